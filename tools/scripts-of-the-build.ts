@@ -1,0 +1,11 @@
+const shippedWithPage = new Set(['math', 'catalogues', 'store', 'models', 'index']);
+
+/** The name of the script that a module ships in; null leaves it to the bundler. */
+export function scriptOf(moduleId: string): string | null {
+  if (/\/node_modules\/three\//.test(moduleId)) return 'three';
+  if (/\/node_modules\/cannon-es\//.test(moduleId)) return 'engine';
+  if (moduleId.includes('vite/preload-helper')) return 'index';
+  const folder = /\/src\/([^/]+)\//.exec(moduleId)?.[1];
+  if (!folder) return null;
+  return shippedWithPage.has(folder) ? 'index' : folder;
+}
