@@ -1,0 +1,20 @@
+export function clamp(value: number, low: number, high: number): number {
+  return Math.min(Math.max(value, low), high);
+}
+
+export function lerp(from: number, to: number, share: number): number {
+  return from + (to - from) * share;
+}
+
+/** The S-curve of 0..1; callers clamp first. */
+export function smoothstep(t: number): number {
+  return t * t * (3 - 2 * t);
+}
+
+/** The turn from angle b to angle a, the short way round: −π..π. */
+export function angleDifference(a: number, b: number): number {
+  const turn = (a - b) % (2 * Math.PI);
+  if (turn > Math.PI) return turn - 2 * Math.PI;
+  if (turn < -Math.PI) return turn + 2 * Math.PI;
+  return turn;
+}
