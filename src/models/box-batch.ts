@@ -1,0 +1,58 @@
+import { BoxGeometry, BufferGeometry, Color, Float32BufferAttribute, Mesh, MeshStandardMaterial } from 'three';
+
+/** Position, size, yaw and colour of one box, as the world capture keeps it. */
+export type BoxRow = [x: number, y: number, z: number, sx: number, sy: number, sz: number, yaw: number, colour: number];
+
+/** Where merged meshes are kept for the world capture while it is on. */
+export interface DecorRecording {
+  recording: boolean;
+  readonly decor: Mesh[];
+}
+
+const unitBox = new BoxGeometry().toNonIndexed().getAttribute('position');
+const tint = new Color();
+
+/** Merges many coloured boxes into one mesh: rails, sleepers, fences. */
+export class BoxBatch {
+  readonly originalBoxes: BoxRow[] = [];
+  private readonly positions: number[] = [];
+  private readonly colours: number[] = [];
+
+  constructor(private readonly capture?: DecorRecording) {}
+
+  /** A yaw of 0 leaves the box's length along +z; the box turns about its middle. */
+  box(x: number, y: number, z: number, sx: number, sy: number, sz: number, yaw: number, colour: number): void {
+    const cos = Math.cos(yaw);
+    const sin = Math.sin(yaw);
+    tint.set(colour);
+    for (let corner = 0; corner < unitBox.count; corner++) {
+      const across = unitBox.getX(corner) * sx;
+      const along = unitBox.getZ(corner) * sz;
+      this.positions.push(
+        x + across * cos + along * sin,
+        y + unitBox.getY(corner) * sy,
+        z - across * sin + along * cos,
+      );
+      this.colours.push(tint.r, tint.g, tint.b);
+    }
+    if (this.capture?.recording) this.originalBoxes.push([x, y, z, sx, sy, sz, yaw, colour]);
+  }
+
+  mesh(): Mesh {
+    const geometry = new BufferGeometry();
+    geometry.setAttribute('position', new Float32BufferAttribute(this.positions, 3));
+    geometry.setAttribute('color', new Float32BufferAttribute(this.colours, 3));
+    geometry.computeVertexNormals();
+    const mesh = new Mesh(
+      geometry,
+      new MeshStandardMaterial({ vertexColors: true, flatShading: true, roughness: 0.86 }),
+    );
+    mesh.castShadow = true;
+    mesh.receiveShadow = true;
+    if (this.capture?.recording) {
+      mesh.userData.originalBoxes = this.originalBoxes;
+      this.capture.decor.push(mesh);
+    }
+    return mesh;
+  }
+}
