@@ -1,0 +1,27 @@
+import type { Shape } from 'cannon-es';
+import type { GameEntity } from './game-entity';
+
+/** Marks that whoever makes a body leaves on it for the physics queries, the streaming and the chains. */
+export interface BodyMarks {
+  gameEntity?: GameEntity;
+  /** Share 0..1 of a blast that passes through the body's shapes. */
+  blastTransmission?: number;
+  /** The static body takes part only within this distance of the tank and the rounds, m. */
+  regionRadius?: number;
+  /** False: never blocks the camera. */
+  cameraObstacle?: boolean;
+  isDebris?: boolean;
+  debrisRole?: 'structural' | 'rubble' | 'cosmetic';
+  /** Mass that a body without one stands for in collisions, kg. */
+  crushMass?: number;
+  impactMass?: number;
+  impactScale?: number;
+  caveSurface?: Shape;
+  chainRoot?: number;
+  chainDepth?: number;
+  chainSource?: string;
+}
+
+declare module 'cannon-es' {
+  interface Body extends BodyMarks {}
+}

@@ -1,0 +1,60 @@
+import type { GroundQueries } from './ground-queries';
+
+/** The height grid of the flat map: 5 m cells, rows of constant z; the one owner of its heights. */
+export interface FlatTerrain extends GroundQueries {
+  /** Half the width (x) and half the depth (z), m. */
+  readonly half: number;
+  readonly halfZ: number;
+  readonly segments: number;
+  readonly depthSegments: number;
+  /** m */
+  readonly cell: number;
+  readonly heights: Float32Array;
+  /** The ground as it was generated and graded, before any crater. */
+  readonly baselineHeights: Float32Array;
+  readonly groundKinds: Uint8Array;
+  /** Grip and drag of each face. */
+  readonly groundProperties: Float32Array;
+  readonly roadFaces: Set<number>;
+  railHeight(z: number): number;
+  riverZ(x: number): number;
+  /** Tells mesh, physics and tiles that the grid points of this rectangle moved (both ends included). */
+  refresh(i0: number, i1: number, j0: number, j1: number): void;
+  deformCrater(x: number, z: number, radius: number, depth: number): void;
+}
+
+/** A disc that later placements avoid. */
+export interface Reservation {
+  x: number;
+  z: number;
+  r: number;
+  /** The start's own disc: no obstacle for placing the tank. */
+  spawn?: boolean;
+}
+
+export interface Placement {
+  readonly reservations: readonly Reservation[];
+  isFreeSpot(x: number, z: number, r: number): boolean;
+  reserve(disc: Reservation): void;
+}
+
+/** A named place of the map. */
+export interface WorldSite {
+  id: string;
+  name: string;
+  hint: string;
+  x: number;
+  y: number;
+  z: number;
+  r: number;
+  yaw?: number;
+}
+
+export interface Puddle {
+  x: number;
+  z: number;
+  rx: number;
+  rz: number;
+  level: number;
+  kind: 'clay' | 'silt' | 'oil';
+}

@@ -1,0 +1,7 @@
+import type { Point3 } from '../../math/vectors';
+
+/** Asks the replay to keep what happens at a place. */
+export interface ReplayMarks {
+  readonly active: boolean;
+  mark(position: Point3, options?: { locked?: boolean; tail?: number }): void;
+}
