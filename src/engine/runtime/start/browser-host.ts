@@ -1,0 +1,102 @@
+import {
+  NeutralToneMapping,
+  PCFSoftShadowMap,
+  PMREMGenerator,
+  SRGBColorSpace,
+  type Texture,
+  TextureLoader,
+  WebGLRenderer,
+} from 'three';
+import { RoomEnvironment } from 'three/addons/environments/RoomEnvironment.js';
+import { sendWindowEvent } from '../../../catalogues/window-events';
+import type { FleetForms } from '../../../models/fleet-forms';
+import type { TextStore } from '../../../store/safe-storage';
+import type { KorvantConfig } from '../../../store/start-selection';
+import type { EngineHost, SceneRenderer } from '../../contracts/engine-host';
+import { BrowserPage } from './browser-page';
+
+declare global {
+  interface Window {
+    KorvantConfig?: KorvantConfig;
+  }
+}
+
+/** What the page hands to the engine. */
+export interface PageSupplies {
+  /** The loaded tank models and part forms. */
+  forms: FleetForms;
+  storage: TextStore;
+}
+
+/** The browser as the engine needs it; nothing else in the engine touches the window. */
+export function browserHost({ forms, storage }: PageSupplies): EngineHost {
+  const canvas = document.getElementById('c') as HTMLCanvasElement;
+  const textures = new TextureLoader();
+  let native: WebGLRenderer | undefined;
+
+  return {
+    config: window.KorvantConfig ?? ({} as KorvantConfig),
+    query: new URLSearchParams(location.search),
+    storage,
+    forms,
+    canvas,
+    events: window,
+    page: new BrowserPage(document),
+    device: {
+      navigator,
+      coarsePointer: matchMedia('(pointer: coarse)').matches,
+      pixelRatio: devicePixelRatio,
+    },
+
+    createRenderer({ antialias, pixelRatio }): SceneRenderer {
+      native = new WebGLRenderer({ canvas, antialias, powerPreference: 'high-performance' });
+      native.setPixelRatio(pixelRatio);
+      native.setSize(innerWidth, innerHeight);
+      native.shadowMap.enabled = true;
+      native.shadowMap.type = PCFSoftShadowMap;
+      native.outputColorSpace = SRGBColorSpace;
+      native.toneMapping = NeutralToneMapping;
+      native.toneMappingExposure = 1.04;
+      return native;
+    },
+
+    createEnvironment(): Texture | undefined {
+      if (!native) return undefined;
+      const generator = new PMREMGenerator(native);
+      const room = new RoomEnvironment();
+      const { texture } = generator.fromScene(room, 0.05, 0.1, 100);
+      generator.dispose();
+      room.dispose();
+      return texture;
+    },
+
+    loadTexture(path) {
+      const texture = textures.load(new URL(path, document.baseURI).href);
+      texture.colorSpace = SRGBColorSpace;
+      return texture;
+    },
+
+    makeCanvas(width, height) {
+      const drawing = document.createElement('canvas');
+      drawing.width = width;
+      drawing.height = height;
+      return drawing;
+    },
+
+    createAudio: () => (typeof AudioContext === 'undefined' ? undefined : new AudioContext()),
+    viewport: () => ({ width: innerWidth, height: innerHeight }),
+    now: () => performance.now(),
+    clock: () => Date.now(),
+    version: () => document.querySelector('.build-mark')?.textContent ?? undefined,
+    after(ms, action) {
+      const timer = setTimeout(action, ms);
+      return () => clearTimeout(timer);
+    },
+    requestFrame: (callback) => void requestAnimationFrame(callback),
+    send: (name, ...detail) => sendWindowEvent(window, name, ...detail),
+    reload: () => location.reload(),
+    navigate: (url) => location.assign(url),
+    publish: (name, value) => void Object.assign(window, { [name]: value }),
+    visible: () => !document.hidden,
+  };
+}

@@ -1,0 +1,65 @@
+import type { PageHost } from '../../contracts/page-host';
+
+/** The page's elements, looked up once and written only when something changed. */
+export class BrowserPage implements PageHost {
+  private readonly elements = new Map<string, HTMLElement>();
+  /** What was written last: the browser hands styles back in a form of its own. */
+  private readonly styles = new Map<string, string>();
+
+  constructor(private readonly document: Document) {}
+
+  element<T extends HTMLElement = HTMLElement>(id: string): T | undefined {
+    let element = this.elements.get(id);
+    if (!element?.isConnected) {
+      element = this.document.getElementById(id) ?? undefined;
+      if (element) this.elements.set(id, element);
+    }
+    return element as T | undefined;
+  }
+
+  text(id: string, text: string): void {
+    const element = this.element(id);
+    if (element && element.textContent !== text) element.textContent = text;
+  }
+
+  show(id: string, shown: boolean): void {
+    const element = this.element(id);
+    if (element && element.hidden === shown) element.hidden = !shown;
+  }
+
+  style(id: string, property: string, value: string): void {
+    const key = `${id} ${property}`;
+    if (this.styles.get(key) === value) return;
+    const element = this.element(id);
+    if (!element) return;
+    this.styles.set(key, value);
+    element.style.setProperty(property, value);
+  }
+
+  attribute(id: string, name: string, value: string | undefined): void {
+    const element = this.element(id);
+    if (!element || element.getAttribute(name) === (value ?? null)) return;
+    if (value === undefined) element.removeAttribute(name);
+    else element.setAttribute(name, value);
+  }
+
+  className(id: string, name: string, on: boolean): void {
+    this.element(id)?.classList.toggle(name, on);
+  }
+
+  bodyClass(name: string, on: boolean): void {
+    this.document.body.classList.toggle(name, on);
+  }
+
+  append<T extends HTMLElement = HTMLElement>(tag: string, id: string, parentId?: string): T | undefined {
+    const parent = parentId === undefined ? this.document.body : this.element(parentId);
+    const element = this.document.createElement(tag);
+    element.id = id;
+    parent?.append(element);
+    return element as T;
+  }
+
+  onPress(id: string, action: () => void): void {
+    this.element(id)?.addEventListener('click', action);
+  }
+}

@@ -1,0 +1,129 @@
+import {
+  AdditiveBlending,
+  BackSide,
+  CircleGeometry,
+  DirectionalLight,
+  Fog,
+  HemisphereLight,
+  Mesh,
+  MeshBasicMaterial,
+  PerspectiveCamera,
+  PointLight,
+  RepeatWrapping,
+  type Scene,
+  SphereGeometry,
+  type Texture,
+} from 'three';
+import type { EngineHost, SceneRenderer } from '../../contracts/engine-host';
+
+/** What the flat world is drawn in: its scene with light, air and sky, and the one camera of the game. */
+export interface SurfaceStage {
+  renderer: SceneRenderer;
+  scene: Scene;
+  camera: PerspectiveCamera;
+  fog: Fog;
+  skyDome: Mesh;
+  sunDisc: Mesh;
+  sunHalo: Mesh;
+  sun: DirectionalLight;
+  /** Lit by muzzles and explosions; fades by itself. */
+  flashLight: PointLight;
+  /** Stands at the nearest fire. */
+  fireLight: PointLight;
+  skyTexture: Texture;
+  surfaceTexture: Texture;
+}
+
+export function createRenderer(host: EngineHost, touchMode: boolean, mobileDevice: boolean): SceneRenderer {
+  return host.createRenderer({
+    antialias: !touchMode,
+    pixelRatio: Math.min(host.device.pixelRatio, mobileDevice ? 1.25 : 1.9),
+  });
+}
+
+export function createSurfaceStage(host: EngineHost, renderer: SceneRenderer, scene: Scene): SurfaceStage {
+  scene.environment = host.createEnvironment(renderer) ?? null;
+  const fog = new Fog(0xc3d5e2, 150, 565);
+  scene.fog = fog;
+  const camera = createCamera(host, renderer);
+
+  const skyTexture = host.loadTexture('textures/sky.webp');
+  const surfaceTexture = host.loadTexture('textures/surface.webp');
+  surfaceTexture.wrapS = surfaceTexture.wrapT = RepeatWrapping;
+
+  const skyDome = new Mesh(
+    new SphereGeometry(1800, 32, 16),
+    new MeshBasicMaterial({ map: skyTexture, side: BackSide, depthWrite: false, fog: false }),
+  );
+  skyDome.name = 'sky-dome';
+
+  const sun = createSun();
+  const flashLight = new PointLight(0xffb060, 0, 140, 2);
+  const fireLight = new PointLight(0xff7a26, 0, 52, 2);
+  const sunDisc = glow(18, 32, 0xffe2a8, 0.82);
+  sunDisc.scale.setScalar(1.7);
+  const sunHalo = glow(52, 28, 0xffc880, 0.13);
+  sunHalo.material.blending = AdditiveBlending;
+
+  scene.add(
+    skyDome,
+    new HemisphereLight(0xb8d8f2, 0x66715c, 0.78),
+    sun,
+    sun.target,
+    flashLight,
+    fireLight,
+    sunDisc,
+    sunHalo,
+  );
+  return {
+    renderer,
+    scene,
+    camera,
+    fog,
+    skyDome,
+    sunDisc,
+    sunHalo,
+    sun,
+    flashLight,
+    fireLight,
+    skyTexture,
+    surfaceTexture,
+  };
+}
+
+function createCamera(host: EngineHost, renderer: SceneRenderer): PerspectiveCamera {
+  const { width, height } = host.viewport();
+  const camera = new PerspectiveCamera(62, width / height, 0.5, 2400);
+  host.events.addEventListener('resize', () => {
+    const size = host.viewport();
+    camera.aspect = size.width / size.height;
+    camera.updateProjectionMatrix();
+    renderer.setSize(size.width, size.height);
+  });
+  return camera;
+}
+
+function createSun(): DirectionalLight {
+  const sun = new DirectionalLight(0xffdfb4, 2.55);
+  sun.castShadow = true;
+  sun.shadow.mapSize.set(2048, 2048);
+  sun.shadow.bias = -0.0012;
+  sun.shadow.normalBias = 0.7;
+  const { camera } = sun.shadow;
+  camera.left = camera.bottom = -108;
+  camera.right = camera.top = 108;
+  camera.near = 1;
+  camera.far = 560;
+  return sun;
+}
+
+/** A flat shining disc that always faces the camera. */
+function glow(
+  radius: number,
+  segments: number,
+  colour: number,
+  opacity: number,
+): Mesh<CircleGeometry, MeshBasicMaterial> {
+  const material = new MeshBasicMaterial({ color: colour, opacity, transparent: true, depthWrite: false, fog: false });
+  return new Mesh(new CircleGeometry(radius, segments), material);
+}
