@@ -1,0 +1,57 @@
+import type { PageHost } from '../../src/engine/contracts/page-host';
+
+/** A page without elements that remembers what it was told to show. */
+export class FakePage implements PageHost {
+  readonly texts = new Map<string, string>();
+  readonly shown = new Map<string, boolean>();
+  readonly styles = new Map<string, string>();
+  readonly attributes = new Map<string, string | undefined>();
+  readonly classes = new Set<string>();
+  private readonly actions = new Map<string, (() => void)[]>();
+
+  text(id: string, text: string): void {
+    this.texts.set(id, text);
+  }
+
+  show(id: string, shown: boolean): void {
+    this.shown.set(id, shown);
+  }
+
+  style(id: string, property: string, value: string): void {
+    this.styles.set(`${id} ${property}`, value);
+  }
+
+  attribute(id: string, name: string, value: string | undefined): void {
+    this.attributes.set(`${id} ${name}`, value);
+  }
+
+  className(id: string, name: string, on: boolean): void {
+    this.mark(`${id} ${name}`, on);
+  }
+
+  bodyClass(name: string, on: boolean): void {
+    this.mark(name, on);
+  }
+
+  element(): undefined {
+    return undefined;
+  }
+
+  append(): undefined {
+    return undefined;
+  }
+
+  onPress(id: string, action: () => void): void {
+    this.actions.set(id, [...(this.actions.get(id) ?? []), action]);
+  }
+
+  /** What a player does. */
+  press(id: string): void {
+    for (const action of this.actions.get(id) ?? []) action();
+  }
+
+  private mark(name: string, on: boolean): void {
+    if (on) this.classes.add(name);
+    else this.classes.delete(name);
+  }
+}
