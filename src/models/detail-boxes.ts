@@ -1,0 +1,179 @@
+import {
+  BoxGeometry,
+  BufferAttribute,
+  BufferGeometry,
+  Color,
+  type ColorRepresentation,
+  Euler,
+  type Material,
+  Matrix3,
+  Matrix4,
+  Mesh,
+  MeshStandardMaterial,
+  type Object3D,
+  Quaternion,
+  Vector3,
+} from 'three';
+import type { Triple } from '../math/vectors';
+import { noteDetailNode } from './detail-nodes';
+
+/** One coloured box of an owner mesh, in the owner's unit coordinates: its matrix brings back metres and place. */
+export interface DetailBox {
+  matrix: Matrix4;
+  color: Color;
+}
+
+/** A detail box as plain data: column-major matrix, colour channels as the renderer takes them. */
+export interface CapturedDetail {
+  readonly matrix: readonly number[];
+  readonly color: Readonly<Triple>;
+}
+
+/** Smaller than this along any axis, an owner has no size to place a box by. */
+const FLAT = 1e-8;
+
+const boxesOf = new WeakMap<Mesh, DetailBox[]>();
+const bakedOf = new WeakMap<Mesh, Mesh>();
+const restoredMeshes = new WeakSet<Mesh>();
+
+const unitBox = new BoxGeometry().toNonIndexed();
+const cornerPositions = unitBox.getAttribute('position').array;
+const cornerNormals = unitBox.getAttribute('normal').array;
+const CORNERS = 36;
+const paintedMaterial = new MeshStandardMaterial({ vertexColors: true, flatShading: true, roughness: 0.82 });
+
+const up = new Vector3(0, 1, 0);
+const along = new Vector3();
+const offset = new Vector3();
+const extent = new Vector3();
+const corner = new Vector3();
+const turn = new Quaternion();
+const angles = new Euler();
+const shrink = new Matrix4();
+const normalTurn = new Matrix3();
+
+/**
+ * Records a box that belongs to the mesh: size and position in metres in the mesh's own axes, from its centre. Detail
+ * boxes are never hit and never fall by themselves; when their mesh breaks away they go with it.
+ */
+export function addDetailBox(
+  mesh: Mesh,
+  colour: ColorRepresentation,
+  size: Readonly<Triple>,
+  position: Readonly<Triple>,
+  rotation?: Readonly<Triple>,
+): void {
+  const { x, y, z } = mesh.scale;
+  if (restoredMeshes.has(mesh) || !size.every((side) => side > 0)) return;
+  if (Math.abs(x) < FLAT || Math.abs(y) < FLAT || Math.abs(z) < FLAT) return;
+  if (rotation) turn.setFromEuler(angles.set(...rotation, 'XYZ'));
+  else turn.identity();
+  const matrix = new Matrix4()
+    .compose(offset.fromArray(position), turn, extent.fromArray(size))
+    .premultiply(shrink.makeScale(1 / x, 1 / y, 1 / z));
+  const boxes = boxesOf.get(mesh);
+  const box = { matrix, color: new Color(colour) };
+  if (boxes) boxes.push(box);
+  else boxesOf.set(mesh, [box]);
+}
+
+/** A detail box that runs from one point to another; its thickness is in metres. */
+export function addDetailStrut(
+  mesh: Mesh,
+  colour: ColorRepresentation,
+  from: Readonly<Triple>,
+  to: Readonly<Triple>,
+  thickness = 0.08,
+): void {
+  along.set(to[0] - from[0], to[1] - from[1], to[2] - from[2]);
+  const length = along.length();
+  if (length === 0) return;
+  angles.setFromQuaternion(turn.setFromUnitVectors(up, along.divideScalar(length)), 'XYZ');
+  addDetailBox(
+    mesh,
+    colour,
+    [thickness, length, thickness],
+    [(from[0] + to[0]) / 2, (from[1] + to[1]) / 2, (from[2] + to[2]) / 2],
+    [angles.x, angles.y, angles.z],
+  );
+}
+
+export function detailBoxes(mesh: Mesh): readonly DetailBox[] {
+  return boxesOf.get(mesh) ?? [];
+}
+
+export function detailCount(mesh: Mesh): number {
+  return detailBoxes(mesh).length;
+}
+
+/** Merges the mesh's boxes into one child that moves with it; later calls return the same child. */
+export function bakeDetails(mesh: Mesh, material: Material = paintedMaterial): Mesh | undefined {
+  const existing = bakedOf.get(mesh);
+  const boxes = boxesOf.get(mesh);
+  if (existing || !boxes) return existing;
+
+  const baked = new Mesh(mergedBoxes(boxes), material);
+  baked.name = 'attached-details';
+  baked.userData.visualOnly = true;
+  baked.receiveShadow = true;
+  mesh.add(baked);
+  bakedOf.set(mesh, baked);
+  noteDetailNode(baked);
+  return baked;
+}
+
+/** Houses bake dozens of parts in the middle of a collapse: one pass over plain arrays, no copies in between. */
+function mergedBoxes(boxes: readonly DetailBox[]): BufferGeometry {
+  const positions = new Float32Array(boxes.length * CORNERS * 3);
+  const normals = new Float32Array(positions.length);
+  const colours = new Float32Array(positions.length);
+  let at = 0;
+  for (const { matrix, color } of boxes) {
+    normalTurn.getNormalMatrix(matrix);
+    for (let i = 0; i < CORNERS * 3; i += 3, at += 3) {
+      corner.fromArray(cornerPositions, i).applyMatrix4(matrix).toArray(positions, at);
+      corner.fromArray(cornerNormals, i).applyMatrix3(normalTurn).normalize().toArray(normals, at);
+      color.toArray(colours, at);
+    }
+  }
+  const geometry = new BufferGeometry();
+  geometry.setAttribute('position', new BufferAttribute(positions, 3));
+  geometry.setAttribute('normal', new BufferAttribute(normals, 3));
+  geometry.setAttribute('color', new BufferAttribute(colours, 3));
+  geometry.userData.detailOwned = true;
+  return geometry;
+}
+
+/** Frees what `bakeDetails` made under the root; shared geometries stay. */
+export function disposeDetails(root: Object3D): void {
+  root.traverse((node) => {
+    const geometry = (node as Mesh).geometry as BufferGeometry | undefined;
+    if (geometry?.userData.detailOwned) geometry.dispose();
+  });
+}
+
+export function captureDetails(mesh: Mesh): readonly CapturedDetail[] {
+  return Object.freeze(
+    detailBoxes(mesh).map(({ matrix, color }) =>
+      Object.freeze({ matrix: Object.freeze(matrix.toArray()), color: Object.freeze(color.toArray() as Triple) }),
+    ),
+  );
+}
+
+/** Gives a fresh mesh the boxes of a captured one; it takes no others from then on. */
+export function restoreDetails(mesh: Mesh, details: readonly CapturedDetail[]): Mesh {
+  if (boxesOf.has(mesh) || bakedOf.has(mesh)) {
+    throw new Error('Captured details can only be restored on a new mesh');
+  }
+  if (details.length) {
+    boxesOf.set(
+      mesh,
+      details.map(({ matrix, color }) => ({
+        matrix: new Matrix4().fromArray(matrix as number[]),
+        color: new Color().setRGB(...color),
+      })),
+    );
+  }
+  restoredMeshes.add(mesh);
+  return mesh;
+}

@@ -1,0 +1,153 @@
+import {
+  BoxGeometry,
+  DynamicDrawUsage,
+  InstancedMesh,
+  Matrix4,
+  type Mesh,
+  MeshStandardMaterial,
+  type Object3D,
+} from 'three';
+import { bakeDetails, type DetailBox, detailBoxes } from './detail-boxes';
+
+/** One drawn box: its place in the instanced mesh, where it came from, and its matrix in the batch's parent. */
+export interface Fitting {
+  index: number;
+  readonly entry: DetailBox;
+  readonly matrix: Matrix4;
+}
+
+export interface OwnerFittings extends Array<Fitting> {
+  visible: boolean;
+}
+
+const unitBox = new BoxGeometry();
+/** White, so that the colours of the instances show as they are. */
+const fittingMaterial = new MeshStandardMaterial({ color: 0xffffff, flatShading: true, roughness: 0.82 });
+const hiddenMatrix = new Matrix4().makeScale(0, 0, 0);
+
+/**
+ * Draws the detail boxes of many meshes in one go: those of a structure, whose parts are children of the batch's parent,
+ * or with `world` those of props that stand anywhere in the scene. A batch over a world leaves hidden owners out of the
+ * drawing, at the next `flush`.
+ */
+export class FittingsBatch {
+  readonly records = new Map<Mesh, OwnerFittings>();
+  readonly world: boolean;
+  readonly compact: boolean;
+  readonly count: number;
+  /** Absent when no owner has a box. */
+  readonly mesh?: InstancedMesh;
+  private dirty = false;
+
+  constructor(
+    readonly parent: Object3D,
+    owners: readonly Mesh[],
+    { world = false } = {},
+  ) {
+    this.world = world;
+    this.compact = world;
+    this.count = owners.reduce((sum, owner) => sum + detailBoxes(owner).length, 0);
+    if (this.count === 0) return;
+
+    this.mesh = new InstancedMesh(unitBox, fittingMaterial, this.count);
+    this.mesh.name = 'model-fittings';
+    this.mesh.userData.visualOnly = true;
+    this.mesh.receiveShadow = true;
+    this.mesh.instanceMatrix.setUsage(DynamicDrawUsage);
+    let index = 0;
+    for (const owner of owners) {
+      const boxes = detailBoxes(owner);
+      if (boxes.length === 0) continue;
+      const frame = this.frameOf(owner);
+      const fittings: OwnerFittings = Object.assign([], { visible: true });
+      for (const entry of boxes) {
+        const fitting = { index: index++, entry, matrix: new Matrix4().multiplyMatrices(frame, entry.matrix) };
+        this.mesh.setMatrixAt(fitting.index, fitting.matrix);
+        this.mesh.setColorAt(fitting.index, entry.color);
+        fittings.push(fitting);
+      }
+      this.records.set(owner, fittings);
+    }
+    this.mesh.computeBoundingSphere();
+    parent.add(this.mesh);
+  }
+
+  /** Takes over where the owner is now. */
+  refresh(owner: Mesh): void {
+    const fittings = this.records.get(owner);
+    if (!fittings) return;
+    const frame = this.frameOf(owner);
+    for (const { entry, matrix } of fittings) matrix.multiplyMatrices(frame, entry.matrix);
+    if (this.compact) this.dirty = true;
+    else this.write(fittings);
+  }
+
+  show(owner: Mesh, visible: boolean): void {
+    const fittings = this.records.get(owner);
+    if (!fittings || fittings.visible === visible) return;
+    fittings.visible = visible;
+    if (this.compact) this.dirty = true;
+    else this.write(fittings);
+  }
+
+  /** The owner leaves the batch and carries its boxes itself from now on. */
+  release(owner: Mesh): void {
+    const fittings = this.records.get(owner);
+    if (!fittings) return;
+    if (this.compact) this.dirty = true;
+    else {
+      fittings.visible = false;
+      this.write(fittings);
+    }
+    this.records.delete(owner);
+    bakeDetails(owner);
+  }
+
+  /** Draws what `show`, `refresh` and `release` changed in a batch over a world. */
+  flush(): void {
+    if (!this.compact || !this.dirty || !this.mesh) return;
+    let drawn = 0;
+    for (const fittings of this.records.values()) {
+      if (!fittings.visible) continue;
+      for (const fitting of fittings) {
+        fitting.index = drawn++;
+        this.mesh.setMatrixAt(fitting.index, fitting.matrix);
+        this.mesh.setColorAt(fitting.index, fitting.entry.color);
+      }
+    }
+    this.mesh.count = drawn;
+    this.mesh.instanceMatrix.needsUpdate = true;
+    if (this.mesh.instanceColor) this.mesh.instanceColor.needsUpdate = true;
+    this.dirty = false;
+  }
+
+  visible(on: boolean): void {
+    if (this.mesh) this.mesh.visible = on;
+  }
+
+  dispose(): void {
+    this.mesh?.removeFromParent();
+    this.mesh?.dispose();
+    this.records.clear();
+  }
+
+  state(): { boxes: number; visible: number; owners: number; draws: number } {
+    const visible = this.mesh?.count ?? 0;
+    return { boxes: this.count, visible, owners: this.records.size, draws: visible > 0 ? 1 : 0 };
+  }
+
+  private frameOf(owner: Mesh): Matrix4 {
+    if (this.world) {
+      owner.updateWorldMatrix(true, false);
+      return owner.matrixWorld;
+    }
+    owner.updateMatrix();
+    return owner.matrix;
+  }
+
+  private write(fittings: OwnerFittings): void {
+    if (!this.mesh) return;
+    for (const { index, matrix } of fittings) this.mesh.setMatrixAt(index, fittings.visible ? matrix : hiddenMatrix);
+    this.mesh.instanceMatrix.needsUpdate = true;
+  }
+}
