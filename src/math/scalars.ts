@@ -11,6 +11,11 @@ export function smoothstep(t: number): number {
   return t * t * (3 - 2 * t);
 }
 
+/** The S-curve for any t: 0 up to t = 0, 1 from t = 1 on. */
+export function smoothRamp(t: number): number {
+  return t <= 0 ? 0 : t >= 1 ? 1 : t * t * (3 - 2 * t);
+}
+
 /** The turn from angle b to angle a, the short way round: −π..π. */
 export function angleDifference(a: number, b: number): number {
   const turn = (a - b) % (2 * Math.PI);

@@ -6,16 +6,17 @@ export type HeightAt = (x: number, z: number) => number;
 
 /** What the tracks stand on. */
 export interface SurfaceConditions {
-  /** "dry", "river", "clay", "silt", "oil" or a kind of the ground material. */
+  /** "dry", "river", "clay", "silt" or "oil"; "materialKind" tells what dry ground is made of. */
   kind: string;
   name: string;
   /** Depth of water or mud, m. */
   depth: number;
-  /** 0 for firm ground and water, towards 1 in mud. */
+  /** How fast the liquid clogs the tracks: 0 for firm ground and deep water, up to 1.6 in mud. */
   viscosity: number;
-  grip: number;
+  /** Absent in a mud pool: full grip, no drag of its own. */
+  grip?: number;
   /** Horizontal drag per second. */
-  drag: number;
+  drag?: number;
   [detail: string]: unknown;
 }
 

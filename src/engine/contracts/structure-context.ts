@@ -99,9 +99,27 @@ export interface ArcadeImpact {
 }
 
 export interface RailPoint {
+  readonly x: number;
+  readonly z: number;
+  /** The deck's height, m. */
+  readonly y: number;
+  /** Metres along the route from its first point. */
+  readonly s: number;
+  /** Horizontal metres to the next point. */
+  readonly length: number;
+}
+
+/** Any place on the rail. */
+export interface RailSample {
   x: number;
   y: number;
   z: number;
+  s: number;
+  /** The unit tangent, seen from above. */
+  tx: number;
+  tz: number;
+  /** Metres of climb per metre. */
+  grade: number;
 }
 
 /** The wide map's closed rail ring. */
@@ -109,9 +127,9 @@ export interface RailRoute {
   readonly points: readonly RailPoint[];
   readonly length: number;
   readonly closed: boolean;
-  /** Place and direction at a distance along the route. */
-  at(distance: number): RailPoint & { yaw: number; [detail: string]: number };
-  nearest(x: number, z: number, maxDistance?: number): (RailPoint & { distance: number; s: number }) | undefined;
+  /** Place and direction at a distance along the route; any distance will do. */
+  at(distance: number): RailSample;
+  nearest(x: number, z: number, maxDistance?: number): (RailSample & { distance: number }) | undefined;
 }
 
 /** How the moving set pieces reach the flat world. Mind the order: points first, then the name. */

@@ -1,0 +1,220 @@
+import { BufferAttribute, BufferGeometry, Sphere, Vector3 } from 'three';
+import { lerp } from '../../../math/scalars';
+import type { Triple } from '../../../math/vectors';
+import { BARE_GROUND, GROUND_KINDS, GROUND_MATERIALS, type GroundMaterial } from './ground-materials';
+import { emptyGroundSample, type GroundSampler } from './ground-sampler';
+import type { GroundFace } from './surface-conditions';
+
+/** Set in a face's byte when its ground is bare, whatever its kind. */
+const BARE_FLAG = 8;
+const KIND_MASK = 7;
+/** Ground that moved farther than this loses its road, m. */
+const ROAD_BREAKS_AT = 0.12;
+const LAVA_GRAIN = 0.21;
+
+/** What the faces need to know of the height grid. */
+export interface FaceGrid {
+  readonly half: number;
+  readonly halfZ: number;
+  readonly segments: number;
+  readonly depthSegments: number;
+  /** m */
+  readonly cell: number;
+  readonly heights: Float32Array;
+  readonly baselineHeights: Float32Array;
+}
+
+/** A volcano's share of a place, 0 to 1. */
+export type LavaMask = (x: number, z: number) => number;
+
+/**
+ * Every triangle of the terrain: its corners, its colour, and how it drives. A cell's first triangle has the corners
+ * (i, j), (i, j + 1), (i + 1, j + 1), its second (i, j), (i + 1, j + 1), (i + 1, j).
+ */
+export class GroundFaces {
+  /** Never drawn itself: the terrain tiles are cut from it. */
+  readonly geometry = new BufferGeometry();
+  /** The index of each face's ground kind, plus a flag for bare ground. */
+  readonly kinds: Uint8Array;
+  /** Grip and drag of each face. */
+  readonly properties: Float32Array;
+  readonly roads = new Set<number>();
+  /** Present once a volcano has buried a part of the map. */
+  lavaMask?: LavaMask;
+  private readonly positions: BufferAttribute;
+  private readonly normals: BufferAttribute;
+  private readonly colours: BufferAttribute;
+  private readonly grains: BufferAttribute;
+  private readonly bounds = new Sphere(new Vector3());
+  private farthestHeight = 0;
+  private readonly colour: Triple = [0, 0, 0];
+  private readonly sample = emptyGroundSample();
+  private readonly sampleOptions = { road: false, disturbed: 0 };
+
+  constructor(
+    private readonly grid: FaceGrid,
+    private readonly sampler: GroundSampler,
+  ) {
+    const faces = grid.segments * grid.depthSegments * 2;
+    this.kinds = new Uint8Array(faces);
+    this.properties = new Float32Array(faces * 2);
+    const attribute = (name: string, size: number): BufferAttribute => {
+      const values = new BufferAttribute(new Float32Array(faces * 3 * size), size);
+      this.geometry.setAttribute(name, values);
+      return values;
+    };
+    this.positions = attribute('position', 3);
+    this.normals = attribute('normal', 3);
+    this.colours = attribute('color', 3);
+    this.grains = attribute('groundRoughness', 1);
+    this.geometry.boundingSphere = this.bounds;
+    this.rewriteCells(0, grid.segments - 1, 0, grid.depthSegments - 1);
+  }
+
+  /** Takes the cells of a rectangle, both ends included, from the height grid again. */
+  rewriteCells(fromColumn: number, toColumn: number, fromRow: number, toRow: number, breaksRoads = false): void {
+    for (let row = fromRow; row <= toRow; row++) {
+      for (let column = fromColumn; column <= toColumn; column++) this.rewriteCell(column, row, breaksRoads);
+    }
+    this.positions.needsUpdate = true;
+    this.normals.needsUpdate = true;
+    this.colours.needsUpdate = true;
+    this.grains.needsUpdate = true;
+    // The sphere only ever grows: measuring a third of a million points for every crater would stall the frame.
+    this.bounds.radius = Math.hypot(this.grid.half, this.grid.halfZ, this.farthestHeight);
+  }
+
+  /** How far a triangle's middle lies from where it was generated or graded, m. */
+  faceDisturbance(column: number, row: number, triangle: number, height: number): number {
+    const { segments, baselineHeights } = this.grid;
+    const node = row * (segments + 1) + column;
+    const third = triangle === 0 ? node + segments + 1 : node + 1;
+    const sum =
+      (baselineHeights[node] as number) +
+      (baselineHeights[third] as number) +
+      (baselineHeights[node + segments + 2] as number);
+    return Math.abs(sum / 3 - height);
+  }
+
+  /** Stores how a face drives, writes its colour into `colour` and returns its grain. */
+  sampleGroundFace(
+    face: number,
+    x: number,
+    height: number,
+    z: number,
+    slope: number,
+    colour: Triple,
+    disturbed = 0,
+  ): number {
+    const { sample, sampleOptions } = this;
+    sampleOptions.road = this.roads.has(face);
+    sampleOptions.disturbed = disturbed;
+    this.sampler.sample(x, z, height, slope, sampleOptions, sample);
+    const lava = this.lavaMask?.(x, z) ?? 0;
+    if (lava > 0) {
+      const shade = 0.75 + 0.25 * Math.sin(0.31 * x + Math.sin(0.27 * z));
+      colour[0] = lerp(sample.color[0], 0.026 * shade, lava);
+      colour[1] = lerp(sample.color[1], 0.023 * shade, lava);
+      colour[2] = lerp(sample.color[2], 0.028 * shade, lava);
+      this.store(face, GROUND_KINDS.indexOf('rock'), GROUND_MATERIALS.rock);
+      return LAVA_GRAIN;
+    }
+    colour[0] = sample.color[0];
+    colour[1] = sample.color[1];
+    colour[2] = sample.color[2];
+    const bare = sample.name === BARE_GROUND ? BARE_FLAG : 0;
+    this.store(face, GROUND_KINDS.indexOf(sample.kind) + bare, sample);
+    return sample.grain;
+  }
+
+  /** Turns a face into road. */
+  pave(face: number): void {
+    this.roads.add(face);
+    this.paint(face, this.sampleGroundFace(face, 0, 0, 0, 0, this.colour));
+    this.colours.needsUpdate = true;
+    this.grains.needsUpdate = true;
+  }
+
+  read(face: number): GroundFace {
+    const byte = this.kinds[face] as number;
+    const kind = GROUND_KINDS[byte & KIND_MASK] ?? 'grass';
+    return {
+      face,
+      kind,
+      name: byte & BARE_FLAG ? BARE_GROUND : GROUND_MATERIALS[kind].name,
+      grip: this.properties[face * 2] as number,
+      drag: this.properties[face * 2 + 1] as number,
+    };
+  }
+
+  private rewriteCell(column: number, row: number, breaksRoads: boolean): void {
+    const { segments, heights, cell, half, halfZ } = this.grid;
+    const node = row * (segments + 1) + column;
+    const a = heights[node] as number;
+    const b = heights[node + 1] as number;
+    const c = heights[node + segments + 1] as number;
+    const d = heights[node + segments + 2] as number;
+    const west = column * cell - half;
+    const north = row * cell - halfZ;
+    const east = west + cell;
+    const south = north + cell;
+    const first = 2 * (row * segments + column);
+    const points = this.positions.array;
+    writePoint(points, first * 9, west, a, north);
+    writePoint(points, first * 9 + 3, west, c, south);
+    writePoint(points, first * 9 + 6, east, d, south);
+    writePoint(points, first * 9 + 9, west, a, north);
+    writePoint(points, first * 9 + 12, east, d, south);
+    writePoint(points, first * 9 + 15, east, b, north);
+    const third = cell / 3;
+    this.rewriteFace(column, row, 0, west + third, (a + c + d) / 3, south - third, c - d, a - c, breaksRoads);
+    this.rewriteFace(column, row, 1, east - third, (a + b + d) / 3, north + third, a - b, b - d, breaksRoads);
+    this.farthestHeight = Math.max(this.farthestHeight, Math.abs(a), Math.abs(d));
+  }
+
+  /** `fallX` and `fallZ` are how far the face falls over one cell eastward and southward. */
+  private rewriteFace(
+    column: number,
+    row: number,
+    triangle: 0 | 1,
+    x: number,
+    height: number,
+    z: number,
+    fallX: number,
+    fallZ: number,
+    breaksRoads: boolean,
+  ): void {
+    const { segments, cell } = this.grid;
+    const face = 2 * (row * segments + column) + triangle;
+    const length = Math.hypot(fallX, cell, fallZ);
+    const up = cell / length;
+    const normals = this.normals.array;
+    for (let vertex = 0; vertex < 3; vertex++) {
+      writePoint(normals, face * 9 + vertex * 3, fallX / length, up, fallZ / length);
+    }
+    const disturbed = this.faceDisturbance(column, row, triangle, height);
+    if (breaksRoads && disturbed > ROAD_BREAKS_AT) this.roads.delete(face);
+    this.paint(face, this.sampleGroundFace(face, x, height, z, 1 - up, this.colour, disturbed));
+  }
+
+  /** Gives a face's three vertices the colour at hand and a grain. */
+  private paint(face: number, grain: number): void {
+    const [red, green, blue] = this.colour;
+    for (let vertex = face * 3; vertex < face * 3 + 3; vertex++) {
+      writePoint(this.colours.array, vertex * 3, red, green, blue);
+      this.grains.array[vertex] = grain;
+    }
+  }
+
+  private store(face: number, byte: number, { grip, drag }: Pick<GroundMaterial, 'grip' | 'drag'>): void {
+    this.kinds[face] = byte;
+    this.properties[face * 2] = grip;
+    this.properties[face * 2 + 1] = drag;
+  }
+}
+
+function writePoint(array: BufferAttribute['array'], offset: number, x: number, y: number, z: number): void {
+  array[offset] = x;
+  array[offset + 1] = y;
+  array[offset + 2] = z;
+}

@@ -1,0 +1,45 @@
+import type { Puddle } from '../../contracts/flat-terrain';
+import type { SurfaceConditions } from '../../contracts/ground-queries';
+import { type GroundKind, MUD_KINDS } from './ground-materials';
+
+/** The terrain triangle under a place. */
+export interface GroundFace {
+  face: number;
+  kind: GroundKind;
+  name: string;
+  grip: number;
+  drag: number;
+}
+
+/** `height` is the ground's height; the first pool that covers the point answers alone. */
+export function surfaceConditions(
+  x: number,
+  z: number,
+  height: number,
+  puddles: readonly Puddle[] = [],
+  groundFace?: GroundFace,
+): SurfaceConditions {
+  for (const pool of puddles) {
+    const offset = Math.hypot((x - pool.x) / pool.rx, (z - pool.z) / pool.rz);
+    if (offset >= 1) continue;
+    const mud = MUD_KINDS[pool.kind];
+    return {
+      kind: pool.kind,
+      name: mud.name,
+      color: mud.color,
+      depth: Math.max(0, pool.level - height),
+      viscosity: mud.viscosity * (1 - 0.25 * offset),
+    };
+  }
+  const depth = Math.max(0, -height);
+  const isWater = depth > 0.05;
+  return {
+    ...groundFace,
+    materialKind: groundFace?.kind,
+    kind: isWater ? 'river' : 'dry',
+    name: isWater ? 'ВОДА' : (groundFace?.name ?? 'СУША'),
+    depth,
+    // A ford clogs the tracks like mud; in deep water they spin freely.
+    viscosity: depth > 0.1 && depth < 1.7 ? 0.8 : 0,
+  };
+}
