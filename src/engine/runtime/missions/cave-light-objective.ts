@@ -1,0 +1,305 @@
+import { type Object3D, Vector3 } from 'three';
+import type { Point3, Triple } from '../../../math/vectors';
+import {
+  distance3,
+  type MissionObjective,
+  type MissionPlayer,
+  type MissionTarget,
+  targetRecord,
+  toArray3,
+} from './mission-objective';
+
+type Structure = {
+  readonly alive: boolean;
+  readonly pos: Point3;
+  readonly parts: ReadonlyMap<number, { m: Object3D; tag?: string }>;
+};
+
+export interface CaveWorkingState {
+  phase: 'blocked' | 'digging' | 'settling' | 'open' | 'claimed' | (string & {});
+  claimed: boolean;
+  origin?: Triple;
+  gate?: Triple;
+  depot?: Triple;
+  repairTime?: number;
+}
+
+/** The underworld, as far as its mission reads it. */
+export interface CaveMissionWorld {
+  readonly working?: {
+    state(): CaveWorkingState;
+    readonly origin: Point3;
+    readonly depot: Point3;
+    readonly gatePosition: Point3;
+    /** Unit vector from the spiral into the working. */
+    readonly out?: Point3;
+    readonly room?: { id: number; outward?: Point3 };
+    /** The repair stand with its supply crates. */
+    readonly fixture?: Structure;
+    readonly machine?: { structure: Structure; switchId: number };
+  };
+  readonly expanse?: { readonly route: readonly Point3[] };
+  readonly creatures?: readonly CaveCreature[];
+  readonly checkpoints?: { state(): { current?: { id: string } } };
+  readonly layout?: { readonly seed: number };
+  readonly ctx?: { readonly seed?: number; readonly world?: { readonly id: string } };
+  readonly grid?: { readonly width: number; readonly depth: number };
+}
+
+interface CaveCreature {
+  readonly alive: boolean;
+  readonly pos: Point3;
+  readonly type?: string;
+  readonly index?: number;
+  aimPoint?(): Point3 | undefined;
+}
+
+const stageIndex = {
+  reach: 0,
+  guards: 1,
+  panel: 1,
+  digging: 2,
+  settling: 3,
+  clear: 4,
+  passage: 4,
+  repair: 4,
+  complete: 5,
+  failed: 0,
+  waiting: 0,
+} as const;
+
+interface Stage {
+  stage: keyof typeof stageIndex;
+  title: string;
+  hint: string;
+  target?: MissionTarget;
+}
+
+/** What the stages are chosen from. */
+interface CaveScene {
+  readonly world: CaveMissionWorld;
+  readonly working: NonNullable<CaveMissionWorld['working']>;
+  readonly state: CaveWorkingState;
+  readonly player: MissionPlayer;
+  readonly position?: Triple;
+  readonly origin?: Triple;
+  readonly gate?: Triple;
+  readonly depot?: Triple;
+  readonly guards: readonly CaveCreature[];
+  readonly nearby: readonly CaveCreature[];
+  readonly suppliesAlive?: boolean;
+}
+
+const FAR_FROM_WORKING = 105;
+const GUARD_REACH = 95;
+const GUARD_HEIGHT = 30;
+/** A creature this near keeps the repair from starting. */
+const DISTURBING_REACH = 24;
+
+/** The mission of the underworld: open the repair working and be repaired there. */
+export function caveLightObjective(world: CaveMissionWorld, player: MissionPlayer): MissionObjective | undefined {
+  const { working } = world;
+  if (!working) return undefined;
+  const state = working.state();
+  const position = toArray3(player.pos);
+  const origin = toArray3(state.origin ?? working.origin);
+  const creatures = (world.creatures ?? []).filter((creature) => creature.alive && toArray3(creature.pos));
+  const near = (creature: CaveCreature, place: Triple | undefined, reach: number): boolean =>
+    distance3(toArray3(creature.pos), place) < reach;
+  const scene: CaveScene = {
+    world,
+    working,
+    state,
+    player,
+    position,
+    origin,
+    gate: toArray3(state.gate ?? working.gatePosition),
+    depot: toArray3(state.depot ?? working.depot),
+    guards: creatures.filter(
+      (one) => near(one, origin, GUARD_REACH) && Math.abs(one.pos.y - (origin?.[1] ?? 0)) < GUARD_HEIGHT,
+    ),
+    nearby: creatures.filter((one) => near(one, position, DISTURBING_REACH)),
+    suppliesAlive: working.fixture?.alive && hasSupplies(working.fixture),
+  };
+  const { stage, title, hint, target } = stageOf(scene);
+  const { width = 'unknown', depth = 'unknown' } = world.grid ?? {};
+  return {
+    scenario: 'cave-light',
+    seed: world.layout?.seed ?? world.ctx?.seed,
+    profile: world.ctx?.world?.id ?? `${width}x${depth}`,
+    stage,
+    title,
+    hint,
+    index: stageIndex[stage],
+    steps: 5,
+    target,
+    success: stage === 'complete',
+    failed: stage === 'failed',
+    position,
+    playerAlive: player.alive,
+    hp: player.hp,
+    progress: {
+      phase: state.phase,
+      guards: scene.guards.length,
+      nearby: scene.nearby.length,
+      repairTime: state.repairTime ?? 0,
+      claimed: state.claimed,
+      suppliesAlive: scene.suppliesAlive,
+      checkpoint: world.checkpoints?.state().current?.id,
+    },
+  };
+}
+
+function hasSupplies({ parts }: Structure): boolean {
+  for (const part of parts.values()) if (part.tag === 'supply') return true;
+  return false;
+}
+
+function stageOf(scene: CaveScene): Stage {
+  const { state, player, suppliesAlive } = scene;
+  if (!player.alive || player.hp <= 0) {
+    return {
+      stage: 'failed',
+      title: 'КОРПУС НЕ ВЫДЕРЖАЛ',
+      hint: 'Выработка осталась в пещере. Новая попытка начинается с целого танка.',
+    };
+  }
+  if (state.claimed) {
+    return {
+      stage: 'complete',
+      title: 'ЕСТЬ КУДА ВЕРНУТЬСЯ',
+      hint: 'Ремонт получен. Штрек стал точкой возврата. Спираль ведёт дальше.',
+    };
+  }
+  if (suppliesAlive === false) {
+    return {
+      stage: 'failed',
+      title: 'РЕМОНТИРОВАТЬ НЕЧЕМ',
+      hint: 'Запасы разбиты. Можно вернуться на спираль; возврат не восстановит ящики.',
+    };
+  }
+  switch (state.phase) {
+    case 'blocked':
+      return blockedStage(scene);
+    case 'digging':
+      return {
+        stage: 'digging',
+        title: 'КОВШ РАБОТАЕТ',
+        hint: 'Он выбивает нижние опоры. Верхние камни падают — оставь машине место.',
+        target: targetRecord(scene.gate, 'ОСЫПЬ · НЕ ПОДЪЕЗЖАТЬ'),
+      };
+    case 'settling':
+      return {
+        stage: 'settling',
+        title: 'ЩЕЛЬ ЕЩЁ НЕ ДОРОГА',
+        hint: 'Дождись расчистки. Если остались камни, дай ковшу ещё один проход.',
+        target: targetRecord(scene.gate, 'РАСЧИСТКА ПРОЕЗДА'),
+      };
+    case 'open':
+    case 'claimed':
+      return openStage(scene);
+    default:
+      return { stage: 'waiting', title: 'ВЫРАБОТКА 01', hint: 'Осмотрись перед проездом.' };
+  }
+}
+
+function blockedStage({ world, working, position, origin, gate, guards }: CaveScene): Stage {
+  if (distance3(position, origin) > FAR_FROM_WORKING) {
+    return {
+      stage: 'reach',
+      title: 'ПОКА СВЕТИТ · ВЫРАБОТКА 01',
+      hint: 'Поднимайся по спирали к голубой панели. За каменной пробкой — ремонт.',
+      target: caveRouteTarget(world, origin, position),
+    };
+  }
+  if (guards.length > 0) {
+    return {
+      stage: 'guards',
+      title: 'СНАЧАЛА УБЕРИ ОХРАНУ',
+      hint: 'Сними тварь с дистанции: в упор пушка перелетает через неё. Грибы отмечают дорогу — широкий залп погасит свет.',
+      target: nearestCreature(guards, position),
+    };
+  }
+  const { machine } = working;
+  const panel = machine?.structure.parts.get(machine.switchId)?.m.getWorldPosition(new Vector3());
+  return {
+    stage: 'panel',
+    title: 'ДАЙ КОВШУ МЕСТО',
+    hint: 'Сбей голубую панель экскаватора. Или разбери нижние камни снарядами.',
+    target: targetRecord(panel ?? machine?.structure.pos ?? gate, 'ГОЛУБАЯ ПАНЕЛЬ'),
+  };
+}
+
+function openStage(scene: CaveScene): Stage {
+  if (scene.nearby.length > 0) {
+    return {
+      stage: 'clear',
+      title: 'РЕМОНТ РЯДОМ. ТВАРЬ ТОЖЕ.',
+      hint: 'Убери существо рядом с танком: пока оно здесь, обслуживание не начнётся.',
+      target: nearestCreature(scene.nearby, scene.position),
+    };
+  }
+  return (
+    passageStage(scene) ?? {
+      stage: 'repair',
+      title: 'ДВЕ СЕКУНДЫ ТИШИНЫ',
+      hint: 'Въезжай в светлый круг и полностью остановись. Не стреляй по ремонтным ящикам.',
+      target: targetRecord(scene.depot, 'РЕМОНТНЫЙ КРУГ'),
+    }
+  );
+}
+
+/** Leads through the middle of the plug's opening while the tank is still before or in it. */
+function passageStage({ working, position, gate }: CaveScene): Stage | undefined {
+  const out = working.out ?? working.room?.outward;
+  if (!out || !gate || !position) return undefined;
+  const x = position[0] - gate[0];
+  const z = position[2] - gate[2];
+  const along = x * out.x + (position[1] - gate[1]) * out.y + z * out.z;
+  if (along >= 10) return undefined;
+  const isAside = along < 2 && Math.abs(x * out.z - z * out.x) > 1.2;
+  const ahead = isAside ? -14 : 12;
+  const place: Triple = [gate[0] + ahead * out.x, gate[1] + ahead * out.y, gate[2] + ahead * out.z];
+  return {
+    stage: 'passage',
+    title: 'ЧЕРЕЗ СЕРЕДИНУ ПРОСВЕТА',
+    hint: 'Выровняй корпус перед проёмом и проезжай прямо. Ремонтный круг — за камнями.',
+    target: targetRecord(place, isAside ? 'СЕРЕДИНА ПРОЕЗДА · ПЕРЕД ПРОБКОЙ' : 'СКВОЗЬ ОТКРЫТУЮ ПРОБКУ'),
+  };
+}
+
+function nearestCreature(creatures: readonly CaveCreature[], position: Triple | undefined): MissionTarget | undefined {
+  let nearest = creatures[0];
+  let least = Infinity;
+  for (const creature of creatures) {
+    const distance = distance3(toArray3(creature.pos), position);
+    if (distance >= least) continue;
+    least = distance;
+    nearest = creature;
+  }
+  if (!nearest) return undefined;
+  const label = nearest.type === 'bat' ? 'ЛЕТУЧАЯ ТВАРЬ' : nearest.type === 'brute' ? 'ОХРАНА ВЫРАБОТКИ' : 'ПАУК';
+  return targetRecord(nearest.aimPoint?.() ?? nearest.pos, label, nearest.index);
+}
+
+/** Leads up the spiral, one route point ahead of the player, to the working's room. */
+export function caveRouteTarget(
+  world: CaveMissionWorld,
+  origin: Triple | undefined,
+  position: Triple | undefined,
+): MissionTarget | undefined {
+  const arrival = targetRecord(origin, 'ВЫРАБОТКА 01');
+  const route = world.expanse?.route ?? [];
+  const room = world.working?.room?.id ?? -1;
+  if (!position || !route[room]) return arrival;
+  let nearest = 0;
+  let least = Infinity;
+  for (let index = 0; index <= room; index++) {
+    const distance = distance3(toArray3(route[index]), position);
+    if (distance >= least) continue;
+    least = distance;
+    nearest = index;
+  }
+  if (nearest === room && least < 36) return arrival;
+  return targetRecord(route[Math.min(room, least < 24 ? nearest + 1 : nearest)], 'СПИРАЛЬ К ВЫРАБОТКЕ');
+}
