@@ -36,7 +36,8 @@ export interface DebrisItem {
 /** Hands a mesh over to the world's debris. */
 export type Detach = (
   mesh: Object3D,
-  velocity: Point3,
+  /** None: it just drops. */
+  velocity?: Point3,
   /** Largest spin about each axis, rad/s; 7 when absent. */
   spin?: number,
   chain?: ChainInfo,

@@ -1,6 +1,7 @@
 import type { Body, ConvexPolyhedron, Material, Quaternion, Shape, Vec3, World } from 'cannon-es';
 import type { Object3D } from 'three';
 import type { Point3, Rotation } from '../../math/vectors';
+import type {} from './body-marks';
 import type { BlastTarget, ExposureMap } from './game-entity';
 
 /** A convex shape as plain data: vertices as fractions of the piece's size. */
@@ -20,10 +21,14 @@ export interface BodyRegions {
 }
 
 export interface HingeLink {
-  readonly body: Body;
+  /** The swinging body. */
+  readonly dynamic: Body;
+  readonly anchor: Body;
 }
 
 export interface BodyHinges {
+  /** Those that hold now. */
+  readonly links: readonly HingeLink[];
   max: number;
   hinge(dynamic: Body, anchor: Body, a: Vec3, b: Vec3, alive: () => boolean): HingeLink | undefined;
   dropBody(body: Body): void;

@@ -1,0 +1,264 @@
+import { Body, Vec3 } from 'cannon-es';
+import { type Material, type Mesh, type Object3D, Vector3 } from 'three';
+import type { Point3 } from '../../../math/vectors';
+import type { DebrisItem, DebrisPolicy } from '../../contracts/debris';
+import type { ChainInfo } from '../../contracts/game-entity';
+import type { BodyKit } from '../../contracts/physics-host';
+import { debrisPolicy, USUAL_DENSITY } from './debris-policy';
+import { type DebrisSurface, extentAlong, type GroundBelow, stepOverGround, stepOverSphere } from './drawn-fragment';
+
+export interface DebrisPoolOptions {
+  scene: Object3D;
+  physics: Pick<BodyKit, 'body' | 'sync' | 'remove' | 'gravityAt'> & {
+    readonly links: Pick<BodyKit['links'], 'links'>;
+  };
+  ground?: GroundBelow;
+  /** Spherical worlds only. */
+  surface?: DebrisSurface;
+  /** Pieces outside are dropped. */
+  inside?: (point: Vector3) => boolean;
+  /** Told of every new body, so that what it knocks over counts as one chain. */
+  watch?: (body: Body, chain?: ChainInfo) => void;
+  /** Phones get the smaller budgets. */
+  touch?: boolean;
+}
+
+type Role = DebrisPolicy['role'];
+
+/** Seconds from the detachment until a drawn piece is gone; over the last three it shrinks. */
+const LIFETIME: Readonly<Record<Role, number>> = { structural: 50, rubble: 28, cosmetic: 18 };
+const SHRINK_TIME = 3;
+/** Bodies that only structural pieces may use. */
+const RESERVE = 16;
+const LOWEST = -35; // m
+
+const fall = new Vec3();
+
+/** Everything that breaks off: some of it falls as a rigid body, the rest is drawn on a simple path. */
+export class DebrisPool {
+  /** Oldest first. */
+  readonly items: DebrisItem[] = [];
+  readonly maxVisual: number;
+  readonly maxBodies: number;
+  readonly reserve = RESERVE;
+  created = 0;
+  visualCreated = 0;
+  retired = 0;
+  peakBodies = 0;
+
+  readonly scene: Object3D;
+  readonly physics: DebrisPoolOptions['physics'];
+  readonly ground: GroundBelow;
+  readonly surface: DebrisSurface | undefined;
+  readonly inside: (point: Vector3) => boolean;
+  readonly watch: (body: Body, chain?: ChainInfo) => void;
+  /** Items with a body, by role. */
+  private readonly bodies: Record<Role, number> = { structural: 0, rubble: 0, cosmetic: 0 };
+
+  constructor({ scene, physics, ground, surface, inside, watch, touch = false }: DebrisPoolOptions) {
+    this.scene = scene;
+    this.physics = physics;
+    this.ground = ground ?? (() => 0);
+    this.surface = surface;
+    this.inside = inside ?? (() => true);
+    this.watch = watch ?? (() => {});
+    this.maxBodies = touch ? 48 : 80;
+    this.maxVisual = touch ? 90 : 160;
+  }
+
+  /** Takes a fragment that already lies in the scene. Never refuses: without room for a body the piece is only drawn. */
+  add(mesh: Object3D, size: Point3, velocity: Point3, angularVelocity: Point3, chain?: ChainInfo): DebrisItem {
+    const policy = debrisPolicy(mesh, size);
+    const item: DebrisItem = {
+      m: mesh,
+      v: new Vector3(velocity.x, velocity.y, velocity.z),
+      av: new Vector3(angularVelocity.x, angularVelocity.y, angularVelocity.z),
+      size: new Vector3(size.x, size.y, size.z),
+      baseScale: mesh.scale.clone(),
+      t: 0,
+      quiet: 0,
+      slp: false,
+      settled: false,
+      policy,
+    };
+    if (policy.physical && (this.hasRoomFor(policy.role) || this.retireOldestRubble())) this.giveBody(item, chain);
+    else this.visualCreated++;
+    this.items.push(item);
+    this.created++;
+    this.peakBodies = Math.max(this.peakBodies, this.physicalCount);
+    while (this.items.length > this.maxVisual) this.drop(this.mostExpendable(item));
+    return item;
+  }
+
+  /** Takes a fragment's body away; it stays as a drawn piece. */
+  retire(item: DebrisItem): void {
+    const { body } = item;
+    if (!body) return;
+    this.physics.sync(item.m, body);
+    item.v = new Vector3(body.velocity.x, body.velocity.y, body.velocity.z);
+    item.av = new Vector3(body.angularVelocity.x, body.angularVelocity.y, body.angularVelocity.z);
+    item.settled = body.sleepState === Body.SLEEPING;
+    item.slp = item.settled;
+    this.takeBody(item, body);
+    this.retired++;
+  }
+
+  /** Removes the fragment at that place of the list for good. */
+  drop(index: number): void {
+    const item = this.items[index];
+    if (!item) return;
+    if (item.body) this.takeBody(item, item.body);
+    item.m.removeFromParent();
+    disposeFragment(item.m as Mesh);
+    this.items.splice(index, 1);
+  }
+
+  /** Half the fragment's length along a direction, upwards when there is none; m. */
+  extent(item: DebrisItem, direction?: Point3): number {
+    return extentAlong(item, direction);
+  }
+
+  visualStep(item: DebrisItem, dt: number): void {
+    stepOverGround(item, dt, this.ground);
+  }
+
+  surfaceVisualStep(item: DebrisItem, dt: number): void {
+    if (!this.surface) return;
+    const gravity = this.physics.gravityAt?.(item.m.position, fall) ?? fall;
+    stepOverSphere(item, dt, this.surface, gravity);
+  }
+
+  update(dt: number): void {
+    for (let index = this.items.length - 1; index >= 0; index--) {
+      const item = this.items[index] as DebrisItem;
+      item.t += dt;
+      if (item.body) this.followBody(item, item.body, dt);
+      else if (this.surface) this.surfaceVisualStep(item, dt);
+      else this.visualStep(item, dt);
+
+      const remaining = item.body ? Number.POSITIVE_INFINITY : LIFETIME[item.policy.role] - item.t;
+      if (remaining < 0 || this.isLost(item.m.position)) this.drop(index);
+      else if (remaining < SHRINK_TIME) {
+        const { x, y, z } = item.baseScale;
+        const share = Math.max(0.001, remaining / SHRINK_TIME);
+        item.m.scale.set(x * share, y * share, z * share);
+      }
+    }
+  }
+
+  state() {
+    const actors = { visible: 0, physical: 0 };
+    for (const item of this.items) {
+      if (!item.m.userData.actorFragment) continue;
+      actors.visible++;
+      if (item.body) actors.physical++;
+    }
+    const { maxBodies, maxVisual, created, visualCreated, retired, peakBodies } = this;
+    return {
+      visible: this.items.length,
+      physical: this.physicalCount,
+      structural: this.bodies.structural,
+      visualOnly: this.items.length - this.physicalCount,
+      maxBodies,
+      maxVisual,
+      created,
+      visualCreated,
+      retired,
+      peakBodies,
+      actors,
+    };
+  }
+
+  private get physicalCount(): number {
+    return this.bodies.structural + this.bodies.rubble;
+  }
+
+  private hasRoomFor(role: Role): boolean {
+    if (this.physicalCount >= this.maxBodies) return false;
+    return role !== 'rubble' || this.bodies.rubble < this.maxBodies - this.reserve;
+  }
+
+  private retireOldestRubble(): boolean {
+    for (const item of this.items) {
+      if (item.body && item.policy.role === 'rubble' && item.t > 0.35) {
+        this.retire(item);
+        return true;
+      }
+    }
+    return false;
+  }
+
+  private giveBody(item: DebrisItem, chain: ChainInfo | undefined): void {
+    const { m: mesh, policy } = item;
+    const density: number = mesh.userData.debrisDensity ?? USUAL_DENSITY;
+    const body = this.physics.body(mesh, item.size, item.v, item.av, density);
+    body.isDebris = true;
+    body.debrisRole = policy.role;
+    body.cameraObstacle = policy.cameraObstacle;
+    body.impactMass = Math.min(body.mass, policy.mass);
+    body.blastTransmission = policy.role === 'rubble' ? 0.8 : 0.35;
+    item.body = body;
+    item.v = body.velocity;
+    item.av = body.angularVelocity;
+    this.bodies[policy.role]++;
+    this.watch(body, chain);
+  }
+
+  private takeBody(item: DebrisItem, body: Body): void {
+    this.physics.remove(body);
+    item.body = undefined;
+    this.bodies[item.policy.role]--;
+  }
+
+  /** The place of the oldest drawn piece that will be missed least; a body never goes. */
+  private mostExpendable(newcomer: DebrisItem): number {
+    let drawn = -1;
+    for (let index = 0; index < this.items.length; index++) {
+      const item = this.items[index] as DebrisItem;
+      if (item.body) continue;
+      if (item !== newcomer && item.policy.role !== 'structural') return index;
+      if (drawn < 0) drawn = index;
+    }
+    return drawn;
+  }
+
+  private followBody(item: DebrisItem, body: Body, dt: number): void {
+    this.physics.sync(item.m, body);
+    item.slp = body.sleepState === Body.SLEEPING;
+    const isStill = item.slp || (body.velocity.length() < 0.35 && body.angularVelocity.length() < 0.25);
+    item.quiet = isStill ? item.quiet + dt : 0;
+    const isDone =
+      item.policy.role === 'rubble'
+        ? item.quiet > 1.5 || item.t > 14
+        : item.quiet > 7 && item.t > 10 && this.restsOnGround(item);
+    if (isDone && !this.isHinged(body)) this.retire(item);
+  }
+
+  private restsOnGround(item: DebrisItem): boolean {
+    const { position } = item.m;
+    if (this.surface) {
+      const reach = extentAlong(item, this.surface.normalAt(position));
+      return this.surface.signedDistance(position) < reach + 0.6;
+    }
+    return position.y < this.ground(position.x, position.z, position.y) + extentAlong(item) + 0.6;
+  }
+
+  private isHinged(body: Body): boolean {
+    for (const link of this.physics.links.links) if (link.dynamic === body || link.anchor === body) return true;
+    return false;
+  }
+
+  private isLost(point: Vector3): boolean {
+    if (!this.inside(point)) return true;
+    return (this.surface ? this.surface.signedDistance(point) : point.y) < LOWEST;
+  }
+}
+
+function disposeFragment(mesh: Mesh): void {
+  if (mesh.geometry?.userData.tmp) mesh.geometry.dispose();
+  const materials: Material[] = mesh.material ? [mesh.material].flat() : [];
+  const isOwner = Boolean(mesh.userData.fragmentOwnedMaterials);
+  if (isOwner || (materials.length === 1 && materials[0]?.vertexColors)) {
+    for (const material of materials) material.dispose();
+  }
+}

@@ -1,0 +1,108 @@
+import { type Object3D, Quaternion, Vector3 } from 'three';
+import { GRAVITY } from '../../../math/ballistics';
+import type { Point3 } from '../../../math/vectors';
+import type { DebrisItem } from '../../contracts/debris';
+
+/** The ground of a spherical world, as loose pieces feel it. */
+export interface DebrisSurface {
+  normalAt(point: Vector3): Point3;
+  upAt(point: Vector3): Point3;
+  /** Height above the ground in m, less the offset. */
+  signedDistance(point: Vector3, offset?: number): number;
+}
+
+/** Height under a piece; the third number is the piece's own height, for worlds with overhangs. */
+export type GroundBelow = (x: number, z: number, y: number) => number;
+
+const AIR_DRAG = 0.25; // per second
+const BOUNCE_SPEED = 0.8; // m/s: slower pieces stay where they land
+const BOUNCE = 0.16;
+const SMALLEST_EXTENT = 0.03; // m
+const STILL: Point3 = { x: 0, y: 0, z: 0 };
+
+const axis = new Vector3();
+const normal = new Vector3();
+const up = new Vector3();
+const turn = new Quaternion();
+
+/** How far a fragment's box reaches from its centre along a direction, upwards when there is none; m. */
+export function extentAlong(item: DebrisItem, direction?: Point3): number {
+  const { quaternion } = item.m;
+  if (direction) axis.set(direction.x, direction.y, direction.z);
+  else axis.set(0, 1, 0);
+  axis.applyQuaternion(turn.copy(quaternion).invert());
+  return (Math.abs(axis.x) * item.size.x + Math.abs(axis.y) * item.size.y + Math.abs(axis.z) * item.size.z) / 2;
+}
+
+function scaleVelocity(velocity: Point3, factor: number): void {
+  velocity.x *= factor;
+  velocity.y *= factor;
+  velocity.z *= factor;
+}
+
+function spin(mesh: Object3D, angular: Point3, dt: number): void {
+  const speed = Math.hypot(angular.x, angular.y, angular.z);
+  if (speed <= 1e-5) return;
+  axis.set(angular.x / speed, angular.y / speed, angular.z / speed);
+  mesh.quaternion.premultiply(turn.setFromAxisAngle(axis, speed * dt));
+}
+
+function settle(item: DebrisItem): void {
+  Object.assign(item.v, STILL);
+  Object.assign(item.av, STILL);
+  item.settled = true;
+  item.slp = true;
+}
+
+/** One step of a piece without a body over flat ground. */
+export function stepOverGround(item: DebrisItem, dt: number, ground: GroundBelow): void {
+  if (item.settled) return;
+  const { v } = item;
+  const { position } = item.m;
+  position.x += v.x * dt;
+  position.y += v.y * dt - 0.5 * GRAVITY * dt * dt;
+  position.z += v.z * dt;
+  v.y -= GRAVITY * dt;
+  scaleVelocity(v, Math.exp(-AIR_DRAG * dt));
+  spin(item.m, item.av, dt);
+
+  const floor = ground(position.x, position.z, position.y) + Math.max(SMALLEST_EXTENT, extentAlong(item));
+  if (position.y >= floor) return;
+  position.y = floor;
+  if (v.y < -BOUNCE_SPEED) {
+    v.x *= 0.5;
+    v.y *= -BOUNCE;
+    v.z *= 0.5;
+    scaleVelocity(item.av, 0.35);
+  } else settle(item);
+}
+
+/** The same over a sphere, where every place has its own down. */
+export function stepOverSphere(item: DebrisItem, dt: number, surface: DebrisSurface, gravity: Point3): void {
+  if (item.settled) return;
+  const { v } = item;
+  const { position } = item.m;
+  const half = 0.5 * dt * dt;
+  position.x += v.x * dt + gravity.x * half;
+  position.y += v.y * dt + gravity.y * half;
+  position.z += v.z * dt + gravity.z * half;
+  v.x += gravity.x * dt;
+  v.y += gravity.y * dt;
+  v.z += gravity.z * dt;
+  scaleVelocity(v, Math.exp(-AIR_DRAG * dt));
+  spin(item.m, item.av, dt);
+
+  normal.copy(surface.normalAt(position));
+  const depth = surface.signedDistance(position, Math.max(SMALLEST_EXTENT, extentAlong(item, normal)));
+  if (depth >= 0) return;
+  position.addScaledVector(up.copy(surface.upAt(position)), -depth);
+  const approach = v.x * normal.x + v.y * normal.y + v.z * normal.z;
+  if (approach < -BOUNCE_SPEED) {
+    // Half of the speed along the ground stays, a little of the fall comes back.
+    const outward = -approach * (BOUNCE + 0.5);
+    v.x = v.x * 0.5 + normal.x * outward;
+    v.y = v.y * 0.5 + normal.y * outward;
+    v.z = v.z * 0.5 + normal.z * outward;
+    scaleVelocity(item.av, 0.35);
+  } else settle(item);
+}
