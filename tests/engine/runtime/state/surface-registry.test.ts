@@ -1,0 +1,40 @@
+import { Vector3 } from 'three';
+import { expect, test } from 'vitest';
+import type { GameEntity } from '../../../../src/engine/contracts/game-entity';
+import { SurfaceRegistry } from '../../../../src/engine/runtime/state/surface-registry';
+import { lcgRandom } from '../../../../src/math/random-streams';
+
+const random = lcgRandom(5);
+const between = (low: number, high: number): number => low + random() * (high - low);
+
+function thing(x = between(-520, 520), z = between(-670, 670), radius = random() < 0.02 ? 80 : between(0.5, 12)) {
+  return { alive: true, kind: 'thing', pos: new Vector3(x, 0, z), radius, hitR: radius } as GameEntity;
+}
+
+test('finds whatever reaches a place, in the order of the list, while things come, move and go', () => {
+  const registry = new SurfaceRegistry(500, 650);
+  const { entities } = registry;
+  for (let index = 0; index < 3000; index++) entities.push(thing());
+  const found: GameEntity[] = [];
+  for (let step = 0; step < 40; step++) {
+    entities.push(thing());
+    for (const entity of entities) if (entity.radius > 11) entity.pos.x += 1;
+    if (step % 9 === 0) (entities[step * 20] as GameEntity).alive = false;
+    const place = new Vector3(between(-500, 500), 0, between(-650, 650));
+    const expected = entities.filter((one) => Math.hypot(one.pos.x - place.x, one.pos.z - place.z) <= one.radius + 25);
+    expect(registry.near(place, 25, found)).toEqual(expected);
+    registry.prune();
+  }
+  expect(entities.every((entity) => entity.alive)).toBe(true);
+});
+
+test('what is stepped stays until it says otherwise, dies, or has burnt down', () => {
+  const registry = new SurfaceRegistry(100, 100);
+  const flock = { update: () => undefined };
+  const done = { update: () => false };
+  const wreck = { update: () => true, alive: false, burnTime: 2 };
+  const dead = { update: () => true, alive: false };
+  registry.updatables.push(flock, done, wreck, dead);
+  registry.updateAll(1 / 60);
+  expect(registry.updatables).toEqual([flock, wreck]);
+});
