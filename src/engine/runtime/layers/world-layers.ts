@@ -1,0 +1,162 @@
+import type { Object3D, PerspectiveCamera } from 'three';
+import type { SceneRenderer } from '../../contracts/engine-host';
+import type { WorldLayerState } from '../../contracts/korvant-game';
+import type { FurtherLayer, FurtherWorld, LayerName } from '../../contracts/sub-world';
+
+export type WorldLoader = () => Promise<FurtherWorld>;
+
+/** Shown while a world loads. */
+const NIGHT = 0x070b12;
+
+/** Knows which world the player is in, and takes him from one to the next and back. */
+export class WorldLayers {
+  active: LayerName = 'surface';
+  /** A world once loaded stays for the page's life. */
+  lower?: FurtherWorld;
+  cell?: FurtherWorld;
+  planet?: FurtherWorld;
+  globe?: FurtherWorld;
+  /** Called after every fixed step that ran, in any world. */
+  afterStep?: (dt: number) => void;
+  /** Text of the last failed load. */
+  private error?: string;
+  /** Entries started so far: only the newest may finish. */
+  private generation = 0;
+  /** Where each world is left to. */
+  private readonly returns: Record<FurtherLayer, LayerName> = {
+    lower: 'surface',
+    cell: 'surface',
+    planet: 'surface',
+    globe: 'surface',
+  };
+  private readonly steps: Record<FurtherLayer | 'surface', number> = {
+    surface: 0,
+    lower: 0,
+    cell: 0,
+    planet: 0,
+    globe: 0,
+  };
+
+  constructor(private readonly surface: Object3D) {}
+
+  /** The further world that the player is in. */
+  get current(): FurtherWorld | undefined {
+    return this.active === 'surface' || this.active === 'loading' ? undefined : this[this.active];
+  }
+
+  /** The round world that the player is in: it has a gun, cameras and a map of its own. */
+  get spherical(): FurtherWorld | undefined {
+    return this.active === 'planet' || this.active === 'globe' ? this[this.active] : undefined;
+  }
+
+  get loadedWorlds(): FurtherWorld[] {
+    return [this.lower, this.cell, this.planet, this.globe].filter((world) => world !== undefined);
+  }
+
+  enter(loader: WorldLoader): Promise<boolean> {
+    return this.enterFrom(['surface', 'globe'], 'lower', loader);
+  }
+
+  enterCell(loader: WorldLoader): Promise<boolean> {
+    return this.enterFrom(['surface', 'lower'], 'cell', loader);
+  }
+
+  enterPlanet(loader: WorldLoader): Promise<boolean> {
+    return this.enterFrom(['surface', 'lower', 'cell'], 'planet', loader);
+  }
+
+  enterGlobe(loader: WorldLoader): Promise<boolean> {
+    return this.enterFrom(['surface'], 'globe', loader);
+  }
+
+  /**
+   * True once the layer is active, false when a newer entry took over. A world that is loaded already is entered before
+   * the call returns, so that a fixed step that leads into it sees the new layer at once.
+   */
+  async enterLayer(name: FurtherLayer, loader: WorldLoader): Promise<boolean> {
+    const previous = this.active;
+    const previousWorld = this.current;
+    let hasLeft = false;
+    this.show('loading');
+    this.error = undefined;
+    const generation = ++this.generation;
+    try {
+      const world = this[name] ?? (await loader());
+      if (generation !== this.generation) return false;
+      previousWorld?.leave({ suspend: true });
+      hasLeft = true;
+      // Stored first: a world that fails to open needs no second load.
+      this[name] = world;
+      world.enter();
+      if (name !== 'globe') this.returns[name] = previous;
+      this.active = name;
+      return true;
+    } catch (error) {
+      if (generation !== this.generation) return false;
+      this.error = error instanceof Error ? error.message : String(error);
+      this.show(previous);
+      if (hasLeft) previousWorld?.enter({ resume: true });
+      throw error;
+    }
+  }
+
+  /** Leaves the further world for where the player came from; false in the flat one. */
+  leave(options?: { suspend?: boolean; transfer?: boolean }): boolean {
+    const world = this.current;
+    if (!world) return false;
+    const target = this.returns[this.active as FurtherLayer];
+    world.leave(options);
+    this.show(target);
+    this.current?.enter({ resume: true });
+    return true;
+  }
+
+  /** One fixed step of the active world; a loading or replaying one stands still. */
+  step(dt: number, surfaceStep: (dt: number) => void): void {
+    if (this.active === 'loading') return;
+    const world = this.current;
+    if (world?.replay?.active) return;
+    this.steps[this.active]++;
+    if (world) world.step(dt);
+    else surfaceStep(dt);
+    this.afterStep?.(dt);
+  }
+
+  render(renderer: SceneRenderer, camera: PerspectiveCamera, surfaceRender: () => void): void {
+    if (this.active === 'surface') {
+      surfaceRender();
+    } else if (this.active === 'loading') {
+      renderer.setClearColor(NIGHT, 1);
+      renderer.clear();
+    } else {
+      this.current?.render(renderer, camera);
+    }
+  }
+
+  state(): WorldLayerState {
+    const { steps } = this;
+    return {
+      active: this.active,
+      surfaceVisible: this.surface.visible,
+      lowerLoaded: this.lower !== undefined,
+      cellLoaded: this.cell !== undefined,
+      planetLoaded: this.planet !== undefined,
+      globeLoaded: this.globe !== undefined,
+      surfaceSteps: steps.surface,
+      lowerSteps: steps.lower,
+      cellSteps: steps.cell,
+      planetSteps: steps.planet,
+      globeSteps: steps.globe,
+      error: this.error,
+    };
+  }
+
+  private async enterFrom(sources: LayerName[], name: FurtherLayer, loader: WorldLoader): Promise<boolean> {
+    return sources.includes(this.active) && this.enterLayer(name, loader);
+  }
+
+  private show(layer: LayerName): void {
+    this.active = layer;
+    this.surface.visible = layer === 'surface';
+  }
+}
