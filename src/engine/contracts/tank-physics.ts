@@ -35,6 +35,8 @@ export interface TankPhysics extends CameraObstacles {
   readonly recoveryLimit: number;
   /** kg */
   readonly normalTankMass: number;
+  /** One step of the tracks: -1..1 each. */
+  drive(throttle: number, steer: number, brake?: boolean): void;
   /** Returns the request after the call. */
   setCrawl(on: boolean): boolean;
   cancelCrawl?(reason: string): void;

@@ -37,7 +37,7 @@ export class SoundSynth implements Sounds {
     if (ctx) this.graph = buildGraph(ctx, this.random);
   }
 
-  /** Starts or resumes all sound at a volume of 0..100; a device without sound is no error. */
+  /** Starts or resumes all sound at a volume of 0..1; a device without sound is no error. */
   resume(volume: number): void {
     try {
       this.init();
@@ -52,9 +52,9 @@ export class SoundSynth implements Sounds {
     this.graph?.ctx.suspend().catch(() => undefined);
   }
 
-  /** 0..100 */
+  /** 0..1 */
   setVolume(volume: number): void {
-    if (this.graph) this.graph.master.gain.value = volume / 100;
+    if (this.graph) this.graph.master.gain.value = volume;
   }
 
   att(distance: number): number {

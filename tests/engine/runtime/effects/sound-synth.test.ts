@@ -47,7 +47,7 @@ test('a blast fades with its distance, and the far ones are not played', () => {
   );
   sound.boom(0, 1);
   expect(sweeps).toEqual([]);
-  sound.resume(55);
+  sound.resume(0.55);
   sound.boom(130, 1);
   const gains = () => sweeps.filter((sweep) => sweep.kind === 'gain').map((sweep) => sweep.from);
   expect(gains()).toEqual([expect.closeTo(0.225), expect.closeTo(0.175)]);
@@ -70,7 +70,7 @@ test('the engine settles on a voice for its speed', () => {
     () => ctx,
     () => ++draws / 1000,
   );
-  sound.resume(40);
+  sound.resume(0.4);
   expect(draws).toBe(150);
   for (let step = 0; step < 200; step++) sound.drone(-10, true);
   expect(parameters.gain?.map((gain) => gain.value)).toContainEqual(0.4);
@@ -90,7 +90,7 @@ test('a device that fails half way leaves the game silent', () => {
       }) as unknown as AudioContext,
     () => 0.5,
   );
-  sound.resume(55);
+  sound.resume(0.55);
   sound.shot();
   sound.drone(3, true);
   sound.suspend();

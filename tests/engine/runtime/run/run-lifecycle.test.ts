@@ -1,0 +1,142 @@
+import { expect, test } from 'vitest';
+import type { PlayMode } from '../../../../src/catalogues/ids';
+import type { PlayerRecord } from '../../../../src/engine/contracts/player-record';
+import type { TankPhysics } from '../../../../src/engine/contracts/tank-physics';
+import { OperationRunner } from '../../../../src/engine/runtime/missions/operation-runner';
+import { type RunContext, RunLifecycle } from '../../../../src/engine/runtime/run/run-lifecycle';
+import { SpawnProtection } from '../../../../src/engine/runtime/run/spawn-protection';
+import { Scoreboard } from '../../../../src/engine/runtime/state/scoreboard';
+import type { RunRecord } from '../../../../src/store/run-records';
+import { fakeHost } from '../../fake-host';
+
+function newRun(mode: PlayMode = 'campaign', more: Partial<RunContext> = {}) {
+  const host = fakeHost();
+  let reloads = 0;
+  host.reload = () => reloads++;
+  const score = new Scoreboard();
+  const player = { alive: true, hp: 100 } as PlayerRecord;
+  const runner =
+    mode === 'operations'
+      ? new OperationRunner('coop', { begin() {}, snapshot: () => ({ interceptions: 0, detonations: 0 }) })
+      : undefined;
+  const protection = new SpawnProtection();
+  const run = new RunLifecycle({
+    mode,
+    map: 'classic',
+    seed: () => 7,
+    host,
+    player,
+    score,
+    feed: { reward() {}, message() {}, showBigText() {} },
+    protection,
+    sound: { resume() {}, suspend() {} },
+    volume: () => 1,
+    resetInput() {},
+    lockPointer() {},
+    unlockPointer() {},
+    replayActive: () => false,
+    replay: { seal: () => true, hasClip: true },
+    surfacePhysics: { setCrawl: () => false, drive() {} } as unknown as TankPhysics,
+    currentWorld: () => undefined,
+    enterGlobe() {},
+    isOnSurface: () => true,
+    beginOperation: () => runner?.begin(),
+    operation: () => runner,
+    blowUpTank: () => {
+      player.alive = false;
+    },
+    wave: () => 3,
+    arcade: () => undefined,
+    tasksDone: () => 2,
+    tracksDamaged: () => false,
+    ...more,
+  });
+  return {
+    run,
+    host,
+    score,
+    player,
+    protection,
+    runner,
+    reloads: () => reloads,
+    stored: () => host.storage.read<RunRecord[]>('tank_runs', []),
+    events: () => host.sent.map(({ event }) => event),
+    wait(seconds: number) {
+      for (let step = 0; step < seconds * 60; step++) if (run.started && !run.paused) run.stepDeath(1 / 60);
+    },
+  };
+}
+
+test('pauses only a running run', () => {
+  const { run, events, protection, host } = newRun();
+  run.pause();
+  run.resume();
+  expect(protection.remaining).toBe(6);
+  protection.clear();
+  run.pause();
+  expect(host.page.texts.get('ovmsg')).toBe('ПАУЗА');
+  run.resume();
+  expect(protection.remaining).toBe(0);
+  run.finishRun(true);
+  run.pause();
+  expect(events()).toEqual(['korvant:resume', 'korvant:pause', 'korvant:resume', 'korvant:end']);
+});
+
+test('a lost tank ends the run after a moment of play, and no victory comes in between', () => {
+  const { run, wait, stored, reloads, host } = newRun();
+  run.resume();
+  run.destroyPlayerTank('КАМНЕПАД');
+  wait(2);
+  run.finishRun(true, 'ЗАДАЧИ');
+  run.pause();
+  wait(5);
+  run.startButtonAction();
+  expect(run).toMatchObject({ ended: false, paused: false, dying: true });
+  wait(0.7);
+  expect(stored()).toMatchObject([{ victory: false, reason: 'КАМНЕПАД', wave: 3, world: 'classic', seed: 7 }]);
+  expect(host.page.texts.get('replay-result')).toBe('ПОВТОР ГИБЕЛИ ТАНКА ↺');
+  run.finishRun(false);
+  run.startButtonAction();
+  expect(stored()).toHaveLength(1);
+  expect(reloads()).toBe(1);
+});
+
+test('keeps the best score of every end and the best time of won operations', () => {
+  const { run, host, score, runner } = newRun('operations');
+  host.storage.setItem('tank_korvant_best', 900);
+  host.storage.setItem('tank_operation_best_coop_classic', 40.25);
+  run.resume();
+  runner?.update(33.333);
+  score.score = 512.4;
+  run.finishRun(true, 'ВОСЬМЕРО СВАЛИЛИ. ПЕТУХ ГЛАВНЫЙ.');
+  expect(host.storage.getItem('tank_korvant_best')).toBe('900');
+  expect(host.storage.getItem('tank_operation_best_coop_classic')).toBe('33.333');
+  expect(host.page.texts.get('ovmsg')?.split('\n')).toEqual([
+    'ДАЧА СПАСЕНА',
+    'ВОСЬМЕРО СВАЛИЛИ. ПЕТУХ ГЛАВНЫЙ.',
+    '512 ОЧКОВ · 33.3 с',
+    'ОДНИМ ПИСЬМОМ',
+  ]);
+  expect(host.sent.at(-1)).toEqual({ event: 'korvant:end', detail: { victory: true, score: 512 } });
+});
+
+test('a burst of pellets is no more than a perfect shot', () => {
+  const { run, host, score } = newRun();
+  run.resume();
+  Object.assign(score.stats, { shots: 1, hits: 7, kills: 1 });
+  run.finishRun(false);
+  expect(host.page.texts.get('ovmsg')).toMatch(/ТОЧНОСТЬ: 100%/);
+});
+
+test('a replay gives the run back as it was', () => {
+  const { run } = newRun();
+  run.resume();
+  run.holdForReplay(true);
+  expect(run.paused).toBe(true);
+  run.holdForReplay(false);
+  expect(run.paused).toBe(false);
+  run.pause();
+  run.holdForReplay(true);
+  run.holdForReplay(false);
+  expect(run.paused).toBe(true);
+});
