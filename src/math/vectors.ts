@@ -21,3 +21,18 @@ export interface Rotation {
   z: number;
   w: number;
 }
+
+/** Takes over a place or direction from either of its two notations. */
+export function copyPoint<T extends Point3>(source: Point3 | Triple, out: T): T {
+  if (Array.isArray(source)) [out.x, out.y, out.z] = source;
+  else {
+    out.x = source.x;
+    out.y = source.y;
+    out.z = source.z;
+  }
+  return out;
+}
+
+export function toTriple(point: Point3): Triple {
+  return [point.x, point.y, point.z];
+}

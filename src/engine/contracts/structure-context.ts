@@ -19,14 +19,24 @@ export interface FlatPose {
   yaw?: number;
 }
 
+/** What caused an explosion, as far as anybody asks: the fields of a round, and who is spared or hit in full. */
+export interface BlastAmmo {
+  id?: string;
+  color?: number;
+  /** Factor on the crater's depth; 0 leaves the ground alone. */
+  crater?: number;
+  /** Names this explosion, so that each tank takes it once. */
+  blastId?: string;
+  /** The tank that the round struck, or whose own ammunition it was: its armour has already answered. */
+  combatDirect?: object;
+  /** The flying target that was struck: takes the full damage. */
+  direct?: GameEntity;
+  /** A tank's ammunition went off. */
+  combatSecondary?: boolean;
+}
+
 /** Queues an explosion: radius in m, damage in hit points, power as the blast's push and look. */
-export type Explode = (
-  position: Point3,
-  radius: number,
-  damage: number,
-  power?: number,
-  ammo?: { id: string },
-) => boolean;
+export type Explode = (position: Point3, radius: number, damage: number, power?: number, ammo?: BlastAmmo) => boolean;
 
 /** The ground of a spherical world, as structures use it. Flat worlds have none. */
 export interface RoundSurface {

@@ -1,9 +1,10 @@
-import type { Vector3 } from 'three';
+import type { Object3D, Vector3 } from 'three';
+import type { Armour, TankModule } from '../../catalogues/armour';
 import type { AmmoId, TankClassId } from '../../catalogues/ids';
 import type { Point3, Triple } from '../../math/vectors';
 
-export type TankModule = 'engine' | 'turret' | 'ammo';
-export type ArmourZone = 'front' | 'side' | 'rear' | 'roof';
+export type { TankModule };
+export type ArmourZone = keyof Armour;
 export type HitStatus = 'damage' | 'ricochet' | 'blocked' | 'penetration' | 'duplicate';
 
 /** Ids of what can strike armour; the cluster's charges and the laser are no rounds of the catalogue. */
@@ -22,7 +23,7 @@ export interface TankHitInput {
   velocity?: Point3 | Triple;
   /** m/s, when there is no velocity. */
   speed?: number;
-  ammo?: PiercingId | { id: PiercingId; velocity?: number };
+  ammo?: PiercingId | { id?: PiercingId; velocity?: number };
 }
 
 export interface TankHitResult {
@@ -63,6 +64,25 @@ export interface TankCombat {
   seen: Set<string>;
   lastHit?: TankHitResult;
   effectTime: number;
+}
+
+/** What the armour model needs of a tank's drawn model. */
+export interface CombatRig {
+  g: Object3D;
+  muzzleTip?: Object3D;
+  recoil?: Object3D;
+  /** The disc under the tank: no part of its armour. */
+  contact?: Object3D;
+  model?: string;
+}
+
+/** Any tank of any world: its combat record is made on first use. */
+export interface CombatTank {
+  t?: CombatRig;
+  tank?: CombatRig;
+  model?: string;
+  alive?: boolean;
+  combat?: TankCombat;
 }
 
 /** How a tank's modules slow it down, 1 when whole. */
