@@ -12,6 +12,8 @@ export interface ConvexData {
 
 /** Static bodies take part only near what moves. */
 export interface BodyRegions {
+  /** Every body that is streamed, present or not. */
+  readonly registry: ReadonlySet<Body>;
   add(body: Body): void;
   /** The body stays in the world from now on; its owner manages it. */
   remove(body: Body): void;

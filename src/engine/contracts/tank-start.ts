@@ -1,0 +1,42 @@
+import type { PointXZ } from '../../math/vectors';
+import type { HeightAt, SurfaceConditions } from './ground-queries';
+
+/** What a place for the tank is judged by; built afresh for each search. */
+export interface SpawnContext {
+  /** Half the width (x) and half the depth (z) of the map, m. */
+  half: number;
+  halfZ: number;
+  height: HeightAt;
+  normal(x: number, z: number): { y: number };
+  railDistance(x: number, z: number): number;
+  surface(x: number, z: number, height: number): SurfaceConditions;
+  /** No reserved ground within so many metres; the start's own disc does not count. */
+  free(x: number, z: number, radius: number): boolean;
+  /** Fuel, rockets and enemies. */
+  hazards: readonly { x: number; z: number; radius: number }[];
+  /** No body stands where the tank would. */
+  clear(x: number, y: number, z: number): boolean;
+}
+
+/** A place where a tank stands safely. A yaw of 0 faces +z. */
+export interface TankSpot {
+  safe: true;
+  x: number;
+  y: number;
+  z: number;
+  yaw: number;
+  /** How uneven the ground under the tank is, m. */
+  variation: number;
+  /** The caller's own fallback was taken. */
+  fallback?: boolean;
+}
+
+export interface TankStartOptions {
+  preferred?: PointXZ;
+  fallback?: PointXZ & { yaw: number };
+  /** Radii of the rings round the point that are searched, m. */
+  distances?: readonly number[];
+}
+
+/** Finds a place from which the tank looks at the point; throws when the map has none. */
+export type FindTankStart = (point: PointXZ, context: SpawnContext, options?: TankStartOptions) => TankSpot;

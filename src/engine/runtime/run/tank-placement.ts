@@ -1,0 +1,153 @@
+import type { Body } from 'cannon-es';
+import { Matrix4, type Quaternion, Vector3 } from 'three';
+import { clamp } from '../../../math/scalars';
+import type { Point3, PointXZ } from '../../../math/vectors';
+import type { EnemyTankEntity } from '../../contracts/battle-context';
+import type { FlatTerrain, Placement } from '../../contracts/flat-terrain';
+import type { GameEntity } from '../../contracts/game-entity';
+import type { BodyKit } from '../../contracts/physics-host';
+import type { PlayerRecord } from '../../contracts/player-record';
+import type { FindTankStart, SpawnContext, TankSpot, TankStartOptions } from '../../contracts/tank-start';
+import type { SpawnProtection } from './spawn-protection';
+
+export interface TankPlacementContext {
+  readonly terrain: FlatTerrain;
+  readonly places: Placement;
+  readonly landmarks: readonly GameEntity[];
+  readonly enemyTanks: readonly EnemyTankEntity[];
+  readonly physics: BodyKit;
+  readonly player: PlayerRecord;
+  readonly protection: SpawnProtection;
+  findStart: FindTankStart;
+}
+
+/** Landmarks that explode or fall over; no tank is put down beside them. */
+const dangerousKinds: ReadonlySet<string> = new Set([
+  'fuel',
+  'pocketfuel',
+  'launchfuel',
+  'rocket',
+  'pocketrocket',
+  'launchtower',
+]);
+const ENEMY_REACH = 73;
+/** The room a tank needs: to each side, and from just above the ground up to over its antenna, m. */
+const ROOM = 6;
+const ROOM_BOTTOM = 0.1;
+const ROOM_TOP = 6.5;
+
+const basis = new Matrix4();
+const right = new Vector3();
+const forward = new Vector3();
+
+/** Puts the player's tank down where it stands safely. */
+export class TankPlacement {
+  /** The start that the map was generated with: the fallback of every placement. */
+  readonly homeSpawn = new Vector3();
+  lastSpawn?: TankSpot;
+
+  constructor(private readonly ctx: TankPlacementContext) {}
+
+  /** Below the map or beyond its edge. */
+  isOffMap({ x, y, z }: Point3): boolean {
+    const { half, halfZ } = this.ctx.terrain;
+    return y < -30 || Math.abs(x) > half + 10 || Math.abs(z) > halfZ + 10;
+  }
+
+  /** The tank will look at the point. Throws when the whole map has no room for it. */
+  placeTankAtSpawn(point: PointXZ, options?: TankStartOptions): true {
+    this.setDown(this.ctx.findStart(point, this.spawnContext(), options));
+    return true;
+  }
+
+  /** Back to the first start, whatever stands there by now. */
+  placeTankAtHome(yaw: number): void {
+    const { x, z } = this.homeSpawn;
+    this.setDown({ safe: true, x, y: this.ctx.terrain.heightWithDeck(x, z), z, yaw, variation: 0, fallback: true });
+  }
+
+  spawnContext(): SpawnContext {
+    const { terrain, places } = this.ctx;
+    const colliders = this.colliders();
+    return {
+      half: terrain.half,
+      halfZ: terrain.halfZ,
+      height: (x, z) => terrain.terrainHeight(x, z),
+      normal: (x, z) => terrain.terrainNormal(x, z),
+      railDistance: (x, z) => terrain.railDistance(x, z),
+      surface: (x, z, height) => terrain.surfaceAt(x, z, height),
+      free: (x, z, radius) =>
+        places.reservations.every((disc) => disc.spawn || Math.hypot(x - disc.x, z - disc.z) >= disc.r + radius),
+      hazards: this.hazards(),
+      clear: (x, y, z) => colliders.every((body) => !reachesInto(body, x, y, z)),
+    };
+  }
+
+  private hazards(): SpawnContext['hazards'] {
+    const { landmarks, enemyTanks } = this.ctx;
+    const dangerous = landmarks.filter(({ kind }) => dangerousKinds.has(kind));
+    return [
+      ...dangerous.map(({ pos, radius }) => ({ x: pos.x, z: pos.z, radius: clamp(radius, 38, 65) })),
+      ...enemyTanks.filter((tank) => tank.alive).map(({ pos }) => ({ x: pos.x, z: pos.z, radius: ENEMY_REACH })),
+    ];
+  }
+
+  /** Whatever the tank could touch, streamed out or not, with its bounds as they are now. */
+  private colliders(): Body[] {
+    const { world, regions, ground, tank } = this.ctx.physics;
+    const bodies = new Set([...world.bodies, ...regions.registry]);
+    return [...bodies].filter((body) => {
+      if (body === ground || body === tank || body.shapes.length === 0 || !body.collisionResponse) return false;
+      if (tank && !canTouch(body, tank)) return false;
+      if (body.aabbNeedsUpdate) body.updateAABB();
+      return true;
+    });
+  }
+
+  private setDown(spot: TankSpot): void {
+    const { terrain, physics, player, protection } = this.ctx;
+    const up = terrain.terrainNormal(spot.x, spot.z);
+    right.set(Math.sin(spot.yaw), 0, Math.cos(spot.yaw));
+    right.crossVectors(up, right).normalize();
+    forward.crossVectors(right, up);
+    const { position, quaternion } = player.t.g;
+    quaternion.setFromRotationMatrix(basis.makeBasis(right, up, forward));
+    const { tank } = physics;
+    if (tank) restBody(tank, spot.x, spot.y + 1.9, spot.z, quaternion);
+    physics.regions.ensure({ x: spot.x, y: spot.y + 1.9, z: spot.z }, 60);
+    player.pos.set(spot.x, spot.y + 0.1, spot.z);
+    player.yaw = spot.yaw;
+    player.ty = 0;
+    player.elev = 0.08;
+    position.copy(player.pos);
+    protection.anchorAt(player.pos);
+    this.lastSpawn = { ...spot };
+  }
+}
+
+function canTouch(a: Body, b: Body): boolean {
+  return (
+    (a.collisionFilterGroup & b.collisionFilterMask) !== 0 && (b.collisionFilterGroup & a.collisionFilterMask) !== 0
+  );
+}
+
+function reachesInto({ aabb: { lowerBound, upperBound } }: Body, x: number, y: number, z: number): boolean {
+  return (
+    lowerBound.x < x + ROOM &&
+    upperBound.x > x - ROOM &&
+    lowerBound.z < z + ROOM &&
+    upperBound.z > z - ROOM &&
+    lowerBound.y < y + ROOM_TOP &&
+    upperBound.y > y + ROOM_BOTTOM
+  );
+}
+
+/** Puts a body somewhere, at rest. */
+export function restBody(body: Body, x: number, y: number, z: number, orientation: Quaternion): void {
+  body.position.set(x, y, z);
+  body.quaternion.set(orientation.x, orientation.y, orientation.z, orientation.w);
+  body.velocity.setZero();
+  body.angularVelocity.setZero();
+  body.aabbNeedsUpdate = true;
+  body.wakeUp();
+}
