@@ -61,6 +61,7 @@ export function fakeHost(address = 'https://game.test/?mode=sandbox&world=classi
     device: {
       navigator: { userAgent: 'tests', platform: 'tests', maxTouchPoints: 0 },
       coarsePointer: false,
+      finePointer: true,
       pixelRatio: 1,
     },
     createRenderer: () => renderer,
@@ -84,6 +85,7 @@ export function fakeHost(address = 'https://game.test/?mode=sandbox&world=classi
       sent.push({ event, detail: detail[0] });
       events.dispatchEvent(new Event(event));
     },
+    rememberInAddress() {},
     reload() {},
     navigate() {},
     publish(name, value) {

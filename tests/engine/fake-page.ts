@@ -41,6 +41,10 @@ export class FakePage implements PageHost {
     return undefined;
   }
 
+  dialogOpen(): boolean {
+    return false;
+  }
+
   onPress(id: string, action: () => void): void {
     this.actions.set(id, [...(this.actions.get(id) ?? []), action]);
   }

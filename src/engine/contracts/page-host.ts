@@ -11,6 +11,8 @@ export interface PageHost {
   element<T extends HTMLElement = HTMLElement>(id: string): T | undefined;
   /** Adds a new element to another one, or to the body when no id is given. */
   append<T extends HTMLElement = HTMLElement>(tag: string, id: string, parentId?: string): T | undefined;
+  /** A dialog lies over the game and takes the keys. */
+  dialogOpen(): boolean;
   /** Calls back when the control is pressed. */
   onPress(id: string, action: () => void): void;
 }

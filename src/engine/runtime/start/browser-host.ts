@@ -45,6 +45,7 @@ export function browserHost({ forms, storage }: PageSupplies): EngineHost {
     device: {
       navigator,
       coarsePointer: matchMedia('(pointer: coarse)').matches,
+      finePointer: matchMedia('(any-pointer: fine)').matches,
       pixelRatio: devicePixelRatio,
     },
 
@@ -94,6 +95,11 @@ export function browserHost({ forms, storage }: PageSupplies): EngineHost {
     },
     requestFrame: (callback) => void requestAnimationFrame(callback),
     send: (name, ...detail) => sendWindowEvent(window, name, ...detail),
+    rememberInAddress(parameter, value) {
+      const address = new URL(location.href);
+      address.searchParams.set(parameter, value);
+      history.replaceState(history.state, '', address);
+    },
     reload: () => location.reload(),
     navigate: (url) => location.assign(url),
     publish: (name, value) => void Object.assign(window, { [name]: value }),

@@ -59,6 +59,10 @@ export class BrowserPage implements PageHost {
     return element as T;
   }
 
+  dialogOpen(): boolean {
+    return this.document.querySelector('dialog[open]') !== null;
+  }
+
   onPress(id: string, action: () => void): void {
     this.element(id)?.addEventListener('click', action);
   }

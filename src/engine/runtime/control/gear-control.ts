@@ -1,0 +1,62 @@
+import { Vector3 } from 'three';
+import type { EngineHost } from '../../contracts/engine-host';
+import type { PlayerRecord } from '../../contracts/player-record';
+import type { Feed, RunFlags } from '../../contracts/run-state';
+import type { TankPhysics } from '../../contracts/tank-physics';
+import type { CrawlCarrier } from '../layers/carry-state';
+import type { WorldLayers } from '../layers/world-layers';
+
+export interface GearControlParts {
+  host: Pick<EngineHost, 'send'>;
+  player: PlayerRecord;
+  run: RunFlags;
+  feed: Feed;
+  layers: WorldLayers;
+  /** The flat map's. */
+  physics: TankPhysics;
+  crawl: CrawlCarrier;
+  replaying(): boolean;
+}
+
+const WINCH_REST = 6; // s
+const forward = new Vector3();
+
+/** The low gear and the winch, in whatever world the tank stands. */
+export class GearControl {
+  /** Seconds until the winch can pull again. */
+  winchCooldown = 0;
+
+  constructor(private readonly parts: GearControlParts) {}
+
+  /** The physics of the world that the tank is in. */
+  get physics(): TankPhysics {
+    return this.parts.layers.current?.physics ?? this.parts.physics;
+  }
+
+  /** Asks for the low gear or lets go of it; returns what the gear made of it. */
+  setCrawl(on: boolean): boolean {
+    const { host, crawl, replaying } = this.parts;
+    const { physics } = this;
+    if (!replaying()) {
+      crawl.into(physics).setCrawl(on);
+      host.send('korvant:crawl');
+    }
+    return physics.crawlRequested;
+  }
+
+  winch(): boolean {
+    const { player, run, feed, replaying } = this.parts;
+    const { physics } = this;
+    if (run.paused || !player.alive || this.winchCooldown > 0 || replaying() || !physics.tank) return false;
+    forward.set(0, 0, 1).applyQuaternion(physics.tank.quaternion).setY(0).normalize();
+    const pulls = physics.winch(forward);
+    feed.message(pulls ? 'ЗЕМЛЯ, ОТПУСТИ!' : 'ЛЕБЁДКЕ НУЖНА ЗЕМЛЯ');
+    if (pulls) this.winchCooldown = WINCH_REST;
+    return pulls;
+  }
+
+  /** One step of play. */
+  update(dt: number): void {
+    this.winchCooldown = Math.max(0, this.winchCooldown - dt);
+  }
+}

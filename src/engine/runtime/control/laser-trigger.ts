@@ -1,0 +1,75 @@
+import type { InputState, ViewState } from '../../contracts/control-state';
+import type { PlayerRecord } from '../../contracts/player-record';
+import type { RunFlags } from '../../contracts/run-state';
+import type { LaserControl } from '../../contracts/sub-world';
+import type { WorldLayers } from '../layers/world-layers';
+
+export interface LaserTriggerParts {
+  input: InputState;
+  view: ViewState;
+  player: PlayerRecord;
+  run: RunFlags;
+  layers: WorldLayers;
+  /** Builds the flat map's laser; asked once, on first use. */
+  makeSurfaceLaser(): LaserControl;
+  /** Hands charge and cooldown from one world's laser to another. */
+  transferLaserState(from: LaserControl | undefined, to: LaserControl): LaserControl;
+  replaying(): boolean;
+}
+
+/** The laser's trigger: one cooldown follows the player through every world. */
+export class LaserTrigger {
+  private surface?: LaserControl;
+  private holder?: LaserControl;
+
+  constructor(private readonly parts: LaserTriggerParts) {}
+
+  /** The button or the key is held. */
+  get held(): boolean {
+    const { input, replaying } = this.parts;
+    return !replaying() && (input.laserButtonHeld || input.keys.KeyL === true);
+  }
+
+  /** The laser of the world that the player is in. */
+  get current(): LaserControl {
+    return this.carryInto(this.parts.layers.current?.laser ?? this.surfaceLaser());
+  }
+
+  carryInto(laser: LaserControl): LaserControl {
+    this.holder = this.parts.transferLaserState(this.holder, laser);
+    return laser;
+  }
+
+  /** The page's laser button; returns whether it counts as held. */
+  hold(held: boolean): boolean {
+    const { input, view, player, run, layers, replaying } = this.parts;
+    if (run.paused || !run.started || !player.alive || replaying()) return false;
+    input.laserButtonHeld = held;
+    if (layers.current?.holdLaser) layers.current.holdLaser(this.held);
+    else this.current.setHeld(this.held);
+    view.aimDirty = true;
+    return held;
+  }
+
+  cancel(reason = 'input-cancelled'): true {
+    const { input, view, layers } = this.parts;
+    input.laserButtonHeld = false;
+    input.keys.KeyL = false;
+    this.surface?.cancel(reason);
+    for (const world of layers.loadedWorlds) world.laser?.cancel(reason);
+    view.aimDirty = true;
+    return true;
+  }
+
+  /** One step of the flat map. */
+  update(dt: number): void {
+    const laser = this.current;
+    laser.setHeld(this.held);
+    laser.update(dt);
+  }
+
+  private surfaceLaser(): LaserControl {
+    this.surface ??= this.parts.makeSurfaceLaser();
+    return this.surface;
+  }
+}

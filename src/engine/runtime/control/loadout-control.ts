@@ -1,0 +1,100 @@
+import { ammoCycle } from '../../../catalogues/ammunition';
+import type { AmmoId, RoundSkinId, SkinId } from '../../../catalogues/ids';
+import { RoundSkinTable } from '../../../catalogues/round-skins';
+import { roundSpec } from '../../../catalogues/round-spec';
+import { SkinTable } from '../../../catalogues/skins';
+import { tankSpec } from '../../../catalogues/tank-spec';
+import type { TankRig } from '../../../models/tank-rig';
+import type { ViewState } from '../../contracts/control-state';
+import type { EngineHost } from '../../contracts/engine-host';
+import type { PlayerRecord } from '../../contracts/player-record';
+import type { Feed, RunFlags } from '../../contracts/run-state';
+import type { Loadout } from '../state/loadout';
+
+export interface LoadoutControlParts {
+  host: Pick<EngineHost, 'config' | 'storage' | 'send' | 'rememberInAddress'>;
+  loadout: Loadout;
+  player: PlayerRecord;
+  view: ViewState;
+  run: RunFlags;
+  feed: Feed;
+  /** Builds the player's tank in another skin. */
+  makeRig(skin: SkinId): TankRig;
+  replaying(): boolean;
+}
+
+/** Changes rounds and paint during play, and remembers the choice. */
+export class LoadoutControl {
+  constructor(private readonly parts: LoadoutControlParts) {}
+
+  /** Undefined for a round that the player can't choose. */
+  selectAmmo(id: AmmoId): AmmoId | undefined {
+    const { loadout, view, replaying } = this.parts;
+    if (replaying()) return loadout.ammo;
+    if (!ammoCycle.includes(id)) return undefined;
+    loadout.ammo = id;
+    view.aimDirty = true;
+    this.remember('ammo', id);
+    return id;
+  }
+
+  cycleAmmo(): AmmoId {
+    const { loadout, player, feed, replaying } = this.parts;
+    if (replaying()) return loadout.ammo;
+    this.selectAmmo(after(ammoCycle, loadout.ammo));
+    feed.message(roundSpec(loadout.ammo, loadout.model, player.power, loadout.skin).name.toUpperCase());
+    return loadout.ammo;
+  }
+
+  cycleSkin(): SkinId {
+    const { loadout, player, run, feed, makeRig, replaying } = this.parts;
+    if (!player.alive || run.ended || replaying()) return loadout.skin;
+    const skin = after(Object.keys(SkinTable) as SkinId[], loadout.skin);
+    player.t = exchangeRig(player.t, makeRig(skin));
+    loadout.skin = skin;
+    Object.assign(loadout.spec, tankSpec(loadout.model, skin));
+    player.hpMax = loadout.spec.hp;
+    player.hp = Math.min(player.hp, player.hpMax);
+    this.remember('skin', skin);
+    feed.message(SkinTable[skin].name.toUpperCase());
+    return skin;
+  }
+
+  cycleRoundSkin(): RoundSkinId {
+    const { loadout, feed, replaying } = this.parts;
+    if (replaying()) return loadout.roundSkin;
+    const skin = after(Object.keys(RoundSkinTable) as RoundSkinId[], loadout.roundSkin);
+    loadout.roundSkin = skin;
+    this.remember('roundSkin', skin);
+    feed.message(RoundSkinTable[skin].name.toUpperCase());
+    return skin;
+  }
+
+  private remember<Field extends 'ammo' | 'skin' | 'roundSkin'>(field: Field, value: Loadout[Field]): void {
+    const { config, storage, send, rememberInAddress } = this.parts.host;
+    storage.setItem(`tank_${field}`, value);
+    Object.assign(config, { [field]: value });
+    rememberInAddress(field, value);
+    send('korvant:loadout');
+  }
+}
+
+function after<Id>(ids: readonly Id[], id: Id): Id {
+  return ids[(ids.indexOf(id) + 1) % ids.length] as Id;
+}
+
+/** The new tank takes the old one's place in its scene, its pose and its aim. */
+function exchangeRig(old: TankRig, next: TankRig): TankRig {
+  next.turret.rotation.copy(old.turret.rotation);
+  next.pivot.rotation.copy(old.pivot.rotation);
+  for (const [index, wheel] of next.wheels.entries()) {
+    const worn = old.wheels[index];
+    if (worn) wheel.rotation.copy(worn.rotation);
+  }
+  const group = old.g;
+  group.clear();
+  group.add(...next.g.children);
+  next.g = group;
+  old.dispose();
+  return next;
+}

@@ -1,0 +1,27 @@
+import type { InputState, ViewState } from '../../contracts/control-state';
+import type { EngineHost } from '../../contracts/engine-host';
+import type { TankPhysics } from '../../contracts/tank-physics';
+import type { WorldLayers } from '../layers/world-layers';
+
+export interface ResetInputParts {
+  host: Pick<EngineHost, 'send'>;
+  input: InputState;
+  view: ViewState;
+  layers: WorldLayers;
+  /** The flat map's. */
+  physics: TankPhysics;
+  cancelLaser(reason: string): void;
+}
+
+/** Lets go of everything the player holds: at every pause, change of world, death and end of a run. */
+export function createResetInput({ host, input, view, layers, physics, cancelLaser }: ResetInputParts): () => void {
+  return () => {
+    cancelLaser('reset-input');
+    for (const code of Object.keys(input.keys)) input.keys[code] = false;
+    input.stick.throttle = input.stick.steer = 0;
+    for (const tank of [physics, layers.current?.physics]) if (tank) tank.steerInput = tank.trackYaw = 0;
+    view.optics = false;
+    input.cursorMode = false;
+    host.send('korvant:reset-input');
+  };
+}
