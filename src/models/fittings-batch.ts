@@ -92,15 +92,15 @@ export class FittingsBatch {
 
   /** The owner leaves the batch and carries its boxes itself from now on. */
   release(owner: Mesh): void {
-    const fittings = this.records.get(owner);
-    if (!fittings) return;
-    if (this.compact) this.dirty = true;
-    else {
-      fittings.visible = false;
-      this.write(fittings);
-    }
-    this.records.delete(owner);
+    if (!this.records.has(owner)) return;
+    this.drop(owner);
     bakeDetails(owner);
+  }
+
+  /** The owner goes for good, and its boxes with it. */
+  drop(owner: Mesh): void {
+    this.show(owner, false);
+    this.records.delete(owner);
   }
 
   /** Draws what `show`, `refresh` and `release` changed in a batch over a world. */

@@ -42,7 +42,7 @@ export type Explode = (position: Point3, radius: number, damage: number, power?:
 export interface RoundSurface {
   readonly radius: number;
   readonly center: Point3;
-  up(point: Point3, out?: Vector3): Vector3;
+  upAt(point: Point3, out?: Vector3): Vector3;
 }
 
 /** How a structure reaches the world that owns it. */

@@ -1,0 +1,396 @@
+import type { Body } from 'cannon-es';
+import {
+  type BufferGeometry,
+  Euler,
+  Group,
+  InstancedMesh,
+  type Material,
+  Matrix4,
+  Mesh,
+  Quaternion,
+  Vector3,
+} from 'three';
+import type { Point3, Rotation, Triple } from '../../../math/vectors';
+import type { FittingsBatch } from '../../../models/fittings-batch';
+import { decorateStructure } from '../../../models/structure-details';
+import type { DebrisItem } from '../../contracts/debris';
+import type { BlastTarget, EntityContact, ExposureMap, GameEntity, PartImpact } from '../../contracts/game-entity';
+import type { FlatPose, StructureContext } from '../../contracts/structure-context';
+import type { HouseFrame, HouseShape } from './house-shape';
+import { buildSilhouette } from './house-silhouette';
+import { formPlanes, partContains, partEntry } from './part-hits';
+import { type ReleaseCause, releasePart } from './part-release';
+import { placeOnPose } from './site-context';
+import { blastParts, impactPart } from './structure-damage';
+import { STRUCTURE_GEOMETRIES, structureMaterial } from './structure-geometry';
+import type { PartOptions, StructurePart } from './structure-part';
+import { settleStructure } from './structure-settling';
+
+export interface StructureOptions extends FlatPose {
+  kind?: string;
+  /** The words of the feed when the last part is gone. */
+  name?: string;
+  /** Points. */
+  reward?: number;
+}
+
+export interface StructureSnapshot {
+  kind: string;
+  name: string;
+  alive: boolean;
+  position: Triple;
+  /** Parts that remain. */
+  parts: number;
+  colliders: number;
+  drawBatches: number;
+  details?: ReturnType<FittingsBatch['state']>;
+  tagCounts: Record<string, number>;
+}
+
+/** `pos` stands this far above the origin, m. */
+const EYE_HEIGHT = 3;
+const STILL = new Vector3();
+const UP = new Vector3(0, 1, 0);
+
+const localFrom = new Vector3();
+const localTo = new Vector3();
+const direction = new Vector3();
+const turn = new Quaternion();
+const angles = new Euler();
+const up = new Vector3();
+
+/**
+ * Everything that breaks: parts on one static body, held by one another. Builders create it, add parts, set their rules
+ * and call `batch` last. Its fields are read by name when the map is captured.
+ */
+export class DestructibleStructure implements GameEntity {
+  static readonly className: string = 'DestructibleStructure';
+
+  readonly ctx: StructureContext;
+  kind: string;
+  name: string;
+  reward: number;
+  alive = true;
+  /** In the order of their making. */
+  readonly parts = new Map<number, StructurePart>();
+  /** Id of the next part; ids are never used again. */
+  sequence = 0;
+  /** Everything that is drawn. */
+  readonly g = new Group();
+  /** Never drawn: holds the single parts, whose batches are drawn instead. */
+  readonly partsRoot = new Group();
+  nearDetail = true;
+  body: Body;
+  readonly pos = new Vector3();
+  radius = 4;
+  hitR = 4;
+  animation?: (dt: number) => void;
+  details?: FittingsBatch;
+  drawBatches = 0;
+  /** Parts that lose their hold leave without a push. */
+  gentleCollapse?: boolean;
+  landmark?: boolean;
+  /** What is drawn of an untouched house from afar. */
+  silhouette?: Mesh;
+  /** The chain of the blow that is being applied. */
+  impactRoot?: { root?: number; depth: number };
+  /** Houses only. */
+  declare width?: number;
+  declare depth?: number;
+  declare wallHeight?: number;
+  declare roofRise?: number;
+  declare topY?: number;
+  declare frame?: HouseFrame;
+  declare slopes?: HouseShape['slopes'];
+  declare halfGables?: HouseShape['halfGables'];
+  /** From the world into the structure's frame, as of the last `syncParts`. */
+  private readonly toFrame = new Matrix4();
+  private isSynced = false;
+
+  constructor(
+    ctx: StructureContext,
+    { x, y, z, yaw = 0, kind = 'structure', name = 'КОНСТРУКЦИЯ', reward = 80 }: StructureOptions,
+  ) {
+    this.ctx = ctx;
+    this.kind = kind;
+    this.name = name;
+    this.reward = reward;
+
+    const pose = ctx.poseForStructure?.({ x, y, z, yaw });
+    if (pose) {
+      this.g.position.copy(pose.position);
+      this.g.quaternion.copy(pose.quaternion);
+    } else placeOnPose(this.g, { x, y, z, yaw }, ctx.pose);
+    ctx.scene.add(this.g);
+
+    this.body = ctx.physics.compound(this.g.position, this.g.quaternion);
+    this.body.gameEntity = this;
+    // The ground's own material: loose masonry then slides on a house as it does on the ground.
+    if (kind === 'house') this.body.material = ctx.physics.world.defaultMaterial;
+    this.pos.set(0, EYE_HEIGHT, 0).applyQuaternion(this.g.quaternion).add(this.g.position);
+    ctx.register(this);
+  }
+  /** Adds a part of that size at that place of the structure's frame and returns its id. */
+  part(
+    colour: number,
+    size: Readonly<Triple>,
+    position: Readonly<Triple>,
+    {
+      geometry = STRUCTURE_GEOMETRIES.box,
+      rotation,
+      hp = 32,
+      supports,
+      need,
+      tag = '',
+      collide = true,
+      convex,
+      inside,
+      breakSegments,
+      density,
+      doubleSided = false,
+    }: PartOptions = {},
+  ): number {
+    const { ctx, kind, body } = this;
+    const form = ctx.forms?.fleetFormFor(kind, tag, geometry) ?? geometry;
+    const m = new Mesh<BufferGeometry>(form, structureMaterial(colour, doubleSided));
+    m.scale.fromArray(size);
+    m.position.fromArray(position);
+    if (rotation) m.rotation.set(...rotation);
+    m.castShadow = true;
+    m.receiveShadow = true;
+    m.updateMatrix();
+    this.g.add(m);
+
+    if (kind === 'house') {
+      m.userData.exactBox = true;
+      m.userData.replayRole = tag === 'roof' ? 'house-roof' : 'house-panel';
+    }
+    if (tag === 'roof') m.userData.fragmentRole = 'structural';
+    else if (!collide) m.userData.fragmentRole = 'cosmetic';
+    if (convex) m.userData.convex = convex;
+    if (density) m.userData.debrisDensity = density;
+
+    const id = this.sequence++;
+    const part: StructurePart = { id, m, hp, tag, supports, need, convex, inside, breakSegments };
+    if (collide) {
+      part.shape = convex
+        ? ctx.physics.convex(body, m.scale, m.position, m.quaternion, convex)
+        : ctx.physics.block(body, m.scale, m.position, m.quaternion);
+    }
+    if (!convex) part.hitPlanes = formPlanes(form);
+    this.parts.set(id, part);
+    this.radius = Math.max(this.radius, m.position.length() + m.scale.length() / 2);
+    this.hitR = this.radius;
+    return id;
+  }
+
+  /** A part that runs from one point to another. */
+  beam(colour: number, a: Readonly<Triple>, b: Readonly<Triple>, thickness = 0.25, options: PartOptions = {}): number {
+    direction.set(b[0] - a[0], b[1] - a[1], b[2] - a[2]);
+    const length = direction.length();
+    angles.setFromQuaternion(turn.setFromUnitVectors(UP, direction.divideScalar(length)));
+    return this.part(
+      colour,
+      [thickness, length, thickness],
+      [(a[0] + b[0]) / 2, (a[1] + b[1]) / 2, (a[2] + b[2]) / 2],
+      { ...options, rotation: [angles.x, angles.y, angles.z] },
+    );
+  }
+
+  /** Ends the building: from now on all parts of one shape and colour are drawn in one go. */
+  batch(): this {
+    this.details = decorateStructure(this);
+    const groups = new Map<string, StructurePart[]>();
+    for (const part of this.parts.values()) {
+      const key = `${part.m.geometry.id}:${(part.m.material as Material).id}`;
+      const group = groups.get(key);
+      if (group) group.push(part);
+      else groups.set(key, [part]);
+    }
+    for (const group of groups.values()) this.g.add(this.drawTogether(group));
+    this.drawBatches = groups.size;
+    this.syncParts();
+    return this;
+  }
+
+  private drawTogether(group: readonly StructurePart[]): InstancedMesh {
+    const { geometry, material } = (group[0] as StructurePart).m;
+    const mesh = new InstancedMesh(geometry, material, group.length);
+    mesh.castShadow = true;
+    mesh.receiveShadow = true;
+    group.forEach((part, index) => {
+      part.m.updateMatrix();
+      mesh.setMatrixAt(index, part.m.matrix);
+      part.batch = { mesh, index };
+      part.m.visible = false;
+      this.partsRoot.add(part.m);
+    });
+    mesh.computeBoundingSphere();
+    return mesh;
+  }
+
+  /** Takes over where the owner has put the structure. Every query begins with it, so it costs nothing at rest. */
+  syncParts(): void {
+    const { g, partsRoot } = this;
+    const isAtRest =
+      this.isSynced &&
+      partsRoot.position.equals(g.position) &&
+      partsRoot.quaternion.equals(g.quaternion) &&
+      partsRoot.scale.equals(g.scale);
+    if (isAtRest) return;
+    partsRoot.position.copy(g.position);
+    partsRoot.quaternion.copy(g.quaternion);
+    partsRoot.scale.copy(g.scale);
+    partsRoot.updateMatrixWorld(true);
+    this.toFrame.copy(partsRoot.matrixWorld).invert();
+    this.isSynced = true;
+  }
+
+  /** Moves one part within the structure, with all that draws it, hits it and collides with it. */
+  movePart(id: number, position: Point3, quaternion: Rotation): void {
+    const part = this.parts.get(id);
+    if (!part) return;
+    const { m, batch, shape } = part;
+    m.position.copy(position as Vector3);
+    m.quaternion.copy(quaternion as Quaternion);
+    m.updateMatrix();
+    m.updateMatrixWorld(true);
+    part.toUnit = undefined;
+    if (batch) {
+      batch.mesh.setMatrixAt(batch.index, m.matrix);
+      batch.mesh.instanceMatrix.needsUpdate = true;
+    }
+    this.details?.refresh(m);
+    const index = shape ? this.body.shapes.indexOf(shape) : -1;
+    if (index < 0) return;
+    this.body.shapeOffsets[index]?.set(position.x, position.y, position.z);
+    this.body.shapeOrientations[index]?.set(quaternion.x, quaternion.y, quaternion.z, quaternion.w);
+    this.body.aabbNeedsUpdate = true;
+  }
+
+  /** An untouched house far away is drawn as one plain shape; other structures only lose their small features. */
+  setDetail(near: boolean): void {
+    this.details?.visible(near);
+    if (this.kind !== 'house' || this.parts.size < this.sequence) return;
+    if (!this.silhouette) {
+      this.silhouette = buildSilhouette(this, this.parts.values());
+      this.g.add(this.silhouette);
+    }
+    this.nearDetail = near;
+    this.silhouette.visible = !near;
+    this.drawBatched(near);
+  }
+
+  /** A house that has lost a part is drawn part by part, however far away it is. */
+  showParts(): void {
+    if (!this.silhouette) return;
+    this.silhouette.visible = false;
+    this.drawBatched(true);
+  }
+
+  private drawBatched(visible: boolean): void {
+    for (const child of this.g.children) if ((child as InstancedMesh).isInstancedMesh) child.visible = visible;
+  }
+
+  partAt(point: Vector3, skip?: ReadonlySet<number>): StructurePart | undefined {
+    this.syncParts();
+    localFrom.copy(point).applyMatrix4(this.toFrame);
+    for (const part of this.parts.values()) {
+      if (part.shape && !skip?.has(part.shape.id) && partContains(part, localFrom)) return part;
+    }
+    return undefined;
+  }
+
+  hitCheck(point: Vector3): boolean {
+    return this.partAt(point) !== undefined;
+  }
+
+  segmentContact(from: Vector3, to: Vector3, skip?: ReadonlySet<number>): EntityContact | undefined {
+    this.syncParts();
+    localFrom.copy(from).applyMatrix4(this.toFrame);
+    localTo.copy(to).applyMatrix4(this.toFrame);
+    let first: StructurePart | undefined;
+    let fraction = Number.POSITIVE_INFINITY;
+    for (const part of this.parts.values()) {
+      if (!part.shape || skip?.has(part.shape.id)) continue;
+      const entry = partEntry(part, localFrom, localTo);
+      if (entry === undefined || entry >= fraction) continue;
+      first = part;
+      fraction = entry;
+    }
+    return first && { part: first, point: new Vector3().lerpVectors(from, to, fraction), fraction };
+  }
+
+  blastTargets(): BlastTarget[] {
+    this.syncParts();
+    const targets: BlastTarget[] = [];
+    for (const part of this.parts.values()) {
+      if (!part.shape) continue;
+      const position = this.partCentre(part);
+      const extent = Math.min(1.8, 0.3 * part.m.scale.length());
+      targets.push({ key: part, position, body: this.body, shape: part.shape, extent });
+    }
+    return targets;
+  }
+
+  /** In the world, as of the last `syncParts`. */
+  partCentre({ m }: StructurePart, out = new Vector3()): Vector3 {
+    return out.copy(m.position).applyMatrix4(this.partsRoot.matrixWorld);
+  }
+
+  worldUp(point: Point3 = this.g.position, out = new Vector3()): Vector3 {
+    return this.ctx.surface?.upAt(point, out) ?? out.copy(UP);
+  }
+
+  blast(
+    centre: Point3,
+    radius: number,
+    damage: number,
+    exposures: ExposureMap = this.ctx.physics.blastExposures(centre, this.blastTargets()),
+  ): void {
+    if (this.alive) blastParts(this, centre, radius, damage, exposures);
+  }
+
+  impact(blow: PartImpact): number {
+    return this.alive ? impactPart(this, blow) : 0;
+  }
+
+  release(
+    id: number,
+    velocity: Point3 = STILL,
+    { cause = 'blast' }: { cause?: ReleaseCause } = {},
+  ): DebrisItem | undefined {
+    return releasePart(this, id, velocity, cause);
+  }
+
+  loseSupport(id: number): DebrisItem | undefined {
+    const velocity = this.gentleCollapse ? STILL : this.worldUp(undefined, up).multiplyScalar(0.2);
+    return this.release(id, velocity, { cause: 'support-loss' });
+  }
+
+  settle(): void {
+    settleStructure(this);
+  }
+
+  update(dt: number): boolean {
+    if (!this.alive) return false;
+    this.animation?.(dt);
+    return true;
+  }
+
+  snapshot(): StructureSnapshot {
+    const tagCounts: Record<string, number> = {};
+    for (const { tag } of this.parts.values()) tagCounts[tag] = (tagCounts[tag] ?? 0) + 1;
+    return {
+      kind: this.kind,
+      name: this.name,
+      alive: this.alive,
+      position: this.g.position.toArray(),
+      parts: this.parts.size,
+      colliders: this.body.shapes.length,
+      drawBatches: this.drawBatches,
+      details: this.details?.state(),
+      tagCounts,
+    };
+  }
+}

@@ -1,0 +1,178 @@
+import { Group, Matrix4, Mesh, type Object3D, Quaternion, Vector3 } from 'three';
+import type { Point3 } from '../../../math/vectors';
+import type { DebrisItem } from '../../contracts/debris';
+import type { ChainInfo } from '../../contracts/game-entity';
+import type { ConvexData } from '../../contracts/physics-host';
+import type { DestructibleStructure } from './destructible-structure';
+import { STRUCTURE_GEOMETRIES } from './structure-geometry';
+import type { StructurePart } from './structure-part';
+
+export type ReleaseCause = 'blast' | 'impact' | 'crush' | 'support-loss';
+
+/** One member of a group that falls as one body: its place is relative to the group. */
+export interface CompoundPiece {
+  size: Vector3;
+  position: Vector3;
+  quaternion: Quaternion;
+  convex?: ConvexData;
+}
+
+/** kg/m³ where a part names no other. */
+const USUAL_DENSITY = 70;
+/** Largest spin of a piece that is thrown, and of one that merely crumbles; rad/s. */
+const THROWN_SPIN = 2.5;
+const CRUMBLING_SPIN = 0.35;
+/** Pieces of a broken wall part sideways at this speed times their place along it, −0.5 to 0.5; m/s. */
+const SPREAD = 6;
+/** Left out between two pieces, as a share of the part. */
+const CRACK = 0.008;
+
+type Axis = 'x' | 'y' | 'z';
+
+const hidden = new Matrix4().makeScale(0, 0, 0);
+const size = new Vector3();
+const place = new Vector3();
+const turn = new Quaternion();
+
+export function densityOf(mesh: Object3D): number {
+  return mesh.userData.debrisDensity ?? USUAL_DENSITY;
+}
+
+/** Turns a standing part into debris. Returns its fragment; a part that breaks into pieces has none of its own. */
+export function releasePart(
+  structure: DestructibleStructure,
+  id: number,
+  velocity: Point3,
+  cause: ReleaseCause,
+): DebrisItem | undefined {
+  const part = structure.parts.get(id);
+  if (!part) return undefined;
+  const pieces = part.rigidChildren ? 0 : pieceCount(structure, part, cause);
+  takeOut(structure, part, pieces === 0);
+  structure.syncParts();
+  structure.showParts();
+
+  if (part.rigidChildren) return releaseRigidGroup(structure, part, part.rigidChildren, velocity);
+  if (pieces > 0) {
+    breakApart(structure, part, pieces, velocity, cause);
+    return undefined;
+  }
+  const isGentle = cause === 'support-loss' && structure.gentleCollapse;
+  const item = structure.ctx.detach(part.m, velocity, isGentle ? 0 : THROWN_SPIN, chainOf(structure));
+  item.releaseCause = cause;
+  return item;
+}
+
+/** The part no longer stands: it is hit, drawn and held up by nobody. */
+function takeOut(structure: DestructibleStructure, part: StructurePart, staysWhole: boolean): void {
+  structure.parts.delete(part.id);
+  if (part.shape) structure.ctx.physics.removeBlock(structure.body, part.shape);
+  if (staysWhole) structure.details?.release(part.m);
+  else structure.details?.drop(part.m);
+  if (part.batch) {
+    part.batch.mesh.setMatrixAt(part.batch.index, hidden);
+    part.batch.mesh.instanceMatrix.needsUpdate = true;
+  }
+  part.m.visible = true;
+}
+
+function chainOf({ impactRoot, name }: DestructibleStructure): ChainInfo | undefined {
+  return impactRoot && { root: impactRoot.root, depth: impactRoot.depth + 1, source: name };
+}
+
+function releaseRigidGroup(
+  structure: DestructibleStructure,
+  part: StructurePart,
+  children: readonly number[],
+  velocity: Point3,
+): DebrisItem {
+  const { ctx, parts, g } = structure;
+  const members = [part];
+  for (const id of children) {
+    const child = parts.get(id);
+    if (!child) continue;
+    takeOut(structure, child, true);
+    members.push(child);
+  }
+
+  const group = new Group();
+  part.m.getWorldQuaternion(group.quaternion);
+  let weight = 0;
+  for (const { m } of members) {
+    m.getWorldScale(size);
+    const share = size.x * size.y * size.z * densityOf(m);
+    group.position.addScaledVector(m.getWorldPosition(place), share);
+    weight += share;
+  }
+  group.position.divideScalar(weight);
+  ctx.scene.add(group);
+  group.updateWorldMatrix(true, false);
+  for (const { m } of members) group.attach(m);
+
+  group.userData.debrisMass = weight;
+  group.userData.compoundDebris = members.map(
+    ({ m, convex }): CompoundPiece => ({
+      size: m.scale.clone(),
+      position: m.position.clone(),
+      quaternion: m.quaternion.clone(),
+      convex,
+    }),
+  );
+  const item = ctx.detach(group, velocity, 0, chainOf(structure));
+  if (item.body && part.supportHinge) {
+    g.updateWorldMatrix(true, false);
+    const [a, b] = part.supportHinge.map((end) => new Vector3(...end).applyMatrix4(g.matrixWorld)) as [
+      Vector3,
+      Vector3,
+    ];
+    ctx.physics.temporaryHinge(item.body, [a, b]);
+  }
+  return item;
+}
+
+const longestAxis = ({ x, y, z }: Vector3): Axis => (y > Math.max(x, z) ? 'y' : x > z ? 'x' : 'z');
+
+/** How many pieces a part breaks into; 0 when it leaves whole. */
+function pieceCount({ kind }: DestructibleStructure, part: StructurePart, cause: ReleaseCause): number {
+  if (part.m.geometry !== STRUCTURE_GEOMETRIES.box) return 0;
+  if (part.breakSegments) return part.breakSegments;
+  const { tag } = part;
+  const crumbles =
+    cause === 'crush' || (cause === 'support-loss' && tag === 'wall') || (cause === 'blast' && tag === 'column');
+  if (kind !== 'house' || !crumbles) return 0;
+  if (tag === 'column') return 3;
+  return longestAxis(part.m.scale) === 'y' ? 2 : 3;
+}
+
+function breakApart(
+  structure: DestructibleStructure,
+  { m }: StructurePart,
+  pieces: number,
+  velocity: Point3,
+  cause: ReleaseCause,
+): void {
+  const { ctx, kind } = structure;
+  const axis = longestAxis(m.scale);
+  const isThrown = cause === 'blast';
+  const push = new Vector3();
+  m.getWorldQuaternion(turn);
+  for (let index = 0; index < pieces; index++) {
+    const offset = (index + 0.5) / pieces - 0.5;
+    const piece = new Mesh(STRUCTURE_GEOMETRIES.box, m.material);
+    piece.position[axis] = offset;
+    piece.scale[axis] = 1 / pieces - CRACK;
+    piece.castShadow = true;
+    piece.receiveShadow = true;
+    piece.userData.exactBox = true;
+    piece.userData.looseMasonry = kind === 'house';
+    if (m.userData.debrisDensity) piece.userData.debrisDensity = m.userData.debrisDensity;
+    m.add(piece);
+    // Across the wall, so that the pieces don't lean on one another and stay up.
+    push.set(0, 0, 0);
+    push[m.scale.x < m.scale.z ? 'x' : 'z'] = SPREAD * offset;
+    push.applyQuaternion(turn).add(velocity as Vector3);
+    const item = ctx.detach(piece, push, isThrown ? THROWN_SPIN : CRUMBLING_SPIN, chainOf(structure));
+    item.releaseCause = isThrown ? 'blast' : 'crush';
+  }
+  m.removeFromParent();
+}
