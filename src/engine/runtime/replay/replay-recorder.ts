@@ -1,0 +1,220 @@
+import { InstancedMesh, Mesh, type PerspectiveCamera, Quaternion, type Scene, Vector3 } from 'three';
+import { clamp } from '../../../math/scalars';
+import type { Point3 } from '../../../math/vectors';
+import type { HeightAt } from '../../contracts/ground-queries';
+import type { ReplayMarks } from '../../contracts/replay-marks';
+import { DeathEffects } from './death-effects';
+import { orbitStart, placeOnOrbit } from './replay-orbit';
+import { type ReplayActor, type ReplayFrame, ReplayTape, VALUES, VISIBLE } from './replay-tape';
+
+/** Seconds between two frames. */
+const SAMPLE = 1 / 12;
+const FEWEST_FRAMES = 3;
+const SLOW_MOTION = 0.65;
+/** How fast the camera circles the event, rad per second of the clip. */
+const ORBIT_SPEED = 0.035;
+
+/** The last seconds round an event, cut off from the recording. */
+export interface ReplayClip {
+  frames: ReplayFrame[];
+  /** By slot. */
+  actors: ReplayActor[];
+  focus: Vector3;
+  /** Recorder time of the event. */
+  eventTime: number;
+  /** It shows the end of the player's tank. */
+  death: boolean;
+}
+
+export interface RecorderState {
+  available: boolean;
+  active: boolean;
+  seconds: number;
+  /** 0..1 */
+  progress: number;
+  actors: number;
+  capacity: number;
+  bufferBytes: number;
+}
+
+const point = new Vector3();
+const rotation = new Quaternion();
+
+/** Records the poses of a bounded set of meshes, seals the seconds round an event and plays them in a scene of copies. */
+export class ReplayRecorder implements ReplayMarks {
+  clip?: ReplayClip;
+  /** A clip plays; nothing is marked meanwhile. */
+  active = false;
+  /** Seconds into the clip. */
+  cursor = 0;
+  /** What the next clip is centred on. */
+  event?: Vector3;
+  /** Seconds of aftermath until the clip is sealed by itself; 0 when none is due. */
+  pending = 0;
+  playScene?: Scene;
+  /** One for each of the clip's actors. */
+  clones: Mesh[] = [];
+  deathFX?: DeathEffects;
+  private readonly tape: ReplayTape;
+  private time = 0;
+  private sinceSample = 0;
+  private eventTime = 0;
+  private eventLocked = false;
+  private cameraAngle?: number;
+
+  constructor({ capacity = 256, frames = 96 } = {}) {
+    this.tape = new ReplayTape(capacity, frames);
+  }
+
+  get capacity(): number {
+    return this.tape.capacity;
+  }
+
+  get frameCount(): number {
+    return this.tape.count;
+  }
+
+  get hasClip(): boolean {
+    return this.clip !== undefined;
+  }
+
+  /** Whether the marked event is the end of the player's tank. */
+  get isDeathMarked(): boolean {
+    return this.eventLocked;
+  }
+
+  /** Called on every step of play; the subjects are only gathered when a frame is due. */
+  capture(dt: number, subjects: readonly Mesh[] | (() => readonly Mesh[])): void {
+    this.time += dt;
+    this.sinceSample += dt;
+    if (this.sinceSample < SAMPLE) return;
+    this.sinceSample %= SAMPLE;
+    this.tape.record(this.time, typeof subjects === 'function' ? subjects() : subjects);
+    if (this.pending <= 0) return;
+    this.pending -= SAMPLE;
+    if (this.pending <= 0) {
+      this.pending = 0;
+      this.seal();
+    }
+  }
+
+  /** Makes the place the next clip's centre. After a locked mark only another locked one counts. */
+  mark(position: Point3, { locked = false, tail = 1.6 } = {}): void {
+    if (this.active || (this.eventLocked && !locked)) return;
+    this.event = new Vector3(position.x, position.y, position.z);
+    this.eventTime = this.time;
+    this.eventLocked = locked;
+    this.pending = clamp(tail, 0.3, 6);
+  }
+
+  /** Cuts a clip from what is recorded now. */
+  seal(): boolean {
+    if (this.tape.count < FEWEST_FRAMES) return false;
+    this.clip = {
+      frames: this.tape.frames(),
+      actors: [...this.tape.actors.values()].sort((a, b) => a.id - b.id),
+      focus: this.event?.clone() ?? new Vector3(),
+      eventTime: this.eventTime,
+      death: this.eventLocked,
+    };
+    return true;
+  }
+
+  start(makeScene: () => Scene): boolean {
+    if (!this.clip && !this.seal()) return false;
+    this.stop();
+    const { actors, death, focus } = this.clip as ReplayClip;
+    const scene = makeScene();
+    this.playScene = scene;
+    this.clones = actors.map(cloneActor);
+    scene.add(...this.clones);
+    if (death) this.deathFX = new DeathEffects(scene, focus);
+    this.active = true;
+    this.cursor = 0;
+    return true;
+  }
+
+  /** One frame of playback; it stops at the last pose. */
+  pose(dt: number, camera: PerspectiveCamera, height: HeightAt = () => -100): void {
+    const { clip } = this;
+    if (!this.active || !clip) return;
+    this.cursor = Math.min(this.span(), this.cursor + SLOW_MOTION * dt);
+    const time = (clip.frames[0]?.time ?? 0) + this.cursor;
+    this.poseClones(clip.frames, time);
+    this.deathFX?.pose(time - clip.eventTime);
+    this.cameraAngle ??= orbitStart(clip.focus, height);
+    placeOnOrbit(camera, clip.focus, this.cameraAngle + ORBIT_SPEED * this.cursor, height);
+  }
+
+  /** 0..1 of the clip. */
+  seek(fraction: number): void {
+    if (this.clip) this.cursor = clamp(fraction, 0, 1) * this.span();
+  }
+
+  /** What the copies are drawn with belongs to the live meshes and stays. */
+  stop(): void {
+    this.active = false;
+    this.deathFX?.dispose();
+    this.deathFX = undefined;
+    this.playScene?.traverse((node) => {
+      if (node instanceof InstancedMesh) node.dispose();
+    });
+    this.playScene = undefined;
+    this.clones = [];
+    this.cameraAngle = undefined;
+  }
+
+  state(): RecorderState {
+    const { clip, tape, active } = this;
+    const seconds = this.span();
+    return {
+      available: clip !== undefined,
+      active,
+      seconds,
+      progress: clip ? this.cursor / Math.max(0.01, seconds) : 0,
+      actors: tape.actors.size,
+      capacity: tape.capacity,
+      bufferBytes: (tape.count + (clip?.frames.length ?? 0)) * tape.capacity * VALUES * 4,
+    };
+  }
+
+  private span(): number {
+    const frames = this.clip?.frames;
+    return frames ? (frames.at(-1)?.time ?? 0) - (frames[0]?.time ?? 0) : 0;
+  }
+
+  private poseClones(frames: readonly ReplayFrame[], time: number): void {
+    let index = 0;
+    while (index < frames.length - 2 && (frames[index + 1] as ReplayFrame).time < time) index++;
+    const before = frames[index] as ReplayFrame;
+    const after = frames[index + 1] as ReplayFrame;
+    const share = clamp((time - before.time) / (after.time - before.time), 0, 1);
+    for (let slot = 0; slot < this.clones.length; slot++) {
+      poseClone(this.clones[slot] as Mesh, before.data, after.data, slot * VALUES, share);
+    }
+  }
+}
+
+function cloneActor({ geometry, material, role, details }: ReplayActor): Mesh {
+  const clone = new Mesh(geometry, material);
+  clone.userData.replayRole = role;
+  clone.castShadow = true;
+  clone.receiveShadow = true;
+  if (details) {
+    const child = new Mesh(details.geometry, details.material);
+    child.receiveShadow = true;
+    clone.add(child);
+  }
+  return clone;
+}
+
+/** A mesh that is in only one of the two frames keeps that frame's pose. */
+function poseClone(clone: Mesh, before: Float32Array, after: Float32Array, at: number, share: number): void {
+  clone.visible = (share < 0.5 ? before : after)[at + VISIBLE] === 1;
+  if (!clone.visible) return;
+  const a = before[at + VISIBLE] === 1 ? before : after;
+  const b = after[at + VISIBLE] === 1 ? after : before;
+  clone.position.fromArray(a, at).lerp(point.fromArray(b, at), share);
+  clone.quaternion.fromArray(a, at + 3).slerp(rotation.fromArray(b, at + 3), share);
+  clone.scale.fromArray(a, at + 7).lerp(point.fromArray(b, at + 7), share);
+}

@@ -1,0 +1,92 @@
+import { BoxGeometry, Mesh, PerspectiveCamera, Scene, Vector3 } from 'three';
+import { expect, test } from 'vitest';
+import { ReplayRecorder } from '../../../../src/engine/runtime/replay/replay-recorder';
+
+const geometry = new BoxGeometry();
+const camera = new PerspectiveCamera();
+const makeScene = () => new Scene();
+
+/** Records at 60 steps a second while `move` is told the seconds since the start. */
+function record(recorder: ReplayRecorder, seconds: number, subjects: Mesh[], move?: (time: number) => void) {
+  for (let step = 1; step <= seconds * 60; step++) {
+    move?.(step / 60);
+    recorder.capture(1 / 60, subjects);
+  }
+}
+
+test('plays the last seconds in slow motion and holds the last pose', () => {
+  const recorder = new ReplayRecorder({ capacity: 4 });
+  const ball = new Mesh(geometry);
+  ball.userData.replayRole = 'house-roof';
+  expect(recorder.start(makeScene)).toBe(false);
+  record(recorder, 12, [ball], (time) => {
+    ball.position.x = time;
+  });
+  expect(recorder.start(makeScene)).toBe(true);
+  expect(recorder.state()).toMatchObject({ active: true, seconds: expect.closeTo(95 / 12), progress: 0 });
+  const [copy] = recorder.clones;
+  expect(copy?.userData.replayRole).toBe('house-roof');
+  recorder.pose(0.01, camera);
+  expect(copy?.position.x).toBeCloseTo(12 - 95 / 12, 1);
+  recorder.pose(2, camera);
+  expect(copy?.position.x).toBeCloseTo(12 - 95 / 12 + 2.01 * 0.65);
+  recorder.pose(60, camera);
+  expect(copy?.position.x).toBeCloseTo(12, 1);
+  recorder.seek(2);
+  expect(recorder.state().progress).toBe(1);
+});
+
+test('a mark seals the seconds round it, and the tank of the player goes before everything', () => {
+  const recorder = new ReplayRecorder({ capacity: 4 });
+  const ball = new Mesh(geometry);
+  record(recorder, 3, [ball]);
+  recorder.mark({ x: 1, y: 0, z: 0 }, { tail: 0.5 });
+  record(recorder, 0.4, [ball]);
+  expect(recorder.hasClip).toBe(false);
+  record(recorder, 0.2, [ball]);
+  expect(recorder.clip).toMatchObject({ focus: { x: 1 }, death: false });
+  recorder.mark({ x: 2, y: 0, z: 0 }, { locked: true });
+  recorder.mark({ x: 3, y: 0, z: 0 });
+  record(recorder, 0.2, [ball]);
+  recorder.seal();
+  expect(recorder.clip).toMatchObject({ focus: { x: 2 }, death: true });
+  recorder.start(makeScene);
+  expect(recorder.playScene?.children).toHaveLength(3);
+  recorder.seek(1);
+  recorder.pose(0.1, camera);
+  expect(recorder.deathFX?.flash.visible).toBe(true);
+  recorder.stop();
+  expect(recorder.playScene).toBeUndefined();
+});
+
+test('a new mesh takes the slot of one that has gone, never of one that is there', () => {
+  const recorder = new ReplayRecorder({ capacity: 2 });
+  const [a, b, c] = [new Mesh(geometry), new Mesh(geometry), new Mesh(geometry)];
+  record(recorder, 1, [a, b]);
+  record(recorder, 1, [a, b, c]);
+  expect(recorder.state().actors).toBe(2);
+  c.position.x = 9;
+  record(recorder, 1, [b, c]);
+  recorder.start(makeScene);
+  const [taken, kept] = recorder.clones;
+  recorder.pose(0, camera);
+  expect([taken?.visible, kept?.visible]).toEqual([false, true]);
+  recorder.seek(1);
+  recorder.pose(0, camera);
+  expect([taken?.visible, taken?.position.x]).toEqual([true, 9]);
+});
+
+test('the camera circles from where the ground hides least', () => {
+  const recorder = new ReplayRecorder({ capacity: 1 });
+  recorder.mark(new Vector3());
+  record(recorder, 1, [new Mesh(geometry)]);
+  recorder.start(makeScene);
+  // A ridge all round, but for the valley towards -x.
+  const ridge = (x: number, z: number) => (Math.hypot(x, z) > 10 && !(x < 0 && Math.abs(z) < 2) ? 20 : 0);
+  recorder.pose(0, camera, ridge);
+  expect(camera.position.x).toBeCloseTo(-38);
+  expect(camera.position.y).toBeCloseTo(23);
+  camera.updateMatrixWorld();
+  const seen = new Vector3(0, 3, 0).project(camera);
+  expect([seen.x, seen.y]).toEqual([expect.closeTo(0), expect.closeTo(0)]);
+});
