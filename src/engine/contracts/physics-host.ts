@@ -1,7 +1,8 @@
-import type { Body, ConvexPolyhedron, Material, Quaternion, Shape, Vec3, World } from 'cannon-es';
-import type { Object3D } from 'three';
-import type { Point3, Rotation } from '../../math/vectors';
+import type { Body, ConvexPolyhedron, HingeConstraint, Material, Shape, Vec3, World } from 'cannon-es';
+import type { Point3, PointXZ, Rotation } from '../../math/vectors';
+// Whoever knows this file also knows the marks that bodies carry.
 import type {} from './body-marks';
+import type { FragmentMarks } from './fragment-marks';
 import type { BlastTarget, ExposureMap } from './game-entity';
 
 /** A convex shape as plain data: vertices as fractions of the piece's size. */
@@ -10,29 +11,52 @@ export interface ConvexData {
   faces: readonly (readonly number[])[];
 }
 
+/** What stands at a place: a scene object, or a plain record. */
+export interface Posed {
+  position: Point3;
+  quaternion: Rotation;
+}
+
+/** A scene object that can be put where a body is. */
+export interface Posable {
+  position: { set(x: number, y: number, z: number): unknown };
+  quaternion: { set(x: number, y: number, z: number, w: number): unknown };
+}
+
+/** A place that static bodies must be present around; the height counts only where the ground is round. */
+export type RegionAnchor = PointXZ & { y?: number };
+
 /** Static bodies take part only near what moves. */
 export interface BodyRegions {
-  /** Every body that is streamed, present or not. */
+  radius: number;
   readonly registry: ReadonlySet<Body>;
-  add(body: Body): void;
+  /** Only static bodies are kept; returns the body. */
+  register(body: Body): Body;
   /** The body stays in the world from now on; its owner manages it. */
   remove(body: Body): void;
   /** Makes sure that the bodies near a point are present. */
-  ensure(point: Point3, radius: number): void;
-  update(dt: number): void;
+  ensure(point: RegionAnchor, radius?: number): void;
+  update(anchors?: readonly RegionAnchor[], options?: { radius?: number; force?: boolean }): void;
+  enable(anchors: readonly RegionAnchor[], options?: { radius?: number }): void;
 }
 
+/** One temporary hinge, while it holds. */
 export interface HingeLink {
+  readonly c: HingeConstraint;
   /** The swinging body. */
   readonly dynamic: Body;
   readonly anchor: Body;
+  /** Whether the anchor still holds. */
+  readonly alive: () => boolean;
+  /** s */
+  age: number;
 }
 
 export interface BodyHinges {
-  /** Those that hold now. */
-  readonly links: readonly HingeLink[];
   max: number;
-  hinge(dynamic: Body, anchor: Body, a: Vec3, b: Vec3, alive: () => boolean): HingeLink | undefined;
+  readonly links: readonly HingeLink[];
+  /** a and b give the axis in the anchor's frame. */
+  hinge(dynamic: Body, anchor: Body, a: Vec3, b: Vec3, alive?: () => boolean): HingeLink | undefined;
   dropBody(body: Body): void;
 }
 
@@ -44,19 +68,27 @@ export interface BeamRig {
   release(index: number): void;
 }
 
-/** How every other room puts bodies into a world and asks it questions; flat or round makes no difference. */
-export interface BodyKit {
+/** What the body builders, the streaming and the blast queries need of a world, flat or round. */
+export interface PhysicsHost {
   readonly world: World;
-  readonly ground: Body;
+  /** The one body that is the ground; round worlds have many and answer `isTerrainBody`. */
+  readonly ground?: Body;
   readonly regions: BodyRegions;
   readonly links: BodyHinges;
   readonly boulders: Set<Body>;
   readonly kinetics: Set<Body>;
   pointActors?: Set<Body>;
-  readonly stoneMaterial: Material;
   readonly masonryMaterial: Material;
   /** The player's chassis, once it exists. */
   readonly tank?: Body;
+  isTerrainBody?(body: Body): boolean;
+  /** The pull at a place, m/s²; absent: straight down. */
+  gravityAt?(point: Point3, out: Vec3): Vec3;
+}
+
+/** How every other room puts bodies into a world and asks it questions; flat or round makes no difference. */
+export interface BodyKit extends PhysicsHost {
+  readonly stoneMaterial: Material;
 
   compound(position: Point3, quaternion: Rotation): Body;
   kinematicBox(position: Point3, size: Point3): Body;
@@ -69,23 +101,27 @@ export interface BodyKit {
     hull: ConvexData,
   ): ConvexPolyhedron;
   removeBlock(body: Body, shape: Shape): void;
-  body(mesh: Object3D, size: Point3, velocity?: Point3, angularVelocity?: Point3, density?: number): Body;
-  cylinder(mesh: Object3D, radius: number, height: number, density?: number): Body;
+  /** Reads the fragment marks of the mesh. */
+  body(
+    mesh: Posed & { userData?: FragmentMarks },
+    size: Point3,
+    velocity?: Point3,
+    angularVelocity?: Point3,
+    density?: number,
+  ): Body;
+  cylinder(mesh: Posed, radius: number, height: number, density?: number): Body;
   ramp(
     position: Point3,
-    yaw?: number | Quaternion,
+    yaw?: number | Rotation,
     size?: { width?: number; length?: number; height?: number },
   ): { body: Body; vertices: readonly Vec3[]; faces: readonly number[][] };
-  beamRig(position: Point3, yaw?: number): BeamRig;
+  beamRig(position: Point3, yaw?: number | Rotation): BeamRig;
 
   impulse(body: Body, point: Point3, impulse: Point3): void;
   blast(body: Body, centre: Point3, radius: number, impulse: number, scale?: number): void;
   temporaryHinge(body: Body, axis: readonly [Point3, Point3]): HingeLink | undefined;
-  sync(object: Object3D, body: Body): void;
+  sync(object: Posable, body: Body): void;
   remove(body: Body | undefined): void;
-  isTerrainBody?(body: Body): boolean;
-  /** Which way things fall at a place; absent: straight down. */
-  gravityAt?(point: Point3, out: Vec3): Vec3;
 
   blastExposure(from: Point3, to: Point3, options?: { body?: Body; shape?: Shape; extent?: number }): number;
   blastExposures(centre: Point3, targets: readonly BlastTarget[]): ExposureMap;

@@ -1,0 +1,230 @@
+import type { ContactEquation } from 'cannon-es';
+import { grown } from './grown';
+import type { SolverBodies } from './solver-bodies';
+
+declare module 'cannon-es' {
+  interface ContactEquation {
+    /** Largest friction impulse of the contact, N·s; absent: it slides freely. */
+    slip?: number;
+  }
+}
+
+/** Share of its load that a contact carries sideways before it slides. */
+const GRIP = 0.6;
+/** A deeper overlap is pushed apart no faster than this one, so that nothing is flung out of the ground, m. */
+const DEEPEST_PUSH = 0.15;
+/** Slower touches don't bounce, m/s. */
+const SLOWEST_BOUNCE = 0.6;
+
+/**
+ * Numbers of one direction of a contact: the direction (0–2), the lever arms of both bodies crossed with it (3–5 and
+ * 6–8), the spin that a unit impulse gives them (9–11 and 12–14), the speed wanted (15), 1 / (speed per impulse) (16).
+ */
+const ROW = 17;
+/** The normal and two directions along the surface. */
+const CONTACT = 3 * ROW;
+
+/** All contacts of a step as packed numbers, and the impulses found for them so far. */
+export class ContactRows {
+  private count = 0;
+  private rows = new Float64Array(CONTACT * 64);
+  private bodies = new Int32Array(2 * 64);
+  /** Along the normal, and along the surface. */
+  private impulses = new Float64Array(3 * 64);
+  private slips = new Float64Array(64);
+  private softness = new Float64Array(64);
+  private readonly contacts: ContactEquation[] = [];
+
+  clear(): void {
+    this.count = 0;
+    this.contacts.length = 0;
+  }
+
+  add(contact: ContactEquation, a: number, b: number, slots: SolverBodies): void {
+    const at = this.count++;
+    if (this.count > this.slips.length) this.grow();
+    this.contacts.push(contact);
+    this.bodies[2 * at] = a;
+    this.bodies[2 * at + 1] = b;
+    this.impulses.fill(0, 3 * at, 3 * at + 3);
+    this.slips[at] = contact.slip ?? 0;
+    this.softness[at] = contact.eps;
+    const { x, y, z } = contact.ni;
+    // Any direction across the normal will do for friction, as it is limited as a vector.
+    const flat = Math.abs(x) < 0.7;
+    const scale = flat ? 1 / Math.sqrt(y * y + z * z) : 1 / Math.sqrt(x * x + z * z);
+    const tx = flat ? 0 : -z * scale;
+    const ty = flat ? z * scale : 0;
+    const tz = flat ? -y * scale : x * scale;
+    this.fill(CONTACT * at, contact, x, y, z, a, b, slots, true);
+    if (this.slips[at] === 0) return;
+    this.fill(CONTACT * at + ROW, contact, tx, ty, tz, a, b, slots, false);
+    const ux = y * tz - z * ty;
+    const uy = z * tx - x * tz;
+    const uz = x * ty - y * tx;
+    this.fill(CONTACT * at + 2 * ROW, contact, ux, uy, uz, a, b, slots, false);
+  }
+
+  /** One pass over all contacts: each takes the impulse that its bodies' present motion asks for. */
+  relax(slots: SolverBodies): void {
+    const { rows, bodies, impulses, slips, softness } = this;
+    const { mass, change } = slots;
+    for (let at = 0; at < this.count; at++) {
+      const slotA = bodies[2 * at] as number;
+      const slotB = bodies[2 * at + 1] as number;
+      const a = 6 * slotA;
+      const b = 6 * slotB;
+      const massA = mass[7 * slotA] as number;
+      const massB = mass[7 * slotB] as number;
+      let vax = change[a] as number;
+      let vay = change[a + 1] as number;
+      let vaz = change[a + 2] as number;
+      let wax = change[a + 3] as number;
+      let way = change[a + 4] as number;
+      let waz = change[a + 5] as number;
+      let vbx = change[b] as number;
+      let vby = change[b + 1] as number;
+      let vbz = change[b + 2] as number;
+      let wbx = change[b + 3] as number;
+      let wby = change[b + 4] as number;
+      let wbz = change[b + 5] as number;
+      const soft = softness[at] as number;
+      const load = impulses[3 * at] as number;
+      const limit = Math.min(slips[at] as number, GRIP * load);
+      // Friction first, so that the last word is that nothing sinks in.
+      for (let side = limit > 0 ? 2 : 0; side >= 0; side--) {
+        const row = CONTACT * at + side * ROW;
+        const dx = rows[row] as number;
+        const dy = rows[row + 1] as number;
+        const dz = rows[row + 2] as number;
+        const speed =
+          dx * (vbx - vax) +
+          dy * (vby - vay) +
+          dz * (vbz - vaz) +
+          (rows[row + 6] as number) * wbx +
+          (rows[row + 7] as number) * wby +
+          (rows[row + 8] as number) * wbz -
+          (rows[row + 3] as number) * wax -
+          (rows[row + 4] as number) * way -
+          (rows[row + 5] as number) * waz;
+        const before = impulses[3 * at + side] as number;
+        let impulse = before + ((rows[row + 15] as number) - speed - soft * before) * (rows[row + 16] as number);
+        if (side === 0) {
+          if (impulse < 0) impulse = 0;
+        } else {
+          const other = impulses[3 * at + 3 - side] as number;
+          const square = impulse * impulse + other * other;
+          if (square > limit * limit) impulse *= limit / Math.sqrt(square);
+        }
+        impulses[3 * at + side] = impulse;
+        const added = impulse - before;
+        vax -= dx * massA * added;
+        vay -= dy * massA * added;
+        vaz -= dz * massA * added;
+        wax -= (rows[row + 9] as number) * added;
+        way -= (rows[row + 10] as number) * added;
+        waz -= (rows[row + 11] as number) * added;
+        vbx += dx * massB * added;
+        vby += dy * massB * added;
+        vbz += dz * massB * added;
+        wbx += (rows[row + 12] as number) * added;
+        wby += (rows[row + 13] as number) * added;
+        wbz += (rows[row + 14] as number) * added;
+      }
+      change[a] = vax;
+      change[a + 1] = vay;
+      change[a + 2] = vaz;
+      change[a + 3] = wax;
+      change[a + 4] = way;
+      change[a + 5] = waz;
+      change[b] = vbx;
+      change[b + 1] = vby;
+      change[b + 2] = vbz;
+      change[b + 3] = wbx;
+      change[b + 4] = wby;
+      change[b + 5] = wbz;
+    }
+  }
+
+  /** Leaves the force along the normal on each contact, for whoever reads the world's contacts. */
+  report(dt: number): void {
+    for (let at = 0; at < this.count; at++) {
+      (this.contacts[at] as ContactEquation).multiplier = (this.impulses[3 * at] as number) / dt;
+    }
+  }
+
+  private fill(
+    row: number,
+    contact: ContactEquation,
+    dx: number,
+    dy: number,
+    dz: number,
+    a: number,
+    b: number,
+    slots: SolverBodies,
+    isNormal: boolean,
+  ): void {
+    const { rows } = this;
+    const { ri, rj, bi, bj } = contact;
+    rows[row] = dx;
+    rows[row + 1] = dy;
+    rows[row + 2] = dz;
+    rows[row + 3] = ri.y * dz - ri.z * dy;
+    rows[row + 4] = ri.z * dx - ri.x * dz;
+    rows[row + 5] = ri.x * dy - ri.y * dx;
+    rows[row + 6] = rj.y * dz - rj.z * dy;
+    rows[row + 7] = rj.z * dx - rj.x * dz;
+    rows[row + 8] = rj.x * dy - rj.y * dx;
+    const perImpulse = this.spin(row + 3, row + 9, 7 * a, slots) + this.spin(row + 6, row + 12, 7 * b, slots);
+    const closing = this.speedAlong(row, 6 * a, 6 * b, slots.velocity);
+    let wanted = -contact.b * closing - this.speedAlong(row, 6 * a, 6 * b, slots.push);
+    if (isNormal) {
+      const gap =
+        dx * (bj.position.x + rj.x - bi.position.x - ri.x) +
+        dy * (bj.position.y + rj.y - bi.position.y - ri.y) +
+        dz * (bj.position.z + rj.z - bi.position.z - ri.z);
+      wanted -= Math.max(gap, -DEEPEST_PUSH) * contact.a;
+      if (closing < -SLOWEST_BOUNCE) wanted -= contact.restitution * closing;
+    }
+    rows[row + 15] = wanted;
+    rows[row + 16] = 1 / (perImpulse + contact.eps);
+  }
+
+  /** Spin that a unit impulse gives one body; returns the speed that the impulse gives its own point of contact. */
+  private spin(lever: number, out: number, body: number, { mass }: SolverBodies): number {
+    const { rows } = this;
+    const x = rows[lever] as number;
+    const y = rows[lever + 1] as number;
+    const z = rows[lever + 2] as number;
+    const xy = mass[body + 2] as number;
+    const xz = mass[body + 3] as number;
+    const yz = mass[body + 5] as number;
+    const sx = (mass[body + 1] as number) * x + xy * y + xz * z;
+    const sy = xy * x + (mass[body + 4] as number) * y + yz * z;
+    const sz = xz * x + yz * y + (mass[body + 6] as number) * z;
+    rows[out] = sx;
+    rows[out + 1] = sy;
+    rows[out + 2] = sz;
+    return (mass[body] as number) + x * sx + y * sy + z * sz;
+  }
+
+  private speedAlong(row: number, a: number, b: number, motion: Float64Array): number {
+    const { rows } = this;
+    let speed = 0;
+    for (let axis = 0; axis < 3; axis++) {
+      speed +=
+        (rows[row + axis] as number) * ((motion[b + axis] as number) - (motion[a + axis] as number)) +
+        (rows[row + 6 + axis] as number) * (motion[b + 3 + axis] as number) -
+        (rows[row + 3 + axis] as number) * (motion[a + 3 + axis] as number);
+    }
+    return speed;
+  }
+
+  private grow(): void {
+    this.rows = grown(this.rows);
+    this.impulses = grown(this.impulses);
+    this.slips = grown(this.slips);
+    this.softness = grown(this.softness);
+    this.bodies = grown(this.bodies);
+  }
+}

@@ -1,0 +1,57 @@
+import { Body, Heightfield, type Material, Vec3 } from 'cannon-es';
+
+/** A height grid seen from above: rows of constant z, cells of one size. */
+export interface GroundGrid {
+  /** Cells along x and z. */
+  segments: number;
+  depthSegments: number;
+  /** Half the width and half the depth, m. */
+  half: number;
+  halfZ: number;
+  /** m */
+  cell: number;
+}
+
+/** The ground of a flat map as one static body; the engine's heights run along z, so it lies on its back. */
+export class GroundHeightfield {
+  readonly body: Body;
+  readonly shape: Heightfield;
+
+  constructor(
+    heights: ArrayLike<number>,
+    private readonly grid: GroundGrid,
+    material: Material,
+  ) {
+    const { segments, depthSegments, half, halfZ, cell } = grid;
+    if (heights.length !== (segments + 1) * (depthSegments + 1)) throw new Error('Heightfield dimensions do not match');
+    // Other rooms rely on a field at least as wide as it is deep; the extra columns repeat the east edge.
+    const columns = Array.from({ length: Math.max(segments, depthSegments) + 1 }, (_, column) =>
+      Array.from({ length: depthSegments + 1 }, (_, entry) => this.heightAt(heights, column, depthSegments - entry)),
+    );
+    this.shape = new Heightfield(columns, { elementSize: cell });
+    this.body = new Body({ mass: 0, material, position: new Vec3(-half, 0, halfZ) });
+    this.body.quaternion.setFromAxisAngle(new Vec3(1, 0, 0), -Math.PI / 2);
+    this.body.addShape(this.shape);
+  }
+
+  /** Takes over the heights of grid columns x0–x1 and rows z0–z1, both ends included. */
+  rewrite(heights: ArrayLike<number>, x0: number, x1: number, z0: number, z1: number): void {
+    const { segments, depthSegments } = this.grid;
+    const { data } = this.shape;
+    const last = x1 === segments ? data.length - 1 : x1;
+    for (let column = x0; column <= last; column++) {
+      const entries = data[column] as number[];
+      for (let row = z0; row <= z1; row++) entries[depthSegments - row] = this.heightAt(heights, column, row);
+    }
+    this.shape.updateMinValue();
+    this.shape.updateMaxValue();
+    this.shape.updateBoundingSphereRadius();
+    this.body.updateBoundingRadius();
+    this.body.aabbNeedsUpdate = true;
+  }
+
+  private heightAt(heights: ArrayLike<number>, column: number, row: number): number {
+    const { segments } = this.grid;
+    return heights[row * (segments + 1) + Math.min(column, segments)] as number;
+  }
+}

@@ -1,0 +1,124 @@
+/** More points than any two shapes of the game offer at once. */
+const CAPACITY = 128;
+/** More contacts than four add work for the solver and nothing to see. */
+export const MOST_CONTACTS = 4;
+
+/**
+ * The points at which two shapes overlap, before the few that will hold them apart are chosen. All vectors are in one
+ * frame of the finder's choice.
+ */
+export class Manifold {
+  count = 0;
+  readonly x = new Float64Array(CAPACITY);
+  readonly y = new Float64Array(CAPACITY);
+  readonly z = new Float64Array(CAPACITY);
+  /** Unit normal of the surface that pushes back. */
+  readonly nx = new Float64Array(CAPACITY);
+  readonly ny = new Float64Array(CAPACITY);
+  readonly nz = new Float64Array(CAPACITY);
+  /** m */
+  readonly depth = new Float64Array(CAPACITY);
+  /** Indices of the chosen points. */
+  readonly chosen = new Int32Array(MOST_CONTACTS);
+
+  clear(): void {
+    this.count = 0;
+  }
+
+  add(x: number, y: number, z: number, nx: number, ny: number, nz: number, depth: number): void {
+    if (this.count === CAPACITY) return;
+    const at = this.count++;
+    this.x[at] = x;
+    this.y[at] = y;
+    this.z[at] = z;
+    this.nx[at] = nx;
+    this.ny[at] = ny;
+    this.nz[at] = nz;
+    this.depth[at] = depth;
+  }
+
+  /**
+   * Picks the points that carry the body best: wide apart, so that it neither rocks nor creeps. Returns their number.
+   * (cx, cy, cz) is the centre of the body that is carried.
+   */
+  choose(cx: number, cy: number, cz: number): number {
+    const { count, chosen } = this;
+    if (count <= MOST_CONTACTS) {
+      for (let at = 0; at < count; at++) chosen[at] = at;
+      return count;
+    }
+    const first = this.outermost(cx, cy, cz);
+    const second = this.farthestFrom(first);
+    chosen[0] = first;
+    chosen[1] = second;
+    return this.chooseSides(first, second);
+  }
+
+  /** Far from the centre and deep: a corner that stands on the ground, never the middle of an edge. */
+  private outermost(cx: number, cy: number, cz: number): number {
+    let best = 0;
+    let most = -1;
+    for (let at = 0; at < this.count; at++) {
+      const dx = (this.x[at] as number) - cx;
+      const dy = (this.y[at] as number) - cy;
+      const dz = (this.z[at] as number) - cz;
+      const depth = (this.depth[at] as number) + 1e-4;
+      const weight = (dx * dx + dy * dy + dz * dz) * depth * depth;
+      if (weight > most) {
+        most = weight;
+        best = at;
+      }
+    }
+    return best;
+  }
+
+  private farthestFrom(point: number): number {
+    let best = point === 0 ? 1 : 0;
+    let most = -1;
+    for (let at = 0; at < this.count; at++) {
+      const dx = (this.x[at] as number) - (this.x[point] as number);
+      const dy = (this.y[at] as number) - (this.y[point] as number);
+      const dz = (this.z[at] as number) - (this.z[point] as number);
+      const square = dx * dx + dy * dy + dz * dz;
+      if (square > most) {
+        most = square;
+        best = at;
+      }
+    }
+    return best;
+  }
+
+  /** The point farthest out on either side of the line between the first two. */
+  private chooseSides(first: number, second: number): number {
+    const { x, y, z, nx, ny, nz, chosen } = this;
+    const ax = x[first] as number;
+    const ay = y[first] as number;
+    const az = z[first] as number;
+    const bx = (x[second] as number) - ax;
+    const by = (y[second] as number) - ay;
+    const bz = (z[second] as number) - az;
+    // Across the line, in the plane of the surface.
+    const sx = (ny[first] as number) * bz - (nz[first] as number) * by;
+    const sy = (nz[first] as number) * bx - (nx[first] as number) * bz;
+    const sz = (nx[first] as number) * by - (ny[first] as number) * bx;
+    let left = -1;
+    let right = -1;
+    let mostLeft = 1e-6;
+    let mostRight = 1e-6;
+    for (let at = 0; at < this.count; at++) {
+      if (at === first || at === second) continue;
+      const side = sx * ((x[at] as number) - ax) + sy * ((y[at] as number) - ay) + sz * ((z[at] as number) - az);
+      if (side > mostLeft) {
+        mostLeft = side;
+        left = at;
+      } else if (-side > mostRight) {
+        mostRight = -side;
+        right = at;
+      }
+    }
+    let kept = 2;
+    if (left >= 0) chosen[kept++] = left;
+    if (right >= 0) chosen[kept++] = right;
+    return kept;
+  }
+}

@@ -1,0 +1,135 @@
+import { Body, type World } from 'cannon-es';
+import type { BodyRegions, RegionAnchor } from '../../contracts/physics-host';
+
+export interface RegionOptions {
+  /** m */
+  radius?: number;
+  /** Extra distance before a body is taken out again, m. */
+  hysteresis?: number;
+  /** On a flat map the distance is measured from above; on a round one through space. */
+  fromAbove?: boolean;
+}
+
+/** Every sixth call acts: about ten times a second. */
+const STRIDE = 6;
+/** A huge body must not stay in the world everywhere. */
+const WIDEST = 180; // m
+const OWN_HYSTERESIS = 15; // m
+
+/** Keeps static bodies in the world only while something that moves is near them. */
+export class PhysicsRegions implements BodyRegions {
+  radius: number;
+  readonly hysteresis: number;
+  readonly registry = new Set<Body>();
+  anchors: RegionAnchor[] = [];
+  enabled = false;
+  ticks = 0;
+  private readonly fromAbove: boolean;
+  private traffic: RegionAnchor[] = [];
+
+  constructor(
+    readonly world: World,
+    { radius = 140, hysteresis = 35, fromAbove = true }: RegionOptions = {},
+  ) {
+    this.radius = radius;
+    this.hysteresis = hysteresis;
+    this.fromAbove = fromAbove;
+  }
+
+  register(body: Body): Body {
+    if (body.type === Body.STATIC && body.mass === 0) this.registry.add(body);
+    return body;
+  }
+
+  /** The body stays where it is from now on; its owner manages it. */
+  remove(body: Body): void {
+    this.registry.delete(body);
+  }
+
+  near(body: Body, point: RegionAnchor, distance: number): boolean {
+    const { position } = body;
+    const dx = position.x - point.x;
+    const dz = position.z - point.z;
+    const dy = this.fromAbove ? 0 : position.y - (point.y ?? 0);
+    const reach = distance + Math.min(body.boundingRadius || 0, WIDEST);
+    return dx * dx + dy * dy + dz * dz < reach * reach;
+  }
+
+  activate(body: Body): void {
+    if (body.world === this.world) return;
+    this.world.addBody(body);
+    body.aabbNeedsUpdate = true;
+  }
+
+  /** For queries that must see the static bodies round a point. */
+  ensure(point: RegionAnchor, radius = 55): void {
+    if (!this.enabled) return;
+    for (const body of this.registry) {
+      if (body.world !== this.world && body.shapes.length > 0 && this.near(body, point, radius)) this.activate(body);
+    }
+  }
+
+  update(points: readonly RegionAnchor[] = [], { radius = this.radius, force = false } = {}): void {
+    if (!this.enabled) return;
+    this.radius = radius;
+    if (!force && this.ticks++ % STRIDE !== 0) return;
+    this.gatherAnchors(points);
+    if (this.anchors.length === 0) return;
+    for (const body of this.registry) {
+      const present = body.world === this.world;
+      if (body.shapes.length > 0 && this.isWanted(body, present)) this.activate(body);
+      else if (present) this.world.removeBody(body);
+    }
+  }
+
+  enable(points: readonly RegionAnchor[], options: { radius?: number } = {}): void {
+    this.enabled = true;
+    this.update(points, { ...options, force: true });
+  }
+
+  state(): {
+    enabled: boolean;
+    radius: number;
+    registered: number;
+    active: number;
+    activeShapes: number;
+    totalShapes: number;
+  } {
+    let active = 0;
+    let activeShapes = 0;
+    let totalShapes = 0;
+    for (const body of this.registry) {
+      totalShapes += body.shapes.length;
+      if (body.world !== this.world) continue;
+      active++;
+      activeShapes += body.shapes.length;
+    }
+    return {
+      enabled: this.enabled,
+      radius: this.radius,
+      registered: this.registry.size,
+      active,
+      activeShapes,
+      totalShapes,
+    };
+  }
+
+  /** Trees and props look only at the tank, the rounds and the traffic; everything else at whatever is awake. */
+  private gatherAnchors(points: readonly RegionAnchor[]): void {
+    this.anchors = [...points];
+    this.traffic = [...points];
+    for (const body of this.world.bodies) {
+      if (body.mass <= 0 || body.sleepState === Body.SLEEPING) continue;
+      this.anchors.push(body.position);
+      if (body.gameEntity?.kind === 'traffic') this.traffic.push(body.position);
+    }
+  }
+
+  private isWanted(body: Body, present: boolean): boolean {
+    const own = body.regionRadius;
+    const hasOwn = own !== undefined && Number.isFinite(own);
+    const reach = (hasOwn ? own : this.radius) + (present ? (hasOwn ? OWN_HYSTERESIS : this.hysteresis) : 0);
+    for (const anchor of hasOwn ? this.traffic : this.anchors) if (this.near(body, anchor, reach)) return true;
+    return false;
+  }
+}

@@ -1,0 +1,134 @@
+import { type Body, type Heightfield, Quaternion, RaycastResult, Shape, Vec3 } from 'cannon-es';
+import { walkField } from './field-surface';
+import { Crossing, crossShape } from './shape-crossing';
+import { meetsBounds, packedShapes, perUnit } from './shape-pack';
+
+export interface RayFilter {
+  skipBackfaces?: boolean;
+  /** False sees bodies and shapes that let everything through. */
+  checkCollisionResponse?: boolean;
+  collisionFilterMask?: number;
+  collisionFilterGroup?: number;
+}
+
+/** `all` hands every hit to the callback in one reused record; the others keep one hit. */
+export type RayMode = 'closest' | 'any' | 'all';
+
+const inverse = new Quaternion();
+const start = new Vec3();
+const step = new Vec3();
+const local = new Vec3();
+const localStep = new Vec3();
+const crossing = new Crossing();
+const normal = new Vec3();
+const point = new Vec3();
+
+/** Casts rays against lists of bodies; one at a time, so a callback must not cast another. */
+export class RayCaster {
+  private readonly from = new Vec3();
+  private readonly along = new Vec3();
+  private readonly own = new RaycastResult();
+  private result = this.own;
+  private mode: RayMode = 'closest';
+  private skipBackfaces = false;
+  private callback: ((hit: RaycastResult) => void) | undefined;
+  private body: Body | undefined;
+  private shape: Shape | undefined;
+  private orientation: Quaternion | undefined;
+  private length = 0;
+  /** Share of the ray up to the hit that is kept. */
+  private nearest = 0;
+  private done = false;
+
+  cast(
+    bodies: readonly Body[],
+    from: Vec3,
+    to: Vec3,
+    filter: RayFilter,
+    mode: RayMode,
+    result: RaycastResult | undefined,
+    callback?: (hit: RaycastResult) => void,
+  ): boolean {
+    const { checkCollisionResponse = true, collisionFilterMask = -1, collisionFilterGroup = -1 } = filter;
+    this.result = result ?? this.own;
+    this.result.reset();
+    this.from.copy(from);
+    to.vsub(from, this.along);
+    this.length = this.along.length();
+    this.mode = mode;
+    this.skipBackfaces = filter.skipBackfaces ?? false;
+    this.callback = callback;
+    this.nearest = Number.POSITIVE_INFINITY;
+    this.done = false;
+    if (this.length === 0) return false;
+    for (let index = 0; index < bodies.length && !this.done; index++) {
+      const body = bodies[index] as Body;
+      if (checkCollisionResponse && !body.collisionResponse) continue;
+      if ((collisionFilterGroup & body.collisionFilterMask) === 0) continue;
+      if ((body.collisionFilterGroup & collisionFilterMask) === 0) continue;
+      this.castBody(body, checkCollisionResponse);
+    }
+    const { hasHit } = this.result;
+    this.callback = undefined;
+    return hasHit;
+  }
+
+  private castBody(body: Body, checkCollisionResponse: boolean): void {
+    const { shapes, shapeOffsets, shapeOrientations } = body;
+    body.quaternion.conjugate(inverse);
+    this.from.vsub(body.position, start);
+    inverse.vmult(start, start);
+    inverse.vmult(this.along, step);
+    const bounds = shapes.length > 1 ? packedShapes(body).bounds : undefined;
+    const perX = perUnit(step.x);
+    const perY = perUnit(step.y);
+    const perZ = perUnit(step.z);
+    this.body = body;
+    for (let index = 0; index < shapes.length && !this.done; index++) {
+      if (bounds && !meetsBounds(bounds, 6 * index, start.x, start.y, start.z, perX, perY, perZ)) continue;
+      const shape = shapes[index] as Shape;
+      if (checkCollisionResponse && !shape.collisionResponse) continue;
+      this.shape = shape;
+      this.orientation = shapeOrientations[index] as Quaternion;
+      this.castShape(shape, shapeOffsets[index] as Vec3, this.orientation);
+    }
+  }
+
+  private castShape(shape: Shape, offset: Vec3, orientation: Quaternion): void {
+    if (shape.type === Shape.types.HEIGHTFIELD) {
+      orientation.conjugate(inverse);
+      start.vsub(offset, local);
+      inverse.vmult(local, local);
+      inverse.vmult(step, localStep);
+      const { x, y, z } = localStep;
+      walkField(shape as Heightfield, local.x, local.y, local.z, x, y, z, this.meet);
+    } else if (crossShape(shape, offset, orientation, start, step, crossing)) {
+      this.meet(crossing.enter, crossing.enterX, crossing.enterY, crossing.enterZ);
+      if (!this.done) this.meet(crossing.leave, crossing.leaveX, crossing.leaveY, crossing.leaveZ);
+    }
+  }
+
+  /** One face met, its normal in the shape's frame. True when no further face of this shape matters. */
+  private readonly meet = (share: number, nx: number, ny: number, nz: number): boolean => {
+    if (share < 0 || share > 1 || !this.body || !this.shape || !this.orientation) return false;
+    if (this.mode === 'closest' && share >= this.nearest) return true;
+    normal.set(nx, ny, nz);
+    this.orientation.vmult(normal, normal);
+    this.body.quaternion.vmult(normal, normal);
+    if (this.skipBackfaces && normal.dot(this.along) > 0) return false;
+    this.from.addScaledVector(share, this.along, point);
+    const { result } = this;
+    result.rayFromWorld.copy(this.from);
+    this.from.vadd(this.along, result.rayToWorld);
+    result.hitNormalWorld.copy(normal);
+    result.hitPointWorld.copy(point);
+    result.shape = this.shape;
+    result.body = this.body;
+    result.distance = share * this.length;
+    result.hasHit = true;
+    this.nearest = share;
+    if (this.mode === 'all') this.callback?.(result);
+    this.done = this.mode === 'any' || result.shouldStop;
+    return this.done || this.mode === 'closest';
+  };
+}
