@@ -1,4 +1,4 @@
-import type { Body, ConvexPolyhedron, HingeConstraint, Material, Shape, Vec3, World } from 'cannon-es';
+import type { Body, ConvexPolyhedron, Material, Shape, Vec3, World } from 'cannon-es';
 import type { Point3, PointXZ, Rotation } from '../../math/vectors';
 // Whoever knows this file also knows the marks that bodies carry.
 import type {} from './body-marks';
@@ -42,14 +42,9 @@ export interface BodyRegions {
 
 /** One temporary hinge, while it holds. */
 export interface HingeLink {
-  readonly c: HingeConstraint;
   /** The swinging body. */
   readonly dynamic: Body;
   readonly anchor: Body;
-  /** Whether the anchor still holds. */
-  readonly alive: () => boolean;
-  /** s */
-  age: number;
 }
 
 export interface BodyHinges {
@@ -103,7 +98,7 @@ export interface BodyKit extends PhysicsHost {
   removeBlock(body: Body, shape: Shape): void;
   /** Reads the fragment marks of the mesh. */
   body(
-    mesh: Posed & { userData?: FragmentMarks },
+    mesh: Posed & { userData: FragmentMarks },
     size: Point3,
     velocity?: Point3,
     angularVelocity?: Point3,

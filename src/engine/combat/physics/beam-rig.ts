@@ -25,7 +25,7 @@ export function beamRig(host: PhysicsHost, position: Point3, yaw: number | Rotat
   const steel = new Material('yard-steel');
   world.addContactMaterial(new ContactMaterial(steel, steel, { friction: 0.2, restitution: 0.06 }));
   const load = (place: Point3, size: Point3, density: number, blastTransmission: number): Body => {
-    const body = fragmentBody(host, { position: place, quaternion }, size, undefined, undefined, density);
+    const body = fragmentBody(host, { position: place, quaternion, userData: {} }, size, undefined, undefined, density);
     body.allowSleep = false;
     body.material = steel;
     body.blastTransmission = blastTransmission;

@@ -13,8 +13,13 @@ export interface HingeLimits {
   breakSpeed?: number;
 }
 
-/** What the pool keeps besides: how the body hung at first. */
+/** What the pool keeps besides. */
 interface Link extends HingeLink {
+  readonly c: HingeConstraint;
+  /** Whether the anchor still holds. */
+  readonly alive: () => boolean;
+  /** s */
+  age: number;
   /** In the swinging body's frame. */
   readonly pivotA: Vec3;
   /** The swinging body's up axis in the world. */

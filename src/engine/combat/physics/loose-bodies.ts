@@ -15,13 +15,13 @@ const ORIGIN: Point3 = { x: 0, y: 0, z: 0 };
 /** The dynamic body of a detached fragment, made as its marks say. */
 export function fragmentBody(
   host: PhysicsHost,
-  mesh: Posed & { userData?: FragmentMarks },
+  mesh: Posed & { userData: FragmentMarks },
   size: Point3,
   velocity?: Point3,
   angularVelocity?: Point3,
   density = 70,
 ): Body {
-  const marks = mesh.userData ?? {};
+  const marks = mesh.userData;
   const volume = Math.max(SMALLEST_VOLUME, size.x * size.y * size.z);
   const body = new Body({
     mass: marks.debrisMass ?? volume * density,

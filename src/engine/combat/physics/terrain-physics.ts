@@ -103,7 +103,7 @@ export class TerrainPhysics implements BodyKit {
   }
 
   body(
-    mesh: Posed & { userData?: FragmentMarks },
+    mesh: Posed & { userData: FragmentMarks },
     size: Point3,
     velocity?: Point3,
     angularVelocity?: Point3,

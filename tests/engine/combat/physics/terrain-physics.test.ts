@@ -113,7 +113,7 @@ describe('loose bodies', () => {
   test('the marks of a fragment decide its mass and shape', () => {
     const physics = flatGround();
     const size = { x: 2, y: 2, z: 2 };
-    const mesh = { position: { x: 0, y: 9, z: 0 }, quaternion: { x: 0, y: 0, z: 0, w: 1 } };
+    const mesh = { position: { x: 0, y: 9, z: 0 }, quaternion: { x: 0, y: 0, z: 0, w: 1 }, userData: {} };
     const pear = physics.body({ ...mesh, userData: { sphereRadius: 1.35 } }, size);
     expect(pear.mass).toBe(8 * 70);
     const sliver = physics.body(mesh, { x: 1, y: 0.01, z: 1 }, undefined, undefined, 100);
