@@ -51,7 +51,7 @@ export interface BodyHinges {
   max: number;
   readonly links: readonly HingeLink[];
   /** a and b give the axis in the anchor's frame. */
-  hinge(dynamic: Body, anchor: Body, a: Vec3, b: Vec3, alive?: () => boolean): HingeLink | undefined;
+  hinge(dynamic: Body, anchor: Body, a: Vec3, b: Vec3, alive: () => boolean): HingeLink | undefined;
   dropBody(body: Body): void;
 }
 

@@ -31,6 +31,9 @@ export function blast(
   impulse(body, at, away.vadd(up.scale(0.25)).scale(push));
 }
 
+/** The ground always holds. */
+const always = (): boolean => true;
+
 /** Hangs a body on the ground along an axis given in the world. */
 export function temporaryHinge(
   host: PhysicsHost,
@@ -38,7 +41,9 @@ export function temporaryHinge(
   [a, b]: readonly [Point3, Point3],
 ): HingeLink | undefined {
   const { ground, links } = host;
-  return ground && links.hinge(body, ground, ground.pointToLocalFrame(vec(a)), ground.pointToLocalFrame(vec(b)));
+  return (
+    ground && links.hinge(body, ground, ground.pointToLocalFrame(vec(a)), ground.pointToLocalFrame(vec(b)), always)
+  );
 }
 
 export function sync(object: Posable, { position, quaternion }: Body): void {
