@@ -33,6 +33,16 @@ export function levelTerrain({ half = 240, halfZ = 240, level = 5 } = {}): FlatT
     refresh(...cells) {
       this.refreshed.push(cells);
     },
+    reshape(x, z, reach, shape) {
+      for (let node = 0; node < heights.length; node++) {
+        const pointX = (node % (segments + 1)) * cell - half;
+        const pointZ = Math.floor(node / (segments + 1)) * cell - halfZ;
+        if (Math.max(Math.abs(pointX - x), Math.abs(pointZ - z)) > reach) continue;
+        heights[node] = shape(pointX, pointZ, heights[node] as number, level) ?? (heights[node] as number);
+      }
+      return [0, segments, 0, depthSegments];
+    },
+    unsettle() {},
     deformCrater() {},
   };
 }

@@ -1,5 +1,11 @@
 import type { GroundQueries } from './ground-queries';
 
+/** A rectangle of grid points, both ends included: first and last column, first and last row. */
+export type GridRange = [i0: number, i1: number, j0: number, j1: number];
+
+/** Answers a grid point's new height, or undefined to leave the point alone. */
+export type ShapeGround = (x: number, z: number, height: number, baseline: number) => number | undefined;
+
 /** The height grid of the flat map: 5 m cells, rows of constant z; the one owner of its heights. */
 export interface FlatTerrain extends GroundQueries {
   /** Half the width (x) and half the depth (z), m. */
@@ -20,6 +26,10 @@ export interface FlatTerrain extends GroundQueries {
   riverZ(x: number): number;
   /** Tells mesh, physics and tiles that the grid points of this rectangle moved (both ends included). */
   refresh(i0: number, i1: number, j0: number, j1: number): void;
+  /** Moves the grid points of the square round a place, with their baseline unless told otherwise. Refresh afterwards. */
+  reshape(x: number, z: number, reach: number, shape: ShapeGround, movesBaseline?: boolean): GridRange;
+  /** Tells the entities within the disc that their ground moved. Craters do it themselves, reshaping doesn't. */
+  unsettle(x: number, z: number, radius: number): void;
   deformCrater(x: number, z: number, radius: number, depth: number): void;
 }
 

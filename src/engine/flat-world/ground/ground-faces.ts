@@ -186,7 +186,7 @@ export class GroundFaces {
   ): void {
     const { segments, cell } = this.grid;
     const face = 2 * (row * segments + column) + triangle;
-    const length = Math.hypot(fallX, cell, fallZ);
+    const length = Math.sqrt(fallX * fallX + cell * cell + fallZ * fallZ);
     const up = cell / length;
     const normals = this.normals.array;
     for (let vertex = 0; vertex < 3; vertex++) {

@@ -183,20 +183,15 @@ function weather(color: Triple, snow: number, shade: number): void {
 }
 
 function writeMaterial(out: GroundSample, grass: number, sand: number, rock: number, wet: number): void {
-  const materials = GROUND_MATERIALS;
   const largest = Math.max(grass, sand, rock, wet);
   out.kind = grass === largest ? 'grass' : sand === largest ? 'sand' : rock === largest ? 'rock' : 'wet';
-  out.name = materials[out.kind].name;
+  out.name = GROUND_MATERIALS[out.kind].name;
   out.weights[0] = grass;
   out.weights[1] = sand;
   out.weights[2] = rock;
   out.weights[3] = wet;
-  const blend = (property: 'grip' | 'drag' | 'grain'): number =>
-    materials.grass[property] * grass +
-    materials.sand[property] * sand +
-    materials.rock[property] * rock +
-    materials.wet[property] * wet;
-  out.grip = blend('grip');
-  out.drag = blend('drag');
-  out.grain = blend('grain');
+  const { grass: turf, sand: dune, rock: stone, wet: mire } = GROUND_MATERIALS;
+  out.grip = turf.grip * grass + dune.grip * sand + stone.grip * rock + mire.grip * wet;
+  out.drag = turf.drag * grass + dune.drag * sand + stone.drag * rock + mire.drag * wet;
+  out.grain = turf.grain * grass + dune.grain * sand + stone.grain * rock + mire.grain * wet;
 }

@@ -2,7 +2,7 @@ import { clamp, lerp } from '../../../math/scalars';
 import type { PointXZ } from '../../../math/vectors';
 import type { RailPoint, RailSample, RailRoute as SharedRailRoute } from '../../contracts/structure-context';
 import type { MapIdentity } from './climates';
-import { type GroundSegment, SegmentTree } from './segment-tree';
+import { SegmentTree } from './segment-tree';
 
 /** The ring winds through all four quarters of the wide map. */
 const CONTROL_POINTS: readonly (readonly [number, number])[] = [
@@ -34,7 +34,7 @@ export class RailRoute implements SharedRailRoute {
 
   constructor(readonly points: readonly RailPoint[]) {
     this.length = points.reduce((sum, point) => sum + point.length, 0);
-    this.tree = new SegmentTree(points.map((point, index) => segmentOf(point, this.after(index), index)));
+    this.tree = new SegmentTree(points);
   }
 
   /** The place that lies s metres along the ring; any s will do. */
@@ -185,18 +185,4 @@ function evenlySpaced(count: number): PointXZ[] {
     places.push(splinePoint((step + (wanted - from) / (to - from)) / SPLINE_STEPS));
   }
   return places;
-}
-
-function segmentOf(from: RailPoint, to: RailPoint, index: number): GroundSegment {
-  return {
-    index,
-    x: from.x,
-    z: from.z,
-    dx: to.x - from.x,
-    dz: to.z - from.z,
-    minX: Math.min(from.x, to.x),
-    maxX: Math.max(from.x, to.x),
-    minZ: Math.min(from.z, to.z),
-    maxZ: Math.max(from.z, to.z),
-  };
 }

@@ -1,115 +1,124 @@
-/** One piece of a line on the ground, with its bounds. */
-export interface GroundSegment {
-  index: number;
-  x: number;
-  z: number;
-  /** To the segment's end. */
-  dx: number;
-  dz: number;
-  minX: number;
-  maxX: number;
-  minZ: number;
-  maxZ: number;
-}
+import type { PointXZ } from '../../../math/vectors';
 
-interface Bounds {
-  minX: number;
-  maxX: number;
-  minZ: number;
-  maxZ: number;
-}
-
-interface Leaf extends Bounds {
-  segments: GroundSegment[];
-}
-
-interface Branch extends Bounds {
-  left: Node;
-  right: Node;
-}
-
-type Node = Leaf | Branch;
-
+/** Segments that a box of the tree may hold before it is divided. */
 const LEAF_SIZE = 8;
+/** Floats of one box: least x, greatest x, least z, greatest z. */
+const BOX = 4;
 
-/** Finds the nearest of many ground segments. After a search the answer stands in the fields, so nothing is allocated. */
+/**
+ * Finds the nearest segment of a closed line on the ground. Everything lies in flat arrays and the answer of the last
+ * search stands in the fields: rounds and debris ask many times in every step.
+ */
 export class SegmentTree {
-  /** −1 when the last search found nothing near enough. */
+  /** The segment from this point of the line to the next one; −1 when nothing was near enough. */
   nearestIndex = -1;
-  /** Where on the nearest segment, 0 to 1. */
+  /** Where on that segment, 0 to 1. */
   nearestFraction = 0;
   nearestDistance = Number.POSITIVE_INFINITY;
   calls = 0;
   tested = 0;
-  private readonly root: Node;
-  private readonly stack: Node[] = [];
+  /** Segments in the order of the boxes that hold them. */
+  private readonly order: Uint16Array;
+  /** x, z, and the way to the segment's end. */
+  private readonly lines: Float64Array;
+  private readonly boxes: number[] = [];
+  /** For each box its first segment in `order` and the one past its last; a divided box is halved in the middle. */
+  private readonly spans: number[] = [];
+  /** For each box its two halves, or 0 when it isn't divided. */
+  private readonly halves: number[] = [];
+  private readonly open = new Uint16Array(64);
 
-  constructor(readonly segments: readonly GroundSegment[]) {
-    this.root = buildNode([...segments]);
+  constructor(private readonly line: readonly PointXZ[]) {
+    this.order = Uint16Array.from(line.keys());
+    this.lines = new Float64Array(line.length * 4);
+    for (let index = 0; index < line.length; index++) {
+      const from = line[index] as PointXZ;
+      const to = this.end(index);
+      this.lines.set([from.x, from.z, to.x - from.x, to.z - from.z], index * 4);
+    }
+    this.build(0, line.length);
   }
 
-  /** True when a segment lies strictly within the limit. */
+  /** True when a segment lies within the limit. */
   search(x: number, z: number, limit = Number.POSITIVE_INFINITY): boolean {
+    const { open, halves, spans } = this;
     this.calls++;
     this.nearestIndex = -1;
-    let best = limit * limit;
-    const { stack } = this;
-    stack.push(this.root);
-    for (let node = stack.pop(); node; node = stack.pop()) {
-      if (squareToBounds(node, x, z) > best) continue;
-      if ('segments' in node) {
-        best = this.searchLeaf(node.segments, x, z, best);
+    this.nearestDistance = limit * limit;
+    let count = 1;
+    open[0] = 0;
+    while (count > 0) {
+      const box = open[--count] as number;
+      if (this.squareToBox(box, x, z) > this.nearestDistance) continue;
+      const left = halves[box * 2] as number;
+      if (left === 0) {
+        this.searchLeaf(spans[box * 2] as number, spans[box * 2 + 1] as number, x, z);
         continue;
       }
-      // The nearer child is searched first: it narrows the search for the other.
-      const leftFirst = squareToBounds(node.left, x, z) < squareToBounds(node.right, x, z);
-      stack.push(leftFirst ? node.right : node.left, leftFirst ? node.left : node.right);
+      const right = halves[box * 2 + 1] as number;
+      // The nearer half is searched first: it narrows the search of the other.
+      const leftFirst = this.squareToBox(left, x, z) < this.squareToBox(right, x, z);
+      open[count++] = leftFirst ? right : left;
+      open[count++] = leftFirst ? left : right;
     }
-    this.nearestDistance = Math.sqrt(best);
+    this.nearestDistance = Math.sqrt(this.nearestDistance);
     return this.nearestIndex >= 0;
   }
 
-  private searchLeaf(segments: readonly GroundSegment[], x: number, z: number, limit: number): number {
-    let best = limit;
-    for (const segment of segments) {
-      this.tested++;
-      const { dx, dz, index } = segment;
-      const toX = x - segment.x;
-      const toZ = z - segment.z;
+  private searchLeaf(from: number, to: number, x: number, z: number): void {
+    const { lines, order } = this;
+    this.tested += to - from;
+    for (let place = from; place < to; place++) {
+      const index = order[place] as number;
+      const dx = lines[index * 4 + 2] as number;
+      const dz = lines[index * 4 + 3] as number;
+      const toX = x - (lines[index * 4] as number);
+      const toZ = z - (lines[index * 4 + 1] as number);
       const fraction = Math.min(1, Math.max(0, (toX * dx + toZ * dz) / (dx * dx + dz * dz)));
       const offX = toX - dx * fraction;
       const offZ = toZ - dz * fraction;
       const square = offX * offX + offZ * offZ;
       // Where two segments meet both are equally near: the first one answers.
-      if (square < best || (square === best && index < this.nearestIndex)) {
-        best = square;
+      if (square < this.nearestDistance || (square === this.nearestDistance && index < this.nearestIndex)) {
+        this.nearestDistance = square;
         this.nearestIndex = index;
         this.nearestFraction = fraction;
       }
     }
-    return best;
   }
-}
 
-function buildNode(segments: GroundSegment[]): Node {
-  const bounds = { minX: Infinity, maxX: -Infinity, minZ: Infinity, maxZ: -Infinity };
-  for (const segment of segments) {
-    bounds.minX = Math.min(bounds.minX, segment.minX);
-    bounds.maxX = Math.max(bounds.maxX, segment.maxX);
-    bounds.minZ = Math.min(bounds.minZ, segment.minZ);
-    bounds.maxZ = Math.max(bounds.maxZ, segment.maxZ);
+  private squareToBox(box: number, x: number, z: number): number {
+    const { boxes } = this;
+    const offX = Math.max((boxes[box * BOX] as number) - x, 0, x - (boxes[box * BOX + 1] as number));
+    const offZ = Math.max((boxes[box * BOX + 2] as number) - z, 0, z - (boxes[box * BOX + 3] as number));
+    return offX * offX + offZ * offZ;
   }
-  if (segments.length <= LEAF_SIZE) return { ...bounds, segments };
-  const isWide = bounds.maxX - bounds.minX > bounds.maxZ - bounds.minZ;
-  const place = (segment: GroundSegment): number =>
-    isWide ? segment.minX + segment.maxX : segment.minZ + segment.maxZ;
-  segments.sort((a, b) => place(a) - place(b));
-  const middle = segments.length >> 1;
-  return { ...bounds, left: buildNode(segments.slice(0, middle)), right: buildNode(segments.slice(middle)) };
-}
 
-function squareToBounds(bounds: Bounds, x: number, z: number): number {
-  const offX = Math.max(bounds.minX - x, 0, x - bounds.maxX);
-  const offZ = Math.max(bounds.minZ - z, 0, z - bounds.maxZ);
-  return offX * offX + offZ * offZ;
+  /** Boxes the segments of a span and divides them along the box's longer side; answers the box's number. */
+  private build(from: number, to: number): number {
+    const box = this.spans.length / 2;
+    const members = Array.from(this.order.subarray(from, to));
+    const ends = members.flatMap((index) => [this.line[index] as PointXZ, this.end(index)]);
+    const xs = ends.map((point) => point.x);
+    const zs = ends.map((point) => point.z);
+    const bounds = [Math.min(...xs), Math.max(...xs), Math.min(...zs), Math.max(...zs)] as const;
+    this.boxes.push(...bounds);
+    this.spans.push(from, to);
+    this.halves.push(0, 0);
+    if (to - from <= LEAF_SIZE) return box;
+    const axis = bounds[1] - bounds[0] > bounds[3] - bounds[2] ? 'x' : 'z';
+    const place = (index: number): number => (this.line[index] as PointXZ)[axis] + this.end(index)[axis];
+    this.order.set(
+      members.sort((a, b) => place(a) - place(b)),
+      from,
+    );
+    const middle = from + ((to - from) >> 1);
+    this.halves[box * 2] = this.build(from, middle);
+    this.halves[box * 2 + 1] = this.build(middle, to);
+    return box;
+  }
+
+  private end(index: number): PointXZ {
+    return this.line[(index + 1) % this.line.length] as PointXZ;
+  }
 }

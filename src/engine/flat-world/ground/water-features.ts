@@ -152,12 +152,7 @@ export class WaterFeatures {
     this.riverFeature(x, z, out);
     if (!this.hasBays) return out;
     for (const bay of this.seaBays) {
-      if (!isNear(bay, x, z)) continue;
-      const shore = bayFeature(bay, x, z, this.shore);
-      if (Math.abs(shore.distance) < Math.abs(out.distance)) {
-        out.side = undefined;
-        Object.assign(out, shore);
-      }
+      if (isNear(bay, x, z)) bayFeature(bay, x, z, out, Math.abs(out.distance));
     }
     return out;
   }
@@ -217,15 +212,19 @@ function isNear(bay: SeaBay, x: number, z: number): boolean {
   return Math.abs(x - bay.x) < BAY_REACH * bay.rx && Math.abs(z - bay.z) < BAY_REACH * bay.rz;
 }
 
-function bayFeature(bay: SeaBay, x: number, z: number, out: ShoreFeature): ShoreFeature {
+/** Leaves `out` as it is unless the bay's edge is nearer than `nearest`. */
+function bayFeature(bay: SeaBay, x: number, z: number, out: ShoreFeature, nearest = Infinity): ShoreFeature {
   const across = (x - bay.x) / bay.rx;
   const along = (z - bay.z) / bay.rz;
   const angle = Math.atan2(along, across);
-  const rim = 1.24 * (1 + 0.1 * Math.sin(3 * angle + bay.phase) + 0.055 * Math.sin(5 * angle + bay.detailPhase));
+  const ripple = Math.sin(5 * angle + bay.detailPhase);
+  const rim = 1.24 * (1 + 0.1 * Math.sin(3 * angle + bay.phase) + 0.055 * ripple);
+  const distance = (Math.sqrt(across * across + along * along) - rim) * Math.min(bay.rx, bay.rz);
+  if (Math.abs(distance) >= nearest) return out;
   out.id = bay.id;
   out.side = undefined;
-  out.distance = (Math.hypot(across, along) - rim) * Math.min(bay.rx, bay.rz);
-  out.selector = 0.5 + 0.5 * Math.sin(2 * angle + bay.kindPhase + 0.3 * Math.sin(5 * angle + bay.detailPhase));
+  out.distance = distance;
+  out.selector = 0.5 + 0.5 * Math.sin(2 * angle + bay.kindPhase + 0.3 * ripple);
   out.waterWidth = BANK_REACH;
   out.depth = BAY_DEPTH;
   return out;

@@ -1,0 +1,316 @@
+import { type BufferGeometry, Vector3 } from 'three';
+import type { WorldProfile } from '../../../catalogues/maps';
+import { type TsarMountain, tsarMountain } from '../../../catalogues/tsar-mountain';
+import type { ValueNoise } from '../../../math/noise';
+import { clamp, lerp, smoothRamp } from '../../../math/scalars';
+import type { Point3 } from '../../../math/vectors';
+import type { FlatTerrain, GridRange, Puddle, ShapeGround } from '../../contracts/flat-terrain';
+import type { GameEntity } from '../../contracts/game-entity';
+import type { SurfaceConditions } from '../../contracts/ground-queries';
+import { type DrainedSea, drainedSurface, drainRadius } from './drained-sea';
+import { GroundFaces } from './ground-faces';
+import { GroundSampler } from './ground-sampler';
+import { LandShape } from './land-shape';
+import { buildRailRoute, type RailRoute } from './rail-route';
+import { RAIL_X, StraightRail } from './straight-rail';
+import { type GroundFace, surfaceConditions } from './surface-conditions';
+import { WaterFeatures } from './water-features';
+
+/** m */
+const CELL = 5;
+/** The rails' deck reaches this far from their middle, m. */
+const DECK_REACH = 7;
+/** Nothing is dug this close to the rails, m. */
+const RAIL_GUARD = 10;
+/** How far repeated craters may dig and pile up, m from the generated ground. */
+const DEEPEST_CRATER = 4.3;
+const HIGHEST_RIM = 1.7;
+
+/** Whoever must know when the ground moves. The composition root fills them in as they come to exist. */
+export interface GroundFollowers {
+  physics?: { terrainChanged(heights: Float32Array, i0: number, i1: number, j0: number, j1: number): void };
+  entities?: readonly GameEntity[];
+  tiles?: { changed(i0: number, i1: number, j0: number, j1: number): void };
+  microdetails?: { changed(x: number, z: number, radius: number): void };
+}
+
+export interface FlatGroundInput {
+  profile: Readonly<WorldProfile>;
+  seed: number;
+  /** Its offset is the first draw of the map's stream. */
+  noise: ValueNoise;
+  /** The live list of mud pools. */
+  puddles: readonly Puddle[];
+}
+
+/** The ground of the flat map. Water stands at height 0. */
+export class FlatGround implements FlatTerrain {
+  readonly cell = CELL;
+  readonly half: number;
+  readonly halfZ: number;
+  readonly segments: number;
+  readonly depthSegments: number;
+  readonly heights: Float32Array;
+  readonly baselineHeights: Float32Array;
+  readonly water: WaterFeatures;
+  readonly sampler: GroundSampler;
+  readonly mountain?: TsarMountain;
+  /** The wide map's ring; the classic map has a straight rail. */
+  readonly railRoute?: RailRoute;
+  readonly straightRail: StraightRail;
+  readonly faces: GroundFaces;
+  readonly followers: GroundFollowers = {};
+  /** The opened iceberg gate, once there is one. */
+  drainedSea?: DrainedSea;
+  private readonly drainRadius: number;
+  private readonly land: LandShape;
+  private readonly puddles: readonly Puddle[];
+  /** 1 for every cell that the rails' deck may reach into: elsewhere a height is one look into the grid. */
+  private readonly deckCells: Uint8Array;
+
+  constructor({ profile, seed, noise, puddles }: FlatGroundInput) {
+    this.half = profile.width / 2;
+    this.halfZ = profile.depth / 2;
+    this.segments = profile.width / CELL;
+    this.depthSegments = profile.depth / CELL;
+    this.puddles = puddles;
+    this.drainRadius = drainRadius(profile);
+    this.water = new WaterFeatures(profile, seed);
+    this.mountain = tsarMountain(profile);
+    this.land = new LandShape(profile, noise, this.water, this.mountain);
+    const landHeight = (x: number, z: number): number => this.land.height(x, z);
+    this.straightRail = new StraightRail(this.halfZ, landHeight);
+    this.railRoute = buildRailRoute(profile, landHeight);
+    this.heights = this.fillHeights();
+    this.baselineHeights = this.heights.slice();
+    this.deckCells = this.findDeckCells();
+    this.sampler = new GroundSampler(profile, seed, this.water);
+    this.faces = new GroundFaces(this, this.sampler);
+  }
+
+  get groundKinds(): Uint8Array {
+    return this.faces.kinds;
+  }
+
+  get groundProperties(): Float32Array {
+    return this.faces.properties;
+  }
+
+  get roadFaces(): Set<number> {
+    return this.faces.roads;
+  }
+
+  get terrainGeometry(): BufferGeometry {
+    return this.faces.geometry;
+  }
+
+  /** The land with its river and, on the classic map, the rails' embankment. */
+  buildHeight(x: number, z: number): number {
+    let height = this.land.height(x, z);
+    if (!this.railRoute) {
+      const share = smoothRamp((16 - Math.abs(x - RAIL_X)) / 6);
+      if (share > 0) height = lerp(height, this.railHeight(z), share);
+    }
+    return this.water.riverHeight(x, z, height);
+  }
+
+  terrainHeight(x: number, z: number): number {
+    const { heights, segments } = this;
+    const east = (x + this.half) / CELL;
+    const south = (z + this.halfZ) / CELL;
+    const column = clamp(Math.floor(east), 0, segments - 1);
+    const row = clamp(Math.floor(south), 0, this.depthSegments - 1);
+    const u = clamp(east - column, 0, 1);
+    const v = clamp(south - row, 0, 1);
+    const node = row * (segments + 1) + column;
+    const a = heights[node] as number;
+    const d = heights[node + segments + 2] as number;
+    if (u <= v) {
+      const c = heights[node + segments + 1] as number;
+      return a + (c - a) * v + (d - c) * u;
+    }
+    const b = heights[node + 1] as number;
+    return a + (b - a) * u + (d - b) * v;
+  }
+
+  heightWithDeck(x: number, z: number): number {
+    const ground = this.terrainHeight(x, z);
+    if (this.deckCells[this.cellAt(x, z)] === 0) return ground;
+    let deck: number;
+    if (this.railRoute) {
+      if (this.railRoute.distance(x, z, DECK_REACH) > DECK_REACH) return ground;
+      deck = this.railRoute.foundHeight() + 0.3;
+    } else {
+      if (Math.abs(x - RAIL_X) >= DECK_REACH) return ground;
+      deck = this.railHeight(z) + 0.3;
+    }
+    return deck > ground + 1.5 ? deck : ground;
+  }
+
+  terrainNormal(x: number, z: number, out = new Vector3()): Vector3 {
+    return out
+      .set(
+        this.terrainHeight(x - 1.6, z) - this.terrainHeight(x + 1.6, z),
+        3.2,
+        this.terrainHeight(x, z - 1.6) - this.terrainHeight(x, z + 1.6),
+      )
+      .normalize();
+  }
+
+  insideDrivableArea(x: number, z: number): boolean {
+    return Math.abs(x) < this.half - 10 && Math.abs(z) < this.halfZ - 10 && this.heightWithDeck(x, z) > -1.7;
+  }
+
+  segmentAboveGround(from: Point3, to: Point3): boolean {
+    const steps = Math.ceil(Math.hypot(to.x - from.x, to.y - from.y, to.z - from.z) / 1.5);
+    for (let step = 1; step < steps; step++) {
+      const share = step / steps;
+      const ground = this.heightWithDeck(lerp(from.x, to.x, share), lerp(from.z, to.z, share));
+      if (lerp(from.y, to.y, share) < ground + 0.2) return false;
+    }
+    return true;
+  }
+
+  railHeight(z: number): number {
+    return this.straightRail.height(z);
+  }
+
+  railDistance(x: number, z: number): number {
+    return this.railRoute ? this.railRoute.distance(x, z) : Math.abs(x - RAIL_X);
+  }
+
+  riverZ(x: number): number {
+    return this.water.riverZ(x);
+  }
+
+  /** The triangle whose heights `terrainHeight` reads there. */
+  groundFaceAt(x: number, z: number): GroundFace {
+    const cell = this.cellAt(x, z);
+    const east = clamp((x + this.half) / CELL - (cell % this.segments), 0, 1);
+    const south = clamp((z + this.halfZ) / CELL - Math.floor(cell / this.segments), 0, 1);
+    return this.faces.read(2 * cell + (east <= south ? 0 : 1));
+  }
+
+  surfaceAt(x: number, z: number, height = this.terrainHeight(x, z)): SurfaceConditions {
+    const surface = surfaceConditions(x, z, height, this.puddles, this.groundFaceAt(x, z));
+    return this.drainedSea ? drainedSurface(this.drainedSea, this.drainRadius, x, z, height, surface) : surface;
+  }
+
+  reshape(x: number, z: number, reach: number, shape: ShapeGround, movesBaseline = true): GridRange {
+    const range = this.rangeAround(x, z, reach);
+    const [i0, i1, j0, j1] = range;
+    for (let row = j0; row <= j1; row++) {
+      for (let column = i0; column <= i1; column++) {
+        const node = row * (this.segments + 1) + column;
+        const baseline = this.baselineHeights[node] as number;
+        const pointX = column * CELL - this.half;
+        const pointZ = row * CELL - this.halfZ;
+        const height = shape(pointX, pointZ, this.heights[node] as number, baseline);
+        if (height === undefined) continue;
+        this.heights[node] = height;
+        if (movesBaseline) this.baselineHeights[node] = height;
+      }
+    }
+    return range;
+  }
+
+  refresh(i0: number, i1: number, j0: number, j1: number): void {
+    this.announce(i0, i1, j0, j1, false);
+    this.followers.tiles?.changed(i0, i1, j0, j1);
+  }
+
+  unsettle(x: number, z: number, radius: number): void {
+    for (const entity of this.followers.entities ?? []) {
+      if (!entity.alive || !entity.terrainChanged) continue;
+      if (Math.hypot(entity.pos.x - x, entity.pos.z - z) < radius + entity.radius) entity.terrainChanged();
+    }
+  }
+
+  deformCrater(x: number, z: number, radius: number, depth: number): void {
+    if (this.isNearRail(x, z, RAIL_GUARD)) return;
+    const bowl: ShapeGround = (pointX, pointZ, height, baseline) =>
+      craterHeight(Math.hypot(pointX - x, pointZ - z) / radius, depth, height, baseline);
+    const [i0, i1, j0, j1] = this.reshape(x, z, radius, bowl, false);
+    if (i1 <= i0 || j1 <= j0) return;
+    this.announce(i0, i1, j0, j1, true);
+    this.unsettle(x, z, radius);
+    this.followers.tiles?.changed(i0, i1, j0, j1);
+    this.followers.microdetails?.changed(x, z, radius + 2);
+  }
+
+  /** The cells on every side share the moved points, so one more ring of them is rewritten. */
+  private announce(i0: number, i1: number, j0: number, j1: number, breaksRoads: boolean): void {
+    const { segments, depthSegments } = this;
+    this.faces.rewriteCells(
+      Math.max(0, i0 - 1),
+      Math.min(segments - 1, i1),
+      Math.max(0, j0 - 1),
+      Math.min(depthSegments - 1, j1),
+      breaksRoads,
+    );
+    this.followers.physics?.terrainChanged(this.heights, i0, i1, j0, j1);
+  }
+
+  private isNearRail(x: number, z: number, reach: number): boolean {
+    return (this.railRoute ? this.railRoute.distance(x, z, reach) : Math.abs(x - RAIL_X)) < reach;
+  }
+
+  private cellAt(x: number, z: number): number {
+    const column = clamp(Math.floor((x + this.half) / CELL), 0, this.segments - 1);
+    return clamp(Math.floor((z + this.halfZ) / CELL), 0, this.depthSegments - 1) * this.segments + column;
+  }
+
+  private rangeAround(x: number, z: number, reach: number): GridRange {
+    return [
+      clamp(Math.floor((x - reach + this.half) / CELL), 0, this.segments),
+      clamp(Math.ceil((x + reach + this.half) / CELL), 0, this.segments),
+      clamp(Math.floor((z - reach + this.halfZ) / CELL), 0, this.depthSegments),
+      clamp(Math.ceil((z + reach + this.halfZ) / CELL), 0, this.depthSegments),
+    ];
+  }
+
+  private fillHeights(): Float32Array {
+    const columns = this.segments + 1;
+    const heights = new Float32Array(columns * (this.depthSegments + 1));
+    // Column by column: the river is measured once for all points of the same x.
+    for (let column = 0; column < columns; column++) {
+      const x = column * CELL - this.half;
+      for (let row = 0; row <= this.depthSegments; row++) {
+        const z = row * CELL - this.halfZ;
+        const height = this.buildHeight(x, z);
+        heights[row * columns + column] = this.railRoute ? bedRails(this.railRoute, x, z, height) : height;
+      }
+    }
+    return heights;
+  }
+
+  private findDeckCells(): Uint8Array {
+    const cells = new Uint8Array(this.segments * this.depthSegments);
+    const reach = DECK_REACH + CELL * Math.SQRT1_2;
+    for (let cell = 0; cell < cells.length; cell++) {
+      const x = ((cell % this.segments) + 0.5) * CELL - this.half;
+      const z = (Math.floor(cell / this.segments) + 0.5) * CELL - this.halfZ;
+      if (this.isNearRail(x, z, reach)) cells[cell] = 1;
+    }
+    return cells;
+  }
+}
+
+/** The ring's embankments and cuttings: full within 11 m of the rails, gone at 30 m. */
+function bedRails(route: RailRoute, x: number, z: number, height: number): number {
+  const distance = route.distance(x, z, 30);
+  return distance < 30 ? lerp(height, route.foundHeight() - 0.4, smoothRamp((30 - distance) / 19)) : height;
+}
+
+/** A bowl with a raised rim; `away` is 0 in its middle and 1 at its edge. */
+function craterHeight(away: number, depth: number, height: number, baseline: number): number | undefined {
+  if (away > 1) return undefined;
+  const bowl = -depth * (1 - away * away) * (1 - 0.45 * away);
+  const rim = 0.32 * depth * Math.exp(-(((away - 0.82) / 0.2) ** 2));
+  // Ground that something else has moved farther than any crater may stays there: only its own change is limited.
+  return clamp(
+    height + bowl + rim,
+    Math.min(height, baseline - DEEPEST_CRATER),
+    Math.max(height, baseline + HIGHEST_RIM),
+  );
+}

@@ -1,0 +1,114 @@
+import { Vector3 } from 'three';
+import { expect, test } from 'vitest';
+import { worldProfile } from '../../../../src/catalogues/maps';
+import { FlatGround } from '../../../../src/engine/flat-world/ground/flat-ground';
+import { fnvHash } from '../../../../src/math/hashes';
+import { ValueNoise } from '../../../../src/math/noise';
+import { GameplayRandom } from '../../../../src/math/random-streams';
+
+function groundOf(map: 'classic' | 'wide', seed = 7331): FlatGround {
+  const noise = new ValueNoise(new GameplayRandom(seed).range(-500, 500));
+  return new FlatGround({ profile: worldProfile(map), seed, noise, puddles: [] });
+}
+
+const classic = groundOf('classic');
+const wide = groundOf('wide');
+
+// Players share map codes: the same code must give the same ground in every version.
+test('a map code means the same ground for ever', () => {
+  expect([fnvHash(classic.heights), fnvHash(wide.heights)]).toMatchInlineSnapshot(`
+    [
+      "add3d0a6",
+      "f7c102e0",
+    ]
+  `);
+});
+
+test('heights meet on the grid, on the diagonal and at the map edge', () => {
+  const node = 30 * (classic.segments + 1) + 20;
+  expect(classic.terrainHeight(20 * 5 - 240, 30 * 5 - 240)).toBe(classic.heights[node]);
+  const onDiagonal = classic.terrainHeight(20 * 5 - 240 + 2, 30 * 5 - 240 + 2);
+  expect(classic.terrainHeight(20 * 5 - 240 + 2 + 1e-9, 30 * 5 - 240 + 2)).toBeCloseTo(onDiagonal, 6);
+  expect(classic.terrainHeight(-900, 12)).toBe(classic.terrainHeight(-240, 12));
+});
+
+test.each(['classic', 'wide'] as const)('on the %s map the deck carries where the rails stand clear', (map) => {
+  const ground = groundOf(map);
+  ground.reshape(0, 0, ground.halfZ, (_x, z, height) => (Math.abs(z) < 90 ? height - 9 : undefined));
+  let decks = 0;
+  for (let probe = 0; probe < 40_000; probe++) {
+    const x = ground.half * Math.sin(probe * 12.9898);
+    const z = ground.halfZ * Math.sin(probe * 78.233);
+    const land = ground.terrainHeight(x, z);
+    const rail = ground.railRoute ? ground.railRoute.nearest(x, z, 7)?.y : ground.railHeight(z);
+    const deck = ground.railDistance(x, z) < 7 ? (rail ?? 0) + 0.3 : land;
+    const expected = deck > land + 1.5 ? deck : land;
+    if (expected === deck && deck !== land) decks++;
+    expect(ground.heightWithDeck(x, z)).toBe(expected);
+  }
+  expect(decks).toBeGreaterThan(0);
+});
+
+test('the face under a place is the triangle whose slope is felt there', () => {
+  const { position, normal } = classic.terrainGeometry.attributes;
+  for (let probe = 0; probe < 500; probe++) {
+    const [x, z] = [230 * Math.sin(probe * 1.1), 230 * Math.sin(probe * 1.7)];
+    const vertex = classic.groundFaceAt(x, z).face * 3;
+    const corner = new Vector3().fromBufferAttribute(position as never, vertex);
+    const up = new Vector3().fromBufferAttribute(normal as never, vertex);
+    expect(up.dot(new Vector3(x, classic.terrainHeight(x, z), z).sub(corner))).toBeCloseTo(0, 4);
+  }
+});
+
+test('craters dig to a limit, pile up a rim, break roads and spare the railway', () => {
+  const ground = groundOf('classic');
+  const [x, z] = [60, 150];
+  const before = ground.heights.slice();
+  ground.deformCrater(-83, 0, 6, 2);
+  expect(ground.heights).toEqual(before);
+
+  const { face } = ground.groundFaceAt(x, z);
+  ground.faces.pave(face);
+  expect(ground.groundFaceAt(x, z)).toMatchObject({ kind: 'road', grip: 1, drag: expect.closeTo(0.015, 6) });
+  for (let hit = 0; hit < 12; hit++) ground.deformCrater(x, z, 12, 1);
+  const change = ground.heights.map((height, node) => height - (ground.baselineHeights[node] as number));
+  expect(Math.min(...change)).toBeCloseTo(-4.3, 5);
+  expect(Math.max(...change)).toBeGreaterThan(0.5);
+  expect(Math.max(...change)).toBeLessThanOrEqual(1.7001);
+  expect(ground.groundFaceAt(x, z).name).toBe('ОБНАЖЁННЫЙ ГРУНТ');
+  expect(ground.roadFaces.has(face)).toBe(false);
+});
+
+test('a shell in a hole that something else has dug does not fill it', () => {
+  const ground = groundOf('classic');
+  const range = ground.reshape(60, 150, 27, (_x, _z, height) => height - 48, false);
+  ground.refresh(...range);
+  const hole = ground.heights.slice();
+  ground.deformCrater(72, 150, 11.7, 1.275);
+  expect(Math.max(...ground.heights.map((height, node) => height - (hole[node] as number)))).toBeLessThan(0.41);
+});
+
+test('everything that stands on moved ground is told, the physics first', () => {
+  const ground = groundOf('classic');
+  const told: string[] = [];
+  const boulder = (x: number) => ({ alive: true, pos: new Vector3(x, 0, 150), radius: 3, hitR: 1, kind: 'boulder' });
+  ground.followers.physics = { terrainChanged: (_heights, ...range) => told.push(`physics ${range}`) };
+  ground.followers.tiles = { changed: (...range) => told.push(`tiles ${range}`) };
+  ground.followers.microdetails = { changed: (x, z, radius) => told.push(`details ${x} ${z} ${radius}`) };
+  ground.followers.entities = [
+    { ...boulder(68), terrainChanged: () => told.push('near boulder') },
+    { ...boulder(70), terrainChanged: () => told.push('far boulder') },
+  ];
+  ground.deformCrater(60, 150, 6, 1);
+  expect(told).toEqual(['physics 58,62,76,80', 'near boulder', 'tiles 58,62,76,80', 'details 60 150 8']);
+});
+
+test('round the opened gate the sea bed falls dry from the edge inwards', () => {
+  const ground = groundOf('wide');
+  const site = { x: -330, z: -440 };
+  expect(ground.surfaceAt(site.x, site.z)).toMatchObject({ kind: 'river', depth: 16 });
+  ground.drainedSea = { opened: true, clock: 9, site };
+  expect(ground.surfaceAt(site.x + 30, site.z, -10)).toMatchObject({ name: 'ОБНАЖЁННОЕ ДНО', depth: 0 });
+  expect(ground.surfaceAt(site.x + 100, site.z, -10)).toMatchObject({ name: 'ВОДА', kind: 'river', viscosity: 0 });
+  expect(ground.surfaceAt(site.x + 116, site.z, -10).depth).toBe(10);
+});
