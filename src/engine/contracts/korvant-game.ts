@@ -1,4 +1,4 @@
-import type { AmmoId, MapId, PlayMode, QualityLevel, RoundSkinId, SkinId, TankClassId } from '../../catalogues/ids';
+import type { AmmoId, MapId, OperationId, PlayMode, QualityLevel, RoundSkinId, SkinId, TankClassId } from '../../catalogues/ids';
 import type { RoundSpec } from '../../catalogues/round-spec';
 import type { TankSpec } from '../../catalogues/tank-spec';
 import type { Triple } from '../../math/vectors';
@@ -52,6 +52,11 @@ export interface ReplayState {
 
 export interface LaserState {
   phase: string;
+  /** 0 to 1. */
+  chargeProgress: number;
+  /** s */
+  cooldown: number;
+  held: boolean;
   [detail: string]: unknown;
 }
 
@@ -70,6 +75,28 @@ export interface WorldLayerState {
   error?: string;
 }
 
+/** What the ground does to the player's tank. */
+export interface SoilState {
+  name: string;
+  /** Depth of water or mud, m. */
+  depth: number;
+  /** Seconds spent in deep water. */
+  water: number;
+  /** Mud on the tracks, 0 to 15. */
+  mud: number;
+  /** Seconds without getting away. */
+  stalled: number;
+  /** 0 to 1. */
+  flood: number;
+  [detail: string]: unknown;
+}
+
+export interface OperationReport {
+  /** The operation that the end screen offers next. */
+  next: OperationId;
+  [detail: string]: unknown;
+}
+
 /** Everything that the page, diagnostics and inspection read of a running game. */
 export interface GameState {
   loadout: { model: TankClassId; skin: SkinId; roundSkin: RoundSkinId };
@@ -80,7 +107,7 @@ export interface GameState {
   hp: number;
   worldSize: number;
   worldDepth: number;
-  soil: Record<string, unknown>;
+  soil: SoilState;
   followEnabled: boolean;
   following: boolean;
   winchCooldown: number;
@@ -114,7 +141,7 @@ export interface GameState {
   missions?: Record<string, unknown>;
   firstMinute?: Record<string, unknown>;
   shellOrbit?: Record<string, unknown>;
-  operation?: Record<string, unknown>;
+  operation?: OperationReport;
   tracks: TrackState;
   replay: ReplayState;
 }
