@@ -4,7 +4,6 @@ import { RoundShapeTable, RoundSkinTable } from '../catalogues/round-skins';
 import { roundSpec } from '../catalogues/round-spec';
 import { PatternTable, SkinTable } from '../catalogues/skins';
 import { TankClassTable } from '../catalogues/tank-classes';
-import { tankSpec } from '../catalogues/tank-spec';
 import type { GameState } from '../engine/contracts/korvant-game';
 import type { GaragePreview } from './garage-preview';
 import { garageTexts } from './garage-texts';

@@ -11,7 +11,9 @@ export function newMapSeed(): number {
 
 /** Every other map, mode, operation or map code is another address: the page starts afresh there. */
 export class MapNavigation {
-  constructor(private readonly shell: Pick<PageShell, 'config' | 'store' | 'getGame' | 'notify' | 'address' | 'navigate'>) {}
+  constructor(
+    private readonly shell: Pick<PageShell, 'config' | 'store' | 'getGame' | 'notify' | 'address' | 'navigate'>,
+  ) {}
 
   goToWorld(world: MapId): void {
     const next = this.worldAddress(world);

@@ -12,7 +12,8 @@ const modeDescriptions: Partial<Record<PlayMode, string>> = {
   tasks: 'Урони груз. Прокати бочку. Разбери ящики. Три маленькие катастрофы, без врагов.',
 };
 
-const isCellOrbit = ({ mode, operation }: KorvantConfig): boolean => mode === 'operations' && operation === 'cell-orbit';
+const isCellOrbit = ({ mode, operation }: KorvantConfig): boolean =>
+  mode === 'operations' && operation === 'cell-orbit';
 
 export function bindMenu(shell: PageShell, navigation: MapNavigation): void {
   const { config } = shell;

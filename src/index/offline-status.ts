@@ -14,7 +14,12 @@ export interface OfflineStatus {
 }
 
 /** The menu's line for a status; undefined for a state that is not shown. */
-export function offlineStatusText({ state, completed = 0, total = 0, previousReady }: OfflineStatus): string | undefined {
+export function offlineStatusText({
+  state,
+  completed = 0,
+  total = 0,
+  previousReady,
+}: OfflineStatus): string | undefined {
   switch (state) {
     case 'installing': {
       if (!(total > 0)) return 'СОХРАНЯЕМ ДЛЯ ОФЛАЙНА…';
@@ -26,9 +31,7 @@ export function offlineStatusText({ state, completed = 0, total = 0, previousRea
     case 'update-ready':
       return 'НОВАЯ ВЕРСИЯ ГОТОВА';
     case 'error':
-      return previousReady
-        ? 'ОБНОВЛЕНИЕ НЕ СОХРАНЕНО / ПРЕЖНЯЯ ВЕРСИЯ ДОСТУПНА'
-        : 'ОФЛАЙН НЕ СОХРАНЁН / ПРОВЕРЬ СЕТЬ';
+      return previousReady ? 'ОБНОВЛЕНИЕ НЕ СОХРАНЕНО / ПРЕЖНЯЯ ВЕРСИЯ ДОСТУПНА' : 'ОФЛАЙН НЕ СОХРАНЁН / ПРОВЕРЬ СЕТЬ';
     default:
       return undefined;
   }

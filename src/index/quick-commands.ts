@@ -71,7 +71,11 @@ export function crawlTexts({ requested, cooldown, remaining }: CrawlReading): {
       spoken: `Пониженная передача восстанавливается. Готова через ${left} секунд.`,
     };
   }
-  return { state: 'ready', suffix: ' · ГОТОВА', spoken: 'Пониженная передача готова: аварийное вытаскивание на 5 секунд.' };
+  return {
+    state: 'ready',
+    suffix: ' · ГОТОВА',
+    spoken: 'Пониженная передача готова: аварийное вытаскивание на 5 секунд.',
+  };
 }
 
 /** The low gear's button on the HUD and the one among the touch controls. */
@@ -96,11 +100,7 @@ export function updateLaserButton({ laser }: GameState): void {
   const { phase, chargeProgress, cooldown, held } = laser;
   setText(
     pageElement('laser-status'),
-    phase === 'charging'
-      ? `${Math.ceil(chargeProgress * 100)}%`
-      : cooldown > 0
-        ? `${cooldown.toFixed(1)} с`
-        : 'ЗАЖМИ',
+    phase === 'charging' ? `${Math.ceil(chargeProgress * 100)}%` : cooldown > 0 ? `${cooldown.toFixed(1)} с` : 'ЗАЖМИ',
   );
   const button = pageElement('touch-laser');
   button.classList.toggle('cooldown', cooldown > 0);

@@ -32,9 +32,7 @@ export class TapGuard {
     const elapsed = this.now() - press.time;
     if (elapsed < 0 || elapsed > CLICK_MS) return false;
     const isSame =
-      pointerId >= 0
-        ? pointerId === press.pointerId
-        : Math.hypot(clientX - press.x, clientY - press.y) <= CLICK_PX;
+      pointerId >= 0 ? pointerId === press.pointerId : Math.hypot(clientX - press.x, clientY - press.y) <= CLICK_PX;
     if (isSame) this.reset();
     return isSame;
   }

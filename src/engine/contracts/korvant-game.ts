@@ -1,4 +1,13 @@
-import type { AmmoId, MapId, OperationId, PlayMode, QualityLevel, RoundSkinId, SkinId, TankClassId } from '../../catalogues/ids';
+import type {
+  AmmoId,
+  MapId,
+  OperationId,
+  PlayMode,
+  QualityLevel,
+  RoundSkinId,
+  SkinId,
+  TankClassId,
+} from '../../catalogues/ids';
 import type { RoundSpec } from '../../catalogues/round-spec';
 import type { TankSpec } from '../../catalogues/tank-spec';
 import type { Triple } from '../../math/vectors';

@@ -98,6 +98,7 @@ export interface PageElements {
   'rotate-hint': HTMLElement;
   ov: HTMLElement;
   install: HTMLButtonElement;
+  'build-mark': HTMLElement;
   'first-minute-brief': HTMLElement;
   ovmsg: HTMLElement;
   'operation-choice': HTMLLabelElement;
