@@ -33,7 +33,10 @@ export interface TankSpot {
 
 export interface TankStartOptions {
   preferred?: PointXZ;
+  /** A known pose that is taken before the whole map is searched. */
   fallback?: PointXZ & { yaw: number };
+  /** A known pose that is taken only when the whole map has no room. */
+  lastResort?: PointXZ & { yaw: number };
   /** Radii of the rings round the point that are searched, m. */
   distances?: readonly number[];
 }
