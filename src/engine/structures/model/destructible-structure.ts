@@ -246,6 +246,17 @@ export class DestructibleStructure implements GameEntity {
     this.isSynced = true;
   }
 
+  /** Puts the whole structure somewhere else, with its body. */
+  moveTo(position: Point3, quaternion: Rotation): void {
+    this.g.position.copy(position as Vector3);
+    this.g.quaternion.copy(quaternion as Quaternion);
+    this.body.position.set(position.x, position.y, position.z);
+    this.body.quaternion.set(quaternion.x, quaternion.y, quaternion.z, quaternion.w);
+    this.body.aabbNeedsUpdate = true;
+    this.pos.set(0, EYE_HEIGHT, 0).applyQuaternion(this.g.quaternion).add(this.g.position);
+    this.syncParts();
+  }
+
   /** Moves one part within the structure, with all that draws it, hits it and collides with it. */
   movePart(id: number, position: Point3, quaternion: Rotation): void {
     const part = this.parts.get(id);
