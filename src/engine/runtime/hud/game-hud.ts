@@ -1,0 +1,69 @@
+import type { EngineHost } from '../../contracts/engine-host';
+import type { PlayerRecord } from '../../contracts/player-record';
+import type { RunScore } from '../../contracts/run-state';
+import { updateHudBars } from './hud-bars';
+import type { Minimap } from './minimap';
+
+/** What each world tells of itself. */
+export interface HudReport {
+  /** Beside the label "ВОЛНА". */
+  wave: string;
+  foes: number;
+  /** The aiming range; absent where the world's own aim writes it. */
+  range?: string;
+}
+
+/** A frame may run several steps: they only report, and the page is written once. */
+export class GameHud {
+  private reported?: HudReport;
+
+  constructor(
+    private readonly host: Pick<EngineHost, 'page' | 'now'>,
+    private readonly player: PlayerRecord,
+    private readonly score: RunScore,
+    private readonly minimap: Minimap,
+  ) {}
+
+  report(report: HudReport): void {
+    this.reported = report;
+  }
+
+  /** Once a frame. */
+  draw(): void {
+    if (!this.reported) return;
+    const { wave, foes, range } = this.reported;
+    const { page, now } = this.host;
+    this.reported = undefined;
+    updateHudBars(page, this.player, this.score, now());
+    page.text('wave', wave);
+    page.text('foes', String(foes));
+    if (range !== undefined) page.text('rng', range);
+    this.minimap.draw();
+  }
+}
+
+/** The predicted impact on the flat map, m. */
+export function rangeText(prediction: { distance: number; spread: number } | undefined): string {
+  return prediction ? `${Math.round(prediction.distance)} м ±${prediction.spread.toFixed(1)}` : '—';
+}
+
+/** What the flat map shows as its wave. */
+export function waveText(
+  mode: 'tasks' | 'contracts' | 'sandbox' | 'operations' | 'campaign',
+  progress: {
+    task: { readonly active: number } | undefined;
+    contracts: { readonly done: number; readonly total: number } | undefined;
+    waves: { readonly wave: number; readonly betweenWaves: boolean };
+  },
+): string {
+  switch (mode) {
+    case 'tasks':
+      return `${Math.min(3, (progress.task?.active ?? 0) + 1)}/3`;
+    case 'contracts':
+      return `${progress.contracts?.done ?? 0}/${progress.contracts?.total ?? 0}`;
+    case 'campaign':
+      return progress.waves.betweenWaves ? '—' : String(progress.waves.wave);
+    default:
+      return 'КОРВАНТ';
+  }
+}

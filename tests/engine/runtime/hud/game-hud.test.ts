@@ -1,0 +1,60 @@
+import { Vector3 } from 'three';
+import { expect, test } from 'vitest';
+import type { PlayerRecord } from '../../../../src/engine/contracts/player-record';
+import { GameHud } from '../../../../src/engine/runtime/hud/game-hud';
+import { drawMinimapPlayer, type Minimap } from '../../../../src/engine/runtime/hud/minimap';
+import { paintLand } from '../../../../src/engine/runtime/hud/minimap-terrain';
+import { Scoreboard } from '../../../../src/engine/runtime/state/scoreboard';
+import { fakeHost } from '../../fake-host';
+import { levelTerrain } from '../../level-terrain';
+
+const tank = {
+  hp: 60,
+  hpMax: 190,
+  alive: true,
+  reload: 0.46,
+  reloadMax: 1.84,
+  heavy: 0,
+  heavyMax: 9,
+  power: 0.75,
+  elev: 0.1,
+};
+
+test('writes the page once a frame, and only after a step', () => {
+  const host = fakeHost();
+  const player = { ...tank } as PlayerRecord;
+  let maps = 0;
+  const hud = new GameHud(host, player, new Scoreboard(), { draw: () => maps++ } as unknown as Minimap);
+  hud.draw();
+  for (const foes of [3, 2]) hud.report({ wave: '4', foes, range: '120 м ±1.5' });
+  hud.draw();
+  hud.draw();
+  expect(maps).toBe(1);
+  expect(Object.fromEntries(host.page.texts)).toMatchObject({ wave: '4', foes: '2', pw: '75%', ang: '5.7°' });
+  expect(host.page.styles.get('rlbar width')).toBe('75%');
+  expect(host.page.styles.get('hpbar background')).toBe('#4be08a');
+  player.hp = 29;
+  hud.report({ wave: '4', foes: 2 });
+  hud.draw();
+  expect(host.page.styles.get('hpbar background')).toBe('#ffb03a');
+  expect(Number(host.page.styles.get('dmg opacity'))).toBeCloseTo(0.1);
+});
+
+test('the land shows sea, shore and hills', () => {
+  const pixels = new Uint8ClampedArray(2 * 2 * 4);
+  const terrain = levelTerrain();
+  terrain.terrainHeight = (x, z) => (z < 0 ? (x < 0 ? -3 : 1) : x < 0 ? 20 : 60);
+  paintLand(pixels, 2, { terrain, profile: { id: 'classic' }, noise: () => 0.5, railX: -92 });
+  expect([...pixels]).toEqual([32, 64, 96, 255, 150, 140, 100, 255, 90, 120, 63, 255, 140, 140, 140, 255]);
+});
+
+test("the player's arrow follows the hull, the wedge the turret", () => {
+  const turns: number[] = [];
+  const context = new Proxy({} as CanvasRenderingContext2D, {
+    get: (_, member) => (member === 'rotate' ? (angle: number) => turns.push(angle) : () => undefined),
+    set: () => true,
+  });
+  drawMinimapPlayer(context, { pos: new Vector3(), yaw: 0, ty: Math.PI / 2 }, { half: 120 });
+  // Down the map is +z, to the right +x.
+  expect(turns).toEqual([Math.PI / 2, Math.PI]);
+});
