@@ -1,4 +1,5 @@
 import type { EngineHost } from '../../contracts/engine-host';
+import { restartAnimation } from '../hud/restart-animation';
 
 const BANNER = 'arcade-reward';
 const SHOWN_MS = 2500;
@@ -18,10 +19,7 @@ export class RewardBanner {
     const factor = chain > 1 ? ` · ШАЛОСТЬ ×${(1 + (chain - 1) * 0.25).toFixed(2)}` : '';
     if (title) title.textContent = name;
     if (detail) detail.textContent = `+${points}${factor}`;
-    page.className(BANNER, 'show', false);
-    // Reading the size makes the browser notice the change, so that the animation starts anew.
-    void banner?.offsetWidth;
-    page.className(BANNER, 'show', true);
+    restartAnimation(page, BANNER, 'show');
     this.callOff?.();
     this.callOff = after(SHOWN_MS, () => page.className(BANNER, 'show', false));
   }

@@ -1,0 +1,92 @@
+import { type Object3D, Vector3 } from 'three';
+import type { DescentStageId } from '../../../catalogues/operations';
+import type { Point3 } from '../../../math/vectors';
+import { distance3, type MissionTarget, targetRecord, toArray3 } from './mission-objective';
+
+type Parts = ReadonlyMap<number, { readonly m: Object3D }>;
+
+/** The underworld, as far as the descent's marker reads it. */
+export interface StoryLowerWorld {
+  readonly mechanisms: readonly { kind: string; structure: { readonly parts: Parts }; trigger: number }[];
+  readonly furnaces: readonly { readonly parts: Parts; readonly core: number }[];
+  readonly cooling?: { readonly z0: number; readonly z1: number; readonly front?: number };
+  readonly layout: { readonly dock: { readonly x: number; readonly z: number } };
+  height(x: number, z: number): number;
+}
+
+export interface StoryBoss {
+  readonly alive: boolean;
+  /** It cries, and its heart lies open. */
+  readonly exposed: boolean;
+  readonly heart: Object3D;
+  readonly parts: Parts;
+  readonly head: number;
+}
+
+export interface StoryPlaces {
+  readonly player: { readonly pos: Readonly<Point3> };
+  gate(): { readonly x: number; readonly z: number } | undefined;
+  lower(): StoryLowerWorld | undefined;
+  /** The radio telescope on the mountain. */
+  dish(): Readonly<Point3> | undefined;
+  boss(): StoryBoss | undefined;
+}
+
+const worldPosition = (part: { readonly m: Object3D } | undefined): Vector3 | undefined =>
+  part?.m.getWorldPosition(new Vector3());
+
+/** Where a stage of the descent is played; nothing where the place is not there, or needs no pointing at. */
+export function storyTarget(stage: DescentStageId, places: StoryPlaces): MissionTarget | undefined {
+  const gate = places.gate();
+  switch (stage) {
+    case 'ice':
+      return gate && targetRecord([gate.x, 15, gate.z], 'СЕРДЦЕВИНА ЛЬДА');
+    case 'descend':
+      return gate && targetRecord([gate.x, 1, gate.z], 'ПРОВАЛ');
+    case 'quake': {
+      const dish = places.dish();
+      return dish && targetRecord([dish.x, dish.y + 22, dish.z], 'ГОРА ПРОСЫПАЕТСЯ');
+    }
+    case 'boss': {
+      const boss = places.boss();
+      if (!boss?.alive) return undefined;
+      return boss.exposed
+        ? targetRecord(boss.heart.getWorldPosition(new Vector3()), 'ОТКРЫТОЕ СЕРДЦЕ')
+        : targetRecord(worldPosition(boss.parts.get(boss.head)), 'ДОЖДИСЬ КРИКА');
+    }
+    default: {
+      const lower = places.lower();
+      return lower && lowerTarget(stage, lower, places.player.pos);
+    }
+  }
+}
+
+function lowerTarget(
+  stage: DescentStageId,
+  { mechanisms, furnaces, cooling, layout, height }: StoryLowerWorld,
+  player: Readonly<Point3>,
+): MissionTarget | undefined {
+  switch (stage) {
+    case 'sluice': {
+      const sluice = mechanisms.find((mechanism) => mechanism.kind === 'sluice');
+      return targetRecord(worldPosition(sluice?.structure.parts.get(sluice.trigger)), 'РЫЧАГ ШЛЮЗА');
+    }
+    case 'quench':
+      return cooling && targetRecord([0, 0.5, Math.min(cooling.z1, cooling.front ?? cooling.z0)], 'ОСТЫВАЮЩАЯ ЛАВА');
+    case 'foundry': {
+      const here = toArray3(player);
+      const cores = furnaces.map((furnace) => toArray3(worldPosition(furnace.parts.get(furnace.core))));
+      const nearest = cores.reduce(
+        (best, core) => (distance3(core, here) < distance3(best, here) ? core : best),
+        undefined,
+      );
+      return targetRecord(nearest, 'ПЕЧЬ-ГНЕЗДО');
+    }
+    case 'dock': {
+      const { x, z } = layout.dock;
+      return targetRecord([x, height(x, z) + 2, z], 'ВЕРТОЛЁТ-ПОГРУЗЧИК');
+    }
+    default:
+      return undefined;
+  }
+}
