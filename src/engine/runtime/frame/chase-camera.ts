@@ -1,0 +1,111 @@
+import { type PerspectiveCamera, Vector3 } from 'three';
+import { aimDirection } from '../../../math/ballistics';
+import type { GameRandom } from '../../../math/random-streams';
+import { aimTurret } from '../../../models/aim-turret';
+import type { ViewState } from '../../contracts/control-state';
+import type { GroundQueries } from '../../contracts/ground-queries';
+import type { PlayerRecord } from '../../contracts/player-record';
+import type { RunFlags } from '../../contracts/run-state';
+import type { CameraObstacles } from '../../contracts/tank-physics';
+import { clearCameraArm } from './camera-arm';
+import type { FrameState } from './frame-state';
+
+export interface ChaseCameraParts {
+  camera: PerspectiveCamera;
+  frame: FrameState;
+  player: PlayerRecord;
+  view: ViewState;
+  run: RunFlags;
+  physics: CameraObstacles;
+  ground: Pick<GroundQueries, 'heightWithDeck'>;
+  random: GameRandom;
+}
+
+/** From the chassis body to the ground under it, m. */
+const BODY_HEIGHT = 1.8;
+/** Behind the tank, by camera mode, m. */
+const DISTANCES = [19, 13, 30];
+/** Where the precision view looks from, in the gun's own frame, m. */
+const SIGHT = new Vector3(0, 0.35, 5.7);
+/** Above ground and rail deck, m. */
+const LOWEST = 0.35;
+const GAZE = 38; // m
+/** Swung aside, the camera looks at the tank itself. */
+const NEAR_GAZE = 5; // m
+
+const up = new Vector3(0, 1, 0);
+const base = new Vector3();
+const wanted = new Vector3();
+const pivot = new Vector3();
+const gaze = new Vector3();
+
+/** Goes with the tank like something that has weight, and never into the ground or a wall. */
+export class ChaseCamera {
+  /** Before the shaking. */
+  private readonly position = new Vector3();
+
+  constructor(private readonly parts: ChaseCameraParts) {}
+
+  /** `tank` is the place of the chassis body as it is drawn. */
+  update(dt: number, tank: Vector3): void {
+    const { camera, frame, player, view, run, physics } = this.parts;
+    const yaw = player.yaw + player.ty;
+    base.copy(tank);
+    base.y -= BODY_HEIGHT;
+    aimTurret(player.t, yaw, player.elev);
+    player.t.g.visible = !view.optics;
+    this.findPlace(yaw);
+    pivot.copy(base);
+    pivot.y += 3.4;
+    const isSwung = clearCameraArm(physics, pivot, wanted).alternative;
+
+    const isCut = !frame.chaseCameraReady;
+    frame.chaseCameraReady = true;
+    if (isCut) this.position.copy(wanted);
+    this.position.lerp(wanted, 1 - Math.exp(-(run.paused ? 4 : 11) * dt));
+    let { alternative } = clearCameraArm(physics, pivot, this.position);
+    const floor = this.floorAt(this.position, view.optics ? LOWEST : 1);
+    if (this.position.y < floor) {
+      this.position.y = floor;
+      alternative = clearCameraArm(physics, pivot, this.position).alternative;
+    }
+
+    aimDirection(yaw, player.elev, gaze).multiplyScalar(isSwung || alternative ? NEAR_GAZE : GAZE);
+    gaze.add(pivot);
+    frame.cameraLookTarget.lerp(gaze, isCut ? 1 : 1 - Math.exp(-14 * dt));
+    camera.position.copy(this.position);
+    this.shake(dt);
+    // A hard shake or a bump before the tank must not show the map from below.
+    camera.position.y = Math.max(camera.position.y, this.floorAt(camera.position, LOWEST));
+  }
+
+  private findPlace(yaw: number): void {
+    const { player, view } = this.parts;
+    if (view.optics) {
+      const { pivot: gun } = player.t;
+      gun.updateWorldMatrix(true, false);
+      gun.localToWorld(wanted.copy(SIGHT));
+    } else {
+      const distance = DISTANCES[view.cameraMode] ?? (DISTANCES[0] as number);
+      wanted
+        .set(0, 7 + 7 * player.elev, -distance)
+        .applyAxisAngle(up, yaw)
+        .add(base);
+    }
+    wanted.y = Math.max(wanted.y, this.floorAt(wanted, view.optics ? LOWEST : 2.6));
+  }
+
+  private floorAt({ x, z }: Vector3, clearance: number): number {
+    return this.parts.ground.heightWithDeck(x, z) + clearance;
+  }
+
+  private shake(dt: number): void {
+    const { camera, view, random } = this.parts;
+    if (view.shake <= 0.001) return;
+    const { shake } = view;
+    camera.position.x += random.range(-shake, shake);
+    camera.position.y += random.range(-shake, shake);
+    camera.position.z += random.range(-shake, shake);
+    view.shake *= Math.exp(-5 * dt);
+  }
+}

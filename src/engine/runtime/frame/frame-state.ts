@@ -1,0 +1,38 @@
+import type { Vector3 } from 'three';
+import type { ViewState } from '../../contracts/control-state';
+
+/** Every world is stepped by this much, s. */
+export const FIXED_STEP = 1 / 60;
+
+/** Where the frame loop stands; changes of world begin it anew. */
+export interface FrameState {
+  /** Time that was not stepped yet, s. */
+  stepBacklog: number;
+  /** Time of the frame that is being drawn, s. */
+  frameDelta: number;
+  /** The chase camera has a place to move on from; else it jumps to where it should be. */
+  chaseCameraReady: boolean;
+  /** What the camera looks at. */
+  readonly cameraLookTarget: Vector3;
+  /** A fixed camera, set for inspection. */
+  cameraOverride?: { position: Vector3; target: Vector3 };
+  /** Nothing steps, for inspection. */
+  simulationFrozen: boolean;
+}
+
+export function createFrameState(lookAt: Vector3): FrameState {
+  return {
+    stepBacklog: 0,
+    frameDelta: FIXED_STEP,
+    chaseCameraReady: false,
+    cameraLookTarget: lookAt,
+    simulationFrozen: false,
+  };
+}
+
+/** The next picture shows another place: nothing is owed to the last one. */
+export function restartFrame(frame: FrameState, view: ViewState): void {
+  frame.stepBacklog = 0;
+  frame.chaseCameraReady = false;
+  view.aimDirty = true;
+}

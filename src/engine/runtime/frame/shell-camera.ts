@@ -1,0 +1,65 @@
+import { type PerspectiveCamera, Vector3 } from 'three';
+import type { InputState, ViewState } from '../../contracts/control-state';
+import type { RunFlags } from '../../contracts/run-state';
+import type { ShotView } from '../../contracts/sub-world';
+import type { CameraObstacles } from '../../contracts/tank-physics';
+import { followWanted } from '../control/input-state';
+import { clearCameraArm } from './camera-arm';
+import type { FrameState } from './frame-state';
+
+/** Where a camera stands that goes with a round. */
+export interface ShellOrbit extends ShotView {
+  update(dt: number, options?: { manual?: boolean }): void;
+  position(round: Vector3, velocity: Vector3, out: Vector3, dt?: number): Vector3;
+  impactPosition(impact: Vector3, direction: Vector3, radius: number, dt: number, out: Vector3): Vector3;
+  /** Told where the camera ended up after walls shortened its arm; may move it once more. */
+  capture(round: Vector3, camera: Vector3, dt?: number): void;
+}
+
+export interface ShellCameraParts {
+  camera: PerspectiveCamera;
+  frame: FrameState;
+  input: InputState;
+  view: ViewState;
+  run: RunFlags;
+  physics: CameraObstacles;
+  orbit: ShellOrbit;
+  /** Rounds in flight on the flat map. */
+  rounds: readonly object[];
+}
+
+/** The camera may come this close to a round, m. */
+const SHORTEST_ARM = 0.25;
+/** After an impact the camera looks a little above the ground, m. */
+const IMPACT_RISE = 1.3;
+
+const subject = new Vector3();
+const lookAt = new Vector3();
+
+/** Flies with the player's own round and frames where it struck. */
+export class ShellCamera {
+  constructor(private readonly parts: ShellCameraParts) {}
+
+  /** Takes the camera over where the player wants it and there is something to see; `lag` as for the drawn tank. */
+  update(dt: number, lag: number): void {
+    const { camera, frame, input, view, run, physics, orbit, rounds } = this.parts;
+    const { followedShell, impactFollow } = view;
+    const shell = followedShell && rounds.includes(followedShell) ? followedShell : undefined;
+    view.following = !run.paused && followWanted(input, view) && (shell ?? impactFollow) !== undefined;
+    if (!view.following) return;
+    if (shell) {
+      subject.copy(shell.p).addScaledVector(shell.v, -lag);
+      orbit.update(dt, { manual: input.pointerLocked });
+      orbit.position(subject, shell.v, camera.position, dt);
+      lookAt.copy(subject);
+    } else if (impactFollow) {
+      subject.copy(impactFollow.position);
+      orbit.impactPosition(subject, impactFollow.direction, impactFollow.R, dt, camera.position);
+      lookAt.copy(subject);
+      lookAt.y += IMPACT_RISE;
+    }
+    clearCameraArm(physics, lookAt, camera.position, SHORTEST_ARM);
+    orbit.capture(subject, camera.position, dt);
+    frame.cameraLookTarget.copy(lookAt);
+  }
+}
