@@ -2,6 +2,7 @@ import type { Object3D, Scene, Vector3 } from 'three';
 import type { TankSpec } from '../../catalogues/tank-spec';
 import type { GameRandom } from '../../math/random-streams';
 import type { Point3 } from '../../math/vectors';
+import type { TankRig } from '../../models/tank-rig';
 import type { RuntimeJournal } from '../../store/runtime-journal';
 import type { Detach } from './debris';
 import type { WorldEffects } from './effects';
@@ -31,6 +32,7 @@ export interface Hazard {
 /** An enemy tank as waves, guards, sight and reports see it. */
 export interface EnemyTankEntity extends GameEntity {
   readonly kind: 'enemy';
+  readonly t: TankRig;
   hp: number;
   /** Suppression, at most 3. */
   supp: number;

@@ -102,7 +102,13 @@ export interface GameEntity {
   reward?: number;
   hp?: number;
   body?: Body;
+  /** What it is drawn with: a group, or one mesh. */
   g?: Object3D;
+  m?: Object3D;
+  /** Small boxes that are drawn from near by only. */
+  details?: { visible(on: boolean): void };
+  /** A tree on its way down. */
+  falling?: boolean;
   parts?: ReadonlyMap<number, HittablePart>;
   landmark?: boolean;
   /** Seconds that a destroyed thing goes on burning and stays stepped. */

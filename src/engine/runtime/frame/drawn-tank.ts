@@ -26,7 +26,7 @@ export class DrawnTank {
   /** Takes the model back by so many seconds; `release` puts it where the game has it. */
   pose(lag: number): void {
     const { position, quaternion, velocity, angularVelocity, angularFactor } = this.body();
-    this.position.copy(position).addScaledVector(velocity as unknown as Vector3, -lag);
+    this.position.copy(position).addScaledVector(velocity, -lag);
     const { g } = this.player.t;
     this.truePosition.copy(g.position);
     this.trueQuaternion.copy(g.quaternion);

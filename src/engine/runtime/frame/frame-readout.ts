@@ -1,12 +1,12 @@
 import { QualityPresets } from '../../../catalogues/quality-levels';
 import type { SceneRenderer } from '../../contracts/engine-host';
 import type { PageHost } from '../../contracts/page-host';
-import type { QualityLevel } from '../../../catalogues/ids';
+import type { QualitySetting } from './quality-setting';
 
 export interface FrameReadoutParts {
   page: PageHost;
   renderer: Pick<SceneRenderer, 'info'>;
-  quality(): QualityLevel;
+  quality: QualitySetting;
   /** Pieces of debris on the flat map. */
   fragments(): number;
 }
@@ -26,7 +26,7 @@ export class FrameReadout {
     if (this.seconds <= INTERVAL) return;
     const { page, renderer, quality, fragments } = this.parts;
     const fps = Math.round(this.frames / this.seconds);
-    const { name } = QualityPresets[quality()];
+    const { name } = QualityPresets[quality.level];
     page.text('fps', `${fps} FPS · ${renderer.info.render.calls} ВЫЗОВОВ · ${name} · ${fragments()} ОБЛОМКОВ`);
     this.seconds = this.frames = 0;
   }

@@ -1,0 +1,119 @@
+import type { PerspectiveCamera } from 'three';
+import { clamp } from '../../../math/scalars';
+import type { EngineHost, SceneRenderer } from '../../contracts/engine-host';
+import type { RunFlags } from '../../contracts/run-state';
+import type { SlowDeviceMonitor } from '../../flat-world/ground/slow-device-monitor';
+import type { WorldLayers } from '../layers/world-layers';
+import type { FrameReadout } from './frame-readout';
+import { FIXED_STEP, type FrameState } from './frame-state';
+import type { QualitySetting } from './quality-setting';
+import type { ReplayView } from './replay-view';
+import type { SurfaceView } from './surface-view';
+
+export interface FrameLoopParts {
+  host: Pick<EngineHost, 'requestFrame' | 'now' | 'send' | 'visible'>;
+  renderer: SceneRenderer;
+  camera: PerspectiveCamera;
+  frame: FrameState;
+  run: RunFlags;
+  layers: WorldLayers;
+  /** One fixed step of the flat map. */
+  stepSurface(dt: number): void;
+  surface: SurfaceView;
+  replay: ReplayView;
+  particles: { update(dt: number): void };
+  readout: FrameReadout;
+  slowDevice: SlowDeviceMonitor;
+  quality: QualitySetting;
+  /** Only a wide map can be too much for a device. */
+  wide: boolean;
+  /** What enemies call out, told once for each picture. */
+  updateBanter(dt: number): void;
+}
+
+const LONGEST_FRAME = 0.05; // s
+const LONGEST_BACKLOG = 0.2; // s
+const PAUSED_RATE = 10;
+/**
+ * A frame counts as a whole step from this much less on. Displays keep time a little unevenly, and without it a screen
+ * of 60 pictures a second would now and then show one step twice and then skip the next.
+ */
+const TOLERANCE = 0.002; // s
+/** Smoke drifts on slowly behind the menu. */
+const PAUSED_DRIFT = 0.4;
+
+/** One call for each picture: steps the game in whole steps and draws the world that the player is in. */
+export class FrameLoop {
+  private lastTime: number;
+
+  constructor(private readonly parts: FrameLoopParts) {
+    this.lastTime = parts.host.now();
+  }
+
+  start(): void {
+    this.parts.host.requestFrame(this.run);
+  }
+
+  private readonly run = (time: number): void => {
+    const { host, frame, layers, readout, surface } = this.parts;
+    host.requestFrame(this.run);
+    if (this.isTooSoon(time)) return;
+    const frameTime = Math.max(0, (time - this.lastTime) / 1000);
+    this.lastTime = time;
+    this.watchDevice(frameTime);
+    const dt = Math.min(frameTime, LONGEST_FRAME);
+    frame.frameDelta = dt;
+    readout.count(frameTime);
+
+    this.step(dt);
+    if (layers.active === 'surface') surface.draw(dt, time, this.lag());
+    else this.drawFurtherWorld(dt);
+    this.parts.updateBanter(dt);
+  };
+
+  /** Round worlds are drawn no faster than the device can bear. */
+  private isTooSoon(time: number): boolean {
+    const { frame, run, layers, replay } = this.parts;
+    const world = layers.spherical;
+    if (!world || frame.simulationFrozen || replay.active) return false;
+    const isResting = run.paused && !world.replay?.active;
+    const rate = isResting ? PAUSED_RATE : (world.performanceProfile?.renderFps ?? 60);
+    return time - this.lastTime < 1000 / rate - 0.5;
+  }
+
+  private watchDevice(frameTime: number): void {
+    const { host, frame, run, slowDevice, wide } = this.parts;
+    const active = run.started && !run.paused && !run.ended && !frame.simulationFrozen;
+    if (slowDevice.sample(frameTime, { active, visible: host.visible(), wide })) {
+      const { fps, ...verdict } = slowDevice.state();
+      host.send('korvant:device-slow', { fps: fps ?? 0, ...verdict });
+    }
+  }
+
+  private step(dt: number): void {
+    const { frame, run, layers, stepSurface, particles } = this.parts;
+    const isOnSurface = layers.active === 'surface';
+    const runs = (): boolean => run.started && !run.paused && !frame.simulationFrozen;
+    if (!runs()) {
+      if (run.paused && isOnSurface) particles.update(PAUSED_DRIFT * dt);
+      return;
+    }
+    frame.stepBacklog = Math.min(frame.stepBacklog + dt, LONGEST_BACKLOG);
+    // A step may pause or end the run, or lead into another world: the rest of the frame is not owed to that.
+    while (frame.stepBacklog > FIXED_STEP - TOLERANCE && runs() && (layers.active === 'surface') === isOnSurface) {
+      frame.stepBacklog -= FIXED_STEP;
+      layers.step(FIXED_STEP, stepSurface);
+    }
+  }
+
+  /** How long before the last step this picture lies, s. */
+  private lag(): number {
+    return clamp(FIXED_STEP - TOLERANCE - this.parts.frame.stepBacklog, 0, FIXED_STEP);
+  }
+
+  private drawFurtherWorld(dt: number): void {
+    const { renderer, camera, layers, replay } = this.parts;
+    if (replay.active) replay.draw(dt);
+    else layers.render(renderer, camera, () => {});
+  }
+}

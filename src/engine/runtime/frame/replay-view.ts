@@ -1,0 +1,59 @@
+import type { PerspectiveCamera, Scene } from 'three';
+import type { SceneRenderer } from '../../contracts/engine-host';
+import type { HeightAt } from '../../contracts/ground-queries';
+import type { PageHost } from '../../contracts/page-host';
+
+/** The flat map's recorder while it plays. */
+export interface PlayingReplay {
+  readonly active: boolean;
+  readonly playScene?: Scene;
+  pose(dt: number, camera: PerspectiveCamera, height: HeightAt): void;
+  state(): { progress: number };
+}
+
+export interface ReplayViewParts {
+  page: PageHost;
+  renderer: SceneRenderer;
+  camera: PerspectiveCamera;
+  recorder: PlayingReplay;
+  height: HeightAt;
+}
+
+const SLIDER = 'replay-seek';
+
+/** Draws the last seconds of the flat map again, whatever world the player is in. */
+export class ReplayView {
+  constructor(private readonly parts: ReplayViewParts) {}
+
+  get active(): boolean {
+    return this.parts.recorder.active;
+  }
+
+  draw(dt: number): void {
+    const { renderer, camera, recorder, height } = this.parts;
+    const { near, far, fov } = camera;
+    // Another world may have left the camera with its own up and its own reach.
+    camera.up.set(0, 1, 0);
+    this.lens(62, 0.5, 2400);
+    recorder.pose(dt, camera, height);
+    this.showProgress();
+    const { playScene } = recorder;
+    playScene?.getObjectByName('sky-dome')?.position.copy(camera.position);
+    if (playScene) renderer.render(playScene, camera);
+    this.lens(fov, near, far);
+  }
+
+  private lens(fov: number, near: number, far: number): void {
+    const { camera } = this.parts;
+    if (camera.fov === fov && camera.near === near && camera.far === far) return;
+    Object.assign(camera, { fov, near, far });
+    camera.updateProjectionMatrix();
+  }
+
+  /** Not while the player has the slider in hand. */
+  private showProgress(): void {
+    const slider = this.parts.page.element<HTMLInputElement>(SLIDER);
+    if (!slider || slider.ownerDocument.activeElement === slider) return;
+    slider.value = String(Math.round(100 * this.parts.recorder.state().progress));
+  }
+}

@@ -1,0 +1,141 @@
+import { Frustum, Matrix4, type Object3D, Vector3 } from 'three';
+import { type QualityPreset, QualityPresets } from '../../../catalogues/quality-levels';
+import { showDetailsWithin } from '../../../models/detail-nodes';
+import type { BattleRegistry } from '../../contracts/battle-context';
+import type { GameEntity } from '../../contracts/game-entity';
+import type { PlayerRecord } from '../../contracts/player-record';
+import type { SurfaceStage } from '../start/surface-stage';
+import type { QualitySetting } from './quality-setting';
+
+export interface ViewFrusta {
+  view: Frustum;
+  /** What can throw a shadow into the picture. */
+  shadow: Frustum;
+}
+
+/** Trees or small props, drawn in batches. */
+export interface BatchedScenery {
+  update(centre: Vector3, far: number, near: number, frusta: ViewFrusta): void;
+}
+
+export interface SurfaceCullingParts {
+  stage: Pick<SurfaceStage, 'scene' | 'camera' | 'fog' | 'sun'>;
+  quality: QualitySetting;
+  player: PlayerRecord;
+  registry: BattleRegistry;
+  /** Health of the player's left and right track. */
+  trackHealth: readonly number[];
+  tiles: { update(position: Vector3, quality: number, view: { direction: Vector3; far: number }): void };
+  /** Absent on a map without them. */
+  trees?: BatchedScenery;
+  props?: BatchedScenery;
+  microdetails?: { update(position: Vector3, quality: number): void };
+  boundary?: { update(position: Vector3, range: number): void };
+}
+
+/** Frames between two looks at every object of the map. */
+const STRIDE = 12;
+const LANDMARK_RANGE = 1050; // m
+const HOUSE_RANGE = 550; // m
+const PROP_RANGE = 280; // m
+/** A torn belt still shows every fourth link. */
+const TORN = 4;
+
+const combined = new Matrix4();
+const place = new Vector3();
+
+/** Keeps out of the picture what the player can't see: by direction, by distance and by the quality level. */
+export class SurfaceCulling {
+  private readonly frusta: ViewFrusta = { view: new Frustum(), shadow: new Frustum() };
+  private readonly view = { direction: new Vector3(), far: 0 };
+  private frames = 0;
+
+  constructor(private readonly parts: SurfaceCullingParts) {}
+
+  private get preset(): QualityPreset {
+    return QualityPresets[this.parts.quality.level];
+  }
+
+  /** Once for each picture. */
+  update(): void {
+    this.updateTiles();
+    this.cullScenery();
+    if (this.frames++ % STRIDE === 0) this.cullObjects();
+    this.showTrackLinks();
+  }
+
+  /** Another quality level must be seen at once. */
+  refresh(): void {
+    this.frames = 0;
+    this.update();
+  }
+
+  private updateTiles(): void {
+    const { stage, quality, tiles } = this.parts;
+    stage.camera.getWorldDirection(this.view.direction);
+    this.view.far = stage.fog.far;
+    tiles.update(stage.camera.position, quality.level, this.view);
+  }
+
+  private cullScenery(): void {
+    const { stage, trees, props } = this.parts;
+    if (!trees && !props) return;
+    const { camera, sun } = stage;
+    const { view, shadow } = this.frusta;
+    camera.updateMatrixWorld();
+    view.setFromProjectionMatrix(combined.multiplyMatrices(camera.projectionMatrix, camera.matrixWorldInverse));
+    sun.updateMatrixWorld();
+    sun.target.updateMatrixWorld();
+    sun.shadow.updateMatrices(sun);
+    shadow.copy(sun.shadow.getFrustum());
+    const { forest, modelRange } = this.preset;
+    trees?.update(camera.position, forest, modelRange, this.frusta);
+    props?.update(camera.position, Math.min(forest, PROP_RANGE), modelRange, this.frusta);
+  }
+
+  private cullObjects(): void {
+    const { stage, quality, registry, microdetails, boundary } = this.parts;
+    const { position } = stage.camera;
+    microdetails?.update(position, quality.level);
+    boundary?.update(position, stage.fog.far + 35);
+    for (const entity of registry.entities) {
+      const node = entity.g ?? entity.m;
+      if (node && !isDrawnByOthers(entity)) this.cullObject(entity, node, position);
+    }
+    showDetailsWithin(stage.scene, position, this.preset.modelRange);
+  }
+
+  private cullObject(entity: GameEntity, node: Object3D, from: Vector3): void {
+    const { cull, houseRange, modelRange } = this.preset;
+    const isHouse = entity.kind === 'house';
+    const distance = Math.hypot(node.position.x - from.x, node.position.z - from.z);
+    const range = entity.landmark ? LANDMARK_RANGE : isHouse ? Math.max(cull, HOUSE_RANGE) : cull;
+    node.visible = distance < range;
+    entity.setDetail?.(distance < (isHouse ? houseRange : modelRange));
+    entity.details?.visible(distance < modelRange);
+  }
+
+  private showTrackLinks(): void {
+    const { stage, player, registry, quality, trackHealth } = this.parts;
+    const reach = this.preset.modelRange ** 2;
+    const rig = player.t;
+    rig.g.updateMatrixWorld();
+    for (const [side, { links }] of rig.trackBelts.entries()) {
+      const isWhole = (trackHealth[side] ?? 0) > 0;
+      for (let index = 0; index < links.length; index++) {
+        const link = links[index] as Object3D;
+        link.visible =
+          quality.level > 0 &&
+          (isWhole || index % TORN === 0) &&
+          place.copy(link.position).applyMatrix4(rig.g.matrixWorld).distanceToSquared(stage.camera.position) < reach;
+      }
+    }
+    rig.syncTracks();
+    for (const enemy of registry.enemyTanks) if (enemy.alive) enemy.t.syncTracks();
+  }
+}
+
+/** Standing trees have their batch; what comes for the player is never hidden. */
+function isDrawnByOthers({ kind, falling, air }: GameEntity): boolean {
+  return (kind === 'tree' && !falling) || kind === 'enemy' || kind === 'train' || air === true;
+}

@@ -1,0 +1,91 @@
+import type { ViewState } from '../../contracts/control-state';
+import type { PageHost } from '../../contracts/page-host';
+import type { PlayerRecord } from '../../contracts/player-record';
+import type { RunFlags } from '../../contracts/run-state';
+import type { SurfaceStage } from '../start/surface-stage';
+import type { ChaseCamera } from './chase-camera';
+import type { DrawnTank } from './drawn-tank';
+import type { FrameState } from './frame-state';
+import type { ReplayView } from './replay-view';
+import type { ShellCamera } from './shell-camera';
+import type { SkyFollow } from './sky-follow';
+import type { SurfaceCulling } from './surface-culling';
+
+/** The predicted path of the next round, and the mark on the screen. */
+export interface AimDisplay {
+  updateAimPreview(): void;
+  updateCrosshair(): void;
+  hide(): void;
+}
+
+export interface SurfaceViewParts {
+  page: PageHost;
+  stage: Pick<SurfaceStage, 'renderer' | 'scene' | 'camera'>;
+  frame: FrameState;
+  view: ViewState;
+  run: RunFlags;
+  player: PlayerRecord;
+  tank: DrawnTank;
+  chase: ChaseCamera;
+  shell: ShellCamera;
+  sky: SkyFollow;
+  culling: SurfaceCulling;
+  replay: ReplayView;
+  aim: AimDisplay;
+  /** The sea's waves, by the page's clock in seconds. */
+  water: { update(time: number): void };
+  /** Signs of missions that stand over places of the map; called once the camera has its place. */
+  markers(): void;
+}
+
+const WIDE = 62; // degrees
+const SHELL = 46;
+const OPTICS = 30;
+
+/** One picture of the flat map. It shows the game and never changes it. */
+export class SurfaceView {
+  constructor(private readonly parts: SurfaceViewParts) {}
+
+  /** `time` is the frame's on the page's clock in ms; `lag` how many seconds before the last step it shows. */
+  draw(dt: number, time: number, lag: number): void {
+    const { stage, view, run, tank, replay, aim, culling, water } = this.parts;
+    if (view.aimDirty && run.started && !run.paused && !replay.active) aim.updateAimPreview();
+    tank.pose(lag);
+    this.placeCamera(dt, lag);
+    aim.updateCrosshair();
+    this.focus(dt, time);
+    this.parts.sky.update(dt, stage.camera, this.parts.player.pos);
+    water.update(time / 1000);
+    culling.update();
+    if (replay.active) replay.draw(dt);
+    else stage.renderer.render(stage.scene, stage.camera);
+    tank.release();
+  }
+
+  private placeCamera(dt: number, lag: number): void {
+    const { stage, frame, tank, chase, shell, replay, markers } = this.parts;
+    const { camera } = stage;
+    chase.update(dt, tank.position);
+    shell.update(dt, lag);
+    if (frame.cameraOverride) {
+      camera.position.copy(frame.cameraOverride.position);
+      frame.cameraLookTarget.copy(frame.cameraOverride.target);
+    }
+    camera.up.set(0, 1, 0);
+    camera.lookAt(frame.cameraLookTarget);
+    camera.updateMatrixWorld();
+    if (!replay.active) markers();
+  }
+
+  private focus(dt: number, time: number): void {
+    const { page, stage, view, aim } = this.parts;
+    const { camera } = stage;
+    const target = view.following ? SHELL : view.optics ? OPTICS : WIDE;
+    page.bodyClass('shell-cinema', view.following);
+    page.bodyClass('precision', view.optics || time < view.aimWindowEnd);
+    if (view.following) aim.hide();
+    if (Math.abs(camera.fov - target) < 1e-3) return;
+    camera.fov += (target - camera.fov) * (1 - Math.exp(-10 * dt));
+    camera.updateProjectionMatrix();
+  }
+}

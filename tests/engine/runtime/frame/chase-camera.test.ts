@@ -1,0 +1,47 @@
+import { Vector3 } from 'three';
+import { expect, test, vi } from 'vitest';
+import { picture } from './picture';
+
+test('the camera never shows the map from below: not over dunes, not when shaken', () => {
+  const height = (x: number, z: number): number => 14 * Math.sin(x / 9) * Math.cos(z / 7) + 0.05 * z;
+  const game = picture({ height });
+  const { tank, player, stage, view } = game;
+  tank.type = 4; // kinematic: it follows the ground
+  let lowest = Number.POSITIVE_INFINITY;
+  vi.spyOn(game.renderer, 'render').mockImplementation(() => {
+    const { x, y, z } = stage.camera.position;
+    lowest = Math.min(lowest, y - height(x, z));
+  });
+  for (let index = 0; index < 1200; index++) {
+    const z = index / 6;
+    tank.position.set(0.3 * z, height(0.3 * z, z) + 1.8, z);
+    player.ty = index / 40;
+    player.elev = 0.5 * Math.sin(index / 100);
+    view.cameraMode = Math.floor(index / 200) % 3;
+    if (index % 90 === 0) view.shake = 2.6;
+    game.host.frame();
+  }
+  expect(lowest).toBeGreaterThan(0.349);
+});
+
+test('the camera has weight, jumps only after a change of place, and looks where the gun points', () => {
+  const game = picture();
+  const { tank, player, stage, view, frame } = game;
+  for (let index = 0; index < 120; index++) game.host.frame();
+  expect(stage.camera.position.z).toBeCloseTo(-19, 1);
+  tank.position.z += 10;
+  game.host.frame();
+  expect(stage.camera.position.z).toBeLessThan(-16);
+  tank.position.set(300, 1.8, 300);
+  frame.chaseCameraReady = false;
+  game.host.frame();
+  expect(stage.camera.position.z).toBeCloseTo(281, 1);
+
+  player.ty = Math.PI / 2;
+  view.optics = true;
+  for (let index = 0; index < 120; index++) game.host.frame();
+  const gaze = stage.camera.getWorldDirection(new Vector3());
+  expect(gaze.x).toBeGreaterThan(0.98);
+  expect(player.t.g.visible).toBe(false);
+  expect(stage.camera.fov).toBeCloseTo(30);
+});

@@ -1,0 +1,91 @@
+import { Scene, Vector3 } from 'three';
+import { expect, test, vi } from 'vitest';
+import type { FurtherWorld } from '../../../../src/engine/contracts/sub-world';
+import { lcgRandom } from '../../../../src/math/random-streams';
+import { picture } from './picture';
+
+const stubWorld = (members: object = {}) =>
+  ({ enter() {}, leave() {}, step() {}, render() {}, ...members }) as unknown as FurtherWorld;
+
+test('a stall slows the game down instead of running a burst of steps', () => {
+  const game = picture();
+  game.host.frame(1000);
+  expect(game.steps).toBe(3);
+});
+
+test('a display that keeps uneven time still shows one step with each picture', () => {
+  const game = picture();
+  const random = lcgRandom(3);
+  let shift = 0;
+  for (let index = 1; index <= 600; index++) {
+    const next = (random() - 0.5) * 1.6; // ms
+    game.host.frame(1000 / 60 + next - shift);
+    shift = next;
+    expect(game.steps).toBe(index);
+  }
+});
+
+test.each([60, 75, 90, 120, 144, 240])('at %i pictures a second tank and camera glide evenly', (rate) => {
+  const game = picture();
+  const { tank, player, stage } = game;
+  tank.velocity.set(0, 0, 15);
+  tank.linearDamping = 0;
+  const drawn = new Vector3();
+  vi.spyOn(game.renderer, 'render').mockImplementation(() => drawn.copy(player.t.g.position));
+  const moved: number[] = [];
+  const distances: number[] = [];
+  for (let index = 0; index < 3 * rate; index++) {
+    const before = drawn.z;
+    game.host.frame(1000 / rate);
+    if (index < 2 * rate) continue;
+    moved.push(drawn.z - before);
+    distances.push(drawn.distanceTo(stage.camera.position));
+  }
+  const spread = (values: number[]) => Math.max(...values) - Math.min(...values);
+  expect(moved[0]).toBeCloseTo(15 / rate, 3);
+  expect(spread(moved)).toBeLessThan(0.001);
+  expect(spread(distances)).toBeLessThan(0.002);
+  expect(player.t.g.position.z).toBe(tank.position.z);
+});
+
+test('steps end where the run pauses or ends', () => {
+  const game = picture();
+  game.layers.afterStep = () => {
+    game.run.paused = true;
+  };
+  game.host.frame(50);
+  expect(game.steps).toBe(1);
+  game.host.frame(50);
+  expect([game.steps, game.host.renders]).toEqual([1, 2]);
+});
+
+test('round worlds keep to the rate of the device, and rest while paused', async () => {
+  const game = picture();
+  let drawn = 0;
+  const globe = stubWorld({ render: () => drawn++, performanceProfile: { renderFps: 30 } });
+  await game.layers.enterGlobe(async () => globe);
+  game.host.frame(100);
+  game.host.frame(20);
+  expect(drawn).toBe(1);
+  game.host.frame(20);
+  expect(game.frame.frameDelta).toBeCloseTo(0.04);
+  game.run.paused = true;
+  drawn = 0;
+  for (let index = 0; index < 60; index++) game.host.frame();
+  expect(drawn).toBe(10);
+});
+
+test('a replay opened in a world without one shows the flat map', async () => {
+  const game = picture();
+  const render = vi.spyOn(game.renderer, 'render');
+  let drawn = 0;
+  await game.layers.enter(async () => stubWorld({ render: () => drawn++ }));
+  game.recorder.active = true;
+  game.recorder.playScene = new Scene();
+  for (let index = 0; index < 10; index++) game.host.frame(50);
+  expect(game.recorder.cursor).toBeCloseTo(0.325);
+  expect(render).toHaveBeenLastCalledWith(game.recorder.playScene, game.stage.camera);
+  game.recorder.active = false;
+  game.host.frame(50);
+  expect(drawn).toBe(1);
+});

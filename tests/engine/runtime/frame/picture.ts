@@ -1,0 +1,133 @@
+import { Body, Box, Vec3, World } from 'cannon-es';
+import { Scene, Vector3 } from 'three';
+import type { CameraObstacles } from '../../../../src/engine/contracts/tank-physics';
+import { SlowDeviceMonitor } from '../../../../src/engine/flat-world/ground/slow-device-monitor';
+import { createInputState, createViewState } from '../../../../src/engine/runtime/control/input-state';
+import { ChaseCamera } from '../../../../src/engine/runtime/frame/chase-camera';
+import { DrawnTank } from '../../../../src/engine/runtime/frame/drawn-tank';
+import { FrameLoop } from '../../../../src/engine/runtime/frame/frame-loop';
+import { FrameReadout } from '../../../../src/engine/runtime/frame/frame-readout';
+import { createFrameState } from '../../../../src/engine/runtime/frame/frame-state';
+import { ReplayView } from '../../../../src/engine/runtime/frame/replay-view';
+import { ShellCamera, type ShellOrbit } from '../../../../src/engine/runtime/frame/shell-camera';
+import { SkyFollow } from '../../../../src/engine/runtime/frame/sky-follow';
+import { SurfaceView } from '../../../../src/engine/runtime/frame/surface-view';
+import { WorldLayers } from '../../../../src/engine/runtime/layers/world-layers';
+import { createRenderer, createSurfaceStage } from '../../../../src/engine/runtime/start/surface-stage';
+import { createPlayer } from '../../../../src/engine/runtime/state/player-record';
+import { GameplayRandom } from '../../../../src/math/random-streams';
+import { fakeHost } from '../../fake-host';
+import { plainTank } from '../../plain-tank';
+
+interface Surroundings {
+  height?: (x: number, z: number) => number;
+  obstacles?: CameraObstacles;
+}
+
+/** The whole frame loop round one chassis that slides over a given ground. */
+export function picture({ height = () => 0, obstacles = { cameraFraction: () => 1 } }: Surroundings = {}) {
+  const host = fakeHost();
+  const scene = new Scene();
+  const renderer = createRenderer(host, false, false);
+  const stage = createSurfaceStage(host, renderer, scene);
+  const world = new World();
+  const tank = new Body({ mass: 5500, shape: new Box(new Vec3(2, 1, 4)), position: new Vec3(0, 1.8, 0) });
+  world.addBody(tank);
+  const player = createPlayer({ hull: 100, rig: plainTank(), combat: () => ({}) as never, damage: () => undefined });
+  scene.add(player.t.g);
+  const run = { started: true, paused: false, ended: false };
+  const input = createInputState(host.device, false);
+  const view = createViewState();
+  const frame = createFrameState(new Vector3());
+  const layers = new WorldLayers(scene);
+  const random = new GameplayRandom(1);
+  const recorder = { active: false, playScene: undefined as Scene | undefined, cursor: 0 };
+  const replay = new ReplayView({
+    page: host.page,
+    renderer,
+    camera: stage.camera,
+    height,
+    recorder: Object.assign(recorder, {
+      pose: (dt: number) => {
+        recorder.cursor += 0.65 * dt;
+      },
+      state: () => ({ progress: 0 }),
+    }),
+  });
+  const { camera } = stage;
+  let steps = 0;
+  const stepSurface = (dt: number): void => {
+    steps++;
+    world.step(dt);
+    player.t.g.position.copy(tank.position).y -= 1.8;
+    player.pos.copy(player.t.g.position);
+  };
+  const chase = new ChaseCamera({
+    camera,
+    frame,
+    player,
+    view,
+    run,
+    physics: obstacles,
+    ground: { heightWithDeck: height },
+    random,
+  });
+  const surface = new SurfaceView({
+    page: host.page,
+    stage,
+    frame,
+    view,
+    run,
+    player,
+    tank: new DrawnTank(player, () => tank),
+    chase,
+    shell: new ShellCamera({
+      camera,
+      frame,
+      input,
+      view,
+      run,
+      physics: obstacles,
+      orbit: {} as ShellOrbit,
+      rounds: [],
+    }),
+    sky: new SkyFollow(stage),
+    culling: { update() {} } as never,
+    replay,
+    aim: { updateAimPreview() {}, updateCrosshair() {}, hide() {} },
+    water: { update() {} },
+    markers() {},
+  });
+  new FrameLoop({
+    host,
+    renderer,
+    camera,
+    frame,
+    run,
+    layers,
+    stepSurface,
+    surface,
+    replay,
+    particles: { update() {} },
+    readout: new FrameReadout({ page: host.page, renderer, quality: { level: 2 }, fragments: () => 0 }),
+    slowDevice: new SlowDeviceMonitor(),
+    quality: { level: 2 },
+    wide: true,
+    updateBanter() {},
+  }).start();
+  return {
+    host,
+    stage,
+    renderer,
+    tank,
+    player,
+    run,
+    view,
+    frame,
+    layers,
+    recorder,
+    get steps() {
+      return steps;
+    },
+  };
+}
