@@ -1,0 +1,185 @@
+import {
+  BufferGeometry,
+  CircleGeometry,
+  CylinderGeometry,
+  DoubleSide,
+  Float32BufferAttribute,
+  Mesh,
+  MeshBasicMaterial,
+  type MeshStandardMaterial,
+  Points,
+  PointsMaterial,
+} from 'three';
+import type { Point3, Triple } from '../../../math/vectors';
+import type { WorldSite } from '../../contracts/flat-terrain';
+import type { StructureContext } from '../../contracts/structure-context';
+import { DestructibleStructure, type StructureSnapshot } from '../../structures/model/destructible-structure';
+import { ICE, ICE_BLOCK } from './ice-form';
+
+export interface UnderworldGateContext extends StructureContext {
+  player(): Readonly<Point3>;
+  /** The ground under the ice gives way. */
+  open(site: WorldSite): void;
+  /** How far the sea has run off, 0..1. */
+  drain(site: WorldSite, amount: number): void;
+  /** Answers false when the underworld can't be reached. */
+  enter(): Promise<boolean> | boolean;
+}
+
+export interface GateSnapshot {
+  phase: GatePhase;
+  opened: boolean;
+  /** Seconds since the core was lost. */
+  clock: number;
+  position: Triple;
+  coreHp: number;
+}
+
+type GatePhase = 'sealed' | 'draining' | 'open';
+
+const DRAIN_SECONDS = 9;
+const OUTER_BLOCKS = 7;
+/** So near its middle the funnel takes the tank, m. */
+const FUNNEL_REACH = 21;
+/** A tank below this has sunk into the funnel, m. */
+const FUNNEL_LEVEL = 2;
+
+/** A plug of ice on the sea. Without its core the water runs off into a funnel, and the funnel leads down. */
+export class UnderworldGate extends DestructibleStructure {
+  static override readonly className = 'UnderworldGate';
+
+  declare readonly ctx: UnderworldGateContext;
+  /** Shared with the list of sites: its name changes when the gate opens. */
+  readonly site: WorldSite;
+  phase: GatePhase = 'sealed';
+  clock = 0;
+  opened = false;
+  /** Id of the core. */
+  readonly core: number;
+  readonly shaft: Mesh;
+  readonly glow: Mesh<BufferGeometry, MeshBasicMaterial>;
+  readonly foam: Points;
+  /** The way down failed: only a tank that was away may try again, or it would be held in the funnel for ever. */
+  isRefused = false;
+
+  constructor(ctx: UnderworldGateContext, site: WorldSite) {
+    const { x, y, z } = site;
+    super(ctx, { x, y, z, kind: 'iceberg', name: 'МОРЕ БЫЛО КРЫШКОЙ', reward: 300 });
+    this.site = site;
+    this.core = this.block(ICE.core, [19, 25, 18], [0, 8, 0], 155, 'ice-core');
+    for (let index = 0; index < OUTER_BLOCKS; index++) {
+      const angle = (index * 2 * Math.PI) / OUTER_BLOCKS;
+      const place: Triple = [10 * Math.sin(angle), 2, 10 * Math.cos(angle)];
+      const material = index % 2 === 1 ? ICE.pale : ICE.deep;
+      this.block(material, [9, 12 + 3 * (index % 3), 9], place, 45, 'ice', [this.core]);
+    }
+    this.batch();
+    this.pos.set(x, 8, z);
+    this.radius = 25;
+    this.hitR = 25;
+
+    // They outlast the ice, so they stand in the world and not in the structure.
+    this.shaft = new Mesh(
+      new CylinderGeometry(18, 11, 58, 24, 1, true),
+      new MeshBasicMaterial({ color: 0x0d1720, side: DoubleSide }),
+    );
+    this.shaft.position.set(x, y - 35, z);
+    this.glow = new Mesh(new CircleGeometry(12, 24), new MeshBasicMaterial({ color: 0xc5471f }));
+    this.glow.position.set(x, y - 63, z);
+    this.glow.rotation.x = -Math.PI / 2;
+    this.foam = new Points(
+      foamRings(),
+      new PointsMaterial({ color: 0xd5f1ef, size: 0.8, transparent: true, opacity: 0.8 }),
+    );
+    this.foam.position.set(x, y + 0.6, z);
+    this.showFunnel(false);
+    ctx.scene.add(this.shaft, this.glow, this.foam);
+  }
+
+  override settle(): void {
+    super.settle();
+    if (this.phase !== 'sealed' || this.parts.has(this.core)) return;
+    this.phase = 'draining';
+    this.opened = true;
+    this.clock = 0;
+    this.showFunnel(true);
+    this.site.name = 'ПРОВАЛ / ПОДЗЕМНОЕ МОРЕ';
+    this.site.hint = 'Вода уходит вниз. Подъезжай к воронке — обратный путь найдётся в доке.';
+    this.ctx.open(this.site);
+    this.ctx.message('МОРЕ БЫЛО КРЫШКОЙ. КРЫШКУ СНЯЛИ.');
+  }
+
+  /** The funnel goes on when the ice is gone: whoever owns the gate steps it, whether it lives or not. */
+  override update(dt: number): boolean {
+    if (this.phase === 'sealed') return true;
+    this.clock += dt;
+    const drained = Math.min(1, this.clock / DRAIN_SECONDS);
+    this.ctx.drain(this.site, drained);
+    this.foam.rotation.y -= dt * (0.4 + drained);
+    this.foam.position.y = this.site.y + 0.6 - 10 * drained;
+    this.foam.scale.setScalar(1 - 0.4 * drained);
+    this.glow.material.color.setHSL(0.04, 0.8, 0.16 + 0.025 * Math.sin(2 * this.clock));
+    if (drained === 1) this.phase = 'open';
+    if (drained > 0.35) this.takeTank();
+    return true;
+  }
+
+  override snapshot(): StructureSnapshot & GateSnapshot {
+    const { phase, opened, clock, site } = this;
+    return {
+      ...super.snapshot(),
+      phase,
+      opened,
+      clock,
+      position: [site.x, 0, site.z],
+      coreHp: this.parts.get(this.core)?.hp ?? 0,
+    };
+  }
+
+  private takeTank(): void {
+    const { x, y, z } = this.ctx.player();
+    const isNear = Math.hypot(x - this.site.x, z - this.site.z) < FUNNEL_REACH;
+    if (!isNear) this.isRefused = false;
+    if (!isNear || y >= FUNNEL_LEVEL || this.isRefused) return;
+    Promise.resolve(this.ctx.enter()).then(
+      (entered) => {
+        this.isRefused = !entered;
+      },
+      () => {
+        this.isRefused = true;
+      },
+    );
+  }
+
+  private showFunnel(shown: boolean): void {
+    for (const piece of [this.shaft, this.glow, this.foam]) piece.visible = shown;
+  }
+
+  private block(
+    material: MeshStandardMaterial,
+    size: Triple,
+    position: Triple,
+    hp: number,
+    tag: string,
+    supports?: readonly number[],
+  ): number {
+    const { geometry, shape: convex } = ICE_BLOCK;
+    const id = this.part(material.color.getHex(), size, position, { geometry, convex, hp, tag, supports });
+    const part = this.parts.get(id);
+    if (part) part.m.material = material;
+    return id;
+  }
+}
+
+/** Three rings, each a little lower than the one inside it. */
+function foamRings(): BufferGeometry {
+  const positions: number[] = [];
+  for (let ring = 0; ring < 3; ring++) {
+    for (let point = 0; point < 52; point++) {
+      const angle = (point * 2 * Math.PI) / 52;
+      const radius = 23 + 10 * ring;
+      positions.push(radius * Math.sin(angle), -0.6 * ring, radius * Math.cos(angle));
+    }
+  }
+  return new BufferGeometry().setAttribute('position', new Float32BufferAttribute(positions, 3));
+}
