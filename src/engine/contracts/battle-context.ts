@@ -87,6 +87,8 @@ export interface BattleContext {
   touchMode: boolean;
   godMode(): boolean;
   hostile(): boolean;
+  /** Seconds in which nobody attacks a tank that was just put down. */
+  protection: { readonly remaining: number };
   explode: Explode;
   detach: Detach;
   spawnSimpleShot: SpawnSimpleShot;

@@ -37,6 +37,8 @@ export interface PartImpact {
   energy: number;
   /** m/s */
   speed: number;
+  /** Of the striker, kg. */
+  mass?: number;
   damage: number;
   root?: number;
   depth: number;
@@ -132,6 +134,8 @@ export interface GameEntity {
   /** Structures only: returns the number of parts released. */
   impact?(blow: PartImpact): number;
   heat?(point: Vector3, seconds: number): void;
+  /** Boulders: starts rolling. Nothing happens to what can't. */
+  wakeStone?(): void;
   syncParts?(): void;
   setDetail?(near: boolean): void;
   terrainChanged?(): void;

@@ -4,6 +4,8 @@ import type { TankClassId } from '../../../catalogues/ids';
 import { TankClassTable } from '../../../catalogues/tank-classes';
 import { clamp } from '../../../math/scalars';
 import { type Triple, toTriple } from '../../../math/vectors';
+import type { EnemyTankEntity } from '../../contracts/battle-context';
+import type { GameEntity } from '../../contracts/game-entity';
 import type { CombatInspection } from '../../contracts/korvant-game';
 import type { CombatRig, CombatTank, ModuleFactors, TankCombat, TankModule } from '../../contracts/tank-hit';
 
@@ -23,6 +25,10 @@ let lastId = 0;
 
 export function rigOf(tank: CombatTank): CombatRig | undefined {
   return tank.t ?? tank.tank;
+}
+
+export function isEnemyTank(entity: object | undefined): entity is EnemyTankEntity {
+  return (entity as GameEntity | undefined)?.kind === 'enemy';
 }
 
 /** The unit direction in which the gun points when it is not turned, in the rig's own frame. */

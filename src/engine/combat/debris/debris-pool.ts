@@ -1,6 +1,7 @@
 import { Body, Vec3 } from 'cannon-es';
 import { type Material, type Mesh, type Object3D, Vector3 } from 'three';
 import type { Point3 } from '../../../math/vectors';
+import { disposeDetails } from '../../../models/detail-boxes';
 import type { DebrisItem, DebrisPolicy } from '../../contracts/debris';
 import type { ChainInfo } from '../../contracts/game-entity';
 import type { BodyKit } from '../../contracts/physics-host';
@@ -255,6 +256,7 @@ export class DebrisPool {
 }
 
 function disposeFragment(mesh: Mesh): void {
+  disposeDetails(mesh);
   if (mesh.geometry?.userData.tmp) mesh.geometry.dispose();
   const materials: Material[] = mesh.material ? [mesh.material].flat() : [];
   const isOwner = Boolean(mesh.userData.fragmentOwnedMaterials);

@@ -1,0 +1,284 @@
+import type { Body, Shape } from 'cannon-es';
+import { type Triple, toTriple } from '../../../math/vectors';
+import type { ChainInfo, GameEntity, ImpactRecord } from '../../contracts/game-entity';
+import type { BodyKit } from '../../contracts/physics-host';
+import { type CollideEvent, contactNormalInto, contactPointOn } from './contact-sides';
+
+/** One impact that changed something. */
+export interface ChainEvent {
+  root: number;
+  depth: number;
+  source: string;
+  target: string;
+  damage: number;
+  /** J */
+  energy: number;
+  position: Triple;
+  changed: number;
+  /** Objects that this chain has changed so far. */
+  objects: number;
+}
+
+/** Applies an impact; false or 0 when nothing changed, true or the number of parts that broke otherwise. */
+export type ApplyImpact = (record: ImpactRecord) => boolean | number;
+
+export interface ChainImpactOptions {
+  impact?: ApplyImpact;
+  /** Without it the ground takes no notice. */
+  terrainImpact?: ApplyImpact;
+  /** Another object has joined a chain: how many there are, at most 5. */
+  reward?: (count: number, event: ChainEvent) => void;
+  effect?: (record: ImpactRecord) => void;
+  enabled?: () => boolean;
+  maxQueue?: number;
+  maxRootHits?: number;
+  maxRootDamage?: number;
+  /** J */
+  maxRootEnergy?: number;
+}
+
+interface ChainRoot {
+  objects: Set<GameEntity | Body>;
+  time: number;
+  hits: number;
+  damage: number;
+  energy: number;
+}
+
+const LIGHTEST = 25; // kg
+const SLOWEST = 2.8; // m/s
+const WEAKEST = 900; // J
+const DEEPEST = 5;
+const PAIR_COOLDOWN = 0.65; // s
+const ENERGY_PER_DAMAGE = 1800; // J
+const MOST_DAMAGE = 100;
+const ROOT_LIFETIME = 20; // s
+const MOST_ROOTS = 32;
+const KEPT_EVENTS = 24;
+
+const point = { x: 0, y: 0, z: 0 };
+const normal = { x: 0, y: 0, z: 0 };
+
+/**
+ * Destruction that carries itself on: turns the collisions of heavy bodies into damage to whatever they hit, and
+ * remembers which first cause they descend from. What the physics step reports is only noted in it and applied after.
+ */
+export class ChainImpacts {
+  time = 0;
+  /** The newest chain's number. */
+  serial = 0;
+  readonly watched = new Set<Body>();
+  readonly queue: ImpactRecord[] = [];
+  /** When a pair of bodies last made an impact. */
+  readonly cooldowns = new Map<number, number>();
+  /** Oldest first. */
+  readonly roots = new Map<number, ChainRoot>();
+  readonly log: ChainEvent[] = [];
+  dropped = 0;
+  invalid = 0;
+  limited = 0;
+
+  readonly maxQueue: number;
+  readonly maxRootHits: number;
+  readonly maxRootDamage: number;
+  readonly maxRootEnergy: number;
+  private readonly impact: ApplyImpact;
+  private readonly terrainImpact: ApplyImpact | undefined;
+  private readonly reward: (count: number, event: ChainEvent) => void;
+  private readonly effect: (record: ImpactRecord) => void;
+  private readonly enabled: () => boolean;
+
+  constructor(
+    readonly physics: Pick<BodyKit, 'world' | 'ground' | 'tank' | 'isTerrainBody'>,
+    {
+      impact = () => false,
+      terrainImpact,
+      reward = () => {},
+      effect = () => {},
+      enabled = () => true,
+      maxQueue = 24,
+      maxRootHits = 24,
+      maxRootDamage = 600,
+      maxRootEnergy = 2e6,
+    }: ChainImpactOptions = {},
+  ) {
+    this.impact = impact;
+    this.terrainImpact = terrainImpact;
+    this.reward = reward;
+    this.effect = effect;
+    this.enabled = enabled;
+    this.maxQueue = maxQueue;
+    this.maxRootHits = maxRootHits;
+    this.maxRootDamage = maxRootDamage;
+    this.maxRootEnergy = maxRootEnergy;
+  }
+
+  /** A fresh chain. */
+  root(): number {
+    return ++this.serial;
+  }
+
+  isTerrain(body: Body): boolean {
+    return this.physics.isTerrainBody?.(body) ?? body === this.physics.ground;
+  }
+
+  /** From now on the body's hard collisions count; those of a light one never do. */
+  watch(body: Body | undefined, { root, depth, source }: ChainInfo = { depth: 0, source: 'ОБЛОМОК' }): void {
+    if (!body || this.watched.has(body) || !Number.isFinite(body.mass) || body.mass < LIGHTEST) return;
+    body.chainRoot = root;
+    body.chainDepth = depth;
+    body.chainSource = source;
+    body.addEventListener('collide', this.note);
+    this.watched.add(body);
+  }
+
+  /** Applies what the physics step has brought. */
+  update(dt: number): void {
+    this.time += dt;
+    for (const body of this.watched) if (body.world !== this.physics.world) this.unwatch(body);
+    for (const [pair, time] of this.cooldowns) if (this.time - time > 2) this.cooldowns.delete(pair);
+    // Impacts may raise no new ones: those come from the next physics step.
+    for (const record of this.queue) this.apply(record);
+    this.queue.length = 0;
+    for (const [root, { time }] of this.roots) {
+      if (this.time - time > ROOT_LIFETIME || this.roots.size > MOST_ROOTS) this.roots.delete(root);
+    }
+  }
+
+  state() {
+    const { maxRootHits: hits, maxRootDamage: damage, maxRootEnergy: energy, dropped, invalid, limited } = this;
+    return {
+      watched: this.watched.size,
+      queued: this.queue.length,
+      queueLimit: this.maxQueue,
+      dropped,
+      invalid,
+      limited,
+      roots: this.roots.size,
+      rootLimits: { hits, damage, energy },
+      events: this.log.map((event) => ({ ...event })),
+    };
+  }
+
+  private unwatch(body: Body): void {
+    body.removeEventListener('collide', this.note);
+    this.watched.delete(body);
+  }
+
+  /** Runs inside the physics step, so it only writes down. */
+  private readonly note = ({ target: striker, body: target, contact }: CollideEvent): void => {
+    if (!contact?.enabled || !target || !this.enabled() || (striker.chainDepth ?? 0) >= DEEPEST) return;
+    if (this.queue.length >= this.maxQueue) {
+      this.dropped++;
+      return;
+    }
+    const isTerrain = this.isTerrain(target);
+    if (isTerrain ? !this.terrainImpact : target !== this.physics.tank && !target.gameEntity) return;
+
+    const speed = Math.abs(contact.getImpactVelocityAlongNormal());
+    const mass = striker.impactMass || striker.mass;
+    const targetMass = target.mass > 0 ? target.mass : (target.crushMass ?? 0);
+    const scale = striker.impactScale ?? 1;
+    // A target that stands fast takes the whole energy.
+    const movedMass = targetMass > 0 ? (mass * targetMass) / (mass + targetMass) : mass;
+    const energy = 0.5 * movedMass * speed * speed;
+    if (!Number.isFinite(energy) || !Number.isFinite(scale) || mass < LIGHTEST || targetMass < 0 || scale < 0) {
+      this.invalid++;
+      return;
+    }
+    if (speed < SLOWEST || energy < WEAKEST) return;
+    const shape = this.struckShape(target, contact.bi === target ? contact.si : contact.sj, isTerrain);
+    if (!shape || this.isCoolingDown(striker, target)) return;
+
+    contactPointOn(target, contact, point);
+    contactNormalInto(target, contact, normal);
+    if (!Number.isFinite(point.x + point.y + point.z + normal.x + normal.y + normal.z)) {
+      this.invalid++;
+      return;
+    }
+    striker.chainRoot ??= this.root();
+    this.queue.push({
+      target,
+      shape,
+      position: toTriple(point),
+      direction: toTriple(normal),
+      energy,
+      speed,
+      mass,
+      damage: Math.min(MOST_DAMAGE, energy / ENERGY_PER_DAMAGE) * Math.min(2, scale),
+      root: striker.chainRoot,
+      depth: striker.chainDepth ?? 0,
+      source: striker.chainSource ?? 'ОБЛОМОК',
+      body: striker,
+    });
+  };
+
+  private struckShape(target: Body, shape: Shape | undefined, isTerrain: boolean): Shape | undefined {
+    return shape ?? target.caveSurface ?? (isTerrain ? target.shapes[0] : undefined);
+  }
+
+  /** Also notes the pair, so that a bounce within the time makes no second impact. */
+  private isCoolingDown(striker: Body, target: Body): boolean {
+    const pair = striker.id * 2 ** 26 + target.id;
+    if (this.time - (this.cooldowns.get(pair) ?? Number.NEGATIVE_INFINITY) < PAIR_COOLDOWN) return true;
+    this.cooldowns.set(pair, this.time);
+    return false;
+  }
+
+  private apply(record: ImpactRecord): void {
+    const { world } = this.physics;
+    if (!this.enabled() || record.body.world !== world || record.target.world !== world) return;
+    const chain = this.chainOf(record.root ?? 0);
+    if (chain.hits >= this.maxRootHits || chain.damage >= this.maxRootDamage || chain.energy >= this.maxRootEnergy) {
+      this.limited++;
+      return;
+    }
+    record.energy = Math.min(record.energy, this.maxRootEnergy - chain.energy);
+    record.damage = Math.min(
+      record.damage,
+      this.maxRootDamage - chain.damage,
+      (record.energy / ENERGY_PER_DAMAGE) * Math.min(2, record.body.impactScale ?? 1),
+    );
+    if (!(record.damage > 0 && Number.isFinite(record.damage))) {
+      this.invalid++;
+      return;
+    }
+    chain.time = this.time;
+    chain.hits++;
+    chain.damage += record.damage;
+    chain.energy += record.energy;
+
+    const changed = Number(this.isTerrain(record.target) ? this.terrainImpact?.(record) : this.impact(record));
+    this.effect(record);
+    if (changed) this.credit(chain, record, changed);
+  }
+
+  private chainOf(root: number): ChainRoot {
+    let chain = this.roots.get(root);
+    if (!chain) {
+      chain = { objects: new Set(), time: this.time, hits: 0, damage: 0, energy: 0 };
+      this.roots.set(root, chain);
+    }
+    return chain;
+  }
+
+  private credit({ objects }: ChainRoot, record: ImpactRecord, changed: number): void {
+    const entity = record.target.gameEntity;
+    const known = objects.size;
+    objects.add(entity ?? record.target);
+    const event: ChainEvent = {
+      root: record.root ?? 0,
+      depth: record.depth,
+      source: record.source,
+      target: entity?.name ?? entity?.kind ?? 'ТАНК',
+      damage: record.damage,
+      energy: Math.round(record.energy),
+      position: [...record.position],
+      changed,
+      objects: objects.size,
+    };
+    this.log.push(event);
+    if (this.log.length > KEPT_EVENTS) this.log.shift();
+    if (objects.size > known && objects.size >= 2) this.reward(Math.min(objects.size, 5), event);
+  }
+}

@@ -1,0 +1,107 @@
+import type { ContactEquation, Shape } from 'cannon-es';
+import { toTriple } from '../../../math/vectors';
+import type { GameEntity, HittablePart } from '../../contracts/game-entity';
+import type { BodyKit } from '../../contracts/physics-host';
+import { contactNormalInto, contactPointOn } from './contact-sides';
+
+const SCAN_INTERVAL = 0.16; // s
+const PARTS_PER_SCAN = 4;
+
+const point = { x: 0, y: 0, z: 0 };
+const normal = { x: 0, y: 0, z: 0 };
+
+/** Small enough for a tank to flatten it. */
+function isFlimsy({ hp, m }: HittablePart): boolean {
+  const x = Math.abs(m.scale.x);
+  const y = Math.abs(m.scale.y);
+  const z = Math.abs(m.scale.z);
+  return hp <= 35 && Math.min(x, y, z) <= 0.35 && Math.max(x, y, z) <= 12 && x * y * z <= 3;
+}
+
+/** The part behind a collision shape, when the tracks may crush it. */
+export function crushablePart(entity: GameEntity | undefined, shape: Shape): HittablePart | undefined {
+  if (!entity?.alive || !entity.parts || !entity.impact) return undefined;
+  for (const part of entity.parts.values()) {
+    if (part.shape !== shape) continue;
+    const isPlant = entity.kind === 'nature-prop' || entity.kind === 'tree';
+    const yields = (isPlant && part.crushable) || entity.kind === 'fence' || isFlimsy(part);
+    return yields ? part : undefined;
+  }
+  return undefined;
+}
+
+export interface TrackCrusherOptions {
+  /** Gives a fresh chain. */
+  root?: () => number;
+  onError?: (error: unknown, struck: { kind: string; part?: string }) => void;
+}
+
+/** Lets the player drive through fences, props and whatever else gives way. */
+export class TrackCrusher {
+  time = 0;
+  /** When the next scan is due. */
+  next = 0;
+  /** Parts that the tracks have broken. */
+  broken = 0;
+  private readonly root: () => number;
+  private readonly onError: NonNullable<TrackCrusherOptions['onError']>;
+  /** Shapes already struck in this scan. */
+  private readonly struck = new Set<Shape>();
+
+  constructor(
+    readonly physics: Pick<BodyKit, 'world' | 'tank'>,
+    { root = () => 0, onError = () => {} }: TrackCrusherOptions = {},
+  ) {
+    this.root = root;
+    this.onError = onError;
+  }
+
+  /** After the physics step, with the throttle as the player gives it. */
+  update(dt: number, throttle: number): void {
+    this.time += dt;
+    const force = Math.abs(throttle);
+    if (force < 0.15 || this.time < this.next || !this.physics.tank) return;
+    this.next = this.time + SCAN_INTERVAL;
+    this.struck.clear();
+    for (const contact of this.physics.world.contacts) {
+      this.touch(contact, force);
+      if (this.struck.size >= PARTS_PER_SCAN) return;
+    }
+  }
+
+  state(): { broken: number } {
+    return { broken: this.broken };
+  }
+
+  private touch(contact: ContactEquation, force: number): void {
+    const { tank } = this.physics;
+    const { bi, bj, si, sj } = contact;
+    if (!tank || (bi !== tank && bj !== tank)) return;
+    const other = bi === tank ? bj : bi;
+    const shape = bi === tank ? sj : si;
+    const entity = other.gameEntity;
+    entity?.wakeStone?.();
+    const part = crushablePart(entity, shape);
+    if (!entity || !part || this.struck.has(shape)) return;
+
+    this.struck.add(shape);
+    const before = entity.parts?.size ?? 0;
+    try {
+      entity.impact?.({
+        shape,
+        damage: 8 * force,
+        energy: 18000 * force,
+        speed: Math.max(0.5, tank.velocity.length()),
+        mass: tank.mass,
+        root: this.root(),
+        depth: 0,
+        source: 'ГУСЕНИЦЫ',
+        position: toTriple(contactPointOn(other, contact, point)),
+        direction: toTriple(contactNormalInto(other, contact, normal)),
+      });
+    } catch (error) {
+      this.onError(error, { kind: entity.kind, part: part.tag });
+    }
+    this.broken += Math.max(0, before - (entity.parts?.size ?? 0));
+  }
+}

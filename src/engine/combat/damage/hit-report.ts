@@ -1,0 +1,127 @@
+import { HIT_LABELS } from '../../../catalogues/hit-labels';
+import type { PageHost } from '../../contracts/page-host';
+import type { ArmourZone, HitStatus, TankHitResult, TankModule } from '../../contracts/tank-hit';
+import { type HitSnapshot, hitPointsLeft } from './hit-snapshot';
+
+export type HitKind = 'hit' | 'break' | 'ricochet' | 'blocked' | 'heart';
+
+export interface HitEvent {
+  /** s */
+  time: number;
+  kind: HitKind;
+  title: string;
+  detail: string;
+  damage: number;
+}
+
+const PANEL = 'hit-report';
+const TITLE = 'hit-report-title';
+const DETAIL = 'hit-report-detail';
+const SHOWN_TIME = 1.45; // s
+const FADE_TIME = 0.3; // s
+const KEPT_EVENTS = 24;
+
+const ZONES: Readonly<Record<ArmourZone, string>> = { front: 'ЛОБ', side: 'БОРТ', rear: 'КОРМА', roof: 'КРЫША' };
+const MODULES: Readonly<Record<TankModule, string>> = {
+  engine: 'ДВИГАТЕЛЬ · ТЯГА СНИЖЕНА',
+  turret: 'БАШНЯ · ПОВОРОТ И ЗАРЯДКА МЕДЛЕННЕЕ',
+  ammo: 'БОЕКОМПЛЕКТ · ОПАСНОСТЬ ВЗРЫВА',
+};
+const TITLES: Readonly<Record<HitStatus, string>> = {
+  ricochet: 'РИКОШЕТ',
+  blocked: 'БРОНЯ ВЫДЕРЖАЛА',
+  penetration: 'ПРОБИТИЕ',
+  damage: 'ПОПАДАНИЕ',
+  duplicate: 'ПОПАДАНИЕ',
+};
+
+const loss = (damage: number): string => `−${Math.round(damage)}`;
+
+/** Tells the player for a moment what the last hit did, theirs or on their own tank. */
+export class HitReport {
+  time = 0;
+  /** Seconds that the panel still shows. */
+  remaining = 0;
+  /** Oldest first. */
+  readonly events: HitEvent[] = [];
+
+  constructor(private readonly page: Pick<PageHost, 'append' | 'text' | 'style' | 'attribute'>) {
+    page.append('aside', PANEL, 'hud');
+    page.append('b', TITLE, PANEL);
+    page.append('span', DETAIL, PANEL);
+    page.style(PANEL, 'opacity', '0');
+  }
+
+  show(kind: HitKind, title: string, detail = '', damage = 0): void {
+    this.remaining = SHOWN_TIME;
+    this.page.attribute(PANEL, 'data-kind', kind);
+    this.page.text(TITLE, title);
+    this.page.text(DETAIL, detail);
+    this.page.style(PANEL, 'opacity', '1');
+    this.events.push({ time: this.time, kind, title, detail, damage });
+    if (this.events.length > KEPT_EVENTS) this.events.shift();
+  }
+
+  /** A hit on a tank: an enemy's, or incoming on the player's own. */
+  tank(result: TankHitResult | undefined, { incoming = false } = {}): void {
+    if (!result || result.duplicate) return;
+    const { status, damage, destroyed, secondaryExplosion } = result;
+    const title = destroyed ? 'ТАНК РАЗРУШЕН' : TITLES[status];
+    let kind: HitKind = destroyed || secondaryExplosion ? 'break' : 'hit';
+    if (!destroyed && (status === 'ricochet' || status === 'blocked')) kind = status;
+    this.show(kind, incoming ? `НАШ ТАНК · ${title}` : title, tankDetail(result), damage);
+  }
+
+  /** What a round did to anything else, by what has changed since the snapshot. */
+  resolved(before: HitSnapshot, { penetration = false } = {}): void {
+    const { entity, part, entityHp } = before;
+    if (!entity || typeof entity === 'string') return;
+    const isBroken =
+      !entity.alive ||
+      (part !== undefined && entity.parts !== undefined && !entity.parts.has(part.id)) ||
+      (before.parts !== undefined && (entity.parts?.size ?? 0) < before.parts);
+    const damage = Math.max(0, before.hp - hitPointsLeft(entity, part, entityHp));
+    const label =
+      HIT_LABELS[entity.hitLabel ?? ''] ??
+      HIT_LABELS[part?.tag ?? ''] ??
+      HIT_LABELS[entity.kind ?? entity.type ?? ''] ??
+      'ЦЕЛЬ';
+
+    if ((entity.edits ?? 0) > before.edits) {
+      const { surfaceKind } = entity;
+      const place = surfaceKind === 'ceiling' ? 'СВОД УГЛУБЛЁН' : surfaceKind === 'wall' ? 'СТЕНА ДЕФОРМИРОВАНА' : '';
+      this.show('break', 'ПОРОДА ВЫБИТА', place || 'ГРУНТ РАЗРУШЕН');
+    } else if ((entity.weakHits ?? 0) > before.weak) {
+      this.show('heart', 'СЕРДЦЕ ПРОБИТО', `${loss(damage)} · ОГНЕННЫЙ ЗАЛП СБИТ`, damage);
+    } else if (entity.kind === 'acid-vesicle' && entity.phase === 'armed') {
+      this.show('hit', 'ВАКУОЛЬ ВСКРЫТА', 'КИСЛОТА ЧЕРЕЗ 1,6 С · ОТОЙДИ', damage);
+    } else if (isBroken) {
+      const detail = penetration ? 'СНАРЯД ПРОШЁЛ НАВЫЛЕТ' : 'ОБЛОМКИ ОТДЕЛИЛИСЬ';
+      this.show('break', `${label} · РАЗРУШЕНО`, detail, damage);
+    } else if (damage > 0.1) {
+      const detail = penetration ? 'СКВОЗНОЕ ПОПАДАНИЕ' : 'ЦЕЛЬ ЕЩЁ ДЕРЖИТСЯ';
+      this.show('hit', `${label} · ${loss(damage)}`, detail, damage);
+    } else this.show('blocked', 'УДАР ПО ЦЕЛИ', 'ПОВРЕЖДЕНИЕ НЕ ПОДТВЕРЖДЕНО');
+  }
+
+  /** After every fixed step of any world. */
+  update(dt: number): void {
+    this.time += dt;
+    if (this.remaining <= 0) return;
+    this.remaining = Math.max(0, this.remaining - dt);
+    this.page.style(PANEL, 'opacity', String(Math.min(1, this.remaining / FADE_TIME)));
+  }
+
+  state(): { events: HitEvent[]; remaining: number } {
+    return { events: this.events.map((event) => ({ ...event })), remaining: this.remaining };
+  }
+}
+
+function tankDetail({ zone, angle, effectiveArmor, penetration, modules, secondaryExplosion, damage }: TankHitResult) {
+  const lines: string[] = [];
+  if (zone) lines.push(ZONES[zone], `${angle}° · БРОНЯ ${effectiveArmor} / СНАРЯД ${penetration}`);
+  for (const module of modules) lines.push(MODULES[module.name]);
+  if (secondaryExplosion) lines.push('БОЕКОМПЛЕКТ ВСПЫХНУЛ');
+  else if (damage > 0.1) lines.push(loss(damage));
+  return lines.join(' · ');
+}

@@ -1,0 +1,37 @@
+import type { GameEntity, HittablePart } from '../../contracts/game-entity';
+
+/** What a target was like before a round struck it; the hit report compares. */
+export interface HitSnapshot {
+  /** "g" is the ground, "pl" the player's tank. */
+  entity: GameEntity | string | undefined;
+  part?: HittablePart;
+  /** The entity counts hit points of its own. */
+  entityHp: boolean;
+  hp: number;
+  parts?: number;
+  weak: number;
+  edits: number;
+  alive: boolean;
+}
+
+/** Hit points left: the entity's own where it has any, else the part's. */
+export function hitPointsLeft(entity: GameEntity, part: HittablePart | undefined, entityHp: boolean): number {
+  return Math.max(0, (entityHp ? entity.hp : part?.hp) ?? 0);
+}
+
+export function hitSnapshot(entity: GameEntity | string | undefined, part?: HittablePart): HitSnapshot {
+  if (!entity || typeof entity === 'string') {
+    return { entity, part, entityHp: false, hp: 0, weak: 0, edits: 0, alive: false };
+  }
+  const entityHp = Number.isFinite(entity.hp);
+  return {
+    entity,
+    part,
+    entityHp,
+    hp: hitPointsLeft(entity, part, entityHp),
+    parts: entity.parts?.size,
+    weak: entity.weakHits ?? 0,
+    edits: entity.edits ?? 0,
+    alive: entity.alive,
+  };
+}
