@@ -1,4 +1,5 @@
 import type { Object3D, Scene, Vector3 } from 'three';
+import type { PatternEntry } from '../../catalogues/skins';
 import type { TankSpec } from '../../catalogues/tank-spec';
 import type { GameRandom } from '../../math/random-streams';
 import type { Point3 } from '../../math/vectors';
@@ -38,6 +39,8 @@ export interface EnemyTankEntity extends GameEntity {
   supp: number;
   /** Seconds until it may fire at what it has seen. */
   acq: number;
+  /** Its tier as the animal pattern that it wears has changed it. */
+  readonly arc: { readonly pattern: PatternEntry };
   guard?: { id: string; position: Point3 };
   contractName?: string;
   destroy(): void;

@@ -1,4 +1,6 @@
+import type { Object3D, Vector3 } from 'three';
 import type { Point3 } from '../../math/vectors';
+import type { BlastAmmo } from './structure-context';
 
 export interface ParticleOptions {
   /** Gravity, m/s²; negative rises. */
@@ -39,3 +41,23 @@ export interface WorldEffects {
   addScorch(position: Point3, size: number): void;
   stampTrack(x: number, z: number, yaw: number, deep: boolean, enemy?: boolean): void;
 }
+
+/** A round as its trail sees it. */
+export interface TrailedRound {
+  p: Vector3;
+  v: Vector3;
+  m: Object3D;
+  ammo?: { id: string; color: number };
+}
+
+/** Muzzle flash, trail and burst of single rounds; every world has its own. */
+export interface ShotEffects {
+  muzzle(point: Vector3, direction: Vector3, ammo: { id: string }): void;
+  trail(round: TrailedRound): void;
+  /** A cluster round opens. */
+  open(point: Vector3, velocity: Vector3, ammo: { id: string; color: number }): void;
+  impact(point: Vector3, ammo: { id: string; color: number }, direction: Vector3): void;
+}
+
+/** Flash, smoke, scorch and crater of an explosion. */
+export type ExplosionEffect = (position: Vector3, radius: number, ammo: BlastAmmo) => void;

@@ -1,0 +1,85 @@
+import type { BattleContext } from '../../contracts/battle-context';
+import type { InputState } from '../../contracts/control-state';
+import type { ModuleFactors, TankHitInput, TankHitResult } from '../../contracts/tank-hit';
+import { combatFactors, type RepairConditions, stepModuleRepair } from './tank-combat';
+import type { TrackDamage } from './track-damage';
+
+/** The running gear of whatever physics the tank is in. */
+export interface RunningGear {
+  readonly vehicle?: { readonly wheelInfos: readonly { readonly isInContact: boolean }[] };
+}
+
+/** How a further world harms and repairs the same player. */
+export interface PlayerCombatContext {
+  damage(amount: number, reason: string, hit?: TankHitInput): TankHitResult | undefined;
+  factors(): ModuleFactors;
+  /** Health of the two tracks 0..1, the one at −x first. */
+  tracks(): [number, number];
+  repairCombat(dt: number, physics: RunningGear, water?: number): void;
+  repairTracks(dt: number, physics: RunningGear, water?: number): void;
+}
+
+const MODULES_DONE = 'УЗЛЫ ТАНКА ВОССТАНОВЛЕНЫ.';
+const TRACKS_DONE = 'ГУСЕНИЦЫ СОБРАНЫ. ПОЕХАЛИ.';
+
+function isGrounded({ vehicle }: RunningGear): boolean {
+  if (!vehicle) return true;
+  for (const wheel of vehicle.wheelInfos) if (wheel.isInContact) return true;
+  return false;
+}
+
+/** The crew mends modules and tracks while the tank stands still and the repair key is held. */
+export class FieldRepair {
+  private readonly conditions: Required<RepairConditions> = { repair: false, speed: 0, grounded: true, water: 0 };
+
+  constructor(
+    private readonly battle: Pick<BattleContext, 'player' | 'feed'>,
+    private readonly input: InputState,
+    private readonly trackDamage: TrackDamage,
+  ) {}
+
+  /** True on the step that completes a repair of the modules. */
+  fieldRepairModules(dt: number, physics: RunningGear, water = 0): boolean {
+    const { trackDamage } = this;
+    const conditions = this.readConditions(physics, water);
+    conditions.repair ||= trackDamage.requested;
+    const isDone = stepModuleRepair(this.battle.player, dt, conditions);
+    if (isDone && !trackDamage.isDamaged) trackDamage.requested = false;
+    return isDone;
+  }
+
+  /** True on the step that completes a repair of modules or tracks. */
+  stepFieldRepair(dt: number, physics: RunningGear, water = 0): boolean {
+    const modulesDone = this.fieldRepairModules(dt, physics, water);
+    const tracksDone = this.trackDamage.update(dt, this.readConditions(physics, water));
+    if (modulesDone || tracksDone) this.battle.feed.message(modulesDone ? MODULES_DONE : TRACKS_DONE);
+    return modulesDone || tracksDone;
+  }
+
+  playerCombatContext(): PlayerCombatContext {
+    const { player, feed } = this.battle;
+    return {
+      damage: player.damage,
+      factors: () => combatFactors(player),
+      tracks: () => {
+        const { left, right } = this.trackDamage.state();
+        return [left, right];
+      },
+      repairCombat: (dt, physics, water) => {
+        if (this.fieldRepairModules(dt, physics, water)) feed.message(MODULES_DONE);
+      },
+      repairTracks: (dt, physics, water = 0) => {
+        if (this.trackDamage.update(dt, this.readConditions(physics, water))) feed.message(TRACKS_DONE);
+      },
+    };
+  }
+
+  private readConditions(physics: RunningGear, water: number): Required<RepairConditions> {
+    const { conditions } = this;
+    conditions.repair = this.input.keys.KeyF === true;
+    conditions.speed = this.battle.player.sp;
+    conditions.grounded = isGrounded(physics);
+    conditions.water = water;
+    return conditions;
+  }
+}
