@@ -1,6 +1,7 @@
 import type { Body } from 'cannon-es';
-import type { Vector3 } from 'three';
+import type { Mesh, Object3D, Vector3 } from 'three';
 import type { Point3 } from '../../math/vectors';
+import type { GameEntity } from './game-entity';
 import type { ArcadeContext, ImpactSource } from './structure-context';
 
 export interface ArcadeCounters {
@@ -47,6 +48,42 @@ export interface SetPieceHost {
   wrecks?: unknown[];
 }
 
+/** A car of the train; the second one carries the cargo. */
+export interface TrainCarPiece extends GameEntity {
+  readonly body: Body;
+  readonly g: Object3D;
+  readonly hull: Mesh;
+}
+
+export interface TrainPiece {
+  readonly cars: readonly TrainCarPiece[];
+  /** Target speed, m/s. */
+  readonly rig: { speed: number };
+}
+
+export interface SubmarinePiece extends GameEntity {
+  /** Sunk, or left as a floating wreck. */
+  readonly disposed: boolean;
+  readonly hatch: Object3D;
+  /** Seconds until the launch. */
+  readonly timer: { remaining: number };
+}
+
+export interface TorpedoPiece extends GameEntity {
+  readonly g: Object3D;
+  /** Seconds to the explosion, once it lies on the shore. */
+  readonly fuse: number | null;
+  /** s */
+  readonly age: number;
+}
+
+/** What operations judge and diagnostics show. */
+export interface SetPiecesState {
+  train: { motor: boolean; cars: readonly { alive: boolean; guided: boolean }[] } | null;
+  submarine: { phase: string; remaining: number } | null;
+  [detail: string]: unknown;
+}
+
 /** The director as the runtime sees it. */
 export interface SetPieces {
   preStep(dt: number): void;
@@ -54,10 +91,14 @@ export interface SetPieces {
   wave(n: number): void;
   spawnSubmarine(): boolean;
   readonly pending: boolean;
+  readonly train: TrainPiece | null;
+  /** The current or the last one. */
+  readonly sub: SubmarinePiece | null;
+  readonly torpedoes: readonly TorpedoPiece[];
   focus: string | null;
   pointOf(focus?: string | null): Vector3 | null;
   hud(): EventCard | null;
   markers(): ArcadeMarker[];
-  state(): Record<string, unknown>;
+  state(): SetPiecesState;
   readonly counters: ArcadeCounters;
 }
