@@ -2,11 +2,13 @@ import { createHash } from 'node:crypto';
 import { readdir, readFile, writeFile } from 'node:fs/promises';
 import { fileURLToPath } from 'node:url';
 import { build } from 'vite';
+import { buildAssets } from './build-assets.ts';
 
 const root = fileURLToPath(new URL('..', import.meta.url));
 const dist = `${root}dist/`;
 const digest = (bytes: Uint8Array | string): string => createHash('sha256').update(bytes).digest('hex');
 
+await buildAssets();
 await build({ root, configFile: `${root}vite.config.ts`, logLevel: 'warn' });
 
 const files = (await readdir(dist, { recursive: true, withFileTypes: true }))

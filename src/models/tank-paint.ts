@@ -1,0 +1,183 @@
+import {
+  CanvasTexture,
+  Color,
+  DataTexture,
+  type Material,
+  MeshStandardMaterial,
+  RepeatWrapping,
+  SRGBColorSpace,
+  type Texture,
+} from 'three';
+import { type MakeCanvas, patternCanvas, skinEntry } from './pattern-canvas';
+
+/** Rubber and running gear of every animal pattern. */
+const PATTERN_TRIM = '#262f2c';
+
+/** What the paint shader mixes into the marked regions of a tank. */
+interface FleetPaint {
+  fleetPattern: { value: Texture };
+  fleetUsePattern: { value: 0 | 1 };
+  fleetPaint: { value: Color };
+  fleetAccent: { value: Color };
+  fleetTrim: { value: Color };
+}
+
+/** All skins: shader paint for the tanks of the model files, flat materials and decals for the procedural one. */
+export class TankPaint {
+  private readonly patterns = new Map<string, MeshStandardMaterial>();
+  private readonly decals = new Map<string, MeshStandardMaterial>();
+  private readonly plain = new DataTexture(new Uint8Array([255, 255, 255, 255]), 1, 1);
+
+  constructor(private readonly makeCanvas: MakeCanvas) {
+    this.plain.needsUpdate = true;
+  }
+
+  /** The skin as a square picture: the garage's swatches and the textures below. */
+  patternCanvas(skin: string, size?: number): HTMLCanvasElement | undefined {
+    return patternCanvas(this.makeCanvas, skin, size);
+  }
+
+  /** Shared by everything in that skin; never disposed. */
+  patternMaterial(skin: string): MeshStandardMaterial {
+    const known = this.patterns.get(skin);
+    if (known) return known;
+    const entry = skinEntry(skin);
+    const material = new MeshStandardMaterial({ flatShading: true, roughness: 0.7 });
+    if (entry.cosmetic) material.color.set(entry.colors[0]);
+    else material.map = this.patternTexture(skin);
+    this.patterns.set(skin, material);
+    return material;
+  }
+
+  /** The number on the turret; it lies on the armour, so it is drawn a little nearer than it is. */
+  numberDecalMaterial(skin: string): MeshStandardMaterial {
+    const known = this.decals.get(skin);
+    if (known) return known;
+    const entry = skinEntry(skin);
+    const canvas = this.makeCanvas(256, 128);
+    const pen = canvas?.getContext('2d');
+    if (pen) {
+      pen.font = 'bold 76px monospace';
+      pen.textAlign = 'center';
+      pen.fillStyle = entry.colors[1];
+      pen.fillText(entry.cosmetic ? entry.mark : '07', 128, 86);
+    }
+    const material = new MeshStandardMaterial({
+      map: canvas ? paintedTexture(canvas) : null,
+      flatShading: true,
+      roughness: 0.7,
+      transparent: true,
+      depthWrite: false,
+      polygonOffset: true,
+      polygonOffsetFactor: -2,
+    });
+    this.decals.set(skin, material);
+    return material;
+  }
+
+  /** A material of one's own for a tank of the model files; whoever asks for it frees it. */
+  fleetPaintMaterial(skin: string): MeshStandardMaterial {
+    const { cosmetic, colors } = skinEntry(skin);
+    const paint: FleetPaint = {
+      fleetPattern: { value: (cosmetic ? undefined : this.patternMaterial(skin).map) ?? this.plain },
+      fleetUsePattern: { value: cosmetic ? 0 : 1 },
+      fleetPaint: { value: new Color(colors[0]) },
+      fleetAccent: { value: new Color(colors[1]) },
+      fleetTrim: { value: new Color(cosmetic ? colors[2] : PATTERN_TRIM) },
+    };
+    const material = new MeshStandardMaterial({
+      vertexColors: true,
+      flatShading: true,
+      roughness: 0.54,
+      metalness: 0.24,
+      envMapIntensity: 0.65,
+    });
+    material.userData = { fleetPaint: paint, fleetSkin: skin };
+    material.onBeforeCompile = (shader) => {
+      Object.assign(shader.uniforms, paint);
+      shader.vertexShader = paintVertices(shader.vertexShader);
+      shader.fragmentShader = paintFragments(shader.fragmentShader);
+    };
+    // One program for every skin: the skins differ in values alone.
+    material.customProgramCacheKey = () => 'fleet-paint-metal-rubber-v2';
+    return material;
+  }
+
+  /** A copy for a part that breaks off: the tank frees its own paint. */
+  cloneFleetMaterial(material: Material): MeshStandardMaterial {
+    const copy = this.fleetPaintMaterial(String(material.userData.fleetSkin));
+    copy.color.copy((material as MeshStandardMaterial).color);
+    return copy;
+  }
+
+  private patternTexture(skin: string): Texture | null {
+    const canvas = this.patternCanvas(skin);
+    if (!canvas) return null;
+    const texture = paintedTexture(canvas);
+    texture.wrapS = texture.wrapT = RepeatWrapping;
+    return texture;
+  }
+}
+
+function paintedTexture(canvas: HTMLCanvasElement): CanvasTexture {
+  const texture = new CanvasTexture(canvas);
+  texture.colorSpace = SRGBColorSpace;
+  texture.anisotropy = 4;
+  return texture;
+}
+
+const declared = `
+varying vec3 vFleetMask;
+varying float vFleetTone;
+varying vec2 vFleetUv;
+`;
+
+function paintVertices(shader: string): string {
+  return shader
+    .replace(
+      '#include <common>',
+      `#include <common>
+attribute vec3 fleetMask;
+attribute float fleetTone;
+attribute vec2 fleetUV;${declared}`,
+    )
+    .replace(
+      '#include <begin_vertex>',
+      `#include <begin_vertex>
+vFleetMask = fleetMask;
+vFleetTone = fleetTone;
+vFleetUv = fleetUV;`,
+    );
+}
+
+/** Painted plates read as metal, trim as rubber, whatever the material itself says. */
+function paintFragments(shader: string): string {
+  return shader
+    .replace(
+      '#include <common>',
+      `#include <common>
+uniform sampler2D fleetPattern;
+uniform float fleetUsePattern;
+uniform vec3 fleetPaint;
+uniform vec3 fleetAccent;
+uniform vec3 fleetTrim;${declared}`,
+    )
+    .replace(
+      '#include <color_fragment>',
+      `vec3 fleetCoat = mix(fleetPaint, texture2D(fleetPattern, vFleetUv).rgb, fleetUsePattern);
+vec3 fleetColour = mix(vColor.rgb, fleetCoat * vFleetTone, vFleetMask.x);
+fleetColour = mix(fleetColour, fleetAccent, vFleetMask.y);
+fleetColour = mix(fleetColour, fleetTrim, vFleetMask.z);
+diffuseColor.rgb *= fleetColour;`,
+    )
+    .replace(
+      '#include <roughnessmap_fragment>',
+      `#include <roughnessmap_fragment>
+roughnessFactor = mix(0.52, 0.94, clamp(vFleetMask.z, 0.0, 1.0));`,
+    )
+    .replace(
+      '#include <metalnessmap_fragment>',
+      `#include <metalnessmap_fragment>
+metalnessFactor = mix(0.27, 0.015, clamp(vFleetMask.z, 0.0, 1.0));`,
+    );
+}

@@ -1,0 +1,183 @@
+import { BufferGeometry, Color, Euler, Float32BufferAttribute, Matrix4, Quaternion, Vector3 } from 'three';
+import { convexPolygons, middle, type Polygon } from './convex-solid.ts';
+
+/** What the game paints over with a tank's skin. These four colours are markers: the loader knows them by value. */
+const markers = { paint: '#637153', shade: '#485540', accent: '#b9b999', trim: '#262f2c' } as const;
+
+/** A marker, or a colour that shows as it is. */
+export type Coat = keyof typeof markers | `#${string}`;
+
+export type Triple = readonly [number, number, number];
+export type Pair = readonly [number, number];
+
+export interface PartOptions {
+  /** Width of the cut along every edge, in metres. */
+  bevel?: number;
+  at?: Triple;
+  /** Radians about x, then y, then z. */
+  turn?: Triple;
+  /** Other coats for some faces, by their outward normal; null leaves a face out that nobody can see. */
+  face?: (normal: Vector3, centre: Vector3) => Coat | null | undefined;
+}
+
+/** One repeat of an animal pattern covers this many metres of plate. */
+const PATTERN_METRES = 2.3;
+/** The paint shader multiplies texture coordinates by this. */
+const PATTERN_REPEATS = 4;
+
+export const underside = (normal: Vector3): null | undefined => (normal.y < -0.9 ? null : undefined);
+
+/** Collects convex parts, in metres, into one mesh with a colour on every face. */
+export class Sculptor {
+  parts = 0;
+  private readonly faces: { polygon: Polygon; coat: Coat }[] = [];
+
+  /** The smallest convex solid round some points. */
+  solid(coat: Coat, points: readonly Triple[], { bevel = 0.025, at, turn, face }: PartOptions = {}): this {
+    const pose = new Matrix4().compose(
+      new Vector3(...(at ?? [0, 0, 0])),
+      new Quaternion().setFromEuler(new Euler(...(turn ?? [0, 0, 0]))),
+      new Vector3(1, 1, 1),
+    );
+    const placed = points.map((point) => new Vector3(...point).applyMatrix4(pose));
+    this.addFaces(coat, convexPolygons(placed, bevel), face);
+    return this;
+  }
+
+  block(coat: Coat, [sx, sy, sz]: Triple, at: Triple, options: PartOptions = {}): this {
+    const points = [-0.5, 0.5].flatMap((x) =>
+      [-0.5, 0.5].flatMap((y) => [-0.5, 0.5].map((z): Triple => [x * sx, y * sy, z * sz])),
+    );
+    return this.solid(coat, points, { ...options, at });
+  }
+
+  /** A plate cut from the side: an outline of [z, y] from x0 to x1. */
+  profile(coat: Coat, outline: readonly Pair[], x0: number, x1: number, options: PartOptions = {}): this {
+    return this.solid(
+      coat,
+      [x0, x1].flatMap((x) => outline.map(([z, y]): Triple => [x, y, z])),
+      options,
+    );
+  }
+
+  /** A body that rises from one plan of [x, z] to another. */
+  loft(
+    coat: Coat,
+    low: readonly Pair[],
+    y0: number,
+    high: readonly Pair[],
+    y1: number,
+    options: PartOptions = {},
+  ): this {
+    const points = [...low.map(([x, z]): Triple => [x, y0, z]), ...high.map(([x, z]): Triple => [x, y1, z])];
+    return this.solid(coat, points, options);
+  }
+
+  /** A turned part about the y axis: [radius, height] from the lower end to the upper one, a coat per ring. */
+  lathe(
+    coats: Coat | readonly Coat[],
+    rings: readonly Pair[],
+    sides: number,
+    { at = [0, 0, 0], turn = [0, 0, 0], face }: Omit<PartOptions, 'bevel'> = {},
+  ): this {
+    const pose = new Matrix4().compose(
+      new Vector3(...at),
+      new Quaternion().setFromEuler(new Euler(...turn)),
+      new Vector3(1, 1, 1),
+    );
+    const ring = ([radius, height]: Pair): Vector3[] =>
+      Array.from({ length: sides }, (_, side) => {
+        const angle = ((side + 0.5) / sides) * Math.PI * 2;
+        return new Vector3(radius * Math.sin(angle), height, radius * Math.cos(angle)).applyMatrix4(pose);
+      });
+    const loops = rings.map(ring);
+    const coatOf = (index: number): Coat => (typeof coats === 'string' ? coats : (coats[index] ?? coats[0] ?? 'paint'));
+    this.parts++;
+    for (let level = 0; level + 1 < loops.length; level++) {
+      const low = loops[level] as Vector3[];
+      const high = loops[level + 1] as Vector3[];
+      const closed = rings[level]?.[0] === 0;
+      const tip = rings[level + 1]?.[0] === 0;
+      for (let side = 0; side < sides; side++) {
+        const next = (side + 1) % sides;
+        const polygon = [low[side], low[next], high[next], high[side]] as Polygon;
+        if (closed) polygon.splice(1, 1);
+        else if (tip) polygon.splice(2, 1);
+        this.addFace(coatOf(level), polygon, face);
+      }
+    }
+    return this;
+  }
+
+  /** Faces that belong to no closed solid. */
+  sheet(coat: Coat, corners: readonly Triple[]): this {
+    this.addFace(
+      coat,
+      corners.map((corner) => new Vector3(...corner)),
+    );
+    return this;
+  }
+
+  get triangles(): number {
+    return this.faces.reduce((sum, { polygon }) => sum + polygon.length - 2, 0);
+  }
+
+  /** `halfWidth` is where the body's sides stand: patterns run on from the roof down its sides without a break. */
+  geometry(halfWidth: number): BufferGeometry {
+    const index: number[] = [];
+    const positions: number[] = [];
+    const normals: number[] = [];
+    const colours: number[] = [];
+    const uvs: number[] = [];
+    const colour = new Color();
+    for (const { polygon, coat } of this.faces) {
+      const normal = faceNormal(polygon);
+      colour.set(coat in markers ? markers[coat as keyof typeof markers] : coat);
+      const first = positions.length / 3;
+      for (const corner of polygon) {
+        positions.push(corner.x, corner.y, corner.z);
+        normals.push(normal.x, normal.y, normal.z);
+        colours.push(colour.r, colour.g, colour.b);
+        uvs.push(...patternPlace(corner, normal, halfWidth));
+      }
+      for (let corner = 2; corner < polygon.length; corner++) index.push(first, first + corner - 1, first + corner);
+    }
+    return new BufferGeometry()
+      .setIndex(index)
+      .setAttribute('position', new Float32BufferAttribute(positions, 3))
+      .setAttribute('normal', new Float32BufferAttribute(normals, 3))
+      .setAttribute('color', new Float32BufferAttribute(colours, 3))
+      .setAttribute('uv', new Float32BufferAttribute(uvs, 2));
+  }
+
+  private addFaces(coat: Coat, polygons: Polygon[], face: PartOptions['face']): void {
+    this.parts++;
+    for (const polygon of polygons) this.addFace(coat, polygon, face);
+  }
+
+  private addFace(coat: Coat, polygon: Polygon, face?: PartOptions['face']): void {
+    const chosen = face?.(faceNormal(polygon), middle(polygon));
+    if (chosen !== null) this.faces.push({ polygon, coat: chosen ?? coat });
+  }
+}
+
+/** By the whole outline, so that a sliver at one corner does not decide. */
+function faceNormal(polygon: Polygon): Vector3 {
+  const normal = new Vector3();
+  polygon.forEach((corner, index) => {
+    const next = polygon[(index + 1) % polygon.length] as Vector3;
+    normal.x += (corner.y - next.y) * (corner.z + next.z);
+    normal.y += (corner.z - next.z) * (corner.x + next.x);
+    normal.z += (corner.x - next.x) * (corner.y + next.y);
+  });
+  return normal.normalize();
+}
+
+/** The wrapping of a pattern: along the tank and down its sides, round the corner at the front and the rear. */
+function patternPlace({ x, y, z }: Vector3, normal: Vector3, halfWidth: number): Pair {
+  const reach = halfWidth - Math.abs(x);
+  const frontal = Math.abs(normal.z) > 0.8;
+  const along = frontal ? z + Math.sign(normal.z) * reach : z;
+  const down = frontal ? y : y + reach;
+  return [along / (PATTERN_METRES * PATTERN_REPEATS), down / (PATTERN_METRES * PATTERN_REPEATS)];
+}

@@ -1,0 +1,54 @@
+import { mkdir, readdir, stat, writeFile } from 'node:fs/promises';
+import { dirname } from 'node:path';
+import { fileURLToPath } from 'node:url';
+import { groundTexture } from './assets/ground.ts';
+import { iconFiles } from './assets/icons.ts';
+import { modelFile } from './assets/model-file.ts';
+import { formScene } from './assets/part-forms.ts';
+import { skyTexture } from './assets/sky.ts';
+import { bunkerPlan } from './assets/tank-bunker.ts';
+import { tankScene } from './assets/tank-model.ts';
+import { scoutPlan } from './assets/tank-scout.ts';
+import { workerPlan } from './assets/tank-worker.ts';
+
+const publicFolder = fileURLToPath(new URL('../public/', import.meta.url));
+const scriptFolder = fileURLToPath(new URL('./assets/', import.meta.url));
+
+interface Asset {
+  /** What is written anew when it changes; a missing file is written anyway. */
+  scripts: RegExp;
+  make(): Promise<string | Uint8Array>;
+}
+
+const models = /tank|gear|track|fittings|solid|sculptor|model|forms/;
+const textures = /noise/;
+
+/** Everything that the game reads from files. The repository keeps the scripts that draw it, not the pictures. */
+const assets: Record<string, Asset> = {
+  'models/fleet-1.16/scout.glb': { scripts: models, make: () => modelFile(tankScene(scoutPlan())) },
+  'models/fleet-1.16/worker.glb': { scripts: models, make: () => modelFile(tankScene(workerPlan())) },
+  'models/fleet-1.16/bunker.glb': { scripts: models, make: () => modelFile(tankScene(bunkerPlan())) },
+  'models/fleet-1.16/tech.glb': { scripts: models, make: () => modelFile(formScene()) },
+  'textures/sky.webp': { scripts: new RegExp(`sky|${textures.source}`), make: skyTexture },
+  'textures/surface.webp': { scripts: new RegExp(`ground|${textures.source}`), make: groundTexture },
+  ...Object.fromEntries(Object.entries(iconFiles).map(([name, make]) => [`icons/${name}`, { scripts: /icons/, make }])),
+};
+
+const changed = async (file: string): Promise<number> => (await stat(file).catch(() => undefined))?.mtimeMs ?? 0;
+
+/** Writes the files that are missing or older than their scripts. */
+export async function buildAssets(): Promise<void> {
+  const scripts = await readdir(scriptFolder);
+  for (const [name, { scripts: own, make }] of Object.entries(assets)) {
+    const file = publicFolder + name;
+    const ages = await Promise.all(
+      scripts.filter((script) => own.test(script)).map((script) => changed(scriptFolder + script)),
+    );
+    if ((await changed(file)) > Math.max(...ages)) continue;
+    await mkdir(dirname(file), { recursive: true });
+    await writeFile(file, await make());
+    console.log(`drew ${name}`);
+  }
+}
+
+if (process.argv[1] === fileURLToPath(import.meta.url)) await buildAssets();
