@@ -7,6 +7,11 @@ export interface RecoveryClock {
   remaining: number;
   cooldown: number;
   active: boolean;
+  /** False while it recovers. */
+  start(): boolean;
+  stop(): void;
+  /** True once, when the run ends. */
+  update(dt: number): boolean;
   state(): { remaining: number; cooldown: number; duration: number };
 }
 

@@ -27,7 +27,8 @@ export class ContactSolver extends Solver {
       const equation = equations[index] as Equation;
       const a = slots.slotOf(equation.bi, dt);
       const b = slots.slotOf(equation.bj, dt);
-      if (equation instanceof ContactEquation) contacts.add(equation, a, b, slots);
+      // Links hold their pivots with contact equations that may also pull.
+      if (equation instanceof ContactEquation && equation.minForce === 0) contacts.add(equation, a, b, slots);
       else constraints.add(equation, a, b, dt);
     }
     for (let pass = 0; pass < this.iterations; pass++) {

@@ -3,6 +3,8 @@ import type { Point3, Rotation } from '../../../math/vectors';
 import type { FragmentMarks } from '../../contracts/fragment-marks';
 import type { BlastTarget, ExposureMap } from '../../contracts/game-entity';
 import type { BeamRig, BodyKit, ConvexData, HingeLink, Posable, Posed } from '../../contracts/physics-host';
+import type { TankPhysics } from '../../contracts/tank-physics';
+import { DrivableWorld } from '../tank/drivable-world';
 import { beamRig } from './beam-rig';
 import { blastExposure, blastExposures } from './blast-exposure';
 import { blast, impulse, remove, sync, temporaryHinge } from './body-forces';
@@ -21,8 +23,7 @@ const KINETIC_RATE = 90;
 const WAKE_MARGIN = 12;
 
 /** The physics of a map whose ground is a height grid: its world, its ground and everything put on it. */
-export class TerrainPhysics implements BodyKit {
-  readonly world = new PhysicsWorld();
+export class TerrainPhysics extends DrivableWorld implements BodyKit, TankPhysics {
   readonly regions = new PhysicsRegions(this.world);
   readonly links = new HingeLinks(this.world);
   /** Steel rounds in flight: while there are any, the step is split. */
@@ -44,6 +45,7 @@ export class TerrainPhysics implements BodyKit {
     readonly depthSegments = segments,
     readonly halfZ = half,
   ) {
+    super(new PhysicsWorld());
     const { stone, masonry } = addGameMaterials(this.world);
     this.stoneMaterial = stone;
     this.masonryMaterial = masonry;
@@ -67,6 +69,7 @@ export class TerrainPhysics implements BodyKit {
   }
 
   step(dt: number): void {
+    this.stepRecoveryCharge(dt);
     this.links.update(dt);
     const parts = this.kinetics.size > 0 ? Math.ceil(dt * KINETIC_RATE) : 1;
     if (parts > 1) this.forces.note(this.world);

@@ -1,0 +1,99 @@
+import { type Body, Vec3, type WheelInfo } from 'cannon-es';
+import { clamp } from '../../../math/scalars';
+import { velocityAt } from './traction-assists';
+
+const slip = new Vec3();
+const other = new Vec3();
+const push = new Vec3();
+const lever = new Vec3();
+
+/** How one stretch of track meets the ground in one step. Impulses are in N·s. */
+export class TrackGrip {
+  /** Nothing under the wheel: absent. */
+  ground: Body | undefined;
+  readonly point = new Vec3();
+  /** Along the track and across it, on the ground. */
+  readonly along = new Vec3();
+  readonly across = new Vec3();
+  /** What the load allows along and across. */
+  mostAlong = 0;
+  mostAcross = 0;
+  brake = 0;
+  private running = 0;
+  private sideways = 0;
+  private braking = 0;
+  /** The mass that the chassis sets against a push at this point, kg. */
+  private massAlong = 0;
+  private massAcross = 0;
+
+  /** False where the track stands on end against the ground. */
+  begin({ raycastResult: { body, hitPointWorld, hitNormalWorld } }: WheelInfo, chassis: Body, forward: Vec3): boolean {
+    this.ground = undefined;
+    if (!body) return false;
+    forward.addScaledVector(-forward.dot(hitNormalWorld), hitNormalWorld, this.along);
+    if (this.along.lengthSquared() < 1e-8) return false;
+    this.along.normalize();
+    hitNormalWorld.cross(this.along, this.across);
+    this.across.normalize();
+    this.ground = body;
+    this.point.copy(hitPointWorld);
+    this.massAlong = massAgainst(chassis, this.point, this.along);
+    this.massAcross = massAgainst(chassis, this.point, this.across);
+    this.running = 0;
+    this.sideways = 0;
+    this.braking = 0;
+    return true;
+  }
+
+  /** The track runs: a push that doesn't ask how the tank moves. */
+  run(chassis: Body, impulse: number): void {
+    this.running = clamp(impulse, -this.mostAlong, this.mostAlong);
+    this.give(chassis, this.along, this.running);
+  }
+
+  /**
+   * Takes the slip away, as far as brake and load allow. The tracks don't fight `turn`, the part of the chassis' spin
+   * that the driver asked for.
+   */
+  hold(chassis: Body, turn: Vec3, dt: number): void {
+    const { along, across, mostAlong, mostAcross, running, braking, sideways } = this;
+    this.feelSlip(chassis, dt);
+    this.point.vsub(chassis.position, lever);
+    turn.cross(lever, other);
+    const held = clamp(sideways - (slip.dot(across) - other.dot(across)) * this.massAcross, -mostAcross, mostAcross);
+    this.sideways = held;
+    this.give(chassis, across, held - sideways);
+    if (this.brake === 0) return;
+    this.feelSlip(chassis, dt);
+    const braked = clamp(braking - slip.dot(along) * this.massAlong, -this.brake, this.brake);
+    this.braking = clamp(running + braked, -mostAlong, mostAlong) - running;
+    this.give(chassis, along, this.braking - braking);
+  }
+
+  /** What gravity and the other gathered forces are about to add counts as slip already. */
+  private feelSlip(chassis: Body, dt: number): void {
+    velocityAt(chassis, this.point, slip);
+    velocityAt(this.ground as Body, this.point, other);
+    slip.vsub(other, slip);
+    slip.addScaledVector(dt / chassis.mass, chassis.force, slip);
+  }
+
+  /** Whatever carries the tank gets the same push the other way. */
+  private give(chassis: Body, direction: Vec3, impulse: number): void {
+    const ground = this.ground as Body;
+    direction.scale(impulse, push);
+    this.point.vsub(chassis.position, lever);
+    chassis.applyImpulse(push, lever);
+    if (ground.mass <= 0) return;
+    push.negate(push);
+    this.point.vsub(ground.position, lever);
+    ground.applyImpulse(push, lever);
+  }
+}
+
+function massAgainst(chassis: Body, point: Vec3, direction: Vec3): number {
+  point.vsub(chassis.position, lever);
+  lever.cross(direction, push);
+  chassis.invInertiaWorld.vmult(push, other);
+  return 1 / (chassis.invMass + push.dot(other));
+}

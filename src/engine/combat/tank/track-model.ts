@@ -1,0 +1,133 @@
+import { type Body, RaycastVehicle, Vec3, type WheelInfo } from 'cannon-es';
+import { GRAVITY } from '../../../math/ballistics';
+import { applyCrawlSupport, crawlTrackImpulse, isStandingStill, probeCrawlSupport } from './low-gear-hold';
+import { driveRecovery } from './recovery-drive';
+import type { TankHost } from './tank-host';
+import { TrackGrip } from './track-grip';
+import { climbStepAssist, type GroundUpOptions, groundUpAssist, velocityAt } from './traction-assists';
+
+/** Highest step that the tank drives onto, m. */
+const STEP = 0.65;
+const LOW_GEAR_STEP = 0.9;
+/** Push along and across the tracks that a wheel's load allows. */
+const RUNNING_GRIP = 1.1;
+const SIDE_GRIP = 0.65;
+/** With one track gone the tank slides round the other. */
+const BROKEN_SIDE_GRIP = 0.045;
+const PASSES = 6;
+
+const up = new Vec3();
+const forward = new Vec3();
+const slip = new Vec3();
+const lever = new Vec3();
+const turning = new Vec3();
+const heldVelocity = new Vec3();
+const heldSpin = new Vec3();
+
+/** The engine's vehicle on two tracks: its wheels only feel the ground, the grip is that of tracks. */
+export class TrackedVehicle extends RaycastVehicle {
+  private readonly groundUp: GroundUpOptions;
+  private readonly grips: TrackGrip[] = [];
+
+  constructor(
+    private readonly host: TankHost,
+    chassisBody: Body,
+  ) {
+    super({ chassisBody, indexRightAxis: 0, indexUpAxis: 1, indexForwardAxis: 2 });
+    const isTerrainBody = (body: Body): boolean => body === host.ground;
+    this.groundUp = { body: chassisBody, wheels: this.wheelInfos, isTerrainBody, throttle: 0 };
+  }
+
+  /** Between the wheel rays and the springs the tank climbs steps; after the springs the assists have their say. */
+  override updateSuspension(dt: number): void {
+    const { host, groundUp, chassisBody, wheelInfos } = this;
+    const { recovery, crawlRequested } = host;
+    if (!recovery.active) climbStepAssist(host, crawlRequested ? LOW_GEAR_STEP : STEP);
+    super.updateSuspension(dt);
+    groundUp.throttle = host.driveThrottle;
+    groundUp.brake = host.driveBrake;
+    groundUp.recovering = recovery.active;
+    groundUpAssist(groundUp);
+    host.crawlSupport = crawlRequested && !recovery.active ? probeCrawlSupport(host) : undefined;
+    const most = recovery.active ? 0 : host.crawlSupport ? chassisBody.mass * GRAVITY * 0.8 : Number.POSITIVE_INFINITY;
+    for (const wheel of wheelInfos) wheel.suspensionForce = Math.min(wheel.suspensionForce, most);
+  }
+
+  override updateFriction(dt: number): void {
+    const { host, chassisBody, wheelInfos } = this;
+    host.crawlContact = false;
+    host.crawlSlope = 0;
+    if (driveRecovery(host, dt)) {
+      host.crawlHeading = undefined;
+      return;
+    }
+    const support = host.crawlSupport;
+    const isHolding = support !== undefined && applyCrawlSupport(host, support);
+    if (!isHolding || host.trackAsymmetry) host.crawlHeading = undefined;
+    heldVelocity.copy(chassisBody.velocity);
+    heldSpin.copy(chassisBody.angularVelocity);
+    forward.set(0, 0, 1);
+    chassisBody.quaternion.vmult(forward, forward);
+    up.set(0, 1, 0);
+    chassisBody.quaternion.vmult(up, up);
+    for (const [index, wheel] of wheelInfos.entries()) {
+      const isHeld = isHolding && support.wheels.includes(wheel);
+      const grip = this.gripOf(index);
+      if (grip.begin(wheel, chassisBody, forward)) this.drive(wheel, grip, isHeld, dt);
+    }
+    // Tracks share the slip among them until none is left: on a slope the lower ones do what the upper ones can't.
+    for (let pass = 0; pass < PASSES; pass++) {
+      for (let index = 0; index < this.grips.length; index++) {
+        const grip = this.grips[pass % 2 === 0 ? index : this.grips.length - 1 - index] as TrackGrip;
+        if (!grip.ground) continue;
+        this.wantedTurn();
+        grip.hold(chassisBody, turning, dt);
+      }
+    }
+  }
+
+  private gripOf(index: number): TrackGrip {
+    const known = this.grips[index];
+    if (known) return known;
+    const grip = new TrackGrip();
+    this.grips.push(grip);
+    return grip;
+  }
+
+  private drive(wheel: WheelInfo, grip: TrackGrip, isHeld: boolean, dt: number): void {
+    const { host, chassisBody } = this;
+    const load = Math.max(isHeld ? chassisBody.mass * GRAVITY * 0.45 : 0, wheel.suspensionForce) * dt * host.grip;
+    grip.mostAcross = load * (host.trackAsymmetry ? BROKEN_SIDE_GRIP : SIDE_GRIP);
+    if (isHeld) {
+      grip.mostAlong = Number.POSITIVE_INFINITY;
+      grip.brake = 0;
+      grip.run(chassisBody, this.heldRun(wheel, grip, dt));
+      return;
+    }
+    grip.mostAlong = load * RUNNING_GRIP;
+    grip.brake = wheel.brake * dt;
+    // The drive keeps the engine's sign, which points backwards.
+    grip.run(chassisBody, -wheel.engineForce * dt);
+  }
+
+  /** Leaves in `turning` as much of the present spin as the driver asked for. */
+  private wantedTurn(): void {
+    const { host, chassisBody } = this;
+    const spin = chassisBody.angularVelocity.dot(up);
+    const wanted = spin * host.trackYaw > 0 ? Math.sign(spin) * Math.min(Math.abs(spin), Math.abs(host.trackYaw)) : 0;
+    up.scale(wanted, turning);
+  }
+
+  /** In low gear the wheels cling: all start from the motion before any of them pushed. */
+  private heldRun(wheel: WheelInfo, { ground, point, along }: TrackGrip, dt: number): number {
+    const { host, chassisBody } = this;
+    velocityAt(ground as Body, point, slip);
+    heldVelocity.vsub(slip, slip);
+    if (!isStandingStill(host)) {
+      point.vsub(chassisBody.position, lever);
+      heldSpin.cross(lever, turning);
+      slip.vadd(turning, slip);
+    }
+    return crawlTrackImpulse(host, wheel, along, slip, point, dt, wheel.raycastResult.hitNormalWorld);
+  }
+}

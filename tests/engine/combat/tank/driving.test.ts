@@ -1,0 +1,189 @@
+import { describe, expect, test } from 'vitest';
+import { wall } from '../physics/small-worlds';
+import { TestDrive } from './test-drive';
+
+const LEVEL = { x: 0, y: 0, z: 0, w: 1 };
+const slope = (degrees: number): number => Math.tan((degrees * Math.PI) / 180);
+
+describe('on level ground', () => {
+  test.each([
+    { tank: 'scout', top: 20, seconds: 4, brakesIn: 27 },
+    { tank: 'worker', top: 15.5, seconds: 3, brakesIn: 17 },
+    { tank: 'bunker', top: 8, seconds: 1.5, brakesIn: 5 },
+  ] as const)('$tank gathers speed, runs straight and stops', ({ tank, top, seconds, brakesIn }) => {
+    const drive = new TestDrive(undefined, { tank, z: -150 });
+    drive.go(seconds, { throttle: 1 });
+    expect(drive.speed).toBeGreaterThan(0.9 * top);
+    drive.go(5, { throttle: 1 });
+    expect(drive.speed).toBeCloseTo(top, 0);
+    expect(Math.abs(drive.tank.position.x)).toBeLessThan(0.05);
+    expect(drive.travel(() => drive.go(4, { brake: true }))).toBeLessThan(brakesIn);
+    expect(drive.speed).toBeCloseTo(0, 2);
+    expect(drive.travel(() => drive.go(5))).toBeLessThan(0.002);
+  });
+
+  test('it spins on its tracks and keeps its place', () => {
+    const drive = new TestDrive();
+    const moved = drive.travel(() => drive.go(2, { steer: 1 }));
+    // A positive steer turns the nose towards +x.
+    expect(drive.heading).toBeGreaterThan(120);
+    expect(moved).toBeLessThan(0.1);
+    drive.go(0.5);
+    expect(drive.tank.angularVelocity.length()).toBeLessThan(0.05);
+  });
+
+  test('it leans into what it does', () => {
+    const drive = new TestDrive(undefined, { z: -150 });
+    drive.go(0.5, { throttle: 1 });
+    expect(drive.pitch).toBeGreaterThan(0.3);
+    drive.go(4, { throttle: 1 }).go(0.5, { brake: true });
+    expect(drive.pitch).toBeLessThan(-0.5);
+    drive.go(4, { throttle: 1 }).go(0.7, { throttle: 1, steer: 1 });
+    expect(Math.abs(drive.roll)).toBeGreaterThan(0.7);
+  });
+
+  test('a ruined track turns it round the sound one', () => {
+    const drive = new TestDrive();
+    drive.physics.trackHealth = [0, 1];
+    drive.go(2, { throttle: 1 });
+    // Only the track on the +x side pulls.
+    expect(drive.heading).toBeLessThan(-30);
+  });
+
+  test('mud takes its speed', () => {
+    const drive = new TestDrive(undefined, { z: -100 });
+    drive.go(6, { throttle: 1, soil: { grip: 0.4, drag: 0.9 } });
+    expect(drive.speed).toBeGreaterThan(1);
+    expect(drive.speed).toBeLessThan(5);
+  });
+});
+
+describe('on a slope of 30°', () => {
+  test.each([
+    { name: 'nose up', height: (_x: number, z: number) => slope(30) * z },
+    { name: 'nose down', height: (_x: number, z: number) => -slope(30) * z },
+    { name: 'across', height: (x: number) => slope(30) * x },
+    { name: 'at an angle', height: (x: number, z: number) => slope(30) * Math.SQRT1_2 * (x + z) },
+  ])('it stands still $name, and drives on', ({ height }) => {
+    const drive = new TestDrive(height);
+    drive.go(1);
+    expect(drive.travel(() => drive.go(10))).toBeLessThan(0.02);
+    drive.go(4, { throttle: 1 });
+    expect(Math.abs(drive.speed)).toBeGreaterThan(2);
+    expect(drive.longestFlight).toBe(0);
+    expect(Math.abs(drive.heading)).toBeLessThan(10);
+  });
+});
+
+describe('over obstacles', () => {
+  test.each([
+    { name: 'a ditch', height: (_x: number, z: number) => (Math.abs(z) < 2 ? -1.2 : 0), hardest: 60, flight: 0.3 },
+    {
+      name: 'rolling hills',
+      height: (x: number, z: number) => 2 * Math.sin(z / 9) + Math.sin(x / 7 + z / 13),
+      hardest: 60,
+      flight: 0.5,
+    },
+    {
+      name: 'rough ground',
+      height: (x: number, z: number) => 0.3 * Math.sin(3.1 * z + x) + 0.3 * Math.cos(2.3 * x - 1.7 * z),
+      hardest: 40,
+      flight: 0.3,
+    },
+  ])('$name shakes it and never throws it', ({ height, hardest, flight }) => {
+    const drive = new TestDrive(height, { z: -100 });
+    drive.go(12, { throttle: 1 });
+    expect(drive.tank.position.z).toBeGreaterThan(20);
+    expect(drive.hardest).toBeLessThan(hardest);
+    expect(drive.longestFlight).toBeLessThan(flight);
+    expect(drive.steepest).toBeLessThan(30);
+  });
+
+  test('it climbs a step, slowly or fast', () => {
+    for (const throttle of [0.3, 1]) {
+      const drive = new TestDrive(undefined, { z: -8 });
+      const { physics } = drive;
+      physics.block(physics.compound({ x: 0, y: 0, z: 40 }, LEVEL), { x: 20, y: 1, z: 80 }, { x: 0, y: -0.2, z: 0 });
+      drive.go(6, { throttle });
+      expect(drive.tank.position.y).toBeCloseTo(2.1, 1);
+      expect(drive.hardest).toBeLessThan(60);
+    }
+  });
+
+  test('a wall stops it and doesn’t throw it back; along a wall it slides', () => {
+    const drive = new TestDrive(undefined, { yaw: 90, x: -20 });
+    wall(drive.physics, 0);
+    drive.go(5, { throttle: 1 });
+    expect(drive.tank.position.x).toBeCloseTo(-3.2, 0);
+    expect(drive.travel(() => drive.go(2, { throttle: 1 }))).toBeLessThan(0.05);
+
+    const scrape = new TestDrive(undefined, { yaw: 15, z: -60 });
+    scrape.physics.block(
+      scrape.physics.compound({ x: 8, y: 2, z: 0 }, LEVEL),
+      { x: 1, y: 4, z: 200 },
+      { x: 0, y: 0, z: 0 },
+    );
+    scrape.go(9, { throttle: 1 });
+    expect(scrape.speed).toBeGreaterThan(14);
+    expect(Math.abs(scrape.heading)).toBeLessThan(2);
+  });
+});
+
+describe('getting out', () => {
+  test('stuck with its belly on a rock, it is winched free', () => {
+    const drive = new TestDrive();
+    const { physics } = drive;
+    physics.block(physics.compound({ x: 0, y: 0, z: 0 }, LEVEL), { x: 1.6, y: 2.4, z: 1.6 }, { x: 0, y: 0, z: 0 });
+    drive.go(2);
+    expect(drive.travel(() => drive.go(3, { throttle: 1 }))).toBeLessThan(0.5);
+    for (let pull = 0; pull < 4; pull++) {
+      expect(physics.winch({ x: 0, y: 0, z: 1 })).toBe(true);
+      drive.go(1.5, { throttle: 1 });
+      if (drive.tank.position.z > 5) break;
+    }
+    expect(drive.tank.position.z).toBeGreaterThan(5);
+    drive.tank.position.y += 5;
+    drive.go(0.1);
+    expect(physics.winch({ x: 0, y: 0, z: 1 })).toBe(false);
+  });
+
+  test('low gear carries it through a house for five seconds, then rests for twelve', () => {
+    const drive = new TestDrive();
+    const { physics, tank } = drive;
+    physics.block(physics.compound({ x: 0, y: 2, z: 10 }, LEVEL), { x: 12, y: 4, z: 6 }, { x: 0, y: 0, z: 0 });
+    drive.go(3, { throttle: 1 });
+    expect(tank.position.z).toBeLessThan(5);
+    expect(physics.setCrawl(true)).toBe(true);
+    expect(tank.mass).toBeCloseTo(5500 / 3);
+    drive.go(2.5, { throttle: 1 });
+    expect(tank.position.z).toBeGreaterThan(16);
+    expect(drive.speed).toBeLessThanOrEqual(9.1);
+    drive.go(3, { throttle: 1 });
+    expect([physics.crawlRequested, tank.mass, tank.collisionResponse]).toEqual([false, 5500, true]);
+    expect(physics.setCrawl(true)).toBe(false);
+    drive.go(12);
+    expect(physics.setCrawl(true)).toBe(true);
+  });
+
+  test('low gear that ends inside an obstacle lets the tank out gently', () => {
+    const drive = new TestDrive();
+    const { physics, tank } = drive;
+    physics.block(physics.compound({ x: 0, y: 5, z: 40 }, LEVEL), { x: 40, y: 10, z: 60 }, { x: 0, y: 0, z: 0 });
+    physics.setCrawl(true);
+    drive.go(6, { throttle: 1 });
+    expect(physics.recovery.contactGuard).toBe(true);
+    for (let moment = 0; moment < 20; moment++) {
+      drive.go(0.1);
+      expect(tank.velocity.length()).toBeLessThan(9.1);
+      expect(tank.angularVelocity.length()).toBeLessThan(2.9);
+    }
+  });
+
+  test('in low gear a standing tank clings to a cliff of 70°', () => {
+    const drive = new TestDrive((_x, z) => slope(70) * z);
+    drive.physics.setCrawl(true);
+    drive.go(1);
+    expect(drive.travel(() => drive.go(3))).toBeLessThan(0.02);
+    expect(drive.physics.crawlSlope).toBeCloseTo(70, 0);
+  });
+});
