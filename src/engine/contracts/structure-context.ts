@@ -73,9 +73,16 @@ export interface LandmarkContext extends StructureContext {
   player(): Vector3;
   ground: HeightAt;
   hostile(): boolean;
-  sight(from: Vector3, to: Vector3): boolean;
-  shoot(from: Vector3, to: Vector3, damage?: number): void;
+  /** `self` is the shooting structure, on a sphere only. */
+  sight(from: Vector3, to: Vector3, self?: GameEntity): boolean;
+  shoot(from: Vector3, to: Vector3, damage?: number, self?: GameEntity): void;
+  /** Exhaust of a rocket; `age` is its countdown or its time in flight, s. */
   flare(position: Point3, dt: number, age: number): void;
+}
+
+/** For the structures of the frontier. */
+export interface FrontierContext extends LandmarkContext {
+  steam(position: Point3): void;
 }
 
 export interface CoopContext extends StructureContext {

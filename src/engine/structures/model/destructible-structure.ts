@@ -127,7 +127,7 @@ export class DestructibleStructure implements GameEntity {
     this.body.gameEntity = this;
     // The ground's own material: loose masonry then slides on a house as it does on the ground.
     if (kind === 'house') this.body.material = ctx.physics.world.defaultMaterial;
-    this.pos.set(0, EYE_HEIGHT, 0).applyQuaternion(this.g.quaternion).add(this.g.position);
+    this.refreshPlace();
     ctx.register(this);
   }
   /** Adds a part of that size at that place of the structure's frame and returns its id. */
@@ -253,6 +253,11 @@ export class DestructibleStructure implements GameEntity {
     this.body.position.set(position.x, position.y, position.z);
     this.body.quaternion.set(quaternion.x, quaternion.y, quaternion.z, quaternion.w);
     this.body.aabbNeedsUpdate = true;
+    this.refreshPlace();
+  }
+
+  /** To be called after the owner has moved `g`. */
+  refreshPlace(): void {
     this.pos.set(0, EYE_HEIGHT, 0).applyQuaternion(this.g.quaternion).add(this.g.position);
     this.syncParts();
   }
@@ -381,6 +386,17 @@ export class DestructibleStructure implements GameEntity {
 
   settle(): void {
     settleStructure(this);
+  }
+
+  /** Takes what is left of it out of the world, without a reward. */
+  remove(): void {
+    const { ctx, g, body, details, silhouette } = this;
+    this.alive = false;
+    ctx.physics.remove(body);
+    ctx.scene.remove(g);
+    details?.dispose();
+    for (const child of g.children) if ((child as InstancedMesh).isInstancedMesh) (child as InstancedMesh).dispose();
+    silhouette?.geometry.dispose();
   }
 
   update(dt: number): boolean {

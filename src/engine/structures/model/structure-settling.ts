@@ -1,5 +1,4 @@
 import { Vec3 } from 'cannon-es';
-import type { InstancedMesh } from 'three';
 import type { DebrisItem } from '../../contracts/debris';
 import type { DestructibleStructure } from './destructible-structure';
 import type { LoadVerdict, RoofEdge, RoofRule, StructurePart } from './structure-part';
@@ -33,7 +32,10 @@ export function settleStructure(structure: DestructibleStructure): void {
     hingeRoofFragments(structure, falls);
     if (falls.some(({ p }) => p.roof)) ctx.supportCollapse?.(structure);
   }
-  if (parts.size === 0 && structure.alive) endStructure(structure);
+  if (parts.size === 0 && structure.alive) {
+    structure.remove();
+    ctx.reward(structure.reward, structure.name);
+  }
 }
 
 function bringDown(structure: DestructibleStructure, part: StructurePart, { crush, edge }: LoadVerdict): SettleFall {
@@ -70,15 +72,4 @@ export function hingeRoofFragments(structure: DestructibleStructure, falls: read
 
 function underside({ wallTop, halfWidth, side, tan }: RoofRule, [x, z]: readonly [number, number]): Vec3 {
   return new Vec3(x, wallTop + (halfWidth - side * x) * tan, z);
-}
-
-function endStructure(structure: DestructibleStructure): void {
-  const { ctx, g, body, details, silhouette, reward, name } = structure;
-  structure.alive = false;
-  ctx.physics.remove(body);
-  ctx.scene.remove(g);
-  details?.dispose();
-  for (const child of g.children) if ((child as InstancedMesh).isInstancedMesh) (child as InstancedMesh).dispose();
-  silhouette?.geometry.dispose();
-  ctx.reward(reward, name);
 }

@@ -1,0 +1,178 @@
+import { Vector3 } from 'three';
+import { GRAVITY } from '../../../math/ballistics';
+import type { FlatPose, FrontierContext } from '../../contracts/structure-context';
+import type { FuelTank } from '../buildings/fuel-tank';
+import { DestructibleStructure, type StructureSnapshot } from '../model/destructible-structure';
+import { followBody, looseBody } from '../model/loose-structure';
+import {
+  countStanding,
+  ENGINES_NEEDED,
+  isReadyToLaunch,
+  type LaunchPad,
+  type PoweredStructure,
+} from './launch-readiness';
+import { buildRocketParts } from './rocket-parts';
+
+export interface ServicedPad extends LaunchPad {
+  /** The arm that holds the rocket until it goes. */
+  arm: number;
+}
+
+export type RocketPhase = 'idle' | 'countdown' | 'launch' | 'aborted' | 'falling' | 'wreck' | 'departed';
+
+export interface RocketSnapshot extends StructureSnapshot {
+  phase: RocketPhase;
+  countdown: number;
+  flightAge: number;
+  /** Those that still stand. */
+  stages: number;
+  engines: number;
+}
+
+const MASS = 52000; // kg
+/** From the rocket's origin up to its centre of mass, m. */
+const CENTRE_HEIGHT = 27;
+const THRUST = 1.65; // times its weight
+const WAKING_DISTANCE = 165; // m from the player
+const IGNITION = 4; // s before the launch
+const FLIGHT = 28; // s until it has left for space
+const ARM_PUSH = new Vector3(7, 1, 0);
+const TIPPING_PUSH = new Vector3(140000, 0, 50000); // N·s
+const TIPPING_HEIGHT = 18; // m
+const GROUNDED = 8; // m from the centre of mass to the ground
+
+const thrust = new Vector3();
+
+/** Counts down when the player comes near, and flies unless its power, its fuel or its supports go first. */
+export class SpaceportRocket extends DestructibleStructure {
+  static override readonly className = 'SpaceportRocket';
+  declare readonly ctx: FrontierContext;
+
+  pad: ServicedPad;
+  fuel: FuelTank;
+  generator: PoweredStructure;
+  phase: RocketPhase = 'idle';
+  /** s; a mission may set it before the start. */
+  countdown = 24;
+  /** Seconds since the rocket came off the pad. */
+  flightAge = 0;
+  offset = CENTRE_HEIGHT;
+  stages: number[];
+  core: number;
+  engines: number[];
+  skin: number[];
+
+  constructor(ctx: FrontierContext, pose: FlatPose, pad: ServicedPad, fuel: FuelTank, generator: PoweredStructure) {
+    super(ctx, { ...pose, kind: 'rocket', name: 'ЗАПУСК ОТМЕНЁН', reward: 900 });
+    this.pad = pad;
+    this.fuel = fuel;
+    this.generator = generator;
+    const { stages, core, engines, skin } = buildRocketParts(this);
+    this.stages = stages;
+    this.core = core;
+    this.engines = engines;
+    this.skin = skin;
+    this.landmark = true;
+    this.batch();
+  }
+
+  ready(): boolean {
+    return isReadyToLaunch(this);
+  }
+
+  /** False when the rocket isn't waiting, or has nothing to fly with. */
+  start(): boolean {
+    if (this.phase !== 'idle' || !this.ready()) return false;
+    this.phase = 'countdown';
+    this.ctx.message('ЦАРЬ-ГОРА: ДО ЗАПУСКА 24 СЕКУНД');
+    return true;
+  }
+
+  /** The rocket leaves the pad, up or down. */
+  dynamic(phase: 'launch' | 'falling'): void {
+    this.phase = phase;
+    looseBody(this, MASS, this.offset);
+    if (phase === 'falling') this.ctx.physics.impulse(this.body, this.above(TIPPING_HEIGHT), TIPPING_PUSH);
+  }
+
+  override update(dt: number): boolean {
+    if (!this.alive) return false;
+    this.checkDamage();
+    if (this.phase === 'idle' && this.ctx.player().distanceTo(this.pos) < WAKING_DISTANCE) this.start();
+    if (this.stands()) this.stepOnPad(dt);
+    if (!this.stands()) this.stepInFlight(dt);
+    return this.alive;
+  }
+
+  override snapshot(): RocketSnapshot {
+    const { phase, countdown, flightAge } = this;
+    const stages = countStanding(this, this.stages);
+    return { ...super.snapshot(), phase, countdown, flightAge, stages, engines: countStanding(this, this.engines) };
+  }
+
+  private stands(): boolean {
+    return this.phase === 'idle' || this.phase === 'countdown' || this.phase === 'aborted';
+  }
+
+  private checkDamage(): void {
+    if ((this.stands() || this.phase === 'launch') && countStanding(this, this.stages) < this.stages.length) {
+      if (this.body.mass === 0) this.dynamic('falling');
+      this.phase = 'falling';
+      this.ctx.message('РАКЕТА: СТУПЕНЬ РАЗРУШЕНА');
+    }
+    if (this.phase === 'launch' && countStanding(this, this.engines) < ENGINES_NEEDED) {
+      this.phase = 'falling';
+      this.ctx.message('ТЯГИ НЕ ХВАТАЕТ');
+    }
+  }
+
+  private stepOnPad(dt: number): void {
+    const { pad, ctx } = this;
+    if (!pad.parts.has(pad.deck)) {
+      this.dynamic('falling');
+      ctx.message('РАКЕТА ПОТЕРЯЛА ОПОРУ');
+    } else if (this.phase === 'countdown') {
+      if (this.ready()) this.countDown(dt);
+      else {
+        this.phase = 'aborted';
+        ctx.message('ЗАПУСК СОРВАН: ТОПЛИВО ИЛИ ПИТАНИЕ');
+      }
+    }
+  }
+
+  private countDown(dt: number): void {
+    const { pad, ctx } = this;
+    this.countdown -= dt;
+    if (this.countdown < IGNITION) ctx.flare(this.g.position, dt, this.countdown);
+    if (this.countdown > 0) return;
+    pad.release(pad.arm, ARM_PUSH);
+    this.dynamic('launch');
+    ctx.message('ЦАРЬ-ГОРА: ПОЕХАЛИ');
+  }
+
+  private stepInFlight(dt: number): void {
+    const { ctx, body } = this;
+    this.flightAge += dt;
+    followBody(this, this.offset);
+    if (this.phase === 'launch' && this.parts.has(this.core) && !ctx.surface) {
+      thrust.set(0, MASS * GRAVITY * THRUST, 0).applyQuaternion(this.g.quaternion);
+      body.force.set(body.force.x + thrust.x, body.force.y + thrust.y, body.force.z + thrust.z);
+      ctx.flare(this.g.position, dt, this.flightAge);
+    }
+    const height = body.position.y - ctx.ground(body.position.x, body.position.z);
+    if (this.phase === 'falling' && this.flightAge > 2 && height < GROUNDED) {
+      this.phase = 'wreck';
+      body.allowSleep = true;
+      ctx.explode(this.above(4), 32, 130, 1.5);
+    }
+    if (this.phase === 'launch' && this.flightAge > FLIGHT) {
+      this.phase = 'departed';
+      this.remove();
+      ctx.reward(600, 'РАКЕТА ВЫШЛА В КОСМОС');
+    }
+  }
+
+  private above(height: number): Vector3 {
+    return new Vector3(0, height, 0).applyQuaternion(this.g.quaternion).add(this.g.position);
+  }
+}
