@@ -1,78 +1,85 @@
-import { Body, Box, ConvexPolyhedron, type Quaternion, Vec3, World } from 'cannon-es';
 import { Scene, Vector3 } from 'three';
-import type { DebrisItem } from '../../../src/engine/contracts/debris';
+import { DebrisPool } from '../../../src/engine/combat/debris/debris-pool';
+import { DebrisRelease } from '../../../src/engine/combat/debris/detach-debris';
+import { TerrainPhysics } from '../../../src/engine/combat/physics/terrain-physics';
 import type { GameEntity } from '../../../src/engine/contracts/game-entity';
-import type { BodyKit } from '../../../src/engine/contracts/physics-host';
-import type { StructureContext } from '../../../src/engine/contracts/structure-context';
+import type { FrontierContext, StructureContext } from '../../../src/engine/contracts/structure-context';
+import { GameplayRandom } from '../../../src/math/random-streams';
 
-const vec = ({ x, y, z }: { x: number; y: number; z: number }) => new Vec3(x, y, z);
+const STEP = 1 / 60;
+const CELLS = 80;
+const CELL = 5;
 
-/** Bodies and shapes as the game makes them, without a step: blasts reach everything, hinges are only noted. */
-export function plainBodies(hinges: unknown[] = []): BodyKit {
-  const world = new World();
-  const kit: Partial<BodyKit> = {
-    world,
-    compound(position, quaternion) {
-      const body = new Body({ mass: 0, position: vec(position), quaternion: quaternion as Quaternion });
-      world.addBody(body);
-      return body;
-    },
-    block(body, size, offset, quaternion) {
-      const shape = new Box(vec(size).scale(0.5));
-      body.addShape(shape, vec(offset), quaternion as Quaternion);
-      return shape;
-    },
-    convex(body, scale, offset, quaternion, { vertices, faces }) {
-      const corners = vertices.map(([x, y, z]) => new Vec3(x * scale.x, y * scale.y, z * scale.z));
-      const shape = new ConvexPolyhedron({ vertices: corners, faces: faces.map((face) => [...face]) });
-      body.addShape(shape, vec(offset), quaternion as Quaternion);
-      return shape;
-    },
-    removeBlock: (body, shape) => void body.removeShape(shape),
-    remove: (body) => void (body && world.removeBody(body)),
-    blastExposures: () => new Map(),
-    temporaryHinge(body) {
-      hinges.push(body);
-      return undefined;
-    },
-    links: {
-      max: 16,
-      links: [],
-      dropBody() {},
-      hinge(dynamic, _anchor, a, b, alive) {
-        hinges.push({ a: a.toArray(), b: b.toArray(), alive: alive() });
-        return { dynamic } as never;
-      },
-    },
-  };
-  return kit as BodyKit;
-}
-
-/** A world of one structure that writes down what the structure asks of it. */
-export function structureYard(physics = plainBodies()) {
+/** Level ground, 400 m wide, on which structures stand, break and burn; it writes down what they ask of the world. */
+export function structureYard() {
   const scene = new Scene();
-  const debris: DebrisItem[] = [];
+  const physics = new TerrainPhysics(new Float32Array((CELLS + 1) ** 2), CELLS, (CELLS * CELL) / 2, CELL);
+  const pool = new DebrisPool({ scene, physics });
+  const random = new GameplayRandom(1);
+  const { detachDebris } = new DebrisRelease({ scene, pool, random, cloneTankPaint: (paint) => paint });
+  const entities: GameEntity[] = [];
   const rewards: [number, string | undefined][] = [];
   const messages: string[] = [];
   const explosions: { position: Vector3; radius: number; damage: number }[] = [];
-  const entities: GameEntity[] = [];
+  const player = new Vector3(0, 0, 190);
+
   const context: StructureContext = {
     scene,
     physics,
     height: () => 0,
     register: (entity) => void entities.push(entity),
+    detach: detachDebris,
     reward: (points, text) => void rewards.push([points, text]),
     message: (text) => void messages.push(text),
     explode({ x, y, z }, radius, damage) {
-      explosions.push({ position: new Vector3(x, y, z), radius, damage });
+      const position = new Vector3(x, y, z);
+      explosions.push({ position, radius, damage });
+      for (const entity of entities) {
+        if (entity.alive && entity.pos.distanceTo(position) < radius + entity.radius)
+          entity.blast?.(position, radius, damage);
+      }
       return true;
     },
-    detach(m, velocity) {
-      scene.attach(m);
-      const item = { m, v: { ...velocity }, body: new Body({ mass: 1 }) } as unknown as DebrisItem;
-      debris.push(item);
-      return item;
+    fire(point, dt) {
+      for (const entity of entities) if (entity.alive) entity.heat?.(new Vector3(point.x, point.y, point.z), dt);
     },
   };
-  return { context, scene, debris, rewards, messages, explosions, entities };
+  const shots: { from: Vector3; to: Vector3; damage?: number }[] = [];
+  const flares: number[] = [];
+  const frontier: FrontierContext = {
+    ...context,
+    player: () => player,
+    ground: () => 0,
+    hostile: () => true,
+    sight: () => true,
+    shoot: (from, to, damage) => void shots.push({ from: from.clone(), to: to.clone(), damage }),
+    flare: (_point, _dt, age) => void flares.push(age),
+    steam: () => void flares.push(0),
+  };
+
+  /** Runs the yard for some seconds. */
+  const step = (seconds: number): void => {
+    for (let count = Math.round(seconds / STEP); count > 0; count--) {
+      physics.step(STEP);
+      for (const entity of entities) if (entity.alive || entity.burnTime) entity.update?.(STEP);
+      pool.update(STEP);
+    }
+  };
+  return {
+    scene,
+    physics,
+    debris: pool.items,
+    context,
+    frontier,
+    player,
+    entities,
+    rewards,
+    messages,
+    explosions,
+    shots,
+    flares,
+    step,
+  };
 }
+
+export const at = (x: number, y: number, z: number): Vector3 => new Vector3(x, y, z);

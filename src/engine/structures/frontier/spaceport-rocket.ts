@@ -146,6 +146,8 @@ export class SpaceportRocket extends DestructibleStructure {
     if (this.countdown < IGNITION) ctx.flare(this.g.position, dt, this.countdown);
     if (this.countdown > 0) return;
     pad.release(pad.arm, ARM_PUSH);
+    // Cable and connector go with the arm, or the rocket would catch on them.
+    pad.settle();
     this.dynamic('launch');
     ctx.message('ЦАРЬ-ГОРА: ПОЕХАЛИ');
   }

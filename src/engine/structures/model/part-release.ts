@@ -1,21 +1,13 @@
 import { Group, Matrix4, Mesh, type Object3D, Quaternion, Vector3 } from 'three';
 import type { Point3 } from '../../../math/vectors';
 import type { DebrisItem } from '../../contracts/debris';
+import type { FragmentMarks } from '../../contracts/fragment-marks';
 import type { ChainInfo } from '../../contracts/game-entity';
-import type { ConvexData } from '../../contracts/physics-host';
 import type { DestructibleStructure } from './destructible-structure';
 import { STRUCTURE_GEOMETRIES } from './structure-geometry';
 import type { StructurePart } from './structure-part';
 
 export type ReleaseCause = 'blast' | 'impact' | 'crush' | 'support-loss';
-
-/** One member of a group that falls as one body: its place is relative to the group. */
-export interface CompoundPiece {
-  size: Vector3;
-  position: Vector3;
-  quaternion: Quaternion;
-  convex?: ConvexData;
-}
 
 /** kg/m³ where a part names no other. */
 const USUAL_DENSITY = 70;
@@ -109,15 +101,16 @@ function releaseRigidGroup(
   group.updateWorldMatrix(true, false);
   for (const { m } of members) group.attach(m);
 
-  group.userData.debrisMass = weight;
-  group.userData.compoundDebris = members.map(
-    ({ m, convex }): CompoundPiece => ({
-      size: m.scale.clone(),
-      position: m.position.clone(),
-      quaternion: m.quaternion.clone(),
+  const marks: FragmentMarks = {
+    debrisMass: weight,
+    compoundDebris: members.map(({ m, convex }) => ({
+      size: m.scale.toArray(),
+      position: m.position.toArray(),
+      quaternion: m.quaternion.toArray(),
       convex,
-    }),
-  );
+    })),
+  };
+  Object.assign(group.userData, marks);
   const item = ctx.detach(group, velocity, 0, chainOf(structure));
   if (item.body && part.supportHinge) {
     g.updateWorldMatrix(true, false);

@@ -4,13 +4,11 @@ import { DestructibleStructure } from '../../../../src/engine/structures/model/d
 import { siteContext } from '../../../../src/engine/structures/model/site-context';
 import { HALF_GABLE_PRISM } from '../../../../src/engine/structures/model/structure-geometry';
 import type { StructurePart } from '../../../../src/engine/structures/model/structure-part';
-import { plainBodies, structureYard } from '../structure-yard';
-
-const at = (x: number, y: number, z: number) => new Vector3(x, y, z);
+import { at, structureYard } from '../structure-yard';
 
 /** A table: four legs and a top that needs two of them, 10 m east of the origin. */
-function table(kind = 'structure', physics = plainBodies()) {
-  const yard = structureYard(physics);
+function table(kind = 'structure') {
+  const yard = structureYard();
   const structure = new DestructibleStructure(yard.context, { x: 10, y: 0, z: 0, kind, name: 'СТОЛ', reward: 50 });
   const legs = [-1, 1].flatMap((x) =>
     [-1, 1].map((z) => structure.part(0x555555, [0.4, 2, 0.4], [x, 1, z], { hp: 10 })),
@@ -81,7 +79,7 @@ test('a blast weakens by distance and cover, and throws what it breaks away and 
   expect([near?.hp, far?.hp]).toEqual([expect.closeTo(1), expect.closeTo(9.4)]);
   structure.blast(at(9, 1, -1), 1.9, 200);
   expect(debris).toHaveLength(1);
-  expect(debris[0]?.v).toMatchObject({ x: 0, y: 3, z: 0 });
+  expect(debris[0]?.v).toMatchObject({ x: 0, y: expect.closeTo(3 * 1.3), z: 0 });
 });
 
 test('a blow tells how many parts it cost, and passes its chain on to them', () => {
@@ -110,8 +108,7 @@ test('a blow tells how many parts it cost, and passes its chain on to them', () 
 });
 
 test('parts that belong together leave as one body, hinged where they stood', () => {
-  const hinges: unknown[] = [];
-  const { context, debris } = structureYard(plainBodies(hinges));
+  const { context, debris, physics } = structureYard();
   const tree = new DestructibleStructure(context, { x: 0, y: 0, z: 0, kind: 'tree' });
   const trunk = tree.part(0, [1, 10, 1], [0, 5, 0], { density: 100 });
   const crown = tree.part(0, [5, 2, 5], [0, 11, 0], { density: 20 });
@@ -124,13 +121,13 @@ test('parts that belong together leave as one body, hinged where they stood', ()
   });
   tree.batch();
   tree.release(trunk);
-  expect([debris.length, tree.parts.size, hinges.length]).toEqual([1, 0, 1]);
+  expect([debris.length, tree.parts.size, physics.links.links.length]).toEqual([1, 0, 1]);
   const group = debris[0]?.m as Group;
   expect(group.userData.debrisMass).toBeCloseTo(2000);
   expect(group.position.y).toBeCloseTo(8);
-  expect(group.userData.compoundDebris.map((piece: { position: Vector3 }) => Math.round(piece.position.y))).toEqual([
-    -3, 3,
-  ]);
+  expect(
+    group.userData.compoundDebris.map((piece: { position: number[] }) => Math.round(piece.position[1] as number)),
+  ).toEqual([-3, 3]);
 });
 
 test("a house's masonry crumbles, other structures break where they are told to", () => {
