@@ -168,8 +168,7 @@ export interface KorvantGame {
   closeReplay(): void;
   key(code: string, down: boolean): void;
   aim(dx: number, dy: number): void;
-  /** What the active further world answers. */
-  fire(heavy?: boolean): unknown;
+  fire(heavy?: boolean): void;
   laser(held: boolean): boolean;
   cancelLaser(reason?: string): true;
   move(throttle?: number, steer?: number): void;
@@ -180,8 +179,7 @@ export interface KorvantGame {
   cycleSkin(): SkinId;
   cycleRoundSkin(): RoundSkinId;
   winch(): boolean;
-  /** Undefined for a round that can't be chosen. */
-  ammo(id: AmmoId): AmmoId | undefined;
+  ammo(id: AmmoId): AmmoId;
   follow(): boolean;
   power(value?: number): number;
   quality(value?: unknown): QualityLevel;

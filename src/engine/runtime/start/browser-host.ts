@@ -1,6 +1,6 @@
 import {
   NeutralToneMapping,
-  PCFSoftShadowMap,
+  PCFShadowMap,
   PMREMGenerator,
   SRGBColorSpace,
   type Texture,
@@ -14,6 +14,7 @@ import type { TextStore } from '../../../store/safe-storage';
 import type { KorvantConfig } from '../../../store/start-selection';
 import type { EngineHost, SceneRenderer } from '../../contracts/engine-host';
 import { BrowserPage } from './browser-page';
+import { softenMatteLight } from './matte-light';
 
 declare global {
   interface Window {
@@ -50,11 +51,12 @@ export function browserHost({ forms, storage }: PageSupplies): EngineHost {
     },
 
     createRenderer({ antialias, pixelRatio }): SceneRenderer {
+      softenMatteLight();
       native = new WebGLRenderer({ canvas, antialias, powerPreference: 'high-performance' });
       native.setPixelRatio(pixelRatio);
       native.setSize(innerWidth, innerHeight);
       native.shadowMap.enabled = true;
-      native.shadowMap.type = PCFSoftShadowMap;
+      native.shadowMap.type = PCFShadowMap;
       native.outputColorSpace = SRGBColorSpace;
       native.toneMapping = NeutralToneMapping;
       native.toneMappingExposure = 1.04;

@@ -1,0 +1,136 @@
+import { BufferAttribute, BufferGeometry, DynamicDrawUsage, Mesh, MeshBasicMaterial, type Object3D } from 'three';
+import { clamp } from '../../../math/scalars';
+import type { HeightAt } from '../../contracts/ground-queries';
+
+/** One point of a decal before it is laid: metres from its middle, and its share of the decal's opacity. */
+export interface DecalPoint {
+  readonly x: number;
+  readonly z: number;
+  readonly strength: number;
+}
+
+export interface DecalShape {
+  readonly points: readonly DecalPoint[];
+  /** Three points each, counter-clockwise from above. */
+  readonly triangles: readonly number[];
+}
+
+export interface DecalLook {
+  readonly colour: number;
+  /** How far above the ground it lies, m. */
+  readonly lift: number;
+  /** Pulls the decal towards the camera, so that the ground never flickers through. */
+  readonly depthFactor: number;
+}
+
+/** Opacity steps smaller than this can't be seen and aren't sent to the graphics card. */
+const VISIBLE_STEP = 1 / 255;
+
+/** A fixed number of flat marks that follow the ground's folds; all of them are one draw. */
+export class DrapedDecals {
+  readonly mesh: Mesh<BufferGeometry, MeshBasicMaterial>;
+  readonly opacity: Float32Array;
+  private readonly drawnOpacity: Float32Array;
+  private readonly positions: BufferAttribute;
+  private readonly colours: BufferAttribute;
+  /** x, z, yaw and scale of each decal. */
+  private readonly poses: Float32Array;
+
+  constructor(
+    scene: Object3D,
+    readonly capacity: number,
+    private readonly shape: DecalShape,
+    private readonly look: DecalLook,
+    private readonly height: HeightAt,
+  ) {
+    const size = shape.points.length;
+    const geometry = new BufferGeometry();
+    this.positions = new BufferAttribute(new Float32Array(capacity * size * 3), 3).setUsage(DynamicDrawUsage);
+    this.colours = new BufferAttribute(new Float32Array(capacity * size * 4).fill(1), 4).setUsage(DynamicDrawUsage);
+    geometry.setAttribute('position', this.positions);
+    geometry.setAttribute('color', this.colours);
+    geometry.setIndex(
+      Array.from({ length: capacity }, (_, slot) => shape.triangles.map((point) => point + slot * size)).flat(),
+    );
+    this.mesh = new Mesh(
+      geometry,
+      new MeshBasicMaterial({
+        color: look.colour,
+        vertexColors: true,
+        transparent: true,
+        depthWrite: false,
+        polygonOffset: true,
+        polygonOffsetFactor: look.depthFactor,
+      }),
+    );
+    // The marks are strewn over the whole map.
+    this.mesh.frustumCulled = false;
+    this.mesh.visible = false;
+    this.opacity = new Float32Array(capacity);
+    this.drawnOpacity = new Float32Array(capacity);
+    this.poses = new Float32Array(capacity * 4);
+    scene.add(this.mesh);
+  }
+
+  /** Lays a decal; whatever the slot showed before is gone. */
+  lay(slot: number, x: number, z: number, yaw: number, scale: number, opacity: number): void {
+    this.poses.set([x, z, yaw, scale], slot * 4);
+    this.opacity[slot] = opacity;
+    this.drape(slot);
+    this.drawOpacity(slot);
+  }
+
+  fade(slot: number, opacity: number): void {
+    this.opacity[slot] = opacity;
+    const isVisibleStep = Math.abs(opacity - (this.drawnOpacity[slot] as number)) >= VISIBLE_STEP;
+    if (isVisibleStep || opacity === 0) this.drawOpacity(slot);
+  }
+
+  /** Lays the decals within the disc onto the ground as it is now. */
+  changed(x: number, z: number, radius: number): void {
+    for (let slot = 0; slot < this.capacity; slot++) {
+      if (this.opacity[slot] === 0) continue;
+      const reach = radius + (this.poses[slot * 4 + 3] as number) * 2;
+      if (Math.hypot((this.poses[slot * 4] as number) - x, (this.poses[slot * 4 + 1] as number) - z) < reach) {
+        this.drape(slot);
+      }
+    }
+  }
+
+  count(): number {
+    let shown = 0;
+    for (const opacity of this.opacity) if (opacity > 0) shown++;
+    return shown;
+  }
+
+  private drape(slot: number): void {
+    const { points } = this.shape;
+    const x = this.poses[slot * 4] as number;
+    const z = this.poses[slot * 4 + 1] as number;
+    const yaw = this.poses[slot * 4 + 2] as number;
+    const scale = this.poses[slot * 4 + 3] as number;
+    const middle = this.height(x, z);
+    const [cos, sin] = [Math.cos(yaw) * scale, Math.sin(yaw) * scale];
+    for (let index = 0; index < points.length; index++) {
+      const point = points[index] as DecalPoint;
+      const pointX = x + point.x * cos + point.z * sin;
+      const pointZ = z - point.x * sin + point.z * cos;
+      // At the edge of a rail deck a mark must not hang down to the valley.
+      const away = 0.2 + Math.hypot(point.x, point.z) * scale;
+      const height = clamp(this.height(pointX, pointZ), middle - away, middle + away);
+      this.positions.setXYZ(slot * points.length + index, pointX, height + this.look.lift, pointZ);
+    }
+    this.positions.needsUpdate = true;
+  }
+
+  private drawOpacity(slot: number): void {
+    const { points } = this.shape;
+    const opacity = this.opacity[slot] as number;
+    for (let index = 0; index < points.length; index++) {
+      this.colours.setW(slot * points.length + index, opacity * (points[index] as DecalPoint).strength);
+    }
+    this.drawnOpacity[slot] = opacity;
+    this.colours.needsUpdate = true;
+    this.mesh.visible = this.opacity.some((value) => value > 0);
+  }
+}

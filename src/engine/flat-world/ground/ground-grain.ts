@@ -1,0 +1,40 @@
+import type { MeshLambertMaterial, Texture } from 'three';
+
+/** The grain repeats every 11.76 m, out of step with the 5 m cells. */
+const REPEATS_PER_METRE = 0.085;
+
+/** Speckles a ground material: rock strongly, wet ground hardly. Each vertex brings its `groundRoughness`. */
+export function applyGroundGrain<M extends MeshLambertMaterial>(material: M, texture: Texture): M {
+  material.onBeforeCompile = (shader) => {
+    shader.uniforms.groundGrain = { value: texture };
+    shader.vertexShader = shader.vertexShader
+      .replace(
+        '#include <common>',
+        `#include <common>
+attribute float groundRoughness;
+varying float vGroundRoughness;
+varying vec2 vGrainPlace;`,
+      )
+      .replace(
+        '#include <project_vertex>',
+        `#include <project_vertex>
+vGroundRoughness = groundRoughness;
+vGrainPlace = (modelMatrix * vec4(transformed, 1.0)).xz * ${REPEATS_PER_METRE};`,
+      );
+    shader.fragmentShader = shader.fragmentShader
+      .replace(
+        '#include <common>',
+        `#include <common>
+uniform sampler2D groundGrain;
+varying float vGroundRoughness;
+varying vec2 vGrainPlace;`,
+      )
+      .replace(
+        '#include <color_fragment>',
+        `#include <color_fragment>
+diffuseColor.rgb *= 1.0 + vGroundRoughness * (texture2D(groundGrain, vGrainPlace).r - 0.5);`,
+      );
+  };
+  material.customProgramCacheKey = () => 'world-ground-grain-v2';
+  return material;
+}

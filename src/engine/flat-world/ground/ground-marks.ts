@@ -1,0 +1,116 @@
+import type { Object3D } from 'three';
+import type { PointXZ } from '../../../math/vectors';
+import type { HeightAt } from '../../contracts/ground-queries';
+import { type DecalPoint, type DecalShape, DrapedDecals } from './draped-decals';
+
+/** Prints fade over their last seconds. */
+const FADE_TIME = 8;
+const SCAR_OPACITY = 0.55;
+const SCAR_FADING = 0.004;
+
+/** The print of one track: 0.72 m wide, 2.25 m long. */
+const PRINT: DecalShape = {
+  points: [
+    { x: -0.36, z: -1.125, strength: 1 },
+    { x: -0.36, z: 1.125, strength: 1 },
+    { x: 0.36, z: 1.125, strength: 1 },
+    { x: 0.36, z: -1.125, strength: 1 },
+  ],
+  triangles: [0, 1, 2, 0, 2, 3],
+};
+
+/** Prints of tracks and scars of explosions, taken in turn from fixed pools: the oldest one makes room. */
+export class GroundMarks {
+  readonly playerTracks: number;
+  playerIndex = 0;
+  enemyIndex = 0;
+  scarIndex = 0;
+  private readonly prints: DrapedDecals;
+  private readonly scars: DrapedDecals;
+  /** Seconds left of each print. */
+  private readonly lives: Float32Array;
+
+  constructor(
+    scene: Object3D,
+    readonly height: HeightAt,
+    { tracks = 280, scars = 64, playerTracks = 180 } = {},
+  ) {
+    this.playerTracks = Math.min(playerTracks, tracks);
+    this.prints = new DrapedDecals(scene, tracks, PRINT, { colour: 0x201d16, lift: 0.12, depthFactor: -3 }, height);
+    this.scars = new DrapedDecals(scene, scars, scarShape(), { colour: 0x14100c, lift: 0.18, depthFactor: -4 }, height);
+    this.lives = new Float32Array(tracks);
+  }
+
+  /** Lays the print of one track; in wet ground it is deep, dark and lasts longer. */
+  stamp(x: number, z: number, yaw: number, deep = false, enemy = false): void {
+    const slot = this.nextPrint(enemy);
+    this.lives[slot] = deep ? 62 : 44;
+    this.prints.lay(slot, x, z, yaw, 1, deep ? 0.36 : 0.24);
+  }
+
+  scorch(position: PointXZ, size: number): void {
+    // Each scar is turned another way, so that no two look alike.
+    const turn = this.scarIndex * 2.4;
+    this.scars.lay(this.scarIndex++ % this.scars.capacity, position.x, position.z, turn, size, SCAR_OPACITY);
+  }
+
+  update(dt: number): void {
+    const { prints, scars, lives } = this;
+    const fading = Math.exp(-0.7 * dt);
+    for (let slot = 0; slot < prints.capacity; slot++) {
+      const opacity = prints.opacity[slot] as number;
+      if (opacity === 0) continue;
+      const life = (lives[slot] as number) - dt;
+      lives[slot] = life;
+      if (life <= 0) prints.fade(slot, 0);
+      else if (life < FADE_TIME) prints.fade(slot, opacity * fading);
+    }
+    for (let slot = 0; slot < scars.capacity; slot++) {
+      const opacity = scars.opacity[slot] as number;
+      if (opacity > 0) scars.fade(slot, Math.max(0, opacity - SCAR_FADING * dt));
+    }
+  }
+
+  /** Lets the marks within the disc settle on ground that has moved. */
+  changed(x: number, z: number, radius: number): void {
+    this.prints.changed(x, z, radius);
+    this.scars.changed(x, z, radius);
+  }
+
+  state(): { tracks: number; scars: number } {
+    return { tracks: this.prints.count(), scars: this.scars.count() };
+  }
+
+  private nextPrint(enemy: boolean): number {
+    const enemySlots = this.prints.capacity - this.playerTracks;
+    if (enemy && enemySlots > 0) return this.playerTracks + (this.enemyIndex++ % enemySlots);
+    return this.playerIndex++ % this.playerTracks;
+  }
+}
+
+/** A disc of radius 1 that frays towards its edge. */
+function scarShape(): DecalShape {
+  const segments = 14;
+  const rings = [
+    { radius: 0.3, strength: 1 },
+    { radius: 0.6, strength: 0.9 },
+    { radius: 1, strength: 0 },
+  ];
+  const points: DecalPoint[] = [{ x: 0, z: 0, strength: 1 }];
+  const triangles: number[] = [];
+  rings.forEach(({ radius, strength }, ring) => {
+    for (let segment = 0; segment < segments; segment++) {
+      const angle = (segment * 2 * Math.PI) / segments;
+      const frayed = radius * (1 + 0.16 * Math.sin(segment * 2.7 + ring));
+      points.push({ x: Math.sin(angle) * frayed, z: Math.cos(angle) * frayed, strength });
+      const outer = 1 + ring * segments + segment;
+      const outerNext = 1 + ring * segments + ((segment + 1) % segments);
+      if (ring === 0) triangles.push(0, outer, outerNext);
+      else {
+        triangles.push(outer - segments, outer, outerNext);
+        triangles.push(outer - segments, outerNext, outerNext - segments);
+      }
+    }
+  });
+  return { points, triangles };
+}

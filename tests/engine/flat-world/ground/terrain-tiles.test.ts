@@ -1,0 +1,84 @@
+import { Scene, Vector3 } from 'three';
+import { expect, test } from 'vitest';
+import { worldProfile } from '../../../../src/catalogues/maps';
+import { FlatGround } from '../../../../src/engine/flat-world/ground/flat-ground';
+import { type TerrainTile, TerrainTiles } from '../../../../src/engine/flat-world/ground/terrain-tiles';
+import { ValueNoise } from '../../../../src/math/noise';
+
+const ground = new FlatGround({ profile: worldProfile('classic'), seed: 5, noise: new ValueNoise(80), puddles: [] });
+
+function tilesOf(source: FlatGround): TerrainTiles {
+  const height = (x: number, z: number) => source.terrainHeight(x, z);
+  const { half, halfZ, segments, depthSegments, cell, terrainGeometry } = source;
+  return new TerrainTiles(new Scene(), { half, halfZ, segments, depthSegments, cell, height, source: terrainGeometry });
+}
+
+const trianglesOf = (tiles: TerrainTiles, tile: TerrainTile, level: number): number =>
+  tiles.geometry(tile, level).getAttribute('position').count / 3;
+
+/** The points of a tile on the line x = 0 of its grid, as text. */
+function pointsAt(tiles: TerrainTiles, tile: TerrainTile, level: number, x: number): Set<string> {
+  const positions = tiles.geometry(tile, level).getAttribute('position');
+  const found = new Set<string>();
+  for (let index = 0; index < positions.count; index++) {
+    if (positions.getX(index) === x) found.add(`${positions.getY(index)} ${positions.getZ(index)}`);
+  }
+  return found;
+}
+
+test('a tile is cut into as many triangles as its level asks for', () => {
+  const tiles = tilesOf(ground);
+  const [tile] = tiles.tiles as [TerrainTile];
+  expect(tiles.tiles).toHaveLength(25);
+  expect(tiles.tiles.at(-1)).toMatchObject({ i: 80, i1: 96, j1: 96 });
+  expect(trianglesOf(tiles, tile, 1)).toBe(800);
+  expect(trianglesOf(tiles, tile, 20)).toBe(80);
+});
+
+test('neighbours meet without cracks at any two levels', () => {
+  const tiles = tilesOf(ground);
+  const [left, right] = tiles.tiles as [TerrainTile, TerrainTile];
+  const seam = right.i * 5 - 240;
+  const fine = pointsAt(tiles, left, 1, seam);
+  expect(fine.size).toBe(21);
+  for (const level of [2, 4, 20]) expect(pointsAt(tiles, right, level, seam)).toEqual(fine);
+});
+
+test('every triangle faces up and has the colour of the ground under it', () => {
+  const tiles = tilesOf(ground);
+  for (const level of [1, 2, 4, 20]) {
+    const normals = tiles.geometry(tiles.tiles[7] as TerrainTile, level).getAttribute('normal');
+    for (let index = 0; index < normals.count; index++) expect(normals.getY(index)).toBeGreaterThan(0);
+  }
+  const fine = tiles.geometry(tiles.tiles[0] as TerrainTile, 1).getAttribute('color').array;
+  expect(fine.slice(0, 18)).toEqual(ground.terrainGeometry.getAttribute('color').array.slice(0, 18));
+});
+
+test('tiles are fine near the camera and at the shore, and one block each behind the fog', () => {
+  const tiles = tilesOf(ground);
+  const dry = tiles.tiles[12] as TerrainTile;
+  dry.shore = false;
+  const at = (distance: number) => new Vector3(dry.centre.x - dry.extent.x - distance, 9, dry.centre.z);
+  const levelAt = (distance: number, far = 2000, direction = new Vector3(1, 0, 0)) => {
+    tiles.update(at(distance), 2, { direction, far });
+    return dry.level;
+  };
+  expect([100, 250, 500].map((distance) => levelAt(distance))).toEqual([1, 2, 4]);
+  expect(levelAt(250, 240)).toBe(20);
+  expect(levelAt(250, 240, new Vector3(-1, 0, 0))).toBe(2);
+  dry.shore = true;
+  expect(levelAt(250)).toBe(1);
+});
+
+test('only the tiles that touch a change are cut again', () => {
+  const own = new FlatGround({ profile: worldProfile('classic'), seed: 5, noise: new ValueNoise(80), puddles: [] });
+  const tiles = tilesOf(own);
+  own.followers.tiles = tiles;
+  const before = tiles.tiles.map((tile) => tile.mesh.geometry.getAttribute('position').array.slice());
+  const range = own.reshape(-140, -190, 1, (x, _z, height) => (x === -140 ? height + 3 : undefined));
+  own.refresh(...range);
+  const cutAgain = tiles.tiles.flatMap((tile, index) =>
+    tile.mesh.geometry.getAttribute('position').array.some((value, at) => value !== before[index]?.[at]) ? [index] : [],
+  );
+  expect(cutAgain).toEqual([0, 1]);
+});
