@@ -1,0 +1,173 @@
+import { Vector3 } from 'three';
+import type { Point3 } from '../../../math/vectors';
+import type { FleetForms } from '../../../models/fleet-forms';
+import type { MeshKit } from '../../../models/mesh-kit';
+import type { BattleContext } from '../../contracts/battle-context';
+import type { FlatTerrain } from '../../contracts/flat-terrain';
+import type { GameEntity } from '../../contracts/game-entity';
+import type {
+  CoopContext,
+  FrontierContext,
+  LandmarkContext,
+  StructureContext,
+  TrafficContext,
+  YardContext,
+} from '../../contracts/structure-context';
+import { climateAt } from '../../flat-world/ground/climates';
+
+export interface StructureContextParts {
+  battle: BattleContext;
+  terrain: FlatTerrain;
+  forms: FleetForms;
+  meshKit: MeshKit;
+  profile: Parameters<typeof climateAt>[0];
+  lineOfSight(from: Vector3, to: Vector3): boolean;
+  fireDamage: NonNullable<StructureContext['fire']>;
+  /** Cars that shoot wait for the second wave, except where the player came to fight. */
+  trafficMayShoot(): boolean;
+  /** A living train car is within so many metres. */
+  trainNear(point: Point3, distance: number): boolean;
+}
+
+/** A replay of a collapse is worth keeping only where the player could see it, m. */
+const SEEN_COLLAPSE = 150;
+const TRAIN_NEAR = 70;
+/** A rocket's exhaust burns a tank this near, m. */
+const EXHAUST_REACH = 11;
+
+const above = new Vector3();
+const velocity = new Vector3();
+
+/** True `rate` times in a second of something's age. */
+function beats(age: number, dt: number, rate: number): boolean {
+  return Math.floor(rate * age) !== Math.floor(rate * (age - dt));
+}
+
+/** The ways in which everything that stands, drives and hatches on the flat map reaches its world. */
+export class StructureContexts {
+  constructor(private readonly parts: StructureContextParts) {}
+
+  structure(): StructureContext {
+    const { battle, terrain, forms, fireDamage } = this.parts;
+    const { scene, physics, registry, feed, explode, detach } = battle;
+    return {
+      scene,
+      physics,
+      forms,
+      height: (x, z) => terrain.terrainHeight(x, z),
+      register(entity) {
+        registry.entities.push(entity);
+        registry.updatables.push(entity as GameEntity & { update(dt: number): boolean | undefined });
+      },
+      detach,
+      explode,
+      reward: (points, text) => feed.reward(points, text),
+      message: (text) => feed.message(text),
+      fire: fireDamage,
+      supportCollapse({ pos }) {
+        const { run, player, replay } = battle;
+        if (!run.started || run.paused || pos.distanceTo(player.pos) > SEEN_COLLAPSE) return;
+        replay.mark(pos, { tail: 4 });
+      },
+    };
+  }
+
+  landmark(): LandmarkContext {
+    const { effects } = this.parts.battle;
+    return {
+      ...this.structure(),
+      ...this.watcher({ damage: 15, speed: 110, radius: 6, size: 0.4 }),
+      flare(position, dt, age) {
+        if (!beats(age, dt, 10)) return;
+        effects.firePuff(above.copy(position).setY(position.y - 1), 2);
+        effects.smokePuff(position, 2.5);
+      },
+    };
+  }
+
+  frontier(): FrontierContext {
+    const { effects, player, playerSpec } = this.parts.battle;
+    return {
+      ...this.structure(),
+      ...this.watcher({ damage: 18, speed: 105, radius: 5, size: 0.4 }),
+      steam: (position) => effects.smokePuff(position, 2),
+      flare(position, dt, age) {
+        if (beats(age, dt, 14)) {
+          effects.firePuff(above.copy(position).setY(position.y - 1), 3.5);
+          effects.smokePuff(above.copy(position).setY(position.y + 0.8), 4.2);
+        }
+        if (!player.alive || above.copy(position).distanceTo(player.pos) > EXHAUST_REACH) return;
+        player.damage(dt * 18 * playerSpec.fire, 'СТАРТОВАЯ СТРУЯ');
+      },
+    };
+  }
+
+  coop(): CoopContext {
+    const { battle, terrain } = this.parts;
+    return {
+      ...this.structure(),
+      normal: (x, z) => terrain.terrainNormal(x, z),
+      registerBird: (bird) => void battle.registry.entities.push(bird),
+      registerFlock: (flock) => void battle.registry.updatables.push(flock),
+    };
+  }
+
+  /** `recycle` takes back a piece that the yard builds up again. */
+  yard(position: Vector3, recycle: YardContext['recycle']): YardContext {
+    const { scene, physics, height, register, detach } = this.structure();
+    return { scene, physics, position, ground: height as YardContext['ground'], register, detach, recycle };
+  }
+
+  traffic(): TrafficContext {
+    const { battle, terrain, meshKit, profile, trafficMayShoot, trainNear } = this.parts;
+    const { scene, physics, registry, feed, explode, detach, random, player } = battle;
+    return {
+      ...meshKit,
+      scene,
+      physics,
+      random: (from, to) => random.range(from, to),
+      randomInt: (from, to) => random.int(from, to),
+      ground: (x, z) => terrain.heightWithDeck(x, z),
+      normal: (x, z) => terrain.terrainNormal(x, z),
+      canDrive: (x, z) => terrain.insideDrivableArea(x, z),
+      climate: (x, z) => climateAt(profile, x, z),
+      physicalNear: (point) => trainNear(point, TRAIN_NEAR),
+      player: () => player.pos,
+      hostile: () => battle.hostile() && trafficMayShoot(),
+      register(vehicle) {
+        registry.entities.push(vehicle);
+        if (vehicle.patrol) registry.updatables.push(vehicle as typeof vehicle & { update(dt: number): boolean });
+      },
+      detach,
+      explode,
+      reward: (points, text) => feed.reward(points, text),
+      burn: ({ x, y, z }) => void registry.hazards.push({ p: new Vector3(x, y, z), t: 20, s: 2.2, hazard: true }),
+      shoot: (from, to) => this.shell(from, to, { damage: 9, speed: 90, radius: 4, size: 0.3 }),
+    };
+  }
+
+  private watcher(gun: Shell): Pick<LandmarkContext, 'player' | 'ground' | 'hostile' | 'sight' | 'shoot'> {
+    const { battle, terrain, lineOfSight } = this.parts;
+    return {
+      player: () => battle.player.pos,
+      ground: (x, z) => terrain.heightWithDeck(x, z),
+      hostile: () => battle.hostile(),
+      sight: lineOfSight,
+      shoot: (from, to, damage = gun.damage) => this.shell(from, to, { ...gun, damage }),
+    };
+  }
+
+  private shell(from: Vector3, to: Vector3, { damage, speed, radius, size }: Shell): void {
+    velocity.subVectors(to, from).setLength(speed);
+    this.parts.battle.spawnSimpleShot(from, velocity, 'e', damage, radius, size);
+  }
+}
+
+interface Shell {
+  damage: number;
+  /** m/s */
+  speed: number;
+  /** Of the blast, m. */
+  radius: number;
+  size: number;
+}
