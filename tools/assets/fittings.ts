@@ -1,4 +1,4 @@
-import { type Coat, type Pair, type Sculptor, type Triple, underside } from './sculptor.ts';
+import { type Coat, type Sculptor, type Triple, underside } from './sculptor.ts';
 
 /** What keeps its colour under every skin. */
 export const colours = {
@@ -59,10 +59,7 @@ export function periscope(body: Sculptor, [x, y, z]: Triple, yaw = 0, size = 1):
     colours.glass,
     [0.22 * size, 0.08 * size, 0.02],
     [x + Math.sin(yaw) * ahead, y + 0.09 * size, z + Math.cos(yaw) * ahead],
-    {
-      turn,
-      bevel: 0,
-    },
+    { turn, bevel: 0 },
   );
 }
 
@@ -164,13 +161,7 @@ export function towHook(body: Sculptor, [x, y, z]: Triple, ahead: 1 | -1): void 
 export function shovel(body: Sculptor, [x, y, z]: Triple): void {
   body.block(colours.wood, [0.06, 0.06, 1.15], [x, y + 0.05, z - 0.3], { bevel: 0, face: underside });
   body.block(colours.wood, [0.2, 0.06, 0.07], [x, y + 0.05, z - 0.9], { bevel: 0, face: underside });
-  const blade: Pair[] = [
-    [-0.13, 0.22],
-    [0.13, 0.22],
-    [0.14, 0.45],
-    [0, 0.66],
-    [-0.14, 0.45],
-  ];
+  const blade = '-0.13 0.22, 0.13 0.22, 0.14 0.45, 0 0.66, -0.14 0.45';
   body.loft(colours.steel, blade, 0.02, blade, 0.06, { at: [x, y, z], bevel: 0, face: underside });
   for (const along of [-0.7, 0.05]) {
     body.block(colours.darkSteel, [0.14, 0.1, 0.07], [x, y + 0.05, z + along], { bevel: 0, face: underside });
@@ -179,18 +170,10 @@ export function shovel(body: Sculptor, [x, y, z]: Triple): void {
 
 export function pickaxe(body: Sculptor, [x, y, z]: Triple): void {
   body.block(colours.wood, [0.07, 0.06, 1.2], [x, y + 0.05, z], { bevel: 0, face: underside });
-  body.solid(
-    colours.steel,
-    [
-      [-0.42, 0.02, 0.4],
-      [0, 0.02, 0.6],
-      [0.42, 0.02, 0.4],
-      [0, 0.02, 0.48],
-      [0, 0.1, 0.6],
-      [0, 0.1, 0.48],
-    ],
-    { at: [x, y, z], bevel: 0 },
-  );
+  body.solid(colours.steel, '-0.31 0.02 0.42, 0 0.02 0.6, 0.31 0.02 0.42, 0 0.02 0.48, 0 0.1 0.6, 0 0.1 0.48', {
+    at: [x, y, z],
+    bevel: 0,
+  });
   body.block(colours.darkSteel, [0.14, 0.1, 0.07], [x, y + 0.05, z - 0.35], { bevel: 0, face: underside });
 }
 
@@ -206,10 +189,7 @@ export function aerial(body: Sculptor, [x, y, z]: Triple, height: number): void 
       [0, height],
     ],
     5,
-    {
-      at: [x, y, z],
-      turn: [-0.1, 0, 0],
-    },
+    { at: [x, y, z], turn: [-0.1, 0, 0] },
   );
 }
 

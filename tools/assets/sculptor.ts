@@ -10,6 +10,27 @@ export type Coat = keyof typeof markers | `#${string}`;
 export type Triple = readonly [number, number, number];
 export type Pair = readonly [number, number];
 
+/** Points as numbers, or written like those of a drawing: '-1.5 0, 1.5 0, 0 2.5'. */
+export type Points<Point extends Pair | Triple> = string | readonly Point[];
+
+export function pointsOf<Point extends Pair | Triple>(points: Points<Point>): readonly Point[] {
+  if (typeof points !== 'string') return points;
+  return points.split(',').map((point) => point.trim().split(' ').map(Number) as unknown as Point);
+}
+
+/** The plan of one side, as [x, z], at a height, with its mirror image. */
+export function storey(plan: Points<Pair>, y: number): Triple[] {
+  return bothSides(pointsOf(plan).map(([x, z]): Triple => [x, y, z]));
+}
+
+/** The points and their mirror images on the tank's other side. */
+export function bothSides(points: Points<Triple>): Triple[] {
+  return pointsOf(points).flatMap(([x, y, z]): Triple[] => [
+    [x, y, z],
+    [-x, y, z],
+  ]);
+}
+
 export interface PartOptions {
   /** Width of the cut along every edge, in metres. */
   bevel?: number;
@@ -33,13 +54,13 @@ export class Sculptor {
   private readonly faces: { polygon: Polygon; coat: Coat }[] = [];
 
   /** The smallest convex solid round some points. */
-  solid(coat: Coat, points: readonly Triple[], { bevel = 0.025, at, turn, face }: PartOptions = {}): this {
+  solid(coat: Coat, points: Points<Triple>, { bevel = 0.025, at, turn, face }: PartOptions = {}): this {
     const pose = new Matrix4().compose(
       new Vector3(...(at ?? [0, 0, 0])),
       new Quaternion().setFromEuler(new Euler(...(turn ?? [0, 0, 0]))),
       new Vector3(1, 1, 1),
     );
-    const placed = points.map((point) => new Vector3(...point).applyMatrix4(pose));
+    const placed = pointsOf(points).map((point) => new Vector3(...point).applyMatrix4(pose));
     this.addFaces(coat, convexPolygons(placed, bevel), face);
     return this;
   }
@@ -52,31 +73,27 @@ export class Sculptor {
   }
 
   /** A plate cut from the side: an outline of [z, y] from x0 to x1. */
-  profile(coat: Coat, outline: readonly Pair[], x0: number, x1: number, options: PartOptions = {}): this {
+  profile(coat: Coat, outline: Points<Pair>, x0: number, x1: number, options: PartOptions = {}): this {
     return this.solid(
       coat,
-      [x0, x1].flatMap((x) => outline.map(([z, y]): Triple => [x, y, z])),
+      [x0, x1].flatMap((x) => pointsOf(outline).map(([z, y]): Triple => [x, y, z])),
       options,
     );
   }
 
   /** A body that rises from one plan of [x, z] to another. */
-  loft(
-    coat: Coat,
-    low: readonly Pair[],
-    y0: number,
-    high: readonly Pair[],
-    y1: number,
-    options: PartOptions = {},
-  ): this {
-    const points = [...low.map(([x, z]): Triple => [x, y0, z]), ...high.map(([x, z]): Triple => [x, y1, z])];
+  loft(coat: Coat, low: Points<Pair>, y0: number, high: Points<Pair>, y1: number, options: PartOptions = {}): this {
+    const points = [
+      ...pointsOf(low).map(([x, z]): Triple => [x, y0, z]),
+      ...pointsOf(high).map(([x, z]): Triple => [x, y1, z]),
+    ];
     return this.solid(coat, points, options);
   }
 
   /** A turned part about the y axis: [radius, height] from the lower end to the upper one, a coat per ring. */
   lathe(
     coats: Coat | readonly Coat[],
-    rings: readonly Pair[],
+    profile: Points<Pair>,
     sides: number,
     { at = [0, 0, 0], turn = [0, 0, 0], face }: Omit<PartOptions, 'bevel'> = {},
   ): this {
@@ -90,6 +107,7 @@ export class Sculptor {
         const angle = ((side + 0.5) / sides) * Math.PI * 2;
         return new Vector3(radius * Math.sin(angle), height, radius * Math.cos(angle)).applyMatrix4(pose);
       });
+    const rings = pointsOf(profile);
     const loops = rings.map(ring);
     const coatOf = (index: number): Coat => (typeof coats === 'string' ? coats : (coats[index] ?? coats[0] ?? 'paint'));
     this.parts++;

@@ -1,6 +1,6 @@
 import { aerial, bolts, colours, hatch, periscope, pipe, toolbox, towHook } from './fittings.ts';
 import type { GearPlan } from './running-gear.ts';
-import { Sculptor, type Triple, underside } from './sculptor.ts';
+import { bothSides, type Coat, Sculptor, type Triple, underside } from './sculptor.ts';
 import type { TankPlan } from './tank-model.ts';
 import { muzzleBrake } from './tank-worker.ts';
 
@@ -19,24 +19,13 @@ const WALL = 2.39;
 const EAVES = 1.12;
 const RIDGE = 1.86;
 
-const bothSides = (points: readonly Triple[]): Triple[] =>
-  points.flatMap(([x, y, z]) => [[x, y, z] as const, [-x, y, z] as const]);
-
-/** A hanging lantern with a hood, on a bracket. */
+/** A lantern with a hood, hanging from the arm of a post. */
 function lantern(body: Sculptor, [x, y, z]: Triple): void {
-  body.lathe(
-    ['shade', colours.lamp, 'shade', 'shade'],
-    [
-      [0.17, -0.2],
-      [0.17, -0.14],
-      [0.14, 0.14],
-      [0.24, 0.16],
-      [0.03, 0.3],
-    ],
-    8,
-    { at: [x, y, z] },
-  );
-  body.block('shade', [0.06, 0.06, 0.36], [x, y + 0.3, z - 0.14], { bevel: 0 });
+  body.lathe(['shade', colours.lamp, 'shade', 'shade'], '0.17 -0.2, 0.17 -0.14, 0.14 0.14, 0.24 0.16, 0.03 0.3', 8, {
+    at: [x, y, z],
+  });
+  body.block(colours.darkSteel, [0.05, 0.05, 0.42], [x, y + 0.33, z - 0.17], { bevel: 0 });
+  body.block(colours.darkSteel, [0.07, 0.8, 0.07], [x, y - 0.04, z - 0.36], { bevel: 0 });
 }
 
 /** A barn door: planks in a frame with a cross, standing in the plane z and looking towards the sign. */
@@ -59,20 +48,7 @@ function barnDoor(body: Sculptor, [x, y, z]: Triple, width: number, height: numb
 
 function hull(): Sculptor {
   const body = new Sculptor();
-  body.profile(
-    'shade',
-    [
-      [-3.6, 1.0],
-      [-3.1, 0.5],
-      [3.0, 0.48],
-      [3.75, 1.0],
-      [3.8, 1.5],
-      [-3.7, 1.6],
-    ],
-    -1.78,
-    1.78,
-    { bevel: 0.05 },
-  );
+  body.profile('shade', '-3.6 1.0, -3.1 0.5, 3.0 0.48, 3.75 1.0, 3.8 1.5, -3.7 1.6', -1.78, 1.78, { bevel: 0.05 });
   // The ground floor: upright walls, a steep front and a small ledge all round.
   body.solid(
     'paint',
@@ -86,16 +62,7 @@ function hull(): Sculptor {
     ]),
     { bevel: 0.05, face: underside },
   );
-  body.lathe(
-    'shade',
-    [
-      [1.9, 2.44],
-      [1.86, 2.58],
-      [1.6, 2.62],
-    ],
-    18,
-    { at: [0, 0, -0.3] },
-  );
+  body.lathe('shade', '1.9 2.44, 1.86 2.58, 1.6 2.62', 18, { at: [0, 0, -0.3] });
 
   for (const side of [-1, 1] as const) {
     // Skirts of thick planks on two rails, the last plank shorter, like a gate that was mended.
@@ -113,30 +80,8 @@ function hull(): Sculptor {
       body.block('shade', [0.07, 0.12, 6.9], [side * 3.19, height, 0], { bevel: 0.012 });
       bolts(body, [side * 3.225, height, -3.1], [side * 3.225, height, 3.1], 6, [0, 0, -side * half], 0.1);
     }
-    body.profile(
-      'paint',
-      [
-        [3.55, 1.8],
-        [3.55, 1.72],
-        [4.1, 1.44],
-        [4.12, 1.5],
-      ],
-      side * 1.8,
-      side * 3.1,
-      { bevel: 0.02 },
-    );
-    body.profile(
-      'trim',
-      [
-        [-3.66, 1.72],
-        [-3.72, 1.72],
-        [-3.9, 0.95],
-        [-3.84, 0.95],
-      ],
-      side * 1.84,
-      side * 3.06,
-      { bevel: 0 },
-    );
+    body.profile('paint', '3.55 1.8, 3.55 1.72, 4.1 1.44, 4.12 1.5', side * 1.8, side * 3.1, { bevel: 0.02 });
+    body.profile('trim', '-3.66 1.72, -3.72 1.72, -3.86 1.34, -3.8 1.34', side * 1.84, side * 3.06, { bevel: 0 });
     lantern(body, [side * 2.05, 1.96, 3.86]);
     towHook(body, [side * 1.25, 1.02, 3.76], 1);
     towHook(body, [side * 1.25, 1.05, -3.66], -1);
@@ -168,15 +113,7 @@ function hull(): Sculptor {
   barnDoor(body, [0, 1.96, -3.76], 2.9, 1.06, -1);
   for (const side of [-1, 1] as const) {
     pipe(body, [side * 1.86, 2.48, -3.3], 0.15, 0.95, [0, 0, 0]);
-    body.lathe(
-      colours.darkSteel,
-      [
-        [0.26, 3.5],
-        [0.03, 3.66],
-      ],
-      8,
-      { at: [side * 1.86, 0, -3.3] },
-    );
+    body.lathe(colours.darkSteel, '0.26 3.5, 0.03 3.66', 8, { at: [side * 1.86, 0, -3.3] });
     for (const strut of [-0.11, 0.11])
       body.block(colours.darkSteel, [0.03, 0.14, 0.03], [side * 1.86 + strut, 3.46, -3.3], { bevel: 0 });
     for (let slat = 0; slat < 4; slat++) {
@@ -201,10 +138,7 @@ function turret(): Sculptor {
       [wall, EAVES, 1.5],
       [1.3, EAVES, 2.1],
     ]),
-    {
-      bevel: 0.05,
-      face: underside,
-    },
+    { bevel: 0.05, face: underside },
   );
   // Corner posts and sills show how it is nailed together; the walls between them stay free for the number.
   for (const side of [-1, 1] as const) {
@@ -242,189 +176,59 @@ function turret(): Sculptor {
       [0.02, RIDGE - 0.06, -2.08],
       [0.02, RIDGE - 0.06, 1.9],
     ]),
-    {
-      bevel: 0,
-    },
+    { bevel: 0 },
   );
   body.block('shade', [0.3, 0.1, 4.56], [0, RIDGE + 0.04, -0.12], { bevel: 0.03 });
 
   // The gun looks out of the gable through a heavy shield.
-  body.lathe(
-    ['shade', 'paint', 'shade'],
-    [
-      [0, -0.7],
-      [0.54, -0.7],
-      [0.54, 0.7],
-      [0, 0.7],
-    ],
-    14,
-    { at: [0, 0.7, 2.0], turn: [0, 0, half] },
-  );
+  body.lathe(['shade', 'paint', 'shade'], '0 -0.7, 0.54 -0.7, 0.54 0.7, 0 0.7', 14, {
+    at: [0, 0.7, 2.0],
+    turn: [0, 0, half],
+  });
   for (const side of [-1, 1] as const) {
-    body.profile(
-      'paint',
-      [
-        [1.5, 0.1],
-        [2.5, 0.26],
-        [2.62, 0.7],
-        [2.46, 1.16],
-        [1.5, 1.3],
-      ],
-      side * 0.7,
-      side * 0.98,
-      { bevel: 0.045 },
-    );
+    body.profile('paint', '1.5 0.1, 2.5 0.26, 2.62 0.7, 2.46 1.16, 1.5 1.3', side * 0.7, side * 0.98, { bevel: 0.045 });
     bolts(body, [side * 0.99, 0.4, 2.3], [side * 0.99, 1.0, 2.3], 3, [0, 0, -side * half], 0.1);
   }
 
   // Hay door in the rear gable, with its beam and hook.
   barnDoor(body, [0, 0.72, -2.14], 1.5, 0.92, -1);
   body.block(colours.wood, [0.14, 0.16, 0.7], [0, 1.58, -2.6], { bevel: 0.02 });
-  body.lathe(
-    colours.darkSteel,
-    [
-      [0.02, 1.14],
-      [0.02, 1.52],
-    ],
-    4,
-    { at: [0, 0, -2.86] },
-  );
+  body.lathe(colours.darkSteel, '0.02 1.14, 0.02 1.52', 4, { at: [0, 0, -2.86] });
   body.block(colours.red, [0.07, 0.16, 0.16], [0, 1.08, -2.84], { bevel: 0.015 });
 
   // The commander's dormer, the stove's chimney, and a weathercock that nobody asked about.
-  body.lathe(
-    ['paint', 'paint', 'shade'],
-    [
-      [0.62, 1.2],
-      [0.58, 1.84],
-      [0.5, 1.88],
-    ],
-    10,
-    { at: [-0.95, 0, -0.5] },
-  );
+  body.lathe(['paint', 'paint', 'shade'], '0.62 1.2, 0.58 1.84, 0.5 1.88', 10, { at: [-0.95, 0, -0.5] });
   for (let eye = 0; eye < 3; eye++) {
     const yaw = (eye - 1) * 0.75;
     periscope(body, [-0.95 + Math.sin(yaw) * 0.52, 1.62, -0.5 + Math.cos(yaw) * 0.52], yaw, 0.85);
   }
   hatch(body, [-0.95, 1.86, -0.5], 0.42);
   pipe(body, [1.15, 1.3, -1.2], 0.13, 1.1, [0, 0, 0], colours.rust);
-  body.lathe(
-    colours.darkSteel,
-    [
-      [0.24, 2.46],
-      [0.03, 2.62],
-    ],
-    8,
-    { at: [1.15, 0, -1.2] },
-  );
+  body.lathe(colours.darkSteel, '0.24 2.46, 0.03 2.62', 8, { at: [1.15, 0, -1.2] });
   weathercock(body, [0, RIDGE + 0.08, 1.5]);
   aerial(body, [1.5, 1.3, 0.6], 2.4);
   return body;
 }
 
 function weathercock(body: Sculptor, at: Triple): void {
-  const [x, y, z] = at;
-  const sheet = (points: readonly (readonly [number, number])[], coat: 'accent' | '#c8452f' | '#4b524e'): void => {
-    body.profile(
-      coat,
-      points.map(([along, up]) => [z + along, y + up] as const),
-      x - 0.025,
-      x + 0.025,
-      { bevel: 0 },
-    );
+  const sheet = (points: string, coat: Coat): void => {
+    body.profile(coat, points, -0.025, 0.025, { at, bevel: 0 });
   };
-  body.lathe(
-    colours.darkSteel,
-    [
-      [0.09, 0],
-      [0.03, 0.12],
-      [0.025, 0.5],
-      [0, 0.52],
-    ],
-    5,
-    { at },
-  );
-  sheet(
-    [
-      [-0.42, 0.34],
-      [0.42, 0.34],
-      [0.42, 0.38],
-      [-0.42, 0.38],
-    ],
-    colours.darkSteel,
-  );
-  sheet(
-    [
-      [0.4, 0.26],
-      [0.62, 0.36],
-      [0.4, 0.46],
-    ],
-    colours.darkSteel,
-  );
-  sheet(
-    [
-      [-0.2, 0.5],
-      [0.08, 0.46],
-      [0.24, 0.6],
-      [0.2, 0.82],
-      [0.08, 0.7],
-      [-0.16, 0.68],
-    ],
-    'accent',
-  );
-  sheet(
-    [
-      [-0.14, 0.54],
-      [-0.1, 0.7],
-      [-0.34, 0.94],
-      [-0.44, 0.8],
-      [-0.4, 0.66],
-    ],
-    'accent',
-  );
-  sheet(
-    [
-      [0.1, 0.72],
-      [0.24, 0.7],
-      [0.26, 0.92],
-      [0.14, 0.94],
-    ],
-    'accent',
-  );
-  sheet(
-    [
-      [0.12, 0.92],
-      [0.27, 0.9],
-      [0.28, 1.02],
-      [0.2, 0.97],
-      [0.13, 1.03],
-    ],
-    colours.red,
-  );
-  sheet(
-    [
-      [0.25, 0.82],
-      [0.36, 0.84],
-      [0.25, 0.88],
-    ],
-    colours.red,
-  );
+  body.lathe(colours.darkSteel, '0.09 0, 0.03 0.12, 0.025 0.5, 0 0.52', 5, { at });
+  sheet('-0.42 0.34, 0.42 0.34, 0.42 0.38, -0.42 0.38', colours.darkSteel);
+  sheet('0.4 0.26, 0.62 0.36, 0.4 0.46', colours.darkSteel);
+  sheet('-0.2 0.5, 0.08 0.46, 0.24 0.6, 0.2 0.82, 0.08 0.7, -0.16 0.68', 'accent');
+  sheet('-0.14 0.54, -0.1 0.7, -0.34 0.94, -0.44 0.8, -0.4 0.66', 'accent');
+  sheet('0.1 0.72, 0.24 0.7, 0.26 0.92, 0.14 0.94', 'accent');
+  sheet('0.12 0.92, 0.27 0.9, 0.28 1.02, 0.2 0.97, 0.13 1.03', colours.red);
+  sheet('0.25 0.82, 0.36 0.84, 0.25 0.88', colours.red);
 }
 
 function gun(): Sculptor {
   const body = new Sculptor();
   body.lathe(
     ['shade', 'paint', 'shade', 'paint', 'shade', 'paint', 'shade', 'paint'],
-    [
-      [0.34, 0.1],
-      [0.34, 1.3],
-      [0.26, 1.45],
-      [0.24, 2.5],
-      [0.3, 2.55],
-      [0.3, 2.85],
-      [0.235, 2.9],
-      [0.22, 4.68],
-    ],
+    '0.34 0.1, 0.34 1.3, 0.26 1.45, 0.24 2.5, 0.3 2.55, 0.3 2.85, 0.235 2.9, 0.22 4.68',
     14,
     { turn: [half, 0, 0] },
   );

@@ -1,6 +1,6 @@
 import { aerial, bolts, colours, hatch, lamp, periscope, pipe, toolbox, towHook } from './fittings.ts';
 import type { GearPlan } from './running-gear.ts';
-import { type Pair, Sculptor, type Triple, underside } from './sculptor.ts';
+import { bothSides, Sculptor, storey, underside } from './sculptor.ts';
 import type { TankPlan } from './tank-model.ts';
 
 const half = Math.PI / 2;
@@ -20,51 +20,20 @@ const gear: GearPlan = {
   spokes: 5,
 };
 
-const bothSides = (points: readonly Triple[]): Triple[] =>
-  points.flatMap(([x, y, z]) => [[x, y, z] as const, [-x, y, z] as const]);
-
 function hull(): Sculptor {
   const body = new Sculptor();
-  body.profile(
-    'shade',
-    [
-      [-3.1, 1.1],
-      [-2.7, 0.62],
-      [2.3, 0.58],
-      [3.38, 1.12],
-      [3.4, 1.22],
-      [2.6, 1.6],
-      [-3.2, 1.62],
-    ],
-    -1.42,
-    1.42,
-    { bevel: 0.05 },
-  );
+  body.profile('shade', '-3.1 1.1, -2.7 0.62, 2.3 0.58, 3.38 1.12, 3.4 1.22, 2.6 1.6, -3.2 1.62', -1.42, 1.42, {
+    bevel: 0.05,
+  });
   // One long wedge: knife edges at the sides, the highest point under the turret, a fast back.
   body.solid(
     'paint',
-    bothSides([
-      [1.0, 1.14, 3.52],
-      [1.42, 1.3, 3.3],
-      [2.0, 1.66, 2.3],
-      [2.04, 1.66, -3.2],
-      [1.98, 1.86, -3.42],
-      [1.42, 2.5, 0.95],
-      [1.42, 2.5, -1.5],
-      [1.3, 2.12, -3.3],
-    ]),
+    bothSides(
+      '1.0 1.14 3.52, 1.42 1.3 3.3, 2.0 1.66 2.3, 2.04 1.66 -3.2, 1.98 1.86 -3.42, 1.42 2.5 0.95, 1.42 2.5 -1.5, 1.3 2.12 -3.3',
+    ),
     { bevel: 0.045, face: underside },
   );
-  body.lathe(
-    'shade',
-    [
-      [1.24, 2.44],
-      [1.2, 2.56],
-      [1.0, 2.6],
-    ],
-    16,
-    { at: [0, 0, -0.3] },
-  );
+  body.lathe('shade', '1.24 2.44, 1.2 2.56, 1.0 2.6', 16, { at: [0, 0, -0.3] });
 
   // Two racing stripes run up the glacis, with the driver's slit between them.
   const slope = Math.atan2(1.36, 2.57);
@@ -75,56 +44,12 @@ function hull(): Sculptor {
 
   for (const side of [-1, 1] as const) {
     // Short wings over the tracks, cut away in the middle so that the wheels show.
-    body.profile(
-      'paint',
-      [
-        [-3.3, 1.6],
-        [-3.3, 1.66],
-        [2.15, 1.66],
-        [3.3, 1.52],
-        [3.3, 1.47],
-        [2.15, 1.6],
-      ],
-      side * 1.42,
-      side * 2.36,
-      { bevel: 0.015 },
-    );
-    body.profile(
-      'paint',
-      [
-        [2.5, 1.64],
-        [3.32, 1.52],
-        [3.3, 1.28],
-        [2.75, 1.36],
-      ],
-      side * 2.32,
-      side * 2.38,
-      { bevel: 0.015 },
-    );
-    body.profile(
-      'paint',
-      [
-        [-3.32, 1.66],
-        [-2.3, 1.66],
-        [-2.5, 1.4],
-        [-3.34, 1.36],
-      ],
-      side * 2.32,
-      side * 2.38,
-      { bevel: 0.015 },
-    );
-    body.profile(
-      'trim',
-      [
-        [-3.28, 1.62],
-        [-3.34, 1.62],
-        [-3.48, 1.06],
-        [-3.43, 1.06],
-      ],
-      side * 1.5,
-      side * 2.34,
-      { bevel: 0 },
-    );
+    body.profile('paint', '-3.3 1.6, -3.3 1.66, 2.15 1.66, 3.3 1.52, 3.3 1.47, 2.15 1.6', side * 1.42, side * 2.36, {
+      bevel: 0.015,
+    });
+    body.profile('paint', '2.5 1.64, 3.32 1.52, 3.3 1.28, 2.75 1.36', side * 2.32, side * 2.38, { bevel: 0.015 });
+    body.profile('paint', '-3.32 1.66, -2.3 1.66, -2.5 1.4, -3.34 1.36', side * 2.32, side * 2.38, { bevel: 0.015 });
+    body.profile('trim', '-3.28 1.62, -3.34 1.62, -3.42 1.36, -3.37 1.36', side * 1.5, side * 2.34, { bevel: 0 });
 
     lamp(body, [side * 1.6, 1.78, 2.72], 0.17);
     lamp(body, [side * 1.22, 1.74, 2.96], 0.12);
@@ -140,89 +65,25 @@ function hull(): Sculptor {
     // Turbine outlets and lamps in the tail.
     body.lathe(
       ['shade', colours.steel, colours.soot, colours.rust],
-      [
-        [0.36, 0],
-        [0.36, 0.3],
-        [0.29, 0.3],
-        [0.24, 0.06],
-        [0, 0.06],
-      ],
+      '0.36 0, 0.36 0.3, 0.29 0.3, 0.24 0.06, 0 0.06',
       12,
-      {
-        at: [side * 0.62, 1.72, -3.3],
-        turn: [-half, 0, 0],
-      },
+      { at: [side * 0.62, 1.72, -3.3], turn: [-half, 0, 0] },
     );
     body.block(colours.red, [0.44, 0.09, 0.05], [side * 1.52, 1.76, -3.43], { bevel: 0 });
     body.block(colours.lamp, [0.12, 0.09, 0.05], [side * 1.16, 1.76, -3.43], { bevel: 0 });
     towHook(body, [side * 0.62, 1.14, -3.14], -1);
 
     // The rear wing stands on two struts.
-    body.profile(
-      'shade',
-      [
-        [-2.5, 2.2],
-        [-3.0, 2.12],
-        [-3.5, 2.86],
-        [-3.2, 2.9],
-      ],
-      side * 1.12,
-      side * 1.18,
-      { bevel: 0.01 },
-    );
-    body.profile(
-      'accent',
-      [
-        [-2.95, 2.84],
-        [-3.0, 3.02],
-        [-3.72, 3.22],
-        [-3.72, 2.9],
-      ],
-      side * 1.78,
-      side * 1.84,
-      { bevel: 0.012 },
-    );
+    body.profile('shade', '-2.5 2.2, -3.0 2.12, -3.5 2.86, -3.2 2.9', side * 1.12, side * 1.18, { bevel: 0.01 });
+    body.profile('accent', '-2.95 2.84, -3.0 3.02, -3.72 3.22, -3.72 2.9', side * 1.78, side * 1.84, { bevel: 0.012 });
   }
-  body.profile(
-    'paint',
-    [
-      [-3.02, 2.86],
-      [-3.02, 2.92],
-      [-3.3, 3.0],
-      [-3.7, 3.12],
-      [-3.7, 3.07],
-      [-3.3, 2.9],
-    ],
-    -1.78,
-    1.78,
-    { bevel: 0.015 },
-  );
-  body.profile(
-    'accent',
-    [
-      [-3.55, 3.09],
-      [-3.55, 3.115],
-      [-3.7, 3.165],
-      [-3.72, 3.12],
-    ],
-    -1.5,
-    1.5,
-    { bevel: 0 },
-  );
+  body.profile('paint', '-3.02 2.86, -3.02 2.92, -3.3 3.0, -3.7 3.12, -3.7 3.07, -3.3 2.9', -1.78, 1.78, {
+    bevel: 0.015,
+  });
+  body.profile('accent', '-3.55 3.09, -3.55 3.115, -3.7 3.165, -3.72 3.12', -1.5, 1.5, { bevel: 0 });
 
   // Engine cover with a scoop that gulps air over the turret's tail.
-  body.profile(
-    'paint',
-    [
-      [-1.75, 2.42],
-      [-1.75, 2.74],
-      [-2.75, 2.5],
-      [-2.95, 2.2],
-    ],
-    -0.62,
-    0.62,
-    { bevel: 0.05 },
-  );
+  body.profile('paint', '-1.75 2.42, -1.75 2.74, -2.75 2.5, -2.95 2.2', -0.62, 0.62, { bevel: 0.05 });
   body.block(colours.soot, [1.0, 0.2, 0.04], [0, 2.6, -1.74], { bevel: 0 });
   for (const fin of [-0.3, 0, 0.3]) body.block('shade', [0.05, 0.22, 0.06], [fin, 2.6, -1.73], { bevel: 0 });
   for (const side of [-1, 1]) {
@@ -238,80 +99,31 @@ function hull(): Sculptor {
 
 function turret(): Sculptor {
   const body = new Sculptor();
-  const ring = (outline: readonly Pair[], y: number): Triple[] => bothSides(outline.map(([x, z]) => [x, y, z]));
-  const wall: Pair[] = [
-    [0.95, -1.56],
-    [1.29, -1.36],
-    [1.29, 0.2],
-    [0.5, 1.62],
-  ];
+  const wall = '0.95 -1.56, 1.29 -1.36, 1.29 0.2, 0.5 1.62';
   body.solid(
     'paint',
     [
-      ...ring(
-        [
-          [0.8, -1.3],
-          [1.05, -1.1],
-          [1.05, 0.2],
-          [0.42, 1.4],
-        ],
-        0.06,
-      ),
-      ...ring(wall, 0.42),
-      ...ring(wall, 0.74),
-      ...ring(
-        [
-          [0.6, -1.3],
-          [0.82, -1.1],
-          [0.82, 0.1],
-          [0.4, 1.0],
-        ],
-        1.02,
-      ),
+      ...storey('0.8 -1.3, 1.05 -1.1, 1.05 0.2, 0.42 1.4', 0.06),
+      ...storey(wall, 0.42),
+      ...storey(wall, 0.74),
+      ...storey('0.6 -1.3, 0.82 -1.1, 0.82 0.1, 0.4 1.0', 1.02),
     ],
     { bevel: 0.04, face: underside },
   );
-  body.lathe(
-    ['shade', 'paint', 'shade'],
-    [
-      [0, -0.42],
-      [0.36, -0.42],
-      [0.36, 0.42],
-      [0, 0.42],
-    ],
-    12,
-    { at: [0, 0.7, 1.62], turn: [0, 0, half] },
-  );
+  body.lathe(['shade', 'paint', 'shade'], '0 -0.42, 0.36 -0.42, 0.36 0.42, 0 0.42', 12, {
+    at: [0, 0.7, 1.62],
+    turn: [0, 0, half],
+  });
   for (const side of [-1, 1] as const) {
-    body.profile(
-      'paint',
-      [
-        [1.0, 0.36],
-        [1.86, 0.5],
-        [1.94, 0.74],
-        [1.76, 0.98],
-        [1.0, 1.0],
-      ],
-      side * 0.42,
-      side * 0.58,
-      { bevel: 0.03 },
-    );
+    body.profile('paint', '1.0 0.36, 1.86 0.5, 1.94 0.74, 1.76 0.98, 1.0 1.0', side * 0.42, side * 0.58, {
+      bevel: 0.03,
+    });
     body.block('accent', [0.02, 0.13, 1.0], [side * 1.292, 0.58, -0.28], { bevel: 0 });
     for (let tube = 0; tube < 2; tube++) {
-      body.lathe(
-        ['shade', 'shade', colours.soot],
-        [
-          [0.09, 0],
-          [0.09, 0.34],
-          [0.065, 0.34],
-          [0, 0.28],
-        ],
-        7,
-        {
-          at: [side * (1.08 - tube * 0.13), 0.58, 0.66 + tube * 0.24],
-          turn: [1.1, side * 0.6, 0],
-        },
-      );
+      body.lathe(['shade', 'shade', colours.soot], '0.09 0, 0.09 0.34, 0.065 0.34, 0 0.28', 7, {
+        at: [side * (1.08 - tube * 0.13), 0.58, 0.66 + tube * 0.24],
+        turn: [1.1, side * 0.6, 0],
+      });
     }
   }
   hatch(body, [-0.34, 1.01, -0.42], 0.4);
@@ -325,17 +137,7 @@ function turret(): Sculptor {
   aerial(body, [0.78, 0.98, -1.02], 3.3);
   aerial(body, [-0.78, 0.98, -1.02], 2.3);
   // A pennant near the tip, blown back.
-  body.solid(
-    'accent',
-    [
-      [0.78, 3.55, -1.34],
-      [0.78, 3.95, -1.38],
-      [0.8, 3.74, -2.1],
-      [0.76, 3.74, -2.1],
-      [0.8, 3.56, -1.34],
-    ],
-    { bevel: 0 },
-  );
+  body.solid('accent', '0.78 3.55 -1.34, 0.78 3.95 -1.38, 0.8 3.74 -2.1, 0.76 3.74 -2.1, 0.8 3.56 -1.34', { bevel: 0 });
   return body;
 }
 
@@ -343,28 +145,14 @@ function gun(): Sculptor {
   const body = new Sculptor();
   body.lathe(
     ['shade', 'paint', 'shade', 'paint', 'accent', 'paint'],
-    [
-      [0.2, 0.1],
-      [0.2, 0.9],
-      [0.13, 1.05],
-      [0.12, 3.9],
-      [0.12, 4.1],
-      [0.115, 4.76],
-    ],
+    '0.2 0.1, 0.2 0.9, 0.13 1.05, 0.12 3.9, 0.12 4.1, 0.115 4.76',
     10,
     { turn: [half, 0, 0] },
   );
   // A slotted sleeve in place of a heavy brake.
   body.lathe(
     ['shade', 'shade', 'shade', colours.soot, colours.soot],
-    [
-      [0.11, 4.7],
-      [0.18, 4.78],
-      [0.18, 5.38],
-      [0.11, 5.38],
-      [0.1, 5.2],
-      [0, 5.1],
-    ],
+    '0.11 4.7, 0.18 4.78, 0.18 5.38, 0.11 5.38, 0.1 5.2, 0 5.1',
     10,
     { turn: [half, 0, 0] },
   );
