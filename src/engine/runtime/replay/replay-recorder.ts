@@ -127,7 +127,7 @@ export class ReplayRecorder implements ReplayMarks {
     const scene = makeScene();
     this.playScene = scene;
     this.clones = actors.map(cloneActor);
-    scene.add(...this.clones);
+    for (const clone of this.clones) scene.add(clone);
     if (death) this.deathFX = new DeathEffects(scene, focus);
     this.active = true;
     this.cursor = 0;

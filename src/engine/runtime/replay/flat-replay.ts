@@ -1,0 +1,74 @@
+import { Vector3 } from 'three';
+import type { PageHost } from '../../contracts/page-host';
+import type { WorldLayers } from '../layers/world-layers';
+import { showMenu } from '../run/menu-view';
+import type { RunLifecycle } from '../run/run-lifecycle';
+import type { ReplayRecorder } from './replay-recorder';
+import { buildReplayScene, type ReplaySceneContext } from './replay-scene';
+
+export interface FlatReplayContext {
+  readonly page: PageHost;
+  readonly recorder: ReplayRecorder;
+  readonly run: Pick<RunLifecycle, 'paused' | 'ended' | 'holdForReplay'>;
+  readonly layers: WorldLayers;
+  readonly scene: ReplaySceneContext;
+  resetInput(): void;
+  lockPointer(): void;
+  unlockPointer(): void;
+}
+
+/** Opens and closes replays. A world with a replay of its own shows that one. */
+export class FlatReplay {
+  constructor(private readonly ctx: FlatReplayContext) {
+    const { page } = ctx;
+    const slider = page.element<HTMLInputElement>('replay-seek');
+    slider?.addEventListener('input', () => this.seek(Number(slider.value) / 100));
+    page.onPress('replay-restart', () => this.seek(0));
+    page.onPress('replay-exit', () => this.close());
+  }
+
+  /** A replay plays, in whichever world. */
+  get active(): boolean {
+    return this.ctx.recorder.active || this.ctx.layers.current?.replay?.active === true;
+  }
+
+  open(): boolean {
+    const { page, recorder, run, layers, scene, resetInput, unlockPointer } = this.ctx;
+    const world = layers.current;
+    if (world?.openReplay) return world.openReplay();
+    if (recorder.active) return false;
+    if (!recorder.start(() => buildReplayScene(scene, recorder.clip?.focus ?? new Vector3()))) return false;
+    run.holdForReplay(true);
+    resetInput();
+    page.className('ov', 'hide', true);
+    page.className('hud', 'on', false);
+    page.bodyClass('replaying', true);
+    page.text('replay-title', recorder.clip?.death ? 'ПОВТОР / ГИБЕЛЬ ТАНКА' : 'ПОВТОР / ДАЧНАЯ ХРОНИКА');
+    page.show('replay-panel', true);
+    unlockPointer();
+    return true;
+  }
+
+  close(): void {
+    const { page, recorder, run, layers, lockPointer } = this.ctx;
+    const world = layers.current;
+    if (world?.closeReplay) {
+      world.closeReplay();
+      return;
+    }
+    if (!recorder.active) return;
+    recorder.stop();
+    run.holdForReplay(false);
+    page.show('replay-panel', false);
+    page.bodyClass('replaying', false);
+    showMenu(page, run.paused || run.ended);
+    if (!run.paused) lockPointer();
+  }
+
+  /** 0..1 of the clip. */
+  seek(fraction: number): void {
+    const world = this.ctx.layers.current;
+    if (world?.seekReplay) world.seekReplay(fraction);
+    else this.ctx.recorder.seek(fraction);
+  }
+}

@@ -1,0 +1,35 @@
+import { DirectionalLight, HemisphereLight, type InstancedMesh, type Mesh, type Object3D, Scene } from 'three';
+import type { Point3 } from '../../../math/vectors';
+
+export interface ReplaySceneContext {
+  /** The flat map as it is drawn. */
+  readonly scene: Scene;
+  readonly sun: DirectionalLight;
+  /** Ground, water and small growth: meshes whose copies may share all they are drawn with. */
+  land(): Iterable<Mesh>;
+  /** Trees and props as they stand now, made for this scene. */
+  forest(): Iterable<InstancedMesh>;
+}
+
+/** Copies of everything round the event that does not move. */
+export function buildReplayScene({ scene, sun, land, forest }: ReplaySceneContext, focus: Readonly<Point3>): Scene {
+  const copy = new Scene();
+  copy.fog = scene.fog?.clone() ?? null;
+  copy.environment = scene.environment;
+  for (const child of scene.children) {
+    if (child instanceof HemisphereLight || isSky(child)) copy.add(child.clone(false));
+  }
+  const light = new DirectionalLight(sun.color, sun.intensity);
+  light.position.set(focus.x + 134, focus.y + 88, focus.z + 76);
+  light.target.position.set(focus.x, focus.y, focus.z);
+  copy.add(light, light.target);
+  for (const mesh of land()) copy.add(mesh.clone(false));
+  for (const trees of forest()) copy.add(trees);
+  return copy;
+}
+
+/** The sky dome, the sun and its halo are beyond all fog. */
+function isSky(object: Object3D): boolean {
+  const { isMesh, material } = object as Mesh;
+  return isMesh === true && !Array.isArray(material) && 'fog' in material && material.fog === false;
+}

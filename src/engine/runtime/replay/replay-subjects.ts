@@ -1,0 +1,145 @@
+import type { Mesh, Object3D } from 'three';
+import type { OperationId } from '../../../catalogues/ids';
+import type { Point3 } from '../../../math/vectors';
+import type { DebrisItem } from '../../contracts/debris';
+import type { GameEntity } from '../../contracts/game-entity';
+import type { PlayerRecord } from '../../contracts/player-record';
+import type { SetPieces } from '../../contracts/set-pieces';
+import { DestructibleStructure } from '../../structures/model/destructible-structure';
+
+export interface ReplaySubjectsContext {
+  readonly player: PlayerRecord;
+  readonly debris: { readonly items: readonly DebrisItem[] };
+  readonly entities: readonly GameEntity[];
+  readonly landmarks: readonly GameEntity[];
+  readonly arcade: SetPieces;
+  /** In flight. */
+  readonly rounds: readonly { readonly m: Object3D }[];
+  /** What the launch operation is about; absent in every other run. */
+  launchSite(): readonly GameEntity[] | undefined;
+  operation(): OperationId | undefined;
+  readonly recorder: { readonly capacity: number; readonly event?: Readonly<Point3>; readonly isDeathMarked: boolean };
+}
+
+/** How far from the player things are worth a place, m. */
+const DEATH_DEBRIS = 45;
+const DEBRIS = 140;
+const HOUSE = 70;
+const LANDMARKS = 95;
+const OTHERS = 100;
+const HOUSE_PARTS = 96;
+
+/** Chooses what the replay records: what tells the story comes first, and the rest has what room is left. */
+export class ReplaySubjects {
+  private readonly meshes: Mesh[] = [];
+  private readonly taken = new Set<number>();
+
+  constructor(private readonly ctx: ReplaySubjectsContext) {}
+
+  /** The list is reused by the next call. */
+  collect(): readonly Mesh[] {
+    const { player, arcade, rounds, launchSite, operation } = this.ctx;
+    this.meshes.length = 0;
+    this.taken.clear();
+    this.addVisible(player.t.g);
+    if (!player.alive) this.addDebris(DEATH_DEBRIS);
+    const site = launchSite();
+    for (const entity of site ?? []) this.addParts(entity);
+    if (operation() === 'freight') for (const car of arcade.train?.cars ?? []) this.addVisible(car.g);
+    this.addSubmarine();
+    this.addDebris(DEBRIS, 'house-roof');
+    this.addNearestHouse();
+    this.addDebris(DEBRIS);
+    this.addLandmarks(site);
+    this.addOthers();
+    for (const round of rounds) this.addVisible(round.m);
+    return this.meshes;
+  }
+
+  private get isFull(): boolean {
+    return this.meshes.length >= this.ctx.recorder.capacity;
+  }
+
+  private add(mesh: Mesh): void {
+    const { isMesh, isInstancedMesh } = mesh as Mesh & { isInstancedMesh?: boolean };
+    if (!isMesh || isInstancedMesh || mesh.userData.visualOnly || this.isFull || this.taken.has(mesh.id)) return;
+    this.taken.add(mesh.id);
+    this.meshes.push(mesh);
+  }
+
+  private addVisible(root: Object3D): void {
+    if (this.isFull) return;
+    if (root.visible) this.add(root as Mesh);
+    for (const child of root.children) this.addVisible(child);
+  }
+
+  /** Parts are drawn in batches: their own meshes are hidden but know their place. */
+  private addParts(structure: GameEntity): void {
+    if (this.isFull || !structure.parts) return;
+    structure.syncParts?.();
+    for (const part of structure.parts.values()) this.add(part.m);
+  }
+
+  private addDebris(reach: number, role?: string): void {
+    for (const { m } of this.ctx.debris.items) {
+      if (role !== undefined && m.userData.replayRole !== role) continue;
+      if (m.position.distanceTo(this.ctx.player.pos) < reach) this.addVisible(m);
+    }
+  }
+
+  private addSubmarine(): void {
+    const { arcade, operation, player } = this.ctx;
+    const { sub } = arcade;
+    if (sub && !sub.disposed && sub.pos.distanceTo(player.pos) < DEBRIS) {
+      this.addParts(sub);
+      this.addVisible(sub.hatch);
+    }
+    if (operation() === 'fishing') for (const torpedo of arcade.torpedoes) this.addVisible(torpedo.g);
+  }
+
+  /** The house that the event is most likely about; its roof is what falls first. */
+  private addNearestHouse(): void {
+    const { entities, recorder, player } = this.ctx;
+    if (this.isFull) return;
+    const place = (!recorder.isDeathMarked && recorder.event) || player.pos;
+    let nearest: GameEntity | undefined;
+    let least = HOUSE;
+    for (const entity of entities) {
+      if (entity.kind !== 'house' || !entity.alive) continue;
+      const distance = Math.hypot(entity.pos.x - place.x, entity.pos.y - place.y, entity.pos.z - place.z);
+      if (distance >= least) continue;
+      least = distance;
+      nearest = entity;
+    }
+    if (!nearest?.parts) return;
+    nearest.syncParts?.();
+    const parts = [...nearest.parts.values()];
+    const roofFirst = [...parts.filter((part) => part.tag === 'roof'), ...parts.filter((part) => part.tag !== 'roof')];
+    for (const part of roofFirst.slice(0, HOUSE_PARTS)) this.add(part.m);
+  }
+
+  private addLandmarks(site: readonly GameEntity[] | undefined): void {
+    const { landmarks, player } = this.ctx;
+    for (const landmark of landmarks) {
+      if (this.isFull) return;
+      if (site?.includes(landmark) || landmark.pos.distanceTo(player.pos) >= LANDMARKS) continue;
+      this.addParts(landmark);
+    }
+  }
+
+  /** Tanks, vehicles, rocks: everything that is drawn by itself. */
+  private addOthers(): void {
+    const { entities, player } = this.ctx;
+    for (const entity of entities) {
+      if (this.isFull) return;
+      if (entity.pos.distanceTo(player.pos) >= OTHERS) continue;
+      const node = entity.g ?? entity.m;
+      if (node && isDrawnAlone(entity)) this.addVisible(node);
+    }
+  }
+}
+
+function isDrawnAlone(entity: GameEntity): boolean {
+  if (!(entity instanceof DestructibleStructure)) return true;
+  return entity.kind === 'nature-prop' && !(entity as { sharedView?: unknown }).sharedView;
+}
