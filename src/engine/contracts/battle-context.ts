@@ -28,6 +28,8 @@ export interface Hazard {
   roundFire?: boolean;
   duration?: number;
   damageScale?: number;
+  /** Seconds since its last puff. */
+  sincePuff?: number;
 }
 
 /** An enemy tank as waves, guards, sight and reports see it. */

@@ -168,7 +168,8 @@ export interface KorvantGame {
   closeReplay(): void;
   key(code: string, down: boolean): void;
   aim(dx: number, dy: number): void;
-  fire(heavy?: boolean): void;
+  /** What the active further world answers. */
+  fire(heavy?: boolean): unknown;
   laser(held: boolean): boolean;
   cancelLaser(reason?: string): true;
   move(throttle?: number, steer?: number): void;
@@ -179,7 +180,8 @@ export interface KorvantGame {
   cycleSkin(): SkinId;
   cycleRoundSkin(): RoundSkinId;
   winch(): boolean;
-  ammo(id: AmmoId): AmmoId;
+  /** Undefined for a round that can't be chosen. */
+  ammo(id: AmmoId): AmmoId | undefined;
   follow(): boolean;
   power(value?: number): number;
   quality(value?: unknown): QualityLevel;

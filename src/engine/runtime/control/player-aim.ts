@@ -5,7 +5,7 @@ import { angleDifference, clamp } from '../../../math/scalars';
 import type { Triple } from '../../../math/vectors';
 import { aimTurret } from '../../../models/aim-turret';
 import { combatFactors } from '../../combat/damage/tank-combat';
-import type { InputState, ViewState } from '../../contracts/control-state';
+import type { ViewState } from '../../contracts/control-state';
 import type { EngineHost } from '../../contracts/engine-host';
 import type { PlayerRecord } from '../../contracts/player-record';
 import type { RunFlags } from '../../contracts/run-state';
@@ -19,7 +19,6 @@ export interface PlayerAimParts {
   player: PlayerRecord;
   loadout: Loadout;
   settings: Settings;
-  input: InputState;
   view: ViewState;
   run: RunFlags;
   layers: WorldLayers;
@@ -108,15 +107,6 @@ export class PlayerAim {
       host.send('korvant:power', player.power);
     }
     return player.power;
-  }
-
-  /** The precision view as the page's button asks for it. */
-  zoom(on: boolean): void {
-    const { host, input, view, replaying } = this.parts;
-    if (replaying()) return;
-    input.keys.ShiftLeft = on;
-    view.optics = on;
-    view.aimWindowEnd = host.now() + 2000;
   }
 
   /** The unit vector along the barrel, in the world. */

@@ -23,6 +23,8 @@ export interface FrameLoopParts {
   replay: ReplayView;
   particles: { update(dt: number): void };
   readout: FrameReadout;
+  /** Bars, figures and minimap: written once for each picture, however many steps it took. */
+  hud: { draw(): void };
   slowDevice: SlowDeviceMonitor;
   quality: QualitySetting;
   /** Only a wide map can be too much for a device. */
@@ -66,6 +68,7 @@ export class FrameLoop {
     readout.count(frameTime);
 
     this.step(dt);
+    this.parts.hud.draw();
     if (layers.active === 'surface') surface.draw(dt, time, this.lag());
     else this.drawFurtherWorld(dt);
     this.parts.updateBanter(dt);

@@ -110,6 +110,7 @@ export function picture({ height = () => 0, obstacles = { cameraFraction: () => 
     replay,
     particles: { update() {} },
     readout: new FrameReadout({ page: host.page, renderer, quality: { level: 2 }, fragments: () => 0 }),
+    hud: { draw() {} },
     slowDevice: new SlowDeviceMonitor(),
     quality: { level: 2 },
     wide: true,

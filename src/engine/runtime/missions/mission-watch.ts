@@ -1,0 +1,85 @@
+import type { Camera } from 'three';
+import type { EngineHost } from '../../contracts/engine-host';
+import type { PlayerRecord } from '../../contracts/player-record';
+import type { Feed, RunFlags } from '../../contracts/run-state';
+import type { WorldLayers } from '../layers/world-layers';
+import type { CaveMissionWorld } from './cave-light-objective';
+import type { CellMissionWorld } from './cell-stranger-objective';
+import type { Operations } from './operations';
+import { RouteCard } from './route-card';
+import { type StoryLowerWorld, type StoryPlaces, storyTarget } from './story-target';
+import { WorldMissionMarker } from './world-mission-marker';
+import { WorldMissionPanel } from './world-mission-panel';
+
+export interface MissionWatchContext {
+  readonly host: Pick<EngineHost, 'page' | 'viewport' | 'events' | 'storage'>;
+  readonly player: PlayerRecord;
+  readonly feed: Feed;
+  readonly run: RunFlags;
+  readonly layers: WorldLayers;
+  /** In operations mode. */
+  readonly operations?: Operations;
+  /** Where the descent is played on the flat map. */
+  readonly story: Pick<StoryPlaces, 'gate' | 'dish' | 'boss'>;
+}
+
+/** Follows the missions that lead through several worlds, and points the way. */
+export class MissionWatch {
+  readonly panel: WorldMissionPanel;
+  /** The descent has its own guide in place of the panel. */
+  readonly routeCard?: RouteCard;
+  private readonly marker: WorldMissionMarker;
+
+  constructor(private readonly ctx: MissionWatchContext) {
+    const { host, player, feed, operations } = ctx;
+    const { page, events, storage } = host;
+    this.panel = new WorldMissionPanel({ page, events, storage, player, feed });
+    this.marker = new WorldMissionMarker(host);
+    if (!operations?.runner.story) return;
+    this.routeCard = new RouteCard(host.page);
+    this.panel.setEnabled(false);
+  }
+
+  /** After every fixed step of any world. */
+  update(dt: number): void {
+    if (this.routeCard) this.followStory(dt, this.routeCard);
+    else this.followWorldMission(dt);
+  }
+
+  /** Once a frame, when the camera has its place. */
+  render(camera: Camera): void {
+    const { pos } = this.ctx.player;
+    this.routeCard?.render(camera, pos);
+    this.marker.render(camera, pos);
+  }
+
+  private followStory(dt: number, routeCard: RouteCard): void {
+    const { operations, feed, player, layers, story: places } = this.ctx;
+    if (!operations) return;
+    const result = operations.runner.update(dt);
+    const { story } = operations.runner.state();
+    if (story) {
+      if (routeCard.stage !== undefined && routeCard.stage !== story.stage) feed.message(story.title);
+      const lower = () => layers.lower as StoryLowerWorld | undefined;
+      routeCard.update(story, storyTarget(story.stage, { ...places, player, lower }));
+    }
+    if (result) operations.end(result, 1500, 'КОРВАНТ ВЫДЕРЖАЛ');
+  }
+
+  private followWorldMission(dt: number): void {
+    const { layers, run, operations } = this.ctx;
+    const result = this.panel.observe(dt, {
+      active: layers.active,
+      lower: layers.lower as CaveMissionWorld | undefined,
+      cell: layers.cell as CellMissionWorld | undefined,
+      paused: run.paused,
+    });
+    this.marker.update(this.panel.target);
+    if (!operations?.runner.item.worldMission) return;
+    const { runner } = operations;
+    if (result?.scenario === runner.item.id) runner.resolve(result.success, result.reason);
+    const verdict = runner.update(dt);
+    operations.showUntimed();
+    if (verdict) operations.end(verdict);
+  }
+}
