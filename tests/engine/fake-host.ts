@@ -85,6 +85,7 @@ export function fakeHost(address = 'https://game.test/?mode=sandbox&world=classi
       sent.push({ event, detail: detail[0] });
       events.dispatchEvent(new Event(event));
     },
+    address: () => address,
     rememberInAddress() {},
     reload() {},
     navigate() {},

@@ -1,23 +1,8 @@
 import type { BattleContext } from '../../contracts/battle-context';
 import type { InputState } from '../../contracts/control-state';
-import type { ModuleFactors, TankHitInput, TankHitResult } from '../../contracts/tank-hit';
+import type { PlayerCombatContext, RunningGear } from '../../contracts/world-context';
 import { combatFactors, type RepairConditions, stepModuleRepair } from './tank-combat';
 import type { TrackDamage } from './track-damage';
-
-/** The running gear of whatever physics the tank is in. */
-export interface RunningGear {
-  readonly vehicle?: { readonly wheelInfos: readonly { readonly isInContact: boolean }[] };
-}
-
-/** How a further world harms and repairs the same player. */
-export interface PlayerCombatContext {
-  damage(amount: number, reason: string, hit?: TankHitInput): TankHitResult | undefined;
-  factors(): ModuleFactors;
-  /** Health of the two tracks 0..1, the one at −x first. */
-  tracks(): [number, number];
-  repairCombat(dt: number, physics: RunningGear, water?: number): void;
-  repairTracks(dt: number, physics: RunningGear, water?: number): void;
-}
 
 const MODULES_DONE = 'УЗЛЫ ТАНКА ВОССТАНОВЛЕНЫ.';
 const TRACKS_DONE = 'ГУСЕНИЦЫ СОБРАНЫ. ПОЕХАЛИ.';

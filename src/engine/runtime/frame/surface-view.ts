@@ -3,6 +3,7 @@ import type { PageHost } from '../../contracts/page-host';
 import type { PlayerRecord } from '../../contracts/player-record';
 import type { RunFlags } from '../../contracts/run-state';
 import type { SurfaceStage } from '../start/surface-stage';
+import { type AimDisplay, showAim } from './aim-display';
 import type { ChaseCamera } from './chase-camera';
 import type { DrawnTank } from './drawn-tank';
 import type { FrameState } from './frame-state';
@@ -10,13 +11,6 @@ import type { ReplayView } from './replay-view';
 import type { ShellCamera } from './shell-camera';
 import type { SkyFollow } from './sky-follow';
 import type { SurfaceCulling } from './surface-culling';
-
-/** The predicted path of the next round, and the mark on the screen. */
-export interface AimDisplay {
-  updateAimPreview(): void;
-  updateCrosshair(): void;
-  hide(): void;
-}
 
 export interface SurfaceViewParts {
   page: PageHost;
@@ -83,7 +77,7 @@ export class SurfaceView {
     const target = view.following ? SHELL : view.optics ? OPTICS : WIDE;
     page.bodyClass('shell-cinema', view.following);
     page.bodyClass('precision', view.optics || time < view.aimWindowEnd);
-    if (view.following) aim.hide();
+    if (view.following) showAim(aim, false);
     if (Math.abs(camera.fov - target) < 1e-3) return;
     camera.fov += (target - camera.fov) * (1 - Math.exp(-10 * dt));
     camera.updateProjectionMatrix();

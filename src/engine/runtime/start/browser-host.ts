@@ -97,6 +97,7 @@ export function browserHost({ forms, storage }: PageSupplies): EngineHost {
     },
     requestFrame: (callback) => void requestAnimationFrame(callback),
     send: (name, ...detail) => sendWindowEvent(window, name, ...detail),
+    address: () => location.href,
     rememberInAddress(parameter, value) {
       const address = new URL(location.href);
       address.searchParams.set(parameter, value);

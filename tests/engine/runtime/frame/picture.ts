@@ -1,5 +1,5 @@
 import { Body, Box, Vec3, World } from 'cannon-es';
-import { Scene, Vector3 } from 'three';
+import { Group, Scene, Vector3 } from 'three';
 import type { CameraObstacles } from '../../../../src/engine/contracts/tank-physics';
 import { SlowDeviceMonitor } from '../../../../src/engine/flat-world/ground/slow-device-monitor';
 import { createInputState, createViewState } from '../../../../src/engine/runtime/control/input-state';
@@ -94,7 +94,13 @@ export function picture({ height = () => 0, obstacles = { cameraFraction: () => 
     sky: new SkyFollow(stage),
     culling: { update() {} } as never,
     replay,
-    aim: { updateAimPreview() {}, updateCrosshair() {}, hide() {} },
+    aim: {
+      aimArc: new Group(),
+      aimRing: new Group(),
+      aimRange: 0,
+      updateAimPreview() {},
+      updateCrosshair() {},
+    },
     water: { update() {} },
     markers() {},
   });

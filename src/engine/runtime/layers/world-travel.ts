@@ -1,0 +1,263 @@
+import type { PerspectiveCamera } from 'three';
+import type { MapId } from '../../../catalogues/ids';
+import { buildWorldUrl } from '../../../store/page-address';
+import type { JournalEntryType, RuntimeJournal } from '../../../store/runtime-journal';
+import type { ViewState } from '../../contracts/control-state';
+import type { EngineHost, SceneRenderer } from '../../contracts/engine-host';
+import type { WorldSite } from '../../contracts/flat-terrain';
+import type { PlayerRecord } from '../../contracts/player-record';
+import type { Feed, RunFlags } from '../../contracts/run-state';
+import type { HelicopterCarrier, LayerName } from '../../contracts/sub-world';
+import { type FrameState, restartFrame } from '../frame/frame-state';
+import type { SpawnProtection } from '../run/spawn-protection';
+import type { WorldPlaces } from '../state/world-places';
+import type { HelicopterReturn } from './helicopter-return';
+import type { SurfaceApocalypseHost } from './surface-apocalypse';
+import type { EntryPose, SurfaceSeat } from './surface-seat';
+import type { WorldContexts } from './world-contexts';
+import type { WorldLayers } from './world-layers';
+import type { WorldLoaders } from './world-loaders';
+
+export interface WorldTravelParts {
+  host: Pick<EngineHost, 'page' | 'storage' | 'send' | 'address' | 'navigate'>;
+  selectedWorld: { readonly id: MapId };
+  contentProfile: { readonly id: MapId };
+  layers: WorldLayers;
+  loaders: WorldLoaders;
+  contexts: WorldContexts;
+  renderer: SceneRenderer;
+  camera: PerspectiveCamera;
+  frame: FrameState;
+  view: ViewState;
+  run: RunFlags & { pause(): void };
+  player: PlayerRecord;
+  feed: Feed;
+  journal: RuntimeJournal;
+  places: WorldPlaces;
+  protection: SpawnProtection;
+  seat: SurfaceSeat;
+  helicopter: HelicopterReturn;
+  apocalypse: SurfaceApocalypseHost;
+  /** The iceberg over the way down, where the map has one. */
+  gate(): { readonly site: WorldSite } | undefined;
+  resetInput(): void;
+}
+
+/** Seconds in which nobody attacks a tank that has just come up. */
+const RETURN_PROTECTION = 8;
+
+/** What becomes of a failed entry. */
+interface Failure {
+  type: JournalEntryType;
+  bodyClass: string;
+  undo(): void;
+  tell(error: unknown): void;
+}
+
+/** Leads the player into the further worlds and back; whoever can't be let in stands where he was. */
+export class WorldTravel {
+  private cellEntry?: EntryPose<LayerName>;
+  private lowerEntry?: EntryPose<LayerName>;
+
+  constructor(private readonly parts: WorldTravelParts) {}
+
+  async enterCellWorld(): Promise<boolean> {
+    const { layers, loaders, contexts, seat, feed } = this.parts;
+    if (!this.mayEnterFrom('surface', 'lower')) return false;
+    const entry = seat.pose(layers.active);
+    this.cellEntry = entry;
+    this.prepare();
+    return this.enter(
+      () => layers.enterCell(() => loaders.cell(contexts.cell(this))),
+      'СВОЯ ДНК СВЕТИТСЯ. ВИРУСЫ УЖЕ У ПОР.',
+      {
+        type: 'cell-world-load-error',
+        bodyClass: 'cell-world',
+        undo: () => entry.source === 'surface' && seat.restore(entry),
+        tell: () => feed.message('КЛЕТОЧНЫЙ МИР НЕ ЗАГРУЗИЛСЯ. ПОПРОБУЙ ЕЩЁ РАЗ.'),
+      },
+    );
+  }
+
+  async enterCellPlanet(): Promise<boolean> {
+    const { layers, loaders, contexts, feed } = this.parts;
+    if (!this.mayEnterFrom('surface', 'lower', 'cell')) return false;
+    this.prepare();
+    const load = async () => {
+      const world = await loaders.planet(contexts.planet());
+      await world.sky?.ready;
+      return world;
+    };
+    return this.enter(() => layers.enterPlanet(load), 'ГРАВИТАЦИЯ ТЯНЕТ К ЦЕНТРУ. МОЖНО ЕХАТЬ ВОКРУГ ВСЕЙ КЛЕТКИ.', {
+      type: 'cell-planet-load-error',
+      bodyClass: 'cell-planet-world',
+      undo: () => this.sitDownOnSurface(),
+      tell: () => feed.message('КЛЕТКА-ПЛАНЕТА НЕ ЗАГРУЗИЛАСЬ.'),
+    });
+  }
+
+  async enterArcadeGlobe(): Promise<boolean> {
+    const { host, selectedWorld, layers, loaders, contexts, renderer, camera, run } = this.parts;
+    if (selectedWorld.id !== 'arcade-globe' || !this.mayEnterFrom('surface')) return false;
+    this.prepare();
+    const load = async () => {
+      const world = await loaders.globe(contexts.globe(this));
+      await world.ready;
+      await world.weapons?.warmup(renderer, camera);
+      return world;
+    };
+    const entered = await this.enter(() => layers.enterGlobe(load), 'АРКАДА-ГЛОБУС · СВОБОДНЫЙ БОЙ', {
+      type: 'arcade-globe-load-error',
+      bodyClass: 'arcade-globe-world',
+      undo: () => this.sitDownOnSurface(),
+      tell: (error) => {
+        run.pause();
+        const reason = error instanceof Error ? error.message : String(error);
+        host.send('korvant:error', `Аркада-глобус не загрузилась. ${reason}`);
+      },
+    });
+    if (entered) host.page.bodyClass('arcade-globe-world', true);
+    return entered;
+  }
+
+  async enterUnderworld(): Promise<boolean> {
+    const { host, layers, loaders, contexts, seat, helicopter, feed, gate } = this.parts;
+    const isOpen = layers.active === 'globe' ? layers.globe?.combatRuntime?.gateway : gate();
+    if (!isOpen || !this.mayEnterFrom('surface', 'globe')) return false;
+    helicopter.airlift?.stow();
+    layers.current?.airlift?.stow();
+    const entry = seat.pose(layers.active);
+    this.lowerEntry = entry;
+    this.prepare();
+    host.page.show('underworld-status', true);
+    host.page.text('underworld-status', 'ПОДЗЕМНОЕ МОРЕ · СПУСК');
+    host.page.bodyClass('lower-world', true);
+    return this.enter(() => layers.enter(() => loaders.lower(contexts.lower(this))), undefined, {
+      type: 'underworld-load-error',
+      bodyClass: 'lower-world',
+      undo: () => {
+        if (entry.source === 'globe') layers.globe?.enter({ resume: true });
+        else seat.restore(entry);
+        host.page.show('underworld-status', false);
+      },
+      tell: () => feed.message('НЕ УДАЛОСЬ ОТКРЫТЬ НИЖНИЙ МИР. ПОВЕРХНОСТЬ ВОССТАНОВЛЕНА.'),
+    });
+  }
+
+  exitCellWorld(): boolean {
+    const { layers, player, seat, resetInput } = this.parts;
+    if (layers.active !== 'cell' || !layers.leave({ suspend: true })) return false;
+    resetInput();
+    if (layers.active === 'surface') {
+      seat.sitDown();
+      player.yaw = this.cellEntry?.yaw ?? 0;
+    }
+    return this.arrive();
+  }
+
+  /** No control of the game leads here. */
+  exitCellPlanet(): boolean {
+    return this.exitRoundWorld('planet');
+  }
+
+  exitArcadeGlobe(): boolean {
+    if (!this.exitRoundWorld('globe')) return false;
+    this.parts.view.following = false;
+    this.parts.host.page.bodyClass('arcade-globe-world', false);
+    this.parts.host.page.bodyClass('shell-cinema', false);
+    return true;
+  }
+
+  /** The globe's own way out: the flat map that it is made from, in a new run. */
+  leaveGlobeForGood(): void {
+    const { host, contentProfile } = this.parts;
+    host.storage.setItem('tank_world', contentProfile.id);
+    host.navigate(buildWorldUrl(host.address(), contentProfile.id, { mode: 'campaign' }).href);
+  }
+
+  exitUnderworld(carrier?: HelicopterCarrier): boolean {
+    const { host, layers, resetInput } = this.parts;
+    if (layers.active !== 'lower' || !layers.leave({ transfer: carrier !== undefined })) return false;
+    resetInput();
+    if (layers.active === 'globe') {
+      layers.globe?.combatRuntime?.returnFromLower(carrier);
+      host.page.show('underworld-status', false);
+    } else {
+      this.surface(carrier);
+    }
+    return this.arrive();
+  }
+
+  private surface(carrier?: HelicopterCarrier): void {
+    const { frame, places, protection, helicopter, apocalypse, feed, gate } = this.parts;
+    const gateSite = gate()?.site ?? places.site('underworld');
+    const summit = places.site('bigdish') ?? gateSite;
+    const yaw = this.lowerEntry?.yaw ?? 0;
+    if (summit && gateSite && carrier) helicopter.carry(carrier, gateSite, summit, yaw);
+    else if (summit) helicopter.deliver(summit, yaw);
+    // The place where the tank was last put down means nothing to one that hangs in the air.
+    if (carrier) protection.anchorAt(undefined);
+    protection.arm(RETURN_PROTECTION);
+    frame.cameraOverride = undefined;
+    places.focusedSiteId = 'bigdish';
+    feed.message(carrier ? 'НА ПОВЕРХНОСТИ. МОЖНО СТРЕЛЯТЬ ПРЯМО НА ПОДВЕСКЕ.' : 'ГРУЗ ДОСТАВЛЕН НА ПОВЕРХНОСТЬ.');
+    void apocalypse.load();
+  }
+
+  private mayEnterFrom(...sources: LayerName[]): boolean {
+    const { layers, run } = this.parts;
+    return sources.includes(layers.active) && run.started && !run.paused && !run.ended;
+  }
+
+  private prepare(): void {
+    const { host, view, resetInput } = this.parts;
+    resetInput();
+    view.following = false;
+    view.impactFollow = undefined;
+    host.page.bodyClass('shell-cinema', false);
+    host.page.show('cell-portal', false);
+  }
+
+  /** A world without a greeting begins its own picture. */
+  private async enter(entry: () => Promise<boolean>, greeting: string | undefined, failure: Failure): Promise<boolean> {
+    const { host, feed, journal } = this.parts;
+    try {
+      const entered = await entry();
+      if (entered && greeting) {
+        this.arrive();
+        feed.message(greeting);
+      }
+      return entered;
+    } catch (error) {
+      failure.undo();
+      host.page.bodyClass(failure.bodyClass, false);
+      journal.record(failure.type, error);
+      failure.tell(error);
+      return false;
+    }
+  }
+
+  private exitRoundWorld(layer: 'planet' | 'globe'): boolean {
+    const { layers, camera, resetInput } = this.parts;
+    if (layers.active !== layer || !layers.leave({ suspend: true })) return false;
+    resetInput();
+    camera.up.set(0, 1, 0);
+    camera.near = 0.4;
+    camera.far = 6000;
+    camera.updateProjectionMatrix();
+    this.sitDownOnSurface();
+    return this.arrive();
+  }
+
+  private sitDownOnSurface(): void {
+    const { layers, seat } = this.parts;
+    if (layers.active !== 'surface') return;
+    seat.sitDown();
+    seat.lookAhead();
+  }
+
+  private arrive(): true {
+    restartFrame(this.parts.frame, this.parts.view);
+    return true;
+  }
+}
