@@ -49,6 +49,10 @@ export class WorldLayers {
     return this.active === 'planet' || this.active === 'globe' ? this[this.active] : undefined;
   }
 
+  isAt(layer: LayerName): boolean {
+    return this.active === layer;
+  }
+
   get loadedWorlds(): FurtherWorld[] {
     return [this.lower, this.cell, this.planet, this.globe].filter((world) => world !== undefined);
   }

@@ -148,7 +148,7 @@ export class WorldTravel {
     const { layers, player, seat, resetInput } = this.parts;
     if (layers.active !== 'cell' || !layers.leave({ suspend: true })) return false;
     resetInput();
-    if (layers.active === 'surface') {
+    if (layers.isAt('surface')) {
       seat.sitDown();
       player.yaw = this.cellEntry?.yaw ?? 0;
     }
@@ -179,7 +179,7 @@ export class WorldTravel {
     const { host, layers, resetInput } = this.parts;
     if (layers.active !== 'lower' || !layers.leave({ transfer: carrier !== undefined })) return false;
     resetInput();
-    if (layers.active === 'globe') {
+    if (layers.isAt('globe')) {
       layers.globe?.combatRuntime?.returnFromLower(carrier);
       host.page.show('underworld-status', false);
     } else {
