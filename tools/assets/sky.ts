@@ -44,7 +44,9 @@ export function skyTexture(): Promise<Buffer> {
       pixels[at + 2] = Math.round(sky.b * 255);
     }
   }
+  // Few steps through a cloud leave grains along its edge.
   return sharp(pixels, { raw: { width: WIDTH, height: HEIGHT, channels: 3 } })
+    .median(5)
     .webp({ quality: 90, smartSubsample: true })
     .toBuffer();
 }

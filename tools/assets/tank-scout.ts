@@ -29,18 +29,18 @@ function hull(): Sculptor {
   body.solid(
     'paint',
     bothSides(
-      '1.0 1.14 3.52, 1.42 1.3 3.3, 2.0 1.66 2.3, 2.04 1.66 -3.2, 1.98 1.86 -3.42, 1.42 2.5 0.95, 1.42 2.5 -1.5, 1.3 2.12 -3.3',
+      '1.0 1.14 3.52, 1.42 1.3 3.3, 2.0 1.66 2.3, 2.04 1.66 -3.2, 1.98 1.8 -3.42, 1.2 2.48 0.5, 1.2 2.48 -1.2, 1.25 1.96 -3.3',
     ),
     { bevel: 0.045, face: underside },
   );
-  body.lathe('shade', '1.24 2.44, 1.2 2.56, 1.0 2.6', 16, { at: [0, 0, -0.3] });
+  body.lathe('shade', '1.08 2.36, 1.04 2.56, 0.9 2.62', 16, { at: [0, 0, -0.3] });
 
   // Two racing stripes run up the glacis, with the driver's slit between them.
-  const slope = Math.atan2(1.36, 2.57);
+  const slope = Math.atan2(1.18, 2.8);
   for (const side of [-1, 1])
-    body.block('accent', [0.2, 0.02, 2.3], [side * 0.62, 1.925, 2.075], { turn: [slope, 0, 0], bevel: 0 });
-  body.block('shade', [0.8, 0.18, 0.4], [0, 2.2, 1.62], { turn: [slope, 0, 0], bevel: 0.04 });
-  body.block(colours.glass, [0.6, 0.1, 0.03], [0, 2.19, 1.84], { turn: [0.15, 0, 0], bevel: 0 });
+    body.block('accent', [0.2, 0.02, 2.6], [side * 0.62, 1.872, 1.95], { turn: [slope, 0, 0], bevel: 0 });
+  body.block('shade', [0.8, 0.2, 0.5], [0, 2.05, 1.6], { turn: [slope, 0, 0], bevel: 0.04 });
+  body.block(colours.glass, [0.6, 0.1, 0.03], [0, 2.04, 1.86], { turn: [0.15, 0, 0], bevel: 0 });
 
   for (const side of [-1, 1] as const) {
     // Short wings over the tracks, cut away in the middle so that the wheels show.
@@ -54,7 +54,7 @@ function hull(): Sculptor {
     lamp(body, [side * 1.6, 1.78, 2.72], 0.17);
     lamp(body, [side * 1.22, 1.74, 2.96], 0.12);
     towHook(body, [side * 0.75, 1.02, 3.3], 1);
-    bolts(body, [side * 1.9, 1.98, -2.7], [side * 1.76, 2.1, 1.1], 6, [0, 0, -side * 0.75]);
+    bolts(body, [side * 1.66, 2.0, -0.6], [side * 1.66, 2.0, 1.1], 4, [0, 0, -side * 0.77]);
 
     // Side pipes in bright steel, hot-rod fashion, ending beside the tail.
     pipe(body, [side * 2.12, 1.82, -0.9], 0.12, 2.5, [-half, 0, 0], colours.steel);
@@ -74,8 +74,8 @@ function hull(): Sculptor {
     towHook(body, [side * 0.62, 1.14, -3.14], -1);
 
     // The rear wing stands on two struts.
-    body.profile('shade', '-2.5 2.2, -3.0 2.12, -3.5 2.86, -3.2 2.9', side * 1.12, side * 1.18, { bevel: 0.01 });
-    body.profile('accent', '-2.95 2.84, -3.0 3.02, -3.72 3.22, -3.72 2.9', side * 1.78, side * 1.84, { bevel: 0.012 });
+    body.profile('shade', '-2.45 2.1, -3.0 2.0, -3.5 2.97, -3.15 2.92', side * 1.12, side * 1.18, { bevel: 0.01 });
+    body.profile('accent', '-2.95 2.8, -3.0 3.02, -3.72 3.3, -3.72 2.88', side * 1.78, side * 1.84, { bevel: 0.012 });
   }
   body.profile('paint', '-3.02 2.86, -3.02 2.92, -3.3 3.0, -3.7 3.12, -3.7 3.07, -3.3 2.9', -1.78, 1.78, {
     bevel: 0.015,
@@ -83,12 +83,12 @@ function hull(): Sculptor {
   body.profile('accent', '-3.55 3.09, -3.55 3.115, -3.7 3.165, -3.72 3.12', -1.5, 1.5, { bevel: 0 });
 
   // Engine cover with a scoop that gulps air over the turret's tail.
-  body.profile('paint', '-1.75 2.42, -1.75 2.74, -2.75 2.5, -2.95 2.2', -0.62, 0.62, { bevel: 0.05 });
-  body.block(colours.soot, [1.0, 0.2, 0.04], [0, 2.6, -1.74], { bevel: 0 });
-  for (const fin of [-0.3, 0, 0.3]) body.block('shade', [0.05, 0.22, 0.06], [fin, 2.6, -1.73], { bevel: 0 });
+  body.profile('paint', '-1.7 2.2, -1.7 2.64, -2.75 2.36, -2.95 2.0', -0.62, 0.62, { bevel: 0.05 });
+  body.block(colours.soot, [1.0, 0.18, 0.04], [0, 2.5, -1.69], { bevel: 0 });
+  for (const fin of [-0.3, 0, 0.3]) body.block('shade', [0.05, 0.2, 0.06], [fin, 2.5, -1.68], { bevel: 0 });
   for (const side of [-1, 1]) {
     for (let slat = 0; slat < 5; slat++) {
-      body.block('shade', [0.5, 0.05, 0.13], [side * 0.98, 2.42 - slat * 0.043, -1.85 - slat * 0.22], {
+      body.block('shade', [0.5, 0.05, 0.13], [side * 0.95, 2.32 - slat * 0.052, -1.85 - slat * 0.22], {
         turn: [0.5, 0, 0],
         bevel: 0,
       });
@@ -103,10 +103,10 @@ function turret(): Sculptor {
   body.solid(
     'paint',
     [
-      ...storey('0.8 -1.3, 1.05 -1.1, 1.05 0.2, 0.42 1.4', 0.06),
+      ...storey('0.7 -1.2, 0.95 -1.0, 0.95 0.15, 0.4 1.35', 0.05),
       ...storey(wall, 0.42),
       ...storey(wall, 0.74),
-      ...storey('0.6 -1.3, 0.82 -1.1, 0.82 0.1, 0.4 1.0', 1.02),
+      ...storey('0.6 -1.25, 0.8 -1.05, 0.8 0, 0.36 0.9', 0.92),
     ],
     { bevel: 0.04, face: underside },
   );
@@ -115,7 +115,7 @@ function turret(): Sculptor {
     turn: [0, 0, half],
   });
   for (const side of [-1, 1] as const) {
-    body.profile('paint', '1.0 0.36, 1.86 0.5, 1.94 0.74, 1.76 0.98, 1.0 1.0', side * 0.42, side * 0.58, {
+    body.profile('paint', '1.0 0.36, 1.86 0.5, 1.94 0.74, 1.76 0.96, 1.0 0.94', side * 0.42, side * 0.58, {
       bevel: 0.03,
     });
     body.block('accent', [0.02, 0.13, 1.0], [side * 1.292, 0.58, -0.28], { bevel: 0 });
@@ -126,18 +126,20 @@ function turret(): Sculptor {
       });
     }
   }
-  hatch(body, [-0.34, 1.01, -0.42], 0.4);
-  periscope(body, [-0.34, 1.02, 0.16], 0, 0.9);
-  periscope(body, [0.3, 1.0, 0.3], 0.3, 0.9);
+  hatch(body, [-0.34, 0.91, -0.42], 0.4);
+  periscope(body, [-0.34, 0.91, 0.16], 0, 0.9);
+  periscope(body, [0.26, 0.9, 0.3], 0.3, 0.9);
   // The lookout's sight on its mast, and a box for the crew's belongings at the back.
-  body.block('paint', [0.34, 0.34, 0.42], [0.46, 1.26, -0.3], { bevel: 0.04 });
-  body.block(colours.glass, [0.22, 0.18, 0.03], [0.46, 1.28, -0.08], { bevel: 0 });
-  body.block('shade', [0.16, 0.2, 0.16], [0.46, 1.04, -0.3], { bevel: 0 });
-  toolbox(body, [0, 0.4, -1.76], [1.3, 0.42, 0.42], Math.PI);
-  aerial(body, [0.78, 0.98, -1.02], 3.3);
-  aerial(body, [-0.78, 0.98, -1.02], 2.3);
+  body.block('paint', [0.32, 0.26, 0.4], [0.46, 1.1, -0.3], { bevel: 0.04 });
+  body.block(colours.glass, [0.22, 0.14, 0.03], [0.46, 1.11, -0.09], { bevel: 0 });
+  body.block('shade', [0.16, 0.14, 0.16], [0.46, 0.95, -0.3], { bevel: 0 });
+  toolbox(body, [0, 0.4, -1.76], [1.3, 0.36, 0.42], Math.PI);
+  aerial(body, [0.78, 0.86, -1.02], 3.3);
+  aerial(body, [-0.78, 0.86, -1.02], 2.3);
   // A pennant near the tip, blown back.
-  body.solid('accent', '0.78 3.55 -1.34, 0.78 3.95 -1.38, 0.8 3.74 -2.1, 0.76 3.74 -2.1, 0.8 3.56 -1.34', { bevel: 0 });
+  body.solid('accent', '0.78 3.43 -1.28, 0.78 3.93 -1.33, 0.8 3.67 -2.15, 0.76 3.67 -2.15, 0.8 3.45 -1.28', {
+    bevel: 0,
+  });
   return body;
 }
 

@@ -18,6 +18,8 @@ import { Sculptor, storey, underside } from './sculptor.ts';
 import type { TankPlan } from './tank-model.ts';
 
 const half = Math.PI / 2;
+/** Of the turret, from its ring. */
+const ROOF = 1.38;
 
 const gear: GearPlan = {
   x: 2.15,
@@ -128,7 +130,7 @@ function turret(): Sculptor {
       ...storey('1.26 -1.7, 1.5 -1.5, 1.5 0.45, 0.9 1.6', 0.08),
       ...storey(wall, 0.36),
       ...storey(wall, 0.84),
-      ...storey('1.05 -1.5, 1.24 -1.3, 1.24 0.3, 0.72 1.12', 1.26),
+      ...storey('1.08 -1.56, 1.28 -1.36, 1.28 0.3, 0.74 1.14', ROOF),
     ],
     { bevel: 0.05, face: underside },
   );
@@ -153,19 +155,19 @@ function turret(): Sculptor {
     body.block('accent', [0.02, 0.1, 1.35], [side * 1.615, 0.66, -0.2], { bevel: 0 });
   }
   // Commander's cupola with its ring of periscopes, the loader's hatch, a work lamp and the flashing beacon.
-  body.lathe(['paint', 'paint', 'shade'], '0.66 0, 0.6 0.3, 0.5 0.34', 12, { at: [-0.56, 1.24, -0.5] });
+  body.lathe(['paint', 'paint', 'shade'], '0.68 0, 0.62 0.36, 0.52 0.4', 12, { at: [-0.56, ROOF - 0.02, -0.5] });
   for (let eye = 0; eye < 5; eye++) {
     const yaw = (eye - 2) * 0.62;
-    periscope(body, [-0.56 + Math.sin(yaw) * 0.52, 1.42, -0.5 + Math.cos(yaw) * 0.52], yaw, 0.8);
+    periscope(body, [-0.56 + Math.sin(yaw) * 0.54, ROOF + 0.19, -0.5 + Math.cos(yaw) * 0.54], yaw, 0.8);
   }
-  hatch(body, [-0.56, 1.56, -0.5], 0.42);
-  hatch(body, [0.56, 1.26, -0.55], 0.44, 'paint', Math.PI);
-  periscope(body, [0.5, 1.26, 0.35]);
-  lamp(body, [0.98, 1.5, 0.75], 0.24);
+  hatch(body, [-0.56, ROOF + 0.36, -0.5], 0.44);
+  hatch(body, [0.56, ROOF, -0.55], 0.44, 'paint', Math.PI);
+  periscope(body, [0.5, ROOF, 0.35]);
+  lamp(body, [0.94, ROOF + 0.26, 0.42], 0.27);
   body.lathe(['shade', colours.amber, colours.amber], '0.15 0, 0.13 0.08, 0.12 0.26, 0 0.33', 8, {
-    at: [0.86, 1.24, -1.25],
+    at: [0.98, ROOF - 0.02, -1.16],
   });
-  aerial(body, [-1.05, 1.2, -1.3], 2.7);
+  aerial(body, [-1.05, ROOF - 0.04, -1.3], 2.6);
 
   // The basket at the rear with what the crew lives on.
   body.block('shade', [2.3, 0.08, 0.78], [0, 0.34, -2.12], { bevel: 0.02 });
@@ -173,14 +175,13 @@ function turret(): Sculptor {
   body.block('shade', [2.3, 0.07, 0.06], [0, 0.82, -2.5], { bevel: 0.015 });
   body.block('shade', [2.3, 0.07, 0.06], [0, 0.58, -2.5], { bevel: 0.015 });
   for (const along of [-0.6, 0, 0.6]) body.block('shade', [0.06, 0.44, 0.05], [along, 0.58, -2.5], { bevel: 0 });
-  body.lathe([colours.canvas, colours.canvas, colours.canvas], '0 -0.72, 0.24 -0.7, 0.24 0.7, 0 0.72', 9, {
-    at: [-0.32, 0.64, -2.16],
-    turn: [0, 0, half],
-  });
-  for (const along of [-0.72, 0.08])
-    body.lathe(colours.wood, '0.25 -0.04, 0.25 0.04', 9, { at: [along, 0.64, -2.16], turn: [0, 0, half] });
-  can(body, [0.6, 0.38, -2.14], half);
-  can(body, [0.88, 0.38, -2.14], half);
+  for (const along of [-0.88, -0.6, -0.32]) can(body, [along, 0.38, -2.14], 0);
+  toolbox(body, [0.46, 0.38, -2.12], [1.0, 0.44, 0.6], Math.PI, colours.wood);
+  // A rolled tarpaulin on top, tied down with two straps.
+  body.lathe(colours.canvas, '0 -1.04, 0.27 -1, 0.27 1, 0 1.04', 9, { at: [0, 1.12, -2.12], turn: [0, 0, half] });
+  for (const along of [-0.6, 0.6]) {
+    body.lathe(colours.wood, '0.285 -0.05, 0.285 0.05', 9, { at: [along, 1.12, -2.12], turn: [0, 0, half] });
+  }
   return body;
 }
 
