@@ -1,45 +1,57 @@
-import { createHash } from 'node:crypto';
-import { readdir, readFile, writeFile } from 'node:fs/promises';
+import { copyFile, mkdir, readdir, readFile, writeFile } from 'node:fs/promises';
 import { fileURLToPath } from 'node:url';
 import { build } from 'vite';
+import { WORKER_FILE } from '../src/index/worker-file.ts';
 import { buildAssets } from './build-assets.ts';
+import { listOfflineAssets } from './offline-assets.ts';
+import { releaseRecord } from './release-record.ts';
+import { scriptOf } from './scripts-of-the-build.ts';
 
 const root = fileURLToPath(new URL('..', import.meta.url));
 const dist = `${root}dist/`;
-const digest = (bytes: Uint8Array | string): string => createHash('sha256').update(bytes).digest('hex');
 
 await buildAssets();
 await build({ root, configFile: `${root}vite.config.ts`, logLevel: 'warn' });
 
-const files = (await readdir(dist, { recursive: true, withFileTypes: true }))
-  .filter((entry) => entry.isFile())
-  .map((entry) => `${entry.parentPath}/${entry.name}`.replaceAll('//', '/').slice(dist.length))
-  .sort();
-const entries = await Promise.all(
-  files.map(async (file) => {
-    const bytes = await readFile(dist + file);
-    return { url: `./${file}`, bytes: bytes.length, sha256: digest(bytes) };
-  }),
-);
-const version = `tank-korvant-${digest(JSON.stringify(entries)).slice(0, 12)}`;
+// A world that is not there yet has no folder; one that has a folder must have its script.
+const rooms = (await readdir(`${root}src`, { withFileTypes: true })).filter((entry) => entry.isDirectory());
+const built = await readdir(`${dist}assets`);
+for (const room of rooms.filter(({ name }) => name !== 'sw')) {
+  const script = scriptOf(`/src/${room.name}/`);
+  if (!built.some((file) => file.startsWith(`${script}-`) && file.endsWith('.js'))) {
+    throw new Error(`The build has no script for src/${room.name}`);
+  }
+}
+
+await mkdir(`${dist}licenses`, { recursive: true });
+for (const library of ['three', 'cannon-es']) {
+  await copyFile(`${root}node_modules/${library}/LICENSE`, `${dist}licenses/${library}.txt`);
+}
+await writeFile(`${dist}release.json`, JSON.stringify(releaseRecord(root), null, 2));
 
 // The worker is a classic script of its own: it must not share a chunk with the page.
+const offline = await listOfflineAssets(dist);
 await build({
   root,
   configFile: false,
   publicDir: false,
   logLevel: 'warn',
-  define: { OFFLINE: JSON.stringify({ version, entries }) },
+  define: { OFFLINE_BUILD: JSON.stringify(offline) },
   build: {
     target: 'es2022',
     emptyOutDir: false,
-    rolldownOptions: { input: `${root}src/sw/offline-worker.ts`, output: { format: 'iife', entryFileNames: 'sw.js' } },
+    rolldownOptions: {
+      input: `${root}src/sw/offline-worker.ts`,
+      output: { format: 'iife', entryFileNames: WORKER_FILE },
+    },
   },
 });
-const workerBytes = (await readFile(`${dist}sw.js`)).length;
-const totalBytes = entries.reduce((sum, entry) => sum + entry.bytes, 0);
+
+const { version, entries } = offline;
+const totalBytes = entries.reduce((sum, { bytes }) => sum + bytes, 0);
+const workerBytes = (await readFile(dist + WORKER_FILE)).length;
 await writeFile(
   `${dist}offline-assets.json`,
-  JSON.stringify({ version, files: files.length, totalBytes, workerBytes, entries }),
+  JSON.stringify({ version, files: entries.length, totalBytes, workerBytes, entries }),
 );
-console.log(`built ${files.length} files, ${(totalBytes / 1e6).toFixed(1)} MB`);
+console.log(`built ${entries.length} files, ${(totalBytes / 1e6).toFixed(1)} MB`);

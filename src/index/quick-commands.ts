@@ -52,14 +52,15 @@ type CrawlReading = Pick<CrawlState, 'requested' | 'cooldown' | 'remaining'>;
 
 export function crawlTexts({ requested, cooldown, remaining }: CrawlReading): {
   state: 'active' | 'cooldown' | 'ready';
-  suffix: string;
+  /** Absent when ready: then each button says it under its own name. */
+  label?: string;
   spoken: string;
 } {
   if (requested) {
     const left = remaining.toFixed(1);
     return {
       state: 'active',
-      suffix: `ПОНИЖЕННАЯ · ${left} с`,
+      label: `ПОНИЖЕННАЯ · ${left} с`,
       spoken: `Пониженная передача включена. Осталось ${left} секунд.`,
     };
   }
@@ -67,27 +68,26 @@ export function crawlTexts({ requested, cooldown, remaining }: CrawlReading): {
     const left = Math.ceil(cooldown);
     return {
       state: 'cooldown',
-      suffix: `ВОССТАНОВЛЕНИЕ · ${left} с`,
+      label: `ВОССТАНОВЛЕНИЕ · ${left} с`,
       spoken: `Пониженная передача восстанавливается. Готова через ${left} секунд.`,
     };
   }
   return {
     state: 'ready',
-    suffix: ' · ГОТОВА',
     spoken: 'Пониженная передача готова: аварийное вытаскивание на 5 секунд.',
   };
 }
 
 /** The low gear's button on the HUD and the one among the touch controls. */
 export function updateCrawlButtons(crawl: CrawlReading): void {
-  const { state, suffix, spoken } = crawlTexts(crawl);
+  const { state, label, spoken } = crawlTexts(crawl);
   const buttons = [
     ['crawl-toggle', 'ПОНИЖЕННАЯ · Q'],
     ['touch-crawl', 'ПОНИЖЕННАЯ'],
   ] as const;
   for (const [id, name] of buttons) {
     const button = pageElement(id);
-    setText(button, state === 'ready' ? name + suffix : suffix);
+    setText(button, label ?? `${name} · ГОТОВА`);
     button.disabled = state === 'cooldown';
     button.dataset.state = state;
     button.setAttribute('aria-pressed', String(crawl.requested));

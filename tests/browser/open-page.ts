@@ -1,0 +1,32 @@
+import { readFileSync } from 'node:fs';
+import { fileURLToPath } from 'node:url';
+import { type BrowserContextOptions, chromium, type Page } from 'playwright-core';
+import { inject } from 'vitest';
+
+const fakeEngine = readFileSync(fileURLToPath(new URL('fake-engine.js', import.meta.url)), 'utf8');
+
+export interface OpenPage {
+  page: Page;
+  /** Everything that the page complained about. */
+  complaints: string[];
+  close(): Promise<void>;
+}
+
+/** A page of the shared browser whose engine is a fake that remembers what it was asked. */
+export async function openPage(options: BrowserContextOptions = {}): Promise<OpenPage> {
+  const browser = await chromium.connect(inject('browserAddress'));
+  const context = await browser.newContext({ viewport: { width: 844, height: 390 }, ...options });
+  const page = await context.newPage();
+  const complaints: string[] = [];
+  page.on('pageerror', (error) => complaints.push(error.message));
+  page.on('console', (message) => {
+    if (message.type() === 'error' || message.type() === 'warning') complaints.push(message.text());
+  });
+  await page.route(/\/assets\/engine-[^/]+\.js$/, (route) =>
+    route.fulfill({ contentType: 'text/javascript', body: fakeEngine }),
+  );
+  return { page, complaints, close: () => browser.close() };
+}
+
+/** What the page asked of the fake game so far. */
+export const callsOf = (page: Page): Promise<unknown[][]> => page.evaluate('fakeGame.calls');
