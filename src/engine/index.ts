@@ -1,3 +1,6 @@
-import { Vector3 } from 'three';
+import type { PageSupplies } from './runtime/start/browser-host';
 
-Object.assign(globalThis, { __ready: new Vector3(1, 0, 0).length() === 1 });
+/** Runs the whole start-up; the game is published when it returns. */
+export function startEngine(_supplies: PageSupplies): void {
+  Object.assign(globalThis, { __ready: true });
+}

@@ -35,51 +35,53 @@ const showMenu = (shown) => {
   byId('ov').classList.toggle('hide', !shown);
   byId('hud').classList.toggle('on', !shown);
 };
-window.KorvantGame = {
-  state: () => structuredClone(state),
-  touchMode: matchMedia('(pointer: coarse)').matches,
-  pause: record('pause', () => {
-    if (!state.started || state.ended) return;
-    state.paused = true;
-    showMenu(true);
-    byId('ovmsg').textContent = 'ПАУЗА';
-    byId('startBtn').textContent = 'ПРОДОЛЖИТЬ';
-    send('korvant:pause');
-  }),
-  resume: record('resume', () => {
-    Object.assign(state, { started: true, paused: false });
-    showMenu(false);
-    send('korvant:resume');
-  }),
-  power: (value) => {
-    if (value !== undefined) {
-      state.power = Math.min(1, Math.max(0.25, Math.round(value * 1000) / 1000));
-      send('korvant:power', state.power);
-    }
-    return state.power;
-  },
-  crawl: (on) => {
-    if (on !== undefined) state.crawl.requested = on;
-    return state.crawl.requested;
-  },
-  fire: record('fire', (heavy) => {
-    state[heavy ? 'heavy' : 'reload'] = 1;
-  }),
-  cycleAmmo: record('cycleAmmo'),
-  cycleSkin: record('cycleSkin'),
-  cycleRoundSkin: record('cycleRoundSkin'),
-  closeReplay: record('closeReplay'),
-  move: record('move'),
-  aim: record('aim'),
-  zoom: record('zoom'),
-  key: record('key'),
-  laser: record('laser'),
-  cancelLaser: record('cancelLaser'),
-  camera: record('camera'),
-  follow: record('follow', () => true),
-  diagnostics: () => ({ version: byId('build-mark').textContent, entries: [] }),
-};
-window.fakeGame = { calls, state, send };
-byId('startBtn').addEventListener('click', () => window.KorvantGame.resume());
-window.__ready = true;
-send('korvant:ready');
+export function startEngine() {
+  window.KorvantGame = {
+    state: () => structuredClone(state),
+    touchMode: matchMedia('(pointer: coarse)').matches,
+    pause: record('pause', () => {
+      if (!state.started || state.ended) return;
+      state.paused = true;
+      showMenu(true);
+      byId('ovmsg').textContent = 'ПАУЗА';
+      byId('startBtn').textContent = 'ПРОДОЛЖИТЬ';
+      send('korvant:pause');
+    }),
+    resume: record('resume', () => {
+      Object.assign(state, { started: true, paused: false });
+      showMenu(false);
+      send('korvant:resume');
+    }),
+    power: (value) => {
+      if (value !== undefined) {
+        state.power = Math.min(1, Math.max(0.25, Math.round(value * 1000) / 1000));
+        send('korvant:power', state.power);
+      }
+      return state.power;
+    },
+    crawl: (on) => {
+      if (on !== undefined) state.crawl.requested = on;
+      return state.crawl.requested;
+    },
+    fire: record('fire', (heavy) => {
+      state[heavy ? 'heavy' : 'reload'] = 1;
+    }),
+    cycleAmmo: record('cycleAmmo'),
+    cycleSkin: record('cycleSkin'),
+    cycleRoundSkin: record('cycleRoundSkin'),
+    closeReplay: record('closeReplay'),
+    move: record('move'),
+    aim: record('aim'),
+    zoom: record('zoom'),
+    key: record('key'),
+    laser: record('laser'),
+    cancelLaser: record('cancelLaser'),
+    camera: record('camera'),
+    follow: record('follow', () => true),
+    diagnostics: () => ({ version: byId('build-mark').textContent, entries: [] }),
+  };
+  window.fakeGame = { calls, state, send };
+  byId('startBtn').addEventListener('click', () => window.KorvantGame.resume());
+  window.__ready = true;
+  send('korvant:ready');
+}

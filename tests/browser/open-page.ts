@@ -20,6 +20,8 @@ export async function openPage(options: BrowserContextOptions = {}): Promise<Ope
   const complaints: string[] = [];
   page.on('pageerror', (error) => complaints.push(error.message));
   page.on('console', (message) => {
+    // Drawing in software is slow, and the driver says so.
+    if (message.text().includes('GL Driver Message')) return;
     if (message.type() === 'error' || message.type() === 'warning') complaints.push(message.text());
   });
   await page.route(/\/assets\/engine-[^/]+\.js$/, (route) =>

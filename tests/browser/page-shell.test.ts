@@ -78,6 +78,7 @@ test('fingers drive, aim and fire at once, and never press what lies beneath', a
   const put = (type: 'touchStart' | 'touchMove' | 'touchEnd', ...touchPoints: { x: number; y: number; id: number }[]) =>
     touch.send('Input.dispatchTouchEvent', { type, touchPoints });
   const centre = async (id: string): Promise<{ x: number; y: number }> => {
+    await page.waitForSelector(`#${id}`);
     const box = await page.locator(`#${id}`).boundingBox();
     return { x: (box?.x ?? 0) + (box?.width ?? 0) / 2, y: (box?.y ?? 0) + (box?.height ?? 0) / 2 };
   };
@@ -113,6 +114,7 @@ test('fingers drive, aim and fire at once, and never press what lies beneath', a
 test('nothing on the HUD overlaps on a phone', async () => {
   const { page } = await start('?world=wide', phone);
   await page.tap('#startBtn');
+  await page.waitForSelector('#joystick');
   for (const viewport of [phone.viewport, { width: 360, height: 640 }]) {
     await page.setViewportSize(viewport);
     const overlaps = await page.evaluate(() => {
