@@ -22,6 +22,9 @@ export interface MinimapContext {
   currentWorld(): FurtherWorld | undefined;
 }
 
+/** Round what must be found at a glance on any ground. */
+const OUTLINE = 'rgba(21,25,26,.85)';
+
 /** Colour and radius in px of what moves or stands on the map; other kinds aren't marked. */
 const entityMarks: Readonly<Record<string, readonly [colour: string, radius: number]>> = {
   enemy: ['#ff4d4d', 3],
@@ -81,12 +84,14 @@ export class Minimap {
   }
 
   private drawEntities(context: CanvasRenderingContext2D): void {
+    context.strokeStyle = OUTLINE;
     for (const entity of this.ctx.entities) {
       const mark = entityMarks[entity.kind];
       if (!mark || !entity.alive || entity.rock) continue;
       context.fillStyle = mark[0];
       context.beginPath();
       context.arc(this.across(entity.pos.x), this.down(entity.pos.z), mark[1], 0, 2 * Math.PI);
+      if (entity.kind === 'enemy') context.stroke();
       context.fill();
     }
   }
@@ -147,6 +152,9 @@ export function drawMinimapPlayer(
   context.lineTo(3.5, 4);
   context.lineTo(-3.5, 4);
   context.closePath();
+  context.lineWidth = 2.5;
+  context.strokeStyle = OUTLINE;
+  context.stroke();
   context.fill();
   context.restore();
 }

@@ -14,21 +14,23 @@ const choices = Object.keys(captions) as FirstMinuteChoice[];
 
 /** A crucian with headphones at its field radio. */
 const picture = `
-  <svg viewBox="0 0 72 56" aria-hidden="true">
-    <rect class="radio" x="40" y="22" width="30" height="30" rx="2" />
-    <path class="wire" d="M62 22V4M46 28h12M46 32h12M46 36h12" />
-    <circle class="dial" cx="55" cy="45" r="4" />
-    <circle class="lamp" cx="65" cy="28" r="2" />
-    <path class="fish" d="M46 30C42 20 30 16 20 20 14 22 10 26 7 30L1 24V44L7 38C12 46 22 49 31 46 39 43 44 37 46 30Z" />
-    <path class="belly" d="M12 37C20 44 34 43 42 34 34 38 22 40 12 37Z" />
-    <path class="fin" d="M18 20 26 11 34 18ZM25 33l-7 6 1-9Z" />
-    <circle class="eye" cx="36" cy="27" r="3.4" /><circle class="pupil" cx="37" cy="27" r="1.6" />
-    <path class="band" d="M28 19C28 12 42 12 42 21" /><rect class="ear" x="26" y="18" width="6" height="11" rx="3" />
+  <svg viewBox="0 0 76 56" aria-hidden="true">
+    <rect class="radio" x="46" y="20" width="28" height="32" rx="2" />
+    <path class="wire" d="M67 20V3M52 27h10M52 31h10M52 35h10" />
+    <circle class="dial" cx="60" cy="44" r="4.5" />
+    <circle class="lamp" cx="69" cy="27" r="2" />
+    <path class="fin" d="M17 20 27 9 37 19Z" />
+    <path class="fish" d="M48 31C44 20 32 15 21 19 15 21 11 25 8 30L1 23V45L8 38C13 46 23 50 33 47 41 44 46 38 48 31Z" />
+    <path class="belly" d="M13 38C21 46 35 45 43 37 34 40 23 41 13 38Z" />
+    <circle class="eye" cx="39" cy="27" r="3.6" /><circle class="pupil" cx="40" cy="27" r="1.7" />
+    <path class="band" d="M27 27C25 21 25 16 29 12M28 31C30 38 36 40 42 37" />
+    <circle class="ear" cx="27" cy="28" r="5.5" /><circle class="lamp" cx="27" cy="28" r="2" />
+    <circle class="ear" cx="42" cy="36.5" r="2" />
   </svg>`;
 
 const markup = `
   ${picture}
-  <header><strong id="first-dispatch-title"></strong><time id="first-dispatch-time"></time></header>
+  <strong id="first-dispatch-title"></strong><time id="first-dispatch-time"></time>
   <p id="first-dispatch-line"></p>
   <details id="first-dispatch-ways">
     <summary>Другие способы</summary>
@@ -52,7 +54,7 @@ export class FirstDispatch {
   ) {
     const { page } = host;
     this.page = page;
-    const panel = page.append('section', PANEL, 'hud');
+    const panel = page.append('section', PANEL, 'orders');
     if (panel) {
       panel.className = 'panel';
       panel.innerHTML = markup;

@@ -8,7 +8,7 @@ import type { MissionTarget } from './mission-objective';
 const CARD = 'route-card';
 
 const markup = `
-  <header><span>ОПЕРАЦИЯ / МОРЕ БЫЛО КРЫШКОЙ</span><output id="route-card-step"></output></header>
+  <span>ОПЕРАЦИЯ / МОРЕ БЫЛО КРЫШКОЙ</span><output id="route-card-step"></output>
   <b id="route-card-title"></b>
   <p id="route-card-hint"></p>
   <i class="meter"><b id="route-card-bar"></b></i>`;
@@ -22,9 +22,9 @@ export class RouteCard {
   private readonly marker: GuideMarker;
 
   constructor(private readonly page: PageHost) {
-    const card = page.append('section', CARD, 'hud');
+    const card = page.append('section', CARD, 'orders');
     if (card) {
-      card.className = 'panel';
+      card.className = 'panel order guide';
       card.innerHTML = markup;
     }
     this.marker = new GuideMarker(page, 'route-marker', 'hud');

@@ -12,7 +12,7 @@ const vital = (id: string, name: string, caption: string): string => `
   </div>`;
 
 const markup = `
-  <header><span id="world-mission-world"></span><output id="world-mission-step"></output></header>
+  <span id="world-mission-world"></span><output id="world-mission-step"></output>
   <b id="world-mission-title"></b>
   <p id="world-mission-hint"></p>
   <p id="world-mission-target" class="world-mission-target"></p>
@@ -23,9 +23,9 @@ const markup = `
   <i class="world-mission-meter meter"><b id="world-mission-meter"></b></i>`;
 
 export function appendMissionPanel(page: PageHost): void {
-  const panel = page.append('aside', PANEL);
+  const panel = page.append('aside', PANEL, 'orders');
   if (panel) {
-    panel.className = 'panel';
+    panel.className = 'panel order guide';
     panel.setAttribute('aria-label', 'Текущее задание');
     panel.innerHTML = markup;
   }
