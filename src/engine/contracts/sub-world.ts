@@ -1,6 +1,6 @@
 import type { Object3D, PerspectiveCamera, Scene, Vector3 } from 'three';
 import type { RoundSpec } from '../../catalogues/round-spec';
-import type { Point3 } from '../../math/vectors';
+import type { Point3, Triple } from '../../math/vectors';
 import type { SceneRenderer } from './engine-host';
 import type { ContactHit, GameEntity } from './game-entity';
 import type { LaserState, ReplayState } from './korvant-game';
@@ -70,6 +70,7 @@ export interface AirliftControl {
 
 /** What the player's gun points at on a round world. */
 export interface WorldSight {
+  point?: Triple | null;
   kind?: string;
   targetId?: string;
 }
@@ -136,7 +137,7 @@ export interface FurtherWorld extends SubWorld {
   readonly grid?: { readonly width: number; readonly depth: number };
   height?(x: number, z: number): number;
   targets?(): GameEntity[];
-  contact?(from: Vector3, to: Vector3, options?: object, list?: GameEntity[]): ContactHit | undefined;
+  contact?(from: Vector3, to: Vector3, options?: object, list?: readonly GameEntity[]): ContactHit | undefined;
   /** Page clock in ms of the last trajectory preview, written by the engine. */
   lastArcTime?: number;
 

@@ -1,0 +1,68 @@
+import { type PerspectiveCamera, Vector3 } from 'three';
+import type { Triple } from '../../../math/vectors';
+import type { PageHost } from '../../contracts/page-host';
+import type { LaserControl, ShotLaunch } from '../../contracts/sub-world';
+import type { AimMarks } from './aim-marks';
+import type { AimedWorlds } from './aim-preview';
+
+export interface CrosshairContext {
+  page: Pick<PageHost, 'style'>;
+  camera: PerspectiveCamera;
+  marks: AimMarks;
+  layers: AimedWorlds;
+  /** The laser of the world that the player is in. */
+  laser(): LaserControl;
+  /** Muzzle and barrel as they are now. */
+  laserLaunch(): ShotLaunch;
+}
+
+const CROSSHAIR = 'cross';
+/** Where the gun points when nothing better is known, m ahead of the muzzle. */
+const AHEAD = 80;
+/** A mark may stand a little outside of the picture. */
+const EDGE = 1.15;
+const SHINING = ['charging', 'pulse', 'fading'];
+
+const point = new Vector3();
+
+/** Keeps the crosshair on what the gun is going to hit. */
+export class Crosshair {
+  constructor(private readonly ctx: CrosshairContext) {}
+
+  updateCrosshair(): void {
+    const { marks, laserLaunch } = this.ctx;
+    if (this.findSight() && this.place(EDGE)) return;
+    if (marks.aimRing.visible) {
+      point.copy(marks.aimRing.position);
+      if (this.place(EDGE)) return;
+    }
+    const { origin, direction } = laserLaunch();
+    point.copy(origin).addScaledVector(direction, AHEAD);
+    if (!this.place(Number.POSITIVE_INFINITY)) this.move(50, 50);
+  }
+
+  /** What the laser or a round world's own sight is on. */
+  private findSight(): boolean {
+    const { laser, layers } = this.ctx;
+    const weapon = laser();
+    const { target } = SHINING.includes(weapon.phase) ? (weapon.state() as { target?: { position?: Triple } }) : {};
+    const sight = target?.position ?? layers.spherical?.sight?.()?.point;
+    if (!sight) return false;
+    point.fromArray(sight);
+    return true;
+  }
+
+  /** Puts the mark over `point`; false when the camera does not see it within the edge. */
+  private place(edge: number): boolean {
+    const { x, y, z } = point.project(this.ctx.camera);
+    if (!(z > -1 && z < 1) || Math.abs(x) > edge || Math.abs(y) > edge) return false;
+    this.move((x / 2 + 0.5) * 100, (-y / 2 + 0.5) * 100);
+    return true;
+  }
+
+  private move(left: number, top: number): void {
+    const { page } = this.ctx;
+    page.style(CROSSHAIR, 'left', `${left.toFixed(2)}%`);
+    page.style(CROSSHAIR, 'top', `${top.toFixed(2)}%`);
+  }
+}

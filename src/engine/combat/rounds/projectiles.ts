@@ -1,0 +1,178 @@
+import type { Object3D } from 'three';
+import { Vector3 } from 'three';
+import { type RoundSpec, roundSpec } from '../../../catalogues/round-spec';
+import { type Point3, type Triple, toTriple } from '../../../math/vectors';
+import type { ShotOwner, SpawnSimpleShot } from '../../contracts/battle-context';
+import type { ContactHit, GameEntity } from '../../contracts/game-entity';
+import { STEEL_PEAR } from '../blasts/chain-damage';
+import { poseModel, stepBallistic } from './ballistic-round';
+import { CLUSTER_CHARGES, clusterBomblets } from './cluster';
+import { stepEmbedded } from './embedded-round';
+import { armKineticRound, stepKinetic } from './kinetic-round';
+import { createPearBody } from './pear-body';
+import type { FlyingRounds, RoundsContext } from './rounds-context';
+import { type ContactWorld, shotContact, type TestedShot } from './shot-contact';
+import type { ClusterOpening, ShotEvent, ShotRecord } from './shot-record';
+
+/** What a new round is made of. */
+export interface NewShot {
+  position: Point3;
+  velocity: Point3;
+  owner: ShotOwner;
+  damage: number;
+  /** Blast radius, m. */
+  radius: number;
+  /** Its own model; a plain round of fitting size when absent. */
+  model?: Object3D;
+  ammo?: RoundSpec;
+}
+
+const KEPT_EVENTS = 24;
+const KEPT_OPENINGS = 16;
+const LOWEST_OPENING = 0.6; // m above the ground
+
+/** Every round over the flat map: whose it is and how it flies makes no difference to the list. */
+export class Projectiles implements FlyingRounds {
+  readonly projectiles: ShotRecord[] = [];
+  /** Charges that may fly at one time, a closed cluster counted as all of its charges. */
+  readonly chargeBudget: number;
+  readonly kineticRoundLimit: number;
+
+  readonly shotLog: ShotEvent[] = [];
+  readonly clusterOpenings: ClusterOpening[] = [];
+  readonly pearBursts: { count: number; last?: { position: Triple; radius: number; damage: number } } = { count: 0 };
+  private serial = 0;
+  private openings = 0;
+  private readonly surface: ContactWorld = {
+    height: (x, z) => this.ctx.battle.ground.heightWithDeck(x, z),
+    entities: [],
+  };
+
+  constructor(readonly ctx: RoundsContext) {
+    const { touchMode } = ctx.battle;
+    this.chargeBudget = touchMode ? 56 : 96;
+    this.kineticRoundLimit = touchMode ? 4 : 6;
+  }
+
+  chargesInFlight(): number {
+    let charges = 0;
+    for (const { ammo } of this.projectiles) charges += ammo?.cluster ? CLUSTER_CHARGES : 1;
+    return charges;
+  }
+
+  /** Undefined, and nothing changed, when too much is in the air already. */
+  spawnProjectile({ position, velocity, owner, damage, radius, model, ammo }: NewShot): ShotRecord | undefined {
+    const { battle, chains } = this.ctx;
+    const { scene, physics } = battle;
+    if (this.chargesInFlight() + (ammo?.cluster ? CLUSTER_CHARGES : 1) > this.chargeBudget) return undefined;
+    if (ammo?.kinetic && physics.kinetics.size >= this.kineticRoundLimit) return undefined;
+    const v = new Vector3().copy(velocity);
+    const shot: ShotRecord = {
+      id: `surface-shot:${++this.serial}`,
+      p: new Vector3().copy(position),
+      v,
+      initial: v.clone(),
+      m: model ?? this.plainModel(owner, radius),
+      owner,
+      dmg: damage,
+      R: radius,
+      t: 0,
+      tr: 0,
+      ammo,
+    };
+    shot.m.castShadow = false;
+    scene.add(shot.m);
+    if (ammo?.kinetic) {
+      const scale = ((ammo.impactScale ?? 1) * damage) / ammo.damage;
+      shot.body = createPearBody(physics, position, velocity, { mass: ammo.mass, scale });
+      chains.watch(shot.body, { depth: 0, source: STEEL_PEAR });
+      physics.sync(shot.m, shot.body);
+      if (ammo.explosive) armKineticRound(this, shot, shot.body);
+    } else poseModel(shot);
+    this.projectiles.push(shot);
+    return shot;
+  }
+
+  readonly spawnSimpleShot: SpawnSimpleShot = (position, velocity, owner, damage, radius, _size, ignore) => {
+    const shot = this.spawnProjectile({ position, velocity, owner, damage, radius });
+    if (shot) shot.originAircraft = ignore;
+    return shot;
+  };
+
+  /** One step of every round. The newest come first: what they turn into starts to fly in the next step. */
+  updateProjectiles(dt: number): void {
+    for (let index = this.projectiles.length - 1; index >= 0; index--) {
+      const shot = this.projectiles[index] as ShotRecord;
+      shot.t += dt;
+      if (shot.embedded) stepEmbedded(this, shot, shot.embedded, dt);
+      else if (shot.body) stepKinetic(this, shot, shot.body);
+      else stepBallistic(this, shot, dt);
+    }
+  }
+
+  surfaceShotContact(
+    a: Vector3,
+    b: Vector3,
+    shot: TestedShot,
+    entities: readonly GameEntity[] = this.ctx.battle.registry.entities,
+  ): ContactHit | undefined {
+    this.surface.entities = entities;
+    return shotContact(a, b, shot, this.surface);
+  }
+
+  remove(shot: ShotRecord): void {
+    const index = this.projectiles.lastIndexOf(shot);
+    if (index < 0) return;
+    this.projectiles.splice(index, 1);
+    shot.m.removeFromParent();
+    this.ctx.battle.physics.remove(shot.body);
+  }
+
+  /** Puts the charges in the place of a cluster round; the round has held their room in the budget. */
+  openCluster(shot: ShotRecord, point: Vector3, reason: 'contact' | 'air'): void {
+    const { battle, loadout, models, shotEffects, view } = this.ctx;
+    const { ground, player, sound, feed } = battle;
+    const at = point.clone();
+    at.y = Math.max(at.y, ground.heightWithDeck(at.x, at.z) + LOWEST_OPENING);
+    this.remove(shot);
+    const ammo = roundSpec('clusterlet', loadout.model, player.power, loadout.skin);
+    const id = ++this.openings;
+    const charges = clusterBomblets(toTriple(at), toTriple(shot.v), shot.t * 2.8);
+    for (const { position, velocity, central } of charges) {
+      const charge = this.spawnProjectile({
+        position: new Vector3(...position),
+        velocity: new Vector3(...velocity),
+        owner: shot.owner,
+        damage: ammo.damage * (shot.boost ?? 1),
+        radius: ammo.radius,
+        model: models.buildRoundModel('clusterlet', shot.m.userData.skin),
+        ammo,
+      });
+      if (!charge) continue;
+      charge.clusterGroup = id;
+      charge.central = central;
+      if (central && view.followedShell === shot) view.followedShell = charge;
+    }
+    this.clusterOpenings.push({ id, position: toTriple(at), reason, charges: charges.length, age: shot.t });
+    if (this.clusterOpenings.length > KEPT_OPENINGS) this.clusterOpenings.shift();
+    if (shot.ammo) shotEffects.open(at, shot.v, shot.ammo);
+    sound.tone(310, 130, 0.2, 0.14, 'triangle');
+    feed.message('КАССЕТА / СЕМЬ НЕПРИЯТНОСТЕЙ');
+  }
+
+  logShotEvent(event: ShotEvent): void {
+    this.shotLog.push(event);
+    if (this.shotLog.length > KEPT_EVENTS) this.shotLog.shift();
+  }
+
+  logPearBurst(point: Vector3, { R, dmg }: ShotRecord): void {
+    this.pearBursts.count++;
+    this.pearBursts.last = { position: toTriple(point), radius: R, damage: dmg };
+  }
+
+  private plainModel(owner: ShotOwner, radius: number): Object3D {
+    const { models, loadout } = this.ctx;
+    const id = radius >= 20 ? 'he' : radius <= 5 ? 'dart' : 'ap';
+    return models.buildRoundModel(id, owner === 'p' ? loadout.roundSkin : 'factory');
+  }
+}

@@ -1,0 +1,33 @@
+import { Vector3 } from 'three';
+import type { BattleContext } from '../../contracts/battle-context';
+import type { ShotRecord } from './shot-record';
+
+const MOST_FIRES = 8;
+
+/** Burning ammunition leaves a fire on dry ground; the oldest one goes out when there are too many. */
+export function lightRoundFire(
+  { ground, registry }: Pick<BattleContext, 'ground' | 'registry'>,
+  { ammo, dmg }: ShotRecord,
+  { x, z }: Vector3,
+): void {
+  const height = ground.heightWithDeck(x, z);
+  if (!ammo?.burn || height <= 0) return;
+  const { hazards } = registry;
+  let burning = 0;
+  for (const hazard of hazards) if (hazard.roundFire) burning++;
+  if (burning >= MOST_FIRES) {
+    hazards.splice(
+      hazards.findIndex((hazard) => hazard.roundFire),
+      1,
+    );
+  }
+  hazards.push({
+    p: new Vector3(x, height + 0.3, z),
+    t: ammo.burn,
+    s: 2.5,
+    hazard: true,
+    roundFire: true,
+    duration: ammo.burn,
+    damageScale: ((ammo.impactScale ?? 1) * dmg) / ammo.damage,
+  });
+}
