@@ -46,7 +46,7 @@ export function chainImpactDamage(
 
 /** The flat map's chains: the player is paid for every further object that one of them reaches. */
 export function createSurfaceChains(battle: ChainBattle, view: ViewState): ChainImpacts {
-  const { physics, player, run, effects, sound, replay, feed } = battle;
+  const { physics, run, effects, sound, replay, feed } = battle;
   return new ChainImpacts(physics, {
     enabled: () => run.started && !run.paused && !run.ended,
     impact: (record) => chainImpactDamage(battle, record),
@@ -54,7 +54,7 @@ export function createSurfaceChains(battle: ChainBattle, view: ViewState): Chain
       const point = new Vector3(...position);
       effects.sparkBurst(point, false);
       if (source !== STEEL_PEAR) return;
-      sound.hit(point.distanceTo(player.pos));
+      sound.hit(point.distanceTo(battle.player.pos));
       if (view.following) {
         view.impactFollow = { position: point, direction: new Vector3(...direction), R: 5, time: 0.6 };
       }

@@ -1,0 +1,233 @@
+import { Scene, Vector3 } from 'three';
+import type { AmmoId } from '../../../src/catalogues/ids';
+import { roundSpec } from '../../../src/catalogues/round-spec';
+import { PatternTable } from '../../../src/catalogues/skins';
+import { tankSpec } from '../../../src/catalogues/tank-spec';
+import { combatState } from '../../../src/engine/combat/damage/tank-combat';
+import { resolveTankHit } from '../../../src/engine/combat/damage/tank-hit-model';
+import { tankMeshContact } from '../../../src/engine/combat/damage/tank-mesh-contact';
+import { TerrainPhysics } from '../../../src/engine/combat/physics/terrain-physics';
+import { launchFromMuzzle } from '../../../src/engine/combat/rounds/muzzle-launch';
+import { createSurfaceCombat } from '../../../src/engine/combat/surface-combat';
+import type { BattleContext, EnemyTankEntity } from '../../../src/engine/contracts/battle-context';
+import type { ViewState } from '../../../src/engine/contracts/control-state';
+import type { WorldEffects } from '../../../src/engine/contracts/effects';
+import type { GameEntity, Updatable } from '../../../src/engine/contracts/game-entity';
+import type { Sounds } from '../../../src/engine/contracts/sounds';
+import type { StructureContext } from '../../../src/engine/contracts/structure-context';
+import type { CombatTank } from '../../../src/engine/contracts/tank-hit';
+import { createPlayer } from '../../../src/engine/runtime/state/player-record';
+import { Scoreboard } from '../../../src/engine/runtime/state/scoreboard';
+import { SurfaceRegistry } from '../../../src/engine/runtime/state/surface-registry';
+import { ballisticElevation } from '../../../src/math/ballistics';
+import { GameplayRandom } from '../../../src/math/random-streams';
+import { createMeshKit } from '../../../src/models/mesh-kit';
+import { buildProceduralTank } from '../../../src/models/procedural-tank';
+import { RoundModels } from '../../../src/models/round-model';
+import { TankPaint } from '../../../src/models/tank-paint';
+import type { RuntimeJournal } from '../../../src/store/runtime-journal';
+import { FakePage } from '../fake-page';
+import { levelTerrain } from '../level-terrain';
+
+const kit = createMeshKit().meshKit;
+const paint = new TankPaint(() => undefined);
+const models = new RoundModels(() => undefined);
+const makeTank = (model: string) =>
+  buildProceduralTank(kit, paint, { hull: 0x4e6b3f, turret: 0x577346, dark: 0x2c3a26 }, model, 'army');
+
+const STEP = 1 / 60;
+const GROUND = 5; // m
+
+/** The flat map's own combat on level ground, with the player at the origin looking along +z. */
+export function firingRange({ touchMode = false } = {}) {
+  const scene = new Scene();
+  const terrain = levelTerrain({ level: GROUND });
+  const { heights, segments, half, cell, depthSegments, halfZ } = terrain;
+  const physics = new TerrainPhysics(heights, segments, half, cell, depthSegments, halfZ);
+  const registry = new SurfaceRegistry(half, halfZ);
+  const messages: string[] = [];
+  const blasts: { id?: string; R: number; at: Vector3; time: number }[] = [];
+  const deaths: string[] = [];
+  const flags = { started: true, paused: false, ended: false, godMode: false };
+  const view = { followEnabled: false, following: false } as ViewState;
+  const page = new FakePage();
+  const nothing = (): void => {};
+  let time = 0;
+
+  const battle = {
+    scene,
+    physics,
+    ground: terrain,
+    feed: {
+      reward: (_points, text = '') => void messages.push(text),
+      message: (text) => void messages.push(text),
+      showBigText: nothing,
+    },
+    effects: {
+      spawnParticle: nothing,
+      smokePuff: nothing,
+      firePuff: nothing,
+      sparkBurst: nothing,
+      addShake: nothing,
+    } as Partial<WorldEffects> as WorldEffects,
+    sound: { tone: nothing, hit: nothing, boom: nothing } as Partial<Sounds> as Sounds,
+    replay: { active: false, mark: nothing },
+    registry,
+    playerSpec: tankSpec(),
+    score: new Scoreboard(),
+    run: flags,
+    random: new GameplayRandom(1),
+    journal: {
+      record(type, error) {
+        throw new Error(type, { cause: error });
+      },
+    } as Partial<RuntimeJournal> as RuntimeJournal,
+    touchMode,
+    godMode: () => flags.godMode,
+    protection: { remaining: 0 },
+  } as Partial<BattleContext> as BattleContext;
+  const combat = createSurfaceCombat(battle, {
+    terrain,
+    page,
+    input: { keys: {} } as never,
+    view,
+    loadout: { model: 'worker', skin: 'army', roundSkin: 'factory' },
+    models,
+    shotEffects: { muzzle: nothing, trail: nothing, open: nothing, impact: nothing },
+    explosionEffect: (at, R, { id }) => blasts.push({ id, R, at: at.clone(), time }),
+    cloneTankPaint: (material) => material,
+    currentWorld: () => undefined,
+    destroyPlayerTank(reason) {
+      deaths.push(reason);
+      battle.explode(battle.player.pos, 30, 10, 1.4);
+    },
+    isActionOn: () => true,
+  });
+  const rig = makeTank('worker');
+  const player = createPlayer({ hull: 100, rig, combat: combatState, damage: combat.playerDamage.damage });
+  battle.player = player;
+  player.pos.y = GROUND;
+  rig.g.position.copy(player.pos);
+  scene.add(rig.g);
+  combat.playerDamage.watchCrashes(physics.createTank(player.pos));
+
+  /** For buildings and whatever else is made of parts. */
+  const structures: StructureContext = {
+    scene,
+    physics,
+    height: terrain.terrainHeight,
+    register(entity) {
+      registry.entities.push(entity);
+      registry.updatables.push(entity as Updatable);
+    },
+    detach: battle.detach,
+    reward: battle.feed.reward,
+    message: battle.feed.message,
+    explode: battle.explode,
+    fire: combat.fireDamage,
+  };
+
+  const step = (seconds: number): void => {
+    for (let index = Math.round(seconds / STEP); index > 0; index--) {
+      time += STEP;
+      physics.step(STEP);
+      combat.playerDamage.applyCrashes();
+      combat.chainImpacts.update(STEP);
+      registry.updateAll(STEP);
+      registry.prune();
+      combat.projectiles.updateProjectiles(STEP);
+      combat.debrisPool.update(STEP);
+    }
+  };
+
+  return {
+    battle,
+    combat,
+    player,
+    physics,
+    registry,
+    terrain,
+    view,
+    page,
+    flags,
+    messages,
+    blasts,
+    deaths,
+    structures,
+    step,
+    get time() {
+      return time;
+    },
+    add(entity: Partial<GameEntity> & { pos: Vector3 }): GameEntity {
+      const full = { alive: true, radius: 3, hitR: 3, kind: 'thing', ...entity } as GameEntity;
+      registry.entities.push(full);
+      return full;
+    },
+    /** A tank that stands still and takes what comes. */
+    enemy(x: number, z: number, { model = 'worker', yaw = 0, hp = 1000 } = {}): EnemyTankEntity {
+      const t = makeTank(model);
+      const pos = new Vector3(x, GROUND, z);
+      t.g.position.copy(pos);
+      t.g.rotation.y = yaw;
+      scene.add(t.g);
+      const body = physics.kinematicBox({ x, y: GROUND + 1.8, z }, { x: 3.9, y: 1.3, z: 6.1 });
+      body.quaternion.setFromEuler(0, yaw, 0);
+      const enemy: EnemyTankEntity & CombatTank = {
+        alive: true,
+        kind: 'enemy',
+        pos,
+        radius: 6,
+        hitR: 4.4,
+        contactRadius: 10,
+        hp,
+        supp: 0,
+        acq: 0,
+        t,
+        body,
+        arc: { pattern: PatternTable.zebra },
+        segmentContact: (a: Vector3, b: Vector3) => tankMeshContact(enemy, a, b),
+        damage(amount: number, hit = {}) {
+          const result = resolveTankHit(enemy, { ...hit, damage: amount });
+          enemy.hp -= result.damage;
+          result.destroyed = enemy.hp <= 0;
+          if (result.destroyed && enemy.alive) enemy.destroy();
+          return result;
+        },
+        destroy() {
+          enemy.alive = false;
+          physics.remove(body);
+          scene.remove(t.g);
+          battle.explode(pos, 20, 55, 1.1);
+        },
+      };
+      body.gameEntity = enemy;
+      registry.entities.push(enemy);
+      registry.enemyTanks.push(enemy);
+      return enemy;
+    },
+    /** Fires so that the round comes down at a point, or along a given elevation. */
+    fire(ammo: AmmoId, target: Vector3, { elevation, power = 0.75 }: { elevation?: number; power?: number } = {}) {
+      const round = roundSpec(ammo, 'worker', power);
+      const muzzle = rig.muzzleTip.getWorldPosition(new Vector3());
+      const away = target.clone().sub(muzzle);
+      const found = elevation ?? ballisticElevation(Math.hypot(away.x, away.z), away.y, round.velocity);
+      if (found === undefined) throw new Error(`${ammo} does not reach ${target.toArray()}`);
+      const yaw = Math.atan2(target.x, target.z);
+      const { origin, direction } = launchFromMuzzle(rig, { yaw, elevation: found, recoil: 0, round });
+      const shots = Array.from({ length: round.pellets }, (_, pellet) => {
+        const along = direction.clone();
+        if (pellet > 0) along.x += round.spread * (pellet / 3.5 - 1);
+        return combat.projectiles.spawnProjectile({
+          position: origin,
+          velocity: along.normalize().multiplyScalar(round.velocity),
+          owner: 'p',
+          damage: round.damage,
+          radius: round.radius,
+          model: models.buildRoundModel(ammo, 'factory'),
+          ammo: round,
+        });
+      });
+      return shots[0];
+    },
+  };
+}
