@@ -1,3 +1,4 @@
+import type { Body } from 'cannon-es';
 import { Scene, Vector3 } from 'three';
 import type { AmmoId } from '../../../src/catalogues/ids';
 import { roundSpec } from '../../../src/catalogues/round-spec';
@@ -127,11 +128,19 @@ export function firingRange({ touchMode = false } = {}) {
     fire: combat.fireDamage,
   };
 
+  const takePose = (): void => {
+    const { position, quaternion } = physics.tank as Body;
+    rig.g.quaternion.copy(quaternion);
+    rig.g.position.copy(position).add(new Vector3(0, -1.8, 0).applyQuaternion(rig.g.quaternion));
+    player.pos.copy(rig.g.position);
+  };
+
   const step = (seconds: number): void => {
     for (let index = Math.round(seconds / STEP); index > 0; index--) {
       time += STEP;
       physics.step(STEP);
       combat.playerDamage.applyCrashes();
+      takePose();
       combat.chainImpacts.update(STEP);
       registry.updateAll(STEP);
       registry.prune();

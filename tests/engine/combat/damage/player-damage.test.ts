@@ -60,7 +60,7 @@ test('shells from the side reach the hull, throw the track off on that side, and
 
   combatState(player).modules.engine = 50;
   combat.trackDamage.requested = true;
-  for (let step = 0; step < 5.6 * 60; step++) combat.fieldRepair.stepFieldRepair(1 / 60, range.physics);
+  for (let step = 0; step < 5.6 * 60; step++) combat.fieldRepair.stepFieldRepair(1 / 60, {});
   expect(combat.trackDamage.state()).toMatchObject({ right: 1, requested: false, repairs: 1 });
   expect(player.combat.modules.engine).toBe(100);
   expect(messages.at(-1)).toBe('УЗЛЫ ТАНКА ВОССТАНОВЛЕНЫ.');
