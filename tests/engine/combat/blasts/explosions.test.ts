@@ -37,11 +37,11 @@ test('a tank that dies in a blast explodes in its turn and takes its neighbour w
 test('a house blown up hits its neighbours with its own parts, as one chain of destruction', () => {
   const range = firingRange();
   const house = buildHouse(range.structures, { x: 0, y: 5, z: 60 });
-  const neighbour = buildHouse(range.structures, { x: 0, y: 5, z: 76, floors: 1 });
+  const neighbour = buildHouse(range.structures, { x: 0, y: 5, z: 76, floors: 1, width: 8, depth: 8 });
   range.battle.explode(spot(0, 6, 52), 34, 900, 2);
   const { chainImpacts, debrisPool } = range.combat;
   expect(house.parts.size).toBeLessThan(110);
-  range.step(4);
+  range.step(2);
   const { events } = chainImpacts.state();
   expect(events[0]).toMatchObject({ source: 'ОБЛОМОК ВЗРЫВА', target: neighbour.name, depth: 0 });
   expect(neighbour.parts.size).toBeLessThan(neighbour.sequence);
