@@ -9,7 +9,7 @@ import {
   Matrix3,
   Matrix4,
   Mesh,
-  MeshStandardMaterial,
+  MeshLambertMaterial,
   type Object3D,
   Quaternion,
   Vector3,
@@ -40,7 +40,7 @@ const unitBox = new BoxGeometry().toNonIndexed();
 const cornerPositions = unitBox.getAttribute('position').array;
 const cornerNormals = unitBox.getAttribute('normal').array;
 const CORNERS = 36;
-const paintedMaterial = new MeshStandardMaterial({ vertexColors: true, flatShading: true, roughness: 0.82 });
+const paintedMaterial = new MeshLambertMaterial({ vertexColors: true, flatShading: true });
 
 const up = new Vector3(0, 1, 0);
 const along = new Vector3();

@@ -4,7 +4,7 @@ import {
   InstancedMesh,
   Matrix4,
   type Mesh,
-  MeshStandardMaterial,
+  MeshLambertMaterial,
   type Object3D,
 } from 'three';
 import { bakeDetails, type DetailBox, detailBoxes } from './detail-boxes';
@@ -22,7 +22,7 @@ export interface OwnerFittings extends Array<Fitting> {
 
 const unitBox = new BoxGeometry();
 /** White, so that the colours of the instances show as they are. */
-const fittingMaterial = new MeshStandardMaterial({ color: 0xffffff, flatShading: true, roughness: 0.82 });
+const fittingMaterial = new MeshLambertMaterial({ color: 0xffffff, flatShading: true });
 const hiddenMatrix = new Matrix4().makeScale(0, 0, 0);
 
 /**

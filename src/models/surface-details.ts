@@ -40,27 +40,20 @@ class Panel {
   }
 }
 
-/** Single stones that stand out of the courses. Each panel shows others, and always the same ones. */
+/** Single stones that stand out of plain masonry. Each panel shows others, and always the same ones. */
 function layStones(mesh: Mesh, panel: Panel): void {
-  const tones = [shadeOf(mesh, 0.8), shadeOf(mesh, 1.14), shadeOf(mesh, 0.9)] as const;
-  const courses = Math.min(5, Math.max(1, Math.round(panel.height / 0.6)));
+  const tones = [shadeOf(mesh, 0.87), shadeOf(mesh, 1.1)] as const;
+  const courses = Math.min(4, Math.max(1, Math.round(panel.height / 0.5)));
   const height = panel.height / courses;
-  const stones = Math.min(4, Math.max(1, Math.round(panel.width / 3)));
   const { x, y, z } = mesh.position;
   const seed = Math.abs(Math.round(7 * x + 13 * y + 19 * z));
   for (let course = 0; course < courses; course++) {
-    const width = Math.min(0.8 * panel.width, 0.55 + 0.2 * ((seed + course) % 3));
-    for (let stone = 0; stone < stones; stone++) {
-      // Golden steps spread the stones without lining them up from course to course.
-      const place = (seed * 0.37 + course * 0.618 + stone / stones) % 1;
-      panel.add(
-        tones[(seed + course + stone) % 3] as Color,
-        width,
-        height * 0.82,
-        (place - 0.5) * (panel.width - width),
-        (course + 0.5) * height - panel.height / 2,
-      );
-    }
+    const width = Math.min(0.7 * panel.width, 0.6 + 0.25 * ((seed + course) % 3));
+    // Golden steps spread the stones without lining them up from course to course.
+    const place = ((seed + course) * 0.618) % 1;
+    const u = (place - 0.5) * (panel.width - width);
+    const v = (course + 0.5) * height - panel.height / 2;
+    panel.add(tones[(seed + course) % 2] as Color, width, Math.min(0.42, height * 0.8), u, v);
   }
 }
 

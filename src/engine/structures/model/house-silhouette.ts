@@ -24,6 +24,8 @@ export function buildSilhouette(
   walls.dispose();
   for (const { tag, m } of parts) {
     if (tag === 'roof') pieces.push(painted(m.geometry, m.matrix, (m.material as MeshLambertMaterial).color));
+    // Without them one would look through the house, under its roof.
+    if (tag === 'gable') pieces.push(painted(m.geometry, m.matrix, WALL_COLOUR));
   }
   const silhouette = new Mesh(mergeGeometries(pieces), SILHOUETTE_MATERIAL);
   for (const piece of pieces) piece.dispose();
