@@ -6,7 +6,7 @@ import type { PhysicsHost } from '../../contracts/physics-host';
 import { walkField } from './field-surface';
 import { upAt } from './local-up';
 import { Crossing, crossShape } from './shape-crossing';
-import { packedShapes, perUnit, type ShapePack } from './shape-pack';
+import { meetsBounds, packedShapes, perUnit, type ShapePack } from './shape-pack';
 import { vec } from './vectors';
 
 /** Where the side rays pass, as a share of the target's extent. */
@@ -123,6 +123,7 @@ function shapesCrossed(obstacle: Obstacle, own: Shape | undefined, first: number
   const perX = perUnit(step.x);
   const perY = perUnit(step.y);
   const perZ = perUnit(step.z);
+  if (!meetsBounds(pack.whole, 0, x, y, z, perX, perY, perZ)) return 0;
   let crossed = 0;
   for (let index = 0, at = 0; index < shapes.length; index++, at += 6) {
     const x0 = ((bounds[at] as number) - x) * perX;
