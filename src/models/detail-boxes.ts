@@ -1,12 +1,10 @@
 import {
-  BoxGeometry,
   BufferAttribute,
   BufferGeometry,
   Color,
   type ColorRepresentation,
   Euler,
   type Material,
-  Matrix3,
   Matrix4,
   Mesh,
   MeshLambertMaterial,
@@ -36,21 +34,24 @@ const boxesOf = new WeakMap<Mesh, DetailBox[]>();
 const bakedOf = new WeakMap<Mesh, Mesh>();
 const restoredMeshes = new WeakSet<Mesh>();
 
-const unitBox = new BoxGeometry().toNonIndexed();
-const cornerPositions = unitBox.getAttribute('position').array;
-const cornerNormals = unitBox.getAttribute('normal').array;
-const CORNERS = 36;
+/** Corners of the triangles of a box: bit 0 is its +x side, bit 1 +y, bit 2 +z. */
+const boxTriangles = [
+  [1, 3, 7, 5],
+  [0, 4, 6, 2],
+  [2, 6, 7, 3],
+  [0, 1, 5, 4],
+  [4, 5, 7, 6],
+  [0, 2, 3, 1],
+].flatMap(([a = 0, b = 0, c = 0, d = 0]) => [a, b, c, a, c, d]);
 const paintedMaterial = new MeshLambertMaterial({ vertexColors: true, flatShading: true });
 
 const up = new Vector3(0, 1, 0);
 const along = new Vector3();
 const offset = new Vector3();
 const extent = new Vector3();
-const corner = new Vector3();
 const turn = new Quaternion();
 const angles = new Euler();
 const shrink = new Matrix4();
-const normalTurn = new Matrix3();
 
 /**
  * Records a box that belongs to the mesh: size and position in metres in the mesh's own axes, from its centre. Detail
@@ -122,23 +123,37 @@ export function bakeDetails(mesh: Mesh, material: Material = paintedMaterial): M
   return baked;
 }
 
-/** Houses bake dozens of parts in the middle of a collapse: one pass over plain arrays, no copies in between. */
+/**
+ * Houses bake dozens of parts in the middle of a collapse: one pass over plain numbers, without copies. Flat faces need
+ * no normals, so eight corners are enough for a box.
+ */
 function mergedBoxes(boxes: readonly DetailBox[]): BufferGeometry {
-  const positions = new Float32Array(boxes.length * CORNERS * 3);
-  const normals = new Float32Array(positions.length);
+  const positions = new Float32Array(boxes.length * 24);
   const colours = new Float32Array(positions.length);
+  const triangles = new Uint16Array(boxes.length * boxTriangles.length);
   let at = 0;
+  let index = 0;
   for (const { matrix, color } of boxes) {
-    normalTurn.getNormalMatrix(matrix);
-    for (let i = 0; i < CORNERS * 3; i += 3, at += 3) {
-      corner.fromArray(cornerPositions, i).applyMatrix4(matrix).toArray(positions, at);
-      corner.fromArray(cornerNormals, i).applyMatrix3(normalTurn).normalize().toArray(normals, at);
-      color.toArray(colours, at);
+    const [ax = 0, ay = 0, az = 0, , bx = 0, by = 0, bz = 0, , cx = 0, cy = 0, cz = 0, , x0 = 0, y0 = 0, z0 = 0] =
+      matrix.elements;
+    const { r, g, b } = color;
+    const first = at / 3;
+    for (const corner of boxTriangles) triangles[index++] = first + corner;
+    for (let corner = 0; corner < 8; corner++) {
+      const x = corner & 1 ? 0.5 : -0.5;
+      const y = corner & 2 ? 0.5 : -0.5;
+      const z = corner & 4 ? 0.5 : -0.5;
+      positions[at] = x0 + ax * x + bx * y + cx * z;
+      colours[at++] = r;
+      positions[at] = y0 + ay * x + by * y + cy * z;
+      colours[at++] = g;
+      positions[at] = z0 + az * x + bz * y + cz * z;
+      colours[at++] = b;
     }
   }
   const geometry = new BufferGeometry();
+  geometry.setIndex(new BufferAttribute(triangles, 1));
   geometry.setAttribute('position', new BufferAttribute(positions, 3));
-  geometry.setAttribute('normal', new BufferAttribute(normals, 3));
   geometry.setAttribute('color', new BufferAttribute(colours, 3));
   geometry.userData.detailOwned = true;
   return geometry;
