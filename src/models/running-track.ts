@@ -16,6 +16,7 @@ export class RunningTrack {
   private readonly places: readonly Place[];
   /** Radians that the wheels turn until every shoe has reached the next one's place. */
   private readonly step: number;
+  private turn = 0;
 
   /** The row ends under the fenders at either end; the model file tells each link's tilt. */
   constructor(
@@ -33,8 +34,10 @@ export class RunningTrack {
   /** A torn track, which is drawn flatter, lies still. */
   update(): void {
     if (this.track.belt.scale.y !== this.track.baseHeight) return;
-    const travelled = this.wheel.rotation.x / this.step;
-    this.pose(travelled - Math.floor(travelled));
+    const turn = this.wheel.rotation.x;
+    if (turn === this.turn) return;
+    this.turn = turn;
+    this.pose(turn / this.step - Math.floor(turn / this.step));
   }
 
   private pose(share: number): void {

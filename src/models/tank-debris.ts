@@ -8,14 +8,14 @@ const b = new Vector3();
 const c = new Vector3();
 const lateral = new Vector3(1, 0, 0);
 
+/** All tanks of a class share their geometries, and they appear in the middle of a fight. */
+const volumeOf = new WeakMap<BufferGeometry, number>();
+
 /** Splits the tank's mass (kg) over its fragments by the room they take. */
 export function shareTankMass(fragments: readonly Mesh[], mass: number): void {
-  const known = new Map<BufferGeometry, number>();
-  const volumes = fragments.map(({ geometry, scale }) => {
-    const unit = known.get(geometry) ?? enclosedVolume(geometry);
-    known.set(geometry, unit);
-    return Math.max(0.001, unit * scale.x * scale.y * scale.z);
-  });
+  const volumes = fragments.map(({ geometry, scale }) =>
+    Math.max(0.001, enclosedVolume(geometry) * scale.x * scale.y * scale.z),
+  );
   const total = volumes.reduce((sum, volume) => sum + volume, 0);
   fragments.forEach((mesh, index) => {
     mesh.userData.debrisMass = (mass * (volumes[index] as number)) / total;
@@ -23,6 +23,8 @@ export function shareTankMass(fragments: readonly Mesh[], mass: number): void {
 }
 
 function enclosedVolume(geometry: BufferGeometry): number {
+  const known = volumeOf.get(geometry);
+  if (known !== undefined) return known;
   const positions = geometry.getAttribute('position');
   const { index } = geometry;
   const corner = (out: Vector3, at: number): Vector3 => out.fromBufferAttribute(positions, index ? index.getX(at) : at);
@@ -30,6 +32,7 @@ function enclosedVolume(geometry: BufferGeometry): number {
   for (let at = 0; at < (index ?? positions).count; at += 3) {
     volume += corner(a, at).dot(corner(b, at + 1).cross(corner(c, at + 2))) / 6;
   }
+  volumeOf.set(geometry, Math.abs(volume));
   return Math.abs(volume);
 }
 

@@ -5,7 +5,6 @@ import { createMeshKit } from '../../src/models/mesh-kit';
 import { TankModels } from '../../src/models/tank-models';
 import { TankPaint } from '../../src/models/tank-paint';
 import type { TankRig } from '../../src/models/tank-rig';
-import { trianglesOf } from '../../tools/assets/tank-model';
 import { fleetLibrary } from './model-files';
 
 const library = fleetLibrary();
@@ -18,6 +17,13 @@ const plain = build(new TankModels(library, paint), 'scout', 'army');
 await library.loadFleetAssets();
 const models = new TankModels(library, paint);
 
+const trianglesOf = (root: Object3D): number => {
+  let corners = 0;
+  root.traverse((node) => {
+    corners += (node as Mesh).geometry?.index?.count ?? 0;
+  });
+  return corners / 3;
+};
 const decals = (rig: TankRig): Object3D[] => rig.turret.children.filter((child) => child.userData.visualOnly);
 const lowest = (meshes: readonly Mesh[]): number =>
   Math.min(

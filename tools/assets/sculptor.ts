@@ -1,11 +1,9 @@
-import { BufferGeometry, Color, Euler, Float32BufferAttribute, Matrix4, Quaternion, Vector3 } from 'three';
+import { BufferGeometry, Color, Euler, Float32BufferAttribute, Matrix4, Vector3 } from 'three';
+import { FleetPalette } from '../../src/models/fleet-mesh-normalisation.ts';
 import { convexPolygons, middle, type Polygon } from './convex-solid.ts';
 
-/** What the game paints over with a tank's skin. These four colours are markers: the loader knows them by value. */
-const markers = { paint: '#637153', shade: '#485540', accent: '#b9b999', trim: '#262f2c' } as const;
-
 /** A marker, or a colour that shows as it is. */
-export type Coat = keyof typeof markers | `#${string}`;
+export type Coat = keyof typeof FleetPalette | `#${string}`;
 
 export type Triple = readonly [number, number, number];
 export type Pair = readonly [number, number];
@@ -46,6 +44,11 @@ const PATTERN_METRES = 2.3;
 /** The paint shader multiplies texture coordinates by this. */
 const PATTERN_REPEATS = 4;
 
+function poseOf(at: Triple = [0, 0, 0], turn: Triple = [0, 0, 0]): Matrix4 {
+  return new Matrix4().makeRotationFromEuler(new Euler(...turn)).setPosition(...at);
+}
+
+/** For parts that lie on something: leaves their lower face out. */
 export const underside = (normal: Vector3): null | undefined => (normal.y < -0.9 ? null : undefined);
 
 /** Collects convex parts, in metres, into one mesh with a colour on every face. */
@@ -55,11 +58,7 @@ export class Sculptor {
 
   /** The smallest convex solid round some points. */
   solid(coat: Coat, points: Points<Triple>, { bevel = 0.025, at, turn, face }: PartOptions = {}): this {
-    const pose = new Matrix4().compose(
-      new Vector3(...(at ?? [0, 0, 0])),
-      new Quaternion().setFromEuler(new Euler(...(turn ?? [0, 0, 0]))),
-      new Vector3(1, 1, 1),
-    );
+    const pose = poseOf(at, turn);
     const placed = pointsOf(points).map((point) => new Vector3(...point).applyMatrix4(pose));
     this.addFaces(coat, convexPolygons(placed, bevel), face);
     return this;
@@ -95,13 +94,9 @@ export class Sculptor {
     coats: Coat | readonly Coat[],
     profile: Points<Pair>,
     sides: number,
-    { at = [0, 0, 0], turn = [0, 0, 0], face }: Omit<PartOptions, 'bevel'> = {},
+    { at, turn, face }: Omit<PartOptions, 'bevel'> = {},
   ): this {
-    const pose = new Matrix4().compose(
-      new Vector3(...at),
-      new Quaternion().setFromEuler(new Euler(...turn)),
-      new Vector3(1, 1, 1),
-    );
+    const pose = poseOf(at, turn);
     const ring = ([radius, height]: Pair): Vector3[] =>
       Array.from({ length: sides }, (_, side) => {
         const angle = ((side + 0.5) / sides) * Math.PI * 2;
@@ -136,10 +131,6 @@ export class Sculptor {
     return this;
   }
 
-  get triangles(): number {
-    return this.faces.reduce((sum, { polygon }) => sum + polygon.length - 2, 0);
-  }
-
   /** `halfWidth` is where the body's sides stand: patterns run on from the roof down its sides without a break. */
   geometry(halfWidth: number): BufferGeometry {
     const index: number[] = [];
@@ -150,7 +141,7 @@ export class Sculptor {
     const colour = new Color();
     for (const { polygon, coat } of this.faces) {
       const normal = faceNormal(polygon);
-      colour.set(coat in markers ? markers[coat as keyof typeof markers] : coat);
+      colour.set(coat in FleetPalette ? FleetPalette[coat as keyof typeof FleetPalette] : coat);
       const first = positions.length / 3;
       for (const corner of polygon) {
         positions.push(corner.x, corner.y, corner.z);

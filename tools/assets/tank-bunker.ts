@@ -85,7 +85,7 @@ function hull(): Sculptor {
     lantern(body, [side * 2.05, 1.96, 3.86]);
     towHook(body, [side * 1.25, 1.02, 3.76], 1);
     towHook(body, [side * 1.25, 1.05, -3.66], -1);
-    body.block(colours.red, [0.2, 0.16, 0.06], [side * 2.1, 2.3, -3.74], { bevel: 0 });
+    body.block(colours.red, [0.2, 0.16, 0.06], [side * 2.2, 2.24, -3.74], { bevel: 0 });
     // Small shuttered windows that the crew shoots from.
     for (const along of [-2.4, 0.5]) {
       body.block(colours.soot, [0.04, 0.16, 0.44], [side * (WALL - 0.02), 2.14, along], { bevel: 0 });
@@ -109,13 +109,18 @@ function hull(): Sculptor {
     });
   }
 
-  // Rear: the big door, two stovepipes and a tool chest on the engine deck.
+  // Rear: the big door, a stovepipe on either side of it, and louvres over the engine.
   barnDoor(body, [0, 1.96, -3.76], 2.9, 1.06, -1);
   for (const side of [-1, 1] as const) {
-    pipe(body, [side * 1.86, 2.48, -3.3], 0.15, 0.95, [0, 0, 0]);
-    body.lathe(colours.darkSteel, '0.26 3.5, 0.03 3.66', 8, { at: [side * 1.86, 0, -3.3] });
-    for (const strut of [-0.11, 0.11])
-      body.block(colours.darkSteel, [0.03, 0.14, 0.03], [side * 1.86 + strut, 3.46, -3.3], { bevel: 0 });
+    // Low enough for the gun to swing over them.
+    pipe(body, [side * 1.86, 1.78, -3.92], 0.14, 0.98, [0, 0, 0]);
+    body.lathe(colours.darkSteel, '0.24 2.8, 0.03 2.93', 8, { at: [side * 1.86, 0, -3.92] });
+    for (const strut of [-0.1, 0.1]) {
+      body.block(colours.darkSteel, [0.03, 0.12, 0.03], [side * 1.86 + strut, 2.78, -3.92], { bevel: 0 });
+    }
+    for (const height of [1.98, 2.38]) {
+      body.block(colours.darkSteel, [0.34, 0.07, 0.34], [side * 1.86, height, -3.86], { bevel: 0 });
+    }
     for (let slat = 0; slat < 4; slat++) {
       body.block('shade', [1.0, 0.06, 0.14], [side * 0.62, 2.54, -2.85 - slat * 0.21], { turn: [0.4, 0, 0], bevel: 0 });
     }

@@ -1,4 +1,4 @@
-import { type Object3D, Scene } from 'three';
+import { Scene } from 'three';
 import { addRunningGear, type GearPlan, node, part } from './running-gear.ts';
 import type { Sculptor } from './sculptor.ts';
 
@@ -30,12 +30,4 @@ export function tankScene({ hull, turret, gun, gear, hullHalfWidth, turretHalfWi
   const scene = new Scene();
   scene.add(root);
   return scene;
-}
-
-export function trianglesOf(scene: Object3D): number {
-  let triangles = 0;
-  scene.traverse((child) => {
-    if ('geometry' in child) triangles += (child.geometry as { index: { count: number } }).index.count / 3;
-  });
-  return triangles;
 }

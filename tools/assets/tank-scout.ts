@@ -74,13 +74,13 @@ function hull(): Sculptor {
     towHook(body, [side * 0.62, 1.14, -3.14], -1);
 
     // The rear wing stands on two struts.
-    body.profile('shade', '-2.45 2.1, -3.0 2.0, -3.5 2.97, -3.15 2.92', side * 1.12, side * 1.18, { bevel: 0.01 });
-    body.profile('accent', '-2.95 2.8, -3.0 3.02, -3.72 3.3, -3.72 2.88', side * 1.78, side * 1.84, { bevel: 0.012 });
+    body.profile('shade', '-2.45 2.1, -3.0 2.0, -3.5 2.91, -3.15 2.86', side * 1.12, side * 1.18, { bevel: 0.01 });
+    body.profile('accent', '-2.95 2.74, -3.0 2.94, -3.72 3.12, -3.72 2.76', side * 1.78, side * 1.84, { bevel: 0.012 });
   }
-  body.profile('paint', '-3.02 2.86, -3.02 2.92, -3.3 3.0, -3.7 3.12, -3.7 3.07, -3.3 2.9', -1.78, 1.78, {
+  body.profile('paint', '-3.02 2.8, -3.02 2.86, -3.3 2.94, -3.7 3.04, -3.7 2.99, -3.3 2.84', -1.78, 1.78, {
     bevel: 0.015,
   });
-  body.profile('accent', '-3.55 3.09, -3.55 3.115, -3.7 3.165, -3.72 3.12', -1.5, 1.5, { bevel: 0 });
+  body.profile('accent', '-3.55 3.01, -3.55 3.032, -3.7 3.07, -3.72 3.04', -1.5, 1.5, { bevel: 0 });
 
   // Engine cover with a scoop that gulps air over the turret's tail.
   body.profile('paint', '-1.7 2.2, -1.7 2.64, -2.75 2.36, -2.95 2.0', -0.62, 0.62, { bevel: 0.05 });
