@@ -1,0 +1,131 @@
+import { beforeEach, expect, test } from 'vitest';
+import { worldProfile } from '../../../../src/catalogues/maps';
+import { TerrainPhysics } from '../../../../src/engine/combat/physics/terrain-physics';
+import type { Sounds } from '../../../../src/engine/contracts/sounds';
+import { FlatGround } from '../../../../src/engine/flat-world/ground/flat-ground';
+import { GroundExposure } from '../../../../src/engine/flat-world/ground/ground-exposure';
+import { createInputState, createViewState } from '../../../../src/engine/runtime/control/input-state';
+import { PlayerDrive } from '../../../../src/engine/runtime/frame/player-drive';
+import { createLoadout } from '../../../../src/engine/runtime/state/loadout';
+import { createPlayer } from '../../../../src/engine/runtime/state/player-record';
+import { ValueNoise } from '../../../../src/math/noise';
+import { GameplayRandom } from '../../../../src/math/random-streams';
+import { plainTank } from '../../plain-tank';
+
+const STEP = 1 / 60;
+const ground = new FlatGround({ profile: worldProfile('classic'), seed: 1, noise: new ValueNoise(7), puddles: [] });
+ground.refresh(...ground.reshape(60, 0, 90, () => 8));
+
+/** A tank on a wide plain, driven by held keys. */
+function drive() {
+  const physics = new TerrainPhysics(ground.heights, ground.segments, ground.half, ground.cell);
+  const loadout = createLoadout({});
+  const damages: string[] = [];
+  const player = createPlayer({
+    hull: 100,
+    rig: plainTank(),
+    combat: () => ({ modules: { engine: 100, turret: 100, ammo: 100 } }) as never,
+    damage: (_amount, reason) => void damages.push(reason),
+  });
+  player.pos.set(60, 8, 0);
+  physics.createTank(player.pos, loadout.spec);
+  const tracks = { left: 1, right: 1 };
+  const prints: number[] = [];
+  const calls = { recover: 0, godMode: false };
+  const input = createInputState({ finePointer: true }, false);
+  const step = new PlayerDrive({
+    player,
+    loadout,
+    input,
+    view: createViewState(),
+    physics,
+    terrain: ground,
+    exposure: new GroundExposure(),
+    soil: {} as never,
+    tracks: { state: () => tracks },
+    repair: { stepFieldRepair: () => false },
+    modules: { emitModuleSmoke() {} },
+    crashes: { applyCrashes() {} },
+    crusher: { update() {} },
+    effects: { spawnParticle() {}, stampTrack: (x: number) => prints.push(x) } as never,
+    random: new GameplayRandom(1),
+    sound: { drone() {} } as unknown as Sounds,
+    airlift: () => undefined,
+    godMode: () => calls.godMode,
+    isOffMap: ({ y }) => y < -30,
+    recover: () => {
+      calls.recover++;
+      return true;
+    },
+  });
+  const run = (seconds: number): void => {
+    for (let time = 0; time < seconds; time += STEP) step.update(STEP);
+  };
+  run(1);
+  return { physics, player, input, tracks, prints, calls, damages, run };
+}
+
+let game: ReturnType<typeof drive>;
+beforeEach(() => {
+  game = drive();
+});
+
+test('the tank drives off, leaves prints, and aims steadily again when it stands', () => {
+  const { player, input, prints, run } = game;
+  expect(player.settle).toBe(1);
+  input.keys.KeyW = true;
+  run(4);
+  expect(player.sp).toBeGreaterThan(8);
+  expect(player.pos.z).toBeGreaterThan(10);
+  expect(player.t.g.position).toEqual(player.pos);
+  expect(player.settle).toBe(0);
+  expect(prints.length).toBeGreaterThan(10);
+  input.keys.KeyW = false;
+  input.keys.Space = true;
+  run(4);
+  expect(Math.abs(player.sp)).toBeLessThan(0.3);
+  expect(player.settle).toBe(1);
+});
+
+test('the turret keeps its heading while the hull turns, also across the back', () => {
+  const { player, input, run } = game;
+  player.ty = 0.5;
+  input.stick.steer = 1;
+  let farthest = 0;
+  let turned = 0;
+  let last = player.yaw;
+  for (let index = 0; index < 600; index++) {
+    run(STEP);
+    if (Math.abs(player.yaw - last) > 3) turned++;
+    last = player.yaw;
+    const off = Math.atan2(Math.sin(player.yaw + player.ty - 0.5), Math.cos(player.yaw + player.ty - 0.5));
+    farthest = Math.max(farthest, Math.abs(off));
+  }
+  expect(turned).toBeGreaterThan(0);
+  expect(farthest).toBeLessThan(0.02);
+});
+
+test('a torn track lies flat on its side of the hull', () => {
+  const { player, tracks, run } = game;
+  tracks.left = 0;
+  run(STEP);
+  expect(player.t.trackBelts.map(({ belt }) => belt.scale.y)).toEqual([0.65, 1.5]);
+});
+
+test('a tank that falls off the map is brought back, but not in god mode; a wreck goes on falling', () => {
+  const { physics, player, calls, run } = game;
+  physics.tank?.position.set(60, -40, 0);
+  calls.godMode = true;
+  run(STEP);
+  expect(calls.recover).toBe(0);
+  calls.godMode = false;
+  run(STEP);
+  expect(calls.recover).toBe(1);
+
+  player.alive = false;
+  physics.tank?.position.set(60, 30, 0);
+  const before = player.pos.clone();
+  run(2);
+  expect(physics.tank?.position.y).toBeLessThan(29);
+  expect(player.pos).toEqual(before);
+});

@@ -1,0 +1,75 @@
+import { Group, Scene, Vector3 } from 'three';
+import { expect, test, vi } from 'vitest';
+import type { QualityLevel } from '../../../../src/catalogues/ids';
+import type { GameEntity } from '../../../../src/engine/contracts/game-entity';
+import { QualityControl } from '../../../../src/engine/runtime/frame/quality-control';
+import { SurfaceCulling } from '../../../../src/engine/runtime/frame/surface-culling';
+import { createRenderer, createSurfaceStage } from '../../../../src/engine/runtime/start/surface-stage';
+import { createPlayer } from '../../../../src/engine/runtime/state/player-record';
+import { SurfaceRegistry } from '../../../../src/engine/runtime/state/surface-registry';
+import { fakeHost } from '../../fake-host';
+import { plainTank } from '../../plain-tank';
+
+function setUp(half = 240) {
+  const host = fakeHost();
+  const stage = createSurfaceStage(host, createRenderer(host, false, false), new Scene());
+  const registry = new SurfaceRegistry(500, 650);
+  const player = createPlayer({ hull: 1, rig: plainTank(), combat: () => ({}) as never, damage: () => undefined });
+  const quality = { level: 2 as QualityLevel };
+  const trackHealth = [60, 60];
+  const culling = new SurfaceCulling({ stage, quality, player, registry, trackHealth, tiles: { update() {} } });
+  const combatEffects = { quality: 0 };
+  const control = new QualityControl({ host, mobileDevice: false, stage, quality, combatEffects, culling, half });
+  const stand = (distance: number, more: Partial<GameEntity> = {}): Group => {
+    const g = new Group();
+    g.position.x = distance;
+    registry.entities.push({ alive: true, kind: 'prop', pos: new Vector3(), radius: 1, hitR: 1, g, ...more });
+    return g;
+  };
+  return { host, stage, player, trackHealth, culling, control, stand };
+}
+
+test('what is far away is hidden by its kind and by the level, at once after a change', () => {
+  const { control, stand } = setUp();
+  const detail = vi.fn();
+  const seen = {
+    landmark: stand(1000, { landmark: true }),
+    house: stand(540, { kind: 'house', setDetail: detail }),
+    prop: stand(320),
+    enemy: stand(5000, { kind: 'enemy' }),
+  };
+  const visible = (): string[] => Object.keys(seen).filter((name) => seen[name as keyof typeof seen].visible);
+  control.choose(0);
+  expect(visible()).toEqual(['landmark', 'house', 'enemy']);
+  control.choose('1');
+  expect(visible()).toEqual(['landmark', 'house', 'prop', 'enemy']);
+  expect(detail).toHaveBeenCalledWith(false);
+  expect(control.choose('best')).toBe(1);
+});
+
+test('a level sizes the shadows only when it must, mixes the air of the map and is remembered', () => {
+  const { host, stage, control } = setUp(500);
+  const map = { dispose: vi.fn() };
+  stage.sun.shadow.map = map as never;
+  control.choose(2);
+  expect(map.dispose).not.toHaveBeenCalled();
+  control.choose(1);
+  expect([map.dispose.mock.calls.length, stage.sun.shadow.map, stage.sun.shadow.mapSize.x]).toEqual([1, null, 1024]);
+  expect([stage.fog.near, stage.fog.far]).toEqual([expect.closeTo(247.8), expect.closeTo(1003)]);
+  expect([host.storage.getItem('tank_quality'), host.config.quality]).toEqual(['1', 1]);
+});
+
+test('track links are drawn from near by, every fourth on a torn track, none at the lowest level', () => {
+  const { player, trackHealth, control } = setUp();
+  const shown = (): number[] =>
+    player.t.trackBelts.map(({ links }) => links.reduce((sum, link) => sum + Number(link.visible), 0));
+  trackHealth[0] = 0;
+  control.choose(2);
+  expect(shown()).toEqual([2, 8]);
+  player.t.g.position.x = 400;
+  control.choose(2);
+  expect(shown()).toEqual([0, 0]);
+  player.t.g.position.x = 0;
+  control.choose(0);
+  expect(shown()).toEqual([0, 0]);
+});
