@@ -14,6 +14,7 @@ import {
 import type { AmmoId, RoundSkinId } from '../catalogues/ids';
 import { type RoundShape, RoundShapeTable, RoundSkinTable } from '../catalogues/round-skins';
 import type { Point3 } from '../math/vectors';
+import type { MakeCanvas } from './pattern-canvas';
 import { flamePlace, type RoundGeometry, type RoundMaterial, roundGeometry } from './round-geometry';
 import { BODY_HEIGHT, BODY_WIDTH, FACE_HEIGHT, FACE_WIDTH, paintBody, paintFace } from './round-paint';
 
@@ -33,7 +34,6 @@ export interface RoundMarks {
 /** A round as it is drawn: its nose points along +z. */
 export type RoundModel = Group & { userData: RoundMarks };
 
-type MakeCanvas = (width: number, height: number) => HTMLCanvasElement | undefined;
 type SkinMaterials = Readonly<Record<RoundMaterial, Material>>;
 
 const NOSE = new Vector3(0, 0, 1);
