@@ -53,6 +53,7 @@ export function firingRange({ touchMode = false } = {}) {
   const view = { followEnabled: false, following: false } as ViewState;
   const page = new FakePage();
   const nothing = (): void => {};
+  const shotEffects = { muzzle: nothing, trail: nothing, open: nothing, impact: nothing };
   let time = 0;
 
   const battle = {
@@ -70,8 +71,9 @@ export function firingRange({ touchMode = false } = {}) {
       firePuff: nothing,
       sparkBurst: nothing,
       addShake: nothing,
+      spawnShockRing: nothing,
     } as Partial<WorldEffects> as WorldEffects,
-    sound: { tone: nothing, hit: nothing, boom: nothing } as Partial<Sounds> as Sounds,
+    sound: { tone: nothing, hit: nothing, boom: nothing, shot: nothing } as Partial<Sounds> as Sounds,
     replay: { active: false, mark: nothing },
     registry,
     playerSpec: tankSpec(),
@@ -94,7 +96,7 @@ export function firingRange({ touchMode = false } = {}) {
     view,
     loadout: { model: 'worker', skin: 'army', roundSkin: 'factory' },
     models,
-    shotEffects: { muzzle: nothing, trail: nothing, open: nothing, impact: nothing },
+    shotEffects,
     explosionEffect: (at, R, { id }) => blasts.push({ id, R, at: at.clone(), time }),
     cloneTankPaint: (material) => material,
     currentWorld: () => undefined,
@@ -152,6 +154,8 @@ export function firingRange({ touchMode = false } = {}) {
   return {
     battle,
     combat,
+    models,
+    shotEffects,
     player,
     physics,
     registry,
