@@ -2,7 +2,7 @@ import type { BufferGeometry, Mesh, Object3D } from 'three';
 import { GLTFLoader } from 'three/addons/loaders/GLTFLoader.js';
 import type { TankClassId } from '../catalogues/ids';
 import { convexPlanes } from './convex-planes';
-import type { FleetForms } from './fleet-forms';
+import type { FleetAssetState, FleetForms } from './fleet-forms';
 import { addPaintMasks, addTopDownPlaces, normalizeFleetMesh } from './fleet-mesh-normalisation';
 
 const VERSION = 'fleet-1.16';
@@ -46,13 +46,6 @@ export type LoadScene = (file: string) => Promise<Object3D>;
 export function modelsBeside(page: string): LoadScene {
   const loader = new GLTFLoader();
   return async (file) => (await loader.loadAsync(new URL(`models/${VERSION}/${file}`, page).href)).scene;
-}
-
-export interface FleetAssetState {
-  version: string;
-  tanks: string[];
-  geometry: number;
-  usage: Record<string, number>;
 }
 
 /** The page's one store of model files: loaded once, kept for good. */

@@ -11,6 +11,7 @@ export const plainForms: FleetForms = {
   fleetForm: (_name, fallback) => fallback,
   fleetFormFor: (_kind, _tag, geometry) => geometry,
   fleetTankRoot: () => undefined,
+  fleetAssetState: () => ({ version: 'none', tanks: [], geometry: 0, usage: {} }),
 };
 
 export interface FakeHost extends EngineHost {

@@ -1,4 +1,4 @@
-import { BoxGeometry, type InstancedMesh, type Mesh, type Object3D, Vector3 } from 'three';
+import { type InstancedMesh, type Mesh, type Object3D, Vector3 } from 'three';
 import { expect, test } from 'vitest';
 import { TankClassTable } from '../../src/catalogues/tank-classes';
 import { createMeshKit } from '../../src/models/mesh-kit';
@@ -116,10 +116,7 @@ test('a tank of plain parts stands in until the files are there, and for classes
   const unknown = build(models, 'toString', 'constructor');
   expect([unknown.source, unknown.model, unknown.skin]).toEqual([undefined, 'toString', 'constructor']);
 
-  const bare = new TankModels(
-    { fleetTankRoot: () => undefined, fleetForm: () => new BoxGeometry(), fleetFormFor: (_k, _t, g) => g },
-    paint,
-  );
+  const bare = new TankModels(fleetLibrary(), paint);
   const pattern = paint.patternMaterial('leopard');
   const worn = build(bare, 'bunker', 'leopard')
     .fragmentMeshes()
