@@ -1,4 +1,4 @@
-import { MeshStandardMaterial } from 'three';
+import { BufferAttribute, type BufferGeometry, MeshStandardMaterial } from 'three';
 import type { ConvexData } from '../../contracts/physics-host';
 import { type ConvexForm, convexToGeometry } from '../../structures/model/structure-geometry';
 
@@ -31,8 +31,20 @@ const shape: ConvexData = {
   ],
 };
 
+/** Faces that look down are darker and bluer: pale ice in full sun would show no shape at all. */
+function shadedIce(): BufferGeometry {
+  const geometry = convexToGeometry(shape);
+  const normals = geometry.getAttribute('normal');
+  const colours = new Float32Array(normals.count * 3);
+  for (let corner = 0; corner < normals.count; corner++) {
+    const light = 0.62 + 0.24 * normals.getY(corner) + 0.12 * normals.getX(corner);
+    colours.set([light ** 2, light ** 1.2, light ** 0.7], corner * 3);
+  }
+  return geometry.setAttribute('color', new BufferAttribute(colours, 3));
+}
+
 /** A block of ice: twenty faces, and rounds meet just these. */
-export const ICE_BLOCK: Omit<ConvexForm, 'inside'> = { geometry: convexToGeometry(shape), shape };
+export const ICE_BLOCK: Omit<ConvexForm, 'inside'> = { geometry: shadedIce(), shape };
 
 const ice = (colour: number): MeshStandardMaterial =>
   new MeshStandardMaterial({
@@ -41,6 +53,7 @@ const ice = (colour: number): MeshStandardMaterial =>
     metalness: 0.035,
     envMapIntensity: 0.9,
     flatShading: true,
+    vertexColors: true,
   });
 
 /** Light core, pale and deep blocks; shared by all icebergs. */

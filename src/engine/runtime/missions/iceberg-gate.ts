@@ -1,4 +1,5 @@
 import {
+  BufferAttribute,
   BufferGeometry,
   CircleGeometry,
   CylinderGeometry,
@@ -10,6 +11,7 @@ import {
   Points,
   PointsMaterial,
 } from 'three';
+import { smoothRamp } from '../../../math/scalars';
 import type { Point3, Triple } from '../../../math/vectors';
 import type { WorldSite } from '../../contracts/flat-terrain';
 import type { StructureContext } from '../../contracts/structure-context';
@@ -39,6 +41,8 @@ type GatePhase = 'sealed' | 'draining' | 'open';
 
 const DRAIN_SECONDS = 9;
 const OUTER_BLOCKS = 7;
+const SHAFT_HEIGHT = 58;
+const SHAFT_FADE = 20;
 /** So near its middle the funnel takes the tank, m. */
 const FUNNEL_REACH = 21;
 /** A tank below this has sunk into the funnel, m. */
@@ -80,9 +84,17 @@ export class UnderworldGate extends DestructibleStructure {
 
     // They outlast the ice, so they stand in the world and not in the structure.
     this.shaft = new Mesh(
-      new CylinderGeometry(18, 11, 58, 24, 1, true),
-      new MeshBasicMaterial({ color: 0x0d1720, side: DoubleSide }),
+      shaftWall(),
+      new MeshBasicMaterial({
+        color: 0x0d1720,
+        side: DoubleSide,
+        vertexColors: true,
+        transparent: true,
+        depthWrite: false,
+      }),
     );
+    // After the water, which would otherwise wash over the wall before it.
+    this.shaft.renderOrder = 1;
     this.shaft.position.set(x, y - 35, z);
     this.glow = new Mesh(new CircleGeometry(12, 24), new MeshBasicMaterial({ color: 0xc5471f }));
     this.glow.position.set(x, y - 63, z);
@@ -169,6 +181,17 @@ export class UnderworldGate extends DestructibleStructure {
     if (part) part.m.material = material;
     return id;
   }
+}
+
+/** Its upper end stands clear of the sea bed: there it is no more than a growing darkness. */
+function shaftWall(): BufferGeometry {
+  const wall = new CylinderGeometry(18, 11, SHAFT_HEIGHT, 24, 12, true);
+  const places = wall.getAttribute('position');
+  const colours = new Float32Array(places.count * 4).fill(1);
+  for (let corner = 0; corner < places.count; corner++) {
+    colours[corner * 4 + 3] = smoothRamp((SHAFT_HEIGHT / 2 - places.getY(corner)) / SHAFT_FADE);
+  }
+  return wall.setAttribute('color', new BufferAttribute(colours, 4));
 }
 
 /** Three rings, each a little lower than the one inside it. */
