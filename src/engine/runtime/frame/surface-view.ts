@@ -1,9 +1,10 @@
+import type { AimPreview } from '../../combat/rounds/aim-preview';
+import type { Crosshair } from '../../combat/rounds/crosshair';
 import type { ViewState } from '../../contracts/control-state';
 import type { PageHost } from '../../contracts/page-host';
 import type { PlayerRecord } from '../../contracts/player-record';
 import type { RunFlags } from '../../contracts/run-state';
 import type { SurfaceStage } from '../start/surface-stage';
-import { type AimDisplay, showAim } from './aim-display';
 import type { ChaseCamera } from './chase-camera';
 import type { DrawnTank } from './drawn-tank';
 import type { FrameState } from './frame-state';
@@ -25,7 +26,8 @@ export interface SurfaceViewParts {
   sky: SkyFollow;
   culling: SurfaceCulling;
   replay: ReplayView;
-  aim: AimDisplay;
+  aimPreview: Pick<AimPreview, 'updateAimPreview' | 'hide'>;
+  crosshair: Pick<Crosshair, 'updateCrosshair'>;
   /** The sea's waves, by the page's clock in seconds. */
   water: { update(time: number): void };
   /** Signs of missions that stand over places of the map; called once the camera has its place. */
@@ -42,11 +44,11 @@ export class SurfaceView {
 
   /** `time` is the frame's on the page's clock in ms; `lag` how many seconds before the last step it shows. */
   draw(dt: number, time: number, lag: number): void {
-    const { stage, view, run, tank, replay, aim, culling, water } = this.parts;
-    if (view.aimDirty && run.started && !run.paused && !replay.active) aim.updateAimPreview();
+    const { stage, view, run, tank, replay, aimPreview, crosshair, culling, water } = this.parts;
+    if (view.aimDirty && run.started && !run.paused && !replay.active) aimPreview.updateAimPreview();
     tank.pose(lag);
     this.placeCamera(dt, lag);
-    aim.updateCrosshair();
+    crosshair.updateCrosshair();
     this.focus(dt, time);
     this.parts.sky.update(dt, stage.camera, this.parts.player.pos);
     water.update(time / 1000);
@@ -72,12 +74,12 @@ export class SurfaceView {
   }
 
   private focus(dt: number, time: number): void {
-    const { page, stage, view, aim } = this.parts;
+    const { page, stage, view, aimPreview } = this.parts;
     const { camera } = stage;
     const target = view.following ? SHELL : view.optics ? OPTICS : WIDE;
     page.bodyClass('shell-cinema', view.following);
     page.bodyClass('precision', view.optics || time < view.aimWindowEnd);
-    if (view.following) showAim(aim, false);
+    if (view.following) aimPreview.hide();
     if (Math.abs(camera.fov - target) < 1e-3) return;
     camera.fov += (target - camera.fov) * (1 - Math.exp(-10 * dt));
     camera.updateProjectionMatrix();

@@ -1,7 +1,7 @@
 import type { Body } from 'cannon-es';
 import { Quaternion, type Scene, Vector3 } from 'three';
+import type { AimMarks } from '../../combat/rounds/aim-marks';
 import type { PlayerRecord } from '../../contracts/player-record';
-import type { AimDisplay } from '../frame/aim-display';
 
 /** Where the tank stood before it left. */
 export interface EntryPose<Source> {
@@ -21,7 +21,7 @@ export class SurfaceSeat {
   constructor(
     private readonly scene: Scene,
     private readonly player: PlayerRecord,
-    private readonly aim: AimDisplay,
+    private readonly marks: Pick<AimMarks, 'aimArc' | 'aimRing'>,
     private readonly body: () => Body,
   ) {}
 
@@ -32,7 +32,7 @@ export class SurfaceSeat {
 
   /** Model and aim are drawn on the flat map again. */
   takeBack(): void {
-    this.scene.add(this.player.t.g, this.aim.aimArc, this.aim.aimRing);
+    this.scene.add(this.player.t.g, this.marks.aimArc, this.marks.aimRing);
   }
 
   /** As if the tank had never left. */

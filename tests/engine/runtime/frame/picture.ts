@@ -1,5 +1,5 @@
 import { Body, Box, Vec3, World } from 'cannon-es';
-import { Group, Scene, Vector3 } from 'three';
+import { Scene, Vector3 } from 'three';
 import type { CameraObstacles } from '../../../../src/engine/contracts/tank-physics';
 import { SlowDeviceMonitor } from '../../../../src/engine/flat-world/ground/slow-device-monitor';
 import { createInputState, createViewState } from '../../../../src/engine/runtime/control/input-state';
@@ -94,13 +94,8 @@ export function picture({ height = () => 0, obstacles = { cameraFraction: () => 
     sky: new SkyFollow(stage),
     culling: { update() {} } as never,
     replay,
-    aim: {
-      aimArc: new Group(),
-      aimRing: new Group(),
-      aimRange: 0,
-      updateAimPreview() {},
-      updateCrosshair() {},
-    },
+    aimPreview: { updateAimPreview() {}, hide() {} },
+    crosshair: { updateCrosshair() {} },
     water: { update() {} },
     markers() {},
   });
