@@ -31,7 +31,9 @@ export interface GroundFollowers {
   physics?: { terrainChanged(heights: Float32Array, i0: number, i1: number, j0: number, j1: number): void };
   entities?: readonly GameEntity[];
   tiles?: { changed(i0: number, i1: number, j0: number, j1: number): void };
+  water?: { changed(i0: number, i1: number, j0: number, j1: number): void };
   microdetails?: { changed(x: number, z: number, radius: number): void };
+  marks?: { changed(x: number, z: number, radius: number): void };
 }
 
 export interface FlatGroundInput {
@@ -215,7 +217,7 @@ export class FlatGround implements FlatTerrain {
   }
 
   refresh(i0: number, i1: number, j0: number, j1: number): void {
-    this.announce(i0, i1, j0, j1, false);
+    this.rewrite(i0, i1, j0, j1, false);
     this.followers.tiles?.changed(i0, i1, j0, j1);
   }
 
@@ -232,14 +234,15 @@ export class FlatGround implements FlatTerrain {
       craterHeight(Math.hypot(pointX - x, pointZ - z) / radius, depth, height, baseline);
     const [i0, i1, j0, j1] = this.reshape(x, z, radius, bowl, false);
     if (i1 <= i0 || j1 <= j0) return;
-    this.announce(i0, i1, j0, j1, true);
+    this.rewrite(i0, i1, j0, j1, true);
     this.unsettle(x, z, radius);
     this.followers.tiles?.changed(i0, i1, j0, j1);
     this.followers.microdetails?.changed(x, z, radius + 2);
+    this.followers.marks?.changed(x, z, radius);
   }
 
   /** The cells on every side share the moved points, so one more ring of them is rewritten. */
-  private announce(i0: number, i1: number, j0: number, j1: number, breaksRoads: boolean): void {
+  private rewrite(i0: number, i1: number, j0: number, j1: number, breaksRoads: boolean): void {
     const { segments, depthSegments } = this;
     this.faces.rewriteCells(
       Math.max(0, i0 - 1),
@@ -249,6 +252,7 @@ export class FlatGround implements FlatTerrain {
       breaksRoads,
     );
     this.followers.physics?.terrainChanged(this.heights, i0, i1, j0, j1);
+    this.followers.water?.changed(i0, i1, j0, j1);
   }
 
   private isNearRail(x: number, z: number, reach: number): boolean {

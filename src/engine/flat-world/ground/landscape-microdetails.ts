@@ -1,10 +1,12 @@
 import {
   Color,
   InstancedMesh,
+  LinearSRGBColorSpace,
   Matrix4,
   MeshLambertMaterial,
   type Object3D,
   Quaternion,
+  SRGBColorSpace,
   TetrahedronGeometry,
   Vector3,
 } from 'three';
@@ -68,11 +70,7 @@ export class LandscapeMicrodetails {
     this.normal = input.normal;
     this.records = scatterPatches(input);
     this.capacity = this.records.reduce((sum, patch) => sum + patch.pieces.length, 0);
-    this.mesh = new InstancedMesh(
-      new TetrahedronGeometry(0.5, 0),
-      new MeshLambertMaterial({ flatShading: true }),
-      Math.max(1, this.capacity),
-    );
+    this.mesh = new InstancedMesh(spike(), new MeshLambertMaterial({ flatShading: true }), Math.max(1, this.capacity));
     this.mesh.name = 'landscape-microdetails';
     this.mesh.count = 0;
     this.mesh.receiveShadow = true;
@@ -128,9 +126,19 @@ export class LandscapeMicrodetails {
   }
 }
 
+/** A tetrahedron that stands on one face, sunk a little into the ground. */
+function spike(): TetrahedronGeometry {
+  const geometry = new TetrahedronGeometry(0.5, 0);
+  const corner = new Vector3().fromBufferAttribute(geometry.getAttribute('position'), 0).normalize();
+  geometry.applyQuaternion(new Quaternion().setFromUnitVectors(corner, UP));
+  return geometry.translate(0, -0.12, 0);
+}
+
 function scatterPatches({ profile, seed, height, normal, allowed }: MicrodetailsInput): Patch[] {
   const random = lcgRandom(seed ^ 1294059371);
   const spacing = profile.id === 'classic' ? 11 : 16;
+  // As the ground itself: deep colours on the classic map, pale ones on the wide map.
+  const colourSpace = profile.id === 'classic' ? SRGBColorSpace : LinearSRGBColorSpace;
   const patches: Patch[] = [];
   for (let rowZ = EDGE - profile.depth / 2; rowZ < profile.depth / 2 - EDGE; rowZ += spacing) {
     for (let columnX = EDGE - profile.width / 2; columnX < profile.width / 2 - EDGE; columnX += spacing) {
@@ -143,7 +151,7 @@ function scatterPatches({ profile, seed, height, normal, allowed }: Microdetails
       const isSparse = biome === 'arctic' || biome === 'desert' || ground > TUFT_LINE;
       const pieces = Array.from({ length: isSparse ? 2 : 4 }, (_, index) => ({
         matrix: placePiece(random, isSparse, x, z, height, normal),
-        color: new Color(PALETTES[biome][index % 3]),
+        color: new Color().setHex(PALETTES[biome][index % 3] as number, colourSpace),
       }));
       patches.push({ x, z, biome, pieces, damaged: false });
     }

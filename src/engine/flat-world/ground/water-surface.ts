@@ -1,5 +1,8 @@
 import { Mesh, MeshStandardMaterial, PlaneGeometry, Vector4 } from 'three';
 import type { WorldProfile } from '../../../catalogues/maps';
+import { type BedGrid, WaterBed } from './water-bed';
+import { createRippleTexture } from './water-ripples';
+import { CUT_HOLE, LIFT_VERTEX, RIPPLES, SKY_AND_FOAM, SKY_LIGHT, SWELL, WAVE_NORMAL } from './water-shader';
 
 export interface WaterSurface {
   readonly material: MeshStandardMaterial;
@@ -7,12 +10,35 @@ export interface WaterSurface {
   update(time: number): void;
   /** Lets the water sink round a place; `amount` is 0 to 1. */
   drain(x: number, z: number, amount: number, radius?: number): void;
+  /** The grid points of this rectangle, both ends included, have moved: the shores follow. */
+  changed(i0: number, i1: number, j0: number, j1: number): void;
 }
 
-export function createWaterMaterial(): WaterSurface {
+export function createWaterMaterial(ground: BedGrid): WaterSurface {
+  const bed = new WaterBed(ground);
   const waterTime = { value: 0 };
   const waterDrain = { value: new Vector4(0, 0, 0, 110) };
-  const material = new MeshStandardMaterial({ color: 0x376e83, transparent: true, opacity: 0.88 });
+  const material = new MeshStandardMaterial({ color: 0x376e83, roughness: 0.5, transparent: true, opacity: 0.88 });
+  material.onBeforeCompile = (shader) => {
+    Object.assign(shader.uniforms, {
+      waterTime,
+      waterDrain,
+      waterRipples: { value: createRippleTexture() },
+      waterBed: { value: bed.texture },
+      waterBedFrame: { value: bed.frame },
+    });
+    shader.vertexShader = shader.vertexShader
+      .replace('#include <common>', `#include <common>\n${SWELL}`)
+      .replace('#include <begin_vertex>', `#include <begin_vertex>\n${LIFT_VERTEX}`);
+    // The sky is mirrored here; the environment map is a studio for metal and paint.
+    shader.fragmentShader = `#undef USE_ENVMAP\n${shader.fragmentShader}`
+      .replace('#include <common>', `#include <common>\n${SWELL}${RIPPLES}`)
+      .replace('#include <color_fragment>', `#include <color_fragment>\n${CUT_HOLE}`)
+      .replace('#include <normal_fragment_maps>', `#include <normal_fragment_maps>\n${WAVE_NORMAL}`)
+      .replace('#include <lights_fragment_maps>', `${SKY_LIGHT}\n#include <lights_fragment_maps>`)
+      .replace('#include <opaque_fragment>', `${SKY_AND_FOAM}\n#include <opaque_fragment>`);
+  };
+  material.customProgramCacheKey = () => 'korvant-water-sky-drain-3';
   return {
     material,
     update(time) {
@@ -21,12 +47,31 @@ export function createWaterMaterial(): WaterSurface {
     drain(x, z, amount, radius = 110) {
       waterDrain.value.set(x, z, amount, radius);
     },
+    changed: (...range) => bed.changed(...range),
   };
 }
 
+const SEGMENTS = 44;
+/** Segments that lie beyond the map on either side: the open sea needs few. */
+const OUTER_SEGMENTS = 2;
+
 /** The one sheet of water of the flat map; land hides it wherever it rises above 0. */
 export function createWaterPlane({ width, depth }: Readonly<WorldProfile>, material: MeshStandardMaterial): Mesh {
-  const plane = new Mesh(new PlaneGeometry(2.4 * width, 2.4 * depth, 44, 44).rotateX(-Math.PI / 2), material);
+  const geometry = new PlaneGeometry(2, 2, SEGMENTS, SEGMENTS).rotateX(-Math.PI / 2);
+  const points = geometry.getAttribute('position');
+  for (let point = 0; point < points.count; point++) {
+    points.setX(point, width * spread(points.getX(point)));
+    points.setZ(point, depth * spread(points.getZ(point)));
+  }
+  const plane = new Mesh(geometry, material);
   plane.name = 'water';
   return plane;
+}
+
+/** Takes −1..1 to −1.2..1.2 map sizes, with most of the segments over the map. */
+function spread(place: number): number {
+  const fromMiddle = (Math.abs(place) * SEGMENTS) / 2;
+  const inner = SEGMENTS / 2 - OUTER_SEGMENTS;
+  const reach = fromMiddle <= inner ? (0.5 * fromMiddle) / inner : 0.5 + (0.7 * (fromMiddle - inner)) / OUTER_SEGMENTS;
+  return Math.sign(place) * reach;
 }

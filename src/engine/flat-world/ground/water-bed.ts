@@ -1,0 +1,52 @@
+import { DataTexture, DataUtils, HalfFloatType, LinearFilter, RedFormat, Vector4 } from 'three';
+
+/** What the water needs to know of the height grid. */
+export interface BedGrid {
+  readonly half: number;
+  readonly halfZ: number;
+  readonly segments: number;
+  readonly depthSegments: number;
+  readonly heights: Float32Array;
+}
+
+/** Land this high never shapes the water, m. */
+const HIGHEST = 6;
+
+/** The ground under the water as a texture: shallows, foam and calm bays follow it. */
+export class WaterBed {
+  readonly texture: DataTexture;
+  /** Turns a place (x, z) into texture coordinates: factors, then offsets. */
+  readonly frame: Vector4;
+  private readonly values: Uint16Array;
+
+  constructor(private readonly grid: BedGrid) {
+    const columns = grid.segments + 1;
+    const rows = grid.depthSegments + 1;
+    this.values = new Uint16Array(columns * rows);
+    this.texture = new DataTexture(this.values, columns, rows, RedFormat, HalfFloatType);
+    this.texture.magFilter = this.texture.minFilter = LinearFilter;
+    // A grid point lies in the middle of its texel.
+    this.frame = new Vector4(
+      grid.segments / (2 * grid.half * columns),
+      grid.depthSegments / (2 * grid.halfZ * rows),
+      0.5,
+      0.5,
+    );
+    this.changed(0, grid.segments, 0, grid.depthSegments);
+  }
+
+  /** Takes the grid points of this rectangle, both ends included, from the ground again. */
+  changed(i0: number, i1: number, j0: number, j1: number): void {
+    const { heights, segments } = this.grid;
+    let isWet = false;
+    for (let row = j0; row <= j1; row++) {
+      for (let node = row * (segments + 1) + i0; node <= row * (segments + 1) + i1; node++) {
+        const height = heights[node] as number;
+        if (height < HIGHEST) isWet = true;
+        this.values[node] = DataUtils.toHalfFloat(Math.min(HIGHEST, height));
+      }
+    }
+    // Most craters lie on high ground: nothing to send to the graphics card.
+    if (isWet) this.texture.needsUpdate = true;
+  }
+}

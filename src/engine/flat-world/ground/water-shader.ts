@@ -1,0 +1,106 @@
+/** Long swells that roll over the sheet, and the funnel into which it drains. */
+export const SWELL = /* glsl */ `
+uniform float waterTime;
+/** Centre x, centre z, amount, radius. */
+uniform vec4 waterDrain;
+uniform sampler2D waterBed;
+uniform vec4 waterBedFrame;
+varying vec3 vWaterPlace;
+
+/** The ground's height; open sea beyond the map. */
+float bedAt( vec2 place ) {
+  vec2 spot = place * waterBedFrame.xy + waterBedFrame.zw;
+  vec2 beyond = abs( spot - 0.5 );
+  return mix( texture2D( waterBed, spot ).r, -16.0, smoothstep( 0.49, 0.5, max( beyond.x, beyond.y ) ) );
+}
+
+vec2 swellAngles( vec2 place ) {
+  return vec2( 0.06 * place.x + 1.3 * waterTime, 0.05 * place.y - 1.1 * waterTime );
+}
+
+/** The swell dies away over the shallows, so that beaches are lapped and not flooded. */
+float swellOver( float bed ) {
+  return smoothstep( 0.2, 4.0, - bed );
+}
+`;
+
+export const LIFT_VERTEX = /* glsl */ `
+vec2 waterAngles = swellAngles( transformed.xz );
+transformed.y += 0.35 * ( sin( waterAngles.x ) + cos( waterAngles.y ) ) * swellOver( bedAt( transformed.xz ) );
+float waterDrained = distance( ( modelMatrix * vec4( transformed, 1.0 ) ).xz, waterDrain.xy );
+transformed.y -= waterDrain.z * ( 1.0 - smoothstep( 18.0, waterDrain.w, waterDrained ) ) * 18.0;
+vWaterPlace = ( modelMatrix * vec4( transformed, 1.0 ) ).xyz;
+`;
+
+/** Small waves: one patch laid over itself at three sizes that drift apart, so that no repetition shows. */
+export const RIPPLES = /* glsl */ `
+uniform sampler2D waterRipples;
+
+vec2 ripples( vec2 place ) {
+  vec2 turned = vec2( 0.8 * place.x - 0.6 * place.y, 0.6 * place.x + 0.8 * place.y );
+  vec2 large = texture2D( waterRipples, place / 61.0 + waterTime * vec2( 0.017, -0.011 ) ).rg - 0.5;
+  vec2 middle = texture2D( waterRipples, turned / 23.0 + waterTime * vec2( -0.031, 0.024 ) ).rg - 0.5;
+  vec2 small = texture2D( waterRipples, place.yx / 8.3 + waterTime * vec2( 0.06, 0.045 ) ).rg - 0.5;
+  return large * 0.13 + vec2( 0.8 * middle.x + 0.6 * middle.y, 0.8 * middle.y - 0.6 * middle.x ) * 0.2 + small.yx * 0.3;
+}
+
+float speckle( vec2 spot ) {
+  return fract( sin( dot( spot, vec2( 127.1, 311.7 ) ) ) * 43758.5453 );
+}
+
+float foamPattern( vec2 place ) {
+  vec2 cell = floor( place );
+  vec2 within = fract( place );
+  within *= within * ( 3.0 - 2.0 * within );
+  return mix(
+    mix( speckle( cell ), speckle( cell + vec2( 1.0, 0.0 ) ), within.x ),
+    mix( speckle( cell + vec2( 0.0, 1.0 ) ), speckle( cell + vec2( 1.0, 1.0 ) ), within.x ),
+    within.y
+  );
+}
+`;
+
+/** The open sky lights the water from all sides. */
+export const SKY_LIGHT = /* glsl */ `
+irradiance += vec3( 1.5, 1.9, 2.2 );
+`;
+
+export const CUT_HOLE = /* glsl */ `
+if ( waterDrain.z > 0.05 && distance( vWaterPlace.xz, waterDrain.xy ) < 18.0 * waterDrain.z ) discard;
+float waterDepth = max( 0.0, vWaterPlace.y - bedAt( vWaterPlace.xz ) );
+float waterShallow = exp( -1.1 * waterDepth );
+diffuseColor.rgb = mix( diffuseColor.rgb, vec3( 0.19, 0.42, 0.38 ), waterShallow );
+diffuseColor.a = mix( diffuseColor.a, 1.0, smoothstep( 2.0, 6.0, waterDepth ) ) * mix( 1.0, 0.35, waterShallow * waterShallow );
+// The sheet ends before the fog is thick: its edge melts into the sky.
+vec2 waterOutward = abs( vWaterPlace.xz * waterBedFrame.xy );
+diffuseColor.a *= 1.0 - smoothstep( 0.9, 1.19, max( waterOutward.x, waterOutward.y ) );
+`;
+
+export const WAVE_NORMAL = /* glsl */ `
+vec2 waterAngles = swellAngles( vWaterPlace.xz );
+vec2 waterSlope = vec2( 0.021 * cos( waterAngles.x ), -0.0175 * sin( waterAngles.y ) );
+waterSlope += ripples( vWaterPlace.xz ) * ( 0.35 + 0.65 * smoothstep( 0.0, 2.5, waterDepth ) );
+vec3 waterNormal = normalize( vec3( - waterSlope.x, 1.0, - waterSlope.y ) );
+normal = normalize( ( viewMatrix * vec4( waterNormal, 0.0 ) ).xyz );
+`;
+
+/** The sky in the water, the sun's glitter, and foam where the water meets the land. */
+export const SKY_AND_FOAM = /* glsl */ `
+vec3 waterEye = normalize( cameraPosition - vWaterPlace );
+float waterFresnel = pow( 1.0 - clamp( dot( waterNormal, waterEye ), 0.0, 1.0 ), 5.0 );
+vec3 waterMirror = reflect( - waterEye, waterNormal );
+vec3 waterSky = mix( vec3( 0.54, 0.65, 0.69 ), vec3( 0.21, 0.43, 0.61 ), clamp( waterMirror.y, 0.0, 1.0 ) );
+float waterGlint = pow( max( 0.0, dot( waterMirror, normalize( vec3( 134.0, 88.0, 76.0 ) ) ) ), 64.0 );
+outgoingLight = mix( outgoingLight, waterSky, 0.12 + 0.65 * waterFresnel );
+outgoingLight += vec3( 1.0, 0.82, 0.48 ) * waterGlint * 0.7;
+if ( waterDepth < 0.7 ) {
+  // The line of the last wave, thin and torn, runs up and down the beach.
+  float waterLap = 0.11 + 0.07 * sin( 1.1 * waterTime + 0.21 * vWaterPlace.x + 0.17 * vWaterPlace.z );
+  float waterLace = 0.6 * foamPattern( vWaterPlace.xz * 1.3 + 0.3 * waterTime ) + 0.4 * foamPattern( vWaterPlace.xz * 3.1 - 0.5 * waterTime );
+  float waterFoam = smoothstep( waterLap + 0.1, waterLap - 0.05, waterDepth ) * 0.75
+    + smoothstep( 0.07, 0.0, abs( waterDepth - 3.2 * waterLap ) ) * 0.3;
+  waterFoam = smoothstep( 0.5, 0.75, waterLace + 0.55 * waterFoam ) * min( 1.0, 2.0 * waterFoam );
+  outgoingLight = mix( outgoingLight, vec3( 0.8, 0.87, 0.87 ), waterFoam );
+  diffuseColor.a = mix( diffuseColor.a, 0.85, waterFoam );
+}
+`;
