@@ -25,7 +25,7 @@ export function groundTexture(): Promise<Buffer> {
       const lump = 1 - Math.abs(clods.at(x * 32 + patch * 0.6, 0.7, y * 32)) * 2.4;
       const stroke = strokes.at(x * 128, 0.5, y * 64 + patch);
       const grit = fine.at(x * 128, 9.5, y * 128);
-      const light = 0.5 + patch * 0.12 - (lump - 0.42) * 0.16 + stroke * 0.2 + grit * 0.26;
+      const light = 0.5 + patch * 0.26 - (lump - 0.42) * 0.35 + stroke * 0.44 + grit * 0.57;
       pixels[row * SIZE + column] = Math.round(255 * clamp(light, 0, 1) ** (1 / 2.2));
     }
   }
