@@ -1,6 +1,7 @@
 import { MeshStandardMaterial, Vector3 } from 'three';
 import type { OperationId } from '../../../catalogues/ids';
 import type { Triple } from '../../../math/vectors';
+import type { GameEntity } from '../../contracts/game-entity';
 import type { PageHost } from '../../contracts/page-host';
 import type { PlayerRecord } from '../../contracts/player-record';
 import type { Feed } from '../../contracts/run-state';
@@ -116,6 +117,11 @@ export class Operations {
       default:
         return arcade.pointOf('submarine') ?? undefined;
     }
+  }
+
+  /** The structures that the launch operation is about. */
+  launchSite(): readonly GameEntity[] | undefined {
+    return this.runner.item.id === 'launch' ? this.port?.entities : undefined;
   }
 
   private get port(): LaunchPort | undefined {
