@@ -2,25 +2,76 @@ import {
   type Body,
   type Box,
   type ContactEquation,
+  type ContactMaterial,
   type ConvexPolyhedron,
-  type Cylinder,
   type FrictionEquation,
   type Heightfield,
+  type Material,
   Narrowphase,
-  type Quaternion,
-  type Shape,
+  Quaternion,
+  Shape,
+  type Sphere,
   Vec3,
   type World,
 } from 'cannon-es';
-import { groundProbes, meetField } from './field-contacts';
+import { meetBoxes } from './box-contacts';
+import { meetField } from './field-contacts';
+import { meetHulls } from './hull-contacts';
+import { hullData } from './hull-data';
 import { Manifold } from './manifold';
+import { packedShapes } from './shape-pack';
+import { sphereInBox, sphereOnField } from './sphere-contacts';
+
+const { SPHERE, BOX, CONVEXPOLYHEDRON, HEIGHTFIELD, CYLINDER } = Shape.types;
+
+/** One of the two shapes that are compared, where it is in the world. */
+class Side {
+  body!: Body;
+  shape!: Shape;
+  readonly position = new Vec3();
+  readonly quaternion = new Quaternion();
+
+  place(body: Body, index: number): void {
+    this.body = body;
+    this.shape = body.shapes[index] as Shape;
+    body.quaternion.mult(body.shapeOrientations[index] as Quaternion, this.quaternion);
+    body.quaternion.vmult(body.shapeOffsets[index] as Vec3, this.position);
+    this.position.vadd(body.position, this.position);
+  }
+}
+
+/** How the engine's own table of contact handlers, keyed by both shape types, is called. */
+type Handler = (
+  a: Shape,
+  b: Shape,
+  positionA: Vec3,
+  positionB: Vec3,
+  quaternionA: Quaternion,
+  quaternionB: Quaternion,
+  bodyA: Body,
+  bodyB: Body,
+  ownA: Shape,
+  ownB: Shape,
+  justTest: boolean,
+) => unknown;
+
+/** With fewer shapes than this it is not worth looking for those that are near. */
+const MANY_SHAPES = 4;
 
 const normal = new Vec3();
 const point = new Vec3();
+const middle = new Vec3();
+const inverse = new Quaternion();
 
-/** Finds where bodies overlap: the engine's own finder with its slow and faulty parts replaced. */
+/**
+ * Finds where bodies overlap. Boxes, convex shapes, spheres and the ground have searches of their own; every other pair
+ * of shapes goes to the engine's handlers.
+ */
 export class ContactFinder extends Narrowphase {
   private readonly manifold = new Manifold();
+  private readonly one = new Side();
+  private readonly other = new Side();
+  private readonly materials = new MaterialPairs();
 
   override getContacts(
     first: Body[],
@@ -31,8 +82,18 @@ export class ContactFinder extends Narrowphase {
     frictionResult: FrictionEquation[],
     frictionPool: FrictionEquation[],
   ): void {
+    this.contactPointPool = pool;
+    this.frictionEquationPool = frictionPool;
+    this.result = result;
+    this.frictionResult = frictionResult;
     for (let index = 0; index < pool.length; index++) (pool[index] as ContactEquation).slip = 0;
-    super.getContacts(first, second, world, result, pool, frictionResult, frictionPool);
+    for (let index = 0; index < first.length; index++) {
+      const a = first[index] as Body;
+      const b = second[index] as Body;
+      const material = this.materials.between(a.material, b.material, world);
+      if (a.shapes.length > b.shapes.length) this.compare(b, a, material, world);
+      else this.compare(a, b, material, world);
+    }
   }
 
   /** Notes on the contact itself how much friction it may have at most; the solver does the rest. */
@@ -48,98 +109,156 @@ export class ContactFinder extends Narrowphase {
     return false;
   }
 
-  override boxHeightfield(
-    box: Box,
-    field: Heightfield,
-    boxPosition: Vec3,
-    fieldPosition: Vec3,
-    boxTurn: Quaternion,
-    fieldTurn: Quaternion,
-    boxBody: Body,
-    fieldBody: Body,
-  ): true | undefined {
-    const probes = groundProbes(box);
-    return this.standOnField(probes, box, field, boxPosition, fieldPosition, boxTurn, fieldTurn, boxBody, fieldBody);
+  /** Every shape of the smaller body with those of the larger one that are near it. */
+  private compare(small: Body, large: Body, material: ContactMaterial | undefined, world: World): void {
+    const { one, other } = this;
+    const bounds = large.shapes.length >= MANY_SHAPES ? packedShapes(large).bounds : undefined;
+    for (let index = 0; index < small.shapes.length; index++) {
+      one.place(small, index);
+      const radius = one.shape.boundingSphereRadius;
+      if (bounds) {
+        large.quaternion.conjugate(inverse);
+        one.position.vsub(large.position, middle);
+        inverse.vmult(middle, middle);
+      }
+      for (let partner = 0; partner < large.shapes.length; partner++) {
+        if (bounds && !isWithin(bounds, 6 * partner, middle, radius)) continue;
+        other.place(large, partner);
+        if (!mayTouch(one, other)) continue;
+        this.currentContactMaterial =
+          this.materials.between(one.shape.material, other.shape.material, world) ??
+          material ??
+          world.defaultContactMaterial;
+        if (one.shape.type <= other.shape.type) this.meet(one, other);
+        else this.meet(other, one);
+      }
+    }
   }
 
-  override convexHeightfield(
-    hull: ConvexPolyhedron,
-    field: Heightfield,
-    hullPosition: Vec3,
-    fieldPosition: Vec3,
-    hullTurn: Quaternion,
-    fieldTurn: Quaternion,
-    hullBody: Body,
-    fieldBody: Body,
-  ): true | undefined {
-    const probes = groundProbes(hull);
-    return this.standOnField(
-      probes,
-      hull,
-      field,
-      hullPosition,
-      fieldPosition,
-      hullTurn,
-      fieldTurn,
-      hullBody,
-      fieldBody,
-    );
-  }
-
-  override heightfieldCylinder(
-    field: Heightfield,
-    cylinder: Cylinder,
-    fieldPosition: Vec3,
-    cylinderPosition: Vec3,
-    fieldTurn: Quaternion,
-    cylinderTurn: Quaternion,
-    fieldBody: Body,
-    cylinderBody: Body,
-  ): true | undefined {
-    return this.convexHeightfield(
-      cylinder,
-      field,
-      cylinderPosition,
-      fieldPosition,
-      cylinderTurn,
-      fieldTurn,
-      cylinderBody,
-      fieldBody,
-    );
-  }
-
-  private standOnField(
-    probes: Float64Array,
-    shape: Shape,
-    field: Heightfield,
-    position: Vec3,
-    fieldPosition: Vec3,
-    turn: Quaternion,
-    fieldTurn: Quaternion,
-    body: Body,
-    fieldBody: Body,
-  ): true | undefined {
+  /** `low` has the smaller type number, as the engine's handlers expect it. */
+  private meet(low: Side, high: Side): void {
     const { manifold } = this;
-    meetField(probes, shape.boundingSphereRadius, position, turn, field, fieldPosition, fieldTurn, manifold);
-    if (manifold.count === 0) return undefined;
-    body.position.vsub(fieldPosition, point);
-    fieldTurn.conjugate().vmult(point, point);
-    const kept = manifold.choose(point.x, point.y, point.z);
+    const a = low.shape;
+    const b = high.shape;
+    if (b.type === HEIGHTFIELD) {
+      const field = b as Heightfield;
+      if (a.type === SPHERE) {
+        sphereOnField(a as Sphere, field, low.position, high.position, high.quaternion, manifold);
+        this.stand(low, high);
+      } else if (isHull(a)) {
+        meetField(a, low.position, low.quaternion, field, high.position, high.quaternion, manifold);
+        this.stand(low, high);
+      } else this.handOver(low, high);
+    } else if (a.type === HEIGHTFIELD && isHull(b)) {
+      meetField(b, high.position, high.quaternion, a as Heightfield, low.position, low.quaternion, manifold);
+      this.stand(high, low);
+    } else if (a.type === BOX && b.type === BOX) {
+      meetBoxes(a as Box, b as Box, low.position, high.position, low.quaternion, high.quaternion, manifold);
+      this.part(low, high);
+    } else if (isHull(a) && isHull(b)) {
+      meetHulls(hullData(a), hullData(b), low.position, high.position, low.quaternion, high.quaternion, manifold);
+      this.part(low, high);
+    } else if (a.type === SPHERE && b.type === BOX) {
+      sphereInBox(a as Sphere, b as Box, low.position, high.position, high.quaternion, manifold);
+      this.part(low, high);
+    } else this.handOver(low, high);
+  }
+
+  private handOver(low: Side, high: Side): void {
+    const a = low.shape;
+    const b = high.shape;
+    const handler = (this as unknown as Record<number, Handler | undefined>)[a.type | b.type];
+    handler?.call(
+      this,
+      a,
+      b,
+      low.position,
+      high.position,
+      low.quaternion,
+      high.quaternion,
+      low.body,
+      high.body,
+      a,
+      b,
+      false,
+    );
+  }
+
+  /** Turns the manifold of two solids into contacts: points on b from the middle of a, in world axes. */
+  private part(a: Side, b: Side): void {
+    const { manifold } = this;
+    const kept = manifold.choose();
     for (let index = 0; index < kept; index++) {
       const at = manifold.chosen[index] as number;
-      const contact = this.createContactEquation(body, fieldBody, shape, field, shape, field);
-      normal.set(manifold.nx[at] as number, manifold.ny[at] as number, manifold.nz[at] as number);
-      fieldTurn.vmult(normal, normal);
+      const contact = this.createContactEquation(a.body, b.body, a.shape, b.shape);
+      contact.ni.set(manifold.nx[at] as number, manifold.ny[at] as number, manifold.nz[at] as number);
       point.set(manifold.x[at] as number, manifold.y[at] as number, manifold.z[at] as number);
-      fieldTurn.vmult(point, point);
-      point.vadd(fieldPosition, point);
-      normal.negate(contact.ni);
-      point.vsub(body.position, contact.ri);
-      point.addScaledVector(manifold.depth[at] as number, normal, point);
-      point.vsub(fieldBody.position, contact.rj);
+      point.vadd(a.position, point);
+      point.vsub(b.body.position, contact.rj);
+      point.addScaledVector(manifold.depth[at] as number, contact.ni, point);
+      point.vsub(a.body.position, contact.ri);
       this.result.push(contact);
       this.createFrictionEquationsFromContact(contact);
     }
-    return true;
+  }
+
+  /** Turns the manifold of a shape in the ground into contacts: points on the shape, in the field's frame. */
+  private stand(solid: Side, field: Side): void {
+    const { manifold } = this;
+    const kept = manifold.choose();
+    for (let index = 0; index < kept; index++) {
+      const at = manifold.chosen[index] as number;
+      const contact = this.createContactEquation(solid.body, field.body, solid.shape, field.shape);
+      normal.set(manifold.nx[at] as number, manifold.ny[at] as number, manifold.nz[at] as number);
+      field.quaternion.vmult(normal, normal);
+      point.set(manifold.x[at] as number, manifold.y[at] as number, manifold.z[at] as number);
+      field.quaternion.vmult(point, point);
+      point.vadd(field.position, point);
+      normal.negate(contact.ni);
+      point.vsub(solid.body.position, contact.ri);
+      point.addScaledVector(manifold.depth[at] as number, normal, point);
+      point.vsub(field.body.position, contact.rj);
+      this.result.push(contact);
+      this.createFrictionEquationsFromContact(contact);
+    }
+  }
+}
+
+function isHull(shape: Shape): shape is Box | ConvexPolyhedron {
+  return shape.type === BOX || shape.type === CONVEXPOLYHEDRON || shape.type === CYLINDER;
+}
+
+function mayTouch(a: Side, b: Side): boolean {
+  if ((a.shape.collisionFilterMask & b.shape.collisionFilterGroup) === 0) return false;
+  if ((b.shape.collisionFilterMask & a.shape.collisionFilterGroup) === 0) return false;
+  const reach = a.shape.boundingSphereRadius + b.shape.boundingSphereRadius;
+  return a.position.distanceSquared(b.position) < reach * reach;
+}
+
+function isWithin(bounds: Float64Array, at: number, { x, y, z }: Vec3, margin: number): boolean {
+  return (
+    x > (bounds[at] as number) - margin &&
+    y > (bounds[at + 1] as number) - margin &&
+    z > (bounds[at + 2] as number) - margin &&
+    x < (bounds[at + 3] as number) + margin &&
+    y < (bounds[at + 4] as number) + margin &&
+    z < (bounds[at + 5] as number) + margin
+  );
+}
+
+/** The engine finds the figures of two materials by a text put together anew for every pair of bodies. */
+class MaterialPairs {
+  private readonly known = new Map<number, ContactMaterial | undefined>();
+  private count = 0;
+
+  between(a: Material | null, b: Material | null, world: World): ContactMaterial | undefined {
+    if (!a || !b) return undefined;
+    if (this.count !== world.contactmaterials.length) {
+      this.known.clear();
+      this.count = world.contactmaterials.length;
+    }
+    const key = Math.min(a.id, b.id) * 65536 + Math.max(a.id, b.id);
+    if (!this.known.has(key)) this.known.set(key, world.getContactMaterial(a, b));
+    return this.known.get(key);
   }
 }

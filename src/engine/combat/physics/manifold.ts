@@ -37,25 +37,30 @@ export class Manifold {
     this.depth[at] = depth;
   }
 
-  /**
-   * Picks the points that carry the body best: wide apart, so that it neither rocks nor creeps. Returns their number.
-   * (cx, cy, cz) is the centre of the body that is carried.
-   */
-  choose(cx: number, cy: number, cz: number): number {
+  /** Picks the points that carry a body best: wide apart, so that it neither rocks nor creeps. Returns their number. */
+  choose(): number {
     const { count, chosen } = this;
     if (count <= MOST_CONTACTS) {
       for (let at = 0; at < count; at++) chosen[at] = at;
       return count;
     }
-    const first = this.outermost(cx, cy, cz);
+    const first = this.outermost();
     const second = this.farthestFrom(first);
     chosen[0] = first;
     chosen[1] = second;
     return this.chooseSides(first, second);
   }
 
-  /** Far from the centre and deep: a corner that stands on the ground, never the middle of an edge. */
-  private outermost(cx: number, cy: number, cz: number): number {
+  /** Far from the middle and deep: a corner that stands on the ground, never the middle of an edge. */
+  private outermost(): number {
+    let cx = 0;
+    let cy = 0;
+    let cz = 0;
+    for (let at = 0; at < this.count; at++) {
+      cx += (this.x[at] as number) / this.count;
+      cy += (this.y[at] as number) / this.count;
+      cz += (this.z[at] as number) / this.count;
+    }
     let best = 0;
     let most = -1;
     for (let at = 0; at < this.count; at++) {

@@ -9,16 +9,19 @@ import { beamRig } from './beam-rig';
 import { blastExposure, blastExposures } from './blast-exposure';
 import { blast, impulse, remove, sync, temporaryHinge } from './body-forces';
 import { cameraFraction, cameraPointClear } from './camera-obstacles';
+import { addGameMaterials } from './game-materials';
 import { GroundHeightfield } from './ground-heightfield';
 import { HingeLinks } from './hinge-links';
 import { cylinder, fragmentBody } from './loose-bodies';
 import { PhysicsRegions } from './physics-regions';
-import { addGameMaterials, PhysicsWorld } from './physics-world';
+import { PhysicsWorld } from './physics-world';
 import { block, compound, convex, kinematicBox, ramp, removeBlock } from './standing-bodies';
 import { StepForces } from './step-forces';
 
 /** Steps per second while a steel round flies: it would pass through walls at 60. */
 const KINETIC_RATE = 90;
+/** Of every pair of materials without figures of its own. */
+const USUAL_CONTACT = { friction: 0.6, restitution: 0.13, contactEquationStiffness: 1e7 };
 /** How far from a crater the bodies wake, m. */
 const WAKE_MARGIN = 12;
 
@@ -46,6 +49,7 @@ export class TerrainPhysics extends DrivableWorld implements BodyKit, TankPhysic
     readonly halfZ = half,
   ) {
     super(new PhysicsWorld());
+    Object.assign(this.world.defaultContactMaterial, USUAL_CONTACT);
     const { stone, masonry } = addGameMaterials(this.world);
     this.stoneMaterial = stone;
     this.masonryMaterial = masonry;

@@ -1,0 +1,21 @@
+/** Something that the game does in every step, set up the same way each time. */
+export interface Stage {
+  step(): void;
+  /** Numbers that tell whether the outcome is still the same: positions, counts. */
+  result(): Iterable<number>;
+}
+
+/** One row of the table. A scene goes on where its last phase ended. */
+export interface Phase {
+  name: string;
+  steps: number;
+  /** Steps before the clock starts. */
+  skip?: number;
+}
+
+export interface Scene {
+  name: string;
+  phases: readonly Phase[];
+  /** Everything random comes from streams with a fixed seed. */
+  build(): Stage | Promise<Stage>;
+}

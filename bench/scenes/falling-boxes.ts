@@ -1,0 +1,44 @@
+import { lcgRandom } from '../../src/math/random-streams';
+import type { Point3 } from '../../src/math/vectors';
+
+/** The ground of both engines: 261 × 201 points of rolling land. */
+export const FIELD = { segments: 200, depthSegments: 260, cell: 5, half: 500, halfZ: 650 };
+
+export function groundHeight(x: number, z: number): number {
+  return 6 * Math.sin(x / 60) * Math.cos(z / 45) + 0.8 * Math.sin(x / 9 + z / 7);
+}
+
+/** Rows of constant z. */
+export function fieldHeights(): Float32Array {
+  const { segments, depthSegments, cell, half, halfZ } = FIELD;
+  const side = segments + 1;
+  return Float32Array.from({ length: side * (depthSegments + 1) }, (_, index) =>
+    groundHeight((index % side) * cell - half, Math.floor(index / side) * cell - halfZ),
+  );
+}
+
+export interface FallingBox {
+  position: Point3;
+  size: Point3;
+}
+
+/** A collapsing building's worth of pieces, in the air over a square of 36 m. */
+export function fallingBoxes(count = 300): FallingBox[] {
+  const random = lcgRandom(42);
+  const between = (low: number, high: number): number => low + random() * (high - low);
+  return Array.from({ length: count }, () => {
+    const position = { x: between(-18, 18), y: between(6, 26), z: between(-18, 18) };
+    return { position, size: { x: between(0.5, 1.6), y: between(0.4, 1.2), z: between(0.5, 1.6) } };
+  });
+}
+
+/** kg/m³ */
+export const DENSITY = 180;
+/** The tank circles beside the falling boxes. */
+export const TANK_START: Point3 = { x: 40, y: groundHeight(40, 0), z: 0 };
+export const TANK_STEER = -0.25;
+
+export const PHASES = [
+  { name: 'falling', steps: 300 },
+  { name: 'at rest', steps: 300, skip: 900 },
+];
