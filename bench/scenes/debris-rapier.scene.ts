@@ -47,7 +47,8 @@ async function buildStage(): Promise<Stage> {
       vehicle.addWheel({ x: wheelX, y: -0.55, z: wheelZ }, { x: 0, y: -1, z: 0 }, { x: -1, y: 0, z: 0 }, 0.58, 0.72);
       vehicle.setWheelSuspensionStiffness(wheel, 48);
       vehicle.setWheelSteering(wheel, wheelZ > 0 ? TANK_STEER : 0);
-      vehicle.setWheelEngineForce(wheel, 2000);
+      vehicle.setWheelMaxSuspensionForce(wheel, 95000);
+      vehicle.setWheelEngineForce(wheel, 3000);
     }
   }
 

@@ -1,6 +1,7 @@
 import { type Body, Vec3 } from 'cannon-es';
 import type { Point3 } from '../../../math/vectors';
 import type { HingeLink, PhysicsHost, Posable } from '../../contracts/physics-host';
+import { freshBounds } from './fresh-bounds';
 import { upAt } from './local-up';
 import { vec } from './vectors';
 import { wakeAround } from './waking';
@@ -61,6 +62,5 @@ export function remove(host: PhysicsHost, body: Body | undefined): void {
   host.regions.remove(body);
   if (body.world !== host.world) return;
   host.world.removeBody(body);
-  if (body.aabbNeedsUpdate) body.updateAABB();
-  wakeAround(host.world, body.aabb);
+  wakeAround(host.world, freshBounds(body));
 }

@@ -1,4 +1,6 @@
 import { type AABB, Body, Broadphase, type World } from 'cannon-es';
+import { grown } from './grown';
+import { NEAR } from './manifold';
 
 /** Bodies wider than this along x would make every search long; they are tested one by one instead. */
 const WIDE = 60; // m
@@ -15,6 +17,8 @@ function isStill(body: Body): boolean {
 export class BodySweep extends Broadphase {
   /** By the lower end of their bounds along x. */
   private readonly ranked: Body[] = [];
+  /** Their bounds in the same order, lower and upper corner. */
+  private bounds = new Float64Array(6 * 256);
   /** Height fields, planes and very wide bodies. */
   private readonly wide: Body[] = [];
   /** Width of the widest ranked body: how far back a search must begin. */
@@ -31,91 +35,124 @@ export class BodySweep extends Broadphase {
 
   override collisionPairs(_world: World, first: Body[], second: Body[]): void {
     this.rank();
-    const { ranked, wide } = this;
+    const { ranked, bounds, wide, widest } = this;
     for (let index = 0; index < ranked.length; index++) {
       const body = ranked[index] as Body;
       if (isStill(body)) continue;
-      for (let other = 0; other < wide.length; other++) pair(body, wide[other] as Body, first, second);
-      const { lowerBound, upperBound } = body.aabb;
-      for (let other = index + 1; other < ranked.length; other++) {
-        const partner = ranked[other] as Body;
-        if (partner.aabb.lowerBound.x > upperBound.x) break;
-        pair(body, partner, first, second);
-      }
-      // An awake body further back has found this one already.
-      for (let other = index - 1; other >= 0; other--) {
-        const partner = ranked[other] as Body;
-        if (partner.aabb.lowerBound.x < lowerBound.x - this.widest) break;
-        if (isStill(partner) && partner.aabb.upperBound.x >= lowerBound.x) pair(body, partner, first, second);
-      }
-    }
-    for (let index = 0; index < wide.length; index++) {
-      const body = wide[index] as Body;
-      if (isStill(body)) continue;
       for (let other = 0; other < wide.length; other++) {
         const partner = wide[other] as Body;
-        if (other > index || isStill(partner)) pair(body, partner, first, second);
+        if (overlap(bounds, 6 * index, partner.aabb, NEAR)) pair(body, partner, first, second);
       }
-      for (const partner of ranked) if (isStill(partner)) pair(body, partner, first, second);
+      const start = (bounds[6 * index] as number) - NEAR;
+      const end = (bounds[6 * index + 3] as number) + NEAR;
+      for (let other = index + 1; other < ranked.length && (bounds[6 * other] as number) <= end; other++) {
+        if (areNear(bounds, 6 * index, 6 * other)) pair(body, ranked[other] as Body, first, second);
+      }
+      // An awake body further back has found this one already.
+      for (let other = index - 1; other >= 0 && (bounds[6 * other] as number) >= start - widest; other--) {
+        if (!areNear(bounds, 6 * index, 6 * other)) continue;
+        const partner = ranked[other] as Body;
+        if (isStill(partner)) pair(body, partner, first, second);
+      }
     }
+    this.pairWide(first, second);
   }
 
   override aabbQuery(_world: World, box: AABB, result: Body[] = []): Body[] {
-    this.rank();
-    const { ranked } = this;
-    for (const body of this.wide) if (overlap(body.aabb, box)) result.push(body);
+    if (this.dirty || this.hasMoved()) this.rank();
+    const { ranked, bounds } = this;
+    for (const body of this.wide) if (!isApart(body.aabb, box)) result.push(body);
     for (let index = this.firstFrom(box.lowerBound.x - this.widest); index < ranked.length; index++) {
-      const body = ranked[index] as Body;
-      if (body.aabb.lowerBound.x > box.upperBound.x) break;
-      if (overlap(body.aabb, box)) result.push(body);
+      if ((bounds[6 * index] as number) > box.upperBound.x) break;
+      if (overlap(bounds, 6 * index, box, 0)) result.push(ranked[index] as Body);
     }
     return result;
+  }
+
+  /** Whoever moves a body between two steps flags its bounds. */
+  private hasMoved(): boolean {
+    const { ranked, wide } = this;
+    for (let index = 0; index < ranked.length; index++) if (ranked[index]?.aabbNeedsUpdate) return true;
+    for (let index = 0; index < wide.length; index++) if (wide[index]?.aabbNeedsUpdate) return true;
+    return false;
   }
 
   private add(body: Body): void {
     // A static body still has the bounds of the place where it was constructed.
     body.aabbNeedsUpdate = true;
+    this.dirty = true;
     this.ranked.push(body);
   }
 
   private drop(body: Body): void {
+    this.dirty = true;
     for (const list of [this.ranked, this.wide]) {
       const index = list.indexOf(body);
       if (index >= 0) list.splice(index, 1);
     }
   }
 
-  /** Refreshes stale bounds and sorts; the order hardly changes from step to step. */
+  private pairWide(first: Body[], second: Body[]): void {
+    const { ranked, bounds, wide } = this;
+    for (let index = 0; index < wide.length; index++) {
+      const body = wide[index] as Body;
+      if (isStill(body)) continue;
+      for (let other = 0; other < wide.length; other++) {
+        const partner = wide[other] as Body;
+        if (other !== index && (other > index || isStill(partner)) && !isApart(body.aabb, partner.aabb)) {
+          pair(body, partner, first, second);
+        }
+      }
+      for (let other = 0; other < ranked.length; other++) {
+        const partner = ranked[other] as Body;
+        if (isStill(partner) && overlap(bounds, 6 * other, body.aabb, NEAR)) pair(body, partner, first, second);
+      }
+    }
+  }
+
+  /** Refreshes the bounds and sorts; the order hardly changes from step to step. */
   private rank(): void {
     const { ranked, wide } = this;
     for (let index = wide.length - 1; index >= 0; index--) {
       const body = wide[index] as Body;
       if (!body.aabbNeedsUpdate) continue;
       body.updateAABB();
-      if (widthOf(body) <= WIDE) {
-        wide.splice(index, 1);
-        ranked.push(body);
-      }
+      if (widthOf(body) > WIDE) continue;
+      wide.splice(index, 1);
+      ranked.push(body);
     }
+    while (6 * ranked.length > this.bounds.length) this.bounds = grown(this.bounds);
+    const { bounds } = this;
     this.widest = 0;
     let kept = 0;
     for (let index = 0; index < ranked.length; index++) {
       const body = ranked[index] as Body;
       if (body.aabbNeedsUpdate) body.updateAABB();
-      const width = widthOf(body);
+      const { lowerBound, upperBound } = body.aabb;
+      const { x } = lowerBound;
+      const width = upperBound.x - x;
       if (width > WIDE) {
         wide.push(body);
         continue;
       }
       if (width > this.widest) this.widest = width;
-      const x = body.aabb.lowerBound.x;
       let slot = kept++;
-      for (; slot > 0 && (ranked[slot - 1] as Body).aabb.lowerBound.x > x; slot--) {
-        ranked[slot] = ranked[slot - 1] as Body;
+      while (slot > 0 && (bounds[6 * slot - 6] as number) > x) slot--;
+      if (slot < kept - 1) {
+        ranked.copyWithin(slot + 1, slot, kept - 1);
+        bounds.copyWithin(6 * slot + 6, 6 * slot, 6 * kept - 6);
       }
       ranked[slot] = body;
+      const at = 6 * slot;
+      bounds[at] = x;
+      bounds[at + 1] = lowerBound.y;
+      bounds[at + 2] = lowerBound.z;
+      bounds[at + 3] = upperBound.x;
+      bounds[at + 4] = upperBound.y;
+      bounds[at + 5] = upperBound.z;
     }
     ranked.length = kept;
+    this.dirty = false;
   }
 
   private firstFrom(x: number): number {
@@ -123,25 +160,39 @@ export class BodySweep extends Broadphase {
     let high = this.ranked.length;
     while (low < high) {
       const middle = (low + high) >> 1;
-      if ((this.ranked[middle] as Body).aabb.lowerBound.x < x) low = middle + 1;
+      if ((this.bounds[6 * middle] as number) < x) low = middle + 1;
       else high = middle;
     }
     return low;
   }
 }
 
-function widthOf(body: Body): number {
-  return body.aabb.upperBound.x - body.aabb.lowerBound.x;
+function widthOf({ aabb }: Body): number {
+  return aabb.upperBound.x - aabb.lowerBound.x;
 }
 
-function overlap(a: AABB, b: AABB): boolean {
+function isApart(a: AABB, b: AABB): boolean {
+  return !a.overlaps(b);
+}
+
+function areNear(bounds: Float64Array, a: number, b: number): boolean {
   return (
-    a.lowerBound.x <= b.upperBound.x &&
-    b.lowerBound.x <= a.upperBound.x &&
-    a.lowerBound.y <= b.upperBound.y &&
-    b.lowerBound.y <= a.upperBound.y &&
-    a.lowerBound.z <= b.upperBound.z &&
-    b.lowerBound.z <= a.upperBound.z
+    (bounds[a + 2] as number) <= (bounds[b + 5] as number) + NEAR &&
+    (bounds[b + 2] as number) <= (bounds[a + 5] as number) + NEAR &&
+    (bounds[a + 1] as number) <= (bounds[b + 4] as number) + NEAR &&
+    (bounds[b + 1] as number) <= (bounds[a + 4] as number) + NEAR &&
+    (bounds[a] as number) <= (bounds[b + 3] as number) + NEAR
+  );
+}
+
+function overlap(bounds: Float64Array, at: number, { lowerBound, upperBound }: AABB, margin: number): boolean {
+  return (
+    (bounds[at] as number) <= upperBound.x + margin &&
+    lowerBound.x <= (bounds[at + 3] as number) + margin &&
+    (bounds[at + 1] as number) <= upperBound.y + margin &&
+    lowerBound.y <= (bounds[at + 4] as number) + margin &&
+    (bounds[at + 2] as number) <= upperBound.z + margin &&
+    lowerBound.z <= (bounds[at + 5] as number) + margin
   );
 }
 
@@ -150,7 +201,6 @@ function pair(a: Body, b: Body, first: Body[], second: Body[]): void {
   if (a.type !== Body.DYNAMIC && b.type !== Body.DYNAMIC) return;
   if ((a.collisionFilterGroup & b.collisionFilterMask) === 0) return;
   if ((b.collisionFilterGroup & a.collisionFilterMask) === 0) return;
-  if (!overlap(a.aabb, b.aabb)) return;
   first.push(a);
   second.push(b);
 }

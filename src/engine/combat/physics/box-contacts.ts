@@ -1,5 +1,5 @@
 import type { Box, Quaternion, Vec3 } from 'cannon-es';
-import type { Manifold } from './manifold';
+import { type Manifold, NEAR } from './manifold';
 
 /** An edge must part the boxes this much better than a face to be preferred: faces give steadier contacts, m. */
 const FACE_BONUS = 0.005;
@@ -55,7 +55,7 @@ export function meetBoxes(
   let least = Number.POSITIVE_INFINITY;
   for (let axis = 0; axis < 3; axis++) {
     const overlap = (halfA[axis] as number) + reach(halfB, sizes, 3 * axis, 1) - Math.abs(offsetA[axis] as number);
-    if (overlap < 0) return;
+    if (overlap < -NEAR) return;
     if (overlap < least) {
       least = overlap;
       best = axis;
@@ -63,7 +63,7 @@ export function meetBoxes(
   }
   for (let axis = 0; axis < 3; axis++) {
     const overlap = (halfB[axis] as number) + reach(halfA, sizes, axis, 3) - Math.abs(offsetB[axis] as number);
-    if (overlap < 0) return;
+    if (overlap < -NEAR) return;
     if (overlap < least - 1e-4) {
       least = overlap;
       best = 3 + axis;
@@ -88,7 +88,7 @@ export function meetBoxes(
         (halfB[k1] as number) * (sizes[3 * i + k2] as number) +
         (halfB[k2] as number) * (sizes[3 * i + k1] as number);
       const overlap = (room - distance) / length;
-      if (overlap < 0) return;
+      if (overlap < -NEAR) return;
       if (overlap < leastEdge) {
         leastEdge = overlap;
         bestEdge = 3 * i + k;
@@ -238,7 +238,7 @@ function clipFace(axis: number, isOfA: boolean, manifold: Manifold): void {
   const top = half[axis] as number;
   for (let at = 0; at < 3 * count; at += 3) {
     const depth = top - (polygon[at + 2] as number);
-    if (depth <= 0) continue;
+    if (depth <= -NEAR) continue;
     const pu = polygon[at] as number;
     const pv = polygon[at + 1] as number;
     // Of the two surfaces the point on B is kept.

@@ -11,6 +11,7 @@ import {
 import type { Point3 } from '../../../math/vectors';
 import type { PhysicsHost } from '../../contracts/physics-host';
 import { sampleField } from './field-surface';
+import { freshBounds } from './fresh-bounds';
 import { vec } from './vectors';
 
 const local = new Vec3();
@@ -43,8 +44,7 @@ export function cameraPointClear(host: PhysicsHost, { x, y, z }: Point3, margin 
   host.regions.ensure({ x, y, z }, 4);
   for (const body of host.world.bodies) {
     if (body === host.tank || body === host.ground || !body.collisionResponse || !isCameraObstacle(body)) continue;
-    if (body.aabbNeedsUpdate) body.updateAABB();
-    const { lowerBound, upperBound } = body.aabb;
+    const { lowerBound, upperBound } = freshBounds(body);
     if (x < lowerBound.x - reach || y < lowerBound.y - reach || z < lowerBound.z - reach) continue;
     if (x > upperBound.x + reach || y > upperBound.y + reach || z > upperBound.z + reach) continue;
     local.set(x, y, z);

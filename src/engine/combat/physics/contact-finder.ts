@@ -18,7 +18,7 @@ import { meetBoxes } from './box-contacts';
 import { meetField } from './field-contacts';
 import { meetHulls } from './hull-contacts';
 import { hullData } from './hull-data';
-import { Manifold } from './manifold';
+import { Manifold, NEAR } from './manifold';
 import { packedShapes } from './shape-pack';
 import { sphereInBox, sphereOnField } from './sphere-contacts';
 
@@ -115,7 +115,7 @@ export class ContactFinder extends Narrowphase {
     const bounds = large.shapes.length >= MANY_SHAPES ? packedShapes(large).bounds : undefined;
     for (let index = 0; index < small.shapes.length; index++) {
       one.place(small, index);
-      const radius = one.shape.boundingSphereRadius;
+      const radius = one.shape.boundingSphereRadius + NEAR;
       if (bounds) {
         large.quaternion.conjugate(inverse);
         one.position.vsub(large.position, middle);
@@ -231,7 +231,7 @@ function isHull(shape: Shape): shape is Box | ConvexPolyhedron {
 function mayTouch(a: Side, b: Side): boolean {
   if ((a.shape.collisionFilterMask & b.shape.collisionFilterGroup) === 0) return false;
   if ((b.shape.collisionFilterMask & a.shape.collisionFilterGroup) === 0) return false;
-  const reach = a.shape.boundingSphereRadius + b.shape.boundingSphereRadius;
+  const reach = a.shape.boundingSphereRadius + b.shape.boundingSphereRadius + NEAR;
   return a.position.distanceSquared(b.position) < reach * reach;
 }
 

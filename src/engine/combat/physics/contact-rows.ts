@@ -1,4 +1,6 @@
-import type { ContactEquation } from 'cannon-es';
+import { type ContactEquation, Vec3 } from 'cannon-es';
+import { clamp } from '../../../math/scalars';
+import { ContactMemory } from './contact-memory';
 import { grown } from './grown';
 import type { SolverBodies } from './solver-bodies';
 
@@ -13,6 +15,8 @@ declare module 'cannon-es' {
 const GRIP = 0.6;
 /** A deeper overlap is pushed apart no faster than this one, so that nothing is flung out of the ground, m. */
 const DEEPEST_PUSH = 0.15;
+/** Overlap that nobody sees and that is left alone, so that what rests doesn't tremble, m. */
+const SLACK = 0.005;
 /** Slower touches don't bounce, m/s. */
 const SLOWEST_BOUNCE = 0.6;
 
@@ -24,6 +28,8 @@ const ROW = 17;
 /** The normal and two directions along the surface. */
 const CONTACT = 3 * ROW;
 
+const carried = new Vec3();
+
 /** All contacts of a step as packed numbers, and the impulses found for them so far. */
 export class ContactRows {
   private count = 0;
@@ -34,13 +40,14 @@ export class ContactRows {
   private slips = new Float64Array(64);
   private softness = new Float64Array(64);
   private readonly contacts: ContactEquation[] = [];
+  private readonly memory = new ContactMemory();
 
   clear(): void {
     this.count = 0;
     this.contacts.length = 0;
   }
 
-  add(contact: ContactEquation, a: number, b: number, slots: SolverBodies): void {
+  add(contact: ContactEquation, a: number, b: number, slots: SolverBodies, dt: number): void {
     const at = this.count++;
     if (this.count > this.slips.length) this.grow();
     this.contacts.push(contact);
@@ -56,13 +63,35 @@ export class ContactRows {
     const tx = flat ? 0 : -z * scale;
     const ty = flat ? z * scale : 0;
     const tz = flat ? -y * scale : x * scale;
-    this.fill(CONTACT * at, contact, x, y, z, a, b, slots, true);
+    this.fill(CONTACT * at, contact, x, y, z, a, b, slots, dt);
     if (this.slips[at] === 0) return;
-    this.fill(CONTACT * at + ROW, contact, tx, ty, tz, a, b, slots, false);
+    this.fill(CONTACT * at + ROW, contact, tx, ty, tz, a, b, slots, 0);
     const ux = y * tz - z * ty;
     const uy = z * tx - x * tz;
     const uz = x * ty - y * tx;
-    this.fill(CONTACT * at + 2 * ROW, contact, ux, uy, uz, a, b, slots, false);
+    this.fill(CONTACT * at + 2 * ROW, contact, ux, uy, uz, a, b, slots, 0);
+    if (this.memory.recall(contact, dt, carried)) this.begin(at, a, b, slots);
+  }
+
+  /** Starts from what the contact carried in the last step. */
+  private begin(at: number, a: number, b: number, { mass, change }: SolverBodies): void {
+    const { rows } = this;
+    for (let side = 0; side < 3; side++) {
+      const row = CONTACT * at + side * ROW;
+      const along =
+        carried.x * (rows[row] as number) +
+        carried.y * (rows[row + 1] as number) +
+        carried.z * (rows[row + 2] as number);
+      const impulse = side === 0 ? Math.max(0, along) : along;
+      this.impulses[3 * at + side] = impulse;
+      for (let axis = 0; axis < 3; axis++) {
+        const push = (rows[row + axis] as number) * impulse;
+        change[6 * a + axis] = (change[6 * a + axis] as number) - push * (mass[7 * a] as number);
+        change[6 * b + axis] = (change[6 * b + axis] as number) + push * (mass[7 * b] as number);
+        change[6 * a + 3 + axis] = (change[6 * a + 3 + axis] as number) - (rows[row + 9 + axis] as number) * impulse;
+        change[6 * b + 3 + axis] = (change[6 * b + 3 + axis] as number) + (rows[row + 12 + axis] as number) * impulse;
+      }
+    }
   }
 
   /** One pass over all contacts: each takes the impulse that its bodies' present motion asks for. */
@@ -92,7 +121,7 @@ export class ContactRows {
       const load = impulses[3 * at] as number;
       const limit = Math.min(slips[at] as number, GRIP * load);
       // Friction first, so that the last word is that nothing sinks in.
-      for (let side = limit > 0 ? 2 : 0; side >= 0; side--) {
+      for (let side = slips[at] === 0 ? 0 : 2; side >= 0; side--) {
         const row = CONTACT * at + side * ROW;
         const dx = rows[row] as number;
         const dy = rows[row + 1] as number;
@@ -146,10 +175,23 @@ export class ContactRows {
     }
   }
 
-  /** Leaves the force along the normal on each contact, for whoever reads the world's contacts. */
+  /** Leaves the force along the normal on each contact, for whoever reads them, and remembers it for the next step. */
   report(dt: number): void {
+    const { rows, impulses, contacts, memory } = this;
+    memory.forget(dt);
     for (let at = 0; at < this.count; at++) {
-      (this.contacts[at] as ContactEquation).multiplier = (this.impulses[3 * at] as number) / dt;
+      const contact = contacts[at] as ContactEquation;
+      carried.setZero();
+      for (let side = 0; side < 3; side++) {
+        const row = CONTACT * at + side * ROW;
+        const impulse = impulses[3 * at + side] as number;
+        if (impulse === 0) continue;
+        carried.x += (rows[row] as number) * impulse;
+        carried.y += (rows[row + 1] as number) * impulse;
+        carried.z += (rows[row + 2] as number) * impulse;
+      }
+      contact.multiplier = (impulses[3 * at] as number) / dt;
+      memory.keep(contact, carried.x, carried.y, carried.z);
     }
   }
 
@@ -162,7 +204,8 @@ export class ContactRows {
     a: number,
     b: number,
     slots: SolverBodies,
-    isNormal: boolean,
+    /** 0 along the surface. */
+    dt: number,
   ): void {
     const { rows } = this;
     const { ri, rj, bi, bj } = contact;
@@ -178,12 +221,13 @@ export class ContactRows {
     const perImpulse = this.spin(row + 3, row + 9, 7 * a, slots) + this.spin(row + 6, row + 12, 7 * b, slots);
     const closing = this.speedAlong(row, 6 * a, 6 * b, slots.velocity);
     let wanted = -contact.b * closing - this.speedAlong(row, 6 * a, 6 * b, slots.push);
-    if (isNormal) {
+    if (dt > 0) {
       const gap =
         dx * (bj.position.x + rj.x - bi.position.x - ri.x) +
         dy * (bj.position.y + rj.y - bi.position.y - ri.y) +
         dz * (bj.position.z + rj.z - bi.position.z - ri.z);
-      wanted -= Math.max(gap, -DEEPEST_PUSH) * contact.a;
+      // Across a gap they may close in at most as fast as it takes to touch.
+      wanted -= gap > 0 ? gap / dt : clamp(gap + SLACK, -DEEPEST_PUSH, 0) * contact.a;
       if (closing < -SLOWEST_BOUNCE) wanted -= contact.restitution * closing;
     }
     rows[row + 15] = wanted;

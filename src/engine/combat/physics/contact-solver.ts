@@ -28,7 +28,7 @@ export class ContactSolver extends Solver {
       const a = slots.slotOf(equation.bi, dt);
       const b = slots.slotOf(equation.bj, dt);
       // Links hold their pivots with contact equations that may also pull.
-      if (equation instanceof ContactEquation && equation.minForce === 0) contacts.add(equation, a, b, slots);
+      if (equation instanceof ContactEquation && equation.minForce === 0) contacts.add(equation, a, b, slots, dt);
       else constraints.add(equation, a, b, dt);
     }
     for (let pass = 0; pass < this.iterations; pass++) {

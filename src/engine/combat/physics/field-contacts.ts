@@ -1,7 +1,7 @@
 import { type Box, type ConvexPolyhedron, type Heightfield, Quaternion, Vec3 } from 'cannon-es';
 import { type FieldPoint, sampleField } from './field-surface';
 import { groundProbes } from './ground-probes';
-import type { Manifold } from './manifold';
+import { type Manifold, NEAR } from './manifold';
 
 const under: FieldPoint = { z: 0, nx: 0, ny: 0, nz: 1 };
 const inverse = new Quaternion();
@@ -25,7 +25,7 @@ export function meetField(
   fieldQuaternion.conjugate(inverse);
   position.vsub(fieldPosition, offset);
   inverse.vmult(offset, offset);
-  if (offset.z - shape.boundingSphereRadius > (field.maxValue ?? 0)) return;
+  if (offset.z - shape.boundingSphereRadius - NEAR > (field.maxValue ?? 0)) return;
   const probes = groundProbes(shape);
   inverse.mult(quaternion, turn);
   const { x: qx, y: qy, z: qz, w: qw } = turn;
@@ -42,6 +42,6 @@ export function meetField(
     const z = iz * qw - iw * qz - ix * qy + iy * qx + offset.z;
     if (!sampleField(field, x, y, under)) continue;
     const depth = (under.z - z) * under.nz;
-    if (depth > 0) manifold.add(x, y, z, under.nx, under.ny, under.nz, depth);
+    if (depth > -NEAR) manifold.add(x, y, z, under.nx, under.ny, under.nz, depth);
   }
 }

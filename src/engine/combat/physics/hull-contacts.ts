@@ -1,6 +1,6 @@
 import { Quaternion, Vec3 } from 'cannon-es';
 import type { HullData } from './hull-data';
-import type { Manifold } from './manifold';
+import { type Manifold, NEAR } from './manifold';
 
 /** An edge must part the shapes this much better than a face to be preferred: faces give steadier contacts, m. */
 const FACE_BONUS = 0.005;
@@ -99,7 +99,7 @@ function partByFaces(
       if (height < nearest) nearest = height;
     }
     const gap = nearest - (planes[4 * face + 3] as number);
-    if (gap > 0) return false;
+    if (gap > NEAR) return false;
     // A face of A is kept when both part them equally well, so that the choice doesn't flicker.
     if (gap > parting.gap + (isOfA ? 0 : 1e-4)) {
       parting.gap = gap;
@@ -138,7 +138,7 @@ function partByEdges(a: HullData, b: HullData): boolean {
       const bdc = dot(a.planes, secondA, bx, by, bz);
       if (adc * bdc >= 0 || cba * bdc <= 0) continue;
       const gap = gapBetween(a, b, edgeA, edgeB);
-      if (gap > 0) return false;
+      if (gap > NEAR) return false;
       if (gap <= best) continue;
       best = gap;
       parting.edgeA = edgeA;
@@ -257,7 +257,7 @@ function clipFace(a: HullData, b: HullData, manifold: Manifold): void {
     const y = polygon[at + 1] as number;
     const z = polygon[at + 2] as number;
     const depth = top - (nx * x + ny * y + nz * z);
-    if (depth <= 0) continue;
+    if (depth <= -NEAR) continue;
     if (isOfA) manifold.add(x, y, z, nx, ny, nz, depth);
     // Of the two surfaces the point on B is kept.
     else manifold.add(x + nx * depth, y + ny * depth, z + nz * depth, -nx, -ny, -nz, depth);

@@ -1,3 +1,8 @@
+/**
+ * Surfaces this close already make a contact, which only slows them down: a body at rest keeps all its feet, even while
+ * it trembles by less than anybody sees, m.
+ */
+export const NEAR = 0.02;
 /** More points than any two shapes of the game offer at once. */
 const CAPACITY = 128;
 /** More contacts than four add work for the solver and nothing to see. */
@@ -16,7 +21,7 @@ export class Manifold {
   readonly nx = new Float64Array(CAPACITY);
   readonly ny = new Float64Array(CAPACITY);
   readonly nz = new Float64Array(CAPACITY);
-  /** m */
+  /** m; below 0 while the surfaces are apart. */
   readonly depth = new Float64Array(CAPACITY);
   /** Indices of the chosen points. */
   readonly chosen = new Int32Array(MOST_CONTACTS);
@@ -67,7 +72,7 @@ export class Manifold {
       const dx = (this.x[at] as number) - cx;
       const dy = (this.y[at] as number) - cy;
       const dz = (this.z[at] as number) - cz;
-      const depth = (this.depth[at] as number) + 1e-4;
+      const depth = (this.depth[at] as number) + NEAR;
       const weight = (dx * dx + dy * dy + dz * dz) * depth * depth;
       if (weight > most) {
         most = weight;

@@ -1,6 +1,6 @@
 import { type Box, type Heightfield, Quaternion, type Sphere, Vec3 } from 'cannon-es';
 import { type FieldPoint, sampleField } from './field-surface';
-import type { Manifold } from './manifold';
+import { type Manifold, NEAR } from './manifold';
 
 const local = new Vec3();
 const inverse = new Quaternion();
@@ -22,7 +22,7 @@ export function sphereOnField(
   fieldQuaternion.conjugate(inverse);
   position.vsub(fieldPosition, local);
   inverse.vmult(local, local);
-  if (local.z - radius > (field.maxValue ?? 0)) return;
+  if (local.z - radius - NEAR > (field.maxValue ?? 0)) return;
   rest(field, radius, local.x, local.y, manifold);
   // In a valley or beside a cliff the ground also touches from the side.
   for (let side = 0; side < 4; side++) {
@@ -37,7 +37,7 @@ function rest(field: Heightfield, radius: number, x: number, y: number, manifold
   const { nx, ny, nz } = under;
   const height = (local.x - x) * nx + (local.y - y) * ny + (local.z - under.z) * nz;
   const depth = radius - height;
-  if (depth <= 0) return;
+  if (depth <= -NEAR) return;
   const footX = local.x - nx * height;
   const footY = local.y - ny * height;
   // A plane counts only where its own triangle lies under the centre of the sphere.
@@ -68,7 +68,7 @@ export function sphereInBox(
   const py = Math.min(Math.max(y, -halfExtents.y), halfExtents.y);
   const pz = Math.min(Math.max(z, -halfExtents.z), halfExtents.z);
   const distance = Math.hypot(x - px, y - py, z - pz);
-  if (distance >= radius) return;
+  if (distance >= radius + NEAR) return;
   if (distance === 0) {
     leaveBox(halfExtents, radius, boxQuaternion, manifold);
     return;

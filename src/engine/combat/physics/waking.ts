@@ -1,4 +1,5 @@
 import { type AABB, Body, type World } from 'cannon-es';
+import { freshBounds } from './fresh-bounds';
 
 /** What rests on something is pressed into it by less than this, m. */
 const REACH = 0.1;
@@ -12,10 +13,10 @@ export function wakeAround(world: World, gone: AABB): void {
   for (let index = 0; index < bodies.length; index++) {
     const body = bodies[index] as Body;
     if (body.sleepState !== Body.SLEEPING || body.type !== Body.DYNAMIC) continue;
-    if (body.aabbNeedsUpdate) body.updateAABB();
-    if (!isNear(body.aabb, gone)) continue;
+    const bounds = freshBounds(body);
+    if (!isNear(bounds, gone)) continue;
     body.wakeUp();
-    wakeAround(world, body.aabb);
+    wakeAround(world, bounds);
   }
 }
 

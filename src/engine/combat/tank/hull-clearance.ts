@@ -1,5 +1,6 @@
 import { AABB, type Body, type ConvexPolyhedron, Quaternion, Vec3 } from 'cannon-es';
 import { clamp } from '../../../math/scalars';
+import { freshBounds } from '../physics/fresh-bounds';
 import type { RecoveryHost, RecoverySurface } from './recovery-host';
 
 const CLEARANCE = 0.04; // m
@@ -62,7 +63,8 @@ export function recoverySurface(host: RecoveryHost): RecoverySurface {
 export function hullClear(host: RecoveryHost): boolean {
   const { tank, world, ground, recoveryAdapter } = host;
   if (!tank) return true;
-  tank.updateAABB();
+  tank.aabbNeedsUpdate = true;
+  const hull = freshBounds(tank);
   for (const vertex of (tank.shapes[0] as ConvexPolyhedron).vertices) {
     tank.pointToWorldFrame(vertex, corner);
     const isClear = recoveryAdapter
@@ -75,8 +77,7 @@ export function hullClear(host: RecoveryHost): boolean {
     if (body === tank || body === ground || !body.collisionResponse || recoveryAdapter?.isTerrainBody(body)) continue;
     if ((body.collisionFilterGroup & tank.collisionFilterMask) === 0) continue;
     if ((tank.collisionFilterGroup & body.collisionFilterMask) === 0) continue;
-    if (body.aabbNeedsUpdate) body.updateAABB();
-    if (overlap(body.aabb, tank.aabb) && shapesOverlap(body, tank.aabb)) return false;
+    if (overlap(freshBounds(body), hull) && shapesOverlap(body, hull)) return false;
   }
   return true;
 }
