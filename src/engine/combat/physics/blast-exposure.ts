@@ -116,24 +116,28 @@ function shareThrough(obstacles: readonly Obstacle[], target: BlastTarget): numb
 /** How many shapes of a body have a face between the two shares of `ray`. */
 function shapesCrossed(obstacle: Obstacle, own: Shape | undefined, first: number, last: number): number {
   const { body, centre, pack } = obstacle;
-  const { bounds, exact } = pack;
+  const { bounds, exact, whole } = pack;
   const { shapes } = body;
   obstacle.inverse.vmult(ray, step);
   const { x, y, z } = centre;
   const perX = perUnit(step.x);
   const perY = perUnit(step.y);
   const perZ = perUnit(step.z);
-  if (!meetsBounds(pack.whole, 0, x, y, z, perX, perY, perZ)) return 0;
+  if (!meetsBounds(whole, 0, x, y, z, perX, perY, perZ)) return 0;
+  // The corner of all bounds that the ray reaches first.
+  const nearX = perX < 0 ? 3 : 0;
+  const nearY = perY < 0 ? 4 : 1;
+  const nearZ = perZ < 0 ? 5 : 2;
   let crossed = 0;
   for (let index = 0, at = 0; index < shapes.length; index++, at += 6) {
-    const x0 = ((bounds[at] as number) - x) * perX;
-    const x1 = ((bounds[at + 3] as number) - x) * perX;
-    const y0 = ((bounds[at + 1] as number) - y) * perY;
-    const y1 = ((bounds[at + 4] as number) - y) * perY;
-    const z0 = ((bounds[at + 2] as number) - z) * perZ;
-    const z1 = ((bounds[at + 5] as number) - z) * perZ;
-    const enter = Math.max(Math.min(x0, x1), Math.min(y0, y1), Math.min(z0, z1));
-    const leave = Math.min(Math.max(x0, x1), Math.max(y0, y1), Math.max(z0, z1));
+    const enterX = ((bounds[at + nearX] as number) - x) * perX;
+    const enterY = ((bounds[at + nearY] as number) - y) * perY;
+    const enterZ = ((bounds[at + nearZ] as number) - z) * perZ;
+    const leaveX = ((bounds[at + 3 - nearX] as number) - x) * perX;
+    const leaveY = ((bounds[at + 5 - nearY] as number) - y) * perY;
+    const leaveZ = ((bounds[at + 7 - nearZ] as number) - z) * perZ;
+    const enter = Math.max(enterX, enterY, enterZ);
+    const leave = Math.min(leaveX, leaveY, leaveZ);
     if (enter > leave || leave < first || enter > last) continue;
     const shape = shapes[index] as Shape;
     if (shape === own || !shape.collisionResponse) continue;

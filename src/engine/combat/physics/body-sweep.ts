@@ -62,7 +62,7 @@ export class BodySweep extends Broadphase {
     if (this.dirty || this.hasMoved()) this.rank();
     const { ranked, bounds } = this;
     for (const body of this.wide) if (!isApart(body.aabb, box)) result.push(body);
-    for (let index = this.firstFrom(box.lowerBound.x - this.widest); index < ranked.length; index++) {
+    for (let index = this.firstFrom(box.lowerBound.x - this.widest, ranked.length); index < ranked.length; index++) {
       if ((bounds[6 * index] as number) > box.upperBound.x) break;
       if (overlap(bounds, 6 * index, box, 0)) result.push(ranked[index] as Body);
     }
@@ -136,9 +136,10 @@ export class BodySweep extends Broadphase {
         continue;
       }
       if (width > this.widest) this.widest = width;
-      let slot = kept++;
-      while (slot > 0 && (bounds[6 * slot - 6] as number) > x) slot--;
-      if (slot < kept - 1) {
+      const isInOrder = kept === 0 || (bounds[6 * kept - 6] as number) <= x;
+      const slot = isInOrder ? kept : this.firstFrom(x, kept);
+      kept++;
+      if (!isInOrder) {
         ranked.copyWithin(slot + 1, slot, kept - 1);
         bounds.copyWithin(6 * slot + 6, 6 * slot, 6 * kept - 6);
       }
@@ -155,9 +156,10 @@ export class BodySweep extends Broadphase {
     this.dirty = false;
   }
 
-  private firstFrom(x: number): number {
+  /** The first of the `count` lowest that begins at x or beyond. */
+  private firstFrom(x: number, count: number): number {
     let low = 0;
-    let high = this.ranked.length;
+    let high = count;
     while (low < high) {
       const middle = (low + high) >> 1;
       if ((this.bounds[6 * middle] as number) < x) low = middle + 1;

@@ -29,6 +29,8 @@ const ROW = 17;
 const CONTACT = 3 * ROW;
 
 const carried = new Vec3();
+const slide = new Vec3();
+const drift = new Vec3();
 
 /** All contacts of a step as packed numbers, and the impulses found for them so far. */
 export class ContactRows {
@@ -63,13 +65,15 @@ export class ContactRows {
     const tx = flat ? 0 : -z * scale;
     const ty = flat ? z * scale : 0;
     const tz = flat ? -y * scale : x * scale;
-    this.fill(CONTACT * at, contact, x, y, z, a, b, slots, dt);
+    approach(contact, a, b, slots);
+    this.fill(CONTACT * at, contact, x, y, z, a, b, slots);
+    this.fillNormal(CONTACT * at, contact, dt);
     if (this.slips[at] === 0) return;
-    this.fill(CONTACT * at + ROW, contact, tx, ty, tz, a, b, slots, 0);
+    this.fill(CONTACT * at + ROW, contact, tx, ty, tz, a, b, slots);
     const ux = y * tz - z * ty;
     const uy = z * tx - x * tz;
     const uz = x * ty - y * tx;
-    this.fill(CONTACT * at + 2 * ROW, contact, ux, uy, uz, a, b, slots, 0);
+    this.fill(CONTACT * at + 2 * ROW, contact, ux, uy, uz, a, b, slots);
     if (this.memory.recall(contact, dt, carried)) this.begin(at, a, b, slots);
   }
 
@@ -197,18 +201,15 @@ export class ContactRows {
 
   private fill(
     row: number,
-    contact: ContactEquation,
+    { ri, rj, eps }: ContactEquation,
     dx: number,
     dy: number,
     dz: number,
     a: number,
     b: number,
     slots: SolverBodies,
-    /** 0 along the surface. */
-    dt: number,
   ): void {
     const { rows } = this;
-    const { ri, rj, bi, bj } = contact;
     rows[row] = dx;
     rows[row + 1] = dy;
     rows[row + 2] = dz;
@@ -219,19 +220,20 @@ export class ContactRows {
     rows[row + 7] = rj.z * dx - rj.x * dz;
     rows[row + 8] = rj.x * dy - rj.y * dx;
     const perImpulse = this.spin(row + 3, row + 9, 7 * a, slots) + this.spin(row + 6, row + 12, 7 * b, slots);
-    const closing = this.speedAlong(row, 6 * a, 6 * b, slots.velocity);
-    let wanted = -contact.b * closing - this.speedAlong(row, 6 * a, 6 * b, slots.push);
-    if (dt > 0) {
-      const gap =
-        dx * (bj.position.x + rj.x - bi.position.x - ri.x) +
-        dy * (bj.position.y + rj.y - bi.position.y - ri.y) +
-        dz * (bj.position.z + rj.z - bi.position.z - ri.z);
-      // Across a gap they may close in at most as fast as it takes to touch.
-      wanted -= gap > 0 ? gap / dt : clamp(gap + SLACK, -DEEPEST_PUSH, 0) * contact.a;
-      if (closing < -SLOWEST_BOUNCE) wanted -= contact.restitution * closing;
-    }
-    rows[row + 15] = wanted;
-    rows[row + 16] = 1 / (perImpulse + contact.eps);
+    rows[row + 15] = -(dx * drift.x + dy * drift.y + dz * drift.z);
+    rows[row + 16] = 1 / (perImpulse + eps);
+  }
+
+  /** Adds to the speed wanted along the normal: out of an overlap, no faster across a gap than it takes to touch. */
+  private fillNormal(row: number, { ri, rj, bi, bj, ni, a, restitution }: ContactEquation, dt: number): void {
+    const gap =
+      ni.x * (bj.position.x + rj.x - bi.position.x - ri.x) +
+      ni.y * (bj.position.y + rj.y - bi.position.y - ri.y) +
+      ni.z * (bj.position.z + rj.z - bi.position.z - ri.z);
+    const closing = ni.dot(slide);
+    let more = gap > 0 ? gap / dt : clamp(gap + SLACK, -DEEPEST_PUSH, 0) * a;
+    if (closing < -SLOWEST_BOUNCE) more += restitution * closing;
+    this.rows[row + 15] = (this.rows[row + 15] as number) - more;
   }
 
   /** Spin that a unit impulse gives one body; returns the speed that the impulse gives its own point of contact. */
@@ -252,18 +254,6 @@ export class ContactRows {
     return (mass[body] as number) + x * sx + y * sy + z * sz;
   }
 
-  private speedAlong(row: number, a: number, b: number, motion: Float64Array): number {
-    const { rows } = this;
-    let speed = 0;
-    for (let axis = 0; axis < 3; axis++) {
-      speed +=
-        (rows[row + axis] as number) * ((motion[b + axis] as number) - (motion[a + axis] as number)) +
-        (rows[row + 6 + axis] as number) * (motion[b + 3 + axis] as number) -
-        (rows[row + 3 + axis] as number) * (motion[a + 3 + axis] as number);
-    }
-    return speed;
-  }
-
   private grow(): void {
     this.rows = grown(this.rows);
     this.impulses = grown(this.impulses);
@@ -271,4 +261,26 @@ export class ContactRows {
     this.softness = grown(this.softness);
     this.bodies = grown(this.bodies);
   }
+}
+
+/**
+ * How fast B's point of a contact moves past that of A: `slide` as the step begins, `drift` as far as the contact has to
+ * stop it, with what the gathered forces are about to add.
+ */
+function approach({ ri, rj, b: share }: ContactEquation, a: number, b: number, { velocity, push }: SolverBodies): void {
+  motionBetween(velocity, 6 * a, 6 * b, ri, rj, slide);
+  motionBetween(push, 6 * a, 6 * b, ri, rj, drift);
+  drift.addScaledVector(share, slide, drift);
+}
+
+function motionBetween(motion: Float64Array, a: number, b: number, ri: Vec3, rj: Vec3, out: Vec3): void {
+  const ax = motion[a + 3] as number;
+  const ay = motion[a + 4] as number;
+  const az = motion[a + 5] as number;
+  const bx = motion[b + 3] as number;
+  const by = motion[b + 4] as number;
+  const bz = motion[b + 5] as number;
+  out.x = (motion[b] as number) - (motion[a] as number) + by * rj.z - bz * rj.y - ay * ri.z + az * ri.y;
+  out.y = (motion[b + 1] as number) - (motion[a + 1] as number) + bz * rj.x - bx * rj.z - az * ri.x + ax * ri.z;
+  out.z = (motion[b + 2] as number) - (motion[a + 2] as number) + bx * rj.y - by * rj.x - ax * ri.y + ay * ri.x;
 }

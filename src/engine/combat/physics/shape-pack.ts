@@ -17,8 +17,8 @@ const upper = new Vec3();
 export class ShapePack {
   /** Lower and upper corner of each shape. */
   bounds = new Float64Array(0);
-  /** Lower and upper corner of all shapes together. */
-  readonly whole = new Float64Array(6);
+  /** Round all of them. */
+  whole = new Float64Array(6);
   /** 1 where the shape is a box that fills its bounds. */
   exact = new Uint8Array(0);
   private shapes: Shape[] = [];
@@ -61,10 +61,9 @@ export class ShapePack {
       if (!offset || !orientation) return;
       shape.calculateWorldAABB(offset, orientation, lower, upper);
       this.bounds.set([lower.x, lower.y, lower.z, upper.x, upper.y, upper.z], 6 * index);
-      for (let axis = 0; axis < 3; axis++) {
-        const at = 6 * index + axis;
-        this.whole[axis] = Math.min(this.whole[axis] as number, this.bounds[at] as number);
-        this.whole[axis + 3] = Math.max(this.whole[axis + 3] as number, this.bounds[at + 3] as number);
+      for (let side = 0; side < 3; side++) {
+        this.whole[side] = Math.min(this.whole[side] as number, this.bounds[6 * index + side] as number);
+        this.whole[side + 3] = Math.max(this.whole[side + 3] as number, this.bounds[6 * index + side + 3] as number);
       }
       this.exact[index] = shape.type === Shape.types.BOX && Math.abs(orientation.w) === 1 ? 1 : 0;
       this.poses.set([offset.x, offset.y, offset.z, orientation.w], 4 * index);
