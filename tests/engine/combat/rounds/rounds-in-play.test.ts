@@ -155,7 +155,8 @@ test('at most six steel pears fly, and one that touches its own tank at the muzz
   });
   expect(pears.map(Boolean)).toEqual([true, true, true, true, true, true, false]);
   expect(range.blasts).toEqual([]);
-  range.step(8);
+  // The first to burst may throw the others high up.
+  range.step(16);
   expect(range.physics.kinetics.size).toBe(0);
   expect(range.combat.projectiles.projectiles).toEqual([]);
 });
