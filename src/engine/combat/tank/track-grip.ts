@@ -1,6 +1,6 @@
 import { type Body, Vec3, type WheelInfo } from 'cannon-es';
 import { clamp } from '../../../math/scalars';
-import { velocityAt } from './traction-assists';
+import { pointVelocity } from '../physics/point-velocity';
 
 const slip = new Vec3();
 const other = new Vec3();
@@ -72,8 +72,8 @@ export class TrackGrip {
 
   /** What gravity and the other gathered forces are about to add counts as slip already. */
   private feelSlip(chassis: Body, dt: number): void {
-    velocityAt(chassis, this.point, slip);
-    velocityAt(this.ground as Body, this.point, other);
+    pointVelocity(chassis, this.point, slip);
+    pointVelocity(this.ground as Body, this.point, other);
     slip.vsub(other, slip);
     slip.addScaledVector(dt / chassis.mass, chassis.force, slip);
   }

@@ -1,10 +1,11 @@
 import { type Body, RaycastVehicle, Vec3, type WheelInfo } from 'cannon-es';
 import { GRAVITY } from '../../../math/ballistics';
+import { pointVelocity } from '../physics/point-velocity';
 import { applyCrawlSupport, crawlTrackImpulse, isStandingStill, probeCrawlSupport } from './low-gear-hold';
 import { driveRecovery } from './recovery-drive';
 import type { TankHost } from './tank-host';
 import { TrackGrip } from './track-grip';
-import { climbStepAssist, type GroundUpOptions, groundUpAssist, velocityAt } from './traction-assists';
+import { climbStepAssist, type GroundUpOptions, groundUpAssist } from './traction-assists';
 
 /** Highest step that the tank drives onto, m. */
 const STEP = 0.65;
@@ -121,7 +122,7 @@ export class TrackedVehicle extends RaycastVehicle {
   /** In low gear the wheels cling: all start from the motion before any of them pushed. */
   private heldRun(wheel: WheelInfo, { ground, point, along }: TrackGrip, dt: number): number {
     const { host, chassisBody } = this;
-    velocityAt(ground as Body, point, slip);
+    pointVelocity(ground as Body, point, slip);
     heldVelocity.vsub(slip, slip);
     if (!isStandingStill(host)) {
       point.vsub(chassisBody.position, lever);

@@ -1,5 +1,6 @@
 import { Body, RaycastResult, Vec3, type WheelInfo } from 'cannon-es';
 import { clamp } from '../../../math/scalars';
+import { pointVelocity } from '../physics/point-velocity';
 import type { TankHost } from './tank-host';
 
 export interface GroundUpOptions {
@@ -137,16 +138,6 @@ function climb({ world }: TankHost, wheel: WheelInfo, tank: Body, maxRise: numbe
     suspensionRestLength + maxSuspensionTravel,
   );
   wheel.clippedInvContactDotSuspension = -1 / Math.min(-0.1, top.hitNormalWorld.dot(directionWorld));
-  velocityAt(tank, top.hitPointWorld, velocity);
+  pointVelocity(tank, top.hitPointWorld, velocity);
   wheel.suspensionRelativeVelocity = top.hitNormalWorld.dot(velocity) * wheel.clippedInvContactDotSuspension;
-}
-
-const lever = new Vec3();
-
-/** The velocity of a body's matter at a point of the world. */
-export function velocityAt({ position, velocity: linear, angularVelocity }: Body, point: Vec3, out: Vec3): Vec3 {
-  point.vsub(position, lever);
-  angularVelocity.cross(lever, out);
-  out.vadd(linear, out);
-  return out;
 }
