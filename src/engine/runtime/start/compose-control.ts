@@ -1,0 +1,100 @@
+import { AimPreview } from '../../combat/rounds/aim-preview';
+import { AimLock } from '../control/aim-lock';
+import { GearControl } from '../control/gear-control';
+import { GodMode } from '../control/god-mode';
+import { Gun } from '../control/gun';
+import { LaserTrigger } from '../control/laser-trigger';
+import { LoadoutControl } from '../control/loadout-control';
+import { PlayerAim } from '../control/player-aim';
+import { createResetInput } from '../control/reset-input';
+import { ViewControl } from '../control/view-control';
+import { CrawlCarrier } from '../layers/carry-state';
+import type { FlatGame } from './flat-game';
+
+/** What turns the player's hands into what the tank does. */
+export function composeControl(game: FlatGame): void {
+  const { host, input, view, run, layers, player, loadout, feed, sound, physics, combat, shotOrbit } = game;
+  const replaying = (): boolean => game.flatReplay.active;
+  const airlift = () => game.airlift;
+  game.lock = new AimLock({ canvas: host.canvas, input, run, layers, replaying });
+  game.crawl = new CrawlCarrier(physics);
+  game.gear = new GearControl({ host, player, run, feed, layers, physics, crawl: game.crawl, replaying });
+  game.laser = new LaserTrigger({
+    input,
+    view,
+    player,
+    run,
+    layers,
+    makeSurfaceLaser: () => game.makeSurfaceLaser(),
+    transferLaserState: game.transferLaserState,
+    replaying,
+  });
+  game.resetInput = createResetInput({
+    host,
+    input,
+    view,
+    layers,
+    physics,
+    cancelLaser: (reason) => game.laser.cancel(reason),
+  });
+  game.aim = new PlayerAim({
+    host,
+    player,
+    loadout,
+    settings: game.settings,
+    input,
+    view,
+    run,
+    layers,
+    shotOrbit,
+    airlift,
+    replaying,
+  });
+  game.gun = new Gun({
+    host,
+    player,
+    loadout,
+    view,
+    run,
+    score: game.score,
+    feed,
+    sound,
+    random: game.random,
+    layers,
+    aim: game.aim,
+    physics,
+    rounds: combat.projectiles,
+    models: game.roundModels,
+    shotEffects: game.shotEffects,
+    effects: game.effects,
+    flashLight: game.stage.flashLight,
+    orbit: shotOrbit,
+    protection: game.protection,
+    tracks: combat.trackDamage,
+    countShot: () => game.yardTasks?.shot(),
+    replaying,
+  });
+  game.aimPreview = new AimPreview({
+    battle: game.battle,
+    terrain: game.terrain,
+    rounds: combat.projectiles,
+    marks: game.aimMarks,
+    view,
+    layers,
+    launch: () => game.gun.launch(),
+    aimSpread: () => game.aim.spread(),
+    laserIsCharging: () => game.laser.current.phase === 'charging',
+  });
+  game.viewControl = new ViewControl({ host, input, view, layers, shotOrbit, replaying });
+  game.loadoutControl = new LoadoutControl({
+    host,
+    loadout,
+    player,
+    view,
+    run,
+    feed,
+    makeRig: (skin) => game.makeTankRig(0x4e6b3f, 0x577346, 0x2c3a26, loadout.model, skin),
+    replaying,
+  });
+  game.godMode = new GodMode({ host, player, tracks: combat.trackDamage });
+}

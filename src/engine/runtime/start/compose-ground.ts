@@ -1,0 +1,23 @@
+import { TerrainPhysics } from '../../combat/physics/terrain-physics';
+import { FlatGround } from '../../flat-world/ground/flat-ground';
+import { createWaterMaterial, createWaterPlane } from '../../flat-world/ground/water-surface';
+import { WorldPlaces } from '../state/world-places';
+import type { FlatGame } from './flat-game';
+
+/** The land, its water, and the physics that stands on it. */
+export function composeGround(game: FlatGame): void {
+  const { session, stage } = game;
+  game.places = new WorldPlaces();
+  game.terrain = new FlatGround({
+    profile: session.contentProfile,
+    seed: session.seed,
+    noise: game.noise,
+    puddles: game.places.puddles,
+  });
+  const { heights, segments, half, cell, depthSegments, halfZ } = game.terrain;
+  game.physics = new TerrainPhysics(heights, segments, half, cell, depthSegments, halfZ);
+  game.physics.links.max = session.touchMode ? 8 : 16;
+  game.terrain.followers.physics = game.physics;
+  game.water = createWaterMaterial();
+  stage.scene.add(createWaterPlane(session.contentProfile, game.water.material));
+}

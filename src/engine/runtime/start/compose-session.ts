@@ -1,0 +1,73 @@
+import { Vector3 } from 'three';
+import { ValueNoise } from '../../../math/noise';
+import { GameplayRandom } from '../../../math/random-streams';
+import { createRuntimeJournal } from '../../../store/runtime-journal';
+import { ShotOrbit } from '../../combat/rounds/shot-orbit';
+import { GroundExposure } from '../../flat-world/ground/ground-exposure';
+import { SlowDeviceMonitor } from '../../flat-world/ground/slow-device-monitor';
+import { createInputState, createViewState } from '../control/input-state';
+import { createFrameState } from '../frame/frame-state';
+import { graphicsInfo } from '../frame/graphics-info';
+import { FirstMinute } from '../missions/first-minute';
+import { ReplayRecorder } from '../replay/replay-recorder';
+import { createHostility, SpawnProtection } from '../run/spawn-protection';
+import { createLoadout } from '../state/loadout';
+import { Scoreboard } from '../state/scoreboard';
+import { WorldRecording } from '../state/world-recording';
+import type { FlatGame } from './flat-game';
+import { readSession } from './session';
+
+/** What is known before anything is drawn. The map's random stream begins here. */
+export function composeSession(game: FlatGame): void {
+  const { host } = game;
+  const { config } = host;
+  game.session = readSession(host);
+  const { session } = game;
+  game.slowDevice = new SlowDeviceMonitor();
+  game.recording = new WorldRecording(session.arcadeGlobeMap);
+  game.protection = new SpawnProtection();
+  game.hostile = createHostility(
+    { mode: session.mode, operation: config.operation, firstMinute: config.firstMinute === true },
+    game.protection,
+  );
+  game.score = new Scoreboard();
+  game.firstMinute = config.firstMinute
+    ? new FirstMinute({ host, score: game.score, port: () => game.pocketPort })
+    : undefined;
+  game.shotOrbit = new ShotOrbit();
+  game.replay = new ReplayRecorder({ capacity: session.touchMode ? 256 : 320 });
+  game.loadout = createLoadout(config);
+  game.input = createInputState(host.device, session.touchMode);
+  game.view = createViewState();
+  game.frame = createFrameState(new Vector3());
+  game.exposure = new GroundExposure();
+  game.soil = { grip: 1, water: 0, mud: 0, stalled: 0, flood: 0 };
+  game.random = new GameplayRandom(session.seed);
+  game.journal = createRuntimeJournal(host.storage, () => journalContext(game), {
+    events: host.events,
+    version: () => host.version(),
+    now: () => host.clock(),
+  });
+  game.noise = new ValueNoise(game.random.range(-500, 500));
+}
+
+/** What a failure's entry tells of the game; the battle joins in once there is one. */
+function journalContext(game: FlatGame): Record<string, unknown> {
+  const { session, loadout, host } = game;
+  const choice = {
+    seed: session.seed,
+    world: session.selectedWorld.id,
+    mode: session.mode,
+    ammo: loadout.ammo,
+    godMode: host.config.godMode === true,
+  };
+  if (!game.ready) return choice;
+  const { width, height } = host.viewport();
+  return {
+    ...choice,
+    wave: game.waves.wave,
+    position: game.player.pos.toArray(),
+    bodies: game.physics.world.bodies.length,
+    graphics: graphicsInfo(game.stage.renderer, game.quality.level, { innerWidth: width, innerHeight: height }),
+  };
+}

@@ -1,0 +1,23 @@
+import { Scene } from 'three';
+import { createMeshKit } from '../../../models/mesh-kit';
+import { RoundModels } from '../../../models/round-model';
+import { TankModels } from '../../../models/tank-models';
+import { TankPaint } from '../../../models/tank-paint';
+import { WorldLayers } from '../layers/world-layers';
+import type { FlatGame } from './flat-game';
+import { createRenderer, createSurfaceStage } from './surface-stage';
+
+/** What everything is drawn with, and the layer manager that knows which world is shown. */
+export function composeStage(game: FlatGame): void {
+  const { host, session } = game;
+  const renderer = createRenderer(host, session.touchMode, session.mobileDevice);
+  const scene = new Scene();
+  game.layers = new WorldLayers(scene);
+  game.stage = createSurfaceStage(host, renderer, scene);
+  game.kit = createMeshKit();
+  game.tankPaint = new TankPaint(host.makeCanvas);
+  game.tankModels = new TankModels(host.forms, game.tankPaint);
+  game.roundModels = new RoundModels(host.makeCanvas);
+  game.makeTankRig = (hull, turret, dark, model, skin) =>
+    game.tankModels.buildTankModel(game.kit.meshKit, hull, turret, dark, model, skin);
+}

@@ -1,0 +1,158 @@
+import type { ValueNoise } from '../../../math/noise';
+import type { GameplayRandom } from '../../../math/random-streams';
+import type { DrawingKit } from '../../../models/mesh-kit';
+import type { RoundModels } from '../../../models/round-model';
+import type { TankModels } from '../../../models/tank-models';
+import type { TankPaint } from '../../../models/tank-paint';
+import type { TankRig } from '../../../models/tank-rig';
+import type { RuntimeJournal } from '../../../store/runtime-journal';
+import type { TerrainPhysics } from '../../combat/physics/terrain-physics';
+import type { AimMarks } from '../../combat/rounds/aim-marks';
+import type { AimPreview } from '../../combat/rounds/aim-preview';
+import type { ShotOrbit } from '../../combat/rounds/shot-orbit';
+import type { SurfaceCombat } from '../../combat/surface-combat';
+import type { BattleContext } from '../../contracts/battle-context';
+import type { InputState, ViewState } from '../../contracts/control-state';
+import type { EngineHost } from '../../contracts/engine-host';
+import type { KorvantGame, SoilState } from '../../contracts/korvant-game';
+import type { PlayerRecord } from '../../contracts/player-record';
+import type { SetPieces } from '../../contracts/set-pieces';
+import type { FlatGround } from '../../flat-world/ground/flat-ground';
+import type { GroundExposure } from '../../flat-world/ground/ground-exposure';
+import type { LandscapeMicrodetails } from '../../flat-world/ground/landscape-microdetails';
+import type { SlowDeviceMonitor } from '../../flat-world/ground/slow-device-monitor';
+import type { TerrainTiles } from '../../flat-world/ground/terrain-tiles';
+import type { WaterSurface } from '../../flat-world/ground/water-surface';
+import type { AimLock } from '../control/aim-lock';
+import type { GearControl } from '../control/gear-control';
+import type { GodMode } from '../control/god-mode';
+import type { Gun } from '../control/gun';
+import type { LaserTrigger } from '../control/laser-trigger';
+import type { LoadoutControl } from '../control/loadout-control';
+import type { PlayerAim } from '../control/player-aim';
+import type { ViewControl } from '../control/view-control';
+import type { SurfaceEffects } from '../effects/surface-effects';
+import type { FrameLoop } from '../frame/frame-loop';
+import type { FrameState } from '../frame/frame-state';
+import type { QualityControl } from '../frame/quality-control';
+import type { QualitySetting } from '../frame/quality-setting';
+import type { SurfaceCulling } from '../frame/surface-culling';
+import type { SurfaceStep } from '../frame/surface-step';
+import type { GameHud } from '../hud/game-hud';
+import type { CrawlCarrier } from '../layers/carry-state';
+import type { WorldLayers } from '../layers/world-layers';
+import type { FirstMinute } from '../missions/first-minute';
+import type { MissionWatch } from '../missions/mission-watch';
+import type { Operations } from '../missions/operations';
+import type { FlatReplay } from '../replay/flat-replay';
+import type { ReplayRecorder } from '../replay/replay-recorder';
+import type { CampaignWaves } from '../run/campaign-waves';
+import type { RunLifecycle } from '../run/run-lifecycle';
+import type { SpawnProtection } from '../run/spawn-protection';
+import type { TankPlacement } from '../run/tank-placement';
+import type { TankRecovery } from '../run/tank-recovery';
+import type { BattleFeed } from '../state/battle-feed';
+import type { Loadout } from '../state/loadout';
+import type { Scoreboard } from '../state/scoreboard';
+import type { Settings } from '../state/settings-record';
+import type { StructureContexts } from '../state/structure-contexts';
+import type { SurfaceRegistry } from '../state/surface-registry';
+import type { WorldPlaces } from '../state/world-places';
+import type { WorldRecording } from '../state/world-recording';
+import type { Session } from './session';
+import type { SurfaceStage } from './surface-stage';
+import type { SoundSynth } from '../effects/sound-synth';
+
+/** Everything that the flat game is made of, one instance each for the page's life. */
+export interface FlatGame {
+  host: EngineHost;
+  session: Session;
+  slowDevice: SlowDeviceMonitor;
+  recording: WorldRecording;
+  protection: SpawnProtection;
+  hostile(): boolean;
+  firstMinute?: FirstMinute;
+  shotOrbit: ShotOrbit;
+  replay: ReplayRecorder;
+  loadout: Loadout;
+  exposure: GroundExposure;
+  soil: SoilState;
+  random: GameplayRandom;
+  journal: RuntimeJournal;
+  noise: ValueNoise;
+
+  layers: WorldLayers;
+  stage: SurfaceStage;
+  kit: DrawingKit;
+  tankPaint: TankPaint;
+  tankModels: TankModels;
+  roundModels: RoundModels;
+
+  places: WorldPlaces;
+  terrain: FlatGround;
+  physics: TerrainPhysics;
+  water: WaterSurface;
+
+  sound: SoundSynth;
+  input: InputState;
+  view: ViewState;
+  frame: FrameState;
+  quality: QualitySetting;
+  settings: Settings;
+  effects: SurfaceEffects;
+  registry: SurfaceRegistry;
+  score: Scoreboard;
+  feed: BattleFeed;
+  battle: BattleContext;
+  combat: SurfaceCombat;
+  player: PlayerRecord;
+  aimMarks: AimMarks;
+
+  run: RunLifecycle;
+  contexts: StructureContexts;
+
+  tiles: TerrainTiles;
+  microdetails: LandscapeMicrodetails;
+
+  arcade: SetPieces;
+  operations?: Operations;
+  missions: MissionWatch;
+  placement: TankPlacement;
+  recovery: TankRecovery;
+  waves: CampaignWaves;
+  flatReplay: FlatReplay;
+
+  lock: AimLock;
+  crawl: CrawlCarrier;
+  gear: GearControl;
+  laser: LaserTrigger;
+  aim: PlayerAim;
+  gun: Gun;
+  viewControl: ViewControl;
+  loadoutControl: LoadoutControl;
+  godMode: GodMode;
+  aimPreview: AimPreview;
+  resetInput(): void;
+
+  hud: GameHud;
+  culling: SurfaceCulling;
+  qualityControl: QualityControl;
+  surfaceStep: SurfaceStep;
+  frameLoop: FrameLoop;
+  publicGame: KorvantGame;
+
+  makeTankRig(hull: number, turret: number, dark: number, model?: string, skin?: string): TankRig;
+}
+
+/**
+ * The record that the start fills part by part. Parts may name each other in functions before they exist; whoever
+ * calls such a function too early learns which part is missing.
+ */
+export function emptyGame(): FlatGame {
+  return new Proxy({} as FlatGame, {
+    get(parts, name: string) {
+      if (name in parts) return parts[name as keyof FlatGame];
+      throw new Error(`${name} is not built yet`);
+    },
+  });
+}
