@@ -1,6 +1,7 @@
-import type { PageSupplies } from './runtime/start/browser-host';
+import { browserHost, type PageSupplies } from './runtime/start/browser-host';
+import { startGame } from './runtime/start/start-engine';
 
-/** Runs the whole start-up; the game is published when it returns. */
-export function startEngine(_supplies: PageSupplies): void {
-  Object.assign(globalThis, { __ready: true });
+/** Builds the game and leaves it running behind the menu; throws what stops it. */
+export function startEngine(supplies: PageSupplies): void {
+  startGame(browserHost(supplies));
 }

@@ -56,7 +56,6 @@ export interface TrackState {
 export interface ReplayState {
   available: boolean;
   active: boolean;
-  [detail: string]: unknown;
 }
 
 export interface LaserState {
@@ -103,7 +102,6 @@ export interface SoilState {
 export interface OperationReport {
   /** The operation that the end screen offers next. */
   next: OperationId;
-  [detail: string]: unknown;
 }
 
 /** Everything that the page, diagnostics and inspection read of a running game. */
@@ -147,8 +145,8 @@ export interface GameState {
   godMode: boolean;
   autoRecovery: boolean;
   crawl: CrawlState;
-  missions?: Record<string, unknown>;
-  firstMinute?: Record<string, unknown>;
+  missions?: object;
+  firstMinute?: object;
   shellOrbit?: Record<string, unknown>;
   operation?: OperationReport;
   tracks: TrackState;

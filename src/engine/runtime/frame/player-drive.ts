@@ -13,12 +13,13 @@ import type { PlayerRecord } from '../../contracts/player-record';
 import type { Sounds } from '../../contracts/sounds';
 import type { AirliftControl } from '../../contracts/sub-world';
 import type { TankPhysics } from '../../contracts/tank-physics';
+import type { RunningGear } from '../../contracts/world-context';
 import type { ExposureReading, GroundExposure } from '../../flat-world/ground/ground-exposure';
 import { type DriveInput, readDrive, shiftHeld } from '../control/input-state';
 import type { Loadout } from '../state/loadout';
 
 /** The flat map's physics with the player's tank in it. */
-export interface SurfaceTankPhysics extends TankPhysics {
+export interface SurfaceTankPhysics extends TankPhysics, RunningGear {
   /** 0..1 of the track at −x and of the one at +x. */
   trackHealth?: readonly [number, number];
   drive(throttle: number, steer: number, brake?: boolean, soil?: Partial<ExposureReading>, dt?: number): void;

@@ -5,6 +5,7 @@ import type { ParticleOptions } from '../../contracts/effects';
 import type { WorldSite } from '../../contracts/flat-terrain';
 import type { GameEntity } from '../../contracts/game-entity';
 import type { StructureContext } from '../../contracts/structure-context';
+import type { StoryBoss } from '../missions/story-target';
 import type { StructureContexts } from '../state/structure-contexts';
 import type { WorldPlaces } from '../state/world-places';
 import { type SculptedGround, sculptVolcano, type VolcanoGround, type VolcanoPlan } from './volcano-terrain';
@@ -34,7 +35,7 @@ export interface ApocalypsePlaces {
 export interface Apocalypse {
   /** "defeated" ends the story. */
   readonly phase: string;
-  readonly boss?: { readonly alive: boolean; readonly exposed?: boolean; readonly heart: Object3D };
+  readonly boss?: StoryBoss;
   update(dt: number): void;
 }
 

@@ -11,9 +11,9 @@ import { Settings } from '../state/settings-record';
 import { SurfaceRegistry } from '../state/surface-registry';
 import type { FlatGame } from './flat-game';
 
-/** The player's tank, everything that can be hit, and the combat between them. */
-export function composeBattle(game: FlatGame): void {
-  const { host, session, stage, terrain, physics, random, view, loadout } = game;
+/** What tells the player of the battle: sound, pictures, score and feed. */
+export function composeFeedback(game: FlatGame): void {
+  const { host, stage, terrain, random, view } = game;
   const { scene } = stage;
   game.sound = new SoundSynth(host.createAudio, () => random.next());
   game.settings = new Settings(host, (share) => game.sound.setVolume(share));
@@ -22,6 +22,12 @@ export function composeBattle(game: FlatGame): void {
   game.registry = new SurfaceRegistry(terrain.half, terrain.halfZ);
   terrain.followers.entities = game.registry.entities;
   game.feed = new BattleFeed(host, game.score);
+}
+
+/** The player's tank, everything that can be hit, and the combat between them. */
+export function composeBattle(game: FlatGame): void {
+  const { host, session, stage, terrain, physics, random, view, loadout } = game;
+  const { scene } = stage;
 
   const battle = {
     scene,
@@ -34,9 +40,7 @@ export function composeBattle(game: FlatGame): void {
     registry: game.registry,
     playerSpec: loadout.spec,
     score: game.score,
-    get run() {
-      return game.run;
-    },
+    run: game.run,
     random,
     journal: game.journal,
     touchMode: session.touchMode,

@@ -1,11 +1,12 @@
 import { AimPreview } from '../../combat/rounds/aim-preview';
+import { Crosshair } from '../../combat/rounds/crosshair';
 import { AimLock } from '../control/aim-lock';
 import { GearControl } from '../control/gear-control';
 import { GodMode } from '../control/god-mode';
-import { Gun } from '../control/gun';
 import { LaserTrigger } from '../control/laser-trigger';
 import { LoadoutControl } from '../control/loadout-control';
 import { PlayerAim } from '../control/player-aim';
+import { PlayerGun } from '../control/player-gun';
 import { createResetInput } from '../control/reset-input';
 import { ViewControl } from '../control/view-control';
 import { CrawlCarrier } from '../layers/carry-state';
@@ -13,7 +14,7 @@ import type { FlatGame } from './flat-game';
 
 /** What turns the player's hands into what the tank does. */
 export function composeControl(game: FlatGame): void {
-  const { host, input, view, run, layers, player, loadout, feed, sound, physics, combat, shotOrbit } = game;
+  const { host, input, view, run, layers, player, loadout, feed, physics, combat, shotOrbit } = game;
   const replaying = (): boolean => game.flatReplay.active;
   const airlift = () => game.airlift;
   game.lock = new AimLock({ canvas: host.canvas, input, run, layers, replaying });
@@ -42,7 +43,6 @@ export function composeControl(game: FlatGame): void {
     player,
     loadout,
     settings: game.settings,
-    input,
     view,
     run,
     layers,
@@ -50,28 +50,21 @@ export function composeControl(game: FlatGame): void {
     airlift,
     replaying,
   });
-  game.gun = new Gun({
+  game.gun = new PlayerGun({
     host,
-    player,
-    loadout,
-    view,
-    run,
-    score: game.score,
-    feed,
-    sound,
-    random: game.random,
-    layers,
+    battle: game.battle,
     aim: game.aim,
-    physics,
-    rounds: combat.projectiles,
+    loadout,
+    layers,
+    view,
+    projectiles: combat.projectiles,
     models: game.roundModels,
     shotEffects: game.shotEffects,
-    effects: game.effects,
+    shotOrbit,
     flashLight: game.stage.flashLight,
-    orbit: shotOrbit,
     protection: game.protection,
     tracks: combat.trackDamage,
-    countShot: () => game.yardTasks?.shot(),
+    taskShot: () => game.yardTasks?.shot(),
     replaying,
   });
   game.aimPreview = new AimPreview({
@@ -85,6 +78,23 @@ export function composeControl(game: FlatGame): void {
     aimSpread: () => game.aim.spread(),
     laserIsCharging: () => game.laser.current.phase === 'charging',
   });
+  const crosshair = new Crosshair({
+    page: host.page,
+    camera: game.stage.camera,
+    marks: game.aimMarks,
+    layers,
+    laser: () => game.laser.current,
+    laserLaunch: () => game.gun.laserLaunch(),
+  });
+  game.aimDisplay = {
+    aimArc: game.aimMarks.aimArc,
+    aimRing: game.aimMarks.aimRing,
+    get aimRange() {
+      return Math.round(game.aimPreview.prediction?.distance ?? 0);
+    },
+    updateAimPreview: () => game.aimPreview.updateAimPreview(),
+    updateCrosshair: () => crosshair.updateCrosshair(),
+  };
   game.viewControl = new ViewControl({ host, input, view, layers, shotOrbit, replaying });
   game.loadoutControl = new LoadoutControl({
     host,

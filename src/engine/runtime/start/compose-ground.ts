@@ -19,5 +19,6 @@ export function composeGround(game: FlatGame): void {
   game.physics.links.max = session.touchMode ? 8 : 16;
   game.terrain.followers.physics = game.physics;
   game.water = createWaterMaterial();
-  stage.scene.add(createWaterPlane(session.contentProfile, game.water.material));
+  game.waterPlane = createWaterPlane(session.contentProfile, game.water.material);
+  stage.scene.add(game.waterPlane);
 }

@@ -11,13 +11,15 @@ import type { FlatGame } from './flat-game';
 
 /** Beginning, pause and end of the run; combat and controls read its flags. */
 export function composeRun(game: FlatGame): void {
-  const { host, session, player, score, feed, protection, sound, physics, layers } = game;
+  const { host, session, score, feed, protection, sound, physics, layers } = game;
   game.run = new RunLifecycle({
     mode: session.mode,
     map: session.selectedWorld.id,
     seed: () => session.seed,
     host,
-    player,
+    get player() {
+      return game.player;
+    },
     score,
     feed,
     protection,
@@ -121,8 +123,8 @@ export function composeMissions(game: FlatGame): void {
     layers,
     operations: game.operations,
     story: {
-      gate: game.gate,
-      dish: places.site('bigdish'),
+      gate: () => game.gate?.site,
+      dish: () => places.site('bigdish'),
       boss: () => game.apocalypse?.current?.boss,
     },
   });
@@ -138,7 +140,7 @@ export function composeReplay(game: FlatGame): void {
     scene: {
       scene: stage.scene,
       sun: stage.sun,
-      land: () => [...tiles.meshes(), game.waterPlane, ...microdetails.meshes()],
+      land: () => [...tiles.tiles.map((tile) => tile.mesh), game.waterPlane, microdetails.mesh],
       forest: () => [...(game.trees?.snapshot() ?? []), ...(game.props?.snapshot() ?? [])],
     },
     resetInput: () => game.resetInput(),

@@ -1,4 +1,5 @@
 import { Vector3 } from 'three';
+import { qualityIndex } from '../../../catalogues/quality-levels';
 import { ValueNoise } from '../../../math/noise';
 import { GameplayRandom } from '../../../math/random-streams';
 import { createRuntimeJournal } from '../../../store/runtime-journal';
@@ -39,9 +40,10 @@ export function composeSession(game: FlatGame): void {
   game.loadout = createLoadout(config);
   game.input = createInputState(host.device, session.touchMode);
   game.view = createViewState();
+  game.quality = { level: qualityIndex(config.quality) };
   game.frame = createFrameState(new Vector3());
   game.exposure = new GroundExposure();
-  game.soil = { grip: 1, water: 0, mud: 0, stalled: 0, flood: 0 };
+  game.soil = { name: '', depth: 0, grip: 1, water: 0, mud: 0, stalled: 0, flood: 0 };
   game.random = new GameplayRandom(session.seed);
   game.journal = createRuntimeJournal(host.storage, () => journalContext(game), {
     events: host.events,

@@ -1,3 +1,4 @@
+import type { InstancedMesh, Mesh, Vector3 } from 'three';
 import type { ValueNoise } from '../../../math/noise';
 import type { GameplayRandom } from '../../../math/random-streams';
 import type { DrawingKit } from '../../../models/mesh-kit';
@@ -13,10 +14,12 @@ import type { ShotOrbit } from '../../combat/rounds/shot-orbit';
 import type { SurfaceCombat } from '../../combat/surface-combat';
 import type { BattleContext } from '../../contracts/battle-context';
 import type { InputState, ViewState } from '../../contracts/control-state';
+import type { ExplosionEffect, ShotEffects } from '../../contracts/effects';
 import type { EngineHost } from '../../contracts/engine-host';
 import type { KorvantGame, SoilState } from '../../contracts/korvant-game';
 import type { PlayerRecord } from '../../contracts/player-record';
 import type { SetPieces } from '../../contracts/set-pieces';
+import type { AirliftControl, LaserControl } from '../../contracts/sub-world';
 import type { FlatGround } from '../../flat-world/ground/flat-ground';
 import type { GroundExposure } from '../../flat-world/ground/ground-exposure';
 import type { LandscapeMicrodetails } from '../../flat-world/ground/landscape-microdetails';
@@ -26,27 +29,33 @@ import type { WaterSurface } from '../../flat-world/ground/water-surface';
 import type { AimLock } from '../control/aim-lock';
 import type { GearControl } from '../control/gear-control';
 import type { GodMode } from '../control/god-mode';
-import type { Gun } from '../control/gun';
 import type { LaserTrigger } from '../control/laser-trigger';
 import type { LoadoutControl } from '../control/loadout-control';
 import type { PlayerAim } from '../control/player-aim';
+import type { PlayerGun } from '../control/player-gun';
 import type { ViewControl } from '../control/view-control';
+import type { SoundSynth } from '../effects/sound-synth';
 import type { SurfaceEffects } from '../effects/surface-effects';
+import type { AimDisplay } from '../frame/aim-display';
 import type { FrameLoop } from '../frame/frame-loop';
 import type { FrameState } from '../frame/frame-state';
 import type { QualityControl } from '../frame/quality-control';
 import type { QualitySetting } from '../frame/quality-setting';
-import type { SurfaceCulling } from '../frame/surface-culling';
+import type { BatchedScenery, SurfaceCulling } from '../frame/surface-culling';
 import type { SurfaceStep } from '../frame/surface-step';
 import type { GameHud } from '../hud/game-hud';
 import type { CrawlCarrier } from '../layers/carry-state';
+import type { SurfaceApocalypseHost } from '../layers/surface-apocalypse';
 import type { WorldLayers } from '../layers/world-layers';
+import type { WorldTravel } from '../layers/world-travel';
 import type { FirstMinute } from '../missions/first-minute';
+import type { UnderworldGate } from '../missions/iceberg-gate';
+import type { LaunchPort, PocketPort } from '../missions/launch-port';
 import type { MissionWatch } from '../missions/mission-watch';
-import type { Operations } from '../missions/operations';
+import type { Operations, OperationsContext } from '../missions/operations';
 import type { FlatReplay } from '../replay/flat-replay';
 import type { ReplayRecorder } from '../replay/replay-recorder';
-import type { CampaignWaves } from '../run/campaign-waves';
+import type { CampaignWaves, EnemyTierIndex } from '../run/campaign-waves';
 import type { RunLifecycle } from '../run/run-lifecycle';
 import type { SpawnProtection } from '../run/spawn-protection';
 import type { TankPlacement } from '../run/tank-placement';
@@ -61,7 +70,10 @@ import type { WorldPlaces } from '../state/world-places';
 import type { WorldRecording } from '../state/world-recording';
 import type { Session } from './session';
 import type { SurfaceStage } from './surface-stage';
-import type { SoundSynth } from '../effects/sound-synth';
+
+export interface GameBoundary {
+  update(position: Vector3, range: number): void;
+}
 
 /** Everything that the flat game is made of, one instance each for the page's life. */
 export interface FlatGame {
@@ -127,11 +139,12 @@ export interface FlatGame {
   gear: GearControl;
   laser: LaserTrigger;
   aim: PlayerAim;
-  gun: Gun;
+  gun: PlayerGun;
   viewControl: ViewControl;
   loadoutControl: LoadoutControl;
   godMode: GodMode;
   aimPreview: AimPreview;
+  aimDisplay: AimDisplay;
   resetInput(): void;
 
   hud: GameHud;
@@ -141,6 +154,31 @@ export interface FlatGame {
   frameLoop: FrameLoop;
   publicGame: KorvantGame;
 
+  shotEffects: ShotEffects & { quality: number };
+  explosionEffect: ExplosionEffect;
+  makeSurfaceLaser(): LaserControl;
+  transferLaserState(from: LaserControl | undefined, to: LaserControl): LaserControl;
+  spawnEnemy(x: number, z: number, tier: EnemyTierIndex): void;
+  callBomber(): void;
+  dropSupplyCrate(): void;
+
+  /** What this map or mode may lack. */
+  pocketPort?: PocketPort;
+  frontierPort?: LaunchPort;
+  coop?: OperationsContext['coop'];
+  gate?: UnderworldGate;
+  descentApproach?: Vector3;
+  airlift?: AirliftControl & { update(dt: number): void };
+  apocalypse?: SurfaceApocalypseHost;
+  trees?: BatchedScenery & { snapshot(): InstancedMesh[] };
+  props?: BatchedScenery & { snapshot(): InstancedMesh[] };
+  yardTasks?: { shot(): void; readonly completed: readonly unknown[] };
+  boundary?: GameBoundary;
+  travel: WorldTravel;
+  waterPlane: Mesh;
+  /** The whole start has run. */
+  ready: boolean;
+
   makeTankRig(hull: number, turret: number, dark: number, model?: string, skin?: string): TankRig;
 }
 
@@ -148,8 +186,22 @@ export interface FlatGame {
  * The record that the start fills part by part. Parts may name each other in functions before they exist; whoever
  * calls such a function too early learns which part is missing.
  */
-export function emptyGame(): FlatGame {
-  return new Proxy({} as FlatGame, {
+export function emptyGame(host: EngineHost): FlatGame {
+  const missing: Partial<FlatGame> = {
+    pocketPort: undefined,
+    frontierPort: undefined,
+    coop: undefined,
+    gate: undefined,
+    descentApproach: undefined,
+    airlift: undefined,
+    apocalypse: undefined,
+    trees: undefined,
+    props: undefined,
+    yardTasks: undefined,
+    boundary: undefined,
+    ready: false,
+  };
+  return new Proxy({ host, ...missing } as FlatGame, {
     get(parts, name: string) {
       if (name in parts) return parts[name as keyof FlatGame];
       throw new Error(`${name} is not built yet`);

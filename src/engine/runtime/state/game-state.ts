@@ -26,7 +26,7 @@ import type { WorldLayers } from '../layers/world-layers';
 import type { Loadout } from './loadout';
 
 /** Whatever tells of itself in plain data. */
-interface Reporting<Report = Record<string, unknown>> {
+interface Reporting<Report = object> {
   state(): Report;
 }
 

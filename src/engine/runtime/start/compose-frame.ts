@@ -1,0 +1,147 @@
+import { LandscapeMicrodetails } from '../../flat-world/ground/landscape-microdetails';
+import { TerrainTiles } from '../../flat-world/ground/terrain-tiles';
+import { createAfterStep } from '../frame/after-step';
+import { ChaseCamera } from '../frame/chase-camera';
+import { DrawnTank } from '../frame/drawn-tank';
+import { FrameLoop } from '../frame/frame-loop';
+import { FrameReadout } from '../frame/frame-readout';
+import { QualityControl } from '../frame/quality-control';
+import { ReplayView } from '../frame/replay-view';
+import { ShellCamera } from '../frame/shell-camera';
+import { SkyFollow } from '../frame/sky-follow';
+import { SurfaceCulling } from '../frame/surface-culling';
+import { SurfaceView } from '../frame/surface-view';
+import { CellPortal } from '../layers/cell-portal';
+import type { FlatGame } from './flat-game';
+
+const DETAIL_ROOM = 2; // m
+const RAIL_ROOM = 10; // m
+
+/** The drawn ground, made of the land as it is after everything was graded into it. */
+export function composeDrawnGround(game: FlatGame): void {
+  const { session, stage, terrain, places } = game;
+  const height = (x: number, z: number): number => terrain.terrainHeight(x, z);
+  game.tiles = new TerrainTiles(stage.scene, {
+    half: terrain.half,
+    halfZ: terrain.halfZ,
+    segments: terrain.segments,
+    depthSegments: terrain.depthSegments,
+    cell: terrain.cell,
+    height,
+    source: terrain.terrainGeometry,
+    grain: stage.surfaceTexture,
+  });
+  game.microdetails = new LandscapeMicrodetails(stage.scene, {
+    profile: session.contentProfile,
+    seed: session.seed,
+    height,
+    normal: (x, z) => terrain.terrainNormal(x, z),
+    allowed: (x, z) => terrain.railDistance(x, z) > RAIL_ROOM && places.isFreeSpot(x, z, DETAIL_ROOM),
+  });
+  terrain.followers.tiles = game.tiles;
+  terrain.followers.microdetails = game.microdetails;
+}
+
+/** Cameras, picture and the loop that runs the game. */
+export function composeFrame(game: FlatGame): void {
+  const { host, session, stage, quality, player, registry, frame, view, input, run, physics, terrain, layers } = game;
+  const { renderer, camera } = stage;
+  const { page } = host;
+  game.culling = new SurfaceCulling({
+    stage,
+    quality,
+    player,
+    registry,
+    trackHealth: game.combat.trackDamage.health,
+    tiles: game.tiles,
+    trees: game.trees,
+    props: game.props,
+    microdetails: game.microdetails,
+    boundary: game.boundary,
+  });
+  game.qualityControl = new QualityControl({
+    host,
+    mobileDevice: session.mobileDevice,
+    stage,
+    quality,
+    combatEffects: game.shotEffects,
+    culling: game.culling,
+    half: terrain.half,
+  });
+  const chassis = () => physics.tank as NonNullable<typeof physics.tank>;
+  const replayView = new ReplayView({
+    page,
+    renderer,
+    camera,
+    recorder: game.replay,
+    height: (x, z) => terrain.terrainHeight(x, z),
+  });
+  const surface = new SurfaceView({
+    page,
+    stage,
+    frame,
+    view,
+    run,
+    player,
+    tank: new DrawnTank(player, chassis),
+    chase: new ChaseCamera({ camera, frame, player, view, run, physics, ground: terrain, random: game.random }),
+    shell: new ShellCamera({
+      camera,
+      frame,
+      input,
+      view,
+      run,
+      physics,
+      orbit: game.shotOrbit,
+      rounds: game.combat.projectiles.projectiles,
+    }),
+    sky: new SkyFollow(stage),
+    culling: game.culling,
+    replay: replayView,
+    aim: game.aimDisplay,
+    water: game.water,
+    markers() {
+      game.missions.render(camera);
+      game.firstMinute?.project(camera);
+    },
+  });
+  const portal = new CellPortal({
+    page,
+    mode: session.mode,
+    layers,
+    player,
+    input,
+    run,
+    enterCellWorld: () => game.travel.enterCellWorld(),
+  });
+  layers.afterStep = createAfterStep({
+    layers,
+    timers: [game.feed, game.combat.hitReport, game.score, game.gear],
+    run,
+    observeMission: (dt) => game.missions.update(dt),
+    portal,
+  });
+  game.frameLoop = new FrameLoop({
+    host,
+    renderer,
+    camera,
+    frame,
+    run,
+    layers,
+    stepSurface: game.surfaceStep.step,
+    surface,
+    replay: replayView,
+    particles: game.effects.particles,
+    readout: new FrameReadout({
+      page,
+      renderer,
+      quality,
+      fragments: () => game.combat.debrisPool.items.length,
+    }),
+    hud: game.hud,
+    slowDevice: game.slowDevice,
+    quality,
+    wide: session.contentProfile.frontier,
+    updateBanter: () => {},
+  });
+}

@@ -1,0 +1,98 @@
+import { PlayerDrive } from '../frame/player-drive';
+import { SurfaceFires } from '../frame/surface-fires';
+import { SurfaceStep } from '../frame/surface-step';
+import { rangeText, waveText } from '../hud/game-hud';
+import { EventPanel } from '../missions/event-panel';
+import { ReplaySubjects } from '../replay/replay-subjects';
+import type { FlatGame } from './flat-game';
+
+/** One fixed step of the flat map, put together from everything that moves on it. */
+export function composeStep(game: FlatGame): void {
+  const { host, session, player, combat, physics, registry, terrain, effects, random, view, arcade } = game;
+  const drive = new PlayerDrive({
+    player,
+    loadout: game.loadout,
+    input: game.input,
+    view,
+    physics,
+    terrain,
+    exposure: game.exposure,
+    soil: game.soil,
+    tracks: combat.trackDamage,
+    repair: combat.fieldRepair,
+    modules: combat.moduleEffects,
+    crashes: combat.playerDamage,
+    crusher: combat.obstacleTracker,
+    effects,
+    random,
+    sound: game.sound,
+    airlift: () => game.airlift,
+    godMode: () => game.godMode.on,
+    isOffMap: (position) => game.placement.isOffMap(position),
+    recover: () => game.recovery.recover(),
+  });
+  const fires = new SurfaceFires({
+    hazards: registry.hazards,
+    effects,
+    random,
+    light: game.stage.fireLight,
+    camera: game.stage.camera,
+    now: () => host.now(),
+    fireDamage: combat.fireDamage,
+  });
+  const subjects = new ReplaySubjects({
+    player,
+    debris: combat.debrisPool,
+    entities: registry.entities,
+    landmarks: game.places.landmarks,
+    arcade,
+    rounds: combat.projectiles.projectiles,
+    launchSite: () => undefined,
+    operation: () => game.operations?.runner.item.id,
+    recorder: game.replay,
+  });
+  const eventPanel = new EventPanel({
+    page: host.page,
+    player,
+    arcade,
+    places: game.places,
+    contract: () => undefined,
+  });
+  const anchors = [player.pos];
+  game.surfaceStep = new SurfaceStep({
+    'low gear': () => void game.crawl.into(physics),
+    gate: (dt) => (game.gate ? game.gate.update(dt) : undefined),
+    'spawn protection': (dt) => game.protection.step(dt, player.pos),
+    'body streaming': () => {
+      anchors.length = 1;
+      for (const { p } of combat.projectiles.projectiles) anchors.push(p);
+      physics.regions.update(anchors);
+    },
+    'set pieces drive': (dt) => arcade.preStep(dt),
+    tank: (dt) => drive.update(dt),
+    'chain impacts': (dt) => combat.chainImpacts.update(dt),
+    'set pieces': (dt) => arcade.update(dt),
+    updatables: (dt) => {
+      registry.updateAll(dt);
+      registry.prune();
+    },
+    fires: (dt) => fires.update(dt),
+    laser: (dt) => game.laser.update(dt),
+    rounds: (dt) => combat.projectiles.updateProjectiles(dt),
+    debris: (dt) => combat.debrisPool.update(dt),
+    'particles and marks': (dt) => effects.update(dt),
+    'first minute': (dt) => game.firstMinute?.step(dt),
+    'replay capture': (dt) => game.replay.capture(dt, () => subjects.collect()),
+    operation: (dt) => game.operations?.step(dt),
+    'shock rings': (dt) => effects.updateRings(dt),
+    'campaign waves': session.mode === 'campaign' ? (dt) => game.waves.update(dt) : undefined,
+    'aim preview': () => game.aimPreview.updateAimPreview(),
+    hud: () =>
+      game.hud.report({
+        wave: waveText(session.mode, { task: undefined, contracts: undefined, waves: game.waves }),
+        foes: registry.enemyTanks.length,
+        range: rangeText(game.aimPreview.prediction),
+      }),
+    'event panel': () => eventPanel.update(),
+  });
+}

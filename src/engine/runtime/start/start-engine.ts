@@ -1,0 +1,147 @@
+import type { EngineHost } from '../../contracts/engine-host';
+import { KeyboardMouse } from '../control/keyboard-mouse';
+import { createPublicGame } from '../control/public-game';
+import { GameHud } from '../hud/game-hud';
+import { Minimap } from '../hud/minimap';
+import { readGameState } from '../state/game-state';
+import { recordLine } from '../state/record-line';
+import { composeBattle, composeFeedback } from './compose-battle';
+import { composeControl } from './compose-control';
+import { composeDrawnGround, composeFrame } from './compose-frame';
+import { composeGround } from './compose-ground';
+import { composeMissions, composePlacement, composeReplay, composeRun } from './compose-run';
+import { composeSession } from './compose-session';
+import { composeStage } from './compose-stage';
+import { composeStep } from './compose-step';
+import { emptyGame, type FlatGame } from './flat-game';
+import { composeStandIns, quietSetPieces } from './stand-ins';
+
+/**
+ * Builds the whole flat game in one pass and shows it behind the menu. The order is part of the game: the map grows
+ * from one random stream, and later parts read what earlier ones have placed.
+ */
+export function startGame(host: EngineHost): FlatGame {
+  const game = emptyGame(host);
+  composeStandIns(game);
+  composeSession(game);
+  composeStage(game);
+  composeGround(game);
+  composeFeedback(game);
+  composeRun(game);
+  composeBattle(game);
+  composePlacement(game);
+  game.player.pos.set(0, game.terrain.terrainHeight(0, 0), 0);
+  game.placement.homeSpawn.copy(game.player.pos);
+  composeDrawnGround(game);
+  game.physics.createTank(game.player.pos, game.loadout.spec);
+  game.arcade = quietSetPieces();
+  composeControl(game);
+  composeMissions(game);
+  composeReplay(game);
+  game.physics.regions.enable([game.player.pos], { radius: game.session.touchMode ? 115 : 165 });
+  game.placement.placeTankAtSpawn(
+    { x: game.player.pos.x, z: game.player.pos.z + 60 },
+    { preferred: game.player.pos, distances: [36, 48, 65, 85, 110, 150] },
+  );
+  composeHud(game);
+  composeStep(game);
+  composeFrame(game);
+  publish(game);
+  return game;
+}
+
+function composeHud(game: FlatGame): void {
+  const { host, session, player, registry, terrain, places, noise } = game;
+  const minimap = new Minimap({
+    host,
+    land: {
+      terrain,
+      profile: session.contentProfile,
+      noise: (x, z) => noise.at(x, z),
+      railRoute: terrain.railRoute,
+      railX: -92,
+    },
+    player,
+    entities: registry.entities,
+    places,
+    arcadeMarkers: () => game.arcade.markers(),
+    contract: () => undefined,
+    currentWorld: () => game.layers.current,
+  });
+  game.hud = new GameHud(host, player, game.score, minimap);
+  host.page.text('record', recordLine(host.storage, session.selectedWorld.id, game.operations?.runner.item.id));
+}
+
+function publish(game: FlatGame): void {
+  const { host, session, player, run, input, view, layers, combat, quality, settings, shotOrbit } = game;
+  const replaying = (): boolean => game.flatReplay.active;
+  combat.playerDamage.watchCrashes(game.physics.tank as NonNullable<typeof game.physics.tank>);
+  const state = () =>
+    readGameState({
+      ...game,
+      mode: session.mode,
+      selectedWorld: session.selectedWorld,
+      contentProfile: session.contentProfile,
+      seed: () => session.seed,
+      debris: combat.debrisPool,
+      tracks: combat.trackDamage,
+      wave: () => game.waves.wave,
+      airlift: () => game.airlift,
+      missions: game.missions.panel,
+      firstMinute: game.firstMinute?.director,
+      operation: game.operations?.runner,
+    });
+  game.publicGame = createPublicGame({
+    touchMode: session.touchMode,
+    run,
+    player,
+    input,
+    settings,
+    quality,
+    aim: game.aim,
+    gun: game.gun,
+    laser: game.laser,
+    gear: game.gear,
+    view: game.viewControl,
+    loadoutControl: game.loadoutControl,
+    qualityControl: game.qualityControl,
+    godMode: game.godMode,
+    tracks: combat.trackDamage,
+    replaying,
+    openReplay: () => game.flatReplay.open(),
+    closeReplay: () => game.flatReplay.close(),
+    recover: () => game.recovery.recover(),
+    state,
+    banter: () => ({}),
+    diagnostics: () => ({
+      ...game.journal.state(),
+      explosions: combat.explosions.queue.state(),
+      obstacles: combat.obstacleTracker.state(),
+      fragments: combat.debrisPool.state(),
+    }),
+  });
+  new KeyboardMouse({
+    events: host.events,
+    canvas: host.canvas,
+    page: host.page,
+    game: game.publicGame,
+    input,
+    view,
+    run,
+    player,
+    layers,
+    lock: game.lock,
+    sound: game.sound,
+    shotOrbit,
+    airlift: () => game.airlift,
+    replaying,
+  });
+  host.page.onPress('startBtn', () => run.startButtonAction());
+  host.publish('KorvantGame', game.publicGame);
+  game.godMode.set(host.config.godMode === true);
+  game.qualityControl.apply();
+  game.frameLoop.start();
+  game.ready = true;
+  host.publish('__ready', true);
+  host.send('korvant:ready');
+}
