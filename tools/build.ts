@@ -13,10 +13,11 @@ const dist = `${root}dist/`;
 await buildAssets();
 await build({ root, configFile: `${root}vite.config.ts`, logLevel: 'warn' });
 
-// A world that is not there yet has no folder; one that has a folder must have its script.
+// Helpers of the further worlds ship with the first world that asks for them.
+const sharedByWorlds = new Set(['underworld-terrain', 'world-combat-feedback', 'world-shot-camera']);
 const rooms = (await readdir(`${root}src`, { withFileTypes: true })).filter((entry) => entry.isDirectory());
 const built = await readdir(`${dist}assets`);
-for (const room of rooms.filter(({ name }) => name !== 'sw')) {
+for (const room of rooms.filter(({ name }) => name !== 'sw' && !sharedByWorlds.has(name))) {
   const script = scriptOf(`/src/${room.name}/`);
   if (!built.some((file) => file.startsWith(`${script}-`) && file.endsWith('.js'))) {
     throw new Error(`The build has no script for src/${room.name}`);

@@ -18,6 +18,7 @@ export function composeFeedback(game: FlatGame): void {
   game.sound = new SoundSynth(host.createAudio, () => random.next());
   game.settings = new Settings(host, (share) => game.sound.setVolume(share));
   const marks = new GroundMarks(scene, (x, z) => terrain.heightWithDeck(x, z));
+  terrain.followers.marks = marks;
   game.effects = new SurfaceEffects({ scene, random, view, marks });
   game.registry = new SurfaceRegistry(terrain.half, terrain.halfZ);
   terrain.followers.entities = game.registry.entities;

@@ -78,7 +78,7 @@ export function composeControl(game: FlatGame): void {
     aimSpread: () => game.aim.spread(),
     laserIsCharging: () => game.laser.current.phase === 'charging',
   });
-  const crosshair = new Crosshair({
+  game.crosshair = new Crosshair({
     page: host.page,
     camera: game.stage.camera,
     marks: game.aimMarks,
@@ -86,15 +86,6 @@ export function composeControl(game: FlatGame): void {
     laser: () => game.laser.current,
     laserLaunch: () => game.gun.laserLaunch(),
   });
-  game.aimDisplay = {
-    aimArc: game.aimMarks.aimArc,
-    aimRing: game.aimMarks.aimRing,
-    get aimRange() {
-      return Math.round(game.aimPreview.prediction?.distance ?? 0);
-    },
-    updateAimPreview: () => game.aimPreview.updateAimPreview(),
-    updateCrosshair: () => crosshair.updateCrosshair(),
-  };
   game.viewControl = new ViewControl({ host, input, view, layers, shotOrbit, replaying });
   game.loadoutControl = new LoadoutControl({
     host,

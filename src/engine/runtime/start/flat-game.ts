@@ -10,6 +10,7 @@ import type { RuntimeJournal } from '../../../store/runtime-journal';
 import type { TerrainPhysics } from '../../combat/physics/terrain-physics';
 import type { AimMarks } from '../../combat/rounds/aim-marks';
 import type { AimPreview } from '../../combat/rounds/aim-preview';
+import type { Crosshair } from '../../combat/rounds/crosshair';
 import type { ShotOrbit } from '../../combat/rounds/shot-orbit';
 import type { SurfaceCombat } from '../../combat/surface-combat';
 import type { BattleContext } from '../../contracts/battle-context';
@@ -36,7 +37,6 @@ import type { PlayerGun } from '../control/player-gun';
 import type { ViewControl } from '../control/view-control';
 import type { SoundSynth } from '../effects/sound-synth';
 import type { SurfaceEffects } from '../effects/surface-effects';
-import type { AimDisplay } from '../frame/aim-display';
 import type { FrameLoop } from '../frame/frame-loop';
 import type { FrameState } from '../frame/frame-state';
 import type { QualityControl } from '../frame/quality-control';
@@ -144,7 +144,7 @@ export interface FlatGame {
   loadoutControl: LoadoutControl;
   godMode: GodMode;
   aimPreview: AimPreview;
-  aimDisplay: AimDisplay;
+  crosshair: Crosshair;
   resetInput(): void;
 
   hud: GameHud;
