@@ -36,7 +36,7 @@ export interface PatternEntry {
 
 export type SkinEntry = PaintEntry | PatternEntry;
 
-export const PaintTable: Readonly<Record<PaintId, Readonly<PaintEntry>>> = {
+const PaintTable: Readonly<Record<PaintId, Readonly<PaintEntry>>> = {
   army: {
     name: 'Олива',
     note: 'Оливковые плиты, светлые номера и тёмная ходовая.',

@@ -283,7 +283,7 @@ function nearestCreature(creatures: readonly CaveCreature[], position: Triple | 
 }
 
 /** Leads up the spiral, one route point ahead of the player, to the working's room. */
-export function caveRouteTarget(
+function caveRouteTarget(
   world: CaveMissionWorld,
   origin: Triple | undefined,
   position: Triple | undefined,

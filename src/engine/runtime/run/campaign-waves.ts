@@ -27,7 +27,7 @@ export interface CampaignContext {
   dropSupplyCrate(): void;
 }
 
-export const WAVE_COUNT = 8;
+const WAVE_COUNT = 8;
 const FIRST_COUNTDOWN = 4;
 const COUNTDOWN = 9;
 /** Seconds between two enemies of a wave. */

@@ -21,7 +21,7 @@ export interface FinishedRun {
   operation?: { id: OperationId; time: number; isWorldMission: boolean };
 }
 
-export function buildRunRecord(run: FinishedRun): RunRecord {
+function buildRunRecord(run: FinishedRun): RunRecord {
   const { operation, stats } = run;
   return {
     date: new Date(run.date).toISOString(),
@@ -104,7 +104,7 @@ function accuracy({ shots, hits }: FinishedRun['stats']): number {
   return shots > 0 ? Math.min(100, Math.round((hits / shots) * 100)) : 0;
 }
 
-export function medal(shots: number, tracksDamaged: boolean): string {
+function medal(shots: number, tracksDamaged: boolean): string {
   if (shots <= 1) return 'ОДНИМ ПИСЬМОМ';
   return tracksDamaged ? 'ДОЕХАЛ НА ПОЛОВИНЕ' : 'ВНЕШТАТНЫЙ ДЕМОНТАЖНИК';
 }
