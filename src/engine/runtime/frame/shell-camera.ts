@@ -1,20 +1,11 @@
 import { type PerspectiveCamera, Vector3 } from 'three';
+import type { ShotOrbit } from '../../combat/rounds/shot-orbit';
 import type { InputState, ViewState } from '../../contracts/control-state';
 import type { RunFlags } from '../../contracts/run-state';
-import type { ShotView } from '../../contracts/sub-world';
 import type { CameraObstacles } from '../../contracts/tank-physics';
 import { followWanted } from '../control/input-state';
 import { clearCameraArm } from './camera-arm';
 import type { FrameState } from './frame-state';
-
-/** Where a camera stands that goes with a round. */
-export interface ShellOrbit extends ShotView {
-  update(dt: number, options?: { manual?: boolean }): void;
-  position(round: Vector3, velocity: Vector3, out: Vector3, dt?: number): Vector3;
-  impactPosition(impact: Vector3, direction: Vector3, radius: number, dt: number, out: Vector3): Vector3;
-  /** Told where the camera ended up after walls shortened its arm; may move it once more. */
-  capture(round: Vector3, camera: Vector3, dt?: number): void;
-}
 
 export interface ShellCameraParts {
   camera: PerspectiveCamera;
@@ -23,7 +14,7 @@ export interface ShellCameraParts {
   view: ViewState;
   run: RunFlags;
   physics: CameraObstacles;
-  orbit: ShellOrbit;
+  orbit: ShotOrbit;
   /** Rounds in flight on the flat map. */
   rounds: readonly object[];
 }
@@ -39,6 +30,14 @@ const lookAt = new Vector3();
 /** Flies with the player's own round and frames where it struck. */
 export class ShellCamera {
   constructor(private readonly parts: ShellCameraParts) {}
+
+  /** One step of play: the view of an impact ends after a moment. */
+  age(dt: number): void {
+    const { view } = this.parts;
+    if (!view.impactFollow) return;
+    view.impactFollow.time -= dt;
+    if (view.impactFollow.time <= 0) view.impactFollow = undefined;
+  }
 
   /** Takes the camera over where the player wants it and there is something to see; `lag` as for the drawn tank. */
   update(dt: number, lag: number): void {

@@ -1,5 +1,6 @@
 import { Body, Box, Vec3, World } from 'cannon-es';
 import { Scene, Vector3 } from 'three';
+import { ShotOrbit } from '../../../../src/engine/combat/rounds/shot-orbit';
 import type { CameraObstacles } from '../../../../src/engine/contracts/tank-physics';
 import { SlowDeviceMonitor } from '../../../../src/engine/flat-world/ground/slow-device-monitor';
 import { createInputState, createViewState } from '../../../../src/engine/runtime/control/input-state';
@@ -9,7 +10,7 @@ import { FrameLoop } from '../../../../src/engine/runtime/frame/frame-loop';
 import { FrameReadout } from '../../../../src/engine/runtime/frame/frame-readout';
 import { createFrameState } from '../../../../src/engine/runtime/frame/frame-state';
 import { ReplayView } from '../../../../src/engine/runtime/frame/replay-view';
-import { ShellCamera, type ShellOrbit } from '../../../../src/engine/runtime/frame/shell-camera';
+import { ShellCamera } from '../../../../src/engine/runtime/frame/shell-camera';
 import { SkyFollow } from '../../../../src/engine/runtime/frame/sky-follow';
 import { SurfaceView } from '../../../../src/engine/runtime/frame/surface-view';
 import { WorldLayers } from '../../../../src/engine/runtime/layers/world-layers';
@@ -88,7 +89,7 @@ export function picture({ height = () => 0, obstacles = { cameraFraction: () => 
       view,
       run,
       physics: obstacles,
-      orbit: {} as ShellOrbit,
+      orbit: new ShotOrbit(),
       rounds: [],
     }),
     sky: new SkyFollow(stage),
