@@ -1,0 +1,30 @@
+import { AdditiveBlending, type ColorRepresentation, MeshBasicMaterial } from 'three';
+
+const VERTEX = `
+vGlowNormal = normalMatrix * normal;
+vGlowEye = -mvPosition.xyz;`;
+
+const FRAGMENT = `
+float facing = abs(dot(normalize(vGlowNormal), normalize(vGlowEye)));
+diffuseColor.a *= facing * facing * (0.55 + 0.45 * facing);`;
+
+/** Light that thins out towards the rim: a plain ball drawn with it looks like a glow, not like a disc. */
+export function glowMaterial(color: ColorRepresentation): MeshBasicMaterial {
+  const material = new MeshBasicMaterial({
+    color,
+    transparent: true,
+    opacity: 0,
+    blending: AdditiveBlending,
+    depthWrite: false,
+  });
+  material.onBeforeCompile = (shader) => {
+    const varyings = 'varying vec3 vGlowNormal;\nvarying vec3 vGlowEye;\n';
+    shader.vertexShader =
+      varyings + shader.vertexShader.replace('#include <fog_vertex>', `#include <fog_vertex>${VERTEX}`);
+    shader.fragmentShader =
+      varyings +
+      shader.fragmentShader.replace('#include <alphatest_fragment>', `#include <alphatest_fragment>${FRAGMENT}`);
+  };
+  material.customProgramCacheKey = () => 'korvant-glow';
+  return material;
+}
