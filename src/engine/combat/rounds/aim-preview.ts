@@ -1,4 +1,4 @@
-import { Vector3 } from 'three';
+import { type Object3D, Vector3 } from 'three';
 import { ballisticStep, GRAVITY } from '../../../math/ballistics';
 import { clamp } from '../../../math/scalars';
 import { type Triple, toTriple } from '../../../math/vectors';
@@ -7,9 +7,10 @@ import type { ViewState } from '../../contracts/control-state';
 import type { FlatTerrain } from '../../contracts/flat-terrain';
 import type { ContactHit, GameEntity } from '../../contracts/game-entity';
 import type { HeightAt } from '../../contracts/ground-queries';
-import type { FurtherWorld, ShotLaunch } from '../../contracts/sub-world';
+import type { ShotLaunch } from '../../contracts/sub-world';
 import { type AimMarks, ARC_POINTS } from './aim-marks';
 import { clusterBomblets, clusterShouldOpen } from './cluster';
+import type { AimedWorlds, Crosshair } from './crosshair';
 import { PassedTargets } from './passed-targets';
 import type { FlyingRounds } from './rounds-context';
 import type { TestedShot } from './shot-contact';
@@ -37,17 +38,12 @@ export interface ArcPreview {
   opened: boolean;
 }
 
-/** The worlds that the player can be in, as far as aiming goes. */
-export interface AimedWorlds {
-  readonly current?: FurtherWorld;
-  readonly spherical?: FurtherWorld;
-}
-
 export interface AimPreviewContext {
   battle: Pick<BattleContext, 'ground' | 'registry' | 'player'>;
   terrain: Pick<FlatTerrain, 'half' | 'halfZ'>;
   rounds: Pick<FlyingRounds, 'surfaceShotContact'>;
   marks: AimMarks;
+  crosshair: Crosshair;
   view: ViewState;
   layers: AimedWorlds;
   /** The normal shot as it would leave the gun now. */
@@ -93,11 +89,28 @@ export class AimPreview {
 
   constructor(private readonly ctx: AimPreviewContext) {}
 
+  get aimArc(): Object3D {
+    return this.ctx.marks.aimArc;
+  }
+
+  get aimRing(): Object3D {
+    return this.ctx.marks.aimRing;
+  }
+
+  /** Whole metres to the predicted impact; 0 when there is none. */
+  get aimRange(): number {
+    return this.prediction?.distance ?? 0;
+  }
+
+  updateCrosshair(): void {
+    this.ctx.crosshair.updateCrosshair();
+  }
+
   updateAimPreview(): void {
-    const { view, layers, marks, battle, laserIsCharging } = this.ctx;
+    const { view, layers, battle, laserIsCharging } = this.ctx;
     view.aimDirty = false;
     if (layers.spherical) {
-      marks.hide();
+      this.hide();
       this.aimPreview = layers.spherical.preview;
       return;
     }
@@ -109,7 +122,7 @@ export class AimPreview {
   }
 
   /** Without a path there is no range either. */
-  hide(): void {
+  private hide(): void {
     this.ctx.marks.hide();
     this.prediction = undefined;
   }

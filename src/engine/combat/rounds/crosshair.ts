@@ -1,9 +1,14 @@
 import { type PerspectiveCamera, Vector3 } from 'three';
 import type { Triple } from '../../../math/vectors';
 import type { PageHost } from '../../contracts/page-host';
-import type { LaserControl, ShotLaunch } from '../../contracts/sub-world';
+import type { FurtherWorld, LaserControl, ShotLaunch } from '../../contracts/sub-world';
 import type { AimMarks } from './aim-marks';
-import type { AimedWorlds } from './aim-preview';
+
+/** The worlds that the player can be in, as far as aiming goes. */
+export interface AimedWorlds {
+  readonly current?: FurtherWorld;
+  readonly spherical?: FurtherWorld;
+}
 
 export interface CrosshairContext {
   page: Pick<PageHost, 'style'>;

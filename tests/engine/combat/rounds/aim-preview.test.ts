@@ -1,0 +1,83 @@
+import { PerspectiveCamera, Scene, Vector3 } from 'three';
+import { expect, test } from 'vitest';
+import type { AmmoId } from '../../../../src/catalogues/ids';
+import { roundSpec } from '../../../../src/catalogues/round-spec';
+import { AimMarks } from '../../../../src/engine/combat/rounds/aim-marks';
+import { AimPreview, type ArcPreview } from '../../../../src/engine/combat/rounds/aim-preview';
+import { Crosshair } from '../../../../src/engine/combat/rounds/crosshair';
+import { launchFromMuzzle } from '../../../../src/engine/combat/rounds/muzzle-launch';
+import type { LaserControl } from '../../../../src/engine/contracts/sub-world';
+import { buildHouse } from '../../../../src/engine/structures/buildings/house-builder';
+import { ballisticElevation } from '../../../../src/math/ballistics';
+import { firingRange } from '../firing-range';
+
+function sightedTank(ammo: AmmoId, elevation: number) {
+  const range = firingRange();
+  const { battle, terrain, combat, view, page, player } = range;
+  view.showArc = true;
+  const round = roundSpec(ammo);
+  const launch = () => launchFromMuzzle(player.t, { yaw: 0, elevation, recoil: 0, round });
+  const laser = { phase: 'idle', state: () => laser } as unknown as LaserControl & { phase: string };
+  const marks = new AimMarks(new Scene());
+  const camera = new PerspectiveCamera(62, 2, 0.5, 2400);
+  camera.position.set(0, 16, -19);
+  camera.lookAt(0, 8, 38);
+  camera.updateMatrixWorld();
+  const crosshair = new Crosshair({ page, camera, marks, layers: {}, laser: () => laser, laserLaunch: launch });
+  const aim = new AimPreview({
+    battle,
+    terrain,
+    rounds: combat.projectiles,
+    marks,
+    crosshair,
+    view,
+    layers: {},
+    launch,
+    aimSpread: () => 0.0015,
+    laserIsCharging: () => laser.phase === 'charging',
+  });
+  return { ...range, aim, marks, laser, elevation };
+}
+
+test.each<{ ammo: AmmoId; elevation: number; house?: number }>([
+  { ammo: 'ap', elevation: 0.2 },
+  { ammo: 'lob', elevation: 0.7 },
+  { ammo: 'ap', elevation: 0.1, house: 50 },
+  { ammo: 'pear', elevation: 0.4 },
+  { ammo: 'cluster', elevation: 0.6 },
+])('the path shown for $ammo is the one it flies', ({ ammo, elevation, house }) => {
+  const { aim, fire, step, blasts, combat, structures, marks } = sightedTank(ammo, elevation);
+  if (house) buildHouse(structures, { x: 0, y: 5, z: house });
+  aim.updateAimPreview();
+  const { hit, opening, opened, samples } = aim.aimPreview as ArcPreview;
+  expect(samples.length).toBeGreaterThan(5);
+  expect(marks.aimRing.visible).toBe(!opened);
+  fire(ammo, new Vector3(0, 5, 100), { elevation });
+  step(6);
+  const [opens] = combat.projectiles.clusterOpenings;
+  const seen = opens?.position ?? blasts[0]?.at.toArray() ?? [];
+  expect(new Vector3(...seen).distanceTo(new Vector3(...(opening ?? hit ?? [])))).toBeLessThan(1);
+});
+
+test('the ring tells distance and spread; without an impact there is neither', () => {
+  const elevation = ballisticElevation(100, -3.25, roundSpec('ap').velocity) as number;
+  const { aim, marks, view, laser, player, page } = sightedTank('ap', elevation);
+  player.settle = 0.5;
+  aim.updateAimPreview();
+  expect(aim.prediction?.distance).toBeGreaterThan(95);
+  expect(aim.prediction?.spread).toBe(1.1);
+  aim.updateCrosshair();
+  const top = Number.parseFloat(page.styles.get('cross top') ?? '');
+  expect(page.styles.get('cross left')).toBe('50.00%');
+  expect(top).toBeGreaterThan(20);
+  expect(top).toBeLessThan(60);
+
+  laser.phase = 'charging';
+  aim.updateAimPreview();
+  expect([marks.aimArc.visible, marks.aimRing.visible, aim.aimRange]).toEqual([false, false, 0]);
+  laser.phase = 'idle';
+  view.showArc = false;
+  aim.updateAimPreview();
+  expect(marks.aimArc.visible).toBe(false);
+  expect(aim.aimPreview).toBeDefined();
+});
