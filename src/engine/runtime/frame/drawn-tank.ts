@@ -42,5 +42,7 @@ export class DrawnTank {
     const { g } = this.player.t;
     g.position.copy(this.truePosition);
     g.quaternion.copy(this.trueQuaternion);
+    // Hidden before its own gunsight it is still there for the shells of others.
+    g.visible = true;
   }
 }

@@ -21,6 +21,8 @@ export interface SurfaceViewParts {
   run: RunFlags;
   player: PlayerRecord;
   tank: DrawnTank;
+  /** Shows the rounds in flight as of so many seconds before the last step. */
+  rounds: { poseModels(lag: number): void };
   chase: ChaseCamera;
   shell: ShellCamera;
   sky: SkyFollow;
@@ -47,6 +49,7 @@ export class SurfaceView {
     const { stage, view, run, tank, replay, aimPreview, crosshair, culling, water } = this.parts;
     if (view.aimDirty && run.started && !run.paused && !replay.active) aimPreview.updateAimPreview();
     tank.pose(lag);
+    this.parts.rounds.poseModels(lag);
     this.placeCamera(dt, lag);
     crosshair.updateCrosshair();
     this.focus(dt, time);

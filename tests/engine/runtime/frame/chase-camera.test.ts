@@ -39,9 +39,14 @@ test('the camera has weight, jumps only after a change of place, and looks where
 
   player.ty = Math.PI / 2;
   view.optics = true;
+  let isDrawn = true;
+  game.renderer.render = () => {
+    isDrawn = player.t.g.visible;
+  };
   for (let index = 0; index < 120; index++) game.host.frame();
   const gaze = stage.camera.getWorldDirection(new Vector3());
   expect(gaze.x).toBeGreaterThan(0.98);
-  expect(player.t.g.visible).toBe(false);
+  expect(isDrawn).toBe(false);
+  expect(player.t.g.visible).toBe(true);
   expect(stage.camera.fov).toBeCloseTo(30);
 });
