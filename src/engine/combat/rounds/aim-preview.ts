@@ -1,4 +1,4 @@
-import { type Object3D, Vector3 } from 'three';
+import { Vector3 } from 'three';
 import { ballisticStep, GRAVITY } from '../../../math/ballistics';
 import { clamp } from '../../../math/scalars';
 import { type Triple, toTriple } from '../../../math/vectors';
@@ -10,7 +10,7 @@ import type { HeightAt } from '../../contracts/ground-queries';
 import type { ShotLaunch } from '../../contracts/sub-world';
 import { type AimMarks, ARC_POINTS } from './aim-marks';
 import { clusterBomblets, clusterShouldOpen } from './cluster';
-import type { AimedWorlds, Crosshair } from './crosshair';
+import type { AimedWorlds } from './crosshair';
 import { PassedTargets } from './passed-targets';
 import type { FlyingRounds } from './rounds-context';
 import type { TestedShot } from './shot-contact';
@@ -43,7 +43,6 @@ export interface AimPreviewContext {
   terrain: Pick<FlatTerrain, 'half' | 'halfZ'>;
   rounds: Pick<FlyingRounds, 'surfaceShotContact'>;
   marks: AimMarks;
-  crosshair: Crosshair;
   view: ViewState;
   layers: AimedWorlds;
   /** The normal shot as it would leave the gun now. */
@@ -89,23 +88,6 @@ export class AimPreview {
 
   constructor(private readonly ctx: AimPreviewContext) {}
 
-  get aimArc(): Object3D {
-    return this.ctx.marks.aimArc;
-  }
-
-  get aimRing(): Object3D {
-    return this.ctx.marks.aimRing;
-  }
-
-  /** Whole metres to the predicted impact; 0 when there is none. */
-  get aimRange(): number {
-    return this.prediction?.distance ?? 0;
-  }
-
-  updateCrosshair(): void {
-    this.ctx.crosshair.updateCrosshair();
-  }
-
   updateAimPreview(): void {
     const { view, layers, battle, laserIsCharging } = this.ctx;
     view.aimDirty = false;
@@ -122,7 +104,7 @@ export class AimPreview {
   }
 
   /** Without a path there is no range either. */
-  private hide(): void {
+  hide(): void {
     this.ctx.marks.hide();
     this.prediction = undefined;
   }

@@ -84,6 +84,7 @@ export function composeFrame(game: FlatGame): void {
     run,
     player,
     tank: new DrawnTank(player, chassis),
+    rounds: game.combat.projectiles,
     chase: new ChaseCamera({ camera, frame, player, view, run, physics, ground: terrain, random: game.random }),
     shell: new ShellCamera({
       camera,

@@ -29,14 +29,13 @@ function sightedTank(ammo: AmmoId, elevation: number) {
     terrain,
     rounds: combat.projectiles,
     marks,
-    crosshair,
     view,
     layers: {},
     launch,
     aimSpread: () => 0.0015,
     laserIsCharging: () => laser.phase === 'charging',
   });
-  return { ...range, aim, marks, laser, elevation };
+  return { ...range, aim, crosshair, marks, laser, elevation };
 }
 
 test.each<{ ammo: AmmoId; elevation: number; house?: number }>([
@@ -61,12 +60,12 @@ test.each<{ ammo: AmmoId; elevation: number; house?: number }>([
 
 test('the ring tells distance and spread; without an impact there is neither', () => {
   const elevation = ballisticElevation(100, -3.25, roundSpec('ap').velocity) as number;
-  const { aim, marks, view, laser, player, page } = sightedTank('ap', elevation);
+  const { aim, crosshair, marks, view, laser, player, page } = sightedTank('ap', elevation);
   player.settle = 0.5;
   aim.updateAimPreview();
   expect(aim.prediction?.distance).toBeGreaterThan(95);
   expect(aim.prediction?.spread).toBe(1.1);
-  aim.updateCrosshair();
+  crosshair.updateCrosshair();
   const top = Number.parseFloat(page.styles.get('cross top') ?? '');
   expect(page.styles.get('cross left')).toBe('50.00%');
   expect(top).toBeGreaterThan(20);
@@ -74,7 +73,7 @@ test('the ring tells distance and spread; without an impact there is neither', (
 
   laser.phase = 'charging';
   aim.updateAimPreview();
-  expect([marks.aimArc.visible, marks.aimRing.visible, aim.aimRange]).toEqual([false, false, 0]);
+  expect([marks.aimArc.visible, marks.aimRing.visible, aim.prediction]).toEqual([false, false, undefined]);
   laser.phase = 'idle';
   view.showArc = false;
   aim.updateAimPreview();
