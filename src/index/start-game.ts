@@ -83,6 +83,7 @@ function bindControls(game: KorvantGame, { shell, navigation, garage, dialogs }:
 
 /** Turns the loading menu into the game's. */
 function showReady(game: KorvantGame, { config }: PageShell): void {
+  document.body.classList.add('map-shown');
   const { seed, loadout, worldSize, worldDepth } = game.state();
   pageElement('map-seed').value = String(seed);
   pageElement('status').textContent = game.touchMode
