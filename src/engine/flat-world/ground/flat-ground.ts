@@ -14,6 +14,7 @@ import { LandShape } from './land-shape';
 import { buildRailRoute, type RailRoute } from './rail-route';
 import { RAIL_X, StraightRail } from './straight-rail';
 import { type GroundFace, surfaceConditions } from './surface-conditions';
+import type { TileGrid } from './tile-cutter';
 import { WaterFeatures } from './water-features';
 
 /** m */
@@ -104,6 +105,21 @@ export class FlatGround implements FlatTerrain {
 
   get terrainGeometry(): BufferGeometry {
     return this.faces.geometry;
+  }
+
+  /** What the terrain tiles are cut from. */
+  tileGrid(): TileGrid {
+    const { half, halfZ, segments, depthSegments, cell, terrainGeometry } = this;
+    return {
+      half,
+      halfZ,
+      segments,
+      depthSegments,
+      cell,
+      height: (x, z) => this.terrainHeight(x, z),
+      source: terrainGeometry,
+      isRoad: (face) => this.roadFaces.has(face),
+    };
   }
 
   /** The land with its river and, on the classic map, the rails' embankment. */

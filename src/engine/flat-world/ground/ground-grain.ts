@@ -1,4 +1,5 @@
 import type { MeshLambertMaterial, Texture } from 'three';
+import { ROAD_COLOUR } from './ground-materials';
 
 /** The grain repeats every 11.76 m, out of step with the 5 m cells. */
 const REPEATS_PER_METRE = 0.085;
@@ -12,6 +13,8 @@ export function applyGroundGrain<M extends MeshLambertMaterial>(material: M, tex
         '#include <common>',
         `#include <common>
 attribute float groundRoughness;
+attribute float roadShare;
+varying float vRoadShare;
 varying float vGroundRoughness;
 varying vec2 vGrainPlace;`,
       )
@@ -19,6 +22,7 @@ varying vec2 vGrainPlace;`,
         '#include <project_vertex>',
         `#include <project_vertex>
 vGroundRoughness = groundRoughness;
+vRoadShare = roadShare;
 vGrainPlace = (modelMatrix * vec4(transformed, 1.0)).xz * ${REPEATS_PER_METRE};`,
       );
     shader.fragmentShader = shader.fragmentShader
@@ -26,13 +30,19 @@ vGrainPlace = (modelMatrix * vec4(transformed, 1.0)).xz * ${REPEATS_PER_METRE};`
         '#include <common>',
         `#include <common>
 uniform sampler2D groundGrain;
+varying float vRoadShare;
 varying float vGroundRoughness;
 varying vec2 vGrainPlace;`,
       )
       .replace(
         '#include <color_fragment>',
         `#include <color_fragment>
-diffuseColor.rgb *= 1.0 + vGroundRoughness * (texture2D(groundGrain, vGrainPlace).r - 0.5);`,
+float grainLight = texture2D(groundGrain, vGrainPlace).r - 0.5;
+if (vRoadShare > 0.0) {
+  float ragged = texture2D(groundGrain, vGrainPlace * 0.37).r - 0.5;
+  diffuseColor.rgb = mix(diffuseColor.rgb, vec3(${ROAD_COLOUR.join()}), smoothstep(0.4, 0.56, vRoadShare + 0.3 * ragged));
+}
+diffuseColor.rgb *= 1.0 + vGroundRoughness * grainLight;`,
       );
   };
   material.customProgramCacheKey = () => 'world-ground-grain-v2';

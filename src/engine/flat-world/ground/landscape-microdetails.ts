@@ -1,5 +1,6 @@
 import {
   Color,
+  type InstancedBufferAttribute,
   InstancedMesh,
   LinearSRGBColorSpace,
   Matrix4,
@@ -95,16 +96,19 @@ export class LandscapeMicrodetails {
       if (count === BUDGET[quality]) break;
     }
     this.visible = this.mesh.count = count;
-    this.mesh.instanceMatrix.needsUpdate = true;
-    if (this.mesh.instanceColor) this.mesh.instanceColor.needsUpdate = true;
+    sendFirst(this.mesh.instanceMatrix, count);
+    if (this.mesh.instanceColor) sendFirst(this.mesh.instanceColor, count);
   }
 
   /** The ground within the disc was torn up: what grew and lay there is gone. */
   changed(x: number, z: number, radius: number): void {
+    let isNew = false;
     for (const patch of this.records) {
-      if ((patch.x - x) ** 2 + (patch.z - z) ** 2 < radius * radius) patch.damaged = true;
+      if (patch.damaged || (patch.x - x) ** 2 + (patch.z - z) ** 2 >= radius * radius) continue;
+      patch.damaged = true;
+      isNew = true;
     }
-    if (this.lastPosition && this.lastQuality !== undefined) this.update(this.lastPosition, this.lastQuality);
+    if (isNew && this.lastPosition && this.lastQuality !== undefined) this.update(this.lastPosition, this.lastQuality);
   }
 
   state(): {
@@ -124,6 +128,13 @@ export class LandscapeMicrodetails {
       climates: [...new Set(this.records.map((patch) => patch.biome))],
     };
   }
+}
+
+/** The mesh has room for the whole map, but only the shown pieces go to the graphics card. */
+function sendFirst(attribute: InstancedBufferAttribute, count: number): void {
+  attribute.clearUpdateRanges();
+  attribute.addUpdateRange(0, count * attribute.itemSize);
+  attribute.needsUpdate = true;
 }
 
 /** A tetrahedron that stands on one face, sunk a little into the ground. */

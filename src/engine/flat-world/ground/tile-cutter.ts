@@ -1,5 +1,6 @@
 import { BufferAttribute, BufferGeometry, Sphere, type Vector3 } from 'three';
 import { clamp } from '../../../math/scalars';
+import type { Triple } from '../../../math/vectors';
 import type { HeightAt } from '../../contracts/ground-queries';
 
 /** The grid that tiles are cut from. */
@@ -14,6 +15,8 @@ export interface TileGrid {
   height: HeightAt;
   /** Two triangles per cell, row by row, each with its own three vertices; their colours and grains are taken over. */
   source: BufferGeometry;
+  /** Near the camera roads are drawn with an edge of their own, not with the teeth of single faces. */
+  isRoad?(face: number): boolean;
 }
 
 /** The cells of one tile: first column and row, and one past the last. */
@@ -26,6 +29,16 @@ export interface TileCells {
   /** Half sizes, m. */
   readonly extent: Vector3;
 }
+
+/** The six faces round a grid point: column and row of the cell, its triangle, and which corner of it the point is. */
+const ROUND_POINT = [
+  [0, 0, 0, 0],
+  [0, 0, 1, 0],
+  [-1, -1, 0, 2],
+  [-1, -1, 1, 1],
+  [0, -1, 0, 1],
+  [-1, 0, 1, 2],
+] as const;
 
 /** The grain of ground that names none. */
 const PLAIN_GRAIN = 0.14;
@@ -41,6 +54,9 @@ export class TileCutter {
   private readonly normals: Float32Array;
   private readonly colours: Float32Array;
   private readonly grains: Float32Array;
+  private readonly roadShares: Float32Array;
+  /** The ground beside a road. */
+  private readonly verge: Triple = [0, 0, 0];
   private triangles = 0;
   /** The heights of the tile at hand, row by row: each is used by up to six triangles. */
   private readonly heights: Float64Array;
@@ -58,6 +74,7 @@ export class TileCutter {
     this.normals = new Float32Array(vertices * 3);
     this.colours = new Float32Array(vertices * 3);
     this.grains = new Float32Array(vertices);
+    this.roadShares = new Float32Array(vertices);
     this.heights = new Float64Array((tileCells + 1) ** 2);
   }
 
@@ -69,6 +86,7 @@ export class TileCutter {
     geometry.setAttribute('normal', new BufferAttribute(this.normals.slice(0, vertices * 3), 3));
     geometry.setAttribute('color', new BufferAttribute(this.colours.slice(0, vertices * 3), 3));
     geometry.setAttribute('groundRoughness', new BufferAttribute(this.grains.slice(0, vertices), 1));
+    geometry.setAttribute('roadShare', new BufferAttribute(this.roadShares.slice(0, vertices), 1));
     geometry.boundingSphere = new Sphere(tile.centre.clone(), tile.extent.length());
     return geometry;
   }
@@ -80,6 +98,7 @@ export class TileCutter {
     this.overwrite(geometry, 'normal', this.normals);
     this.overwrite(geometry, 'color', this.colours);
     this.overwrite(geometry, 'groundRoughness', this.grains);
+    this.overwrite(geometry, 'roadShare', this.roadShares);
     geometry.boundingSphere?.set(tile.centre, tile.extent.length());
   }
 
@@ -107,6 +126,48 @@ export class TileCutter {
         this.triangle(west, north, east, south, east, north);
       }
     }
+    this.roadShares.fill(0);
+    if (level === 1 && this.grid.isRoad) this.softenRoads(tile, this.grid.isRoad);
+  }
+
+  /** Tells every point how much road lies round it, and paints road faces like the open ground beside them. */
+  private softenRoads({ i, j, i1, j1 }: TileCells, isRoad: (face: number) => boolean): void {
+    const { segments, depthSegments } = this.grid;
+    // At the map's edge the outer faces are missing: no road leads there.
+    for (let row = Math.max(1, j); row <= Math.min(j1, depthSegments - 1); row++) {
+      for (let column = Math.max(1, i); column <= Math.min(i1, segments - 1); column++) {
+        const roads = this.lookRound(column, row, isRoad);
+        if (roads === 0) continue;
+        for (const [right, down, triangle, corner] of ROUND_POINT) {
+          const west = column + right;
+          const north = row + down;
+          if (west < i || west >= i1 || north < j || north >= j1) continue;
+          const vertex = 3 * (2 * ((north - j) * (i1 - i) + west - i) + triangle) + corner;
+          this.roadShares[vertex] = roads / 6;
+          if (roads < 6 && isRoad(2 * (north * segments + west) + triangle)) this.colours.set(this.verge, vertex * 3);
+        }
+      }
+    }
+  }
+
+  /** Counts the roads among the six faces round a point and takes the mean colour of the others. */
+  private lookRound(column: number, row: number, isRoad: (face: number) => boolean): number {
+    const { verge, paint } = this;
+    let roads = 0;
+    verge.fill(0);
+    for (const [right, down, triangle] of ROUND_POINT) {
+      const face = 2 * ((row + down) * this.grid.segments + column + right) + triangle;
+      if (isRoad(face)) {
+        roads++;
+        continue;
+      }
+      verge[0] += paint[face * 9] as number;
+      verge[1] += paint[face * 9 + 1] as number;
+      verge[2] += paint[face * 9 + 2] as number;
+    }
+    for (let channel = 0; channel < 3; channel++)
+      (verge as number[])[channel] = (verge[channel] as number) / (6 - roads);
+    return roads;
   }
 
   private readHeights({ i, j, i1, j1 }: TileCells): void {
