@@ -1,3 +1,4 @@
+import type { Vector3 } from 'three';
 import { combatState } from '../../combat/damage/tank-combat';
 import { AimMarks } from '../../combat/rounds/aim-marks';
 import { createSurfaceCombat } from '../../combat/surface-combat';
@@ -8,6 +9,7 @@ import { SurfaceEffects } from '../effects/surface-effects';
 import { BattleFeed } from '../state/battle-feed';
 import { createPlayer } from '../state/player-record';
 import { Settings } from '../state/settings-record';
+import { StructureContexts } from '../state/structure-contexts';
 import { SurfaceRegistry } from '../state/surface-registry';
 import type { FlatGame } from './flat-game';
 
@@ -75,4 +77,21 @@ export function composeBattle(game: FlatGame): void {
   battle.player = game.player;
   scene.add(rig.g);
   game.aimMarks = new AimMarks(scene);
+}
+
+/** How everything that will stand, drive and fly on the map reaches it. */
+export function composeContexts(game: FlatGame): void {
+  const { host, session, battle, terrain, kit, combat } = game;
+  game.contexts = new StructureContexts({
+    battle,
+    terrain,
+    forms: host.forms,
+    meshKit: kit.meshKit,
+    profile: session.contentProfile,
+    lineOfSight: (from, to) => game.lineOfSight(from, to),
+    fireDamage: combat.fireDamage,
+    trafficMayShoot: () => session.mode === 'contracts' || game.waves.wave >= 2,
+    trainNear: (point, distance) =>
+      game.arcade.train?.cars.some((car) => car.alive && car.pos.distanceTo(point as Vector3) < distance) === true,
+  });
 }

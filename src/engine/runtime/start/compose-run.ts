@@ -1,4 +1,5 @@
 import { findTankStart } from '../../flat-world/sites/safe-tank-start';
+import { MischiefMenu } from '../missions/mischief-menu';
 import { MissionWatch } from '../missions/mission-watch';
 import { Operations } from '../missions/operations';
 import { FlatReplay } from '../replay/flat-replay';
@@ -127,6 +128,19 @@ export function composeMissions(game: FlatGame): void {
       dish: () => places.site('bigdish'),
       boss: () => game.apocalypse?.current?.boss,
     },
+  });
+}
+
+export function composeMischief(game: FlatGame): void {
+  const { host, session, layers, places, arcade, feed } = game;
+  new MischiefMenu({
+    page: host.page,
+    mode: session.mode,
+    layers,
+    places,
+    arcade,
+    feed,
+    callBomber: () => game.callBomber(),
   });
 }
 

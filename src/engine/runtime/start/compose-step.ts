@@ -47,7 +47,7 @@ export function composeStep(game: FlatGame): void {
     landmarks: game.places.landmarks,
     arcade,
     rounds: combat.projectiles.projectiles,
-    launchSite: () => undefined,
+    launchSite: () => game.operations?.launchSite(),
     operation: () => game.operations?.runner.item.id,
     recorder: game.replay,
   });

@@ -160,6 +160,8 @@ export interface FlatGame {
   transferLaserState(from: LaserControl | undefined, to: LaserControl): LaserControl;
   spawnEnemy(x: number, z: number, tier: EnemyTierIndex): void;
   callBomber(): void;
+  /** Nothing hides the one point from the other. */
+  lineOfSight(from: Vector3, to: Vector3): boolean;
   dropSupplyCrate(): void;
 
   /** What this map or mode may lack. */

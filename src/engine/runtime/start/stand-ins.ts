@@ -48,6 +48,7 @@ export function composeStandIns(game: FlatGame): void {
   game.transferLaserState = (_from, to) => to;
   game.spawnEnemy = () => {};
   game.callBomber = () => {};
+  game.lineOfSight = (from, to) => game.terrain.segmentAboveGround(from, to);
   game.dropSupplyCrate = () => {};
   game.travel = {} as FlatGame['travel'];
 }

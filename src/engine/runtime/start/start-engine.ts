@@ -5,11 +5,12 @@ import { GameHud } from '../hud/game-hud';
 import { Minimap } from '../hud/minimap';
 import { readGameState } from '../state/game-state';
 import { recordLine } from '../state/record-line';
-import { composeBattle, composeFeedback } from './compose-battle';
+import { composeBattle, composeContexts, composeFeedback } from './compose-battle';
 import { composeControl } from './compose-control';
 import { composeDrawnGround, composeFrame } from './compose-frame';
+import { composeGate } from './compose-gate';
 import { composeGround } from './compose-ground';
-import { composeMissions, composePlacement, composeReplay, composeRun } from './compose-run';
+import { composeMischief, composeMissions, composePlacement, composeReplay, composeRun } from './compose-run';
 import { composeSession } from './compose-session';
 import { composeStage } from './compose-stage';
 import { composeStep } from './compose-step';
@@ -29,15 +30,18 @@ export function startGame(host: EngineHost): FlatGame {
   composeFeedback(game);
   composeRun(game);
   composeBattle(game);
+  composeContexts(game);
   composePlacement(game);
   game.player.pos.set(0, game.terrain.terrainHeight(0, 0), 0);
   game.placement.homeSpawn.copy(game.player.pos);
+  composeGate(game);
   composeDrawnGround(game);
   game.physics.createTank(game.player.pos, game.loadout.spec);
   game.arcade = quietSetPieces();
   composeControl(game);
   composeMissions(game);
   composeReplay(game);
+  composeMischief(game);
   game.physics.regions.enable([game.player.pos], { radius: game.session.touchMode ? 115 : 165 });
   game.placement.placeTankAtSpawn(
     { x: game.player.pos.x, z: game.player.pos.z + 60 },
