@@ -138,7 +138,7 @@ function layDeck(
   );
   const deck = addConvexPart(ship, DARK, piece, { tag: 'deck', hp: 55, supports });
   const mesh = ship.parts.get(deck)?.m;
-  const x = -0.42 * piece.size[0];
+  const x = 0.42 * side * piece.size[0];
   if (mesh) addDetailStrut(mesh, RAIL, [x, 0.9, -2.8], [x, 0.9, 2.8], 0.09);
   const middle = (aft + fore) / 2;
   for (const k of [-2.8, 2.8]) {
