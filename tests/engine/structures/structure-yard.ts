@@ -1,4 +1,5 @@
 import { Scene, Vector3 } from 'three';
+import { ChainImpacts } from '../../../src/engine/combat/blasts/chain-impacts';
 import { DebrisPool } from '../../../src/engine/combat/debris/debris-pool';
 import { DebrisRelease } from '../../../src/engine/combat/debris/detach-debris';
 import { TerrainPhysics } from '../../../src/engine/combat/physics/terrain-physics';
@@ -11,10 +12,11 @@ const CELLS = 80;
 const CELL = 5;
 
 /** Level ground, 400 m wide, on which structures stand, break and burn; it writes down what they ask of the world. */
-export function structureYard() {
+export function structureYard({ ground = 0 } = {}) {
   const scene = new Scene();
-  const physics = new TerrainPhysics(new Float32Array((CELLS + 1) ** 2), CELLS, (CELLS * CELL) / 2, CELL);
-  const pool = new DebrisPool({ scene, physics });
+  const physics = new TerrainPhysics(new Float32Array((CELLS + 1) ** 2).fill(ground), CELLS, (CELLS * CELL) / 2, CELL);
+  const chains = new ChainImpacts(physics, { impact: (record) => record.target.gameEntity?.impact?.(record) ?? false });
+  const pool = new DebrisPool({ scene, physics, watch: (body, chain) => chains.watch(body, chain) });
   const random = new GameplayRandom(1);
   const { detachDebris } = new DebrisRelease({ scene, pool, random, cloneTankPaint: (paint) => paint });
   const entities: GameEntity[] = [];
@@ -26,7 +28,7 @@ export function structureYard() {
   const context: StructureContext = {
     scene,
     physics,
-    height: () => 0,
+    height: () => ground,
     register: (entity) => void entities.push(entity),
     detach: detachDebris,
     reward: (points, text) => void rewards.push([points, text]),
@@ -49,7 +51,7 @@ export function structureYard() {
   const frontier: FrontierContext = {
     ...context,
     player: () => player,
-    ground: () => 0,
+    ground: () => ground,
     hostile: () => true,
     sight: () => true,
     shoot: (from, to, damage) => void shots.push({ from: from.clone(), to: to.clone(), damage }),
@@ -61,6 +63,7 @@ export function structureYard() {
   const step = (seconds: number): void => {
     for (let count = Math.round(seconds / STEP); count > 0; count--) {
       physics.step(STEP);
+      chains.update(STEP);
       for (const entity of entities) if (entity.alive || entity.burnTime) entity.update?.(STEP);
       pool.update(STEP);
     }

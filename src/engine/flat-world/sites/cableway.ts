@@ -1,0 +1,159 @@
+import { Body, PointToPointConstraint, Vec3 } from 'cannon-es';
+import { BufferGeometry, Line, LineBasicMaterial, QuadraticBezierCurve3, Vector3 } from 'three';
+import { clamp } from '../../../math/scalars';
+import type { Triple } from '../../../math/vectors';
+import type { FlatPose, StructureContext } from '../../contracts/structure-context';
+import { DestructibleStructure } from '../../structures/model/destructible-structure';
+import { followBody, looseBody } from '../../structures/model/loose-structure';
+import { STRUCTURE_GEOMETRIES } from '../../structures/model/structure-geometry';
+
+export interface CableStation extends DestructibleStructure {
+  /** Part ids; the cable falls with the last of them. */
+  poles: number[];
+}
+
+export interface CableCabin extends DestructibleStructure {
+  core: number;
+}
+
+export interface CablewaySnapshot {
+  broken: boolean;
+  travel: number;
+  length: number;
+  /** Of the cabin. */
+  position: Triple;
+  velocity: Triple;
+  mass: number;
+}
+
+const HEIGHT = 9; // m: the cable's ends above their sites
+const SAG = 2;
+const HANGER = 4; // from the cabin's floor to the cable
+const CABIN_MASS = 1500; // kg
+const STRENGTH = 80_000; // N
+const SPEED = 3; // m/s
+const DRAWN_POINTS = 41;
+/** The hanging cabin's own collision group: it docks inside its stations. */
+const HANGING = 64;
+
+const target = new Vector3();
+
+/** A cabin that shuttles between two stations, hung on a point that runs along the cable. */
+export class Cableway {
+  readonly lower: Vector3;
+  readonly upper: Vector3;
+  /** Place of the cabin along the cable, 0 at the lower end. */
+  travel = 0;
+  dir = 1;
+  broken = false;
+  speed = SPEED;
+  readonly supports: CableStation[];
+  readonly path: QuadraticBezierCurve3;
+  readonly length: number;
+  readonly line: Line;
+  readonly cabin: CableCabin;
+  readonly carrier: Body;
+  readonly joint: PointToPointConstraint;
+
+  constructor(
+    private readonly ctx: StructureContext,
+    lowerSite: FlatPose,
+    upperSite: FlatPose,
+  ) {
+    const { physics, scene } = ctx;
+    this.lower = new Vector3(lowerSite.x, lowerSite.y + HEIGHT, lowerSite.z);
+    this.upper = new Vector3(upperSite.x, upperSite.y + HEIGHT, upperSite.z);
+    const middle = this.lower.clone().lerp(this.upper, 0.5);
+    middle.y -= SAG;
+    this.path = new QuadraticBezierCurve3(this.lower, middle, this.upper);
+    this.length = this.lower.distanceTo(this.upper);
+    this.supports = [buildStation(ctx, lowerSite), buildStation(ctx, upperSite)];
+    this.line = new Line(
+      new BufferGeometry().setFromPoints(this.path.getPoints(DRAWN_POINTS - 1)),
+      new LineBasicMaterial({ color: 0x344e54 }),
+    );
+    scene.add(this.line);
+
+    this.cabin = buildCabin(ctx, { x: lowerSite.x, y: this.lower.y - HANGER, z: lowerSite.z });
+    looseBody(this.cabin, CABIN_MASS);
+    this.cabin.body.linearDamping = 0.12;
+    this.cabin.body.angularDamping = 0.3;
+    this.cabin.body.collisionFilterGroup = HANGING;
+    for (const { body } of this.supports) body.collisionFilterMask = ~HANGING;
+    const { x, y, z } = this.lower;
+    this.carrier = new Body({ mass: 0, type: Body.KINEMATIC, position: new Vec3(x, y, z) });
+    physics.world.addBody(this.carrier);
+    const hook = new Vec3(0, HANGER, 0);
+    this.joint = new PointToPointConstraint(this.cabin.body, hook, this.carrier, new Vec3(), STRENGTH);
+    physics.world.addConstraint(this.joint);
+  }
+
+  /** Before the physics step. */
+  update(dt: number): boolean {
+    if (!this.broken && this.isCut()) this.drop();
+    if (!this.broken) this.pull(dt);
+    if (this.cabin.alive) followBody(this.cabin);
+    return true;
+  }
+
+  snapshot(): CablewaySnapshot {
+    const { broken, travel, length, cabin } = this;
+    const { position, velocity, mass } = cabin.body;
+    return { broken, travel, length, position: position.toArray(), velocity: velocity.toArray(), mass };
+  }
+
+  private isCut(): boolean {
+    const { cabin, supports } = this;
+    return !cabin.parts.has(cabin.core) || supports.some(({ poles, parts }) => !poles.some((id) => parts.has(id)));
+  }
+
+  private drop(): void {
+    const { ctx, joint, carrier, line, cabin } = this;
+    this.broken = true;
+    ctx.physics.world.removeConstraint(joint);
+    ctx.physics.remove(carrier);
+    line.visible = false;
+    cabin.body.collisionFilterGroup = 1;
+    cabin.body.wakeUp();
+    ctx.message('ФУНИКУЛЁР: КАБИНА СВОБОДНА');
+  }
+
+  private pull(dt: number): void {
+    this.travel += (this.dir * this.speed * dt) / this.length;
+    if (this.travel >= 1 || this.travel <= 0) {
+      this.travel = clamp(this.travel, 0, 1);
+      this.dir = -this.dir;
+    }
+    this.path.getPoint(this.travel, target);
+    const { position, velocity } = this.carrier;
+    const step = Math.max(dt, 0.001);
+    velocity.set((target.x - position.x) / step, (target.y - position.y) / step, (target.z - position.z) / step);
+  }
+}
+
+function buildStation(ctx: StructureContext, { x, y, z, yaw }: FlatPose): CableStation {
+  const options = { x, y, z, yaw, kind: 'cable-station', name: 'КАНАТНАЯ ДОРОГА ОБОРВАНА', reward: 250 };
+  const station = new DestructibleStructure(ctx, options);
+  const poles = [-3, 3].map((at) => station.part(0x577b7b, [0.65, 9, 0.65], [at, 4.5, 0], { tag: 'support', hp: 48 }));
+  station.part(0xc9b883, [8, 0.8, 4], [0, HEIGHT, 0], { tag: 'crossbar', hp: 40, supports: poles });
+  station.part(0x6e9390, [2, 1, 2], [0, 9.2, 0], {
+    geometry: STRUCTURE_GEOMETRIES.cylinder,
+    tag: 'pulley',
+    hp: 30,
+    supports: poles,
+  });
+  return Object.assign(station.batch(), { poles });
+}
+
+function buildCabin(ctx: StructureContext, pose: FlatPose): CableCabin {
+  const cabin = new DestructibleStructure(ctx, { ...pose, kind: 'gondola', name: 'КАБИНА НА ЗЕМЛЕ', reward: 300 });
+  const core = cabin.part(0xd89a46, [3.5, 1.4, 4], [0, 0, 0], { tag: 'cabin', hp: 70 });
+  const supports = [core];
+  for (const side of [-1, 1]) {
+    cabin.part(0x82c4cc, [0.15, 1.8, 3.8], [1.7 * side, 1.6, 0], { tag: 'window', hp: 25, supports });
+    cabin.part(0x4f6f6c, [0.18, 2.8, 0.18], [1.6 * side, 1.4, 1.8], { tag: 'frame', hp: 25, supports });
+  }
+  cabin.part(0x486e6f, [3.6, 0.25, 4.1], [0, 2.8, 0], { tag: 'roof', hp: 40, supports });
+  cabin.beam(0x4c696b, [0, 2.9, 0], [0, HANGER, 0], 0.25, { tag: 'hanger', hp: 30, supports });
+  return Object.assign(cabin.batch(), { core });
+}

@@ -1,0 +1,163 @@
+import { Vec3 } from 'cannon-es';
+import { Vector3 } from 'three';
+import { GRAVITY } from '../../../math/ballistics';
+import { clamp } from '../../../math/scalars';
+import { pointVelocity } from '../../combat/physics/point-velocity';
+import type { FlatPose, LandmarkContext } from '../../contracts/structure-context';
+import { buildShipParts, type ShipCompartment } from '../../structures/frontier/ship-parts';
+import { DestructibleStructure, type StructureSnapshot } from '../../structures/model/destructible-structure';
+import { followBody, looseBody } from '../../structures/model/loose-structure';
+
+export type ShipType = 'icebreaker' | 'cruiser';
+
+export interface ShipSnapshot extends StructureSnapshot {
+  floating: boolean;
+  sinking: boolean;
+  /** Hull sections that are left. */
+  hulls: number;
+  compartments: { z: number; holes: number; flood: number }[];
+}
+
+const MASS = 350_000; // kg
+const REACH = 240; // m: nearer to the player the ship floats, and a cruiser fires
+/** Flooding per second: for each hole, and without a keel. */
+const LEAK = 0.22;
+const TORN = 2;
+/** This many compartments lost, and the ship goes down. */
+const FATAL = 4;
+const FLOODED = 0.85;
+const SINKING_LIFT = 0.08;
+const DAMPING = 1.7; // per second
+const RELOAD = 3.2; // s
+const DAMAGE = 15;
+/** Where the water carries the ship, in its own frame: [x, z] in m. */
+const FLOATS = [
+  [-4.5, -17],
+  [-4.5, 17],
+  [4.5, -17],
+  [4.5, 17],
+] as const;
+/** A float feels the compartments this near, m. */
+const FLOAT_REACH = 12;
+
+const place = new Vector3();
+const speed = new Vector3();
+const offset = new Vec3();
+const force = new Vec3();
+
+/** Lies at its berth until somebody comes near; floods compartment by compartment, and sinks. */
+export class ClimateShip extends DestructibleStructure {
+  static override readonly className = 'ClimateShip';
+  declare readonly ctx: LandmarkContext;
+
+  shipType: ShipType;
+  floating = false;
+  sinking = false;
+  /** Seconds until the cruiser may fire. */
+  cool = 3;
+  hulls: number[];
+  compartments: ShipCompartment[];
+  decks: number[];
+  guns: number[];
+
+  constructor(ctx: LandmarkContext, { x, z, yaw }: FlatPose, type: ShipType) {
+    const name = type === 'icebreaker' ? 'ЛЕДОКОЛУ ОТПУСК' : 'КРЕЙСЕР РАЗОБРАН';
+    super(ctx, { x, y: 0, z, yaw, kind: type, name, reward: 1200 });
+    this.shipType = type;
+    const { hulls, compartments, decks, guns = [] } = buildShipParts(this, type === 'icebreaker');
+    this.hulls = hulls;
+    this.compartments = compartments;
+    this.decks = decks;
+    this.guns = guns;
+    this.landmark = true;
+    this.batch();
+  }
+
+  /** The ship comes off its berth, once. */
+  dynamic(): void {
+    if (this.floating) return;
+    this.floating = true;
+    looseBody(this, MASS);
+    this.body.linearDamping = 0.25;
+    this.body.angularDamping = 0.5;
+  }
+
+  override update(dt: number): boolean {
+    if (!this.alive) return false;
+    const { ctx } = this;
+    this.takeWater(dt);
+    if (!this.floating && (this.sinking || ctx.player().distanceTo(this.pos) < REACH)) this.dynamic();
+    if (this.floating) {
+      if (!ctx.surface) this.float();
+      followBody(this);
+    }
+    this.cool -= dt;
+    if (this.shipType === 'cruiser' && !this.sinking) this.fight();
+    return true;
+  }
+
+  override snapshot(): ShipSnapshot {
+    const compartments = this.compartments.map((compartment) => {
+      const { z, flood } = compartment;
+      return { z, holes: this.holesIn(compartment), flood };
+    });
+    const hulls = this.hulls.filter((id) => this.parts.has(id)).length;
+    return { ...super.snapshot(), floating: this.floating, sinking: this.sinking, hulls, compartments };
+  }
+
+  private holesIn({ skin }: ShipCompartment): number {
+    return skin.filter((id) => !this.parts.has(id)).length;
+  }
+
+  private takeWater(dt: number): void {
+    let lost = 0;
+    for (const compartment of this.compartments) {
+      const isTorn = !this.parts.has(compartment.frame);
+      compartment.flood = Math.min(1, compartment.flood + dt * (isTorn ? TORN : LEAK * this.holesIn(compartment)));
+      if (isTorn || compartment.flood > FLOODED) lost++;
+    }
+    this.sinking = lost >= FATAL;
+  }
+
+  /** How much of the hull round a station still keeps the water out, 0..1. */
+  private buoyancyAt(z: number): number {
+    let sum = 0;
+    let count = 0;
+    for (const compartment of this.compartments) {
+      if (Math.abs(compartment.z - z) > FLOAT_REACH) continue;
+      sum += 1 - compartment.flood;
+      count++;
+    }
+    return sum / count;
+  }
+
+  /** The water line is y = 0. */
+  private float(): void {
+    const { body } = this;
+    const share = MASS / FLOATS.length;
+    for (const [x, z] of FLOATS) {
+      offset.set(x, 0, z);
+      body.quaternion.vmult(offset, offset);
+      place.set(offset.x, offset.y, offset.z).add(body.position as unknown as Vector3);
+      pointVelocity(body, place, speed).multiplyScalar(-DAMPING * share);
+      const state = this.sinking ? SINKING_LIFT : 0.7 + 0.3 * this.buoyancyAt(z);
+      const lift = share * GRAVITY * clamp(1 - 0.65 * place.y, 0, 2) * state;
+      body.applyForce(force.set(speed.x, speed.y + lift, speed.z), offset);
+    }
+  }
+
+  /** Each turret that is left fires when the player is in reach and in sight. */
+  private fight(): void {
+    const { ctx, g } = this;
+    const player = ctx.player();
+    if (this.cool >= 0 || !ctx.hostile() || player.distanceTo(this.pos) > REACH) return;
+    this.cool = RELOAD;
+    const target = this.worldUp(player).multiplyScalar(2.5).add(player);
+    for (const id of this.guns) {
+      const turret = this.parts.get(id);
+      if (!turret) continue;
+      const muzzle = new Vector3(0, 4.5, turret.m.position.z - 8).applyQuaternion(g.quaternion).add(g.position);
+      if (ctx.sight(muzzle, target)) ctx.shoot(muzzle, target, DAMAGE);
+    }
+  }
+}
