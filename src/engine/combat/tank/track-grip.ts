@@ -1,6 +1,9 @@
-import { type Body, Vec3, type WheelInfo } from 'cannon-es';
+import { Body, Vec3, type WheelInfo } from 'cannon-es';
 import { clamp } from '../../../math/scalars';
 import { pointVelocity } from '../physics/point-velocity';
+
+/** How much faster than the tank its tracks may run under loose things, m/s. */
+const BELT_SPEED = 3;
 
 const slip = new Vec3();
 const other = new Vec3();
@@ -22,7 +25,7 @@ export class TrackGrip {
   private running = 0;
   private sideways = 0;
   private braking = 0;
-  /** The mass that the chassis sets against a push at this point, kg. */
+  /** The mass that chassis and ground together set against a push at this point, kg. */
   private massAlong = 0;
   private massAcross = 0;
 
@@ -37,17 +40,23 @@ export class TrackGrip {
     this.across.normalize();
     this.ground = body;
     this.point.copy(hitPointWorld);
-    this.massAlong = massAgainst(chassis, this.point, this.along);
-    this.massAcross = massAgainst(chassis, this.point, this.across);
+    this.massAlong = massBetween(chassis, body, this.point, this.along);
+    this.massAcross = massBetween(chassis, body, this.point, this.across);
     this.running = 0;
     this.sideways = 0;
     this.braking = 0;
     return true;
   }
 
-  /** The track runs: a push that doesn't ask how the tank moves. */
-  run(chassis: Body, impulse: number): void {
-    this.running = clamp(impulse, -this.mostAlong, this.mostAlong);
+  /** The track runs: a push that doesn't ask how the tank moves. What lies loose under it gives way before that. */
+  run(chassis: Body, impulse: number, dt: number): void {
+    let most = this.mostAlong;
+    if (this.ground?.type === Body.DYNAMIC) {
+      this.feelSlip(chassis, dt);
+      const left = BELT_SPEED + chassis.velocity.length() - slip.dot(this.along) * Math.sign(impulse);
+      most = Math.min(most, Math.max(0, left) * this.massAlong);
+    }
+    this.running = clamp(impulse, -most, most);
     this.give(chassis, this.along, this.running);
   }
 
@@ -91,9 +100,15 @@ export class TrackGrip {
   }
 }
 
-function massAgainst(chassis: Body, point: Vec3, direction: Vec3): number {
-  point.vsub(chassis.position, lever);
+function massBetween(chassis: Body, ground: Body, point: Vec3, direction: Vec3): number {
+  return 1 / (speedPerImpulse(chassis, point, direction) + speedPerImpulse(ground, point, direction));
+}
+
+/** What a unit impulse along a direction does to the body's matter at a point, along the same direction. */
+function speedPerImpulse({ position, invMass, invInertiaWorld }: Body, point: Vec3, direction: Vec3): number {
+  if (invMass === 0) return 0;
+  point.vsub(position, lever);
   lever.cross(direction, push);
-  chassis.invInertiaWorld.vmult(push, other);
-  return 1 / (chassis.invMass + push.dot(other));
+  invInertiaWorld.vmult(push, other);
+  return invMass + push.dot(other);
 }

@@ -5,7 +5,7 @@ import { applyCrawlSupport, crawlTrackImpulse, isStandingStill, probeCrawlSuppor
 import { driveRecovery } from './recovery-drive';
 import type { TankHost } from './tank-host';
 import { TrackGrip } from './track-grip';
-import { climbStepAssist, type GroundUpOptions, groundUpAssist } from './traction-assists';
+import { climbStepAssist, type GroundUpOptions, groundUpAssist, isSupportBody } from './traction-assists';
 
 /** Highest step that the tank drives onto, m. */
 const STEP = 0.65;
@@ -43,6 +43,7 @@ export class TrackedVehicle extends RaycastVehicle {
   override updateSuspension(dt: number): void {
     const { host, groundUp, chassisBody, wheelInfos } = this;
     const { recovery, crawlRequested } = host;
+    for (const wheel of wheelInfos) if (isRubbleAside(wheel, chassisBody)) lift(wheel);
     if (!recovery.active) climbStepAssist(host, crawlRequested ? LOW_GEAR_STEP : STEP);
     super.updateSuspension(dt);
     groundUp.throttle = host.driveThrottle;
@@ -51,7 +52,10 @@ export class TrackedVehicle extends RaycastVehicle {
     groundUpAssist(groundUp);
     host.crawlSupport = crawlRequested && !recovery.active ? probeCrawlSupport(host) : undefined;
     const most = recovery.active ? 0 : host.crawlSupport ? chassisBody.mass * GRAVITY * 0.8 : Number.POSITIVE_INFINITY;
-    for (const wheel of wheelInfos) wheel.suspensionForce = Math.min(wheel.suspensionForce, most);
+    // The engine caps only the push that it gives the chassis; the grip of the tracks follows the force noted here.
+    for (const wheel of wheelInfos) {
+      wheel.suspensionForce = Math.min(wheel.suspensionForce, wheel.maxSuspensionForce, most);
+    }
   }
 
   override updateFriction(dt: number): void {
@@ -102,13 +106,13 @@ export class TrackedVehicle extends RaycastVehicle {
     if (isHeld) {
       grip.mostAlong = Number.POSITIVE_INFINITY;
       grip.brake = 0;
-      grip.run(chassisBody, this.heldRun(wheel, grip, dt));
+      grip.run(chassisBody, this.heldRun(wheel, grip, dt), dt);
       return;
     }
     grip.mostAlong = load * RUNNING_GRIP;
     grip.brake = wheel.brake * dt;
     // The drive keeps the engine's sign, which points backwards.
-    grip.run(chassisBody, -wheel.engineForce * dt);
+    grip.run(chassisBody, -wheel.engineForce * dt, dt);
   }
 
   /** Leaves in `turning` as much of the present spin as the driver asked for. */
@@ -131,4 +135,19 @@ export class TrackedVehicle extends RaycastVehicle {
     }
     return crawlTrackImpulse(host, wheel, along, slip, point, dt, wheel.raycastResult.hitNormalWorld);
   }
+}
+
+/** Whether a wheel runs into the side of something light: its spring would throw the tank off it. */
+function isRubbleAside({ isInContact, raycastResult: { body, hitNormalWorld } }: WheelInfo, chassis: Body): boolean {
+  return isInContact && hitNormalWorld.y < 0.35 && !isSupportBody(body, chassis);
+}
+
+/** As the engine leaves a wheel that found no ground. */
+function lift(wheel: WheelInfo): void {
+  wheel.isInContact = false;
+  wheel.raycastResult.reset();
+  wheel.directionWorld.scale(-1, wheel.raycastResult.hitNormalWorld);
+  wheel.suspensionLength = wheel.suspensionRestLength;
+  wheel.suspensionRelativeVelocity = 0;
+  wheel.clippedInvContactDotSuspension = 1;
 }

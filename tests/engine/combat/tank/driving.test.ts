@@ -1,5 +1,6 @@
 import { describe, expect, test } from 'vitest';
-import { wall } from '../physics/small-worlds';
+import { lcgRandom } from '../../../../src/math/random-streams';
+import { dropBox, wall } from '../physics/small-worlds';
 import { TestDrive } from './test-drive';
 
 const LEVEL = { x: 0, y: 0, z: 0, w: 1 };
@@ -127,6 +128,25 @@ describe('over obstacles', () => {
     expect(scrape.speed).toBeGreaterThan(14);
     expect(Math.abs(scrape.heading)).toBeLessThan(2);
   });
+});
+
+test('it ploughs through rubble: the tank keeps its feet, and no brick flies like a shot', () => {
+  const drive = new TestDrive(undefined, { z: -25 });
+  const random = lcgRandom(5);
+  const bricks = Array.from({ length: 40 }, () => {
+    const place = [8 * random() - 4, 0.5 + 2 * random(), 9 * random()] as const;
+    return dropBox(drive.physics, place, 0.5 + 0.7 * random(), { exactBox: true, looseMasonry: true });
+  });
+  drive.go(2);
+  let fastest = 0;
+  for (let step = 0; step < 240; step++) {
+    drive.go(1 / 60, { throttle: 1 });
+    fastest = Math.max(fastest, ...bricks.map(({ velocity }) => velocity.length()));
+    expect(drive.hardest).toBeLessThan(90);
+  }
+  expect(fastest).toBeLessThan(25);
+  expect(drive.tank.position.z).toBeGreaterThan(12);
+  expect(Math.abs(drive.roll)).toBeLessThan(30);
 });
 
 describe('getting out', () => {
