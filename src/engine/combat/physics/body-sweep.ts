@@ -1,200 +1,145 @@
 import { type AABB, Body, Broadphase, type World } from 'cannon-es';
-import { grown } from './grown';
 import { NEAR } from './manifold';
+import { RankedBodies } from './ranked-bodies';
 
 /** Bodies wider than this along x would make every search long; they are tested one by one instead. */
-const WIDE = 60; // m
+const WIDE = 40; // m
 
-/** At rest in this step: such bodies never look for partners. */
-function isStill(body: Body): boolean {
-  return body.type === Body.STATIC || body.sleepState === Body.SLEEPING;
-}
+const isMover = ({ type }: Body, width: number): boolean => type !== Body.STATIC && width <= WIDE;
+const isStanding = ({ type }: Body, width: number): boolean => type === Body.STATIC && width <= WIDE;
+const isWide = (_body: Body, width: number): boolean => width > WIDE;
 
 /**
  * Finds the pairs of bodies that may touch. All bodies are ranked along x, but only those that are awake look for
- * partners, so that thousands of standing bodies cost next to nothing.
+ * partners, and standing ones are measured only when somebody moved them: thousands of them cost next to nothing.
  */
 export class BodySweep extends Broadphase {
-  /** By the lower end of their bounds along x. */
-  private readonly ranked: Body[] = [];
-  /** Their bounds in the same order, lower and upper corner. */
-  private bounds = new Float64Array(6 * 256);
+  private readonly movers = new RankedBodies();
+  private readonly standing = new RankedBodies();
   /** Height fields, planes and very wide bodies. */
-  private readonly wide: Body[] = [];
-  /** Width of the widest ranked body: how far back a search must begin. */
-  private widest = 0;
+  private readonly wide = new RankedBodies();
+  /** Taken out of the world since the lists were sorted: region streaming takes hundreds at once. */
+  private readonly gone = new Set<Body>();
 
   override setWorld(world: World): void {
     this.world = world;
-    this.ranked.length = 0;
-    this.wide.length = 0;
-    for (const body of world.bodies) this.add(body);
-    world.addEventListener('addBody', ({ body }: { body: Body }) => this.add(body));
-    world.addEventListener('removeBody', ({ body }: { body: Body }) => this.drop(body));
+    for (const body of world.bodies) this.file(body);
+    world.addEventListener('addBody', ({ body }: { body: Body }) => {
+      this.dirty = true;
+      body.aabbNeedsUpdate = true;
+      if (!this.gone.delete(body)) this.file(body);
+    });
+    world.addEventListener('removeBody', ({ body }: { body: Body }) => {
+      this.dirty = true;
+      this.gone.add(body);
+    });
   }
 
   override collisionPairs(_world: World, first: Body[], second: Body[]): void {
     this.rank();
-    const { ranked, bounds, wide, widest } = this;
-    for (let index = 0; index < ranked.length; index++) {
-      const body = ranked[index] as Body;
-      if (isStill(body)) continue;
-      for (let other = 0; other < wide.length; other++) {
-        const partner = wide[other] as Body;
-        if (overlap(bounds, 6 * index, partner.aabb, NEAR)) pair(body, partner, first, second);
-      }
-      const start = (bounds[6 * index] as number) - NEAR;
-      const end = (bounds[6 * index + 3] as number) + NEAR;
-      for (let other = index + 1; other < ranked.length && (bounds[6 * other] as number) <= end; other++) {
-        if (areNear(bounds, 6 * index, 6 * other)) pair(body, ranked[other] as Body, first, second);
+    this.dirty = false;
+    const { movers, standing, wide } = this;
+    const { bodies, bounds } = movers;
+    for (let index = 0; index < bodies.length; index++) {
+      const body = bodies[index] as Body;
+      if (body.sleepState === Body.SLEEPING) continue;
+      const at = 6 * index;
+      const start = (bounds[at] as number) - NEAR;
+      const end = (bounds[at + 3] as number) + NEAR;
+      for (let other = index + 1; other < bodies.length && (bounds[6 * other] as number) <= end; other++) {
+        if (areNear(bounds, at, bounds, 6 * other)) pair(body, bodies[other] as Body, first, second);
       }
       // An awake body further back has found this one already.
-      for (let other = index - 1; other >= 0 && (bounds[6 * other] as number) >= start - widest; other--) {
-        if (!areNear(bounds, 6 * index, 6 * other)) continue;
-        const partner = ranked[other] as Body;
-        if (isStill(partner)) pair(body, partner, first, second);
+      for (let other = index - 1; other >= 0 && (bounds[6 * other] as number) >= start - movers.widest; other--) {
+        const partner = bodies[other] as Body;
+        if (partner.sleepState === Body.SLEEPING && areNear(bounds, at, bounds, 6 * other)) {
+          pair(body, partner, first, second);
+        }
+      }
+      const from = standing.firstFrom(start - standing.widest);
+      for (let other = from; other < standing.bodies.length; other++) {
+        if ((standing.bounds[6 * other] as number) > end) break;
+        if (areNear(bounds, at, standing.bounds, 6 * other)) pair(body, standing.bodies[other] as Body, first, second);
+      }
+      for (let other = 0; other < wide.bodies.length; other++) {
+        if (areNear(bounds, at, wide.bounds, 6 * other)) pair(body, wide.bodies[other] as Body, first, second);
       }
     }
     this.pairWide(first, second);
   }
 
   override aabbQuery(_world: World, box: AABB, result: Body[] = []): Body[] {
-    if (this.dirty || this.hasMoved()) this.rank();
-    const { ranked, bounds } = this;
-    for (const body of this.wide) if (!isApart(body.aabb, box)) result.push(body);
-    for (let index = this.firstFrom(box.lowerBound.x - this.widest, ranked.length); index < ranked.length; index++) {
-      if ((bounds[6 * index] as number) > box.upperBound.x) break;
-      if (overlap(bounds, 6 * index, box, 0)) result.push(ranked[index] as Body);
+    // In the middle of a step nothing has moved since the pairs were found.
+    if (this.dirty) this.rank();
+    for (const list of [this.wide, this.standing, this.movers]) {
+      const { bodies, bounds, widest } = list;
+      for (let index = list.firstFrom(box.lowerBound.x - widest); index < bodies.length; index++) {
+        if ((bounds[6 * index] as number) > box.upperBound.x) break;
+        if (meets(bounds, 6 * index, box)) result.push(bodies[index] as Body);
+      }
     }
     return result;
   }
 
-  /** Whoever moves a body between two steps flags its bounds. */
-  private hasMoved(): boolean {
-    const { ranked, wide } = this;
-    for (let index = 0; index < ranked.length; index++) if (ranked[index]?.aabbNeedsUpdate) return true;
-    for (let index = 0; index < wide.length; index++) if (wide[index]?.aabbNeedsUpdate) return true;
-    return false;
-  }
-
-  private add(body: Body): void {
+  private file(body: Body): void {
     // A static body still has the bounds of the place where it was constructed.
-    body.aabbNeedsUpdate = true;
-    this.dirty = true;
-    this.ranked.push(body);
+    body.updateAABB();
+    const width = body.aabb.upperBound.x - body.aabb.lowerBound.x;
+    if (isWide(body, width)) this.wide.add(body);
+    else if (isStanding(body, width)) this.standing.add(body);
+    else this.movers.add(body);
   }
 
-  private drop(body: Body): void {
-    this.dirty = true;
-    for (const list of [this.ranked, this.wide]) {
-      const index = list.indexOf(body);
-      if (index >= 0) list.splice(index, 1);
-    }
-  }
-
+  /** Wide bodies that move: a long train car, a beam. They meet everything that rests, and each other. */
   private pairWide(first: Body[], second: Body[]): void {
-    const { ranked, bounds, wide } = this;
-    for (let index = 0; index < wide.length; index++) {
-      const body = wide[index] as Body;
-      if (isStill(body)) continue;
-      for (let other = 0; other < wide.length; other++) {
-        const partner = wide[other] as Body;
-        if (other !== index && (other > index || isStill(partner)) && !isApart(body.aabb, partner.aabb)) {
-          pair(body, partner, first, second);
+    const { movers, standing, wide } = this;
+    for (let index = 0; index < wide.bodies.length; index++) {
+      const body = wide.bodies[index] as Body;
+      if (body.type === Body.STATIC || body.sleepState === Body.SLEEPING) continue;
+      for (const { bodies, bounds } of [movers, standing, wide]) {
+        for (let other = 0; other < bodies.length; other++) {
+          const partner = bodies[other] as Body;
+          const isStill = partner.type === Body.STATIC || partner.sleepState === Body.SLEEPING;
+          if (!isStill && (bodies !== wide.bodies || other <= index)) continue;
+          if (areNear(wide.bounds, 6 * index, bounds, 6 * other)) pair(body, partner, first, second);
         }
       }
-      for (let other = 0; other < ranked.length; other++) {
-        const partner = ranked[other] as Body;
-        if (isStill(partner) && overlap(bounds, 6 * other, body.aabb, NEAR)) pair(body, partner, first, second);
-      }
     }
   }
 
-  /** Refreshes the bounds and sorts; the order hardly changes from step to step. */
   private rank(): void {
-    const { ranked, wide } = this;
-    for (let index = wide.length - 1; index >= 0; index--) {
-      const body = wide[index] as Body;
-      if (!body.aabbNeedsUpdate) continue;
-      body.updateAABB();
-      if (widthOf(body) > WIDE) continue;
-      wide.splice(index, 1);
-      ranked.push(body);
-    }
-    while (6 * ranked.length > this.bounds.length) this.bounds = grown(this.bounds);
-    const { bounds } = this;
-    this.widest = 0;
-    let kept = 0;
-    for (let index = 0; index < ranked.length; index++) {
-      const body = ranked[index] as Body;
-      if (body.aabbNeedsUpdate) body.updateAABB();
-      const { lowerBound, upperBound } = body.aabb;
-      const { x } = lowerBound;
-      const width = upperBound.x - x;
-      if (width > WIDE) {
-        wide.push(body);
-        continue;
-      }
-      if (width > this.widest) this.widest = width;
-      const isInOrder = kept === 0 || (bounds[6 * kept - 6] as number) <= x;
-      const slot = isInOrder ? kept : this.firstFrom(x, kept);
-      kept++;
-      if (!isInOrder) {
-        ranked.copyWithin(slot + 1, slot, kept - 1);
-        bounds.copyWithin(6 * slot + 6, 6 * slot, 6 * kept - 6);
-      }
-      ranked[slot] = body;
-      const at = 6 * slot;
-      bounds[at] = x;
-      bounds[at + 1] = lowerBound.y;
-      bounds[at + 2] = lowerBound.z;
-      bounds[at + 3] = upperBound.x;
-      bounds[at + 4] = upperBound.y;
-      bounds[at + 5] = upperBound.z;
-    }
-    ranked.length = kept;
-    this.dirty = false;
-  }
-
-  /** The first of the `count` lowest that begins at x or beyond. */
-  private firstFrom(x: number, count: number): number {
-    let low = 0;
-    let high = count;
-    while (low < high) {
-      const middle = (low + high) >> 1;
-      if ((this.bounds[6 * middle] as number) < x) low = middle + 1;
-      else high = middle;
-    }
-    return low;
+    const { movers, standing, wide, gone } = this;
+    const misfits = [
+      ...movers.settle(isMover, gone),
+      ...standing.settle(isStanding, gone),
+      ...wide.settle(isWide, gone),
+    ];
+    gone.clear();
+    if (misfits.length === 0) return;
+    for (const body of misfits) this.file(body);
+    this.rank();
   }
 }
 
-function widthOf({ aabb }: Body): number {
-  return aabb.upperBound.x - aabb.lowerBound.x;
-}
-
-function isApart(a: AABB, b: AABB): boolean {
-  return !a.overlaps(b);
-}
-
-function areNear(bounds: Float64Array, a: number, b: number): boolean {
+function areNear(one: Float64Array, a: number, other: Float64Array, b: number): boolean {
   return (
-    (bounds[a + 2] as number) <= (bounds[b + 5] as number) + NEAR &&
-    (bounds[b + 2] as number) <= (bounds[a + 5] as number) + NEAR &&
-    (bounds[a + 1] as number) <= (bounds[b + 4] as number) + NEAR &&
-    (bounds[b + 1] as number) <= (bounds[a + 4] as number) + NEAR &&
-    (bounds[a] as number) <= (bounds[b + 3] as number) + NEAR
+    (one[a + 2] as number) <= (other[b + 5] as number) + NEAR &&
+    (other[b + 2] as number) <= (one[a + 5] as number) + NEAR &&
+    (one[a + 1] as number) <= (other[b + 4] as number) + NEAR &&
+    (other[b + 1] as number) <= (one[a + 4] as number) + NEAR &&
+    (one[a] as number) <= (other[b + 3] as number) + NEAR &&
+    (other[b] as number) <= (one[a + 3] as number) + NEAR
   );
 }
 
-function overlap(bounds: Float64Array, at: number, { lowerBound, upperBound }: AABB, margin: number): boolean {
+function meets(bounds: Float64Array, at: number, { lowerBound, upperBound }: AABB): boolean {
   return (
-    (bounds[at] as number) <= upperBound.x + margin &&
-    lowerBound.x <= (bounds[at + 3] as number) + margin &&
-    (bounds[at + 1] as number) <= upperBound.y + margin &&
-    lowerBound.y <= (bounds[at + 4] as number) + margin &&
-    (bounds[at + 2] as number) <= upperBound.z + margin &&
-    lowerBound.z <= (bounds[at + 5] as number) + margin
+    (bounds[at] as number) <= upperBound.x &&
+    lowerBound.x <= (bounds[at + 3] as number) &&
+    (bounds[at + 1] as number) <= upperBound.y &&
+    lowerBound.y <= (bounds[at + 4] as number) &&
+    (bounds[at + 2] as number) <= upperBound.z &&
+    lowerBound.z <= (bounds[at + 5] as number)
   );
 }
 

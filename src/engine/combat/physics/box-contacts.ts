@@ -241,23 +241,19 @@ function clipFace(axis: number, isOfA: boolean, manifold: Manifold): void {
     if (depth <= -NEAR) continue;
     const pu = polygon[at] as number;
     const pv = polygon[at + 1] as number;
-    // Of the two surfaces the point on B is kept.
+    // Of the two surfaces the point on B is kept, and everything counts from the centre of A.
     const height = isOfA ? top - depth : top;
     const x = (turn[u] as number) * pu + (turn[v] as number) * pv + nx * height;
     const y = (turn[3 + u] as number) * pu + (turn[3 + v] as number) * pv + ny * height;
     const z = (turn[6 + u] as number) * pu + (turn[6 + v] as number) * pv + nz * height;
-    if (isOfA) manifold.add(x, y, z, nx, ny, nz, depth);
-    else {
-      manifold.add(
-        x + (offset[0] as number),
-        y + (offset[1] as number),
-        z + (offset[2] as number),
-        -nx,
-        -ny,
-        -nz,
-        depth,
-      );
-    }
+    const point = manifold.next();
+    manifold.x[point] = isOfA ? x : x + (offset[0] as number);
+    manifold.y[point] = isOfA ? y : y + (offset[1] as number);
+    manifold.z[point] = isOfA ? z : z + (offset[2] as number);
+    manifold.nx[point] = towards * nx;
+    manifold.ny[point] = towards * ny;
+    manifold.nz[point] = towards * nz;
+    manifold.depth[point] = depth;
   }
 }
 

@@ -28,6 +28,8 @@ const ROW = 17;
 /** The normal and two directions along the surface. */
 const CONTACT = 3 * ROW;
 
+const direction = new Vec3();
+const across = new Vec3();
 const carried = new Vec3();
 const slide = new Vec3();
 const drift = new Vec3();
@@ -58,22 +60,18 @@ export class ContactRows {
     this.impulses.fill(0, 3 * at, 3 * at + 3);
     this.slips[at] = contact.slip ?? 0;
     this.softness[at] = contact.eps;
-    const { x, y, z } = contact.ni;
-    // Any direction across the normal will do for friction, as it is limited as a vector.
-    const flat = Math.abs(x) < 0.7;
-    const scale = flat ? 1 / Math.sqrt(y * y + z * z) : 1 / Math.sqrt(x * x + z * z);
-    const tx = flat ? 0 : -z * scale;
-    const ty = flat ? z * scale : 0;
-    const tz = flat ? -y * scale : x * scale;
     approach(contact, a, b, slots);
-    this.fill(CONTACT * at, contact, x, y, z, a, b, slots);
+    direction.copy(contact.ni);
+    this.fill(CONTACT * at, contact, a, b, slots);
     this.fillNormal(CONTACT * at, contact, dt);
     if (this.slips[at] === 0) return;
-    this.fill(CONTACT * at + ROW, contact, tx, ty, tz, a, b, slots);
-    const ux = y * tz - z * ty;
-    const uy = z * tx - x * tz;
-    const uz = x * ty - y * tx;
-    this.fill(CONTACT * at + 2 * ROW, contact, ux, uy, uz, a, b, slots);
+    // Any two directions across the normal will do for friction, as it is limited as a vector.
+    contact.ni.tangents(direction, across);
+    direction.normalize();
+    across.normalize();
+    this.fill(CONTACT * at + ROW, contact, a, b, slots);
+    direction.copy(across);
+    this.fill(CONTACT * at + 2 * ROW, contact, a, b, slots);
     if (this.memory.recall(contact, dt, carried)) this.begin(at, a, b, slots);
   }
 
@@ -199,17 +197,10 @@ export class ContactRows {
     }
   }
 
-  private fill(
-    row: number,
-    { ri, rj, eps }: ContactEquation,
-    dx: number,
-    dy: number,
-    dz: number,
-    a: number,
-    b: number,
-    slots: SolverBodies,
-  ): void {
+  /** The row for `direction`. Numbers go through fixed places, as the engine would put each argument on the heap. */
+  private fill(row: number, { ri, rj, eps }: ContactEquation, a: number, b: number, slots: SolverBodies): void {
     const { rows } = this;
+    const { x: dx, y: dy, z: dz } = direction;
     rows[row] = dx;
     rows[row + 1] = dy;
     rows[row + 2] = dz;
@@ -219,9 +210,11 @@ export class ContactRows {
     rows[row + 6] = rj.y * dz - rj.z * dy;
     rows[row + 7] = rj.z * dx - rj.x * dz;
     rows[row + 8] = rj.x * dy - rj.y * dx;
-    const perImpulse = this.spin(row + 3, row + 9, 7 * a, slots) + this.spin(row + 6, row + 12, 7 * b, slots);
     rows[row + 15] = -(dx * drift.x + dy * drift.y + dz * drift.z);
-    rows[row + 16] = 1 / (perImpulse + eps);
+    rows[row + 16] = eps;
+    this.spin(row, row + 3, 7 * a, slots);
+    this.spin(row, row + 6, 7 * b, slots);
+    rows[row + 16] = 1 / (rows[row + 16] as number);
   }
 
   /** Adds to the speed wanted along the normal: out of an overlap, no faster across a gap than it takes to touch. */
@@ -236,8 +229,8 @@ export class ContactRows {
     this.rows[row + 15] = (this.rows[row + 15] as number) - more;
   }
 
-  /** Spin that a unit impulse gives one body; returns the speed that the impulse gives its own point of contact. */
-  private spin(lever: number, out: number, body: number, { mass }: SolverBodies): number {
+  /** The spin that a unit impulse gives one body, and the speed that it gives the body's own point of contact. */
+  private spin(row: number, lever: number, body: number, { mass }: SolverBodies): void {
     const { rows } = this;
     const x = rows[lever] as number;
     const y = rows[lever + 1] as number;
@@ -248,10 +241,10 @@ export class ContactRows {
     const sx = (mass[body + 1] as number) * x + xy * y + xz * z;
     const sy = xy * x + (mass[body + 4] as number) * y + yz * z;
     const sz = xz * x + yz * y + (mass[body + 6] as number) * z;
-    rows[out] = sx;
-    rows[out + 1] = sy;
-    rows[out + 2] = sz;
-    return (mass[body] as number) + x * sx + y * sy + z * sz;
+    rows[lever + 6] = sx;
+    rows[lever + 7] = sy;
+    rows[lever + 8] = sz;
+    rows[row + 16] = (rows[row + 16] as number) + (mass[body] as number) + x * sx + y * sy + z * sz;
   }
 
   private grow(): void {

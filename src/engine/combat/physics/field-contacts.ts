@@ -42,6 +42,14 @@ export function meetField(
     const z = iz * qw - iw * qz - ix * qy + iy * qx + offset.z;
     if (!sampleField(field, x, y, under)) continue;
     const depth = (under.z - z) * under.nz;
-    if (depth > -NEAR) manifold.add(x, y, z, under.nx, under.ny, under.nz, depth);
+    if (depth <= -NEAR) continue;
+    const point = manifold.next();
+    manifold.x[point] = x;
+    manifold.y[point] = y;
+    manifold.z[point] = z;
+    manifold.nx[point] = under.nx;
+    manifold.ny[point] = under.ny;
+    manifold.nz[point] = under.nz;
+    manifold.depth[point] = depth;
   }
 }

@@ -4,8 +4,8 @@ import type { AABB, Body } from 'cannon-es';
 export function freshBounds(body: Body): AABB {
   if (body.aabbNeedsUpdate) {
     body.updateAABB();
-    // The sweep keeps a copy of its own, and the flag that would tell it is gone now.
-    if (body.world) body.world.broadphase.dirty = true;
+    // The search for pairs keeps a copy of its own and goes by the flag.
+    body.aabbNeedsUpdate = true;
   }
   return body.aabb;
 }

@@ -30,9 +30,14 @@ export class Manifold {
     this.count = 0;
   }
 
+  /** A place for one more point, for those that fill in the numbers themselves. */
+  next(): number {
+    if (this.count < CAPACITY) this.count++;
+    return this.count - 1;
+  }
+
   add(x: number, y: number, z: number, nx: number, ny: number, nz: number, depth: number): void {
-    if (this.count === CAPACITY) return;
-    const at = this.count++;
+    const at = this.next();
     this.x[at] = x;
     this.y[at] = y;
     this.z[at] = z;
