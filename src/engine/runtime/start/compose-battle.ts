@@ -1,4 +1,6 @@
 import type { Vector3 } from 'three';
+import { CombatEffects } from '../../combat/blasts/combat-effects';
+import { createExplosionEffect } from '../../combat/blasts/explosion-effect';
 import { combatState } from '../../combat/damage/tank-combat';
 import { AimMarks } from '../../combat/rounds/aim-marks';
 import { createSurfaceCombat } from '../../combat/surface-combat';
@@ -22,6 +24,13 @@ export function composeFeedback(game: FlatGame): void {
   const marks = new GroundMarks(scene, (x, z) => terrain.heightWithDeck(x, z));
   terrain.followers.marks = marks;
   game.effects = new SurfaceEffects({ scene, random, view, marks });
+  game.shotEffects = new CombatEffects(scene);
+  game.explosionEffect = createExplosionEffect({
+    effects: game.effects,
+    random,
+    terrain,
+    flashLight: stage.flashLight,
+  });
   game.registry = new SurfaceRegistry(terrain.half, terrain.halfZ);
   terrain.followers.entities = game.registry.entities;
   game.feed = new BattleFeed(host, game.score);

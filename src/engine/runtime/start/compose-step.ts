@@ -79,6 +79,7 @@ export function composeStep(game: FlatGame): void {
     fires: (dt) => fires.update(dt),
     laser: (dt) => game.laser.update(dt),
     rounds: (dt) => combat.projectiles.updateProjectiles(dt),
+    'combat effects': (dt) => game.shotEffects.update(dt),
     debris: (dt) => combat.debrisPool.update(dt),
     'particles and marks': (dt) => effects.update(dt),
     'first minute': (dt) => game.firstMinute?.step(dt),

@@ -7,6 +7,7 @@ import type { TankModels } from '../../../models/tank-models';
 import type { TankPaint } from '../../../models/tank-paint';
 import type { TankRig } from '../../../models/tank-rig';
 import type { RuntimeJournal } from '../../../store/runtime-journal';
+import type { CombatEffects } from '../../combat/blasts/combat-effects';
 import type { TerrainPhysics } from '../../combat/physics/terrain-physics';
 import type { AimMarks } from '../../combat/rounds/aim-marks';
 import type { AimPreview } from '../../combat/rounds/aim-preview';
@@ -15,7 +16,7 @@ import type { ShotOrbit } from '../../combat/rounds/shot-orbit';
 import type { SurfaceCombat } from '../../combat/surface-combat';
 import type { BattleContext } from '../../contracts/battle-context';
 import type { InputState, ViewState } from '../../contracts/control-state';
-import type { ExplosionEffect, ShotEffects } from '../../contracts/effects';
+import type { ExplosionEffect } from '../../contracts/effects';
 import type { EngineHost } from '../../contracts/engine-host';
 import type { KorvantGame, SoilState } from '../../contracts/korvant-game';
 import type { PlayerRecord } from '../../contracts/player-record';
@@ -154,7 +155,7 @@ export interface FlatGame {
   frameLoop: FrameLoop;
   publicGame: KorvantGame;
 
-  shotEffects: ShotEffects & { quality: number };
+  shotEffects: CombatEffects;
   explosionEffect: ExplosionEffect;
   makeSurfaceLaser(): LaserControl;
   transferLaserState(from: LaserControl | undefined, to: LaserControl): LaserControl;

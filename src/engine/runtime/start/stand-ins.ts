@@ -42,8 +42,6 @@ const laser: LaserControl = {
 };
 
 export function composeStandIns(game: FlatGame): void {
-  game.shotEffects = { quality: 2, muzzle() {}, trail() {}, open() {}, impact() {} };
-  game.explosionEffect = () => {};
   game.makeSurfaceLaser = () => laser;
   game.transferLaserState = (_from, to) => to;
   game.spawnEnemy = () => {};
