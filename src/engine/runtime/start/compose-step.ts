@@ -94,6 +94,6 @@ export function composeStep(game: FlatGame): void {
         foes: registry.enemyTanks.length,
         range: rangeText(game.aimPreview.prediction),
       }),
-    'event panel': () => eventPanel.update(),
+    'event panel': session.mode === 'operations' ? undefined : () => eventPanel.update(),
   });
 }
