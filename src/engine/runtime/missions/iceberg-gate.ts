@@ -24,8 +24,8 @@ export interface UnderworldGateContext extends StructureContext {
   open(site: WorldSite): void;
   /** How far the sea has run off, 0..1. */
   drain(site: WorldSite, amount: number): void;
-  /** Answers false when the underworld can't be reached. */
-  enter(): Promise<boolean> | boolean;
+  /** Begins the way down; it may fail and leave the tank where it is. */
+  enter(): unknown;
 }
 
 export interface GateSnapshot {
@@ -63,8 +63,8 @@ export class UnderworldGate extends DestructibleStructure {
   readonly shaft: Mesh;
   readonly glow: Mesh<BufferGeometry, MeshBasicMaterial>;
   readonly foam: Points;
-  /** The way down failed: only a tank that was away may try again, or it would be held in the funnel for ever. */
-  isRefused = false;
+  /** One try for each visit: a tank whose way down fails would else be held in the funnel for ever. */
+  hasTried = false;
 
   constructor(ctx: UnderworldGateContext, site: WorldSite) {
     const { x, y, z } = site;
@@ -151,16 +151,10 @@ export class UnderworldGate extends DestructibleStructure {
   private takeTank(): void {
     const { x, y, z } = this.ctx.player();
     const isNear = Math.hypot(x - this.site.x, z - this.site.z) < FUNNEL_REACH;
-    if (!isNear) this.isRefused = false;
-    if (!isNear || y >= FUNNEL_LEVEL || this.isRefused) return;
-    Promise.resolve(this.ctx.enter()).then(
-      (entered) => {
-        this.isRefused = !entered;
-      },
-      () => {
-        this.isRefused = true;
-      },
-    );
+    if (!isNear) this.hasTried = false;
+    if (!isNear || y >= FUNNEL_LEVEL || this.hasTried) return;
+    this.hasTried = true;
+    this.ctx.enter();
   }
 
   private showFunnel(shown: boolean): void {

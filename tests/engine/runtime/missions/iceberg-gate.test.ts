@@ -7,7 +7,7 @@ import { structureYard } from '../../structures/structure-yard';
 
 const site = () => ({ id: 'underworld', name: 'АЙСБЕРГ', hint: '', x: 100, y: 0, z: -40, r: 24 });
 
-function gate(entered = true) {
+function gate() {
   const yard = structureYard();
   const player = new Vector3(0, 1, 0);
   const calls = { open: 0, enter: 0, drain: 0 };
@@ -19,10 +19,7 @@ function gate(entered = true) {
       drain: (_, amount) => {
         calls.drain = amount;
       },
-      enter: () => {
-        calls.enter++;
-        return Promise.resolve(entered);
-      },
+      enter: () => calls.enter++,
     },
     site(),
   );
@@ -31,48 +28,44 @@ function gate(entered = true) {
     yard,
     player,
     calls,
-    async play(seconds: number) {
-      for (let step = 0; step < seconds * 60; step++) {
-        made.update(1 / 60);
-        await Promise.resolve();
-        await Promise.resolve();
-      }
+    play(seconds: number) {
+      for (let step = 0; step < seconds * 60; step++) made.update(1 / 60);
     },
   };
 }
 
-test('only the loss of the core opens the sea', async () => {
+test('only the loss of the core opens the sea', () => {
   const { gate: iceberg, calls, player, yard, play } = gate();
   for (const [id, { tag }] of iceberg.parts) if (tag === 'ice') iceberg.release(id);
   iceberg.settle();
   expect(iceberg.snapshot()).toMatchObject({ phase: 'sealed', coreHp: 155 });
   player.set(90, 1, -40);
-  await play(5);
+  play(5);
   iceberg.release(iceberg.core);
   iceberg.settle();
   expect(iceberg.snapshot()).toMatchObject({ phase: 'draining', opened: true, coreHp: 0, position: [100, 0, -40] });
   expect(yard.messages).toContain('МОРЕ БЫЛО КРЫШКОЙ. КРЫШКУ СНЯЛИ.');
-  await play(3.1);
+  play(3.1);
   expect(calls).toMatchObject({ open: 1, enter: 0 });
-  await play(0.1);
-  expect(calls.enter).toBeGreaterThan(0);
-  await play(6);
+  play(0.1);
+  expect(calls.enter).toBe(1);
+  play(6);
   expect(calls.drain).toBe(1);
   expect(iceberg.phase).toBe('open');
   expect(yard.scene.children).toContain(iceberg.shaft);
 });
 
-test('a tank that could not get down is tried again only after it was away', async () => {
-  const { gate: iceberg, calls, player, play } = gate(false);
+test('a tank that could not get down is tried again only after it was away', () => {
+  const { gate: iceberg, calls, player, play } = gate();
   iceberg.release(iceberg.core);
   iceberg.settle();
   player.set(100, -20, -40);
-  await play(10);
+  play(10);
   expect(calls.enter).toBe(1);
   player.set(130, 1, -40);
-  await play(0.1);
+  play(0.1);
   player.set(100, -20, -40);
-  await play(1);
+  play(1);
   expect(calls.enter).toBe(2);
 });
 
