@@ -83,8 +83,7 @@ export interface WorldContextParts {
   resetInput(): void;
   /** The flat map as the globe is made from it. */
   originalWorld(): unknown;
-  /** Draw the signs of missions: those of the cell world, and those of the underworld. */
-  renderMissionMarker(): void;
+  /** Draws the signs that lead to the goals of missions. */
   renderGuides(): void;
 }
 
@@ -103,10 +102,10 @@ export class WorldContexts {
   constructor(private readonly parts: WorldContextParts) {}
 
   cell(travel: WorldTravel): CellWorldContext {
-    const { renderMissionMarker } = this.parts;
+    const { renderGuides } = this.parts;
     return {
       ...this.common('cell'),
-      ...this.flat(renderMissionMarker),
+      ...this.flat(renderGuides),
       exit: () => travel.exitCellWorld(),
     };
   }

@@ -16,7 +16,7 @@ import type { FlatGame } from './flat-game';
 export function composeControl(game: FlatGame): void {
   const { host, input, view, run, layers, player, loadout, feed, physics, combat, shotOrbit } = game;
   const replaying = (): boolean => game.flatReplay.active;
-  const airlift = () => game.airlift;
+  const airlift = () => game.helicopter.airlift;
   game.lock = new AimLock({ canvas: host.canvas, input, run, layers, replaying });
   game.crawl = new CrawlCarrier(physics);
   game.gear = new GearControl({ host, player, run, feed, layers, physics, crawl: game.crawl, replaying });

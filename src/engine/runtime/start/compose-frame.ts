@@ -76,6 +76,16 @@ export function composeFrame(game: FlatGame): void {
     recorder: game.replay,
     height: (x, z) => terrain.terrainHeight(x, z),
   });
+  game.shellCamera = new ShellCamera({
+    camera,
+    frame,
+    input,
+    view,
+    run,
+    physics,
+    orbit: game.shotOrbit,
+    rounds: game.combat.projectiles.projectiles,
+  });
   const surface = new SurfaceView({
     page,
     stage,
@@ -86,16 +96,7 @@ export function composeFrame(game: FlatGame): void {
     tank: new DrawnTank(player, chassis),
     rounds: game.combat.projectiles,
     chase: new ChaseCamera({ camera, frame, player, view, run, physics, ground: terrain, random: game.random }),
-    shell: new ShellCamera({
-      camera,
-      frame,
-      input,
-      view,
-      run,
-      physics,
-      orbit: game.shotOrbit,
-      rounds: game.combat.projectiles.projectiles,
-    }),
+    shell: game.shellCamera,
     sky: new SkyFollow(stage),
     culling: game.culling,
     replay: replayView,

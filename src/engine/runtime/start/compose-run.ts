@@ -68,7 +68,7 @@ export function composePlacement(game: FlatGame): void {
     feed,
     replayActive: () => game.flatReplay.active,
     currentWorld: () => layers.current,
-    airlift: () => game.airlift,
+    airlift: () => game.helicopter.airlift,
     resetInput: () => game.resetInput(),
   });
 }
@@ -109,7 +109,7 @@ export function composeMissions(game: FlatGame): void {
           coop: game.coop,
           gate: game.gate,
           descentApproach: game.descentApproach,
-          apocalypse: () => game.apocalypse?.current,
+          apocalypse: () => game.apocalypse.current,
           explode: game.battle.explode,
           aimTurretAt: (point) => game.aim.aimTurretAt(point),
           enterCellWorld: () => game.travel.enterCellWorld(),
@@ -126,7 +126,7 @@ export function composeMissions(game: FlatGame): void {
     story: {
       gate: () => game.gate?.site,
       dish: () => places.site('bigdish'),
-      boss: () => game.apocalypse?.current?.boss,
+      boss: () => game.apocalypse.current?.boss,
     },
   });
 }

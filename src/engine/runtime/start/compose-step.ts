@@ -1,3 +1,4 @@
+import { BodyStreaming } from '../frame/body-streaming';
 import { PlayerDrive } from '../frame/player-drive';
 import { SurfaceFires } from '../frame/surface-fires';
 import { SurfaceStep } from '../frame/surface-step';
@@ -26,7 +27,7 @@ export function composeStep(game: FlatGame): void {
     effects,
     random,
     sound: game.sound,
-    airlift: () => game.airlift,
+    airlift: () => game.helicopter.airlift,
     godMode: () => game.godMode.on,
     isOffMap: (position) => game.placement.isOffMap(position),
     recover: () => game.recovery.recover(),
@@ -58,16 +59,16 @@ export function composeStep(game: FlatGame): void {
     places: game.places,
     contract: () => undefined,
   });
-  const anchors = [player.pos];
+  const streaming = new BodyStreaming({ physics, rounds: combat.projectiles.projectiles });
   game.surfaceStep = new SurfaceStep({
     'low gear': () => void game.crawl.into(physics),
-    gate: (dt) => (game.gate ? game.gate.update(dt) : undefined),
-    'spawn protection': (dt) => game.protection.step(dt, player.pos),
-    'body streaming': () => {
-      anchors.length = 1;
-      for (const { p } of combat.projectiles.projectiles) anchors.push(p);
-      physics.regions.update(anchors);
+    gate(dt) {
+      game.gate?.update(dt);
+      return game.layers.isAt('surface') ? undefined : 'stop';
     },
+    apocalypse: (dt) => game.apocalypse.current?.update(dt),
+    'spawn protection': (dt) => game.protection.step(dt, player.pos),
+    'body streaming': () => streaming.update(),
     'set pieces drive': (dt) => arcade.preStep(dt),
     tank: (dt) => drive.update(dt),
     'chain impacts': (dt) => combat.chainImpacts.update(dt),
@@ -80,6 +81,7 @@ export function composeStep(game: FlatGame): void {
     laser: (dt) => game.laser.update(dt),
     rounds: (dt) => combat.projectiles.updateProjectiles(dt),
     'combat effects': (dt) => game.shotEffects.update(dt),
+    'impact view': (dt) => game.shellCamera.age(dt),
     debris: (dt) => combat.debrisPool.update(dt),
     'particles and marks': (dt) => effects.update(dt),
     'first minute': (dt) => game.firstMinute?.step(dt),

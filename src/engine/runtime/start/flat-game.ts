@@ -21,7 +21,7 @@ import type { EngineHost } from '../../contracts/engine-host';
 import type { KorvantGame, SoilState } from '../../contracts/korvant-game';
 import type { PlayerRecord } from '../../contracts/player-record';
 import type { SetPieces } from '../../contracts/set-pieces';
-import type { AirliftControl, LaserControl } from '../../contracts/sub-world';
+import type { LaserControl } from '../../contracts/sub-world';
 import type { FlatGround } from '../../flat-world/ground/flat-ground';
 import type { GroundExposure } from '../../flat-world/ground/ground-exposure';
 import type { LandscapeMicrodetails } from '../../flat-world/ground/landscape-microdetails';
@@ -42,11 +42,13 @@ import type { FrameLoop } from '../frame/frame-loop';
 import type { FrameState } from '../frame/frame-state';
 import type { QualityControl } from '../frame/quality-control';
 import type { QualitySetting } from '../frame/quality-setting';
+import type { ShellCamera } from '../frame/shell-camera';
 import type { BatchedScenery, SurfaceCulling } from '../frame/surface-culling';
 import type { SurfaceStep } from '../frame/surface-step';
 import type { GameHud } from '../hud/game-hud';
 import type { CrawlCarrier } from '../layers/carry-state';
-import type { SurfaceApocalypseHost } from '../layers/surface-apocalypse';
+import type { HelicopterReturn, HelicopterReturnParts } from '../layers/helicopter-return';
+import type { SurfaceApocalypseHost, SurfaceApocalypseParts } from '../layers/surface-apocalypse';
 import type { WorldLayers } from '../layers/world-layers';
 import type { WorldTravel } from '../layers/world-travel';
 import type { FirstMinute } from '../missions/first-minute';
@@ -150,6 +152,7 @@ export interface FlatGame {
 
   hud: GameHud;
   culling: SurfaceCulling;
+  shellCamera: ShellCamera;
   qualityControl: QualityControl;
   surfaceStep: SurfaceStep;
   frameLoop: FrameLoop;
@@ -159,6 +162,8 @@ export interface FlatGame {
   explosionEffect: ExplosionEffect;
   makeSurfaceLaser(): LaserControl;
   transferLaserState(from: LaserControl | undefined, to: LaserControl): LaserControl;
+  makeAirlift: HelicopterReturnParts['makeAirlift'];
+  fractureActor: SurfaceApocalypseParts['fractureActor'];
   spawnEnemy(x: number, z: number, tier: EnemyTierIndex): void;
   callBomber(): void;
   /** Nothing hides the one point from the other. */
@@ -171,13 +176,15 @@ export interface FlatGame {
   coop?: OperationsContext['coop'];
   gate?: UnderworldGate;
   descentApproach?: Vector3;
-  airlift?: AirliftControl & { update(dt: number): void };
-  apocalypse?: SurfaceApocalypseHost;
+  /** The flat map as plain data, when a globe is made from it. */
+  originalWorld?: unknown;
   trees?: BatchedScenery & { snapshot(): InstancedMesh[] };
   props?: BatchedScenery & { snapshot(): InstancedMesh[] };
   yardTasks?: { shot(): void; readonly completed: readonly unknown[] };
   boundary?: GameBoundary;
   travel: WorldTravel;
+  helicopter: HelicopterReturn;
+  apocalypse: SurfaceApocalypseHost;
   waterPlane: Mesh;
   /** The whole start has run. */
   ready: boolean;
@@ -196,8 +203,7 @@ export function emptyGame(host: EngineHost): FlatGame {
     coop: undefined,
     gate: undefined,
     descentApproach: undefined,
-    airlift: undefined,
-    apocalypse: undefined,
+    originalWorld: undefined,
     trees: undefined,
     props: undefined,
     yardTasks: undefined,

@@ -46,7 +46,10 @@ export function composeStandIns(game: FlatGame): void {
   game.transferLaserState = (_from, to) => to;
   game.spawnEnemy = () => {};
   game.callBomber = () => {};
-  game.lineOfSight = (from, to) => game.terrain.segmentAboveGround(from, to);
   game.dropSupplyCrate = () => {};
-  game.travel = {} as FlatGame['travel'];
+  game.lineOfSight = (from, to) => game.terrain.segmentAboveGround(from, to);
+  game.fractureActor = () => undefined;
+  game.makeAirlift = () => {
+    throw new Error('This build has no helicopter');
+  };
 }

@@ -14,6 +14,7 @@ import { composeMischief, composeMissions, composePlacement, composeReplay, comp
 import { composeSession } from './compose-session';
 import { composeStage } from './compose-stage';
 import { composeStep } from './compose-step';
+import { composeTravel } from './compose-travel';
 import { emptyGame, type FlatGame } from './flat-game';
 import { composeStandIns, quietSetPieces } from './stand-ins';
 
@@ -48,6 +49,7 @@ export function startGame(host: EngineHost): FlatGame {
     { preferred: game.player.pos, distances: [36, 48, 65, 85, 110, 150] },
   );
   composeHud(game);
+  composeTravel(game);
   composeStep(game);
   composeFrame(game);
   publish(game);
@@ -90,7 +92,7 @@ function publish(game: FlatGame): void {
       debris: combat.debrisPool,
       tracks: combat.trackDamage,
       wave: () => game.waves.wave,
-      airlift: () => game.airlift,
+      airlift: () => game.helicopter.airlift,
       missions: game.missions.panel,
       firstMinute: game.firstMinute?.director,
       operation: game.operations?.runner,
@@ -137,7 +139,7 @@ function publish(game: FlatGame): void {
     lock: game.lock,
     sound: game.sound,
     shotOrbit,
-    airlift: () => game.airlift,
+    airlift: () => game.helicopter.airlift,
     replaying,
   });
   host.page.onPress('startBtn', () => run.startButtonAction());

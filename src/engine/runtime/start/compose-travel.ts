@@ -1,0 +1,102 @@
+import { findTankStart } from '../../flat-world/sites/safe-tank-start';
+import { HelicopterReturn } from '../layers/helicopter-return';
+import { SurfaceApocalypseHost } from '../layers/surface-apocalypse';
+import { SurfaceSeat } from '../layers/surface-seat';
+import { WorldContexts } from '../layers/world-contexts';
+import { worldLoaders } from '../layers/world-loaders';
+import { WorldTravel } from '../layers/world-travel';
+import type { FlatGame } from './flat-game';
+
+/** The ways into the further worlds and back. */
+export function composeTravel(game: FlatGame): void {
+  const { host, session, stage, combat, player, run, feed, sound, physics, terrain, places, layers } = game;
+  const { scene, camera, renderer } = stage;
+  const seat = new SurfaceSeat(scene, player, game.aimMarks, () => physics.tank as NonNullable<typeof physics.tank>);
+  game.apocalypse = new SurfaceApocalypseHost({
+    battle: game.battle,
+    contexts: game.contexts,
+    places,
+    ground: { terrain, faces: terrain.faces, microdetails: game.microdetails, view: game.view },
+    journal: game.journal,
+    load: worldLoaders.apocalypse,
+    seed: session.seed,
+    fractureActor: (actor, options) => game.fractureActor(actor, options),
+  });
+  game.helicopter = new HelicopterReturn({
+    scene,
+    physics,
+    terrain,
+    touchMode: session.touchMode,
+    player,
+    input: game.input,
+    run,
+    feed,
+    aim: game.aim,
+    placement: game.placement,
+    findStart: findTankStart,
+    seat,
+    apocalypse: game.apocalypse,
+    makeAirlift: (context, carrier) => game.makeAirlift(context, carrier),
+  });
+  const contexts = new WorldContexts({
+    host,
+    session,
+    player,
+    loadout: game.loadout,
+    settings: game.settings,
+    input: game.input,
+    view: game.view,
+    frame: game.frame,
+    quality: game.quality,
+    run,
+    score: game.score,
+    feed,
+    sound,
+    effects: game.effects,
+    layers,
+    environment: scene.environment,
+    skyTexture: stage.skyTexture,
+    surfaceTexture: stage.surfaceTexture,
+    combat: combat.fieldRepair.playerCombatContext(),
+    hitReport: combat.hitReport,
+    tracks: combat.trackDamage,
+    gun: game.gun,
+    aim: game.aim,
+    marks: game.aimMarks,
+    aimPreview: game.aimPreview,
+    crosshair: game.crosshair,
+    laser: game.laser,
+    loadoutControl: game.loadoutControl,
+    viewControl: game.viewControl,
+    lock: game.lock,
+    crawl: game.crawl,
+    hud: game.hud,
+    makeTankRig: (...look) => game.makeTankRig(...look),
+    resetInput: game.resetInput,
+    originalWorld: () => game.originalWorld,
+    renderGuides: () => game.missions.render(camera),
+  });
+  game.travel = new WorldTravel({
+    host,
+    selectedWorld: session.selectedWorld,
+    contentProfile: session.contentProfile,
+    layers,
+    loaders: worldLoaders,
+    contexts,
+    renderer,
+    camera,
+    frame: game.frame,
+    view: game.view,
+    run,
+    player,
+    feed,
+    journal: game.journal,
+    places,
+    protection: game.protection,
+    seat,
+    helicopter: game.helicopter,
+    apocalypse: game.apocalypse,
+    gate: () => game.gate,
+    resetInput: game.resetInput,
+  });
+}
