@@ -20,21 +20,11 @@ const RAIL_ROOM = 10; // m
 /** The drawn ground, made of the land as it is after everything was graded into it. */
 export function composeDrawnGround(game: FlatGame): void {
   const { session, stage, terrain, places } = game;
-  const height = (x: number, z: number): number => terrain.terrainHeight(x, z);
-  game.tiles = new TerrainTiles(stage.scene, {
-    half: terrain.half,
-    halfZ: terrain.halfZ,
-    segments: terrain.segments,
-    depthSegments: terrain.depthSegments,
-    cell: terrain.cell,
-    height,
-    source: terrain.terrainGeometry,
-    grain: stage.surfaceTexture,
-  });
+  game.tiles = new TerrainTiles(stage.scene, { ...terrain.tileGrid(), grain: stage.surfaceTexture });
   game.microdetails = new LandscapeMicrodetails(stage.scene, {
     profile: session.contentProfile,
     seed: session.seed,
-    height,
+    height: (x, z) => terrain.terrainHeight(x, z),
     normal: (x, z) => terrain.terrainNormal(x, z),
     allowed: (x, z) => terrain.railDistance(x, z) > RAIL_ROOM && places.isFreeSpot(x, z, DETAIL_ROOM),
   });
