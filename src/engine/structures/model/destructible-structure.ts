@@ -1,15 +1,5 @@
 import type { Body } from 'cannon-es';
-import {
-  type BufferGeometry,
-  Euler,
-  Group,
-  InstancedMesh,
-  type Material,
-  Matrix4,
-  Mesh,
-  Quaternion,
-  Vector3,
-} from 'three';
+import { type BufferGeometry, Euler, Group, Matrix4, Mesh, Quaternion, Vector3 } from 'three';
 import type { Point3, Rotation, Triple } from '../../../math/vectors';
 import type { FittingsBatch } from '../../../models/fittings-batch';
 import { decorateStructure } from '../../../models/structure-details';
@@ -18,6 +8,7 @@ import type { BlastTarget, EntityContact, ExposureMap, GameEntity, PartImpact } 
 import type { FlatPose, StructureContext } from '../../contracts/structure-context';
 import type { HouseFrame, HouseShape } from './house-shape';
 import { buildSilhouette } from './house-silhouette';
+import { batchParts, disposeBatches, drawInBatch, showBatches } from './part-batches';
 import { formPlanes, partContains, partEntry } from './part-hits';
 import { type ReleaseCause, releasePart } from './part-release';
 import { placeOnPose } from './site-context';
@@ -130,6 +121,7 @@ export class DestructibleStructure implements GameEntity {
     this.refreshPlace();
     ctx.register(this);
   }
+
   /** Adds a part of that size at that place of the structure's frame and returns its id. */
   part(
     colour: number,
@@ -200,33 +192,10 @@ export class DestructibleStructure implements GameEntity {
   /** Ends the building: from now on all parts of one shape and colour are drawn in one go. */
   batch(): this {
     this.details = decorateStructure(this);
-    const groups = new Map<string, StructurePart[]>();
-    for (const part of this.parts.values()) {
-      const key = `${part.m.geometry.id}:${(part.m.material as Material).id}`;
-      const group = groups.get(key);
-      if (group) group.push(part);
-      else groups.set(key, [part]);
-    }
-    for (const group of groups.values()) this.g.add(this.drawTogether(group));
-    this.drawBatches = groups.size;
+    this.drawBatches = batchParts(this.parts.values(), this.g, this.partsRoot);
+    this.isSynced = false;
     this.syncParts();
     return this;
-  }
-
-  private drawTogether(group: readonly StructurePart[]): InstancedMesh {
-    const { geometry, material } = (group[0] as StructurePart).m;
-    const mesh = new InstancedMesh(geometry, material, group.length);
-    mesh.castShadow = true;
-    mesh.receiveShadow = true;
-    group.forEach((part, index) => {
-      part.m.updateMatrix();
-      mesh.setMatrixAt(index, part.m.matrix);
-      part.batch = { mesh, index };
-      part.m.visible = false;
-      this.partsRoot.add(part.m);
-    });
-    mesh.computeBoundingSphere();
-    return mesh;
   }
 
   /** Takes over where the owner has put the structure. Every query begins with it, so it costs nothing at rest. */
@@ -266,16 +235,12 @@ export class DestructibleStructure implements GameEntity {
   movePart(id: number, position: Point3, quaternion: Rotation): void {
     const part = this.parts.get(id);
     if (!part) return;
-    const { m, batch, shape } = part;
+    const { m, shape } = part;
     m.position.copy(position as Vector3);
     m.quaternion.copy(quaternion as Quaternion);
-    m.updateMatrix();
+    drawInBatch(part);
     m.updateMatrixWorld(true);
     part.toUnit = undefined;
-    if (batch) {
-      batch.mesh.setMatrixAt(batch.index, m.matrix);
-      batch.mesh.instanceMatrix.needsUpdate = true;
-    }
     this.details?.refresh(m);
     const index = shape ? this.body.shapes.indexOf(shape) : -1;
     if (index < 0) return;
@@ -294,18 +259,14 @@ export class DestructibleStructure implements GameEntity {
     }
     this.nearDetail = near;
     this.silhouette.visible = !near;
-    this.drawBatched(near);
+    showBatches(this.g, near);
   }
 
   /** A house that has lost a part is drawn part by part, however far away it is. */
   showParts(): void {
     if (!this.silhouette) return;
     this.silhouette.visible = false;
-    this.drawBatched(true);
-  }
-
-  private drawBatched(visible: boolean): void {
-    for (const child of this.g.children) if ((child as InstancedMesh).isInstancedMesh) child.visible = visible;
+    showBatches(this.g, true);
   }
 
   partAt(point: Vector3, skip?: ReadonlySet<number>): StructurePart | undefined {
@@ -395,7 +356,7 @@ export class DestructibleStructure implements GameEntity {
     ctx.physics.remove(body);
     ctx.scene.remove(g);
     details?.dispose();
-    for (const child of g.children) if ((child as InstancedMesh).isInstancedMesh) (child as InstancedMesh).dispose();
+    disposeBatches(g);
     silhouette?.geometry.dispose();
   }
 

@@ -1,9 +1,10 @@
-import { Group, Matrix4, Mesh, type Object3D, Quaternion, Vector3 } from 'three';
+import { Group, Mesh, type Object3D, Quaternion, Vector3 } from 'three';
 import type { Point3 } from '../../../math/vectors';
 import type { DebrisItem } from '../../contracts/debris';
 import type { FragmentMarks } from '../../contracts/fragment-marks';
 import type { ChainInfo } from '../../contracts/game-entity';
 import type { DestructibleStructure } from './destructible-structure';
+import { leaveBatch } from './part-batches';
 import { STRUCTURE_GEOMETRIES } from './structure-geometry';
 import type { StructurePart } from './structure-part';
 
@@ -21,7 +22,6 @@ const CRACK = 0.008;
 
 type Axis = 'x' | 'y' | 'z';
 
-const hidden = new Matrix4().makeScale(0, 0, 0);
 const size = new Vector3();
 const place = new Vector3();
 const turn = new Quaternion();
@@ -61,11 +61,7 @@ function takeOut(structure: DestructibleStructure, part: StructurePart, staysWho
   if (part.shape) structure.ctx.physics.removeBlock(structure.body, part.shape);
   if (staysWhole) structure.details?.release(part.m);
   else structure.details?.drop(part.m);
-  if (part.batch) {
-    part.batch.mesh.setMatrixAt(part.batch.index, hidden);
-    part.batch.mesh.instanceMatrix.needsUpdate = true;
-  }
-  part.m.visible = true;
+  leaveBatch(part);
 }
 
 function chainOf({ impactRoot, name }: DestructibleStructure): ChainInfo | undefined {

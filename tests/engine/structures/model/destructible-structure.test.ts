@@ -22,6 +22,7 @@ test('rounds meet the nearest part, wherever the structure has been moved to', (
   const contact = structure.segmentContact(at(10, 5, 0), at(10, 0, 0));
   expect([contact?.part?.id, contact?.fraction]).toEqual([top, expect.closeTo(0.56)]);
   expect(contact?.point.toArray()).toEqual([10, expect.closeTo(2.2), 0]);
+  expect(structure.parts.get(top)?.m.matrixWorld.elements.slice(12, 15)).toEqual([10, 2.1, 0]);
   expect(structure.segmentContact(at(10, 2.1, 0), at(10, 9, 0))?.fraction).toBe(0);
   expect(structure.segmentContact(at(0, 1, 0), at(20, 1, 0))).toBeUndefined();
 
