@@ -64,21 +64,23 @@ export class ContactRows {
     direction.copy(contact.ni);
     this.fill(CONTACT * at, contact, a, b, slots);
     this.fillNormal(CONTACT * at, contact, dt);
-    if (this.slips[at] === 0) return;
-    // Any two directions across the normal will do for friction, as it is limited as a vector.
-    contact.ni.tangents(direction, across);
-    direction.normalize();
-    across.normalize();
-    this.fill(CONTACT * at + ROW, contact, a, b, slots);
-    direction.copy(across);
-    this.fill(CONTACT * at + 2 * ROW, contact, a, b, slots);
-    if (this.memory.recall(contact, dt, carried)) this.begin(at, a, b, slots);
+    const hasFriction = this.slips[at] !== 0;
+    if (hasFriction) {
+      // Any two directions across the normal will do, as friction is limited as a vector.
+      contact.ni.tangents(direction, across);
+      direction.normalize();
+      across.normalize();
+      this.fill(CONTACT * at + ROW, contact, a, b, slots);
+      direction.copy(across);
+      this.fill(CONTACT * at + 2 * ROW, contact, a, b, slots);
+    }
+    if (this.memory.recall(contact, dt, carried)) this.begin(at, hasFriction ? 3 : 1, a, b, slots);
   }
 
   /** Starts from what the contact carried in the last step. */
-  private begin(at: number, a: number, b: number, { mass, change }: SolverBodies): void {
+  private begin(at: number, sides: number, a: number, b: number, { mass, change }: SolverBodies): void {
     const { rows } = this;
-    for (let side = 0; side < 3; side++) {
+    for (let side = 0; side < sides; side++) {
       const row = CONTACT * at + side * ROW;
       const along =
         carried.x * (rows[row] as number) +

@@ -20,7 +20,7 @@ export class ContactSolver extends Solver {
   override solve(dt: number, world: World): number {
     const { equations, slots, contacts, constraints } = this;
     if (equations.length === 0) return 0;
-    slots.begin(world.bodies.length);
+    slots.begin(world);
     contacts.clear();
     constraints.clear();
     for (let index = 0; index < equations.length; index++) {

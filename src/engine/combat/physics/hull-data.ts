@@ -1,7 +1,8 @@
-import { Box, type ConvexPolyhedron, type Vec3 } from 'cannon-es';
+import { Box, ConvexPolyhedron, Vec3 } from 'cannon-es';
+import { BOX_FACES, boxCorners } from './block-shape';
 
 declare module 'cannon-es' {
-  interface ConvexPolyhedron {
+  interface Shape {
     /** Kept by `hullData`. */
     hullData?: HullData;
   }
@@ -20,9 +21,23 @@ export interface HullData {
 }
 
 export function hullData(shape: Box | ConvexPolyhedron): HullData {
-  const hull = shape instanceof Box ? shape.convexPolyhedronRepresentation : shape;
-  hull.hullData ??= measure(hull);
-  return hull.hullData;
+  shape.hullData ??= shape instanceof Box ? dataOfBox(shape.halfExtents) : measure(shape);
+  return shape.hullData;
+}
+
+/** A tank in a doorway touches a hundred boxes at once; all of them share everything but their size. */
+const CUBE = measure(
+  new ConvexPolyhedron({ vertices: boxCorners(new Vec3(1, 1, 1)), faces: BOX_FACES.map((face) => [...face]) }),
+);
+
+function dataOfBox(half: Vec3): HullData {
+  const scales = [half.x, half.y, half.z];
+  const planes = CUBE.planes.slice();
+  for (let at = 0; at < planes.length; at += 4) {
+    const axis = planes[at] !== 0 ? 0 : planes[at + 1] !== 0 ? 1 : 2;
+    planes[at + 3] = scales[axis] as number;
+  }
+  return { ...CUBE, vertices: CUBE.vertices.map((side, at) => side * (scales[at % 3] as number)), planes };
 }
 
 function measure({ vertices, faces, faceNormals }: ConvexPolyhedron): HullData {

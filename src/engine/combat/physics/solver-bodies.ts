@@ -1,4 +1,4 @@
-import { Body, type Vec3 } from 'cannon-es';
+import { Body, type Vec3, type World } from 'cannon-es';
 import { grown } from './grown';
 
 /** Numbers per body: inverse mass and the six of the symmetric inverse inertia in the world. */
@@ -20,17 +20,22 @@ export class SolverBodies {
   change = new Float64Array(MOTION * 64);
   private slots = new Int32Array(64);
   private readonly bodies: Body[] = [];
+  private world: World | undefined;
 
-  begin(bodiesInWorld: number): void {
-    if (this.slots.length < bodiesInWorld) this.slots = new Int32Array(2 * bodiesInWorld);
-    else this.slots.fill(0, 0, bodiesInWorld);
+  begin(world: World): void {
+    const count = world.bodies.length;
+    this.world = world;
+    if (this.slots.length < count) this.slots = new Int32Array(2 * count);
+    else this.slots.fill(0, 0, count);
     this.bodies.length = 0;
   }
 
   slotOf(body: Body, dt: number): number {
+    // A link may hold on to a body that has left, and whose place another one has taken.
+    if (body.world !== this.world) return 0;
     const known = this.slots[body.index];
     if (known) return known;
-    if (body.invMass === 0 || body.type !== Body.DYNAMIC || body.sleepState === Body.SLEEPING || body.index < 0) {
+    if (body.invMass === 0 || body.type !== Body.DYNAMIC || body.sleepState === Body.SLEEPING) {
       return this.immovable(body);
     }
     const slot = this.bodies.push(body);
@@ -56,7 +61,7 @@ export class SolverBodies {
 
   /** A kinematic body can't be moved, but what it touches feels its motion: it gets a slot without any mass. */
   private immovable(body: Body): number {
-    if (body.type !== Body.KINEMATIC || body.index < 0 || isZero(body.velocity, body.angularVelocity)) return 0;
+    if (body.type !== Body.KINEMATIC || isZero(body.velocity, body.angularVelocity)) return 0;
     const slot = this.bodies.push(body);
     this.slots[body.index] = slot;
     if (MOTION * (slot + 1) > this.change.length) this.grow();

@@ -1,7 +1,10 @@
 import { Body, type ContactEquation, Vec3 } from 'cannon-es';
 import { describe, expect, test } from 'vitest';
 import { TerrainPhysics } from '../../../../src/engine/combat/physics/terrain-physics';
+import type { BodyKit } from '../../../../src/engine/contracts/physics-host';
 import { dropBox, flatGround, groundOf, heightsOf, run, STEP, wall } from './small-worlds';
+
+const LEVEL = { x: 0, y: 0, z: 0, w: 1 };
 
 describe('the ground', () => {
   test('is as wide as it is deep, and a crater at the east edge reaches the columns beyond it', () => {
@@ -157,4 +160,19 @@ describe('queries', () => {
     expect(physics.cameraPointClear({ x: 8, y: 1, z: 0 })).toBe(true);
     expect(physics.cameraPointClear({ x: Number.NaN, y: 1, z: 0 })).toBe(false);
   });
+});
+
+test('where things fall sideways, blasts, ramps and rigs know it', () => {
+  const physics: BodyKit = flatGround();
+  physics.gravityAt = (_point, out) => out.set(-9.81, 0, 0);
+  const box = physics.body({ position: { x: 0, y: 20, z: 0 }, quaternion: LEVEL, userData: {} }, { x: 1, y: 1, z: 1 });
+  physics.blast(box, { x: 0, y: 20, z: 0 }, 8, 400);
+  expect(box.velocity.x).toBeCloseTo(100 / box.mass);
+  expect(box.velocity.y).toBeCloseTo(0);
+  const { beam, cargo } = physics.beamRig({ x: 0, y: 50, z: 0 });
+  expect(cargo.position.x - beam.position.x).toBeCloseTo(1.45);
+  // A low wall across the sight shields what lies behind it, and the rays spread along it.
+  const fence = physics.compound({ x: 5, y: 80, z: 0 }, LEVEL);
+  physics.block(fence, { x: 4, y: 0.2, z: 8 }, { x: 0, y: 0, z: 0 });
+  expect(physics.blastExposure({ x: 5, y: 75, z: 0 }, { x: 5, y: 85, z: 0 }, { extent: 3 })).toBeCloseTo(0.12);
 });
