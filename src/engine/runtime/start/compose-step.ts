@@ -45,7 +45,8 @@ export function composeStep(game: FlatGame): void {
     player,
     debris: combat.debrisPool,
     entities: registry.entities,
-    landmarks: game.places.landmarks,
+    // The iceberg is no landmark to contracts, but a replay without it would show an empty sea.
+    landmarks: game.gate ? [...game.places.landmarks, game.gate] : game.places.landmarks,
     arcade,
     rounds: combat.projectiles.projectiles,
     launchSite: () => game.operations?.launchSite(),
