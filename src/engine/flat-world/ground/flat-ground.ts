@@ -8,14 +8,14 @@ import type { FlatTerrain, GridRange, Puddle, ShapeGround } from '../../contract
 import type { GameEntity } from '../../contracts/game-entity';
 import type { SurfaceConditions } from '../../contracts/ground-queries';
 import { type DrainedSea, drainedSurface, drainRadius } from './drained-sea';
+import type { TileGrid } from './drawing/tile-cutter';
 import { GroundFaces } from './ground-faces';
 import { GroundSampler } from './ground-sampler';
 import { LandShape } from './land-shape';
-import { buildRailRoute, type RailRoute } from './rail-route';
-import { RAIL_X, StraightRail } from './straight-rail';
+import { buildRailRoute, type RailRoute } from './rail/rail-route';
+import { RAIL_X, StraightRail } from './rail/straight-rail';
 import { type GroundFace, surfaceConditions } from './surface-conditions';
-import type { TileGrid } from './tile-cutter';
-import { WaterFeatures } from './water-features';
+import { WaterFeatures } from './water/water-features';
 
 /** m */
 const CELL = 5;

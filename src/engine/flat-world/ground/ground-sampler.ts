@@ -12,7 +12,7 @@ import {
   SNOW_COLOUR,
 } from './ground-materials';
 import { groundNoise } from './ground-noise';
-import type { ShoreFeature, WaterFeatures } from './water-features';
+import type { ShoreFeature, WaterFeatures } from './water/water-features';
 
 export interface GroundSample {
   kind: GroundKind;

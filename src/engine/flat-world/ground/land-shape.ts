@@ -2,7 +2,7 @@ import type { WorldProfile } from '../../../catalogues/maps';
 import { type TsarMountain, tsarMountainHeight } from '../../../catalogues/tsar-mountain';
 import type { ValueNoise } from '../../../math/noise';
 import { smoothRamp } from '../../../math/scalars';
-import type { WaterFeatures } from './water-features';
+import type { WaterFeatures } from './water/water-features';
 
 /** The wide map's second hill. */
 const WESTERN_HILL = { x: -380, z: -200, radius: 105, height: 85 };

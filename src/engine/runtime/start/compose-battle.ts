@@ -5,7 +5,7 @@ import { combatState } from '../../combat/damage/tank-combat';
 import { AimMarks } from '../../combat/rounds/aim-marks';
 import { createSurfaceCombat } from '../../combat/surface-combat';
 import type { BattleContext } from '../../contracts/battle-context';
-import { GroundMarks } from '../../flat-world/ground/ground-marks';
+import { GroundMarks } from '../../flat-world/ground/drawing/ground-marks';
 import { SoundSynth } from '../effects/sound-synth';
 import { SurfaceEffects } from '../effects/surface-effects';
 import { BattleFeed } from '../state/battle-feed';

@@ -1,5 +1,5 @@
-import { LandscapeMicrodetails } from '../../flat-world/ground/landscape-microdetails';
-import { TerrainTiles } from '../../flat-world/ground/terrain-tiles';
+import { LandscapeMicrodetails } from '../../flat-world/ground/drawing/landscape-microdetails';
+import { TerrainTiles } from '../../flat-world/ground/drawing/terrain-tiles';
 import { createAfterStep } from '../frame/after-step';
 import { ChaseCamera } from '../frame/chase-camera';
 import { DrawnTank } from '../frame/drawn-tank';

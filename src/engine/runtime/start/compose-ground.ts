@@ -1,6 +1,6 @@
 import { TerrainPhysics } from '../../combat/physics/terrain-physics';
 import { FlatGround } from '../../flat-world/ground/flat-ground';
-import { createWaterMaterial, createWaterPlane } from '../../flat-world/ground/water-surface';
+import { createWaterMaterial, createWaterPlane } from '../../flat-world/ground/water/water-surface';
 import { WorldPlaces } from '../state/world-places';
 import type { FlatGame } from './flat-game';
 

@@ -6,7 +6,7 @@ import { GroundExposure } from '../../../../src/engine/flat-world/ground/ground-
 import { createGroundSampler } from '../../../../src/engine/flat-world/ground/ground-sampler';
 import { SlowDeviceMonitor } from '../../../../src/engine/flat-world/ground/slow-device-monitor';
 import { surfaceConditions } from '../../../../src/engine/flat-world/ground/surface-conditions';
-import { bankProfile, createWaterFeatures } from '../../../../src/engine/flat-world/ground/water-features';
+import { bankProfile, createWaterFeatures } from '../../../../src/engine/flat-world/ground/water/water-features';
 import { fnvHash } from '../../../../src/math/hashes';
 
 const classic = worldProfile('classic');

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { worldProfile } from '../../../../src/catalogues/maps';
-import { buildRailRoute, type RailRoute } from '../../../../src/engine/flat-world/ground/rail-route';
+import { buildRailRoute, type RailRoute } from '../../../../src/engine/flat-world/ground/rail/rail-route';
 
 const hills = (x: number, z: number) => 15 + 20 * Math.sin(x / 40) * Math.cos(z / 30);
 const route = buildRailRoute(worldProfile('wide'), hills) as RailRoute;

@@ -1,8 +1,8 @@
 import { Scene, Vector3 } from 'three';
 import { expect, test } from 'vitest';
 import { worldProfile } from '../../../../src/catalogues/maps';
+import { type TerrainTile, TerrainTiles } from '../../../../src/engine/flat-world/ground/drawing/terrain-tiles';
 import { FlatGround } from '../../../../src/engine/flat-world/ground/flat-ground';
-import { type TerrainTile, TerrainTiles } from '../../../../src/engine/flat-world/ground/terrain-tiles';
 import { ValueNoise } from '../../../../src/math/noise';
 
 const ground = new FlatGround({ profile: worldProfile('classic'), seed: 5, noise: new ValueNoise(80), puddles: [] });

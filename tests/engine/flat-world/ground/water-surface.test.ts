@@ -1,8 +1,8 @@
 import { DataUtils } from 'three';
 import { expect, test } from 'vitest';
 import { worldProfile } from '../../../../src/catalogues/maps';
-import { WaterBed } from '../../../../src/engine/flat-world/ground/water-bed';
-import { createWaterMaterial, createWaterPlane } from '../../../../src/engine/flat-world/ground/water-surface';
+import { WaterBed } from '../../../../src/engine/flat-world/ground/water/water-bed';
+import { createWaterMaterial, createWaterPlane } from '../../../../src/engine/flat-world/ground/water/water-surface';
 
 const basin = () => ({ half: 10, halfZ: 5, segments: 4, depthSegments: 2, heights: new Float32Array(15).fill(90) });
 

@@ -1,6 +1,6 @@
-import { lcgRandom } from '../../../math/random-streams';
-import { lerp, smoothRamp } from '../../../math/scalars';
-import type { MapIdentity } from './climates';
+import { lcgRandom } from '../../../../math/random-streams';
+import { lerp, smoothRamp } from '../../../../math/scalars';
+import type { MapIdentity } from '../climates';
 
 /** The wide map's two sea bays: centre and half extents in metres. */
 export const SEA_BAYS = [

@@ -1,6 +1,6 @@
 import { type BufferGeometry, Mesh, MeshLambertMaterial, type Object3D, type Texture, Vector3 } from 'three';
-import type { QualityLevel } from '../../../catalogues/ids';
-import type { HeightAt } from '../../contracts/ground-queries';
+import type { QualityLevel } from '../../../../catalogues/ids';
+import type { HeightAt } from '../../../contracts/ground-queries';
 import { applyGroundGrain } from './ground-grain';
 import { type TileCells, TileCutter, type TileGrid } from './tile-cutter';
 

@@ -1,5 +1,5 @@
 import type { MeshLambertMaterial, Texture } from 'three';
-import { ROAD_COLOUR } from './ground-materials';
+import { ROAD_COLOUR } from '../ground-materials';
 
 /** The grain repeats every 11.76 m, out of step with the 5 m cells. */
 const REPEATS_PER_METRE = 0.085;

@@ -1,7 +1,7 @@
 import { BufferAttribute, BufferGeometry, Sphere, type Vector3 } from 'three';
-import { clamp } from '../../../math/scalars';
-import type { Triple } from '../../../math/vectors';
-import type { HeightAt } from '../../contracts/ground-queries';
+import { clamp } from '../../../../math/scalars';
+import type { Triple } from '../../../../math/vectors';
+import type { HeightAt } from '../../../contracts/ground-queries';
 
 /** The grid that tiles are cut from. */
 export interface TileGrid {

@@ -1,5 +1,5 @@
 import { Mesh, MeshStandardMaterial, PlaneGeometry, Vector4 } from 'three';
-import type { WorldProfile } from '../../../catalogues/maps';
+import type { WorldProfile } from '../../../../catalogues/maps';
 import { type BedGrid, WaterBed } from './water-bed';
 import { createRippleTexture } from './water-ripples';
 import { CUT_HOLE, LIFT_VERTEX, RIPPLES, SKY_AND_FOAM, SKY_LIGHT, SWELL, WAVE_NORMAL } from './water-shader';

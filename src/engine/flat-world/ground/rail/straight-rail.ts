@@ -1,4 +1,4 @@
-import { clamp, lerp, smoothRamp } from '../../../math/scalars';
+import { clamp, lerp, smoothRamp } from '../../../../math/scalars';
 
 /** The classic map's railway runs along z at this x, m. */
 export const RAIL_X = -92;

@@ -1,6 +1,6 @@
 import { BufferAttribute, BufferGeometry, DynamicDrawUsage, Mesh, MeshBasicMaterial, type Object3D } from 'three';
-import { clamp } from '../../../math/scalars';
-import type { HeightAt } from '../../contracts/ground-queries';
+import { clamp } from '../../../../math/scalars';
+import type { HeightAt } from '../../../contracts/ground-queries';
 
 /** One point of a decal before it is laid: metres from its middle, and its share of the decal's opacity. */
 export interface DecalPoint {

@@ -1,4 +1,4 @@
-import type { PointXZ } from '../../../math/vectors';
+import type { PointXZ } from '../../../../math/vectors';
 
 /** Segments that a box of the tree may hold before it is divided. */
 const LEAF_SIZE = 8;

@@ -1,5 +1,5 @@
 import { DataTexture, LinearFilter, LinearMipmapLinearFilter, RepeatWrapping, RGFormat, UnsignedByteType } from 'three';
-import { lcgRandom } from '../../../math/random-streams';
+import { lcgRandom } from '../../../../math/random-streams';
 
 const SIZE = 128;
 const WAVES = 36;

@@ -1,7 +1,7 @@
-import { clamp, lerp } from '../../../math/scalars';
-import type { PointXZ } from '../../../math/vectors';
-import type { RailPoint, RailSample, RailRoute as SharedRailRoute } from '../../contracts/structure-context';
-import type { MapIdentity } from './climates';
+import { clamp, lerp } from '../../../../math/scalars';
+import type { PointXZ } from '../../../../math/vectors';
+import type { RailPoint, RailSample, RailRoute as SharedRailRoute } from '../../../contracts/structure-context';
+import type { MapIdentity } from '../climates';
 import { SegmentTree } from './segment-tree';
 
 /** The ring winds through all four quarters of the wide map. */

@@ -11,12 +11,12 @@ import {
   TetrahedronGeometry,
   Vector3,
 } from 'three';
-import type { QualityLevel } from '../../../catalogues/ids';
-import type { WorldProfile } from '../../../catalogues/maps';
-import { lcgRandom, type RandomStream } from '../../../math/random-streams';
-import type { Point3 } from '../../../math/vectors';
-import type { HeightAt } from '../../contracts/ground-queries';
-import { type ClimateId, climateAt } from './climates';
+import type { QualityLevel } from '../../../../catalogues/ids';
+import type { WorldProfile } from '../../../../catalogues/maps';
+import { lcgRandom, type RandomStream } from '../../../../math/random-streams';
+import type { Point3 } from '../../../../math/vectors';
+import type { HeightAt } from '../../../contracts/ground-queries';
+import { type ClimateId, climateAt } from '../climates';
 
 export interface MicrodetailsInput {
   profile: Readonly<WorldProfile>;

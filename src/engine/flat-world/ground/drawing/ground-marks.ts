@@ -1,6 +1,6 @@
 import type { Object3D } from 'three';
-import type { PointXZ } from '../../../math/vectors';
-import type { HeightAt } from '../../contracts/ground-queries';
+import type { PointXZ } from '../../../../math/vectors';
+import type { HeightAt } from '../../../contracts/ground-queries';
 import { type DecalPoint, type DecalShape, DrapedDecals } from './draped-decals';
 
 /** Prints fade over their last seconds. */
