@@ -1,9 +1,11 @@
-import type { Shape } from 'cannon-es';
+import type { Shape, Vec3 } from 'cannon-es';
 import type { GameEntity } from './game-entity';
 
 /** Marks that whoever makes a body leaves on it for the physics queries, the streaming and the chains. */
 export interface BodyMarks {
   gameEntity?: GameEntity;
+  /** Where the drawn piece has its own origin, in the frame of the body, which stands at its centre of mass. */
+  modelOrigin?: Vec3;
   /** Share 0..1 of a blast that passes through the body's shapes. */
   blastTransmission?: number;
   /** The static body takes part only within this distance of the tank and the rounds, m. */

@@ -6,6 +6,8 @@ import { upAt } from './local-up';
 import { vec } from './vectors';
 import { wakeAround } from './waking';
 
+const place = new Vec3();
+
 /** A push at a point of the world, N·s. */
 export function impulse(body: Body, point: Point3, push: Point3): void {
   body.wakeUp();
@@ -47,8 +49,13 @@ export function temporaryHinge(
   );
 }
 
-export function sync(object: Posable, { position, quaternion }: Body): void {
-  object.position.set(position.x, position.y, position.z);
+export function sync(object: Posable, { position, quaternion, modelOrigin }: Body): void {
+  place.copy(position);
+  if (modelOrigin) {
+    quaternion.vmult(modelOrigin, place);
+    place.vadd(position, place);
+  }
+  object.position.set(place.x, place.y, place.z);
   object.quaternion.set(quaternion.x, quaternion.y, quaternion.z, quaternion.w);
 }
 

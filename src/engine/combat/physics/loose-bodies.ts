@@ -3,6 +3,7 @@ import type { Point3 } from '../../../math/vectors';
 import type { FragmentMarks } from '../../contracts/fragment-marks';
 import type { PhysicsHost, Posed } from '../../contracts/physics-host';
 import { BlockShape } from './block-shape';
+import { balance } from './mass-centre';
 import { block, convex } from './standing-bodies';
 import { quat, vec } from './vectors';
 
@@ -10,6 +11,7 @@ import { quat, vec } from './vectors';
 const THINNEST = 0.12;
 const THINNEST_EXACT = 0.025;
 const SMALLEST_VOLUME = 0.02; // m³
+const SMALLEST_SHIFT = 0.001; // m
 const ORIGIN: Point3 = { x: 0, y: 0, z: 0 };
 
 /** The dynamic body of a detached fragment, made as its marks say. */
@@ -32,9 +34,14 @@ export function fragmentBody(
   });
   if (marks.exactBox) body.material = marks.looseMasonry ? host.masonryMaterial : host.world.defaultMaterial;
   addFragmentShapes(body, marks, size);
+  const middle = balance(body);
   if (velocity) body.velocity.copy(vec(velocity));
   if (angularVelocity) body.angularVelocity.copy(vec(angularVelocity));
-  return release(host, body, mesh);
+  release(host, body, mesh);
+  if (middle.length() < SMALLEST_SHIFT) return body;
+  body.modelOrigin = middle.negate();
+  body.position.copy(body.pointToWorldFrame(middle));
+  return body;
 }
 
 function addFragmentShapes(body: Body, marks: FragmentMarks, size: Point3): void {

@@ -1,4 +1,4 @@
-import type { Body } from 'cannon-es';
+import { type Body, Quaternion, Vec3 } from 'cannon-es';
 import { describe, expect, test } from 'vitest';
 import type { TerrainPhysics } from '../../../../src/engine/combat/physics/terrain-physics';
 import type { ConvexData } from '../../../../src/engine/contracts/physics-host';
@@ -63,10 +63,19 @@ describe.each(Object.keys(things))('a falling %s', (name) => {
     build(physics);
     const body = (things[name] as (typeof things)[string])(physics, top + 2.5);
     run(physics, 5);
-    expect(body.position.y).toBeCloseTo(top + 0.5, 1);
+    expect(body.aabb.lowerBound.y).toBeCloseTo(top, 1);
     expect(Math.hypot(body.position.x, body.position.z)).toBeLessThan(0.3);
     expect(body.velocity.length()).toBeLessThan(0.05);
   });
+});
+
+test('a gable stands at its centre of mass, and is drawn where its model was', () => {
+  const physics = flatGround();
+  const body = (things.gable as (typeof things)[string])(physics, 8);
+  expect(body.position.y).toBeCloseTo(8 - 1 / 6);
+  const model = { position: new Vec3(), quaternion: new Quaternion() };
+  physics.sync(model, body);
+  expect(model.position.y).toBeCloseTo(8);
 });
 
 test('two beams dropped crosswise carry each other by their edges', () => {
