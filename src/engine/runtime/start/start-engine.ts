@@ -16,6 +16,7 @@ import { composeStage } from './compose-stage';
 import { composeStep } from './compose-step';
 import { composeTravel } from './compose-travel';
 import { emptyGame, type FlatGame } from './flat-game';
+import { bindPageHandlers } from './page-handlers';
 import { composeStandIns, quietSetPieces } from './stand-ins';
 
 /**
@@ -142,7 +143,7 @@ function publish(game: FlatGame): void {
     airlift: () => game.helicopter.airlift,
     replaying,
   });
-  host.page.onPress('startBtn', () => run.startButtonAction());
+  bindPageHandlers({ host, run });
   host.publish('KorvantGame', game.publicGame);
   game.godMode.set(host.config.godMode === true);
   game.qualityControl.apply();

@@ -1,0 +1,150 @@
+import { Vector3 } from 'three';
+import { beforeEach, expect, test } from 'vitest';
+import { startGame } from '../../../../src/engine/runtime/start/start-engine';
+import type { Triple } from '../../../../src/math/vectors';
+import { fakeHost } from '../../fake-host';
+
+/** The drawing canvas of a page that lets itself be given the pointer. */
+function fakeCanvas() {
+  const page = Object.assign(new EventTarget(), {
+    pointerLockElement: null as EventTarget | null,
+    exitPointerLock: () => hold(null),
+  });
+  const canvas = Object.assign(new EventTarget(), { ownerDocument: page, requestPointerLock: () => hold(canvas) });
+  function hold(element: EventTarget | null): void {
+    page.pointerLockElement = element;
+    page.dispatchEvent(new Event('pointerlockchange'));
+  }
+  return { canvas: canvas as unknown as HTMLElement, page };
+}
+
+function play(address?: string) {
+  const { canvas, page } = fakeCanvas();
+  const host = Object.defineProperty(fakeHost(address), 'canvas', { value: canvas });
+  const game = startGame(host);
+  game.publicGame.resume();
+  const send = (target: EventTarget, type: string, fields: object = {}): void => {
+    target.dispatchEvent(Object.assign(new Event(type, { cancelable: true }), fields));
+  };
+  return {
+    host,
+    game,
+    /** A player's hands. */
+    press: (code: string, fields?: object) => send(host.events, 'keydown', { code, ...fields }),
+    release: (code: string) => send(host.events, 'keyup', { code }),
+    move: (movementX: number, movementY: number) => send(host.events, 'mousemove', { movementX, movementY }),
+    click: (button = 0) => send(canvas, 'mousedown', { button }),
+    wheel: (deltaY: number) => send(host.events, 'wheel', { deltaY }),
+    touch: () => send(host.events, 'pointerdown', { pointerType: 'touch' }),
+    loseMouse: () => page.exitPointerLock(),
+    turnAway: () => send(host.events, 'blur'),
+    frames(count: number) {
+      for (let index = 0; index < count; index++) host.frame();
+    },
+  };
+}
+
+let player: ReturnType<typeof play>;
+beforeEach(() => {
+  player = play();
+});
+
+test('the mouse aims, fires and sets the charge while the game holds it', () => {
+  const { game, move, click, wheel, frames } = player;
+  frames(30);
+  const before = game.player.ty;
+  move(100, -20);
+  expect(before - game.player.ty).toBeCloseTo(0.22);
+  expect(game.player.elev).toBeCloseTo(0.08 + 0.55 * 20 * 0.0022);
+  wheel(120);
+  expect(game.player.power).toBe(0.725);
+  click();
+  click();
+  expect([game.score.stats.shots, game.publicGame.state().reload]).toEqual([1, expect.closeTo(1.15)]);
+  click(2);
+  expect(game.score.stats.shots).toBe(2);
+});
+
+test('whoever loses the mouse or turns away pauses; a finger or Alt only lets go of it', () => {
+  const { game, press, release, touch, loseMouse, turnAway } = player;
+  loseMouse();
+  expect(game.run.paused).toBe(true);
+  game.publicGame.resume();
+  press('AltLeft');
+  expect([game.run.paused, game.input.pointerLocked]).toEqual([false, false]);
+  release('AltLeft');
+  expect(game.input.pointerLocked).toBe(true);
+  touch();
+  expect([game.run.paused, game.input.pointerLocked]).toEqual([false, false]);
+  press('KeyW');
+  turnAway();
+  expect([game.run.paused, game.input.keys.KeyW]).toEqual([true, false]);
+  press('KeyW');
+  expect(game.input.keys.KeyW).toBe(false);
+  press('Escape');
+  expect(game.run.paused).toBe(false);
+});
+
+test('a held key repeats its letter, but never leads through a door twice', () => {
+  const { game, press } = player;
+  press('KeyE', { repeat: true });
+  press('KeyB');
+  press('KeyB', { repeat: true });
+  expect([game.input.keys.KeyE, game.loadout.ammo]).toEqual([undefined, 'dart']);
+  press('Equal');
+  press('Equal', { repeat: true });
+  expect(game.player.power).toBe(0.85);
+});
+
+test.each([20, 60, 140])('a round aimed at a point %i m away comes down there', (distance) => {
+  const { game, frames } = player;
+  const { pos, yaw } = game.player;
+  // No hill may stand in the way.
+  game.terrain.refresh(...game.terrain.reshape(pos.x, pos.z, 170, () => 12));
+  frames(240);
+  const x = pos.x + distance * Math.sin(yaw + 0.7);
+  const z = pos.z + distance * Math.cos(yaw + 0.7);
+  const target: Triple = [x, game.terrain.terrainHeight(x, z), z];
+  expect(game.aim.aimTurretAt(target)).toBe(true);
+  const blasts: Vector3[] = [];
+  const { explode } = game.battle;
+  game.battle.explode = (at, ...rest) => {
+    blasts.push(new Vector3().copy(at));
+    return explode(at, ...rest);
+  };
+  game.publicGame.fire();
+  frames(300);
+  expect(blasts[0]?.distanceTo(new Vector3(...target))).toBeLessThan(1.5);
+});
+
+test('a point out of reach is refused', () => {
+  const { x, y, z } = player.game.player.pos;
+  expect(player.game.aim.aimTurretAt([x, y + 2, z + 900])).toBe(false);
+});
+
+test('a new skin keeps the aim and the place, and cuts the hull to what it bears', () => {
+  const { game, move, frames } = player;
+  move(200, 0);
+  frames(5);
+  const { g, turret } = game.player.t;
+  const aim = turret.rotation.y;
+  const { hp } = game.player;
+  while (game.publicGame.cycleSkin() !== 'parrot');
+  expect(game.player.t.g).toBe(g);
+  expect(game.player.t.turret.rotation.y).toBe(aim);
+  expect(game.player.hp).toBe(Math.min(hp, game.player.hpMax));
+  expect(game.host.storage.getItem('tank_skin')).toBe('parrot');
+});
+
+test('the page may send anything: sticks stay sane, keys are let go, the state is plain data', () => {
+  const { game } = player;
+  const api = game.publicGame;
+  api.move(Number.POSITIVE_INFINITY, 0.5);
+  expect(api.state().driving).toEqual({ throttle: 0, steer: 0.5 });
+  expect([api.power(2), api.power(Number.NaN), api.quality('?'), api.ammo('clusterlet')]).toEqual([1, 1, 2, undefined]);
+  api.sensitivity(Number.NaN);
+  expect(game.settings.sens).toBe(100);
+  expect(JSON.parse(JSON.stringify(api.state()))).toMatchObject({ started: true, mode: 'sandbox', worldSize: 480 });
+  api.pause();
+  expect([api.repair(), api.winch(), api.laser(true), api.recover()]).toEqual([false, false, false, false]);
+});
