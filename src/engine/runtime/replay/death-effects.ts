@@ -1,5 +1,7 @@
 import {
   AdditiveBlending,
+  BufferAttribute,
+  type BufferGeometry,
   DoubleSide,
   IcosahedronGeometry,
   Mesh,
@@ -21,14 +23,27 @@ const glow = (colour: number): MeshBasicMaterial =>
     depthWrite: false,
   });
 
+/** Brightest in its middle: added to the picture, black is nothing. */
+function softRing(): BufferGeometry {
+  const ring = new RingGeometry(0.85, 1, 24, 2);
+  const places = ring.getAttribute('position');
+  const colours = new Float32Array(places.count * 3);
+  for (let corner = 0; corner < places.count; corner++) {
+    const isMiddle = Math.abs(Math.hypot(places.getX(corner), places.getY(corner)) - 0.925) < 0.01;
+    colours.fill(isMiddle ? 1 : 0, corner * 3, corner * 3 + 3);
+  }
+  return ring.setAttribute('color', new BufferAttribute(colours, 3));
+}
+
 /** Particles are not recorded: a tank's end gets a flash and a ring of its own. */
 export class DeathEffects {
   readonly flash = new Mesh(new IcosahedronGeometry(1, 0), glow(0xffa44a));
-  readonly ring = new Mesh(new RingGeometry(0.85, 1, 24), glow(0xffd69b));
+  readonly ring = new Mesh(softRing(), glow(0xffd69b));
 
   constructor(scene: Scene, { x, y, z }: Point3) {
     this.flash.position.set(x, y + 2, z);
     this.ring.position.set(x, y + 0.2, z);
+    this.ring.material.vertexColors = true;
     this.ring.rotation.x = -Math.PI / 2;
     scene.add(this.flash, this.ring);
   }
