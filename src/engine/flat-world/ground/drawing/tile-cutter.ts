@@ -30,14 +30,14 @@ export interface TileCells {
   readonly extent: Vector3;
 }
 
-/** The six faces round a grid point: column and row of the cell, its triangle, and which corner of it the point is. */
+/** The six faces round a grid point: their cell from there, the triangle in it, and which of its corners the point is. */
 const ROUND_POINT = [
-  [0, 0, 0, 0],
-  [0, 0, 1, 0],
-  [-1, -1, 0, 2],
-  [-1, -1, 1, 1],
-  [0, -1, 0, 1],
-  [-1, 0, 1, 2],
+  { right: 0, down: 0, triangle: 0, corner: 0 },
+  { right: 0, down: 0, triangle: 1, corner: 0 },
+  { right: -1, down: -1, triangle: 0, corner: 2 },
+  { right: -1, down: -1, triangle: 1, corner: 1 },
+  { right: 0, down: -1, triangle: 0, corner: 1 },
+  { right: -1, down: 0, triangle: 1, corner: 2 },
 ] as const;
 
 /** The grain of ground that names none. */
@@ -136,38 +136,37 @@ export class TileCutter {
     // At the map's edge the outer faces are missing: no road leads there.
     for (let row = Math.max(1, j); row <= Math.min(j1, depthSegments - 1); row++) {
       for (let column = Math.max(1, i); column <= Math.min(i1, segments - 1); column++) {
-        const roads = this.lookRound(column, row, isRoad);
+        let roads = 0;
+        for (const place of ROUND_POINT) if (isRoad(this.faceRound(column, row, place))) roads++;
         if (roads === 0) continue;
-        for (const [right, down, triangle, corner] of ROUND_POINT) {
-          const west = column + right;
-          const north = row + down;
+        if (roads < 6) this.takeVerge(column, row, 6 - roads, isRoad);
+        for (const place of ROUND_POINT) {
+          const west = column + place.right;
+          const north = row + place.down;
           if (west < i || west >= i1 || north < j || north >= j1) continue;
-          const vertex = 3 * (2 * ((north - j) * (i1 - i) + west - i) + triangle) + corner;
+          const vertex = 3 * (2 * ((north - j) * (i1 - i) + west - i) + place.triangle) + place.corner;
           this.roadShares[vertex] = roads / 6;
-          if (roads < 6 && isRoad(2 * (north * segments + west) + triangle)) this.colours.set(this.verge, vertex * 3);
+          if (roads < 6 && isRoad(this.faceRound(column, row, place))) this.colours.set(this.verge, vertex * 3);
         }
       }
     }
   }
 
-  /** Counts the roads among the six faces round a point and takes the mean colour of the others. */
-  private lookRound(column: number, row: number, isRoad: (face: number) => boolean): number {
+  /** The mean colour of the open ground round a point. */
+  private takeVerge(column: number, row: number, openFaces: number, isRoad: (face: number) => boolean): void {
     const { verge, paint } = this;
-    let roads = 0;
     verge.fill(0);
-    for (const [right, down, triangle] of ROUND_POINT) {
-      const face = 2 * ((row + down) * this.grid.segments + column + right) + triangle;
-      if (isRoad(face)) {
-        roads++;
-        continue;
-      }
-      verge[0] += paint[face * 9] as number;
-      verge[1] += paint[face * 9 + 1] as number;
-      verge[2] += paint[face * 9 + 2] as number;
+    for (const place of ROUND_POINT) {
+      const face = this.faceRound(column, row, place);
+      if (isRoad(face)) continue;
+      verge[0] += (paint[face * 9] as number) / openFaces;
+      verge[1] += (paint[face * 9 + 1] as number) / openFaces;
+      verge[2] += (paint[face * 9 + 2] as number) / openFaces;
     }
-    for (let channel = 0; channel < 3; channel++)
-      (verge as number[])[channel] = (verge[channel] as number) / (6 - roads);
-    return roads;
+  }
+
+  private faceRound(column: number, row: number, { right, down, triangle }: (typeof ROUND_POINT)[number]): number {
+    return 2 * ((row + down) * this.grid.segments + column + right) + triangle;
   }
 
   private readHeights({ i, j, i1, j1 }: TileCells): void {
