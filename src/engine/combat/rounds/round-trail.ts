@@ -1,12 +1,21 @@
+import { Vector3 } from 'three';
 import type { ParticleOptions } from '../../contracts/effects';
 import type { RoundsContext } from './rounds-context';
 import type { ShotRecord } from './shot-record';
 
 const INTERVAL = 0.02; // s
 const PLAIN_TRACER = 0xffd9a0;
+const PLAIN_SIZE = 0.42;
 
 const smoke: ParticleOptions = { gr: -0.25, dg: 0.9, grow: 2.6, add: false, fd: 1.4, wd: 0.6 };
-const spark: ParticleOptions = { dg: 2 };
+/** Shrinks to a point, so that the tracer ends in a tip. */
+const spark: ParticleOptions = { dg: 0, grow: -0.9 };
+/** Sparks of one emission, spread over the way flown since the last one: together they are a streak. */
+const STREAK = 6;
+/** Pellets and charges come in swarms: dots will do. */
+const SMALL_STREAK = 2;
+
+const tail = new Vector3();
 
 /** Smoke behind every round, and a tracer in the colour of its ammunition, by which players know it from afar. */
 export function leaveTrail({ battle, shotEffects }: RoundsContext, shot: ShotRecord, dt: number): void {
@@ -15,27 +24,22 @@ export function leaveTrail({ battle, shotEffects }: RoundsContext, shot: ShotRec
   shot.tr = INTERVAL;
   const { p, v, ammo, owner, m } = shot;
   const { effects } = battle;
-  const size = ammo?.size ?? 0.42;
-  effects.spawnParticle(p.x, p.y, p.z, 0, 0.3, 0, 0.62, 0.62, 0.62, 0.32, 0.5 + size, 0.9, smoke);
+  const size = ammo?.size ?? PLAIN_SIZE;
+  const { x, y, z } = tail
+    .copy(v)
+    .setLength(-0.5 * (m.userData.shape?.length ?? 1))
+    .add(p);
+  effects.spawnParticle(x, y, z, 0, 0.3, 0, 0.62, 0.62, 0.62, 0.32, 0.15 + size, 0.9, smoke);
   if (owner === 'b') return;
   const colour = ammo?.color ?? PLAIN_TRACER;
   const red = (colour >> 16) / 255;
   const green = ((colour >> 8) & 255) / 255;
   const blue = (colour & 255) / 255;
-  effects.spawnParticle(
-    p.x,
-    p.y,
-    p.z,
-    0.1 * v.x,
-    0.1 * v.y,
-    0.1 * v.z,
-    red,
-    green,
-    blue,
-    0.95,
-    0.6 + size,
-    0.16,
-    spark,
-  );
+  const sparks = ammo?.internal || (ammo?.pellets ?? 1) > 1 ? SMALL_STREAK : STREAK;
+  for (let index = 0; index < sparks; index++) {
+    const back = -(INTERVAL + dt) * (index / sparks);
+    const [sx, sy, sz] = [x + v.x * back, y + v.y * back, z + v.z * back];
+    effects.spawnParticle(sx, sy, sz, 0, 0, 0, red, green, blue, 0.9, 0.2 + 0.5 * size, 0.16, spark);
+  }
   if (owner === 'p' && m.userData.shape) shotEffects.trail(shot);
 }
