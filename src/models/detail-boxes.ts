@@ -118,6 +118,7 @@ export function bakeDetails(mesh: Mesh, material: Material = paintedMaterial): M
   baked.userData.visualOnly = true;
   baked.receiveShadow = true;
   mesh.add(baked);
+  baked.matrixWorld.copy(mesh.matrixWorld);
   bakedOf.set(mesh, baked);
   noteDetailNode(baked);
   return baked;

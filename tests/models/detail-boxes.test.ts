@@ -122,6 +122,7 @@ test('details show within the range of the model, and only under the given root'
   markTankDetail(hatch);
   scene.add(near.add(hatch), far);
   const nodes = [bakeDetails(near), hatch, bakeDetails(far), bakeDetails(elsewhere)];
+  scene.updateMatrixWorld();
   const shown = (range: number) => {
     showDetailsWithin(scene, new Vector3(), range);
     return nodes.map((node) => node?.visible);
