@@ -27,23 +27,23 @@ export function findRoadPath(from: PointXZ, to: PointXZ, map: RoadMap): (PointXZ
   const cells = new RoadCells(map);
   const goals = cells.goalsNear(to);
   const start = cells.cellAt(from);
-  const costs = new Map([[start, 0]]);
-  const previous = new Map<number, number>();
-  const closed = new Set<number>();
+  const costs = new Float64Array(cells.count).fill(Number.POSITIVE_INFINITY);
+  const previous = new Int32Array(cells.count).fill(-1);
+  const closed = new Uint8Array(cells.count);
   const open = new MinHeap<number>();
+  costs[start] = 0;
   open.push(start, 0);
   for (let cell = open.pop(); cell !== undefined; cell = open.pop()) {
-    if (closed.has(cell)) continue;
-    closed.add(cell);
+    if (closed[cell]) continue;
+    closed[cell] = 1;
     if (goals.has(cell)) return [from, ...cells.trace(cell, previous)];
-    const cost = costs.get(cell) ?? 0;
     for (const neighbour of cells.neighbours(cell)) {
-      if (closed.has(neighbour)) continue;
-      const step = cells.stepCost(cell, neighbour);
-      if (step === undefined || cost + step >= (costs.get(neighbour) ?? Number.POSITIVE_INFINITY)) continue;
-      costs.set(neighbour, cost + step);
-      previous.set(neighbour, cell);
-      open.push(neighbour, cost + step + cells.distanceLeft(neighbour, to));
+      if (closed[neighbour]) continue;
+      const cost = (costs[cell] as number) + cells.stepCost(cell, neighbour);
+      if (cost >= (costs[neighbour] as number)) continue;
+      costs[neighbour] = cost;
+      previous[neighbour] = cell;
+      open.push(neighbour, cost + cells.distanceLeft(neighbour, to));
     }
   }
   return undefined;
@@ -54,11 +54,18 @@ class RoadCells {
   private readonly columns: number;
   private readonly rows: number;
   private readonly heights: Float64Array;
+  /** 1 where a road may pass, 2 where not, 0 while nobody has asked. */
+  private readonly verdicts: Uint8Array;
 
   constructor(private readonly map: RoadMap) {
     this.columns = Math.floor((2 * map.half - CELL) / CELL) + 1;
     this.rows = Math.floor((2 * map.halfZ - CELL) / CELL) + 1;
-    this.heights = new Float64Array(this.columns * this.rows).fill(Number.NaN);
+    this.heights = new Float64Array(this.count).fill(Number.NaN);
+    this.verdicts = new Uint8Array(this.count);
+  }
+
+  get count(): number {
+    return this.columns * this.rows;
   }
 
   cellAt({ x, z }: PointXZ): number {
@@ -93,27 +100,36 @@ class RoadCells {
     return found;
   }
 
-  /** Undefined when no road can be built there. */
-  stepCost(from: number, to: number): number | undefined {
-    const { blocked, railBlocked = nearStraightRail } = this.map;
-    const x = this.x(to);
-    const z = this.z(to);
-    const length = Math.hypot(x - this.x(from), z - this.z(from));
+  /** Infinite when no road can be built there. */
+  stepCost(from: number, to: number): number {
+    if (!this.isOpen(to)) return Number.POSITIVE_INFINITY;
+    const length = Math.hypot(this.x(to) - this.x(from), this.z(to) - this.z(from));
     const slope = Math.abs(this.height(to) - this.height(from)) / length;
-    if (this.height(to) < LOWEST || slope > STEEPEST || railBlocked(x, z) || blocked?.(x, z)) return undefined;
-    return this.isPassable(from, to, length) ? length * (1 + SLOPE_COST * slope * slope) : undefined;
+    if (slope > STEEPEST || !this.isPassable(from, to, length)) return Number.POSITIVE_INFINITY;
+    return length * (1 + SLOPE_COST * slope * slope);
   }
 
   distanceLeft(cell: number, to: PointXZ): number {
     return Math.max(0, Math.hypot(this.x(cell) - to.x, this.z(cell) - to.z) - ARRIVED);
   }
 
-  trace(goal: number, previous: ReadonlyMap<number, number>): Point3[] {
+  trace(goal: number, previous: Int32Array): Point3[] {
     const path: Point3[] = [];
-    for (let cell: number | undefined = goal; cell !== undefined; cell = previous.get(cell)) {
+    for (let cell = goal; cell >= 0; cell = previous[cell] as number) {
       path.push({ x: this.x(cell), y: this.height(cell), z: this.z(cell) });
     }
     return path.reverse();
+  }
+
+  private isOpen(cell: number): boolean {
+    if (this.verdicts[cell] === 0) {
+      const { blocked, railBlocked = nearStraightRail } = this.map;
+      const x = this.x(cell);
+      const z = this.z(cell);
+      const isOpen = this.height(cell) >= LOWEST && !railBlocked(x, z) && !blocked?.(x, z);
+      this.verdicts[cell] = isOpen ? 1 : 2;
+    }
+    return this.verdicts[cell] === 1;
   }
 
   /** No water and no step on the way, metre by metre. */
