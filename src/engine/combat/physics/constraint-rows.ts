@@ -35,8 +35,10 @@ export class ConstraintRows {
     this.rows[row + 24] = (equation as unknown as { computeB(dt: number): number }).computeB(dt);
     this.rows[row + 25] = 1 / equation.computeC();
     this.rows[row + 26] = equation.eps;
-    this.rows[row + 27] = equation.minForce;
-    this.rows[row + 28] = equation.maxForce;
+    // Limits are forces. The engine's own solver takes them for impulses, and a hinge that may carry six times its body's
+    // weight then drags it through walls.
+    this.rows[row + 27] = equation.minForce * dt;
+    this.rows[row + 28] = equation.maxForce * dt;
     this.fill(row, equation.jacobianElementA, a === 0 ? 0 : bi.invMassSolve, bi.invInertiaWorldSolve);
     this.fill(row + SIDE, equation.jacobianElementB, b === 0 ? 0 : bj.invMassSolve, bj.invInertiaWorldSolve);
   }
