@@ -38,8 +38,21 @@ export function leaveTrail({ battle, shotEffects }: RoundsContext, shot: ShotRec
   const sparks = ammo?.internal || (ammo?.pellets ?? 1) > 1 ? SMALL_STREAK : STREAK;
   for (let index = 0; index < sparks; index++) {
     const back = -(INTERVAL + dt) * (index / sparks);
-    const [sx, sy, sz] = [x + v.x * back, y + v.y * back, z + v.z * back];
-    effects.spawnParticle(sx, sy, sz, 0, 0, 0, red, green, blue, 0.9, 0.2 + 0.5 * size, 0.16, spark);
+    effects.spawnParticle(
+      x + v.x * back,
+      y + v.y * back,
+      z + v.z * back,
+      0,
+      0,
+      0,
+      red,
+      green,
+      blue,
+      0.9,
+      0.2 + 0.5 * size,
+      0.16,
+      spark,
+    );
   }
   if (owner === 'p' && m.userData.shape) shotEffects.trail(shot);
 }
