@@ -40,7 +40,11 @@ const MOST_BURSTS = 12;
 const BURST_TIME = 1.35; // s
 const SMOKING_TIME = 0.8; // s
 const FLASH_TIME = 0.1; // s
+/** Seconds of flight that one puff of a trail covers: a little more than lie between two. */
+const TRAIL_GAP = 1 / 22;
 const GOLDEN_ANGLE = 2.399;
+/** Light shines through the smoke that is drawn before it. */
+const GLOW_ORDER = 3;
 
 /** How large a round's burst is, by its id. */
 const IMPACT_SCALE: Readonly<Record<string, number>> = {
@@ -121,8 +125,11 @@ export class CombatEffects implements ShotEffects {
     aside.copy(v).normalize();
     at.copy(p).addScaledVector(aside, -0.55 * length);
     this.offset(at, 0.2, 0.7, 0, velocity).addScaledVector(aside, -0.7);
-    if (ammo?.id === 'he') this.puff(at, velocity, 0.75, 3.2, 0xdad6cf);
-    else this.puff(at, velocity, 0.38, 2, 0xb7c8cd);
+    const cloud =
+      ammo?.id === 'he'
+        ? this.smoke.puff(this.quality, at, velocity, 0.75, 3.2, 0xdad6cf)
+        : this.smoke.puff(this.quality, at, velocity, 0.38, 2, 0xb7c8cd);
+    cloud?.streak.copy(v).multiplyScalar(TRAIL_GAP);
   }
 
   muzzle(point: Vector3, direction: Vector3, ammo: { id: string }): void {
@@ -266,6 +273,7 @@ export class CombatEffects implements ShotEffects {
     const ring = new Mesh(this.ringGeometry, material);
     const core = new Mesh(this.glowGeometry, glowMaterial(0xffd0a0));
     ring.visible = core.visible = false;
+    ring.renderOrder = core.renderOrder = GLOW_ORDER;
     this.scene.add(ring, core);
     return { id: '', position: new Vector3(), direction: new Vector3(), scale: 1, ring, core, age: 0, emit: 0 };
   }
@@ -273,6 +281,7 @@ export class CombatEffects implements ShotEffects {
   private newFlash(): MuzzleFlash {
     const mesh = new Mesh(this.glowGeometry, glowMaterial(0xffd79e));
     mesh.visible = false;
+    mesh.renderOrder = GLOW_ORDER;
     this.scene.add(mesh);
     return { mesh, time: 0 };
   }

@@ -1,5 +1,6 @@
-import { AdditiveBlending, NormalBlending, type Object3D, Sprite, SpriteMaterial, type Texture, Vector3 } from 'three';
+import { AdditiveBlending, type Camera, NormalBlending, type Object3D, Sprite, type Texture, Vector3 } from 'three';
 import { type EffectSurface, offsetFrom } from './effect-surface';
+import { smokeMaterial } from './smoke-material';
 import { smokeTexture } from './smoke-texture';
 
 const POOL_SIZE = 120;
@@ -18,9 +19,12 @@ export interface SmokeCloud {
   total: number;
   age: number;
   seed: number;
+  /** From end to end of a puff that is drawn out into a streak, m in world axes; zero for a round one. */
+  readonly streak: Vector3;
 }
 
 const drift = new Vector3();
+const seen = new Vector3();
 
 /** Drifting smoke out of a fixed pool of pictures that face the camera. */
 export class SmokePuffs {
@@ -36,15 +40,19 @@ export class SmokePuffs {
     private readonly surface: EffectSurface | undefined,
   ) {
     this.pool = Array.from({ length: POOL_SIZE }, () => {
-      const sprite = new Sprite(
-        new SpriteMaterial({ map: this.texture, transparent: true, depthWrite: false, opacity: 0 }),
-      );
+      const sprite = new Sprite(smokeMaterial(this.texture));
       sprite.visible = false;
+      sprite.renderOrder = 1;
       scene.add(sprite);
       return sprite;
     });
     this.idle = this.pool
-      .map((sprite) => ({ sprite, v: new Vector3(), size: 0, life: 0, total: 1, age: 0, seed: 0 }))
+      .map((sprite) => {
+        const streak = new Vector3();
+        const cloud = { sprite, v: new Vector3(), size: 0, life: 0, total: 1, age: 0, seed: 0, streak };
+        sprite.onBeforeRender = (_renderer, _scene, camera) => drawOut(cloud, camera);
+        return cloud;
+      })
       .reverse();
   }
 
@@ -56,11 +64,11 @@ export class SmokePuffs {
     size: number,
     life: number,
     colour: number,
-    additive: boolean,
-  ): void {
-    if (this.clouds.length >= (quality === 0 ? MOST_ON_LOW : MOST)) return;
+    additive = false,
+  ): SmokeCloud | undefined {
+    if (this.clouds.length >= (quality === 0 ? MOST_ON_LOW : MOST)) return undefined;
     const cloud = this.idle.pop();
-    if (!cloud) return;
+    if (!cloud) return undefined;
     const { sprite } = cloud;
     sprite.position.copy(point);
     sprite.scale.set(size, size, 1);
@@ -74,7 +82,9 @@ export class SmokePuffs {
     cloud.life = cloud.total = life;
     cloud.age = 0;
     cloud.seed = this.serial++;
+    cloud.streak.set(0, 0, 0);
     this.clouds.push(cloud);
+    return cloud;
   }
 
   update(dt: number): void {
@@ -113,4 +123,13 @@ export class SmokePuffs {
     this.clouds.length = 0;
     this.idle.length = 0;
   }
+}
+
+/** Lays a streak along its way as the camera sees it: puffs of a fast round then join into one trail. */
+function drawOut({ sprite, streak }: SmokeCloud, camera: Camera): void {
+  const length = streak.length();
+  if (length === 0) return;
+  seen.copy(streak).transformDirection(camera.matrixWorldInverse);
+  sprite.material.rotation = Math.atan2(seen.y, seen.x);
+  sprite.matrixWorld.elements[0] = sprite.scale.x + length * Math.hypot(seen.x, seen.y);
 }

@@ -1,42 +1,74 @@
 import {
-  type Blending,
   BufferAttribute,
   BufferGeometry,
+  CustomBlending,
   DynamicDrawUsage,
+  NormalBlending,
+  OneFactor,
+  OneMinusSrcAlphaFactor,
   Points,
   ShaderMaterial,
+  SrcAlphaFactor,
   type TypedArray,
+  Vector2,
 } from 'three';
+import { smokeTexture } from '../../combat/blasts/smoke-texture';
 
 /** Points that one cloud can draw. */
 export const PARTICLE_CAPACITY = 3200;
+/** Sizes are meant for a picture of this height, px; on a larger one a spot has more of them. */
+const PICTURE_HEIGHT = 720;
 
 const vertexShader = `
+uniform float pictureScale;
 attribute vec4 pcol;
 attribute float psize;
 varying vec4 vColour;
+varying vec2 vTurn;
 void main() {
   vColour = pcol;
+  // Shades are drawn by lot: out of them each spot gets a turn of its own that it keeps.
+  float turn = 6.283 * fract(917.0 * pcol.r + 331.0 * pcol.g);
+  vTurn = vec2(cos(turn), sin(turn));
   vec4 seen = modelViewMatrix * vec4(position, 1.0);
-  gl_PointSize = psize * 430.0 / max(1.0, -seen.z);
+  gl_PointSize = pictureScale * psize * 430.0 / max(1.0, -seen.z);
   gl_Position = projectionMatrix * seen;
 }`;
 
-const fragmentShader = `
+const fragmentStart = `
+uniform sampler2D smoke;
 varying vec4 vColour;
+varying vec2 vTurn;
 void main() {
   vec2 offset = gl_PointCoord - 0.5;
   float r = dot(offset, offset);
+  vec2 turned = vec2(vTurn.x * offset.x - vTurn.y * offset.y, vTurn.y * offset.x + vTurn.x * offset.y);
+  float body = texture2D(smoke, turned + 0.5).a;
   float opacity = vColour.a * (1.0 - 3.4 * r);
-  if (r > 0.25 || opacity <= 0.0) discard;
-  gl_FragColor = vec4(vColour.rgb, opacity);
+  if (r > 0.25 || opacity <= 0.0) discard;`;
+
+/** Ragged at the rim, bright above and dark below, as if the sky lit it. */
+const smokeShader = `${fragmentStart}
+  gl_FragColor = vec4(vColour.rgb * (1.0 - 0.75 * offset.y), opacity * body);
+}`;
+
+/**
+ * Fire adds its light and hides a part of what is behind it. Where many flames overlap they grow bright in their own
+ * colour; added up alone they would burn out to white, and before a bright sky they would not be seen at all.
+ */
+const fireShader = `${fragmentStart}
+  float heat = 1.0 - 4.0 * r;
+  float glow = opacity * heat * (0.35 + 0.65 * body);
+  gl_FragColor = vec4((vColour.rgb + vec3(0.3, 0.24, 0.1) * heat * heat) * glow, 0.62 * glow);
 }`;
 
 function attribute(array: TypedArray, itemSize: number): BufferAttribute {
   return new BufferAttribute(array, itemSize).setUsage(DynamicDrawUsage);
 }
 
-/** Draws many round soft spots in one go; written anew on every step. */
+const picture = new Vector2();
+
+/** Draws many soft spots in one go; written anew on every step. */
 export class ParticleCloud {
   readonly points: Points<BufferGeometry, ShaderMaterial>;
   readonly positions = new Float32Array(3 * PARTICLE_CAPACITY);
@@ -46,21 +78,30 @@ export class ParticleCloud {
   /** Points written for the next picture. */
   count = 0;
 
-  constructor(blending: Blending) {
+  constructor(kind: 'fire' | 'smoke') {
     const geometry = new BufferGeometry();
     geometry.setAttribute('position', attribute(this.positions, 3));
     geometry.setAttribute('pcol', attribute(this.colours, 4));
     geometry.setAttribute('psize', attribute(this.sizes, 1));
     geometry.setDrawRange(0, 0);
+    const scale = { value: 1 };
     const material = new ShaderMaterial({
+      uniforms: { smoke: { value: smokeTexture() }, pictureScale: scale },
       vertexShader,
-      fragmentShader,
-      blending,
+      fragmentShader: kind === 'fire' ? fireShader : smokeShader,
+      blending: kind === 'fire' ? CustomBlending : NormalBlending,
+      blendSrc: kind === 'fire' ? OneFactor : SrcAlphaFactor,
+      blendDst: OneMinusSrcAlphaFactor,
       transparent: true,
       depthWrite: false,
     });
     this.points = new Points(geometry, material);
     this.points.frustumCulled = false;
+    // After the water, which would paint over them; and fire shines through its smoke.
+    this.points.renderOrder = kind === 'fire' ? 3 : 2;
+    this.points.onBeforeRender = (renderer) => {
+      scale.value = renderer.getDrawingBufferSize(picture).y / PICTURE_HEIGHT;
+    };
   }
 
   /** Shows the first `count` points; only that part of the buffers travels to the graphics card. */

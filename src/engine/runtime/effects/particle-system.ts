@@ -1,4 +1,4 @@
-import { AdditiveBlending, NormalBlending, type Object3D } from 'three';
+import type { Object3D } from 'three';
 import type { ParticleOptions } from '../../contracts/effects';
 import { PARTICLE_CAPACITY, ParticleCloud } from './particle-cloud';
 
@@ -35,8 +35,8 @@ const ROW = 19;
 
 /** All smoke, fire, sparks and dust of the flat map. */
 export class ParticleSystem {
-  readonly additive = new ParticleCloud(AdditiveBlending);
-  readonly normal = new ParticleCloud(NormalBlending);
+  readonly additive = new ParticleCloud('fire');
+  readonly normal = new ParticleCloud('smoke');
   /** Particles alive. */
   count = 0;
   /** Packed numbers: thousands of small objects would cost a phone several times as much. */

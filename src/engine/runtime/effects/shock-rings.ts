@@ -1,11 +1,24 @@
-import { AdditiveBlending, Mesh, MeshBasicMaterial, type Object3D, RingGeometry } from 'three';
+import {
+  AdditiveBlending,
+  BufferAttribute,
+  type BufferGeometry,
+  DoubleSide,
+  DynamicDrawUsage,
+  Mesh,
+  MeshBasicMaterial,
+  type Object3D,
+  RingGeometry,
+} from 'three';
 import type { Point3 } from '../../../math/vectors';
+import type { HeightAt } from '../../contracts/ground-queries';
 
 const SHOCK_RING_COUNT = 14;
 const SAND = 0xffd9a0;
+const SEGMENTS = 72;
+const CLEARANCE = 0.6; // m
 
 interface ShockRing {
-  mesh: Mesh<RingGeometry, MeshBasicMaterial>;
+  mesh: Mesh<BufferGeometry, MeshBasicMaterial>;
   /** Seconds left, and seconds in all. */
   t: number;
   d: number;
@@ -13,23 +26,29 @@ interface ShockRing {
   r: number;
 }
 
-/** Rings of light that run over the ground from a shot or a blast. */
+/** Rings of light that run out from a shot or a blast, up and over the ground where it rises. */
 export class ShockRings {
   private readonly rings: ShockRing[] = [];
   private next = 0;
 
-  constructor(scene: Object3D) {
-    const geometry = new RingGeometry(0.82, 1, 30).rotateX(-Math.PI / 2);
+  constructor(
+    scene: Object3D,
+    private readonly height?: HeightAt,
+  ) {
     for (let index = 0; index < SHOCK_RING_COUNT; index++) {
       const material = new MeshBasicMaterial({
         color: SAND,
+        vertexColors: true,
         transparent: true,
         opacity: 0,
         blending: AdditiveBlending,
+        side: DoubleSide,
         depthWrite: false,
       });
-      const mesh = new Mesh(geometry, material);
+      const mesh = new Mesh(ringGeometry(), material);
       mesh.visible = false;
+      mesh.frustumCulled = false;
+      mesh.renderOrder = 1;
       scene.add(mesh);
       this.rings.push({ mesh, t: 0, d: 1, r: 0 });
     }
@@ -42,7 +61,7 @@ export class ShockRings {
     ring.t = ring.d = seconds;
     ring.r = radius;
     const { mesh } = ring;
-    mesh.position.set(position.x, position.y + 0.6, position.z);
+    mesh.position.set(position.x, position.y + CLEARANCE, position.z);
     mesh.material.color.set(colour);
     mesh.visible = true;
     this.pose(ring);
@@ -61,5 +80,30 @@ export class ShockRings {
     const share = 1 - t / d;
     mesh.scale.setScalar(0.5 + share * r);
     mesh.material.opacity = (1 - share) * 0.75;
+    this.drape(mesh);
   }
+
+  private drape({ geometry, position, scale }: Mesh): void {
+    if (!this.height) return;
+    const points = geometry.getAttribute('position') as BufferAttribute;
+    for (let index = 0; index < points.count; index++) {
+      const x = position.x + scale.x * points.getX(index);
+      const z = position.z + scale.x * points.getZ(index);
+      const lift = this.height(x, z) + CLEARANCE - position.y;
+      points.setY(index, Math.max(0, lift / scale.x));
+    }
+    points.needsUpdate = true;
+  }
+}
+
+/** Bright along the crest, black and so unseen along both rims. */
+function ringGeometry(): BufferGeometry {
+  const geometry = new RingGeometry(0.82, 1, SEGMENTS, 3).rotateX(-Math.PI / 2);
+  const points = geometry.getAttribute('position') as BufferAttribute;
+  points.setUsage(DynamicDrawUsage);
+  const light = [0, 0.45, 1, 0];
+  const colours = Float32Array.from({ length: 3 * points.count }, (_, at) => {
+    return light[Math.floor(at / 3 / (SEGMENTS + 1))] as number;
+  });
+  return geometry.setAttribute('color', new BufferAttribute(colours, 3));
 }

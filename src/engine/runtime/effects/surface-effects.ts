@@ -3,6 +3,7 @@ import type { GameRandom } from '../../../math/random-streams';
 import type { Point3 } from '../../../math/vectors';
 import type { ViewState } from '../../contracts/control-state';
 import type { ParticleOptions, WorldEffects } from '../../contracts/effects';
+import type { HeightAt } from '../../contracts/ground-queries';
 import { ParticleSystem } from './particle-system';
 import { ShockRings } from './shock-rings';
 
@@ -18,6 +19,8 @@ export interface SurfaceEffectsParts {
   random: GameRandom;
   view: ViewState;
   marks: GroundMarkings;
+  /** Shock rings climb over the ground where it rises; absent: they run level. */
+  height?: HeightAt;
 }
 
 const STRONGEST_SHAKE = 2.6;
@@ -36,7 +39,7 @@ export class SurfaceEffects implements WorldEffects {
   constructor(private readonly parts: SurfaceEffectsParts) {
     this.particles = new ParticleSystem(parts.scene);
     this.spawnParticle = this.particles.spawn.bind(this.particles);
-    this.rings = new ShockRings(parts.scene);
+    this.rings = new ShockRings(parts.scene, parts.height);
   }
 
   smokePuff({ x, y, z }: Point3, size: number): void {

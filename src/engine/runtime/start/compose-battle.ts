@@ -21,9 +21,10 @@ export function composeFeedback(game: FlatGame): void {
   const { scene } = stage;
   game.sound = new SoundSynth(host.createAudio, () => random.next());
   game.settings = new Settings(host, (share) => game.sound.setVolume(share));
-  const marks = new GroundMarks(scene, (x, z) => terrain.heightWithDeck(x, z));
+  const height = (x: number, z: number): number => terrain.heightWithDeck(x, z);
+  const marks = new GroundMarks(scene, height);
   terrain.followers.marks = marks;
-  game.effects = new SurfaceEffects({ scene, random, view, marks });
+  game.effects = new SurfaceEffects({ scene, random, view, marks, height });
   game.shotEffects = new CombatEffects(scene);
   game.explosionEffect = createExplosionEffect({
     effects: game.effects,
