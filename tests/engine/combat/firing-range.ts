@@ -33,7 +33,7 @@ import { levelTerrain } from '../level-terrain';
 const kit = createMeshKit().meshKit;
 const paint = new TankPaint(() => undefined);
 const models = new RoundModels(() => undefined);
-const makeTank = (model: string) =>
+export const makeTank = (model: string) =>
   buildProceduralTank(kit, paint, { hull: 0x4e6b3f, turret: 0x577346, dark: 0x2c3a26 }, model, 'army');
 
 const STEP = 1 / 60;
@@ -72,8 +72,16 @@ export function firingRange({ touchMode = false } = {}) {
       sparkBurst: nothing,
       addShake: nothing,
       spawnShockRing: nothing,
+      stampTrack: nothing,
     } as Partial<WorldEffects> as WorldEffects,
-    sound: { tone: nothing, hit: nothing, boom: nothing, shot: nothing } as Partial<Sounds> as Sounds,
+    sound: {
+      tone: nothing,
+      n: nothing,
+      att: () => 1,
+      hit: nothing,
+      boom: nothing,
+      shot: nothing,
+    } as Partial<Sounds> as Sounds,
     replay: { active: false, mark: nothing },
     registry,
     playerSpec: tankSpec(),
@@ -87,6 +95,7 @@ export function firingRange({ touchMode = false } = {}) {
     } as Partial<RuntimeJournal> as RuntimeJournal,
     touchMode,
     godMode: () => flags.godMode,
+    hostile: () => true,
     protection: { remaining: 0 },
   } as Partial<BattleContext> as BattleContext;
   const combat = createSurfaceCombat(battle, {

@@ -1,3 +1,4 @@
+import type { EnemyTierIndex } from '../../../catalogues/enemy-tiers';
 import type { GameRandom } from '../../../math/random-streams';
 import { clamp } from '../../../math/scalars';
 import type { EnemyTankEntity } from '../../contracts/battle-context';
@@ -7,9 +8,6 @@ import type { Feed, RunScore } from '../../contracts/run-state';
 import type { SetPieces } from '../../contracts/set-pieces';
 import type { Sounds } from '../../contracts/sounds';
 import type { RunLifecycle } from './run-lifecycle';
-
-/** Light, medium, heavy. */
-export type EnemyTierIndex = 0 | 1 | 2;
 
 export interface CampaignContext {
   readonly run: Pick<RunLifecycle, 'started' | 'ended' | 'dying' | 'finishRun'>;

@@ -1,4 +1,5 @@
 import type { InstancedMesh, Mesh, Vector3 } from 'three';
+import type { EnemyTierIndex } from '../../../catalogues/enemy-tiers';
 import type { ValueNoise } from '../../../math/noise';
 import type { GameplayRandom } from '../../../math/random-streams';
 import type { DrawingKit } from '../../../models/mesh-kit';
@@ -8,6 +9,7 @@ import type { TankPaint } from '../../../models/tank-paint';
 import type { TankRig } from '../../../models/tank-rig';
 import type { RuntimeJournal } from '../../../store/runtime-journal';
 import type { CombatEffects } from '../../combat/blasts/combat-effects';
+import type { EnemyTank } from '../../combat/enemies/enemy-tank';
 import type { TerrainPhysics } from '../../combat/physics/terrain-physics';
 import type { AimMarks } from '../../combat/rounds/aim-marks';
 import type { AimPreview } from '../../combat/rounds/aim-preview';
@@ -58,7 +60,7 @@ import type { MissionWatch } from '../missions/mission-watch';
 import type { Operations, OperationsContext } from '../missions/operations';
 import type { FlatReplay } from '../replay/flat-replay';
 import type { ReplayRecorder } from '../replay/replay-recorder';
-import type { CampaignWaves, EnemyTierIndex } from '../run/campaign-waves';
+import type { CampaignWaves } from '../run/campaign-waves';
 import type { RunLifecycle } from '../run/run-lifecycle';
 import type { SpawnProtection } from '../run/spawn-protection';
 import type { TankPlacement } from '../run/tank-placement';
@@ -164,7 +166,7 @@ export interface FlatGame {
   transferLaserState(from: LaserControl | undefined, to: LaserControl): LaserControl;
   makeAirlift: HelicopterReturnParts['makeAirlift'];
   fractureActor: SurfaceApocalypseParts['fractureActor'];
-  spawnEnemy(x: number, z: number, tier: EnemyTierIndex): void;
+  spawnEnemy(x: number, z: number, tier: EnemyTierIndex, skin?: string): EnemyTank;
   callBomber(): void;
   /** Nothing hides the one point from the other. */
   lineOfSight(from: Vector3, to: Vector3): boolean;

@@ -7,6 +7,7 @@ import { readGameState } from '../state/game-state';
 import { recordLine } from '../state/record-line';
 import { composeBattle, composeContexts, composeFeedback } from './compose-battle';
 import { composeControl } from './compose-control';
+import { composeEnemies } from './compose-enemies';
 import { composeDrawnGround, composeFrame } from './compose-frame';
 import { composeGate } from './compose-gate';
 import { composeGround } from './compose-ground';
@@ -33,6 +34,7 @@ export function startGame(host: EngineHost): FlatGame {
   composeRun(game);
   composeBattle(game);
   composeContexts(game);
+  composeEnemies(game);
   composePlacement(game);
   game.player.pos.set(0, game.terrain.terrainHeight(0, 0), 0);
   game.placement.homeSpawn.copy(game.player.pos);

@@ -1,0 +1,71 @@
+import {
+  BoxGeometry,
+  type BufferGeometry,
+  Color,
+  CylinderGeometry,
+  Float32BufferAttribute,
+  Matrix4,
+  Mesh,
+  MeshStandardMaterial,
+  Object3D,
+} from 'three';
+import { mergeGeometries } from 'three/addons/utils/BufferGeometryUtils.js';
+import type { Point3, Triple } from '../../../math/vectors';
+
+const MOST_WRECKS = 14;
+const HEIGHT = 1.2; // m: from the ground to the middle of the hull
+const CHARRED = 0x1a1614;
+const RUST = 0x3a241a;
+
+/** Hulls that enemy tanks leave behind; the oldest one goes when there are too many. */
+export class BurntWrecks {
+  private readonly hull = burntHull();
+  private readonly soot = new MeshStandardMaterial({ vertexColors: true, flatShading: true, roughness: 0.95 });
+
+  constructor(
+    private readonly scene: Object3D,
+    private readonly wrecks: Object3D[],
+  ) {}
+
+  leave({ x, y, z }: Point3, yaw: number): void {
+    const wreck = new Mesh(this.hull, this.soot);
+    wreck.position.set(x, y + HEIGHT, z);
+    wreck.rotation.y = yaw;
+    wreck.castShadow = wreck.receiveShadow = true;
+    this.scene.add(wreck);
+    this.wrecks.push(wreck);
+    if (this.wrecks.length > MOST_WRECKS) this.wrecks.shift()?.removeFromParent();
+  }
+}
+
+/** A tub of 4.6 × 1.4 × 6.6 m with its glacis, bare wheel arms and the hole where the turret was. */
+function burntHull(): BufferGeometry {
+  const parts = [
+    part(new BoxGeometry(3, 0.95, 5.4), [0, -0.1, -0.3], CHARRED),
+    part(new BoxGeometry(3, 0.5, 1.5), [0, -0.05, 2.75], CHARRED, [0.5, 0, 0]),
+    part(new BoxGeometry(4.6, 0.14, 5.2), [0, 0.42, -0.5], CHARRED, [0, 0, 0.03]),
+    part(new CylinderGeometry(1.15, 1.2, 0.2, 10), [0, 0.58, 0.1], RUST),
+    part(new CylinderGeometry(0.95, 0.95, 0.03, 10), [0, 0.69, 0.1], 0x0a0908),
+    part(new BoxGeometry(1.5, 0.16, 1.3), [0.5, 0.58, -2.2], RUST, [0.12, 0.5, 0.2]),
+  ];
+  for (const side of [-1, 1]) {
+    parts.push(part(new BoxGeometry(0.5, 0.35, 5.8), [2.05 * side, -0.52, -0.2], RUST, [0.02 * side, 0, 0]));
+    for (let wheel = -2; wheel <= 2; wheel++) {
+      const disc = new CylinderGeometry(0.46, 0.46, 0.34, 9);
+      parts.push(part(disc, [1.85 * side, -0.34, 1.2 * wheel - 0.2], CHARRED, [0, 0, Math.PI / 2 + 0.1 * (wheel % 2)]));
+    }
+  }
+  return mergeGeometries(parts);
+}
+
+function part(geometry: BufferGeometry, place: Triple, colour: number, turn: Triple = [0, 0, 0]): BufferGeometry {
+  const node = new Object3D();
+  node.position.set(...place);
+  node.rotation.set(...turn);
+  node.updateMatrix();
+  const { r, g, b } = new Color(colour);
+  const colours = Array.from({ length: geometry.getAttribute('position').count }, () => [r, g, b]).flat();
+  return geometry
+    .applyMatrix4(new Matrix4().copy(node.matrix))
+    .setAttribute('color', new Float32BufferAttribute(colours, 3));
+}

@@ -1,0 +1,123 @@
+import { Matrix4, type Mesh, Quaternion, Vector3 } from 'three';
+import { angleDifference, clamp } from '../../../math/scalars';
+import type { ParticleOptions } from '../../contracts/effects';
+import type { ModuleFactors } from '../../contracts/tank-hit';
+import type { EnemyTank } from './enemy-tank';
+import { stepEntity } from './ground-movement';
+
+/** From the ground up to the middle of the body, m. */
+export const BODY_HEIGHT = 1.8;
+const ARRIVED = 6; // m
+/** Slower while the hull still points elsewhere, rad. */
+const SHARP_TURN = 0.5;
+/** Seconds of getting nowhere before it tries another way. */
+const PATIENCE = 1.2;
+/** Seconds that it then follows that way before it turns to the player again. */
+const DETOUR = 3.5;
+const WHEEL_REST = 0.8; // m
+/** Between two prints of the tracks, and from the tank's middle to each of them, m. */
+const PRINT_GAP = 4.5;
+const PRINT_OFFSET = 2.12;
+const PRINTS_SEEN = 300; // m
+const WET_GROUND = 1.3; // m above the water
+
+const up = new Vector3();
+const forward = new Vector3();
+const side = new Vector3();
+const frame = new Matrix4();
+const attitude = new Quaternion();
+const dust: ParticleOptions = { gr: -0.3, dg: 1, grow: 2.6, add: false, wd: 0.6 };
+
+export function driveTank(tank: EnemyTank, factors: ModuleFactors, dt: number): void {
+  const wanted = steer(tank, factors, dt);
+  tank.sp += (wanted * tank.soil.grip * factors.drive - tank.sp) * 1.4 * dt;
+  advance(tank, dt);
+  pose(tank, dt);
+  turnWheels(tank, dt);
+  leaveTraces(tank, dt);
+}
+
+/** Turns the hull and tells how fast the driver wants to go, m/s. */
+function steer(tank: EnemyTank, factors: ModuleFactors, dt: number): number {
+  const { pos, wp, soil, maxSp } = tank;
+  const dx = wp.x - pos.x;
+  const dz = wp.z - pos.z;
+  if (Math.hypot(dx, dz) > ARRIVED) {
+    const off = turnTowards(tank, dx, dz, tank.turn * factors.turn * soil.grip * dt);
+    return Math.abs(off) < SHARP_TURN ? maxSp : 0.3 * maxSp;
+  }
+  if (tank.see) {
+    const { player } = tank.world.battle;
+    turnTowards(tank, player.pos.x - pos.x, player.pos.z - pos.z, 0.6 * tank.turn * factors.turn * dt);
+  }
+  return 0;
+}
+
+function turnTowards(tank: EnemyTank, dx: number, dz: number, most: number): number {
+  const off = angleDifference(Math.atan2(dx, dz), tank.yaw);
+  tank.yaw += clamp(off, -most, most);
+  return off;
+}
+
+function advance(tank: EnemyTank, dt: number): void {
+  const { sp, yaw, pos, world, soil } = tank;
+  const { battle } = world;
+  const way = sp * dt;
+  const share = stepEntity(battle, tank, Math.sin(yaw) * way, Math.cos(yaw) * way, 2.2 * Math.abs(way) + 0.9);
+  if (share === 1) tank.stuck = 0;
+  else {
+    tank.stuck += dt;
+    tank.sp *= share === 0 ? 0.3 : 0.9;
+    if (tank.stuck > PATIENCE) {
+      tank.wp.copy(tank.newWP());
+      tank.detour = DETOUR;
+      tank.stuck = 0;
+    }
+  }
+  pos.y = battle.ground.heightWithDeck(pos.x, pos.z) - soil.sink;
+}
+
+/** Leans with the ground, a little late, as tons do. */
+function pose({ world, pos, yaw, t, body }: EnemyTank, dt: number): void {
+  world.battle.ground.terrainNormal(pos.x, pos.z, up);
+  side.crossVectors(up, forward.set(Math.sin(yaw), 0, Math.cos(yaw))).normalize();
+  forward.crossVectors(side, up);
+  attitude.setFromRotationMatrix(frame.makeBasis(side, up, forward));
+  const { position, quaternion } = t.g;
+  quaternion.slerp(attitude, 1 - Math.exp(-9 * dt));
+  position.copy(pos);
+  body.position.set(pos.x, pos.y + BODY_HEIGHT, pos.z);
+  body.quaternion.set(quaternion.x, quaternion.y, quaternion.z, quaternion.w);
+  body.aabbNeedsUpdate = true;
+}
+
+function turnWheels(tank: EnemyTank, dt: number): void {
+  const { wheels } = tank.t;
+  tank.wheelPhase += tank.sp * dt * 0.72;
+  const play = 0.055 * clamp(tank.sp / 8, 0, 1);
+  for (let index = 0; index < wheels.length; index++) {
+    const wheel = wheels[index] as Mesh;
+    wheel.rotation.x = tank.wheelPhase;
+    wheel.position.y = (wheel.userData.restY ?? WHEEL_REST) + Math.sin(tank.wheelPhase + 1.7 * index) * play;
+  }
+}
+
+function leaveTraces(tank: EnemyTank, dt: number): void {
+  const { pos, yaw, sp, world } = tank;
+  const { effects, ground, player, random } = world.battle;
+  const speed = Math.abs(sp);
+  tank.trk += speed * dt;
+  if (speed > 1 && tank.trk > PRINT_GAP && pos.distanceTo(player.pos) < PRINTS_SEEN) {
+    tank.trk = 0;
+    const isWet = ground.terrainHeight(pos.x, pos.z) < WET_GROUND;
+    for (const offset of [-PRINT_OFFSET, PRINT_OFFSET]) {
+      effects.stampTrack(pos.x + offset * Math.cos(yaw), pos.z - offset * Math.sin(yaw), yaw, isWet, true);
+    }
+  }
+  if (speed <= 2 || random.next() >= 0.4) return;
+  const x = pos.x - 3 * Math.sin(yaw) + random.range(-2.2, 2.2);
+  const z = pos.z - 3 * Math.cos(yaw) + random.range(-2.2, 2.2);
+  const [vx, vy, vz] = [random.range(-1, 1), random.range(0.5, 1.8), random.range(-1, 1)];
+  const size = random.range(0.9, 2.2);
+  effects.spawnParticle(x, pos.y + 0.3, z, vx, vy, vz, 0.58, 0.53, 0.44, 0.3, size, random.range(0.6, 1.4), dust);
+}

@@ -1,0 +1,89 @@
+import { Vector3 } from 'three';
+import { ballisticElevation } from '../../../math/ballistics';
+import { angleDifference, clamp } from '../../../math/scalars';
+import { aimTurret } from '../../../models/aim-turret';
+import type { ParticleOptions } from '../../contracts/effects';
+import type { ModuleFactors } from '../../contracts/tank-hit';
+import type { EnemyTank } from './enemy-tank';
+
+const SHELL_SPEED = 60; // m/s
+const SHELL_SIZE = 0.42;
+/** The middle of a tank over the ground, m. */
+const TARGET_HEIGHT = 1.5;
+const LONGEST_SHOT = 210; // m
+/** The gun counts as pointing at its target from here on, rad. */
+const ON_TARGET = 0.09;
+const RECOIL_WAY = 1.2; // m
+
+const muzzle = new Vector3();
+const direction = new Vector3();
+const flash: ParticleOptions = { dg: 3.4 };
+const smoke: ParticleOptions = { gr: -0.3, dg: 1, grow: 2.4, add: false, fd: 1.5, wd: 1 };
+
+/** Brings turret and gun round to where the player is, or was, and fires when all is ready. */
+export function aimGun(tank: EnemyTank, factors: ModuleFactors, dt: number): void {
+  const { battle } = tank.world;
+  const { player, random, protection } = battle;
+  const target = tank.see ? player.pos : tank.lkp;
+  const dx = target.x - tank.pos.x;
+  const dz = target.z - tank.pos.z;
+  const away = Math.hypot(dx, dz);
+  // Who has never seen anybody keeps the gun ahead.
+  const bearing = tank.everSaw ? Math.atan2(dx, dz) - tank.yaw : 0;
+  const off = angleDifference(bearing, tank.ty);
+  const most = 1.1 * factors.turret * dt;
+  tank.ty += clamp(off, -most, most);
+
+  // From the muzzle, not from the ground below it: a gun 3 m up would else send everything far behind its target.
+  tank.t.muzzleTip.getWorldPosition(muzzle);
+  const way = Math.hypot(target.x - muzzle.x, target.z - muzzle.z);
+  const elevation = ballisticElevation(way, target.y + TARGET_HEIGHT - muzzle.y, SHELL_SPEED);
+  if (elevation !== undefined) tank.elev += (elevation - tank.elev) * 2.5 * dt;
+  tank.rec = Math.max(0, tank.rec - 4 * dt);
+  aimTurret(tank.t, tank.yaw + tank.ty, tank.elev);
+  tank.t.recoil.position.z = -RECOIL_WAY * tank.rec;
+
+  tank.cool -= dt / factors.reload;
+  if (tank.cool > 0 || elevation === undefined || !tank.see || tank.acq > 0 || away >= LONGEST_SHOT) return;
+  if (Math.abs(off) >= ON_TARGET || !player.alive || protection.remaining > 0) return;
+  tank.fire();
+  const [shortest, longest] = tank.arc.rl;
+  tank.cool = random.range(shortest, longest) + 0.006 * away;
+}
+
+export function fireGun(tank: EnemyTank): void {
+  const { world, t, arc, pos } = tank;
+  const { random, spawnSimpleShot, sound, player } = world.battle;
+  t.g.updateWorldMatrix(true, true);
+  t.muzzleTip.getWorldPosition(muzzle);
+  direction.set(0, 0, 1).transformDirection(t.pivot.matrixWorld);
+  flashAtMuzzle(tank);
+  // Under fire and with mud on the tracks nobody aims well.
+  const spread = arc.sprd * (1 + 0.9 * tank.supp + 0.08 * tank.soil.mud);
+  direction.x += random.range(-spread, spread);
+  direction.y += random.range(-spread, spread) * 0.7;
+  direction.z += random.range(-spread, spread);
+  spawnSimpleShot(muzzle, direction.setLength(SHELL_SPEED), 'e', arc.dmg, arc.R, SHELL_SIZE);
+  tank.rec = 1;
+  sound.n(0.3, 1800, 300, 0.25 * sound.att(pos.distanceTo(player.pos)));
+}
+
+/** Seven flames along the barrel, three puffs that stay. */
+function flashAtMuzzle({ world }: EnemyTank): void {
+  const { random, effects } = world.battle;
+  for (let index = 0; index < 10; index++) {
+    const isSmoke = index >= 7;
+    const speed = isSmoke ? random.range(2, 8) : random.range(5, 26);
+    const vx = direction.x * speed + random.range(-2.5, 2.5);
+    const vy = direction.y * speed + random.range(-1, 2.5);
+    const vz = direction.z * speed + random.range(-2.5, 2.5);
+    const { x, y, z } = muzzle;
+    if (isSmoke) {
+      const size = random.range(1.6, 3);
+      effects.spawnParticle(x, y, z, vx, vy, vz, 0.6, 0.58, 0.54, 0.42, size, random.range(0.8, 1.8), smoke);
+    } else {
+      const green = random.range(0.6, 0.85);
+      effects.spawnParticle(x, y, z, vx, vy, vz, 1, green, 0.3, 1, random.range(1, 2.6), random.range(0.1, 0.3), flash);
+    }
+  }
+}

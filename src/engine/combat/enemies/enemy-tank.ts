@@ -1,0 +1,220 @@
+import type { Body } from 'cannon-es';
+import { Vector3 } from 'three';
+import { applyEnemyPattern, enemySkinIds } from '../../../catalogues/enemy-pattern';
+import { type EnemyTier, EnemyTierTable } from '../../../catalogues/enemy-tiers';
+import { type PatternEntry, PatternTable } from '../../../catalogues/skins';
+import { TankClassTable } from '../../../catalogues/tank-classes';
+import type { Point3 } from '../../../math/vectors';
+import type { TankRig } from '../../../models/tank-rig';
+import type { EnemyTankEntity } from '../../contracts/battle-context';
+import type { ModuleFactors, TankCombat, TankHitInput, TankHitResult } from '../../contracts/tank-hit';
+import { type ExposureReading, GroundExposure } from '../../flat-world/ground/ground-exposure';
+import { combatFactors, combatState } from '../damage/tank-combat';
+import { resolveTankHit } from '../damage/tank-hit-model';
+import { type TankContact, tankMeshContact } from '../damage/tank-mesh-contact';
+import { BODY_HEIGHT, driveTank } from './enemy-drive';
+import { aimGun, fireGun } from './enemy-gun';
+import { chooseWaypoint, findWaypoint, lookForPlayer } from './enemy-tactics';
+import type { EnemyWorld } from './enemy-world';
+import { breakUpTank, charTank, smokeFromDamage } from './enemy-wreck';
+
+/** A guard whose site is farther from the player than this stands still, m. */
+const GUARD_SLEEPS = 280;
+const BODY_SIZE: Point3 = { x: 3.9, y: 1.3, z: 6.1 };
+const MOST_SUPPRESSION = 3;
+
+const factors: ModuleFactors = { drive: 1, turn: 1, turret: 1, reload: 1 };
+
+/**
+ * A hostile tank of the flat map. It looks for the player, remembers for a while where it saw him, keeps the distance
+ * that suits its kind, and fires when its gun has come round.
+ */
+export class EnemyTank implements EnemyTankEntity {
+  readonly kind = 'enemy';
+  readonly skin: string;
+  /** The tier's numbers as the pattern has changed them. */
+  readonly arc: EnemyTier & { readonly pattern: PatternEntry };
+  readonly t: TankRig;
+  readonly combat: TankCombat;
+  readonly body: Body;
+  readonly exposure = new GroundExposure(true);
+  soil: Pick<ExposureReading, 'grip' | 'sink' | 'mud'> = { grip: 1, sink: 0, mud: 0 };
+
+  readonly pos: Vector3;
+  yaw: number;
+  /** Turret relative to the hull, and gun over the horizon, rad. */
+  ty = 0;
+  elev = 0.1;
+  /** Recoil 0..1. */
+  rec = 0;
+  alive = true;
+  hp: number;
+  readonly hpMax: number;
+  readonly maxSp: number;
+  /** rad/s */
+  readonly turn: number;
+  /** The distance that it likes to fight from, m. */
+  readonly keep: number;
+  readonly radius = 6;
+  readonly hitR = 4.4;
+  readonly contactRadius = 10;
+
+  /** Speed, m/s. */
+  sp = 0;
+  /** Seconds until the gun is loaded. */
+  cool: number;
+  guard?: { id: string; position: Point3 };
+  contractName?: string;
+  /** Where it drives, and for how many seconds already. */
+  readonly wp = new Vector3();
+  wpT = 0;
+  /** The player is in sight. */
+  see = false;
+  /** Where it last knew him, and how many seconds it will still go by that. */
+  readonly lkp = new Vector3();
+  lkpT = 0;
+  everSaw = false;
+  /** Seconds until it looks again. */
+  pT: number;
+  acq = 0;
+  supp = 0;
+  wheelPhase: number;
+  age = 0;
+  /** Seconds of getting nowhere. */
+  stuck = 0;
+  /** Seconds for which it keeps to a way round something, player or no player. */
+  detour = 0;
+  /** Since the last smoke in s, and since the last print of the tracks in m. */
+  smk = 0;
+  trk = 0;
+
+  constructor(
+    readonly world: EnemyWorld,
+    x: number,
+    z: number,
+    tier = 1,
+    skin?: string,
+  ) {
+    const { battle, seed, makeTankRig } = world;
+    const { ground, physics, random, registry, scene } = battle;
+    const numbers = EnemyTierTable[tier] ?? EnemyTierTable[1];
+    const draw = Math.abs(Math.floor(17 * x + 31 * z + seed + 7 * tier)) % enemySkinIds.length;
+    this.skin = skin && Object.hasOwn(PatternTable, skin) ? skin : (enemySkinIds[draw] as string);
+    this.arc = applyEnemyPattern(numbers, this.skin);
+    this.t = makeTankRig(...numbers.c, numbers.model, this.skin);
+    this.combat = combatState(this);
+    this.pos = new Vector3(x, ground.heightWithDeck(x, z), z);
+    this.yaw = random.range(-Math.PI, Math.PI);
+    this.hp = this.hpMax = this.arc.hp;
+    this.maxSp = this.arc.sp;
+    this.turn = this.arc.turn;
+    this.keep = this.arc.keep;
+    this.cool = random.range(2.5, 5.5);
+    this.pT = random.range(0, 0.3);
+    this.wheelPhase = random.range(0, 2 * Math.PI);
+    findWaypoint(this, this.wp);
+
+    const { g } = this.t;
+    g.position.copy(this.pos);
+    g.rotation.y = this.yaw;
+    scene.add(g);
+    this.body = physics.kinematicBox({ x, y: this.pos.y + BODY_HEIGHT, z }, BODY_SIZE);
+    this.body.gameEntity = this;
+    this.body.crushMass = TankClassTable[numbers.model].mass;
+    registry.entities.push(this);
+    registry.enemyTanks.push(this);
+    registry.updatables.push(this);
+  }
+
+  /** A new place to look at: near its site, near where it last knew the player, or near by. */
+  newWP(): Vector3 {
+    return findWaypoint(this, new Vector3());
+  }
+
+  hitCheck(point: Vector3): boolean {
+    return point.distanceTo(this.pos) <= this.hitR + 1;
+  }
+
+  segmentContact(a: Vector3, b: Vector3): TankContact | undefined {
+    return tankMeshContact(this, a, b);
+  }
+
+  update(dt: number): boolean {
+    if (!this.alive) return false;
+    if (this.guard && this.distanceTo(this.guard.position) > GUARD_SLEEPS) {
+      this.sp = 0;
+      return true;
+    }
+    combatFactors(this, factors);
+    this.age += dt;
+    if (!this.sufferGround(dt)) return false;
+    this.wpT += dt;
+    this.detour = Math.max(0, this.detour - dt);
+    this.acq = Math.max(0, this.acq - dt);
+    this.supp = Math.max(0, this.supp - dt);
+    lookForPlayer(this, dt);
+    chooseWaypoint(this);
+    driveTank(this, factors, dt);
+    smokeFromDamage(this, dt);
+    aimGun(this, factors, dt);
+    return true;
+  }
+
+  /** Undefined for a dead tank and while a replay plays. */
+  damage(amount: number, hit: TankHitInput = {}): TankHitResult | undefined {
+    const { battle, moduleEffects } = this.world;
+    if (!this.alive || battle.replay.active) return undefined;
+    const result = resolveTankHit(this, { ...hit, damage: amount });
+    if (result.duplicate) return result;
+    this.hp = Math.max(0, this.hp - result.damage);
+    result.destroyed = this.hp <= 0;
+    if (this.combat.lastHit) this.combat.lastHit.destroyed = result.destroyed;
+    this.supp = Math.min(MOST_SUPPRESSION, this.supp + 1.6);
+    this.acq = Math.max(this.acq, 0.8);
+    charTank(this);
+    moduleEffects.moduleDamageEffects(this, result);
+    if (this.hp <= 0) this.destroy();
+    return result;
+  }
+
+  blast(centre: Vector3, radius: number, damage: number): void {
+    const away = this.pos.distanceTo(centre);
+    if (away > radius) return;
+    this.damage(damage * (1 - away / radius) * 1.15, { source: 'blast' });
+    this.world.battle.effects.sparkBurst(this.pos, false);
+  }
+
+  fire(): void {
+    fireGun(this);
+  }
+
+  destroy(): void {
+    if (!this.alive) return;
+    this.alive = false;
+    const { battle } = this.world;
+    battle.physics.remove(this.body);
+    battle.score.stats.kills++;
+    breakUpTank(this);
+    const { n, pts } = this.arc;
+    if (this.everSaw) battle.feed.reward(pts, `${n} УНИЧТОЖЕН`);
+    else battle.feed.reward(Math.round(1.7 * pts), `${n} · ИЗ ЗАСАДЫ ×1.7`);
+  }
+
+  private distanceTo({ x, z }: Point3): number {
+    const { pos } = this.world.battle.player;
+    return Math.hypot(x - pos.x, z - pos.z);
+  }
+
+  /** Mud holds it, and deep water drowns it: false when it did. */
+  private sufferGround(dt: number): boolean {
+    const { battle, moduleEffects } = this.world;
+    const surface = battle.ground.surfaceAt(this.pos.x, this.pos.z);
+    const reading = this.exposure.update(dt, surface, Math.abs(this.sp), 1, this.arc.pattern.mud);
+    this.soil = reading;
+    moduleEffects.emitModuleSmoke(this, dt);
+    this.hp -= reading.damage;
+    if (this.hp > 0) return true;
+    this.destroy();
+    return false;
+  }
+}

@@ -1,0 +1,47 @@
+import { clamp } from '../../../math/scalars';
+import type { BattleContext } from '../../contracts/battle-context';
+import type { GameEntity } from '../../contracts/game-entity';
+
+export type DrivenMap = Pick<BattleContext, 'ground' | 'registry'>;
+
+/** How much of a step was possible: all of it, one axis of it, or nothing. */
+export type StepShare = 1 | 0.55 | 0;
+
+/** The widest circle that anybody keeps clear around himself, m. */
+const WIDEST_BERTH = 9;
+
+const nearby: GameEntity[] = [];
+
+/** Moves an entity over the flat map by a step, if need be along one axis only; its height follows later. */
+export function stepEntity(
+  map: DrivenMap,
+  entity: GameEntity,
+  dx: number,
+  dz: number,
+  highestClimb: number,
+): StepShare {
+  const { x, z } = entity.pos;
+  map.registry.near(entity.pos, WIDEST_BERTH + Math.abs(dx) + Math.abs(dz), nearby);
+  if (moveTo(map, entity, x + dx, z + dz, highestClimb)) return 1;
+  if (moveTo(map, entity, x + dx, z, highestClimb) || moveTo(map, entity, x, z + dz, highestClimb)) return 0.55;
+  return 0;
+}
+
+function moveTo({ ground }: DrivenMap, entity: GameEntity, x: number, z: number, highestClimb: number): boolean {
+  const { pos } = entity;
+  if (!ground.insideDrivableArea(x, z) || ground.heightWithDeck(x, z) - pos.y >= highestClimb) return false;
+  for (const other of nearby) if (other !== entity && blocks(other, pos.x, pos.z, x, z)) return false;
+  pos.x = x;
+  pos.z = z;
+  return true;
+}
+
+/** Whoever already stands too close may still leave. */
+function blocks({ alive, air, pos, hitR, radius }: GameEntity, x: number, z: number, toX: number, toZ: number) {
+  if (!alive || air) return false;
+  const berth = clamp((hitR || radius || 3) + 2.5, 2.4, WIDEST_BERTH) ** 2;
+  const after = (toX - pos.x) ** 2 + (toZ - pos.z) ** 2;
+  if (after >= berth) return false;
+  const before = (x - pos.x) ** 2 + (z - pos.z) ** 2;
+  return before >= berth || before - after > 0.02;
+}
