@@ -5,4 +5,5 @@
 export { CombatEffects } from './combat/blasts/combat-effects';
 export { damageSmokePoints } from './combat/damage/tank-combat';
 export { ShotOrbit } from './combat/rounds/shot-orbit';
+export { transferYaw } from './runtime/control/transfer-yaw';
 export { clearCameraArm } from './runtime/frame/camera-arm';

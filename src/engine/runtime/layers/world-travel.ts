@@ -59,7 +59,12 @@ export class WorldTravel {
   private cellEntry?: EntryPose<LayerName>;
   private lowerEntry?: EntryPose<LayerName>;
 
-  constructor(private readonly parts: WorldTravelParts) {}
+  constructor(private readonly parts: WorldTravelParts) {
+    const { page } = parts.host;
+    page.append('aside', 'underworld-status');
+    page.append('button', 'underworld-action')?.setAttribute('type', 'button');
+    for (const id of ['underworld-status', 'underworld-action']) page.show(id, false);
+  }
 
   async enterCellWorld(): Promise<boolean> {
     const { layers, loaders, contexts, seat, feed } = this.parts;
