@@ -1,7 +1,7 @@
 import { pageElement } from './page-element';
 
 /** Whether a press on the dialog's element hit the backdrop around its sheet. */
-export function hitsBackdrop(dialog: HTMLDialogElement, event: MouseEvent): boolean {
+function hitsBackdrop(dialog: HTMLDialogElement, event: MouseEvent): boolean {
   if (event.target !== dialog) return false;
   const sheet = dialog.getBoundingClientRect();
   return (
@@ -36,7 +36,7 @@ export class DialogStack {
   }
 }
 
-export interface DialogOpeners {
+interface DialogOpeners {
   garage(): void;
   runs(): void;
 }

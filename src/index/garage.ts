@@ -11,7 +11,7 @@ import type { MapNavigation } from './map-navigation';
 import { markPressed, pageElement } from './page-element';
 import type { PageShell } from './page-shell';
 
-export interface GarageChoice {
+interface GarageChoice {
   model: TankClassId;
   skin: SkinId;
   ammo: AmmoId;

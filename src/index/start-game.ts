@@ -16,7 +16,7 @@ import { bindRotateHint } from './rotate-hint';
 import { startStatusRefresh } from './status-lines';
 import { bindTouchControls } from './touch-controls';
 
-export interface GameStart {
+interface GameStart {
   shell: PageShell;
   navigation: MapNavigation;
   garage: Garage;

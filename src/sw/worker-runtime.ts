@@ -20,7 +20,7 @@ interface Listener {
 }
 
 /** What the worker needs of its platform. */
-export interface WorkerPlatform {
+interface WorkerPlatform {
   /** Address of the page's folder. */
   readonly scope: string;
   readonly caches: CacheStorage;

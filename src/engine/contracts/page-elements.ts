@@ -1,4 +1,4 @@
-/** Every element of the page that code reads or writes, by id. `index.html` holds them all from the start. */
+/** The elements of the page that code may ask for, by id. `index.html` holds them all from the start. */
 export interface PageElements {
   c: HTMLCanvasElement;
   cinema: HTMLElement;
