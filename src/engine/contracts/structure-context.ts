@@ -44,6 +44,12 @@ export interface RoundSurface {
   readonly radius: number;
   readonly center: Point3;
   upAt(point: Point3, out?: Vector3): Vector3;
+  /** The place so many metres above the ground in a direction from the centre. */
+  surfacePoint(direction: Point3, height?: number, out?: Vector3): Vector3;
+  normalAt(point: Point3, out?: Vector3): Vector3;
+  /** Metres above the ground, less the margin. */
+  signedDistance(point: Point3, margin?: number): number;
+  frameAt(point: Point3, forward?: Vector3): { up: Vector3; right: Vector3; forward: Vector3; quaternion: Quaternion };
 }
 
 /** How a structure reaches the world that owns it. */

@@ -7,6 +7,7 @@ import {
   Float32BufferAttribute,
   FrontSide,
   LatheGeometry,
+  type Material,
   MeshLambertMaterial,
   Vector2,
 } from 'three';
@@ -128,6 +129,12 @@ export function structureMaterial(colour: number, doubleSided = false): MeshLamb
     materials.set(key, material);
   }
   return material;
+}
+
+/** A material that its colour, side and flags tell all about: what has one can be drawn and captured by them. */
+export function isPlainDiffuse(material: Material | readonly Material[]): material is MeshLambertMaterial {
+  const { isMeshLambertMaterial, map, normalMap, alphaMap } = material as MeshLambertMaterial;
+  return isMeshLambertMaterial === true && !map && !normalMap && !alphaMap;
 }
 
 /** For merged meshes that carry their colours in the geometry. */
