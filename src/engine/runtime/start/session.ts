@@ -13,15 +13,15 @@ export interface Session {
   readonly arcadeGlobeMap: boolean;
   readonly touchMode: boolean;
   readonly mobileDevice: boolean;
-  /** The map code: an unsigned 32-bit number. */
-  readonly seed: number;
+  /** The map code: an unsigned 32-bit number. Inspection may set another one for whatever is still to come. */
+  seed: number;
 }
 
 export function readSession(host: EngineHost): Session {
   const { config, query, device } = host;
   const selectedWorld = worldProfile(config.world);
   const arcadeGlobeMap = selectedWorld.id === 'arcade-globe';
-  return Object.freeze({
+  return {
     mode: config.mode ?? 'campaign',
     selectedWorld,
     contentProfile: arcadeGlobeMap ? worldProfile('wide') : selectedWorld,
@@ -32,5 +32,5 @@ export function readSession(host: EngineHost): Session {
       ['', '1', 'true'].includes(query.get('touch') ?? 'no'),
     mobileDevice: isMobileDevice(device.navigator, device.coarsePointer),
     seed: (Number(query.get('seed')) || host.clock()) >>> 0,
-  });
+  };
 }

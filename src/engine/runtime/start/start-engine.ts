@@ -22,9 +22,10 @@ import { composeStandIns, quietSetPieces } from './stand-ins';
 
 /**
  * Builds the whole flat game in one pass and shows it behind the menu. The order is part of the game: the map grows
- * from one random stream, and later parts read what earlier ones have placed.
+ * from one random stream, and later parts read what earlier ones have placed. `inspect` makes what a developer reaches
+ * the finished game through.
  */
-export function startGame(host: EngineHost): FlatGame {
+export function startGame(host: EngineHost, inspect?: (game: FlatGame) => object): FlatGame {
   const game = emptyGame(host);
   composeStandIns(game);
   composeSession(game);
@@ -55,7 +56,7 @@ export function startGame(host: EngineHost): FlatGame {
   composeTravel(game);
   composeStep(game);
   composeFrame(game);
-  publish(game);
+  publish(game, inspect);
   return game;
 }
 
@@ -81,7 +82,7 @@ function composeHud(game: FlatGame): void {
   host.page.text('record', recordLine(host.storage, session.selectedWorld.id, game.operations?.runner.item.id));
 }
 
-function publish(game: FlatGame): void {
+function publish(game: FlatGame, inspect?: (game: FlatGame) => object): void {
   const { host, session, player, run, input, view, layers, combat, quality, settings, shotOrbit } = game;
   const replaying = (): boolean => game.flatReplay.active;
   combat.playerDamage.watchCrashes(game.physics.tank as NonNullable<typeof game.physics.tank>);
@@ -151,6 +152,7 @@ function publish(game: FlatGame): void {
   game.qualityControl.apply();
   game.frameLoop.start();
   game.ready = true;
+  if (inspect) host.publish('__tank', inspect(game));
   host.publish('__ready', true);
   host.send('korvant:ready');
 }
