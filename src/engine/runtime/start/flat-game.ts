@@ -9,6 +9,7 @@ import type { TankPaint } from '../../../models/tank-paint';
 import type { TankRig } from '../../../models/tank-rig';
 import type { RuntimeJournal } from '../../../store/runtime-journal';
 import type { CombatEffects } from '../../combat/blasts/combat-effects';
+import type { Bomber } from '../../combat/enemies/bomber';
 import type { EnemyTank } from '../../combat/enemies/enemy-tank';
 import type { TerrainPhysics } from '../../combat/physics/terrain-physics';
 import type { AimMarks } from '../../combat/rounds/aim-marks';
@@ -167,7 +168,7 @@ export interface FlatGame {
   makeAirlift: HelicopterReturnParts['makeAirlift'];
   fractureActor: SurfaceApocalypseParts['fractureActor'];
   spawnEnemy(x: number, z: number, tier: EnemyTierIndex, skin?: string): EnemyTank;
-  callBomber(): void;
+  callBomber(): Bomber;
   /** Nothing hides the one point from the other. */
   lineOfSight(from: Vector3, to: Vector3): boolean;
   dropSupplyCrate(): void;

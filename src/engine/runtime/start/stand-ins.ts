@@ -44,8 +44,6 @@ const laser: LaserControl = {
 export function composeStandIns(game: FlatGame): void {
   game.makeSurfaceLaser = () => laser;
   game.transferLaserState = (_from, to) => to;
-  game.callBomber = () => {};
-  game.dropSupplyCrate = () => {};
   game.lineOfSight = (from, to) => game.terrain.segmentAboveGround(from, to);
   game.fractureActor = () => undefined;
   game.makeAirlift = () => {
