@@ -1,5 +1,6 @@
 import { Bomber } from '../../combat/enemies/bomber';
 import { BurntWrecks } from '../../combat/enemies/burnt-wrecks';
+import { EnemyBanter } from '../../combat/enemies/enemy-banter';
 import { EnemyTank } from '../../combat/enemies/enemy-tank';
 import type { EnemyWorld } from '../../combat/enemies/enemy-world';
 import { createLineOfSight } from '../../combat/enemies/line-of-sight';
@@ -19,6 +20,7 @@ export function composeEnemies(game: FlatGame): void {
     wrecks: new BurntWrecks(battle.scene, registry.wrecks),
     makeTankRig: game.makeTankRig,
   };
+  game.banter = new EnemyBanter(host, session.touchMode);
   game.spawnEnemy = (x, z, tier, skin) => new EnemyTank(enemies, x, z, tier, skin);
 
   const raid = {

@@ -1,6 +1,7 @@
 import { LandscapeMicrodetails } from '../../flat-world/ground/drawing/landscape-microdetails';
 import { TerrainTiles } from '../../flat-world/ground/drawing/terrain-tiles';
 import { createAfterStep } from '../frame/after-step';
+import { BanterFeed } from '../frame/banter-feed';
 import { ChaseCamera } from '../frame/chase-camera';
 import { DrawnTank } from '../frame/drawn-tank';
 import { FrameLoop } from '../frame/frame-loop';
@@ -114,6 +115,18 @@ export function composeFrame(game: FlatGame): void {
     observeMission: (dt) => game.missions.update(dt),
     portal,
   });
+  const banter = new BanterFeed({
+    banter: game.banter,
+    camera,
+    layers,
+    run,
+    view,
+    frame,
+    player,
+    enemyTanks: registry.enemyTanks,
+    ground: (x, z) => terrain.heightWithDeck(x, z),
+    replaying: () => game.flatReplay.active,
+  });
   game.frameLoop = new FrameLoop({
     host,
     renderer,
@@ -135,6 +148,6 @@ export function composeFrame(game: FlatGame): void {
     slowDevice: game.slowDevice,
     quality,
     wide: session.contentProfile.frontier,
-    updateBanter: () => {},
+    updateBanter: banter.update,
   });
 }

@@ -10,6 +10,7 @@ import type { TankRig } from '../../../models/tank-rig';
 import type { RuntimeJournal } from '../../../store/runtime-journal';
 import type { CombatEffects } from '../../combat/blasts/combat-effects';
 import type { Bomber } from '../../combat/enemies/bomber';
+import type { EnemyBanter } from '../../combat/enemies/enemy-banter';
 import type { EnemyTank } from '../../combat/enemies/enemy-tank';
 import type { TerrainPhysics } from '../../combat/physics/terrain-physics';
 import type { AimMarks } from '../../combat/rounds/aim-marks';
@@ -168,6 +169,7 @@ export interface FlatGame {
   makeAirlift: HelicopterReturnParts['makeAirlift'];
   fractureActor: SurfaceApocalypseParts['fractureActor'];
   spawnEnemy(x: number, z: number, tier: EnemyTierIndex, skin?: string): EnemyTank;
+  banter: EnemyBanter;
   callBomber(): Bomber;
   /** Nothing hides the one point from the other. */
   lineOfSight(from: Vector3, to: Vector3): boolean;

@@ -122,7 +122,7 @@ function publish(game: FlatGame, inspect?: (game: FlatGame) => object): void {
     closeReplay: () => game.flatReplay.close(),
     recover: () => game.recovery.recover(),
     state,
-    banter: () => ({}),
+    banter: () => game.banter.state(),
     diagnostics: () => ({
       ...game.journal.state(),
       explosions: combat.explosions.queue.state(),
