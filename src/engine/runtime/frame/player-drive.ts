@@ -91,7 +91,10 @@ export class PlayerDrive {
     const surface = terrain.surfaceAt(player.pos.x, player.pos.z);
     const { spec } = parts.loadout;
     const reading = parts.exposure.update(dt, surface, Math.abs(player.sp), throttle, spec.mud);
-    Object.assign(parts.soil, reading, { kind: surface.kind, name: surface.name, depth: surface.depth });
+    const soil = Object.assign(parts.soil, reading);
+    soil.kind = surface.kind;
+    soil.name = surface.name;
+    soil.depth = surface.depth;
     combatFactors(player, factors);
     parts.modules.emitModuleSmoke(player, dt);
     this.readTracks();
