@@ -9,6 +9,7 @@ import type { FlatPose, StructureContext } from '../../contracts/structure-conte
 import type { HouseFrame, HouseShape } from './house-shape';
 import { buildSilhouette } from './house-silhouette';
 import { batchParts, disposeBatches, drawInBatch, showBatches } from './part-batches';
+import { carryCollider } from './part-collider';
 import { formPlanes, partContains, partEntry } from './part-hits';
 import { type ReleaseCause, releasePart } from './part-release';
 import { placeOnPose } from './site-context';
@@ -236,17 +237,16 @@ export class DestructibleStructure implements GameEntity {
     const part = this.parts.get(id);
     if (!part) return;
     const { m, shape } = part;
+    if (shape) {
+      carryCollider(this.body, shape, m, { position, quaternion });
+      this.body.aabbNeedsUpdate = true;
+    }
     m.position.copy(position as Vector3);
     m.quaternion.copy(quaternion as Quaternion);
     drawInBatch(part);
     m.updateMatrixWorld(true);
     part.toUnit = undefined;
     this.details?.refresh(m);
-    const index = shape ? this.body.shapes.indexOf(shape) : -1;
-    if (index < 0) return;
-    this.body.shapeOffsets[index]?.set(position.x, position.y, position.z);
-    this.body.shapeOrientations[index]?.set(quaternion.x, quaternion.y, quaternion.z, quaternion.w);
-    this.body.aabbNeedsUpdate = true;
   }
 
   /** An untouched house far away is drawn as one plain shape; other structures only lose their small features. */
