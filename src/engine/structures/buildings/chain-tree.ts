@@ -64,11 +64,10 @@ export function partWithDensity(
 }
 
 /** A tree that falls as one piece, with its stump left or knocked out. */
-export class ChainTree extends DestructibleStructure {
-  static override readonly className = 'ChainTree';
+export interface ChainTree extends DestructibleStructure {
   /** Part ids of stump and trunk. */
-  root = 0;
-  trunk = 0;
+  root: number;
+  trunk: number;
 }
 
 const names: Record<ChainTreeSpecies, string> = {
@@ -92,20 +91,21 @@ export function buildChainTree(
 ): ChainTree {
   const { x, y, z } = site;
   const pose = { x: x + dx, y, z: z + dz };
-  const tree = new ChainTree(ctx, { ...pose, kind: 'chain-tree', name: names[species], reward: 25 });
-  tree.gentleCollapse = true;
+  const structure = new DestructibleStructure(ctx, { ...pose, kind: 'chain-tree', name: names[species], reward: 25 });
+  structure.gentleCollapse = true;
   const width = species === 'baobab' ? 1.9 : 0.8;
-  tree.root = partWithDensity(tree, 0x735340, [width, STUMP, width], [0, STUMP / 2, 0], {
+  const root = partWithDensity(structure, 0x735340, [width, STUMP, width], [0, STUMP / 2, 0], {
     tag: 'root',
     hp: 20,
     density: 240,
   });
-  tree.trunk = partWithDensity(tree, BARK, [width, height - STUMP, width], [0, (height + STUMP) / 2, 0], {
+  const trunkId = partWithDensity(structure, BARK, [width, height - STUMP, width], [0, (height + STUMP) / 2, 0], {
     tag: 'trunk',
     hp: 48,
-    supports: [tree.root],
+    supports: [root],
     density: 240,
   });
+  const tree: ChainTree = Object.assign(structure, { root, trunk: trunkId });
   growCrown[species](tree, height);
 
   const trunk = tree.parts.get(tree.trunk);
