@@ -14,6 +14,9 @@ export interface PointXZ {
 /** Three numbers in the order x, y, z, as plain data keeps them. */
 export type Triple = [number, number, number];
 
+/** A rotation in the order x, y, z, w, as plain data keeps it. */
+export type Quadruple = [number, number, number, number];
+
 /** A rotation as plain numbers. */
 export interface Rotation {
   x: number;
@@ -35,4 +38,8 @@ export function copyPoint<T extends Point3>(source: Point3 | Triple, out: T): T 
 
 export function toTriple(point: Point3): Triple {
   return [point.x, point.y, point.z];
+}
+
+export function toQuadruple(rotation: Rotation): Quadruple {
+  return [rotation.x, rotation.y, rotation.z, rotation.w];
 }

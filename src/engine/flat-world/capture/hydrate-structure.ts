@@ -1,0 +1,141 @@
+import { Sphere } from 'cannon-es';
+import { type BufferGeometry, MeshLambertMaterial, Quaternion, Vector3 } from 'three';
+import type { Quadruple } from '../../../math/vectors';
+import { restoreDetails } from '../../../models/detail-boxes';
+import type {
+  BlueprintMaterial,
+  BlueprintPart,
+  CapturedShape,
+  PartsBlueprint,
+  SourceRecipe,
+  StructureBlueprint,
+} from '../../contracts/structure-blueprint';
+import type { FlatPose, StructureContext } from '../../contracts/structure-context';
+import { DestructibleStructure } from '../../structures/model/destructible-structure';
+import type { StructurePart } from '../../structures/model/structure-part';
+import { rebuildInsideRule, rebuildLoadRule } from './part-rules';
+
+export interface HydrationOptions {
+  /** Lends the geometry that the capture keeps under a name. */
+  geometry(ref: string): BufferGeometry | undefined;
+  /** In the context's frame; without a turn the structure keeps the one that it had. */
+  placement?: Partial<FlatPose> & { quaternion?: Readonly<Quadruple> };
+}
+
+/** A structure that was captured elsewhere and remembers from where. */
+export type HydratedStructure = DestructibleStructure & { sourceId: string; sourceRecipe: SourceRecipe | null };
+
+const UP = new Vector3(0, 1, 0);
+/** Drawn over by the material of the blueprint. */
+const ANY_COLOUR = 0xffffff;
+
+/** By their whole record, so that parts which look alike are drawn together. */
+const materials = new Map<string, MeshLambertMaterial>();
+
+/** Stands up a captured structure again, part for part. */
+export function hydrateStructure(
+  ctx: StructureContext,
+  blueprint: StructureBlueprint,
+  { geometry, placement = {} }: HydrationOptions,
+): HydratedStructure {
+  checkBlueprint(blueprint, geometry);
+  const { x = 0, y = 0, z = 0 } = placement;
+  const { kind, name, reward, sequence, alive, house, properties, sourceId, recipe } = blueprint;
+  const structure = new DestructibleStructure(ctx, { x, y, z, kind, name, reward });
+  const orientation = orientationOf(placement, blueprint);
+  if (ctx.pose) orientation.premultiply(ctx.pose.quaternion);
+  structure.moveTo(structure.g.position, orientation);
+
+  for (const captured of blueprint.parts)
+    addPart(structure, captured, geometry(captured.geometryRef) as BufferGeometry);
+  Object.assign(structure, { ...house, ...properties, sequence, alive });
+  structure.body.updateBoundingRadius();
+  structure.body.aabbNeedsUpdate = true;
+  return Object.assign(structure.batch(), { sourceId, sourceRecipe: recipe });
+}
+
+function checkBlueprint(
+  blueprint: StructureBlueprint,
+  geometry: HydrationOptions['geometry'] | undefined,
+): asserts blueprint is PartsBlueprint {
+  if (blueprint.schema !== 1 || blueprint.hydration !== 'parts') {
+    const reasons = (blueprint as Partial<Extract<StructureBlueprint, { hydration: 'native-factory' }>>).nativeFactory
+      ?.reasons;
+    throw new Error(`Native factory required: ${reasons?.join(',') ?? 'invalid blueprint'}`);
+  }
+  const { parts, sequence } = blueprint;
+  if (!geometry || !(parts?.length > 0)) {
+    throw new Error('Borrowed geometry catalog and captured parts are required');
+  }
+  const ids = new Set(parts.map(({ id }) => id));
+  const areValid = [...ids].every((id) => Number.isInteger(id) && id >= 0 && id < sequence);
+  if (!areValid || ids.size < parts.length) throw new Error('Invalid captured part IDs');
+  for (const { geometryRef, insideRule, loadRule } of parts) {
+    if (!geometry(geometryRef)) throw new Error(`Missing actual source geometry: ${geometryRef}`);
+    rebuildInsideRule(insideRule);
+    rebuildLoadRule(loadRule);
+  }
+}
+
+function orientationOf(
+  { quaternion, yaw }: NonNullable<HydrationOptions['placement']>,
+  { sourcePose }: PartsBlueprint,
+): Quaternion {
+  if (!quaternion && yaw !== undefined) return new Quaternion().setFromAxisAngle(UP, yaw);
+  return new Quaternion(...(quaternion ?? sourcePose.quaternion));
+}
+
+function addPart(structure: DestructibleStructure, captured: BlueprintPart, geometry: BufferGeometry): void {
+  const { id, material, size, position, quaternion, hp, tag, collide, shape, hitPlanes } = captured;
+  structure.sequence = id;
+  structure.part(ANY_COLOUR, size, position, {
+    geometry,
+    hp,
+    tag,
+    collide,
+    supports: captured.supports ?? undefined,
+    convex: captured.convex ?? undefined,
+  });
+  const part = structure.parts.get(id) as StructurePart;
+  const { m } = part;
+  if (m.geometry !== geometry) throw new Error(`Source geometry was substituted: ${id}`);
+  m.quaternion.fromArray(quaternion);
+  m.updateMatrix();
+  m.material = sharedMaterial(material);
+  m.userData = { ...captured.userData };
+  restoreDetails(m, captured.details);
+  if (shape) restoreCollider(structure, part, shape);
+  Object.assign(part, captured.semantics, {
+    load: rebuildLoadRule(captured.loadRule),
+    inside: rebuildInsideRule(captured.insideRule),
+  });
+  if (hitPlanes) part.hitPlanes = hitPlanes.map(({ normal, offset }) => ({ normal: new Vector3(...normal), offset }));
+}
+
+/** The new part got a collider of the usual kind at the usual place; the captured one may have differed in both. */
+function restoreCollider({ body }: DestructibleStructure, part: StructurePart, captured: CapturedShape): void {
+  const index = part.shape ? body.shapes.indexOf(part.shape) : -1;
+  if (part.shape?.type !== captured.type && captured.type === Sphere.types.SPHERE && captured.radius) {
+    part.shape = new Sphere(captured.radius);
+    part.shape.body = body;
+    body.shapes[index] = part.shape;
+  }
+  if (part.shape?.type !== captured.type) throw new Error(`Source collider type differs: ${part.id}`);
+  const { position, quaternion, collisionResponse, collisionFilterGroup, collisionFilterMask } = captured;
+  body.shapeOffsets[index]?.set(...position);
+  body.shapeOrientations[index]?.set(...quaternion);
+  Object.assign(part.shape, { collisionResponse, collisionFilterGroup, collisionFilterMask });
+}
+
+function sharedMaterial(record: BlueprintMaterial): MeshLambertMaterial {
+  const key = JSON.stringify(record);
+  let material = materials.get(key);
+  if (!material) {
+    const { type, color, emissive, ...settings } = record;
+    material = Object.assign(new MeshLambertMaterial(), settings);
+    material.color.fromArray(color);
+    material.emissive.fromArray(emissive);
+    materials.set(key, material);
+  }
+  return material;
+}
