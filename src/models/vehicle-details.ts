@@ -1,4 +1,5 @@
 import type { Mesh } from 'three';
+import type { RoadVehicleType } from '../catalogues/road-vehicles';
 import { decorateCargo } from './cargo-details';
 import { addDetailBox, addDetailStrut } from './detail-boxes';
 import { DetailColours, SIDES } from './detail-colours';
@@ -6,8 +7,6 @@ import { decorateVessel } from './part-details';
 import { decorateSurface } from './surface-details';
 
 const { steel, pale, slate, amber } = DetailColours;
-
-export type RoadVehicleType = 'car' | 'truck' | 'tanker' | 'apc';
 
 /** The body is the second piece of the list, a car's cabin the third. */
 export function decorateRoadVehicle(pieces: readonly Mesh[], type: RoadVehicleType): void {

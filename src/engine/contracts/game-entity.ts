@@ -117,7 +117,8 @@ export interface GameEntity {
   burnTime?: number;
   hitLabel?: string;
   surfaceKind?: string;
-  phase?: string;
+  /** What it is doing; of a vehicle, where it is on its circle, rad. */
+  phase?: string | number;
   type?: string;
   weakHits?: number;
   edits?: number;

@@ -1,4 +1,5 @@
 import type { WorldProfile } from '../../../catalogues/maps';
+import type { RoadVehicleType } from '../../../catalogues/road-vehicles';
 import { colourFractions } from '../../../math/colours';
 import { smoothRamp } from '../../../math/scalars';
 import type { Triple } from '../../../math/vectors';
@@ -14,7 +15,7 @@ export interface Climate {
   /** The body paint of road vehicles that live here. */
   readonly paint: number;
   /** Road vehicles are picked evenly from this list: a repeated type comes more often. */
-  readonly types: readonly ('car' | 'truck' | 'apc' | 'tanker')[];
+  readonly types: readonly RoadVehicleType[];
 }
 
 export const CLIMATES: Readonly<Record<ClimateId, Climate>> = {

@@ -106,7 +106,7 @@ export class StructureContexts {
     const { battle, terrain } = this.parts;
     return {
       ...this.structure(),
-      normal: (x, z) => terrain.terrainNormal(x, z),
+      normal: (x, z, out) => terrain.terrainNormal(x, z, out),
       registerBird: (bird) => void battle.registry.entities.push(bird),
       registerFlock: (flock) => void battle.registry.updatables.push(flock),
     };
@@ -119,16 +119,17 @@ export class StructureContexts {
   }
 
   traffic(): TrafficContext {
-    const { battle, terrain, meshKit, profile, trafficMayShoot, trainNear } = this.parts;
+    const { battle, terrain, forms, meshKit, profile, trafficMayShoot, trainNear } = this.parts;
     const { scene, physics, registry, feed, explode, detach, random, player } = battle;
     return {
       ...meshKit,
       scene,
       physics,
+      forms,
       random: (from, to) => random.range(from, to),
       randomInt: (from, to) => random.int(from, to),
       ground: (x, z) => terrain.heightWithDeck(x, z),
-      normal: (x, z) => terrain.terrainNormal(x, z),
+      normal: (x, z, out) => terrain.terrainNormal(x, z, out),
       canDrive: (x, z) => terrain.insideDrivableArea(x, z),
       climate: (x, z) => climateAt(profile, x, z),
       physicalNear: (point) => trainNear(point, TRAIN_NEAR),

@@ -1,0 +1,89 @@
+import { Body, Box, RaycastVehicle, Vec3 } from 'cannon-es';
+import type { RoadVehicleSpec } from '../../../catalogues/road-vehicles';
+import { angleDifference, clamp } from '../../../math/scalars';
+import type { Point3, PointXZ } from '../../../math/vectors';
+import type { BodyKit } from '../../contracts/physics-host';
+
+const WHEEL_DROP = 0.45; // m from the centre of the chassis down to where the springs hang
+const SPRING = 0.5; // m, unloaded
+const MOST_STEERING = 0.45; // rad
+const FRONT_WHEELS = 2;
+
+const forward = new Vec3();
+
+/** From the ground up to the centre of a chassis that stands on unloaded springs, m. */
+export function rideHeight({ wheelRadius }: RoadVehicleSpec): number {
+  return WHEEL_DROP + SPRING + wheelRadius;
+}
+
+/** A vehicle on springs that can be pushed, rammed and overturned. */
+export class VehicleRig {
+  readonly body: Body;
+  readonly vehicle: RaycastVehicle;
+
+  constructor(
+    private readonly physics: BodyKit,
+    { x, y, z }: Point3,
+    yaw: number,
+    private readonly spec: RoadVehicleSpec,
+  ) {
+    const { mass, width, height, length } = spec;
+    this.body = new Body({ mass, linearDamping: 0.05, angularDamping: 0.45, position: new Vec3(x, y, z) });
+    this.body.addShape(new Box(new Vec3(width / 2, height / 2, length / 2)));
+    this.body.quaternion.setFromAxisAngle(Vec3.UNIT_Y, yaw);
+    this.body.crushMass = mass;
+    this.vehicle = new RaycastVehicle({
+      chassisBody: this.body,
+      indexRightAxis: 0,
+      indexUpAxis: 1,
+      indexForwardAxis: 2,
+    });
+    this.addWheels();
+    this.vehicle.addToWorld(physics.world);
+  }
+
+  /** One step towards a place; a vehicle whose wheels hang in the air is left to itself. */
+  drive(target: PointXZ, speed: number): void {
+    const { body, vehicle, spec } = this;
+    if (!vehicle.wheelInfos.some((wheel) => wheel.raycastResult.body)) return;
+    body.vectorToWorldFrame(Vec3.UNIT_Z, forward);
+    const bearing = Math.atan2(target.x - body.position.x, target.z - body.position.z);
+    const error = angleDifference(bearing, Math.atan2(forward.x, forward.z));
+    const wanted = speed * Math.max(0.15, 1 - 0.55 * Math.abs(error));
+    const push = clamp((wanted - body.velocity.dot(forward)) * 1.5, -4, 4.5) * spec.mass;
+    body.force.x += forward.x * push;
+    body.force.z += forward.z * push;
+    body.torque.y += clamp(18 * error - 8 * body.angularVelocity.y, -18, 18) * spec.mass;
+    body.wakeUp();
+    for (let wheel = 0; wheel < FRONT_WHEELS; wheel++) {
+      vehicle.setSteeringValue(clamp(error, -MOST_STEERING, MOST_STEERING), wheel);
+    }
+  }
+
+  dispose(): void {
+    this.physics.remove(this.body);
+    this.vehicle.removeFromWorld(this.physics.world);
+  }
+
+  private addWheels(): void {
+    const { mass, width, wheelRadius, axles } = this.spec;
+    for (const z of axles) {
+      for (const side of [-1, 1]) {
+        this.vehicle.addWheel({
+          radius: wheelRadius,
+          directionLocal: new Vec3(0, -1, 0),
+          axleLocal: new Vec3(-1, 0, 0),
+          chassisConnectionPointLocal: new Vec3(side * (width / 2 - 0.35), -WHEEL_DROP, z),
+          suspensionRestLength: SPRING,
+          suspensionStiffness: 45,
+          dampingRelaxation: 4,
+          dampingCompression: 5,
+          maxSuspensionForce: 12 * mass,
+          maxSuspensionTravel: 0.5,
+          frictionSlip: 2.8,
+          rollInfluence: 0.15,
+        });
+      }
+    }
+  }
+}
