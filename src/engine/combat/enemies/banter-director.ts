@@ -25,7 +25,7 @@ export interface BanterActor {
   readonly attacks?: number;
   readonly see?: boolean;
   readonly alerted?: boolean;
-  readonly phase?: string;
+  readonly phase?: string | number;
   /** Seconds of getting nowhere. */
   readonly stuck?: number;
   readonly sp?: number;
