@@ -41,3 +41,22 @@ export function convexPlanes(geometry: BufferGeometry): FacePlane[] | undefined 
 export function heightOver({ normal, offset }: FacePlane, point: Vector3): number {
   return normal[0] * point.x + normal[1] * point.y + normal[2] * point.z - offset;
 }
+
+/** Where a segment (its start and its way, in the geometry's own frame) enters the solid: 0..1, 0 from inside. */
+export function entryThroughPlanes(planes: readonly FacePlane[], start: Vector3, way: Vector3): number | undefined {
+  let enter = 0;
+  let leave = 1;
+  for (const plane of planes) {
+    const { normal } = plane;
+    const approach = normal[0] * way.x + normal[1] * way.y + normal[2] * way.z;
+    const height = heightOver(plane, start);
+    if (Math.abs(approach) < 1e-10) {
+      if (height > 1e-8) return undefined;
+      continue;
+    }
+    if (approach > 0) leave = Math.min(leave, -height / approach);
+    else enter = Math.max(enter, -height / approach);
+    if (enter > leave) return undefined;
+  }
+  return enter;
+}

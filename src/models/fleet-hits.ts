@@ -1,5 +1,5 @@
 import { type Box3, type BufferGeometry, type Mesh, Vector3 } from 'three';
-import { type FacePlane, heightOver } from './convex-planes';
+import { entryThroughPlanes, type FacePlane, heightOver } from './convex-planes';
 
 export interface SegmentHit {
   /** 0 at the start of the segment, 1 at its end. */
@@ -23,26 +23,8 @@ export function segmentHitFleetMesh(from: Vector3, to: Vector3, mesh: Mesh): Seg
   mesh.worldToLocal(start.copy(from));
   mesh.worldToLocal(path.copy(to)).sub(start);
   const planes = mesh.geometry.userData.fleetPlanes as FacePlane[] | undefined;
-  const fraction = planes ? entryThroughPlanes(planes) : entryIntoBox(boundsOf(mesh.geometry));
+  const fraction = planes ? entryThroughPlanes(planes, start, path) : entryIntoBox(boundsOf(mesh.geometry));
   return fraction === undefined ? undefined : { fraction, point: from.clone().lerp(to, fraction) };
-}
-
-function entryThroughPlanes(planes: readonly FacePlane[]): number | undefined {
-  let enter = 0;
-  let leave = 1;
-  for (const plane of planes) {
-    const { normal } = plane;
-    const approach = normal[0] * path.x + normal[1] * path.y + normal[2] * path.z;
-    const height = heightOver(plane, start);
-    if (Math.abs(approach) < 1e-10) {
-      if (height > 1e-8) return undefined;
-      continue;
-    }
-    if (approach > 0) leave = Math.min(leave, -height / approach);
-    else enter = Math.max(enter, -height / approach);
-    if (enter > leave) return undefined;
-  }
-  return enter;
 }
 
 function entryIntoBox({ min, max }: Box3): number | undefined {

@@ -1,0 +1,160 @@
+import { Body, Sphere } from 'cannon-es';
+import { type Mesh, Vector3 } from 'three';
+import type { Point3, Rotation, Triple } from '../../../math/vectors';
+import { copyPoint, toTriple } from '../../../math/vectors';
+import { geometryHull, hullVolume } from '../../../models/geometry-hull';
+import type { GameEntity, PartImpact } from '../../contracts/game-entity';
+import type { HeightAt } from '../../contracts/ground-queries';
+import type { BodyKit } from '../../contracts/physics-host';
+import type { RoundSurface } from '../../contracts/structure-context';
+
+export interface BoulderSnapshot {
+  kind: string;
+  position: Triple;
+  rotation: [number, number, number, number];
+  /** m/s */
+  velocity: Triple;
+  mass: number;
+  sleeping: boolean;
+  radius: number;
+}
+
+const DENSITY = 2200; // kg/m³
+const LIGHTEST = 200; // kg
+/** Left between stone and ground, m. */
+const GAP = 0.025;
+/** N·s for each point of damage. */
+const PUSH = 1100;
+
+const across = new Vector3();
+const along = new Vector3();
+const sample = new Vector3();
+const up = new Vector3();
+
+/** A free rock: sleeps until something moves it, and rolls downhill from then on. */
+export class Boulder implements GameEntity {
+  static readonly className: string = 'Boulder';
+
+  readonly physics: BodyKit;
+  readonly m: Mesh;
+  readonly pos: Vector3;
+  alive = true;
+  readonly rock = true;
+  readonly kind = 'boulder';
+  readonly name = 'БУЛЫЖНИК';
+  readonly body: Body;
+  readonly radius: number;
+  readonly hitR: number;
+
+  /** The mesh lies in the scene already; the height samples the ground of a flat world. */
+  constructor(
+    physics: BodyKit,
+    mesh: Mesh,
+    height?: HeightAt,
+    { density = DENSITY, surface }: { density?: number; surface?: RoundSurface } = {},
+  ) {
+    this.physics = physics;
+    this.m = mesh;
+    this.pos = mesh.position;
+    mesh.scale.setScalar(Math.cbrt(mesh.scale.x * mesh.scale.y * mesh.scale.z));
+    const { geometry } = mesh;
+    if (!geometry.boundingSphere) geometry.computeBoundingSphere();
+    const radius = (geometry.boundingSphere?.radius ?? 0.5) * mesh.scale.x;
+    this.body = new Body({
+      mass: Math.max(LIGHTEST, hullVolume(geometryHull(geometry), mesh.scale) * density),
+      material: physics.stoneMaterial,
+      linearDamping: 0.018,
+      angularDamping: 0.055,
+      sleepSpeedLimit: 0.15,
+      sleepTimeLimit: 1.5,
+    });
+    this.body.addShape(new Sphere(radius));
+    if (surface) restOnSphere(mesh.position, radius, surface);
+    else if (height) mesh.position.y = restingHeight(mesh.position, radius, height);
+    const { position, quaternion } = mesh;
+    this.body.position.set(position.x, position.y, position.z);
+    this.body.quaternion.set(quaternion.x, quaternion.y, quaternion.z, quaternion.w);
+    physics.world.addBody(this.body);
+    this.body.gameEntity = this;
+    this.body.blastTransmission = 0.08;
+    physics.boulders.add(this.body);
+    this.body.sleep();
+    this.radius = this.body.boundingRadius;
+    this.hitR = this.radius;
+  }
+
+  hitCheck(point: Vector3): boolean {
+    return point.distanceTo(this.pos) < this.radius + 0.04;
+  }
+
+  blast(centre: Point3, radius: number, damage: number): void {
+    if (damage > 0) this.physics.blast(this.body, centre, radius + this.radius, damage * PUSH);
+  }
+
+  /** It is pushed and stays whole. */
+  impact(blow: PartImpact): number {
+    pushStone(this.physics, this.body, blow, 0.35);
+    return 0;
+  }
+
+  update(): boolean {
+    this.physics.sync(this.m, this.body);
+    return true;
+  }
+
+  snapshot(): BoulderSnapshot {
+    const { kind, m, pos, body, radius } = this;
+    const { x, y, z, w }: Rotation = m.quaternion;
+    return {
+      kind,
+      position: toTriple(pos),
+      rotation: [x, y, z, w],
+      velocity: toTriple(body.velocity),
+      mass: body.mass,
+      sleeping: body.sleepState === Body.SLEEPING,
+      radius,
+    };
+  }
+}
+
+/** Hands a share of a blow's energy on to a stone, up to 3 m/s. */
+export function pushStone(physics: BodyKit, body: Body, { energy, position, direction }: PartImpact, share: number) {
+  if (energy <= 0) return;
+  const push = Math.min(3 * body.mass, share * Math.sqrt(2 * body.mass * energy));
+  physics.impulse(body, copyPoint(position, sample), copyPoint(direction, up).multiplyScalar(push));
+}
+
+/** Calls back for places all over the sphere's footprint, with the height of the sphere's underside over them. */
+function overFootprint(radius: number, visit: (dx: number, dz: number, rise: number) => void): void {
+  for (let i = -4; i <= 4; i++) {
+    for (let j = -4; j <= 4; j++) {
+      const [dx, dz] = [(i * radius) / 4, (j * radius) / 4];
+      const square = radius * radius - dx * dx - dz * dz;
+      if (square >= 0) visit(dx, dz, Math.sqrt(square));
+    }
+  }
+}
+
+/** Where a sphere just clears the ground under all of its footprint. */
+function restingHeight({ x, z }: Point3, radius: number, height: HeightAt): number {
+  let highest = Number.NEGATIVE_INFINITY;
+  overFootprint(radius, (dx, dz, rise) => {
+    highest = Math.max(highest, height(x + dx, z + dz) + rise);
+  });
+  return highest + GAP;
+}
+
+function restOnSphere(position: Vector3, radius: number, surface: RoundSurface): void {
+  surface.upAt(position, up);
+  const ground = surface.surfacePoint(up.clone());
+  const { right } = surface.frameAt(ground);
+  across.copy(right).projectOnPlane(up).normalize();
+  along.crossVectors(up, across);
+  let highest = Number.NEGATIVE_INFINITY;
+  overFootprint(radius, (dx, dz, rise) => {
+    sample.copy(ground).addScaledVector(across, dx).addScaledVector(along, dz);
+    const under = surface.surfacePoint(surface.upAt(sample, sample));
+    highest = Math.max(highest, under.sub(ground).dot(up) + rise);
+  });
+  position.copy(ground).addScaledVector(up, highest + GAP);
+}

@@ -1,0 +1,136 @@
+import { type Mesh, Vector3 } from 'three';
+import type { Point3 } from '../../../math/vectors';
+import type { DebrisItem } from '../../contracts/debris';
+import type { ExposureMap, PartImpact } from '../../contracts/game-entity';
+import type { StructureContext } from '../../contracts/structure-context';
+import { DestructibleStructure, type StructureSnapshot } from '../../structures/model/destructible-structure';
+import { followFreeBody, freeBody } from '../../structures/model/loose-structure';
+import type { ReleaseCause } from '../../structures/model/part-release';
+import { pushStone } from './boulder';
+import type { ForestBatcher } from './forest-batcher';
+import { assembleProp } from './nature-prop-recipes';
+import { NATURE_PROP_TYPES, type NaturePropSpot, type NaturePropType } from './nature-prop-types';
+
+export interface NaturePropSnapshot extends StructureSnapshot {
+  type: NaturePropType;
+  /** Drawn together with the others. */
+  pooled: boolean;
+  rolling: boolean;
+}
+
+const AIM_HEIGHT = 0.8; // m
+const STONE_MASS = 200; // kg, where a stone names no other
+/** N·s for each point of damage. */
+const PUSH = 700;
+/** A blast this strong breaks boulders instead of rolling them. */
+const BREAKING_DAMAGE = 300;
+const FELT_EXPOSURE = 0.02;
+/** Ground that moves this much under a boulder sets it rolling, m. */
+const SLIPPED = 0.1;
+
+/** A small breakable thing on the map. Three stones that lie together roll as one when something wakes them. */
+export class NatureProp extends DestructibleStructure {
+  static override readonly className = 'NatureProp';
+
+  readonly propType: NaturePropType;
+  /** Draws the parts until one of them goes. */
+  sharedView: ForestBatcher | null = null;
+  /** The ground under it when it was built, m. */
+  readonly groundStart: number;
+  rolling = false;
+  /** Centre of mass of the rolling stones, in the prop's frame. */
+  declare stoneCenter?: Vector3;
+
+  constructor(ctx: StructureContext, spot: NaturePropSpot) {
+    const { x, y, z, yaw, type } = spot;
+    super(ctx, { x, y, z, yaw, kind: 'nature-prop', name: NATURE_PROP_TYPES[type], reward: 0 });
+    this.propType = type;
+    this.body.regionRadius = 45;
+    assembleProp(this, spot);
+    this.g.userData.natureType = type;
+    this.groundStart = this.groundBelow() ?? y;
+  }
+
+  override refreshPlace(): void {
+    const { g, pos } = this;
+    this.worldUp(g.position, pos).multiplyScalar(AIM_HEIGHT).add(g.position);
+    this.syncParts();
+  }
+
+  /** The forest draws the meshes from now on; rounds still meet them. */
+  poolParts(meshes: readonly Mesh[]): void {
+    this.partsRoot.add(...meshes);
+    this.syncParts();
+  }
+
+  wakeStone(): void {
+    if (this.propType !== 'boulder' || !this.alive || this.rolling) return;
+    this.leaveSharedView();
+    this.rolling = true;
+    const centre = new Vector3();
+    let mass = 0;
+    for (const { m } of this.parts.values()) {
+      const share: number = m.userData.debrisMass ?? STONE_MASS;
+      centre.addScaledVector(m.position, share);
+      mass += share;
+    }
+    this.stoneCenter = centre.divideScalar(mass);
+    const { physics } = this.ctx;
+    this.body.material = physics.stoneMaterial;
+    this.body.linearDamping = 0.025;
+    this.body.angularDamping = 0.06;
+    freeBody(this, mass, centre);
+    physics.boulders.add(this.body);
+  }
+
+  terrainChanged(): void {
+    const ground = this.groundBelow() ?? this.groundStart;
+    if (Math.abs(ground - this.groundStart) > SLIPPED) this.wakeStone();
+  }
+
+  override blast(centre: Point3, radius: number, damage: number, exposures?: ExposureMap): void {
+    if (this.propType !== 'boulder' || damage >= BREAKING_DAMAGE) {
+      super.blast(centre, radius, damage, exposures);
+      return;
+    }
+    let exposure = exposures ? 0 : 1;
+    if (exposures) for (const part of this.parts.values()) exposure = Math.max(exposure, exposures.get(part) ?? 0);
+    if (!this.alive || damage <= 0 || exposure <= FELT_EXPOSURE) return;
+    this.wakeStone();
+    this.ctx.physics.blast(this.body, centre, radius, damage * PUSH, exposure);
+  }
+
+  override impact(blow: PartImpact): number {
+    if (this.propType !== 'boulder') return super.impact(blow);
+    if (!this.alive) return 0;
+    this.wakeStone();
+    pushStone(this.ctx.physics, this.body, blow, 0.3);
+    return 0;
+  }
+
+  override update(dt: number): boolean {
+    if (this.rolling && this.alive && this.stoneCenter) followFreeBody(this, this.stoneCenter);
+    return super.update(dt);
+  }
+
+  override release(id: number, velocity?: Point3, options?: { cause?: ReleaseCause }): DebrisItem | undefined {
+    if (this.parts.has(id)) this.leaveSharedView();
+    return super.release(id, velocity, options);
+  }
+
+  override snapshot(): NaturePropSnapshot {
+    const { propType, sharedView, rolling } = this;
+    return { ...super.snapshot(), type: propType, pooled: sharedView !== null, rolling };
+  }
+
+  private leaveSharedView(): void {
+    this.sharedView?.release(this);
+    this.sharedView = null;
+  }
+
+  private groundBelow(): number | undefined {
+    const { position } = this.g;
+    const { surface, height } = this.ctx;
+    return surface ? surface.signedDistance(position) : height?.(position.x, position.z);
+  }
+}

@@ -1,0 +1,28 @@
+import { Tree, type TreeContext, type TreeOptions } from '../../../../src/engine/flat-world/scenery/tree';
+import { GameplayRandom } from '../../../../src/math/random-streams';
+import { structureYard } from '../../structures/structure-yard';
+
+/** The structure yard with what trees need on top. */
+export function woodland({ profile = 'classic' as 'classic' | 'wide', seed = 1 } = {}) {
+  const yard = structureYard();
+  const random = new GameplayRandom(seed);
+  const particles: number[] = [];
+  const released: Tree[] = [];
+  const context: TreeContext = {
+    profile: { id: profile },
+    seed,
+    random,
+    scene: yard.scene,
+    physics: yard.physics,
+    height: () => 0,
+    register: (tree) => void yard.entities.push(tree),
+    animate: () => {},
+    releaseView: (tree) => void released.push(tree),
+    detach: yard.context.detach,
+    effects: { spawnParticle: (...particle) => void particles.push(particle.length) },
+    crack: () => {},
+  };
+  const plant = (x: number, z: number, conifer = false, options?: TreeOptions) =>
+    new Tree(context, x, z, conifer, options);
+  return { ...yard, random, particles, released, plant };
+}
