@@ -40,6 +40,14 @@ export interface BlastAmmo {
 /** Queues an explosion: radius in m, damage in hit points, power as the blast's push and look. */
 export type Explode = (position: Point3, radius: number, damage: number, power?: number, ammo?: BlastAmmo) => boolean;
 
+/** Water at a place of a spherical world. */
+export interface RoundWater {
+  /** Up, as the water sees it. */
+  readonly normal: Vector3;
+  /** Metres above the water's surface, negative below. */
+  readonly signedDistance: number;
+}
+
 /** The ground of a spherical world, as structures use it. Flat worlds have none. */
 export interface RoundSurface {
   readonly radius: number;
@@ -51,6 +59,8 @@ export interface RoundSurface {
   /** Metres above the ground, less the margin. */
   signedDistance(point: Point3, margin?: number): number;
   frameAt(point: Point3, forward?: Vector3): { up: Vector3; right: Vector3; forward: Vector3; quaternion: Quaternion };
+  /** Nothing where there is no water. */
+  waterAt?(point: Point3): RoundWater | undefined;
 }
 
 /** How a structure reaches the world that owns it. */

@@ -1,37 +1,5 @@
-import type { SetPieces } from '../../contracts/set-pieces';
 import type { LaserControl } from '../../contracts/sub-world';
 import type { FlatGame } from './flat-game';
-
-const counters = {
-  trains: 0,
-  rockfalls: 0,
-  submarines: 0,
-  disarmed: 0,
-  launches: 0,
-  interceptions: 0,
-  detonations: 0,
-  environmentKills: 0,
-  maxCombo: 0,
-};
-
-export function quietSetPieces(): SetPieces {
-  return {
-    preStep() {},
-    update() {},
-    wave() {},
-    spawnSubmarine: () => false,
-    pending: false,
-    train: null,
-    sub: null,
-    torpedoes: [],
-    focus: null,
-    pointOf: () => null,
-    hud: () => null,
-    markers: () => [],
-    state: () => ({ train: null, submarine: null }),
-    counters,
-  };
-}
 
 const laser: LaserControl = {
   phase: 'idle',

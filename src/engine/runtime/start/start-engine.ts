@@ -13,12 +13,13 @@ import { composeGate } from './compose-gate';
 import { composeGround } from './compose-ground';
 import { composeMischief, composeMissions, composePlacement, composeReplay, composeRun } from './compose-run';
 import { composeSession } from './compose-session';
+import { composeSetPieces } from './compose-set-pieces';
 import { composeStage } from './compose-stage';
 import { composeStep } from './compose-step';
 import { composeTravel } from './compose-travel';
 import { emptyGame, type FlatGame } from './flat-game';
 import { bindPageHandlers } from './page-handlers';
-import { composeStandIns, quietSetPieces } from './stand-ins';
+import { composeStandIns } from './stand-ins';
 
 /**
  * Builds the whole flat game in one pass and shows it behind the menu. The order is part of the game: the map grows
@@ -42,7 +43,7 @@ export function startGame(host: EngineHost, inspect?: (game: FlatGame) => object
   composeGate(game);
   composeDrawnGround(game);
   game.physics.createTank(game.player.pos, game.loadout.spec);
-  game.arcade = quietSetPieces();
+  composeSetPieces(game);
   composeControl(game);
   composeMissions(game);
   composeReplay(game);

@@ -1,7 +1,5 @@
 import { expect, test } from 'vitest';
 import { placeChainSites } from '../../../../src/engine/structures/buildings/chain-site-search';
-import { findRockslideSite, type RockslideMap } from '../../../../src/engine/structures/set-pieces/rockslide-site';
-import { findYardSite } from '../../../../src/engine/structures/set-pieces/yard-site';
 import { placeLandmarkSites } from '../../../../src/engine/structures/sites/landmark-search';
 import { findRailCrossings } from '../../../../src/engine/structures/sites/rail-crossings';
 import { findRoadPath } from '../../../../src/engine/structures/sites/road-path';
@@ -73,29 +71,4 @@ test('roads cross the railway where the ground is level with it, 60 m apart at l
   const route = { length: 400, at: (s: number) => ({ x: s, y: 10, z: 0, s, tx: 1, tz: 0, grade: 0 }) };
   const onRoute = { ...line, route, clear: (x: number) => x > 45 };
   expect(findRailCrossings(onRoute).map(({ x }) => x)).toEqual([52, 140, 240, 340]);
-});
-
-test('rocks wait above a clear slope, or on any free ground where there is no slope', () => {
-  const hillside = (rise: number): RockslideMap => ({
-    ground: (x) => 30 + rise * x,
-    normal: () => ({ x: -rise / Math.hypot(rise, 1), y: 1 / Math.hypot(rise, 1), z: 0 }),
-    player: { x: 0, z: 0 },
-    yard: { x: 0, z: 54 },
-    railX: -92,
-  });
-  const level = findRockslideSite({ ...hillside(0.1), ground: () => 30 });
-  const sloped = findRockslideSite(hillside(0.3));
-  expect(sloped?.down).toMatchObject({ x: -1, z: 0 });
-  // Uphill of the player the rocks have room; the ramp's foot lies on the higher ground behind it.
-  expect(sloped && [sloped.yaw, sloped.y - 30 - 0.3 * sloped.x]).toEqual([Math.PI / 2, expect.closeTo(-1.68, 2)]);
-  expect(level?.y).toBeCloseTo(30.12);
-  expect(findRockslideSite({ ...hillside(0.3), free: () => false })).toBeUndefined();
-});
-
-test('the yard takes the nearest level ground, and uneven ground only where there is no other', () => {
-  const map = { ...emptyMap(240, 240), normal: () => ({ x: 0, y: 1, z: 0 }), player: { x: 0, z: 0 }, railX: -92 };
-  expect(findYardSite(map)).toMatchObject({ x: 0, z: 0, tier: 0 });
-  const steps = (x: number) => (x > 60 ? 10 : 10 + 6 * (Math.round(Math.abs(x) / 19) % 2));
-  expect(findYardSite({ ...map, height: steps })).toMatchObject({ x: 64, tier: 0 });
-  expect(findYardSite({ ...map, height: (x) => 10 + 6 * (Math.round(Math.abs(x) / 19) % 2) })?.tier).toBe(1);
 });

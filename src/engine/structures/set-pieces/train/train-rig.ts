@@ -1,0 +1,242 @@
+import { Body, Box, PointToPointConstraint, RaycastVehicle, Vec3 } from 'cannon-es';
+import { clamp } from '../../../../math/scalars';
+import type { BodyKit } from '../../../contracts/physics-host';
+import type { RailRoute } from '../../../contracts/structure-context';
+import { guideCar, pullCar, type Railway, straightGrade } from './rail-guide';
+
+/** One car as the physics knows it. */
+export interface RigCar {
+  readonly body: Body;
+  readonly vehicle: RaycastVehicle;
+  /** On the rails. */
+  guided: boolean;
+  wreck: boolean;
+}
+
+export interface TrainRigOptions {
+  /** Of the straight railway, and where on it the locomotive starts, m. */
+  x?: number;
+  z?: number;
+  /** 1 or −1: which way along the railway. */
+  dir?: number;
+  count?: number;
+  /** m/s */
+  speed?: number;
+  height?(z: number): number;
+  route?: RailRoute;
+  /** Where the locomotive starts on a route, m. */
+  along?: number;
+}
+
+/** From the middle of one car to the middle of the next, m. */
+const SPACING = 14;
+/** The middle of a car over its rails, before the springs give way, m. */
+const RIDE_HEIGHT = 2.5;
+const LOCOMOTIVE_MASS = 14000; // kg
+const WAGON_MASS = 8500; // kg
+/** Half the size of a car, m. */
+const HALF = { x: 2.35, y: 1.25, z: 5.7 } as const;
+/** Everything on rails; fences that let the railway pass don't meet it. */
+const TRAIN_GROUP = 2;
+const COUPLER_STRENGTH = 320000; // N
+/** What each wheel resists with, N: hardly at all behind a running motor. */
+const ROLLING = 600;
+const DRAGGING = 18000;
+
+const forward = new Vec3();
+const velocity = new Vec3();
+const lever = new Vec3();
+
+/** A car's wheels carry it; the rails do the rest. */
+class RailVehicle extends RaycastVehicle {
+  constructor(
+    chassisBody: Body,
+    private readonly train: { readonly motor: boolean },
+  ) {
+    super({ chassisBody, indexRightAxis: 0, indexUpAxis: 1, indexForwardAxis: 2 });
+    for (const z of [-4, 4]) {
+      for (const x of [-1.65, 1.65]) {
+        this.addWheel({
+          chassisConnectionPointLocal: new Vec3(x, -1, z),
+          directionLocal: new Vec3(0, -1, 0),
+          axleLocal: new Vec3(-1, 0, 0),
+          radius: 0.72,
+          suspensionRestLength: 0.5,
+          suspensionStiffness: 65,
+          dampingRelaxation: 5,
+          dampingCompression: 6,
+          maxSuspensionForce: 150000,
+          maxSuspensionTravel: 0.45,
+          frictionSlip: 2,
+          rollInfluence: 0.1,
+        });
+      }
+    }
+  }
+
+  override updateFriction(dt: number): void {
+    const { chassisBody, wheelInfos } = this;
+    const most = (this.train.motor ? ROLLING : DRAGGING) * dt;
+    forward.set(0, 0, 1);
+    chassisBody.quaternion.vmult(forward, forward);
+    for (const { raycastResult } of wheelInfos) {
+      if (!raycastResult.body) continue;
+      chassisBody.getVelocityAtWorldPoint(raycastResult.hitPointWorld, velocity);
+      const wanted = (-velocity.dot(forward) * chassisBody.mass) / wheelInfos.length;
+      raycastResult.hitPointWorld.vsub(chassisBody.position, lever);
+      chassisBody.applyImpulse(forward.scale(clamp(wanted, -most, most), velocity), lever);
+    }
+  }
+}
+
+/** The bodies of a train: cars on rails, coupled nose to tail. */
+export class TrainRig implements Railway {
+  readonly x: number;
+  /** The way it travels along the railway, 1 or −1. */
+  readonly dir: number;
+  /** What the motor aims at, m/s. */
+  speed: number;
+  readonly height: (z: number) => number;
+  readonly route?: RailRoute;
+  /** Runs until the locomotive is destroyed. */
+  motor = true;
+  time = 0;
+  readonly cars: RigCar[] = [];
+  /** Between each car and the next; none where the coupler broke. */
+  readonly joints: (PointToPointConstraint | undefined)[] = [];
+
+  constructor(
+    readonly physics: BodyKit,
+    { x = -92, z = -145, dir = 1, count = 4, speed = 11, height = () => 0, route, along = 170 }: TrainRigOptions = {},
+  ) {
+    this.x = x;
+    this.dir = dir;
+    this.speed = speed;
+    this.height = height;
+    this.route = route;
+    for (let index = 0; index < count; index++) {
+      const body = this.makeCar(index === 0 ? LOCOMOTIVE_MASS : WAGON_MASS);
+      const back = dir * SPACING * index;
+      if (route) this.placeOnRoute(body, route, along - back);
+      else this.placeOnStraight(body, z - back);
+      body.updateInertiaWorld(true);
+      body.aabbNeedsUpdate = true;
+      const vehicle = new RailVehicle(body, this);
+      vehicle.addToWorld(physics.world);
+      this.cars.push({ body, vehicle, guided: true, wreck: false });
+    }
+    this.cars.slice(1).forEach(({ body }, index) => {
+      this.joints.push(this.couple((this.cars[index] as RigCar).body, body));
+    });
+  }
+
+  /** The rails' part of a step, before the physics. */
+  preStep(dt: number): void {
+    this.time += dt;
+    for (const [index, { body, guided }] of this.cars.entries()) {
+      if (!guided) continue;
+      guideCar(body, this, this.dir);
+      if (index === 0 && this.motor) pullCar(body, this.dir, this.speed);
+    }
+  }
+
+  /** Everything behind the coupler leaves the rails. False when it was broken already. */
+  breakJoint(index: number): boolean {
+    if (!this.uncouple(index)) return false;
+    for (let behind = index + 1; behind < this.cars.length; behind++) this.derail(behind);
+    return true;
+  }
+
+  /** From now on the car is a heavy box without wheels. */
+  derail(index: number): void {
+    const car = this.cars[index];
+    if (!car?.guided) return;
+    const { world } = this.physics;
+    car.guided = false;
+    car.vehicle.removeFromWorld(world);
+    world.addBody(car.body);
+    car.body.allowSleep = true;
+    car.body.wakeUp();
+  }
+
+  /** False when it was a wreck already. */
+  destroy(index: number): boolean {
+    const car = this.cars[index];
+    if (!car || car.wreck) return false;
+    car.wreck = true;
+    if (index === 0) this.motor = false;
+    this.breakJoint(index - 1);
+    this.breakJoint(index);
+    this.derail(index);
+    return true;
+  }
+
+  /** Takes a car out of the world; the others stay as they are. */
+  remove(index: number): void {
+    const car = this.cars[index];
+    if (!car) return;
+    this.uncouple(index - 1);
+    this.uncouple(index);
+    if (car.guided) car.vehicle.removeFromWorld(this.physics.world);
+    car.guided = false;
+    this.physics.remove(car.body);
+  }
+
+  dispose(): void {
+    for (const index of this.cars.keys()) this.remove(index);
+  }
+
+  private uncouple(index: number): boolean {
+    const joint = this.joints[index];
+    if (!joint) return false;
+    this.physics.world.removeConstraint(joint);
+    this.joints[index] = undefined;
+    return true;
+  }
+
+  private makeCar(mass: number): Body {
+    const body = new Body({
+      mass,
+      linearDamping: 0.015,
+      angularDamping: 0.3,
+      allowSleep: false,
+      collisionFilterGroup: TRAIN_GROUP,
+    });
+    const box = new Box(new Vec3(HALF.x, HALF.y, HALF.z));
+    box.collisionFilterGroup = TRAIN_GROUP;
+    body.addShape(box);
+    body.blastTransmission = 0.18;
+    return body;
+  }
+
+  private placeOnRoute({ position, quaternion, velocity }: Body, route: RailRoute, along: number): void {
+    const { dir, speed } = this;
+    const { x, y, z, tx, tz, grade } = route.at(along);
+    position.set(x, y + RIDE_HEIGHT, z);
+    quaternion.setFromEuler(-dir * Math.atan(grade), Math.atan2(tx * dir, tz * dir), 0, 'YXZ');
+    velocity.set(tx * dir * speed, 0, tz * dir * speed);
+  }
+
+  private placeOnStraight({ position, quaternion, velocity }: Body, z: number): void {
+    const { dir, speed } = this;
+    position.set(this.x, this.height(z) + RIDE_HEIGHT, z);
+    const pitch = -dir * Math.atan(straightGrade(this, z));
+    quaternion.setFromEuler(pitch, dir > 0 ? 0 : Math.PI, 0, 'YXZ');
+    velocity.set(0, 0, dir * speed);
+  }
+
+  /** Bars of half a gap each; the cars hang on them and don't touch. */
+  private couple(front: Body, back: Body): PointToPointConstraint {
+    const reach = SPACING / 2;
+    const joint = new PointToPointConstraint(
+      front,
+      new Vec3(0, -0.55, -reach),
+      back,
+      new Vec3(0, -0.55, reach),
+      COUPLER_STRENGTH,
+    );
+    joint.collideConnected = false;
+    this.physics.world.addConstraint(joint);
+    return joint;
+  }
+}

@@ -1,0 +1,103 @@
+import { Vec3 } from 'cannon-es';
+import { toTriple } from '../../../../math/vectors';
+import type { SetPieceHost, TrainPiece } from '../../../contracts/set-pieces';
+import { TrainCar } from './train-car';
+import { TrainCoupler } from './train-coupler';
+import { TrainRig } from './train-rig';
+
+/** Where the locomotive starts on the straight railway, and on a route, m. */
+const START = 152;
+const ALONG = 170;
+/** The cars' wheels stand on the deck, a little over the profile, m. */
+const DECK = 0.05;
+/** A whole train leaves where its last car is so near the map's edge, m. */
+const EDGE = 12;
+const ABSENCE = 22; // s
+/** A part of a broken train is lost so far beyond the edge, or so deep, m. */
+const LOST = 60;
+const UP = new Vec3(0, 1, 0);
+
+/** A locomotive and three wagons that run along the railway until somebody takes them apart. */
+export class Train implements TrainPiece {
+  /** Seconds until the next train comes; null while there is one. */
+  wait: number | null = null;
+  rig!: TrainRig;
+  cars: TrainCar[] = [];
+  couplers: TrainCoupler[] = [];
+
+  constructor(private readonly host: SetPieceHost) {
+    this.spawn();
+  }
+
+  /** On the straight railway it starts at the end that is farther from the player. */
+  spawn(): void {
+    const { host } = this;
+    const { physics, railRoute, railX, railH, railDir = 1, player } = host.ctx;
+    const dir = railRoute ? railDir : player().z > 0 ? -1 : 1;
+    const height = (z: number): number => railH(z) + DECK;
+    this.rig = new TrainRig(physics, { x: railX, z: -dir * START, dir, height, route: railRoute, along: ALONG });
+    this.cars = this.rig.cars.map((car, index) => new TrainCar(host, this.rig, index, car));
+    this.couplers = this.rig.joints.map((_, index) => new TrainCoupler(host, this.rig, index));
+  }
+
+  preStep(dt: number): void {
+    if (this.wait === null) this.rig.preStep(dt);
+  }
+
+  update(dt: number): void {
+    if (this.wait !== null) {
+      this.wait -= dt;
+      if (this.wait > 0) return;
+      this.wait = null;
+      this.spawn();
+    }
+    const { cars, couplers, rig } = this;
+    for (const car of cars) car.update(dt);
+    for (const coupler of couplers) {
+      if (!coupler.alive) continue;
+      if (rig.joints[coupler.index]) coupler.update();
+      else coupler.dispose();
+    }
+    if (this.host.ctx.railRoute) return;
+    if (cars.every((car) => car.alive && this.isBeyond(car, -EDGE))) {
+      this.dispose();
+      this.wait = ABSENCE;
+    } else this.loseStragglers();
+  }
+
+  dispose(): void {
+    this.rig.dispose();
+    for (const car of this.cars) car.dispose();
+    for (const coupler of this.couplers) coupler.dispose();
+  }
+
+  state() {
+    return {
+      motor: this.rig.motor,
+      cars: this.cars.map(({ alive, hp, physical: { guided, body } }) => ({
+        alive,
+        hp,
+        guided,
+        position: toTriple(body.position),
+        velocity: toTriple(body.velocity),
+        mass: body.mass,
+        up: body.quaternion.vmult(UP).y,
+      })),
+      couplers: this.couplers.map(({ alive, pos }) => ({ alive, position: toTriple(pos) })),
+    };
+  }
+
+  private isBeyond({ pos: { z } }: TrainCar, metres: number): boolean {
+    return z * this.rig.dir > this.host.ctx.half + metres;
+  }
+
+  /** What is left of a broken train may drive or fall off the map; nobody could ever reach it there. */
+  private loseStragglers(): void {
+    for (const car of this.cars) {
+      if (!car.alive || (!this.isBeyond(car, LOST) && car.pos.y > -LOST)) continue;
+      car.isGone = true;
+      this.rig.remove(car.index);
+      car.dispose();
+    }
+  }
+}

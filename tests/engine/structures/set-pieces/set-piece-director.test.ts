@@ -1,0 +1,70 @@
+import { Body, Box, Sphere, Vec3 } from 'cannon-es';
+import { expect, test } from 'vitest';
+import type { GameEntity } from '../../../../src/engine/contracts/game-entity';
+import { mischiefYard } from './mischief-yard';
+
+/** A heavy box that stands on the ground and belongs to an entity of that kind. */
+function stand(yard: ReturnType<typeof mischiefYard>, kind: string, x: number): Body {
+  const body = new Body({ mass: 5500, position: new Vec3(x, 6, 0) });
+  body.addShape(new Box(new Vec3(2, 1, 3)));
+  body.gameEntity = { kind, alive: true, hp: 100 } as GameEntity;
+  yard.physics.world.addBody(body);
+  return body;
+}
+
+function drop(yard: ReturnType<typeof mischiefYard>, x: number, height: number, mass = 3000): Body {
+  const boulder = new Body({ mass, position: new Vec3(x, 8 + height, 0) });
+  boulder.addShape(new Sphere(1));
+  yard.physics.world.addBody(boulder);
+  yard.physics.boulders.add(boulder);
+  return boulder;
+}
+
+test('rewards in quick succession pay more, up to the third', () => {
+  const { arcade, rewards, step } = mischiefYard({ enabled: false });
+  for (const pause of [0, 2, 2, 2, 9]) {
+    step(pause);
+    arcade.reward('ШАЛОСТЬ', 100);
+  }
+  expect(rewards.map(([, points, chain]) => [points, chain])).toEqual([
+    [100, 1],
+    [125, 2],
+    [150, 3],
+    [150, 3],
+    [100, 1],
+  ]);
+  expect(arcade.counters.maxCombo).toBe(3);
+});
+
+test('a falling boulder hits by its energy, and then its weight crushes the tank under it', () => {
+  const yard = mischiefYard({ enabled: false });
+  const tank = stand(yard, 'enemy', 0);
+  stand(yard, 'house', 20);
+  drop(yard, 0, 5, 20000);
+  drop(yard, 20, 0.2);
+  yard.step(1.5);
+  const [blow, ...load] = yard.impacts;
+  // 4.3 t of common mass at 10 m/s.
+  expect(blow).toMatchObject({ target: tank, source: 'БУЛЫЖНИК' });
+  expect(blow?.damage).toBeGreaterThan(100);
+  expect(blow?.damage).toBeLessThan(150);
+  // Three times its own weight takes the most that a load can take.
+  expect(load.length).toBeGreaterThan(10);
+  expect(load.every(({ target, source }) => target === tank && source === 'КАМНЕПАД')).toBe(true);
+  expect(Math.max(...load.map(({ damage }) => damage))).toBeLessThan(45 / 60 + 1e-9);
+  expect(yard.arcade.state().impacts.at(-1)).toMatchObject({ target: 'enemy', before: 100 });
+});
+
+test('the event panel speaks of the train only while the train is in focus', () => {
+  const { arcade } = mischiefYard();
+  expect(arcade.hud()).toBeNull();
+  arcade.focus = 'train';
+  expect(arcade.hud()).toMatchObject({ title: 'ПОЕЗД: БЕЙ СЦЕПКИ', tone: 'normal' });
+  for (const car of arcade.train?.cars ?? []) car.destroy();
+  expect(arcade.hud()).toMatchObject({ title: 'СОСТАВ РАЗОБРАН', position: arcade.train?.cars[0]?.pos });
+  arcade.announce('ВНИМАНИЕ', 'Слушай.', 'danger');
+  expect(arcade.hud()).toMatchObject({ title: 'ВНИМАНИЕ', tone: 'danger' });
+  arcade.focus = 'airraid';
+  arcade.time += 6;
+  expect(arcade.hud()).toBeNull();
+});
