@@ -53,6 +53,8 @@ export interface TrainCarPiece extends GameEntity {
   readonly body: Body;
   readonly g: Object3D;
   readonly hull: Mesh;
+  /** Destroyed, or driven off the map for good. A whole train that leaves comes back, so its cars are not gone. */
+  readonly isGone: boolean;
 }
 
 export interface TrainPiece {

@@ -1,3 +1,5 @@
+import { ContractPanel } from '../../flat-world/sites/contract-panel';
+import { listMapContracts } from '../../flat-world/sites/map-contracts';
 import { findTankStart } from '../../flat-world/sites/safe-tank-start';
 import { MischiefMenu } from '../missions/mischief-menu';
 import { MissionWatch } from '../missions/mission-watch';
@@ -128,6 +130,31 @@ export function composeMissions(game: FlatGame): void {
       dish: () => places.site('bigdish'),
       boss: () => game.apocalypse.current?.boss,
     },
+  });
+}
+
+/** What the demolition bureau pays for; the map must be complete. */
+export function composeContracts(game: FlatGame): void {
+  const { host, session, player, run, feed, arcade, places, registry } = game;
+  game.contracts = listMapContracts(
+    {
+      landmarks: places.landmarks,
+      entities: registry.entities,
+      guards: [],
+      sites: places.sites,
+      train: () => arcade.train,
+    },
+    { reward: (points, text) => feed.reward(points, text), announce: (text) => feed.message(text) },
+  );
+  game.contractPanel = new ContractPanel({
+    page: host.page,
+    mode: session.mode,
+    profile: session.contentProfile,
+    board: game.contracts,
+    places,
+    arcade,
+    player,
+    run,
   });
 }
 

@@ -58,7 +58,7 @@ export function composeStep(game: FlatGame): void {
     player,
     arcade,
     places: game.places,
-    contract: () => undefined,
+    contract: () => game.contractPanel.chosen,
   });
   const streaming = new BodyStreaming({ physics, rounds: combat.projectiles.projectiles });
   game.surfaceStep = new SurfaceStep({
@@ -93,10 +93,11 @@ export function composeStep(game: FlatGame): void {
     'aim preview': () => game.aimPreview.updateAimPreview(),
     hud: () =>
       game.hud.report({
-        wave: waveText(session.mode, { task: undefined, contracts: undefined, waves: game.waves }),
+        wave: waveText(session.mode, { task: undefined, contracts: game.contracts, waves: game.waves }),
         foes: registry.enemyTanks.length,
         range: rangeText(game.aimPreview.prediction),
       }),
+    contracts: () => game.contractPanel.update(),
     'event panel': session.mode === 'operations' ? undefined : () => eventPanel.update(),
   });
 }

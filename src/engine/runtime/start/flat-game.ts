@@ -32,6 +32,8 @@ import type { FlatGround } from '../../flat-world/ground/flat-ground';
 import type { GroundExposure } from '../../flat-world/ground/ground-exposure';
 import type { SlowDeviceMonitor } from '../../flat-world/ground/slow-device-monitor';
 import type { WaterSurface } from '../../flat-world/ground/water/water-surface';
+import type { ContractBoard } from '../../flat-world/sites/contract-board';
+import type { ContractPanel } from '../../flat-world/sites/contract-panel';
 import type { AimLock } from '../control/aim-lock';
 import type { GearControl } from '../control/gear-control';
 import type { GodMode } from '../control/god-mode';
@@ -136,6 +138,8 @@ export interface FlatGame {
   arcade: SetPieces;
   operations?: Operations;
   missions: MissionWatch;
+  contracts: ContractBoard;
+  contractPanel: ContractPanel;
   placement: TankPlacement;
   recovery: TankRecovery;
   waves: CampaignWaves;

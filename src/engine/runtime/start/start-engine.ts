@@ -11,7 +11,14 @@ import { composeEnemies } from './compose-enemies';
 import { composeDrawnGround, composeFrame } from './compose-frame';
 import { composeGate } from './compose-gate';
 import { composeGround } from './compose-ground';
-import { composeMischief, composeMissions, composePlacement, composeReplay, composeRun } from './compose-run';
+import {
+  composeContracts,
+  composeMischief,
+  composeMissions,
+  composePlacement,
+  composeReplay,
+  composeRun,
+} from './compose-run';
 import { composeSession } from './compose-session';
 import { composeSetPieces } from './compose-set-pieces';
 import { composeStage } from './compose-stage';
@@ -47,6 +54,7 @@ export function startGame(host: EngineHost, inspect?: (game: FlatGame) => object
   composeControl(game);
   composeMissions(game);
   composeReplay(game);
+  composeContracts(game);
   composeMischief(game);
   game.physics.regions.enable([game.player.pos], { radius: game.session.touchMode ? 115 : 165 });
   game.placement.placeTankAtSpawn(
@@ -76,7 +84,7 @@ function composeHud(game: FlatGame): void {
     entities: registry.entities,
     places,
     arcadeMarkers: () => game.arcade.markers(),
-    contract: () => undefined,
+    contract: () => game.contractPanel.chosen?.entity.pos,
     currentWorld: () => game.layers.current,
   });
   game.hud = new GameHud(host, player, game.score, minimap);

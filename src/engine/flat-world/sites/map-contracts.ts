@@ -1,0 +1,71 @@
+import type { Point3 } from '../../../math/vectors';
+import type { WorldSite } from '../../contracts/flat-terrain';
+import type { GameEntity } from '../../contracts/game-entity';
+import type { TrainCarPiece, TrainPiece } from '../../contracts/set-pieces';
+import { ContractBoard, type ContractOffice, type ContractTarget } from './contract-board';
+
+/** The enemies that guard a site; they come when the player does. */
+export interface GuardGroup {
+  readonly id: string;
+  readonly site: Point3;
+  readonly spawned: boolean;
+  readonly enemies: readonly { readonly alive: boolean }[];
+}
+
+export interface MapContractsParts {
+  landmarks: readonly GameEntity[];
+  entities: readonly GameEntity[];
+  guards: readonly GuardGroup[];
+  sites: readonly WorldSite[];
+  /** The one that runs now. */
+  train(): TrainPiece | null;
+}
+
+/**
+ * A car's place in the train. An intact train that leaves the map comes back as a new one, and the contract is then for
+ * the new car at that place.
+ */
+class TrainCarContract implements ContractTarget {
+  readonly kind = 'train';
+
+  constructor(
+    private car: TrainCarPiece,
+    private readonly index: number,
+    private readonly train: () => TrainPiece | null,
+  ) {}
+
+  get alive(): boolean {
+    return !this.current().isGone;
+  }
+
+  get pos(): Point3 {
+    return this.current().pos;
+  }
+
+  private current(): TrainCarPiece {
+    this.car = this.train()?.cars[this.index] ?? this.car;
+    return this.car;
+  }
+}
+
+/** Everything on the flat map that the demolition bureau pays for. To be called when the map is complete. */
+export function listMapContracts(parts: MapContractsParts, office: ContractOffice): ContractBoard {
+  const { landmarks, entities, guards, sites, train } = parts;
+  const others = entities.filter(({ kind }) => kind === 'house' || kind === 'traffic' || kind === 'train');
+  const cars = train()?.cars ?? [];
+  const targets = [...new Set([...landmarks, ...others])].map((entity): ContractTarget => {
+    const place = cars.indexOf(entity as TrainCarPiece);
+    return place < 0 ? entity : new TrainCarContract(entity as TrainCarPiece, place, train);
+  });
+  const board = new ContractBoard(targets, office);
+
+  for (const group of guards) {
+    const name = sites.find(({ id }) => id === group.id)?.name ?? group.id;
+    board.add({ kind: 'defenders', alive: true, pos: group.site, group }, `ОХРАНА / ${name}`);
+  }
+  const trees = entities.filter(({ kind }) => kind === 'tree');
+  if (trees[0]) {
+    board.add({ kind: 'forest', alive: true, pos: trees[0].pos, trees }, `ЛЕСОПОВАЛ / ${trees.length} ДЕРЕВЬЕВ`);
+  }
+  return board;
+}
