@@ -10,7 +10,7 @@ export interface ContractTarget {
   readonly parts?: ReadonlyMap<number, { readonly tag?: string }>;
   /** Parts that counted when the contract was made. */
   contractInitial?: number;
-  readonly phase?: string;
+  readonly phase?: string | number;
   readonly falling?: boolean;
   /** Id of the part without which it is worth nothing. */
   readonly core?: number;
