@@ -1,0 +1,166 @@
+import type { Body } from 'cannon-es';
+import { Group, type Object3D, Quaternion, Vector3 } from 'three';
+import { BoxBatch, type DecorRecording } from '../../../models/box-batch';
+import type { DrawingKit } from '../../../models/mesh-kit';
+import type { BodyKit } from '../../contracts/physics-host';
+import type { FlatGround } from '../ground/flat-ground';
+import type { RailRoute } from '../ground/rail/rail-route';
+import { RAIL_X } from '../ground/rail/straight-rail';
+
+export interface RailTrackContext {
+  terrain: FlatGround;
+  physics: BodyKit;
+  scene: Object3D;
+  kit: Pick<DrawingKit, 'geometryKit' | 'flatMesh'>;
+  recording: DecorRecording;
+}
+
+/** What a railway is made of; the two maps have their own. */
+interface TrackStyle {
+  bed: number;
+  rail: number;
+  plate: number;
+  bedLength: number;
+  railLength: number;
+  blockLength: number;
+}
+
+const STEP = 3.2; // m of track in one piece
+const GAUGE = 1.6; // from the middle to either rail
+/** Pieces that share a body. */
+const BODY_PIECES = 25;
+/** Pieces that are drawn together: the rest of the line is culled. */
+const DRAWN_PIECES = 100;
+
+const LINE: TrackStyle = {
+  bed: 0x5d4a38,
+  rail: 0x6e6a63,
+  plate: 0xa39b80,
+  bedLength: 3,
+  railLength: 3.2,
+  blockLength: 3.25,
+};
+const RING: TrackStyle = {
+  bed: 0x615951,
+  rail: 0x7f8987,
+  plate: 0xacb2a1,
+  bedLength: 3.1,
+  railLength: 3.25,
+  blockLength: 3.3,
+};
+
+/** Ground this far below the rails is bridged, m. */
+const BRIDGED = 2.2;
+const PIER_BOTTOM = -8;
+/** The train runs on beyond the map's ends, m. */
+const RUN_OUT = 120;
+const RUN_OUT_HEIGHT = 9.65;
+
+const UP = new Vector3(0, 1, 0);
+const STRAIGHT = new Quaternion();
+
+/** Lays the rails that the map has: a line through the classic one, a ring round the wide one. */
+export function layRailTrack(context: RailTrackContext): void {
+  const { railRoute } = context.terrain;
+  if (railRoute) layRing(context, railRoute);
+  else layLine(context);
+}
+
+/** Collects the pieces of a track and puts them into the world a stretch at a time. */
+class TrackLayer {
+  private boxes: BoxBatch;
+  private body?: Body;
+  private count = 0;
+
+  constructor(
+    private readonly context: RailTrackContext,
+    private readonly style: TrackStyle,
+  ) {
+    this.boxes = new BoxBatch(context.recording);
+  }
+
+  /** One piece with its middle at a place; `ahead` moves the origin of a new body along the track. */
+  lay(x: number, y: number, z: number, yaw = 0, ahead = 0): BoxBatch {
+    const { style, context } = this;
+    const { physics } = context;
+    if (this.count % BODY_PIECES === 0) this.body = physics.compound({ x, y: 0, z: z + ahead }, STRAIGHT);
+    if (this.count > 0 && this.count % DRAWN_PIECES === 0) this.finish();
+    this.count++;
+
+    this.boxes.box(x, y - 0.15, z, 7.4, 0.5, style.bedLength, yaw, style.bed);
+    for (const side of [-GAUGE, GAUGE]) {
+      const [railX, railZ] = [x + side * Math.cos(yaw), z - side * Math.sin(yaw)];
+      this.boxes.box(railX, y + 0.25, railZ, 0.45, 0.45, style.railLength, yaw, style.rail);
+      if (this.count % 3 === 0) this.boxes.box(railX, y + 0.035, railZ, 0.8, 0.07, 0.65, yaw, style.plate);
+    }
+    const body = this.body as Body;
+    const { position } = body;
+    const size = { x: 8, y: 0.8, z: style.blockLength };
+    const turn = yaw === 0 ? STRAIGHT : new Quaternion().setFromAxisAngle(UP, yaw);
+    physics.block(body, size, { x: x - position.x, y: y - 0.35, z: z - position.z }, turn);
+    return this.boxes;
+  }
+
+  /** Draws what was laid since the last call. */
+  finish(): void {
+    const { scene, recording } = this.context;
+    const mesh = this.boxes.mesh();
+    mesh.userData.originalRole = 'rail';
+    scene.add(mesh);
+    this.boxes = new BoxBatch(recording);
+  }
+}
+
+function layRing(context: RailTrackContext, route: RailRoute): void {
+  const track = new TrackLayer(context, RING);
+  for (let s = 0; s < route.length; s += STEP) {
+    const { x, y, z, tx, tz } = route.at(s + STEP / 2);
+    track.lay(x, y, z, Math.atan2(tx, tz));
+  }
+  track.finish();
+}
+
+function layLine(context: RailTrackContext): void {
+  const { terrain, physics } = context;
+  const { halfZ } = terrain;
+  const track = new TrackLayer(context, LINE);
+  const pieces = Math.ceil((2 * halfZ) / STEP);
+  for (let piece = 0; piece < pieces; piece++) {
+    const z = piece * STEP - halfZ;
+    const deck = terrain.railHeight(z);
+    const middle = z + STEP / 2;
+    const boxes = track.lay(RAIL_X, (deck + terrain.railHeight(z + STEP)) / 2, middle, 0, 40 - STEP / 2);
+    const ground = terrain.buildHeight(RAIL_X, z);
+    if (deck - ground > BRIDGED) bridge(boxes, deck, middle, Math.round(z / STEP) % 3 === 0 ? ground : undefined);
+  }
+  track.finish();
+  for (const end of [-1, 1]) {
+    const body = physics.compound({ x: RAIL_X, y: RUN_OUT_HEIGHT, z: end * (halfZ + RUN_OUT / 2) }, STRAIGHT);
+    physics.block(body, { x: 8, y: 0.8, z: RUN_OUT }, { x: 0, y: 0, z: 0 });
+    buildPortal(context, end);
+  }
+}
+
+/** One piece of a bridge, with a pair of piers where it stands on the ground. */
+function bridge(boxes: BoxBatch, deck: number, z: number, ground?: number): void {
+  boxes.box(RAIL_X, deck - 1.2, z, 9, 1.4, STEP, 0, 0x8a8378);
+  for (const side of [-1, 1]) {
+    boxes.box(RAIL_X + 4.6 * side, deck + 1.4, z, 0.4, 3, STEP, 0, 0x6f6a62);
+    if (ground === undefined) continue;
+    const height = Math.max(2, deck - Math.max(PIER_BOTTOM, ground));
+    boxes.box(RAIL_X + 3.4 * side, deck - 1.9 - height / 2, z, 1.5, height, 1.5, 0, 0x9a9288);
+  }
+}
+
+/** The tunnel through which the train leaves the map: north for −1, south for 1. */
+function buildPortal({ terrain, scene, kit }: RailTrackContext, end: number): void {
+  const { box } = kit.geometryKit;
+  const z = end * (terrain.halfZ - 5);
+  const portal = new Group();
+  portal.position.set(RAIL_X, terrain.railHeight(z), z);
+  for (const side of [-5.4, 5.4]) kit.flatMesh(box, 0x55544f, 2.2, 10, 5, side, 4.6, 0, portal);
+  kit.flatMesh(box, 0x55544f, 8.6, 2.2, 5, 0, 9.1, 0, portal);
+  kit.flatMesh(box, 0x090b0c, 8.2, 7.5, 0.7, 0, 4.1, 2.55 * end, portal).castShadow = false;
+  for (const x of [-3.2, 0, 3.2]) kit.flatMesh(box, 0x77736b, 0.45, 9.4, 0.7, x, 4.7, 3 * end, portal);
+  scene.add(portal);
+}
