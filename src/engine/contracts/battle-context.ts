@@ -15,6 +15,7 @@ import type { ReplayMarks } from './replay-marks';
 import type { Feed, RunFlags, RunScore } from './run-state';
 import type { Sounds } from './sounds';
 import type { Explode } from './structure-context';
+import type { TankCombat } from './tank-hit';
 
 /** A fire or a column of smoke that stands for a while. */
 export interface Hazard {
@@ -36,6 +37,7 @@ export interface Hazard {
 export interface EnemyTankEntity extends GameEntity {
   readonly kind: 'enemy';
   readonly t: TankRig;
+  combat?: TankCombat;
   hp: number;
   /** Suppression, at most 3. */
   supp: number;

@@ -32,7 +32,12 @@ export interface ShotLaunch {
 
 /** The laser of one world; charge and cooldown follow the player from one to the next. */
 export interface LaserControl {
-  readonly phase: string;
+  phase: string;
+  /** Seconds until it can be charged again. */
+  cooldown: number;
+  /** Shots so far, and its own clock in s. */
+  pulses: number;
+  time: number;
   setHeld(held: boolean): boolean;
   cancel(reason?: string): boolean;
   update(dt: number): void;

@@ -1,4 +1,4 @@
-import { AdditiveBlending, type ColorRepresentation, MeshBasicMaterial } from 'three';
+import { AdditiveBlending, type Blending, type ColorRepresentation, MeshBasicMaterial } from 'three';
 
 const VERTEX = `
 vGlowNormal = normalMatrix * normal;
@@ -9,12 +9,12 @@ float facing = abs(dot(normalize(vGlowNormal), normalize(vGlowEye)));
 diffuseColor.a *= facing * facing * (0.55 + 0.45 * facing);`;
 
 /** Light that thins out towards the rim: a plain ball drawn with it looks like a glow, not like a disc. */
-export function glowMaterial(color: ColorRepresentation): MeshBasicMaterial {
+export function glowMaterial(color: ColorRepresentation, blending: Blending = AdditiveBlending): MeshBasicMaterial {
   const material = new MeshBasicMaterial({
     color,
     transparent: true,
     opacity: 0,
-    blending: AdditiveBlending,
+    blending,
     depthWrite: false,
   });
   material.onBeforeCompile = (shader) => {

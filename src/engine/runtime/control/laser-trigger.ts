@@ -1,3 +1,4 @@
+import { transferLaserState } from '../../combat/laser/world-laser';
 import type { InputState, ViewState } from '../../contracts/control-state';
 import type { PlayerRecord } from '../../contracts/player-record';
 import type { RunFlags } from '../../contracts/run-state';
@@ -10,16 +11,13 @@ export interface LaserTriggerParts {
   player: PlayerRecord;
   run: RunFlags;
   layers: WorldLayers;
-  /** Builds the flat map's laser; asked once, on first use. */
-  makeSurfaceLaser(): LaserControl;
-  /** Hands charge and cooldown from one world's laser to another. */
-  transferLaserState(from: LaserControl | undefined, to: LaserControl): LaserControl;
+  /** The flat map's laser. */
+  surfaceLaser: LaserControl;
   replaying(): boolean;
 }
 
 /** The laser's trigger: one cooldown follows the player through every world. */
 export class LaserTrigger {
-  private surface?: LaserControl;
   private holder?: LaserControl;
 
   constructor(private readonly parts: LaserTriggerParts) {}
@@ -32,11 +30,12 @@ export class LaserTrigger {
 
   /** The laser of the world that the player is in. */
   get current(): LaserControl {
-    return this.carryInto(this.parts.layers.current?.laser ?? this.surfaceLaser());
+    const { layers, surfaceLaser } = this.parts;
+    return this.carryInto(layers.current?.laser ?? surfaceLaser);
   }
 
   carryInto(laser: LaserControl): LaserControl {
-    this.holder = this.parts.transferLaserState(this.holder, laser);
+    this.holder = transferLaserState(this.holder, laser);
     return laser;
   }
 
@@ -52,10 +51,10 @@ export class LaserTrigger {
   }
 
   cancel(reason = 'input-cancelled'): true {
-    const { input, view, layers } = this.parts;
+    const { input, view, layers, surfaceLaser } = this.parts;
     input.laserButtonHeld = false;
     input.keys.KeyL = false;
-    this.surface?.cancel(reason);
+    surfaceLaser.cancel(reason);
     for (const world of layers.loadedWorlds) world.laser?.cancel(reason);
     view.aimDirty = true;
     return true;
@@ -66,10 +65,5 @@ export class LaserTrigger {
     const laser = this.current;
     laser.setHeld(this.held);
     laser.update(dt);
-  }
-
-  private surfaceLaser(): LaserControl {
-    this.surface ??= this.parts.makeSurfaceLaser();
-    return this.surface;
   }
 }

@@ -1,3 +1,4 @@
+import { createSurfaceLaser } from '../../combat/laser/surface-laser';
 import { AimPreview } from '../../combat/rounds/aim-preview';
 import { Crosshair } from '../../combat/rounds/crosshair';
 import { AimLock } from '../control/aim-lock';
@@ -26,8 +27,14 @@ export function composeControl(game: FlatGame): void {
     player,
     run,
     layers,
-    makeSurfaceLaser: () => game.makeSurfaceLaser(),
-    transferLaserState: game.transferLaserState,
+    // Built with the map: its light would have every material compiled anew in the middle of the game.
+    surfaceLaser: createSurfaceLaser({
+      battle: game.battle,
+      view,
+      hitReport: combat.hitReport,
+      laserLaunch: () => game.gun.laserLaunch(),
+      quality: () => game.quality.level,
+    }),
     replaying,
   });
   game.resetInput = createResetInput({

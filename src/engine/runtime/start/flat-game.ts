@@ -25,7 +25,6 @@ import type { EngineHost } from '../../contracts/engine-host';
 import type { KorvantGame, SoilState } from '../../contracts/korvant-game';
 import type { PlayerRecord } from '../../contracts/player-record';
 import type { SetPieces } from '../../contracts/set-pieces';
-import type { LaserControl } from '../../contracts/sub-world';
 import type { LandscapeMicrodetails } from '../../flat-world/ground/drawing/landscape-microdetails';
 import type { TerrainTiles } from '../../flat-world/ground/drawing/terrain-tiles';
 import type { FlatGround } from '../../flat-world/ground/flat-ground';
@@ -168,8 +167,6 @@ export interface FlatGame {
 
   shotEffects: CombatEffects;
   explosionEffect: ExplosionEffect;
-  makeSurfaceLaser(): LaserControl;
-  transferLaserState(from: LaserControl | undefined, to: LaserControl): LaserControl;
   makeAirlift: HelicopterReturnParts['makeAirlift'];
   fractureActor: SurfaceApocalypseParts['fractureActor'];
   spawnEnemy(x: number, z: number, tier: EnemyTierIndex, skin?: string): EnemyTank;

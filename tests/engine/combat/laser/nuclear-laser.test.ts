@@ -1,0 +1,121 @@
+import { Scene, Vector3 } from 'three';
+import { expect, test } from 'vitest';
+import type { LaserWorld } from '../../../../src/engine/combat/laser/laser-trace';
+import { type LaserOptions, type LaserPulse, NuclearLaser } from '../../../../src/engine/combat/laser/nuclear-laser';
+import { createSurfaceLaser } from '../../../../src/engine/combat/laser/surface-laser';
+import { transferLaserState } from '../../../../src/engine/combat/laser/world-laser';
+import type { ShotLaunch } from '../../../../src/engine/contracts/sub-world';
+import { firingRange } from '../firing-range';
+
+const STEP = 1 / 60;
+const up = (z: number) => new Vector3(0, 0, z);
+
+function build(world: Partial<LaserWorld> = {}, options: LaserOptions = {}) {
+  const pulses: LaserPulse[] = [];
+  const player = { alive: true };
+  const laser = new NuclearLaser(
+    { scene: new Scene(), player, launch: () => ({ origin: up(0), direction: up(2) }), ...world },
+    { onPulse: (pulse) => pulses.push(pulse), ...options },
+  );
+  const run = (seconds: number): void => {
+    for (let step = Math.round(seconds / STEP); step > 0; step--) laser.update(STEP);
+  };
+  return { laser, pulses, player, run };
+}
+
+test('held for 3.2 s it fires once, fades, cools down and wants to be let go first', () => {
+  const { laser, pulses, run } = build();
+  laser.setHeld(true);
+  run(3.15);
+  expect([laser.phase, pulses.length]).toEqual(['charging', 0]);
+  run(0.05);
+  expect([laser.phase, pulses.length, laser.cooldown]).toEqual(['pulse', 1, 10]);
+  expect(laser.state()).toMatchObject({ actualBeamLength: 900, needsRelease: true, pulseId: 'nuclear-laser-1' });
+  expect(laser.events.map(({ type, index }) => (index ? `${index}` : type))).toEqual([
+    'laser-charge-start',
+    ...['1', '2', '3', '4'],
+    'laser-fired',
+  ]);
+  run(0.45);
+  expect(laser.phase).toBe('fading');
+  run(0.2);
+  expect(laser.phase).toBe('cooldown');
+  run(9.35 + 4);
+  expect([laser.phase, pulses.length]).toEqual(['idle', 1]);
+  laser.setHeld(false);
+  laser.setHeld(true);
+  run(3.25);
+  expect(pulses).toHaveLength(2);
+});
+
+test('a charge is lost when the control is let go, the player dies or the barrel is gone; no cooldown follows', () => {
+  let hasBarrel = true;
+  const launch = () => (hasBarrel ? { origin: up(0), direction: up(1) } : undefined);
+  const { laser, player, pulses, run } = build({ launch });
+  const lose = (how: () => void): string | undefined => {
+    laser.setHeld(true);
+    run(3.1);
+    how();
+    run(0.05);
+    return laser.lastReason;
+  };
+  expect(lose(() => laser.setHeld(false))).toBe('released');
+  expect(lose(() => Object.assign(player, { alive: false }))).toBe('death');
+  player.alive = true;
+  hasBarrel = true;
+  expect(
+    lose(() => {
+      hasBarrel = false;
+    }),
+  ).toBe('invalid-muzzle');
+  expect([laser.phase, laser.cooldown, pulses.length]).toEqual(['idle', 0, 0]);
+});
+
+test.each([
+  { name: 'the nearer one of two', target: 50, ground: 30, kind: 'terrain', distance: 30 },
+  { name: 'the target before the ground at the same place', target: 40, ground: 40, kind: 'target', distance: 40 },
+  { name: 'nothing behind the muzzle', target: -5, ground: undefined, kind: 'range', distance: 900 },
+])('the beam ends at $name', ({ target, ground, kind, distance }) => {
+  const { laser } = build({
+    contact: () => ({ point: up(target), hit: { id: 'crate', kind: 'box' } }),
+    physics: { groundContact: () => (ground === undefined ? undefined : { point: up(ground) }) },
+  });
+  expect(laser.trace()).toMatchObject({ kind, distance });
+});
+
+test('what one world has heated up is still hot in the next', () => {
+  const [first, second] = [build(), build()];
+  first.laser.setHeld(true);
+  first.run(3.2 + 4);
+  transferLaserState(first.laser, second.laser);
+  expect(second.laser).toMatchObject({ phase: 'cooldown', pulses: 1 });
+  expect(second.laser.cooldown).toBeCloseTo(6);
+  expect(first.laser.pulse).toBeUndefined();
+});
+
+test('on the flat map it burns through a tank, and the blast spares that one', () => {
+  const range = firingRange();
+  const { battle, combat, view, blasts, registry } = range;
+  const tank = range.enemy(0, 120);
+  const neighbour = range.enemy(14, 120);
+  const launch = { origin: new Vector3(0, 7, 8), direction: up(1) } as ShotLaunch;
+  const laser = createSurfaceLaser({
+    battle,
+    view,
+    hitReport: combat.hitReport,
+    laserLaunch: () => launch,
+    quality: () => 1,
+  });
+  laser.setHeld(true);
+  for (let step = 0; step < 200; step++) laser.update(STEP);
+  expect(1000 - tank.hp).toBeGreaterThan(300);
+  expect(1000 - neighbour.hp).toBeGreaterThan(100);
+  expect(tank.combat?.lastHit?.source).toBe('direct');
+  expect(blasts).toMatchObject([{ id: 'nuclear-laser', R: 42 }]);
+  expect(battle.score.stats).toMatchObject({ shots: 1, hits: 1 });
+
+  registry.entities.length = 0;
+  launch.direction.set(0, -0.1, 1).normalize();
+  expect(laser.trace()).toMatchObject({ kind: 'target', hitId: 'g' });
+  expect(laser.trace()?.position.y).toBeCloseTo(5, 5);
+});
