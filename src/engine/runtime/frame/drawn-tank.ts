@@ -32,8 +32,10 @@ export class DrawnTank {
     this.trueQuaternion.copy(g.quaternion);
     // A wreck lies where it blew up, whatever its chassis does.
     if (!this.player.alive) return;
+    // The engine adds the turn to whatever the target holds.
+    turned.copy(quaternion);
     quaternion.integrate(angularVelocity, -lag, angularFactor, turned);
-    this.quaternion.copy(turned);
+    this.quaternion.copy(turned).normalize();
     g.quaternion.copy(this.quaternion);
     g.position.set(0, -BODY_HEIGHT, 0).applyQuaternion(this.quaternion).add(this.position);
   }
