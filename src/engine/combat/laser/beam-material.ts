@@ -1,21 +1,29 @@
 import type { Blending, ColorRepresentation, MeshBasicMaterial } from 'three';
 import { glowMaterial } from '../blasts/glow-material';
 
-/** Half the beam's width on the screen is never less than this, rad: about two pixels. */
-const THINNEST = '0.0022';
-
-/** For a tube of radius 1 along z: from afar it stays a line that the eye can follow. */
-export function beamMaterial(color: ColorRepresentation, blending: Blending): MeshBasicMaterial {
+/**
+ * For a tube of radius 1 along z. On the screen it never gets thinner than the given half width (rad), so that from
+ * afar it stays a line that the eye can follow.
+ */
+export function beamMaterial(color: ColorRepresentation, blending: Blending, thinnest: number): MeshBasicMaterial {
   const material = glowMaterial(color, blending);
   const soften = material.onBeforeCompile;
   material.onBeforeCompile = (shader, renderer) => {
     soften.call(material, shader, renderer);
-    shader.vertexShader = shader.vertexShader.replace(
-      '#include <project_vertex>',
-      `float away = -(modelViewMatrix * vec4(0.0, 0.0, transformed.z, 1.0)).z;
-transformed.xy *= max(1.0, away * ${THINNEST} / length(modelMatrix[0].xyz));
+    shader.uniforms.thinnest = { value: thinnest };
+    shader.vertexShader = `uniform float thinnest;\n${shader.vertexShader}`
+      .replace(
+        '#include <project_vertex>',
+        `float away = -(modelViewMatrix * vec4(0.0, 0.0, transformed.z, 1.0)).z;
+transformed.xy *= max(1.0, away * thinnest / length(modelMatrix[0].xyz));
 #include <project_vertex>`,
-    );
+      )
+      // Whoever looks along the beam still sees a full line.
+      .replace(
+        'vGlowEye = -mvPosition.xyz;',
+        `vec3 axis = normalize((modelViewMatrix * vec4(0.0, 0.0, 1.0, 0.0)).xyz);
+vGlowEye = -mvPosition.xyz + axis * dot(mvPosition.xyz, axis);`,
+      );
   };
   material.customProgramCacheKey = () => 'korvant-beam';
   return material;

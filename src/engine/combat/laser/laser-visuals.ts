@@ -70,8 +70,8 @@ export class LaserVisuals {
     this.beads = three.map((index) =>
       this.shape(`laser-charge-flash-${index}`, ball, glowMaterial(0xff3636, NormalBlending), muzzle),
     );
-    this.core = this.shape('laser-red-core', tube, beamMaterial(0xff1212, NormalBlending), beam);
-    this.halo = this.shape('laser-red-halo', tube, beamMaterial(0xff0909, AdditiveBlending), beam);
+    this.core = this.shape('laser-red-core', tube, beamMaterial(0xff1212, NormalBlending, 0.005), beam);
+    this.halo = this.shape('laser-red-halo', tube, beamMaterial(0xff0909, AdditiveBlending, 0.03), beam);
     this.spiral = this.line('laser-outer-helix', this.spiralSegments + 1, 0xff1616, 0.95, beam);
     this.flare = this.shape('laser-contact-flare', ball, glowMaterial(0xff2424), group);
     this.sight = this.line('laser-actual-contact-sight', 2, 0xff4444, 0.6, group);
