@@ -11,6 +11,7 @@ import { type DrainedSea, drainedSurface, drainRadius } from './drained-sea';
 import type { TileGrid } from './drawing/tile-cutter';
 import { GroundFaces } from './ground-faces';
 import { GroundSampler } from './ground-sampler';
+import { gridFace, gridHeight } from './height-grid';
 import { LandShape } from './land-shape';
 import { buildRailRoute, type RailRoute } from './rail/rail-route';
 import { RAIL_X, StraightRail } from './rail/straight-rail';
@@ -133,22 +134,8 @@ export class FlatGround implements FlatTerrain {
   }
 
   terrainHeight(x: number, z: number): number {
-    const { heights, segments } = this;
-    const east = (x + this.half) / CELL;
-    const south = (z + this.halfZ) / CELL;
-    const column = clamp(Math.floor(east), 0, segments - 1);
-    const row = clamp(Math.floor(south), 0, this.depthSegments - 1);
-    const u = clamp(east - column, 0, 1);
-    const v = clamp(south - row, 0, 1);
-    const node = row * (segments + 1) + column;
-    const a = heights[node] as number;
-    const d = heights[node + segments + 2] as number;
-    if (u <= v) {
-      const c = heights[node + segments + 1] as number;
-      return a + (c - a) * v + (d - c) * u;
-    }
-    const b = heights[node + 1] as number;
-    return a + (b - a) * u + (d - b) * v;
+    const { heights, segments, depthSegments, half, halfZ } = this;
+    return gridHeight(heights, segments, depthSegments, (x + half) / CELL, (z + halfZ) / CELL);
   }
 
   heightWithDeck(x: number, z: number): number {
@@ -203,10 +190,8 @@ export class FlatGround implements FlatTerrain {
 
   /** The triangle whose heights `terrainHeight` reads there. */
   groundFaceAt(x: number, z: number): GroundFace {
-    const cell = this.cellAt(x, z);
-    const east = clamp((x + this.half) / CELL - (cell % this.segments), 0, 1);
-    const south = clamp((z + this.halfZ) / CELL - Math.floor(cell / this.segments), 0, 1);
-    return this.faces.read(2 * cell + (east <= south ? 0 : 1));
+    const { segments, depthSegments, half, halfZ } = this;
+    return this.faces.read(gridFace(segments, depthSegments, (x + half) / CELL, (z + halfZ) / CELL));
   }
 
   surfaceAt(x: number, z: number, height = this.terrainHeight(x, z)): SurfaceConditions {

@@ -1,0 +1,34 @@
+import { clamp } from '../../../math/scalars';
+
+/** Places on the grid are given in cells from its first point, to the east and to the south; its edge goes on for ever. */
+
+/** The height on the triangle that the terrain draws there. `heights` lie row by row. */
+export function gridHeight(
+  heights: Float32Array,
+  segments: number,
+  depthSegments: number,
+  east: number,
+  south: number,
+): number {
+  const column = clamp(Math.floor(east), 0, segments - 1);
+  const row = clamp(Math.floor(south), 0, depthSegments - 1);
+  const u = clamp(east - column, 0, 1);
+  const v = clamp(south - row, 0, 1);
+  const node = row * (segments + 1) + column;
+  const a = heights[node] as number;
+  const d = heights[node + segments + 2] as number;
+  if (u <= v) {
+    const c = heights[node + segments + 1] as number;
+    return a + (c - a) * v + (d - c) * u;
+  }
+  const b = heights[node + 1] as number;
+  return a + (b - a) * u + (d - b) * v;
+}
+
+/** The index of that triangle: two for each cell, row by row. */
+export function gridFace(segments: number, depthSegments: number, east: number, south: number): number {
+  const column = clamp(Math.floor(east), 0, segments - 1);
+  const row = clamp(Math.floor(south), 0, depthSegments - 1);
+  const isFirst = clamp(east - column, 0, 1) <= clamp(south - row, 0, 1);
+  return 2 * (row * segments + column) + (isFirst ? 0 : 1);
+}
