@@ -1,3 +1,4 @@
+import type { Point3, PointXZ } from '../../math/vectors';
 import type { GroundQueries } from './ground-queries';
 
 /** A rectangle of grid points, both ends included: first and last column, first and last row. */
@@ -58,6 +59,18 @@ export interface WorldSite {
   z: number;
   r: number;
   yaw?: number;
+}
+
+/** A dirt road between two places of the wide map. */
+export interface WorldRoad {
+  from: PointXZ;
+  /** Where it really ends. */
+  to: PointXZ;
+  points: Point3[];
+  /** m */
+  length: number;
+  /** No way was found: the road has no points. */
+  unavailable?: true;
 }
 
 export interface Puddle {

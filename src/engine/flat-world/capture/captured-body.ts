@@ -1,6 +1,27 @@
-import { type Body, Box, ConvexPolyhedron, Sphere, type Vec3 } from 'cannon-es';
+import { type Body, Box, ConvexPolyhedron, type Shape, Sphere, type Vec3 } from 'cannon-es';
+import { Box3, type Object3D } from 'three';
 import { toQuadruple, toTriple } from '../../../math/vectors';
+import type { CapturedBody, CapturedBounds } from '../../contracts/original-world';
 import type { CapturedShape } from '../../contracts/structure-blueprint';
+
+/** `known` are shapes of the body that have been written down before. */
+export function captureBody(body: Body, known?: ReadonlyMap<Shape, CapturedShape>): CapturedBody {
+  const { mass, type, sleepState, linearDamping, angularDamping, blastTransmission, crushMass } = body;
+  return {
+    position: toTriple(body.position),
+    quaternion: toQuadruple(body.quaternion),
+    mass,
+    type,
+    velocity: toTriple(body.velocity),
+    angularVelocity: toTriple(body.angularVelocity),
+    sleepState,
+    blastTransmission: blastTransmission ?? null,
+    crushMass: crushMass ?? null,
+    linearDamping,
+    angularDamping,
+    shapes: body.shapes.map((shape, index) => known?.get(shape) ?? captureShape(body, index)),
+  };
+}
 
 export function captureShape(body: Body, index: number): CapturedShape {
   const shape = body.shapes[index];
@@ -22,4 +43,15 @@ export function captureShape(body: Body, index: number): CapturedShape {
       faces: shape.faces.map((face) => [...face]),
     }),
   };
+}
+
+/** What the entity fills of the world: by its body, or by its drawing where it has none. */
+export function captureBounds(body: Body | undefined, root: Object3D | undefined): CapturedBounds | null {
+  if (body && body.shapes.length > 0) {
+    if (body.aabbNeedsUpdate) body.updateAABB();
+    const { lowerBound, upperBound } = body.aabb;
+    return { min: toTriple(lowerBound), max: toTriple(upperBound) };
+  }
+  const box = root && new Box3().setFromObject(root);
+  return box && !box.isEmpty() ? { min: toTriple(box.min), max: toTriple(box.max) } : null;
 }

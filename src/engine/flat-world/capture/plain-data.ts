@@ -10,7 +10,7 @@ interface NumberTuple {
   toArray(): number[];
 }
 
-function isPlainRecord(value: object): value is Record<string, unknown> {
+export function isPlainRecord(value: object): value is Record<string, unknown> {
   const prototype = Object.getPrototypeOf(value);
   return prototype === Object.prototype || prototype === null;
 }

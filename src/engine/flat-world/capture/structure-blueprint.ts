@@ -16,6 +16,7 @@ import type { HouseShape } from '../../structures/model/house-shape';
 import { isPlainDiffuse } from '../../structures/model/structure-geometry';
 import type { StructurePart } from '../../structures/model/structure-part';
 import { captureShape } from './captured-body';
+import { capturePose } from './captured-render';
 import { classNameOf } from './class-name';
 import { captureInsideRule, captureLoadRule } from './part-rules';
 import { freezeDeep, pickFields, strictPlainData } from './plain-data';
@@ -122,10 +123,6 @@ export function captureStructureBlueprint(
     partBlueprint: blueprint,
     nativeActor: { kind: 'NatureProp', propType, groundStart },
   });
-}
-
-export function capturePose({ position, quaternion, scale }: Object3D): CapturedPose {
-  return { position: toTriple(position), quaternion: toQuadruple(quaternion), scale: toTriple(scale) };
 }
 
 /** Everything about the structure as a whole that its parts don't tell. */

@@ -1,20 +1,8 @@
 import { clamp } from '../../../math/scalars';
 import type { Point3, PointXZ } from '../../../math/vectors';
-import type { Placement } from '../../contracts/flat-terrain';
+import type { Placement, WorldRoad } from '../../contracts/flat-terrain';
 import { findRoadPath } from '../../structures/sites/road-path';
 import type { FlatGround } from '../ground/flat-ground';
-
-/** A dirt road between two places of the wide map. */
-export interface WorldRoad {
-  from: PointXZ;
-  /** Where it really ends. */
-  to: PointXZ;
-  points: Point3[];
-  /** m */
-  length: number;
-  /** No way was found: the road has no points. */
-  unavailable?: true;
-}
 
 /** Half the width of the painted road, m. */
 const HALF_WIDTH = 4.6;
