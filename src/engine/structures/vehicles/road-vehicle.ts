@@ -52,6 +52,8 @@ const turn = new Quaternion();
  * the map is rebuilt, so everything works from them alone.
  */
 export class RoadVehicle implements GameEntity {
+  static readonly className = 'RoadVehicle';
+
   readonly kind = 'traffic';
   readonly ctx: TrafficContext;
   readonly type: RoadVehicleType;

@@ -24,6 +24,8 @@ const forward = new Vec3();
 
 /** The locomotive or one of its wagons. */
 export class TrainCar implements TrainCarPiece {
+  static readonly className = 'TrainCar';
+
   readonly kind = 'train';
   readonly loco: boolean;
   readonly body: RigCar['body'];

@@ -14,6 +14,8 @@ const shift = new Vector3();
 
 /** The weak spot between two cars: without it everything behind leaves the rails. */
 export class TrainCoupler implements GameEntity {
+  static readonly className = 'TrainCoupler';
+
   readonly kind = 'coupler';
   readonly g = new Group();
   readonly pos = this.g.position;
