@@ -1,7 +1,8 @@
 import { expect, test } from 'vitest';
 import { worldProfile } from '../../../../src/catalogues/maps';
+import type { WorldRoad } from '../../../../src/engine/contracts/flat-terrain';
 import { FlatGround } from '../../../../src/engine/flat-world/ground/flat-ground';
-import { DirtRoads, type WorldRoad } from '../../../../src/engine/flat-world/sites/dirt-roads';
+import { DirtRoads } from '../../../../src/engine/flat-world/sites/dirt-roads';
 import { gradeTerrain } from '../../../../src/engine/flat-world/sites/terrain-grading';
 import { WorldPlaces } from '../../../../src/engine/runtime/state/world-places';
 import { ValueNoise } from '../../../../src/math/noise';
