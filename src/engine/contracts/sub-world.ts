@@ -1,4 +1,4 @@
-import type { Object3D, PerspectiveCamera, Scene, Vector3 } from 'three';
+import type { LineSegments, Object3D, PerspectiveCamera, Scene, Vector3 } from 'three';
 import type { RoundSpec } from '../../catalogues/round-spec';
 import type { Point3, Triple } from '../../math/vectors';
 import type { SceneRenderer } from './engine-host';
@@ -153,10 +153,12 @@ export interface FurtherWorld extends SubWorld {
 
 /** What brings the tank out of the underworld. */
 export interface HelicopterCarrier {
+  /** The tank hangs 7.85 m under its origin. */
   heli: Object3D;
-  rotor?: Object3D;
-  tailRotor?: Object3D;
-  cables?: readonly Object3D[];
+  rotor: Object3D;
+  tailRotor: Object3D;
+  /** Four segments, eight points. */
+  cables: LineSegments;
   /** rad */
   heading: number;
 }

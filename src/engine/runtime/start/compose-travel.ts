@@ -1,4 +1,6 @@
 import { findTankStart } from '../../flat-world/sites/safe-tank-start';
+import { Airlift } from '../../structures/aircraft/airlift';
+import { AirliftPanel } from '../../structures/aircraft/airlift-panel';
 import { HelicopterReturn } from '../layers/helicopter-return';
 import { SurfaceApocalypseHost } from '../layers/surface-apocalypse';
 import { SurfaceSeat } from '../layers/surface-seat';
@@ -22,6 +24,7 @@ export function composeTravel(game: FlatGame): void {
     seed: session.seed,
     fractureActor: (actor, options) => game.fractureActor(actor, options),
   });
+  const airliftPanel = new AirliftPanel(host.page);
   game.helicopter = new HelicopterReturn({
     scene,
     physics,
@@ -36,7 +39,7 @@ export function composeTravel(game: FlatGame): void {
     findStart: findTankStart,
     seat,
     apocalypse: game.apocalypse,
-    makeAirlift: (context, carrier) => game.makeAirlift(context, carrier),
+    makeAirlift: (context, carrier) => new Airlift(context, carrier, airliftPanel),
   });
   const contexts = new WorldContexts({
     host,

@@ -52,7 +52,7 @@ import type { BatchedScenery, SurfaceCulling } from '../frame/surface-culling';
 import type { SurfaceStep } from '../frame/surface-step';
 import type { GameHud } from '../hud/game-hud';
 import type { CrawlCarrier } from '../layers/carry-state';
-import type { HelicopterReturn, HelicopterReturnParts } from '../layers/helicopter-return';
+import type { HelicopterReturn } from '../layers/helicopter-return';
 import type { SurfaceApocalypseHost, SurfaceApocalypseParts } from '../layers/surface-apocalypse';
 import type { WorldLayers } from '../layers/world-layers';
 import type { WorldTravel } from '../layers/world-travel';
@@ -167,7 +167,6 @@ export interface FlatGame {
 
   shotEffects: CombatEffects;
   explosionEffect: ExplosionEffect;
-  makeAirlift: HelicopterReturnParts['makeAirlift'];
   fractureActor: SurfaceApocalypseParts['fractureActor'];
   spawnEnemy(x: number, z: number, tier: EnemyTierIndex, skin?: string): EnemyTank;
   banter: EnemyBanter;
