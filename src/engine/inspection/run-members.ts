@@ -1,9 +1,9 @@
 import { clamp } from '../../math/scalars';
 import type { FlatGame } from '../runtime/start/flat-game';
 
-/** The run, its score and its fighters. */
+/** The run, its score and what is to be done in it. */
 export function runMembers(game: FlatGame) {
-  const { run, player, score, registry, session, waves } = game;
+  const { run, player, score, registry, session, waves, contracts, contractPanel } = game;
   return {
     getState: () => ({
       started: run.started,
@@ -17,7 +17,17 @@ export function runMembers(game: FlatGame) {
       stats: { ...score.stats },
     }),
 
-    damagePlayer: (amount = 1000) => player.damage(amount, 'ПРОВЕРКА АВАРИИ'),
+    /** What leads the player: the descent's story, the last hits that were told, and where the sign points. */
+    director: () => ({
+      story: game.operations?.runner.state().story,
+      hits: game.combat.hitReport.state(),
+      target: game.missions.routeCard?.target,
+    }),
+
+    operation: () => game.operations?.runner.state(),
+    tasks: () => game.yardTasks?.state() ?? null,
+    contracts: () => contracts.state(),
+    contractNext: () => contractPanel.focusContract(true),
 
     finish: () => run.finishRun(true, 'DEBUG'),
 

@@ -15,7 +15,7 @@ const DROP = 2.4; // m over the ground
 
 /** Puts the player's tank somewhere on the flat map, aims its gun and looks at it. */
 export function tankMembers(game: FlatGame) {
-  const { terrain, player, view, frame, helicopter, layers } = game;
+  const { terrain, player, view, helicopter, layers } = game;
   return {
     relocate(x: number, z: number, yaw = 0) {
       helicopter.airlift?.stow();
@@ -39,12 +39,6 @@ export function tankMembers(game: FlatGame) {
     aimAt(point: Triple, ammo?: AmmoId, power = 0.65) {
       if (helicopter.airlift) helicopter.airlift.userAimed = true;
       return game.aim.aimTurretAt(point, ammo, power);
-    },
-
-    /** Fixes the flat map's camera, or lets go of it when either point is missing. */
-    inspect(position: Triple | null = null, target: Triple | null = null) {
-      frame.cameraOverride =
-        position && target ? { position: new Vector3(...position), target: new Vector3(...target) } : undefined;
     },
   };
 }

@@ -51,7 +51,8 @@ export class Bomber implements GameEntity {
   readonly pos = new Vector3();
   /** Unit vector, level. */
   readonly dir = new Vector3();
-  readonly speed = SPEED;
+  /** m/s */
+  speed = SPEED;
   bombs: number;
   bombsDropped = 0;
   /** Seconds to the next bomb. */
@@ -122,6 +123,12 @@ export class Bomber implements GameEntity {
     if (Number.isFinite(radius) && radius > 0 && away <= radius) this.hitDamage(damage * (1 - away / radius));
   }
 
+  /** Shows the plane where it is, on its way. */
+  pose(): void {
+    this.g.position.copy(this.pos);
+    this.g.rotation.set(0, Math.atan2(this.dir.x, this.dir.z), 0);
+  }
+
   /** False once it is gone. */
   update(dt: number): boolean {
     if (!this.alive) return false;
@@ -142,12 +149,12 @@ export class Bomber implements GameEntity {
   }
 
   private fly(dt: number): void {
-    const { pos, dir, raid } = this;
+    const { pos, dir, speed, raid } = this;
     const { ground } = raid.battle;
-    pos.addScaledVector(dir, SPEED * dt);
+    pos.addScaledVector(dir, speed * dt);
     let height = LOWEST_FLIGHT;
     for (let ahead = 0; ahead <= 3; ahead += 0.5) {
-      const way = SPEED * ahead;
+      const way = speed * ahead;
       height = Math.max(height, ground.heightWithDeck(pos.x + dir.x * way, pos.z + dir.z * way) + CLEARANCE);
     }
     pos.y += clamp(height - pos.y, -SINK * dt, CLIMB * dt);
@@ -162,17 +169,17 @@ export class Bomber implements GameEntity {
   }
 
   private bomb(dt: number): void {
-    const { pos, raid } = this;
+    const { pos, speed, raid } = this;
     const { player } = raid.battle;
     this.drop -= dt;
     if (this.bombs === 0 || this.drop > 0) return;
     const away = Math.hypot(player.pos.x - pos.x, player.pos.z - pos.z);
     const fallTime = Math.sqrt((2 * Math.max(4, pos.y - player.pos.y)) / GRAVITY);
-    if (away <= 10 || away >= SPEED * fallTime + 16) return;
+    if (away <= 10 || away >= speed * fallTime + 16) return;
     this.drop = BOMB_GAP;
     const bomb = raid.rounds.spawnProjectile({
       position: place.copy(pos).setY(pos.y - 1.5),
-      velocity: velocity.copy(this.dir).multiplyScalar(SPEED).setY(-2),
+      velocity: velocity.copy(this.dir).multiplyScalar(speed).setY(-2),
       owner: 'b',
       ...BOMB,
       model: raid.kit.flatMesh(raid.kit.geometryKit.cyl, 0x3b4147, 0.9, 3, 0.9, 0, 0, 0),
@@ -206,7 +213,7 @@ export class Bomber implements GameEntity {
     const { effects, ground } = raid.battle;
     this.vy -= 0.55 * GRAVITY * dt;
     pos.y += this.vy * dt;
-    pos.addScaledVector(dir, 0.7 * SPEED * dt);
+    pos.addScaledVector(dir, 0.7 * this.speed * dt);
     g.position.copy(pos);
     g.rotation.z += 6 * dt;
     g.rotation.x += 1.2 * dt;
@@ -231,11 +238,6 @@ export class Bomber implements GameEntity {
   private leave(): void {
     this.alive = false;
     this.g.removeFromParent();
-  }
-
-  private pose(): void {
-    this.g.position.copy(this.pos);
-    this.g.rotation.set(0, Math.atan2(this.dir.x, this.dir.z), 0);
   }
 
   private warn(on: boolean): void {

@@ -37,6 +37,7 @@ export interface Apocalypse {
   readonly phase: string;
   readonly boss?: StoryBoss;
   update(dt: number): void;
+  state(): object;
 }
 
 export interface SurfaceApocalypseParts {
@@ -78,6 +79,10 @@ export class SurfaceApocalypseHost {
       this.isRequested = false;
       journal.record('apocalypse-load-error', error);
     }
+  }
+
+  state(): object {
+    return this.current?.state() ?? { started: this.isRequested };
   }
 
   private context(): ApocalypseContext {

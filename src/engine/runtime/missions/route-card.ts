@@ -18,7 +18,8 @@ export class RouteCard {
   /** The last stage that was shown. */
   stage?: string;
   private shown = '';
-  private target?: MissionTarget;
+  /** What the sign leads to. */
+  target?: MissionTarget;
   private readonly marker: GuideMarker;
 
   constructor(private readonly page: PageHost) {

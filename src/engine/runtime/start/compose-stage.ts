@@ -12,6 +12,7 @@ export function composeStage(game: FlatGame): void {
   const { host, session } = game;
   const renderer = createRenderer(host, session.touchMode, session.mobileDevice);
   const scene = new Scene();
+  scene.name = 'surface';
   game.layers = new WorldLayers(scene);
   game.stage = createSurfaceStage(host, renderer, scene);
   game.kit = createMeshKit();

@@ -1,4 +1,4 @@
-import type { InstancedMesh, Mesh, Vector3 } from 'three';
+import type { Mesh, Vector3 } from 'three';
 import type { EnemyTierIndex } from '../../../catalogues/enemy-tiers';
 import type { ValueNoise } from '../../../math/noise';
 import type { GameplayRandom } from '../../../math/random-streams';
@@ -31,6 +31,7 @@ import type { FlatGround } from '../../flat-world/ground/flat-ground';
 import type { GroundExposure } from '../../flat-world/ground/ground-exposure';
 import type { SlowDeviceMonitor } from '../../flat-world/ground/slow-device-monitor';
 import type { WaterSurface } from '../../flat-world/ground/water/water-surface';
+import type { ForestBatcher } from '../../flat-world/scenery/forest-batcher';
 import type { ContractBoard } from '../../flat-world/sites/contract-board';
 import type { ContractPanel } from '../../flat-world/sites/contract-panel';
 import type { AimLock } from '../control/aim-lock';
@@ -48,7 +49,7 @@ import type { FrameState } from '../frame/frame-state';
 import type { QualityControl } from '../frame/quality-control';
 import type { QualitySetting } from '../frame/quality-setting';
 import type { ShellCamera } from '../frame/shell-camera';
-import type { BatchedScenery, SurfaceCulling } from '../frame/surface-culling';
+import type { SurfaceCulling } from '../frame/surface-culling';
 import type { SurfaceStep } from '../frame/surface-step';
 import type { GameHud } from '../hud/game-hud';
 import type { CrawlCarrier } from '../layers/carry-state';
@@ -183,9 +184,9 @@ export interface FlatGame {
   descentApproach?: Vector3;
   /** The flat map as plain data, when a globe is made from it. */
   originalWorld?: unknown;
-  trees?: BatchedScenery & { snapshot(): InstancedMesh[] };
-  props?: BatchedScenery & { snapshot(): InstancedMesh[] };
-  yardTasks?: { shot(): void; readonly completed: readonly unknown[] };
+  trees?: ForestBatcher;
+  props?: ForestBatcher;
+  yardTasks?: { shot(): void; readonly completed: readonly unknown[]; state(): object };
   boundary?: GameBoundary;
   travel: WorldTravel;
   helicopter: HelicopterReturn;

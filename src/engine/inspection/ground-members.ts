@@ -1,0 +1,126 @@
+import type { BufferGeometry, Mesh } from 'three';
+import { clamp } from '../../math/scalars';
+import type { Triple } from '../../math/vectors';
+import type { FlatGame } from '../runtime/start/flat-game';
+import { drawnGround, physicalHeight } from './ground-rays';
+
+/** m: less is the rounding of stored heights. */
+const MOVED = 0.001;
+const APART = 0.0001;
+/** Where the river is looked at, m. */
+const RIVER_STATIONS = [-180, -90, 0, 90, 180];
+
+/** Ground and water of the flat map, and how what is drawn agrees with what is driven on. */
+export function groundMembers(game: FlatGame) {
+  const { terrain, physics, places } = game;
+  const { half, halfZ, cell, segments, depthSegments, heights, baselineHeights } = terrain;
+
+  /** One point of the height grid, as everybody who keeps a copy of it has it. */
+  function node(column: number, row: number) {
+    const index = row * (segments + 1) + column;
+    // The last column and row have no cell of their own.
+    const face = 2 * (Math.min(row, depthSegments - 1) * segments + Math.min(column, segments - 1));
+    return {
+      x: column * cell - half,
+      z: row * cell - halfZ,
+      height: heights[index] as number,
+      original: baselineHeights[index] as number,
+      collision: physics.groundShape.data[column]?.[depthSegments - row] as number,
+      mesh: terrain.terrainGeometry.getAttribute('position').getY(3 * face),
+    };
+  }
+
+  return {
+    /** What the ground is like in the triangle under a place; `rendered` also asks what is drawn there. */
+    groundAt(x: number, z: number, rendered = false) {
+      const face = terrain.groundFaceAt(x, z);
+      const first = 3 * face.face;
+      const positions = terrain.terrainGeometry.getAttribute('position');
+      const middle = (read: (vertex: number) => number): number =>
+        (read(first) + read(first + 1) + read(first + 2)) / 3;
+      const centroid: Triple = [
+        middle((vertex) => positions.getX(vertex)),
+        middle((vertex) => positions.getY(vertex)),
+        middle((vertex) => positions.getZ(vertex)),
+      ];
+      const slope = 1 - Math.abs(terrain.terrainGeometry.getAttribute('normal').getY(first));
+      const probe = {
+        ...face,
+        height: terrain.terrainHeight(x, z),
+        railDistance: terrain.railDistance(x, z),
+        surface: terrain.surfaceAt(x, z),
+        ...look(terrain.terrainGeometry, first),
+        centroid,
+        slope,
+        rendered: null,
+      };
+      if (!rendered) return probe;
+      const hit = drawnGround(game, x, z);
+      const cellIndex = Math.floor(face.face / 2);
+      const [column, row] = [cellIndex % segments, Math.floor(cellIndex / segments)];
+      return {
+        ...probe,
+        rendered: hit?.face ? { height: hit.point.y, ...look((hit.object as Mesh).geometry, hit.face.a) } : null,
+        reference: terrain.sampler.sample(centroid[0], centroid[2], centroid[1], slope, {
+          road: terrain.roadFaces.has(face.face),
+          disturbed: terrain.faces.faceDisturbance(column, row, face.face % 2, centroid[1]),
+        }),
+      };
+    },
+
+    groundHeight: (x: number, z: number) => terrain.heightWithDeck(x, z),
+
+    terrain: (x: number, z: number) =>
+      node(clamp(Math.round((x + half) / cell), 0, segments), clamp(Math.round((z + halfZ) / cell), 0, depthSegments)),
+
+    /** How much of the ground craters and diggings have moved, and whether everybody knows it. */
+    terrainDelta() {
+      const delta = { count: 0, sum: 0, mismatch: 0 };
+      for (let row = 0; row < depthSegments; row++) {
+        for (let column = 0; column < segments; column++) {
+          const { height, original, collision, mesh } = node(column, row);
+          const moved = Math.abs(height - original);
+          if (moved > MOVED) {
+            delta.count++;
+            delta.sum += moved;
+          }
+          if (Math.abs(height - collision) > APART || Math.abs(height - mesh) > APART) delta.mismatch++;
+        }
+      }
+      return delta;
+    },
+
+    shoreline: () => ({
+      model: terrain.water.state(),
+      river: RIVER_STATIONS.map((x) => {
+        const z = terrain.riverZ(x);
+        return { x, z, bed: terrain.terrainHeight(x, z) };
+      }),
+      samples: terrain.water.bays().map(({ id, x, z }) => ({ id, center: [x, z], depth: terrain.terrainHeight(x, z) })),
+    }),
+
+    shoreAt: (x: number, z: number, probe = false) => ({
+      ...terrain.water.feature(x, z),
+      height: terrain.terrainHeight(x, z),
+      physicalHeight: probe ? physicalHeight(game, x, z) : null,
+      visibleHeight: probe ? (drawnGround(game, x, z)?.point.y ?? null) : null,
+    }),
+
+    puddles: () => places.puddles.map((puddle) => ({ ...puddle })),
+    locations: () => places.sites.map((site) => ({ ...site })),
+
+    /** Rounds leave nothing this close to the rails. */
+    crater(x: number, z: number, radius = 14, depth = 1.5) {
+      terrain.deformCrater(x, z, radius, depth);
+    },
+  };
+}
+
+/** How a vertex of the ground is drawn. */
+function look(geometry: BufferGeometry, vertex: number): { color: Triple; grain: number } {
+  const color = geometry.getAttribute('color');
+  return {
+    color: [color.getX(vertex), color.getY(vertex), color.getZ(vertex)],
+    grain: geometry.getAttribute('groundRoughness').getX(vertex),
+  };
+}
