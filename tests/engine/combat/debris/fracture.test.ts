@@ -1,0 +1,118 @@
+import {
+  BoxGeometry,
+  type BufferGeometry,
+  Group,
+  InstancedMesh,
+  Matrix4,
+  Mesh,
+  MeshStandardMaterial,
+  Scene,
+  SphereGeometry,
+  Vector3,
+} from 'three';
+import { expect, test } from 'vitest';
+import { type ActorFractureOptions, fractureActorMesh } from '../../../../src/engine/combat/debris/actor-fracture';
+import { centralSurfacePoint } from '../../../../src/engine/combat/debris/central-surface-point';
+import { convexHullOfPoints } from '../../../../src/engine/combat/debris/convex-hull';
+import { fractureMeshNative } from '../../../../src/engine/combat/debris/native-fracture';
+
+const skin = new MeshStandardMaterial({ color: 0xff8844 });
+
+/** Of a closed surface; a hole or a face turned inside out shows as a wrong number. */
+function volumeOf(geometry: BufferGeometry): number {
+  const positions = geometry.getAttribute('position');
+  const [a, b, c] = [new Vector3(), new Vector3(), new Vector3()];
+  let volume = 0;
+  for (let at = 0; at < positions.count; at += 3) {
+    a.fromBufferAttribute(positions, at);
+    b.fromBufferAttribute(positions, at + 1);
+    volume += a.dot(b.cross(c.fromBufferAttribute(positions, at + 2))) / 6;
+  }
+  return volume;
+}
+
+/** One closed surface: the sides of three's own box don't share their normals, but they do share their corners. */
+const boulder = (x = 0): Mesh => {
+  const mesh = new Mesh(new SphereGeometry(1, 16, 12), skin);
+  mesh.scale.set(3, 1, 1);
+  mesh.position.set(x, 5, 0);
+  return mesh;
+};
+
+test('a model all of one piece is cut across its longest sides, and every cut is closed', () => {
+  const model = boulder(40);
+  const { parts, sourceTriangles } = fractureMeshNative(model);
+  expect(parts).toHaveLength(6);
+  expect(sourceTriangles).toBe(16 * 12 * 2 - 32);
+  const whole = new Mesh(model.geometry.toNonIndexed(), skin);
+  const volumes = parts.map(({ geometry }) => volumeOf(geometry));
+  expect(Math.min(...volumes)).toBeGreaterThan(0.5);
+  expect(volumes.reduce((sum, volume) => sum + volume)).toBeCloseTo(3 * volumeOf(whole.geometry), 4);
+  for (const { mesh, cutFaces } of parts) {
+    expect(mesh.position.distanceTo(model.position)).toBeLessThan(2.6);
+    expect(cutFaces).toBeGreaterThan(0);
+  }
+  expect(fractureMeshNative(model, { split: false }).parts).toHaveLength(1);
+});
+
+test('a model of many parts comes apart along its seams, neighbours together', () => {
+  const model = new Group();
+  for (let index = 0; index < 30; index++) model.add(boulder(10 * index));
+  const hidden = boulder(500);
+  hidden.visible = false;
+  const crates = new InstancedMesh(new BoxGeometry(), skin, 3);
+  crates.setMatrixAt(0, new Matrix4().makeTranslation(-50, 0, 0));
+  crates.setMatrixAt(1, new Matrix4().makeScale(0, 0, 0));
+  crates.setMatrixAt(2, new Matrix4().makeTranslation(-60, 0, 0).scale(new Vector3(-1, 1, 1)));
+  model.add(hidden, crates);
+  const { parts } = fractureMeshNative(model, { maxPieces: 18 });
+  expect(parts).toHaveLength(18);
+  const places = parts.map(({ center }) => center.x);
+  expect(places).toEqual([...places].sort((a, b) => a - b));
+  expect([places[0], places[17]]).toEqual([-55, 290]);
+  // A mirrored instance is not turned inside out.
+  expect(volumeOf(parts[0]?.geometry as BufferGeometry)).toBeCloseTo(2);
+});
+
+test('a hull encloses its points, and what is flat has none', () => {
+  const points = Array.from({ length: 400 }, (_, index) =>
+    new Vector3().setFromSphericalCoords(2, Math.acos(1 - index / 200), 2.4 * index).setX(index % 7),
+  );
+  const hull = convexHullOfPoints(points, { maxVertices: 32 });
+  expect(hull?.vertices.length).toBeLessThanOrEqual(32);
+  for (const face of hull?.faces ?? []) {
+    const [a, b, c] = face.slice(0, 3).map((index) => hull?.vertices[index]) as [Vector3, Vector3, Vector3];
+    expect(b.clone().sub(a).cross(c.clone().sub(a)).dot(a)).toBeGreaterThan(0);
+  }
+  expect(convexHullOfPoints(points.slice(0, 3))).toBeUndefined();
+});
+
+test.each([false, true])('a death breaks the same way each time; own geometry: %s', (preserveGeometry) => {
+  const die = (seed: number) => {
+    const scene = new Scene();
+    const model = boulder();
+    const thrown: number[][] = [];
+    const add: ActorFractureOptions['add'] = (mesh, size, velocity) => {
+      thrown.push([...mesh.position.toArray(), ...size.toArray(), ...velocity.toArray()]);
+      return undefined;
+    };
+    const result = fractureActorMesh(model, { scene, add, seed, preserveGeometry, ground: () => 4.5, owner: 'demon' });
+    expect(model.visible).toBe(false);
+    expect(scene.children).toHaveLength(result.count);
+    expect(scene.children[0]?.userData).toMatchObject({ actorFragment: 'demon', debrisDensity: 55 });
+    return thrown;
+  };
+  const thrown = die(0);
+  expect(thrown.length).toBeGreaterThan(5);
+  expect(thrown.length).toBeLessThanOrEqual(48);
+  expect(die(1)).toEqual(thrown);
+  expect(die(2)).not.toEqual(thrown);
+});
+
+test('an aim point lies on the surface nearest to the middle', () => {
+  const ring = new Group().add(boulder(-6), boulder(6));
+  const { x, y } = centralSurfacePoint(ring);
+  expect(Math.abs(x)).toBeCloseTo(3, 0);
+  expect(y).toBeCloseTo(5, 0);
+  expect(centralSurfacePoint(new Group()).length()).toBe(0);
+});
