@@ -26,7 +26,6 @@ import { composeStep } from './compose-step';
 import { composeTravel } from './compose-travel';
 import { emptyGame, type FlatGame } from './flat-game';
 import { bindPageHandlers } from './page-handlers';
-import { composeStandIns } from './stand-ins';
 
 /**
  * Builds the whole flat game in one pass and shows it behind the menu. The order is part of the game: the map grows
@@ -35,7 +34,6 @@ import { composeStandIns } from './stand-ins';
  */
 export function startGame(host: EngineHost, inspect?: (game: FlatGame) => object): FlatGame {
   const game = emptyGame(host);
-  composeStandIns(game);
   composeSession(game);
   composeStage(game);
   composeGround(game);
