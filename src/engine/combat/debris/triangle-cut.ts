@@ -65,16 +65,18 @@ function cutTriangle(
   halves: readonly [TriangleSoup, TriangleSoup],
   outline: CutOutline,
 ): void {
-  const corners = [piece.vertex(triangle, 0), piece.vertex(triangle, 1), piece.vertex(triangle, 2)] as const;
-  const heights = corners.map((corner) => (corner[axis] as number) - value) as [number, number, number];
-  if (Math.max(...heights) < -ON_PLANE) {
-    halves[0].copy(piece, triangle);
+  const { vertices, layout } = piece;
+  const at = 3 * triangle * layout.stride + axis;
+  const a = (vertices[at] as number) - value;
+  const b = (vertices[at + layout.stride] as number) - value;
+  const c = (vertices[at + 2 * layout.stride] as number) - value;
+  // Most triangles lie on one side.
+  if ((a < -ON_PLANE && b < -ON_PLANE && c < -ON_PLANE) || (a > ON_PLANE && b > ON_PLANE && c > ON_PLANE)) {
+    halves[a < 0 ? 0 : 1].copy(piece, triangle);
     return;
   }
-  if (Math.min(...heights) > ON_PLANE) {
-    halves[1].copy(piece, triangle);
-    return;
-  }
+  const heights = [a, b, c];
+  const corners = [piece.vertex(triangle, 0), piece.vertex(triangle, 1), piece.vertex(triangle, 2)];
   const sides: [Vertex[], Vertex[]] = [[], []];
   const cuts: Vertex[] = [];
   for (let index = 0; index < 3; index++) {

@@ -51,7 +51,11 @@ export class TriangleSoup {
     const size = 3 * this.layout.stride;
     const isCap = from.caps[triangle] === 1;
     const at = this.next(from.materials[triangle] as number, isCap);
-    this.vertices.set(from.vertices.subarray(triangle * size, (triangle + 1) * size), at);
+    const { vertices } = this;
+    const source = from.vertices;
+    for (let part = 0, start = triangle * size; part < size; part++) {
+      vertices[at + part] = source[start + part] as number;
+    }
   }
 
   /** The vertex itself, not a copy. */
