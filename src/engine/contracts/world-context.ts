@@ -6,6 +6,7 @@ import type { TankSpec } from '../../catalogues/tank-spec';
 import type { Point3 } from '../../math/vectors';
 import type { TankRig } from '../../models/tank-rig';
 import type { HeightAt } from './ground-queries';
+import type { OriginalWorldSnapshot } from './original-world';
 import type { PlayerRecord } from './player-record';
 import type { Sounds } from './sounds';
 import type { AirliftControl, FurtherWorld, HelicopterCarrier, ShotLaunch, WorldHudReport } from './sub-world';
@@ -118,8 +119,8 @@ export interface GlobeContext extends RoundWorldContext {
   sound: Sounds['tone'];
   /** m */
   radius: number;
-  /** The flat map that the globe is made from, as plain data. */
-  originalWorld: unknown;
+  /** The flat map that the globe is made from. */
+  originalWorld?: OriginalWorldSnapshot;
   enterLower(): Promise<boolean>;
   skyTexture: Texture;
   surfaceTexture: Texture;

@@ -4,7 +4,6 @@ import { captureDetails } from '../../../models/detail-boxes';
 import type {
   BlueprintMaterial,
   BlueprintPart,
-  CapturedPose,
   NativeBlueprint,
   PartsBlueprint,
   PlainRecord,

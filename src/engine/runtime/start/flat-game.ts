@@ -23,6 +23,7 @@ import type { InputState, ViewState } from '../../contracts/control-state';
 import type { ExplosionEffect } from '../../contracts/effects';
 import type { EngineHost } from '../../contracts/engine-host';
 import type { KorvantGame, SoilState } from '../../contracts/korvant-game';
+import type { OriginalWorldSnapshot } from '../../contracts/original-world';
 import type { PlayerRecord } from '../../contracts/player-record';
 import type { SetPieces } from '../../contracts/set-pieces';
 import type { LandscapeMicrodetails } from '../../flat-world/ground/drawing/landscape-microdetails';
@@ -183,7 +184,7 @@ export interface FlatGame {
   gate?: UnderworldGate;
   descentApproach?: Vector3;
   /** The flat map as plain data, when a globe is made from it. */
-  originalWorld?: unknown;
+  originalWorld?: OriginalWorldSnapshot;
   trees?: ForestBatcher;
   props?: ForestBatcher;
   yardTasks?: { shot(): void; readonly completed: readonly unknown[]; state(): object };

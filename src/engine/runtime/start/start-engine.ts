@@ -6,6 +6,7 @@ import { Minimap } from '../hud/minimap';
 import { readGameState } from '../state/game-state';
 import { recordLine } from '../state/record-line';
 import { composeBattle, composeContexts, composeFeedback } from './compose-battle';
+import { composeCapture } from './compose-capture';
 import { composeControl } from './compose-control';
 import { composeEnemies } from './compose-enemies';
 import { composeDrawnGround, composeFrame } from './compose-frame';
@@ -59,6 +60,7 @@ export function startGame(host: EngineHost, inspect?: (game: FlatGame) => object
     { x: game.player.pos.x, z: game.player.pos.z + 60 },
     { preferred: game.player.pos, distances: [36, 48, 65, 85, 110, 150] },
   );
+  composeCapture(game);
   composeHud(game);
   composeTravel(game);
   composeStep(game);

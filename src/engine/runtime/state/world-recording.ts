@@ -13,4 +13,11 @@ export class WorldRecording implements DecorRecording {
     if (this.recording) this.factories.push({ factory, args, result });
     return result;
   };
+
+  /** What was recorded is let go: by now it has been written down. */
+  stop(): void {
+    this.recording = false;
+    this.decor.length = 0;
+    this.factories.length = 0;
+  }
 }
