@@ -177,13 +177,15 @@ export class UnderworldGate extends DestructibleStructure {
   }
 }
 
-/** Its upper end stands clear of the sea bed: there it is no more than a growing darkness. */
+/** Its upper end stands clear of the sea bed and is no more than a growing darkness; the fire below lights its foot. */
 function shaftWall(): BufferGeometry {
   const wall = new CylinderGeometry(18, 11, SHAFT_HEIGHT, 24, 12, true);
   const places = wall.getAttribute('position');
-  const colours = new Float32Array(places.count * 4).fill(1);
+  const colours = new Float32Array(places.count * 4);
   for (let corner = 0; corner < places.count; corner++) {
-    colours[corner * 4 + 3] = smoothRamp((SHAFT_HEIGHT / 2 - places.getY(corner)) / SHAFT_FADE);
+    const below = SHAFT_HEIGHT / 2 - places.getY(corner);
+    const fire = smoothRamp((below - SHAFT_FADE) / (SHAFT_HEIGHT - SHAFT_FADE)) ** 2;
+    colours.set([1 + 60 * fire, 1 + 5 * fire, 1, smoothRamp(below / SHAFT_FADE)], corner * 4);
   }
   return wall.setAttribute('color', new BufferAttribute(colours, 4));
 }

@@ -65,7 +65,7 @@ export function composeFrame(game: FlatGame): void {
     renderer,
     camera,
     recorder: game.replay,
-    height: (x, z) => terrain.terrainHeight(x, z),
+    height: (x, z) => terrain.heightWithDeck(x, z),
   });
   game.shellCamera = new ShellCamera({
     camera,

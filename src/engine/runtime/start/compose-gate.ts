@@ -4,6 +4,9 @@ import { buildDescentApproach, openGateFunnel } from '../missions/descent-approa
 import { UnderworldGate } from '../missions/iceberg-gate';
 import type { FlatGame } from './flat-game';
 
+/** Where the funnel's ground meets the wall of the shaft, m from its middle. */
+const SHAFT_MOUTH = 15.5;
+
 /** The iceberg that holds the sea. Only the operations that lead down have it, and all free and campaign runs. */
 export function composeGate(game: FlatGame): void {
   const { host, session, terrain, places, contexts, registry, recording } = game;
@@ -20,6 +23,7 @@ export function composeGate(game: FlatGame): void {
     player: () => game.player.pos,
     open(opened: WorldSite) {
       openGateFunnel(terrain, opened);
+      game.tiles.openHole(opened.x, opened.z, SHAFT_MOUTH);
       game.view.aimDirty = true;
     },
     drain: ({ x, z }: WorldSite, amount: number) => game.water.drain(x, z, amount, drainRadius(session.contentProfile)),

@@ -1,13 +1,17 @@
-import type { MeshLambertMaterial, Texture } from 'three';
+import type { MeshLambertMaterial, Texture, Vector3 } from 'three';
 import { ROAD_COLOUR } from '../ground-materials';
 
 /** The grain repeats every 11.76 m, out of step with the 5 m cells. */
 const REPEATS_PER_METRE = 0.085;
 
-/** Speckles a ground material: rock strongly, wet ground hardly. Each vertex brings its `groundRoughness`. */
-export function applyGroundGrain<M extends MeshLambertMaterial>(material: M, texture: Texture): M {
+/**
+ * Speckles a ground material: rock strongly, wet ground hardly. Each vertex brings its `groundRoughness`. Nothing is
+ * drawn within the hole: x and z of its middle, and its radius.
+ */
+export function applyGroundGrain<M extends MeshLambertMaterial>(material: M, texture: Texture, hole: Vector3): M {
   material.onBeforeCompile = (shader) => {
     shader.uniforms.groundGrain = { value: texture };
+    shader.uniforms.groundHole = { value: hole };
     shader.vertexShader = shader.vertexShader
       .replace(
         '#include <common>',
@@ -30,6 +34,7 @@ vGrainPlace = (modelMatrix * vec4(transformed, 1.0)).xz * ${REPEATS_PER_METRE};`
         '#include <common>',
         `#include <common>
 uniform sampler2D groundGrain;
+uniform vec3 groundHole;
 varying float vRoadShare;
 varying float vGroundRoughness;
 varying vec2 vGrainPlace;`,
@@ -37,6 +42,7 @@ varying vec2 vGrainPlace;`,
       .replace(
         '#include <color_fragment>',
         `#include <color_fragment>
+if (distance(vGrainPlace, groundHole.xy * ${REPEATS_PER_METRE}) < groundHole.z * ${REPEATS_PER_METRE}) discard;
 float grainLight = texture2D(groundGrain, vGrainPlace).r - 0.5;
 if (vRoadShare > 0.0) {
   float ragged = texture2D(groundGrain, vGrainPlace * 0.37).r - 0.5;

@@ -48,6 +48,7 @@ export class TerrainTiles {
   readonly height: HeightAt;
   readonly source: BufferGeometry;
   private readonly cutter: TileCutter;
+  private readonly hole = new Vector3();
 
   constructor(
     readonly scene: Object3D,
@@ -63,7 +64,7 @@ export class TerrainTiles {
     this.source = source;
     this.tileCells = tileCells;
     this.cutter = new TileCutter(input, tileCells);
-    if (grain) applyGroundGrain(this.material, grain);
+    if (grain) applyGroundGrain(this.material, grain, this.hole);
     for (let j = 0; j < depthSegments; j += tileCells) {
       for (let i = 0; i < segments; i += tileCells) this.addTile(i, j);
     }
@@ -97,6 +98,11 @@ export class TerrainTiles {
       const level = this.levelFor(tile, camera, quality);
       if (level !== tile.level) this.show(tile, level);
     }
+  }
+
+  /** Draws nothing within this disc any more: whoever opens it shows what lies below. There is one such hole. */
+  openHole(x: number, z: number, radius: number): void {
+    this.hole.set(x, z, radius);
   }
 
   /** The grid points of this rectangle, both ends included, have moved. */
