@@ -13,6 +13,8 @@ export interface BodyMarks {
   /** False: never blocks the camera. */
   cameraObstacle?: boolean;
   isDebris?: boolean;
+  /** A light animal: a mere point to the physics, pushed by blasts and stopped by walls. */
+  isPointActor?: boolean;
   debrisRole?: 'structural' | 'rubble' | 'cosmetic';
   /** Mass that a body without one stands for in collisions, kg. */
   crushMass?: number;

@@ -19,10 +19,11 @@ import { meetField } from './field-contacts';
 import { meetHulls } from './hull-contacts';
 import { hullData } from './hull-data';
 import { Manifold, NEAR } from './manifold';
+import { pointInHull, pointOnField } from './point-contacts';
 import { packedShapes } from './shape-pack';
 import { sphereInBox, sphereOnField } from './sphere-contacts';
 
-const { SPHERE, BOX, CONVEXPOLYHEDRON, HEIGHTFIELD, CYLINDER } = Shape.types;
+const { SPHERE, BOX, CONVEXPOLYHEDRON, HEIGHTFIELD, PARTICLE, CYLINDER } = Shape.types;
 
 /** One of the two shapes that are compared, where it is in the world. */
 class Side {
@@ -61,6 +62,7 @@ const MANY_SHAPES = 4;
 const normal = new Vec3();
 const point = new Vec3();
 const middle = new Vec3();
+const before = new Vec3();
 const inverse = new Quaternion();
 
 /**
@@ -106,6 +108,8 @@ export class ContactFinder extends Narrowphase {
     const perMass = bi.invMass + bj.invMass;
     const gravity = this.world.frictionGravity ?? this.world.gravity;
     contact.slip = perMass > 0 ? (friction * gravity.length()) / perMass : 0;
+    // A point lands on its feet and runs on: it never feels more friction than its weight gives.
+    if (si.type === PARTICLE || sj.type === PARTICLE) contact.slip *= this.world.dt;
     return false;
   }
 
@@ -152,6 +156,9 @@ export class ContactFinder extends Narrowphase {
     } else if (a.type === HEIGHTFIELD && isHull(b)) {
       meetField(b, high.position, high.quaternion, a as Heightfield, low.position, low.quaternion, manifold);
       this.stand(high, low);
+    } else if (a.type === HEIGHTFIELD && b.type === PARTICLE) {
+      pointOnField(high.position, a as Heightfield, low.position, low.quaternion, manifold);
+      this.stand(high, low);
     } else if (a.type === BOX && b.type === BOX) {
       meetBoxes(a as Box, b as Box, low.position, high.position, low.quaternion, high.quaternion, manifold);
       this.part(low, high);
@@ -161,7 +168,19 @@ export class ContactFinder extends Narrowphase {
     } else if (a.type === SPHERE && b.type === BOX) {
       sphereInBox(a as Sphere, b as Box, low.position, high.position, high.quaternion, manifold);
       this.part(low, high);
-    } else this.handOver(low, high);
+    } else if (b.type === PARTICLE && isHull(a)) this.stop(high, low, a);
+    else if (a.type === PARTICLE && isHull(b)) this.stop(low, high, b);
+    else this.handOver(low, high);
+  }
+
+  private stop(point: Side, solid: Side, hull: Box | ConvexPolyhedron): void {
+    // Where the point was a step ago, as the solid sees it.
+    point.body.velocity.vsub(solid.body.velocity, before);
+    before.scale(-this.world.dt, before);
+    before.vadd(point.position, before);
+    const { position, quaternion } = solid;
+    pointInHull(point.position, before, hullData(hull), position, quaternion, this.world.gravity, this.manifold);
+    this.part(point, solid);
   }
 
   private handOver(low: Side, high: Side): void {

@@ -1,0 +1,65 @@
+import { Color, DynamicDrawUsage, InstancedMesh, Matrix4, Mesh, type Object3D, Quaternion, Vector3 } from 'three';
+import { type Chicken, ROOSTER } from './chicken';
+import { CHICKEN_BODY_PARTS, CHICKEN_LEG_PARTS, chickenMaterial, ROOSTER_TAIL_PARTS } from './chicken-models';
+
+const FEATHERS = [0xffffff, 0xd9c5ad, 0xffffff, 0xbfa58d, 0xffffff, 0xe3d2bc, 0xffffff, 0xd5a34f] as const;
+const ROOSTER_SIZE = 1.24;
+/** Legs swing by this much to both sides of the hip, rad. */
+const STRIDE = 0.45;
+const HIP = { x: 0.12, y: 0.255, z: 0.015 }; // m
+
+const UP = new Vector3(0, 1, 0);
+const ACROSS = new Vector3(1, 0, 0);
+const turn = new Quaternion();
+const swing = new Quaternion();
+const place = new Vector3();
+const foot = new Vector3();
+const size = new Vector3();
+const matrix = new Matrix4();
+
+/** Eight birds in three draw calls. */
+export class FlockView {
+  readonly mesh = new InstancedMesh(CHICKEN_BODY_PARTS, chickenMaterial, FEATHERS.length);
+  readonly legs = new InstancedMesh(CHICKEN_LEG_PARTS, chickenMaterial, 2 * FEATHERS.length);
+  readonly tail = new Mesh(ROOSTER_TAIL_PARTS, chickenMaterial);
+
+  constructor(scene: Object3D) {
+    this.mesh.name = 'seven-hens-one-rooster';
+    this.tail.name = 'colourful-rooster-tail';
+    this.mesh.castShadow = true;
+    this.mesh.receiveShadow = true;
+    for (const [index, colour] of FEATHERS.entries()) this.mesh.setColorAt(index, new Color(colour));
+    for (const drawn of [this.mesh, this.legs]) {
+      drawn.instanceMatrix.setUsage(DynamicDrawUsage);
+      // They soon run all over the map.
+      drawn.frustumCulled = false;
+    }
+    scene.add(this.mesh, this.legs, this.tail);
+  }
+
+  draw(birds: readonly Chicken[], areLoose: boolean): void {
+    for (const { index, pos, yaw, phase } of birds) {
+      const scale = index === ROOSTER ? ROOSTER_SIZE : 1;
+      turn.setFromAxisAngle(UP, yaw);
+      size.setScalar(scale);
+      this.mesh.setMatrixAt(index, matrix.compose(pos, turn, size));
+      if (index === ROOSTER) {
+        this.tail.position.copy(pos);
+        this.tail.quaternion.copy(turn);
+        this.tail.scale.copy(size);
+      }
+      for (let leg = 0; leg < 2; leg++) {
+        const stride = areLoose ? STRIDE * Math.sin(phase + leg * Math.PI) : 0;
+        place
+          .set(leg === 0 ? -HIP.x : HIP.x, HIP.y, HIP.z)
+          .multiplyScalar(scale)
+          .applyQuaternion(turn);
+        swing.setFromAxisAngle(ACROSS, stride).premultiply(turn);
+        foot.set(0, -HIP.y * scale, 0).applyQuaternion(swing);
+        this.legs.setMatrixAt(2 * index + leg, matrix.compose(place.add(foot).add(pos), swing, size));
+      }
+    }
+    this.mesh.instanceMatrix.needsUpdate = true;
+    this.legs.instanceMatrix.needsUpdate = true;
+  }
+}
