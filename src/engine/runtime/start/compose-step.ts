@@ -70,7 +70,10 @@ export function composeStep(game: FlatGame): void {
     apocalypse: (dt) => game.apocalypse.current?.update(dt),
     'spawn protection': (dt) => game.protection.step(dt, player.pos),
     'body streaming': () => streaming.update(),
-    'set pieces drive': (dt) => arcade.preStep(dt),
+    'set pieces drive': (dt) => {
+      arcade.preStep(dt);
+      game.airship.preStep(dt);
+    },
     tank: (dt) => drive.update(dt),
     'chain impacts': (dt) => combat.chainImpacts.update(dt),
     'set pieces': (dt) => arcade.update(dt),

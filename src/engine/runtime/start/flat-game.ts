@@ -35,6 +35,8 @@ import type { WaterSurface } from '../../flat-world/ground/water/water-surface';
 import type { ForestBatcher } from '../../flat-world/scenery/forest-batcher';
 import type { ContractBoard } from '../../flat-world/sites/contract-board';
 import type { ContractPanel } from '../../flat-world/sites/contract-panel';
+import type { Airship } from '../../structures/aircraft/airship';
+import type { ChickenCoop } from '../../structures/flock/chicken-coop';
 import type { AimLock } from '../control/aim-lock';
 import type { GearControl } from '../control/gear-control';
 import type { GodMode } from '../control/god-mode';
@@ -62,7 +64,7 @@ import type { FirstMinute } from '../missions/first-minute';
 import type { UnderworldGate } from '../missions/iceberg-gate';
 import type { LaunchPort, PocketPort } from '../missions/launch-port';
 import type { MissionWatch } from '../missions/mission-watch';
-import type { Operations, OperationsContext } from '../missions/operations';
+import type { Operations } from '../missions/operations';
 import type { FlatReplay } from '../replay/flat-replay';
 import type { ReplayRecorder } from '../replay/replay-recorder';
 import type { CampaignWaves } from '../run/campaign-waves';
@@ -133,6 +135,9 @@ export interface FlatGame {
   run: RunLifecycle;
   contexts: StructureContexts;
 
+  coop: ChickenCoop;
+  airship: Airship;
+
   tiles: TerrainTiles;
   microdetails: LandscapeMicrodetails;
 
@@ -180,7 +185,6 @@ export interface FlatGame {
   /** What this map or mode may lack. */
   pocketPort?: PocketPort;
   frontierPort?: LaunchPort;
-  coop?: OperationsContext['coop'];
   gate?: UnderworldGate;
   descentApproach?: Vector3;
   /** The flat map as plain data, when a globe is made from it. */
@@ -207,7 +211,6 @@ export function emptyGame(host: EngineHost): FlatGame {
   const missing: Partial<FlatGame> = {
     pocketPort: undefined,
     frontierPort: undefined,
-    coop: undefined,
     gate: undefined,
     descentApproach: undefined,
     originalWorld: undefined,

@@ -8,6 +8,7 @@ import { recordLine } from '../state/record-line';
 import { composeBattle, composeContexts, composeFeedback } from './compose-battle';
 import { composeCapture } from './compose-capture';
 import { composeControl } from './compose-control';
+import { composeAirship, composeCoop } from './compose-coop';
 import { composeEnemies } from './compose-enemies';
 import { composeDrawnGround, composeFrame } from './compose-frame';
 import { composeGate } from './compose-gate';
@@ -46,6 +47,8 @@ export function startGame(host: EngineHost, inspect?: (game: FlatGame) => object
   composePlacement(game);
   game.player.pos.set(0, game.terrain.terrainHeight(0, 0), 0);
   game.placement.homeSpawn.copy(game.player.pos);
+  composeCoop(game);
+  composeAirship(game);
   composeGate(game);
   composeDrawnGround(game);
   game.physics.createTank(game.player.pos, game.loadout.spec);

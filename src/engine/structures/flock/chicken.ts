@@ -12,6 +12,8 @@ export const ROOSTER = 7;
 
 /** Rounds miss it and nothing kills it: blasts only send it flying. */
 export class Chicken implements GameEntity {
+  static readonly className = 'Chicken';
+
   readonly kind = 'chicken';
   readonly name: string;
   readonly rooster: boolean;

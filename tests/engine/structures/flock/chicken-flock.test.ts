@@ -9,8 +9,7 @@ import { createPointActor } from '../../../../src/engine/structures/flock/point-
 import { groundOf, run, wall } from '../../combat/physics/small-worlds';
 import { structureYard } from '../structure-yard';
 
-/** A coop 5 m up, on level ground unless told otherwise. */
-function coopYard({ ground = 5 } = {}) {
+function coopYard(ground = 5, floor = ground) {
   const yard = structureYard({ ground });
   const flocks: Updatable[] = [];
   const context: CoopContext = {
@@ -19,7 +18,7 @@ function coopYard({ ground = 5 } = {}) {
     registerBird() {},
     registerFlock: (flock) => void flocks.push(flock),
   };
-  const coop = new ChickenCoop(context, { x: 0, y: 5, z: 0, yaw: 0.5 }, { seed: 7, half: 200 });
+  const coop = new ChickenCoop(context, { x: 0, y: floor, z: 0, yaw: 0.5 }, { seed: 7, half: 200 });
   const step = (seconds: number) => {
     for (let count = Math.round(seconds * 60); count > 0; count--) {
       yard.step(1 / 60);
@@ -82,8 +81,9 @@ test('blasts throw the birds and kill none', () => {
 });
 
 test('birds that run into the water swim', () => {
-  const { flock, step } = coopYard({ ground: -3 });
-  flock.release();
+  const { coop, flock, step } = coopYard(-3, 0);
+  coop.release(coop.gate);
+  coop.settle();
   step(10);
   for (const { body, waypoint } of flock.birds) {
     expect(body.position.y).toBeCloseTo(0.12, 1);

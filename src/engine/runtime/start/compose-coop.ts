@@ -1,0 +1,55 @@
+import type { WorldSite } from '../../contracts/flat-terrain';
+import { gradeTerrain } from '../../flat-world/sites/terrain-grading';
+import { Airship } from '../../structures/aircraft/airship';
+import { ChickenCoop } from '../../structures/flock/chicken-coop';
+import { findCoopSite } from '../../structures/flock/coop-site';
+import type { FlatGame } from './flat-game';
+
+const ROOM = 8; // m
+const YARD = { radius: 5.5, feather: 4 };
+/** The ground is levelled a little below the site, and the coop stands just clear of it, m. */
+const SUNK = 0.04;
+const CLEAR = 0.025;
+
+/** The chicken coop, near the first village or house that has room for it. */
+export function composeCoop(game: FlatGame): void {
+  const { session, terrain, places, registry, player, recording, contexts } = game;
+  const site = findCoopSite({
+    profile: session.contentProfile,
+    height: (x, z) => terrain.terrainHeight(x, z),
+    normal: (x, z) => terrain.terrainNormal(x, z),
+    free: (x, z, r) => places.isFreeSpot(x, z, r),
+    railDistance: (x, z) => terrain.railDistance(x, z),
+    anchors: registry.entities.filter(({ kind }) => kind === 'house').map(({ pos }) => pos),
+    player: player.pos,
+  });
+  places.reserve({ x: site.x, z: site.z, r: ROOM });
+  gradeTerrain(terrain, places, site.x, site.z, site.y - SUNK, YARD.radius, { feather: YARD.feather });
+  site.y = terrain.terrainHeight(site.x, site.z) + CLEAR;
+  places.sites.push(site);
+  const options = { seed: session.seed, half: terrain.half, halfZ: terrain.halfZ };
+  const args = { site: { ...site }, options };
+  game.coop = recording.recordFactory('ChickenCoop', args, new ChickenCoop(contexts.coop(), site, options));
+  places.landmarks.push(game.coop);
+}
+
+/** Circles over the coop. */
+export function composeAirship(game: FlatGame): void {
+  const { session, terrain, places, recording, contexts, combat } = game;
+  const { x, y, z } = game.coop.g.position;
+  const site: WorldSite = {
+    id: 'airship',
+    name: 'ДИРИЖАБЛЬ / ДАЧНЫЙ АЭРОФЛОТ',
+    hint: 'Оболочка держит подъёмную силу. Пробей её — начнётся снижение.',
+    x,
+    y,
+    z,
+    r: 20,
+  };
+  places.sites.push(site);
+  const options = { half: terrain.half, halfZ: terrain.halfZ, seed: session.seed };
+  const args = { site: { ...site }, options };
+  game.airship = recording.recordFactory('Airship', args, new Airship(contexts.structure(), site, options));
+  places.landmarks.push(game.airship);
+  combat.chainImpacts.watch(game.airship.body, { depth: 0, source: 'ДИРИЖАБЛЬ' });
+}
