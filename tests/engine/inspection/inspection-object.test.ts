@@ -31,9 +31,11 @@ test('time advances by whole steps, at most a minute, and not past the end of th
 
 test('the tank is put down where it is told to, but not beyond the map', () => {
   const { game, tank } = inspect();
-  tank.relocate(40, -30, 1);
+  // Nothing else stands round the place where the run begins.
+  const { x, z } = game.placement.homeSpawn;
+  tank.relocate(x + 10, z, 1);
   tank.advanceSim(2);
-  expect(game.player.pos.x).toBeCloseTo(40, 0);
+  expect(game.player.pos.x).toBeCloseTo(x + 10, 0);
   expect(game.player.yaw).toBeCloseTo(1, 1);
   expect(() => tank.relocate(game.terrain.half - 10, 0)).toThrow('Outside map');
 });

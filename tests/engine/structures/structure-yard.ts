@@ -4,6 +4,7 @@ import { DebrisPool } from '../../../src/engine/combat/debris/debris-pool';
 import { DebrisRelease } from '../../../src/engine/combat/debris/detach-debris';
 import { TerrainPhysics } from '../../../src/engine/combat/physics/terrain-physics';
 import type { GameEntity } from '../../../src/engine/contracts/game-entity';
+import type { HeightAt } from '../../../src/engine/contracts/ground-queries';
 import type { FrontierContext, StructureContext } from '../../../src/engine/contracts/structure-context';
 import { GameplayRandom } from '../../../src/math/random-streams';
 
@@ -11,10 +12,15 @@ const STEP = 1 / 60;
 const CELLS = 80;
 const CELL = 5;
 
-/** Level ground, 400 m wide, on which structures stand, break and burn; it writes down what they ask of the world. */
-export function structureYard({ ground = 0 } = {}) {
+/** Ground 400 m wide on which structures stand, break and burn; it writes down what they ask of the world. */
+export function structureYard({ ground = 0 as number | HeightAt } = {}) {
   const scene = new Scene();
-  const physics = new TerrainPhysics(new Float32Array((CELLS + 1) ** 2).fill(ground), CELLS, (CELLS * CELL) / 2, CELL);
+  const height: HeightAt = typeof ground === 'number' ? () => ground : ground;
+  const half = (CELLS * CELL) / 2;
+  const heights = Float32Array.from({ length: (CELLS + 1) ** 2 }, (_, node) =>
+    height((node % (CELLS + 1)) * CELL - half, Math.floor(node / (CELLS + 1)) * CELL - half),
+  );
+  const physics = new TerrainPhysics(heights, CELLS, half, CELL);
   const chains = new ChainImpacts(physics, { impact: (record) => record.target.gameEntity?.impact?.(record) ?? false });
   const pool = new DebrisPool({ scene, physics, watch: (body, chain) => chains.watch(body, chain) });
   const random = new GameplayRandom(1);
@@ -28,7 +34,7 @@ export function structureYard({ ground = 0 } = {}) {
   const context: StructureContext = {
     scene,
     physics,
-    height: () => ground,
+    height,
     register: (entity) => void entities.push(entity),
     detach: detachDebris,
     reward: (points, text) => void rewards.push([points, text]),
@@ -51,7 +57,7 @@ export function structureYard({ ground = 0 } = {}) {
   const frontier: FrontierContext = {
     ...context,
     player: () => player,
-    ground: () => ground,
+    ground: height,
     hostile: () => true,
     sight: () => true,
     shoot: (from, to, damage) => void shots.push({ from: from.clone(), to: to.clone(), damage }),

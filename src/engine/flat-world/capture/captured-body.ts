@@ -1,6 +1,7 @@
 import { type Body, Box, ConvexPolyhedron, type Shape, Sphere, type Vec3 } from 'cannon-es';
 import { Box3, type Object3D } from 'three';
 import { toQuadruple, toTriple } from '../../../math/vectors';
+import { freshBounds } from '../../combat/physics/fresh-bounds';
 import type { CapturedBody, CapturedBounds } from '../../contracts/original-world';
 import type { CapturedShape } from '../../contracts/structure-blueprint';
 
@@ -48,8 +49,7 @@ export function captureShape(body: Body, index: number): CapturedShape {
 /** What the entity fills of the world: by its body, or by its drawing where it has none. */
 export function captureBounds(body: Body | undefined, root: Object3D | undefined): CapturedBounds | null {
   if (body && body.shapes.length > 0) {
-    if (body.aabbNeedsUpdate) body.updateAABB();
-    const { lowerBound, upperBound } = body.aabb;
+    const { lowerBound, upperBound } = freshBounds(body);
     return { min: toTriple(lowerBound), max: toTriple(upperBound) };
   }
   const box = root && new Box3().setFromObject(root);

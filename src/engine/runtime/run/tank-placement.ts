@@ -2,6 +2,7 @@ import type { Body } from 'cannon-es';
 import { Matrix4, type Quaternion, Vector3 } from 'three';
 import { clamp } from '../../../math/scalars';
 import type { Point3, PointXZ } from '../../../math/vectors';
+import { freshBounds } from '../../combat/physics/fresh-bounds';
 import type { EnemyTankEntity } from '../../contracts/battle-context';
 import type { FlatTerrain, Placement } from '../../contracts/flat-terrain';
 import type { GameEntity } from '../../contracts/game-entity';
@@ -99,7 +100,7 @@ export class TankPlacement {
     return [...bodies].filter((body) => {
       if (body === ground || body === tank || body.shapes.length === 0 || !body.collisionResponse) return false;
       if (tank && !canTouch(body, tank)) return false;
-      if (body.aabbNeedsUpdate) body.updateAABB();
+      freshBounds(body);
       return true;
     });
   }

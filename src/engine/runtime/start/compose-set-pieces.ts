@@ -1,12 +1,18 @@
+import { Vector3 } from 'three';
+import { tsarMountain } from '../../../catalogues/tsar-mountain';
 import { RAIL_X } from '../../flat-world/ground/rail/straight-rail';
+import { layRailTrack } from '../../flat-world/sites/rail-track';
+import { Rockslide } from '../../structures/set-pieces/rockslide/rockslide';
+import { findRockslideSite, mountainRockslideSite } from '../../structures/set-pieces/rockslide/rockslide-site';
 import { ArcadeWorld } from '../../structures/set-pieces/set-piece-director';
+import { findYardSite } from '../../structures/set-pieces/yard/yard-site';
 import { createArcadeContext } from '../state/arcade-context';
 import { RewardBanner } from '../state/reward-banner';
 import type { FlatGame } from './flat-game';
 
-/** The train, and everything else that moves without being asked. */
+/** The train, the rocks above the player's start, and whatever else moves without being asked. */
 export function composeSetPieces(game: FlatGame): void {
-  const { host, session, battle, terrain } = game;
+  const { host, session, battle, terrain, places } = game;
   const context = createArcadeContext({
     battle,
     terrain,
@@ -15,5 +21,43 @@ export function composeSetPieces(game: FlatGame): void {
     railX: RAIL_X,
     railRoute: terrain.railRoute,
   });
-  game.arcade = new ArcadeWorld(context, { enabled: session.mode !== 'tasks' });
+  game.arcade = new ArcadeWorld(context, { site: places.rockslide, enabled: session.mode !== 'tasks' });
+}
+
+/** The big mountain's own rocks, and a note of all rockslides for whoever builds the map again. */
+export function composeMountainSlide({ session, terrain, registry, recording, arcade }: FlatGame): void {
+  const mountain = tsarMountain(session.contentProfile);
+  if (mountain && session.mode !== 'tasks') {
+    const site = mountainRockslideSite(mountain, {
+      ground: (x, z) => terrain.terrainHeight(x, z),
+      normal: (x, z) => terrain.terrainNormal(x, z),
+    });
+    const slide = new Rockslide(arcade, site);
+    arcade.sourceSlides = [...arcade.sourceSlides, slide];
+    registry.updatables.push(slide);
+  }
+  for (const { site, support, rig } of arcade.sourceSlides) {
+    const rocks = registry.entities.filter(({ body }) => body && rig.rocks.includes(body));
+    recording.recordFactory('Rockslide', { site: { ...site } }, { support, rocks });
+  }
+}
+
+/** The little of a populated map that trains, rocks and the yard need. */
+export function composeFirstPlaces(game: FlatGame): void {
+  const { terrain, physics, stage, kit, recording, places, player } = game;
+  layRailTrack({ terrain, physics, scene: stage.scene, kit, recording });
+  const map = {
+    height: (x: number, z: number) => terrain.terrainHeight(x, z),
+    normal: (x: number, z: number) => terrain.terrainNormal(x, z),
+    player: player.pos,
+    railX: RAIL_X,
+    railDistance: (x: number, z: number) => terrain.railDistance(x, z),
+    free: (x: number, z: number, r: number) => places.isFreeSpot(x, z, r),
+    half: terrain.half,
+    halfZ: terrain.halfZ,
+  };
+  const yard = findYardSite(map);
+  if (!yard) return;
+  places.yard = new Vector3(yard.x, yard.y, yard.z);
+  places.rockslide = findRockslideSite({ ...map, ground: map.height, yard });
 }

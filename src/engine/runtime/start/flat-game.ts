@@ -25,7 +25,6 @@ import type { EngineHost } from '../../contracts/engine-host';
 import type { KorvantGame, SoilState } from '../../contracts/korvant-game';
 import type { OriginalWorldSnapshot } from '../../contracts/original-world';
 import type { PlayerRecord } from '../../contracts/player-record';
-import type { SetPieces } from '../../contracts/set-pieces';
 import type { LandscapeMicrodetails } from '../../flat-world/ground/drawing/landscape-microdetails';
 import type { TerrainTiles } from '../../flat-world/ground/drawing/terrain-tiles';
 import type { FlatGround } from '../../flat-world/ground/flat-ground';
@@ -37,6 +36,7 @@ import type { ContractBoard } from '../../flat-world/sites/contract-board';
 import type { ContractPanel } from '../../flat-world/sites/contract-panel';
 import type { Airship } from '../../structures/aircraft/airship';
 import type { ChickenCoop } from '../../structures/flock/chicken-coop';
+import type { ArcadeWorld } from '../../structures/set-pieces/set-piece-director';
 import type { AimLock } from '../control/aim-lock';
 import type { GearControl } from '../control/gear-control';
 import type { GodMode } from '../control/god-mode';
@@ -141,7 +141,7 @@ export interface FlatGame {
   tiles: TerrainTiles;
   microdetails: LandscapeMicrodetails;
 
-  arcade: SetPieces;
+  arcade: ArcadeWorld;
   operations?: Operations;
   missions: MissionWatch;
   contracts: ContractBoard;

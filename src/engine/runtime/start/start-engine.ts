@@ -22,7 +22,7 @@ import {
   composeRun,
 } from './compose-run';
 import { composeSession } from './compose-session';
-import { composeSetPieces } from './compose-set-pieces';
+import { composeFirstPlaces, composeMountainSlide, composeSetPieces } from './compose-set-pieces';
 import { composeStage } from './compose-stage';
 import { composeStep } from './compose-step';
 import { composeTravel } from './compose-travel';
@@ -47,6 +47,7 @@ export function startGame(host: EngineHost, inspect?: (game: FlatGame) => object
   composePlacement(game);
   game.player.pos.set(0, game.terrain.terrainHeight(0, 0), 0);
   game.placement.homeSpawn.copy(game.player.pos);
+  composeFirstPlaces(game);
   composeCoop(game);
   composeAirship(game);
   composeGate(game);
@@ -58,6 +59,7 @@ export function startGame(host: EngineHost, inspect?: (game: FlatGame) => object
   composeReplay(game);
   composeContracts(game);
   composeMischief(game);
+  composeMountainSlide(game);
   game.physics.regions.enable([game.player.pos], { radius: game.session.touchMode ? 115 : 165 });
   game.placement.placeTankAtSpawn(
     { x: game.player.pos.x, z: game.player.pos.z + 60 },

@@ -10,11 +10,15 @@ import type {
 } from '../../contracts/set-pieces';
 import type { ArcadeContext, ImpactSource } from '../../contracts/structure-context';
 import { HeavyImpacts } from './heavy-impacts';
+import { Rockslide } from './rockslide/rockslide';
+import type { RockslideSite } from './rockslide/rockslide-site';
 import { Train } from './train/train';
 
 export interface ArcadeWorldOptions {
   /** False: the world has heavy bodies, but no train, slide or submarine. */
   enabled?: boolean;
+  /** Where its rockslide stands. */
+  site?: RockslideSite;
 }
 
 interface Announcement {
@@ -33,6 +37,7 @@ const ANNOUNCED = 5; // s
 /** What the event panel says of the piece in focus when nothing else happens. */
 const CARDS: Record<string, readonly [title: string, hint: string]> = {
   train: ['ПОЕЗД: БЕЙ СЦЕПКИ', 'Локомотив и сцепки — слабые места.'],
+  rockfall: ['ОБВАЛ: ВЫБЕЙ ПОДПОРКУ', 'Оранжевая подпорка держит камни.'],
   wreckedTrain: ['СОСТАВ РАЗОБРАН', 'Остовы остаются тяжёлыми укрытиями.'],
 };
 
@@ -53,6 +58,9 @@ export class ArcadeWorld implements SetPieces, SetPieceHost {
     maxCombo: 0,
   };
   train: Train | null = null;
+  slide: Rockslide | null = null;
+  /** All rockslides of the world; whoever builds another one adds it. */
+  sourceSlides: readonly Rockslide[] = [];
   sub = null;
   readonly torpedoes = [];
   private readonly impacts: HeavyImpacts;
@@ -62,12 +70,15 @@ export class ArcadeWorld implements SetPieces, SetPieceHost {
 
   constructor(
     readonly ctx: ArcadeContext,
-    { enabled = true }: ArcadeWorldOptions = {},
+    { enabled = true, site }: ArcadeWorldOptions = {},
   ) {
     this.enabled = enabled;
-    this.impacts = new HeavyImpacts(ctx, () => []);
+    this.impacts = new HeavyImpacts(ctx, () => this.sourceSlides);
     // The pieces call their director while they are built, so everything else has to be there.
     if (enabled) this.train = new Train(this);
+    if (!enabled || !site) return;
+    this.slide = new Rockslide(this, site);
+    this.sourceSlides = [this.slide];
   }
 
   /** Before the physics step. */
@@ -80,6 +91,7 @@ export class ArcadeWorld implements SetPieces, SetPieceHost {
   update(dt: number): void {
     this.time += dt;
     this.train?.update(dt);
+    this.slide?.update();
     const kills = this.impacts.update(dt);
     for (let kill = 0; kill < kills; kill++) {
       this.counters.environmentKills++;
@@ -117,9 +129,11 @@ export class ArcadeWorld implements SetPieces, SetPieceHost {
   }
 
   pointOf(focus = this.focus): Vector3 | null {
-    if (focus !== 'train') return null;
-    const { cars = [] } = this.train ?? {};
-    return (cars.find((car) => car.alive) ?? cars[0])?.pos ?? null;
+    if (focus === 'train') {
+      const { cars = [] } = this.train ?? {};
+      return (cars.find((car) => car.alive) ?? cars[0])?.pos ?? null;
+    }
+    return this.slide?.support.alive ? this.slide.support.pos : null;
   }
 
   hud(): EventCard | null {
@@ -133,6 +147,8 @@ export class ArcadeWorld implements SetPieces, SetPieceHost {
 
   markers(): ArcadeMarker[] {
     const markers: ArcadeMarker[] = [];
+    const support = this.slide?.support;
+    if (support?.alive) markers.push({ kind: 'rockfall', color: '#ffbc61', position: support.pos });
     for (const { alive, pos } of this.train?.cars ?? []) {
       if (alive) markers.push({ kind: 'train', color: '#ffd176', position: pos });
     }
@@ -147,12 +163,13 @@ export class ArcadeWorld implements SetPieces, SetPieceHost {
       pending,
       impacts: [...impacts.log],
       train: train?.state() ?? null,
+      rockfall: this.slide?.state() ?? null,
       submarine: null,
     };
   }
 
   private card(): readonly [string, string] | undefined {
     if (this.focus === 'train') return this.train?.cars.some(({ alive }) => alive) ? CARDS.train : CARDS.wreckedTrain;
-    return undefined;
+    return this.focus === 'rockfall' ? CARDS.rockfall : undefined;
   }
 }

@@ -1,23 +1,25 @@
 import { Vector3 } from 'three';
+import type { HeightAt } from '../../../../src/engine/contracts/ground-queries';
 import type { ArcadeContext, ArcadeImpact } from '../../../../src/engine/contracts/structure-context';
 import { ArcadeWorld, type ArcadeWorldOptions } from '../../../../src/engine/structures/set-pieces/set-piece-director';
 import { structureYard } from '../structure-yard';
 
 const STEP = 1 / 60;
 
-/** Level ground with a straight railway, on which a director plays its pieces; it writes down what they ask for. */
-export function mischiefYard(options: ArcadeWorldOptions & { ground?: number; half?: number } = {}) {
+/** Ground, level unless told otherwise, with a straight railway, on which a director plays its pieces; it writes down what they ask for. */
+export function mischiefYard(options: ArcadeWorldOptions & { ground?: number | HeightAt; half?: number } = {}) {
   const { ground = 5, half = 130 } = options;
   const yard = structureYard({ ground });
+  const height = yard.context.height as HeightAt;
   const rewards: [name: string, points: number, chain: number | undefined][] = [];
   const impacts: ArcadeImpact[] = [];
-  const player = new Vector3(0, ground, 0);
+  const player = new Vector3(0, height(0, 0), 0);
   const context: ArcadeContext = {
     ...yard.context,
     half,
     railX: -92,
-    railH: () => ground,
-    ground: () => ground,
+    railH: (z) => height(-92, z),
+    ground: height,
     riverZ: () => 0,
     player: () => player,
     register(entity) {

@@ -45,7 +45,7 @@ test('a falling boulder hits by its energy, and then its weight crushes the tank
   yard.step(1.5);
   const [blow, ...load] = yard.impacts;
   // 4.3 t of common mass at 10 m/s.
-  expect(blow).toMatchObject({ target: tank, source: 'БУЛЫЖНИК' });
+  expect([blow?.target === tank, blow?.source]).toEqual([true, 'БУЛЫЖНИК']);
   expect(blow?.damage).toBeGreaterThan(100);
   expect(blow?.damage).toBeLessThan(150);
   // Three times its own weight takes the most that a load can take.

@@ -3,6 +3,7 @@ import {
   type BufferGeometry,
   ConeGeometry,
   CylinderGeometry,
+  DoubleSide,
   IcosahedronGeometry,
   Mesh,
   MeshStandardMaterial,
@@ -11,6 +12,12 @@ import {
 import { RoundedBoxGeometry } from 'three/addons/geometries/RoundedBoxGeometry.js';
 import type { Point3, Triple } from '../../../../math/vectors';
 import type { FleetForms } from '../../../../models/fleet-forms';
+import { convexToGeometry } from '../../model/structure-geometry';
+
+interface RampHull {
+  vertices: readonly Point3[];
+  faces: readonly (readonly number[])[];
+}
 
 /** Shared by all set pieces, never disposed. */
 export const SET_PIECE_GEOMETRIES = {
@@ -49,6 +56,16 @@ export function addPartMesh(
   mesh.scale.fromArray(size);
   mesh.position.fromArray(position);
   mesh.castShadow = true;
+  mesh.receiveShadow = true;
+  group.add(mesh);
+  return mesh;
+}
+
+/** Draws a ramp's body as it collides. */
+export function addRampMesh(group: Object3D, colour: number, { vertices, faces }: RampHull): Mesh {
+  const geometry = convexToGeometry({ vertices: vertices.map(({ x, y, z }) => [x, y, z] as const), faces });
+  const material = new MeshStandardMaterial({ color: colour, flatShading: true, roughness: 0.9, side: DoubleSide });
+  const mesh = new Mesh(geometry, material);
   mesh.receiveShadow = true;
   group.add(mesh);
   return mesh;

@@ -57,6 +57,18 @@ export function findRockslideSite(map: RockslideMap): (RockslideSite & Candidate
   return { x, z, yaw, down: { ...down, y: 0 }, y: rampBase(x, z, yaw, map.ground) };
 }
 
+/** The big mountain's own slide stands below its crater. */
+export function mountainRockslideSite(
+  mountain: PointXZ,
+  { ground, normal }: Pick<RockslideMap, 'ground' | 'normal'>,
+): RockslideSite {
+  const x = mountain.x - 47;
+  const z = mountain.z + 5;
+  const { x: nx, z: nz } = normal(x, z);
+  const yaw = Math.atan2(-nx, -nz);
+  return { x, y: rampBase(x, z, yaw, ground), z, yaw };
+}
+
 /** The height at which no corner of the ramp is buried: its upper end may stand in a hill up to its own height. */
 export function rampBase(x: number, z: number, yaw: number, ground: HeightAt): number {
   let base = Number.NEGATIVE_INFINITY;

@@ -1,0 +1,61 @@
+import type { Body } from 'cannon-es';
+import { Group, Vector3 } from 'three';
+import type { Point3 } from '../../../../math/vectors';
+import type { GameEntity } from '../../../contracts/game-entity';
+import type { SetPieceHost } from '../../../contracts/set-pieces';
+import { scaledUp, toLocalPoint } from '../kit/flat-or-sphere';
+import { addPartMesh } from '../kit/set-piece-meshes';
+import type { RockslideRig } from './rockslide-rig';
+
+const local = new Vector3();
+
+/** The orange beam at the gate. Without it the rocks come. */
+export class RockslideSupport implements GameEntity {
+  static readonly className = 'RockslideSupport';
+  readonly kind = 'rockfall';
+  readonly g = new Group();
+  readonly pos = this.g.position;
+  readonly body: Body;
+  hp = 45;
+  readonly radius = 5;
+  readonly hitR = 4;
+  alive = true;
+
+  constructor(
+    private readonly host: SetPieceHost,
+    private readonly rig: RockslideRig,
+  ) {
+    const { ctx } = host;
+    this.body = rig.gate;
+    ctx.physics.sync(this.g, rig.gate);
+    addPartMesh(this.g, 0xf3a54e, [8, 1.1, 0.9], [0, 0, 0]);
+    for (const x of [-3.4, 0, 3.4]) addPartMesh(this.g, 0x70513b, [0.65, 3.6, 0.9], [x, 0, 0]);
+    ctx.scene.add(this.g);
+    ctx.register(this);
+  }
+
+  hitCheck(point: Vector3): boolean {
+    const { x, y, z } = toLocalPoint(this.g, point, local);
+    return Math.abs(x) < 4.2 && Math.abs(y) < 1.8 && Math.abs(z) < 0.65;
+  }
+
+  blast(centre: Point3, radius: number, damage: number): void {
+    if (!this.alive) return;
+    this.hp -= damage * Math.max(0, 1 - this.pos.distanceTo(centre) / radius);
+    if (this.hp <= 0) this.destroy();
+  }
+
+  destroy(): boolean {
+    if (!this.alive) return false;
+    const { host, g, pos } = this;
+    const { ctx } = host;
+    this.alive = false;
+    this.rig.release();
+    for (const mesh of [...g.children]) ctx.detach(mesh, scaledUp(ctx, pos, 1.5), 2);
+    g.removeFromParent();
+    host.counters.rockfalls++;
+    host.reward('ГОРА ПОЕХАЛА', 350);
+    ctx.ring(pos, 18, 0.8, 0xffbc65);
+    return true;
+  }
+}

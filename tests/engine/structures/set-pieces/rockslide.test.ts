@@ -1,0 +1,43 @@
+import { Body, Box, Vec3 } from 'cannon-es';
+import { expect, test } from 'vitest';
+import type { GameEntity } from '../../../../src/engine/contracts/game-entity';
+import { Rockslide } from '../../../../src/engine/structures/set-pieces/rockslide/rockslide';
+import { rampBase } from '../../../../src/engine/structures/set-pieces/rockslide/rockslide-site';
+import { mischiefYard } from './mischief-yard';
+
+/** Two slides on one hillside, 60 m apart; a tank stands below the first. */
+function hillside() {
+  const ground = (_x: number, z: number) => 40 + 0.3 * z;
+  const at = (x: number) => ({ x, z: 0, yaw: 0, y: rampBase(x, 0, 0, ground) });
+  const yard = mischiefYard({ ground, site: at(0) });
+  const slide = yard.arcade.slide as Rockslide;
+  const other = new Rockslide(yard.arcade, at(60));
+  yard.arcade.sourceSlides = [slide, other];
+  const tank = new Body({ mass: 5500, position: new Vec3(0, ground(0, -30) + 1.5, -30) });
+  tank.addShape(new Box(new Vec3(5, 1, 2)));
+  tank.gameEntity = { kind: 'enemy', alive: true, hp: 100 } as GameEntity;
+  yard.physics.world.addBody(tank);
+  return { ...yard, slide, other, tank };
+}
+
+test('the gate holds the rocks until a shot breaks its support, then they run over what stands below', () => {
+  const { arcade, slide, other, tank, rewards, impacts, physics, step } = hillside();
+  step(8);
+  const rocks = slide.rig.rocks;
+  expect(rocks.every(({ position }) => position.z > -6)).toBe(true);
+  expect(impacts).toEqual([]);
+
+  const { support } = slide;
+  support.blast(support.pos, 8, 44);
+  expect(support.alive).toBe(true);
+  support.blast(support.pos, 8, 2);
+  expect(physics.world.bodies).not.toContain(slide.rig.gate);
+  expect([arcade.counters.rockfalls, rewards]).toEqual([1, [['ГОРА ПОЕХАЛА', 350, 1]]]);
+  support.blast(support.pos, 8, 100);
+  expect(arcade.counters.rockfalls).toBe(1);
+
+  step(8);
+  expect(rocks.filter(({ position }) => position.z < -25).length).toBeGreaterThan(3);
+  expect(impacts.some(({ target, source }) => target === tank && source === 'КАМНЕПАД')).toBe(true);
+  expect(other.rig.released).toBe(false);
+});
