@@ -1,4 +1,5 @@
 import type { FlatGame } from '../runtime/start/flat-game';
+import { blastMembers } from './blast-members';
 import { cellWorldMembers } from './cell-world-members';
 import { combatMembers } from './combat-members';
 import { combatProbe } from './combat-probe';
@@ -6,8 +7,11 @@ import { globeMembers } from './globe-members';
 import { groundMembers } from './ground-members';
 import { layerMembers } from './layer-members';
 import { natureMembers } from './nature-members';
+import { performanceMembers } from './performance-members';
 import { roundMembers } from './round-members';
 import { runMembers } from './run-members';
+import { sceneSetups } from './scene-setups';
+import { structureMembers } from './structure-members';
 import { tankMembers } from './tank-members';
 import { underworldMembers } from './underworld-members';
 import { viewMembers } from './view-members';
@@ -27,9 +31,13 @@ export function createInspection(game: FlatGame) {
     ...globeMembers(game),
     ...groundMembers(game),
     ...natureMembers(game),
+    ...structureMembers(game),
+    ...performanceMembers(game),
     ...roundMembers(game),
     ...viewMembers(game),
     ...tankMembers(game),
+    ...blastMembers(game),
+    ...sceneSetups(game),
   };
 }
 

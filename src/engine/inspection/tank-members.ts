@@ -5,24 +5,53 @@ import { aimTurret } from '../../models/aim-turret';
 import { restBody } from '../runtime/run/tank-placement';
 import type { FlatGame } from '../runtime/start/flat-game';
 
-const up = new Vector3(0, 1, 0);
+const UP = new Vector3(0, 1, 0);
+const ROLL = new Quaternion().setFromAxisAngle(new Vector3(0, 0, 1), Math.PI);
+const EDGE = 15; // m
+/** The middle of the tank's body over the ground that it is put down on, m. */
+const DROP = 2.4;
+const BELOW_THE_MAP = -35; // m
 
 /** Turned to a heading, standing level. */
-export const headedTo = (yaw: number): Quaternion => new Quaternion().setFromAxisAngle(up, yaw);
+export const headedTo = (yaw: number): Quaternion => new Quaternion().setFromAxisAngle(UP, yaw);
 
-const EDGE = 15; // m
-const DROP = 2.4; // m over the ground
+/** Puts the tank's body down on the flat map, at rest. */
+export function putDown(game: FlatGame, x: number, z: number, yaw: number, ground = game.terrain.heightWithDeck(x, z)) {
+  game.resetInput();
+  const { tank } = game.physics;
+  if (tank) restBody(tank, x, ground + DROP, z, headedTo(yaw));
+}
 
-/** Puts the player's tank somewhere on the flat map, aims its gun and looks at it. */
+/** Moves the player's tank about the flat map and points its gun. */
 export function tankMembers(game: FlatGame) {
-  const { terrain, player, view, helicopter, layers } = game;
+  const { terrain, physics, player, view, helicopter, layers } = game;
   return {
     relocate(x: number, z: number, yaw = 0) {
       helicopter.airlift?.stow();
       if (Math.abs(x) > terrain.half - EDGE || Math.abs(z) > terrain.halfZ - EDGE) throw new Error('Outside map');
-      game.resetInput();
-      const { tank } = game.physics;
-      if (tank) restBody(tank, x, terrain.heightWithDeck(x, z) + DROP, z, headedTo(yaw));
+      putDown(game, x, z, yaw);
+    },
+
+    /** Under the ground, from where the game has to bring it back. */
+    dropTank() {
+      const { tank } = physics;
+      if (!tank) return;
+      tank.position.y = BELOW_THE_MAP;
+      tank.velocity.setZero();
+      tank.updateAABB();
+      tank.wakeUp();
+    },
+
+    /** Onto its roof. */
+    rollTank() {
+      const { tank } = physics;
+      if (!tank) return;
+      const { x, y, z, w } = headedTo(player.yaw).multiply(ROLL);
+      tank.quaternion.set(x, y, z, w);
+      tank.position.y += 1;
+      tank.angularVelocity.setZero();
+      tank.aabbNeedsUpdate = true;
+      tank.wakeUp();
     },
 
     /** The turret's yaw is relative to the hull. */
