@@ -13,6 +13,7 @@ import { runMembers } from './run-members';
 import { sceneSetups } from './scene-setups';
 import { structureMembers } from './structure-members';
 import { tankMembers } from './tank-members';
+import { trainMembers } from './train-members';
 import { underworldMembers } from './underworld-members';
 import { viewMembers } from './view-members';
 
@@ -33,6 +34,7 @@ export function createInspection(game: FlatGame) {
     ...natureMembers(game),
     ...structureMembers(game),
     ...performanceMembers(game),
+    ...trainMembers(game),
     ...roundMembers(game),
     ...viewMembers(game),
     ...tankMembers(game),

@@ -1,6 +1,7 @@
 import { type Mesh, type Object3D, Vector3 } from 'three';
 import { toTriple } from '../../math/vectors';
 import type { Bomber } from '../combat/enemies/bomber';
+import type { SetPieces } from '../contracts/set-pieces';
 import { checkTankSpot } from '../flat-world/sites/safe-tank-start';
 import type { FlatGame } from '../runtime/start/flat-game';
 import type { RoadVehicle } from '../structures/vehicles/road-vehicle';
@@ -28,7 +29,8 @@ export function performanceMembers(game: FlatGame) {
     fleet() {
       const { t } = player;
       const pieces = t.fragmentMeshes();
-      const afloat = arcade.sub && !arcade.sub.disposed ? [arcade.sub] : [];
+      const { sub } = arcade as SetPieces;
+      const afloat = sub && !sub.disposed ? [sub] : [];
       return {
         assets: host.forms.fleetAssetState(),
         player: {

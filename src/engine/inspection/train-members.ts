@@ -1,0 +1,45 @@
+import { type Body, Vec3 } from 'cannon-es';
+import { toTriple } from '../../math/vectors';
+import type { FlatGame } from '../runtime/start/flat-game';
+
+const UP = new Vec3(0, 1, 0);
+
+/** The train on the flat map's rails. */
+export function trainMembers(game: FlatGame) {
+  const { arcade, physics, terrain } = game;
+  return {
+    /** How each car keeps to the rails; nothing without a train. */
+    railError: () =>
+      arcade.train?.cars.map(({ pos, body, physical }) => {
+        const rail = terrain.railRoute?.nearest(pos.x, pos.z);
+        return {
+          distance: terrain.railDistance(pos.x, pos.z),
+          height: pos.y - (rail?.y ?? terrain.railHeight(pos.z)),
+          position: toTriple(pos),
+          up: body.quaternion.vmult(UP).y,
+          guided: physical.guided,
+        };
+      }),
+
+    railContacts() {
+      const cars = new Set<Body>(arcade.train?.cars.map(({ body }) => body));
+      return physics.world.contacts
+        .filter(({ bi, bj }) => cars.has(bi) || cars.has(bj))
+        .map(({ bi, bj, ni }) => {
+          const other = cars.has(bi) ? bj : bi;
+          const kind = other.gameEntity?.kind ?? (other === physics.ground ? 'terrain' : 'static');
+          return { kind, position: toTriple(other.position), normal: toTriple(ni) };
+        });
+    },
+
+    /** No other one comes. */
+    clearTrain() {
+      if (!arcade.train) return;
+      arcade.train.dispose();
+      arcade.train.wait = Number.POSITIVE_INFINITY;
+    },
+
+    breakCoupler: (index: number) => arcade.train?.couplers[index]?.destroy(),
+    destroyLocomotive: () => arcade.train?.cars[0]?.destroy(),
+  };
+}
