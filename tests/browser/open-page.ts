@@ -12,16 +12,8 @@ export interface OpenPage {
   close(): Promise<void>;
 }
 
-/** The bundler may hand the engine's module out as a whole, under a name of its own. */
-function otherExports(script: string): string {
-  const list = /export\s*\{([^}]*)\};?\s*$/.exec(script)?.[1] ?? '';
-  const names = list.split(',').map((name) => name.split(' as ').at(-1)?.trim());
-  const others = names.filter((name) => name && name !== 'startEngine').map((name) => `whole as ${name}`);
-  return `const whole = { startEngine };\nexport { ${others.join(', ')} };\n`;
-}
-
-/** A page of the shared browser whose engine is a fake that remembers what it was asked. */
-export async function openPage(options: BrowserContextOptions = {}): Promise<OpenPage> {
+/** A page of the shared browser with the real engine. */
+export async function openGamePage(options: BrowserContextOptions = {}): Promise<OpenPage> {
   const browser = await chromium.connect(inject('browserAddress'));
   const context = await browser.newContext({ viewport: { width: 844, height: 390 }, ...options });
   const page = await context.newPage();
@@ -32,11 +24,16 @@ export async function openPage(options: BrowserContextOptions = {}): Promise<Ope
     if (message.text().includes('GL Driver Message')) return;
     if (message.type() === 'error' || message.type() === 'warning') complaints.push(message.text());
   });
-  await page.route(/\/assets\/engine-[^/]+\.js$/, async (route) => {
-    const real = await (await route.fetch()).text();
-    await route.fulfill({ contentType: 'text/javascript', body: fakeEngine + otherExports(real) });
-  });
   return { page, complaints, close: () => browser.close() };
+}
+
+/** The same with a fake engine that remembers what it was asked: it starts at once. */
+export async function openPage(options?: BrowserContextOptions): Promise<OpenPage> {
+  const opened = await openGamePage(options);
+  await opened.page.route(/\/assets\/engine-[^/]+\.js$/, (route) =>
+    route.fulfill({ contentType: 'text/javascript', body: fakeEngine }),
+  );
+  return opened;
 }
 
 /** What the page asked of the fake game so far. */
