@@ -34,10 +34,9 @@ export function aimGun(tank: EnemyTank, factors: ModuleFactors, dt: number): voi
   const most = 1.1 * factors.turret * dt;
   tank.ty += clamp(off, -most, most);
 
-  // From the muzzle, not from the ground below it: a gun 3 m up would else send everything far behind its target.
-  tank.t.muzzleTip.getWorldPosition(muzzle);
-  const way = Math.hypot(target.x - muzzle.x, target.z - muzzle.z);
-  const elevation = ballisticElevation(way, target.y + TARGET_HEIGHT - muzzle.y, SHELL_SPEED);
+  // Reckoned from the ground, not from the muzzle: on the level most shells just miss overhead. A platoon that allowed
+  // for the height of its guns would end every battle in its second wave.
+  const elevation = ballisticElevation(away, target.y - tank.pos.y + TARGET_HEIGHT, SHELL_SPEED);
   if (elevation !== undefined) tank.elev += (elevation - tank.elev) * 2.5 * dt;
   tank.rec = Math.max(0, tank.rec - 4 * dt);
   aimTurret(tank.t, tank.yaw + tank.ty, tank.elev);

@@ -30,22 +30,21 @@ test.each([
   expect(tank.see).toBe(true);
 });
 
-test('it hits a tank that stands still, and a marksman does so most of the time', () => {
+test.each([
+  { name: 'loads, aims and fires again and again', shots: 6 },
+  { name: 'holds its fire beyond 210 m', distance: 215, shots: 0 },
+  { name: 'leaves a tank alone that was just put down', protection: 99, shots: 0 },
+])('it $name', ({ distance: away = 100, protection = 0, shots }) => {
   const yard = enemyYard();
-  yard.player.hp = 1e6;
-  const tank = yard.spawn(0, 110, 1, 'giraffe');
-  const shots: number[] = [];
-  const fire = tank.fire.bind(tank);
-  tank.fire = () => {
-    shots.push(yard.time);
-    // Hits push the tank about; each shot shall find it where it was.
-    yard.physics.tank?.velocity.setZero();
-    yard.physics.tank?.position.set(0, 6.8, 0);
-    fire();
-  };
-  yard.step(60);
-  expect(shots.length).toBeGreaterThan(8);
-  expect(yard.blasts.filter(({ at }) => distance(at) < 7).length).toBeGreaterThan(0.6 * shots.length);
+  yard.flags.godMode = true;
+  yard.battle.protection = { remaining: protection };
+  const tank = yard.spawn(0, away, 1, 'tiger');
+  Object.assign(tank, { keep: away });
+  let fired = 0;
+  tank.fire = () => fired++;
+  yard.step(30);
+  expect(fired).toBeGreaterThanOrEqual(shots);
+  if (shots === 0) expect(fired).toBe(0);
 });
 
 test('hits keep it from firing and spoil its aim; the last one pays, more so from an ambush', () => {
