@@ -9,6 +9,8 @@ const GOLDEN_ANGLE = 2.399;
 /** A ragged white cloud, painted number by number: every world and every test can make one. */
 export function smokeTexture(): DataTexture {
   const opacity = new Float32Array(SIDE * SIDE);
+  // The others leave a hole in the middle, which shows where many puffs rise from one place.
+  paintPatch(opacity, SIDE / 2, SIDE / 2, 34);
   for (let patch = 0; patch < PATCHES; patch++) {
     const angle = GOLDEN_ANGLE * patch;
     paintPatch(opacity, 64 + 24 * Math.cos(angle), 64 + 24 * Math.sin(angle), 17 + ((13 * patch) % 21));
