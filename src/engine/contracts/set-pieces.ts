@@ -42,10 +42,16 @@ export interface SetPieceHost {
   counters: ArcadeCounters;
   reward(name: string, points: number): void;
   trackImpact(body: Body, source: ImpactSource): void;
-  announce?(title: string, hint: string, tone?: EventTone): void;
-  waterPulse?(point: Point3, radius?: number): void;
-  torpedoes?: unknown[];
-  wrecks?: unknown[];
+}
+
+/** What submarines and their torpedoes need on top. */
+export interface SubmarineHost extends SetPieceHost {
+  announce(title: string, hint: string, tone?: EventTone): void;
+  waterPulse(point: Point3, radius?: number): void;
+  /** Those that still run or lie on the shore. */
+  readonly torpedoes: TorpedoPiece[];
+  /** Hulls that could not sink, oldest first. */
+  readonly wrecks: SubmarinePiece[];
 }
 
 /** A car of the train; the second one carries the cargo. */

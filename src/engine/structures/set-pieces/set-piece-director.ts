@@ -1,17 +1,24 @@
 import type { Body } from 'cannon-es';
 import type { Vector3 } from 'three';
+import type { Point3 } from '../../../math/vectors';
 import type {
   ArcadeCounters,
   ArcadeMarker,
   EventCard,
   EventTone,
-  SetPieceHost,
   SetPieces,
+  SubmarineHost,
 } from '../../contracts/set-pieces';
 import type { ArcadeContext, ImpactSource } from '../../contracts/structure-context';
+import { eventCard } from './event-card';
 import { HeavyImpacts } from './heavy-impacts';
+import { onWaterSurface, waterSignedDistance } from './kit/flat-or-sphere';
 import { Rockslide } from './rockslide/rockslide';
 import type { RockslideSite } from './rockslide/rockslide-site';
+import { findRiverSite } from './submarine/river-site';
+import { Submarine } from './submarine/submarine';
+import type { Torpedo } from './submarine/torpedo';
+import { PULSE_SPEED, WaterPulse } from './submarine/water-pulse';
 import { Train } from './train/train';
 
 export interface ArcadeWorldOptions {
@@ -33,16 +40,13 @@ interface Announcement {
 const COMBO_PAUSE = 8;
 const LONGEST_COMBO = 3;
 const ANNOUNCED = 5; // s
-
-/** What the event panel says of the piece in focus when nothing else happens. */
-const CARDS: Record<string, readonly [title: string, hint: string]> = {
-  train: ['ПОЕЗД: БЕЙ СЦЕПКИ', 'Локомотив и сцепки — слабые места.'],
-  rockfall: ['ОБВАЛ: ВЫБЕЙ ПОДПОРКУ', 'Оранжевая подпорка держит камни.'],
-  wreckedTrain: ['СОСТАВ РАЗОБРАН', 'Остовы остаются тяжёлыми укрытиями.'],
-};
+const BOSS_WAVES: ReadonlySet<number> = new Set([4, 7]);
+const MOST_WRECKS = 3;
+/** A wreck this deep is gone for good, m. */
+const SUNK = -4.5;
 
 /** Owns the moving set pieces of one world, steps them, and pays for the mischief done with them. */
-export class ArcadeWorld implements SetPieces, SetPieceHost {
+export class ArcadeWorld implements SetPieces, SubmarineHost {
   enabled: boolean;
   time = 0;
   focus: string | null = 'rockfall';
@@ -61,10 +65,14 @@ export class ArcadeWorld implements SetPieces, SetPieceHost {
   slide: Rockslide | null = null;
   /** All rockslides of the world; whoever builds another one adds it. */
   sourceSlides: readonly Rockslide[] = [];
-  sub = null;
-  readonly torpedoes = [];
+  /** The current or the last one. */
+  sub: Submarine | null = null;
+  /** In the order of their launch. */
+  readonly torpedoes: Torpedo[] = [];
+  readonly wrecks: Submarine[] = [];
+  message?: Announcement;
+  private pulses: WaterPulse[] = [];
   private readonly impacts: HeavyImpacts;
-  private message?: Announcement;
   private combo = 0;
   private lastReward = Number.NEGATIVE_INFINITY;
 
@@ -85,6 +93,8 @@ export class ArcadeWorld implements SetPieces, SetPieceHost {
   preStep(dt: number): void {
     for (const boulder of this.ctx.physics.boulders) this.trackImpact(boulder, 'БУЛЫЖНИК');
     this.train?.preStep(dt);
+    this.sub?.preStep(dt);
+    for (const { rig } of this.wrecks) rig.preStep(dt, true);
   }
 
   /** After the physics step. */
@@ -92,6 +102,11 @@ export class ArcadeWorld implements SetPieces, SetPieceHost {
     this.time += dt;
     this.train?.update(dt);
     this.slide?.update();
+    this.sub?.update(dt);
+    for (const torpedo of this.torpedoes) torpedo.update(dt);
+    dropWhere(this.torpedoes, ({ alive }) => !alive);
+    this.clearWrecks();
+    this.pulses = this.pulses.filter((pulse) => pulse.update(dt));
     const kills = this.impacts.update(dt);
     for (let kill = 0; kill < kills; kill++) {
       this.counters.environmentKills++;
@@ -118,31 +133,45 @@ export class ArcadeWorld implements SetPieces, SetPieceHost {
     this.ctx.message(title);
   }
 
-  wave(_n: number): void {}
-
-  spawnSubmarine(): boolean {
-    return false;
+  /** Two waves of the campaign have a boss. */
+  wave(n: number): void {
+    if (BOSS_WAVES.has(n)) this.spawnSubmarine();
   }
 
+  /** False while another one is about, or where the river has no room for it. */
+  spawnSubmarine(): boolean {
+    const isBusy = this.pending || (this.sub !== null && !this.sub.disposed);
+    const site = this.enabled && !isBusy ? findRiverSite(this.ctx, this.wrecks) : undefined;
+    if (!site) return false;
+    this.sub = new Submarine(this, site);
+    this.focus = 'submarine';
+    return true;
+  }
+
+  waterPulse(point: Point3, radius = 46): void {
+    this.pulses.push(new WaterPulse(this.ctx, point, radius));
+    this.ctx.ring(onWaterSurface(this.ctx, point, 0.12), radius, radius / PULSE_SPEED, 0xb8eeed);
+  }
+
+  /** Something is still about to go off. */
   get pending(): boolean {
-    return false;
+    return this.sub?.pending === true || this.torpedoes.some(({ alive }) => alive);
   }
 
   pointOf(focus = this.focus): Vector3 | null {
-    if (focus === 'train') {
-      const { cars = [] } = this.train ?? {};
-      return (cars.find((car) => car.alive) ?? cars[0])?.pos ?? null;
+    const { train, sub, slide, torpedoes } = this;
+    if (focus === 'submarine') {
+      const torpedo = torpedoes.find(({ alive }) => alive);
+      if (torpedo) return torpedo.pos;
+      if (!sub || sub.disposed) return null;
+      return sub.launcher.alive ? sub.launcher.pos : sub.pos;
     }
-    return this.slide?.support.alive ? this.slide.support.pos : null;
+    if (focus === 'train') return (train?.cars.find(({ alive }) => alive) ?? train?.cars[0])?.pos ?? null;
+    return slide?.support.alive ? slide.support.pos : null;
   }
 
   hud(): EventCard | null {
-    if (!this.enabled) return null;
-    const { message, time } = this;
-    const position = this.pointOf() ?? undefined;
-    if (message && time < message.until) return { ...message, position };
-    const card = position && this.card();
-    return card ? { title: card[0], hint: card[1], tone: 'normal', position } : null;
+    return eventCard(this);
   }
 
   markers(): ArcadeMarker[] {
@@ -152,24 +181,44 @@ export class ArcadeWorld implements SetPieces, SetPieceHost {
     for (const { alive, pos } of this.train?.cars ?? []) {
       if (alive) markers.push({ kind: 'train', color: '#ffd176', position: pos });
     }
+    if (this.sub && !this.sub.disposed) {
+      markers.push({ kind: 'submarine', color: '#7fe4e1', position: this.sub.pos });
+    }
+    for (const { pos } of this.torpedoes) markers.push({ kind: 'torpedo', color: '#ff725b', position: pos });
     return markers;
   }
 
   state() {
-    const { enabled, counters, pending, train, impacts } = this;
+    const { enabled, counters, pending, impacts, train, slide, sub, torpedoes, pulses } = this;
     return {
       enabled,
       counters: { ...counters },
       pending,
       impacts: [...impacts.log],
       train: train?.state() ?? null,
-      rockfall: this.slide?.state() ?? null,
-      submarine: null,
+      rockfall: slide?.state() ?? null,
+      submarine: sub?.state() ?? null,
+      torpedoes: torpedoes.map((torpedo) => torpedo.state()),
+      waves: pulses.length,
     };
   }
 
-  private card(): readonly [string, string] | undefined {
-    if (this.focus === 'train') return this.train?.cars.some(({ alive }) => alive) ? CARDS.train : CARDS.wreckedTrain;
-    return this.focus === 'rockfall' ? CARDS.rockfall : undefined;
+  /** Wrecks drift until they go down, and only the last few are kept. */
+  private clearWrecks(): void {
+    const { wrecks, ctx } = this;
+    for (const wreck of wrecks) wreck.follow();
+    const surplus = wrecks.length - MOST_WRECKS;
+    const isGone = (wreck: Submarine, index: number): boolean =>
+      index < surplus || waterSignedDistance(ctx, wreck.body.position) < SUNK;
+    dropWhere(wrecks, isGone, (wreck) => wreck.remove());
+  }
+}
+
+function dropWhere<T>(list: T[], isGone: (item: T, index: number) => boolean, end?: (item: T) => void): void {
+  const gone = list.filter(isGone);
+  if (gone.length === 0) return;
+  for (const item of gone) {
+    list.splice(list.indexOf(item), 1);
+    end?.(item);
   }
 }

@@ -5,6 +5,14 @@ import { ArcadeWorld, type ArcadeWorldOptions } from '../../../../src/engine/str
 import { structureYard } from '../structure-yard';
 
 const STEP = 1 / 60;
+/** Where a river runs from west to east, if the ground has one, m. */
+const RIVER = 60;
+
+/** Banks 5 m high and a river of that depth between them. */
+export const riverLand =
+  (depth: number): HeightAt =>
+  (_x, z) =>
+    Math.abs(z - RIVER) < 13 ? -depth : 5;
 
 /** Ground, level unless told otherwise, with a straight railway, on which a director plays its pieces; it writes down what they ask for. */
 export function mischiefYard(options: ArcadeWorldOptions & { ground?: number | HeightAt; half?: number } = {}) {
@@ -20,7 +28,7 @@ export function mischiefYard(options: ArcadeWorldOptions & { ground?: number | H
     railX: -92,
     railH: (z) => height(-92, z),
     ground: height,
-    riverZ: () => 0,
+    riverZ: () => RIVER,
     player: () => player,
     register(entity) {
       yard.context.register(entity);

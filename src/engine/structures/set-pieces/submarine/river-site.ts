@@ -1,0 +1,33 @@
+import type { PointXZ } from '../../../../math/vectors';
+import type { ArcadeContext } from '../../../contracts/structure-context';
+
+/** The river is searched from west to east, m. */
+const REACH = 180;
+const STEP = 6;
+const RAIL_CLEARANCE = 24;
+const BED = -2.2;
+/** What lies under the hull: it floats along the river. */
+const HULL = [-5.6, 0, 5.6].flatMap((x) => [-1.8, 1.8].map((z) => ({ x, z })));
+const HULL_DEPTH = -1.2;
+const WRECK_CLEARANCE = 16;
+/** Nearer than this a boat would come up under the player's tracks. */
+const TOO_NEAR = 30;
+
+/** The nearest place of the river that is deep and long enough for a boat. */
+export function findRiverSite(ctx: ArcadeContext, wrecks: readonly { pos: PointXZ }[]): PointXZ | undefined {
+  const player = ctx.player();
+  let best: PointXZ | undefined;
+  let least = Number.POSITIVE_INFINITY;
+  for (let x = -REACH; x <= REACH; x += STEP) {
+    const z = ctx.riverZ(x);
+    if (ctx.ground(x, z) > BED || Math.abs(x - ctx.railX) < RAIL_CLEARANCE) continue;
+    if (HULL.some((probe) => ctx.ground(x + probe.x, z + probe.z) > HULL_DEPTH)) continue;
+    if (wrecks.some(({ pos }) => Math.hypot(pos.x - x, pos.z - z) < WRECK_CLEARANCE)) continue;
+    const distance = Math.hypot(x - player.x, z - player.z);
+    const cost = distance + 3 * Math.max(0, TOO_NEAR - distance);
+    if (cost >= least) continue;
+    least = cost;
+    best = { x, z };
+  }
+  return best;
+}

@@ -1,0 +1,162 @@
+import type { Body, ContactEquation } from 'cannon-es';
+import { Group, Vector3 } from 'three';
+import { type Point3, toTriple } from '../../../../math/vectors';
+import { addDetailBox, bakeDetails, disposeDetails } from '../../../../models/detail-boxes';
+import type { EntityContact } from '../../../contracts/game-entity';
+import type { SubmarineHost, TorpedoPiece } from '../../../contracts/set-pieces';
+import { addPartMesh, SET_PIECE_GEOMETRIES } from '../kit/set-piece-meshes';
+import { segmentCylinderHit } from './cylinder-hit';
+
+const SPEED = 26; // m/s
+/** It runs at least so far before it looks for the shore, m; and so long at most, s. */
+const SHORTEST_RUN = 18;
+const LONGEST_RUN = 6.5;
+const LEAVING = 0.4; // s
+/** Ground this far over the water stops it, m. */
+const SHORE = 0.6;
+const FUSE = 2.5; // s
+const HULL = { radius: 0.7, front: 2.6, rear: -2.6 } as const;
+const BAND = { radius: 0.75, front: 1.45, rear: 1.15 } as const;
+const WAKES = 8; // per second
+
+/** Runs over the water to where the player stood, and lies on the shore for a moment before it goes off. */
+export class Torpedo implements TorpedoPiece {
+  static readonly className = 'Torpedo';
+
+  readonly kind = 'torpedo';
+  readonly g = new Group();
+  readonly pos = this.g.position;
+  readonly direction = new Vector3();
+  /** To the place that it was aimed at, m. */
+  readonly distance: number;
+  travel = 0;
+  age = 0;
+  hp = 18;
+  readonly radius = 2;
+  readonly hitR = 1.4;
+  alive = true;
+  fuse: number | null = null;
+  /** On the shore only. */
+  body?: Body;
+
+  constructor(
+    private readonly host: SubmarineHost,
+    from: Point3,
+    to: Point3,
+  ) {
+    const { ctx } = host;
+    this.pos.copy(from);
+    this.direction.subVectors(to, from).setY(0);
+    this.distance = this.direction.length();
+    this.direction.normalize();
+    this.g.rotation.y = Math.atan2(this.direction.x, this.direction.z);
+    this.build();
+    ctx.scene.add(this.g);
+    ctx.register(this);
+  }
+
+  update(dt: number): true {
+    if (!this.alive) return true;
+    this.age += dt;
+    if (this.body) this.burn(dt);
+    else this.run(dt);
+    return true;
+  }
+
+  segmentContact(a: Vector3, b: Vector3): EntityContact | undefined {
+    const hull = segmentCylinderHit(a, b, this.g, HULL);
+    const band = segmentCylinderHit(a, b, this.g, BAND);
+    return band && (!hull || band.fraction < hull.fraction) ? band : hull;
+  }
+
+  hitCheck(point: Vector3): boolean {
+    return this.segmentContact(point, point) !== undefined;
+  }
+
+  blast(centre: Point3, radius: number, damage: number): void {
+    if (!this.alive) return;
+    this.hp -= damage * Math.max(0, 1 - this.pos.distanceTo(centre) / radius);
+    if (this.hp <= 0) this.intercept();
+  }
+
+  /** Shot down. */
+  intercept(): boolean {
+    if (!this.alive) return false;
+    const { host, pos } = this;
+    this.dispose();
+    host.ctx.explode(pos, 7, 12, 0.35);
+    host.counters.interceptions++;
+    host.reward('АТОМ ОТМЕНЯЕТСЯ', 800);
+    return true;
+  }
+
+  detonate(): boolean {
+    if (!this.alive) return false;
+    const { host, pos } = this;
+    this.dispose();
+    host.counters.detonations++;
+    host.ctx.explode(new Vector3().copy(pos).setY(pos.y + 1), 48, 170, 2);
+    host.waterPulse(pos);
+    host.announce('ДАЧНЫЙ АТОМ', 'Отъезжай от заряда. Укрытия ослабляют удар.', 'danger');
+    return true;
+  }
+
+  state() {
+    const { pos, age, alive, fuse, body, direction, host } = this;
+    const velocity = body ? toTriple(body.velocity) : direction.clone().multiplyScalar(SPEED).toArray();
+    const rests = ({ bi, bj, ni, enabled }: ContactEquation): boolean =>
+      enabled && (bi === body || bj === body) && Math.abs(ni.y) > 0.25;
+    const supported = body !== undefined && host.ctx.physics.world.contacts.some(rests);
+    return { position: pos.toArray(), age, alive, fuse, velocity, supported };
+  }
+
+  private run(dt: number): void {
+    const { pos, direction, age, distance, host } = this;
+    const { ctx } = host;
+    this.travel += SPEED * dt;
+    pos.addScaledVector(direction, SPEED * dt);
+    pos.y = 0.35 + 0.12 * Math.sin(13 * age);
+    const ground = ctx.ground(pos.x, pos.z);
+    const isStranded = age > LEAVING && ground > SHORE;
+    if (isStranded || this.travel >= Math.max(SHORTEST_RUN, distance) || age > LONGEST_RUN) this.beach(ground);
+    else if (Math.floor(WAKES * age) !== Math.floor(WAKES * (age - dt))) ctx.ring(pos, 3, 0.5, 0xaadfde);
+  }
+
+  private beach(ground: number): void {
+    const { g, pos, direction, host } = this;
+    const { physics } = host.ctx;
+    pos.y = Math.max(0.8, ground + 1.2);
+    this.fuse = FUSE;
+    const velocity = new Vector3().copy(direction).multiplyScalar(2);
+    this.body = physics.body(g, { x: 1.4, y: 1.4, z: 5.2 }, velocity, undefined, 25);
+    this.body.gameEntity = this;
+    host.announce('ЗАРЯД НА БЕРЕГУ', 'Ещё 2,5 секунды: стреляй в красную торпеду!', 'danger');
+  }
+
+  private burn(dt: number): void {
+    if (this.body) this.host.ctx.physics.sync(this.g, this.body);
+    this.fuse = (this.fuse ?? 0) - dt;
+    if (this.fuse <= 0) this.detonate();
+  }
+
+  private dispose(): void {
+    this.alive = false;
+    this.host.ctx.physics.remove(this.body);
+    this.g.removeFromParent();
+    disposeDetails(this.g);
+  }
+
+  private build(): void {
+    const { g, host } = this;
+    const { cylinder } = SET_PIECE_GEOMETRIES;
+    const hull = addPartMesh(g, 0xff6853, [1.4, 5.2, 1.4], [0, 0, 0], cylinder, host.ctx.forms);
+    const band = addPartMesh(g, 0xffdf88, [1.5, 0.3, 1.5], [0, 0, 1.3], cylinder, host.ctx.forms);
+    for (const mesh of [hull, band]) mesh.rotation.x = Math.PI / 2;
+    for (const side of [-1, 1]) {
+      addDetailBox(hull, 0x35575b, [1.3, 0.6, 0.075], [0.65 * side, -1.6, 0]);
+      addDetailBox(hull, 0x35575b, [0.075, 0.6, 1.3], [0, -1.6, 0.65 * side]);
+      addDetailBox(hull, 0xffd98a, [0.3, 0.24, 0.06], [0.67 * side, 1.5, 0]);
+    }
+    bakeDetails(hull);
+  }
+}

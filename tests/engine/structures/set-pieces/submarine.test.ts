@@ -1,0 +1,103 @@
+import { expect, test } from 'vitest';
+import type { Submarine } from '../../../../src/engine/structures/set-pieces/submarine/submarine';
+import { mischiefYard, riverLand } from './mischief-yard';
+
+function river(depth = 8) {
+  const yard = mischiefYard({ ground: riverLand(depth) });
+  const { arcade } = yard;
+  yard.player.set(0, 5, 20);
+  expect(arcade.spawnSubmarine()).toBe(true);
+  const sub = arcade.sub as Submarine;
+  const until = (isReached: () => boolean, seconds = 40): number => {
+    let time = 0;
+    while (!isReached() && time < seconds) {
+      yard.step(1 / 60);
+      time += 1 / 60;
+    }
+    expect(isReached()).toBe(true);
+    return time;
+  };
+  return { ...yard, sub, until };
+}
+
+test('it comes up, counts down and fires at the place where the player stood', () => {
+  const { arcade, sub, player, until, step } = river();
+  expect(arcade.spawnSubmarine()).toBe(false);
+  expect(arcade.hud()).toMatchObject({ title: 'АТОМОХОД ВСПЛЫВАЕТ', tone: 'boss', hp: 1, launcher: 1 });
+  until(() => sub.timer.phase === 'armed', 5);
+  expect(arcade.hud()).toMatchObject({ title: 'РАЗБЕЙ КРАСНЫЙ ЛЮК', hint: 'До запуска 18 с' });
+  step(6);
+  expect(Math.abs(sub.pos.y)).toBeLessThan(0.3);
+  expect(sub.g.rotation.x).toBeCloseTo(0, 1);
+  until(() => arcade.torpedoes.length === 1, 13);
+
+  player.x = -60;
+  const [torpedo] = arcade.torpedoes;
+  until(() => torpedo?.fuse !== null, 3);
+  expect(torpedo?.pos.z).toBeLessThan(48);
+  expect(arcade.hud()?.title).toBe('ЗАРЯД НА БЕРЕГУ');
+  expect(until(() => !arcade.pending)).toBeCloseTo(2.5, 1);
+  expect([arcade.counters.launches, arcade.counters.detonations]).toEqual([1, 1]);
+  // The boat goes down after its shot, but nobody claims that it was stopped.
+  expect(arcade.hud()?.title).toBe('ДАЧНЫЙ АТОМ');
+  until(() => sub.disposed);
+  expect(arcade.wrecks).toEqual([]);
+  expect(arcade.spawnSubmarine()).toBe(true);
+});
+
+test('without its hatch it gives up and sinks', () => {
+  const { arcade, sub, scene, physics, rewards, until, step } = river();
+  step(3);
+  sub.launcher.blast(sub.launcher.pos, 6, 70);
+  expect([arcade.pending, arcade.counters.disarmed]).toEqual([false, 1]);
+  expect(rewards).toEqual([['ЛЮК ЗАКОЛОЧЕН', 650, 1]]);
+  expect(arcade.pointOf()).toBe(sub.pos);
+  expect(until(() => sub.disposed)).toBeGreaterThan(6);
+  expect(physics.world.bodies).not.toContain(sub.body);
+  expect(scene.children).not.toContain(sub.g);
+  expect(arcade.counters.launches).toBe(0);
+});
+
+test('holes let water in: two full compartments sink it', () => {
+  const { arcade, sub, rewards, until, step } = river();
+  step(3);
+  const [first, second] = sub.compartments;
+  for (const id of first?.skin.slice(0, 6) ?? []) sub.release(id);
+  step(2);
+  expect(sub.alive).toBe(true);
+  if (second) sub.release(second.frame);
+  sub.settle();
+  expect(sub.state().compartments.map(({ holes }) => holes)).toEqual([6, 8, 0, 0, 0]);
+  expect(until(() => !sub.alive, 1)).toBeLessThan(0.6);
+  expect(rewards).toEqual([['ФЛОТ ЗАКОНЧИЛСЯ', 1100, 1]]);
+  expect([arcade.counters.submarines, arcade.pending, sub.launcher.destroy()]).toEqual([1, false, false]);
+});
+
+test('where the river is too shallow to sink in, three wrecks stay', () => {
+  const { arcade, until } = river(3);
+  for (let boat = 0; boat < 4; boat++) {
+    const { sub } = arcade;
+    sub?.destroy();
+    until(() => sub?.disposed === true);
+    expect(arcade.spawnSubmarine()).toBe(true);
+  }
+  expect(arcade.wrecks).toHaveLength(3);
+});
+
+test('a torpedo can be shot in the water and on the shore', () => {
+  const { arcade, sub, rewards, until, physics } = river();
+  sub.timer.remaining = 1;
+  until(() => arcade.torpedoes.length === 1);
+  const [torpedo] = arcade.torpedoes;
+  if (!torpedo) throw new Error('no torpedo');
+  const over = torpedo.pos.clone().setY(4);
+  const under = torpedo.pos.clone().setY(-4);
+  expect(torpedo.segmentContact(over, under)?.point.y).toBeCloseTo(torpedo.pos.y + 0.7);
+  expect(torpedo.segmentContact(over, over.clone().setX(over.x + 9))).toBeUndefined();
+  until(() => torpedo.fuse !== null);
+  expect(physics.world.bodies).toContain(torpedo.body);
+  torpedo.blast(torpedo.pos, 5, 18);
+  expect(rewards.at(-1)?.[0]).toBe('АТОМ ОТМЕНЯЕТСЯ');
+  expect([arcade.counters.interceptions, arcade.counters.detonations]).toEqual([1, 0]);
+  expect(physics.world.bodies).not.toContain(torpedo.body);
+});
