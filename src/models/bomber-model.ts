@@ -1,5 +1,6 @@
 import { Group, type Mesh } from 'three';
-import { bakeDetails } from './detail-boxes';
+import { addDetailBox, bakeDetails } from './detail-boxes';
+import { DetailColours, SIDES } from './detail-colours';
 import type { FleetForms } from './fleet-forms';
 import type { DrawingKit } from './mesh-kit';
 import { decorateAircraft } from './vehicle-details';
@@ -7,12 +8,18 @@ import { decorateAircraft } from './vehicle-details';
 const PAINT = 0x5a6670;
 const GLASS = 0x2b333a;
 const ENGINE = 0x3d454c;
+const DANGER = 0xc8402f;
 
-/** A twin-engined bomber in metres, nose along +z; its meshes can be hit and break off. */
-export function buildBomberModel(
-  { flatMesh, geometryKit }: DrawingKit,
-  forms: FleetForms,
-): { g: Group; parts: Mesh[] } {
+export interface BomberModel {
+  g: Group;
+  /** They can be hit, and they break off. */
+  parts: Mesh[];
+  /** They turn about their own y together with their propellers. */
+  engines: Mesh[];
+}
+
+/** A twin-engined bomber in metres, nose along +z. */
+export function buildBomberModel({ flatMesh, geometryKit }: DrawingKit, forms: FleetForms): BomberModel {
   const g = new Group();
   const { box, cyl } = geometryKit;
   const form = (name: string, geometry = box) => forms.fleetForm(name, geometry);
@@ -27,6 +34,26 @@ export function buildBomberModel(
     return engine;
   });
   decorateAircraft(fuselage, wings, cabin);
-  for (const mesh of [fuselage, wings, cabin]) bakeDetails(mesh);
-  return { g, parts: [fuselage, wings, tailplane, fin, cabin, ...engines] };
+  paintBelly(fuselage, wings);
+  for (const engine of engines) addPropeller(engine);
+  for (const mesh of [fuselage, wings, cabin, ...engines]) bakeDetails(mesh);
+  return { g, parts: [fuselage, wings, tailplane, fin, cabin, ...engines], engines };
+}
+
+/** What the player sees of it: the bomb doors, and bands by which he knows friend from foe. */
+function paintBelly(fuselage: Mesh, wings: Mesh): void {
+  const under = -fuselage.scale.y / 2 - 0.01;
+  for (const side of SIDES) addDetailBox(fuselage, DetailColours.slate, [0.5, 0.04, 4.2], [0.28 * side, under, 0.6]);
+  const { x, y, z } = wings.scale;
+  for (const side of SIDES) {
+    addDetailBox(wings, DANGER, [1.5, 0.03, 0.82 * z], [0.37 * side * x, -y / 2 - 0.012, 0]);
+    addDetailBox(wings, DetailColours.pale, [0.5, 0.03, 0.82 * z], [0.3 * side * x, -y / 2 - 0.012, 0]);
+  }
+}
+
+function addPropeller(engine: Mesh): void {
+  const front = engine.scale.y / 2;
+  addDetailBox(engine, DANGER, [0.5, 0.6, 0.5], [0, front + 0.25, 0]);
+  addDetailBox(engine, DetailColours.slate, [3.4, 0.07, 0.24], [0, front + 0.3, 0]);
+  addDetailBox(engine, DetailColours.slate, [0.24, 0.07, 3.4], [0, front + 0.3, 0]);
 }

@@ -25,6 +25,7 @@ export interface AirRaid {
 
 const START_DISTANCE = 340; // m
 const SPEED = 47; // m/s
+const PROPELLER = 40; // rad/s
 const WARNING_TIME = 6; // s
 const LOWEST_FLIGHT = 48; // m
 const CLEARANCE = 32; // m over the ground of the next three seconds
@@ -48,6 +49,7 @@ export class Bomber implements GameEntity {
   readonly hitR = 10;
   readonly g: Group;
   readonly hitMeshes: readonly Mesh[];
+  private readonly engines: readonly Mesh[];
   readonly pos = new Vector3();
   /** Unit vector, level. */
   readonly dir = new Vector3();
@@ -73,10 +75,11 @@ export class Bomber implements GameEntity {
   ) {
     const { battle, kit, forms } = raid;
     const { random, player, ground, feed, sound, registry, scene } = battle;
-    const { g, parts } = buildBomberModel(kit, forms);
+    const { g, parts, engines } = buildBomberModel(kit, forms);
     this.g = g;
     g.rotation.order = 'YXZ';
     this.hitMeshes = parts;
+    this.engines = engines;
     this.bombs = random.int(3, 4);
     const bearing = random.range(0, 2 * Math.PI);
     const { x, y, z } = player.pos;
@@ -152,6 +155,7 @@ export class Bomber implements GameEntity {
     const { pos, dir, speed, raid } = this;
     const { ground } = raid.battle;
     pos.addScaledVector(dir, speed * dt);
+    for (const engine of this.engines) engine.rotateY(PROPELLER * dt);
     let height = LOWEST_FLIGHT;
     for (let ahead = 0; ahead <= 3; ahead += 0.5) {
       const way = speed * ahead;

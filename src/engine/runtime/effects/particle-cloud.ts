@@ -59,7 +59,7 @@ const smokeShader = `${fragmentStart}
 const fireShader = `${fragmentStart}
   float heat = 1.0 - 4.0 * r;
   float glow = opacity * heat * (0.35 + 0.65 * body);
-  gl_FragColor = vec4((vColour.rgb + vec3(0.25, 0.16, 0.1) * heat * heat) * glow, 0.8 * glow);
+  gl_FragColor = vec4((vColour.rgb + vec3(0.2, 0.14, 0.1) * heat * heat) * glow, 0.92 * glow);
 }`;
 
 function attribute(array: TypedArray, itemSize: number): BufferAttribute {
