@@ -25,7 +25,12 @@ export class BurntWrecks {
   constructor(
     private readonly scene: Object3D,
     private readonly wrecks: Object3D[],
-  ) {}
+  ) {
+    // Stands in the scene from the start, unseen, so that the first kill needs no new material.
+    const first = new Mesh(this.hull, this.soot);
+    first.visible = false;
+    scene.add(first);
+  }
 
   leave({ x, y, z }: Point3, yaw: number): void {
     const wreck = new Mesh(this.hull, this.soot);

@@ -82,7 +82,21 @@ function flashAtMuzzle({ world }: EnemyTank): void {
       effects.spawnParticle(x, y, z, vx, vy, vz, 0.6, 0.58, 0.54, 0.42, size, random.range(0.8, 1.8), smoke);
     } else {
       const green = random.range(0.6, 0.85);
-      effects.spawnParticle(x, y, z, vx, vy, vz, 1, green, 0.3, 1, random.range(2, 4.6), random.range(0.12, 0.3), flash);
+      effects.spawnParticle(
+        x,
+        y,
+        z,
+        vx,
+        vy,
+        vz,
+        1,
+        green,
+        0.3,
+        1,
+        random.range(2, 4.6),
+        random.range(0.12, 0.3),
+        flash,
+      );
     }
   }
 }

@@ -164,6 +164,8 @@ function publish(game: FlatGame, inspect?: (game: FlatGame) => object): void {
   host.publish('KorvantGame', game.publicGame);
   game.godMode.set(host.config.godMode === true);
   game.qualityControl.apply();
+  // Also what is still hidden: flashes, smoke and the beam would else hold the picture up when they are first seen.
+  game.stage.renderer.compile(game.stage.scene, game.stage.camera);
   game.frameLoop.start();
   game.ready = true;
   if (inspect) host.publish('__tank', inspect(game));
