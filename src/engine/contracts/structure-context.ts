@@ -221,9 +221,19 @@ export interface ArcadeContext {
   impact(blow: ArcadeImpact): boolean;
 }
 
+/** Where a yard stands on a sphere. */
+export interface YardSiteFrame {
+  frame(): Pose;
+  /** Ground over the frame's own plane, m; absent: the surface is asked. */
+  localGround?(x: number, z: number): number;
+}
+
 export interface YardContext {
   physics: BodyKit;
   scene: Object3D;
+  /** On a sphere only. */
+  surface?: RoundSurface;
+  site?: YardSiteFrame;
   position: Vector3;
   ground: HeightAt;
   register(prop: GameEntity): void;

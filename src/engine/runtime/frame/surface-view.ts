@@ -32,6 +32,7 @@ export interface SurfaceViewParts {
   crosshair: Pick<Crosshair, 'updateCrosshair'>;
   /** The sea's waves, by the page's clock in seconds. */
   water: { update(time: number): void };
+  shadows: { update(visible: boolean): void };
   /** Signs of missions that stand over places of the map; called once the camera has its place. */
   markers(): void;
 }
@@ -55,6 +56,8 @@ export class SurfaceView {
     this.focus(dt, time);
     this.parts.sky.update(dt, stage.camera, this.parts.player.pos);
     water.update(time / 1000);
+    // The sun's own shadows reach everything that is near.
+    this.parts.shadows.update(false);
     culling.update();
     if (replay.active) replay.draw(dt);
     else stage.renderer.render(stage.scene, stage.camera);

@@ -1,33 +1,13 @@
 import type { PageHost } from '../../contracts/page-host';
 import type { Feed } from '../../contracts/run-state';
-
-export interface YardTask {
-  title: string;
-  hint: string;
-}
-
-/** The three small tasks of the physics yard. */
-export interface YardTasks {
-  readonly active: number;
-  /** Asks for another try, or hands over the task that was just done. */
-  update(dt: number, yard: object): { retry: true } | YardTask | undefined;
-  resetAttempt(): void;
-  beginBarrel(position: object): void;
-  state(): { active: number; completed: number; item?: YardTask };
-}
-
-export interface TaskYard {
-  readonly barrel: { readonly pos: object };
-  state(): object;
-  resetStack(): void;
-  resetBarrel(): void;
-}
+import type { PhysicsYard } from '../../structures/set-pieces/yard/physics-yard';
+import type { YardTasks } from '../../structures/set-pieces/yard/yard-tasks';
 
 export interface YardTaskPanelParts {
   page: PageHost;
   feed: Feed;
   tasks: YardTasks;
-  yard: TaskYard;
+  yard: PhysicsYard;
   finishRun(victory: boolean, reason: string): void;
 }
 

@@ -94,6 +94,7 @@ export function composeFrame(game: FlatGame): void {
     aimPreview: game.aimPreview,
     crosshair: game.crosshair,
     water: game.water,
+    shadows: game.shadows,
     markers() {
       game.missions.render(camera);
       game.firstMinute?.project(camera);

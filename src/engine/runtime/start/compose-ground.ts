@@ -1,6 +1,7 @@
 import { TerrainPhysics } from '../../combat/physics/terrain-physics';
 import { FlatGround } from '../../flat-world/ground/flat-ground';
 import { createWaterMaterial, createWaterPlane } from '../../flat-world/ground/water/water-surface';
+import { BlobShadows } from '../../structures/set-pieces/kit/blob-shadows';
 import { WorldPlaces } from '../state/world-places';
 import type { FlatGame } from './flat-game';
 
@@ -22,4 +23,10 @@ export function composeGround(game: FlatGame): void {
   game.terrain.followers.water = game.water;
   game.waterPlane = createWaterPlane(session.contentProfile, game.water.material);
   stage.scene.add(game.waterPlane);
+  game.shadows = new BlobShadows(
+    stage.scene,
+    (x, z) => game.terrain.terrainHeight(x, z),
+    (x, z) => game.terrain.terrainNormal(x, z),
+    game.host.makeCanvas,
+  );
 }

@@ -88,15 +88,17 @@ export function composeStep(game: FlatGame): void {
     'impact view': (dt) => game.shellCamera.age(dt),
     debris: (dt) => combat.debrisPool.update(dt),
     'particles and marks': (dt) => effects.update(dt),
+    'physics yard': (dt) => game.yard?.update(dt),
     'first minute': (dt) => game.firstMinute?.step(dt),
     'replay capture': (dt) => game.replay.capture(dt, () => subjects.collect()),
     operation: (dt) => game.operations?.step(dt),
+    'yard tasks': game.yardTaskPanel && ((dt) => game.yardTaskPanel?.update(dt)),
     'shock rings': (dt) => effects.updateRings(dt),
     'campaign waves': session.mode === 'campaign' ? (dt) => game.waves.update(dt) : undefined,
     'aim preview': () => game.aimPreview.updateAimPreview(),
     hud: () =>
       game.hud.report({
-        wave: waveText(session.mode, { task: undefined, contracts: game.contracts, waves: game.waves }),
+        wave: waveText(session.mode, { task: game.yardTasks, contracts: game.contracts, waves: game.waves }),
         foes: registry.enemyTanks.length,
         range: rangeText(game.aimPreview.prediction),
       }),

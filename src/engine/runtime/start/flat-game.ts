@@ -36,7 +36,10 @@ import type { ContractBoard } from '../../flat-world/sites/contract-board';
 import type { ContractPanel } from '../../flat-world/sites/contract-panel';
 import type { Airship } from '../../structures/aircraft/airship';
 import type { ChickenCoop } from '../../structures/flock/chicken-coop';
+import type { BlobShadows } from '../../structures/set-pieces/kit/blob-shadows';
 import type { ArcadeWorld } from '../../structures/set-pieces/set-piece-director';
+import type { PhysicsYard } from '../../structures/set-pieces/yard/physics-yard';
+import type { YardTasks } from '../../structures/set-pieces/yard/yard-tasks';
 import type { AimLock } from '../control/aim-lock';
 import type { GearControl } from '../control/gear-control';
 import type { GodMode } from '../control/god-mode';
@@ -65,6 +68,7 @@ import type { UnderworldGate } from '../missions/iceberg-gate';
 import type { LaunchPort, PocketPort } from '../missions/launch-port';
 import type { MissionWatch } from '../missions/mission-watch';
 import type { Operations } from '../missions/operations';
+import type { YardTaskPanel } from '../missions/yard-task-panel';
 import type { FlatReplay } from '../replay/flat-replay';
 import type { ReplayRecorder } from '../replay/replay-recorder';
 import type { CampaignWaves } from '../run/campaign-waves';
@@ -191,7 +195,11 @@ export interface FlatGame {
   originalWorld?: OriginalWorldSnapshot;
   trees?: ForestBatcher;
   props?: ForestBatcher;
-  yardTasks?: { shot(): void; readonly completed: readonly unknown[]; state(): object };
+  /** Soft shadows under the tank and whatever is loose in the yard. */
+  shadows: BlobShadows;
+  yard?: PhysicsYard;
+  yardTasks?: YardTasks;
+  yardTaskPanel?: YardTaskPanel;
   boundary?: GameBoundary;
   travel: WorldTravel;
   helicopter: HelicopterReturn;
@@ -216,7 +224,9 @@ export function emptyGame(host: EngineHost): FlatGame {
     originalWorld: undefined,
     trees: undefined,
     props: undefined,
+    yard: undefined,
     yardTasks: undefined,
+    yardTaskPanel: undefined,
     boundary: undefined,
     ready: false,
   };

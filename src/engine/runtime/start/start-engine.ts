@@ -22,7 +22,7 @@ import {
   composeRun,
 } from './compose-run';
 import { composeSession } from './compose-session';
-import { composeFirstPlaces, composeMountainSlide, composeSetPieces } from './compose-set-pieces';
+import { composeFirstPlaces, composeMountainSlide, composeSetPieces, composeYard } from './compose-set-pieces';
 import { composeStage } from './compose-stage';
 import { composeStep } from './compose-step';
 import { composeTravel } from './compose-travel';
@@ -52,6 +52,7 @@ export function startGame(host: EngineHost, inspect?: (game: FlatGame) => object
   composeAirship(game);
   composeGate(game);
   composeDrawnGround(game);
+  composeYard(game);
   game.physics.createTank(game.player.pos, game.loadout.spec);
   composeSetPieces(game);
   composeControl(game);
@@ -61,10 +62,12 @@ export function startGame(host: EngineHost, inspect?: (game: FlatGame) => object
   composeMischief(game);
   composeMountainSlide(game);
   game.physics.regions.enable([game.player.pos], { radius: game.session.touchMode ? 115 : 165 });
-  game.placement.placeTankAtSpawn(
-    { x: game.player.pos.x, z: game.player.pos.z + 60 },
-    { preferred: game.player.pos, distances: [36, 48, 65, 85, 110, 150] },
-  );
+  const { x, z } = game.player.pos;
+  const yard = game.session.mode === 'tasks' ? game.places.yard : undefined;
+  game.placement.placeTankAtSpawn(yard ?? { x, z: z + 60 }, {
+    preferred: game.player.pos,
+    distances: [36, 48, 65, 85, 110, 150],
+  });
   composeCapture(game);
   composeHud(game);
   composeTravel(game);
@@ -99,6 +102,7 @@ function composeHud(game: FlatGame): void {
 function publish(game: FlatGame, inspect?: (game: FlatGame) => object): void {
   const { host, session, player, run, input, view, layers, combat, quality, settings, shotOrbit } = game;
   const replaying = (): boolean => game.flatReplay.active;
+  game.shadows.add(player.t.g, 5.6, 8.4, 0, () => player.alive);
   combat.playerDamage.watchCrashes(game.physics.tank as NonNullable<typeof game.physics.tank>);
   const state = () =>
     readGameState({

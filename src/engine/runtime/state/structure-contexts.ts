@@ -14,6 +14,7 @@ import type {
   YardContext,
 } from '../../contracts/structure-context';
 import { climateAt } from '../../flat-world/ground/climates';
+import { linkBody } from './body-links';
 
 export interface StructureContextParts {
   battle: BattleContext;
@@ -112,10 +113,23 @@ export class StructureContexts {
     };
   }
 
-  /** `recycle` takes back a piece that the yard builds up again. */
-  yard(position: Vector3, recycle: YardContext['recycle']): YardContext {
+  /** `recycle` takes back a piece that the yard builds up again; `shade` lays a soft shadow under what is loose. */
+  yard(position: Vector3, recycle: YardContext['recycle'], shade: (prop: GameEntity) => void): YardContext {
     const { scene, physics, height, register, detach } = this.structure();
-    return { scene, physics, position, ground: height as YardContext['ground'], register, detach, recycle };
+    return {
+      scene,
+      physics,
+      position,
+      ground: height as YardContext['ground'],
+      register(prop) {
+        register(prop);
+        // Crates and barrels come anew while the run goes on.
+        linkBody(prop);
+        if (prop.body?.mass) shade(prop);
+      },
+      detach,
+      recycle,
+    };
   }
 
   traffic(): TrafficContext {

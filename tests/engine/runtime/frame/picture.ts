@@ -99,6 +99,7 @@ export function picture({ height = () => 0, obstacles = { cameraFraction: () => 
     aimPreview: { updateAimPreview() {}, hide() {} },
     crosshair: { updateCrosshair() {} },
     water: { update() {} },
+    shadows: { update() {} },
     markers() {},
   });
   new FrameLoop({

@@ -1,5 +1,6 @@
 import { Body, ContactMaterial, Material, Quaternion, Vec3 } from 'cannon-es';
 import type { Point3, Rotation, Triple } from '../../../../math/vectors';
+import { slippery } from '../../../combat/physics/slippery';
 import type { BodyKit, ConvexData } from '../../../contracts/physics-host';
 
 const GOLDEN = (1 + Math.sqrt(5)) / 2;
@@ -65,14 +66,9 @@ const FIRST_ROW = -3;
 const ROW_SPACING = 3.1;
 const HALF_ROW = 1.35;
 const GAP = 0.1;
-/**
- * What the physics call friction is the share of its weight that a body may lose in one step at each point of contact;
- * a rock lies on three of them.
- */
-const PER_CONTACT = 1 / 60 / 3;
-const ON_RAMP = { friction: 0.2 * PER_CONTACT, restitution: 0.08 } as const;
+const ON_RAMP = { friction: slippery(0.2), restitution: 0.08 } as const;
 /** Loose soil gives way under so much weight. */
-const ON_GROUND = { friction: 0.45 * PER_CONTACT, restitution: 0.2 } as const;
+const ON_GROUND = { friction: slippery(0.45), restitution: 0.2 } as const;
 /** Slower and on gentler ways down than this a rock slides, m/s and metres of fall per metre. */
 const ROLL = { speed: 1, descent: 0.08, torque: 2 } as const;
 /** kg per cubic metre of a cube on the radius. */

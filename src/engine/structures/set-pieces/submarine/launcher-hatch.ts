@@ -4,7 +4,7 @@ import type { Point3 } from '../../../../math/vectors';
 import { addDetailBox, addDetailStrut, bakeDetails, disposeDetails } from '../../../../models/detail-boxes';
 import { segmentHitFleetMesh } from '../../../../models/fleet-hits';
 import type { EntityContact, GameEntity } from '../../../contracts/game-entity';
-import { scaledUp, toLocalPoint } from '../kit/flat-or-sphere';
+import { scaledUp } from '../kit/flat-or-sphere';
 import { addPartMesh } from '../kit/set-piece-meshes';
 import type { Submarine } from './submarine';
 
@@ -16,7 +16,6 @@ const LIFT = 0.35; // m over the hinge
 const OPEN = -0.65; // rad
 const OPENING = 3; // s
 
-const local = new Vector3();
 const offset = new Vector3();
 
 /** The red lid over the launcher: without it no torpedo leaves the boat. */
@@ -24,7 +23,8 @@ export class LauncherHatch implements GameEntity {
   static readonly className = 'LauncherHatch';
 
   readonly kind = 'launcher';
-  readonly g = new Group();
+  /** In the hull's own frame, so nobody may take it for the entity's place. */
+  readonly lidGroup = new Group();
   readonly pos = new Vector3();
   readonly body: Submarine['body'];
   hp = 62;
@@ -39,15 +39,15 @@ export class LauncherHatch implements GameEntity {
   constructor(readonly sub: Submarine) {
     const { forms } = sub.host.ctx;
     this.body = sub.body;
-    this.lid = addPartMesh(this.g, 0xff7657, [LID.x, LID.y, LID.z], [0, LIFT, 0], undefined, forms);
-    addPartMesh(this.g, 0xffd17b, [2.45, 0.1, 0.4], [0, 0.6, 0], undefined, forms);
+    this.lid = addPartMesh(this.lidGroup, 0xff7657, [LID.x, LID.y, LID.z], [0, LIFT, 0], undefined, forms);
+    addPartMesh(this.lidGroup, 0xffd17b, [2.45, 0.1, 0.4], [0, 0.6, 0], undefined, forms);
     for (const side of [-0.8, 0.8]) {
       addDetailStrut(this.lid, 0xe4d9b0, [side, 0.28, -1], [side, 0.28, 1], 0.075);
       addDetailBox(this.lid, 0x34565b, [0.4, 0.13, 0.16], [side, 0.29, 0]);
     }
     bakeDetails(this.lid);
-    this.g.position.copy(HINGE);
-    sub.g.add(this.g);
+    this.lidGroup.position.copy(HINGE);
+    sub.g.add(this.lidGroup);
     this.shape = sub.ctx.physics.block(sub.body, LID, { ...HINGE, y: HINGE.y + LIFT });
     this.update();
     sub.host.ctx.register(this);
@@ -62,25 +62,20 @@ export class LauncherHatch implements GameEntity {
   raise(dt: number): void {
     if (this.open >= 1) return;
     this.open = Math.min(1, this.open + dt / OPENING);
-    this.g.rotation.x = OPEN * this.open;
+    this.lidGroup.rotation.x = OPEN * this.open;
     const index = this.shape ? this.body.shapes.indexOf(this.shape) : -1;
     if (index < 0) return;
-    offset.set(0, LIFT, 0).applyQuaternion(this.g.quaternion).add(HINGE);
+    offset.set(0, LIFT, 0).applyQuaternion(this.lidGroup.quaternion).add(HINGE);
     this.body.shapeOffsets[index]?.set(offset.x, offset.y, offset.z);
-    const { x, y, z, w } = this.g.quaternion;
+    const { x, y, z, w } = this.lidGroup.quaternion;
     this.body.shapeOrientations[index]?.copy(new Quaternion(x, y, z, w));
     this.body.aabbNeedsUpdate = true;
-  }
-
-  hitCheck(point: Vector3): boolean {
-    const { x, y, z } = toLocalPoint(this.sub.g, point, local);
-    return Math.abs(x) < 1.3 && y > 1.15 && y < 2.65 && z > 0.2 && z < 3.9;
   }
 
   segmentContact(a: Vector3, b: Vector3): EntityContact | undefined {
     if (!this.alive) return undefined;
     let first: EntityContact | undefined;
-    for (const mesh of this.g.children) {
+    for (const mesh of this.lidGroup.children) {
       const hit = segmentHitFleetMesh(a, b, mesh as Mesh);
       if (hit && (!first || hit.fraction < first.fraction)) first = hit;
     }
@@ -95,10 +90,10 @@ export class LauncherHatch implements GameEntity {
 
   destroy(): boolean {
     if (!this.alive) return false;
-    const { sub, g, pos } = this;
+    const { sub, lidGroup, pos } = this;
     const { ctx } = sub.host;
     this.close();
-    for (const mesh of [...g.children]) ctx.detach(mesh, scaledUp(ctx, pos, 5), 4);
+    for (const mesh of [...lidGroup.children]) ctx.detach(mesh, scaledUp(ctx, pos, 5), 4);
     sub.disarm();
     return true;
   }
@@ -112,6 +107,6 @@ export class LauncherHatch implements GameEntity {
 
   dispose(): void {
     this.close();
-    disposeDetails(this.g);
+    disposeDetails(this.lidGroup);
   }
 }

@@ -86,8 +86,8 @@ export class Submarine extends DestructibleStructure implements SubmarinePiece {
     return this.timer.phase === 'rising' || this.timer.phase === 'armed';
   }
 
-  get hatch(): LauncherHatch['g'] {
-    return this.launcher.g;
+  get hatch(): LauncherHatch['lidGroup'] {
+    return this.launcher.lidGroup;
   }
 
   /** Before the physics step. */

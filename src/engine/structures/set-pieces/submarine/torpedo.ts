@@ -69,10 +69,6 @@ export class Torpedo implements TorpedoPiece {
     return band && (!hull || band.fraction < hull.fraction) ? band : hull;
   }
 
-  hitCheck(point: Vector3): boolean {
-    return this.segmentContact(point, point) !== undefined;
-  }
-
   blast(centre: Point3, radius: number, damage: number): void {
     if (!this.alive) return;
     this.hp -= damage * Math.max(0, 1 - this.pos.distanceTo(centre) / radius);
