@@ -30,7 +30,7 @@ function explosions(radius: number, damage: number): Stage {
       const { context, houses } = places[next++ % CROSSINGS] as (typeof places)[0];
       const exposures = context.physics.blastExposures(
         centre,
-        houses.flatMap((house) => house.blastTargets()),
+        houses.flatMap((house) => house.blastTargets(centre, radius)),
       );
       for (const house of houses) house.blast(centre, radius, damage, exposures);
       left = standing(houses);

@@ -127,7 +127,8 @@ export interface GameEntity {
   /** Asked only where `segmentContact` is missing. */
   hitCheck?(point: Vector3): boolean;
   blast?(centre: Vector3, radius: number, damage: number, exposures?: ExposureMap): void;
-  blastTargets?(): BlastTarget[];
+  /** What a blast with this centre and radius (m) can harm; everything that can be hit where none is given. */
+  blastTargets?(centre?: Point3, radius?: number): BlastTarget[];
   /** Tanks only. */
   damage?(amount: number, hit?: TankHitInput): TankHitResult | undefined;
   /** Flying targets only: returns the hit points taken. */

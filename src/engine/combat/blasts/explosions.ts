@@ -72,7 +72,7 @@ export class Explosions {
     physics.regions.ensure(centre, R + 15);
     this.collectEntities(centre, R);
     const targets: BlastTarget[] = [];
-    for (const entity of this.inReach) addEntityTargets(entity, targets);
+    for (const entity of this.inReach) addEntityTargets(entity, centre, R, targets);
     const tank = physics.tank;
     if (tank) targets.push({ key: player, position: tank.position, body: tank, extent: 1.8 });
     const pushed = this.addLooseTargets(centre, R, targets);
@@ -180,8 +180,8 @@ export class Explosions {
   }
 }
 
-function addEntityTargets(entity: GameEntity, targets: BlastTarget[]): void {
-  if (entity.blastTargets) targets.push(...entity.blastTargets());
+function addEntityTargets(entity: GameEntity, centre: Vector3, R: number, targets: BlastTarget[]): void {
+  if (entity.blastTargets) targets.push(...entity.blastTargets(centre, R));
   else {
     const extent = Math.min(2, 0.5 * (entity.hitR || 1));
     targets.push({ key: entity, position: entity.pos, body: entity.body, extent });

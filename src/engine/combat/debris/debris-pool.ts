@@ -1,7 +1,7 @@
 import { Body, Vec3 } from 'cannon-es';
 import { type Material, type Mesh, type Object3D, Vector3 } from 'three';
 import type { Point3 } from '../../../math/vectors';
-import { disposeDetails } from '../../../models/detail-boxes';
+import { bakeDetails, disposeDetails } from '../../../models/detail-boxes';
 import type { DebrisItem, DebrisPolicy } from '../../contracts/debris';
 import type { ChainInfo } from '../../contracts/game-entity';
 import type { BodyKit } from '../../contracts/physics-host';
@@ -32,6 +32,7 @@ const SHRINK_TIME = 3;
 /** Bodies that only structural pieces may use. */
 const RESERVE = 16;
 const LOWEST = -35; // m
+const DRESSED_PER_STEP = 16;
 
 const fall = new Vec3();
 
@@ -53,6 +54,8 @@ export class DebrisPool {
   readonly surface: DebrisSurface | undefined;
   readonly inside: (point: Vector3) => boolean;
   readonly watch: (body: Body, chain?: ChainInfo) => void;
+  /** Pieces that still have to get their small features back, newest last. */
+  private readonly bare: Object3D[] = [];
   /** Items with a body, by role. */
   private readonly bodies: Record<Role, number> = { structural: 0, rubble: 0, cosmetic: 0 };
 
@@ -85,6 +88,7 @@ export class DebrisPool {
     if (policy.physical && (this.hasRoomFor(policy.role) || this.retireOldestRubble())) this.giveBody(item, chain);
     else this.visualCreated++;
     this.items.push(item);
+    this.bare.push(mesh);
     this.created++;
     this.peakBodies = Math.max(this.peakBodies, this.physicalCount);
     while (this.items.length > this.maxVisual) this.drop(this.mostExpendable(item));
@@ -130,6 +134,7 @@ export class DebrisPool {
   }
 
   update(dt: number): void {
+    this.dressPieces();
     for (let index = this.items.length - 1; index >= 0; index--) {
       const item = this.items[index] as DebrisItem;
       item.t += dt;
@@ -168,6 +173,18 @@ export class DebrisPool {
       peakBodies,
       actors,
     };
+  }
+
+  /**
+   * The structure no longer draws the small boxes of what it lost. A few pieces a step get them back, the newest first:
+   * most of what an explosion breaks off is dropped at once, and all others together would stall the step.
+   */
+  private dressPieces(): void {
+    for (let dressed = 0; dressed < DRESSED_PER_STEP && this.bare.length > 0; ) {
+      const piece = this.bare.pop() as Object3D;
+      if (!piece.parent) continue;
+      for (const mesh of [piece, ...piece.children]) if (bakeDetails(mesh as Mesh)) dressed++;
+    }
   }
 
   private get physicalCount(): number {

@@ -66,11 +66,13 @@ export function removeBlock({ world }: PhysicsHost, body: Body, shape: Shape): v
   if (index < 0) return;
   const gone = boundsOf(body, index);
   if (body.type === Body.STATIC) {
+    const reach = (body.shapeOffsets[index]?.length() ?? 0) + shape.boundingSphereRadius;
     body.shapes.splice(index, 1);
     body.shapeOffsets.splice(index, 1);
     body.shapeOrientations.splice(index, 1);
     shape.body = null;
-    body.updateBoundingRadius();
+    // Only the farthest shape holds the radius open; a collapse takes off a hundred others.
+    if (reach >= body.boundingRadius) body.updateBoundingRadius();
     body.aabbNeedsUpdate = true;
   } else {
     body.removeShape(shape);

@@ -1,7 +1,7 @@
 import { type Mesh, Vector3 } from 'three';
 import type { Point3 } from '../../../math/vectors';
 import type { DebrisItem } from '../../contracts/debris';
-import type { ExposureMap, PartImpact } from '../../contracts/game-entity';
+import type { BlastTarget, ExposureMap, PartImpact } from '../../contracts/game-entity';
 import type { StructureContext } from '../../contracts/structure-context';
 import { DestructibleStructure, type StructureSnapshot } from '../../structures/model/destructible-structure';
 import { followFreeBody, freeBody } from '../../structures/model/loose-structure';
@@ -86,6 +86,11 @@ export class NatureProp extends DestructibleStructure {
   terrainChanged(): void {
     const ground = this.groundBelow() ?? this.groundStart;
     if (Math.abs(ground - this.groundStart) > SLIPPED) this.wakeStone();
+  }
+
+  /** Stones that lie together feel what any of them would. */
+  override blastTargets(centre?: Point3, radius?: number): BlastTarget[] {
+    return this.propType === 'boulder' ? super.blastTargets() : super.blastTargets(centre, radius);
   }
 
   override blast(centre: Point3, radius: number, damage: number, exposures?: ExposureMap): void {

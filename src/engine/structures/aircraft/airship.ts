@@ -3,7 +3,7 @@ import { Vector3 } from 'three';
 import { GRAVITY } from '../../../math/ballistics';
 import { angleDifference, clamp } from '../../../math/scalars';
 import type { Point3, Triple } from '../../../math/vectors';
-import type { ExposureMap } from '../../contracts/game-entity';
+import type { BlastTarget, ExposureMap } from '../../contracts/game-entity';
 import type { StructureContext } from '../../contracts/structure-context';
 import { DestructibleStructure, type StructureSnapshot } from '../model/destructible-structure';
 import { followFreeBody, freeBody } from '../model/loose-structure';
@@ -118,6 +118,11 @@ export class Airship extends DestructibleStructure {
     this.hole(damage);
     this.settle();
     return damage;
+  }
+
+  /** A blast beside the envelope is felt, however far away the middle of it is. */
+  override blastTargets(): BlastTarget[] {
+    return super.blastTargets();
   }
 
   /** The envelope is far larger than the reach of most blasts: its nearest side counts, not its middle. */

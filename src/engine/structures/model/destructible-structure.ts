@@ -298,12 +298,14 @@ export class DestructibleStructure implements GameEntity {
     return first && { part: first, point: new Vector3().lerpVectors(from, to, fraction), fraction };
   }
 
-  blastTargets(): BlastTarget[] {
+  /** Of a house, most parts lie beyond a blast: only those within the radius are asked for, where one is given. */
+  blastTargets(centre?: Point3, radius = Number.POSITIVE_INFINITY): BlastTarget[] {
     this.syncParts();
     const targets: BlastTarget[] = [];
     for (const part of this.parts.values()) {
       if (!part.shape) continue;
       const position = this.partCentre(part);
+      if (centre && position.distanceTo(centre as Vector3) > radius) continue;
       const extent = Math.min(1.8, 0.3 * part.m.scale.length());
       targets.push({ key: part, position, body: this.body, shape: part.shape, extent });
     }
@@ -323,7 +325,7 @@ export class DestructibleStructure implements GameEntity {
     centre: Point3,
     radius: number,
     damage: number,
-    exposures: ExposureMap = this.ctx.physics.blastExposures(centre, this.blastTargets()),
+    exposures: ExposureMap = this.ctx.physics.blastExposures(centre, this.blastTargets(centre, radius)),
   ): void {
     if (this.alive) blastParts(this, centre, radius, damage, exposures);
   }

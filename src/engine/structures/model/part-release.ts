@@ -40,7 +40,7 @@ export function releasePart(
   const part = structure.parts.get(id);
   if (!part) return undefined;
   const pieces = part.rigidChildren ? 0 : pieceCount(structure, part, cause);
-  takeOut(structure, part, pieces === 0);
+  takeOut(structure, part);
   structure.syncParts();
   structure.showParts();
 
@@ -56,11 +56,10 @@ export function releasePart(
 }
 
 /** The part no longer stands: it is hit, drawn and held up by nobody. */
-function takeOut(structure: DestructibleStructure, part: StructurePart, staysWhole: boolean): void {
+function takeOut(structure: DestructibleStructure, part: StructurePart): void {
   structure.parts.delete(part.id);
   if (part.shape) structure.ctx.physics.removeBlock(structure.body, part.shape);
-  if (staysWhole) structure.details?.release(part.m);
-  else structure.details?.drop(part.m);
+  structure.details?.drop(part.m);
   leaveBatch(part);
 }
 
@@ -79,7 +78,7 @@ function releaseRigidGroup(
   for (const id of children) {
     const child = parts.get(id);
     if (!child) continue;
-    takeOut(structure, child, true);
+    takeOut(structure, child);
     members.push(child);
   }
 
