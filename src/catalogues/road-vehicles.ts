@@ -1,4 +1,12 @@
+import type { Triple } from '../math/vectors';
+
 export type RoadVehicleType = 'car' | 'truck' | 'tanker' | 'apc';
+
+export interface VehicleSolid {
+  readonly size: Readonly<Triple>;
+  /** Of its centre, from the ground under the middle of the vehicle; z runs to the front. */
+  readonly position: Readonly<Triple>;
+}
 
 export interface RoadVehicleSpec {
   readonly name: string;
@@ -16,7 +24,11 @@ export interface RoadVehicleSpec {
   readonly speed: number;
   /** Points. */
   readonly reward: number;
+  /** What it lies on when it is overturned, m. */
+  readonly roof: readonly VehicleSolid[];
 }
+
+const CAB: VehicleSolid = { size: [3.9, 2.6, 3.3], position: [0, 2.5, 3.6] };
 
 export const ROAD_VEHICLE_SPECS: Readonly<Record<RoadVehicleType, RoadVehicleSpec>> = Object.freeze({
   car: {
@@ -30,6 +42,7 @@ export const ROAD_VEHICLE_SPECS: Readonly<Record<RoadVehicleType, RoadVehicleSpe
     hp: 48,
     speed: 8,
     reward: 20,
+    roof: [{ size: [3.4, 1.2, 3.2], position: [0, 2.75, -0.35] }],
   },
   truck: {
     name: 'ГРУЗОВИК',
@@ -42,6 +55,7 @@ export const ROAD_VEHICLE_SPECS: Readonly<Record<RoadVehicleType, RoadVehicleSpe
     hp: 85,
     speed: 6.5,
     reward: 90,
+    roof: [CAB, { size: [4.4, 1.5, 6.6], position: [0, 2.45, -1.6] }],
   },
   tanker: {
     name: 'БЕНЗОВОЗ',
@@ -54,6 +68,7 @@ export const ROAD_VEHICLE_SPECS: Readonly<Record<RoadVehicleType, RoadVehicleSpe
     hp: 75,
     speed: 5.5,
     reward: 130,
+    roof: [CAB, { size: [3, 3.7, 6.6], position: [0, 3, -1.7] }],
   },
   apc: {
     name: 'БТР',
@@ -66,5 +81,9 @@ export const ROAD_VEHICLE_SPECS: Readonly<Record<RoadVehicleType, RoadVehicleSpe
     hp: 135,
     speed: 7.5,
     reward: 220,
+    roof: [
+      { size: [4.7, 1, 9], position: [0, 2.6, 0] },
+      { size: [1.8, 0.8, 1.8], position: [0, 3.5, -0.8] },
+    ],
   },
 });

@@ -19,7 +19,7 @@ import { meetField } from './field-contacts';
 import { meetHulls } from './hull-contacts';
 import { hullData } from './hull-data';
 import { Manifold, NEAR } from './manifold';
-import { pointInHull, pointOnField } from './point-contacts';
+import { HEADROOM, pointInHull, pointOnField } from './point-contacts';
 import { packedShapes } from './shape-pack';
 import { sphereInBox, sphereOnField } from './sphere-contacts';
 
@@ -119,7 +119,7 @@ export class ContactFinder extends Narrowphase {
     const bounds = large.shapes.length >= MANY_SHAPES ? packedShapes(large).bounds : undefined;
     for (let index = 0; index < small.shapes.length; index++) {
       one.place(small, index);
-      const radius = one.shape.boundingSphereRadius + NEAR;
+      const radius = one.shape.type === PARTICLE ? HEADROOM + NEAR : one.shape.boundingSphereRadius + NEAR;
       if (bounds) {
         large.quaternion.conjugate(inverse);
         one.position.vsub(large.position, middle);

@@ -7,7 +7,7 @@ import { type Manifold, NEAR } from './manifold';
 const STANDING = 0.018;
 
 /** Whatever stands on the ground stops a point that has sunk in by a hair: nothing fits under a lower gap, m. */
-const HEADROOM = 0.15;
+export const HEADROOM = 0.15;
 
 const local = new Vec3();
 const earlier = new Vec3();

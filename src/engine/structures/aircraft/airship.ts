@@ -8,6 +8,7 @@ import type { StructureContext } from '../../contracts/structure-context';
 import { DestructibleStructure, type StructureSnapshot } from '../model/destructible-structure';
 import { followFreeBody, freeBody } from '../model/loose-structure';
 import { type AirshipParts, buildAirshipParts, ENVELOPE_HP } from './airship-parts';
+import { trimAirship } from './airship-trim';
 
 export type AirshipPhase = 'cruise' | 'leaking' | 'falling';
 
@@ -90,6 +91,7 @@ export class Airship extends DestructibleStructure {
     freeBody(this, mass, centre);
     this.body.linearDamping = 0.06;
     this.body.angularDamping = 0.48;
+    trimAirship(this);
     this.follow();
   }
 

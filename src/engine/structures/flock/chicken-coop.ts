@@ -1,5 +1,6 @@
-import { BoxGeometry } from 'three';
+import { BoxGeometry, Vector3 } from 'three';
 import type { Triple } from '../../../math/vectors';
+import { restoreDetails } from '../../../models/detail-boxes';
 import { mergePartGeometries, paintedPart } from '../../../models/merged-parts';
 import type { CoopContext, FlatPose } from '../../contracts/structure-context';
 import { DestructibleStructure, type StructureSnapshot } from '../model/destructible-structure';
@@ -14,6 +15,9 @@ const BOARDS = 0xc1a373;
 const WINDOW: Triple = [4, 1.45, 1];
 const ROOF_TILT = 0.15; // rad, down towards the door
 const QUARTER = Math.PI / 2;
+/** The outer edge of the floor: height and place along z, m. */
+const DOORSTEP = [0.14, 2.15] as const;
+const DOOR_FALL = 1.5; // rad/s
 /** Fewer don't keep the coop closed. */
 const POSTS_NEEDED = 2;
 
@@ -62,6 +66,8 @@ export class ChickenCoop extends DestructibleStructure {
     for (const x of [-1.4, 1.4]) walls.push(wall(0xb7a17a, [1.1, 1.6, 0.12], [x, 0.9, 2], 18));
     this.walls = walls;
     this.gate = this.part(0xe3b757, [1.6, 1.45, 0.14], [0, 0.8, 2], { tag: 'door', hp: 18, supports });
+    // However light, it becomes a body: the birds run over it.
+    Object.assign(this.parts.get(this.gate)?.m.userData ?? {}, { fragmentRole: 'structural', exactBox: true });
     this.roof = this.part(0x8e5750, [4.6, 0.2, 4.8], [0, 2.55, 0], {
       tag: 'roof',
       hp: 32,
@@ -77,12 +83,23 @@ export class ChickenCoop extends DestructibleStructure {
   override settle(): void {
     super.settle();
     if (this.isClosed()) return;
-    this.release(this.gate, undefined, { cause: 'support-loss' });
+    this.dropDoor();
     this.flock.release();
   }
 
   override snapshot(): CoopSnapshot {
     return { ...super.snapshot(), flock: this.flock.state() };
+  }
+
+  /** It falls outwards over its lower edge. */
+  private dropDoor(): void {
+    const door = this.release(this.gate, undefined, { cause: 'support-loss' })?.body;
+    if (!door) return;
+    const { quaternion, position } = this.g;
+    const edge = (x: number) => new Vector3(x, ...DOORSTEP).applyQuaternion(quaternion).add(position);
+    this.ctx.physics.temporaryHinge(door, [edge(-0.8), edge(0.8)]);
+    const fall = new Vector3(DOOR_FALL, 0, 0).applyQuaternion(quaternion);
+    door.angularVelocity.set(fall.x, fall.y, fall.z);
   }
 
   private isClosed(): boolean {
@@ -97,7 +114,7 @@ export class ChickenCoop extends DestructibleStructure {
   }
 
   private addWindow(wall: number, position: Triple, turn = 0): void {
-    this.part(WIRE, WINDOW, position, {
+    const id = this.part(WIRE, WINDOW, position, {
       tag: 'window',
       hp: 5,
       geometry: WIRE_MESH_PANEL,
@@ -105,5 +122,8 @@ export class ChickenCoop extends DestructibleStructure {
       collide: false,
       rotation: [0, turn, 0],
     });
+    // Wire has no panes, and a sill would be as deep as the unit mesh.
+    const part = this.parts.get(id);
+    if (part) restoreDetails(part.m, []);
   }
 }

@@ -57,6 +57,7 @@ const HEN_SPEED = 5.8;
 const ROOSTER_SPEED = 6.9;
 const FRIGHT = 1.5;
 const TRIES = 18;
+const PACE_TIME = 0.4; // s
 
 const heading = new Vector3();
 const support = new Vector3();
@@ -195,6 +196,7 @@ export class ChickenFlock implements Updatable {
     for (const bird of this.birds) {
       bird.isStanding = false;
       bird.isAtWall = false;
+      bird.wall.set(0, 0, 0);
     }
     for (const { bi, bj, ni, enabled } of this.ctx.physics.world.contacts) {
       if (!enabled || (!bi.isPointActor && !bj.isPointActor)) continue;
@@ -206,10 +208,13 @@ export class ChickenFlock implements Updatable {
         bird.ground.set(side * ni.x, side * ni.y, side * ni.z);
         bird.isStanding = true;
       } else if (Math.abs(ni.y) < 0.4) {
-        bird.wall.set(side * ni.x, 0, side * ni.z).normalize();
+        bird.wall.x += side * ni.x;
+        bird.wall.z += side * ni.z;
         bird.isAtWall = true;
       }
     }
+    // In a corner the way out lies between the walls.
+    for (const bird of this.birds) bird.wall.normalize();
   }
 
   private run(bird: Chicken, dt: number): void {
@@ -252,13 +257,17 @@ export class ChickenFlock implements Updatable {
     body.force.z += wanted.z * body.mass;
     body.wakeUp();
 
-    const isSlow = Math.hypot(body.velocity.x, body.velocity.z) < 0.5;
+    // Running to and fro along a wall is no way either, so a moment's mean counts.
+    bird.pace.lerp(push.copy(body.velocity as unknown as Vector3), Math.min(1, dt / PACE_TIME));
+    const isSlow = Math.hypot(bird.pace.x, bird.pace.z) < 0.5;
     bird.stalled = isSlow ? bird.stalled + dt : 0;
     if (bird.stalled <= 0.55 || bird.hop > 0) return;
     push.set(heading.x * 0.6, 3.6, heading.z * 0.6).multiplyScalar(body.mass);
     this.ctx.physics.impulse(body, body.position, push);
     bird.hop = 1;
     bird.stalled = 0;
+    // Some corners can't be hopped out of: it looks for another way.
+    if (!bird.exiting) this.target(bird);
   }
 
   /** Towards the waypoint, but along walls and shores, and never quite straight. */

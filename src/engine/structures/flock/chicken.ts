@@ -29,6 +29,8 @@ export class Chicken implements GameEntity {
   /** Until it is through the door. */
   exiting = true;
   escaped = false;
+  /** How it has moved of late, m/s. */
+  readonly pace = new Vector3();
   /** Seconds without getting on. */
   stalled = 0;
   /** Seconds until it may hop again. */

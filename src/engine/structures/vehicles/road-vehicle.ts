@@ -132,7 +132,8 @@ export class RoadVehicle implements GameEntity {
   }
 
   staticBody(): void {
-    const { ctx, g, spec } = this;
+    const { ctx, g, spec, model } = this;
+    model.restWheels(ctx.ground);
     const { width, height, length, mass } = spec;
     this.body = ctx.physics.compound(g.position, g.quaternion);
     ctx.physics.block(this.body, { x: width, y: height, z: length }, { x: 0, y: BOX_CENTRE, z: 0 });
@@ -153,6 +154,14 @@ export class RoadVehicle implements GameEntity {
       this.place();
       this.staticBody();
     }
+  }
+
+  /** A crater opened beside it. */
+  terrainChanged(): void {
+    if (!this.alive || this.rig) return;
+    this.ctx.physics.remove(this.body);
+    this.place();
+    this.staticBody();
   }
 
   /** Where a patrol is heading. */

@@ -11,9 +11,11 @@ import {
   Vector3,
 } from 'three';
 import { ROAD_VEHICLE_SPECS, type RoadVehicleSpec, type RoadVehicleType } from '../../../catalogues/road-vehicles';
+import { clamp } from '../../../math/scalars';
 import { FittingsBatch } from '../../../models/fittings-batch';
 import { mergePartGeometries } from '../../../models/merged-parts';
 import { decorateRoadVehicle } from '../../../models/vehicle-details';
+import type { HeightAt } from '../../contracts/ground-queries';
 import { vehicleBodies } from './vehicle-bodies';
 import { VehicleColours } from './vehicle-colours';
 import { type VehicleKit, VehiclePieces } from './vehicle-pieces';
@@ -38,11 +40,18 @@ interface DetailPlace {
   index: number;
 }
 
+interface WheelMarks {
+  hub: Mesh;
+  /** −1 or 1. */
+  side: number;
+}
+
+const SPRING_TRAVEL = 0.35; // m
 const HUB_OUTSIDE = 0.04; // m from the middle of the wheel
 const QUARTER_TURN = new Quaternion().setFromAxisAngle(new Vector3(0, 0, 1), Math.PI / 2);
 
 const intoModel = new Quaternion();
-const axle = new Vector3();
+const place = new Vector3();
 
 /**
  * A vehicle as it is drawn: one mesh for its body, one for its wheels, one for each kind of detail. The single pieces
@@ -97,7 +106,7 @@ export class VehicleModel {
       vehicle.updateWheelTransform(index);
       info.isInContact = isInContact;
       const { position, quaternion } = info.worldTransform;
-      const { hub, side } = wheel.userData as { hub: Mesh; side: number };
+      const { side } = wheel.userData as WheelMarks;
       wheel.position
         .copy(position as unknown as Vector3)
         .sub(this.g.position)
@@ -108,12 +117,18 @@ export class VehicleModel {
         .copy(quaternion as unknown as Quaternion)
         .premultiply(intoModel)
         .multiply(QUARTER_TURN);
-      redraw(wheel, this.drawnWheels, index);
-      axle.set(0, -HUB_OUTSIDE * side, 0).applyQuaternion(wheel.quaternion);
-      hub.position.copy(wheel.position).add(axle);
-      hub.quaternion.copy(wheel.quaternion);
-      const { mesh, index: place } = hub.userData.roadBatch as DetailPlace;
-      redraw(hub, mesh, place);
+      this.redrawWheel(index);
+    }
+  }
+
+  /** Lets the springs of a standing vehicle reach uneven ground. */
+  restWheels(ground: HeightAt): void {
+    const { g, wheels, spec } = this;
+    for (let index = 0; index < wheels.length; index++) {
+      const wheel = wheels[index] as Mesh;
+      place.copy(wheel.position).setY(0).applyQuaternion(g.quaternion).add(g.position);
+      wheel.position.y = spec.wheelRadius + clamp(ground(place.x, place.z) - place.y, -SPRING_TRAVEL, SPRING_TRAVEL);
+      this.redrawWheel(index);
     }
   }
 
@@ -121,6 +136,20 @@ export class VehicleModel {
     this.fittings.dispose();
     this.body.geometry.dispose();
     for (const child of this.g.children) if (child instanceof InstancedMesh) child.dispose();
+  }
+
+  /** The hub follows its wheel. */
+  private redrawWheel(index: number): void {
+    const wheel = this.wheels[index] as Mesh;
+    const { hub, side } = wheel.userData as WheelMarks;
+    redraw(wheel, this.drawnWheels, index);
+    hub.position
+      .set(0, -HUB_OUTSIDE * side, 0)
+      .applyQuaternion(wheel.quaternion)
+      .add(wheel.position);
+    hub.quaternion.copy(wheel.quaternion);
+    const { mesh, index: drawn } = hub.userData.roadBatch as DetailPlace;
+    redraw(hub, mesh, drawn);
   }
 
   private drawDetails(pieces: readonly Mesh[]): void {

@@ -2,6 +2,7 @@ import { type BufferGeometry, Group, type Mesh, type Object3D } from 'three';
 import type { Triple } from '../../../math/vectors';
 import type { FleetForms } from '../../../models/fleet-forms';
 import type { MeshKit } from '../../../models/mesh-kit';
+import { structureMaterial } from '../model/structure-geometry';
 
 export interface VehicleKit extends MeshKit {
   forms?: FleetForms;
@@ -72,6 +73,8 @@ export class VehiclePieces {
   ): Mesh {
     const { M, forms } = this.kit;
     const piece = M(forms?.fleetForm(form, plain) ?? plain, colour, ...size, ...position, parent);
+    // As matte as the body that the pieces are merged into, or they would change their colour when it breaks.
+    piece.material = structureMaterial(colour);
     this.parts.push(piece);
     return piece;
   }

@@ -30,6 +30,7 @@ export class VehicleRig {
     const { mass, width, height, length } = spec;
     this.body = new Body({ mass, linearDamping: 0.05, angularDamping: 0.45, position: new Vec3(x, y, z) });
     this.body.addShape(new Box(new Vec3(width / 2, height / 2, length / 2)));
+    this.addRoof();
     this.body.quaternion.setFromAxisAngle(Vec3.UNIT_Y, yaw);
     this.body.crushMass = mass;
     this.vehicle = new RaycastVehicle({
@@ -63,6 +64,19 @@ export class VehicleRig {
   dispose(): void {
     this.physics.remove(this.body);
     this.vehicle.removeFromWorld(this.physics.world);
+  }
+
+  /** Light beside the chassis: the vehicle turns as if it had none. */
+  private addRoof(): void {
+    const { body, spec } = this;
+    const inertia = body.inertia.clone();
+    for (const { size, position } of spec.roof) {
+      const [x, y, z] = position;
+      body.addShape(new Box(new Vec3(...size).scale(0.5)), new Vec3(x, y - rideHeight(spec), z));
+    }
+    body.inertia.copy(inertia);
+    body.invInertia.set(1 / inertia.x, 1 / inertia.y, 1 / inertia.z);
+    body.updateInertiaWorld(true);
   }
 
   private addWheels(): void {

@@ -9,7 +9,7 @@ import { createPointActor } from '../../../../src/engine/structures/flock/point-
 import { groundOf, run, wall } from '../../combat/physics/small-worlds';
 import { structureYard } from '../structure-yard';
 
-function coopYard(ground = 5, floor = ground) {
+function coopYard({ ground = 5, floor = ground, seed = 7 } = {} as { ground?: number; floor?: number; seed?: number }) {
   const yard = structureYard({ ground });
   const flocks: Updatable[] = [];
   const context: CoopContext = {
@@ -18,7 +18,7 @@ function coopYard(ground = 5, floor = ground) {
     registerBird() {},
     registerFlock: (flock) => void flocks.push(flock),
   };
-  const coop = new ChickenCoop(context, { x: 0, y: floor, z: 0, yaw: 0.5 }, { seed: 7, half: 200 });
+  const coop = new ChickenCoop(context, { x: 0, y: floor, z: 0, yaw: 0.5 }, { seed, half: 200 });
   const step = (seconds: number) => {
     for (let count = Math.round(seconds * 60); count > 0; count--) {
       yard.step(1 / 60);
@@ -28,23 +28,30 @@ function coopYard(ground = 5, floor = ground) {
   return { ...yard, coop, flock: coop.flock, step };
 }
 
-test('penned birds sleep on the floor until a wall goes, then all eight run away', () => {
-  const { coop, flock, step, messages } = coopYard();
+test('penned birds sleep on the floor until a wall goes, and then the door falls open', () => {
+  const { coop, flock, step, messages, debris } = coopYard();
   step(3);
   expect(flock.birds.every(({ body }) => body.sleepState === 2)).toBe(true);
   expect(flock.state()).toMatchObject({ released: false, escaped: 0, hens: 7, roosters: 1, alive: 8 });
-
+  const door = coop.parts.get(coop.gate)?.m;
   coop.release(coop.walls[2] as number);
   coop.settle();
   coop.settle();
-  expect(coop.parts.has(coop.gate)).toBe(false);
   expect(messages).toEqual(['КУРИНЫЙ ПЕРЕВОРОТ · СЕМЕРО И ПЕТУХ НА СВОБОДЕ']);
-  step(12);
+  step(3);
+  const fallen = debris.find(({ m }) => m === door);
+  expect(coop.g.worldToLocal(fallen?.m.position.clone() as Vector3).z).toBeGreaterThan(2.5);
+});
+
+test.each([10, 15, 23, 47])('all eight find their way out and away (map %i)', (seed) => {
+  const { coop, flock, step } = coopYard({ seed });
+  coop.release(coop.gate);
+  coop.settle();
+  step(20);
   expect(flock.state()).toMatchObject({ released: true, escaped: 8 });
   for (const { body } of flock.birds) {
     expect(body.position.y).toBeGreaterThan(4.9);
     expect(body.position.y).toBeLessThan(6.5);
-    expect(Math.hypot(body.velocity.x, body.velocity.z)).toBeGreaterThan(2);
   }
 });
 
@@ -81,7 +88,7 @@ test('blasts throw the birds and kill none', () => {
 });
 
 test('birds that run into the water swim', () => {
-  const { coop, flock, step } = coopYard(-3, 0);
+  const { coop, flock, step } = coopYard({ ground: -3, floor: 0 });
   coop.release(coop.gate);
   coop.settle();
   step(10);

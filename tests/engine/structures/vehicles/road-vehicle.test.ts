@@ -83,6 +83,9 @@ test('an overturned lorry stays overturned until nobody looks', () => {
   step(6);
   const up = () => new Vector3(0, 1, 0).applyQuaternion(vehicle.g.quaternion).y;
   expect(up()).toBeLessThan(0.3);
+  // It lies on its cab, not in the ground.
+  vehicle.g.updateMatrixWorld();
+  expect(vehicle.g.localToWorld(new Vector3(0, 3.7, 3.6)).y).toBeGreaterThan(-0.2);
   const place = vehicle.pos.clone();
   step(5);
   expect(up()).toBeLessThan(0.3);
@@ -142,4 +145,17 @@ test('a blocked patrol waits on its place', () => {
   step(3);
   expect(vehicle.pos.toArray()).toEqual([5, 0, 5]);
   expect(vehicle.speed).toBe(0);
+});
+
+test('a parked vehicle keeps its wheels on uneven ground, and sinks with it', () => {
+  let crater = 0;
+  const { traffic } = road({ ground: (x) => 0.1 * Math.abs(x) - crater });
+  const vehicle = new RoadVehicle(traffic, 0, 0);
+  for (const wheel of vehicle.model.wheels) {
+    const hub = wheel.position.clone().applyQuaternion(vehicle.g.quaternion).add(vehicle.pos);
+    expect(hub.y - vehicle.spec.wheelRadius).toBeCloseTo(traffic.ground(hub.x, hub.z), 1);
+  }
+  crater = 1;
+  vehicle.terrainChanged();
+  expect([vehicle.pos.y, vehicle.body?.position.y]).toEqual([-1, -1]);
 });

@@ -6,7 +6,12 @@ import { createMeshKit } from '../../../../src/models/mesh-kit';
 import { structureYard } from '../structure-yard';
 
 /** Level ground with traffic; everything comes near when the player does. */
-export function road({ climate = 'temperate' as ClimateId, seed = 1, drivable = true } = {}) {
+export function road({
+  climate = 'temperate' as ClimateId,
+  seed = 1,
+  drivable = true,
+  ground = (_x: number): number => 0,
+} = {}) {
   const yard = structureYard();
   const random = new GameplayRandom(seed);
   const shots: { from: Vector3; to: Vector3 }[] = [];
@@ -23,7 +28,7 @@ export function road({ climate = 'temperate' as ClimateId, seed = 1, drivable = 
     explode,
     random: (from, to) => random.range(from, to),
     randomInt: (from, to) => random.int(from, to),
-    ground: () => 0,
+    ground,
     normal: (_x, _z, out = new Vector3()) => out.set(0, 1, 0),
     canDrive: () => drivable,
     climate: () => CLIMATES[climate],
