@@ -3,11 +3,14 @@ import { angleDifference, clamp } from '../../../math/scalars';
 import type { ParticleOptions } from '../../contracts/effects';
 import type { ModuleFactors } from '../../contracts/tank-hit';
 import type { EnemyTank } from './enemy-tank';
-import { stepEntity } from './ground-movement';
+import { isWater, stepEntity } from './ground-movement';
 
 /** From the ground up to the middle of the body, m. */
 export const BODY_HEIGHT = 1.8;
 const ARRIVED = 6; // m
+/** How far ahead a driver looks for water: m, and so many more for each m/s. */
+const BANK_ROOM = 5;
+const BRAKING = 0.9;
 /** Slower while the hull still points elsewhere, rad. */
 const SHARP_TURN = 0.5;
 /** Seconds of getting nowhere before it tries another way. */
@@ -44,6 +47,11 @@ function steer(tank: EnemyTank, factors: ModuleFactors, dt: number): number {
   const dz = wp.z - pos.z;
   if (Math.hypot(dx, dz) > ARRIVED) {
     const off = turnTowards(tank, dx, dz, tank.turn * factors.turn * soil.grip * dt);
+    if (standsOnBank(tank)) {
+      // Whoever sees the player can as well fire from here.
+      if (!tank.see) lookForAnotherWay(tank, dt);
+      return 0;
+    }
     return Math.abs(off) < SHARP_TURN ? maxSp : 0.3 * maxSp;
   }
   if (tank.see) {
@@ -51,6 +59,22 @@ function steer(tank: EnemyTank, factors: ModuleFactors, dt: number): number {
     turnTowards(tank, player.pos.x - pos.x, player.pos.z - pos.z, 0.6 * tank.turn * factors.turn * dt);
   }
   return 0;
+}
+
+/** Water lies ahead of a tank on dry ground. */
+function standsOnBank({ world, pos, yaw, sp }: EnemyTank): boolean {
+  const { battle } = world;
+  const ahead = BANK_ROOM + BRAKING * Math.abs(sp);
+  const [x, z] = [pos.x + ahead * Math.sin(yaw), pos.z + ahead * Math.cos(yaw)];
+  return isWater(battle, x, z) && !isWater(battle, pos.x, pos.z);
+}
+
+function lookForAnotherWay(tank: EnemyTank, dt: number): void {
+  tank.stuck += dt;
+  if (tank.stuck <= PATIENCE) return;
+  tank.wp.copy(tank.newWP());
+  tank.detour = DETOUR;
+  tank.stuck = 0;
 }
 
 function turnTowards(tank: EnemyTank, dx: number, dz: number, most: number): number {
@@ -66,13 +90,8 @@ function advance(tank: EnemyTank, dt: number): void {
   const share = stepEntity(battle, tank, Math.sin(yaw) * way, Math.cos(yaw) * way, 2.2 * Math.abs(way) + 0.9);
   if (share === 1) tank.stuck = 0;
   else {
-    tank.stuck += dt;
     tank.sp *= share === 0 ? 0.3 : 0.9;
-    if (tank.stuck > PATIENCE) {
-      tank.wp.copy(tank.newWP());
-      tank.detour = DETOUR;
-      tank.stuck = 0;
-    }
+    lookForAnotherWay(tank, dt);
   }
   pos.y = battle.ground.heightWithDeck(pos.x, pos.z) - soil.sink;
 }

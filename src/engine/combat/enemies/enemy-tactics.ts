@@ -1,5 +1,6 @@
 import { Vector3 } from 'three';
 import type { EnemyTank } from './enemy-tank';
+import { isDryWay } from './ground-movement';
 
 /** Seconds for which a tank goes by what it has seen. */
 const MEMORY = 7;
@@ -16,6 +17,7 @@ const GUARD_RETURN = 105;
 
 const eye = new Vector3();
 const target = new Vector3();
+const place = new Vector3();
 
 /** A few times a second; in between it goes by what it saw last. */
 export function lookForPlayer(tank: EnemyTank, dt: number): void {
@@ -73,14 +75,20 @@ function approach({ pos, wp, lkp, keep, see, arc, skin, age }: EnemyTank): void 
   wp.z -= dx * unit * aside;
 }
 
+/** Somewhere near its site, near where it last knew the player, or near by; dry-shod if that can be. */
 export function findWaypoint({ world, guard, lkp, lkpT, pos }: EnemyTank, out: Vector3): Vector3 {
-  const { random, ground } = world.battle;
+  const { battle } = world;
+  const { random, ground } = battle;
+  let isFound = false;
   const { x, z } = guard?.position ?? (lkpT > 0 ? lkp : pos);
   for (let attempt = 0; attempt < 26; attempt++) {
     const bearing = random.range(0, 2 * Math.PI);
     const distance = random.range(35, 105);
-    out.set(x + Math.sin(bearing) * distance, 0, z + Math.cos(bearing) * distance);
-    if (ground.insideDrivableArea(out.x, out.z)) return out;
+    place.set(x + Math.sin(bearing) * distance, 0, z + Math.cos(bearing) * distance);
+    if (!ground.insideDrivableArea(place.x, place.z)) continue;
+    if (!isFound) out.copy(place);
+    isFound = true;
+    if (isDryWay(battle, pos, place)) return out.copy(place);
   }
-  return out.set(x, 0, z);
+  return isFound ? out : out.set(x, 0, z);
 }

@@ -1,4 +1,5 @@
-import { clamp } from '../../../math/scalars';
+import { clamp, lerp } from '../../../math/scalars';
+import type { PointXZ } from '../../../math/vectors';
 import type { BattleContext } from '../../contracts/battle-context';
 import type { GameEntity } from '../../contracts/game-entity';
 
@@ -11,6 +12,23 @@ export type StepShare = 1 | 0.55 | 0;
 const WIDEST_BERTH = 9;
 
 const nearby: GameEntity[] = [];
+
+/** Water this deep clogs the tracks until a tank sits fast, m. */
+const FORD = 0.1;
+
+export function isWater({ ground }: Pick<BattleContext, 'ground'>, x: number, z: number): boolean {
+  return ground.heightWithDeck(x, z) < -FORD;
+}
+
+/** Whether a tank gets from one place to another in a straight line without wading. */
+export function isDryWay(map: Pick<BattleContext, 'ground'>, from: PointXZ, to: PointXZ): boolean {
+  const steps = Math.ceil(Math.hypot(to.x - from.x, to.z - from.z) / 6);
+  for (let step = 1; step <= steps; step++) {
+    const share = step / steps;
+    if (isWater(map, lerp(from.x, to.x, share), lerp(from.z, to.z, share))) return false;
+  }
+  return true;
+}
 
 /** Moves an entity over the flat map by a step, if need be along one axis only; its height follows later. */
 export function stepEntity(

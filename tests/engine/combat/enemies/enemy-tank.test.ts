@@ -100,3 +100,21 @@ test('smoke and boulders hide the player; a house in the way makes it drive roun
   yard.step(20);
   expect(distance(tank.pos)).toBeLessThan(122);
 });
+
+test('it stops at a river that would hold it fast, and fires across', () => {
+  const yard = enemyYard();
+  yard.flags.godMode = true;
+  const { heights, segments, cell, halfZ } = yard.terrain;
+  for (let node = 0; node < heights.length; node++) {
+    const z = Math.floor(node / (segments + 1)) * cell - halfZ;
+    if (z >= 60 && z <= 80) heights[node] = -1;
+  }
+  const tank = yard.spawn(0, 150, 0, 'tiger');
+  Object.assign(tank, { keep: 20, yaw: Math.PI });
+  yard.step(30);
+  expect(tank.pos.z).toBeGreaterThan(81);
+  expect(tank.pos.z).toBeLessThan(110);
+  expect(yard.blasts.length).toBeGreaterThan(3);
+  const next = tank.newWP();
+  expect(next.z).toBeGreaterThan(81);
+});
