@@ -57,8 +57,9 @@ const smokeShader = `${fragmentStart}
  * colour; added up alone they would burn out to white, and before a bright sky they would not be seen at all.
  */
 const fireShader = `${fragmentStart}
-  float heat = 1.0 - 4.0 * r;
-  float glow = opacity * heat * (0.35 + 0.65 * body);
+  float tongues = 1.0 + sin(15.0 * turned.x + 9.0 * turned.y) * sin(16.0 * turned.y - 11.0 * turned.x + 1.7);
+  float heat = max(0.0, 1.0 - 4.0 * r * (1.0 + tongues));
+  float glow = opacity * min(1.0, 1.6 * heat) * (0.35 + 0.65 * body);
   gl_FragColor = vec4((vColour.rgb + vec3(0.2, 0.14, 0.1) * heat * heat) * glow, 0.92 * glow);
 }`;
 
