@@ -1,4 +1,5 @@
-import type { RoadVehicleSpec } from '../../../catalogues/road-vehicles';
+import type { RoadVehicleSpec, VehicleSolid } from '../../../catalogues/road-vehicles';
+import type { Triple } from '../../../math/vectors';
 import { VehicleColours } from './vehicle-colours';
 import type { VehiclePieces } from './vehicle-pieces';
 
@@ -8,16 +9,26 @@ const SIDES = [-1, 1] as const;
 export const WHEEL_OUTSIDE = 0.06;
 
 /** What a hard climate adds to any vehicle. */
-export function addClimateGear(pieces: VehiclePieces, { width, length }: RoadVehicleSpec, climate?: string): void {
+export function addClimateGear(pieces: VehiclePieces, spec: RoadVehicleSpec, climate?: string): void {
+  const { width, length } = spec;
+  const [x, y, z] = roofPlace(spec);
   if (climate === 'arctic') {
     pieces.detailBox(0x7eacb5, [width + 0.7, 0.85, 0.3], [0, 1.05, length / 2 + 0.25]);
-    pieces.detailBox(0xecb96a, [1.8, 0.28, 0.8], [0, 4.2, 3]);
+    pieces.detailBox(0xecb96a, [1.8, 0.28, 0.8], [x, y + 0.14, z]);
   } else if (climate === 'desert') {
-    pieces.detailBox(0x967553, [2.5, 0.17, 2.5], [0, 4.05, 3]);
+    pieces.detailBox(0x967553, [2.5, 0.17, 2.5], [x, y + 0.08, z]);
     for (const s of SIDES) pieces.detailBox(0x947b54, [0.6, 1, 0.6], [1.6 * s, 2, -length / 2 - 0.3]);
   } else if (climate === 'coast') {
     for (const s of SIDES) pieces.detailBox(0xe8924a, [0.23, 1.05, 1.6], [s * (width / 2 + 0.1), 2.7, -2]);
   }
+}
+
+/** Where something lies on the roof, at most 3 m ahead of the middle. */
+function roofPlace({ roof }: RoadVehicleSpec): Triple {
+  const [{ size, position }] = roof as readonly [VehicleSolid];
+  const [, height, depth] = size;
+  const [x, y, z] = position;
+  return [x, y + height / 2, Math.min(3, z + depth / 2 - 1.25)];
 }
 
 /** Wheels with their hubs and mudguards, the front axle first, the −x side first. */
