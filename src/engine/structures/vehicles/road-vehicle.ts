@@ -112,6 +112,11 @@ export class RoadVehicle implements GameEntity {
       x: x - Math.sin(this.phase) * this.orbitRadius,
       z: z - Math.cos(this.phase) * this.orbitRadius,
     };
+    if (patrol) {
+      // Or it would first have to turn round under the player's eyes, which takes a lorry half a minute.
+      const first = this.target();
+      this.yaw = Math.atan2(first.x - x, first.z - z);
+    }
     this.hp = this.spec.hp;
     this.radius = 0.55 * this.spec.length;
     this.hitR = this.radius;

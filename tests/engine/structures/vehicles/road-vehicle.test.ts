@@ -65,7 +65,7 @@ test.each(['car', 'truck', 'tanker', 'apc'] as const)('a %s keeps to its circle,
   expect(vehicle.pos.y + lowest).toBeCloseTo(vehicle.spec.wheelRadius, 0);
   step(30);
   expect(vehicle.speed).toBeGreaterThan(0.5 * vehicle.spec.speed);
-  expect(distanceFromCircle()).toBeLessThan(15);
+  expect(distanceFromCircle()).toBeLessThan(3);
 
   player.set(0, 0, 1000);
   step(0.1);
