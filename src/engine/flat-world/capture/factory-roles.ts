@@ -16,6 +16,8 @@ const WAYS_OUT: ReadonlySet<string> = new Set([
   'model',
   'manager',
   'parent',
+  'host',
+  'gameEntity',
 ]);
 /** How deep objects are looked into; an entity may lie one step deeper. */
 const DEEPEST = 3;
