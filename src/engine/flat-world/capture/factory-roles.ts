@@ -18,6 +18,7 @@ const WAYS_OUT: ReadonlySet<string> = new Set([
   'parent',
   'host',
   'gameEntity',
+  'sharedView',
 ]);
 /** How deep objects are looked into; an entity may lie one step deeper. */
 const DEEPEST = 3;

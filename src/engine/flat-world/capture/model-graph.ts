@@ -3,7 +3,7 @@ import type { FittingsBatch } from '../../../models/fittings-batch';
 import type { CapturedFittings, CapturedModel, GraphNode, ModelGraph } from '../../contracts/original-world';
 import type { PlainData, PlainRecord } from '../../contracts/structure-blueprint';
 import { captureInstances, capturePose } from './captured-render';
-import { isPlainRecord, toPlainData } from './plain-data';
+import { copyMembers, isPlainRecord, toPlainData } from './plain-data';
 import type { SourceCatalogue } from './source-catalogue';
 
 /** The drawn model of a road vehicle. */
@@ -86,9 +86,7 @@ function nodeData(value: unknown, ids: ReadonlyMap<Object3D, string>): PlainData
     return nodeId === undefined ? null : { nodeId };
   }
   if (Array.isArray(value)) return value.map((member) => nodeData(member, ids) ?? null);
-  if (!isPlainRecord(value)) return toPlainData(value);
-  const members = Object.entries(value).map(([name, member]) => [name, nodeData(member, ids)] as const);
-  return Object.fromEntries(members.filter((entry): entry is [string, PlainData] => entry[1] !== undefined));
+  return isPlainRecord(value) ? copyMembers(value, (member) => nodeData(member, ids)) : toPlainData(value);
 }
 
 function captureFittings(

@@ -29,10 +29,7 @@ function copyStrictly(value: unknown): unknown {
   if (value === null || typeof value === 'string' || typeof value === 'boolean') return value;
   if (typeof value === 'number' && Number.isFinite(value)) return value;
   if (Array.isArray(value)) return Array.from(value, copyStrictly);
-  if (typeof value === 'object' && isPlainRecord(value)) {
-    const present = Object.entries(value).filter(([, member]) => member !== undefined);
-    return Object.fromEntries(present.map(([name, member]) => [name, copyStrictly(member)]));
-  }
+  if (typeof value === 'object' && isPlainRecord(value)) return copyMembers(value, copyStrictly);
   throw new Error('Structure blueprint requires finite plain data');
 }
 
@@ -41,25 +38,43 @@ export function toPlainData(value: unknown): PlainData | undefined {
   return copyLeniently(value, []);
 }
 
-function copyLeniently(value: unknown, within: readonly object[]): PlainData | undefined {
+/** `within` are the lists and records round the value: one that holds itself has no end. */
+function copyLeniently(value: unknown, within: object[]): PlainData | undefined {
   if (value === null || typeof value === 'string' || typeof value === 'boolean') return value;
   if (typeof value === 'number') return Number.isFinite(value) ? value : null;
-  // A record that holds itself has no end.
   if (typeof value !== 'object' || within.includes(value)) return undefined;
-  const inside = [...within, value];
-  const copyMember = (member: unknown): PlainData => copyLeniently(member, inside) ?? null;
-  if (Array.isArray(value)) return Array.from(value, copyMember);
-  if (ArrayBuffer.isView(value)) return value instanceof DataView ? undefined : Array.from(value as never, copyMember);
-  if (isNumberTuple(value)) return value.toArray().map(copyMember);
-  if (!isPlainRecord(value)) return undefined;
-  const members = Object.entries(value).map(([name, member]) => [name, copyLeniently(member, inside)] as const);
-  return Object.fromEntries(members.filter((entry): entry is [string, PlainData] => entry[1] !== undefined));
+  within.push(value);
+  const copy = copyObject(value, within);
+  within.pop();
+  return copy;
+}
+
+function copyObject(value: object, within: object[]): PlainData | undefined {
+  const copyElement = (element: unknown): PlainData => copyLeniently(element, within) ?? null;
+  if (Array.isArray(value)) return Array.from(value, copyElement);
+  if (ArrayBuffer.isView(value)) return value instanceof DataView ? undefined : Array.from(value as never, copyElement);
+  if (isNumberTuple(value)) return value.toArray().map(copyElement);
+  return isPlainRecord(value) ? copyMembers(value, (member) => copyLeniently(member, within)) : undefined;
+}
+
+/** A record of what a copier makes of each member, without those that have no value. */
+export function copyMembers<T>(
+  record: Readonly<Record<string, unknown>>,
+  copy: (member: unknown) => T | undefined,
+): Record<string, T> {
+  const copies: Record<string, T> = {};
+  for (const name of Object.keys(record)) {
+    const member = record[name] === undefined ? undefined : copy(record[name]);
+    if (member !== undefined) copies[name] = member;
+  }
+  return copies;
 }
 
 /** Seals data to its deepest level. What is frozen already is taken to be frozen as a whole. */
 export function freezeDeep<T>(value: T): T {
   if (typeof value !== 'object' || value === null || Object.isFrozen(value)) return value;
-  for (const member of Object.values(value)) freezeDeep(member);
+  if (Array.isArray(value)) for (const element of value) freezeDeep(element);
+  else for (const name in value) freezeDeep(value[name]);
   return Object.freeze(value);
 }
 

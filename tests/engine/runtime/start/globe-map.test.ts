@@ -10,6 +10,30 @@ import { fakeHost } from '../../fake-host';
 import { describeParts } from '../../flat-world/capture/structure-parts';
 import { structureYard } from '../../structures/structure-yard';
 
+const GLOBE_BUILDERS = new Set([
+  'buildSpaceport',
+  'buildAirport',
+  'ClimateShip',
+  'buildOilDepot',
+  'buildHangar',
+  'buildAircraft',
+  'buildTower',
+  'buildDish',
+  'buildSilo',
+  'buildPocketSpaceport',
+  'Cableway',
+  'NatureProp',
+  'ChickenCoop',
+  'PhysicsYard',
+  'Airship',
+  'Rockslide',
+  'UnderworldGate',
+  'buildFumarole',
+  'buildBunker',
+  'buildCheckpoint',
+  'buildWatchtower',
+]);
+
 const game = startGame(fakeHost('https://game.test/?mode=sandbox&world=arcade-globe&seed=7'));
 const snapshot = game.originalWorld as OriginalWorldSnapshot;
 
@@ -19,6 +43,15 @@ test('the map of the globe is plain data, down to every class by its own name', 
   expect(snapshot.actors.filter((actor) => actor.constructor === 'Object')).toEqual([]);
   const { recording, factories, decor } = game.recording;
   expect([recording, factories, decor]).toEqual([false, [], []]);
+});
+
+test('whatever parts cannot tell is made by a builder that the globe knows, and by one only', () => {
+  const made = snapshot.factories.map(({ roles }) => [...new Set(Object.values(roles))]);
+  expect(made.filter((ids) => ids.length === 0)).toEqual([]);
+  expect(new Set(made.flat()).size).toBe(made.flat().length);
+  const orphans = snapshot.structures.filter((one) => one.hydration === 'native-factory' && !one.recipe);
+  expect(orphans.map(({ sourceId }) => sourceId)).toEqual([]);
+  expect(snapshot.factories.map(({ factory }) => factory).filter((name) => !GLOBE_BUILDERS.has(name))).toEqual([]);
 });
 
 test('one structure of each kind that can be built from its parts is the same again', () => {
