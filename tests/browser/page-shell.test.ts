@@ -123,30 +123,3 @@ test('fingers drive, aim and fire at once, and never press what lies beneath', a
   expect(names.filter((name) => name === 'pause')).toHaveLength(1);
   expect(names).not.toContain('trap');
 });
-
-test('nothing on the HUD overlaps on a phone', async () => {
-  const { page } = await start('?world=wide', phone);
-  await page.tap('#startBtn');
-  await page.waitForSelector('#joystick');
-  for (const viewport of [phone.viewport, { width: 360, height: 640 }]) {
-    await page.setViewportSize(viewport);
-    const overlaps = await page.evaluate(() => {
-      const boxes = [
-        ...document.querySelectorAll('#hud button, #hud .panel, #chart, #touch-controls button, #joystick'),
-      ]
-        .map((element) => ({ id: element.id || element.className, box: element.getBoundingClientRect() }))
-        .filter(({ box }) => box.width > 0);
-      return boxes.flatMap((a, index) =>
-        boxes
-          .slice(index + 1)
-          .filter((b) => {
-            const across = Math.min(a.box.right, b.box.right) - Math.max(a.box.left, b.box.left);
-            const down = Math.min(a.box.bottom, b.box.bottom) - Math.max(a.box.top, b.box.top);
-            return across > 1 && down > 1;
-          })
-          .map((b) => `${a.id} / ${b.id}`),
-      );
-    });
-    expect(overlaps).toEqual([]);
-  }
-});

@@ -14,13 +14,12 @@ export interface PageElements {
   wave: HTMLElement;
   'foes-row': HTMLElement;
   foes: HTMLElement;
-  'hud-commands': HTMLElement;
+  'hud-corner': HTMLElement;
   pause: HTMLButtonElement;
   'follow-shell': HTMLButtonElement;
   chart: HTMLElement;
   mini: HTMLCanvasElement;
   'climate-label': HTMLElement;
-  errands: HTMLElement;
   'contract-toggle': HTMLButtonElement;
   'event-toggle': HTMLButtonElement;
   'event-actions': HTMLElement;

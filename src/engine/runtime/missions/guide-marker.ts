@@ -42,6 +42,7 @@ export class GuideMarker {
     page.className(id, 'offscreen', !place.onScreen);
     page.style(id, 'left', `${(50 + 50 * place.x).toFixed(2)}%`);
     page.style(id, 'top', `${(50 - 50 * place.y).toFixed(2)}%`);
+    page.style(id, '--across', place.x.toFixed(2));
     page.text(`${id}-symbol`, place.symbol);
     page.text(`${id}-label`, label);
     page.text(`${id}-distance`, `${Math.round(distance)} м`);

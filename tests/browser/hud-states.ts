@@ -1,0 +1,205 @@
+import { PerspectiveCamera, Vector3 } from 'three';
+import { OperationTable } from '../../src/catalogues/operations';
+import { HitReport } from '../../src/engine/combat/damage/hit-report';
+import { EnemyBanter } from '../../src/engine/combat/enemies/enemy-banter';
+import type { PageHost } from '../../src/engine/contracts/page-host';
+import { FirstDispatch } from '../../src/engine/runtime/missions/first-dispatch';
+import { FirstMinuteDirector } from '../../src/engine/runtime/missions/first-minute-director';
+import { GuideMarker } from '../../src/engine/runtime/missions/guide-marker';
+import { showOperation } from '../../src/engine/runtime/missions/operation-panel';
+import { RouteCard } from '../../src/engine/runtime/missions/route-card';
+import type { WorldMissionState } from '../../src/engine/runtime/missions/world-mission-panel';
+import { appendMissionPanel, drawMissionPanel } from '../../src/engine/runtime/missions/world-mission-view';
+import { AirliftPanel } from '../../src/engine/structures/aircraft/airlift-panel';
+import { type NotedCall, NotedPage } from './noted-page';
+
+const operation = (id: string) => {
+  const entry = OperationTable.find((candidate) => candidate.id === id);
+  if (!entry) throw new Error(`No operation ${id}`);
+  return entry;
+};
+
+function feed(page: PageHost, ...lines: string[]): void {
+  lines.forEach((line, index) => {
+    page.append('div', `feed-line-${index}`, 'feed');
+    page.text(`feed-line-${index}`, line);
+  });
+}
+
+function event(page: PageHost, title: string, hint: string, tone = 'place'): void {
+  page.show('arcade-panel', true);
+  page.attribute('arcade-panel', 'data-tone', tone);
+  page.text('event-title', title);
+  page.text('event-hint', hint);
+}
+
+function bigText(page: PageHost, text: string): void {
+  page.text('big', text);
+  page.style('big', 'opacity', '1');
+}
+
+/** Both tracks hit, and stuck in the mud at that. */
+function crippled(page: PageHost): void {
+  page.text('track-status', 'ТРАКИ Л 100% / П 100%');
+  page.text('track-repair', 'СОБРАТЬ ТРАКИ · 5,5 с');
+  page.text('soil-status', 'ГРЯЗЬ НА ТРАКАХ');
+  for (const id of ['track-repair', 'winch', 'replay-open']) page.show(id, true);
+}
+
+function underground(page: PageHost, title: string, detail: string): void {
+  page.bodyClass('lower-world', true);
+  page.append('aside', 'underworld-status');
+  page.append('strong', 'underworld-title', 'underworld-status');
+  page.append('small', 'underworld-detail', 'underworld-status');
+  page.text('underworld-title', title);
+  page.text('underworld-detail', detail);
+}
+
+function fartherWorldMission(page: PageHost, state: Partial<WorldMissionState>): void {
+  appendMissionPanel(page);
+  drawMissionPanel(page, state as WorldMissionState, true);
+  page.show('event-toggle', false);
+  const target = state.target as NonNullable<WorldMissionState['target']>;
+  for (const [index, x] of [-0.8, 0.8].entries()) {
+    const marker = new GuideMarker(page, `marker-${index}`, 'hud');
+    marker.show(target, { x, y: -0.2, symbol: x < 0 ? '←' : '→', onScreen: false }, { x: 0, y: 0, z: 0 });
+  }
+}
+
+const states: Record<string, (page: PageHost) => void> = {
+  'waves, between two shots'(page) {
+    feed(page, 'ДЕРЕВО ЛЕГЛО  +10', 'ЛЕСОПИЛКА / ДОМИНО РАЗОБРАНА  +300', 'КОЛОННА ОСТАНОВЛЕНА  +120');
+    new HitReport(page).show('hit', 'НАШ ТАНК · БРОНЯ ВЫДЕРЖАЛА', 'БОРТ · 34° · БРОНЯ 82 / СНАРЯД 71 · −12');
+    page.text('wave', '8');
+    page.style('aim-tip', 'opacity', '1');
+  },
+  'a wave begins under an air raid'(page) {
+    bigText(page, 'ВОЛНА 4 · АТОМОХОД НА РЕЙДЕ');
+    page.style('warn', 'opacity', '1');
+    event(page, 'КАМНЕПАД НА ОДНОЙ ОПОРЕ', 'Выбей опору под карнизом, когда внизу кто-то стоит. · 214 м');
+  },
+  'first minute'(page) {
+    const director = new FirstMinuteDirector();
+    const dispatch = new FirstDispatch({ page, viewport: () => ({ width: 0, height: 0 }) }, () => {});
+    director.begin();
+    director.choose('fuel');
+    dispatch.update(director.state());
+    page.attribute('first-dispatch-ways', 'open', '');
+    page.show('first-target', false);
+    feed(page, 'СОСЕД ЗАПРАВЛЯЕТ РАКЕТУ');
+  },
+  'operation with an event'(page) {
+    const { title, hint } = operation('freight');
+    page.text('wave-label', 'ЗАДАНИЕ');
+    page.text('wave', 'КОРВАНТ');
+    page.show('operation-panel', true);
+    showOperation(page, title, '90 с', hint);
+    event(page, 'ПОЕЗД: БЕЙ СЦЕПКИ', 'Локомотив и сцепки — слабые места. · 214 м');
+    feed(page, 'СЦЕПКА РАЗОРВАНА  +80');
+  },
+  tasks(page) {
+    page.show('event-toggle', false);
+    page.show('task-panel', true);
+    page.text('task-title', 'РАЗБЕРИ ЯЩИКИ');
+    page.text('task-progress', '3/3');
+    page.text('task-hint', 'Урони башню из ящиков тремя выстрелами. Нижний ряд держит всё.');
+    feed(page, 'ЕЩЁ РАЗ: ТРИ ВЫСТРЕЛА');
+  },
+  'contracts, panel open'(page) {
+    page.show('contract-toggle', true);
+    page.show('replay-open', true);
+    page.show('contract-panel', true);
+    page.text('contract-count', 'РАЗОБРАНО 12 / 47');
+    event(page, 'МИНИ-КОСМОДРОМ', 'Бюро сноса: рабочие части и опоры. · 1214 м');
+  },
+  'mischief menu'(page) {
+    page.show('event-actions', true);
+  },
+  'boss, tracks shot off'(page) {
+    const { title, hint } = operation('fishing');
+    page.show('operation-panel', true);
+    showOperation(page, title, '100 с', hint);
+    event(page, 'АТОМОХОД: БЕЙ КРАСНЫЙ ЛЮК', 'Торпеда внутри: люк открыт ещё немного. · 188 м', 'boss');
+    page.show('boss-bars', true);
+    crippled(page);
+    feed(page, 'ЛЮК ПОВРЕЖДЁН  +40', 'ТОРПЕДА ПЕРЕХВАЧЕНА  +150');
+  },
+  sinking(page) {
+    crippled(page);
+    page.text('soil-status', 'ГЛУБОКАЯ ВОДА · 12 с · ЗАТОПЛЕНИЕ');
+    page.text('crawl-toggle', 'ВОССТАНОВЛЕНИЕ · 12 с');
+    page.text('touch-crawl', 'ВОССТАНОВЛЕНИЕ · 12 с');
+    page.show('recover', true);
+  },
+  dead(page) {
+    bigText(page, 'ТАНК УНИЧТОЖЕН');
+    page.show('replay-open', true);
+    feed(page, 'БОЕКОМПЛЕКТ ВЗОРВАЛСЯ');
+  },
+  replay(page) {
+    page.className('hud', 'on', false);
+    page.show('touch-controls', false);
+    page.bodyClass('replaying', true);
+    page.show('replay-panel', true);
+  },
+  'under the helicopter'(page) {
+    new AirliftPanel(page).open({ isPaused: () => false, switchPilot() {}, changeHeight() {}, land() {} }, true);
+    feed(page, 'СТРОПЫ ДЕРЖАТ');
+  },
+  descent(page) {
+    const card = new RouteCard(page);
+    const hint = 'Затвор сбит. Дождись, пока вода остудит канал и новый базальт начнёт держать танк.';
+    card.update(
+      { stage: 'quench', index: 2, steps: 7, title: 'ВОДА ВСТРЕТИЛА ЛАВУ', hint, time: 0, events: [], complete: false },
+      { position: [0, 0, -80], label: 'ВЕРТОЛЁТ-ПОГРУЗЧИК' },
+    );
+    card.render(new PerspectiveCamera(), new Vector3(0, 40, 0));
+    page.bodyClass('lower-world', true);
+    feed(page, 'ШЛЮЗ ОТКРЫТ  +100');
+  },
+  'underworld mission'(page) {
+    underground(page, 'ПЕЧИ ДЕРЖАТ ДОК: 3', 'Магнит и паровой вентиль помогут устроить аварию.');
+    page.append('button', 'cell-portal');
+    page.text('cell-portal', 'В КЛЕТОЧНЫЙ МИР · E');
+    fartherWorldMission(page, {
+      scenario: 'cave-light',
+      steps: 5,
+      index: 3,
+      title: 'ПОЧИНИ СВЕТ В ШТОЛЬНЕ',
+      hint: 'Подъедь к ремонтной штольне и постой рядом, пока горит лампа.',
+      target: { label: 'РЕМОНТНАЯ ШТОЛЬНЯ · ВХОД', position: [0, 0, -812] },
+      direction: { bearing: 300, compass: 'СЗ', verticalDelta: -22 },
+      distance: 812,
+    });
+  },
+  'cell world'(page) {
+    page.bodyClass('cell-world', true);
+    page.text('wave', 'КЛЕТОЧНЫЙ МИР');
+    page.text('foes', '12');
+    fartherWorldMission(page, {
+      scenario: 'cell-stranger',
+      steps: 5,
+      index: 1,
+      title: 'ВЫРВИСЬ ИЗ МАКРОФАГА',
+      hint: 'Ты внутри. Попади в ядро макрофага, и он разожмётся.',
+      target: { label: 'ЯДРО МАКРОФАГА · ВЫХОД ИЗ ЗАХВАТА', position: [0, 0, -212] },
+      direction: { bearing: 40, compass: 'СВ', verticalDelta: 12 },
+      distance: 212,
+      progress: { ownDna: 34, ownDnaMax: 100, enemyDna: 160, enemyDnaMax: 160, captured: true },
+      dnaLoss: 12,
+    });
+  },
+  'enemies talk'(page) {
+    new EnemyBanter({ page, viewport: () => ({ width: 0, height: 0 }) });
+    page.show('enemy-comic-bubble-0', true);
+    page.text('enemy-comic-bubble-0', 'Он опять сломал забор! Второй раз за неделю!');
+    page.style('enemy-comic-bubble-0', 'transform', 'translate(60vw, 40vh) translate(-50%, -100%) rotate(-2deg)');
+  },
+};
+
+/** What the battle's page can show, each with the calls that bring it about. */
+export const hudStates: [name: string, calls: NotedCall[]][] = Object.entries(states).map(([name, show]) => {
+  const page = new NotedPage();
+  show(page);
+  return [name, page.calls];
+});
