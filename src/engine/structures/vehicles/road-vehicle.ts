@@ -197,7 +197,7 @@ export class RoadVehicle implements GameEntity {
       pos.distanceToSquared(ctx.player()) < PHYSICAL_RANGE * PHYSICAL_RANGE || ctx.physicalNear?.(pos) === true;
     if (this.patrol) {
       this.dynamic(near);
-      if (this.rig) this.drive(this.rig);
+      if (this.rig) this.drive(this.rig, dt);
       else this.slide(dt);
     }
     if (near) this.aimGun(dt);
@@ -270,9 +270,9 @@ export class RoadVehicle implements GameEntity {
     };
   }
 
-  private drive(rig: VehicleRig): void {
+  private drive(rig: VehicleRig, dt: number): void {
     const { g, pos, centre, spec, model } = this;
-    rig.drive(this.target(), spec.speed);
+    rig.drive(this.target(), spec.speed, dt);
     this.ctx.physics.sync(g, rig.body);
     g.position.addScaledVector(local.copy(UP).applyQuaternion(g.quaternion), -rideHeight(spec));
     pos.copy(g.position);

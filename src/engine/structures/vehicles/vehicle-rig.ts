@@ -1,5 +1,6 @@
 import { Body, Box, RaycastVehicle, Vec3 } from 'cannon-es';
 import type { RoadVehicleSpec } from '../../../catalogues/road-vehicles';
+import { GRAVITY } from '../../../math/ballistics';
 import { angleDifference, clamp } from '../../../math/scalars';
 import type { Point3, PointXZ } from '../../../math/vectors';
 import type { BodyKit } from '../../contracts/physics-host';
@@ -8,6 +9,13 @@ const WHEEL_DROP = 0.45; // m from the centre of the chassis down to where the s
 const SPRING = 0.5; // m, unloaded
 const MOST_STEERING = 0.45; // rad
 const FRONT_WHEELS = 2;
+
+const STALLED_SPEED = 0.5; // m/s
+const PATIENCE = 1.5; // s
+const BACKING_SPEED = 2.5; // m/s
+const BACKING_TIME = 2.5; // s
+const DETOUR_TIME = 4; // s
+const DETOUR_TURN = 0.9; // rad
 
 const forward = new Vec3();
 
@@ -20,6 +28,11 @@ export function rideHeight({ wheelRadius }: RoadVehicleSpec): number {
 export class VehicleRig {
   readonly body: Body;
   readonly vehicle: RaycastVehicle;
+  /** s without getting on, and s left of backing out and of passing. */
+  private stalled = 0;
+  private backing = 0;
+  private detour = 0;
+  private side = 1;
 
   constructor(
     private readonly physics: BodyKit,
@@ -44,16 +57,19 @@ export class VehicleRig {
   }
 
   /** One step towards a place; a vehicle whose wheels hang in the air is left to itself. */
-  drive(target: PointXZ, speed: number): void {
+  drive(target: PointXZ, speed: number, dt: number): void {
     const { body, vehicle, spec } = this;
     if (!vehicle.wheelInfos.some((wheel) => wheel.raycastResult.body)) return;
+    this.findWay(dt);
     body.vectorToWorldFrame(Vec3.UNIT_Z, forward);
     const bearing = Math.atan2(target.x - body.position.x, target.z - body.position.z);
-    const error = angleDifference(bearing, Math.atan2(forward.x, forward.z));
-    const wanted = speed * Math.max(0.15, 1 - 0.55 * Math.abs(error));
-    const push = clamp((wanted - body.velocity.dot(forward)) * 1.5, -4, 4.5) * spec.mass;
-    body.force.x += forward.x * push;
-    body.force.z += forward.z * push;
+    const aside = this.detour > 0 ? this.side * DETOUR_TURN : 0;
+    const error = angleDifference(bearing + aside, Math.atan2(forward.x, forward.z));
+    const wanted = this.backing > 0 ? -BACKING_SPEED : speed * Math.max(0.15, 1 - 0.55 * Math.abs(error));
+    // Uphill the engine also carries the weight.
+    const push = clamp((wanted - body.velocity.dot(forward)) * 1.5, -4, 4.5) + GRAVITY * forward.y;
+    body.force.x += forward.x * push * spec.mass;
+    body.force.z += forward.z * push * spec.mass;
     body.torque.y += clamp(18 * error - 8 * body.angularVelocity.y, -18, 18) * spec.mass;
     body.wakeUp();
     for (let wheel = 0; wheel < FRONT_WHEELS; wheel++) {
@@ -77,6 +93,21 @@ export class VehicleRig {
     body.inertia.copy(inertia);
     body.invInertia.set(1 / inertia.x, 1 / inertia.y, 1 / inertia.z);
     body.updateInertiaWorld(true);
+  }
+
+  /** Stopped by a tree or a wall, it backs out and passes, next time on the other side. */
+  private findWay(dt: number): void {
+    if (this.backing > 0) {
+      this.backing -= dt;
+      if (this.backing <= 0) this.detour = DETOUR_TIME;
+      return;
+    }
+    this.detour -= dt;
+    this.stalled = this.body.velocity.length() < STALLED_SPEED ? this.stalled + dt : 0;
+    if (this.stalled < PATIENCE) return;
+    this.stalled = 0;
+    this.backing = BACKING_TIME;
+    this.side = -this.side;
   }
 
   private addWheels(): void {

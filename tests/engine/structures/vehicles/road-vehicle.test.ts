@@ -73,6 +73,23 @@ test.each(['car', 'truck', 'tanker', 'apc'] as const)('a %s keeps to its circle,
   expect(physics.world.bodies.filter((body) => body.gameEntity === vehicle)).toEqual([vehicle.body]);
 });
 
+test('a patrol gets round a tree that stands in its way', () => {
+  const { traffic, step, player, physics } = road();
+  const vehicle = new RoadVehicle(traffic, 0, 0, true, 'truck');
+  player.set(60, 0, 0);
+  const { centre, phase, orbitRadius } = vehicle;
+  const tree = {
+    x: centre.x + Math.sin(phase + 0.8) * orbitRadius,
+    y: 2,
+    z: centre.z + Math.cos(phase + 0.8) * orbitRadius,
+  };
+  physics.block(physics.compound(tree, vehicle.g.quaternion), { x: 1, y: 4, z: 1 }, { x: 0, y: 0, z: 0 });
+  step(40);
+  expect(vehicle.speed).toBeGreaterThan(2);
+  const passed = (vehicle.phase - phase + 4 * Math.PI) % (2 * Math.PI);
+  expect(passed).toBeGreaterThan(1.2);
+});
+
 test('an overturned lorry stays overturned until nobody looks', () => {
   const { traffic, step, player } = road();
   const vehicle = new RoadVehicle(traffic, 0, 0, true, 'truck');
