@@ -23,3 +23,8 @@ export function angleDifference(a: number, b: number): number {
   if (turn < -Math.PI) return turn + 2 * Math.PI;
   return turn;
 }
+
+/** True `rate` times in each second of something's age, for whatever comes in beats. */
+export function beats(age: number, dt: number, rate: number): boolean {
+  return Math.floor(rate * age) !== Math.floor(rate * (age - dt));
+}

@@ -1,4 +1,4 @@
-import { MeshStandardMaterial, Vector3 } from 'three';
+import { Vector3 } from 'three';
 import type { OperationId } from '../../../catalogues/ids';
 import type { Triple } from '../../../math/vectors';
 import type { GameEntity } from '../../contracts/game-entity';
@@ -8,6 +8,7 @@ import type { Feed } from '../../contracts/run-state';
 import type { SetPieces } from '../../contracts/set-pieces';
 import type { Explode } from '../../contracts/structure-context';
 import type { TankStartOptions } from '../../contracts/tank-start';
+import { structureMaterial } from '../../structures/model/structure-geometry';
 import type { WorldLayers } from '../layers/world-layers';
 import type { ReplayRecorder } from '../replay/replay-recorder';
 import type { RunLifecycle } from '../run/run-lifecycle';
@@ -197,7 +198,7 @@ export class Operations {
     const cargo = arcade.train?.cars[1];
     if (!arcade.train || !cargo) return;
     arcade.train.rig.speed = FREIGHT_SPEED;
-    cargo.hull.material = new MeshStandardMaterial({ color: 0xd35138, flatShading: true });
+    cargo.hull.material = structureMaterial(0xd35138);
     this.cargoAt.copy(cargo.pos);
   }
 

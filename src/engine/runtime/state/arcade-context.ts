@@ -42,6 +42,7 @@ export function createArcadeContext(parts: ArcadeContextParts): ArcadeContext {
     },
     detach,
     explode,
+    effects,
     ring: (position, radius, seconds, colour) => effects.spawnShockRing(position, radius, seconds, colour),
     message: (text) => feed.message(text),
     sound: (from, to, seconds, gain, wave) => sound.tone(from, to, seconds, gain, wave),

@@ -1,4 +1,5 @@
 import { Vector3 } from 'three';
+import { beats } from '../../../math/scalars';
 import type { Point3 } from '../../../math/vectors';
 import type { FleetForms } from '../../../models/fleet-forms';
 import type { MeshKit } from '../../../models/mesh-kit';
@@ -38,11 +39,6 @@ const EXHAUST_REACH = 11;
 
 const above = new Vector3();
 const velocity = new Vector3();
-
-/** True `rate` times in a second of something's age. */
-function beats(age: number, dt: number, rate: number): boolean {
-  return Math.floor(rate * age) !== Math.floor(rate * (age - dt));
-}
 
 /** The ways in which everything that stands, drives and hatches on the flat map reaches its world. */
 export class StructureContexts {

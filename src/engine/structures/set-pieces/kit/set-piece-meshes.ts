@@ -3,16 +3,15 @@ import {
   type BufferGeometry,
   ConeGeometry,
   CylinderGeometry,
-  DoubleSide,
   IcosahedronGeometry,
   Mesh,
-  MeshStandardMaterial,
+  type MeshLambertMaterial,
   type Object3D,
 } from 'three';
 import { RoundedBoxGeometry } from 'three/addons/geometries/RoundedBoxGeometry.js';
 import type { Point3, Triple } from '../../../../math/vectors';
 import type { FleetForms } from '../../../../models/fleet-forms';
-import { convexToGeometry } from '../../model/structure-geometry';
+import { convexToGeometry, structureMaterial } from '../../model/structure-geometry';
 
 interface RampHull {
   vertices: readonly Point3[];
@@ -32,13 +31,6 @@ export const YARD_GEOMETRIES = {
   cylinder: new CylinderGeometry(0.5, 0.5, 1, 12),
 } as const;
 
-const setPiecePaint = new Map<number, MeshStandardMaterial>();
-const yardPaint = new Map<number, MeshStandardMaterial>();
-
-export function setPieceMaterial(colour: number): MeshStandardMaterial {
-  return paint(setPiecePaint, colour, 0.62);
-}
-
 /**
  * Adds a part of that size (metres along the geometry's own axes) to the group. With the model forms it is drawn as the
  * one that suits its proportions.
@@ -50,9 +42,9 @@ export function addPartMesh(
   position: Readonly<Triple>,
   geometry: BufferGeometry = SET_PIECE_GEOMETRIES.box,
   forms?: FleetForms,
-): Mesh<BufferGeometry, MeshStandardMaterial> {
+): Mesh<BufferGeometry, MeshLambertMaterial> {
   const form = forms?.fleetForm(formName(geometry, size), geometry) ?? geometry;
-  const mesh = new Mesh(form, setPieceMaterial(colour));
+  const mesh = new Mesh(form, structureMaterial(colour));
   mesh.scale.fromArray(size);
   mesh.position.fromArray(position);
   mesh.castShadow = true;
@@ -64,8 +56,7 @@ export function addPartMesh(
 /** Draws a ramp's body as it collides. */
 export function addRampMesh(group: Object3D, colour: number, { vertices, faces }: RampHull): Mesh {
   const geometry = convexToGeometry({ vertices: vertices.map(({ x, y, z }) => [x, y, z] as const), faces });
-  const material = new MeshStandardMaterial({ color: colour, flatShading: true, roughness: 0.9, side: DoubleSide });
-  const mesh = new Mesh(geometry, material);
+  const mesh = new Mesh(geometry, structureMaterial(colour, true));
   mesh.receiveShadow = true;
   group.add(mesh);
   return mesh;
@@ -77,8 +68,8 @@ export function yardMesh(
   colour: number,
   scale: Readonly<Triple>,
   { x, y, z }: Point3,
-): Mesh<BufferGeometry, MeshStandardMaterial> {
-  const mesh = new Mesh(geometry, paint(yardPaint, colour, 0.82));
+): Mesh<BufferGeometry, MeshLambertMaterial> {
+  const mesh = new Mesh(geometry, structureMaterial(colour));
   mesh.scale.fromArray(scale);
   mesh.position.set(x, y, z);
   mesh.castShadow = true;
@@ -91,13 +82,4 @@ function formName(geometry: BufferGeometry, [width, height, depth]: Readonly<Tri
   if (geometry !== SET_PIECE_GEOMETRIES.box) return 'nose';
   if (height < 0.5) return 'panel';
   return depth < 5 && height > 1 ? 'cabin' : 'armor';
-}
-
-function paint(cache: Map<number, MeshStandardMaterial>, colour: number, roughness: number): MeshStandardMaterial {
-  let material = cache.get(colour);
-  if (!material) {
-    material = new MeshStandardMaterial({ color: colour, flatShading: true, roughness });
-    cache.set(colour, material);
-  }
-  return material;
 }

@@ -1,11 +1,15 @@
 import type { Body } from 'cannon-es';
 import { Group, Vector3 } from 'three';
 import type { Point3 } from '../../../../math/vectors';
+import { addDetailBox, addDetailStrut, bakeDetails } from '../../../../models/detail-boxes';
+import { DetailColours } from '../../../../models/detail-colours';
 import type { GameEntity } from '../../../contracts/game-entity';
 import type { SetPieceHost } from '../../../contracts/set-pieces';
 import { scaledUp, toLocalPoint } from '../kit/flat-or-sphere';
 import { addPartMesh } from '../kit/set-piece-meshes';
 import type { RockslideRig } from './rockslide-rig';
+
+const TIMBER = 0x4f3a2b;
 
 const local = new Vector3();
 
@@ -28,8 +32,7 @@ export class RockslideSupport implements GameEntity {
     const { ctx } = host;
     this.body = rig.gate;
     ctx.physics.sync(this.g, rig.gate);
-    addPartMesh(this.g, 0xf3a54e, [8, 1.1, 0.9], [0, 0, 0]);
-    for (const x of [-3.4, 0, 3.4]) addPartMesh(this.g, 0x70513b, [0.65, 3.6, 0.9], [x, 0, 0]);
+    this.build();
     ctx.scene.add(this.g);
     ctx.register(this);
   }
@@ -57,5 +60,21 @@ export class RockslideSupport implements GameEntity {
     host.reward('ГОРА ПОЕХАЛА', 350);
     ctx.ring(pos, 18, 0.8, 0xffbc65);
     return true;
+  }
+
+  /** The beam bears a warning; each post leans on a brace that stands in the hill. */
+  private build(): void {
+    // A little before the posts: their faces would lie in one plane with its own.
+    const beam = addPartMesh(this.g, 0xf3a54e, [8, 1.1, 0.9], [0, 0, -0.12]);
+    for (let stripe = 0; stripe < 6; stripe++) {
+      addDetailBox(beam, TIMBER, [0.42, 1.3, 0.05], [(stripe - 2.5) * 1.3, 0, -0.46], [0, 0, 0.55]);
+    }
+    bakeDetails(beam);
+    for (const x of [-3.4, 0, 3.4]) {
+      const post = addPartMesh(this.g, 0x70513b, [0.65, 3.6, 0.9], [x, 0, 0]);
+      addDetailStrut(post, TIMBER, [0, 1.1, -0.4], [0, -1.9, -2.1], 0.3);
+      addDetailBox(post, DetailColours.steel, [0.75, 0.16, 1], [0, 1.5, 0]);
+      bakeDetails(post);
+    }
   }
 }

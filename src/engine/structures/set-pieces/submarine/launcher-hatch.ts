@@ -8,11 +8,12 @@ import { scaledUp } from '../kit/flat-or-sphere';
 import { addPartMesh } from '../kit/set-piece-meshes';
 import type { Submarine } from './submarine';
 
-/** Its hinge in the hull's frame, and its middle, m. */
-const HINGE = { x: 0, y: 1.1, z: 2 } as const;
+/** Behind the lid, on the deck, in the hull's frame; and the middle of the hatch, m. */
+const HINGE = { x: 0, y: 1.88, z: 0.4 } as const;
 const MIDDLE = { x: 0, y: 1.7, z: 2 } as const;
 const LID = { x: 2.4, y: 0.45, z: 3.2 } as const;
-const LIFT = 0.35; // m over the hinge
+/** The lid's middle from its hinge, m. */
+const REACH = { x: 0, y: LID.y / 2, z: LID.z / 2 } as const;
 const OPEN = -0.65; // rad
 const OPENING = 3; // s
 
@@ -39,8 +40,15 @@ export class LauncherHatch implements GameEntity {
   constructor(readonly sub: Submarine) {
     const { forms } = sub.host.ctx;
     this.body = sub.body;
-    this.lid = addPartMesh(this.lidGroup, 0xff7657, [LID.x, LID.y, LID.z], [0, LIFT, 0], undefined, forms);
-    addPartMesh(this.lidGroup, 0xffd17b, [2.45, 0.1, 0.4], [0, 0.6, 0], undefined, forms);
+    this.lid = addPartMesh(
+      this.lidGroup,
+      0xff7657,
+      [LID.x, LID.y, LID.z],
+      [REACH.x, REACH.y, REACH.z],
+      undefined,
+      forms,
+    );
+    addPartMesh(this.lidGroup, 0xffd17b, [2.45, 0.1, 0.4], [0, REACH.y + 0.25, REACH.z], undefined, forms);
     for (const side of [-0.8, 0.8]) {
       addDetailStrut(this.lid, 0xe4d9b0, [side, 0.28, -1], [side, 0.28, 1], 0.075);
       addDetailBox(this.lid, 0x34565b, [0.4, 0.13, 0.16], [side, 0.29, 0]);
@@ -48,7 +56,7 @@ export class LauncherHatch implements GameEntity {
     bakeDetails(this.lid);
     this.lidGroup.position.copy(HINGE);
     sub.g.add(this.lidGroup);
-    this.shape = sub.ctx.physics.block(sub.body, LID, { ...HINGE, y: HINGE.y + LIFT });
+    this.shape = sub.ctx.physics.block(sub.body, LID, offset.copy(HINGE).add(REACH));
     this.update();
     sub.host.ctx.register(this);
   }
@@ -65,7 +73,7 @@ export class LauncherHatch implements GameEntity {
     this.lidGroup.rotation.x = OPEN * this.open;
     const index = this.shape ? this.body.shapes.indexOf(this.shape) : -1;
     if (index < 0) return;
-    offset.set(0, LIFT, 0).applyQuaternion(this.lidGroup.quaternion).add(HINGE);
+    offset.copy(REACH).applyQuaternion(this.lidGroup.quaternion).add(HINGE);
     this.body.shapeOffsets[index]?.set(offset.x, offset.y, offset.z);
     const { x, y, z, w } = this.lidGroup.quaternion;
     this.body.shapeOrientations[index]?.copy(new Quaternion(x, y, z, w));

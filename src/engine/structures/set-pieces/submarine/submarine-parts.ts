@@ -15,6 +15,8 @@ export interface Compartment {
 
 const COMPARTMENTS = 5;
 const LENGTH = 2.1; // m each
+/** Its deck carries the torpedo, under the hatch. */
+const LAUNCHER = 3;
 const PLATES = 8;
 const HULL_RADIUS = 1.7;
 const DARK = 0x284b53;
@@ -73,11 +75,19 @@ function buildCompartment(sub: DestructibleStructure, index: number): Compartmen
     rivet(sub.parts.get(id)?.m as Mesh);
     skin.push(id);
   }
-  sub.part(0x7cbfc0, [1.8, 0.16, 2], [0, 1.72, z], { tag: 'deck', hp: 25, supports: [frame] });
+  const deck = sub.part(0x7cbfc0, [1.8, 0.16, 2], [0, 1.72, z], { tag: 'deck', hp: 25, supports: [frame] });
+  if (index === LAUNCHER) fitLauncher(sub.parts.get(deck)?.m as Mesh);
   return { frame, skin, flood: 0 };
 }
 
 function rivet(plate: Mesh): void {
   for (const y of [-0.5, 0.5]) addDetailBox(plate, 0xacd2c7, [0.04, 0.12, 0.13], [0.11, y, 0.72]);
   addDetailStrut(plate, 0x234751, [0.11, -0.56, -0.85], [0.11, -0.56, 0.85], 0.045);
+}
+
+/** A dark well with the torpedo's back in it: what the open hatch lets the player see. */
+function fitLauncher(deck: Mesh): void {
+  addDetailBox(deck, 0x14252a, [1.7, 0.08, 1.96], [0, 0.07, 0]);
+  addDetailBox(deck, 0xff6853, [0.5, 0.16, 1.8], [0, 0.1, 0]);
+  addDetailBox(deck, 0xffdf88, [0.54, 0.18, 0.16], [0, 0.1, 0.55]);
 }

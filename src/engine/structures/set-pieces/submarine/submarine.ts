@@ -1,10 +1,12 @@
 import { Vector3 } from 'three';
+import { beats } from '../../../../math/scalars';
 import type { Point3, PointXZ } from '../../../../math/vectors';
 import type { ExposureMap } from '../../../contracts/game-entity';
 import type { SubmarineHost, SubmarinePiece } from '../../../contracts/set-pieces';
 import { DestructibleStructure } from '../../model/destructible-structure';
 import { followBody, looseBody } from '../../model/loose-structure';
 import { onWaterSurface, scaledUp, waterSignedDistance } from '../kit/flat-or-sphere';
+import { spray } from '../kit/spray';
 import { BuoyancyRig } from './buoyancy-rig';
 import { LaunchTimer } from './launch-timer';
 import { LauncherHatch } from './launcher-hatch';
@@ -31,6 +33,8 @@ const SUNK = -4.5;
 /** Tags of what flies off when the hull goes up. */
 const TOP = new Set(['cabin', 'mast', 'sensor']);
 
+const SPLASHES = 40; // per second
+
 const point = new Vector3();
 
 /** Comes up in the river, opens its hatch and fires a torpedo at the player, unless it is stopped. */
@@ -46,6 +50,7 @@ export class Submarine extends DestructibleStructure implements SubmarinePiece {
   retreat = 0;
   disposed = false;
   private beeped = 0;
+  private age = 0;
 
   constructor(
     readonly host: SubmarineHost,
@@ -150,6 +155,7 @@ export class Submarine extends DestructibleStructure implements SubmarinePiece {
     this.follow();
     this.flood(dt);
     this.count(dt);
+    this.splash(dt);
     if (!this.pending) this.retreat += dt;
     const depth = waterSignedDistance(this.host.ctx, this.body.position);
     if (this.retreat > DIVE && depth < SUNK) {
@@ -221,6 +227,21 @@ export class Submarine extends DestructibleStructure implements SubmarinePiece {
       this.beeped = second;
     }
     if (event === 'launch') this.fire();
+  }
+
+  /** The river boils along the hull while it comes up and while it goes down. */
+  private splash(dt: number): void {
+    const { body, g, host } = this;
+    this.age += dt;
+    const isMoving = Math.abs(body.velocity.y) > 0.25 && Math.abs(body.position.y) < 3;
+    if (!isMoving || !beats(this.age, dt, SPLASHES)) return;
+    const count = Math.floor(this.age * SPLASHES);
+    const side = count % 2 === 0 ? 1.9 : -1.9;
+    point
+      .set(side, 0, ((count * 5) % 13) - 6)
+      .applyQuaternion(g.quaternion)
+      .add(this.pos);
+    spray(host.ctx, onWaterSurface(host.ctx, point, 0.1), { strength: 4, spread: 1.2, turn: count });
   }
 
   private fire(): void {

@@ -1,10 +1,12 @@
 import type { Body, ContactEquation } from 'cannon-es';
 import { Group, Vector3 } from 'three';
+import { beats } from '../../../../math/scalars';
 import { type Point3, toTriple } from '../../../../math/vectors';
 import { addDetailBox, bakeDetails, disposeDetails } from '../../../../models/detail-boxes';
 import type { EntityContact } from '../../../contracts/game-entity';
 import type { SubmarineHost, TorpedoPiece } from '../../../contracts/set-pieces';
 import { addPartMesh, SET_PIECE_GEOMETRIES } from '../kit/set-piece-meshes';
+import { spray } from '../kit/spray';
 import { segmentCylinderHit } from './cylinder-hit';
 
 const SPEED = 26; // m/s
@@ -17,7 +19,11 @@ const SHORE = 0.6;
 const FUSE = 2.5; // s
 const HULL = { radius: 0.7, front: 2.6, rear: -2.6 } as const;
 const BAND = { radius: 0.75, front: 1.45, rear: 1.15 } as const;
-const WAKES = 8; // per second
+/** Per second. */
+const WAKES = 8;
+const SPLASHES = 30;
+
+const tail = new Vector3();
 
 /** Runs over the water to where the player stood, and lies on the shore for a moment before it goes off. */
 export class Torpedo implements TorpedoPiece {
@@ -115,7 +121,15 @@ export class Torpedo implements TorpedoPiece {
     const ground = ctx.ground(pos.x, pos.z);
     const isStranded = age > LEAVING && ground > SHORE;
     if (isStranded || this.travel >= Math.max(SHORTEST_RUN, distance) || age > LONGEST_RUN) this.beach(ground);
-    else if (Math.floor(WAKES * age) !== Math.floor(WAKES * (age - dt))) ctx.ring(pos, 3, 0.5, 0xaadfde);
+    else this.leaveWake(dt);
+  }
+
+  private leaveWake(dt: number): void {
+    const { age, pos, direction, host } = this;
+    if (beats(age, dt, WAKES)) host.ctx.ring(pos, 3, 0.5, 0xaadfde);
+    if (!beats(age, dt, SPLASHES)) return;
+    tail.copy(pos).addScaledVector(direction, HULL.rear);
+    spray(host.ctx, tail, { strength: 3, spread: 0.7, turn: Math.floor(age * SPLASHES) });
   }
 
   private beach(ground: number): void {
@@ -147,7 +161,11 @@ export class Torpedo implements TorpedoPiece {
     const { cylinder } = SET_PIECE_GEOMETRIES;
     const hull = addPartMesh(g, 0xff6853, [1.4, 5.2, 1.4], [0, 0, 0], cylinder, host.ctx.forms);
     const band = addPartMesh(g, 0xffdf88, [1.5, 0.3, 1.5], [0, 0, 1.3], cylinder, host.ctx.forms);
-    for (const mesh of [hull, band]) mesh.rotation.x = Math.PI / 2;
+    const nose = addPartMesh(g, 0xffdf88, [1.4, 1, 1.4], [0, 0, 3.1], SET_PIECE_GEOMETRIES.cone);
+    const motor = addPartMesh(g, 0x35575b, [0.9, 0.6, 0.9], [0, 0, -2.8], cylinder, host.ctx.forms);
+    for (const mesh of [hull, band, nose, motor]) mesh.rotation.x = Math.PI / 2;
+    for (const turn of [0, Math.PI / 2]) addDetailBox(motor, 0xb0a75e, [1.5, 0.1, 0.2], [0, -0.36, 0], [0, turn, 0]);
+    bakeDetails(motor);
     for (const side of [-1, 1]) {
       addDetailBox(hull, 0x35575b, [1.3, 0.6, 0.075], [0.65 * side, -1.6, 0]);
       addDetailBox(hull, 0x35575b, [0.075, 0.6, 1.3], [0, -1.6, 0.65 * side]);

@@ -1,16 +1,15 @@
 import { Vec3 } from 'cannon-es';
-import { type BufferGeometry, Group, type Mesh, Vector3 } from 'three';
-import type { Point3, Triple } from '../../../../math/vectors';
-import { addDetailBox, bakeDetails, disposeDetails } from '../../../../models/detail-boxes';
-import { decorateRailCar } from '../../../../models/vehicle-details';
+import { Group, type Mesh, Vector3 } from 'three';
+import { beats } from '../../../../math/scalars';
+import type { Point3 } from '../../../../math/vectors';
+import { disposeDetails } from '../../../../models/detail-boxes';
+import type { ParticleOptions } from '../../../contracts/effects';
 import type { SetPieceHost, TrainCarPiece } from '../../../contracts/set-pieces';
+import { structureMaterial } from '../../model/structure-geometry';
 import { scaledUp, toLocalPoint } from '../kit/flat-or-sphere';
-import { addPartMesh, SET_PIECE_GEOMETRIES, setPieceMaterial } from '../kit/set-piece-meshes';
+import { buildCarModel, CHIMNEY, IRON } from './train-model';
 import type { RigCar, TrainRig } from './train-rig';
 
-const LOCOMOTIVE = 0x35444c;
-const WAGONS = [0xd4854c, 0x62928e, 0xb75e47];
-const IRON = 0x263138;
 const WHEEL_RADIUS = 0.72; // m
 /** How high a shot may pass over the middle of a car and still hit it, m. */
 const CABIN_TOP = 3.2;
@@ -18,7 +17,17 @@ const ROOF_TOP = 1.55;
 /** N s per point of damage: how hard an explosion pushes a car. */
 const PUSH = 1350;
 
+/** How long a wreck burns, s. */
+const BURNING = 25;
+/** Nobody sees smoke and sparks from farther away, m. */
+const SEEN = 350;
+/** Slower than this a car off the rails only slides, m/s. */
+const GRINDING = 2.5;
+const PUFFS = 20; // per second
+const STEAM: ParticleOptions = { gr: -0.6, dg: 1.1, grow: 3.4, add: false, fd: 1.4, wd: 1 };
+
 const local = new Vector3();
+const place = new Vector3();
 const velocity = new Vector3();
 const forward = new Vec3();
 
@@ -32,8 +41,6 @@ export class TrainCar implements TrainCarPiece {
   readonly g = new Group();
   readonly pos = this.g.position;
   readonly hull: Mesh;
-  readonly cabin?: Mesh;
-  readonly roof?: Mesh;
   readonly wheels: Mesh[];
   hp: number;
   readonly radius = 8;
@@ -42,7 +49,8 @@ export class TrainCar implements TrainCarPiece {
   /** Destroyed, or driven off the map for good. A whole train that leaves comes back, so its cars are not gone. */
   isGone = false;
   /** Boxes on top that fly off when the car goes up. */
-  private readonly top: Mesh[] = [];
+  private readonly top: readonly Mesh[];
+  private sinceDeath = 0;
 
   constructor(
     private readonly host: SetPieceHost,
@@ -55,20 +63,10 @@ export class TrainCar implements TrainCarPiece {
     this.body = physical.body;
     const { ctx } = host;
 
-    this.hull = this.add(this.loco ? LOCOMOTIVE : (WAGONS[index - 1] as number), [4.7, 2.5, 11.4], [0, 0, 0]);
-    this.add(0x2c383d, [5, 0.4, 12], [0, -1.2, 0]);
-    if (this.loco) this.cabin = this.buildEngine();
-    else this.roof = this.buildWagon();
-    this.wheels = [-4, 4].flatMap((z) =>
-      [-2.2, 2.2].map((x) => {
-        const wheel = this.add(IRON, [1.44, 0.48, 1.44], [x, -1.2, z], SET_PIECE_GEOMETRIES.cylinder);
-        wheel.rotation.z = Math.PI / 2;
-        return wheel;
-      }),
-    );
-    decorateRailCar(this.hull, this.cabin, this.loco);
-    for (const mesh of [this.hull, this.cabin, this.roof]) if (mesh) bakeDetails(mesh);
-
+    const { hull, wheels, top } = buildCarModel(this.g, index, ctx.forms);
+    this.hull = hull;
+    this.wheels = wheels;
+    this.top = top;
     ctx.scene.add(this.g);
     ctx.physics.sync(this.g, this.body);
     ctx.register(this);
@@ -97,7 +95,7 @@ export class TrainCar implements TrainCarPiece {
     host.counters.trains++;
     // Nobody hides or shows what is no longer a target.
     g.visible = true;
-    this.hull.material = setPieceMaterial(IRON);
+    this.hull.material = structureMaterial(IRON);
     for (const mesh of this.top) ctx.detach(mesh, scaledUp(ctx, pos, 4, velocity).add(body.velocity), 3);
     ctx.explode(pos, 15, 28, 0.7);
     if (this.loco) host.reward('ЛОКОМОТИВУ ВЫХОДНОЙ', 500);
@@ -112,6 +110,7 @@ export class TrainCar implements TrainCarPiece {
     body.quaternion.vmult(forward, forward);
     const turn = (body.velocity.dot(forward) * dt) / WHEEL_RADIUS;
     for (const wheel of wheels) wheel.rotateY(-turn);
+    this.smoke(dt);
     return true;
   }
 
@@ -122,30 +121,29 @@ export class TrainCar implements TrainCarPiece {
     disposeDetails(this.g);
   }
 
-  private add(
-    colour: number,
-    size: Triple,
-    position: Triple,
-    geometry: BufferGeometry = SET_PIECE_GEOMETRIES.box,
-  ): Mesh {
-    return addPartMesh(this.g, colour, size, position, geometry, this.host.ctx.forms);
-  }
-
-  private buildEngine(): Mesh {
-    const cabin = this.add(0x243039, [4.2, 2.5, 3.5], [0, 1.9, -3.3]);
-    const window = this.add(0x89c9cf, [3.7, 0.8, 0.08], [0, 2.15, -1.5]);
-    this.add(0x273238, [1.1, 1.6, 1.1], [0, 2.05, 3.5], SET_PIECE_GEOMETRIES.cylinder);
-    this.add(0xffc45b, [4.75, 0.28, 0.1], [0, 0.8, 5.75]);
-    for (const x of [-1.6, 1.6]) this.add(0xffdf91, [0.6, 0.6, 0.15], [x, -0.3, 5.78]);
-    this.top.push(cabin, window);
-    return cabin;
-  }
-
-  private buildWagon(): Mesh {
-    const roof = this.add(0x435354, [4.9, 0.28, 11.6], [0, 1.4, 0]);
-    for (let rib = 0; rib < 7; rib++) addDetailBox(roof, 0x63756e, [4.7, 0.06, 0.06], [0, 0.17, (rib - 3) * 1.5]);
-    for (const x of [-2.38, 2.38]) for (const z of [-3.8, 0, 3.8]) this.add(0xefe3ba, [0.05, 2.3, 0.12], [x, 0, z]);
-    this.top.push(roof);
-    return roof;
+  /** A running engine smokes, a wreck burns for a while, and what has left the rails strikes sparks. */
+  private smoke(dt: number): void {
+    const { host, pos, g, physical, body, rig } = this;
+    const { effects, player } = host.ctx;
+    this.sinceDeath += this.alive ? 0 : dt;
+    if (!effects || pos.distanceToSquared(player()) > SEEN ** 2) return;
+    const { time } = rig;
+    if (!this.alive) {
+      if (this.sinceDeath > BURNING || !beats(this.sinceDeath, dt, 7)) return;
+      effects.firePuff(place.set(0, 1, 0).applyQuaternion(g.quaternion).add(pos), 1.3);
+      effects.smokePuff(place.setY(place.y + 1.5), 1.4);
+    } else if (!physical.guided) {
+      if (body.velocity.length() < GRINDING || !beats(time, dt, 12)) return;
+      const side = beats(time, dt, 6) ? 2.3 : -2.3;
+      effects.sparkBurst(place.set(side, -1.2, 4).applyQuaternion(g.quaternion).add(pos), false);
+    } else if (this.loco && beats(time, dt, PUFFS)) {
+      const { x, y, z } = place.copy(CHIMNEY).applyQuaternion(g.quaternion).add(pos);
+      // The engine breathes out twice a second.
+      const breath = 0.5 + 0.5 * Math.cos(4 * Math.PI * time);
+      const { x: vx, z: vz } = body.velocity;
+      const grey = 0.5 + 0.2 * breath;
+      const size = 0.6 + 0.5 * breath;
+      effects.spawnParticle(x, y, z, 0.4 * vx, 3 + 2 * breath, 0.4 * vz, grey, grey, grey, 0.42, size, 3.2, STEAM);
+    }
   }
 }

@@ -1,5 +1,6 @@
-import { Body, Box, PointToPointConstraint, RaycastVehicle, Vec3 } from 'cannon-es';
+import { Body, Box, ContactMaterial, Material, PointToPointConstraint, RaycastVehicle, Vec3 } from 'cannon-es';
 import { clamp } from '../../../../math/scalars';
+import { slippery } from '../../../combat/physics/slippery';
 import type { BodyKit } from '../../../contracts/physics-host';
 import type { RailRoute } from '../../../contracts/structure-context';
 import { guideCar, pullCar, type Railway, straightGrade } from './rail-guide';
@@ -43,7 +44,13 @@ const COUPLER_STRENGTH = 320000; // N
 const ROLLING = 600;
 const DRAGGING = 18000;
 
+/** A car off the rails ploughs on for a good while. */
+const GRINDING = { friction: slippery(0.25), restitution: 0.1 } as const;
+/** What leaving the rails does to it, per m/s: aside, about its up axis, and over. */
+const SWERVE = { aside: 0.2, turn: 0.09, roll: 0.05 } as const;
+
 const forward = new Vec3();
+const right = new Vec3();
 const velocity = new Vec3();
 const lever = new Vec3();
 
@@ -114,8 +121,10 @@ export class TrainRig implements Railway {
     this.speed = speed;
     this.height = height;
     this.route = route;
+    const steel = new Material('rail-car');
+    physics.world.addContactMaterial(new ContactMaterial(steel, physics.world.defaultMaterial, GRINDING));
     for (let index = 0; index < count; index++) {
-      const body = this.makeCar(index === 0 ? LOCOMOTIVE_MASS : WAGON_MASS);
+      const body = this.makeCar(index === 0 ? LOCOMOTIVE_MASS : WAGON_MASS, steel);
       const back = dir * SPACING * index;
       if (route) this.placeOnRoute(body, route, along - back);
       else this.placeOnStraight(body, z - back);
@@ -147,7 +156,7 @@ export class TrainRig implements Railway {
     return true;
   }
 
-  /** From now on the car is a heavy box without wheels. */
+  /** From now on the car is a heavy box without wheels, which swerves the harder the faster it was. */
   derail(index: number): void {
     const car = this.cars[index];
     if (!car?.guided) return;
@@ -157,6 +166,7 @@ export class TrainRig implements Railway {
     world.addBody(car.body);
     car.body.allowSleep = true;
     car.body.wakeUp();
+    swerve(car.body, index % 2 === 0 ? 1 : -1);
   }
 
   /** False when it was a wreck already. */
@@ -194,9 +204,10 @@ export class TrainRig implements Railway {
     return true;
   }
 
-  private makeCar(mass: number): Body {
+  private makeCar(mass: number, material: Material): Body {
     const body = new Body({
       mass,
+      material,
       linearDamping: 0.015,
       angularDamping: 0.3,
       allowSleep: false,
@@ -239,4 +250,15 @@ export class TrainRig implements Railway {
     this.physics.world.addConstraint(joint);
     return joint;
   }
+}
+
+/** Couplers and momentum do the rest: the cars behind one another fold up. */
+function swerve({ quaternion, velocity, angularVelocity }: Body, side: number): void {
+  const speed = side * velocity.length();
+  quaternion.vmult(Vec3.UNIT_X, right);
+  quaternion.vmult(Vec3.UNIT_Z, forward);
+  velocity.addScaledVector(SWERVE.aside * speed, right, velocity);
+  angularVelocity.addScaledVector(-SWERVE.roll * speed, forward, angularVelocity);
+  forward.cross(right, forward);
+  angularVelocity.addScaledVector(SWERVE.turn * speed, forward, angularVelocity);
 }

@@ -1,8 +1,9 @@
 import type { Body } from 'cannon-es';
-import { type BufferGeometry, Vector3 } from 'three';
+import { type BufferGeometry, type Mesh, Vector3 } from 'three';
 import { type Point3, type Triple, toTriple } from '../../../../math/vectors';
 import { decorateCargo } from '../../../../models/cargo-details';
-import { bakeDetails } from '../../../../models/detail-boxes';
+import { addDetailBox, bakeDetails } from '../../../../models/detail-boxes';
+import { SIDES } from '../../../../models/detail-colours';
 import type { BeamRig } from '../../../contracts/physics-host';
 import type { YardContext } from '../../../contracts/structure-context';
 import { addRampMesh, YARD_GEOMETRIES, yardMesh } from '../kit/set-piece-meshes';
@@ -27,6 +28,15 @@ const STACK: readonly (readonly [x: number, y: number])[] = [
 /** The stack is measured once it stands, s. */
 const SETTLING = 1.5;
 const MOVED = 1.6; // m
+const LINE = 0xd8cfae;
+/** The ramp climbs 3 m in 12. */
+const RISE = -Math.atan(3 / 12);
+/** Colour and height of each band, as a share of the support. */
+const WARNING = [
+  [0xff7657, 0.075],
+  [0xf1e9d2, 0],
+  [0xff7657, -0.075],
+] as const;
 
 /** A playground of heavy things: a balance with a load, a barrel on its lane, a stack of crates and a ramp. */
 export class PhysicsYard implements PropYard {
@@ -158,6 +168,7 @@ export class PhysicsYard implements PropYard {
     const top = Math.max(...heights) + clearance;
     const height = Math.max(0.2, top - Math.min(...heights) + 0.2);
     const slab = this.draw(colour, [width, height, length], { x, y: top - height / 2, z });
+    outline(slab);
     const body = ctx.physics.compound(slab.position, slab.quaternion);
     ctx.physics.block(body, { x: width, y: height, z: length }, { x: 0, y: 0, z: 0 });
     return top;
@@ -182,6 +193,7 @@ export class PhysicsYard implements PropYard {
     const { x, y, z, w } = body.quaternion;
     mesh.quaternion.set(x, y, z, w);
     decorateCargo(mesh, role === 'barrel' ? 'barrel' : 'crate');
+    if (role === 'support') warn(mesh);
     bakeDetails(mesh);
     this.ctx.scene.add(mesh);
     const prop = new YardProp(this, body, mesh, new Vector3(...size), role, index);
@@ -224,9 +236,34 @@ export class PhysicsYard implements PropYard {
     const ramp = physics.ramp(place, this.frame.pose?.quaternion);
     const mesh = addRampMesh(scene, 0xaaa996, ramp);
     physics.sync(mesh, ramp.body);
+    // Arrows that lead up to the jump.
+    for (let arrow = 0; arrow < 3; arrow++) {
+      const z = (arrow - 1) * 3.2;
+      for (const side of SIDES) {
+        addDetailBox(mesh, 0xe5b564, [1.9, 0.06, 0.34], [0.72 * side, (z + 6) / 4 + 0.02, z], [RISE, 0.7 * side, 0]);
+      }
+    }
+    bakeDetails(mesh);
   }
 }
 
 function hasMoved({ pos, initial }: YardProp): boolean {
   return pos.distanceTo(initial) > MOVED;
+}
+
+/** A painted line along the edges. */
+function outline(slab: Mesh): void {
+  const { x: width, y: height, z: length } = slab.scale;
+  const y = height / 2 + 0.01;
+  for (const side of SIDES) {
+    addDetailBox(slab, LINE, [width - 0.5, 0.03, 0.14], [0, y, side * (length / 2 - 0.32)]);
+    addDetailBox(slab, LINE, [0.14, 0.03, length - 0.5], [side * (width / 2 - 0.32), y, 0]);
+  }
+  bakeDetails(slab);
+}
+
+/** Bands that tell what to shoot at. */
+function warn(support: Mesh): void {
+  const { x, y, z } = support.scale;
+  for (const [colour, height] of WARNING) addDetailBox(support, colour, [x + 0.07, 0.3, z + 0.07], [0, height * y, 0]);
 }

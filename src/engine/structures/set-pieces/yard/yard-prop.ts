@@ -1,6 +1,6 @@
 import type { Body } from 'cannon-es';
-import { type Mesh, Raycaster, Vector3 } from 'three';
-import type { Point3 } from '../../../../math/vectors';
+import { Mesh, Raycaster, Vector3 } from 'three';
+import type { Point3, Triple } from '../../../../math/vectors';
 import { disposeDetails } from '../../../../models/detail-boxes';
 import type { DebrisItem } from '../../../contracts/debris';
 import type { EntityContact, GameEntity } from '../../../contracts/game-entity';
@@ -20,6 +20,9 @@ export interface PropYard {
 const PUSH = 400;
 /** Wood takes more than the blast's own damage. */
 const FRAGILE = 1.5;
+
+/** Splinters fly apart by this angle, so that no two take the same way, rad. */
+const GOLDEN_ANGLE = 2.4;
 
 const way = new Vector3();
 const ray = new Raycaster();
@@ -97,6 +100,7 @@ export class YardProp implements GameEntity {
     const { yard, m, pos } = this;
     this.alive = false;
     yard.release(this.index);
+    this.splinter([0.5, 0.45, 0.8], 7);
     m.scale.set(0.8, 0.7, 1.2);
     const velocity = new Vector3().subVectors(pos, centre).normalize().add(yard.frame.up(pos)).multiplyScalar(2);
     this.fragment = yard.ctx.detach(m, velocity, 2);
@@ -106,7 +110,27 @@ export class YardProp implements GameEntity {
     const { yard, body, m, pos } = this;
     this.alive = false;
     yard.ctx.physics.remove(body);
+    this.splinter([0.3, 1.3, 0.09], 6);
     m.scale.multiplyScalar(0.7);
     this.fragment = yard.ctx.detach(m, yard.frame.up(pos).add(body.velocity), 2);
+  }
+
+  /** Pieces that are only drawn: nothing that falls comes to lie on them. */
+  private splinter(size: Triple, count: number): void {
+    const { yard, m, size: whole } = this;
+    const { scene, detach } = yard.ctx;
+    for (let piece = 0; piece < count; piece++) {
+      const angle = GOLDEN_ANGLE * piece;
+      const chip = new Mesh(m.geometry, m.material);
+      chip.scale.fromArray(size);
+      chip.userData.fragmentRole = 'cosmetic';
+      const share = (piece + 0.5) / count - 0.5;
+      way.set(0.3 * whole.x * Math.cos(angle), 0.9 * share * whole.y, 0.3 * whole.z * Math.sin(angle));
+      chip.position.copy(way.applyQuaternion(m.quaternion)).add(m.position);
+      chip.quaternion.copy(m.quaternion);
+      scene.add(chip);
+      const velocity = yard.frame.up(chip.position).multiplyScalar(2 + 3 * (share + 0.5));
+      detach(chip, velocity.addScaledVector(way.normalize(), 4), 5);
+    }
   }
 }
