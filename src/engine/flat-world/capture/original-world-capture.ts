@@ -1,45 +1,31 @@
-import type { Shape } from 'cannon-es';
 import type { Mesh } from 'three';
 import type { WorldProfile } from '../../../catalogues/maps';
 import type { GameEntity } from '../../contracts/game-entity';
 import type {
   CapturedActor,
-  CapturedSpawn,
   CapturedStructure,
   OriginalWorldSnapshot,
-  SnapshotSummary,
   SourceInfo,
 } from '../../contracts/original-world';
-import type { CapturedShape, PlainRecord, SourceRecipe } from '../../contracts/structure-blueprint';
+import type { PlainRecord, SourceRecipe } from '../../contracts/structure-blueprint';
 import type { FactoryRecord } from '../../contracts/structure-context';
 import type { DestructibleStructure } from '../../structures/model/destructible-structure';
-import { captureActor, captureFields } from './captured-actor';
-import { captureBody, captureBounds } from './captured-body';
+import { captureActor } from './captured-actor';
 import { captureGroups } from './captured-groups';
+import { capturePlaces, type PlacesSource } from './captured-places';
+import { captureStructure } from './captured-structure';
 import { type BoundaryParts, captureBoundary, captureDecor } from './captured-surroundings';
 import { CapturedTerrain, type TerrainSource } from './captured-terrain';
 import { classNameOf } from './class-name';
 import { traceFactories } from './factory-roles';
 import { freezeDeep, toPlainData } from './plain-data';
+import { summarise } from './snapshot-summary';
 import { SourceCatalogue } from './source-catalogue';
-import { captureStructureBlueprint } from './structure-blueprint';
 
 /** The finished flat map, as its owner hands it over. */
-export interface OriginalWorldSource extends TerrainSource {
+export interface OriginalWorldSource extends TerrainSource, PlacesSource {
   profile: Readonly<WorldProfile>;
   seed: number;
-  /** The placement of the tank, with `position`, `yaw` and `originalTankSpawn`. */
-  spawn: object;
-  reservations?: readonly object[];
-  roads?: readonly object[];
-  rail?: object;
-  railProfile?: ArrayLike<number>;
-  puddles?: readonly object[];
-  sites?: readonly object[];
-  frontierSites?: readonly object[];
-  villages?: readonly object[];
-  tsarMountain?: object;
-  guards?: readonly object[];
   /** Everything that can be hit, in the order of its making. */
   entities?: readonly GameEntity[];
   decor?: readonly Mesh[];
@@ -49,27 +35,6 @@ export interface OriginalWorldSource extends TerrainSource {
   factoryRecords?: readonly FactoryRecord[];
   sourceState?: object;
 }
-
-/** What a structure built by its own builder goes on from. */
-const STRUCTURE_STATE_KEYS = [
-  'phase',
-  'countdown',
-  'flightAge',
-  'floating',
-  'sinking',
-  'compartments',
-  'hp',
-  'hpMax',
-  'core',
-  'stages',
-  'engines',
-  'burnTime',
-  'heatTime',
-  'detonated',
-  'cool',
-  'time',
-  'age',
-] as const;
 
 /** Writes the whole map down. It reads only: nothing is moved, built or drawn by lot. */
 export function captureOriginalWorld(source: OriginalWorldSource): OriginalWorldSnapshot {
@@ -141,29 +106,6 @@ function isStructure(entity: GameEntity): entity is DestructibleStructure {
   return parts instanceof Map && g !== undefined && body !== undefined && Number.isFinite(sequence);
 }
 
-function captureStructure(
-  structure: DestructibleStructure,
-  sourceId: string,
-  recipe: SourceRecipe | null,
-  catalogue: SourceCatalogue,
-): CapturedStructure {
-  const { parts, body, g } = structure;
-  const blueprint = captureStructureBlueprint(structure, { sourceId, geometryRef: catalogue.geometryRef, recipe });
-  // The parts' shapes are the body's: once is enough.
-  const shapes = new Map<Shape, CapturedShape>();
-  const captured = blueprint.hydration === 'parts' ? blueprint.parts : (blueprint.partBlueprint?.parts ?? []);
-  for (const { id, shape } of captured) {
-    const live = parts.get(id)?.shape;
-    if (live && shape) shapes.set(live, shape);
-  }
-  return {
-    ...blueprint,
-    bounds: captureBounds(body, g),
-    sourceState: captureFields(structure, STRUCTURE_STATE_KEYS),
-    body: captureBody(body, shapes),
-  };
-}
-
 function describeSource(
   { profile, seed, sourceState = {} }: OriginalWorldSource,
   terrain: CapturedTerrain,
@@ -171,58 +113,4 @@ function describeSource(
   const { width, depth, cell, segments, depthSegments } = terrain;
   const state = toPlainData(sourceState) as PlainRecord;
   return { world: profile.id, seed: seed >>> 0, width, depth, cell, segments, depthSegments, state };
-}
-
-/** The lists and records that tell where everything lies. */
-function capturePlaces(source: OriginalWorldSource) {
-  const { rail, railProfile, tsarMountain } = source;
-  const list = <K extends 'reservations' | 'roads' | 'puddles' | 'sites' | 'frontierSites' | 'villages' | 'guards'>(
-    name: K,
-  ) => toPlainData(source[name] ?? []) as unknown as OriginalWorldSnapshot[K];
-  return {
-    spawn: toPlainData(source.spawn) as unknown as CapturedSpawn,
-    reservations: list('reservations'),
-    roads: list('roads'),
-    rail: rail ? (toPlainData(pickRail(rail)) as unknown as OriginalWorldSnapshot['rail']) : null,
-    railProfile: railProfile ? (toPlainData(railProfile) as number[]) : null,
-    puddles: list('puddles'),
-    sites: list('sites'),
-    frontierSites: list('frontierSites'),
-    villages: list('villages'),
-    tsarMountain: tsarMountain ? (toPlainData(tsarMountain) as PlainRecord) : null,
-    guards: list('guards'),
-  };
-}
-
-function pickRail({ length, closed, points }: Partial<NonNullable<OriginalWorldSnapshot['rail']>>) {
-  return { length, closed, points };
-}
-
-function summarise(
-  snapshot: Omit<OriginalWorldSnapshot, 'geometry' | 'copyGeometry' | 'material' | 'summary'>,
-): SnapshotSummary {
-  const { version, source, terrain, spawn, structures, actors, sourceCounts, roads, rail, sites, decor } = snapshot;
-  const { pointCount, faceCount, hash, baselineHash, colorHash } = terrain;
-  const native = structures.filter((structure) => structure.hydration === 'native-factory');
-  return {
-    version,
-    source,
-    terrain: { pointCount, faceCount, hash, baselineHash, colorHash },
-    spawn,
-    actors: actors.length,
-    structures: structures.length,
-    hydratedParts: structures.length - native.length,
-    nativeFactories: native.map(({ sourceId, kind, recipe, nativeFactory: { reasons } }) => ({
-      sourceId,
-      kind,
-      recipe,
-      reasons,
-    })),
-    sourceCounts,
-    roads: roads.length,
-    railPoints: rail?.points.length ?? 0,
-    sites: sites.length,
-    decor: decor.length,
-    catalog: snapshot.catalog(),
-  };
 }
