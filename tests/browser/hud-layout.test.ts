@@ -23,6 +23,7 @@ function holdBattle(): void {
     const element = document.getElementById(id);
     if (element) element.textContent = text;
   }
+  document.getElementById('contract-toggle')?.removeAttribute('hidden');
   // Where the gun of a tank that has just begun to drive points.
   const cross = document.getElementById('cross');
   if (cross) cross.style.top = '58%';
