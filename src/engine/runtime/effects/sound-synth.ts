@@ -8,6 +8,9 @@ const SILENCE = 0.0008;
 /** Sources run on this long after their envelope, s. */
 const RELEASE = 0.05;
 const NOISE_SECONDS = 1.5;
+/** The output holds back what is louder than this, dB: a chain of blasts adds up to several times full scale. */
+const LOUDEST = -3;
+const LIMITER_RATIO = 20;
 
 /** What the first start of play builds; it lives as long as the page. */
 interface AudioGraph {
@@ -140,10 +143,24 @@ function sweep(parameter: AudioParam, from: number, to: number, now: number, sec
   parameter.exponentialRampToValueAtTime(to, now + seconds);
 }
 
+function connectOutput(ctx: AudioContext, master: GainNode): void {
+  const compressor = ctx.createDynamicsCompressor();
+  compressor.threshold.value = LOUDEST;
+  compressor.knee.value = 0;
+  compressor.ratio.value = LIMITER_RATIO;
+  compressor.attack.value = 0.002;
+  compressor.release.value = 0.15;
+  // By its definition the node raises everything by 0.6 of what it takes from full scale: that is taken back.
+  const raised = -0.6 * LOUDEST * (1 - 1 / LIMITER_RATIO);
+  const level = ctx.createGain();
+  level.gain.value = 10 ** (-raised / 20);
+  master.connect(compressor).connect(level).connect(ctx.destination);
+}
+
 function buildGraph(ctx: AudioContext, random: () => number): AudioGraph {
   const master = ctx.createGain();
   master.gain.value = 0.55;
-  master.connect(ctx.destination);
+  connectOutput(ctx, master);
 
   const noise = ctx.createBuffer(1, ctx.sampleRate * NOISE_SECONDS, ctx.sampleRate);
   const samples = noise.getChannelData(0);
