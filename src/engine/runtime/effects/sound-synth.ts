@@ -8,6 +8,7 @@ const SILENCE = 0.0008;
 /** Sources run on this long after their envelope, s. */
 const RELEASE = 0.05;
 const NOISE_SECONDS = 1.5;
+const ENGINE_FADE = 0.15; // s
 /** The output holds back what is louder than this, dB: a chain of blasts adds up to several times full scale. */
 const LOUDEST = -3;
 const LIMITER_RATIO = 20;
@@ -125,6 +126,11 @@ export class SoundSynth implements Sounds {
     droneGain.gain.value += (0.09 + 0.006 * pace - droneGain.gain.value) * 0.1;
     droneFilter.frequency.value = 200 + 26 * pace;
     lowOscillator.frequency.value = 40 + 2.6 * pace;
+  }
+
+  /** The engine's voice dies away by itself: no step does it once the run has ended or a replay plays. */
+  engineOff(): void {
+    this.graph?.droneGain.gain.setTargetAtTime(0, this.graph.ctx.currentTime, ENGINE_FADE);
   }
 
   private play(source: AudioScheduledSourceNode, voice: AudioNode, gain: number, seconds: number): void {

@@ -25,7 +25,7 @@ export interface RunContext {
   readonly score: RunScore;
   readonly feed: Feed;
   readonly protection: SpawnProtection;
-  readonly sound: { resume(volume: number): void; suspend(): void };
+  readonly sound: { resume(volume: number): void; suspend(): void; engineOff(): void };
   /** 0..1 */
   volume(): number;
   resetInput(): void;
@@ -146,6 +146,7 @@ export class RunLifecycle implements RunFlags {
     this.ended = true;
     this.paused = true;
     ctx.resetInput();
+    ctx.sound.engineOff();
     const run = this.summary(victory, reason);
     const best = recordRun(storage, run);
     ctx.unlockPointer();
@@ -168,7 +169,10 @@ export class RunLifecycle implements RunFlags {
 
   /** A replay stops the run and gives it back as it was. */
   holdForReplay(on: boolean): void {
-    if (on) this.pausedBeforeReplay = this.paused;
+    if (on) {
+      this.pausedBeforeReplay = this.paused;
+      this.ctx.sound.engineOff();
+    }
     this.paused = on || this.pausedBeforeReplay;
   }
 

@@ -29,7 +29,7 @@ function newRun(mode: PlayMode = 'campaign', more: Partial<RunContext> = {}) {
     score,
     feed: { reward() {}, message() {}, showBigText() {} },
     protection,
-    sound: { resume() {}, suspend() {} },
+    sound: { resume() {}, suspend() {}, engineOff() {} },
     volume: () => 1,
     resetInput() {},
     lockPointer() {},
@@ -128,11 +128,13 @@ test('a burst of pellets is no more than a perfect shot', () => {
   expect(host.page.texts.get('ovmsg')).toMatch(/ТОЧНОСТЬ: 100%/);
 });
 
-test('a replay gives the run back as it was', () => {
-  const { run } = newRun();
+test('a replay silences the engine and gives the run back as it was', () => {
+  let silenced = 0;
+  const { run } = newRun('campaign', { sound: { resume() {}, suspend() {}, engineOff: () => silenced++ } });
   run.resume();
   run.holdForReplay(true);
   expect(run.paused).toBe(true);
+  expect(silenced).toBe(1);
   run.holdForReplay(false);
   expect(run.paused).toBe(false);
   run.pause();
