@@ -20,8 +20,21 @@ export class BoxBatch {
 
   constructor(private readonly capture?: DecorRecording) {}
 
-  /** A yaw of 0 leaves the box's length along +z; the box turns about its middle. */
-  box(x: number, y: number, z: number, sx: number, sy: number, sz: number, yaw: number, colour: number): void {
+  /**
+   * A yaw of 0 leaves the box's length along +z; the box turns about its middle. `rise` slants it: so much higher is its
+   * far end than its near one, m. The capture keeps level boxes.
+   */
+  box(
+    x: number,
+    y: number,
+    z: number,
+    sx: number,
+    sy: number,
+    sz: number,
+    yaw: number,
+    colour: number,
+    rise = 0,
+  ): void {
     const cos = Math.cos(yaw);
     const sin = Math.sin(yaw);
     tint.set(colour);
@@ -30,7 +43,7 @@ export class BoxBatch {
       const along = unitBox.getZ(corner) * sz;
       this.positions.push(
         x + across * cos + along * sin,
-        y + unitBox.getY(corner) * sy,
+        y + unitBox.getY(corner) * sy + unitBox.getZ(corner) * rise,
         z - across * sin + along * cos,
       );
       this.colours.push(tint.r, tint.g, tint.b);

@@ -59,6 +59,10 @@ export interface WorldSite {
   z: number;
   r: number;
   yaw?: number;
+  /** A climate's id, on maps with landmarks. */
+  climate?: string;
+  /** How many trees a grove was planted with. */
+  trees?: number;
 }
 
 /** A dirt road between two places of the wide map. */

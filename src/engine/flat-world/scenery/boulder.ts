@@ -1,4 +1,4 @@
-import { Body, Sphere } from 'cannon-es';
+import { Body, Sphere, type Vec3 } from 'cannon-es';
 import { type Mesh, Vector3 } from 'three';
 import type { Point3, Rotation, Triple } from '../../../math/vectors';
 import { copyPoint, toTriple } from '../../../math/vectors';
@@ -69,18 +69,25 @@ export class Boulder implements GameEntity {
       sleepTimeLimit: 1.5,
     });
     this.body.addShape(new Sphere(radius));
+    this.radius = this.body.boundingRadius;
+    this.hitR = this.radius;
+    const { x, y, z, w }: Rotation = mesh.quaternion;
+    this.body.quaternion.set(x, y, z, w);
     if (surface) restOnSphere(mesh.position, radius, surface);
-    else if (height) mesh.position.y = restingHeight(mesh.position, radius, height);
-    const { position, quaternion } = mesh;
-    this.body.position.set(position.x, position.y, position.z);
-    this.body.quaternion.set(quaternion.x, quaternion.y, quaternion.z, quaternion.w);
+    if (height && !surface) this.layDown(mesh.position.x, mesh.position.z, height);
+    else this.body.position.copy(mesh.position as unknown as Vec3);
     physics.world.addBody(this.body);
     this.body.gameEntity = this;
     this.body.blastTransmission = 0.08;
     physics.boulders.add(this.body);
     this.body.sleep();
-    this.radius = this.body.boundingRadius;
-    this.hitR = this.radius;
+  }
+
+  /** Puts it to rest somewhere on flat ground. */
+  layDown(x: number, z: number, height: HeightAt): void {
+    this.pos.set(x, restingHeight(x, z, this.radius, height), z);
+    this.body.position.copy(this.pos as unknown as Vec3);
+    this.body.aabbNeedsUpdate = true;
   }
 
   hitCheck(point: Vector3): boolean {
@@ -136,7 +143,7 @@ function overFootprint(radius: number, visit: (dx: number, dz: number, rise: num
 }
 
 /** Where a sphere just clears the ground under all of its footprint. */
-function restingHeight({ x, z }: Point3, radius: number, height: HeightAt): number {
+function restingHeight(x: number, z: number, radius: number, height: HeightAt): number {
   let highest = Number.NEGATIVE_INFINITY;
   overFootprint(radius, (dx, dz, rise) => {
     highest = Math.max(highest, height(x + dx, z + dz) + rise);

@@ -1,4 +1,4 @@
-import { IcosahedronGeometry, Mesh, type Object3D } from 'three';
+import { type BufferGeometry, IcosahedronGeometry, Mesh, type Object3D, Sphere, Vector3 } from 'three';
 import type { GameRandom } from '../../../math/random-streams';
 import type { HeightAt } from '../../contracts/ground-queries';
 import type { BodyKit } from '../../contracts/physics-host';
@@ -13,8 +13,8 @@ export interface FieldRockContext {
   register(rock: FieldRock): void;
 }
 
-const form = new IcosahedronGeometry(0.5, 1);
 const GREYS = [0x8a857c, 0x7a756d, 0x99938a];
+const form = hewnStone();
 
 /** A rock that lies about on the flat map. It takes eight draws from the map's stream. */
 export class FieldRock extends Boulder {
@@ -37,4 +37,23 @@ function rockMesh({ random, scene, height }: FieldRockContext, x: number, z: num
   mesh.receiveShadow = true;
   scene.add(mesh);
   return mesh;
+}
+
+/**
+ * A ball with dents and edges. It rolls as the ball that its bounds name, which is a little smaller than the stone: so it
+ * lies in the ground and not on it.
+ */
+function hewnStone(): BufferGeometry {
+  const geometry = new IcosahedronGeometry(0.5, 1);
+  const corners = geometry.getAttribute('position');
+  const corner = new Vector3();
+  for (let index = 0; index < corners.count; index++) {
+    corner.fromBufferAttribute(corners, index);
+    const dent = Math.sin(9 * corner.x + 4) * Math.sin(7 * corner.y + 2) * Math.sin(8 * corner.z + 1);
+    corner.multiplyScalar(0.96 + 0.2 * dent);
+    corners.setXYZ(index, corner.x, corner.y, corner.z);
+  }
+  geometry.computeVertexNormals();
+  geometry.boundingSphere = new Sphere(new Vector3(), 0.45);
+  return geometry;
 }

@@ -1,4 +1,4 @@
-import { type Mesh, Vector3 } from 'three';
+import { type Mesh, Quaternion, Vector3 } from 'three';
 import type { Point3 } from '../../../math/vectors';
 import type { DebrisItem } from '../../contracts/debris';
 import type { BlastTarget, ExposureMap, PartImpact } from '../../contracts/game-entity';
@@ -19,6 +19,8 @@ export interface NaturePropSnapshot extends StructureSnapshot {
 }
 
 const AIM_HEIGHT = 0.8; // m
+const CLEARANCE = 0.06; // m over the ground
+const UPRIGHT: ReadonlySet<NaturePropType> = new Set(['bush', 'reeds', 'sign']);
 const STONE_MASS = 200; // kg, where a stone names no other
 /** N·s for each point of damage. */
 const PUSH = 700;
@@ -28,6 +30,10 @@ const FELT_EXPOSURE = 0.02;
 /** Ground that moves this much under a boulder sets it rolling, m. */
 const SLIPPED = 0.1;
 
+const slope = new Vector3();
+const current = new Vector3();
+const lean = new Quaternion();
+
 /** A small breakable thing on the map. Three stones that lie together roll as one when something wakes them. */
 export class NatureProp extends DestructibleStructure {
   static override readonly className = 'NatureProp';
@@ -35,8 +41,8 @@ export class NatureProp extends DestructibleStructure {
   readonly propType: NaturePropType;
   /** Draws the parts until one of them goes. */
   sharedView: ForestBatcher | null = null;
-  /** The ground under it when it was built, m. */
-  readonly groundStart: number;
+  /** The ground under it when it was set down, m. */
+  groundStart: number;
   rolling = false;
   /** Centre of mass of the rolling stones, in the prop's frame. */
   declare stoneCenter?: Vector3;
@@ -49,6 +55,22 @@ export class NatureProp extends DestructibleStructure {
     assembleProp(this, spot);
     this.g.userData.natureType = type;
     this.groundStart = this.groundBelow() ?? y;
+    this.standOnGround();
+  }
+
+  /** Takes the ground as it is now. What lies about lies along the slope; what grows or is rammed in stands upright. */
+  standOnGround(): void {
+    const { height } = this.ctx;
+    if (!height || this.ctx.surface || this.rolling) return;
+    const { position, quaternion } = this.g;
+    const { x, z } = position;
+    this.groundStart = height(x, z);
+    if (!UPRIGHT.has(this.propType)) {
+      slope.set(height(x - 1, z) - height(x + 1, z), 2, height(x, z - 1) - height(x, z + 1)).normalize();
+      lean.setFromUnitVectors(current.set(0, 1, 0).applyQuaternion(quaternion), slope);
+      quaternion.premultiply(lean);
+    }
+    this.moveTo({ x, y: this.groundStart + CLEARANCE, z }, quaternion);
   }
 
   override refreshPlace(): void {

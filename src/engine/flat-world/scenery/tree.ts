@@ -170,6 +170,13 @@ export class Tree implements GameEntity {
     this.throwChips();
   }
 
+  /** Takes it off the map without a trace. Only before it has joined the forest. */
+  remove(): void {
+    this.alive = false;
+    this.ctx.physics.remove(this.body);
+    this.ctx.scene.remove(this.g);
+  }
+
   update(dt: number): boolean {
     if (!this.falling || !this.alive || !this.axis) return true;
     this.av += dt * (TOPPLING * Math.sin(clamp(this.ang, 0.1, Math.PI / 2)) + FIRST_PUSH);

@@ -4,8 +4,8 @@ import type { GameEntity } from '../../contracts/game-entity';
 import type { TrainCarPiece, TrainPiece } from '../../contracts/set-pieces';
 import { ContractBoard, type ContractOffice, type ContractTarget } from './contract-board';
 
-/** The enemies that guard a site; they come when the player does. */
-export interface GuardGroup {
+/** What a contract asks of the enemies that guard a site. */
+export interface GuardedPlace {
   readonly id: string;
   readonly site: Point3;
   readonly spawned: boolean;
@@ -15,7 +15,7 @@ export interface GuardGroup {
 export interface MapContractsParts {
   landmarks: readonly GameEntity[];
   entities: readonly GameEntity[];
-  guards: readonly GuardGroup[];
+  guards: readonly GuardedPlace[];
   sites: readonly WorldSite[];
   /** The one that runs now. */
   train(): TrainPiece | null;

@@ -79,18 +79,18 @@ class TrackLayer {
     this.boxes = new BoxBatch(context.recording);
   }
 
-  /** One piece with its middle at a place; `ahead` moves the origin of a new body along the track. */
-  lay(x: number, y: number, z: number, yaw = 0, ahead = 0): BoxBatch {
+  /** One piece with its middle at a place, climbing by `rise`; `ahead` moves the origin of a new body along the track. */
+  lay(x: number, y: number, z: number, rise: number, yaw = 0, ahead = 0): BoxBatch {
     const { style, context } = this;
     const { physics } = context;
     if (this.count % BODY_PIECES === 0) this.body = physics.compound({ x, y: 0, z: z + ahead }, STRAIGHT);
     if (this.count > 0 && this.count % DRAWN_PIECES === 0) this.finish();
     this.count++;
 
-    this.boxes.box(x, y - 0.15, z, 7.4, 0.5, style.bedLength, yaw, style.bed);
+    this.boxes.box(x, y - 0.15, z, 7.4, 0.5, style.bedLength, yaw, style.bed, rise);
     for (const side of [-GAUGE, GAUGE]) {
       const [railX, railZ] = [x + side * Math.cos(yaw), z - side * Math.sin(yaw)];
-      this.boxes.box(railX, y + 0.25, railZ, 0.45, 0.45, style.railLength, yaw, style.rail);
+      this.boxes.box(railX, y + 0.25, railZ, 0.45, 0.45, style.railLength, yaw, style.rail, rise);
       if (this.count % 3 === 0) this.boxes.box(railX, y + 0.035, railZ, 0.8, 0.07, 0.65, yaw, style.plate);
     }
     const body = this.body as Body;
@@ -114,8 +114,8 @@ class TrackLayer {
 function layRing(context: RailTrackContext, route: RailRoute): void {
   const track = new TrackLayer(context, RING);
   for (let s = 0; s < route.length; s += STEP) {
-    const { x, y, z, tx, tz } = route.at(s + STEP / 2);
-    track.lay(x, y, z, Math.atan2(tx, tz));
+    const { x, y, z, tx, tz, grade } = route.at(s + STEP / 2);
+    track.lay(x, y, z, grade * STEP, Math.atan2(tx, tz));
   }
   track.finish();
 }
@@ -128,10 +128,12 @@ function layLine(context: RailTrackContext): void {
   for (let piece = 0; piece < pieces; piece++) {
     const z = piece * STEP - halfZ;
     const deck = terrain.railHeight(z);
+    const rise = terrain.railHeight(z + STEP) - deck;
     const middle = z + STEP / 2;
-    const boxes = track.lay(RAIL_X, (deck + terrain.railHeight(z + STEP)) / 2, middle, 0, 40 - STEP / 2);
+    const boxes = track.lay(RAIL_X, deck + rise / 2, middle, rise, 0, 40 - STEP / 2);
     const ground = terrain.buildHeight(RAIL_X, z);
-    if (deck - ground > BRIDGED) bridge(boxes, deck, middle, Math.round(z / STEP) % 3 === 0 ? ground : undefined);
+    if (deck - ground <= BRIDGED) continue;
+    bridge(boxes, deck + rise / 2, rise, middle, Math.round(z / STEP) % 3 === 0 ? ground : undefined);
   }
   track.finish();
   for (const end of [-1, 1]) {
@@ -142,10 +144,10 @@ function layLine(context: RailTrackContext): void {
 }
 
 /** One piece of a bridge, with a pair of piers where it stands on the ground. */
-function bridge(boxes: BoxBatch, deck: number, z: number, ground?: number): void {
-  boxes.box(RAIL_X, deck - 1.2, z, 9, 1.4, STEP, 0, 0x8a8378);
+function bridge(boxes: BoxBatch, deck: number, rise: number, z: number, ground?: number): void {
+  boxes.box(RAIL_X, deck - 1.2, z, 9, 1.4, STEP, 0, 0x8a8378, rise);
   for (const side of [-1, 1]) {
-    boxes.box(RAIL_X + 4.6 * side, deck + 1.4, z, 0.4, 3, STEP, 0, 0x6f6a62);
+    boxes.box(RAIL_X + 4.6 * side, deck + 1.4, z, 0.4, 3, STEP, 0, 0x6f6a62, rise);
     if (ground === undefined) continue;
     const height = Math.max(2, deck - Math.max(PIER_BOTTOM, ground));
     boxes.box(RAIL_X + 3.4 * side, deck - 1.9 - height / 2, z, 1.5, height, 1.5, 0, 0x9a9288);

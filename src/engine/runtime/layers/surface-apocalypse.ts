@@ -5,9 +5,9 @@ import type { ParticleOptions } from '../../contracts/effects';
 import type { WorldSite } from '../../contracts/flat-terrain';
 import type { GameEntity } from '../../contracts/game-entity';
 import type { StructureContext } from '../../contracts/structure-context';
+import type { WorldPlaces } from '../../flat-world/sites/world-places';
 import type { StoryBoss } from '../missions/story-target';
 import type { StructureContexts } from '../state/structure-contexts';
-import type { WorldPlaces } from '../state/world-places';
 import { type SculptedGround, sculptVolcano, type VolcanoGround, type VolcanoPlan } from './volcano-terrain';
 import type { WorldLoaders } from './world-loaders';
 

@@ -3,7 +3,7 @@ import type { Point3 } from '../../../math/vectors';
 import type { PageHost } from '../../contracts/page-host';
 import type { PlayerRecord } from '../../contracts/player-record';
 import type { EventCard, SetPieces } from '../../contracts/set-pieces';
-import type { WorldPlaces } from '../state/world-places';
+import type { WorldPlaces } from '../../flat-world/sites/world-places';
 
 /** The contract that the player has chosen. */
 export interface ChosenContract {

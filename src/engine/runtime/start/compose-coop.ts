@@ -20,7 +20,7 @@ export function composeCoop(game: FlatGame): void {
     normal: (x, z) => terrain.terrainNormal(x, z),
     free: (x, z, r) => places.isFreeSpot(x, z, r),
     railDistance: (x, z) => terrain.railDistance(x, z),
-    anchors: registry.entities.filter(({ kind }) => kind === 'house').map(({ pos }) => pos),
+    anchors: [...places.villages, ...registry.entities.filter(({ kind }) => kind === 'house').map(({ pos }) => pos)],
     player: player.pos,
   });
   places.reserve({ x: site.x, z: site.z, r: ROOM });

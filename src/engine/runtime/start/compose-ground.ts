@@ -1,8 +1,8 @@
 import { TerrainPhysics } from '../../combat/physics/terrain-physics';
 import { FlatGround } from '../../flat-world/ground/flat-ground';
 import { createWaterMaterial, createWaterPlane } from '../../flat-world/ground/water/water-surface';
+import { WorldPlaces } from '../../flat-world/sites/world-places';
 import { BlobShadows } from '../../structures/set-pieces/kit/blob-shadows';
-import { WorldPlaces } from '../state/world-places';
 import type { FlatGame } from './flat-game';
 
 /** The land, its water, and the physics that stands on it. */

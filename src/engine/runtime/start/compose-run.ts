@@ -140,7 +140,7 @@ export function composeContracts(game: FlatGame): void {
     {
       landmarks: places.landmarks,
       entities: registry.entities,
-      guards: [],
+      guards: places.guards,
       sites: places.sites,
       train: () => arcade.train,
     },
@@ -182,7 +182,7 @@ export function composeReplay(game: FlatGame): void {
       scene: stage.scene,
       sun: stage.sun,
       land: () => [...tiles.tiles.map((tile) => tile.mesh), game.waterPlane, microdetails.mesh],
-      forest: () => [...(game.trees?.snapshot() ?? []), ...(game.props?.snapshot() ?? [])],
+      forest: () => [...game.trees.snapshot(), ...game.props.snapshot()],
     },
     resetInput: () => game.resetInput(),
     lockPointer: () => game.lock.request(),

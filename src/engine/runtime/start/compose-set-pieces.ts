@@ -1,14 +1,11 @@
-import { Vector3 } from 'three';
 import { tsarMountain } from '../../../catalogues/tsar-mountain';
 import type { DebrisItem } from '../../contracts/debris';
 import { RAIL_X } from '../../flat-world/ground/rail/straight-rail';
-import { layRailTrack } from '../../flat-world/sites/rail-track';
 import { Rockslide } from '../../structures/set-pieces/rockslide/rockslide';
-import { findRockslideSite, mountainRockslideSite } from '../../structures/set-pieces/rockslide/rockslide-site';
+import { mountainRockslideSite } from '../../structures/set-pieces/rockslide/rockslide-site';
 import { ArcadeWorld } from '../../structures/set-pieces/set-piece-director';
 import { PhysicsYard } from '../../structures/set-pieces/yard/physics-yard';
 import type { YardProp } from '../../structures/set-pieces/yard/yard-prop';
-import { findYardSite } from '../../structures/set-pieces/yard/yard-site';
 import { YardTasks } from '../../structures/set-pieces/yard/yard-tasks';
 import { YardTaskPanel } from '../missions/yard-task-panel';
 import { createArcadeContext } from '../state/arcade-context';
@@ -67,24 +64,4 @@ export function composeMountainSlide({ session, terrain, registry, recording, ar
     const rocks = registry.entities.filter(({ body }) => body && rig.rocks.includes(body));
     recording.recordFactory('Rockslide', { site: { ...site } }, { support, rocks });
   }
-}
-
-/** The little of a populated map that trains, rocks and the yard need. */
-export function composeFirstPlaces(game: FlatGame): void {
-  const { terrain, physics, stage, kit, recording, places, player } = game;
-  layRailTrack({ terrain, physics, scene: stage.scene, kit, recording });
-  const map = {
-    height: (x: number, z: number) => terrain.terrainHeight(x, z),
-    normal: (x: number, z: number) => terrain.terrainNormal(x, z),
-    player: player.pos,
-    railX: RAIL_X,
-    railDistance: (x: number, z: number) => terrain.railDistance(x, z),
-    free: (x: number, z: number, r: number) => places.isFreeSpot(x, z, r),
-    half: terrain.half,
-    halfZ: terrain.halfZ,
-  };
-  const yard = findYardSite(map);
-  if (!yard) return;
-  places.yard = new Vector3(yard.x, yard.y, yard.z);
-  places.rockslide = findRockslideSite({ ...map, ground: map.height, yard });
 }

@@ -5,6 +5,7 @@ import { SurfaceStep } from '../frame/surface-step';
 import { rangeText, waveText } from '../hud/game-hud';
 import { EventPanel } from '../missions/event-panel';
 import { ReplaySubjects } from '../replay/replay-subjects';
+import { makeSiteGuards } from './compose-map';
 import type { FlatGame } from './flat-game';
 
 /** One fixed step of the flat map, put together from everything that moves on it. */
@@ -61,6 +62,7 @@ export function composeStep(game: FlatGame): void {
     contract: () => game.contractPanel.chosen,
   });
   const streaming = new BodyStreaming({ physics, rounds: combat.projectiles.projectiles });
+  const guards = makeSiteGuards(game);
   game.surfaceStep = new SurfaceStep({
     'low gear': () => void game.crawl.into(physics),
     gate(dt) {
@@ -74,6 +76,8 @@ export function composeStep(game: FlatGame): void {
       arcade.preStep(dt);
       game.airship.preStep(dt);
     },
+    'site guards': guards && (() => guards.update()),
+    cableway: (dt) => game.places.cableway?.update(dt),
     tank: (dt) => drive.update(dt),
     'chain impacts': (dt) => combat.chainImpacts.update(dt),
     'set pieces': (dt) => arcade.update(dt),

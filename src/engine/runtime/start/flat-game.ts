@@ -34,6 +34,8 @@ import type { WaterSurface } from '../../flat-world/ground/water/water-surface';
 import type { ForestBatcher } from '../../flat-world/scenery/forest-batcher';
 import type { ContractBoard } from '../../flat-world/sites/contract-board';
 import type { ContractPanel } from '../../flat-world/sites/contract-panel';
+import type { WorldBoundary } from '../../flat-world/sites/world-boundary';
+import type { WorldPlaces } from '../../flat-world/sites/world-places';
 import type { Airship } from '../../structures/aircraft/airship';
 import type { ChickenCoop } from '../../structures/flock/chicken-coop';
 import type { BlobShadows } from '../../structures/set-pieces/kit/blob-shadows';
@@ -82,14 +84,9 @@ import type { Scoreboard } from '../state/scoreboard';
 import type { Settings } from '../state/settings-record';
 import type { StructureContexts } from '../state/structure-contexts';
 import type { SurfaceRegistry } from '../state/surface-registry';
-import type { WorldPlaces } from '../state/world-places';
 import type { WorldRecording } from '../state/world-recording';
 import type { Session } from './session';
 import type { SurfaceStage } from './surface-stage';
-
-export interface GameBoundary {
-  update(position: Vector3, range: number): void;
-}
 
 /** Everything that the flat game is made of, one instance each for the page's life. */
 export interface FlatGame {
@@ -141,6 +138,9 @@ export interface FlatGame {
 
   coop: ChickenCoop;
   airship: Airship;
+  boundary: WorldBoundary;
+  trees: ForestBatcher;
+  props: ForestBatcher;
 
   tiles: TerrainTiles;
   microdetails: LandscapeMicrodetails;
@@ -193,14 +193,11 @@ export interface FlatGame {
   descentApproach?: Vector3;
   /** The flat map as plain data, when a globe is made from it. */
   originalWorld?: OriginalWorldSnapshot;
-  trees?: ForestBatcher;
-  props?: ForestBatcher;
   /** Soft shadows under the tank and whatever is loose in the yard. */
   shadows: BlobShadows;
   yard?: PhysicsYard;
   yardTasks?: YardTasks;
   yardTaskPanel?: YardTaskPanel;
-  boundary?: GameBoundary;
   travel: WorldTravel;
   helicopter: HelicopterReturn;
   apocalypse: SurfaceApocalypseHost;
@@ -222,12 +219,9 @@ export function emptyGame(host: EngineHost): FlatGame {
     gate: undefined,
     descentApproach: undefined,
     originalWorld: undefined,
-    trees: undefined,
-    props: undefined,
     yard: undefined,
     yardTasks: undefined,
     yardTaskPanel: undefined,
-    boundary: undefined,
     ready: false,
   };
   return new Proxy({ host, ...missing } as FlatGame, {

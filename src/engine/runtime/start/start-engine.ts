@@ -13,6 +13,7 @@ import { composeEnemies } from './compose-enemies';
 import { composeDrawnGround, composeFrame } from './compose-frame';
 import { composeGate } from './compose-gate';
 import { composeGround } from './compose-ground';
+import { composeBoundary, composeFinalGround, composePopulation, composeScenery, placeFirstTank } from './compose-map';
 import {
   composeContracts,
   composeMischief,
@@ -22,7 +23,7 @@ import {
   composeRun,
 } from './compose-run';
 import { composeSession } from './compose-session';
-import { composeFirstPlaces, composeMountainSlide, composeSetPieces, composeYard } from './compose-set-pieces';
+import { composeMountainSlide, composeSetPieces, composeYard } from './compose-set-pieces';
 import { composeStage } from './compose-stage';
 import { composeStep } from './compose-step';
 import { composeTravel } from './compose-travel';
@@ -45,14 +46,16 @@ export function startGame(host: EngineHost, inspect?: (game: FlatGame) => object
   composeContexts(game);
   composeEnemies(game);
   composePlacement(game);
-  game.player.pos.set(0, game.terrain.terrainHeight(0, 0), 0);
-  game.placement.homeSpawn.copy(game.player.pos);
-  composeFirstPlaces(game);
+  composePopulation(game);
   composeCoop(game);
+  composeBoundary(game);
   composeAirship(game);
   composeGate(game);
+  composeFinalGround(game);
+  composeScenery(game);
   composeDrawnGround(game);
   composeYard(game);
+  game.placement.homeSpawn.copy(game.places.start);
   game.physics.createTank(game.player.pos, game.loadout.spec);
   composeSetPieces(game);
   composeControl(game);
@@ -62,12 +65,7 @@ export function startGame(host: EngineHost, inspect?: (game: FlatGame) => object
   composeMischief(game);
   composeMountainSlide(game);
   game.physics.regions.enable([game.player.pos], { radius: game.session.touchMode ? 115 : 165 });
-  const { x, z } = game.player.pos;
-  const yard = game.session.mode === 'tasks' ? game.places.yard : undefined;
-  game.placement.placeTankAtSpawn(yard ?? { x, z: z + 60 }, {
-    preferred: game.player.pos,
-    distances: [36, 48, 65, 85, 110, 150],
-  });
+  placeFirstTank(game);
   composeCapture(game);
   composeHud(game);
   composeTravel(game);

@@ -4,7 +4,7 @@ import type { WorldRoad } from '../../../../src/engine/contracts/flat-terrain';
 import { FlatGround } from '../../../../src/engine/flat-world/ground/flat-ground';
 import { DirtRoads } from '../../../../src/engine/flat-world/sites/dirt-roads';
 import { gradeTerrain } from '../../../../src/engine/flat-world/sites/terrain-grading';
-import { WorldPlaces } from '../../../../src/engine/runtime/state/world-places';
+import { WorldPlaces } from '../../../../src/engine/flat-world/sites/world-places';
 import { ValueNoise } from '../../../../src/math/noise';
 
 const groundOf = (map: 'classic' | 'wide') =>

@@ -2,8 +2,8 @@ import { Vector3 } from 'three';
 import { expect, test } from 'vitest';
 import type { PlayerRecord } from '../../../../src/engine/contracts/player-record';
 import type { EventCard } from '../../../../src/engine/contracts/set-pieces';
+import { WorldPlaces } from '../../../../src/engine/flat-world/sites/world-places';
 import { EventPanel } from '../../../../src/engine/runtime/missions/event-panel';
-import { WorldPlaces } from '../../../../src/engine/runtime/state/world-places';
 import { FakePage } from '../../fake-page';
 
 test('danger comes before a contract, a contract before a place, and the arrow points there', () => {

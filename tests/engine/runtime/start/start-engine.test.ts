@@ -14,3 +14,9 @@ test('the whole game starts and steps without a browser', () => {
   expect(game.player.sp).toBeGreaterThan(3);
   expect(host.renders).toBe(180);
 });
+
+test('the tasks start on every map, if need be where the map was begun', () => {
+  const { placement, places } = startGame(fakeHost('https://game.test/?mode=tasks&world=classic&seed=9'));
+  expect(placement.lastSpawn).toMatchObject({ fallback: true, x: expect.closeTo(82.55, 1), z: expect.closeTo(62, 1) });
+  expect(places.start.distanceTo(places.firstStart)).toBeGreaterThan(30);
+});

@@ -19,6 +19,8 @@ export interface TerrainTile extends TileCells {
   readonly mesh: Mesh<BufferGeometry, MeshLambertMaterial>;
   /** The water's edge runs through it: coarse blocks would show. */
   shore: boolean;
+  /** A road runs through it, which coarse blocks would tear to pieces. */
+  road: boolean;
   fogCovered: boolean;
 }
 
@@ -47,6 +49,7 @@ export class TerrainTiles {
   readonly tileCells: number;
   readonly height: HeightAt;
   readonly source: BufferGeometry;
+  private readonly isRoad?: (face: number) => boolean;
   private readonly cutter: TileCutter;
   private readonly hole = new Vector3();
 
@@ -62,6 +65,7 @@ export class TerrainTiles {
     this.cell = cell;
     this.height = height;
     this.source = source;
+    this.isRoad = input.isRoad;
     this.tileCells = tileCells;
     this.cutter = new TileCutter(input, tileCells);
     if (grain) applyGroundGrain(this.material, grain, this.hole);
@@ -85,6 +89,7 @@ export class TerrainTiles {
     centre.set(((i + i1) / 2) * this.cell - this.half, (lowest + highest) / 2, ((j + j1) / 2) * this.cell - this.halfZ);
     extent.set(((i1 - i) / 2) * this.cell, (highest - lowest) / 2 + 1, ((j1 - j) / 2) * this.cell);
     tile.shore = lowest < 1.5 && highest > -0.2;
+    tile.road = this.hasRoad(tile);
   }
 
   /** A new geometry of the tile with so many cells per block. */
@@ -149,6 +154,7 @@ export class TerrainTiles {
       centre: new Vector3(),
       extent: new Vector3(),
       shore: false,
+      road: false,
       fogCovered: false,
     };
     this.bounds(tile);
@@ -167,13 +173,25 @@ export class TerrainTiles {
     tile.mesh.geometry = geometry;
   }
 
-  private levelFor({ fogCovered, shore, centre, extent }: TerrainTile, camera: Vector3, quality: QualityLevel): number {
+  private levelFor(tile: TerrainTile, camera: Vector3, quality: QualityLevel): number {
+    const { fogCovered, shore, road, centre, extent } = tile;
     if (fogCovered) return this.tileCells;
     const offX = Math.max(0, Math.abs(camera.x - centre.x) - extent.x);
     const offZ = Math.max(0, Math.abs(camera.z - centre.z) - extent.z);
     const distance = Math.hypot(offX, offZ);
     if (distance < NEAR[quality] * (shore ? SHORE_FACTOR : 1)) return 1;
-    return distance < MIDDLE[quality] ? 2 : COARSE;
+    if (distance >= MIDDLE[quality]) return COARSE;
+    return road ? 1 : 2;
+  }
+
+  private hasRoad({ i, j, i1, j1 }: TerrainTile): boolean {
+    const { isRoad, segments } = this;
+    if (!isRoad) return false;
+    for (let row = j; row < j1; row++) {
+      const first = 2 * (row * segments + i);
+      for (let face = first; face < first + 2 * (i1 - i); face++) if (isRoad(face)) return true;
+    }
+    return false;
   }
 }
 

@@ -1,0 +1,69 @@
+import type { PointXZ } from '../../../../math/vectors';
+import { DestructibleStructure } from '../../../structures/model/destructible-structure';
+import { FieldRock } from '../../scenery/field-rock';
+import { NatureProp } from '../../scenery/nature-prop';
+import { fillMudPools } from './mud-pools';
+import type { PopulationContext } from './population-context';
+import { layRunway } from './runway';
+import { underpinBuildings } from './underpinning';
+
+/** No stone stays on a steeper slope: the cosine of 35°. */
+const STEEPEST_REST = 0.82;
+const LONGEST_ROLL = 150; // m
+/** A stone may come to lie in shallow water, m. */
+const LOWEST_REST = -1.2;
+const UNDER_FLOOR = 0.12; // m
+
+/**
+ * Lets everything find its final stand, once the land has its final shape: until then sites, houses and level crossings
+ * have gone on moving the ground under what stood there already. Nothing here draws from the map's stream.
+ */
+export function settleMap(context: PopulationContext): void {
+  const { terrain, registry } = context;
+  fillMudPools(context);
+  layRunway(context);
+  clearFloors(context);
+  const height = (x: number, z: number): number => terrain.terrainHeight(x, z);
+  for (const entity of registry.entities) {
+    if (entity instanceof NatureProp) entity.standOnGround();
+    else if (entity instanceof FieldRock) {
+      const { x, z } = restingPlace(context, entity.pos);
+      entity.layDown(x, z, height);
+    }
+  }
+  underpinBuildings(context);
+}
+
+/** Stones that were thrown onto a cliff lie at its foot. */
+function restingPlace({ terrain, places }: PopulationContext, from: PointXZ): PointXZ {
+  let { x, z } = from;
+  for (let metre = 0; metre < LONGEST_ROLL; metre++) {
+    const { x: nx, y: ny, z: nz } = terrain.terrainNormal(x, z);
+    // Its own reserved ground counts as free.
+    const isFree = Math.hypot(x - from.x, z - from.z) < 7 || places.isFreeSpot(x, z, 3);
+    if (ny > STEEPEST_REST && isFree) return { x, z };
+    const run = Math.hypot(nx, nz);
+    if (run < 0.01) break;
+    x += nx / run;
+    z += nz / run;
+    if (terrain.terrainHeight(x, z) < LOWEST_REST || terrain.railDistance(x, z) < 12) break;
+  }
+  return from;
+}
+
+/** The ground that was levelled for one house may have risen into the next. */
+function clearFloors({ terrain, registry }: PopulationContext): void {
+  for (const entity of registry.entities) {
+    if (!(entity instanceof DestructibleStructure) || entity.kind !== 'house') continue;
+    const { width = 0, depth = 0, g } = entity;
+    const { x, y, z } = g.position;
+    const reach = Math.hypot(width, depth) / 2 + terrain.cell;
+    let isBuried = false;
+    const range = terrain.reshape(x, z, reach, (pointX, pointZ, height) => {
+      if (height < y || Math.hypot(pointX - x, pointZ - z) > reach) return undefined;
+      isBuried = true;
+      return y - UNDER_FLOOR;
+    });
+    if (isBuried) terrain.refresh(...range);
+  }
+}
