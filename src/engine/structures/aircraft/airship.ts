@@ -2,7 +2,7 @@ import { Vec3 } from 'cannon-es';
 import { Vector3 } from 'three';
 import { GRAVITY } from '../../../math/ballistics';
 import { angleDifference, clamp } from '../../../math/scalars';
-import type { Point3, Triple } from '../../../math/vectors';
+import { copyPoint, type Point3, type Triple } from '../../../math/vectors';
 import type { BlastTarget, ExposureMap } from '../../contracts/game-entity';
 import type { StructureContext } from '../../contracts/structure-context';
 import { DestructibleStructure, type StructureSnapshot } from '../model/destructible-structure';
@@ -187,7 +187,8 @@ export class Airship extends DestructibleStructure {
     lever.set(-com.x, -com.y, -com.z);
     body.applyForce(lift, body.vectorToWorldFrame(lever, lever));
 
-    const power = (mass * this.engines.filter((id) => this.parts.has(id)).length) / this.engines.length;
+    let power = 0;
+    for (const id of this.engines) if (this.parts.has(id)) power += mass / this.engines.length;
     force.x += clamp(0.075 * (x - position.x) - 0.7 * velocity.x, -2, 2) * power;
     force.z += clamp(0.075 * (z - position.z) - 0.7 * velocity.z, -2, 2) * power;
 
@@ -203,7 +204,6 @@ export class Airship extends DestructibleStructure {
   private follow(): void {
     followFreeBody(this, this.com);
     this.pos.copy(this.g.position);
-    const { x, y, z } = this.pos;
-    Object.assign(this.site, { x, y, z });
+    copyPoint(this.pos, this.site);
   }
 }

@@ -151,8 +151,7 @@ export class RoadVehicle implements GameEntity {
     if (on === (this.rig !== null)) return;
     this.leavePhysics();
     if (on) {
-      const { x, y, z } = this.pos;
-      this.rig = new VehicleRig(this.ctx.physics, { x, y: y + rideHeight(this.spec), z }, this.yaw, this.spec);
+      this.rig = new VehicleRig(this.ctx.physics, this.g, this.spec);
       this.body = this.rig.body;
       this.body.gameEntity = this;
     } else {

@@ -2,8 +2,9 @@ import { Body, Box, RaycastVehicle, Vec3 } from 'cannon-es';
 import type { RoadVehicleSpec } from '../../../catalogues/road-vehicles';
 import { GRAVITY } from '../../../math/ballistics';
 import { angleDifference, clamp } from '../../../math/scalars';
-import type { Point3, PointXZ } from '../../../math/vectors';
+import type { PointXZ } from '../../../math/vectors';
 import type { BodyKit } from '../../contracts/physics-host';
+import type { Pose } from '../../contracts/structure-context';
 
 const WHEEL_DROP = 0.45; // m from the centre of the chassis down to where the springs hang
 const SPRING = 0.5; // m, unloaded
@@ -34,17 +35,20 @@ export class VehicleRig {
   private detour = 0;
   private side = 1;
 
+  /** The pose is that of the model: on the ground, as the ground lies. */
   constructor(
     private readonly physics: BodyKit,
-    { x, y, z }: Point3,
-    yaw: number,
+    { position, quaternion }: Pose,
     private readonly spec: RoadVehicleSpec,
   ) {
     const { mass, width, height, length } = spec;
-    this.body = new Body({ mass, linearDamping: 0.05, angularDamping: 0.45, position: new Vec3(x, y, z) });
+    this.body = new Body({ mass, linearDamping: 0.05, angularDamping: 0.45 });
     this.body.addShape(new Box(new Vec3(width / 2, height / 2, length / 2)));
     this.addRoof();
-    this.body.quaternion.setFromAxisAngle(Vec3.UNIT_Y, yaw);
+    this.body.quaternion.set(quaternion.x, quaternion.y, quaternion.z, quaternion.w);
+    this.body.vectorToWorldFrame(new Vec3(0, rideHeight(spec), 0), this.body.position);
+    this.body.position.vadd(new Vec3(position.x, position.y, position.z), this.body.position);
+    this.body.updateInertiaWorld(true);
     this.body.crushMass = mass;
     this.vehicle = new RaycastVehicle({
       chassisBody: this.body,
@@ -92,7 +96,6 @@ export class VehicleRig {
     }
     body.inertia.copy(inertia);
     body.invInertia.set(1 / inertia.x, 1 / inertia.y, 1 / inertia.z);
-    body.updateInertiaWorld(true);
   }
 
   /** Stopped by a tree or a wall, it backs out and passes, next time on the other side. */
