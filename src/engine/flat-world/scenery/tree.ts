@@ -170,6 +170,19 @@ export class Tree implements GameEntity {
     this.throwChips();
   }
 
+  /** Takes the ground as it is now. Only before it has joined the forest. */
+  standOnGround(): void {
+    const { g, pos, body, ctx } = this;
+    const { x, z } = g.position;
+    const lift = ctx.height(x, z) - SUNK - g.position.y;
+    g.position.y += lift;
+    g.updateMatrixWorld(true);
+    pos.y += lift;
+    if (!body) return;
+    body.position.y += lift;
+    body.aabbNeedsUpdate = true;
+  }
+
   /** Takes it off the map without a trace. Only before it has joined the forest. */
   remove(): void {
     this.alive = false;

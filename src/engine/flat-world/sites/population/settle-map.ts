@@ -2,6 +2,7 @@ import type { PointXZ } from '../../../../math/vectors';
 import { DestructibleStructure } from '../../../structures/model/destructible-structure';
 import { FieldRock } from '../../scenery/field-rock';
 import { NatureProp } from '../../scenery/nature-prop';
+import { Tree } from '../../scenery/tree';
 import { fillMudPools } from './mud-pools';
 import type { PopulationContext } from './population-context';
 import { layRunway } from './runway';
@@ -25,7 +26,7 @@ export function settleMap(context: PopulationContext): void {
   clearFloors(context);
   const height = (x: number, z: number): number => terrain.terrainHeight(x, z);
   for (const entity of registry.entities) {
-    if (entity instanceof NatureProp) entity.standOnGround();
+    if (entity instanceof NatureProp || entity instanceof Tree) entity.standOnGround();
     else if (entity instanceof FieldRock) {
       const { x, z } = restingPlace(context, entity.pos);
       entity.layDown(x, z, height);
