@@ -1,6 +1,6 @@
 import { Body } from 'cannon-es';
 import { toTriple } from '../../math/vectors';
-import type { Boulder } from '../flat-world/scenery/boulder';
+import { Boulder } from '../flat-world/scenery/boulder';
 import type { NatureProp } from '../flat-world/scenery/nature-prop';
 import { NATURE_PROP_TYPES } from '../flat-world/scenery/nature-prop-types';
 import type { Tree } from '../flat-world/scenery/tree';
@@ -46,7 +46,7 @@ export function natureMembers(game: FlatGame) {
         .filter(({ delta }) => Math.abs(delta) > LOOSE),
 
     boulders: () => ({
-      large: ofKind<Boulder>('boulder').map((rock) => rock.snapshot()),
+      large: registry.entities.flatMap((entity) => (entity instanceof Boulder ? [entity.snapshot()] : [])),
       small: props()
         .filter(({ propType }) => propType === 'boulder')
         .map((prop) => ({ ...prop.snapshot(), velocity: toTriple(prop.body.velocity), mass: prop.body.mass })),

@@ -1,7 +1,6 @@
 import { type Mesh, type Object3D, Vector3 } from 'three';
 import { toTriple } from '../../math/vectors';
 import type { Bomber } from '../combat/enemies/bomber';
-import type { SetPieces } from '../contracts/set-pieces';
 import { checkTankSpot } from '../flat-world/sites/safe-tank-start';
 import type { FlatGame } from '../runtime/start/flat-game';
 import type { RoadVehicle } from '../structures/vehicles/road-vehicle';
@@ -29,7 +28,7 @@ export function performanceMembers(game: FlatGame) {
     fleet() {
       const { t } = player;
       const pieces = t.fragmentMeshes();
-      const { sub } = arcade as SetPieces;
+      const { sub } = arcade;
       const afloat = sub && !sub.disposed ? [sub] : [];
       return {
         assets: host.forms.fleetAssetState(),

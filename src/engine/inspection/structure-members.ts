@@ -71,5 +71,12 @@ export function structureMembers(game: FlatGame) {
     vehicles: () => registry.entities.filter(({ kind }) => kind === 'traffic').map((vehicle) => vehicle.snapshot?.()),
 
     arcade: () => arcade.state(),
+    airship: () => game.airship.snapshot(),
+    poultry: () => ({
+      coop: game.coop.snapshot(),
+      flock: game.coop.flock.state(),
+      villages: places.villages.map((village) => ({ ...village })),
+    }),
+    boundary: () => game.boundary?.state(),
   };
 }

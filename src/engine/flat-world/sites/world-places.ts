@@ -7,6 +7,7 @@ import type { ChainSiteBuild } from '../../structures/buildings/chain-reaction-s
 import type { FrontierSite } from '../../structures/frontier/frontier-plan';
 import type { SpaceportGroup } from '../../structures/frontier/spaceport-builder';
 import type { RockslideSite } from '../../structures/set-pieces/rockslide/rockslide-site';
+import type { RailCrossing } from '../../structures/sites/rail-crossings';
 import type { Cableway } from './cableway';
 import type { ClimateShip } from './climate-ship';
 
@@ -38,6 +39,8 @@ export class WorldPlaces implements Placement {
   readonly guards: GuardGroup[] = [];
   readonly chainSites: ChainSiteBuild[] = [];
   readonly ships: ClimateShip[] = [];
+  /** Where roads may cross the railway. */
+  readonly crossings: RailCrossing[] = [];
   /** The middle of the physics yard. */
   yard?: Vector3;
   /** Near the player's start; not every map has one, and the tasks don't need it. */

@@ -89,6 +89,7 @@ function levelCrossings({ terrain, places }: FlatGame): void {
     height: (x, z) => terrain.terrainHeight(x, z),
     clear: (x, z, r = 12) => places.isFreeSpot(x, z, r),
   });
+  places.crossings.push(...crossings);
   const { length, width, feather } = CROSSING_PAD;
   const padRadius = Math.hypot(length + feather, width + feather);
   for (const crossing of crossings) {

@@ -4,8 +4,8 @@ import type { FlatGame } from '../runtime/start/flat-game';
 
 const UP = new Vec3(0, 1, 0);
 
-/** The train on the flat map's rails. */
-export function trainMembers(game: FlatGame) {
+/** Train, rocks, submarine and rocket of the flat map: how they stand, and how they go. */
+export function setPieceMembers(game: FlatGame) {
   const { arcade, physics, terrain } = game;
   return {
     /** How each car keeps to the rails; nothing without a train. */
@@ -41,5 +41,13 @@ export function trainMembers(game: FlatGame) {
 
     breakCoupler: (index: number) => arcade.train?.couplers[index]?.destroy(),
     destroyLocomotive: () => arcade.train?.cars[0]?.destroy(),
+    releaseRockfall: () => arcade.slide?.support.destroy(),
+
+    spawnSubmarine: () => arcade.spawnSubmarine(),
+    destroyLauncher: () => arcade.sub?.launcher.destroy(),
+    destroySubmarine: () => arcade.sub?.destroy(),
+    interceptTorpedo: () => arcade.torpedoes[0]?.intercept(),
+
+    startLaunch: () => game.places.spaceport?.rocket.start() ?? false,
   };
 }
