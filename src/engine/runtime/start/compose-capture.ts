@@ -40,14 +40,21 @@ export function composeCapture(game: FlatGame): void {
     decor: recording.decor,
     groups: {
       spaceport: places.spaceport,
+      pocketPort: places.pocketPort,
       cableway: places.cableway,
       silo: places.silo,
+      coop: game.coop,
+      airship: game.airship,
+      physicalYard: game.yard,
       underworldGate: game.gate,
       arcade,
       train: arcade.train,
+      rockslide: arcade.slide,
+      mountainSlide: arcade.sourceSlides.find((slide) => slide !== arcade.slide),
     },
     factoryRecords: recording.factories,
-    sourceState: { rngState, worldBodies: game.physics.world.bodies.length, mode: session.mode },
+    // The start populates the map once.
+    sourceState: { rngState, generationCount: 1, worldBodies: game.physics.world.bodies.length, mode: session.mode },
   });
   recording.stop();
   if (random.state() !== rngState) throw new Error('Original-world capture consumed the gameplay RNG');

@@ -54,20 +54,19 @@ test('whatever parts cannot tell is made by a builder that the globe knows, and 
   expect(snapshot.factories.map(({ factory }) => factory).filter((name) => !GLOBE_BUILDERS.has(name))).toEqual([]);
 });
 
-test('one structure of each kind that can be built from its parts is the same again', () => {
-  const counts = new Map<string, number>();
-  const entities = new Map<string, GameEntity>();
-  for (const entity of game.registry.entities) {
-    const number = counts.get(entity.kind) ?? 0;
-    counts.set(entity.kind, number + 1);
-    entities.set(`source-${entity.kind}-${number}`, entity);
-  }
-  for (const blueprint of snapshot.structures) {
-    if (blueprint.hydration !== 'parts' || !blueprint.sourceId.endsWith('-0')) continue;
-    const original = entities.get(blueprint.sourceId) as DestructibleStructure;
+test('one structure and one prop of each kind are the same again', () => {
+  const originals = game.registry.entities.filter((entity) => 'sequence' in entity) as DestructibleStructure[];
+  const seen = new Set<string>();
+  for (const [index, captured] of snapshot.structures.entries()) {
+    const blueprint = captured.hydration === 'parts' ? captured : captured.partBlueprint;
+    const kind = captured.hydration === 'parts' ? captured.kind : captured.nativeActor?.propType;
+    if (!blueprint || !kind || seen.has(kind)) continue;
+    seen.add(kind);
     const copy = hydrateStructure(structureYard().context, blueprint, { geometry: snapshot.geometry });
-    expect(describeParts(copy), blueprint.kind).toEqual(describeParts(original));
+    expect(describeParts(copy), kind).toEqual(describeParts(originals[index] as DestructibleStructure));
   }
+  // The eleven props, and houses, landmarks, docks, fences and chain reactions.
+  expect(seen.size).toBeGreaterThan(35);
 });
 
 test('a capture that draws from the map’s stream stops the start', () => {
