@@ -65,6 +65,7 @@ export class HeavyImpacts {
   update(dt: number): number {
     this.time += dt;
     this.crush(dt);
+    if (this.queue.length === 0) return 0;
     const blows = this.queue;
     this.queue = [];
     let kills = 0;

@@ -71,7 +71,7 @@ export class ArcadeWorld implements SetPieces, SubmarineHost {
   readonly torpedoes: Torpedo[] = [];
   readonly wrecks: Submarine[] = [];
   message?: Announcement;
-  private pulses: WaterPulse[] = [];
+  private readonly pulses: WaterPulse[] = [];
   private readonly impacts: HeavyImpacts;
   private combo = 0;
   private lastReward = Number.NEGATIVE_INFINITY;
@@ -103,10 +103,9 @@ export class ArcadeWorld implements SetPieces, SubmarineHost {
     this.train?.update(dt);
     this.slide?.update();
     this.sub?.update(dt);
-    for (const torpedo of this.torpedoes) torpedo.update(dt);
-    dropWhere(this.torpedoes, ({ alive }) => !alive);
-    this.clearWrecks();
-    this.pulses = this.pulses.filter((pulse) => pulse.update(dt));
+    keepWhere(this.torpedoes, (torpedo) => torpedo.update(dt));
+    keepWhere(this.wrecks, (wreck) => this.keepsWreck(wreck));
+    keepWhere(this.pulses, (pulse) => pulse.update(dt));
     const kills = this.impacts.update(dt);
     for (let kill = 0; kill < kills; kill++) {
       this.counters.environmentKills++;
@@ -204,21 +203,16 @@ export class ArcadeWorld implements SetPieces, SubmarineHost {
   }
 
   /** Wrecks drift until they go down, and only the last few are kept. */
-  private clearWrecks(): void {
-    const { wrecks, ctx } = this;
-    for (const wreck of wrecks) wreck.follow();
-    const surplus = wrecks.length - MOST_WRECKS;
-    const isGone = (wreck: Submarine, index: number): boolean =>
-      index < surplus || waterSignedDistance(ctx, wreck.body.position) < SUNK;
-    dropWhere(wrecks, isGone, (wreck) => wreck.remove());
+  private keepsWreck(wreck: Submarine): boolean {
+    wreck.follow();
+    const isOld = this.wrecks.indexOf(wreck) < this.wrecks.length - MOST_WRECKS;
+    if (!isOld && waterSignedDistance(this.ctx, wreck.body.position) >= SUNK) return true;
+    wreck.remove();
+    return false;
   }
 }
 
-function dropWhere<T>(list: T[], isGone: (item: T, index: number) => boolean, end?: (item: T) => void): void {
-  const gone = list.filter(isGone);
-  if (gone.length === 0) return;
-  for (const item of gone) {
-    list.splice(list.indexOf(item), 1);
-    end?.(item);
-  }
+/** Asks each item whether it stays, the newest first. */
+function keepWhere<T>(list: T[], stays: (item: T) => boolean): void {
+  for (let index = list.length - 1; index >= 0; index--) if (!stays(list[index] as T)) list.splice(index, 1);
 }

@@ -68,9 +68,11 @@ const HALF_ROW = 1.35;
 const GAP = 0.1;
 const ON_RAMP = { friction: slippery(0.2), restitution: 0.08 } as const;
 /** Loose soil gives way under so much weight. */
-const ON_GROUND = { friction: slippery(0.45), restitution: 0.2 } as const;
+const ON_GROUND = { friction: slippery(0.5), restitution: 0.2 } as const;
+/** They have leaned on the gate for years, m/s. */
+const BURST = 6;
 /** Slower and on gentler ways down than this a rock slides, m/s and metres of fall per metre. */
-const ROLL = { speed: 1, descent: 0.08, torque: 2 } as const;
+const ROLL = { speed: 1, descent: 0.04, torque: 2 } as const;
 /** kg per cubic metre of a cube on the radius. */
 const ROCK_DENSITY = 6200;
 
@@ -127,7 +129,11 @@ export class RockslideRig {
     if (this.released) return false;
     this.released = true;
     this.physics.remove(this.gate);
-    for (const rock of this.rocks) rock.wakeUp();
+    const way = this.quaternion.vmult(new Vec3(0, -Math.sin(STEEPNESS), -Math.cos(STEEPNESS)));
+    for (const rock of this.rocks) {
+      rock.wakeUp();
+      way.scale(BURST, rock.velocity);
+    }
     return true;
   }
 

@@ -1,4 +1,4 @@
-import { Quaternion, type Shape } from 'cannon-es';
+import type { Shape } from 'cannon-es';
 import { Group, type Mesh, Vector3 } from 'three';
 import type { Point3 } from '../../../../math/vectors';
 import { addDetailBox, addDetailStrut, bakeDetails, disposeDetails } from '../../../../models/detail-boxes';
@@ -76,7 +76,7 @@ export class LauncherHatch implements GameEntity {
     offset.copy(REACH).applyQuaternion(this.lidGroup.quaternion).add(HINGE);
     this.body.shapeOffsets[index]?.set(offset.x, offset.y, offset.z);
     const { x, y, z, w } = this.lidGroup.quaternion;
-    this.body.shapeOrientations[index]?.copy(new Quaternion(x, y, z, w));
+    this.body.shapeOrientations[index]?.set(x, y, z, w);
     this.body.aabbNeedsUpdate = true;
   }
 

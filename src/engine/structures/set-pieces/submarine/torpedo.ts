@@ -61,12 +61,12 @@ export class Torpedo implements TorpedoPiece {
     ctx.register(this);
   }
 
-  update(dt: number): true {
-    if (!this.alive) return true;
+  update(dt: number): boolean {
+    if (!this.alive) return false;
     this.age += dt;
     if (this.body) this.burn(dt);
     else this.run(dt);
-    return true;
+    return this.alive;
   }
 
   segmentContact(a: Vector3, b: Vector3): EntityContact | undefined {
