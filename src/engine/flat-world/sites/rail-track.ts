@@ -1,5 +1,6 @@
 import type { Body } from 'cannon-es';
-import { Group, type Object3D, Quaternion, Vector3 } from 'three';
+import { Euler, Group, type Object3D, Quaternion } from 'three';
+import type { Point3 } from '../../../math/vectors';
 import { BoxBatch, type DecorRecording } from '../../../models/box-batch';
 import type { DrawingKit } from '../../../models/mesh-kit';
 import type { BodyKit } from '../../contracts/physics-host';
@@ -56,7 +57,6 @@ const PIER_BOTTOM = -8;
 const RUN_OUT = 120;
 const RUN_OUT_HEIGHT = 9.65;
 
-const UP = new Vector3(0, 1, 0);
 const STRAIGHT = new Quaternion();
 
 /** Lays the rails that the map has: a line through the classic one, a ring round the wide one. */
@@ -68,7 +68,7 @@ export function layRailTrack(context: RailTrackContext): void {
 
 /** Collects the pieces of a track and puts them into the world a stretch at a time. */
 class TrackLayer {
-  private boxes: BoxBatch;
+  boxes: BoxBatch;
   private body?: Body;
   private count = 0;
 
@@ -80,7 +80,7 @@ class TrackLayer {
   }
 
   /** One piece with its middle at a place, climbing by `rise`; `ahead` moves the origin of a new body along the track. */
-  lay(x: number, y: number, z: number, rise: number, yaw = 0, ahead = 0): BoxBatch {
+  lay(x: number, y: number, z: number, rise: number, yaw = 0, ahead = 0): void {
     const { style, context } = this;
     const { physics } = context;
     if (this.count % BODY_PIECES === 0) this.body = physics.compound({ x, y: 0, z: z + ahead }, STRAIGHT);
@@ -93,12 +93,15 @@ class TrackLayer {
       this.boxes.box(railX, y + 0.25, railZ, 0.45, 0.45, style.railLength, yaw, style.rail, rise);
       if (this.count % 3 === 0) this.boxes.box(railX, y + 0.035, railZ, 0.8, 0.07, 0.65, yaw, style.plate);
     }
+    this.block({ x: 8, y: 0.8, z: style.blockLength }, { x, y: y - 0.35, z }, rise, yaw);
+  }
+
+  /** Something solid beside or under the last piece. It slants with the rails, so that wheels meet no steps. */
+  block(size: Point3, { x, y, z }: Point3, rise: number, yaw = 0): void {
     const body = this.body as Body;
     const { position } = body;
-    const size = { x: 8, y: 0.8, z: style.blockLength };
-    const turn = yaw === 0 ? STRAIGHT : new Quaternion().setFromAxisAngle(UP, yaw);
-    physics.block(body, size, { x: x - position.x, y: y - 0.35, z: z - position.z }, turn);
-    return this.boxes;
+    const turn = new Quaternion().setFromEuler(new Euler(-Math.atan(rise / STEP), yaw, 0, 'YXZ'));
+    this.context.physics.block(body, size, { x: x - position.x, y: y - position.y, z: z - position.z }, turn);
   }
 
   /** Draws what was laid since the last call. */
@@ -130,10 +133,10 @@ function layLine(context: RailTrackContext): void {
     const deck = terrain.railHeight(z);
     const rise = terrain.railHeight(z + STEP) - deck;
     const middle = z + STEP / 2;
-    const boxes = track.lay(RAIL_X, deck + rise / 2, middle, rise, 0, 40 - STEP / 2);
+    track.lay(RAIL_X, deck + rise / 2, middle, rise, 0, 40 - STEP / 2);
     const ground = terrain.buildHeight(RAIL_X, z);
     if (deck - ground <= BRIDGED) continue;
-    bridge(boxes, deck + rise / 2, rise, middle, Math.round(z / STEP) % 3 === 0 ? ground : undefined);
+    bridge(track, deck + rise / 2, rise, middle, Math.round(z / STEP) % 3 === 0 ? ground : undefined);
   }
   track.finish();
   for (const end of [-1, 1]) {
@@ -144,10 +147,12 @@ function layLine(context: RailTrackContext): void {
 }
 
 /** One piece of a bridge, with a pair of piers where it stands on the ground. */
-function bridge(boxes: BoxBatch, deck: number, rise: number, z: number, ground?: number): void {
+function bridge(track: TrackLayer, deck: number, rise: number, z: number, ground?: number): void {
+  const { boxes } = track;
   boxes.box(RAIL_X, deck - 1.2, z, 9, 1.4, STEP, 0, 0x8a8378, rise);
   for (const side of [-1, 1]) {
     boxes.box(RAIL_X + 4.6 * side, deck + 1.4, z, 0.4, 3, STEP, 0, 0x6f6a62, rise);
+    track.block({ x: 0.4, y: 3, z: STEP }, { x: RAIL_X + 4.6 * side, y: deck + 1.4, z }, rise);
     if (ground === undefined) continue;
     const height = Math.max(2, deck - Math.max(PIER_BOTTOM, ground));
     boxes.box(RAIL_X + 3.4 * side, deck - 1.9 - height / 2, z, 1.5, height, 1.5, 0, 0x9a9288);

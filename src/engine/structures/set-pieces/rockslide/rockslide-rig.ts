@@ -70,7 +70,7 @@ const ON_RAMP = { friction: slippery(0.2), restitution: 0.08 } as const;
 /** Loose soil gives way under so much weight. */
 const ON_GROUND = { friction: slippery(0.5), restitution: 0.2 } as const;
 /** They have leaned on the gate for years, m/s. */
-const BURST = 6;
+const BURST = 9;
 /** Slower and on gentler ways down than this a rock slides, m/s and metres of fall per metre. */
 const ROLL = { speed: 1, descent: 0.04, torque: 2 } as const;
 /** kg per cubic metre of a cube on the radius. */
