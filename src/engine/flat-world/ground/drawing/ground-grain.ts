@@ -5,7 +5,8 @@ import { ROAD_COLOUR } from '../ground-materials';
 const REPEATS_PER_METRE = 0.085;
 
 /**
- * Speckles a ground material: rock strongly, wet ground hardly. Each vertex brings its `groundRoughness`. Nothing is
+ * Speckles a ground material: rock strongly, wet ground hardly. Pale land is drawn fuller than its colours say, or
+ * sand and snow would outshine the sky. Each vertex brings its `groundRoughness`. Nothing is
  * drawn within the hole: x and z of its middle, and its radius.
  */
 export function applyGroundGrain<M extends MeshLambertMaterial>(material: M, texture: Texture, hole: Vector3): M {
@@ -43,6 +44,9 @@ varying vec2 vGrainPlace;`,
         '#include <color_fragment>',
         `#include <color_fragment>
 if (distance(vGrainPlace, groundHole.xy * ${REPEATS_PER_METRE}) < groundHole.z * ${REPEATS_PER_METRE}) discard;
+float landLight = dot(diffuseColor.rgb, vec3(0.3, 0.6, 0.1));
+float paleness = smoothstep(0.28, 0.7, landLight);
+diffuseColor.rgb = max(vec3(0.0), mix(vec3(landLight), diffuseColor.rgb, mix(1.25, 2.1, paleness)) * mix(1.0, 0.6, paleness));
 float grainLight = texture2D(groundGrain, vGrainPlace).r - 0.5;
 if (vRoadShare > 0.0) {
   float ragged = texture2D(groundGrain, vGrainPlace * 0.37).r - 0.5;
@@ -51,6 +55,6 @@ if (vRoadShare > 0.0) {
 diffuseColor.rgb *= 1.0 + vGroundRoughness * grainLight;`,
       );
   };
-  material.customProgramCacheKey = () => 'world-ground-grain-v2';
+  material.customProgramCacheKey = () => 'world-ground-grain-v3';
   return material;
 }
