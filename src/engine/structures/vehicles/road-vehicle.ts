@@ -28,6 +28,7 @@ const PAINTS = [0xc94f3d, 0x4e7597, 0xb9a55c, 0x648363] as const;
 const PHYSICAL_RANGE = 165; // m from the player
 const WAYPOINT_REACHED = 11; // m
 const LOOK_AHEAD = 0.3; // rad along the circle
+const BRAKING_WAY = 9; // m
 const TOO_STEEP = 2.2; // m in one step
 const BOX_CENTRE = 1.6; // m above the ground
 
@@ -71,6 +72,8 @@ export class RoadVehicle implements GameEntity {
   /** Where it is on its circle, rad. */
   phase: number;
   readonly orbitRadius: number;
+  /** It goes round the other way since it found none ahead. */
+  isReversed?: boolean;
   readonly centre: PointXZ;
   hp: number;
   alive = true;
@@ -177,8 +180,9 @@ export class RoadVehicle implements GameEntity {
       this.routeIndex = (this.routeIndex + 1) % route.length;
       return route[this.routeIndex] as PointXZ;
     }
-    goal.x = centre.x + Math.sin(phase + LOOK_AHEAD) * orbitRadius;
-    goal.z = centre.z + Math.cos(phase + LOOK_AHEAD) * orbitRadius;
+    const ahead = phase + (this.isReversed ? -LOOK_AHEAD : LOOK_AHEAD);
+    goal.x = centre.x + Math.sin(ahead) * orbitRadius;
+    goal.z = centre.z + Math.cos(ahead) * orbitRadius;
     return goal;
   }
 
@@ -271,7 +275,8 @@ export class RoadVehicle implements GameEntity {
 
   private drive(rig: VehicleRig, dt: number): void {
     const { g, pos, centre, spec, model } = this;
-    rig.drive(this.target(), spec.speed, dt);
+    const hasToTurn = rig.drive(this.target(), this.isShoreAhead() ? 0 : spec.speed, dt);
+    if (hasToTurn) this.isReversed = !this.isReversed;
     this.ctx.physics.sync(g, rig.body);
     g.position.addScaledVector(local.copy(UP).applyQuaternion(g.quaternion), -rideHeight(spec));
     pos.copy(g.position);
@@ -280,6 +285,11 @@ export class RoadVehicle implements GameEntity {
     this.speed = rig.body.velocity.length();
     this.phase = Math.atan2(pos.x - centre.x, pos.z - centre.z);
     model.poseWheels(rig.vehicle);
+  }
+
+  private isShoreAhead(): boolean {
+    const { ctx, pos, yaw } = this;
+    return ctx.canDrive?.(pos.x + BRAKING_WAY * Math.sin(yaw), pos.z + BRAKING_WAY * Math.cos(yaw)) === false;
   }
 
   /** Nobody is near: no physics, only a place on the ground. */

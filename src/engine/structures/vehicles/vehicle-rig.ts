@@ -60,11 +60,14 @@ export class VehicleRig {
     this.vehicle.addToWorld(physics.world);
   }
 
-  /** One step towards a place; a vehicle whose wheels hang in the air is left to itself. */
-  drive(target: PointXZ, speed: number, dt: number): void {
+  /**
+   * One step towards a place; a vehicle whose wheels hang in the air is left to itself. True when it finds no way on and
+   * had better turn round.
+   */
+  drive(target: PointXZ, speed: number, dt: number): boolean {
     const { body, vehicle, spec } = this;
-    if (!vehicle.wheelInfos.some((wheel) => wheel.raycastResult.body)) return;
-    this.findWay(dt);
+    if (!vehicle.wheelInfos.some((wheel) => wheel.raycastResult.body)) return false;
+    const hasStalled = this.findWay(dt);
     body.vectorToWorldFrame(Vec3.UNIT_Z, forward);
     const bearing = Math.atan2(target.x - body.position.x, target.z - body.position.z);
     const aside = this.detour > 0 ? this.side * DETOUR_TURN : 0;
@@ -76,9 +79,10 @@ export class VehicleRig {
     body.force.z += forward.z * push * spec.mass;
     body.torque.y += clamp(18 * error - 8 * body.angularVelocity.y, -18, 18) * spec.mass;
     body.wakeUp();
-    for (let wheel = 0; wheel < FRONT_WHEELS; wheel++) {
-      vehicle.setSteeringValue(clamp(error, -MOST_STEERING, MOST_STEERING), wheel);
-    }
+    const steering = clamp(this.backing > 0 ? -error : error, -MOST_STEERING, MOST_STEERING);
+    for (let wheel = 0; wheel < FRONT_WHEELS; wheel++) vehicle.setSteeringValue(steering, wheel);
+    // At a shore there is nothing to pass; anything else it tries on both sides.
+    return hasStalled && (speed === 0 || this.side > 0);
   }
 
   dispose(): void {
@@ -99,18 +103,19 @@ export class VehicleRig {
   }
 
   /** Stopped by a tree or a wall, it backs out and passes, next time on the other side. */
-  private findWay(dt: number): void {
+  private findWay(dt: number): boolean {
     if (this.backing > 0) {
       this.backing -= dt;
       if (this.backing <= 0) this.detour = DETOUR_TIME;
-      return;
+      return false;
     }
     this.detour -= dt;
     this.stalled = this.body.velocity.length() < STALLED_SPEED ? this.stalled + dt : 0;
-    if (this.stalled < PATIENCE) return;
+    if (this.stalled < PATIENCE) return false;
     this.stalled = 0;
     this.backing = BACKING_TIME;
     this.side = -this.side;
+    return true;
   }
 
   private addWheels(): void {

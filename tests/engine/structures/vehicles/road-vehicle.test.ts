@@ -90,6 +90,19 @@ test('a patrol gets round a tree that stands in its way', () => {
   expect(passed).toBeGreaterThan(1.2);
 });
 
+test('a patrol whose circle leads into the water turns round before it', () => {
+  const { traffic, step, player } = road();
+  const inland = { ...traffic, canDrive: (x: number) => x < 15 };
+  const vehicle = new RoadVehicle(inland, 0, 0, true);
+  expect(vehicle.centre.x + vehicle.orbitRadius).toBeGreaterThan(20);
+  player.set(-60, 0, 0);
+  for (let part = 0; part < 12; part++) {
+    step(8);
+    expect(vehicle.pos.x).toBeLessThan(15);
+  }
+  expect(vehicle.snapshot().physical).toBe(true);
+});
+
 test('an overturned lorry stays overturned until nobody looks', () => {
   const { traffic, step, player } = road();
   const vehicle = new RoadVehicle(traffic, 0, 0, true, 'truck');
