@@ -37,7 +37,7 @@ const mapOf = (): string => {
 };
 
 test('a run from the start button to the next one', async () => {
-  const { page, complaints } = await start('?world=classic&mode=sandbox&seed=7');
+  const { page, complaints } = await start('?world=classic&mode=sandbox&seed=3');
   const map = await page.evaluate(mapOf);
 
   await page.keyboard.down('KeyW');
@@ -49,6 +49,17 @@ test('a run from the start button to the next one', async () => {
   });
   await page.keyboard.up('KeyW');
   expect(driven).toBeGreaterThan(8);
+
+  const partsLost = await page.evaluate(() => {
+    const before = __tank.focusHouse();
+    __tank.advanceSim(1);
+    const [x = 0, y = 0, z = 0] = before?.position ?? [];
+    __tank.aimAt([x, y + 1.5, z]);
+    KorvantGame.fire();
+    __tank.advanceSim(2);
+    return (before?.parts ?? 0) - (__tank.buildings()[0]?.blocks ?? 0);
+  });
+  expect(partsLost).toBeGreaterThan(3);
 
   await page.evaluate(() => dispatchEvent(new Event('blur')));
   expect(await page.textContent('#ovmsg')).toBe('ПАУЗА');
@@ -65,7 +76,7 @@ test('a run from the start button to the next one', async () => {
   await page.click('#replay-exit');
 
   await page.evaluate(() => document.getElementById('runs-open')?.click());
-  expect(await page.textContent('#run-list')).toContain('7');
+  expect(await page.textContent('#run-list')).toContain('карта 3');
   await page.keyboard.press('Escape');
 
   await page.focus('#startBtn');

@@ -1,12 +1,8 @@
 import { type Mesh, type Object3D, Vector3 } from 'three';
 import { toTriple } from '../../math/vectors';
 import type { Bomber } from '../combat/enemies/bomber';
-import { checkTankSpot } from '../flat-world/sites/safe-tank-start';
 import type { FlatGame } from '../runtime/start/flat-game';
 import type { RoadVehicle } from '../structures/vehicles/road-vehicle';
-
-/** Reserved ground must keep so far from where the descent begins, m. */
-const APPROACH_ROOM = 12;
 
 /** The name of the loaded form that a mesh is drawn with. */
 const formOf = ({ geometry }: Mesh): string | undefined => geometry.userData.fleetGeometry;
@@ -19,9 +15,9 @@ function formsUnder(root: Object3D | undefined): number {
   return forms;
 }
 
-/** What the flat map is drawn with, what that costs, and whether the tank stands safely on it. */
+/** What the flat map is drawn with, and what that costs. */
 export function performanceMembers(game: FlatGame) {
-  const { host, player, registry, places, arcade, stage, quality, physics, placement } = game;
+  const { host, player, registry, places, arcade, stage, quality, physics } = game;
   const { renderer, sun } = stage;
 
   return {
@@ -83,21 +79,6 @@ export function performanceMembers(game: FlatGame) {
         drawCalls: render.calls,
         triangles: render.triangles,
         meshes: memory.geometries,
-      };
-    },
-
-    spawnSafety() {
-      const context = placement.spawnContext();
-      const { pos, yaw } = player;
-      const approach = game.descentApproach;
-      return {
-        selected: placement.lastSpawn,
-        current: checkTankSpot(pos.x, pos.z, yaw, context),
-        approach: approach ? checkTankSpot(approach.x, approach.z, Math.PI, context) : null,
-        approachConflicts: places.reservations.filter(
-          ({ x, z, r, spawn }) => approach && !spawn && Math.hypot(x - approach.x, z - approach.z) < r + APPROACH_ROOM,
-        ),
-        remaining: game.protection.remaining,
       };
     },
   };

@@ -5,7 +5,7 @@ import { inspectedWorlds } from './inspected-worlds';
 
 /** Rounds in flight over the flat map, what they leave behind, and the debris. */
 export function roundMembers(game: FlatGame) {
-  const { combat, physics, registry, layers } = game;
+  const { combat, physics, registry, layers, places } = game;
   const { projectiles: rounds, debrisPool, chainImpacts, explosions } = combat;
   const worlds = inspectedWorlds(layers);
   return {
@@ -70,6 +70,15 @@ export function roundMembers(game: FlatGame) {
       ...chainImpacts.state(),
       kinetics: physics.kinetics.size,
       kineticLimit: rounds.kineticRoundLimit,
+      corners: places.chainSites.map(({ site, entities, target }) => {
+        target.entity.syncParts();
+        const part = target.entity.parts.get(target.id);
+        return {
+          site: { ...site },
+          parts: entities.map(({ parts }) => parts.size),
+          target: part ? toTriple(target.entity.partCentre(part)) : null,
+        };
+      }),
     }),
   };
 }

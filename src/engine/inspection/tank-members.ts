@@ -2,6 +2,7 @@ import { Quaternion, Vector3 } from 'three';
 import type { AmmoId } from '../../catalogues/ids';
 import type { Triple } from '../../math/vectors';
 import { aimTurret } from '../../models/aim-turret';
+import { checkTankSpot } from '../flat-world/sites/safe-tank-start';
 import { restBody } from '../runtime/run/tank-placement';
 import type { FlatGame } from '../runtime/start/flat-game';
 
@@ -11,6 +12,8 @@ const EDGE = 15; // m
 /** The middle of the tank's body over the ground that it is put down on, m. */
 const DROP = 2.4;
 const BELOW_THE_MAP = -35; // m
+/** Reserved ground must keep so far from where the descent begins, m. */
+const APPROACH_ROOM = 12;
 
 /** Turned to a heading, standing level. */
 export const headedTo = (yaw: number): Quaternion => new Quaternion().setFromAxisAngle(UP, yaw);
@@ -24,7 +27,7 @@ export function putDown(game: FlatGame, x: number, z: number, yaw: number, groun
 
 /** Moves the player's tank about the flat map and points its gun. */
 export function tankMembers(game: FlatGame) {
-  const { terrain, physics, player, view, helicopter, layers } = game;
+  const { terrain, physics, player, view, helicopter, layers, placement, places } = game;
   return {
     relocate(x: number, z: number, yaw = 0) {
       helicopter.airlift?.stow();
@@ -68,6 +71,22 @@ export function tankMembers(game: FlatGame) {
     aimAt(point: Triple, ammo?: AmmoId, power = 0.65) {
       if (helicopter.airlift) helicopter.airlift.userAimed = true;
       return game.aim.aimTurretAt(point, ammo, power);
+    },
+
+    /** Whether the tank was put down, and stands now, where nothing threatens it. */
+    spawnSafety() {
+      const context = placement.spawnContext();
+      const { pos, yaw } = player;
+      const approach = game.descentApproach;
+      return {
+        selected: placement.lastSpawn,
+        current: checkTankSpot(pos.x, pos.z, yaw, context),
+        approach: approach ? checkTankSpot(approach.x, approach.z, Math.PI, context) : null,
+        approachConflicts: places.reservations.filter(
+          ({ x, z, r, spawn }) => approach && !spawn && Math.hypot(x - approach.x, z - approach.z) < r + APPROACH_ROOM,
+        ),
+        remaining: game.protection.remaining,
+      };
     },
   };
 }
