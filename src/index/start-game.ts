@@ -5,6 +5,7 @@ import { onWindowEvent } from '../catalogues/window-events';
 import type { KorvantGame } from '../engine/contracts/korvant-game';
 import type { DialogStack } from './dialogs';
 import type { Garage } from './garage';
+import { bindKeyboardFocus } from './keyboard-focus';
 import type { MapNavigation } from './map-navigation';
 import { showError } from './notices';
 import { pageElement } from './page-element';
@@ -33,6 +34,7 @@ export async function startGame(start: GameStart): Promise<void> {
     start.garage.refreshIfOpen();
     bindControls(game, start);
     showReady(game, start.shell);
+    if (!game.touchMode) bindKeyboardFocus();
     startStatusRefresh(game);
     onWindowEvent(window, 'korvant:end', () => renderRunList(start.shell.store));
     await start.registerOffline();

@@ -77,6 +77,21 @@ test('the garage sends the player off with what was chosen', async () => {
   expect(await page.evaluate('localStorage.getItem("tank_skin")')).toBe('panda');
 });
 
+test('keys alone lead through the menu, and none that was held in the battle answers it', async () => {
+  const { page } = await start('?world=wide');
+  const resumes = async () => (await callsOf(page)).filter(([name]) => name === 'resume').length;
+  await page.keyboard.press('Enter');
+  expect(await resumes()).toBe(1);
+  await page.keyboard.press('Tab');
+  await page.keyboard.down('Space');
+  await page.evaluate('KorvantGame.pause()');
+  await page.keyboard.down('Space');
+  await page.keyboard.up('Space');
+  expect(await resumes()).toBe(1);
+  await page.keyboard.press('Space');
+  expect(await resumes()).toBe(2);
+});
+
 test('a desktop goes to full screen without a complaint about its refused rotation', async () => {
   const { page } = await start('?world=wide');
   await page.click('#fullscreen');
