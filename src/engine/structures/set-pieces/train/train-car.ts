@@ -1,14 +1,13 @@
 import { Vec3 } from 'cannon-es';
 import { Group, type Mesh, Vector3 } from 'three';
-import { beats } from '../../../../math/scalars';
 import type { Point3 } from '../../../../math/vectors';
 import { disposeDetails } from '../../../../models/detail-boxes';
-import type { ParticleOptions } from '../../../contracts/effects';
 import type { SetPieceHost, TrainCarPiece } from '../../../contracts/set-pieces';
 import { structureMaterial } from '../../model/structure-geometry';
 import { scaledUp, toLocalPoint } from '../kit/flat-or-sphere';
-import { buildCarModel, CHIMNEY, IRON } from './train-model';
+import { buildCarModel, IRON } from './train-model';
 import type { RigCar, TrainRig } from './train-rig';
+import { breathe, burn, strikeSparks } from './train-smoke';
 
 const WHEEL_RADIUS = 0.72; // m
 /** How high a shot may pass over the middle of a car and still hit it, m. */
@@ -17,17 +16,12 @@ const ROOF_TOP = 1.55;
 /** N s per point of damage: how hard an explosion pushes a car. */
 const PUSH = 1350;
 
-/** How long a wreck burns, s. */
-const BURNING = 25;
 /** Nobody sees smoke and sparks from farther away, m. */
 const SEEN = 350;
 /** Slower than this a car off the rails only slides, m/s. */
 const GRINDING = 2.5;
-const PUFFS = 20; // per second
-const STEAM: ParticleOptions = { gr: -0.6, dg: 1.1, grow: 3.4, add: false, fd: 1.4, wd: 1 };
 
 const local = new Vector3();
-const place = new Vector3();
 const velocity = new Vector3();
 const forward = new Vec3();
 
@@ -50,7 +44,8 @@ export class TrainCar implements TrainCarPiece {
   isGone = false;
   /** Boxes on top that fly off when the car goes up. */
   private readonly top: readonly Mesh[];
-  private sinceDeath = 0;
+  /** Seconds since its end. */
+  private burnt = 0;
 
   constructor(
     private readonly host: SetPieceHost,
@@ -123,27 +118,12 @@ export class TrainCar implements TrainCarPiece {
 
   /** A running engine smokes, a wreck burns for a while, and what has left the rails strikes sparks. */
   private smoke(dt: number): void {
-    const { host, pos, g, physical, body, rig } = this;
-    const { effects, player } = host.ctx;
-    this.sinceDeath += this.alive ? 0 : dt;
-    if (!effects || pos.distanceToSquared(player()) > SEEN ** 2) return;
-    const { time } = rig;
-    if (!this.alive) {
-      if (this.sinceDeath > BURNING || !beats(this.sinceDeath, dt, 7)) return;
-      effects.firePuff(place.set(0, 1, 0).applyQuaternion(g.quaternion).add(pos), 1.3);
-      effects.smokePuff(place.setY(place.y + 1.5), 1.4);
-    } else if (!physical.guided) {
-      if (body.velocity.length() < GRINDING || !beats(time, dt, 12)) return;
-      const side = beats(time, dt, 6) ? 2.3 : -2.3;
-      effects.sparkBurst(place.set(side, -1.2, 4).applyQuaternion(g.quaternion).add(pos), false);
-    } else if (this.loco && beats(time, dt, PUFFS)) {
-      const { x, y, z } = place.copy(CHIMNEY).applyQuaternion(g.quaternion).add(pos);
-      // The engine breathes out twice a second.
-      const breath = 0.5 + 0.5 * Math.cos(4 * Math.PI * time);
-      const { x: vx, z: vz } = body.velocity;
-      const grey = 0.5 + 0.2 * breath;
-      const size = 0.6 + 0.5 * breath;
-      effects.spawnParticle(x, y, z, 0.4 * vx, 3 + 2 * breath, 0.4 * vz, grey, grey, grey, 0.42, size, 3.2, STEAM);
-    }
+    const { g, physical, body, loco, rig } = this;
+    const { effects, player } = this.host.ctx;
+    if (physical.wreck) this.burnt += dt;
+    if (!effects || this.pos.distanceToSquared(player()) > SEEN ** 2) return;
+    if (physical.wreck) burn(effects, g, this.burnt, dt);
+    else if (!physical.guided && body.velocity.length() > GRINDING) strikeSparks(effects, g, rig.time, dt);
+    else if (loco && physical.guided) breathe(effects, g, body.velocity, rig.time, dt);
   }
 }

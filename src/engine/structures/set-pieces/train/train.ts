@@ -52,7 +52,7 @@ export class Train implements TrainPiece {
       this.spawn();
     }
     const { cars, couplers, rig } = this;
-    for (const car of cars) car.update(dt);
+    for (const car of cars) if (car.alive || car.physical.wreck) car.update(dt);
     for (const coupler of couplers) {
       if (!coupler.alive) continue;
       if (rig.joints[coupler.index]) coupler.update();

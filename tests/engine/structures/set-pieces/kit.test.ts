@@ -1,0 +1,57 @@
+import { Group, type Mesh, type MeshBasicMaterial, Vector3 } from 'three';
+import { expect, test } from 'vitest';
+import { BlobShadows } from '../../../../src/engine/structures/set-pieces/kit/blob-shadows';
+import { routeFrame } from '../../../../src/engine/structures/set-pieces/kit/flat-or-sphere';
+import { addPartMesh, SET_PIECE_GEOMETRIES } from '../../../../src/engine/structures/set-pieces/kit/set-piece-meshes';
+import type { Triple } from '../../../../src/math/vectors';
+import { plainForms } from '../../fake-host';
+
+const { box, cylinder, icosahedron } = SET_PIECE_GEOMETRIES;
+
+test.each([
+  { geometry: box, size: [2.4, 0.45, 3.2], form: 'panel' },
+  { geometry: box, size: [4.2, 2.5, 3.5], form: 'cabin' },
+  { geometry: box, size: [4.7, 2.5, 11.4], form: 'armor' },
+  { geometry: cylinder, size: [1.44, 0.48, 1.44], form: 'wheel' },
+  { geometry: cylinder, size: [1.1, 1.6, 1.1], form: 'cylinder' },
+  { geometry: icosahedron, size: [1, 1, 1], form: 'nose' },
+])('a part of $size is drawn as $form', ({ geometry, size, form }) => {
+  const asked: string[] = [];
+  const forms = {
+    ...plainForms,
+    fleetForm: (name: string, fallback: typeof box) => {
+      asked.push(name);
+      return fallback;
+    },
+  };
+  addPartMesh(new Group(), 0xffffff, size as Triple, [0, 0, 0], geometry, forms as typeof plainForms);
+  expect(asked).toEqual([form]);
+});
+
+test('a soft shadow lies on the ground, fades with height and goes with its owner', () => {
+  const scene = new Group();
+  const crate = new Group();
+  let isAlive = true;
+  const shadows = new BlobShadows(
+    scene,
+    () => 7,
+    () => new Vector3(0, 1, 0),
+    () => undefined,
+  );
+  shadows.add(crate, 3, 4, 1, () => isAlive);
+  crate.position.set(5, 10, 6);
+  shadows.update(true);
+  const shadow = scene.children[0] as Mesh;
+  expect(shadow.position.toArray()).toEqual([5, 7.055, 6]);
+  expect((shadow.material as MeshBasicMaterial).opacity).toBeCloseTo(0.32 / 1.9);
+  isAlive = false;
+  shadows.update(false);
+  expect(scene.children).toEqual([]);
+});
+
+test('whatever stands on a round rail looks along it, its feet to the ground', () => {
+  const frame = routeFrame({ tangent: new Vector3(1, 0.2, 0), up: new Vector3(0, 1, 0) }, -1);
+  const ahead = new Vector3(0, 0, 1).applyQuaternion(frame);
+  expect(ahead.x).toBeLessThan(-0.9);
+  expect(new Vector3(0, 1, 0).applyQuaternion(frame).y).toBeGreaterThan(0.9);
+});
