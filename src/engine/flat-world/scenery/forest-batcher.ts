@@ -24,6 +24,19 @@ export interface ForestOwner {
   poolParts?(meshes: readonly Mesh[]): void;
 }
 
+/** What the camera sees, and what can throw a shadow into its picture. */
+export interface ForestFrusta {
+  view: Frustum;
+  shadow: Frustum;
+}
+
+export interface ForestOptions {
+  /** Measures how far an owner is; seen from above when absent. */
+  distance?: (place: Vector3, centre: Vector3) => number;
+  /** The owners draw their small features themselves. */
+  ownDetails?: boolean;
+}
+
 /** One mesh of an owner, and what draws it. */
 interface ForestSlot {
   /** Drawn in the picture. */
@@ -72,7 +85,7 @@ export class ForestBatcher {
   constructor(
     private readonly scene: Object3D,
     owners: readonly ForestOwner[],
-    { distance }: { distance?: (place: Vector3, centre: Vector3) => number } = {},
+    { distance, ownDetails = false }: ForestOptions = {},
   ) {
     this.distance = distance;
     const groups = new Map<string, { part: Mesh; slots: ForestSlot[] }[]>();
@@ -99,7 +112,7 @@ export class ForestBatcher {
       });
     }
     const all = [...this.records.values()].flatMap(({ parts }) => parts);
-    this.details = new FittingsBatch(scene, all, { world: true });
+    this.details = new FittingsBatch(scene, ownDetails ? [] : all, { world: true });
     for (const group of groups.values()) this.addBatch(group);
     for (const [owner, { parts }] of this.records) {
       owner.g.remove(...parts);
@@ -147,7 +160,7 @@ export class ForestBatcher {
   }
 
   /** Shows what lies within the far range (m) and the frusta, and details within the near one. */
-  update(centre: Vector3, far = 550, near = 180, frusta?: { view: Frustum; shadow: Frustum }): void {
+  update(centre: Vector3, far = 550, near = 180, frusta?: ForestFrusta): void {
     for (const [owner, record] of this.records) {
       const { position } = owner.g;
       const away = this.distance?.(position, centre) ?? Math.hypot(position.x - centre.x, position.z - centre.z);

@@ -1,13 +1,10 @@
 import { type Mesh, Quaternion, Vector3 } from 'three';
 import type { Point3 } from '../../../math/vectors';
-import type { DebrisItem } from '../../contracts/debris';
 import type { BlastTarget, ExposureMap, PartImpact } from '../../contracts/game-entity';
 import type { StructureContext } from '../../contracts/structure-context';
 import { DestructibleStructure, type StructureSnapshot } from '../../structures/model/destructible-structure';
 import { followFreeBody, freeBody } from '../../structures/model/loose-structure';
-import type { ReleaseCause } from '../../structures/model/part-release';
 import { pushStone } from './boulder';
-import type { ForestBatcher } from './forest-batcher';
 import { assembleProp } from './nature-prop-recipes';
 import { NATURE_PROP_TYPES, type NaturePropSpot, type NaturePropType } from './nature-prop-types';
 
@@ -39,8 +36,6 @@ export class NatureProp extends DestructibleStructure {
   static override readonly className = 'NatureProp';
 
   readonly propType: NaturePropType;
-  /** Draws the parts until one of them goes. */
-  sharedView: ForestBatcher | null = null;
   /** The ground under it when it was set down, m. */
   groundStart: number;
   rolling = false;
@@ -140,19 +135,9 @@ export class NatureProp extends DestructibleStructure {
     return super.update(dt);
   }
 
-  override release(id: number, velocity?: Point3, options?: { cause?: ReleaseCause }): DebrisItem | undefined {
-    if (this.parts.has(id)) this.leaveSharedView();
-    return super.release(id, velocity, options);
-  }
-
   override snapshot(): NaturePropSnapshot {
     const { propType, sharedView, rolling } = this;
     return { ...super.snapshot(), type: propType, pooled: sharedView !== null, rolling };
-  }
-
-  private leaveSharedView(): void {
-    this.sharedView?.release(this);
-    this.sharedView = null;
   }
 
   private groundBelow(): number | undefined {

@@ -24,6 +24,7 @@ interface TrackStyle {
   bedLength: number;
   railLength: number;
   blockLength: number;
+  hasBridges: boolean;
 }
 
 const STEP = 3.2; // m of track in one piece
@@ -31,7 +32,7 @@ const GAUGE = 1.6; // from the middle to either rail
 /** Pieces that share a body. */
 const BODY_PIECES = 25;
 /** Pieces that are drawn together: the rest of the line is culled. */
-const DRAWN_PIECES = 100;
+const DRAWN_PIECES = 200;
 
 const LINE: TrackStyle = {
   bed: 0x5d4a38,
@@ -40,6 +41,7 @@ const LINE: TrackStyle = {
   bedLength: 3,
   railLength: 3.2,
   blockLength: 3.25,
+  hasBridges: true,
 };
 const RING: TrackStyle = {
   bed: 0x615951,
@@ -48,6 +50,7 @@ const RING: TrackStyle = {
   bedLength: 3.1,
   railLength: 3.25,
   blockLength: 3.3,
+  hasBridges: false,
 };
 
 /** Ground this far below the rails is bridged, m. */
@@ -109,6 +112,8 @@ class TrackLayer {
     const { scene, recording } = this.context;
     const mesh = this.boxes.mesh();
     mesh.userData.originalRole = 'rail';
+    // Only bridges stand high enough.
+    mesh.castShadow = this.style.hasBridges;
     scene.add(mesh);
     this.boxes = new BoxBatch(recording);
   }

@@ -4,7 +4,7 @@ import type { SurfaceStage } from '../start/surface-stage';
 export type SkyParts = Pick<SurfaceStage, 'sun' | 'sunDisc' | 'sunHalo' | 'skyDome' | 'flashLight'>;
 
 /** From the tank to the light that throws its shadow, m. */
-const TO_SUN = new Vector3(134, 88, 76);
+export const TO_SUN = new Vector3(134, 88, 76);
 /** The shadow map's own axes on the ground. */
 const across = new Vector3(0, 1, 0).cross(TO_SUN).normalize();
 const along = TO_SUN.clone().normalize().cross(across);

@@ -29,6 +29,7 @@ export interface SurfaceCullingParts {
   /** Absent on a map without them. */
   trees?: BatchedScenery;
   props?: BatchedScenery;
+  buildings?: { update(centre: Vector3, frusta: ViewFrusta): void };
   microdetails?: { update(position: Vector3, quality: number): void };
   boundary?: { update(position: Vector3, range: number): void };
 }
@@ -46,7 +47,7 @@ const place = new Vector3();
 
 /** Keeps out of the picture what the player can't see: by direction, by distance and by the quality level. */
 export class SurfaceCulling {
-  private readonly frusta: ViewFrusta = { view: new Frustum(), shadow: new Frustum() };
+  readonly frusta: ViewFrusta = { view: new Frustum(), shadow: new Frustum() };
   private readonly view = { direction: new Vector3(), far: 0 };
   private frames = 0;
 
@@ -78,8 +79,7 @@ export class SurfaceCulling {
   }
 
   private cullScenery(): void {
-    const { stage, trees, props } = this.parts;
-    if (!trees && !props) return;
+    const { stage, trees, props, buildings } = this.parts;
     const { camera, sun } = stage;
     const { view, shadow } = this.frusta;
     camera.updateMatrixWorld();
@@ -91,6 +91,7 @@ export class SurfaceCulling {
     const { forest, modelRange } = this.preset;
     trees?.update(camera.position, forest, modelRange, this.frusta);
     props?.update(camera.position, Math.min(forest, PROP_RANGE), modelRange, this.frusta);
+    buildings?.update(camera.position, this.frusta);
   }
 
   private cullObjects(): void {

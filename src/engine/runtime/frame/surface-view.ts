@@ -12,6 +12,7 @@ import type { ReplayView } from './replay-view';
 import type { ShellCamera } from './shell-camera';
 import type { SkyFollow } from './sky-follow';
 import type { SurfaceCulling } from './surface-culling';
+import type { UnseenShadows } from './unseen-shadows';
 
 export interface SurfaceViewParts {
   page: PageHost;
@@ -27,6 +28,7 @@ export interface SurfaceViewParts {
   shell: ShellCamera;
   sky: SkyFollow;
   culling: SurfaceCulling;
+  unseen: Pick<UnseenShadows, 'hide' | 'show'>;
   replay: ReplayView;
   aimPreview: Pick<AimPreview, 'updateAimPreview' | 'hide'>;
   crosshair: Pick<Crosshair, 'updateCrosshair'>;
@@ -60,8 +62,15 @@ export class SurfaceView {
     this.parts.shadows.update(false);
     culling.update();
     if (replay.active) replay.draw(dt);
-    else stage.renderer.render(stage.scene, stage.camera);
+    else this.render();
     tank.release();
+  }
+
+  private render(): void {
+    const { stage, culling, unseen } = this.parts;
+    unseen.hide(culling.frusta.view);
+    stage.renderer.render(stage.scene, stage.camera);
+    unseen.show();
   }
 
   private placeCamera(dt: number, lag: number): void {

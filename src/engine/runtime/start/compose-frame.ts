@@ -12,6 +12,7 @@ import { ShellCamera } from '../frame/shell-camera';
 import { SkyFollow } from '../frame/sky-follow';
 import { SurfaceCulling } from '../frame/surface-culling';
 import { SurfaceView } from '../frame/surface-view';
+import { UnseenShadows } from '../frame/unseen-shadows';
 import { CellPortal } from '../layers/cell-portal';
 import type { FlatGame } from './flat-game';
 
@@ -47,6 +48,7 @@ export function composeFrame(game: FlatGame): void {
     tiles: game.tiles,
     trees: game.trees,
     props: game.props,
+    buildings: game.buildings,
     microdetails: game.microdetails,
     boundary: game.boundary,
   });
@@ -90,6 +92,7 @@ export function composeFrame(game: FlatGame): void {
     shell: game.shellCamera,
     sky: new SkyFollow(stage),
     culling: game.culling,
+    unseen: new UnseenShadows(registry),
     replay: replayView,
     aimPreview: game.aimPreview,
     crosshair: game.crosshair,

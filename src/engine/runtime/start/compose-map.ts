@@ -2,6 +2,7 @@ import { CROSSING_PAD } from '../../../catalogues/landmark-sites';
 import type { PointXZ } from '../../../math/vectors';
 import type { FlatGround } from '../../flat-world/ground/flat-ground';
 import { RAIL_X } from '../../flat-world/ground/rail/straight-rail';
+import { BuildingView } from '../../flat-world/scenery/building-view';
 import { ForestBatcher } from '../../flat-world/scenery/forest-batcher';
 import { NatureProp } from '../../flat-world/scenery/nature-prop';
 import { Tree, type TreeContext } from '../../flat-world/scenery/tree';
@@ -11,6 +12,7 @@ import { settleMap } from '../../flat-world/sites/population/settle-map';
 import { SiteGuards } from '../../flat-world/sites/site-guards';
 import { gradeTerrain } from '../../flat-world/sites/terrain-grading';
 import { WorldBoundary } from '../../flat-world/sites/world-boundary';
+import { DestructibleStructure } from '../../structures/model/destructible-structure';
 import { findRailCrossings } from '../../structures/sites/rail-crossings';
 import type { FlatGame } from './flat-game';
 
@@ -124,6 +126,14 @@ export function composeScenery(game: FlatGame): void {
   game.trees = new ForestBatcher(stage.scene, trees);
   game.props = new ForestBatcher(stage.scene, props);
   for (const prop of props) prop.sharedView = game.props;
+  const buildings = registry.entities.filter(
+    (entity): entity is DestructibleStructure =>
+      entity instanceof DestructibleStructure && !(entity instanceof NatureProp) && entity.body.mass === 0,
+  );
+  game.buildings = new BuildingView(
+    stage.scene,
+    buildings.filter(({ kind }) => kind !== 'house'),
+  );
 }
 
 /** The guards of the landmarks. They leave a new player his first minute. */

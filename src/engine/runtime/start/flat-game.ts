@@ -31,6 +31,7 @@ import type { FlatGround } from '../../flat-world/ground/flat-ground';
 import type { GroundExposure } from '../../flat-world/ground/ground-exposure';
 import type { SlowDeviceMonitor } from '../../flat-world/ground/slow-device-monitor';
 import type { WaterSurface } from '../../flat-world/ground/water/water-surface';
+import type { BuildingView } from '../../flat-world/scenery/building-view';
 import type { ForestBatcher } from '../../flat-world/scenery/forest-batcher';
 import type { ContractBoard } from '../../flat-world/sites/contract-board';
 import type { ContractPanel } from '../../flat-world/sites/contract-panel';
@@ -141,6 +142,7 @@ export interface FlatGame {
   boundary: WorldBoundary;
   trees: ForestBatcher;
   props: ForestBatcher;
+  buildings: BuildingView;
 
   tiles: TerrainTiles;
   microdetails: LandscapeMicrodetails;

@@ -39,6 +39,12 @@ export interface StructureSnapshot {
   tagCounts: Record<string, number>;
 }
 
+/** Draws the parts of many structures together until one of them changes. */
+export interface SharedView {
+  /** The structure draws itself from now on. */
+  release(structure: DestructibleStructure): void;
+}
+
 /** `pos` stands this far above the origin, m. */
 const EYE_HEIGHT = 3;
 const STILL = new Vector3();
@@ -84,6 +90,7 @@ export class DestructibleStructure implements GameEntity {
   landmark?: boolean;
   /** What is drawn of an untouched house from afar. */
   silhouette?: Mesh;
+  sharedView: SharedView | null = null;
   /** The chain of the blow that is being applied. */
   impactRoot?: { root?: number; depth: number };
   /** Houses only. */
@@ -228,6 +235,7 @@ export class DestructibleStructure implements GameEntity {
 
   /** To be called after the owner has moved `g`. */
   refreshPlace(): void {
+    this.leaveSharedView();
     this.pos.set(0, EYE_HEIGHT, 0).applyQuaternion(this.g.quaternion).add(this.g.position);
     this.syncParts();
   }
@@ -236,6 +244,7 @@ export class DestructibleStructure implements GameEntity {
   movePart(id: number, position: Point3, quaternion: Rotation): void {
     const part = this.parts.get(id);
     if (!part) return;
+    this.leaveSharedView();
     const { m, shape } = part;
     if (shape) {
       carryCollider(this.body, shape, m, { position, quaternion });
@@ -247,6 +256,12 @@ export class DestructibleStructure implements GameEntity {
     m.updateMatrixWorld(true);
     part.toUnit = undefined;
     this.details?.refresh(m);
+  }
+
+  leaveSharedView(): void {
+    const view = this.sharedView;
+    this.sharedView = null;
+    view?.release(this);
   }
 
   /** An untouched house far away is drawn as one plain shape; other structures only lose their small features. */
@@ -355,6 +370,7 @@ export class DestructibleStructure implements GameEntity {
   remove(): void {
     const { ctx, g, body, details, silhouette } = this;
     this.alive = false;
+    this.leaveSharedView();
     ctx.physics.remove(body);
     ctx.scene.remove(g);
     details?.dispose();

@@ -39,6 +39,7 @@ export function releasePart(
 ): DebrisItem | undefined {
   const part = structure.parts.get(id);
   if (!part) return undefined;
+  structure.leaveSharedView();
   const pieces = part.rigidChildren ? 0 : pieceCount(structure, part, cause);
   takeOut(structure, part);
   structure.syncParts();

@@ -55,7 +55,7 @@ test.each(['classic', 'wide'] as const)('the %s map has rails that a train can r
   const scene = new Scene();
   layRailTrack({ terrain, physics, scene, kit: createMeshKit(), recording: { recording: false, decor: [] } });
   const rails = scene.children.filter(({ userData }) => userData.originalRole === 'rail') as Mesh[];
-  expect(rails.length).toBe(id === 'wide' ? 10 : 2);
+  expect(rails.length).toBe(id === 'wide' ? 5 : 1);
 
   const along = (share: number) => {
     if (terrain.railRoute) return terrain.railRoute.at(share * terrain.railRoute.length);
