@@ -8,6 +8,7 @@ export function bindKeyboardFocus(): void {
   if (document.activeElement === document.body) offerStart();
   onWindowEvent(window, 'korvant:pause', offerStart);
   onWindowEvent(window, 'korvant:end', offerStart);
+  onWindowEvent(window, 'korvant:resume', () => start.blur());
 
   // A brake that was held when the battle stopped is no answer to the menu.
   let wasPressedHere = false;
@@ -17,6 +18,10 @@ export function bindKeyboardFocus(): void {
   });
   start.addEventListener('keyup', (event) => {
     if (!wasPressedHere) event.preventDefault();
+    wasPressedHere = false;
+  });
+
+  start.addEventListener('blur', () => {
     wasPressedHere = false;
   });
 
