@@ -45,6 +45,15 @@ test('it comes up, counts down and fires at the place where the player stood', (
   expect(arcade.spawnSubmarine()).toBe(true);
 });
 
+test('it never comes up under something that floats in the river', () => {
+  const { arcade, physics, player } = mischiefYard({ ground: riverLand(8) });
+  player.set(0, 5, 20);
+  const ice = physics.compound({ x: 0, y: 0, z: 60 }, { x: 0, y: 0, z: 0, w: 1 });
+  physics.block(ice, { x: 20, y: 10, z: 20 }, { x: 0, y: 0, z: 0 });
+  expect(arcade.spawnSubmarine()).toBe(true);
+  expect(Math.abs(arcade.sub?.pos.x ?? 0)).toBeGreaterThan(17);
+});
+
 test('without its hatch it gives up and sinks', () => {
   const { arcade, sub, scene, physics, rewards, until, step } = river();
   step(3);

@@ -1,4 +1,7 @@
+import type { AABB } from 'cannon-es';
 import type { PointXZ } from '../../../../math/vectors';
+import { freshBounds } from '../../../combat/physics/fresh-bounds';
+import type { BodyKit } from '../../../contracts/physics-host';
 import type { ArcadeContext } from '../../../contracts/structure-context';
 
 /** The river is searched from west to east, m. */
@@ -13,9 +16,13 @@ const WRECK_CLEARANCE = 16;
 /** Nearer than this a boat would come up under the player's tracks. */
 const TOO_NEAR = 30;
 
-/** The nearest place of the river that is deep and long enough for a boat. */
+/** The room in which it comes up, m: half its length along the river and half its width, and from the bed to its mast. */
+const ROOM = { x: 8, z: 4, bottom: -5, top: 3 } as const;
+
+/** The nearest place of the river that is deep and long enough for a boat, with nothing over it. */
 export function findRiverSite(ctx: ArcadeContext, wrecks: readonly { pos: PointXZ }[]): PointXZ | undefined {
   const player = ctx.player();
+  const obstacles = inTheWater(ctx.physics);
   let best: PointXZ | undefined;
   let least = Number.POSITIVE_INFINITY;
   for (let x = -REACH; x <= REACH; x += STEP) {
@@ -23,6 +30,7 @@ export function findRiverSite(ctx: ArcadeContext, wrecks: readonly { pos: PointX
     if (ctx.ground(x, z) > BED || Math.abs(x - ctx.railX) < RAIL_CLEARANCE) continue;
     if (HULL.some((probe) => ctx.ground(x + probe.x, z + probe.z) > HULL_DEPTH)) continue;
     if (wrecks.some(({ pos }) => Math.hypot(pos.x - x, pos.z - z) < WRECK_CLEARANCE)) continue;
+    if (obstacles.some((bounds) => isOver(bounds, x, z))) continue;
     const distance = Math.hypot(x - player.x, z - player.z);
     const cost = distance + 3 * Math.max(0, TOO_NEAR - distance);
     if (cost >= least) continue;
@@ -30,4 +38,19 @@ export function findRiverSite(ctx: ArcadeContext, wrecks: readonly { pos: PointX
     best = { x, z };
   }
   return best;
+}
+
+/** An iceberg would hold the boat down for good. */
+function inTheWater({ world, regions, ground }: BodyKit): AABB[] {
+  const bodies = new Set([...world.bodies, ...regions.registry]);
+  return [...bodies]
+    .filter((body) => body !== ground && body.shapes.length > 0)
+    .map(freshBounds)
+    .filter(({ lowerBound, upperBound }) => lowerBound.y < ROOM.top && upperBound.y > ROOM.bottom);
+}
+
+function isOver({ lowerBound, upperBound }: AABB, x: number, z: number): boolean {
+  return (
+    lowerBound.x < x + ROOM.x && upperBound.x > x - ROOM.x && lowerBound.z < z + ROOM.z && upperBound.z > z - ROOM.z
+  );
 }
