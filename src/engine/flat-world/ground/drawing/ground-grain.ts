@@ -46,7 +46,9 @@ varying vec2 vGrainPlace;`,
 if (distance(vGrainPlace, groundHole.xy * ${REPEATS_PER_METRE}) < groundHole.z * ${REPEATS_PER_METRE}) discard;
 float landLight = dot(diffuseColor.rgb, vec3(0.3, 0.6, 0.1));
 float paleness = smoothstep(0.28, 0.7, landLight);
-diffuseColor.rgb = max(vec3(0.0), mix(vec3(landLight), diffuseColor.rgb, mix(1.25, 2.1, paleness)) * mix(1.0, 0.6, paleness));
+float greyness = 1.0 - smoothstep(0.16, 0.34, max(diffuseColor.r, diffuseColor.g) - diffuseColor.b);
+vec3 fuller = mix(vec3(landLight), diffuseColor.rgb, mix(1.25, 2.1, paleness * greyness));
+diffuseColor.rgb = max(vec3(0.0), fuller * mix(1.0, 0.6, paleness));
 float grainLight = texture2D(groundGrain, vGrainPlace).r - 0.5;
 if (vRoadShare > 0.0) {
   float ragged = texture2D(groundGrain, vGrainPlace * 0.37).r - 0.5;
