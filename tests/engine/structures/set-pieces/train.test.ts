@@ -3,8 +3,8 @@ import { expect, test } from 'vitest';
 import type { Train } from '../../../../src/engine/structures/set-pieces/train/train';
 import { mischiefYard } from './mischief-yard';
 
-function railway() {
-  const yard = mischiefYard();
+function railway(options?: Parameters<typeof mischiefYard>[0]) {
+  const yard = mischiefYard(options);
   const train = yard.arcade.train as Train;
   const guided = () => train.cars.map(({ physical }) => physical.guided);
   return { ...yard, train, guided };
@@ -34,6 +34,13 @@ test('an unharmed train leaves the map, pays nothing and comes back without a le
   expect(train.wait).toBeNull();
   expect(train.cars[0]?.body.velocity.z).toBeLessThan(-9);
   expect(rewards).toEqual([]);
+});
+
+test.each([0.12, -0.12])('a slow train keeps its speed on a grade of %f', (grade) => {
+  const { train, step } = railway({ ground: (_x, z) => 25 + grade * z });
+  train.rig.speed = 4.5;
+  step(12);
+  expect(Math.abs((train.cars[0]?.body.velocity.z ?? 0) - 4.5)).toBeLessThan(1);
 });
 
 test('a locomotive cut loose runs on alone until the map is behind it', () => {

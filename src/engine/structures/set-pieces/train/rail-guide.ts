@@ -1,4 +1,5 @@
 import { type Body, Vec3 } from 'cannon-es';
+import { GRAVITY } from '../../../../math/ballistics';
 import { angleDifference, clamp } from '../../../../math/scalars';
 import type { RailRoute } from '../../../contracts/structure-context';
 
@@ -61,11 +62,15 @@ export function guideCar(body: Body, railway: Railway, dir: number): void {
   torque.z += clamp(mass * (LEVEL.pull * tilt.z - LEVEL.calm * spin.z), -LEVEL.most, LEVEL.most);
 }
 
-/** The motor's part of the same step, for the car that was guided last. */
-export function pullCar({ velocity, force }: Body, dir: number, speed: number): void {
-  const { tx, tz } = rail;
+/**
+ * The motor's part of the same step, for the car that was guided last. It also bears the weight of the train, `load` in
+ * kg, on a slope: a slow one would else stand still on the climbs.
+ */
+export function pullCar({ velocity, force }: Body, dir: number, speed: number, load: number): void {
+  const { tx, tz, grade } = rail;
   const missing = speed - dir * (velocity.x * tx + velocity.z * tz);
-  const pull = dir * clamp(MOTOR.pull * missing, -MOTOR.brake, MOTOR.most);
+  const climb = load * GRAVITY * grade * dir;
+  const pull = dir * clamp(MOTOR.pull * missing + climb, -MOTOR.brake, MOTOR.most);
   force.x += pull * tx;
   force.z += pull * tz;
 }

@@ -145,7 +145,7 @@ export class TrainRig implements Railway {
     for (const [index, { body, guided }] of this.cars.entries()) {
       if (!guided) continue;
       guideCar(body, this, this.dir);
-      if (index === 0 && this.motor) pullCar(body, this.dir, this.speed);
+      if (index === 0 && this.motor) pullCar(body, this.dir, this.speed, this.guidedMass());
     }
   }
 
@@ -194,6 +194,12 @@ export class TrainRig implements Railway {
 
   dispose(): void {
     for (const index of this.cars.keys()) this.remove(index);
+  }
+
+  private guidedMass(): number {
+    let mass = 0;
+    for (const { body, guided } of this.cars) if (guided) mass += body.mass;
+    return mass;
   }
 
   private uncouple(index: number): boolean {
