@@ -23,6 +23,8 @@ export interface FragmentMarks {
   compoundDebris?: CompoundPiece[];
   /** The body is one sphere of this radius, m. */
   sphereRadius?: number;
+  /** How it leaves when nothing holds it any more, in its own frame: m/s and rad/s. */
+  rollOff?: { velocity: Triple; spin: Triple };
   convex?: ConvexData;
   /** The box keeps its exact size, however thin. */
   exactBox?: boolean;

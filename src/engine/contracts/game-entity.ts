@@ -39,6 +39,8 @@ export interface PartImpact {
   speed: number;
   /** Of the striker, kg. */
   mass?: number;
+  /** The striker, unless it is a round or the tracks. */
+  body?: Body;
   damage: number;
   root?: number;
   depth: number;

@@ -1,5 +1,6 @@
 import { Quaternion, Vector3 } from 'three';
 import type { ChainSiteId } from '../../../catalogues/chain-sites';
+import type { FragmentMarks } from '../../contracts/fragment-marks';
 import type { FlatPose, StructureContext } from '../../contracts/structure-context';
 import { DestructibleStructure } from '../model/destructible-structure';
 import type { ChainSiteSpot } from './chain-site-search';
@@ -69,6 +70,8 @@ export function buildDominoFence(
     supports: posts,
     need: 2,
     density: 120,
+    // A whole panel would stop what comes after it.
+    breakSegments: 4,
   });
   return fence.batch();
 }
@@ -168,8 +171,9 @@ function buildPearGantry(ctx: StructureContext, spot: FlatPose): ChainTarget {
     density: 300,
   });
   const mesh = gantry.parts.get(pear)?.m;
-  // It falls as a ball, so that it rolls.
-  if (mesh) mesh.userData.sphereRadius = 1.35;
+  // It falls as a ball, and spins fast enough to roll off through the fences.
+  const marks: FragmentMarks = { sphereRadius: 1.35, rollOff: { velocity: [-2, 0, 0], spin: [0, 0, 12] } };
+  if (mesh) Object.assign(mesh.userData, marks);
   partWithDensity(gantry, 0x62805a, [0.3, 0.65, 0.3], [0, 9.8, 0], {
     tag: 'stem',
     hp: 18,

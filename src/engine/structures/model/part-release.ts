@@ -52,8 +52,17 @@ export function releasePart(
   }
   const isGentle = cause === 'support-loss' && structure.gentleCollapse;
   const item = structure.ctx.detach(part.m, velocity, isGentle ? 0 : THROWN_SPIN, chainOf(structure));
+  if (cause === 'support-loss') rollOff(item);
   item.releaseCause = cause;
   return item;
+}
+
+function rollOff({ m, body }: DebrisItem): void {
+  const { rollOff } = m.userData as FragmentMarks;
+  if (!rollOff || !body) return;
+  const { velocity, spin } = rollOff;
+  body.quaternion.vmult(body.velocity.set(...velocity), body.velocity);
+  body.quaternion.vmult(body.angularVelocity.set(...spin), body.angularVelocity);
 }
 
 /** The part no longer stands: it is hit, drawn and held up by nobody. */

@@ -12,6 +12,8 @@ const BLAST_LIFT = 3;
 /** kg and m/s for parts that are knocked out. */
 const LIGHTEST = 25;
 const KNOCK_SPEED = 8;
+/** What is so many times heavier than the part it broke is hardly held up by it. */
+const BREAKTHROUGH = 10;
 
 const centre = new Vector3();
 const away = new Vector3();
@@ -53,15 +55,27 @@ export function impactPart(structure: DestructibleStructure, blow: PartImpact): 
 
   const { x, y, z } = struck.m.scale;
   const mass = Math.max(LIGHTEST, x * y * z * densityOf(struck.m));
+  const direction = directionOf(blow.direction);
+  breakThrough(blow, direction, mass);
   const speed = Math.min(KNOCK_SPEED, 0.65 * blow.speed, 0.5 * Math.sqrt((2 * blow.energy) / mass));
   structure.impactRoot = { root: blow.root, depth: blow.depth };
   try {
-    structure.release(struck.id, directionOf(blow.direction).multiplyScalar(speed), { cause: 'impact' });
+    structure.release(struck.id, direction.multiplyScalar(speed), { cause: 'impact' });
     structure.settle();
   } finally {
     structure.impactRoot = undefined;
   }
   return before - structure.parts.size;
+}
+
+/** Until now the part stood fast and stopped its striker, which gets back what so light a part can't have taken. */
+function breakThrough({ body, speed }: PartImpact, direction: Vector3, mass: number): void {
+  if (!body || body.mass < BREAKTHROUGH * mass) return;
+  const { x, y, z } = direction;
+  const { velocity } = body;
+  const left = (speed * body.mass) / (body.mass + mass);
+  const missing = left - (velocity.x * x + velocity.y * y + velocity.z * z);
+  if (missing > 0) velocity.set(velocity.x + missing * x, velocity.y + missing * y, velocity.z + missing * z);
 }
 
 function partWithShape({ parts }: DestructibleStructure, shape: PartImpact['shape']) {
