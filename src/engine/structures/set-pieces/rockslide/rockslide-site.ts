@@ -57,13 +57,13 @@ export function findRockslideSite(map: RockslideMap): (RockslideSite & Candidate
   return { x, z, yaw, down: { ...down, y: 0 }, y: rampBase(x, z, yaw, map.ground) };
 }
 
-/** The big mountain's own slide stands below its crater. */
+/** The big mountain's own slide stands below its crater, beside the road up there: its rocks go down across it. */
 export function mountainRockslideSite(
   mountain: PointXZ,
   { ground, normal }: Pick<RockslideMap, 'ground' | 'normal'>,
 ): RockslideSite {
-  const x = mountain.x - 47;
-  const z = mountain.z + 5;
+  const x = mountain.x - 36;
+  const z = mountain.z + 4;
   const { x: nx, z: nz } = normal(x, z);
   const yaw = Math.atan2(-nx, -nz);
   return { x, y: rampBase(x, z, yaw, ground), z, yaw };
