@@ -18,6 +18,8 @@ const QUARTER = Math.PI / 2;
 /** The outer edge of the floor: height and place along z, m. */
 const DOORSTEP = [0.14, 2.15] as const;
 const DOOR_FALL = 1.5; // rad/s
+/** A post or the floor falls when the ground under it sinks by more, m. */
+const HOLD = 0.7;
 /** Fewer don't keep the coop closed. */
 const POSTS_NEEDED = 2;
 
@@ -85,6 +87,18 @@ export class ChickenCoop extends DestructibleStructure {
     if (this.isClosed()) return;
     this.dropDoor();
     this.flock.release();
+  }
+
+  /** What stood where there is a crater now drops into it. */
+  terrainChanged(): void {
+    const { posts, floor, parts, ctx, g } = this;
+    for (const id of [...posts, floor]) {
+      const part = parts.get(id);
+      if (!part || !ctx.height) continue;
+      const { x, z } = this.partCentre(part);
+      if (g.position.y - ctx.height(x, z) > HOLD) this.release(id, undefined, { cause: 'support-loss' });
+    }
+    this.settle();
   }
 
   override snapshot(): CoopSnapshot {

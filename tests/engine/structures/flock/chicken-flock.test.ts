@@ -6,6 +6,7 @@ import type { CoopContext } from '../../../../src/engine/contracts/structure-con
 import { ChickenCoop } from '../../../../src/engine/structures/flock/chicken-coop';
 import { findCoopSite } from '../../../../src/engine/structures/flock/coop-site';
 import { createPointActor } from '../../../../src/engine/structures/flock/point-actors';
+import type { StructurePart } from '../../../../src/engine/structures/model/structure-part';
 import { groundOf, run, wall } from '../../combat/physics/small-worlds';
 import { structureYard } from '../structure-yard';
 
@@ -25,7 +26,7 @@ function coopYard({ ground = 5, floor = ground, seed = 7 } = {} as { ground?: nu
       for (const flock of flocks) flock.update(1 / 60);
     }
   };
-  return { ...yard, coop, flock: coop.flock, step };
+  return { ...yard, context, coop, flock: coop.flock, step };
 }
 
 test('penned birds sleep on the floor until a wall goes, and then the door falls open', () => {
@@ -69,6 +70,17 @@ test.each([
   }
   coop.settle();
   expect(flock.released).toBe(isOpen);
+});
+
+test('a post drops into a crater under it, and the floor into one under the whole coop', () => {
+  const { coop, flock, context } = coopYard({ ground: 5 });
+  const corner = coop.partCentre(coop.parts.get(coop.posts[0] as number) as StructurePart);
+  context.height = (x, z) => (Math.hypot(x - corner.x, z - corner.z) < 1 ? 3 : 5);
+  coop.terrainChanged();
+  expect([coop.posts.filter((post) => coop.parts.has(post)).length, flock.released]).toEqual([3, false]);
+  context.height = () => 3;
+  coop.terrainChanged();
+  expect([coop.alive, flock.released]).toEqual([false, true]);
 });
 
 test('blasts throw the birds and kill none', () => {
