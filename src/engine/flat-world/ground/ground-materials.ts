@@ -5,8 +5,6 @@ import type { ClimateId } from './climates';
 /** In the order that the terrain stores per face: changing it breaks captured maps. */
 export const GROUND_KINDS = ['grass', 'sand', 'rock', 'wet', 'road'] as const;
 export type GroundKind = (typeof GROUND_KINDS)[number];
-export const ROAD_KIND = GROUND_KINDS.indexOf('road');
-export const ROCK_KIND = GROUND_KINDS.indexOf('rock');
 
 export interface GroundMaterial {
   /** Shown to the player. */

@@ -10,7 +10,6 @@ import type { RockslideSite } from '../../structures/set-pieces/rockslide/rocksl
 import type { RailCrossing } from '../../structures/sites/rail-crossings';
 import type { Cableway } from './cableway';
 import type { ClimateShip } from './climate-ship';
-
 import type { SiloGroup } from './missile-silo';
 import type { PocketSpaceportGroup } from './pocket-spaceport';
 import { ReservedGround } from './reserved-ground';
