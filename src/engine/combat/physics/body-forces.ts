@@ -6,6 +6,9 @@ import { upAt } from './local-up';
 import { vec } from './vectors';
 import { wakeAround } from './waking';
 
+/** What flies faster is through a wall before the next step can see it, m/s. */
+const FASTEST_THROW = 40;
+
 const place = new Vec3();
 
 /** A push at a point of the world, N·s. */
@@ -30,7 +33,7 @@ export function blast(
   const up = upAt(host, body.position, new Vec3());
   const aside = away.vsub(up.scale(away.dot(up)));
   const at = body.position.vsub(aside.scale(0.25)).vsub(up.scale(0.2));
-  const push = strength * (1 - distance / radius) ** 2 * scale;
+  const push = Math.min(strength * (1 - distance / radius) ** 2 * scale, FASTEST_THROW * body.mass);
   impulse(body, at, away.vadd(up.scale(0.25)).scale(push));
 }
 

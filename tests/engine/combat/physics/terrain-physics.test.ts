@@ -125,12 +125,14 @@ describe('loose bodies', () => {
     expect(physics.body({ ...mesh, userData: { debrisMass: 650 } }, size).mass).toBe(650);
   });
 
-  test('an explosion right at the centre throws a body straight up', () => {
+  test('an explosion right at the centre throws a body straight up, and none throws one through walls', () => {
     const physics = flatGround();
     const box = dropBox(physics, [3, 5, 0]);
     physics.blast(box, { x: 3, y: 5, z: 0 }, 8, 400);
     expect(box.velocity.y).toBeCloseTo(100 / box.mass);
     expect(Math.hypot(box.velocity.x, box.velocity.z)).toBeCloseTo(0);
+    physics.blast(box, { x: 2, y: 5, z: 0 }, 36, 60_000);
+    expect(box.velocity.length()).toBeLessThan(50);
   });
 });
 
