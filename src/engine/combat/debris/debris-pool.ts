@@ -33,6 +33,7 @@ const SHRINK_TIME = 3;
 const RESERVE = 16;
 const LOWEST = -35; // m
 const DRESSED_PER_STEP = 16;
+const WORLD_UP: Point3 = { x: 0, y: 1, z: 0 };
 
 const fall = new Vec3();
 
@@ -144,11 +145,7 @@ export class DebrisPool {
 
       const remaining = item.body ? Number.POSITIVE_INFINITY : LIFETIME[item.policy.role] - item.t;
       if (remaining < 0 || this.isLost(item.m.position)) this.drop(index);
-      else if (remaining < SHRINK_TIME) {
-        const { x, y, z } = item.baseScale;
-        const share = Math.max(0.001, remaining / SHRINK_TIME);
-        item.m.scale.set(x * share, y * share, z * share);
-      }
+      else if (remaining < SHRINK_TIME) this.shrink(item, remaining, dt);
     }
   }
 
@@ -238,6 +235,17 @@ export class DebrisPool {
       if (drawn < 0) drawn = index;
     }
     return drawn;
+  }
+
+  /** Shrinks towards the foot of what lies: towards its middle it would rise into the air. */
+  private shrink(item: DebrisItem, remaining: number, dt: number): void {
+    const { m, baseScale, settled } = item;
+    const share = Math.max(0.001, remaining / SHRINK_TIME);
+    m.scale.set(baseScale.x * share, baseScale.y * share, baseScale.z * share);
+    if (!settled) return;
+    const up = this.surface?.upAt(m.position) ?? WORLD_UP;
+    const sunk = extentAlong(item, up) * (Math.min(1, (remaining + dt) / SHRINK_TIME) - share);
+    m.position.set(m.position.x - up.x * sunk, m.position.y - up.y * sunk, m.position.z - up.z * sunk);
   }
 
   private followBody(item: DebrisItem, body: Body, dt: number): void {

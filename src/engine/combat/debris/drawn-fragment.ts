@@ -2,6 +2,7 @@ import { type Object3D, Quaternion, Vector3 } from 'three';
 import { GRAVITY } from '../../../math/ballistics';
 import type { Point3 } from '../../../math/vectors';
 import type { DebrisItem } from '../../contracts/debris';
+import { tipOver } from './tipping';
 
 /** The ground of a spherical world, as loose pieces feel it. */
 export interface DebrisSurface {
@@ -18,6 +19,10 @@ const AIR_DRAG = 0.25; // per second
 const BOUNCE_SPEED = 0.8; // m/s: slower pieces stay where they land
 const BOUNCE = 0.16;
 const SMALLEST_EXTENT = 0.03; // m
+/** Half the base over which the ground's slope is taken, m. */
+const SLOPE_REACH = 0.5;
+/** Steeper ground is the edge of a bridge or a wall, on which nothing can lie. */
+const STEEPEST = 0.7;
 const STILL: Point3 = { x: 0, y: 0, z: 0 };
 
 const axis = new Vector3();
@@ -47,11 +52,19 @@ function spin(mesh: Object3D, angular: Point3, dt: number): void {
   mesh.quaternion.premultiply(turn.setFromAxisAngle(axis, speed * dt));
 }
 
-function settle(item: DebrisItem): void {
+/** It goes no farther; once it has tipped over onto a side it is done. */
+function settle(item: DebrisItem, slope: Point3, dt: number): void {
   Object.assign(item.v, STILL);
   Object.assign(item.av, STILL);
-  item.settled = true;
-  item.slp = true;
+  item.settled = tipOver(item, slope, dt);
+  item.slp = item.settled;
+}
+
+function slopeAt({ x, y, z }: Point3, ground: GroundBelow): Vector3 {
+  const across = ground(x - SLOPE_REACH, z, y) - ground(x + SLOPE_REACH, z, y);
+  const along = ground(x, z - SLOPE_REACH, y) - ground(x, z + SLOPE_REACH, y);
+  normal.set(across, 2 * SLOPE_REACH, along).normalize();
+  return normal.y < STEEPEST ? normal.set(0, 1, 0) : normal;
 }
 
 /** One step of a piece without a body over flat ground. */
@@ -66,7 +79,8 @@ export function stepOverGround(item: DebrisItem, dt: number, ground: GroundBelow
   scaleVelocity(v, Math.exp(-AIR_DRAG * dt));
   spin(item.m, item.av, dt);
 
-  const floor = ground(position.x, position.z, position.y) + Math.max(SMALLEST_EXTENT, extentAlong(item));
+  const below = ground(position.x, position.z, position.y);
+  const floor = below + Math.max(SMALLEST_EXTENT, extentAlong(item));
   if (position.y >= floor) return;
   position.y = floor;
   if (v.y < -BOUNCE_SPEED) {
@@ -74,7 +88,11 @@ export function stepOverGround(item: DebrisItem, dt: number, ground: GroundBelow
     v.y *= -BOUNCE;
     v.z *= 0.5;
     scaleVelocity(item.av, 0.35);
-  } else settle(item);
+    return;
+  }
+  const slope = slopeAt(position, ground);
+  settle(item, slope, dt);
+  position.y = below + Math.max(SMALLEST_EXTENT, extentAlong(item, slope)) / slope.y;
 }
 
 /** The same over a sphere, where every place has its own down. */
@@ -104,5 +122,5 @@ export function stepOverSphere(item: DebrisItem, dt: number, surface: DebrisSurf
     v.y = v.y * 0.5 + normal.y * outward;
     v.z = v.z * 0.5 + normal.z * outward;
     scaleVelocity(item.av, 0.35);
-  } else settle(item);
+  } else settle(item, normal, dt);
 }
