@@ -7,10 +7,11 @@ import type { ChainInfo } from '../../contracts/game-entity';
 import type { BodyKit } from '../../contracts/physics-host';
 import { debrisPolicy, USUAL_DENSITY } from './debris-policy';
 import { type DebrisSurface, extentAlong, type GroundBelow, stepOverGround, stepOverSphere } from './drawn-fragment';
+import { isHeldUp } from './held-up';
 
 export interface DebrisPoolOptions {
   scene: Object3D;
-  physics: Pick<BodyKit, 'body' | 'sync' | 'remove' | 'gravityAt'> & {
+  physics: Pick<BodyKit, 'world' | 'body' | 'sync' | 'remove' | 'gravityAt'> & {
     readonly links: Pick<BodyKit['links'], 'links'>;
   };
   ground?: GroundBelow;
@@ -33,6 +34,7 @@ const SHRINK_TIME = 3;
 const RESERVE = 16;
 const LOWEST = -35; // m
 const DRESSED_PER_STEP = 16;
+const SUPPORT_INTERVAL = 0.5; // s
 const WORLD_UP: Point3 = { x: 0, y: 1, z: 0 };
 
 const fall = new Vec3();
@@ -139,6 +141,7 @@ export class DebrisPool {
     for (let index = this.items.length - 1; index >= 0; index--) {
       const item = this.items[index] as DebrisItem;
       item.t += dt;
+      if (item.settled) this.feelSupport(item, dt);
       if (item.body) this.followBody(item, item.body, dt);
       else if (this.surface) this.surfaceVisualStep(item, dt);
       else this.visualStep(item, dt);
@@ -235,6 +238,15 @@ export class DebrisPool {
       if (drawn < 0) drawn = index;
     }
     return drawn;
+  }
+
+  /** What has come to rest on a wall falls when the wall goes; the engine tells only bodies of that. */
+  private feelSupport(item: DebrisItem, dt: number): void {
+    const isDue = Math.floor(item.t / SUPPORT_INTERVAL) !== Math.floor((item.t - dt) / SUPPORT_INTERVAL);
+    if (!isDue || this.restsOnGround(item)) return;
+    const up = this.surface?.upAt(item.m.position) ?? WORLD_UP;
+    item.settled = isHeldUp(this.physics.world, item, up);
+    item.slp = item.settled;
   }
 
   /** Shrinks towards the foot of what lies: towards its middle it would rise into the air. */

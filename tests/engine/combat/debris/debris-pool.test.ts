@@ -16,6 +16,7 @@ function buildYard(options: Partial<DebrisPoolOptions> = {}) {
   world.addBody(floor);
   const links: { dynamic: Body; anchor: Body }[] = [];
   const physics: DebrisPoolOptions['physics'] = {
+    world,
     links: { links },
     body(mesh, size, velocity = still, _spin, density = 70) {
       const mass = mesh.userData.debrisMass ?? size.x * size.y * size.z * density;
@@ -111,6 +112,18 @@ test('a drawn piece bounces off the ground when fast and stays where it lands wh
   pool.update(1 / 60);
   expect(fast.v).toMatchObject({ x: expect.closeTo(2, 1), y: expect.closeTo(0.82, 1) });
   expect(slow).toMatchObject({ settled: true, v: { x: 0, y: 0, z: 0 } });
+});
+
+test('what has come to rest on a wall falls when the wall goes', () => {
+  const { world, drop, step } = buildYard();
+  const wall = new Body({ mass: 0, shape: new Box(new Vec3(0.4, 2, 2)), position: new Vec3(0.1, 2, 0) });
+  world.addBody(wall);
+  const stone = drop({}, { y: 4.55 });
+  step(5);
+  expect(stone.m.position.y).toBeCloseTo(4.5, 1);
+  world.removeBody(wall);
+  step(2);
+  expect(stone.m.position.y).toBeCloseTo(0.5, 1);
 });
 
 test('a drawn plate that lands on its edge falls onto its face, and lies on the slope', () => {
