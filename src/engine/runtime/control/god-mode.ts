@@ -12,7 +12,10 @@ const WHOLE_TRACK = 60;
 
 /** Nothing harms the tank, and whatever was broken is whole again. */
 export class GodMode {
-  constructor(private readonly parts: GodModeParts) {}
+  constructor(private readonly parts: GodModeParts) {
+    const { box } = this;
+    box?.addEventListener('change', () => this.set(box.checked));
+  }
 
   get on(): boolean {
     return this.parts.host.config.godMode === true;
@@ -22,7 +25,7 @@ export class GodMode {
     const { host, player, tracks } = this.parts;
     host.config.godMode = on;
     host.storage.setItem('tank_god_mode', on ? '1' : '0');
-    const box = host.page.element<HTMLInputElement>('god-mode');
+    const { box } = this;
     if (box) box.checked = on;
     if (on && player.alive) {
       repairModules(player);
@@ -31,5 +34,9 @@ export class GodMode {
       tracks.interrupt();
     }
     return on;
+  }
+  /** In the settings. */
+  private get box(): HTMLInputElement | undefined {
+    return this.parts.host.page.element<HTMLInputElement>('god-mode');
   }
 }

@@ -23,7 +23,10 @@ const SHADOW_REACH = 108;
 const CLEAR_AIR = 1.18;
 
 export class QualityControl {
-  constructor(private readonly parts: QualityControlParts) {}
+  constructor(private readonly parts: QualityControlParts) {
+    const { list } = this;
+    list?.addEventListener('change', () => this.choose(list.value));
+  }
 
   /** Whatever is no level keeps the present one. */
   choose(value: unknown): QualityLevel {
@@ -42,10 +45,15 @@ export class QualityControl {
     this.mixAir();
     host.storage.setItem('tank_quality', level);
     host.config.quality = level;
-    const choice = host.page.element<HTMLSelectElement>('quality');
-    if (choice) choice.value = String(level);
+    const { list } = this;
+    if (list) list.value = String(level);
     host.page.text('graphics-quality', QualityPresets[level].description);
     culling.refresh();
+  }
+
+  /** In the settings. */
+  private get list(): HTMLSelectElement | undefined {
+    return this.parts.host.page.element<HTMLSelectElement>('quality');
   }
 
   private sizePicture(): void {

@@ -20,3 +20,23 @@ test('the tasks start on every map, if need be where the map was begun', () => {
   expect(placement.lastSpawn).toMatchObject({ fallback: true, x: expect.closeTo(82.55, 1), z: expect.closeTo(62, 1) });
   expect(places.start.distanceTo(places.firstStart)).toBeGreaterThan(30);
 });
+
+test('what the player chooses in the settings reaches the game', () => {
+  const host = fakeHost();
+  const controls = {
+    quality: Object.assign(new EventTarget(), { value: '' }),
+    'god-mode': Object.assign(new EventTarget(), { checked: false }),
+    sens: Object.assign(new EventTarget(), { value: '' }),
+  };
+  host.page.element = (id?: string) => controls[id as keyof typeof controls] as never;
+  const { publicGame, settings } = startGame(host);
+  expect([controls.quality.value, controls.sens.value]).toEqual(['2', '100']);
+
+  controls.quality.value = '0';
+  controls.quality.dispatchEvent(new Event('change'));
+  controls['god-mode'].checked = true;
+  controls['god-mode'].dispatchEvent(new Event('change'));
+  controls.sens.value = '60';
+  controls.sens.dispatchEvent(new Event('input'));
+  expect([publicGame.quality(), publicGame.godMode(), settings.sens]).toEqual([0, true, 60]);
+});
