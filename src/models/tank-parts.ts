@@ -1,4 +1,4 @@
-import { BufferAttribute, CircleGeometry, type InstancedMesh, Mesh, MeshBasicMaterial, type Object3D } from 'three';
+import { BufferAttribute, type InstancedMesh, Mesh, MeshBasicMaterial, type Object3D, RingGeometry } from 'three';
 import type { TankClass } from '../catalogues/tank-classes';
 
 /** What can be hit and break off: plain meshes, without decals, details and shadows. */
@@ -12,13 +12,17 @@ export function fragmentMeshes(root: Object3D): Mesh[] {
   return meshes;
 }
 
+const RADIUS = 3.7; // m
+
 /** The soft dark disc that ties a tank to the ground, also where no shadow falls. */
-export function addContactDisc(parent: Object3D, tank: TankClass): Mesh<CircleGeometry, MeshBasicMaterial> {
-  const geometry = new CircleGeometry(3.7, 24).rotateX(-Math.PI / 2);
-  const vertices = geometry.getAttribute('position').count;
-  // Full in the middle, the first vertex, and gone at the rim: a hard edge would cut the tank loose from the ground.
-  const shade = new Float32Array(4 * vertices).fill(1);
-  for (let vertex = 1; vertex < vertices; vertex++) shade[4 * vertex + 3] = 0;
+export function addContactDisc(parent: Object3D, tank: TankClass): Mesh<RingGeometry, MeshBasicMaterial> {
+  const geometry = new RingGeometry(0, RADIUS, 24, 2).rotateX(-Math.PI / 2);
+  const places = geometry.getAttribute('position');
+  // Full under the hull and gone at the rim: a hard edge would cut the tank loose from the ground.
+  const shade = new Float32Array(4 * places.count).fill(1);
+  for (let vertex = 0; vertex < places.count; vertex++) {
+    if (Math.hypot(places.getX(vertex), places.getZ(vertex)) > 0.9 * RADIUS) shade[4 * vertex + 3] = 0;
+  }
   geometry.setAttribute('color', new BufferAttribute(shade, 4));
   const disc = new Mesh(
     geometry,

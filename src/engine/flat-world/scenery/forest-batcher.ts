@@ -35,6 +35,8 @@ export interface ForestOptions {
   distance?: (place: Vector3, centre: Vector3) => number;
   /** The owners draw their small features themselves. */
   ownDetails?: boolean;
+  /** Changes the materials that many parts share, before anything is drawn with them. */
+  finish?: (material: Material) => Material;
 }
 
 /** One mesh of an owner, and what draws it. */
@@ -85,7 +87,7 @@ export class ForestBatcher {
   constructor(
     private readonly scene: Object3D,
     owners: readonly ForestOwner[],
-    { distance, ownDetails = false }: ForestOptions = {},
+    { distance, ownDetails = false, finish }: ForestOptions = {},
   ) {
     this.distance = distance;
     const groups = new Map<string, { part: Mesh; slots: ForestSlot[] }[]>();
@@ -113,7 +115,7 @@ export class ForestBatcher {
     }
     const all = [...this.records.values()].flatMap(({ parts }) => parts);
     this.details = new FittingsBatch(scene, ownDetails ? [] : all, { world: true });
-    for (const group of groups.values()) this.addBatch(group);
+    for (const group of groups.values()) this.addBatch(group, finish);
     for (const [owner, { parts }] of this.records) {
       owner.g.remove(...parts);
       owner.poolParts?.(parts);
@@ -224,9 +226,9 @@ export class ForestBatcher {
     };
   }
 
-  private addBatch(group: readonly { part: Mesh; slots: ForestSlot[] }[]): void {
+  private addBatch(group: readonly { part: Mesh; slots: ForestSlot[] }[], finish?: ForestOptions['finish']): void {
     const { geometry, material } = (group[0] as (typeof group)[0]).part as Mesh<BufferGeometry, Material>;
-    const drawn = drawnMaterial(material);
+    const drawn = drawnMaterial(material, finish);
     const mesh = new InstancedMesh(geometry, drawn, group.length);
     mesh.receiveShadow = true;
     const shadow = shadowBatch(geometry, drawn, group.length);
@@ -259,11 +261,11 @@ function batchKey({ geometry, material }: Mesh): string {
   return `${geometry.id}:${material.type}:${material.side}:${material.flatShading}`;
 }
 
-function drawnMaterial(material: Material): Material {
+function drawnMaterial(material: Material, finish?: ForestOptions['finish']): Material {
   if (!isShared(material)) return material;
   const white = material.clone();
   white.color.copy(WHITE);
-  return white;
+  return finish ? finish(white) : white;
 }
 
 /** Empty but for the moment in which the shadow map is drawn. */

@@ -16,6 +16,7 @@ export function buildReplayScene({ scene, sun, land, forest }: ReplaySceneContex
   const copy = new Scene();
   copy.fog = scene.fog?.clone() ?? null;
   copy.environment = scene.environment;
+  copy.environmentIntensity = scene.environmentIntensity;
   for (const child of scene.children) {
     if (child instanceof HemisphereLight || isSky(child)) copy.add(child.clone(false));
   }

@@ -3,6 +3,7 @@ import type { PointXZ } from '../../../math/vectors';
 import type { FlatGround } from '../../flat-world/ground/flat-ground';
 import { RAIL_X } from '../../flat-world/ground/rail/straight-rail';
 import { BuildingView } from '../../flat-world/scenery/building-view';
+import { shadeCrowns } from '../../flat-world/scenery/crown-shade';
 import { ForestBatcher } from '../../flat-world/scenery/forest-batcher';
 import { NatureProp } from '../../flat-world/scenery/nature-prop';
 import { Tree, type TreeContext } from '../../flat-world/scenery/tree';
@@ -123,7 +124,7 @@ export function composeScenery(game: FlatGame): void {
   const { stage, registry } = game;
   const trees = registry.entities.filter((entity) => entity instanceof Tree);
   const props = registry.entities.filter((entity) => entity instanceof NatureProp);
-  game.trees = new ForestBatcher(stage.scene, trees);
+  game.trees = new ForestBatcher(stage.scene, trees, { finish: shadeCrowns });
   game.props = new ForestBatcher(stage.scene, props);
   for (const prop of props) prop.sharedView = game.props;
   const buildings = registry.entities.filter(

@@ -43,6 +43,8 @@ export function createRenderer(host: EngineHost, touchMode: boolean, mobileDevic
 
 export function createSurfaceStage(host: EngineHost, renderer: SceneRenderer, scene: Scene): SurfaceStage {
   scene.environment = host.createEnvironment(renderer) ?? null;
+  // The room's lamps shine from right above: at full strength they bleach every deck.
+  scene.environmentIntensity = 0.5;
   const fog = new Fog(0xc3d5e2, 150, 565);
   scene.fog = fog;
   const camera = createCamera(host, renderer);
