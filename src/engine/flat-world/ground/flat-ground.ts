@@ -34,6 +34,7 @@ export interface GroundFollowers {
   entities?: readonly GameEntity[];
   tiles?: { changed(i0: number, i1: number, j0: number, j1: number): void };
   water?: { changed(i0: number, i1: number, j0: number, j1: number): void };
+  meadow?: { changed(i0: number, i1: number, j0: number, j1: number): void };
   microdetails?: { changed(x: number, z: number, radius: number): void };
   marks?: { changed(x: number, z: number, radius: number): void };
 }
@@ -254,6 +255,7 @@ export class FlatGround implements FlatTerrain {
     );
     this.followers.physics?.terrainChanged(this.heights, i0, i1, j0, j1);
     this.followers.water?.changed(i0, i1, j0, j1);
+    this.followers.meadow?.changed(i0, i1, j0, j1);
   }
 
   private isNearRail(x: number, z: number, reach: number): boolean {

@@ -6,8 +6,8 @@ import { emptyGroundSample, type GroundSampler } from './ground-sampler';
 import type { GroundFace } from './surface-conditions';
 
 /** Set in a face's byte when its ground is bare, whatever its kind. */
-const BARE_FLAG = 8;
-const KIND_MASK = 7;
+export const BARE_FLAG = 8;
+export const KIND_MASK = 7;
 /** Ground that moved farther than this loses its road, m. */
 const ROAD_BREAKS_AT = 0.12;
 const LAVA_GRAIN = 0.21;

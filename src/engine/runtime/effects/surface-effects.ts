@@ -19,6 +19,8 @@ export interface SurfaceEffectsParts {
   random: GameRandom;
   view: ViewState;
   marks: GroundMarkings;
+  /** Grass that a track presses down. */
+  press?(x: number, z: number): void;
   /** Shock rings climb over the ground where it rises; absent: they run level. */
   height?: HeightAt;
 }
@@ -105,6 +107,7 @@ export class SurfaceEffects implements WorldEffects {
 
   stampTrack(x: number, z: number, yaw: number, deep: boolean, enemy = false): void {
     this.parts.marks.stamp(x, z, yaw, deep, enemy);
+    this.parts.press?.(x, z);
   }
 
   /** One step of everything but the rings, which come later in the flat step. */

@@ -1,4 +1,5 @@
 import { Frustum, Matrix4, type Object3D, Vector3 } from 'three';
+import type { QualityLevel } from '../../../catalogues/ids';
 import { type QualityPreset, QualityPresets } from '../../../catalogues/quality-levels';
 import { showDetailsWithin } from '../../../models/detail-nodes';
 import type { BattleRegistry } from '../../contracts/battle-context';
@@ -31,6 +32,7 @@ export interface SurfaceCullingParts {
   props?: BatchedScenery;
   buildings?: { update(centre: Vector3, frusta: ViewFrusta): void };
   microdetails?: { update(position: Vector3, quality: number): void };
+  meadow?: { update(eye: Vector3, quality: QualityLevel): void };
   boundary?: { update(position: Vector3, range: number): void };
 }
 
@@ -79,7 +81,7 @@ export class SurfaceCulling {
   }
 
   private cullScenery(): void {
-    const { stage, trees, props, buildings } = this.parts;
+    const { stage, quality, trees, props, buildings, meadow } = this.parts;
     const { camera, sun } = stage;
     const { view, shadow } = this.frusta;
     camera.updateMatrixWorld();
@@ -92,6 +94,7 @@ export class SurfaceCulling {
     trees?.update(camera.position, forest, modelRange, this.frusta);
     props?.update(camera.position, Math.min(forest, PROP_RANGE), modelRange, this.frusta);
     buildings?.update(camera.position, this.frusta);
+    meadow?.update(camera.position, quality.level);
   }
 
   private cullObjects(): void {

@@ -1,3 +1,4 @@
+import type { Object3D } from 'three';
 import type { AimPreview } from '../../combat/rounds/aim-preview';
 import type { Crosshair } from '../../combat/rounds/crosshair';
 import type { ViewState } from '../../contracts/control-state';
@@ -34,6 +35,8 @@ export interface SurfaceViewParts {
   crosshair: Pick<Crosshair, 'updateCrosshair'>;
   /** The sea's waves, by the page's clock in seconds. */
   water: { update(time: number): void };
+  /** The grass, by the same clock; it gives way to the tank. */
+  meadow: { sway(time: number, tank: Object3D): void };
   shadows: { update(visible: boolean): void };
   /** Signs of missions that stand over places of the map; called once the camera has its place. */
   markers(): void;
@@ -61,6 +64,7 @@ export class SurfaceView {
     // The sun's own shadows reach everything that is near.
     this.parts.shadows.update(false);
     culling.update();
+    this.parts.meadow.sway(time / 1000, this.parts.player.t.g);
     if (replay.active) replay.draw(dt);
     else this.render();
     tank.release();

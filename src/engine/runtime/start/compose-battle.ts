@@ -24,7 +24,14 @@ export function composeFeedback(game: FlatGame): void {
   const height = (x: number, z: number): number => terrain.heightWithDeck(x, z);
   const marks = new GroundMarks(scene, height);
   terrain.followers.marks = marks;
-  game.effects = new SurfaceEffects({ scene, random, view, marks, height });
+  game.effects = new SurfaceEffects({
+    scene,
+    random,
+    view,
+    marks,
+    height,
+    press: (x, z) => game.meadow.press(x, z),
+  });
   game.shotEffects = new CombatEffects(scene);
   game.explosionEffect = createExplosionEffect({
     effects: game.effects,

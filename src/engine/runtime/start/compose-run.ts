@@ -181,7 +181,7 @@ export function composeReplay(game: FlatGame): void {
     scene: {
       scene: stage.scene,
       sun: stage.sun,
-      land: () => [...tiles.tiles.map((tile) => tile.mesh), game.waterPlane, microdetails.mesh],
+      land: () => [...tiles.tiles.map((tile) => tile.mesh), game.waterPlane, microdetails.mesh, game.meadow.mesh],
       forest: () => [...game.trees.snapshot(), ...game.props.snapshot()],
     },
     resetInput: () => game.resetInput(),

@@ -26,6 +26,7 @@ import type { KorvantGame, SoilState } from '../../contracts/korvant-game';
 import type { OriginalWorldSnapshot } from '../../contracts/original-world';
 import type { PlayerRecord } from '../../contracts/player-record';
 import type { LandscapeMicrodetails } from '../../flat-world/ground/drawing/landscape-microdetails';
+import type { Meadow } from '../../flat-world/ground/drawing/meadow';
 import type { TerrainTiles } from '../../flat-world/ground/drawing/terrain-tiles';
 import type { FlatGround } from '../../flat-world/ground/flat-ground';
 import type { GroundExposure } from '../../flat-world/ground/ground-exposure';
@@ -146,6 +147,7 @@ export interface FlatGame {
 
   tiles: TerrainTiles;
   microdetails: LandscapeMicrodetails;
+  meadow: Meadow;
 
   arcade: ArcadeWorld;
   operations?: Operations;

@@ -10,7 +10,7 @@ import { composeCapture } from './compose-capture';
 import { composeControl } from './compose-control';
 import { composeAirship, composeCoop } from './compose-coop';
 import { composeEnemies } from './compose-enemies';
-import { composeDrawnGround, composeFrame } from './compose-frame';
+import { composeDrawnGround, composeFrame, composeMeadow } from './compose-frame';
 import { composeGate } from './compose-gate';
 import { composeGround } from './compose-ground';
 import { composeBoundary, composeFinalGround, composePopulation, composeScenery, placeFirstTank } from './compose-map';
@@ -70,6 +70,7 @@ export function startGame(host: EngineHost, inspect?: (game: FlatGame) => object
   composeHud(game);
   composeTravel(game);
   composeStep(game);
+  composeMeadow(game);
   composeFrame(game);
   publish(game, inspect);
   return game;

@@ -3,6 +3,9 @@ import { expect, test } from 'vitest';
 import { worldProfile } from '../../../../src/catalogues/maps';
 import { GroundMarks } from '../../../../src/engine/flat-world/ground/drawing/ground-marks';
 import { LandscapeMicrodetails } from '../../../../src/engine/flat-world/ground/drawing/landscape-microdetails';
+import { Meadow } from '../../../../src/engine/flat-world/ground/drawing/meadow';
+import { FlatGround } from '../../../../src/engine/flat-world/ground/flat-ground';
+import { ValueNoise } from '../../../../src/math/noise';
 
 const up = () => new Vector3(0, 1, 0);
 const scatter = (map: 'classic' | 'wide', allowed = (_x: number, _z: number) => true) =>
@@ -71,4 +74,34 @@ test('marks follow the ground, also when it moves later', () => {
   dug = 2;
   marks.changed(0, 0, 5);
   expect(Math.max(...lift().map((value) => Math.abs(value - 0.18)))).toBeLessThan(1e-5);
+});
+
+test('grass grows round the camera on open green land, gives way to tracks and leaves torn ground', () => {
+  const profile = worldProfile('classic');
+  const ground = new FlatGround({ profile, seed: 7, noise: new ValueNoise(5), puddles: [] });
+  const meadow = new Meadow(new Scene(), 7, ground, (x) => x > 0);
+  const grown = () => {
+    const tufts = meadow.mesh.geometry.getAttribute('tuft');
+    return Array.from({ length: tufts.count }, (_, tuft) => tuft)
+      .filter((tuft) => tufts.getW(tuft) > 0)
+      .map((tuft) => ({ x: tufts.getX(tuft), y: tufts.getY(tuft), z: tufts.getZ(tuft), size: tufts.getW(tuft) }));
+  };
+  const eye = new Vector3(-20, 30, -120);
+  meadow.update(eye, 2);
+  const all = grown();
+  expect(all.length).toBeGreaterThan(2000);
+  for (const { x, y, z } of all) {
+    expect(x).toBeLessThanOrEqual(0);
+    expect(Math.abs(ground.terrainHeight(x, z) - y)).toBeLessThan(0.1);
+  }
+  const tuft = all.reduce((tallest, other) => (other.size > tallest.size ? other : tallest));
+  meadow.press(tuft.x, tuft.z);
+  expect(grown().find(({ x }) => x === tuft.x)?.size).toBeLessThan(0.2);
+  // Far away and back again: the same meadow, but for what was pressed.
+  meadow.update(new Vector3(-150, 30, 150), 2);
+  meadow.update(eye, 2);
+  expect(grown()).toEqual(all);
+  ground.followers.meadow = meadow;
+  ground.deformCrater(tuft.x, tuft.z, 9, 4);
+  expect(grown().some(({ x, z }) => Math.hypot(x - tuft.x, z - tuft.z) < 1.5)).toBe(false);
 });

@@ -100,6 +100,7 @@ export function picture({ height = () => 0, obstacles = { cameraFraction: () => 
     aimPreview: { updateAimPreview() {}, hide() {} },
     crosshair: { updateCrosshair() {} },
     water: { update() {} },
+    meadow: { sway() {} },
     shadows: { update() {} },
     markers() {},
   });

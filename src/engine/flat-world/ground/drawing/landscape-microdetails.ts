@@ -17,6 +17,7 @@ import { lcgRandom, type RandomStream } from '../../../../math/random-streams';
 import type { Point3 } from '../../../../math/vectors';
 import type { HeightAt } from '../../../contracts/ground-queries';
 import { type ClimateId, climateAt } from '../climates';
+import { paintAsLand } from './ground-grain';
 
 export interface MicrodetailsInput {
   profile: Readonly<WorldProfile>;
@@ -71,7 +72,11 @@ export class LandscapeMicrodetails {
     this.normal = input.normal;
     this.records = scatterPatches(input);
     this.capacity = this.records.reduce((sum, patch) => sum + patch.pieces.length, 0);
-    this.mesh = new InstancedMesh(spike(), new MeshLambertMaterial({ flatShading: true }), Math.max(1, this.capacity));
+    this.mesh = new InstancedMesh(
+      spike(),
+      paintAsLand(new MeshLambertMaterial({ flatShading: true })),
+      Math.max(1, this.capacity),
+    );
     this.mesh.name = 'landscape-microdetails';
     this.mesh.count = 0;
     this.mesh.receiveShadow = true;

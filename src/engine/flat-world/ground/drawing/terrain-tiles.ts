@@ -1,4 +1,4 @@
-import { type BufferGeometry, Mesh, MeshLambertMaterial, type Object3D, type Texture, Vector3 } from 'three';
+import { type BufferGeometry, Matrix4, Mesh, MeshLambertMaterial, type Object3D, type Texture, Vector3 } from 'three';
 import type { QualityLevel } from '../../../../catalogues/ids';
 import type { HeightAt } from '../../../contracts/ground-queries';
 import { applyGroundGrain } from './ground-grain';
@@ -51,6 +51,8 @@ export class TerrainTiles {
   readonly source: BufferGeometry;
   private readonly isRoad?: (face: number) => boolean;
   private readonly cutter: TileCutter;
+  /** From the map into the frame of the player's tank, which shades the ground below it. */
+  readonly tankFrame = new Matrix4();
   private readonly hole = new Vector3();
 
   constructor(
@@ -68,7 +70,7 @@ export class TerrainTiles {
     this.isRoad = input.isRoad;
     this.tileCells = tileCells;
     this.cutter = new TileCutter(input, tileCells);
-    if (grain) applyGroundGrain(this.material, grain, this.hole);
+    if (grain) applyGroundGrain(this.material, grain, this.hole, this.tankFrame);
     for (let j = 0; j < depthSegments; j += tileCells) {
       for (let i = 0; i < segments; i += tileCells) this.addTile(i, j);
     }

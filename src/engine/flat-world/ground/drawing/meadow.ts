@@ -1,0 +1,261 @@
+import {
+  BufferAttribute,
+  DoubleSide,
+  DynamicDrawUsage,
+  InstancedBufferAttribute,
+  InstancedBufferGeometry,
+  Matrix4,
+  Mesh,
+  MeshLambertMaterial,
+  type Object3D,
+  type Vector3,
+  Vector4,
+} from 'three';
+import type { QualityLevel } from '../../../../catalogues/ids';
+import { lcgRandom } from '../../../../math/random-streams';
+import { smoothRamp } from '../../../../math/scalars';
+import type { FlatGround } from '../flat-ground';
+import { BARE_FLAG, KIND_MASK } from '../ground-faces';
+import { GROUND_KINDS } from '../ground-materials';
+import { groundNoise, latticeHash } from '../ground-noise';
+import { gridFace } from '../height-grid';
+import {
+  MEADOW_FRAGMENT_PARS,
+  MEADOW_LIGHT,
+  MEADOW_NORMAL,
+  MEADOW_PAINT,
+  MEADOW_PARS,
+  MEADOW_VERTEX,
+} from './meadow-shader';
+
+export type MeadowGround = Pick<
+  FlatGround,
+  'half' | 'halfZ' | 'cell' | 'segments' | 'depthSegments' | 'terrainGeometry' | 'groundKinds' | 'terrainHeight'
+>;
+
+const ROAD_KIND = GROUND_KINDS.indexOf('road');
+/** Side of the squares in which it grows, m. */
+const PLOT = 10;
+/** How far it reaches from the camera (m) and how many tufts a plot has room for, by quality level. */
+const GROWTH = [
+  { reach: 20, tufts: 60 },
+  { reach: 32, tufts: 110 },
+  { reach: 46, tufts: 170 },
+] as const;
+/** No grass so close over the water, m. */
+const SHORE = 0.45;
+/** Least upward share of the ground's normal. */
+const STEEPEST = 0.74;
+/** A track presses everything down this far from its middle, m. */
+const TREAD = 0.55;
+const PRESSED = 0.14;
+/** Share of the tufts in thick grass that flower. */
+const FLOWERS = 0.09;
+
+/**
+ * Grass and flowers round the camera, in one draw. The plots lie on a ring buffer in both directions: one that falls
+ * behind the camera makes room for one ahead. Nothing of it can be hit or driven against.
+ */
+export class Meadow {
+  readonly mesh: Mesh<InstancedBufferGeometry, MeshLambertMaterial>;
+  private readonly eye = { value: new Vector4() };
+  private readonly time = { value: 0 };
+  private level: QualityLevel | undefined;
+  /** Plots along a side of the ring. */
+  private side = 0;
+  private tufts = 0;
+  /** Column and row of the plot that each place of the ring holds. */
+  private plots = new Int32Array(0);
+  private column = Number.NaN;
+  private row = Number.NaN;
+  private places!: InstancedBufferAttribute;
+  private paints!: InstancedBufferAttribute;
+  private turns!: InstancedBufferAttribute;
+
+  /** `covered` tells where something stands or lies; `tankFrame` is kept up for the ground, which shares it. */
+  constructor(
+    scene: Object3D,
+    private readonly seed: number,
+    private readonly ground: MeadowGround,
+    private readonly covered: (x: number, z: number) => boolean,
+    private readonly tankFrame = new Matrix4(),
+  ) {
+    this.mesh = new Mesh(tuftForm(), this.createMaterial());
+    this.mesh.name = 'meadow';
+    this.mesh.receiveShadow = true;
+    this.mesh.frustumCulled = false;
+    this.mesh.userData.visualOnly = true;
+    scene.add(this.mesh);
+    this.resize(0);
+  }
+
+  /** Grows what has come near. */
+  update(eye: Vector3, quality: QualityLevel): void {
+    if (quality !== this.level) this.resize(quality);
+    this.eye.value.set(eye.x, eye.y, eye.z, GROWTH[quality].reach);
+    const column = Math.floor(eye.x / PLOT);
+    const row = Math.floor(eye.z / PLOT);
+    if (column === this.column && row === this.row) return;
+    this.column = column;
+    this.row = row;
+    const before = (this.side - 1) >> 1;
+    for (let j = row - before; j < row - before + this.side; j++) {
+      for (let i = column - before; i < column - before + this.side; i++) {
+        const place = this.placeOf(i, j);
+        if (this.plots[place * 2] === i && this.plots[place * 2 + 1] === j) continue;
+        this.plots[place * 2] = i;
+        this.plots[place * 2 + 1] = j;
+        this.grow(place, i, j);
+      }
+    }
+  }
+
+  /** `seconds` of any steady clock move the wind; the grass gives way to the tank. */
+  sway(seconds: number, tank: Object3D): void {
+    this.time.value = seconds;
+    this.tankFrame.copy(tank.matrixWorld).invert();
+  }
+
+  /** A track has passed there. The grass gets up again once nobody sees it. */
+  press(x: number, z: number): void {
+    const [column, row] = [Math.floor(x / PLOT), Math.floor(z / PLOT)];
+    const place = this.placeOf(column, row);
+    if (this.plots[place * 2] !== column || this.plots[place * 2 + 1] !== row) return;
+    const { places } = this;
+    for (let tuft = place * this.tufts; tuft < (place + 1) * this.tufts; tuft++) {
+      if ((places.getX(tuft) - x) ** 2 + (places.getZ(tuft) - z) ** 2 > TREAD * TREAD) continue;
+      places.setW(tuft, Math.min(places.getW(tuft), PRESSED));
+    }
+    this.send(places, place);
+  }
+
+  /** The grid points of this rectangle, both ends included, have moved. */
+  changed(i0: number, i1: number, j0: number, j1: number): void {
+    const { cell, half, halfZ } = this.ground;
+    for (let place = 0; place < this.side * this.side; place++) {
+      const west = (this.plots[place * 2] as number) * PLOT;
+      const north = (this.plots[place * 2 + 1] as number) * PLOT;
+      const isApart =
+        west > (i1 + 1) * cell - half ||
+        west + PLOT < (i0 - 1) * cell - half ||
+        north > (j1 + 1) * cell - halfZ ||
+        north + PLOT < (j0 - 1) * cell - halfZ;
+      if (!isApart) this.grow(place, this.plots[place * 2] as number, this.plots[place * 2 + 1] as number);
+    }
+  }
+
+  private placeOf(column: number, row: number): number {
+    const { side } = this;
+    return (((row % side) + side) % side) * side + (((column % side) + side) % side);
+  }
+
+  private resize(quality: QualityLevel): void {
+    const { reach, tufts } = GROWTH[quality];
+    this.level = quality;
+    this.tufts = tufts;
+    this.side = 2 * Math.ceil(reach / PLOT) + 1;
+    this.plots = new Int32Array(this.side * this.side * 2).fill(Number.MIN_SAFE_INTEGER);
+    this.column = this.row = Number.NaN;
+    const count = this.side * this.side * tufts;
+    const { geometry } = this.mesh;
+    geometry.dispose();
+    this.places = new InstancedBufferAttribute(new Float32Array(count * 4), 4);
+    this.paints = new InstancedBufferAttribute(new Uint8Array(count * 4), 4, true);
+    this.turns = new InstancedBufferAttribute(new Int8Array(count * 4), 4, true);
+    for (const attribute of [this.places, this.paints, this.turns]) attribute.setUsage(DynamicDrawUsage);
+    geometry.setAttribute('tuft', this.places);
+    geometry.setAttribute('tuftPaint', this.paints);
+    geometry.setAttribute('tuftTurn', this.turns);
+    geometry.instanceCount = count;
+  }
+
+  private grow(place: number, column: number, row: number): void {
+    const random = lcgRandom(2 ** 32 * latticeHash(this.seed, column, row));
+    const first = place * this.tufts;
+    for (let tuft = first; tuft < first + this.tufts; tuft++) {
+      const x = (column + random()) * PLOT;
+      const z = (row + random()) * PLOT;
+      this.plant(tuft, x, z, random(), random(), random());
+    }
+    this.send(this.places, place);
+    this.send(this.paints, place);
+    this.send(this.turns, place);
+  }
+
+  /** `chance`, `vigour` and `turn` are random numbers of 0 to 1. */
+  private plant(tuft: number, x: number, z: number, chance: number, vigour: number, turn: number): void {
+    const { half, halfZ, cell, segments, depthSegments, groundKinds, terrainGeometry } = this.ground;
+    const { places, paints, turns } = this;
+    places.setXYZW(tuft, x, 0, z, 0);
+    if (Math.abs(x) >= half || Math.abs(z) >= halfZ) return;
+    const face = gridFace(segments, depthSegments, (x + half) / cell, (z + halfZ) / cell);
+    const kind = groundKinds[face] as number;
+    if ((kind & KIND_MASK) === ROAD_KIND || (kind & BARE_FLAG) !== 0) return;
+    const colours = terrainGeometry.getAttribute('color').array;
+    const red = colours[face * 9] as number;
+    const green = colours[face * 9 + 1] as number;
+    const blue = colours[face * 9 + 2] as number;
+    const patch = groundNoise(this.seed, x / 11, z / 11);
+    const lushness = smoothRamp(((2 * green - red - blue) / green - 0.1) / 0.22);
+    if (chance > 0.05 + 0.95 * lushness * smoothRamp(0.25 + patch * 2)) return;
+    const normals = terrainGeometry.getAttribute('normal').array;
+    const height = this.ground.terrainHeight(x, z);
+    if (height < SHORE || (normals[face * 9 + 1] as number) < STEEPEST || this.covered(x, z)) return;
+    places.setXYZW(tuft, x, height - 0.03, z, (0.36 + 0.62 * patch) * (0.65 + 0.7 * vigour));
+    const shade = 0.86 + 0.28 * turn;
+    const flower = patch > 0.5 && vigour < FLOWERS * lushness ? (turn > 0.5 ? 1 : 0.4) : 0;
+    paints.setXYZW(tuft, Math.min(1, red * shade), Math.min(1, green * shade), Math.min(1, blue * shade), flower);
+    const angle = 2 * Math.PI * turn;
+    turns.setXYZW(tuft, normals[face * 9] as number, normals[face * 9 + 2] as number, Math.cos(angle), Math.sin(angle));
+  }
+
+  private send(attribute: InstancedBufferAttribute, place: number): void {
+    // While nothing is drawn, nobody fetches the ranges: one for everything then takes their place.
+    if (attribute.updateRanges.length > this.side * this.side) {
+      attribute.clearUpdateRanges();
+      attribute.addUpdateRange(0, attribute.array.length);
+    }
+    attribute.addUpdateRange(place * this.tufts * 4, this.tufts * 4);
+    attribute.needsUpdate = true;
+  }
+
+  private createMaterial(): MeshLambertMaterial {
+    const material = new MeshLambertMaterial({ side: DoubleSide });
+    material.onBeforeCompile = (shader) => {
+      shader.uniforms.meadowEye = this.eye;
+      shader.uniforms.tankFrame = { value: this.tankFrame };
+      shader.uniforms.meadowTime = this.time;
+      shader.vertexShader = shader.vertexShader
+        .replace('#include <common>', `#include <common>\n${MEADOW_PARS}`)
+        .replace('#include <beginnormal_vertex>', MEADOW_NORMAL)
+        .replace('#include <begin_vertex>', MEADOW_VERTEX);
+      shader.fragmentShader = shader.fragmentShader
+        .replace('#include <common>', `#include <common>\n${MEADOW_FRAGMENT_PARS}`)
+        .replace('#include <color_fragment>', MEADOW_PAINT)
+        .replace('#include <normal_fragment_begin>', `#include <normal_fragment_begin>\n${MEADOW_LIGHT}`);
+    };
+    material.customProgramCacheKey = () => 'meadow-2';
+    return material;
+  }
+}
+
+/** Blades that lean outwards from one foot; 1 high, and as wide as high. */
+function tuftForm(): InstancedBufferGeometry {
+  const blades = 5;
+  const points: number[] = [];
+  for (let blade = 0; blade < blades; blade++) {
+    const angle = (blade * 2 * Math.PI) / blades + 0.5 * Math.sin(blade * 5);
+    const [sin, cos] = [Math.sin(angle), Math.cos(angle)];
+    const foot = 0.16;
+    const tip = 0.3 + 0.22 * (blade % 2);
+    const tall = 1 - 0.28 * (blade % 3) * 0.5;
+    points.push(sin * foot - cos * 0.13, 0, cos * foot + sin * 0.13);
+    points.push(sin * foot + cos * 0.13, 0, cos * foot - sin * 0.13);
+    points.push(sin * (foot + tip), tall, cos * (foot + tip));
+  }
+  const geometry = new InstancedBufferGeometry();
+  geometry.setAttribute('position', new BufferAttribute(new Float32Array(points), 3));
+  // Without normals the library would light every blade by its own face.
+  geometry.setAttribute('normal', new BufferAttribute(new Float32Array(points.length), 3));
+  return geometry;
+}
