@@ -1,3 +1,4 @@
+import { SiteGuards } from '../../flat-world/sites/site-guards';
 import { BodyStreaming } from '../frame/body-streaming';
 import { PlayerDrive } from '../frame/player-drive';
 import { SurfaceFires } from '../frame/surface-fires';
@@ -5,7 +6,6 @@ import { SurfaceStep } from '../frame/surface-step';
 import { rangeText, waveText } from '../hud/game-hud';
 import { EventPanel } from '../missions/event-panel';
 import { ReplaySubjects } from '../replay/replay-subjects';
-import { makeSiteGuards } from './compose-map';
 import type { FlatGame } from './flat-game';
 
 /** One fixed step of the flat map, put together from everything that moves on it. */
@@ -109,4 +109,12 @@ export function composeStep(game: FlatGame): void {
     contracts: () => game.contractPanel.update(),
     'event panel': session.mode === 'operations' ? undefined : () => eventPanel.update(),
   });
+}
+
+/** The guards of the landmarks. They leave a new player his first minute. */
+function makeSiteGuards(game: FlatGame): SiteGuards | undefined {
+  const { session, terrain, places, player } = game;
+  if (session.mode === 'tasks' || game.firstMinute) return undefined;
+  const count = session.contentProfile.id === 'classic' ? 2 : 3;
+  return new SiteGuards({ count, terrain, places, player, spawnEnemy: game.spawnEnemy });
 }

@@ -90,20 +90,28 @@ import type { WorldRecording } from '../state/world-recording';
 import type { Session } from './session';
 import type { SurfaceStage } from './surface-stage';
 
-/** Everything that the flat game is made of, one instance each for the page's life. */
+/**
+ * Everything that the flat game is made of, one instance each for the page's life, in the order in which it comes to
+ * exist. What a map or a mode may lack is optional.
+ */
 export interface FlatGame {
   host: EngineHost;
   session: Session;
-  slowDevice: SlowDeviceMonitor;
   recording: WorldRecording;
   protection: SpawnProtection;
   hostile(): boolean;
   firstMinute?: FirstMinute;
+  score: Scoreboard;
   shotOrbit: ShotOrbit;
   replay: ReplayRecorder;
   loadout: Loadout;
+  input: InputState;
+  view: ViewState;
+  quality: QualitySetting;
+  frame: FrameState;
   exposure: GroundExposure;
   soil: SoilState;
+  slowDevice: SlowDeviceMonitor;
   random: GameplayRandom;
   journal: RuntimeJournal;
   noise: ValueNoise;
@@ -114,102 +122,95 @@ export interface FlatGame {
   tankPaint: TankPaint;
   tankModels: TankModels;
   roundModels: RoundModels;
+  makeTankRig(hull: number, turret: number, dark: number, model?: string, skin?: string): TankRig;
 
   places: WorldPlaces;
   terrain: FlatGround;
   physics: TerrainPhysics;
   water: WaterSurface;
+  waterPlane: Mesh;
+  /** Soft shadows under the tank and whatever is loose in the yard. */
+  shadows: BlobShadows;
 
   sound: SoundSynth;
-  input: InputState;
-  view: ViewState;
-  frame: FrameState;
-  quality: QualitySetting;
   settings: Settings;
   effects: SurfaceEffects;
+  shotEffects: CombatEffects;
+  explosionEffect: ExplosionEffect;
   registry: SurfaceRegistry;
-  score: Scoreboard;
   feed: BattleFeed;
+
+  run: RunLifecycle;
   battle: BattleContext;
   combat: SurfaceCombat;
   player: PlayerRecord;
   aimMarks: AimMarks;
 
-  run: RunLifecycle;
-  contexts: StructureContexts;
+  banter: EnemyBanter;
+  /** Nothing hides the one point from the other. */
+  lineOfSight(from: Vector3, to: Vector3): boolean;
+  spawnEnemy(x: number, z: number, tier: EnemyTierIndex, skin?: string): EnemyTank;
+  callBomber(): Bomber;
+  dropSupplyCrate(): void;
+  fractureActor: SurfaceApocalypseParts['fractureActor'];
 
+  contexts: StructureContexts;
   coop: ChickenCoop;
-  airship: Airship;
   boundary: WorldBoundary;
+  airship: Airship;
+  gate?: UnderworldGate;
+  descentApproach?: Vector3;
   trees: ForestBatcher;
   props: ForestBatcher;
   buildings: BuildingView;
-
   tiles: TerrainTiles;
   microdetails: LandscapeMicrodetails;
-  meadow: Meadow;
+  yard?: PhysicsYard;
+  yardTasks?: YardTasks;
+  yardTaskPanel?: YardTaskPanel;
+  pocketPort?: PocketPort;
+  frontierPort?: LaunchPort;
 
-  arcade: ArcadeWorld;
-  operations?: Operations;
-  missions: MissionWatch;
-  contracts: ContractBoard;
-  contractPanel: ContractPanel;
   placement: TankPlacement;
   recovery: TankRecovery;
-  waves: CampaignWaves;
-  flatReplay: FlatReplay;
+  arcade: ArcadeWorld;
 
   lock: AimLock;
   crawl: CrawlCarrier;
   gear: GearControl;
   laser: LaserTrigger;
+  resetInput(): void;
   aim: PlayerAim;
   gun: PlayerGun;
+  aimPreview: AimPreview;
+  crosshair: Crosshair;
   viewControl: ViewControl;
   loadoutControl: LoadoutControl;
   godMode: GodMode;
-  aimPreview: AimPreview;
-  crosshair: Crosshair;
-  resetInput(): void;
 
-  hud: GameHud;
-  culling: SurfaceCulling;
-  shellCamera: ShellCamera;
-  qualityControl: QualityControl;
-  surfaceStep: SurfaceStep;
-  frameLoop: FrameLoop;
-  publicGame: KorvantGame;
-
-  shotEffects: CombatEffects;
-  explosionEffect: ExplosionEffect;
-  fractureActor: SurfaceApocalypseParts['fractureActor'];
-  spawnEnemy(x: number, z: number, tier: EnemyTierIndex, skin?: string): EnemyTank;
-  banter: EnemyBanter;
-  callBomber(): Bomber;
-  /** Nothing hides the one point from the other. */
-  lineOfSight(from: Vector3, to: Vector3): boolean;
-  dropSupplyCrate(): void;
-
-  /** What this map or mode may lack. */
-  pocketPort?: PocketPort;
-  frontierPort?: LaunchPort;
-  gate?: UnderworldGate;
-  descentApproach?: Vector3;
+  waves: CampaignWaves;
+  operations?: Operations;
+  missions: MissionWatch;
+  contracts: ContractBoard;
+  contractPanel: ContractPanel;
+  flatReplay: FlatReplay;
   /** The flat map as plain data, when a globe is made from it. */
   originalWorld?: OriginalWorldSnapshot;
-  /** Soft shadows under the tank and whatever is loose in the yard. */
-  shadows: BlobShadows;
-  yard?: PhysicsYard;
-  yardTasks?: YardTasks;
-  yardTaskPanel?: YardTaskPanel;
+
+  hud: GameHud;
   travel: WorldTravel;
   helicopter: HelicopterReturn;
   apocalypse: SurfaceApocalypseHost;
-  waterPlane: Mesh;
+  surfaceStep: SurfaceStep;
+
+  meadow: Meadow;
+  culling: SurfaceCulling;
+  qualityControl: QualityControl;
+  shellCamera: ShellCamera;
+  frameLoop: FrameLoop;
+  publicGame: KorvantGame;
   /** The whole start has run. */
   ready: boolean;
-
-  makeTankRig(hull: number, turret: number, dark: number, model?: string, skin?: string): TankRig;
 }
 
 /**

@@ -46,7 +46,6 @@ export interface GameStateParts {
   terrain: Pick<FlatTerrain, 'half' | 'halfZ'>;
   soil: SoilState;
   quality: QualitySetting;
-  physics: TankPhysics;
   debris: { readonly items: { readonly length: number } };
   layers: WorldLayers;
   gear: GearControl;

@@ -1,0 +1,38 @@
+import { CombatEffects } from '../../combat/blasts/combat-effects';
+import { createExplosionEffect } from '../../combat/blasts/explosion-effect';
+import { GroundMarks } from '../../flat-world/ground/drawing/ground-marks';
+import { SoundSynth } from '../effects/sound-synth';
+import { SurfaceEffects } from '../effects/surface-effects';
+import { BattleFeed } from '../state/battle-feed';
+import { Settings } from '../state/settings-record';
+import { SurfaceRegistry } from '../state/surface-registry';
+import type { FlatGame } from './flat-game';
+
+/** What tells the player of the battle: sound, pictures, score and feed. */
+export function composeFeedback(game: FlatGame): void {
+  const { host, stage, terrain, random, view } = game;
+  const { scene } = stage;
+  game.sound = new SoundSynth(host.createAudio, () => random.next());
+  game.settings = new Settings(host, (share) => game.sound.setVolume(share));
+  const height = (x: number, z: number): number => terrain.heightWithDeck(x, z);
+  const marks = new GroundMarks(scene, height);
+  terrain.followers.marks = marks;
+  game.effects = new SurfaceEffects({
+    scene,
+    random,
+    view,
+    marks,
+    height,
+    press: (x, z) => game.meadow.press(x, z),
+  });
+  game.shotEffects = new CombatEffects(scene);
+  game.explosionEffect = createExplosionEffect({
+    effects: game.effects,
+    random,
+    terrain,
+    flashLight: stage.flashLight,
+  });
+  game.registry = new SurfaceRegistry(terrain.half, terrain.halfZ);
+  terrain.followers.entities = game.registry.entities;
+  game.feed = new BattleFeed(host, game.score);
+}
