@@ -1,5 +1,5 @@
 import { type PerspectiveCamera, Vector3 } from 'three';
-import type { SurfaceStage } from '../start/surface-stage';
+import type { SurfaceStage } from './surface-stage';
 
 export type SkyParts = Pick<SurfaceStage, 'sun' | 'sunDisc' | 'sunHalo' | 'skyDome' | 'flashLight'>;
 

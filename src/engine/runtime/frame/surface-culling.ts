@@ -5,8 +5,8 @@ import { showDetailsWithin } from '../../../models/detail-nodes';
 import type { BattleRegistry } from '../../contracts/battle-context';
 import type { GameEntity } from '../../contracts/game-entity';
 import type { PlayerRecord } from '../../contracts/player-record';
-import type { SurfaceStage } from '../start/surface-stage';
 import type { QualitySetting } from './quality-setting';
+import type { SurfaceStage } from './surface-stage';
 
 export interface ViewFrusta {
   view: Frustum;

@@ -5,7 +5,6 @@ import type { ViewState } from '../../contracts/control-state';
 import type { PageHost } from '../../contracts/page-host';
 import type { PlayerRecord } from '../../contracts/player-record';
 import type { RunFlags } from '../../contracts/run-state';
-import type { SurfaceStage } from '../start/surface-stage';
 import type { ChaseCamera } from './chase-camera';
 import type { DrawnTank } from './drawn-tank';
 import type { FrameState } from './frame-state';
@@ -13,6 +12,7 @@ import type { ReplayView } from './replay-view';
 import type { ShellCamera } from './shell-camera';
 import type { SkyFollow } from './sky-follow';
 import type { SurfaceCulling } from './surface-culling';
+import type { SurfaceStage } from './surface-stage';
 import type { UnseenShadows } from './unseen-shadows';
 
 export interface SurfaceViewParts {

@@ -3,9 +3,9 @@ import { createMeshKit } from '../../../models/mesh-kit';
 import { RoundModels } from '../../../models/round-model';
 import { TankModels } from '../../../models/tank-models';
 import { TankPaint } from '../../../models/tank-paint';
+import { createRenderer, createSurfaceStage } from '../frame/surface-stage';
 import { WorldLayers } from '../layers/world-layers';
 import type { FlatGame } from './flat-game';
-import { createRenderer, createSurfaceStage } from './surface-stage';
 
 /** What everything is drawn with, and the layer manager that knows which world is shown. */
 export function composeStage(game: FlatGame): void {

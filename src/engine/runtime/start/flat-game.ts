@@ -60,6 +60,7 @@ import type { QualityControl } from '../frame/quality-control';
 import type { QualitySetting } from '../frame/quality-setting';
 import type { ShellCamera } from '../frame/shell-camera';
 import type { SurfaceCulling } from '../frame/surface-culling';
+import type { SurfaceStage } from '../frame/surface-stage';
 import type { SurfaceStep } from '../frame/surface-step';
 import type { GameHud } from '../hud/game-hud';
 import type { CrawlCarrier } from '../layers/carry-state';
@@ -88,7 +89,6 @@ import type { StructureContexts } from '../state/structure-contexts';
 import type { SurfaceRegistry } from '../state/surface-registry';
 import type { WorldRecording } from '../state/world-recording';
 import type { Session } from './session';
-import type { SurfaceStage } from './surface-stage';
 
 /**
  * Everything that the flat game is made of, one instance each for the page's life, in the order in which it comes to

@@ -12,9 +12,9 @@ import { createFrameState } from '../../../../src/engine/runtime/frame/frame-sta
 import { ReplayView } from '../../../../src/engine/runtime/frame/replay-view';
 import { ShellCamera } from '../../../../src/engine/runtime/frame/shell-camera';
 import { SkyFollow } from '../../../../src/engine/runtime/frame/sky-follow';
+import { createRenderer, createSurfaceStage } from '../../../../src/engine/runtime/frame/surface-stage';
 import { SurfaceView } from '../../../../src/engine/runtime/frame/surface-view';
 import { WorldLayers } from '../../../../src/engine/runtime/layers/world-layers';
-import { createRenderer, createSurfaceStage } from '../../../../src/engine/runtime/start/surface-stage';
 import { createPlayer } from '../../../../src/engine/runtime/state/player-record';
 import { GameplayRandom } from '../../../../src/math/random-streams';
 import { fakeHost } from '../../fake-host';

@@ -4,7 +4,7 @@ import type { QualityLevel } from '../../../../src/catalogues/ids';
 import type { GameEntity } from '../../../../src/engine/contracts/game-entity';
 import { QualityControl } from '../../../../src/engine/runtime/frame/quality-control';
 import { SurfaceCulling } from '../../../../src/engine/runtime/frame/surface-culling';
-import { createRenderer, createSurfaceStage } from '../../../../src/engine/runtime/start/surface-stage';
+import { createRenderer, createSurfaceStage } from '../../../../src/engine/runtime/frame/surface-stage';
 import { createPlayer } from '../../../../src/engine/runtime/state/player-record';
 import { SurfaceRegistry } from '../../../../src/engine/runtime/state/surface-registry';
 import { fakeHost } from '../../fake-host';

@@ -1,4 +1,4 @@
-import type { PageHost } from '../../contracts/page-host';
+import type { PageHost } from '../../../contracts/page-host';
 
 /** The page's elements, looked up once and written only when something changed. */
 export class BrowserPage implements PageHost {

@@ -8,11 +8,11 @@ import {
   WebGLRenderer,
 } from 'three';
 import { RoomEnvironment } from 'three/addons/environments/RoomEnvironment.js';
-import { sendWindowEvent } from '../../../catalogues/window-events';
-import type { FleetForms } from '../../../models/fleet-forms';
-import type { TextStore } from '../../../store/safe-storage';
-import type { KorvantConfig } from '../../../store/start-selection';
-import type { EngineHost, SceneRenderer } from '../../contracts/engine-host';
+import { sendWindowEvent } from '../../../../catalogues/window-events';
+import type { FleetForms } from '../../../../models/fleet-forms';
+import type { TextStore } from '../../../../store/safe-storage';
+import type { KorvantConfig } from '../../../../store/start-selection';
+import type { EngineHost, SceneRenderer } from '../../../contracts/engine-host';
 import { BrowserPage } from './browser-page';
 import { softenMatteLight } from './matte-light';
 
