@@ -6,7 +6,6 @@ import type { SlowDeviceMonitor } from '../../flat-world/ground/slow-device-moni
 import type { WorldLayers } from '../layers/world-layers';
 import type { FrameReadout } from './frame-readout';
 import { FIXED_STEP, type FrameState } from './frame-state';
-import type { QualitySetting } from './quality-setting';
 import type { ReplayView } from './replay-view';
 import type { SurfaceView } from './surface-view';
 
@@ -26,7 +25,6 @@ export interface FrameLoopParts {
   /** Bars, figures and minimap: written once for each picture, however many steps it took. */
   hud: { draw(): void };
   slowDevice: SlowDeviceMonitor;
-  quality: QualitySetting;
   /** Only a wide map can be too much for a device. */
   wide: boolean;
   /** What enemies call out, told once for each picture. */
@@ -57,7 +55,7 @@ export class FrameLoop {
   }
 
   private readonly run = (time: number): void => {
-    const { host, frame, layers, readout, surface } = this.parts;
+    const { host, renderer, camera, frame, layers, readout, surface, replay, hud } = this.parts;
     host.requestFrame(this.run);
     if (this.isTooSoon(time)) return;
     const frameTime = Math.max(0, (time - this.lastTime) / 1000);
@@ -68,9 +66,10 @@ export class FrameLoop {
     readout.count(frameTime);
 
     this.step(dt);
-    this.parts.hud.draw();
-    if (layers.active === 'surface') surface.draw(dt, time, this.lag());
-    else this.drawFurtherWorld(dt);
+    hud.draw();
+    // A replay of the flat map may be watched from any world; on the map itself it is a part of the picture.
+    if (replay.active && layers.active !== 'surface') replay.draw(dt);
+    else layers.render(renderer, camera, () => surface.draw(dt, time, this.lag()));
     this.parts.updateBanter(dt);
   };
 
@@ -112,11 +111,5 @@ export class FrameLoop {
   /** How long before the last step this picture lies, s. */
   private lag(): number {
     return clamp(FIXED_STEP - TOLERANCE - this.parts.frame.stepBacklog, 0, FIXED_STEP);
-  }
-
-  private drawFurtherWorld(dt: number): void {
-    const { renderer, camera, layers, replay } = this.parts;
-    if (replay.active) replay.draw(dt);
-    else layers.render(renderer, camera, () => {});
   }
 }

@@ -14,7 +14,6 @@ const ORDER = [
   'tank',
   'chain impacts',
   'set pieces',
-  'freight',
   'updatables',
   'fires',
   'laser',

@@ -195,7 +195,7 @@ export class WorldTravel {
 
   private surface(carrier?: HelicopterCarrier): void {
     const { frame, places, protection, helicopter, apocalypse, feed, gate } = this.parts;
-    const gateSite = gate()?.site ?? places.site('underworld');
+    const gateSite = gate()?.site;
     const summit = places.site('bigdish') ?? gateSite;
     const yaw = this.lowerEntry?.yaw ?? 0;
     if (summit && gateSite && carrier) helicopter.carry(carrier, gateSite, summit, yaw);

@@ -178,7 +178,6 @@ export function composeFrame(game: FlatGame): void {
     }),
     hud: game.hud,
     slowDevice: game.slowDevice,
-    quality,
     wide: session.contentProfile.frontier,
     updateBanter: banter.update,
   });

@@ -118,7 +118,6 @@ export function picture({ height = () => 0, obstacles = { cameraFraction: () => 
     readout: new FrameReadout({ page: host.page, renderer, quality: { level: 2 }, fragments: () => 0 }),
     hud: { draw() {} },
     slowDevice: new SlowDeviceMonitor(),
-    quality: { level: 2 },
     wide: true,
     updateBanter() {},
   }).start();
