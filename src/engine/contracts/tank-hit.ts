@@ -1,4 +1,4 @@
-import type { Object3D, Vector3 } from 'three';
+import type { Object3D } from 'three';
 import type { Armour, TankModule } from '../../catalogues/armour';
 import type { AmmoId, TankClassId } from '../../catalogues/ids';
 import type { Point3, Triple } from '../../math/vectors';
@@ -91,9 +91,4 @@ export interface ModuleFactors {
   turn: number;
   turret: number;
   reload: number;
-}
-
-/** A flying or standing thing that can say where a hit went. */
-export interface AimPoint {
-  point: Vector3;
 }

@@ -2,7 +2,7 @@ import { RAIL_X } from '../../flat-world/ground/rail/straight-rail';
 import { WorldBoundary } from '../../flat-world/sites/world-boundary';
 import { composeAirship } from './compose-airship';
 import { composeCoop } from './compose-coop';
-import { composeDrawnGround } from './compose-frame';
+import { composeDrawnGround } from './compose-drawn-ground';
 import { composeGate } from './compose-gate';
 import { composePopulation, settlePopulation } from './compose-population';
 import { composeScenery } from './compose-scenery';
