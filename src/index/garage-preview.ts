@@ -16,7 +16,7 @@ import type { AmmoId, RoundSkinId, SkinId, TankClassId } from '../catalogues/ids
 import type { FleetForms } from '../models/fleet-forms';
 import { createMeshKit, type DrawingKit } from '../models/mesh-kit';
 import { poseRoundModel, RoundModels } from '../models/round-model';
-import { TankModels } from '../models/tank-models';
+import { PLAYER_COLOURS, TankModels } from '../models/tank-models';
 import { TankPaint } from '../models/tank-paint';
 import type { TankRig } from '../models/tank-rig';
 import { pageElement } from './page-element';
@@ -64,7 +64,7 @@ export class GaragePreview {
 
   showTank(model: TankClassId, skin: SkinId): void {
     const { kit, camera, shadow } = this.clearStage();
-    const rig = this.tanks.buildTankModel(kit.meshKit, 0x4e6b3f, 0x577346, 0x2c3a26, model, skin);
+    const rig = this.tanks.buildTankModel(kit.meshKit, ...PLAYER_COLOURS, model, skin);
     this.rig = rig;
     // The stand's light is soft, and so must be the shadow on it.
     rig.contact.visible = false;

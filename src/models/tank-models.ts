@@ -7,6 +7,9 @@ import { buildProceduralTank } from './procedural-tank';
 import type { TankPaint } from './tank-paint';
 import type { TankRig } from './tank-rig';
 
+/** Hull, turret and dark parts of the player's tank. */
+export const PLAYER_COLOURS = [0x4e6b3f, 0x577346, 0x2c3a26] as const;
+
 /** Builds every tank that is drawn, from its model file where that is loaded. */
 export class TankModels {
   constructor(

@@ -2,6 +2,7 @@ import { type PerspectiveCamera, Vector3 } from 'three';
 import { aimDirection } from '../../../math/ballistics';
 import type { GameRandom } from '../../../math/random-streams';
 import { aimTurret } from '../../../models/aim-turret';
+import { ROOT_OFFSET } from '../../combat/tank/tank-chassis';
 import type { ViewState } from '../../contracts/control-state';
 import type { GroundQueries } from '../../contracts/ground-queries';
 import type { PlayerRecord } from '../../contracts/player-record';
@@ -21,8 +22,6 @@ export interface ChaseCameraParts {
   random: GameRandom;
 }
 
-/** From the chassis body to the ground under it, m. */
-const BODY_HEIGHT = 1.8;
 /** Behind the tank, by camera mode, m. */
 const DISTANCES = [19, 13, 30];
 /** Where the precision view looks from, in the gun's own frame, m. */
@@ -51,7 +50,7 @@ export class ChaseCamera {
     const { camera, frame, player, view, run, physics } = this.parts;
     const yaw = player.yaw + player.ty;
     base.copy(tank);
-    base.y -= BODY_HEIGHT;
+    base.y -= ROOT_OFFSET;
     aimTurret(player.t, yaw, player.elev);
     player.t.g.visible = !view.optics;
     this.findPlace(yaw);

@@ -1,9 +1,7 @@
 import { type Body, Quaternion as BodyQuaternion } from 'cannon-es';
 import { Quaternion, Vector3 } from 'three';
+import { ROOT_OFFSET } from '../../combat/tank/tank-chassis';
 import type { PlayerRecord } from '../../contracts/player-record';
-
-/** From the chassis body down to the ground point of the model, m. */
-const BODY_HEIGHT = 1.8;
 
 const turned = new BodyQuaternion();
 
@@ -37,7 +35,7 @@ export class DrawnTank {
     quaternion.integrate(angularVelocity, -lag, angularFactor, turned);
     this.quaternion.copy(turned).normalize();
     g.quaternion.copy(this.quaternion);
-    g.position.set(0, -BODY_HEIGHT, 0).applyQuaternion(this.quaternion).add(this.position);
+    g.position.set(0, -ROOT_OFFSET, 0).applyQuaternion(this.quaternion).add(this.position);
   }
 
   release(): void {

@@ -1,4 +1,4 @@
-import type { Vector3 } from 'three';
+import { Vector3 } from 'three';
 import type { ViewState } from '../../contracts/control-state';
 
 /** Every world is stepped by this much, s. */
@@ -20,12 +20,12 @@ export interface FrameState {
   simulationFrozen: boolean;
 }
 
-export function createFrameState(lookAt: Vector3): FrameState {
+export function createFrameState(): FrameState {
   return {
     stepBacklog: 0,
     frameDelta: FIXED_STEP,
     chaseCameraReady: false,
-    cameraLookTarget: lookAt,
+    cameraLookTarget: new Vector3(),
     simulationFrozen: false,
   };
 }

@@ -4,6 +4,7 @@ import { angleDifference, clamp } from '../../../math/scalars';
 import type { Point3 } from '../../../math/vectors';
 import { aimTurret } from '../../../models/aim-turret';
 import { combatFactors } from '../../combat/damage/tank-combat';
+import { ROOT_OFFSET } from '../../combat/tank/tank-chassis';
 import type { InputState, ViewState } from '../../contracts/control-state';
 import type { ParticleOptions, WorldEffects } from '../../contracts/effects';
 import type { FlatTerrain } from '../../contracts/flat-terrain';
@@ -55,7 +56,7 @@ export interface PlayerDriveParts {
 }
 
 /** The ground point of the model in the frame of the chassis body, m. */
-const GROUND_POINT = new Vector3(0, -1.8, 0);
+const GROUND_POINT = new Vector3(0, -ROOT_OFFSET, 0);
 const BELT_HEIGHT = 1.5;
 const TORN_BELT_HEIGHT = 0.65;
 /** Metres between two prints of the tracks. */

@@ -1,6 +1,7 @@
 import type { Body } from 'cannon-es';
 import { Quaternion, type Scene, Vector3 } from 'three';
 import type { AimMarks } from '../../combat/rounds/aim-marks';
+import { ROOT_OFFSET } from '../../combat/tank/tank-chassis';
 import type { PlayerRecord } from '../../contracts/player-record';
 
 /** Where the tank stood before it left. */
@@ -9,9 +10,6 @@ export interface EntryPose<Source> {
   readonly yaw: number;
   readonly source: Source;
 }
-
-/** From the chassis body down to the ground point of the model, m. */
-const BODY_HEIGHT = 1.8;
 
 const attitude = new Quaternion();
 const forward = new Vector3();
@@ -51,7 +49,7 @@ export class SurfaceSeat {
     const { position, quaternion } = this.body();
     this.takeBack();
     attitude.copy(quaternion);
-    player.pos.set(0, -BODY_HEIGHT, 0).applyQuaternion(attitude).add(position);
+    player.pos.set(0, -ROOT_OFFSET, 0).applyQuaternion(attitude).add(position);
     player.t.g.position.copy(player.pos);
     player.t.g.quaternion.copy(attitude);
     player.sp = 0;
@@ -68,7 +66,7 @@ export class SurfaceSeat {
   hang(heading: number): void {
     const { player } = this;
     this.takeBack();
-    player.pos.copy(this.body().position).y -= BODY_HEIGHT;
+    player.pos.copy(this.body().position).y -= ROOT_OFFSET;
     player.yaw = heading;
   }
 }

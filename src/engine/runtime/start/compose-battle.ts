@@ -1,3 +1,4 @@
+import { PLAYER_COLOURS } from '../../../models/tank-models';
 import { combatState } from '../../combat/damage/tank-combat';
 import { AimMarks } from '../../combat/rounds/aim-marks';
 import { createSurfaceCombat } from '../../combat/surface-combat';
@@ -45,7 +46,7 @@ export function composeBattle(game: FlatGame): void {
     isActionOn: () => !game.operations || game.operations.runner.phase === 'active',
   });
 
-  const rig = game.makeTankRig(0x4e6b3f, 0x577346, 0x2c3a26, loadout.model, loadout.skin);
+  const rig = game.makeTankRig(...PLAYER_COLOURS, loadout.model, loadout.skin);
   game.player = createPlayer({
     hull: loadout.spec.hp,
     rig,

@@ -1,3 +1,4 @@
+import { PLAYER_COLOURS } from '../../../models/tank-models';
 import { createSurfaceLaser } from '../../combat/laser/surface-laser';
 import { AimPreview } from '../../combat/rounds/aim-preview';
 import { Crosshair } from '../../combat/rounds/crosshair';
@@ -101,7 +102,7 @@ export function composeControl(game: FlatGame): void {
     view,
     run,
     feed,
-    makeRig: (skin) => game.makeTankRig(0x4e6b3f, 0x577346, 0x2c3a26, loadout.model, skin),
+    makeRig: (skin) => game.makeTankRig(...PLAYER_COLOURS, loadout.model, skin),
     replaying,
   });
   game.godMode = new GodMode({ host, player, tracks: combat.trackDamage });

@@ -1,4 +1,3 @@
-import { Vector3 } from 'three';
 import { qualityIndex } from '../../../catalogues/quality-levels';
 import { ValueNoise } from '../../../math/noise';
 import { GameplayRandom } from '../../../math/random-streams';
@@ -41,7 +40,7 @@ export function composeSession(game: FlatGame): void {
   game.input = createInputState(host.device, session.touchMode);
   game.view = createViewState();
   game.quality = { level: qualityIndex(config.quality) };
-  game.frame = createFrameState(new Vector3());
+  game.frame = createFrameState();
   game.exposure = new GroundExposure();
   game.soil = { name: '', depth: 0, grip: 1, water: 0, mud: 0, stalled: 0, flood: 0 };
   game.random = new GameplayRandom(session.seed);

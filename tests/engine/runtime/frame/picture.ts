@@ -1,5 +1,5 @@
 import { Body, Box, Vec3, World } from 'cannon-es';
-import { Scene, Vector3 } from 'three';
+import { Scene } from 'three';
 import { ShotOrbit } from '../../../../src/engine/combat/rounds/shot-orbit';
 import type { CameraObstacles } from '../../../../src/engine/contracts/tank-physics';
 import { SlowDeviceMonitor } from '../../../../src/engine/flat-world/ground/slow-device-monitor';
@@ -39,7 +39,7 @@ export function picture({ height = () => 0, obstacles = { cameraFraction: () => 
   const run = { started: true, paused: false, ended: false };
   const input = createInputState(host.device, false);
   const view = createViewState();
-  const frame = createFrameState(new Vector3());
+  const frame = createFrameState();
   const layers = new WorldLayers(scene);
   const random = new GameplayRandom(1);
   const recorder = { active: false, playScene: undefined as Scene | undefined, cursor: 0 };

@@ -55,7 +55,7 @@ function setUp(address?: string) {
   const places = new WorldPlaces();
   places.sites.push({ id: 'bigdish', name: '', hint: '', x: 50, y: 9, z: 60, r: 20 });
   const view = createViewState();
-  const frame = createFrameState(new Vector3());
+  const frame = createFrameState();
   const protection = new SpawnProtection();
   const seat = new SurfaceSeat(scene, player, new AimMarks(scene), () => tank);
   let apocalypses = 0;
