@@ -13,24 +13,26 @@ export interface FrontierSite extends WorldSite {
 export interface FrontierMap {
   profile: Readonly<WorldProfile>;
   height(x: number, z: number): number;
+  railDistance(x: number, z: number): number;
   reserve(x: number, z: number, r: number): void;
 }
 
 const LOWEST = 3; // m
 const LOWEST_SITE = 4;
 const CLEARANCE = 14;
-/** Where a site that would lie in the water is tried next, m along z. */
+/** Where a site that would lie in the water is tried next, m along z; never on the rails. */
 const SHIFTS = [30, -30, 60, -60];
 
 /** The sites round the mountain and along the border, in the order of their building; none without a frontier. */
-export function planFrontierSites({ profile, height, reserve }: FrontierMap): FrontierSite[] {
+export function planFrontierSites({ profile, height, railDistance, reserve }: FrontierMap): FrontierSite[] {
   return siteTable(profile).map((site) => {
+    const { x, r } = site;
     let { z } = site;
-    if (height(site.x, z) < LOWEST) {
-      z += SHIFTS.find((shift) => height(site.x, site.z + shift) > LOWEST) ?? 0;
+    if (height(x, z) < LOWEST) {
+      z += SHIFTS.find((shift) => height(x, z + shift) > LOWEST && railDistance(x, z + shift) > r) ?? 0;
     }
-    reserve(site.x, z, site.r + CLEARANCE);
-    return { ...site, z, y: Math.max(LOWEST_SITE, height(site.x, z)) };
+    reserve(x, z, r + CLEARANCE);
+    return { ...site, z, y: Math.max(LOWEST_SITE, height(x, z)) };
   });
 }
 

@@ -17,9 +17,9 @@ import { structureYard } from '../structure-yard';
 
 const origin = { x: 0, y: 0, z: 0 };
 
-test('sites of the frontier move out of the water and stand at 4 m at least', () => {
-  const plan = (height: (x: number, z: number) => number) =>
-    planFrontierSites({ profile: WorldTable.wide, height, reserve: () => {} });
+test('sites of the frontier move out of the water, but not onto the rails, and stand at 4 m at least', () => {
+  const plan = (height: (x: number, z: number) => number, profile = WorldTable.wide) =>
+    planFrontierSites({ profile, height, railDistance: (_x, z) => Math.abs(z + 150), reserve: () => {} });
   expect(plan(() => 20).map(({ id, x, z }) => `${id} ${x} ${z}`)).toEqual([
     'spaceport 275 -235',
     'crater 275 -375',
@@ -35,7 +35,9 @@ test('sites of the frontier move out of the water and stand at 4 m at least', ()
   ]);
   const [spaceport, crater] = plan((_x, z) => (z > -230 ? 1 : z < -260 ? 3.5 : 2));
   expect([spaceport?.z, spaceport?.y, crater?.z]).toEqual([-265, 4, -375]);
-  expect(planFrontierSites({ profile: WorldTable.classic, height: () => 20, reserve: () => {} })).toEqual([]);
+  // The checkpoint's first way out would lead onto them.
+  expect(plan((_x, z) => (z === -180 ? 1 : 20))[3]?.z).toBe(-210);
+  expect(plan(() => 20, WorldTable.classic)).toEqual([]);
 });
 
 test('a convex piece turns its faces outwards, and reproduces its points when scaled', () => {

@@ -28,6 +28,7 @@ export function buildFrontierSites(context: PopulationContext): void {
   const planned = planFrontierSites({
     profile,
     height: (x, z) => terrain.terrainHeight(x, z),
+    railDistance: (x, z) => terrain.railDistance(x, z),
     reserve: (x, z, r) => places.reserve({ x, z, r }),
   });
   places.frontierSites.push(...planned);

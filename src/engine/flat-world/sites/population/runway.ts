@@ -57,6 +57,7 @@ export function layRunway(context: PopulationContext): void {
     runway.part(0xe2dbc0, [4, 0.08, 0.6], [along, level + 0.02, 0], mark);
   }
   for (const end of [-BEACONS, BEACONS]) {
+    if (!isFree({ x: x + end, z })) continue;
     runway.part(0xe4b859, [0.3, 3, 0.3], [end, height(end, 0) + 1.5, 0], { tag: 'beacon', hp: 20 });
   }
   places.landmarks.push(runway.batch());
