@@ -163,6 +163,8 @@ export class RunLifecycle implements RunFlags {
     const isOperation = ctx.mode === 'operations';
     page.show('operation-result-actions', isOperation || ctx.replay.hasClip);
     page.show('operation-next', isOperation);
+    // A run that was over at once, or played in another world, has left nothing to show.
+    page.show('replay-result', ctx.replay.hasClip);
     page.text('replay-result', ctx.player.alive ? 'ПОВТОР КАТАСТРОФЫ ↺' : 'ПОВТОР ГИБЕЛИ ТАНКА ↺');
     send('korvant:end', { victory, score: Math.round(run.score) });
   }
