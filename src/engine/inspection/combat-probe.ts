@@ -56,7 +56,7 @@ export function combatProbe(game: FlatGame) {
         })),
         drive: gear.driveThrottle ?? gear.controls?.throttle ?? null,
         speed: sp,
-        water: world?.soil?.water ?? soil.depth,
+        water: world?.soil?.depth ?? soil.depth,
         hp,
       };
     },

@@ -23,8 +23,6 @@ export function layerMembers(game: FlatGame) {
     return layers[layer]?.state();
   }
 
-  const isReplaying = (): boolean => game.flatReplay.active || layers.current?.replay?.active === true;
-
   return {
     worldLayers() {
       const { width, height } = game.host.viewport();
@@ -61,7 +59,7 @@ export function layerMembers(game: FlatGame) {
     },
 
     advanceSim(seconds: number) {
-      advance(seconds, () => !run.ended && !isReplaying());
+      advance(seconds, () => !run.ended && !game.flatReplay.active);
       return game.arcade.state();
     },
     globeAdvance: (seconds: number) => advanceWorld('globe', seconds),

@@ -8,7 +8,7 @@ import type { FurtherWorld } from '../../contracts/sub-world';
 import { drawRail, type MappedLand, paintLand } from './minimap-terrain';
 
 /** Side of the map's canvas in px. */
-export const MINIMAP_SIZE = 186;
+const MINIMAP_SIZE = 186;
 
 export interface MinimapContext {
   readonly host: Pick<EngineHost, 'page' | 'makeCanvas'>;
