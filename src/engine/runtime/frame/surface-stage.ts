@@ -1,7 +1,7 @@
 import {
   AdditiveBlending,
   BackSide,
-  CircleGeometry,
+  BufferAttribute,
   DirectionalLight,
   Fog,
   HemisphereLight,
@@ -10,10 +10,12 @@ import {
   PerspectiveCamera,
   PointLight,
   RepeatWrapping,
+  RingGeometry,
   type Scene,
   SphereGeometry,
   type Texture,
 } from 'three';
+import { smoothRamp } from '../../../math/scalars';
 import type { EngineHost, SceneRenderer } from '../../contracts/engine-host';
 
 /** What the flat world is drawn in: its scene with light, air and sky, and the one camera of the game. */
@@ -62,10 +64,9 @@ export function createSurfaceStage(host: EngineHost, renderer: SceneRenderer, sc
   const sun = createSun();
   const flashLight = new PointLight(0xffb060, 0, 140, 2);
   const fireLight = new PointLight(0xff7a26, 0, 52, 2);
-  const sunDisc = glow(18, 32, 0xffe2a8, 0.82);
+  const sunDisc = glow(18, 32, 0xffe2a8, 0.82, 0.3);
   sunDisc.scale.setScalar(1.7);
-  const sunHalo = glow(52, 28, 0xffc880, 0.13);
-  sunHalo.material.blending = AdditiveBlending;
+  const sunHalo = glow(52, 28, 0xffc880, 0.13, 1);
 
   scene.add(
     skyDome,
@@ -119,13 +120,31 @@ function createSun(): DirectionalLight {
   return sun;
 }
 
-/** A flat shining disc that always faces the camera. */
+/** A flat shining disc that always faces the camera; `blur` is the share of its radius over which it fades out. */
 function glow(
   radius: number,
   segments: number,
   colour: number,
   opacity: number,
-): Mesh<CircleGeometry, MeshBasicMaterial> {
-  const material = new MeshBasicMaterial({ color: colour, opacity, transparent: true, depthWrite: false, fog: false });
-  return new Mesh(new CircleGeometry(radius, segments), material);
+  blur: number,
+): Mesh<RingGeometry, MeshBasicMaterial> {
+  const geometry = new RingGeometry(0, radius, segments, 10);
+  const places = geometry.getAttribute('position');
+  const light = new Float32Array(4 * places.count).fill(1);
+  for (let vertex = 0; vertex < places.count; vertex++) {
+    const fromRim = 1 - Math.hypot(places.getX(vertex), places.getY(vertex)) / radius;
+    light[4 * vertex + 3] = smoothRamp(fromRim / blur);
+  }
+  geometry.setAttribute('color', new BufferAttribute(light, 4));
+  const material = new MeshBasicMaterial({
+    color: colour,
+    opacity,
+    vertexColors: true,
+    transparent: true,
+    depthWrite: false,
+    fog: false,
+    // It adds to the sky behind it: painted over, the sun would be darker than the haze round it.
+    blending: AdditiveBlending,
+  });
+  return new Mesh(geometry, material);
 }
