@@ -21,6 +21,9 @@ vec3 landPaint( vec3 stored ) {
   float fresh = smoothstep( 0.05, 0.4, ( 2.0 * stored.g - stored.r - stored.b ) / max( stored.g, 0.01 ) );
   fuller *= mix( vec3( 1.0 ), vec3( 0.9, 1.15, 0.86 ), fresh * ( 1.0 - 0.4 * paleness ) );
   fuller.r = mix( fuller.r, min( fuller.r, 0.76 * fuller.g ), 0.7 * fresh );
+  // The pale grass of the coast would look like felt.
+  float dull = fresh * paleness * ( 1.0 - smoothstep( 0.4, 0.65, 1.0 - fuller.b / max( fuller.g, 0.01 ) ) );
+  fuller = mix( vec3( dot( fuller, vec3( 0.3, 0.6, 0.1 ) ) ), fuller, 1.0 + 0.8 * dull ) * ( 1.0 - 0.16 * dull );
   return max( vec3( 0.0 ), fuller * mix( 1.08, 0.6, paleness ) );
 }
 `;
