@@ -1,5 +1,6 @@
 import { type Object3D, Quaternion, Vector3 } from 'three';
 import { GRAVITY } from '../../../math/ballistics';
+import { groundNormal } from '../../../math/ground-normal';
 import type { Point3 } from '../../../math/vectors';
 import type { DebrisItem } from '../../contracts/debris';
 import { tipOver } from './tipping';
@@ -19,7 +20,7 @@ const AIR_DRAG = 0.25; // per second
 const BOUNCE_SPEED = 0.8; // m/s: slower pieces stay where they land
 const BOUNCE = 0.16;
 const SMALLEST_EXTENT = 0.03; // m
-/** Half the base over which the ground's slope is taken, m. */
+/** How far round a piece the ground's slope is felt, m. */
 const SLOPE_REACH = 0.5;
 /** Steeper ground is the edge of a bridge or a wall, on which nothing can lie. */
 const STEEPEST = 0.7;
@@ -60,13 +61,6 @@ function settle(item: DebrisItem, slope: Point3, dt: number): void {
   item.slp = item.settled;
 }
 
-function slopeAt({ x, y, z }: Point3, ground: GroundBelow): Vector3 {
-  const across = ground(x - SLOPE_REACH, z, y) - ground(x + SLOPE_REACH, z, y);
-  const along = ground(x, z - SLOPE_REACH, y) - ground(x, z + SLOPE_REACH, y);
-  normal.set(across, 2 * SLOPE_REACH, along).normalize();
-  return normal.y < STEEPEST ? normal.set(0, 1, 0) : normal;
-}
-
 /** One step of a piece without a body over flat ground. */
 export function stepOverGround(item: DebrisItem, dt: number, ground: GroundBelow): void {
   if (item.settled) return;
@@ -90,9 +84,10 @@ export function stepOverGround(item: DebrisItem, dt: number, ground: GroundBelow
     scaleVelocity(item.av, 0.35);
     return;
   }
-  const slope = slopeAt(position, ground);
-  settle(item, slope, dt);
-  position.y = below + Math.max(SMALLEST_EXTENT, extentAlong(item, slope)) / slope.y;
+  groundNormal(ground, position, SLOPE_REACH, normal);
+  if (normal.y < STEEPEST) normal.set(0, 1, 0);
+  settle(item, normal, dt);
+  position.y = below + Math.max(SMALLEST_EXTENT, extentAlong(item, normal)) / normal.y;
 }
 
 /** The same over a sphere, where every place has its own down. */

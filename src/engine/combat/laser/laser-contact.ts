@@ -1,11 +1,12 @@
 import { Vector3 } from 'three';
+import { groundNormal } from '../../../math/ground-normal';
 import type { ContactHit } from '../../contracts/game-entity';
 import type { HeightAt } from '../../contracts/ground-queries';
 import { type ContactWorld, shotContact } from '../rounds/shot-contact';
 
 const SAMPLE_STEP = 0.5; // m
 const BISECTIONS = 24;
-/** Half the base over which the ground's slope is taken, m. */
+/** How far round a point the ground's slope is felt, m. */
 const SLOPE_REACH = 0.05;
 
 const sample = new Vector3();
@@ -20,7 +21,7 @@ export function laserContact(a: Vector3, b: Vector3, { height, entities }: Conta
   const ground = groundFraction(a, b, height, struck?.fraction ?? 1);
   if (ground === undefined || (struck && struck.fraction <= ground)) return struck;
   const point = new Vector3().lerpVectors(a, b, ground);
-  return { hit: 'g', point, normal: slopeAt(point, height), fraction: ground };
+  return { hit: 'g', point, normal: groundNormal(height, point, SLOPE_REACH, new Vector3()), fraction: ground };
 }
 
 /** Where the line first goes into the ground, up to the limit. */
@@ -43,10 +44,4 @@ function groundFraction(a: Vector3, b: Vector3, height: HeightAt, limit: number)
     return below;
   }
   return undefined;
-}
-
-function slopeAt({ x, z }: Vector3, height: HeightAt): Vector3 {
-  const across = height(x - SLOPE_REACH, z) - height(x + SLOPE_REACH, z);
-  const along = height(x, z - SLOPE_REACH) - height(x, z + SLOPE_REACH);
-  return new Vector3(across, 2 * SLOPE_REACH, along).normalize();
 }
