@@ -3,13 +3,13 @@ import { angleDifference, clamp } from '../../../math/scalars';
 import type { ParticleOptions } from '../../contracts/effects';
 import type { ModuleFactors } from '../../contracts/tank-hit';
 import type { EnemyTank } from './enemy-tank';
-import { isWater, stepEntity } from './ground-movement';
+import { isDrivableWay, isWater, stepEntity } from './ground-movement';
 
 /** From the ground up to the middle of the body, m. */
 export const BODY_HEIGHT = 1.8;
 const ARRIVED = 6; // m
-/** How far ahead a driver looks for water: m, and so many more for each m/s. */
-const BANK_ROOM = 5;
+/** How far ahead a driver looks for water and cliffs: m, and so many more for each m/s. */
+const BRAKING_ROOM = 5;
 const BRAKING = 0.9;
 /** Slower while the hull still points elsewhere, rad. */
 const SHARP_TURN = 0.5;
@@ -24,6 +24,7 @@ const PRINT_OFFSET = 2.12;
 const PRINTS_SEEN = 300; // m
 const WET_GROUND = 1.3; // m above the water
 
+const place = { x: 0, z: 0 };
 const up = new Vector3();
 const forward = new Vector3();
 const side = new Vector3();
@@ -47,7 +48,7 @@ function steer(tank: EnemyTank, factors: ModuleFactors, dt: number): number {
   const dz = wp.z - pos.z;
   if (Math.hypot(dx, dz) > ARRIVED) {
     const off = turnTowards(tank, dx, dz, tank.turn * factors.turn * soil.grip * dt);
-    if (standsOnBank(tank)) {
+    if (isBarred(tank)) {
       // Whoever sees the player can as well fire from here.
       if (!tank.see) lookForAnotherWay(tank, dt);
       return 0;
@@ -61,12 +62,13 @@ function steer(tank: EnemyTank, factors: ModuleFactors, dt: number): number {
   return 0;
 }
 
-/** Water lies ahead of a tank on dry ground. */
-function standsOnBank({ world, pos, yaw, sp }: EnemyTank): boolean {
+/** Water or a cliff lies ahead of a tank on dry ground. */
+function isBarred({ world, pos, yaw, sp }: EnemyTank): boolean {
   const { battle } = world;
-  const ahead = BANK_ROOM + BRAKING * Math.abs(sp);
-  const [x, z] = [pos.x + ahead * Math.sin(yaw), pos.z + ahead * Math.cos(yaw)];
-  return isWater(battle, x, z) && !isWater(battle, pos.x, pos.z);
+  const ahead = BRAKING_ROOM + BRAKING * Math.abs(sp);
+  place.x = pos.x + ahead * Math.sin(yaw);
+  place.z = pos.z + ahead * Math.cos(yaw);
+  return !isWater(battle, pos.x, pos.z) && !isDrivableWay(battle, pos, place);
 }
 
 function lookForAnotherWay(tank: EnemyTank, dt: number): void {

@@ -1,6 +1,6 @@
 import { Vector3 } from 'three';
 import type { EnemyTank } from './enemy-tank';
-import { isDryWay } from './ground-movement';
+import { isDrivableWay } from './ground-movement';
 
 /** Seconds for which a tank goes by what it has seen. */
 const MEMORY = 7;
@@ -75,7 +75,7 @@ function approach({ pos, wp, lkp, keep, see, arc, skin, age }: EnemyTank): void 
   wp.z -= dx * unit * aside;
 }
 
-/** Somewhere near its site, near where it last knew the player, or near by; dry-shod if that can be. */
+/** Somewhere near its site, near where it last knew the player, or near by; where it can drive if that can be. */
 export function findWaypoint({ world, guard, lkp, lkpT, pos }: EnemyTank, out: Vector3): Vector3 {
   const { battle } = world;
   const { random, ground } = battle;
@@ -88,7 +88,7 @@ export function findWaypoint({ world, guard, lkp, lkpT, pos }: EnemyTank, out: V
     if (!ground.insideDrivableArea(place.x, place.z)) continue;
     if (!isFound) out.copy(place);
     isFound = true;
-    if (isDryWay(battle, pos, place)) return out.copy(place);
+    if (isDrivableWay(battle, pos, place)) return out.copy(place);
   }
   return isFound ? out : out.set(x, 0, z);
 }

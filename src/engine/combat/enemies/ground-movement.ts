@@ -15,17 +15,25 @@ const nearby: GameEntity[] = [];
 
 /** Water this deep clogs the tracks until a tank sits fast, m. */
 const FORD = 0.1;
+/** A way up that no tank takes, metres of rise per metre. */
+const STEEPEST = 0.9;
+/** Between two looks at the ground along a way, m. */
+const STRIDE = 4;
 
 export function isWater({ ground }: Pick<BattleContext, 'ground'>, x: number, z: number): boolean {
   return ground.heightWithDeck(x, z) < -FORD;
 }
 
-/** Whether a tank gets from one place to another in a straight line without wading. */
-export function isDryWay(map: Pick<BattleContext, 'ground'>, from: PointXZ, to: PointXZ): boolean {
-  const steps = Math.ceil(Math.hypot(to.x - from.x, to.z - from.z) / 6);
+/** Whether a tank gets from one place to another in a straight line, neither wading nor up a cliff. */
+export function isDrivableWay(map: Pick<BattleContext, 'ground'>, from: PointXZ, to: PointXZ): boolean {
+  const length = Math.hypot(to.x - from.x, to.z - from.z);
+  const steps = Math.ceil(length / STRIDE);
+  let last = map.ground.heightWithDeck(from.x, from.z);
   for (let step = 1; step <= steps; step++) {
     const share = step / steps;
-    if (isWater(map, lerp(from.x, to.x, share), lerp(from.z, to.z, share))) return false;
+    const height = map.ground.heightWithDeck(lerp(from.x, to.x, share), lerp(from.z, to.z, share));
+    if (height < -FORD || height - last > (STEEPEST * length) / steps) return false;
+    last = height;
   }
   return true;
 }

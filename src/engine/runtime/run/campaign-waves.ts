@@ -17,7 +17,7 @@ export interface CampaignContext {
   readonly sound: Sounds;
   /** The gameplay stream: waves of a map differ only by what was played before. */
   readonly random: GameRandom;
-  readonly ground: Pick<GroundQueries, 'terrainHeight' | 'insideDrivableArea'>;
+  readonly ground: Pick<GroundQueries, 'terrainHeight' | 'terrainNormal' | 'insideDrivableArea'>;
   readonly enemyTanks: readonly EnemyTankEntity[];
   readonly arcade: Pick<SetPieces, 'wave' | 'pending'>;
   spawnEnemy(x: number, z: number, tier: EnemyTierIndex): void;
@@ -33,6 +33,8 @@ const SPAWN_GAP = 0.7;
 const REPAIR = 35;
 const FINAL_BONUS = 5000;
 const POSITION_TRIES = 80;
+/** Cosine of the steepest ground on which a tank appears: on a cliff it would hang like a fly. */
+const FLAT_ENOUGH = 0.82;
 
 interface QueuedEnemy {
   /** Seconds until it comes. */
@@ -139,7 +141,8 @@ export class CampaignWaves {
       const distance = random.range(130, 200);
       const x = player.pos.x + Math.sin(angle) * distance;
       const z = player.pos.z + Math.cos(angle) * distance;
-      if (ground.insideDrivableArea(x, z) && ground.terrainHeight(x, z) > 1) return { x, z };
+      const isDry = ground.insideDrivableArea(x, z) && ground.terrainHeight(x, z) > 1;
+      if (isDry && ground.terrainNormal(x, z).y > FLAT_ENOUGH) return { x, z };
     }
     return { x: random.range(-100, 100), z: random.range(-100, 100) };
   }

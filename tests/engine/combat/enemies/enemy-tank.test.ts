@@ -118,3 +118,18 @@ test('it stops at a river that would hold it fast, and fires across', () => {
   const next = tank.newWP();
   expect(next.z).toBeGreaterThan(81);
 });
+
+test('it never crawls up a cliff like a fly', () => {
+  const yard = enemyYard();
+  const height = (_x: number, z: number): number => 5 + Math.min(25, Math.max(0, 1.7 * (95 - z)));
+  Object.assign(yard.terrain, { heightWithDeck: height, terrainHeight: height });
+  const tank = yard.spawn(0, 130, 0, 'tiger');
+  // It believes the player to be up there.
+  Object.assign(tank, { keep: 20, yaw: Math.PI, lkpT: 20 });
+  let highest = 0;
+  for (let second = 0; second < 20; second++) {
+    yard.step(1);
+    highest = Math.max(highest, tank.pos.y);
+  }
+  expect(highest).toBeLessThan(12);
+});
