@@ -2,6 +2,7 @@ import {
   CanvasTexture,
   Color,
   DataTexture,
+  DoubleSide,
   type Material,
   MeshStandardMaterial,
   RepeatWrapping,
@@ -91,6 +92,8 @@ export class TankPaint {
       roughness: 0.54,
       metalness: 0.24,
       envMapIntensity: 0.65,
+      // Hulls are open below: by their far sides alone they would let the sun through.
+      shadowSide: DoubleSide,
     });
     material.userData = { fleetPaint: paint, fleetSkin: skin };
     material.onBeforeCompile = (shader) => {
