@@ -3,32 +3,14 @@ import { toTriple } from '../../../math/vectors';
 import type { GameEntity, HittablePart } from '../../contracts/game-entity';
 import type { BodyKit } from '../../contracts/physics-host';
 import { contactNormalInto, contactPointOn } from './contact-sides';
+import { crushablePart } from './crushable-part';
+import { HullRam, type TankBlow } from './hull-ram';
 
 const SCAN_INTERVAL = 0.16; // s
 const PARTS_PER_SCAN = 4;
 
 const point = { x: 0, y: 0, z: 0 };
 const normal = { x: 0, y: 0, z: 0 };
-
-/** Small enough for a tank to flatten it. */
-function isFlimsy({ hp, m }: HittablePart): boolean {
-  const x = Math.abs(m.scale.x);
-  const y = Math.abs(m.scale.y);
-  const z = Math.abs(m.scale.z);
-  return hp <= 35 && Math.min(x, y, z) <= 0.35 && Math.max(x, y, z) <= 12 && x * y * z <= 3;
-}
-
-/** The part behind a collision shape, when the tracks may crush it. */
-export function crushablePart(entity: GameEntity | undefined, shape: Shape): HittablePart | undefined {
-  if (!entity?.alive || !entity.parts || !entity.impact) return undefined;
-  for (const part of entity.parts.values()) {
-    if (part.shape !== shape) continue;
-    const isPlant = entity.kind === 'nature-prop' || entity.kind === 'tree';
-    const yields = (isPlant && part.crushable) || entity.kind === 'fence' || isFlimsy(part);
-    return yields ? part : undefined;
-  }
-  return undefined;
-}
 
 export interface TrackCrusherOptions {
   /** Gives a fresh chain. */
@@ -47,6 +29,7 @@ export class TrackCrusher {
   private readonly onError: NonNullable<TrackCrusherOptions['onError']>;
   /** Shapes already struck in this scan. */
   private readonly struck = new Set<Shape>();
+  private readonly ram: HullRam;
 
   constructor(
     readonly physics: Pick<BodyKit, 'world' | 'tank'>,
@@ -54,10 +37,12 @@ export class TrackCrusher {
   ) {
     this.root = root;
     this.onError = onError;
+    this.ram = new HullRam(physics);
   }
 
   /** After the physics step, with the throttle as the player gives it. */
   update(dt: number, throttle: number): void {
+    for (const { entity, part, blow } of this.ram.takeBlows()) this.strike(entity, part, blow);
     this.time += dt;
     const force = Math.abs(throttle);
     if (force < 0.15 || this.time < this.next || !this.physics.tank) return;
@@ -85,22 +70,23 @@ export class TrackCrusher {
     if (!entity || !part || this.struck.has(shape)) return;
 
     this.struck.add(shape);
+    this.strike(entity, part, {
+      shape,
+      damage: 8 * force,
+      energy: 18000 * force,
+      speed: Math.max(0.5, tank.velocity.length()),
+      mass: tank.mass,
+      position: toTriple(contactPointOn(other, contact, point)),
+      direction: toTriple(contactNormalInto(other, contact, normal)),
+    });
+  }
+
+  private strike(entity: GameEntity, { tag }: HittablePart, blow: TankBlow): void {
     const before = entity.parts?.size ?? 0;
     try {
-      entity.impact?.({
-        shape,
-        damage: 8 * force,
-        energy: 18000 * force,
-        speed: Math.max(0.5, tank.velocity.length()),
-        mass: tank.mass,
-        root: this.root(),
-        depth: 0,
-        source: 'ГУСЕНИЦЫ',
-        position: toTriple(contactPointOn(other, contact, point)),
-        direction: toTriple(contactNormalInto(other, contact, normal)),
-      });
+      entity.impact?.({ ...blow, root: this.root(), depth: 0, source: 'ГУСЕНИЦЫ' });
     } catch (error) {
-      this.onError(error, { kind: entity.kind, part: part.tag });
+      this.onError(error, { kind: entity.kind, part: tag });
     }
     this.broken += Math.max(0, before - (entity.parts?.size ?? 0));
   }

@@ -23,6 +23,9 @@ type RayOptions = Parameters<Ray['intersectWorld']>[1];
 type RayCallback = (hit: RaycastResult) => void;
 
 const rayBox = new AABB();
+/** Told when all contacts of a step are known, but nothing has been pushed yet: a listener may still disable some. */
+export const CONTACTS_FOUND = 'contactsFound';
+const FOUND = { type: CONTACTS_FOUND };
 const PRE_STEP = { type: 'preStep' };
 const POST_STEP = { type: 'postStep' };
 const noFriction: FrictionEquation[] = [];
@@ -57,6 +60,7 @@ export class PhysicsWorld extends World {
     for (const { type, mass, force } of movers) if (type === Body.DYNAMIC) force.addScaledVector(mass, gravity, force);
     for (const subsystem of this.subsystems) subsystem.update();
     this.findContacts();
+    this.dispatchEvent(FOUND);
     this.tellTouches();
     this.solve(dt);
     damp(movers, dt);

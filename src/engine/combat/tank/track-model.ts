@@ -1,6 +1,7 @@
 import { type Body, RaycastVehicle, Vec3, type WheelInfo } from 'cannon-es';
 import { GRAVITY } from '../../../math/ballistics';
 import { pointVelocity } from '../physics/point-velocity';
+import { keepKeel } from './keel';
 import { applyCrawlSupport, crawlTrackImpulse, isStandingStill, probeCrawlSupport } from './low-gear-hold';
 import { driveRecovery } from './recovery-drive';
 import type { TankHost } from './tank-host';
@@ -50,6 +51,7 @@ export class TrackedVehicle extends RaycastVehicle {
     groundUp.brake = host.driveBrake;
     groundUp.recovering = recovery.active;
     groundUpAssist(groundUp);
+    if (!recovery.active) keepKeel(chassisBody, wheelInfos);
     host.crawlSupport = crawlRequested && !recovery.active ? probeCrawlSupport(host) : undefined;
     const most = recovery.active ? 0 : host.crawlSupport ? chassisBody.mass * GRAVITY * 0.8 : Number.POSITIVE_INFINITY;
     // The engine caps only the push that it gives the chassis; the grip of the tracks follows the force noted here.

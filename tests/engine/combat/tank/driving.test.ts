@@ -1,3 +1,4 @@
+import { Vec3 } from 'cannon-es';
 import { describe, expect, test } from 'vitest';
 import { lcgRandom } from '../../../../src/math/random-streams';
 import { dropBox, wall } from '../physics/small-worlds';
@@ -98,6 +99,14 @@ describe('over obstacles', () => {
     expect(drive.hardest).toBeLessThan(hardest);
     expect(drive.longestFlight).toBeLessThan(flight);
     expect(drive.steepest).toBeLessThan(30);
+  });
+
+  test.each(['scout', 'worker', 'bunker'] as const)('a %s thrown onto one track falls back on both', (tank) => {
+    const drive = new TestDrive(undefined, { tank });
+    drive.tank.quaternion.setFromEuler(0, 0, Math.PI / 3);
+    drive.tank.position.y = 2.4;
+    drive.go(4);
+    expect(drive.tank.vectorToWorldFrame(Vec3.UNIT_Y).y).toBeCloseTo(1);
   });
 
   test('it climbs a step, slowly or fast', () => {
