@@ -59,6 +59,8 @@ export interface PlayerDriveParts {
 const GROUND_POINT = new Vector3(0, -ROOT_OFFSET, 0);
 const BELT_HEIGHT = 1.5;
 const TORN_BELT_HEIGHT = 0.65;
+/** A tank this far below a bridge drives on the ground under it, m. */
+const UNDER_DECK = 1.5;
 /** Metres between two prints of the tracks. */
 const PRINT_GAP = 0.95;
 
@@ -89,7 +91,10 @@ export class PlayerDrive {
     const { parts } = this;
     const { player, physics, terrain, input, view } = parts;
     const { throttle } = readDrive(input, command);
-    const surface = terrain.surfaceAt(player.pos.x, player.pos.z);
+    const { x, y, z } = player.pos;
+    const deck = terrain.heightWithDeck(x, z);
+    // On a bridge the tank is dry, however deep the river under it.
+    const surface = y > deck - UNDER_DECK ? terrain.surfaceAt(x, z, deck) : terrain.surfaceAt(x, z);
     const { spec } = parts.loadout;
     const reading = parts.exposure.update(dt, surface, Math.abs(player.sp), throttle, spec.mud);
     const soil = Object.assign(parts.soil, reading);
