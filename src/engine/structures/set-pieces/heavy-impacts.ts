@@ -75,11 +75,13 @@ export class HeavyImpacts {
 
   private note(body: Body, { body: target, contact }: CollideEvent, source: ImpactSource): void {
     if (!contact.enabled || (source === 'КАМНЕПАД' && !this.isLoose(body))) return;
-    const speed = Math.abs(contact.getImpactVelocityAlongNormal());
+    const isRock = source === 'БУЛЫЖНИК' || source === 'КАМНЕПАД';
+    const closing = Math.abs(contact.getImpactVelocityAlongNormal());
+    // A tank that runs into a resting stone has a crash like any other; only a stone that comes is a blow.
+    const speed = isRock ? Math.min(closing, Math.abs(body.velocity.dot(contact.ni))) : closing;
     if (speed < SLOWEST || (target !== this.ctx.physics.tank && !target.gameEntity)) return;
     if (this.time - (this.struckAt.get(target) ?? Number.NEGATIVE_INFINITY) < PAUSE) return;
     this.struckAt.set(target, this.time);
-    const isRock = source === 'БУЛЫЖНИК' || source === 'КАМНЕПАД';
     const weight = weightOf(target);
     const mass = isRock ? (body.mass * weight) / (body.mass + weight) : Math.min(body.mass, weight);
     const { energy, most } = isRock ? ROCK_BLOW : HULL_BLOW;

@@ -55,6 +55,17 @@ test('a falling boulder hits by its energy, and then its weight crushes the tank
   expect(yard.arcade.state().impacts.at(-1)).toMatchObject({ target: 'enemy', before: 100 });
 });
 
+test('whoever runs into a resting boulder has only himself to blame', () => {
+  const yard = mischiefYard({ enabled: false });
+  drop(yard, 12, -2, 20000);
+  yard.step(1);
+  const tank = stand(yard, 'enemy', 0);
+  tank.velocity.set(14, 0, 0);
+  yard.step(1.5);
+  expect(tank.position.x).toBeLessThan(10.5);
+  expect(yard.impacts).toEqual([]);
+});
+
 test('the event panel speaks of the train only while the train is in focus', () => {
   const { arcade } = mischiefYard();
   expect(arcade.hud()).toBeNull();
