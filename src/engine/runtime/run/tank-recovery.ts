@@ -21,8 +21,8 @@ export interface TankRecoveryContext {
   resetInput(): void;
 }
 
-/** Rings round the tank that are searched for level ground, m. */
-const RINGS = [0, 6, 10, 16, 24];
+/** Rings round the tank that are searched for level ground, m. On a mountainside it may be far away. */
+const RINGS = [0, 6, 10, 16, 24, 36, 54, 80];
 const DIRECTIONS = 16;
 /** Half the tank's own footprint, m. */
 const HALF_WIDTH = 2.3;
