@@ -8,7 +8,7 @@ import { ROOT_OFFSET } from '../../combat/tank/tank-chassis';
 import type { InputState, ViewState } from '../../contracts/control-state';
 import type { ParticleOptions, WorldEffects } from '../../contracts/effects';
 import type { FlatTerrain } from '../../contracts/flat-terrain';
-import type { HeightAt } from '../../contracts/ground-queries';
+import type { HeightAt, SurfaceConditions } from '../../contracts/ground-queries';
 import type { SoilState } from '../../contracts/korvant-game';
 import type { PlayerRecord } from '../../contracts/player-record';
 import type { Sounds } from '../../contracts/sounds';
@@ -18,6 +18,7 @@ import type { RunningGear } from '../../contracts/world-context';
 import type { ExposureReading, GroundExposure } from '../../flat-world/ground/ground-exposure';
 import { type DriveInput, readDrive, shiftHeld } from '../control/input-state';
 import type { Loadout } from '../state/loadout';
+import { throwUpGround } from './track-spray';
 
 /** The flat map's physics with the player's tank in it. */
 export interface SurfaceTankPhysics extends TankPhysics, RunningGear {
@@ -64,7 +65,6 @@ const UNDER_DECK = 1.5;
 /** Metres between two prints of the tracks. */
 const PRINT_GAP = 0.95;
 
-const dust: ParticleOptions = { gr: -0.4, grow: 2, add: false };
 const exhaust: ParticleOptions = { gr: -0.7, grow: 2.4, add: false };
 
 const command: DriveInput = { throttle: 0, steer: 0, brake: false };
@@ -120,7 +120,7 @@ export class PlayerDrive {
     this.turnWheels(dt);
     this.leavePrints(dt);
     this.steadyAim(dt);
-    this.breatheOut();
+    this.breatheOut(surface);
     view.optics = shiftHeld(input);
     this.countDown(dt);
   }
@@ -204,23 +204,14 @@ export class PlayerDrive {
     player.t.recoil.position.z = -1.5 * player.rec;
   }
 
-  private breatheOut(): void {
+  private breatheOut(surface: SurfaceConditions): void {
     const { player, effects, random } = this.parts;
     const { pos, yaw, sp } = player;
-    const backX = -Math.sin(yaw);
-    const backZ = -Math.cos(yaw);
-    if (Math.abs(sp) > 3 && random.next() < 0.6) {
-      const x = pos.x + 2.5 * backX + random.range(-2.4, 2.4);
-      const z = pos.z + 2.5 * backZ + random.range(-1, 1);
-      const [vx, vy, vz] = [random.range(-1, 1), random.range(0.6, 2), random.range(-1, 1)];
-      const size = random.range(0.8, 2);
-      const life = random.range(0.5, 1.2);
-      effects.spawnParticle(x, pos.y + 0.3, z, vx, vy, vz, 0.58, 0.53, 0.44, 0.28, size, life, dust);
-    }
+    if (Math.abs(sp) > 3 && random.next() < 0.6) throwUpGround(effects, random, pos, yaw, surface);
     if (random.next() < 0.25) {
       const [vx, vy, vz] = [random.range(-0.3, 0.3), random.range(0.5, 1.6), random.range(-0.3, 0.3)];
-      const x = pos.x + 3.2 * backX;
-      const z = pos.z + 3.2 * backZ;
+      const x = pos.x - 3.2 * Math.sin(yaw);
+      const z = pos.z - 3.2 * Math.cos(yaw);
       const size = random.range(0.5, 1.1);
       const life = random.range(0.6, 1.3);
       effects.spawnParticle(x, pos.y + 2.4, z, vx, vy, vz, 0.3, 0.3, 0.3, 0.22, size, life, exhaust);
