@@ -2,7 +2,7 @@ import type { Body, Shape } from 'cannon-es';
 import { type Triple, toTriple } from '../../../math/vectors';
 import type { ChainInfo, GameEntity, ImpactRecord } from '../../contracts/game-entity';
 import type { BodyKit } from '../../contracts/physics-host';
-import { type CollideEvent, contactNormalInto, contactPointOn } from './contact-sides';
+import { type CollideEvent, contactNormalInto, contactPointOn, strikingSpeed } from './contact-sides';
 
 /** One impact that changed something. */
 export interface ChainEvent {
@@ -175,7 +175,9 @@ export class ChainImpacts {
     const isTerrain = this.isTerrain(target);
     if (isTerrain ? !this.terrainImpact : target !== this.physics.tank && !target.gameEntity) return;
 
-    const speed = Math.abs(contact.getImpactVelocityAlongNormal());
+    // Whoever drives over fallen logs is not struck by them.
+    const isDriver = target === this.physics.tank;
+    const speed = isDriver ? strikingSpeed(striker, contact) : Math.abs(contact.getImpactVelocityAlongNormal());
     const mass = striker.impactMass || striker.mass;
     const targetMass = target.mass > 0 ? target.mass : (target.crushMass ?? 0);
     const scale = striker.impactScale ?? 1;

@@ -27,3 +27,9 @@ export function contactNormalInto<T extends Point3>(body: Body, { bi, ni }: Cont
   out.z = ni.z * sign;
   return out;
 }
+
+/** The striker's own share of the closing speed: none for one that lay still when somebody ran into it. */
+export function strikingSpeed(striker: Body, contact: ContactEquation): number {
+  const closing = Math.abs(contact.getImpactVelocityAlongNormal());
+  return Math.min(closing, Math.abs(striker.velocity.dot(contact.ni)));
+}

@@ -2,7 +2,7 @@ import type { Body } from 'cannon-es';
 import { Vector3 } from 'three';
 import { GRAVITY } from '../../../math/ballistics';
 import { clamp } from '../../../math/scalars';
-import { type CollideEvent, contactPointOn } from '../../combat/blasts/contact-sides';
+import { type CollideEvent, contactPointOn, strikingSpeed } from '../../combat/blasts/contact-sides';
 import type { ArcadeContext, ArcadeImpact, ImpactSource } from '../../contracts/structure-context';
 import { scaledUp } from './kit/flat-or-sphere';
 
@@ -76,9 +76,8 @@ export class HeavyImpacts {
   private note(body: Body, { body: target, contact }: CollideEvent, source: ImpactSource): void {
     if (!contact.enabled || (source === 'КАМНЕПАД' && !this.isLoose(body))) return;
     const isRock = source === 'БУЛЫЖНИК' || source === 'КАМНЕПАД';
-    const closing = Math.abs(contact.getImpactVelocityAlongNormal());
     // A tank that runs into a resting stone has a crash like any other; only a stone that comes is a blow.
-    const speed = isRock ? Math.min(closing, Math.abs(body.velocity.dot(contact.ni))) : closing;
+    const speed = isRock ? strikingSpeed(body, contact) : Math.abs(contact.getImpactVelocityAlongNormal());
     if (speed < SLOWEST || (target !== this.ctx.physics.tank && !target.gameEntity)) return;
     if (this.time - (this.struckAt.get(target) ?? Number.NEGATIVE_INFINITY) < PAUSE) return;
     this.struckAt.set(target, this.time);

@@ -67,6 +67,28 @@ test.each([
   expect(range.chains.state()).toMatchObject({ events: energy ? [event] : [], queued: 0, watched: 0 });
 });
 
+test.each([
+  { what: 'a log that comes flying', log: -12, tank: 0, hits: 1 },
+  { what: 'one that it runs into', log: 0, tank: 12, hits: 0 },
+])('the tank suffers from $what: $hits', ({ log, tank, hits }) => {
+  const { world, chains } = buildRange();
+  const [driven, lying] = [tank, log].map((speed, index) => {
+    const body = new Body({ mass: 3000, shape: new Sphere(1), position: new Vec3(2.1 * index, 0, 0) });
+    body.velocity.set(speed, 0, 0);
+    world.addBody(body);
+    return body;
+  });
+  const struck: unknown[] = [];
+  const tankChains = new ChainImpacts(
+    { world, ground: chains.physics.ground, tank: driven },
+    { impact: ({ target }) => struck.push(target) },
+  );
+  tankChains.watch(lying);
+  for (let step = 0; step < 10; step++) world.step(1 / 60);
+  tankChains.update(1 / 60);
+  expect(struck).toHaveLength(hits);
+});
+
 test('a chain pays for each further object, never twice for one, and spends itself', () => {
   const range = buildRange();
   for (const [index, name] of ['А', 'Б', 'В'].entries()) range.wall(name, index * 20);
