@@ -15,6 +15,7 @@ import {
   type World,
 } from 'cannon-es';
 import { meetBoxes } from './box-contacts';
+import { isClearOfField } from './field-clearance';
 import { meetField } from './field-contacts';
 import { meetHulls } from './hull-contacts';
 import { hullData } from './hull-data';
@@ -92,6 +93,7 @@ export class ContactFinder extends Narrowphase {
     for (let index = 0; index < first.length; index++) {
       const a = first[index] as Body;
       const b = second[index] as Body;
+      if (b.shapes[0]?.type === HEIGHTFIELD && isClearOfField(a, b)) continue;
       const material = this.materials.between(a.material, b.material, world);
       if (a.shapes.length > b.shapes.length) this.compare(b, a, material, world);
       else this.compare(a, b, material, world);

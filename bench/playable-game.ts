@@ -1,0 +1,21 @@
+import type { FlatGame } from '../src/engine/runtime/start/flat-game';
+import { startGame } from '../src/engine/runtime/start/start-engine';
+import type { FleetLibrary } from '../src/models/fleet-library';
+import { type FakeHost, fakeHost } from '../tests/engine/fake-host';
+import { fleetLibrary } from '../tests/models/model-files';
+
+/** With the game's own model files: bodies, hits and paint cost what they cost in the page. */
+export async function loadForms(): Promise<FleetLibrary> {
+  const forms = fleetLibrary();
+  await forms.loadFleetAssets();
+  return forms;
+}
+
+export async function playableGame(query: string): Promise<{ game: FlatGame; host: FakeHost }> {
+  const forms = await loadForms();
+  const host = fakeHost(`https://game.test/?${query}`);
+  const game = startGame({ ...host, forms });
+  host.page.press('startBtn');
+  game.godMode.set(true);
+  return { game, host };
+}
