@@ -6,7 +6,7 @@ import type { PhysicsHost } from '../../contracts/physics-host';
 import { walkField } from './field-surface';
 import { upAt } from './local-up';
 import { Crossing, crossShape } from './shape-crossing';
-import { meetsBounds, packedShapes, perUnit, type ShapePack } from './shape-pack';
+import { GROUP, meetsBounds, packedShapes, perUnit, type ShapePack } from './shape-pack';
 import { vec } from './vectors';
 
 /** Where the side rays pass, as a share of the target's extent. */
@@ -116,7 +116,7 @@ function shareThrough(obstacles: readonly Obstacle[], target: BlastTarget): numb
 /** How many shapes of a body have a face between the two shares of `ray`. */
 function shapesCrossed(obstacle: Obstacle, own: Shape | undefined, first: number, last: number): number {
   const { body, centre, pack } = obstacle;
-  const { bounds, exact, whole } = pack;
+  const { bounds, exact, groups, whole } = pack;
   const { shapes } = body;
   obstacle.inverse.vmult(ray, step);
   const { x, y, z } = centre;
@@ -129,7 +129,12 @@ function shapesCrossed(obstacle: Obstacle, own: Shape | undefined, first: number
   const nearY = perY < 0 ? 4 : 1;
   const nearZ = perZ < 0 ? 5 : 2;
   let crossed = 0;
-  for (let index = 0, at = 0; index < shapes.length; index++, at += 6) {
+  for (let index = 0; index < shapes.length; index++) {
+    if (index % GROUP === 0 && !meetsBounds(groups, (6 * index) / GROUP, x, y, z, perX, perY, perZ)) {
+      index += GROUP - 1;
+      continue;
+    }
+    const at = 6 * index;
     const enterX = ((bounds[at + nearX] as number) - x) * perX;
     const enterY = ((bounds[at + nearY] as number) - y) * perY;
     const enterZ = ((bounds[at + nearZ] as number) - z) * perZ;
@@ -151,7 +156,7 @@ function shapesCrossed(obstacle: Obstacle, own: Shape | undefined, first: number
 function crossesExactly({ body, centre }: Obstacle, shape: Shape, index: number, first: number, last: number): boolean {
   if (shape.type === Shape.types.HEIGHTFIELD) {
     let met = false;
-    walkField(shape as Heightfield, centre.x, centre.y, centre.z, step.x, step.y, step.z, (share) => {
+    walkField(shape as Heightfield, centre, step, ({ share }) => {
       met = share >= first && share <= last;
       return met || share > last;
     });

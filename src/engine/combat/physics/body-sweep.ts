@@ -1,13 +1,12 @@
 import { type AABB, Body, Broadphase, type World } from 'cannon-es';
 import { NEAR } from './manifold';
-import { RankedBodies } from './ranked-bodies';
+import { RankedBodies, WIDE } from './ranked-bodies';
 
-/** Bodies wider than this along x would make every search long; they are tested one by one instead. */
-const WIDE = 40; // m
+const isMover = ({ type }: Body, isWide: boolean): boolean => type !== Body.STATIC && !isWide;
+const isStanding = ({ type }: Body, isWide: boolean): boolean => type === Body.STATIC && !isWide;
+const isWide = (_body: Body, isWide: boolean): boolean => isWide;
 
-const isMover = ({ type }: Body, width: number): boolean => type !== Body.STATIC && width <= WIDE;
-const isStanding = ({ type }: Body, width: number): boolean => type === Body.STATIC && width <= WIDE;
-const isWide = (_body: Body, width: number): boolean => width > WIDE;
+const asked = new Float64Array(6);
 
 /**
  * Finds the pairs of bodies that may touch. All bodies are ranked along x, but only those that are awake look for
@@ -56,8 +55,7 @@ export class BodySweep extends Broadphase {
           pair(body, partner, first, second);
         }
       }
-      const from = standing.firstFrom(start - standing.widest);
-      for (let other = from; other < standing.bodies.length; other++) {
+      for (let other = standing.firstNear(bounds, at); other < standing.bodies.length; other++) {
         if ((standing.bounds[6 * other] as number) > end) break;
         if (areNear(bounds, at, standing.bounds, 6 * other)) pair(body, standing.bodies[other] as Body, first, second);
       }
@@ -71,22 +69,18 @@ export class BodySweep extends Broadphase {
   override aabbQuery(_world: World, box: AABB, result: Body[] = []): Body[] {
     // In the middle of a step nothing has moved since the pairs were found.
     if (this.dirty) this.rank();
-    for (const list of [this.wide, this.standing, this.movers]) {
-      const { bodies, bounds, widest } = list;
-      for (let index = list.firstFrom(box.lowerBound.x - widest); index < bodies.length; index++) {
-        if ((bounds[6 * index] as number) > box.upperBound.x) break;
-        if (meets(bounds, 6 * index, box)) result.push(bodies[index] as Body);
-      }
-    }
+    asked[0] = box.lowerBound.x;
+    collect(this.wide, box, result);
+    collect(this.standing, box, result);
+    collect(this.movers, box, result);
     return result;
   }
 
   private file(body: Body): void {
     // A static body still has the bounds of the place where it was constructed.
     body.updateAABB();
-    const width = body.aabb.upperBound.x - body.aabb.lowerBound.x;
-    if (isWide(body, width)) this.wide.add(body);
-    else if (isStanding(body, width)) this.standing.add(body);
+    if (body.aabb.upperBound.x - body.aabb.lowerBound.x > WIDE) this.wide.add(body);
+    else if (body.type === Body.STATIC) this.standing.add(body);
     else this.movers.add(body);
   }
 
@@ -118,6 +112,14 @@ export class BodySweep extends Broadphase {
     if (misfits.length === 0) return;
     for (const body of misfits) this.file(body);
     this.rank();
+  }
+}
+
+function collect(list: RankedBodies, box: AABB, result: Body[]): void {
+  const { bodies, bounds } = list;
+  for (let index = list.firstNear(asked, 0); index < bodies.length; index++) {
+    if ((bounds[6 * index] as number) > box.upperBound.x) break;
+    if (meets(bounds, 6 * index, box)) result.push(bodies[index] as Body);
   }
 }
 

@@ -21,7 +21,7 @@ import { meetHulls } from './hull-contacts';
 import { hullData } from './hull-data';
 import { Manifold, NEAR } from './manifold';
 import { HEADROOM, pointInHull, pointOnField } from './point-contacts';
-import { packedShapes } from './shape-pack';
+import { GROUP, packedShapes } from './shape-pack';
 import { sphereInBox, sphereOnField } from './sphere-contacts';
 
 const { SPHERE, BOX, CONVEXPOLYHEDRON, HEIGHTFIELD, PARTICLE, CYLINDER } = Shape.types;
@@ -118,17 +118,23 @@ export class ContactFinder extends Narrowphase {
   /** Every shape of the smaller body with those of the larger one that are near it. */
   private compare(small: Body, large: Body, material: ContactMaterial | undefined, world: World): void {
     const { one, other } = this;
-    const bounds = large.shapes.length >= MANY_SHAPES ? packedShapes(large).bounds : undefined;
+    const pack = large.shapes.length >= MANY_SHAPES ? packedShapes(large) : undefined;
     for (let index = 0; index < small.shapes.length; index++) {
       one.place(small, index);
       const radius = one.shape.type === PARTICLE ? HEADROOM + NEAR : one.shape.boundingSphereRadius + NEAR;
-      if (bounds) {
+      if (pack) {
         large.quaternion.conjugate(inverse);
         one.position.vsub(large.position, middle);
         inverse.vmult(middle, middle);
       }
       for (let partner = 0; partner < large.shapes.length; partner++) {
-        if (bounds && !isWithin(bounds, 6 * partner, middle, radius)) continue;
+        if (pack) {
+          if (partner % GROUP === 0 && !isWithin(pack.groups, (6 * partner) / GROUP, middle, radius)) {
+            partner += GROUP - 1;
+            continue;
+          }
+          if (!isWithin(pack.bounds, 6 * partner, middle, radius)) continue;
+        }
         other.place(large, partner);
         if (!mayTouch(one, other)) continue;
         this.currentContactMaterial =

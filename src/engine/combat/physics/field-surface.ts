@@ -1,4 +1,4 @@
-import type { Heightfield } from 'cannon-es';
+import type { Heightfield, Vec3 } from 'cannon-es';
 
 /** A point of a height field's surface in the field's own frame: heights run along z. */
 export interface FieldPoint {
@@ -42,22 +42,26 @@ export function sampleField(field: Heightfield, x: number, y: number, out: Field
   return true;
 }
 
-/** Told of each crossing in order: share of the segment and the surface's unit normal. True ends the walk. */
-export type FieldCrossing = (share: number, nx: number, ny: number, nz: number) => boolean;
+/** Where a segment meets the surface: its share of the segment, and the surface's unit normal. */
+export interface FieldCrossing {
+  share: number;
+  nx: number;
+  ny: number;
+  nz: number;
+}
+
+const met: FieldCrossing = { share: 0, nx: 0, ny: 0, nz: 0 };
 
 /**
  * Follows a segment through a height field, cell by cell. The engine's own test bounds a cell by two of its four
- * corners and so misses up to a sixth of all rays on steep diagonal slopes.
+ * corners and so misses up to a sixth of all rays on steep diagonal slopes. `crossed` is told of each crossing in
+ * order, always in the same record; true ends the walk.
  */
 export function walkField(
   field: Heightfield,
-  x: number,
-  y: number,
-  z: number,
-  dx: number,
-  dy: number,
-  dz: number,
-  crossed: FieldCrossing,
+  { x, y, z }: Vec3,
+  { x: dx, y: dy, z: dz }: Vec3,
+  crossed: (crossing: FieldCrossing) => boolean,
 ): void {
   const { data, elementSize: size } = field;
   const columns = data.length - 1;
@@ -116,7 +120,11 @@ export function walkField(
         const side = (x + dx * hit) / size - column + (y + dy * hit) / size - row;
         if (upper ? side < 1 - 1e-9 : side > 1 + 1e-9) continue;
         const scale = 1 / Math.sqrt(riseX * riseX + riseY * riseY + 1);
-        if (crossed(hit, -riseX * scale, -riseY * scale, scale)) return;
+        met.share = hit;
+        met.nx = -riseX * scale;
+        met.ny = -riseY * scale;
+        met.nz = scale;
+        if (crossed(met)) return;
       }
     }
     if (leave >= end) return;

@@ -36,16 +36,34 @@ export class GroundHeightfield {
 
   /** Takes over the heights of grid columns x0–x1 and rows z0–z1, both ends included. */
   rewrite(heights: ArrayLike<number>, x0: number, x1: number, z0: number, z1: number): void {
-    const { segments, depthSegments } = this.grid;
-    const { data } = this.shape;
-    const last = x1 === segments ? data.length - 1 : x1;
+    const { shape, grid } = this;
+    const { data } = shape;
+    const last = x1 === grid.segments ? data.length - 1 : x1;
+    const { minValue, maxValue } = shape as { minValue: number; maxValue: number };
+    let lowest = minValue;
+    let highest = maxValue;
+    let hasMovedExtreme = false;
     for (let column = x0; column <= last; column++) {
       const entries = data[column] as number[];
-      for (let row = z0; row <= z1; row++) entries[depthSegments - row] = this.heightAt(heights, column, row);
+      for (let row = z0; row <= z1; row++) {
+        const entry = grid.depthSegments - row;
+        const before = entries[entry] as number;
+        const height = this.heightAt(heights, column, row);
+        entries[entry] = height;
+        if (before === minValue || before === maxValue) hasMovedExtreme = true;
+        if (height < lowest) lowest = height;
+        if (height > highest) highest = height;
+      }
     }
-    this.shape.updateMinValue();
-    this.shape.updateMaxValue();
-    this.shape.updateBoundingSphereRadius();
+    // The whole map is searched only when its lowest or highest point was among the moved ones.
+    if (hasMovedExtreme) {
+      shape.updateMinValue();
+      shape.updateMaxValue();
+    } else {
+      shape.minValue = lowest;
+      shape.maxValue = highest;
+    }
+    shape.updateBoundingSphereRadius();
     this.body.updateBoundingRadius();
     this.body.aabbNeedsUpdate = true;
   }

@@ -1,5 +1,9 @@
 import type { AABB, Body } from 'cannon-es';
 import { grown } from './grown';
+import { NEAR } from './manifold';
+
+/** Bodies wider than this along x would make every search long; they are tested one by one instead, m. */
+export const WIDE = 40;
 
 /** Bodies in the order in which their bounds begin along x, with the bounds packed beside them. */
 export class RankedBodies {
@@ -19,7 +23,7 @@ export class RankedBodies {
    * Takes the bounds of what has moved anew and puts it in its place; hardly any body passes another within a step.
    * What is gone leaves the list; so do those that `belongs` refuses, which are returned.
    */
-  settle(belongs: (body: Body, width: number) => boolean, gone: ReadonlySet<Body>): readonly Body[] {
+  settle(belongs: (body: Body, isWide: boolean) => boolean, gone: ReadonlySet<Body>): readonly Body[] {
     const { bodies, bounds } = this;
     let misfits: Body[] | undefined;
     let kept = 0;
@@ -33,7 +37,7 @@ export class RankedBodies {
       }
       const x = bounds[6 * index] as number;
       const width = (bounds[6 * index + 3] as number) - x;
-      if (!belongs(body, width)) {
+      if (!belongs(body, width > WIDE)) {
         misfits ??= [];
         misfits.push(body);
         continue;
@@ -46,8 +50,13 @@ export class RankedBodies {
     return misfits ?? NONE;
   }
 
+  /** The first that may reach the bounds at `at` of a list. */
+  firstNear(bounds: Float64Array, at: number): number {
+    return this.firstFrom((bounds[at] as number) - NEAR - this.widest, this.bodies.length);
+  }
+
   /** The first that begins at x or beyond, of the `count` lowest. */
-  firstFrom(x: number, count = this.bodies.length): number {
+  private firstFrom(x: number, count: number): number {
     let low = 0;
     let high = count;
     while (low < high) {

@@ -1,5 +1,5 @@
 import { type Body, type Heightfield, Quaternion, RaycastResult, Shape, Vec3 } from 'cannon-es';
-import { walkField } from './field-surface';
+import { type FieldCrossing, walkField } from './field-surface';
 import { Crossing, crossShape } from './shape-crossing';
 import { meetsBounds, packedShapes, perUnit } from './shape-pack';
 
@@ -35,9 +35,10 @@ export class RayCaster {
   private body: Body | undefined;
   private shape: Shape | undefined;
   private orientation: Quaternion | undefined;
-  private length = 0;
-  /** Share of the ray up to the hit that is kept. */
-  private nearest = 0;
+  private length = Number.NaN;
+  /** Share of the ray up to the face at hand, and up to the hit that is kept. */
+  private share = Number.NaN;
+  private nearest = Number.NaN;
   private done = false;
 
   cast(
@@ -100,19 +101,29 @@ export class RayCaster {
       start.vsub(offset, local);
       inverse.vmult(local, local);
       inverse.vmult(step, localStep);
-      const { x, y, z } = localStep;
-      walkField(shape as Heightfield, local.x, local.y, local.z, x, y, z, this.meet);
+      walkField(shape as Heightfield, local, localStep, this.meetGround);
     } else if (crossShape(shape, offset, orientation, start, step, crossing)) {
-      this.meet(crossing.enter, crossing.enterX, crossing.enterY, crossing.enterZ);
-      if (!this.done) this.meet(crossing.leave, crossing.leaveX, crossing.leaveY, crossing.leaveZ);
+      normal.set(crossing.enterX, crossing.enterY, crossing.enterZ);
+      this.share = crossing.enter;
+      this.meet();
+      if (this.done) return;
+      normal.set(crossing.leaveX, crossing.leaveY, crossing.leaveZ);
+      this.share = crossing.leave;
+      this.meet();
     }
   }
 
-  /** One face met, its normal in the shape's frame. True when no further face of this shape matters. */
-  private readonly meet = (share: number, nx: number, ny: number, nz: number): boolean => {
+  private readonly meetGround = ({ share, nx, ny, nz }: FieldCrossing): boolean => {
+    normal.set(nx, ny, nz);
+    this.share = share;
+    return this.meet();
+  };
+
+  /** One face met at `share`, its `normal` in the shape's frame. True when no further face of this shape matters. */
+  private meet(): boolean {
+    const { share } = this;
     if (share < 0 || share > 1 || !this.body || !this.shape || !this.orientation) return false;
     if (this.mode === 'closest' && share >= this.nearest) return true;
-    normal.set(nx, ny, nz);
     this.orientation.vmult(normal, normal);
     this.body.quaternion.vmult(normal, normal);
     if (this.skipBackfaces && normal.dot(this.along) > 0) return false;
@@ -130,5 +141,5 @@ export class RayCaster {
     if (this.mode === 'all') this.callback?.(result);
     this.done = this.mode === 'any' || result.shouldStop;
     return this.done || this.mode === 'closest';
-  };
+  }
 }

@@ -15,16 +15,7 @@ export class Crossing {
   leaveZ = 0;
 }
 
-function crossBox(
-  box: Box,
-  x: number,
-  y: number,
-  z: number,
-  dx: number,
-  dy: number,
-  dz: number,
-  out: Crossing,
-): boolean {
+function crossBox(box: Box, { x, y, z }: Vec3, { x: dx, y: dy, z: dz }: Vec3, out: Crossing): boolean {
   const { halfExtents } = box;
   let enter = Number.NEGATIVE_INFINITY;
   let leave = Number.POSITIVE_INFINITY;
@@ -61,16 +52,7 @@ function crossBox(
   return true;
 }
 
-function crossSphere(
-  sphere: Sphere,
-  x: number,
-  y: number,
-  z: number,
-  dx: number,
-  dy: number,
-  dz: number,
-  out: Crossing,
-): boolean {
+function crossSphere(sphere: Sphere, { x, y, z }: Vec3, { x: dx, y: dy, z: dz }: Vec3, out: Crossing): boolean {
   const { radius } = sphere;
   const a = dx * dx + dy * dy + dz * dz;
   const half = x * dx + y * dy + z * dz;
@@ -89,16 +71,7 @@ function crossSphere(
   return true;
 }
 
-function crossHull(
-  hull: ConvexPolyhedron,
-  x: number,
-  y: number,
-  z: number,
-  dx: number,
-  dy: number,
-  dz: number,
-  out: Crossing,
-): boolean {
+function crossHull(hull: ConvexPolyhedron, { x, y, z }: Vec3, { x: dx, y: dy, z: dz }: Vec3, out: Crossing): boolean {
   const { faces, faceNormals, vertices } = hull;
   let enter = Number.NEGATIVE_INFINITY;
   let leave = Number.POSITIVE_INFINITY;
@@ -150,16 +123,14 @@ export function crossShape(
   from.vsub(offset, start);
   inverse.vmult(start, start);
   inverse.vmult(along, step);
-  const { x, y, z } = start;
-  const { x: dx, y: dy, z: dz } = step;
   switch (shape.type) {
     case Shape.types.BOX:
-      return crossBox(shape as Box, x, y, z, dx, dy, dz, out);
+      return crossBox(shape as Box, start, step, out);
     case Shape.types.SPHERE:
-      return crossSphere(shape as Sphere, x, y, z, dx, dy, dz, out);
+      return crossSphere(shape as Sphere, start, step, out);
     case Shape.types.CONVEXPOLYHEDRON:
     case Shape.types.CYLINDER:
-      return crossHull(shape as ConvexPolyhedron, x, y, z, dx, dy, dz, out);
+      return crossHull(shape as ConvexPolyhedron, start, step, out);
     default:
       return false;
   }

@@ -1,4 +1,4 @@
-import { type Body, Shape, Vec3 } from 'cannon-es';
+import { type Body, type Quaternion, Shape, Vec3 } from 'cannon-es';
 
 declare module 'cannon-es' {
   interface Body {
@@ -6,6 +6,9 @@ declare module 'cannon-es' {
     shapePack?: ShapePack;
   }
 }
+
+/** Shapes that follow each other were built side by side: so many share one more pair of bounds. */
+export const GROUP = 8;
 
 const lower = new Vec3();
 const upper = new Vec3();
@@ -17,6 +20,8 @@ const upper = new Vec3();
 export class ShapePack {
   /** Lower and upper corner of each shape. */
   bounds = new Float64Array(0);
+  /** Round every `GROUP` shapes. */
+  groups = new Float64Array(0);
   /** Round all of them. */
   whole = new Float64Array(6);
   /** 1 where the shape is a box that fills its bounds. */
@@ -31,20 +36,16 @@ export class ShapePack {
     return this;
   }
 
+  /** Asked before every ray: one comparison with something that may be absent would put all numbers on the heap. */
   private isCurrent({ shapes, shapeOffsets, shapeOrientations }: Body): boolean {
-    if (shapes.length !== this.shapes.length) return false;
+    const { poses, shapes: known } = this;
+    if (shapes.length !== known.length) return false;
     for (let index = 0; index < shapes.length; index++) {
-      const offset = shapeOffsets[index] as Vec3;
-      const pose = 4 * index;
-      if (
-        shapes[index] !== this.shapes[index] ||
-        offset.x !== this.poses[pose] ||
-        offset.y !== this.poses[pose + 1] ||
-        offset.z !== this.poses[pose + 2] ||
-        shapeOrientations[index]?.w !== this.poses[pose + 3]
-      ) {
-        return false;
-      }
+      if (shapes[index] !== known[index]) return false;
+      const { x, y, z } = shapeOffsets[index] as Vec3;
+      const { w } = shapeOrientations[index] as Quaternion;
+      const at = 4 * index;
+      if (x !== poses[at] || y !== poses[at + 1] || z !== poses[at + 2] || w !== poses[at + 3]) return false;
     }
     return true;
   }
@@ -54,20 +55,32 @@ export class ShapePack {
     this.bounds = new Float64Array(6 * shapes.length);
     this.exact = new Uint8Array(shapes.length);
     this.poses = new Float64Array(4 * shapes.length);
-    this.whole.fill(Number.POSITIVE_INFINITY, 0, 3).fill(Number.NEGATIVE_INFINITY, 3);
+    this.groups = new Float64Array(6 * Math.ceil(shapes.length / GROUP));
+    for (let at = 0; at < this.groups.length; at += 6) empty(this.groups, at);
+    empty(this.whole, 0);
     shapes.forEach((shape, index) => {
       const offset = shapeOffsets[index];
       const orientation = shapeOrientations[index];
       if (!offset || !orientation) return;
       shape.calculateWorldAABB(offset, orientation, lower, upper);
       this.bounds.set([lower.x, lower.y, lower.z, upper.x, upper.y, upper.z], 6 * index);
-      for (let side = 0; side < 3; side++) {
-        this.whole[side] = Math.min(this.whole[side] as number, this.bounds[6 * index + side] as number);
-        this.whole[side + 3] = Math.max(this.whole[side + 3] as number, this.bounds[6 * index + side + 3] as number);
-      }
+      widen(this.groups, 6 * Math.floor(index / GROUP), this.bounds, 6 * index);
+      widen(this.whole, 0, this.bounds, 6 * index);
       this.exact[index] = shape.type === Shape.types.BOX && Math.abs(orientation.w) === 1 ? 1 : 0;
       this.poses.set([offset.x, offset.y, offset.z, orientation.w], 4 * index);
     });
+  }
+}
+
+function empty(bounds: Float64Array, at: number): void {
+  bounds.fill(Number.POSITIVE_INFINITY, at, at + 3).fill(Number.NEGATIVE_INFINITY, at + 3, at + 6);
+}
+
+/** Takes the bounds at `from` of the second list into those at `at` of the first. */
+function widen(bounds: Float64Array, at: number, added: Float64Array, from: number): void {
+  for (let side = 0; side < 3; side++) {
+    bounds[at + side] = Math.min(bounds[at + side] as number, added[from + side] as number);
+    bounds[at + side + 3] = Math.max(bounds[at + side + 3] as number, added[from + side + 3] as number);
   }
 }
 

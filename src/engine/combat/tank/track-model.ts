@@ -1,6 +1,7 @@
-import { type Body, RaycastVehicle, Vec3, type WheelInfo } from 'cannon-es';
+import { type Body, Vec3, type WheelInfo } from 'cannon-es';
 import { GRAVITY } from '../../../math/ballistics';
 import { pointVelocity } from '../physics/point-velocity';
+import { SteadyVehicle } from '../physics/steady-vehicle';
 import { keepKeel } from './keel';
 import { applyCrawlSupport, crawlTrackImpulse, isStandingStill, probeCrawlSupport } from './low-gear-hold';
 import { driveRecovery } from './recovery-drive';
@@ -27,7 +28,7 @@ const heldVelocity = new Vec3();
 const heldSpin = new Vec3();
 
 /** The engine's vehicle on two tracks: its wheels only feel the ground, the grip is that of tracks. */
-export class TrackedVehicle extends RaycastVehicle {
+export class TrackedVehicle extends SteadyVehicle {
   private readonly groundUp: GroundUpOptions;
   private readonly grips: TrackGrip[] = [];
 

@@ -1,8 +1,9 @@
-import { Body, Box, RaycastVehicle, Vec3 } from 'cannon-es';
+import { Body, Box, type RaycastVehicle, Vec3 } from 'cannon-es';
 import type { RoadVehicleSpec } from '../../../catalogues/road-vehicles';
 import { GRAVITY } from '../../../math/ballistics';
 import { angleDifference, clamp } from '../../../math/scalars';
 import type { PointXZ } from '../../../math/vectors';
+import { SteadyVehicle } from '../../combat/physics/steady-vehicle';
 import type { BodyKit } from '../../contracts/physics-host';
 import type { Pose } from '../../contracts/structure-context';
 
@@ -50,7 +51,7 @@ export class VehicleRig {
     this.body.position.vadd(new Vec3(position.x, position.y, position.z), this.body.position);
     this.body.updateInertiaWorld(true);
     this.body.crushMass = mass;
-    this.vehicle = new RaycastVehicle({
+    this.vehicle = new SteadyVehicle({
       chassisBody: this.body,
       indexRightAxis: 0,
       indexUpAxis: 1,

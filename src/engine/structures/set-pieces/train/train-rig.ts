@@ -1,6 +1,7 @@
-import { Body, Box, ContactMaterial, Material, PointToPointConstraint, RaycastVehicle, Vec3 } from 'cannon-es';
+import { Body, Box, ContactMaterial, Material, PointToPointConstraint, type RaycastVehicle, Vec3 } from 'cannon-es';
 import { clamp } from '../../../../math/scalars';
 import { slippery } from '../../../combat/physics/slippery';
+import { SteadyVehicle } from '../../../combat/physics/steady-vehicle';
 import type { BodyKit } from '../../../contracts/physics-host';
 import type { RailRoute } from '../../../contracts/structure-context';
 import { guideCar, pullCar, type Railway, straightGrade } from './rail-guide';
@@ -55,7 +56,7 @@ const velocity = new Vec3();
 const lever = new Vec3();
 
 /** A car's wheels carry it; the rails do the rest. */
-class RailVehicle extends RaycastVehicle {
+class RailVehicle extends SteadyVehicle {
   constructor(
     chassisBody: Body,
     private readonly train: { readonly motor: boolean },
