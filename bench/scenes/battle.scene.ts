@@ -62,5 +62,9 @@ async function battle(): Promise<Stage> {
 }
 
 export const scenes: Scene[] = [
-  { name: 'battle for a village of the wide map', phases: [{ name: 'a step', steps: 3600, skip: CALM }], build: battle },
+  {
+    name: 'battle for a village of the wide map',
+    phases: [{ name: 'a step', steps: 3600, skip: CALM }],
+    build: battle,
+  },
 ];
