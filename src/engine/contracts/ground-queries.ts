@@ -30,4 +30,6 @@ export interface GroundQueries {
   railDistance(x: number, z: number): number;
   surfaceAt(x: number, z: number, height?: number): SurfaceConditions;
   segmentAboveGround(from: Point3, to: Point3): boolean;
+  /** A quick answer for short segments: true when ground and rail deck certainly lie below all of it. */
+  liesBelow?(a: Point3, b: Point3): boolean;
 }

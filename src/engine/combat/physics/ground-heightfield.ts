@@ -1,4 +1,5 @@
-import { Body, Heightfield, type Material, Vec3 } from 'cannon-es';
+import { type Body, Heightfield, type Material, Vec3 } from 'cannon-es';
+import { MarkedBody } from './marked-body';
 
 /** A height grid seen from above: rows of constant z, cells of one size. */
 export interface GroundGrid {
@@ -29,7 +30,7 @@ export class GroundHeightfield {
       Array.from({ length: depthSegments + 1 }, (_, entry) => this.heightAt(heights, column, depthSegments - entry)),
     );
     this.shape = new Heightfield(columns, { elementSize: cell });
-    this.body = new Body({ mass: 0, material, position: new Vec3(-half, 0, halfZ) });
+    this.body = new MarkedBody({ mass: 0, material, position: new Vec3(-half, 0, halfZ) });
     this.body.quaternion.setFromAxisAngle(new Vec3(1, 0, 0), -Math.PI / 2);
     this.body.addShape(this.shape);
   }

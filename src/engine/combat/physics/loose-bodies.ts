@@ -1,8 +1,9 @@
-import { Body, Cylinder, Sphere, Vec3 } from 'cannon-es';
+import { type Body, Cylinder, Sphere, Vec3 } from 'cannon-es';
 import type { Point3 } from '../../../math/vectors';
 import type { FragmentMarks } from '../../contracts/fragment-marks';
 import type { PhysicsHost, Posed } from '../../contracts/physics-host';
 import { BlockShape } from './block-shape';
+import { MarkedBody } from './marked-body';
 import { balance } from './mass-centre';
 import { block, convex } from './standing-bodies';
 import { quat, vec } from './vectors';
@@ -25,7 +26,7 @@ export function fragmentBody(
 ): Body {
   const marks = mesh.userData;
   const volume = Math.max(SMALLEST_VOLUME, size.x * size.y * size.z);
-  const body = new Body({
+  const body = new MarkedBody({
     mass: marks.debrisMass ?? volume * density,
     linearDamping: 0.07,
     angularDamping: 0.2,
@@ -68,7 +69,7 @@ function addFragmentShapes(body: Body, marks: FragmentMarks, size: Point3): void
 
 /** A dynamic cylinder along the body's up axis. */
 export function cylinder(host: PhysicsHost, mesh: Posed, radius: number, height: number, density = 100): Body {
-  const body = new Body({
+  const body = new MarkedBody({
     mass: Math.PI * radius * radius * height * density,
     linearDamping: 0.04,
     angularDamping: 0.12,

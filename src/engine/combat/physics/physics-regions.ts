@@ -21,11 +21,11 @@ export class PhysicsRegions implements BodyRegions {
   radius: number;
   readonly hysteresis: number;
   readonly registry = new Set<Body>();
-  anchors: RegionAnchor[] = [];
+  readonly anchors: RegionAnchor[] = [];
   enabled = false;
   ticks = 0;
   private readonly fromAbove: boolean;
-  private traffic: RegionAnchor[] = [];
+  private readonly traffic: RegionAnchor[] = [];
 
   constructor(
     readonly world: World,
@@ -116,20 +116,37 @@ export class PhysicsRegions implements BodyRegions {
 
   /** Trees and props look only at the tank, the rounds and the traffic; everything else at whatever is awake. */
   private gatherAnchors(points: readonly RegionAnchor[]): void {
-    this.anchors = [...points];
-    this.traffic = [...points];
+    const { anchors, traffic } = this;
+    anchors.length = 0;
+    traffic.length = 0;
+    for (const point of points) {
+      anchors.push(point);
+      traffic.push(point);
+    }
     for (const body of this.world.bodies) {
       if (body.mass <= 0 || body.sleepState === Body.SLEEPING) continue;
-      this.anchors.push(body.position);
-      if (body.gameEntity?.kind === 'traffic') this.traffic.push(body.position);
+      anchors.push(body.position);
+      if (body.gameEntity?.kind === 'traffic') traffic.push(body.position);
     }
   }
 
+  /** `near` for all anchors at once: it would be called fifty thousand times. */
   private isWanted(body: Body, present: boolean): boolean {
-    const own = body.regionRadius;
+    const { position, boundingRadius, regionRadius: own } = body;
     const hasOwn = own !== undefined && Number.isFinite(own);
-    const reach = (hasOwn ? own : this.radius) + (present ? (hasOwn ? OWN_HYSTERESIS : this.hysteresis) : 0);
-    for (const anchor of hasOwn ? this.traffic : this.anchors) if (this.near(body, anchor, reach)) return true;
+    const reach =
+      (hasOwn ? own : this.radius) +
+      (present ? (hasOwn ? OWN_HYSTERESIS : this.hysteresis) : 0) +
+      Math.min(boundingRadius || 0, WIDEST);
+    const { x, y, z } = position;
+    const anchors = hasOwn ? this.traffic : this.anchors;
+    for (let index = 0; index < anchors.length; index++) {
+      const anchor = anchors[index] as RegionAnchor;
+      const dx = x - anchor.x;
+      const dz = z - anchor.z;
+      const dy = this.fromAbove ? 0 : y - (anchor.y ?? 0);
+      if (dx * dx + dy * dy + dz * dz < reach * reach) return true;
+    }
     return false;
   }
 }

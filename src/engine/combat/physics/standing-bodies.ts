@@ -3,18 +3,19 @@ import type { Point3, Rotation } from '../../../math/vectors';
 import type { ConvexData, PhysicsHost } from '../../contracts/physics-host';
 import { BlockShape } from './block-shape';
 import { standingAt } from './local-up';
+import { MarkedBody } from './marked-body';
 import { quat, vec } from './vectors';
 import { wakeAround } from './waking';
 
 /** A static body without shapes: houses and props hang theirs on it. */
 export function compound({ world, regions }: PhysicsHost, position: Point3, quaternion: Rotation): Body {
-  const body = new Body({ mass: 0, position: vec(position), quaternion: quat(quaternion) });
+  const body = new MarkedBody({ mass: 0, position: vec(position), quaternion: quat(quaternion) });
   world.addBody(body);
   return regions.register(body);
 }
 
 export function kinematicBox({ world }: PhysicsHost, position: Point3, size: Point3): Body {
-  const body = new Body({ mass: 0, type: Body.KINEMATIC, position: vec(position) });
+  const body = new MarkedBody({ mass: 0, type: Body.KINEMATIC, position: vec(position) });
   body.blastTransmission = 0.2;
   body.addShape(new BlockShape(vec(size).scale(0.5)));
   world.addBody(body);

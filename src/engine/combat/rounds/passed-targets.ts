@@ -8,8 +8,16 @@ const STRETCH = 16;
 /** How far beside its path a round still may touch something, m. */
 const MARGIN = 8;
 
-/** Seen from above: where a round passes, it comes down. */
-function isBeside(entity: GameEntity, from: PointXZ, x: number, z: number, margin: number): boolean {
+/** A straight piece of the path, seen from above: where a round passes, it comes down. */
+interface Stretch {
+  readonly from: PointXZ;
+  /** How far it leads. */
+  readonly way: PointXZ;
+  /** How far beside it things count, m. */
+  margin: number;
+}
+
+function isBeside(entity: GameEntity, { from, way: { x, z }, margin }: Stretch): boolean {
   const reach = margin + Math.max(entity.contactRadius ?? entity.radius, entity.air ? entity.hitR : 0);
   const dx = entity.pos.x - from.x;
   const dz = entity.pos.z - from.z;
@@ -22,25 +30,26 @@ function isBeside(entity: GameEntity, from: PointXZ, x: number, z: number, margi
 export class PassedTargets {
   private readonly alongPath: GameEntity[] = [];
   private readonly nearby: GameEntity[] = [];
-  private readonly start: PointXZ = { x: 0, z: 0 };
+  private readonly path: Stretch = { from: { x: 0, z: 0 }, way: { x: 0, z: 0 }, margin: MARGIN };
+  private readonly place: Stretch = { from: { x: 0, z: 0 }, way: { x: 0, z: 0 }, margin: 0 };
   private stretch = -1;
 
   aimAlong(origin: PointXZ, velocity: PointXZ, seconds: number, entities: readonly GameEntity[]): void {
-    const { alongPath, start } = this;
-    start.x = origin.x;
-    start.z = origin.z;
+    const { alongPath, path } = this;
+    path.from.x = origin.x;
+    path.from.z = origin.z;
+    path.way.x = velocity.x * seconds;
+    path.way.z = velocity.z * seconds;
     this.stretch = -1;
     alongPath.length = 0;
-    for (const entity of entities) {
-      if (entity.alive && isBeside(entity, start, velocity.x * seconds, velocity.z * seconds, MARGIN)) {
-        alongPath.push(entity);
-      }
-    }
+    for (const entity of entities) if (entity.alive && isBeside(entity, path)) alongPath.push(entity);
   }
 
   /** The targets round a point of the path. */
   at(point: Vector3): readonly GameEntity[] {
-    const stretch = Math.floor(Math.hypot(point.x - this.start.x, point.z - this.start.z) / STRETCH);
+    const dx = point.x - this.path.from.x;
+    const dz = point.z - this.path.from.z;
+    const stretch = Math.floor(Math.sqrt(dx * dx + dz * dz) / STRETCH);
     if (stretch === this.stretch) return this.nearby;
     this.stretch = stretch;
     return this.around(point, STRETCH + MARGIN);
@@ -48,8 +57,12 @@ export class PassedTargets {
 
   /** Those within a distance of a point. */
   around(point: Vector3, distance: number): readonly GameEntity[] {
+    const { place } = this;
+    place.from.x = point.x;
+    place.from.z = point.z;
+    place.margin = distance;
     this.nearby.length = 0;
-    for (const entity of this.alongPath) if (isBeside(entity, point, 0, 0, distance)) this.nearby.push(entity);
+    for (const entity of this.alongPath) if (isBeside(entity, place)) this.nearby.push(entity);
     return this.nearby;
   }
 }

@@ -1,7 +1,8 @@
-import { Body, Sphere, Vec3 } from 'cannon-es';
+import { type Body, Sphere, Vec3 } from 'cannon-es';
 import { Quaternion, Vector3 } from 'three';
 import type { Point3 } from '../../../math/vectors';
 import type { BodyKit } from '../../contracts/physics-host';
+import { MarkedBody } from '../physics/marked-body';
 
 const NECK = new Vector3(0, 0, 1);
 const SPIN = 3; // rad/s
@@ -15,7 +16,13 @@ export function createPearBody(
   velocity: Point3,
   { mass = 320, scale = 1 }: { mass?: number; scale?: number } = {},
 ): Body {
-  const body = new Body({ mass, linearDamping: 0, angularDamping: 0.06, sleepSpeedLimit: 0.35, sleepTimeLimit: 1.2 });
+  const body = new MarkedBody({
+    mass,
+    linearDamping: 0,
+    angularDamping: 0.06,
+    sleepSpeedLimit: 0.35,
+    sleepTimeLimit: 1.2,
+  });
   body.addShape(new Sphere(0.64), new Vec3(0, 0, -0.25));
   body.addShape(new Sphere(0.3), new Vec3(0, 0, 0.55));
 

@@ -45,6 +45,7 @@ export class Projectiles implements FlyingRounds {
   private openings = 0;
   private readonly surface: ContactWorld = {
     height: (x, z) => this.ctx.battle.ground.heightWithDeck(x, z),
+    liesBelow: (a, b) => this.ctx.battle.ground.liesBelow?.(a, b) ?? false,
     entities: [],
   };
 

@@ -16,6 +16,8 @@ export interface TestedShot {
 
 export interface ContactWorld {
   height: HeightAt;
+  /** True when the ground certainly lies below all of a segment; it is then not asked for heights. */
+  liesBelow?(a: Vector3, b: Vector3): boolean;
   entities: readonly GameEntity[];
 }
 
@@ -52,17 +54,14 @@ function sampledContact(
 }
 
 /** The first thing that one step of a round meets, the ground included. */
-export function shotContact(
-  a: Vector3,
-  b: Vector3,
-  shot: TestedShot,
-  { height, entities }: ContactWorld,
-): ContactHit | undefined {
+export function shotContact(a: Vector3, b: Vector3, shot: TestedShot, world: ContactWorld): ContactHit | undefined {
   const samples = Math.max(3, Math.ceil(a.distanceTo(b) / SAMPLE_STEP));
   const burstsInAir = shot.owner === 'p' && (shot.radius ?? 0) >= AIR_BURST_RADIUS;
-  let contact = groundContact(a, b, samples, height);
+  let contact = world.liesBelow?.(a, b) ? undefined : groundContact(a, b, samples, world.height);
 
-  for (const entity of entities) {
+  const { entities } = world;
+  for (let index = 0; index < entities.length; index++) {
+    const entity = entities[index] as GameEntity;
     if (!entity.alive || entity === shot.ignoreEntity) continue;
     const isAirBurst = burstsInAir && entity.air === true;
     const reach = isAirBurst ? entity.hitR + CONTACT_MARGIN : (entity.contactRadius ?? entity.radius) + 2;

@@ -1,4 +1,5 @@
-import { Body, ConvexPolyhedron, type RaycastVehicle, Vec3 } from 'cannon-es';
+import { type Body, ConvexPolyhedron, type RaycastVehicle, Vec3 } from 'cannon-es';
+import { MarkedBody } from '../physics/marked-body';
 import type { TankBuild } from './tank-host';
 
 export const chassisDamping = { linearDamping: 0.06, angularDamping: 0.45 };
@@ -30,7 +31,7 @@ export function chassisHullShape({ width, length }: Pick<TankBuild, 'width' | 'l
 }
 
 export function createChassis(build: TankBuild): Body {
-  const chassis = new Body({ mass: build.mass, ...chassisDamping, allowSleep: false });
+  const chassis = new MarkedBody({ mass: build.mass, ...chassisDamping, allowSleep: false });
   chassis.addShape(chassisHullShape(build));
   return chassis;
 }

@@ -177,6 +177,23 @@ export class FlatGround implements FlatTerrain {
     return true;
   }
 
+  liesBelow(a: Point3, b: Point3): boolean {
+    const { heights, deckCells, segments, half, halfZ } = this;
+    const left = Math.floor((Math.min(a.x, b.x) + half) / CELL);
+    const right = Math.floor((Math.max(a.x, b.x) + half) / CELL);
+    const top = Math.floor((Math.min(a.z, b.z) + halfZ) / CELL);
+    const bottom = Math.floor((Math.max(a.z, b.z) + halfZ) / CELL);
+    if (left < 0 || top < 0 || right >= segments || bottom >= this.depthSegments) return false;
+    const lowest = Math.min(a.y, b.y);
+    for (let row = top; row <= bottom + 1; row++) {
+      for (let column = left; column <= right + 1; column++) {
+        if ((heights[row * (segments + 1) + column] as number) >= lowest) return false;
+        if (row <= bottom && column <= right && deckCells[row * segments + column] === 1) return false;
+      }
+    }
+    return true;
+  }
+
   railHeight(z: number): number {
     return this.straightRail.height(z);
   }

@@ -3,6 +3,7 @@ import { type Mesh, Vector3 } from 'three';
 import type { Point3, Rotation, Triple } from '../../../math/vectors';
 import { copyPoint, toTriple } from '../../../math/vectors';
 import { geometryHull, hullVolume } from '../../../models/geometry-hull';
+import { MarkedBody } from '../../combat/physics/marked-body';
 import type { GameEntity, PartImpact } from '../../contracts/game-entity';
 import type { HeightAt } from '../../contracts/ground-queries';
 import type { BodyKit } from '../../contracts/physics-host';
@@ -60,7 +61,7 @@ export class Boulder implements GameEntity {
     const { geometry } = mesh;
     if (!geometry.boundingSphere) geometry.computeBoundingSphere();
     const radius = (geometry.boundingSphere?.radius ?? 0.5) * mesh.scale.x;
-    this.body = new Body({
+    this.body = new MarkedBody({
       mass: Math.max(LIGHTEST, hullVolume(geometryHull(geometry), mesh.scale) * density),
       material: physics.stoneMaterial,
       linearDamping: 0.018,

@@ -2,6 +2,7 @@ import { Body, PointToPointConstraint, Vec3 } from 'cannon-es';
 import { BufferGeometry, Line, LineBasicMaterial, QuadraticBezierCurve3, Vector3 } from 'three';
 import { clamp } from '../../../math/scalars';
 import type { Triple } from '../../../math/vectors';
+import { MarkedBody } from '../../combat/physics/marked-body';
 import type { FlatPose, StructureContext } from '../../contracts/structure-context';
 import { DestructibleStructure } from '../../structures/model/destructible-structure';
 import { followBody, looseBody } from '../../structures/model/loose-structure';
@@ -81,7 +82,7 @@ export class Cableway {
     this.cabin.body.collisionFilterGroup = HANGING;
     for (const { body } of this.supports) body.collisionFilterMask = ~HANGING;
     const { x, y, z } = this.lower;
-    this.carrier = new Body({ mass: 0, type: Body.KINEMATIC, position: new Vec3(x, y, z) });
+    this.carrier = new MarkedBody({ mass: 0, type: Body.KINEMATIC, position: new Vec3(x, y, z) });
     physics.world.addBody(this.carrier);
     const hook = new Vec3(0, HANGER, 0);
     this.joint = new PointToPointConstraint(this.cabin.body, hook, this.carrier, new Vec3(), STRENGTH);

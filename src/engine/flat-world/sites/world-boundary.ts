@@ -1,4 +1,4 @@
-import { Body, Plane, type Vec3 } from 'cannon-es';
+import { type Body, Plane, type Vec3 } from 'cannon-es';
 import {
   BoxGeometry,
   BufferGeometry,
@@ -14,6 +14,7 @@ import {
 import { lerp } from '../../../math/scalars';
 import type { Point3, PointXZ, Triple } from '../../../math/vectors';
 import { BOX_FACES } from '../../combat/physics/block-shape';
+import { MarkedBody } from '../../combat/physics/marked-body';
 import type { RecoveryBoundary } from '../../combat/tank/recovery-host';
 import type { HeightAt } from '../../contracts/ground-queries';
 import type { BodyKit } from '../../contracts/physics-host';
@@ -256,7 +257,7 @@ function holdPointActors({ world }: BodyKit, half: number, halfZ: number): Body[
     [0, inset - halfZ, 0],
   ];
   return walls.map(([x, z, yaw]) => {
-    const body = new Body({ mass: 0, collisionFilterGroup: BOUNDARY, collisionFilterMask: POINT_ACTORS });
+    const body = new MarkedBody({ mass: 0, collisionFilterGroup: BOUNDARY, collisionFilterMask: POINT_ACTORS });
     // A plane looks along +z.
     body.addShape(new Plane());
     body.position.set(x, 0, z);

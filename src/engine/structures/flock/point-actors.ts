@@ -1,5 +1,6 @@
-import { Body, Particle, Vec3 } from 'cannon-es';
+import { type Body, Particle, Vec3 } from 'cannon-es';
 import type { Point3 } from '../../../math/vectors';
+import { MarkedBody } from '../../combat/physics/marked-body';
 import type { BodyKit } from '../../contracts/physics-host';
 
 /** Collision groups: ordinary bodies 1, trains 2, point actors 4, the planes that keep point actors on the map 16. */
@@ -28,7 +29,7 @@ export function enablePointActors(physics: BodyKit): Set<Body> {
 export function createPointActor(physics: BodyKit, { x, y, z }: Point3, { mass = 1.8 } = {}): Body {
   const actors = enablePointActors(physics);
   const filter = { collisionFilterGroup: POINT_ACTORS, collisionFilterMask: MET_BY_POINT_ACTORS };
-  const body = new Body({
+  const body = new MarkedBody({
     mass,
     position: new Vec3(x, y, z),
     fixedRotation: true,

@@ -1,8 +1,9 @@
-import { Body, Box, type RaycastVehicle, Vec3 } from 'cannon-es';
+import { type Body, Box, type RaycastVehicle, Vec3 } from 'cannon-es';
 import type { RoadVehicleSpec } from '../../../catalogues/road-vehicles';
 import { GRAVITY } from '../../../math/ballistics';
 import { angleDifference, clamp } from '../../../math/scalars';
 import type { PointXZ } from '../../../math/vectors';
+import { MarkedBody } from '../../combat/physics/marked-body';
 import { SteadyVehicle } from '../../combat/physics/steady-vehicle';
 import type { BodyKit } from '../../contracts/physics-host';
 import type { Pose } from '../../contracts/structure-context';
@@ -43,7 +44,7 @@ export class VehicleRig {
     private readonly spec: RoadVehicleSpec,
   ) {
     const { mass, width, height, length } = spec;
-    this.body = new Body({ mass, linearDamping: 0.05, angularDamping: 0.45 });
+    this.body = new MarkedBody({ mass, linearDamping: 0.05, angularDamping: 0.45 });
     this.body.addShape(new Box(new Vec3(width / 2, height / 2, length / 2)));
     this.addRoof();
     this.body.quaternion.set(quaternion.x, quaternion.y, quaternion.z, quaternion.w);

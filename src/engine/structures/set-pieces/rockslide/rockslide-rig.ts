@@ -1,5 +1,6 @@
-import { Body, ContactMaterial, Material, Quaternion, Vec3 } from 'cannon-es';
+import { type Body, ContactMaterial, Material, Quaternion, Vec3 } from 'cannon-es';
 import type { Point3, Rotation, Triple } from '../../../../math/vectors';
+import { MarkedBody } from '../../../combat/physics/marked-body';
 import { slippery } from '../../../combat/physics/slippery';
 import type { BodyKit, ConvexData } from '../../../contracts/physics-host';
 
@@ -153,7 +154,7 @@ export class RockslideRig {
   }
 
   private makeRock(position: Vec3, radius: number, material: Material): Body {
-    const rock = new Body({
+    const rock = new MarkedBody({
       mass: radius ** 3 * ROCK_DENSITY,
       material,
       linearDamping: 0.02,

@@ -1,5 +1,14 @@
-import { Body, Box, ContactMaterial, Material, PointToPointConstraint, type RaycastVehicle, Vec3 } from 'cannon-es';
+import {
+  type Body,
+  Box,
+  ContactMaterial,
+  Material,
+  PointToPointConstraint,
+  type RaycastVehicle,
+  Vec3,
+} from 'cannon-es';
 import { clamp } from '../../../../math/scalars';
+import { MarkedBody } from '../../../combat/physics/marked-body';
 import { slippery } from '../../../combat/physics/slippery';
 import { SteadyVehicle } from '../../../combat/physics/steady-vehicle';
 import type { BodyKit } from '../../../contracts/physics-host';
@@ -212,7 +221,7 @@ export class TrainRig implements Railway {
   }
 
   private makeCar(mass: number, material: Material): Body {
-    const body = new Body({
+    const body = new MarkedBody({
       mass,
       material,
       linearDamping: 0.015,
