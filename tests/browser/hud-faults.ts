@@ -37,6 +37,8 @@ export function findHudFaults(): string[] {
   seen.forEach(({ element, name, box }, index) => {
     const { left, right, top, bottom } = box;
     if (left < 0 || top < 0 || right > innerWidth || bottom > innerHeight) faults.push(`${name} leaves the screen`);
+    const spills = element.scrollWidth > element.clientWidth + 1;
+    if (spills && getComputedStyle(element).textOverflow !== 'ellipsis') faults.push(`${name} is too narrow`);
     for (const other of seen.slice(index + 1)) {
       if (element.contains(other.element) || other.element.contains(element)) continue;
       const across = Math.min(right, other.box.right) - Math.max(left, other.box.left);
