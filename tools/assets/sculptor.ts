@@ -182,11 +182,17 @@ function faceNormal(polygon: Polygon): Vector3 {
   return normal.normalize();
 }
 
-/** The wrapping of a pattern: along the tank and down its sides, round the corner at the front and the rear. */
+/**
+ * The wrapping of a pattern: along the tank, over the roof and down its sides. Plates that face the front or the rear
+ * would smear that into streaks, so they get a piece of their own, laid across the tank and up their slope.
+ */
 function patternPlace({ x, y, z }: Vector3, normal: Vector3, halfWidth: number): Pair {
-  const reach = halfWidth - Math.abs(x);
-  const frontal = Math.abs(normal.z) > 0.8;
-  const along = frontal ? z + Math.sign(normal.z) * reach : z;
-  const down = frontal ? y : y + reach;
-  return [along / (PATTERN_METRES * PATTERN_REPEATS), down / (PATTERN_METRES * PATTERN_REPEATS)];
+  const scale = 1 / (PATTERN_METRES * PATTERN_REPEATS);
+  if (Math.abs(normal.z) < Math.max(0.4, Math.abs(normal.x))) {
+    // By the way the face looks, not by the corner's side: a deck has corners on both.
+    const reach = normal.x < -0.05 ? halfWidth + x : halfWidth - x;
+    return [z * scale, (normal.y < -0.2 ? y - reach : y + reach) * scale];
+  }
+  const upSlope = (y * normal.z - z * normal.y) / (Math.sign(normal.z) * Math.hypot(normal.y, normal.z));
+  return [x * scale, upSlope * scale];
 }
