@@ -9,6 +9,7 @@ import {
   PerspectiveCamera,
   PlaneGeometry,
   Scene,
+  ShadowMaterial,
   Vector3,
   WebGLRenderer,
 } from 'three';
@@ -118,11 +119,19 @@ function buildStage(canvas: HTMLCanvasElement): Stage {
   renderer.toneMappingExposure = 1.16;
   const sun = new DirectionalLight(0xffe2bd, 2);
   sun.position.set(8, 12, 8);
+  // Without shadows of its own a tank of one colour is a lump: hatches, fenders and wheels don't part.
+  renderer.shadowMap.enabled = true;
+  sun.castShadow = true;
+  sun.shadow.mapSize.setScalar(1024);
+  sun.shadow.normalBias = 0.04;
+  sun.shadow.radius = 3;
+  Object.assign(sun.shadow.camera, { left: -7.5, right: 7.5, top: 7.5, bottom: -7.5, far: 30 });
   const scene = new Scene().add(new HemisphereLight(0xc3def0, 0x788362, 1.6), sun);
   const camera = new PerspectiveCamera(35, WIDTH / HEIGHT, 0.1, 100);
   return { renderer, scene, camera, kit: createMeshKit({ shadows: false }), shadow: buildShadow() };
 }
 
+/** The dark under the hull, and the floor that takes the sun's shadow. */
 function buildShadow(): Mesh {
   const canvas = makeCanvas(64, 64);
   const pen = canvas.getContext('2d');
@@ -136,5 +145,10 @@ function buildShadow(): Mesh {
   const material = new MeshBasicMaterial({ map: new CanvasTexture(canvas), transparent: true, depthWrite: false });
   const shadow = new Mesh(new PlaneGeometry(7.5, 10).rotateX(-Math.PI / 2), material);
   shadow.position.y = 0.02;
-  return shadow;
+  const floor = new Mesh(
+    new PlaneGeometry(20, 20).rotateX(-Math.PI / 2),
+    new ShadowMaterial({ color: 0x15191a, opacity: 0.3, depthWrite: false }),
+  );
+  floor.receiveShadow = true;
+  return shadow.add(floor);
 }
