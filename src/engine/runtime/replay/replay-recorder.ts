@@ -70,10 +70,6 @@ export class ReplayRecorder implements ReplayMarks {
     return this.tape.capacity;
   }
 
-  get frameCount(): number {
-    return this.tape.count;
-  }
-
   get hasClip(): boolean {
     return this.clip !== undefined;
   }
