@@ -1,5 +1,7 @@
 /** Something that the game does in every step, set up the same way each time. */
 export interface Stage {
+  /** Before each timed step, off the clock. */
+  prepare?(): void;
   step(): void;
   /** Numbers that tell whether the outcome is still the same: positions, counts. */
   result(): Iterable<number>;

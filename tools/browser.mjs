@@ -9,3 +9,13 @@ export function findChromium() {
     .flatMap((program) => folders.map((folder) => join(folder, program)))
     .find((file) => existsSync(file));
 }
+
+/** It draws without a graphics card and calls nobody. */
+export const chromiumArguments = [
+  '--enable-unsafe-swiftshader',
+  '--disable-quic',
+  '--no-first-run',
+  '--disable-background-networking',
+  '--disable-component-update',
+  '--disable-sync',
+];

@@ -2,7 +2,7 @@ import { fileURLToPath } from 'node:url';
 import { chromium } from 'playwright-core';
 import { preview } from 'vite';
 import type { TestProject } from 'vitest/node';
-import { findChromium } from '../../tools/browser.mjs';
+import { chromiumArguments, findChromium } from '../../tools/browser.mjs';
 
 declare module 'vitest' {
   interface ProvidedContext {
@@ -15,17 +15,7 @@ declare module 'vitest' {
 export default async function setup(project: TestProject): Promise<() => Promise<void>> {
   const executablePath = findChromium();
   if (!executablePath) throw new Error('No Chromium on PATH: install Debian\'s package "chromium" or set CHROMIUM');
-  const browser = await chromium.launchServer({
-    executablePath,
-    args: [
-      '--enable-unsafe-swiftshader',
-      '--disable-quic',
-      '--no-first-run',
-      '--disable-background-networking',
-      '--disable-component-update',
-      '--disable-sync',
-    ],
-  });
+  const browser = await chromium.launchServer({ executablePath, args: chromiumArguments });
   const root = fileURLToPath(new URL('../..', import.meta.url));
   const server = await preview({ root, logLevel: 'silent', preview: { port: 0, host: '127.0.0.1' } });
   project.provide('browserAddress', browser.wsEndpoint());

@@ -1,0 +1,25 @@
+// Runs in the page before the game. Frames come only when asked for, and what they draw is counted in place of being
+// drawn: without a graphics card one picture takes seconds.
+let calls = 0;
+for (const name of ['drawArrays', 'drawElements', 'drawArraysInstanced', 'drawElementsInstanced']) {
+  WebGL2RenderingContext.prototype[name] = () => calls++;
+}
+WebGL2RenderingContext.prototype.clear = () => {};
+
+let waiting = [];
+let time = 0;
+window.requestAnimationFrame = (callback) => waiting.push(callback);
+
+/** Plays so many frames and tells the most draw calls of any of them, those of the shadows included. */
+window.countFrames = (frames) => {
+  let most = 0;
+  for (let frame = 0; frame < frames; frame++) {
+    const due = waiting;
+    waiting = [];
+    calls = 0;
+    time += 1000 / 60;
+    for (const callback of due) callback(time);
+    most = Math.max(most, calls);
+  }
+  return most;
+};

@@ -1,0 +1,45 @@
+import type { HeapProfiler } from 'node:inspector';
+import { Session } from 'node:inspector/promises';
+import { FIXED_STEP } from '../../src/engine/runtime/frame/frame-state';
+import type { Goal, Reading } from '../goal';
+import { playableGame } from '../playable-game';
+
+/** Until the compiler has been over the step, every fraction in it is an object. */
+const WARM_STEPS = 3600;
+const STEPS = 1200;
+
+const bytesOf = ({ selfSize, children }: HeapProfiler.SamplingHeapProfileNode): number =>
+  children.reduce((sum, child) => sum + bytesOf(child), selfSize);
+
+/** Everything that the work puts on the heap, whether or not it is still there at the end. */
+async function allocatedBy(work: () => void): Promise<number> {
+  const session = new Session();
+  session.connect();
+  const sampling = {
+    samplingInterval: 512,
+    includeObjectsCollectedByMajorGC: true,
+    includeObjectsCollectedByMinorGC: true,
+  };
+  await session.post('HeapProfiler.startSampling', sampling);
+  work();
+  const { profile } = await session.post('HeapProfiler.stopSampling');
+  session.disconnect();
+  return bytesOf(profile.head);
+}
+
+/** The tank drives in circles near its start, and nobody fires. */
+async function quietStep(world: string): Promise<Reading> {
+  const { input, layers, surfaceStep } = (await playableGame(`mode=sandbox&world=${world}&seed=4`)).game;
+  input.keys.KeyW = input.keys.KeyA = true;
+  const play = (steps: number): void => {
+    for (let step = 0; step < steps; step++) layers.step(FIXED_STEP, surfaceStep.step);
+  };
+  play(WARM_STEPS);
+  const bytes = await allocatedBy(() => play(STEPS));
+  return { what: `${world} map, driving`, figure: bytes / STEPS / 1000, limit: 20, unit: 'kB' };
+}
+
+export const garbageGoal: Goal = {
+  name: 'garbage of one quiet step',
+  measure: async () => [await quietStep('classic'), await quietStep('wide')],
+};
