@@ -124,6 +124,11 @@ export function bakeDetails(mesh: Mesh, material: Material = paintedMaterial): M
   return baked;
 }
 
+/** The boxes that a child made by `bakeDetails` shows in their own colours; undefined for every other mesh. */
+export function boxesBakedInto({ material, parent }: Mesh): readonly DetailBox[] | undefined {
+  return material === paintedMaterial ? boxesOf.get(parent as Mesh) : undefined;
+}
+
 /**
  * Houses bake dozens of parts in the middle of a collapse: one pass over plain numbers, without copies. Flat faces need
  * no normals, so eight corners are enough for a box.

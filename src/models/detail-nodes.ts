@@ -17,15 +17,15 @@ export function markTankDetail(node: Object3D): void {
 
 /**
  * Shows the details under the root that lie closer to the point than the range (m), and hides the others. Goes by where
- * they were in the last picture: a battle has a thousand track links.
+ * their parents were in the last picture: what isn't drawn keeps no place of its own.
  */
 export function showDetailsWithin(root: Object3D, point: Vector3, range: number): void {
   for (const reference of detailNodes) {
     const node = reference.deref();
     if (!node) detailNodes.delete(reference);
     else if (isUnder(root, node)) {
-      node.visible =
-        range > 0 && place.setFromMatrixPosition(node.matrixWorld).distanceToSquared(point) < range * range;
+      place.copy(node.position).applyMatrix4((node.parent ?? root).matrixWorld);
+      node.visible = place.distanceToSquared(point) < range * range;
     }
   }
 }

@@ -290,8 +290,10 @@ function write(batch: InstancedMesh, index: number, { matrix, color }: Pick<Fore
   batch.setColorAt(index, color);
 }
 
-function upload({ instanceMatrix, instanceColor }: InstancedMesh, count: number): void {
-  for (const buffer of [instanceMatrix, instanceColor]) {
+function upload(batch: InstancedMesh, count: number): void {
+  // The renderer sets everything up for an empty batch before it finds that there is nothing to draw.
+  batch.visible = count > 0;
+  for (const buffer of [batch.instanceMatrix, batch.instanceColor]) {
     if (!buffer || count === 0) continue;
     buffer.clearUpdateRanges();
     buffer.addUpdateRange(0, count * buffer.itemSize);

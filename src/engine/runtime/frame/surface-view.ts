@@ -9,6 +9,7 @@ import type { ChaseCamera } from './chase-camera';
 import type { DrawnTank } from './drawn-tank';
 import type { FrameState } from './frame-state';
 import type { ReplayView } from './replay-view';
+import type { SceneBatcher } from './scene-batcher';
 import type { ShellCamera } from './shell-camera';
 import type { SkyFollow } from './sky-follow';
 import type { SurfaceCulling } from './surface-culling';
@@ -30,6 +31,7 @@ export interface SurfaceViewParts {
   sky: SkyFollow;
   culling: SurfaceCulling;
   unseen: Pick<UnseenShadows, 'hide' | 'show'>;
+  batcher: Pick<SceneBatcher, 'gather' | 'release'>;
   replay: ReplayView;
   aimPreview: Pick<AimPreview, 'updateAimPreview' | 'hide'>;
   crosshair: Pick<Crosshair, 'updateCrosshair'>;
@@ -71,9 +73,11 @@ export class SurfaceView {
   }
 
   private render(): void {
-    const { stage, culling, unseen } = this.parts;
+    const { stage, culling, unseen, batcher } = this.parts;
     unseen.hide(culling.frusta.view);
+    batcher.gather();
     stage.renderer.render(stage.scene, stage.camera);
+    batcher.release();
     unseen.show();
   }
 

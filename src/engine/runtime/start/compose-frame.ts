@@ -1,11 +1,13 @@
 import { createAfterStep } from '../frame/after-step';
 import { BanterFeed } from '../frame/banter-feed';
+import { BatchMaterials } from '../frame/batch-materials';
 import { ChaseCamera } from '../frame/chase-camera';
 import { DrawnTank } from '../frame/drawn-tank';
 import { FrameLoop } from '../frame/frame-loop';
 import { FrameReadout } from '../frame/frame-readout';
 import { QualityControl } from '../frame/quality-control';
 import { ReplayView } from '../frame/replay-view';
+import { SceneBatcher } from '../frame/scene-batcher';
 import { ShellCamera } from '../frame/shell-camera';
 import { SkyFollow } from '../frame/sky-follow';
 import { SurfaceCulling } from '../frame/surface-culling';
@@ -74,6 +76,7 @@ export function composeFrame(game: FlatGame): void {
     sky: new SkyFollow(stage),
     culling: game.culling,
     unseen: new UnseenShadows(registry),
+    batcher: new SceneBatcher(stage.scene, new BatchMaterials(game.tankPaint), game.culling.frusta),
     replay: replayView,
     aimPreview: game.aimPreview,
     crosshair: game.crosshair,

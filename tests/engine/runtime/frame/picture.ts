@@ -96,6 +96,7 @@ export function picture({ height = () => 0, obstacles = { cameraFraction: () => 
     sky: new SkyFollow(stage),
     culling: { update() {}, frusta: {} } as never,
     unseen: { hide() {}, show() {} },
+    batcher: { gather() {}, release() {} },
     replay,
     aimPreview: { updateAimPreview() {}, hide() {} },
     crosshair: { updateCrosshair() {} },

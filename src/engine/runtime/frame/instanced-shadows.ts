@@ -1,0 +1,13 @@
+import { type InstancedMesh, type Material, MeshDepthMaterial } from 'three';
+
+const plain = new MeshDepthMaterial();
+const coloured = new MeshDepthMaterial();
+
+/**
+ * The renderer has one depth material for all, and looks its program up anew whenever single and instanced meshes take
+ * turns: dozens of times in a picture, and now and then it compiles one. With one for each kind it never does.
+ */
+export function giveDepthMaterial(mesh: InstancedMesh): void {
+  // A shadow with holes needs the renderer's own.
+  if ((mesh.material as Material).alphaTest === 0) mesh.customDepthMaterial ??= mesh.instanceColor ? coloured : plain;
+}
