@@ -7,6 +7,8 @@ import { playableGame } from '../playable-game';
 /** Until the compiler has been over the step, every fraction in it is an object. */
 const WARM_STEPS = 3600;
 const STEPS = 1200;
+/** Steps in one direction. */
+const LEG = 100;
 
 const bytesOf = ({ selfSize, children }: HeapProfiler.SamplingHeapProfileNode): number =>
   children.reduce((sum, child) => sum + bytesOf(child), selfSize);
@@ -27,12 +29,15 @@ async function allocatedBy(work: () => void): Promise<number> {
   return bytesOf(profile.head);
 }
 
-/** The tank drives in circles near its start, and nobody fires. */
+/** The tank drives to and fro at its start without firing; train, traffic and guards go about their business. */
 async function quietStep(world: string): Promise<Reading> {
   const { input, layers, surfaceStep } = (await playableGame(`mode=sandbox&world=${world}&seed=4`)).game;
-  input.keys.KeyW = input.keys.KeyA = true;
   const play = (steps: number): void => {
-    for (let step = 0; step < steps; step++) layers.step(FIXED_STEP, surfaceStep.step);
+    for (let step = 0; step < steps; step++) {
+      input.keys.KeyW = step % (2 * LEG) < LEG;
+      input.keys.KeyS = !input.keys.KeyW;
+      layers.step(FIXED_STEP, surfaceStep.step);
+    }
   };
   play(WARM_STEPS);
   const bytes = await allocatedBy(() => play(STEPS));

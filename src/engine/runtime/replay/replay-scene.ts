@@ -1,4 +1,4 @@
-import { DirectionalLight, HemisphereLight, type InstancedMesh, type Mesh, type Object3D, Scene } from 'three';
+import { DirectionalLight, HemisphereLight, type InstancedMesh, type Mesh, type Object3D, PointLight, Scene } from 'three';
 import type { Point3 } from '../../../math/vectors';
 
 export interface ReplaySceneContext {
@@ -11,7 +11,10 @@ export interface ReplaySceneContext {
   forest(): Iterable<InstancedMesh>;
 }
 
-/** Copies of everything round the event that does not move. */
+/**
+ * Copies of everything round the event that does not move. It has the same kinds of light as the map, also those that
+ * stay dark: with any others the renderer would compile every shader anew before the replay's first picture.
+ */
 export function buildReplayScene({ scene, sun, land, forest }: ReplaySceneContext, focus: Readonly<Point3>): Scene {
   const copy = new Scene();
   copy.fog = scene.fog?.clone() ?? null;
@@ -19,14 +22,25 @@ export function buildReplayScene({ scene, sun, land, forest }: ReplaySceneContex
   copy.environmentIntensity = scene.environmentIntensity;
   for (const child of scene.children) {
     if (child instanceof HemisphereLight || isSky(child)) copy.add(child.clone(false));
+    if (child instanceof PointLight) copy.add(new PointLight(child.color, 0));
   }
-  const light = new DirectionalLight(sun.color, sun.intensity);
+  const light = shadowlessSun(sun);
   light.position.set(focus.x + 134, focus.y + 88, focus.z + 76);
   light.target.position.set(focus.x, focus.y, focus.z);
   copy.add(light, light.target);
   for (const mesh of land()) copy.add(mesh.clone(false));
   for (const trees of forest()) copy.add(trees);
   return copy;
+}
+
+function shadowlessSun({ color, intensity, shadow }: DirectionalLight): DirectionalLight {
+  const light = new DirectionalLight(color, intensity);
+  light.castShadow = true;
+  light.shadow.intensity = 0;
+  // It borrows the map's shadows, to show nothing of them, and never draws any.
+  light.shadow.map = shadow.map;
+  light.shadow.autoUpdate = false;
+  return light;
 }
 
 /** The sky dome, the sun and its halo are beyond all fog. */

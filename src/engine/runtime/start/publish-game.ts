@@ -7,20 +7,28 @@ import { bindPageHandlers } from './page-handlers';
 
 /** Opens the finished game to player, page and inspection, and lets its frames run. */
 export function publishGame(game: FlatGame, inspect?: (game: FlatGame) => object): void {
-  const { host, run, stage } = game;
+  const { host, run } = game;
   game.publicGame = openGame(game);
   bindHands(game);
   bindPageHandlers({ host, run });
   host.publish('KorvantGame', game.publicGame);
   game.godMode.set(host.config.godMode === true);
   game.qualityControl.apply();
-  // Also what is still hidden: flashes, smoke and the beam would else hold the picture up when they are first seen.
-  stage.renderer.compile(stage.scene, stage.camera);
+  compileShaders(game);
   game.frameLoop.start();
   game.ready = true;
   if (inspect) host.publish('__tank', inspect(game));
   host.publish('__ready', true);
   host.send('korvant:ready');
+}
+
+/** Also of what is still hidden or not yet there: it would else hold the picture up when it is first seen. */
+function compileShaders({ stage: { renderer, scene, camera }, roundModels, loadout }: FlatGame): void {
+  renderer.compile(scene, camera);
+  // A rocket has every kind of a round's materials; enemies fire plain rounds.
+  for (const skin of [loadout.roundSkin, 'factory']) {
+    renderer.compile(roundModels.buildRoundModel('rocket', skin), camera, scene);
+  }
 }
 
 function openGame(game: FlatGame): KorvantGame {
