@@ -7,8 +7,8 @@ import { playableGame } from '../playable-game';
 /** Until the compiler has been over the step, every fraction in it is an object. */
 const WARM_STEPS = 3600;
 const STEPS = 1200;
-/** Steps in one direction. */
-const LEG = 100;
+/** The tank turns back so far before and behind its start, m. */
+const LEG = 6;
 
 const bytesOf = ({ selfSize, children }: HeapProfiler.SamplingHeapProfileNode): number =>
   children.reduce((sum, child) => sum + bytesOf(child), selfSize);
@@ -31,10 +31,14 @@ async function allocatedBy(work: () => void): Promise<number> {
 
 /** The tank drives to and fro at its start without firing; train, traffic and guards go about their business. */
 async function quietStep(world: string): Promise<Reading> {
-  const { input, layers, surfaceStep } = (await playableGame(`mode=sandbox&world=${world}&seed=4`)).game;
+  const { input, layers, surfaceStep, player } = (await playableGame(`mode=sandbox&world=${world}&seed=4`)).game;
+  const { x, z } = player.pos;
+  const { yaw } = player;
+  input.keys.KeyW = true;
   const play = (steps: number): void => {
     for (let step = 0; step < steps; step++) {
-      input.keys.KeyW = step % (2 * LEG) < LEG;
+      const ahead = (player.pos.x - x) * Math.sin(yaw) + (player.pos.z - z) * Math.cos(yaw);
+      input.keys.KeyW = ahead < (input.keys.KeyW ? LEG : -LEG);
       input.keys.KeyS = !input.keys.KeyW;
       layers.step(FIXED_STEP, surfaceStep.step);
     }

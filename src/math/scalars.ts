@@ -28,3 +28,8 @@ export function angleDifference(a: number, b: number): number {
 export function beats(age: number, dt: number, rate: number): boolean {
   return Math.floor(rate * age) !== Math.floor(rate * (age - dt));
 }
+
+/** For hot code: the built-in `hypot` is ten times slower and leaves its numbers on the heap. */
+export function flatLength(x: number, z: number): number {
+  return Math.sqrt(x * x + z * z);
+}

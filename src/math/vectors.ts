@@ -43,3 +43,8 @@ export function toTriple(point: Point3): Triple {
 export function toQuadruple(rotation: Rotation): Quadruple {
   return [rotation.x, rotation.y, rotation.z, rotation.w];
 }
+
+/** For what is asked hundreds of times in a step: it leaves no number on the heap, as a distance would. */
+export function areCloserThan(a: Readonly<Point3>, b: Readonly<Point3>, reach: number): boolean {
+  return (a.x - b.x) ** 2 + (a.y - b.y) ** 2 + (a.z - b.z) ** 2 < reach * reach;
+}

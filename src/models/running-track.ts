@@ -1,4 +1,5 @@
 import type { Mesh } from 'three';
+import { flatLength } from '../math/scalars';
 import type { TrackBelt } from './tank-rig';
 
 interface Place {
@@ -27,7 +28,7 @@ export class RunningTrack {
     const [beforeLast, last] = rest.slice(-2) as [Place, Place];
     this.places = [...rest, { y: 2 * last.y - beforeLast.y, z: 2 * last.z - beforeLast.z, tilt: last.tilt }];
     const [onGround, next] = rest.slice(rest.length / 2) as [Place, Place];
-    this.step = Math.hypot(next.z - onGround.z, next.y - onGround.y) / (wheel.scale.y / 2);
+    this.step = flatLength(next.z - onGround.z, next.y - onGround.y) / (wheel.scale.y / 2);
     this.pose(0);
   }
 
@@ -52,7 +53,7 @@ export class RunningTrack {
       const link = links[index] as Mesh;
       const from = places[index] as Place;
       const to = places[index + 1] as Place;
-      const reach = Math.hypot(to.z - from.z, to.y - from.y);
+      const reach = flatLength(to.z - from.z, to.y - from.y);
       link.position.z =
         start * from.z + end * to.z - reach * (leave * Math.cos(from.tilt) + arrive * Math.cos(to.tilt));
       link.position.y =

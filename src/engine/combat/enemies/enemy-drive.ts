@@ -1,5 +1,5 @@
 import { Matrix4, type Mesh, Quaternion, Vector3 } from 'three';
-import { angleDifference, clamp } from '../../../math/scalars';
+import { angleDifference, clamp, flatLength } from '../../../math/scalars';
 import type { ParticleOptions } from '../../contracts/effects';
 import type { ModuleFactors } from '../../contracts/tank-hit';
 import type { EnemyTank } from './enemy-tank';
@@ -46,7 +46,7 @@ function steer(tank: EnemyTank, factors: ModuleFactors, dt: number): number {
   const { pos, wp, soil, maxSp } = tank;
   const dx = wp.x - pos.x;
   const dz = wp.z - pos.z;
-  if (Math.hypot(dx, dz) > ARRIVED) {
+  if (flatLength(dx, dz) > ARRIVED) {
     const off = turnTowards(tank, dx, dz, tank.turn * factors.turn * soil.grip * dt);
     if (isBarred(tank)) {
       // Whoever sees the player can as well fire from here.

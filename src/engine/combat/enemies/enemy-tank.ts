@@ -4,6 +4,7 @@ import { applyEnemyPattern, enemySkinIds } from '../../../catalogues/enemy-patte
 import { type EnemyTier, EnemyTierTable } from '../../../catalogues/enemy-tiers';
 import { type PatternEntry, PatternTable } from '../../../catalogues/skins';
 import { TankClassTable } from '../../../catalogues/tank-classes';
+import { flatLength } from '../../../math/scalars';
 import type { Point3 } from '../../../math/vectors';
 import type { TankRig } from '../../../models/tank-rig';
 import type { EnemyTankEntity } from '../../contracts/battle-context';
@@ -202,7 +203,7 @@ export class EnemyTank implements EnemyTankEntity {
 
   private distanceTo({ x, z }: Point3): number {
     const { pos } = this.world.battle.player;
-    return Math.hypot(x - pos.x, z - pos.z);
+    return flatLength(x - pos.x, z - pos.z);
   }
 
   /** Mud holds it, and deep water drowns it: false when it did. */

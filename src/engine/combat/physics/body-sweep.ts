@@ -19,6 +19,8 @@ export class BodySweep extends Broadphase {
   private readonly wide = new RankedBodies();
   /** Taken out of the world since the lists were sorted: region streaming takes hundreds at once. */
   private readonly gone = new Set<Body>();
+  /** No longer of the kind of their list. */
+  private readonly misfits: Body[] = [];
 
   override setWorld(world: World): void {
     this.world = world;
@@ -102,15 +104,13 @@ export class BodySweep extends Broadphase {
   }
 
   private rank(): void {
-    const { movers, standing, wide, gone } = this;
-    const misfits = [
-      ...movers.settle(isMover, gone),
-      ...standing.settle(isStanding, gone),
-      ...wide.settle(isWide, gone),
-    ];
-    gone.clear();
+    const { movers, standing, wide, gone, misfits } = this;
+    movers.settle(isMover, gone, misfits);
+    standing.settle(isStanding, gone, misfits);
+    wide.settle(isWide, gone, misfits);
+    if (gone.size > 0) gone.clear();
     if (misfits.length === 0) return;
-    for (const body of misfits) this.file(body);
+    for (const body of misfits.splice(0)) this.file(body);
     this.rank();
   }
 }

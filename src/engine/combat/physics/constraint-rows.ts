@@ -1,4 +1,5 @@
 import type { Equation, JacobianElement, Mat3, Vec3 } from 'cannon-es';
+import { emptyList } from '../../../math/lists';
 import { grown } from './grown';
 import type { SolverBodies } from './solver-bodies';
 
@@ -17,7 +18,7 @@ export class ConstraintRows {
 
   clear(): void {
     this.count = 0;
-    this.equations.length = 0;
+    emptyList(this.equations);
   }
 
   add(equation: Equation, a: number, b: number, dt: number): void {

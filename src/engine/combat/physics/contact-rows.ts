@@ -1,4 +1,5 @@
 import { type ContactEquation, Vec3 } from 'cannon-es';
+import { emptyList } from '../../../math/lists';
 import { clamp } from '../../../math/scalars';
 import { ContactMemory } from './contact-memory';
 import { grown } from './grown';
@@ -48,7 +49,7 @@ export class ContactRows {
 
   clear(): void {
     this.count = 0;
-    this.contacts.length = 0;
+    emptyList(this.contacts);
   }
 
   add(contact: ContactEquation, a: number, b: number, slots: SolverBodies, dt: number): void {

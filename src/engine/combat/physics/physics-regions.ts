@@ -1,4 +1,5 @@
 import { Body, type World } from 'cannon-es';
+import { emptyList } from '../../../math/lists';
 import type { BodyRegions, RegionAnchor } from '../../contracts/physics-host';
 
 export interface RegionOptions {
@@ -117,8 +118,8 @@ export class PhysicsRegions implements BodyRegions {
   /** Trees and props look only at the tank, the rounds and the traffic; everything else at whatever is awake. */
   private gatherAnchors(points: readonly RegionAnchor[]): void {
     const { anchors, traffic } = this;
-    anchors.length = 0;
-    traffic.length = 0;
+    emptyList(anchors);
+    emptyList(traffic);
     for (const point of points) {
       anchors.push(point);
       traffic.push(point);

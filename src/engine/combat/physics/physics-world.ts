@@ -12,6 +12,7 @@ import {
   World,
 } from 'cannon-es';
 import { GRAVITY } from '../../../math/ballistics';
+import { emptyList } from '../../../math/lists';
 import { moveBody } from './body-motion';
 import { BodySweep } from './body-sweep';
 import { ContactFinder } from './contact-finder';
@@ -99,14 +100,14 @@ export class PhysicsWorld extends World {
   ): boolean {
     rayBox.lowerBound.set(Math.min(from.x, to.x), Math.min(from.y, to.y), Math.min(from.z, to.z));
     rayBox.upperBound.set(Math.max(from.x, to.x), Math.max(from.y, to.y), Math.max(from.z, to.z));
-    this.found.length = 0;
+    emptyList(this.found);
     this.broadphase.aabbQuery(this, rayBox, this.found);
     return this.caster.cast(this.found, from, to, options, mode, result, callback);
   }
 
   private gatherMovers(): void {
     const { bodies, movers } = this;
-    movers.length = 0;
+    emptyList(movers);
     for (let index = 0; index < bodies.length; index++) {
       const body = bodies[index] as Body;
       if (body.type !== Body.STATIC) movers.push(body);
@@ -115,8 +116,8 @@ export class PhysicsWorld extends World {
 
   private findContacts(): void {
     const { first, second, contacts, spareContacts, constraints } = this;
-    first.length = 0;
-    second.length = 0;
+    emptyList(first);
+    emptyList(second);
     this.broadphase.collisionPairs(this, first, second);
     for (const link of constraints) if (!link.collideConnected) this.dropPair(link);
     const previous = this.collisionMatrixPrevious;
@@ -124,7 +125,7 @@ export class PhysicsWorld extends World {
     this.collisionMatrix = previous;
     previous.reset();
     for (let index = 0; index < contacts.length; index++) spareContacts.push(contacts[index] as ContactEquation);
-    contacts.length = 0;
+    emptyList(contacts);
     this.narrowphase.getContacts(first, second, this, contacts, spareContacts, this.frictionEquations, noFriction);
   }
 
@@ -163,14 +164,14 @@ export class PhysicsWorld extends World {
     for (let index = 0; index < frictionEquations.length; index++) {
       solver.addEquation(frictionEquations[index] as FrictionEquation);
     }
-    frictionEquations.length = 0;
+    emptyList(frictionEquations);
     for (let index = 0; index < contacts.length; index++) solver.addEquation(contacts[index] as ContactEquation);
     for (const link of constraints) {
       link.update();
       for (const equation of link.equations) solver.addEquation(equation as Equation);
     }
     solver.solve(dt, this);
-    solver.removeAllEquations();
+    emptyList(solver.equations);
   }
 }
 

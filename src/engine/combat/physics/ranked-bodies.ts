@@ -21,11 +21,10 @@ export class RankedBodies {
 
   /**
    * Takes the bounds of what has moved anew and puts it in its place; hardly any body passes another within a step.
-   * What is gone leaves the list; so do those that `belongs` refuses, which are returned.
+   * What is gone leaves the list; so do those that `belongs` refuses, which are added to `misfits`.
    */
-  settle(belongs: (body: Body, isWide: boolean) => boolean, gone: ReadonlySet<Body>): readonly Body[] {
+  settle(belongs: (body: Body, isWide: boolean) => boolean, gone: ReadonlySet<Body>, misfits: Body[]): void {
     const { bodies, bounds } = this;
-    let misfits: Body[] | undefined;
     let kept = 0;
     this.widest = 0;
     for (let index = 0; index < bodies.length; index++) {
@@ -38,7 +37,6 @@ export class RankedBodies {
       const x = bounds[6 * index] as number;
       const width = (bounds[6 * index + 3] as number) - x;
       if (!belongs(body, width > WIDE)) {
-        misfits ??= [];
         misfits.push(body);
         continue;
       }
@@ -47,7 +45,6 @@ export class RankedBodies {
       else this.file(body, index, this.firstFrom(x, kept), kept++);
     }
     bodies.length = kept;
-    return misfits ?? NONE;
   }
 
   /** The first that may reach the bounds at `at` of a list. */
@@ -78,7 +75,6 @@ export class RankedBodies {
   }
 }
 
-const NONE: readonly Body[] = [];
 const moved = new Float64Array(6);
 
 function write(bounds: Float64Array, at: number, { lowerBound, upperBound }: AABB): void {

@@ -1,4 +1,5 @@
 import { Body, type Vec3, type World } from 'cannon-es';
+import { emptyList } from '../../../math/lists';
 import { grown } from './grown';
 
 /** Numbers per body: inverse mass and the six of the symmetric inverse inertia in the world. */
@@ -27,7 +28,7 @@ export class SolverBodies {
     this.world = world;
     if (this.slots.length < count) this.slots = new Int32Array(2 * count);
     else this.slots.fill(0, 0, count);
-    this.bodies.length = 0;
+    emptyList(this.bodies);
   }
 
   slotOf(body: Body, dt: number): number {

@@ -1,7 +1,8 @@
-import { AABB, Body, ConvexPolyhedron, Quaternion, type Shape, Vec3 } from 'cannon-es';
+import { AABB, Body, type ConvexPolyhedron, Quaternion, type Shape, Vec3 } from 'cannon-es';
 import type { Point3, Rotation } from '../../../math/vectors';
 import type { ConvexData, PhysicsHost } from '../../contracts/physics-host';
 import { BlockShape } from './block-shape';
+import { HullShape } from './hull-shape';
 import { standingAt } from './local-up';
 import { MarkedBody } from './marked-body';
 import { quat, vec } from './vectors';
@@ -38,7 +39,7 @@ export function convex(
   const mean = new Vec3();
   for (const vertex of vertices) mean.addScaledVector(1 / vertices.length, vertex, mean);
   for (const vertex of vertices) vertex.vsub(mean, vertex);
-  const shape = new ConvexPolyhedron({ vertices, faces: hull.faces.map((face) => [...face]) });
+  const shape = new HullShape({ vertices, faces: hull.faces.map((face) => [...face]) });
   if (quaternion) quat(quaternion).vmult(mean, mean);
   return hang(body, shape, mean.vadd(vec(offset)), quaternion);
 }

@@ -1,4 +1,5 @@
 import type { Vector3 } from 'three';
+import { emptyList } from '../../../math/lists';
 import { clamp } from '../../../math/scalars';
 import type { PointXZ } from '../../../math/vectors';
 import type { GameEntity } from '../../contracts/game-entity';
@@ -41,8 +42,11 @@ export class PassedTargets {
     path.way.x = velocity.x * seconds;
     path.way.z = velocity.z * seconds;
     this.stretch = -1;
-    alongPath.length = 0;
-    for (const entity of entities) if (entity.alive && isBeside(entity, path)) alongPath.push(entity);
+    emptyList(alongPath);
+    for (let index = 0; index < entities.length; index++) {
+      const entity = entities[index] as GameEntity;
+      if (entity.alive && isBeside(entity, path)) alongPath.push(entity);
+    }
   }
 
   /** The targets round a point of the path. */
@@ -61,7 +65,7 @@ export class PassedTargets {
     place.from.x = point.x;
     place.from.z = point.z;
     place.margin = distance;
-    this.nearby.length = 0;
+    emptyList(this.nearby);
     for (const entity of this.alongPath) if (isBeside(entity, place)) this.nearby.push(entity);
     return this.nearby;
   }

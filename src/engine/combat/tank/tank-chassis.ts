@@ -1,4 +1,5 @@
-import { type Body, ConvexPolyhedron, type RaycastVehicle, Vec3 } from 'cannon-es';
+import { type Body, type ConvexPolyhedron, type RaycastVehicle, Vec3 } from 'cannon-es';
+import { HullShape } from '../physics/hull-shape';
 import { MarkedBody } from '../physics/marked-body';
 import type { TankBuild } from './tank-host';
 
@@ -24,7 +25,7 @@ export function chassisHullShape({ width, length }: Pick<TankBuild, 'width' | 'l
     const next = (corner + 1) % PROFILE.length;
     return [corner, corner + 6, next + 6, next];
   });
-  return new ConvexPolyhedron({
+  return new HullShape({
     vertices: [...outline(-side), ...outline(side)],
     faces: [[0, 1, 2, 3, 4, 5], [11, 10, 9, 8, 7, 6], ...belts],
   });

@@ -20,6 +20,7 @@ export function surfaceConditions(
   groundFace?: GroundFace,
 ): SurfaceConditions {
   for (const pool of puddles) {
+    if (Math.abs(x - pool.x) >= pool.rx || Math.abs(z - pool.z) >= pool.rz) continue;
     const offset = Math.hypot((x - pool.x) / pool.rx, (z - pool.z) / pool.rz);
     if (offset >= 1) continue;
     const mud = MUD_KINDS[pool.kind];

@@ -13,6 +13,7 @@ import {
   Sphere,
   type Vector3,
 } from 'three';
+import { flatLength } from '../../../math/scalars';
 import { FittingsBatch } from '../../../models/fittings-batch';
 import { isPlainDiffuse } from '../../structures/model/structure-geometry';
 
@@ -52,6 +53,7 @@ interface ForestSlot {
 }
 
 interface ForestRecord {
+  readonly owner: ForestOwner;
   readonly parts: readonly Mesh[];
   readonly slots: readonly ForestSlot[];
   visible: boolean;
@@ -104,6 +106,7 @@ export class ForestBatcher {
       const bounds = box.setFromObject(owner.g).getBoundingSphere(new Sphere());
       bounds.radius += MARGIN;
       this.records.set(owner, {
+        owner,
         parts,
         slots,
         visible: true,
@@ -163,9 +166,10 @@ export class ForestBatcher {
 
   /** Shows what lies within the far range (m) and the frusta, and details within the near one. */
   update(centre: Vector3, far = 550, near = 180, frusta?: ForestFrusta): void {
-    for (const [owner, record] of this.records) {
+    for (const record of this.records.values()) {
+      const { owner } = record;
       const { position } = owner.g;
-      const away = this.distance?.(position, centre) ?? Math.hypot(position.x - centre.x, position.z - centre.z);
+      const away = this.distance?.(position, centre) ?? flatLength(position.x - centre.x, position.z - centre.z);
       const isInRange = owner.alive && away < far;
       const visible = isInRange && (!frusta || frusta.view.intersectsSphere(record.bounds));
       const shadow = isInRange && (!frusta || frusta.shadow.intersectsSphere(record.bounds));

@@ -36,9 +36,8 @@ export interface DriveInput {
 
 /** What the driver is told by keys and stick together. */
 export function readDrive({ keys, stick }: InputState, out: DriveInput): DriveInput {
-  const held = (code: string): number => (keys[code] ? 1 : 0);
-  out.throttle = clamp(held('KeyW') - held('KeyS') + stick.throttle, -1, 1);
-  out.steer = clamp(held('KeyA') - held('KeyD') + stick.steer, -1, 1);
+  out.throttle = clamp((keys.KeyW ? 1 : 0) - (keys.KeyS ? 1 : 0) + stick.throttle, -1, 1);
+  out.steer = clamp((keys.KeyA ? 1 : 0) - (keys.KeyD ? 1 : 0) + stick.steer, -1, 1);
   out.brake = keys.Space === true;
   return out;
 }

@@ -49,6 +49,9 @@ const velocity = new Vector3();
 
 /** The tank's gun: what a press of the trigger sets off, in whichever world the tank is. */
 export class PlayerGun {
+  /** The aim preview asks for the same round in every step. */
+  private last?: { round: RoundSpec; model: string; skin: string; power: number };
+
   constructor(private readonly parts: PlayerGunParts) {}
 
   /** The shot as it would leave the muzzle now. */
@@ -94,7 +97,14 @@ export class PlayerGun {
 
   private round(heavy: boolean): RoundSpec {
     const { battle, loadout } = this.parts;
-    return roundSpec(heavy ? 'he' : loadout.ammo, loadout.model, battle.player.power, loadout.skin);
+    const ammo = heavy ? 'he' : loadout.ammo;
+    const { model, skin } = loadout;
+    const { power } = battle.player;
+    let { last } = this;
+    if (last?.round.id !== ammo || last.model !== model || last.skin !== skin || last.power !== power) {
+      last = this.last = { round: roundSpec(ammo, model, power, skin), model, skin, power };
+    }
+    return last.round;
   }
 
   private leaveMuzzle(round: RoundSpec, direction?: () => Vector3): ShotLaunch {

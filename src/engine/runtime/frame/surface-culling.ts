@@ -1,6 +1,7 @@
 import { Frustum, Matrix4, type Object3D, Vector3 } from 'three';
 import type { QualityLevel } from '../../../catalogues/ids';
 import { type QualityPreset, QualityPresets } from '../../../catalogues/quality-levels';
+import { flatLength } from '../../../math/scalars';
 import { showDetailsWithin } from '../../../models/detail-nodes';
 import type { BattleRegistry } from '../../contracts/battle-context';
 import type { GameEntity } from '../../contracts/game-entity';
@@ -112,7 +113,7 @@ export class SurfaceCulling {
   private cullObject(entity: GameEntity, node: Object3D, from: Vector3): void {
     const { cull, houseRange, modelRange } = this.preset;
     const isHouse = entity.kind === 'house';
-    const distance = Math.hypot(node.position.x - from.x, node.position.z - from.z);
+    const distance = flatLength(node.position.x - from.x, node.position.z - from.z);
     const range = entity.landmark ? LANDMARK_RANGE : isHouse ? Math.max(cull, HOUSE_RANGE) : cull;
     node.visible = distance < range;
     entity.setDetail?.(distance < (isHouse ? houseRange : modelRange));

@@ -1,4 +1,5 @@
 import { type Frustum, type Object3D, Sphere, type Vector3 } from 'three';
+import { emptyList } from '../../../math/lists';
 import type { BattleRegistry } from '../../contracts/battle-context';
 import type { GameEntity } from '../../contracts/game-entity';
 import { TO_SUN } from './sky-follow';
@@ -31,7 +32,7 @@ export class UnseenShadows {
 
   show(): void {
     for (const node of this.hidden) node.visible = true;
-    this.hidden.length = 0;
+    emptyList(this.hidden);
   }
 
   private hideUnseen({ pos, radius }: GameEntity, node: Object3D | undefined, view: Frustum): void {

@@ -1,4 +1,12 @@
-import { DirectionalLight, HemisphereLight, type InstancedMesh, type Mesh, type Object3D, PointLight, Scene } from 'three';
+import {
+  DirectionalLight,
+  HemisphereLight,
+  type InstancedMesh,
+  type Mesh,
+  type Object3D,
+  PointLight,
+  Scene,
+} from 'three';
 import type { Point3 } from '../../../math/vectors';
 
 export interface ReplaySceneContext {
@@ -22,8 +30,10 @@ export function buildReplayScene({ scene, sun, land, forest }: ReplaySceneContex
   copy.environmentIntensity = scene.environmentIntensity;
   for (const child of scene.children) {
     if (child instanceof HemisphereLight || isSky(child)) copy.add(child.clone(false));
-    if (child instanceof PointLight) copy.add(new PointLight(child.color, 0));
   }
+  scene.traverseVisible((node) => {
+    if (node instanceof PointLight) copy.add(new PointLight(node.color, 0));
+  });
   const light = shadowlessSun(sun);
   light.position.set(focus.x + 134, focus.y + 88, focus.z + 76);
   light.target.position.set(focus.x, focus.y, focus.z);

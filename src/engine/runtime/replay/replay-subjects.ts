@@ -1,6 +1,7 @@
 import type { Mesh, Object3D } from 'three';
 import type { OperationId } from '../../../catalogues/ids';
-import type { Point3 } from '../../../math/vectors';
+import { emptyList } from '../../../math/lists';
+import { areCloserThan, type Point3 } from '../../../math/vectors';
 import type { DebrisItem } from '../../contracts/debris';
 import type { GameEntity } from '../../contracts/game-entity';
 import type { PlayerRecord } from '../../contracts/player-record';
@@ -28,19 +29,22 @@ const HOUSE = 70;
 const LANDMARKS = 95;
 const OTHERS = 100;
 const HOUSE_PARTS = 96;
+const ROOF_FIRST = [true, false];
 
 /** Chooses what the replay records: what tells the story comes first, and the rest has what room is left. */
 export class ReplaySubjects {
   private readonly meshes: Mesh[] = [];
-  private readonly taken = new Set<number>();
+  /** For each mesh, the last call that took it. */
+  private readonly taken = new WeakMap<Mesh, number>();
+  private call = 0;
 
   constructor(private readonly ctx: ReplaySubjectsContext) {}
 
   /** The list is reused by the next call. */
   collect(): readonly Mesh[] {
     const { player, arcade, rounds, launchSite, operation } = this.ctx;
-    this.meshes.length = 0;
-    this.taken.clear();
+    emptyList(this.meshes);
+    this.call++;
     this.addVisible(player.t.g);
     if (!player.alive) this.addDebris(DEATH_DEBRIS);
     const site = launchSite();
@@ -62,8 +66,9 @@ export class ReplaySubjects {
 
   private add(mesh: Mesh): void {
     const { isMesh, isInstancedMesh } = mesh as Mesh & { isInstancedMesh?: boolean };
-    if (!isMesh || isInstancedMesh || mesh.userData.visualOnly || this.isFull || this.taken.has(mesh.id)) return;
-    this.taken.add(mesh.id);
+    if (!isMesh || isInstancedMesh || mesh.userData.visualOnly || this.isFull) return;
+    if (this.taken.get(mesh) === this.call) return;
+    this.taken.set(mesh, this.call);
     this.meshes.push(mesh);
   }
 
@@ -77,13 +82,15 @@ export class ReplaySubjects {
   private addParts(structure: GameEntity): void {
     if (this.isFull || !structure.parts) return;
     structure.syncParts?.();
-    for (const part of structure.parts.values()) this.add(part.m);
+    structure.parts.forEach(({ m }) => {
+      this.add(m);
+    });
   }
 
   private addDebris(reach: number, role?: string): void {
     for (const { m } of this.ctx.debris.items) {
       if (role !== undefined && m.userData.replayRole !== role) continue;
-      if (m.position.distanceTo(this.ctx.player.pos) < reach) this.addVisible(m);
+      if (areCloserThan(m.position, this.ctx.player.pos, reach)) this.addVisible(m);
     }
   }
 
@@ -104,25 +111,27 @@ export class ReplaySubjects {
     const place = (!recorder.isDeathMarked && recorder.event) || player.pos;
     let nearest: GameEntity | undefined;
     let least = HOUSE;
-    for (const entity of entities) {
-      if (entity.kind !== 'house' || !entity.alive) continue;
-      const distance = Math.hypot(entity.pos.x - place.x, entity.pos.y - place.y, entity.pos.z - place.z);
-      if (distance >= least) continue;
-      least = distance;
+    for (let index = 0; index < entities.length; index++) {
+      const entity = entities[index] as GameEntity;
+      if (entity.kind !== 'house' || !entity.alive || !areCloserThan(entity.pos, place, least)) continue;
+      least = entity.pos.distanceTo(place);
       nearest = entity;
     }
     if (!nearest?.parts) return;
     nearest.syncParts?.();
-    const parts = [...nearest.parts.values()];
-    const roofFirst = [...parts.filter((part) => part.tag === 'roof'), ...parts.filter((part) => part.tag !== 'roof')];
-    for (const part of roofFirst.slice(0, HOUSE_PARTS)) this.add(part.m);
+    let room = HOUSE_PARTS;
+    for (const isRoof of ROOF_FIRST) {
+      nearest.parts.forEach(({ tag, m }) => {
+        if ((tag === 'roof') === isRoof && room-- > 0) this.add(m);
+      });
+    }
   }
 
   private addLandmarks(site: readonly GameEntity[] | undefined): void {
     const { landmarks, player } = this.ctx;
     for (const landmark of landmarks) {
       if (this.isFull) return;
-      if (site?.includes(landmark) || landmark.pos.distanceTo(player.pos) >= LANDMARKS) continue;
+      if (site?.includes(landmark) || !areCloserThan(landmark.pos, player.pos, LANDMARKS)) continue;
       this.addParts(landmark);
     }
   }
@@ -130,9 +139,9 @@ export class ReplaySubjects {
   /** Tanks, vehicles, rocks: everything that is drawn by itself. */
   private addOthers(): void {
     const { entities, player } = this.ctx;
-    for (const entity of entities) {
-      if (this.isFull) return;
-      if (entity.pos.distanceTo(player.pos) >= OTHERS) continue;
+    for (let index = 0; index < entities.length && !this.isFull; index++) {
+      const entity = entities[index] as GameEntity;
+      if (!areCloserThan(entity.pos, player.pos, OTHERS)) continue;
       const node = entity.g ?? entity.m;
       if (node && isDrawnAlone(entity)) this.addVisible(node);
     }

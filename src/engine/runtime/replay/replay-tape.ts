@@ -40,7 +40,6 @@ export class ReplayTape {
   private readonly times: Float64Array;
   /** Place of the next frame in the block. */
   private next = 0;
-  private readonly present = new Set<number>();
 
   constructor(
     readonly capacity: number,
@@ -54,8 +53,10 @@ export class ReplayTape {
   /** Writes one frame; meshes beyond the capacity are left out. */
   record(time: number, subjects: readonly Mesh[]): void {
     const used = Math.min(subjects.length, this.capacity);
-    this.present.clear();
-    for (let index = 0; index < used; index++) this.present.add((subjects[index] as Mesh).id);
+    for (let index = 0; index < used; index++) {
+      const actor = this.actors.get((subjects[index] as Mesh).id);
+      if (actor) actor.lastSeen = time;
+    }
     const start = this.next * this.stride;
     this.data.fill(0, start, start + this.stride);
     this.times[this.next] = time;
@@ -63,7 +64,6 @@ export class ReplayTape {
       const mesh = subjects[index] as Mesh;
       const actor = this.actors.get(mesh.id) ?? this.takeSlot(mesh, time);
       if (!actor) continue;
-      actor.lastSeen = time;
       if (!actor.details) {
         const baked = bakeDetails(mesh);
         if (baked) actor.details = { geometry: baked.geometry, material: baked.material };
@@ -89,17 +89,26 @@ export class ReplayTape {
   private writePose(mesh: Mesh, at: number): void {
     mesh.updateWorldMatrix(true, false);
     mesh.matrixWorld.decompose(position, rotation, scale);
-    position.toArray(this.data, at);
-    rotation.toArray(this.data, at + 3);
-    scale.toArray(this.data, at + 7);
-    this.data[at + VISIBLE] = 1;
+    // Written out: `toArray` serves every kind of list, and leaves each number on the heap.
+    const { data } = this;
+    data[at] = position.x;
+    data[at + 1] = position.y;
+    data[at + 2] = position.z;
+    data[at + 3] = rotation.x;
+    data[at + 4] = rotation.y;
+    data[at + 5] = rotation.z;
+    data[at + 6] = rotation.w;
+    data[at + 7] = scale.x;
+    data[at + 8] = scale.y;
+    data[at + 9] = scale.z;
+    data[at + VISIBLE] = 1;
   }
 
   /** A free slot, or that of a mesh that has gone. */
   private takeSlot(mesh: Mesh, time: number): ReplayActor | undefined {
     let id = this.actors.size;
     if (id >= this.capacity) {
-      const gone = this.findGone();
+      const gone = this.findGone(time);
       if (gone === undefined) return undefined;
       id = (this.actors.get(gone) as ReplayActor).id;
       this.actors.delete(gone);
@@ -111,8 +120,8 @@ export class ReplayTape {
     return actor;
   }
 
-  private findGone(): number | undefined {
-    for (const id of this.actors.keys()) if (!this.present.has(id)) return id;
+  private findGone(time: number): number | undefined {
+    for (const id of this.actors.keys()) if (this.actors.get(id)?.lastSeen !== time) return id;
     return undefined;
   }
 }

@@ -1,3 +1,4 @@
+import { emptyList } from '../../../math/lists';
 import { clamp } from '../../../math/scalars';
 import type { Point3 } from '../../../math/vectors';
 import type { GameEntity } from '../../contracts/game-entity';
@@ -11,6 +12,8 @@ const LIFETIME = 6;
 const MARGIN = 8;
 /** Rounds burst in the air beside a flying target. */
 const AIR_BURST = 7; // m
+
+const asked = { x: 0, z: 0, radius: 0 };
 
 function reachOf(entity: GameEntity): number {
   const reach = Math.max(entity.radius, entity.contactRadius ?? 0);
@@ -54,27 +57,39 @@ export class EntityGrid {
 
   near(entities: readonly GameEntity[], point: Point3, radius: number, out: GameEntity[]): GameEntity[] {
     if (this.stepsLeft <= 0 || entities.length < this.count) this.sort(entities);
-    const { found, sorted, starts } = this;
-    found.length = 0;
+    const { found, sorted, starts, wide } = this;
+    emptyList(found);
     const reach = radius + WIDE_REACH + MARGIN;
     const left = this.column(point.x - reach);
     const right = this.column(point.x + reach);
     const bottom = this.row(point.z + reach);
+    asked.x = point.x;
+    asked.z = point.z;
+    asked.radius = radius;
     for (let row = this.row(point.z - reach); row <= bottom; row++) {
       const first = starts[row * this.columns + left] as number;
       const end = starts[row * this.columns + right + 1] as number;
-      for (let place = first; place < end; place++) found.push(sorted[place] as number);
+      for (let place = first; place < end; place++) this.consider(entities, sorted[place] as number);
     }
-    for (const index of this.wide) found.push(index);
-    for (let index = this.count; index < entities.length; index++) found.push(index);
+    for (let place = 0; place < wide.length; place++) this.consider(entities, wide[place] as number);
+    for (let index = this.count; index < entities.length; index++) this.consider(entities, index);
 
-    let kept = 0;
-    for (const index of found) if (touches(entities[index] as GameEntity, point, radius)) found[kept++] = index;
-    found.length = kept;
-    found.sort(byNumber);
-    out.length = 0;
-    for (const index of found) out.push(entities[index] as GameEntity);
+    emptyList(out);
+    for (let place = 0; place < found.length; place++) out.push(entities[found[place] as number] as GameEntity);
     return out;
+  }
+
+  /** What touches the asked circle is found, in the order of the list. */
+  private consider(entities: readonly GameEntity[], index: number): void {
+    const entity = entities[index] as GameEntity;
+    const reach = asked.radius + reachOf(entity);
+    const dx = entity.pos.x - asked.x;
+    const dz = entity.pos.z - asked.z;
+    if (!(dx * dx + dz * dz <= reach * reach)) return;
+    const { found } = this;
+    let place = found.push(index) - 1;
+    for (; place > 0 && (found[place - 1] as number) > index; place--) found[place] = found[place - 1] as number;
+    found[place] = index;
   }
 
   private column(x: number): number {
@@ -94,7 +109,7 @@ export class EntityGrid {
       this.cells = new Int32Array(2 * this.count);
     }
     starts.fill(0);
-    wide.length = 0;
+    emptyList(wide);
     for (let index = 0; index < this.count; index++) {
       const entity = entities[index] as GameEntity;
       if (reachOf(entity) > WIDE_REACH) {
@@ -120,13 +135,4 @@ export class EntityGrid {
       this.sorted[place] = index;
     }
   }
-}
-
-const byNumber = (a: number, b: number): number => a - b;
-
-function touches(entity: GameEntity, point: Point3, radius: number): boolean {
-  const reach = radius + reachOf(entity);
-  const dx = entity.pos.x - point.x;
-  const dz = entity.pos.z - point.z;
-  return dx * dx + dz * dz <= reach * reach;
 }

@@ -38,7 +38,8 @@ export class FlockView {
   }
 
   draw(birds: readonly Chicken[], areLoose: boolean): void {
-    for (const { index, pos, yaw, phase } of birds) {
+    for (let index = 0; index < birds.length; index++) {
+      const { pos, yaw, phase } = birds[index] as Chicken;
       const scale = index === ROOSTER ? ROOSTER_SIZE : 1;
       turn.setFromAxisAngle(UP, yaw);
       size.setScalar(scale);

@@ -79,7 +79,11 @@ function findRail(railway: Railway, { x, z }: Vec3, dir: number): void {
   const { route } = railway;
   const here = route?.nearest(x, z);
   if (!route || !here) {
-    Object.assign(rail, { x: railway.x, z, tx: 0, tz: 1, grade: straightGrade(railway, z), aheadX: 0, aheadZ: 1 });
+    rail.x = railway.x;
+    rail.z = z;
+    rail.tx = rail.aheadX = 0;
+    rail.tz = rail.aheadZ = 1;
+    rail.grade = straightGrade(railway, z);
     return;
   }
   const ahead = route.at(here.s + dir * LOOK_AHEAD);

@@ -98,9 +98,10 @@ class RailVehicle extends SteadyVehicle {
     chassisBody.quaternion.vmult(forward, forward);
     for (const { raycastResult } of wheelInfos) {
       if (!raycastResult.body) continue;
-      chassisBody.getVelocityAtWorldPoint(raycastResult.hitPointWorld, velocity);
-      const wanted = (-velocity.dot(forward) * chassisBody.mass) / wheelInfos.length;
       raycastResult.hitPointWorld.vsub(chassisBody.position, lever);
+      chassisBody.angularVelocity.cross(lever, velocity);
+      chassisBody.velocity.vadd(velocity, velocity);
+      const wanted = (-velocity.dot(forward) * chassisBody.mass) / wheelInfos.length;
       chassisBody.applyImpulse(forward.scale(clamp(wanted, -most, most), velocity), lever);
     }
   }
@@ -152,7 +153,8 @@ export class TrainRig implements Railway {
   /** The rails' part of a step, before the physics. */
   preStep(dt: number): void {
     this.time += dt;
-    for (const [index, { body, guided }] of this.cars.entries()) {
+    for (let index = 0; index < this.cars.length; index++) {
+      const { body, guided } = this.cars[index] as RigCar;
       if (!guided) continue;
       guideCar(body, this, this.dir);
       if (index === 0 && this.motor) pullCar(body, this.dir, this.speed, this.guidedMass());
