@@ -82,7 +82,7 @@ export class SupplyCrate {
     if (!this.alive) return false;
     const { player, feed, sound } = this.drop.battle;
     this.g.rotation.y += 0.35 * dt;
-    if (player.pos.distanceTo(this.pos) > PICKUP_REACH) return true;
+    if (!player.alive || player.pos.distanceTo(this.pos) > PICKUP_REACH) return true;
     SUPPLIES[this.type].use(player);
     feed.message(`СНАБЖЕНИЕ: ${this.type}`);
     sound.tone(520, 880, 0.35, 0.2, 'triangle');

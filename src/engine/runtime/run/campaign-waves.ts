@@ -64,7 +64,7 @@ export class CampaignWaves {
     this.releaseEnemies(dt);
     if (this.betweenWaves) {
       this.waveCountdown -= dt;
-      if (this.waveCountdown <= 0) this.startWave();
+      if (this.waveCountdown <= 0 && this.ctx.player.alive) this.startWave();
     } else if (this.isCleared()) {
       if (this.wave >= WAVE_COUNT) {
         this.win();
@@ -119,6 +119,8 @@ export class CampaignWaves {
     this.betweenWaves = true;
     this.waveCountdown = COUNTDOWN;
     score.score += bonus;
+    // The last enemy may fall with the player: a wreck is not repaired, and the news of its loss stays on the screen.
+    if (!player.alive) return;
     player.hp = Math.min(player.hpMax, player.hp + REPAIR);
     feed.showBigText(`ВОЛНА ЗАЧИЩЕНА  +${bonus}`, 3);
     feed.message(`РЕМОНТ КОРПУСА +${REPAIR}`);

@@ -97,3 +97,12 @@ test('the last wave brings nothing to a tank that is already lost', () => {
   expect(counts.wins).toBe(0);
   expect(score.score).toBe(0);
 });
+
+test('a wreck that took the last enemy with it is neither repaired nor told of the next wave', () => {
+  const { waves, player, counts, play, clear } = campaign();
+  play(6);
+  clear();
+  Object.assign(player, { alive: false, hp: 0 });
+  play(12);
+  expect([player.hp, counts.crates, waves.wave]).toEqual([0, 0, 1]);
+});
