@@ -48,6 +48,19 @@ class TrainCarContract implements ContractTarget {
   }
 }
 
+/** Every tree of the map. Its place is that of the first one still standing: nobody would find the last ones unled. */
+class ForestContract implements ContractTarget {
+  readonly kind = 'forest';
+  readonly alive = true;
+
+  constructor(readonly trees: readonly GameEntity[]) {}
+
+  get pos(): Point3 {
+    const { trees } = this;
+    return (trees.find(({ alive, falling }) => alive && !falling) ?? (trees[0] as GameEntity)).pos;
+  }
+}
+
 /** Everything on the flat map that the demolition bureau pays for. To be called when the map is complete. */
 export function listMapContracts(parts: MapContractsParts, office: ContractOffice): ContractBoard {
   const { landmarks, entities, guards, sites, train } = parts;
@@ -64,8 +77,6 @@ export function listMapContracts(parts: MapContractsParts, office: ContractOffic
     board.add({ kind: 'defenders', alive: true, pos: group.site, group }, `ОХРАНА / ${name}`);
   }
   const trees = entities.filter(({ kind }) => kind === 'tree');
-  if (trees[0]) {
-    board.add({ kind: 'forest', alive: true, pos: trees[0].pos, trees }, `ЛЕСОПОВАЛ / ${trees.length} ДЕРЕВЬЕВ`);
-  }
+  if (trees.length > 0) board.add(new ForestContract(trees), `ЛЕСОПОВАЛ / ${trees.length} ДЕРЕВЬЕВ`);
   return board;
 }

@@ -90,6 +90,20 @@ test('a train that drives off the map pays nothing; the contract is then for the
   expect(pay.reward).toHaveBeenCalledTimes(1);
 });
 
+test('the way to the forest leads to a tree that still stands', () => {
+  const trees = [1, 2, 3].map((x) => ({ kind: 'tree', alive: true, falling: false, pos: new Vector3(x, 0, 0) }));
+  const entities = trees as unknown as GameEntity[];
+  const board = listMapContracts({ landmarks: [], entities, guards: [], sites: [], train: () => null }, office());
+  const ways = trees.map((tree) => {
+    const { x } = board.items[0]?.entity.pos ?? {};
+    tree.falling = true;
+    return x;
+  });
+  expect(ways).toEqual([1, 2, 3]);
+  board.update();
+  expect(board.done).toBe(1);
+});
+
 test('the panel leads from contract to contract, and the last one wins the run', () => {
   const hangar = { ...target('hangar', ['wall']), alive: true };
   const landmarks = [hangar, target('airdefense', ['gun'])] as unknown as GameEntity[];
