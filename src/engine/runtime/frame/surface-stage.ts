@@ -5,6 +5,7 @@ import {
   DirectionalLight,
   Fog,
   HemisphereLight,
+  LinearFilter,
   Mesh,
   MeshBasicMaterial,
   PerspectiveCamera,
@@ -52,12 +53,16 @@ export function createSurfaceStage(host: EngineHost, renderer: SceneRenderer, sc
   const camera = createCamera(host, renderer);
 
   const skyTexture = host.loadTexture('textures/sky.webp');
+  // The sky is never seen smaller than it is drawn: smaller copies would only take memory.
+  skyTexture.generateMipmaps = false;
+  skyTexture.minFilter = LinearFilter;
   const surfaceTexture = host.loadTexture('textures/surface.webp');
   surfaceTexture.wrapS = surfaceTexture.wrapT = RepeatWrapping;
+  surfaceTexture.anisotropy = 4;
 
   const skyDome = new Mesh(
     new SphereGeometry(1800, 32, 16),
-    new MeshBasicMaterial({ map: skyTexture, side: BackSide, depthWrite: false, fog: false }),
+    new MeshBasicMaterial({ map: skyTexture, side: BackSide, depthWrite: false, fog: false, toneMapped: false }),
   );
   skyDome.name = 'sky-dome';
 
