@@ -20,6 +20,7 @@ const RAIL_CLEARANCE = 22;
 const HOUSE_CLEARANCE = 20;
 /** From a slab's middle to its corner, and on to ground that was not levelled. */
 const SLAB_REACH = 12;
+const SLAB_PROBES = [-6.4, -3.2, 0, 3.2, 6.4];
 
 /**
  * A strip before the wide map's hangar. It comes last of all: it takes the land as the villages and woods have left it,
@@ -50,7 +51,12 @@ export function layRunway(context: PopulationContext): void {
     const eastward = (height(along + 6, 0) - height(along - 6, 0)) / 12;
     const southward = (height(along, 6) - height(along, -6)) / 12;
     const rotation: Triple = [-Math.atan(southward), 0, Math.atan(eastward)];
-    const level = height(along, 0) + PROUD;
+    const middle = height(along, 0);
+    // On a crest or a slope's foot the land would grow through a slab that only touched its middle.
+    const bulges = SLAB_PROBES.flatMap((dx) =>
+      SLAB_PROBES.map((dz) => height(along + dx, dz) - middle - dx * eastward - dz * southward),
+    );
+    const level = middle + PROUD + Math.min(THICKNESS, Math.max(...bulges));
     const slab = { tag: 'tarmac', hp: 95, collide: false, rotation };
     runway.part(0x5e6c68, [SLAB, THICKNESS, 13], [along, level - THICKNESS / 2, 0], slab);
     const mark = { tag: 'mark', hp: 15, collide: false, rotation };
