@@ -20,6 +20,11 @@ export class BoxBatch {
 
   constructor(private readonly capture?: DecorRecording) {}
 
+  /** Of all boxes so far. */
+  get vertices(): number {
+    return this.positions.length / 3;
+  }
+
   /**
    * A yaw of 0 leaves the box's length along +z; the box turns about its middle. `rise` slants it: so much higher is its
    * far end than its near one, m. The capture keeps level boxes.

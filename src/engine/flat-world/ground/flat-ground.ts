@@ -33,6 +33,7 @@ export interface GroundFollowers {
   physics?: { terrainChanged(heights: Float32Array, i0: number, i1: number, j0: number, j1: number): void };
   entities?: readonly GameEntity[];
   tiles?: { changed(i0: number, i1: number, j0: number, j1: number): void };
+  landMap?: { changed(i0: number, i1: number, j0: number, j1: number): void };
   water?: { changed(i0: number, i1: number, j0: number, j1: number): void };
   meadow?: { changed(i0: number, i1: number, j0: number, j1: number): void };
   microdetails?: { changed(x: number, z: number, radius: number): void };
@@ -120,7 +121,6 @@ export class FlatGround implements FlatTerrain {
       cell,
       height: (x, z) => this.terrainHeight(x, z),
       source: terrainGeometry,
-      isRoad: (face) => this.roadFaces.has(face),
     };
   }
 
@@ -271,6 +271,7 @@ export class FlatGround implements FlatTerrain {
       breaksRoads,
     );
     this.followers.physics?.terrainChanged(this.heights, i0, i1, j0, j1);
+    this.followers.landMap?.changed(i0, i1, j0, j1);
     this.followers.water?.changed(i0, i1, j0, j1);
     this.followers.meadow?.changed(i0, i1, j0, j1);
   }

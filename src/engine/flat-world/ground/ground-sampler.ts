@@ -106,12 +106,21 @@ export class GroundSampler {
     const rockShare = (1 - wet) * rock;
     if (this.isClassic) writeClassicColour(out.color, grassShare, sandShare, rockShare, wet, 0.85 * beach);
     else writeClimateColour(out.color, climate, grassShare, sandShare, rockShare, wet);
-    const snow = smoothRamp((height - (this.isClassic ? SNOW_LINE.classic : SNOW_LINE.wide)) / 12) * (1 - desert);
     const shade = height < 0 ? 1 - Math.min(0.4, 0.027 * -height) : 1 - 0.25 * churned;
-    weather(out.color, snow, shade);
+    weather(out.color, this.summitSnow(height, desert), shade);
     writeMaterial(out, grassShare, sandShare, rockShare, wet);
     if (churned > 0.6) out.name = BARE_GROUND;
     return out;
+  }
+
+  /** How much of a place lies under snow, 0 to 1: the arctic, and the summits outside the desert. */
+  snowAt(x: number, z: number, height: number): number {
+    const { arctic, desert } = this.isClassic ? this.climate : biomeWeights(x, z, this.climate);
+    return Math.max(arctic, this.summitSnow(height, desert));
+  }
+
+  private summitSnow(height: number, desert: number): number {
+    return smoothRamp((height - (this.isClassic ? SNOW_LINE.classic : SNOW_LINE.wide)) / 12) * (1 - desert);
   }
 }
 

@@ -1,3 +1,4 @@
+import { Vector4 } from 'three';
 import { clamp } from '../../../math/scalars';
 
 /** Places on the grid are given in cells from its first point, to the east and to the south; its edge goes on for ever. */
@@ -23,6 +24,17 @@ export function gridHeight(
   }
   const b = heights[node + 1] as number;
   return a + (b - a) * u + (d - b) * v;
+}
+
+/** Turns a place (x, z) into the coordinates of a texture with a grid point in the middle of each texel: factors, then offsets. */
+export function gridFrame(grid: Readonly<Record<'half' | 'halfZ' | 'segments' | 'depthSegments', number>>): Vector4 {
+  const { half, halfZ, segments, depthSegments } = grid;
+  return new Vector4(
+    segments / (2 * half * (segments + 1)),
+    depthSegments / (2 * halfZ * (depthSegments + 1)),
+    0.5,
+    0.5,
+  );
 }
 
 /** The index of that triangle: two for each cell, row by row. */

@@ -2,8 +2,8 @@ import { type BufferGeometry, IcosahedronGeometry, Mesh, type Object3D, Sphere, 
 import type { GameRandom } from '../../../math/random-streams';
 import type { HeightAt } from '../../contracts/ground-queries';
 import type { BodyKit } from '../../contracts/physics-host';
-import { structureMaterial } from '../../structures/model/structure-geometry';
 import { Boulder } from './boulder';
+import { weatheredStone } from './weathered-stone';
 
 export interface FieldRockContext {
   random: GameRandom;
@@ -13,7 +13,7 @@ export interface FieldRockContext {
   register(rock: FieldRock): void;
 }
 
-const GREYS = [0x8a857c, 0x7a756d, 0x99938a];
+const GREYS = [0x8a857c, 0x7a756d, 0x99938a].map(weatheredStone);
 const form = hewnStone();
 
 /** A rock that lies about on the flat map. It takes eight draws from the map's stream. */
@@ -28,7 +28,7 @@ export class FieldRock extends Boulder {
 
 function rockMesh({ random, scene, height }: FieldRockContext, x: number, z: number): Mesh {
   const size = random.range(2.5, 7);
-  const mesh = new Mesh(form, structureMaterial(GREYS[random.int(0, 2)] as number));
+  const mesh = new Mesh(form, GREYS[random.int(0, 2)]);
   const [width, tallness, depth] = [random.range(0.8, 1.5), random.range(0.7, 1.2), random.range(0.8, 1.5)];
   mesh.scale.set(width, tallness, depth).multiplyScalar(size);
   mesh.position.set(x, height(x, z) + 0.25 * size, z);

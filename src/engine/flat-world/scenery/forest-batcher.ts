@@ -31,13 +31,19 @@ export interface ForestFrusta {
   shadow: Frustum;
 }
 
+export interface PartLook {
+  geometry: BufferGeometry;
+  /** White: each part brings its colour. */
+  material: Material;
+}
+
 export interface ForestOptions {
   /** Measures how far an owner is; seen from above when absent. */
   distance?: (place: Vector3, centre: Vector3) => number;
   /** The owners draw their small features themselves. */
   ownDetails?: boolean;
-  /** Changes the materials that many parts share, before anything is drawn with them. */
-  finish?: (material: Material) => Material;
+  /** What is drawn in place of the parts of a form; their shadows stay their own. */
+  lookOf?: (form: BufferGeometry) => PartLook | undefined;
 }
 
 /** One mesh of an owner, and what draws it. */
@@ -89,7 +95,7 @@ export class ForestBatcher {
   constructor(
     private readonly scene: Object3D,
     owners: readonly ForestOwner[],
-    { distance, ownDetails = false, finish }: ForestOptions = {},
+    { distance, ownDetails = false, lookOf }: ForestOptions = {},
   ) {
     this.distance = distance;
     const groups = new Map<string, { part: Mesh; slots: ForestSlot[] }[]>();
@@ -118,7 +124,7 @@ export class ForestBatcher {
     }
     const all = [...this.records.values()].flatMap(({ parts }) => parts);
     this.details = new FittingsBatch(scene, ownDetails ? [] : all, { world: true });
-    for (const group of groups.values()) this.addBatch(group, finish);
+    for (const group of groups.values()) this.addBatch(group, lookOf);
     for (const [owner, { parts }] of this.records) {
       owner.g.remove(...parts);
       owner.poolParts?.(parts);
@@ -230,10 +236,11 @@ export class ForestBatcher {
     };
   }
 
-  private addBatch(group: readonly { part: Mesh; slots: ForestSlot[] }[], finish?: ForestOptions['finish']): void {
+  private addBatch(group: readonly { part: Mesh; slots: ForestSlot[] }[], lookOf?: ForestOptions['lookOf']): void {
     const { geometry, material } = (group[0] as (typeof group)[0]).part as Mesh<BufferGeometry, Material>;
-    const drawn = drawnMaterial(material, finish);
-    const mesh = new InstancedMesh(geometry, drawn, group.length);
+    const drawn = drawnMaterial(material);
+    const look = lookOf?.(geometry) ?? { geometry, material: drawn };
+    const mesh = new InstancedMesh(look.geometry, look.material, group.length);
     mesh.receiveShadow = true;
     const shadow = shadowBatch(geometry, drawn, group.length);
     group.forEach(({ part, slots }, index) => {
@@ -265,11 +272,11 @@ function batchKey({ geometry, material }: Mesh): string {
   return `${geometry.id}:${material.type}:${material.side}:${material.flatShading}`;
 }
 
-function drawnMaterial(material: Material, finish?: ForestOptions['finish']): Material {
+function drawnMaterial(material: Material): Material {
   if (!isShared(material)) return material;
   const white = material.clone();
   white.color.copy(WHITE);
-  return finish ? finish(white) : white;
+  return white;
 }
 
 /** Empty but for the moment in which the shadow map is drawn. */

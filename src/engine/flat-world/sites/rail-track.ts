@@ -4,6 +4,7 @@ import type { Point3 } from '../../../math/vectors';
 import { BoxBatch, type DecorRecording } from '../../../models/box-batch';
 import type { DrawingKit } from '../../../models/mesh-kit';
 import type { BodyKit } from '../../contracts/physics-host';
+import { type BedSlab, paintBallast } from '../ground/drawing/ballast';
 import type { FlatGround } from '../ground/flat-ground';
 import type { RailRoute } from '../ground/rail/rail-route';
 import { RAIL_X } from '../ground/rail/straight-rail';
@@ -72,6 +73,7 @@ export function layRailTrack(context: RailTrackContext): void {
 /** Collects the pieces of a track and puts them into the world a stretch at a time. */
 class TrackLayer {
   boxes: BoxBatch;
+  private readonly slabs: BedSlab[] = [];
   private body?: Body;
   private count = 0;
 
@@ -90,6 +92,7 @@ class TrackLayer {
     if (this.count > 0 && this.count % DRAWN_PIECES === 0) this.finish();
     this.count++;
 
+    this.slabs.push({ firstVertex: this.boxes.vertices, x, z, yaw });
     this.boxes.box(x, y - 0.15, z, 7.4, 0.5, style.bedLength, yaw, style.bed, rise);
     for (const side of [-GAUGE, GAUGE]) {
       const [railX, railZ] = [x + side * Math.cos(yaw), z - side * Math.sin(yaw)];
@@ -111,6 +114,7 @@ class TrackLayer {
   finish(): void {
     const { scene, recording } = this.context;
     const mesh = this.boxes.mesh();
+    paintBallast(mesh, this.slabs.splice(0));
     mesh.userData.originalRole = 'rail';
     // Only bridges stand high enough.
     mesh.castShadow = this.style.hasBridges;

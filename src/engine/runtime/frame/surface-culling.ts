@@ -34,6 +34,7 @@ export interface SurfaceCullingParts {
   buildings?: { update(centre: Vector3, frusta: ViewFrusta): void };
   microdetails?: { update(position: Vector3, quality: number): void };
   meadow?: { update(eye: Vector3, quality: QualityLevel): void };
+  farShadows?: { update(): void };
   boundary?: { update(position: Vector3, range: number): void };
 }
 
@@ -102,6 +103,7 @@ export class SurfaceCulling {
     const { stage, quality, registry, microdetails, boundary } = this.parts;
     const { position } = stage.camera;
     microdetails?.update(position, quality.level);
+    this.parts.farShadows?.update();
     boundary?.update(position, stage.fog.far + 35);
     for (const entity of registry.entities) {
       const node = entity.g ?? entity.m;

@@ -39,6 +39,8 @@ export interface SurfaceViewParts {
   water: { update(time: number): void };
   /** The grass, by the same clock; it gives way to the tank. */
   meadow: { sway(time: number, tank: Object3D): void };
+  /** The trees' leaves, by the same clock. */
+  foliage: { update(time: number): void };
   shadows: { update(visible: boolean): void };
   /** Signs of missions that stand over places of the map; called once the camera has its place. */
   markers(): void;
@@ -67,6 +69,7 @@ export class SurfaceView {
     this.parts.shadows.update(false);
     culling.update();
     this.parts.meadow.sway(time / 1000, this.parts.player.t.g);
+    this.parts.foliage.update(time / 1000);
     if (replay.active) replay.draw(dt);
     else this.render();
     tank.release();

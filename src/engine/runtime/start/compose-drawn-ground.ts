@@ -1,9 +1,16 @@
+import { Matrix4 } from 'three';
+import type { GameEntity } from '../../contracts/game-entity';
+import { LandMap } from '../../flat-world/ground/drawing/land-map';
 import { LandscapeMicrodetails } from '../../flat-world/ground/drawing/landscape-microdetails';
 import { Meadow } from '../../flat-world/ground/drawing/meadow';
+import { ShadeMap } from '../../flat-world/ground/drawing/shade-map';
 import { TerrainTiles } from '../../flat-world/ground/drawing/terrain-tiles';
 import { BuiltGround } from '../../flat-world/scenery/built-ground';
+import { FarShadows } from '../../flat-world/scenery/far-shadows';
 import { NatureProp } from '../../flat-world/scenery/nature-prop';
+import { Tree } from '../../flat-world/scenery/tree';
 import { DestructibleStructure } from '../../structures/model/destructible-structure';
+import { TO_SUN } from '../frame/sky-follow';
 import type { FlatGame } from './flat-game';
 
 const DETAIL_ROOM = 2; // m
@@ -14,7 +21,14 @@ const RAIL_BED = 3.4;
 /** The drawn ground, made of the land as it is after everything was graded into it. */
 export function composeDrawnGround(game: FlatGame): void {
   const { session, stage, terrain, places } = game;
-  game.tiles = new TerrainTiles(stage.scene, { ...terrain.tileGrid(), grain: stage.surfaceTexture });
+  game.groundLook = {
+    grain: stage.surfaceTexture,
+    land: new LandMap(terrain, TO_SUN),
+    shade: new ShadeMap(terrain, TO_SUN),
+    tankFrame: new Matrix4(),
+    quality: game.quality,
+  };
+  game.tiles = new TerrainTiles(stage.scene, { ...terrain.tileGrid(), grain: game.groundLook });
   game.microdetails = new LandscapeMicrodetails(stage.scene, {
     profile: session.contentProfile,
     seed: session.seed,
@@ -22,18 +36,29 @@ export function composeDrawnGround(game: FlatGame): void {
     normal: (x, z) => terrain.terrainNormal(x, z),
     allowed: (x, z) => terrain.railDistance(x, z) > RAIL_ROOM && places.isFreeSpot(x, z, DETAIL_ROOM),
   });
+  game.water.mirror(game.groundLook.land);
+  terrain.followers.landMap = game.groundLook.land;
   terrain.followers.tiles = game.tiles;
   terrain.followers.microdetails = game.microdetails;
+}
+
+/** Once everything stands. */
+export function composeFarShadows(game: FlatGame): void {
+  const standing = game.registry.entities.filter(
+    (entity): entity is Tree | DestructibleStructure => entity instanceof Tree || isBuilding(entity),
+  );
+  game.farShadows = new FarShadows(game.groundLook.shade, standing);
+}
+
+function isBuilding(entity: GameEntity): entity is DestructibleStructure {
+  return entity instanceof DestructibleStructure && !(entity instanceof NatureProp) && entity.body.mass === 0;
 }
 
 /** Grass on what is left open once everything stands. */
 export function composeMeadow(game: FlatGame): void {
   const { session, stage, terrain, places, registry } = game;
   const built = new BuiltGround(terrain.half, terrain.halfZ, (x, z) => terrain.terrainHeight(x, z));
-  for (const entity of registry.entities) {
-    const isBuilding = entity instanceof DestructibleStructure && !(entity instanceof NatureProp);
-    if (isBuilding && entity.body.mass === 0) built.add(entity);
-  }
+  for (const building of registry.entities.filter(isBuilding)) built.add(building);
   const isInMud = (x: number, z: number): boolean =>
     places.puddles.some((pool) => Math.hypot((x - pool.x) / pool.rx, (z - pool.z) / pool.rz) < 1.05);
   game.meadow = new Meadow(
@@ -41,7 +66,7 @@ export function composeMeadow(game: FlatGame): void {
     session.seed,
     terrain,
     (x, z) => built.isBuilt(x, z) || terrain.railDistance(x, z) < RAIL_BED || isInMud(x, z),
-    game.tiles.tankFrame,
+    game.groundLook.tankFrame,
   );
   terrain.followers.meadow = game.meadow;
 }

@@ -33,6 +33,7 @@ export function composeFrame(game: FlatGame): void {
     buildings: game.buildings,
     microdetails: game.microdetails,
     meadow: game.meadow,
+    farShadows: game.farShadows,
     boundary: game.boundary,
   });
   game.qualityControl = new QualityControl({
@@ -82,6 +83,7 @@ export function composeFrame(game: FlatGame): void {
     crosshair: game.crosshair,
     water: game.water,
     meadow: game.meadow,
+    foliage: game.foliage,
     shadows: game.shadows,
     markers() {
       game.missions.render(camera);

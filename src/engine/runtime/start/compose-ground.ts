@@ -19,7 +19,7 @@ export function composeGround(game: FlatGame): void {
   game.physics = new TerrainPhysics(heights, segments, half, cell, depthSegments, halfZ);
   game.physics.links.max = session.touchMode ? 8 : 16;
   game.terrain.followers.physics = game.physics;
-  game.water = createWaterMaterial(game.terrain);
+  game.water = createWaterMaterial(game.terrain, game.quality);
   game.terrain.followers.water = game.water;
   game.waterPlane = createWaterPlane(session.contentProfile, game.water.material);
   stage.scene.add(game.waterPlane);

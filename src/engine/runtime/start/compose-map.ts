@@ -19,8 +19,8 @@ export function composeMap(game: FlatGame): void {
   composeGate(game);
   levelCrossings(game);
   settlePopulation(game);
-  composeScenery(game);
   composeDrawnGround(game);
+  composeScenery(game);
   composeYard(game);
 }
 

@@ -1,5 +1,5 @@
 import { BuildingView } from '../../flat-world/scenery/building-view';
-import { shadeCrowns } from '../../flat-world/scenery/crown-shade';
+import { Foliage } from '../../flat-world/scenery/foliage';
 import { ForestBatcher } from '../../flat-world/scenery/forest-batcher';
 import { NatureProp } from '../../flat-world/scenery/nature-prop';
 import { Tree } from '../../flat-world/scenery/tree';
@@ -11,7 +11,8 @@ export function composeScenery(game: FlatGame): void {
   const { stage, registry } = game;
   const trees = registry.entities.filter((entity) => entity instanceof Tree);
   const props = registry.entities.filter((entity) => entity instanceof NatureProp);
-  game.trees = new ForestBatcher(stage.scene, trees, { finish: shadeCrowns });
+  game.foliage = new Foliage(stage.scene, trees, game.quality, game.groundLook.land);
+  game.trees = new ForestBatcher(stage.scene, trees, { lookOf: (form) => game.foliage.lookOf(form) });
   game.props = new ForestBatcher(stage.scene, props);
   for (const prop of props) prop.sharedView = game.props;
   const buildings = registry.entities.filter(

@@ -3,7 +3,7 @@ import { composeBattle } from './compose-battle';
 import { composeCapture } from './compose-capture';
 import { composeContexts } from './compose-contexts';
 import { composeControl } from './compose-control';
-import { composeMeadow } from './compose-drawn-ground';
+import { composeFarShadows, composeMeadow } from './compose-drawn-ground';
 import { composeEnemies } from './compose-enemies';
 import { composeFeedback } from './compose-feedback';
 import { composeFrame } from './compose-frame';
@@ -53,6 +53,7 @@ export function startGame(host: EngineHost, inspect?: (game: FlatGame) => object
   composeTravel(game);
   composeStep(game);
   composeMeadow(game);
+  composeFarShadows(game);
   composeFrame(game);
   publishGame(game, inspect);
   return game;

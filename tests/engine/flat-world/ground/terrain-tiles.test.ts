@@ -78,22 +78,3 @@ test('only the tiles that touch a change are cut again', () => {
   );
   expect(cutAgain).toEqual([0, 1]);
 });
-
-test('near the camera a road has an edge of its own over the colour of the ground beside it', () => {
-  const own = new FlatGround({ profile: worldProfile('classic'), seed: 5, noise: new ValueNoise(80), puddles: [] });
-  const { face } = own.groundFaceAt(-199, -199);
-  const open = own.terrainGeometry.getAttribute('color').array.slice(face * 9, face * 9 + 3);
-  own.faces.pave(face);
-  const tiles = tilesOf(own);
-  const geometry = tiles.geometry(tiles.tiles[0] as TerrainTile, 1);
-  const shares = geometry.getAttribute('roadShare').array;
-  expect([...shares].filter((share) => share > 0)).toHaveLength(18);
-  expect(Math.max(...shares)).toBeCloseTo(1 / 6, 6);
-  // The tile is 20 cells wide, the map 96.
-  const [column, row] = [Math.floor(face / 2) % 96, Math.floor(face / 2 / 96)];
-  const painted = geometry.getAttribute('color').array.slice((2 * (row * 20 + column) + (face % 2)) * 9);
-  for (let channel = 0; channel < 3; channel++) {
-    expect(painted[channel]).toBeCloseTo(open[channel] as number, 1);
-    expect(painted[channel]).not.toBe(own.terrainGeometry.getAttribute('color').array[face * 9 + channel]);
-  }
-});

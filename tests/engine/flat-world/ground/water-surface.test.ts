@@ -23,7 +23,7 @@ test('the water knows the ground beneath it, also after a crater', () => {
 });
 
 test('the sheet reaches beyond the map on all sides', () => {
-  const plane = createWaterPlane(worldProfile('wide'), createWaterMaterial(basin()).material);
+  const plane = createWaterPlane(worldProfile('wide'), createWaterMaterial(basin(), { level: 2 }).material);
   plane.geometry.computeBoundingBox();
   expect(plane.geometry.boundingBox?.min.toArray()).toEqual([-1200, expect.closeTo(0, 9), -1560]);
   expect(plane.geometry.boundingBox?.max.toArray()).toEqual([1200, expect.closeTo(0, 9), 1560]);

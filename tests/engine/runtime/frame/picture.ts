@@ -102,6 +102,7 @@ export function picture({ height = () => 0, obstacles = { cameraFraction: () => 
     crosshair: { updateCrosshair() {} },
     water: { update() {} },
     meadow: { sway() {} },
+    foliage: { update: () => {} },
     shadows: { update() {} },
     markers() {},
   });

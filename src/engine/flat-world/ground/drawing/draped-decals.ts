@@ -1,4 +1,14 @@
-import { BufferAttribute, BufferGeometry, DynamicDrawUsage, Mesh, MeshBasicMaterial, type Object3D } from 'three';
+import {
+  BufferAttribute,
+  BufferGeometry,
+  DataTexture,
+  DynamicDrawUsage,
+  LinearFilter,
+  LinearMipmapLinearFilter,
+  Mesh,
+  MeshBasicMaterial,
+  type Object3D,
+} from 'three';
 import { clamp } from '../../../../math/scalars';
 import type { HeightAt } from '../../../contracts/ground-queries';
 
@@ -13,6 +23,8 @@ export interface DecalShape {
   readonly points: readonly DecalPoint[];
   /** Three points each, counter-clockwise from above. */
   readonly triangles: readonly number[];
+  /** Its share of the opacity between the points; x and z run from −1 to 1 over the whole shape. */
+  pattern(x: number, z: number): number;
 }
 
 export interface DecalLook {
@@ -25,6 +37,7 @@ export interface DecalLook {
 
 /** Opacity steps smaller than this can't be seen and aren't sent to the graphics card. */
 const VISIBLE_STEP = 1 / 255;
+const PATTERN_SIZE = 64;
 
 /** A fixed number of flat marks that follow the ground's folds; all of them are one draw. */
 export class DrapedDecals {
@@ -49,6 +62,7 @@ export class DrapedDecals {
     this.colours = new BufferAttribute(new Float32Array(capacity * size * 4).fill(1), 4).setUsage(DynamicDrawUsage);
     geometry.setAttribute('position', this.positions);
     geometry.setAttribute('color', this.colours);
+    geometry.setAttribute('uv', patternPlaces(shape.points, capacity));
     geometry.setIndex(
       Array.from({ length: capacity }, (_, slot) => shape.triangles.map((point) => point + slot * size)).flat(),
     );
@@ -56,6 +70,7 @@ export class DrapedDecals {
       geometry,
       new MeshBasicMaterial({
         color: look.colour,
+        alphaMap: patternTexture(shape),
         vertexColors: true,
         transparent: true,
         depthWrite: false,
@@ -133,4 +148,27 @@ export class DrapedDecals {
     this.colours.needsUpdate = true;
     this.mesh.visible = this.opacity.some((value) => value > 0);
   }
+}
+
+function patternPlaces(points: readonly DecalPoint[], capacity: number): BufferAttribute {
+  const width = 2 * Math.max(...points.map(({ x }) => Math.abs(x)));
+  const length = 2 * Math.max(...points.map(({ z }) => Math.abs(z)));
+  const places = points.flatMap(({ x, z }) => [0.5 + x / width, 0.5 + z / length]);
+  return new BufferAttribute(new Float32Array(Array(capacity).fill(places).flat()), 2);
+}
+
+function patternTexture(shape: DecalShape): DataTexture {
+  const bytes = new Uint8Array(4 * PATTERN_SIZE ** 2);
+  const place = (texel: number): number => (2 * texel + 1) / PATTERN_SIZE - 1;
+  for (let texel = 0; texel < PATTERN_SIZE ** 2; texel++) {
+    const share = shape.pattern(place(texel % PATTERN_SIZE), place(Math.floor(texel / PATTERN_SIZE)));
+    bytes.fill(255 * clamp(share, 0, 1), 4 * texel, 4 * texel + 4);
+  }
+  const texture = new DataTexture(bytes, PATTERN_SIZE, PATTERN_SIZE);
+  texture.magFilter = LinearFilter;
+  texture.minFilter = LinearMipmapLinearFilter;
+  texture.generateMipmaps = true;
+  texture.anisotropy = 4;
+  texture.needsUpdate = true;
+  return texture;
 }

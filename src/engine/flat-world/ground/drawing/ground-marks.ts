@@ -1,6 +1,8 @@
 import type { Object3D } from 'three';
+import { lerp, smoothRamp } from '../../../../math/scalars';
 import type { PointXZ } from '../../../../math/vectors';
 import type { HeightAt } from '../../../contracts/ground-queries';
+import { groundNoise } from '../ground-noise';
 import { type DecalPoint, type DecalShape, DrapedDecals } from './draped-decals';
 
 /** Prints fade over their last seconds. */
@@ -17,6 +19,12 @@ const PRINT: DecalShape = {
     { x: 0.36, z: -1.125, strength: 1 },
   ],
   triangles: [0, 1, 2, 0, 2, 3],
+  // Prints overlap by more than half: only the middle of each shows cleats, or those of two would blur each other.
+  pattern(x, z) {
+    const cleat = smoothRamp(0.5 + 1.6 * Math.cos(22 * (z + 0.09 * Math.abs(x))));
+    const ends = smoothRamp((1 - Math.abs(z)) / 0.5);
+    return smoothRamp((1 - Math.abs(x)) / 0.2) * ends * lerp(0.3, 1, cleat * smoothRamp((0.56 - Math.abs(z)) / 0.1));
+  },
 };
 
 /** Prints of tracks and scars of explosions, taken in turn from fixed pools: the oldest one makes room. */
@@ -112,5 +120,13 @@ function scarShape(): DecalShape {
       }
     }
   });
-  return { points, triangles };
+  return { points, triangles, pattern: sootAt };
+}
+
+/** Black in the middle, and thrown outwards in rays and specks. */
+function sootAt(x: number, z: number): number {
+  const away = Math.hypot(x, z);
+  const rays = groundNoise(3, (5 * x) / away, (5 * z) / away);
+  const specks = groundNoise(7, 14 * x, 14 * z);
+  return smoothRamp(1.7 - 2.6 * away + 1.5 * rays * specks + 0.6 * rays);
 }

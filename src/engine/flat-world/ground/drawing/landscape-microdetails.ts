@@ -17,7 +17,7 @@ import { lcgRandom, type RandomStream } from '../../../../math/random-streams';
 import type { Point3 } from '../../../../math/vectors';
 import type { HeightAt } from '../../../contracts/ground-queries';
 import { type ClimateId, climateAt } from '../climates';
-import { paintAsLand } from './ground-grain';
+import { paintAsLand } from './land-paint';
 
 export interface MicrodetailsInput {
   profile: Readonly<WorldProfile>;

@@ -1,4 +1,4 @@
-import { HULL_SHADE, LAND_PAINT } from './ground-grain';
+import { HULL_SHADE, LAND_PAINT } from './land-paint';
 
 /** Places one tuft, lets it sway, and lays it flat under the player's tank. */
 export const MEADOW_PARS = /* glsl */ `
@@ -47,7 +47,9 @@ ${LAND_PAINT}
 /** At its foot a blade has the ground's colour, or the meadow would lie on the land like a carpet. */
 export const MEADOW_PAINT = /* glsl */ `
 vec3 tuftFoot = landPaint( vTuftPaint.rgb );
-vec3 tuftTip = mix( vec3( 1.15 ), vec3( 1.6, 1.5, 1.05 ), landHue( tuftFoot ) );
+// What looks out of snow and stones is last year's straw.
+tuftFoot = mix( vec3( 0.42, 0.39, 0.33 ), tuftFoot, landHue( tuftFoot ) * step( tuftFoot.b, tuftFoot.g ) );
+vec3 tuftTip = vec3( 1.55, 1.45, 1.05 );
 diffuseColor.rgb = tuftFoot * mix( vec3( 0.82, 0.84, 0.82 ), tuftTip, vTuftLevel );
 if ( vTuftPaint.a > 0.0 ) {
   vec3 tuftPetal = vTuftPaint.a > 0.6 ? vec3( 0.95, 0.88, 0.7 ) : vec3( 0.95, 0.62, 0.12 );

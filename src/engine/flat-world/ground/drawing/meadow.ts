@@ -197,11 +197,11 @@ export class Meadow {
     const blue = colours[face * 9 + 2] as number;
     const patch = groundNoise(this.seed, x / 11, z / 11);
     const lushness = smoothRamp(((2 * green - red - blue) / green - 0.1) / 0.22);
-    if (chance > 0.05 + 0.95 * lushness * smoothRamp(0.25 + patch * 2)) return;
+    if (chance > 0.07 * smoothRamp(3 * patch - 1.2) + 0.95 * lushness * smoothRamp(0.25 + patch * 2)) return;
     const normals = terrainGeometry.getAttribute('normal').array;
     const height = this.ground.terrainHeight(x, z);
     if (height < SHORE || (normals[face * 9 + 1] as number) < STEEPEST || this.covered(x, z)) return;
-    places.setXYZW(tuft, x, height - 0.03, z, (0.36 + 0.62 * patch) * (0.65 + 0.7 * vigour));
+    places.setXYZW(tuft, x, height - 0.03, z, (0.36 + 0.62 * patch) * (0.65 + 0.7 * vigour) * (0.7 + 0.3 * lushness));
     const shade = 0.86 + 0.28 * turn;
     const flower = patch > 0.5 && vigour < FLOWERS * lushness ? (turn > 0.5 ? 1 : 0.4) : 0;
     paints.setXYZW(tuft, Math.min(1, red * shade), Math.min(1, green * shade), Math.min(1, blue * shade), flower);
@@ -241,7 +241,7 @@ export class Meadow {
 
 /** Blades that lean outwards from one foot; 1 high, and as wide as high. */
 function tuftForm(): InstancedBufferGeometry {
-  const blades = 5;
+  const blades = 6;
   const points: number[] = [];
   for (let blade = 0; blade < blades; blade++) {
     const angle = (blade * 2 * Math.PI) / blades + 0.5 * Math.sin(blade * 5);
@@ -249,8 +249,8 @@ function tuftForm(): InstancedBufferGeometry {
     const foot = 0.16;
     const tip = 0.3 + 0.22 * (blade % 2);
     const tall = 1 - 0.28 * (blade % 3) * 0.5;
-    points.push(sin * foot - cos * 0.13, 0, cos * foot + sin * 0.13);
-    points.push(sin * foot + cos * 0.13, 0, cos * foot - sin * 0.13);
+    points.push(sin * foot - cos * 0.085, 0, cos * foot + sin * 0.085);
+    points.push(sin * foot + cos * 0.085, 0, cos * foot - sin * 0.085);
     points.push(sin * (foot + tip), tall, cos * (foot + tip));
   }
   const geometry = new InstancedBufferGeometry();

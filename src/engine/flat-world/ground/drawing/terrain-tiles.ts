@@ -1,14 +1,14 @@
-import { type BufferGeometry, Matrix4, Mesh, MeshLambertMaterial, type Object3D, type Texture, Vector3 } from 'three';
+import { type BufferGeometry, Mesh, MeshLambertMaterial, type Object3D, Vector3 } from 'three';
 import type { QualityLevel } from '../../../../catalogues/ids';
 import type { HeightAt } from '../../../contracts/ground-queries';
-import { applyGroundGrain } from './ground-grain';
+import { applyGroundGrain, type GroundLook } from './ground-grain';
 import { type TileCells, TileCutter, type TileGrid } from './tile-cutter';
 
 export interface TerrainTilesInput extends TileGrid {
   /** Cells along a tile's side. */
   tileCells?: number;
-  /** Speckles the ground where its `groundRoughness` asks for it. */
-  grain?: Texture;
+  /** Without it every face is drawn in its own plain colour. */
+  grain?: GroundLook;
 }
 
 export interface TerrainTile extends TileCells {
@@ -19,8 +19,6 @@ export interface TerrainTile extends TileCells {
   readonly mesh: Mesh<BufferGeometry, MeshLambertMaterial>;
   /** The water's edge runs through it: coarse blocks would show. */
   shore: boolean;
-  /** A road runs through it, which coarse blocks would tear to pieces. */
-  road: boolean;
   fogCovered: boolean;
 }
 
@@ -49,10 +47,7 @@ export class TerrainTiles {
   readonly tileCells: number;
   readonly height: HeightAt;
   readonly source: BufferGeometry;
-  private readonly isRoad?: (face: number) => boolean;
   private readonly cutter: TileCutter;
-  /** From the map into the frame of the player's tank, which shades the ground below it. */
-  readonly tankFrame = new Matrix4();
   private readonly hole = new Vector3();
 
   constructor(
@@ -67,10 +62,9 @@ export class TerrainTiles {
     this.cell = cell;
     this.height = height;
     this.source = source;
-    this.isRoad = input.isRoad;
     this.tileCells = tileCells;
     this.cutter = new TileCutter(input, tileCells);
-    if (grain) applyGroundGrain(this.material, grain, this.hole, this.tankFrame);
+    if (grain) applyGroundGrain(this.material, grain, this.hole);
     for (let j = 0; j < depthSegments; j += tileCells) {
       for (let i = 0; i < segments; i += tileCells) this.addTile(i, j);
     }
@@ -91,7 +85,6 @@ export class TerrainTiles {
     centre.set(((i + i1) / 2) * this.cell - this.half, (lowest + highest) / 2, ((j + j1) / 2) * this.cell - this.halfZ);
     extent.set(((i1 - i) / 2) * this.cell, (highest - lowest) / 2 + 1, ((j1 - j) / 2) * this.cell);
     tile.shore = lowest < 1.5 && highest > -0.2;
-    tile.road = this.hasRoad(tile);
   }
 
   /** A new geometry of the tile with so many cells per block. */
@@ -156,7 +149,6 @@ export class TerrainTiles {
       centre: new Vector3(),
       extent: new Vector3(),
       shore: false,
-      road: false,
       fogCovered: false,
     };
     this.bounds(tile);
@@ -176,24 +168,13 @@ export class TerrainTiles {
   }
 
   private levelFor(tile: TerrainTile, camera: Vector3, quality: QualityLevel): number {
-    const { fogCovered, shore, road, centre, extent } = tile;
+    const { fogCovered, shore, centre, extent } = tile;
     if (fogCovered) return this.tileCells;
     const offX = Math.max(0, Math.abs(camera.x - centre.x) - extent.x);
     const offZ = Math.max(0, Math.abs(camera.z - centre.z) - extent.z);
     const distance = Math.hypot(offX, offZ);
     if (distance < NEAR[quality] * (shore ? SHORE_FACTOR : 1)) return 1;
-    if (distance >= MIDDLE[quality]) return COARSE;
-    return road ? 1 : 2;
-  }
-
-  private hasRoad({ i, j, i1, j1 }: TerrainTile): boolean {
-    const { isRoad, segments } = this;
-    if (!isRoad) return false;
-    for (let row = j; row < j1; row++) {
-      const first = 2 * (row * segments + i);
-      for (let face = first; face < first + 2 * (i1 - i); face++) if (isRoad(face)) return true;
-    }
-    return false;
+    return distance < MIDDLE[quality] ? 2 : COARSE;
   }
 }
 

@@ -1,6 +1,5 @@
 import { BufferAttribute, BufferGeometry, Sphere, type Vector3 } from 'three';
 import { clamp } from '../../../../math/scalars';
-import type { Triple } from '../../../../math/vectors';
 import type { HeightAt } from '../../../contracts/ground-queries';
 
 /** The grid that tiles are cut from. */
@@ -15,8 +14,6 @@ export interface TileGrid {
   height: HeightAt;
   /** Two triangles per cell, row by row, each with its own three vertices; their colours and grains are taken over. */
   source: BufferGeometry;
-  /** Near the camera roads are drawn with an edge of their own, not with the teeth of single faces. */
-  isRoad?(face: number): boolean;
 }
 
 /** The cells of one tile: first column and row, and one past the last. */
@@ -29,16 +26,6 @@ export interface TileCells {
   /** Half sizes, m. */
   readonly extent: Vector3;
 }
-
-/** The six faces round a grid point: their cell from there, the triangle in it, and which of its corners the point is. */
-const ROUND_POINT = [
-  { right: 0, down: 0, triangle: 0, corner: 0 },
-  { right: 0, down: 0, triangle: 1, corner: 0 },
-  { right: -1, down: -1, triangle: 0, corner: 2 },
-  { right: -1, down: -1, triangle: 1, corner: 1 },
-  { right: 0, down: -1, triangle: 0, corner: 1 },
-  { right: -1, down: 0, triangle: 1, corner: 2 },
-] as const;
 
 /** The grain of ground that names none. */
 const PLAIN_GRAIN = 0.14;
@@ -54,9 +41,6 @@ export class TileCutter {
   private readonly normals: Float32Array;
   private readonly colours: Float32Array;
   private readonly grains: Float32Array;
-  private readonly roadShares: Float32Array;
-  /** The ground beside a road. */
-  private readonly verge: Triple = [0, 0, 0];
   private triangles = 0;
   /** The heights of the tile at hand, row by row: each is used by up to six triangles. */
   private readonly heights: Float64Array;
@@ -74,7 +58,6 @@ export class TileCutter {
     this.normals = new Float32Array(vertices * 3);
     this.colours = new Float32Array(vertices * 3);
     this.grains = new Float32Array(vertices);
-    this.roadShares = new Float32Array(vertices);
     this.heights = new Float64Array((tileCells + 1) ** 2);
   }
 
@@ -86,7 +69,6 @@ export class TileCutter {
     geometry.setAttribute('normal', new BufferAttribute(this.normals.slice(0, vertices * 3), 3));
     geometry.setAttribute('color', new BufferAttribute(this.colours.slice(0, vertices * 3), 3));
     geometry.setAttribute('groundRoughness', new BufferAttribute(this.grains.slice(0, vertices), 1));
-    geometry.setAttribute('roadShare', new BufferAttribute(this.roadShares.slice(0, vertices), 1));
     geometry.boundingSphere = new Sphere(tile.centre.clone(), tile.extent.length());
     return geometry;
   }
@@ -98,7 +80,6 @@ export class TileCutter {
     this.overwrite(geometry, 'normal', this.normals);
     this.overwrite(geometry, 'color', this.colours);
     this.overwrite(geometry, 'groundRoughness', this.grains);
-    this.overwrite(geometry, 'roadShare', this.roadShares);
     geometry.boundingSphere?.set(tile.centre, tile.extent.length());
   }
 
@@ -126,47 +107,6 @@ export class TileCutter {
         this.triangle(west, north, east, south, east, north);
       }
     }
-    this.roadShares.fill(0);
-    if (level === 1 && this.grid.isRoad) this.softenRoads(tile, this.grid.isRoad);
-  }
-
-  /** Tells every point how much road lies round it, and paints road faces like the open ground beside them. */
-  private softenRoads({ i, j, i1, j1 }: TileCells, isRoad: (face: number) => boolean): void {
-    const { segments, depthSegments } = this.grid;
-    // At the map's edge the outer faces are missing: no road leads there.
-    for (let row = Math.max(1, j); row <= Math.min(j1, depthSegments - 1); row++) {
-      for (let column = Math.max(1, i); column <= Math.min(i1, segments - 1); column++) {
-        let roads = 0;
-        for (const place of ROUND_POINT) if (isRoad(this.faceRound(column, row, place))) roads++;
-        if (roads === 0) continue;
-        if (roads < 6) this.takeVerge(column, row, 6 - roads, isRoad);
-        for (const place of ROUND_POINT) {
-          const west = column + place.right;
-          const north = row + place.down;
-          if (west < i || west >= i1 || north < j || north >= j1) continue;
-          const vertex = 3 * (2 * ((north - j) * (i1 - i) + west - i) + place.triangle) + place.corner;
-          this.roadShares[vertex] = roads / 6;
-          if (roads < 6 && isRoad(this.faceRound(column, row, place))) this.colours.set(this.verge, vertex * 3);
-        }
-      }
-    }
-  }
-
-  /** The mean colour of the open ground round a point. */
-  private takeVerge(column: number, row: number, openFaces: number, isRoad: (face: number) => boolean): void {
-    const { verge, paint } = this;
-    verge.fill(0);
-    for (const place of ROUND_POINT) {
-      const face = this.faceRound(column, row, place);
-      if (isRoad(face)) continue;
-      verge[0] += (paint[face * 9] as number) / openFaces;
-      verge[1] += (paint[face * 9 + 1] as number) / openFaces;
-      verge[2] += (paint[face * 9 + 2] as number) / openFaces;
-    }
-  }
-
-  private faceRound(column: number, row: number, { right, down, triangle }: (typeof ROUND_POINT)[number]): number {
-    return 2 * ((row + down) * this.grid.segments + column + right) + triangle;
   }
 
   private readHeights({ i, j, i1, j1 }: TileCells): void {

@@ -1,4 +1,5 @@
-import { DataTexture, DataUtils, HalfFloatType, LinearFilter, RedFormat, Vector4 } from 'three';
+import { DataTexture, DataUtils, HalfFloatType, LinearFilter, RedFormat, type Vector4 } from 'three';
+import { gridFrame } from '../height-grid';
 
 /** What the water needs to know of the height grid. */
 export interface BedGrid {
@@ -9,7 +10,7 @@ export interface BedGrid {
   readonly heights: Float32Array;
 }
 
-/** Land this high never shapes the water, m. */
+/** Land this high never shapes the water, and a crater in it never shows in its mirror image; m. */
 const HIGHEST = 6;
 
 /** The ground under the water as a texture: shallows, foam and calm bays follow it. */
@@ -25,13 +26,7 @@ export class WaterBed {
     this.values = new Uint16Array(columns * rows);
     this.texture = new DataTexture(this.values, columns, rows, RedFormat, HalfFloatType);
     this.texture.magFilter = this.texture.minFilter = LinearFilter;
-    // A grid point lies in the middle of its texel.
-    this.frame = new Vector4(
-      grid.segments / (2 * grid.half * columns),
-      grid.depthSegments / (2 * grid.halfZ * rows),
-      0.5,
-      0.5,
-    );
+    this.frame = gridFrame(grid);
     this.changed(0, grid.segments, 0, grid.depthSegments);
   }
 
@@ -43,7 +38,7 @@ export class WaterBed {
       for (let node = row * (segments + 1) + i0; node <= row * (segments + 1) + i1; node++) {
         const height = heights[node] as number;
         if (height < HIGHEST) isWet = true;
-        this.values[node] = DataUtils.toHalfFloat(Math.min(HIGHEST, height));
+        this.values[node] = DataUtils.toHalfFloat(height);
       }
     }
     // Most craters lie on high ground: nothing to send to the graphics card.

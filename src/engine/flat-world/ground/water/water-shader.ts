@@ -1,3 +1,5 @@
+import { LAND_PAINT } from '../drawing/land-paint';
+
 /** Long swells that roll over the sheet, and the funnel into which it drains. */
 export const SWELL = /* glsl */ `
 uniform float waterTime;
@@ -11,7 +13,7 @@ varying vec3 vWaterPlace;
 float bedAt( vec2 place ) {
   vec2 spot = place * waterBedFrame.xy + waterBedFrame.zw;
   vec2 beyond = abs( spot - 0.5 );
-  return mix( texture2D( waterBed, spot ).r, -16.0, smoothstep( 0.49, 0.5, max( beyond.x, beyond.y ) ) );
+  return mix( textureLod( waterBed, spot, 0.0 ).r, -16.0, smoothstep( 0.49, 0.5, max( beyond.x, beyond.y ) ) );
 }
 
 vec2 swellAngles( vec2 place ) {
@@ -35,6 +37,7 @@ vWaterPlace = ( modelMatrix * vec4( transformed, 1.0 ) ).xyz;
 /** Small waves: one patch laid over itself at three sizes that drift apart, so that no repetition shows. */
 export const RIPPLES = /* glsl */ `
 uniform sampler2D waterRipples;
+uniform sampler2D waterLacework;
 
 vec2 ripples( vec2 place ) {
   vec2 turned = vec2( 0.8 * place.x - 0.6 * place.y, 0.6 * place.x + 0.8 * place.y );
@@ -43,26 +46,35 @@ vec2 ripples( vec2 place ) {
   vec2 small = texture2D( waterRipples, place.yx / 8.3 + waterTime * vec2( 0.06, 0.045 ) ).rg - 0.5;
   return large * 0.13 + vec2( 0.8 * middle.x + 0.6 * middle.y, 0.8 * middle.y - 0.6 * middle.x ) * 0.2 + small.yx * 0.3;
 }
+`;
 
-float speckle( vec2 spot ) {
-  return fract( sin( dot( spot, vec2( 127.1, 311.7 ) ) ) * 43758.5453 );
-}
-
-float foamPattern( vec2 place ) {
-  vec2 cell = floor( place );
-  vec2 within = fract( place );
-  within *= within * ( 3.0 - 2.0 * within );
-  return mix(
-    mix( speckle( cell ), speckle( cell + vec2( 1.0, 0.0 ) ), within.x ),
-    mix( speckle( cell + vec2( 0.0, 1.0 ) ), speckle( cell + vec2( 1.0, 1.0 ) ), within.x ),
-    within.y
-  );
+/** What a ray from the water meets of the land: its colour, and how surely. */
+export const BANKS = /* glsl */ `
+uniform sampler2D bankPaint;
+uniform sampler2D bankCover;
+uniform bool showsBanks;
+${LAND_PAINT}
+vec4 bankSeen( vec3 from, vec3 way ) {
+  vec2 met = vec2( 0.0 );
+  float open = 1.0;
+  float reach = 3.0;
+  for ( int leg = 0; leg < 8; leg ++ ) {
+    vec3 point = from + reach * way;
+    float stopped = open * smoothstep( -0.04 * reach, 0.04 * reach, bedAt( point.xz ) - point.y );
+    met += stopped * point.xz;
+    open -= stopped;
+    reach *= 1.85;
+  }
+  vec2 spot = met / max( 1.0 - open, 0.001 ) * waterBedFrame.xy + waterBedFrame.zw;
+  vec3 stored = textureLod( bankPaint, spot, 0.0 ).rgb;
+  vec3 paint = mix( landPaint( stored * stored ), vec3( 0.8, 0.88, 0.97 ), textureLod( bankCover, spot, 0.0 ).r );
+  return vec4( paint * vec3( 0.36, 0.42, 0.55 ), 1.0 - open );
 }
 `;
 
 /** The open sky lights the water from all sides. */
 export const SKY_LIGHT = /* glsl */ `
-irradiance += vec3( 1.5, 1.9, 2.2 );
+irradiance += vec3( 1.0, 2.1, 3.0 );
 `;
 
 export const CUT_HOLE = /* glsl */ `
@@ -90,17 +102,21 @@ vec3 waterEye = normalize( cameraPosition - vWaterPlace );
 float waterFresnel = pow( 1.0 - clamp( dot( waterNormal, waterEye ), 0.0, 1.0 ), 5.0 );
 vec3 waterMirror = reflect( - waterEye, waterNormal );
 vec3 waterSky = mix( vec3( 0.54, 0.65, 0.69 ), vec3( 0.21, 0.43, 0.61 ), clamp( waterMirror.y, 0.0, 1.0 ) );
+if ( showsBanks ) {
+  // Along a calmer ray than the sky's: the ripples would tear a bank to shreds.
+  vec3 calmMirror = mix( waterEye * vec3( -1.0, 1.0, -1.0 ), waterMirror, 0.3 );
+  vec4 bank = bankSeen( vWaterPlace, vec3( calmMirror.x, max( calmMirror.y, 0.01 ), calmMirror.z ) );
+  waterSky = mix( waterSky, bank.rgb, 0.72 * bank.a );
+}
 float waterGlint = pow( max( 0.0, dot( waterMirror, normalize( vec3( 134.0, 88.0, 76.0 ) ) ) ), 64.0 );
 outgoingLight = mix( outgoingLight, waterSky, 0.12 + 0.65 * waterFresnel );
 outgoingLight += vec3( 1.0, 0.82, 0.48 ) * waterGlint * 0.7;
-if ( waterDepth < 0.7 ) {
-  // The line of the last wave, thin and torn, runs up and down the beach.
-  float waterLap = 0.11 + 0.07 * sin( 1.1 * waterTime + 0.21 * vWaterPlace.x + 0.17 * vWaterPlace.z );
-  float waterLace = 0.6 * foamPattern( vWaterPlace.xz * 1.3 + 0.3 * waterTime ) + 0.4 * foamPattern( vWaterPlace.xz * 3.1 - 0.5 * waterTime );
-  float waterFoam = smoothstep( waterLap + 0.1, waterLap - 0.05, waterDepth ) * 0.75
-    + smoothstep( 0.07, 0.0, abs( waterDepth - 3.2 * waterLap ) ) * 0.3;
-  waterFoam = smoothstep( 0.5, 0.75, waterLace + 0.55 * waterFoam ) * min( 1.0, 2.0 * waterFoam );
-  outgoingLight = mix( outgoingLight, vec3( 0.8, 0.87, 0.87 ), waterFoam );
-  diffuseColor.a = mix( diffuseColor.a, 0.85, waterFoam );
-}
+// The line of the last wave, thin and torn, runs up and down the beach.
+float waterLap = 0.12 + 0.06 * sin( 1.1 * waterTime + 0.21 * vWaterPlace.x + 0.17 * vWaterPlace.z );
+float waterLace = texture2D( waterLacework, vWaterPlace.xz / 6.0 + 0.02 * waterTime + 0.3 * waterSlope ).a;
+float waterFoam = ( 1.0 - smoothstep( waterLap - 0.08, waterLap + 0.08, waterDepth ) ) * 0.75
+  + ( 1.0 - smoothstep( 0.0, 0.07, abs( waterDepth - 3.2 * waterLap ) ) ) * 0.35;
+waterFoam = smoothstep( 0.6, 0.82, waterLace + 0.42 * waterFoam ) * min( 0.85, 2.0 * waterFoam );
+outgoingLight = mix( outgoingLight, vec3( 0.8, 0.87, 0.87 ), waterFoam );
+diffuseColor.a = mix( diffuseColor.a, 0.85, waterFoam ) * smoothstep( 0.0, 0.03, waterDepth );
 `;

@@ -1,8 +1,16 @@
-import { Mesh, MeshStandardMaterial, PlaneGeometry, Vector4 } from 'three';
+import { Mesh, MeshStandardMaterial, PlaneGeometry, type Texture, Vector4 } from 'three';
+import type { QualityLevel } from '../../../../catalogues/ids';
 import type { WorldProfile } from '../../../../catalogues/maps';
+import { mottleTexture } from '../drawing/land-patterns';
 import { type BedGrid, WaterBed } from './water-bed';
 import { createRippleTexture } from './water-ripples';
-import { CUT_HOLE, LIFT_VERTEX, RIPPLES, SKY_AND_FOAM, SKY_LIGHT, SWELL, WAVE_NORMAL } from './water-shader';
+import { BANKS, CUT_HOLE, LIFT_VERTEX, RIPPLES, SKY_AND_FOAM, SKY_LIGHT, SWELL, WAVE_NORMAL } from './water-shader';
+
+/** Pictures of the land with a texel for each grid point: the roots of its colours, and its snow in red. */
+export interface MirroredLand {
+  readonly paint: Texture;
+  readonly cover: Texture;
+}
 
 export interface WaterSurface {
   readonly material: MeshStandardMaterial;
@@ -10,20 +18,32 @@ export interface WaterSurface {
   update(time: number): void;
   /** Lets the water sink round a place; `amount` is 0 to 1. */
   drain(x: number, z: number, amount: number, radius?: number): void;
+  /** From now on the banks show in it, but for the lowest quality level. */
+  mirror(land: MirroredLand): void;
   /** The grid points of this rectangle, both ends included, have moved: the shores follow. */
   changed(i0: number, i1: number, j0: number, j1: number): void;
 }
 
-export function createWaterMaterial(ground: BedGrid): WaterSurface {
+export function createWaterMaterial(ground: BedGrid, quality: { readonly level: QualityLevel }): WaterSurface {
   const bed = new WaterBed(ground);
   const waterTime = { value: 0 };
   const waterDrain = { value: new Vector4(0, 0, 0, 110) };
+  const bankPaint: { value: Texture | null } = { value: null };
+  const bankCover: { value: Texture | null } = { value: null };
   const material = new MeshStandardMaterial({ color: 0x376e83, roughness: 0.5, transparent: true, opacity: 0.88 });
   material.onBeforeCompile = (shader) => {
     Object.assign(shader.uniforms, {
       waterTime,
       waterDrain,
+      bankPaint,
+      bankCover,
+      showsBanks: {
+        get value() {
+          return quality.level > 0 && bankPaint.value !== null;
+        },
+      },
       waterRipples: { value: createRippleTexture() },
+      waterLacework: { value: mottleTexture() },
       waterBed: { value: bed.texture },
       waterBedFrame: { value: bed.frame },
     });
@@ -32,7 +52,7 @@ export function createWaterMaterial(ground: BedGrid): WaterSurface {
       .replace('#include <begin_vertex>', `#include <begin_vertex>\n${LIFT_VERTEX}`);
     // The sky is mirrored here; the environment map is a studio for metal and paint.
     shader.fragmentShader = `#undef USE_ENVMAP\n${shader.fragmentShader}`
-      .replace('#include <common>', `#include <common>\n${SWELL}${RIPPLES}`)
+      .replace('#include <common>', `#include <common>\n${SWELL}${RIPPLES}${BANKS}`)
       .replace('#include <color_fragment>', `#include <color_fragment>\n${CUT_HOLE}`)
       .replace('#include <normal_fragment_maps>', `#include <normal_fragment_maps>\n${WAVE_NORMAL}`)
       .replace('#include <lights_fragment_maps>', `${SKY_LIGHT}\n#include <lights_fragment_maps>`)
@@ -46,6 +66,10 @@ export function createWaterMaterial(ground: BedGrid): WaterSurface {
     },
     drain(x, z, amount, radius = 110) {
       waterDrain.value.set(x, z, amount, radius);
+    },
+    mirror({ paint, cover }) {
+      bankPaint.value = paint;
+      bankCover.value = cover;
     },
     changed: (...range) => bed.changed(...range),
   };

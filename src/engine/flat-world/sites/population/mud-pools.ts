@@ -1,7 +1,7 @@
-import { BufferGeometry, DoubleSide, Float32BufferAttribute, Mesh, MeshLambertMaterial } from 'three';
+import { BufferGeometry, Float32BufferAttribute, Mesh } from 'three';
 import { lerp, smoothRamp } from '../../../../math/scalars';
 import type { Puddle, WorldSite } from '../../../contracts/flat-terrain';
-import { MUD_KINDS } from '../../ground/ground-materials';
+import { mudRimMaterial, mudSurfaceMaterial } from '../../ground/drawing/mud-materials';
 import { RAIL_X } from '../../ground/rail/straight-rail';
 import { findFreeSpot } from '../free-spot';
 import type { PopulationContext } from './population-context';
@@ -71,9 +71,11 @@ function drawPool(pool: Puddle, neighbours: readonly WorldSite[]): Mesh[] {
     rim.push(...corner(index, RIM.from), ...corner(index, RIM.to), ...corner(next, RIM.from));
     rim.push(...corner(next, RIM.from), ...corner(index, RIM.to), ...corner(next, RIM.to));
   }
-  const mud = new MeshLambertMaterial({ color: MUD_KINDS[kind].color, transparent: true, opacity: 0.88 });
-  const bank = new MeshLambertMaterial({ color: kind === 'oil' ? 0xacb0a0 : 0xb8ad7c, side: DoubleSide });
-  return [new Mesh(flat(surface), mud), new Mesh(flat(rim), bank)].map((mesh) => {
+  const mud = new Mesh(flat(surface, [0, 1, 1]), mudSurfaceMaterial(kind));
+  const bank = new Mesh(flat(rim, [0, 1, 0, 0, 1, 1]), mudRimMaterial(kind));
+  return [mud, bank].map((mesh, index) => {
+    // Before everything else that is see-through: tracks, scars and smoke lie over it.
+    mesh.renderOrder = index - 2;
     mesh.position.set(x, level + 0.03, z);
     mesh.receiveShadow = true;
     return mesh;
@@ -95,9 +97,11 @@ function reachOf(pool: Puddle, corner: number, neighbours: readonly WorldSite[])
   return 0.1;
 }
 
-function flat(corners: number[]): BufferGeometry {
+/** `across` tells of each corner of a segment whether it lies inside (0) or outside (1). */
+function flat(corners: number[], across: readonly number[]): BufferGeometry {
   const geometry = new BufferGeometry();
   geometry.setAttribute('position', new Float32BufferAttribute(corners, 3));
+  geometry.setAttribute('mudAcross', new Float32BufferAttribute(Array(CORNERS).fill(across).flat(), 1));
   geometry.computeVertexNormals();
   return geometry;
 }

@@ -1,0 +1,53 @@
+import { BufferAttribute, type Material, type Mesh } from 'three';
+import { cragTexture } from './land-patterns';
+
+/** One slab of a railway's bed within a merged mesh of boxes. */
+export interface BedSlab {
+  readonly firstVertex: number;
+  /** Its middle. */
+  readonly x: number;
+  readonly z: number;
+  readonly yaw: number;
+}
+
+const BOX_VERTICES = 36;
+
+/** `vBed`: metres across and along the slab, and 1 on a slab at all. Three sleepers lie on each. */
+const PAINT = /* glsl */ `
+vec4 stone = texture2D( bedStones, ( vBedPlace.xz + vBedPlace.y ) / 2.3 );
+vec2 inSleeper = vec2( 2.55 - abs( vBed.x ), 0.21 - 1.0667 * abs( fract( vBed.y / 1.0667 + 0.5 ) - 0.5 ) );
+float bedBlur = max( fwidth( vBed.y ), 0.01 );
+float toEdge = min( inSleeper.x, inSleeper.y );
+// Where sleepers are thinner than a pixel, they melt into one tone.
+float sleeper = mix( smoothstep( - bedBlur, bedBlur, toEdge ), 0.4 * step( 0.0, inSleeper.x ), smoothstep( 0.15, 0.5, bedBlur ) );
+vec3 gravel = vec3( 1.3, 1.36, 1.36 ) * ( 0.7 + 0.8 * stone.b ) * ( 0.6 + 0.5 * smoothstep( 0.0, 0.4, stone.a ) );
+gravel *= 1.0 - 0.4 * smoothstep( -0.14, 0.0, toEdge ) * ( 1.0 - smoothstep( 0.1, 0.3, bedBlur ) );
+diffuseColor.rgb *= mix( vec3( 1.0 ), mix( gravel, vec3( 0.74, 0.58, 0.44 ) + 0.1 * stone.b, sleeper ), vBed.z );
+`;
+
+/** Paints gravel and sleepers on the slabs of a mesh that has a material of its own. */
+export function paintBallast({ geometry, material }: Mesh, slabs: readonly BedSlab[]): void {
+  const positions = geometry.getAttribute('position');
+  const places = new BufferAttribute(new Float32Array(positions.count * 3), 3);
+  for (const { firstVertex, x, z, yaw } of slabs) {
+    const [cos, sin] = [Math.cos(yaw), Math.sin(yaw)];
+    for (let vertex = firstVertex; vertex < firstVertex + BOX_VERTICES; vertex++) {
+      const east = positions.getX(vertex) - x;
+      const south = positions.getZ(vertex) - z;
+      places.setXYZ(vertex, east * cos - south * sin, east * sin + south * cos, 1);
+    }
+  }
+  geometry.setAttribute('bed', places);
+  const own = material as Material;
+  const varyings = 'varying vec3 vBed;\nvarying vec3 vBedPlace;';
+  own.onBeforeCompile = (shader) => {
+    shader.uniforms.bedStones = { value: cragTexture() };
+    shader.vertexShader = shader.vertexShader
+      .replace('#include <common>', `#include <common>\nattribute vec3 bed;\n${varyings}`)
+      .replace('#include <begin_vertex>', '#include <begin_vertex>\nvBed = bed;\nvBedPlace = position;');
+    shader.fragmentShader = shader.fragmentShader
+      .replace('#include <common>', `#include <common>\nuniform sampler2D bedStones;\n${varyings}`)
+      .replace('#include <color_fragment>', `#include <color_fragment>\n${PAINT}`);
+  };
+  own.customProgramCacheKey = () => 'ballast';
+}

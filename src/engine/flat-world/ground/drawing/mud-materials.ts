@@ -1,0 +1,80 @@
+import { DoubleSide, MeshLambertMaterial } from 'three';
+import { MUD_KINDS, type MudKind } from '../ground-materials';
+import { mottleTexture } from './land-patterns';
+
+/** `vMud` is the place in the world, and how far across the surface or the rim it lies: 0 inside, 1 outside. */
+const PARS = /* glsl */ `
+uniform sampler2D mudMottle;
+/** How much of the mud lies open and wet, and how much it shimmers in colours. */
+uniform vec2 mudLook;
+varying vec4 vMud;
+`;
+
+/** Crusts with wet swirls between them; it dries out towards the bank. */
+const SURFACE = /* glsl */ `
+vec4 swirl = texture2D( mudMottle, vMud.xz / 47.0 ) - 0.5;
+vec4 lumps = texture2D( mudMottle, vMud.xz / 13.0 + 0.45 * swirl.ba ) - 0.5;
+vec4 crumbs = texture2D( mudMottle, vMud.zx / 3.1 ) - 0.5;
+float mudLevel = lumps.b + 0.5 * swirl.a + 0.15 * crumbs.b + 0.45 * smoothstep( 0.7, 1.0, vMud.w ) - mudLook.x;
+float mudWet = 1.0 - smoothstep( -0.03, 0.02, mudLevel );
+diffuseColor.rgb *= mix( 0.74 + 0.7 * clamp( mudLevel, 0.0, 0.5 ) + 0.3 * crumbs.b, 0.6 + 0.5 * lumps.a, mudWet );
+diffuseColor.a *= 1.0 - smoothstep( 0.93, 1.0, vMud.w + 0.08 * ( 0.4 + crumbs.a + lumps.a ) * smoothstep( 0.8, 0.9, vMud.w ) );
+vec2 mudTilt = mix( 0.6 * lumps.xy + 0.45 * crumbs.yx, 0.07 * lumps.xy, mudWet );
+vec3 mudNormal = normalize( vec3( mudTilt.x, 1.0, mudTilt.y ) );
+normal = mat3( viewMatrix ) * mudNormal;
+`;
+
+const SHEEN = /* glsl */ `
+vec3 mudMirror = reflect( normalize( vMud.xyz - cameraPosition ), mudNormal );
+float mudGrazing = 1.0 - clamp( mudMirror.y, 0.0, 1.0 );
+vec3 mudFilm = 1.0 + mudLook.y * cos( 26.0 * lumps.a + 5.0 * mudGrazing + vec3( 0.0, 2.1, 4.2 ) );
+float mudGloss = mix( 0.12, 1.0, mudWet );
+outgoingLight = mix( outgoingLight, vec3( 0.5, 0.6, 0.68 ) * mudFilm, mudGloss * ( 0.03 + 0.3 * pow( mudGrazing, 4.0 ) ) );
+outgoingLight += vec3( 0.7, 0.57, 0.34 ) * mudGloss * pow( max( 0.0, dot( mudMirror, normalize( vec3( 134.0, 88.0, 76.0 ) ) ) ), 70.0 );
+`;
+
+/** Dried splashes that fray out into the land. */
+const RIM = /* glsl */ `
+vec4 crumbs = texture2D( mudMottle, vMud.xz / 5.3 ) - 0.5;
+diffuseColor.rgb *= 0.8 + 0.5 * crumbs.a;
+diffuseColor.a *= 0.8 - 0.8 * smoothstep( 0.15, 0.45, abs( vMud.w - 0.5 ) + 0.9 * crumbs.b );
+`;
+
+const LOOKS: Readonly<Record<MudKind, readonly [wet: number, shimmer: number]>> = {
+  clay: [0.02, 0],
+  silt: [0.1, 0],
+  oil: [0.26, 0.3],
+};
+
+/** For a geometry with the attribute `mudAcross`. */
+export function mudSurfaceMaterial(kind: MudKind): MeshLambertMaterial {
+  const material = new MeshLambertMaterial({ color: MUD_KINDS[kind].color, opacity: 0.88 });
+  return muddy(material, kind, 'mud-surface', SURFACE, SHEEN);
+}
+
+export function mudRimMaterial(kind: MudKind): MeshLambertMaterial {
+  const material = new MeshLambertMaterial({ color: kind === 'oil' ? 0xacb0a0 : 0xb8ad7c, side: DoubleSide });
+  material.forceSinglePass = true;
+  return muddy(material, kind, 'mud-rim', RIM, '');
+}
+
+function muddy(material: MeshLambertMaterial, kind: MudKind, key: string, paint: string, sheen: string) {
+  // It lies three centimetres over its bank, which would flicker through from afar.
+  material.setValues({ transparent: true, depthWrite: false, polygonOffset: true, polygonOffsetFactor: -1 });
+  material.onBeforeCompile = (shader) => {
+    shader.uniforms.mudMottle = { value: mottleTexture() };
+    shader.uniforms.mudLook = { value: LOOKS[kind] };
+    shader.vertexShader = shader.vertexShader
+      .replace('#include <common>', '#include <common>\nattribute float mudAcross;\nvarying vec4 vMud;')
+      .replace(
+        '#include <project_vertex>',
+        '#include <project_vertex>\nvMud = vec4( ( modelMatrix * vec4( transformed, 1.0 ) ).xyz, mudAcross );',
+      );
+    shader.fragmentShader = shader.fragmentShader
+      .replace('#include <common>', `#include <common>\n${PARS}`)
+      .replace('#include <normal_fragment_maps>', paint)
+      .replace('#include <envmap_fragment>', `${sheen}\n#include <envmap_fragment>`);
+  };
+  material.customProgramCacheKey = () => key;
+  return material;
+}

@@ -1,0 +1,57 @@
+import { type DataTexture, Vector3 } from 'three';
+import { expect, test } from 'vitest';
+import { worldProfile } from '../../../../src/catalogues/maps';
+import { LandMap } from '../../../../src/engine/flat-world/ground/drawing/land-map';
+import { FlatGround } from '../../../../src/engine/flat-world/ground/flat-ground';
+import { ValueNoise } from '../../../../src/math/noise';
+
+const TO_SUN = new Vector3(134, 88, 76);
+
+function land(id: 'classic' | 'wide' = 'classic') {
+  return new FlatGround({ profile: worldProfile(id), seed: 5, noise: new ValueNoise(80), puddles: [] });
+}
+
+/** The texel that the shader reads for a grid point, in shares of 1. */
+function read({ frame }: LandMap, { image }: DataTexture, x: number, z: number): number[] {
+  const column = Math.floor((x * frame.x + frame.z) * image.width);
+  const texel = 4 * (Math.floor((z * frame.y + frame.w) * image.height) * image.width + column);
+  return [...(image.data as Uint8Array).slice(texel, texel + 4)].map((byte) => byte / 255);
+}
+
+test('a road has an edge of its own over the colour of the ground beside it', () => {
+  const ground = land();
+  const plain = new LandMap(ground, TO_SUN);
+  ground.faces.pave(ground.groundFaceAt(101, 101).face);
+  const paved = new LandMap(ground, TO_SUN);
+  const [red, green, blue] = read(plain, plain.paint, 100, 100).map((share) => expect.closeTo(share, 1));
+  expect(read(paved, paved.paint, 100, 100)).toEqual([red, green, blue, expect.closeTo(1 / 6, 2)]);
+  expect(read(paved, paved.paint, 95, 100)[3]).toBe(0);
+});
+
+test('after a crater it shows what a map made anew would show', () => {
+  const ground = land();
+  const map = new LandMap(ground, TO_SUN);
+  ground.followers.landMap = map;
+  const { version } = map.cover;
+  ground.deformCrater(100, 100, 9, 1.5);
+  expect(map.cover.version).toBeGreaterThan(version);
+  expect(read(map, map.cover, 100, 100)[3]).toBe(1);
+  const anew = new LandMap(ground, TO_SUN);
+  for (const layer of ['paint', 'cover'] as const) expect(map[layer].image.data).toEqual(anew[layer].image.data);
+  expect(read(map, map.form, 105, 100)).toEqual(read(anew, anew.form, 105, 100));
+});
+
+test('a hill shades the land away from the sun', () => {
+  const ground = land();
+  ground.heights.fill(5);
+  ground.reshape(0, 0, 10, () => 45);
+  const map = new LandMap(ground, TO_SUN);
+  expect(read(map, map.form, -35, -20)[2]).toBe(0);
+  expect(read(map, map.form, 35, 20)[2]).toBe(1);
+  expect(read(map, map.form, -105, -60)[2]).toBe(1);
+});
+
+test('snow lies in the arctic, and not in the desert', () => {
+  const map = new LandMap(land('wide'), TO_SUN);
+  expect([-200, 200].map((x) => read(map, map.cover, x, -300)[0])).toEqual([1, 0]);
+});
