@@ -17,6 +17,8 @@ export interface DecoratedStructure {
 type Decorator = (mesh: Mesh, tag: string, kind: string) => void;
 
 const { steel, pale, amber } = DetailColours;
+const PILE_SPACING = 5; // m
+const PILE_LENGTH = 4.5; // m
 const CORNERS = [
   [-1, -1],
   [-1, 1],
@@ -37,15 +39,32 @@ const bandVessel: Decorator = (mesh, tag) => {
   if (x > 0.7 && y > 1 && z > 0.7) decorateVessel(mesh, tag);
 };
 
-/** Collars, and rungs on the tall thin ones. */
-const collarColumn: Decorator = (mesh) => {
+/** Collars, and a ladder on the tall thin ones; nobody climbs the corner of a house. */
+const collarColumn: Decorator = (mesh, _tag, kind) => {
   const { x: sx, y: sy, z: sz } = mesh.scale;
   if (sy <= 2) return;
   for (const end of SIDES) addDetailBox(mesh, pale, [sx + 0.15, 0.09, sz + 0.15], [0, end * 0.43 * sy, 0]);
-  if (sy <= 8 || sx >= 2) return;
+  if (sy <= 8 || sx >= 2 || kind === 'house') return;
   const rungs = Math.min(10, Math.floor(sy / 1.1));
   for (let j = 0; j < rungs; j++) {
     addDetailBox(mesh, steel, [sx + 0.3, 0.06, 0.11], [0, (-0.35 + (0.7 * j) / rungs) * sy, 0.53 * sz]);
+  }
+  for (const side of SIDES) {
+    addDetailBox(mesh, steel, [0.07, 0.8 * sy, 0.14], [side * (sx / 2 + 0.15), -0.03 * sy, 0.53 * sz]);
+  }
+};
+
+/** Piles that lie in the ground until a crater bares them: without them the building would hang over it. */
+const pileFoundation: Decorator = (mesh, tag, kind) => {
+  plateDeck(mesh, tag, kind);
+  const { x: sx, y: sy, z: sz } = mesh.scale;
+  const [across, along] = [Math.ceil(sx / PILE_SPACING), Math.ceil(sz / PILE_SPACING)];
+  const colour = shadeOf(mesh, 0.9);
+  for (let i = 0; i <= across; i++) {
+    for (let j = 0; j <= along; j += i % across === 0 ? 1 : along) {
+      const position: Triple = [(i / across - 0.5) * (sx - 1), -(sy + PILE_LENGTH) / 2, (j / along - 0.5) * (sz - 1)];
+      addDetailBox(mesh, colour, [0.8, PILE_LENGTH, 0.8], position);
+    }
   }
 };
 
@@ -154,7 +173,10 @@ const tagged = (tags: string, decorate: Decorator): [string, Decorator][] =>
 
 /** What a part shows follows from its tag alone; parts with any other tag stay plain. */
 const decorators = new Map<string, Decorator>([
-  ...tagged('wall back booth', (mesh) => decorateSurface(mesh, 'stone')),
+  ...tagged('wall back booth', (mesh, _tag, kind) => {
+    // The panels of a house are too small for courses of their own: it is trimmed as a whole.
+    if (kind !== 'house') decorateSurface(mesh, 'stone');
+  }),
   ...tagged('cladding panel gate', (mesh, _tag, kind) =>
     decorateSurface(mesh, kind.includes('fence') ? 'wood' : 'rib'),
   ),
@@ -165,7 +187,8 @@ const decorators = new Map<string, Decorator>([
   ...tagged('tank core upper rocket nuclearCore nose warhead fairing funnel', bandVessel),
   ...tagged('trunk root branch log beam', decorateTrunk),
   ...tagged('column support towerSupport mast', collarColumn),
-  ...tagged('hatch deck platform foundation', plateDeck),
+  ...tagged('hatch deck platform', plateDeck),
+  ...tagged('foundation', pileFoundation),
   ...tagged('cargo cargoBand', (mesh) => decorateCargo(mesh, 'crate')),
   ...tagged('fuselage hull', lineHull),
   ...tagged('boat', railBoat),

@@ -28,10 +28,10 @@ class Panel {
   }
 
   /** One box through the whole panel, which shows on both of its faces. */
-  add(colour: Color, width: number, height: number, u: number, v: number): void {
+  add(colour: Color, width: number, height: number, u: number, v: number, relief = RELIEF): void {
     const size: Triple = [0, 0, 0];
     const position: Triple = [0, 0, 0];
-    size[this.thin] = this.size[this.thin] + 2 * RELIEF;
+    size[this.thin] = this.size[this.thin] + 2 * relief;
     size[this.across] = width;
     size[this.up] = height;
     position[this.across] = u;
@@ -40,20 +40,15 @@ class Panel {
   }
 }
 
-/** Single stones that stand out of plain masonry. Each panel shows others, and always the same ones. */
+/** A dark course at the foot, a light one on top, and piers between them on a long wall. */
 function layStones(mesh: Mesh, panel: Panel): void {
-  const tones = [shadeOf(mesh, 0.87), shadeOf(mesh, 1.1)] as const;
-  const courses = Math.min(4, Math.max(1, Math.round(panel.height / 0.5)));
-  const height = panel.height / courses;
-  const { x, y, z } = mesh.position;
-  const seed = Math.abs(Math.round(7 * x + 13 * y + 19 * z));
-  for (let course = 0; course < courses; course++) {
-    const width = Math.min(0.7 * panel.width, 0.6 + 0.25 * ((seed + course) % 3));
-    // Golden steps spread the stones without lining them up from course to course.
-    const place = ((seed + course) * 0.618) % 1;
-    const u = (place - 0.5) * (panel.width - width);
-    const v = (course + 0.5) * height - panel.height / 2;
-    panel.add(tones[(seed + course) % 2] as Color, width, Math.min(0.42, height * 0.8), u, v);
+  const { width, height } = panel;
+  const course = Math.min(1.1, 0.14 * height);
+  panel.add(shadeOf(mesh, 0.62), width + 0.3, course, 0, (course - height) / 2, 0.15);
+  panel.add(shadeOf(mesh, 1.15), width + 0.3, course / 2, 0, height / 2 - 0.3 * course, 0.15);
+  const bays = Math.floor(width / 5);
+  for (let pier = 1; pier < bays; pier++) {
+    panel.add(shadeOf(mesh, 0.84), 0.8, height - 0.4 * course, (pier / bays - 0.5) * width, -0.2 * course, 0.32);
   }
 }
 

@@ -1,8 +1,7 @@
 import {
-  AdditiveBlending,
   type BufferGeometry,
   Mesh,
-  MeshBasicMaterial,
+  type MeshBasicMaterial,
   type Object3D,
   SphereGeometry,
   type Sprite,
@@ -269,8 +268,7 @@ export class CombatEffects implements ShotEffects {
   }
 
   private newBurst(): ImpactBurst {
-    const material = new MeshBasicMaterial({ transparent: true, blending: AdditiveBlending, depthWrite: false });
-    const ring = new Mesh(this.ringGeometry, material);
+    const ring = new Mesh(this.ringGeometry, glowMaterial(0xffffff));
     const core = new Mesh(this.glowGeometry, glowMaterial(0xffd0a0));
     ring.visible = core.visible = false;
     ring.renderOrder = core.renderOrder = GLOW_ORDER;

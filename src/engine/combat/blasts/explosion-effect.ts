@@ -7,6 +7,8 @@ import type { FlatTerrain } from '../../contracts/flat-terrain';
 
 export interface ExplosionEffectParts {
   effects: WorldEffects;
+  /** The fireball, and the earth or water that it throws up. */
+  plumes: { blast(centre: Vector3, radius: number): void };
   /** The gameplay stream: what explodes moves the map's later chances on. */
   random: Pick<GameRandom, 'range'>;
   terrain: Pick<FlatTerrain, 'heightWithDeck' | 'deformCrater'>;
@@ -24,7 +26,8 @@ const ember: ParticleOptions = { gr: 22, dg: 0.3 };
 const dust: ParticleOptions = { gr: 24, dg: 0.15, add: false };
 
 /** What an explosion on the flat map looks like, and the hole that it leaves. */
-export function createExplosionEffect({ effects, random, terrain, flashLight }: ExplosionEffectParts): ExplosionEffect {
+export function createExplosionEffect(parts: ExplosionEffectParts): ExplosionEffect {
+  const { effects, plumes, random, terrain, flashLight } = parts;
   const { spawnParticle } = effects;
   const fullTurn = (): number => random.range(0, 2 * Math.PI);
 
@@ -90,6 +93,7 @@ export function createExplosionEffect({ effects, random, terrain, flashLight }: 
       effects.addScorch(position, 0.55 * R);
       if (crater !== 0) terrain.deformCrater(x, z, Math.max(6, 0.78 * R), clamp(0.085 * R, 0.35, 2.7) * crater);
     }
+    plumes.blast(position, R);
     effects.spawnShockRing(position, 2.1 * R, 0.5);
     flashLight.position.copy(position);
     flashLight.intensity = Math.max(flashLight.intensity, 0.9 * R);

@@ -1,16 +1,23 @@
 import { SpriteMaterial, type Texture } from 'three';
+import { BILLOW_SHADING, BILLOW_TEXTURE } from './billow-texture';
 
-/** Smoke that the sky lights from above, however its picture is turned. */
+const SHADING = `
+vec4 billow = texture2D(billows, vMapUv);
+outgoingLight = diffuseColor.rgb * mix(vec3(0.58, 0.62, 0.7), vec3(1.4, 1.33, 1.22), billowLight(billow, vTurn));
+diffuseColor.a *= 0.3 + 0.7 * smoothstep(0.05, 0.6, billow.a);`;
+
+/** Smoke that the sun lights from its own side, however the picture is turned. */
 export function smokeMaterial(map: Texture): SpriteMaterial {
   const material = new SpriteMaterial({ map, transparent: true, depthWrite: false, opacity: 0 });
   material.onBeforeCompile = (shader) => {
-    shader.vertexShader = `varying float vLift;\n${shader.vertexShader}`.replace(
+    shader.uniforms.billows = { value: BILLOW_TEXTURE };
+    shader.vertexShader = `varying vec2 vTurn;\n${shader.vertexShader}`.replace(
       'mvPosition.xy += rotatedPosition;',
-      'mvPosition.xy += rotatedPosition;\nvLift = rotatedPosition.y / max(scale.x, scale.y);',
+      'mvPosition.xy += rotatedPosition;\nvTurn = vec2(cos(rotation), sin(rotation));',
     );
-    shader.fragmentShader = `varying float vLift;\n${shader.fragmentShader}`.replace(
+    shader.fragmentShader = `varying vec2 vTurn;${BILLOW_SHADING}\n${shader.fragmentShader}`.replace(
       'outgoingLight = diffuseColor.rgb;',
-      'outgoingLight = diffuseColor.rgb * (1.0 + 1.1 * vLift);',
+      SHADING,
     );
   };
   material.customProgramCacheKey = () => 'korvant-smoke';

@@ -15,6 +15,7 @@ import {
 } from 'three';
 import { flatLength } from '../../../math/scalars';
 import { FittingsBatch } from '../../../models/fittings-batch';
+import { FinishedMaterial } from '../../structures/model/finished-material';
 import { isPlainDiffuse } from '../../structures/model/structure-geometry';
 
 /** A tree or a prop: its meshes are the children of its group. */
@@ -269,7 +270,8 @@ function isShared(material: Material | Material[]): material is MeshLambertMater
 
 function batchKey({ geometry, material }: Mesh): string {
   if (!isShared(material)) return `${geometry.id}:${(material as Material).uuid}`;
-  return `${geometry.id}:${material.type}:${material.side}:${material.flatShading}`;
+  const pattern = material instanceof FinishedMaterial ? material.finish : '';
+  return `${geometry.id}:${material.type}:${material.side}:${material.flatShading}:${pattern}`;
 }
 
 function drawnMaterial(material: Material): Material {

@@ -12,7 +12,7 @@ import {
   type TypedArray,
   Vector2,
 } from 'three';
-import { smokeTexture } from '../../combat/blasts/smoke-texture';
+import { BILLOW_SHADING, BILLOW_TEXTURE } from '../../combat/blasts/billow-texture';
 
 /** Points that one cloud can draw. */
 export const PARTICLE_CAPACITY = 3200;
@@ -31,36 +31,38 @@ void main() {
   float turn = 6.283 * fract(917.0 * pcol.r + 331.0 * pcol.g);
   vTurn = vec2(cos(turn), sin(turn));
   vec4 seen = modelViewMatrix * vec4(position, 1.0);
-  gl_PointSize = pictureScale * psize * 430.0 / max(1.0, -seen.z);
+  float size = psize * 430.0 / max(1.0, -seen.z);
+  gl_PointSize = pictureScale * size;
+  // A spot that outgrows the picture has no shape any more: it would only dim everything.
+  vColour.a *= 1.0 - 0.85 * smoothstep(300.0, 900.0, size);
   gl_Position = projectionMatrix * seen;
 }`;
 
-const fragmentStart = `
-uniform sampler2D smoke;
+const fragmentStart = `${BILLOW_SHADING}
 varying vec4 vColour;
 varying vec2 vTurn;
 void main() {
-  vec2 offset = gl_PointCoord - 0.5;
+  vec2 offset = vec2(gl_PointCoord.x - 0.5, 0.5 - gl_PointCoord.y);
   float r = dot(offset, offset);
-  vec2 turned = vec2(vTurn.x * offset.x - vTurn.y * offset.y, vTurn.y * offset.x + vTurn.x * offset.y);
-  float body = texture2D(smoke, turned + 0.5).a;
+  vec4 billow = texture2D(billows, 0.5 + vec2(dot(vTurn, offset), vTurn.x * offset.y - vTurn.y * offset.x));
   float opacity = vColour.a * (1.0 - 3.4 * r);
   if (r > 0.25 || opacity <= 0.0) discard;`;
 
-/** Ragged at the rim, bright above and dark below, as if the sky lit it. */
+/** Ragged at the rim, and lit by the sun. */
 const smokeShader = `${fragmentStart}
-  gl_FragColor = vec4(vColour.rgb * (1.0 - 0.75 * offset.y), opacity * body);
+  vec3 light = mix(vec3(0.8, 0.84, 0.9), vec3(1.5, 1.47, 1.4), billowLight(billow, vTurn));
+  gl_FragColor = vec4(vColour.rgb * light, opacity * smoothstep(0.02, 0.55, billow.a));
 }`;
 
 /**
- * Fire adds its light and hides a part of what is behind it. Where many flames overlap they grow bright in their own
- * colour; added up alone they would burn out to white, and before a bright sky they would not be seen at all.
+ * Fire adds its light and hides a part of what is behind it: added up alone, flames would burn out to white, and before
+ * a bright sky they would not be seen at all. As it fades it shrinks into its folds and its colour deepens.
  */
 const fireShader = `${fragmentStart}
-  float tongues = 1.0 + sin(15.0 * turned.x + 9.0 * turned.y) * sin(16.0 * turned.y - 11.0 * turned.x + 1.7);
-  float heat = max(0.0, 1.0 - 4.0 * r * (1.0 + tongues));
-  float glow = opacity * min(1.0, 1.6 * heat) * (0.35 + 0.65 * body);
-  gl_FragColor = vec4((vColour.rgb + vec3(0.2, 0.14, 0.1) * heat * heat) * glow, 0.92 * glow);
+  float heat = opacity * billow.a * (2.1 - 1.2 * billow.b);
+  float glow = smoothstep(0.1, 0.55, heat) * 0.85;
+  vec3 colour = mix(vColour.rgb * vColour.rgb, vColour.rgb + 0.3 * heat * heat, smoothstep(0.2, 0.7, heat));
+  gl_FragColor = vec4(min(colour, 1.0) * glow, 0.85 * glow);
 }`;
 
 function attribute(array: TypedArray, itemSize: number): BufferAttribute {
@@ -87,7 +89,7 @@ export class ParticleCloud {
     geometry.setDrawRange(0, 0);
     const scale = { value: 1 };
     const material = new ShaderMaterial({
-      uniforms: { smoke: { value: smokeTexture() }, pictureScale: scale },
+      uniforms: { billows: { value: BILLOW_TEXTURE }, pictureScale: scale },
       vertexShader,
       fragmentShader: kind === 'fire' ? fireShader : smokeShader,
       blending: kind === 'fire' ? CustomBlending : NormalBlending,

@@ -5,8 +5,8 @@ import { PARTICLE_CAPACITY, ParticleCloud } from './particle-cloud';
 /** More than the clouds can draw: the rest ages unseen and gets its turn. */
 const MOST_ALIVE = 1.9 * PARTICLE_CAPACITY;
 /** The wind, m/s. */
-const WIND_X = 1.7;
-const WIND_Z = 0.95;
+export const WIND_X = 1.7;
+export const WIND_Z = 0.95;
 
 const noOptions: ParticleOptions = {};
 

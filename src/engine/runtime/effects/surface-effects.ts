@@ -5,6 +5,7 @@ import type { ViewState } from '../../contracts/control-state';
 import type { ParticleOptions, WorldEffects } from '../../contracts/effects';
 import type { HeightAt } from '../../contracts/ground-queries';
 import { ParticleSystem } from './particle-system';
+import type { Plumes } from './plumes';
 import { ShockRings } from './shock-rings';
 
 /** Tracks and scorched spots on the ground. */
@@ -19,6 +20,7 @@ export interface SurfaceEffectsParts {
   random: GameRandom;
   view: ViewState;
   marks: GroundMarkings;
+  plumes: Pick<Plumes, 'flames' | 'update'>;
   /** Grass that a track presses down. */
   press?(x: number, z: number): void;
   /** Shock rings climb over the ground where it rises; absent: they run level. */
@@ -57,8 +59,10 @@ export class SurfaceEffects implements WorldEffects {
     this.particles.spawn(px, y, pz, vx, vy, vz, grey, 0.95 * grey, 0.9 * grey, 0.46, grown, life, smoke);
   }
 
-  firePuff({ x, y, z }: Point3, size: number): void {
-    const { random } = this.parts;
+  firePuff(position: Point3, size: number): void {
+    const { x, y, z } = position;
+    const { random, plumes } = this.parts;
+    plumes.flames(position, size);
     const px = x + random.range(-size, size);
     const py = y + random.range(0, size);
     const pz = z + random.range(-size, size);
@@ -113,6 +117,7 @@ export class SurfaceEffects implements WorldEffects {
   /** One step of everything but the rings, which come later in the flat step. */
   update(dt: number): void {
     this.particles.update(dt);
+    this.parts.plumes.update(dt);
     this.parts.marks.update(dt);
   }
 

@@ -67,6 +67,7 @@ export function composeControl(game: FlatGame): void {
     view,
     projectiles: combat.projectiles,
     models: game.roundModels,
+    plumes: game.plumes,
     shotEffects: game.shotEffects,
     shotOrbit,
     flashLight: game.stage.flashLight,

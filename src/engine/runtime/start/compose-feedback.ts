@@ -1,6 +1,7 @@
 import { CombatEffects } from '../../combat/blasts/combat-effects';
 import { createExplosionEffect } from '../../combat/blasts/explosion-effect';
 import { GroundMarks } from '../../flat-world/ground/drawing/ground-marks';
+import { Plumes } from '../effects/plumes';
 import { SoundSynth } from '../effects/sound-synth';
 import { SurfaceEffects } from '../effects/surface-effects';
 import { BattleFeed } from '../state/battle-feed';
@@ -17,17 +18,20 @@ export function composeFeedback(game: FlatGame): void {
   const height = (x: number, z: number): number => terrain.heightWithDeck(x, z);
   const marks = new GroundMarks(scene, height);
   terrain.followers.marks = marks;
+  game.plumes = new Plumes({ scene, eye: stage.camera.position, height, quality: () => game.quality.level });
   game.effects = new SurfaceEffects({
     scene,
     random,
     view,
     marks,
+    plumes: game.plumes,
     height,
     press: (x, z) => game.meadow.press(x, z),
   });
   game.shotEffects = new CombatEffects(scene);
   game.explosionEffect = createExplosionEffect({
     effects: game.effects,
+    plumes: game.plumes,
     random,
     terrain,
     flashLight: stage.flashLight,

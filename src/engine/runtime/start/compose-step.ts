@@ -1,4 +1,5 @@
 import { SiteGuards } from '../../flat-world/sites/site-guards';
+import { DebrisDust } from '../effects/debris-dust';
 import { BodyStreaming } from '../frame/body-streaming';
 import { PlayerDrive } from '../frame/player-drive';
 import { SurfaceFires } from '../frame/surface-fires';
@@ -42,6 +43,7 @@ export function composeStep(game: FlatGame): void {
     now: () => host.now(),
     fireDamage: combat.fireDamage,
   });
+  const dust = new DebrisDust(combat.debrisPool.items, game.plumes);
   const subjects = new ReplaySubjects({
     player,
     debris: combat.debrisPool,
@@ -90,7 +92,10 @@ export function composeStep(game: FlatGame): void {
     rounds: (dt) => combat.projectiles.updateProjectiles(dt),
     'combat effects': (dt) => game.shotEffects.update(dt),
     'impact view': (dt) => game.shellCamera.age(dt),
-    debris: (dt) => combat.debrisPool.update(dt),
+    debris: (dt) => {
+      combat.debrisPool.update(dt);
+      dust.update();
+    },
     'particles and marks': (dt) => effects.update(dt),
     'physics yard': (dt) => game.yard?.update(dt),
     'first minute': (dt) => game.firstMinute?.step(dt),

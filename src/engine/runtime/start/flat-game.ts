@@ -55,6 +55,7 @@ import type { LoadoutControl } from '../control/loadout-control';
 import type { PlayerAim } from '../control/player-aim';
 import type { PlayerGun } from '../control/player-gun';
 import type { ViewControl } from '../control/view-control';
+import type { Plumes } from '../effects/plumes';
 import type { SoundSynth } from '../effects/sound-synth';
 import type { SurfaceEffects } from '../effects/surface-effects';
 import type { FrameLoop } from '../frame/frame-loop';
@@ -138,6 +139,7 @@ export interface FlatGame {
   sound: SoundSynth;
   settings: Settings;
   effects: SurfaceEffects;
+  plumes: Plumes;
   shotEffects: CombatEffects;
   explosionEffect: ExplosionEffect;
   registry: SurfaceRegistry;

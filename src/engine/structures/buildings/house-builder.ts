@@ -5,6 +5,7 @@ import type { BayLevel, HouseBay, HouseFrame } from '../model/house-shape';
 import { halfGableLoad, roofSlopeLoad } from '../model/load-rules';
 import { HALF_GABLE_PRISM, roofWedgeShape } from '../model/structure-geometry';
 import type { HalfGableRule, PartOptions, RoofRule, StructurePart, SupportSpan } from '../model/structure-part';
+import { trimHouse } from './house-trim';
 
 export interface HouseOptions extends FlatPose {
   /** Outer size of the walls, m. */
@@ -82,7 +83,7 @@ class HouseBuilder {
     for (const axis of ['x', 'z'] as const) for (const side of SIDES) this.buildWall(axis, side);
     const halfGables = this.raiseGables();
     const slopes = this.layRoof(halfGables);
-    Object.assign(house, {
+    const shaped = Object.assign(house, {
       width,
       depth,
       wallHeight,
@@ -94,6 +95,7 @@ class HouseBuilder {
       gentleCollapse: true,
     });
     this.layFloors();
+    trimHouse(shaped);
     return house.batch();
   }
 
@@ -161,6 +163,7 @@ class HouseBuilder {
         )
       : [panel(inner, STOREY - top, centre, lintelY, [left, right])];
 
+    let mullion: number | undefined;
     if (sill !== undefined) {
       const frame = (frameLength: number, height: number, y: number, supports: number[], need = 1) =>
         this.wallPart(axis, side, FRAME_COLOUR, frameLength, height, centre, y, {
@@ -170,7 +173,7 @@ class HouseBuilder {
           need,
         });
       frame(opening + 0.08, 0.11, base + SILL, [sill]);
-      frame(0.1, top - SILL, middle, [sill, ...lintels], 2);
+      mullion = frame(0.1, top - SILL, middle, [sill, ...lintels], 2);
     }
     if (isTop) {
       const spans = (axis === 'x' ? this.frame.eave : this.frame.front)[side];
@@ -180,7 +183,7 @@ class HouseBuilder {
         spans.push({ id, a0, a1: a0 + inner / lintels.length, under });
       });
     }
-    return { sill, piers: [left, right], lintel: lintels[0] as number, lintels };
+    return { sill, mullion, piers: [left, right], lintel: lintels[0] as number, lintels };
   }
 
   /** A panel of a wall: `along` runs along the wall. */

@@ -6,6 +6,7 @@ import { decorateStructure } from '../../../models/structure-details';
 import type { DebrisItem } from '../../contracts/debris';
 import type { BlastTarget, EntityContact, ExposureMap, GameEntity, PartImpact } from '../../contracts/game-entity';
 import type { FlatPose, StructureContext } from '../../contracts/structure-context';
+import { finishOf } from './finished-material';
 import type { HouseFrame, HouseShape } from './house-shape';
 import { buildSilhouette } from './house-silhouette';
 import { batchParts, disposeBatches, drawInBatch, showBatches } from './part-batches';
@@ -152,7 +153,8 @@ export class DestructibleStructure implements GameEntity {
   ): number {
     const { ctx, kind, body } = this;
     const form = ctx.forms?.fleetFormFor(kind, tag, geometry) ?? geometry;
-    const m = new Mesh<BufferGeometry>(form, structureMaterial(colour, doubleSided));
+    const finish = finishOf(kind, tag, form === STRUCTURE_GEOMETRIES.box);
+    const m = new Mesh<BufferGeometry>(form, structureMaterial(colour, doubleSided, finish));
     m.scale.fromArray(size);
     m.position.fromArray(position);
     if (rotation) m.rotation.set(...rotation);

@@ -1,8 +1,10 @@
 import type { SupportSpan } from './structure-part';
 
-/** One storey of a wall bay: part ids. A door has no sill. */
+/** One storey of a wall bay: part ids. A door has neither sill nor mullion. */
 export interface BayLevel {
   sill?: number;
+  /** The upright bar of its window. */
+  mullion?: number;
   piers: [number, number];
   lintel: number;
   /** Two where the bay straddles the middle of an end wall. */

@@ -13,6 +13,7 @@ import {
 } from 'three';
 import type { Point3 } from '../../../math/vectors';
 import type { ConvexData } from '../../contracts/physics-host';
+import { type Finish, FinishedMaterial } from './finished-material';
 
 /** A convex shape with everything that draws it and tells what is inside. */
 export interface ConvexForm {
@@ -117,15 +118,12 @@ export function roofWedgeShape(run: number, rise: number, thickness: number): Co
 const materials = new Map<string, MeshLambertMaterial>();
 
 /** Plain and diffuse: the capture of the map keeps nothing of a material but its colour and side. */
-export function structureMaterial(colour: number, doubleSided = false): MeshLambertMaterial {
-  const key = doubleSided ? `${colour}:double` : `${colour}`;
+export function structureMaterial(colour: number, doubleSided = false, finish?: Finish): MeshLambertMaterial {
+  const key = `${colour}${doubleSided ? ':double' : ''}${finish ? `:${finish}` : ''}`;
   let material = materials.get(key);
   if (!material) {
-    material = new MeshLambertMaterial({
-      color: colour,
-      flatShading: true,
-      side: doubleSided ? DoubleSide : FrontSide,
-    });
+    const look = { color: colour, flatShading: true, side: doubleSided ? DoubleSide : FrontSide };
+    material = finish ? Object.assign(new FinishedMaterial(look), { finish }) : new MeshLambertMaterial(look);
     materials.set(key, material);
   }
   return material;

@@ -68,6 +68,7 @@ test.each([
       addScorch() {},
       spawnShockRing() {},
     } as Partial<WorldEffects> as WorldEffects,
+    plumes: { blast() {} },
     random: new GameplayRandom(1),
     terrain: {
       heightWithDeck: () => 0,

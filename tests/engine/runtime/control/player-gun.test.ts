@@ -24,6 +24,7 @@ function armedTank() {
     aim,
     projectiles: combat.projectiles,
     models,
+    plumes: { muzzle() {} },
     shotEffects,
     flashLight: new PointLight(),
     protection,

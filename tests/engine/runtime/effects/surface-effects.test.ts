@@ -50,7 +50,8 @@ test('a shock ring widens and fades; the fifteenth takes over the first', () => 
 test('shaking adds up to a limit', () => {
   const view = createViewState();
   const marks = { scorch() {}, stamp() {}, update() {} };
-  const effects = new SurfaceEffects({ scene: new Scene(), random: new GameplayRandom(1), view, marks });
+  const plumes = { flames() {}, update() {} };
+  const effects = new SurfaceEffects({ scene: new Scene(), random: new GameplayRandom(1), view, marks, plumes });
   effects.addShake(2);
   effects.addShake(2);
   expect(view.shake).toBe(2.6);

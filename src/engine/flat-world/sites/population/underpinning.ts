@@ -22,6 +22,8 @@ const NOT_BUILT_ON: ReadonlySet<string> = new Set([
 const AT_GROUND = 0.5;
 const VISIBLE_GAP = 0.3;
 const BURIED = 0.4;
+/** It is drawn so much deeper, for the craters that will be dug round it, m. */
+const ROOT = 4;
 const THINNEST = 0.5;
 const STONE = 0x8f938a;
 
@@ -59,7 +61,7 @@ function underpin(
   const { x, z } = foot.middle;
   const height = foot.bottom - lowest + BURIED;
   const y = foot.bottom - height / 2;
-  boxes.box(x, y, z, foot.width, height, foot.depth, foot.yaw, STONE);
+  boxes.box(x, y - ROOT / 2, z, foot.width, height + ROOT, foot.depth, foot.yaw, STONE);
   const body = physics.compound({ x, y, z }, new Quaternion().setFromAxisAngle(new Vector3(0, 1, 0), foot.yaw));
   physics.block(body, { x: foot.width, y: height, z: foot.depth }, { x: 0, y: 0, z: 0 });
   return true;
