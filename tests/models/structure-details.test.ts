@@ -19,7 +19,7 @@ const decorated = (tag: string, size: Triple, kind = 'structure') => {
 };
 
 test.each<[string, Triple, number]>([
-  ['column', [1, 9, 1], 2 + 8],
+  ['column', [1, 9, 1], 2 + 8 + 2],
   ['column', [1, 2, 1], 0],
   ['window', [7, 1, 0.1], 3 + 2],
   ['window', [0.1, 1, 2], 2],
@@ -54,4 +54,8 @@ test('road vehicles are trimmed by the place and the size of their pieces', () =
   const pieces = [chassis, plainPart([3, 2, 3]), plainPart([1.5, 1.35, 1.5]), plainPart([0.2, 1, 7])];
   decorateRoadVehicle(pieces, 'truck');
   expect(pieces.map((piece) => detailCount(piece) > 0)).toEqual([false, true, true, true]);
+});
+
+test('the corner of a house has its collars, but no ladder', () => {
+  expect(detailCount(decorated('column', [0.42, 9.6, 0.42], 'house'))).toBe(2);
 });

@@ -8,14 +8,25 @@ import {
   Mesh,
   MeshStandardMaterial,
   Object3D,
+  Quaternion,
+  Vector3,
 } from 'three';
 import { mergeGeometries } from 'three/addons/utils/BufferGeometryUtils.js';
 import type { Point3, Triple } from '../../../math/vectors';
+import type { GroundQueries } from '../../contracts/ground-queries';
 
 const MOST_WRECKS = 14;
 const HEIGHT = 1.2; // m: from the ground to the middle of the hull
 const CHARRED = 0x1a1614;
-const RUST = 0x3a241a;
+const RUST = 0x6a4a38;
+const ASH = 0x57534f;
+/** How fast a hull sinks into the crater under it, 1/s. */
+const SETTLING = 6;
+const UP = new Vector3(0, 1, 0);
+
+const normal = new Vector3();
+const deck = new Vector3();
+const attitude = new Quaternion();
 
 /** Hulls that enemy tanks leave behind; the oldest one goes when there are too many. */
 export class BurntWrecks {
@@ -25,6 +36,7 @@ export class BurntWrecks {
   constructor(
     private readonly scene: Object3D,
     private readonly wrecks: Object3D[],
+    private readonly ground: Pick<GroundQueries, 'heightWithDeck' | 'terrainNormal'>,
   ) {
     // Stands in the scene from the start, unseen, so that the first kill needs no new material.
     const first = new Mesh(this.hull, this.soot);
@@ -41,23 +53,34 @@ export class BurntWrecks {
     this.wrecks.push(wreck);
     if (this.wrecks.length > MOST_WRECKS) this.wrecks.shift()?.removeFromParent();
   }
+
+  /** A tank's own end digs a crater under it, and later shells do: the hull follows the ground. */
+  update(dt: number): void {
+    const share = Math.min(1, SETTLING * dt);
+    for (const { position, quaternion } of this.wrecks) {
+      position.y += (this.ground.heightWithDeck(position.x, position.z) + HEIGHT - position.y) * share;
+      this.ground.terrainNormal(position.x, position.z, normal);
+      attitude.setFromUnitVectors(deck.copy(UP).applyQuaternion(quaternion), normal).multiply(quaternion);
+      quaternion.slerp(attitude, share).normalize();
+    }
+  }
 }
 
-/** A tub of 4.6 × 1.4 × 6.6 m with its glacis, bare wheel arms and the hole where the turret was. */
+/** A tub of 4.6 × 1.4 × 6.6 m with its glacis, bare wheels on shed tracks and the hole where the turret was. */
 function burntHull(): BufferGeometry {
   const parts = [
     part(new BoxGeometry(3, 0.95, 5.4), [0, -0.1, -0.3], CHARRED),
-    part(new BoxGeometry(3, 0.5, 1.5), [0, -0.05, 2.75], CHARRED, [0.5, 0, 0]),
-    part(new BoxGeometry(4.6, 0.14, 5.2), [0, 0.42, -0.5], CHARRED, [0, 0, 0.03]),
+    part(new BoxGeometry(3, 0.5, 1.5), [0, -0.05, 2.75], ASH, [0.5, 0, 0]),
+    part(new BoxGeometry(4.6, 0.14, 5.2), [0, 0.42, -0.5], ASH, [0, 0, 0.03]),
     part(new CylinderGeometry(1.15, 1.2, 0.2, 10), [0, 0.58, 0.1], RUST),
     part(new CylinderGeometry(0.95, 0.95, 0.03, 10), [0, 0.69, 0.1], 0x0a0908),
     part(new BoxGeometry(1.5, 0.16, 1.3), [0.5, 0.58, -2.2], RUST, [0.12, 0.5, 0.2]),
   ];
   for (const side of [-1, 1]) {
-    parts.push(part(new BoxGeometry(0.5, 0.35, 5.8), [2.05 * side, -0.52, -0.2], RUST, [0.02 * side, 0, 0]));
+    parts.push(part(new BoxGeometry(0.7, 0.3, 7.4), [1.9 * side, -1.2, 0.6 * side - 0.6], ASH, [0, 0.03 * side, 0]));
     for (let wheel = -2; wheel <= 2; wheel++) {
-      const disc = new CylinderGeometry(0.46, 0.46, 0.34, 9);
-      parts.push(part(disc, [1.85 * side, -0.34, 1.2 * wheel - 0.2], CHARRED, [0, 0, Math.PI / 2 + 0.1 * (wheel % 2)]));
+      const disc = new CylinderGeometry(0.56, 0.56, 0.5, 9);
+      parts.push(part(disc, [1.75 * side, -0.55, 1.2 * wheel - 0.2], RUST, [0, 0, Math.PI / 2 + 0.1 * (wheel % 2)]));
     }
   }
   return mergeGeometries(parts);

@@ -1,5 +1,6 @@
 import type { FlatPose, StructureContext } from '../../contracts/structure-context';
 import { DestructibleStructure } from '../../structures/model/destructible-structure';
+import { trimAirport } from './landmark-trim';
 
 /** The control building: everything above the ground rests on four columns. */
 export function buildAirport(ctx: StructureContext, site: FlatPose): DestructibleStructure {
@@ -16,5 +17,6 @@ export function buildAirport(ctx: StructureContext, site: FlatPose): Destructibl
   airport.part(0x426b75, [22, 0.5, 16], [0, 12, 0], { tag: 'roof', hp: 55, supports });
   for (const side of [-9, 9]) airport.part(0xdcc796, [1, 8, 12], [side, 4, 0], { tag: 'wall', hp: 45, supports });
   airport.part(0xebbd4c, [0.4, 7, 0.4], [0, 15.5, 0], { tag: 'antenna', hp: 28, supports });
+  trimAirport(airport);
   return airport.batch();
 }

@@ -7,6 +7,7 @@ import type { FlatPose, StructureContext } from '../../contracts/structure-conte
 import { DestructibleStructure } from '../../structures/model/destructible-structure';
 import { followBody, looseBody } from '../../structures/model/loose-structure';
 import { STRUCTURE_GEOMETRIES } from '../../structures/model/structure-geometry';
+import { trimCableStation } from './landmark-trim';
 
 export interface CableStation extends DestructibleStructure {
   /** Part ids; the cable falls with the last of them. */
@@ -143,6 +144,7 @@ function buildStation(ctx: StructureContext, { x, y, z, yaw }: FlatPose): CableS
     hp: 30,
     supports: poles,
   });
+  trimCableStation(station);
   return Object.assign(station.batch(), { poles });
 }
 

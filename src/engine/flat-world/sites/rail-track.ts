@@ -54,6 +54,9 @@ const RING: TrackStyle = {
   hasBridges: false,
 };
 
+const SLEEPER = 0x8c7c66;
+const COPING = 0xaaa397;
+
 /** Ground this far below the rails is bridged, m. */
 const BRIDGED = 2.2;
 const PIER_BOTTOM = -8;
@@ -94,6 +97,10 @@ class TrackLayer {
 
     this.slabs.push({ firstVertex: this.boxes.vertices, x, z, yaw });
     this.boxes.box(x, y - 0.15, z, 7.4, 0.5, style.bedLength, yaw, style.bed, rise);
+    for (const share of [-0.25, 0.25]) {
+      const [atX, atZ] = [x + share * STEP * Math.sin(yaw), z + share * STEP * Math.cos(yaw)];
+      this.boxes.box(atX, y + 0.1 + share * rise, atZ, 5.4, 0.16, 0.7, yaw, SLEEPER, (0.7 * rise) / STEP);
+    }
     for (const side of [-GAUGE, GAUGE]) {
       const [railX, railZ] = [x + side * Math.cos(yaw), z - side * Math.sin(yaw)];
       this.boxes.box(railX, y + 0.25, railZ, 0.45, 0.45, style.railLength, yaw, style.rail, rise);
@@ -161,11 +168,17 @@ function bridge(track: TrackLayer, deck: number, rise: number, z: number, ground
   boxes.box(RAIL_X, deck - 1.2, z, 9, 1.4, STEP, 0, 0x8a8378, rise);
   for (const side of [-1, 1]) {
     boxes.box(RAIL_X + 4.6 * side, deck + 1.4, z, 0.4, 3, STEP, 0, 0x6f6a62, rise);
+    boxes.box(RAIL_X + 4.6 * side, deck + 2.95, z, 0.8, 0.3, STEP, 0, COPING, rise);
+    boxes.box(RAIL_X + 4.6 * side, deck - 0.3, z, 0.9, 0.45, STEP, 0, COPING, rise);
+    boxes.box(RAIL_X + 4.6 * side, deck + 1.35, z, 0.7, 3, 0.45, 0, 0x8a8378);
     track.block({ x: 0.4, y: 3, z: STEP }, { x: RAIL_X + 4.6 * side, y: deck + 1.4, z }, rise);
     if (ground === undefined) continue;
     const height = Math.max(2, deck - Math.max(PIER_BOTTOM, ground));
     boxes.box(RAIL_X + 3.4 * side, deck - 1.9 - height / 2, z, 1.5, height, 1.5, 0, 0x9a9288);
+    boxes.box(RAIL_X + 3.4 * side, deck - 2.3, z, 2, 1.2, 3, 0, COPING, rise);
   }
+  // A tie between tall piers.
+  if (ground !== undefined && deck - ground > 9) boxes.box(RAIL_X, deck - 6.5, z, 6, 1, 1, 0, 0x8a8378);
 }
 
 /** The tunnel through which the train leaves the map: north for −1, south for 1. */

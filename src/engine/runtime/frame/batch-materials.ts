@@ -1,12 +1,14 @@
 import { type Color, FrontSide, Material, MeshLambertMaterial, type MeshStandardMaterial } from 'three';
 import type { TankPaint } from '../../../models/tank-paint';
-import { isPlainDiffuse } from '../../structures/model/structure-geometry';
+import { type Finish, FinishedMaterial } from '../../structures/model/finished-material';
+import { isPlainDiffuse, structureMaterial } from '../../structures/model/structure-geometry';
 
 const isGrey = ({ r, g, b }: Color, level: number): boolean => r === level && g === level && b === level;
 
 /** White stand-ins for the materials that differ in nothing but their colour. */
 export class BatchMaterials {
   readonly matte = new MeshLambertMaterial({ flatShading: true });
+  private readonly finishes: Partial<Record<Finish, Material>> = {};
   private readonly skins = new Map<string, Material>();
 
   constructor(private readonly paint: Pick<TankPaint, 'fleetPaintMaterial'>) {}
@@ -15,6 +17,7 @@ export class BatchMaterials {
   standInFor(material: Material | Material[]): Material | undefined {
     if (Array.isArray(material) || material.transparent || !material.visible) return undefined;
     if (isMatte(material)) return this.matte;
+    if (material instanceof FinishedMaterial) return this.whiteOf(material);
     const skin: string | undefined = material.userData.fleetSkin;
     const { color, emissive } = material as MeshStandardMaterial;
     // The paint's shader doesn't tint its coat by a copy's colour: burnt paint is drawn by itself.
@@ -25,6 +28,11 @@ export class BatchMaterials {
       this.skins.set(skin, standIn);
     }
     return standIn;
+  }
+
+  private whiteOf({ finish }: FinishedMaterial): Material {
+    this.finishes[finish] ??= structureMaterial(0xffffff, false, finish);
+    return this.finishes[finish];
   }
 }
 

@@ -13,12 +13,13 @@ import type { FlatGame } from './flat-game';
 export function composeEnemies(game: FlatGame): void {
   const { host, session, battle, combat, registry, kit, terrain, places, random } = game;
   game.lineOfSight = createLineOfSight(battle);
+  game.burntWrecks = new BurntWrecks(battle.scene, registry.wrecks, terrain);
   const enemies: EnemyWorld = {
     battle,
     seed: session.seed,
     moduleEffects: combat.moduleEffects,
     lineOfSight: game.lineOfSight,
-    wrecks: new BurntWrecks(battle.scene, registry.wrecks),
+    wrecks: game.burntWrecks,
     makeTankRig: game.makeTankRig,
   };
   game.banter = new EnemyBanter(host, session.touchMode);

@@ -95,6 +95,7 @@ export function composeStep(game: FlatGame): void {
     debris: (dt) => {
       combat.debrisPool.update(dt);
       dust.update();
+      game.burntWrecks.update(dt);
     },
     'particles and marks': (dt) => effects.update(dt),
     'physics yard': (dt) => game.yard?.update(dt),

@@ -10,6 +10,7 @@ import type { TankRig } from '../../../models/tank-rig';
 import type { RuntimeJournal } from '../../../store/runtime-journal';
 import type { CombatEffects } from '../../combat/blasts/combat-effects';
 import type { Bomber } from '../../combat/enemies/bomber';
+import type { BurntWrecks } from '../../combat/enemies/burnt-wrecks';
 import type { EnemyBanter } from '../../combat/enemies/enemy-banter';
 import type { EnemyTank } from '../../combat/enemies/enemy-tank';
 import type { TerrainPhysics } from '../../combat/physics/terrain-physics';
@@ -155,6 +156,7 @@ export interface FlatGame {
   /** Nothing hides the one point from the other. */
   lineOfSight(from: Vector3, to: Vector3): boolean;
   spawnEnemy(x: number, z: number, tier: EnemyTierIndex, skin?: string): EnemyTank;
+  burntWrecks: BurntWrecks;
   callBomber(): Bomber;
   dropSupplyCrate(): void;
   fractureActor: SurfaceApocalypseParts['fractureActor'];

@@ -1,8 +1,9 @@
 import { Vector3 } from 'three';
-import type { Point3 } from '../../../math/vectors';
+import type { Point3, Triple } from '../../../math/vectors';
 import type { ExposureMap } from '../../contracts/game-entity';
 import type { FlatPose, StructureContext } from '../../contracts/structure-context';
 import { DestructibleStructure, type StructureSnapshot } from '../model/destructible-structure';
+import { PartTrim } from '../model/part-trim';
 import { STRUCTURE_GEOMETRIES } from '../model/structure-geometry';
 
 export interface FuelTankPose extends FlatPose {
@@ -27,6 +28,7 @@ const HEAT_TIME = 3; // s
 
 const { cylinder } = STRUCTURE_GEOMETRIES;
 const QUARTER = Math.PI / 2;
+const SIXTH = Math.PI / 3;
 
 const up = new Vector3();
 
@@ -120,7 +122,7 @@ function assembleDepotTank(tank: DestructibleStructure): number {
   for (const y of [1.5, 4.6, 7.8]) {
     tank.part(0x889b91, [8.12, 0.16, 8.12], [0, y, 0], { geometry: cylinder, tag: 'band', hp: 24, supports });
   }
-  tank.part(0xa4784f, [8, 0.22, 8], [0, 8.2, 0], { geometry: cylinder, tag: 'lid', hp: 25, supports });
+  const lid = tank.part(0xa4784f, [8, 0.22, 8], [0, 8.2, 0], { geometry: cylinder, tag: 'lid', hp: 25, supports });
   for (let rung = 0; rung < 7; rung++) {
     tank.part(0x485b60, [0.7, 0.09, 0.12], [4.16, 1.7 + 0.85 * rung, 0], {
       tag: 'ladder',
@@ -130,6 +132,11 @@ function assembleDepotTank(tank: DestructibleStructure): number {
     });
   }
   tank.part(0x485b60, [0.22, 1.3, 0.22], [0, 8.8, 0], { tag: 'vent', hp: 15, supports });
+  const trim = new PartTrim(tank, shell);
+  for (const x of [4.05, 4.5]) trim.strut(0x485b60, [x, 1.2, 0], [x, 9.2, 0], 0.1);
+  const guard = new PartTrim(tank, lid);
+  const onRim = (corner: number): Triple => [3.8 * Math.cos(corner * SIXTH), 8.3, 3.8 * Math.sin(corner * SIXTH)];
+  for (let corner = 0; corner < 6; corner++) guard.railing(0xe4b563, onRim(corner), onRim(corner + 1), 0.9);
   return shell;
 }
 

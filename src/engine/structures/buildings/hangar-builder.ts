@@ -1,5 +1,6 @@
 import type { FlatPose, StructureContext } from '../../contracts/structure-context';
 import { DestructibleStructure } from '../model/destructible-structure';
+import { trimHangar } from './hangar-trim';
 
 /** A hall for three guests. It stands until the last of its eight columns is gone. */
 export function buildHangar(ctx: StructureContext, site: FlatPose): DestructibleStructure {
@@ -31,5 +32,6 @@ export function buildHangar(ctx: StructureContext, site: FlatPose): Destructible
       collide: false,
     });
   }
+  trimHangar(hangar);
   return hangar.batch();
 }

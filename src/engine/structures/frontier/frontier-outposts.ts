@@ -3,6 +3,7 @@ import type { Triple } from '../../../math/vectors';
 import type { FlatPose, FrontierContext } from '../../contracts/structure-context';
 import { DestructibleStructure, type StructureOptions } from '../model/destructible-structure';
 import { STRUCTURE_GEOMETRIES } from '../model/structure-geometry';
+import { trimBunker, trimCheckpoint, trimWatchtower } from './outpost-trim';
 
 type Builder = (ctx: FrontierContext, site: FlatPose) => DestructibleStructure;
 
@@ -77,6 +78,7 @@ export const buildCheckpoint: Builder = (ctx, site) => {
     const post = checkpoint.part(0x3f5755, [0.2, 4, 0.2], [x, 2, 2], { tag: 'lampPost', hp: 20 });
     checkpoint.part(0xffd692, [0.8, 0.16, 0.6], [x, 4, 2], { tag: 'lamp', hp: 12, supports: [post], collide: false });
   }
+  trimCheckpoint(checkpoint);
   return checkpoint.batch();
 };
 
@@ -103,6 +105,7 @@ export const buildWatchtower: Builder = (ctx, site) => {
   tower.part(0x446d77, [2.5, 0.9, 0.08], [0, 17.2, 1.55], { tag: 'window', hp: 14, supports: [cabin] });
   tower.part(0xc1bd9e, [3.6, 0.2, 3.6], [0, 18.12, 0], { tag: 'roof', hp: 30, supports: [cabin] });
   tower.part(0xffdc9d, [1.1, 0.65, 0.8], [0, 16.2, 3.35], { ...onPlatform, tag: 'searchlight', hp: 20 });
+  trimWatchtower(tower);
   return tower.batch();
 };
 
@@ -139,5 +142,6 @@ export const buildBunker: Builder = (ctx, site) => {
   for (const z of [-12, 0, 12]) {
     bunker.part(0xffd9a1, [0.8, 0.12, 1.5], [0, 7.8, z], { tag: 'lamp', hp: 12, supports: pillars, collide: false });
   }
+  trimBunker(bunker);
   return bunker.batch();
 };

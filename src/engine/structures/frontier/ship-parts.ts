@@ -1,7 +1,9 @@
 import type { Triple } from '../../../math/vectors';
-import { addDetailBox, addDetailStrut } from '../../../models/detail-boxes';
+import { addDetailBox } from '../../../models/detail-boxes';
 import type { DestructibleStructure } from '../model/destructible-structure';
+import { PartTrim } from '../model/part-trim';
 import { addConvexPart, extrudePrism } from './convex-parts';
+import { trimShip } from './ship-trim';
 
 /** One watertight section of the hull. */
 export interface ShipCompartment {
@@ -70,6 +72,7 @@ export function buildShipParts(ship: DestructibleStructure, icebreaker: boolean)
   }
   if (icebreaker) buildCrane(ship, keel(1));
   else parts.guns = [buildTurret(ship, -15, keel(1)), buildTurret(ship, 15, keel(5))];
+  trimShip(ship);
   return parts;
 }
 
@@ -137,20 +140,19 @@ function layDeck(
     0.35,
   );
   const deck = addConvexPart(ship, DARK, piece, { tag: 'deck', hp: 55, supports });
-  const mesh = ship.parts.get(deck)?.m;
-  const x = 0.42 * side * piece.size[0];
-  if (mesh) addDetailStrut(mesh, RAIL, [x, 0.9, -2.8], [x, 0.9, 2.8], 0.09);
   const middle = (aft + fore) / 2;
+  // The rails follow the deck's edge: straight ones would stand out over the water at bow and stern.
+  const onRail = (z: number, y: number): Triple => [side * (shipHullHalfWidth(z) - 0.25), y, z];
+  new PartTrim(ship, deck).strut(RAIL, onRail(aft, 2.85), onRail(fore, 2.85), 0.09);
   for (const k of [-2.8, 2.8]) {
     const z = middle + k;
-    const post = ship.part(RAIL, [0.12, 1.1, 0.12], [side * (shipHullHalfWidth(z) - 0.25), 2.8, z], {
+    const post = ship.part(RAIL, [0.12, 1.1, 0.12], onRail(z, 2.8), {
       tag: 'rail',
       hp: 10,
       supports: [deck],
       collide: false,
     });
-    const postMesh = ship.parts.get(post)?.m;
-    if (postMesh) addDetailBox(postMesh, RAIL, [0.1, 0.1, 2.8], [0, 0.48, 1.3 * side]);
+    new PartTrim(ship, post).strut(RAIL, onRail(middle, 3.28), onRail(k < 0 ? aft : fore, 3.28), 0.1);
   }
   return deck;
 }

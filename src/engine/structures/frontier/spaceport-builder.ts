@@ -1,6 +1,7 @@
 import type { FlatPose, FrontierContext } from '../../contracts/structure-context';
 import { buildFuelTank, type FuelTank } from '../buildings/fuel-tank';
 import { DestructibleStructure } from '../model/destructible-structure';
+import { PartTrim } from '../model/part-trim';
 import { AirDefenseGun } from './air-defense-gun';
 import type { PoweredStructure } from './launch-readiness';
 import { type ServicedPad, SpaceportRocket } from './spaceport-rocket';
@@ -16,6 +17,7 @@ export interface SpaceportGroup {
 }
 
 const TOWER_LEVELS = 8;
+const RAILING = 0xd9744a;
 const LEVEL = 6; // m
 /** The tower's columns as [x, z]. */
 const COLUMNS = [
@@ -61,6 +63,8 @@ function buildPad(ctx: FrontierContext, { x, y, z, yaw }: FlatPose): ServicedPad
     [-6, 6].map((legZ) => pad.part(0x718880, [1.3, 4, 1.3], [legX, 2, legZ], { tag: 'support', hp: 70 })),
   );
   const deck = pad.part(0x98a494, [16, 0.65, 16], [0, 4, 0], { tag: 'deck', hp: 140, supports: legs });
+  for (const z of [-8, 8]) new PartTrim(pad, deck).hazard([-8, 4, z], [8, 4, z], 0.5);
+  for (const x of [-7.8, 7.8]) new PartTrim(pad, deck).railing(RAILING, [x, 4.3, -7.8], [x, 4.3, 7.8]);
   const levels = raiseServiceTower(pad);
   const arm = pad.part(0xd0bf79, [12, 0.6, 0.7], [6, 43, -2], {
     tag: 'serviceArm',
@@ -90,7 +94,12 @@ function raiseServiceTower(pad: DestructibleStructure): number[][] {
   }
   for (const [level, pieces] of levels.slice(0, -1).entries()) {
     const top = LEVEL * (level + 1);
-    pad.part(0xa4ac97, [4.4, 0.25, 4.4], [12, top, -2], { tag: 'platform', hp: 25, supports: pieces, need: 2 });
+    const landing = { tag: 'platform', hp: 25, supports: pieces, need: 2 };
+    const trim = new PartTrim(pad, pad.part(0xa4ac97, [4.4, 0.25, 4.4], [12, top, -2], landing));
+    for (const z of [-4, 0]) {
+      trim.railing(RAILING, [10, top, z], [14, top, z]).strut(0x758f84, [10, top - LEVEL, z], [14, top, z], 0.15);
+    }
+    for (const x of [14.3, 14.55]) trim.strut(0xc4c5a7, [x, top - LEVEL, 0], [x, top, 0]);
     for (const [x, pair] of [
       [10, pieces.slice(0, 2)],
       [14, pieces.slice(2)],

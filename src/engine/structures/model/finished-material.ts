@@ -13,7 +13,7 @@ const FINISHES: Record<Finish, { channel: Vector3; repeat: number; overlap: numb
 
 const MASONRY = new Set(['wall', 'column', 'gable']);
 const PLATED = new Set(
-  'foundation wall back booth roof deck platform gate hatch hullPlate bow bridge funnel turret earthCover'.split(' '),
+  'foundation wall back booth roof deck platform gate hatch hullPlate bow bridge funnel turret'.split(' '),
 );
 
 /** It follows from kind and tag alone, so a captured structure gets it back when it is rebuilt. */
@@ -22,16 +22,16 @@ export function finishOf(kind: string, tag: string, isBox: boolean): Finish | un
   return isBox && kind !== 'coop' && PLATED.has(tag) ? 'plates' : undefined;
 }
 
-/** The pattern is laid out in metres along the part's own axes. It runs on from one standing part to the next. */
+/** The pattern is laid out in metres from a corner of the part, so it stays the same however the part is drawn. */
 const VERTEX = `
 #ifdef USE_INSTANCING
   mat4 part = instanceMatrix;
 #else
-  mat4 part = mat4(mat3(modelMatrix));
+  mat4 part = modelMatrix;
 #endif
 vec3 partSize = max(vec3(length(part[0].xyz), length(part[1].xyz), length(part[2].xyz)), 0.001);
 transformed.xz *= 1.0 + finishOverlap / partSize.xz;
-vec3 metres = transformed * partSize + part[3].xyz * mat3(part) / partSize;
+vec3 metres = (position + 0.5) * partSize;
 vec3 face = abs(normal);
 vFinish = (face.y > 0.5 ? metres.zx : face.x > 0.5 ? metres.zy : metres.xy) / finishRepeat;`;
 

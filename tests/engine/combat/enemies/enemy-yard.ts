@@ -13,7 +13,7 @@ export function enemyYard() {
     seed: 7,
     moduleEffects: combat.moduleEffects,
     lineOfSight: createLineOfSight(battle),
-    wrecks: new BurntWrecks(battle.scene, registry.wrecks),
+    wrecks: new BurntWrecks(battle.scene, registry.wrecks, battle.ground),
     makeTankRig: (_hull, _turret, _dark, model = 'worker') => makeTank(model),
   };
   return {

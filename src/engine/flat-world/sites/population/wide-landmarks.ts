@@ -3,6 +3,7 @@ import type { LandmarkContext } from '../../../contracts/structure-context';
 import { DestructibleStructure } from '../../../structures/model/destructible-structure';
 import { buildAirport } from '../airport';
 import { ClimateShip, type ShipType } from '../climate-ship';
+import { trimDock } from '../landmark-trim';
 import { placeLandmark } from './landmark-placer';
 import type { PopulationContext } from './population-context';
 
@@ -70,6 +71,7 @@ function buildDock(ctx: LandmarkContext, { x, y, z }: WorldSite): DestructibleSt
     dock.part(0xd1bc7f, [2, 1, 2], [side, 9, 0], { tag: 'bollard', hp: 30, supports: [support] });
   }
   dock.part(0x829990, [22, 0.8, 20], [0, 0, 0], { tag: 'deck', hp: 110 });
+  trimDock(dock);
   return dock.batch();
 }
 

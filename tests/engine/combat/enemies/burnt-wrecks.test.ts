@@ -1,0 +1,18 @@
+import { type Object3D, Scene, Vector3 } from 'three';
+import { expect, test } from 'vitest';
+import { BurntWrecks } from '../../../../src/engine/combat/enemies/burnt-wrecks';
+
+test('a burnt hull sinks into the crater under it and leans with its slope', () => {
+  const slope = new Vector3(0.3, 1, 0).normalize();
+  const hulls: Object3D[] = [];
+  const wrecks = new BurntWrecks(new Scene(), hulls, {
+    heightWithDeck: () => 8,
+    terrainNormal: (_x, _z, out = new Vector3()) => out.copy(slope),
+  });
+  wrecks.leave({ x: 0, y: 10, z: 0 }, 0);
+  for (let step = 0; step < 120; step++) wrecks.update(1 / 60);
+  const { position, quaternion } = hulls[0] as Object3D;
+  expect(position.y).toBeCloseTo(9.2);
+  expect(new Vector3(0, 1, 0).applyQuaternion(quaternion).distanceTo(slope)).toBeLessThan(0.01);
+  expect(new Vector3(0, 0, 1).applyQuaternion(quaternion).z).toBeCloseTo(1);
+});
