@@ -1,7 +1,8 @@
-import { type InstancedMesh, type Intersection, Matrix3, type Mesh, type Object3D, Raycaster, Vector3 } from 'three';
+import { type InstancedMesh, Matrix3, type Mesh, type Object3D, Ray, Vector3 } from 'three';
 import { segmentWithinRadius } from '../../../math/segments';
 import type { Point3 } from '../../../math/vectors';
 import type { CombatTank } from '../../contracts/tank-hit';
+import { crossMesh, MeshCrossing } from './mesh-crossing';
 import { rigOf } from './tank-combat';
 
 /** Where a segment meets a tank's hull, with the world normal of the struck face. */
@@ -19,14 +20,15 @@ const REACH = 12;
 
 const centre = new Vector3();
 const toWorld = new Matrix3();
-const caster = new Raycaster();
-const found: Intersection[] = [];
+const ray = new Ray();
+const nearest = new MeshCrossing();
 
 function castAtMeshes(node: Object3D, contactDisc: Object3D | undefined): void {
-  if (!node.visible) return;
-  const { isMesh, userData } = node as Mesh;
+  const { visible, isMesh, userData } = node as Mesh;
+  if (!visible || (userData.tankDetail && node.children.length === 0)) return;
+  node.updateWorldMatrix(false, false);
   const isArmour = isMesh && !(node as InstancedMesh).isInstancedMesh && !userData.visualOnly && !userData.tankDetail;
-  if (isArmour && node !== contactDisc) (node as Mesh).raycast(caster, found);
+  if (isArmour && node !== contactDisc) crossMesh(node as Mesh, ray, nearest);
   for (const child of node.children) castAtMeshes(child, contactDisc);
 }
 
@@ -35,7 +37,7 @@ export function tankMeshContact(tank: CombatTank, a: Point3, b: Point3): TankCon
   const rig = rigOf(tank);
   if (!rig?.g?.visible || tank.alive === false) return undefined;
   const { g: group, contact } = rig;
-  const { origin, direction } = caster.ray;
+  const { origin, direction } = ray;
   origin.set(a.x, a.y, a.z);
   direction.set(b.x, b.y, b.z).sub(origin);
   const length = direction.length();
@@ -45,22 +47,17 @@ export function tankMeshContact(tank: CombatTank, a: Point3, b: Point3): TankCon
   centre.setFromMatrixPosition(group.matrixWorld);
   if (!segmentWithinRadius(a, b, centre, REACH * group.matrixWorld.getMaxScaleOnAxis())) return undefined;
 
-  group.updateWorldMatrix(false, true);
   direction.divideScalar(length);
-  caster.near = 0;
-  caster.far = length;
+  nearest.mesh = undefined as Mesh | undefined;
+  nearest.distance = length;
   castAtMeshes(group, contact);
-  let nearest: Intersection | undefined;
-  for (const hit of found)
-    if (hit.face && hit.distance < (nearest?.distance ?? Number.POSITIVE_INFINITY)) nearest = hit;
-  found.length = 0;
-  if (!nearest?.face) return undefined;
-  const mesh = nearest.object as Mesh;
+  const { mesh, point, normal, distance, triangle } = nearest;
+  if (!mesh) return undefined;
   return {
-    point: nearest.point,
-    normal: nearest.face.normal.clone().applyNormalMatrix(toWorld.getNormalMatrix(mesh.matrixWorld)),
-    fraction: nearest.distance / length,
+    point: point.clone(),
+    normal: normal.clone().applyNormalMatrix(toWorld.getNormalMatrix(mesh.matrixWorld)),
+    fraction: distance / length,
     mesh,
-    triangle: nearest.faceIndex ?? 0,
+    triangle,
   };
 }

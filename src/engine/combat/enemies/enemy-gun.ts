@@ -1,6 +1,6 @@
 import { Vector3 } from 'three';
 import { ballisticElevation } from '../../../math/ballistics';
-import { angleDifference, clamp, flatLength } from '../../../math/scalars';
+import { angleDifference, clamp } from '../../../math/scalars';
 import { aimTurret } from '../../../models/aim-turret';
 import type { ParticleOptions } from '../../contracts/effects';
 import type { ModuleFactors } from '../../contracts/tank-hit';
@@ -27,7 +27,7 @@ export function aimGun(tank: EnemyTank, factors: ModuleFactors, dt: number): voi
   const target = tank.see ? player.pos : tank.lkp;
   const dx = target.x - tank.pos.x;
   const dz = target.z - tank.pos.z;
-  const away = flatLength(dx, dz);
+  const away = Math.hypot(dx, dz);
   // Who has never seen anybody keeps the gun ahead.
   const bearing = tank.everSaw ? Math.atan2(dx, dz) - tank.yaw : 0;
   const off = angleDifference(bearing, tank.ty);

@@ -1,5 +1,4 @@
 import { Vector3 } from 'three';
-import { flatLength } from '../../../math/scalars';
 import type { EnemyTank } from './enemy-tank';
 import { isDrivableWay } from './ground-movement';
 
@@ -49,13 +48,13 @@ export function chooseWaypoint(tank: EnemyTank): void {
   if (tank.lkpT > 0 && tank.detour === 0) {
     approach(tank);
     tank.wpT = 0;
-  } else if (flatLength(wp.x - pos.x, wp.z - pos.z) < REACHED || tank.wpT > LONGEST_WAY) {
+  } else if (Math.hypot(wp.x - pos.x, wp.z - pos.z) < REACHED || tank.wpT > LONGEST_WAY) {
     findWaypoint(tank, wp);
     tank.wpT = 0;
   }
   if (!guard) return;
   const { x, z } = guard.position;
-  const away = flatLength(wp.x - x, wp.z - z);
+  const away = Math.hypot(wp.x - x, wp.z - z);
   if (away <= GUARD_REACH) return;
   wp.x = x + ((wp.x - x) * GUARD_RETURN) / away;
   wp.z = z + ((wp.z - z) * GUARD_RETURN) / away;
@@ -64,7 +63,7 @@ export function chooseWaypoint(tank: EnemyTank): void {
 function approach({ pos, wp, lkp, keep, see, arc, skin, age }: EnemyTank): void {
   const dx = lkp.x - pos.x;
   const dz = lkp.z - pos.z;
-  const away = flatLength(dx, dz);
+  const away = Math.hypot(dx, dz);
   const unit = 1 / Math.max(1, away);
   const way = see && Math.abs(away - keep) < PATIENCE ? 0 : away - keep;
   wp.set(pos.x + dx * way * unit, pos.y, pos.z + dz * way * unit);

@@ -1,4 +1,4 @@
-import { clamp, flatLength, lerp } from '../../../math/scalars';
+import { clamp, lerp } from '../../../math/scalars';
 import type { PointXZ } from '../../../math/vectors';
 import type { BattleContext } from '../../contracts/battle-context';
 import type { GameEntity } from '../../contracts/game-entity';
@@ -26,7 +26,7 @@ export function isWater({ ground }: Pick<BattleContext, 'ground'>, x: number, z:
 
 /** Whether a tank gets from one place to another in a straight line, neither wading nor up a cliff. */
 export function isDrivableWay(map: Pick<BattleContext, 'ground'>, from: PointXZ, to: PointXZ): boolean {
-  const length = flatLength(to.x - from.x, to.z - from.z);
+  const length = Math.hypot(to.x - from.x, to.z - from.z);
   const steps = Math.ceil(length / STRIDE);
   let last = map.ground.heightWithDeck(from.x, from.z);
   for (let step = 1; step <= steps; step++) {

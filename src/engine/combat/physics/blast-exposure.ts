@@ -1,12 +1,13 @@
 import { AABB, type Body, type Heightfield, type Quaternion, Shape, Vec3 } from 'cannon-es';
 import { clamp } from '../../../math/scalars';
+import { SlabRay } from '../../../math/slab-ray';
 import type { Point3 } from '../../../math/vectors';
 import type { BlastTarget, ExposureMap } from '../../contracts/game-entity';
 import type { PhysicsHost } from '../../contracts/physics-host';
 import { walkField } from './field-surface';
 import { upAt } from './local-up';
 import { Crossing, crossShape } from './shape-crossing';
-import { GROUP, meetsBounds, packedShapes, perUnit, type ShapePack } from './shape-pack';
+import { GROUP, packedShapes, type ShapePack } from './shape-pack';
 import { vec } from './vectors';
 
 /** Where the side rays pass, as a share of the target's extent. */
@@ -30,6 +31,7 @@ const side = new Vec3();
 const ray = new Vec3();
 const step = new Vec3();
 const crossing = new Crossing();
+const slabs = new SlabRay();
 const around = new AABB();
 
 /** How exposed a point is to a blast, 0..1: rays to it and past both its sides, weakened by every shape they cross. */
@@ -119,31 +121,16 @@ function shapesCrossed(obstacle: Obstacle, own: Shape | undefined, first: number
   const { bounds, exact, groups, whole } = pack;
   const { shapes } = body;
   obstacle.inverse.vmult(ray, step);
-  const { x, y, z } = centre;
-  const perX = perUnit(step.x);
-  const perY = perUnit(step.y);
-  const perZ = perUnit(step.z);
-  if (!meetsBounds(whole, 0, x, y, z, perX, perY, perZ)) return 0;
-  // The corner of all bounds that the ray reaches first.
-  const nearX = perX < 0 ? 3 : 0;
-  const nearY = perY < 0 ? 4 : 1;
-  const nearZ = perZ < 0 ? 5 : 2;
+  slabs.aim(centre, step);
+  if (!slabs.meet(whole, 0, 0, 1)) return 0;
   let crossed = 0;
   for (let index = 0; index < shapes.length; index++) {
-    if (index % GROUP === 0 && !meetsBounds(groups, (6 * index) / GROUP, x, y, z, perX, perY, perZ)) {
+    if (index % GROUP === 0 && !slabs.meet(groups, (6 * index) / GROUP, 0, 1)) {
       index += GROUP - 1;
       continue;
     }
-    const at = 6 * index;
-    const enterX = ((bounds[at + nearX] as number) - x) * perX;
-    const enterY = ((bounds[at + nearY] as number) - y) * perY;
-    const enterZ = ((bounds[at + nearZ] as number) - z) * perZ;
-    const leaveX = ((bounds[at + 3 - nearX] as number) - x) * perX;
-    const leaveY = ((bounds[at + 5 - nearY] as number) - y) * perY;
-    const leaveZ = ((bounds[at + 7 - nearZ] as number) - z) * perZ;
-    const enter = Math.max(enterX, enterY, enterZ);
-    const leave = Math.min(leaveX, leaveY, leaveZ);
-    if (enter > leave || leave < first || enter > last) continue;
+    if (!slabs.meet(bounds, 6 * index, first, last)) continue;
+    const { enter, leave } = slabs;
     const shape = shapes[index] as Shape;
     if (shape === own || !shape.collisionResponse) continue;
     if (exact[index] === 1 ? enter >= first || leave <= last : crossesExactly(obstacle, shape, index, first, last)) {

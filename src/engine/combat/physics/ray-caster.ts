@@ -1,7 +1,8 @@
 import { type Body, type Heightfield, Quaternion, RaycastResult, Shape, Vec3 } from 'cannon-es';
+import { SlabRay } from '../../../math/slab-ray';
 import { type FieldCrossing, walkField } from './field-surface';
 import { Crossing, crossShape } from './shape-crossing';
-import { meetsBounds, packedShapes, perUnit } from './shape-pack';
+import { packedShapes } from './shape-pack';
 
 export interface RayFilter {
   skipBackfaces?: boolean;
@@ -19,6 +20,7 @@ const start = new Vec3();
 const step = new Vec3();
 const local = new Vec3();
 const localStep = new Vec3();
+const slabs = new SlabRay();
 const crossing = new Crossing();
 const normal = new Vec3();
 const point = new Vec3();
@@ -81,12 +83,10 @@ export class RayCaster {
     inverse.vmult(start, start);
     inverse.vmult(this.along, step);
     const bounds = shapes.length > 1 ? packedShapes(body).bounds : undefined;
-    const perX = perUnit(step.x);
-    const perY = perUnit(step.y);
-    const perZ = perUnit(step.z);
+    slabs.aim(start, step);
     this.body = body;
     for (let index = 0; index < shapes.length && !this.done; index++) {
-      if (bounds && !meetsBounds(bounds, 6 * index, start.x, start.y, start.z, perX, perY, perZ)) continue;
+      if (bounds && !slabs.meet(bounds, 6 * index, 0, 1)) continue;
       const shape = shapes[index] as Shape;
       if (checkCollisionResponse && !shape.collisionResponse) continue;
       this.shape = shape;

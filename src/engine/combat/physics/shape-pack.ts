@@ -63,13 +63,21 @@ export class ShapePack {
       const orientation = shapeOrientations[index];
       if (!offset || !orientation) return;
       shape.calculateWorldAABB(offset, orientation, lower, upper);
-      this.bounds.set([lower.x, lower.y, lower.z, upper.x, upper.y, upper.z], 6 * index);
+      writeCorner(this.bounds, 6 * index, lower);
+      writeCorner(this.bounds, 6 * index + 3, upper);
       widen(this.groups, 6 * Math.floor(index / GROUP), this.bounds, 6 * index);
       widen(this.whole, 0, this.bounds, 6 * index);
       this.exact[index] = shape.type === Shape.types.BOX && Math.abs(orientation.w) === 1 ? 1 : 0;
-      this.poses.set([offset.x, offset.y, offset.z, orientation.w], 4 * index);
+      writeCorner(this.poses, 4 * index, offset);
+      this.poses[4 * index + 3] = orientation.w;
     });
   }
+}
+
+function writeCorner(list: Float64Array, at: number, { x, y, z }: Vec3): void {
+  list[at] = x;
+  list[at + 1] = y;
+  list[at + 2] = z;
 }
 
 function empty(bounds: Float64Array, at: number): void {
@@ -87,31 +95,4 @@ function widen(bounds: Float64Array, at: number, added: Float64Array, from: numb
 export function packedShapes(body: Body): ShapePack {
   body.shapePack ??= new ShapePack();
   return body.shapePack.refresh(body);
-}
-
-/** Whether a segment (start, and 1 / step along each axis) touches the bounds at `at`. */
-export function meetsBounds(
-  bounds: Float64Array,
-  at: number,
-  x: number,
-  y: number,
-  z: number,
-  perX: number,
-  perY: number,
-  perZ: number,
-): boolean {
-  const x0 = ((bounds[at] as number) - x) * perX;
-  const x1 = ((bounds[at + 3] as number) - x) * perX;
-  const y0 = ((bounds[at + 1] as number) - y) * perY;
-  const y1 = ((bounds[at + 4] as number) - y) * perY;
-  const z0 = ((bounds[at + 2] as number) - z) * perZ;
-  const z1 = ((bounds[at + 5] as number) - z) * perZ;
-  const enter = Math.max(Math.min(x0, x1), Math.min(y0, y1), Math.min(z0, z1), 0);
-  const leave = Math.min(Math.max(x0, x1), Math.max(y0, y1), Math.max(z0, z1), 1);
-  return enter <= leave;
-}
-
-/** 1 / step; a step of 0 counts as one too small to matter, so that no 0 × ∞ appears. */
-export function perUnit(step: number): number {
-  return Math.abs(step) < 1e-200 ? 1e200 : 1 / step;
 }

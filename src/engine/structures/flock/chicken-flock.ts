@@ -158,11 +158,14 @@ export class ChickenFlock implements Updatable {
   update(dt: number): boolean {
     this.time += dt;
     if (this.released) this.feelContacts();
+    let isAstir = this.released;
     for (const bird of this.birds) {
-      bird.pos.copy(bird.body.position as unknown as Vector3);
+      const place = bird.body.position as unknown as Vector3;
+      isAstir ||= !bird.pos.equals(place);
+      bird.pos.copy(place);
       if (this.released) this.run(bird, dt);
     }
-    this.view.draw(this.birds, this.released);
+    if (isAstir) this.view.draw(this.birds, this.released);
     return true;
   }
 
