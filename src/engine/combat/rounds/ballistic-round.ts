@@ -9,7 +9,7 @@ import { isEnemyTank } from '../damage/tank-combat';
 import { tankMeshContact } from '../damage/tank-mesh-contact';
 import { clusterShouldOpen } from './cluster';
 import { embed, tankOf } from './embedded-round';
-import { IMPACT_VIEW } from './kinetic-round';
+import { frameImpact } from './impact-view';
 import { lightRoundFire } from './round-fire';
 import { leaveTrail } from './round-trail';
 import type { FlyingRounds } from './rounds-context';
@@ -92,7 +92,9 @@ function goThrough(rounds: FlyingRounds, shot: ShotRecord, point: Vector3, clear
   shot.p.copy(point).addScaledVector(heading.copy(shot.v).normalize(), clearance);
   shot.dmg *= PIERCE_DAMAGE;
   shot.v.multiplyScalar(PIERCE_SPEED);
-  if ((shot.penetrations ?? 0) >= limit) rounds.remove(shot);
+  if ((shot.penetrations ?? 0) < limit) return;
+  frameImpact(rounds, shot, point);
+  rounds.remove(shot);
 }
 
 function pierceParts(rounds: FlyingRounds, shot: ShotRecord, { hit, part, point }: ContactHit, limit: number): void {
@@ -236,7 +238,7 @@ function bounce(shot: ShotRecord, direction: Vector3, point: Vector3, off: Vecto
 
 /** The end of the round. */
 function burst(rounds: FlyingRounds, shot: ShotRecord, contact: ContactHit, tank: Tank | undefined): void {
-  const { battle, hitReport, shotEffects, view } = rounds.ctx;
+  const { battle, hitReport, shotEffects } = rounds.ctx;
   const { hit, part, point, proximity } = contact;
   const { ammo, owner, R } = shot;
   const entity = typeof hit === 'object' ? hit : undefined;
@@ -244,9 +246,7 @@ function burst(rounds: FlyingRounds, shot: ShotRecord, contact: ContactHit, tank
   if (owner === 'p' && entity?.air) battle.score.stats.hits++;
   if (hit !== 'g') battle.effects.sparkBurst(point, entity?.rock === true);
   if (ammo) shotEffects.impact(point, ammo, shot.v);
-  if (view.followedShell === shot) {
-    view.impactFollow = { position: point, direction: shot.v.clone(), R, time: IMPACT_VIEW };
-  }
+  frameImpact(rounds, shot, point);
   const before: HitSnapshot | undefined = owner === 'p' && entity && !tank ? hitSnapshot(entity, part) : undefined;
   rounds.remove(shot);
   battle.explode(point, R, damage, 1, {

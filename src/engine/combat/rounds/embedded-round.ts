@@ -3,6 +3,7 @@ import { toTriple } from '../../../math/vectors';
 import type { ContactHit } from '../../contracts/game-entity';
 import type { TankHitResult } from '../../contracts/tank-hit';
 import { isEnemyTank, rigOf } from '../damage/tank-combat';
+import { frameImpact } from './impact-view';
 import type { FlyingRounds } from './rounds-context';
 import type { EmbeddedRound, ShotRecord, Tank } from './shot-record';
 
@@ -57,6 +58,7 @@ function goOff(rounds: FlyingRounds, shot: ShotRecord, embedded: EmbeddedRound):
   const { ammo, p, R, dmg } = shot;
   rounds.logShotEvent({ type: 'fuse', ammo: ammo?.id, position: toTriple(p) });
   if (ammo) shotEffects.impact(p, ammo, shot.initial);
+  frameImpact(rounds, shot, p);
   const tank = tankOf(rounds, target);
   if (tank) strikeFromInside(rounds, shot, embedded, tank);
   const direct = typeof target === 'object' && target.air && target.hitDamage ? target : undefined;

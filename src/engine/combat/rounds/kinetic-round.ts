@@ -3,6 +3,7 @@ import { Vector3 } from 'three';
 import type { GameEntity } from '../../contracts/game-entity';
 import { type CollideEvent, contactNormalInto, contactPointOn } from '../blasts/contact-sides';
 import { isEnemyTank } from '../damage/tank-combat';
+import { frameImpact } from './impact-view';
 import type { FlyingRounds } from './rounds-context';
 import type { ShotRecord, Tank } from './shot-record';
 
@@ -10,8 +11,6 @@ const LIFETIME = 16; // s
 const LOWEST = -35; // m
 /** For so long it may still touch the tank that fired it, s. */
 const MUZZLE_TIME = 0.2;
-/** How long the camera stays with an impact, s. */
-export const IMPACT_VIEW = 0.85;
 
 const previous = new Vector3();
 const middle = new Vector3();
@@ -69,14 +68,12 @@ function meetAircraft(rounds: FlyingRounds, shot: ShotRecord): void {
 }
 
 function detonate(rounds: FlyingRounds, shot: ShotRecord, point: Vector3): void {
-  const { battle, shotEffects, hitReport, view } = rounds.ctx;
+  const { battle, shotEffects, hitReport } = rounds.ctx;
   const { ammo, tankImpact, R, dmg } = shot;
   rounds.remove(shot);
   rounds.logPearBurst(point, shot);
   if (ammo) shotEffects.impact(point, ammo, shot.v);
-  if (view.followedShell === shot) {
-    view.impactFollow = { position: point, direction: shot.v.clone(), R, time: IMPACT_VIEW };
-  }
+  frameImpact(rounds, shot, point);
   if (tankImpact) {
     const { target, direction, normal } = tankImpact;
     const hit = { source: 'direct', hitId: shot.id, point, normal, direction, velocity: direction, ammo };

@@ -23,9 +23,12 @@ export interface ShellCameraParts {
 const SHORTEST_ARM = 0.25;
 /** After an impact the camera looks a little above the ground, m. */
 const IMPACT_RISE = 1.3;
+/** What lies so near an impact is what the player came to see: eaves and falling walls must not draw the camera in, m. */
+const WRECKAGE = 7;
 
 const subject = new Vector3();
 const lookAt = new Vector3();
+const pivot = new Vector3();
 
 /** Flies with the player's own round and frames where it struck. */
 export class ShellCamera {
@@ -51,13 +54,17 @@ export class ShellCamera {
       orbit.update(dt, { manual: input.pointerLocked });
       orbit.position(subject, shell.v, camera.position, dt);
       lookAt.copy(subject);
+      pivot.copy(subject);
     } else if (impactFollow) {
       subject.copy(impactFollow.position);
       orbit.impactPosition(subject, impactFollow.direction, impactFollow.R, dt, camera.position);
       lookAt.copy(subject);
       lookAt.y += IMPACT_RISE;
+      pivot.subVectors(camera.position, lookAt);
+      pivot.setLength(Math.min(WRECKAGE, pivot.length() - SHORTEST_ARM)).add(lookAt);
+      if (physics.cameraPointClear?.(pivot) === false) pivot.copy(lookAt);
     }
-    clearCameraArm(physics, lookAt, camera.position, SHORTEST_ARM);
+    clearCameraArm(physics, pivot, camera.position, SHORTEST_ARM);
     orbit.capture(subject, camera.position, dt);
     frame.cameraLookTarget.copy(lookAt);
   }

@@ -148,3 +148,20 @@ test('the page may send anything: sticks stay sane, keys are let go, the state i
   api.pause();
   expect([api.repair(), api.winch(), api.laser(true), api.recover()]).toEqual([false, false, false, false]);
 });
+
+test.each(['ap', 'breach', 'pear'] as const)(
+  'the camera that flies with a round of %s stays to see it burst',
+  (ammo) => {
+    const { game, press, click, frames } = player;
+    frames(30);
+    game.publicGame.ammo(ammo);
+    press('KeyV');
+    click();
+    const shot = game.view.followedShell;
+    while (game.combat.projectiles.projectiles.some((round) => round === shot)) frames(1);
+    frames(30);
+    expect(game.view.following).toBe(true);
+    frames(60);
+    expect(game.view.following).toBe(false);
+  },
+);

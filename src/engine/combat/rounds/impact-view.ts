@@ -1,0 +1,12 @@
+import type { Vector3 } from 'three';
+import type { FlyingRounds } from './rounds-context';
+import type { ShotRecord } from './shot-record';
+
+/** How long the camera stays with an impact, s. */
+const IMPACT_VIEW = 0.85;
+
+/** The camera that flew with a round stays to see how it ends. */
+export function frameImpact({ ctx: { view } }: FlyingRounds, shot: ShotRecord, point: Vector3): void {
+  if (view.followedShell !== shot) return;
+  view.impactFollow = { position: point, direction: shot.v.clone(), R: shot.R, time: IMPACT_VIEW };
+}
