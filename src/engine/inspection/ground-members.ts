@@ -80,10 +80,9 @@ export function groundMembers(game: FlatGame) {
         for (let column = 0; column < segments; column++) {
           const { height, original, collision, mesh } = node(column, row);
           const moved = Math.abs(height - original);
-          if (moved > MOVED) {
-            delta.count++;
-            delta.sum += moved;
-          }
+          if (moved <= MOVED) continue;
+          delta.count++;
+          delta.sum += moved;
           if (Math.abs(height - collision) > APART || Math.abs(height - mesh) > APART) delta.mismatch++;
         }
       }

@@ -3,6 +3,7 @@ import type { FurtherLayer } from '../contracts/sub-world';
 import { FIXED_STEP } from '../runtime/frame/frame-state';
 import { graphicsInfo } from '../runtime/frame/graphics-info';
 import type { FlatGame } from '../runtime/start/flat-game';
+import { runningTrain } from './set-piece-members';
 
 /** The page stands still while it is stepped: not for longer than this, s. */
 const LONGEST_ADVANCE = 60;
@@ -26,7 +27,7 @@ export function layerMembers(game: FlatGame) {
   return {
     worldLayers() {
       const { width, height } = game.host.viewport();
-      const train = game.arcade.train?.cars[0];
+      const train = runningTrain(game)?.cars[0];
       return {
         ...layers.state(),
         surfaceTime: physics.world.time,

@@ -3,6 +3,7 @@ import { toTriple } from '../../math/vectors';
 import type { Bomber } from '../combat/enemies/bomber';
 import type { FlatGame } from '../runtime/start/flat-game';
 import type { RoadVehicle } from '../structures/vehicles/road-vehicle';
+import { runningTrain } from './set-piece-members';
 
 /** The name of the loaded form that a mesh is drawn with. */
 const formOf = ({ geometry }: Mesh): string | undefined => geometry.userData.fleetGeometry;
@@ -47,7 +48,7 @@ export function performanceMembers(game: FlatGame) {
         vehicles: registry.entities
           .filter(({ kind }) => kind === 'traffic')
           .map((vehicle) => ({ type: vehicle.type, parts: formsUnder((vehicle as RoadVehicle).g) })),
-        train: (arcade.train?.cars ?? []).map(({ g }) => ({ meshes: formsUnder(g) })),
+        train: (runningTrain(game)?.cars ?? []).map(({ g }) => ({ meshes: formsUnder(g) })),
         structures: [...places.landmarks, ...afloat].map(({ kind, parts }) => ({
           kind,
           parts: [...(parts?.values() ?? [])].filter(({ m }) => formOf(m)).length,

@@ -1,5 +1,5 @@
-import { type Object3D, Vector3 } from 'three';
 import { toTriple } from '../../math/vectors';
+import type { RoundModel } from '../../models/round-model';
 import type { FlatGame } from '../runtime/start/flat-game';
 import { inspectedWorlds } from './inspected-worlds';
 
@@ -22,13 +22,7 @@ export function roundMembers(game: FlatGame) {
           central,
           damage: dmg,
           radius: R,
-          visual: {
-            skin: m.userData.skin,
-            meshes: countMeshes(m),
-            rotation: m.quaternion.toArray(),
-            offset: toTriple(new Vector3().subVectors(m.position, p)),
-            position: toTriple(m.position),
-          },
+          visual: lookOf(m as RoundModel),
         })),
 
     projectileFX: () => (worlds.current?.combatFx ?? game.shotEffects).state(),
@@ -83,10 +77,18 @@ export function roundMembers(game: FlatGame) {
   };
 }
 
-function countMeshes(model: Object3D): number {
+/** `rotation` and `offset` are the roll and the wobble of the round's body about its line of flight. */
+function lookOf(model: RoundModel) {
+  const { skin, spin } = model.userData;
   let meshes = 0;
   model.traverse((node) => {
     if ('isMesh' in node) meshes++;
   });
-  return meshes;
+  return {
+    skin,
+    meshes,
+    rotation: toTriple(spin.rotation),
+    offset: toTriple(spin.position),
+    position: toTriple(model.position),
+  };
 }

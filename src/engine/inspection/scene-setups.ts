@@ -2,12 +2,11 @@ import type { Body } from 'cannon-es';
 import { Matrix4, Quaternion, Vector3 } from 'three';
 import { type PointXZ, toTriple } from '../../math/vectors';
 import { RAIL_X } from '../flat-world/ground/rail/straight-rail';
-import { restBody } from '../runtime/run/tank-placement';
 import type { FlatGame } from '../runtime/start/flat-game';
 import type { RailCrossing } from '../structures/sites/rail-crossings';
 import { mountainSlide } from './landmark-members';
 import { housesOf } from './structure-members';
-import { putDown } from './tank-members';
+import { moveTank, putDown } from './tank-members';
 
 /** Beyond a house's wall, m. */
 const HOUSE_VIEW = 23;
@@ -56,13 +55,12 @@ export function sceneSetups(game: FlatGame) {
 
   /** Level with the ground, looking at the target. */
   function standFacing(x: number, z: number, target: PointXZ): void {
-    game.resetInput();
     const up = terrain.terrainNormal(x, z, new Vector3());
     const heading = Math.atan2(target.x - x, target.z - z);
     const right = new Vector3().crossVectors(up, new Vector3(Math.sin(heading), 0, Math.cos(heading))).normalize();
     const forward = new Vector3().crossVectors(right, up);
     const turn = new Quaternion().setFromRotationMatrix(new Matrix4().makeBasis(right, up, forward));
-    if (physics.tank) restBody(physics.tank, x, terrain.heightWithDeck(x, z) + DROP, z, turn);
+    moveTank(game, x, terrain.heightWithDeck(x, z) + DROP, z, turn);
     player.ty = 0;
     player.elev = 0.05;
   }

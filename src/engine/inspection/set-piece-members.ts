@@ -4,13 +4,16 @@ import type { FlatGame } from '../runtime/start/flat-game';
 
 const UP = new Vec3(0, 1, 0);
 
+/** The cars of one that has left or was cleared away are only a memory. */
+export const runningTrain = ({ arcade: { train } }: FlatGame) => (train?.wait === null ? train : undefined);
+
 /** Train, rocks, submarine and rocket of the flat map: how they stand, and how they go. */
 export function setPieceMembers(game: FlatGame) {
   const { arcade, physics, terrain } = game;
   return {
     /** How each car keeps to the rails; nothing without a train. */
     railError: () =>
-      arcade.train?.cars.map(({ pos, body, physical }) => {
+      runningTrain(game)?.cars.map(({ pos, body, physical }) => {
         const rail = terrain.railRoute?.nearest(pos.x, pos.z);
         return {
           distance: terrain.railDistance(pos.x, pos.z),

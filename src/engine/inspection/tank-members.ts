@@ -3,6 +3,7 @@ import type { AmmoId } from '../../catalogues/ids';
 import type { Triple } from '../../math/vectors';
 import { aimTurret } from '../../models/aim-turret';
 import { checkTankSpot } from '../flat-world/sites/safe-tank-start';
+import { takePose } from '../runtime/frame/tank-pose';
 import { restBody } from '../runtime/run/tank-placement';
 import type { FlatGame } from '../runtime/start/flat-game';
 
@@ -18,11 +19,23 @@ const APPROACH_ROOM = 12;
 /** Turned to a heading, standing level. */
 export const headedTo = (yaw: number): Quaternion => new Quaternion().setFromAxisAngle(UP, yaw);
 
-/** Puts the tank's body down on the flat map, at rest. */
+/** Puts the tank down on the flat map, level and at rest. */
 export function putDown(game: FlatGame, x: number, z: number, yaw: number, ground = game.terrain.heightWithDeck(x, z)) {
+  moveTank(game, x, ground + DROP, z, headedTo(yaw));
+}
+
+/**
+ * Record and model go with the body at once. Left to the next step, the new heading would count as a turn of the hull
+ * and swing the turret back by as much, and whatever is aimed meanwhile would be aimed from the old place.
+ */
+export function moveTank(game: FlatGame, x: number, y: number, z: number, attitude: Quaternion): void {
+  const { physics, player, layers, view } = game;
   game.resetInput();
-  const { tank } = game.physics;
-  if (tank) restBody(tank, x, ground + DROP, z, headedTo(yaw));
+  if (!physics.tank) return;
+  restBody(physics.tank, x, y, z, attitude);
+  // In another world the record belongs to the tank there.
+  if (layers.isAt('surface')) takePose(player, physics.tank);
+  view.aimDirty = true;
 }
 
 /** Moves the player's tank about the flat map and points its gun. */

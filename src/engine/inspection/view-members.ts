@@ -15,7 +15,8 @@ export function viewMembers(game: FlatGame) {
     /** The trajectory of the next round, computed anew unless told otherwise. */
     arcState(refresh = true) {
       if (refresh) aimPreview.updateAimPreview();
-      return aimPreview.aimPreview ?? null;
+      // The next trace writes into the same samples.
+      return structuredClone(aimPreview.aimPreview) ?? null;
     },
 
     aimDiagnostics() {
@@ -25,7 +26,7 @@ export function viewMembers(game: FlatGame) {
         arcScene: sceneOf(aimMarks.aimArc)?.name,
         markerScene: sceneOf(aimMarks.aimRing)?.name,
         projected: toTriple(aimMarks.aimRing.getWorldPosition(new Vector3()).project(camera)),
-        cross: cross && [cross.offsetLeft, cross.offsetTop],
+        cross: cross && [cross.offsetLeft + cross.offsetWidth / 2, cross.offsetTop + cross.offsetHeight / 2],
         range: host.page.element('rng')?.textContent,
       };
     },

@@ -1,6 +1,8 @@
+import { Vector3 } from 'three';
 import { expect, test } from 'vitest';
 import { createInspection, type Inspection } from '../../../src/engine/inspection/inspection-object';
 import { startGame } from '../../../src/engine/runtime/start/start-engine';
+import type { Triple } from '../../../src/math/vectors';
 import { fakeHost } from '../fake-host';
 
 function inspect(address = '?mode=sandbox&world=classic&seed=7') {
@@ -81,4 +83,16 @@ test('the tank is put where it is told to, but not beyond the map', () => {
   expect(() => tank.relocate(game.terrain.half - 10, 0)).toThrow('Outside map');
   expect(tank.focusLocation('nowhere')).toBeNull();
   expect(tank.focusArcade('train')).not.toBeNull();
+});
+
+test('a scene is ready as soon as it is set up: the gun looks at the house, and can be aimed from there', () => {
+  const { game, tank } = inspect('?mode=sandbox&world=wide&seed=4');
+  tank.focusHouse(3);
+  const { position } = tank.buildings()[3] as { position: Triple };
+  expect(game.player.pos.distanceTo(new Vector3(...position))).toBeLessThan(40);
+  const arc = tank.arcState();
+  const asRead = JSON.stringify(arc);
+  tank.advanceSim(1);
+  expect(Math.abs(game.player.ty)).toBeLessThan(0.2);
+  expect(JSON.stringify(arc)).toBe(asRead);
 });

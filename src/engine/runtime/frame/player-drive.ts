@@ -1,10 +1,8 @@
-import { Quaternion, Vector3 } from 'three';
 import type { GameRandom } from '../../../math/random-streams';
 import { angleDifference, clamp } from '../../../math/scalars';
 import type { Point3 } from '../../../math/vectors';
 import { aimTurret } from '../../../models/aim-turret';
 import { combatFactors } from '../../combat/damage/tank-combat';
-import { ROOT_OFFSET } from '../../combat/tank/tank-chassis';
 import type { InputState, ViewState } from '../../contracts/control-state';
 import type { ParticleOptions, WorldEffects } from '../../contracts/effects';
 import type { FlatTerrain } from '../../contracts/flat-terrain';
@@ -18,7 +16,8 @@ import type { RunningGear } from '../../contracts/world-context';
 import type { ExposureReading, GroundExposure } from '../../flat-world/ground/ground-exposure';
 import { type DriveInput, readDrive, shiftHeld } from '../control/input-state';
 import type { Loadout } from '../state/loadout';
-import { throwUpGround } from './track-spray';
+import { takePose } from './tank-pose';
+import { bubbleUp, throwUpGround } from './track-spray';
 
 /** The flat map's physics with the player's tank in it. */
 export interface SurfaceTankPhysics extends TankPhysics, RunningGear {
@@ -56,21 +55,18 @@ export interface PlayerDriveParts {
   recover(): boolean;
 }
 
-/** The ground point of the model in the frame of the chassis body, m. */
-const GROUND_POINT = new Vector3(0, -ROOT_OFFSET, 0);
 const BELT_HEIGHT = 1.5;
 const TORN_BELT_HEIGHT = 0.65;
 /** A tank this far below a bridge drives on the ground under it, m. */
 const UNDER_DECK = 1.5;
 /** Metres between two prints of the tracks. */
 const PRINT_GAP = 0.95;
+const EXHAUST_HEIGHT = 2.4; // m
 
 const exhaust: ParticleOptions = { gr: -0.7, grow: 2.4, add: false };
 
 const command: DriveInput = { throttle: 0, steer: 0, brake: false };
 const factors = { drive: 1, turn: 1, turret: 1, reload: 1 };
-const attitude = new Quaternion();
-const forward = new Vector3();
 
 /** One step of the player's tank on the flat map, with the physics step in its middle. */
 export class PlayerDrive {
@@ -111,7 +107,7 @@ export class PlayerDrive {
     parts.crashes.applyCrashes();
     parts.crusher.update(dt, throttle);
 
-    this.takePose();
+    if (physics.tank) takePose(player, physics.tank);
     if (reading.damage && !physics.recoveryActive && !parts.airlift()?.active) {
       player.damage(reading.damage, 'ЗАТОПЛЕНИЕ');
     }
@@ -152,22 +148,6 @@ export class PlayerDrive {
 
   private readonly heightAt: HeightAt = (x, z) => this.parts.terrain.terrainHeight(x, z);
 
-  private takePose(): void {
-    const { player, physics } = this.parts;
-    const { tank } = physics;
-    if (!tank) return;
-    attitude.copy(tank.quaternion);
-    forward.set(0, 0, 1).applyQuaternion(attitude);
-    const yaw = Math.atan2(forward.x, forward.z);
-    // The turret keeps its heading in the world while the hull turns under it.
-    player.ty -= angleDifference(yaw, player.yaw);
-    player.yaw = yaw;
-    player.sp = tank.velocity.x * forward.x + tank.velocity.z * forward.z;
-    player.pos.copy(GROUND_POINT).applyQuaternion(attitude).add(tank.position);
-    player.t.g.position.copy(player.pos);
-    player.t.g.quaternion.copy(attitude);
-  }
-
   private turnWheels(dt: number): void {
     const { player } = this.parts;
     player.wheelPhase += player.sp * dt * 0.78;
@@ -205,17 +185,22 @@ export class PlayerDrive {
   }
 
   private breatheOut(surface: SurfaceConditions): void {
-    const { player, effects, random } = this.parts;
+    const { player, terrain, effects, random } = this.parts;
     const { pos, yaw, sp } = player;
-    if (Math.abs(sp) > 3 && random.next() < 0.6) throwUpGround(effects, random, pos, yaw, surface);
-    if (random.next() < 0.25) {
-      const [vx, vy, vz] = [random.range(-0.3, 0.3), random.range(0.5, 1.6), random.range(-0.3, 0.3)];
-      const x = pos.x - 3.2 * Math.sin(yaw);
-      const z = pos.z - 3.2 * Math.cos(yaw);
-      const size = random.range(0.5, 1.1);
-      const life = random.range(0.6, 1.3);
-      effects.spawnParticle(x, pos.y + 2.4, z, vx, vy, vz, 0.3, 0.3, 0.3, 0.22, size, life, exhaust);
+    const level = terrain.terrainHeight(pos.x, pos.z) + surface.depth;
+    if (Math.abs(sp) > 3 && random.next() < 0.6) throwUpGround(effects, random, pos, yaw, surface, level);
+    if (random.next() >= 0.25) return;
+    const y = pos.y + EXHAUST_HEIGHT;
+    if (y < level) {
+      bubbleUp(effects, random, pos, level);
+      return;
     }
+    const [vx, vy, vz] = [random.range(-0.3, 0.3), random.range(0.5, 1.6), random.range(-0.3, 0.3)];
+    const x = pos.x - 3.2 * Math.sin(yaw);
+    const z = pos.z - 3.2 * Math.cos(yaw);
+    const size = random.range(0.5, 1.1);
+    const life = random.range(0.6, 1.3);
+    effects.spawnParticle(x, y, z, vx, vy, vz, 0.3, 0.3, 0.3, 0.22, size, life, exhaust);
   }
 
   private countDown(dt: number): void {

@@ -18,6 +18,7 @@ interface Spray {
 const WET = 0.1;
 /** Wet mud in the air is darker than the pool. */
 const SHADE = 0.62;
+const BUBBLES = 4;
 
 const dust: Spray = {
   colour: [0.58, 0.53, 0.44],
@@ -46,20 +47,35 @@ const sprays: Readonly<Record<string, Spray>> = {
   oil: clods(MUD_KINDS.oil),
 };
 
-/** What a fast tank leaves behind it in the air: dust, spray or clods. */
+/** What a fast tank leaves behind it in the air: dust, spray or clods. `level` is the height of the water or mud, m. */
 export function throwUpGround(
   effects: Pick<WorldEffects, 'spawnParticle'>,
   random: GameRandom,
   { x, y, z }: Point3,
   yaw: number,
   surface: SurfaceConditions,
+  level: number,
 ): void {
   const { colour, opacity, lift, size, look } = (surface.depth > WET && sprays[surface.kind]) || dust;
   const fromX = x - 2.5 * Math.sin(yaw) + random.range(-2.4, 2.4);
   const fromZ = z - 2.5 * Math.cos(yaw) + random.range(-1, 1);
-  const fromY = y + Math.max(0.3, surface.depth);
+  const fromY = Math.max(y + 0.3, level);
   const [vx, vy, vz] = [random.range(-1, 1), random.range(0.6, 2) * lift, random.range(-1, 1)];
   const width = random.range(0.8, 2) * size;
   const life = random.range(0.5, 1.2);
   effects.spawnParticle(fromX, fromY, fromZ, vx, vy, vz, ...colour, opacity, width, life, look);
+}
+
+/** The exhaust of a sunken tank boils up on the water: deep water shows nothing else of it. */
+export function bubbleUp(
+  effects: Pick<WorldEffects, 'spawnParticle'>,
+  random: GameRandom,
+  { x, z }: Point3,
+  level: number,
+): void {
+  for (let bubble = 0; bubble < BUBBLES; bubble++) {
+    const [dx, dz] = [random.range(-1.6, 1.6), random.range(-1.6, 1.6)];
+    const [rise, size, life] = [random.range(1.5, 3.5), random.range(0.7, 1.4), random.range(0.6, 1)];
+    effects.spawnParticle(x + dx, level + 0.2, z + dz, dx, rise, dz, ...water.colour, 0.7, size, life, water.look);
+  }
 }
