@@ -126,6 +126,8 @@ export interface GameEntity {
   edits?: number;
 
   segmentContact?(from: Vector3, to: Vector3, skipParts?: ReadonlySet<number>): EntityContact | undefined;
+  /** The same for a round that flies as a body, where less of the entity is solid than is drawn. */
+  solidContact?(a: Vector3, b: Vector3): EntityContact | undefined;
   /** Asked only where `segmentContact` is missing. */
   hitCheck?(point: Vector3): boolean;
   blast?(centre: Vector3, radius: number, damage: number, exposures?: ExposureMap): void;

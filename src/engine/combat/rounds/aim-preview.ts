@@ -134,7 +134,7 @@ export class AimPreview {
   private trace(launch: ShotLaunch, world: TracedWorld): void {
     const { round } = launch;
     const step = round.kinetic ? STEP / 2 : STEP;
-    const shot: TestedShot = { owner: 'p', radius: round.radius };
+    const shot: TestedShot = { owner: 'p', radius: round.radius, kinetic: round.kinetic };
     const preview: ArcPreview = {
       ammo: round.id,
       trigger: 'primary',

@@ -12,6 +12,8 @@ export interface TestedShot {
   /** Ids of part shapes that it already went through. */
   skipParts?: ReadonlySet<number>;
   ignoreEntity?: GameEntity;
+  /** It flies as a body, and so through the crowns of trees. */
+  kinetic?: boolean;
 }
 
 export interface ContactWorld {
@@ -70,7 +72,8 @@ export function shotContact(a: Vector3, b: Vector3, shot: TestedShot, world: Con
     const limit = contact?.fraction ?? Number.POSITIVE_INFINITY;
     if (isAirBurst) contact ??= { hit: entity, point: b.clone(), fraction: 1, proximity: true };
     else if (entity.segmentContact) {
-      const found = entity.segmentContact(a, b, shot.skipParts);
+      const found =
+        shot.kinetic && entity.solidContact ? entity.solidContact(a, b) : entity.segmentContact(a, b, shot.skipParts);
       if (found && found.fraction < limit) contact = { ...found, hit: entity };
     } else contact = sampledContact(entity, a, b, samples, limit) ?? contact;
   }

@@ -45,6 +45,8 @@ export interface ForestOptions {
   ownDetails?: boolean;
   /** What is drawn in place of the parts of a form; their shadows stay their own. */
   lookOf?: (form: BufferGeometry) => PartLook | undefined;
+  /** Changes each material that the parts are drawn with, once, before the first picture. */
+  finish?: (material: Material) => void;
 }
 
 /** One mesh of an owner, and what draws it. */
@@ -96,7 +98,7 @@ export class ForestBatcher {
   constructor(
     private readonly scene: Object3D,
     owners: readonly ForestOwner[],
-    { distance, ownDetails = false, lookOf }: ForestOptions = {},
+    { distance, ownDetails = false, lookOf, finish }: ForestOptions = {},
   ) {
     this.distance = distance;
     const groups = new Map<string, { part: Mesh; slots: ForestSlot[] }[]>();
@@ -126,6 +128,7 @@ export class ForestBatcher {
     const all = [...this.records.values()].flatMap(({ parts }) => parts);
     this.details = new FittingsBatch(scene, ownDetails ? [] : all, { world: true });
     for (const group of groups.values()) this.addBatch(group, lookOf);
+    for (const material of new Set(this.batches.map((mesh) => mesh.material as Material))) finish?.(material);
     for (const [owner, { parts }] of this.records) {
       owner.g.remove(...parts);
       owner.poolParts?.(parts);

@@ -116,6 +116,8 @@ export class Tree implements GameEntity {
     body.gameEntity = this;
     body.blastTransmission = 0.85;
     body.regionRadius = 45;
+    // The camera would leap in and out at every trunk that passes behind the tank.
+    body.cameraObstacle = false;
     const size = { x: 0.75 * width, y: woodHeight, z: 0.75 * width };
     const shape = ctx.physics.block(body, size, { x: 0, y: woodHeight / 2, z: 0 });
     this.body = body;
@@ -140,6 +142,11 @@ export class Tree implements GameEntity {
   segmentContact(a: Vector3, b: Vector3): EntityContact | undefined {
     if (this.falling) this.g.updateWorldMatrix(true, true);
     return segmentHitMeshes(a, b, this.renderParts, this.falling);
+  }
+
+  solidContact(a: Vector3, b: Vector3): EntityContact | undefined {
+    const trunk = this.parts.get(0);
+    return trunk && segmentHitMeshes(a, b, [trunk.m]);
   }
 
   blast(centre: Point3, radius: number, damage: number): void {

@@ -8,8 +8,8 @@ import type { GroundQueries } from '../../contracts/ground-queries';
 import type { PlayerRecord } from '../../contracts/player-record';
 import type { RunFlags } from '../../contracts/run-state';
 import type { CameraObstacles } from '../../contracts/tank-physics';
-import { clearCameraArm } from './camera-arm';
 import type { FrameState } from './frame-state';
+import { SteadyArm } from './steady-arm';
 
 export interface ChaseCameraParts {
   camera: PerspectiveCamera;
@@ -18,7 +18,7 @@ export interface ChaseCameraParts {
   view: ViewState;
   run: RunFlags;
   physics: CameraObstacles;
-  ground: Pick<GroundQueries, 'heightWithDeck'>;
+  ground: Pick<GroundQueries, 'heightWithDeck' | 'terrainHeight'>;
   random: GameRandom;
 }
 
@@ -40,39 +40,43 @@ const gaze = new Vector3();
 
 /** Goes with the tank like something that has weight, and never into the ground or a wall. */
 export class ChaseCamera {
-  /** Before the shaking. */
+  /** Before obstacles and shaking. */
   private readonly position = new Vector3();
+  private readonly arm: SteadyArm;
 
-  constructor(private readonly parts: ChaseCameraParts) {}
+  constructor(private readonly parts: ChaseCameraParts) {
+    this.arm = new SteadyArm(parts.physics);
+  }
 
   /** `tank` is the place of the chassis body as it is drawn. */
   update(dt: number, tank: Vector3): void {
     const { camera, frame, player, view, run, physics } = this.parts;
+    const { position, arm } = this;
     const yaw = player.yaw + player.ty;
     base.copy(tank);
     base.y -= ROOT_OFFSET;
     aimTurret(player.t, yaw, player.elev);
     player.t.g.visible = !view.optics;
-    this.findPlace(yaw);
     pivot.copy(base);
     pivot.y += 3.4;
-    const isSwung = clearCameraArm(physics, pivot, wanted).alternative;
-
+    this.findPlace(yaw);
     const isCut = !frame.chaseCameraReady;
     frame.chaseCameraReady = true;
-    if (isCut) this.position.copy(wanted);
-    this.position.lerp(wanted, 1 - Math.exp(-(run.paused ? 4 : 11) * dt));
-    let { alternative } = clearCameraArm(physics, pivot, this.position);
-    const floor = this.floorAt(this.position, view.optics ? LOWEST : 1);
-    if (this.position.y < floor) {
-      this.position.y = floor;
-      alternative = clearCameraArm(physics, pivot, this.position).alternative;
+    if (isCut) arm.forget();
+    arm.choose(pivot, wanted, dt);
+
+    position.lerp(wanted, isCut ? 1 : 1 - Math.exp(-(run.paused ? 4 : 11) * dt));
+    position.y = Math.max(position.y, this.floorAt(position, view.optics ? LOWEST : 1));
+    arm.hold(pivot, camera.position.copy(position), dt);
+    // The way round a corner leads through the wall; the place that it leads to is free.
+    if (physics.cameraPointClear?.(camera.position) === false) {
+      position.copy(wanted);
+      arm.hold(pivot, camera.position.copy(position), dt);
     }
 
-    aimDirection(yaw, player.elev, gaze).multiplyScalar(isSwung || alternative ? NEAR_GAZE : GAZE);
+    aimDirection(yaw, player.elev, gaze).multiplyScalar(arm.isSwung ? NEAR_GAZE : GAZE);
     gaze.add(pivot);
     frame.cameraLookTarget.lerp(gaze, isCut ? 1 : 1 - Math.exp(-14 * dt));
-    camera.position.copy(this.position);
     this.shake(dt);
     // A hard shake or a bump before the tank must not show the map from below.
     camera.position.y = Math.max(camera.position.y, this.floorAt(camera.position, LOWEST));
@@ -94,8 +98,11 @@ export class ChaseCamera {
     wanted.y = Math.max(wanted.y, this.floorAt(wanted, view.optics ? LOWEST : 2.6));
   }
 
+  /** A bridge is no floor for a camera that belongs under it: the deck would come between it and the tank. */
   private floorAt({ x, z }: Vector3, clearance: number): number {
-    return this.parts.ground.heightWithDeck(x, z) + clearance;
+    const { ground } = this.parts;
+    const deck = ground.heightWithDeck(x, z);
+    return (pivot.y < deck ? ground.terrainHeight(x, z) : deck) + clearance;
   }
 
   private shake(dt: number): void {

@@ -1,4 +1,4 @@
-import type { Object3D } from 'three';
+import type { Camera, Object3D, Vector3 } from 'three';
 import type { AimPreview } from '../../combat/rounds/aim-preview';
 import type { Crosshair } from '../../combat/rounds/crosshair';
 import type { ViewState } from '../../contracts/control-state';
@@ -14,6 +14,7 @@ import type { ShellCamera } from './shell-camera';
 import type { SkyFollow } from './sky-follow';
 import type { SurfaceCulling } from './surface-culling';
 import type { SurfaceStage } from './surface-stage';
+import type { UnderwaterView } from './underwater-view';
 import type { UnseenShadows } from './unseen-shadows';
 
 export interface SurfaceViewParts {
@@ -32,6 +33,9 @@ export interface SurfaceViewParts {
   culling: SurfaceCulling;
   unseen: Pick<UnseenShadows, 'hide' | 'show'>;
   batcher: Pick<SceneBatcher, 'gather' | 'release'>;
+  underwater: Pick<UnderwaterView, 'enter' | 'leave'>;
+  /** Clears the view of trees as far as the subject. */
+  sightGap: { open(camera: Camera, subject?: Vector3): void };
   replay: ReplayView;
   aimPreview: Pick<AimPreview, 'updateAimPreview' | 'hide'>;
   crosshair: Pick<Crosshair, 'updateCrosshair'>;
@@ -76,11 +80,13 @@ export class SurfaceView {
   }
 
   private render(): void {
-    const { stage, culling, unseen, batcher } = this.parts;
+    const { stage, culling, unseen, batcher, underwater } = this.parts;
     unseen.hide(culling.frusta.view);
+    underwater.enter();
     batcher.gather();
     stage.renderer.render(stage.scene, stage.camera);
     batcher.release();
+    underwater.leave();
     unseen.show();
   }
 
@@ -96,7 +102,16 @@ export class SurfaceView {
     camera.up.set(0, 1, 0);
     camera.lookAt(frame.cameraLookTarget);
     camera.updateMatrixWorld();
+    this.parts.sightGap.open(camera, this.subject());
     if (!replay.active) markers();
+  }
+
+  /** What no tree may hide. */
+  private subject(): Vector3 | undefined {
+    const { frame, view, tank, replay } = this.parts;
+    if (replay.active || frame.cameraOverride) return undefined;
+    if (view.following) return frame.cameraLookTarget;
+    return view.optics ? undefined : tank.position;
   }
 
   private focus(dt: number, time: number): void {

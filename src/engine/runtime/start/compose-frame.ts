@@ -12,6 +12,7 @@ import { ShellCamera } from '../frame/shell-camera';
 import { SkyFollow } from '../frame/sky-follow';
 import { SurfaceCulling } from '../frame/surface-culling';
 import { SurfaceView } from '../frame/surface-view';
+import { UnderwaterView } from '../frame/underwater-view';
 import { UnseenShadows } from '../frame/unseen-shadows';
 import { CellPortal } from '../layers/cell-portal';
 import type { FlatGame } from './flat-game';
@@ -78,6 +79,8 @@ export function composeFrame(game: FlatGame): void {
     culling: game.culling,
     unseen: new UnseenShadows(registry),
     batcher: new SceneBatcher(stage.scene, new BatchMaterials(game.tankPaint), game.culling.frusta),
+    underwater: new UnderwaterView(stage, terrain),
+    sightGap: game.sightGap,
     replay: replayView,
     aimPreview: game.aimPreview,
     crosshair: game.crosshair,

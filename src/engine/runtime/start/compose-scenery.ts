@@ -2,6 +2,7 @@ import { BuildingView } from '../../flat-world/scenery/building-view';
 import { Foliage } from '../../flat-world/scenery/foliage';
 import { ForestBatcher } from '../../flat-world/scenery/forest-batcher';
 import { NatureProp } from '../../flat-world/scenery/nature-prop';
+import { SightGap } from '../../flat-world/scenery/sight-gap';
 import { Tree } from '../../flat-world/scenery/tree';
 import { DestructibleStructure } from '../../structures/model/destructible-structure';
 import type { FlatGame } from './flat-game';
@@ -12,7 +13,11 @@ export function composeScenery(game: FlatGame): void {
   const trees = registry.entities.filter((entity) => entity instanceof Tree);
   const props = registry.entities.filter((entity) => entity instanceof NatureProp);
   game.foliage = new Foliage(stage.scene, trees, game.quality, game.groundLook.land);
-  game.trees = new ForestBatcher(stage.scene, trees, { lookOf: (form) => game.foliage.lookOf(form) });
+  game.sightGap = new SightGap();
+  game.trees = new ForestBatcher(stage.scene, trees, {
+    lookOf: (form) => game.foliage.lookOf(form),
+    finish: (material) => game.sightGap.cut(material),
+  });
   game.props = new ForestBatcher(stage.scene, props);
   for (const prop of props) prop.sharedView = game.props;
   const buildings = registry.entities.filter(

@@ -38,6 +38,7 @@ import type { BuildingView } from '../../flat-world/scenery/building-view';
 import type { FarShadows } from '../../flat-world/scenery/far-shadows';
 import type { Foliage } from '../../flat-world/scenery/foliage';
 import type { ForestBatcher } from '../../flat-world/scenery/forest-batcher';
+import type { SightGap } from '../../flat-world/scenery/sight-gap';
 import type { ContractBoard } from '../../flat-world/sites/contract-board';
 import type { ContractPanel } from '../../flat-world/sites/contract-panel';
 import type { WorldBoundary } from '../../flat-world/sites/world-boundary';
@@ -167,6 +168,7 @@ export interface FlatGame {
   airship: Airship;
   gate?: UnderworldGate;
   descentApproach?: Vector3;
+  sightGap: SightGap;
   trees: ForestBatcher;
   props: ForestBatcher;
   buildings: BuildingView;

@@ -50,3 +50,32 @@ test('the camera has weight, jumps only after a change of place, and looks where
   expect(player.t.g.visible).toBe(true);
   expect(stage.camera.fov).toBeCloseTo(30);
 });
+
+test.each([
+  { what: 'a wall with windows', room: 8, mostMoves: 1 },
+  { what: 'piers right behind the tank', room: 1, mostMoves: 2 },
+])('passing $what the camera makes way once, and comes back afterwards', ({ room, mostMoves }) => {
+  let isShut = false;
+  const game = picture({
+    obstacles: {
+      cameraFraction: (from, to) =>
+        isShut && to.z < from.z - room ? room / Math.hypot(to.x - from.x, to.y - from.y, to.z - from.z) : 1,
+    },
+  });
+  const { position } = game.stage.camera;
+  const last = new Vector3();
+  let [moves, wasStill] = [0, true];
+  game.host.frame();
+  for (let index = 0; index < 240; index++) {
+    isShut = index % 20 < 8;
+    last.copy(position);
+    game.host.frame();
+    const isStill = last.distanceTo(position) < 0.3;
+    if (wasStill && !isStill) moves++;
+    wasStill = isStill;
+  }
+  expect(moves).toBeLessThanOrEqual(mostMoves);
+  expect(position.z).toBeGreaterThan(-8);
+  for (let index = 0; index < 150; index++) game.host.frame();
+  expect(position.z).toBeCloseTo(-19, 1);
+});

@@ -70,7 +70,7 @@ export function picture({ height = () => 0, obstacles = { cameraFraction: () => 
     view,
     run,
     physics: obstacles,
-    ground: { heightWithDeck: height },
+    ground: { heightWithDeck: height, terrainHeight: height },
     random,
   });
   const surface = new SurfaceView({
@@ -97,6 +97,8 @@ export function picture({ height = () => 0, obstacles = { cameraFraction: () => 
     culling: { update() {}, frusta: {} } as never,
     unseen: { hide() {}, show() {} },
     batcher: { gather() {}, release() {} },
+    underwater: { enter() {}, leave() {} },
+    sightGap: { open() {} },
     replay,
     aimPreview: { updateAimPreview() {}, hide() {} },
     crosshair: { updateCrosshair() {} },

@@ -1,0 +1,40 @@
+import { BackSide, Fog, Mesh, MeshBasicMaterial, SphereGeometry } from 'three';
+import type { FlatTerrain } from '../../contracts/flat-terrain';
+import type { SurfaceStage } from './surface-stage';
+
+const MURK = 0x2f6b78;
+/** How far one sees under water, m. */
+const SIGHT = 58;
+/** Even what touches the lens has the water's colour, as if it lay so far off, m. */
+const TINT = 24;
+
+/** The water's sheet is not drawn from below: without its murk a camera that has dived would show dry land. */
+export class UnderwaterView {
+  private readonly fog = new Fog(MURK, -TINT, SIGHT);
+  /** Hides sky and sun, which no fog reaches. Its rim in the picture must lie in full fog, too. */
+  private readonly veil = new Mesh(
+    new SphereGeometry(2 * SIGHT, 12, 8),
+    new MeshBasicMaterial({ color: MURK, side: BackSide }),
+  );
+
+  constructor(
+    private readonly stage: Pick<SurfaceStage, 'scene' | 'camera' | 'fog'>,
+    private readonly terrain: Pick<FlatTerrain, 'terrainHeight' | 'surfaceAt'>,
+  ) {}
+
+  /** For one picture, when the camera is under water; `leave` brings the air back. */
+  enter(): void {
+    const { scene, camera } = this.stage;
+    const { x, y, z } = camera.position;
+    // No water stands higher than the sea.
+    if (y >= 0 || y >= this.terrain.terrainHeight(x, z) + this.terrain.surfaceAt(x, z).depth) return;
+    scene.fog = this.fog;
+    scene.add(this.veil);
+    this.veil.position.copy(camera.position);
+  }
+
+  leave(): void {
+    this.stage.scene.fog = this.stage.fog;
+    this.veil.removeFromParent();
+  }
+}
