@@ -6,6 +6,7 @@ import type { PageHost } from '../../contracts/page-host';
 import type { PlayerRecord } from '../../contracts/player-record';
 import type { RunFlags } from '../../contracts/run-state';
 import type { ChaseCamera } from './chase-camera';
+import type { DrawnMovers } from './drawn-movers';
 import type { DrawnTank } from './drawn-tank';
 import type { FrameState } from './frame-state';
 import type { ReplayView } from './replay-view';
@@ -25,6 +26,7 @@ export interface SurfaceViewParts {
   run: RunFlags;
   player: PlayerRecord;
   tank: DrawnTank;
+  movers: Pick<DrawnMovers, 'pose' | 'release'>;
   /** Shows the rounds in flight as of so many seconds before the last step. */
   rounds: { poseModels(lag: number): void };
   chase: ChaseCamera;
@@ -60,9 +62,10 @@ export class SurfaceView {
 
   /** `time` is the frame's on the page's clock in ms; `lag` how many seconds before the last step it shows. */
   draw(dt: number, time: number, lag: number): void {
-    const { stage, view, run, tank, replay, aimPreview, crosshair, culling, water } = this.parts;
+    const { stage, view, run, tank, movers, replay, aimPreview, crosshair, culling, water } = this.parts;
     if (view.aimDirty && run.started && !run.paused && !replay.active) aimPreview.updateAimPreview();
     tank.pose(lag);
+    movers.pose(lag);
     this.parts.rounds.poseModels(lag);
     this.placeCamera(dt, lag);
     crosshair.updateCrosshair();
@@ -76,6 +79,7 @@ export class SurfaceView {
     this.parts.foliage.update(time / 1000);
     if (replay.active) replay.draw(dt);
     else this.render();
+    movers.release();
     tank.release();
   }
 

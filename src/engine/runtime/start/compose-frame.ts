@@ -2,6 +2,7 @@ import { createAfterStep } from '../frame/after-step';
 import { BanterFeed } from '../frame/banter-feed';
 import { BatchMaterials } from '../frame/batch-materials';
 import { ChaseCamera } from '../frame/chase-camera';
+import { DrawnMovers } from '../frame/drawn-movers';
 import { DrawnTank } from '../frame/drawn-tank';
 import { FrameLoop } from '../frame/frame-loop';
 import { FrameReadout } from '../frame/frame-readout';
@@ -72,6 +73,12 @@ export function composeFrame(game: FlatGame): void {
     run,
     player,
     tank: new DrawnTank(player, chassis),
+    movers: new DrawnMovers({
+      registry,
+      clock: physics.world,
+      aimMarks: [game.aimMarks.aimArc, game.aimMarks.aimRing],
+      tankVelocity: () => chassis().velocity,
+    }),
     rounds: game.combat.projectiles,
     chase: new ChaseCamera({ camera, frame, player, view, run, physics, ground: terrain, random: game.random }),
     shell: game.shellCamera,

@@ -165,3 +165,18 @@ test.each(['ap', 'breach', 'pear'] as const)(
     expect(game.view.following).toBe(false);
   },
 );
+
+test('on a fast display the train glides, and the game plays out the same as on a slow one', () => {
+  const after = (rate: number) => {
+    const { game, host } = play();
+    const { g } = game.arcade.train?.cars[0] ?? game.player.t;
+    const drawn: number[] = [];
+    game.stage.renderer.render = () => void drawn.push(g.position.z);
+    for (let frame = 0; frame < 3 * rate; frame++) host.frame(1000 / rate);
+    const strides = drawn.slice(-12).map((z, index) => Math.abs(z - (drawn.at(index - 13) as number)));
+    return { unevenness: Math.max(...strides) / Math.min(...strides), z: g.position.z };
+  };
+  const fast = after(144);
+  expect(fast.unevenness).toBeLessThan(1.1);
+  expect(fast.z).toBe(after(30).z);
+});

@@ -81,6 +81,7 @@ export function picture({ height = () => 0, obstacles = { cameraFraction: () => 
     run,
     player,
     tank: new DrawnTank(player, () => tank),
+    movers: { pose() {}, release() {} },
     rounds: { poseModels() {} },
     chase,
     shell: new ShellCamera({
