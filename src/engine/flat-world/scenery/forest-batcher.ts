@@ -6,14 +6,14 @@ import {
   type Frustum,
   InstancedMesh,
   type Material,
-  type Matrix4,
+  Matrix4,
   type Mesh,
   type MeshLambertMaterial,
   type Object3D,
   Sphere,
   type Vector3,
 } from 'three';
-import { flatLength } from '../../../math/scalars';
+import { clamp, flatLength } from '../../../math/scalars';
 import { FittingsBatch } from '../../../models/fittings-batch';
 import { FinishedMaterial } from '../../structures/model/finished-material';
 import { isPlainDiffuse } from '../../structures/model/structure-geometry';
@@ -45,8 +45,6 @@ export interface ForestOptions {
   ownDetails?: boolean;
   /** What is drawn in place of the parts of a form; their shadows stay their own. */
   lookOf?: (form: BufferGeometry) => PartLook | undefined;
-  /** Changes each material that the parts are drawn with, once, before the first picture. */
-  finish?: (material: Material) => void;
 }
 
 /** One mesh of an owner, and what draws it. */
@@ -74,12 +72,16 @@ interface ForestRecord {
   readonly bounds: Sphere;
   /** Whether its details are shown; unknown before the first look. */
   detail?: boolean;
+  /** The share of its width that the picture shows; its shadow stays whole. */
+  width: number;
 }
 
 const WHITE = new Color(0xffffff);
 /** Added to an owner's bounds, m: it sways in nobody's way at the edge of the picture. */
 const MARGIN = 3;
 const box = new Box3();
+const narrowing = new Matrix4();
+const narrowed = new Matrix4();
 
 /**
  * Draws hundreds of small things with a handful of calls: all meshes of one geometry and kind of material together, once
@@ -98,7 +100,7 @@ export class ForestBatcher {
   constructor(
     private readonly scene: Object3D,
     owners: readonly ForestOwner[],
-    { distance, ownDetails = false, lookOf, finish }: ForestOptions = {},
+    { distance, ownDetails = false, lookOf }: ForestOptions = {},
   ) {
     this.distance = distance;
     const groups = new Map<string, { part: Mesh; slots: ForestSlot[] }[]>();
@@ -123,12 +125,12 @@ export class ForestBatcher {
         radial: true,
         rangeDetail: true,
         bounds,
+        width: 1,
       });
     }
     const all = [...this.records.values()].flatMap(({ parts }) => parts);
     this.details = new FittingsBatch(scene, ownDetails ? [] : all, { world: true });
     for (const group of groups.values()) this.addBatch(group, lookOf);
-    for (const material of new Set(this.batches.map((mesh) => mesh.material as Material))) finish?.(material);
     for (const [owner, { parts }] of this.records) {
       owner.g.remove(...parts);
       owner.poolParts?.(parts);
@@ -149,6 +151,15 @@ export class ForestBatcher {
     this.shadowDirty = true;
   }
 
+  /** Changes the share of an owner's width that is drawn, between none and all; shown by the next look. */
+  widen(owner: ForestOwner, change: number): void {
+    const record = this.records.get(owner);
+    if (!record) return;
+    const width = clamp(record.width + change, 0, 1);
+    if (width !== record.width) this.dirty = true;
+    record.width = width;
+  }
+
   /** Draws what the last look and the releases since have changed. */
   flush(): void {
     this.details.flush();
@@ -156,14 +167,15 @@ export class ForestBatcher {
     const { dirty, shadowDirty, batches, shadowBatches } = this;
     if (dirty) for (const batch of batches) batch.count = 0;
     if (shadowDirty) for (const batch of shadowBatches) batch.userData.forestCount = 0;
-    for (const { visible, shadow, slots } of this.records.values()) {
-      const isDrawn = dirty && visible;
+    for (const { owner, visible, shadow, slots, width } of this.records.values()) {
+      const isDrawn = dirty && visible && width > 0;
       const isCast = shadowDirty && shadow;
       if (!isDrawn && !isCast) continue;
       for (const slot of slots) {
         if (isDrawn) {
           slot.index = slot.mesh.count++;
           write(slot.mesh, slot.index, slot);
+          if (width < 1) slot.mesh.setMatrixAt(slot.index, narrow(slot.matrix, owner.g.position, width));
         }
         if (isCast) write(slot.shadow, slot.shadow.userData.forestCount++, slot);
       }
@@ -183,7 +195,7 @@ export class ForestBatcher {
       const isInRange = owner.alive && away < far;
       const visible = isInRange && (!frusta || frusta.view.intersectsSphere(record.bounds));
       const shadow = isInRange && (!frusta || frusta.shadow.intersectsSphere(record.bounds));
-      const detail = visible && away < near;
+      const detail = visible && away < near && record.width === 1;
       record.radial = isInRange;
       record.rangeDetail = isInRange && away < near;
       if (detail !== record.detail) {
@@ -264,6 +276,12 @@ export class ForestBatcher {
     this.batches.push(mesh);
     this.shadowBatches.push(shadow);
   }
+}
+
+/** Towards the upright line through a place. */
+function narrow(matrix: Matrix4, { x, z }: Vector3, width: number): Matrix4 {
+  narrowing.makeScale(width, 1, width).setPosition(x * (1 - width), 0, z * (1 - width));
+  return narrowed.multiplyMatrices(narrowing, matrix);
 }
 
 /** Colours may differ within a batch, but nothing else of a material. */

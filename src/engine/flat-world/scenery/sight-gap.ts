@@ -1,50 +1,40 @@
-import { type Camera, type Material, Vector3 } from 'three';
+import type { Vector3 } from 'three';
+import { clamp } from '../../../math/scalars';
+import type { ForestBatcher } from './forest-batcher';
+import type { Tree } from './tree';
 
-/** Each part fades as a whole, by how near its upright cylinder comes to the line of sight: holes would leave shreds. */
-const JUDGE = /* glsl */ `
-  mat4 placed = modelMatrix;
-  #ifdef USE_INSTANCING
-    placed *= instanceMatrix;
-  #endif
-  vec3 middle = placed[3].xyz - cameraPosition;
-  vec3 extent = 0.5 * sqrt(placed[0].xyz * placed[0].xyz + placed[1].xyz * placed[1].xyz + placed[2].xyz * placed[2].xyz);
-  float reach = max(length(gapWay.xz), 0.001);
-  float along = dot(middle.xz, gapWay.xz) / reach;
-  vec3 aside = middle - gapWay * clamp(along / reach, 0.0, 1.0);
-  float apart = max(length(aside.xz) - max(extent.x, extent.z), abs(aside.y) - extent.y - 2.0);
-  // Trees beside and before the subject stay: the driver has to see what he runs into.
-  float isBehind = reach < 1.0 ? 1.0 : 1.0 - smoothstep(reach - 2.0, reach - 1.0, along);
-  vGone = isBehind * (1.0 - smoothstep(2.0, 2.8, apart));
-`;
+/** A crown's radius as a share of the tree's height, and the room that the view needs beside it, m. */
+const CROWN = 0.25;
+const ROOM = 2.5;
+/** Trees beside and before the subject stay: the driver has to see what he runs into, m. */
+const KEPT_NEAR = 2;
+/** From a whole tree to none, s. */
+const FADE = 0.18;
 
-const THIN_OUT = /* glsl */ `
-  if (vGone > fract(52.9829189 * fract(dot(gl_FragCoord.xy, vec2(0.06711056, 0.00583715))))) discard;
-`;
-
-/** Fades out the trees between the camera and the tank: the camera rides at the height of their crowns. */
+/** Takes the trees between the camera and its subject out of the picture: the camera rides at the height of crowns. */
 export class SightGap {
-  /** From the camera to its subject, m. */
-  private readonly way = { value: new Vector3() };
+  constructor(
+    private readonly trees: readonly Tree[],
+    private readonly forest: Pick<ForestBatcher, 'widen'>,
+  ) {}
 
-  /** For a material that was not drawn yet. */
-  cut(material: Material): void {
-    const { onBeforeCompile } = material;
-    const key = material.customProgramCacheKey();
-    material.onBeforeCompile = (shader, renderer) => {
-      onBeforeCompile.call(material, shader, renderer);
-      shader.uniforms.gapWay = this.way;
-      shader.vertexShader = shader.vertexShader
-        .replace('#include <common>', '#include <common>\nuniform vec3 gapWay;\nvarying float vGone;')
-        .replace('#include <project_vertex>', `#include <project_vertex>${JUDGE}`);
-      shader.fragmentShader = shader.fragmentShader
-        .replace('#include <common>', '#include <common>\nvarying float vGone;')
-        .replace('#include <clipping_planes_fragment>', `#include <clipping_planes_fragment>${THIN_OUT}`);
-    };
-    material.customProgramCacheKey = () => `${key} sight-gap`;
+  /** Once for each picture; without a subject all trees come back. */
+  open(dt: number, camera: Vector3, subject?: Vector3): void {
+    for (const tree of this.trees) {
+      this.forest.widen(tree, (subject && isInTheWay(tree, camera, subject) ? -dt : dt) / FADE);
+    }
   }
+}
 
-  /** Without a subject only what almost touches the camera gives way. */
-  open({ position }: Camera, subject = position): void {
-    this.way.value.subVectors(subject, position);
-  }
+function isInTheWay({ g: { position: foot }, h }: Tree, camera: Vector3, subject: Vector3): boolean {
+  const wayX = subject.x - camera.x;
+  const wayZ = subject.z - camera.z;
+  const x = foot.x - camera.x;
+  const z = foot.z - camera.z;
+  const length = Math.sqrt(wayX * wayX + wayZ * wayZ) || 1;
+  const along = (x * wayX + z * wayZ) / length;
+  if (along > length - KEPT_NEAR) return false;
+  const share = clamp(along / length, 0, 1);
+  const isOver = camera.y + (subject.y - camera.y) * share > foot.y + h + ROOM;
+  return !isOver && (x - wayX * share) ** 2 + (z - wayZ * share) ** 2 < (CROWN * h + ROOM) ** 2;
 }

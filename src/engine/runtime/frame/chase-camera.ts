@@ -19,6 +19,8 @@ export interface ChaseCameraParts {
   run: RunFlags;
   physics: CameraObstacles;
   ground: Pick<GroundQueries, 'heightWithDeck' | 'terrainHeight'>;
+  /** The height of the water over a place; that of the ground where it is dry. */
+  waterLevel(x: number, z: number): number;
   random: GameRandom;
 }
 
@@ -28,6 +30,8 @@ const DISTANCES = [19, 13, 30];
 const SIGHT = new Vector3(0, 0.35, 5.7);
 /** Above ground and rail deck, m. */
 const LOWEST = 0.35;
+/** The camera follows a turret that lies so far under water, m. */
+const DIVE = 1.2;
 const GAZE = 38; // m
 /** Swung aside, the camera looks at the tank itself. */
 const NEAR_GAZE = 5; // m
@@ -94,8 +98,15 @@ export class ChaseCamera {
         .set(0, 7 + 7 * player.elev, -distance)
         .applyAxisAngle(up, yaw)
         .add(base);
+      this.dive();
     }
     wanted.y = Math.max(wanted.y, this.floorAt(wanted, view.optics ? LOWEST : 2.6));
+  }
+
+  /** Skimming the water over a sunken tank, the camera would show nothing but the sky's glare on it. */
+  private dive(): void {
+    const level = this.parts.waterLevel(pivot.x, pivot.z);
+    if (pivot.y < level - DIVE) wanted.y = Math.min(wanted.y, level - DIVE);
   }
 
   /** A bridge is no floor for a camera that belongs under it: the deck would come between it and the tank. */

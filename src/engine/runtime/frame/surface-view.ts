@@ -1,4 +1,4 @@
-import type { Camera, Object3D, Vector3 } from 'three';
+import type { Object3D, Vector3 } from 'three';
 import type { AimPreview } from '../../combat/rounds/aim-preview';
 import type { Crosshair } from '../../combat/rounds/crosshair';
 import type { ViewState } from '../../contracts/control-state';
@@ -37,7 +37,7 @@ export interface SurfaceViewParts {
   batcher: Pick<SceneBatcher, 'gather' | 'release'>;
   underwater: Pick<UnderwaterView, 'enter' | 'leave'>;
   /** Clears the view of trees as far as the subject. */
-  sightGap: { open(camera: Camera, subject?: Vector3): void };
+  sightGap: { open(dt: number, camera: Vector3, subject?: Vector3): void };
   replay: ReplayView;
   aimPreview: Pick<AimPreview, 'updateAimPreview' | 'hide'>;
   crosshair: Pick<Crosshair, 'updateCrosshair'>;
@@ -106,7 +106,7 @@ export class SurfaceView {
     camera.up.set(0, 1, 0);
     camera.lookAt(frame.cameraLookTarget);
     camera.updateMatrixWorld();
-    this.parts.sightGap.open(camera, this.subject());
+    this.parts.sightGap.open(dt, camera.position, this.subject());
     if (!replay.active) markers();
   }
 

@@ -1,5 +1,5 @@
 import { BackSide, Fog, Mesh, MeshBasicMaterial, SphereGeometry } from 'three';
-import type { FlatTerrain } from '../../contracts/flat-terrain';
+import type { HeightAt } from '../../contracts/ground-queries';
 import type { SurfaceStage } from './surface-stage';
 
 const MURK = 0x2f6b78;
@@ -19,15 +19,14 @@ export class UnderwaterView {
 
   constructor(
     private readonly stage: Pick<SurfaceStage, 'scene' | 'camera' | 'fog'>,
-    private readonly terrain: Pick<FlatTerrain, 'terrainHeight' | 'surfaceAt'>,
+    private readonly waterLevel: HeightAt,
   ) {}
 
   /** For one picture, when the camera is under water; `leave` brings the air back. */
   enter(): void {
     const { scene, camera } = this.stage;
     const { x, y, z } = camera.position;
-    // No water stands higher than the sea.
-    if (y >= 0 || y >= this.terrain.terrainHeight(x, z) + this.terrain.surfaceAt(x, z).depth) return;
+    if (y >= this.waterLevel(x, z)) return;
     scene.fog = this.fog;
     scene.add(this.veil);
     this.veil.position.copy(camera.position);

@@ -48,6 +48,7 @@ export function composeFrame(game: FlatGame): void {
     half: terrain.half,
   });
   const chassis = () => physics.tank as NonNullable<typeof physics.tank>;
+  const waterLevel = (x: number, z: number) => terrain.terrainHeight(x, z) + terrain.surfaceAt(x, z).depth;
   const replayView = new ReplayView({
     page,
     renderer,
@@ -80,13 +81,23 @@ export function composeFrame(game: FlatGame): void {
       tankVelocity: () => chassis().velocity,
     }),
     rounds: game.combat.projectiles,
-    chase: new ChaseCamera({ camera, frame, player, view, run, physics, ground: terrain, random: game.random }),
+    chase: new ChaseCamera({
+      camera,
+      frame,
+      player,
+      view,
+      run,
+      physics,
+      ground: terrain,
+      waterLevel,
+      random: game.random,
+    }),
     shell: game.shellCamera,
     sky: new SkyFollow(stage),
     culling: game.culling,
     unseen: new UnseenShadows(registry),
     batcher: new SceneBatcher(stage.scene, new BatchMaterials(game.tankPaint), game.culling.frusta),
-    underwater: new UnderwaterView(stage, terrain),
+    underwater: new UnderwaterView(stage, waterLevel),
     sightGap: game.sightGap,
     replay: replayView,
     aimPreview: game.aimPreview,

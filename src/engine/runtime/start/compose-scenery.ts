@@ -13,11 +13,8 @@ export function composeScenery(game: FlatGame): void {
   const trees = registry.entities.filter((entity) => entity instanceof Tree);
   const props = registry.entities.filter((entity) => entity instanceof NatureProp);
   game.foliage = new Foliage(stage.scene, trees, game.quality, game.groundLook.land);
-  game.sightGap = new SightGap();
-  game.trees = new ForestBatcher(stage.scene, trees, {
-    lookOf: (form) => game.foliage.lookOf(form),
-    finish: (material) => game.sightGap.cut(material),
-  });
+  game.trees = new ForestBatcher(stage.scene, trees, { lookOf: (form) => game.foliage.lookOf(form) });
+  game.sightGap = new SightGap(trees, game.trees);
   game.props = new ForestBatcher(stage.scene, props);
   for (const prop of props) prop.sharedView = game.props;
   const buildings = registry.entities.filter(

@@ -168,8 +168,8 @@ export interface FlatGame {
   airship: Airship;
   gate?: UnderworldGate;
   descentApproach?: Vector3;
-  sightGap: SightGap;
   trees: ForestBatcher;
+  sightGap: SightGap;
   props: ForestBatcher;
   buildings: BuildingView;
   groundLook: GroundLook;

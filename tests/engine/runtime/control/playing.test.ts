@@ -1,5 +1,6 @@
 import { Vector3 } from 'three';
 import { beforeEach, expect, test } from 'vitest';
+import { createInspection } from '../../../../src/engine/inspection/inspection-object';
 import { startGame } from '../../../../src/engine/runtime/start/start-engine';
 import type { Triple } from '../../../../src/math/vectors';
 import { fakeHost } from '../../fake-host';
@@ -179,4 +180,19 @@ test('on a fast display the train glides, and the game plays out the same as on 
   const fast = after(144);
   expect(fast.unevenness).toBeLessThan(1.1);
   expect(fast.z).toBe(after(30).z);
+});
+
+test('a tree between the camera and the tank leaves the picture, and the camera stays where it is', () => {
+  const { game, frames } = player;
+  const { position } = game.stage.camera;
+  const [owner, record] = [...game.trees.records].find(([{ g }]) => Math.hypot(g.position.x, g.position.z) < 100) ?? [];
+  const { x, y, z } = owner?.g.position ?? position;
+  game.terrain.refresh(...game.terrain.reshape(x, z, 40, () => y));
+  createInspection(game).relocate(x, z + 8);
+  game.player.ty = 0;
+  frames(120);
+  expect([record?.width, position.z - z]).toEqual([0, expect.closeTo(8 - 19, 0)]);
+  game.player.ty = Math.PI;
+  frames(60);
+  expect(record?.width).toBe(1);
 });

@@ -71,6 +71,7 @@ export function picture({ height = () => 0, obstacles = { cameraFraction: () => 
     run,
     physics: obstacles,
     ground: { heightWithDeck: height, terrainHeight: height },
+    waterLevel: height,
     random,
   });
   const surface = new SurfaceView({
