@@ -17,7 +17,7 @@ import type { Tree } from './tree';
 
 /** How many leaves a crown has and how large they are, by quality level. */
 const GROWTH = [
-  { leaves: 28, size: 1.55 },
+  { leaves: 22, size: 1.6 },
   { leaves: 80, size: 1.2 },
   { leaves: 150, size: 1 },
 ] as const;

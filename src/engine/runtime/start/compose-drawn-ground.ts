@@ -26,7 +26,6 @@ export function composeDrawnGround(game: FlatGame): void {
     land: new LandMap(terrain, TO_SUN),
     shade: new ShadeMap(terrain, TO_SUN),
     tankFrame: new Matrix4(),
-    quality: game.quality,
   };
   game.tiles = new TerrainTiles(stage.scene, { ...terrain.tileGrid(), grain: game.groundLook });
   game.microdetails = new LandscapeMicrodetails(stage.scene, {

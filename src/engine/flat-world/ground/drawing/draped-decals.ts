@@ -3,14 +3,13 @@ import {
   BufferGeometry,
   DataTexture,
   DynamicDrawUsage,
-  LinearFilter,
-  LinearMipmapLinearFilter,
   Mesh,
   MeshBasicMaterial,
   type Object3D,
 } from 'three';
 import { clamp } from '../../../../math/scalars';
 import type { HeightAt } from '../../../contracts/ground-queries';
+import { smoothed } from './smooth-texture';
 
 /** One point of a decal before it is laid: metres from its middle, and its share of the decal's opacity. */
 export interface DecalPoint {
@@ -164,11 +163,5 @@ function patternTexture(shape: DecalShape): DataTexture {
     const share = shape.pattern(place(texel % PATTERN_SIZE), place(Math.floor(texel / PATTERN_SIZE)));
     bytes.fill(255 * clamp(share, 0, 1), 4 * texel, 4 * texel + 4);
   }
-  const texture = new DataTexture(bytes, PATTERN_SIZE, PATTERN_SIZE);
-  texture.magFilter = LinearFilter;
-  texture.minFilter = LinearMipmapLinearFilter;
-  texture.generateMipmaps = true;
-  texture.anisotropy = 4;
-  texture.needsUpdate = true;
-  return texture;
+  return smoothed(new DataTexture(bytes, PATTERN_SIZE, PATTERN_SIZE));
 }

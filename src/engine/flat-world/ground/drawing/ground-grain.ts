@@ -1,5 +1,4 @@
 import { type Matrix4, type MeshLambertMaterial, ShaderChunk, type Texture, type Vector3 } from 'three';
-import type { QualityLevel } from '../../../../catalogues/ids';
 import { GROUND_PARS, GROUND_SKY, GROUND_SUN, GROUND_SURFACE } from './ground-shader';
 import type { LandMap } from './land-map';
 import { cragTexture, mottleTexture } from './land-patterns';
@@ -13,18 +12,16 @@ export interface GroundLook {
   readonly shade: ShadeMap;
   /** From the map into the frame of the player's tank, which shades the ground below it. */
   readonly tankFrame: Matrix4;
-  /** The lowest level leaves the finest patterns out. */
-  readonly quality: { readonly level: QualityLevel };
 }
 
 const SUN_IS_READ = 'getDirectionalLightInfo( directionalLight, directLight );';
 
 /**
  * Makes turf, sand, rock, snow and road of a plain material. Nothing is drawn within the hole: x and z of its middle,
- * and its radius.
+ * and its radius. The material's define `GROUND_FINE` adds the finest patterns, `GROUND_HOLE` allows for the hole.
  */
 export function applyGroundGrain<M extends MeshLambertMaterial>(material: M, look: GroundLook, hole: Vector3): M {
-  const { grain, land, shade, tankFrame, quality } = look;
+  const { grain, land, shade, tankFrame } = look;
   material.onBeforeCompile = (shader) => {
     Object.assign(shader.uniforms, {
       groundGrain: { value: grain },
@@ -37,11 +34,6 @@ export function applyGroundGrain<M extends MeshLambertMaterial>(material: M, loo
       groundForm: { value: land.form },
       groundFrame: { value: land.frame },
       groundSize: { value: shade.size },
-      groundIsFine: {
-        get value() {
-          return quality.level > 0;
-        },
-      },
       tankFrame: { value: tankFrame },
     });
     shader.vertexShader = shader.vertexShader

@@ -15,7 +15,6 @@ uniform sampler2D groundForm;
 uniform vec4 groundFrame;
 uniform vec2 groundSize;
 uniform vec3 groundHole;
-uniform bool groundIsFine;
 /** The place in the world, and the roughness there. */
 varying vec4 vGround;
 ${LAND_PAINT}${HULL_SHADE}
@@ -28,9 +27,11 @@ vec4 cragsAt( vec2 spot, vec2 alongX, vec2 alongY ) {
   crag.xyz -= 0.5;
   // Only some blocks stand back in a cleft: with a crack round each, rock would look like masonry.
   crag.w = ( 1.0 - smoothstep( 0.0, 0.5, crag.w ) ) * smoothstep( 0.05, 0.35, - crag.z );
-  if ( ! groundIsFine ) return crag;
+#ifdef GROUND_FINE
   vec4 chip = textureGrad( groundCrags, spot * small + crag.xy, alongX * small, alongY * small );
-  return vec4( crag.xyz + 0.55 * ( chip.xyz - 0.5 ), max( crag.w, ( 1.0 - smoothstep( 0.0, 0.3, chip.w ) ) * smoothstep( 0.55, 1.0, chip.z ) ) );
+  crag = vec4( crag.xyz + 0.55 * ( chip.xyz - 0.5 ), max( crag.w, ( 1.0 - smoothstep( 0.0, 0.3, chip.w ) ) * smoothstep( 0.55, 1.0, chip.z ) ) );
+#endif
+  return crag;
 }
 `;
 
@@ -48,10 +49,10 @@ vec4 patchy = texture2D( groundMottle, place.zx / 43.0 ) - 0.5;
 vec4 fine = vec4( 0.0 );
 float grain = texture2D( groundGrain, place.xz * ${REPEATS_PER_METRE} ).r - 0.5;
 float grit = grain;
-if ( groundIsFine ) {
+#ifdef GROUND_FINE
   fine = texture2D( groundMottle, place.xz / 7.3 ) - 0.5;
   grit = texture2D( groundGrain, place.xz * 0.31 ).r - 0.5;
-}
+#endif
 // Looked up a little aside, so that no border between two kinds of ground follows the grid.
 vec2 aside = ( place.xz + 3.5 * patchy.ba ) * groundFrame.xy + groundFrame.zw;
 vec4 stored = texture2D( groundPaint, aside );
@@ -76,11 +77,6 @@ float herbs = smoothstep( 0.04, 0.1, 0.8 * patchy.a - 0.5 * patchy.b + 0.6 * fin
 paint *= ( 1.0 + 0.2 * fine.b ) * mix( vec3( 1.06 ), vec3( 0.78, 0.9, 0.84 ), herbs * ( 0.25 + 0.75 * green ) );
 vec2 bumps = 0.3 * broad.xy + 0.2 * patchy.yx + 0.22 * fine.xy;
 
-// Wind has combed sand and snow into ripples; they end before they could flicker.
-float comb = dot( place.xz, vec2( 5.2, 2.9 ) ) + 34.0 * patchy.a + 5.0 * fine.b;
-float ripple = sin( comb ) * ( 1.0 - smoothstep( 0.5, 1.8, fwidth( comb ) ) ) * smoothstep( -0.15, 0.15, patchy.b + broad.a );
-float sand = cover.g * ( 1.0 - green );
-
 float rock = smoothstep( 0.36, 0.41, steep + 0.1 * cover.b + 0.3 * ragged * min( 1.0, 5.0 * steep ) + 0.12 * broad.a );
 float stony = max( rock, smoothstep( 0.62, 0.68, 0.8 * cover.b + 1.3 * ragged - 0.26 ) * min( 1.0, 3.0 * cover.b ) );
 vec3 tilt = vec3( 0.0 );
@@ -96,6 +92,8 @@ if ( stony > 0.0 ) {
   float bed = 0.55 * place.y + 9.0 * broad.b + 1.5 * crag.z;
   float strata = sin( bed ) * sin( 0.37 * bed + 1.0 );
   vec3 stone = mix( land, dot( land, vec3( 0.3, 0.6, 0.1 ) ) * vec3( 1.16, 1.15, 0.98 ), 0.75 - 0.55 * smoothstep( 1.15, 1.35, land.r / max( land.g, 0.01 ) ) + 0.25 * green );
+  // A cliff that faces the low sun would glare in the colours of level land.
+  stone /= 0.8 + 1.5 * stone.g;
   stone = mix( stone, vec3( 0.26, 0.3, 0.36 ), 0.85 * cover.r );
   stone *= ( 1.0 + 0.16 * crag.z + strata * vec3( 0.22, 0.2, 0.15 ) ) * ( 1.0 - 0.3 * crag.w );
   paint = mix( paint, stone, stony );
@@ -107,11 +105,14 @@ float road = smoothstep( 0.42, 0.5, stored.a + 0.12 * fine.a + 0.1 * grain );
 float snow = smoothstep( 0.4, 0.5, cover.r + ( 0.6 * ragged + 0.5 * broad.a + 0.7 * patchy.a * min( 1.0, 4.0 * steep ) ) * min( 1.0, 16.0 * cover.r * ( 1.0 - cover.r ) ) );
 snow *= 1.0 - stony * ( 1.0 - smoothstep( 0.66, 0.74, rounded.y + 0.8 * tilt.y - 0.15 * cover.b ) );
 snow *= smoothstep( 0.0, 0.5, place.y + 0.8 * ragged );
-vec3 white = mix( vec3( 0.76, 0.85, 0.97 ), vec3( 0.5, 0.7, 0.92 ), clamp( 0.16 - 0.5 * ridge - 0.5 * patchy.a, 0.0, 1.0 ) );
-// Drifts lie over each other in thin sheets, each with a blue edge.
-float sheet = 7.0 * ( patchy.b + 0.1 * fine.b ) + 0.12 * place.x;
-float sheetEdge = smoothstep( 0.45, 0.93, fract( sheet ) ) * ( 1.0 - smoothstep( 0.93, 1.0, fract( sheet ) ) );
-white *= 1.0 - vec3( 0.2, 0.13, 0.05 ) * sheetEdge * ( 1.0 - smoothstep( 0.05, 0.3, fwidth( sheet ) ) );
+vec3 white = mix( vec3( 0.71, 0.81, 0.93 ), vec3( 0.48, 0.68, 0.88 ), clamp( 0.16 - 0.5 * ridge - 0.5 * patchy.a, 0.0, 1.0 ) );
+#ifdef GROUND_FINE
+  // Drifts lie over each other in thin sheets, each with a blue edge.
+  float sheet = 3.0 * patchy.b + 0.6 * fine.b + 0.26 * place.x + 0.14 * place.z;
+  float sheetEdge = smoothstep( 0.35, 0.93, fract( sheet ) ) * ( 1.0 - smoothstep( 0.93, 1.0, fract( sheet ) ) );
+  sheetEdge *= ( 1.0 - smoothstep( 0.05, 0.3, fwidth( sheet ) ) ) * smoothstep( -0.12, 0.15, patchy.a + fine.a );
+  white *= 1.0 - vec3( 0.2, 0.13, 0.05 ) * sheetEdge;
+#endif
 paint = mix( paint, white, snow );
 
 vec3 track = mix( vec3( ${ROAD_COLOUR.join()} ), vec3( 0.5, 0.5, 0.52 ), 0.6 * snow );
@@ -119,11 +120,17 @@ track *= 1.0 + 0.3 * patchy.a + 0.25 * fine.b - 0.16 * ( 1.0 - smoothstep( 0.0, 
 paint = mix( paint, track, road );
 vec3 soil = mix( land * vec3( 0.62, 0.52, 0.44 ), vec3( 0.2, 0.145, 0.1 ), max( green, 0.6 * cover.r ) );
 paint = mix( paint, soil * ( 1.35 - 0.5 * cover.a + 0.7 * fine.a ), torn * ( 1.0 - rock ) );
-bumps += 0.7 * torn * fine.xy + vec2( 0.1, 0.056 ) * ripple * max( sand, 0.35 * snow ) * ( 1.0 - max( road, max( torn, stony ) ) );
+#ifdef GROUND_FINE
+  // Wind has combed the sand into ripples; they end before they could flicker.
+  float comb = dot( place.xz, vec2( 5.2, 2.9 ) ) + 34.0 * patchy.a + 5.0 * fine.b;
+  float ripple = sin( comb ) * ( 1.0 - smoothstep( 0.5, 1.8, fwidth( comb ) ) ) * smoothstep( -0.15, 0.15, patchy.b + broad.a );
+  float sand = cover.g * ( 1.0 - max( max( green, snow ), max( road, max( torn, stony ) ) ) );
+  bumps += 0.7 * torn * fine.xy + vec2( 0.1, 0.056 ) * ripple * sand;
+#endif
 
 // The water's edge keeps the ground dark.
 paint *= 1.0 - 0.28 * ( 1.0 - smoothstep( 0.15, 0.6, place.y + 0.4 * ragged ) );
-paint *= 1.0 + ( 1.0 - 0.7 * snow ) * ( vGround.w * grain + near * ( 0.16 + vGround.w + 0.3 * torn ) * grit );
+paint *= 1.0 + ( 1.0 - 0.7 * max( snow, steep ) ) * ( vGround.w * grain + near * ( 0.16 + vGround.w + 0.3 * torn ) * grit );
 diffuseColor.rgb = paint * hullShade( place );
 
 // Hard ground shows its facets, soft ground only hints at them.
@@ -139,12 +146,15 @@ float beyond = 1.0;
 // What stands in a hill's shadow is lit all the same: close by, where that would show, the shadow is thin.
 float sunShare = ( 1.0 - beyond * shade.r ) * mix( 1.0, form.b, mix( 0.3, 0.7, smoothstep( 30.0, 140.0, away ) ) );
 float skyShare = ( 1.0 - 0.5 * shade.g ) * ( 1.0 + 0.22 * ridge );
-if ( distance( place.xz, groundHole.xy ) < groundHole.z ) discard;
+#ifdef GROUND_HOLE
+  if ( distance( place.xz, groundHole.xy ) < groundHole.z ) discard;
+#endif
 `;
 
 export const GROUND_SUN = 'directLight.color *= sunShare;';
 
 export const GROUND_SKY = /* glsl */ `
 reflectedLight.indirectDiffuse *= skyShare;
-reflectedLight.directDiffuse *= 1.0 - 0.3 * shade.g;
+// A slope that faces the sun gets twice the light of level land, and would burn out.
+reflectedLight.directDiffuse *= ( 1.0 - 0.3 * shade.g ) * ( 1.0 - 0.3 * smoothstep( 0.4, 1.1, reflectedLight.directDiffuse.r ) );
 `;

@@ -1,6 +1,7 @@
-import { DataTexture, LinearFilter, LinearMipmapLinearFilter, RepeatWrapping } from 'three';
+import { DataTexture, RepeatWrapping } from 'three';
 import { lcgRandom } from '../../../../math/random-streams';
 import { lerp, smoothstep } from '../../../../math/scalars';
+import { smoothed } from './smooth-texture';
 
 const SIZE = 256;
 /** Blocks along a side of the crags' picture. */
@@ -107,10 +108,5 @@ function drawCrags(): DataTexture {
 function repeating(bytes: Uint8ClampedArray): DataTexture {
   const texture = new DataTexture(new Uint8Array(bytes.buffer), SIZE, SIZE);
   texture.wrapS = texture.wrapT = RepeatWrapping;
-  texture.magFilter = LinearFilter;
-  texture.minFilter = LinearMipmapLinearFilter;
-  texture.generateMipmaps = true;
-  texture.anisotropy = 4;
-  texture.needsUpdate = true;
-  return texture;
+  return smoothed(texture);
 }

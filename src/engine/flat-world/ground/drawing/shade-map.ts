@@ -1,15 +1,7 @@
-import {
-  type Box2,
-  DataTexture,
-  LinearFilter,
-  LinearMipmapLinearFilter,
-  type Matrix4,
-  RGFormat,
-  Vector2,
-  Vector3,
-} from 'three';
+import { type Box2, DataTexture, type Matrix4, RGFormat, Vector2, Vector3 } from 'three';
 import { clamp } from '../../../../math/scalars';
 import type { FlatGround } from '../flat-ground';
+import { smoothed } from './smooth-texture';
 
 export type ShadedGround = Pick<FlatGround, 'half' | 'halfZ' | 'terrainHeight'>;
 
@@ -50,12 +42,7 @@ export class ShadeMap {
     this.columns = Math.round(this.size.x / TEXEL);
     this.rows = Math.round(this.size.y / TEXEL);
     this.shades = new Uint8Array(this.columns * this.rows * 2);
-    this.texture = new DataTexture(this.shades, this.columns, this.rows, RGFormat);
-    this.texture.magFilter = LinearFilter;
-    this.texture.minFilter = LinearMipmapLinearFilter;
-    this.texture.generateMipmaps = true;
-    this.texture.anisotropy = 4;
-    this.texture.needsUpdate = true;
+    this.texture = smoothed(new DataTexture(this.shades, this.columns, this.rows, RGFormat));
   }
 
   /** Adds the shade of a box or ball of side 1 in that frame, and widens `touched` by the texels that it may change. */

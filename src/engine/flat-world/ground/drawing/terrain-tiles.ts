@@ -93,6 +93,7 @@ export class TerrainTiles {
   }
 
   update(camera: Vector3, quality: QualityLevel, fog?: FogView | null): void {
+    this.fitShader(quality > 0);
     for (const tile of this.tiles) {
       tile.fogCovered = !!fog && liesBeyond(tile, camera, fog);
       const level = this.levelFor(tile, camera, quality);
@@ -133,6 +134,15 @@ export class TerrainTiles {
       triangles,
       levels,
     };
+  }
+
+  /** A shader that may leave pixels out keeps a phone from skipping hidden ground: the plain one waits for a hole. */
+  private fitShader(isFine: boolean): void {
+    const { material } = this;
+    const hasHole = isFine || this.hole.z > 0;
+    if (material.defines?.GROUND_FINE === isFine && material.defines.GROUND_HOLE === hasHole) return;
+    material.defines = { GROUND_FINE: isFine, GROUND_HOLE: hasHole };
+    material.needsUpdate = true;
   }
 
   private addTile(i: number, j: number): void {

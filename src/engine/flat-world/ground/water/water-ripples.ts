@@ -1,5 +1,6 @@
-import { DataTexture, LinearFilter, LinearMipmapLinearFilter, RepeatWrapping, RGFormat, UnsignedByteType } from 'three';
+import { DataTexture, RepeatWrapping, RGFormat, UnsignedByteType } from 'three';
 import { lcgRandom } from '../../../../math/random-streams';
+import { smoothed } from '../drawing/smooth-texture';
 
 const SIZE = 128;
 const WAVES = 36;
@@ -34,10 +35,5 @@ export function createRippleTexture(): DataTexture {
   const bytes = Uint8Array.from(slopes, (slope) => Math.round(127.5 + (127.5 * slope) / steepest));
   const texture = new DataTexture(bytes, SIZE, SIZE, RGFormat, UnsignedByteType);
   texture.wrapS = texture.wrapT = RepeatWrapping;
-  texture.magFilter = LinearFilter;
-  texture.minFilter = LinearMipmapLinearFilter;
-  texture.generateMipmaps = true;
-  texture.anisotropy = 8;
-  texture.needsUpdate = true;
-  return texture;
+  return smoothed(texture, 8);
 }
