@@ -1,3 +1,4 @@
+import type { Matrix4 } from 'three';
 import type { Triple } from '../../math/vectors';
 import type { ConvexData } from './physics-host';
 
@@ -33,4 +34,6 @@ export interface FragmentMarks {
   actorFragment?: string;
   fragmentOwnedMaterials?: boolean;
   replayRole?: string;
+  /** Its pose in the world while it was a part of a house, until the replay has taken note of it. */
+  stoodAt?: Matrix4;
 }

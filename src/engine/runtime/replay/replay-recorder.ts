@@ -74,11 +74,6 @@ export class ReplayRecorder implements ReplayMarks {
     return this.clip !== undefined;
   }
 
-  /** Whether the marked event is the end of the player's tank. */
-  get isDeathMarked(): boolean {
-    return this.eventLocked;
-  }
-
   /** Called on every step of play; the subjects are only gathered when a frame is due. */
   capture(dt: number, subjects: readonly Mesh[] | (() => readonly Mesh[])): void {
     this.time += dt;

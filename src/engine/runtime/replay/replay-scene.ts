@@ -17,13 +17,18 @@ export interface ReplaySceneContext {
   land(): Iterable<Mesh>;
   /** Trees and props as they stand now, made for this scene. */
   forest(): Iterable<InstancedMesh>;
+  /** What stands of the houses round a place, likewise. */
+  houses(focus: Readonly<Point3>): Iterable<Mesh>;
 }
 
 /**
  * Copies of everything round the event that does not move. It has the same kinds of light as the map, also those that
  * stay dark: with any others the renderer would compile every shader anew before the replay's first picture.
  */
-export function buildReplayScene({ scene, sun, land, forest }: ReplaySceneContext, focus: Readonly<Point3>): Scene {
+export function buildReplayScene(
+  { scene, sun, land, forest, houses }: ReplaySceneContext,
+  focus: Readonly<Point3>,
+): Scene {
   const copy = new Scene();
   copy.fog = scene.fog?.clone() ?? null;
   copy.environment = scene.environment;
@@ -40,6 +45,7 @@ export function buildReplayScene({ scene, sun, land, forest }: ReplaySceneContex
   copy.add(light, light.target);
   for (const mesh of land()) copy.add(mesh.clone(false));
   for (const trees of forest()) copy.add(trees);
+  for (const mesh of houses(focus)) copy.add(mesh);
   return copy;
 }
 

@@ -1,7 +1,7 @@
 import type { Mesh, Object3D } from 'three';
 import type { OperationId } from '../../../catalogues/ids';
 import { emptyList } from '../../../math/lists';
-import { areCloserThan, type Point3 } from '../../../math/vectors';
+import { areCloserThan } from '../../../math/vectors';
 import type { DebrisItem } from '../../contracts/debris';
 import type { GameEntity } from '../../contracts/game-entity';
 import type { PlayerRecord } from '../../contracts/player-record';
@@ -19,17 +19,14 @@ export interface ReplaySubjectsContext {
   /** What the launch operation is about; absent in every other run. */
   launchSite(): readonly GameEntity[] | undefined;
   operation(): OperationId | undefined;
-  readonly recorder: { readonly capacity: number; readonly event?: Readonly<Point3>; readonly isDeathMarked: boolean };
+  readonly recorder: { readonly capacity: number };
 }
 
 /** How far from the player things are worth a place, m. */
 const DEATH_DEBRIS = 45;
 const DEBRIS = 140;
-const HOUSE = 70;
 const LANDMARKS = 95;
 const OTHERS = 100;
-const HOUSE_PARTS = 96;
-const ROOF_FIRST = [true, false];
 
 /** Chooses what the replay records: what tells the story comes first, and the rest has what room is left. */
 export class ReplaySubjects {
@@ -52,7 +49,6 @@ export class ReplaySubjects {
     if (operation() === 'freight') for (const car of arcade.train?.cars ?? []) this.addVisible(car.g);
     this.addSubmarine();
     this.addDebris(DEBRIS, 'house-roof');
-    this.addNearestHouse();
     this.addDebris(DEBRIS);
     this.addLandmarks(site);
     this.addOthers();
@@ -102,29 +98,6 @@ export class ReplaySubjects {
       this.addVisible(sub.hatch);
     }
     if (operation() === 'fishing') for (const torpedo of arcade.torpedoes) this.addVisible(torpedo.g);
-  }
-
-  /** The house that the event is most likely about; its roof is what falls first. */
-  private addNearestHouse(): void {
-    const { entities, recorder, player } = this.ctx;
-    if (this.isFull) return;
-    const place = (!recorder.isDeathMarked && recorder.event) || player.pos;
-    let nearest: GameEntity | undefined;
-    let least = HOUSE;
-    for (let index = 0; index < entities.length; index++) {
-      const entity = entities[index] as GameEntity;
-      if (entity.kind !== 'house' || !entity.alive || !areCloserThan(entity.pos, place, least)) continue;
-      least = entity.pos.distanceTo(place);
-      nearest = entity;
-    }
-    if (!nearest?.parts) return;
-    nearest.syncParts?.();
-    let room = HOUSE_PARTS;
-    for (const isRoof of ROOF_FIRST) {
-      nearest.parts.forEach(({ tag, m }) => {
-        if ((tag === 'roof') === isRoof && room-- > 0) this.add(m);
-      });
-    }
   }
 
   private addLandmarks(site: readonly GameEntity[] | undefined): void {

@@ -1,5 +1,6 @@
-import { type BufferGeometry, type Material, type Mesh, Quaternion, Vector3 } from 'three';
+import { type BufferGeometry, type Material, type Matrix4, type Mesh, Quaternion, Vector3 } from 'three';
 import { bakeDetails } from '../../../models/detail-boxes';
+import type { FragmentMarks } from '../../contracts/fragment-marks';
 
 /** Numbers of one mesh in one frame: position, quaternion, scale, and 1 when it was there. */
 export const VALUES = 11;
@@ -68,7 +69,8 @@ export class ReplayTape {
         const baked = bakeDetails(mesh);
         if (baked) actor.details = { geometry: baked.geometry, material: baked.material };
       }
-      this.writePose(mesh, start + actor.id * VALUES);
+      mesh.updateWorldMatrix(true, false);
+      this.writePose(mesh.matrixWorld, start + actor.id * VALUES);
     }
     this.next = (this.next + 1) % this.limit;
     this.count = Math.min(this.limit, this.count + 1);
@@ -86,9 +88,8 @@ export class ReplayTape {
     });
   }
 
-  private writePose(mesh: Mesh, at: number): void {
-    mesh.updateWorldMatrix(true, false);
-    mesh.matrixWorld.decompose(position, rotation, scale);
+  private writePose(pose: Matrix4, at: number): void {
+    pose.decompose(position, rotation, scale);
     // Written out: `toArray` serves every kind of list, and leaves each number on the heap.
     const { data } = this;
     data[at] = position.x;
@@ -117,7 +118,15 @@ export class ReplayTape {
     const { geometry, material, userData } = mesh;
     const actor: ReplayActor = { id, geometry, material, role: userData.replayRole, lastSeen: time };
     this.actors.set(mesh.id, actor);
+    this.recallRest(userData, id);
     return actor;
+  }
+
+  /** Nobody knows beforehand which house will be struck: its pieces are put back into the frames before their fall. */
+  private recallRest(marks: FragmentMarks, slot: number): void {
+    if (!marks.stoodAt) return;
+    for (let at = slot * VALUES; at < this.data.length; at += this.stride) this.writePose(marks.stoodAt, at);
+    marks.stoodAt = undefined;
   }
 
   private findGone(time: number): number | undefined {

@@ -1,8 +1,11 @@
+import type { Mesh } from 'three';
 import { FlatReplay } from '../replay/flat-replay';
+import { copyStandingHouses } from '../replay/standing-houses';
 import type { FlatGame } from './flat-game';
 
 export function composeReplay(game: FlatGame): void {
   const { host, stage, tiles, microdetails } = game;
+  const railway = () => stage.scene.children.filter(({ userData }) => userData.originalRole === 'rail') as Mesh[];
   game.flatReplay = new FlatReplay({
     page: host.page,
     recorder: game.replay,
@@ -11,7 +14,14 @@ export function composeReplay(game: FlatGame): void {
     scene: {
       scene: stage.scene,
       sun: stage.sun,
-      land: () => [...tiles.tiles.map((tile) => tile.mesh), game.waterPlane, microdetails.mesh, game.meadow.mesh],
+      land: () => [
+        ...tiles.tiles.map((tile) => tile.mesh),
+        game.waterPlane,
+        microdetails.mesh,
+        game.meadow.mesh,
+        ...railway(),
+      ],
+      houses: (focus) => copyStandingHouses(game.registry.entities, focus),
       forest: () => [...game.trees.snapshot(), ...game.props.snapshot()],
     },
     resetInput: () => game.resetInput(),
