@@ -9,6 +9,8 @@ interface Place {
   tilt: number;
 }
 
+const isVisible = ({ visible }: Mesh): boolean => visible;
+
 /**
  * Runs the shoes of one track along with its wheels. All shoes look the same, so each only travels to where the next
  * one stood and starts again: the track goes round without a shoe ever leaving its place in the row.
@@ -32,11 +34,11 @@ export class RunningTrack {
     this.pose(0);
   }
 
-  /** A torn track, which is drawn flatter, lies still. */
+  /** A torn track, which is drawn flatter, lies still; so do shoes that nobody sees. */
   update(): void {
     if (this.track.belt.scale.y !== this.track.baseHeight) return;
     const turn = this.wheel.rotation.x;
-    if (turn === this.turn) return;
+    if (turn === this.turn || !this.track.links.some(isVisible)) return;
     this.turn = turn;
     this.pose(turn / this.step - Math.floor(turn / this.step));
   }

@@ -65,7 +65,8 @@ class TrackLinkInstances implements TrackLinkBatch {
     let moved = false;
     for (let index = 0; index < links.length; index++) {
       const link = links[index] as Mesh;
-      if (link.visible) shown |= 1 << index;
+      if (!link.visible) continue;
+      shown |= 1 << index;
       link.updateMatrix();
       const { elements } = link.matrix;
       for (let i = 0, at = index * 16; i < 16; i++, at++) {

@@ -71,6 +71,7 @@ function flatRing(inner: number, outer: number, segments: number, opacity: numbe
     depthTest: false,
     depthWrite: false,
     side: DoubleSide,
+    forceSinglePass: true,
   });
   const ring = new Mesh(new RingGeometry(inner, outer, segments).rotateX(-Math.PI / 2), material);
   ring.renderOrder = 20;

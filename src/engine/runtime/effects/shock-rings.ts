@@ -43,6 +43,7 @@ export class ShockRings {
         opacity: 0,
         blending: AdditiveBlending,
         side: DoubleSide,
+        forceSinglePass: true,
         depthWrite: false,
       });
       const mesh = new Mesh(ringGeometry(), material);

@@ -1,4 +1,4 @@
-import { Frustum, Matrix4, type Object3D, Vector3 } from 'three';
+import { Frustum, Matrix4, type Object3D, Sphere, Vector3 } from 'three';
 import type { QualityLevel } from '../../../catalogues/ids';
 import { type QualityPreset, QualityPresets } from '../../../catalogues/quality-levels';
 import { flatLength } from '../../../math/scalars';
@@ -45,8 +45,10 @@ const HOUSE_RANGE = 550; // m
 const PROP_RANGE = 280; // m
 /** A torn belt still shows every fourth link. */
 const TORN = 4;
+const TANK_REACH = 6; // m
 
 const combined = new Matrix4();
+const hull = new Sphere();
 const place = new Vector3();
 
 /** Keeps out of the picture what the player can't see: by direction, by distance and by the quality level. */
@@ -138,7 +140,9 @@ export class SurfaceCulling {
       }
     }
     rig.syncTracks();
-    for (const enemy of registry.enemyTanks) if (enemy.alive) enemy.t.syncTracks();
+    for (const { alive, pos, t } of registry.enemyTanks) {
+      if (alive && this.frusta.view.intersectsSphere(hull.set(pos, TANK_REACH))) t.syncTracks();
+    }
   }
 }
 

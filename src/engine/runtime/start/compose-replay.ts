@@ -14,13 +14,7 @@ export function composeReplay(game: FlatGame): void {
     scene: {
       scene: stage.scene,
       sun: stage.sun,
-      land: () => [
-        ...tiles.tiles.map((tile) => tile.mesh),
-        game.waterPlane,
-        microdetails.mesh,
-        game.meadow.mesh,
-        ...railway(),
-      ],
+      land: () => [...tiles.snapshot(), game.waterPlane, microdetails.mesh, game.meadow.mesh, ...railway()],
       houses: (focus) => copyStandingHouses(game.registry.entities, focus),
       forest: () => [...game.trees.snapshot(), ...game.props.snapshot()],
     },

@@ -1,4 +1,4 @@
-import { Scene, Vector3 } from 'three';
+import { Raycaster, Scene, Vector3 } from 'three';
 import { expect, test } from 'vitest';
 import { worldProfile } from '../../../../src/catalogues/maps';
 import { type TerrainTile, TerrainTiles } from '../../../../src/engine/flat-world/ground/drawing/terrain-tiles';
@@ -77,4 +77,22 @@ test('only the tiles that touch a change are cut again', () => {
     tile.mesh.geometry.getAttribute('position').array.some((value, at) => value !== before[index]?.[at]) ? [index] : [],
   );
   expect(cutAgain).toEqual([0, 1]);
+});
+
+test('near tiles and the far mesh together cover the map once, and a far crater is seen', () => {
+  const own = new FlatGround({ profile: worldProfile('classic'), seed: 5, noise: new ValueNoise(80), puddles: [] });
+  const tiles = tilesOf(own);
+  own.followers.tiles = tiles;
+  const heightsAt = (x: number, z: number): number[] => {
+    const down = new Raycaster(new Vector3(x, 500, z), new Vector3(0, -1, 0));
+    return down.intersectObjects(tiles.scene.children.filter(({ visible }) => visible)).map(({ point }) => point.y);
+  };
+  for (const corner of [200, -200]) {
+    tiles.update(new Vector3(corner, 20, corner), 0);
+    for (let along = -231; along < 240; along += 50) expect(heightsAt(along, along + 1.3)).toHaveLength(1);
+  }
+  const [before = 0] = heightsAt(200.3, 200.1);
+  own.deformCrater(200, 200, 25, 2.5);
+  tiles.update(new Vector3(-200, 20, -200), 0);
+  expect(heightsAt(200.3, 200.1)[0]).toBeLessThan(before - 1);
 });

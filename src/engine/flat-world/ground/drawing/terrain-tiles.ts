@@ -1,6 +1,7 @@
 import { type BufferGeometry, Mesh, MeshLambertMaterial, type Object3D, Vector3 } from 'three';
 import type { QualityLevel } from '../../../../catalogues/ids';
 import type { HeightAt } from '../../../contracts/ground-queries';
+import { FarTiles } from './far-tiles';
 import { applyGroundGrain, type GroundLook } from './ground-grain';
 import { type TileCells, TileCutter, type TileGrid } from './tile-cutter';
 
@@ -20,6 +21,8 @@ export interface TerrainTile extends TileCells {
   /** The water's edge runs through it: coarse blocks would show. */
   shore: boolean;
   fogCovered: boolean;
+  /** Its ground has moved since it was last among the far tiles. */
+  stale: boolean;
 }
 
 /** Where the camera looks, and where the fog hides everything. */
@@ -35,6 +38,8 @@ const MIDDLE = [230, 330, 480] as const;
 const SHORE_FACTOR = 1.7;
 const COARSE = 4;
 
+const isFar = (level: number): boolean => level >= COARSE;
+
 /** The drawn ground of a heightfield world: square tiles, each as fine as its distance asks for. */
 export class TerrainTiles {
   readonly tiles: TerrainTile[] = [];
@@ -47,6 +52,8 @@ export class TerrainTiles {
   readonly tileCells: number;
   readonly height: HeightAt;
   readonly source: BufferGeometry;
+  /** Draws the tiles of the coarse levels in place of their own meshes. */
+  readonly far: FarTiles;
   private readonly cutter: TileCutter;
   private readonly hole = new Vector3();
 
@@ -68,6 +75,11 @@ export class TerrainTiles {
     for (let j = 0; j < depthSegments; j += tileCells) {
       for (let i = 0; i < segments; i += tileCells) this.addTile(i, j);
     }
+    this.far = new FarTiles(
+      this.tiles.map(({ mesh }) => mesh.geometry),
+      this.material,
+    );
+    scene.add(this.far.mesh);
   }
 
   /** Takes the tile's bounds from the ground again. */
@@ -94,11 +106,18 @@ export class TerrainTiles {
 
   update(camera: Vector3, quality: QualityLevel, fog?: FogView | null): void {
     this.fitShader(quality > 0);
-    for (const tile of this.tiles) {
+    const { tiles, far } = this;
+    let isRegrouped = false;
+    for (const tile of tiles) {
       tile.fogCovered = !!fog && liesBeyond(tile, camera, fog);
       const level = this.levelFor(tile, camera, quality);
+      isRegrouped ||= isFar(level) !== isFar(tile.level);
       if (level !== tile.level) this.show(tile, level);
+      if (!tile.stale || !isFar(level)) continue;
+      far.replace(tiles.indexOf(tile), this.geometry(tile, COARSE));
+      tile.stale = false;
     }
+    if (isRegrouped) far.show((index) => isFar((tiles[index] as TerrainTile).level));
   }
 
   /** Draws nothing within this disc any more: whoever opens it shows what lies below. There is one such hole. */
@@ -111,6 +130,7 @@ export class TerrainTiles {
     for (const tile of this.tiles) {
       if (tile.i > i1 || tile.i1 < i0 || tile.j > j1 || tile.j1 < j0) continue;
       this.bounds(tile);
+      tile.stale = true;
       for (const [level, geometry] of tile.levels) {
         if (level === tile.level) continue;
         geometry.dispose();
@@ -119,6 +139,11 @@ export class TerrainTiles {
       // A level always has the same triangles, so the shown one keeps its buffers.
       this.cutter.recut(tile, tile.level, tile.mesh.geometry);
     }
+  }
+
+  /** The ground as it is shown now, as meshes for another scene: they stay so when the levels change. */
+  snapshot(): Mesh[] {
+    return this.tiles.map(({ mesh }) => Object.assign(mesh.clone(), { visible: true }));
   }
 
   state(): { tiles: number; fogSimplified: number; triangles: number; levels: Record<number, number> } {
@@ -160,6 +185,7 @@ export class TerrainTiles {
       extent: new Vector3(),
       shore: false,
       fogCovered: false,
+      stale: false,
     };
     this.bounds(tile);
     this.show(tile, COARSE);
@@ -175,6 +201,7 @@ export class TerrainTiles {
     }
     tile.level = level;
     tile.mesh.geometry = geometry;
+    tile.mesh.visible = !isFar(level);
   }
 
   private levelFor(tile: TerrainTile, camera: Vector3, quality: QualityLevel): number {
