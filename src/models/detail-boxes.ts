@@ -32,6 +32,7 @@ const FLAT = 1e-8;
 
 const boxesOf = new WeakMap<Mesh, DetailBox[]>();
 const bakedOf = new WeakMap<Mesh, Mesh>();
+const sharedColours = new Map<number, Color>();
 const restoredMeshes = new WeakSet<Mesh>();
 
 /** Corners of the triangles of a box: bit 0 is its +x side, bit 1 +y, bit 2 +z. */
@@ -51,7 +52,6 @@ const offset = new Vector3();
 const extent = new Vector3();
 const turn = new Quaternion();
 const angles = new Euler();
-const shrink = new Matrix4();
 
 /**
  * Records a box that belongs to the mesh: size and position in metres in the mesh's own axes, from its centre. Detail
@@ -65,17 +65,33 @@ export function addDetailBox(
   rotation?: Readonly<Triple>,
 ): void {
   const { x, y, z } = mesh.scale;
-  if (restoredMeshes.has(mesh) || !size.every((side) => side > 0)) return;
+  if (restoredMeshes.has(mesh) || !(size[0] > 0 && size[1] > 0 && size[2] > 0)) return;
   if (Math.abs(x) < FLAT || Math.abs(y) < FLAT || Math.abs(z) < FLAT) return;
   if (rotation) turn.setFromEuler(angles.set(...rotation, 'XYZ'));
   else turn.identity();
-  const matrix = new Matrix4()
-    .compose(offset.fromArray(position), turn, extent.fromArray(size))
-    .premultiply(shrink.makeScale(1 / x, 1 / y, 1 / z));
+  const matrix = new Matrix4().compose(offset.fromArray(position), turn, extent.fromArray(size));
+  const { elements } = matrix;
+  // Adding zero drops the sign of a −0, which plain data would lose.
+  for (let column = 0; column < 16; column += 4) {
+    elements[column] = (elements[column] as number) / x + 0;
+    elements[column + 1] = (elements[column + 1] as number) / y + 0;
+    elements[column + 2] = (elements[column + 2] as number) / z + 0;
+  }
   const boxes = boxesOf.get(mesh);
-  const box = { matrix, color: new Color(colour) };
+  const box = { matrix, color: colourOf(colour) };
   if (boxes) boxes.push(box);
   else boxesOf.set(mesh, [box]);
+}
+
+/** A map has tens of thousands of boxes in a few dozen colours. */
+function colourOf(colour: ColorRepresentation): Color {
+  if (typeof colour !== 'number') return new Color(colour);
+  let known = sharedColours.get(colour);
+  if (!known) {
+    known = new Color(colour);
+    sharedColours.set(colour, known);
+  }
+  return known;
 }
 
 /** A detail box that runs from one point to another; its thickness is in metres. */

@@ -3,16 +3,16 @@ import { ValueNoise } from '../../../math/noise';
 import { clamp, smoothRamp } from '../../../math/scalars';
 
 const SIDE = 128;
-/** Place across, up and towards the eye, and radius, in halves of the picture. */
+/** In halves of the picture; z is towards the eye. */
 const LOBES = [
-  [0, 0, 0, 0.5],
-  [0.36, 0.26, 0.06, 0.42],
-  [-0.2, 0.46, -0.04, 0.36],
-  [-0.46, 0.02, 0.1, 0.36],
-  [-0.26, -0.46, -0.02, 0.33],
-  [0.24, -0.36, 0.16, 0.35],
-  [0.6, -0.2, -0.06, 0.24],
-  [-0.06, 0.12, 0.32, 0.3],
+  { x: 0, y: 0, z: 0, radius: 0.5 },
+  { x: 0.36, y: 0.26, z: 0.06, radius: 0.42 },
+  { x: -0.2, y: 0.46, z: -0.04, radius: 0.36 },
+  { x: -0.46, y: 0.02, z: 0.1, radius: 0.36 },
+  { x: -0.26, y: -0.46, z: -0.02, radius: 0.33 },
+  { x: 0.24, y: -0.36, z: 0.16, radius: 0.35 },
+  { x: 0.6, y: -0.2, z: -0.06, radius: 0.24 },
+  { x: -0.06, y: 0.12, z: 0.32, radius: 0.3 },
 ] as const;
 
 /**
@@ -44,7 +44,7 @@ function paintBillow(): DataTexture {
     const bulge = 1.3 * Math.abs(noise.at(3.3 * u, 3.3 * v) - 0.5) + 0.7 * Math.abs(noise.at(8 * v, 8 * u) - 0.5);
     let height = 0;
     let depth = 0;
-    for (const [x, y, z, radius] of LOBES) {
+    for (const { x, y, z, radius } of LOBES) {
       const inside = Math.max(0, 1 - ((u - x) ** 2 + (v - y) ** 2) / (1.2 * radius) ** 2);
       if (inside > 0) height = Math.max(height, (z + radius) * Math.sqrt(inside));
       depth += inside;

@@ -1,6 +1,7 @@
 import { Group, Vector3 } from 'three';
 import { decorateCargo } from '../../../models/cargo-details';
-import { bakeDetails, disposeDetails } from '../../../models/detail-boxes';
+import { addDetailBox, bakeDetails, disposeDetails } from '../../../models/detail-boxes';
+import { SIDES } from '../../../models/detail-colours';
 import type { FlatMesh, GeometryKit } from '../../../models/mesh-kit';
 import type { BattleContext } from '../../contracts/battle-context';
 import type { PlayerRecord } from '../../contracts/player-record';
@@ -69,6 +70,11 @@ export class SupplyCrate {
     this.pos = new Vector3(x, battle.ground.heightWithDeck(x, z) + 0.5, z);
     const crate = flatMesh(geometryKit.box, 0x5f4b32, 3, 1.6, 2.4, 0, 0.8, 0, this.g);
     decorateCargo(crate, 'crate');
+    // From a tank the lid is seen edge on: the corners carry its colour too.
+    for (const across of SIDES) {
+      for (const along of SIDES)
+        addDetailBox(crate, SUPPLIES[type].colour, [0.5, 1.7, 0.5], [1.32 * across, 0, 1.02 * along]);
+    }
     bakeDetails(crate);
     flatMesh(geometryKit.box, SUPPLIES[type].colour, 1.8, 0.18, 2.5, 0, 1.65, 0, this.g);
     this.g.position.copy(this.pos);

@@ -54,7 +54,6 @@ const RING: TrackStyle = {
   hasBridges: false,
 };
 
-const SLEEPER = 0x8c7c66;
 const COPING = 0xaaa397;
 
 /** Ground this far below the rails is bridged, m. */
@@ -97,10 +96,6 @@ class TrackLayer {
 
     this.slabs.push({ firstVertex: this.boxes.vertices, x, z, yaw });
     this.boxes.box(x, y - 0.15, z, 7.4, 0.5, style.bedLength, yaw, style.bed, rise);
-    for (const share of [-0.25, 0.25]) {
-      const [atX, atZ] = [x + share * STEP * Math.sin(yaw), z + share * STEP * Math.cos(yaw)];
-      this.boxes.box(atX, y + 0.1 + share * rise, atZ, 5.4, 0.16, 0.7, yaw, SLEEPER, (0.7 * rise) / STEP);
-    }
     for (const side of [-GAUGE, GAUGE]) {
       const [railX, railZ] = [x + side * Math.cos(yaw), z - side * Math.sin(yaw)];
       this.boxes.box(railX, y + 0.25, railZ, 0.45, 0.45, style.railLength, yaw, style.rail, rise);

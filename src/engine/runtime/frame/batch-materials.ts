@@ -17,7 +17,7 @@ export class BatchMaterials {
   standInFor(material: Material | Material[]): Material | undefined {
     if (Array.isArray(material) || material.transparent || !material.visible) return undefined;
     if (isMatte(material)) return this.matte;
-    if (material instanceof FinishedMaterial) return this.whiteOf(material);
+    if (material instanceof FinishedMaterial && material.side === FrontSide) return this.whiteOf(material);
     const skin: string | undefined = material.userData.fleetSkin;
     const { color, emissive } = material as MeshStandardMaterial;
     // The paint's shader doesn't tint its coat by a copy's colour: burnt paint is drawn by itself.

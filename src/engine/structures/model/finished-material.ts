@@ -6,7 +6,7 @@ export type Finish = 'bricks' | 'tiles' | 'plates';
 /** Which channel of the texture; metres to one repeat of it; how much wider than its part it is drawn, m. */
 const FINISHES: Record<Finish, { channel: Vector3; repeat: number; overlap: number }> = {
   // The panels of a wall stand apart so that they can fall; drawn that way, daylight would scratch through the joints.
-  bricks: { channel: new Vector3(1, 0, 0), repeat: 4.8, overlap: 0.044 },
+  bricks: { channel: new Vector3(1, 0, 0), repeat: 4.8, overlap: 0.04 },
   tiles: { channel: new Vector3(0, 1, 0), repeat: 4.4, overlap: 0 },
   plates: { channel: new Vector3(0, 0, 1), repeat: 8, overlap: 0 },
 };
@@ -30,7 +30,8 @@ const VERTEX = `
   mat4 part = modelMatrix;
 #endif
 vec3 partSize = max(vec3(length(part[0].xyz), length(part[1].xyz), length(part[2].xyz)), 0.001);
-transformed.xz *= 1.0 + finishOverlap / partSize.xz;
+// Only panels as long as a bay have joints; any other would lie in its neighbour's plane and flicker.
+transformed.xz *= 1.0 + finishOverlap * step(abs(partSize.xz - 4.0), vec2(1.0)) / partSize.xz;
 vec3 metres = (position + 0.5) * partSize;
 vec3 face = abs(normal);
 vFinish = (face.y > 0.5 ? metres.zx : face.x > 0.5 ? metres.zy : metres.xy) / finishRepeat;`;

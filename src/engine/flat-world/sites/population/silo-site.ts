@@ -1,5 +1,6 @@
 import { Quaternion } from 'three';
 import { BoxBatch } from '../../../../models/box-batch';
+import { DetailColours } from '../../../../models/detail-colours';
 import type { WorldSite } from '../../../contracts/flat-terrain';
 import type { LandmarkContext } from '../../../contracts/structure-context';
 import { buildSilo } from '../missile-silo';
@@ -49,5 +50,19 @@ function layApron({ scene, physics, recording }: PopulationContext, { x, y, z }:
     lay(0, side, 2 * APRON, width);
     lay(side, 0, width, 2 * SHAFT);
   }
+  paintApron(boxes, x, y, z);
   scene.add(boxes.mesh());
+}
+
+/** A warning round the hatch, and a kerb round it all. */
+function paintApron(boxes: BoxBatch, x: number, y: number, z: number): void {
+  const { amber, slate, pale } = DetailColours;
+  for (let quarter = 0; quarter < 4; quarter++) {
+    const yaw = (quarter * Math.PI) / 2;
+    const [cos, sin] = [Math.cos(yaw), Math.sin(yaw)];
+    const lay = (along: number, out: number, length: number, width: number, colour: number): void =>
+      boxes.box(x + along * cos + out * sin, y, z - along * sin + out * cos, length, 0.12, width, yaw, colour);
+    for (let field = -6; field < 6; field++) lay(1.25 * field, 7.5, 1.25, 1.25, field % 2 ? slate : amber);
+    lay(-0.25, APRON, 2 * APRON, 0.5, pale);
+  }
 }

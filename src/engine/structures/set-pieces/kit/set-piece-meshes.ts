@@ -56,7 +56,7 @@ export function addPartMesh(
 /** Draws a ramp's body as it collides. */
 export function addRampMesh(group: Object3D, colour: number, { vertices, faces }: RampHull): Mesh {
   const geometry = convexToGeometry({ vertices: vertices.map(({ x, y, z }) => [x, y, z] as const), faces });
-  const mesh = new Mesh(geometry, structureMaterial(colour, true));
+  const mesh = new Mesh(geometry, structureMaterial(colour, true, 'plates'));
   mesh.receiveShadow = true;
   group.add(mesh);
   return mesh;
