@@ -1,7 +1,7 @@
 import type { Point3 } from './vectors';
 
-/** 1 / step; a step of 0 counts as one too small to matter, so that no 0 × ∞ appears. */
-const perUnit = (step: number): number => (Math.abs(step) < 1e-200 ? 1e200 : 1 / step);
+/** A step of 0 counts as one too small to matter, so that no 0 × ∞ appears. */
+const TINY = 1e-200;
 
 /** One segment, held against many boxes that lie along the axes. */
 export class SlabRay {
@@ -23,9 +23,9 @@ export class SlabRay {
     this.x = start.x;
     this.y = start.y;
     this.z = start.z;
-    this.perX = perUnit(step.x);
-    this.perY = perUnit(step.y);
-    this.perZ = perUnit(step.z);
+    this.perX = 1 / (Math.abs(step.x) < TINY ? TINY : step.x);
+    this.perY = 1 / (Math.abs(step.y) < TINY ? TINY : step.y);
+    this.perZ = 1 / (Math.abs(step.z) < TINY ? TINY : step.z);
     this.nearX = this.perX < 0 ? 3 : 0;
     this.nearY = this.perY < 0 ? 3 : 0;
     this.nearZ = this.perZ < 0 ? 3 : 0;

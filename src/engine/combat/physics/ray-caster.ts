@@ -83,7 +83,7 @@ export class RayCaster {
     inverse.vmult(start, start);
     inverse.vmult(this.along, step);
     const bounds = shapes.length > 1 ? packedShapes(body).bounds : undefined;
-    slabs.aim(start, step);
+    if (bounds) slabs.aim(start, step);
     this.body = body;
     for (let index = 0; index < shapes.length && !this.done; index++) {
       if (bounds && !slabs.meet(bounds, 6 * index, 0, 1)) continue;

@@ -3,6 +3,7 @@ import { emptyList } from '../../../math/lists';
 import { clamp } from '../../../math/scalars';
 import type { PointXZ } from '../../../math/vectors';
 import type { GameEntity } from '../../contracts/game-entity';
+import { TOUCH_MARGIN } from './shot-contact';
 
 /** Length of the stretches in which a path is looked at, m. */
 const STRETCH = 16;
@@ -30,23 +31,29 @@ function isBeside(entity: GameEntity, { from, way: { x, z }, margin }: Stretch):
 /** Of everything on the map, the few things that a traced round is passing. */
 export class PassedTargets {
   private readonly alongPath: GameEntity[] = [];
+  /** Those of them that the round itself may touch; the charges of a cluster fly wider. */
+  private readonly inTheWay: GameEntity[] = [];
   private readonly nearby: GameEntity[] = [];
   private readonly path: Stretch = { from: { x: 0, z: 0 }, way: { x: 0, z: 0 }, margin: MARGIN };
   private readonly place: Stretch = { from: { x: 0, z: 0 }, way: { x: 0, z: 0 }, margin: 0 };
   private stretch = -1;
 
   aimAlong(origin: PointXZ, velocity: PointXZ, seconds: number, entities: readonly GameEntity[]): void {
-    const { alongPath, path } = this;
+    const { alongPath, inTheWay, path } = this;
     path.from.x = origin.x;
     path.from.z = origin.z;
     path.way.x = velocity.x * seconds;
     path.way.z = velocity.z * seconds;
+    path.margin = MARGIN;
     this.stretch = -1;
     emptyList(alongPath);
     for (let index = 0; index < entities.length; index++) {
       const entity = entities[index] as GameEntity;
       if (entity.alive && isBeside(entity, path)) alongPath.push(entity);
     }
+    path.margin = TOUCH_MARGIN;
+    emptyList(inTheWay);
+    for (const entity of alongPath) if (entity.air || isBeside(entity, path)) inTheWay.push(entity);
   }
 
   /** The targets round a point of the path. */
@@ -56,17 +63,21 @@ export class PassedTargets {
     const stretch = Math.floor(Math.sqrt(dx * dx + dz * dz) / STRETCH);
     if (stretch === this.stretch) return this.nearby;
     this.stretch = stretch;
-    return this.around(point, STRETCH + MARGIN);
+    return this.gather(this.inTheWay, point, STRETCH + MARGIN);
   }
 
   /** Those within a distance of a point. */
   around(point: Vector3, distance: number): readonly GameEntity[] {
+    return this.gather(this.alongPath, point, distance);
+  }
+
+  private gather(entities: readonly GameEntity[], point: Vector3, distance: number): readonly GameEntity[] {
     const { place } = this;
     place.from.x = point.x;
     place.from.z = point.z;
     place.margin = distance;
     emptyList(this.nearby);
-    for (const entity of this.alongPath) if (isBeside(entity, place)) this.nearby.push(entity);
+    for (const entity of entities) if (isBeside(entity, place)) this.nearby.push(entity);
     return this.nearby;
   }
 }

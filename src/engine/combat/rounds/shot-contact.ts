@@ -28,6 +28,8 @@ const SAMPLE_STEP = 0.5; // m
 const AIR_BURST_RADIUS = 20;
 /** How far beyond an entity's own reach a segment still is tested against it, m. */
 export const CONTACT_MARGIN = 7;
+/** The same where no burst in the air comes into it. */
+export const TOUCH_MARGIN = 2;
 
 const sample = new Vector3();
 
@@ -66,7 +68,7 @@ export function shotContact(a: Vector3, b: Vector3, shot: TestedShot, world: Con
     const entity = entities[index] as GameEntity;
     if (!entity.alive || entity === shot.ignoreEntity) continue;
     const isAirBurst = burstsInAir && entity.air === true;
-    const reach = isAirBurst ? entity.hitR + CONTACT_MARGIN : (entity.contactRadius ?? entity.radius) + 2;
+    const reach = isAirBurst ? entity.hitR + CONTACT_MARGIN : (entity.contactRadius ?? entity.radius) + TOUCH_MARGIN;
     if (!segmentWithinRadius(a, b, entity.pos, reach)) continue;
 
     const limit = contact?.fraction ?? Number.POSITIVE_INFINITY;
