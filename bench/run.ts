@@ -47,9 +47,8 @@ function printReading({ what, figure, limit, unit }: Reading): void {
   row(`  ${what}`, figure.toFixed(digits), limit.toFixed(digits), unit, figure < limit ? 'met' : 'MISSED');
 }
 
-// Garbage comes first: the stand-ins of the small scenes teach the compiler shapes that the game never shows it.
 const results: [Goal, Reading[] | string][] = [];
-for (const goal of [garbageGoal, ...timeGoals(timingsOf), drawCallGoal, downloadGoal].filter(isWanted)) {
+for (const goal of [...timeGoals(timingsOf), garbageGoal, drawCallGoal, downloadGoal].filter(isWanted)) {
   results.push([goal, await goal.measure()]);
 }
 for (const { name } of scenes.filter(isWanted)) await timingsOf(name);
