@@ -36,7 +36,7 @@ export function buildReplayScene(
   for (const child of scene.children) {
     if (child instanceof HemisphereLight || isSky(child)) copy.add(child.clone(false));
   }
-  scene.traverseVisible((node) => {
+  scene.traverse((node) => {
     if (node instanceof PointLight) copy.add(new PointLight(node.color, 0));
   });
   const light = shadowlessSun(sun);

@@ -1,4 +1,6 @@
+import { Mesh } from 'three';
 import type { KorvantGame } from '../../contracts/korvant-game';
+import { STRUCTURE_GEOMETRIES, structureMaterial } from '../../structures/model/structure-geometry';
 import { KeyboardMouse } from '../control/keyboard-mouse';
 import { createPublicGame } from '../control/public-game';
 import { type GameStateParts, readGameState } from '../state/game-state';
@@ -28,6 +30,10 @@ function compileShaders({ stage: { renderer, scene, camera }, roundModels, loado
   // A rocket has every kind of a round's materials; enemies fire plain rounds.
   for (const skin of [loadout.roundSkin, 'factory']) {
     renderer.compile(roundModels.buildRoundModel('rocket', skin), camera, scene);
+  }
+  // Walls and leaves stand in batches; the first piece that flies alone needs another shader.
+  for (const material of [structureMaterial(0xffffff, false, 'bricks'), structureMaterial(0xffffff, true)]) {
+    renderer.compile(new Mesh(STRUCTURE_GEOMETRIES.box, material), camera, scene);
   }
 }
 

@@ -34,6 +34,12 @@ export function browserHost({ forms, storage }: PageSupplies): EngineHost {
   const canvas = document.getElementById('c') as HTMLCanvasElement;
   const textures = new TextureLoader();
   let native: WebGLRenderer | undefined;
+  // Asking the window after the HUD was written makes a phone lay the whole page out in the middle of a frame.
+  const measure = () => ({ width: innerWidth, height: innerHeight });
+  let viewport = measure();
+  addEventListener('resize', () => {
+    viewport = measure();
+  });
 
   return {
     config: window.KorvantConfig ?? ({} as KorvantConfig),
@@ -87,7 +93,7 @@ export function browserHost({ forms, storage }: PageSupplies): EngineHost {
     },
 
     createAudio: () => (typeof AudioContext === 'undefined' ? undefined : new AudioContext()),
-    viewport: () => ({ width: innerWidth, height: innerHeight }),
+    viewport: () => viewport,
     now: () => performance.now(),
     clock: () => Date.now(),
     version: () => document.querySelector('.build-mark')?.textContent ?? undefined,
