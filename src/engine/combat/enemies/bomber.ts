@@ -3,6 +3,7 @@ import { GRAVITY } from '../../../math/ballistics';
 import { clamp } from '../../../math/scalars';
 import { type Triple, toTriple } from '../../../math/vectors';
 import { buildBomberModel } from '../../../models/bomber-model';
+import { disposeDetails } from '../../../models/detail-boxes';
 import type { FleetForms } from '../../../models/fleet-forms';
 import { pointInFleetMesh, segmentHitFleetMesh } from '../../../models/fleet-hits';
 import type { DrawingKit } from '../../../models/mesh-kit';
@@ -242,6 +243,7 @@ export class Bomber implements GameEntity {
   private leave(): void {
     this.alive = false;
     this.g.removeFromParent();
+    disposeDetails(this.g);
   }
 
   private warn(on: boolean): void {
