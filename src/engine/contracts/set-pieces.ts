@@ -47,6 +47,8 @@ export interface SetPieceHost {
 /** What submarines and their torpedoes need on top. */
 export interface SubmarineHost extends SetPieceHost {
   announce(title: string, hint: string, tone?: EventTone): void;
+  /** The danger that was announced is over. */
+  callOff(): void;
   waterPulse(point: Point3, radius?: number): void;
   /** Those that still run or lie on the shore. */
   readonly torpedoes: TorpedoPiece[];

@@ -132,6 +132,10 @@ export class ArcadeWorld implements SetPieces, SubmarineHost {
     this.ctx.message(title);
   }
 
+  callOff(): void {
+    this.message = undefined;
+  }
+
   /** Two waves of the campaign have a boss. */
   wave(n: number): void {
     if (BOSS_WAVES.has(n)) this.spawnSubmarine();

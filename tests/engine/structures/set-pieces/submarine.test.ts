@@ -58,6 +58,8 @@ test('without its hatch it gives up and sinks', () => {
   const { arcade, sub, scene, physics, rewards, until, step } = river();
   step(3);
   sub.launcher.blast(sub.launcher.pos, 6, 70);
+  // The call to break the hatch would otherwise stand for two seconds more.
+  expect(arcade.hud()?.title).toBe('ЛЮК ЗАКОЛОЧЕН');
   expect([arcade.pending, arcade.counters.disarmed]).toEqual([false, 1]);
   expect(rewards).toEqual([['ЛЮК ЗАКОЛОЧЕН', 650, 1]]);
   expect(arcade.pointOf()).toBe(sub.pos);

@@ -138,6 +138,7 @@ export class Submarine extends DestructibleStructure implements SubmarinePiece {
     this.settle();
     ctx.explode(scaledUp(ctx, pos, 1).add(pos), 27, 80, 1.3);
     host.waterPulse(pos, 34);
+    host.callOff();
     host.reward('ФЛОТ ЗАКОНЧИЛСЯ', 1100);
     return true;
   }
@@ -147,6 +148,7 @@ export class Submarine extends DestructibleStructure implements SubmarinePiece {
     if (!this.timer.disarm()) return;
     this.retreat = 0;
     this.host.counters.disarmed++;
+    this.host.callOff();
     this.host.reward('ЛЮК ЗАКОЛОЧЕН', 650);
   }
 

@@ -88,6 +88,7 @@ export class Torpedo implements TorpedoPiece {
     this.dispose();
     host.ctx.explode(pos, 7, 12, 0.35);
     host.counters.interceptions++;
+    host.callOff();
     host.reward('АТОМ ОТМЕНЯЕТСЯ', 800);
     return true;
   }
