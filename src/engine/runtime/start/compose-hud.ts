@@ -24,5 +24,9 @@ export function composeHud(game: FlatGame): void {
     currentWorld: () => game.layers.current,
   });
   game.hud = new GameHud(host, player, game.score, minimap);
-  host.page.text('record', recordLine(host.storage, session.selectedWorld.id, game.operations?.runner.item.id));
+  const showRecord = (): void =>
+    host.page.text('record', recordLine(host.storage, session.selectedWorld.id, game.operations?.runner.item.id));
+  showRecord();
+  // The end screen shows the line below a result that may just have beaten it.
+  host.events.addEventListener('korvant:end', showRecord);
 }

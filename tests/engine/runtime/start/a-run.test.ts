@@ -19,11 +19,13 @@ function play(address: string) {
 test('a lost tank ends the run, and the replay shows its last seconds', () => {
   const { host, game, seconds } = play('?mode=sandbox&world=classic&seed=7');
   seconds(3);
+  game.feed.reward(70);
   game.player.damage(1000, 'ПРОВЕРКА');
   expect(game.run.dying).toBe(true);
   seconds(3);
   expect(game.run.ended).toBe(true);
-  expect(host.page.texts.get('ovmsg')).toMatch(/^ТАНК УНИЧТОЖЕН · ПРОВЕРКА\nОЧКИ: 0/);
+  expect(host.page.texts.get('ovmsg')).toMatch(/^ТАНК УНИЧТОЖЕН · ПРОВЕРКА\nОЧКИ: 70/);
+  expect(host.page.texts.get('record')).toBe('РЕКОРД: 70');
   expect(host.storage.read<RunRecord[]>('tank_runs', [])).toMatchObject([{ seed: 7, victory: false }]);
 
   expect(game.publicGame.replay()).toBe(true);
