@@ -1,0 +1,25 @@
+import { playableGame } from '../../../bench/playable-game';
+import { FIXED_STEP } from '../../../src/engine/runtime/frame/frame-state';
+import { Bot } from './bot';
+
+/** A run that has been started by its button, with the game's own model files and nobody spared. */
+export async function startRun(query: string) {
+  const { game, host } = await playableGame(query);
+  game.godMode.set(false);
+  const bot = new Bot(game);
+  const pass = async (seconds: number, beforeStep?: () => void): Promise<void> => {
+    for (let time = 0; time < seconds && !game.run.ended; time += FIXED_STEP) {
+      beforeStep?.();
+      game.layers.step(FIXED_STEP, game.surfaceStep.step);
+      // A tank that has slid into the iceberg's funnel waits for the world below.
+      while (game.layers.active === 'loading') await new Promise((resolve) => setTimeout(resolve));
+    }
+  };
+  return {
+    game,
+    host,
+    bot,
+    play: (seconds: number) => pass(seconds, () => bot.update(FIXED_STEP)),
+    wait: (seconds: number) => pass(seconds),
+  };
+}
