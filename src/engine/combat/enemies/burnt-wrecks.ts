@@ -18,8 +18,8 @@ import type { GroundQueries } from '../../contracts/ground-queries';
 const MOST_WRECKS = 14;
 const HEIGHT = 1.2; // m: from the ground to the middle of the hull
 const CHARRED = 0x1a1614;
-const RUST = 0x6a4a38;
-const ASH = 0x57534f;
+const RUST = 0x5c463a;
+const ASH = 0x484542;
 /** How fast a hull sinks into the crater under it, 1/s. */
 const SETTLING = 6;
 const UP = new Vector3(0, 1, 0);
@@ -71,14 +71,24 @@ function burntHull(): BufferGeometry {
   const parts = [
     part(new BoxGeometry(3, 0.95, 5.4), [0, -0.1, -0.3], CHARRED),
     part(new BoxGeometry(3, 0.5, 1.5), [0, -0.05, 2.75], ASH, [0.5, 0, 0]),
-    part(new BoxGeometry(4.6, 0.14, 5.2), [0, 0.42, -0.5], ASH, [0, 0, 0.03]),
+    part(new BoxGeometry(3.2, 0.3, 3.6), [0, 0.42, 0.3], ASH, [0, 0, 0.03]),
+    part(new CylinderGeometry(0.16, 0.2, 4.2, 7), [1.2, 0.3, 2.6], CHARRED, [1.9, 0, -0.45]),
     part(new CylinderGeometry(1.15, 1.2, 0.2, 10), [0, 0.58, 0.1], RUST),
     part(new CylinderGeometry(0.95, 0.95, 0.03, 10), [0, 0.69, 0.1], 0x0a0908),
-    part(new BoxGeometry(1.5, 0.16, 1.3), [0.5, 0.58, -2.2], RUST, [0.12, 0.5, 0.2]),
+    part(new BoxGeometry(1.5, 0.16, 1.3), [0.6, 0.85, -1.9], RUST, [0.75, 0.4, 0.2]),
   ];
+  for (let rib = 0; rib < 4; rib++)
+    parts.push(part(new BoxGeometry(2.6, 0.16, 0.14), [0, 0.42, -1.8 - 0.36 * rib], ASH));
   for (const side of [-1, 1]) {
     parts.push(part(new BoxGeometry(0.7, 0.3, 7.4), [1.9 * side, -1.2, 0.6 * side - 0.6], ASH, [0, 0.03 * side, 0]));
+    for (const [plate, bend] of [0.3, -0.08, -0.45].entries()) {
+      const turn: Triple = [0.12 * side * (plate - 1), 0, bend * side];
+      parts.push(
+        part(new BoxGeometry(0.85, 0.08, 1.6), [1.9 * side, 0.3, 1.8 * side * (plate - 1)], plate ? ASH : RUST, turn),
+      );
+    }
     for (let wheel = -2; wheel <= 2; wheel++) {
+      parts.push(part(new BoxGeometry(0.7, 0.3, 0.3), [1.75 * side, -0.55, 1.2 * wheel - 0.2], CHARRED));
       const disc = new CylinderGeometry(0.56, 0.56, 0.5, 9);
       parts.push(part(disc, [1.75 * side, -0.55, 1.2 * wheel - 0.2], RUST, [0, 0, Math.PI / 2 + 0.1 * (wheel % 2)]));
     }

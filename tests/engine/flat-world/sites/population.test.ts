@@ -166,3 +166,11 @@ test('guards come when the player does, and never before his eyes', () => {
   ]);
   for (const { x, z } of sent) expect(Math.hypot(x - oil.x, z - oil.z)).toBeGreaterThanOrEqual(85);
 });
+
+test('both guns of the spaceport stand on the ground, not in the mountain', () => {
+  const map = fill('wide', 4);
+  settleMap(map);
+  const { places, terrain } = map;
+  const heights = places.spaceport?.guns.map(({ g: { position: at } }) => at.y - terrain.terrainHeight(at.x, at.z));
+  expect(heights?.map((height) => Math.abs(height) < 0.5)).toEqual([true, true]);
+});

@@ -6,6 +6,7 @@ import { Tree } from '../../scenery/tree';
 import { fillMudPools } from './mud-pools';
 import type { PopulationContext } from './population-context';
 import { layRunway } from './runway';
+import { wallApron } from './silo-site';
 import { underpinBuildings } from './underpinning';
 
 /** No stone stays on a steeper slope: the cosine of 35°. */
@@ -14,6 +15,10 @@ const LONGEST_ROLL = 150; // m
 /** A stone may come to lie in shallow water, m. */
 const LOWEST_REST = -1.2;
 const UNDER_FLOOR = 0.12; // m
+/** Corners and thickness of a gun's base plate, and how far it may be moved; m. */
+const GUN_CORNERS = [-3.5, 3.5];
+const GUN_PLATE = 0.5;
+const FARTHEST_GUN = 30;
 
 /**
  * Lets everything find its final stand, once the land has its final shape: until then sites, houses and level crossings
@@ -24,6 +29,7 @@ export function settleMap(context: PopulationContext): void {
   fillMudPools(context);
   layRunway(context);
   clearFloors(context);
+  unearthGuns(context);
   const height = (x: number, z: number): number => terrain.terrainHeight(x, z);
   for (const entity of registry.entities) {
     if (entity instanceof NatureProp || entity instanceof Tree) entity.standOnGround();
@@ -33,6 +39,7 @@ export function settleMap(context: PopulationContext): void {
     }
   }
   underpinBuildings(context);
+  wallApron(context);
 }
 
 /** Stones that were thrown onto a cliff lie at its foot. */
@@ -66,5 +73,20 @@ function clearFloors({ terrain, registry }: PopulationContext): void {
       return y - UNDER_FLOOR;
     });
     if (isBuried) terrain.refresh(...range);
+  }
+}
+
+/** The mountain road is banked up right over the spaceport's eastern gun: it moves out, onto the level ground. */
+function unearthGuns({ terrain, places }: PopulationContext): void {
+  for (const gun of places.spaceport?.guns ?? []) {
+    const { x, y, z } = gun.g.position;
+    const isBuried = (shift: number): boolean =>
+      GUN_CORNERS.some((dx) =>
+        GUN_CORNERS.some((dz) => terrain.terrainHeight(x + shift + dx, z + shift + dz) > y + GUN_PLATE),
+      );
+    // To the south-east, which keeps it as far from the fuel tank as it was.
+    let shift = 0;
+    while (shift < FARTHEST_GUN && isBuried(shift)) shift++;
+    if (shift > 0) gun.moveTo({ x: x + shift, y, z: z + shift }, gun.g.quaternion);
   }
 }

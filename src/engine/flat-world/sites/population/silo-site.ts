@@ -1,3 +1,4 @@
+import type { Body } from 'cannon-es';
 import { Quaternion } from 'three';
 import { BoxBatch } from '../../../../models/box-batch';
 import { DetailColours } from '../../../../models/detail-colours';
@@ -12,6 +13,10 @@ const PIT_DEPTH = 14; // m
 const SHAFT = 6.3;
 const APRON = 11;
 const APRON_THICKNESS = 0.5;
+/** Of one piece of the wall under the apron's edge, and how far it keeps from the rails; m. */
+const WALL_PIECE = 2;
+const RAIL_ROOM = 6;
+const CONCRETE = 0x8f938a;
 
 /** The shaft stands on a point of the height grid, in a pit of two cells by two. */
 export function buildSiloSite(context: PopulationContext, ctx: LandmarkContext): void {
@@ -65,4 +70,25 @@ function paintApron(boxes: BoxBatch, x: number, y: number, z: number): void {
     for (let field = -6; field < 6; field++) lay(1.25 * field, 7.5, 1.25, 1.25, field % 2 ? slate : amber);
     lay(-0.25, APRON, 2 * APRON, 0.5, pale);
   }
+}
+
+/** Where the land falls away under the apron's edge, a wall carries it. For when the land has its final shape. */
+export function wallApron({ scene, physics, recording, terrain, places }: PopulationContext): void {
+  if (!places.silo) return;
+  const { x, y, z } = places.silo.hatch.g.position;
+  const boxes = new BoxBatch(recording);
+  const edge = APRON - WALL_PIECE / 2;
+  let body: Body | undefined;
+  for (let dx = -edge; dx <= edge; dx += WALL_PIECE) {
+    for (let dz = -edge; dz <= edge; dz += Math.abs(dx) === edge ? WALL_PIECE : 2 * edge) {
+      const gap = y - APRON_THICKNESS - terrain.terrainHeight(x + (dx * APRON) / edge, z + (dz * APRON) / edge);
+      if (gap <= 0 || terrain.railDistance(x + dx, z + dz) < RAIL_ROOM) continue;
+      const height = gap + WALL_PIECE;
+      const middle = -APRON_THICKNESS - height / 2;
+      boxes.box(x + dx, y + middle, z + dz, WALL_PIECE, height, WALL_PIECE, 0, CONCRETE);
+      body ??= physics.compound({ x, y, z }, new Quaternion());
+      physics.block(body, { x: WALL_PIECE, y: height, z: WALL_PIECE }, { x: dx, y: middle, z: dz });
+    }
+  }
+  if (body) scene.add(boxes.mesh());
 }
