@@ -9,6 +9,7 @@ import {
   type Vector4,
 } from 'three';
 import type { QualityLevel } from '../../../catalogues/ids';
+import type { DebrisItem } from '../../contracts/debris';
 import { FOLIAGE_GLOW, FOLIAGE_NORMAL, FOLIAGE_PARS, FOLIAGE_VERTEX } from './foliage-shader';
 import type { PartLook } from './forest-batcher';
 import { type LeafyForm, leafyCone, leafyCrown } from './leafy-forms';
@@ -21,8 +22,10 @@ const GROWTH = [
   { leaves: 80, size: 1.2 },
   { leaves: 150, size: 1 },
 ] as const;
-/** Crowns of one form that can be on their way down at a time; further ones fall bare. */
-const FALLING_CROWNS = 96;
+/** Crowns of one form that can fall or lie about at a time; further ones are bare. */
+const LOOSE_CROWNS = 160;
+/** m; smaller pieces of a crown's form are flowers. */
+const SMALLEST_CROWN = 0.6;
 
 /** Where the hills keep the sun off the land. */
 type HillShade = { readonly form: Texture; readonly frame: Vector4 };
@@ -33,11 +36,12 @@ export class Foliage {
   private readonly time = { value: 0 };
   private readonly size = { value: 1 };
   /** By the plain form. */
-  private readonly forms = new Map<BufferGeometry, LeafyForm & { falling: InstancedMesh }>();
+  private readonly forms = new Map<BufferGeometry, LeafyForm & { loose: InstancedMesh }>();
 
   constructor(
     scene: Object3D,
     private readonly trees: readonly Tree[],
+    private readonly debris: { readonly items: readonly Pick<DebrisItem, 'm' | 'baseScale'>[] },
     private readonly quality: { readonly level: QualityLevel },
     land: HillShade,
   ) {
@@ -61,15 +65,15 @@ export class Foliage {
       [NATURE_GEOMETRIES.crown, leafyCrown(leaves)],
       [NATURE_GEOMETRIES.cone, leafyCone(leaves)],
     ] as const) {
-      const falling = new InstancedMesh(form.geometry, material, FALLING_CROWNS);
-      falling.name = 'falling-foliage';
-      falling.setColorAt(0, material.color);
-      falling.receiveShadow = true;
-      falling.frustumCulled = false;
-      falling.visible = false;
-      falling.userData.visualOnly = true;
-      scene.add(falling);
-      this.forms.set(plain, { ...form, falling });
+      const loose = new InstancedMesh(form.geometry, material, LOOSE_CROWNS);
+      loose.name = 'loose-foliage';
+      loose.setColorAt(0, material.color);
+      loose.receiveShadow = true;
+      loose.frustumCulled = false;
+      loose.visible = false;
+      loose.userData.visualOnly = true;
+      scene.add(loose);
+      this.forms.set(plain, { ...form, loose });
     }
   }
 
@@ -84,25 +88,28 @@ export class Foliage {
     const { leaves, size } = GROWTH[this.quality.level];
     this.time.value = seconds;
     this.size.value = size;
-    for (const { geometry, coreVertices, leafVertices, falling } of this.forms.values()) {
+    for (const { geometry, coreVertices, leafVertices, loose } of this.forms.values()) {
       geometry.setDrawRange(0, coreVertices + leaves * leafVertices);
-      falling.count = 0;
-      falling.visible = false;
+      loose.count = 0;
+      loose.visible = false;
     }
-    for (const tree of this.trees) if (tree.falling && tree.alive && tree.g.visible) this.dress(tree);
+    for (const tree of this.trees) {
+      if (!tree.falling || !tree.alive || !tree.g.visible) continue;
+      for (const part of tree.renderParts) this.dress(part);
+    }
+    for (const { m, baseScale } of this.debris.items)
+      if (m.visible && baseScale.x > SMALLEST_CROWN) this.dress(m as Mesh);
   }
 
-  /** A falling tree has left the forest and draws its plain forms itself. */
-  private dress({ g, renderParts }: Tree): void {
-    g.updateMatrixWorld();
-    for (const { geometry, material, matrixWorld } of renderParts as Mesh<BufferGeometry, MeshLambertMaterial>[]) {
-      const falling = this.forms.get(geometry)?.falling;
-      if (!falling || falling.count === FALLING_CROWNS) continue;
-      falling.setMatrixAt(falling.count, matrixWorld);
-      falling.setColorAt(falling.count++, material.color);
-      falling.visible = true;
-      falling.instanceMatrix.needsUpdate = true;
-      if (falling.instanceColor) falling.instanceColor.needsUpdate = true;
-    }
+  /** What falls or has fallen has left the forest and draws its plain form itself. */
+  private dress(mesh: Mesh): void {
+    const loose = this.forms.get(mesh.geometry)?.loose;
+    if (!loose || loose.count === LOOSE_CROWNS) return;
+    mesh.updateWorldMatrix(true, false);
+    loose.setMatrixAt(loose.count, mesh.matrixWorld);
+    loose.setColorAt(loose.count++, (mesh.material as MeshLambertMaterial).color);
+    loose.visible = true;
+    loose.instanceMatrix.needsUpdate = true;
+    if (loose.instanceColor) loose.instanceColor.needsUpdate = true;
   }
 }

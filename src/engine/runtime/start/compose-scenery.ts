@@ -12,7 +12,7 @@ export function composeScenery(game: FlatGame): void {
   const { stage, registry } = game;
   const trees = registry.entities.filter((entity) => entity instanceof Tree);
   const props = registry.entities.filter((entity) => entity instanceof NatureProp);
-  game.foliage = new Foliage(stage.scene, trees, game.quality, game.groundLook.land);
+  game.foliage = new Foliage(stage.scene, trees, game.combat.debrisPool, game.quality, game.groundLook.land);
   game.trees = new ForestBatcher(stage.scene, trees, { lookOf: (form) => game.foliage.lookOf(form) });
   game.sightGap = new SightGap(trees, game.trees);
   game.props = new ForestBatcher(stage.scene, props);

@@ -3,13 +3,14 @@ import { expect, test } from 'vitest';
 import { Foliage } from '../../../../src/engine/flat-world/scenery/foliage';
 import { woodland } from './woodland';
 
-test('a tree keeps its leaves on its way down, and loses them when it shatters', () => {
+test('a tree keeps its leaves on its way down, and its pieces keep them on the ground', () => {
   const { plant, scene } = woodland();
   const tree = plant(0, 0, false, { species: 'oak', random: () => 0.5 });
-  const foliage = new Foliage(scene, [tree], { level: 2 }, { form: new Texture(), frame: new Vector4() });
+  const debris = { items: [] as { m: Mesh; baseScale: Vector3 }[] };
+  const foliage = new Foliage(scene, [tree], debris, { level: 2 }, { form: new Texture(), frame: new Vector4() });
   const drawn = (): InstancedMesh[] => {
     foliage.update(0);
-    return scene.children.filter(({ name, visible }) => name === 'falling-foliage' && visible) as InstancedMesh[];
+    return scene.children.filter(({ name, visible }) => name === 'loose-foliage' && visible) as InstancedMesh[];
   };
   expect(drawn()).toEqual([]);
 
@@ -21,5 +22,8 @@ test('a tree keeps its leaves on its way down, and loses them when it shatters',
   expect(place.distanceTo((tree.renderParts[1] as Mesh).getWorldPosition(new Vector3()))).toBeLessThan(1e-4);
 
   tree.shatter();
+  debris.items = tree.renderParts.map((m) => ({ m, baseScale: m.scale }));
+  expect(drawn().map(({ count }) => count)).toEqual([4]);
+  debris.items = [];
   expect(drawn()).toEqual([]);
 });
