@@ -106,7 +106,9 @@ export class ClimateShip extends DestructibleStructure {
   }
 
   private holesIn({ skin }: ShipCompartment): number {
-    return skin.filter((id) => !this.parts.has(id)).length;
+    let holes = 0;
+    for (const id of skin) if (!this.parts.has(id)) holes++;
+    return holes;
   }
 
   private takeWater(dt: number): void {
