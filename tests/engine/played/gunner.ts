@@ -20,7 +20,7 @@ export interface Mark {
 const AGAINST_NIMBLE: readonly AmmoId[] = ['dart', 'lob', 'ap'];
 const AGAINST_THINGS: readonly AmmoId[] = ['ap', 'lob', 'rocket', 'dart'];
 /** Less charge throws a round higher, over a hill. */
-const CHARGES = [1, 0.6, 0.25];
+const CHARGES = [1, 0.7, 0.5, 0.35, 0.25];
 const LASER = { reach: 880, radius: 42, lastMoment: 0.96 };
 /** rad: how far the gun tilts, and what one pixel of the mouse turns at most. */
 const TILT = { lowest: -0.45, highest: 0.78 };
