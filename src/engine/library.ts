@@ -6,6 +6,6 @@ export { CombatEffects } from './combat/blasts/combat-effects';
 export { damageSmokePoints } from './combat/damage/tank-combat';
 export { ShotOrbit } from './combat/rounds/shot-orbit';
 export { transferYaw } from './runtime/control/transfer-yaw';
-export { clearCameraArm } from './runtime/frame/camera-arm';
+export { clearCameraArm } from './runtime/frame/camera/camera-arm';
 export { drawMinimapPlayer } from './runtime/hud/minimap';
 export { updateSlingCables } from './structures/aircraft/sling-cables';

@@ -1,9 +1,9 @@
 import type { QualityLevel } from '../../../catalogues/ids';
 import { QualityPresets, qualityIndex } from '../../../catalogues/quality-levels';
 import type { EngineHost } from '../../contracts/engine-host';
+import type { SurfaceCulling } from './drawing/surface-culling';
+import type { SurfaceStage } from './drawing/surface-stage';
 import type { QualitySetting } from './quality-setting';
-import type { SurfaceCulling } from './surface-culling';
-import type { SurfaceStage } from './surface-stage';
 
 export interface QualityControlParts {
   host: Pick<EngineHost, 'config' | 'storage' | 'device' | 'page' | 'viewport'>;

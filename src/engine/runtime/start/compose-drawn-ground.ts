@@ -10,7 +10,7 @@ import { FarShadows } from '../../flat-world/scenery/far-shadows';
 import { NatureProp } from '../../flat-world/scenery/nature-prop';
 import { Tree } from '../../flat-world/scenery/tree';
 import { DestructibleStructure } from '../../structures/model/destructible-structure';
-import { TO_SUN } from '../frame/sky-follow';
+import { TO_SUN } from '../frame/drawing/sky-follow';
 import type { FlatGame } from './flat-game';
 
 const DETAIL_ROOM = 2; // m

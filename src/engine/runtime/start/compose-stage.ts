@@ -3,7 +3,7 @@ import { createMeshKit } from '../../../models/mesh-kit';
 import { RoundModels } from '../../../models/round-model';
 import { TankModels } from '../../../models/tank-models';
 import { TankPaint } from '../../../models/tank-paint';
-import { createRenderer, createSurfaceStage } from '../frame/surface-stage';
+import { createRenderer, createSurfaceStage } from '../frame/drawing/surface-stage';
 import { WorldLayers } from '../layers/world-layers';
 import type { FlatGame } from './flat-game';
 

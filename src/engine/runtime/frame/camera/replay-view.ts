@@ -1,7 +1,7 @@
 import type { PerspectiveCamera, Scene } from 'three';
-import type { SceneRenderer } from '../../contracts/engine-host';
-import type { HeightAt } from '../../contracts/ground-queries';
-import type { PageHost } from '../../contracts/page-host';
+import type { SceneRenderer } from '../../../contracts/engine-host';
+import type { HeightAt } from '../../../contracts/ground-queries';
+import type { PageHost } from '../../../contracts/page-host';
 
 /** The flat map's recorder while it plays. */
 export interface PlayingReplay {

@@ -1,11 +1,11 @@
 import { type PerspectiveCamera, Vector3 } from 'three';
-import type { ShotOrbit } from '../../combat/rounds/shot-orbit';
-import type { InputState, ViewState } from '../../contracts/control-state';
-import type { RunFlags } from '../../contracts/run-state';
-import type { CameraObstacles } from '../../contracts/tank-physics';
-import { followWanted } from '../control/input-state';
+import type { ShotOrbit } from '../../../combat/rounds/shot-orbit';
+import type { InputState, ViewState } from '../../../contracts/control-state';
+import type { RunFlags } from '../../../contracts/run-state';
+import type { CameraObstacles } from '../../../contracts/tank-physics';
+import { followWanted } from '../../control/input-state';
+import type { FrameState } from '../frame-state';
 import { clearCameraArm } from './camera-arm';
-import type { FrameState } from './frame-state';
 
 export interface ShellCameraParts {
   camera: PerspectiveCamera;

@@ -1,6 +1,6 @@
 import { BackSide, Fog, Mesh, MeshBasicMaterial, SphereGeometry } from 'three';
-import type { HeightAt } from '../../contracts/ground-queries';
-import type { SurfaceStage } from './surface-stage';
+import type { HeightAt } from '../../../contracts/ground-queries';
+import type { SurfaceStage } from '../drawing/surface-stage';
 
 const MURK = 0x2f6b78;
 /** How far one sees under water, m. */

@@ -1,7 +1,7 @@
 import { type Color, FrontSide, Material, MeshLambertMaterial, type MeshStandardMaterial } from 'three';
-import type { TankPaint } from '../../../models/tank-paint';
-import { type Finish, FinishedMaterial } from '../../structures/model/finished-material';
-import { isPlainDiffuse, structureMaterial } from '../../structures/model/structure-geometry';
+import type { TankPaint } from '../../../../models/tank-paint';
+import { type Finish, FinishedMaterial } from '../../../structures/model/finished-material';
+import { isPlainDiffuse, structureMaterial } from '../../../structures/model/structure-geometry';
 
 const isGrey = ({ r, g, b }: Color, level: number): boolean => r === level && g === level && b === level;
 

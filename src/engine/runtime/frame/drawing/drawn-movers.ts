@@ -1,7 +1,7 @@
 import { type Object3D, Vector3 } from 'three';
-import type { Point3 } from '../../../math/vectors';
-import type { BattleRegistry, EnemyTankEntity } from '../../contracts/battle-context';
-import type { GameEntity } from '../../contracts/game-entity';
+import type { Point3 } from '../../../../math/vectors';
+import type { BattleRegistry, EnemyTankEntity } from '../../../contracts/battle-context';
+import type { GameEntity } from '../../../contracts/game-entity';
 
 export interface DrawnMoversParts {
   registry: Pick<BattleRegistry, 'entities'>;

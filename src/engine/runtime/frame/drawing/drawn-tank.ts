@@ -1,7 +1,7 @@
 import { type Body, Quaternion as BodyQuaternion } from 'cannon-es';
 import { Quaternion, Vector3 } from 'three';
-import { ROOT_OFFSET } from '../../combat/tank/tank-chassis';
-import type { PlayerRecord } from '../../contracts/player-record';
+import { ROOT_OFFSET } from '../../../combat/tank/tank-chassis';
+import type { PlayerRecord } from '../../../contracts/player-record';
 
 const turned = new BodyQuaternion();
 

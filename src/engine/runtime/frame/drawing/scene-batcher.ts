@@ -11,7 +11,7 @@ import {
   Object3D,
   type Scene,
 } from 'three';
-import { boxesBakedInto } from '../../../models/detail-boxes';
+import { boxesBakedInto } from '../../../../models/detail-boxes';
 import type { BatchMaterials } from './batch-materials';
 import { InstanceBatch } from './instance-batch';
 import { giveDepthMaterial } from './instanced-shadows';

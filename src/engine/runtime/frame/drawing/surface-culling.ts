@@ -1,12 +1,12 @@
 import { Frustum, Matrix4, type Object3D, Sphere, Vector3 } from 'three';
-import type { QualityLevel } from '../../../catalogues/ids';
-import { type QualityPreset, QualityPresets } from '../../../catalogues/quality-levels';
-import { flatLength } from '../../../math/scalars';
-import { showDetailsWithin } from '../../../models/detail-nodes';
-import type { BattleRegistry } from '../../contracts/battle-context';
-import type { GameEntity } from '../../contracts/game-entity';
-import type { PlayerRecord } from '../../contracts/player-record';
-import type { QualitySetting } from './quality-setting';
+import type { QualityLevel } from '../../../../catalogues/ids';
+import { type QualityPreset, QualityPresets } from '../../../../catalogues/quality-levels';
+import { flatLength } from '../../../../math/scalars';
+import { showDetailsWithin } from '../../../../models/detail-nodes';
+import type { BattleRegistry } from '../../../contracts/battle-context';
+import type { GameEntity } from '../../../contracts/game-entity';
+import type { PlayerRecord } from '../../../contracts/player-record';
+import type { QualitySetting } from '../quality-setting';
 import type { SurfaceStage } from './surface-stage';
 
 export interface ViewFrusta {

@@ -16,8 +16,8 @@ import {
   SphereGeometry,
   type Texture,
 } from 'three';
-import { smoothRamp } from '../../../math/scalars';
-import type { EngineHost, SceneRenderer } from '../../contracts/engine-host';
+import { smoothRamp } from '../../../../math/scalars';
+import type { EngineHost, SceneRenderer } from '../../../contracts/engine-host';
 
 /** What the flat world is drawn in: its scene with light, air and sky, and the one camera of the game. */
 export interface SurfaceStage {

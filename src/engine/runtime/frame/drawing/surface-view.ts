@@ -1,21 +1,21 @@
 import type { Object3D, Vector3 } from 'three';
-import type { AimPreview } from '../../combat/rounds/aim-preview';
-import type { Crosshair } from '../../combat/rounds/crosshair';
-import type { ViewState } from '../../contracts/control-state';
-import type { PageHost } from '../../contracts/page-host';
-import type { PlayerRecord } from '../../contracts/player-record';
-import type { RunFlags } from '../../contracts/run-state';
-import type { ChaseCamera } from './chase-camera';
+import type { AimPreview } from '../../../combat/rounds/aim-preview';
+import type { Crosshair } from '../../../combat/rounds/crosshair';
+import type { ViewState } from '../../../contracts/control-state';
+import type { PageHost } from '../../../contracts/page-host';
+import type { PlayerRecord } from '../../../contracts/player-record';
+import type { RunFlags } from '../../../contracts/run-state';
+import type { ChaseCamera } from '../camera/chase-camera';
+import type { ReplayView } from '../camera/replay-view';
+import type { ShellCamera } from '../camera/shell-camera';
+import type { UnderwaterView } from '../camera/underwater-view';
+import type { FrameState } from '../frame-state';
 import type { DrawnMovers } from './drawn-movers';
 import type { DrawnTank } from './drawn-tank';
-import type { FrameState } from './frame-state';
-import type { ReplayView } from './replay-view';
 import type { SceneBatcher } from './scene-batcher';
-import type { ShellCamera } from './shell-camera';
 import type { SkyFollow } from './sky-follow';
 import type { SurfaceCulling } from './surface-culling';
 import type { SurfaceStage } from './surface-stage';
-import type { UnderwaterView } from './underwater-view';
 import type { UnseenShadows } from './unseen-shadows';
 
 export interface SurfaceViewParts {

@@ -1,7 +1,7 @@
 import { type Frustum, type Object3D, Sphere, type Vector3 } from 'three';
-import { emptyList } from '../../../math/lists';
-import type { BattleRegistry } from '../../contracts/battle-context';
-import type { GameEntity } from '../../contracts/game-entity';
+import { emptyList } from '../../../../math/lists';
+import type { BattleRegistry } from '../../../contracts/battle-context';
+import type { GameEntity } from '../../../contracts/game-entity';
 import { TO_SUN } from './sky-follow';
 
 /** Antennas and whatever else stands out of a thing's radius, m. */

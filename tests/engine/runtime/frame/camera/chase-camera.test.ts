@@ -1,6 +1,6 @@
 import { Vector3 } from 'three';
 import { expect, test, vi } from 'vitest';
-import { picture } from './picture';
+import { picture } from '../picture';
 
 test('the camera never shows the map from below: not over dunes, not when shaken', () => {
   const height = (x: number, z: number): number => 14 * Math.sin(x / 9) * Math.cos(z / 7) + 0.05 * z;

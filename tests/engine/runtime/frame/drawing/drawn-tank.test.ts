@@ -1,8 +1,8 @@
 import { Body, Vec3 } from 'cannon-es';
 import { Group, Quaternion } from 'three';
 import { expect, test } from 'vitest';
-import type { PlayerRecord } from '../../../../src/engine/contracts/player-record';
-import { DrawnTank } from '../../../../src/engine/runtime/frame/drawn-tank';
+import type { PlayerRecord } from '../../../../../src/engine/contracts/player-record';
+import { DrawnTank } from '../../../../../src/engine/runtime/frame/drawing/drawn-tank';
 
 test('the tank is drawn as its hull lay a moment ago', () => {
   const chassis = new Body({ mass: 1, position: new Vec3(3, 1.8, 0), velocity: new Vec3(6, 0, 0) });

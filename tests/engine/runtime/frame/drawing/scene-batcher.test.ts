@@ -13,10 +13,10 @@ import {
   Vector3,
 } from 'three';
 import { expect, test } from 'vitest';
-import { BatchMaterials } from '../../../../src/engine/runtime/frame/batch-materials';
-import { SceneBatcher } from '../../../../src/engine/runtime/frame/scene-batcher';
-import { addDetailBox, bakeDetails } from '../../../../src/models/detail-boxes';
-import { TankPaint } from '../../../../src/models/tank-paint';
+import { BatchMaterials } from '../../../../../src/engine/runtime/frame/drawing/batch-materials';
+import { SceneBatcher } from '../../../../../src/engine/runtime/frame/drawing/scene-batcher';
+import { addDetailBox, bakeDetails } from '../../../../../src/models/detail-boxes';
+import { TankPaint } from '../../../../../src/models/tank-paint';
 
 const box = new BoxGeometry();
 const matte = (color: number, more = {}) => new MeshLambertMaterial({ color, flatShading: true, ...more });
