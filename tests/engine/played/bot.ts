@@ -23,7 +23,7 @@ export class Bot {
   private decided = -REACTION;
   private lastGain = { time: 0, score: 0 };
   private inSight?: Mark;
-  goal?: PointXZ;
+  private goal?: PointXZ;
 
   constructor(private readonly game: FlatGame) {
     this.driver = new Driver(game);

@@ -21,7 +21,8 @@ const AGAINST_NIMBLE: readonly AmmoId[] = ['dart', 'lob', 'ap'];
 const AGAINST_THINGS: readonly AmmoId[] = ['ap', 'lob', 'rocket', 'dart'];
 /** Less charge throws a round higher, over a hill. */
 const CHARGES = [1, 0.7, 0.5, 0.35, 0.25];
-const LASER = { reach: 880, radius: 42, lastMoment: 0.96 };
+/** m, and the shares of its charge at which he begins to point it and has done so. */
+const LASER = { reach: 880, radius: 42, lastMoment: 0.96, pointed: 0.98 };
 /** rad: how far the gun tilts, and what one pixel of the mouse turns at most. */
 const TILT = { lowest: -0.45, highest: 0.78 };
 const PIXEL = 0.0022;
@@ -57,7 +58,7 @@ export class Gunner {
     return canHit;
   }
 
-  /** Every step: charges the laser while a mark is in plain sight, and points it in the last moment. True while it does. */
+  /** Every step: charges the laser while a mark is in sight. True in the last moment, in which he points it. */
   burn(mark: Mark | undefined): boolean {
     const { player, publicGame: keys, laser } = this.game;
     const { cooldown, chargeProgress } = laser.current.state();
@@ -67,8 +68,8 @@ export class Gunner {
     const turn = angleDifference(Math.atan2(way.x, way.z), player.yaw + player.ty);
     keys.aim(-turn / PIXEL, (player.elev - Math.asin(way.y / way.length())) / (0.55 * PIXEL));
     const { origin, direction } = this.game.gun.laserLaunch();
-    if (chargeProgress > 0.98 && !this.hasRoom(origin, direction.clone().setLength(1000), LASER.radius))
-      keys.laser(false);
+    const beam = direction.clone().setLength(LASER.reach);
+    if (chargeProgress > LASER.pointed && !this.hasRoom(origin, beam, LASER.radius)) keys.laser(false);
     return true;
   }
 
@@ -90,10 +91,8 @@ export class Gunner {
     ballisticStep(end, velocity.clone(), radius / velocity.length());
     const across = new Vector3(velocity.z, 0, -velocity.x).normalize();
     return [-1, -0.5, 0, 0.5, 1].every((aside) => {
-      const [from, to] = [origin, end].map((point) => point.clone().addScaledVector(across, aside)) as [
-        Vector3,
-        Vector3,
-      ];
+      const from = origin.clone().addScaledVector(across, aside);
+      const to = end.clone().addScaledVector(across, aside);
       return !combat.projectiles.surfaceShotContact(from, to, { owner: 'p', radius }, near);
     });
   }

@@ -18,7 +18,6 @@ export async function startRun(query: string) {
   return {
     game,
     host,
-    bot,
     play: (seconds: number) => pass(seconds, () => bot.update(FIXED_STEP)),
     wait: (seconds: number) => pass(seconds),
   };
