@@ -23,13 +23,19 @@ const scenarios: Scenario[] = [
   { query: `${operation('launch', 'classic')}&intro=1&seed=2`, within: 60, ends: /^ДАЧА СПАСЕНА/ },
   // This code has no room for a tank within 400 m of the rocket.
   { query: `${operation('launch', 'wide')}&seed=11`, within: 95, ends: /^ДАЧА СПАСЕНА/ },
-  { query: `${operation('freight', 'classic')}&seed=2`, within: 70, ends: /^ДАЧА СПАСЕНА/, prepare: spare },
+  { query: `${operation('freight', 'wide')}&seed=12`, within: 60, ends: /^ДАЧА СПАСЕНА/, prepare: spare },
   { query: `${operation('fishing', 'classic')}&seed=3`, within: 60, ends: /^ДАЧА СПАСЕНА/ },
   { query: `${operation('coop', 'classic')}&seed=11`, within: 120, ends: /^ДАЧА СПАСЕНА/ },
   {
+    query: `${operation('launch', 'classic')}&intro=1&seed=2`,
+    idle: true,
+    within: 63,
+    ends: /СОРВАНА\nРАКЕТА УЛЕТЕЛА/,
+  },
+  {
     query: `${operation('freight', 'classic')}&seed=2`,
     idle: true,
-    within: 85,
+    within: 65,
     ends: /СОРВАНА\nСЮРПРИЗ/,
     prepare: spare,
   },
