@@ -1,5 +1,6 @@
 import type { MapId, PlayMode } from '../catalogues/ids';
 import { OperationTable } from '../catalogues/operations';
+import { onWindowEvent } from '../catalogues/window-events';
 import type { KorvantConfig } from '../store/start-selection';
 import { type MapNavigation, newMapSeed } from './map-navigation';
 import { markPressed, pageElement } from './page-element';
@@ -24,6 +25,16 @@ export function bindMenu(shell: PageShell, navigation: MapNavigation): void {
   bindMapTabs(config, navigation);
   bindMapCode(shell, navigation);
   bindModeTabs(config, navigation);
+  onWindowEvent(window, 'korvant:end', setOffHeadline);
+}
+
+/** The first line of a result is its headline, however many rows it takes; the figures go below in smaller type. */
+function setOffHeadline(): void {
+  const message = pageElement('ovmsg');
+  const [headline = '', ...lines] = (message.textContent ?? '').split('\n');
+  const figures = document.createElement('small');
+  figures.textContent = lines.join('\n');
+  message.replaceChildren(`${headline}\n`, figures);
 }
 
 function bindOperationChoice(config: KorvantConfig, navigation: MapNavigation): void {
