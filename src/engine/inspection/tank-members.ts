@@ -3,7 +3,7 @@ import type { AmmoId } from '../../catalogues/ids';
 import type { Triple } from '../../math/vectors';
 import { aimTurret } from '../../models/aim-turret';
 import { checkTankSpot } from '../flat-world/sites/safe-tank-start';
-import { takePose } from '../runtime/frame/drawing/tank-pose';
+import { takePose } from '../runtime/frame/tank-pose';
 import { restBody } from '../runtime/run/tank-placement';
 import type { FlatGame } from '../runtime/start/flat-game';
 

@@ -1,6 +1,7 @@
-import { DataTexture, LinearFilter, LinearMipmapLinearFilter } from 'three';
+import { DataTexture } from 'three';
 import { ValueNoise } from '../../../math/noise';
 import { clamp, smoothRamp } from '../../../math/scalars';
+import { smoothed } from '../../../models/smooth-texture';
 
 const SIDE = 128;
 /** In halves of the picture; z is towards the eye. */
@@ -61,10 +62,5 @@ function paintBillow(): DataTexture {
     pixels[4 * pixel] = 127.5 * (1 + right / length);
     pixels[4 * pixel + 1] = 127.5 * (1 + up / length);
   }
-  const texture = new DataTexture(pixels, SIDE, SIDE);
-  texture.magFilter = LinearFilter;
-  texture.minFilter = LinearMipmapLinearFilter;
-  texture.generateMipmaps = true;
-  texture.needsUpdate = true;
-  return texture;
+  return smoothed(new DataTexture(pixels, SIDE, SIDE), 1);
 }

@@ -1,7 +1,14 @@
 import type { Object3D, Vector3 } from 'three';
-import type { DestructibleStructure, SharedView } from '../../structures/model/destructible-structure';
+import type { GameEntity } from '../../contracts/game-entity';
+import { DestructibleStructure, type SharedView } from '../../structures/model/destructible-structure';
 import { showBatches } from '../../structures/model/part-batches';
 import { ForestBatcher, type ForestFrusta, type ForestOwner } from './forest-batcher';
+import { NatureProp } from './nature-prop';
+
+/** A structure that stands fast and is no small prop. */
+export function isBuilding(entity: GameEntity): entity is DestructibleStructure {
+  return entity instanceof DestructibleStructure && !(entity instanceof NatureProp) && entity.body.mass === 0;
+}
 
 /**
  * Draws the parts of all untouched buildings together: a structure by itself costs a call for each of its shapes and

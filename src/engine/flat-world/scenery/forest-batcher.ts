@@ -15,6 +15,7 @@ import {
 } from 'three';
 import { clamp, flatLength } from '../../../math/scalars';
 import { FittingsBatch } from '../../../models/fittings-batch';
+import { sendFirst } from '../../../models/send-first';
 import { FinishedMaterial } from '../../structures/model/finished-material';
 import { isPlainDiffuse } from '../../structures/model/structure-geometry';
 
@@ -328,10 +329,7 @@ function upload(batch: InstancedMesh, count: number): void {
   // The renderer sets everything up for an empty batch before it finds that there is nothing to draw.
   batch.visible = count > 0;
   for (const buffer of [batch.instanceMatrix, batch.instanceColor]) {
-    if (!buffer || count === 0) continue;
-    buffer.clearUpdateRanges();
-    buffer.addUpdateRange(0, count * buffer.itemSize);
-    buffer.needsUpdate = true;
+    if (buffer && count > 0) sendFirst(buffer, count);
   }
 }
 

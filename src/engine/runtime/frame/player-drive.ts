@@ -16,7 +16,7 @@ import type { RunningGear } from '../../contracts/world-context';
 import type { ExposureReading, GroundExposure } from '../../flat-world/ground/ground-exposure';
 import { type DriveInput, readDrive, shiftHeld } from '../control/input-state';
 import type { Loadout } from '../state/loadout';
-import { takePose } from './drawing/tank-pose';
+import { takePose } from './tank-pose';
 import { bubbleUp, throwUpGround } from './track-spray';
 
 /** The flat map's physics with the player's tank in it. */

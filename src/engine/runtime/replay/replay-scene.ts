@@ -8,6 +8,7 @@ import {
   Scene,
 } from 'three';
 import type { Point3 } from '../../../math/vectors';
+import { TO_SUN } from '../frame/drawing/sky-follow';
 
 export interface ReplaySceneContext {
   /** The flat map as it is drawn. */
@@ -40,7 +41,7 @@ export function buildReplayScene(
     if (node instanceof PointLight) copy.add(new PointLight(node.color, 0));
   });
   const light = shadowlessSun(sun);
-  light.position.set(focus.x + 134, focus.y + 88, focus.z + 76);
+  light.position.copy(focus).add(TO_SUN);
   light.target.position.set(focus.x, focus.y, focus.z);
   copy.add(light, light.target);
   for (const mesh of land()) copy.add(mesh.clone(false));

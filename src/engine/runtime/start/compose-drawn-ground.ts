@@ -1,15 +1,14 @@
 import { Matrix4 } from 'three';
-import type { GameEntity } from '../../contracts/game-entity';
 import { LandMap } from '../../flat-world/ground/drawing/land-map';
 import { LandscapeMicrodetails } from '../../flat-world/ground/drawing/landscape-microdetails';
 import { Meadow } from '../../flat-world/ground/drawing/meadow';
 import { ShadeMap } from '../../flat-world/ground/drawing/shade-map';
 import { TerrainTiles } from '../../flat-world/ground/drawing/terrain-tiles';
+import { isBuilding } from '../../flat-world/scenery/building-view';
 import { BuiltGround } from '../../flat-world/scenery/built-ground';
 import { FarShadows } from '../../flat-world/scenery/far-shadows';
-import { NatureProp } from '../../flat-world/scenery/nature-prop';
 import { Tree } from '../../flat-world/scenery/tree';
-import { DestructibleStructure } from '../../structures/model/destructible-structure';
+import type { DestructibleStructure } from '../../structures/model/destructible-structure';
 import { TO_SUN } from '../frame/drawing/sky-follow';
 import type { FlatGame } from './flat-game';
 
@@ -47,10 +46,6 @@ export function composeFarShadows(game: FlatGame): void {
     (entity): entity is Tree | DestructibleStructure => entity instanceof Tree || isBuilding(entity),
   );
   game.farShadows = new FarShadows(game.groundLook.shade, standing);
-}
-
-function isBuilding(entity: GameEntity): entity is DestructibleStructure {
-  return entity instanceof DestructibleStructure && !(entity instanceof NatureProp) && entity.body.mass === 0;
 }
 
 /** Grass on what is left open once everything stands. */

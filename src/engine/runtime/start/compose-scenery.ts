@@ -1,10 +1,9 @@
-import { BuildingView } from '../../flat-world/scenery/building-view';
+import { BuildingView, isBuilding } from '../../flat-world/scenery/building-view';
 import { Foliage } from '../../flat-world/scenery/foliage';
 import { ForestBatcher } from '../../flat-world/scenery/forest-batcher';
 import { NatureProp } from '../../flat-world/scenery/nature-prop';
 import { SightGap } from '../../flat-world/scenery/sight-gap';
 import { Tree } from '../../flat-world/scenery/tree';
-import { DestructibleStructure } from '../../structures/model/destructible-structure';
 import type { FlatGame } from './flat-game';
 
 /** From now on trees and small props are drawn together. */
@@ -17,10 +16,7 @@ export function composeScenery(game: FlatGame): void {
   game.sightGap = new SightGap(trees, game.trees);
   game.props = new ForestBatcher(stage.scene, props);
   for (const prop of props) prop.sharedView = game.props;
-  const buildings = registry.entities.filter(
-    (entity): entity is DestructibleStructure =>
-      entity instanceof DestructibleStructure && !(entity instanceof NatureProp) && entity.body.mass === 0,
-  );
+  const buildings = registry.entities.filter(isBuilding);
   game.buildings = new BuildingView(
     stage.scene,
     buildings.filter(({ kind }) => kind !== 'house'),

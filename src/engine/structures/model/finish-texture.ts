@@ -1,5 +1,6 @@
-import { DataTexture, LinearFilter, LinearMipmapLinearFilter, RepeatWrapping } from 'three';
+import { DataTexture, RepeatWrapping } from 'three';
 import { lcgRandom } from '../../../math/random-streams';
+import { smoothed } from '../../../models/smooth-texture';
 
 const SIDE = 256;
 const BRICK = { length: 32, height: 16 }; // px
@@ -25,12 +26,7 @@ function paintFinishes(): DataTexture {
   }
   const texture = new DataTexture(pixels, SIDE, SIDE);
   texture.wrapS = texture.wrapT = RepeatWrapping;
-  texture.magFilter = LinearFilter;
-  texture.minFilter = LinearMipmapLinearFilter;
-  texture.generateMipmaps = true;
-  texture.anisotropy = 4;
-  texture.needsUpdate = true;
-  return texture;
+  return smoothed(texture);
 }
 
 function brickwork(u: number, v: number): number {

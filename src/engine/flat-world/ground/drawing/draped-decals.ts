@@ -8,8 +8,8 @@ import {
   type Object3D,
 } from 'three';
 import { clamp } from '../../../../math/scalars';
+import { smoothed } from '../../../../models/smooth-texture';
 import type { HeightAt } from '../../../contracts/ground-queries';
-import { smoothed } from './smooth-texture';
 
 /** One point of a decal before it is laid: metres from its middle, and its share of the decal's opacity. */
 export interface DecalPoint {

@@ -1,6 +1,5 @@
 import {
   Color,
-  type InstancedBufferAttribute,
   InstancedMesh,
   LinearSRGBColorSpace,
   Matrix4,
@@ -15,6 +14,7 @@ import type { QualityLevel } from '../../../../catalogues/ids';
 import type { WorldProfile } from '../../../../catalogues/maps';
 import { lcgRandom, type RandomStream } from '../../../../math/random-streams';
 import type { Point3 } from '../../../../math/vectors';
+import { sendFirst } from '../../../../models/send-first';
 import type { HeightAt } from '../../../contracts/ground-queries';
 import { type ClimateId, climateAt } from '../climates';
 import { paintAsLand } from './land-paint';
@@ -133,13 +133,6 @@ export class LandscapeMicrodetails {
       climates: [...new Set(this.records.map((patch) => patch.biome))],
     };
   }
-}
-
-/** The mesh has room for the whole map, but only the shown pieces go to the graphics card. */
-function sendFirst(attribute: InstancedBufferAttribute, count: number): void {
-  attribute.clearUpdateRanges();
-  attribute.addUpdateRange(0, count * attribute.itemSize);
-  attribute.needsUpdate = true;
 }
 
 /** A tetrahedron that stands on one face, sunk a little into the ground. */

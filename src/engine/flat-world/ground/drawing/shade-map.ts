@@ -1,7 +1,7 @@
 import { type Box2, DataTexture, type Matrix4, RGFormat, Vector2, Vector3 } from 'three';
 import { clamp } from '../../../../math/scalars';
+import { smoothed } from '../../../../models/smooth-texture';
 import type { FlatGround } from '../flat-ground';
-import { smoothed } from './smooth-texture';
 
 export type ShadedGround = Pick<FlatGround, 'half' | 'halfZ' | 'terrainHeight'>;
 

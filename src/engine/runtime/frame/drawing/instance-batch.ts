@@ -9,6 +9,7 @@ import {
   type Object3D,
   Sphere,
 } from 'three';
+import { sendFirst } from '../../../../models/send-first';
 import { giveDepthMaterial } from './instanced-shadows';
 
 const SMALLEST = 32;
@@ -51,8 +52,8 @@ export class InstanceBatch {
     mesh.count = count;
     mesh.castShadow = this.casters > 0;
     mesh.visible = true;
-    upload(mesh.instanceMatrix, count);
-    upload(mesh.instanceColor as InstancedBufferAttribute, count);
+    sendFirst(mesh.instanceMatrix, count);
+    sendFirst(mesh.instanceColor as InstancedBufferAttribute, count);
   }
 
   hide(): void {
@@ -83,11 +84,4 @@ export class InstanceBatch {
     this.parent.add(mesh);
     return mesh;
   }
-}
-
-/** Sends the first so many copies to the graphics card with the next picture. */
-function upload(buffer: InstancedBufferAttribute, count: number): void {
-  buffer.clearUpdateRanges();
-  buffer.addUpdateRange(0, count * buffer.itemSize);
-  buffer.needsUpdate = true;
 }

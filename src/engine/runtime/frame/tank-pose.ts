@@ -1,8 +1,8 @@
 import type { Body } from 'cannon-es';
 import { Quaternion, Vector3 } from 'three';
-import { angleDifference } from '../../../../math/scalars';
-import { ROOT_OFFSET } from '../../../combat/tank/tank-chassis';
-import type { PlayerRecord } from '../../../contracts/player-record';
+import { angleDifference } from '../../../math/scalars';
+import { ROOT_OFFSET } from '../../combat/tank/tank-chassis';
+import type { PlayerRecord } from '../../contracts/player-record';
 
 /** The ground point of the model in the frame of the chassis body, m. */
 const GROUND_POINT = new Vector3(0, -ROOT_OFFSET, 0);

@@ -1,6 +1,6 @@
 import { type DataTexture, LinearFilter, LinearMipmapLinearFilter } from 'three';
 
-/** For a pattern that lies on the ground: seen from afar and at a slant, it melts away instead of flickering. */
+/** For a pattern that is computed: seen from afar and at a slant, it melts away instead of flickering. */
 export function smoothed(texture: DataTexture, anisotropy = 4): DataTexture {
   texture.magFilter = LinearFilter;
   texture.minFilter = LinearMipmapLinearFilter;
