@@ -1,6 +1,6 @@
 import type { FlatGame } from '../src/engine/runtime/start/flat-game';
 import { startGame } from '../src/engine/runtime/start/start-engine';
-import type { FleetLibrary } from '../src/models/fleet-library';
+import type { FleetLibrary } from '../src/models/fleet/fleet-library';
 import { type FakeHost, fakeHost } from '../tests/engine/fake-host';
 import { fleetLibrary } from '../tests/models/model-files';
 

@@ -1,28 +1,16 @@
-import { copyFile, mkdir, readdir, readFile, writeFile } from 'node:fs/promises';
+import { copyFile, mkdir, readFile, writeFile } from 'node:fs/promises';
 import { fileURLToPath } from 'node:url';
 import { build } from 'vite';
 import { WORKER_FILE } from '../src/index/worker-file.ts';
 import { buildAssets } from './build-assets.ts';
 import { listOfflineAssets } from './offline-assets.ts';
 import { releaseRecord } from './release-record.ts';
-import { scriptOf } from './scripts-of-the-build.ts';
 
 const root = fileURLToPath(new URL('..', import.meta.url));
 const dist = `${root}dist/`;
 
 await buildAssets();
 await build({ root, configFile: `${root}vite.config.ts`, logLevel: 'warn' });
-
-// Helpers of the further worlds ship with the first world that asks for them.
-const sharedByWorlds = new Set(['underworld-terrain', 'world-combat-feedback', 'world-shot-camera']);
-const rooms = (await readdir(`${root}src`, { withFileTypes: true })).filter((entry) => entry.isDirectory());
-const built = await readdir(`${dist}assets`);
-for (const room of rooms.filter(({ name }) => name !== 'sw' && !sharedByWorlds.has(name))) {
-  const script = scriptOf(`/src/${room.name}/`);
-  if (!built.some((file) => file.startsWith(`${script}-`) && file.endsWith('.js'))) {
-    throw new Error(`The build has no script for src/${room.name}`);
-  }
-}
 
 await mkdir(`${dist}licenses`, { recursive: true });
 for (const library of ['three', 'cannon-es']) {

@@ -6,7 +6,7 @@ export function scriptOf(moduleId: string): string | null {
   if (/\/node_modules\/cannon-es\//.test(moduleId)) return 'engine';
   if (moduleId.includes('vite/preload-helper')) return 'index';
   // The last "src" counts: the project itself may lie in a folder of that name.
-  const folder = /.*\/src\/([^/]+)\//.exec(moduleId)?.[1];
+  const folder = /.*\/src\/(?:worlds\/)?([^/]+)\//.exec(moduleId)?.[1];
   if (!folder) return null;
   return shippedWithPage.has(folder) ? 'index' : folder;
 }

@@ -1,4 +1,4 @@
-import { TerrainPhysics } from '../../src/engine/combat/physics/terrain-physics';
+import { TerrainPhysics } from '../../src/engine/combat/tank/terrain-physics';
 import type { BlastTarget } from '../../src/engine/contracts/game-entity';
 import type { Scene, Stage } from '../scene';
 

@@ -1,6 +1,6 @@
 import type { Body } from 'cannon-es';
 import { tankSpec } from '../../src/catalogues/tank-spec';
-import { TerrainPhysics } from '../../src/engine/combat/physics/terrain-physics';
+import { TerrainPhysics } from '../../src/engine/combat/tank/terrain-physics';
 import type { Scene, Stage } from '../scene';
 import { DENSITY, FIELD, fallingBoxes, fieldHeights, PHASES, TANK_START, TANK_STEER } from './falling-boxes';
 

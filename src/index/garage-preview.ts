@@ -14,12 +14,12 @@ import {
   WebGLRenderer,
 } from 'three';
 import type { AmmoId, RoundSkinId, SkinId, TankClassId } from '../catalogues/ids';
-import type { FleetForms } from '../models/fleet-forms';
-import { createMeshKit, type DrawingKit } from '../models/mesh-kit';
-import { poseRoundModel, RoundModels } from '../models/round-model';
-import { PLAYER_COLOURS, TankModels } from '../models/tank-models';
-import { TankPaint } from '../models/tank-paint';
-import type { TankRig } from '../models/tank-rig';
+import type { FleetForms } from '../models/fleet/fleet-forms';
+import { createMeshKit, type DrawingKit } from '../models/kit/mesh-kit';
+import { poseRoundModel, RoundModels } from '../models/rounds/round-model';
+import { PLAYER_COLOURS, TankModels } from '../models/tanks/tank-models';
+import { TankPaint } from '../models/tanks/tank-paint';
+import type { TankRig } from '../models/tanks/tank-rig';
 import { pageElement } from './page-element';
 
 const WIDTH = 320;

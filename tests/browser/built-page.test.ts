@@ -9,7 +9,7 @@ test('one script per room, and the page waits for none but three', () => {
   const scripts = readdirSync(`${root}dist/assets`).filter((file) => file.endsWith('.js'));
   const names = scripts.map((file) => file.replace(/-.{8}\.js$/, '')).sort();
   expect([...new Set(names)]).toEqual(names);
-  expect([...readdirSync(`${root}src`), 'three']).toEqual(expect.arrayContaining(names));
+  expect(['index', 'engine', 'three', ...readdirSync(`${root}src/worlds`)]).toEqual(expect.arrayContaining(names));
   const page = readFileSync(`${root}dist/assets/${scripts.find((file) => file.startsWith('index-'))}`, 'utf8');
   const imported = [...page.matchAll(/(?:from|import)"\.\/([a-z-]+)-.{8}\.js"/g)].map((match) => match[1]);
   expect(imported.filter((name) => name !== 'three')).toEqual([]);

@@ -1,7 +1,7 @@
 import { Texture } from 'three';
 import type { WindowEventName } from '../../src/catalogues/window-events';
 import type { EngineHost, SceneRenderer } from '../../src/engine/contracts/engine-host';
-import type { FleetForms } from '../../src/models/fleet-forms';
+import type { FleetForms } from '../../src/models/fleet/fleet-forms';
 import { SafeStorage } from '../../src/store/safe-storage';
 import { deriveStartConfig } from '../../src/store/start-selection';
 import { FakePage } from './fake-page';

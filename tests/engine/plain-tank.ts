@@ -1,5 +1,5 @@
 import { Group, Mesh } from 'three';
-import type { TankRig } from '../../src/models/tank-rig';
+import type { TankRig } from '../../src/models/tanks/tank-rig';
 
 /** A tank without any looks, 1.8 m under its turret and with a gun of 5 m. */
 export function plainTank(model = 'worker', skin = 'army'): TankRig {

@@ -8,9 +8,9 @@ import {
   detailCount,
   disposeDetails,
   restoreDetails,
-} from '../../src/models/detail-boxes';
-import { markTankDetail, showDetailsWithin } from '../../src/models/detail-nodes';
-import { FittingsBatch } from '../../src/models/fittings-batch';
+} from '../../src/models/details/detail-boxes';
+import { markTankDetail, showDetailsWithin } from '../../src/models/details/detail-nodes';
+import { FittingsBatch } from '../../src/models/details/fittings-batch';
 
 function unitMesh(scale: [number, number, number] = [1, 1, 1], position: [number, number, number] = [0, 0, 0]): Mesh {
   const mesh = new Mesh(new BoxGeometry(), new MeshBasicMaterial());

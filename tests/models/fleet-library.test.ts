@@ -10,8 +10,8 @@ import {
 } from 'three';
 import { RoundedBoxGeometry } from 'three/addons/geometries/RoundedBoxGeometry.js';
 import { expect, test } from 'vitest';
-import { convexPlanes } from '../../src/models/convex-planes';
-import { pointInFleetMesh, segmentHitFleetMesh } from '../../src/models/fleet-hits';
+import { pointInFleetMesh, segmentHitFleetMesh } from '../../src/models/fleet/fleet-hits';
+import { convexPlanes } from '../../src/models/kit/convex-planes';
 import { fleetLibrary } from './model-files';
 
 const library = fleetLibrary();

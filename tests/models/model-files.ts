@@ -1,6 +1,6 @@
 import type { Object3D } from 'three';
 import { GLTFLoader } from 'three/addons/loaders/GLTFLoader.js';
-import { FleetLibrary } from '../../src/models/fleet-library';
+import { FleetLibrary } from '../../src/models/fleet/fleet-library';
 import { modelFile } from '../../tools/assets/model-file';
 import { formScene } from '../../tools/assets/part-forms';
 import { bunkerPlan } from '../../tools/assets/tank-bunker';

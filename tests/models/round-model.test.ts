@@ -2,7 +2,7 @@ import { Box3, type Mesh, Vector3 } from 'three';
 import { expect, test } from 'vitest';
 import type { AmmoId } from '../../src/catalogues/ids';
 import { RoundShapeTable } from '../../src/catalogues/round-skins';
-import { poseRoundModel, RoundModels } from '../../src/models/round-model';
+import { poseRoundModel, RoundModels } from '../../src/models/rounds/round-model';
 
 const models = new RoundModels(() => undefined);
 const origin = new Vector3();

@@ -1,9 +1,9 @@
 import { BoxGeometry, Group, Mesh, MeshBasicMaterial } from 'three';
 import { expect, test } from 'vitest';
 import type { Triple } from '../../src/math/vectors';
-import { captureDetails, detailCount } from '../../src/models/detail-boxes';
-import { decorateStructure } from '../../src/models/structure-details';
-import { decorateRoadVehicle } from '../../src/models/vehicle-details';
+import { captureDetails, detailCount } from '../../src/models/details/detail-boxes';
+import { decorateStructure } from '../../src/models/details/structure-details';
+import { decorateRoadVehicle } from '../../src/models/details/vehicle-details';
 
 const plainPart = (size: Triple): Mesh => {
   const mesh = new Mesh(new BoxGeometry(), new MeshBasicMaterial({ color: 0x888888 }));

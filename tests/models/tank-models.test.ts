@@ -1,10 +1,10 @@
 import { type InstancedMesh, type Mesh, type Object3D, Vector3 } from 'three';
 import { expect, test } from 'vitest';
 import { TankClassTable } from '../../src/catalogues/tank-classes';
-import { createMeshKit } from '../../src/models/mesh-kit';
-import { TankModels } from '../../src/models/tank-models';
-import { TankPaint } from '../../src/models/tank-paint';
-import type { TankRig } from '../../src/models/tank-rig';
+import { createMeshKit } from '../../src/models/kit/mesh-kit';
+import { TankModels } from '../../src/models/tanks/tank-models';
+import { TankPaint } from '../../src/models/tanks/tank-paint';
+import type { TankRig } from '../../src/models/tanks/tank-rig';
 import { fleetLibrary } from './model-files';
 
 const library = fleetLibrary();

@@ -1,5 +1,5 @@
 import { BufferGeometry, Color, Euler, Float32BufferAttribute, Matrix4, Vector3 } from 'three';
-import { FleetPalette } from '../../src/models/fleet-mesh-normalisation.ts';
+import { FleetPalette } from '../../src/models/fleet/fleet-mesh-normalisation.ts';
 import { convexPolygons, middle, type Polygon } from './convex-solid.ts';
 
 /** A marker, or a colour that shows as it is. */

@@ -1,5 +1,5 @@
 import type { Material } from 'three';
-import type { RoundModels } from '../../models/round-model';
+import type { RoundModels } from '../../models/rounds/round-model';
 import type { BattleContext } from '../contracts/battle-context';
 import type { InputState, ViewState } from '../contracts/control-state';
 import type { ExplosionEffect, ShotEffects } from '../contracts/effects';

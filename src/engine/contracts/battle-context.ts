@@ -3,7 +3,7 @@ import type { PatternEntry } from '../../catalogues/skins';
 import type { TankSpec } from '../../catalogues/tank-spec';
 import type { GameRandom } from '../../math/random-streams';
 import type { Point3 } from '../../math/vectors';
-import type { TankRig } from '../../models/tank-rig';
+import type { TankRig } from '../../models/tanks/tank-rig';
 import type { RuntimeJournal } from '../../store/runtime-journal';
 import type { Detach } from './debris';
 import type { WorldEffects } from './effects';

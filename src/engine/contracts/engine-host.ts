@@ -1,6 +1,6 @@
 import type { Texture, WebGLRenderer } from 'three';
 import type { EventDetail, WindowEventName } from '../../catalogues/window-events';
-import type { FleetForms } from '../../models/fleet-forms';
+import type { FleetForms } from '../../models/fleet/fleet-forms';
 import type { NavigatorInfo } from '../../store/platform-info';
 import type { TextStore } from '../../store/safe-storage';
 import type { KorvantConfig } from '../../store/start-selection';

@@ -1,6 +1,6 @@
 import type { BufferGeometry, Material } from 'three';
 import type { PointXZ, Quadruple, Triple } from '../../math/vectors';
-import type { CapturedDetail } from '../../models/detail-boxes';
+import type { CapturedDetail } from '../../models/details/detail-boxes';
 import type { Puddle, Reservation, WorldRoad, WorldSite } from './flat-terrain';
 import type {
   CapturedPose,

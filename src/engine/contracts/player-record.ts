@@ -1,5 +1,5 @@
 import type { Vector3 } from 'three';
-import type { TankRig } from '../../models/tank-rig';
+import type { TankRig } from '../../models/tanks/tank-rig';
 import type { TankCombat, TankHitInput, TankHitResult } from './tank-hit';
 
 /** The player's tank: one record for the page's life, shared by reference with every world. */

@@ -1,5 +1,5 @@
 import type { Quadruple, Triple } from '../../math/vectors';
-import type { CapturedDetail } from '../../models/detail-boxes';
+import type { CapturedDetail } from '../../models/details/detail-boxes';
 import type { ConvexData } from './physics-host';
 
 /** What can be kept, compared and sent: nothing in it leads back into the running game. */

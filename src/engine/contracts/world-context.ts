@@ -4,7 +4,7 @@ import type { AmmoId, QualityLevel, RoundSkinId, SkinId, TankClassId } from '../
 import type { WorldProfile } from '../../catalogues/maps';
 import type { TankSpec } from '../../catalogues/tank-spec';
 import type { Point3 } from '../../math/vectors';
-import type { TankRig } from '../../models/tank-rig';
+import type { TankRig } from '../../models/tanks/tank-rig';
 import type { HeightAt } from './ground-queries';
 import type { OriginalWorldSnapshot } from './original-world';
 import type { PlayerRecord } from './player-record';

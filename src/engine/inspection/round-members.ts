@@ -1,5 +1,5 @@
 import { toTriple } from '../../math/vectors';
-import type { RoundModel } from '../../models/round-model';
+import type { RoundModel } from '../../models/rounds/round-model';
 import type { FlatGame } from '../runtime/start/flat-game';
 import { inspectedWorlds } from './inspected-worlds';
 

@@ -1,7 +1,7 @@
 import { Quaternion, Vector3 } from 'three';
 import type { AmmoId } from '../../catalogues/ids';
 import type { Triple } from '../../math/vectors';
-import { aimTurret } from '../../models/aim-turret';
+import { aimTurret } from '../../models/tanks/aim-turret';
 import { checkTankSpot } from '../flat-world/sites/safe-tank-start';
 import { takePose } from '../runtime/frame/tank-pose';
 import { restBody } from '../runtime/run/tank-placement';

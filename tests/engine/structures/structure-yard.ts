@@ -2,7 +2,7 @@ import { Scene, Vector3 } from 'three';
 import { ChainImpacts } from '../../../src/engine/combat/blasts/chain-impacts';
 import { DebrisPool } from '../../../src/engine/combat/debris/debris-pool';
 import { DebrisRelease } from '../../../src/engine/combat/debris/detach-debris';
-import { TerrainPhysics } from '../../../src/engine/combat/physics/terrain-physics';
+import { TerrainPhysics } from '../../../src/engine/combat/tank/terrain-physics';
 import type { GameEntity } from '../../../src/engine/contracts/game-entity';
 import type { HeightAt } from '../../../src/engine/contracts/ground-queries';
 import type { FrontierContext, StructureContext } from '../../../src/engine/contracts/structure-context';

@@ -1,7 +1,7 @@
 import { Body, Vec3 } from 'cannon-es';
 import { type Material, type Mesh, type Object3D, Vector3 } from 'three';
 import type { Point3 } from '../../../math/vectors';
-import { bakeDetails, disposeDetails } from '../../../models/detail-boxes';
+import { bakeDetails, disposeDetails } from '../../../models/details/detail-boxes';
 import type { DebrisItem, DebrisPolicy } from '../../contracts/debris';
 import type { ChainInfo } from '../../contracts/game-entity';
 import type { BodyKit } from '../../contracts/physics-host';

@@ -1,7 +1,7 @@
 import { Vector3 } from 'three';
 import { ballisticElevation } from '../../../math/ballistics';
 import { angleDifference, clamp } from '../../../math/scalars';
-import { aimTurret } from '../../../models/aim-turret';
+import { aimTurret } from '../../../models/tanks/aim-turret';
 import type { ParticleOptions } from '../../contracts/effects';
 import type { ModuleFactors } from '../../contracts/tank-hit';
 import type { EnemyTank } from './enemy-tank';

@@ -1,4 +1,4 @@
-import type { TankRig } from '../../../models/tank-rig';
+import type { TankRig } from '../../../models/tanks/tank-rig';
 import type { BattleContext } from '../../contracts/battle-context';
 import type { ModuleEffects } from '../damage/module-effects';
 import type { BurntWrecks } from './burnt-wrecks';

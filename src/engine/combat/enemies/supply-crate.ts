@@ -1,8 +1,8 @@
 import { Group, Vector3 } from 'three';
-import { decorateCargo } from '../../../models/cargo-details';
-import { addDetailBox, bakeDetails, disposeDetails } from '../../../models/detail-boxes';
-import { SIDES } from '../../../models/detail-colours';
-import type { FlatMesh, GeometryKit } from '../../../models/mesh-kit';
+import { decorateCargo } from '../../../models/details/cargo-details';
+import { addDetailBox, bakeDetails, disposeDetails } from '../../../models/details/detail-boxes';
+import { SIDES } from '../../../models/details/detail-colours';
+import type { FlatMesh, GeometryKit } from '../../../models/kit/mesh-kit';
 import type { BattleContext } from '../../contracts/battle-context';
 import type { PlayerRecord } from '../../contracts/player-record';
 import { repairModules } from '../damage/tank-combat';

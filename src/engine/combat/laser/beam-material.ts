@@ -1,5 +1,5 @@
 import type { Blending, ColorRepresentation, MeshBasicMaterial } from 'three';
-import { glowMaterial } from '../blasts/glow-material';
+import { glowMaterial } from '../../effects/glow-material';
 
 /**
  * For a tube of radius 1 along z. On the screen it never gets thinner than the given half width (rad), so that from

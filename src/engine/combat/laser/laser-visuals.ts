@@ -19,7 +19,7 @@ import {
   Vector3,
 } from 'three';
 import { clamp, smoothRamp } from '../../../math/scalars';
-import { glowMaterial } from '../blasts/glow-material';
+import { glowMaterial } from '../../effects/glow-material';
 import { beamMaterial } from './beam-material';
 import type { LaserTrace } from './laser-trace';
 

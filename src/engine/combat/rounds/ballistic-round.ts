@@ -1,7 +1,7 @@
 import { Vector3 } from 'three';
 import { ballisticStep } from '../../../math/ballistics';
 import { toTriple } from '../../../math/vectors';
-import { poseRoundModel, type RoundModel } from '../../../models/round-model';
+import { poseRoundModel, type RoundModel } from '../../../models/rounds/round-model';
 import type { ContactHit, GameEntity } from '../../contracts/game-entity';
 import type { TankHitResult } from '../../contracts/tank-hit';
 import { type HitSnapshot, hitSnapshot } from '../damage/hit-snapshot';

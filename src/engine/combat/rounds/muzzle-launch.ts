@@ -1,7 +1,7 @@
 import { Vector3 } from 'three';
 import type { RoundSpec } from '../../../catalogues/round-spec';
-import { aimTurret } from '../../../models/aim-turret';
-import type { TankRig } from '../../../models/tank-rig';
+import { aimTurret } from '../../../models/tanks/aim-turret';
+import type { TankRig } from '../../../models/tanks/tank-rig';
 import type { ShotLaunch } from '../../contracts/sub-world';
 
 export interface LaunchOptions {

@@ -2,7 +2,7 @@ import { type Body, Sphere, Vec3 } from 'cannon-es';
 import { Quaternion, Vector3 } from 'three';
 import type { Point3 } from '../../../math/vectors';
 import type { BodyKit } from '../../contracts/physics-host';
-import { MarkedBody } from '../physics/marked-body';
+import { MarkedBody } from '../../physics/bodies/marked-body';
 
 const NECK = new Vector3(0, 0, 1);
 const SPIN = 3; // rad/s

@@ -1,5 +1,5 @@
 import type { Vector3 } from 'three';
-import type { RoundModels } from '../../../models/round-model';
+import type { RoundModels } from '../../../models/rounds/round-model';
 import type { BattleContext } from '../../contracts/battle-context';
 import type { ViewState } from '../../contracts/control-state';
 import type { ShotEffects } from '../../contracts/effects';

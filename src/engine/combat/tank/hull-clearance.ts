@@ -1,6 +1,6 @@
 import { AABB, type Body, type ConvexPolyhedron, Quaternion, Vec3 } from 'cannon-es';
 import { clamp } from '../../../math/scalars';
-import { freshBounds } from '../physics/fresh-bounds';
+import { freshBounds } from '../../physics/bodies/fresh-bounds';
 import type { RecoveryHost, RecoverySurface } from './recovery-host';
 
 const CLEARANCE = 0.04; // m

@@ -1,6 +1,6 @@
 import { type Body, type ConvexPolyhedron, type RaycastVehicle, Vec3 } from 'cannon-es';
-import { HullShape } from '../physics/hull-shape';
-import { MarkedBody } from '../physics/marked-body';
+import { HullShape } from '../../physics/bodies/hull-shape';
+import { MarkedBody } from '../../physics/bodies/marked-body';
 import type { TankBuild } from './tank-host';
 
 export const chassisDamping = { linearDamping: 0.06, angularDamping: 0.45 };

@@ -1,6 +1,6 @@
 import { Body, Vec3, type WheelInfo } from 'cannon-es';
 import { clamp } from '../../../math/scalars';
-import { pointVelocity } from '../physics/point-velocity';
+import { pointVelocity } from '../../physics/queries/point-velocity';
 
 /** How much faster than the tank its tracks may run under loose things, m/s. */
 const BELT_SPEED = 3;

@@ -1,7 +1,7 @@
 import { type Body, Vec3, type WheelInfo } from 'cannon-es';
 import { GRAVITY } from '../../../math/ballistics';
-import { pointVelocity } from '../physics/point-velocity';
-import { SteadyVehicle } from '../physics/steady-vehicle';
+import { SteadyVehicle } from '../../physics/bodies/steady-vehicle';
+import { pointVelocity } from '../../physics/queries/point-velocity';
 import { keepKeel } from './keel';
 import { applyCrawlSupport, crawlTrackImpulse, isStandingStill, probeCrawlSupport } from './low-gear-hold';
 import { driveRecovery } from './recovery-drive';

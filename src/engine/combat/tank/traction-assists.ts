@@ -1,6 +1,6 @@
 import { Body, RaycastResult, Vec3, type WheelInfo } from 'cannon-es';
 import { clamp } from '../../../math/scalars';
-import { pointVelocity } from '../physics/point-velocity';
+import { pointVelocity } from '../../physics/queries/point-velocity';
 import type { TankHost } from './tank-host';
 
 export interface GroundUpOptions {

@@ -1,9 +1,9 @@
 import { type Body, Box, ConvexPolyhedron, type Shape, Sphere, type Vec3 } from 'cannon-es';
 import { Box3, type Object3D } from 'three';
 import { toQuadruple, toTriple } from '../../../math/vectors';
-import { freshBounds } from '../../combat/physics/fresh-bounds';
 import type { CapturedBody, CapturedBounds } from '../../contracts/original-world';
 import type { CapturedShape } from '../../contracts/structure-blueprint';
+import { freshBounds } from '../../physics/bodies/fresh-bounds';
 
 /** `known` are shapes of the body that have been written down before. */
 export function captureBody(body: Body, known?: ReadonlyMap<Shape, CapturedShape>): CapturedBody {

@@ -1,7 +1,7 @@
 import { Sphere } from 'cannon-es';
 import { type BufferGeometry, MeshLambertMaterial, Quaternion, Vector3 } from 'three';
 import type { Quadruple } from '../../../math/vectors';
-import { restoreDetails } from '../../../models/detail-boxes';
+import { restoreDetails } from '../../../models/details/detail-boxes';
 import type {
   BlueprintMaterial,
   BlueprintPart,

@@ -1,5 +1,5 @@
 import type { InstancedMesh, Mesh, Object3D } from 'three';
-import type { FittingsBatch } from '../../../models/fittings-batch';
+import type { FittingsBatch } from '../../../models/details/fittings-batch';
 import type { CapturedFittings, CapturedModel, GraphNode, ModelGraph } from '../../contracts/original-world';
 import type { PlainData, PlainRecord } from '../../contracts/structure-blueprint';
 import { captureInstances, capturePose } from './captured-render';

@@ -1,6 +1,6 @@
 import type { BufferGeometry, Color, Material, Mesh } from 'three';
 import type { Triple } from '../../../math/vectors';
-import { type CapturedDetail, captureDetails } from '../../../models/detail-boxes';
+import { type CapturedDetail, captureDetails } from '../../../models/details/detail-boxes';
 import type { CapturedMaterial, CapturedMaterials, SnapshotCatalogue } from '../../contracts/original-world';
 
 /**

@@ -1,6 +1,6 @@
 import type { BufferGeometry, Material, MeshLambertMaterial, Object3D } from 'three';
 import { type Triple, toQuadruple, toTriple } from '../../../math/vectors';
-import { captureDetails } from '../../../models/detail-boxes';
+import { captureDetails } from '../../../models/details/detail-boxes';
 import type {
   BlueprintMaterial,
   BlueprintPart,

@@ -2,12 +2,12 @@ import { Body, Sphere, type Vec3 } from 'cannon-es';
 import { type Mesh, Vector3 } from 'three';
 import type { Point3, Rotation, Triple } from '../../../math/vectors';
 import { copyPoint, toTriple } from '../../../math/vectors';
-import { geometryHull, hullVolume } from '../../../models/geometry-hull';
-import { MarkedBody } from '../../combat/physics/marked-body';
+import { geometryHull, hullVolume } from '../../../models/kit/geometry-hull';
 import type { GameEntity, PartImpact } from '../../contracts/game-entity';
 import type { HeightAt } from '../../contracts/ground-queries';
 import type { BodyKit } from '../../contracts/physics-host';
 import type { RoundSurface } from '../../contracts/structure-context';
+import { MarkedBody } from '../../physics/bodies/marked-body';
 
 export interface BoulderSnapshot {
   kind: string;

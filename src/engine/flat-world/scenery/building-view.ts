@@ -1,8 +1,9 @@
 import type { Object3D, Vector3 } from 'three';
 import type { GameEntity } from '../../contracts/game-entity';
+import type { Frusta } from '../../rendering/view-frusta';
 import { DestructibleStructure, type SharedView } from '../../structures/model/destructible-structure';
 import { showBatches } from '../../structures/model/part-batches';
-import { ForestBatcher, type ForestFrusta, type ForestOwner } from './forest-batcher';
+import { ForestBatcher, type ForestOwner } from './forest-batcher';
 import { NatureProp } from './nature-prop';
 
 /** A structure that stands fast and is no small prop. */
@@ -36,7 +37,7 @@ export class BuildingView implements SharedView {
   }
 
   /** Each building is shown as long as its own group is: that depends on its kind. */
-  update(centre: Vector3, frusta: ForestFrusta): void {
+  update(centre: Vector3, frusta: Frusta): void {
     this.batcher.update(centre, Number.POSITIVE_INFINITY, 0, frusta);
   }
 }

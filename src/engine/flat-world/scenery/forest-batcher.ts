@@ -3,7 +3,6 @@ import {
   type BufferGeometry,
   Color,
   DynamicDrawUsage,
-  type Frustum,
   InstancedMesh,
   type Material,
   Matrix4,
@@ -14,8 +13,9 @@ import {
   type Vector3,
 } from 'three';
 import { clamp, flatLength } from '../../../math/scalars';
-import { FittingsBatch } from '../../../models/fittings-batch';
-import { sendFirst } from '../../../models/send-first';
+import { FittingsBatch } from '../../../models/details/fittings-batch';
+import { sendFirst } from '../../../models/kit/send-first';
+import type { Frusta } from '../../rendering/view-frusta';
 import { FinishedMaterial } from '../../structures/model/finished-material';
 import { isPlainDiffuse } from '../../structures/model/structure-geometry';
 
@@ -28,11 +28,6 @@ export interface ForestOwner {
 }
 
 /** What the camera sees, and what can throw a shadow into its picture. */
-export interface ForestFrusta {
-  view: Frustum;
-  shadow: Frustum;
-}
-
 export interface PartLook {
   geometry: BufferGeometry;
   /** White: each part brings its colour. */
@@ -188,7 +183,7 @@ export class ForestBatcher {
   }
 
   /** Shows what lies within the far range (m) and the frusta, and details within the near one. */
-  update(centre: Vector3, far = 550, near = 180, frusta?: ForestFrusta): void {
+  update(centre: Vector3, far = 550, near = 180, frusta?: Frusta): void {
     for (const record of this.records.values()) {
       const { owner } = record;
       const { position } = owner.g;

@@ -1,5 +1,5 @@
 import { type BufferGeometry, Matrix4, type Mesh, Raycaster, Vector3 } from 'three';
-import { convexPlanes, entryThroughPlanes, type FacePlane } from '../../../models/convex-planes';
+import { convexPlanes, entryThroughPlanes, type FacePlane } from '../../../models/kit/convex-planes';
 import { NATURE_GEOMETRIES } from './nature-geometries';
 
 export interface MeshHit {

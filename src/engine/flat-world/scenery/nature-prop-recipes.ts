@@ -1,8 +1,8 @@
 import { Quaternion, Sphere, Vec3 } from 'cannon-es';
 import { positionRandom } from '../../../math/random-streams';
 import type { Triple } from '../../../math/vectors';
-import { decorateCargo } from '../../../models/cargo-details';
-import { addDetailBox } from '../../../models/detail-boxes';
+import { decorateCargo } from '../../../models/details/cargo-details';
+import { addDetailBox } from '../../../models/details/detail-boxes';
 import type { DestructibleStructure } from '../../structures/model/destructible-structure';
 import type { PartOptions, StructurePart } from '../../structures/model/structure-part';
 import { NATURE_GEOMETRIES } from './nature-geometries';

@@ -1,7 +1,7 @@
 import { type BufferGeometry, Color, Group, Mesh, Vector3 } from 'three';
 import type { RandomStream } from '../../../math/random-streams';
 import type { Triple } from '../../../math/vectors';
-import { addDetailBox, addDetailStrut } from '../../../models/detail-boxes';
+import { addDetailBox, addDetailStrut } from '../../../models/details/detail-boxes';
 import type { FragmentMarks } from '../../contracts/fragment-marks';
 import { structureMaterial } from '../../structures/model/structure-geometry';
 import { NATURE_GEOMETRIES } from './nature-geometries';

@@ -1,8 +1,8 @@
 import type { Body } from 'cannon-es';
 import { Euler, Group, type Object3D, Quaternion } from 'three';
 import type { Point3 } from '../../../math/vectors';
-import { BoxBatch, type DecorRecording } from '../../../models/box-batch';
-import type { DrawingKit } from '../../../models/mesh-kit';
+import { BoxBatch, type DecorRecording } from '../../../models/kit/box-batch';
+import type { DrawingKit } from '../../../models/kit/mesh-kit';
 import type { BodyKit } from '../../contracts/physics-host';
 import { type BedSlab, paintBallast } from '../ground/drawing/ballast';
 import type { FlatGround } from '../ground/flat-ground';

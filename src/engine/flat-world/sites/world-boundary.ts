@@ -13,11 +13,11 @@ import {
 } from 'three';
 import { lerp } from '../../../math/scalars';
 import type { Point3, PointXZ, Triple } from '../../../math/vectors';
-import { BOX_FACES } from '../../combat/physics/block-shape';
-import { MarkedBody } from '../../combat/physics/marked-body';
 import type { RecoveryBoundary } from '../../combat/tank/recovery-host';
 import type { HeightAt } from '../../contracts/ground-queries';
 import type { BodyKit } from '../../contracts/physics-host';
+import { BOX_FACES } from '../../physics/bodies/block-shape';
+import { MarkedBody } from '../../physics/bodies/marked-body';
 import { structureMaterial } from '../../structures/model/structure-geometry';
 
 export interface BoundaryOptions {

@@ -4,7 +4,7 @@ import { RoundSkinTable } from '../../../catalogues/round-skins';
 import { roundSpec } from '../../../catalogues/round-spec';
 import { SkinTable } from '../../../catalogues/skins';
 import { tankSpec } from '../../../catalogues/tank-spec';
-import type { TankRig } from '../../../models/tank-rig';
+import type { TankRig } from '../../../models/tanks/tank-rig';
 import type { ViewState } from '../../contracts/control-state';
 import type { EngineHost } from '../../contracts/engine-host';
 import type { PlayerRecord } from '../../contracts/player-record';

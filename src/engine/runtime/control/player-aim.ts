@@ -3,7 +3,7 @@ import { roundSpec } from '../../../catalogues/round-spec';
 import { ballisticElevation } from '../../../math/ballistics';
 import { angleDifference, clamp } from '../../../math/scalars';
 import type { Triple } from '../../../math/vectors';
-import { aimTurret } from '../../../models/aim-turret';
+import { aimTurret } from '../../../models/tanks/aim-turret';
 import { combatFactors } from '../../combat/damage/tank-combat';
 import type { ViewState } from '../../contracts/control-state';
 import type { EngineHost } from '../../contracts/engine-host';

@@ -2,12 +2,12 @@ import type { PerspectiveCamera } from 'three';
 import { clamp } from '../../../math/scalars';
 import type { EngineHost, SceneRenderer } from '../../contracts/engine-host';
 import type { RunFlags } from '../../contracts/run-state';
-import type { SlowDeviceMonitor } from '../../flat-world/ground/slow-device-monitor';
 import type { WorldLayers } from '../layers/world-layers';
 import type { ReplayView } from './camera/replay-view';
 import type { SurfaceView } from './drawing/surface-view';
 import type { FrameReadout } from './frame-readout';
 import { FIXED_STEP, type FrameState } from './frame-state';
+import type { SlowDeviceMonitor } from './slow-device-monitor';
 
 export interface FrameLoopParts {
   host: Pick<EngineHost, 'requestFrame' | 'now' | 'send' | 'visible'>;

@@ -1,8 +1,9 @@
 import type { GameRandom } from '../../../math/random-streams';
 import { angleDifference, clamp } from '../../../math/scalars';
 import type { Point3 } from '../../../math/vectors';
-import { aimTurret } from '../../../models/aim-turret';
+import { aimTurret } from '../../../models/tanks/aim-turret';
 import { combatFactors } from '../../combat/damage/tank-combat';
+import type { ExposureReading, GroundExposure } from '../../combat/tank/ground-exposure';
 import type { InputState, ViewState } from '../../contracts/control-state';
 import type { ParticleOptions, WorldEffects } from '../../contracts/effects';
 import type { FlatTerrain } from '../../contracts/flat-terrain';
@@ -13,7 +14,6 @@ import type { Sounds } from '../../contracts/sounds';
 import type { AirliftControl } from '../../contracts/sub-world';
 import type { TankPhysics } from '../../contracts/tank-physics';
 import type { RunningGear } from '../../contracts/world-context';
-import type { ExposureReading, GroundExposure } from '../../flat-world/ground/ground-exposure';
 import { type DriveInput, readDrive, shiftHeld } from '../control/input-state';
 import type { Loadout } from '../state/loadout';
 import { takePose } from './tank-pose';

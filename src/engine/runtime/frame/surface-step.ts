@@ -31,6 +31,7 @@ const ORDER = [
   'campaign waves',
   'aim preview',
   'hud',
+  'climate',
   'contracts',
   'event panel',
 ] as const;

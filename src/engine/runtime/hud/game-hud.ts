@@ -1,6 +1,8 @@
+import type { PointXZ } from '../../../math/vectors';
 import type { EngineHost } from '../../contracts/engine-host';
 import type { PlayerRecord } from '../../contracts/player-record';
 import type { RunScore } from '../../contracts/run-state';
+import { climateAt, type MapIdentity } from '../../flat-world/ground/climates';
 import { updateHudBars } from './hud-bars';
 import type { Minimap } from './minimap';
 
@@ -66,4 +68,9 @@ export function waveText(
     default:
       return 'КОРВАНТ';
   }
+}
+
+/** The line under the minimap. */
+export function climateLabel(map: MapIdentity, { x, z }: PointXZ): string {
+  return map.id === 'classic' ? 'КАРМАННЫЙ КОРВАНТ' : climateAt(map, x, z).name;
 }

@@ -5,10 +5,8 @@ import type { GameEntity } from '../../contracts/game-entity';
 import type { PlayerRecord } from '../../contracts/player-record';
 import type { ArcadeMarker } from '../../contracts/set-pieces';
 import type { FurtherWorld } from '../../contracts/sub-world';
+import { drawMinimapPlayer, MINIMAP_OUTLINE, MINIMAP_SIZE } from '../../rendering/minimap-player';
 import { drawRail, type MappedLand, paintLand } from './minimap-terrain';
-
-/** Side of the map's canvas in px. */
-const MINIMAP_SIZE = 186;
 
 export interface MinimapContext {
   readonly host: Pick<EngineHost, 'page' | 'makeCanvas'>;
@@ -21,9 +19,6 @@ export interface MinimapContext {
   contract(): Point3 | undefined;
   currentWorld(): FurtherWorld | undefined;
 }
-
-/** Round what must be found at a glance on any ground. */
-const OUTLINE = 'rgba(21,25,26,.85)';
 
 /** Colour and radius in px of what moves or stands on the map; other kinds aren't marked. */
 const entityMarks: Readonly<Record<string, readonly [colour: string, radius: number]>> = {
@@ -84,7 +79,7 @@ export class Minimap {
   }
 
   private drawEntities(context: CanvasRenderingContext2D): void {
-    context.strokeStyle = OUTLINE;
+    context.strokeStyle = MINIMAP_OUTLINE;
     for (const entity of this.ctx.entities) {
       const mark = entityMarks[entity.kind];
       if (!mark || !entity.alive || entity.rock) continue;
@@ -121,40 +116,4 @@ function drawLand(canvas: HTMLCanvasElement | undefined, land: MappedLand): HTML
   context.putImageData(picture, 0, 0);
   drawRail(context, MINIMAP_SIZE, land);
   return canvas;
-}
-
-/** Where the player stands, where the hull points, and what the turret sees. Further flat worlds use it, too. */
-export function drawMinimapPlayer(
-  context: CanvasRenderingContext2D,
-  player: { readonly pos: Readonly<Point3>; readonly yaw: number; readonly ty: number },
-  { half, halfZ = half, size = MINIMAP_SIZE }: { half: number; halfZ?: number; size?: number },
-): void {
-  const x = ((player.pos.x + half) / (2 * half)) * size;
-  const y = ((player.pos.z + halfZ) / (2 * halfZ)) * size;
-
-  context.save();
-  context.translate(x, y);
-  context.rotate(Math.PI - player.yaw - player.ty);
-  context.fillStyle = 'rgba(72,200,232,.22)';
-  context.beginPath();
-  context.moveTo(0, 0);
-  context.arc(0, 0, 34, -Math.PI / 2 - 0.42, -Math.PI / 2 + 0.42);
-  context.closePath();
-  context.fill();
-  context.restore();
-
-  context.save();
-  context.translate(x, y);
-  context.rotate(Math.PI - player.yaw);
-  context.fillStyle = '#4be08a';
-  context.beginPath();
-  context.moveTo(0, -5);
-  context.lineTo(3.5, 4);
-  context.lineTo(-3.5, 4);
-  context.closePath();
-  context.lineWidth = 2.5;
-  context.strokeStyle = OUTLINE;
-  context.stroke();
-  context.fill();
-  context.restore();
 }

@@ -2,7 +2,7 @@ import type { Texture, Vector3 } from 'three';
 import type { WorldProfile } from '../../../catalogues/maps';
 import { clamp } from '../../../math/scalars';
 import type { Point3 } from '../../../math/vectors';
-import type { TankRig } from '../../../models/tank-rig';
+import type { TankRig } from '../../../models/tanks/tank-rig';
 import type { AimMarks } from '../../combat/rounds/aim-marks';
 import type { AimPreview } from '../../combat/rounds/aim-preview';
 import type { Crosshair } from '../../combat/rounds/crosshair';

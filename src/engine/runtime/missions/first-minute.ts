@@ -2,9 +2,9 @@ import { type Camera, Quaternion, Vector3 } from 'three';
 import type { EngineHost } from '../../contracts/engine-host';
 import type { GameEntity } from '../../contracts/game-entity';
 import type { RunScore } from '../../contracts/run-state';
-import { FirstDispatch } from './first-dispatch';
 import { FirstMinuteDirector, type FirstMinuteSnapshot } from './first-minute-director';
 import { hasCore, type PocketPort } from './launch-port';
+import { FirstDispatch } from './panels/first-dispatch';
 
 export interface FirstMinuteContext {
   readonly host: Pick<EngineHost, 'page' | 'viewport' | 'storage'>;

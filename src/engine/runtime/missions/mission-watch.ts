@@ -6,10 +6,10 @@ import type { WorldLayers } from '../layers/world-layers';
 import type { CaveMissionWorld } from './cave-light-objective';
 import type { CellMissionWorld } from './cell-stranger-objective';
 import type { Operations } from './operations';
-import { RouteCard } from './route-card';
+import { RouteCard } from './panels/route-card';
+import { WorldMissionMarker } from './panels/world-mission-marker';
+import { WorldMissionPanel } from './panels/world-mission-panel';
 import { type StoryLowerWorld, type StoryPlaces, storyTarget } from './story-target';
-import { WorldMissionMarker } from './world-mission-marker';
-import { WorldMissionPanel } from './world-mission-panel';
 
 export interface MissionWatchContext {
   readonly host: Pick<EngineHost, 'page' | 'viewport' | 'events' | 'storage'>;

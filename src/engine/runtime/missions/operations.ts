@@ -16,9 +16,9 @@ import type { TankPlacement } from '../run/tank-placement';
 import type { FirstMinute } from './first-minute';
 import type { UnderworldGate } from './iceberg-gate';
 import type { LaunchPort, PocketPort } from './launch-port';
-import { showOperation, showTimedOperation } from './operation-panel';
 import { FREIGHT_SPEED, type OperationResult, OperationRunner, SURPRISE_ARRIVED } from './operation-runner';
 import { type CoopFlock, descentSnapshot, operationSnapshot } from './operation-snapshots';
+import { showOperation, showTimedOperation } from './panels/operation-panel';
 import type { StoryBoss, StoryLowerWorld } from './story-target';
 
 export interface OperationsContext {

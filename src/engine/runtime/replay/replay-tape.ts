@@ -1,5 +1,5 @@
 import { type BufferGeometry, type Material, type Matrix4, type Mesh, Quaternion, Vector3 } from 'three';
-import { bakeDetails } from '../../../models/detail-boxes';
+import { bakeDetails } from '../../../models/details/detail-boxes';
 import type { FragmentMarks } from '../../contracts/fragment-marks';
 
 /** Numbers of one mesh in one frame: position, quaternion, scale, and 1 when it was there. */

@@ -2,13 +2,13 @@ import type { Body } from 'cannon-es';
 import { Matrix4, type Quaternion, Vector3 } from 'three';
 import { clamp } from '../../../math/scalars';
 import type { Point3, PointXZ } from '../../../math/vectors';
-import { freshBounds } from '../../combat/physics/fresh-bounds';
 import type { EnemyTankEntity } from '../../contracts/battle-context';
 import type { FlatTerrain, Placement } from '../../contracts/flat-terrain';
 import type { GameEntity } from '../../contracts/game-entity';
 import type { BodyKit } from '../../contracts/physics-host';
 import type { PlayerRecord } from '../../contracts/player-record';
 import type { FindTankStart, SpawnContext, TankSpot, TankStartOptions } from '../../contracts/tank-start';
+import { freshBounds } from '../../physics/bodies/fresh-bounds';
 import type { SpawnProtection } from './spawn-protection';
 
 export interface TankPlacementContext {

@@ -1,4 +1,4 @@
-import { PLAYER_COLOURS } from '../../../models/tank-models';
+import { PLAYER_COLOURS } from '../../../models/tanks/tank-models';
 import { combatState } from '../../combat/damage/tank-combat';
 import { AimMarks } from '../../combat/rounds/aim-marks';
 import { createSurfaceCombat } from '../../combat/surface-combat';

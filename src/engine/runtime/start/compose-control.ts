@@ -1,4 +1,4 @@
-import { PLAYER_COLOURS } from '../../../models/tank-models';
+import { PLAYER_COLOURS } from '../../../models/tanks/tank-models';
 import { createSurfaceLaser } from '../../combat/laser/surface-laser';
 import { AimPreview } from '../../combat/rounds/aim-preview';
 import { Crosshair } from '../../combat/rounds/crosshair';

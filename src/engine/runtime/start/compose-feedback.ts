@@ -1,9 +1,9 @@
-import { CombatEffects } from '../../combat/blasts/combat-effects';
 import { createExplosionEffect } from '../../combat/blasts/explosion-effect';
+import { CombatEffects } from '../../effects/combat-effects';
+import { Plumes } from '../../effects/plumes';
 import { GroundMarks } from '../../flat-world/ground/drawing/ground-marks';
-import { Plumes } from '../effects/plumes';
-import { SoundSynth } from '../effects/sound-synth';
-import { SurfaceEffects } from '../effects/surface-effects';
+import { SurfaceEffects } from '../frame/surface-effects';
+import { SoundSynth } from '../sound/sound-synth';
 import { BattleFeed } from '../state/battle-feed';
 import { Settings } from '../state/settings-record';
 import { SurfaceRegistry } from '../state/surface-registry';

@@ -1,17 +1,17 @@
+import { BatchMaterials } from '../../rendering/batch-materials';
+import { DrawnMovers } from '../../rendering/drawn-movers';
+import { DrawnTank } from '../../rendering/drawn-tank';
+import { SceneBatcher } from '../../rendering/scene-batcher';
+import { UnseenShadows } from '../../rendering/unseen-shadows';
 import { createAfterStep } from '../frame/after-step';
 import { BanterFeed } from '../frame/banter-feed';
 import { ChaseCamera } from '../frame/camera/chase-camera';
 import { ReplayView } from '../frame/camera/replay-view';
 import { ShellCamera } from '../frame/camera/shell-camera';
 import { UnderwaterView } from '../frame/camera/underwater-view';
-import { BatchMaterials } from '../frame/drawing/batch-materials';
-import { DrawnMovers } from '../frame/drawing/drawn-movers';
-import { DrawnTank } from '../frame/drawing/drawn-tank';
-import { SceneBatcher } from '../frame/drawing/scene-batcher';
-import { SkyFollow } from '../frame/drawing/sky-follow';
+import { SkyFollow, TO_SUN } from '../frame/drawing/sky-follow';
 import { SurfaceCulling } from '../frame/drawing/surface-culling';
 import { SurfaceView } from '../frame/drawing/surface-view';
-import { UnseenShadows } from '../frame/drawing/unseen-shadows';
 import { FrameLoop } from '../frame/frame-loop';
 import { FrameReadout } from '../frame/frame-readout';
 import { QualityControl } from '../frame/quality-control';
@@ -95,7 +95,7 @@ export function composeFrame(game: FlatGame): void {
     shell: game.shellCamera,
     sky: new SkyFollow(stage),
     culling: game.culling,
-    unseen: new UnseenShadows(registry),
+    unseen: new UnseenShadows(registry, TO_SUN),
     batcher: new SceneBatcher(stage.scene, new BatchMaterials(game.tankPaint), game.culling.frusta),
     underwater: new UnderwaterView(stage, waterLevel),
     sightGap: game.sightGap,

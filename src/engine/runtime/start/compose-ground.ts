@@ -1,4 +1,4 @@
-import { TerrainPhysics } from '../../combat/physics/terrain-physics';
+import { TerrainPhysics } from '../../combat/tank/terrain-physics';
 import { FlatGround } from '../../flat-world/ground/flat-ground';
 import { createWaterMaterial, createWaterPlane } from '../../flat-world/ground/water/water-surface';
 import { WorldPlaces } from '../../flat-world/sites/world-places';

@@ -1,8 +1,8 @@
-import { ContractPanel } from '../../flat-world/sites/contract-panel';
 import { listMapContracts } from '../../flat-world/sites/map-contracts';
-import { MischiefMenu } from '../missions/mischief-menu';
 import { MissionWatch } from '../missions/mission-watch';
 import { Operations } from '../missions/operations';
+import { ContractPanel } from '../missions/panels/contract-panel';
+import { MischiefMenu } from '../missions/panels/mischief-menu';
 import { CampaignWaves } from '../run/campaign-waves';
 import type { FlatGame } from './flat-game';
 
@@ -78,7 +78,7 @@ function composeOperation(game: FlatGame): void {
 
 /** What the demolition bureau pays for; the map must be complete. */
 function composeContracts(game: FlatGame): void {
-  const { host, session, player, run, feed, arcade, places, registry } = game;
+  const { host, session, feed, arcade, places, registry } = game;
   game.contracts = listMapContracts(
     {
       landmarks: places.landmarks,
@@ -92,12 +92,9 @@ function composeContracts(game: FlatGame): void {
   game.contractPanel = new ContractPanel({
     page: host.page,
     mode: session.mode,
-    profile: session.contentProfile,
     board: game.contracts,
     places,
     arcade,
-    player,
-    run,
   });
 }
 

@@ -1,8 +1,8 @@
 import { Scene } from 'three';
-import { createMeshKit } from '../../../models/mesh-kit';
-import { RoundModels } from '../../../models/round-model';
-import { TankModels } from '../../../models/tank-models';
-import { TankPaint } from '../../../models/tank-paint';
+import { createMeshKit } from '../../../models/kit/mesh-kit';
+import { RoundModels } from '../../../models/rounds/round-model';
+import { TankModels } from '../../../models/tanks/tank-models';
+import { TankPaint } from '../../../models/tanks/tank-paint';
 import { createRenderer, createSurfaceStage } from '../frame/drawing/surface-stage';
 import { WorldLayers } from '../layers/world-layers';
 import type { FlatGame } from './flat-game';

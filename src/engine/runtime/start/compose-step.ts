@@ -1,11 +1,11 @@
+import { DebrisDust } from '../../effects/debris-dust';
 import { SiteGuards } from '../../flat-world/sites/site-guards';
-import { DebrisDust } from '../effects/debris-dust';
 import { BodyStreaming } from '../frame/body-streaming';
 import { PlayerDrive } from '../frame/player-drive';
 import { SurfaceFires } from '../frame/surface-fires';
 import { SurfaceStep } from '../frame/surface-step';
-import { rangeText, waveText } from '../hud/game-hud';
-import { EventPanel } from '../missions/event-panel';
+import { climateLabel, rangeText, waveText } from '../hud/game-hud';
+import { EventPanel } from '../missions/panels/event-panel';
 import { ReplaySubjects } from '../replay/replay-subjects';
 import type { FlatGame } from './flat-game';
 
@@ -112,7 +112,14 @@ export function composeStep(game: FlatGame): void {
         foes: registry.enemyTanks.length,
         range: rangeText(game.aimPreview.prediction),
       }),
-    contracts: () => game.contractPanel.update(),
+    climate: () => host.page.text('climate-label', climateLabel(session.contentProfile, player.pos)),
+    contracts() {
+      const { contracts, run } = game;
+      contracts.update();
+      game.contractPanel.update();
+      const isWon = session.mode === 'contracts' && contracts.done === contracts.total;
+      if (isWon && !run.ended) run.finishRun(true, 'ЧЕТЫРЕ РАЙОНА РАЗОБРАНЫ');
+    },
     'event panel': session.mode === 'operations' ? undefined : () => eventPanel.update(),
   });
 }

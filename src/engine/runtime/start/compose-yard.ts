@@ -2,7 +2,7 @@ import type { DebrisItem } from '../../contracts/debris';
 import { PhysicsYard } from '../../structures/set-pieces/yard/physics-yard';
 import type { YardProp } from '../../structures/set-pieces/yard/yard-prop';
 import { YardTasks } from '../../structures/set-pieces/yard/yard-tasks';
-import { YardTaskPanel } from '../missions/yard-task-panel';
+import { YardTaskPanel } from '../missions/panels/yard-task-panel';
 import type { FlatGame } from './flat-game';
 
 /** A playground of heavy things; in tasks mode it is what the run is about. */

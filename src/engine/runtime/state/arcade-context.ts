@@ -1,5 +1,5 @@
 import { Vector3 } from 'three';
-import type { FleetForms } from '../../../models/fleet-forms';
+import type { FleetForms } from '../../../models/fleet/fleet-forms';
 import type { BattleContext, EnemyTankEntity } from '../../contracts/battle-context';
 import type { FlatTerrain } from '../../contracts/flat-terrain';
 import type { ArcadeContext, ArcadeImpact, RailRoute } from '../../contracts/structure-context';

@@ -1,5 +1,5 @@
 import { Vector3 } from 'three';
-import type { TankRig } from '../../../models/tank-rig';
+import type { TankRig } from '../../../models/tanks/tank-rig';
 import type { PlayerRecord } from '../../contracts/player-record';
 import type { TankCombat } from '../../contracts/tank-hit';
 

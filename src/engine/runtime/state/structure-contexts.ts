@@ -1,8 +1,8 @@
 import { Vector3 } from 'three';
 import { beats } from '../../../math/scalars';
 import type { Point3 } from '../../../math/vectors';
-import type { FleetForms } from '../../../models/fleet-forms';
-import type { MeshKit } from '../../../models/mesh-kit';
+import type { FleetForms } from '../../../models/fleet/fleet-forms';
+import type { MeshKit } from '../../../models/kit/mesh-kit';
 import type { BattleContext } from '../../contracts/battle-context';
 import type { FlatTerrain } from '../../contracts/flat-terrain';
 import type { GameEntity } from '../../contracts/game-entity';

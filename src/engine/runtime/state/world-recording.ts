@@ -1,5 +1,5 @@
 import type { Mesh } from 'three';
-import type { DecorRecording } from '../../../models/box-batch';
+import type { DecorRecording } from '../../../models/kit/box-batch';
 import type { FactoryRecord, RecordFactory } from '../../contracts/structure-context';
 
 /** What was built on the flat map and by whom, kept while a globe is to be made from it. */

@@ -1,5 +1,5 @@
 import type { Triple } from '../../../math/vectors';
-import { geometryHull } from '../../../models/geometry-hull';
+import { geometryHull } from '../../../models/kit/geometry-hull';
 import type { DestructibleStructure } from '../model/destructible-structure';
 import type { PartOptions } from '../model/structure-part';
 import { ENVELOPE_GEOMETRY, ENVELOPE_PAINTED_GEOMETRY, envelopeMaterial, insideEnvelope } from './airship-envelope';

@@ -1,7 +1,7 @@
 import type { Mesh } from 'three';
 import type { Triple } from '../../../math/vectors';
-import { addDetailBox, addDetailStrut, bakeDetails } from '../../../models/detail-boxes';
-import { DetailColours, SIDES } from '../../../models/detail-colours';
+import { addDetailBox, addDetailStrut, bakeDetails } from '../../../models/details/detail-boxes';
+import { DetailColours, SIDES } from '../../../models/details/detail-colours';
 import type { DestructibleStructure } from '../model/destructible-structure';
 
 const { steel, pale, slate, amber } = DetailColours;

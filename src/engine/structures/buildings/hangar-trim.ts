@@ -1,4 +1,4 @@
-import { DetailColours, SIDES } from '../../../models/detail-colours';
+import { DetailColours, SIDES } from '../../../models/details/detail-colours';
 import type { DestructibleStructure } from '../model/destructible-structure';
 import { trimsOf } from '../model/part-trim';
 

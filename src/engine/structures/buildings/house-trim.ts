@@ -1,7 +1,7 @@
 import type { Mesh } from 'three';
 import { positionRandom, type RandomStream } from '../../../math/random-streams';
-import { addDetailBox } from '../../../models/detail-boxes';
-import { SIDES } from '../../../models/detail-colours';
+import { addDetailBox } from '../../../models/details/detail-boxes';
+import { SIDES } from '../../../models/details/detail-colours';
 import type { DestructibleStructure } from '../model/destructible-structure';
 import type { BayLevel, HouseBay, HouseShape } from '../model/house-shape';
 import { PartTrim } from '../model/part-trim';

@@ -1,7 +1,7 @@
 import { BoxGeometry, Vector3 } from 'three';
 import type { Triple } from '../../../math/vectors';
-import { restoreDetails } from '../../../models/detail-boxes';
-import { mergePartGeometries, paintedPart } from '../../../models/merged-parts';
+import { restoreDetails } from '../../../models/details/detail-boxes';
+import { mergePartGeometries, paintedPart } from '../../../models/kit/merged-parts';
 import type { CoopContext, FlatPose } from '../../contracts/structure-context';
 import { DestructibleStructure, type StructureSnapshot } from '../model/destructible-structure';
 import { ChickenFlock, type FlockOptions, type FlockState } from './chicken-flock';

@@ -1,5 +1,5 @@
 import { BoxGeometry, ConeGeometry, IcosahedronGeometry, MeshLambertMaterial } from 'three';
-import { mergePartGeometries, paintedPart } from '../../../models/merged-parts';
+import { mergePartGeometries, paintedPart } from '../../../models/kit/merged-parts';
 
 const ball = new IcosahedronGeometry(1, 0);
 const pyramid = new ConeGeometry(1, 1, 4);

@@ -1,7 +1,7 @@
 import { type Body, Particle, Vec3 } from 'cannon-es';
 import type { Point3 } from '../../../math/vectors';
-import { MarkedBody } from '../../combat/physics/marked-body';
 import type { BodyKit } from '../../contracts/physics-host';
+import { MarkedBody } from '../../physics/bodies/marked-body';
 
 /** Collision groups: ordinary bodies 1, trains 2, point actors 4, the planes that keep point actors on the map 16. */
 export const POINT_ACTORS = 4;

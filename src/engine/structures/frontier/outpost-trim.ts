@@ -1,5 +1,5 @@
 import type { Triple } from '../../../math/vectors';
-import { DetailColours, SIDES, shadeOf } from '../../../models/detail-colours';
+import { DetailColours, SIDES, shadeOf } from '../../../models/details/detail-colours';
 import type { DestructibleStructure } from '../model/destructible-structure';
 import { trimsOf } from '../model/part-trim';
 

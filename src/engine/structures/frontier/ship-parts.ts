@@ -1,5 +1,5 @@
 import type { Triple } from '../../../math/vectors';
-import { addDetailBox } from '../../../models/detail-boxes';
+import { addDetailBox } from '../../../models/details/detail-boxes';
 import type { DestructibleStructure } from '../model/destructible-structure';
 import { PartTrim } from '../model/part-trim';
 import { addConvexPart, extrudePrism } from './convex-parts';

@@ -1,6 +1,6 @@
 import type { Mesh } from 'three';
-import { addDetailBox } from '../../../models/detail-boxes';
-import { DetailColours, SIDES } from '../../../models/detail-colours';
+import { addDetailBox } from '../../../models/details/detail-boxes';
+import { DetailColours, SIDES } from '../../../models/details/detail-colours';
 import type { DestructibleStructure } from '../model/destructible-structure';
 import { trimsOf } from '../model/part-trim';
 

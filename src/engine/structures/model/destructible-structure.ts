@@ -1,8 +1,8 @@
 import type { Body } from 'cannon-es';
 import { type BufferGeometry, Euler, Group, Matrix4, Mesh, Quaternion, Vector3 } from 'three';
 import type { Point3, Rotation, Triple } from '../../../math/vectors';
-import type { FittingsBatch } from '../../../models/fittings-batch';
-import { decorateStructure } from '../../../models/structure-details';
+import type { FittingsBatch } from '../../../models/details/fittings-batch';
+import { decorateStructure } from '../../../models/details/structure-details';
 import type { DebrisItem } from '../../contracts/debris';
 import type { BlastTarget, EntityContact, ExposureMap, GameEntity, PartImpact } from '../../contracts/game-entity';
 import type { FlatPose, StructureContext } from '../../contracts/structure-context';

@@ -1,6 +1,6 @@
 import { DataTexture, RepeatWrapping } from 'three';
 import { lcgRandom } from '../../../math/random-streams';
-import { smoothed } from '../../../models/smooth-texture';
+import { smoothed } from '../../../models/kit/smooth-texture';
 
 const SIDE = 256;
 const BRICK = { length: 32, height: 16 }; // px

@@ -1,5 +1,5 @@
 import { BoxGeometry, Matrix4, Mesh, type MeshLambertMaterial } from 'three';
-import { mergePartGeometries, type PaintedPart, paintedPart } from '../../../models/merged-parts';
+import { mergePartGeometries, type PaintedPart, paintedPart } from '../../../models/kit/merged-parts';
 import type { HouseShape } from './house-shape';
 import { SILHOUETTE_MATERIAL } from './structure-geometry';
 import type { StructurePart } from './structure-part';

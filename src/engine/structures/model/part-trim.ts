@@ -1,7 +1,7 @@
 import { type ColorRepresentation, Euler, type Mesh, type Quaternion, Vector3 } from 'three';
 import type { Triple } from '../../../math/vectors';
-import { addDetailBox, addDetailStrut } from '../../../models/detail-boxes';
-import { DetailColours } from '../../../models/detail-colours';
+import { addDetailBox, addDetailStrut } from '../../../models/details/detail-boxes';
+import { DetailColours } from '../../../models/details/detail-colours';
 import type { StructurePart } from './structure-part';
 
 type Parted = { readonly parts: ReadonlyMap<number, StructurePart> };

@@ -12,9 +12,9 @@ import {
 } from 'three';
 import { ROAD_VEHICLE_SPECS, type RoadVehicleSpec, type RoadVehicleType } from '../../../catalogues/road-vehicles';
 import { clamp } from '../../../math/scalars';
-import { FittingsBatch } from '../../../models/fittings-batch';
-import { mergePartGeometries } from '../../../models/merged-parts';
-import { decorateRoadVehicle } from '../../../models/vehicle-details';
+import { FittingsBatch } from '../../../models/details/fittings-batch';
+import { decorateRoadVehicle } from '../../../models/details/vehicle-details';
+import { mergePartGeometries } from '../../../models/kit/merged-parts';
 import type { HeightAt } from '../../contracts/ground-queries';
 import { vehicleBodies } from './vehicle-bodies';
 import { VehicleColours } from './vehicle-colours';

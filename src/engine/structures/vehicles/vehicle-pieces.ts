@@ -1,7 +1,7 @@
 import { type BufferGeometry, Group, type Mesh, type Object3D } from 'three';
 import type { Triple } from '../../../math/vectors';
-import type { FleetForms } from '../../../models/fleet-forms';
-import type { MeshKit } from '../../../models/mesh-kit';
+import type { FleetForms } from '../../../models/fleet/fleet-forms';
+import type { MeshKit } from '../../../models/kit/mesh-kit';
 import { structureMaterial } from '../model/structure-geometry';
 
 export interface VehicleKit extends MeshKit {

@@ -3,10 +3,10 @@ import type { RoadVehicleSpec } from '../../../catalogues/road-vehicles';
 import { GRAVITY } from '../../../math/ballistics';
 import { angleDifference, clamp } from '../../../math/scalars';
 import type { PointXZ } from '../../../math/vectors';
-import { MarkedBody } from '../../combat/physics/marked-body';
-import { SteadyVehicle } from '../../combat/physics/steady-vehicle';
 import type { BodyKit } from '../../contracts/physics-host';
 import type { Pose } from '../../contracts/structure-context';
+import { MarkedBody } from '../../physics/bodies/marked-body';
+import { SteadyVehicle } from '../../physics/bodies/steady-vehicle';
 
 const WHEEL_DROP = 0.45; // m from the centre of the chassis down to where the springs hang
 const SPRING = 0.5; // m, unloaded

@@ -1,7 +1,7 @@
 import { Vec3 } from 'cannon-es';
 import { describe, expect, test } from 'vitest';
 import { lcgRandom } from '../../../../src/math/random-streams';
-import { dropBox, wall } from '../physics/small-worlds';
+import { dropBox, wall } from '../../physics/small-worlds';
 import { TestDrive } from './test-drive';
 
 const LEVEL = { x: 0, y: 0, z: 0, w: 1 };

@@ -1,9 +1,9 @@
 import { type Body, Vec3 } from 'cannon-es';
 import type { TankClassId } from '../../../../src/catalogues/ids';
 import { tankSpec } from '../../../../src/catalogues/tank-spec';
-import type { TerrainPhysics } from '../../../../src/engine/combat/physics/terrain-physics';
 import type { Soil } from '../../../../src/engine/combat/tank/recovery-host';
-import { groundOf, STEP } from '../physics/small-worlds';
+import type { TerrainPhysics } from '../../../../src/engine/combat/tank/terrain-physics';
+import { groundOf, STEP } from '../../physics/small-worlds';
 
 export interface Controls {
   throttle?: number;

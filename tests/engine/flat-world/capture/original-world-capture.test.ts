@@ -13,7 +13,7 @@ import { NatureProp } from '../../../../src/engine/flat-world/scenery/nature-pro
 import { structureMaterial } from '../../../../src/engine/structures/model/structure-geometry';
 import { RoadVehicle } from '../../../../src/engine/structures/vehicles/road-vehicle';
 import { assembleVehicleModel, type VehicleModel } from '../../../../src/engine/structures/vehicles/vehicle-model';
-import { restoreDetails } from '../../../../src/models/detail-boxes';
+import { restoreDetails } from '../../../../src/models/details/detail-boxes';
 import { road } from '../../structures/vehicles/road';
 import { woodland } from '../scenery/woodland';
 import { captureSmallMap } from './small-map';

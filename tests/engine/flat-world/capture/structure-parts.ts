@@ -1,7 +1,7 @@
 import type { ConvexPolyhedron, Sphere } from 'cannon-es';
 import type { MeshLambertMaterial } from 'three';
 import type { DestructibleStructure } from '../../../../src/engine/structures/model/destructible-structure';
-import { captureDetails } from '../../../../src/models/detail-boxes';
+import { captureDetails } from '../../../../src/models/details/detail-boxes';
 
 /** Everything that play can notice of a structure's parts, part by part. */
 export function describeParts({ parts, body }: DestructibleStructure) {

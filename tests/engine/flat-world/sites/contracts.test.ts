@@ -7,8 +7,8 @@ import {
   type ContractTarget,
   contractDone,
 } from '../../../../src/engine/flat-world/sites/contract-board';
-import { ContractPanel } from '../../../../src/engine/flat-world/sites/contract-panel';
 import { listMapContracts } from '../../../../src/engine/flat-world/sites/map-contracts';
+import { ContractPanel } from '../../../../src/engine/runtime/missions/panels/contract-panel';
 import { FakePage } from '../../fake-page';
 
 const pos = { x: 10, y: 0, z: 20 };
@@ -104,7 +104,7 @@ test('the way to the forest leads to a tree that still stands', () => {
   expect(board.done).toBe(1);
 });
 
-test('the panel leads from contract to contract, and the last one wins the run', () => {
+test('the panel leads from contract to contract', () => {
   const hangar = { ...target('hangar', ['wall']), alive: true };
   const landmarks = [hangar, target('airdefense', ['gun'])] as unknown as GameEntity[];
   const sites = [{ id: 'silo', name: 'ШАХТА', hint: '', x: 40, y: 0, z: 20, r: 11 }];
@@ -114,23 +114,17 @@ test('the panel leads from contract to contract, and the last one wins the run',
 
   const page = new FakePage();
   const places: { sites: typeof sites; focusedSiteId?: string } = { sites };
-  const run = { ended: false, finishRun: vi.fn() };
   const arcade = { focus: 'train' as string | null };
-  const profile = { id: 'wide' } as const;
-  const panel = new ContractPanel({ page, mode: 'contracts', profile, board, places, arcade, player: { pos }, run });
+  const panel = new ContractPanel({ page, mode: 'contracts', board, places, arcade });
   expect(places.focusedSiteId).toBe('silo');
   expect(arcade.focus).toBeNull();
 
   hangar.alive = false;
+  board.update();
   panel.update();
   expect(page.texts.get('contract-0')).toBe('✓ 1. АНГАР');
   expect(page.texts.get('contract-count')).toBe('3 / 4 контрактов');
   expect(page.texts.get('contract-toggle')).toBe('СНОС 3/4');
-  expect(page.texts.get('climate-label')).toBe('ЧЁРНОЕ МОРЕ');
   page.press('contract-next');
   expect(board.selected).toBe(1);
-  expect(run.finishRun).not.toHaveBeenCalled();
-  (landmarks[1] as { alive: boolean }).alive = false;
-  panel.update();
-  expect(run.finishRun).toHaveBeenCalledWith(true, 'ЧЕТЫРЕ РАЙОНА РАЗОБРАНЫ');
 });

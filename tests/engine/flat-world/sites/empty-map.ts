@@ -1,7 +1,7 @@
 import { Scene, Vector3 } from 'three';
 import type { MapId, PlayMode } from '../../../../src/catalogues/ids';
 import { worldProfile } from '../../../../src/catalogues/maps';
-import { TerrainPhysics } from '../../../../src/engine/combat/physics/terrain-physics';
+import { TerrainPhysics } from '../../../../src/engine/combat/tank/terrain-physics';
 import type { GameEntity, Updatable } from '../../../../src/engine/contracts/game-entity';
 import type { FrontierContext, TrafficContext } from '../../../../src/engine/contracts/structure-context';
 import { climateAt } from '../../../../src/engine/flat-world/ground/climates';
@@ -10,7 +10,7 @@ import type { PopulationContext } from '../../../../src/engine/flat-world/sites/
 import { WorldPlaces } from '../../../../src/engine/flat-world/sites/world-places';
 import { ValueNoise } from '../../../../src/math/noise';
 import { GameplayRandom } from '../../../../src/math/random-streams';
-import { createMeshKit } from '../../../../src/models/mesh-kit';
+import { createMeshKit } from '../../../../src/models/kit/mesh-kit';
 
 const nothing = (): void => {};
 

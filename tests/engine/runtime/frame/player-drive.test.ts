@@ -1,9 +1,9 @@
 import { beforeEach, expect, test } from 'vitest';
 import { worldProfile } from '../../../../src/catalogues/maps';
-import { TerrainPhysics } from '../../../../src/engine/combat/physics/terrain-physics';
+import { GroundExposure } from '../../../../src/engine/combat/tank/ground-exposure';
+import { TerrainPhysics } from '../../../../src/engine/combat/tank/terrain-physics';
 import type { Sounds } from '../../../../src/engine/contracts/sounds';
 import { FlatGround } from '../../../../src/engine/flat-world/ground/flat-ground';
-import { GroundExposure } from '../../../../src/engine/flat-world/ground/ground-exposure';
 import { createInputState, createViewState } from '../../../../src/engine/runtime/control/input-state';
 import { PlayerDrive } from '../../../../src/engine/runtime/frame/player-drive';
 import { createLoadout } from '../../../../src/engine/runtime/state/loadout';

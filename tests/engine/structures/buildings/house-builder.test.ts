@@ -3,7 +3,7 @@ import { expect, test } from 'vitest';
 import { buildHouse, type HouseOptions } from '../../../../src/engine/structures/buildings/house-builder';
 import type { DestructibleStructure } from '../../../../src/engine/structures/model/destructible-structure';
 import type { StructurePart } from '../../../../src/engine/structures/model/structure-part';
-import { detailBoxes, detailCount } from '../../../../src/models/detail-boxes';
+import { detailBoxes, detailCount } from '../../../../src/models/details/detail-boxes';
 import { structureYard } from '../structure-yard';
 
 const house = (options: Partial<HouseOptions> = {}) => {

@@ -7,7 +7,7 @@ import { ChickenCoop } from '../../../../src/engine/structures/flock/chicken-coo
 import { findCoopSite } from '../../../../src/engine/structures/flock/coop-site';
 import { createPointActor } from '../../../../src/engine/structures/flock/point-actors';
 import type { StructurePart } from '../../../../src/engine/structures/model/structure-part';
-import { groundOf, run, wall } from '../../combat/physics/small-worlds';
+import { groundOf, run, wall } from '../../physics/small-worlds';
 import { structureYard } from '../structure-yard';
 
 function coopYard({ ground = 5, floor = ground, seed = 7 } = {} as { ground?: number; floor?: number; seed?: number }) {

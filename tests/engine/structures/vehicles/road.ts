@@ -2,7 +2,7 @@ import { Vector3 } from 'three';
 import type { TrafficContext } from '../../../../src/engine/contracts/structure-context';
 import { CLIMATES, type ClimateId } from '../../../../src/engine/flat-world/ground/climates';
 import { GameplayRandom } from '../../../../src/math/random-streams';
-import { createMeshKit } from '../../../../src/models/mesh-kit';
+import { createMeshKit } from '../../../../src/models/kit/mesh-kit';
 import { structureYard } from '../structure-yard';
 
 /** Level ground with traffic; everything comes near when the player does. */

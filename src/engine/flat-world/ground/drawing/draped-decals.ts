@@ -8,7 +8,7 @@ import {
   type Object3D,
 } from 'three';
 import { clamp } from '../../../../math/scalars';
-import { smoothed } from '../../../../models/smooth-texture';
+import { smoothed } from '../../../../models/kit/smooth-texture';
 import type { HeightAt } from '../../../contracts/ground-queries';
 
 /** One point of a decal before it is laid: metres from its middle, and its share of the decal's opacity. */

@@ -1,7 +1,7 @@
 import { DataTexture, RepeatWrapping } from 'three';
 import { lcgRandom } from '../../../../math/random-streams';
 import { lerp, smoothstep } from '../../../../math/scalars';
-import { smoothed } from '../../../../models/smooth-texture';
+import { smoothed } from '../../../../models/kit/smooth-texture';
 
 const SIZE = 256;
 /** Blocks along a side of the crags' picture. */

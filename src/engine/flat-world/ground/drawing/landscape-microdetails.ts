@@ -14,7 +14,7 @@ import type { QualityLevel } from '../../../../catalogues/ids';
 import type { WorldProfile } from '../../../../catalogues/maps';
 import { lcgRandom, type RandomStream } from '../../../../math/random-streams';
 import type { Point3 } from '../../../../math/vectors';
-import { sendFirst } from '../../../../models/send-first';
+import { sendFirst } from '../../../../models/kit/send-first';
 import type { HeightAt } from '../../../contracts/ground-queries';
 import { type ClimateId, climateAt } from '../climates';
 import { paintAsLand } from './land-paint';

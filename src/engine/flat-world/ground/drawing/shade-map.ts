@@ -1,6 +1,6 @@
 import { type Box2, DataTexture, type Matrix4, RGFormat, Vector2, Vector3 } from 'three';
 import { clamp } from '../../../../math/scalars';
-import { smoothed } from '../../../../models/smooth-texture';
+import { smoothed } from '../../../../models/kit/smooth-texture';
 import type { FlatGround } from '../flat-ground';
 
 export type ShadedGround = Pick<FlatGround, 'half' | 'halfZ' | 'terrainHeight'>;

@@ -1,6 +1,6 @@
 import { DataTexture, RepeatWrapping, RGFormat, UnsignedByteType } from 'three';
 import { lcgRandom } from '../../../../math/random-streams';
-import { smoothed } from '../../../../models/smooth-texture';
+import { smoothed } from '../../../../models/kit/smooth-texture';
 
 const SIZE = 128;
 const WAVES = 36;

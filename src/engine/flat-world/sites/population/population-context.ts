@@ -3,8 +3,8 @@ import type { PlayMode } from '../../../../catalogues/ids';
 import type { WorldProfile } from '../../../../catalogues/maps';
 import type { ValueNoise } from '../../../../math/noise';
 import type { GameRandom } from '../../../../math/random-streams';
-import type { DecorRecording } from '../../../../models/box-batch';
-import type { DrawingKit } from '../../../../models/mesh-kit';
+import type { DecorRecording } from '../../../../models/kit/box-batch';
+import type { DrawingKit } from '../../../../models/kit/mesh-kit';
 import type { GameEntity, Updatable } from '../../../contracts/game-entity';
 import type { BodyKit } from '../../../contracts/physics-host';
 import type {

@@ -1,7 +1,7 @@
 import type { Body } from 'cannon-es';
 import { Quaternion } from 'three';
-import { BoxBatch } from '../../../../models/box-batch';
-import { DetailColours } from '../../../../models/detail-colours';
+import { DetailColours } from '../../../../models/details/detail-colours';
+import { BoxBatch } from '../../../../models/kit/box-batch';
 import type { WorldSite } from '../../../contracts/flat-terrain';
 import type { LandmarkContext } from '../../../contracts/structure-context';
 import { buildSilo } from '../missile-silo';

@@ -1,6 +1,6 @@
 import { Quaternion, Vector3 } from 'three';
 import type { PointXZ } from '../../../../math/vectors';
-import { BoxBatch } from '../../../../models/box-batch';
+import { BoxBatch } from '../../../../models/kit/box-batch';
 import { DestructibleStructure } from '../../../structures/model/destructible-structure';
 import type { StructurePart } from '../../../structures/model/structure-part';
 import type { PopulationContext } from './population-context';

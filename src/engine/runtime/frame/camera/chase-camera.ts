@@ -1,15 +1,15 @@
 import { type PerspectiveCamera, Vector3 } from 'three';
 import { aimDirection } from '../../../../math/ballistics';
 import type { GameRandom } from '../../../../math/random-streams';
-import { aimTurret } from '../../../../models/aim-turret';
+import { aimTurret } from '../../../../models/tanks/aim-turret';
 import { ROOT_OFFSET } from '../../../combat/tank/tank-chassis';
 import type { ViewState } from '../../../contracts/control-state';
 import type { GroundQueries } from '../../../contracts/ground-queries';
 import type { PlayerRecord } from '../../../contracts/player-record';
 import type { RunFlags } from '../../../contracts/run-state';
 import type { CameraObstacles } from '../../../contracts/tank-physics';
+import { SteadyArm } from '../../../rendering/steady-arm';
 import type { FrameState } from '../frame-state';
-import { SteadyArm } from './steady-arm';
 
 export interface ChaseCameraParts {
   camera: PerspectiveCamera;

@@ -3,9 +3,9 @@ import type { ShotOrbit } from '../../../combat/rounds/shot-orbit';
 import type { InputState, ViewState } from '../../../contracts/control-state';
 import type { RunFlags } from '../../../contracts/run-state';
 import type { CameraObstacles } from '../../../contracts/tank-physics';
+import { clearCameraArm } from '../../../rendering/camera-arm';
 import { followWanted } from '../../control/input-state';
 import type { FrameState } from '../frame-state';
-import { clearCameraArm } from './camera-arm';
 
 export interface ShellCameraParts {
   camera: PerspectiveCamera;

@@ -1,19 +1,14 @@
-import { Frustum, Matrix4, type Object3D, Sphere, Vector3 } from 'three';
+import { type Object3D, Sphere, Vector3 } from 'three';
 import type { QualityLevel } from '../../../../catalogues/ids';
 import { type QualityPreset, QualityPresets } from '../../../../catalogues/quality-levels';
 import { flatLength } from '../../../../math/scalars';
-import { showDetailsWithin } from '../../../../models/detail-nodes';
+import { showDetailsWithin } from '../../../../models/details/detail-nodes';
 import type { BattleRegistry } from '../../../contracts/battle-context';
 import type { GameEntity } from '../../../contracts/game-entity';
 import type { PlayerRecord } from '../../../contracts/player-record';
+import { ViewFrusta } from '../../../rendering/view-frusta';
 import type { QualitySetting } from '../quality-setting';
 import type { SurfaceStage } from './surface-stage';
-
-export interface ViewFrusta {
-  view: Frustum;
-  /** What can throw a shadow into the picture. */
-  shadow: Frustum;
-}
 
 /** Trees or small props, drawn in batches. */
 export interface BatchedScenery {
@@ -47,13 +42,12 @@ const PROP_RANGE = 280; // m
 const TORN = 4;
 const TANK_REACH = 6; // m
 
-const combined = new Matrix4();
 const hull = new Sphere();
 const place = new Vector3();
 
 /** Keeps out of the picture what the player can't see: by direction, by distance and by the quality level. */
 export class SurfaceCulling {
-  readonly frusta: ViewFrusta = { view: new Frustum(), shadow: new Frustum() };
+  readonly frusta = new ViewFrusta();
   private readonly view = { direction: new Vector3(), far: 0 };
   private frames = 0;
 
@@ -87,13 +81,7 @@ export class SurfaceCulling {
   private cullScenery(): void {
     const { stage, quality, trees, props, buildings, meadow } = this.parts;
     const { camera, sun } = stage;
-    const { view, shadow } = this.frusta;
-    camera.updateMatrixWorld();
-    view.setFromProjectionMatrix(combined.multiplyMatrices(camera.projectionMatrix, camera.matrixWorldInverse));
-    sun.updateMatrixWorld();
-    sun.target.updateMatrixWorld();
-    sun.shadow.updateMatrices(sun);
-    shadow.copy(sun.shadow.getFrustum());
+    this.frusta.update(camera, sun);
     const { forest, modelRange } = this.preset;
     trees?.update(camera.position, forest, modelRange, this.frusta);
     props?.update(camera.position, Math.min(forest, PROP_RANGE), modelRange, this.frusta);

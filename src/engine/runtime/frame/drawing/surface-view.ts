@@ -5,18 +5,18 @@ import type { ViewState } from '../../../contracts/control-state';
 import type { PageHost } from '../../../contracts/page-host';
 import type { PlayerRecord } from '../../../contracts/player-record';
 import type { RunFlags } from '../../../contracts/run-state';
+import type { DrawnMovers } from '../../../rendering/drawn-movers';
+import type { DrawnTank } from '../../../rendering/drawn-tank';
+import type { SceneBatcher } from '../../../rendering/scene-batcher';
+import type { UnseenShadows } from '../../../rendering/unseen-shadows';
 import type { ChaseCamera } from '../camera/chase-camera';
 import type { ReplayView } from '../camera/replay-view';
 import type { ShellCamera } from '../camera/shell-camera';
 import type { UnderwaterView } from '../camera/underwater-view';
 import type { FrameState } from '../frame-state';
-import type { DrawnMovers } from './drawn-movers';
-import type { DrawnTank } from './drawn-tank';
-import type { SceneBatcher } from './scene-batcher';
 import type { SkyFollow } from './sky-follow';
 import type { SurfaceCulling } from './surface-culling';
 import type { SurfaceStage } from './surface-stage';
-import type { UnseenShadows } from './unseen-shadows';
 
 export interface SurfaceViewParts {
   page: PageHost;

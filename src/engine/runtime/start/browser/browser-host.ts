@@ -9,12 +9,12 @@ import {
 } from 'three';
 import { RoomEnvironment } from 'three/addons/environments/RoomEnvironment.js';
 import { sendWindowEvent } from '../../../../catalogues/window-events';
-import type { FleetForms } from '../../../../models/fleet-forms';
+import type { FleetForms } from '../../../../models/fleet/fleet-forms';
 import type { TextStore } from '../../../../store/safe-storage';
 import type { KorvantConfig } from '../../../../store/start-selection';
 import type { EngineHost, SceneRenderer } from '../../../contracts/engine-host';
+import { softenMatteLight } from '../../../rendering/matte-light';
 import { BrowserPage } from './browser-page';
-import { softenMatteLight } from './matte-light';
 
 declare global {
   interface Window {

@@ -1,5 +1,5 @@
 import { CanvasTexture, Mesh, MeshBasicMaterial, type Object3D, PlaneGeometry, type Texture, Vector3 } from 'three';
-import type { MakeCanvas } from '../../../../models/pattern-canvas';
+import type { MakeCanvas } from '../../../../models/tanks/pattern-canvas';
 import type { HeightAt } from '../../../contracts/ground-queries';
 
 interface BlobShadow {

@@ -10,7 +10,7 @@ import {
 } from 'three';
 import { RoundedBoxGeometry } from 'three/addons/geometries/RoundedBoxGeometry.js';
 import type { Point3, Triple } from '../../../../math/vectors';
-import type { FleetForms } from '../../../../models/fleet-forms';
+import type { FleetForms } from '../../../../models/fleet/fleet-forms';
 import { convexToGeometry, structureMaterial } from '../../model/structure-geometry';
 
 interface RampHull {

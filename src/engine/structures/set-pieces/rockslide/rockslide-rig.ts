@@ -1,8 +1,8 @@
 import { type Body, ContactMaterial, Material, Quaternion, Vec3 } from 'cannon-es';
 import type { Point3, Rotation, Triple } from '../../../../math/vectors';
-import { MarkedBody } from '../../../combat/physics/marked-body';
-import { slippery } from '../../../combat/physics/slippery';
 import type { BodyKit, ConvexData } from '../../../contracts/physics-host';
+import { MarkedBody } from '../../../physics/bodies/marked-body';
+import { slippery } from '../../../physics/bodies/slippery';
 
 const GOLDEN = (1 + Math.sqrt(5)) / 2;
 const NEAR = 1 / Math.hypot(1, GOLDEN);

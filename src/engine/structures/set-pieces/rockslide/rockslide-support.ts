@@ -1,8 +1,8 @@
 import type { Body } from 'cannon-es';
 import { Group, Vector3 } from 'three';
 import type { Point3 } from '../../../../math/vectors';
-import { addDetailBox, addDetailStrut, bakeDetails } from '../../../../models/detail-boxes';
-import { DetailColours } from '../../../../models/detail-colours';
+import { addDetailBox, addDetailStrut, bakeDetails } from '../../../../models/details/detail-boxes';
+import { DetailColours } from '../../../../models/details/detail-colours';
 import type { GameEntity } from '../../../contracts/game-entity';
 import type { SetPieceHost } from '../../../contracts/set-pieces';
 import { scaledUp, toLocalPoint } from '../kit/flat-or-sphere';

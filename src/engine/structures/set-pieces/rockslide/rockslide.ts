@@ -1,7 +1,7 @@
 import { Group } from 'three';
 import { toTriple } from '../../../../math/vectors';
-import { addDetailBox, bakeDetails } from '../../../../models/detail-boxes';
-import { DetailColours } from '../../../../models/detail-colours';
+import { addDetailBox, bakeDetails } from '../../../../models/details/detail-boxes';
+import { DetailColours } from '../../../../models/details/detail-colours';
 import type { SetPieceHost } from '../../../contracts/set-pieces';
 import { addPartMesh, addRampMesh } from '../kit/set-piece-meshes';
 import { RockslideRig, SLIDE_RAILS } from './rockslide-rig';

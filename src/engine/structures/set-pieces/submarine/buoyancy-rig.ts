@@ -2,8 +2,8 @@ import { type Body, Vec3 } from 'cannon-es';
 import { Vector3 } from 'three';
 import { GRAVITY } from '../../../../math/ballistics';
 import { clamp } from '../../../../math/scalars';
-import { pointVelocity } from '../../../combat/physics/point-velocity';
 import type { ArcadeContext } from '../../../contracts/structure-context';
+import { pointVelocity } from '../../../physics/queries/point-velocity';
 import { scaledUp, waterSignedDistance } from '../kit/flat-or-sphere';
 
 /** The hull floats on four points of its frame, m. */

@@ -1,8 +1,8 @@
 import type { Shape } from 'cannon-es';
 import { Group, type Mesh, Vector3 } from 'three';
 import type { Point3 } from '../../../../math/vectors';
-import { addDetailBox, addDetailStrut, bakeDetails, disposeDetails } from '../../../../models/detail-boxes';
-import { segmentHitFleetMesh } from '../../../../models/fleet-hits';
+import { addDetailBox, addDetailStrut, bakeDetails, disposeDetails } from '../../../../models/details/detail-boxes';
+import { segmentHitFleetMesh } from '../../../../models/fleet/fleet-hits';
 import type { EntityContact, GameEntity } from '../../../contracts/game-entity';
 import { scaledUp } from '../kit/flat-or-sphere';
 import { addPartMesh } from '../kit/set-piece-meshes';

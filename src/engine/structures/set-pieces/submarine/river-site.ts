@@ -1,8 +1,8 @@
 import type { AABB } from 'cannon-es';
 import type { PointXZ } from '../../../../math/vectors';
-import { freshBounds } from '../../../combat/physics/fresh-bounds';
 import type { BodyKit } from '../../../contracts/physics-host';
 import type { ArcadeContext } from '../../../contracts/structure-context';
+import { freshBounds } from '../../../physics/bodies/fresh-bounds';
 
 /** The river is searched from west to east, m. */
 const REACH = 180;

@@ -1,5 +1,5 @@
 import type { Mesh } from 'three';
-import { addDetailBox, addDetailStrut } from '../../../../models/detail-boxes';
+import { addDetailBox, addDetailStrut } from '../../../../models/details/detail-boxes';
 import type { DestructibleStructure } from '../../model/destructible-structure';
 import { STRUCTURE_GEOMETRIES } from '../../model/structure-geometry';
 

@@ -2,7 +2,7 @@ import type { Body, ContactEquation } from 'cannon-es';
 import { Group, Vector3 } from 'three';
 import { beats } from '../../../../math/scalars';
 import { type Point3, toTriple } from '../../../../math/vectors';
-import { addDetailBox, bakeDetails, disposeDetails } from '../../../../models/detail-boxes';
+import { addDetailBox, bakeDetails, disposeDetails } from '../../../../models/details/detail-boxes';
 import type { EntityContact } from '../../../contracts/game-entity';
 import type { SubmarineHost, TorpedoPiece } from '../../../contracts/set-pieces';
 import { addPartMesh, SET_PIECE_GEOMETRIES } from '../kit/set-piece-meshes';

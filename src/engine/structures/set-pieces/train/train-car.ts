@@ -1,7 +1,7 @@
 import { Vec3 } from 'cannon-es';
 import { Group, type Mesh, Vector3 } from 'three';
 import type { Point3 } from '../../../../math/vectors';
-import { disposeDetails } from '../../../../models/detail-boxes';
+import { disposeDetails } from '../../../../models/details/detail-boxes';
 import type { SetPieceHost, TrainCarPiece } from '../../../contracts/set-pieces';
 import { structureMaterial } from '../../model/structure-geometry';
 import { scaledUp, toLocalPoint } from '../kit/flat-or-sphere';

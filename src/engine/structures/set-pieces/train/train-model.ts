@@ -1,9 +1,9 @@
 import { type BufferGeometry, type Group, type Mesh, MeshStandardMaterial, Vector3 } from 'three';
 import type { Triple } from '../../../../math/vectors';
-import { addDetailBox, addDetailStrut, bakeDetails } from '../../../../models/detail-boxes';
-import { DetailColours, SIDES } from '../../../../models/detail-colours';
-import type { FleetForms } from '../../../../models/fleet-forms';
-import { decorateRailCar } from '../../../../models/vehicle-details';
+import { addDetailBox, addDetailStrut, bakeDetails } from '../../../../models/details/detail-boxes';
+import { DetailColours, SIDES } from '../../../../models/details/detail-colours';
+import { decorateRailCar } from '../../../../models/details/vehicle-details';
+import type { FleetForms } from '../../../../models/fleet/fleet-forms';
 import { addPartMesh, SET_PIECE_GEOMETRIES } from '../kit/set-piece-meshes';
 
 export interface CarModel {

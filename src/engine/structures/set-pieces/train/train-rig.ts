@@ -8,11 +8,11 @@ import {
   Vec3,
 } from 'cannon-es';
 import { clamp } from '../../../../math/scalars';
-import { MarkedBody } from '../../../combat/physics/marked-body';
-import { slippery } from '../../../combat/physics/slippery';
-import { SteadyVehicle } from '../../../combat/physics/steady-vehicle';
 import type { BodyKit } from '../../../contracts/physics-host';
 import type { RailRoute } from '../../../contracts/structure-context';
+import { MarkedBody } from '../../../physics/bodies/marked-body';
+import { slippery } from '../../../physics/bodies/slippery';
+import { SteadyVehicle } from '../../../physics/bodies/steady-vehicle';
 import { guideCar, pullCar, type Railway, straightGrade } from './rail-guide';
 
 /** One car as the physics knows it. */

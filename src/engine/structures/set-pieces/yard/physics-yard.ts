@@ -1,9 +1,9 @@
 import type { Body } from 'cannon-es';
 import { type BufferGeometry, type Mesh, Vector3 } from 'three';
 import { type Point3, type Triple, toTriple } from '../../../../math/vectors';
-import { decorateCargo } from '../../../../models/cargo-details';
-import { addDetailBox, bakeDetails } from '../../../../models/detail-boxes';
-import { SIDES } from '../../../../models/detail-colours';
+import { decorateCargo } from '../../../../models/details/cargo-details';
+import { addDetailBox, bakeDetails } from '../../../../models/details/detail-boxes';
+import { SIDES } from '../../../../models/details/detail-colours';
 import type { BeamRig } from '../../../contracts/physics-host';
 import type { YardContext } from '../../../contracts/structure-context';
 import { addRampMesh, YARD_GEOMETRIES, yardMesh } from '../kit/set-piece-meshes';

@@ -1,7 +1,7 @@
 import type { Body } from 'cannon-es';
 import { Mesh, Raycaster, Vector3 } from 'three';
 import type { Point3, Triple } from '../../../../math/vectors';
-import { disposeDetails } from '../../../../models/detail-boxes';
+import { disposeDetails } from '../../../../models/details/detail-boxes';
 import type { DebrisItem } from '../../../contracts/debris';
 import type { EntityContact, GameEntity } from '../../../contracts/game-entity';
 import type { YardContext } from '../../../contracts/structure-context';

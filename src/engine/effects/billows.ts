@@ -1,0 +1,138 @@
+import { Color, type Object3D, Vector3 } from 'three';
+import type { Point3 } from '../../math/vectors';
+import { BILLOW_ROW, BillowMesh } from './billow-mesh';
+import { WIND_X, WIND_Z } from './particle-system';
+
+/** How a kind of fire, smoke or dust behaves. */
+export interface BillowKind {
+  opacity: number;
+  /** At birth: 0 is cold, 1 burns yellow. */
+  heat: number;
+  /** Share of its life for which it glows. */
+  glow: number;
+  /** 1/s */
+  drag: number;
+  /** m/s²; negative sinks. */
+  lift: number;
+  /** How fast it opens to its radius, 1/s. */
+  swell: number;
+  /** Its last radius over its full one. */
+  spread: number;
+  /** Drawn before the fire of its own blast, which it would hide. */
+  behind?: boolean;
+}
+
+export class Billow {
+  readonly position = new Vector3();
+  readonly velocity = new Vector3();
+  /** The way along which it is drawn out, in radii; zero for a round one. */
+  readonly streak = new Vector3();
+  readonly colour = new Color();
+  /** m */
+  radius = 0.5;
+  /** Height of the ground, into which it fades. */
+  floor = 0.5;
+  /** Seconds; it waits unseen while its age is negative. */
+  age = 0.5;
+  life = 0.5;
+  turn = 0.5;
+  /** Squared distance from the eye. */
+  away = 0.5;
+  kind!: BillowKind;
+}
+
+export const MOST_BILLOWS = 320;
+const GOLDEN_ANGLE = 2.399;
+
+/** Thick fire, smoke and dust: the body of a blast, where the particles are its sparks and its haze. */
+export class Billows {
+  /** The living ones first, the farthest from the eye first among them. */
+  private readonly all = Array.from({ length: MOST_BILLOWS }, () => new Billow());
+  private readonly drawn = new BillowMesh(MOST_BILLOWS);
+  private serial = 0;
+  count = 0;
+
+  constructor(
+    scene: Object3D,
+    private readonly eye: Point3,
+  ) {
+    scene.add(this.drawn.mesh);
+  }
+
+  /** A billow at rest, for the caller to colour and send off. With all in use, the most faded one is taken over. */
+  add(kind: BillowKind, { x, y, z }: Point3, floor: number, radius: number, life: number): Billow {
+    const billow = this.count < MOST_BILLOWS ? (this.all[this.count++] as Billow) : this.mostFaded();
+    billow.kind = kind;
+    billow.position.set(x, y, z);
+    billow.velocity.set(0, 0, 0);
+    billow.streak.set(0, 0, 0);
+    billow.floor = floor;
+    billow.radius = radius;
+    billow.life = life;
+    billow.age = 0;
+    billow.turn = (GOLDEN_ANGLE * this.serial++) % (2 * Math.PI);
+    return billow;
+  }
+
+  update(dt: number): void {
+    const { all } = this;
+    let kept = 0;
+    for (let index = 0; index < this.count; index++) {
+      const billow = all[index] as Billow;
+      billow.age += dt;
+      if (billow.age >= billow.life) continue;
+      if (billow.age > 0) drift(billow, dt);
+      billow.away = billow.position.distanceToSquared(this.eye as Vector3) * (billow.kind.behind ? 1.25 : 1);
+      // The order hardly changes from step to step: each one moves only a place or two.
+      all[index] = all[kept] as Billow;
+      let place = kept++;
+      for (; place > 0 && (all[place - 1] as Billow).away < billow.away; place--) all[place] = all[place - 1] as Billow;
+      all[place] = billow;
+    }
+    this.count = kept;
+
+    let shown = 0;
+    for (let index = 0; index < kept; index++) {
+      const billow = all[index] as Billow;
+      if (billow.age > 0) write(billow, this.drawn.rows, BILLOW_ROW * shown++);
+    }
+    this.drawn.show(shown);
+  }
+
+  private mostFaded(): Billow {
+    let faded = this.all[0] as Billow;
+    for (const billow of this.all) if (billow.age * faded.life > faded.age * billow.life) faded = billow;
+    return faded;
+  }
+}
+
+function drift({ position, velocity, kind, age }: Billow, dt: number): void {
+  const slowing = 1 / (1 + kind.drag * dt);
+  const carried = Math.min(1, 0.5 * age);
+  velocity.x *= slowing;
+  velocity.y = (velocity.y + kind.lift * dt) * slowing;
+  velocity.z *= slowing;
+  position.x += (velocity.x + WIND_X * carried) * dt;
+  position.y += velocity.y * dt;
+  position.z += (velocity.z + WIND_Z * carried) * dt;
+}
+
+function write(billow: Billow, rows: Float32Array, at: number): void {
+  const { position, streak, colour, kind, radius, floor, age, life, turn } = billow;
+  const gone = age / life;
+  const opened = 1 - 0.75 / (1 + kind.swell * age) ** 2;
+  rows[at] = position.x;
+  rows[at + 1] = position.y;
+  rows[at + 2] = position.z;
+  rows[at + 3] = radius * opened * (1 + (kind.spread - 1) * gone);
+  rows[at + 4] = colour.r;
+  rows[at + 5] = colour.g;
+  rows[at + 6] = colour.b;
+  rows[at + 7] = kind.opacity * Math.min(1, 8 * kind.swell * age, 2.2 * (1 - gone));
+  // Each rolls its own way, ever more slowly.
+  rows[at + 8] = turn + 0.35 * (turn - Math.PI) * gone * (1 - 0.5 * gone);
+  rows[at + 9] = kind.heat * Math.max(0, 1 - gone / kind.glow) ** 1.4;
+  rows[at + 10] = gone;
+  rows[at + 11] = floor;
+  streak.toArray(rows, at + 12);
+}

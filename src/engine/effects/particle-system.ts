@@ -1,0 +1,142 @@
+import type { Object3D } from 'three';
+import type { ParticleOptions } from '../contracts/effects';
+import { PARTICLE_CAPACITY, ParticleCloud } from './particle-cloud';
+
+/** More than the clouds can draw: the rest ages unseen and gets its turn. */
+const MOST_ALIVE = 1.9 * PARTICLE_CAPACITY;
+/** The wind, m/s. */
+export const WIND_X = 1.7;
+export const WIND_Z = 0.95;
+
+const noOptions: ParticleOptions = {};
+
+/** Where a particle's numbers stand in its row. */
+const X = 0;
+const Y = 1;
+const Z = 2;
+const VX = 3;
+const VY = 4;
+const VZ = 5;
+const RED = 6;
+const GREEN = 7;
+const BLUE = 8;
+const OPACITY = 9;
+const SIZE = 10;
+/** Seconds left, and seconds at birth. */
+const LIFE = 11;
+const FULL_LIFE = 12;
+const GRAVITY = 13;
+const DRAG = 14;
+const GROWTH = 15;
+const FADING = 16;
+const WIND = 17;
+const ADDITIVE = 18;
+const ROW = 19;
+
+/** All smoke, fire, sparks and dust of the flat map. */
+export class ParticleSystem {
+  readonly additive = new ParticleCloud('fire');
+  readonly normal = new ParticleCloud('smoke');
+  /** Particles alive. */
+  count = 0;
+  /** Packed numbers: thousands of small objects would cost a phone several times as much. */
+  private readonly rows = new Float32Array(ROW * (MOST_ALIVE + 1));
+
+  constructor(scene: Object3D) {
+    scene.add(this.additive.points, this.normal.points);
+  }
+
+  spawn(
+    x: number,
+    y: number,
+    z: number,
+    vx: number,
+    vy: number,
+    vz: number,
+    r: number,
+    g: number,
+    b: number,
+    a: number,
+    size: number,
+    life: number,
+    { gr = 0, dg = 0.8, grow = 0, add = true, fd = 1, wd = 0 }: ParticleOptions = noOptions,
+  ): void {
+    if (this.count > MOST_ALIVE) return;
+    const { rows } = this;
+    const at = ROW * this.count++;
+    rows[at + X] = x;
+    rows[at + Y] = y;
+    rows[at + Z] = z;
+    rows[at + VX] = vx;
+    rows[at + VY] = vy;
+    rows[at + VZ] = vz;
+    rows[at + RED] = r;
+    rows[at + GREEN] = g;
+    rows[at + BLUE] = b;
+    rows[at + OPACITY] = a;
+    rows[at + SIZE] = size;
+    rows[at + LIFE] = rows[at + FULL_LIFE] = life;
+    rows[at + GRAVITY] = gr;
+    rows[at + DRAG] = dg;
+    rows[at + GROWTH] = grow;
+    rows[at + FADING] = fd || 1;
+    rows[at + WIND] = wd;
+    rows[at + ADDITIVE] = add ? 1 : 0;
+  }
+
+  update(dt: number): void {
+    const { rows, additive, normal } = this;
+    additive.count = normal.count = 0;
+    // Neighbours mostly come from one puff and are slowed alike.
+    let drag = 0;
+    let slowing = 1;
+    for (let index = this.count - 1; index >= 0; index--) {
+      const at = ROW * index;
+      const life = (rows[at + LIFE] as number) - dt;
+      if (life <= 0) {
+        // The last one takes the free row.
+        this.count--;
+        rows.copyWithin(at, ROW * this.count, ROW * (this.count + 1));
+        continue;
+      }
+      if (rows[at + DRAG] !== drag) {
+        drag = rows[at + DRAG] as number;
+        slowing = Math.exp(-drag * dt);
+      }
+      const vx = (rows[at + VX] as number) * slowing;
+      const vy = ((rows[at + VY] as number) - (rows[at + GRAVITY] as number) * dt) * slowing;
+      const vz = (rows[at + VZ] as number) * slowing;
+      const wind = rows[at + WIND] as number;
+      const x = (rows[at + X] as number) + (vx + WIND_X * wind) * dt;
+      const y = (rows[at + Y] as number) + vy * dt;
+      const z = (rows[at + Z] as number) + (vz + WIND_Z * wind) * dt;
+      rows[at + LIFE] = life;
+      rows[at + VX] = vx;
+      rows[at + VY] = vy;
+      rows[at + VZ] = vz;
+      rows[at + X] = x;
+      rows[at + Y] = y;
+      rows[at + Z] = z;
+      const cloud = rows[at + ADDITIVE] ? additive : normal;
+      if (cloud.count < PARTICLE_CAPACITY) this.draw(cloud, at);
+    }
+    additive.publish();
+    normal.publish();
+  }
+
+  private draw(cloud: ParticleCloud, at: number): void {
+    const { rows } = this;
+    const { positions, colours, sizes, count } = cloud;
+    const share = (rows[at + LIFE] as number) / (rows[at + FULL_LIFE] as number);
+    const fading = rows[at + FADING] as number;
+    positions[3 * count] = rows[at + X] as number;
+    positions[3 * count + 1] = rows[at + Y] as number;
+    positions[3 * count + 2] = rows[at + Z] as number;
+    colours[4 * count] = rows[at + RED] as number;
+    colours[4 * count + 1] = rows[at + GREEN] as number;
+    colours[4 * count + 2] = rows[at + BLUE] as number;
+    colours[4 * count + 3] = (rows[at + OPACITY] as number) * (fading === 1 ? share : share ** fading);
+    sizes[count] = (rows[at + SIZE] as number) * (1 + (rows[at + GROWTH] as number) * (1 - share));
+    cloud.count++;
+  }
+}

@@ -1,0 +1,110 @@
+import {
+  AdditiveBlending,
+  BufferAttribute,
+  type BufferGeometry,
+  DoubleSide,
+  DynamicDrawUsage,
+  Mesh,
+  MeshBasicMaterial,
+  type Object3D,
+  RingGeometry,
+} from 'three';
+import type { Point3 } from '../../math/vectors';
+import type { HeightAt } from '../contracts/ground-queries';
+
+const SHOCK_RING_COUNT = 14;
+const SAND = 0xffd9a0;
+const SEGMENTS = 72;
+const CLEARANCE = 0.6; // m
+
+interface ShockRing {
+  mesh: Mesh<BufferGeometry, MeshBasicMaterial>;
+  /** Seconds left, and seconds in all. */
+  t: number;
+  d: number;
+  /** m */
+  r: number;
+}
+
+/** Rings of light that run out from a shot or a blast, up and over the ground where it rises. */
+export class ShockRings {
+  private readonly rings: ShockRing[] = [];
+  private next = 0;
+
+  constructor(
+    scene: Object3D,
+    private readonly height?: HeightAt,
+  ) {
+    for (let index = 0; index < SHOCK_RING_COUNT; index++) {
+      const material = new MeshBasicMaterial({
+        color: SAND,
+        vertexColors: true,
+        transparent: true,
+        opacity: 0,
+        blending: AdditiveBlending,
+        side: DoubleSide,
+        forceSinglePass: true,
+        depthWrite: false,
+      });
+      const mesh = new Mesh(ringGeometry(), material);
+      mesh.visible = false;
+      mesh.frustumCulled = false;
+      mesh.renderOrder = 1;
+      scene.add(mesh);
+      this.rings.push({ mesh, t: 0, d: 1, r: 0 });
+    }
+  }
+
+  /** With all rings on their way, the oldest one is taken over. */
+  spawn(position: Point3, radius: number, seconds: number, colour = SAND): void {
+    const ring = this.rings[this.next] as ShockRing;
+    this.next = (this.next + 1) % SHOCK_RING_COUNT;
+    ring.t = ring.d = seconds;
+    ring.r = radius;
+    const { mesh } = ring;
+    mesh.position.set(position.x, position.y + CLEARANCE, position.z);
+    mesh.material.color.set(colour);
+    mesh.visible = true;
+    this.pose(ring);
+  }
+
+  update(dt: number): void {
+    for (const ring of this.rings) {
+      if (!ring.mesh.visible) continue;
+      ring.t -= dt;
+      if (ring.t <= 0) ring.mesh.visible = false;
+      else this.pose(ring);
+    }
+  }
+
+  private pose({ mesh, t, d, r }: ShockRing): void {
+    const share = 1 - t / d;
+    mesh.scale.setScalar(0.5 + share * r);
+    mesh.material.opacity = (1 - share) * 0.75;
+    this.drape(mesh);
+  }
+
+  private drape({ geometry, position, scale }: Mesh): void {
+    if (!this.height) return;
+    const points = geometry.getAttribute('position') as BufferAttribute;
+    for (let index = 0; index < points.count; index++) {
+      const x = position.x + scale.x * points.getX(index);
+      const z = position.z + scale.x * points.getZ(index);
+      const lift = this.height(x, z) + CLEARANCE - position.y;
+      points.setY(index, Math.max(0, lift / scale.x));
+    }
+    points.needsUpdate = true;
+  }
+}
+
+/** Bright along the crest, black and so unseen along both rims. */
+function ringGeometry(): BufferGeometry {
+  const geometry = new RingGeometry(0.82, 1, SEGMENTS, 3).rotateX(-Math.PI / 2);
+  const points = geometry.getAttribute('position') as BufferAttribute;
+  points.setUsage(DynamicDrawUsage);
+  const light = [0, 0.45, 1, 0];
+  const colours = Float32Array.from({ length: 3 * points.count }, (_, at) => {
+    return light[Math.floor(at / 3 / (SEGMENTS + 1))] as number;
+  });
+  return geometry.setAttribute('color', new BufferAttribute(colours, 3));
+}

@@ -1,0 +1,33 @@
+import { Body } from 'cannon-es';
+import type { BodyMarks } from '../../contracts/body-marks';
+import type { ShapePack } from '../collision/shape-pack';
+
+/**
+ * Every body of the game is made of this. It has room for all marks from the start, always in the same order: if they
+ * came one by one, each kind of body would look different to the compiler, and every glance at a mass would cost a
+ * search and a number on the heap.
+ */
+export class MarkedBody extends Body {
+  gameEntity: BodyMarks['gameEntity'] = undefined;
+  modelOrigin: BodyMarks['modelOrigin'] = undefined;
+  blastTransmission: BodyMarks['blastTransmission'] = undefined;
+  regionRadius: BodyMarks['regionRadius'] = undefined;
+  cameraObstacle: BodyMarks['cameraObstacle'] = undefined;
+  isDebris: BodyMarks['isDebris'] = undefined;
+  isPointActor: BodyMarks['isPointActor'] = undefined;
+  debrisRole: BodyMarks['debrisRole'] = undefined;
+  crushMass: BodyMarks['crushMass'] = undefined;
+  impactMass: BodyMarks['impactMass'] = undefined;
+  impactScale: BodyMarks['impactScale'] = undefined;
+  caveSurface: BodyMarks['caveSurface'] = undefined;
+  chainRoot: BodyMarks['chainRoot'] = undefined;
+  chainDepth: BodyMarks['chainDepth'] = undefined;
+  chainSource: BodyMarks['chainSource'] = undefined;
+  shapePack: ShapePack | undefined = undefined;
+
+  constructor(options?: ConstructorParameters<typeof Body>[0]) {
+    super(options);
+    // The engine's own, made at the first subscription.
+    (this as unknown as { _listeners?: object })._listeners = undefined;
+  }
+}

@@ -1,0 +1,101 @@
+import type { Equation, JacobianElement, Mat3, Vec3 } from 'cannon-es';
+import { emptyList } from '../../../math/lists';
+import { grown } from '../grown';
+import type { SolverBodies } from './solver-bodies';
+
+/** Direction (0–2), spin axis (3–5), and both over mass (6–11): of one body. */
+const SIDE = 12;
+/** Both sides, the speed wanted (24), 1 / (speed per impulse) (25), softness (26), smallest and largest impulse. */
+const ROW = 2 * SIDE + 5;
+
+/** The equations of hinges and other links as packed numbers. There are few, so the engine works them out itself. */
+export class ConstraintRows {
+  private count = 0;
+  private rows = new Float64Array(ROW * 16);
+  private bodies = new Int32Array(2 * 16);
+  private impulses = new Float64Array(16);
+  private readonly equations: Equation[] = [];
+
+  clear(): void {
+    this.count = 0;
+    emptyList(this.equations);
+  }
+
+  add(equation: Equation, a: number, b: number, dt: number): void {
+    const at = this.count++;
+    if (this.count > this.impulses.length) this.grow();
+    const { bi, bj } = equation;
+    bi.updateSolveMassProperties();
+    bj.updateSolveMassProperties();
+    const row = ROW * at;
+    this.equations.push(equation);
+    this.bodies[2 * at] = a;
+    this.bodies[2 * at + 1] = b;
+    this.impulses[at] = 0;
+    // Every kind of equation takes the time step alone here, whatever the base class declares.
+    this.rows[row + 24] = (equation as unknown as { computeB(dt: number): number }).computeB(dt);
+    this.rows[row + 25] = 1 / equation.computeC();
+    this.rows[row + 26] = equation.eps;
+    // Limits are forces. The engine's own solver takes them for impulses, and a hinge that may carry six times its body's
+    // weight then drags it through walls.
+    this.rows[row + 27] = equation.minForce * dt;
+    this.rows[row + 28] = equation.maxForce * dt;
+    this.fill(row, equation.jacobianElementA, a === 0 ? 0 : bi.invMassSolve, bi.invInertiaWorldSolve);
+    this.fill(row + SIDE, equation.jacobianElementB, b === 0 ? 0 : bj.invMassSolve, bj.invInertiaWorldSolve);
+  }
+
+  relax({ change }: SolverBodies): void {
+    const { rows, impulses, bodies } = this;
+    for (let at = 0; at < this.count; at++) {
+      const row = ROW * at;
+      const a = 6 * (bodies[2 * at] as number);
+      const b = 6 * (bodies[2 * at + 1] as number);
+      let speed = 0;
+      for (let axis = 0; axis < 6; axis++) {
+        speed += (rows[row + axis] as number) * (change[a + axis] as number);
+        speed += (rows[row + SIDE + axis] as number) * (change[b + axis] as number);
+      }
+      const before = impulses[at] as number;
+      const wanted = (rows[row + 24] as number) - speed - (rows[row + 26] as number) * before;
+      const free = before + wanted * (rows[row + 25] as number);
+      const impulse = Math.min(Math.max(free, rows[row + 27] as number), rows[row + 28] as number);
+      impulses[at] = impulse;
+      const added = impulse - before;
+      for (let axis = 0; axis < 6; axis++) {
+        change[a + axis] = (change[a + axis] as number) + (rows[row + 6 + axis] as number) * added;
+        change[b + axis] = (change[b + axis] as number) + (rows[row + SIDE + 6 + axis] as number) * added;
+      }
+    }
+  }
+
+  report(dt: number): void {
+    for (let at = 0; at < this.count; at++) {
+      (this.equations[at] as Equation).multiplier = (this.impulses[at] as number) / dt;
+    }
+  }
+
+  private fill(at: number, { spatial, rotational }: JacobianElement, invMass: number, invInertia: Mat3): void {
+    const { rows } = this;
+    this.write(at, spatial, 1);
+    this.write(at + 3, rotational, 1);
+    this.write(at + 6, spatial, invMass);
+    const { x, y, z } = rotational;
+    const e = invInertia.elements;
+    for (let axis = 0; axis < 3; axis++) {
+      const spin = (e[3 * axis] as number) * x + (e[3 * axis + 1] as number) * y + (e[3 * axis + 2] as number) * z;
+      rows[at + 9 + axis] = invMass === 0 ? 0 : spin;
+    }
+  }
+
+  private write(at: number, { x, y, z }: Vec3, scale: number): void {
+    this.rows[at] = x * scale;
+    this.rows[at + 1] = y * scale;
+    this.rows[at + 2] = z * scale;
+  }
+
+  private grow(): void {
+    this.rows = grown(this.rows);
+    this.bodies = grown(this.bodies);
+    this.impulses = grown(this.impulses);
+  }
+}

@@ -1,0 +1,49 @@
+import { type Color, FrontSide, Material, MeshLambertMaterial, type MeshStandardMaterial } from 'three';
+import type { TankPaint } from '../../models/tanks/tank-paint';
+import { type Finish, FinishedMaterial } from '../structures/model/finished-material';
+import { isPlainDiffuse, structureMaterial } from '../structures/model/structure-geometry';
+
+const isGrey = ({ r, g, b }: Color, level: number): boolean => r === level && g === level && b === level;
+
+/** White stand-ins for the materials that differ in nothing but their colour. */
+export class BatchMaterials {
+  readonly matte = new MeshLambertMaterial({ flatShading: true });
+  private readonly finishes: Partial<Record<Finish, Material>> = {};
+  private readonly skins = new Map<string, Material>();
+
+  constructor(private readonly paint: Pick<TankPaint, 'fleetPaintMaterial'>) {}
+
+  /** Asked for every picture: a material may begin to glow or fade. Undefined when only itself will do. */
+  standInFor(material: Material | Material[]): Material | undefined {
+    if (Array.isArray(material) || material.transparent || !material.visible) return undefined;
+    if (isMatte(material)) return this.matte;
+    if (material instanceof FinishedMaterial && material.side === FrontSide) return this.whiteOf(material);
+    const skin: string | undefined = material.userData.fleetSkin;
+    const { color, emissive } = material as MeshStandardMaterial;
+    // The paint's shader doesn't tint its coat by a copy's colour: burnt paint is drawn by itself.
+    if (skin === undefined || !isGrey(color, 1) || !isGrey(emissive, 0)) return undefined;
+    let standIn = this.skins.get(skin);
+    if (!standIn) {
+      standIn = this.paint.fleetPaintMaterial(skin);
+      this.skins.set(skin, standIn);
+    }
+    return standIn;
+  }
+
+  private whiteOf({ finish }: FinishedMaterial): Material {
+    this.finishes[finish] ??= structureMaterial(0xffffff, false, finish);
+    return this.finishes[finish];
+  }
+}
+
+function isMatte(material: Material): boolean {
+  return (
+    isPlainDiffuse(material) &&
+    material.flatShading &&
+    material.side === FrontSide &&
+    !material.vertexColors &&
+    !material.polygonOffset &&
+    isGrey(material.emissive, 0) &&
+    material.onBeforeCompile === Material.prototype.onBeforeCompile
+  );
+}

@@ -1,0 +1,87 @@
+import {
+  type BufferGeometry,
+  type Color,
+  DynamicDrawUsage,
+  InstancedBufferAttribute,
+  InstancedMesh,
+  type Material,
+  type Matrix4,
+  type Object3D,
+  Sphere,
+} from 'three';
+import { sendFirst } from '../../models/kit/send-first';
+import { giveDepthMaterial } from './instanced-shadows';
+
+const SMALLEST = 32;
+
+/** Copies of one shape that are written anew for every picture. Those that throw shadows come first. */
+export class InstanceBatch {
+  private mesh: InstancedMesh;
+  private count = 0;
+  private casters = 0;
+
+  constructor(
+    private readonly parent: Object3D,
+    geometry: BufferGeometry,
+    material: Material,
+  ) {
+    this.mesh = this.makeMesh(geometry, material, SMALLEST);
+  }
+
+  /** Makes room for so many copies. */
+  begin(copies: number): void {
+    this.count = 0;
+    const { geometry, material, instanceMatrix } = this.mesh;
+    if (copies <= instanceMatrix.count) return;
+    this.dispose();
+    this.mesh = this.makeMesh(geometry, material as Material, 2 * copies);
+  }
+
+  add(matrix: Matrix4, colour: Color): void {
+    this.mesh.setMatrixAt(this.count, matrix);
+    this.mesh.setColorAt(this.count++, colour);
+  }
+
+  /** The copies so far throw shadows, the further ones don't. */
+  endCasters(): void {
+    this.casters = this.count;
+  }
+
+  show(): void {
+    const { mesh, count } = this;
+    mesh.count = count;
+    mesh.castShadow = this.casters > 0;
+    mesh.visible = true;
+    sendFirst(mesh.instanceMatrix, count);
+    sendFirst(mesh.instanceColor as InstancedBufferAttribute, count);
+  }
+
+  hide(): void {
+    this.mesh.visible = false;
+  }
+
+  /** Shape and material belong to others. */
+  dispose(): void {
+    this.mesh.removeFromParent();
+    this.mesh.dispose();
+  }
+
+  private makeMesh(geometry: BufferGeometry, material: Material, size: number): InstancedMesh {
+    const mesh = new InstancedMesh(geometry, material, size);
+    mesh.instanceMatrix.setUsage(DynamicDrawUsage);
+    mesh.instanceColor = new InstancedBufferAttribute(new Float32Array(3 * size), 3).setUsage(DynamicDrawUsage);
+    mesh.receiveShadow = true;
+    giveDepthMaterial(mesh);
+    // Every copy was culled by itself; without bounds the renderer would work them out to sort by.
+    mesh.frustumCulled = false;
+    mesh.boundingSphere = new Sphere();
+    mesh.onBeforeShadow = () => {
+      mesh.count = this.casters;
+    };
+    mesh.onAfterShadow = () => {
+      mesh.count = this.count;
+    };
+    this.parent.add(mesh);
+    return mesh;
+  }
+}

@@ -1,0 +1,83 @@
+import { BoxGeometry, type InstancedBufferGeometry, Matrix4, Mesh, MeshLambertMaterial, Scene, Vector3 } from 'three';
+import { expect, test } from 'vitest';
+import type { DebrisItem } from '../../../src/engine/contracts/debris';
+import { MOST_BILLOWS } from '../../../src/engine/effects/billows';
+import { DebrisDust } from '../../../src/engine/effects/debris-dust';
+import { Plumes } from '../../../src/engine/effects/plumes';
+
+const STEP = 1 / 60;
+
+function field(level: number) {
+  const scene = new Scene();
+  const ground = { level };
+  const eye = new Vector3(0, 10, 80);
+  const plumes = new Plumes({ scene, eye, height: () => ground.level, quality: () => 2 });
+  const geometry = (scene.getObjectByName('billows') as Mesh).geometry as InstancedBufferGeometry;
+  const run = (seconds: number) => {
+    for (let step = 0; step < seconds / STEP; step++) plumes.update(STEP);
+  };
+  const drawn = (name: string) => {
+    const values = geometry.getAttribute(name);
+    return Array.from({ length: geometry.instanceCount }, (_, row) => new Vector3().fromBufferAttribute(values, row));
+  };
+  return { scene, ground, eye, plumes, run, drawn };
+}
+
+test.each([
+  { place: 'on land', level: 5, y: 5, radius: 15, burns: true, clods: true },
+  { place: 'of a dart', level: 5, y: 5, radius: 2, burns: false, clods: true },
+  { place: 'in the air', level: 5, y: 40, radius: 15, burns: true, clods: false },
+  { place: 'in the water', level: -3, y: 0, radius: 15, burns: false, clods: false },
+])('a blast $place', ({ level, y, radius, burns, clods }) => {
+  const { plumes, run, drawn } = field(level);
+  plumes.blast({ x: 0, y, z: 0 }, radius);
+  run(0.1);
+  expect(drawn('ball').length).toBeGreaterThan(0);
+  expect(drawn('state').some(({ y: heat }) => heat > 0.5)).toBe(burns);
+  expect(plumes.chips.mesh.visible).toBe(clods);
+});
+
+test('a barrage stays within its pool, and leaves nothing to draw', () => {
+  const { scene, plumes, run, drawn } = field(5);
+  for (let blast = 0; blast < 30; blast++) {
+    plumes.blast({ x: 3 * blast, y: 5, z: 0 }, 34);
+    run(0.05);
+  }
+  expect(plumes.billows.count).toBeLessThanOrEqual(MOST_BILLOWS);
+  expect(drawn('ball').every((centre) => Number.isFinite(centre.length()))).toBe(true);
+  run(50);
+  expect(scene.children.filter(({ visible }) => visible)).toEqual([]);
+});
+
+test('dust is drawn from far to near', () => {
+  const { plumes, eye, run, drawn } = field(5);
+  for (const z of [20, -60, 0]) plumes.thud({ x: 0, y: 5, z }, 5);
+  run(1);
+  const distances = drawn('ball').map((centre) => Math.round(centre.distanceTo(eye)));
+  expect(distances).toEqual(distances.toSorted((a, b) => b - a));
+});
+
+test('clods come to rest on the ground, and follow it into a crater', () => {
+  const { plumes, ground, run } = field(5);
+  const matrix = new Matrix4();
+  plumes.blast({ x: 0, y: 5, z: 0 }, 15);
+  for (const level of [5, 3]) {
+    ground.level = level;
+    run(6);
+    plumes.chips.mesh.getMatrixAt(0, matrix);
+    expect(matrix.elements[13]).toBeCloseTo(level, 0);
+  }
+});
+
+test('a piece of a house raises dust once as it breaks off, and once as it lands', () => {
+  const m = new Mesh(new BoxGeometry(), new MeshLambertMaterial());
+  m.userData.exactBox = true;
+  const piece = { m, v: new Vector3(), policy: { mass: 90, span: 3 } } as unknown as DebrisItem;
+  const seen: string[] = [];
+  const dust = new DebrisDust([piece], { crumble: () => seen.push('crumble'), thud: () => seen.push('thud') });
+  for (const speed of [0, -3, -6, -9, 0, 0]) {
+    piece.v.y = speed;
+    dust.update();
+  }
+  expect(seen).toEqual(['crumble', 'thud']);
+});

@@ -1,0 +1,127 @@
+import { type Body, Quaternion, Vec3 } from 'cannon-es';
+import { describe, expect, test } from 'vitest';
+import type { TerrainPhysics } from '../../../src/engine/combat/tank/terrain-physics';
+import type { ConvexData } from '../../../src/engine/contracts/physics-host';
+import { dropBox, flatGround, groundOf, run } from './small-worlds';
+
+const LEVEL = { x: 0, y: 0, z: 0, w: 1 };
+const ORIGIN = { x: 0, y: 0, z: 0 };
+/** A gable of unit size. */
+const GABLE: ConvexData = {
+  vertices: [
+    [-0.5, -0.5, -0.5],
+    [0.5, -0.5, -0.5],
+    [-0.5, -0.5, 0.5],
+    [0.5, -0.5, 0.5],
+    [-0.5, 0.5, 0],
+    [0.5, 0.5, 0],
+  ],
+  faces: [
+    [0, 1, 3, 2],
+    [0, 4, 5, 1],
+    [2, 3, 5, 4],
+    [0, 2, 4],
+    [1, 5, 3],
+  ],
+};
+
+const things: Record<string, (physics: TerrainPhysics, y: number) => Body> = {
+  box: (physics, y) => dropBox(physics, [0, y, 0]),
+  gable: (physics, y) =>
+    physics.body({ position: { x: 0, y, z: 0 }, quaternion: LEVEL, userData: { convex: GABLE } }, { x: 1, y: 1, z: 1 }),
+  drum: (physics, y) => physics.cylinder({ position: { x: 0, y, z: 0 }, quaternion: LEVEL }, 0.5, 1),
+  boulder: (physics, y) =>
+    physics.body(
+      { position: { x: 0, y, z: 0 }, quaternion: LEVEL, userData: { sphereRadius: 0.5 } },
+      { x: 1, y: 1, z: 1 },
+    ),
+};
+
+describe.each(Object.keys(things))('a falling %s', (name) => {
+  test.each([
+    { on: 'the ground', top: 0, build: () => {} },
+    {
+      on: 'a slab',
+      top: 2,
+      build: (physics: TerrainPhysics) =>
+        physics.block(physics.compound({ x: 0, y: 1, z: 0 }, LEVEL), { x: 8, y: 2, z: 8 }, ORIGIN),
+    },
+    {
+      on: 'a wedge-shaped pier',
+      top: 2,
+      build: (physics: TerrainPhysics) =>
+        physics.convex(
+          physics.compound({ x: 0, y: 1, z: 0 }, { x: 1, y: 0, z: 0, w: 0 }),
+          { x: 8, y: 2, z: 8 },
+          ORIGIN,
+          undefined,
+          GABLE,
+        ),
+    },
+  ])('comes to rest on $on', ({ top, build }) => {
+    const physics = flatGround();
+    build(physics);
+    const body = (things[name] as (typeof things)[string])(physics, top + 2.5);
+    run(physics, 5);
+    expect(body.aabb.lowerBound.y).toBeCloseTo(top, 1);
+    expect(Math.hypot(body.position.x, body.position.z)).toBeLessThan(0.3);
+    expect(body.velocity.length()).toBeLessThan(0.05);
+  });
+});
+
+test('a gable stands at its centre of mass, and is drawn where its model was', () => {
+  const physics = flatGround();
+  const body = (things.gable as (typeof things)[string])(physics, 8);
+  expect(body.position.y).toBeCloseTo(8 - 1 / 6);
+  const model = { position: new Vec3(), quaternion: new Quaternion() };
+  physics.sync(model, body);
+  expect(model.position.y).toBeCloseTo(8);
+});
+
+test('two beams dropped crosswise carry each other by their edges', () => {
+  const physics = flatGround();
+  const beam = (y: number, yaw: number): Body =>
+    physics.body(
+      {
+        position: { x: 0, y, z: 0 },
+        quaternion: { x: 0, y: Math.sin(yaw / 2), z: 0, w: Math.cos(yaw / 2) },
+        userData: { exactBox: true },
+      },
+      { x: 5, y: 0.3, z: 0.3 },
+    );
+  const lower = beam(0.2, 0);
+  const upper = beam(0.8, Math.PI / 2);
+  run(physics, 3);
+  expect(lower.position.y).toBeCloseTo(0.15, 1);
+  expect(upper.position.y).toBeCloseTo(0.45, 1);
+});
+
+test('a boulder rolls down a hill without a hop at the seams', () => {
+  const physics = groundOf((_x, z) => -0.1 * z);
+  const boulder = physics.body(
+    { position: { x: 0.3, y: 1.4, z: 0 }, quaternion: LEVEL, userData: { sphereRadius: 1.35 } },
+    { x: 2, y: 2, z: 2 },
+  );
+  run(physics, 2);
+  let hop = 0;
+  for (let step = 0; step < 600; step++) {
+    const before = boulder.velocity.y;
+    run(physics, 1 / 60);
+    hop = Math.max(hop, Math.abs(boulder.velocity.y - before) * 60);
+  }
+  expect(boulder.position.z).toBeGreaterThan(25);
+  expect(hop).toBeLessThan(0.5);
+});
+
+test('nothing that starts inside the ground or another body is flung out', () => {
+  const physics = flatGround();
+  const sunk = dropBox(physics, [0, -0.4, 0]);
+  const twins = [dropBox(physics, [6, 0.5, 0]), dropBox(physics, [6.2, 0.6, 0.1])];
+  let fastest = 0;
+  for (let step = 0; step < 120; step++) {
+    run(physics, 1 / 60);
+    fastest = Math.max(fastest, ...[sunk, ...twins].map(({ velocity }) => velocity.length()));
+  }
+  expect(fastest).toBeLessThan(4);
+  expect(sunk.position.y).toBeCloseTo(0.5, 1);
+});

@@ -1,0 +1,107 @@
+import {
+  BoxGeometry,
+  Color,
+  Frustum,
+  Group,
+  InstancedMesh,
+  type Material,
+  Matrix4,
+  Mesh,
+  MeshLambertMaterial,
+  type Object3D,
+  Scene,
+  Vector3,
+} from 'three';
+import { expect, test } from 'vitest';
+import { BatchMaterials } from '../../../src/engine/rendering/batch-materials';
+import { SceneBatcher } from '../../../src/engine/rendering/scene-batcher';
+import { addDetailBox, bakeDetails } from '../../../src/models/details/detail-boxes';
+import { TankPaint } from '../../../src/models/tanks/tank-paint';
+
+const box = new BoxGeometry();
+const matte = (color: number, more = {}) => new MeshLambertMaterial({ color, flatShading: true, ...more });
+
+function stage() {
+  const scene = new Scene();
+  const paint = new TankPaint(() => undefined);
+  const within = (reach: number) =>
+    new Frustum().setFromProjectionMatrix(new Matrix4().makeScale(1 / reach, 1 / reach, 1 / reach));
+  const batcher = new SceneBatcher(scene, new BatchMaterials(paint), { view: within(100), shadow: within(20) });
+
+  function put(x: number, material: Material, parent: Object3D = scene): Mesh {
+    const mesh = new Mesh(box, material);
+    mesh.position.x = x;
+    mesh.castShadow = mesh.receiveShadow = true;
+    parent.add(mesh);
+    return mesh;
+  }
+
+  /** For each call of one picture, the place along x and the colour of every copy. */
+  function picture(pass: 'view' | 'shadow' = 'view'): string[][] {
+    const calls: string[][] = [];
+    batcher.gather();
+    scene.traverseVisible((node) => {
+      if (!(node instanceof Mesh) || node.layers.mask === 0 || (pass === 'shadow' && !node.castShadow)) return;
+      if (pass === 'shadow') (node.onBeforeShadow as () => void)();
+      calls.push(Array.from({ length: node.count }, (_, index) => copyOf(node, index)));
+    });
+    batcher.release();
+    return calls;
+  }
+  return { scene, paint, put, picture };
+}
+
+function copyOf(mesh: Mesh, index: number): string {
+  const matrix = new Matrix4();
+  const colour = (mesh.material as MeshLambertMaterial).color.clone();
+  if (mesh instanceof InstancedMesh) {
+    mesh.getMatrixAt(index, matrix);
+    colour.multiply(mesh.getColorAt(index, new Color()));
+  }
+  return `${new Vector3().applyMatrix4(matrix.premultiply(mesh.matrixWorld)).x} ${colour.getHexString()}`;
+}
+
+test('what looks alike is drawn in one call, where it is now and in its own colour', () => {
+  const { scene, put, picture } = stage();
+  const cart = new Group();
+  scene.add(cart);
+  put(50, matte(0x0000ff));
+  const crate = put(1, matte(0xff0000), cart);
+  const wheels = new InstancedMesh(box, matte(0x00ff00), 2);
+  wheels.setMatrixAt(1, new Matrix4().makeTranslation(3, 0, 0));
+  wheels.receiveShadow = true;
+  cart.add(wheels);
+  addDetailBox(crate, 0xffff00, [1, 1, 1], [0.5, 0, 0]);
+  addDetailBox(crate, 0x00ffff, [1, 1, 1], [-0.5, 0, 0]);
+  bakeDetails(crate);
+
+  cart.position.x = 10;
+  const details = ['11.5 ffff00', '10.5 00ffff'];
+  expect(picture()).toEqual([['11 ff0000', '10 00ff00', '13 00ff00', '50 0000ff'], details]);
+  expect(picture('shadow')).toEqual([['11 ff0000']]);
+  // What is left alone draws itself again.
+  cart.visible = false;
+  expect(picture()).toEqual([['50 0000ff']]);
+});
+
+test('what a batch would draw differently stays by itself', () => {
+  const { paint, put, picture } = stage();
+  const burnt = paint.fleetPaintMaterial('army');
+  burnt.color.setScalar(0.2);
+  const odd = [{ transparent: true }, { emissive: 0xff0000 }, { vertexColors: true }, { flatShading: false }];
+  for (const material of [...odd.map((more) => matte(0xffffff, more)), burnt]) put(0, material);
+  put(0, matte(0xffffff)).scale.x = -1;
+  for (const skin of ['army', 'army', 'other']) put(0, paint.fleetPaintMaterial(skin));
+  put(0, matte(0xffffff));
+  put(0, matte(0xffffff));
+  expect(picture().map(({ length }) => length)).toEqual([2, 2, 1, 1, 1, 1, 1, 1, 1]);
+});
+
+test('a batch grows with a collapse and is freed when the rubble has long gone', () => {
+  const { scene, put, picture } = stage();
+  const rubble = Array.from({ length: 200 }, () => put(0, matte(0xffffff)));
+  expect(picture().map(({ length }) => length)).toEqual([200]);
+  scene.remove(...rubble);
+  for (let frame = 0; frame < 400; frame++) expect(picture()).toEqual([]);
+  expect(scene.getObjectByName('batches')?.children).toEqual([]);
+});

@@ -1,0 +1,60 @@
+import { type Mesh, type MeshBasicMaterial, Scene, Vector3 } from 'three';
+import { expect, test } from 'vitest';
+import { ParticleSystem } from '../../../../src/engine/effects/particle-system';
+import { ShockRings } from '../../../../src/engine/effects/shock-rings';
+import { createViewState } from '../../../../src/engine/runtime/control/input-state';
+import { SurfaceEffects } from '../../../../src/engine/runtime/frame/surface-effects';
+import { GameplayRandom } from '../../../../src/math/random-streams';
+
+test('a puff grows, fades and drifts with the wind', () => {
+  const particles = new ParticleSystem(new Scene());
+  particles.spawn(5, 1, 5, 0, 0, 0, 0.2, 0.2, 0.2, 0.5, 2, 1, { dg: 0, add: false, fd: 1.9, grow: 3.6, wd: 1 });
+  particles.update(0.5);
+  const { normal, additive } = particles;
+  expect([normal.count, additive.count]).toEqual([1, 0]);
+  expect(normal.positions.slice(0, 3)).toEqual(new Float32Array([5.85, 1, 5.475]));
+  expect(normal.colours[3]).toBeCloseTo(0.5 * 0.5 ** 1.9);
+  expect(normal.sizes[0]).toBeCloseTo(2 * 2.8);
+  particles.update(0.5);
+  expect([particles.count, normal.count, normal.points.geometry.drawRange.count]).toEqual([0, 0, 0]);
+});
+
+test('more particles than a cloud can draw age unseen and appear later; more than that are refused', () => {
+  const particles = new ParticleSystem(new Scene());
+  const spawn = (count: number, life: number) => {
+    for (let index = 0; index < count; index++) particles.spawn(0, 0, 0, 0, 0, 0, 1, 1, 1, 1, 1, life);
+  };
+  spawn(3000, 5);
+  spawn(3000, 1);
+  particles.update(0.5);
+  expect([particles.count, particles.additive.count]).toEqual([6000, 3200]);
+  particles.update(0.5);
+  expect([particles.count, particles.additive.count]).toEqual([3000, 3000]);
+  spawn(4000, 1);
+  expect(particles.count).toBe(6081);
+});
+
+test('a shock ring widens and fades; the fifteenth takes over the first', () => {
+  const scene = new Scene();
+  const rings = new ShockRings(scene);
+  rings.spawn(new Vector3(1, 2, 3), 10, 0.5);
+  rings.update(0.25);
+  const first = scene.children[0] as Mesh<never, MeshBasicMaterial>;
+  expect([first.scale.x, first.material.opacity, first.position.y]).toEqual([5.5, 0.375, 2.6]);
+  rings.update(0.25);
+  expect(first.visible).toBe(false);
+  for (let index = 0; index < 14; index++) rings.spawn(new Vector3(index, 0, 0), 1, 1);
+  expect(first.position.x).toBe(13);
+});
+
+test('shaking adds up to a limit', () => {
+  const view = createViewState();
+  const marks = { scorch() {}, stamp() {}, update() {} };
+  const plumes = { flames() {}, update() {} };
+  const effects = new SurfaceEffects({ scene: new Scene(), random: new GameplayRandom(1), view, marks, plumes });
+  effects.addShake(2);
+  effects.addShake(2);
+  expect(view.shake).toBe(2.6);
+  effects.sparkBurst(new Vector3(), false);
+  expect(effects.particles.count).toBe(14);
+});

@@ -1,0 +1,86 @@
+import { expect, test } from 'vitest';
+import type { CellMissionState } from '../../../../../src/engine/runtime/missions/cell-stranger-objective';
+import { WorldMissionPanel } from '../../../../../src/engine/runtime/missions/panels/world-mission-panel';
+import { fakeHost } from '../../../fake-host';
+
+const won = { enemyDna: 0, virusesRemaining: 0, membraneRemaining: 0, returnedToFold: true };
+
+function cellMission(seed: number | undefined = 5) {
+  const host = fakeHost();
+  const mission: CellMissionState = {
+    seed,
+    profile: 'wide',
+    ownDna: 100,
+    enemyDna: 160,
+    virusesRemaining: 3,
+    membraneRemaining: 2,
+    captured: false,
+    position: [0, 0, 0],
+    target: { id: 'v', kind: 'driller', position: [30, 8, 0] },
+  };
+  const paid: number[] = [];
+  const open = () =>
+    new WorldMissionPanel({
+      page: host.page,
+      events: host.events,
+      storage: host.storage,
+      player: { pos: { x: 0, y: 0, z: 0 }, alive: true, hp: 50 },
+      feed: { reward: (points) => paid.push(points), message() {} },
+    });
+  const newWorld = () => ({ missionState: () => ({ ...mission }) });
+  return { host, mission, paid, open, newWorld };
+}
+
+test('a saved DNA is paid once for a map, in every later world and page, too', () => {
+  const { mission, paid, open, newWorld } = cellMission();
+  const panel = open();
+  Object.assign(mission, won);
+  const cell = newWorld();
+  expect(panel.observe(1, { active: 'cell', cell })).toMatchObject({ success: true, reason: 'СВОЯ СВЕТИТСЯ' });
+  expect(panel.observe(1, { active: 'cell', cell })).toBeUndefined();
+  expect(panel.state()).toMatchObject({ reward: 600, alreadyClaimed: false, status: 'complete' });
+  const later = open();
+  expect(later.observe(1, { active: 'cell', cell: newWorld() })?.success).toBe(true);
+  expect(later.state()).toMatchObject({ reward: 0, alreadyClaimed: true });
+  expect(paid).toEqual([600]);
+});
+
+test('without a seed nothing is paid, and an ended attempt stays ended', () => {
+  const { mission, paid, open, newWorld, host } = cellMission(Number.NaN);
+  const panel = open();
+  const cell = newWorld();
+  panel.observe(1, { active: 'cell', cell });
+  mission.ownDna = 0;
+  expect(panel.observe(1, { active: 'cell', cell })?.success).toBe(false);
+  Object.assign(mission, won, { ownDna: 100 });
+  for (let second = 0; second < 6; second++) expect(panel.observe(1, { active: 'cell', cell })).toBeUndefined();
+  expect(panel.state()).toMatchObject({ status: 'failed', visible: false });
+  expect(host.page.shown.get('world-mission')).toBe(false);
+  expect(paid).toEqual([]);
+});
+
+test('shows the way, the losses and the danger, in further worlds only', () => {
+  const { mission, open, newWorld, host } = cellMission();
+  const { page } = host;
+  const panel = open();
+  const cell = newWorld();
+  panel.observe(1, { active: 'cell', cell });
+  expect(page.texts.get('world-mission-target')).toBe('ВИРУС У ПОРЫ · В · 31 м · ↑8 м');
+  expect(page.texts.get('world-mission-step')).toBe('1/4');
+  mission.ownDna = 30;
+  panel.observe(1, { active: 'cell', cell, paused: true });
+  expect(page.texts.get('world-mission-own-dna-value')).toBe('100%');
+  panel.observe(1, { active: 'cell', cell });
+  expect(page.texts.get('world-mission-own-dna-loss')).toBe('−70');
+  expect(page.attributes.get('world-mission data-dna-danger')).toBe('true');
+  panel.observe(1, { active: 'cell', cell });
+  panel.observe(1, { active: 'cell', cell });
+  expect(page.texts.get('world-mission-own-dna-loss')).toBe('');
+  expect(panel.target?.id).toBe('v');
+  panel.observe(1, { active: 'surface' });
+  expect(page.classes.has('world-mission-active')).toBe(false);
+  expect(panel.target).toBeUndefined();
+  panel.observe(1, { active: 'cell', cell });
+  host.send('korvant:end', { victory: false, score: 0 });
+  expect(page.shown.get('world-mission')).toBe(false);
+});

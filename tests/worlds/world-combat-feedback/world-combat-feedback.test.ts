@@ -1,0 +1,44 @@
+import { Scene, Vector3 } from 'three';
+import { expect, test } from 'vitest';
+import { combatState } from '../../../src/engine/combat/damage/tank-combat';
+import type { PlayerRecord } from '../../../src/engine/contracts/player-record';
+import type { TankHitResult } from '../../../src/engine/contracts/tank-hit';
+import { type HitWorld, showHitFeedback, updateModuleSmoke } from '../../../src/worlds/world-combat-feedback';
+import { plainTank } from '../../engine/plain-tank';
+
+const hit: TankHitResult = {
+  duplicate: false,
+  hitId: 'shot:1',
+  damage: 9,
+  status: 'penetration',
+  modules: [{ name: 'ammo', before: 100, after: 20 }],
+  secondaryExplosion: { radius: 6, damage: 24 },
+  source: 'direct',
+  point: [1, 2, 3],
+};
+
+function world(members: Partial<HitWorld> = {}): HitWorld {
+  const player = { pos: new Vector3(), t: plainTank() } as unknown as PlayerRecord;
+  combatState(player);
+  return { player, scene: new Scene(), physics: {}, combatFx: {}, ...members };
+}
+
+test('a repeated hit shows nothing; ammunition that goes off hurts the player once, in every kind of world', () => {
+  const blasts: unknown[] = [];
+  const flat = world({ explode: (_at, _radius, _damage, _hit, ammo) => blasts.push(ammo) });
+  showHitFeedback(flat, { ...hit, duplicate: true });
+  expect(blasts).toEqual([]);
+  showHitFeedback(flat, hit);
+  showHitFeedback(world({ blast: (_at, options) => blasts.push(options) }), hit);
+  expect(blasts).toMatchObject([{ ignorePlayerDamage: true }, { id: 'module-cookoff-shot:1', playerDamage: 0 }]);
+});
+
+test('damaged modules smoke in a world without puffs of its own, along its own up', () => {
+  const place = world({ physics: { upAt: () => new Vector3(1, 0, 0) } });
+  const { combat } = place.player;
+  combat.modules.engine = 40;
+  for (let step = 0; step < 30; step++) updateModuleSmoke(place, 1 / 60);
+  const [cloud] = place.moduleFX?.state().clouds ?? [];
+  expect(cloud).toBeDefined();
+  expect(place.moduleFX?.state().clouds).toHaveLength(2);
+});

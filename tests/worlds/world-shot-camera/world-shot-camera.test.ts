@@ -1,0 +1,42 @@
+import { PerspectiveCamera, Vector3 } from 'three';
+import { expect, test } from 'vitest';
+import { type FollowedRound, WorldShotCamera } from '../../../src/worlds/world-shot-camera';
+
+test('the camera flies with the round, shows its impact for a moment and goes back to the tank', () => {
+  const round: FollowedRound = { p: new Vector3(0, 40, 0), v: new Vector3(0, 0, 60), ammo: { id: 'lob', radius: 22 } };
+  const shots: FollowedRound[] = [round];
+  const states: boolean[] = [];
+  const world = {
+    player: { alive: true },
+    physics: { cameraFraction: () => 1 },
+    ctx: { followEnabled: () => true, followState: (on: boolean) => states.push(on) },
+    shots,
+  };
+  const view = new WorldShotCamera(world);
+  const camera = new PerspectiveCamera();
+  expect(view.render(camera)).toBe(false);
+  view.begin(round);
+  const phases = new Set<unknown>();
+  for (let step = 0; step < 180; step++) {
+    if (step === 60) shots.length = 0;
+    else if (step < 60) round.p.z += 1;
+    view.update(1 / 60);
+    phases.add(view.state().phase);
+    const isShown = view.render(camera);
+    if (!isShown) {
+      // 0.85 s after the round was gone.
+      expect(step).toBe(110);
+      break;
+    }
+    const gaze = camera.getWorldDirection(new Vector3());
+    const toRound = round.p.clone().sub(camera.position);
+    expect(gaze.angleTo(toRound)).toBeLessThan(0.15);
+    expect(toRound.length()).toBeLessThan(45);
+  }
+  expect([...phases]).toEqual(['flight', 'impact', 'idle']);
+  expect(states.at(-1)).toBe(false);
+  view.begin(round);
+  world.player.alive = false;
+  view.update(1 / 60);
+  expect(view.state()).toMatchObject({ phase: 'idle', projectile: undefined });
+});
