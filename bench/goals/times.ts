@@ -5,7 +5,7 @@ const ms = (what: string, figure: number, limit: number): Reading => ({ what, fi
 
 /** The goals that are read off the scenes' times. */
 export function timeGoals(timingsOf: (scene: string) => Promise<Timing[]>): Goal[] {
-  const timingOf = async (scene: string): Promise<Timing> => (await timingsOf(scene))[0] as Timing;
+  const timingOf = async (scene: string): Promise<Timing> => (await timingsOf(scene))[0]!;
   const median = async (scene: string, limit: number): Promise<Reading> =>
     ms(`${scene}, median`, (await timingOf(scene)).median, limit);
 

@@ -18,7 +18,7 @@ async function buildStage(): Promise<Stage> {
   const columnMajor = new Float32Array(heights.length);
   for (let row = 0; row <= depthSegments; row++) {
     for (let column = 0; column <= segments; column++) {
-      columnMajor[column * (depthSegments + 1) + row] = heights[row * (segments + 1) + column] as number;
+      columnMajor[column * (depthSegments + 1) + row] = heights[row * (segments + 1) + column]!;
     }
   }
   world.createCollider(RAPIER.ColliderDesc.heightfield(depthSegments, segments, columnMajor, size).setFriction(0.6));

@@ -2,6 +2,6 @@
 export function fnvHash(array: Float32Array): string {
   const bytes = new Uint8Array(array.buffer, array.byteOffset, array.byteLength);
   let hash = 2166136261;
-  for (let index = 0; index < bytes.length; index++) hash = Math.imul(hash ^ (bytes[index] as number), 16777619);
+  for (let index = 0; index < bytes.length; index++) hash = Math.imul(hash ^ bytes[index]!, 16777619);
   return (hash >>> 0).toString(16).padStart(8, '0');
 }

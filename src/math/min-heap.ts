@@ -12,9 +12,9 @@ export class MinHeap<Item> {
     let at = items.length;
     while (at > 0) {
       const parent = (at - 1) >> 1;
-      if ((priorities[parent] as number) <= priority) break;
-      items[at] = items[parent] as Item;
-      priorities[at] = priorities[parent] as number;
+      if (priorities[parent]! <= priority) break;
+      items[at] = items[parent]!;
+      priorities[at] = priorities[parent]!;
       at = parent;
     }
     items[at] = item;
@@ -31,10 +31,10 @@ export class MinHeap<Item> {
     for (;;) {
       let child = 2 * at + 1;
       if (child >= items.length) break;
-      if (child + 1 < items.length && (priorities[child + 1] as number) < (priorities[child] as number)) child++;
-      if (priority <= (priorities[child] as number)) break;
-      items[at] = items[child] as Item;
-      priorities[at] = priorities[child] as number;
+      if (child + 1 < items.length && priorities[child + 1]! < priorities[child]!) child++;
+      if (priority <= priorities[child]!) break;
+      items[at] = items[child]!;
+      priorities[at] = priorities[child]!;
       at = child;
     }
     items[at] = item;

@@ -36,16 +36,16 @@ export class SlabRay {
    * Nearly all boxes are missed, so it gives up after each axis.
    */
   meet(bounds: Float64Array, at: number, first: number, last: number): boolean {
-    let enter = ((bounds[at + 1 + this.nearY] as number) - this.y) * this.perY;
-    let leave = ((bounds[at + 4 - this.nearY] as number) - this.y) * this.perY;
+    let enter = (bounds[at + 1 + this.nearY]! - this.y) * this.perY;
+    let leave = (bounds[at + 4 - this.nearY]! - this.y) * this.perY;
     if (enter > last || leave < first) return false;
-    const enterX = ((bounds[at + this.nearX] as number) - this.x) * this.perX;
-    const leaveX = ((bounds[at + 3 - this.nearX] as number) - this.x) * this.perX;
+    const enterX = (bounds[at + this.nearX]! - this.x) * this.perX;
+    const leaveX = (bounds[at + 3 - this.nearX]! - this.x) * this.perX;
     if (enterX > enter) enter = enterX;
     if (leaveX < leave) leave = leaveX;
     if (enter > leave) return false;
-    const enterZ = ((bounds[at + 2 + this.nearZ] as number) - this.z) * this.perZ;
-    const leaveZ = ((bounds[at + 5 - this.nearZ] as number) - this.z) * this.perZ;
+    const enterZ = (bounds[at + 2 + this.nearZ]! - this.z) * this.perZ;
+    const leaveZ = (bounds[at + 5 - this.nearZ]! - this.z) * this.perZ;
     if (enterZ > enter) enter = enterZ;
     if (leaveZ < leave) leave = leaveZ;
     if (enter > leave || enter > last || leave < first) return false;

@@ -38,7 +38,7 @@ export function levelTerrain({ half = 240, halfZ = 240, level = 5 } = {}): FlatT
         const pointX = (node % (segments + 1)) * cell - half;
         const pointZ = Math.floor(node / (segments + 1)) * cell - halfZ;
         if (Math.max(Math.abs(pointX - x), Math.abs(pointZ - z)) > reach) continue;
-        heights[node] = shape(pointX, pointZ, heights[node] as number, level) ?? (heights[node] as number);
+        heights[node] = shape(pointX, pointZ, heights[node]!, level) ?? heights[node]!;
       }
       return [0, segments, 0, depthSegments];
     },

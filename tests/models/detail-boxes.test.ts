@@ -105,7 +105,7 @@ test('a batch over a world drops hidden owners at the next flush', () => {
   const drawnAt = () =>
     Array.from({ length: batch.state().visible }, (_, i) => batch.mesh?.instanceMatrix.array[i * 16 + 12]);
   expect(drawnAt()).toEqual([10, 20, 20, 30, 30, 30]);
-  batch.show(props[1] as Mesh, false);
+  batch.show(props[1]!, false);
   expect(batch.state().visible).toBe(6);
   batch.flush();
   expect(drawnAt()).toEqual([10, 30, 30, 30]);

@@ -37,7 +37,7 @@ test.each<[string, Triple, number]>([
 test("the rings of a nose follow its taper, and a fence's panel is of boards", () => {
   const reachOfRing = (box: number) => {
     const { matrix } = captureDetails(decorated('nose', [2, 4, 2]))[box] as { matrix: readonly number[] };
-    return Math.hypot(matrix[12] as number, matrix[14] as number);
+    return Math.hypot(matrix[12]!, matrix[14]!);
   };
   expect([reachOfRing(0), reachOfRing(8)]).toEqual([expect.closeTo(0.4), expect.closeTo(0.1)]);
   const panel: Triple = [4.7, 1.55, 0.25];

@@ -78,7 +78,7 @@ test('tracks run with the wheels, lie still when torn, and upload nothing while 
   expect(uploads()).toBe(atRest);
 
   right.belt.scale.y *= 0.43;
-  const onGround = left.links[10] as Mesh;
+  const onGround = left.links[10]!;
   const before = onGround.position.z;
   const places = ([left, right] as const).map(({ links }) => links.map((link) => link.position.clone()));
   for (const wheel of rig.wheels) wheel.rotation.x = 0.2;
@@ -87,10 +87,10 @@ test('tracks run with the wheels, lie still when torn, and upload nothing while 
   const moves = [left, right].map(({ links }, side) =>
     links.map((link, at) => link.position.distanceTo(places[side]?.[at] as Vector3)),
   );
-  expect(Math.min(...(moves[0] as number[]))).toBeGreaterThan(0.1);
+  expect(Math.min(...moves[0]!)).toBeGreaterThan(0.1);
   // Driving forward, the shoes on the ground stay behind.
   expect(onGround.position.z).toBeLessThan(before);
-  expect(Math.max(...(moves[1] as number[]))).toBe(0);
+  expect(Math.max(...moves[1]!)).toBe(0);
 });
 
 test('hidden links are not drawn, and released ones are drawn by themselves', () => {
@@ -99,7 +99,7 @@ test('hidden links are not drawn, and released ones are drawn by themselves', ()
   for (const link of links) link.visible = false;
   rig.syncTracks();
   expect(batch.mesh.visible).toBe(false);
-  (links[4] as Mesh).visible = true;
+  links[4]!.visible = true;
   rig.syncTracks();
   expect([batch.mesh.visible, (batch.mesh as InstancedMesh).count]).toEqual([true, 1]);
   rig.materializeTracks();

@@ -42,11 +42,11 @@ function facesOf(points: readonly Vector3[]): Faces {
 }
 
 function roundTheFace(members: number[], corners: Vector3[], normal: Vector3): number[] {
-  const centre = middle(members.map((member) => corners[member] as Vector3));
-  const across = (corners[members[0] as number] as Vector3).clone().sub(centre).normalize();
+  const centre = middle(members.map((member) => corners[member]!));
+  const across = corners[members[0]!]!.clone().sub(centre).normalize();
   const along = normal.clone().cross(across);
   const angle = (member: number): number => {
-    const arm = (corners[member] as Vector3).clone().sub(centre);
+    const arm = corners[member]!.clone().sub(centre);
     return Math.atan2(arm.dot(along), arm.dot(across));
   };
   return members.sort((a, b) => angle(a) - angle(b));
@@ -62,21 +62,14 @@ export function middle(points: readonly Vector3[]): Vector3 {
 function inset(loop: Vector3[], normal: Vector3, depth: number): Vector3[] {
   const centre = middle(loop);
   const inwards = loop.map((corner, index) => {
-    const next = loop[(index + 1) % loop.length] as Vector3;
+    const next = loop[(index + 1) % loop.length]!;
     return normal.clone().cross(next.clone().sub(corner)).normalize();
   });
-  const room = Math.min(
-    ...loop.map((corner, index) =>
-      centre
-        .clone()
-        .sub(corner)
-        .dot(inwards[index] as Vector3),
-    ),
-  );
+  const room = Math.min(...loop.map((corner, index) => centre.clone().sub(corner).dot(inwards[index]!)));
   const step = Math.min(depth, room * 0.7);
   return loop.map((corner, index) => {
-    const before = inwards[(index + loop.length - 1) % loop.length] as Vector3;
-    const after = inwards[index] as Vector3;
+    const before = inwards[(index + loop.length - 1) % loop.length]!;
+    const after = inwards[index]!;
     return corner.clone().addScaledVector(before.clone().add(after), step / (1 + before.dot(after)));
   });
 }
@@ -84,10 +77,10 @@ function inset(loop: Vector3[], normal: Vector3, depth: number): Vector3[] {
 /** The faces of a convex solid whose edges and corners are cut off by a chamfer that catches the light. */
 export function convexPolygons(points: readonly Vector3[], bevel: number): Polygon[] {
   const { corners, loops, normals } = facesOf(points);
-  const outlines = loops.map((loop) => loop.map((corner) => corners[corner] as Vector3));
+  const outlines = loops.map((loop) => loop.map((corner) => corners[corner]!));
   if (bevel <= 0) return outlines;
 
-  const faces = outlines.map((outline, index) => inset(outline, normals[index] as Vector3, bevel));
+  const faces = outlines.map((outline, index) => inset(outline, normals[index]!, bevel));
   const polygons = [...faces];
   const atCorner = new Map<number, { point: Vector3; normal: Vector3 }[]>();
   const atEdge = new Map<string, [Vector3, Vector3]>();
@@ -97,7 +90,7 @@ export function convexPolygons(points: readonly Vector3[], bevel: number): Polyg
       const here = faces[face]?.[index] as Vector3;
       const there = faces[face]?.[next] as Vector3;
       const cuts = atCorner.get(corner) ?? [];
-      cuts.push({ point: here, normal: normals[face] as Vector3 });
+      cuts.push({ point: here, normal: normals[face]! });
       atCorner.set(corner, cuts);
       const other = atEdge.get(`${loop[next]} ${corner}`);
       if (other) polygons.push([there, here, other[1], other[0]]);
@@ -112,7 +105,7 @@ export function convexPolygons(points: readonly Vector3[], bevel: number): Polyg
       points,
       outwards,
     );
-    polygons.push(order.map((index) => points[index] as Vector3));
+    polygons.push(order.map((index) => points[index]!));
   }
   return polygons;
 }

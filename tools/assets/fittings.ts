@@ -204,7 +204,7 @@ export function bolts(
 ): void {
   for (let bolt = 0; bolt < count; bolt++) {
     const share = count === 1 ? 0.5 : bolt / (count - 1);
-    const at = from.map((start, axis) => start + ((to[axis] as number) - start) * share) as unknown as Triple;
+    const at = from.map((start, axis) => start + (to[axis]! - start) * share) as unknown as Triple;
     body.lathe(
       'shade',
       [

@@ -9,9 +9,9 @@ export class LatticeNoise {
     const order = Array.from({ length: 256 }, (_, index) => index);
     for (let index = 255; index > 0; index--) {
       const other = Math.floor(random() * (index + 1));
-      [order[index], order[other]] = [order[other] as number, order[index] as number];
+      [order[index], order[other]] = [order[other]!, order[index]!];
     }
-    for (let index = 0; index < 512; index++) this.steps[index] = order[index & 255] as number;
+    for (let index = 0; index < 512; index++) this.steps[index] = order[index & 255]!;
   }
 
   at(x: number, y: number, z: number): number {
@@ -64,7 +64,7 @@ export class LatticeNoise {
   /** The slope at a lattice point, along one of twelve directions, times the way from there. */
   private corner(cx: number, cy: number, cz: number, x: number, y: number, z: number): number {
     const { steps } = this;
-    const direction = (steps[(steps[((steps[cx] as number) + cy) & 511] as number) + cz] as number) & 15;
+    const direction = steps[steps[(steps[cx]! + cy) & 511]! + cz]! & 15;
     const a = direction < 8 ? x : y;
     const b = direction < 4 ? y : direction === 12 || direction === 14 ? x : z;
     return (direction & 1 ? -a : a) + (direction & 2 ? -b : b);

@@ -7,8 +7,7 @@ function cutBox(cuts: Triple): Triple[] {
   const corners = signs.flatMap((x) => signs.flatMap((y) => signs.map((z): Triple => [x, y, z])));
   return corners.flatMap((corner) =>
     [0, 1, 2].map(
-      (full) =>
-        corner.map((sign, axis) => sign * (axis === full ? 0.5 : 0.5 - (cuts[axis] as number))) as unknown as Triple,
+      (full) => corner.map((sign, axis) => sign * (axis === full ? 0.5 : 0.5 - cuts[axis]!)) as unknown as Triple,
     ),
   );
 }

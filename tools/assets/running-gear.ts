@@ -57,10 +57,10 @@ export function addRunningGear(root: Object3D, plan: GearPlan): void {
 /** The rollers that shape the loop, the foremost first: the end wheels and the outer ones that touch the ground. */
 function trackRollers(wheels: readonly Roller[]): Roller[] {
   const front = wheels.at(-1) as Roller;
-  const rear = wheels[0] as Roller;
+  const rear = wheels[0]!;
   const lowest = Math.min(...wheels.map((wheel) => wheel.y - wheel.radius));
   const standing = wheels.filter((wheel) => wheel.y - wheel.radius < lowest + 0.01);
-  return [...new Set([front, standing.at(-1) as Roller, standing[0] as Roller, rear])];
+  return [...new Set([front, standing.at(-1) as Roller, standing[0]!, rear])];
 }
 
 const grown = (rollers: readonly Roller[], by: number): Roller[] =>

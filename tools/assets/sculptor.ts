@@ -107,8 +107,8 @@ export class Sculptor {
     const coatOf = (index: number): Coat => (typeof coats === 'string' ? coats : (coats[index] ?? coats[0] ?? 'paint'));
     this.parts++;
     for (let level = 0; level + 1 < loops.length; level++) {
-      const low = loops[level] as Vector3[];
-      const high = loops[level + 1] as Vector3[];
+      const low = loops[level]!;
+      const high = loops[level + 1]!;
       const closed = rings[level]?.[0] === 0;
       const tip = rings[level + 1]?.[0] === 0;
       for (let side = 0; side < sides; side++) {
@@ -174,7 +174,7 @@ export class Sculptor {
 function faceNormal(polygon: Polygon): Vector3 {
   const normal = new Vector3();
   polygon.forEach((corner, index) => {
-    const next = polygon[(index + 1) % polygon.length] as Vector3;
+    const next = polygon[(index + 1) % polygon.length]!;
     normal.x += (corner.y - next.y) * (corner.z + next.z);
     normal.y += (corner.z - next.z) * (corner.x + next.x);
     normal.z += (corner.x - next.x) * (corner.y + next.y);

@@ -99,8 +99,8 @@ export class HeapedClouds {
     const row = clamp((z + MAP_REACH) * MAP_CELLS, 0, MAP_SIDE - 2);
     const at = Math.floor(row) * MAP_SIDE + Math.floor(column);
     const across = column - Math.floor(column);
-    const near = lerp(heaps[at] as number, heaps[at + 1] as number, across);
-    const far = lerp(heaps[at + MAP_SIDE] as number, heaps[at + MAP_SIDE + 1] as number, across);
+    const near = lerp(heaps[at]!, heaps[at + 1]!, across);
+    const far = lerp(heaps[at + MAP_SIDE]!, heaps[at + MAP_SIDE + 1]!, across);
     return lerp(near, far, row - Math.floor(row));
   }
 
@@ -121,7 +121,7 @@ export class HeapedClouds {
     const { billows } = this;
     const last = BLOCK - 1;
     const line = ((layer & last) * BLOCK + (row & last)) * BLOCK;
-    return lerp(billows[line + (column & last)] as number, billows[line + ((column + 1) & last)] as number, share);
+    return lerp(billows[line + (column & last)]!, billows[line + ((column + 1) & last)]!, share);
   }
 }
 
@@ -140,7 +140,7 @@ function drawBillows(): Float32Array {
         for (let column = Math.ceil(x - size); column < x + size; column++) {
           const at = ((layer & last) * BLOCK + (row & last)) * BLOCK + (column & last);
           const away = (1.5 * ((column - x) ** 2 + (row - y) ** 2 + (layer - z) ** 2)) / size ** 2;
-          billows[at] = Math.min(billows[at] as number, away);
+          billows[at] = Math.min(billows[at]!, away);
         }
       }
     }

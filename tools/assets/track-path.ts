@@ -58,9 +58,9 @@ export class TrackPath {
 
   constructor(rollers: readonly Roller[]) {
     const last = rollers.at(-1) as Roller;
-    let angle = tangent(last, rollers[0] as Roller);
+    let angle = tangent(last, rollers[0]!);
     this.stretches = rollers.flatMap((roller, index) => {
-      const next = rollers[(index + 1) % rollers.length] as Roller;
+      const next = rollers[(index + 1) % rollers.length]!;
       const arrival = angle;
       angle = tangent(roller, next);
       while (angle < arrival - 1e-6) angle += Math.PI * 2;
@@ -78,7 +78,7 @@ export class TrackPath {
       left -= one.length;
       return false;
     });
-    const { z, y, tilt } = (stretch ?? (this.stretches[0] as Stretch)).at(left);
+    const { z, y, tilt } = (stretch ?? this.stretches[0]!).at(left);
     return { z, y, tilt: tilt + rounds * Math.PI * 2 };
   }
 }

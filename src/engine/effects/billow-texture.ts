@@ -56,8 +56,8 @@ function paintBillow(): DataTexture {
     pixels[4 * pixel + 3] = 255 * rim * clamp(0.75 * depth + 0.6 * bulge - 0.36, 0, 1);
   }
   for (let pixel = 2 * SIDE; pixel < heights.length - 2 * SIDE; pixel++) {
-    const right = (((heights[pixel - 2] as number) - (heights[pixel + 2] as number)) * SIDE) / 8;
-    const up = (((heights[pixel - 2 * SIDE] as number) - (heights[pixel + 2 * SIDE] as number)) * SIDE) / 8;
+    const right = ((heights[pixel - 2]! - heights[pixel + 2]!) * SIDE) / 8;
+    const up = ((heights[pixel - 2 * SIDE]! - heights[pixel + 2 * SIDE]!) * SIDE) / 8;
     const length = Math.sqrt(1 + right * right + up * up);
     pixels[4 * pixel] = 127.5 * (1 + right / length);
     pixels[4 * pixel + 1] = 127.5 * (1 + up / length);

@@ -61,7 +61,7 @@ export class Billows {
 
   /** A billow at rest, for the caller to colour and send off. With all in use, the most faded one is taken over. */
   add(kind: BillowKind, { x, y, z }: Point3, floor: number, radius: number, life: number): Billow {
-    const billow = this.count < MOST_BILLOWS ? (this.all[this.count++] as Billow) : this.mostFaded();
+    const billow = this.count < MOST_BILLOWS ? this.all[this.count++]! : this.mostFaded();
     billow.kind = kind;
     billow.position.set(x, y, z);
     billow.velocity.set(0, 0, 0);
@@ -78,29 +78,29 @@ export class Billows {
     const { all } = this;
     let kept = 0;
     for (let index = 0; index < this.count; index++) {
-      const billow = all[index] as Billow;
+      const billow = all[index]!;
       billow.age += dt;
       if (billow.age >= billow.life) continue;
       if (billow.age > 0) drift(billow, dt);
       billow.away = billow.position.distanceToSquared(this.eye as Vector3) * (billow.kind.behind ? 1.25 : 1);
       // The order hardly changes from step to step: each one moves only a place or two.
-      all[index] = all[kept] as Billow;
+      all[index] = all[kept]!;
       let place = kept++;
-      for (; place > 0 && (all[place - 1] as Billow).away < billow.away; place--) all[place] = all[place - 1] as Billow;
+      for (; place > 0 && all[place - 1]!.away < billow.away; place--) all[place] = all[place - 1]!;
       all[place] = billow;
     }
     this.count = kept;
 
     let shown = 0;
     for (let index = 0; index < kept; index++) {
-      const billow = all[index] as Billow;
+      const billow = all[index]!;
       if (billow.age > 0) write(billow, this.drawn.rows, BILLOW_ROW * shown++);
     }
     this.drawn.show(shown);
   }
 
   private mostFaded(): Billow {
-    let faded = this.all[0] as Billow;
+    let faded = this.all[0]!;
     for (const billow of this.all) if (billow.age * faded.life > faded.age * billow.life) faded = billow;
     return faded;
   }

@@ -63,7 +63,7 @@ export class Chips {
   /** With all in use, the oldest one is taken over. */
   add(position: Point3, velocity: Point3, size: number, colour: Color): void {
     const { mesh, next } = this;
-    const chip = this.chips[next] as Chip;
+    const chip = this.chips[next]!;
     chip.position.copy(position);
     chip.velocity.copy(velocity);
     chip.size = size;
@@ -82,7 +82,7 @@ export class Chips {
     const turn = this.steps++ % GROUND_STRIDE;
     let living = 0;
     for (let index = 0; index < mesh.count; index++) {
-      const chip = this.chips[index] as Chip;
+      const chip = this.chips[index]!;
       if (chip.left <= 0) continue;
       living++;
       chip.left -= dt;

@@ -92,7 +92,7 @@ export class ParticleSystem {
     let slowing = 1;
     for (let index = this.count - 1; index >= 0; index--) {
       const at = ROW * index;
-      const life = (rows[at + LIFE] as number) - dt;
+      const life = rows[at + LIFE]! - dt;
       if (life <= 0) {
         // The last one takes the free row.
         this.count--;
@@ -100,16 +100,16 @@ export class ParticleSystem {
         continue;
       }
       if (rows[at + DRAG] !== drag) {
-        drag = rows[at + DRAG] as number;
+        drag = rows[at + DRAG]!;
         slowing = Math.exp(-drag * dt);
       }
-      const vx = (rows[at + VX] as number) * slowing;
-      const vy = ((rows[at + VY] as number) - (rows[at + GRAVITY] as number) * dt) * slowing;
-      const vz = (rows[at + VZ] as number) * slowing;
-      const wind = rows[at + WIND] as number;
-      const x = (rows[at + X] as number) + (vx + WIND_X * wind) * dt;
-      const y = (rows[at + Y] as number) + vy * dt;
-      const z = (rows[at + Z] as number) + (vz + WIND_Z * wind) * dt;
+      const vx = rows[at + VX]! * slowing;
+      const vy = (rows[at + VY]! - rows[at + GRAVITY]! * dt) * slowing;
+      const vz = rows[at + VZ]! * slowing;
+      const wind = rows[at + WIND]!;
+      const x = rows[at + X]! + (vx + WIND_X * wind) * dt;
+      const y = rows[at + Y]! + vy * dt;
+      const z = rows[at + Z]! + (vz + WIND_Z * wind) * dt;
       rows[at + LIFE] = life;
       rows[at + VX] = vx;
       rows[at + VY] = vy;
@@ -127,16 +127,16 @@ export class ParticleSystem {
   private draw(cloud: ParticleCloud, at: number): void {
     const { rows } = this;
     const { positions, colours, sizes, count } = cloud;
-    const share = (rows[at + LIFE] as number) / (rows[at + FULL_LIFE] as number);
-    const fading = rows[at + FADING] as number;
-    positions[3 * count] = rows[at + X] as number;
-    positions[3 * count + 1] = rows[at + Y] as number;
-    positions[3 * count + 2] = rows[at + Z] as number;
-    colours[4 * count] = rows[at + RED] as number;
-    colours[4 * count + 1] = rows[at + GREEN] as number;
-    colours[4 * count + 2] = rows[at + BLUE] as number;
-    colours[4 * count + 3] = (rows[at + OPACITY] as number) * (fading === 1 ? share : share ** fading);
-    sizes[count] = (rows[at + SIZE] as number) * (1 + (rows[at + GROWTH] as number) * (1 - share));
+    const share = rows[at + LIFE]! / rows[at + FULL_LIFE]!;
+    const fading = rows[at + FADING]!;
+    positions[3 * count] = rows[at + X]!;
+    positions[3 * count + 1] = rows[at + Y]!;
+    positions[3 * count + 2] = rows[at + Z]!;
+    colours[4 * count] = rows[at + RED]!;
+    colours[4 * count + 1] = rows[at + GREEN]!;
+    colours[4 * count + 2] = rows[at + BLUE]!;
+    colours[4 * count + 3] = rows[at + OPACITY]! * (fading === 1 ? share : share ** fading);
+    sizes[count] = rows[at + SIZE]! * (1 + rows[at + GROWTH]! * (1 - share));
     cloud.count++;
   }
 }

@@ -57,7 +57,7 @@ export class ShockRings {
 
   /** With all rings on their way, the oldest one is taken over. */
   spawn(position: Point3, radius: number, seconds: number, colour = SAND): void {
-    const ring = this.rings[this.next] as ShockRing;
+    const ring = this.rings[this.next]!;
     this.next = (this.next + 1) % SHOCK_RING_COUNT;
     ring.t = ring.d = seconds;
     ring.r = radius;
@@ -104,7 +104,7 @@ function ringGeometry(): BufferGeometry {
   points.setUsage(DynamicDrawUsage);
   const light = [0, 0.45, 1, 0];
   const colours = Float32Array.from({ length: 3 * points.count }, (_, at) => {
-    return light[Math.floor(at / 3 / (SEGMENTS + 1))] as number;
+    return light[Math.floor(at / 3 / (SEGMENTS + 1))]!;
   });
   return geometry.setAttribute('color', new BufferAttribute(colours, 3));
 }

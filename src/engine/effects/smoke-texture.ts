@@ -37,7 +37,7 @@ function paintPatch(opacity: Float32Array, x: number, y: number, radius: number)
       if (away >= 1) continue;
       const over = away < 0.45 ? lerp(240, 160, away / 0.45) : lerp(160, 0, (away - 0.45) / 0.55);
       const pixel = row * SIDE + column;
-      const under = opacity[pixel] as number;
+      const under = opacity[pixel]!;
       opacity[pixel] = under + (1 - under) * (over / 255);
     }
   }

@@ -15,7 +15,7 @@ export function captureMembers(game: FlatGame) {
       const snapshot = game.originalWorld;
       if (!snapshot) return { entry, generation, captured: false };
       const copy = snapshot.terrain.copyHeights();
-      const first = copy[0] as number;
+      const first = copy[0]!;
       const heightError = largestGap(copy, terrain.heights);
       copy[0] = first + 100;
       const { width, depth } = snapshot.terrain;
@@ -45,7 +45,7 @@ export function captureMembers(game: FlatGame) {
 function largestGap(a: ArrayLike<number>, b: ArrayLike<number>): number {
   let gap = 0;
   for (let index = 0; index < a.length; index++) {
-    gap = Math.max(gap, Math.abs((a[index] as number) - (b[index] as number)));
+    gap = Math.max(gap, Math.abs(a[index]! - b[index]!));
   }
   return gap;
 }
@@ -55,7 +55,7 @@ function colourGap(faces: ArrayLike<number>, corners: ArrayLike<number>): number
   let gap = 0;
   for (let index = 0; index < faces.length; index++) {
     const corner = 9 * Math.floor(index / 3) + (index % 3);
-    gap = Math.max(gap, Math.abs((faces[index] as number) - (corners[corner] as number)));
+    gap = Math.max(gap, Math.abs(faces[index]! - corners[corner]!));
   }
   return gap;
 }

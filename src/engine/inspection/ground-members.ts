@@ -23,8 +23,8 @@ export function groundMembers(game: FlatGame) {
     return {
       x: column * cell - half,
       z: row * cell - halfZ,
-      height: heights[index] as number,
-      original: baselineHeights[index] as number,
+      height: heights[index]!,
+      original: baselineHeights[index]!,
       collision: physics.groundShape.data[column]?.[depthSegments - row] as number,
       mesh: terrain.terrainGeometry.getAttribute('position').getY(3 * face),
     };

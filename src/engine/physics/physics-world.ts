@@ -67,7 +67,7 @@ export class PhysicsWorld extends World {
     damp(movers, dt);
     this.dispatchEvent(PRE_STEP);
     for (let index = 0; index < movers.length; index++) {
-      const body = movers[index] as Body;
+      const body = movers[index]!;
       moveBody(body, dt);
       body.force.set(0, 0, 0);
       body.torque.set(0, 0, 0);
@@ -109,7 +109,7 @@ export class PhysicsWorld extends World {
     const { bodies, movers } = this;
     emptyList(movers);
     for (let index = 0; index < bodies.length; index++) {
-      const body = bodies[index] as Body;
+      const body = bodies[index]!;
       if (body.type !== Body.STATIC) movers.push(body);
     }
   }
@@ -124,7 +124,7 @@ export class PhysicsWorld extends World {
     this.collisionMatrixPrevious = this.collisionMatrix;
     this.collisionMatrix = previous;
     previous.reset();
-    for (let index = 0; index < contacts.length; index++) spareContacts.push(contacts[index] as ContactEquation);
+    for (let index = 0; index < contacts.length; index++) spareContacts.push(contacts[index]!);
     emptyList(contacts);
     this.narrowphase.getContacts(first, second, this, contacts, spareContacts, this.frictionEquations, noFriction);
   }
@@ -144,7 +144,7 @@ export class PhysicsWorld extends World {
   private tellTouches(): void {
     const { contacts, touch, collisionMatrix, collisionMatrixPrevious } = this;
     for (let index = 0; index < contacts.length; index++) {
-      const contact = contacts[index] as ContactEquation;
+      const contact = contacts[index]!;
       const { bi, bj } = contact;
       if (isWoken(bi, bj)) bi.wakeUpAfterNarrowphase = true;
       if (isWoken(bj, bi)) bj.wakeUpAfterNarrowphase = true;
@@ -162,10 +162,10 @@ export class PhysicsWorld extends World {
   private solve(dt: number): void {
     const { solver, contacts, frictionEquations, constraints } = this;
     for (let index = 0; index < frictionEquations.length; index++) {
-      solver.addEquation(frictionEquations[index] as FrictionEquation);
+      solver.addEquation(frictionEquations[index]!);
     }
     emptyList(frictionEquations);
-    for (let index = 0; index < contacts.length; index++) solver.addEquation(contacts[index] as ContactEquation);
+    for (let index = 0; index < contacts.length; index++) solver.addEquation(contacts[index]!);
     for (const link of constraints) {
       link.update();
       for (const equation of link.equations) solver.addEquation(equation as Equation);
@@ -190,7 +190,7 @@ function damp(bodies: readonly Body[], dt: number): void {
   let slows = 1;
   let calms = 1;
   for (let index = 0; index < bodies.length; index++) {
-    const { type, sleepState, linearDamping, angularDamping, velocity, angularVelocity } = bodies[index] as Body;
+    const { type, sleepState, linearDamping, angularDamping, velocity, angularVelocity } = bodies[index]!;
     if (type !== Body.DYNAMIC || sleepState === Body.SLEEPING) continue;
     if (linearDamping !== linear) {
       linear = linearDamping;

@@ -45,7 +45,7 @@ export class DrawnMovers {
 
   release(): void {
     const { moved, truePlaces } = this;
-    for (let index = 0; index < moved.length; index++) moved[index]?.position.copy(truePlaces[index] as Vector3);
+    for (let index = 0; index < moved.length; index++) moved[index]?.position.copy(truePlaces[index]!);
     moved.length = 0;
   }
 

@@ -70,7 +70,7 @@ export class SceneBatcher {
     scene.matrixWorldAutoUpdate = false;
     this.root.visible = true;
     for (let index = 0; index < all.length; index++) {
-      const alike = all[index] as Alike;
+      const alike = all[index]!;
       if (alike.copies > 1) this.fill(alike);
     }
   }
@@ -81,7 +81,7 @@ export class SceneBatcher {
     scene.matrixWorldAutoUpdate = true;
     this.root.visible = false;
     for (let index = all.length - 1; index >= 0; index--) {
-      const alike = all[index] as Alike;
+      const alike = all[index]!;
       setLayer(alike, DRAWN);
       alike.batch?.hide();
       alike.idle = alike.copies > 0 ? 0 : alike.idle + 1;
@@ -92,7 +92,7 @@ export class SceneBatcher {
 
   private visitChildren({ children }: Object3D): void {
     for (let index = 0; index < children.length; index++) {
-      const node = children[index] as Object3D;
+      const node = children[index]!;
       const isDrawn = node.layers.mask === DRAWN;
       if (!node.visible || (node.layers.mask === UNDRAWN && node.children.length === 0)) continue;
       node.updateWorldMatrix(false, false, true);
@@ -134,9 +134,9 @@ export class SceneBatcher {
     alike.batch ??= new InstanceBatch(this.root, alike.geometry, alike.material);
     const { batch, casters, others } = alike;
     batch.begin(alike.copies);
-    for (let index = 0; index < alike.casterCount; index++) addCopies(casters[index] as Mesh, batch);
+    for (let index = 0; index < alike.casterCount; index++) addCopies(casters[index]!, batch);
     batch.endCasters();
-    for (let index = 0; index < alike.otherCount; index++) addCopies(others[index] as Mesh, batch);
+    for (let index = 0; index < alike.otherCount; index++) addCopies(others[index]!, batch);
     batch.show();
     setLayer(alike, UNDRAWN);
   }
@@ -162,8 +162,8 @@ function isOrdinary(node: Object3D): boolean {
 
 /** Unlike hiding them, this leaves their children in the picture. */
 function setLayer({ casters, others, casterCount, otherCount }: Alike, mask: number): void {
-  for (let index = 0; index < casterCount; index++) (casters[index] as Mesh).layers.mask = mask;
-  for (let index = 0; index < otherCount; index++) (others[index] as Mesh).layers.mask = mask;
+  for (let index = 0; index < casterCount; index++) casters[index]!.layers.mask = mask;
+  for (let index = 0; index < otherCount; index++) others[index]!.layers.mask = mask;
 }
 
 function addCopies(mesh: Mesh, batch: InstanceBatch): void {

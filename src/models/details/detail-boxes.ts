@@ -73,9 +73,9 @@ export function addDetailBox(
   const { elements } = matrix;
   // Adding zero drops the sign of a −0, which plain data would lose.
   for (let column = 0; column < 16; column += 4) {
-    elements[column] = (elements[column] as number) / x + 0;
-    elements[column + 1] = (elements[column + 1] as number) / y + 0;
-    elements[column + 2] = (elements[column + 2] as number) / z + 0;
+    elements[column] = elements[column]! / x + 0;
+    elements[column + 1] = elements[column + 1]! / y + 0;
+    elements[column + 2] = elements[column + 2]! / z + 0;
   }
   const boxes = boxesOf.get(mesh);
   const box = { matrix, color: colourOf(colour) };

@@ -43,7 +43,7 @@ export function buildFleetTank(
     const discs = takeWheels(root, side);
     trackBelts.push(track);
     wheels.push(...discs);
-    running.push(new RunningTrack(track, discs[WHEELS >> 1] as Mesh));
+    running.push(new RunningTrack(track, discs[WHEELS >> 1]!));
     track.batch.sync();
   }
 
@@ -119,14 +119,14 @@ function takeTrack(root: Object3D, model: string, side: 'L' | 'R'): TrackBelt {
     markTankDetail(link);
     return link;
   });
-  const { geometry } = links[0] as Mesh;
+  const { geometry } = links[0]!;
   for (const link of links) link.geometry = geometry;
   return { belt, links, batch: instanceTrackLinks(root, links), baseHeight: belt.scale.y };
 }
 
 function takeWheels(root: Object3D, side: 'L' | 'R'): Mesh[] {
   const wheels = Array.from({ length: WHEELS }, (_, index) => takeMesh(root, `Wheel_${side}_${index}`));
-  const { geometry } = wheels[0] as Mesh;
+  const { geometry } = wheels[0]!;
   for (const wheel of wheels) {
     wheel.geometry = geometry;
     wheel.userData.restY = wheel.position.y;

@@ -81,7 +81,7 @@ function turnInsideOut(geometry: BufferGeometry): void {
       for (let item = 0; item < itemSize; item++) {
         const second = corner + itemSize + item;
         const third = corner + 2 * itemSize + item;
-        [array[second], array[third]] = [array[third] as number, array[second] as number];
+        [array[second], array[third]] = [array[third]!, array[second]!];
       }
     }
   }

@@ -52,9 +52,9 @@ export class RunningTrack {
     const leave = share * (1 - share) ** 2;
     const arrive = share * share * (share - 1);
     for (let index = 0; index < links.length; index++) {
-      const link = links[index] as Mesh;
-      const from = places[index] as Place;
-      const to = places[index + 1] as Place;
+      const link = links[index]!;
+      const from = places[index]!;
+      const to = places[index + 1]!;
       const reach = flatLength(to.z - from.z, to.y - from.y);
       link.position.z =
         start * from.z + end * to.z - reach * (leave * Math.cos(from.tilt) + arrive * Math.cos(to.tilt));

@@ -18,7 +18,7 @@ export function shareTankMass(fragments: readonly Mesh[], mass: number): void {
   );
   const total = volumes.reduce((sum, volume) => sum + volume, 0);
   fragments.forEach((mesh, index) => {
-    mesh.userData.debrisMass = (mass * (volumes[index] as number)) / total;
+    mesh.userData.debrisMass = (mass * volumes[index]!) / total;
   });
 }
 

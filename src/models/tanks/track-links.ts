@@ -50,7 +50,7 @@ class TrackLinkInstances implements TrackLinkBatch {
     this.released = true;
     this.mesh.removeFromParent();
     this.links.forEach((link, index) => {
-      link.layers.mask = this.layers[index] as number;
+      link.layers.mask = this.layers[index]!;
     });
     this.mesh.dispose();
   }
@@ -64,13 +64,13 @@ class TrackLinkInstances implements TrackLinkBatch {
     let shown = 0;
     let moved = false;
     for (let index = 0; index < links.length; index++) {
-      const link = links[index] as Mesh;
+      const link = links[index]!;
       if (!link.visible) continue;
       shown |= 1 << index;
       link.updateMatrix();
       const { elements } = link.matrix;
       for (let i = 0, at = index * 16; i < 16; i++, at++) {
-        const value = Math.fround(elements[i] as number);
+        const value = Math.fround(elements[i]!);
         if (drawn[at] === value) continue;
         drawn[at] = value;
         moved = true;

@@ -46,7 +46,7 @@ export class Driver {
       this.route = findRoute(this.game, pos, goal);
       this.routeAge = 0;
     }
-    while (this.route.length > 1 && distance(this.route[0] as PointXZ, pos) < LOOKS_AHEAD) this.route.shift();
+    while (this.route.length > 1 && distance(this.route[0]!, pos) < LOOKS_AHEAD) this.route.shift();
     return this.route[0] ?? goal;
   }
 

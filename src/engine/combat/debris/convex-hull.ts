@@ -58,7 +58,7 @@ function extremes(points: readonly Vector3[], count: number): Vector3[] {
     const angle = index * 2.399963229728653;
     const radius = Math.sqrt(1 - y * y);
     direction.set(Math.cos(angle) * radius, y, Math.sin(angle) * radius);
-    let best = points[0] as Vector3;
+    let best = points[0]!;
     for (const point of points) if (point.dot(direction) > best.dot(direction)) best = point;
     chosen.add(best);
   }

@@ -139,7 +139,7 @@ export class DebrisPool {
   update(dt: number): void {
     this.dressPieces();
     for (let index = this.items.length - 1; index >= 0; index--) {
-      const item = this.items[index] as DebrisItem;
+      const item = this.items[index]!;
       item.t += dt;
       if (item.settled) this.feelSupport(item, dt);
       if (item.body) this.followBody(item, item.body, dt);
@@ -232,7 +232,7 @@ export class DebrisPool {
   private mostExpendable(newcomer: DebrisItem): number {
     let drawn = -1;
     for (let index = 0; index < this.items.length; index++) {
-      const item = this.items[index] as DebrisItem;
+      const item = this.items[index]!;
       if (item.body) continue;
       if (item !== newcomer && item.policy.role !== 'structural') return index;
       if (drawn < 0) drawn = index;

@@ -181,8 +181,8 @@ function splitConnected(soup: TriangleSoup): TriangleSoup[] {
   const rootOf = (triangle: number): number => {
     let at = triangle;
     while (parent[at] !== at) {
-      parent[at] = parent[parent[at] as number] as number;
-      at = parent[at] as number;
+      parent[at] = parent[parent[at]!]!;
+      at = parent[at]!;
     }
     return at;
   };
@@ -190,7 +190,7 @@ function splitConnected(soup: TriangleSoup): TriangleSoup[] {
   const firstAt: number[] = [];
   for (let corner = 0; corner < 3 * count; corner++) {
     const at = corner * layout.stride;
-    const point = points.of(vertices[at] as number, vertices[at + 1] as number, vertices[at + 2] as number);
+    const point = points.of(vertices[at]!, vertices[at + 1]!, vertices[at + 2]!);
     const triangle = Math.floor(corner / 3);
     const other = firstAt[point];
     if (other === undefined) firstAt[point] = triangle;

@@ -72,12 +72,12 @@ function buildPart(piece: TriangleSoup, sources: readonly MaterialSource[], name
   const center = piece.bounds(new Box3()).getCenter(new Vector3());
   const used: number[] = [];
   for (let triangle = 0; triangle < piece.count; triangle++) {
-    const material = piece.materials[triangle] as number;
+    const material = piece.materials[triangle]!;
     if (!used.includes(material)) used.push(material);
   }
   const geometry = trianglesToGeometry(piece, center, used);
-  const materials = used.map((index) => copyMaterial(sources[index] as MaterialSource));
-  const mesh = new Mesh(geometry, materials.length === 1 ? (materials[0] as Material) : materials);
+  const materials = used.map((index) => copyMaterial(sources[index]!));
+  const mesh = new Mesh(geometry, materials.length === 1 ? materials[0]! : materials);
   mesh.name = name;
   mesh.position.copy(center);
   mesh.receiveShadow = true;
@@ -93,7 +93,7 @@ function trianglesToGeometry(piece: TriangleSoup, centre: Vector3, used: readonl
     const values = new Float32Array(3 * count * size);
     for (let corner = 0, to = 0; corner < 3 * count; corner++) {
       const from = corner * layout.stride + at;
-      for (let part = 0; part < size; part++) values[to++] = vertices[from + part] as number;
+      for (let part = 0; part < size; part++) values[to++] = vertices[from + part]!;
     }
     geometry.setAttribute(name, new BufferAttribute(values, size));
   }
@@ -102,11 +102,11 @@ function trianglesToGeometry(piece: TriangleSoup, centre: Vector3, used: readonl
   let groupStart = 0;
   let cutFaces = 0;
   for (let triangle = 0; triangle < count; triangle++) {
-    cutFaces += caps[triangle] as number;
+    cutFaces += caps[triangle]!;
     const isLast = triangle === count - 1;
     if (!isLast && materials[triangle + 1] === materials[triangle]) continue;
     const end = 3 * (triangle + 1);
-    if (used.length > 1) geometry.addGroup(groupStart, end - groupStart, used.indexOf(materials[triangle] as number));
+    if (used.length > 1) geometry.addGroup(groupStart, end - groupStart, used.indexOf(materials[triangle]!));
     groupStart = end;
   }
   geometry.computeBoundingBox();

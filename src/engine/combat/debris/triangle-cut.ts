@@ -67,9 +67,9 @@ function cutTriangle(
 ): void {
   const { vertices, layout } = piece;
   const at = 3 * triangle * layout.stride + axis;
-  const a = (vertices[at] as number) - value;
-  const b = (vertices[at + layout.stride] as number) - value;
-  const c = (vertices[at + 2 * layout.stride] as number) - value;
+  const a = vertices[at]! - value;
+  const b = vertices[at + layout.stride]! - value;
+  const c = vertices[at + 2 * layout.stride]! - value;
   // Most triangles lie on one side.
   if ((a < -ON_PLANE && b < -ON_PLANE && c < -ON_PLANE) || (a > ON_PLANE && b > ON_PLANE && c > ON_PLANE)) {
     halves[a < 0 ? 0 : 1].copy(piece, triangle);
@@ -80,10 +80,10 @@ function cutTriangle(
   const sides: [Vertex[], Vertex[]] = [[], []];
   const cuts: Vertex[] = [];
   for (let index = 0; index < 3; index++) {
-    const from = corners[index] as Vertex;
-    const to = corners[(index + 1) % 3] as Vertex;
-    const here = heights[index] as number;
-    const there = heights[(index + 1) % 3] as number;
+    const from = corners[index]!;
+    const to = corners[(index + 1) % 3]!;
+    const here = heights[index]!;
+    const there = heights[(index + 1) % 3]!;
     if (here <= ON_PLANE) sides[0].push(from);
     if (here >= -ON_PLANE) sides[1].push(from);
     if (Math.abs(here) <= ON_PLANE) cuts.push(from);
@@ -94,7 +94,7 @@ function cutTriangle(
     sides[1].push(cut);
     cuts.push(cut);
   }
-  const material = piece.materials[triangle] as number;
+  const material = piece.materials[triangle]!;
   const isCap = piece.caps[triangle] === 1;
   sides.forEach((side, half) => {
     for (let corner = 2; corner < side.length; corner++) {
@@ -102,15 +102,15 @@ function cutTriangle(
       if (hasArea(a, b, c)) halves[half]?.add(a, b, c, material, isCap);
     }
   });
-  if (cuts.length === 2) outline.add(cuts[0] as Vertex, cuts[1] as Vertex);
+  if (cuts.length === 2) outline.add(cuts[0]!, cuts[1]!);
 }
 
 function lerpVertex(a: Vertex, b: Vertex, share: number): Float64Array {
-  return Float64Array.from(a, (value, at) => value + ((b[at] as number) - value) * share);
+  return Float64Array.from(a, (value, at) => value + (b[at]! - value) * share);
 }
 
 function hasArea(a: Vertex, b: Vertex, c: Vertex): boolean {
-  const [x, y, z] = [a[0] as number, a[1] as number, a[2] as number];
+  const [x, y, z] = [a[0]!, a[1]!, a[2]!];
   first.fromArray(b).sub(second.set(x, y, z));
   second.fromArray(c).sub(size.set(x, y, z));
   return first.cross(second).lengthSq() > FLAT;
@@ -136,7 +136,7 @@ class CutOutline {
     for (let start = 0; start < this.vertices.length; start++) {
       if (visited.has(start)) continue;
       const loop = this.walk(start, visited);
-      if (loop.length >= 3) loops.push(loop.map((point) => this.vertices[point] as Vertex));
+      if (loop.length >= 3) loops.push(loop.map((point) => this.vertices[point]!));
     }
     return loops;
   }
@@ -163,7 +163,7 @@ class CutOutline {
   }
 
   private number(vertex: Vertex): number {
-    const point = this.points.of(vertex[0] as number, vertex[1] as number, vertex[2] as number);
+    const point = this.points.of(vertex[0]!, vertex[1]!, vertex[2]!);
     if (point === this.vertices.length) {
       this.vertices.push(vertex);
       this.neighbours.push(new Set());
@@ -181,7 +181,7 @@ function closeLoop(
 ): void {
   const across = axis === 0 ? 1 : 0;
   const up = axis === 2 ? 1 : 2;
-  const flat = loop.map((vertex) => new Vector2(vertex[across] as number, vertex[up] as number));
+  const flat = loop.map((vertex) => new Vector2(vertex[across]!, vertex[up]!));
   const faces = ShapeUtils.triangulateShape(flat, []) as [number, number, number][];
   const { layout } = halves[0];
   halves.forEach((half, index) => {
@@ -217,7 +217,7 @@ function mapCap(corners: readonly Float64Array[], flat: readonly Vector2[], layo
     high.max(point);
   }
   corners.forEach((corner, index) => {
-    const { x, y } = flat[index] as Vector2;
+    const { x, y } = flat[index]!;
     corner[uv.at] = (x - low.x) / Math.max(1e-6, high.x - low.x);
     corner[uv.at + 1] = (y - low.y) / Math.max(1e-6, high.y - low.y);
   });

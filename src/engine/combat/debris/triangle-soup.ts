@@ -50,11 +50,11 @@ export class TriangleSoup {
   copy(from: TriangleSoup, triangle: number): void {
     const size = 3 * this.layout.stride;
     const isCap = from.caps[triangle] === 1;
-    const at = this.next(from.materials[triangle] as number, isCap);
+    const at = this.next(from.materials[triangle]!, isCap);
     const { vertices } = this;
     const source = from.vertices;
     for (let part = 0, start = triangle * size; part < size; part++) {
-      vertices[at + part] = source[start + part] as number;
+      vertices[at + part] = source[start + part]!;
     }
   }
 
@@ -70,7 +70,7 @@ export class TriangleSoup {
     out.makeEmpty();
     const { min, max } = out;
     for (let at = 0; at < 3 * count * layout.stride; at += layout.stride) {
-      grow(min, max, vertices[at] as number, vertices[at + 1] as number, vertices[at + 2] as number);
+      grow(min, max, vertices[at]!, vertices[at + 1]!, vertices[at + 2]!);
     }
     return out;
   }
@@ -128,7 +128,7 @@ export class PointNumbers {
     const { points } = this;
     let slot = this.slotOf(kx, ky, kz);
     for (;;) {
-      const known = this.slots[slot] as number;
+      const known = this.slots[slot]!;
       if (known < 0) break;
       if (points[3 * known] === kx && points[3 * known + 1] === ky && points[3 * known + 2] === kz) return known;
       slot = (slot + 1) & this.mask;
@@ -155,12 +155,8 @@ export class PointNumbers {
     this.points = new Int32Array(3 * (size / 2));
     this.points.set(points);
     for (let number = 0; number < count; number++) {
-      let slot = this.slotOf(
-        points[3 * number] as number,
-        points[3 * number + 1] as number,
-        points[3 * number + 2] as number,
-      );
-      while ((this.slots[slot] as number) >= 0) slot = (slot + 1) & this.mask;
+      let slot = this.slotOf(points[3 * number]!, points[3 * number + 1]!, points[3 * number + 2]!);
+      while (this.slots[slot]! >= 0) slot = (slot + 1) & this.mask;
       this.slots[slot] = number;
     }
   }

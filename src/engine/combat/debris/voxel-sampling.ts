@@ -37,10 +37,7 @@ export function voxelizeMesh(model: Object3D, { maxPieces = 48 } = {}): VoxelSam
   const pieces =
     centres.length <= maxPieces
       ? centres
-      : Array.from(
-          { length: maxPieces },
-          (_, index) => centres[Math.floor((index * centres.length) / maxPieces)] as Vector3,
-        );
+      : Array.from({ length: maxPieces }, (_, index) => centres[Math.floor((index * centres.length) / maxPieces)]!);
   return { pieces, cell, bounds };
 }
 

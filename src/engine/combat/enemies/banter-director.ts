@@ -125,7 +125,7 @@ export class BanterDirector {
     const lines = linesFor(actor, event);
     let index = (record.sequence + this.serial++) % lines.length;
     if (lines[index] === this.lastText) index = (index + 1) % lines.length;
-    const text = lines[index] as string;
+    const text = lines[index]!;
     const { time } = this;
     this.active.push({
       actor,

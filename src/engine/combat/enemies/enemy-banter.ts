@@ -63,7 +63,7 @@ export class EnemyBanter {
     if (!camera) return;
     for (let index = 0; index < slots.length; index++) {
       const bubble = enabled ? director.active[index] : undefined;
-      this.place(slots[index] as Slot, bubble, camera, view);
+      this.place(slots[index]!, bubble, camera, view);
     }
   }
 

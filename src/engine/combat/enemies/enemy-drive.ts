@@ -1,4 +1,4 @@
-import { Matrix4, type Mesh, Quaternion, Vector3 } from 'three';
+import { Matrix4, Quaternion, Vector3 } from 'three';
 import { angleDifference, clamp, flatLength } from '../../../math/scalars';
 import type { ParticleOptions } from '../../contracts/effects';
 import type { ModuleFactors } from '../../contracts/tank-hit';
@@ -117,7 +117,7 @@ function turnWheels(tank: EnemyTank, dt: number): void {
   tank.wheelPhase += tank.sp * dt * 0.72;
   const play = 0.055 * clamp(tank.sp / 8, 0, 1);
   for (let index = 0; index < wheels.length; index++) {
-    const wheel = wheels[index] as Mesh;
+    const wheel = wheels[index]!;
     wheel.rotation.x = tank.wheelPhase;
     wheel.position.y = (wheel.userData.restY ?? WHEEL_REST) + Math.sin(tank.wheelPhase + 1.7 * index) * play;
   }

@@ -100,7 +100,7 @@ export class EnemyTank implements EnemyTankEntity {
     const { ground, physics, random, registry, scene } = battle;
     const numbers = EnemyTierTable[tier] ?? EnemyTierTable[1];
     const draw = Math.abs(Math.floor(17 * x + 31 * z + seed + 7 * tier)) % enemySkinIds.length;
-    this.skin = skin && Object.hasOwn(PatternTable, skin) ? skin : (enemySkinIds[draw] as string);
+    this.skin = skin && Object.hasOwn(PatternTable, skin) ? skin : enemySkinIds[draw]!;
     this.arc = applyEnemyPattern(numbers, this.skin);
     this.t = makeTankRig(...numbers.c, numbers.model, this.skin);
     this.combat = combatState(this);

@@ -111,12 +111,12 @@ export class LaserVisuals {
     muzzle.quaternion.setFromUnitVectors(FORWARD, direction);
     show(glow, 0.07 + 0.19 * gathered + 0.13 * flash, 0.3 + 0.55 * progress);
     for (let index = 0; index < 3; index++) {
-      const bead = beads[index] as Shape;
+      const bead = beads[index]!;
       const angle = time * (2 + 0.3 * index) + index * THIRD;
       const orbit = 0.18 + 0.28 * progress;
       bead.position.set(Math.cos(angle) * orbit, Math.sin(angle) * orbit, 0.08 + 0.19 * index);
       show(bead, 0.025 + 0.055 * gathered + 0.07 * flash, 0.3 + 0.6 * progress);
-      const ring = rings[index] as Shape;
+      const ring = rings[index]!;
       ring.position.z = 0.04 + 0.28 * index;
       ring.rotation.z = time * (index === 1 ? -2 : 2) + 0.6 * index;
       const size = (0.17 + 0.1 * index) * (1.3 - 0.4 * progress) + 0.06 * flash;

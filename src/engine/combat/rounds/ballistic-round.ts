@@ -69,7 +69,7 @@ function findContact(rounds: FlyingRounds, shot: ShotRecord): ContactHit | undef
   registry.near(middle, previous.distanceTo(p) / 2 + CONTACT_MARGIN, nearby);
   if (piercedTanks) {
     for (let index = nearby.length - 1; index >= 0; index--) {
-      if (piercedTanks.has(nearby[index] as GameEntity)) nearby.splice(index, 1);
+      if (piercedTanks.has(nearby[index]!)) nearby.splice(index, 1);
     }
   }
   tested.owner = owner;

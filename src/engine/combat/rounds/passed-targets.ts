@@ -48,7 +48,7 @@ export class PassedTargets {
     this.stretch = -1;
     emptyList(alongPath);
     for (let index = 0; index < entities.length; index++) {
-      const entity = entities[index] as GameEntity;
+      const entity = entities[index]!;
       if (entity.alive && isBeside(entity, path)) alongPath.push(entity);
     }
     path.margin = TOUCH_MARGIN;

@@ -103,7 +103,7 @@ export class Projectiles implements FlyingRounds {
   /** One step of every round. The newest come first: what they turn into starts to fly in the next step. */
   updateProjectiles(dt: number): void {
     for (let index = this.projectiles.length - 1; index >= 0; index--) {
-      const shot = this.projectiles[index] as ShotRecord;
+      const shot = this.projectiles[index]!;
       shot.t += dt;
       if (shot.embedded) stepEmbedded(this, shot, shot.embedded, dt);
       else if (shot.body) stepKinetic(this, shot, shot.body);

@@ -65,7 +65,7 @@ export function shotContact(a: Vector3, b: Vector3, shot: TestedShot, world: Con
 
   const { entities } = world;
   for (let index = 0; index < entities.length; index++) {
-    const entity = entities[index] as GameEntity;
+    const entity = entities[index]!;
     if (!entity.alive || entity === shot.ignoreEntity) continue;
     const isAirBurst = burstsInAir && entity.air === true;
     const reach = isAirBurst ? entity.hitR + CONTACT_MARGIN : (entity.contactRadius ?? entity.radius) + TOUCH_MARGIN;

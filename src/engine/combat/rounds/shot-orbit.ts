@@ -61,7 +61,7 @@ export class ShotOrbit {
   }
 
   beginFlight(): void {
-    const { yaw, pitch } = SHOT_ORBIT_PRESETS[0] as OrbitPreset;
+    const { yaw, pitch } = SHOT_ORBIT_PRESETS[0]!;
     this.preset = 0;
     this.yaw = this.targetYaw = yaw;
     this.pitch = this.targetPitch = pitch;
@@ -93,7 +93,7 @@ export class ShotOrbit {
   cycle(): void {
     this.takeOver();
     this.preset = (this.preset + 1) % SHOT_ORBIT_PRESETS.length;
-    const { yaw, pitch } = SHOT_ORBIT_PRESETS[this.preset] as OrbitPreset;
+    const { yaw, pitch } = SHOT_ORBIT_PRESETS[this.preset]!;
     this.targetYaw = this.yaw + angleDifference(yaw, this.yaw);
     this.targetPitch = pitch;
   }
@@ -107,7 +107,7 @@ export class ShotOrbit {
     if (manual && this.auto) this.holdView();
     this.auto = !manual && this.manualHold === 0;
 
-    const { yaw, pitch } = SHOT_ORBIT_PRESETS[this.preset] as OrbitPreset;
+    const { yaw, pitch } = SHOT_ORBIT_PRESETS[this.preset]!;
     if (this.auto) {
       const sway = eased(0.8, this.elapsed);
       const share = eased(2.2, time);

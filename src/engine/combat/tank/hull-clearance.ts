@@ -28,7 +28,7 @@ export function recoveryGroundHeight(
   else if (ground && groundShape) {
     // The field lies on its back: its y runs against z.
     const width = (groundShape.data.length - 1) * groundShape.elementSize;
-    const depth = ((groundShape.data[0] as number[]).length - 1) * groundShape.elementSize;
+    const depth = (groundShape.data[0]!.length - 1) * groundShape.elementSize;
     const across = clamp(x - ground.position.x, 0, width);
     const along = clamp(ground.position.z - z, 0, depth);
     height = groundShape.getHeightAt(across, along, true) + ground.position.y;
@@ -85,8 +85,8 @@ export function hullClear(host: RecoveryHost): boolean {
 function shapesOverlap(body: Body, hull: AABB): boolean {
   return body.shapes.some((shape, index) => {
     if (!shape.collisionResponse) return false;
-    body.pointToWorldFrame(body.shapeOffsets[index] as Vec3, offset);
-    body.quaternion.mult(body.shapeOrientations[index] as Quaternion, turn);
+    body.pointToWorldFrame(body.shapeOffsets[index]!, offset);
+    body.quaternion.mult(body.shapeOrientations[index]!, turn);
     shape.calculateWorldAABB(offset, turn, shapeBox.lowerBound, shapeBox.upperBound);
     return overlap(shapeBox, hull);
   });

@@ -86,7 +86,7 @@ export class TrackedVehicle extends SteadyVehicle {
     // Tracks share the slip among them until none is left: on a slope the lower ones do what the upper ones can't.
     for (let pass = 0; pass < PASSES; pass++) {
       for (let index = 0; index < this.grips.length; index++) {
-        const grip = this.grips[pass % 2 === 0 ? index : this.grips.length - 1 - index] as TrackGrip;
+        const grip = this.grips[pass % 2 === 0 ? index : this.grips.length - 1 - index]!;
         if (!grip.ground) continue;
         this.wantedTurn();
         grip.hold(chassisBody, turning, dt);

@@ -110,13 +110,13 @@ export class CapturedTerrain implements SnapshotTerrain {
 
   sampleGround(x: number, z: number): CapturedGround {
     const face = this.faceAt(x, z);
-    const byte = this.#kinds[face] as number;
+    const byte = this.#kinds[face]!;
     return {
       face,
       kind: this.#kindNames[byte & KIND_MASK] ?? byte & KIND_MASK,
       disturbed: (byte & DISTURBED_FLAG) !== 0,
-      grip: this.#properties[2 * face] as number,
-      drag: this.#properties[2 * face + 1] as number,
+      grip: this.#properties[2 * face]!,
+      drag: this.#properties[2 * face + 1]!,
     };
   }
 

@@ -187,7 +187,7 @@ export class FlatGround implements FlatTerrain {
     const lowest = Math.min(a.y, b.y);
     for (let row = top; row <= bottom + 1; row++) {
       for (let column = left; column <= right + 1; column++) {
-        if ((heights[row * (segments + 1) + column] as number) >= lowest) return false;
+        if (heights[row * (segments + 1) + column]! >= lowest) return false;
         if (row <= bottom && column <= right && deckCells[row * segments + column] === 1) return false;
       }
     }
@@ -223,10 +223,10 @@ export class FlatGround implements FlatTerrain {
     for (let row = j0; row <= j1; row++) {
       for (let column = i0; column <= i1; column++) {
         const node = row * (this.segments + 1) + column;
-        const baseline = this.baselineHeights[node] as number;
+        const baseline = this.baselineHeights[node]!;
         const pointX = column * CELL - this.half;
         const pointZ = row * CELL - this.halfZ;
-        const height = shape(pointX, pointZ, this.heights[node] as number, baseline);
+        const height = shape(pointX, pointZ, this.heights[node]!, baseline);
         if (height === undefined) continue;
         this.heights[node] = height;
         if (movesBaseline) this.baselineHeights[node] = height;

@@ -89,10 +89,7 @@ export class GroundFaces {
     const { segments, baselineHeights } = this.grid;
     const node = row * (segments + 1) + column;
     const third = triangle === 0 ? node + segments + 1 : node + 1;
-    const sum =
-      (baselineHeights[node] as number) +
-      (baselineHeights[third] as number) +
-      (baselineHeights[node + segments + 2] as number);
+    const sum = baselineHeights[node]! + baselineHeights[third]! + baselineHeights[node + segments + 2]!;
     return Math.abs(sum / 3 - height);
   }
 
@@ -136,24 +133,24 @@ export class GroundFaces {
   }
 
   read(face: number): GroundFace {
-    const byte = this.kinds[face] as number;
+    const byte = this.kinds[face]!;
     const kind = GROUND_KINDS[byte & KIND_MASK] ?? 'grass';
     return {
       face,
       kind,
       name: byte & BARE_FLAG ? BARE_GROUND : GROUND_MATERIALS[kind].name,
-      grip: this.properties[face * 2] as number,
-      drag: this.properties[face * 2 + 1] as number,
+      grip: this.properties[face * 2]!,
+      drag: this.properties[face * 2 + 1]!,
     };
   }
 
   private rewriteCell(column: number, row: number, breaksRoads: boolean): void {
     const { segments, heights, cell, half, halfZ } = this.grid;
     const node = row * (segments + 1) + column;
-    const a = heights[node] as number;
-    const b = heights[node + 1] as number;
-    const c = heights[node + segments + 1] as number;
-    const d = heights[node + segments + 2] as number;
+    const a = heights[node]!;
+    const b = heights[node + 1]!;
+    const c = heights[node + segments + 1]!;
+    const d = heights[node + segments + 2]!;
     const west = column * cell - half;
     const north = row * cell - halfZ;
     const east = west + cell;

@@ -16,13 +16,13 @@ export function gridHeight(
   const u = clamp(east - column, 0, 1);
   const v = clamp(south - row, 0, 1);
   const node = row * (segments + 1) + column;
-  const a = heights[node] as number;
-  const d = heights[node + segments + 2] as number;
+  const a = heights[node]!;
+  const d = heights[node + segments + 2]!;
   if (u <= v) {
-    const c = heights[node + segments + 1] as number;
+    const c = heights[node + segments + 1]!;
     return a + (c - a) * v + (d - c) * u;
   }
-  const b = heights[node + 1] as number;
+  const b = heights[node + 1]!;
   return a + (b - a) * u + (d - b) * v;
 }
 

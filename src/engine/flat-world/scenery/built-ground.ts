@@ -29,8 +29,8 @@ export class BuiltGround {
     if (width !== undefined && depth !== undefined) this.cover(partsRoot.matrixWorld, width, depth);
     for (const { m } of parts.values()) {
       const { elements } = m.matrixWorld;
-      const [x, y, z] = [elements[12] as number, elements[13] as number, elements[14] as number];
-      const tall = Math.abs(elements[1] as number) + Math.abs(elements[5] as number) + Math.abs(elements[9] as number);
+      const [x, y, z] = [elements[12]!, elements[13]!, elements[14]!];
+      const tall = Math.abs(elements[1]!) + Math.abs(elements[5]!) + Math.abs(elements[9]!);
       if (y - tall / 2 < this.height(x, z) + LOW) this.cover(m.matrixWorld, 1, 1);
     }
   }
@@ -42,8 +42,8 @@ export class BuiltGround {
   /** A rectangle round the origin of that frame, and a margin. */
   private cover(frame: Matrix4, width: number, depth: number): void {
     const { elements } = frame;
-    const along = Math.hypot(elements[0] as number, elements[2] as number);
-    const aside = Math.hypot(elements[8] as number, elements[10] as number);
+    const along = Math.hypot(elements[0]!, elements[2]!);
+    const aside = Math.hypot(elements[8]!, elements[10]!);
     const reachX = width / 2 + MARGIN / Math.max(along, MARGIN);
     const reachZ = depth / 2 + MARGIN / Math.max(aside, MARGIN);
     const columns = Math.ceil((2 * reachX * along) / STEP) + 1;

@@ -66,7 +66,7 @@ class PropPlacer {
       for (let attempt = 0; attempt < TRIES_PER_SITE && this.spots.length < AT_SITES * this.budget; attempt++) {
         const angle = 2 * Math.PI * this.random();
         const away = r + 5 + 17 * this.random();
-        const type = LEFT_ABOUT[next % LEFT_ABOUT.length] as NaturePropType;
+        const type = LEFT_ABOUT[next % LEFT_ABOUT.length]!;
         if (this.place(x + away * Math.sin(angle), z + away * Math.cos(angle), type)) next++;
       }
     }
@@ -88,7 +88,7 @@ class PropPlacer {
     for (let attempt = 0; attempt < TRIES_PER_PROP * this.budget && this.spots.length < this.budget; attempt++) {
       const { x, z } = this.anywhere();
       const types = growing[climateAt(this.map.profile, x, z).id];
-      const type = types[Math.floor(this.random() * types.length)] as NaturePropType;
+      const type = types[Math.floor(this.random() * types.length)]!;
       const isTooDry = type === 'reeds' && this.map.height(x, z) >= HIGHEST_REEDS;
       this.place(x, z, isTooDry ? 'bush' : type);
     }

@@ -46,5 +46,5 @@ export function pickTreeSpecies({
     return height < TALLEST_WILLOW ? 'willow' : 'oak';
   }
   if (conifer) return draw < 0.48 ? 'spruce' : 'pine';
-  return BROADLEAVES[Math.min(3, Math.floor(4 * draw))] as TreeSpecies;
+  return BROADLEAVES[Math.min(3, Math.floor(4 * draw))]!;
 }

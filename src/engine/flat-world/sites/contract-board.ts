@@ -174,7 +174,7 @@ export class ContractBoard {
   next(): ContractItem | undefined {
     const { items, selected } = this;
     for (let step = 1; step <= items.length; step++) {
-      const item = items[(selected + step) % items.length] as ContractItem;
+      const item = items[(selected + step) % items.length]!;
       if (item.done) continue;
       this.selected = item.id;
       break;

@@ -33,7 +33,7 @@ export class DirtRoads {
     }
     let length = 0;
     for (let index = 1; index < points.length; index++) {
-      length += this.layStretch(points[index - 1] as Point3, points[index] as Point3);
+      length += this.layStretch(points[index - 1]!, points[index]!);
     }
     this.roads.push({ from: start, to: { x: end.x, z: end.z }, points, length });
   }

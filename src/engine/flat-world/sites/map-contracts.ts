@@ -57,7 +57,7 @@ class ForestContract implements ContractTarget {
 
   get pos(): Point3 {
     const { trees } = this;
-    return (trees.find(({ alive, falling }) => alive && !falling) ?? (trees[0] as GameEntity)).pos;
+    return (trees.find(({ alive, falling }) => alive && !falling) ?? trees[0]!).pos;
   }
 }
 

@@ -166,7 +166,7 @@ function fenceSides(
     { x: -east, z: south },
   ];
   return corners.map((start, side) => {
-    const end = corners[(side + 1) % 4] as PointXZ;
+    const end = corners[(side + 1) % 4]!;
     const count = Math.ceil(Math.hypot(end.x - start.x, end.z - start.z) / STRETCH);
     const at = (index: number): PointXZ => ({
       x: lerp(start.x, end.x, index / count),
@@ -189,7 +189,7 @@ function fenceSides(
 function raisePanels(physics: BodyKit, side: readonly Stretch[]): Body[] {
   const bodies: Body[] = [];
   for (let first = 0; first < side.length; first += PANELS_PER_BODY) {
-    const origin = middleOf(side[first] as Stretch);
+    const origin = middleOf(side[first]!);
     const body = physics.compound(origin, UPRIGHT);
     body.cameraObstacle = true;
     for (const stretch of side.slice(first, first + PANELS_PER_BODY)) {

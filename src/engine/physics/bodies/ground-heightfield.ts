@@ -45,10 +45,10 @@ export class GroundHeightfield {
     let highest = maxValue;
     let hasMovedExtreme = false;
     for (let column = x0; column <= last; column++) {
-      const entries = data[column] as number[];
+      const entries = data[column]!;
       for (let row = z0; row <= z1; row++) {
         const entry = grid.depthSegments - row;
-        const before = entries[entry] as number;
+        const before = entries[entry]!;
         const height = this.heightAt(heights, column, row);
         entries[entry] = height;
         if (before === minValue || before === maxValue) hasMovedExtreme = true;
@@ -71,6 +71,6 @@ export class GroundHeightfield {
 
   private heightAt(heights: ArrayLike<number>, column: number, row: number): number {
     const { segments } = this.grid;
-    return heights[row * (segments + 1) + Math.min(column, segments)] as number;
+    return heights[row * (segments + 1) + Math.min(column, segments)]!;
   }
 }

@@ -86,7 +86,7 @@ export class HingeLinks implements BodyHinges {
   /** Ages the links and lets go of those that are worn out. */
   update(dt: number): void {
     for (let index = this.links.length - 1; index >= 0; index--) {
-      const link = this.links[index] as Link;
+      const link = this.links[index]!;
       link.age += dt;
       if (this.isWorn(link)) this.drop(index);
     }
@@ -103,7 +103,7 @@ export class HingeLinks implements BodyHinges {
 
   dropBody(body: Body): void {
     for (let index = this.links.length - 1; index >= 0; index--) {
-      const link = this.links[index] as Link;
+      const link = this.links[index]!;
       if (link.dynamic === body || link.anchor === body) this.drop(index);
     }
   }

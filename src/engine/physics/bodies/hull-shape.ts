@@ -9,7 +9,7 @@ export class HullShape extends ConvexPolyhedron {
     min.set(Number.POSITIVE_INFINITY, Number.POSITIVE_INFINITY, Number.POSITIVE_INFINITY);
     min.negate(max);
     for (let index = 0; index < vertices.length; index++) {
-      turn.vmult(vertices[index] as Vec3, corner);
+      turn.vmult(vertices[index]!, corner);
       position.vadd(corner, corner);
       min.set(Math.min(min.x, corner.x), Math.min(min.y, corner.y), Math.min(min.z, corner.z));
       max.set(Math.max(max.x, corner.x), Math.max(max.y, corner.y), Math.max(max.z, corner.z));

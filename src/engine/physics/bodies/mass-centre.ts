@@ -1,4 +1,4 @@
-import { type Body, Box, ConvexPolyhedron, type Quaternion, Sphere, Vec3 } from 'cannon-es';
+import { type Body, Box, ConvexPolyhedron, Sphere, Vec3 } from 'cannon-es';
 
 const corner = new Vec3();
 const centre = new Vec3();
@@ -13,8 +13,8 @@ export function balance(body: Body): Vec3 {
   let volume = 0;
   for (const [index, shape] of body.shapes.entries()) {
     const part = shape instanceof ConvexPolyhedron ? measureHull(shape) : measureSimple(shape);
-    (body.shapeOrientations[index] as Quaternion).vmult(centre, centre);
-    centre.vadd(body.shapeOffsets[index] as Vec3, centre);
+    body.shapeOrientations[index]!.vmult(centre, centre);
+    centre.vadd(body.shapeOffsets[index]!, centre);
     middle.addScaledVector(part, centre, middle);
     volume += part;
   }
@@ -38,10 +38,10 @@ function measureHull({ vertices, faces }: ConvexPolyhedron): number {
   let volume = 0;
   centre.setZero();
   for (const face of faces) {
-    const a = vertices[face[0] as number] as Vec3;
+    const a = vertices[face[0]!]!;
     for (let index = 1; index < face.length - 1; index++) {
-      const b = vertices[face[index] as number] as Vec3;
-      const c = vertices[face[index + 1] as number] as Vec3;
+      const b = vertices[face[index]!]!;
+      const c = vertices[face[index + 1]!]!;
       b.cross(c, corner);
       const part = a.dot(corner) / 6;
       volume += part;

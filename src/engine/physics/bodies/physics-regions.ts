@@ -142,7 +142,7 @@ export class PhysicsRegions implements BodyRegions {
     const { x, y, z } = position;
     const anchors = hasOwn ? this.traffic : this.anchors;
     for (let index = 0; index < anchors.length; index++) {
-      const anchor = anchors[index] as RegionAnchor;
+      const anchor = anchors[index]!;
       const dx = x - anchor.x;
       const dz = z - anchor.z;
       const dy = this.fromAbove ? 0 : y - (anchor.y ?? 0);

@@ -84,8 +84,8 @@ export function removeBlock({ world }: PhysicsHost, body: Body, shape: Shape): v
 
 function boundsOf(body: Body, index: number): AABB {
   const bounds = new AABB();
-  const centre = body.pointToWorldFrame(body.shapeOffsets[index] as Vec3);
-  const turn = body.quaternion.mult(body.shapeOrientations[index] as Quaternion);
+  const centre = body.pointToWorldFrame(body.shapeOffsets[index]!);
+  const turn = body.quaternion.mult(body.shapeOrientations[index]!);
   body.shapes[index]?.calculateWorldAABB(centre, turn, bounds.lowerBound, bounds.upperBound);
   return bounds;
 }

@@ -28,16 +28,16 @@ export class SteadyVehicle extends RaycastVehicle {
     const speed = 3.6 * chassisBody.velocity.length();
     this.currentVehicleSpeedKmHour = forward.dot(chassisBody.velocity) < 0 ? -speed : speed;
 
-    for (let index = 0; index < wheelInfos.length; index++) this.castRay(wheelInfos[index] as WheelInfo);
+    for (let index = 0; index < wheelInfos.length; index++) this.castRay(wheelInfos[index]!);
     this.updateSuspension(dt);
     for (let index = 0; index < wheelInfos.length; index++) {
-      const { suspensionForce, maxSuspensionForce, raycastResult } = wheelInfos[index] as WheelInfo;
+      const { suspensionForce, maxSuspensionForce, raycastResult } = wheelInfos[index]!;
       raycastResult.hitNormalWorld.scale(Math.min(suspensionForce, maxSuspensionForce) * dt, impulse);
       raycastResult.hitPointWorld.vsub(chassisBody.position, lever);
       chassisBody.applyImpulse(impulse, lever);
     }
     this.updateFriction(dt);
-    for (let index = 0; index < wheelInfos.length; index++) this.roll(wheelInfos[index] as WheelInfo, dt);
+    for (let index = 0; index < wheelInfos.length; index++) this.roll(wheelInfos[index]!, dt);
   }
 
   override castRay(wheel: WheelInfo): number {
@@ -79,7 +79,7 @@ export class SteadyVehicle extends RaycastVehicle {
 
   /** Where the wheel is drawn. */
   override updateWheelTransform(index: number): void {
-    const wheel = this.wheelInfos[index] as WheelInfo;
+    const wheel = this.wheelInfos[index]!;
     this.updateWheelTransformWorld(wheel);
     wheel.directionLocal.scale(-1, up);
     axle.copy(wheel.axleLocal);

@@ -11,7 +11,7 @@ const REACH = 0.1;
 export function wakeAround(world: World, gone: AABB): void {
   const { bodies } = world;
   for (let index = 0; index < bodies.length; index++) {
-    const body = bodies[index] as Body;
+    const body = bodies[index]!;
     if (body.sleepState !== Body.SLEEPING || body.type !== Body.DYNAMIC) continue;
     const bounds = freshBounds(body);
     if (!isNear(bounds, gone)) continue;

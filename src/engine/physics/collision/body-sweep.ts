@@ -42,27 +42,27 @@ export class BodySweep extends Broadphase {
     const { movers, standing, wide } = this;
     const { bodies, bounds } = movers;
     for (let index = 0; index < bodies.length; index++) {
-      const body = bodies[index] as Body;
+      const body = bodies[index]!;
       if (body.sleepState === Body.SLEEPING) continue;
       const at = 6 * index;
-      const start = (bounds[at] as number) - NEAR;
-      const end = (bounds[at + 3] as number) + NEAR;
-      for (let other = index + 1; other < bodies.length && (bounds[6 * other] as number) <= end; other++) {
-        if (areNear(bounds, at, bounds, 6 * other)) pair(body, bodies[other] as Body, first, second);
+      const start = bounds[at]! - NEAR;
+      const end = bounds[at + 3]! + NEAR;
+      for (let other = index + 1; other < bodies.length && bounds[6 * other]! <= end; other++) {
+        if (areNear(bounds, at, bounds, 6 * other)) pair(body, bodies[other]!, first, second);
       }
       // An awake body further back has found this one already.
-      for (let other = index - 1; other >= 0 && (bounds[6 * other] as number) >= start - movers.widest; other--) {
-        const partner = bodies[other] as Body;
+      for (let other = index - 1; other >= 0 && bounds[6 * other]! >= start - movers.widest; other--) {
+        const partner = bodies[other]!;
         if (partner.sleepState === Body.SLEEPING && areNear(bounds, at, bounds, 6 * other)) {
           pair(body, partner, first, second);
         }
       }
       for (let other = standing.firstNear(bounds, at); other < standing.bodies.length; other++) {
-        if ((standing.bounds[6 * other] as number) > end) break;
-        if (areNear(bounds, at, standing.bounds, 6 * other)) pair(body, standing.bodies[other] as Body, first, second);
+        if (standing.bounds[6 * other]! > end) break;
+        if (areNear(bounds, at, standing.bounds, 6 * other)) pair(body, standing.bodies[other]!, first, second);
       }
       for (let other = 0; other < wide.bodies.length; other++) {
-        if (areNear(bounds, at, wide.bounds, 6 * other)) pair(body, wide.bodies[other] as Body, first, second);
+        if (areNear(bounds, at, wide.bounds, 6 * other)) pair(body, wide.bodies[other]!, first, second);
       }
     }
     this.pairWide(first, second);
@@ -90,11 +90,11 @@ export class BodySweep extends Broadphase {
   private pairWide(first: Body[], second: Body[]): void {
     const { movers, standing, wide } = this;
     for (let index = 0; index < wide.bodies.length; index++) {
-      const body = wide.bodies[index] as Body;
+      const body = wide.bodies[index]!;
       if (body.type === Body.STATIC || body.sleepState === Body.SLEEPING) continue;
       for (const { bodies, bounds } of [movers, standing, wide]) {
         for (let other = 0; other < bodies.length; other++) {
-          const partner = bodies[other] as Body;
+          const partner = bodies[other]!;
           const isStill = partner.type === Body.STATIC || partner.sleepState === Body.SLEEPING;
           if (!isStill && (bodies !== wide.bodies || other <= index)) continue;
           if (areNear(wide.bounds, 6 * index, bounds, 6 * other)) pair(body, partner, first, second);
@@ -118,30 +118,30 @@ export class BodySweep extends Broadphase {
 function collect(list: RankedBodies, box: AABB, result: Body[]): void {
   const { bodies, bounds } = list;
   for (let index = list.firstNear(asked, 0); index < bodies.length; index++) {
-    if ((bounds[6 * index] as number) > box.upperBound.x) break;
-    if (meets(bounds, 6 * index, box)) result.push(bodies[index] as Body);
+    if (bounds[6 * index]! > box.upperBound.x) break;
+    if (meets(bounds, 6 * index, box)) result.push(bodies[index]!);
   }
 }
 
 function areNear(one: Float64Array, a: number, other: Float64Array, b: number): boolean {
   return (
-    (one[a + 2] as number) <= (other[b + 5] as number) + NEAR &&
-    (other[b + 2] as number) <= (one[a + 5] as number) + NEAR &&
-    (one[a + 1] as number) <= (other[b + 4] as number) + NEAR &&
-    (other[b + 1] as number) <= (one[a + 4] as number) + NEAR &&
-    (one[a] as number) <= (other[b + 3] as number) + NEAR &&
-    (other[b] as number) <= (one[a + 3] as number) + NEAR
+    one[a + 2]! <= other[b + 5]! + NEAR &&
+    other[b + 2]! <= one[a + 5]! + NEAR &&
+    one[a + 1]! <= other[b + 4]! + NEAR &&
+    other[b + 1]! <= one[a + 4]! + NEAR &&
+    one[a]! <= other[b + 3]! + NEAR &&
+    other[b]! <= one[a + 3]! + NEAR
   );
 }
 
 function meets(bounds: Float64Array, at: number, { lowerBound, upperBound }: AABB): boolean {
   return (
-    (bounds[at] as number) <= upperBound.x &&
-    lowerBound.x <= (bounds[at + 3] as number) &&
-    (bounds[at + 1] as number) <= upperBound.y &&
-    lowerBound.y <= (bounds[at + 4] as number) &&
-    (bounds[at + 2] as number) <= upperBound.z &&
-    lowerBound.z <= (bounds[at + 5] as number)
+    bounds[at]! <= upperBound.x &&
+    lowerBound.x <= bounds[at + 3]! &&
+    bounds[at + 1]! <= upperBound.y &&
+    lowerBound.y <= bounds[at + 4]! &&
+    bounds[at + 2]! <= upperBound.z &&
+    lowerBound.z <= bounds[at + 5]!
   );
 }
 

@@ -44,7 +44,7 @@ export function meetBoxes(
     offsetB[i] = along(turnB, i, offset);
     for (let k = 0; k < 3; k++) {
       let dot = 0;
-      for (let row = 0; row < 9; row += 3) dot += (turnA[row + i] as number) * (turnB[row + k] as number);
+      for (let row = 0; row < 9; row += 3) dot += turnA[row + i]! * turnB[row + k]!;
       between[3 * i + k] = dot;
       sizes[3 * i + k] = Math.abs(dot) + 1e-9;
     }
@@ -54,7 +54,7 @@ export function meetBoxes(
   let best = -1;
   let least = Number.POSITIVE_INFINITY;
   for (let axis = 0; axis < 3; axis++) {
-    const overlap = (halfA[axis] as number) + reach(halfB, sizes, 3 * axis, 1) - Math.abs(offsetA[axis] as number);
+    const overlap = halfA[axis]! + reach(halfB, sizes, 3 * axis, 1) - Math.abs(offsetA[axis]!);
     if (overlap < -NEAR) return;
     if (overlap < least) {
       least = overlap;
@@ -62,7 +62,7 @@ export function meetBoxes(
     }
   }
   for (let axis = 0; axis < 3; axis++) {
-    const overlap = (halfB[axis] as number) + reach(halfA, sizes, axis, 3) - Math.abs(offsetB[axis] as number);
+    const overlap = halfB[axis]! + reach(halfA, sizes, axis, 3) - Math.abs(offsetB[axis]!);
     if (overlap < -NEAR) return;
     if (overlap < least - 1e-4) {
       least = overlap;
@@ -75,18 +75,18 @@ export function meetBoxes(
     const i1 = (i + 1) % 3;
     const i2 = (i + 2) % 3;
     for (let k = 0; k < 3; k++) {
-      const along1 = between[3 * i1 + k] as number;
-      const along2 = between[3 * i2 + k] as number;
+      const along1 = between[3 * i1 + k]!;
+      const along2 = between[3 * i2 + k]!;
       const length = Math.sqrt(along1 * along1 + along2 * along2);
       if (length < 1e-3) continue;
       const k1 = (k + 1) % 3;
       const k2 = (k + 2) % 3;
-      const distance = Math.abs((offsetA[i2] as number) * along1 - (offsetA[i1] as number) * along2);
+      const distance = Math.abs(offsetA[i2]! * along1 - offsetA[i1]! * along2);
       const room =
-        (halfA[i1] as number) * (sizes[3 * i2 + k] as number) +
-        (halfA[i2] as number) * (sizes[3 * i1 + k] as number) +
-        (halfB[k1] as number) * (sizes[3 * i + k2] as number) +
-        (halfB[k2] as number) * (sizes[3 * i + k1] as number);
+        halfA[i1]! * sizes[3 * i2 + k]! +
+        halfA[i2]! * sizes[3 * i1 + k]! +
+        halfB[k1]! * sizes[3 * i + k2]! +
+        halfB[k2]! * sizes[3 * i + k1]!;
       const overlap = (room - distance) / length;
       if (overlap < -NEAR) return;
       if (overlap < leastEdge) {
@@ -118,36 +118,28 @@ function load({ halfExtents }: Box, { x, y, z, w }: Quaternion, half: Float64Arr
 
 /** Component of a world vector along axis k. */
 function along(turn: Float64Array, k: number, vector: Float64Array): number {
-  return (
-    (turn[k] as number) * (vector[0] as number) +
-    (turn[3 + k] as number) * (vector[1] as number) +
-    (turn[6 + k] as number) * (vector[2] as number)
-  );
+  return turn[k]! * vector[0]! + turn[3 + k]! * vector[1]! + turn[6 + k]! * vector[2]!;
 }
 
 /** How far a box reaches along an axis whose components' sizes start at `at`. */
 function reach(half: Float64Array, numbers: Float64Array, at: number, step: number): number {
-  return (
-    (half[0] as number) * (numbers[at] as number) +
-    (half[1] as number) * (numbers[at + step] as number) +
-    (half[2] as number) * (numbers[at + 2 * step] as number)
-  );
+  return half[0]! * numbers[at]! + half[1]! * numbers[at + step]! + half[2]! * numbers[at + 2 * step]!;
 }
 
 /** One contact where edge i of A crosses edge k of B. */
 function meetEdges(i: number, k: number, depth: number, manifold: Manifold): void {
-  const ax = turnA[i] as number;
-  const ay = turnA[3 + i] as number;
-  const az = turnA[6 + i] as number;
-  const bx = turnB[k] as number;
-  const by = turnB[3 + k] as number;
-  const bz = turnB[6 + k] as number;
+  const ax = turnA[i]!;
+  const ay = turnA[3 + i]!;
+  const az = turnA[6 + i]!;
+  const bx = turnB[k]!;
+  const by = turnB[3 + k]!;
+  const bz = turnB[6 + k]!;
   let nx = ay * bz - az * by;
   let ny = az * bx - ax * bz;
   let nz = ax * by - ay * bx;
-  const dx = offset[0] as number;
-  const dy = offset[1] as number;
-  const dz = offset[2] as number;
+  const dx = offset[0]!;
+  const dy = offset[1]!;
+  const dz = offset[2]!;
   const scale = Math.sign(nx * dx + ny * dy + nz * dz || 1) / Math.sqrt(nx * nx + ny * ny + nz * nz);
   nx *= scale;
   ny *= scale;
@@ -160,14 +152,14 @@ function meetEdges(i: number, k: number, depth: number, manifold: Manifold): voi
   let qy = dy;
   let qz = dz;
   for (let axis = 0; axis < 3; axis++) {
-    const a0 = turnA[axis] as number;
-    const a1 = turnA[3 + axis] as number;
-    const a2 = turnA[6 + axis] as number;
-    const b0 = turnB[axis] as number;
-    const b1 = turnB[3 + axis] as number;
-    const b2 = turnB[6 + axis] as number;
-    const outA = axis === i ? 0 : Math.sign(a0 * nx + a1 * ny + a2 * nz) * (halfA[axis] as number);
-    const outB = axis === k ? 0 : -Math.sign(b0 * nx + b1 * ny + b2 * nz) * (halfB[axis] as number);
+    const a0 = turnA[axis]!;
+    const a1 = turnA[3 + axis]!;
+    const a2 = turnA[6 + axis]!;
+    const b0 = turnB[axis]!;
+    const b1 = turnB[3 + axis]!;
+    const b2 = turnB[6 + axis]!;
+    const outA = axis === i ? 0 : Math.sign(a0 * nx + a1 * ny + a2 * nz) * halfA[axis]!;
+    const outB = axis === k ? 0 : -Math.sign(b0 * nx + b1 * ny + b2 * nz) * halfB[axis]!;
     px += a0 * outA;
     py += a1 * outA;
     pz += a2 * outA;
@@ -190,66 +182,64 @@ function clipFace(axis: number, isOfA: boolean, manifold: Manifold): void {
   const otherTurn = isOfA ? turnB : turnA;
   const otherHalf = isOfA ? halfB : halfA;
   const towards = isOfA ? 1 : -1;
-  const ahead = Math.sign((isOfA ? offsetA[axis] : -(offsetB[axis] as number)) as number) || 1;
+  const ahead = Math.sign((isOfA ? offsetA[axis] : -offsetB[axis]!) as number) || 1;
   const u = (axis + 1) % 3;
   const v = (axis + 2) % 3;
-  const nx = (turn[axis] as number) * ahead;
-  const ny = (turn[3 + axis] as number) * ahead;
-  const nz = (turn[6 + axis] as number) * ahead;
+  const nx = turn[axis]! * ahead;
+  const ny = turn[3 + axis]! * ahead;
+  const nz = turn[6 + axis]! * ahead;
 
   // The other box's face that looks back the most.
   let facing = 0;
   let most = 0;
   for (let k = 0; k < 3; k++) {
-    const cos = (otherTurn[k] as number) * nx + (otherTurn[3 + k] as number) * ny + (otherTurn[6 + k] as number) * nz;
+    const cos = otherTurn[k]! * nx + otherTurn[3 + k]! * ny + otherTurn[6 + k]! * nz;
     if (Math.abs(cos) > Math.abs(most)) {
       most = cos;
       facing = k;
     }
   }
-  const out = -Math.sign(most) * (otherHalf[facing] as number);
+  const out = -Math.sign(most) * otherHalf[facing]!;
   const k1 = (facing + 1) % 3;
   const k2 = (facing + 2) % 3;
-  const h1 = otherHalf[k1] as number;
-  const h2 = otherHalf[k2] as number;
+  const h1 = otherHalf[k1]!;
+  const h2 = otherHalf[k2]!;
   let count = 4;
   for (let corner = 0; corner < 4; corner++) {
     const s1 = corner === 0 || corner === 3 ? -h1 : h1;
     const s2 = corner < 2 ? -h2 : h2;
-    let x = (offset[0] as number) * towards;
-    let y = (offset[1] as number) * towards;
-    let z = (offset[2] as number) * towards;
-    x += (otherTurn[facing] as number) * out + (otherTurn[k1] as number) * s1 + (otherTurn[k2] as number) * s2;
-    y +=
-      (otherTurn[3 + facing] as number) * out + (otherTurn[3 + k1] as number) * s1 + (otherTurn[3 + k2] as number) * s2;
-    z +=
-      (otherTurn[6 + facing] as number) * out + (otherTurn[6 + k1] as number) * s1 + (otherTurn[6 + k2] as number) * s2;
-    polygon[3 * corner] = (turn[u] as number) * x + (turn[3 + u] as number) * y + (turn[6 + u] as number) * z;
-    polygon[3 * corner + 1] = (turn[v] as number) * x + (turn[3 + v] as number) * y + (turn[6 + v] as number) * z;
+    let x = offset[0]! * towards;
+    let y = offset[1]! * towards;
+    let z = offset[2]! * towards;
+    x += otherTurn[facing]! * out + otherTurn[k1]! * s1 + otherTurn[k2]! * s2;
+    y += otherTurn[3 + facing]! * out + otherTurn[3 + k1]! * s1 + otherTurn[3 + k2]! * s2;
+    z += otherTurn[6 + facing]! * out + otherTurn[6 + k1]! * s1 + otherTurn[6 + k2]! * s2;
+    polygon[3 * corner] = turn[u]! * x + turn[3 + u]! * y + turn[6 + u]! * z;
+    polygon[3 * corner + 1] = turn[v]! * x + turn[3 + v]! * y + turn[6 + v]! * z;
     polygon[3 * corner + 2] = nx * x + ny * y + nz * z;
   }
-  const hu = half[u] as number;
-  const hv = half[v] as number;
+  const hu = half[u]!;
+  const hv = half[v]!;
   count = clip(count, 0, 1, hu);
   count = clip(count, 0, -1, hu);
   count = clip(count, 1, 1, hv);
   count = clip(count, 1, -1, hv);
 
-  const top = half[axis] as number;
+  const top = half[axis]!;
   for (let at = 0; at < 3 * count; at += 3) {
-    const depth = top - (polygon[at + 2] as number);
+    const depth = top - polygon[at + 2]!;
     if (depth <= -NEAR) continue;
-    const pu = polygon[at] as number;
-    const pv = polygon[at + 1] as number;
+    const pu = polygon[at]!;
+    const pv = polygon[at + 1]!;
     // Of the two surfaces the point on B is kept, and everything counts from the centre of A.
     const height = isOfA ? top - depth : top;
-    const x = (turn[u] as number) * pu + (turn[v] as number) * pv + nx * height;
-    const y = (turn[3 + u] as number) * pu + (turn[3 + v] as number) * pv + ny * height;
-    const z = (turn[6 + u] as number) * pu + (turn[6 + v] as number) * pv + nz * height;
+    const x = turn[u]! * pu + turn[v]! * pv + nx * height;
+    const y = turn[3 + u]! * pu + turn[3 + v]! * pv + ny * height;
+    const z = turn[6 + u]! * pu + turn[6 + v]! * pv + nz * height;
     const point = manifold.next();
-    manifold.x[point] = isOfA ? x : x + (offset[0] as number);
-    manifold.y[point] = isOfA ? y : y + (offset[1] as number);
-    manifold.z[point] = isOfA ? z : z + (offset[2] as number);
+    manifold.x[point] = isOfA ? x : x + offset[0]!;
+    manifold.y[point] = isOfA ? y : y + offset[1]!;
+    manifold.z[point] = isOfA ? z : z + offset[2]!;
     manifold.nx[point] = towards * nx;
     manifold.ny[point] = towards * ny;
     manifold.nz[point] = towards * nz;
@@ -263,19 +253,19 @@ function clip(count: number, axis: 0 | 1, sign: 1 | -1, limit: number): number {
   for (let corner = 0; corner < count; corner++) {
     const at = 3 * corner;
     const next = 3 * ((corner + 1) % count);
-    const inside = limit - sign * (polygon[at + axis] as number);
-    const nextInside = limit - sign * (polygon[next + axis] as number);
+    const inside = limit - sign * polygon[at + axis]!;
+    const nextInside = limit - sign * polygon[next + axis]!;
     if (inside >= 0) {
-      clipped[3 * kept] = polygon[at] as number;
-      clipped[3 * kept + 1] = polygon[at + 1] as number;
-      clipped[3 * kept + 2] = polygon[at + 2] as number;
+      clipped[3 * kept] = polygon[at]!;
+      clipped[3 * kept + 1] = polygon[at + 1]!;
+      clipped[3 * kept + 2] = polygon[at + 2]!;
       kept++;
     }
     if (inside * nextInside < 0) {
       const share = inside / (inside - nextInside);
       for (let part = 0; part < 3; part++) {
-        const from = polygon[at + part] as number;
-        clipped[3 * kept + part] = from + share * ((polygon[next + part] as number) - from);
+        const from = polygon[at + part]!;
+        clipped[3 * kept + part] = from + share * (polygon[next + part]! - from);
       }
       kept++;
     }

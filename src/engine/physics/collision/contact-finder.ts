@@ -35,9 +35,9 @@ class Side {
 
   place(body: Body, index: number): void {
     this.body = body;
-    this.shape = body.shapes[index] as Shape;
-    body.quaternion.mult(body.shapeOrientations[index] as Quaternion, this.quaternion);
-    body.quaternion.vmult(body.shapeOffsets[index] as Vec3, this.position);
+    this.shape = body.shapes[index]!;
+    body.quaternion.mult(body.shapeOrientations[index]!, this.quaternion);
+    body.quaternion.vmult(body.shapeOffsets[index]!, this.position);
     this.position.vadd(body.position, this.position);
   }
 }
@@ -89,10 +89,10 @@ export class ContactFinder extends Narrowphase {
     this.frictionEquationPool = frictionPool;
     this.result = result;
     this.frictionResult = frictionResult;
-    for (let index = 0; index < pool.length; index++) (pool[index] as ContactEquation).slip = 0;
+    for (let index = 0; index < pool.length; index++) pool[index]!.slip = 0;
     for (let index = 0; index < first.length; index++) {
-      const a = first[index] as Body;
-      const b = second[index] as Body;
+      const a = first[index]!;
+      const b = second[index]!;
       if (b.shapes[0]?.type === HEIGHTFIELD && isClearOfField(a, b)) continue;
       const material = this.materials.between(a.material, b.material, world);
       if (a.shapes.length > b.shapes.length) this.compare(b, a, material, world);
@@ -216,13 +216,13 @@ export class ContactFinder extends Narrowphase {
     const { manifold } = this;
     const kept = manifold.choose();
     for (let index = 0; index < kept; index++) {
-      const at = manifold.chosen[index] as number;
+      const at = manifold.chosen[index]!;
       const contact = this.createContactEquation(a.body, b.body, a.shape, b.shape);
-      contact.ni.set(manifold.nx[at] as number, manifold.ny[at] as number, manifold.nz[at] as number);
-      point.set(manifold.x[at] as number, manifold.y[at] as number, manifold.z[at] as number);
+      contact.ni.set(manifold.nx[at]!, manifold.ny[at]!, manifold.nz[at]!);
+      point.set(manifold.x[at]!, manifold.y[at]!, manifold.z[at]!);
       point.vadd(a.position, point);
       point.vsub(b.body.position, contact.rj);
-      point.addScaledVector(manifold.depth[at] as number, contact.ni, point);
+      point.addScaledVector(manifold.depth[at]!, contact.ni, point);
       point.vsub(a.body.position, contact.ri);
       this.result.push(contact);
       this.createFrictionEquationsFromContact(contact);
@@ -234,16 +234,16 @@ export class ContactFinder extends Narrowphase {
     const { manifold } = this;
     const kept = manifold.choose();
     for (let index = 0; index < kept; index++) {
-      const at = manifold.chosen[index] as number;
+      const at = manifold.chosen[index]!;
       const contact = this.createContactEquation(solid.body, field.body, solid.shape, field.shape);
-      normal.set(manifold.nx[at] as number, manifold.ny[at] as number, manifold.nz[at] as number);
+      normal.set(manifold.nx[at]!, manifold.ny[at]!, manifold.nz[at]!);
       field.quaternion.vmult(normal, normal);
-      point.set(manifold.x[at] as number, manifold.y[at] as number, manifold.z[at] as number);
+      point.set(manifold.x[at]!, manifold.y[at]!, manifold.z[at]!);
       field.quaternion.vmult(point, point);
       point.vadd(field.position, point);
       normal.negate(contact.ni);
       point.vsub(solid.body.position, contact.ri);
-      point.addScaledVector(manifold.depth[at] as number, normal, point);
+      point.addScaledVector(manifold.depth[at]!, normal, point);
       point.vsub(field.body.position, contact.rj);
       this.result.push(contact);
       this.createFrictionEquationsFromContact(contact);
@@ -264,12 +264,12 @@ function mayTouch(a: Side, b: Side): boolean {
 
 function isWithin(bounds: Float64Array, at: number, { x, y, z }: Vec3, margin: number): boolean {
   return (
-    x > (bounds[at] as number) - margin &&
-    y > (bounds[at + 1] as number) - margin &&
-    z > (bounds[at + 2] as number) - margin &&
-    x < (bounds[at + 3] as number) + margin &&
-    y < (bounds[at + 4] as number) + margin &&
-    z < (bounds[at + 5] as number) + margin
+    x > bounds[at]! - margin &&
+    y > bounds[at + 1]! - margin &&
+    z > bounds[at + 2]! - margin &&
+    x < bounds[at + 3]! + margin &&
+    y < bounds[at + 4]! + margin &&
+    z < bounds[at + 5]! + margin
   );
 }
 

@@ -48,13 +48,13 @@ function isBelow(
   const firstColumn = Math.max(0, Math.floor((x - across) / elementSize));
   const lastColumn = Math.min(data.length - 1, Math.ceil((x + across) / elementSize));
   const firstRow = Math.max(0, Math.floor((y - along) / elementSize));
-  const lastRow = Math.min((data[0] as number[]).length - 1, Math.ceil((y + along) / elementSize));
+  const lastRow = Math.min(data[0]!.length - 1, Math.ceil((y + along) / elementSize));
   let lowest = Number.POSITIVE_INFINITY;
   let highest = Number.NEGATIVE_INFINITY;
   for (let column = firstColumn; column <= lastColumn; column++) {
-    const heights = data[column] as number[];
+    const heights = data[column]!;
     for (let row = firstRow; row <= lastRow; row++) {
-      const value = heights[row] as number;
+      const value = heights[row]!;
       if (value > height) return false;
       if (value > highest) highest = value;
       if (value < lowest) lowest = value;

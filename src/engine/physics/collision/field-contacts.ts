@@ -30,9 +30,9 @@ export function meetField(
   inverse.mult(quaternion, turn);
   const { x: qx, y: qy, z: qz, w: qw } = turn;
   for (let at = 0; at < probes.length; at += 3) {
-    const px = probes[at] as number;
-    const py = probes[at + 1] as number;
-    const pz = probes[at + 2] as number;
+    const px = probes[at]!;
+    const py = probes[at + 1]!;
+    const pz = probes[at + 2]!;
     const ix = qw * px + qy * pz - qz * py;
     const iy = qw * py + qz * px - qx * pz;
     const iz = qw * pz + qx * py - qy * px;

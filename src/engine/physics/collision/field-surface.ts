@@ -20,17 +20,17 @@ export function sampleField(field: Heightfield, x: number, y: number, out: Field
   if (!near || !far || row < 0 || row >= near.length - 1) return false;
   const u = across - column;
   const v = along - row;
-  const h10 = far[row] as number;
-  const h01 = near[row + 1] as number;
+  const h10 = far[row]!;
+  const h01 = near[row + 1]!;
   let riseX: number;
   let riseY: number;
   if (u + v <= 1) {
-    const h00 = near[row] as number;
+    const h00 = near[row]!;
     riseX = h10 - h00;
     riseY = h01 - h00;
     out.z = h00 + riseX * u + riseY * v;
   } else {
-    const h11 = far[row + 1] as number;
+    const h11 = far[row + 1]!;
     riseX = h11 - h01;
     riseY = h11 - h10;
     out.z = h11 - riseX * (1 - u) - riseY * (1 - v);
@@ -65,7 +65,7 @@ export function walkField(
 ): void {
   const { data, elementSize: size } = field;
   const columns = data.length - 1;
-  const rows = (data[0] as number[]).length - 1;
+  const rows = data[0]!.length - 1;
   // Only the part of the segment over the field and not above its highest point matters.
   let start = 0;
   let end = 1;
@@ -95,12 +95,12 @@ export function walkField(
   let share = start;
   for (;;) {
     const leave = Math.min(nextColumn, nextRow, end);
-    const near = data[column] as number[];
-    const far = data[column + 1] as number[];
-    const h00 = near[row] as number;
-    const h10 = far[row] as number;
-    const h01 = near[row + 1] as number;
-    const h11 = far[row + 1] as number;
+    const near = data[column]!;
+    const far = data[column + 1]!;
+    const h00 = near[row]!;
+    const h10 = far[row]!;
+    const h01 = near[row + 1]!;
+    const h11 = far[row + 1]!;
     if (Math.min(z + dz * share, z + dz * leave) <= Math.max(h00, h10, h01, h11)) {
       // The diagonal runs between the two corners that the triangles share; the nearer triangle comes first.
       const u = (x + dx * share) / size - column;

@@ -27,14 +27,14 @@ function spreadPoints(shape: Box | ConvexPolyhedron): Float64Array {
 }
 
 function* pointsOfFace(face: readonly number[], vertices: readonly Vec3[]): Iterable<Vec3> {
-  const corners = face.map((index) => vertices[index] as Vec3);
+  const corners = face.map((index) => vertices[index]!);
   const middle = new Vec3();
   for (const corner of corners) middle.addScaledVector(1 / corners.length, corner, middle);
   if (corners.some((corner) => corner.distanceTo(middle) > SPACING)) yield middle;
   for (const [index, corner] of corners.entries()) {
     const next = (index + 1) % corners.length;
     // Each edge belongs to two faces, which walk it in opposite directions.
-    if ((face[index] as number) < (face[next] as number)) yield* pointsBetween(corner, corners[next] as Vec3);
+    if (face[index]! < face[next]!) yield* pointsBetween(corner, corners[next]!);
     yield* pointsBetween(middle, corner);
   }
 }

@@ -57,22 +57,22 @@ function moveIntoA({ vertices, planes, creases }: HullData): void {
   if (planes.length > moved.planes.length) moved.planes = new Float64Array(2 * planes.length);
   if (creases.length > moved.creases.length) moved.creases = new Float64Array(2 * creases.length);
   for (let at = 0; at < vertices.length; at += 3) {
-    corner.set(vertices[at] as number, vertices[at + 1] as number, vertices[at + 2] as number);
+    corner.set(vertices[at]!, vertices[at + 1]!, vertices[at + 2]!);
     toA.vmult(corner, corner);
     moved.vertices[at] = corner.x + offset.x;
     moved.vertices[at + 1] = corner.y + offset.y;
     moved.vertices[at + 2] = corner.z + offset.z;
   }
   for (let at = 0; at < planes.length; at += 4) {
-    corner.set(planes[at] as number, planes[at + 1] as number, planes[at + 2] as number);
+    corner.set(planes[at]!, planes[at + 1]!, planes[at + 2]!);
     toA.vmult(corner, corner);
     moved.planes[at] = corner.x;
     moved.planes[at + 1] = corner.y;
     moved.planes[at + 2] = corner.z;
-    moved.planes[at + 3] = (planes[at + 3] as number) + corner.dot(offset);
+    moved.planes[at + 3] = planes[at + 3]! + corner.dot(offset);
   }
   for (let at = 0; at < creases.length; at += 3) {
-    corner.set(creases[at] as number, creases[at + 1] as number, creases[at + 2] as number);
+    corner.set(creases[at]!, creases[at + 1]!, creases[at + 2]!);
     toA.vmult(corner, corner);
     moved.creases[at] = corner.x;
     moved.creases[at + 1] = corner.y;
@@ -89,16 +89,15 @@ function partByFaces(
   isOfA: boolean,
 ): boolean {
   for (let face = 0; face < faces; face++) {
-    const nx = planes[4 * face] as number;
-    const ny = planes[4 * face + 1] as number;
-    const nz = planes[4 * face + 2] as number;
+    const nx = planes[4 * face]!;
+    const ny = planes[4 * face + 1]!;
+    const nz = planes[4 * face + 2]!;
     let nearest = Number.POSITIVE_INFINITY;
     for (let at = 0; at < end; at += 3) {
-      const height =
-        nx * (vertices[at] as number) + ny * (vertices[at + 1] as number) + nz * (vertices[at + 2] as number);
+      const height = nx * vertices[at]! + ny * vertices[at + 1]! + nz * vertices[at + 2]!;
       if (height < nearest) nearest = height;
     }
-    const gap = nearest - (planes[4 * face + 3] as number);
+    const gap = nearest - planes[4 * face + 3]!;
     if (gap > NEAR) return false;
     // A face of A is kept when both part them equally well, so that the choice doesn't flicker.
     if (gap > parting.gap + (isOfA ? 0 : 1e-4)) {
@@ -119,21 +118,21 @@ function partByEdges(a: HullData, b: HullData): boolean {
   let best = least;
   for (let i = 0; i < a.creases.length; i += 3) {
     const edgeA = (4 * i) / 3;
-    const ax = a.creases[i] as number;
-    const ay = a.creases[i + 1] as number;
-    const az = a.creases[i + 2] as number;
-    const firstA = 4 * (a.edges[edgeA + 2] as number);
-    const secondA = 4 * (a.edges[edgeA + 3] as number);
+    const ax = a.creases[i]!;
+    const ay = a.creases[i + 1]!;
+    const az = a.creases[i + 2]!;
+    const firstA = 4 * a.edges[edgeA + 2]!;
+    const secondA = 4 * a.edges[edgeA + 3]!;
     for (let k = 0; k < b.creases.length; k += 3) {
       const edgeB = (4 * k) / 3;
-      const firstB = 4 * (b.edges[edgeB + 2] as number);
-      const secondB = 4 * (b.edges[edgeB + 3] as number);
+      const firstB = 4 * b.edges[edgeB + 2]!;
+      const secondB = 4 * b.edges[edgeB + 3]!;
       const cba = -dot(moved.planes, firstB, ax, ay, az);
       const dba = -dot(moved.planes, secondB, ax, ay, az);
       if (cba * dba >= 0) continue;
-      const bx = moved.creases[k] as number;
-      const by = moved.creases[k + 1] as number;
-      const bz = moved.creases[k + 2] as number;
+      const bx = moved.creases[k]!;
+      const by = moved.creases[k + 1]!;
+      const bz = moved.creases[k + 2]!;
       const adc = dot(a.planes, firstA, bx, by, bz);
       const bdc = dot(a.planes, secondA, bx, by, bz);
       if (adc * bdc >= 0 || cba * bdc <= 0) continue;
@@ -153,27 +152,27 @@ function partByEdges(a: HullData, b: HullData): boolean {
 }
 
 function dot(planes: Float64Array, at: number, x: number, y: number, z: number): number {
-  return (planes[at] as number) * x + (planes[at + 1] as number) * y + (planes[at + 2] as number) * z;
+  return planes[at]! * x + planes[at + 1]! * y + planes[at + 2]! * z;
 }
 
 /** Leaves in `axis` the unit vector from A to B across both edges. */
 function gapBetween(a: HullData, b: HullData, edgeA: number, edgeB: number): number {
-  const p = 3 * (a.edges[edgeA] as number);
-  const pEnd = 3 * (a.edges[edgeA + 1] as number);
-  const q = 3 * (b.edges[edgeB] as number);
-  const qEnd = 3 * (b.edges[edgeB + 1] as number);
-  const px = a.vertices[p] as number;
-  const py = a.vertices[p + 1] as number;
-  const pz = a.vertices[p + 2] as number;
-  const qx = moved.vertices[q] as number;
-  const qy = moved.vertices[q + 1] as number;
-  const qz = moved.vertices[q + 2] as number;
-  const ux = (a.vertices[pEnd] as number) - px;
-  const uy = (a.vertices[pEnd + 1] as number) - py;
-  const uz = (a.vertices[pEnd + 2] as number) - pz;
-  const vx = (moved.vertices[qEnd] as number) - qx;
-  const vy = (moved.vertices[qEnd + 1] as number) - qy;
-  const vz = (moved.vertices[qEnd + 2] as number) - qz;
+  const p = 3 * a.edges[edgeA]!;
+  const pEnd = 3 * a.edges[edgeA + 1]!;
+  const q = 3 * b.edges[edgeB]!;
+  const qEnd = 3 * b.edges[edgeB + 1]!;
+  const px = a.vertices[p]!;
+  const py = a.vertices[p + 1]!;
+  const pz = a.vertices[p + 2]!;
+  const qx = moved.vertices[q]!;
+  const qy = moved.vertices[q + 1]!;
+  const qz = moved.vertices[q + 2]!;
+  const ux = a.vertices[pEnd]! - px;
+  const uy = a.vertices[pEnd + 1]! - py;
+  const uz = a.vertices[pEnd + 2]! - pz;
+  const vx = moved.vertices[qEnd]! - qx;
+  const vy = moved.vertices[qEnd + 1]! - qy;
+  const vz = moved.vertices[qEnd + 2]! - qz;
   axis.set(uy * vz - uz * vy, uz * vx - ux * vz, ux * vy - uy * vx);
   const length = axis.length();
   if (length < 1e-9) return Number.NEGATIVE_INFINITY;
@@ -186,19 +185,19 @@ function gapBetween(a: HullData, b: HullData, edgeA: number, edgeB: number): num
 /** One contact where the two edges cross. */
 function meetEdges(a: HullData, b: HullData, manifold: Manifold): void {
   const { edgeA, edgeB, x, y, z, gap } = parting;
-  const p = 3 * (a.edges[edgeA] as number);
-  const pEnd = 3 * (a.edges[edgeA + 1] as number);
-  const q = 3 * (b.edges[edgeB] as number);
-  const qEnd = 3 * (b.edges[edgeB + 1] as number);
+  const p = 3 * a.edges[edgeA]!;
+  const pEnd = 3 * a.edges[edgeA + 1]!;
+  const q = 3 * b.edges[edgeB]!;
+  const qEnd = 3 * b.edges[edgeB + 1]!;
   let uu = 0;
   let uv = 0;
   let vv = 0;
   let uw = 0;
   let vw = 0;
   for (let part = 0; part < 3; part++) {
-    const u = (a.vertices[pEnd + part] as number) - (a.vertices[p + part] as number);
-    const v = (moved.vertices[qEnd + part] as number) - (moved.vertices[q + part] as number);
-    const w = (a.vertices[p + part] as number) - (moved.vertices[q + part] as number);
+    const u = a.vertices[pEnd + part]! - a.vertices[p + part]!;
+    const v = moved.vertices[qEnd + part]! - moved.vertices[q + part]!;
+    const w = a.vertices[p + part]! - moved.vertices[q + part]!;
     uu += u * u;
     uv += u * v;
     vv += v * v;
@@ -207,8 +206,8 @@ function meetEdges(a: HullData, b: HullData, manifold: Manifold): void {
   }
   const share = (uu * vw - uv * uw) / (uu * vv - uv * uv);
   const at = (part: number): number => {
-    const from = moved.vertices[q + part] as number;
-    return from + share * ((moved.vertices[qEnd + part] as number) - from);
+    const from = moved.vertices[q + part]!;
+    return from + share * (moved.vertices[qEnd + part]! - from);
   };
   manifold.add(at(0), at(1), at(2), x, y, z, -gap);
 }
@@ -222,10 +221,10 @@ function clipFace(a: HullData, b: HullData, manifold: Manifold): void {
   const otherVertices = isOfA ? moved.vertices : a.vertices;
   const corners = (isOfA ? a : b).faces[face] as readonly number[];
   const otherFaces = (isOfA ? b : a).faces;
-  const nx = planes[4 * face] as number;
-  const ny = planes[4 * face + 1] as number;
-  const nz = planes[4 * face + 2] as number;
-  const top = planes[4 * face + 3] as number;
+  const nx = planes[4 * face]!;
+  const ny = planes[4 * face + 1]!;
+  const nz = planes[4 * face + 2]!;
+  const top = planes[4 * face + 3]!;
 
   let facing = 0;
   let least = 2;
@@ -237,15 +236,15 @@ function clipFace(a: HullData, b: HullData, manifold: Manifold): void {
   }
   let count = 0;
   for (const vertex of otherFaces[facing] as readonly number[]) {
-    for (let part = 0; part < 3; part++) polygon[3 * count + part] = otherVertices[3 * vertex + part] as number;
+    for (let part = 0; part < 3; part++) polygon[3 * count + part] = otherVertices[3 * vertex + part]!;
     count++;
   }
   for (let index = 0; index < corners.length && count > 0; index++) {
-    const from = 3 * (corners[index] as number);
-    const to = 3 * (corners[(index + 1) % corners.length] as number);
-    const ex = (vertices[to] as number) - (vertices[from] as number);
-    const ey = (vertices[to + 1] as number) - (vertices[from + 1] as number);
-    const ez = (vertices[to + 2] as number) - (vertices[from + 2] as number);
+    const from = 3 * corners[index]!;
+    const to = 3 * corners[(index + 1) % corners.length]!;
+    const ex = vertices[to]! - vertices[from]!;
+    const ey = vertices[to + 1]! - vertices[from + 1]!;
+    const ez = vertices[to + 2]! - vertices[from + 2]!;
     // Out of the face, across this side of it.
     const sx = ey * nz - ez * ny;
     const sy = ez * nx - ex * nz;
@@ -253,9 +252,9 @@ function clipFace(a: HullData, b: HullData, manifold: Manifold): void {
     count = clip(count, sx, sy, sz, dot(vertices, from, sx, sy, sz));
   }
   for (let at = 0; at < 3 * count; at += 3) {
-    const x = polygon[at] as number;
-    const y = polygon[at + 1] as number;
-    const z = polygon[at + 2] as number;
+    const x = polygon[at]!;
+    const y = polygon[at + 1]!;
+    const z = polygon[at + 2]!;
     const depth = top - (nx * x + ny * y + nz * z);
     if (depth <= -NEAR) continue;
     if (isOfA) manifold.add(x, y, z, nx, ny, nz, depth);
@@ -273,14 +272,14 @@ function clip(count: number, nx: number, ny: number, nz: number, limit: number):
     const inside = limit - dot(polygon, at, nx, ny, nz);
     const nextInside = limit - dot(polygon, next, nx, ny, nz);
     if (inside >= 0) {
-      for (let part = 0; part < 3; part++) clipped[3 * kept + part] = polygon[at + part] as number;
+      for (let part = 0; part < 3; part++) clipped[3 * kept + part] = polygon[at + part]!;
       kept++;
     }
     if (inside * nextInside < 0) {
       const share = inside / (inside - nextInside);
       for (let part = 0; part < 3; part++) {
-        const from = polygon[at + part] as number;
-        clipped[3 * kept + part] = from + share * ((polygon[next + part] as number) - from);
+        const from = polygon[at + part]!;
+        clipped[3 * kept + part] = from + share * (polygon[next + part]! - from);
       }
       kept++;
     }
@@ -293,12 +292,12 @@ function clip(count: number, nx: number, ny: number, nz: number, limit: number):
 
 function turnToWorld(quaternionA: Quaternion, { count, x, y, z, nx, ny, nz }: Manifold): void {
   for (let at = 0; at < count; at++) {
-    corner.set(x[at] as number, y[at] as number, z[at] as number);
+    corner.set(x[at]!, y[at]!, z[at]!);
     quaternionA.vmult(corner, corner);
     x[at] = corner.x;
     y[at] = corner.y;
     z[at] = corner.z;
-    corner.set(nx[at] as number, ny[at] as number, nz[at] as number);
+    corner.set(nx[at]!, ny[at]!, nz[at]!);
     quaternionA.vmult(corner, corner);
     nx[at] = corner.x;
     ny[at] = corner.y;

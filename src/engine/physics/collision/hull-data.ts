@@ -35,28 +35,28 @@ function dataOfBox(half: Vec3): HullData {
   const planes = CUBE.planes.slice();
   for (let at = 0; at < planes.length; at += 4) {
     const axis = planes[at] !== 0 ? 0 : planes[at + 1] !== 0 ? 1 : 2;
-    planes[at + 3] = scales[axis] as number;
+    planes[at + 3] = scales[axis]!;
   }
-  return { ...CUBE, vertices: CUBE.vertices.map((side, at) => side * (scales[at % 3] as number)), planes };
+  return { ...CUBE, vertices: CUBE.vertices.map((side, at) => side * scales[at % 3]!), planes };
 }
 
 function measure({ vertices, faces, faceNormals }: ConvexPolyhedron): HullData {
   const planes = faces.flatMap(([corner], face) => {
-    const normal = faceNormals[face] as Vec3;
-    return [normal.x, normal.y, normal.z, normal.dot(vertices[corner as number] as Vec3)];
+    const normal = faceNormals[face]!;
+    return [normal.x, normal.y, normal.z, normal.dot(vertices[corner as number]!)];
   });
   const open = new Map<string, [number, number, number]>();
   const edges: number[] = [];
   const creases: number[] = [];
   faces.forEach((face, index) => {
     face.forEach((from, corner) => {
-      const to = face[(corner + 1) % face.length] as number;
+      const to = face[(corner + 1) % face.length]!;
       const known = open.get(`${to},${from}`);
       if (!known) {
         open.set(`${from},${to}`, [from, to, index]);
         return;
       }
-      const crease = (faceNormals[index] as Vec3).cross(faceNormals[known[2]] as Vec3);
+      const crease = faceNormals[index]!.cross(faceNormals[known[2]]!);
       // Between two faces of one plane there is nothing to catch on.
       if (crease.lengthSquared() < 1e-6) return;
       edges.push(known[0], known[1], known[2], index);

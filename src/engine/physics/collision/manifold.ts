@@ -67,17 +67,17 @@ export class Manifold {
     let cy = 0;
     let cz = 0;
     for (let at = 0; at < this.count; at++) {
-      cx += (this.x[at] as number) / this.count;
-      cy += (this.y[at] as number) / this.count;
-      cz += (this.z[at] as number) / this.count;
+      cx += this.x[at]! / this.count;
+      cy += this.y[at]! / this.count;
+      cz += this.z[at]! / this.count;
     }
     let best = 0;
     let most = -1;
     for (let at = 0; at < this.count; at++) {
-      const dx = (this.x[at] as number) - cx;
-      const dy = (this.y[at] as number) - cy;
-      const dz = (this.z[at] as number) - cz;
-      const depth = (this.depth[at] as number) + NEAR;
+      const dx = this.x[at]! - cx;
+      const dy = this.y[at]! - cy;
+      const dz = this.z[at]! - cz;
+      const depth = this.depth[at]! + NEAR;
       const weight = (dx * dx + dy * dy + dz * dz) * depth * depth;
       if (weight > most) {
         most = weight;
@@ -91,9 +91,9 @@ export class Manifold {
     let best = point === 0 ? 1 : 0;
     let most = -1;
     for (let at = 0; at < this.count; at++) {
-      const dx = (this.x[at] as number) - (this.x[point] as number);
-      const dy = (this.y[at] as number) - (this.y[point] as number);
-      const dz = (this.z[at] as number) - (this.z[point] as number);
+      const dx = this.x[at]! - this.x[point]!;
+      const dy = this.y[at]! - this.y[point]!;
+      const dz = this.z[at]! - this.z[point]!;
       const square = dx * dx + dy * dy + dz * dz;
       if (square > most) {
         most = square;
@@ -106,23 +106,23 @@ export class Manifold {
   /** The point farthest out on either side of the line between the first two. */
   private chooseSides(first: number, second: number): number {
     const { x, y, z, nx, ny, nz, chosen } = this;
-    const ax = x[first] as number;
-    const ay = y[first] as number;
-    const az = z[first] as number;
-    const bx = (x[second] as number) - ax;
-    const by = (y[second] as number) - ay;
-    const bz = (z[second] as number) - az;
+    const ax = x[first]!;
+    const ay = y[first]!;
+    const az = z[first]!;
+    const bx = x[second]! - ax;
+    const by = y[second]! - ay;
+    const bz = z[second]! - az;
     // Across the line, in the plane of the surface.
-    const sx = (ny[first] as number) * bz - (nz[first] as number) * by;
-    const sy = (nz[first] as number) * bx - (nx[first] as number) * bz;
-    const sz = (nx[first] as number) * by - (ny[first] as number) * bx;
+    const sx = ny[first]! * bz - nz[first]! * by;
+    const sy = nz[first]! * bx - nx[first]! * bz;
+    const sz = nx[first]! * by - ny[first]! * bx;
     let left = -1;
     let right = -1;
     let mostLeft = 1e-6;
     let mostRight = 1e-6;
     for (let at = 0; at < this.count; at++) {
       if (at === first || at === second) continue;
-      const side = sx * ((x[at] as number) - ax) + sy * ((y[at] as number) - ay) + sz * ((z[at] as number) - az);
+      const side = sx * (x[at]! - ax) + sy * (y[at]! - ay) + sz * (z[at]! - az);
       if (side > mostLeft) {
         mostLeft = side;
         left = at;

@@ -10,7 +10,7 @@ export class PairTable {
   /** −1 for a pair that isn't there. */
   get(a: number, b: number): number {
     const slot = this.slotOf(Math.min(a, b), Math.max(a, b));
-    return this.stamps[slot] === this.stamp ? (this.slots[3 * slot + 2] as number) : -1;
+    return this.stamps[slot] === this.stamp ? this.slots[3 * slot + 2]! : -1;
   }
 
   set(a: number, b: number, value: number): void {
@@ -47,7 +47,7 @@ export class PairTable {
     this.count = 0;
     for (let old = 0; old < stamps.length; old++) {
       if (stamps[old] === stamp) {
-        this.set(slots[3 * old] as number, slots[3 * old + 1] as number, slots[3 * old + 2] as number);
+        this.set(slots[3 * old]!, slots[3 * old + 1]!, slots[3 * old + 2]!);
       }
     }
   }

@@ -57,10 +57,10 @@ export function pointInHull(
   let height = Number.NEGATIVE_INFINITY;
   let cameIn = false;
   for (let at = 0; at < planes.length; at += 4) {
-    const nx = planes[at] as number;
-    const ny = planes[at + 1] as number;
-    const nz = planes[at + 2] as number;
-    const offset = (planes[at + 3] as number) + HEADROOM * Math.max(0, nx * down.x + ny * down.y + nz * down.z);
+    const nx = planes[at]!;
+    const ny = planes[at + 1]!;
+    const nz = planes[at + 2]!;
+    const offset = planes[at + 3]! + HEADROOM * Math.max(0, nx * down.x + ny * down.y + nz * down.z);
     const over = nx * local.x + ny * local.y + nz * local.z - offset;
     if (over > NEAR) return;
     const wasOutside = nx * earlier.x + ny * earlier.y + nz * earlier.z > offset;
@@ -69,7 +69,7 @@ export function pointInHull(
     height = over;
     cameIn = wasOutside;
   }
-  local.set(planes[face] as number, planes[face + 1] as number, planes[face + 2] as number);
+  local.set(planes[face]!, planes[face + 1]!, planes[face + 2]!);
   hullQuaternion.vmult(local, local);
   const { x, y, z } = local;
   manifold.add(-x * height, -y * height, -z * height, -x, -y, -z, -height);

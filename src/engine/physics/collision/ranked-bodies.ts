@@ -28,20 +28,20 @@ export class RankedBodies {
     let kept = 0;
     this.widest = 0;
     for (let index = 0; index < bodies.length; index++) {
-      const body = bodies[index] as Body;
+      const body = bodies[index]!;
       if (gone.size > 0 && gone.has(body)) continue;
       if (body.aabbNeedsUpdate) {
         body.updateAABB();
         write(bounds, 6 * index, body.aabb);
       }
-      const x = bounds[6 * index] as number;
-      const width = (bounds[6 * index + 3] as number) - x;
+      const x = bounds[6 * index]!;
+      const width = bounds[6 * index + 3]! - x;
       if (!belongs(body, width > WIDE)) {
         misfits.push(body);
         continue;
       }
       if (width > this.widest) this.widest = width;
-      if (kept === index && (kept === 0 || (bounds[6 * kept - 6] as number) <= x)) kept++;
+      if (kept === index && (kept === 0 || bounds[6 * kept - 6]! <= x)) kept++;
       else this.file(body, index, this.firstFrom(x, kept), kept++);
     }
     bodies.length = kept;
@@ -49,7 +49,7 @@ export class RankedBodies {
 
   /** The first that may reach the bounds at `at` of a list. */
   firstNear(bounds: Float64Array, at: number): number {
-    return this.firstFrom((bounds[at] as number) - NEAR - this.widest, this.bodies.length);
+    return this.firstFrom(bounds[at]! - NEAR - this.widest, this.bodies.length);
   }
 
   /** The first that begins at x or beyond, of the `count` lowest. */
@@ -58,7 +58,7 @@ export class RankedBodies {
     let high = count;
     while (low < high) {
       const middle = (low + high) >> 1;
-      if ((this.bounds[6 * middle] as number) < x) low = middle + 1;
+      if (this.bounds[6 * middle]! < x) low = middle + 1;
       else high = middle;
     }
     return low;
@@ -67,8 +67,8 @@ export class RankedBodies {
   /** Moves the body at `index` to `slot`, and what lies between there and `end` one further. */
   private file(body: Body, index: number, slot: number, end: number): void {
     const { bodies, bounds } = this;
-    for (let side = 0; side < 6; side++) moved[side] = bounds[6 * index + side] as number;
-    for (let other = end; other > slot; other--) bodies[other] = bodies[other - 1] as Body;
+    for (let side = 0; side < 6; side++) moved[side] = bounds[6 * index + side]!;
+    for (let other = end; other > slot; other--) bodies[other] = bodies[other - 1]!;
     bounds.copyWithin(6 * slot + 6, 6 * slot, 6 * end);
     bodies[slot] = body;
     bounds.set(moved, 6 * slot);

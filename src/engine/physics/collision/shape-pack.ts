@@ -1,4 +1,4 @@
-import { type Body, type Quaternion, Shape, Vec3 } from 'cannon-es';
+import { type Body, Shape, Vec3 } from 'cannon-es';
 
 declare module 'cannon-es' {
   interface Body {
@@ -42,8 +42,8 @@ export class ShapePack {
     if (shapes.length !== known.length) return false;
     for (let index = 0; index < shapes.length; index++) {
       if (shapes[index] !== known[index]) return false;
-      const { x, y, z } = shapeOffsets[index] as Vec3;
-      const { w } = shapeOrientations[index] as Quaternion;
+      const { x, y, z } = shapeOffsets[index]!;
+      const { w } = shapeOrientations[index]!;
       const at = 4 * index;
       if (x !== poses[at] || y !== poses[at + 1] || z !== poses[at + 2] || w !== poses[at + 3]) return false;
     }
@@ -87,8 +87,8 @@ function empty(bounds: Float64Array, at: number): void {
 /** Takes the bounds at `from` of the second list into those at `at` of the first. */
 function widen(bounds: Float64Array, at: number, added: Float64Array, from: number): void {
   for (let side = 0; side < 3; side++) {
-    bounds[at + side] = Math.min(bounds[at + side] as number, added[from + side] as number);
-    bounds[at + side + 3] = Math.max(bounds[at + side + 3] as number, added[from + side + 3] as number);
+    bounds[at + side] = Math.min(bounds[at + side]!, added[from + side]!);
+    bounds[at + side + 3] = Math.max(bounds[at + side + 3]!, added[from + side + 3]!);
   }
 }
 

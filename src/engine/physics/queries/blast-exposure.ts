@@ -107,7 +107,7 @@ function shareThrough(obstacles: readonly Obstacle[], target: BlastTarget): numb
   const first = ENDS / length;
   let share = 1;
   for (let index = 0; index < obstacles.length; index++) {
-    const obstacle = obstacles[index] as Obstacle;
+    const obstacle = obstacles[index]!;
     if (obstacle.body === target.body && !target.shape) continue;
     const crossed = shapesCrossed(obstacle, target.shape, first, 1 - first);
     if (crossed > 0) share *= obstacle.transmission ** crossed;
@@ -131,7 +131,7 @@ function shapesCrossed(obstacle: Obstacle, own: Shape | undefined, first: number
     }
     if (!slabs.meet(bounds, 6 * index, first, last)) continue;
     const { enter, leave } = slabs;
-    const shape = shapes[index] as Shape;
+    const shape = shapes[index]!;
     if (shape === own || !shape.collisionResponse) continue;
     if (exact[index] === 1 ? enter >= first || leave <= last : crossesExactly(obstacle, shape, index, first, last)) {
       crossed++;
@@ -149,8 +149,8 @@ function crossesExactly({ body, centre }: Obstacle, shape: Shape, index: number,
     });
     return met;
   }
-  const offset = body.shapeOffsets[index] as Vec3;
-  const orientation = body.shapeOrientations[index] as Quaternion;
+  const offset = body.shapeOffsets[index]!;
+  const orientation = body.shapeOrientations[index]!;
   if (!crossShape(shape, offset, orientation, centre, step, crossing)) return false;
   const { enter, leave } = crossing;
   return (enter >= first && enter <= last) || (leave >= first && leave <= last);

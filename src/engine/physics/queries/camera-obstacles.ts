@@ -58,8 +58,8 @@ function isInside(body: Body, point: Vec3, margin: number): boolean {
   body.quaternion.conjugate(inverse);
   inverse.vmult(local, local);
   return body.shapes.some((shape, index) => {
-    local.vsub(body.shapeOffsets[index] as Vec3, inShape);
-    (body.shapeOrientations[index] as Quaternion).conjugate(inverse);
+    local.vsub(body.shapeOffsets[index]!, inShape);
+    body.shapeOrientations[index]!.conjugate(inverse);
     inverse.vmult(inShape, inShape);
     return pointInsideShape(shape, inShape, margin);
   });
@@ -84,7 +84,7 @@ export function pointInsideShape(shape: Shape, point: Vec3, margin: number): boo
     case Shape.types.CYLINDER: {
       const { faces, faceNormals, vertices } = shape as ConvexPolyhedron;
       return faceNormals.every((normal, face) => {
-        const corner = vertices[faces[face]?.[0] as number] as Vec3;
+        const corner = vertices[faces[face]?.[0] as number]!;
         return normal.dot(point) - normal.dot(corner) <= margin;
       });
     }
@@ -97,15 +97,15 @@ export function pointInsideShape(shape: Shape, point: Vec3, margin: number): boo
 function pointInsideField(field: Heightfield, { x, y, z }: Vec3, margin: number): boolean {
   const { data, elementSize, minValue } = field;
   const width = (data.length - 1) * elementSize;
-  const depth = ((data[0] as number[]).length - 1) * elementSize;
+  const depth = (data[0]!.length - 1) * elementSize;
   if (x < -margin || x > width + margin || y < -margin || y > depth + margin) return false;
   const inX = Math.min(Math.max(x, 0), width - 1e-7);
   const inY = Math.min(Math.max(y, 0), depth - 1e-7);
   if (!sampleField(field, inX, inY, surface)) return false;
   const column = Math.floor(inX / elementSize);
   const row = Math.floor(inY / elementSize);
-  const near = data[column] as number[];
-  const far = data[column + 1] as number[];
+  const near = data[column]!;
+  const far = data[column + 1]!;
   const corners = [near[row], near[row + 1], far[row], far[row + 1]] as number[];
   const middle = (Math.min(...corners) + (minValue ?? 0)) / 2;
   const floor = middle - Math.abs(middle) - 1;

@@ -65,7 +65,7 @@ export class RayCaster {
     this.done = false;
     if (this.length === 0) return false;
     for (let index = 0; index < bodies.length && !this.done; index++) {
-      const body = bodies[index] as Body;
+      const body = bodies[index]!;
       if (checkCollisionResponse && !body.collisionResponse) continue;
       if ((collisionFilterGroup & body.collisionFilterMask) === 0) continue;
       if ((body.collisionFilterGroup & collisionFilterMask) === 0) continue;
@@ -87,11 +87,11 @@ export class RayCaster {
     this.body = body;
     for (let index = 0; index < shapes.length && !this.done; index++) {
       if (bounds && !slabs.meet(bounds, 6 * index, 0, 1)) continue;
-      const shape = shapes[index] as Shape;
+      const shape = shapes[index]!;
       if (checkCollisionResponse && !shape.collisionResponse) continue;
       this.shape = shape;
-      this.orientation = shapeOrientations[index] as Quaternion;
-      this.castShape(shape, shapeOffsets[index] as Vec3, this.orientation);
+      this.orientation = shapeOrientations[index]!;
+      this.castShape(shape, shapeOffsets[index]!, this.orientation);
     }
   }
 

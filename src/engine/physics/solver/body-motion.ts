@@ -15,9 +15,9 @@ export function moveBody(body: Body, dt: number): void {
   const tx = torque.x * angularFactor.x;
   const ty = torque.y * angularFactor.y;
   const tz = torque.z * angularFactor.z;
-  angularVelocity.x += dt * ((inertia[0] as number) * tx + (inertia[1] as number) * ty + (inertia[2] as number) * tz);
-  angularVelocity.y += dt * ((inertia[3] as number) * tx + (inertia[4] as number) * ty + (inertia[5] as number) * tz);
-  angularVelocity.z += dt * ((inertia[6] as number) * tx + (inertia[7] as number) * ty + (inertia[8] as number) * tz);
+  angularVelocity.x += dt * (inertia[0]! * tx + inertia[1]! * ty + inertia[2]! * tz);
+  angularVelocity.y += dt * (inertia[3]! * tx + inertia[4]! * ty + inertia[5]! * tz);
+  angularVelocity.z += dt * (inertia[6]! * tx + inertia[7]! * ty + inertia[8]! * tz);
 
   position.x += velocity.x * dt;
   position.y += velocity.y * dt;

@@ -48,29 +48,29 @@ export class ConstraintRows {
     const { rows, impulses, bodies } = this;
     for (let at = 0; at < this.count; at++) {
       const row = ROW * at;
-      const a = 6 * (bodies[2 * at] as number);
-      const b = 6 * (bodies[2 * at + 1] as number);
+      const a = 6 * bodies[2 * at]!;
+      const b = 6 * bodies[2 * at + 1]!;
       let speed = 0;
       for (let axis = 0; axis < 6; axis++) {
-        speed += (rows[row + axis] as number) * (change[a + axis] as number);
-        speed += (rows[row + SIDE + axis] as number) * (change[b + axis] as number);
+        speed += rows[row + axis]! * change[a + axis]!;
+        speed += rows[row + SIDE + axis]! * change[b + axis]!;
       }
-      const before = impulses[at] as number;
-      const wanted = (rows[row + 24] as number) - speed - (rows[row + 26] as number) * before;
-      const free = before + wanted * (rows[row + 25] as number);
-      const impulse = Math.min(Math.max(free, rows[row + 27] as number), rows[row + 28] as number);
+      const before = impulses[at]!;
+      const wanted = rows[row + 24]! - speed - rows[row + 26]! * before;
+      const free = before + wanted * rows[row + 25]!;
+      const impulse = Math.min(Math.max(free, rows[row + 27]!), rows[row + 28]!);
       impulses[at] = impulse;
       const added = impulse - before;
       for (let axis = 0; axis < 6; axis++) {
-        change[a + axis] = (change[a + axis] as number) + (rows[row + 6 + axis] as number) * added;
-        change[b + axis] = (change[b + axis] as number) + (rows[row + SIDE + 6 + axis] as number) * added;
+        change[a + axis] = change[a + axis]! + rows[row + 6 + axis]! * added;
+        change[b + axis] = change[b + axis]! + rows[row + SIDE + 6 + axis]! * added;
       }
     }
   }
 
   report(dt: number): void {
     for (let at = 0; at < this.count; at++) {
-      (this.equations[at] as Equation).multiplier = (this.impulses[at] as number) / dt;
+      this.equations[at]!.multiplier = this.impulses[at]! / dt;
     }
   }
 
@@ -82,7 +82,7 @@ export class ConstraintRows {
     const { x, y, z } = rotational;
     const e = invInertia.elements;
     for (let axis = 0; axis < 3; axis++) {
-      const spin = (e[3 * axis] as number) * x + (e[3 * axis + 1] as number) * y + (e[3 * axis + 2] as number) * z;
+      const spin = e[3 * axis]! * x + e[3 * axis + 1]! * y + e[3 * axis + 2]! * z;
       rows[at + 9 + axis] = invMass === 0 ? 0 : spin;
     }
   }

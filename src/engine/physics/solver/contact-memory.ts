@@ -30,9 +30,9 @@ export class ContactMemory {
     let nearest = SAME_PLACE * SAME_PLACE;
     let found = -1;
     for (let at = first; at < this.count && this.ids[2 * at] === bi.id && this.ids[2 * at + 1] === bj.id; at++) {
-      const dx = (this.notes[6 * at] as number) - place.x;
-      const dy = (this.notes[6 * at + 1] as number) - place.y;
-      const dz = (this.notes[6 * at + 2] as number) - place.z;
+      const dx = this.notes[6 * at]! - place.x;
+      const dy = this.notes[6 * at + 1]! - place.y;
+      const dz = this.notes[6 * at + 2]! - place.z;
       const square = dx * dx + dy * dy + dz * dz;
       if (square >= nearest) continue;
       nearest = square;
@@ -40,7 +40,7 @@ export class ContactMemory {
     }
     if (found < 0) return false;
     const scale = dt / this.dt;
-    out.set(this.notes[found + 3] as number, this.notes[found + 4] as number, this.notes[found + 5] as number);
+    out.set(this.notes[found + 3]!, this.notes[found + 4]!, this.notes[found + 5]!);
     out.scale(scale, out);
     return true;
   }

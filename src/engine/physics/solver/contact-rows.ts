@@ -83,18 +83,15 @@ export class ContactRows {
     const { rows } = this;
     for (let side = 0; side < sides; side++) {
       const row = CONTACT * at + side * ROW;
-      const along =
-        carried.x * (rows[row] as number) +
-        carried.y * (rows[row + 1] as number) +
-        carried.z * (rows[row + 2] as number);
+      const along = carried.x * rows[row]! + carried.y * rows[row + 1]! + carried.z * rows[row + 2]!;
       const impulse = side === 0 ? Math.max(0, along) : along;
       this.impulses[3 * at + side] = impulse;
       for (let axis = 0; axis < 3; axis++) {
-        const push = (rows[row + axis] as number) * impulse;
-        change[6 * a + axis] = (change[6 * a + axis] as number) - push * (mass[7 * a] as number);
-        change[6 * b + axis] = (change[6 * b + axis] as number) + push * (mass[7 * b] as number);
-        change[6 * a + 3 + axis] = (change[6 * a + 3 + axis] as number) - (rows[row + 9 + axis] as number) * impulse;
-        change[6 * b + 3 + axis] = (change[6 * b + 3 + axis] as number) + (rows[row + 12 + axis] as number) * impulse;
+        const push = rows[row + axis]! * impulse;
+        change[6 * a + axis] = change[6 * a + axis]! - push * mass[7 * a]!;
+        change[6 * b + axis] = change[6 * b + axis]! + push * mass[7 * b]!;
+        change[6 * a + 3 + axis] = change[6 * a + 3 + axis]! - rows[row + 9 + axis]! * impulse;
+        change[6 * b + 3 + axis] = change[6 * b + 3 + axis]! + rows[row + 12 + axis]! * impulse;
       }
     }
   }
@@ -104,49 +101,49 @@ export class ContactRows {
     const { rows, bodies, impulses, slips, softness } = this;
     const { mass, change } = slots;
     for (let at = 0; at < this.count; at++) {
-      const slotA = bodies[2 * at] as number;
-      const slotB = bodies[2 * at + 1] as number;
+      const slotA = bodies[2 * at]!;
+      const slotB = bodies[2 * at + 1]!;
       const a = 6 * slotA;
       const b = 6 * slotB;
-      const massA = mass[7 * slotA] as number;
-      const massB = mass[7 * slotB] as number;
-      let vax = change[a] as number;
-      let vay = change[a + 1] as number;
-      let vaz = change[a + 2] as number;
-      let wax = change[a + 3] as number;
-      let way = change[a + 4] as number;
-      let waz = change[a + 5] as number;
-      let vbx = change[b] as number;
-      let vby = change[b + 1] as number;
-      let vbz = change[b + 2] as number;
-      let wbx = change[b + 3] as number;
-      let wby = change[b + 4] as number;
-      let wbz = change[b + 5] as number;
-      const soft = softness[at] as number;
-      const load = impulses[3 * at] as number;
-      const limit = Math.min(slips[at] as number, GRIP * load);
+      const massA = mass[7 * slotA]!;
+      const massB = mass[7 * slotB]!;
+      let vax = change[a]!;
+      let vay = change[a + 1]!;
+      let vaz = change[a + 2]!;
+      let wax = change[a + 3]!;
+      let way = change[a + 4]!;
+      let waz = change[a + 5]!;
+      let vbx = change[b]!;
+      let vby = change[b + 1]!;
+      let vbz = change[b + 2]!;
+      let wbx = change[b + 3]!;
+      let wby = change[b + 4]!;
+      let wbz = change[b + 5]!;
+      const soft = softness[at]!;
+      const load = impulses[3 * at]!;
+      const limit = Math.min(slips[at]!, GRIP * load);
       // Friction first, so that the last word is that nothing sinks in.
       for (let side = slips[at] === 0 ? 0 : 2; side >= 0; side--) {
         const row = CONTACT * at + side * ROW;
-        const dx = rows[row] as number;
-        const dy = rows[row + 1] as number;
-        const dz = rows[row + 2] as number;
+        const dx = rows[row]!;
+        const dy = rows[row + 1]!;
+        const dz = rows[row + 2]!;
         const speed =
           dx * (vbx - vax) +
           dy * (vby - vay) +
           dz * (vbz - vaz) +
-          (rows[row + 6] as number) * wbx +
-          (rows[row + 7] as number) * wby +
-          (rows[row + 8] as number) * wbz -
-          (rows[row + 3] as number) * wax -
-          (rows[row + 4] as number) * way -
-          (rows[row + 5] as number) * waz;
-        const before = impulses[3 * at + side] as number;
-        let impulse = before + ((rows[row + 15] as number) - speed - soft * before) * (rows[row + 16] as number);
+          rows[row + 6]! * wbx +
+          rows[row + 7]! * wby +
+          rows[row + 8]! * wbz -
+          rows[row + 3]! * wax -
+          rows[row + 4]! * way -
+          rows[row + 5]! * waz;
+        const before = impulses[3 * at + side]!;
+        let impulse = before + (rows[row + 15]! - speed - soft * before) * rows[row + 16]!;
         if (side === 0) {
           if (impulse < 0) impulse = 0;
         } else {
-          const other = impulses[3 * at + 3 - side] as number;
+          const other = impulses[3 * at + 3 - side]!;
           const square = impulse * impulse + other * other;
           if (square > limit * limit) impulse *= limit / Math.sqrt(square);
         }
@@ -155,15 +152,15 @@ export class ContactRows {
         vax -= dx * massA * added;
         vay -= dy * massA * added;
         vaz -= dz * massA * added;
-        wax -= (rows[row + 9] as number) * added;
-        way -= (rows[row + 10] as number) * added;
-        waz -= (rows[row + 11] as number) * added;
+        wax -= rows[row + 9]! * added;
+        way -= rows[row + 10]! * added;
+        waz -= rows[row + 11]! * added;
         vbx += dx * massB * added;
         vby += dy * massB * added;
         vbz += dz * massB * added;
-        wbx += (rows[row + 12] as number) * added;
-        wby += (rows[row + 13] as number) * added;
-        wbz += (rows[row + 14] as number) * added;
+        wbx += rows[row + 12]! * added;
+        wby += rows[row + 13]! * added;
+        wbz += rows[row + 14]! * added;
       }
       change[a] = vax;
       change[a + 1] = vay;
@@ -185,17 +182,17 @@ export class ContactRows {
     const { rows, impulses, contacts, memory } = this;
     memory.forget(dt);
     for (let at = 0; at < this.count; at++) {
-      const contact = contacts[at] as ContactEquation;
+      const contact = contacts[at]!;
       carried.setZero();
       for (let side = 0; side < 3; side++) {
         const row = CONTACT * at + side * ROW;
-        const impulse = impulses[3 * at + side] as number;
+        const impulse = impulses[3 * at + side]!;
         if (impulse === 0) continue;
-        carried.x += (rows[row] as number) * impulse;
-        carried.y += (rows[row + 1] as number) * impulse;
-        carried.z += (rows[row + 2] as number) * impulse;
+        carried.x += rows[row]! * impulse;
+        carried.y += rows[row + 1]! * impulse;
+        carried.z += rows[row + 2]! * impulse;
       }
-      contact.multiplier = (impulses[3 * at] as number) / dt;
+      contact.multiplier = impulses[3 * at]! / dt;
       memory.keep(contact, carried.x, carried.y, carried.z);
     }
   }
@@ -217,7 +214,7 @@ export class ContactRows {
     rows[row + 16] = eps;
     this.spin(row, row + 3, 7 * a, slots);
     this.spin(row, row + 6, 7 * b, slots);
-    rows[row + 16] = 1 / (rows[row + 16] as number);
+    rows[row + 16] = 1 / rows[row + 16]!;
   }
 
   /** Adds to the speed wanted along the normal: out of an overlap, no faster across a gap than it takes to touch. */
@@ -229,25 +226,25 @@ export class ContactRows {
     const closing = ni.dot(slide);
     let more = gap > 0 ? gap / dt : clamp(gap + SLACK, -DEEPEST_PUSH, 0) * a;
     if (closing < -SLOWEST_BOUNCE) more += restitution * closing;
-    this.rows[row + 15] = (this.rows[row + 15] as number) - more;
+    this.rows[row + 15] = this.rows[row + 15]! - more;
   }
 
   /** The spin that a unit impulse gives one body, and the speed that it gives the body's own point of contact. */
   private spin(row: number, lever: number, body: number, { mass }: SolverBodies): void {
     const { rows } = this;
-    const x = rows[lever] as number;
-    const y = rows[lever + 1] as number;
-    const z = rows[lever + 2] as number;
-    const xy = mass[body + 2] as number;
-    const xz = mass[body + 3] as number;
-    const yz = mass[body + 5] as number;
-    const sx = (mass[body + 1] as number) * x + xy * y + xz * z;
-    const sy = xy * x + (mass[body + 4] as number) * y + yz * z;
-    const sz = xz * x + yz * y + (mass[body + 6] as number) * z;
+    const x = rows[lever]!;
+    const y = rows[lever + 1]!;
+    const z = rows[lever + 2]!;
+    const xy = mass[body + 2]!;
+    const xz = mass[body + 3]!;
+    const yz = mass[body + 5]!;
+    const sx = mass[body + 1]! * x + xy * y + xz * z;
+    const sy = xy * x + mass[body + 4]! * y + yz * z;
+    const sz = xz * x + yz * y + mass[body + 6]! * z;
     rows[lever + 6] = sx;
     rows[lever + 7] = sy;
     rows[lever + 8] = sz;
-    rows[row + 16] = (rows[row + 16] as number) + (mass[body] as number) + x * sx + y * sy + z * sz;
+    rows[row + 16] = rows[row + 16]! + mass[body]! + x * sx + y * sy + z * sz;
   }
 
   private grow(): void {
@@ -270,13 +267,13 @@ function approach({ ri, rj, b: share }: ContactEquation, a: number, b: number, {
 }
 
 function motionBetween(motion: Float64Array, a: number, b: number, ri: Vec3, rj: Vec3, out: Vec3): void {
-  const ax = motion[a + 3] as number;
-  const ay = motion[a + 4] as number;
-  const az = motion[a + 5] as number;
-  const bx = motion[b + 3] as number;
-  const by = motion[b + 4] as number;
-  const bz = motion[b + 5] as number;
-  out.x = (motion[b] as number) - (motion[a] as number) + by * rj.z - bz * rj.y - ay * ri.z + az * ri.y;
-  out.y = (motion[b + 1] as number) - (motion[a + 1] as number) + bz * rj.x - bx * rj.z - az * ri.x + ax * ri.z;
-  out.z = (motion[b + 2] as number) - (motion[a + 2] as number) + bx * rj.y - by * rj.x - ax * ri.y + ay * ri.x;
+  const ax = motion[a + 3]!;
+  const ay = motion[a + 4]!;
+  const az = motion[a + 5]!;
+  const bx = motion[b + 3]!;
+  const by = motion[b + 4]!;
+  const bz = motion[b + 5]!;
+  out.x = motion[b]! - motion[a]! + by * rj.z - bz * rj.y - ay * ri.z + az * ri.y;
+  out.y = motion[b + 1]! - motion[a + 1]! + bz * rj.x - bx * rj.z - az * ri.x + ax * ri.z;
+  out.z = motion[b + 2]! - motion[a + 2]! + bx * rj.y - by * rj.x - ax * ri.y + ay * ri.x;
 }

@@ -1,4 +1,4 @@
-import { ContactEquation, type Equation, Solver, type World } from 'cannon-es';
+import { ContactEquation, Solver, type World } from 'cannon-es';
 import { ConstraintRows } from './constraint-rows';
 import { ContactRows } from './contact-rows';
 import { SolverBodies } from './solver-bodies';
@@ -24,7 +24,7 @@ export class ContactSolver extends Solver {
     contacts.clear();
     constraints.clear();
     for (let index = 0; index < equations.length; index++) {
-      const equation = equations[index] as Equation;
+      const equation = equations[index]!;
       const a = slots.slotOf(equation.bi, dt);
       const b = slots.slotOf(equation.bj, dt);
       // Links hold their pivots with contact equations that may also pull.

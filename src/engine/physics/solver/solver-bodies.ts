@@ -49,14 +49,14 @@ export class SolverBodies {
   /** Adds the solver's result to the bodies. */
   apply(): void {
     for (let index = 0; index < this.bodies.length; index++) {
-      const { velocity, angularVelocity, linearFactor, angularFactor } = this.bodies[index] as Body;
+      const { velocity, angularVelocity, linearFactor, angularFactor } = this.bodies[index]!;
       const at = MOTION * (index + 1);
-      velocity.x += (this.change[at] as number) * linearFactor.x;
-      velocity.y += (this.change[at + 1] as number) * linearFactor.y;
-      velocity.z += (this.change[at + 2] as number) * linearFactor.z;
-      angularVelocity.x += (this.change[at + 3] as number) * angularFactor.x;
-      angularVelocity.y += (this.change[at + 4] as number) * angularFactor.y;
-      angularVelocity.z += (this.change[at + 5] as number) * angularFactor.z;
+      velocity.x += this.change[at]! * linearFactor.x;
+      velocity.y += this.change[at + 1]! * linearFactor.y;
+      velocity.z += this.change[at + 2]! * linearFactor.z;
+      angularVelocity.x += this.change[at + 3]! * angularFactor.x;
+      angularVelocity.y += this.change[at + 4]! * angularFactor.y;
+      angularVelocity.z += this.change[at + 5]! * angularFactor.z;
     }
   }
 
@@ -77,12 +77,12 @@ export class SolverBodies {
     const inertia = body.invInertiaWorld.elements as number[];
     const { force, torque, invMass } = body;
     const at = MASS * slot;
-    const xx = inertia[0] as number;
-    const xy = inertia[1] as number;
-    const xz = inertia[2] as number;
-    const yy = inertia[4] as number;
-    const yz = inertia[5] as number;
-    const zz = inertia[8] as number;
+    const xx = inertia[0]!;
+    const xy = inertia[1]!;
+    const xz = inertia[2]!;
+    const yy = inertia[4]!;
+    const yz = inertia[5]!;
+    const zz = inertia[8]!;
     this.mass[at] = invMass;
     this.mass[at + 1] = xx;
     this.mass[at + 2] = xy;

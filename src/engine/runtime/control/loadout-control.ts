@@ -80,7 +80,7 @@ export class LoadoutControl {
 }
 
 function after<Id>(ids: readonly Id[], id: Id): Id {
-  return ids[(ids.indexOf(id) + 1) % ids.length] as Id;
+  return ids[(ids.indexOf(id) + 1) % ids.length]!;
 }
 
 /** The new tank takes the old one's place in its scene, its pose and its aim. */

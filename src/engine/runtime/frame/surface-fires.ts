@@ -27,7 +27,7 @@ export class SurfaceFires {
   update(dt: number): void {
     const { hazards } = this.parts;
     for (let index = hazards.length - 1; index >= 0; index--) {
-      const fire = hazards[index] as Hazard;
+      const fire = hazards[index]!;
       fire.t -= dt;
       if (fire.t <= 0) hazards.splice(index, 1);
       else this.burn(fire, dt);

@@ -80,7 +80,7 @@ export class OperationRunner {
     operationId: string | undefined,
     readonly ctx: OperationContext,
   ) {
-    this.item = OperationTable.find((entry) => entry.id === operationId) ?? (OperationTable[0] as OperationEntry);
+    this.item = OperationTable.find((entry) => entry.id === operationId) ?? OperationTable[0]!;
     if (this.item.id === 'descent') this.story = new DescentStory();
   }
 

@@ -176,12 +176,12 @@ export class ReplayRecorder implements ReplayMarks {
 
   private poseClones(frames: readonly ReplayFrame[], time: number): void {
     let index = 0;
-    while (index < frames.length - 2 && (frames[index + 1] as ReplayFrame).time < time) index++;
-    const before = frames[index] as ReplayFrame;
-    const after = frames[index + 1] as ReplayFrame;
+    while (index < frames.length - 2 && frames[index + 1]!.time < time) index++;
+    const before = frames[index]!;
+    const after = frames[index + 1]!;
     const share = clamp((time - before.time) / (after.time - before.time), 0, 1);
     for (let slot = 0; slot < this.clones.length; slot++) {
-      poseClone(this.clones[slot] as Mesh, before.data, after.data, slot * VALUES, share);
+      poseClone(this.clones[slot]!, before.data, after.data, slot * VALUES, share);
     }
   }
 }

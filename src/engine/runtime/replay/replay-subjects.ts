@@ -113,7 +113,7 @@ export class ReplaySubjects {
   private addOthers(): void {
     const { entities, player } = this.ctx;
     for (let index = 0; index < entities.length && !this.isFull; index++) {
-      const entity = entities[index] as GameEntity;
+      const entity = entities[index]!;
       if (!areCloserThan(entity.pos, player.pos, OTHERS)) continue;
       const node = entity.g ?? entity.m;
       if (node && isDrawnAlone(entity)) this.addVisible(node);

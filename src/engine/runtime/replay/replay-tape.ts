@@ -55,14 +55,14 @@ export class ReplayTape {
   record(time: number, subjects: readonly Mesh[]): void {
     const used = Math.min(subjects.length, this.capacity);
     for (let index = 0; index < used; index++) {
-      const actor = this.actors.get((subjects[index] as Mesh).id);
+      const actor = this.actors.get(subjects[index]!.id);
       if (actor) actor.lastSeen = time;
     }
     const start = this.next * this.stride;
     this.data.fill(0, start, start + this.stride);
     this.times[this.next] = time;
     for (let index = 0; index < used; index++) {
-      const mesh = subjects[index] as Mesh;
+      const mesh = subjects[index]!;
       const actor = this.actors.get(mesh.id) ?? this.takeSlot(mesh, time);
       if (!actor) continue;
       if (!actor.details) {
@@ -82,7 +82,7 @@ export class ReplayTape {
     return Array.from({ length: this.count }, (_, index) => {
       const place = (first + index) % this.limit;
       return {
-        time: this.times[place] as number,
+        time: this.times[place]!,
         data: this.data.slice(place * this.stride, (place + 1) * this.stride),
       };
     });

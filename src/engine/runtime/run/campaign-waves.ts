@@ -92,7 +92,7 @@ export class CampaignWaves {
   private releaseEnemies(dt: number): void {
     const { run, player, spawnEnemy } = this.ctx;
     for (let index = this.queue.length - 1; index >= 0; index--) {
-      const enemy = this.queue[index] as QueuedEnemy;
+      const enemy = this.queue[index]!;
       enemy.t -= dt;
       if (enemy.t > 0) continue;
       this.queue.splice(index, 1);

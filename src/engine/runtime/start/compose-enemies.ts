@@ -5,7 +5,7 @@ import { EnemyBanter } from '../../combat/enemies/enemy-banter';
 import { EnemyTank } from '../../combat/enemies/enemy-tank';
 import type { EnemyWorld } from '../../combat/enemies/enemy-world';
 import { createLineOfSight } from '../../combat/enemies/line-of-sight';
-import { SupplyCrate, type SupplyType, supplyTypes } from '../../combat/enemies/supply-crate';
+import { SupplyCrate, supplyTypes } from '../../combat/enemies/supply-crate';
 import { findFreeSpot } from '../../flat-world/sites/free-spot';
 import type { FlatGame } from './flat-game';
 
@@ -47,7 +47,7 @@ export function composeEnemies(game: FlatGame): void {
 
   game.dropSupplyCrate = () => {
     const { x, z } = game.player.pos;
-    const type = supplyTypes[random.int(0, supplyTypes.length - 1)] as SupplyType;
+    const type = supplyTypes[random.int(0, supplyTypes.length - 1)]!;
     const spot = findFreeSpot({ terrain, places, random }, x, z, 70, 4, 0.25);
     if (spot) new SupplyCrate({ battle, ...kit }, spot.x, spot.z, type);
   };

@@ -37,7 +37,7 @@ export class BattleFeed implements Feed {
     if (element) element.textContent = text;
     const line: Line = { text, element, callOff: this.host.after(LINE_MS, () => this.remove(line)) };
     this.shown.push(line);
-    while (this.shown.length > SHOWN_LINES) this.remove(this.shown[0] as Line);
+    while (this.shown.length > SHOWN_LINES) this.remove(this.shown[0]!);
   }
 
   showBigText(text: string, seconds = 2.4): void {

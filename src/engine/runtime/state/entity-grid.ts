@@ -67,28 +67,28 @@ export class EntityGrid {
     asked.z = point.z;
     asked.radius = radius;
     for (let row = this.row(point.z - reach); row <= bottom; row++) {
-      const first = starts[row * this.columns + left] as number;
-      const end = starts[row * this.columns + right + 1] as number;
-      for (let place = first; place < end; place++) this.consider(entities, sorted[place] as number);
+      const first = starts[row * this.columns + left]!;
+      const end = starts[row * this.columns + right + 1]!;
+      for (let place = first; place < end; place++) this.consider(entities, sorted[place]!);
     }
-    for (let place = 0; place < wide.length; place++) this.consider(entities, wide[place] as number);
+    for (let place = 0; place < wide.length; place++) this.consider(entities, wide[place]!);
     for (let index = this.count; index < entities.length; index++) this.consider(entities, index);
 
     emptyList(out);
-    for (let place = 0; place < found.length; place++) out.push(entities[found[place] as number] as GameEntity);
+    for (let place = 0; place < found.length; place++) out.push(entities[found[place]!]!);
     return out;
   }
 
   /** What touches the asked circle is found, in the order of the list. */
   private consider(entities: readonly GameEntity[], index: number): void {
-    const entity = entities[index] as GameEntity;
+    const entity = entities[index]!;
     const reach = asked.radius + reachOf(entity);
     const dx = entity.pos.x - asked.x;
     const dz = entity.pos.z - asked.z;
     if (!(dx * dx + dz * dz <= reach * reach)) return;
     const { found } = this;
     let place = found.push(index) - 1;
-    for (; place > 0 && (found[place - 1] as number) > index; place--) found[place] = found[place - 1] as number;
+    for (; place > 0 && found[place - 1]! > index; place--) found[place] = found[place - 1]!;
     found[place] = index;
   }
 
@@ -111,7 +111,7 @@ export class EntityGrid {
     starts.fill(0);
     emptyList(wide);
     for (let index = 0; index < this.count; index++) {
-      const entity = entities[index] as GameEntity;
+      const entity = entities[index]!;
       if (reachOf(entity) > WIDE_REACH) {
         wide.push(index);
         this.cells[index] = -1;
@@ -119,18 +119,18 @@ export class EntityGrid {
       }
       const cell = this.row(entity.pos.z) * this.columns + this.column(entity.pos.x);
       this.cells[index] = cell;
-      starts[cell] = (starts[cell] as number) + 1;
+      starts[cell] = starts[cell]! + 1;
     }
     let end = 0;
     for (let cell = 0; cell < starts.length; cell++) {
-      end += starts[cell] as number;
+      end += starts[cell]!;
       starts[cell] = end;
     }
     // From the back, so that a cell keeps the list's order and its start ends up in place.
     for (let index = this.count - 1; index >= 0; index--) {
-      const cell = this.cells[index] as number;
+      const cell = this.cells[index]!;
       if (cell < 0) continue;
-      const place = (starts[cell] as number) - 1;
+      const place = starts[cell]! - 1;
       starts[cell] = place;
       this.sorted[place] = index;
     }

@@ -26,7 +26,7 @@ export class SurfaceRegistry implements BattleRegistry {
   updateAll(dt: number): void {
     const { updatables } = this;
     for (let index = updatables.length - 1; index >= 0; index--) {
-      const item = updatables[index] as Updatable;
+      const item = updatables[index]!;
       const goesOn = item.update(dt);
       // What has no life of its own, like a flock, stays until it says otherwise.
       if (goesOn === false || (item.alive === false && !item.burnTime)) updatables.splice(index, 1);

@@ -144,7 +144,7 @@ function buildWaterTower(ctx: StructureContext, spot: FlatPose): ChainTarget {
       density: 100,
     });
   }
-  return { entity: tower.batch(), id: legs[0] as number };
+  return { entity: tower.batch(), id: legs[0]! };
 }
 
 function buildPearGantry(ctx: StructureContext, spot: FlatPose): ChainTarget {
@@ -180,5 +180,5 @@ function buildPearGantry(ctx: StructureContext, spot: FlatPose): ChainTarget {
     supports: [pear],
     density: 120,
   });
-  return { entity: gantry.batch(), id: legs[0] as number };
+  return { entity: gantry.batch(), id: legs[0]! };
 }

@@ -183,7 +183,7 @@ class HouseBuilder {
         spans.push({ id, a0, a1: a0 + inner / lintels.length, under });
       });
     }
-    return { sill, mullion, piers: [left, right], lintel: lintels[0] as number, lintels };
+    return { sill, mullion, piers: [left, right], lintel: lintels[0]!, lintels };
   }
 
   /** A panel of a wall: `along` runs along the wall. */

@@ -146,7 +146,7 @@ class HouseTrim {
   }
 
   private pick<Choice>(choices: readonly Choice[]): Choice {
-    return choices[Math.floor(this.random() * choices.length)] as Choice;
+    return choices[Math.floor(this.random() * choices.length)]!;
   }
 }
 

@@ -39,7 +39,7 @@ export class FlockView {
 
   draw(birds: readonly Chicken[], areLoose: boolean): void {
     for (let index = 0; index < birds.length; index++) {
-      const { pos, yaw, phase } = birds[index] as Chicken;
+      const { pos, yaw, phase } = birds[index]!;
       const scale = index === ROOSTER ? ROOSTER_SIZE : 1;
       turn.setFromAxisAngle(UP, yaw);
       size.setScalar(scale);

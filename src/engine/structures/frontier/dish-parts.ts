@@ -48,7 +48,7 @@ export function buildDishParts(structure: DestructibleStructure, size: number): 
         hp: 25,
         supports: [inner],
       });
-      const panel = addConvexPart(structure, ring === 1 ? 0xd6ddd0 : 0xc8d3c5, pieces[ring] as ConvexPiece, {
+      const panel = addConvexPart(structure, ring === 1 ? 0xd6ddd0 : 0xc8d3c5, pieces[ring]!, {
         position: CENTRE,
         quaternion: turn,
         tag: 'reflector',
@@ -63,7 +63,7 @@ export function buildDishParts(structure: DestructibleStructure, size: number): 
   }
   const feed = structure.beam(0x809889, [0, 10, 0], [0, 20, -4], 0.3, { tag: 'feed', hp: 35, supports: [axle] });
   structure.part(0xf0bd68, [1.1, 0.7, 1.1], [0, 20, -4], { tag: 'receiver', hp: 22, supports: [feed] });
-  return { panels, ribs, dish: panels[0] as number, axle };
+  return { panels, ribs, dish: panels[0]!, axle };
 }
 
 /** Three pieces on top of one another; returns the uppermost. */

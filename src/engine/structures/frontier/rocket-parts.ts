@@ -90,7 +90,7 @@ export function buildRocketParts(
     hp: 60,
     supports: [last],
   });
-  return { stages, core: stages[0] as number, engines: mountEngines(rocket, radius, bottom, stages.slice(0, 1)), skin };
+  return { stages, core: stages[0]!, engines: mountEngines(rocket, radius, bottom, stages.slice(0, 1)), skin };
 }
 
 /** Eight in a ring and one in the middle. */

@@ -49,7 +49,7 @@ export function buildShipParts(ship: DestructibleStructure, icebreaker: boolean)
   const paint = icebreaker ? { plate: 0xc15439, upper: 0xe5dfce } : { plate: 0x647b88, upper: 0x81939d };
   const parts: ShipParts = { hulls: [], compartments: [], decks: [] };
   for (let section = 0; section < SECTIONS; section++) buildSection(ship, section, paint.plate, parts);
-  const keel = (section: number) => [parts.hulls[section] as number];
+  const keel = (section: number) => [parts.hulls[section]!];
 
   const columns = buildBridge(ship, paint, parts.hulls.slice(2, 5));
   buildFunnel(ship, icebreaker ? 0xd98b46 : 0x415861, columns);

@@ -10,7 +10,7 @@ const PLATE = { width: 128, height: 64 };
 const random = lcgRandom(11);
 /** Chances between −1 and 1, one for each brick, tile, plate or streak. */
 const chances = Float32Array.from({ length: SIDE }, () => random() + random() - 1);
-const chance = (index: number): number => chances[index % SIDE] as number;
+const chance = (index: number): number => chances[index % SIDE]!;
 
 /** Brickwork in red, roof tiles in green, weathered plates in blue; a half leaves a part's colour as it is. */
 export const FINISH_TEXTURE = paintFinishes();

@@ -23,7 +23,7 @@ export function batchParts(parts: Iterable<StructurePart>, drawn: Object3D, undr
 }
 
 function drawTogether(group: readonly StructurePart[]): InstancedMesh {
-  const { geometry, material } = (group[0] as StructurePart).m;
+  const { geometry, material } = group[0]!.m;
   const mesh = new InstancedMesh(geometry, material, group.length);
   mesh.castShadow = true;
   mesh.receiveShadow = true;

@@ -53,7 +53,7 @@ function convexPlanes(convex: ConvexData): readonly HitPlane[] {
   const vertices = convex.vertices.map((vertex) => new Vector3(...vertex));
   const centroid = vertices.reduce((sum, vertex) => sum.add(vertex), new Vector3()).divideScalar(vertices.length);
   const planes = convex.faces.map((face) => {
-    const [a, b, c] = face.slice(0, 3).map((index) => vertices[index] as Vector3) as [Vector3, Vector3, Vector3];
+    const [a, b, c] = face.slice(0, 3).map((index) => vertices[index]!) as [Vector3, Vector3, Vector3];
     const normal = b.clone().sub(a).cross(c.clone().sub(a)).normalize();
     if (normal.dot(a) < normal.dot(centroid)) normal.negate();
     return { normal, offset: normal.dot(a) };

@@ -218,5 +218,5 @@ export class ArcadeWorld implements SetPieces, SubmarineHost {
 
 /** Asks each item whether it stays, the newest first. */
 function keepWhere<T>(list: T[], stays: (item: T) => boolean): void {
-  for (let index = list.length - 1; index >= 0; index--) if (!stays(list[index] as T)) list.splice(index, 1);
+  for (let index = list.length - 1; index >= 0; index--) if (!stays(list[index]!)) list.splice(index, 1);
 }

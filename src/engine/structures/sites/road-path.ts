@@ -39,8 +39,8 @@ export function findRoadPath(from: PointXZ, to: PointXZ, map: RoadMap): (PointXZ
     if (goals.has(cell)) return [from, ...cells.trace(cell, previous)];
     for (const neighbour of cells.neighbours(cell)) {
       if (closed[neighbour]) continue;
-      const cost = (costs[cell] as number) + cells.stepCost(cell, neighbour);
-      if (cost >= (costs[neighbour] as number)) continue;
+      const cost = costs[cell]! + cells.stepCost(cell, neighbour);
+      if (cost >= costs[neighbour]!) continue;
       costs[neighbour] = cost;
       previous[neighbour] = cell;
       open.push(neighbour, cost + cells.distanceLeft(neighbour, to));
@@ -115,7 +115,7 @@ class RoadCells {
 
   trace(goal: number, previous: Int32Array): Point3[] {
     const path: Point3[] = [];
-    for (let cell = goal; cell >= 0; cell = previous[cell] as number) {
+    for (let cell = goal; cell >= 0; cell = previous[cell]!) {
       path.push({ x: this.x(cell), y: this.height(cell), z: this.z(cell) });
     }
     return path.reverse();
@@ -148,10 +148,10 @@ class RoadCells {
   }
 
   private height(cell: number): number {
-    const known = this.heights[cell] as number;
+    const known = this.heights[cell]!;
     if (!Number.isNaN(known)) return known;
     this.heights[cell] = this.map.height(this.x(cell), this.z(cell));
-    return this.heights[cell] as number;
+    return this.heights[cell]!;
   }
 
   private x(cell: number): number {

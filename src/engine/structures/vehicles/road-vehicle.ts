@@ -175,10 +175,10 @@ export class RoadVehicle implements GameEntity {
   target(): PointXZ {
     const { route, pos, centre, phase, orbitRadius } = this;
     if (route?.length) {
-      const waypoint = route[this.routeIndex] as PointXZ;
+      const waypoint = route[this.routeIndex]!;
       if (Math.hypot(waypoint.x - pos.x, waypoint.z - pos.z) >= WAYPOINT_REACHED) return waypoint;
       this.routeIndex = (this.routeIndex + 1) % route.length;
-      return route[this.routeIndex] as PointXZ;
+      return route[this.routeIndex]!;
     }
     const ahead = phase + (this.isReversed ? -LOOK_AHEAD : LOOK_AHEAD);
     goal.x = centre.x + Math.sin(ahead) * orbitRadius;

@@ -1,4 +1,4 @@
-import type { RaycastVehicle, WheelInfo } from 'cannon-es';
+import type { RaycastVehicle } from 'cannon-es';
 import {
   DynamicDrawUsage,
   Group,
@@ -89,7 +89,7 @@ export class VehicleModel {
   spinWheels(angle: number): void {
     if (angle === 0) return;
     for (let index = 0; index < this.wheels.length; index++) {
-      const wheel = this.wheels[index] as Mesh;
+      const wheel = this.wheels[index]!;
       wheel.rotateY(-angle);
       redraw(wheel, this.drawnWheels, index);
     }
@@ -99,8 +99,8 @@ export class VehicleModel {
   poseWheels(vehicle: RaycastVehicle): void {
     intoModel.copy(this.g.quaternion).invert();
     for (let index = 0; index < this.wheels.length; index++) {
-      const wheel = this.wheels[index] as Mesh;
-      const info = vehicle.wheelInfos[index] as WheelInfo;
+      const wheel = this.wheels[index]!;
+      const info = vehicle.wheelInfos[index]!;
       // The engine forgets the contact when it brings the place up to date.
       const { isInContact } = info;
       vehicle.updateWheelTransform(index);
@@ -125,7 +125,7 @@ export class VehicleModel {
   restWheels(ground: HeightAt): void {
     const { g, wheels, spec } = this;
     for (let index = 0; index < wheels.length; index++) {
-      const wheel = wheels[index] as Mesh;
+      const wheel = wheels[index]!;
       place.copy(wheel.position).setY(0).applyQuaternion(g.quaternion).add(g.position);
       wheel.position.y = spec.wheelRadius + clamp(ground(place.x, place.z) - place.y, -SPRING_TRAVEL, SPRING_TRAVEL);
       this.redrawWheel(index);
@@ -140,7 +140,7 @@ export class VehicleModel {
 
   /** The hub follows its wheel. */
   private redrawWheel(index: number): void {
-    const wheel = this.wheels[index] as Mesh;
+    const wheel = this.wheels[index]!;
     const { hub, side } = wheel.userData as WheelMarks;
     redraw(wheel, this.drawnWheels, index);
     hub.position

@@ -11,7 +11,7 @@ test('a burnt hull sinks into the crater under it and leans with its slope', () 
   });
   wrecks.leave({ x: 0, y: 10, z: 0 }, 0);
   for (let step = 0; step < 120; step++) wrecks.update(1 / 60);
-  const { position, quaternion } = hulls[0] as Object3D;
+  const { position, quaternion } = hulls[0]!;
   expect(position.y).toBeCloseTo(9.2);
   expect(new Vector3(0, 1, 0).applyQuaternion(quaternion).distanceTo(slope)).toBeLessThan(0.01);
   expect(new Vector3(0, 0, 1).applyQuaternion(quaternion).z).toBeCloseTo(1);

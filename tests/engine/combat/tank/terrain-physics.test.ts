@@ -104,7 +104,7 @@ describe('loose bodies', () => {
     const physics = flatGround();
     const tower = [0, 1, 2, 3, 4].map((level) => dropBox(physics, [0, 0.5 + level, 0]));
     run(physics, 4);
-    const top = tower[4] as Body;
+    const top = tower[4]!;
     expect(tower.map((body) => body.sleepState)).toEqual(tower.map(() => Body.SLEEPING));
     expect(top.position.y).toBeCloseTo(4.5, 1);
     expect(Math.hypot(top.position.x, top.position.z)).toBeLessThan(0.05);

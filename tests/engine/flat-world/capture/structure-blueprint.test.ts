@@ -1,4 +1,4 @@
-import { type Shape, Sphere, type Vec3 } from 'cannon-es';
+import { type Shape, Sphere } from 'cannon-es';
 import { type BufferGeometry, MeshLambertMaterial, Quaternion, Texture, Vector3 } from 'three';
 import { expect, test } from 'vitest';
 import type { ChainSiteId, ChainTreeSpecies } from '../../../../src/catalogues/chain-sites';
@@ -171,7 +171,7 @@ test('what lies spread out follows a round ground, part by part', () => {
     const { x, z } = chart.fromWorld(centre);
     const original = fence.partCentre(fence.parts.get(part.id) as StructurePart);
     expect(original.distanceTo(at(x ?? 0, centre.length() - chart.radius, z ?? 0))).toBeLessThan(1e-6);
-    const offset = copy.body.shapeOffsets[copy.body.shapes.indexOf(part.shape as Shape)] as Vec3;
+    const offset = copy.body.shapeOffsets[copy.body.shapes.indexOf(part.shape as Shape)]!;
     expect(centre.distanceTo(copy.body.pointToWorldFrame(offset) as never)).toBeLessThan(1e-6);
   }
 

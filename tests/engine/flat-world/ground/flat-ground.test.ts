@@ -71,7 +71,7 @@ test('craters dig to a limit, pile up a rim, break roads and spare the railway',
   ground.faces.pave(face);
   expect(ground.groundFaceAt(x, z)).toMatchObject({ kind: 'road', grip: 1, drag: expect.closeTo(0.015, 6) });
   for (let hit = 0; hit < 12; hit++) ground.deformCrater(x, z, 12, 1);
-  const change = ground.heights.map((height, node) => height - (ground.baselineHeights[node] as number));
+  const change = ground.heights.map((height, node) => height - ground.baselineHeights[node]!);
   expect(Math.min(...change)).toBeCloseTo(-4.3, 5);
   expect(Math.max(...change)).toBeGreaterThan(0.5);
   expect(Math.max(...change)).toBeLessThanOrEqual(1.7001);
@@ -85,7 +85,7 @@ test('a shell in a hole that something else has dug does not fill it', () => {
   ground.refresh(...range);
   const hole = ground.heights.slice();
   ground.deformCrater(72, 150, 11.7, 1.275);
-  expect(Math.max(...ground.heights.map((height, node) => height - (hole[node] as number)))).toBeLessThan(0.41);
+  expect(Math.max(...ground.heights.map((height, node) => height - hole[node]!))).toBeLessThan(0.41);
 });
 
 test('everything that stands on moved ground is told, the physics first', () => {

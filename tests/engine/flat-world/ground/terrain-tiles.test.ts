@@ -43,16 +43,16 @@ test('neighbours meet without cracks at any two levels', () => {
 test('every triangle faces up and has the colour of the ground under it', () => {
   const tiles = tilesOf(ground);
   for (const level of [1, 2, 4, 20]) {
-    const normals = tiles.geometry(tiles.tiles[7] as TerrainTile, level).getAttribute('normal');
+    const normals = tiles.geometry(tiles.tiles[7]!, level).getAttribute('normal');
     for (let index = 0; index < normals.count; index++) expect(normals.getY(index)).toBeGreaterThan(0);
   }
-  const fine = tiles.geometry(tiles.tiles[0] as TerrainTile, 1).getAttribute('color').array;
+  const fine = tiles.geometry(tiles.tiles[0]!, 1).getAttribute('color').array;
   expect(fine.slice(0, 18)).toEqual(ground.terrainGeometry.getAttribute('color').array.slice(0, 18));
 });
 
 test('tiles are fine near the camera and at the shore, and one block each behind the fog', () => {
   const tiles = tilesOf(ground);
-  const dry = tiles.tiles[12] as TerrainTile;
+  const dry = tiles.tiles[12]!;
   dry.shore = false;
   const at = (distance: number) => new Vector3(dry.centre.x - dry.extent.x - distance, 9, dry.centre.z);
   const levelAt = (distance: number, far = 2000, direction = new Vector3(1, 0, 0)) => {

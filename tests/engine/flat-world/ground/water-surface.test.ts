@@ -19,7 +19,7 @@ test('the water knows the ground beneath it, also after a crater', () => {
   const { x, y, z, w } = bed.frame;
   const [column, row] = [Math.floor((5 * x + z) * 5), Math.floor((0 * y + w) * 3)];
   const data = bed.texture.image.data as Uint16Array;
-  expect(DataUtils.fromHalfFloat(data[row * 5 + column] as number)).toBe(-2.5);
+  expect(DataUtils.fromHalfFloat(data[row * 5 + column]!)).toBe(-2.5);
 });
 
 test('the sheet reaches beyond the map on all sides', () => {

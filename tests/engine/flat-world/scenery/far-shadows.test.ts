@@ -12,7 +12,7 @@ const shadesOf = ({ texture }: ShadeMap) => texture.image.data as Uint8Array;
 function shadowAt(map: ShadeMap, x: number, z: number): number {
   const { width } = map.texture.image;
   const texel = (place: number) => Math.floor(((place + 100) / 200) * width);
-  return (shadesOf(map)[2 * (texel(z) * width + texel(x))] as number) / 255;
+  return shadesOf(map)[2 * (texel(z) * width + texel(x))]! / 255;
 }
 
 const oak = { species: 'oak', random: () => 0.6 } as const;

@@ -19,7 +19,7 @@ test('a tree keeps its leaves on its way down, and its pieces keep them on the g
   const [crowns] = drawn() as [InstancedMesh];
   expect(crowns.count).toBe(4);
   const place = new Vector3().setFromMatrixPosition(crowns.getMatrixAt(0, new Matrix4()));
-  expect(place.distanceTo((tree.renderParts[1] as Mesh).getWorldPosition(new Vector3()))).toBeLessThan(1e-4);
+  expect(place.distanceTo(tree.renderParts[1]!.getWorldPosition(new Vector3()))).toBeLessThan(1e-4);
 
   tree.shatter();
   debris.items = tree.renderParts.map((m) => ({ m, baseScale: m.scale }));

@@ -72,7 +72,7 @@ test('stones roll as one when a blast, a blow or a crater wakes them, and stay w
   expect([built.rolling, built.body.mass, physics.boulders.has(built.body)]).toEqual([true, 600, true]);
   built.update(0);
   for (const [index, { m }] of [...built.parts.values()].entries()) {
-    expect(m.getWorldPosition(new Vector3()).distanceTo(before[index] as Vector3)).toBeLessThan(1e-6);
+    expect(m.getWorldPosition(new Vector3()).distanceTo(before[index]!)).toBeLessThan(1e-6);
   }
   built.blast(at(-3, 0, 0), 10, 299);
   step(1);

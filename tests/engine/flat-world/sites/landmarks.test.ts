@@ -24,7 +24,7 @@ test('a ship floats once the player is near, and goes down with four compartment
   expect([ship.floating, Math.abs(position.y) < 1.5, Math.abs(quaternion.w) > 0.99]).toEqual([true, true, true]);
   expect(shots).toHaveLength(2 * 4);
 
-  ship.release(ship.hulls[0] as number);
+  ship.release(ship.hulls[0]!);
   step(0.6);
   expect(ship.snapshot().compartments[0]?.flood).toBe(1);
   for (const compartment of ship.compartments.slice(1, 4)) for (const plate of compartment.skin) ship.release(plate);
@@ -48,10 +48,10 @@ test('the cabin shuttles between its stations until the cable is cut', () => {
   expect(cableway.dir).toBe(-1);
 
   const [station] = cableway.supports as [(typeof cableway.supports)[0]];
-  station.release(station.poles[0] as number);
+  station.release(station.poles[0]!);
   step(0.1);
   expect(cableway.broken).toBe(false);
-  station.release(station.poles[1] as number);
+  station.release(station.poles[1]!);
   step(4);
   expect([cableway.snapshot().broken, position.y < 3, messages]).toEqual([true, true, ['ФУНИКУЛЁР: КАБИНА СВОБОДНА']]);
 });
@@ -59,7 +59,7 @@ test('the cabin shuttles between its stations until the cable is cut', () => {
 test("the silo's leaves fly outwards and up, and the missile holds what is mounted on it", () => {
   const { context, debris } = structureYard();
   const { shaft, hatch } = buildSilo(context, origin);
-  hatch.release(hatch.lids[0] as number);
+  hatch.release(hatch.lids[0]!);
   expect(debris[0]?.v.x).toBeLessThan(-4);
   expect(debris[0]?.v.y).toBeGreaterThan(2);
   shaft.release(shaft.core);
@@ -83,7 +83,7 @@ test('a tower without one of its feet falls on the rocket, which explodes', () =
   const { tower, rocket } = buildPocketSpaceport(frontier, origin);
   step(0.5);
   expect(rocket.phase).toBe('idle');
-  tower.release(tower.feet[0] as number);
+  tower.release(tower.feet[0]!);
   step(12);
   expect(messages.slice(0, 2)).toEqual(['БАШНЯ ПАДАЕТ — ОТОЙДИ', 'БАШНЯ ПОПАЛА В РАКЕТУ']);
   expect([rocket.phase, explosions[0]?.radius, explosions[0]?.damage]).toEqual(['wreck', 20, 70]);

@@ -63,7 +63,7 @@ test('one structure and one prop of each kind are the same again', () => {
     if (!blueprint || !kind || seen.has(kind)) continue;
     seen.add(kind);
     const copy = hydrateStructure(structureYard().context, blueprint, { geometry: snapshot.geometry });
-    expect(describeParts(copy), kind).toEqual(describeParts(originals[index] as DestructibleStructure));
+    expect(describeParts(copy), kind).toEqual(describeParts(originals[index]!));
   }
   // The eleven props, and houses, landmarks, docks, fences and chain reactions.
   expect(seen.size).toBeGreaterThan(35);

@@ -31,7 +31,7 @@ test.each<[string, (ctx: StructureContext) => DestructibleStructure, number, str
   for (const id of ids.slice(1)) structure.release(id);
   structure.settle();
   expect(structure.parts.size).toBe(parts - ids.length + 1);
-  structure.release(ids[0] as number);
+  structure.release(ids[0]!);
   structure.settle();
   expect(structure.parts.size).toBe(left);
 });

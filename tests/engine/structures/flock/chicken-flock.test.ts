@@ -35,7 +35,7 @@ test('penned birds sleep on the floor until a wall goes, and then the door falls
   expect(flock.birds.every(({ body }) => body.sleepState === 2)).toBe(true);
   expect(flock.state()).toMatchObject({ released: false, escaped: 0, hens: 7, roosters: 1, alive: 8 });
   const door = coop.parts.get(coop.gate)?.m;
-  coop.release(coop.walls[2] as number);
+  coop.release(coop.walls[2]!);
   coop.settle();
   coop.settle();
   expect(messages).toEqual(['КУРИНЫЙ ПЕРЕВОРОТ · СЕМЕРО И ПЕТУХ НА СВОБОДЕ']);
@@ -74,7 +74,7 @@ test.each([
 
 test('a post drops into a crater under it, and the floor into one under the whole coop', () => {
   const { coop, flock, context } = coopYard({ ground: 5 });
-  const corner = coop.partCentre(coop.parts.get(coop.posts[0] as number) as StructurePart);
+  const corner = coop.partCentre(coop.parts.get(coop.posts[0]!) as StructurePart);
   context.height = (x, z) => (Math.hypot(x - corner.x, z - corner.z) < 1 ? 3 : 5);
   coop.terrainChanged();
   expect([coop.posts.filter((post) => coop.parts.has(post)).length, flock.released]).toEqual([3, false]);

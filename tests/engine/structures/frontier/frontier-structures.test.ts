@@ -71,13 +71,13 @@ test('ship and dish stand on their own supports, and come apart section by secti
   const parts = ship.parts.size;
   ship.batch().settle();
   expect(ship.parts.size).toBe(parts);
-  ship.release(hulls[1] as number);
+  ship.release(hulls[1]!);
   ship.settle();
   expect([ship.parts.has(guns?.[0] as number), ship.parts.has(guns?.[1] as number)]).toEqual([false, true]);
 
   const dish = new DestructibleStructure(context, { ...origin, kind: 'big-radar' });
   const { panels, ribs, axle } = buildDishParts(dish, 24);
-  dish.batch().release(ribs[0] as number);
+  dish.batch().release(ribs[0]!);
   dish.settle();
   expect(panels.filter((id) => dish.parts.has(id))).toHaveLength(33);
   dish.release(axle);

@@ -40,7 +40,7 @@ test.each([
   if (loss === 'its power') generator.release(generator.core);
   else if (loss === 'cold fuel') fuel.ignite();
   else if (loss === 'the deck') pad.release(pad.deck);
-  else rocket.release(rocket.stages[5] as number);
+  else rocket.release(rocket.stages[5]!);
   step(0.05);
   expect([rocket.phase, messages.at(-1)]).toEqual([phase, message]);
 });

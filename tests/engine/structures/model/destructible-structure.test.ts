@@ -114,7 +114,7 @@ test('only what is far heavier than the part it breaks goes on through it', () =
     const { structure, legs } = table();
     // The structure stood fast and stopped it.
     const body = new Body({ mass, velocity: new Vec3(0, 0, 2) });
-    const shape = structure.parts.get(legs[0] as number)?.shape as never;
+    const shape = structure.parts.get(legs[0]!)?.shape as never;
     structure.impact({
       shape,
       body,
@@ -149,9 +149,9 @@ test('parts that belong together leave as one body, hinged where they stood', ()
   const group = debris[0]?.m as Group;
   expect(group.userData.debrisMass).toBeCloseTo(2000);
   expect(group.position.y).toBeCloseTo(8);
-  expect(
-    group.userData.compoundDebris.map((piece: { position: number[] }) => Math.round(piece.position[1] as number)),
-  ).toEqual([-3, 3]);
+  expect(group.userData.compoundDebris.map((piece: { position: number[] }) => Math.round(piece.position[1]!))).toEqual([
+    -3, 3,
+  ]);
 });
 
 test("a house's masonry crumbles, other structures break where they are told to", () => {
@@ -184,7 +184,7 @@ test('an untouched house is one shape from afar; one that lost a part is always 
   structure.setDetail(true);
   expect(drawn()).toBe(all);
   structure.setDetail(false);
-  structure.release(legs[0] as number);
+  structure.release(legs[0]!);
   structure.setDetail(false);
   expect([structure.silhouette?.visible, drawn()]).toEqual([false, all - 1]);
 });

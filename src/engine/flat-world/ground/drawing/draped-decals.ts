@@ -96,7 +96,7 @@ export class DrapedDecals {
 
   fade(slot: number, opacity: number): void {
     this.opacity[slot] = opacity;
-    const isVisibleStep = Math.abs(opacity - (this.drawnOpacity[slot] as number)) >= VISIBLE_STEP;
+    const isVisibleStep = Math.abs(opacity - this.drawnOpacity[slot]!) >= VISIBLE_STEP;
     if (isVisibleStep || opacity === 0) this.drawOpacity(slot);
   }
 
@@ -104,8 +104,8 @@ export class DrapedDecals {
   changed(x: number, z: number, radius: number): void {
     for (let slot = 0; slot < this.capacity; slot++) {
       if (this.opacity[slot] === 0) continue;
-      const reach = radius + (this.poses[slot * 4 + 3] as number) * 2;
-      if (Math.hypot((this.poses[slot * 4] as number) - x, (this.poses[slot * 4 + 1] as number) - z) < reach) {
+      const reach = radius + this.poses[slot * 4 + 3]! * 2;
+      if (Math.hypot(this.poses[slot * 4]! - x, this.poses[slot * 4 + 1]! - z) < reach) {
         this.drape(slot);
       }
     }
@@ -119,14 +119,14 @@ export class DrapedDecals {
 
   private drape(slot: number): void {
     const { points } = this.shape;
-    const x = this.poses[slot * 4] as number;
-    const z = this.poses[slot * 4 + 1] as number;
-    const yaw = this.poses[slot * 4 + 2] as number;
-    const scale = this.poses[slot * 4 + 3] as number;
+    const x = this.poses[slot * 4]!;
+    const z = this.poses[slot * 4 + 1]!;
+    const yaw = this.poses[slot * 4 + 2]!;
+    const scale = this.poses[slot * 4 + 3]!;
     const middle = this.height(x, z);
     const [cos, sin] = [Math.cos(yaw) * scale, Math.sin(yaw) * scale];
     for (let index = 0; index < points.length; index++) {
-      const point = points[index] as DecalPoint;
+      const point = points[index]!;
       const pointX = x + point.x * cos + point.z * sin;
       const pointZ = z - point.x * sin + point.z * cos;
       // At the edge of a rail deck a mark must not hang down to the valley.
@@ -139,9 +139,9 @@ export class DrapedDecals {
 
   private drawOpacity(slot: number): void {
     const { points } = this.shape;
-    const opacity = this.opacity[slot] as number;
+    const opacity = this.opacity[slot]!;
     for (let index = 0; index < points.length; index++) {
-      this.colours.setW(slot * points.length + index, opacity * (points[index] as DecalPoint).strength);
+      this.colours.setW(slot * points.length + index, opacity * points[index]!.strength);
     }
     this.drawnOpacity[slot] = opacity;
     this.colours.needsUpdate = true;

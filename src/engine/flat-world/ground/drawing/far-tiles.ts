@@ -33,8 +33,8 @@ export class FarTiles {
     let count = 0;
     for (let tile = 0; tile < starts.length - 1; tile++) {
       if (!isShown(tile)) continue;
-      const end = starts[tile + 1] as number;
-      for (let corner = starts[tile] as number; corner < end; corner++) corners.array[count++] = corner;
+      const end = starts[tile + 1]!;
+      for (let corner = starts[tile]!; corner < end; corner++) corners.array[count++] = corner;
     }
     corners.needsUpdate = true;
     this.mesh.geometry.setDrawRange(0, count);
@@ -44,7 +44,7 @@ export class FarTiles {
   replace(tile: number, cut: BufferGeometry): void {
     for (const [name, { array, itemSize }] of Object.entries(cut.attributes)) {
       const all = this.mesh.geometry.getAttribute(name) as BufferAttribute;
-      const at = itemSize * (this.starts[tile] as number);
+      const at = itemSize * this.starts[tile]!;
       all.array.set(array, at);
       all.addUpdateRange(at, array.length);
       all.needsUpdate = true;

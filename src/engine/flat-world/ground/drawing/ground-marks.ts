@@ -66,15 +66,15 @@ export class GroundMarks {
     const { prints, scars, lives } = this;
     const fading = Math.exp(-0.7 * dt);
     for (let slot = 0; slot < prints.capacity; slot++) {
-      const opacity = prints.opacity[slot] as number;
+      const opacity = prints.opacity[slot]!;
       if (opacity === 0) continue;
-      const life = (lives[slot] as number) - dt;
+      const life = lives[slot]! - dt;
       lives[slot] = life;
       if (life <= 0) prints.fade(slot, 0);
       else if (life < FADE_TIME) prints.fade(slot, opacity * fading);
     }
     for (let slot = 0; slot < scars.capacity; slot++) {
-      const opacity = scars.opacity[slot] as number;
+      const opacity = scars.opacity[slot]!;
       if (opacity > 0) scars.fade(slot, Math.max(0, opacity - SCAR_FADING * dt));
     }
   }

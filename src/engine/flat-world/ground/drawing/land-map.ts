@@ -90,15 +90,15 @@ export class LandMap {
     for (const { right, down, triangle } of ROUND_POINT) {
       const cell = clamp(row + down, 0, depthSegments - 1) * segments + clamp(column + right, 0, segments - 1);
       const face = 2 * cell + triangle;
-      const kind = (groundKinds[face] as number) & KIND_MASK;
+      const kind = groundKinds[face]! & KIND_MASK;
       if (kind === SAND) sand++;
       else if (kind === ROCK) rock++;
       else if (kind === ROAD) road++;
       // A road has an edge of its own: its colour counts only where there is no other.
       const weight = kind === ROAD ? 0.001 : 1;
-      red += weight * (colours[face * 9] as number);
-      green += weight * (colours[face * 9 + 1] as number);
-      blue += weight * (colours[face * 9 + 2] as number);
+      red += weight * colours[face * 9]!;
+      green += weight * colours[face * 9 + 1]!;
+      blue += weight * colours[face * 9 + 2]!;
       weights += weight;
     }
     const { paints, covers } = this;
@@ -119,7 +119,7 @@ export class LandMap {
     const x = column * cell - half;
     const z = row * cell - halfZ;
     covers[4 * node] = 255 * sampler.snowAt(x, z, height) * (1 - (faces.lavaMask?.(x, z) ?? 0));
-    covers[4 * node + 3] = (255 * Math.abs(height - (baselineHeights[node] as number))) / CHURNED;
+    covers[4 * node + 3] = (255 * Math.abs(height - baselineHeights[node]!)) / CHURNED;
 
     const fallX = this.heightAt(column - 1, row) - this.heightAt(column + 1, row);
     const fallZ = this.heightAt(column, row - 1) - this.heightAt(column, row + 1);
@@ -143,7 +143,7 @@ export class LandMap {
     const node = row * (segments + 1) + column;
     let top = height;
     if (column < segments && row < depthSegments) {
-      const before = lerp(shadowTops[node + 1] as number, shadowTops[node + segments + 2] as number, toSun.z / toSun.x);
+      const before = lerp(shadowTops[node + 1]!, shadowTops[node + segments + 2]!, toSun.z / toSun.x);
       top = Math.max(height, before - (cell * toSun.y) / toSun.x);
     }
     shadowTops[node] = top;
@@ -152,6 +152,6 @@ export class LandMap {
 
   private heightAt(column: number, row: number): number {
     const { heights, segments, depthSegments } = this.ground;
-    return heights[clamp(row, 0, depthSegments) * (segments + 1) + clamp(column, 0, segments)] as number;
+    return heights[clamp(row, 0, depthSegments) * (segments + 1) + clamp(column, 0, segments)]!;
   }
 }

@@ -24,8 +24,7 @@ export function cragTexture(): DataTexture {
 
 function drawMottle(): DataTexture {
   const [first, second] = [clouds(11), clouds(23)];
-  const at = (column: number, row: number): number =>
-    first[(row & (SIZE - 1)) * SIZE + (column & (SIZE - 1))] as number;
+  const at = (column: number, row: number): number => first[(row & (SIZE - 1)) * SIZE + (column & (SIZE - 1))]!;
   const bytes = new Uint8ClampedArray(SIZE * SIZE * 4);
   for (let row = 0; row < SIZE; row++) {
     for (let column = 0; column < SIZE; column++) {
@@ -33,7 +32,7 @@ function drawMottle(): DataTexture {
       bytes[4 * texel] = 127.5 + 1100 * (at(column - 1, row) - at(column + 1, row));
       bytes[4 * texel + 1] = 127.5 + 1100 * (at(column, row - 1) - at(column, row + 1));
       bytes[4 * texel + 2] = 127.5 + 255 * at(column, row);
-      bytes[4 * texel + 3] = 127.5 + 255 * (second[texel] as number);
+      bytes[4 * texel + 3] = 127.5 + 255 * second[texel]!;
     }
   }
   return repeating(bytes);
@@ -59,16 +58,15 @@ function clouds(seed: number): Float32Array {
       eased[texel] = smoothstep(place % 1);
     }
     for (let row = 0; row < SIZE; row++) {
-      const north = (cellOf[row] as number) * cells;
+      const north = cellOf[row]! * cells;
       const south = (north + cells) % lattice.length;
       for (let column = 0; column < SIZE; column++) {
         const along = (column + shear * row) & (SIZE - 1);
-        const west = cellOf[along] as number;
+        const west = cellOf[along]!;
         const east = (west + 1) % cells;
-        const upper = lerp(lattice[north + west] as number, lattice[north + east] as number, eased[along] as number);
-        const lower = lerp(lattice[south + west] as number, lattice[south + east] as number, eased[along] as number);
-        values[row * SIZE + column] =
-          (values[row * SIZE + column] as number) + lerp(upper, lower, eased[row] as number);
+        const upper = lerp(lattice[north + west]!, lattice[north + east]!, eased[along]!);
+        const lower = lerp(lattice[south + west]!, lattice[south + east]!, eased[along]!);
+        values[row * SIZE + column] = values[row * SIZE + column]! + lerp(upper, lower, eased[row]!);
       }
     }
   }

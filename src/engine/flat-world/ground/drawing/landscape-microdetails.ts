@@ -160,7 +160,7 @@ function scatterPatches({ profile, seed, height, normal, allowed }: Microdetails
       const isSparse = biome === 'arctic' || biome === 'desert' || ground > TUFT_LINE;
       const pieces = Array.from({ length: isSparse ? 2 : 4 }, (_, index) => ({
         matrix: placePiece(random, isSparse, x, z, height, normal),
-        color: new Color().setHex(PALETTES[biome][index % 3] as number, colourSpace),
+        color: new Color().setHex(PALETTES[biome][index % 3]!, colourSpace),
       }));
       patches.push({ x, z, biome, pieces, damaged: false });
     }

@@ -48,9 +48,9 @@ export class ShadeMap {
   /** Adds the shade of a box or ball of side 1 in that frame, and widens `touched` by the texels that it may change. */
   cast({ elements }: Matrix4, isRound: boolean, touched: Box2): void {
     const { ground, toSun } = this;
-    const [x, y, z] = [elements[12] as number, elements[13] as number, elements[14] as number];
+    const [x, y, z] = [elements[12]!, elements[13]!, elements[14]!];
     const over = y - ground.terrainHeight(x, z);
-    const tall = Math.abs(elements[1] as number) + Math.abs(elements[5] as number) + Math.abs(elements[9] as number);
+    const tall = Math.abs(elements[1]!) + Math.abs(elements[5]!) + Math.abs(elements[9]!);
     if (over + tall / 2 < 0.5) return;
 
     const lowness = 1 - Math.max(0, over - tall / 2) / OVERHEAD;
@@ -82,10 +82,10 @@ export class ShadeMap {
     const { toSun, ground } = this;
     middle.set(x + ground.half, z + ground.halfZ);
     for (let index = 0; index < 3; index++) {
-      const carried = (elements[4 * index + 1] as number) * stretch;
-      (axes[index] as Vector2).set(
-        ((elements[4 * index] as number) - carried * toSun.x) / 2,
-        ((elements[4 * index + 2] as number) - carried * toSun.z) / 2,
+      const carried = elements[4 * index + 1]! * stretch;
+      axes[index]!.set(
+        (elements[4 * index]! - carried * toSun.x) / 2,
+        (elements[4 * index + 2]! - carried * toSun.z) / 2,
       );
     }
   }
@@ -102,9 +102,9 @@ export class ShadeMap {
     if (east < west || south < north) return;
     touched.expandByPoint(corner.set(west, north)).expandByPoint(corner.set(east, south));
     for (let index = 0; index < 3; index++) {
-      const { x, y } = axes[index] as Vector2;
+      const { x, y } = axes[index]!;
       const length = Math.sqrt(x * x + y * y);
-      const side = sides[index] as Vector3;
+      const side = sides[index]!;
       if (length < 0.01) side.set(1, 0, 0);
       else side.set(-y / length, x / length, 0);
       side.z = reachAlong(side.x, side.y, isRound);
@@ -121,7 +121,7 @@ export class ShadeMap {
         );
         const shade = 255 * strength * clamp(0.5 + inside / blur, 0, 1);
         const at = 2 * (row * columns + column) + channel;
-        if (shade > (shades[at] as number)) shades[at] = shade;
+        if (shade > shades[at]!) shades[at] = shade;
       }
     }
   }

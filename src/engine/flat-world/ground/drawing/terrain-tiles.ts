@@ -117,7 +117,7 @@ export class TerrainTiles {
       far.replace(tiles.indexOf(tile), this.geometry(tile, COARSE));
       tile.stale = false;
     }
-    if (isRegrouped) far.show((index) => isFar((tiles[index] as TerrainTile).level));
+    if (isRegrouped) far.show((index) => isFar(tiles[index]!.level));
   }
 
   /** Draws nothing within this disc any more: whoever opens it shows what lies below. There is one such hole. */

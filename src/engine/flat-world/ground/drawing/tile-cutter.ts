@@ -154,14 +154,14 @@ export class TileCutter {
 
     const face = this.faceAt((columnA + columnB + columnC) / 3, (rowA + rowB + rowC) / 3);
     const { paint, sourceGrains } = this;
-    const grain = sourceGrains ? (sourceGrains[face * 3] as number) : PLAIN_GRAIN;
+    const grain = sourceGrains ? sourceGrains[face * 3]! : PLAIN_GRAIN;
     for (let at = vertex; at < vertex + 3; at++) {
       this.normals[at * 3] = normalX / length;
       this.normals[at * 3 + 1] = normalY / length;
       this.normals[at * 3 + 2] = normalZ / length;
-      this.colours[at * 3] = paint[face * 9] as number;
-      this.colours[at * 3 + 1] = paint[face * 9 + 1] as number;
-      this.colours[at * 3 + 2] = paint[face * 9 + 2] as number;
+      this.colours[at * 3] = paint[face * 9]!;
+      this.colours[at * 3 + 1] = paint[face * 9 + 1]!;
+      this.colours[at * 3 + 2] = paint[face * 9 + 2]!;
       this.grains[at] = grain;
     }
   }
@@ -177,7 +177,7 @@ export class TileCutter {
     const { i, j } = this.tile as TileCells;
     // The middle of an odd block lies between the grid's points.
     if (!Number.isInteger(column) || !Number.isInteger(row)) return height(column * cell - half, row * cell - halfZ);
-    return this.heights[(row - j) * (this.tileCells + 1) + column - i] as number;
+    return this.heights[(row - j) * (this.tileCells + 1) + column - i]!;
   }
 
   /** The source's face under a place. */

@@ -78,7 +78,7 @@ export class RailRoute implements SharedRailRoute {
   }
 
   private point(index: number): RailPoint {
-    return this.points[index] as RailPoint;
+    return this.points[index]!;
   }
 
   private after(index: number): RailPoint {
@@ -108,7 +108,7 @@ export function buildRailRoute(
   if (profile.id !== 'wide') return undefined;
   const places = evenlySpaced(POINT_COUNT);
   const lengths = places.map(({ x, z }, index) => {
-    const next = places[(index + 1) % places.length] as PointXZ;
+    const next = places[(index + 1) % places.length]!;
     return Math.hypot(next.x - x, next.z - z);
   });
   const heights = places.map(({ x, z }) => clamp(rawHeight(x, z), 6, 27));
@@ -116,9 +116,9 @@ export function buildRailRoute(
   let s = 0;
   return new RailRoute(
     places.map(({ x, z }, index) => {
-      const length = lengths[index] as number;
+      const length = lengths[index]!;
       s += length;
-      return { x, z, y: heights[index] as number, s: s - length, length };
+      return { x, z, y: heights[index]!, s: s - length, length };
     }),
   );
 }
@@ -128,8 +128,8 @@ function limitGrades(heights: number[], lengths: readonly number[]): void {
   const count = heights.length;
   /** Lowers one end of a stretch to what the other end allows. */
   const lower = (index: number, from: number, stretch: number): void => {
-    const limit = (heights[from] as number) + STEEPEST_GRADE * (lengths[stretch] as number);
-    heights[index] = Math.min(heights[index] as number, limit);
+    const limit = heights[from]! + STEEPEST_GRADE * lengths[stretch]!;
+    heights[index] = Math.min(heights[index]!, limit);
   };
   for (let pass = 0; pass < 5; pass++) {
     for (let index = 0; index < count; index++) lower((index + 1) % count, index, index);
@@ -179,9 +179,9 @@ function evenlySpaced(count: number): PointXZ[] {
   let step = 0;
   for (let index = 0; index < count; index++) {
     const wanted = (total * index) / count;
-    while ((travelled[step + 1] as number) <= wanted) step++;
-    const from = travelled[step] as number;
-    const to = travelled[step + 1] as number;
+    while (travelled[step + 1]! <= wanted) step++;
+    const from = travelled[step]!;
+    const to = travelled[step + 1]!;
     places.push(splinePoint((step + (wanted - from) / (to - from)) / SPLINE_STEPS));
   }
   return places;

@@ -32,7 +32,7 @@ export class SegmentTree {
     this.order = Uint16Array.from(line.keys());
     this.lines = new Float64Array(line.length * 4);
     for (let index = 0; index < line.length; index++) {
-      const from = line[index] as PointXZ;
+      const from = line[index]!;
       const to = this.end(index);
       this.lines.set([from.x, from.z, to.x - from.x, to.z - from.z], index * 4);
     }
@@ -48,14 +48,14 @@ export class SegmentTree {
     let count = 1;
     open[0] = 0;
     while (count > 0) {
-      const box = open[--count] as number;
+      const box = open[--count]!;
       if (this.squareToBox(box, x, z) > this.nearestDistance) continue;
-      const left = halves[box * 2] as number;
+      const left = halves[box * 2]!;
       if (left === 0) {
-        this.searchLeaf(spans[box * 2] as number, spans[box * 2 + 1] as number, x, z);
+        this.searchLeaf(spans[box * 2]!, spans[box * 2 + 1]!, x, z);
         continue;
       }
-      const right = halves[box * 2 + 1] as number;
+      const right = halves[box * 2 + 1]!;
       // The nearer half is searched first: it narrows the search of the other.
       const leftFirst = this.squareToBox(left, x, z) < this.squareToBox(right, x, z);
       open[count++] = leftFirst ? right : left;
@@ -69,11 +69,11 @@ export class SegmentTree {
     const { lines, order } = this;
     this.tested += to - from;
     for (let place = from; place < to; place++) {
-      const index = order[place] as number;
-      const dx = lines[index * 4 + 2] as number;
-      const dz = lines[index * 4 + 3] as number;
-      const toX = x - (lines[index * 4] as number);
-      const toZ = z - (lines[index * 4 + 1] as number);
+      const index = order[place]!;
+      const dx = lines[index * 4 + 2]!;
+      const dz = lines[index * 4 + 3]!;
+      const toX = x - lines[index * 4]!;
+      const toZ = z - lines[index * 4 + 1]!;
       const fraction = Math.min(1, Math.max(0, (toX * dx + toZ * dz) / (dx * dx + dz * dz)));
       const offX = toX - dx * fraction;
       const offZ = toZ - dz * fraction;
@@ -89,8 +89,8 @@ export class SegmentTree {
 
   private squareToBox(box: number, x: number, z: number): number {
     const { boxes } = this;
-    const offX = Math.max((boxes[box * BOX] as number) - x, 0, x - (boxes[box * BOX + 1] as number));
-    const offZ = Math.max((boxes[box * BOX + 2] as number) - z, 0, z - (boxes[box * BOX + 3] as number));
+    const offX = Math.max(boxes[box * BOX]! - x, 0, x - boxes[box * BOX + 1]!);
+    const offZ = Math.max(boxes[box * BOX + 2]! - z, 0, z - boxes[box * BOX + 3]!);
     return offX * offX + offZ * offZ;
   }
 
@@ -98,7 +98,7 @@ export class SegmentTree {
   private build(from: number, to: number): number {
     const box = this.spans.length / 2;
     const members = Array.from(this.order.subarray(from, to));
-    const ends = members.flatMap((index) => [this.line[index] as PointXZ, this.end(index)]);
+    const ends = members.flatMap((index) => [this.line[index]!, this.end(index)]);
     const xs = ends.map((point) => point.x);
     const zs = ends.map((point) => point.z);
     const bounds = [Math.min(...xs), Math.max(...xs), Math.min(...zs), Math.max(...zs)] as const;
@@ -107,7 +107,7 @@ export class SegmentTree {
     this.halves.push(0, 0);
     if (to - from <= LEAF_SIZE) return box;
     const axis = bounds[1] - bounds[0] > bounds[3] - bounds[2] ? 'x' : 'z';
-    const place = (index: number): number => (this.line[index] as PointXZ)[axis] + this.end(index)[axis];
+    const place = (index: number): number => this.line[index]![axis] + this.end(index)[axis];
     this.order.set(
       members.sort((a, b) => place(a) - place(b)),
       from,
@@ -119,6 +119,6 @@ export class SegmentTree {
   }
 
   private end(index: number): PointXZ {
-    return this.line[(index + 1) % this.line.length] as PointXZ;
+    return this.line[(index + 1) % this.line.length]!;
   }
 }

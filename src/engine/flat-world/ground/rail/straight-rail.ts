@@ -26,7 +26,7 @@ export class StraightRail {
     for (let metre = 0; metre < this.profile.length; metre++) {
       const fromMiddle = Math.abs(metre - halfZ);
       let sum = 0;
-      for (let offset = 0; offset <= 2 * SMOOTHING; offset += SMOOTHING / 2) sum += land[metre + offset] as number;
+      for (let offset = 0; offset <= 2 * SMOOTHING; offset += SMOOTHING / 2) sum += land[metre + offset]!;
       const eased = smoothRamp((fromMiddle - (halfZ - 65)) / 45);
       // The envelope lets the deck come down to its end height in time.
       const room = STEEPEST * (halfZ - fromMiddle);
@@ -39,6 +39,6 @@ export class StraightRail {
   height(z: number): number {
     const along = clamp(z + this.halfZ, 0, 2 * this.halfZ);
     const metre = Math.min(2 * this.halfZ - 1, Math.floor(along));
-    return lerp(this.profile[metre] as number, this.profile[metre + 1] as number, along - metre);
+    return lerp(this.profile[metre]!, this.profile[metre + 1]!, along - metre);
   }
 }

@@ -36,7 +36,7 @@ export class WaterBed {
     let isWet = false;
     for (let row = j0; row <= j1; row++) {
       for (let node = row * (segments + 1) + i0; node <= row * (segments + 1) + i1; node++) {
-        const height = heights[node] as number;
+        const height = heights[node]!;
         if (height < HIGHEST) isWet = true;
         this.values[node] = DataUtils.toHalfFloat(height);
       }

@@ -26,10 +26,10 @@ export function createRippleTexture(): DataTexture {
       for (const { across, along, phase, steepness } of waves) {
         const wave = Math.cos((2 * Math.PI * (across * column + along * row)) / SIZE + phase) * steepness;
         const length = Math.hypot(across, along);
-        slopes[texel] = (slopes[texel] as number) + (wave * across) / length;
-        slopes[texel + 1] = (slopes[texel + 1] as number) + (wave * along) / length;
+        slopes[texel] = slopes[texel]! + (wave * across) / length;
+        slopes[texel + 1] = slopes[texel + 1]! + (wave * along) / length;
       }
-      steepest = Math.max(steepest, Math.abs(slopes[texel] as number), Math.abs(slopes[texel + 1] as number));
+      steepest = Math.max(steepest, Math.abs(slopes[texel]!), Math.abs(slopes[texel + 1]!));
     }
   }
   const bytes = Uint8Array.from(slopes, (slope) => Math.round(127.5 + (127.5 * slope) / steepest));

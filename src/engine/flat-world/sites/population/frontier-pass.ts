@@ -48,7 +48,7 @@ export function buildFrontierSites(context: PopulationContext): void {
   roads.buildRoad({ x: checkpoint.x + 24, z: checkpoint.z }, { x: bunker.x, z: bunker.z + 35 });
   const spiral = planSpiral(mountain, spaceport.y, crater.y);
   cutSpiral(context, mountain, spiral);
-  roads.buildRoad(spiral[0] as Point3, crater, spiral);
+  roads.buildRoad(spiral[0]!, crater, spiral);
   // The mountain's own rockslide.
   places.reserve({ x: mountain.x - 47, z: mountain.z + 5, r: 15 });
 }
@@ -91,7 +91,7 @@ function planSpiral({ x, z }: TsarMountain, bottom: number, top: number): Point3
     return travelled;
   });
   for (const [index, point] of points.entries()) {
-    point.y = lerp(bottom, top, (distances[index] as number) / travelled);
+    point.y = lerp(bottom, top, distances[index]! / travelled);
   }
   return points;
 }
@@ -111,8 +111,8 @@ function nearestOnPath(path: readonly Point3[], x: number, z: number): { distanc
   let least = Number.POSITIVE_INFINITY;
   let level = 0;
   for (let index = 1; index < path.length; index++) {
-    const from = path[index - 1] as Point3;
-    const to = path[index] as Point3;
+    const from = path[index - 1]!;
+    const to = path[index]!;
     const [dx, dz] = [to.x - from.x, to.z - from.z];
     const share = clamp(((x - from.x) * dx + (z - from.z) * dz) / (dx * dx + dz * dz), 0, 1);
     const square = (x - from.x - dx * share) ** 2 + (z - from.z - dz * share) ** 2;

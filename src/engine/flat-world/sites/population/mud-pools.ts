@@ -60,7 +60,7 @@ function drawPool(pool: Puddle, neighbours: readonly WorldSite[]): Mesh[] {
   const reaches = Array.from({ length: CORNERS }, (_, corner) => reachOf(pool, corner, neighbours));
   const corner = (index: number, share: number): [number, number, number] => {
     const [dx, dz] = towards(pool, index);
-    const reach = share * (reaches[index % CORNERS] as number);
+    const reach = share * reaches[index % CORNERS]!;
     return [dx * reach, 0, dz * reach];
   };
   const surface: number[] = [];

@@ -97,7 +97,7 @@ function footprint(g: DestructibleStructure['g'], m: StructurePart['m']): Footpr
   facing.set(0, 0, 1).applyQuaternion(g.quaternion);
   return {
     bottom: low.y + g.position.y,
-    middle: places[4] as PointXZ,
+    middle: places[4]!,
     width: Math.max(THINNEST, high.x - low.x),
     depth: Math.max(THINNEST, high.z - low.z),
     yaw: Math.atan2(facing.x, facing.z),

@@ -93,7 +93,7 @@ export class ChaseCamera {
       gun.updateWorldMatrix(true, false);
       gun.localToWorld(wanted.copy(SIGHT));
     } else {
-      const distance = DISTANCES[view.cameraMode] ?? (DISTANCES[0] as number);
+      const distance = DISTANCES[view.cameraMode] ?? DISTANCES[0]!;
       wanted
         .set(0, 7 + 7 * player.elev, -distance)
         .applyAxisAngle(up, yaw)

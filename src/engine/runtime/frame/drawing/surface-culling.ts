@@ -120,7 +120,7 @@ export class SurfaceCulling {
     for (const [side, { links }] of rig.trackBelts.entries()) {
       const isWhole = (trackHealth[side] ?? 0) > 0;
       for (let index = 0; index < links.length; index++) {
-        const link = links[index] as Object3D;
+        const link = links[index]!;
         link.visible =
           quality.level > 0 &&
           (isWhole || index % TORN === 0) &&

@@ -49,7 +49,7 @@ export class BlobShadows {
   /** Hidden shadows are still let go when their objects are gone. */
   update(visible: boolean): void {
     for (let index = this.shadows.length - 1; index >= 0; index--) {
-      const shadow = this.shadows[index] as BlobShadow;
+      const shadow = this.shadows[index]!;
       const { mesh } = shadow;
       if (!shadow.alive()) {
         this.scene.remove(mesh);

@@ -45,7 +45,7 @@ export class SlideRock implements GameEntity {
     this.radius = radius;
     this.hitR = radius;
     this.m = addPartMesh(ctx.scene, 0, [radius, radius, radius], [0, 0, 0], faces);
-    this.m.material = materials[index % materials.length] as MeshLambertMaterial;
+    this.m.material = materials[index % materials.length]!;
     this.pos = this.m.position;
     // Each raises its dust in its turn.
     this.steps = index;

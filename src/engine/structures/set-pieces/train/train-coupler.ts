@@ -4,7 +4,7 @@ import type { GameEntity } from '../../../contracts/game-entity';
 import type { SetPieceHost } from '../../../contracts/set-pieces';
 import { scaledUp } from '../kit/flat-or-sphere';
 import { addPartMesh } from '../kit/set-piece-meshes';
-import type { RigCar, TrainRig } from './train-rig';
+import type { TrainRig } from './train-rig';
 
 const REACH = 0.85; // m
 /** Below the middle of the cars, m. */
@@ -37,8 +37,8 @@ export class TrainCoupler implements GameEntity {
 
   update(): true {
     const { g, pos, rig, index } = this;
-    const { body: front } = rig.cars[index] as RigCar;
-    const { body: back } = rig.cars[index + 1] as RigCar;
+    const { body: front } = rig.cars[index]!;
+    const { body: back } = rig.cars[index + 1]!;
     pos.set(
       (front.position.x + back.position.x) / 2,
       (front.position.y + back.position.y) / 2,

@@ -36,7 +36,7 @@ export function buildCarModel(group: Group, index: number, forms?: FleetForms): 
   const add: AddPart = (colour, size, position, geometry) =>
     addPartMesh(group, colour, size, position, geometry, forms);
   const isLocomotive = index === 0;
-  const hull = add(isLocomotive ? LOCOMOTIVE : (WAGONS[index - 1] as number), [4.7, 2.5, 11.4], [0, 0, 0]);
+  const hull = add(isLocomotive ? LOCOMOTIVE : WAGONS[index - 1]!, [4.7, 2.5, 11.4], [0, 0, 0]);
   const chassis = add(0x2c383d, [5, 0.4, 12], [0, -1.2, 0]);
   const wheels = [-4, 4].flatMap((z) =>
     [-2.2, 2.2].map((x) => {

@@ -146,7 +146,7 @@ export class TrainRig implements Railway {
       this.cars.push({ body, vehicle, guided: true, wreck: false });
     }
     this.cars.slice(1).forEach(({ body }, index) => {
-      this.joints.push(this.couple((this.cars[index] as RigCar).body, body));
+      this.joints.push(this.couple(this.cars[index]!.body, body));
     });
   }
 
@@ -154,7 +154,7 @@ export class TrainRig implements Railway {
   preStep(dt: number): void {
     this.time += dt;
     for (let index = 0; index < this.cars.length; index++) {
-      const { body, guided } = this.cars[index] as RigCar;
+      const { body, guided } = this.cars[index]!;
       if (!guided) continue;
       guideCar(body, this, this.dir);
       if (index === 0 && this.motor) pullCar(body, this.dir, this.speed, this.guidedMass());
