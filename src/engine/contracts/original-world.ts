@@ -221,7 +221,7 @@ export interface CapturedBoundary {
     readonly material: CapturedMaterials;
     readonly sourcePose: CapturedPose;
   } | null;
-  /** Flat planes keep small animals in; a round world needs another way. */
+  /** Flat planes keep small animals in; a spherical world needs another way. */
   readonly pointPlanesRequireCurvedAdapter: true;
 }
 

@@ -66,7 +66,7 @@ export interface BeamRig {
 /** What the body builders, the streaming and the blast queries need of a world, flat or round. */
 export interface PhysicsHost {
   readonly world: World;
-  /** The one body that is the ground; round worlds have many and answer `isTerrainBody`. */
+  /** The one body that is the ground; spherical worlds have many and answer `isTerrainBody`. */
   readonly ground?: Body;
   readonly regions: BodyRegions;
   readonly links: BodyHinges;

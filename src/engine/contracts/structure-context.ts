@@ -42,7 +42,7 @@ export interface BlastAmmo {
 export type Explode = (position: Point3, radius: number, damage: number, power?: number, ammo?: BlastAmmo) => boolean;
 
 /** Water at a place of a spherical world. */
-export interface RoundWater {
+export interface SphericalWater {
   /** Up, as the water sees it. */
   readonly normal: Vector3;
   /** Metres above the water's surface, negative below. */
@@ -50,7 +50,7 @@ export interface RoundWater {
 }
 
 /** The ground of a spherical world, as structures use it. Flat worlds have none. */
-export interface RoundSurface {
+export interface SphericalSurface {
   readonly radius: number;
   readonly center: Point3;
   upAt(point: Point3, out?: Vector3): Vector3;
@@ -61,7 +61,7 @@ export interface RoundSurface {
   signedDistance(point: Point3, margin?: number): number;
   frameAt(point: Point3, forward?: Vector3): { up: Vector3; right: Vector3; forward: Vector3; quaternion: Quaternion };
   /** Nothing where there is no water. */
-  waterAt?(point: Point3): RoundWater | undefined;
+  waterAt?(point: Point3): SphericalWater | undefined;
 }
 
 /** How a structure reaches the world that owns it. */
@@ -72,7 +72,7 @@ export interface StructureContext {
   forms?: FleetForms;
   /** Absent on a sphere. */
   height?: HeightAt;
-  surface?: RoundSurface;
+  surface?: SphericalSurface;
   /** The site's own frame. */
   pose?: Pose;
   poseForStructure?(pose: FlatPose): Pose | undefined;
@@ -145,7 +145,7 @@ export interface TrafficContext extends MeshKit {
   climate?(x: number, z: number): VehicleClimate;
 
   /** On a sphere only: the site's own frame and the ways into it. */
-  surface?: RoundSurface;
+  surface?: SphericalSurface;
   pose?: Pose;
   toWorld?(point: Point3, out?: Vector3): Vector3;
   toLocal?(point: Point3, out?: Vector3): Vector3;
@@ -207,7 +207,7 @@ export interface ArcadeContext {
   railH(z: number): number;
   railRoute?: RailRoute;
   railDir?: number;
-  surface?: RoundSurface;
+  surface?: SphericalSurface;
   ground: HeightAt;
   riverZ(x: number): number;
   player(): Vector3;
@@ -235,7 +235,7 @@ export interface YardContext {
   physics: BodyKit;
   scene: Object3D;
   /** On a sphere only. */
-  surface?: RoundSurface;
+  surface?: SphericalSurface;
   site?: YardSiteFrame;
   position: Vector3;
   ground: HeightAt;

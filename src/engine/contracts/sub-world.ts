@@ -73,7 +73,7 @@ export interface AirliftControl {
   state?(): Record<string, unknown>;
 }
 
-/** What the player's gun points at on a round world. */
+/** What the player's gun points at on a spherical world. */
 export interface WorldSight {
   point?: Triple | null;
   kind?: string;
@@ -99,7 +99,7 @@ export interface FurtherWorld extends SubWorld {
   drawMini(context: CanvasRenderingContext2D, size: number): void;
   state(): Record<string, unknown>;
 
-  /** Round worlds: their own gun, cameras and map. */
+  /** Spherical worlds: their own gun, cameras and map. */
   launch?(heavy: boolean): ShotLaunch;
   holdLaser?(held: boolean): void;
   cycleCamera?(): void;

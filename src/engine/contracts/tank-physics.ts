@@ -47,6 +47,6 @@ export interface TankPhysics extends CameraObstacles {
   cancelCrawl?(reason: string): void;
   /** Pulls the tank along; false without ground under the tracks. */
   winch(direction: Point3): boolean;
-  /** Away from the centre, on a round world. */
+  /** Away from the centre, on a spherical world. */
   upAt?(point: Point3, out?: Vector3): Vector3;
 }

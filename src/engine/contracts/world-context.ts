@@ -58,7 +58,7 @@ export interface CommonWorldContext extends PlayerCombatContext {
   /** Time of the frame that is being drawn, s. */
   frameDelta(): number;
   followEnabled(): boolean;
-  /** The camera goes with a round now, or no longer; round worlds tell what it looks at. */
+  /** The camera goes with a round now, or no longer; spherical worlds tell what it looks at. */
   followState(on: boolean, look?: Vector3): void;
   quality(): QualityLevel;
   onEnter(world: FurtherWorld): void;
@@ -68,7 +68,7 @@ export interface CommonWorldContext extends PlayerCombatContext {
 }
 
 /** The cell world and the underworld. */
-export interface FlatWorldContext extends CommonWorldContext {
+export interface HeightfieldWorldContext extends CommonWorldContext {
   world: Readonly<WorldProfile>;
   keys(): Readonly<Record<string, boolean>>;
   /** Factor on the mouse's way. */
@@ -78,11 +78,11 @@ export interface FlatWorldContext extends CommonWorldContext {
   laserLaunch(): ShotLaunch;
 }
 
-export interface CellWorldContext extends FlatWorldContext {
+export interface CellWorldContext extends HeightfieldWorldContext {
   exit(): boolean;
 }
 
-export interface UnderworldContext extends FlatWorldContext {
+export interface UnderworldContext extends HeightfieldWorldContext {
   /** The player is aiming, or did so a moment ago. */
   aimActive(): boolean;
   /** Draws the signs that lead to a mission's goals. */
@@ -91,7 +91,7 @@ export interface UnderworldContext extends FlatWorldContext {
 }
 
 /** The cell planet and the globe. */
-export interface RoundWorldContext extends CommonWorldContext {
+export interface SphericalWorldContext extends CommonWorldContext {
   model: TankClassId;
   skin: SkinId;
   ammo(): AmmoId;
@@ -103,7 +103,7 @@ export interface RoundWorldContext extends CommonWorldContext {
   nuclearSound(point: Point3): void;
 }
 
-export interface CellPlanetContext extends RoundWorldContext {
+export interface CellPlanetContext extends SphericalWorldContext {
   selectAmmo(id: AmmoId): AmmoId | undefined;
   setPower(value: number): number;
   tone: Sounds['tone'];
@@ -112,7 +112,7 @@ export interface CellPlanetContext extends RoundWorldContext {
   circulationPilot: boolean;
 }
 
-export interface GlobeContext extends RoundWorldContext {
+export interface GlobeContext extends SphericalWorldContext {
   keys(): Readonly<Record<string, boolean>>;
   environment: Texture | null;
   touchMode: boolean;

@@ -1,4 +1,5 @@
 import { Color, type Object3D, Vector3 } from 'three';
+import { UP } from '../../math/axes';
 import { lcgRandom } from '../../math/random-streams';
 import { clamp, lerp } from '../../math/scalars';
 import type { Point3 } from '../../math/vectors';
@@ -55,7 +56,6 @@ const GOLDEN_ANGLE = 2.399;
 const LEAST_FIRE = 3.5;
 const FAR = 140; // m
 const WATER_LEVEL = 0;
-const UP = new Vector3(0, 1, 0);
 
 const way = new Vector3();
 const place = new Vector3();

@@ -2,8 +2,6 @@ import { type Body, Vec3 } from 'cannon-es';
 import { toTriple } from '../../math/vectors';
 import type { FlatGame } from '../runtime/start/flat-game';
 
-const UP = new Vec3(0, 1, 0);
-
 /** The cars of one that has left or was cleared away are only a memory. */
 export const runningTrain = ({ arcade: { train } }: FlatGame) => (train?.wait === null ? train : undefined);
 
@@ -19,7 +17,7 @@ export function setPieceMembers(game: FlatGame) {
           distance: terrain.railDistance(pos.x, pos.z),
           height: pos.y - (rail?.y ?? terrain.railHeight(pos.z)),
           position: toTriple(pos),
-          up: body.quaternion.vmult(UP).y,
+          up: body.quaternion.vmult(Vec3.UNIT_Y).y,
           guided: physical.guided,
         };
       }),

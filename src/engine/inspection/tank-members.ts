@@ -1,5 +1,6 @@
 import { Quaternion, Vector3 } from 'three';
 import type { AmmoId } from '../../catalogues/ids';
+import { UP } from '../../math/axes';
 import type { Triple } from '../../math/vectors';
 import { aimTurret } from '../../models/tanks/aim-turret';
 import { checkTankSpot } from '../flat-world/sites/safe-tank-start';
@@ -7,7 +8,6 @@ import { takePose } from '../runtime/frame/tank-pose';
 import { restBody } from '../runtime/run/tank-placement';
 import type { FlatGame } from '../runtime/start/flat-game';
 
-const UP = new Vector3(0, 1, 0);
 const ROLL = new Quaternion().setFromAxisAngle(new Vector3(0, 0, 1), Math.PI);
 const EDGE = 15; // m
 /** The middle of the tank's body over the ground that it is put down on, m. */

@@ -3,7 +3,7 @@ import type { Point3, Rotation } from '../../math/vectors';
 import type { PhysicsHost } from '../contracts/physics-host';
 import { quat } from './vectors';
 
-/** Away from the pull of the place: on a round world that is another direction everywhere. */
+/** Away from the pull of the place: on a spherical world that is another direction everywhere. */
 export function upAt(host: PhysicsHost, point: Point3, out: Vec3): Vec3 {
   if (!host.gravityAt) return out.set(0, 1, 0);
   host.gravityAt(point, out).negate(out);

@@ -1,5 +1,6 @@
 import { Body, Vec3 } from 'cannon-es';
 import { type Material, type Mesh, type Object3D, Vector3 } from 'three';
+import { UP } from '../../../math/axes';
 import type { Point3 } from '../../../math/vectors';
 import { bakeDetails, disposeDetails } from '../../../models/details/detail-boxes';
 import type { DebrisItem, DebrisPolicy } from '../../contracts/debris';
@@ -35,7 +36,6 @@ const RESERVE = 16;
 const LOWEST = -35; // m
 const DRESSED_PER_STEP = 16;
 const SUPPORT_INTERVAL = 0.5; // s
-const WORLD_UP: Point3 = { x: 0, y: 1, z: 0 };
 
 const fall = new Vec3();
 
@@ -244,7 +244,7 @@ export class DebrisPool {
   private feelSupport(item: DebrisItem, dt: number): void {
     const isDue = Math.floor(item.t / SUPPORT_INTERVAL) !== Math.floor((item.t - dt) / SUPPORT_INTERVAL);
     if (!isDue || this.restsOnGround(item)) return;
-    const up = this.surface?.upAt(item.m.position) ?? WORLD_UP;
+    const up = this.surface?.upAt(item.m.position) ?? UP;
     item.settled = isHeldUp(this.physics.world, item, up);
     item.slp = item.settled;
   }
@@ -255,7 +255,7 @@ export class DebrisPool {
     const share = Math.max(0.001, remaining / SHRINK_TIME);
     m.scale.set(baseScale.x * share, baseScale.y * share, baseScale.z * share);
     if (!settled) return;
-    const up = this.surface?.upAt(m.position) ?? WORLD_UP;
+    const up = this.surface?.upAt(m.position) ?? UP;
     const sunk = extentAlong(item, up) * (Math.min(1, (remaining + dt) / SHRINK_TIME) - share);
     m.position.set(m.position.x - up.x * sunk, m.position.y - up.y * sunk, m.position.z - up.z * sunk);
   }

@@ -12,6 +12,7 @@ import {
   Vector3,
 } from 'three';
 import { mergeGeometries } from 'three/addons/utils/BufferGeometryUtils.js';
+import { UP } from '../../../math/axes';
 import type { Point3, Triple } from '../../../math/vectors';
 import type { GroundQueries } from '../../contracts/ground-queries';
 
@@ -22,7 +23,6 @@ const RUST = 0x5c463a;
 const ASH = 0x484542;
 /** How fast a hull sinks into the crater under it, 1/s. */
 const SETTLING = 6;
-const UP = new Vector3(0, 1, 0);
 
 const normal = new Vector3();
 const deck = new Vector3();

@@ -77,7 +77,7 @@ const probe = new Vector3();
 
 /** Traces the next round with the laws by which it will fly, and shows where it goes. */
 export class AimPreview {
-  /** On a round world, that world's own prediction. */
+  /** On a spherical world, that world's own prediction. */
   aimPreview: unknown;
   /** Where the next round comes down, m. */
   prediction?: { distance: number; spread: number };

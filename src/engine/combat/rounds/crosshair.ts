@@ -46,7 +46,7 @@ export class Crosshair {
     if (!this.place(Number.POSITIVE_INFINITY)) this.move(50, 50);
   }
 
-  /** What the laser or a round world's own sight is on. */
+  /** What the laser or a spherical world's own sight is on. */
   private findSight(): boolean {
     const { laser, layers } = this.ctx;
     const weapon = laser();

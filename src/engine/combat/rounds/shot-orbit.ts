@@ -1,4 +1,5 @@
 import { Vector3 } from 'three';
+import { UP } from '../../../math/axes';
 import { aimDirection } from '../../../math/ballistics';
 import { angleDifference, clamp } from '../../../math/scalars';
 
@@ -23,7 +24,6 @@ const LONGEST_FRAME = 0.1; // s
 /** The camera goes round with the flight line no faster than that, rad/s. */
 const MOST_TURN = 6;
 
-const UP = new Vector3(0, 1, 0);
 const direction = new Vector3();
 const forward = new Vector3();
 const side = new Vector3();

@@ -19,7 +19,7 @@ export interface RecoverySurface {
   gap: number;
 }
 
-/** How a round world lets the recovery read its ground. */
+/** How a spherical world lets the recovery read its ground. */
 export interface RecoveryAdapter {
   /** The driver's steering. */
   steer(): number;
@@ -46,7 +46,7 @@ export interface RecoveryState {
   originalResponse: boolean;
   /** Seconds spent finishing. */
   exitTime: number;
-  /** Radians about up; round worlds keep a record of their own here. */
+  /** Radians about up; spherical worlds keep a record of their own here. */
   heading: unknown;
   /** +1 or −1: which way the tank drove last. */
   lastDirection: number;

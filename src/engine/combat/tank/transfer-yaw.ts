@@ -1,6 +1,6 @@
 import { Quaternion, Vector3 } from 'three';
 
-/** What yaw is counted from at a place of a round world: unit vectors, at right angles. */
+/** What yaw is counted from at a place of a spherical world: unit vectors, at right angles. */
 export interface SurfaceHeading {
   readonly up: Vector3;
   readonly forward: Vector3;

@@ -1,5 +1,6 @@
 import { Sphere } from 'cannon-es';
 import { type BufferGeometry, MeshLambertMaterial, Quaternion, Vector3 } from 'three';
+import { UP } from '../../../math/axes';
 import type { Quadruple } from '../../../math/vectors';
 import { restoreDetails } from '../../../models/details/detail-boxes';
 import type {
@@ -25,7 +26,6 @@ export interface HydrationOptions {
 /** A structure that was captured elsewhere and remembers from where. */
 export type HydratedStructure = DestructibleStructure & { sourceId: string; sourceRecipe: SourceRecipe | null };
 
-const UP = new Vector3(0, 1, 0);
 /** Drawn over by the material of the blueprint. */
 const ANY_COLOUR = 0xffffff;
 

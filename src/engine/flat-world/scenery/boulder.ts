@@ -6,7 +6,7 @@ import { geometryHull, hullVolume } from '../../../models/kit/geometry-hull';
 import type { GameEntity, PartImpact } from '../../contracts/game-entity';
 import type { HeightAt } from '../../contracts/ground-queries';
 import type { BodyKit } from '../../contracts/physics-host';
-import type { RoundSurface } from '../../contracts/structure-context';
+import type { SphericalSurface } from '../../contracts/structure-context';
 import { MarkedBody } from '../../physics/bodies/marked-body';
 
 export interface BoulderSnapshot {
@@ -52,7 +52,7 @@ export class Boulder implements GameEntity {
     physics: BodyKit,
     mesh: Mesh,
     height?: HeightAt,
-    { density = DENSITY, surface }: { density?: number; surface?: RoundSurface } = {},
+    { density = DENSITY, surface }: { density?: number; surface?: SphericalSurface } = {},
   ) {
     this.physics = physics;
     this.m = mesh;
@@ -152,7 +152,7 @@ function restingHeight(x: number, z: number, radius: number, height: HeightAt): 
   return highest + GAP;
 }
 
-function restOnSphere(position: Vector3, radius: number, surface: RoundSurface): void {
+function restOnSphere(position: Vector3, radius: number, surface: SphericalSurface): void {
   surface.upAt(position, up);
   const ground = surface.surfacePoint(up.clone());
   const { right } = surface.frameAt(ground);

@@ -1,4 +1,5 @@
 import { BufferGeometry, Float32BufferAttribute, Vector3 } from 'three';
+import { UP } from '../../../math/axes';
 import { lcgRandom, type RandomStream } from '../../../math/random-streams';
 import { NATURE_GEOMETRIES } from './nature-geometries';
 
@@ -6,7 +7,6 @@ import { NATURE_GEOMETRIES } from './nature-geometries';
 const GOLDEN_ANGLE = Math.PI * (3 - Math.sqrt(5));
 /** A little larger than the plain form, which a falling tree draws inside it. */
 const CORE = 1.02;
-const UP = new Vector3(0, 1, 0);
 
 /**
  * A crown's plain form with leaves on it. The core comes first, and any number of the leaves after it cover the core

@@ -1,4 +1,5 @@
 import { type BufferGeometry, Color, Group, Mesh, Vector3 } from 'three';
+import { UP } from '../../../math/axes';
 import type { RandomStream } from '../../../math/random-streams';
 import type { Triple } from '../../../math/vectors';
 import { addDetailBox, addDetailStrut } from '../../../models/details/detail-boxes';
@@ -32,7 +33,6 @@ export interface TreeModelOptions {
 
 const { trunk: trunkForm, crown, cone, frond } = NATURE_GEOMETRIES;
 
-const UP = new Vector3(0, 1, 0);
 /** How deep the trunk reaches below its base, so that no slope bares its end; m. */
 const ROOT_DEPTH = 1.8;
 const WOOD = 0x65503a;

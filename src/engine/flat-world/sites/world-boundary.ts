@@ -11,6 +11,7 @@ import {
   Quaternion,
   Vector3,
 } from 'three';
+import { UP } from '../../../math/axes';
 import { lerp } from '../../../math/scalars';
 import type { Point3, PointXZ, Triple } from '../../../math/vectors';
 import type { RecoveryBoundary } from '../../combat/tank/recovery-host';
@@ -72,7 +73,6 @@ const BRAKING = 70;
 
 const UNIT: Point3 = { x: 1, y: 1, z: 1 };
 const UPRIGHT = new Quaternion();
-const UP = new Vector3(0, 1, 0);
 const postSize = new Vector3(0.2, 3.4, 0.2);
 const place = new Vector3();
 const matrix = new Matrix4();

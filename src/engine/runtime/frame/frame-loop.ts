@@ -73,7 +73,7 @@ export class FrameLoop {
     this.parts.updateBanter(dt);
   };
 
-  /** Round worlds are drawn no faster than the device can bear. */
+  /** Spherical worlds are drawn no faster than the device can bear. */
   private isTooSoon(time: number): boolean {
     const { frame, run, layers, replay } = this.parts;
     const world = layers.spherical;

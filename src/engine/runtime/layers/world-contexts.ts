@@ -18,11 +18,11 @@ import type {
   CellPlanetContext,
   CellWorldContext,
   CommonWorldContext,
-  FlatWorldContext,
   GlobeContext,
+  HeightfieldWorldContext,
   HitReporter,
   PlayerCombatContext,
-  RoundWorldContext,
+  SphericalWorldContext,
   UnderworldContext,
 } from '../../contracts/world-context';
 import type { AimLock } from '../control/aim-lock';
@@ -186,7 +186,7 @@ export class WorldContexts {
     };
   }
 
-  private flat(renderSigns?: () => void): Omit<FlatWorldContext, keyof ReturnType<WorldContexts['common']>> {
+  private flat(renderSigns?: () => void): Omit<HeightfieldWorldContext, keyof ReturnType<WorldContexts['common']>> {
     const { host, session, settings, input, view, score, sound, effects, environment, gun } = this.parts;
     const { aimPreview, crosshair } = this.parts;
     return {
@@ -227,7 +227,7 @@ export class WorldContexts {
     world.lastArcTime = now;
   }
 
-  private round(): Omit<RoundWorldContext, keyof ReturnType<WorldContexts['common']>> {
+  private round(): Omit<SphericalWorldContext, keyof ReturnType<WorldContexts['common']>> {
     const { host, session, loadout, input, view, score, sound, layers } = this.parts;
     const { aimPreview, crosshair, viewControl, lock, makeTankRig } = this.parts;
     return {
@@ -261,7 +261,7 @@ export class WorldContexts {
       boom: (point) => sound.boom(this.distanceTo(point), 0.3),
       onEnter: (world) => {
         this.takeOver(world);
-        // Round worlds draw a prediction of their own.
+        // Spherical worlds draw a prediction of their own.
         aimPreview.hide();
       },
       renderAim: () => {

@@ -44,7 +44,7 @@ export class WorldLayers {
     return this.active === 'surface' || this.active === 'loading' ? undefined : this[this.active];
   }
 
-  /** The round world that the player is in: it has a gun, cameras and a map of its own. */
+  /** The spherical world that the player is in: it has a gun, cameras and a map of its own. */
   get spherical(): FurtherWorld | undefined {
     return this.active === 'planet' || this.active === 'globe' ? this[this.active] : undefined;
   }

@@ -162,11 +162,11 @@ export class WorldTravel {
 
   /** No control of the game leads here. */
   exitCellPlanet(): boolean {
-    return this.exitRoundWorld('planet');
+    return this.exitSphericalWorld('planet');
   }
 
   exitArcadeGlobe(): boolean {
-    if (!this.exitRoundWorld('globe')) return false;
+    if (!this.exitSphericalWorld('globe')) return false;
     this.parts.view.following = false;
     this.parts.host.page.bodyClass('arcade-globe-world', false);
     this.parts.host.page.bodyClass('shell-cinema', false);
@@ -242,7 +242,7 @@ export class WorldTravel {
     }
   }
 
-  private exitRoundWorld(layer: 'planet' | 'globe'): boolean {
+  private exitSphericalWorld(layer: 'planet' | 'globe'): boolean {
     const { layers, camera, resetInput } = this.parts;
     if (layers.active !== layer || !layers.leave({ suspend: true })) return false;
     resetInput();

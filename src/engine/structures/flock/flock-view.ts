@@ -1,4 +1,5 @@
 import { Color, DynamicDrawUsage, InstancedMesh, Matrix4, Mesh, type Object3D, Quaternion, Vector3 } from 'three';
+import { UP } from '../../../math/axes';
 import { type Chicken, ROOSTER } from './chicken';
 import { CHICKEN_BODY_PARTS, CHICKEN_LEG_PARTS, chickenMaterial, ROOSTER_TAIL_PARTS } from './chicken-models';
 
@@ -8,7 +9,6 @@ const ROOSTER_SIZE = 1.24;
 const STRIDE = 0.45;
 const HIP = { x: 0.12, y: 0.255, z: 0.015 }; // m
 
-const UP = new Vector3(0, 1, 0);
 const ACROSS = new Vector3(1, 0, 0);
 const turn = new Quaternion();
 const swing = new Quaternion();

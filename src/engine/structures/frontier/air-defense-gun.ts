@@ -1,4 +1,5 @@
 import { Quaternion, Vector3 } from 'three';
+import { UP } from '../../../math/axes';
 import { angleDifference, clamp } from '../../../math/scalars';
 import type { FlatPose, FrontierContext } from '../../contracts/structure-context';
 import { DestructibleStructure, type StructureSnapshot } from '../model/destructible-structure';
@@ -21,7 +22,6 @@ const SIGHT_HEIGHT = 7;
 const TARGET_HEIGHT = 2;
 
 const { cylinder } = STRUCTURE_GEOMETRIES;
-const UP = new Vector3(0, 1, 0);
 
 const aim = new Vector3();
 const bearing = new Vector3();

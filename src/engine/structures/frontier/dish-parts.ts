@@ -1,4 +1,5 @@
 import { Quaternion, Vector3 } from 'three';
+import { UP } from '../../../math/axes';
 import type { Triple } from '../../../math/vectors';
 import type { DestructibleStructure } from '../model/destructible-structure';
 import { addConvexPart, type ConvexPiece, extrudePrism } from './convex-parts';
@@ -26,7 +27,6 @@ const HALF_SECTOR = Math.PI / 12 - 0.007;
 const DEPTH = 0.36;
 const CENTRE = new Vector3(0, 15, 0);
 const TILT = new Quaternion().setFromAxisAngle(new Vector3(1, 0, 0), Math.PI / 4);
-const UP = new Vector3(0, 1, 0);
 
 /** A radar dish of 36 panels on four legs. Each panel hangs on its rib, each rib on the one further in. */
 export function buildDishParts(structure: DestructibleStructure, size: number): DishParts {

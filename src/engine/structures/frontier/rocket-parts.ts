@@ -1,4 +1,5 @@
 import { ConeGeometry, CylinderGeometry, Quaternion, Vector3 } from 'three';
+import { UP } from '../../../math/axes';
 import type { Triple } from '../../../math/vectors';
 import type { DestructibleStructure } from '../model/destructible-structure';
 import { addConvexPart, convexPiece } from './convex-parts';
@@ -26,7 +27,6 @@ export interface RocketParts {
 
 const cylinder = new CylinderGeometry(0.5, 0.5, 1, 12);
 const cone = new ConeGeometry(0.5, 1, 12);
-const UP = new Vector3(0, 1, 0);
 const PANELS = 6;
 const ENGINES = 9;
 

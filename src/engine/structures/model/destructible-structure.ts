@@ -1,5 +1,6 @@
 import type { Body } from 'cannon-es';
 import { type BufferGeometry, Euler, Group, Matrix4, Mesh, Quaternion, Vector3 } from 'three';
+import { UP } from '../../../math/axes';
 import type { Point3, Rotation, Triple } from '../../../math/vectors';
 import type { FittingsBatch } from '../../../models/details/fittings-batch';
 import { decorateStructure } from '../../../models/details/structure-details';
@@ -49,7 +50,6 @@ export interface SharedView {
 /** `pos` stands this far above the origin, m. */
 const EYE_HEIGHT = 3;
 const STILL = new Vector3();
-const UP = new Vector3(0, 1, 0);
 
 const localFrom = new Vector3();
 const localTo = new Vector3();

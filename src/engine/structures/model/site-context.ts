@@ -1,4 +1,5 @@
 import { type Object3D, Quaternion, Vector3 } from 'three';
+import { UP } from '../../../math/axes';
 import type { FlatPose, Pose, StructureContext } from '../../contracts/structure-context';
 
 /** What builders of a whole site get on top: the way in and out of the site's own frame. */
@@ -8,8 +9,6 @@ export interface SiteFrame {
   toLocal(point: Vector3, out?: Vector3): Vector3;
   toWorldVector(direction: Vector3, out?: Vector3): Vector3;
 }
-
-const UP = new Vector3(0, 1, 0);
 
 /** Puts an object where a site says, under the frame of a parent site when there is one. */
 export function placeOnPose(

@@ -1,6 +1,7 @@
 import type { Body } from 'cannon-es';
 import { type Group, Matrix4, type Object3D, Quaternion, Vector3 } from 'three';
 import { ROAD_VEHICLE_SPECS, type RoadVehicleSpec, type RoadVehicleType } from '../../../catalogues/road-vehicles';
+import { UP } from '../../../math/axes';
 import type { Point3, PointXZ, Triple } from '../../../math/vectors';
 import type { GameEntity } from '../../contracts/game-entity';
 import type { TrafficContext, VehicleClimate } from '../../contracts/structure-context';
@@ -37,7 +38,6 @@ const RELOAD = 2.8; // s
 const FIRST_SHOT = 2; // s
 const AIM_HEIGHT = 2; // m above the player's ground point
 
-const UP = new Vector3(0, 1, 0);
 const side = new Vector3();
 const ahead = new Vector3();
 const normal = new Vector3();

@@ -72,7 +72,7 @@ test('everything that grows, lies and drives on the map can be written down and 
   expect(tree).toMatchObject({ properties: { hp: 52, h: trees[0]?.h, species: trees[0]?.species, falling: false } });
   expect(tree?.render).toHaveLength(trees[0]?.renderParts.length as number);
   // The forest draws the meshes, and yet they are where the tree has them.
-  const trunk = trees[0]?.renderParts[0]!;
+  const trunk = trees[0]!.renderParts[0]!;
   expect(tree?.render[0]?.position).toEqual(trunk.position.toArray().map((value) => expect.closeTo(value)));
   expect(boulder).toMatchObject({
     render: { length: 1 },

@@ -59,7 +59,7 @@ test('steps end where the run pauses or ends', () => {
   expect([game.steps, game.host.renders]).toEqual([1, 2]);
 });
 
-test('round worlds keep to the rate of the device, and rest while paused', async () => {
+test('spherical worlds keep to the rate of the device, and rest while paused', async () => {
   const game = picture();
   let drawn = 0;
   const globe = stubWorld({ render: () => drawn++, performanceProfile: { renderFps: 30 } });

@@ -1,8 +1,9 @@
 import { Vector3 } from 'three';
 import { expect, test } from 'vitest';
 import type { PlayerRecord } from '../../../../src/engine/contracts/player-record';
+import { drawMinimapPlayer } from '../../../../src/engine/rendering/minimap-player';
 import { GameHud } from '../../../../src/engine/runtime/hud/game-hud';
-import { drawMinimapPlayer, type Minimap } from '../../../../src/engine/runtime/hud/minimap';
+import type { Minimap } from '../../../../src/engine/runtime/hud/minimap';
 import { paintLand } from '../../../../src/engine/runtime/hud/minimap-terrain';
 import { Scoreboard } from '../../../../src/engine/runtime/state/scoreboard';
 import { fakeHost } from '../../fake-host';

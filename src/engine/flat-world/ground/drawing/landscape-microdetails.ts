@@ -12,6 +12,7 @@ import {
 } from 'three';
 import type { QualityLevel } from '../../../../catalogues/ids';
 import type { WorldProfile } from '../../../../catalogues/maps';
+import { UP } from '../../../../math/axes';
 import { lcgRandom, type RandomStream } from '../../../../math/random-streams';
 import type { Point3 } from '../../../../math/vectors';
 import { sendFirst } from '../../../../models/kit/send-first';
@@ -54,7 +55,6 @@ const BUDGET = [900, 2200, 4200] as const;
 /** Higher up only stones lie, m. */
 const TUFT_LINE = 45;
 const EDGE = 15;
-const UP = new Vector3(0, 1, 0);
 
 /** Small stones and tufts of grass all over the open ground; those near the camera are drawn, in one call. */
 export class LandscapeMicrodetails {

@@ -1,4 +1,13 @@
-import { CanvasTexture, Mesh, MeshBasicMaterial, type Object3D, PlaneGeometry, type Texture, Vector3 } from 'three';
+import {
+  CanvasTexture,
+  Mesh,
+  MeshBasicMaterial,
+  type Object3D,
+  PlaneGeometry,
+  type Texture,
+  type Vector3,
+} from 'three';
+import { UP } from '../../../../math/axes';
 import type { MakeCanvas } from '../../../../models/tanks/pattern-canvas';
 import type { HeightAt } from '../../../contracts/ground-queries';
 
@@ -14,7 +23,6 @@ const LIFT = 0.055; // m
 const SIZE = 64; // pixels
 
 const plane = new PlaneGeometry().rotateX(-Math.PI / 2);
-const UP = new Vector3(0, 1, 0);
 
 /** Soft round shadows for what the sun's own shadows don't reach. */
 export class BlobShadows {

@@ -1,9 +1,9 @@
 import { Matrix4, type Object3D, Quaternion, Vector3 } from 'three';
 import type { Point3 } from '../../../../math/vectors';
-import type { RoundSurface } from '../../../contracts/structure-context';
+import type { SphericalSurface } from '../../../contracts/structure-context';
 
 /** The flat world's water lies at height 0; a context with a surface is that of a spherical world. */
-type Ground = { surface?: RoundSurface };
+type Ground = { surface?: SphericalSurface };
 
 const forward = new Vector3();
 const right = new Vector3();

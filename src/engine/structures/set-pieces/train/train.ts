@@ -15,7 +15,6 @@ const EDGE = 12;
 const ABSENCE = 22; // s
 /** A part of a broken train is lost so far beyond the edge, or so deep, m. */
 const LOST = 60;
-const UP = new Vec3(0, 1, 0);
 
 /** A locomotive and three wagons that run along the railway until somebody takes them apart. */
 export class Train implements TrainPiece {
@@ -81,7 +80,7 @@ export class Train implements TrainPiece {
         position: toTriple(body.position),
         velocity: toTriple(body.velocity),
         mass: body.mass,
-        up: body.quaternion.vmult(UP).y,
+        up: body.quaternion.vmult(Vec3.UNIT_Y).y,
       })),
       couplers: this.couplers.map(({ alive, pos }) => ({ alive, position: toTriple(pos) })),
     };
