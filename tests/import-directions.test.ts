@@ -11,6 +11,7 @@ const ROOMS = [
   'store',
   'models',
   'engine/contracts',
+  'engine/stepping',
   'engine/physics',
   'engine/effects',
   'engine/flat-world/ground',

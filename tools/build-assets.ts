@@ -1,4 +1,5 @@
-import { mkdir, readdir, stat, writeFile } from 'node:fs/promises';
+import { randomUUID } from 'node:crypto';
+import { mkdir, readdir, rename, stat, writeFile } from 'node:fs/promises';
 import { dirname } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { groundTexture } from './assets/ground.ts';
@@ -36,19 +37,25 @@ const assets: Record<string, Asset> = {
 
 const changed = async (file: string): Promise<number> => (await stat(file).catch(() => undefined))?.mtimeMs ?? 0;
 
-/** Writes the files that are missing or older than their scripts. */
+/** Writes the file if it is missing or older than its scripts, and tells where it lies. */
+export async function buildAsset(name: string): Promise<string> {
+  const asset = assets[name];
+  if (!asset) throw new Error(`No script draws ${name}`);
+  const file = publicFolder + name;
+  const scripts = (await readdir(scriptFolder, { recursive: true })).filter((script) => asset.scripts.test(script));
+  const ages = await Promise.all(scripts.map((script) => changed(scriptFolder + script)));
+  if ((await changed(file)) > Math.max(...ages)) return file;
+  await mkdir(dirname(file), { recursive: true });
+  // Tests ask side by side: none may read a file that is half written.
+  const draft = `${file}.${randomUUID()}`;
+  await writeFile(draft, await asset.make());
+  await rename(draft, file);
+  console.log(`drew ${name}`);
+  return file;
+}
+
 export async function buildAssets(): Promise<void> {
-  const scripts = await readdir(scriptFolder);
-  for (const [name, { scripts: own, make }] of Object.entries(assets)) {
-    const file = publicFolder + name;
-    const ages = await Promise.all(
-      scripts.filter((script) => own.test(script)).map((script) => changed(scriptFolder + script)),
-    );
-    if ((await changed(file)) > Math.max(...ages)) continue;
-    await mkdir(dirname(file), { recursive: true });
-    await writeFile(file, await make());
-    console.log(`drew ${name}`);
-  }
+  for (const name of Object.keys(assets)) await buildAsset(name);
 }
 
 if (process.argv[1] === fileURLToPath(import.meta.url)) await buildAssets();

@@ -1,12 +1,12 @@
 /**
- * What the further worlds take from the engine. They load after it, each as a script of its own, and import nothing else
- * of it. Nothing here does anything by being imported.
+ * The one door through which the further worlds take engine code. It hands out mechanisms, never the runtime's state,
+ * and nothing here does anything by being imported. The lines are sorted by path, and so grouped by room.
  */
-
 export { damageSmokePoints } from './combat/damage/tank-combat';
 export { ShotOrbit } from './combat/rounds/shot-orbit';
 export { transferYaw } from './combat/tank/transfer-yaw';
 export { CombatEffects } from './effects/combat-effects';
 export { clearCameraArm } from './rendering/camera-arm';
 export { drawMinimapPlayer } from './rendering/minimap-player';
+export { StepStages } from './stepping/step-stages';
 export { updateSlingCables } from './structures/aircraft/sling-cables';

@@ -2,6 +2,7 @@ import { PerspectiveCamera, Vector3 } from 'three';
 import { OperationTable } from '../../src/catalogues/operations';
 import { HitReport } from '../../src/engine/combat/damage/hit-report';
 import { EnemyBanter } from '../../src/engine/combat/enemies/enemy-banter';
+import type { GuideMarkerId } from '../../src/engine/contracts/page-elements';
 import type { PageHost } from '../../src/engine/contracts/page-host';
 import { FirstMinuteDirector } from '../../src/engine/runtime/missions/first-minute-director';
 import { FirstDispatch } from '../../src/engine/runtime/missions/panels/first-dispatch';
@@ -43,7 +44,7 @@ function crippled(page: PageHost): void {
   page.text('track-status', 'ТРАКИ Л 100% / П 100%');
   page.text('track-repair', 'СОБРАТЬ ТРАКИ · 5,5 с');
   page.text('soil-status', 'ГРЯЗЬ НА ТРАКАХ');
-  for (const id of ['track-repair', 'winch', 'replay-open']) page.show(id, true);
+  for (const id of ['track-repair', 'winch', 'replay-open'] as const) page.show(id, true);
 }
 
 function underground(page: PageHost, title: string, detail: string): void {
@@ -61,7 +62,7 @@ function fartherWorldMission(page: PageHost, state: Partial<WorldMissionState>):
   page.show('event-toggle', false);
   const target = state.target as NonNullable<WorldMissionState['target']>;
   for (const [index, x] of [-0.8, 0.8].entries()) {
-    const marker = new GuideMarker(page, `marker-${index}`, 'hud');
+    const marker = new GuideMarker(page, `marker-${index}` as GuideMarkerId, 'hud');
     marker.show(target, { x, y: -0.2, symbol: x < 0 ? '←' : '→', onScreen: false }, { x: 0, y: 0, z: 0 });
   }
 }

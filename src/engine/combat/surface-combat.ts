@@ -5,7 +5,7 @@ import type { InputState, ViewState } from '../contracts/control-state';
 import type { ExplosionEffect, ShotEffects } from '../contracts/effects';
 import type { FlatTerrain } from '../contracts/flat-terrain';
 import type { PageHost } from '../contracts/page-host';
-import type { FurtherWorld } from '../contracts/sub-world';
+import type { FurtherWorld } from '../contracts/worlds/further-world';
 import { createSurfaceChains } from './blasts/chain-damage';
 import { Explosions } from './blasts/explosions';
 import { TrackCrusher } from './blasts/track-crusher';

@@ -1,6 +1,7 @@
 import type { Body, Shape } from 'cannon-es';
 import type { Mesh, Object3D, Vector3 } from 'three';
 import type { Point3, Triple } from '../../math/vectors';
+import type { EntityKind } from './entity-kinds';
 import type { TankHitInput, TankHitResult } from './tank-hit';
 
 /** The chain of impacts that a fragment or a heavy body belongs to. */
@@ -101,7 +102,7 @@ export interface GameEntity {
   hitR: number;
   air?: boolean;
   rock?: boolean;
-  readonly kind: string;
+  readonly kind: EntityKind;
   name?: string;
   reward?: number;
   hp?: number;

@@ -169,3 +169,28 @@ export interface PageElements {
 }
 
 export type PageElementId = keyof PageElements;
+
+/** A panel's id, and those of its parts, which begin with it. */
+export type PanelIds<Panel extends string, Part extends string> = Panel | `${Panel}-${Part}`;
+
+export type GuideMarkerId = 'route-marker' | 'world-mission-marker';
+
+/** What the engine adds to the page while it runs. Each further world names its own. */
+export type AddedElementId =
+  | PanelIds<'hit-report', 'title' | 'detail'>
+  | 'enemy-comic-banter'
+  | `enemy-comic-bubble-${number}`
+  | `feed-line-${number}`
+  | `contract-${number}`
+  | 'cell-portal'
+  | `underworld-${'status' | 'title' | 'detail' | 'action'}`
+  | `airlift-${'controls' | 'heading' | 'hint'}`
+  | PanelIds<'first-dispatch', 'title' | 'line' | 'time' | 'ways'>
+  | PanelIds<'first-target', 'symbol' | 'caption'>
+  | `first-way-${'fuel' | 'generator' | 'support'}`
+  | PanelIds<'route-card', 'step' | 'title' | 'hint' | 'bar'>
+  | PanelIds<GuideMarkerId, 'symbol' | 'label' | 'distance'>
+  | PanelIds<'world-mission', 'world' | 'step' | 'title' | 'hint' | 'target' | 'meter' | 'vitals' | 'own-dna-loss'>
+  | PanelIds<`world-mission-${'own' | 'enemy'}-dna`, 'bar' | 'value'>;
+
+export type PageId = PageElementId | AddedElementId;

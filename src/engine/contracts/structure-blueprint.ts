@@ -1,5 +1,6 @@
 import type { Quadruple, Triple } from '../../math/vectors';
 import type { CapturedDetail } from '../../models/details/detail-boxes';
+import type { EntityKind } from './entity-kinds';
 import type { ConvexData } from './physics-host';
 
 /** What can be kept, compared and sent: nothing in it leads back into the running game. */
@@ -97,7 +98,7 @@ export interface BlueprintPart {
 interface BlueprintIdentity {
   readonly schema: 1;
   readonly sourceId: string;
-  readonly kind: string;
+  readonly kind: EntityKind;
   readonly name: string;
   readonly reward: number;
   /** Id of the next part. */

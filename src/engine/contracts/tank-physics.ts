@@ -23,7 +23,7 @@ export interface CameraObstacles {
 }
 
 /** The physics of the world that the tank is in, as controls, travel and reports use it. */
-export interface TankPhysics extends CameraObstacles {
+export interface TankPhysics {
   readonly world: World;
   readonly tank?: Body;
   steerInput: number;

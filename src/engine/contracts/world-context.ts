@@ -6,11 +6,15 @@ import type { TankSpec } from '../../catalogues/tank-spec';
 import type { Point3 } from '../../math/vectors';
 import type { TankRig } from '../../models/tanks/tank-rig';
 import type { HeightAt } from './ground-queries';
+import type { HitSnapshot } from './hit-snapshot';
 import type { OriginalWorldSnapshot } from './original-world';
 import type { PlayerRecord } from './player-record';
 import type { Sounds } from './sounds';
-import type { AirliftControl, FurtherWorld, HelicopterCarrier, ShotLaunch, WorldHudReport } from './sub-world';
+import type { AirliftControl, HelicopterCarrier, ShotLaunch, WorldHudReport } from './sub-world';
 import type { ModuleFactors, TankHitInput, TankHitResult } from './tank-hit';
+import type { WorldSupplies } from './world-supplies';
+import type { LoadApocalypse } from './worlds/apocalypse';
+import type { FurtherWorld } from './worlds/further-world';
 
 /** The running gear of whatever physics the tank is in. */
 export interface RunningGear {
@@ -31,15 +35,19 @@ export interface PlayerCombatContext {
 export interface HitReporter {
   show(kind: string, title: string, detail?: string, damage?: number): void;
   tank(result: TankHitResult | undefined, options?: { incoming?: boolean }): void;
+  /** Tells what has become of a target since the snapshot was taken. */
+  resolved(before: HitSnapshot, options?: { penetration?: boolean }): void;
 }
 
 /** What every further world gets of the game around it. */
 export interface CommonWorldContext extends PlayerCombatContext {
+  readonly supplies: WorldSupplies;
   /** The one player record: its tank model moves into the world's own scene. */
   player: PlayerRecord;
   seed: number;
   spec: TankSpec;
-  roundSkin: RoundSkinId;
+  /** Read at use, like `skin`: the player changes both in mid-battle. A copy of the context would keep the old one. */
+  readonly roundSkin: RoundSkinId;
   paused(): boolean;
   /** A Shift key is held. */
   zoom(): boolean;
@@ -93,21 +101,21 @@ export interface UnderworldContext extends HeightfieldWorldContext {
 /** The cell planet and the globe. */
 export interface SphericalWorldContext extends CommonWorldContext {
   model: TankClassId;
-  skin: SkinId;
+  readonly skin: SkinId;
   ammo(): AmmoId;
   setFollowEnabled(on: boolean): void;
   atlasControl(open: boolean): void;
   makeEnemyTank(look?: { model?: string; skin?: string }): { root: Object3D; t: TankRig; dispose(): void };
   mobileDevice: boolean;
   showArc(): boolean;
+  tone: Sounds['tone'];
   nuclearSound(point: Point3): void;
+  collapseSound(point: Point3, size: number): void;
 }
 
 export interface CellPlanetContext extends SphericalWorldContext {
   selectAmmo(id: AmmoId): AmmoId | undefined;
   setPower(value: number): number;
-  tone: Sounds['tone'];
-  collapseSound(point: Point3, size: number): void;
   frontierLimit: number;
   circulationPilot: boolean;
 }
@@ -124,8 +132,27 @@ export interface GlobeContext extends SphericalWorldContext {
   enterLower(): Promise<boolean>;
   skyTexture: Texture;
   surfaceTexture: Texture;
+  /** The flat map's own: a second panel would cut it off. */
+  airliftPanel: AirliftButtons;
+  loadApocalypse: LoadApocalypse;
   cancelTrackRepair(): void;
   exit(): void;
+}
+
+/** What the buttons ask of the pilot. */
+export interface AirliftCommands {
+  isPaused(): boolean;
+  switchPilot(): void;
+  /** Up, down, or neither: 1, −1, 0. */
+  changeHeight(direction: number): void;
+  land(): void;
+}
+
+/** The bar of buttons of a flight under the helicopter. */
+export interface AirliftButtons {
+  open(pilot: AirliftCommands, isTouch: boolean): void;
+  heading(text: string): void;
+  close(): void;
 }
 
 /** A place where the tank can stand. */

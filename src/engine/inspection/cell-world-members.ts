@@ -1,38 +1,37 @@
 import { Vector3 } from 'three';
 import { type Triple, toTriple } from '../../math/vectors';
 import type { FlatGame } from '../runtime/start/flat-game';
-import { fixedCamera, inspectedWorlds } from './inspected-worlds';
+import { fixedCamera } from './fixed-camera';
 import { putDownInWorld } from './underworld-members';
 
 /** The flat cell world and the cell planet. */
 export function cellWorldMembers(game: FlatGame) {
   const { layers, aim } = game;
-  const worlds = inspectedWorlds(layers);
   /** The planet, while the player is on it. */
-  const visited = () => (layers.isAt('planet') ? worlds.planet : undefined);
+  const visited = () => layers.at('planet');
 
   return {
-    cellSupport: () => worlds.cell?.support(),
+    cellSupport: () => layers.cell?.support(),
 
     cellInspect(position: Triple | null = null, target: Triple | null = null) {
-      if (worlds.cell) worlds.cell.inspection = fixedCamera(position, target);
+      if (layers.cell) layers.cell.inspection = fixedCamera(position, target);
     },
 
     cellAimAt: (point: Triple) => layers.isAt('cell') && aim.aimTurretAt(point),
 
     cellRelocate(x: number, z: number, yaw = 0) {
-      const { cell } = worlds;
+      const { cell } = layers;
       return cell && layers.isAt('cell') ? putDownInWorld(game, cell, x, z, yaw, cell.height(x, z)) : false;
     },
 
-    planetSupport: () => worlds.planet?.support?.(),
-    planetEnemySupport: () => worlds.planet?.enemies.state({ support: true }),
-    planetDeckSupport: (index: number) => worlds.planet?.deckSupport(index),
-    planetDevourerSupport: () => worlds.planet?.devourerSupport(),
-    planetDestructionState: (options = {}) => worlds.planet?.destructionState(options),
+    planetSupport: () => layers.planet?.support(),
+    planetEnemySupport: () => layers.planet?.enemies.state({ support: true }),
+    planetDeckSupport: (carrierId: string) => layers.planet?.deckSupport(carrierId),
+    planetDevourerSupport: () => layers.planet?.devourerSupport(),
+    planetDestructionState: (options = {}) => layers.planet?.destructionState(options),
 
     planetTrafficPredict(id: string, dt = 0) {
-      const pose = worlds.planet?.traffic?.predict(id, dt);
+      const pose = layers.planet?.traffic?.predict(id, dt);
       if (!pose) return null;
       return {
         ...pose,
@@ -45,7 +44,7 @@ export function cellWorldMembers(game: FlatGame) {
     },
 
     planetRaiderSupport() {
-      const { raiders } = worlds.planet ?? {};
+      const { raiders } = layers.planet ?? {};
       if (!raiders) return null;
       const state = raiders.state({ support: true });
       const entities = state.entities.map((record) => {
@@ -57,14 +56,14 @@ export function cellWorldMembers(game: FlatGame) {
       return { ...state, entities };
     },
 
-    planetPresetOrbit: () => visited()?.presetOrbit?.() ?? false,
+    planetPresetOrbit: () => visited()?.presetOrbit() ?? false,
     planetAction: (action: string) => visited()?.interact(action) ?? false,
     planetAimAt: (point: Triple) => visited()?.aimAt(point) ?? false,
     planetRelocate: (direction: Triple, forward: Triple | null = null) =>
       visited()?.relocate(direction, forward) ?? false,
 
     planetInspect(position: Triple | null = null, target: Triple | null = null) {
-      if (worlds.planet) worlds.planet.inspection = fixedCamera(position, target);
+      if (layers.planet) layers.planet.inspection = fixedCamera(position, target);
     },
 
     planetAtlas: (action = 'enter', value: unknown = null) => visited()?.atlasAction(action, value) ?? false,

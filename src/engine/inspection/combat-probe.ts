@@ -6,7 +6,6 @@ import { tankMeshContact } from '../combat/damage/tank-mesh-contact';
 import type { EnemyTankEntity } from '../contracts/battle-context';
 import type { TankHitInput, TankHitResult } from '../contracts/tank-hit';
 import type { FlatGame } from '../runtime/start/flat-game';
-import { inspectedWorlds } from './inspected-worlds';
 
 /** What physics of any world may tell of the tank's running gear. */
 interface RunningGear {
@@ -23,20 +22,16 @@ const HIT_SPEED = 65; // m/s
 /** The armour model and the player's tank as it fights and drives, in whichever world it is. */
 export function combatProbe(game: FlatGame) {
   const { player, layers, physics, registry, soil } = game;
-  const worlds = inspectedWorlds(layers);
 
   function harmPlayer(damage: number, hit: TankHitInput): TankHitResult | undefined {
-    const world = worlds.current;
-    const reason = 'ПРОВЕРКА БРОНИ';
-    if (world?.damage) return world.damage(damage, reason, hit);
-    return world?.ctx?.damage ? world.ctx.damage(damage, reason, hit) : player.damage(damage, reason, hit);
+    return (layers.current?.ctx ?? player).damage(damage, 'ПРОВЕРКА БРОНИ', hit);
   }
 
   return {
     combatInspection() {
       const { t, combat, sp, hp } = player;
       t.g.updateMatrixWorld(true);
-      const world = worlds.current;
+      const world = layers.current;
       const gear = (world?.physics ?? physics) as RunningGear;
       const muzzle = t.muzzleTip.getWorldPosition(new Vector3());
       return {
@@ -47,7 +42,7 @@ export function combatProbe(game: FlatGame) {
         forward: [...combat.forward],
         turretYaw: t.turret.rotation.y,
         gunDirection: toTriple(muzzle.sub(t.recoil.getWorldPosition(new Vector3())).normalize()),
-        adapterFactors: world?.ctx?.factors?.() ?? combatFactors(player),
+        adapterFactors: world?.ctx.factors() ?? combatFactors(player),
         physicsFactors: gear.moduleFactors ?? null,
         wheels: gear.vehicle?.wheelInfos.map(({ engineForce, brake, isInContact }) => ({
           engineForce,
@@ -56,7 +51,7 @@ export function combatProbe(game: FlatGame) {
         })),
         drive: gear.driveThrottle ?? gear.controls?.throttle ?? null,
         speed: sp,
-        water: world?.soil?.depth ?? soil.depth,
+        water: world?.soil.depth ?? soil.depth,
         hp,
       };
     },

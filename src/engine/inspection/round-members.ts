@@ -1,13 +1,11 @@
 import { toTriple } from '../../math/vectors';
 import type { RoundModel } from '../../models/rounds/round-model';
 import type { FlatGame } from '../runtime/start/flat-game';
-import { inspectedWorlds } from './inspected-worlds';
 
 /** Rounds in flight over the flat map, what they leave behind, and the debris. */
 export function roundMembers(game: FlatGame) {
   const { combat, physics, registry, layers, places } = game;
   const { projectiles: rounds, debrisPool, chainImpacts, explosions } = combat;
-  const worlds = inspectedWorlds(layers);
   return {
     shells: () =>
       rounds.projectiles
@@ -25,7 +23,7 @@ export function roundMembers(game: FlatGame) {
           visual: lookOf(m as RoundModel),
         })),
 
-    projectileFX: () => (worlds.current?.combatFx ?? game.shotEffects).state(),
+    projectileFX: () => (layers.current?.combatFx ?? game.shotEffects).state(),
 
     specialRounds: () => ({
       events: rounds.shotLog.map((event) => ({ ...event })),

@@ -1,7 +1,7 @@
 import { type Object3D, Vector3 } from 'three';
 import { type Triple, toTriple } from '../../math/vectors';
 import type { FlatGame } from '../runtime/start/flat-game';
-import { fixedCamera, inspectedWorlds } from './inspected-worlds';
+import { fixedCamera } from './fixed-camera';
 
 /** Copies of a replay that are listed at most. */
 const LISTED_POSES = 20;
@@ -10,7 +10,6 @@ const LISTED_POSES = 20;
 export function viewMembers(game: FlatGame) {
   const { host, stage, layers, frame, view, aimPreview, aimMarks, replay } = game;
   const { camera } = stage;
-  const worlds = inspectedWorlds(layers);
   return {
     /** The trajectory of the next round, computed anew unless told otherwise. */
     arcState(refresh = true) {
@@ -33,7 +32,7 @@ export function viewMembers(game: FlatGame) {
 
     camera: () => ({
       position: toTriple(camera.position),
-      look: toTriple((layers.spherical && worlds.current?.cameraLook) ?? frame.cameraLookTarget),
+      look: toTriple(layers.spherical?.cameraLook ?? frame.cameraLookTarget),
       direction: toTriple(camera.getWorldDirection(new Vector3())),
       up: toTriple(camera.up),
       quaternion: camera.quaternion.toArray(),

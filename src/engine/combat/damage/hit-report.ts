@@ -1,7 +1,8 @@
 import { HIT_LABELS } from '../../../catalogues/hit-labels';
+import type { HitSnapshot } from '../../contracts/hit-snapshot';
 import type { PageHost } from '../../contracts/page-host';
 import type { ArmourZone, HitStatus, TankHitResult, TankModule } from '../../contracts/tank-hit';
-import { type HitSnapshot, hitPointsLeft } from './hit-snapshot';
+import { hitPointsLeft } from './hit-snapshot';
 
 export type HitKind = 'hit' | 'break' | 'ricochet' | 'blocked' | 'heart';
 

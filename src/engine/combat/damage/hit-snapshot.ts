@@ -1,18 +1,5 @@
 import type { GameEntity, HittablePart } from '../../contracts/game-entity';
-
-/** What a target was like before a round struck it; the hit report compares. */
-export interface HitSnapshot {
-  /** "g" is the ground, "pl" the player's tank. */
-  entity: GameEntity | string | undefined;
-  part?: HittablePart;
-  /** The entity counts hit points of its own. */
-  entityHp: boolean;
-  hp: number;
-  parts?: number;
-  weak: number;
-  edits: number;
-  alive: boolean;
-}
+import type { HitSnapshot } from '../../contracts/hit-snapshot';
 
 /** Hit points left: the entity's own where it has any, else the part's. */
 export function hitPointsLeft(entity: GameEntity, part: HittablePart | undefined, entityHp: boolean): number {

@@ -1,7 +1,7 @@
 import { Vector3 } from 'three';
 import type { BattleContext } from '../../contracts/battle-context';
-import type { FurtherWorld } from '../../contracts/sub-world';
 import type { CombatTank, TankHitResult } from '../../contracts/tank-hit';
+import type { FurtherWorld } from '../../contracts/worlds/further-world';
 import { damageSmokePoints, rigOf } from './tank-combat';
 
 export interface ModuleEffectsContext {

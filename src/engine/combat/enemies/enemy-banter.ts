@@ -1,5 +1,6 @@
 import { type PerspectiveCamera, Vector3 } from 'three';
 import { clamp } from '../../../math/scalars';
+import type { PageId } from '../../contracts/page-elements';
 import type { PageHost } from '../../contracts/page-host';
 import { type BanterActor, type BanterBubble, BanterDirector, type BanterScene, groupOf } from './banter-director';
 
@@ -17,7 +18,7 @@ export interface EnemyBanterHost {
 }
 
 interface Slot {
-  readonly id: string;
+  readonly id: PageId;
   bubble?: BanterBubble;
   isHidden: boolean;
   /** Director's time of the next look for what stands in the way. */
@@ -46,7 +47,7 @@ export class EnemyBanter {
     page.append('div', LAYER);
     page.attribute(LAYER, 'aria-hidden', 'true');
     this.slots = Array.from({ length: this.director.max }, (_, index) => {
-      const id = `enemy-comic-bubble-${index}`;
+      const id = `enemy-comic-bubble-${index}` as const;
       page.append('div', id, LAYER);
       page.className(id, 'enemy-comic-bubble', true);
       page.style(id, 'transform-origin', '50% 100%');

@@ -111,15 +111,15 @@ export class AimPreview {
 
   private tracedWorld(): TracedWorld {
     const { battle, terrain, layers, rounds } = this.ctx;
-    const world = layers.current;
+    const world = layers.heightfield;
     if (world) {
-      const { width = 0, depth = 0 } = world.grid ?? {};
+      const { width, depth } = world.grid;
       return {
-        height: (x, z) => world.height?.(x, z) ?? 0,
+        height: (x, z) => world.height(x, z),
         half: width / 2,
         halfZ: depth / 2,
-        entities: world.targets?.() ?? [],
-        contact: (a, b, shot, entities) => world.contact?.(a, b, shot, entities),
+        entities: world.targets(),
+        contact: (a, b, shot, entities) => world.contact(a, b, shot, entities),
       };
     }
     return {

@@ -1,13 +1,15 @@
 import { type PerspectiveCamera, Vector3 } from 'three';
 import type { Triple } from '../../../math/vectors';
 import type { PageHost } from '../../contracts/page-host';
-import type { FurtherWorld, LaserControl, ShotLaunch } from '../../contracts/sub-world';
+import type { LaserControl, ShotLaunch } from '../../contracts/sub-world';
+import type { HeightfieldWorld } from '../../contracts/worlds/heightfield-world';
+import type { SphericalWorld } from '../../contracts/worlds/spherical-world';
 import type { AimMarks } from './aim-marks';
 
 /** The worlds that the player can be in, as far as aiming goes. */
 export interface AimedWorlds {
-  readonly current?: FurtherWorld;
-  readonly spherical?: FurtherWorld;
+  readonly heightfield?: HeightfieldWorld;
+  readonly spherical?: SphericalWorld;
 }
 
 export interface CrosshairContext {
@@ -51,7 +53,7 @@ export class Crosshair {
     const { laser, layers } = this.ctx;
     const weapon = laser();
     const { target } = SHINING.includes(weapon.phase) ? (weapon.state() as { target?: { position?: Triple } }) : {};
-    const sight = target?.position ?? layers.spherical?.sight?.()?.point;
+    const sight = target?.position ?? layers.spherical?.sight()?.point;
     if (!sight) return false;
     point.fromArray(sight);
     return true;

@@ -5,7 +5,7 @@ import { trimAirport } from './landmark-trim';
 /** The control building: everything above the ground rests on four columns. */
 export function buildAirport(ctx: StructureContext, site: FlatPose): DestructibleStructure {
   const { x, y, z, yaw } = site;
-  const options = { x, y, z, yaw, kind: 'airport', name: 'АЭРОПОРТ ЗАКРЫТ', reward: 700 };
+  const options = { x, y, z, yaw, kind: 'airport', name: 'АЭРОПОРТ ЗАКРЫТ', reward: 700 } as const;
   const airport = new DestructibleStructure(ctx, options);
   const foundation = airport.part(0x6a7775, [22, 0.6, 16], [0, -0.3, 0], { tag: 'foundation', hp: 140 });
   const supports = [-9, 9].flatMap((columnX) =>

@@ -134,7 +134,7 @@ export class Cableway {
 }
 
 function buildStation(ctx: StructureContext, { x, y, z, yaw }: FlatPose): CableStation {
-  const options = { x, y, z, yaw, kind: 'cable-station', name: 'КАНАТНАЯ ДОРОГА ОБОРВАНА', reward: 250 };
+  const options = { x, y, z, yaw, kind: 'cable-station', name: 'КАНАТНАЯ ДОРОГА ОБОРВАНА', reward: 250 } as const;
   const station = new DestructibleStructure(ctx, options);
   const poles = [-3, 3].map((at) => station.part(0x577b7b, [0.65, 9, 0.65], [at, 4.5, 0], { tag: 'support', hp: 48 }));
   station.part(0xc9b883, [8, 0.8, 4], [0, HEIGHT, 0], { tag: 'crossbar', hp: 40, supports: poles });

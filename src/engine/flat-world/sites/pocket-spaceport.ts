@@ -238,14 +238,14 @@ export function buildPocketSpaceport(ctx: LandmarkContext, site: FlatPose): Pock
 }
 
 function buildPad(ctx: StructureContext, pose: FlatPose): LaunchPad {
-  const options = { ...pose, kind: 'miniport', name: 'СТАРТ В ОГОРОДЕ РАЗОБРАН', reward: 250 };
+  const options = { ...pose, kind: 'miniport', name: 'СТАРТ В ОГОРОДЕ РАЗОБРАН', reward: 250 } as const;
   const pad = new DestructibleStructure(ctx, options);
   const deck = pad.part(0x92a28f, [12, 0.4, 10], [0, -0.1, 0], { tag: 'deck', hp: 110 });
   return Object.assign(pad.batch(), { deck });
 }
 
 function buildGenerator(ctx: StructureContext, pose: FlatPose): PoweredStructure {
-  const options = { ...pose, kind: 'pocketgenerator', name: 'ПИТАНИЕ ОТКЛЮЧЕНО', reward: 150 };
+  const options = { ...pose, kind: 'pocketgenerator', name: 'ПИТАНИЕ ОТКЛЮЧЕНО', reward: 150 } as const;
   const generator = new DestructibleStructure(ctx, options);
   const core = generator.part(0xc5a34a, [4, 2.6, 3], [0, 1.3, 0], { tag: 'engine', hp: 60 });
   generator.part(0x425e56, [0.3, 3, 0.3], [1, 3, 0], { tag: 'exhaust', hp: 20, supports: [core] });

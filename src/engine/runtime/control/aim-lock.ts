@@ -28,7 +28,7 @@ export class AimLock {
   request(): void {
     const { canvas, input, run, layers, replaying } = this.parts;
     if (input.pointerType !== 'mouse' || run.paused || !run.started || replaying() || input.cursorMode) return;
-    if (layers.spherical?.atlas?.active || this.held || !canvas?.requestPointerLock) return;
+    if (layers.spherical?.atlas.active || this.held || !canvas?.requestPointerLock) return;
     // A refusal is the browser's right: the next click asks again.
     try {
       Promise.resolve(canvas.requestPointerLock()).catch(() => {});

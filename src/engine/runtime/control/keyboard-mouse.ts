@@ -117,18 +117,18 @@ export class KeyboardMouse {
     if (repeat) return;
     switch (code) {
       case 'KeyO':
-        if (layers.active === 'planet') world?.presetOrbit?.();
+        layers.at('planet')?.presetOrbit();
         return;
       case 'KeyM':
-        world?.toggleAtlas?.();
+        world?.toggleAtlas();
         return;
       case 'KeyV':
-        world?.followChanged?.(true);
+        world?.followChanged(true);
         return;
       case 'KeyE':
         if (layers.active !== 'planet') return;
         event.preventDefault();
-        world?.interact?.();
+        layers.at('planet')?.interact();
         return;
       case 'KeyB':
         game.cycleAmmo();
@@ -149,8 +149,8 @@ export class KeyboardMouse {
   }
 
   private isCarried(): boolean {
-    const world = this.parts.layers.current;
-    return Boolean(this.parts.airlift()?.active || world?.airlift?.active || world?.flight);
+    const { layers, airlift } = this.parts;
+    return Boolean(airlift()?.active || layers.at('globe')?.airlift?.active || layers.at('lower')?.flight);
   }
 
   private readonly keyUp = ({ code }: KeyboardEvent): void => {
@@ -158,9 +158,9 @@ export class KeyboardMouse {
     const { keys } = input;
     const world = layers.spherical;
     keys[code] = false;
-    if (code === 'KeyV' && !view.followEnabled) world?.followChanged?.(false);
+    if (code === 'KeyV' && !view.followEnabled) world?.followChanged(false);
     if (!code.startsWith('Alt') || keys.AltLeft || keys.AltRight) return;
-    input.cursorMode = world?.atlas?.active === true;
+    input.cursorMode = world?.atlas.active === true;
     if (run.started && !run.paused && !input.cursorMode) lock.request();
   };
 
@@ -173,7 +173,7 @@ export class KeyboardMouse {
   private readonly mouseDown = ({ button }: MouseEvent): void => {
     const { game, input, run, layers, lock, replaying } = this.parts;
     if (replaying() || run.paused || !run.started) return;
-    if (layers.spherical?.atlas?.active) {
+    if (layers.spherical?.atlas.active) {
       if (button === 0) input.atlasDragging = true;
       return;
     }
@@ -186,7 +186,7 @@ export class KeyboardMouse {
   private readonly mouseMove = ({ movementX, movementY }: MouseEvent): void => {
     const { game, input, layers, replaying } = this.parts;
     if (replaying()) return;
-    const drags = input.atlasDragging && layers.spherical?.atlas?.active;
+    const drags = input.atlasDragging && layers.spherical?.atlas.active;
     if (input.pointerLocked || drags) game.aim(movementX, movementY);
   };
 

@@ -44,7 +44,7 @@ export class LaserTrigger {
     const { input, view, player, run, layers, replaying } = this.parts;
     if (run.paused || !run.started || !player.alive || replaying()) return false;
     input.laserButtonHeld = held;
-    if (layers.current?.holdLaser) layers.current.holdLaser(this.held);
+    if (layers.spherical) layers.spherical.holdLaser(this.held);
     else this.current.setHeld(this.held);
     view.aimDirty = true;
     return held;
@@ -55,7 +55,7 @@ export class LaserTrigger {
     input.laserButtonHeld = false;
     input.keys.KeyL = false;
     surfaceLaser.cancel(reason);
-    for (const world of layers.loadedWorlds) world.laser?.cancel(reason);
+    for (const world of layers.loadedWorlds) world.laser.cancel(reason);
     view.aimDirty = true;
     return true;
   }

@@ -48,9 +48,9 @@ export class PlayerAim {
     const { run, layers, view, shotOrbit, replaying } = this.parts;
     if (run.paused || !run.started || replaying()) return;
     const world = layers.spherical;
-    if (world?.atlas?.active) {
+    if (world?.atlas.active) {
       world.atlas.drag(dx, dy);
-      world.updateAtlasHud?.();
+      world.updateAtlasHud();
     } else if (view.following) {
       (layers.current?.shotCamera ?? shotOrbit).drag(dx, dy);
     } else {
@@ -60,13 +60,13 @@ export class PlayerAim {
 
   private turnGun(dx: number, dy: number): void {
     const { host, player, settings, view, layers, airlift } = this.parts;
-    for (const carrier of [airlift(), layers.current?.airlift]) if (carrier) carrier.userAimed = true;
+    for (const carrier of [airlift(), layers.at('globe')?.airlift]) if (carrier) carrier.userAimed = true;
     view.aimWindowEnd = host.now() + 1600;
     const gain = (view.optics ? OPTICS_GAIN : GAIN) * (settings.sens / 100) * combatFactors(player, factors).turret;
     player.ty -= dx * gain;
     player.elev = clamp(player.elev - 0.55 * dy * gain, LOWEST, HIGHEST);
-    layers.spherical?.aimChanged?.();
-    layers.spherical?.aimGun?.();
+    layers.spherical?.aimChanged();
+    layers.spherical?.aimGun();
     view.aimDirty = true;
   }
 

@@ -60,7 +60,7 @@ export class PlayerGun {
   launch(heavy = false): ShotLaunch {
     const { battle, layers, aim } = this.parts;
     const world = layers.current;
-    if (world?.launch) return world.launch(heavy);
+    if (layers.spherical) return layers.spherical.launch(heavy);
     const shot = this.leaveMuzzle(this.round(heavy), () => aim.muzzleDirection(along));
     const { tank } = world?.physics ?? battle.physics;
     shot.velocity.add(pointVelocity(tank, shot.origin, drift));
@@ -69,7 +69,7 @@ export class PlayerGun {
 
   /** Muzzle and barrel for the laser, which the tank's motion does not carry along. */
   laserLaunch(): ShotLaunch {
-    return this.parts.layers.current?.launch?.(false) ?? this.leaveMuzzle(this.round(false));
+    return this.parts.layers.spherical?.launch(false) ?? this.leaveMuzzle(this.round(false));
   }
 
   fire(heavy = false): unknown {

@@ -24,9 +24,7 @@ export class ViewControl {
     const { view, layers, shotOrbit, replaying } = this.parts;
     if (replaying()) return;
     const world = layers.current;
-    if (world?.cycleCamera) world.cycleCamera();
-    else if (world?.shotCamera?.following) world.shotCamera.cycle();
-    else if (world) world.cameraMode = ((world.cameraMode ?? 0) + 1) % CAMERA_MODES;
+    if (world) world.cycleCamera();
     else if (view.following) shotOrbit.cycle();
     else view.cameraMode = (view.cameraMode + 1) % CAMERA_MODES;
   }
@@ -52,7 +50,7 @@ export class ViewControl {
     const { view, replaying } = this.parts;
     if (!replaying()) {
       this.setFollow(!view.followEnabled);
-      this.parts.layers.spherical?.followChanged?.(view.followEnabled);
+      this.parts.layers.spherical?.followChanged(view.followEnabled);
     }
     return view.followEnabled;
   }

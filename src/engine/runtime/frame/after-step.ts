@@ -22,7 +22,7 @@ export function createAfterStep({ layers, timers, run, observeMission, portal }:
     for (const timer of timers) timer.update(dt);
     run.stepDeath(dt);
     observeMission(dt);
-    layers.globe?.activities?.observeStory(dt, layers.active, layers.lower);
+    layers.globe?.activities.observeStory(dt, layers.active, layers.lower);
     portal.update();
   };
 }

@@ -5,7 +5,6 @@ import type { ViewState } from '../../contracts/control-state';
 import type { HeightAt } from '../../contracts/ground-queries';
 import type { PlayerRecord } from '../../contracts/player-record';
 import type { RunFlags } from '../../contracts/run-state';
-import type { FurtherWorld } from '../../contracts/sub-world';
 import type { WorldLayers } from '../layers/world-layers';
 import type { FrameState } from './frame-state';
 
@@ -25,6 +24,9 @@ export interface BanterFeedParts {
 /** A bubble counts as hidden when the ground comes this close below the line to it, m. */
 const GROUND_CLEARANCE = 0.25;
 
+/** Only tanks speak, and the height-field worlds have none. */
+const NOBODY: readonly BanterActor[] = [];
+
 const sample = new Vector3();
 
 /** Tells the enemies' remarks who is there and what the player can see, in whatever world he is. */
@@ -33,32 +35,22 @@ export class BanterFeed {
 
   readonly update = (dt: number): void => {
     const { banter, camera, layers, player, enemyTanks } = this.parts;
-    const world = layers.current;
+    const sphere = layers.spherical;
     banter.update(dt, {
-      actors: world ? this.actorsOf(world) : enemyTanks,
+      actors: layers.current ? (sphere?.speakers() ?? NOBODY) : enemyTanks,
       world: layers.active,
       player: player.pos,
       camera,
-      enabled: this.isOn(world),
-      occluded: world ? (from, to, actor) => this.isBehindSomething(world, from, to, actor) : this.isBehindHill,
+      enabled: this.isOn(),
+      occluded: sphere ? (from, to, actor) => sphere.hidesSpeaker(from, to, actor) : this.isBehindHill,
     });
   };
 
-  private actorsOf(world: FurtherWorld): readonly BanterActor[] {
-    const listed = world.targets?.() ?? world.creatures ?? world.enemies?.entities ?? [];
-    return (listed as readonly BanterActor[]).filter((actor) => actor.t?.g && actor !== this.parts.player);
-  }
-
-  private isOn(world: FurtherWorld | undefined): boolean {
-    const { run, view, frame, replaying } = this.parts;
+  private isOn(): boolean {
+    const { run, view, frame, layers, replaying } = this.parts;
     if (!run.started || run.paused || run.ended || frame.simulationFrozen || replaying()) return false;
-    const isFollowing = world ? world.shotCamera?.following : view.following;
-    return !isFollowing && !world?.replay?.active && !world?.atlas?.active;
-  }
-
-  private isBehindSomething(world: FurtherWorld, from: Vector3, to: Vector3, actor: BanterActor): boolean {
-    const contact = world.contact?.(from, to, { owner: 'p', radius: 0, ignoreEntity: this.parts.player });
-    return contact !== undefined && contact.hit !== actor && contact.fraction < 0.97;
+    const isFollowing = layers.current ? layers.current.shotCamera.following : view.following;
+    return !isFollowing && !layers.at('globe')?.replay.active && !layers.spherical?.atlas.active;
   }
 
   private readonly isBehindHill = (from: Vector3, to: Vector3): boolean => {

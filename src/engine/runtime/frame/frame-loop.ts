@@ -69,7 +69,7 @@ export class FrameLoop {
     hud.draw();
     // A replay of the flat map may be watched from any world; on the map itself it is a part of the picture.
     if (replay.active && layers.active !== 'surface') replay.draw(dt);
-    else layers.render(renderer, camera, () => surface.draw(dt, time, this.lag()));
+    else layers.render(renderer, camera, this.lag(), () => surface.draw(dt, time, this.lag()));
     this.parts.updateBanter(dt);
   };
 
@@ -78,8 +78,8 @@ export class FrameLoop {
     const { frame, run, layers, replay } = this.parts;
     const world = layers.spherical;
     if (!world || frame.simulationFrozen || replay.active) return false;
-    const isResting = run.paused && !world.replay?.active;
-    const rate = isResting ? PAUSED_RATE : (world.performanceProfile?.renderFps ?? 60);
+    const isResting = run.paused && !layers.at('globe')?.replay.active;
+    const rate = isResting ? PAUSED_RATE : world.performanceProfile.renderFps;
     return time - this.lastTime < 1000 / rate - 0.5;
   }
 

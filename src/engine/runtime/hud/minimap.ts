@@ -4,7 +4,7 @@ import type { WorldSite } from '../../contracts/flat-terrain';
 import type { GameEntity } from '../../contracts/game-entity';
 import type { PlayerRecord } from '../../contracts/player-record';
 import type { ArcadeMarker } from '../../contracts/set-pieces';
-import type { FurtherWorld } from '../../contracts/sub-world';
+import type { FurtherWorld } from '../../contracts/worlds/further-world';
 import { drawMinimapPlayer, MINIMAP_OUTLINE, MINIMAP_SIZE } from '../../rendering/minimap-player';
 import { drawRail, type MappedLand, paintLand } from './minimap-terrain';
 

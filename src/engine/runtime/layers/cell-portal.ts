@@ -44,7 +44,7 @@ export class CellPortal {
 
   private isOffered(): boolean {
     const { mode, layers, player } = this.parts;
-    const working = layers.active === 'lower' ? layers.lower?.working : undefined;
+    const working = layers.at('lower')?.working;
     if (!working?.claimed || mode === 'operations' || !player.alive || Math.abs(player.sp) >= SLOWEST) return false;
     const { x, y, z } = working.depot;
     return Math.hypot(x - player.pos.x, y - player.pos.y, z - player.pos.z) < REACH;

@@ -2,43 +2,12 @@ import { type Object3D, Vector3 } from 'three';
 import type { RuntimeJournal } from '../../../store/runtime-journal';
 import type { BattleContext } from '../../contracts/battle-context';
 import type { ParticleOptions } from '../../contracts/effects';
-import type { WorldSite } from '../../contracts/flat-terrain';
-import type { GameEntity } from '../../contracts/game-entity';
-import type { StructureContext } from '../../contracts/structure-context';
+import type { WorldSupplies } from '../../contracts/world-supplies';
+import type { Apocalypse, ApocalypseContext } from '../../contracts/worlds/apocalypse';
 import type { WorldPlaces } from '../../flat-world/sites/world-places';
-import type { StoryBoss } from '../missions/story-target';
 import type { StructureContexts } from '../state/structure-contexts';
-import { type SculptedGround, sculptVolcano, type VolcanoGround, type VolcanoPlan } from './volcano-terrain';
+import { sculptVolcano, type VolcanoGround } from './volcano-terrain';
 import type { WorldLoaders } from './world-loaders';
-
-/** How the apocalypse reaches the flat map. */
-export interface ApocalypseContext extends StructureContext {
-  seed: number;
-  /** The site tells the globe where to dig; the flat map reads it from the plan. */
-  sculptVolcano(plan: VolcanoPlan, site?: unknown): SculptedGround;
-  fractureActor(actor: Object3D, options?: object): unknown;
-  player(): Vector3;
-  shake(amount: number): void;
-  damagePlayer(amount: number, reason: string): void;
-  roar(): void;
-  fireball(from: Vector3, to: Vector3): void;
-  erupt(point: Vector3): void;
-}
-
-export interface ApocalypsePlaces {
-  summit: WorldSite;
-  /** The radio telescope that stands there. */
-  dish?: GameEntity;
-}
-
-/** Earthquake, volcano and boss: from the player's return on they are a part of the flat map. */
-export interface Apocalypse {
-  /** "defeated" ends the story. */
-  readonly phase: string;
-  readonly boss?: StoryBoss;
-  update(dt: number): void;
-  state(): object;
-}
 
 export interface SurfaceApocalypseParts {
   battle: BattleContext;
@@ -47,6 +16,7 @@ export interface SurfaceApocalypseParts {
   ground: VolcanoGround;
   journal: RuntimeJournal;
   load: WorldLoaders['apocalypse'];
+  supplies: WorldSupplies;
   seed: number;
   fractureActor(actor: Object3D, options?: object): unknown;
 }
@@ -86,10 +56,11 @@ export class SurfaceApocalypseHost {
   }
 
   private context(): ApocalypseContext {
-    const { battle, contexts, ground, seed, fractureActor } = this.parts;
+    const { battle, contexts, ground, supplies, seed, fractureActor } = this.parts;
     const { player, effects, sound } = battle;
     return {
       ...contexts.structure(),
+      supplies,
       seed,
       sculptVolcano: (plan) => sculptVolcano(ground, plan),
       fractureActor,

@@ -1,25 +1,5 @@
-import type { PointXZ } from '../../../math/vectors';
-import type { FlatTerrain, GridRange } from '../../contracts/flat-terrain';
-
-/** How a volcano changes the ground round its site. */
-export interface VolcanoPlan {
-  site: PointXZ;
-  /** m */
-  radius: number;
-  outlets: readonly { readonly length: number }[];
-  height(x: number, z: number, current: number): number;
-  /** Its share of a place, 0..1. */
-  mask(x: number, z: number): number;
-}
-
-export interface SculptedGround {
-  /** Grid points that moved. */
-  changed: number;
-  /** First and last column, first and last row. */
-  bounds: GridRange;
-  /** Height of the ground at the site now. */
-  center: number;
-}
+import type { FlatTerrain } from '../../contracts/flat-terrain';
+import type { SculptedGround, VolcanoPlan } from '../../contracts/worlds/apocalypse';
 
 export interface VolcanoGround {
   terrain: FlatTerrain;

@@ -13,8 +13,9 @@ import type { OriginalWorldSnapshot } from '../../contracts/original-world';
 import type { PlayerRecord } from '../../contracts/player-record';
 import type { Feed, RunFlags, RunScore } from '../../contracts/run-state';
 import type { Sounds } from '../../contracts/sounds';
-import type { FurtherLayer, FurtherWorld, ShotLaunch } from '../../contracts/sub-world';
+import type { FurtherLayer, ShotLaunch } from '../../contracts/sub-world';
 import type {
+  AirliftButtons,
   CellPlanetContext,
   CellWorldContext,
   CommonWorldContext,
@@ -25,6 +26,9 @@ import type {
   SphericalWorldContext,
   UnderworldContext,
 } from '../../contracts/world-context';
+import type { WorldSupplies } from '../../contracts/world-supplies';
+import type { LoadApocalypse } from '../../contracts/worlds/apocalypse';
+import type { FurtherWorld } from '../../contracts/worlds/further-world';
 import type { AimLock } from '../control/aim-lock';
 import { followWanted, readDrive, shiftHeld } from '../control/input-state';
 import type { LaserTrigger } from '../control/laser-trigger';
@@ -42,6 +46,9 @@ import type { WorldTravel } from './world-travel';
 
 export interface WorldContextParts {
   host: Pick<EngineHost, 'now' | 'page' | 'query'>;
+  supplies: WorldSupplies;
+  airliftPanel: AirliftButtons;
+  loadApocalypse: LoadApocalypse;
   session: {
     readonly seed: number;
     readonly touchMode: boolean;
@@ -88,6 +95,8 @@ export interface WorldContextParts {
   renderGuides(): void;
 }
 
+type Paint = Readonly<Pick<Loadout, 'skin' | 'roundSkin'>>;
+
 /** What a further world without a word of its own shows beside the label "ВОЛНА". */
 const TITLES: Readonly<Record<FurtherLayer, string>> = {
   cell: 'КЛЕТОЧНЫЙ МИР',
@@ -104,46 +113,41 @@ export class WorldContexts {
 
   cell(travel: WorldTravel): CellWorldContext {
     const { renderGuides } = this.parts;
-    return {
+    return this.withLivePaint<CellWorldContext>({
       ...this.common('cell'),
-      ...this.flat(renderGuides),
+      ...this.heightfield(renderGuides),
       exit: () => travel.exitCellWorld(),
-    };
+    });
   }
 
   lower(travel: WorldTravel): UnderworldContext {
     const { host, view, renderGuides } = this.parts;
-    return {
+    return this.withLivePaint<UnderworldContext>({
       ...this.common('lower'),
-      ...this.flat(),
+      ...this.heightfield(),
       aimActive: () => host.now() < view.aimWindowEnd,
       guideRender: () => renderGuides(),
       exit: (carrier) => travel.exitUnderworld(carrier),
-    };
+    });
   }
 
   planet(): CellPlanetContext {
-    const { host, aim, loadoutControl, sound } = this.parts;
-    return {
+    const { host, aim, loadoutControl } = this.parts;
+    return this.withLivePaint<CellPlanetContext>({
       ...this.common('planet'),
-      ...this.round(),
+      ...this.spherical(),
       selectAmmo: (id) => loadoutControl.selectAmmo(id),
       setPower: (value) => aim.setPower(value),
-      tone: (...tone) => sound.tone(...tone),
-      collapseSound: (point, size) => {
-        sound.boom(this.distanceTo(point), Math.min(1.8, 0.7 + size / 30));
-        sound.tone(95, 23, 1.2, 0.28, 'sine');
-      },
       frontierLimit: host.query.get('frontierPilot') === '1' ? 1 : 12,
       circulationPilot: host.query.get('circulationPilot') === '1',
-    };
+    });
   }
 
   globe(travel: WorldTravel): GlobeContext {
     const { session, input, environment, skyTexture, surfaceTexture, sound, tracks, originalWorld } = this.parts;
-    return {
+    return this.withLivePaint<GlobeContext>({
       ...this.common('globe'),
-      ...this.round(),
+      ...this.spherical(),
       keys: () => input.keys,
       environment,
       touchMode: session.touchMode,
@@ -153,21 +157,39 @@ export class WorldContexts {
       enterLower: () => travel.enterUnderworld(),
       skyTexture,
       surfaceTexture,
+      airliftPanel: this.parts.airliftPanel,
+      loadApocalypse: this.parts.loadApocalypse,
       cancelTrackRepair: () => tracks.interrupt(),
       exit: () => travel.leaveGlobeForGood(),
+    });
+  }
+
+  /** A paint or a round skin that is chosen after a world was loaded must reach it too. */
+  private withLivePaint<Context>(context: Omit<Context, keyof Paint>): Omit<Context, keyof Paint> & Paint {
+    const { loadout } = this.parts;
+    return {
+      ...context,
+      get skin() {
+        return loadout.skin;
+      },
+      get roundSkin() {
+        return loadout.roundSkin;
+      },
     };
   }
 
-  private common(layer: FurtherLayer): Omit<CommonWorldContext, 'boom' | 'renderAim' | 'onEnter' | 'shot'> {
+  private common(
+    layer: FurtherLayer,
+  ): Omit<CommonWorldContext, 'boom' | 'renderAim' | 'onEnter' | 'shot' | keyof Paint> {
     const { session, player, loadout, input, view, frame, quality, run, score, feed, hud } = this.parts;
     const { combat, hitReport, laser, resetInput } = this.parts;
     const command = { throttle: 0, steer: 0, brake: false };
     return {
       ...combat,
+      supplies: this.parts.supplies,
       player,
       seed: session.seed,
       spec: loadout.spec,
-      roundSkin: loadout.roundSkin,
       paused: () => run.paused,
       zoom: () => shiftHeld(input),
       drive: () => readDrive(input, command),
@@ -186,7 +208,9 @@ export class WorldContexts {
     };
   }
 
-  private flat(renderSigns?: () => void): Omit<HeightfieldWorldContext, keyof ReturnType<WorldContexts['common']>> {
+  private heightfield(
+    renderSigns?: () => void,
+  ): Omit<HeightfieldWorldContext, keyof ReturnType<WorldContexts['common']> | keyof Paint> {
     const { host, session, settings, input, view, score, sound, effects, environment, gun } = this.parts;
     const { aimPreview, crosshair } = this.parts;
     return {
@@ -220,19 +244,18 @@ export class WorldContexts {
 
   private refreshAim(): void {
     const { host, view, layers, aimPreview } = this.parts;
-    const world = layers.current;
+    const world = layers.heightfield;
     const now = host.now();
-    if (!world || (!view.aimDirty && now - (world.lastArcTime ?? 0) <= ARC_INTERVAL)) return;
+    if (!world || (!view.aimDirty && now - world.lastArcTime <= ARC_INTERVAL)) return;
     aimPreview.updateAimPreview();
     world.lastArcTime = now;
   }
 
-  private round(): Omit<SphericalWorldContext, keyof ReturnType<WorldContexts['common']>> {
+  private spherical(): Omit<SphericalWorldContext, keyof ReturnType<WorldContexts['common']> | keyof Paint> {
     const { host, session, loadout, input, view, score, sound, layers } = this.parts;
     const { aimPreview, crosshair, viewControl, lock, makeTankRig } = this.parts;
     return {
       model: loadout.model,
-      skin: loadout.skin,
       ammo: () => loadout.ammo,
       mobileDevice: session.mobileDevice,
       showArc: () => view.showArc,
@@ -250,6 +273,11 @@ export class WorldContexts {
         const t = makeTankRig(0x78646a, 0x9a7974, 0x30393a, model, skin);
         return { root: t.g, t, dispose: () => t.dispose() };
       },
+      tone: (...tone) => sound.tone(...tone),
+      collapseSound: (point, size) => {
+        sound.boom(this.distanceTo(point), Math.min(1.8, 0.7 + size / 30));
+        sound.tone(95, 23, 1.2, 0.28, 'sine');
+      },
       nuclearSound: (point) => {
         sound.boom(this.distanceTo(point), 1.4);
         sound.tone(760, 65, 0.4, 0.35, 'sawtooth');
@@ -266,7 +294,7 @@ export class WorldContexts {
       },
       renderAim: () => {
         crosshair.updateCrosshair();
-        const { kind, targetId } = layers.current?.sight?.() ?? {};
+        const { kind, targetId } = layers.spherical?.sight() ?? {};
         host.page.text('rng', kind === 'laser' ? 'ЛАЗЕР' : targetId ? 'ЦЕЛЬ' : 'СФЕРА');
       },
     };
@@ -276,7 +304,7 @@ export class WorldContexts {
   private takeOver(world: FurtherWorld): void {
     const { crawl, laser, marks } = this.parts;
     crawl.into(world.physics);
-    if (world.laser) laser.carryInto(world.laser);
+    laser.carryInto(world.laser);
     world.scene.add(marks.aimArc, marks.aimRing);
   }
 

@@ -1,9 +1,13 @@
 import type { Object3D, PerspectiveCamera } from 'three';
 import type { SceneRenderer } from '../../contracts/engine-host';
 import type { WorldLayerState } from '../../contracts/korvant-game';
-import type { FurtherLayer, FurtherWorld, LayerName } from '../../contracts/sub-world';
+import type { FurtherLayer, LayerName } from '../../contracts/sub-world';
+import type { FurtherWorld } from '../../contracts/worlds/further-world';
+import type { HeightfieldWorld } from '../../contracts/worlds/heightfield-world';
+import type { SphericalWorld } from '../../contracts/worlds/spherical-world';
+import type { WorldsByLayer } from '../../contracts/worlds/worlds-by-layer';
 
-export type WorldLoader = () => Promise<FurtherWorld>;
+export type WorldLoader<Name extends FurtherLayer> = () => Promise<WorldsByLayer[Name]>;
 
 /** Shown while a world loads. */
 const NIGHT = 0x070b12;
@@ -12,10 +16,7 @@ const NIGHT = 0x070b12;
 export class WorldLayers {
   active: LayerName = 'surface';
   /** A world once loaded stays for the page's life. */
-  lower?: FurtherWorld;
-  cell?: FurtherWorld;
-  planet?: FurtherWorld;
-  globe?: FurtherWorld;
+  private readonly worlds: Partial<WorldsByLayer> = {};
   /** Called after every fixed step that ran, in any world. */
   afterStep?: (dt: number) => void;
   /** Text of the last failed load. */
@@ -39,14 +40,39 @@ export class WorldLayers {
 
   constructor(private readonly surface: Object3D) {}
 
+  get lower(): WorldsByLayer['lower'] | undefined {
+    return this.worlds.lower;
+  }
+
+  get cell(): WorldsByLayer['cell'] | undefined {
+    return this.worlds.cell;
+  }
+
+  get planet(): WorldsByLayer['planet'] | undefined {
+    return this.worlds.planet;
+  }
+
+  get globe(): WorldsByLayer['globe'] | undefined {
+    return this.worlds.globe;
+  }
+
   /** The further world that the player is in. */
   get current(): FurtherWorld | undefined {
     return this.active === 'surface' || this.active === 'loading' ? undefined : this[this.active];
   }
 
   /** The spherical world that the player is in: it has a gun, cameras and a map of its own. */
-  get spherical(): FurtherWorld | undefined {
-    return this.active === 'planet' || this.active === 'globe' ? this[this.active] : undefined;
+  get spherical(): SphericalWorld | undefined {
+    return this.at('planet') ?? this.at('globe');
+  }
+
+  get heightfield(): HeightfieldWorld | undefined {
+    return this.at('cell') ?? this.at('lower');
+  }
+
+  /** That layer's world, while the player is in it. */
+  at<Name extends FurtherLayer>(name: Name): WorldsByLayer[Name] | undefined {
+    return this.active === name ? this.worlds[name] : undefined;
   }
 
   isAt(layer: LayerName): boolean {
@@ -57,19 +83,19 @@ export class WorldLayers {
     return [this.lower, this.cell, this.planet, this.globe].filter((world) => world !== undefined);
   }
 
-  enter(loader: WorldLoader): Promise<boolean> {
+  enter(loader: WorldLoader<'lower'>): Promise<boolean> {
     return this.enterFrom(['surface', 'globe'], 'lower', loader);
   }
 
-  enterCell(loader: WorldLoader): Promise<boolean> {
+  enterCell(loader: WorldLoader<'cell'>): Promise<boolean> {
     return this.enterFrom(['surface', 'lower'], 'cell', loader);
   }
 
-  enterPlanet(loader: WorldLoader): Promise<boolean> {
+  enterPlanet(loader: WorldLoader<'planet'>): Promise<boolean> {
     return this.enterFrom(['surface', 'lower', 'cell'], 'planet', loader);
   }
 
-  enterGlobe(loader: WorldLoader): Promise<boolean> {
+  enterGlobe(loader: WorldLoader<'globe'>): Promise<boolean> {
     return this.enterFrom(['surface'], 'globe', loader);
   }
 
@@ -77,7 +103,7 @@ export class WorldLayers {
    * True once the layer is active, false when a newer entry took over. A world that is loaded already is entered before
    * the call returns, so that a fixed step that leads into it sees the new layer at once.
    */
-  async enterLayer(name: FurtherLayer, loader: WorldLoader): Promise<boolean> {
+  async enterLayer<Name extends FurtherLayer>(name: Name, loader: WorldLoader<Name>): Promise<boolean> {
     const previous = this.active;
     const previousWorld = this.current;
     let hasLeft = false;
@@ -85,12 +111,12 @@ export class WorldLayers {
     this.error = undefined;
     const generation = ++this.generation;
     try {
-      const world = this[name] ?? (await loader());
+      const world: WorldsByLayer[Name] = this.worlds[name] ?? (await loader());
       if (generation !== this.generation) return false;
       previousWorld?.leave({ suspend: true });
       hasLeft = true;
       // Stored first: a world that fails to open needs no second load.
-      this[name] = world;
+      this.worlds[name] = world;
       world.enter();
       if (name !== 'globe') this.returns[name] = previous;
       this.active = name;
@@ -106,10 +132,9 @@ export class WorldLayers {
 
   /** Leaves the further world for where the player came from; false in the flat one. */
   leave(options?: { suspend?: boolean; transfer?: boolean }): boolean {
-    const world = this.current;
-    if (!world) return false;
-    const target = this.returns[this.active as FurtherLayer];
-    world.leave(options);
+    if (this.active === 'surface' || this.active === 'loading') return false;
+    const target = this.returns[this.active];
+    this.current?.leave(options);
     this.show(target);
     this.current?.enter({ resume: true });
     return true;
@@ -119,21 +144,21 @@ export class WorldLayers {
   step(dt: number, surfaceStep: (dt: number) => void): void {
     if (this.active === 'loading') return;
     const world = this.current;
-    if (world?.replay?.active) return;
+    if (this.at('globe')?.replay.active) return;
     this.steps[this.active]++;
     if (world) world.step(dt);
     else surfaceStep(dt);
     this.afterStep?.(dt);
   }
 
-  render(renderer: SceneRenderer, camera: PerspectiveCamera, surfaceRender: () => void): void {
+  render(renderer: SceneRenderer, camera: PerspectiveCamera, lag: number, surfaceRender: () => void): void {
     if (this.active === 'surface') {
       surfaceRender();
     } else if (this.active === 'loading') {
       renderer.setClearColor(NIGHT, 1);
       renderer.clear();
     } else {
-      this.current?.render(renderer, camera);
+      this.current?.render(renderer, camera, lag);
     }
   }
 
@@ -155,7 +180,11 @@ export class WorldLayers {
     };
   }
 
-  private async enterFrom(sources: LayerName[], name: FurtherLayer, loader: WorldLoader): Promise<boolean> {
+  private async enterFrom<Name extends FurtherLayer>(
+    sources: LayerName[],
+    name: Name,
+    loader: WorldLoader<Name>,
+  ): Promise<boolean> {
     return sources.includes(this.active) && this.enterLayer(name, loader);
   }
 

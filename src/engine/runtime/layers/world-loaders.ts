@@ -1,19 +1,19 @@
-import type { FurtherWorld } from '../../contracts/sub-world';
 import type {
   CellPlanetContext,
   CellWorldContext,
   GlobeContext,
   UnderworldContext,
 } from '../../contracts/world-context';
-import type { Apocalypse, ApocalypseContext, ApocalypsePlaces } from './surface-apocalypse';
+import type { LoadApocalypse } from '../../contracts/worlds/apocalypse';
+import type { WorldsByLayer } from '../../contracts/worlds/worlds-by-layer';
 
 /** Fetches a world's own script on its first entry and builds the world. */
 export interface WorldLoaders {
-  cell(context: CellWorldContext): Promise<FurtherWorld>;
-  planet(context: CellPlanetContext): Promise<FurtherWorld>;
-  globe(context: GlobeContext): Promise<FurtherWorld>;
-  lower(context: UnderworldContext): Promise<FurtherWorld>;
-  apocalypse(context: ApocalypseContext, places: ApocalypsePlaces): Promise<Apocalypse>;
+  cell(context: CellWorldContext): Promise<WorldsByLayer['cell']>;
+  planet(context: CellPlanetContext): Promise<WorldsByLayer['planet']>;
+  globe(context: GlobeContext): Promise<WorldsByLayer['globe']>;
+  lower(context: UnderworldContext): Promise<WorldsByLayer['lower']>;
+  apocalypse: LoadApocalypse;
 }
 
 /** A world that this build does not have fails like one whose script can't be fetched. */

@@ -8,6 +8,7 @@ import type { WorldSite } from '../../contracts/flat-terrain';
 import type { PlayerRecord } from '../../contracts/player-record';
 import type { Feed, RunFlags } from '../../contracts/run-state';
 import type { HelicopterCarrier, LayerName } from '../../contracts/sub-world';
+import type { HeightfieldWorld } from '../../contracts/worlds/heightfield-world';
 import type { WorldPlaces } from '../../flat-world/sites/world-places';
 import { type FrameState, restartFrame } from '../frame/frame-state';
 import type { SpawnProtection } from '../run/spawn-protection';
@@ -63,7 +64,7 @@ export class WorldTravel {
     const { page } = parts.host;
     page.append('aside', 'underworld-status');
     page.append('button', 'underworld-action')?.setAttribute('type', 'button');
-    for (const id of ['underworld-status', 'underworld-action']) page.show(id, false);
+    for (const id of ['underworld-status', 'underworld-action'] as const) page.show(id, false);
   }
 
   async enterCellWorld(): Promise<boolean> {
@@ -73,7 +74,7 @@ export class WorldTravel {
     this.cellEntry = entry;
     this.prepare();
     return this.enter(
-      () => layers.enterCell(() => loaders.cell(contexts.cell(this))),
+      () => layers.enterCell(() => this.warmed(loaders.cell(contexts.cell(this)))),
       'СВОЯ ДНК СВЕТИТСЯ. ВИРУСЫ УЖЕ У ПОР.',
       {
         type: 'cell-world-load-error',
@@ -90,15 +91,19 @@ export class WorldTravel {
     this.prepare();
     const load = async () => {
       const world = await loaders.planet(contexts.planet());
-      await world.sky?.ready;
+      await world.sky.ready;
       return world;
     };
-    return this.enter(() => layers.enterPlanet(load), 'ГРАВИТАЦИЯ ТЯНЕТ К ЦЕНТРУ. МОЖНО ЕХАТЬ ВОКРУГ ВСЕЙ КЛЕТКИ.', {
-      type: 'cell-planet-load-error',
-      bodyClass: 'cell-planet-world',
-      undo: () => this.sitDownOnSurface(),
-      tell: () => feed.message('КЛЕТКА-ПЛАНЕТА НЕ ЗАГРУЗИЛАСЬ.'),
-    });
+    return this.enter(
+      () => layers.enterPlanet(() => this.warmed(load())),
+      'ГРАВИТАЦИЯ ТЯНЕТ К ЦЕНТРУ. МОЖНО ЕХАТЬ ВОКРУГ ВСЕЙ КЛЕТКИ.',
+      {
+        type: 'cell-planet-load-error',
+        bodyClass: 'cell-planet-world',
+        undo: () => this.sitDownOnSurface(),
+        tell: () => feed.message('КЛЕТКА-ПЛАНЕТА НЕ ЗАГРУЗИЛАСЬ.'),
+      },
+    );
   }
 
   async enterArcadeGlobe(): Promise<boolean> {
@@ -108,7 +113,7 @@ export class WorldTravel {
     const load = async () => {
       const world = await loaders.globe(contexts.globe(this));
       await world.ready;
-      await world.weapons?.warmup(renderer, camera);
+      await world.weapons.warmup(renderer, camera);
       return world;
     };
     const entered = await this.enter(() => layers.enterGlobe(load), 'АРКАДА-ГЛОБУС · СВОБОДНЫЙ БОЙ', {
@@ -127,17 +132,17 @@ export class WorldTravel {
 
   async enterUnderworld(): Promise<boolean> {
     const { host, layers, loaders, contexts, seat, helicopter, feed, gate } = this.parts;
-    const isOpen = layers.active === 'globe' ? layers.globe?.combatRuntime?.gateway : gate();
+    const isOpen = layers.active === 'globe' ? layers.globe?.combatRuntime.gateway : gate();
     if (!isOpen || !this.mayEnterFrom('surface', 'globe')) return false;
     helicopter.airlift?.stow();
-    layers.current?.airlift?.stow();
+    layers.at('globe')?.airlift?.stow();
     const entry = seat.pose(layers.active);
     this.lowerEntry = entry;
     this.prepare();
     host.page.show('underworld-status', true);
     host.page.text('underworld-status', 'ПОДЗЕМНОЕ МОРЕ · СПУСК');
     host.page.bodyClass('lower-world', true);
-    return this.enter(() => layers.enter(() => loaders.lower(contexts.lower(this))), undefined, {
+    return this.enter(() => layers.enter(() => this.warmed(loaders.lower(contexts.lower(this)))), undefined, {
       type: 'underworld-load-error',
       bodyClass: 'lower-world',
       undo: () => {
@@ -185,7 +190,7 @@ export class WorldTravel {
     if (layers.active !== 'lower' || !layers.leave({ transfer: carrier !== undefined })) return false;
     resetInput();
     if (layers.isAt('globe')) {
-      layers.globe?.combatRuntime?.returnFromLower(carrier);
+      layers.globe?.combatRuntime.returnFromLower(carrier);
       host.page.show('underworld-status', false);
     } else {
       this.surface(carrier);
@@ -207,6 +212,13 @@ export class WorldTravel {
     places.focusedSiteId = 'bigdish';
     feed.message(carrier ? 'НА ПОВЕРХНОСТИ. МОЖНО СТРЕЛЯТЬ ПРЯМО НА ПОДВЕСКЕ.' : 'ГРУЗ ДОСТАВЛЕН НА ПОВЕРХНОСТЬ.');
     void apocalypse.load();
+  }
+
+  /** No shader may be left to compile in the first fight. */
+  private async warmed<World extends Pick<HeightfieldWorld, 'warmup'>>(loading: Promise<World>): Promise<World> {
+    const world = await loading;
+    await world.warmup(this.parts.renderer, this.parts.camera);
+    return world;
   }
 
   private mayEnterFrom(...sources: LayerName[]): boolean {

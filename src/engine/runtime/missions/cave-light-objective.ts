@@ -1,5 +1,7 @@
-import { type Object3D, Vector3 } from 'three';
-import type { Point3, Triple } from '../../../math/vectors';
+import { Vector3 } from 'three';
+import type { Triple } from '../../../math/vectors';
+import type { MissionOrigin } from '../../contracts/worlds/heightfield-world';
+import type { CaveCreature, CaveStructure, CaveWorkingState, LowerLayer } from '../../contracts/worlds/lower-layer';
 import {
   distance3,
   type MissionObjective,
@@ -9,49 +11,11 @@ import {
   toArray3,
 } from './mission-objective';
 
-type Structure = {
-  readonly alive: boolean;
-  readonly pos: Point3;
-  readonly parts: ReadonlyMap<number, { m: Object3D; tag?: string }>;
-};
-
-export interface CaveWorkingState {
-  phase: 'blocked' | 'digging' | 'settling' | 'open' | 'claimed' | (string & {});
-  claimed: boolean;
-  origin?: Triple;
-  gate?: Triple;
-  depot?: Triple;
-  repairTime?: number;
-}
-
 /** The underworld, as far as its mission reads it. */
-export interface CaveMissionWorld {
-  readonly working?: {
-    state(): CaveWorkingState;
-    readonly origin: Point3;
-    readonly depot: Point3;
-    readonly gatePosition: Point3;
-    /** Unit vector from the spiral into the working. */
-    readonly out?: Point3;
-    readonly room?: { id: number; outward?: Point3 };
-    /** The repair stand with its supply crates. */
-    readonly fixture?: Structure;
-    readonly machine?: { structure: Structure; switchId: number };
-  };
-  readonly expanse?: { readonly route: readonly Point3[] };
-  readonly creatures?: readonly CaveCreature[];
-  readonly checkpoints?: { state(): { current?: { id: string } } };
-  readonly layout?: { readonly seed: number };
-  readonly ctx?: { readonly seed?: number; readonly world?: { readonly id: string } };
-  readonly grid?: { readonly width: number; readonly depth: number };
-}
-
-interface CaveCreature {
-  readonly alive: boolean;
-  readonly pos: Point3;
-  readonly type?: string;
-  readonly index?: number;
-  aimPoint?(): Point3 | undefined;
+export interface CaveMissionWorld extends Partial<Pick<LowerLayer, 'working' | 'creatures' | 'checkpoints' | 'grid'>> {
+  readonly expanse?: Pick<LowerLayer['expanse'], 'route'>;
+  readonly layout?: Pick<LowerLayer['layout'], 'seed'>;
+  readonly ctx?: MissionOrigin;
 }
 
 const stageIndex = {
@@ -150,7 +114,7 @@ export function caveLightObjective(world: CaveMissionWorld, player: MissionPlaye
   };
 }
 
-function hasSupplies({ parts }: Structure): boolean {
+function hasSupplies({ parts }: CaveStructure): boolean {
   for (const part of parts.values()) if (part.tag === 'supply') return true;
   return false;
 }

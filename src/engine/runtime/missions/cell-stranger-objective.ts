@@ -1,45 +1,9 @@
-import type { Triple } from '../../../math/vectors';
+import type { CellIntent, CellLayer, CellMissionState, CellTarget } from '../../contracts/worlds/cell-layer';
+import type { MissionOrigin } from '../../contracts/worlds/heightfield-world';
 import { isFiniteNumber, type MissionObjective, type MissionPlayer, targetRecord, toArray3 } from './mission-objective';
 
-export interface CellIntent {
-  phase?: string;
-  threatensPlayer?: boolean;
-  /** s */
-  timeToImpact?: number;
-}
-
-export interface CellTarget extends CellIntent {
-  id: string;
-  kind: string;
-  alive?: boolean;
-  label?: string;
-  position: Triple;
-  intent?: CellIntent;
-}
-
-/** The cell world's account of its mission; missing counts make the objective wait. */
-export interface CellMissionState {
-  seed?: number;
-  profile?: string;
-  attemptId?: string;
-  ownDna?: number;
-  ownDnaMax?: number;
-  enemyDna?: number;
-  enemyDnaMax?: number;
-  virusesRemaining?: number;
-  membraneRemaining?: number;
-  captured?: boolean;
-  playerAlive?: boolean;
-  hp?: number;
-  returnedToFold?: boolean;
-  position?: Triple;
-  target?: CellTarget | null;
-  targets?: readonly CellTarget[];
-}
-
-export interface CellMissionWorld {
-  missionState?(): CellMissionState;
-  readonly ctx?: { readonly seed?: number; readonly world?: { readonly id: string } };
+export interface CellMissionWorld extends Partial<Pick<CellLayer, 'missionState'>> {
+  readonly ctx?: MissionOrigin;
 }
 
 const VIRUSES = 3;

@@ -3,13 +3,11 @@ import type { EngineHost } from '../../contracts/engine-host';
 import type { PlayerRecord } from '../../contracts/player-record';
 import type { Feed, RunFlags } from '../../contracts/run-state';
 import type { WorldLayers } from '../layers/world-layers';
-import type { CaveMissionWorld } from './cave-light-objective';
-import type { CellMissionWorld } from './cell-stranger-objective';
 import type { Operations } from './operations';
 import { RouteCard } from './panels/route-card';
 import { WorldMissionMarker } from './panels/world-mission-marker';
 import { WorldMissionPanel } from './panels/world-mission-panel';
-import { type StoryLowerWorld, type StoryPlaces, storyTarget } from './story-target';
+import { type StoryPlaces, storyTarget } from './story-target';
 
 export interface MissionWatchContext {
   readonly host: Pick<EngineHost, 'page' | 'viewport' | 'events' | 'storage'>;
@@ -60,7 +58,7 @@ export class MissionWatch {
     const { story } = operations.runner.state();
     if (story) {
       if (routeCard.stage !== undefined && routeCard.stage !== story.stage) feed.message(story.title);
-      const lower = () => layers.lower as StoryLowerWorld | undefined;
+      const lower = () => layers.lower;
       routeCard.update(story, storyTarget(story.stage, { ...places, player, lower }));
     }
     if (result) operations.end(result, 1500, 'КОРВАНТ ВЫДЕРЖАЛ');
@@ -70,8 +68,8 @@ export class MissionWatch {
     const { layers, run, operations } = this.ctx;
     const result = this.panel.observe(dt, {
       active: layers.active,
-      lower: layers.lower as CaveMissionWorld | undefined,
-      cell: layers.cell as CellMissionWorld | undefined,
+      lower: layers.lower,
+      cell: layers.cell,
       paused: run.paused,
     });
     this.marker.update(this.panel.target);

@@ -1,9 +1,10 @@
 import type { SetPieces } from '../../contracts/set-pieces';
 import type { LayerName } from '../../contracts/sub-world';
+import type { Apocalypse } from '../../contracts/worlds/apocalypse';
 import type { DescentSnapshot } from './descent-story';
 import { hasCore, type LaunchPort } from './launch-port';
 import type { OperationSnapshot } from './operation-runner';
-import type { StoryBoss, StoryLowerWorld } from './story-target';
+import type { StoryLowerWorld } from './story-target';
 
 export interface CoopFlock {
   state(): { released: boolean; escaped: number; alive: number };
@@ -36,7 +37,7 @@ export function descentSnapshot(
   layer: LayerName,
   gate: { readonly opened: boolean } | undefined,
   lower: StoryLowerWorld | undefined,
-  apocalypse: { readonly phase: string; readonly boss?: StoryBoss } | undefined,
+  apocalypse: Pick<Apocalypse, 'phase' | 'boss'> | undefined,
 ): DescentSnapshot {
   return {
     layer,
@@ -47,6 +48,6 @@ export function descentSnapshot(
       flight: Boolean(lower.flight),
       cooling: lower.cooling?.state(),
     },
-    apocalypse: apocalypse && { phase: apocalypse.phase, boss: apocalypse.boss !== undefined },
+    apocalypse: apocalypse && { phase: apocalypse.phase, boss: apocalypse.boss !== null },
   };
 }

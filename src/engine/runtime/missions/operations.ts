@@ -8,6 +8,7 @@ import type { Feed } from '../../contracts/run-state';
 import type { SetPieces } from '../../contracts/set-pieces';
 import type { Explode } from '../../contracts/structure-context';
 import type { TankStartOptions } from '../../contracts/tank-start';
+import type { Apocalypse } from '../../contracts/worlds/apocalypse';
 import { structureMaterial } from '../../structures/model/structure-geometry';
 import type { WorldLayers } from '../layers/world-layers';
 import type { ReplayRecorder } from '../replay/replay-recorder';
@@ -19,7 +20,6 @@ import type { LaunchPort, PocketPort } from './launch-port';
 import { FREIGHT_SPEED, type OperationResult, OperationRunner, SURPRISE_ARRIVED } from './operation-runner';
 import { type CoopFlock, descentSnapshot, operationSnapshot } from './operation-snapshots';
 import { showOperation, showTimedOperation } from './panels/operation-panel';
-import type { StoryBoss, StoryLowerWorld } from './story-target';
 
 export interface OperationsContext {
   readonly id: OperationId | undefined;
@@ -39,7 +39,7 @@ export interface OperationsContext {
   readonly gate?: UnderworldGate;
   /** Firm ground before the gate. */
   readonly descentApproach?: Vector3;
-  apocalypse(): { readonly phase: string; readonly boss?: StoryBoss } | undefined;
+  apocalypse(): Pick<Apocalypse, 'phase' | 'boss'> | undefined;
   explode: Explode;
   aimTurretAt(point: Triple): unknown;
   enterCellWorld(): unknown;
@@ -241,7 +241,7 @@ export class Operations {
   private snapshot() {
     const { layers, gate, apocalypse, arcade, coop } = this.ctx;
     return this.runner.story
-      ? descentSnapshot(layers.active, gate, layers.lower as StoryLowerWorld | undefined, apocalypse())
+      ? descentSnapshot(layers.active, gate, layers.lower, apocalypse())
       : operationSnapshot(arcade, this.port, coop?.flock, this.travel);
   }
 }

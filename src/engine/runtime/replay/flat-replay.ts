@@ -29,13 +29,13 @@ export class FlatReplay {
 
   /** A replay plays, in whichever world. */
   get active(): boolean {
-    return this.ctx.recorder.active || this.ctx.layers.current?.replay?.active === true;
+    return this.ctx.recorder.active || this.ctx.layers.at('globe')?.replay.active === true;
   }
 
   open(): boolean {
     const { page, recorder, run, layers, scene, resetInput, unlockPointer } = this.ctx;
-    const world = layers.current;
-    if (world?.openReplay) return world.openReplay();
+    const world = layers.at('globe');
+    if (world) return world.openReplay();
     if (recorder.active) return false;
     if (!recorder.start(() => buildReplayScene(scene, recorder.clip?.focus ?? new Vector3()))) return false;
     run.holdForReplay(true);
@@ -51,8 +51,8 @@ export class FlatReplay {
 
   close(): void {
     const { page, recorder, run, layers, lockPointer } = this.ctx;
-    const world = layers.current;
-    if (world?.closeReplay) {
+    const world = layers.at('globe');
+    if (world) {
       world.closeReplay();
       return;
     }
@@ -67,8 +67,8 @@ export class FlatReplay {
 
   /** 0..1 of the clip. */
   seek(fraction: number): void {
-    const world = this.ctx.layers.current;
-    if (world?.seekReplay) world.seekReplay(fraction);
+    const world = this.ctx.layers.at('globe');
+    if (world) world.seekReplay(fraction);
     else this.ctx.recorder.seek(fraction);
   }
 }

@@ -3,7 +3,8 @@ import type { FlatTerrain, Placement } from '../../contracts/flat-terrain';
 import type { BodyKit } from '../../contracts/physics-host';
 import type { PlayerRecord } from '../../contracts/player-record';
 import type { Feed, RunFlags } from '../../contracts/run-state';
-import type { AirliftControl, FurtherWorld } from '../../contracts/sub-world';
+import type { AirliftControl } from '../../contracts/sub-world';
+import type { FurtherWorld } from '../../contracts/worlds/further-world';
 import { restBody, type TankPlacement } from './tank-placement';
 
 export interface TankRecoveryContext {
@@ -40,7 +41,7 @@ export class TankRecovery {
     const { ctx } = this;
     if (ctx.replayActive()) return false;
     const world = ctx.currentWorld();
-    const airlift = world?.airlift?.active ? world.airlift : ctx.airlift();
+    const airlift = ctx.airlift();
     if (airlift?.active) return airlift.land();
     if (world) return world.recover();
     if (!ctx.player.alive || ctx.run.paused) return false;

@@ -29,7 +29,7 @@ export function composePlacement(game: FlatGame): void {
     feed,
     replayActive: () => game.flatReplay.active,
     currentWorld: () => layers.current,
-    airlift: () => game.helicopter.airlift,
+    airlift: () => layers.at('globe')?.airlift ?? game.helicopter.airlift,
     resetInput: () => game.resetInput(),
   });
 }

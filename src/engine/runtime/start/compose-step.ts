@@ -1,15 +1,18 @@
 import { DebrisDust } from '../../effects/debris-dust';
 import { SiteGuards } from '../../flat-world/sites/site-guards';
+import { StepStages } from '../../stepping/step-stages';
 import { BodyStreaming } from '../frame/body-streaming';
 import { PlayerDrive } from '../frame/player-drive';
 import { SurfaceFires } from '../frame/surface-fires';
-import { SurfaceStep } from '../frame/surface-step';
 import { climateLabel, rangeText, waveText } from '../hud/game-hud';
 import { EventPanel } from '../missions/panels/event-panel';
 import { ReplaySubjects } from '../replay/replay-subjects';
 import type { FlatGame } from './flat-game';
 
-/** One fixed step of the flat map, put together from everything that moves on it. */
+/**
+ * One fixed step of the flat map. The order of its stages is part of the game: a round meets the world as it stands
+ * after the tank has driven, and the HUD tells what the whole step has led to.
+ */
 export function composeStep(game: FlatGame): void {
   const { host, session, player, combat, physics, registry, terrain, effects, random, view, arcade } = game;
   const drive = new PlayerDrive({
@@ -65,7 +68,7 @@ export function composeStep(game: FlatGame): void {
   });
   const streaming = new BodyStreaming({ physics, rounds: combat.projectiles.projectiles });
   const guards = makeSiteGuards(game);
-  game.surfaceStep = new SurfaceStep({
+  game.surfaceStep = new StepStages({
     'low gear': () => void game.crawl.into(physics),
     gate(dt) {
       game.gate?.update(dt);

@@ -1,3 +1,4 @@
+import type { WorldSupplies } from '../../contracts/world-supplies';
 import { findTankStart } from '../../flat-world/sites/safe-tank-start';
 import { Airlift } from '../../structures/aircraft/airlift';
 import { AirliftPanel } from '../../structures/aircraft/airlift-panel';
@@ -5,22 +6,24 @@ import { HelicopterReturn } from '../layers/helicopter-return';
 import { SurfaceApocalypseHost } from '../layers/surface-apocalypse';
 import { SurfaceSeat } from '../layers/surface-seat';
 import { WorldContexts } from '../layers/world-contexts';
-import { worldLoaders } from '../layers/world-loaders';
+import type { WorldLoaders } from '../layers/world-loaders';
 import { WorldTravel } from '../layers/world-travel';
 import type { FlatGame } from './flat-game';
 
 /** The ways into the further worlds and back. */
-export function composeTravel(game: FlatGame): void {
+export function composeTravel(game: FlatGame, loaders: WorldLoaders): void {
   const { host, session, stage, combat, player, run, feed, sound, physics, terrain, places, layers } = game;
   const { scene, camera, renderer } = stage;
-  const seat = new SurfaceSeat(scene, player, game.aimMarks, () => physics.tank as NonNullable<typeof physics.tank>);
+  const seat = new SurfaceSeat(scene, player, game.aimMarks, () => physics.tank!);
+  const supplies = worldSupplies(game);
   game.apocalypse = new SurfaceApocalypseHost({
     battle: game.battle,
     contexts: game.contexts,
     places,
     ground: { terrain, faces: terrain.faces, microdetails: game.microdetails, view: game.view },
     journal: game.journal,
-    load: worldLoaders.apocalypse,
+    load: loaders.apocalypse,
+    supplies,
     seed: session.seed,
     fractureActor: (actor, options) => game.fractureActor(actor, options),
   });
@@ -43,6 +46,9 @@ export function composeTravel(game: FlatGame): void {
   });
   const contexts = new WorldContexts({
     host,
+    supplies,
+    airliftPanel,
+    loadApocalypse: loaders.apocalypse,
     session,
     player,
     loadout: game.loadout,
@@ -84,7 +90,7 @@ export function composeTravel(game: FlatGame): void {
     selectedWorld: session.selectedWorld,
     contentProfile: session.contentProfile,
     layers,
-    loaders: worldLoaders,
+    loaders,
     contexts,
     renderer,
     camera,
@@ -102,4 +108,10 @@ export function composeTravel(game: FlatGame): void {
     gate: () => game.gate,
     resetInput: game.resetInput,
   });
+}
+
+function worldSupplies({ host, kit, roundModels, tankPaint, journal }: FlatGame): WorldSupplies {
+  const { page, events, now, after, viewport, makeCanvas, loadTexture, loadModel, forms } = host;
+  const ofPage = { page, events, now, after, viewport, makeCanvas, loadTexture, loadModel };
+  return { ...ofPage, forms, kit, roundModels, tankPaint, journal };
 }

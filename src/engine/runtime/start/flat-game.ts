@@ -42,6 +42,7 @@ import type { SightGap } from '../../flat-world/scenery/sight-gap';
 import type { ContractBoard } from '../../flat-world/sites/contract-board';
 import type { WorldBoundary } from '../../flat-world/sites/world-boundary';
 import type { WorldPlaces } from '../../flat-world/sites/world-places';
+import type { StepStages } from '../../stepping/step-stages';
 import type { Airship } from '../../structures/aircraft/airship';
 import type { ChickenCoop } from '../../structures/flock/chicken-coop';
 import type { BlobShadows } from '../../structures/set-pieces/kit/blob-shadows';
@@ -65,7 +66,6 @@ import type { QualityControl } from '../frame/quality-control';
 import type { QualitySetting } from '../frame/quality-setting';
 import type { SlowDeviceMonitor } from '../frame/slow-device-monitor';
 import type { SurfaceEffects } from '../frame/surface-effects';
-import type { SurfaceStep } from '../frame/surface-step';
 import type { GameHud } from '../hud/game-hud';
 import type { CrawlCarrier } from '../layers/carry-state';
 import type { HelicopterReturn } from '../layers/helicopter-return';
@@ -213,7 +213,7 @@ export interface FlatGame {
   travel: WorldTravel;
   helicopter: HelicopterReturn;
   apocalypse: SurfaceApocalypseHost;
-  surfaceStep: SurfaceStep;
+  surfaceStep: StepStages;
 
   meadow: Meadow;
   culling: SurfaceCulling;

@@ -1,4 +1,5 @@
 import type { EngineHost } from '../../contracts/engine-host';
+import { worldLoaders } from '../layers/world-loaders';
 import { composeBattle } from './compose-battle';
 import { composeCapture } from './compose-capture';
 import { composeContexts } from './compose-contexts';
@@ -25,9 +26,9 @@ import { publishGame } from './publish-game';
 /**
  * Builds the whole flat game in one pass and shows it behind the menu. The order is part of the game: the map grows
  * from one random stream, and later parts read what earlier ones have placed. `inspect` makes what a developer reaches
- * the finished game through.
+ * the finished game through; `loaders` fetch the further worlds.
  */
-export function startGame(host: EngineHost, inspect?: (game: FlatGame) => object): FlatGame {
+export function startGame(host: EngineHost, inspect?: (game: FlatGame) => object, loaders = worldLoaders): FlatGame {
   const game = emptyGame(host);
   composeSession(game);
   composeStage(game);
@@ -50,7 +51,7 @@ export function startGame(host: EngineHost, inspect?: (game: FlatGame) => object
   composeCapture(game);
 
   composeHud(game);
-  composeTravel(game);
+  composeTravel(game, loaders);
   composeStep(game);
   composeMeadow(game);
   composeFarShadows(game);

@@ -15,7 +15,7 @@ import type {
 } from '../../contracts/korvant-game';
 import type { PlayerRecord } from '../../contracts/player-record';
 import type { RunFlags, RunScore } from '../../contracts/run-state';
-import type { AirliftControl, FurtherWorld, ShotView } from '../../contracts/sub-world';
+import type { AirliftControl, ShotView } from '../../contracts/sub-world';
 import type { TankPhysics } from '../../contracts/tank-physics';
 import type { GearControl } from '../control/gear-control';
 import type { GodMode } from '../control/god-mode';
@@ -75,8 +75,8 @@ export function readGameState(parts: GameStateParts): GameState {
     ammo: roundSpec(loadout.ammo, loadout.model, player.power, loadout.skin),
     hpMax: player.hpMax,
     hp: player.hp,
-    ...worldExtent(parts, world),
-    soil: { ...((world?.soil as SoilState | undefined) ?? parts.soil) },
+    ...worldExtent(parts),
+    soil: { ...(world?.soil ?? parts.soil) },
     followEnabled: view.followEnabled,
     following: view.following,
     winchCooldown: gear.winchCooldown,
@@ -86,7 +86,7 @@ export function readGameState(parts: GameStateParts): GameState {
     mode: parts.mode,
     wave: parts.wave(),
     score: Math.round(parts.score.score),
-    enemies: world ? countAlive(world.creatures ?? world.enemies?.entities) : countAlive(parts.registry.enemyTanks),
+    enemies: world?.counts().enemies ?? countAlive(parts.registry.enemyTanks),
     seed: parts.seed(),
     quality: parts.quality.level,
     driving: { ...input.stick },
@@ -98,7 +98,7 @@ export function readGameState(parts: GameStateParts): GameState {
     aim: player.ty,
     elevation: player.elev,
     stats: { ...parts.score.stats },
-    physics: physicsReport(physics, world ? (world.debris?.length ?? 0) : parts.debris.items.length),
+    physics: physicsReport(physics, world?.counts().debris ?? parts.debris.items.length),
     world: parts.selectedWorld.id,
     contentProfile: parts.contentProfile.id,
     airlift: parts.airlift()?.state?.(),
@@ -112,7 +112,7 @@ export function readGameState(parts: GameStateParts): GameState {
     shellOrbit: (world?.shotCamera ?? parts.shotOrbit).state(),
     operation: parts.operation?.state(),
     tracks: parts.tracks.state(),
-    replay: world?.replayState?.() ?? parts.replay.state(),
+    replay: layers.at('globe')?.replayState() ?? parts.replay.state(),
   };
 }
 
@@ -120,9 +120,10 @@ function countAlive(actors: readonly { readonly alive: boolean }[] = []): number
   return actors.filter((actor) => actor.alive).length;
 }
 
-function worldExtent({ terrain }: GameStateParts, world?: FurtherWorld): Pick<GameState, 'worldSize' | 'worldDepth'> {
-  if (world?.radius) return { worldSize: 2 * world.radius, worldDepth: 2 * world.radius };
-  if (world?.grid) return { worldSize: world.grid.width, worldDepth: world.grid.depth };
+function worldExtent({ terrain, layers }: GameStateParts): Pick<GameState, 'worldSize' | 'worldDepth'> {
+  const { spherical, heightfield } = layers;
+  if (spherical) return { worldSize: 2 * spherical.radius, worldDepth: 2 * spherical.radius };
+  if (heightfield) return { worldSize: heightfield.grid.width, worldDepth: heightfield.grid.depth };
   return { worldSize: 2 * terrain.half, worldDepth: 2 * terrain.halfZ };
 }
 

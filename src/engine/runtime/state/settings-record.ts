@@ -1,6 +1,7 @@
 import { clamp } from '../../../math/scalars';
 import { storedNumber } from '../../../store/safe-storage';
 import type { EngineHost } from '../../contracts/engine-host';
+import type { PageId } from '../../contracts/page-elements';
 
 /** The player's settings of hand and ear; the page's sliders show them and change them. */
 export class Settings {
@@ -33,7 +34,7 @@ export class Settings {
     this.volumeChanged(this.vol / 100);
   }
 
-  private bindSlider(id: string, value: number, change: (value: number) => void): void {
+  private bindSlider(id: PageId, value: number, change: (value: number) => void): void {
     const slider = this.host.page.element<HTMLInputElement>(id);
     if (!slider) return;
     slider.value = String(value);

@@ -1,13 +1,5 @@
 import type { PageHost } from '../../contracts/page-host';
-
-/** What the buttons ask of the pilot. */
-export interface AirliftCommands {
-  isPaused(): boolean;
-  switchPilot(): void;
-  /** Up, down, or neither: 1, −1, 0. */
-  changeHeight(direction: number): void;
-  land(): void;
-}
+import type { AirliftButtons, AirliftCommands } from '../../contracts/world-context';
 
 const PANEL = 'airlift-controls';
 const HEADING = 'airlift-heading';
@@ -24,7 +16,7 @@ const markup = `
   <button type="button" data-action="land">ПОСАДИТЬ ТАНК</button>`;
 
 /** The bar of buttons that every flight under the helicopter shares. */
-export class AirliftPanel {
+export class AirliftPanel implements AirliftButtons {
   private pilot?: AirliftCommands;
 
   constructor(private readonly page: PageHost) {}

@@ -3,8 +3,13 @@ import { Vector3 } from 'three';
 import { angleDifference, clamp } from '../../../math/scalars';
 import type { PointXZ, Triple } from '../../../math/vectors';
 import type { HelicopterCarrier } from '../../contracts/sub-world';
-import type { AirliftContext, LandingPlace, SurfaceAirlift } from '../../contracts/world-context';
-import type { AirliftCommands, AirliftPanel } from './airlift-panel';
+import type {
+  AirliftButtons,
+  AirliftCommands,
+  AirliftContext,
+  LandingPlace,
+  SurfaceAirlift,
+} from '../../contracts/world-context';
 import { updateSlingCables } from './sling-cables';
 
 export type AirliftPhase = 'ferry' | 'orbit' | 'manual' | 'landing' | 'ground';
@@ -87,7 +92,7 @@ export class Airlift implements SurfaceAirlift, AirliftCommands {
   constructor(
     private readonly ctx: AirliftContext,
     private readonly assets: HelicopterCarrier,
-    private readonly panel: AirliftPanel,
+    private readonly panel: AirliftButtons,
   ) {
     const { scene, physics, gate, summit, touch } = ctx;
     if (!physics.tank) throw new Error('Airlift: there is no tank to carry');

@@ -1,5 +1,6 @@
 import { Quaternion, Vector3 } from 'three';
 import type { ChainSiteId } from '../../../catalogues/chain-sites';
+import type { EntityKind } from '../../contracts/entity-kinds';
 import type { FragmentMarks } from '../../contracts/fragment-marks';
 import type { FlatPose, StructureContext } from '../../contracts/structure-context';
 import { DestructibleStructure } from '../model/destructible-structure';
@@ -84,7 +85,7 @@ function layAcrossPear(fence: DestructibleStructure, { x, y, z }: FlatPose, dist
 function makeStructure(
   ctx: StructureContext,
   { x, y, z }: FlatPose,
-  kind: string,
+  kind: EntityKind,
   name: string,
   reward = 75,
 ): DestructibleStructure {

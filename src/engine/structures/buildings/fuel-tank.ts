@@ -1,5 +1,6 @@
 import { Vector3 } from 'three';
 import type { Point3, Triple } from '../../../math/vectors';
+import type { EntityKind } from '../../contracts/entity-kinds';
 import type { ExposureMap } from '../../contracts/game-entity';
 import type { FlatPose, StructureContext } from '../../contracts/structure-context';
 import { DestructibleStructure, type StructureSnapshot } from '../model/destructible-structure';
@@ -7,7 +8,7 @@ import { PartTrim } from '../model/part-trim';
 import { STRUCTURE_GEOMETRIES } from '../model/structure-geometry';
 
 export interface FuelTankPose extends FlatPose {
-  kind?: string;
+  kind?: EntityKind;
 }
 
 export interface FuelTankSnapshot extends StructureSnapshot {

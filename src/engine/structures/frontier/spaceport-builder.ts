@@ -39,7 +39,7 @@ export function buildSpaceport(ctx: FrontierContext, site: FlatPose): SpaceportG
 }
 
 function buildGenerator(ctx: FrontierContext, pose: FlatPose): PoweredStructure {
-  const options = { ...pose, kind: 'generator', name: 'ГЕНЕРАТОР ОТКЛЮЧЁН', reward: 250 };
+  const options = { ...pose, kind: 'generator', name: 'ГЕНЕРАТОР ОТКЛЮЧЁН', reward: 250 } as const;
   const generator = new DestructibleStructure(ctx, options);
   const core = generator.part(0xc4a553, [6, 3, 4], [0, 1.5, 0], { tag: 'engine', hp: 95 });
   const supports = [core];
@@ -56,7 +56,7 @@ function buildGenerator(ctx: FrontierContext, pose: FlatPose): PoweredStructure 
 }
 
 function buildPad(ctx: FrontierContext, { x, y, z, yaw }: FlatPose): ServicedPad {
-  const options = { x, y, z, yaw, kind: 'launchpad', name: 'СТАРТ РАЗОБРАН', reward: 400 };
+  const options = { x, y, z, yaw, kind: 'launchpad', name: 'СТАРТ РАЗОБРАН', reward: 400 } as const;
   const pad = new DestructibleStructure(ctx, options);
   pad.landmark = true;
   const legs = [-6, 6].flatMap((legX) =>

@@ -5,6 +5,7 @@ import type { Point3, Rotation, Triple } from '../../../math/vectors';
 import type { FittingsBatch } from '../../../models/details/fittings-batch';
 import { decorateStructure } from '../../../models/details/structure-details';
 import type { DebrisItem } from '../../contracts/debris';
+import type { EntityKind } from '../../contracts/entity-kinds';
 import type { BlastTarget, EntityContact, ExposureMap, GameEntity, PartImpact } from '../../contracts/game-entity';
 import type { FlatPose, StructureContext } from '../../contracts/structure-context';
 import { finishOf } from './finished-material';
@@ -21,7 +22,7 @@ import type { PartOptions, StructurePart } from './structure-part';
 import { settleStructure } from './structure-settling';
 
 export interface StructureOptions extends FlatPose {
-  kind?: string;
+  kind?: EntityKind;
   /** The words of the feed when the last part is gone. */
   name?: string;
   /** Points. */
@@ -29,7 +30,7 @@ export interface StructureOptions extends FlatPose {
 }
 
 export interface StructureSnapshot {
-  kind: string;
+  kind: EntityKind;
   name: string;
   alive: boolean;
   position: Triple;
@@ -66,7 +67,7 @@ export class DestructibleStructure implements GameEntity {
   static readonly className: string = 'DestructibleStructure';
 
   readonly ctx: StructureContext;
-  kind: string;
+  kind: EntityKind;
   name: string;
   reward: number;
   alive = true;

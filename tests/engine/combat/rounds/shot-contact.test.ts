@@ -9,7 +9,7 @@ const ball = (x: number, radius: number, marks: Partial<GameEntity> = {}): GameE
   pos: new Vector3(x, 5, 0),
   radius,
   hitR: radius,
-  kind: 'ball',
+  kind: 'boulder',
   hitCheck(point) {
     return point.distanceTo(this.pos) <= radius;
   },

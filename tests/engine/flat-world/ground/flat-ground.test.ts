@@ -91,7 +91,13 @@ test('a shell in a hole that something else has dug does not fill it', () => {
 test('everything that stands on moved ground is told, the physics first', () => {
   const ground = groundOf('classic');
   const told: string[] = [];
-  const boulder = (x: number) => ({ alive: true, pos: new Vector3(x, 0, 150), radius: 3, hitR: 1, kind: 'boulder' });
+  const boulder = (x: number) => ({
+    alive: true,
+    pos: new Vector3(x, 0, 150),
+    radius: 3,
+    hitR: 1,
+    kind: 'boulder' as const,
+  });
   ground.followers.physics = { terrainChanged: (_heights, ...range) => told.push(`physics ${range}`) };
   ground.followers.tiles = { changed: (...range) => told.push(`tiles ${range}`) };
   ground.followers.microdetails = { changed: (x, z, radius) => told.push(`details ${x} ${z} ${radius}`) };

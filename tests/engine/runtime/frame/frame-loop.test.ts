@@ -1,11 +1,10 @@
 import { Scene, Vector3 } from 'three';
 import { expect, test, vi } from 'vitest';
-import type { FurtherWorld } from '../../../../src/engine/contracts/sub-world';
 import { lcgRandom } from '../../../../src/math/random-streams';
 import { picture } from './picture';
 
 const stubWorld = (members: object = {}) =>
-  ({ enter() {}, leave() {}, step() {}, render() {}, ...members }) as unknown as FurtherWorld;
+  ({ enter() {}, leave() {}, step() {}, render() {}, replay: { active: false }, ...members }) as never;
 
 test('a stall slows the game down instead of running a burst of steps', () => {
   const game = picture();

@@ -23,7 +23,7 @@ function setUp(half = 240) {
   const stand = (distance: number, more: Partial<GameEntity> = {}): Group => {
     const g = new Group();
     g.position.x = distance;
-    registry.entities.push({ alive: true, kind: 'prop', pos: new Vector3(), radius: 1, hitR: 1, g, ...more });
+    registry.entities.push({ alive: true, kind: 'structure', pos: new Vector3(), radius: 1, hitR: 1, g, ...more });
     return g;
   };
   return { host, stage, player, trackHealth, culling, control, stand };

@@ -1,10 +1,9 @@
 import { Group } from 'three';
 import { expect, test } from 'vitest';
-import type { FurtherWorld } from '../../../../src/engine/contracts/sub-world';
 import { WorldLayers } from '../../../../src/engine/runtime/layers/world-layers';
 
 /** A world that writes down what is asked of it. */
-function stubWorld(name: string, log: string[], refusals = 0): FurtherWorld {
+function stubWorld(name: string, log: string[], refusals = 0) {
   let refused = 0;
   return {
     enter: (options?: { resume?: boolean }) => {
@@ -13,8 +12,9 @@ function stubWorld(name: string, log: string[], refusals = 0): FurtherWorld {
     },
     leave: (options?: { suspend?: boolean }) => log.push(`${name} ${options?.suspend ? 'waits' : 'ends'}`),
     step: () => log.push(`${name} steps`),
+    replay: { active: false },
     render: () => log.push(`${name} draws`),
-  } as unknown as FurtherWorld;
+  } as never;
 }
 
 function setUp() {

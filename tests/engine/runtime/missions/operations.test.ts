@@ -3,7 +3,6 @@ import { expect, test } from 'vitest';
 import type { OperationId } from '../../../../src/catalogues/ids';
 import type { PlayerRecord } from '../../../../src/engine/contracts/player-record';
 import type { SetPieces } from '../../../../src/engine/contracts/set-pieces';
-import type { FurtherWorld } from '../../../../src/engine/contracts/sub-world';
 import { WorldLayers } from '../../../../src/engine/runtime/layers/world-layers';
 import type { LaunchPort } from '../../../../src/engine/runtime/missions/launch-port';
 import { MissionWatch } from '../../../../src/engine/runtime/missions/mission-watch';
@@ -187,7 +186,7 @@ test("a world that failed to load is tried again, and its mission's end is the o
       returnedToFold: true,
     }),
   };
-  await layers.enterCell(async () => cell as unknown as FurtherWorld);
+  await layers.enterCell(async () => cell as never);
   operations.start();
   expect(log.cellEntries).toBe(2);
   play(2);

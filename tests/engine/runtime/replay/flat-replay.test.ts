@@ -24,7 +24,7 @@ function tank(): PlayerRecord {
 
 test('records the tank before landmarks, and those before whatever else is near', () => {
   const { context } = structureYard();
-  const dish = new DestructibleStructure(context, { x: 20, y: 0, z: 0, kind: 'dish' });
+  const dish = new DestructibleStructure(context, { x: 20, y: 0, z: 0, kind: 'big-radar' });
   dish.part(0xffffff, [1, 1, 1], [0, 1, 0]);
   const car = { alive: true, pos: new Vector3(0, 0, 30), g: new Group().add(new Mesh()) } as unknown as GameEntity;
   const recorder = { capacity: 2 };

@@ -8,7 +8,7 @@ const random = lcgRandom(5);
 const between = (low: number, high: number): number => low + random() * (high - low);
 
 function thing(x = between(-520, 520), z = between(-670, 670), radius = random() < 0.02 ? 80 : between(0.5, 12)) {
-  return { alive: true, kind: 'thing', pos: new Vector3(x, 0, z), radius, hitR: radius } as GameEntity;
+  return { alive: true, kind: 'structure', pos: new Vector3(x, 0, z), radius, hitR: radius } as GameEntity;
 }
 
 test('finds whatever reaches a place, in the order of the list, while things come, move and go', () => {

@@ -43,7 +43,7 @@ export function layRunway(context: PopulationContext): void {
   levelStrip(context, x, z, isFree);
 
   const y = terrain.terrainHeight(x, z);
-  const options = { x, y, z, kind: 'runway', name: 'ПОЛОСА ЗАКРЫТА', reward: 180 };
+  const options = { x, y, z, kind: 'runway', name: 'ПОЛОСА ЗАКРЫТА', reward: 180 } as const;
   const runway = new DestructibleStructure(contexts.structure(), options);
   const height = (dx: number, dz: number): number => terrain.terrainHeight(x + dx, z + dz) - y;
   for (let along = -HALF_LENGTH; along <= HALF_LENGTH; along += STEP) {

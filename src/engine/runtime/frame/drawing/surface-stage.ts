@@ -52,11 +52,11 @@ export function createSurfaceStage(host: EngineHost, renderer: SceneRenderer, sc
   scene.fog = fog;
   const camera = createCamera(host, renderer);
 
-  const skyTexture = host.loadTexture('textures/sky.webp');
+  const skyTexture = host.loadTexture('textures/sky.webp').texture;
   // The sky is never seen smaller than it is drawn: smaller copies would only take memory.
   skyTexture.generateMipmaps = false;
   skyTexture.minFilter = LinearFilter;
-  const surfaceTexture = host.loadTexture('textures/surface.webp');
+  const surfaceTexture = host.loadTexture('textures/surface.webp').texture;
   surfaceTexture.wrapS = surfaceTexture.wrapT = RepeatWrapping;
   surfaceTexture.anisotropy = 4;
 

@@ -87,4 +87,4 @@ export class ContractPanel {
   }
 }
 
-const optionOf = (id: number): string => `contract-${id}`;
+const optionOf = (id: number) => `contract-${id}` as const;

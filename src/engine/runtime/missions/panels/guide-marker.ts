@@ -1,6 +1,7 @@
 import { type Camera, Vector3 } from 'three';
 import { clamp } from '../../../../math/scalars';
 import type { Point3 } from '../../../../math/vectors';
+import type { GuideMarkerId, PageId } from '../../../contracts/page-elements';
 import type { PageHost } from '../../../contracts/page-host';
 import type { MissionTarget } from '../mission-objective';
 
@@ -20,8 +21,8 @@ const target = new Vector3();
 export class GuideMarker {
   constructor(
     private readonly page: PageHost,
-    private readonly id: string,
-    parentId: string,
+    private readonly id: GuideMarkerId,
+    parentId: PageId,
   ) {
     const marker = page.append('div', id, parentId);
     if (marker) {

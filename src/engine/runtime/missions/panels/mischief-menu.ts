@@ -40,7 +40,7 @@ export class MischiefMenu {
   act(event: string, label: string): void {
     const { layers, arcade, places } = this.ctx;
     if (layers.active === 'globe') {
-      layers.globe?.combatRuntime?.action(event, label);
+      layers.globe?.combatRuntime.action(event, label);
     } else if (layers.active === 'surface') {
       places.focusedSiteId = this.hasSite(event) ? event : undefined;
       arcade.focus = event;
@@ -73,7 +73,7 @@ export class MischiefMenu {
   /** Leaves out what the world does not have. */
   private offer(): void {
     const { page, layers } = this.ctx;
-    const combat = layers.active === 'globe' ? layers.globe?.combatRuntime : undefined;
+    const combat = layers.at('globe')?.combatRuntime;
     for (const button of page.element(MENU)?.querySelectorAll<HTMLButtonElement>('button[data-event]') ?? []) {
       const event = button.dataset.event ?? '';
       button.hidden = combat

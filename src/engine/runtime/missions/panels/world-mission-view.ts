@@ -79,7 +79,7 @@ function drawVitals(page: PageHost, { progress = {}, dnaLoss }: WorldMissionStat
   page.text('world-mission-own-dna-loss', dnaLoss > 0 ? `−${Math.round(dnaLoss)}` : '');
 }
 
-function drawVital(page: PageHost, id: string, value: unknown, max: number): void {
+function drawVital(page: PageHost, id: `world-mission-${'own' | 'enemy'}-dna`, value: unknown, max: number): void {
   const share = isFiniteNumber(value) ? clamp((value / max) * 100, 0, 100) : undefined;
   page.style(`${id}-bar`, 'width', `${(share ?? 0).toFixed(1)}%`);
   page.text(`${id}-value`, share === undefined ? '—' : `${Math.ceil(share)}%`);

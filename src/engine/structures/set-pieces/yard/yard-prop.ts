@@ -3,6 +3,7 @@ import { Mesh, Raycaster, Vector3 } from 'three';
 import type { Point3, Triple } from '../../../../math/vectors';
 import { disposeDetails } from '../../../../models/details/detail-boxes';
 import type { DebrisItem } from '../../../contracts/debris';
+import type { EntityKind } from '../../../contracts/entity-kinds';
 import type { EntityContact, GameEntity } from '../../../contracts/game-entity';
 import type { YardContext } from '../../../contracts/structure-context';
 
@@ -31,7 +32,7 @@ const ray = new Raycaster();
 export class YardProp implements GameEntity {
   static readonly className = 'YardProp';
 
-  readonly kind: string;
+  readonly kind: EntityKind;
   readonly pos: Vector3;
   readonly radius: number;
   readonly hitR: number;

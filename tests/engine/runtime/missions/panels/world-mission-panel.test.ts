@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import type { CellMissionState } from '../../../../../src/engine/runtime/missions/cell-stranger-objective';
+import type { CellMissionState } from '../../../../../src/engine/contracts/worlds/cell-layer';
 import { WorldMissionPanel } from '../../../../../src/engine/runtime/missions/panels/world-mission-panel';
 import { fakeHost } from '../../../fake-host';
 

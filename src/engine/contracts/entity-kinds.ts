@@ -1,0 +1,83 @@
+/** What stands, drives and flies on the flat map, and so on the globe. */
+type MapKind =
+  | 'airdefense'
+  | 'airport'
+  | 'airship'
+  | 'big-radar'
+  | 'bomber'
+  | 'boulder'
+  | 'bunker'
+  | 'cable-station'
+  | 'celltower'
+  | 'chain-tree'
+  | 'checkpoint'
+  | 'chicken'
+  | 'coop'
+  | 'coupler'
+  | 'cruiser'
+  | 'dock'
+  | 'domino-fence'
+  | 'enemy'
+  | 'fence'
+  | 'fuel'
+  | 'fumarole'
+  | 'generator'
+  | 'gondola'
+  | 'hangar'
+  | 'helicopter'
+  | 'house'
+  | 'ice-floes'
+  | 'ice-pier'
+  | 'iceberg'
+  | 'icebreaker'
+  | 'launcher'
+  | 'launchfuel'
+  | 'launchpad'
+  | 'launchtower'
+  | 'log-rack'
+  | 'miniport'
+  | 'nature-prop'
+  | 'pear-gantry'
+  | 'pipes'
+  | 'plane'
+  | 'pocketfuel'
+  | 'pocketgenerator'
+  | 'pocketrocket'
+  | 'radar'
+  | 'rocket'
+  | 'rockfall'
+  | 'runway'
+  | 'silo'
+  | 'silo-hatch'
+  | 'structure'
+  | 'submarine'
+  | 'torpedo'
+  | 'traffic'
+  | 'train'
+  | 'tree'
+  | 'ufo'
+  | 'watchtower'
+  | 'water-tower'
+  | 'yard-barrel'
+  | 'yard-beam'
+  | 'yard-cargo'
+  | 'yard-stack'
+  | 'yard-support';
+
+/** The flat cell world's targets. */
+type CellWorldKind = never;
+
+/** The cell planet's. */
+type CellPlanetKind = 'acid-vesicle';
+
+/** The underworld's rock, works and machines. */
+type UnderworldKind = never;
+
+/** What lives and grows in the caves. */
+type CaveLifeKind = never;
+
+/** The volcano and what climbs out of it. */
+type ApocalypseKind = never;
+
+/** Every kind of thing that a round can meet. */
+export type EntityKind = MapKind | CellWorldKind | CellPlanetKind | UnderworldKind | CaveLifeKind | ApocalypseKind;

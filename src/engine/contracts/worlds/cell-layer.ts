@@ -1,0 +1,43 @@
+import type { Triple } from '../../../math/vectors';
+import type { HeightfieldWorld } from './heightfield-world';
+
+export interface CellIntent {
+  phase?: string;
+  threatensPlayer?: boolean;
+  /** s */
+  timeToImpact?: number;
+}
+
+export interface CellTarget extends CellIntent {
+  id: string;
+  kind: string;
+  alive?: boolean;
+  label?: string;
+  position: Triple;
+  intent?: CellIntent;
+}
+
+/** The cell world's account of its mission; missing counts make the objective wait. */
+export interface CellMissionState {
+  seed?: number;
+  profile?: string;
+  attemptId?: string;
+  ownDna?: number;
+  ownDnaMax?: number;
+  enemyDna?: number;
+  enemyDnaMax?: number;
+  virusesRemaining?: number;
+  membraneRemaining?: number;
+  captured?: boolean;
+  playerAlive?: boolean;
+  hp?: number;
+  returnedToFold?: boolean;
+  position?: Triple;
+  target?: CellTarget | null;
+  targets?: readonly CellTarget[];
+}
+
+/** The flat cell world, as the engine sees it. */
+export interface CellLayer extends HeightfieldWorld {
+  missionState(): CellMissionState;
+}
