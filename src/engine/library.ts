@@ -2,6 +2,7 @@
  * The one door through which the further worlds take engine code. It hands out mechanisms, never the runtime's state,
  * and nothing here does anything by being imported. The lines are sorted by path, and so grouped by room.
  */
+export { firstMeshHit, MeshHit, type MeshHitOptions } from './combat/damage/first-mesh-hit';
 export { damageSmokePoints } from './combat/damage/tank-combat';
 export { ShotOrbit } from './combat/rounds/shot-orbit';
 export { transferYaw } from './combat/tank/transfer-yaw';

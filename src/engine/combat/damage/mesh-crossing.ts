@@ -1,11 +1,14 @@
 import {
   Box3,
+  type BufferAttribute,
   type BufferGeometry,
   DoubleSide,
+  type InterleavedBufferAttribute,
   type Material,
   Matrix4,
   type Mesh,
   Ray,
+  Sphere,
   Triangle,
   Vector3,
 } from 'three';
@@ -23,30 +26,49 @@ export class MeshCrossing {
   readonly normal = new Vector3();
 }
 
+/** What is kept of a geometry, for as long as its vertices stay where they are. */
+interface KeptBounds {
+  places?: BufferAttribute | InterleavedBufferAttribute;
+  version: number;
+  /** Lower and upper corner of each run of triangles. */
+  runs: Float64Array;
+  readonly sphere: Sphere;
+}
+
 /** Triangles that follow each other lie side by side: so many share one pair of bounds. */
 const RUN = 24;
 /** Flat runs have no thickness; in the mesh's units. */
 const PADDING = 1e-4;
 
-const runsOf = new WeakMap<BufferGeometry, Float64Array>();
+const keptBounds = new WeakMap<BufferGeometry, KeptBounds>();
 const toMesh = new Matrix4();
 const local = new Ray();
 const step = new Vector3();
 const point = new Vector3();
 const face = new Triangle();
 const slabs = new SlabRay();
+const runBox = new Box3();
+const wholeBox = new Box3();
 
 /**
- * Notes the mesh's first face on the ray if it is nearer than `nearest`. A hull has thousands of them, and the aim
- * preview asks in every step: the renderer's own ray would try them all.
+ * Notes the mesh's first face on the ray if it is nearer than `nearest`, and says whether it did. A hull has thousands
+ * of them, and the aim preview asks in every step: the renderer's own ray would try them all.
+ * `matrixWorld` is for one instance of an instanced mesh.
  */
-export function crossMesh(mesh: Mesh, ray: Ray, nearest: MeshCrossing): void {
-  const { geometry, matrixWorld } = mesh;
+export function crossMesh(
+  mesh: Mesh,
+  ray: Ray,
+  nearest: MeshCrossing,
+  twoSided = false,
+  matrixWorld = mesh.matrixWorld,
+): boolean {
+  const { geometry } = mesh;
   local.copy(ray).applyMatrix4(toMesh.copy(matrixWorld).invert());
   slabs.aim(local.origin, ray.at(nearest.distance, step).applyMatrix4(toMesh).sub(local.origin));
-  const runs = boundsOfRuns(geometry);
+  const { runs } = boundsOf(geometry);
   const triangles = triangleCount(geometry);
-  const isOneSided = (mesh.material as Material).side !== DoubleSide;
+  const isOneSided = !twoSided && (mesh.material as Material).side !== DoubleSide;
+  let isNearer = false;
   for (let run = 0; 6 * run < runs.length; run++) {
     if (!slabs.meet(runs, 6 * run, 0, 1)) continue;
     for (let triangle = run * RUN; triangle < Math.min(triangles, (run + 1) * RUN); triangle++) {
@@ -59,12 +81,19 @@ export function crossMesh(mesh: Mesh, ray: Ray, nearest: MeshCrossing): void {
       nearest.distance = distance;
       nearest.point.copy(point);
       face.getNormal(nearest.normal);
+      isNearer = true;
     }
   }
+  return isNearer;
+}
+
+/** Round all faces as they lie now, in the geometry's own frame; empty where there are none. */
+export function sphereOfFaces(geometry: BufferGeometry): Readonly<Sphere> {
+  return boundsOf(geometry).sphere;
 }
 
 function triangleCount(geometry: BufferGeometry): number {
-  return (geometry.index ?? geometry.getAttribute('position')).count / 3;
+  return ((geometry.index ?? geometry.attributes.position)?.count ?? 0) / 3;
 }
 
 function readFace(geometry: BufferGeometry, triangle: number): void {
@@ -75,22 +104,38 @@ function readFace(geometry: BufferGeometry, triangle: number): void {
   else face.setFromAttributeAndIndices(places, at, at + 1, at + 2);
 }
 
-function boundsOfRuns(geometry: BufferGeometry): Float64Array {
-  let runs = runsOf.get(geometry);
-  if (runs) return runs;
+function boundsOf(geometry: BufferGeometry): KeptBounds {
+  let bounds = keptBounds.get(geometry);
+  if (!bounds) {
+    bounds = { version: 0, runs: new Float64Array(0), sphere: new Sphere() };
+    keptBounds.set(geometry, bounds);
+  }
+  const places = geometry.attributes.position;
+  if (!places) return bounds;
+  const { version } = 'data' in places ? places.data : places;
+  if (bounds.places !== places || bounds.version !== version) {
+    bounds.places = places;
+    bounds.version = version;
+    measure(geometry, bounds);
+  }
+  return bounds;
+}
+
+function measure(geometry: BufferGeometry, bounds: KeptBounds): void {
   const triangles = triangleCount(geometry);
-  runs = new Float64Array(6 * Math.ceil(triangles / RUN));
-  const box = new Box3();
-  for (let run = 0; 6 * run < runs.length; run++) {
-    box.makeEmpty();
+  const length = 6 * Math.ceil(triangles / RUN);
+  if (bounds.runs.length !== length) bounds.runs = new Float64Array(length);
+  wholeBox.makeEmpty();
+  for (let run = 0; 6 * run < length; run++) {
+    runBox.makeEmpty();
     for (let triangle = run * RUN; triangle < Math.min(triangles, (run + 1) * RUN); triangle++) {
       readFace(geometry, triangle);
-      box.expandByPoint(face.a).expandByPoint(face.b).expandByPoint(face.c);
+      runBox.expandByPoint(face.a).expandByPoint(face.b).expandByPoint(face.c);
     }
-    box.expandByScalar(PADDING);
-    box.min.toArray(runs, 6 * run);
-    box.max.toArray(runs, 6 * run + 3);
+    runBox.expandByScalar(PADDING);
+    runBox.min.toArray(bounds.runs, 6 * run);
+    runBox.max.toArray(bounds.runs, 6 * run + 3);
+    wholeBox.union(runBox);
   }
-  runsOf.set(geometry, runs);
-  return runs;
+  wholeBox.getBoundingSphere(bounds.sphere);
 }
