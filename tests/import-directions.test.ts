@@ -12,6 +12,7 @@ const ROOMS = [
   'models',
   'engine/contracts',
   'engine/stepping',
+  'engine/ground-frame',
   'engine/physics',
   'engine/effects',
   'engine/flat-world/ground',

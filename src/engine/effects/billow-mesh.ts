@@ -13,9 +13,9 @@ import { BILLOW_SHADING, BILLOW_TEXTURE } from './billow-texture';
 
 /**
  * Numbers of one billow, in fours: centre and radius; colour and opacity; turn, heat, share of its life gone and height
- * of the ground; the way along which it is drawn out.
+ * of the ground along its up; the way along which it is drawn out; its up.
  */
-export const BILLOW_ROW = 16;
+export const BILLOW_ROW = 20;
 
 const varyings = `
 varying vec2 vPlace;
@@ -29,6 +29,7 @@ attribute vec4 ball;
 attribute vec4 paint;
 attribute vec4 state;
 attribute vec4 streak;
+attribute vec4 above;
 void main() {
   vec4 mvPosition = viewMatrix * vec4(ball.xyz, 1.0);
   float away = max(0.01, length(mvPosition.xyz));
@@ -40,7 +41,7 @@ void main() {
   vec2 along = (mat3(viewMatrix) * streak.xyz).xy;
   corner += along * dot(corner, along) / max(0.001, length(along));
   mvPosition.xy += corner * ball.w * step(0.01, clear);
-  float overGround = ball.y + ball.w * dot(corner, viewMatrix[1].xy) - state.w;
+  float overGround = dot(ball.xyz, above.xyz) + ball.w * dot(corner, (mat3(viewMatrix) * above.xyz).xy) - state.w;
   // It stands at the near side of its ball, so that it wraps what is inside and is not cut by it.
   mvPosition.xyz *= max(0.3, 1.0 - 0.7 * ball.w / away);
   vPaint = vec4(paint.rgb, paint.a * clear);
@@ -84,7 +85,7 @@ export class BillowMesh {
     const square = new PlaneGeometry(2, 2);
     const geometry = new InstancedBufferGeometry();
     geometry.setIndex(square.index).setAttribute('position', square.getAttribute('position'));
-    for (const [index, name] of ['ball', 'paint', 'state', 'streak'].entries()) {
+    for (const [index, name] of ['ball', 'paint', 'state', 'streak', 'above'].entries()) {
       geometry.setAttribute(name, new InterleavedBufferAttribute(this.buffer, 4, 4 * index));
     }
     const uniforms = { ...UniformsUtils.clone(UniformsLib.fog), billows: { value: BILLOW_TEXTURE } };

@@ -22,7 +22,14 @@ export interface BillowKind {
   behind?: boolean;
 }
 
+/** The level ground under a billow: its up, and how far it lies from the origin along that up, m. */
+export interface BillowFloor {
+  readonly up: Point3;
+  readonly level: number;
+}
+
 export class Billow {
+  readonly up = new Vector3();
   readonly position = new Vector3();
   readonly velocity = new Vector3();
   /** The way along which it is drawn out, in radii; zero for a round one. */
@@ -30,7 +37,7 @@ export class Billow {
   readonly colour = new Color();
   /** m */
   radius = 0.5;
-  /** Height of the ground, into which it fades. */
+  /** Height of the ground along its up, into which it fades. */
   floor = 0.5;
   /** Seconds; it waits unseen while its age is negative. */
   age = 0.5;
@@ -60,13 +67,14 @@ export class Billows {
   }
 
   /** A billow at rest, for the caller to colour and send off. With all in use, the most faded one is taken over. */
-  add(kind: BillowKind, { x, y, z }: Point3, floor: number, radius: number, life: number): Billow {
+  add(kind: BillowKind, { x, y, z }: Point3, floor: BillowFloor, radius: number, life: number): Billow {
     const billow = this.count < MOST_BILLOWS ? this.all[this.count++]! : this.mostFaded();
     billow.kind = kind;
     billow.position.set(x, y, z);
     billow.velocity.set(0, 0, 0);
     billow.streak.set(0, 0, 0);
-    billow.floor = floor;
+    billow.up.copy(floor.up);
+    billow.floor = floor.level;
     billow.radius = radius;
     billow.life = life;
     billow.age = 0;
@@ -106,15 +114,13 @@ export class Billows {
   }
 }
 
-function drift({ position, velocity, kind, age }: Billow, dt: number): void {
-  const slowing = 1 / (1 + kind.drag * dt);
-  const carried = Math.min(1, 0.5 * age);
-  velocity.x *= slowing;
-  velocity.y = (velocity.y + kind.lift * dt) * slowing;
-  velocity.z *= slowing;
-  position.x += (velocity.x + WIND_X * carried) * dt;
-  position.y += velocity.y * dt;
-  position.z += (velocity.z + WIND_Z * carried) * dt;
+function drift({ position, velocity, up, kind, age }: Billow, dt: number): void {
+  const carried = Math.min(1, 0.5 * age) * dt;
+  velocity.addScaledVector(up, kind.lift * dt).multiplyScalar(1 / (1 + kind.drag * dt));
+  // The wind blows along the ground.
+  position.addScaledVector(velocity, dt).addScaledVector(up, -carried * (WIND_X * up.x + WIND_Z * up.z));
+  position.x += WIND_X * carried;
+  position.z += WIND_Z * carried;
 }
 
 function write(billow: Billow, rows: Float32Array, at: number): void {
@@ -135,4 +141,5 @@ function write(billow: Billow, rows: Float32Array, at: number): void {
   rows[at + 10] = gone;
   rows[at + 11] = floor;
   streak.toArray(rows, at + 12);
+  billow.up.toArray(rows, at + 16);
 }

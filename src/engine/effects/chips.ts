@@ -11,7 +11,7 @@ import {
   Vector3,
 } from 'three';
 import type { Point3 } from '../../math/vectors';
-import type { HeightAt } from '../contracts/ground-queries';
+import type { GroundFrame } from '../contracts/ground-frame';
 
 const MOST_CHIPS = 400;
 const LIFE = 45; // s
@@ -36,6 +36,7 @@ class Chip {
 
 const matrix = new Matrix4();
 const angles = new Euler();
+const up = new Vector3();
 const scale = new Vector3();
 
 /** Clods and bits of masonry that fly, bounce and litter the ground. They touch nothing but the ground. */
@@ -47,7 +48,7 @@ export class Chips {
 
   constructor(
     scene: Object3D,
-    private readonly height: HeightAt,
+    private readonly ground: GroundFrame,
   ) {
     const { mesh } = this;
     mesh.name = 'chips';
@@ -96,14 +97,15 @@ export class Chips {
 
   private fall(chip: Chip, dt: number): void {
     const { position, velocity } = chip;
-    velocity.y -= GRAVITY * dt;
+    velocity.addScaledVector(this.ground.up(position, up), -GRAVITY * dt);
     position.addScaledVector(velocity, dt);
-    const floor = this.height(position.x, position.z) + 0.2 * chip.size;
+    const clearance = this.ground.altitude(position) - 0.2 * chip.size;
+    const climb = velocity.dot(up);
     if (chip.flying) chip.tumble += 7 * dt;
-    chip.flying = position.y > floor || velocity.y < -BOUNCES;
-    if (position.y > floor) return;
-    position.y = floor;
-    if (chip.flying) velocity.set(0.4 * velocity.x, -0.25 * velocity.y, 0.4 * velocity.z);
+    chip.flying = clearance > 0 || climb < -BOUNCES;
+    if (clearance > 0) return;
+    position.addScaledVector(up, -clearance);
+    if (chip.flying) velocity.multiplyScalar(0.4).addScaledVector(up, -0.65 * climb);
     else velocity.set(0, 0, 0);
   }
 

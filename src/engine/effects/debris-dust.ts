@@ -1,6 +1,7 @@
-import type { Mesh, MeshLambertMaterial } from 'three';
+import { type Mesh, type MeshLambertMaterial, Vector3 } from 'three';
 import { clamp } from '../../math/scalars';
 import type { DebrisItem } from '../contracts/debris';
+import type { GroundFrame } from '../contracts/ground-frame';
 import type { Plumes } from './plumes';
 
 /** Pieces that raise dust in one step; a house sheds a hundred at once. */
@@ -10,6 +11,8 @@ const LIGHTEST = 20;
 /** A fall that loses so much speed in one step has ended on something, m/s. */
 const HARD_LANDING = 4;
 
+const up = new Vector3();
+
 /** Dust and chips where a house breaks, and where anything heavy lands. */
 export class DebrisDust {
   /** Each piece's upward speed a step ago. */
@@ -18,6 +21,7 @@ export class DebrisDust {
   constructor(
     private readonly items: readonly DebrisItem[],
     private readonly plumes: Pick<Plumes, 'crumble' | 'thud'>,
+    private readonly ground: Pick<GroundFrame, 'up'>,
   ) {}
 
   update(): void {
@@ -25,17 +29,18 @@ export class DebrisDust {
     for (const item of this.items) {
       const { m, v, policy } = item;
       if (policy.mass < LIGHTEST) continue;
+      const speed = v.dot(this.ground.up(m.position, up));
       const climb = this.climbs.get(item);
       if (!climb) {
         if (m.userData.exactBox && room-- <= 0) continue;
-        this.climbs.set(item, { speed: v.y });
+        this.climbs.set(item, { speed });
         if (!m.userData.exactBox) continue;
         const { color } = (m as Mesh).material as MeshLambertMaterial;
         this.plumes.crumble(m.position, clamp(0.8 * policy.span, 1.6, 3), color);
         continue;
       }
-      const hasLanded = climb.speed < -HARD_LANDING && v.y - climb.speed > HARD_LANDING;
-      climb.speed = v.y;
+      const hasLanded = climb.speed < -HARD_LANDING && speed - climb.speed > HARD_LANDING;
+      climb.speed = speed;
       if (hasLanded && room-- > 0) this.plumes.thud(m.position, clamp(0.35 * policy.span, 0.6, 5));
     }
   }

@@ -1,5 +1,6 @@
-import type { Object3D } from 'three';
+import { type Object3D, Vector3 } from 'three';
 import type { ParticleOptions } from '../contracts/effects';
+import type { GroundFrame } from '../contracts/ground-frame';
 import { PARTICLE_CAPACITY, ParticleCloud } from './particle-cloud';
 
 /** More than the clouds can draw: the rest ages unseen and gets its turn. */
@@ -31,9 +32,15 @@ const GROWTH = 15;
 const FADING = 16;
 const WIND = 17;
 const ADDITIVE = 18;
-const ROW = 19;
+/** Up where it was born: none flies far enough for that to change. */
+const UP_X = 19;
+const UP_Y = 20;
+const UP_Z = 21;
+const ROW = 22;
 
-/** All smoke, fire, sparks and dust of the flat map. */
+const up = new Vector3();
+
+/** All smoke, fire, sparks and dust of a world. */
 export class ParticleSystem {
   readonly additive = new ParticleCloud('fire');
   readonly normal = new ParticleCloud('smoke');
@@ -42,7 +49,10 @@ export class ParticleSystem {
   /** Packed numbers: thousands of small objects would cost a phone several times as much. */
   private readonly rows = new Float32Array(ROW * (MOST_ALIVE + 1));
 
-  constructor(scene: Object3D) {
+  constructor(
+    scene: Object3D,
+    private readonly ground: Pick<GroundFrame, 'up'>,
+  ) {
     scene.add(this.additive.points, this.normal.points);
   }
 
@@ -82,6 +92,10 @@ export class ParticleSystem {
     rows[at + FADING] = fd || 1;
     rows[at + WIND] = wd;
     rows[at + ADDITIVE] = add ? 1 : 0;
+    this.ground.up(up.set(x, y, z), up);
+    rows[at + UP_X] = up.x;
+    rows[at + UP_Y] = up.y;
+    rows[at + UP_Z] = up.z;
   }
 
   update(dt: number): void {
@@ -103,13 +117,19 @@ export class ParticleSystem {
         drag = rows[at + DRAG]!;
         slowing = Math.exp(-drag * dt);
       }
-      const vx = rows[at + VX]! * slowing;
-      const vy = (rows[at + VY]! - rows[at + GRAVITY]! * dt) * slowing;
-      const vz = rows[at + VZ]! * slowing;
+      const upX = rows[at + UP_X]!;
+      const upY = rows[at + UP_Y]!;
+      const upZ = rows[at + UP_Z]!;
+      const fall = rows[at + GRAVITY]! * dt;
+      const vx = (rows[at + VX]! - fall * upX) * slowing;
+      const vy = (rows[at + VY]! - fall * upY) * slowing;
+      const vz = (rows[at + VZ]! - fall * upZ) * slowing;
       const wind = rows[at + WIND]!;
-      const x = rows[at + X]! + (vx + WIND_X * wind) * dt;
-      const y = rows[at + Y]! + vy * dt;
-      const z = rows[at + Z]! + (vz + WIND_Z * wind) * dt;
+      // The wind blows along the ground.
+      const updraught = WIND_X * upX + WIND_Z * upZ;
+      const x = rows[at + X]! + (vx + (WIND_X - updraught * upX) * wind) * dt;
+      const y = rows[at + Y]! + (vy - updraught * upY * wind) * dt;
+      const z = rows[at + Z]! + (vz + (WIND_Z - updraught * upZ) * wind) * dt;
       rows[at + LIFE] = life;
       rows[at + VX] = vx;
       rows[at + VY] = vy;

@@ -1,9 +1,9 @@
 import { Color, type Object3D, Vector3 } from 'three';
-import { UP } from '../../math/axes';
+import { fromLevel } from '../../math/attitude';
 import { lcgRandom } from '../../math/random-streams';
 import { clamp, lerp } from '../../math/scalars';
 import type { Point3 } from '../../math/vectors';
-import type { HeightAt } from '../contracts/ground-queries';
+import type { GroundFrame } from '../contracts/ground-frame';
 import { type BillowKind, Billows, MOST_BILLOWS } from './billows';
 import { Chips } from './chips';
 
@@ -11,7 +11,7 @@ export interface PlumesParts {
   scene: Object3D;
   /** The camera's place. */
   eye: Point3;
-  height: HeightAt;
+  ground: GroundFrame;
   /** The graphics level; on the lowest there is half of everything. */
   quality(): number;
 }
@@ -55,11 +55,13 @@ const GOLDEN_ANGLE = 2.399;
 /** Blasts of a smaller radius only throw up earth, m. */
 const LEAST_FIRE = 3.5;
 const FAR = 140; // m
-const WATER_LEVEL = 0;
 
 const way = new Vector3();
 const place = new Vector3();
 const aside = new Vector3();
+const up = new Vector3();
+/** The ground or the water under the effect that is being made. */
+const floor = { up, level: 0.5, isWet: false };
 const tint = new Color();
 
 /** The shapes that fire, smoke and dust take. They have a stream of their own, so the game's chances stay as they are. */
@@ -70,20 +72,18 @@ export class Plumes {
 
   constructor(private readonly parts: PlumesParts) {
     this.billows = new Billows(parts.scene, parts.eye);
-    this.chips = new Chips(parts.scene, parts.height);
+    this.chips = new Chips(parts.scene, parts.ground);
   }
 
   /** A ball of fire that cools and climbs; near the ground also spurts of earth and a skirt of dust, or of water. */
   blast(centre: Point3, radius: number): void {
-    const ground = this.parts.height(centre.x, centre.z);
-    const floor = Math.max(ground, WATER_LEVEL);
-    const isWet = floor > ground;
-    const over = centre.y - floor;
+    const over = this.findFloor(centre);
+    const { isWet } = floor;
     // The largest blasts grow less than their reach: they must still fit into the picture.
     const size = 0.68 * radius ** 0.8;
-    if (radius >= LEAST_FIRE && !(isWet && over < 0.5)) this.fireball(centre, floor, size);
+    if (radius >= LEAST_FIRE && !(isWet && over < 0.5)) this.fireball(centre, over, size);
     if (over > 2 + 0.8 * size) return;
-    place.set(centre.x, floor, centre.z);
+    place.copy(centre).addScaledVector(up, -over);
     this.spurts(place, size, isWet ? SPRAY : EARTH);
     this.skirt(place, size, isWet ? SPRAY : DUST);
     if (!isWet) this.scatter(place, this.some(3 * size), 7 * Math.sqrt(size), 0.2 + 0.04 * size, EARTH);
@@ -95,25 +95,30 @@ export class Plumes {
     const isPlain =
       place.copy(foot).distanceTo(this.parts.eye as Vector3) > FAR || this.billows.count > MOST_BILLOWS / 2;
     const count = isPlain ? 1 : this.some(4);
+    floor.level = this.parts.ground.up(foot, up).dot(foot) - size;
     for (let tongue = 0; tongue < count; tongue++) {
       this.heading(GOLDEN_ANGLE * tongue + this.range(0, 6), 0).multiplyScalar(this.range(0, 0.8) * size);
       const radius = Math.sqrt(size) * this.range(1.05, 1.6);
-      const billow = this.billows.add(flame, place.addVectors(foot, way), foot.y - size, radius, this.range(0.7, 1.15));
-      billow.velocity.set(-0.9 * way.x, size * this.range(0.5, 1.6), -0.9 * way.z);
-      billow.streak.set(0, 0.6, 0);
+      const billow = this.billows.add(flame, place.addVectors(foot, way), floor, radius, this.range(0.7, 1.15));
+      billow.velocity
+        .copy(way)
+        .multiplyScalar(-0.9)
+        .addScaledVector(up, size * this.range(0.5, 1.6));
+      billow.streak.copy(up).multiplyScalar(0.6);
       billow.colour.copy(SOOT);
       billow.age = (-0.4 * tongue) / count;
     }
     if (isPlain) return;
-    const billow = this.billows.add(soot, foot, foot.y, Math.sqrt(size) * this.range(1.1, 1.5), this.range(3, 4));
-    billow.position.y += size;
-    billow.velocity.set(this.range(-1, 1), 3, this.range(-1, 1));
+    floor.level += size;
+    const billow = this.billows.add(soot, foot, floor, Math.sqrt(size) * this.range(1.1, 1.5), this.range(3, 4));
+    billow.position.addScaledVector(up, size);
+    fromLevel(up, this.range(-1, 1), 3, this.range(-1, 1), billow.velocity);
     billow.colour.copy(SOOT);
   }
 
   /** A jet of fire out of the barrel, and a ring of smoke round it. */
   muzzle(mouth: Point3, direction: Vector3): void {
-    const floor = this.parts.height(mouth.x, mouth.z);
+    this.findFloor(mouth);
     for (let link = 0; link < 5; link++) {
       place.copy(mouth).addScaledVector(direction, 0.3 + 0.45 * link);
       const billow = this.billows.add(flash, place, floor, 0.85 + 0.24 * link, 0.24 + 0.03 * link);
@@ -121,7 +126,7 @@ export class Plumes {
       billow.colour.copy(POWDER);
     }
     const count = this.some(14);
-    aside.crossVectors(direction, UP).normalize();
+    aside.crossVectors(direction, up).normalize();
     for (let puff = 0; puff < count; puff++) {
       const billow = this.billows.add(powder, mouth, floor, this.range(0.5, 0.65), this.range(0.8, 1.1));
       billow.velocity.copy(aside).applyAxisAngle(direction, (2 * Math.PI * puff) / count);
@@ -132,7 +137,7 @@ export class Plumes {
 
   /** Masonry of that colour breaks; `size` in m. */
   crumble(centre: Point3, size: number, colour: Color): void {
-    const floor = this.parts.height(centre.x, centre.z);
+    this.findFloor(centre);
     const billow = this.billows.add(dust, centre, floor, size * this.range(0.8, 1.2), this.range(2.5, 4.5));
     billow.velocity.copy(this.heading(this.range(0, 2 * Math.PI), -0.3)).multiplyScalar(4);
     billow.colour.lerpColors(DUST, colour, 0.5);
@@ -140,9 +145,10 @@ export class Plumes {
   }
 
   /** Something heavy has come down. */
-  thud({ x, y, z }: Point3, size: number): void {
-    const ground = this.parts.height(x, z);
-    this.skirt(place.set(x, Math.max(ground, WATER_LEVEL, y - size), z), size, ground < WATER_LEVEL ? SPRAY : DUST);
+  thud(point: Point3, size: number): void {
+    const over = this.findFloor(point);
+    floor.level += Math.max(0, over - size);
+    this.skirt(place.copy(point).addScaledVector(up, -Math.min(over, size)), size, floor.isWet ? SPRAY : DUST);
   }
 
   update(dt: number): void {
@@ -150,9 +156,19 @@ export class Plumes {
     this.chips.update(dt);
   }
 
-  private fireball(centre: Point3, floor: number, size: number): void {
+  /** Sets `up` and `floor` for a place, and tells how high it lies over that floor, m. */
+  private findFloor(point: Point3): number {
+    const { ground } = this.parts;
+    const water = ground.water(point);
+    const over = water ? water.signedDistance : ground.altitude(point);
+    floor.level = ground.up(point, up).dot(point) - over;
+    floor.isWet = water !== undefined;
+    return over;
+  }
+
+  private fireball(centre: Point3, over: number, size: number): void {
     const time = 0.95 * Math.sqrt(size);
-    const lowest = centre.y - floor > size ? -0.8 : 0;
+    const lowest = over > size ? -0.8 : 0;
     const count = this.some(clamp(2.4 * size, 6, 20));
     for (let lobe = 0; lobe < count; lobe++) {
       const billow = this.billows.add(
@@ -189,7 +205,7 @@ export class Plumes {
     for (let ray = 0; ray < count; ray++) {
       const life = 0.45 * Math.sqrt(size) * this.range(0.8, 1.2) + 0.3;
       const reach = size * this.range(0.8, 1.5);
-      const billow = this.billows.add(spurt, foot, foot.y, reach * this.range(0.12, 0.21), life);
+      const billow = this.billows.add(spurt, foot, floor, reach * this.range(0.12, 0.21), life);
       this.heading(GOLDEN_ANGLE * ray, this.range(colour === SPRAY ? 0.9 : 0.5, 1));
       billow.velocity.copy(way).multiplyScalar(spurt.drag * reach);
       billow.streak.copy(way).multiplyScalar(reach / billow.radius - 1);
@@ -202,12 +218,12 @@ export class Plumes {
     const first = this.range(0, 2 * Math.PI);
     for (let puff = 0; puff < count; puff++) {
       const life = Math.sqrt(size) * (colour === SPRAY ? 1 : this.range(1.6, 2.6));
-      const billow = this.billows.add(dust, foot, foot.y, Math.sqrt(size) * this.range(1.1, 1.7), life);
+      const billow = this.billows.add(dust, foot, floor, Math.sqrt(size) * this.range(1.1, 1.7), life);
       this.heading(first + (2 * Math.PI * puff) / count, 0).multiplyScalar(size * this.range(1, 1.7));
       // It rolls along the slope that lies ahead of it.
-      const ahead = colour === SPRAY ? foot.y : this.parts.height(foot.x + way.x, foot.z + way.z);
-      way.y = ahead - foot.y + 0.4 * billow.radius;
-      billow.floor = Math.min(foot.y, ahead);
+      const rise = colour === SPRAY ? 0 : -this.parts.ground.altitude(aside.addVectors(foot, way));
+      way.addScaledVector(up, rise + 0.4 * billow.radius);
+      billow.floor += Math.min(0, rise);
       billow.velocity.copy(way).multiplyScalar(dust.drag);
       billow.colour.copy(colour);
     }
@@ -224,7 +240,7 @@ export class Plumes {
   /** A unit vector by its bearing and its upward share. */
   private heading(angle: number, rise: number): Vector3 {
     const level = Math.sqrt(1 - rise * rise);
-    return way.set(level * Math.cos(angle), rise, level * Math.sin(angle));
+    return fromLevel(up, level * Math.cos(angle), rise, level * Math.sin(angle), way);
   }
 
   private some(count: number): number {

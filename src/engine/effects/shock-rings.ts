@@ -8,9 +8,11 @@ import {
   MeshBasicMaterial,
   type Object3D,
   RingGeometry,
+  Vector3,
 } from 'three';
+import { UP } from '../../math/axes';
 import type { Point3 } from '../../math/vectors';
-import type { HeightAt } from '../contracts/ground-queries';
+import type { GroundFrame } from '../contracts/ground-frame';
 
 const SHOCK_RING_COUNT = 14;
 const SAND = 0xffd9a0;
@@ -26,6 +28,9 @@ interface ShockRing {
   r: number;
 }
 
+const up = new Vector3();
+const place = new Vector3();
+
 /** Rings of light that run out from a shot or a blast, up and over the ground where it rises. */
 export class ShockRings {
   private readonly rings: ShockRing[] = [];
@@ -33,7 +38,7 @@ export class ShockRings {
 
   constructor(
     scene: Object3D,
-    private readonly height?: HeightAt,
+    private readonly ground: GroundFrame,
   ) {
     for (let index = 0; index < SHOCK_RING_COUNT; index++) {
       const material = new MeshBasicMaterial({
@@ -62,7 +67,8 @@ export class ShockRings {
     ring.t = ring.d = seconds;
     ring.r = radius;
     const { mesh } = ring;
-    mesh.position.set(position.x, position.y + CLEARANCE, position.z);
+    mesh.position.copy(position).addScaledVector(this.ground.up(position, up), CLEARANCE);
+    mesh.quaternion.setFromUnitVectors(UP, up);
     mesh.material.color.set(colour);
     mesh.visible = true;
     this.pose(ring);
@@ -84,13 +90,11 @@ export class ShockRings {
     this.drape(mesh);
   }
 
-  private drape({ geometry, position, scale }: Mesh): void {
-    if (!this.height) return;
+  private drape({ geometry, position, quaternion, scale }: Mesh): void {
     const points = geometry.getAttribute('position') as BufferAttribute;
     for (let index = 0; index < points.count; index++) {
-      const x = position.x + scale.x * points.getX(index);
-      const z = position.z + scale.x * points.getZ(index);
-      const lift = this.height(x, z) + CLEARANCE - position.y;
+      place.set(points.getX(index), 0, points.getZ(index)).applyQuaternion(quaternion);
+      const lift = CLEARANCE - this.ground.altitude(place.multiplyScalar(scale.x).add(position));
       points.setY(index, Math.max(0, lift / scale.x));
     }
     points.needsUpdate = true;

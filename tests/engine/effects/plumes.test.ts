@@ -4,6 +4,7 @@ import type { DebrisItem } from '../../../src/engine/contracts/debris';
 import { MOST_BILLOWS } from '../../../src/engine/effects/billows';
 import { DebrisDust } from '../../../src/engine/effects/debris-dust';
 import { Plumes } from '../../../src/engine/effects/plumes';
+import { FlatGround, seaLevel } from '../../../src/engine/ground-frame/flat-ground';
 
 const STEP = 1 / 60;
 
@@ -11,7 +12,12 @@ function field(level: number) {
   const scene = new Scene();
   const ground = { level };
   const eye = new Vector3(0, 10, 80);
-  const plumes = new Plumes({ scene, eye, height: () => ground.level, quality: () => 2 });
+  const plumes = new Plumes({
+    scene,
+    eye,
+    ground: new FlatGround({ height: () => ground.level, waterLevel: seaLevel }),
+    quality: () => 2,
+  });
   const geometry = (scene.getObjectByName('billows') as Mesh).geometry as InstancedBufferGeometry;
   const run = (seconds: number) => {
     for (let step = 0; step < seconds / STEP; step++) plumes.update(STEP);
@@ -74,7 +80,11 @@ test('a piece of a house raises dust once as it breaks off, and once as it lands
   m.userData.exactBox = true;
   const piece = { m, v: new Vector3(), policy: { mass: 90, span: 3 } } as unknown as DebrisItem;
   const seen: string[] = [];
-  const dust = new DebrisDust([piece], { crumble: () => seen.push('crumble'), thud: () => seen.push('thud') });
+  const dust = new DebrisDust(
+    [piece],
+    { crumble: () => seen.push('crumble'), thud: () => seen.push('thud') },
+    new FlatGround({ height: () => 0 }),
+  );
   for (const speed of [0, -3, -6, -9, 0, 0]) {
     piece.v.y = speed;
     dust.update();

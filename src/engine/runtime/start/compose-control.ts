@@ -68,6 +68,7 @@ export function composeControl(game: FlatGame): void {
     projectiles: combat.projectiles,
     models: game.roundModels,
     plumes: game.plumes,
+    emitter: game.effects.emitter,
     shotEffects: game.shotEffects,
     shotOrbit,
     flashLight: game.stage.flashLight,

@@ -1,8 +1,9 @@
 import { createExplosionEffect } from '../../combat/blasts/explosion-effect';
 import { CombatEffects } from '../../effects/combat-effects';
 import { Plumes } from '../../effects/plumes';
+import { SurfaceEffects } from '../../effects/surface-effects';
 import { GroundMarks } from '../../flat-world/ground/drawing/ground-marks';
-import { SurfaceEffects } from '../frame/surface-effects';
+import { FlatGround, seaLevel } from '../../ground-frame/flat-ground';
 import { SoundSynth } from '../sound/sound-synth';
 import { BattleFeed } from '../state/battle-feed';
 import { Settings } from '../state/settings-record';
@@ -18,14 +19,16 @@ export function composeFeedback(game: FlatGame): void {
   const height = (x: number, z: number): number => terrain.heightWithDeck(x, z);
   const marks = new GroundMarks(scene, height);
   terrain.followers.marks = marks;
-  game.plumes = new Plumes({ scene, eye: stage.camera.position, height, quality: () => game.quality.level });
+  const ground = new FlatGround({ height, waterLevel: seaLevel });
+  game.groundFrame = ground;
+  game.plumes = new Plumes({ scene, eye: stage.camera.position, ground, quality: () => game.quality.level });
   game.effects = new SurfaceEffects({
     scene,
     random,
     view,
     marks,
     plumes: game.plumes,
-    height,
+    ground,
     press: (x, z) => game.meadow.press(x, z),
   });
   game.shotEffects = new CombatEffects(scene);

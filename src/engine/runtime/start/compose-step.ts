@@ -46,7 +46,7 @@ export function composeStep(game: FlatGame): void {
     now: () => host.now(),
     fireDamage: combat.fireDamage,
   });
-  const dust = new DebrisDust(combat.debrisPool.items, game.plumes);
+  const dust = new DebrisDust(combat.debrisPool.items, game.plumes, game.groundFrame);
   const subjects = new ReplaySubjects({
     player,
     debris: combat.debrisPool,

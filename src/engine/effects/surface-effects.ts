@@ -1,12 +1,13 @@
 import type { Object3D } from 'three';
-import type { GameRandom } from '../../../math/random-streams';
-import type { Point3 } from '../../../math/vectors';
-import type { ViewState } from '../../contracts/control-state';
-import type { ParticleOptions, WorldEffects } from '../../contracts/effects';
-import type { HeightAt } from '../../contracts/ground-queries';
-import { ParticleSystem } from '../../effects/particle-system';
-import type { Plumes } from '../../effects/plumes';
-import { ShockRings } from '../../effects/shock-rings';
+import type { GameRandom } from '../../math/random-streams';
+import type { Point3 } from '../../math/vectors';
+import type { ViewState } from '../contracts/control-state';
+import type { ParticleOptions, WorldEffects } from '../contracts/effects';
+import type { GroundFrame } from '../contracts/ground-frame';
+import { ParticleEmitter } from './particle-emitter';
+import { ParticleSystem } from './particle-system';
+import type { Plumes } from './plumes';
+import { ShockRings } from './shock-rings';
 
 /** Tracks and scorched spots on the ground. */
 export interface GroundMarkings {
@@ -17,14 +18,13 @@ export interface GroundMarkings {
 
 export interface SurfaceEffectsParts {
   scene: Object3D;
-  random: GameRandom;
-  view: ViewState;
-  marks: GroundMarkings;
+  ground: GroundFrame;
+  random: Pick<GameRandom, 'range'>;
+  view: Pick<ViewState, 'shake'>;
+  marks?: GroundMarkings;
   plumes: Pick<Plumes, 'flames' | 'update'>;
   /** Grass that a track presses down. */
   press?(x: number, z: number): void;
-  /** Shock rings climb over the ground where it rises; absent: they run level. */
-  height?: HeightAt;
 }
 
 const STRONGEST_SHAKE = 2.6;
@@ -34,48 +34,50 @@ const fire: ParticleOptions = { gr: -4, dg: 1.4 };
 const spark: ParticleOptions = { gr: 28, dg: 0.5 };
 const dust: ParticleOptions = { gr: -0.4, grow: 2, add: false };
 
-/** The flat map's light-weight pictures. They draw from the game's random stream: never call them at start-up. */
+/** A world's light-weight pictures. The flat map's draw from the game's random stream: never call those at start-up. */
 export class SurfaceEffects implements WorldEffects {
   readonly particles: ParticleSystem;
   readonly spawnParticle: WorldEffects['spawnParticle'];
+  readonly emitter: ParticleEmitter;
   private readonly rings: ShockRings;
 
   constructor(private readonly parts: SurfaceEffectsParts) {
-    this.particles = new ParticleSystem(parts.scene);
+    this.particles = new ParticleSystem(parts.scene, parts.ground);
     this.spawnParticle = this.particles.spawn.bind(this.particles);
-    this.rings = new ShockRings(parts.scene, parts.height);
+    this.emitter = new ParticleEmitter(this, parts.ground);
+    this.rings = new ShockRings(parts.scene, parts.ground);
   }
 
-  smokePuff({ x, y, z }: Point3, size: number): void {
+  smokePuff(position: Point3, size: number): void {
     const { random } = this.parts;
-    const px = x + random.range(-size, size);
-    const pz = z + random.range(-size, size);
+    const px = random.range(-size, size);
+    const pz = random.range(-size, size);
     const vx = random.range(-1, 1);
     const vy = random.range(1.3, 3.4);
     const vz = random.range(-1, 1);
     const grey = random.range(0.14, 0.34);
     const grown = size * random.range(1.3, 2.6);
     const life = random.range(4.5, 10);
-    this.particles.spawn(px, y, pz, vx, vy, vz, grey, 0.95 * grey, 0.9 * grey, 0.46, grown, life, smoke);
+    this.emitter.at(position).spawn(px, 0, pz, vx, vy, vz, grey, 0.95 * grey, 0.9 * grey, 0.46, grown, life, smoke);
   }
 
   firePuff(position: Point3, size: number): void {
-    const { x, y, z } = position;
     const { random, plumes } = this.parts;
     plumes.flames(position, size);
-    const px = x + random.range(-size, size);
-    const py = y + random.range(0, size);
-    const pz = z + random.range(-size, size);
+    const px = random.range(-size, size);
+    const py = random.range(0, size);
+    const pz = random.range(-size, size);
     const vx = random.range(-1, 1);
     const vy = random.range(2, 5);
     const vz = random.range(-1, 1);
     const green = random.range(0.5, 0.8);
     const grown = size * random.range(0.8, 1.6);
-    this.particles.spawn(px, py, pz, vx, vy, vz, 1, green, 0.15, 0.9, grown, random.range(0.25, 0.6), fire);
+    this.emitter.at(position).spawn(px, py, pz, vx, vy, vz, 1, green, 0.15, 0.9, grown, random.range(0.25, 0.6), fire);
   }
 
-  sparkBurst({ x, y, z }: Point3, big = true): void {
+  sparkBurst(position: Point3, big = true): void {
     const { random } = this.parts;
+    const { spawn } = this.emitter.at(position);
     for (let count = big ? 16 : 9; count > 0; count--) {
       const angle = random.range(0, 2 * Math.PI);
       const speed = random.range(5, 22);
@@ -85,14 +87,14 @@ export class SurfaceEffects implements WorldEffects {
       const size = random.range(0.35, 0.8);
       const life = random.range(0.18, 0.55);
       const [vx, vz] = [speed * Math.cos(angle), speed * Math.sin(angle)];
-      this.particles.spawn(x, y, z, vx, rise, vz, 1, green, blue, 1, size, life, spark);
+      spawn(0, 0, 0, vx, rise, vz, 1, green, blue, 1, size, life, spark);
     }
     for (let count = 5; count > 0; count--) {
       const vx = random.range(-2, 2);
       const vy = random.range(0.5, 3);
       const vz = random.range(-2, 2);
       const size = random.range(0.5, 1.1);
-      this.particles.spawn(x, y, z, vx, vy, vz, 0.2, 0.19, 0.17, 0.45, size, random.range(0.6, 1.2), dust);
+      spawn(0, 0, 0, vx, vy, vz, 0.2, 0.19, 0.17, 0.45, size, random.range(0.6, 1.2), dust);
     }
   }
 
@@ -106,11 +108,11 @@ export class SurfaceEffects implements WorldEffects {
   }
 
   addScorch(position: Point3, size: number): void {
-    this.parts.marks.scorch(position, size);
+    this.parts.marks?.scorch(position, size);
   }
 
   stampTrack(x: number, z: number, yaw: number, deep: boolean, enemy = false): void {
-    this.parts.marks.stamp(x, z, yaw, deep, enemy);
+    this.parts.marks?.stamp(x, z, yaw, deep, enemy);
     this.parts.press?.(x, z);
   }
 
@@ -118,7 +120,7 @@ export class SurfaceEffects implements WorldEffects {
   update(dt: number): void {
     this.particles.update(dt);
     this.parts.plumes.update(dt);
-    this.parts.marks.update(dt);
+    this.parts.marks?.update(dt);
   }
 
   updateRings(dt: number): void {
