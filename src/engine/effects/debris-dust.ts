@@ -29,7 +29,7 @@ export class DebrisDust {
     for (const item of this.items) {
       const { m, v, policy } = item;
       if (policy.mass < LIGHTEST) continue;
-      const speed = v.dot(this.ground.up(m.position, up));
+      const speed = this.ground.up(m.position, up).dot(v);
       const climb = this.climbs.get(item);
       if (!climb) {
         if (m.userData.exactBox && room-- <= 0) continue;

@@ -1,4 +1,5 @@
 import { type PerspectiveCamera, Vector3 } from 'three';
+import { UP } from '../../../math/axes';
 import { clamp } from '../../../math/scalars';
 import type { PageId } from '../../contracts/page-elements';
 import type { PageHost } from '../../contracts/page-host';
@@ -7,6 +8,8 @@ import { type BanterActor, type BanterBubble, BanterDirector, type BanterScene, 
 export interface BanterView extends BanterScene {
   actors?: readonly BanterActor[];
   camera?: PerspectiveCamera;
+  /** Up at a place; absent: +y. */
+  up?(point: Vector3, out: Vector3): Vector3;
   /** Something stands between the camera and the bubble. */
   occluded?(from: Vector3, to: Vector3, actor: BanterActor): boolean;
 }
@@ -31,6 +34,7 @@ const HEIGHT = 7; // m over the tank's ground point
 const LOOK_INTERVAL = 0.25; // s
 
 const anchor = new Vector3();
+const up = new Vector3();
 const screen = new Vector3();
 
 /** Speech bubbles over enemy tanks: a few page elements that follow them through the picture. */
@@ -92,7 +96,8 @@ export class EnemyBanter {
     const { page } = this.host;
     const { time } = this.director;
     group.updateWorldMatrix(true, false);
-    anchor.setFromMatrixPosition(group.matrixWorld).y += HEIGHT;
+    anchor.setFromMatrixPosition(group.matrixWorld);
+    anchor.addScaledVector(view.up?.(anchor, up) ?? UP, HEIGHT);
     if (slot.bubble !== bubble) {
       slot.bubble = bubble;
       slot.nextLook = 0;

@@ -29,6 +29,9 @@ const NOBODY: readonly BanterActor[] = [];
 
 const sample = new Vector3();
 
+/** Both planets lie around the origin. */
+const radialUp = (point: Vector3, out: Vector3): Vector3 => out.copy(point).normalize();
+
 /** Tells the enemies' remarks who is there and what the player can see, in whatever world he is. */
 export class BanterFeed {
   constructor(private readonly parts: BanterFeedParts) {}
@@ -41,6 +44,7 @@ export class BanterFeed {
       world: layers.active,
       player: player.pos,
       camera,
+      up: sphere && radialUp,
       enabled: this.isOn(),
       occluded: sphere ? (from, to, actor) => sphere.hidesSpeaker(from, to, actor) : this.isBehindHill,
     });
