@@ -1,5 +1,7 @@
 import { Object3D, PointLight, Vector3 } from 'three';
 import { expect, test } from 'vitest';
+import { ParticleEmitter } from '../../../../src/engine/effects/particle-emitter';
+import { FlatGround } from '../../../../src/engine/ground-frame/flat-ground';
 import { ShotOrbit } from '../../../../src/engine/combat/rounds/shot-orbit';
 import { PlayerAim } from '../../../../src/engine/runtime/control/player-aim';
 import { PlayerGun } from '../../../../src/engine/runtime/control/player-gun';
@@ -25,6 +27,7 @@ function armedTank() {
     projectiles: combat.projectiles,
     models,
     plumes: { muzzle() {} },
+    emitter: new ParticleEmitter(battle.effects, new FlatGround({ height: () => 0 })),
     shotEffects,
     flashLight: new PointLight(),
     protection,
