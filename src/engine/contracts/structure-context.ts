@@ -47,6 +47,12 @@ export interface SphericalWater {
   readonly normal: Vector3;
   /** Metres above the water's surface, negative below. */
   readonly signedDistance: number;
+  /** False on dry ground. */
+  readonly liquid: boolean;
+  /** From the surface to the bed, m. */
+  readonly depth: number;
+  /** m/s, where the water moves. */
+  readonly velocity?: Point3;
 }
 
 /** The ground of a spherical world, as structures use it. Flat worlds have none. */

@@ -67,7 +67,6 @@ const velocity = new Vector3();
 const at = new Vector3();
 const aside = new Vector3();
 const ringAxis = new Vector3(0, 0, 1);
-const worldUp = new Vector3(0, 1, 0);
 
 /** What the eye follows of a single shot: flash, trail, burst and the smoke that stays. One for each world. */
 export class CombatEffects implements ShotEffects {
@@ -167,7 +166,7 @@ export class CombatEffects implements ShotEffects {
     burst.scale = scale;
     burst.age = burst.emit = 0;
 
-    const up = this.surface?.upAt(point) ?? worldUp;
+    const up = this.offset(point, 0, 1, 0, aside);
     ring.position.copy(point).addScaledVector(up, 0.35);
     ring.quaternion.setFromUnitVectors(ringAxis, up);
     ring.material.color.set(color);

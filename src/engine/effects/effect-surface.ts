@@ -1,12 +1,15 @@
-import type { Vector3 } from 'three';
+import { Vector3 } from 'three';
+import { fromLevel } from '../../math/attitude';
+import { UP } from '../../math/axes';
 
-/** The ground of a spherical world: where its pictures find up. */
+/** All that smoke asks of a spherical world's ground. */
 export interface EffectSurface {
-  frameAt(point: Vector3): { readonly right: Vector3; readonly up: Vector3; readonly forward: Vector3 };
-  upAt(point: Vector3): Vector3;
+  upAt(point: Vector3, out: Vector3): Vector3;
 }
 
-/** Right, up and forward at a place, as one step in world axes; a flat world has them everywhere the same. */
+const up = new Vector3();
+
+/** A step that was written for "+y is up", in world axes at a place; a flat world has no surface. */
 export function offsetFrom(
   surface: EffectSurface | undefined,
   point: Vector3,
@@ -15,7 +18,5 @@ export function offsetFrom(
   z: number,
   out: Vector3,
 ): Vector3 {
-  if (!surface) return out.set(x, y, z);
-  const { right, up, forward } = surface.frameAt(point);
-  return out.set(0, 0, 0).addScaledVector(right, x).addScaledVector(up, y).addScaledVector(forward, z);
+  return fromLevel(surface?.upAt(point, up) ?? UP, x, y, z, out);
 }

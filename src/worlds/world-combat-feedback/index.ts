@@ -2,6 +2,7 @@ import { type Object3D, Vector3 } from 'three';
 import type { PlayerRecord } from '../../engine/contracts/player-record';
 import type { TankHitResult } from '../../engine/contracts/tank-hit';
 import { CombatEffects, damageSmokePoints } from '../../engine/library';
+import { UP } from '../../math/axes';
 
 /** What a hit is shown with: puffs where the world has them, else one burst. */
 export interface WorldEffectsOf {
@@ -59,7 +60,9 @@ export function updateModuleSmoke(world: HitWorld, dt: number): void {
 
 function effectsOf(world: HitWorld): WorldEffectsOf {
   if (world.combatFx.puff) return world.combatFx;
-  world.moduleFX ??= new CombatEffects(world.scene);
+  world.moduleFX ??= new CombatEffects(world.scene, {
+    surface: { upAt: (place, out) => out.copy(world.physics.upAt?.(place) ?? UP) },
+  });
   return world.moduleFX;
 }
 

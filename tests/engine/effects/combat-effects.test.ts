@@ -44,10 +44,9 @@ test('smoke and bursts are bounded, and what is over is drawn no more', () => {
 });
 
 test('on a sphere smoke rises from the ground below it', () => {
-  const right = new Vector3(0, 1, 0);
   const up = new Vector3(1, 0, 0);
   const effects = new CombatEffects(new Scene(), {
-    surface: { frameAt: () => ({ right, up, forward }), upAt: () => up },
+    surface: { upAt: () => up },
   });
   effects.impact(new Vector3(100, 0, 0), shell('buck'), forward);
   run(effects, 1);

@@ -3,8 +3,10 @@ import { expect, test } from 'vitest';
 import type { DebrisItem } from '../../../src/engine/contracts/debris';
 import { MOST_BILLOWS } from '../../../src/engine/effects/billows';
 import { DebrisDust } from '../../../src/engine/effects/debris-dust';
+import { FireAndDust } from '../../../src/engine/effects/fire-and-dust';
 import { Plumes } from '../../../src/engine/effects/plumes';
 import { FlatGround, seaLevel } from '../../../src/engine/ground-frame/flat-ground';
+import { SphericalGround } from '../../../src/engine/ground-frame/spherical-ground';
 
 const STEP = 1 / 60;
 
@@ -90,4 +92,37 @@ test('a piece of a house raises dust once as it breaks off, and once as it lands
     dust.update();
   }
   expect(seen).toEqual(['crumble', 'thud']);
+});
+
+const RADIUS = 520;
+const planet = new SphericalGround({
+  radius: RADIUS,
+  center: new Vector3(),
+  upAt: (point, out = new Vector3()) => out.copy(point).normalize(),
+  normalAt: (point, out = new Vector3()) => out.copy(point).normalize(),
+  surfacePoint: (direction, height = 0, out = new Vector3()) => out.copy(direction).setLength(RADIUS + height),
+  signedDistance: ({ x, y, z }) => Math.hypot(x, y, z) - RADIUS,
+});
+
+test.each([
+  { place: 'a dry cave floor at −30 m', ground: new FlatGround({ height: () => -30 }), at: new Vector3(5, -30, 5) },
+  { place: 'the underside of a planet', ground: planet, at: new Vector3(0.6, -0.8, 0).multiplyScalar(RADIUS) },
+])('a blast on $place burns, its smoke climbs and its clods come to lie', ({ ground, at }) => {
+  const scene = new Scene();
+  const effects = new FireAndDust({ scene, eye: new Vector3(), ground, quality: () => 2 });
+  const billows = (scene.getObjectByName('billows') as Mesh).geometry as InstancedBufferGeometry;
+  const rows = (name: string) =>
+    Array.from({ length: billows.instanceCount }, (_, row) =>
+      new Vector3().fromBufferAttribute(billows.getAttribute(name), row),
+    );
+  effects.blast(at, 15);
+  effects.update(STEP);
+  expect(rows('state').some((state) => state.y > 1)).toBe(true);
+  for (let step = 0; step < 240; step++) effects.update(STEP);
+  expect(Math.max(...rows('ball').map((ball) => ground.altitude(ball)))).toBeGreaterThan(8);
+  const smoke = new Vector3().fromArray(effects.effects.particles.normal.positions);
+  expect(ground.altitude(smoke)).toBeGreaterThan(5);
+  const clod = new Matrix4();
+  effects.plumes.chips.mesh.getMatrixAt(0, clod);
+  expect(Math.abs(ground.altitude(new Vector3().setFromMatrixPosition(clod)))).toBeLessThan(0.3);
 });
