@@ -82,6 +82,7 @@ export interface HeightfieldWorldContext extends CommonWorldContext {
   /** Factor on the mouse's way. */
   sensitivity(): number;
   environment: Texture | null;
+  environmentIntensity: number;
   launch(heavy?: boolean): ShotLaunch;
   laserLaunch(): ShotLaunch;
 }
@@ -123,6 +124,7 @@ export interface CellPlanetContext extends SphericalWorldContext {
 export interface GlobeContext extends SphericalWorldContext {
   keys(): Readonly<Record<string, boolean>>;
   environment: Texture | null;
+  environmentIntensity: number;
   touchMode: boolean;
   sound: Sounds['tone'];
   /** m */

@@ -1,9 +1,26 @@
-import { type Color, FrontSide, Material, MeshLambertMaterial, type MeshStandardMaterial } from 'three';
+import { type Color, FrontSide, Material, MeshLambertMaterial, type MeshStandardMaterial, ShaderMaterial } from 'three';
 import type { TankPaint } from '../../models/tanks/tank-paint';
 import { type Finish, FinishedMaterial } from '../structures/model/finished-material';
 import { isPlainDiffuse, structureMaterial } from '../structures/model/structure-geometry';
 
 const isGrey = ({ r, g, b }: Color, level: number): boolean => r === level && g === level && b === level;
+
+/**
+ * Says that a patched or hand-written shader is right for instances too: it reads `instanceMatrix` wherever it reads
+ * the model's matrices, or reads neither. Without this its meshes are drawn one by one.
+ */
+export function allowBatching<Kind extends Material>(material: Kind): Kind {
+  material.userData.batchable = true;
+  return material;
+}
+
+/** Whether meshes that share this very material may be drawn as instances of it. */
+export function isBatchable(material: Material | Material[]): material is Material {
+  if (Array.isArray(material) || material.transparent || !material.visible || !material.depthWrite) return false;
+  const isStock =
+    !(material instanceof ShaderMaterial) && material.onBeforeCompile === Material.prototype.onBeforeCompile;
+  return isStock || material.userData.batchable === true;
+}
 
 /** White stand-ins for the materials that differ in nothing but their colour. */
 export class BatchMaterials {

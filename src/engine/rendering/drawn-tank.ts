@@ -15,22 +15,29 @@ export class DrawnTank {
   private readonly quaternion = new Quaternion();
   private readonly truePosition = new Vector3();
   private readonly trueQuaternion = new Quaternion();
+  private wasVisible = true;
 
   constructor(
-    private readonly player: PlayerRecord,
-    private readonly body: () => Body,
+    private readonly player: Pick<PlayerRecord, 't' | 'alive' | 'pos'>,
+    private readonly body: () => Body | undefined,
   ) {}
 
   /** Takes the model back by so many seconds; `release` puts it where the game has it. */
   pose(lag: number): void {
-    const { position, quaternion, velocity, angularVelocity, angularFactor } = this.body();
-    this.position.copy(position).addScaledVector(velocity, -lag);
     const { g } = this.player.t;
     this.truePosition.copy(g.position);
     this.trueQuaternion.copy(g.quaternion);
+    this.wasVisible = g.visible;
+    const body = this.body();
+    if (!body) {
+      this.position.copy(this.player.pos);
+      return;
+    }
+    const { position, quaternion, velocity, angularVelocity, angularFactor } = body;
+    this.position.copy(position).addScaledVector(velocity, -lag);
     // A wreck lies where it blew up, whatever its chassis does.
     if (!this.player.alive) return;
-    // The engine adds the turn to whatever the target holds.
+    // cannon-es adds the turn to whatever the target holds.
     turned.copy(quaternion);
     quaternion.integrate(angularVelocity, -lag, angularFactor, turned);
     this.quaternion.copy(turned).normalize();
@@ -43,6 +50,6 @@ export class DrawnTank {
     g.position.copy(this.truePosition);
     g.quaternion.copy(this.trueQuaternion);
     // Hidden before its own gunsight it is still there for the shells of others.
-    g.visible = true;
+    g.visible = this.wasVisible;
   }
 }

@@ -14,6 +14,29 @@ import { giveDepthMaterial } from './instanced-shadows';
 
 const SMALLEST = 32;
 
+/** What all copies of a batch have in common. */
+export interface BatchKind {
+  readonly geometry: BufferGeometry;
+  readonly material: Material;
+  readonly receiveShadow: boolean;
+  /** The material is a white stand-in, and each copy brings its colour. */
+  readonly tinted: boolean;
+}
+
+/** An empty mesh with room for so many copies. */
+export function batchMesh({ geometry, material, receiveShadow, tinted }: BatchKind, size: number): InstancedMesh {
+  const mesh = new InstancedMesh(geometry, material, size);
+  mesh.instanceMatrix.setUsage(DynamicDrawUsage);
+  if (tinted)
+    mesh.instanceColor = new InstancedBufferAttribute(new Float32Array(3 * size), 3).setUsage(DynamicDrawUsage);
+  mesh.receiveShadow = receiveShadow;
+  giveDepthMaterial(mesh);
+  // Every copy was culled by itself; without bounds the renderer would work them out to sort by.
+  mesh.frustumCulled = false;
+  mesh.boundingSphere = new Sphere();
+  return mesh;
+}
+
 /** Copies of one shape that are written anew for every picture. Those that throw shadows come first. */
 export class InstanceBatch {
   private mesh: InstancedMesh;
@@ -22,24 +45,23 @@ export class InstanceBatch {
 
   constructor(
     private readonly parent: Object3D,
-    geometry: BufferGeometry,
-    material: Material,
+    private readonly kind: BatchKind,
   ) {
-    this.mesh = this.makeMesh(geometry, material, SMALLEST);
+    this.mesh = this.makeMesh(SMALLEST);
   }
 
   /** Makes room for so many copies. */
   begin(copies: number): void {
     this.count = 0;
-    const { geometry, material, instanceMatrix } = this.mesh;
-    if (copies <= instanceMatrix.count) return;
+    if (copies <= this.mesh.instanceMatrix.count) return;
     this.dispose();
-    this.mesh = this.makeMesh(geometry, material as Material, 2 * copies);
+    this.mesh = this.makeMesh(2 * copies);
   }
 
   add(matrix: Matrix4, colour: Color): void {
     this.mesh.setMatrixAt(this.count, matrix);
-    this.mesh.setColorAt(this.count++, colour);
+    if (this.kind.tinted) this.mesh.setColorAt(this.count, colour);
+    this.count++;
   }
 
   /** The copies so far throw shadows, the further ones don't. */
@@ -53,7 +75,7 @@ export class InstanceBatch {
     mesh.castShadow = this.casters > 0;
     mesh.visible = true;
     sendFirst(mesh.instanceMatrix, count);
-    sendFirst(mesh.instanceColor as InstancedBufferAttribute, count);
+    if (mesh.instanceColor) sendFirst(mesh.instanceColor, count);
   }
 
   hide(): void {
@@ -66,15 +88,8 @@ export class InstanceBatch {
     this.mesh.dispose();
   }
 
-  private makeMesh(geometry: BufferGeometry, material: Material, size: number): InstancedMesh {
-    const mesh = new InstancedMesh(geometry, material, size);
-    mesh.instanceMatrix.setUsage(DynamicDrawUsage);
-    mesh.instanceColor = new InstancedBufferAttribute(new Float32Array(3 * size), 3).setUsage(DynamicDrawUsage);
-    mesh.receiveShadow = true;
-    giveDepthMaterial(mesh);
-    // Every copy was culled by itself; without bounds the renderer would work them out to sort by.
-    mesh.frustumCulled = false;
-    mesh.boundingSphere = new Sphere();
+  private makeMesh(size: number): InstancedMesh {
+    const mesh = batchMesh(this.kind, size);
     mesh.onBeforeShadow = () => {
       mesh.count = this.casters;
     };

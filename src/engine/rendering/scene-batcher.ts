@@ -10,17 +10,16 @@ import {
   type MeshLambertMaterial,
   Object3D,
   type Scene,
+  Vector3,
 } from 'three';
 import { boxesBakedInto } from '../../models/details/detail-boxes';
-import type { BatchMaterials } from './batch-materials';
-import { InstanceBatch } from './instance-batch';
+import { type BatchMaterials, isBatchable } from './batch-materials';
+import { type BatchKind, batchMesh, InstanceBatch } from './instance-batch';
 import { giveDepthMaterial } from './instanced-shadows';
 import type { Frusta } from './view-frusta';
 
-/** The meshes of one picture that have the same shape and stand-in. */
-interface Alike {
-  readonly geometry: BufferGeometry;
-  readonly material: Material;
+/** The meshes of one picture that can share a draw call. */
+interface Alike extends BatchKind {
   /** Lists keep their length, and with it their memory; the counts say how much of them is meant. */
   readonly casters: Mesh[];
   readonly others: Mesh[];
@@ -32,8 +31,19 @@ interface Alike {
   batch?: InstanceBatch;
 }
 
+/** Of the last frame. */
+export interface BatcherState {
+  /** Draw calls that stood in for meshes, and how many meshes those were. */
+  batches: number;
+  batched: number;
+  /** Shown meshes that no batch could take, in view or not. */
+  refused: number;
+}
+
 /** More copies than this cost more to write than the call that they save. */
 const MOST_COPIES = 64;
+/** Normals that are off by so little light a mesh as well as true ones. */
+const MOST_SHEAR = 0.2;
 const LONGEST_IDLE = 300;
 /** The camera's layer, and none. */
 const DRAWN = 1;
@@ -42,6 +52,9 @@ const UNDRAWN = 0;
 const unitBox = new BoxGeometry();
 const matrix = new Matrix4();
 const colour = new Color();
+const xAxis = new Vector3();
+const yAxis = new Vector3();
+const zAxis = new Vector3();
 
 /**
  * Wheels, hulls, wagons and rubble are meshes of their own, so that each can move and break by itself; drawn that way,
@@ -51,6 +64,7 @@ export class SceneBatcher {
   private readonly root = new Group();
   private readonly byShape = new Map<BufferGeometry, Alike[]>();
   private readonly all: Alike[] = [];
+  private readonly counts: BatcherState = { batches: 0, batched: 0, refused: 0 };
 
   constructor(
     private readonly scene: Scene,
@@ -64,7 +78,8 @@ export class SceneBatcher {
 
   /** Right before the picture is drawn. */
   gather(): void {
-    const { scene, all } = this;
+    const { scene, all, counts } = this;
+    counts.batches = counts.batched = counts.refused = 0;
     this.visitChildren(scene);
     // The renderer would work out every place once more, also of all that is hidden.
     scene.matrixWorldAutoUpdate = false;
@@ -90,6 +105,22 @@ export class SceneBatcher {
     }
   }
 
+  state(): BatcherState {
+    return { ...this.counts };
+  }
+
+  /** For the shader warm-up: a batch of every kind that these meshes could form. */
+  sampleBatches(meshes: readonly Mesh[]): Group {
+    const copies = new Map<Alike, number>();
+    for (const mesh of meshes) {
+      const alike = this.alikeOf(mesh);
+      if (alike) copies.set(alike, (copies.get(alike) ?? 0) + copiesOf(mesh));
+    }
+    const samples = new Group();
+    for (const [alike, count] of copies) if (count > 1) samples.add(batchMesh(alike, 1));
+    return samples;
+  }
+
   private visitChildren({ children }: Object3D): void {
     for (let index = 0; index < children.length; index++) {
       const node = children[index]!;
@@ -97,41 +128,56 @@ export class SceneBatcher {
       if (!node.visible || (node.layers.mask === UNDRAWN && node.children.length === 0)) continue;
       node.updateWorldMatrix(false, false, true);
       if (node.castShadow && (node as InstancedMesh).isInstancedMesh) giveDepthMaterial(node as InstancedMesh);
-      if (isDrawn && (node as Mesh).isMesh && isOrdinary(node)) this.offer(node as Mesh);
+      if (isDrawn && (node as Mesh).isMesh) this.offer(node as Mesh);
       if (node.children.length > 0) this.visitChildren(node);
     }
   }
 
   private offer(mesh: Mesh): void {
-    const { materials, frusta } = this;
-    const boxes = boxesBakedInto(mesh);
-    const material = boxes ? materials.matte : materials.standInFor(mesh.material);
-    const copies = boxes?.length ?? mesh.count;
-    // The renderer turns a mirrored mesh's faces round, but not those of a single copy.
-    if (!material || copies > MOST_COPIES || mesh.matrixWorld.determinantAffine() <= 0) return;
+    const { frusta } = this;
+    const alike = mesh.matrixWorld.determinantAffine() > 0 ? this.alikeOf(mesh) : undefined;
+    // The renderer turns a mirrored mesh's faces round, but not those of a single copy; nor does it shear its normals.
+    if (!alike || (!alike.tinted && isSheared(mesh.matrixWorld))) {
+      this.counts.refused++;
+      return;
+    }
     const casts = mesh.castShadow && frusta.shadow.intersectsObject(mesh);
     if (!casts && !frusta.view.intersectsObject(mesh)) return;
-    const alike = this.alike(boxes ? unitBox : mesh.geometry, material);
     if (casts) alike.casters[alike.casterCount++] = mesh;
     else alike.others[alike.otherCount++] = mesh;
-    alike.copies += copies;
+    alike.copies += copiesOf(mesh);
   }
 
-  private alike(geometry: BufferGeometry, material: Material): Alike {
-    let known = this.byShape.get(geometry);
-    if (!known) {
-      known = [];
-      this.byShape.set(geometry, known);
-    }
-    for (const alike of known) if (alike.material === material) return alike;
-    const alike = { geometry, material, casters: [], others: [], casterCount: 0, otherCount: 0, copies: 0, idle: 0 };
-    known.push(alike);
+  /** Undefined for a mesh that only itself can draw. */
+  private alikeOf(mesh: Mesh): Alike | undefined {
+    const { material, geometry, receiveShadow } = mesh;
+    if (!isOrdinary(mesh) || copiesOf(mesh) > MOST_COPIES) return undefined;
+    if (boxesBakedInto(mesh)) return this.alike(unitBox, this.materials.matte, receiveShadow, true);
+    const standIn = this.materials.standInFor(material);
+    if (standIn) return this.alike(geometry, standIn, receiveShadow, true);
+    const isSingle = !(mesh as InstancedMesh).isInstancedMesh && !mesh.customDepthMaterial;
+    return isSingle && isBatchable(material) ? this.alike(geometry, material, receiveShadow, false) : undefined;
+  }
+
+  private alike(
+    geometry: BufferGeometry,
+    material: Material,
+    receiveShadow: boolean,
+    tinted: boolean,
+  ): Alike | undefined {
+    const known = this.byShape.get(geometry);
+    if (known) {
+      for (const alike of known) if (alike.material === material && alike.receiveShadow === receiveShadow) return alike;
+    } else if (hasInstanceData(geometry)) return undefined;
+    const members = { casters: [], others: [], casterCount: 0, otherCount: 0, copies: 0, idle: 0 };
+    const alike = { geometry, material, receiveShadow, tinted, ...members };
+    this.byShape.set(geometry, [...(known ?? []), alike]);
     this.all.push(alike);
     return alike;
   }
 
   private fill(alike: Alike): void {
-    alike.batch ??= new InstanceBatch(this.root, alike.geometry, alike.material);
+    alike.batch ??= new InstanceBatch(this.root, alike);
     const { batch, casters, others } = alike;
     batch.begin(alike.copies);
     for (let index = 0; index < alike.casterCount; index++) addCopies(casters[index]!, batch);
@@ -139,6 +185,8 @@ export class SceneBatcher {
     for (let index = 0; index < alike.otherCount; index++) addCopies(others[index]!, batch);
     batch.show();
     setLayer(alike, UNDRAWN);
+    this.counts.batches++;
+    this.counts.batched += alike.casterCount + alike.otherCount;
   }
 
   private forget(index: number): void {
@@ -151,13 +199,33 @@ export class SceneBatcher {
 }
 
 /** It asks nothing of the renderer that a batch wouldn't do. */
-function isOrdinary(node: Object3D): boolean {
+function isOrdinary(node: Mesh): boolean {
   return (
     node.frustumCulled &&
-    node.receiveShadow &&
+    !('isSkinnedMesh' in node || 'isBatchedMesh' in node) &&
+    node.morphTargetInfluences === undefined &&
     node.renderOrder === 0 &&
     node.onBeforeRender === Object3D.prototype.onBeforeRender
   );
+}
+
+function copiesOf(mesh: Mesh): number {
+  return boxesBakedInto(mesh)?.length ?? mesh.count;
+}
+
+/** Its attributes count the instances of its own mesh, not those of a batch. */
+function hasInstanceData(geometry: BufferGeometry): boolean {
+  if ('isInstancedBufferGeometry' in geometry) return true;
+  for (const name in geometry.attributes) if ('isInstancedBufferAttribute' in geometry.attributes[name]!) return true;
+  return false;
+}
+
+/** Its axes are no longer square to each other: it is turned inside a parent that is stretched. */
+function isSheared({ elements }: Matrix4): boolean {
+  xAxis.fromArray(elements, 0).normalize();
+  yAxis.fromArray(elements, 4).normalize();
+  zAxis.fromArray(elements, 8).normalize();
+  return Math.abs(xAxis.dot(yAxis)) + Math.abs(yAxis.dot(zAxis)) + Math.abs(zAxis.dot(xAxis)) > MOST_SHEAR;
 }
 
 /** Unlike hiding them, this leaves their children in the picture. */

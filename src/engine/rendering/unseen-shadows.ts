@@ -1,7 +1,7 @@
 import { type Frustum, type Object3D, Sphere, type Vector3 } from 'three';
-import { emptyList } from '../../math/lists';
 import type { BattleRegistry } from '../contracts/battle-context';
 import type { GameEntity } from '../contracts/game-entity';
+import type { SceneDrawer } from './scene-drawer';
 
 /** Antennas and whatever else stands out of a thing's radius, m. */
 const MARGIN = 4;
@@ -13,12 +13,12 @@ const reach = new Sphere();
  * picture. Those are hidden while the picture is drawn, and only then: replays record what they don't see.
  */
 export class UnseenShadows {
-  private readonly hidden: Object3D[] = [];
   private readonly light: Vector3;
 
   constructor(
     private readonly registry: Pick<BattleRegistry, 'entities' | 'enemyTanks'>,
     toSun: Vector3,
+    private readonly drawer: Pick<SceneDrawer, 'hide'>,
   ) {
     this.light = toSun.clone().normalize();
   }
@@ -32,15 +32,8 @@ export class UnseenShadows {
     for (const enemy of enemyTanks) this.hideUnseen(enemy, enemy.t.g, view);
   }
 
-  show(): void {
-    for (const node of this.hidden) node.visible = true;
-    emptyList(this.hidden);
-  }
-
   private hideUnseen({ pos, radius }: GameEntity, node: Object3D | undefined, view: Frustum): void {
-    if (!node?.visible || canBeSeen(pos, radius + MARGIN, this.light, view)) return;
-    node.visible = false;
-    this.hidden.push(node);
+    if (node?.visible && !canBeSeen(pos, radius + MARGIN, this.light, view)) this.drawer.hide(node);
   }
 }
 

@@ -70,6 +70,7 @@ export interface WorldContextParts {
   effects: WorldEffects;
   layers: WorldLayers;
   environment: Texture | null;
+  environmentIntensity: number;
   skyTexture: Texture;
   surfaceTexture: Texture;
 
@@ -150,6 +151,7 @@ export class WorldContexts {
       ...this.spherical(),
       keys: () => input.keys,
       environment,
+      environmentIntensity: this.parts.environmentIntensity,
       touchMode: session.touchMode,
       sound: (...tone) => sound.tone(...tone),
       radius: session.selectedWorld.radius ?? 0,
@@ -218,6 +220,7 @@ export class WorldContexts {
       keys: () => input.keys,
       sensitivity: () => settings.sens / 100,
       environment,
+      environmentIntensity: this.parts.environmentIntensity,
       launch: (heavy) => gun.launch(heavy),
       laserLaunch: () => gun.laserLaunch(),
       shot() {

@@ -8,6 +8,7 @@ import {
   Scene,
 } from 'three';
 import type { Point3 } from '../../../math/vectors';
+import { shareMatteLight } from '../../rendering/matte-light';
 import { TO_SUN } from '../frame/drawing/sky-follow';
 
 export interface ReplaySceneContext {
@@ -34,6 +35,7 @@ export function buildReplayScene(
   copy.fog = scene.fog?.clone() ?? null;
   copy.environment = scene.environment;
   copy.environmentIntensity = scene.environmentIntensity;
+  shareMatteLight(scene, copy);
   for (const child of scene.children) {
     if (child instanceof HemisphereLight || isSky(child)) copy.add(child.clone(false));
   }

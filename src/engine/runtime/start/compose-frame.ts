@@ -1,7 +1,4 @@
-import { BatchMaterials } from '../../rendering/batch-materials';
-import { DrawnMovers } from '../../rendering/drawn-movers';
-import { DrawnTank } from '../../rendering/drawn-tank';
-import { SceneBatcher } from '../../rendering/scene-batcher';
+import { SceneDrawer } from '../../rendering/scene-drawer';
 import { UnseenShadows } from '../../rendering/unseen-shadows';
 import { createAfterStep } from '../frame/after-step';
 import { BanterFeed } from '../frame/banter-feed';
@@ -11,6 +8,7 @@ import { ShellCamera } from '../frame/camera/shell-camera';
 import { UnderwaterView } from '../frame/camera/underwater-view';
 import { SkyFollow, TO_SUN } from '../frame/drawing/sky-follow';
 import { SurfaceCulling } from '../frame/drawing/surface-culling';
+import { visitTravellers } from '../frame/drawing/surface-movers';
 import { SurfaceView } from '../frame/drawing/surface-view';
 import { FrameLoop } from '../frame/frame-loop';
 import { FrameReadout } from '../frame/frame-readout';
@@ -47,7 +45,7 @@ export function composeFrame(game: FlatGame): void {
     culling: game.culling,
     half: terrain.half,
   });
-  const chassis = () => physics.tank as NonNullable<typeof physics.tank>;
+  game.drawer = createDrawer(game);
   const waterLevel = (x: number, z: number) => terrain.terrainHeight(x, z) + terrain.surfaceAt(x, z).depth;
   const replayView = new ReplayView({
     page,
@@ -73,14 +71,7 @@ export function composeFrame(game: FlatGame): void {
     view,
     run,
     player,
-    tank: new DrawnTank(player, chassis),
-    movers: new DrawnMovers({
-      registry,
-      clock: physics.world,
-      aimMarks: [game.aimMarks.aimArc, game.aimMarks.aimRing],
-      tankVelocity: () => chassis().velocity,
-    }),
-    rounds: game.combat.projectiles,
+    drawer: game.drawer,
     chase: new ChaseCamera({
       camera,
       frame,
@@ -95,8 +86,7 @@ export function composeFrame(game: FlatGame): void {
     shell: game.shellCamera,
     sky: new SkyFollow(stage),
     culling: game.culling,
-    unseen: new UnseenShadows(registry, TO_SUN),
-    batcher: new SceneBatcher(stage.scene, new BatchMaterials(game.tankPaint), game.culling.frusta),
+    unseen: new UnseenShadows(registry, TO_SUN, game.drawer),
     underwater: new UnderwaterView(stage, waterLevel),
     sightGap: game.sightGap,
     replay: replayView,
@@ -161,4 +151,16 @@ export function composeFrame(game: FlatGame): void {
     wide: session.contentProfile.frontier,
     updateBanter: banter.update,
   });
+}
+
+function createDrawer({ stage, player, physics, tankPaint, registry, aimMarks, combat }: FlatGame): SceneDrawer {
+  const drawer = new SceneDrawer({ scene: stage.scene, sun: stage.sun, player, physics, tankPaint });
+  drawer.movers.addEach((visit) => {
+    // Arc and ring of the next shot go along with the gun.
+    visit(aimMarks.aimArc, physics.tank?.velocity);
+    visit(aimMarks.aimRing, physics.tank?.velocity);
+    visitTravellers(registry, visit);
+  });
+  drawer.addPosable({ pose: (lag) => combat.projectiles.poseModels(lag) });
+  return drawer;
 }

@@ -64,6 +64,7 @@ export function composeTravel(game: FlatGame, loaders: WorldLoaders): void {
     effects: game.effects,
     layers,
     environment: scene.environment,
+    environmentIntensity: scene.environmentIntensity,
     skyTexture: stage.skyTexture,
     surfaceTexture: stage.surfaceTexture,
     combat: combat.fieldRepair.playerCombatContext(),

@@ -44,6 +44,7 @@ import type { SightGap } from '../../flat-world/scenery/sight-gap';
 import type { ContractBoard } from '../../flat-world/sites/contract-board';
 import type { WorldBoundary } from '../../flat-world/sites/world-boundary';
 import type { WorldPlaces } from '../../flat-world/sites/world-places';
+import type { SceneDrawer } from '../../rendering/scene-drawer';
 import type { StepStages } from '../../stepping/step-stages';
 import type { Airship } from '../../structures/aircraft/airship';
 import type { ChickenCoop } from '../../structures/flock/chicken-coop';
@@ -218,6 +219,7 @@ export interface FlatGame {
   surfaceStep: StepStages;
 
   meadow: Meadow;
+  drawer: SceneDrawer;
   culling: SurfaceCulling;
   qualityControl: QualityControl;
   shellCamera: ShellCamera;

@@ -25,16 +25,14 @@ export function publishGame(game: FlatGame, inspect?: (game: FlatGame) => object
 }
 
 /** Also of what is still hidden or not yet there: it would else hold the picture up when it is first seen. */
-function compileShaders({ stage: { renderer, scene, camera }, roundModels, loadout }: FlatGame): void {
-  renderer.compile(scene, camera);
+function compileShaders({ stage: { renderer, camera }, drawer, roundModels, loadout }: FlatGame): void {
   // A rocket has every kind of a round's materials; enemies fire plain rounds.
-  for (const skin of [loadout.roundSkin, 'factory']) {
-    renderer.compile(roundModels.buildRoundModel('rocket', skin), camera, scene);
-  }
+  const rounds = [loadout.roundSkin, 'factory'].map((skin) => roundModels.buildRoundModel('rocket', skin));
   // Walls and leaves stand in batches; the first piece that flies alone needs another shader.
-  for (const material of [structureMaterial(0xffffff, false, 'bricks'), structureMaterial(0xffffff, true)]) {
-    renderer.compile(new Mesh(STRUCTURE_GEOMETRIES.box, material), camera, scene);
-  }
+  const pieces = [structureMaterial(0xffffff, false, 'bricks'), structureMaterial(0xffffff, true)].map(
+    (material) => new Mesh(STRUCTURE_GEOMETRIES.box, material),
+  );
+  drawer.warmup(renderer, camera, [...rounds, ...pieces]);
 }
 
 function openGame(game: FlatGame): KorvantGame {

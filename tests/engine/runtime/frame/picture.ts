@@ -2,7 +2,7 @@ import { Body, Box, Vec3, World } from 'cannon-es';
 import { Scene } from 'three';
 import { ShotOrbit } from '../../../../src/engine/combat/rounds/shot-orbit';
 import type { CameraObstacles } from '../../../../src/engine/contracts/tank-physics';
-import { DrawnTank } from '../../../../src/engine/rendering/drawn-tank';
+import { SceneDrawer } from '../../../../src/engine/rendering/scene-drawer';
 import { createInputState, createViewState } from '../../../../src/engine/runtime/control/input-state';
 import { ChaseCamera } from '../../../../src/engine/runtime/frame/camera/chase-camera';
 import { ReplayView } from '../../../../src/engine/runtime/frame/camera/replay-view';
@@ -17,6 +17,7 @@ import { SlowDeviceMonitor } from '../../../../src/engine/runtime/frame/slow-dev
 import { WorldLayers } from '../../../../src/engine/runtime/layers/world-layers';
 import { createPlayer } from '../../../../src/engine/runtime/state/player-record';
 import { GameplayRandom } from '../../../../src/math/random-streams';
+import { TankPaint } from '../../../../src/models/tanks/tank-paint';
 import { fakeHost } from '../../fake-host';
 import { plainTank } from '../../plain-tank';
 
@@ -81,9 +82,7 @@ export function picture({ height = () => 0, obstacles = { cameraFraction: () => 
     view,
     run,
     player,
-    tank: new DrawnTank(player, () => tank),
-    movers: { pose() {}, release() {} },
-    rounds: { poseModels() {} },
+    drawer: new SceneDrawer({ scene, player, physics: { tank, world }, tankPaint: new TankPaint(() => undefined) }),
     chase,
     shell: new ShellCamera({
       camera,
@@ -97,8 +96,7 @@ export function picture({ height = () => 0, obstacles = { cameraFraction: () => 
     }),
     sky: new SkyFollow(stage),
     culling: { update() {}, frusta: {} } as never,
-    unseen: { hide() {}, show() {} },
-    batcher: { gather() {}, release() {} },
+    unseen: { hide() {} },
     underwater: { enter() {}, leave() {} },
     sightGap: { open() {} },
     replay,

@@ -18,6 +18,16 @@ import {
 } from 'three';
 import { smoothRamp } from '../../../../math/scalars';
 import type { EngineHost, SceneRenderer } from '../../../contracts/engine-host';
+import { type MatteLight, setMatteLight } from '../../../rendering/matte-light';
+
+const DAYLIGHT: MatteLight = {
+  // Soft and cool, so that shadows stay readable.
+  sky: [0.72, 0.86, 1.06],
+  // The sun stands low: without this, level ground would get more light from the sky than from it.
+  sun: [1.38, 1.32, 1.2],
+  // Long before the fog begins, distance turns the land a little pale and blue.
+  haze: { colour: [0.34, 0.52, 0.64], strength: 0.19, start: 25, depth: 380 },
+};
 
 /** What the flat world is drawn in: its scene with light, air and sky, and the one camera of the game. */
 export interface SurfaceStage {
@@ -48,6 +58,7 @@ export function createSurfaceStage(host: EngineHost, renderer: SceneRenderer, sc
   scene.environment = host.createEnvironment(renderer) ?? null;
   // The room's lamps shine from right above: at full strength they bleach every deck.
   scene.environmentIntensity = 0.5;
+  setMatteLight(scene, DAYLIGHT);
   const fog = new Fog(0xc3d5e2, 150, 565);
   scene.fog = fog;
   const camera = createCamera(host, renderer);

@@ -5,9 +5,7 @@ import type { ViewState } from '../../../contracts/control-state';
 import type { PageHost } from '../../../contracts/page-host';
 import type { PlayerRecord } from '../../../contracts/player-record';
 import type { RunFlags } from '../../../contracts/run-state';
-import type { DrawnMovers } from '../../../rendering/drawn-movers';
-import type { DrawnTank } from '../../../rendering/drawn-tank';
-import type { SceneBatcher } from '../../../rendering/scene-batcher';
+import type { SceneDrawer } from '../../../rendering/scene-drawer';
 import type { UnseenShadows } from '../../../rendering/unseen-shadows';
 import type { ChaseCamera } from '../camera/chase-camera';
 import type { ReplayView } from '../camera/replay-view';
@@ -25,16 +23,12 @@ export interface SurfaceViewParts {
   view: ViewState;
   run: RunFlags;
   player: PlayerRecord;
-  tank: DrawnTank;
-  movers: Pick<DrawnMovers, 'pose' | 'release'>;
-  /** Shows the rounds in flight as of so many seconds before the last step. */
-  rounds: { poseModels(lag: number): void };
+  drawer: SceneDrawer;
   chase: ChaseCamera;
   shell: ShellCamera;
   sky: SkyFollow;
   culling: SurfaceCulling;
-  unseen: Pick<UnseenShadows, 'hide' | 'show'>;
-  batcher: Pick<SceneBatcher, 'gather' | 'release'>;
+  unseen: Pick<UnseenShadows, 'hide'>;
   underwater: Pick<UnderwaterView, 'enter' | 'leave'>;
   /** Clears the view of trees as far as the subject. */
   sightGap: { open(dt: number, camera: Vector3, subject?: Vector3): void };
@@ -62,11 +56,17 @@ export class SurfaceView {
 
   /** `time` is the frame's on the page's clock in ms; `lag` how many seconds before the last step it shows. */
   draw(dt: number, time: number, lag: number): void {
-    const { stage, view, run, tank, movers, replay, aimPreview, crosshair, culling, water } = this.parts;
+    const { view, run, drawer, replay, aimPreview } = this.parts;
     if (view.aimDirty && run.started && !run.paused && !replay.active) aimPreview.updateAimPreview();
-    tank.pose(lag);
-    movers.pose(lag);
-    this.parts.rounds.poseModels(lag);
+    drawer.whilePosed(lag, () => {
+      this.prepare(dt, time, lag);
+      if (replay.active) replay.draw(dt);
+      else this.render();
+    });
+  }
+
+  private prepare(dt: number, time: number, lag: number): void {
+    const { stage, crosshair, culling, water } = this.parts;
     this.placeCamera(dt, lag);
     crosshair.updateCrosshair();
     this.focus(dt, time);
@@ -77,27 +77,23 @@ export class SurfaceView {
     culling.update();
     this.parts.meadow.sway(time / 1000, this.parts.player.t.g);
     this.parts.foliage.update(time / 1000);
-    if (replay.active) replay.draw(dt);
-    else this.render();
-    movers.release();
-    tank.release();
   }
 
   private render(): void {
-    const { stage, culling, unseen, batcher, underwater } = this.parts;
+    const { stage, culling, unseen, drawer, underwater } = this.parts;
     unseen.hide(culling.frusta.view);
     underwater.enter();
-    batcher.gather();
-    stage.renderer.render(stage.scene, stage.camera);
-    batcher.release();
-    underwater.leave();
-    unseen.show();
+    try {
+      drawer.render(stage.renderer, stage.camera);
+    } finally {
+      underwater.leave();
+    }
   }
 
   private placeCamera(dt: number, lag: number): void {
-    const { stage, frame, tank, chase, shell, replay, markers } = this.parts;
+    const { stage, frame, drawer, chase, shell, replay, markers } = this.parts;
     const { camera } = stage;
-    chase.update(dt, tank.position);
+    chase.update(dt, drawer.tankPosition);
     shell.update(dt, lag);
     if (frame.cameraOverride) {
       camera.position.copy(frame.cameraOverride.position);
@@ -112,10 +108,10 @@ export class SurfaceView {
 
   /** What no tree may hide. */
   private subject(): Vector3 | undefined {
-    const { frame, view, tank, replay } = this.parts;
+    const { frame, view, drawer, replay } = this.parts;
     if (replay.active || frame.cameraOverride) return undefined;
     if (view.following) return frame.cameraLookTarget;
-    return view.optics ? undefined : tank.position;
+    return view.optics ? undefined : drawer.tankPosition;
   }
 
   private focus(dt: number, time: number): void {

@@ -14,7 +14,7 @@ import type { FleetForms } from '../../../../models/fleet/fleet-forms';
 import type { TextStore } from '../../../../store/safe-storage';
 import type { KorvantConfig } from '../../../../store/start-selection';
 import type { EngineHost, SceneRenderer } from '../../../contracts/engine-host';
-import { softenMatteLight } from '../../../rendering/matte-light';
+import { installMatteLight } from '../../../rendering/matte-light';
 import { BrowserPage } from './browser-page';
 
 declare global {
@@ -60,7 +60,7 @@ export function browserHost({ forms, storage }: PageSupplies): EngineHost {
     },
 
     createRenderer({ antialias, pixelRatio }): SceneRenderer {
-      softenMatteLight();
+      installMatteLight();
       native = new WebGLRenderer({ canvas, antialias, powerPreference: 'high-performance' });
       native.setPixelRatio(pixelRatio);
       native.setSize(innerWidth, innerHeight);

@@ -1,0 +1,120 @@
+import type { Body } from 'cannon-es';
+import type { Camera, DirectionalLight, Object3D, Scene, Vector3 } from 'three';
+import { emptyList } from '../../math/lists';
+import type { TankPaint } from '../../models/tanks/tank-paint';
+import type { SceneRenderer } from '../contracts/engine-host';
+import type { PlayerRecord } from '../contracts/player-record';
+import { BatchMaterials } from './batch-materials';
+import { DrawnMovers } from './drawn-movers';
+import { DrawnTank } from './drawn-tank';
+import { type BatcherState, SceneBatcher } from './scene-batcher';
+import { ShaderWarmup } from './shader-warmup';
+import { ViewFrusta } from './view-frusta';
+
+export interface SceneDrawerParts {
+  scene: Scene;
+  player: Pick<PlayerRecord, 't' | 'alive' | 'pos'>;
+  /** The chassis, and the clock that goes on with every step. */
+  physics: { readonly tank?: Body; readonly world: { readonly time: number } };
+  tankPaint: Pick<TankPaint, 'fleetPaintMaterial'>;
+  /** The light that throws the shadows. Without it, nothing batched throws one from outside the view. */
+  sun?: DirectionalLight;
+}
+
+/** Something that knows by itself how it looked `lag` seconds before the last step. */
+export interface Posable {
+  pose(lag: number): void;
+  /** Puts back whatever the game reads. */
+  release?(): void;
+}
+
+/**
+ * Draws a world's frames: poses things between two steps, hides, batches, renders, and gives the scene back as the
+ * game had it, also after an error. It knows no up.
+ */
+export class SceneDrawer {
+  readonly movers: DrawnMovers;
+  private readonly frusta = new ViewFrusta();
+  private readonly tank: DrawnTank;
+  private readonly posables: Posable[];
+  private readonly hidden: Object3D[] = [];
+  private readonly batcher: SceneBatcher;
+  private readonly shaders: ShaderWarmup;
+
+  constructor(private readonly parts: SceneDrawerParts) {
+    const { scene, player, physics, tankPaint } = parts;
+    this.tank = new DrawnTank(player, () => physics.tank);
+    this.movers = new DrawnMovers(physics.world);
+    this.posables = [this.tank, this.movers];
+    this.batcher = new SceneBatcher(scene, new BatchMaterials(tankPaint), this.frusta);
+    this.shaders = new ShaderWarmup(scene, this.batcher);
+  }
+
+  /** Where the chassis is in this frame: what a camera has to follow. */
+  get tankPosition(): Vector3 {
+    return this.tank.position;
+  }
+
+  /** Posed after the tank and the movers, so that a cable finds both its ends in place. */
+  addPosable(posable: Posable): void {
+    this.posables.push(posable);
+  }
+
+  /** One frame. `prepare` runs while everything is posed: it places camera and sun, and hides what is in the way. */
+  draw(renderer: SceneRenderer, camera: Camera, lag: number, prepare?: () => void): void {
+    this.whilePosed(lag, () => {
+      prepare?.();
+      this.render(renderer, camera);
+    });
+  }
+
+  /** For this frame only. */
+  hide(node: Object3D): void {
+    if (!node.visible) return;
+    node.visible = false;
+    this.hidden.push(node);
+  }
+
+  /** For those who cull by themselves, once camera and sun have their places. */
+  frustaOf(camera: Camera): ViewFrusta {
+    this.frusta.update(camera, this.parts.sun);
+    return this.frusta;
+  }
+
+  /** The outer half of `draw`, for a frame that may end otherwise than with `render`. */
+  whilePosed(lag: number, frame: () => void): void {
+    const { posables, hidden } = this;
+    let posed = 0;
+    try {
+      while (posed < posables.length) posables[posed++]!.pose(lag);
+      frame();
+    } finally {
+      for (const node of hidden) node.visible = true;
+      emptyList(hidden);
+      while (posed > 0) posables[--posed]!.release?.();
+    }
+  }
+
+  render(renderer: SceneRenderer, camera: Camera): void {
+    this.frustaOf(camera);
+    try {
+      this.batcher.gather();
+      renderer.render(this.parts.scene, camera);
+    } finally {
+      this.batcher.release();
+    }
+  }
+
+  /**
+   * Compiles the shaders of all that is in the scene, hidden or not, and of `samples`: one of each thing that comes
+   * later (rounds, flashes, fragments). Call it with the scene's lights, fog and environment in place. The samples are
+   * kept; never dispose of their materials, or their programs go with them.
+   */
+  warmup(renderer: SceneRenderer, camera: Camera, samples: readonly Object3D[] = []): undefined {
+    this.shaders.run(renderer, camera, [this.parts.player.t.g, ...samples]);
+  }
+
+  state(): BatcherState {
+    return this.batcher.state();
+  }
+}
