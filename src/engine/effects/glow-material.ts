@@ -1,4 +1,5 @@
 import { AdditiveBlending, type Blending, type ColorRepresentation, MeshBasicMaterial } from 'three';
+import { patchShader } from '../../models/kit/patch-shader';
 
 const VERTEX = `
 vGlowNormal = normalMatrix * normal;
@@ -19,11 +20,9 @@ export function glowMaterial(color: ColorRepresentation, blending: Blending = Ad
   });
   material.onBeforeCompile = (shader) => {
     const varyings = 'varying vec3 vGlowNormal;\nvarying vec3 vGlowEye;\n';
-    shader.vertexShader =
-      varyings + shader.vertexShader.replace('#include <fog_vertex>', `#include <fog_vertex>${VERTEX}`);
+    shader.vertexShader = varyings + patchShader(shader.vertexShader, { after: '#include <fog_vertex>', put: VERTEX });
     shader.fragmentShader =
-      varyings +
-      shader.fragmentShader.replace('#include <alphatest_fragment>', `#include <alphatest_fragment>${FRAGMENT}`);
+      varyings + patchShader(shader.fragmentShader, { after: '#include <alphatest_fragment>', put: FRAGMENT });
   };
   material.customProgramCacheKey = () => 'korvant-glow';
   return material;

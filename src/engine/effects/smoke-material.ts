@@ -1,4 +1,5 @@
 import { SpriteMaterial, type Texture } from 'three';
+import { patchShader } from '../../models/kit/patch-shader';
 import { BILLOW_SHADING, BILLOW_TEXTURE } from './billow-texture';
 
 const SHADING = `
@@ -11,14 +12,14 @@ export function smokeMaterial(map: Texture): SpriteMaterial {
   const material = new SpriteMaterial({ map, transparent: true, depthWrite: false, opacity: 0 });
   material.onBeforeCompile = (shader) => {
     shader.uniforms.billows = { value: BILLOW_TEXTURE };
-    shader.vertexShader = `varying vec2 vTurn;\n${shader.vertexShader}`.replace(
-      'mvPosition.xy += rotatedPosition;',
-      'mvPosition.xy += rotatedPosition;\nvTurn = vec2(cos(rotation), sin(rotation));',
-    );
-    shader.fragmentShader = `varying vec2 vTurn;${BILLOW_SHADING}\n${shader.fragmentShader}`.replace(
-      'outgoingLight = diffuseColor.rgb;',
-      SHADING,
-    );
+    shader.vertexShader = patchShader(`varying vec2 vTurn;\n${shader.vertexShader}`, {
+      after: 'mvPosition.xy += rotatedPosition;',
+      put: 'vTurn = vec2(cos(rotation), sin(rotation));',
+    });
+    shader.fragmentShader = patchShader(`varying vec2 vTurn;${BILLOW_SHADING}\n${shader.fragmentShader}`, {
+      replace: 'outgoingLight = diffuseColor.rgb;',
+      put: SHADING,
+    });
   };
   material.customProgramCacheKey = () => 'korvant-smoke';
   return material;

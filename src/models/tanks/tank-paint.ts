@@ -9,6 +9,7 @@ import {
   SRGBColorSpace,
   type Texture,
 } from 'three';
+import { patchShader } from '../kit/patch-shader';
 import { type MakeCanvas, patternCanvas, skinEntry } from './pattern-canvas';
 
 /** Rubber and running gear of every animal pattern. */
@@ -136,51 +137,50 @@ varying vec2 vFleetUv;
 `;
 
 function paintVertices(shader: string): string {
-  return shader
-    .replace(
-      '#include <common>',
-      `#include <common>
-attribute vec3 fleetMask;
+  return patchShader(
+    shader,
+    {
+      after: '#include <common>',
+      put: `attribute vec3 fleetMask;
 attribute float fleetTone;
 attribute vec2 fleetUV;${declared}`,
-    )
-    .replace(
-      '#include <begin_vertex>',
-      `#include <begin_vertex>
-vFleetMask = fleetMask;
+    },
+    {
+      after: '#include <begin_vertex>',
+      put: `vFleetMask = fleetMask;
 vFleetTone = fleetTone;
 vFleetUv = fleetUV;`,
-    );
+    },
+  );
 }
 
 /** Painted plates read as metal, trim as rubber, whatever the material itself says. */
 function paintFragments(shader: string): string {
-  return shader
-    .replace(
-      '#include <common>',
-      `#include <common>
-uniform sampler2D fleetPattern;
+  return patchShader(
+    shader,
+    {
+      after: '#include <common>',
+      put: `uniform sampler2D fleetPattern;
 uniform float fleetUsePattern;
 uniform vec3 fleetPaint;
 uniform vec3 fleetAccent;
 uniform vec3 fleetTrim;${declared}`,
-    )
-    .replace(
-      '#include <color_fragment>',
-      `vec3 fleetCoat = mix(fleetPaint, texture2D(fleetPattern, vFleetUv).rgb, fleetUsePattern);
+    },
+    {
+      replace: '#include <color_fragment>',
+      put: `vec3 fleetCoat = mix(fleetPaint, texture2D(fleetPattern, vFleetUv).rgb, fleetUsePattern);
 vec3 fleetColour = mix(vColor.rgb, fleetCoat * vFleetTone, vFleetMask.x);
 fleetColour = mix(fleetColour, fleetAccent, vFleetMask.y);
 fleetColour = mix(fleetColour, fleetTrim, vFleetMask.z);
 diffuseColor.rgb *= fleetColour;`,
-    )
-    .replace(
-      '#include <roughnessmap_fragment>',
-      `#include <roughnessmap_fragment>
-roughnessFactor = mix(0.52, 0.94, clamp(vFleetMask.z, 0.0, 1.0));`,
-    )
-    .replace(
-      '#include <metalnessmap_fragment>',
-      `#include <metalnessmap_fragment>
-metalnessFactor = mix(0.27, 0.015, clamp(vFleetMask.z, 0.0, 1.0));`,
-    );
+    },
+    {
+      after: '#include <roughnessmap_fragment>',
+      put: `roughnessFactor = mix(0.52, 0.94, clamp(vFleetMask.z, 0.0, 1.0));`,
+    },
+    {
+      after: '#include <metalnessmap_fragment>',
+      put: `metalnessFactor = mix(0.27, 0.015, clamp(vFleetMask.z, 0.0, 1.0));`,
+    },
+  );
 }

@@ -1,4 +1,5 @@
 import type { Blending, ColorRepresentation, MeshBasicMaterial } from 'three';
+import { patchShader } from '../../../models/kit/patch-shader';
 import { glowMaterial } from '../../effects/glow-material';
 
 /**
@@ -11,19 +12,20 @@ export function beamMaterial(color: ColorRepresentation, blending: Blending, thi
   material.onBeforeCompile = (shader, renderer) => {
     soften.call(material, shader, renderer);
     shader.uniforms.thinnest = { value: thinnest };
-    shader.vertexShader = `uniform float thinnest;\n${shader.vertexShader}`
-      .replace(
-        '#include <project_vertex>',
-        `float away = -(modelViewMatrix * vec4(0.0, 0.0, transformed.z, 1.0)).z;
-transformed.xy *= max(1.0, away * thinnest / length(modelMatrix[0].xyz));
-#include <project_vertex>`,
-      )
+    shader.vertexShader = patchShader(
+      `uniform float thinnest;\n${shader.vertexShader}`,
+      {
+        before: '#include <project_vertex>',
+        put: `float away = -(modelViewMatrix * vec4(0.0, 0.0, transformed.z, 1.0)).z;
+transformed.xy *= max(1.0, away * thinnest / length(modelMatrix[0].xyz));`,
+      },
       // Whoever looks along the beam still sees a full line.
-      .replace(
-        'vGlowEye = -mvPosition.xyz;',
-        `vec3 axis = normalize((modelViewMatrix * vec4(0.0, 0.0, 1.0, 0.0)).xyz);
+      {
+        replace: 'vGlowEye = -mvPosition.xyz;',
+        put: `vec3 axis = normalize((modelViewMatrix * vec4(0.0, 0.0, 1.0, 0.0)).xyz);
 vGlowEye = -mvPosition.xyz + axis * dot(mvPosition.xyz, axis);`,
-      );
+      },
+    );
   };
   material.customProgramCacheKey = () => 'korvant-beam';
   return material;

@@ -9,6 +9,7 @@ import {
   type Vector4,
 } from 'three';
 import type { QualityLevel } from '../../../catalogues/ids';
+import { patchShader } from '../../../models/kit/patch-shader';
 import type { DebrisItem } from '../../contracts/debris';
 import { FOLIAGE_GLOW, FOLIAGE_NORMAL, FOLIAGE_PARS, FOLIAGE_VERTEX } from './foliage-shader';
 import type { PartLook } from './forest-batcher';
@@ -51,13 +52,17 @@ export class Foliage {
       shader.uniforms.groundForm = { value: land.form };
       shader.uniforms.groundFrame = { value: land.frame };
       shader.uniforms.leafSize = this.size;
-      shader.vertexShader = shader.vertexShader
-        .replace('#include <common>', `#include <common>\n${FOLIAGE_PARS}`)
-        .replace('#include <begin_vertex>', FOLIAGE_VERTEX);
-      shader.fragmentShader = shader.fragmentShader
-        .replace('#include <common>', '#include <common>\nvarying float vCrownSun;')
-        .replace('#include <normal_fragment_maps>', FOLIAGE_NORMAL)
-        .replace('#include <aomap_fragment>', FOLIAGE_GLOW);
+      shader.vertexShader = patchShader(
+        shader.vertexShader,
+        { after: '#include <common>', put: FOLIAGE_PARS },
+        { replace: '#include <begin_vertex>', put: FOLIAGE_VERTEX },
+      );
+      shader.fragmentShader = patchShader(
+        shader.fragmentShader,
+        { after: '#include <common>', put: 'varying float vCrownSun;' },
+        { replace: '#include <normal_fragment_maps>', put: FOLIAGE_NORMAL },
+        { replace: '#include <aomap_fragment>', put: FOLIAGE_GLOW },
+      );
     };
     material.customProgramCacheKey = () => 'foliage';
     const { leaves } = GROWTH[2];

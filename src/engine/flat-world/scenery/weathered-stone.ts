@@ -1,4 +1,5 @@
 import { MeshLambertMaterial } from 'three';
+import { patchShader } from '../../../models/kit/patch-shader';
 import { mottleTexture } from '../ground/drawing/land-patterns';
 
 /** Each face is seen along the axis that it faces most. */
@@ -21,12 +22,16 @@ export function weatheredStone(colour: number): MeshLambertMaterial {
   const material = new MeshLambertMaterial({ color: colour, flatShading: true });
   material.onBeforeCompile = (shader) => {
     shader.uniforms.stoneMottle = { value: mottleTexture() };
-    shader.vertexShader = shader.vertexShader
-      .replace('#include <common>', '#include <common>\nvarying vec2 vStone;')
-      .replace('#include <begin_vertex>', `#include <begin_vertex>${UNFOLD}`);
-    shader.fragmentShader = shader.fragmentShader
-      .replace('#include <common>', '#include <common>\nuniform sampler2D stoneMottle;\nvarying vec2 vStone;')
-      .replace('#include <normal_fragment_maps>', WEATHERING);
+    shader.vertexShader = patchShader(
+      shader.vertexShader,
+      { after: '#include <common>', put: 'varying vec2 vStone;' },
+      { after: '#include <begin_vertex>', put: UNFOLD },
+    );
+    shader.fragmentShader = patchShader(
+      shader.fragmentShader,
+      { after: '#include <common>', put: 'uniform sampler2D stoneMottle;\nvarying vec2 vStone;' },
+      { replace: '#include <normal_fragment_maps>', put: WEATHERING },
+    );
   };
   material.customProgramCacheKey = () => 'weathered-stone';
   return material;

@@ -1,4 +1,5 @@
 import { MeshLambertMaterial, Vector3, type WebGLProgramParametersWithUniforms } from 'three';
+import { patchShader } from '../../../models/kit/patch-shader';
 import { FINISH_TEXTURE } from './finish-texture';
 
 export type Finish = 'bricks' | 'tiles' | 'plates';
@@ -58,9 +59,9 @@ export class FinishedMaterial extends MeshLambertMaterial {
       finishOverlap: { value: overlap },
     });
     shader.vertexShader = `uniform float finishRepeat;\nuniform float finishOverlap;\nvarying vec2 vFinish;
-${shader.vertexShader.replace('#include <begin_vertex>', `#include <begin_vertex>${VERTEX}`)}`;
+${patchShader(shader.vertexShader, { after: '#include <begin_vertex>', put: VERTEX })}`;
     const shade = 'diffuseColor.rgb *= 2.0 * dot(texture2D(finishes, vFinish).rgb, finishChannel);';
     shader.fragmentShader = `uniform sampler2D finishes;\nuniform vec3 finishChannel;\nvarying vec2 vFinish;
-${shader.fragmentShader.replace('#include <color_fragment>', `#include <color_fragment>\n${shade}`)}`;
+${patchShader(shader.fragmentShader, { after: '#include <color_fragment>', put: shade })}`;
   }
 }

@@ -1,4 +1,5 @@
 import { BufferAttribute, type Material, type Mesh } from 'three';
+import { patchShader } from '../../../../models/kit/patch-shader';
 import { cragTexture } from './land-patterns';
 
 /** One slab of a railway's bed within a merged mesh of boxes. */
@@ -42,12 +43,16 @@ export function paintBallast({ geometry, material }: Mesh, slabs: readonly BedSl
   const varyings = 'varying vec3 vBed;\nvarying vec3 vBedPlace;';
   own.onBeforeCompile = (shader) => {
     shader.uniforms.bedStones = { value: cragTexture() };
-    shader.vertexShader = shader.vertexShader
-      .replace('#include <common>', `#include <common>\nattribute vec3 bed;\n${varyings}`)
-      .replace('#include <begin_vertex>', '#include <begin_vertex>\nvBed = bed;\nvBedPlace = position;');
-    shader.fragmentShader = shader.fragmentShader
-      .replace('#include <common>', `#include <common>\nuniform sampler2D bedStones;\n${varyings}`)
-      .replace('#include <color_fragment>', `#include <color_fragment>\n${PAINT}`);
+    shader.vertexShader = patchShader(
+      shader.vertexShader,
+      { after: '#include <common>', put: `attribute vec3 bed;\n${varyings}` },
+      { after: '#include <begin_vertex>', put: 'vBed = bed;\nvBedPlace = position;' },
+    );
+    shader.fragmentShader = patchShader(
+      shader.fragmentShader,
+      { after: '#include <common>', put: `uniform sampler2D bedStones;\n${varyings}` },
+      { after: '#include <color_fragment>', put: PAINT },
+    );
   };
   own.customProgramCacheKey = () => 'ballast';
 }

@@ -1,4 +1,5 @@
 import { type Matrix4, type MeshLambertMaterial, ShaderChunk, type Texture, type Vector3 } from 'three';
+import { patchShader } from '../../../../models/kit/patch-shader';
 import { GROUND_PARS, GROUND_SKY, GROUND_SUN, GROUND_SURFACE } from './ground-shader';
 import type { LandMap } from './land-map';
 import { cragTexture, mottleTexture } from './land-patterns';
@@ -36,20 +37,24 @@ export function applyGroundGrain<M extends MeshLambertMaterial>(material: M, loo
       groundSize: { value: shade.size },
       tankFrame: { value: tankFrame },
     });
-    shader.vertexShader = shader.vertexShader
-      .replace('#include <common>', '#include <common>\nattribute float groundRoughness;\nvarying vec4 vGround;')
-      .replace(
-        '#include <project_vertex>',
-        '#include <project_vertex>\nvGround = vec4( ( modelMatrix * vec4( transformed, 1.0 ) ).xyz, groundRoughness );',
-      );
-    shader.fragmentShader = shader.fragmentShader
-      .replace('#include <common>', `#include <common>\n${GROUND_PARS}`)
-      .replace('#include <normal_fragment_maps>', GROUND_SURFACE)
-      .replace(
-        '#include <lights_fragment_begin>',
-        ShaderChunk.lights_fragment_begin.replace(SUN_IS_READ, `${SUN_IS_READ}\n${GROUND_SUN}`),
-      )
-      .replace('#include <aomap_fragment>', GROUND_SKY);
+    shader.vertexShader = patchShader(
+      shader.vertexShader,
+      { after: '#include <common>', put: 'attribute float groundRoughness;\nvarying vec4 vGround;' },
+      {
+        after: '#include <project_vertex>',
+        put: 'vGround = vec4( ( modelMatrix * vec4( transformed, 1.0 ) ).xyz, groundRoughness );',
+      },
+    );
+    shader.fragmentShader = patchShader(
+      shader.fragmentShader,
+      { after: '#include <common>', put: GROUND_PARS },
+      { replace: '#include <normal_fragment_maps>', put: GROUND_SURFACE },
+      {
+        replace: '#include <lights_fragment_begin>',
+        put: patchShader(ShaderChunk.lights_fragment_begin, { after: SUN_IS_READ, put: GROUND_SUN }),
+      },
+      { replace: '#include <aomap_fragment>', put: GROUND_SKY },
+    );
   };
   material.customProgramCacheKey = () => 'world-ground-grain-v6';
   return material;

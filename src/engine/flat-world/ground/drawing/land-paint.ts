@@ -1,4 +1,5 @@
 import type { MeshLambertMaterial } from 'three';
+import { patchShader } from '../../../../models/kit/patch-shader';
 
 /** `landPaint`: the colour in which land is drawn, from the one that it is stored in. */
 export const LAND_PAINT = /* glsl */ `
@@ -50,12 +51,11 @@ float hullShade( vec3 place ) {
 /** For what lies about on the land in colours of its own: drawn as they are stored, stones would shine like paper. */
 export function paintAsLand<M extends MeshLambertMaterial>(material: M): M {
   material.onBeforeCompile = (shader) => {
-    shader.fragmentShader = shader.fragmentShader
-      .replace('#include <common>', `#include <common>\n${LAND_PAINT}`)
-      .replace(
-        '#include <color_fragment>',
-        '#include <color_fragment>\ndiffuseColor.rgb = landPaint(diffuseColor.rgb);',
-      );
+    shader.fragmentShader = patchShader(
+      shader.fragmentShader,
+      { after: '#include <common>', put: LAND_PAINT },
+      { after: '#include <color_fragment>', put: 'diffuseColor.rgb = landPaint(diffuseColor.rgb);' },
+    );
   };
   material.customProgramCacheKey = () => 'painted-as-land';
   return material;

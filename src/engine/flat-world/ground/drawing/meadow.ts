@@ -14,6 +14,7 @@ import {
 import type { QualityLevel } from '../../../../catalogues/ids';
 import { lcgRandom } from '../../../../math/random-streams';
 import { smoothRamp } from '../../../../math/scalars';
+import { patchShader } from '../../../../models/kit/patch-shader';
 import type { FlatGround } from '../flat-ground';
 import { BARE_FLAG, KIND_MASK } from '../ground-faces';
 import { GROUND_KINDS } from '../ground-materials';
@@ -225,14 +226,18 @@ export class Meadow {
       shader.uniforms.meadowEye = this.eye;
       shader.uniforms.tankFrame = { value: this.tankFrame };
       shader.uniforms.meadowTime = this.time;
-      shader.vertexShader = shader.vertexShader
-        .replace('#include <common>', `#include <common>\n${MEADOW_PARS}`)
-        .replace('#include <beginnormal_vertex>', MEADOW_NORMAL)
-        .replace('#include <begin_vertex>', MEADOW_VERTEX);
-      shader.fragmentShader = shader.fragmentShader
-        .replace('#include <common>', `#include <common>\n${MEADOW_FRAGMENT_PARS}`)
-        .replace('#include <color_fragment>', MEADOW_PAINT)
-        .replace('#include <normal_fragment_begin>', `#include <normal_fragment_begin>\n${MEADOW_LIGHT}`);
+      shader.vertexShader = patchShader(
+        shader.vertexShader,
+        { after: '#include <common>', put: MEADOW_PARS },
+        { replace: '#include <beginnormal_vertex>', put: MEADOW_NORMAL },
+        { replace: '#include <begin_vertex>', put: MEADOW_VERTEX },
+      );
+      shader.fragmentShader = patchShader(
+        shader.fragmentShader,
+        { after: '#include <common>', put: MEADOW_FRAGMENT_PARS },
+        { replace: '#include <color_fragment>', put: MEADOW_PAINT },
+        { after: '#include <normal_fragment_begin>', put: MEADOW_LIGHT },
+      );
     };
     material.customProgramCacheKey = () => 'meadow-2';
     return material;

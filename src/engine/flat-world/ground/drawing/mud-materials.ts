@@ -1,4 +1,5 @@
 import { DoubleSide, MeshLambertMaterial } from 'three';
+import { patchShader } from '../../../../models/kit/patch-shader';
 import { MUD_KINDS, type MudKind } from '../ground-materials';
 import { mottleTexture } from './land-patterns';
 
@@ -64,16 +65,20 @@ function muddy(material: MeshLambertMaterial, kind: MudKind, key: string, paint:
   material.onBeforeCompile = (shader) => {
     shader.uniforms.mudMottle = { value: mottleTexture() };
     shader.uniforms.mudLook = { value: LOOKS[kind] };
-    shader.vertexShader = shader.vertexShader
-      .replace('#include <common>', '#include <common>\nattribute float mudAcross;\nvarying vec4 vMud;')
-      .replace(
-        '#include <project_vertex>',
-        '#include <project_vertex>\nvMud = vec4( ( modelMatrix * vec4( transformed, 1.0 ) ).xyz, mudAcross );',
-      );
-    shader.fragmentShader = shader.fragmentShader
-      .replace('#include <common>', `#include <common>\n${PARS}`)
-      .replace('#include <normal_fragment_maps>', paint)
-      .replace('#include <envmap_fragment>', `${sheen}\n#include <envmap_fragment>`);
+    shader.vertexShader = patchShader(
+      shader.vertexShader,
+      { after: '#include <common>', put: 'attribute float mudAcross;\nvarying vec4 vMud;' },
+      {
+        after: '#include <project_vertex>',
+        put: 'vMud = vec4( ( modelMatrix * vec4( transformed, 1.0 ) ).xyz, mudAcross );',
+      },
+    );
+    shader.fragmentShader = patchShader(
+      shader.fragmentShader,
+      { after: '#include <common>', put: PARS },
+      { replace: '#include <normal_fragment_maps>', put: paint },
+      { before: '#include <envmap_fragment>', put: sheen },
+    );
   };
   material.customProgramCacheKey = () => key;
   return material;

@@ -1,6 +1,7 @@
 import { Mesh, MeshStandardMaterial, PlaneGeometry, type Texture, Vector4 } from 'three';
 import type { QualityLevel } from '../../../../catalogues/ids';
 import type { WorldProfile } from '../../../../catalogues/maps';
+import { patchShader } from '../../../../models/kit/patch-shader';
 import { mottleTexture } from '../drawing/land-patterns';
 import { type BedGrid, WaterBed } from './water-bed';
 import { createRippleTexture } from './water-ripples';
@@ -47,16 +48,20 @@ export function createWaterMaterial(ground: BedGrid, quality: { readonly level: 
       waterBed: { value: bed.texture },
       waterBedFrame: { value: bed.frame },
     });
-    shader.vertexShader = shader.vertexShader
-      .replace('#include <common>', `#include <common>\n${SWELL}`)
-      .replace('#include <begin_vertex>', `#include <begin_vertex>\n${LIFT_VERTEX}`);
+    shader.vertexShader = patchShader(
+      shader.vertexShader,
+      { after: '#include <common>', put: SWELL },
+      { after: '#include <begin_vertex>', put: LIFT_VERTEX },
+    );
     // The sky is mirrored here; the environment map is a studio for metal and paint.
-    shader.fragmentShader = `#undef USE_ENVMAP\n${shader.fragmentShader}`
-      .replace('#include <common>', `#include <common>\n${SWELL}${RIPPLES}${BANKS}`)
-      .replace('#include <color_fragment>', `#include <color_fragment>\n${CUT_HOLE}`)
-      .replace('#include <normal_fragment_maps>', `#include <normal_fragment_maps>\n${WAVE_NORMAL}`)
-      .replace('#include <lights_fragment_maps>', `${SKY_LIGHT}\n#include <lights_fragment_maps>`)
-      .replace('#include <opaque_fragment>', `${SKY_AND_FOAM}\n#include <opaque_fragment>`);
+    shader.fragmentShader = patchShader(
+      `#undef USE_ENVMAP\n${shader.fragmentShader}`,
+      { after: '#include <common>', put: `${SWELL}${RIPPLES}${BANKS}` },
+      { after: '#include <color_fragment>', put: CUT_HOLE },
+      { after: '#include <normal_fragment_maps>', put: WAVE_NORMAL },
+      { before: '#include <lights_fragment_maps>', put: SKY_LIGHT },
+      { before: '#include <opaque_fragment>', put: SKY_AND_FOAM },
+    );
   };
   material.customProgramCacheKey = () => 'korvant-water-sky-drain-3';
   return {
