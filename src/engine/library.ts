@@ -4,9 +4,36 @@
  */
 
 export { patchShader } from '../models/kit/patch-shader';
+export { type CollideEvent, contactPointOn } from './combat/blasts/contact-sides';
 export { firstMeshHit, MeshHit, type MeshHitOptions } from './combat/damage/first-mesh-hit';
+export { hitSnapshot } from './combat/damage/hit-snapshot';
 export { damageSmokePoints } from './combat/damage/tank-combat';
+export { type ActorFractureOptions, fractureActorMesh } from './combat/debris/actor-fracture';
+export { DebrisPool } from './combat/debris/debris-pool';
+export { createWorldLaser } from './combat/laser/world-laser';
+export { CLUSTER_CHARGES, clusterBomblets, clusterShouldOpen } from './combat/rounds/cluster';
+export { createPearBody } from './combat/rounds/pear-body';
+export {
+  HEAVY_RECOIL,
+  MUZZLE_TIME,
+  PIERCE_DAMAGE,
+  PIERCE_ENERGY,
+  PIERCE_SPEED,
+  RECOIL,
+  RICOCHET_LOSS,
+} from './combat/rounds/round-figures';
+export { shotContact, type TestedShot } from './combat/rounds/shot-contact';
 export { ShotOrbit } from './combat/rounds/shot-orbit';
+export { restBody, takePose } from './combat/tank/tank-pose';
+export {
+  countDownReload,
+  easeRecoil,
+  showTornBelts,
+  steadyAim,
+  TrackPrints,
+  turnWheels,
+} from './combat/tank/tank-upkeep';
+export { TerrainPhysics } from './combat/tank/terrain-physics';
 export { transferYaw } from './combat/tank/transfer-yaw';
 export { CombatEffects } from './effects/combat-effects';
 export { DebrisDust } from './effects/debris-dust';
@@ -18,6 +45,7 @@ export { clearCameraArm } from './rendering/camera-arm';
 export { type Haze, type MatteLight, setMatteLight, shareMatteLight } from './rendering/matte-light';
 export { drawMinimapPlayer } from './rendering/minimap-player';
 export { type Posable, SceneDrawer } from './rendering/scene-drawer';
+export { SteadyArm } from './rendering/steady-arm';
 export type { Frusta } from './rendering/view-frusta';
 export { StepStages } from './stepping/step-stages';
 export { updateSlingCables } from './structures/aircraft/sling-cables';

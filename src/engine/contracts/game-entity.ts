@@ -91,6 +91,12 @@ export interface ContactHit extends EntityContact {
   proximity?: boolean;
 }
 
+/** The contact of a round or a beam, as it is handed to the target that was struck. */
+export interface DirectContact extends Partial<EntityContact> {
+  /** The round goes on behind the target. */
+  penetration?: boolean;
+}
+
 /** Everything that rounds, explosions and impacts can meet. */
 export interface GameEntity {
   alive: boolean;
@@ -134,6 +140,8 @@ export interface GameEntity {
   blast?(centre: Vector3, radius: number, damage: number, exposures?: ExposureMap): void;
   /** What a blast with this centre and radius (m) can harm; everything that can be hit where none is given. */
   blastTargets?(centre?: Point3, radius?: number): BlastTarget[];
+  /** Creatures, plants and cells of the height-field worlds; no contact comes with a blast nearby. */
+  hit?(damage: number, point: Vector3, contact?: DirectContact): unknown;
   /** Tanks only. */
   damage?(amount: number, hit?: TankHitInput): TankHitResult | undefined;
   /** Flying targets only: returns the hit points taken. */

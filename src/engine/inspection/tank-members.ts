@@ -3,9 +3,8 @@ import type { AmmoId } from '../../catalogues/ids';
 import { UP } from '../../math/axes';
 import type { Triple } from '../../math/vectors';
 import { aimTurret } from '../../models/tanks/aim-turret';
+import { restBody, takePose } from '../combat/tank/tank-pose';
 import { checkTankSpot } from '../flat-world/sites/safe-tank-start';
-import { takePose } from '../runtime/frame/tank-pose';
-import { restBody } from '../runtime/run/tank-placement';
 import type { FlatGame } from '../runtime/start/flat-game';
 
 const ROLL = new Quaternion().setFromAxisAngle(new Vector3(0, 0, 1), Math.PI);

@@ -1,7 +1,7 @@
 import { clamp } from '../../math/scalars';
 import { type Triple, toTriple } from '../../math/vectors';
+import { restBody } from '../combat/tank/tank-pose';
 import type { HeightfieldWorld } from '../contracts/worlds/heightfield-world';
-import { restBody } from '../runtime/run/tank-placement';
 import type { FlatGame } from '../runtime/start/flat-game';
 import { fixedCamera } from './fixed-camera';
 import { headedTo } from './tank-members';

@@ -7,6 +7,8 @@ export interface FollowedRound {
   readonly p: Vector3;
   readonly v: Vector3;
   readonly ammo?: { readonly id?: string; readonly radius?: number };
+  /** Set while it is stuck and waits for its fuse. */
+  readonly fuse?: number;
 }
 
 /** What the camera asks of the flat world that it serves. */
@@ -91,23 +93,23 @@ export class WorldShotCamera {
     if (this.impact.remaining <= 0) this.impact = undefined;
   }
 
-  /** Places the camera; false when the world's own camera is wanted. */
-  render(camera: PerspectiveCamera, dt = 1 / 60): boolean {
+  /** Places the camera; false when the world's own camera is wanted. The round is drawn `lag` seconds back. */
+  render(camera: PerspectiveCamera, dt = 1 / 60, lag = 0): boolean {
     const { world, orbit, shot, impact } = this;
     this.following = world.ctx.followEnabled() && (shot ?? impact) !== undefined;
     world.ctx.followState(this.following);
     if (!this.following) return false;
     orbit.update(dt);
     if (shot) {
-      lookAt.copy(shot.p);
-      orbit.position(shot.p, shot.v, camera.position, dt);
+      lookAt.copy(shot.p).addScaledVector(shot.v, shot.fuse === undefined ? -lag : 0);
+      orbit.position(lookAt, shot.v, camera.position, dt);
     } else if (impact) {
       lookAt.copy(impact.position);
       lookAt.y += IMPACT_RISE;
       orbit.impactPosition(impact.position, impact.velocity, impact.radius, dt, camera.position);
     }
     clearCameraArm(world.physics, lookAt, camera.position, SHORTEST_ARM);
-    orbit.capture((shot?.p ?? impact?.position) as Vector3, camera.position, dt);
+    orbit.capture(!shot && impact ? impact.position : lookAt, camera.position, dt);
     camera.up.set(0, 1, 0);
     camera.lookAt(lookAt);
     camera.fov = FIELD_OF_VIEW;

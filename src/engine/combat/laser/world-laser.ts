@@ -1,6 +1,6 @@
 import { type Object3D, Vector3 } from 'three';
 import { copyPoint, type Triple } from '../../../math/vectors';
-import type { ContactHit, GameEntity } from '../../contracts/game-entity';
+import type { ContactHit, DirectContact, GameEntity } from '../../contracts/game-entity';
 import type { HeightAt } from '../../contracts/ground-queries';
 import type { BlastAmmo } from '../../contracts/structure-context';
 import type { LaserControl, ShotLaunch } from '../../contracts/sub-world';
@@ -29,7 +29,7 @@ export interface LaserHost extends Pick<LaserWorld, 'scene' | 'player' | 'event'
     damage: number,
     target: ContactHit['hit'] | undefined,
     ammo: BlastAmmo & { damage: number; radius: number },
-    contact: object,
+    contact: DirectContact,
   ): void;
   shotCamera?: { stop(): void };
 }

@@ -11,6 +11,7 @@ import { tankMeshContact } from '../damage/tank-mesh-contact';
 import { clusterShouldOpen } from './cluster';
 import { embed, tankOf } from './embedded-round';
 import { frameImpact } from './impact-view';
+import { PIERCE_DAMAGE, PIERCE_ENERGY, PIERCE_SPEED, RICOCHET_LOSS } from './round-figures';
 import { lightRoundFire } from './round-fire';
 import { leaveTrail } from './round-trail';
 import type { FlyingRounds } from './rounds-context';
@@ -20,11 +21,6 @@ import type { ShotRecord, Tank } from './shot-record';
 const LIFETIME = 14; // s
 const LOWEST = -40; // m
 const MOST_RICOCHETS = 2;
-/** What a glancing blow leaves of speed and damage. */
-const RICOCHET_LOSS = 0.68;
-/** What going through something leaves of damage and speed. */
-const PIERCE_DAMAGE = 0.62;
-const PIERCE_SPEED = 0.83;
 
 const previous = new Vector3();
 const middle = new Vector3();
@@ -113,7 +109,7 @@ function pierceParts(rounds: FlyingRounds, shot: ShotRecord, { hit, part, point 
     hit.impact?.({
       shape,
       damage: dmg,
-      energy: dmg * 1600,
+      energy: dmg * PIERCE_ENERGY,
       speed: v.length(),
       direction: toTriple(heading),
       root: shot.impactRoot,

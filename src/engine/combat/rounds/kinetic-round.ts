@@ -4,13 +4,12 @@ import type { GameEntity } from '../../contracts/game-entity';
 import { type CollideEvent, contactNormalInto, contactPointOn } from '../blasts/contact-sides';
 import { isEnemyTank } from '../damage/tank-combat';
 import { frameImpact } from './impact-view';
+import { MUZZLE_TIME } from './round-figures';
 import type { FlyingRounds } from './rounds-context';
 import type { ShotRecord, Tank } from './shot-record';
 
 const LIFETIME = 16; // s
 const LOWEST = -35; // m
-/** For so long it may still touch the tank that fired it, s. */
-const MUZZLE_TIME = 0.2;
 
 const previous = new Vector3();
 const middle = new Vector3();

@@ -12,6 +12,8 @@ export interface TestedShot {
   /** Ids of part shapes that it already went through. */
   skipParts?: ReadonlySet<number>;
   ignoreEntity?: GameEntity;
+  /** Targets that it already went through. */
+  skipEntities?: ReadonlySet<GameEntity>;
   /** It flies as a body, and so through the crowns of trees. */
   kinetic?: boolean;
 }
@@ -69,7 +71,7 @@ export function shotContact(a: Vector3, b: Vector3, shot: TestedShot, world: Con
     if (!entity.alive || entity === shot.ignoreEntity) continue;
     const isAirBurst = burstsInAir && entity.air === true;
     const reach = isAirBurst ? entity.hitR + CONTACT_MARGIN : (entity.contactRadius ?? entity.radius) + TOUCH_MARGIN;
-    if (!segmentWithinRadius(a, b, entity.pos, reach)) continue;
+    if (!segmentWithinRadius(a, b, entity.pos, reach) || shot.skipEntities?.has(entity)) continue;
 
     const limit = contact?.fraction ?? Number.POSITIVE_INFINITY;
     if (isAirBurst) contact ??= { hit: entity, point: b.clone(), fraction: 1, proximity: true };

@@ -5,6 +5,7 @@ import type { TrackDamage } from '../../combat/damage/track-damage';
 import { CLUSTER_CHARGES } from '../../combat/rounds/cluster';
 import { launchFromMuzzle } from '../../combat/rounds/muzzle-launch';
 import type { Projectiles } from '../../combat/rounds/projectiles';
+import { HEAVY_RECOIL, RECOIL } from '../../combat/rounds/round-figures';
 import type { ShotOrbit } from '../../combat/rounds/shot-orbit';
 import type { BattleContext } from '../../contracts/battle-context';
 import type { ViewState } from '../../contracts/control-state';
@@ -41,9 +42,6 @@ export interface PlayerGunParts {
   replaying(): boolean;
 }
 
-/** Push of a shot on the tank per m/s of muzzle speed, kg. */
-const RECOIL = 6;
-const HEAVY_RECOIL = 14;
 /** How unsteady a shot leaves the gun, 0..1. */
 const SHAKEN = 0.26;
 

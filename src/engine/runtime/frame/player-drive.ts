@@ -1,9 +1,17 @@
 import type { GameRandom } from '../../../math/random-streams';
-import { angleDifference, clamp } from '../../../math/scalars';
 import type { Point3 } from '../../../math/vectors';
 import { aimTurret } from '../../../models/tanks/aim-turret';
 import { combatFactors } from '../../combat/damage/tank-combat';
 import type { ExposureReading, GroundExposure } from '../../combat/tank/ground-exposure';
+import { takePose } from '../../combat/tank/tank-pose';
+import {
+  countDownReload,
+  easeRecoil,
+  showTornBelts,
+  steadyAim,
+  TrackPrints,
+  turnWheels,
+} from '../../combat/tank/tank-upkeep';
 import type { InputState, ViewState } from '../../contracts/control-state';
 import type { ParticleOptions, WorldEffects } from '../../contracts/effects';
 import type { FlatTerrain } from '../../contracts/flat-terrain';
@@ -16,7 +24,6 @@ import type { TankPhysics } from '../../contracts/tank-physics';
 import type { RunningGear } from '../../contracts/world-context';
 import { type DriveInput, readDrive, shiftHeld } from '../control/input-state';
 import type { Loadout } from '../state/loadout';
-import { takePose } from './tank-pose';
 import { bubbleUp, throwUpGround } from './track-spray';
 
 /** The flat map's physics with the player's tank in it. */
@@ -55,12 +62,10 @@ export interface PlayerDriveParts {
   recover(): boolean;
 }
 
-const BELT_HEIGHT = 1.5;
-const TORN_BELT_HEIGHT = 0.65;
 /** A tank this far below a bridge drives on the ground under it, m. */
 const UNDER_DECK = 1.5;
-/** Metres between two prints of the tracks. */
-const PRINT_GAP = 0.95;
+/** Ground below this height takes deep prints, m. */
+const WET_GROUND = 1.3;
 const EXHAUST_HEIGHT = 2.4; // m
 
 const exhaust: ParticleOptions = { gr: -0.7, grow: 2.4, add: false };
@@ -71,7 +76,10 @@ const factors = { drive: 1, turn: 1, turret: 1, reload: 1 };
 /** One step of the player's tank on the flat map, with the physics step in its middle. */
 export class PlayerDrive {
   private readonly trackHealth: [number, number] = [1, 1];
-  private sincePrint = 0;
+  private readonly prints = new TrackPrints((x, z, yaw) => {
+    const { player, terrain, effects } = this.parts;
+    effects.stampTrack(x, z, yaw, terrain.terrainHeight(player.pos.x, player.pos.z) < WET_GROUND);
+  });
 
   constructor(private readonly parts: PlayerDriveParts) {}
 
@@ -113,24 +121,22 @@ export class PlayerDrive {
     }
     if (!parts.godMode() && parts.isOffMap(player.pos)) parts.recover();
     aimTurret(player.t, player.yaw + player.ty, player.elev);
-    this.turnWheels(dt);
-    this.leavePrints(dt);
-    this.steadyAim(dt);
+    turnWheels(player, dt);
+    this.prints.update(player, dt);
+    steadyAim(player, dt);
+    easeRecoil(player, dt);
     this.breatheOut(surface);
     view.optics = shiftHeld(input);
     this.countDown(dt);
   }
 
-  /** A torn track lies flat on the wheels. */
   private readTracks(): void {
     const { player, physics, tracks } = this.parts;
     const { left, right } = tracks.state();
     this.trackHealth[0] = left;
     this.trackHealth[1] = right;
     physics.trackHealth = this.trackHealth;
-    for (const [side, { belt, baseHeight = BELT_HEIGHT }] of player.t.trackBelts.entries()) {
-      belt.scale.y = baseHeight * (this.trackHealth[side] === 0 ? TORN_BELT_HEIGHT / BELT_HEIGHT : 1);
-    }
+    showTornBelts(player.t, this.trackHealth);
   }
 
   private steer(dt: number): void {
@@ -147,42 +153,6 @@ export class PlayerDrive {
   }
 
   private readonly heightAt: HeightAt = (x, z) => this.parts.terrain.terrainHeight(x, z);
-
-  private turnWheels(dt: number): void {
-    const { player } = this.parts;
-    player.wheelPhase += player.sp * dt * 0.78;
-    const play = 0.045 + 0.035 * clamp(Math.abs(player.sp) / 12, 0, 1);
-    const { wheels } = player.t;
-    for (let index = 0; index < wheels.length; index++) {
-      const wheel = wheels[index] as (typeof wheels)[number];
-      wheel.rotation.x = player.wheelPhase;
-      wheel.position.y = (wheel.userData.restY ?? 0.8) + Math.sin(player.wheelPhase + 1.83 * index) * play;
-    }
-  }
-
-  private leavePrints(dt: number): void {
-    const { player, terrain, effects } = this.parts;
-    const { pos, yaw } = player;
-    this.sincePrint += Math.abs(player.sp) * dt;
-    if (Math.abs(player.sp) <= 2.2 || this.sincePrint <= PRINT_GAP) return;
-    this.sincePrint = 0;
-    const x = pos.x - 2.8 * Math.sin(yaw);
-    const z = pos.z - 2.8 * Math.cos(yaw);
-    const isWet = terrain.terrainHeight(pos.x, pos.z) < 1.3;
-    for (const side of [-2.12, 2.12]) {
-      effects.stampTrack(x + side * Math.cos(yaw), z - side * Math.sin(yaw), yaw, isWet);
-    }
-  }
-
-  private steadyAim(dt: number): void {
-    const { player } = this.parts;
-    const turning = Math.abs(angleDifference(player.ty, player.previousTurretYaw)) / Math.max(dt, 0.001);
-    player.previousTurretYaw = player.ty;
-    const unrest = clamp(Math.abs(player.sp) / 5.5 + turning / 1.6, 0, 1.6);
-    player.settle = clamp(player.settle + (unrest > 0.12 ? -2.4 * unrest : 0.9) * dt, 0, 1);
-    player.rec = Math.max(0, player.rec - 3.5 * dt);
-    player.t.recoil.position.z = -1.5 * player.rec;
-  }
 
   private breatheOut(surface: SurfaceConditions): void {
     const { player, terrain, effects, random } = this.parts;
@@ -205,8 +175,7 @@ export class PlayerDrive {
 
   private countDown(dt: number): void {
     const { player } = this.parts;
-    player.reload = Math.max(0, player.reload - dt / factors.reload);
-    player.heavy = Math.max(0, player.heavy - dt / factors.reload);
+    countDownReload(player, dt / factors.reload);
     player.rapidT = Math.max(0, player.rapidT - dt);
     player.shieldT = Math.max(0, player.shieldT - dt);
     player.doubleT = Math.max(0, player.doubleT - dt);

@@ -1,11 +1,12 @@
 import { Quaternion, Vector3 } from 'three';
+import { restBody } from '../../combat/tank/tank-pose';
 import type { FlatTerrain, Placement } from '../../contracts/flat-terrain';
 import type { BodyKit } from '../../contracts/physics-host';
 import type { PlayerRecord } from '../../contracts/player-record';
 import type { Feed, RunFlags } from '../../contracts/run-state';
 import type { AirliftControl } from '../../contracts/sub-world';
 import type { FurtherWorld } from '../../contracts/worlds/further-world';
-import { restBody, type TankPlacement } from './tank-placement';
+import type { TankPlacement } from './tank-placement';
 
 export interface TankRecoveryContext {
   readonly run: RunFlags;

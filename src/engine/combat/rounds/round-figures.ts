@@ -1,0 +1,12 @@
+/** What going through something leaves of a round's damage and speed. */
+export const PIERCE_DAMAGE = 0.62;
+export const PIERCE_SPEED = 0.83;
+/** The blow to a pierced part, J for each point of damage. */
+export const PIERCE_ENERGY = 1600;
+/** What a glancing blow leaves of speed and damage. */
+export const RICOCHET_LOSS = 0.68;
+/** For so long a steel round may still touch the tank that fired it, s. */
+export const MUZZLE_TIME = 0.2;
+/** Push of a shot on the tank per m/s of muzzle speed, kg. */
+export const RECOIL = 6;
+export const HEAVY_RECOIL = 14;

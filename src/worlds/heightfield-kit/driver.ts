@@ -1,0 +1,113 @@
+import type { Body } from 'cannon-es';
+import { type Object3D, Quaternion } from 'three';
+import type { HeightAt } from '../../engine/contracts/ground-queries';
+import type { HeightfieldWorldContext } from '../../engine/contracts/world-context';
+import {
+  countDownReload,
+  easeRecoil,
+  restBody,
+  showTornBelts,
+  type TerrainPhysics,
+  takePose,
+  turnWheels,
+} from '../../engine/library';
+import { UP } from '../../math/axes';
+import type { Point3 } from '../../math/vectors';
+import { aimTurret } from '../../models/tanks/aim-turret';
+
+export type DriveCommand = Readonly<ReturnType<HeightfieldWorldContext['drive']>>;
+
+/** What the tracks feel of the ground. */
+export interface DrivenSoil {
+  readonly grip?: number;
+  /** Horizontal drag per second. */
+  readonly drag?: number;
+  /** Of the water, m. */
+  readonly depth: number;
+  /** Seconds without getting away. */
+  readonly stalled: number;
+}
+
+type DriverContext = Pick<
+  HeightfieldWorldContext,
+  'player' | 'spec' | 'factors' | 'tracks' | 'repairCombat' | 'repairTracks' | 'resetControls'
+>;
+
+/** For a tank that nobody drives any more: left alone, its wheels would keep their last forces. */
+export const STANDSTILL: DriveCommand = { throttle: 0, steer: 0, brake: true };
+
+/** From the ground to the chassis of a tank that is set down, m: it drops the last hand's breadth. */
+const SET_DOWN_HEIGHT = 2.1;
+/** Static bodies this near a tank that is set down must be there before its first step, m. */
+const SET_DOWN_REACH = 65;
+
+const attitude = new Quaternion();
+
+/** The player's tank in a world on a height field: its chassis, and the record and model that follow it. */
+export class TankDriver {
+  readonly tank: Body;
+
+  /** `start` is the point on the ground under the tank. */
+  constructor(
+    private readonly ctx: DriverContext,
+    private readonly physics: TerrainPhysics,
+    start: Point3,
+    yaw = 0,
+  ) {
+    this.tank = physics.createTank(start, ctx.spec);
+    const { x, y, z } = this.tank.position;
+    restBody(this.tank, x, y, z, attitude.setFromAxisAngle(UP, yaw));
+  }
+
+  /** Takes the one model of the player's tank out of whatever world has had it. */
+  bringInto(scene: Object3D): void {
+    const { g } = this.ctx.player.t;
+    scene.add(g);
+    g.visible = true;
+    g.scale.setScalar(1);
+  }
+
+  /** Both loading timers, and the barrel's way back. */
+  countDown(dt: number): void {
+    const { ctx } = this;
+    countDownReload(ctx.player, dt / ctx.factors().reload);
+    easeRecoil(ctx.player, dt);
+  }
+
+  /** Tracks, repairs and the driver's hands, before the physics step. */
+  drive({ throttle, steer, brake }: DriveCommand, soil: DrivenSoil, ground: HeightAt, dt: number): void {
+    const { ctx, physics } = this;
+    const health = ctx.tracks();
+    physics.trackHealth = health;
+    showTornBelts(ctx.player.t, health);
+    ctx.repairCombat(dt, physics, soil.depth);
+    ctx.repairTracks(dt, physics, soil.depth);
+    const factors = ctx.factors();
+    physics.drive(throttle * factors.drive, steer * ctx.spec.turn * factors.turn, brake, soil, dt);
+    physics.groundAssist(ground, throttle, soil.stalled);
+  }
+
+  /** After the physics step. The turret keeps its heading in the world. */
+  syncTank(): void {
+    takePose(this.ctx.player, this.tank);
+  }
+
+  /** Wheels, belts and turret follow the player's record. */
+  poseModel(dt: number): void {
+    const { player } = this.ctx;
+    turnWheels(player, dt);
+    player.t.syncTracks();
+    aimTurret(player.t, player.yaw + player.ty, player.elev);
+  }
+
+  /** Puts the tank at rest on a point of the ground, with the hands off the controls. */
+  setDown(place: Point3, yaw: number): void {
+    const { physics } = this;
+    this.ctx.resetControls();
+    physics.steerInput = 0;
+    physics.trackYaw = 0;
+    restBody(this.tank, place.x, place.y + SET_DOWN_HEIGHT, place.z, attitude.setFromAxisAngle(UP, yaw));
+    physics.regions.ensure(this.tank.position, SET_DOWN_REACH);
+    this.syncTank();
+  }
+}

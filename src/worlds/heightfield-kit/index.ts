@@ -1,0 +1,15 @@
+/**
+ * The tank on a height field: the parts that the cell world and the underworld share. Each world puts them together
+ * and steps them in its own order; explosions, texts and the minimap are its own.
+ */
+export { beltClearances } from './belt-report';
+export { type DriveCommand, type DrivenSoil, STANDSTILL, TankDriver } from './driver';
+export { EventRing, type WorldEvent } from './event-ring';
+export { type Fire, Fires } from './fires';
+export { Flashes, type FlashLook } from './flashes';
+export { Fragments } from './fragments';
+export { Gun } from './gun';
+export type { Explode, ExplodingAmmo, Round, RoundOwner, RoundRules } from './round';
+export { Rounds } from './rounds';
+export { type CameraRig, TankCamera } from './tank-camera';
+export { Wreck } from './wreck';

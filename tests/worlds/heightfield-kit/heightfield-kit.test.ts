@@ -1,0 +1,101 @@
+import { PerspectiveCamera } from 'three';
+import { beforeAll, expect, test } from 'vitest';
+import { roundSpec } from '../../../src/catalogues/round-spec';
+import type { HeightfieldWorldContext } from '../../../src/engine/contracts/world-context';
+import { beltClearances, STANDSTILL } from '../../../src/worlds/heightfield-kit';
+import { provingGround, worldContext } from './proving-ground';
+
+let context: HeightfieldWorldContext;
+beforeAll(async () => {
+  context = await worldContext();
+});
+
+test('the tank drives, stands when nobody drives it, and is set down at rest on its belts', () => {
+  const { player, hands, driver, run } = provingGround(context);
+  hands.command = { throttle: 1, steer: 0, brake: false };
+  run(3);
+  expect(player.sp).toBeGreaterThan(8);
+  hands.command = STANDSTILL;
+  run(3);
+  expect(Math.abs(player.sp)).toBeLessThan(0.2);
+  driver.setDown({ x: 30, y: 0, z: -20 }, 1);
+  run(2);
+  expect([player.pos.x, player.pos.z, player.yaw].map(Math.round)).toEqual([30, -20, 1]);
+  for (const gap of beltClearances(player.t, () => 0)) expect(Math.abs(gap)).toBeLessThan(0.4);
+});
+
+test.each([
+  { ammo: 'ap', blasts: 1, burns: false },
+  { ammo: 'buck', blasts: 7, burns: false },
+  { ammo: 'cluster', blasts: 7, burns: false },
+  { ammo: 'pear', blasts: 1, burns: false },
+  { ammo: 'incendiary', blasts: 1, burns: true },
+] as const)('$ammo ends in $blasts blasts and leaves no round or body', ({ ammo, blasts, burns }) => {
+  const ground = provingGround(context);
+  ground.hands.ammo = ammo;
+  expect([ground.gun.fire(), ground.gun.fire()]).toEqual([true, false]);
+  expect(ground.rounds.camera.shot).toBe(ground.rounds.shots[0]);
+  ground.run(4);
+  expect(ground.blasts).toHaveLength(blasts);
+  expect(ground.counts.burns > 0).toBe(burns);
+  expect(ground.rounds.report()).toEqual({ rounds: [], kinetics: 0 });
+});
+
+test.each([
+  { ammo: 'buck', volleys: 1 },
+  { ammo: 'pear', volleys: 4 },
+  { ammo: 'ap', volleys: 9 },
+] as const)('the gun refuses after $volleys volleys of $ammo, and spends nothing', ({ ammo, volleys }) => {
+  const { player, hands, gun } = provingGround(context);
+  hands.ammo = ammo;
+  let fired = 0;
+  for (; gun.fire(); fired++) player.reload = 0;
+  expect([fired, player.reload]).toEqual([volleys, 0]);
+});
+
+test.each([
+  { isLast: true, hits: 1, blasts: 1 },
+  { isLast: false, hits: 3, blasts: 0 },
+])('a needle weakens from target to target and is spent at the third (%o)', ({ isLast, hits, blasts }) => {
+  const ground = provingGround(context, { explodesWhenSpent: isLast, countsEveryContact: !isLast });
+  const targets = [15, 20, 25, 30].map(ground.target);
+  ground.hands.ammo = 'needle';
+  ground.gun.fire();
+  ground.run(1);
+  const { damage } = roundSpec('needle');
+  expect(targets.map(({ taken }) => taken)).toEqual([[damage], [damage * 0.62], [damage * 0.62 * 0.62], []]);
+  expect([ground.counts.hits, ground.blasts.length]).toEqual([hits, blasts]);
+});
+
+test.each([true, false])('a delayed fuse waits where it struck (direct: %s)', (fuseHitsDirectly) => {
+  const { hands, gun, run, target, blasts, events } = provingGround(context, { fuseHitsDirectly });
+  const wall = target(20);
+  hands.ammo = 'breach';
+  gun.fire();
+  run(2);
+  const struck = events.state().find(({ type }) => type === 'contact');
+  expect(blasts[0]!.time - struck!.time).toBeCloseTo(0.65, 1);
+  expect(blasts.map(({ hit }) => hit)).toEqual([fuseHitsDirectly ? wall : undefined]);
+});
+
+test('the camera follows alike at any frame rate, and hides the tank from its sight for the frame only', () => {
+  const eye = new PerspectiveCamera();
+  const places = [30, 120].map((rate) => {
+    const { hands, camera } = provingGround(context);
+    camera.place(eye, 0);
+    camera.cycle();
+    hands.frame = 1 / rate;
+    for (let frame = 0; frame < rate / 10; frame++) camera.place(eye, 0);
+    return eye.position.z;
+  });
+  expect(places[0]).toBeGreaterThan(-15);
+  expect(places[0]).toBeCloseTo(places[1]!, 6);
+
+  const { player, hands, camera, drawer } = provingGround(context);
+  hands.zoom = true;
+  drawer.whilePosed(0, () => {
+    camera.place(eye, 0);
+    expect([player.t.g.visible, eye.fov]).toEqual([false, 30]);
+  });
+  expect(player.t.g.visible).toBe(true);
+});
