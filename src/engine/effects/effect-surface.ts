@@ -1,11 +1,10 @@
 import { Vector3 } from 'three';
 import { fromLevel } from '../../math/attitude';
 import { UP } from '../../math/axes';
+import type { SphericalSurface } from '../contracts/spherical-surface';
 
 /** All that smoke asks of a spherical world's ground. */
-export interface EffectSurface {
-  upAt(point: Vector3, out: Vector3): Vector3;
-}
+export type EffectSurface = Pick<SphericalSurface, 'upAt'>;
 
 const up = new Vector3();
 

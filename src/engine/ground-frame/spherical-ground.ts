@@ -4,7 +4,7 @@ import { GRAVITY } from '../../math/ballistics';
 import type { Point3 } from '../../math/vectors';
 import type { GroundFrame, LocalWater } from '../contracts/ground-frame';
 import type { PhysicsHost } from '../contracts/physics-host';
-import type { SphericalSurface } from '../contracts/structure-context';
+import type { SphericalSurface } from '../contracts/spherical-surface';
 
 type Surface = Pick<
   SphericalSurface,

@@ -3,6 +3,7 @@ import type { PlayerRecord } from '../../engine/contracts/player-record';
 import type { TankHitResult } from '../../engine/contracts/tank-hit';
 import { CombatEffects, damageSmokePoints } from '../../engine/library';
 import { UP } from '../../math/axes';
+import type { Point3 } from '../../math/vectors';
 
 /** What a hit is shown with: puffs where the world has them, else one burst. */
 export interface WorldEffectsOf {
@@ -29,7 +30,7 @@ interface Cookoff {
 export interface HitWorld {
   readonly player: PlayerRecord;
   readonly scene: Object3D;
-  readonly physics: { upAt?(point: Vector3): Vector3 };
+  readonly physics: { upAt?(point: Point3): Vector3 };
   readonly combatFx: WorldEffectsOf;
   /** Made on first need, in a world whose own effects have no puffs. */
   moduleFX?: CombatEffects;
@@ -44,7 +45,7 @@ const point = new Vector3();
 const up = new Vector3();
 const drift = new Vector3();
 
-function upAt({ physics }: HitWorld, place: Vector3): Vector3 {
+function upAt({ physics }: HitWorld, place: Point3): Vector3 {
   return physics.upAt ? up.copy(physics.upAt(place)) : up.set(0, 1, 0);
 }
 
@@ -61,7 +62,7 @@ export function updateModuleSmoke(world: HitWorld, dt: number): void {
 function effectsOf(world: HitWorld): WorldEffectsOf {
   if (world.combatFx.puff) return world.combatFx;
   world.moduleFX ??= new CombatEffects(world.scene, {
-    surface: { upAt: (place, out) => out.copy(world.physics.upAt?.(place) ?? UP) },
+    surface: { upAt: (place, out = new Vector3()) => out.copy(world.physics.upAt?.(place) ?? UP) },
   });
   return world.moduleFX;
 }

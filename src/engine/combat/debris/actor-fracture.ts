@@ -4,6 +4,7 @@ import { clamp } from '../../../math/scalars';
 import { type Point3, type Triple, toTriple } from '../../../math/vectors';
 import type { DebrisItem } from '../../contracts/debris';
 import type { FragmentMarks } from '../../contracts/fragment-marks';
+import type { SphericalSurface } from '../../contracts/spherical-surface';
 import { convexHullOfPoints } from './convex-hull';
 import { fractureMeshNative, type NativeFracturePart } from './native-fracture';
 import { voxelizeMesh } from './voxel-sampling';
@@ -22,7 +23,7 @@ export interface ActorFractureOptions {
   /** Height of the ground on a flat world. */
   ground?(x: number, z: number): number;
   /** The ground of a spherical world. */
-  surface?: { signedDistance(point: Vector3): number; upAt(point: Vector3): Vector3 };
+  surface?: SphericalSurface;
   /** The same seed breaks the same model in the same way. */
   seed?: number;
   /** Throw the model's own triangles instead of cubes. */

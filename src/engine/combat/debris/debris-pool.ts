@@ -6,8 +6,9 @@ import { bakeDetails, disposeDetails } from '../../../models/details/detail-boxe
 import type { DebrisItem, DebrisPolicy } from '../../contracts/debris';
 import type { ChainInfo } from '../../contracts/game-entity';
 import type { BodyKit } from '../../contracts/physics-host';
+import type { SphericalSurface } from '../../contracts/spherical-surface';
 import { debrisPolicy, USUAL_DENSITY } from './debris-policy';
-import { type DebrisSurface, extentAlong, type GroundBelow, stepOverGround, stepOverSphere } from './drawn-fragment';
+import { extentAlong, type GroundBelow, stepOverGround, stepOverSphere } from './drawn-fragment';
 import { isHeldUp } from './held-up';
 
 export interface DebrisPoolOptions {
@@ -17,7 +18,7 @@ export interface DebrisPoolOptions {
   };
   ground?: GroundBelow;
   /** Spherical worlds only. */
-  surface?: DebrisSurface;
+  surface?: SphericalSurface;
   /** Pieces outside are dropped. */
   inside?: (point: Vector3) => boolean;
   /** Told of every new body, so that what it knocks over counts as one chain. */
@@ -54,7 +55,7 @@ export class DebrisPool {
   readonly scene: Object3D;
   readonly physics: DebrisPoolOptions['physics'];
   readonly ground: GroundBelow;
-  readonly surface: DebrisSurface | undefined;
+  readonly surface: SphericalSurface | undefined;
   readonly inside: (point: Vector3) => boolean;
   readonly watch: (body: Body, chain?: ChainInfo) => void;
   /** Pieces that still have to get their small features back, newest last. */

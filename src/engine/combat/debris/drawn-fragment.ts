@@ -3,15 +3,8 @@ import { GRAVITY } from '../../../math/ballistics';
 import { groundNormal } from '../../../math/ground-normal';
 import type { Point3 } from '../../../math/vectors';
 import type { DebrisItem } from '../../contracts/debris';
+import type { SphericalSurface } from '../../contracts/spherical-surface';
 import { tipOver } from './tipping';
-
-/** The ground of a spherical world, as loose pieces feel it. */
-export interface DebrisSurface {
-  normalAt(point: Vector3): Point3;
-  upAt(point: Vector3): Point3;
-  /** Height above the ground in m, less the offset. */
-  signedDistance(point: Vector3, offset?: number): number;
-}
 
 /** Height under a piece; the third number is the piece's own height, for worlds with overhangs. */
 export type GroundBelow = (x: number, z: number, y: number) => number;
@@ -91,7 +84,7 @@ export function stepOverGround(item: DebrisItem, dt: number, ground: GroundBelow
 }
 
 /** The same over a sphere, where every place has its own down. */
-export function stepOverSphere(item: DebrisItem, dt: number, surface: DebrisSurface, gravity: Point3): void {
+export function stepOverSphere(item: DebrisItem, dt: number, surface: SphericalSurface, gravity: Point3): void {
   if (item.settled) return;
   const { v } = item;
   const { position } = item.m;

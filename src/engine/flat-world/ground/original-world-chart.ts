@@ -1,6 +1,7 @@
 import { Matrix4, Quaternion, Vector3 } from 'three';
 import { clamp } from '../../../math/scalars';
 import type { Point3 } from '../../../math/vectors';
+import type { SurfaceFrame } from '../../contracts/spherical-surface';
 
 export interface ChartInput {
   /** Of the sphere, m. */
@@ -30,13 +31,8 @@ export interface ChartCoordinates {
   singular: boolean;
 }
 
-export interface ChartFrame {
+export interface ChartFrame extends SurfaceFrame {
   position: Vector3;
-  up: Vector3;
-  right: Vector3;
-  forward: Vector3;
-  /** Its x, y and z axes are right, up and forward. */
-  quaternion: Quaternion;
 }
 
 const EDGE = 1e-8;

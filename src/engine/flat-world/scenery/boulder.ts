@@ -6,7 +6,7 @@ import { geometryHull, hullVolume } from '../../../models/kit/geometry-hull';
 import type { GameEntity, PartImpact } from '../../contracts/game-entity';
 import type { HeightAt } from '../../contracts/ground-queries';
 import type { BodyKit } from '../../contracts/physics-host';
-import type { SphericalSurface } from '../../contracts/structure-context';
+import type { SphericalSurface } from '../../contracts/spherical-surface';
 import { MarkedBody } from '../../physics/bodies/marked-body';
 
 export interface BoulderSnapshot {

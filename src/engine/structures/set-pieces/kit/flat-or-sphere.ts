@@ -1,6 +1,6 @@
 import { Matrix4, type Object3D, Quaternion, Vector3 } from 'three';
 import type { Point3 } from '../../../../math/vectors';
-import type { SphericalSurface } from '../../../contracts/structure-context';
+import type { SphericalSurface } from '../../../contracts/spherical-surface';
 
 /** The flat world's water lies at height 0; a context with a surface is that of a spherical world. */
 type Ground = { surface?: SphericalSurface };
