@@ -33,3 +33,8 @@ export function beats(age: number, dt: number, rate: number): boolean {
 export function flatLength(x: number, z: number): number {
   return Math.sqrt(x * x + z * z);
 }
+
+/** The S-curve from 0 at `from` to 1 at `to`. */
+export function smoothBetween(from: number, to: number, value: number): number {
+  return smoothRamp((value - from) / (to - from));
+}

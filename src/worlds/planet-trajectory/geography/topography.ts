@@ -1,0 +1,149 @@
+import { Color, Vector3 } from 'three';
+import { lerp, smoothBetween, smoothRamp } from '../../../math/scalars';
+import type { Point3 } from '../../../math/vectors';
+import { ALPINE, biomeSample, DESERT, forestWeight, GROVES, type PlanetBiome, planetBiomes, TAIGA } from './biomes';
+import { type LakeDistrict, WATER_LEVEL } from './districts';
+import { emptyLakeSample, type LakeSample, sampleLake, WIDEST_BAY } from './lakes';
+import { Landforms } from './landforms';
+import type { PlanetLocations } from './locations';
+import { emptyRiverSample, RIVER_BANK, RIVER_DEPTH, River, type RiverSample } from './river';
+import { CELL_PLANET_DEFAULTS } from './settings';
+
+/** Height and colour of a ground for unit directions; heights are metres above the base radius. */
+export interface HeightRecord {
+  height(x: number, y: number, z: number): number;
+  color(direction: Vector3, height: number, out: Color): Color;
+  readonly minHeight: number;
+  readonly maxHeight: number;
+}
+
+const { routeHalfWidth, routeBlend, arrivalClearance } = CELL_PLANET_DEFAULTS;
+
+const PALETTE = {
+  meadow: new Color(0x8ba45b),
+  forest: new Color(0x416548),
+  taiga: new Color(0x687e76),
+  desert: new Color(0xd9ad65),
+  sand: new Color(0xc6b987),
+  rock: new Color(0x777c80),
+  snow: new Color(0xf1f3ee),
+};
+
+/** How far from the water the land begins to fall towards it, m. */
+const RIVER_VALLEY = 13;
+const LAKE_BANK = 5;
+const LAKE_BEACH = 3;
+/** The level ground round the arrival point of a planet without a carved route, m. */
+const SMALL_ARRIVAL = 11;
+
+const unit = new Vector3();
+const lake = emptyLakeSample();
+const stream = emptyRiverSample();
+
+/** The ground of a lightweight planet in closed form. `height` allocates nothing: a collision patch asks it thousands of times. */
+export class PlanetTopography implements HeightRecord {
+  readonly minHeight = -12;
+  readonly maxHeight = 44;
+  readonly biomes: readonly PlanetBiome[];
+  readonly groves = GROVES;
+  readonly biomeSample = biomeSample;
+  /** What the seed turns all waves by, rad. */
+  readonly phase: number;
+  readonly landformScale: number;
+  /** Whether the route is carved. */
+  readonly route: boolean;
+  private readonly landforms: Landforms;
+  private readonly river: River;
+  /** With the cosine of the angle beyond which each leaves the land alone. */
+  private readonly lakes: readonly { district: LakeDistrict; reach: number }[];
+  /** The route only swings to −x: beyond this x it leaves the land alone. */
+  private readonly routeReach: number;
+  /** 1 − y where the relief has its full height. */
+  private readonly arrivalDrop: number;
+
+  constructor(
+    private readonly radius: number,
+    seed: number,
+    private readonly locations: PlanetLocations,
+  ) {
+    // The product is rounded to a double before it is reduced; `Math.imul` would give other planets for large seeds.
+    this.phase = (((seed * 2654435761) >>> 0) / 2 ** 32) * 2 * Math.PI;
+    this.route = locations.expanded;
+    this.landformScale = this.route ? radius / 100 : 1;
+    this.biomes = planetBiomes(radius);
+    this.landforms = new Landforms(this.phase, radius / this.landformScale, this.route);
+    this.river = new River(radius, this.phase);
+    this.lakes = locations.lakes.map((district) => {
+      const { water } = district;
+      // A reach that ended on the bank of a long bay would leave a step in the ground.
+      const farthestBank = (water.radius * WIDEST_BAY + LAKE_BANK) * Math.max(...water.aspect);
+      return { district, reach: Math.cos(farthestBank / radius) };
+    });
+    this.routeReach = this.route ? Math.sin((routeHalfWidth + routeBlend) / radius) : Number.NEGATIVE_INFINITY;
+    this.arrivalDrop = 1 - Math.cos((this.route ? arrivalClearance : SMALL_ARRIVAL) / radius);
+  }
+
+  height(x: number, y: number, z: number): number {
+    const { river, lakes } = this;
+    let height = this.landforms.height(x, y, z);
+    if (river.mayBeWithin(x, RIVER_VALLEY)) {
+      const { width, distance } = river.sample(x, y, z, stream);
+      height = lerp(WATER_LEVEL - RIVER_DEPTH, height, smoothBetween(width + 1, width + RIVER_VALLEY, distance));
+    }
+    for (let index = 0; index < lakes.length; index++) {
+      const water = this.lakeAt(index, x, y, z);
+      if (water) height = lerp(-water.depth, height, smoothBetween(0, LAKE_BANK, water.distanceToShore));
+    }
+    if (x < this.routeReach) {
+      const phase = Math.atan2(z, y);
+      const land = smoothRamp((this.locations.meridian.distance(x, phase) - routeHalfWidth) / routeBlend);
+      if (land < 1) height = lerp(0.25 * Math.sin(2 * phase + this.phase), height, land);
+    }
+    return lerp(0, height, smoothRamp((1 - y) / this.arrivalDrop));
+  }
+
+  riverSample(direction: Readonly<Point3>): RiverSample {
+    const { x, y, z } = unit.copy(direction).normalize();
+    return this.river.sample(x, y, z, emptyRiverSample());
+  }
+
+  color({ x, y, z }: Readonly<Point3>, height: number, out = new Color()): Color {
+    const mottle = 0.5 + 0.5 * Math.sin(75 * x + 32 * z + this.phase) * Math.sin(63 * y - 47 * z);
+    out.copy(PALETTE.meadow);
+    out.lerp(PALETTE.forest, 0.85 * forestWeight(x, y, z));
+    out.lerp(PALETTE.taiga, 0.75 * TAIGA.weight(x, y, z));
+    out.lerp(PALETTE.desert, DESERT.weight(x, y, z));
+    if (this.isShore(x, y, z)) out.lerp(PALETTE.sand, 0.82);
+    if (x < this.routeReach) {
+      const distance = this.locations.meridian.distance(x, Math.atan2(z, y));
+      out.lerp(PALETTE.sand, 0.68 * (1 - smoothBetween(0.7 * routeHalfWidth, routeHalfWidth + 2, distance)));
+    }
+    out.lerp(PALETTE.rock, smoothBetween(9, 23, height) * ALPINE.weight(x, y, z));
+    out.lerp(PALETTE.snow, smoothBetween(28 + 3 * mottle, 36, height));
+    return out.multiplyScalar(0.94 + 0.12 * mottle);
+  }
+
+  private isShore(x: number, y: number, z: number): boolean {
+    if (this.river.mayBeWithin(x, RIVER_BANK)) {
+      const { distance, width } = this.river.sample(x, y, z, stream);
+      if (distance < width + RIVER_BANK) return true;
+    }
+    for (let index = 0; index < this.lakes.length; index++) {
+      const water = this.lakeAt(index, x, y, z);
+      if (water && water.distanceToShore < LAKE_BEACH) return true;
+    }
+    return false;
+  }
+
+  /** Nothing beyond the lake's reach; the record is reused. */
+  private lakeAt(index: number, x: number, y: number, z: number): LakeSample | undefined {
+    const { district, reach } = this.lakes[index]!;
+    const { normal } = district;
+    if (x * normal.x + y * normal.y + z * normal.z < reach) return undefined;
+    return sampleLake(district, this.radius, x, y, z, lake);
+  }
+}
+
+export function planetTopography(radius: number, seed: number, locations: PlanetLocations): PlanetTopography {
+  return new PlanetTopography(radius, seed, locations);
+}

@@ -1,0 +1,42 @@
+import { Quaternion, Vector3 } from 'three';
+import type { SurfaceFrame } from '../../../engine/contracts/spherical-surface';
+import { attitudeOf, levelled } from '../../../math/attitude';
+import { UP } from '../../../math/axes';
+import type { Point3 } from '../../../math/vectors';
+
+export interface TangentBasis {
+  readonly normal: Vector3;
+  readonly right: Vector3;
+  readonly forward: Vector3;
+}
+
+export const ORIGIN: Readonly<Vector3> = new Vector3();
+const X_AXIS: Readonly<Vector3> = new Vector3(1, 0, 0);
+const Z_AXIS: Readonly<Vector3> = new Vector3(0, 0, 1);
+
+export function emptyBasis(): TangentBasis {
+  return { normal: new Vector3(), right: new Vector3(), forward: new Vector3() };
+}
+
+/** Axes of the plane that touches the sphere at a unit normal; `forward` leans towards +z. */
+export function tangentBasis(normal: Readonly<Point3>, out = emptyBasis()): TangentBasis {
+  out.normal.copy(normal);
+  if (levelled(out.forward.copy(Z_AXIS), out.normal).lengthSq() < 1e-8) levelled(out.forward.copy(X_AXIS), out.normal);
+  out.forward.normalize();
+  out.right.crossVectors(out.normal, out.forward).normalize();
+  return out;
+}
+
+/** How something stands upright at a point of a sphere, heading as nearly as it can along `wantedForward`. */
+export function surfaceFrame(
+  point: Readonly<Point3>,
+  wantedForward: Readonly<Point3> = Z_AXIS,
+  centre: Readonly<Point3> = ORIGIN,
+): SurfaceFrame {
+  const up = new Vector3().subVectors(point, centre).normalize();
+  const forward = levelled(new Vector3().copy(wantedForward), up);
+  if (forward.lengthSq() < 1e-10) forward.crossVectors(Math.abs(up.y) < 0.8 ? UP : X_AXIS, up);
+  const right = new Vector3().crossVectors(up, forward).normalize();
+  forward.crossVectors(right, up).normalize();
+  return { up, forward, right, quaternion: attitudeOf(up, forward, new Quaternion()) };
+}
