@@ -1,0 +1,22 @@
+/** The art and the puppets that both cell worlds share. It holds no rule of the game. */
+export { type CellBodyOptions, CellBodyRig, createCellBody } from './bodies/cell-body';
+export { createDnaHelix, type DnaHelix, type DnaHelixOptions } from './bodies/dna-helix';
+export { type CellLightRig, createCellLighting } from './bodies/lighting';
+export { CellShellMaterial, cellShellMaterial, GLASS_ORDER, SHELL_SPHERE } from './bodies/shell-material';
+export {
+  type CellBioBinding,
+  createMembraneArt,
+  MembraneArt,
+  type MembraneArtBinding,
+  type MembraneArtEntry,
+} from './flora/membrane-art';
+export { type MembraneArtFrame, membraneArtId, sampleMembraneArtFrames } from './flora/placement';
+export type { NativeColliderPart } from './flora/prototypes';
+export { addFlatRing, addMesh, addTube, cellMaterial, curveThrough, listOf, type MeshOf } from './meshes';
+export { CELL_PALETTE } from './palette';
+export { type AttackPose, type AttackWeights, attackTimeline } from './rigs/attack-pose';
+export { createCellCreature, type RigsByKind } from './rigs/create-creature';
+export { type CellCreatureKind, CellCreatureRig } from './rigs/creature-rig';
+export { type GapAt, type SupportGap, smallestGap, supportGap } from './rigs/support-gap';
+export { cellRandom, cellSeedHash } from './seeds';
+export { TissueMaterial } from './tissue-material';

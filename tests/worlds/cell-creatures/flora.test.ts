@@ -1,0 +1,65 @@
+import { Group, Matrix4, Vector3 } from 'three';
+import { expect, test } from 'vitest';
+import { cellRandom, cellSeedHash, createMembraneArt, membraneArtId } from '../../../src/worlds/cell-creatures';
+
+const bounds = { minU: -50, maxU: 50, minV: -50, maxV: 50 };
+const normal = new Vector3(1, 2, 0);
+const sample = (u: number, v: number) => ({ position: new Vector3(u, 0, v), normal });
+const grow = (options = {}) => createMembraneArt({ scene: new Group(), sample, bounds, count: 100, ...options });
+const idsOf = (art: ReturnType<typeof grow>) => art.getEntries().map(({ id }) => id);
+const frame = {
+  position: new Vector3(1.5, -2, 0.25),
+  normal: new Vector3(0, 1, 0),
+  variant: 2,
+  scale: 2,
+  yaw: 0,
+  seed: 123,
+};
+
+test('seeds and ids', () => {
+  expect([cellRandom(0)(), cellRandom(1)()]).toEqual([1015568748 / 2 ** 32, 1015568748 / 2 ** 32]);
+  expect(cellSeedHash(1, 2, 3)).toBe(4072135337);
+  expect(membraneArtId(frame)).toBe('membrane-2-123-1.500:-2.000:0.250');
+});
+
+test('a driveway takes growths away and moves no other', () => {
+  const all = grow();
+  const some = grow({ isDriveway: (u: number) => u < 0 });
+  expect(all.state()).toMatchObject({
+    placements: 100,
+    particles: 100,
+    drawCalls: 17,
+    minNormalAlignment: expect.closeTo(1),
+  });
+  expect(some.state()).toMatchObject({ placements: 50, excluded: 50 });
+  expect(idsOf(all)).toEqual(expect.arrayContaining(idsOf(some)));
+});
+
+test('ready frames need no sampler, and there may be none', () => {
+  const scene = new Group();
+  const [entry] = createMembraneArt({ scene, entries: [frame] }).getEntries();
+  expect(entry).toMatchObject({ kind: 'membrane-hook', height: 11.2, radius: 3.6, bindings: { length: 4 } });
+  expect(entry!.bindings[0]!.geometry.userData.nativeColliderParts.at(-1).indices.at(-1)).toBe(17 * 7 - 1);
+  expect(createMembraneArt({ scene, entries: [] }).state()).toMatchObject({ drawCalls: 0, types: { length: 5 } });
+});
+
+test('an id added to the held set vanishes at the next update', () => {
+  const destroyedIds = new Set(['unknown']);
+  const art = grow({ destroyedIds });
+  const { id, bindings } = art.getEntries()[7]!;
+  destroyedIds.add(id);
+  art.update(1);
+  const matrix = new Matrix4();
+  for (const { mesh, index } of bindings) {
+    mesh.getMatrixAt(index, matrix);
+    expect(matrix.getMaxScaleOnAxis()).toBe(0);
+  }
+});
+
+test.each([
+  [{ scene: undefined }, 'Membrane art needs a scene/group'],
+  [{ sample: () => ({ normal }) }, 'Membrane art requires position and normal'],
+  [{ sample: () => ({ position: normal, normal: new Vector3() }) }, 'Invalid membrane art surface frame'],
+])('misuse is thrown: %#', (options, text) => {
+  expect(() => grow(options)).toThrow(text);
+});

@@ -1,0 +1,66 @@
+import { Mesh, type Object3D, Vector3 } from 'three';
+import { expect, test, vi } from 'vitest';
+import { type CellCreatureKind, createCellCreature } from '../../../src/worlds/cell-creatures';
+import { RIG_GEOMETRIES } from '../../../src/worlds/cell-creatures/rigs/rig-meshes';
+
+const KINDS = ['driller', 'macrophage', 'guard'] as const;
+const slope = (x: number, z: number) => 0.2 * x - 0.1 * z;
+
+function shapeOf(root: Object3D): number[] {
+  const numbers: number[] = [];
+  root.traverse((node) => {
+    numbers.push(...node.matrixWorld.elements);
+    if (node instanceof Mesh) numbers.push(...node.geometry.attributes.position.array);
+  });
+  return numbers.map((value) => Math.round(value * 1e6) + 0);
+}
+
+test.each(KINDS)('a %s moves in its attack, and a full recovery is its rest shape again', (kind) => {
+  const rig = createCellCreature(kind);
+  const rest = shapeOf(rig.root);
+  expect(shapeOf(rig.animate(3).root)).not.toEqual(rest);
+  expect(rig.state()).toMatchObject({ kind, phase: 'Атака', time: 3 });
+  expect(shapeOf(rig.animate(20).root)).toEqual(rest);
+  const { revision } = rig.pose({});
+  expect(rig.pose({ time: 5 }).revision).toBe(revision);
+});
+
+test('an unknown kind is refused', () => {
+  expect(() => createCellCreature('toString' as CellCreatureKind)).toThrow('Unknown cell creature: toString');
+});
+
+test('a driller keeps its feet on a slope through its poses', () => {
+  const rig = createCellCreature('driller');
+  rig.root.scale.setScalar(2.7);
+  rig.ground(slope).pose({ prepare: 1, attack: 1 });
+  expect(rig.sampleSupport(slope).minGap).toBeCloseTo(0.02);
+  expect(rig.sampleSupport((x, z) => slope(x, z) + 1).minGap).toBeCloseTo(-0.98);
+});
+
+test.each([
+  ['macrophage', 0.025],
+  ['guard', 0.85],
+] as const)('a %s is fitted %f m above a slope', (kind, clearance) => {
+  const rig = createCellCreature(kind).pose({ prepare: 0.6 });
+  rig.fitSurface(slope, clearance);
+  expect(rig.sampleSupport(slope).minGap).toBeCloseTo(clearance);
+});
+
+test("a pseudopod's faces look the way of its normals, and its hands close", () => {
+  const rig = createCellCreature('macrophage').pose({ prepare: 1, attack: 1 });
+  expect(rig.metrics().captureGap).toBeCloseTo(0.92);
+  const { geometry } = rig.root.getObjectByName('pseudopod-left') as Mesh;
+  const normal = (of: typeof geometry) => new Vector3().fromBufferAttribute(of.getAttribute('normal'), 100);
+  const byFaces = geometry.clone();
+  byFaces.computeVertexNormals();
+  expect(normal(geometry).dot(normal(byFaces))).toBeGreaterThan(0.9);
+});
+
+test('a disposed rig frees what is its own, and nothing shared', () => {
+  const rig = createCellCreature('driller');
+  const [shared, own] = [vi.fn(), vi.fn()];
+  for (const geometry of Object.values(RIG_GEOMETRIES)) geometry.addEventListener('dispose', shared);
+  rig.weakPoint.geometry.addEventListener('dispose', own);
+  rig.dispose();
+  expect([shared.mock.calls.length, own.mock.calls.length]).toEqual([0, 1]);
+});
