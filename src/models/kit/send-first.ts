@@ -6,3 +6,11 @@ export function sendFirst(buffer: BufferAttribute, count: number): void {
   buffer.addUpdateRange(0, count * buffer.itemSize);
   buffer.needsUpdate = true;
 }
+
+/** These items go with the next picture, besides the ranges that wait already. */
+export function sendRange(buffer: BufferAttribute, first: number, count: number, mostRanges = 128): void {
+  // While nothing is drawn, nobody fetches the ranges: one for everything then takes their place.
+  if (buffer.updateRanges.length > mostRanges) sendFirst(buffer, buffer.count);
+  buffer.addUpdateRange(first * buffer.itemSize, count * buffer.itemSize);
+  buffer.needsUpdate = true;
+}

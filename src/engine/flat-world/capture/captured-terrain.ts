@@ -105,7 +105,7 @@ export class CapturedTerrain implements SnapshotTerrain {
 
   sampleColor(x: number, z: number): Triple {
     const first = 3 * this.faceAt(x, z);
-    return [...this.#colours.subarray(first, first + 3)] as Triple;
+    return [this.#colours[first]!, this.#colours[first + 1]!, this.#colours[first + 2]!];
   }
 
   sampleGround(x: number, z: number): CapturedGround {

@@ -1,6 +1,6 @@
 import { Matrix4, Quaternion, Vector3 } from 'three';
-import { clamp } from '../../../math/scalars';
-import type { Point3 } from '../../../math/vectors';
+import { clamp, flatLength } from '../../../math/scalars';
+import type { Point3, PointXZ } from '../../../math/vectors';
 import type { SurfaceFrame } from '../../contracts/spherical-surface';
 
 export interface ChartInput {
@@ -36,6 +36,8 @@ export interface ChartFrame extends SurfaceFrame {
 }
 
 const EDGE = 1e-8;
+const unit = new Vector3();
+const place = { x: 0, z: 0 };
 
 /**
  * Lays the flat map onto a sphere. Distances and directions from the map's middle stay as they are; everything else
@@ -87,7 +89,7 @@ export class OriginalWorldChart {
 
   /** The unit direction from the sphere's centre to a flat place. */
   direction(x: number, z: number, out = new Vector3()): Vector3 {
-    const rho = Math.hypot(x, z);
+    const rho = flatLength(x, z);
     const angle = rho / this.radius;
     if (angle >= Math.PI) throw new Error('Source coordinate reaches the chart antipode');
     const scale = rho > 1e-12 ? Math.sin(angle) / rho : 1 / this.radius;
@@ -99,19 +101,35 @@ export class OriginalWorldChart {
       .normalize();
   }
 
+  /** The flat place of a unit direction, without making an object. False at the antipode, which has none. */
+  locate(x: number, y: number, z: number, out: PointXZ): boolean {
+    const { up, right, forward } = this;
+    const cosine = x * up.x + y * up.y + z * up.z;
+    const east = x * right.x + y * right.y + z * right.z;
+    const south = x * forward.x + y * forward.y + z * forward.z;
+    const sine = flatLength(east, south);
+    if (sine < 1e-10 && cosine < 0) return false;
+    // Near the map's middle the cosine hardly changes, and tells the angle badly.
+    const angle = cosine > 0.9 ? Math.asin(sine) : Math.acos(Math.max(-1, cosine));
+    const scale = sine > 1e-12 ? (angle * this.radius) / sine : 0;
+    out.x = east * scale;
+    out.z = south * scale;
+    return true;
+  }
+
+  /** Metres from a flat place to the map's rectangle; 0 inside. */
+  outside(x: number, z: number): number {
+    return flatLength(Math.max(0, Math.abs(x) - this.width / 2), Math.max(0, Math.abs(z) - this.depth / 2));
+  }
+
   coordinates(direction: Point3): ChartCoordinates {
-    const across = new Vector3().copy(direction).normalize();
-    const cosine = clamp(across.dot(this.up), -1, 1);
-    const angle = Math.acos(cosine);
+    unit.copy(direction).normalize();
+    const angle = Math.acos(clamp(unit.dot(this.up), -1, 1));
     const rho = angle * this.radius;
-    across.addScaledVector(this.up, -cosine);
-    const length = across.length();
-    if (length < 1e-10 && cosine < 0) {
+    if (!this.locate(unit.x, unit.y, unit.z, place)) {
       return { x: null, z: null, rho, angle, inside: false, outside: Number.POSITIVE_INFINITY, singular: true };
     }
-    if (length > 1e-12) across.multiplyScalar(rho / length);
-    const x = across.dot(this.right);
-    const z = across.dot(this.forward);
+    const { x, z } = place;
     const beyondX = Math.abs(x) - this.width / 2;
     const beyondZ = Math.abs(z) - this.depth / 2;
     return {
@@ -120,7 +138,7 @@ export class OriginalWorldChart {
       rho,
       angle,
       inside: beyondX <= EDGE && beyondZ <= EDGE,
-      outside: Math.hypot(Math.max(0, beyondX), Math.max(0, beyondZ)),
+      outside: this.outside(x, z),
       singular: false,
     };
   }

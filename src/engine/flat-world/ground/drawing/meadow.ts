@@ -15,6 +15,7 @@ import type { QualityLevel } from '../../../../catalogues/ids';
 import { lcgRandom } from '../../../../math/random-streams';
 import { smoothRamp } from '../../../../math/scalars';
 import { patchShader } from '../../../../models/kit/patch-shader';
+import { sendRange } from '../../../../models/kit/send-first';
 import type { FlatGround } from '../flat-ground';
 import { BARE_FLAG, KIND_MASK } from '../ground-faces';
 import { GROUND_KINDS } from '../ground-materials';
@@ -211,13 +212,7 @@ export class Meadow {
   }
 
   private send(attribute: InstancedBufferAttribute, place: number): void {
-    // While nothing is drawn, nobody fetches the ranges: one for everything then takes their place.
-    if (attribute.updateRanges.length > this.side * this.side) {
-      attribute.clearUpdateRanges();
-      attribute.addUpdateRange(0, attribute.array.length);
-    }
-    attribute.addUpdateRange(place * this.tufts * 4, this.tufts * 4);
-    attribute.needsUpdate = true;
+    sendRange(attribute, place * this.tufts, this.tufts, this.side * this.side);
   }
 
   private createMaterial(): MeshLambertMaterial {

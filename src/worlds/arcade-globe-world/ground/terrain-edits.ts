@@ -1,0 +1,102 @@
+import type { Vector3 } from 'three';
+import type { VolcanoPlan } from '../../../engine/contracts/worlds/apocalypse';
+import { clamp, smoothRamp } from '../../../math/scalars';
+
+/** What every change of the ground tells its followers. */
+interface EditReach {
+  /** The surface's revision that it brought. */
+  readonly id: number;
+  /** Unit direction of its middle. */
+  readonly normal: Vector3;
+  /** Along the ground, m. */
+  readonly radius: number;
+}
+
+export interface Crater extends EditReach {
+  readonly kind?: undefined;
+  /** m */
+  readonly depth: number;
+  /** Cosine of the angle from the middle to the rim. */
+  readonly cosEdge: number;
+}
+
+/** A pit with upright walls; width along `right`, length along `forward`, m. */
+export interface Shaft extends EditReach {
+  readonly kind: 'shaft';
+  readonly right: Vector3;
+  readonly forward: Vector3;
+  readonly width: number;
+  readonly length: number;
+  readonly depth: number;
+  readonly cosEdge: number;
+}
+
+export interface VolcanoNotice extends EditReach {
+  readonly kind: 'volcano';
+}
+
+export type TerrainEdit = Crater | Shaft | VolcanoNotice;
+
+/** A place on the sphere with its tangent axes. */
+export type SiteAxes = Readonly<Record<'normal' | 'right' | 'forward', Vector3>>;
+
+export interface PlacedVolcano {
+  /** The mask tells where its lava lies. */
+  readonly plan: Pick<VolcanoPlan, 'radius' | 'height'> & Partial<Pick<VolcanoPlan, 'mask'>>;
+  readonly site: SiteAxes;
+  /** Of the ground at the site before it rose, m. */
+  readonly elevation: number;
+  readonly cosEdge: number;
+}
+
+/** A shaft's wall leans out by so much, m. */
+const SHAFT_WALL = 1.2;
+
+/** How much a crater or a shaft lowers the ground in a unit direction, m. */
+export function depthDug(edit: Crater | Shaft, globeRadius: number, x: number, y: number, z: number): number {
+  const cosine = along(edit.normal, x, y, z);
+  if (cosine <= edit.cosEdge) return 0;
+  if (edit.kind === 'shaft') {
+    const beyond = Math.max(
+      Math.abs(along(edit.right, x, y, z)) * globeRadius - edit.width / 2,
+      Math.abs(along(edit.forward, x, y, z)) * globeRadius - edit.length / 2,
+    );
+    return edit.depth * (1 - smoothRamp(beyond / SHAFT_WALL));
+  }
+  const share = (Math.acos(Math.min(1, cosine)) * globeRadius) / edit.radius;
+  return edit.depth * Math.max(0, 1 - share * share) ** 2;
+}
+
+/** A plan is drawn over the plane that touches the ground at its site; its height is put back on the radial line. */
+export function volcanoHeight(
+  { plan, site, elevation, cosEdge }: PlacedVolcano,
+  globeRadius: number,
+  height: number,
+  x: number,
+  y: number,
+  z: number,
+): number {
+  const cosine = along(site.normal, x, y, z);
+  if (cosine < cosEdge) return height;
+  const metres = globeRadius * arcOverSine(cosine);
+  const current = (globeRadius + height) * cosine - globeRadius - elevation;
+  const planned = plan.height(along(site.right, x, y, z) * metres, along(site.forward, x, y, z) * metres, current);
+  return (globeRadius + elevation + planned) / cosine - globeRadius;
+}
+
+/** How much of the ground in a unit direction a volcano has buried, 0 to 1. */
+export function lavaShare({ plan, site, cosEdge }: PlacedVolcano, globeRadius: number, direction: Vector3): number {
+  const cosine = direction.dot(site.normal);
+  if (cosine < cosEdge || !plan.mask) return 0;
+  const metres = globeRadius * arcOverSine(cosine);
+  return plan.mask(direction.dot(site.right) * metres, direction.dot(site.forward) * metres);
+}
+
+function arcOverSine(cosine: number): number {
+  const angle = Math.acos(clamp(cosine, -1, 1));
+  return angle > 1e-8 ? angle / Math.sin(angle) : 1;
+}
+
+function along(axis: Vector3, x: number, y: number, z: number): number {
+  return axis.x * x + axis.y * y + axis.z * z;
+}

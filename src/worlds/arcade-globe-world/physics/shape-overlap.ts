@@ -1,0 +1,131 @@
+import { type Body, Box, ConvexPolyhedron, type Shape, Sphere, Trimesh, Vec3 } from 'cannon-es';
+import { Quaternion, Vector3 } from 'three';
+import { clamp } from '../../../math/scalars';
+import { type Point3, type Rotation, type Triple, toTriple } from '../../../math/vectors';
+
+export interface OrientedBox {
+  readonly center: Triple;
+  /** Along its own axes, m. */
+  readonly half: Triple;
+  /** Its x, y and z axes in the world. */
+  readonly axes: readonly [Triple, Triple, Triple];
+}
+
+/** The smallest box round a shape that lies along the shape's own axes. */
+export interface LocalBox {
+  readonly center: Triple;
+  readonly half: Point3;
+}
+
+/** What lies apart by no more than this touches, m. */
+const TOUCHING = 1e-7;
+/** Keeps parallel edges, whose cross product vanishes, from separating anything. */
+const PARALLEL = 1e-12;
+const ORIGIN: Point3 = { x: 0, y: 0, z: 0 };
+
+const turn = new Quaternion();
+const axis = new Vector3();
+/** The second box's axes in the first one's frame, row by row, and their sizes. */
+const cosines = new Float64Array(9);
+const sizes = new Float64Array(9);
+const apart: Triple = [0, 0, 0];
+const localBoxes = new WeakMap<Shape, LocalBox>();
+
+export function orientedBox(center: Point3, half: Point3, { x, y, z, w }: Rotation): OrientedBox {
+  turn.set(x, y, z, w);
+  const turned = (...unit: Triple): Triple =>
+    axis
+      .set(...unit)
+      .applyQuaternion(turn)
+      .toArray();
+  return { center: toTriple(center), half: toTriple(half), axes: [turned(1, 0, 0), turned(0, 1, 0), turned(0, 0, 1)] };
+}
+
+/** The separating-axis test over all fifteen axes. */
+export function boxesOverlap(first: OrientedBox, second: OrientedBox): boolean {
+  const a = first.half;
+  const b = second.half;
+  for (let i = 0; i < 3; i++) {
+    const own = first.axes[i]!;
+    apart[i] = dot(second.center, own) - dot(first.center, own);
+    let reach = a[i]!;
+    for (let j = 0; j < 3; j++) {
+      cosines[3 * i + j] = dot(own, second.axes[j]!);
+      sizes[3 * i + j] = Math.abs(cosines[3 * i + j]!) + PARALLEL;
+      reach += b[j]! * sizes[3 * i + j]!;
+    }
+    if (Math.abs(apart[i]!) > reach + TOUCHING) return false;
+  }
+  for (let j = 0; j < 3; j++) {
+    const distance = apart[0] * cosines[j]! + apart[1] * cosines[3 + j]! + apart[2] * cosines[6 + j]!;
+    const reach = b[j]! + a[0] * sizes[j]! + a[1] * sizes[3 + j]! + a[2] * sizes[6 + j]!;
+    if (Math.abs(distance) > reach + TOUCHING) return false;
+  }
+  for (let i = 0; i < 3; i++) {
+    const i1 = (i + 1) % 3;
+    const i2 = (i + 2) % 3;
+    for (let j = 0; j < 3; j++) {
+      const j1 = (j + 1) % 3;
+      const j2 = (j + 2) % 3;
+      const distance = apart[i2]! * cosines[3 * i1 + j]! - apart[i1]! * cosines[3 * i2 + j]!;
+      const reachA = a[i1]! * sizes[3 * i2 + j]! + a[i2]! * sizes[3 * i1 + j]!;
+      const reachB = b[j1]! * sizes[3 * i + j2]! + b[j2]! * sizes[3 * i + j1]!;
+      if (Math.abs(distance) > reachA + reachB + TOUCHING) return false;
+    }
+  }
+  return true;
+}
+
+export function sphereTouchesBox(box: OrientedBox, center: Point3, radius: number): boolean {
+  const middle = toTriple(center);
+  let squared = 0;
+  for (let i = 0; i < 3; i++) {
+    const along = dot(middle, box.axes[i]!) - dot(box.center, box.axes[i]!);
+    squared += (along - clamp(along, -box.half[i]!, box.half[i]!)) ** 2;
+  }
+  return squared <= (radius + TOUCHING) ** 2;
+}
+
+/** Where a point of a body's shape lies in the world, and how the shape is turned. */
+export function shapeWorldPose(body: Body, index: number, local = ORIGIN): { center: Point3; quaternion: Rotation } {
+  const orientation = body.shapeOrientations[index]!;
+  const center = orientation.vmult(new Vec3(local.x, local.y, local.z));
+  center.vadd(body.shapeOffsets[index]!, center);
+  return { center: body.pointToWorldFrame(center, center), quaternion: body.quaternion.mult(orientation) };
+}
+
+export function shapeLocalBox(shape: Shape): LocalBox | null {
+  const known = localBoxes.get(shape);
+  if (known) return known;
+  const min = new Vector3().setScalar(Number.POSITIVE_INFINITY);
+  const max = min.clone().negate();
+  const points = shape instanceof ConvexPolyhedron ? shape.vertices : [];
+  for (const point of shape instanceof Trimesh ? [shape.aabb.lowerBound, shape.aabb.upperBound] : points) {
+    min.min(point);
+    max.max(point);
+  }
+  if (!Number.isFinite(min.lengthSq() + max.lengthSq())) return null;
+  const box = { center: axis.lerpVectors(min, max, 0.5).toArray(), half: max.sub(min).multiplyScalar(0.5) };
+  localBoxes.set(shape, box);
+  return box;
+}
+
+/** A prism counts as the box round it; a shape without any bounds never blocks. */
+export function shapeOverlapsBox(box: OrientedBox, body: Body, index: number): boolean {
+  const shape = body.shapes[index]!;
+  if (shape instanceof Box) {
+    const { center, quaternion } = shapeWorldPose(body, index);
+    return boxesOverlap(box, orientedBox(center, shape.halfExtents, quaternion));
+  }
+  const local = shapeLocalBox(shape);
+  if (local) {
+    const { center, quaternion } = shapeWorldPose(body, index, new Vec3(...local.center));
+    return boxesOverlap(box, orientedBox(center, local.half, quaternion));
+  }
+  const radius = shape instanceof Sphere ? shape.radius : shape.boundingSphereRadius;
+  return Number.isFinite(radius) && sphereTouchesBox(box, shapeWorldPose(body, index).center, radius);
+}
+
+function dot(a: Readonly<Triple>, b: Readonly<Triple>): number {
+  return a[0] * b[0] + a[1] * b[1] + a[2] * b[2];
+}

@@ -1,0 +1,206 @@
+import { Body, type World } from 'cannon-es';
+import { Box3, Vector3 } from 'three';
+import type { PhysicsRegions } from '../../../engine/library';
+import { emptyList } from '../../../math/lists';
+import { clamp } from '../../../math/scalars';
+import { cellKey, fileUnder, visitCells } from '../ground/space-cells';
+
+/** A static body as it was filed. */
+interface RegionRecord {
+  readonly body: Body;
+  /** m */
+  readonly r: number;
+  readonly x: number;
+  readonly y: number;
+  readonly z: number;
+  readonly keys: number[];
+  /** Serials of the last query that looked at it, and of the last update that wanted it in the world. */
+  seen: number;
+  wanted: number;
+}
+
+/** The moving bodies of one kind in one small cell, with their way ahead. */
+interface Anchor {
+  key: number;
+  debris: boolean;
+  /** m */
+  reach: number;
+  readonly box: Box3;
+}
+
+export interface RegionStats {
+  inputs: number;
+  anchors: number;
+  candidateChecks: number;
+  indexed: number;
+  cells: number;
+}
+
+export const SOURCE_RADIUS = 165; // m
+/** A huge body must not stay in the world everywhere, m. */
+const WIDEST = 180;
+const LONGEST_LOOK_AHEAD = 0.25; // s
+/** m */
+const DEBRIS = { leastReach: 10, beyondItself: 8, hysteresis: 4 };
+/** For a body with a streaming radius of its own, m. */
+const OWN_HYSTERESIS = 15;
+
+const point = new Vector3();
+
+/** Files thousands of static bodies by place, and keeps in the world only those near something that moves. */
+export class SourceRegionIndex {
+  readonly cell: number;
+  readonly anchorCell: number;
+  readonly grid = new Map<number, RegionRecord[]>();
+  readonly records = new Map<Body, RegionRecord>();
+  serial = 0;
+  readonly stats: RegionStats = { inputs: 0, anchors: 0, candidateChecks: 0, indexed: 0, cells: 0 };
+  /** The records in the registry's order: comparing two lists is far quicker than a look-up for each body. */
+  private readonly listed: RegionRecord[] = [];
+  /** Reused; the first `stats.anchors` are in use. */
+  private readonly anchors: Anchor[] = [];
+  private anchor: Anchor | undefined;
+  private updates = 0;
+
+  constructor(
+    readonly regions: PhysicsRegions,
+    { cell = 64, anchorCell = 16 } = {},
+  ) {
+    this.cell = cell;
+    this.anchorCell = anchorCell;
+  }
+
+  /** Follows the registry: what has come, gone, moved or changed its size. */
+  sync(): void {
+    if (this.isInStep()) return;
+    const { registry, world } = this.regions;
+    for (const record of this.records.values()) {
+      if (!registry.has(record.body) || !isCurrent(record)) this.drop(record);
+    }
+    emptyList(this.listed);
+    for (const body of registry) {
+      if (isIndexed(body)) this.listed.push(this.records.get(body) ?? this.file(body));
+      else if (body.mass <= 0 && body.world === world) world.removeBody(body);
+    }
+  }
+
+  update(physics: { readonly world: World; readonly tank?: Body }, radius = SOURCE_RADIUS, dt = 0): RegionStats {
+    const { stats, regions } = this;
+    const { world, tank } = physics;
+    this.sync();
+    this.updates++;
+    stats.inputs = stats.anchors = stats.candidateChecks = 0;
+    const ahead = clamp(dt, 0, LONGEST_LOOK_AHEAD);
+    if (tank) this.join(tank, radius, ahead);
+    for (const body of world.bodies) {
+      if (body !== tank && body.mass > 0 && body.sleepState !== Body.SLEEPING) this.join(body, radius, ahead);
+    }
+    for (let index = 0; index < stats.anchors; index++) {
+      this.anchor = this.anchors[index]!;
+      this.serial++;
+      const { box, reach, debris } = this.anchor;
+      visitCells(box.min, box.max, reach + (debris ? DEBRIS.hysteresis : regions.hysteresis), this.cell, this.examine);
+    }
+    for (const { body, wanted } of this.listed) {
+      if (wanted === this.updates) regions.activate(body);
+      else if (body.world === world) world.removeBody(body);
+    }
+    regions.radius = radius;
+    stats.indexed = this.records.size;
+    stats.cells = this.grid.size;
+    return stats;
+  }
+
+  private isInStep(): boolean {
+    const { listed } = this;
+    let next = 0;
+    for (const body of this.regions.registry) {
+      const record = listed[next];
+      if (record?.body === body) {
+        if (!isCurrent(record)) return false;
+        next++;
+      } else if (isIndexed(body) || (body.mass <= 0 && body.world)) return false;
+    }
+    return next === listed.length;
+  }
+
+  private file(body: Body): RegionRecord {
+    const { x, y, z } = body.position;
+    const record: RegionRecord = { body, r: radiusOf(body), x, y, z, keys: [], seen: 0, wanted: 0 };
+    visitCells(record, record, record.r, this.cell, (key) => {
+      record.keys.push(key);
+      fileUnder(this.grid, key, record);
+    });
+    this.records.set(body, record);
+    return record;
+  }
+
+  private drop(record: RegionRecord): void {
+    for (const key of record.keys) {
+      const cell = this.grid.get(key)!;
+      cell.splice(cell.indexOf(record), 1);
+      if (cell.length === 0) this.grid.delete(key);
+    }
+    this.records.delete(record.body);
+  }
+
+  private join({ position, velocity, isDebris = false, boundingRadius }: Body, radius: number, ahead: number): void {
+    this.stats.inputs++;
+    const anchor = this.anchorOf(cellKey(position.x, position.y, position.z, this.anchorCell), isDebris);
+    const reach = isDebris ? Math.max(DEBRIS.leastReach, boundingRadius + DEBRIS.beyondItself) : radius;
+    anchor.reach = Math.max(anchor.reach, reach);
+    anchor.box.expandByPoint(point.copy(position));
+    point.set(point.x + velocity.x * ahead, point.y + velocity.y * ahead, point.z + velocity.z * ahead);
+    anchor.box.expandByPoint(point);
+  }
+
+  /** A few dozen at most: a search costs less than a map that is filled anew in every step. */
+  private anchorOf(key: number, debris: boolean): Anchor {
+    const { anchors, stats } = this;
+    for (let index = 0; index < stats.anchors; index++) {
+      const anchor = anchors[index]!;
+      if (anchor.key === key && anchor.debris === debris) return anchor;
+    }
+    if (stats.anchors === anchors.length) anchors.push({ key, debris, reach: 0, box: new Box3() });
+    const anchor = anchors[stats.anchors++]!;
+    anchor.key = key;
+    anchor.debris = debris;
+    anchor.reach = 0;
+    anchor.box.makeEmpty();
+    return anchor;
+  }
+
+  private readonly examine = (key: number): void => {
+    const cell = this.grid.get(key);
+    if (!cell || !this.anchor) return;
+    const { box, reach, debris } = this.anchor;
+    const { world, hysteresis } = this.regions;
+    for (const record of cell) {
+      if (record.seen === this.serial || record.wanted === this.updates) continue;
+      record.seen = this.serial;
+      this.stats.candidateChecks++;
+      const own = record.body.regionRadius ?? Number.POSITIVE_INFINITY;
+      let allowed = Math.min(reach, own) + record.r;
+      if (record.body.world === world) {
+        allowed += debris ? DEBRIS.hysteresis : Number.isFinite(own) ? OWN_HYSTERESIS : hysteresis;
+      }
+      const x = Math.max(box.min.x - record.x, 0, record.x - box.max.x);
+      const y = Math.max(box.min.y - record.y, 0, record.y - box.max.y);
+      const z = Math.max(box.min.z - record.z, 0, record.z - box.max.z);
+      if (x * x + y * y + z * z < allowed * allowed) record.wanted = this.updates;
+    }
+  };
+}
+
+function isIndexed(body: Body): boolean {
+  return body.mass <= 0 && body.shapes.length > 0;
+}
+
+function radiusOf(body: Body): number {
+  return Math.min(body.boundingRadius || 0, WIDEST);
+}
+
+function isCurrent({ body, r, x, y, z }: RegionRecord): boolean {
+  const { position } = body;
+  return isIndexed(body) && r === radiusOf(body) && x === position.x && y === position.y && z === position.z;
+}

@@ -1,0 +1,35 @@
+import type { OriginalWorldSnapshot } from '../../../src/engine/contracts/original-world';
+import type { OriginalWorldSource } from '../../../src/engine/flat-world/capture/original-world-capture';
+import { startGame } from '../../../src/engine/runtime/start/start-engine';
+import { fakeHost } from '../../engine/fake-host';
+import { captureSmallMap } from '../../engine/flat-world/capture/small-map';
+
+const captures = new Map<number, OriginalWorldSnapshot>();
+
+/** The real wide map of a code. It takes a second or two, once for each test file. */
+export function realCapture(seed = 42): OriginalWorldSnapshot {
+  if (!captures.has(seed)) {
+    const game = startGame(fakeHost(`https://game.test/?mode=sandbox&world=arcade-globe&seed=${seed}`));
+    captures.set(seed, game.originalWorld!);
+  }
+  return captures.get(seed)!;
+}
+
+/** A bare green map of 400 × 400 m, 10 m over the sea unless told otherwise, with the start in its middle. */
+export function plainCapture(
+  heightAt: (x: number, z: number) => number = () => 10,
+  source: Partial<OriginalWorldSource> = {},
+): OriginalWorldSnapshot {
+  const segments = 80;
+  const side = segments + 1;
+  return captureSmallMap({
+    segments,
+    depthSegments: segments,
+    heights: Float32Array.from({ length: side * side }, (_, node) =>
+      heightAt(5 * (node % side) - 200, 5 * Math.floor(node / side) - 200),
+    ),
+    faceColors: Float32Array.from({ length: 6 * segments * segments }, (_, index) => [0.5, 0.6, 0.4][index % 3]!),
+    spawn: { position: [0, heightAt(0, 0), 0], yaw: 0 },
+    ...source,
+  });
+}

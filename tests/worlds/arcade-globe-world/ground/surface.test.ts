@@ -1,0 +1,150 @@
+import { type BufferAttribute, BufferGeometry, Color, Vector3 } from 'three';
+import { describe, expect, test, vi } from 'vitest';
+import { frameFromUp } from '../../../../src/worlds/arcade-globe-world/ground/globe-surface';
+import { SourceGlobeSurface } from '../../../../src/worlds/arcade-globe-world/ground/source-globe-surface';
+import { plainCapture, realCapture } from '../captures';
+
+const plain = plainCapture();
+const plainSurface = () => new SourceGlobeSurface({ snapshot: plain });
+const ANTIPODE = new Vector3(0, -1, 0);
+
+test.each([
+  [{ snapshot: undefined }, 'The globe requires a final original wide-world snapshot'],
+  [{ snapshot: plainCapture(undefined, { spawn: {} }) }, 'Original source spawn is missing'],
+  [{ snapshot: plain, radius: 159 }, 'Arcade globe radius outside the supported dense-map range'],
+  [{ snapshot: plain, radius: Number.NaN }, 'Arcade globe radius outside the supported dense-map range'],
+])('a surface refuses bad input: %#', (input, message) => {
+  expect(() => new SourceGlobeSurface(input)).toThrow(message);
+});
+
+test('the map sinks through its seam to the floor of the open sea', () => {
+  const surface = plainSurface();
+  const heights = [0, 200, 260, 320, 900].map((x) => surface.h(surface.chart.direction(x, 0)));
+  expect(heights).toEqual([10, 10, -4, -18, -18].map((height) => expect.closeTo(height, 6)));
+  expect([surface.h(ANTIPODE), surface.waterCoverage(ANTIPODE)]).toEqual([-18, true]);
+  expect(surface.color(ANTIPODE, -18).getHex()).toBe(0x516c6a);
+});
+
+describe('edits', () => {
+  test('craters are bounded, stack down to a floor, and bad ones change nothing', () => {
+    const surface = plainSurface();
+    surface.onEdit = vi.fn();
+    const middle = surface.chart.point(90, 120, 10);
+    for (const [radius, depth] of [
+      [0, 3],
+      [8, -1],
+      [Number.NaN, 3],
+    ])
+      expect(surface.crater(middle, radius, depth)).toBeNull();
+    expect(surface.crater(new Vector3(Number.NaN, 0, 0))).toBeNull();
+    expect(surface.revision).toBe(0);
+    expect(surface.onEdit).not.toHaveBeenCalled();
+
+    expect(surface.crater(middle, 50, 20)).toMatchObject({ id: 1, radius: 35, depth: 16 });
+    const along = (metres: number) => surface.heightAt(90 + 0.6 * metres, 120 + 0.8 * metres);
+    expect([0, 17.5, 35.01].map(along)).toEqual([-6, 1, 10].map((height) => expect.closeTo(height, 5)));
+    surface.crater(middle, 35, 16);
+    expect(surface.h(middle)).toBeCloseTo(-22, 5);
+    surface.crater(middle, 35, 16);
+    expect(surface.h(middle)).toBe(-32);
+    expect(surface.onEdit).toHaveBeenCalledTimes(3);
+    expect(surface.waterAt(middle)).toMatchObject({ liquid: false, kind: 'dry' });
+  });
+
+  test('a shaft has a level floor and steep walls', () => {
+    const surface = plainSurface();
+    surface.shaftCut('town-main');
+    const depths = [0, 5.9, 6.6, 7.25].map((x) => 10 - surface.heightAt(x, 0));
+    expect(depths).toEqual([14, 14, 7, 0].map((depth) => expect.closeTo(depth, 1)));
+    expect(() => surface.shaftCut('moon')).toThrow('Unknown original-globe site: moon');
+  });
+
+  test('a volcano rises over its site, and craters cut into it', () => {
+    const surface = plainSurface();
+    const site = surface.addSourceSite({ id: 'volcano', x: 100, z: 0 });
+    surface.crater(site.normal, 8, 2);
+    const notice = surface.sculptVolcano({ radius: 40, height: (x, z, now) => (Math.hypot(x, z) < 20 ? 30 : now) });
+    expect(notice).toMatchObject({ kind: 'volcano', radius: 75 });
+    expect([surface.h(site.normal), surface.heightAt(150, 0)]).toEqual([expect.closeTo(36), expect.closeTo(10)]);
+    expect(surface.state()).toMatchObject({ kind: 'source-wide-globe', revision: 2, craters: 1 });
+  });
+
+  test('the mesh lies on the ground before and after a crater, and only the changed part is sent', () => {
+    const surface = plainSurface();
+    const geometry = surface.geometry();
+    const positions = geometry.getAttribute('position') as BufferAttribute;
+    const onMap = positions.count - geometry.blockSizes.at(-1)!;
+    const worstGap = () => {
+      const vertex = new Vector3();
+      let worst = 0;
+      for (let index = 0; index < onMap; index++) {
+        worst = Math.max(worst, Math.abs(surface.signedDistance(vertex.fromBufferAttribute(positions, index))));
+      }
+      return worst;
+    };
+    expect(onMap).toBe(128 * 128 * 6);
+    expect(worstGap()).toBeLessThan(1e-3);
+    const buried = positions.array.slice(3 * onMap);
+    const crater = surface.crater(surface.chart.direction(78, 2), 26, 3)!;
+    expect(surface.updateGeometry(geometry, crater)).toBeGreaterThan(500);
+    expect(worstGap()).toBeLessThan(1e-3);
+    expect(positions.array.slice(3 * onMap).every((value, index) => value === buried[index])).toBe(true);
+    expect(positions.updateRanges.reduce((sum, { count }) => sum + count, 0)).toBeLessThan(positions.array.length / 15);
+    expect(surface.color(crater.normal, 7)).not.toEqual(surface.color(crater.normal, 10, new Color()));
+    expect(surface.updateGeometry(new BufferGeometry(), crater)).toBe(0);
+  });
+});
+
+test('frames stand on the slope, and captured poses keep their height and attitude', () => {
+  const surface = new SourceGlobeSurface({ snapshot: plainCapture((x) => 20 + 0.1 * x) });
+  const direction = surface.chart.direction(50, 0);
+  expect(surface.signedDistance(surface.frameAt(direction).position)).toBeCloseTo(0);
+  const aloft = surface.frameAt(surface.surfacePoint(direction, 10));
+  expect(surface.signedDistance(aloft.position)).toBeCloseTo(10);
+  expect(aloft.up.angleTo(direction)).toBeCloseTo(Math.atan((0.1 * 520) / 545), 3);
+  expect(frameFromUp({ x: 0, y: 0, z: 2 }).forward.x).toBe(1);
+
+  const pose = surface.originalFrame({ position: [50, 31, 0], quaternion: [0, Math.SQRT1_2, 0, Math.SQRT1_2] });
+  expect(surface.signedDistance(pose.position)).toBeCloseTo(6);
+  expect(pose.forward.angleTo(surface.chart.heading(50, 0, Math.PI / 2))).toBeCloseTo(0, 4);
+});
+
+describe('the real map', () => {
+  const snapshot = realCapture(42);
+  const surface = new SourceGlobeSurface({ snapshot });
+
+  test('has the flat heights, and water wherever they lie below the sea', () => {
+    const dry: number[][] = [];
+    let worst = 0;
+    for (let x = -499.3; x < 500; x += 3.1) {
+      for (let z = -649.6; z < 650; z += 3.3) {
+        const height = snapshot.terrain.sampleHeight(x, z);
+        const point = surface.chart.point(x, z);
+        worst = Math.max(worst, Math.abs(surface.h(point) - height));
+        if (height < -0.1 && !surface.waterAt(point).liquid) dry.push([x, z]);
+      }
+    }
+    expect(worst).toBeLessThan(1e-6);
+    expect(dry).toEqual([]);
+    expect(surface.waterAt(surface.chart.point(-83, -421))).toMatchObject({ liquid: true, kind: 'river' });
+  });
+
+  test('has its pools, unless they are drained', () => {
+    const { x, z, level, kind } = snapshot.puddles[0]!;
+    const point = surface.chart.point(x, z, level);
+    expect(surface.waterAt(point)).toMatchObject({ kind, level: level + 0.03, submerged: true });
+    surface.waterExclusionAt = () => true;
+    expect(surface.waterAt(point)).toMatchObject({ covered: false, depth: 0, kind: 'dry' });
+    surface.waterExclusionAt = undefined;
+  });
+
+  test('has its sites, the yard, the start and the volcano', () => {
+    expect(surface.sites.slice(-2).map(({ id }) => id)).toEqual(['source-spawn', 'volcano']);
+    expect(surface.site('town-main')).toBe(surface.spawnSite);
+    expect(surface.site('volcano').normal).toEqual(surface.site('bigdish').normal);
+    expect(surface.site('yard').name).toBe('ФИЗИЧЕСКИЙ ДВОР');
+    const start = surface.spawnSite;
+    expect(surface.signedDistance(start.point(12, -7, 2))).toBeCloseTo(2);
+    expect(start.point(0, 10).sub(start.point()).dot(start.forward)).toBeGreaterThan(8);
+  });
+});
