@@ -34,6 +34,8 @@ export interface FrameLoopParts {
 const LONGEST_FRAME = 0.05; // s
 const LONGEST_BACKLOG = 0.2; // s
 const PAUSED_RATE = 10;
+/** A capped frame may come so much early, ms. */
+const CAP_SLACK = 0.5;
 /**
  * A frame counts as a whole step from this much less on. Displays keep time a little unevenly, and without it a screen
  * of 60 pictures a second would now and then show one step twice and then skip the next.
@@ -45,6 +47,8 @@ const PAUSED_DRIFT = 0.4;
 /** One call for each picture: steps the game in whole steps and draws the world that the player is in. */
 export class FrameLoop {
   private lastTime: number;
+  /** By how much the last capped frame came later than it was due, ms. */
+  private overdue = 0;
 
   constructor(private readonly parts: FrameLoopParts) {
     this.lastTime = parts.host.now();
@@ -80,7 +84,12 @@ export class FrameLoop {
     if (!world || frame.simulationFrozen || replay.active) return false;
     const isResting = run.paused && !layers.at('globe')?.replay.active;
     const rate = isResting ? PAUSED_RATE : world.performanceProfile.renderFps;
-    return time - this.lastTime < 1000 / rate - 0.5;
+    const interval = 1000 / rate;
+    const overdue = time - this.lastTime + this.overdue - interval;
+    if (overdue < -CAP_SLACK) return true;
+    // Carried over, or 60 frames a second would be 45 on a display of 90 Hz. A long hitch is not made up for.
+    this.overdue = clamp(overdue, 0, interval);
+    return false;
   }
 
   private watchDevice(frameTime: number): void {

@@ -35,4 +35,6 @@ export function restartFrame(frame: FrameState, view: ViewState): void {
   frame.stepBacklog = 0;
   frame.chaseCameraReady = false;
   view.aimDirty = true;
+  // Only the flat map's camera uses it up: what blasts elsewhere have stored would be let go on the return.
+  view.shake = 0;
 }

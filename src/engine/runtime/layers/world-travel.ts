@@ -233,6 +233,8 @@ export class WorldTravel {
     view.impactFollow = undefined;
     host.page.bodyClass('shell-cinema', false);
     host.page.show('cell-portal', false);
+    // The flat map's next step shows it again.
+    host.page.show('arcade-panel', false);
   }
 
   /** A world without a greeting begins its own picture. */

@@ -63,15 +63,28 @@ test('spherical worlds keep to the rate of the device, and rest while paused', a
   let drawn = 0;
   const globe = stubWorld({ render: () => drawn++, performanceProfile: { renderFps: 30 } });
   await game.layers.enterGlobe(async () => globe);
-  game.host.frame(100);
   game.host.frame(20);
-  expect(drawn).toBe(1);
+  expect(drawn).toBe(0);
   game.host.frame(20);
   expect(game.frame.frameDelta).toBeCloseTo(0.04);
   game.run.paused = true;
   drawn = 0;
   for (let index = 0; index < 60; index++) game.host.frame();
   expect(drawn).toBe(10);
+});
+
+test.each([60, 90, 120, 144])('the cap of a spherical world keeps 60 frames a second at %i Hz', async (hertz) => {
+  const game = picture();
+  let drawn = 0;
+  let seconds = 0;
+  const render = (): void => {
+    drawn++;
+    seconds += game.frame.frameDelta;
+  };
+  await game.layers.enterGlobe(async () => stubWorld({ render, performanceProfile: { renderFps: 60 } }));
+  for (let index = 0; index < 2 * hertz; index++) game.host.frame(1000 / hertz);
+  expect(drawn).toBe(120);
+  expect(seconds).toBeCloseTo(2);
 });
 
 test('a replay opened in a world without one shows the flat map', async () => {
