@@ -181,6 +181,12 @@ export class Garage {
     world.addEventListener('change', () => {
       this.choice.world = world.value as MapId;
     });
+    // After Back the browser fills the selectors in by itself, and tells nobody.
+    window.addEventListener('pageshow', () => {
+      this.startAmmo.value = this.choice.ammo;
+      this.shownAmmo.value = this.previewAmmo;
+      world.value = this.choice.world;
+    });
     pageElement('garage-apply').addEventListener('click', () => this.apply());
   }
 

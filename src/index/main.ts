@@ -50,7 +50,12 @@ const garage = new Garage(shell, navigation, new GaragePreview(fleet));
 bindDialogs(dialogs, { garage: () => garage.refresh(), runs: () => renderRunList(store) });
 bindSettings();
 window.KorvantApp = createKorvantApp(shell.getGame, dialogs);
-void startGame({ shell, navigation, garage, dialogs, loadGame, registerOffline: () => offline.registerOffline() });
+void startGame({ shell, navigation, garage, dialogs, loadGame, registerOffline });
+
+/** The development server has no offline worker: a stored copy would hide every change. */
+async function registerOffline(): Promise<void> {
+  if (!import.meta.env.DEV) await offline.registerOffline();
+}
 
 /** The other controls of the settings belong to the engine. */
 function bindSettings(): void {

@@ -40,7 +40,12 @@ function setOffHeadline(): void {
 function bindOperationChoice(config: KorvantConfig, navigation: MapNavigation): void {
   const select = pageElement('operation-select');
   select.append(...OperationTable.map(({ id, title }) => new Option(title, id)));
-  select.value = config.operation ?? '';
+  const showChoice = (): void => {
+    select.value = config.operation ?? '';
+  };
+  showChoice();
+  // After Back the browser shows the choice that led away from this page.
+  window.addEventListener('pageshow', showChoice);
   pageElement('operation-choice').hidden = config.mode !== 'operations';
   select.addEventListener('change', () => navigation.chooseOperation(select.value));
 }

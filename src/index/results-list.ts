@@ -1,6 +1,6 @@
 import { isMapId, WorldTable } from '../catalogues/maps';
 import { OperationTable } from '../catalogues/operations';
-import { RUNS_KEY, type RunRecord } from '../store/run-records';
+import { type RunRecord, readRunRecords } from '../store/run-records';
 import type { TextStore } from '../store/safe-storage';
 import { pageElement } from './page-element';
 
@@ -26,7 +26,7 @@ export function runDetails({ date, seed, world }: RunRecord): string {
 /** Fills the results dialog with the runs kept on this device, newest first. */
 export function renderRunList(store: TextStore): void {
   const list = pageElement('run-list');
-  const runs = store.read<RunRecord[]>(RUNS_KEY, []);
+  const runs = readRunRecords(store);
   list.replaceChildren(...runs.map(runEntry));
   if (runs.length > 0) return;
   const empty = document.createElement('p');

@@ -7,7 +7,7 @@ import type { DialogStack } from './dialogs';
 import type { Garage } from './garage';
 import { bindKeyboardFocus } from './keyboard-focus';
 import type { MapNavigation } from './map-navigation';
-import { showError } from './notices';
+import { NO_GRAPHICS, showError } from './notices';
 import { pageElement } from './page-element';
 import type { PageShell } from './page-shell';
 import { bindPowerControls } from './power-controls';
@@ -40,7 +40,9 @@ export async function startGame(start: GameStart): Promise<void> {
     await start.registerOffline();
   } catch (error) {
     console.error(error);
-    showError(`Не удалось загрузить корвант. ${error instanceof Error ? error.message : String(error)}`);
+    const reason = error instanceof Error ? error.message : String(error);
+    // three tells of a missing WebGL in English, and gives no advice.
+    showError(`Не удалось загрузить корвант. ${reason}${reason.includes('WebGL') ? ` ${NO_GRAPHICS}` : ''}`);
   }
 }
 

@@ -1,4 +1,5 @@
 import type { MapId, OperationId, PlayMode } from '../catalogues/ids';
+import { storedNumber, type TextStore } from './safe-storage';
 
 /** One finished run, as the results list keeps it. */
 export interface RunRecord {
@@ -27,6 +28,20 @@ export const RUNS_KEY = 'tank_runs';
 
 const KEPT_RUNS = 20;
 
+/** The stored runs, newest first, without those that can't be shown. */
+export function readRunRecords(store: TextStore): RunRecord[] {
+  return store.read<unknown[]>(RUNS_KEY, []).filter(isRunRecord);
+}
+
+function isRunRecord(entry: unknown): entry is RunRecord {
+  if (typeof entry !== 'object' || entry === null) return false;
+  const { date, seed, mode, score, wave, victory }: { [Field in keyof RunRecord]?: unknown } = entry;
+  const isDated = typeof date === 'string' && !Number.isNaN(Date.parse(date));
+  return (
+    isDated && typeof mode === 'string' && typeof victory === 'boolean' && [seed, score, wave].every(Number.isFinite)
+  );
+}
+
 /** A new list with the record in front. */
 export function addRunRecord(list: readonly RunRecord[], record: RunRecord, world: MapId): RunRecord[] {
   return [{ ...record, world }, ...list].slice(0, KEPT_RUNS);
@@ -39,4 +54,10 @@ export function bestScoreKey(world: MapId): string {
 
 export function bestTimeKey(operation: OperationId, world: MapId): string {
   return `tank_operation_best_${operation}_${world}`;
+}
+
+/** Seconds; undefined when none is stored, or nothing that could be a time. */
+export function readBestTime(store: TextStore, operation: OperationId, world: MapId): number | undefined {
+  const time = storedNumber(store.getItem(bestTimeKey(operation, world)), 0);
+  return time > 0 ? time : undefined;
 }

@@ -1,5 +1,13 @@
 import type { MapId, OperationId, PlayMode } from '../../../catalogues/ids';
-import { addRunRecord, bestScoreKey, bestTimeKey, RUNS_KEY, type RunRecord } from '../../../store/run-records';
+import {
+  addRunRecord,
+  bestScoreKey,
+  bestTimeKey,
+  RUNS_KEY,
+  type RunRecord,
+  readBestTime,
+  readRunRecords,
+} from '../../../store/run-records';
 import { storedNumber, type TextStore } from '../../../store/safe-storage';
 import type { RunScore } from '../../contracts/run-state';
 import type { ArcadeCounters } from '../../contracts/set-pieces';
@@ -41,13 +49,13 @@ function buildRunRecord(run: FinishedRun): RunRecord {
 
 /** Keeps the run, the map's best score and, after a won operation, its best time. Returns the best score. */
 export function recordRun(store: TextStore, run: FinishedRun): number {
-  store.write(RUNS_KEY, addRunRecord(store.read<RunRecord[]>(RUNS_KEY, []), buildRunRecord(run), run.map));
+  store.write(RUNS_KEY, addRunRecord(readRunRecords(store), buildRunRecord(run), run.map));
   const scoreKey = bestScoreKey(run.map);
   const best = Math.max(storedNumber(store.getItem(scoreKey), 0), Math.round(run.score));
   store.setItem(scoreKey, best);
   if (run.operation && run.victory) {
-    const timeKey = bestTimeKey(run.operation.id, run.map);
-    store.setItem(timeKey, Math.min(storedNumber(store.getItem(timeKey), Infinity), run.operation.time));
+    const { id, time } = run.operation;
+    store.setItem(bestTimeKey(id, run.map), Math.min(readBestTime(store, id, run.map) ?? time, time));
   }
   return best;
 }

@@ -63,10 +63,7 @@ export function createSurfaceStage(host: EngineHost, renderer: SceneRenderer, sc
   scene.fog = fog;
   const camera = createCamera(host, renderer);
 
-  const skyTexture = host.loadTexture('textures/sky.webp').texture;
-  // The sky is never seen smaller than it is drawn: smaller copies would only take memory.
-  skyTexture.generateMipmaps = false;
-  skyTexture.minFilter = LinearFilter;
+  const skyTexture = loadSky(host, fog);
   const surfaceTexture = host.loadTexture('textures/surface.webp').texture;
   surfaceTexture.wrapS = surfaceTexture.wrapT = RepeatWrapping;
   surfaceTexture.anisotropy = 4;
@@ -108,6 +105,23 @@ export function createSurfaceStage(host: EngineHost, renderer: SceneRenderer, sc
     skyTexture,
     surfaceTexture,
   };
+}
+
+function loadSky(host: EngineHost, fog: Fog): Texture {
+  const { texture, loaded } = host.loadTexture('textures/sky.webp');
+  // The sky is never seen smaller than it is drawn: smaller copies would only take memory.
+  texture.generateMipmaps = false;
+  texture.minFilter = LinearFilter;
+  void loaded.then((isLoaded) => {
+    // A texture without an image is black.
+    const pixel = isLoaded ? undefined : host.makeCanvas(1, 1)?.getContext('2d');
+    if (!pixel) return;
+    pixel.fillStyle = fog.color.getStyle();
+    pixel.fillRect(0, 0, 1, 1);
+    texture.image = pixel.canvas;
+    texture.needsUpdate = true;
+  });
+  return texture;
 }
 
 function createCamera(host: EngineHost, renderer: SceneRenderer): PerspectiveCamera {
