@@ -6,6 +6,8 @@ export default defineConfig({
   appType: 'mpa',
   build: {
     target: 'es2022',
+    // No script names its map: the build moves them out of what is shipped.
+    sourcemap: 'hidden',
     chunkSizeWarningLimit: 1500,
     modulePreload: { polyfill: false },
     rolldownOptions: {

@@ -6,7 +6,8 @@ let isBuilt = false;
 
 /** The folder of the built game, built anew once in a run: an old build would tell of old code. */
 export function builtGame(): string {
-  if (!isBuilt) execFileSync('npx', ['tsx', 'tools/build.ts'], { cwd: root, stdio: ['ignore', 'ignore', 'inherit'] });
+  const build = ['--import', 'tsx', 'tools/build.ts'];
+  if (!isBuilt) execFileSync(process.execPath, build, { cwd: root, stdio: ['ignore', 'ignore', 'inherit'] });
   isBuilt = true;
   return `${root}dist/`;
 }

@@ -1,3 +1,4 @@
+import { setImmediate } from 'node:timers/promises';
 import type { FlatGame } from '../src/engine/runtime/start/flat-game';
 import { startGame } from '../src/engine/runtime/start/start-engine';
 import type { FleetLibrary } from '../src/models/fleet/fleet-library';
@@ -17,5 +18,9 @@ export async function playableGame(query: string): Promise<{ game: FlatGame; hos
   const game = startGame({ ...host, forms });
   host.page.press('startBtn');
   game.godMode.set(true);
+  // An operation may begin in a further world.
+  while (game.layers.active === 'loading') await setImmediate();
+  const { error } = game.layers.state();
+  if (error) throw new Error(`The world of "${query}" did not load: ${error}`);
   return { game, host };
 }

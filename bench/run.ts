@@ -1,10 +1,5 @@
 import { readdir } from 'node:fs/promises';
-import { fileURLToPath } from 'node:url';
-import type { Goal, Reading } from './goal';
-import { downloadGoal } from './goals/download';
-import { drawCallGoal } from './goals/draw-calls';
-import { garbageGoal } from './goals/garbage';
-import { timeGoals } from './goals/times';
+import type { Goal, Goals, Reading } from './goal';
 import type { Scene } from './scene';
 import { type Timing, timeScene } from './timing';
 
@@ -12,19 +7,19 @@ import { type Timing, timeScene } from './timing';
 const wanted = process.argv.slice(2);
 const isWanted = ({ name }: Scene | Goal): boolean => wanted.length === 0 || wanted.some((part) => name.includes(part));
 
-/** Every file in `scenes/` that ends in ".scene.ts" exports a list of scenes. */
-async function findScenes(): Promise<Scene[]> {
-  const folder = fileURLToPath(new URL('scenes/', import.meta.url));
-  const files = (await readdir(folder)).filter((file) => file.endsWith('.scene.ts')).sort();
-  const lists = await Promise.all(files.map((file) => import(`./scenes/${file}`) as Promise<{ scenes: Scene[] }>));
-  return lists.flatMap((list) => list.scenes);
+/** What the files of a folder with this ending export. Adding a file is all that a new world has to do. */
+async function exportsOf<Exports>(folder: string, ending: string): Promise<Exports[]> {
+  const files = await readdir(new URL(`${folder}/`, import.meta.url));
+  const found = files.filter((file) => file.endsWith(ending)).sort();
+  return Promise.all(found.map((file) => import(`./${folder}/${file}`)));
 }
 
 const row = (name: string, ...cells: string[]): void => {
   console.log(name.padEnd(60), ...cells.map((cell) => cell.padStart(9)));
 };
 
-const scenes = await findScenes();
+const scenes = (await exportsOf<{ scenes: Scene[] }>('scenes', '.scene.ts')).flatMap((file) => file.scenes);
+const goals = (await exportsOf<{ goals: Goals }>('goals', '.goal.ts')).flatMap((file) => file.goals(timingsOf));
 const timed = new Map<string, Timing[]>();
 
 /** Plays a scene when it is first asked for. */
@@ -36,8 +31,9 @@ async function timingsOf(name: string): Promise<Timing[]> {
   if (timed.size === 0) row('ms per step', 'median', '95 %', 'worst', 'outcome');
   const timings = await timeScene(scene);
   timed.set(name, timings);
-  for (const { phase, median, most, worst, outcome } of timings) {
+  for (const { phase, median, most, worst, outcome, slowestStages } of timings) {
     row(`${name}, ${phase}`, ...[median, most, worst].map((ms) => ms.toFixed(2)), outcome);
+    for (const stage of slowestStages) row(`  ${stage.name}, mean`, stage.mean.toFixed(2), '', stage.worst.toFixed(2));
   }
   return timings;
 }
@@ -48,7 +44,7 @@ function printReading({ what, figure, limit, unit }: Reading): void {
 }
 
 const results: [Goal, Reading[] | string][] = [];
-for (const goal of [...timeGoals(timingsOf), garbageGoal, drawCallGoal, downloadGoal].filter(isWanted)) {
+for (const goal of goals.filter(isWanted)) {
   results.push([goal, await goal.measure()]);
 }
 for (const { name } of scenes.filter(isWanted)) await timingsOf(name);

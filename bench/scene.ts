@@ -1,8 +1,12 @@
+import type { StageTimer } from '../src/engine/contracts/stage-timer';
+
 /** Something that the game does in every step, set up the same way each time. */
 export interface Stage {
   /** Before each timed step, off the clock. */
   prepare?(): void;
   step(): void;
+  /** Of the world that is stepped: with them, the bench names the slowest parts of the step. */
+  stages?: { timer?: StageTimer };
   /** Numbers that tell whether the outcome is still the same: positions, counts. */
   result(): Iterable<number>;
 }

@@ -1,2 +1,9 @@
-export declare function findChromium(): string | undefined;
-export declare const chromiumArguments: string[];
+/** What Playwright needs to start the browser. */
+export interface ChromiumLaunch {
+  executablePath: string;
+  args: string[];
+  env?: Record<string, string | undefined>;
+}
+
+export declare function findChromium(): ChromiumLaunch | undefined;
+export declare const NO_CHROMIUM: string;

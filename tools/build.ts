@@ -1,4 +1,5 @@
-import { copyFile, mkdir, readFile, writeFile } from 'node:fs/promises';
+import { copyFile, mkdir, readdir, readFile, rename, rm, writeFile } from 'node:fs/promises';
+import { basename } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { build } from 'vite';
 import { WORKER_FILE } from '../src/index/worker-file.ts';
@@ -8,9 +9,19 @@ import { releaseRecord } from './release-record.ts';
 
 const root = fileURLToPath(new URL('..', import.meta.url));
 const dist = `${root}dist/`;
+const sourceMaps = `${root}source-maps/`;
 
+/** They explain the stack traces of a player's journal, but nobody should have to download them. */
+async function setSourceMapsAside(): Promise<void> {
+  await mkdir(sourceMaps, { recursive: true });
+  const maps = (await readdir(dist, { recursive: true })).filter((file) => file.endsWith('.map'));
+  for (const file of maps) await rename(dist + file, sourceMaps + basename(file));
+}
+
+await rm(sourceMaps, { recursive: true, force: true });
 await buildAssets();
 await build({ root, configFile: `${root}vite.config.ts`, logLevel: 'warn' });
+await setSourceMapsAside();
 
 await mkdir(`${dist}licenses`, { recursive: true });
 for (const library of ['three', 'cannon-es']) {
@@ -28,6 +39,7 @@ await build({
   define: { OFFLINE_BUILD: JSON.stringify(offline) },
   build: {
     target: 'es2022',
+    sourcemap: 'hidden',
     emptyOutDir: false,
     rolldownOptions: {
       input: `${root}src/sw/offline-worker.ts`,
@@ -35,6 +47,7 @@ await build({
     },
   },
 });
+await setSourceMapsAside();
 
 const { version, entries } = offline;
 const totalBytes = entries.reduce((sum, { bytes }) => sum + bytes, 0);

@@ -1,5 +1,6 @@
 import { createHash } from 'node:crypto';
 import { readdir, readFile } from 'node:fs/promises';
+import { join, relative, sep } from 'node:path';
 import type { OfflineAssetEntry, OfflineBuild } from '../src/sw/worker-runtime.ts';
 
 const digest = (bytes: Uint8Array | string): string => createHash('sha256').update(bytes).digest('hex');
@@ -9,11 +10,11 @@ export async function listOfflineAssets(folder: string): Promise<OfflineBuild> {
   const found = await readdir(folder, { recursive: true, withFileTypes: true });
   const files = found
     .filter((entry) => entry.isFile())
-    .map((entry) => `${entry.parentPath}/${entry.name}`.replaceAll('//', '/').slice(folder.length))
+    .map((entry) => relative(folder, join(entry.parentPath, entry.name)).replaceAll(sep, '/'))
     .sort();
   const entries: OfflineAssetEntry[] = await Promise.all(
     files.map(async (file) => {
-      const bytes = await readFile(folder + file);
+      const bytes = await readFile(join(folder, file));
       return { url: `./${file}`, bytes: bytes.length, sha256: digest(bytes) };
     }),
   );

@@ -1,7 +1,7 @@
 import { fileURLToPath } from 'node:url';
 import { type Browser, chromium } from 'playwright-core';
 import { startHost } from '../../tests/browser/static-host';
-import { chromiumArguments, findChromium } from '../../tools/browser.mjs';
+import { findChromium, NO_CHROMIUM } from '../../tools/browser.mjs';
 import { builtGame } from '../built-game';
 import type { Goal, Reading } from '../goal';
 
@@ -10,8 +10,6 @@ const LEVELS = [
   { name: 'middle', limit: 400 },
   { name: 'high', limit: 700 },
 ];
-/** Map codes from 1 on; the setting MAP_CODES asks for more or fewer. */
-const CODES = Number(process.env.MAP_CODES ?? 4);
 /** The tank lands, the camera comes to rest behind it, and the ground's tiles are cut. */
 const SETTLING_FRAMES = 45;
 /** One round of the culling. */
@@ -26,6 +24,7 @@ async function callsAtStart(browser: Browser, address: string): Promise<number[]
   await page.goto(address);
   await page.waitForFunction('globalThis.__ready && !startBtn.disabled', null, { polling: 100 });
   await page.evaluate('startBtn.click()');
+  await page.waitForFunction('countFrames(1), __tank.worldLayers().active !== "loading"', null, { polling: 100 });
   const calls: number[] = [];
   for (const level of LEVELS.keys()) {
     await page.evaluate(`KorvantGame.quality(${level}); countFrames(${SETTLING_FRAMES})`);
@@ -35,35 +34,33 @@ async function callsAtStart(browser: Browser, address: string): Promise<number[]
   return calls;
 }
 
-async function readingsOf(world: string, browser: Browser, address: string): Promise<Reading[]> {
-  const maps: number[][] = [];
-  for (let code = 1; code <= CODES; code++) {
-    maps.push(await callsAtStart(browser, `${address}?mode=sandbox&world=${world}&seed=${code}`));
-  }
+/** The most draw calls, at each quality level, of the starts that these queries of the page's address lead to. */
+export function drawCallGoal(place: string, queries: readonly string[]): Goal {
+  return {
+    name: `draw calls at the start of ${place}`,
+    async measure() {
+      const launch = findChromium();
+      if (!launch) return NO_CHROMIUM;
+      builtGame();
+      const browser = await chromium.launch(launch);
+      const host = await startHost(() => false);
+      try {
+        const starts: number[][] = [];
+        for (const query of queries) starts.push(await callsAtStart(browser, `${host.address}?${query}`));
+        return readingsOf(starts, queries);
+      } finally {
+        host.close();
+        await browser.close();
+      }
+    },
+  };
+}
+
+function readingsOf(starts: readonly number[][], queries: readonly string[]): Reading[] {
   return LEVELS.map(({ name, limit }, level) => {
-    const calls = maps.map((map) => map[level] ?? 0);
+    const calls = starts.map((start) => start[level]!);
     const figure = Math.max(...calls);
-    const what = `${world} map, ${name}: from ${Math.min(...calls)}, most on code ${calls.indexOf(figure) + 1}`;
+    const what = `${name}: from ${Math.min(...calls)}, most at ${queries[calls.indexOf(figure)]}`;
     return { what, figure, limit, unit: 'calls' };
   });
 }
-
-export const drawCallGoal: Goal = {
-  name: `draw calls at the start point, map codes 1 to ${CODES}`,
-  async measure() {
-    const executablePath = findChromium();
-    if (!executablePath) return 'no Chromium found; install the package "chromium" or set CHROMIUM to its path';
-    builtGame();
-    const browser = await chromium.launch({ executablePath, args: chromiumArguments });
-    const host = await startHost(() => false);
-    try {
-      return [
-        ...(await readingsOf('classic', browser, host.address)),
-        ...(await readingsOf('wide', browser, host.address)),
-      ];
-    } finally {
-      host.close();
-      await browser.close();
-    }
-  },
-};

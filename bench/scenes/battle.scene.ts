@@ -57,6 +57,7 @@ async function battle(): Promise<Stage> {
       step++;
       layers.step(FIXED_STEP, surfaceStep.step);
     },
+    stages: surfaceStep,
     result: () => outcome(game),
   };
 }

@@ -2,9 +2,9 @@ import { readFileSync } from 'node:fs';
 import { gzipSync } from 'node:zlib';
 import { listOfflineAssets } from '../../tools/offline-assets';
 import { builtGame } from '../built-game';
-import type { Goal } from '../goal';
+import type { Goal, Goals } from '../goal';
 
-export const downloadGoal: Goal = {
+const downloadGoal: Goal = {
   name: 'first download',
   async measure() {
     const folder = builtGame();
@@ -13,3 +13,5 @@ export const downloadGoal: Goal = {
     return [{ what: `all ${entries.length} files of the build, gzip`, figure: bytes / 1e6, limit: 8, unit: 'MB' }];
   },
 };
+
+export const goals: Goals = () => [downloadGoal];

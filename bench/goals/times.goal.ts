@@ -1,10 +1,8 @@
-import type { Goal, Reading } from '../goal';
+import { battleStepGoal, type Goals, ms, type Reading } from '../goal';
 import type { Timing } from '../timing';
 
-const ms = (what: string, figure: number, limit: number): Reading => ({ what, figure, limit, unit: 'ms' });
-
 /** The goals that are read off the scenes' times. */
-export function timeGoals(timingsOf: (scene: string) => Promise<Timing[]>): Goal[] {
+export const goals: Goals = (timingsOf) => {
   const timingOf = async (scene: string): Promise<Timing> => (await timingsOf(scene))[0]!;
   const median = async (scene: string, limit: number): Promise<Reading> =>
     ms(`${scene}, median`, (await timingOf(scene)).median, limit);
@@ -18,13 +16,7 @@ export function timeGoals(timingsOf: (scene: string) => Promise<Timing[]>): Goal
         return ours.map(({ phase, median }, index) => ms(`${phase}, median`, median, compiled[index]?.median ?? 0));
       },
     },
-    {
-      name: 'one step of a battle of 60 s',
-      async measure() {
-        const { median, most, worst } = await timingOf('battle for a village of the wide map');
-        return [ms('median', median, 2), ms('95 %', most, 5), ms('worst', worst, 25)];
-      },
-    },
+    battleStepGoal('battle for a village of the wide map', timingsOf),
     {
       name: 'one explosion among four houses',
       measure: async () => [
@@ -38,4 +30,4 @@ export function timeGoals(timingsOf: (scene: string) => Promise<Timing[]>): Goal
       measure: async () => [await median('classic map', 800), await median('wide map', 2500)],
     },
   ];
-}
+};
