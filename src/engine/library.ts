@@ -12,6 +12,7 @@ export { type ActorFractureOptions, fractureActorMesh } from './combat/debris/ac
 export { DebrisPool } from './combat/debris/debris-pool';
 export { createWorldLaser } from './combat/laser/world-laser';
 export { CLUSTER_CHARGES, clusterBomblets, clusterShouldOpen } from './combat/rounds/cluster';
+export { RECOIL_WAY } from './combat/rounds/muzzle-launch';
 export { createPearBody } from './combat/rounds/pear-body';
 export {
   HEAVY_RECOIL,
@@ -24,6 +25,7 @@ export {
 } from './combat/rounds/round-figures';
 export { shotContact, type TestedShot } from './combat/rounds/shot-contact';
 export { ShotOrbit } from './combat/rounds/shot-orbit';
+export { ROOT_OFFSET } from './combat/tank/tank-chassis';
 export { restBody, takePose } from './combat/tank/tank-pose';
 export {
   countDownReload,
@@ -44,6 +46,8 @@ export { createWaterFeatures, type WaterFeatures } from './flat-world/ground/wat
 export { FlatGround } from './ground-frame/flat-ground';
 export { SphericalGround } from './ground-frame/spherical-ground';
 export { PhysicsRegions } from './physics/bodies/physics-regions';
+export { cameraPointClear, isCameraObstacle } from './physics/queries/camera-obstacles';
+export { pointVelocity } from './physics/queries/point-velocity';
 export { allowBatching } from './rendering/batch-materials';
 export { clearCameraArm } from './rendering/camera-arm';
 export { type Haze, type MatteLight, setMatteLight, shareMatteLight } from './rendering/matte-light';

@@ -1,5 +1,17 @@
 import type { Shape, Vec3 } from 'cannon-es';
+import type { Point3, Rotation, Triple } from '../../math/vectors';
 import type { GameEntity } from './game-entity';
+
+/** The collider that a body of the cell planet was built from. Its pose, where given, holds over the body's. */
+export interface OrganelleMark {
+  readonly id: string;
+  readonly type: string;
+  readonly position?: Point3;
+  readonly quaternion?: Rotation;
+  /** Of a "sphere" and of a "box", m. */
+  readonly radius?: number;
+  readonly halfExtents?: Point3 | Triple;
+}
 
 /** Marks that whoever makes a body leaves on it for the physics queries, the streaming and the chains. */
 export interface BodyMarks {
@@ -21,6 +33,7 @@ export interface BodyMarks {
   impactMass?: number;
   impactScale?: number;
   caveSurface?: Shape;
+  cellOrganelle?: OrganelleMark;
   chainRoot?: number;
   chainDepth?: number;
   chainSource?: string;

@@ -1,4 +1,32 @@
 /** What the globe and the cell planet share: ground, driving, gunnery and cameras on a sphere. */
+
+export type { CameraPose, ViewPose } from './cameras/camera-pose';
+export { type AtlasRegion, type AtlasWorld, PlanetAtlasCamera } from './cameras/planet-atlas-camera';
+export { type FollowedCargo, type FollowedShot, PlanetShotCamera } from './cameras/planet-shot-camera';
+export type { CameraProps } from './cameras/shot-clearance';
+export {
+  centralGravityStep,
+  type EnvironmentAcceleration,
+  type OrbitalElements,
+  orbitalElements,
+  radialGravity,
+} from './flight/central-field';
+export {
+  FLIGHT_STEP,
+  type FlightField,
+  type HitTarget,
+  type SegmentContact,
+  type TargetContact,
+  targetName,
+} from './flight/flight-field';
+export type { PierceDecision, RoundContact } from './flight/planet-rounds';
+export type { RoundRecord } from './flight/round-record';
+export {
+  advanceTrajectoryPrediction,
+  beginTrajectoryPrediction,
+  type TargetTest,
+  type TrajectoryPrediction,
+} from './flight/trajectory-prediction';
 export type { BiomeId, BiomeSample, PlanetBiome } from './geography/biomes';
 export type { DistrictId, Lake, LakeDistrict, PlanetLocation } from './geography/districts';
 export type { LakeSample } from './geography/lakes';
@@ -18,3 +46,12 @@ export { surfaceFrame, tangentBasis } from './ground/frames';
 export type { GroundContact, PlanetGround } from './ground/planet-ground';
 export { createPlanetTerrain, type PlanetTerrain } from './ground/planet-terrain';
 export type { PatchSize, TerrainPatch } from './ground/terrain-patch';
+export { AimSolver } from './gunnery/aim-solver';
+export { createPathLine, type PathLine, setPathLine } from './gunnery/path-line';
+export { PlanetGun } from './gunnery/planet-gun';
+export { type ArcPreview, type OrbitClass, type PreviewJob, ShotPreview } from './gunnery/shot-preview';
+export { TankOnSphere } from './gunnery/tank-on-sphere';
+export { AtlasMode } from './view/atlas-mode';
+export { CameraDirector } from './view/camera-director';
+export { type ChaseArm, ChaseCamera, NEAR_ARM } from './view/chase-camera';
+export { MinimapProjection } from './view/minimap-projection';

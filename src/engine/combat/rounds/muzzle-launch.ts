@@ -16,7 +16,7 @@ export interface LaunchOptions {
 }
 
 /** How far the gun slides back, m. */
-const RECOIL_WAY = 1.5;
+export const RECOIL_WAY = 1.5;
 
 /** Points a tank's gun and gives the round as it leaves the muzzle; the tank's own motion is not in it. */
 export function launchFromMuzzle(

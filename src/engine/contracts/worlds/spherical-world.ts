@@ -15,7 +15,7 @@ export interface WorldAtlas {
 export interface WorldSight {
   point?: Triple | null;
   kind?: string;
-  targetId?: string;
+  targetId?: string | null;
 }
 
 /** The globe and the cell planet: each has a gun, cameras and a map of its own. */

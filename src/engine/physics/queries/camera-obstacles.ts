@@ -9,7 +9,7 @@ import {
   Vec3,
 } from 'cannon-es';
 import type { Point3 } from '../../../math/vectors';
-import type { PhysicsHost } from '../../contracts/physics-host';
+import type { BodyRegions, PhysicsHost } from '../../contracts/physics-host';
 import { freshBounds } from '../bodies/fresh-bounds';
 import { sampleField } from '../collision/field-surface';
 import { vec } from '../vectors';
@@ -37,8 +37,14 @@ export function cameraFraction(host: PhysicsHost, from: Point3, to: Point3, marg
   return free / length;
 }
 
+/** The bodies that a camera may be inside of. */
+export interface CameraProbe extends Pick<PhysicsHost, 'tank' | 'ground'> {
+  readonly world: { readonly bodies: readonly Body[] };
+  readonly regions: Pick<BodyRegions, 'ensure'>;
+}
+
 /** Whether a point lies inside no obstacle; the ground doesn't count. */
-export function cameraPointClear(host: PhysicsHost, { x, y, z }: Point3, margin = 0.2): boolean {
+export function cameraPointClear(host: CameraProbe, { x, y, z }: Point3, margin = 0.2): boolean {
   if (!Number.isFinite(x + y + z)) return false;
   const reach = Number.isFinite(margin) ? Math.max(0, margin) : 0.2;
   host.regions.ensure({ x, y, z }, 4);

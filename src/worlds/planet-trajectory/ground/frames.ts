@@ -27,16 +27,22 @@ export function tangentBasis(normal: Readonly<Point3>, out = emptyBasis()): Tang
   return out;
 }
 
+export function emptyFrame(): SurfaceFrame {
+  return { up: new Vector3(), forward: new Vector3(), right: new Vector3(), quaternion: new Quaternion() };
+}
+
 /** How something stands upright at a point of a sphere, heading as nearly as it can along `wantedForward`. */
 export function surfaceFrame(
   point: Readonly<Point3>,
   wantedForward: Readonly<Point3> = Z_AXIS,
   centre: Readonly<Point3> = ORIGIN,
+  out = emptyFrame(),
 ): SurfaceFrame {
-  const up = new Vector3().subVectors(point, centre).normalize();
-  const forward = levelled(new Vector3().copy(wantedForward), up);
+  const { up, forward, right, quaternion } = out;
+  levelled(forward.copy(wantedForward), up.subVectors(point, centre).normalize());
   if (forward.lengthSq() < 1e-10) forward.crossVectors(Math.abs(up.y) < 0.8 ? UP : X_AXIS, up);
-  const right = new Vector3().crossVectors(up, forward).normalize();
+  right.crossVectors(up, forward).normalize();
   forward.crossVectors(right, up).normalize();
-  return { up, forward, right, quaternion: attitudeOf(up, forward, new Quaternion()) };
+  attitudeOf(up, forward, quaternion);
+  return out;
 }

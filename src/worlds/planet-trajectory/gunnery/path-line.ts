@@ -1,0 +1,76 @@
+import { BufferAttribute, BufferGeometry, DoubleSide, DynamicDrawUsage, Mesh, MeshBasicMaterial } from 'three';
+import type { Triple } from '../../../math/vectors';
+import { patchShader } from '../../../models/kit/patch-shader';
+
+/** A ribbon that faces the camera: a line of one pixel is lost on a phone. */
+export type PathLine = Mesh<BufferGeometry, MeshBasicMaterial>;
+
+export interface PathLineOptions {
+  opacity?: number;
+  /** As a share of the picture's height, at any distance. */
+  width?: number;
+}
+
+const WIDEN = /* glsl */ `
+vec3 across = cross((modelViewMatrix * vec4(course.xyz, 0.0)).xyz, mvPosition.xyz);
+float halfWidth = pathWidth * abs(mvPosition.z) / projectionMatrix[1][1];
+mvPosition.xyz += across * (course.w * halfWidth / max(length(across), 1e-6));
+gl_Position = projectionMatrix * mvPosition;
+vAcross = course.w;`;
+
+/** The rim is darker than the core, so that the line shows against snow and sky as well as against the night. */
+const SHADE = /* glsl */ `
+diffuseColor.rgb *= 1.0 - 0.6 * smoothstep(0.4, 0.85, abs(vAcross));
+diffuseColor.a *= 1.0 - smoothstep(0.6, 1.0, abs(vAcross));`;
+
+export function createPathLine(
+  color: number,
+  capacity = 1024,
+  { opacity = 0.65, width = 0.0065 }: PathLineOptions = {},
+): PathLine {
+  const indices: number[] = [];
+  for (let at = 0; at < 2 * (capacity - 1); at += 2) indices.push(at, at + 1, at + 2, at + 2, at + 1, at + 3);
+  const geometry = new BufferGeometry()
+    .setAttribute('position', new BufferAttribute(new Float32Array(6 * capacity), 3).setUsage(DynamicDrawUsage))
+    // The path's direction, and the side of the ribbon: −1 or 1.
+    .setAttribute('course', new BufferAttribute(new Float32Array(8 * capacity), 4).setUsage(DynamicDrawUsage))
+    .setIndex(indices);
+  geometry.setDrawRange(0, 0);
+
+  const material = new MeshBasicMaterial({ color, opacity, transparent: true, depthWrite: false, side: DoubleSide });
+  material.forceSinglePass = true;
+  material.onBeforeCompile = (shader) => {
+    shader.uniforms.pathWidth = { value: width };
+    shader.vertexShader = patchShader(
+      shader.vertexShader,
+      { before: 'void main()', put: 'attribute vec4 course;\nuniform float pathWidth;\nvarying float vAcross;' },
+      { after: '#include <project_vertex>', put: WIDEN },
+    );
+    shader.fragmentShader = patchShader(
+      shader.fragmentShader,
+      { before: 'void main()', put: 'varying float vAcross;' },
+      { after: '#include <color_fragment>', put: SHADE },
+    );
+  };
+  const line = new Mesh(geometry, material);
+  line.frustumCulled = false;
+  return line;
+}
+
+/** Points beyond the line's capacity are not drawn. */
+export function setPathLine({ geometry }: PathLine, points: readonly Readonly<Triple>[]): void {
+  const position = geometry.getAttribute('position');
+  const course = geometry.getAttribute('course');
+  const count = Math.min(points.length, position.count / 2);
+  for (let index = 0; index < count; index++) {
+    const point = points[index]!;
+    const from = points[Math.max(0, index - 1)]!;
+    const to = points[Math.min(count - 1, index + 1)]!;
+    for (let side = 0; side < 2; side++) {
+      position.setXYZ(2 * index + side, point[0], point[1], point[2]);
+      course.setXYZW(2 * index + side, to[0] - from[0], to[1] - from[1], to[2] - from[2], 2 * side - 1);
+    }
+  }
+  position.needsUpdate = course.needsUpdate = true;
+  geometry.setDrawRange(0, 6 * Math.max(0, count - 1));
+}

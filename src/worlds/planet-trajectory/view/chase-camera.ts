@@ -1,0 +1,127 @@
+import { Vector3 } from 'three';
+import type { PlayerRecord } from '../../../engine/contracts/player-record';
+import type { Point3 } from '../../../math/vectors';
+import type { ViewPose } from '../cameras/camera-pose';
+import { eased } from '../cameras/sphere-turns';
+import type { GroundProbe } from '../flight/flight-field';
+import { emptyFrame } from '../ground/frames';
+import type { PlanetGun } from '../gunnery/planet-gun';
+import type { TankOnSphere } from '../gunnery/tank-on-sphere';
+
+/** Where the camera stands and looks, from the anchor above the turret, m. */
+export interface ChaseArm {
+  readonly up: number;
+  readonly back: number;
+  readonly ahead: number;
+  /** The look point's height, and how much it rises for each radian of the gun. */
+  readonly lookUp?: number;
+  readonly lookUpPerElevation?: number;
+  /** Degrees. */
+  readonly fov?: number;
+}
+
+export const NEAR_ARM: ChaseArm = { up: 9, back: 24, ahead: 40, lookUpPerElevation: 25 };
+
+export interface ChaseCameraParts {
+  player: Pick<PlayerRecord, 't' | 'ty' | 'elev'>;
+  physics: GroundProbe & { readonly center: Readonly<Point3> };
+  tank: Pick<TankOnSphere, 'modelFrame'>;
+  gun: Pick<PlanetGun, 'peek'>;
+  /** The first thing besides the ground that a camera can't see through. */
+  obstacle(from: Vector3, to: Vector3): { readonly fraction: number } | null | undefined;
+  /** The camera stops short of a hit by this share of its arm. */
+  backOff: number;
+}
+
+/** Moves a camera's place, in place, to where it may stand. */
+export type CameraLimit = (anchor: Vector3, place: Vector3) => void;
+
+/** All in m. */
+const ANCHOR_HEIGHT = 3;
+const LIFTS = [0, 12, 24];
+const LOWEST = 1.2;
+const CAMERA_RADIUS = 0.7;
+/** An arm of this length is good enough: no higher one is tried. */
+const ENOUGH = 9;
+const SIGHT = { rise: 0.4, reach: 80, fov: 30 };
+export const CHASE_FOV = 62;
+
+const up = new Vector3();
+const candidate = new Vector3();
+const radial = new Vector3();
+const best = new Vector3();
+
+/** Stays behind the turret. For each picture: choose `behind` or `throughSight`, then `settle`. */
+export class ChaseCamera {
+  readonly pose: ViewPose = { position: new Vector3(), look: new Vector3(), up: new Vector3(0, 1, 0), fov: CHASE_FOV };
+  /** Of the drawn tank. */
+  readonly frame = emptyFrame();
+  readonly anchor = new Vector3();
+  readonly heading = new Vector3();
+  /** Where the camera is going. */
+  readonly wanted = new Vector3();
+  /** False: the next picture jumps to its place. */
+  ready = false;
+
+  constructor(private readonly parts: ChaseCameraParts) {}
+
+  behind(arm: ChaseArm): void {
+    const { anchor, heading, pose } = this;
+    this.findTank();
+    const lookUp = (arm.lookUp ?? 0) + (arm.lookUpPerElevation ?? 0) * this.parts.player.elev;
+    this.wanted.copy(anchor).addScaledVector(pose.up, arm.up).addScaledVector(heading, -arm.back);
+    pose.look.copy(anchor).addScaledVector(heading, arm.ahead).addScaledVector(pose.up, lookUp);
+    pose.fov = arm.fov ?? CHASE_FOV;
+  }
+
+  throughSight(): void {
+    const { origin, direction } = this.parts.gun.peek();
+    this.findTank();
+    this.wanted.copy(origin).addScaledVector(this.pose.up, SIGHT.rise);
+    this.pose.look.copy(this.wanted).addScaledVector(direction, SIGHT.reach);
+    this.pose.fov = SIGHT.fov;
+  }
+
+  /** Eases towards the wanted place. The limit holds before and after, or easing would drag the camera through a hill. */
+  settle(dt: number, paused: boolean, limit: CameraLimit | null = this.keepClear): ViewPose {
+    const { anchor, wanted, pose } = this;
+    if (this.ready && paused) return pose;
+    limit?.(anchor, wanted);
+    if (this.ready) {
+      pose.position.lerp(wanted, eased(10, dt));
+      limit?.(anchor, pose.position);
+    } else pose.position.copy(wanted);
+    this.ready = true;
+    return pose;
+  }
+
+  /** The place nearest to `to` that is seen from `from`: higher up, if the way there is short. */
+  clearCamera(from: Vector3, to: Vector3, out = new Vector3()): Vector3 {
+    const { physics, obstacle, backOff } = this.parts;
+    up.subVectors(from, physics.center).normalize();
+    best.copy(from);
+    for (const lift of LIFTS) {
+      const gap = physics.groundDistance(candidate.copy(to).addScaledVector(up, lift));
+      if (gap < LOWEST)
+        candidate.addScaledVector(radial.subVectors(candidate, physics.center).normalize(), LOWEST - gap);
+      const hill = physics.groundContact(from, candidate, CAMERA_RADIUS)?.fraction ?? 1;
+      const free = Math.min(hill, obstacle(from, candidate)?.fraction ?? 1);
+      if (free < 1) candidate.lerp(from, 1 - Math.max(0, free - backOff));
+      if (candidate.distanceTo(from) > best.distanceTo(from)) best.copy(candidate);
+      if (best.distanceTo(from) > ENOUGH) break;
+    }
+    return out.copy(best);
+  }
+
+  private readonly keepClear: CameraLimit = (anchor, place) => {
+    this.clearCamera(anchor, place, place);
+  };
+
+  private findTank(): void {
+    const { player, tank } = this.parts;
+    const { up, forward } = tank.modelFrame(this.frame);
+    this.pose.up.copy(up);
+    this.anchor.copy(player.t.g.position).addScaledVector(up, ANCHOR_HEIGHT);
+    this.heading.copy(forward).applyAxisAngle(up, player.ty);
+  }
+}
