@@ -3,17 +3,20 @@ import {
   Color,
   Frustum,
   Group,
+  InstancedBufferAttribute,
   InstancedMesh,
   type Material,
   Matrix4,
   Mesh,
   MeshLambertMaterial,
+  MeshStandardMaterial,
   type Object3D,
   Scene,
+  ShaderMaterial,
   Vector3,
 } from 'three';
 import { expect, test } from 'vitest';
-import { BatchMaterials } from '../../../src/engine/rendering/batch-materials';
+import { allowBatching, BatchMaterials } from '../../../src/engine/rendering/batch-materials';
 import { SceneBatcher } from '../../../src/engine/rendering/scene-batcher';
 import { addDetailBox, bakeDetails } from '../../../src/models/details/detail-boxes';
 import { TankPaint } from '../../../src/models/tanks/tank-paint';
@@ -48,15 +51,15 @@ function stage() {
     batcher.release();
     return calls;
   }
-  return { scene, paint, put, picture };
+  return { scene, batcher, paint, put, picture };
 }
 
 function copyOf(mesh: Mesh, index: number): string {
   const matrix = new Matrix4();
-  const colour = (mesh.material as MeshLambertMaterial).color.clone();
+  const colour = (mesh.material as Partial<MeshLambertMaterial>).color?.clone() ?? new Color();
   if (mesh instanceof InstancedMesh) {
     mesh.getMatrixAt(index, matrix);
-    colour.multiply(mesh.getColorAt(index, new Color()));
+    if (mesh.instanceColor) colour.multiply(mesh.getColorAt(index, new Color()));
   }
   return `${new Vector3().applyMatrix4(matrix.premultiply(mesh.matrixWorld)).x} ${colour.getHexString()}`;
 }
@@ -95,6 +98,23 @@ test('what a batch would draw differently stays by itself', () => {
   put(0, matte(0xffffff));
   put(0, matte(0xffffff));
   expect(picture().map(({ length }) => length)).toEqual([2, 2, 1, 1, 1, 1, 1, 1, 1]);
+});
+
+const patched = () => Object.assign(new MeshStandardMaterial(), { onBeforeCompile() {} });
+const withOwnInstances = box.clone().setAttribute('phase', new InstancedBufferAttribute(new Float32Array(1), 1));
+
+test.each([
+  { what: 'a standard material', material: new MeshStandardMaterial(), calls: 1 },
+  { what: 'no shadows on them', material: new MeshStandardMaterial(), more: { receiveShadow: false }, calls: 1 },
+  { what: 'a patch that knows instances', material: allowBatching(patched()), calls: 1 },
+  { what: 'a patch that may not', material: patched(), calls: 100 },
+  { what: 'a shader of their own', material: new ShaderMaterial(), calls: 100 },
+  { what: 'per-instance attributes', material: matte(0xffffff), more: { geometry: withOwnInstances }, calls: 100 },
+])('100 equal boxes with $what take $calls', ({ material, more, calls }) => {
+  const { batcher, put, picture } = stage();
+  for (let x = 0; x < 100; x++) Object.assign(put(x / 2, material), more);
+  expect(picture()).toHaveLength(calls);
+  expect(batcher.state()).toMatchObject(calls === 1 ? { batched: 100, refused: 0 } : { batched: 0, refused: 100 });
 });
 
 test('a batch grows with a collapse and is freed when the rubble has long gone', () => {

@@ -44,6 +44,11 @@ test('a house is done when a quarter of its walls and roof is left, however much
 test.each<[string, ContractTarget, boolean]>([
   ['gone for good', target('house', ['wall'], { alive: false }), true],
   ['guards that have not come yet', target('defenders', [], { group: { spawned: false, enemies: [] } }), false],
+  [
+    'one guard left',
+    target('defenders', [], { group: { spawned: true, enemies: [{ alive: false }, { alive: true }] } }),
+    false,
+  ],
   ['guards beaten', target('defenders', [], { group: { spawned: true, enemies: [{ alive: false }] } }), true],
   ['the last tree on its way down', target('forest', [], { trees: [{ alive: true, falling: true }] }), true],
   ['half a hatch', target('silo-hatch', ['hatch'], { lids: [0, 1] }), false],

@@ -78,7 +78,9 @@ test('whoever loses the mouse or turns away pauses; a finger or Alt only lets go
   touch();
   expect([game.run.paused, game.input.pointerLocked]).toEqual([false, false]);
   press('KeyW');
+  game.publicGame.move(1, -1);
   turnAway();
+  expect(game.input.stick).toEqual({ throttle: 0, steer: 0 });
   expect([game.run.paused, game.input.keys.KeyW]).toEqual([true, false]);
   press('KeyW');
   expect(game.input.keys.KeyW).toBe(false);

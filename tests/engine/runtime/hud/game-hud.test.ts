@@ -1,9 +1,9 @@
 import { Vector3 } from 'three';
 import { expect, test } from 'vitest';
 import type { PlayerRecord } from '../../../../src/engine/contracts/player-record';
-import { drawMinimapPlayer } from '../../../../src/engine/rendering/minimap-player';
+import { drawMinimapPlayer, MINIMAP_SIZE } from '../../../../src/engine/rendering/minimap-player';
 import { GameHud } from '../../../../src/engine/runtime/hud/game-hud';
-import type { Minimap } from '../../../../src/engine/runtime/hud/minimap';
+import { Minimap, type MinimapContext } from '../../../../src/engine/runtime/hud/minimap';
 import { paintLand } from '../../../../src/engine/runtime/hud/minimap-terrain';
 import { Scoreboard } from '../../../../src/engine/runtime/state/scoreboard';
 import { fakeHost } from '../../fake-host';
@@ -47,6 +47,28 @@ test('the land shows sea, shore and hills', () => {
   terrain.terrainHeight = (x, z) => (z < 0 ? (x < 0 ? -3 : 1) : x < 0 ? 20 : 60);
   paintLand(pixels, 2, { terrain, profile: { id: 'classic' }, noise: () => 0.5, railX: -92 });
   expect([...pixels]).toEqual([32, 64, 96, 255, 150, 140, 100, 255, 90, 120, 63, 255, 140, 140, 140, 255]);
+});
+
+test('a marker lies to the right for +x and up the map for −z', () => {
+  const circles: number[][] = [];
+  const context = new Proxy({} as CanvasRenderingContext2D, {
+    get: (_, member) => (x: number, y: number) =>
+      member === 'arc' && circles.push([x / MINIMAP_SIZE, y / MINIMAP_SIZE]),
+    set: () => true,
+  });
+  const host = fakeHost();
+  host.page.element = () => ({ getContext: () => context }) as never;
+  new Minimap({
+    host,
+    land: { terrain: { half: 100, halfZ: 200 } },
+    player: { pos: new Vector3(), yaw: 0, ty: 0 },
+    entities: [{ kind: 'enemy', alive: true, pos: new Vector3(50, 0, -100) }],
+    places: { sites: [] },
+    arcadeMarkers: () => [],
+    contract: () => undefined,
+    currentWorld: () => undefined,
+  } as unknown as MinimapContext).draw();
+  expect(circles[0]).toEqual([0.75, 0.25]);
 });
 
 test("the player's arrow follows the hull, the wedge the turret", () => {

@@ -5,8 +5,9 @@ import type { TankPhysics } from '../../../../src/engine/contracts/tank-physics'
 import { OperationRunner } from '../../../../src/engine/runtime/missions/operation-runner';
 import { type RunContext, RunLifecycle } from '../../../../src/engine/runtime/run/run-lifecycle';
 import { SpawnProtection } from '../../../../src/engine/runtime/run/spawn-protection';
+import { recordLine } from '../../../../src/engine/runtime/state/record-line';
 import { Scoreboard } from '../../../../src/engine/runtime/state/scoreboard';
-import type { RunRecord } from '../../../../src/store/run-records';
+import { type RunRecord, readRunRecords } from '../../../../src/store/run-records';
 import { fakeHost } from '../../fake-host';
 
 function newRun(mode: PlayMode = 'campaign', more: Partial<RunContext> = {}) {
@@ -118,6 +119,30 @@ test('keeps the best score of every end and the best time of won operations', ()
     'ОДНИМ ПИСЬМОМ',
   ]);
   expect(host.sent.at(-1)).toEqual({ event: 'korvant:end', detail: { victory: true, score: 512 } });
+});
+
+test.each([
+  { stored: '20', best: '20' },
+  { stored: 'soon', best: '30' },
+  { stored: '-4', best: '30' },
+])('a win in 30 s after the best time "$stored" leaves $best, and no damaged run', ({ stored: time, best }) => {
+  const { run, host, runner, stored } = newRun('operations');
+  host.storage.setItem('tank_operation_best_coop_classic', time);
+  host.storage.write('tank_runs', [null, 7, { date: 'never' }]);
+  expect(recordLine(host.storage, 'classic', 'coop')).toBe(time === best ? 'ЛУЧШЕЕ ВРЕМЯ: 20.0 с' : 'РЕКОРД: 0');
+  run.resume();
+  runner?.update(30);
+  run.finishRun(true);
+  expect(host.storage.getItem('tank_operation_best_coop_classic')).toBe(best);
+  expect(stored()).toHaveLength(1);
+  expect(readRunRecords(host.storage)).toEqual(stored());
+});
+
+test('a lost tank loses the operation at once', () => {
+  const { run, runner } = newRun('operations');
+  run.resume();
+  run.destroyPlayerTank('МИНА');
+  expect(runner?.state()).toMatchObject({ phase: 'failed', reason: 'ТАНК НЕ ВЫДЕРЖАЛ: МИНА' });
 });
 
 test('a burst of pellets is no more than a perfect shot', () => {

@@ -36,6 +36,20 @@ test('a lost tank ends the run, and the replay shows its last seconds', () => {
   expect(host.page.classes.has('ov hide')).toBe(false);
 });
 
+test('spawn protection and a shield run out, and a hard fall costs hull', () => {
+  const { game, seconds } = play('?mode=sandbox&world=classic&seed=7');
+  const { player, protection, physics } = game;
+  player.shieldT = 3;
+  seconds(2);
+  expect([protection.remaining, player.shieldT]).toEqual([expect.closeTo(4, 1), expect.closeTo(1, 1)]);
+  seconds(4.5);
+  expect([protection.remaining, player.shieldT, player.hp]).toEqual([0, 0, player.hpMax]);
+  physics.tank!.position.y += 5;
+  physics.tank!.velocity.y = -25;
+  seconds(1);
+  expect(player.hp).toBeLessThan(player.hpMax - 5);
+});
+
 test('the broken iceberg drains the sea and tries the way down once', () => {
   const { game, seconds } = play('?mode=operations&operation=descent&world=classic&seed=7');
   const { gate } = game;
@@ -52,6 +66,9 @@ test('the broken iceberg drains the sea and tries the way down once', () => {
   game.physics.tank?.position.set(gate.site.x, -5, gate.site.z);
   seconds(5);
   expect(entries).toBe(1);
+  const [x, z] = [gate.site.x + 22, gate.site.z];
+  expect(game.terrain.terrainHeight(x, z)).toBeLessThan(-2);
+  expect(game.terrain.surfaceAt(x, z)).toMatchObject({ depth: 0, kind: 'dry' });
   // Nobody is held in the funnel: the tank that fell through it is back on the map.
   expect(game.player.pos.y).toBeGreaterThan(0);
 });

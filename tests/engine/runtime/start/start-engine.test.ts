@@ -12,7 +12,8 @@ test('the whole game starts and steps without a browser', () => {
   const state = game.publicGame.state();
   expect(state.started).toBe(true);
   expect(game.player.sp).toBeGreaterThan(3);
-  expect(host.renders).toBe(180);
+  // One more for the warm-up of the shadows.
+  expect(host.renders).toBe(181);
 });
 
 test('the tasks start on every map, if need be where the map was begun', () => {
@@ -29,7 +30,9 @@ test('what the player chooses in the settings reaches the game', () => {
     sens: Object.assign(new EventTarget(), { value: '' }),
   };
   host.page.element = (id?: string) => controls[id as keyof typeof controls] as never;
+  host.storage.setItem('tank_vol', 100000);
   const { publicGame, settings } = startGame(host);
+  expect(settings.vol).toBe(100);
   expect([controls.quality.value, controls.sens.value]).toEqual(['2', '100']);
 
   controls.quality.value = '0';
