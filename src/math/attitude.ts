@@ -1,9 +1,10 @@
-import { Matrix4, type Quaternion, Vector3 } from 'three';
-import type { Point3 } from './vectors';
+import { Matrix4, Quaternion, Vector3 } from 'three';
+import type { Point3, Rotation } from './vectors';
 
 const right = new Vector3();
 const above = new Vector3();
 const ahead = new Vector3();
+const turn = new Quaternion();
 const axes = new Matrix4();
 
 /** The turn about a unit axis that takes one direction to another, both seen along the axis: −π to π, right-handed. */
@@ -20,6 +21,11 @@ export function attitudeOf(up: Point3, forward: Point3, out: Quaternion): Quater
   if (right.lengthSq() < 1e-12) fromLevel(above, 1, 0, 0, right);
   ahead.crossVectors(right.normalize(), above);
   return out.setFromRotationMatrix(axes.makeBasis(right, above, ahead));
+}
+
+/** One of a body's or a model's own axes, in world axes. */
+export function turned(axis: Point3, { x, y, z, w }: Rotation, out: Vector3): Vector3 {
+  return out.copy(axis).applyQuaternion(turn.set(x, y, z, w));
 }
 
 /** Takes the share along a unit `up` out of a vector, in place. */

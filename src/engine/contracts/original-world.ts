@@ -200,12 +200,14 @@ export interface FactoryGroup {
 
 export interface CapturedDecor {
   readonly sourceId: string;
-  /** "rail" for the track, which is laid anew. */
+  /** "builder" for a fence; "footing" and "apron" for stone that never breaks; "rail" for the track, which is laid anew. */
   readonly kind: string;
   readonly sourcePose: CapturedPose;
   readonly render: readonly CapturedRender[];
   /** Place, size, yaw and colour of each box. */
   readonly boxes: readonly (readonly number[])[] | null;
+  /** Places in `boxes` of the footings and aprons that collide. */
+  readonly solidBoxes: readonly number[];
 }
 
 export interface CapturedBoundary {

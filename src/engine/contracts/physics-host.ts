@@ -4,6 +4,7 @@ import type { Point3, PointXZ, Rotation } from '../../math/vectors';
 import type {} from './body-marks';
 import type { FragmentMarks } from './fragment-marks';
 import type { BlastTarget, ExposureMap } from './game-entity';
+import type { SphericalSurface } from './spherical-surface';
 
 /** A convex shape as plain data: vertices as fractions of the piece's size. */
 export interface ConvexData {
@@ -76,6 +77,8 @@ export interface PhysicsHost {
   readonly masonryMaterial: Material;
   /** The player's chassis, once it exists. */
   readonly tank?: Body;
+  /** The ground of a spherical world. */
+  readonly surface?: SphericalSurface;
   isTerrainBody?(body: Body): boolean;
   /** The pull at a place, m/s²; absent: straight down. */
   gravityAt?(point: Point3, out: Vec3): Vec3;

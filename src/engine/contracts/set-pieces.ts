@@ -61,6 +61,7 @@ export interface TrainCarPiece extends GameEntity {
   readonly body: Body;
   readonly g: Object3D;
   readonly hull: Mesh;
+  readonly train: TrainPiece;
   /** Destroyed, or driven off the map for good. A whole train that leaves comes back, so its cars are not gone. */
   readonly isGone: boolean;
 }

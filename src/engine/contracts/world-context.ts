@@ -10,6 +10,7 @@ import type { HitSnapshot } from './hit-snapshot';
 import type { OriginalWorldSnapshot } from './original-world';
 import type { PlayerRecord } from './player-record';
 import type { Sounds } from './sounds';
+import type { SphericalSurface } from './spherical-surface';
 import type { AirliftControl, HelicopterCarrier, ShotLaunch, WorldHudReport } from './sub-world';
 import type { ModuleFactors, TankHitInput, TankHitResult } from './tank-hit';
 import type { WorldSupplies } from './world-supplies';
@@ -157,28 +158,43 @@ export interface AirliftButtons {
   close(): void;
 }
 
-/** A place where the tank can stand. */
-export type LandingPlace = Point3 & { yaw: number };
-
-/** What the helicopter needs that brings the tank back up. */
-export interface AirliftContext {
+interface AirliftServices {
   scene: Object3D;
-  physics: { readonly tank?: Body };
   player: PlayerRecord;
   touch: boolean;
   /** Keeps the gun on its target until the player takes over. */
   trackAim(): void;
   gate: Point3;
   summit: Point3;
-  half: number;
-  halfZ: number;
-  height: HeightAt;
   paused(): boolean;
   message(text: string): void;
   keys(): Readonly<Record<string, boolean>>;
   input(): { throttle: number; steer: number };
-  landing(): LandingPlace;
+  /** A place on the ground where the tank can stand. */
+  landing(): Point3;
 }
+
+export interface FlatAirliftContext extends AirliftServices {
+  surface?: undefined;
+  physics: { readonly tank?: Body };
+  half: number;
+  halfZ: number;
+  height: HeightAt;
+}
+
+export interface SphericalAirliftContext extends AirliftServices {
+  surface: SphericalSurface;
+  physics: {
+    readonly tank?: Body;
+    /** From the chassis body down to the tank's model, m. */
+    readonly rootOffset: number;
+    rootPosition(out: Vector3): Vector3;
+    syncTank(rig: PlayerRecord['t']): void;
+  };
+}
+
+/** What the helicopter needs that brings the tank back up. */
+export type AirliftContext = FlatAirliftContext | SphericalAirliftContext;
 
 /** The helicopter over the flat map. */
 export interface SurfaceAirlift extends AirliftControl {

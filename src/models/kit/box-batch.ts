@@ -3,6 +3,9 @@ import { BoxGeometry, BufferGeometry, Color, Float32BufferAttribute, Mesh, MeshS
 /** Position, size, yaw and colour of one box, as the world capture keeps it. */
 export type BoxRow = [x: number, y: number, z: number, sx: number, sy: number, sz: number, yaw: number, colour: number];
 
+/** Only what a "builder" made, the fences of the villages, may be shot to pieces when it is built again. */
+export type DecorRole = 'builder' | 'footing' | 'apron';
+
 /** Where merged meshes are kept for the world capture while it is on. */
 export interface DecorRecording {
   recording: boolean;
@@ -15,10 +18,15 @@ const tint = new Color();
 /** Merges many coloured boxes into one mesh: rails, sleepers, fences. */
 export class BoxBatch {
   readonly originalBoxes: BoxRow[] = [];
+  /** Places in `originalBoxes`. */
+  private readonly solidBoxes: number[] = [];
   private readonly positions: number[] = [];
   private readonly colours: number[] = [];
 
-  constructor(private readonly capture?: DecorRecording) {}
+  constructor(
+    private readonly capture?: DecorRecording,
+    private readonly role: DecorRole = 'builder',
+  ) {}
 
   /** Of all boxes so far. */
   get vertices(): number {
@@ -56,6 +64,12 @@ export class BoxBatch {
     if (this.capture?.recording) this.originalBoxes.push([x, y, z, sx, sy, sz, yaw, colour]);
   }
 
+  /** A box for which the caller makes a collider: the capture tells whoever builds it again to do the same. */
+  solidBox(...box: BoxRow): void {
+    if (this.capture?.recording) this.solidBoxes.push(this.originalBoxes.length);
+    this.box(...box);
+  }
+
   mesh(): Mesh {
     const geometry = new BufferGeometry();
     geometry.setAttribute('position', new Float32BufferAttribute(this.positions, 3));
@@ -68,7 +82,8 @@ export class BoxBatch {
     mesh.castShadow = true;
     mesh.receiveShadow = true;
     if (this.capture?.recording) {
-      mesh.userData.originalBoxes = this.originalBoxes;
+      const { originalBoxes, solidBoxes, role } = this;
+      Object.assign(mesh.userData, { originalBoxes, solidBoxes, originalRole: role });
       this.capture.decor.push(mesh);
     }
     return mesh;

@@ -22,13 +22,14 @@ export interface BoundaryParts {
 
 /** A mesh of many boxes: what is drawn, and the boxes that it was merged from. */
 export function captureDecor(mesh: Mesh, index: number, catalogue: SourceCatalogue): CapturedDecor {
-  const { originalRole = 'builder', originalBoxes } = mesh.userData;
+  const { originalRole = 'builder', originalBoxes, solidBoxes = [] } = mesh.userData;
   return {
     sourceId: `source-decor-${index}`,
     kind: originalRole,
     sourcePose: capturePose(mesh),
     render: captureRender(mesh, catalogue),
     boxes: (toPlainData(originalBoxes) as CapturedDecor['boxes'] | undefined) ?? null,
+    solidBoxes: [...solidBoxes],
   };
 }
 

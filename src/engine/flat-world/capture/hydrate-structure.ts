@@ -1,5 +1,5 @@
 import { Sphere } from 'cannon-es';
-import { type BufferGeometry, MeshLambertMaterial, Quaternion, Vector3 } from 'three';
+import { type BufferGeometry, type MeshLambertMaterial, Quaternion, Vector3 } from 'three';
 import { UP } from '../../../math/axes';
 import type { Quadruple } from '../../../math/vectors';
 import { restoreDetails } from '../../../models/details/detail-boxes';
@@ -11,9 +11,12 @@ import type {
   SourceRecipe,
   StructureBlueprint,
 } from '../../contracts/structure-blueprint';
-import type { FlatPose, StructureContext } from '../../contracts/structure-context';
+import type { FlatPose, Pose, StructureContext } from '../../contracts/structure-context';
 import { DestructibleStructure } from '../../structures/model/destructible-structure';
+import { FinishedMaterial } from '../../structures/model/finished-material';
 import type { StructurePart } from '../../structures/model/structure-part';
+import { NatureProp } from '../scenery/nature-prop';
+import type { NaturePropType } from '../scenery/nature-prop-types';
 import { rebuildInsideRule, rebuildLoadRule } from './part-rules';
 
 export interface HydrationOptions {
@@ -26,10 +29,12 @@ export interface HydrationOptions {
 /** A structure that was captured elsewhere and remembers from where. */
 export type HydratedStructure = DestructibleStructure & { sourceId: string; sourceRecipe: SourceRecipe | null };
 
+type FactoryBlueprint = Extract<StructureBlueprint, { hydration: 'native-factory' }>;
+
 /** Drawn over by the material of the blueprint. */
 const ANY_COLOUR = 0xffffff;
 
-/** By their whole record, so that parts which look alike are drawn together. */
+/** By their whole record and their finish, so that parts which look alike are drawn together. */
 const materials = new Map<string, MeshLambertMaterial>();
 
 /** Stands up a captured structure again, part for part. */
@@ -40,18 +45,41 @@ export function hydrateStructure(
 ): HydratedStructure {
   checkBlueprint(blueprint, geometry);
   const { x = 0, y = 0, z = 0 } = placement;
-  const { kind, name, reward, sequence, alive, house, properties, sourceId, recipe } = blueprint;
+  const { kind, name, reward, sourceId, recipe } = blueprint;
   const structure = new DestructibleStructure(ctx, { x, y, z, kind, name, reward });
   const orientation = orientationOf(placement, blueprint);
   if (ctx.pose) orientation.premultiply(ctx.pose.quaternion);
   structure.moveTo(structure.g.position, orientation);
+  restoreParts(structure, blueprint, geometry);
+  return Object.assign(structure.batch(), { sourceId, sourceRecipe: recipe });
+}
 
-  for (const captured of blueprint.parts)
-    addPart(structure, captured, geometry(captured.geometryRef) as BufferGeometry);
+/** Stands up a captured nature prop again. The pose carries the turn and the lean that it had. */
+export function hydrateNatureProp(
+  ctx: StructureContext,
+  { nativeActor, partBlueprint }: StructureBlueprint & Partial<Pick<FactoryBlueprint, 'nativeActor' | 'partBlueprint'>>,
+  { geometry, pose }: Pick<HydrationOptions, 'geometry'> & { pose: Pose },
+): NatureProp {
+  if (nativeActor?.kind !== 'NatureProp' || !partBlueprint)
+    throw new Error('NatureProp requires captured actual parts');
+  checkBlueprint(partBlueprint, geometry);
+  const spot = { x: 0, y: 0, z: 0, yaw: 0, seed: 0, type: nativeActor.propType as NaturePropType };
+  return new NatureProp({ ...ctx, pose, poseForStructure: undefined }, spot, (prop) => {
+    restoreParts(prop, partBlueprint, geometry);
+    prop.batch();
+  });
+}
+
+function restoreParts(
+  structure: DestructibleStructure,
+  blueprint: PartsBlueprint,
+  geometry: HydrationOptions['geometry'],
+): void {
+  const { parts, house, properties, sequence, alive } = blueprint;
+  for (const captured of parts) addPart(structure, captured, geometry(captured.geometryRef) as BufferGeometry);
   Object.assign(structure, { ...house, ...properties, sequence, alive });
   structure.body.updateBoundingRadius();
   structure.body.aabbNeedsUpdate = true;
-  return Object.assign(structure.batch(), { sourceId, sourceRecipe: recipe });
 }
 
 function checkBlueprint(
@@ -59,8 +87,7 @@ function checkBlueprint(
   geometry: HydrationOptions['geometry'] | undefined,
 ): asserts blueprint is PartsBlueprint {
   if (blueprint.schema !== 1 || blueprint.hydration !== 'parts') {
-    const reasons = (blueprint as Partial<Extract<StructureBlueprint, { hydration: 'native-factory' }>>).nativeFactory
-      ?.reasons;
+    const reasons = (blueprint as Partial<FactoryBlueprint>).nativeFactory?.reasons;
     throw new Error(`Native factory required: ${reasons?.join(',') ?? 'invalid blueprint'}`);
   }
   const { parts, sequence } = blueprint;
@@ -101,7 +128,7 @@ function addPart(structure: DestructibleStructure, captured: BlueprintPart, geom
   if (m.geometry !== geometry) throw new Error(`Source geometry was substituted: ${id}`);
   m.quaternion.fromArray(quaternion);
   m.updateMatrix();
-  m.material = sharedMaterial(material);
+  m.material = sharedMaterial(material, m.material as MeshLambertMaterial);
   m.userData = { ...captured.userData };
   restoreDetails(m, captured.details);
   if (shape) restoreCollider(structure, part, shape);
@@ -127,12 +154,13 @@ function restoreCollider({ body }: DestructibleStructure, part: StructurePart, c
   Object.assign(part.shape, { collisionResponse, collisionFilterGroup, collisionFilterMask });
 }
 
-function sharedMaterial(record: BlueprintMaterial): MeshLambertMaterial {
-  const key = JSON.stringify(record);
+/** The new part's own material has the finish that goes with its kind and tag; the record tells the rest. */
+function sharedMaterial(record: BlueprintMaterial, fresh: MeshLambertMaterial): MeshLambertMaterial {
+  const key = JSON.stringify([record, fresh instanceof FinishedMaterial && fresh.finish]);
   let material = materials.get(key);
   if (!material) {
     const { type, color, emissive, ...settings } = record;
-    material = Object.assign(new MeshLambertMaterial(), settings);
+    material = Object.assign(fresh.clone(), settings);
     material.color.fromArray(color);
     material.emissive.fromArray(emissive);
     materials.set(key, material);

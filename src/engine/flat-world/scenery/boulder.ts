@@ -1,10 +1,11 @@
-import { Body, Sphere, type Vec3 } from 'cannon-es';
-import { type Mesh, Vector3 } from 'three';
+import { Body, Quaternion as BodyQuaternion, Sphere, Vec3 } from 'cannon-es';
+import { type Mesh, type Quaternion, Vector3 } from 'three';
 import type { Point3, Rotation, Triple } from '../../../math/vectors';
 import { copyPoint, toTriple } from '../../../math/vectors';
 import { geometryHull, hullVolume } from '../../../models/kit/geometry-hull';
 import type { GameEntity, PartImpact } from '../../contracts/game-entity';
 import type { HeightAt } from '../../contracts/ground-queries';
+import type { CapturedBody } from '../../contracts/original-world';
 import type { BodyKit } from '../../contracts/physics-host';
 import type { SphericalSurface } from '../../contracts/spherical-surface';
 import { MarkedBody } from '../../physics/bodies/marked-body';
@@ -20,6 +21,26 @@ export interface BoulderSnapshot {
   radius: number;
 }
 
+/** A stone that was captured on another map. */
+export interface BoulderRecord {
+  /** With one sphere. */
+  body: CapturedBody;
+  /** Turns the captured velocities into this world's axes. */
+  turn: Quaternion;
+  name?: string;
+  radius?: number;
+  hitR?: number;
+}
+
+export interface BoulderOptions {
+  /** kg/m³ */
+  density?: number;
+  surface?: SphericalSurface;
+  /** It goes on from this, just where its mesh is: nothing is measured or laid on the ground. */
+  record?: BoulderRecord;
+}
+
+const SLEEP = { sleepSpeedLimit: 0.15, sleepTimeLimit: 1.5 } as const;
 const DENSITY = 2200; // kg/m³
 const LIGHTEST = 200; // kg
 /** Left between stone and ground, m. */
@@ -42,7 +63,7 @@ export class Boulder implements GameEntity {
   alive = true;
   readonly rock = true;
   readonly kind = 'boulder';
-  readonly name = 'БУЛЫЖНИК';
+  readonly name: string;
   readonly body: Body;
   readonly radius: number;
   readonly hitR: number;
@@ -52,36 +73,26 @@ export class Boulder implements GameEntity {
     physics: BodyKit,
     mesh: Mesh,
     height?: HeightAt,
-    { density = DENSITY, surface }: { density?: number; surface?: SphericalSurface } = {},
+    { density = DENSITY, surface = physics.surface, record }: BoulderOptions = {},
   ) {
     this.physics = physics;
     this.m = mesh;
     this.pos = mesh.position;
-    mesh.scale.setScalar(Math.cbrt(mesh.scale.x * mesh.scale.y * mesh.scale.z));
-    const { geometry } = mesh;
-    if (!geometry.boundingSphere) geometry.computeBoundingSphere();
-    const radius = (geometry.boundingSphere?.radius ?? 0.5) * mesh.scale.x;
-    this.body = new MarkedBody({
-      mass: Math.max(LIGHTEST, hullVolume(geometryHull(geometry), mesh.scale) * density),
-      material: physics.stoneMaterial,
-      linearDamping: 0.018,
-      angularDamping: 0.055,
-      sleepSpeedLimit: 0.15,
-      sleepTimeLimit: 1.5,
-    });
-    this.body.addShape(new Sphere(radius));
-    this.radius = this.body.boundingRadius;
-    this.hitR = this.radius;
+    this.name = record?.name ?? 'БУЛЫЖНИК';
+    this.body = record ? restoredBody(physics, record) : measuredBody(physics, mesh, density);
+    this.radius = record?.radius ?? this.body.boundingRadius;
+    this.hitR = record?.hitR ?? this.radius;
     const { x, y, z, w }: Rotation = mesh.quaternion;
     this.body.quaternion.set(x, y, z, w);
-    if (surface) restOnSphere(mesh.position, radius, surface);
-    if (height && !surface) this.layDown(mesh.position.x, mesh.position.z, height);
-    else this.body.position.copy(mesh.position as unknown as Vec3);
+    if (!record && surface) restOnSphere(mesh.position, this.radius, surface);
+    if (!record && !surface && height) this.layDown(mesh.position.x, mesh.position.z, height);
+    else copyPoint(mesh.position, this.body.position);
+    this.body.aabbNeedsUpdate = true;
     physics.world.addBody(this.body);
     this.body.gameEntity = this;
-    this.body.blastTransmission = 0.08;
+    this.body.blastTransmission = record?.body.blastTransmission ?? 0.08;
     physics.boulders.add(this.body);
-    this.body.sleep();
+    if (!record || record.body.sleepState === Body.SLEEPING) this.body.sleep();
   }
 
   /** Puts it to rest somewhere on flat ground. */
@@ -123,6 +134,31 @@ export class Boulder implements GameEntity {
       radius,
     };
   }
+}
+
+/** The mesh is made as round as the ball that it rolls on. */
+function measuredBody(physics: BodyKit, { geometry, scale }: Mesh, density: number): Body {
+  scale.setScalar(Math.cbrt(scale.x * scale.y * scale.z));
+  if (!geometry.boundingSphere) geometry.computeBoundingSphere();
+  const mass = Math.max(LIGHTEST, hullVolume(geometryHull(geometry), scale) * density);
+  const body = new MarkedBody({
+    mass,
+    material: physics.stoneMaterial,
+    linearDamping: 0.018,
+    angularDamping: 0.055,
+    ...SLEEP,
+  });
+  return body.addShape(new Sphere((geometry.boundingSphere?.radius ?? 0.5) * scale.x));
+}
+
+function restoredBody(physics: BodyKit, { body: captured, turn }: BoulderRecord): Body {
+  const { mass, linearDamping, angularDamping, velocity, angularVelocity, shapes } = captured;
+  const [ball] = shapes;
+  if (!ball?.radius) throw new Error('Boulder requires its actual single mesh and native Sphere');
+  const body = new MarkedBody({ mass, material: physics.stoneMaterial, linearDamping, angularDamping, ...SLEEP });
+  copyPoint(sample.fromArray(velocity).applyQuaternion(turn), body.velocity);
+  copyPoint(sample.fromArray(angularVelocity).applyQuaternion(turn), body.angularVelocity);
+  return body.addShape(new Sphere(ball.radius), new Vec3(...ball.position), new BodyQuaternion(...ball.quaternion));
 }
 
 /** Hands a share of a blow's energy on to a stone, up to 3 m/s. */

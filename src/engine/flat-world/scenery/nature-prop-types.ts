@@ -1,3 +1,5 @@
+import type { Quadruple } from '../../../math/vectors';
+
 export type NaturePropType =
   'bush' | 'reeds' | 'stump' | 'logs' | 'boulder' | 'crate' | 'barrel' | 'bench' | 'pot' | 'wheelbarrow' | 'sign';
 
@@ -24,6 +26,8 @@ export interface NaturePropSpot {
   type: NaturePropType;
   /** rad */
   yaw: number;
+  /** How it lies on the slope, after the turn by its yaw; absent: upright. */
+  lean?: Quadruple;
   /** The map's code: the same place always grows the same prop. */
   seed: number;
 }

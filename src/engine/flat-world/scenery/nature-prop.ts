@@ -1,5 +1,6 @@
 import { type Mesh, Quaternion, Vector3 } from 'three';
-import type { Point3 } from '../../../math/vectors';
+import { UP } from '../../../math/axes';
+import { type Point3, toQuadruple } from '../../../math/vectors';
 import type { BlastTarget, ExposureMap, PartImpact } from '../../contracts/game-entity';
 import type { StructureContext } from '../../contracts/structure-context';
 import { DestructibleStructure, type StructureSnapshot } from '../../structures/model/destructible-structure';
@@ -42,12 +43,18 @@ export class NatureProp extends DestructibleStructure {
   /** Centre of mass of the rolling stones, in the prop's frame. */
   declare stoneCenter?: Vector3;
 
-  constructor(ctx: StructureContext, spot: NaturePropSpot) {
+  /** A captured prop brings its own parts in place of the recipe's. */
+  constructor(
+    ctx: StructureContext,
+    private readonly spot: NaturePropSpot,
+    assemble = assembleProp,
+  ) {
     const { x, y, z, yaw, type } = spot;
     super(ctx, { x, y, z, yaw, kind: 'nature-prop', name: NATURE_PROP_TYPES[type], reward: 0 });
     this.propType = type;
     this.body.regionRadius = 45;
-    assembleProp(this, spot);
+    if (spot.lean) this.moveTo(this.g.position, this.g.quaternion.multiply(lean.fromArray(spot.lean)));
+    assemble(this, spot);
     this.g.userData.natureType = type;
     this.groundStart = this.groundBelow() ?? y;
     this.standOnGround();
@@ -66,6 +73,13 @@ export class NatureProp extends DestructibleStructure {
       quaternion.premultiply(lean);
     }
     this.moveTo({ x, y: this.groundStart + CLEARANCE, z }, quaternion);
+  }
+
+  /** Writes how it stands now into its spot, from which the globe builds it again. */
+  recordStand(): void {
+    const { spot, g } = this;
+    spot.y = g.position.y;
+    spot.lean = toQuadruple(lean.setFromAxisAngle(UP, -spot.yaw).multiply(g.quaternion));
   }
 
   override refreshPlace(): void {

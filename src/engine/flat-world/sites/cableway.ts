@@ -1,13 +1,20 @@
 import { Body, PointToPointConstraint, Vec3 } from 'cannon-es';
-import { BufferGeometry, Line, LineBasicMaterial, QuadraticBezierCurve3, Vector3 } from 'three';
+import { BufferGeometry, Line, LineBasicMaterial, Object3D, QuadraticBezierCurve3, Vector3 } from 'three';
 import { clamp } from '../../../math/scalars';
 import type { Triple } from '../../../math/vectors';
-import type { FlatPose, StructureContext } from '../../contracts/structure-context';
+import type { FlatPose, Pose, StructureContext } from '../../contracts/structure-context';
+import { groundOf } from '../../ground-frame/ground-of';
 import { MarkedBody } from '../../physics/bodies/marked-body';
 import { DestructibleStructure } from '../../structures/model/destructible-structure';
 import { followBody, looseBody } from '../../structures/model/loose-structure';
+import { placeOnPose } from '../../structures/model/site-context';
 import { STRUCTURE_GEOMETRIES } from '../../structures/model/structure-geometry';
 import { trimCableStation } from './landmark-trim';
+
+export interface CableSite extends FlatPose {
+  /** On a sphere: where the site lies, turned by its yaw. Absent: the context places it. */
+  frame?: Pose;
+}
 
 export interface CableStation extends DestructibleStructure {
   /** Part ids; the cable falls with the last of them. */
@@ -30,6 +37,8 @@ export interface CablewaySnapshot {
 
 const HEIGHT = 9; // m: the cable's ends above their sites
 const SAG = 2;
+/** A planet bulges between the stations: the cable's middle stays so far over it. */
+const CLEARANCE = 7;
 const HANGER = 4; // from the cabin's floor to the cable
 const CABIN_MASS = 1500; // kg
 const STRENGTH = 80_000; // N
@@ -59,24 +68,23 @@ export class Cableway {
 
   constructor(
     private readonly ctx: StructureContext,
-    lowerSite: FlatPose,
-    upperSite: FlatPose,
+    lowerSite: CableSite,
+    upperSite: CableSite,
   ) {
     const { physics, scene } = ctx;
-    this.lower = new Vector3(lowerSite.x, lowerSite.y + HEIGHT, lowerSite.z);
-    this.upper = new Vector3(upperSite.x, upperSite.y + HEIGHT, upperSite.z);
-    const middle = this.lower.clone().lerp(this.upper, 0.5);
-    middle.y -= SAG;
-    this.path = new QuadraticBezierCurve3(this.lower, middle, this.upper);
+    const [foot, top] = [contextAt(ctx, lowerSite), contextAt(ctx, upperSite)];
+    this.lower = cableEnd(foot.pose);
+    this.upper = cableEnd(top.pose);
+    this.path = new QuadraticBezierCurve3(this.lower, controlPoint(ctx, this.lower, this.upper), this.upper);
     this.length = this.lower.distanceTo(this.upper);
-    this.supports = [buildStation(ctx, lowerSite), buildStation(ctx, upperSite)];
+    this.supports = [buildStation(foot), buildStation(top)];
     this.line = new Line(
       new BufferGeometry().setFromPoints(this.path.getPoints(DRAWN_POINTS - 1)),
       new LineBasicMaterial({ color: 0x344e54 }),
     );
     scene.add(this.line);
 
-    this.cabin = buildCabin(ctx, { x: lowerSite.x, y: this.lower.y - HANGER, z: lowerSite.z });
+    this.cabin = buildCabin(foot, { x: 0, y: HEIGHT - HANGER, z: 0, yaw: -(lowerSite.yaw ?? 0) });
     looseBody(this.cabin, CABIN_MASS);
     this.cabin.body.linearDamping = 0.12;
     this.cabin.body.angularDamping = 0.3;
@@ -133,8 +141,27 @@ export class Cableway {
   }
 }
 
-function buildStation(ctx: StructureContext, { x, y, z, yaw }: FlatPose): CableStation {
-  const options = { x, y, z, yaw, kind: 'cable-station', name: 'КАНАТНАЯ ДОРОГА ОБОРВАНА', reward: 250 } as const;
+/** Structures built with it stand in the site's own frame. */
+function contextAt(ctx: StructureContext, site: CableSite): StructureContext & { pose: Pose } {
+  const placed = new Object3D();
+  placeOnPose(placed, site, ctx.pose);
+  return { ...ctx, pose: site.frame ?? ctx.poseForStructure?.(site) ?? placed, poseForStructure: undefined };
+}
+
+function cableEnd({ position, quaternion }: Pose): Vector3 {
+  return new Vector3(0, HEIGHT, 0).applyQuaternion(quaternion).add(position);
+}
+
+function controlPoint(ctx: StructureContext, lower: Vector3, upper: Vector3): Vector3 {
+  const ground = groundOf(ctx);
+  const middle = lower.clone().lerp(upper, 0.5);
+  // The curve goes only half the way to its control point.
+  const lift = ctx.surface ? Math.max(-SAG, 2 * (CLEARANCE - ground.altitude(middle))) : -SAG;
+  return middle.addScaledVector(ground.up(middle, target), lift);
+}
+
+function buildStation(ctx: StructureContext): CableStation {
+  const options = { x: 0, y: 0, z: 0, kind: 'cable-station', name: 'КАНАТНАЯ ДОРОГА ОБОРВАНА', reward: 250 } as const;
   const station = new DestructibleStructure(ctx, options);
   const poles = [-3, 3].map((at) => station.part(0x577b7b, [0.65, 9, 0.65], [at, 4.5, 0], { tag: 'support', hp: 48 }));
   station.part(0xc9b883, [8, 0.8, 4], [0, HEIGHT, 0], { tag: 'crossbar', hp: 40, supports: poles });

@@ -1,12 +1,12 @@
 import { Vec3 } from 'cannon-es';
 import { Vector3 } from 'three';
-import { GRAVITY } from '../../../math/ballistics';
 import { clamp } from '../../../math/scalars';
 import type { FlatPose, LandmarkContext } from '../../contracts/structure-context';
-import { pointVelocity } from '../../physics/queries/point-velocity';
+import { groundOf, seaOf } from '../../ground-frame/ground-of';
 import { buildShipParts, type ShipCompartment } from '../../structures/frontier/ship-parts';
 import { DestructibleStructure, type StructureSnapshot } from '../../structures/model/destructible-structure';
 import { followBody, looseBody } from '../../structures/model/loose-structure';
+import { applyWaterForce } from '../../structures/model/water-force';
 
 export type ShipType = 'icebreaker' | 'cruiser';
 
@@ -40,10 +40,8 @@ const FLOATS = [
 /** A float feels the compartments this near, m. */
 const FLOAT_REACH = 12;
 
-const place = new Vector3();
-const speed = new Vector3();
-const offset = new Vec3();
-const force = new Vec3();
+const place = new Vec3();
+const gravity = new Vector3();
 
 /** Lies at its berth until somebody comes near; floods compartment by compartment, and sinks. */
 export class ClimateShip extends DestructibleStructure {
@@ -88,7 +86,7 @@ export class ClimateShip extends DestructibleStructure {
     this.takeWater(dt);
     if (!this.floating && (this.sinking || ctx.player().distanceTo(this.pos) < REACH)) this.dynamic();
     if (this.floating) {
-      if (!ctx.surface) this.float();
+      this.float();
       followBody(this);
     }
     this.cool -= dt;
@@ -133,18 +131,17 @@ export class ClimateShip extends DestructibleStructure {
     return sum / count;
   }
 
-  /** The water line is y = 0. */
   private float(): void {
-    const { body } = this;
+    const { body, ctx } = this;
     const share = MASS / FLOATS.length;
     for (const [x, z] of FLOATS) {
-      offset.set(x, 0, z);
-      body.quaternion.vmult(offset, offset);
-      place.set(offset.x, offset.y, offset.z).add(body.position as unknown as Vector3);
-      pointVelocity(body, place, speed).multiplyScalar(-DAMPING * share);
+      body.pointToWorldFrame(place.set(x, 0, z), place);
+      const water = seaOf(ctx).water(place);
+      if (!water) continue;
+      const immersion = clamp(1 - 0.65 * water.signedDistance, 0, 2);
       const state = this.sinking ? SINKING_LIFT : 0.7 + 0.3 * this.buoyancyAt(z);
-      const lift = share * GRAVITY * clamp(1 - 0.65 * place.y, 0, 2) * state;
-      body.applyForce(force.set(speed.x, speed.y + lift, speed.z), offset);
+      const lift = share * groundOf(ctx).gravity(place, gravity).length() * immersion * state;
+      applyWaterForce(body, place, water, lift, DAMPING * share * (ctx.surface ? Math.min(1, immersion) : 1));
     }
   }
 
@@ -155,11 +152,12 @@ export class ClimateShip extends DestructibleStructure {
     if (this.cool >= 0 || !ctx.hostile() || player.distanceTo(this.pos) > REACH) return;
     this.cool = RELOAD;
     const target = this.worldUp(player).multiplyScalar(2.5).add(player);
+    const self = ctx.surface && this;
     for (const id of this.guns) {
       const turret = this.parts.get(id);
       if (!turret) continue;
       const muzzle = new Vector3(0, 4.5, turret.m.position.z - 8).applyQuaternion(g.quaternion).add(g.position);
-      if (ctx.sight(muzzle, target)) ctx.shoot(muzzle, target, DAMAGE);
+      if (ctx.sight(muzzle, target, self)) ctx.shoot(muzzle, target, DAMAGE, self);
     }
   }
 }

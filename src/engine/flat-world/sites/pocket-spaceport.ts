@@ -1,7 +1,7 @@
 import type { Body, ContactEquation } from 'cannon-es';
 import { Vector3 } from 'three';
-import { GRAVITY } from '../../../math/ballistics';
 import type { FlatPose, LandmarkContext, StructureContext } from '../../contracts/structure-context';
+import { groundOf } from '../../ground-frame/ground-of';
 import { buildFuelTruck, type FuelTank } from '../../structures/buildings/fuel-tank';
 import {
   countStanding,
@@ -11,6 +11,7 @@ import {
   type PoweredStructure,
 } from '../../structures/frontier/launch-readiness';
 import { buildRocketParts } from '../../structures/frontier/rocket-parts';
+import { applyThrust } from '../../structures/frontier/rocket-thrust';
 import { DestructibleStructure, type StructureSnapshot } from '../../structures/model/destructible-structure';
 import { followBody, looseBody } from '../../structures/model/loose-structure';
 
@@ -24,6 +25,15 @@ export interface PocketRocketSnapshot extends StructureSnapshot {
   flightAge: number;
   /** m */
   altitude: number;
+}
+
+/** What the rocket struck hard in the last physics step. */
+export interface RocketContact {
+  tower: boolean;
+  terrain: boolean;
+  pad: boolean;
+  /** The hardest blow, m/s. */
+  speed: number;
 }
 
 export interface PocketSpaceportGroup {
@@ -69,6 +79,7 @@ export class PocketRocket extends DestructibleStructure {
   /** s; a mission may set it before the start. */
   countdown = 95;
   flightAge = 0;
+  contact: RocketContact | null = null;
   /** How far the body's centre lies above the origin, once it is loose; m. */
   declare offset?: number;
   stages: number[];
@@ -90,8 +101,7 @@ export class PocketRocket extends DestructibleStructure {
     this.skin = skin;
     this.batch();
     this.body.addEventListener('collide', ({ body, contact }: { body?: Body; contact?: ContactEquation }) => {
-      const isTower = body?.gameEntity?.kind === 'launchtower';
-      if (isTower && contact && Math.abs(contact.getImpactVelocityAlongNormal()) > HARD_HIT) this.takeTowerHit();
+      if (body && contact) this.noteContact(body, Math.abs(contact.getImpactVelocityAlongNormal()));
     });
   }
 
@@ -107,6 +117,7 @@ export class PocketRocket extends DestructibleStructure {
 
   override update(dt: number): boolean {
     if (!this.alive) return false;
+    this.takeContact();
     this.checkDamage();
     if (this.phase === 'countdown') this.countDown(dt);
     if (this.phase === 'idle' && this.ctx.player().distanceTo(this.pos) < WAKING_DISTANCE) this.start();
@@ -122,19 +133,36 @@ export class PocketRocket extends DestructibleStructure {
   }
 
   override snapshot(): PocketRocketSnapshot {
-    const { phase, countdown, flightAge, body } = this;
+    const { phase, countdown, flightAge, body, ctx } = this;
+    const altitude = ctx.surface ? groundOf(ctx).altitude(body.position) : body.position.y;
     const core = this.parts.has(this.core);
-    return { ...super.snapshot(), phase, countdown, core, flightAge, altitude: body.position.y };
+    return { ...super.snapshot(), phase, countdown, core, flightAge, altitude };
   }
 
   /**
    * Comes from inside the physics step. The body is let go only after it: moved between the finding and the solving of
    * contacts, it would seem to stand metres deep in its pad.
    */
-  private takeTowerHit(): void {
-    if (this.phase === 'falling' || this.phase === 'wreck') return;
-    this.phase = 'falling';
-    this.ctx.message('БАШНЯ ПОПАЛА В РАКЕТУ');
+  private noteContact(other: Body, speed: number): void {
+    if (speed <= HARD_HIT) return;
+    this.contact ??= { tower: false, terrain: false, pad: false, speed };
+    const { contact } = this;
+    contact.tower ||= other.gameEntity?.kind === 'launchtower';
+    contact.terrain ||= this.ctx.physics.isTerrainBody?.(other) === true;
+    contact.pad ||= other === this.pad.body;
+    contact.speed = Math.max(contact.speed, speed);
+  }
+
+  private takeContact(): void {
+    const { contact, phase, ctx } = this;
+    this.contact = null;
+    if (!contact || phase === 'wreck') return;
+    if (phase === 'falling') {
+      if (ctx.surface && (contact.terrain || contact.pad)) this.wreck();
+    } else if (contact.tower) {
+      this.phase = 'falling';
+      ctx.message('БАШНЯ ПОПАЛА В РАКЕТУ');
+    }
   }
 
   private comeLoose(): void {
@@ -168,13 +196,12 @@ export class PocketRocket extends DestructibleStructure {
   }
 
   private fly(dt: number, offset: number): void {
-    const { ctx, body, g } = this;
+    const { ctx, g } = this;
     this.flightAge += dt;
     followBody(this, offset);
     up.set(0, 1, 0).applyQuaternion(g.quaternion);
     if (this.phase === 'launch' && this.parts.has(this.core)) {
-      const thrust = ROCKET_MASS * GRAVITY * THRUST;
-      body.force.set(body.force.x + up.x * thrust, body.force.y + up.y * thrust, body.force.z + up.z * thrust);
+      applyThrust(this, THRUST);
       ctx.flare(g.position, dt, this.flightAge);
     }
     if (this.phase === 'falling' && this.flightAge > TIPPING_TIME && up.dot(this.worldUp()) < TIPPED) this.wreck();
@@ -207,7 +234,7 @@ export class LaunchTower extends DestructibleStructure {
     const arm = this.parts.get(this.arm);
     if (!arm) return;
     arm.m.userData.fragmentRole = 'cosmetic';
-    this.release(arm.id, ARM_PUSH);
+    this.release(arm.id, this.siteDirection(ARM_PUSH));
   }
 
   override update(_dt: number): boolean {
@@ -220,7 +247,7 @@ export class LaunchTower extends DestructibleStructure {
   private topple(): void {
     this.offset = TOWER_CENTRE;
     looseBody(this, TOWER_MASS, this.offset);
-    this.ctx.physics.impulse(this.body, pointAbove(this, 16), TOWER_PUSH);
+    this.ctx.physics.impulse(this.body, pointAbove(this, 16), this.siteDirection(TOWER_PUSH));
     this.ctx.message('БАШНЯ ПАДАЕТ — ОТОЙДИ');
   }
 }

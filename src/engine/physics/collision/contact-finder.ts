@@ -14,13 +14,16 @@ import {
   Vec3,
   type World,
 } from 'cannon-es';
+import { Vector3 } from 'three';
+import { copyPoint } from '../../../math/vectors';
+import type { GroundFrame } from '../../contracts/ground-frame';
 import { meetBoxes } from './box-contacts';
 import { isClearOfField } from './field-clearance';
 import { meetField } from './field-contacts';
 import { meetHulls } from './hull-contacts';
 import { hullData } from './hull-data';
 import { Manifold, NEAR } from './manifold';
-import { HEADROOM, pointInHull, pointOnField } from './point-contacts';
+import { HEADROOM, pointInHull, pointOnField, pointOnPlanet } from './point-contacts';
 import { GROUP, packedShapes } from './shape-pack';
 import { sphereInBox, sphereOnField } from './sphere-contacts';
 
@@ -65,12 +68,16 @@ const point = new Vec3();
 const middle = new Vec3();
 const before = new Vec3();
 const inverse = new Quaternion();
+const pull = new Vector3();
+const down = new Vec3();
 
 /**
  * Finds where bodies overlap. Boxes, convex shapes, spheres and the ground have searches of their own; every other pair
  * of shapes goes to the engine's handlers.
  */
 export class ContactFinder extends Narrowphase {
+  /** In a spherical world: points stand on its true ground, which its patches only come near, and fall to its centre. */
+  planet?: { ground: GroundFrame; isTerrain(body: Body): boolean };
   private readonly manifold = new Manifold();
   private readonly one = new Side();
   private readonly other = new Side();
@@ -165,7 +172,10 @@ export class ContactFinder extends Narrowphase {
       meetField(b, high.position, high.quaternion, a as Heightfield, low.position, low.quaternion, manifold);
       this.stand(high, low);
     } else if (a.type === HEIGHTFIELD && b.type === PARTICLE) {
-      pointOnField(high.position, a as Heightfield, low.position, low.quaternion, manifold);
+      const { planet } = this;
+      if (planet?.isTerrain(low.body))
+        pointOnPlanet(high.position, planet.ground, low.position, low.quaternion, manifold);
+      else pointOnField(high.position, a as Heightfield, low.position, low.quaternion, manifold);
       this.stand(high, low);
     } else if (a.type === BOX && b.type === BOX) {
       meetBoxes(a as Box, b as Box, low.position, high.position, low.quaternion, high.quaternion, manifold);
@@ -187,7 +197,8 @@ export class ContactFinder extends Narrowphase {
     before.scale(-this.world.dt, before);
     before.vadd(point.position, before);
     const { position, quaternion } = solid;
-    pointInHull(point.position, before, hullData(hull), position, quaternion, this.world.gravity, this.manifold);
+    copyPoint(this.planet?.ground.gravity(point.position, pull) ?? this.world.gravity, down);
+    pointInHull(point.position, before, hullData(hull), position, quaternion, down, this.manifold);
     this.part(point, solid);
   }
 

@@ -1,4 +1,7 @@
 import { type Heightfield, Quaternion, Vec3 } from 'cannon-es';
+import { Vector3 } from 'three';
+import { copyPoint } from '../../../math/vectors';
+import type { GroundFrame } from '../../contracts/ground-frame';
 import { type FieldPoint, sampleField } from './field-surface';
 import type { HullData } from './hull-data';
 import { type Manifold, NEAR } from './manifold';
@@ -13,6 +16,8 @@ const local = new Vec3();
 const earlier = new Vec3();
 const down = new Vec3();
 const inverse = new Quaternion();
+const normal = new Vector3();
+const up = new Vector3();
 const under: FieldPoint = { z: 0, nx: 0, ny: 0, nz: 1 };
 
 /** Where a mere point stands on the ground, in the field's frame; the engine lets points fall through. */
@@ -30,6 +35,25 @@ export function pointOnField(
   const { x, y, z } = local;
   if (!sampleField(field, x, y, under) || z - under.z > STANDING) return;
   manifold.add(x, y, z, under.nx, under.ny, under.nz, (under.z - z) * under.nz);
+}
+
+/** The same on a planet's true ground, in the frame of the patch that stands for it. */
+export function pointOnPlanet(
+  position: Vec3,
+  ground: GroundFrame,
+  fieldPosition: Vec3,
+  fieldQuaternion: Quaternion,
+  manifold: Manifold,
+): void {
+  manifold.clear();
+  const altitude = ground.altitude(position);
+  if (altitude > STANDING) return;
+  const depth = -altitude * ground.normal(position, normal).dot(ground.up(position, up));
+  fieldQuaternion.conjugate(inverse);
+  position.vsub(fieldPosition, local);
+  inverse.vmult(local, local);
+  inverse.vmult(copyPoint(normal, down), down);
+  manifold.add(local.x, local.y, local.z, down.x, down.y, down.z, depth);
 }
 
 /**

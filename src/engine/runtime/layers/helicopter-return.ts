@@ -6,7 +6,7 @@ import type { PlayerRecord } from '../../contracts/player-record';
 import type { Feed, RunFlags } from '../../contracts/run-state';
 import type { HelicopterCarrier } from '../../contracts/sub-world';
 import type { FindTankStart } from '../../contracts/tank-start';
-import type { AirliftContext, SurfaceAirlift } from '../../contracts/world-context';
+import type { FlatAirliftContext, SurfaceAirlift } from '../../contracts/world-context';
 import { readDrive } from '../control/input-state';
 import type { PlayerAim } from '../control/player-aim';
 import type { TankPlacement } from '../run/tank-placement';
@@ -14,8 +14,8 @@ import type { SurfaceApocalypseHost } from './surface-apocalypse';
 import type { SurfaceSeat } from './surface-seat';
 
 export interface HelicopterReturnParts {
-  scene: AirliftContext['scene'];
-  physics: AirliftContext['physics'];
+  scene: FlatAirliftContext['scene'];
+  physics: FlatAirliftContext['physics'];
   terrain: FlatTerrain;
   touchMode: boolean;
   player: PlayerRecord;
@@ -27,7 +27,7 @@ export interface HelicopterReturnParts {
   findStart: FindTankStart;
   seat: SurfaceSeat;
   apocalypse: SurfaceApocalypseHost;
-  makeAirlift(context: AirliftContext, carrier: HelicopterCarrier): SurfaceAirlift;
+  makeAirlift(context: FlatAirliftContext, carrier: HelicopterCarrier): SurfaceAirlift;
 }
 
 /** Over the summit, where the gun waits for something to shoot at, m. */
@@ -64,7 +64,7 @@ export class HelicopterReturn {
     this.parts.aim.aimTurretAt([x, y + AIM_RISE, z]);
   }
 
-  private context(gate: WorldSite, summit: WorldSite, yaw: number): AirliftContext {
+  private context(gate: WorldSite, summit: WorldSite, yaw: number): FlatAirliftContext {
     const { scene, physics, terrain, touchMode, player, input, run, feed, aim, placement, findStart, apocalypse } =
       this.parts;
     const command = { throttle: 0, steer: 0, brake: false };

@@ -2,7 +2,7 @@ import { Vector3 } from 'three';
 import type { FleetForms } from '../../../models/fleet/fleet-forms';
 import type { BattleContext, EnemyTankEntity } from '../../contracts/battle-context';
 import type { FlatTerrain } from '../../contracts/flat-terrain';
-import type { ArcadeContext, ArcadeImpact, RailRoute } from '../../contracts/structure-context';
+import type { ArcadeImpact, FlatArcadeContext, RailRoute } from '../../contracts/structure-context';
 import { linkBody } from './body-links';
 import type { RewardBanner } from './reward-banner';
 
@@ -22,7 +22,7 @@ const BLOW_RADIUS = 6; // m
 const centre = new Vector3();
 
 /** How trains, rockslides and submarines reach the flat map. */
-export function createArcadeContext(parts: ArcadeContextParts): ArcadeContext {
+export function createArcadeContext(parts: ArcadeContextParts): FlatArcadeContext {
   const { battle, terrain, forms, banner, railX, railRoute } = parts;
   const { physics, scene, registry, feed, effects, sound, player, explode, detach } = battle;
   return {

@@ -1,10 +1,13 @@
 import { Vec3 } from 'cannon-es';
 import { Vector3 } from 'three';
-import { GRAVITY } from '../../../math/ballistics';
-import { angleDifference, clamp } from '../../../math/scalars';
+import { levelled, signedAngle, turned } from '../../../math/attitude';
+import { FORWARD, UP } from '../../../math/axes';
+import { clamp } from '../../../math/scalars';
 import { copyPoint, type Point3, type Triple } from '../../../math/vectors';
 import type { BlastTarget, ExposureMap } from '../../contracts/game-entity';
 import type { StructureContext } from '../../contracts/structure-context';
+import { groundOf } from '../../ground-frame/ground-of';
+import { addScaled } from '../../physics/vectors';
 import { DestructibleStructure, type StructureSnapshot } from '../model/destructible-structure';
 import { followFreeBody, freeBody } from '../model/loose-structure';
 import { type AirshipParts, buildAirshipParts, ENVELOPE_HP } from './airship-parts';
@@ -12,11 +15,16 @@ import { trimAirship } from './airship-trim';
 
 export type AirshipPhase = 'cruise' | 'leaking' | 'falling';
 
+/** Writes the place that the ship heads for into `target`, and answers how far it is to climb, m. */
+export type AirshipCourse = (ship: Airship, target: Vector3) => number;
+
 export interface AirshipOptions {
   /** Half the map's width and depth, m. */
   half?: number;
   halfZ?: number;
   seed?: number;
+  /** A spherical world has to bring one. */
+  course?: AirshipCourse;
 }
 
 export interface AirshipSnapshot extends StructureSnapshot {
@@ -37,12 +45,22 @@ const EDGE = 38; // m inside the map
 const WIDEST_CIRCLE = 72; // m
 const CIRCLING = 0.06; // rad/s
 const MOST_LIFT = 1.5; // times its weight, with a whole envelope
+const MOST_THRUST = 2; // m/s²
 const PROPELLER_SPIN = 16; // rad/s
 
 const lift = new Vec3();
 const lever = new Vec3();
-const axis = new Vec3();
+const up = new Vector3();
+const goal = new Vector3();
+const way = new Vector3();
 const local = new Vector3();
+
+const overFlatMap: AirshipCourse = (ship, target) => {
+  const { position } = ship.body;
+  const { x, z } = ship.circlePoint(target);
+  const ground = ship.ctx.height;
+  return ship.cruiseHeight(ground?.(position.x, position.z) ?? 0, ground?.(x, z) ?? 0) - position.y;
+};
 
 /** Circles over its site. Holes in the envelope cost lift: it sags, then sinks, and without one everything falls. */
 export class Airship extends DestructibleStructure {
@@ -67,10 +85,17 @@ export class Airship extends DestructibleStructure {
   readonly props: readonly number[];
   /** The centre of mass in the ship's frame, m. */
   readonly com: Vector3;
+  private readonly course: AirshipCourse;
 
-  constructor(ctx: StructureContext, site: Point3, { half = 240, halfZ = half, seed = 1 }: AirshipOptions = {}) {
+  constructor(
+    ctx: StructureContext,
+    site: Point3,
+    { half = 240, halfZ = half, seed = 1, course }: AirshipOptions = {},
+  ) {
+    if (ctx.surface && !course) throw new Error('Airship: a spherical world needs a course');
     super(ctx, { x: site.x, y: site.y + ALTITUDE, z: site.z, kind: 'airship', name: NAME, reward: 650 });
     this.landmark = true;
+    this.course = course ?? overFlatMap;
     this.site = site;
     this.half = half;
     this.halfZ = halfZ;
@@ -111,6 +136,20 @@ export class Airship extends DestructibleStructure {
     this.follow();
     for (const id of this.props) this.parts.get(id)?.m.rotateZ(PROPELLER_SPIN * dt);
     return true;
+  }
+
+  /** Where it is due on its circle now, in the flat map's coordinates and at height 0. */
+  circlePoint(out: Vector3): Vector3 {
+    const { half, halfZ, home } = this;
+    const circle = Math.min(WIDEST_CIRCLE, 0.19 * half);
+    const turn = CIRCLING * this.clock;
+    const x = clamp(home.x + Math.sin(turn) * circle, EDGE - half, half - EDGE);
+    return out.set(x, 0, clamp(home.z + Math.cos(turn) * circle, EDGE - halfZ, halfZ - EDGE));
+  }
+
+  /** The height that its centre of mass is to have, by the ground's under it and under its target, m. */
+  cruiseHeight(below: number, ahead: number): number {
+    return Math.max(this.nominal, below + ROOM_BELOW, ahead + ROOM_AHEAD) + this.com.y;
   }
 
   /** A round that struck it: all of it goes into the envelope. */
@@ -155,7 +194,7 @@ export class Airship extends DestructibleStructure {
     const envelope = this.parts.get(this.core);
     if (!envelope) return;
     envelope.hp -= damage;
-    if (envelope.hp <= 0) this.release(this.core, { x: 0, y: -1, z: 0 });
+    if (envelope.hp <= 0) this.release(this.core, this.worldUp().negate());
   }
 
   private balance(): { mass: number; centre: Vector3 } {
@@ -171,34 +210,29 @@ export class Airship extends DestructibleStructure {
 
   /** Lift, engines and rudders; `share` is what is left of the envelope. */
   private steer(share: number): void {
-    const { body, com, ctx, half, halfZ, home } = this;
-    const { mass, position, velocity, force, torque, angularVelocity: spin } = body;
-    const circle = Math.min(WIDEST_CIRCLE, 0.19 * half);
-    const turn = CIRCLING * this.clock;
-    const x = clamp(home.x + Math.sin(turn) * circle, EDGE - half, half - EDGE);
-    const z = clamp(home.z + Math.cos(turn) * circle, EDGE - halfZ, halfZ - EDGE);
-
-    const ground = ctx.height as NonNullable<typeof ctx.height>;
-    const height =
-      Math.max(this.nominal, ground(position.x, position.z) + ROOM_BELOW, ground(x, z) + ROOM_AHEAD) + com.y;
-    const wanted = GRAVITY + 0.5 * (height - position.y) - 0.9 * velocity.y;
-    lift.set(0, mass * clamp(wanted, 0, GRAVITY * MOST_LIFT * share), 0);
+    const { body, com, ctx } = this;
+    const { mass, position, quaternion, velocity, force, torque, angularVelocity: spin } = body;
+    const climb = this.course(this, goal);
+    const ground = groundOf(ctx);
+    const gravity = ground.gravity(position, up).length();
+    const wanted = gravity + 0.5 * climb - 0.9 * ground.up(position, up).dot(velocity);
+    copyPoint(way.copy(up).multiplyScalar(mass * clamp(wanted, 0, gravity * MOST_LIFT * share)), lift);
     // The envelope pulls from above the centre of mass.
     lever.set(-com.x, -com.y, -com.z);
     body.applyForce(lift, body.vectorToWorldFrame(lever, lever));
 
     let power = 0;
     for (const id of this.engines) if (this.parts.has(id)) power += mass / this.engines.length;
-    force.x += clamp(0.075 * (x - position.x) - 0.7 * velocity.x, -2, 2) * power;
-    force.z += clamp(0.075 * (z - position.z) - 0.7 * velocity.z, -2, 2) * power;
+    levelled(goal.sub(position), up);
+    levelled(way.copy(goal).multiplyScalar(0.075).addScaledVector(velocity, -0.7), up);
+    if (ctx.surface) way.clampLength(0, MOST_THRUST);
+    else way.clampScalar(-MOST_THRUST, MOST_THRUST);
+    addScaled(force, way, power);
 
-    body.vectorToWorldFrame(Vec3.UNIT_Z, axis);
-    const off = angleDifference(Math.atan2(x - position.x, z - position.z), Math.atan2(axis.x, axis.z));
-    torque.y += mass * clamp(35 * off - 45 * spin.y, -50, 50);
-    body.vectorToWorldFrame(Vec3.UNIT_Y, axis);
-    axis.cross(Vec3.UNIT_Y, axis);
-    torque.x += mass * (18 * axis.x - 9 * spin.x);
-    torque.z += mass * (18 * axis.z - 9 * spin.z);
+    const off = signedAngle(turned(FORWARD, quaternion, way), goal, up);
+    addScaled(torque, up, mass * clamp(35 * off - 45 * up.dot(spin), -50, 50));
+    turned(UP, quaternion, way).cross(up).multiplyScalar(18).addScaledVector(spin, -9);
+    addScaled(torque, levelled(way, up), mass);
   }
 
   private follow(): void {

@@ -89,9 +89,10 @@ export class ChickenCoop extends DestructibleStructure {
     this.flock.release();
   }
 
-  /** What stood where there is a crater now drops into it. */
+  /** What stood where there is a crater now drops into it, on the flat map. */
   terrainChanged(): void {
     const { posts, floor, parts, ctx, g } = this;
+    if (ctx.surface) return;
     for (const id of [...posts, floor]) {
       const part = parts.get(id);
       if (!part || !ctx.height) continue;

@@ -1,7 +1,8 @@
 import { Color, DynamicDrawUsage, InstancedMesh, Matrix4, Mesh, type Object3D, Quaternion, Vector3 } from 'three';
-import { UP } from '../../../math/axes';
+import { attitudeOf } from '../../../math/attitude';
 import { type Chicken, ROOSTER } from './chicken';
 import { CHICKEN_BODY_PARTS, CHICKEN_LEG_PARTS, chickenMaterial, ROOSTER_TAIL_PARTS } from './chicken-models';
+import type { PlantedFeet } from './planted-feet';
 
 const FEATHERS = [0xffffff, 0xd9c5ad, 0xffffff, 0xbfa58d, 0xffffff, 0xe3d2bc, 0xffffff, 0xd5a34f] as const;
 const ROOSTER_SIZE = 1.24;
@@ -10,7 +11,6 @@ const STRIDE = 0.45;
 const HIP = { x: 0.12, y: 0.255, z: 0.015 }; // m
 
 const ACROSS = new Vector3(1, 0, 0);
-const turn = new Quaternion();
 const swing = new Quaternion();
 const place = new Vector3();
 const foot = new Vector3();
@@ -23,7 +23,11 @@ export class FlockView {
   readonly legs = new InstancedMesh(CHICKEN_LEG_PARTS, chickenMaterial, 2 * FEATHERS.length);
   readonly tail = new Mesh(ROOSTER_TAIL_PARTS, chickenMaterial);
 
-  constructor(scene: Object3D) {
+  /** Without `feet` the birds stand upright, whatever the slope. */
+  constructor(
+    scene: Object3D,
+    private readonly feet?: PlantedFeet,
+  ) {
     this.mesh.name = 'seven-hens-one-rooster';
     this.tail.name = 'colourful-rooster-tail';
     this.mesh.castShadow = true;
@@ -39,9 +43,12 @@ export class FlockView {
 
   draw(birds: readonly Chicken[], areLoose: boolean): void {
     for (let index = 0; index < birds.length; index++) {
-      const { pos, yaw, phase } = birds[index]!;
+      const bird = birds[index]!;
+      const { pos, up, forward, phase, drawQuaternion: turn } = bird;
+      const isWalking = areLoose && (!this.feet || bird.walkSpeed > 0.2);
       const scale = index === ROOSTER ? ROOSTER_SIZE : 1;
-      turn.setFromAxisAngle(UP, yaw);
+      if (this.feet) this.feet.stand(bird, areLoose);
+      else attitudeOf(up, forward, turn);
       size.setScalar(scale);
       this.mesh.setMatrixAt(index, matrix.compose(pos, turn, size));
       if (index === ROOSTER) {
@@ -50,14 +57,16 @@ export class FlockView {
         this.tail.scale.copy(size);
       }
       for (let leg = 0; leg < 2; leg++) {
-        const stride = areLoose ? STRIDE * Math.sin(phase + leg * Math.PI) : 0;
+        const stride = isWalking ? Math.sin(phase + leg * Math.PI) : 0;
         place
           .set(leg === 0 ? -HIP.x : HIP.x, HIP.y, HIP.z)
           .multiplyScalar(scale)
           .applyQuaternion(turn);
-        swing.setFromAxisAngle(ACROSS, stride).premultiply(turn);
+        swing.setFromAxisAngle(ACROSS, STRIDE * stride).premultiply(turn);
         foot.set(0, -HIP.y * scale, 0).applyQuaternion(swing);
-        this.legs.setMatrixAt(2 * index + leg, matrix.compose(place.add(foot).add(pos), swing, size));
+        place.add(foot).add(pos);
+        this.feet?.plant(bird, areLoose, leg, stride, place, swing, scale);
+        this.legs.setMatrixAt(2 * index + leg, matrix.compose(place, swing, size));
       }
     }
     this.mesh.instanceMatrix.needsUpdate = true;

@@ -6,6 +6,11 @@ import { AirDefenseGun } from './air-defense-gun';
 import type { PoweredStructure } from './launch-readiness';
 import { type ServicedPad, SpaceportRocket } from './spaceport-rocket';
 
+export interface SpaceportSite extends FlatPose {
+  /** For each gun: how far it stands to the east and to the south of its usual place, m. */
+  gunShifts?: number[];
+}
+
 export interface SpaceportGroup {
   /** Generator, pad, fuel, rocket and both guns, in this order. */
   entities: DestructibleStructure[];
@@ -14,6 +19,8 @@ export interface SpaceportGroup {
   pad: ServicedPad;
   fuel: FuelTank;
   guns: AirDefenseGun[];
+  /** The site's own list: whoever moves a gun writes it down here. */
+  gunShifts: number[];
 }
 
 const TOWER_LEVELS = 8;
@@ -28,14 +35,17 @@ const COLUMNS = [
 ] as const;
 
 /** The launch site at the foot of the mountain: cut its power, its fuel or its supports to stop the rocket. */
-export function buildSpaceport(ctx: FrontierContext, site: FlatPose): SpaceportGroup {
-  const { x, y, z } = site;
+export function buildSpaceport(ctx: FrontierContext, site: SpaceportSite): SpaceportGroup {
+  const { x, y, z, gunShifts = [] } = site;
   const generator = buildGenerator(ctx, { x: x - 35, y, z: z + 20 });
   const pad = buildPad(ctx, site);
   const fuel = buildFuelTank(ctx, { x: x + 33, y, z: z + 22, kind: 'launchfuel' });
   const rocket = new SpaceportRocket(ctx, { x, y: y + 3.5, z }, pad, fuel, generator);
-  const guns = [-44, 44].map((dx) => new AirDefenseGun(ctx, { x: x + dx, y, z: z - 18 }, generator));
-  return { entities: [generator, pad, fuel, rocket, ...guns], rocket, generator, pad, fuel, guns };
+  const guns = [-44, 44].map((dx, index) => {
+    const shift = gunShifts[index] ?? 0;
+    return new AirDefenseGun(ctx, { x: x + dx + shift, y, z: z - 18 + shift }, generator);
+  });
+  return { entities: [generator, pad, fuel, rocket, ...guns], rocket, generator, pad, fuel, guns, gunShifts };
 }
 
 function buildGenerator(ctx: FrontierContext, pose: FlatPose): PoweredStructure {

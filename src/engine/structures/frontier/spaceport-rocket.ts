@@ -1,6 +1,6 @@
 import { Vector3 } from 'three';
-import { GRAVITY } from '../../../math/ballistics';
 import type { FlatPose, FrontierContext } from '../../contracts/structure-context';
+import { groundOf } from '../../ground-frame/ground-of';
 import type { FuelTank } from '../buildings/fuel-tank';
 import { DestructibleStructure, type StructureSnapshot } from '../model/destructible-structure';
 import { followBody, looseBody } from '../model/loose-structure';
@@ -12,6 +12,7 @@ import {
   type PoweredStructure,
 } from './launch-readiness';
 import { buildRocketParts } from './rocket-parts';
+import { applyThrust } from './rocket-thrust';
 
 export interface ServicedPad extends LaunchPad {
   /** The arm that holds the rocket until it goes. */
@@ -40,8 +41,6 @@ const ARM_PUSH = new Vector3(7, 1, 0);
 const TIPPING_PUSH = new Vector3(140000, 0, 50000); // N·s
 const TIPPING_HEIGHT = 18; // m
 const GROUNDED = 8; // m from the centre of mass to the ground
-
-const thrust = new Vector3();
 
 /** Counts down when the player comes near, and flies unless its power, its fuel or its supports go first. */
 export class SpaceportRocket extends DestructibleStructure {
@@ -92,7 +91,8 @@ export class SpaceportRocket extends DestructibleStructure {
   dynamic(phase: 'launch' | 'falling'): void {
     this.phase = phase;
     looseBody(this, MASS, this.offset);
-    if (phase === 'falling') this.ctx.physics.impulse(this.body, this.above(TIPPING_HEIGHT), TIPPING_PUSH);
+    if (phase === 'falling')
+      this.ctx.physics.impulse(this.body, this.above(TIPPING_HEIGHT), this.siteDirection(TIPPING_PUSH));
   }
 
   override update(dt: number): boolean {
@@ -145,7 +145,7 @@ export class SpaceportRocket extends DestructibleStructure {
     this.countdown -= dt;
     if (this.countdown < IGNITION) ctx.flare(this.g.position, dt, this.countdown);
     if (this.countdown > 0) return;
-    pad.release(pad.arm, ARM_PUSH);
+    pad.release(pad.arm, pad.siteDirection(ARM_PUSH));
     // Cable and connector go with the arm, or the rocket would catch on them.
     pad.settle();
     this.dynamic('launch');
@@ -156,12 +156,11 @@ export class SpaceportRocket extends DestructibleStructure {
     const { ctx, body } = this;
     this.flightAge += dt;
     followBody(this, this.offset);
-    if (this.phase === 'launch' && this.parts.has(this.core) && !ctx.surface) {
-      thrust.set(0, MASS * GRAVITY * THRUST, 0).applyQuaternion(this.g.quaternion);
-      body.force.set(body.force.x + thrust.x, body.force.y + thrust.y, body.force.z + thrust.z);
+    if (this.phase === 'launch' && this.parts.has(this.core)) {
+      applyThrust(this, THRUST);
       ctx.flare(this.g.position, dt, this.flightAge);
     }
-    const height = body.position.y - ctx.ground(body.position.x, body.position.z);
+    const height = groundOf(ctx).altitude(body.position);
     if (this.phase === 'falling' && this.flightAge > 2 && height < GROUNDED) {
       this.phase = 'wreck';
       body.allowSleep = true;

@@ -339,6 +339,12 @@ export class DestructibleStructure implements GameEntity {
     return this.ctx.surface?.upAt(point, out) ?? out.copy(UP);
   }
 
+  /** A push that was written in the flat map's axes: on a sphere the structure's own frame stands for them. */
+  siteDirection(direction: Point3): Vector3 {
+    const turned = new Vector3().copy(direction);
+    return this.ctx.surface ? turned.applyQuaternion(this.g.quaternion) : turned;
+  }
+
   blast(
     centre: Point3,
     radius: number,

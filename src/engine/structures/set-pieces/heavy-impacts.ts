@@ -4,7 +4,7 @@ import { GRAVITY } from '../../../math/ballistics';
 import { clamp } from '../../../math/scalars';
 import { type CollideEvent, contactPointOn, strikingSpeed } from '../../combat/blasts/contact-sides';
 import type { ArcadeContext, ArcadeImpact, ImpactSource } from '../../contracts/structure-context';
-import { scaledUp } from './kit/flat-or-sphere';
+import { scaledUp } from './kit/places';
 
 /** A rockslide: its rocks are harmless until somebody lets them go. */
 export interface HeldRocks {

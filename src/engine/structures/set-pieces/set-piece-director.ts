@@ -12,7 +12,7 @@ import type {
 import type { ArcadeContext, ImpactSource } from '../../contracts/structure-context';
 import { eventCard } from './event-card';
 import { HeavyImpacts } from './heavy-impacts';
-import { onWaterSurface, waterSignedDistance } from './kit/flat-or-sphere';
+import { onWaterSurface, waterSignedDistance } from './kit/places';
 import { Rockslide } from './rockslide/rockslide';
 import type { RockslideSite } from './rockslide/rockslide-site';
 import { findRiverSite } from './submarine/river-site';
@@ -83,7 +83,7 @@ export class ArcadeWorld implements SetPieces, SubmarineHost {
     this.enabled = enabled;
     this.impacts = new HeavyImpacts(ctx, () => this.sourceSlides);
     // The pieces call their director while they are built, so everything else has to be there.
-    if (enabled) this.train = new Train(this);
+    if (enabled && (!ctx.surface || ctx.railRoute)) this.train = new Train(this);
     if (!enabled || !site) return;
     this.slide = new Rockslide(this, site);
     this.sourceSlides = [this.slide];
@@ -141,10 +141,11 @@ export class ArcadeWorld implements SetPieces, SubmarineHost {
     if (BOSS_WAVES.has(n)) this.spawnSubmarine();
   }
 
-  /** False while another one is about, or where the river has no room for it. */
+  /** False while another one is about, or where the river has no room for it. A spherical world brings its own. */
   spawnSubmarine(): boolean {
     const isBusy = this.pending || (this.sub !== null && !this.sub.disposed);
-    const site = this.enabled && !isBusy ? findRiverSite(this.ctx, this.wrecks) : undefined;
+    const { ctx } = this;
+    const site = this.enabled && !isBusy && !ctx.surface ? findRiverSite(ctx, this.wrecks) : undefined;
     if (!site) return false;
     this.sub = new Submarine(this, site);
     this.focus = 'submarine';

@@ -1,11 +1,15 @@
 import type { Body } from 'cannon-es';
-import { type Group, Matrix4, type Object3D, Quaternion, Vector3 } from 'three';
-import { ROAD_VEHICLE_SPECS, type RoadVehicleSpec, type RoadVehicleType } from '../../../catalogues/road-vehicles';
-import { UP } from '../../../math/axes';
+import { type Group, type Object3D, Quaternion, Vector3 } from 'three';
+import type { RoadVehicleSpec, RoadVehicleType } from '../../../catalogues/road-vehicles';
+import { attitudeOf, levelled, turned } from '../../../math/attitude';
+import { FORWARD, UP } from '../../../math/axes';
 import type { Point3, PointXZ, Triple } from '../../../math/vectors';
 import type { GameEntity } from '../../contracts/game-entity';
-import type { TrafficContext, VehicleClimate } from '../../contracts/structure-context';
-import { buildRoadVehicleModel, type VehicleModel } from './vehicle-model';
+import type { GroundFrame } from '../../contracts/ground-frame';
+import type { FlatVehicleContext, VehicleClimate, VehicleContext } from '../../contracts/structure-context';
+import { groundOf } from '../../ground-frame/ground-of';
+import type { VehicleModel } from './vehicle-model';
+import { drawVehicle, type VehicleRecord, type Waypoint } from './vehicle-record';
 import { rideHeight, VehicleRig } from './vehicle-rig';
 
 export interface RoadVehicleSnapshot {
@@ -23,8 +27,7 @@ export interface RoadVehicleSnapshot {
   mass: number;
 }
 
-/** Where no climate decides. */
-const PAINTS = [0xc94f3d, 0x4e7597, 0xb9a55c, 0x648363] as const;
+type NewVehicle = Parameters<typeof drawVehicle>;
 
 const PHYSICAL_RANGE = 165; // m from the player
 const WAYPOINT_REACHED = 11; // m
@@ -34,29 +37,27 @@ const TOO_STEEP = 2.2; // m in one step
 const BOX_CENTRE = 1.6; // m above the ground
 
 const GUN_RANGE = 125; // m
+const DAMAGE = 9;
 const RELOAD = 2.8; // s
 const FIRST_SHOT = 2; // s
 const AIM_HEIGHT = 2; // m above the player's ground point
 
-const side = new Vector3();
+const up = new Vector3();
 const ahead = new Vector3();
-const normal = new Vector3();
-const basis = new Matrix4();
-const goal = { x: 0, z: 0 };
+const goal = new Vector3();
 const next = { x: 0, y: 0, z: 0 };
 const local = new Vector3();
 const turn = new Quaternion();
 
 /**
  * A car, lorry, tanker or armoured carrier that stands parked or patrols a circle or a route. Near the player it is on
- * springs, far away it only slides over the ground. Its fields are captured by name and given to a bare instance when
- * the map is rebuilt, so everything works from them alone.
+ * springs, far away on the flat map it only slides over the ground. Its fields are captured by name.
  */
 export class RoadVehicle implements GameEntity {
   static readonly className = 'RoadVehicle';
 
   readonly kind = 'traffic';
-  readonly ctx: TrafficContext;
+  readonly ctx: VehicleContext;
   readonly type: RoadVehicleType;
   readonly spec: RoadVehicleSpec;
   readonly climate?: VehicleClimate;
@@ -64,11 +65,12 @@ export class RoadVehicle implements GameEntity {
   readonly g: Group;
   /** On the ground under its middle. */
   readonly pos: Vector3;
-  /** 0 faces +z. */
+  /** Where it looks, a unit vector; and that as an angle of the site or the flat map, 0 facing +z. */
+  readonly forward: Vector3;
   yaw: number;
   readonly patrol: boolean;
-  readonly route: readonly PointXZ[] | null;
-  routeIndex = 0;
+  readonly route: readonly Waypoint[] | null;
+  routeIndex: number;
   /** Where it is on its circle, rad. */
   phase: number;
   readonly orbitRadius: number;
@@ -80,68 +82,62 @@ export class RoadVehicle implements GameEntity {
   disposed = false;
   readonly hitR: number;
   readonly radius: number;
-  /** m/s */
-  speed = 0;
+  /** m/s; on a sphere it is negative backwards. */
+  speed: number;
   /** Seconds until the gun may fire. */
-  cool = FIRST_SHOT;
+  cool: number;
   rig: VehicleRig | null = null;
   body?: Body;
+  private readonly ground: GroundFrame;
 
-  /** The order of the random draws is part of the map. */
-  constructor(
-    ctx: TrafficContext,
-    x: number,
-    z: number,
-    patrol = false,
-    type: RoadVehicleType = 'car',
-    route: readonly PointXZ[] | null = null,
-  ) {
+  /** A new one at a place of the site or the map; or one that goes on from a record, without any draw. */
+  constructor(...args: NewVehicle | [ctx: VehicleContext, record: VehicleRecord]) {
+    const [ctx] = args;
+    const isNew = args.length !== 2;
+    const record = isNew ? drawVehicle(...args) : args[1];
     this.ctx = ctx;
-    this.climate = ctx.climate?.(x, z);
-    this.type = typeFor(ctx, type in ROAD_VEHICLE_SPECS ? type : 'car', this.climate);
-    this.spec = ROAD_VEHICLE_SPECS[this.type];
-    const paint = this.climate?.paint ?? PAINTS[ctx.randomInt(0, PAINTS.length - 1)];
-    this.model = buildRoadVehicleModel(ctx, this.type, paint, this.climate?.id);
+    this.ground = groundOf(ctx);
+    this.type = record.type;
+    this.spec = record.spec;
+    this.climate = record.climate;
+    this.model = record.model;
     this.g = this.model.g;
+    this.pos = this.g.position.clone();
+    this.forward = turned(FORWARD, this.g.quaternion, new Vector3());
+    this.yaw = record.yaw;
+    this.patrol = record.patrol;
+    this.route = record.route;
+    this.routeIndex = record.routeIndex ?? 0;
+    this.phase = record.phase;
+    this.orbitRadius = record.orbitRadius;
+    this.centre = { ...record.centre };
+    this.hp = record.hp ?? this.spec.hp;
+    this.radius = record.radius ?? 0.55 * this.spec.length;
+    this.hitR = record.hitR ?? this.radius;
+    this.speed = record.speed ?? 0;
+    this.cool = record.cool ?? FIRST_SHOT;
     ctx.scene.add(this.g);
 
-    this.pos = new Vector3(x, 0, z);
-    this.yaw = ctx.random(0, 2 * Math.PI);
-    this.patrol = patrol;
-    this.route = route;
-    this.phase = ctx.random(0, 2 * Math.PI);
-    this.orbitRadius = ctx.random(23, 38);
-    this.centre = {
-      x: x - Math.sin(this.phase) * this.orbitRadius,
-      z: z - Math.cos(this.phase) * this.orbitRadius,
-    };
-    if (patrol) {
-      // Or it would first have to turn round under the player's eyes, which takes a lorry half a minute.
-      const first = this.target();
-      this.yaw = Math.atan2(first.x - x, first.z - z);
-    }
-    this.hp = this.spec.hp;
-    this.radius = 0.55 * this.spec.length;
-    this.hitR = this.radius;
-    this.place();
+    // Or it would first have to turn round under the player's eyes, which takes a lorry half a minute.
+    if (isNew && this.patrol)
+      this.face(levelled(ahead.subVectors(this.target(), this.pos), this.ground.up(this.pos, up)));
+    if (isNew) this.place();
     this.staticBody();
+    if (!isNew && this.patrol) this.dynamic(true);
     ctx.register(this);
   }
 
   /** Sets it upright on the ground below it. */
   place(): void {
-    const { ctx, pos, yaw, g } = this;
-    pos.y = ctx.ground(pos.x, pos.z);
-    ctx.normal(pos.x, pos.z, normal);
-    side.crossVectors(normal, ahead.set(Math.sin(yaw), 0, Math.cos(yaw))).normalize();
-    ahead.crossVectors(side, normal);
-    g.position.copy(pos);
-    g.quaternion.setFromRotationMatrix(basis.makeBasis(side, normal, ahead));
+    const { ground, pos, forward, g } = this;
+    g.position.copy(ground.groundPoint(pos, 0, pos));
+    levelled(forward, ground.up(pos, up)).normalize();
+    attitudeOf(ground.normal(pos, up), forward, g.quaternion);
   }
 
   staticBody(): void {
     const { ctx, g, spec, model } = this;
-    model.restWheels(ctx.ground);
+    model.restWheels(this.ground);
     const { width, height, length, mass } = spec;
     this.body = ctx.physics.compound(g.position, g.quaternion);
     ctx.physics.block(this.body, { x: width, y: height, z: length }, { x: 0, y: BOX_CENTRE, z: 0 });
@@ -154,7 +150,7 @@ export class RoadVehicle implements GameEntity {
     if (on === (this.rig !== null)) return;
     this.leavePhysics();
     if (on) {
-      this.rig = new VehicleRig(this.ctx.physics, this.g, this.spec);
+      this.rig = new VehicleRig(this.ctx, this.g, this.spec);
       this.body = this.rig.body;
       this.body.gameEntity = this;
     } else {
@@ -163,27 +159,25 @@ export class RoadVehicle implements GameEntity {
     }
   }
 
-  /** A crater opened beside it. */
+  /** A crater opened beside it, on the flat map. */
   terrainChanged(): void {
-    if (!this.alive || this.rig) return;
+    if (!this.alive || this.rig || this.ctx.surface) return;
     this.ctx.physics.remove(this.body);
     this.place();
     this.staticBody();
   }
 
-  /** Where a patrol is heading. */
-  target(): PointXZ {
-    const { route, pos, centre, phase, orbitRadius } = this;
+  /** Where a patrol is heading. The result is reused. */
+  target(): Point3 {
+    const { ctx, route, pos, centre, phase, orbitRadius } = this;
     if (route?.length) {
-      const waypoint = route[this.routeIndex]!;
-      if (Math.hypot(waypoint.x - pos.x, waypoint.z - pos.z) >= WAYPOINT_REACHED) return waypoint;
-      this.routeIndex = (this.routeIndex + 1) % route.length;
-      return route[this.routeIndex]!;
+      const isReached = this.ground.distance(pos, this.waypoint(route)) < WAYPOINT_REACHED;
+      if (isReached) this.routeIndex = (this.routeIndex + 1) % route.length;
+      return this.waypoint(route);
     }
-    const ahead = phase + (this.isReversed ? -LOOK_AHEAD : LOOK_AHEAD);
-    goal.x = centre.x + Math.sin(ahead) * orbitRadius;
-    goal.z = centre.z + Math.cos(ahead) * orbitRadius;
-    return goal;
+    const angle = phase + (this.isReversed ? -LOOK_AHEAD : LOOK_AHEAD);
+    goal.set(centre.x + Math.sin(angle) * orbitRadius, 0, centre.z + Math.cos(angle) * orbitRadius);
+    return ctx.surface ? ctx.toWorld(goal, goal) : goal;
   }
 
   hitCheck(point: Vector3): boolean {
@@ -197,11 +191,12 @@ export class RoadVehicle implements GameEntity {
     if (!this.alive) return false;
     const { ctx, pos } = this;
     const near =
-      pos.distanceToSquared(ctx.player()) < PHYSICAL_RANGE * PHYSICAL_RANGE || ctx.physicalNear?.(pos) === true;
+      pos.distanceToSquared(ctx.player()) < PHYSICAL_RANGE * PHYSICAL_RANGE ||
+      (!ctx.surface && ctx.physicalNear?.(pos) === true);
     if (this.patrol) {
-      this.dynamic(near);
+      this.dynamic(near || ctx.surface !== undefined);
       if (this.rig) this.drive(this.rig, dt);
-      else this.slide(dt);
+      else if (!ctx.surface) this.slide(ctx, dt);
     }
     if (near) this.aimGun(dt);
     return true;
@@ -233,14 +228,15 @@ export class RoadVehicle implements GameEntity {
       .subVectors(pos, from as Vector3)
       .normalize()
       .multiplyScalar(5);
-    push.addScaledVector(UP, 5);
+    const above = this.ground.up(pos, new Vector3());
+    push.addScaledVector(above, 5);
     for (const piece of model.parts) {
       model.fittings.release(piece);
       ctx.detach(piece, push, 4);
     }
     this.leaveScene();
     ctx.reward(spec.reward, `${spec.name} В РАЗБОР`);
-    const above = new Vector3().copy(pos).addScaledVector(UP, 2);
+    above.multiplyScalar(2).add(pos);
     if (type === 'tanker') {
       ctx.explode(above, 24, 95, 1.2);
       ctx.burn(pos);
@@ -273,28 +269,47 @@ export class RoadVehicle implements GameEntity {
     };
   }
 
+  private waypoint(route: readonly Waypoint[]): Point3 {
+    const { x, y = 0, z } = route[this.routeIndex]!;
+    return goal.set(x, y, z);
+  }
+
+  /** Takes a new heading, and notes it in the coordinates of its circle. */
+  private face(direction: Point3): void {
+    const { ctx, forward } = this;
+    local.copy(forward.copy(direction).normalize());
+    if (ctx.surface) local.applyQuaternion(turn.copy(ctx.pose.quaternion).invert());
+    this.yaw = Math.atan2(local.x, local.z);
+  }
+
+  private findPhase(): void {
+    const { ctx, pos, centre } = this;
+    const { x, z } = ctx.surface ? ctx.toLocal(pos, local) : pos;
+    this.phase = Math.atan2(x - centre.x, z - centre.z);
+  }
+
   private drive(rig: VehicleRig, dt: number): void {
-    const { g, pos, centre, spec, model } = this;
+    const { ctx, g, pos, forward, spec, model } = this;
     const hasToTurn = rig.drive(this.target(), this.isShoreAhead() ? 0 : spec.speed, dt);
     if (hasToTurn) this.isReversed = !this.isReversed;
-    this.ctx.physics.sync(g, rig.body);
-    g.position.addScaledVector(local.copy(UP).applyQuaternion(g.quaternion), -rideHeight(spec));
+    ctx.physics.sync(g, rig.body);
+    g.position.addScaledVector(turned(UP, g.quaternion, up), -rideHeight(spec));
     pos.copy(g.position);
-    ahead.set(0, 0, 1).applyQuaternion(g.quaternion);
-    this.yaw = Math.atan2(ahead.x, ahead.z);
-    this.speed = rig.body.velocity.length();
-    this.phase = Math.atan2(pos.x - centre.x, pos.z - centre.z);
+    this.face(turned(FORWARD, g.quaternion, ahead));
+    this.speed = ctx.surface ? forward.dot(rig.body.velocity) : rig.body.velocity.length();
+    this.findPhase();
     model.poseWheels(rig.vehicle);
   }
 
   private isShoreAhead(): boolean {
-    const { ctx, pos, yaw } = this;
-    return ctx.canDrive?.(pos.x + BRAKING_WAY * Math.sin(yaw), pos.z + BRAKING_WAY * Math.cos(yaw)) === false;
+    const { ctx, pos, forward, ground } = this;
+    levelled(ahead.copy(forward), ground.up(pos, up)).setLength(BRAKING_WAY).add(pos);
+    return ctx.surface ? ground.water(ahead) !== undefined : ctx.canDrive?.(ahead.x, ahead.z) === false;
   }
 
   /** Nobody is near: no physics, only a place on the ground. */
-  private slide(dt: number): void {
-    const { ctx, pos, spec, centre, g, body, model } = this;
+  private slide(ctx: FlatVehicleContext, dt: number): void {
+    const { pos, spec, g, body, model } = this;
     const target = this.target();
     const dx = target.x - pos.x;
     const dz = target.z - pos.z;
@@ -305,9 +320,9 @@ export class RoadVehicle implements GameEntity {
     if (ctx.canDrive?.(next.x, next.z) && Math.abs(ctx.ground(next.x, next.z) - pos.y) < TOO_STEEP) {
       pos.x = next.x;
       pos.z = next.z;
-      this.yaw = Math.atan2(dx, dz);
+      this.face(ahead.set(dx, 0, dz));
       this.speed = spec.speed;
-      this.phase = Math.atan2(pos.x - centre.x, pos.z - centre.z);
+      this.findPhase();
     } else {
       // Its goal moves on along the circle until a way opens.
       this.phase += dt;
@@ -334,7 +349,8 @@ export class RoadVehicle implements GameEntity {
     if (this.cool >= 0 || distance >= GUN_RANGE || !ctx.hostile()) return;
     this.cool = RELOAD;
     const from = muzzle ? muzzle.getWorldPosition(new Vector3()) : g.localToWorld(new Vector3(0, 4.1, 0));
-    ctx.shoot(from, new Vector3().copy(ctx.player()).addScaledVector(UP, AIM_HEIGHT));
+    const to = this.ground.up(ctx.player(), new Vector3()).multiplyScalar(AIM_HEIGHT).add(ctx.player());
+    ctx.shoot(from, to, DAMAGE, ctx.surface && this);
   }
 
   private leavePhysics(): void {
@@ -347,10 +363,4 @@ export class RoadVehicle implements GameEntity {
     this.ctx.scene.remove(this.g);
     this.model.dispose();
   }
-}
-
-/** Each climate has its own vehicles; only the temperate one takes whatever was asked for. */
-function typeFor(ctx: TrafficContext, type: RoadVehicleType, climate?: VehicleClimate): RoadVehicleType {
-  if (!climate || climate.id === 'temperate' || climate.types.includes(type)) return type;
-  return climate.types[ctx.randomInt(0, climate.types.length - 1)] ?? type;
 }

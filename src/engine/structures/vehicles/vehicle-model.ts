@@ -15,7 +15,7 @@ import { clamp } from '../../../math/scalars';
 import { FittingsBatch } from '../../../models/details/fittings-batch';
 import { decorateRoadVehicle } from '../../../models/details/vehicle-details';
 import { mergePartGeometries } from '../../../models/kit/merged-parts';
-import type { HeightAt } from '../../contracts/ground-queries';
+import type { GroundFrame } from '../../contracts/ground-frame';
 import { vehicleBodies } from './vehicle-bodies';
 import { VehicleColours } from './vehicle-colours';
 import { type VehicleKit, VehiclePieces } from './vehicle-pieces';
@@ -122,12 +122,12 @@ export class VehicleModel {
   }
 
   /** Lets the springs of a standing vehicle reach uneven ground. */
-  restWheels(ground: HeightAt): void {
+  restWheels(ground: GroundFrame): void {
     const { g, wheels, spec } = this;
     for (let index = 0; index < wheels.length; index++) {
       const wheel = wheels[index]!;
       place.copy(wheel.position).setY(0).applyQuaternion(g.quaternion).add(g.position);
-      wheel.position.y = spec.wheelRadius + clamp(ground(place.x, place.z) - place.y, -SPRING_TRAVEL, SPRING_TRAVEL);
+      wheel.position.y = spec.wheelRadius + clamp(-ground.altitude(place), -SPRING_TRAVEL, SPRING_TRAVEL);
       this.redrawWheel(index);
     }
   }

@@ -1,16 +1,21 @@
 import { type Body, Box, type RaycastVehicle, Vec3 } from 'cannon-es';
+import { Vector3 } from 'three';
 import type { RoadVehicleSpec } from '../../../catalogues/road-vehicles';
-import { GRAVITY } from '../../../math/ballistics';
+import { levelled, signedAngle, turned } from '../../../math/attitude';
+import { FORWARD } from '../../../math/axes';
 import { angleDifference, clamp } from '../../../math/scalars';
-import type { PointXZ } from '../../../math/vectors';
-import type { BodyKit } from '../../contracts/physics-host';
-import type { Pose } from '../../contracts/structure-context';
+import type { Point3 } from '../../../math/vectors';
+import type { Pose, VehicleContext } from '../../contracts/structure-context';
+import { groundOf } from '../../ground-frame/ground-of';
 import { MarkedBody } from '../../physics/bodies/marked-body';
 import { SteadyVehicle } from '../../physics/bodies/steady-vehicle';
+import { addScaled } from '../../physics/vectors';
 
 const WHEEL_DROP = 0.45; // m from the centre of the chassis down to where the springs hang
 const SPRING = 0.5; // m, unloaded
 const MOST_STEERING = 0.45; // rad
+/** From the side of the chassis out to where the springs hang, m. */
+const TRACK = { flat: -0.35, spherical: 0.06 } as const;
 const FRONT_WHEELS = 2;
 
 const STALLED_SPEED = 0.5; // m/s
@@ -20,7 +25,9 @@ const BACKING_TIME = 2.5; // s
 const DETOUR_TIME = 4; // s
 const DETOUR_TURN = 0.9; // rad
 
-const forward = new Vec3();
+const forward = new Vector3();
+const up = new Vector3();
+const way = new Vector3();
 
 /** From the ground up to the centre of a chassis that stands on unloaded springs, m. */
 export function rideHeight({ wheelRadius }: RoadVehicleSpec): number {
@@ -39,7 +46,7 @@ export class VehicleRig {
 
   /** The pose is that of the model: on the ground, as the ground lies. */
   constructor(
-    private readonly physics: BodyKit,
+    private readonly ctx: VehicleContext,
     { position, quaternion }: Pose,
     private readonly spec: RoadVehicleSpec,
   ) {
@@ -59,27 +66,29 @@ export class VehicleRig {
       indexForwardAxis: 2,
     });
     this.addWheels();
-    this.vehicle.addToWorld(physics.world);
+    this.vehicle.addToWorld(ctx.physics.world);
   }
 
   /**
    * One step towards a place; a vehicle whose wheels hang in the air is left to itself. True when it finds no way on and
    * had better turn round.
    */
-  drive(target: PointXZ, speed: number, dt: number): boolean {
+  drive(target: Point3, speed: number, dt: number): boolean {
     const { body, vehicle, spec } = this;
     if (!vehicle.wheelInfos.some((wheel) => wheel.raycastResult.body)) return false;
     const hasStalled = this.findWay(dt);
-    body.vectorToWorldFrame(Vec3.UNIT_Z, forward);
-    const bearing = Math.atan2(target.x - body.position.x, target.z - body.position.z);
+    const ground = groundOf(this.ctx);
+    ground.up(body.position, up);
+    turned(FORWARD, body.quaternion, forward);
+    const bearing = signedAngle(forward, way.subVectors(target, body.position), up);
     const aside = this.detour > 0 ? this.side * DETOUR_TURN : 0;
-    const error = angleDifference(bearing + aside, Math.atan2(forward.x, forward.z));
+    const error = angleDifference(bearing + aside, 0);
     const wanted = this.backing > 0 ? -BACKING_SPEED : speed * Math.max(0.15, 1 - 0.55 * Math.abs(error));
     // Uphill the engine also carries the weight.
-    const push = clamp((wanted - body.velocity.dot(forward)) * 1.5, -4, 4.5) + GRAVITY * forward.y;
-    body.force.x += forward.x * push * spec.mass;
-    body.force.z += forward.z * push * spec.mass;
-    body.torque.y += clamp(18 * error - 8 * body.angularVelocity.y, -18, 18) * spec.mass;
+    const slope = -ground.gravity(body.position, way).dot(forward);
+    const push = clamp((wanted - forward.dot(body.velocity)) * 1.5, -4, 4.5) + slope;
+    addScaled(body.force, levelled(forward, up), push * spec.mass);
+    addScaled(body.torque, up, clamp(18 * error - 8 * up.dot(body.angularVelocity), -18, 18) * spec.mass);
     body.wakeUp();
     const steering = clamp(this.backing > 0 ? -error : error, -MOST_STEERING, MOST_STEERING);
     for (let wheel = 0; wheel < FRONT_WHEELS; wheel++) vehicle.setSteeringValue(steering, wheel);
@@ -88,8 +97,8 @@ export class VehicleRig {
   }
 
   dispose(): void {
-    this.physics.remove(this.body);
-    this.vehicle.removeFromWorld(this.physics.world);
+    this.ctx.physics.remove(this.body);
+    this.vehicle.removeFromWorld(this.ctx.physics.world);
   }
 
   /** Light beside the chassis: the vehicle turns as if it had none. */
@@ -122,13 +131,14 @@ export class VehicleRig {
 
   private addWheels(): void {
     const { mass, width, wheelRadius, axles } = this.spec;
+    const track = width / 2 + (this.ctx.surface ? TRACK.spherical : TRACK.flat);
     for (const z of axles) {
       for (const side of [-1, 1]) {
         this.vehicle.addWheel({
           radius: wheelRadius,
           directionLocal: new Vec3(0, -1, 0),
           axleLocal: new Vec3(-1, 0, 0),
-          chassisConnectionPointLocal: new Vec3(side * (width / 2 - 0.35), -WHEEL_DROP, z),
+          chassisConnectionPointLocal: new Vec3(side * track, -WHEEL_DROP, z),
           suspensionRestLength: SPRING,
           suspensionStiffness: 45,
           dampingRelaxation: 4,

@@ -1,6 +1,7 @@
 import type { ConvexPolyhedron, Sphere } from 'cannon-es';
 import type { MeshLambertMaterial } from 'three';
 import type { DestructibleStructure } from '../../../../src/engine/structures/model/destructible-structure';
+import { FinishedMaterial } from '../../../../src/engine/structures/model/finished-material';
 import { captureDetails } from '../../../../src/models/details/detail-boxes';
 
 /** Everything that play can notice of a structure's parts, part by part. */
@@ -17,6 +18,7 @@ export function describeParts({ parts, body }: DestructibleStructure) {
       tag,
       geometry: m.geometry.uuid,
       material: [color.getHex(), emissive.getHex(), side, flatShading, opacity],
+      finish: m.material instanceof FinishedMaterial ? m.material.finish : undefined,
       place: [...m.position.toArray(), ...m.quaternion.toArray(), ...m.scale.toArray()],
       marks: m.userData,
       details: captureDetails(m),

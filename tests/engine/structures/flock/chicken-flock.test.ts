@@ -114,9 +114,9 @@ test('birds that run into the water swim', () => {
 
 test('points stand on slopes, stop at walls, pass each other and fly no faster than they may', () => {
   const physics = groundOf((x) => 0.2 * x);
-  const standing = createPointActor(physics, { x: 10, y: 2.01, z: 3 });
-  const twin = createPointActor(physics, { x: 10, y: 2.01, z: 3 });
-  const thrown = createPointActor(physics, { x: -20, y: 30, z: 0 });
+  const standing = createPointActor({ physics }, { x: 10, y: 2.01, z: 3 });
+  const twin = createPointActor({ physics }, { x: 10, y: 2.01, z: 3 });
+  const thrown = createPointActor({ physics }, { x: -20, y: 30, z: 0 });
   thrown.velocity.set(40, 0, 0);
   physics.step(1 / 60);
   expect(thrown.velocity.length()).toBeCloseTo(35, 0);
@@ -126,7 +126,7 @@ test('points stand on slopes, stop at walls, pass each other and fly no faster t
 
   const level = groundOf(() => 0);
   wall(level, 5);
-  const runner = createPointActor(level, { x: 0, y: 0.01, z: 0 });
+  const runner = createPointActor({ physics: level }, { x: 0, y: 0.01, z: 0 });
   for (let step = 0; step < 120; step++) {
     runner.applyForce(new Vec3(20, 0, 0));
     level.step(1 / 60);

@@ -1,7 +1,6 @@
 import { Group, type Mesh, type MeshBasicMaterial, Vector3 } from 'three';
 import { expect, test } from 'vitest';
 import { BlobShadows } from '../../../../src/engine/structures/set-pieces/kit/blob-shadows';
-import { routeFrame } from '../../../../src/engine/structures/set-pieces/kit/flat-or-sphere';
 import { addPartMesh, SET_PIECE_GEOMETRIES } from '../../../../src/engine/structures/set-pieces/kit/set-piece-meshes';
 import type { Triple } from '../../../../src/math/vectors';
 import { plainForms } from '../../fake-host';
@@ -47,11 +46,4 @@ test('a soft shadow lies on the ground, fades with height and goes with its owne
   isAlive = false;
   shadows.update(false);
   expect(scene.children).toEqual([]);
-});
-
-test('whatever stands on a round rail looks along it, its feet to the ground', () => {
-  const frame = routeFrame({ tangent: new Vector3(1, 0.2, 0), up: new Vector3(0, 1, 0) }, -1);
-  const ahead = new Vector3(0, 0, 1).applyQuaternion(frame);
-  expect(ahead.x).toBeLessThan(-0.9);
-  expect(new Vector3(0, 1, 0).applyQuaternion(frame).y).toBeGreaterThan(0.9);
 });

@@ -63,7 +63,8 @@ function buildFrontierSite(
   const { landmarks } = places;
   const { id } = site;
   if (id === 'spaceport') {
-    places.spaceport = recordFactory('buildSpaceport', { site: { ...site } }, buildSpaceport(frontier, site));
+    const port = { ...site, gunShifts: [0, 0] };
+    places.spaceport = recordFactory('buildSpaceport', { site: port }, buildSpaceport(frontier, port));
     landmarks.push(...places.spaceport.entities);
   } else if (id === 'crater') {
     landmarks.push(recordFactory('buildFumarole', { site: { ...site } }, buildFumarole(frontier, site)));

@@ -32,7 +32,10 @@ export function settleMap(context: PopulationContext): void {
   unearthGuns(context);
   const height = (x: number, z: number): number => terrain.terrainHeight(x, z);
   for (const entity of registry.entities) {
-    if (entity instanceof NatureProp || entity instanceof Tree) entity.standOnGround();
+    if (entity instanceof NatureProp) {
+      entity.standOnGround();
+      entity.recordStand();
+    } else if (entity instanceof Tree) entity.standOnGround();
     else if (entity instanceof FieldRock) {
       const { x, z } = restingPlace(context, entity.pos);
       entity.layDown(x, z, height);
@@ -78,7 +81,9 @@ function clearFloors({ terrain, registry }: PopulationContext): void {
 
 /** The mountain road is banked up right over the spaceport's eastern gun: it moves out, onto the level ground. */
 function unearthGuns({ terrain, places }: PopulationContext): void {
-  for (const gun of places.spaceport?.guns ?? []) {
+  if (!places.spaceport) return;
+  const { guns, gunShifts } = places.spaceport;
+  for (const [index, gun] of guns.entries()) {
     const { x, y, z } = gun.g.position;
     const isBuried = (shift: number): boolean =>
       GUN_CORNERS.some((dx) =>
@@ -87,6 +92,7 @@ function unearthGuns({ terrain, places }: PopulationContext): void {
     // To the south-east, which keeps it as far from the fuel tank as it was.
     let shift = 0;
     while (shift < FARTHEST_GUN && isBuried(shift)) shift++;
+    gunShifts[index] = shift;
     if (shift > 0) gun.moveTo({ x: x + shift, y, z: z + shift }, gun.g.quaternion);
   }
 }

@@ -43,12 +43,12 @@ export function buildSiloSite(context: PopulationContext, ctx: LandmarkContext):
 
 /** The pit's sides slope out to the next points of the grid: concrete closes the gap round the shaft. */
 function layApron({ scene, physics, recording }: PopulationContext, { x, y, z }: WorldSite): void {
-  const boxes = new BoxBatch(recording);
+  const boxes = new BoxBatch(recording, 'apron');
   const body = physics.compound({ x, y, z }, new Quaternion());
   const width = APRON - SHAFT;
   const middle = (APRON + SHAFT) / 2;
   const lay = (dx: number, dz: number, sx: number, sz: number): void => {
-    boxes.box(x + dx, y - APRON_THICKNESS / 2, z + dz, sx, APRON_THICKNESS, sz, 0, 0x6c7269);
+    boxes.solidBox(x + dx, y - APRON_THICKNESS / 2, z + dz, sx, APRON_THICKNESS, sz, 0, 0x6c7269);
     physics.block(body, { x: sx, y: APRON_THICKNESS, z: sz }, { x: dx, y: -APRON_THICKNESS / 2, z: dz });
   };
   for (const side of [-middle, middle]) {
@@ -76,7 +76,7 @@ function paintApron(boxes: BoxBatch, x: number, y: number, z: number): void {
 export function wallApron({ scene, physics, recording, terrain, places }: PopulationContext): void {
   if (!places.silo) return;
   const { x, y, z } = places.silo.hatch.g.position;
-  const boxes = new BoxBatch(recording);
+  const boxes = new BoxBatch(recording, 'apron');
   const edge = APRON - WALL_PIECE / 2;
   let body: Body | undefined;
   for (let dx = -edge; dx <= edge; dx += WALL_PIECE) {
@@ -85,7 +85,7 @@ export function wallApron({ scene, physics, recording, terrain, places }: Popula
       if (gap <= 0 || terrain.railDistance(x + dx, z + dz) < RAIL_ROOM) continue;
       const height = gap + WALL_PIECE;
       const middle = -APRON_THICKNESS - height / 2;
-      boxes.box(x + dx, y + middle, z + dz, WALL_PIECE, height, WALL_PIECE, 0, CONCRETE);
+      boxes.solidBox(x + dx, y + middle, z + dz, WALL_PIECE, height, WALL_PIECE, 0, CONCRETE);
       body ??= physics.compound({ x, y, z }, new Quaternion());
       physics.block(body, { x: WALL_PIECE, y: height, z: WALL_PIECE }, { x: dx, y: middle, z: dz });
     }

@@ -36,7 +36,7 @@ const facing = new Vector3();
  */
 export function underpinBuildings(context: PopulationContext): void {
   const { registry, scene, recording } = context;
-  const boxes = new BoxBatch(recording);
+  const boxes = new BoxBatch(recording, 'footing');
   let isEmpty = true;
   for (const entity of registry.entities) {
     if (!(entity instanceof DestructibleStructure) || NOT_BUILT_ON.has(entity.kind)) continue;
@@ -61,7 +61,7 @@ function underpin(
   const { x, z } = foot.middle;
   const height = foot.bottom - lowest + BURIED;
   const y = foot.bottom - height / 2;
-  boxes.box(x, y - ROOT / 2, z, foot.width, height + ROOT, foot.depth, foot.yaw, STONE);
+  boxes.solidBox(x, y - ROOT / 2, z, foot.width, height + ROOT, foot.depth, foot.yaw, STONE);
   const body = physics.compound({ x, y, z }, new Quaternion().setFromAxisAngle(new Vector3(0, 1, 0), foot.yaw));
   physics.block(body, { x: foot.width, y: height, z: foot.depth }, { x: 0, y: 0, z: 0 });
   return true;

@@ -5,7 +5,7 @@ import { addDetailBox, addDetailStrut, bakeDetails } from '../../../../models/de
 import { DetailColours } from '../../../../models/details/detail-colours';
 import type { GameEntity } from '../../../contracts/game-entity';
 import type { SetPieceHost } from '../../../contracts/set-pieces';
-import { scaledUp, toLocalPoint } from '../kit/flat-or-sphere';
+import { scaledUp, toLocalPoint } from '../kit/places';
 import { addPartMesh } from '../kit/set-piece-meshes';
 import type { RockslideRig } from './rockslide-rig';
 

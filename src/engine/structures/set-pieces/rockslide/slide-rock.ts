@@ -1,10 +1,11 @@
 import { Body } from 'cannon-es';
 import { BufferAttribute, type BufferGeometry, type Mesh, MeshLambertMaterial, Vector3 } from 'three';
+import { levelled } from '../../../../math/attitude';
 import type { Point3 } from '../../../../math/vectors';
 import type { ParticleOptions } from '../../../contracts/effects';
 import type { GameEntity } from '../../../contracts/game-entity';
 import type { ArcadeContext } from '../../../contracts/structure-context';
-import { scaledUp } from '../kit/flat-or-sphere';
+import { scaledUp } from '../kit/places';
 import { addPartMesh, SET_PIECE_GEOMETRIES } from '../kit/set-piece-meshes';
 import type { RockslideRig } from './rockslide-rig';
 
@@ -22,6 +23,8 @@ const materials = [0x8f928a, 0x7e8786, 0xa7a495].map(
 const faces = shadeFaces(SET_PIECE_GEOMETRIES.icosahedron.clone());
 
 const up = new Vector3();
+const foot = new Vector3();
+const drift = new Vector3();
 
 /** A rock of the slide. Nothing breaks it. */
 export class SlideRock implements GameEntity {
@@ -71,10 +74,10 @@ export class SlideRock implements GameEntity {
 
   private raiseDust(): void {
     const { ctx, body, radius, pos } = this;
-    const { x, z } = body.velocity;
-    const y = pos.y - 0.8 * radius;
+    const { x, y, z } = foot.copy(pos).addScaledVector(scaledUp(ctx, pos, 1, up), -0.8 * radius);
+    levelled(drift.copy(body.velocity), up).multiplyScalar(0.25).addScaledVector(up, 1.3);
     const size = 0.6 * radius + 0.14 * body.velocity.length();
-    ctx.effects?.spawnParticle(pos.x, y, pos.z, 0.25 * x, 1.3, 0.25 * z, 0.56, 0.49, 0.39, 0.45, size, 2.6, DUST);
+    ctx.effects?.spawnParticle(x, y, z, drift.x, drift.y, drift.z, 0.56, 0.49, 0.39, 0.45, size, 2.6, DUST);
   }
 }
 

@@ -1,10 +1,9 @@
 import { type Body, Vec3 } from 'cannon-es';
 import { Vector3 } from 'three';
-import { GRAVITY } from '../../../../math/ballistics';
 import { clamp } from '../../../../math/scalars';
 import type { ArcadeContext } from '../../../contracts/structure-context';
-import { pointVelocity } from '../../../physics/queries/point-velocity';
-import { scaledUp, waterSignedDistance } from '../kit/flat-or-sphere';
+import { groundOf, seaOf } from '../../../ground-frame/ground-of';
+import { applyWaterForce } from '../../model/water-force';
 
 /** The hull floats on four points of its frame, m. */
 const FLOATS = [-1.35, 1.35].flatMap((x) => [-4, 4].map((z) => new Vec3(x, 0, z)));
@@ -18,11 +17,8 @@ const FLOODED = 0.12;
 const RISE = 1.4;
 const DRAG = 3.8; // per second
 
-const lever = new Vec3();
 const place = new Vec3();
-const force = new Vec3();
-const velocity = new Vec3();
-const up = new Vector3();
+const gravity = new Vector3();
 
 /** Lets a body float. */
 export class BuoyancyRig {
@@ -39,16 +35,14 @@ export class BuoyancyRig {
     const { ctx, body } = this;
     const share = isFlooded ? FLOODED : clamp(this.time / RISE, 0, 1);
     for (const float of FLOATS) {
-      body.quaternion.vmult(float, lever);
-      body.position.vadd(lever, place);
-      const immersion = clamp((DEPTH - waterSignedDistance(ctx, place)) / (2 * DEPTH), 0, 1);
+      body.pointToWorldFrame(float, place);
+      const water = seaOf(ctx).water(place);
+      if (!water) continue;
+      const immersion = clamp((DEPTH - water.signedDistance) / (2 * DEPTH), 0, 1);
       if (immersion === 0) continue;
-      const lift = (DISPLACEMENT * GRAVITY * immersion * share) / FLOATS.length;
+      const lift = (DISPLACEMENT * groundOf(ctx).gravity(place, gravity).length() * immersion * share) / FLOATS.length;
       const drag = (immersion * body.mass * DRAG) / FLOATS.length;
-      scaledUp(ctx, place, lift, up);
-      pointVelocity(body, place, velocity).scale(-drag, force);
-      force.set(force.x + up.x, force.y + up.y, force.z + up.z);
-      body.applyForce(force, lever);
+      applyWaterForce(body, place, water, lift, drag);
     }
   }
 }

@@ -4,7 +4,7 @@ import type { Point3 } from '../../../../math/vectors';
 import { addDetailBox, addDetailStrut, bakeDetails, disposeDetails } from '../../../../models/details/detail-boxes';
 import { segmentHitFleetMesh } from '../../../../models/fleet/fleet-hits';
 import type { EntityContact, GameEntity } from '../../../contracts/game-entity';
-import { scaledUp } from '../kit/flat-or-sphere';
+import { scaledUp } from '../kit/places';
 import { addPartMesh } from '../kit/set-piece-meshes';
 import type { Submarine } from './submarine';
 

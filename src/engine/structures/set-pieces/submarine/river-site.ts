@@ -1,7 +1,7 @@
 import type { AABB } from 'cannon-es';
 import type { PointXZ } from '../../../../math/vectors';
 import type { BodyKit } from '../../../contracts/physics-host';
-import type { ArcadeContext } from '../../../contracts/structure-context';
+import type { FlatArcadeContext } from '../../../contracts/structure-context';
 import { freshBounds } from '../../../physics/bodies/fresh-bounds';
 
 /** The river is searched from west to east, m. */
@@ -20,7 +20,7 @@ const TOO_NEAR = 30;
 const ROOM = { x: 8, z: 4, bottom: -5, top: 3 } as const;
 
 /** The nearest place of the river that is deep and long enough for a boat, with nothing over it. */
-export function findRiverSite(ctx: ArcadeContext, wrecks: readonly { pos: PointXZ }[]): PointXZ | undefined {
+export function findRiverSite(ctx: FlatArcadeContext, wrecks: readonly { pos: PointXZ }[]): PointXZ | undefined {
   const player = ctx.player();
   const obstacles = inTheWater(ctx.physics);
   let best: PointXZ | undefined;

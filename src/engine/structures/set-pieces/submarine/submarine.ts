@@ -3,9 +3,10 @@ import { beats } from '../../../../math/scalars';
 import type { Point3, PointXZ } from '../../../../math/vectors';
 import type { ExposureMap } from '../../../contracts/game-entity';
 import type { SubmarineHost, SubmarinePiece } from '../../../contracts/set-pieces';
+import type { ArcadeContext, StructureContext } from '../../../contracts/structure-context';
 import { DestructibleStructure } from '../../model/destructible-structure';
 import { followBody, looseBody } from '../../model/loose-structure';
-import { onWaterSurface, scaledUp, waterSignedDistance } from '../kit/flat-or-sphere';
+import { onWaterSurface, scaledUp, waterSignedDistance } from '../kit/places';
 import { spray } from '../kit/spray';
 import { BuoyancyRig } from './buoyancy-rig';
 import { LaunchTimer } from './launch-timer';
@@ -55,10 +56,11 @@ export class Submarine extends DestructibleStructure implements SubmarinePiece {
   constructor(
     readonly host: SubmarineHost,
     readonly site: PointXZ,
-    ctx = host.ctx,
+    /** On a sphere it brings the frame in which the site lies. */
+    ctx: ArcadeContext & Pick<StructureContext, 'pose' | 'poseForStructure'> = host.ctx,
   ) {
     // The director pays for it, the structure itself doesn't.
-    const silent = { ...ctx, height: ctx.ground, reward() {} };
+    const silent = { ...ctx, height: ctx.surface ? undefined : ctx.ground, reward() {} };
     super(silent, {
       x: site.x,
       y: START_DEPTH,
@@ -235,15 +237,16 @@ export class Submarine extends DestructibleStructure implements SubmarinePiece {
   private splash(dt: number): void {
     const { body, g, host } = this;
     this.age += dt;
-    const isMoving = Math.abs(body.velocity.y) > 0.25 && Math.abs(body.position.y) < 3;
-    if (!isMoving || !beats(this.age, dt, SPLASHES)) return;
+    if (!beats(this.age, dt, SPLASHES)) return;
+    const climb = scaledUp(host.ctx, body.position, 1, point).dot(body.velocity);
+    if (Math.abs(climb) <= 0.25 || Math.abs(waterSignedDistance(host.ctx, body.position)) >= 3) return;
     const count = Math.floor(this.age * SPLASHES);
     const side = count % 2 === 0 ? 1.9 : -1.9;
     point
       .set(side, 0, ((count * 5) % 13) - 6)
       .applyQuaternion(g.quaternion)
       .add(this.pos);
-    spray(host.ctx, onWaterSurface(host.ctx, point, 0.1), { strength: 4, spread: 1.2, turn: count });
+    spray(host.ctx, onWaterSurface(host.ctx, point, 0.1, point), { strength: 4, spread: 1.2, turn: count });
   }
 
   private fire(): void {

@@ -1,10 +1,13 @@
 import type { Body, ContactEquation } from 'cannon-es';
 import { Group, Vector3 } from 'three';
+import { attitudeOf, levelled } from '../../../../math/attitude';
 import { beats } from '../../../../math/scalars';
 import { type Point3, toTriple } from '../../../../math/vectors';
 import { addDetailBox, bakeDetails, disposeDetails } from '../../../../models/details/detail-boxes';
 import type { EntityContact } from '../../../contracts/game-entity';
 import type { SubmarineHost, TorpedoPiece } from '../../../contracts/set-pieces';
+import { groundOf } from '../../../ground-frame/ground-of';
+import { onWaterSurface, scaledUp } from '../kit/places';
 import { addPartMesh, SET_PIECE_GEOMETRIES } from '../kit/set-piece-meshes';
 import { spray } from '../kit/spray';
 import { segmentCylinderHit } from './cylinder-hit';
@@ -16,6 +19,10 @@ const LONGEST_RUN = 6.5;
 const LEAVING = 0.4; // s
 /** Ground this far over the water stops it, m. */
 const SHORE = 0.6;
+/** A sphere's water has no level under the land: there the ground stops it when it is so deep in it, m. */
+const BURIED = 0.25;
+/** It is set down so high over the ground, and over the flat map's water, m. */
+const DROP = { ground: 1.2, water: 0.8 } as const;
 const FUSE = 2.5; // s
 const HULL = { radius: 0.7, front: 2.6, rear: -2.6 } as const;
 const BAND = { radius: 0.75, front: 1.45, rear: 1.15 } as const;
@@ -23,6 +30,7 @@ const BAND = { radius: 0.75, front: 1.45, rear: 1.15 } as const;
 const WAKES = 8;
 const SPLASHES = 30;
 
+const up = new Vector3();
 const tail = new Vector3();
 
 /** Runs over the water to where the player stood, and lies on the shore for a moment before it goes off. */
@@ -52,10 +60,10 @@ export class Torpedo implements TorpedoPiece {
   ) {
     const { ctx } = host;
     this.pos.copy(from);
-    this.direction.subVectors(to, from).setY(0);
+    levelled(this.direction.subVectors(to, from), groundOf(ctx).up(from, up));
     this.distance = this.direction.length();
     this.direction.normalize();
-    this.g.rotation.y = Math.atan2(this.direction.x, this.direction.z);
+    attitudeOf(up, this.direction, this.g.quaternion);
     this.build();
     ctx.scene.add(this.g);
     ctx.register(this);
@@ -98,7 +106,7 @@ export class Torpedo implements TorpedoPiece {
     const { host, pos } = this;
     this.dispose();
     host.counters.detonations++;
-    host.ctx.explode(new Vector3().copy(pos).setY(pos.y + 1), 48, 170, 2);
+    host.ctx.explode(scaledUp(host.ctx, pos, 1).add(pos), 48, 170, 2);
     host.waterPulse(pos);
     host.announce('ДАЧНЫЙ АТОМ', 'Отъезжай от заряда. Укрытия ослабляют удар.', 'danger');
     return true;
@@ -107,8 +115,9 @@ export class Torpedo implements TorpedoPiece {
   state() {
     const { pos, age, alive, fuse, body, direction, host } = this;
     const velocity = body ? toTriple(body.velocity) : direction.clone().multiplyScalar(SPEED).toArray();
+    scaledUp(host.ctx, pos, 1, up);
     const rests = ({ bi, bj, ni, enabled }: ContactEquation): boolean =>
-      enabled && (bi === body || bj === body) && Math.abs(ni.y) > 0.25;
+      enabled && (bi === body || bj === body) && Math.abs(up.dot(ni)) > 0.25;
     const supported = body !== undefined && host.ctx.physics.world.contacts.some(rests);
     return { position: pos.toArray(), age, alive, fuse, velocity, supported };
   }
@@ -118,10 +127,12 @@ export class Torpedo implements TorpedoPiece {
     const { ctx } = host;
     this.travel += SPEED * dt;
     pos.addScaledVector(direction, SPEED * dt);
-    pos.y = 0.35 + 0.12 * Math.sin(13 * age);
-    const ground = ctx.ground(pos.x, pos.z);
-    const isStranded = age > LEAVING && ground > SHORE;
-    if (isStranded || this.travel >= Math.max(SHORTEST_RUN, distance) || age > LONGEST_RUN) this.beach(ground);
+    onWaterSurface(ctx, pos, 0.35 + 0.12 * Math.sin(13 * age), pos);
+    const ground = groundOf(ctx);
+    attitudeOf(ground.up(pos, up), levelled(direction, up).normalize(), this.g.quaternion);
+    const altitude = ground.altitude(pos);
+    const isStranded = age > LEAVING && (ctx.surface ? altitude < -BURIED : pos.y - altitude > SHORE);
+    if (isStranded || this.travel >= Math.max(SHORTEST_RUN, distance) || age > LONGEST_RUN) this.beach(altitude);
     else this.leaveWake(dt);
   }
 
@@ -133,10 +144,10 @@ export class Torpedo implements TorpedoPiece {
     spray(host.ctx, tail, { strength: 3, spread: 0.7, turn: Math.floor(age * SPLASHES) });
   }
 
-  private beach(ground: number): void {
+  private beach(altitude: number): void {
     const { g, pos, direction, host } = this;
-    const { physics } = host.ctx;
-    pos.y = Math.max(0.8, ground + 1.2);
+    const { physics, surface } = host.ctx;
+    pos.add(scaledUp(host.ctx, pos, Math.max(surface ? 0 : DROP.water - pos.y, DROP.ground - altitude), up));
     this.fuse = FUSE;
     const velocity = new Vector3().copy(direction).multiplyScalar(2);
     this.body = physics.body(g, { x: 1.4, y: 1.4, z: 5.2 }, velocity, undefined, 25);

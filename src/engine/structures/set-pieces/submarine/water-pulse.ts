@@ -1,8 +1,9 @@
 import { type Body, Vec3 } from 'cannon-es';
 import { Vector3 } from 'three';
+import { levelled } from '../../../../math/attitude';
 import type { Point3 } from '../../../../math/vectors';
 import type { ArcadeContext } from '../../../contracts/structure-context';
-import { scaledUp, waterSignedDistance } from '../kit/flat-or-sphere';
+import { scaledUp, waterSignedDistance } from '../kit/places';
 
 export const PULSE_SPEED = 22; // m/s
 /** Over or under the water a body still feels the wave, m. */
@@ -30,11 +31,11 @@ export class WaterPulse {
     readonly radius = 46,
   ) {
     this.centre = { x, y, z };
-    const { physics, ground, surface } = ctx;
+    const { physics } = ctx;
     for (const body of physics.world.bodies) {
       const { position, mass } = body;
       if (mass <= 0 || Math.abs(waterSignedDistance(ctx, position)) >= HEIGHT) continue;
-      if (!surface && ground(position.x, position.z) >= SHORE) continue;
+      if (!ctx.surface && ctx.ground(position.x, position.z) >= SHORE) continue;
       this.targets.set(body, physics.blastExposure(this.centre, position, { body, extent: 1 }));
     }
   }
@@ -46,12 +47,14 @@ export class WaterPulse {
     for (const [body, exposure] of this.targets) {
       away.subVectors(body.position, centre);
       scaledUp(ctx, body.position, 1, up);
-      away.addScaledVector(up, -away.dot(up));
-      const distance = away.length();
+      const straight = away.length();
+      const level = levelled(away, up).length();
+      // A planet's water bends away from the level of any one place.
+      const distance = ctx.surface ? straight : level;
       if (distance > front || distance > radius) continue;
       this.targets.delete(body);
       if (body.world !== ctx.physics.world) continue;
-      away.divideScalar(Math.max(0.1, distance)).addScaledVector(up, LIFT);
+      away.divideScalar(Math.max(0.1, level)).addScaledVector(up, LIFT);
       away.multiplyScalar(body.mass * PUSH * (1 - distance / radius) * exposure);
       body.wakeUp();
       body.applyImpulse(impulse.set(away.x, away.y, away.z));

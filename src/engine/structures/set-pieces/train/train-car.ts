@@ -4,7 +4,8 @@ import type { Point3 } from '../../../../math/vectors';
 import { disposeDetails } from '../../../../models/details/detail-boxes';
 import type { SetPieceHost, TrainCarPiece } from '../../../contracts/set-pieces';
 import { structureMaterial } from '../../model/structure-geometry';
-import { scaledUp, toLocalPoint } from '../kit/flat-or-sphere';
+import { scaledUp, toLocalPoint } from '../kit/places';
+import type { Train } from './train';
 import { buildCarModel, IRON } from './train-model';
 import type { RigCar, TrainRig } from './train-rig';
 import { breathe, burn, strikeSparks } from './train-smoke';
@@ -23,6 +24,7 @@ const GRINDING = 2.5;
 
 const local = new Vector3();
 const velocity = new Vector3();
+const up = new Vector3();
 const forward = new Vec3();
 
 /** The locomotive or one of its wagons. */
@@ -42,6 +44,7 @@ export class TrainCar implements TrainCarPiece {
   alive = true;
   /** Destroyed, or driven off the map for good. A whole train that leaves comes back, so its cars are not gone. */
   isGone = false;
+  private readonly rig: TrainRig;
   /** Boxes on top that fly off when the car goes up. */
   private readonly top: readonly Mesh[];
   /** Seconds since its end. */
@@ -49,10 +52,11 @@ export class TrainCar implements TrainCarPiece {
 
   constructor(
     private readonly host: SetPieceHost,
-    private readonly rig: TrainRig,
+    readonly train: Train,
     readonly index: number,
     readonly physical: RigCar,
   ) {
+    this.rig = train.rig;
     this.loco = index === 0;
     this.hp = this.loco ? 180 : 110;
     this.body = physical.body;
@@ -122,8 +126,9 @@ export class TrainCar implements TrainCarPiece {
     const { effects, player } = this.host.ctx;
     if (physical.wreck) this.burnt += dt;
     if (!effects || this.pos.distanceToSquared(player()) > SEEN ** 2) return;
-    if (physical.wreck) burn(effects, g, this.burnt, dt);
+    scaledUp(this.host.ctx, this.pos, 1, up);
+    if (physical.wreck) burn(effects, g, up, this.burnt, dt);
     else if (!physical.guided && body.velocity.length() > GRINDING) strikeSparks(effects, g, rig.time, dt);
-    else if (loco && physical.guided) breathe(effects, g, body.velocity, rig.time, dt);
+    else if (loco && physical.guided) breathe(effects, g, up, body.velocity, rig.time, dt);
   }
 }

@@ -2,8 +2,9 @@ import { Group, Vector3 } from 'three';
 import type { Point3 } from '../../../../math/vectors';
 import type { GameEntity } from '../../../contracts/game-entity';
 import type { SetPieceHost } from '../../../contracts/set-pieces';
-import { scaledUp } from '../kit/flat-or-sphere';
+import { scaledUp } from '../kit/places';
 import { addPartMesh } from '../kit/set-piece-meshes';
+import type { Train } from './train';
 import type { TrainRig } from './train-rig';
 
 const REACH = 0.85; // m
@@ -23,13 +24,15 @@ export class TrainCoupler implements GameEntity {
   readonly radius = 1.5;
   readonly hitR = 0.9;
   alive = true;
+  private readonly rig: TrainRig;
   private readonly bar = addPartMesh(this.g, 0xffbb4c, [1.15, 0.6, 1.2], [0, 0, 0]);
 
   constructor(
     private readonly host: SetPieceHost,
-    private readonly rig: TrainRig,
+    readonly train: Train,
     readonly index: number,
   ) {
+    this.rig = train.rig;
     host.ctx.scene.add(this.g);
     host.ctx.register(this);
     this.update();

@@ -9,11 +9,11 @@ import {
 } from 'cannon-es';
 import { clamp } from '../../../../math/scalars';
 import type { BodyKit } from '../../../contracts/physics-host';
-import type { RailRoute } from '../../../contracts/structure-context';
 import { MarkedBody } from '../../../physics/bodies/marked-body';
 import { slippery } from '../../../physics/bodies/slippery';
 import { SteadyVehicle } from '../../../physics/bodies/steady-vehicle';
-import { guideCar, pullCar, type Railway, straightGrade } from './rail-guide';
+import { guideCar, pullCar } from './rail-guide';
+import type { Railway } from './railways';
 
 /** One car as the physics knows it. */
 export interface RigCar {
@@ -25,24 +25,15 @@ export interface RigCar {
 }
 
 export interface TrainRigOptions {
-  /** Of the straight railway, and where on it the locomotive starts, m. */
-  x?: number;
-  z?: number;
   /** 1 or −1: which way along the railway. */
   dir?: number;
   count?: number;
   /** m/s */
   speed?: number;
-  height?(z: number): number;
-  route?: RailRoute;
-  /** Where the locomotive starts on a route, m. */
-  along?: number;
 }
 
 /** From the middle of one car to the middle of the next, m. */
 const SPACING = 14;
-/** The middle of a car over its rails, before the springs give way, m. */
-const RIDE_HEIGHT = 2.5;
 const LOCOMOTIVE_MASS = 14000; // kg
 const WAGON_MASS = 8500; // kg
 /** Half the size of a car, m. */
@@ -108,14 +99,11 @@ class RailVehicle extends SteadyVehicle {
 }
 
 /** The bodies of a train: cars on rails, coupled nose to tail. */
-export class TrainRig implements Railway {
-  readonly x: number;
+export class TrainRig {
   /** The way it travels along the railway, 1 or −1. */
   readonly dir: number;
   /** What the motor aims at, m/s. */
   speed: number;
-  readonly height: (z: number) => number;
-  readonly route?: RailRoute;
   /** Runs until the locomotive is destroyed. */
   motor = true;
   time = 0;
@@ -125,20 +113,16 @@ export class TrainRig implements Railway {
 
   constructor(
     readonly physics: BodyKit,
-    { x = -92, z = -145, dir = 1, count = 4, speed = 11, height = () => 0, route, along = 170 }: TrainRigOptions = {},
+    private readonly railway: Railway,
+    { dir = 1, count = 4, speed = 11 }: TrainRigOptions = {},
   ) {
-    this.x = x;
     this.dir = dir;
     this.speed = speed;
-    this.height = height;
-    this.route = route;
     const steel = new Material('rail-car');
     physics.world.addContactMaterial(new ContactMaterial(steel, physics.world.defaultMaterial, GRINDING));
     for (let index = 0; index < count; index++) {
       const body = this.makeCar(index === 0 ? LOCOMOTIVE_MASS : WAGON_MASS, steel);
-      const back = dir * SPACING * index;
-      if (route) this.placeOnRoute(body, route, along - back);
-      else this.placeOnStraight(body, z - back);
+      railway.place(body, SPACING * index, dir, speed);
       body.updateInertiaWorld(true);
       body.aabbNeedsUpdate = true;
       const vehicle = new RailVehicle(body, this);
@@ -156,7 +140,7 @@ export class TrainRig implements Railway {
     for (let index = 0; index < this.cars.length; index++) {
       const { body, guided } = this.cars[index]!;
       if (!guided) continue;
-      guideCar(body, this, this.dir);
+      guideCar(body, this.railway, this.dir);
       if (index === 0 && this.motor) pullCar(body, this.dir, this.speed, this.guidedMass());
     }
   }
@@ -236,22 +220,6 @@ export class TrainRig implements Railway {
     body.addShape(box);
     body.blastTransmission = 0.18;
     return body;
-  }
-
-  private placeOnRoute({ position, quaternion, velocity }: Body, route: RailRoute, along: number): void {
-    const { dir, speed } = this;
-    const { x, y, z, tx, tz, grade } = route.at(along);
-    position.set(x, y + RIDE_HEIGHT, z);
-    quaternion.setFromEuler(-dir * Math.atan(grade), Math.atan2(tx * dir, tz * dir), 0, 'YXZ');
-    velocity.set(tx * dir * speed, 0, tz * dir * speed);
-  }
-
-  private placeOnStraight({ position, quaternion, velocity }: Body, z: number): void {
-    const { dir, speed } = this;
-    position.set(this.x, this.height(z) + RIDE_HEIGHT, z);
-    const pitch = -dir * Math.atan(straightGrade(this, z));
-    quaternion.setFromEuler(pitch, dir > 0 ? 0 : Math.PI, 0, 'YXZ');
-    velocity.set(0, 0, dir * speed);
   }
 
   /** Bars of half a gap each; the cars hang on them and don't touch. */

@@ -1,6 +1,12 @@
-import { Vec3 } from 'cannon-es';
+import { Vector3 } from 'three';
+import { turned } from '../../../../math/attitude';
+import { UP } from '../../../../math/axes';
 import { toTriple } from '../../../../math/vectors';
 import type { SetPieceHost, TrainPiece } from '../../../contracts/set-pieces';
+import type { ArcadeContext } from '../../../contracts/structure-context';
+import { groundOf } from '../../../ground-frame/ground-of';
+import { scaledUp } from '../kit/places';
+import { FlatRailway, type Railway, SpatialRailway } from './railways';
 import { TrainCar } from './train-car';
 import { TrainCoupler } from './train-coupler';
 import { TrainRig } from './train-rig';
@@ -31,12 +37,11 @@ export class Train implements TrainPiece {
   /** On the straight railway it starts at the end that is farther from the player. */
   spawn(): void {
     const { host } = this;
-    const { physics, railRoute, railX, railH, railDir = 1, player } = host.ctx;
+    const { physics, railRoute, railDir = 1, player } = host.ctx;
     const dir = railRoute ? railDir : player().z > 0 ? -1 : 1;
-    const height = (z: number): number => railH(z) + DECK;
-    this.rig = new TrainRig(physics, { x: railX, z: -dir * START, dir, height, route: railRoute, along: ALONG });
-    this.cars = this.rig.cars.map((car, index) => new TrainCar(host, this.rig, index, car));
-    this.couplers = this.rig.joints.map((_, index) => new TrainCoupler(host, this.rig, index));
+    this.rig = new TrainRig(physics, railwayOf(host.ctx, dir), { dir });
+    this.cars = this.rig.cars.map((car, index) => new TrainCar(host, this, index, car));
+    this.couplers = this.rig.joints.map((_, index) => new TrainCoupler(host, this, index));
   }
 
   preStep(dt: number): void {
@@ -57,11 +62,12 @@ export class Train implements TrainPiece {
       if (rig.joints[coupler.index]) coupler.update();
       else coupler.dispose();
     }
-    if (this.host.ctx.railRoute) return;
-    if (cars.every((car) => car.alive && this.isBeyond(car, -EDGE))) {
+    const { ctx } = this.host;
+    if (ctx.surface || ctx.railRoute) return;
+    if (cars.every((car) => car.alive && this.isBeyond(car, ctx.half - EDGE))) {
       this.dispose();
       this.wait = ABSENCE;
-    } else this.loseStragglers();
+    } else this.loseStragglers(ctx.half);
   }
 
   dispose(): void {
@@ -80,23 +86,32 @@ export class Train implements TrainPiece {
         position: toTriple(body.position),
         velocity: toTriple(body.velocity),
         mass: body.mass,
-        up: body.quaternion.vmult(Vec3.UNIT_Y).y,
+        up: turned(UP, body.quaternion, new Vector3()).dot(scaledUp(this.host.ctx, body.position, 1)),
       })),
       couplers: this.couplers.map(({ alive, pos }) => ({ alive, position: toTriple(pos) })),
     };
   }
 
-  private isBeyond({ pos: { z } }: TrainCar, metres: number): boolean {
-    return z * this.rig.dir > this.host.ctx.half + metres;
+  private isBeyond({ pos: { z } }: TrainCar, edge: number): boolean {
+    return z * this.rig.dir > edge;
   }
 
   /** What is left of a broken train may drive or fall off the map; nobody could ever reach it there. */
-  private loseStragglers(): void {
+  private loseStragglers(half: number): void {
     for (const car of this.cars) {
-      if (!car.alive || (!this.isBeyond(car, LOST) && car.pos.y > -LOST)) continue;
+      if (!car.alive || (!this.isBeyond(car, half + LOST) && car.pos.y > -LOST)) continue;
       car.isGone = true;
       this.rig.remove(car.index);
       car.dispose();
     }
   }
+}
+
+function railwayOf(ctx: ArcadeContext, dir: number): Railway {
+  if (!ctx.surface) {
+    const height = (z: number): number => ctx.railH(z) + DECK;
+    return new FlatRailway({ x: ctx.railX, z: -dir * START, height, route: ctx.railRoute, along: ALONG });
+  }
+  if (!ctx.railRoute) throw new Error('Train: a spherical world needs a railRoute');
+  return new SpatialRailway(ctx.railRoute, groundOf(ctx), ALONG);
 }

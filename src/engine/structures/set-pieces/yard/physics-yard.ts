@@ -135,6 +135,7 @@ export class PhysicsYard implements PropYard {
       barrelX: barrel.x,
       barrelZ: barrel.z,
       stackMoved: this.stackReady ? this.stack.filter(hasMoved).length : 0,
+      ...(this.frame.pose && { coordinateFrame: 'site' }),
     };
   }
 
@@ -142,7 +143,6 @@ export class PhysicsYard implements PropYard {
     const { beam, cargo, barrel, posts, stack, layout, stackReady } = this;
     return {
       ...this.state(),
-      ...(this.frame.pose && { coordinateFrame: 'site' }),
       stackReady,
       layout,
       beam: toTriple(beam.pos),

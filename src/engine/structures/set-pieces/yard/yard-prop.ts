@@ -58,6 +58,7 @@ export class YardProp implements GameEntity {
     this.hp = role === 'support' ? 70 : 120;
     this.radius = size.length() / 2;
     this.hitR = Math.max(size.x, size.y, size.z) / 2;
+    if (yard.ctx.surface) body.gameEntity = this;
   }
 
   update(): boolean {
