@@ -1,4 +1,9 @@
-import { MeshStandardMaterial, type WebGLProgramParametersWithUniforms } from 'three';
+import {
+  MeshStandardMaterial,
+  type MeshStandardMaterialParameters,
+  type WebGLProgramParametersWithUniforms,
+} from 'three';
+import { allowBatching, patchShader } from '../../engine/library';
 
 /**
  * GLSL: how much of the microscope's two lamps a wet face mirrors into the eye, from its view-space normal and the
@@ -30,6 +35,11 @@ export class TissueMaterial extends MeshStandardMaterial {
   /** Share of its own colour that it gives off in any light. Set before it is first drawn. */
   innerGlow = 0.14;
 
+  constructor(parameters?: MeshStandardMaterialParameters) {
+    super(parameters);
+    allowBatching(this);
+  }
+
   override copy(source: TissueMaterial): this {
     this.innerGlow = source.innerGlow;
     return super.copy(source);
@@ -41,8 +51,10 @@ export class TissueMaterial extends MeshStandardMaterial {
 
   override onBeforeCompile(shader: WebGLProgramParametersWithUniforms): void {
     shader.uniforms.innerGlow = { value: this.innerGlow };
-    shader.fragmentShader = shader.fragmentShader
-      .replace('void main() {', `uniform float innerGlow;\n${WET_GLINT}\nvoid main() {`)
-      .replace('#include <opaque_fragment>', `${GLOW}\n#include <opaque_fragment>`);
+    shader.fragmentShader = patchShader(
+      shader.fragmentShader,
+      { before: 'void main() {', put: `uniform float innerGlow;\n${WET_GLINT}` },
+      { before: '#include <opaque_fragment>', put: GLOW },
+    );
   }
 }
