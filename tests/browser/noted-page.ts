@@ -30,6 +30,8 @@ export class NotedPage implements PageHost {
     return undefined;
   }
 
+  async addStyles(): Promise<void> {}
+
   dialogOpen(): boolean {
     return false;
   }

@@ -41,6 +41,8 @@ export class FakePage implements PageHost {
     return undefined;
   }
 
+  async addStyles(): Promise<void> {}
+
   dialogOpen(): boolean {
     return false;
   }

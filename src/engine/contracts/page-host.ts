@@ -20,6 +20,11 @@ export interface PageHost<Added extends string = never> {
     id: AddedElementId | Added,
     parentId?: PageId | Added,
   ): T | undefined;
+  /**
+   * Puts a world's own style sheet into the page's head, once. `load` is a dynamic import of the sheet with "?inline":
+   * where there is no page it is never called, so the world still loads in plain Node.
+   */
+  addStyles(id: Added, load: () => Promise<{ default: string }>): Promise<void>;
   /** A dialog lies over the game and takes the keys. */
   dialogOpen(): boolean;
   /** Calls back when the control is pressed. */

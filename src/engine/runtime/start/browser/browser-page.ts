@@ -59,6 +59,12 @@ export class BrowserPage implements PageHost {
     return element as T;
   }
 
+  async addStyles(id: string, load: () => Promise<{ default: string }>): Promise<void> {
+    const sheet = await load();
+    if (this.element(id)) return;
+    this.document.head.append(Object.assign(this.document.createElement('style'), { id, textContent: sheet.default }));
+  }
+
   dialogOpen(): boolean {
     return this.document.querySelector('dialog[open]') !== null;
   }
