@@ -22,6 +22,7 @@ const ROOMS = [
   'engine/flat-world/scenery',
   'engine/flat-world/sites',
   'engine/flat-world/capture',
+  'engine/operations',
   'engine/library',
   'engine/runtime',
   'engine/inspection',

@@ -10,6 +10,9 @@ export { hitSnapshot } from './combat/damage/hit-snapshot';
 export { damageSmokePoints } from './combat/damage/tank-combat';
 export { type ActorFractureOptions, fractureActorMesh } from './combat/debris/actor-fracture';
 export { DebrisPool } from './combat/debris/debris-pool';
+export { DebrisRelease } from './combat/debris/detach-debris';
+export type { LaserPulse } from './combat/laser/nuclear-laser';
+export { NuclearLaser } from './combat/laser/nuclear-laser';
 export { createWorldLaser } from './combat/laser/world-laser';
 export { CLUSTER_CHARGES, clusterBomblets, clusterShouldOpen } from './combat/rounds/cluster';
 export { RECOIL_WAY } from './combat/rounds/muzzle-launch';
@@ -25,6 +28,8 @@ export {
 } from './combat/rounds/round-figures';
 export { shotContact, type TestedShot } from './combat/rounds/shot-contact';
 export { ShotOrbit } from './combat/rounds/shot-orbit';
+export { GroundExposure } from './combat/tank/ground-exposure';
+export { SpawnProtection } from './combat/tank/spawn-protection';
 export { ROOT_OFFSET } from './combat/tank/tank-chassis';
 export { restBody, takePose } from './combat/tank/tank-pose';
 export {
@@ -36,6 +41,7 @@ export {
   turnWheels,
 } from './combat/tank/tank-upkeep';
 export { TerrainPhysics } from './combat/tank/terrain-physics';
+export { throwTurret, WRECK_BLAST } from './combat/tank/throw-turret';
 export { transferYaw } from './combat/tank/transfer-yaw';
 export { CombatEffects } from './effects/combat-effects';
 export { DebrisDust } from './effects/debris-dust';
@@ -45,13 +51,18 @@ export { createGroundSampler, type GroundSampler } from './flat-world/ground/gro
 export { type ChartCoordinates, type ChartFrame, OriginalWorldChart } from './flat-world/ground/original-world-chart';
 export { createWaterFeatures, type WaterFeatures } from './flat-world/ground/water/water-features';
 export { Boulder } from './flat-world/scenery/boulder';
+export { BuildingView, isBuilding } from './flat-world/scenery/building-view';
 export { NatureProp } from './flat-world/scenery/nature-prop';
 export { Cableway } from './flat-world/sites/cableway';
 export { ClimateShip } from './flat-world/sites/climate-ship';
+export type { ContractBoard } from './flat-world/sites/contract-board';
+export { listContracts } from './flat-world/sites/map-contracts';
 export { buildPocketSpaceport } from './flat-world/sites/pocket-spaceport';
 export { FlatGround } from './ground-frame/flat-ground';
 export { groundOf } from './ground-frame/ground-of';
 export { SphericalGround } from './ground-frame/spherical-ground';
+export { FREIGHT_SPEED, type OperationResult, OperationRunner, SURPRISE_ARRIVED } from './operations/operation-runner';
+export { descentSnapshot, operationSnapshot } from './operations/operation-snapshots';
 export { PhysicsRegions } from './physics/bodies/physics-regions';
 export { cameraPointClear, isCameraObstacle } from './physics/queries/camera-obstacles';
 export { pointVelocity } from './physics/queries/point-velocity';
@@ -59,6 +70,9 @@ export { allowBatching } from './rendering/batch-materials';
 export { clearCameraArm } from './rendering/camera-arm';
 export { type Haze, type MatteLight, setMatteLight, shareMatteLight } from './rendering/matte-light';
 export { drawMinimapPlayer } from './rendering/minimap-player';
+export { closeReplayPanel, openReplayPanel, showReplayProgress } from './rendering/replay/replay-page';
+export { ORBIT_SPEED, ReplayRecorder, type TakeOver } from './rendering/replay/replay-recorder';
+export { copyStanding } from './rendering/replay/standing-structures';
 export { type Posable, SceneDrawer } from './rendering/scene-drawer';
 export { SteadyArm } from './rendering/steady-arm';
 export type { Frusta } from './rendering/view-frusta';

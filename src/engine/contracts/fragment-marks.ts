@@ -1,4 +1,3 @@
-import type { Matrix4 } from 'three';
 import type { Triple } from '../../math/vectors';
 import type { ConvexData } from './physics-host';
 
@@ -34,6 +33,4 @@ export interface FragmentMarks {
   actorFragment?: string;
   fragmentOwnedMaterials?: boolean;
   replayRole?: string;
-  /** Its pose in the world while it was a part of a house, until the replay has taken note of it. */
-  stoodAt?: Matrix4;
 }

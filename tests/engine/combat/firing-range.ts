@@ -82,7 +82,7 @@ export function firingRange({ touchMode = false } = {}) {
       boom: nothing,
       shot: nothing,
     } as Partial<Sounds> as Sounds,
-    replay: { active: false, mark: nothing },
+    replay: { active: false, mark: nothing, noteFall: nothing },
     registry,
     playerSpec: tankSpec(),
     score: new Scoreboard(),

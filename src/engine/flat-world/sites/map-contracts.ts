@@ -1,5 +1,4 @@
 import type { Point3 } from '../../../math/vectors';
-import type { WorldSite } from '../../contracts/flat-terrain';
 import type { GameEntity } from '../../contracts/game-entity';
 import type { TrainCarPiece, TrainPiece } from '../../contracts/set-pieces';
 import { ContractBoard, type ContractOffice, type ContractTarget } from './contract-board';
@@ -12,11 +11,15 @@ export interface GuardedPlace {
   readonly enemies: readonly { readonly alive: boolean }[];
 }
 
-export interface MapContractsParts {
+export interface MapContractsParts extends ContractPlaces {
   landmarks: readonly GameEntity[];
+}
+
+export interface ContractPlaces {
   entities: readonly GameEntity[];
   guards: readonly GuardedPlace[];
-  sites: readonly WorldSite[];
+  /** What follows "ОХРАНА" is the name of the first one with a guard's id. */
+  sites: readonly { readonly id: string; readonly name?: string }[];
   /** The one that runs now. */
   train(): TrainPiece | null;
 }
@@ -63,10 +66,19 @@ class ForestContract implements ContractTarget {
 
 /** Everything on the flat map that the demolition bureau pays for. To be called when the map is complete. */
 export function listMapContracts(parts: MapContractsParts, office: ContractOffice): ContractBoard {
-  const { landmarks, entities, guards, sites, train } = parts;
-  const others = entities.filter(({ kind }) => kind === 'house' || kind === 'traffic' || kind === 'train');
+  const others = parts.entities.filter(({ kind }) => kind === 'house' || kind === 'traffic' || kind === 'train');
+  return listContracts([...new Set([...parts.landmarks, ...others])], parts, office);
+}
+
+/** A contract for each of the things, for each guard, and for the forest. */
+export function listContracts(
+  things: readonly GameEntity[],
+  places: ContractPlaces,
+  office: ContractOffice,
+): ContractBoard {
+  const { entities, guards, sites, train } = places;
   const cars = train()?.cars ?? [];
-  const targets = [...new Set([...landmarks, ...others])].map((entity): ContractTarget => {
+  const targets = things.map((entity): ContractTarget => {
     const place = cars.indexOf(entity as TrainCarPiece);
     return place < 0 ? entity : new TrainCarContract(entity as TrainCarPiece, place, train);
   });

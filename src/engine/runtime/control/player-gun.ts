@@ -7,6 +7,7 @@ import { launchFromMuzzle } from '../../combat/rounds/muzzle-launch';
 import type { Projectiles } from '../../combat/rounds/projectiles';
 import { HEAVY_RECOIL, RECOIL } from '../../combat/rounds/round-figures';
 import type { ShotOrbit } from '../../combat/rounds/shot-orbit';
+import type { SpawnProtection } from '../../combat/tank/spawn-protection';
 import type { BattleContext } from '../../contracts/battle-context';
 import type { ViewState } from '../../contracts/control-state';
 import type { ShotEffects } from '../../contracts/effects';
@@ -17,7 +18,6 @@ import type { ParticleEmitter } from '../../effects/particle-emitter';
 import type { Plumes } from '../../effects/plumes';
 import { pointVelocity } from '../../physics/queries/point-velocity';
 import type { WorldLayers } from '../layers/world-layers';
-import type { SpawnProtection } from '../run/spawn-protection';
 import type { Loadout } from '../state/loadout';
 import type { PlayerAim } from './player-aim';
 

@@ -9,16 +9,21 @@ import type { SetPieces } from '../../contracts/set-pieces';
 import type { Explode } from '../../contracts/structure-context';
 import type { TankStartOptions } from '../../contracts/tank-start';
 import type { Apocalypse } from '../../contracts/worlds/apocalypse';
+import {
+  FREIGHT_SPEED,
+  type OperationResult,
+  OperationRunner,
+  SURPRISE_ARRIVED,
+} from '../../operations/operation-runner';
+import { type CoopFlock, descentSnapshot, operationSnapshot } from '../../operations/operation-snapshots';
+import type { ReplayRecorder } from '../../rendering/replay/replay-recorder';
 import { structureMaterial } from '../../structures/model/structure-geometry';
 import type { WorldLayers } from '../layers/world-layers';
-import type { ReplayRecorder } from '../replay/replay-recorder';
 import type { RunLifecycle } from '../run/run-lifecycle';
 import type { TankPlacement } from '../run/tank-placement';
 import type { FirstMinute } from './first-minute';
 import type { UnderworldGate } from './iceberg-gate';
-import type { LaunchPort, PocketPort } from './launch-port';
-import { FREIGHT_SPEED, type OperationResult, OperationRunner, SURPRISE_ARRIVED } from './operation-runner';
-import { type CoopFlock, descentSnapshot, operationSnapshot } from './operation-snapshots';
+import { hasCore, type LaunchPort, type PocketPort } from './launch-port';
 import { showOperation, showTimedOperation } from './panels/operation-panel';
 
 export interface OperationsContext {
@@ -240,8 +245,9 @@ export class Operations {
 
   private snapshot() {
     const { layers, gate, apocalypse, arcade, coop } = this.ctx;
-    return this.runner.story
-      ? descentSnapshot(layers.active, gate, layers.lower, apocalypse())
-      : operationSnapshot(arcade, this.port, coop?.flock, this.travel);
+    if (this.runner.story) return descentSnapshot(layers.active, gate, layers.lower, apocalypse());
+    const rocket = this.port?.rocket;
+    const launch = rocket && { phase: rocket.phase, countdown: rocket.countdown, core: hasCore(rocket) };
+    return operationSnapshot(arcade, launch, coop?.flock, this.travel);
   }
 }

@@ -1,9 +1,9 @@
 import { Vector3 } from 'three';
 import type { PageHost } from '../../contracts/page-host';
+import { closeReplayPanel, openReplayPanel } from '../../rendering/replay/replay-page';
+import type { ReplayRecorder } from '../../rendering/replay/replay-recorder';
 import type { WorldLayers } from '../layers/world-layers';
-import { showMenu } from '../run/menu-view';
 import type { RunLifecycle } from '../run/run-lifecycle';
-import type { ReplayRecorder } from './replay-recorder';
 import { buildReplayScene, type ReplaySceneContext } from './replay-scene';
 
 export interface FlatReplayContext {
@@ -40,11 +40,7 @@ export class FlatReplay {
     if (!recorder.start(() => buildReplayScene(scene, recorder.clip?.focus ?? new Vector3()))) return false;
     run.holdForReplay(true);
     resetInput();
-    page.className('ov', 'hide', true);
-    page.className('hud', 'on', false);
-    page.bodyClass('replaying', true);
-    page.text('replay-title', recorder.clip?.death ? 'ПОВТОР / ГИБЕЛЬ ТАНКА' : 'ПОВТОР / ДАЧНАЯ ХРОНИКА');
-    page.show('replay-panel', true);
+    openReplayPanel(page, 'ДАЧНАЯ ХРОНИКА', recorder.clip?.death === true);
     unlockPointer();
     return true;
   }
@@ -59,9 +55,7 @@ export class FlatReplay {
     if (!recorder.active) return;
     recorder.stop();
     run.holdForReplay(false);
-    page.show('replay-panel', false);
-    page.bodyClass('replaying', false);
-    showMenu(page, run.paused || run.ended);
+    closeReplayPanel(page, run.paused || run.ended);
     if (!run.paused) lockPointer();
   }
 

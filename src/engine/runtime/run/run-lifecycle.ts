@@ -1,14 +1,14 @@
 import type { MapId, PlayMode } from '../../../catalogues/ids';
+import type { SpawnProtection } from '../../combat/tank/spawn-protection';
 import type { EngineHost } from '../../contracts/engine-host';
 import type { PlayerRecord } from '../../contracts/player-record';
 import type { Feed, RunFlags, RunScore } from '../../contracts/run-state';
 import type { ArcadeCounters } from '../../contracts/set-pieces';
 import type { TankPhysics } from '../../contracts/tank-physics';
 import type { FurtherWorld } from '../../contracts/worlds/further-world';
-import type { OperationRunner } from '../missions/operation-runner';
-import { showMenu } from './menu-view';
+import type { OperationRunner } from '../../operations/operation-runner';
+import { showMenu } from '../../rendering/menu-view';
 import { endScreen, type FinishedRun, recordRun } from './run-records';
-import type { SpawnProtection } from './spawn-protection';
 
 /** Game time between the tank's death and the end of the run, s. */
 const DEATH_SECONDS = 2.6;

@@ -1,6 +1,6 @@
 import type { Mesh } from 'three';
+import { copyStandingHouses } from '../../rendering/replay/standing-structures';
 import { FlatReplay } from '../replay/flat-replay';
-import { copyStandingHouses } from '../replay/standing-houses';
 import type { FlatGame } from './flat-game';
 
 export function composeReplay(game: FlatGame): void {

@@ -61,6 +61,10 @@ export class StructureContexts {
       reward: (points, text) => feed.reward(points, text),
       message: (text) => feed.message(text),
       fire: fireDamage,
+      partFalls({ kind }, mesh) {
+        // Landmarks are recorded whole.
+        if (kind === 'house') battle.replay.noteFall(mesh);
+      },
       supportCollapse({ pos }) {
         const { run, player, replay } = battle;
         if (!run.started || run.paused || pos.distanceTo(player.pos) > SEEN_COLLAPSE) return;

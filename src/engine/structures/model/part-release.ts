@@ -71,14 +71,7 @@ function takeOut(structure: DestructibleStructure, part: StructurePart): void {
   if (part.shape) structure.ctx.physics.removeBlock(structure.body, part.shape);
   structure.details?.drop(part.m);
   leaveBatch(part);
-  noteRest(structure, part.m);
-}
-
-/** The replay records whole landmarks, but of houses only what falls. */
-function noteRest({ kind }: DestructibleStructure, mesh: Mesh): void {
-  if (kind !== 'house') return;
-  mesh.updateWorldMatrix(true, false);
-  (mesh.userData as FragmentMarks).stoodAt = mesh.matrixWorld.clone();
+  structure.ctx.partFalls?.(structure, part.m);
 }
 
 function chainOf({ impactRoot, name }: DestructibleStructure): ChainInfo | undefined {
@@ -173,7 +166,6 @@ function breakApart(
     piece.userData.looseMasonry = kind === 'house';
     if (m.userData.debrisDensity) piece.userData.debrisDensity = m.userData.debrisDensity;
     m.add(piece);
-    noteRest(structure, piece);
     // Across the wall, so that the pieces don't lean on one another and stay up.
     push.set(0, 0, 0);
     push[m.scale.x < m.scale.z ? 'x' : 'z'] = SPREAD * offset;

@@ -1,12 +1,12 @@
 import { Object3D, PointLight, Vector3 } from 'three';
 import { expect, test } from 'vitest';
 import { ShotOrbit } from '../../../../src/engine/combat/rounds/shot-orbit';
+import { SpawnProtection } from '../../../../src/engine/combat/tank/spawn-protection';
 import { ParticleEmitter } from '../../../../src/engine/effects/particle-emitter';
 import { FlatGround } from '../../../../src/engine/ground-frame/flat-ground';
 import { PlayerAim } from '../../../../src/engine/runtime/control/player-aim';
 import { PlayerGun } from '../../../../src/engine/runtime/control/player-gun';
 import { WorldLayers } from '../../../../src/engine/runtime/layers/world-layers';
-import { SpawnProtection } from '../../../../src/engine/runtime/run/spawn-protection';
 import { createLoadout } from '../../../../src/engine/runtime/state/loadout';
 import { firingRange } from '../../combat/firing-range';
 

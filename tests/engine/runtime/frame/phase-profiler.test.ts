@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { isMobileDevice } from '../../../../src/engine/runtime/frame/device-profile';
+import { isMobileDevice } from '../../../../src/engine/runtime/frame/mobile-device';
 import { PhaseProfiler } from '../../../../src/engine/runtime/frame/phase-profiler';
 
 test('averages over every sample, percentiles over the latest 1024', () => {

@@ -3,11 +3,11 @@ import { expect, test } from 'vitest';
 import type { OperationId } from '../../../../src/catalogues/ids';
 import type { PlayerRecord } from '../../../../src/engine/contracts/player-record';
 import type { SetPieces } from '../../../../src/engine/contracts/set-pieces';
+import { ReplayRecorder } from '../../../../src/engine/rendering/replay/replay-recorder';
 import { WorldLayers } from '../../../../src/engine/runtime/layers/world-layers';
 import type { LaunchPort } from '../../../../src/engine/runtime/missions/launch-port';
 import { MissionWatch } from '../../../../src/engine/runtime/missions/mission-watch';
 import { Operations } from '../../../../src/engine/runtime/missions/operations';
-import { ReplayRecorder } from '../../../../src/engine/runtime/replay/replay-recorder';
 import { fakeHost } from '../../fake-host';
 
 function car(x: number) {

@@ -3,9 +3,9 @@ import { expect, test } from 'vitest';
 import type { GameEntity } from '../../../../src/engine/contracts/game-entity';
 import type { PlayerRecord } from '../../../../src/engine/contracts/player-record';
 import type { SetPieces } from '../../../../src/engine/contracts/set-pieces';
+import { ReplayRecorder } from '../../../../src/engine/rendering/replay/replay-recorder';
 import { WorldLayers } from '../../../../src/engine/runtime/layers/world-layers';
 import { FlatReplay } from '../../../../src/engine/runtime/replay/flat-replay';
-import { ReplayRecorder } from '../../../../src/engine/runtime/replay/replay-recorder';
 import { ReplaySubjects } from '../../../../src/engine/runtime/replay/replay-subjects';
 import { startGame } from '../../../../src/engine/runtime/start/start-engine';
 import { DestructibleStructure } from '../../../../src/engine/structures/model/destructible-structure';
@@ -113,4 +113,12 @@ test('the house that is struck stands whole in the replay until it is struck, ho
     );
   const walls = parts.filter(({ part }) => part.tag === 'wall');
   expect(walls.filter(({ at }) => isSeen(at)).length).toBeGreaterThan(0.9 * walls.length);
+
+  const fallen = parts.filter(({ part }) => !house.parts.has(part.id)).map(({ part }) => part.m.id);
+  const stills = () =>
+    scene.children.filter(({ visible }) => visible).flatMap(({ userData }) => userData.stillOf ?? []);
+  expect(stills()).toEqual(expect.arrayContaining(fallen));
+  game.flatReplay.seek(1);
+  host.frame();
+  expect(stills().length).toBeLessThan(fallen.length / 2);
 });

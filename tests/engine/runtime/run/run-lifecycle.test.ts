@@ -1,10 +1,10 @@
 import { expect, test } from 'vitest';
 import type { PlayMode } from '../../../../src/catalogues/ids';
+import { SpawnProtection } from '../../../../src/engine/combat/tank/spawn-protection';
 import type { PlayerRecord } from '../../../../src/engine/contracts/player-record';
 import type { TankPhysics } from '../../../../src/engine/contracts/tank-physics';
-import { OperationRunner } from '../../../../src/engine/runtime/missions/operation-runner';
+import { OperationRunner } from '../../../../src/engine/operations/operation-runner';
 import { type RunContext, RunLifecycle } from '../../../../src/engine/runtime/run/run-lifecycle';
-import { SpawnProtection } from '../../../../src/engine/runtime/run/spawn-protection';
 import { recordLine } from '../../../../src/engine/runtime/state/record-line';
 import { Scoreboard } from '../../../../src/engine/runtime/state/scoreboard';
 import { type RunRecord, readRunRecords } from '../../../../src/store/run-records';

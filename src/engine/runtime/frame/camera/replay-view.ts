@@ -2,6 +2,7 @@ import type { PerspectiveCamera, Scene } from 'three';
 import type { SceneRenderer } from '../../../contracts/engine-host';
 import type { HeightAt } from '../../../contracts/ground-queries';
 import type { PageHost } from '../../../contracts/page-host';
+import { showReplayProgress } from '../../../rendering/replay/replay-page';
 
 /** The flat map's recorder while it plays. */
 export interface PlayingReplay {
@@ -19,8 +20,6 @@ export interface ReplayViewParts {
   height: HeightAt;
 }
 
-const SLIDER = 'replay-seek';
-
 /** Draws the last seconds of the flat map again, whatever world the player is in. */
 export class ReplayView {
   constructor(private readonly parts: ReplayViewParts) {}
@@ -36,7 +35,7 @@ export class ReplayView {
     camera.up.set(0, 1, 0);
     this.lens(62, 0.5, 2400);
     recorder.pose(dt, camera, height);
-    this.showProgress();
+    showReplayProgress(this.parts.page, recorder.state().progress);
     const { playScene } = recorder;
     playScene?.getObjectByName('sky-dome')?.position.copy(camera.position);
     if (playScene) renderer.render(playScene, camera);
@@ -48,12 +47,5 @@ export class ReplayView {
     if (camera.fov === fov && camera.near === near && camera.far === far) return;
     Object.assign(camera, { fov, near, far });
     camera.updateProjectionMatrix();
-  }
-
-  /** Not while the player has the slider in hand. */
-  private showProgress(): void {
-    const slider = this.parts.page.element<HTMLInputElement>(SLIDER);
-    if (!slider || slider.ownerDocument.activeElement === slider) return;
-    slider.value = String(Math.round(100 * this.parts.recorder.state().progress));
   }
 }

@@ -1,6 +1,6 @@
 import type { PageHost } from '../../../contracts/page-host';
 import type { SetPieces } from '../../../contracts/set-pieces';
-import type { OperationState } from '../operation-runner';
+import type { OperationState } from '../../../operations/operation-runner';
 
 /** Seconds that a torpedo swims before it reaches a shore, at the most. */
 const TORPEDO_RUN = 9;

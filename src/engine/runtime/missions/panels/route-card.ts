@@ -1,7 +1,7 @@
 import type { Camera } from 'three';
 import type { Point3 } from '../../../../math/vectors';
 import type { PageHost } from '../../../contracts/page-host';
-import type { DescentStoryState } from '../descent-story';
+import type { DescentStoryState } from '../../../operations/descent-story';
 import type { MissionTarget } from '../mission-objective';
 import { GuideMarker, routeMarkerPlace } from './guide-marker';
 

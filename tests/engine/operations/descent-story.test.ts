@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { type DescentSnapshot, DescentStory } from '../../../../src/engine/runtime/missions/descent-story';
+import { type DescentSnapshot, DescentStory } from '../../../src/engine/operations/descent-story';
 
 test('the way down and home, told stage by stage', () => {
   const story = new DescentStory();

@@ -1,4 +1,5 @@
 import { InstancedMesh, Mesh, type PerspectiveCamera, Quaternion, type Scene, Vector3 } from 'three';
+import { UP } from '../../../math/axes';
 import { clamp } from '../../../math/scalars';
 import type { Point3 } from '../../../math/vectors';
 import type { HeightAt } from '../../contracts/ground-queries';
@@ -6,13 +7,14 @@ import type { ReplayMarks } from '../../contracts/replay-marks';
 import { DeathEffects } from './death-effects';
 import { orbitStart, placeOnOrbit } from './replay-orbit';
 import { type ReplayActor, type ReplayFrame, ReplayTape, VALUES, VISIBLE } from './replay-tape';
+import { StillParts } from './still-parts';
 
 /** Seconds between two frames. */
 const SAMPLE = 1 / 12;
 const FEWEST_FRAMES = 3;
 const SLOW_MOTION = 0.65;
 /** How fast the camera circles the event, rad per second of the clip. */
-const ORBIT_SPEED = 0.035;
+export const ORBIT_SPEED = 0.035;
 
 /** The last seconds round an event, cut off from the recording. */
 export interface ReplayClip {
@@ -25,6 +27,9 @@ export interface ReplayClip {
   /** It shows the end of the player's tank. */
   death: boolean;
 }
+
+/** Asked for a mesh of the scenery: true when the replay shows it by itself, and it must not be copied. */
+export type TakeOver = (mesh: Mesh) => boolean;
 
 export interface RecorderState {
   available: boolean;
@@ -56,6 +61,7 @@ export class ReplayRecorder implements ReplayMarks {
   clones: Mesh[] = [];
   deathFX?: DeathEffects;
   private readonly tape: ReplayTape;
+  private readonly stills = new StillParts();
   private time = 0;
   private sinceSample = 0;
   private eventTime = 0;
@@ -74,6 +80,11 @@ export class ReplayRecorder implements ReplayMarks {
     return this.clip !== undefined;
   }
 
+  /** An event is marked, and there are frames enough to show it. */
+  get isBufferReady(): boolean {
+    return this.event !== undefined && this.tape.count >= FEWEST_FRAMES;
+  }
+
   /** Called on every step of play; the subjects are only gathered when a frame is due. */
   capture(dt: number, subjects: readonly Mesh[] | (() => readonly Mesh[])): void {
     this.time += dt;
@@ -81,6 +92,7 @@ export class ReplayRecorder implements ReplayMarks {
     if (this.sinceSample < SAMPLE) return;
     this.sinceSample %= SAMPLE;
     this.tape.record(this.time, typeof subjects === 'function' ? subjects() : subjects);
+    this.stills.forget(this.showsTimeBefore);
     if (this.pending <= 0) return;
     this.pending -= SAMPLE;
     if (this.pending <= 0) {
@@ -98,6 +110,10 @@ export class ReplayRecorder implements ReplayMarks {
     this.pending = clamp(tail, 0.3, 6);
   }
 
+  noteFall(mesh: Mesh): void {
+    this.stills.noteFall(mesh, this.time);
+  }
+
   /** Cuts a clip from what is recorded now. */
   seal(): boolean {
     if (this.tape.count < FEWEST_FRAMES) return false;
@@ -111,30 +127,41 @@ export class ReplayRecorder implements ReplayMarks {
     return true;
   }
 
-  start(makeScene: () => Scene): boolean {
+  /** `up` is that at the event. */
+  start(makeScene: (takeOver: TakeOver) => Scene, up: Readonly<Point3> = UP): boolean {
     if (!this.clip && !this.seal()) return false;
     this.stop();
-    const { actors, death, focus } = this.clip as ReplayClip;
-    const scene = makeScene();
-    this.playScene = scene;
+    const { actors, frames, death, focus } = this.clip as ReplayClip;
     this.clones = actors.map(cloneActor);
+    const recorded = new Map(actors.map(({ meshId }, slot) => [meshId, this.clones[slot]!]));
+    const standing: Mesh[] = [];
+    const scene = makeScene((mesh) => recorded.has(mesh.id) && standing.push(mesh) > 0);
+    this.playScene = scene;
     for (const clone of this.clones) scene.add(clone);
-    if (death) this.deathFX = new DeathEffects(scene, focus);
+    this.stills.open(scene, frames[0]!.time, recorded, standing);
+    if (death) this.deathFX = new DeathEffects(scene, focus, up);
     this.active = true;
     this.cursor = 0;
     return true;
   }
 
-  /** One frame of playback; it stops at the last pose. */
+  /** One frame of playback over flat ground, with its camera. */
   pose(dt: number, camera: PerspectiveCamera, height: HeightAt = () => -100): void {
+    const { clip } = this;
+    if (!this.active || !clip) return;
+    this.play(dt);
+    this.cameraAngle ??= orbitStart(clip.focus, height);
+    placeOnOrbit(camera, clip.focus, this.cameraAngle + ORBIT_SPEED * this.cursor, height);
+  }
+
+  /** Moves the clip on; it stops at the last pose. */
+  play(dt: number): void {
     const { clip } = this;
     if (!this.active || !clip) return;
     this.cursor = Math.min(this.span(), this.cursor + SLOW_MOTION * dt);
     const time = (clip.frames[0]?.time ?? 0) + this.cursor;
     this.poseClones(clip.frames, time);
     this.deathFX?.pose(time - clip.eventTime);
-    this.cameraAngle ??= orbitStart(clip.focus, height);
-    placeOnOrbit(camera, clip.focus, this.cameraAngle + ORBIT_SPEED * this.cursor, height);
   }
 
   /** 0..1 of the clip. */
@@ -152,6 +179,7 @@ export class ReplayRecorder implements ReplayMarks {
     });
     this.playScene = undefined;
     this.clones = [];
+    this.stills.close();
     this.cameraAngle = undefined;
   }
 
@@ -169,6 +197,10 @@ export class ReplayRecorder implements ReplayMarks {
     };
   }
 
+  /** A clip that is kept can be watched much later: whatever has fallen since then stood all through it. */
+  private readonly showsTimeBefore = (time: number): boolean =>
+    time >= (this.clip?.frames[0]?.time ?? this.tape.firstTime);
+
   private span(): number {
     const frames = this.clip?.frames;
     return frames ? (frames.at(-1)?.time ?? 0) - (frames[0]?.time ?? 0) : 0;
@@ -183,6 +215,7 @@ export class ReplayRecorder implements ReplayMarks {
     for (let slot = 0; slot < this.clones.length; slot++) {
       poseClone(this.clones[slot]!, before.data, after.data, slot * VALUES, share);
     }
+    this.stills.pose((share < 0.5 ? before : after).time);
   }
 }
 

@@ -1,5 +1,5 @@
-import type { OperationId } from '../../../catalogues/ids';
-import { type OperationEntry, OperationTable } from '../../../catalogues/operations';
+import type { OperationId } from '../../catalogues/ids';
+import { type OperationEntry, OperationTable } from '../../catalogues/operations';
 import { type DescentSnapshot, DescentStory, type DescentStoryState } from './descent-story';
 
 /** The world as the rules of the timed operations see it. */

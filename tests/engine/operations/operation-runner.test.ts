@@ -1,5 +1,5 @@
 import { describe, expect, test } from 'vitest';
-import { OperationRunner, type OperationSnapshot } from '../../../../src/engine/runtime/missions/operation-runner';
+import { OperationRunner, type OperationSnapshot } from '../../../src/engine/operations/operation-runner';
 
 const calm: OperationSnapshot = { interceptions: 0, detonations: 0 };
 const train = (more: object = {}): OperationSnapshot['train'] => ({

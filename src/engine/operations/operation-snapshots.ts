@@ -1,29 +1,27 @@
-import type { SetPieces } from '../../contracts/set-pieces';
-import type { LayerName } from '../../contracts/sub-world';
-import type { Apocalypse } from '../../contracts/worlds/apocalypse';
+import type { SetPieces } from '../contracts/set-pieces';
+import type { LayerName } from '../contracts/sub-world';
+import type { Apocalypse } from '../contracts/worlds/apocalypse';
+import type { LowerLayer } from '../contracts/worlds/lower-layer';
 import type { DescentSnapshot } from './descent-story';
-import { hasCore, type LaunchPort } from './launch-port';
 import type { OperationSnapshot } from './operation-runner';
-import type { StoryLowerWorld } from './story-target';
 
 export interface CoopFlock {
   state(): { released: boolean; escaped: number; alive: number };
 }
 
-/** The flat map as the rules of the timed operations see it. */
+/** A map as the rules of the timed operations see it. */
 export function operationSnapshot(
-  arcade: SetPieces,
-  port: LaunchPort | undefined,
+  arcade: Pick<SetPieces, 'state' | 'counters' | 'train'>,
+  rocket: OperationSnapshot['rocket'],
   flock: CoopFlock | undefined,
   /** Metres that the cargo has come. */
   travel: number,
 ): OperationSnapshot {
   const { train, submarine } = arcade.state();
   const { interceptions, detonations } = arcade.counters;
-  const { rocket } = port ?? {};
   const speed = arcade.train?.cars[0]?.body.velocity.length() ?? 0;
   return {
-    rocket: rocket && { phase: rocket.phase, countdown: rocket.countdown, core: hasCore(rocket) },
+    rocket,
     train: train ? { motor: train.motor, cars: train.cars, speed, travel } : undefined,
     sub: submarine ?? undefined,
     coop: flock?.state(),
@@ -36,7 +34,7 @@ export function operationSnapshot(
 export function descentSnapshot(
   layer: LayerName,
   gate: { readonly opened: boolean } | undefined,
-  lower: StoryLowerWorld | undefined,
+  lower: Partial<Pick<LowerLayer, 'mechanisms' | 'remaining' | 'cooling' | 'flight'>> | undefined,
   apocalypse: Pick<Apocalypse, 'phase' | 'boss'> | undefined,
 ): DescentSnapshot {
   return {

@@ -1,4 +1,4 @@
-import type { PageHost } from '../../contracts/page-host';
+import type { PageHost } from '../contracts/page-host';
 
 /** Either the menu covers the game, or the HUD is on. */
 export function showMenu(page: PageHost, shown: boolean): void {

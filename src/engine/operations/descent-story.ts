@@ -1,5 +1,5 @@
-import { type DescentStageId, DescentStageTable } from '../../../catalogues/operations';
-import type { LayerName } from '../../contracts/sub-world';
+import { type DescentStageId, DescentStageTable } from '../../catalogues/operations';
+import type { LayerName } from '../contracts/sub-world';
 
 /** Where the player and the story's places are, read afresh each step. */
 export interface DescentSnapshot {

@@ -1,6 +1,5 @@
 import { type BufferGeometry, type Material, type Matrix4, type Mesh, Quaternion, Vector3 } from 'three';
 import { bakeDetails } from '../../../models/details/detail-boxes';
-import type { FragmentMarks } from '../../contracts/fragment-marks';
 
 /** Numbers of one mesh in one frame: position, quaternion, scale, and 1 when it was there. */
 export const VALUES = 11;
@@ -10,6 +9,7 @@ export const VISIBLE = 10;
 export interface ReplayActor {
   /** Its slot in every frame. */
   id: number;
+  meshId: number;
   geometry: BufferGeometry;
   material: Material | Material[];
   role?: string;
@@ -76,6 +76,11 @@ export class ReplayTape {
     this.count = Math.min(this.limit, this.count + 1);
   }
 
+  /** Of the oldest frame held. */
+  get firstTime(): number {
+    return this.times[(this.next - this.count + this.limit) % this.limit]!;
+  }
+
   /** Copies of all frames, oldest first. */
   frames(): ReplayFrame[] {
     const first = (this.next - this.count + this.limit) % this.limit;
@@ -116,17 +121,9 @@ export class ReplayTape {
       for (let at = id * VALUES + VISIBLE; at < this.data.length; at += this.stride) this.data[at] = 0;
     }
     const { geometry, material, userData } = mesh;
-    const actor: ReplayActor = { id, geometry, material, role: userData.replayRole, lastSeen: time };
+    const actor: ReplayActor = { id, meshId: mesh.id, geometry, material, role: userData.replayRole, lastSeen: time };
     this.actors.set(mesh.id, actor);
-    this.recallRest(userData, id);
     return actor;
-  }
-
-  /** Nobody knows beforehand which house will be struck: its pieces are put back into the frames before their fall. */
-  private recallRest(marks: FragmentMarks, slot: number): void {
-    if (!marks.stoodAt) return;
-    for (let at = slot * VALUES; at < this.data.length; at += this.stride) this.writePose(marks.stoodAt, at);
-    marks.stoodAt = undefined;
   }
 
   private findGone(time: number): number | undefined {

@@ -8,6 +8,7 @@ import {
   MeshBasicMaterial,
   RingGeometry,
   type Scene,
+  Vector3,
 } from 'three';
 import type { Point3 } from '../../../math/vectors';
 
@@ -40,11 +41,11 @@ export class DeathEffects {
   readonly flash = new Mesh(new IcosahedronGeometry(1, 0), glow(0xffa44a));
   readonly ring = new Mesh(softRing(), glow(0xffd69b));
 
-  constructor(scene: Scene, { x, y, z }: Point3) {
-    this.flash.position.set(x, y + 2, z);
-    this.ring.position.set(x, y + 0.2, z);
+  constructor(scene: Scene, place: Readonly<Point3>, up: Readonly<Point3>) {
+    this.flash.position.copy(place).addScaledVector(up, 2);
+    this.ring.position.copy(place).addScaledVector(up, 0.2);
     this.ring.material.vertexColors = true;
-    this.ring.rotation.x = -Math.PI / 2;
+    this.ring.quaternion.setFromUnitVectors(new Vector3(0, 0, 1), up);
     scene.add(this.flash, this.ring);
   }
 

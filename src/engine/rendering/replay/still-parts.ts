@@ -1,0 +1,63 @@
+import { type Matrix4, Mesh, type Object3D } from 'three';
+import { bakeDetails } from '../../../models/details/detail-boxes';
+
+interface RestingPart {
+  readonly mesh: Mesh;
+  /** Its own material may be exchanged when it falls. */
+  readonly material: Mesh['material'];
+  readonly pose: Matrix4;
+  /** Recorder time of its fall. */
+  readonly until: number;
+}
+
+/** The largest houses have some 300 parts. */
+const MOST_FALLEN = 1500;
+
+function resting(mesh: Mesh, until: number): RestingPart {
+  mesh.updateWorldMatrix(true, false);
+  return { mesh, material: mesh.material, pose: mesh.matrixWorld.clone(), until };
+}
+
+/**
+ * Nobody knows beforehand which house will be struck, so its parts are not recorded while they stand. A replay shows
+ * each as a still copy up to its fall, except in the frames that hold the part itself.
+ */
+export class StillParts {
+  private readonly fallen: RestingPart[] = [];
+  private shown: { copy: Mesh; until: number; recorded: Mesh | undefined }[] = [];
+
+  noteFall(mesh: Mesh, time: number): void {
+    if (this.fallen.length < MOST_FALLEN) this.fallen.push(resting(mesh, time));
+  }
+
+  /** Forgets the falls that no replay can begin before. */
+  forget(isNeeded: (time: number) => boolean): void {
+    let kept = 0;
+    for (const part of this.fallen) if (isNeeded(part.until)) this.fallen[kept++] = part;
+    this.fallen.length = kept;
+  }
+
+  /** `recorded`: the replay's own copies, by the id of their meshes. `standing`: those of them that stand even now. */
+  open(scene: Object3D, begin: number, recorded: ReadonlyMap<number, Mesh>, standing: readonly Mesh[]): void {
+    const parts = [...this.fallen.filter(({ until }) => until >= begin), ...standing.map((m) => resting(m, Infinity))];
+    this.shown = parts.map(({ mesh, material, pose, until }) => {
+      const copy = new Mesh(mesh.geometry, material);
+      const details = bakeDetails(mesh);
+      if (details) copy.add(new Mesh(details.geometry, details.material));
+      pose.decompose(copy.position, copy.quaternion, copy.scale);
+      copy.castShadow = copy.receiveShadow = true;
+      copy.userData.stillOf = mesh.id;
+      scene.add(copy);
+      return { copy, until, recorded: recorded.get(mesh.id) };
+    });
+  }
+
+  /** For the frame of that time, once the recorded copies are posed. */
+  pose(time: number): void {
+    for (const { copy, until, recorded } of this.shown) copy.visible = time <= until && !recorded?.visible;
+  }
+
+  close(): void {
+    this.shown = [];
+  }
+}
