@@ -32,7 +32,8 @@ export interface BodyMarks {
   crushMass?: number;
   impactMass?: number;
   impactScale?: number;
-  caveSurface?: Shape;
+  /** The sheet of cave rock that the body is. */
+  caveSurface?: { readonly shape: Shape; readonly surfaceKind: string };
   cellOrganelle?: OrganelleMark;
   chainRoot?: number;
   chainDepth?: number;

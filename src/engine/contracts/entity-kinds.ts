@@ -73,6 +73,25 @@ type CellPlanetKind = 'acid-vesicle';
 /** The underworld's rock, works and machines. */
 type UnderworldKind = never;
 
+/** The cavern's sheets of rock, and the mine in it. */
+type CaveMineKind =
+  | 'cave-bridge'
+  | 'cave-ceiling'
+  | 'cave-ceiling-crystal'
+  | 'cave-crystal'
+  | 'cave-deck'
+  | 'cave-drill'
+  | 'cave-excavator'
+  | 'cave-flora'
+  | 'cave-marker'
+  | 'cave-plug'
+  | 'cave-route-stock'
+  | 'cave-service'
+  | 'cave-timber-frame'
+  | 'cave-wall'
+  | 'cave-worklight'
+  | 'cave-wreck';
+
 /** What lives and grows in the caves. */
 type CaveLifeKind = never;
 
@@ -80,4 +99,5 @@ type CaveLifeKind = never;
 type ApocalypseKind = never;
 
 /** Every kind of thing that a round can meet. */
-export type EntityKind = MapKind | CellWorldKind | CellPlanetKind | UnderworldKind | CaveLifeKind | ApocalypseKind;
+export type EntityKind =
+  MapKind | CellWorldKind | CellPlanetKind | UnderworldKind | CaveMineKind | CaveLifeKind | ApocalypseKind;

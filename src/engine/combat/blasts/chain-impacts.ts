@@ -216,7 +216,7 @@ export class ChainImpacts {
   };
 
   private struckShape(target: Body, shape: Shape | undefined, isTerrain: boolean): Shape | undefined {
-    return shape ?? target.caveSurface ?? (isTerrain ? target.shapes[0] : undefined);
+    return shape ?? target.caveSurface?.shape ?? (isTerrain ? target.shapes[0] : undefined);
   }
 
   /** Also notes the pair, so that a bounce within the time makes no second impact. */

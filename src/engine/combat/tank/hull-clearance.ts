@@ -1,6 +1,7 @@
-import { AABB, type Body, type ConvexPolyhedron, Quaternion, Vec3 } from 'cannon-es';
+import { AABB, type Body, type ConvexPolyhedron, Heightfield, Quaternion, Vec3 } from 'cannon-es';
 import { clamp } from '../../../math/scalars';
 import { freshBounds } from '../../physics/bodies/fresh-bounds';
+import { type FieldPoint, isBehindField, sampleField } from '../../physics/collision/field-surface';
 import type { RecoveryHost, RecoverySurface } from './recovery-host';
 
 const CLEARANCE = 0.04; // m
@@ -16,6 +17,7 @@ const corner = new Vec3();
 const offset = new Vec3();
 const turn = new Quaternion();
 const shapeBox = new AABB();
+const under: FieldPoint = { z: 0, nx: 0, ny: 0, nz: 1 };
 const flat: RecoverySurface = { up: new Vec3(0, 1, 0), normal: new Vec3(), gap: 0 };
 
 export function recoveryGroundHeight(
@@ -77,18 +79,30 @@ export function hullClear(host: RecoveryHost): boolean {
     if (body === tank || body === ground || !body.collisionResponse || recoveryAdapter?.isTerrainBody(body)) continue;
     if ((body.collisionFilterGroup & tank.collisionFilterMask) === 0) continue;
     if ((tank.collisionFilterGroup & body.collisionFilterMask) === 0) continue;
-    if (overlap(freshBounds(body), hull) && shapesOverlap(body, hull)) return false;
+    if (overlap(freshBounds(body), hull) && shapesOverlap(body, tank, hull)) return false;
   }
   return true;
 }
 
-function shapesOverlap(body: Body, hull: AABB): boolean {
+function shapesOverlap(body: Body, tank: Body, hull: AABB): boolean {
   return body.shapes.some((shape, index) => {
     if (!shape.collisionResponse) return false;
     body.pointToWorldFrame(body.shapeOffsets[index]!, offset);
     body.quaternion.mult(body.shapeOrientations[index]!, turn);
+    if (shape instanceof Heightfield) return hasCornerIn(tank, shape, offset, turn.conjugate(turn));
     shape.calculateWorldAABB(offset, turn, shapeBox.lowerBound, shapeBox.upperBound);
     return overlap(shapeBox, hull);
+  });
+}
+
+/** The box of a sloping sheet of rock holds whoever drives on it, so the sheet is judged by its surface. */
+function hasCornerIn(tank: Body, field: Heightfield, origin: Vec3, toField: Quaternion): boolean {
+  return (tank.shapes[0] as ConvexPolyhedron).vertices.some((vertex) => {
+    tank.pointToWorldFrame(vertex, corner).vsub(origin, corner);
+    toField.vmult(corner, corner);
+    if (!sampleField(field, corner.x, corner.y, under)) return false;
+    const depth = (under.z - corner.z) * under.nz;
+    return depth > -CLEARANCE && !isBehindField(field, depth);
   });
 }
 

@@ -1,5 +1,5 @@
 import { type Box, type ConvexPolyhedron, type Heightfield, Quaternion, Vec3 } from 'cannon-es';
-import { type FieldPoint, sampleField } from './field-surface';
+import { type FieldPoint, isBehindField, sampleField } from './field-surface';
 import { groundProbes } from './ground-probes';
 import { type Manifold, NEAR } from './manifold';
 
@@ -42,7 +42,7 @@ export function meetField(
     const z = iz * qw - iw * qz - ix * qy + iy * qx + offset.z;
     if (!sampleField(field, x, y, under)) continue;
     const depth = (under.z - z) * under.nz;
-    if (depth <= -NEAR) continue;
+    if (depth <= -NEAR || isBehindField(field, depth)) continue;
     const point = manifold.next();
     manifold.x[point] = x;
     manifold.y[point] = y;

@@ -1,5 +1,17 @@
 import type { Heightfield, Vec3 } from 'cannon-es';
 
+declare module 'cannon-es' {
+  interface Heightfield {
+    /** How far behind its face the field is solid, m. Absent: without end, as the ground is. */
+    thickness?: number;
+  }
+}
+
+/** Whether a point so deep behind the face has come out of the field's back. */
+export function isBehindField({ thickness }: Heightfield, depth: number): boolean {
+  return thickness !== undefined && depth > thickness;
+}
+
 /** A point of a height field's surface in the field's own frame: heights run along z. */
 export interface FieldPoint {
   z: number;

@@ -2,7 +2,7 @@ import { type Heightfield, Quaternion, Vec3 } from 'cannon-es';
 import { Vector3 } from 'three';
 import { copyPoint } from '../../../math/vectors';
 import type { GroundFrame } from '../../contracts/ground-frame';
-import { type FieldPoint, sampleField } from './field-surface';
+import { type FieldPoint, isBehindField, sampleField } from './field-surface';
 import type { HullData } from './hull-data';
 import { type Manifold, NEAR } from './manifold';
 
@@ -34,7 +34,8 @@ export function pointOnField(
   inverse.vmult(local, local);
   const { x, y, z } = local;
   if (!sampleField(field, x, y, under) || z - under.z > STANDING) return;
-  manifold.add(x, y, z, under.nx, under.ny, under.nz, (under.z - z) * under.nz);
+  const depth = (under.z - z) * under.nz;
+  if (!isBehindField(field, depth)) manifold.add(x, y, z, under.nx, under.ny, under.nz, depth);
 }
 
 /** The same on a planet's true ground, in the frame of the patch that stands for it. */

@@ -1,5 +1,5 @@
 import { type Box, type Heightfield, Quaternion, type Sphere, Vec3 } from 'cannon-es';
-import { type FieldPoint, sampleField } from './field-surface';
+import { type FieldPoint, isBehindField, sampleField } from './field-surface';
 import { type Manifold, NEAR } from './manifold';
 
 const local = new Vec3();
@@ -37,7 +37,7 @@ function rest(field: Heightfield, radius: number, x: number, y: number, manifold
   const { nx, ny, nz } = under;
   const height = (local.x - x) * nx + (local.y - y) * ny + (local.z - under.z) * nz;
   const depth = radius - height;
-  if (depth <= -NEAR) return;
+  if (depth <= -NEAR || isBehindField(field, -height)) return;
   const footX = local.x - nx * height;
   const footY = local.y - ny * height;
   // A plane counts only where its own triangle lies under the centre of the sphere.

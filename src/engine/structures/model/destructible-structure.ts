@@ -17,7 +17,7 @@ import { formPlanes, partContains, partEntry } from './part-hits';
 import { type ReleaseCause, releasePart } from './part-release';
 import { placeOnPose } from './site-context';
 import { blastParts, impactPart } from './structure-damage';
-import { STRUCTURE_GEOMETRIES, structureMaterial } from './structure-geometry';
+import { glowingMaterial, STRUCTURE_GEOMETRIES, structureMaterial } from './structure-geometry';
 import type { PartOptions, StructurePart } from './structure-part';
 import { settleStructure } from './structure-settling';
 
@@ -150,12 +150,15 @@ export class DestructibleStructure implements GameEntity {
       breakSegments,
       density,
       doubleSided = false,
+      glow,
+      glowColour = colour,
     }: PartOptions = {},
   ): number {
     const { ctx, kind, body } = this;
     const form = ctx.forms?.fleetFormFor(kind, tag, geometry) ?? geometry;
     const finish = finishOf(kind, tag, form === STRUCTURE_GEOMETRIES.box);
-    const m = new Mesh<BufferGeometry>(form, structureMaterial(colour, doubleSided, finish));
+    const material = glow ? glowingMaterial(colour, glowColour, glow) : structureMaterial(colour, doubleSided, finish);
+    const m = new Mesh<BufferGeometry>(form, material);
     m.scale.fromArray(size);
     m.position.fromArray(position);
     if (rotation) m.rotation.set(...rotation);

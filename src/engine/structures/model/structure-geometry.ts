@@ -129,6 +129,17 @@ export function structureMaterial(colour: number, doubleSided = false, finish?: 
   return material;
 }
 
+/** For cores, bulbs and veins; shared like the plain ones, and never one of them. */
+export function glowingMaterial(colour: number, emissive: number, emissiveIntensity: number): MeshLambertMaterial {
+  const key = `${colour}:glow:${emissive}:${emissiveIntensity}`;
+  let material = materials.get(key);
+  if (!material) {
+    material = new MeshLambertMaterial({ color: colour, flatShading: true, emissive, emissiveIntensity });
+    materials.set(key, material);
+  }
+  return material;
+}
+
 /** A material that its colour, side and flags tell all about: what has one can be drawn and captured by them. */
 export function isPlainDiffuse(material: Material | readonly Material[]): material is MeshLambertMaterial {
   const { isMeshLambertMaterial, map, normalMap, alphaMap } = material as MeshLambertMaterial;

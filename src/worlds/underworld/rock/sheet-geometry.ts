@@ -1,0 +1,83 @@
+import { Color, Vector3 } from 'three';
+import { ValueNoise } from '../../../math/noise';
+import type { CaveSurface } from './cave-surface';
+
+/** What a sheet writes for each of its vertices, in world axes. */
+export interface RockVertices {
+  position: Float32Array;
+  color: Float32Array;
+  /** Metres to the deck's open edge, and the sheet's layer. */
+  deck: Float32Array;
+}
+
+/** Stands for "no edge anywhere near", m. */
+const NO_EDGE = 99;
+const BACK_SHADE = 0.72;
+/** The back of a slab is this much deeper in its middle, and varies by so much; shares of its depth. */
+const BELLY = 0.45;
+const ROUGHNESS = 0.7;
+
+const crags = new ValueNoise(17);
+const point = new Vector3();
+const tint = new Color();
+
+/** Adds the sheet's triangles, cut as the physics cuts them; a slab also gets its back and its rim. */
+export function addTriangles({ nx, ny, look }: CaveSurface, first: number, out: number[]): void {
+  const stride = nx + 1;
+  const back = stride * (ny + 1);
+  for (let row = 0; row < ny; row++) {
+    for (let column = 0; column < nx; column++) {
+      const a = first + row * stride + column;
+      const b = a + back;
+      out.push(a, a + 1, a + stride, a + stride + 1, a + stride, a + 1);
+      if (look.slab) out.push(b, b + stride, b + 1, b + stride + 1, b + 1, b + stride);
+    }
+  }
+  if (!look.slab) return;
+  let at = first;
+  for (const [step, count] of [
+    [1, nx],
+    [stride, ny],
+    [-1, nx],
+    [-stride, ny],
+  ] as const) {
+    for (let edge = 0; edge < count; edge++, at += step) {
+      out.push(at, at + back, at + step, at + step, at + back, at + step + back);
+    }
+  }
+}
+
+/** The face lies exactly on the sheet's data. The back follows it, so that no dent comes through. */
+export function writeVertices(sheet: CaveSurface, first: number, { position, color, deck }: RockVertices): void {
+  const { nx, ny, data, pos, u } = sheet;
+  const { colour, slab, layer = 0, across } = sheet.look;
+  const breadth = across && Math.abs(across.dot(u)) > 0.5 ? sheet.width : sheet.height;
+  const back = (nx + 1) * (ny + 1);
+  tint.set(colour);
+  const write = (vertex: number, shade: number, toEdge: number) => {
+    point.toArray(position, 3 * vertex);
+    color[3 * vertex] = tint.r * shade;
+    color[3 * vertex + 1] = tint.g * shade;
+    color[3 * vertex + 2] = tint.b * shade;
+    deck[2 * vertex] = toEdge;
+    deck[2 * vertex + 1] = layer;
+  };
+  for (let row = 0, vertex = first; row <= ny; row++) {
+    for (let column = 0; column <= nx; column++, vertex++) {
+      const height = data[column]![row]!;
+      const { x, y, z } = sheet.place(column, row, height, point);
+      write(vertex, 1, across ? breadth / 2 - Math.abs((x - pos.x) * across.x + (z - pos.z) * across.z) : NO_EDGE);
+      if (!slab) continue;
+      const inward = Math.min(column, row, nx - column, ny - row, 2) / 2;
+      const crag = crags.at(0.17 * x + 0.11 * y, 0.17 * z - 0.13 * y) - 0.5;
+      const undercut = 0.12 * slab * crags.at(0.4 * z + 0.3 * y, 0.4 * x) * (1 - inward);
+      sheet.place(
+        column - undercut * Math.sign(2 * column - nx) * 0.5,
+        row - undercut * Math.sign(2 * row - ny) * 0.5,
+        height - slab * (1 + BELLY * (inward - 0.5) + ROUGHNESS * crag),
+        point,
+      );
+      write(vertex + back, BACK_SHADE, across ? 0.5 * NO_EDGE : NO_EDGE);
+    }
+  }
+}

@@ -1,0 +1,107 @@
+import { Body, Sphere } from 'cannon-es';
+import { BoxGeometry, Group, IcosahedronGeometry, Vector3 } from 'three';
+import { expect, test } from 'vitest';
+import { hullClear } from '../../../src/engine/combat/tank/hull-clearance';
+import { MarkedBody } from '../../../src/engine/physics/bodies/marked-body';
+import { copyPoint } from '../../../src/math/vectors';
+import { CaveRockView } from '../../../src/worlds/underworld/rock/cave-rock-view';
+import { routeHeading } from '../../../src/worlds/underworld/rock/cavern-plan';
+import { roomSpot } from '../../../src/worlds/underworld/rock/room-plan';
+import { addCaveMesh, mergeStaticMeshes } from '../../../src/worlds/underworld/view/cave-material';
+import { bareCave } from './bare-cave';
+
+const cave = bareCave();
+const { expanse, physics, tank, player } = cave;
+const { route, rooms, bridges, surfaces } = expanse;
+const steps = (count: number, throttle = 0) => Array.from({ length: count }, () => cave.step(throttle));
+
+test('the plan has all its sheets, and one opening in the roof', () => {
+  expect(surfaces.length).toBe(540 + 2 * (bridges[0]!.surfaces.length - 12));
+  expect(rooms.map(({ level }) => level)).toEqual([1, 2, 3, 4, 5, 6, 7, 8]);
+  expect(new Vector3(...bridges[1]!.from).distanceTo(route[56]!)).toBeCloseTo(0);
+  expect(expanse.roofAbove(30, -73, 0)?.y).toBeUndefined();
+  expect(expanse.roofAbove(33, -72, 0)?.y).toBeCloseTo(expanse.ceilingY(33, -72), 1);
+  const { x, z } = route[16]!;
+  const floor = cave.height(x, z);
+  expect([undefined, 119, 39, -50].map((maxY) => Math.round(expanse.support(x, z, maxY)))).toEqual(
+    [120, 40, floor, floor].map(Math.round),
+  );
+});
+
+test('the tank drives the spiral to the landing, into every room on the way, and its hull is clear', () => {
+  cave.setDown(route[0]!, routeHeading(route, 0));
+  for (const [index, point] of route.entries()) {
+    expect(cave.driveTo(point), `route point ${index}`).toBe(true);
+    expect(Math.abs(player.pos.y - point.y), `route point ${index}`).toBeLessThan(1);
+    expect(hullClear(physics)).toBe(true);
+    const room = rooms.find(({ id }) => id === index);
+    if (!room) continue;
+    for (const out of [-75, 0, -62]) {
+      expect(cave.driveTo(roomSpot(room, 0, out)), `room ${index}`).toBe(true);
+      expect(player.pos.y).toBeGreaterThan(room.interior.y - 1);
+    }
+  }
+  tank.position.y -= 1.5;
+  expect(hullClear(physics)).toBe(false);
+});
+
+test.each([0, 1])('the tank crosses bridge %i', (index) => {
+  const [from, to] = [bridges[index]!.from, bridges[index]!.to].map((end) => new Vector3(...end));
+  cave.setDown(from!, Math.PI / 2);
+  expect(cave.driveTo(to!, 60)).toBe(true);
+  expect(Math.abs(player.pos.y - to!.y)).toBeLessThan(1);
+});
+
+test('a sheet stops what meets its face, and nothing behind it', () => {
+  const room = rooms[2]!;
+  cave.setDown(roomSpot(room, -20, 0, 1), room.yaw + Math.PI / 2);
+  steps(400, 1);
+  expect(player.pos.distanceTo(roomSpot(room, 37, 0))).toBeLessThan(5);
+
+  const corner = roomSpot(rooms[0]!, 28, 22.5);
+  cave.setDown(corner.setY(expanse.support(corner.x, corner.z, 20)), rooms[0]!.yaw);
+  steps(60);
+  expect(player.pos.distanceTo(corner)).toBeLessThan(0.6);
+
+  const ramp = Array.from({ length: 60 }, (_, at) => new Vector3().lerpVectors(route[2]!, route[6]!, at / 60));
+  const under = ramp.find(({ x, z }) => expanse.support(x, z, 20) - cave.height(x, z) > 6.5)!;
+  cave.setDown(under.setY(cave.height(under.x, under.z)));
+  steps(60);
+  expect(player.pos.y).toBeLessThan(under.y + 0.5);
+
+  cave.setDown(room.interior);
+  const ball = new MarkedBody({ mass: 50, shape: new Sphere(1), type: Body.DYNAMIC });
+  copyPoint(roomSpot(room, 0, 34, 15), ball.position);
+  physics.world.addBody(ball);
+  steps(10);
+  expect(Math.hypot(ball.velocity.x, ball.velocity.z)).toBe(0);
+});
+
+test.each([
+  { kind: 'deck', sheet: surfaces.find(({ id }) => id === route[10]!.surface)! },
+  { kind: 'ceiling', sheet: surfaces[50]! },
+  { kind: 'wall', sheet: surfaces[230]! },
+])('after a dent in a $kind, data, picture, physics and rounds agree', ({ sheet }) => {
+  if (!sheet.drawnContact) new CaveRockView(cave.scene, surfaces);
+  const before = new Vector3(...sheet.probe().point);
+  const blow = { shape: sheet.shape, position: before, direction: before, damage: 0, depth: 0 };
+  expect(sheet.impact({ ...blow, energy: 15999, speed: 9 })).toBe(0);
+  expect(expanse.deform(before, 20, 1)).toBeGreaterThan(20);
+  expect(expanse.lastNormal).toEqual(sheet.normal);
+
+  const { point, visible, physical } = sheet.probe();
+  const after = before.clone().addScaledVector(sheet.normal, -2.8);
+  const round = sheet.segmentContact(after.clone().sub(sheet.normal), before)?.point.toArray();
+  for (const found of [point, visible, physical, round])
+    expect(after.distanceTo(new Vector3(...found!))).toBeLessThan(0.01);
+  expect(sheet.support(after.x, after.z)?.toFixed(2)).toBe(sheet.normal.y > 0 ? after.y.toFixed(2) : undefined);
+  expect(sheet.segmentContact(after, after)).toBeUndefined();
+});
+
+test('baking leaves one mesh a material, and what glows casts no shadow', () => {
+  const group = new Group();
+  addCaveMesh(group, new BoxGeometry(), 0x112233, [1, 1, 1], [5, 0, 0]);
+  addCaveMesh(group, new IcosahedronGeometry(), 0x112233, [1, 1, 1], [0, 0, 0]);
+  addCaveMesh(group, new BoxGeometry(), 0x112233, [1, 1, 1], [0, 0, 0], { glows: true });
+  expect(mergeStaticMeshes(group).children.map(({ castShadow }) => castShadow)).toEqual([true, false]);
+});
