@@ -1,0 +1,107 @@
+import { Vector3 } from 'three';
+import type { Point3 } from '../../../math/vectors';
+import { SPIRAL } from '../layout/spiral';
+import type { CaveExpanse } from '../rock/cave-expanse';
+import { ROOM_FLOOR_OFFSET, ROOM_INTERIOR_OFFSET, roomSpot } from '../rock/room-plan';
+
+export interface WalkEdge {
+  readonly a: number;
+  readonly b: number;
+  readonly length: number;
+  /** What is known of the ground and of the sight along it, by the walker's half width. */
+  readonly checks: Map<number, { revision: number; allowed: boolean }>;
+  readonly sightChecks: Map<number, { revision: number; until: number; allowed: boolean }>;
+}
+
+export interface WalkNode {
+  readonly point: Readonly<Vector3>;
+  readonly edges: WalkEdge[];
+}
+
+const LONGEST_EDGE = 12; // m
+/** A node settles on ground that lies this near, m. */
+const SETTLING = 8;
+/** The lanes pass this far to each side of a room's machine, through points so far from the ramp's middle; m. */
+const LANE = 18;
+const LANE_POINTS = [24, 48, 75];
+const RAMP_TO_INTERIOR = ROOM_FLOOR_OFFSET + ROOM_INTERIOR_OFFSET;
+
+/** Nodes up the spiral, into every room and over both bridges. Node 0 is the spiral's foot. */
+export function buildWalkGraph({
+  route,
+  rooms,
+  bridges,
+  support,
+}: Pick<CaveExpanse, 'route' | 'rooms' | 'bridges' | 'support'>): WalkNode[] {
+  const nodes: WalkNode[] = [];
+  const node = ({ x, y, z }: Readonly<Point3>): number => {
+    const ground = support(x, z, y + SETTLING);
+    return nodes.push({ point: new Vector3(x, Math.abs(ground - y) < SETTLING ? ground : y, z), edges: [] }) - 1;
+  };
+  const edge = (a: number, b: number): number => {
+    const length = nodes[a]!.point.distanceTo(nodes[b]!.point);
+    const made: WalkEdge = { a, b, length, checks: new Map(), sightChecks: new Map() };
+    nodes[a]!.edges.push(made);
+    nodes[b]!.edges.push(made);
+    return b;
+  };
+  const chain = (a: number, b: number): number => {
+    const [from, to] = [nodes[a]!.point, nodes[b]!.point];
+    const pieces = Math.ceil(from.distanceTo(to) / LONGEST_EDGE);
+    let last = a;
+    for (let piece = 1; piece < pieces; piece++) last = edge(last, node(from.clone().lerp(to, piece / pieces)));
+    return edge(last, b);
+  };
+
+  const spiral: number[] = [];
+  for (const point of route) {
+    const before = spiral.at(-1);
+    spiral.push(before === undefined ? node(point) : chain(before, node(point)));
+  }
+  for (const room of rooms) {
+    const branch = chain(spiral[room.id]!, node(roomSpot(room, 0, -RAMP_TO_INTERIOR)));
+    chain(branch, spiral[room.id + 1]!);
+    const interior = chain(branch, node(room.interior));
+    for (const side of [-LANE, LANE]) {
+      const lane = LANE_POINTS.map((out) => node(roomSpot(room, side, out - RAMP_TO_INTERIOR)));
+      chain(lane.reduce(chain, branch), interior);
+    }
+  }
+  bridges.forEach(({ from, to }, turn) => {
+    const [west, east] = [node(new Vector3(...from)), node(new Vector3(...to))];
+    const atShare = (share: number) => spiral[(turn + share) * SPIRAL.decksPerTurn]!;
+    [west, east, atShare(0.25)].reduce(chain, atShare(0.75));
+  });
+  return nodes;
+}
+
+/** The shortest way over edges that are allowed, its start first. Equal costs keep the order of their finding. */
+export function shortestPath(
+  nodes: readonly WalkNode[],
+  start: number,
+  goal: number,
+  isAllowed: (edge: WalkEdge) => boolean,
+): number[] | undefined {
+  const open = [{ id: start, cost: 0 }];
+  const best = new Map([[start, 0]]);
+  const before = new Map<number, number>();
+  for (let entry = open.shift(); entry; entry = open.shift()) {
+    const { id } = entry;
+    if (entry.cost !== best.get(id)) continue;
+    if (id === goal) {
+      const path = [];
+      for (let at: number | undefined = id; at !== undefined; at = before.get(at)) path.push(at);
+      return path.reverse();
+    }
+    for (const edge of nodes[id]!.edges) {
+      const next = edge.a === id ? edge.b : edge.a;
+      const cost = entry.cost + edge.length;
+      if (cost >= (best.get(next) ?? Number.POSITIVE_INFINITY) || !isAllowed(edge)) continue;
+      best.set(next, cost);
+      before.set(next, id);
+      const dearer = open.findIndex((other) => other.cost > cost);
+      open.splice(dearer < 0 ? open.length : dearer, 0, { id: next, cost });
+    }
+  }
+  return undefined;
+}

@@ -1,0 +1,67 @@
+import type { Body } from 'cannon-es';
+import type { Point3, Triple } from '../../../math/vectors';
+import type { CreatureType } from '../layout/underworld-layout';
+
+export interface WalkRoute {
+  mode: 'direct' | 'route' | 'entrance' | 'blocked' | 'yield';
+  /** Nodes left on the path. */
+  remaining: number;
+  waypoint?: Triple;
+  waitingFor?: number | null;
+}
+
+/** The room that a flier needs round its reference point, m. */
+export interface FlightEnvelope {
+  radius: number;
+  bottom: number;
+  top: number;
+}
+
+/** What the movement queries read and write on a creature. */
+export interface Walker {
+  readonly type: CreatureType;
+  readonly pos: Readonly<Point3>;
+  readonly yaw: number;
+  readonly radius: number;
+  readonly body?: Body;
+  /** The length of this update's step, m. */
+  readonly walkStep?: number;
+  readonly rig?: { readonly flightEnvelope?: Readonly<FlightEnvelope> };
+  walkBlock?: 'rock' | 'crowd' | null;
+  /** Index of the creature that is in the way. */
+  waitingFor?: number | null;
+  /** A heading round an obstacle, kept until that time of the world's clock. */
+  walkDetour?: { yaw: number; until: number } | null;
+  walkRoute?: WalkRoute;
+}
+
+/** A creature as the others make room for it. */
+export interface CrowdMember extends Walker {
+  readonly index: number;
+  readonly alive: boolean;
+  readonly air?: boolean;
+  readonly behavior?: string;
+  /** Where it is going to land. */
+  readonly attackTarget?: Readonly<Point3> | null;
+}
+
+/** m */
+export interface WalkerBuild {
+  halfWidth: number;
+  /** The heights at which its way must be free. */
+  probes: readonly [number, number];
+  lungeHeight: number;
+  /** The radius that it needs to be placed as a guard. */
+  clearance: number;
+}
+
+export const SPIDER_BUILD: WalkerBuild = { halfWidth: 5.25, probes: [2, 5.5], lungeHeight: 4.5, clearance: 3.5 };
+const BRUTE_BUILD: WalkerBuild = { halfWidth: 8.3, probes: [2, 8], lungeHeight: 3, clearance: 5 };
+
+export function buildOf(type: CreatureType): WalkerBuild {
+  return type === 'brute' ? BRUTE_BUILD : SPIDER_BUILD;
+}
+
+/** The highest step that a walker takes, and how far above it the ground is looked for; m. */
+export const HIGHEST_STEP = 2.4;
+export const STEP_SEARCH = 2.5;
