@@ -37,7 +37,7 @@ export class BuildingView implements SharedView {
   }
 
   /** Each building is shown as long as its own group is: that depends on its kind. */
-  update(centre: Vector3, frusta: Frusta): void {
+  update(centre: Vector3, frusta?: Frusta): void {
     this.batcher.update(centre, Number.POSITIVE_INFINITY, 0, frusta);
   }
 }

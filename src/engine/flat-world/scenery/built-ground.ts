@@ -24,14 +24,16 @@ export class BuiltGround {
     this.squares = new Uint8Array(this.columns * Math.ceil(halfZ * 2));
   }
 
-  add(structure: DestructibleStructure): void {
+  /** `onMap` turns a frame of the world into one of the map, where the two differ. */
+  add(structure: DestructibleStructure, onMap = (frame: Matrix4): Matrix4 => frame): void {
     const { width, depth, partsRoot, parts } = structure;
-    if (width !== undefined && depth !== undefined) this.cover(partsRoot.matrixWorld, width, depth);
+    if (width !== undefined && depth !== undefined) this.cover(onMap(partsRoot.matrixWorld), width, depth);
     for (const { m } of parts.values()) {
-      const { elements } = m.matrixWorld;
+      const frame = onMap(m.matrixWorld);
+      const { elements } = frame;
       const [x, y, z] = [elements[12]!, elements[13]!, elements[14]!];
       const tall = Math.abs(elements[1]!) + Math.abs(elements[5]!) + Math.abs(elements[9]!);
-      if (y - tall / 2 < this.height(x, z) + LOW) this.cover(m.matrixWorld, 1, 1);
+      if (y - tall / 2 < this.height(x, z) + LOW) this.cover(frame, 1, 1);
     }
   }
 
@@ -40,7 +42,7 @@ export class BuiltGround {
   }
 
   /** A rectangle round the origin of that frame, and a margin. */
-  private cover(frame: Matrix4, width: number, depth: number): void {
+  cover(frame: Matrix4, width: number, depth: number): void {
     const { elements } = frame;
     const along = Math.hypot(elements[0]!, elements[2]!);
     const aside = Math.hypot(elements[8]!, elements[10]!);

@@ -1,9 +1,9 @@
 import { Box2, type Box3, Matrix4, type Mesh, Vector3 } from 'three';
 import type { DestructibleStructure } from '../../structures/model/destructible-structure';
 import type { ShadeMap } from '../ground/drawing/shade-map';
-import { Tree } from './tree';
+import type { DrawnTree } from './drawn-tree';
 
-type Standing = Tree | DestructibleStructure;
+type Standing = DrawnTree | DestructibleStructure;
 
 interface Caster {
   readonly thing: Standing;
@@ -31,7 +31,7 @@ export class FarShadows {
   private readonly casters: Caster[];
 
   constructor(
-    private readonly map: ShadeMap,
+    private readonly map: Pick<ShadeMap, 'cast' | 'clear'>,
     things: readonly Standing[],
   ) {
     this.casters = things.map((thing) => ({ thing, place: thing.g.position.clone(), parts: 0, texels: new Box2() }));
@@ -60,7 +60,7 @@ export class FarShadows {
   private draw(caster: Caster): void {
     const { thing, texels } = caster;
     if (partsOf(caster) === 0) return;
-    if (thing instanceof Tree) for (const mesh of thing.renderParts) this.map.cast(boundsOf(mesh), true, texels);
+    if ('renderParts' in thing) for (const mesh of thing.renderParts) this.map.cast(boundsOf(mesh), true, texels);
     else for (const { m } of thing.parts.values()) this.map.cast(boundsOf(m), false, texels);
   }
 }

@@ -13,8 +13,11 @@ varying float vCrownSun;
 export const FOLIAGE_VERTEX = /* glsl */ `
 vec3 transformed = position;
 vec3 crownMiddle = instanceMatrix[ 3 ].xyz;
+vCrownSun = 1.0;
+#ifdef HILL_SHADE
 // A crown stands higher than the land, and catches some sun in the shadow of a hill.
 vCrownSun = 0.4 + 0.6 * textureLod( groundForm, crownMiddle.xz * groundFrame.xy + groundFrame.zw, 0.0 ).b;
+#endif
 if ( leafStalk.w < 0.0 ) {
   vec3 toEye = cameraPosition - crownMiddle;
   float eyeAway = max( length( toEye ), 0.01 );

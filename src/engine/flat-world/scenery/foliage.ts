@@ -11,11 +11,11 @@ import {
 import type { QualityLevel } from '../../../catalogues/ids';
 import { patchShader } from '../../../models/kit/patch-shader';
 import type { DebrisItem } from '../../contracts/debris';
+import type { DrawnTree } from './drawn-tree';
 import { FOLIAGE_GLOW, FOLIAGE_NORMAL, FOLIAGE_PARS, FOLIAGE_VERTEX } from './foliage-shader';
 import type { PartLook } from './forest-batcher';
 import { type LeafyForm, leafyCone, leafyCrown } from './leafy-forms';
 import { NATURE_GEOMETRIES } from './nature-geometries';
-import type { Tree } from './tree';
 
 /** How many leaves a crown has and how large they are, by quality level. */
 const GROWTH = [
@@ -41,16 +41,17 @@ export class Foliage {
 
   constructor(
     scene: Object3D,
-    private readonly trees: readonly Tree[],
+    private readonly trees: readonly DrawnTree[],
     private readonly debris: { readonly items: readonly Pick<DebrisItem, 'm' | 'baseScale'>[] },
     private readonly quality: { readonly level: QualityLevel },
-    land: HillShade,
+    land?: HillShade,
   ) {
     const { material } = this;
+    if (land) material.defines = { HILL_SHADE: '' };
     material.onBeforeCompile = (shader) => {
       shader.uniforms.foliageTime = this.time;
-      shader.uniforms.groundForm = { value: land.form };
-      shader.uniforms.groundFrame = { value: land.frame };
+      shader.uniforms.groundForm = { value: land?.form };
+      shader.uniforms.groundFrame = { value: land?.frame };
       shader.uniforms.leafSize = this.size;
       shader.vertexShader = patchShader(
         shader.vertexShader,

@@ -10,8 +10,9 @@ import {
   type MeshLambertMaterial,
   type Object3D,
   Sphere,
-  type Vector3,
+  Vector3,
 } from 'three';
+import { UP } from '../../../math/axes';
 import { clamp, flatLength } from '../../../math/scalars';
 import { FittingsBatch } from '../../../models/details/fittings-batch';
 import { sendFirst } from '../../../models/kit/send-first';
@@ -37,6 +38,8 @@ export interface PartLook {
 export interface ForestOptions {
   /** Measures how far an owner is; seen from above when absent. */
   distance?: (place: Vector3, centre: Vector3) => number;
+  /** Up at a place; +y when absent. */
+  upAt?: (place: Vector3, out: Vector3) => Vector3;
   /** The owners draw their small features themselves. */
   ownDetails?: boolean;
   /** What is drawn in place of the parts of a form; their shadows stay their own. */
@@ -78,6 +81,8 @@ const MARGIN = 3;
 const box = new Box3();
 const narrowing = new Matrix4();
 const narrowed = new Matrix4();
+const upright = new Vector3();
+const shift = new Vector3();
 
 /**
  * Draws hundreds of small things with a handful of calls: all meshes of one geometry and kind of material together, once
@@ -90,15 +95,17 @@ export class ForestBatcher {
   readonly shadowBatches: InstancedMesh[] = [];
   readonly details: FittingsBatch;
   readonly distance?: (place: Vector3, centre: Vector3) => number;
+  private readonly upAt: ForestOptions['upAt'];
   dirty = false;
   shadowDirty = false;
 
   constructor(
     private readonly scene: Object3D,
     owners: readonly ForestOwner[],
-    { distance, ownDetails = false, lookOf }: ForestOptions = {},
+    { distance, upAt, ownDetails = false, lookOf }: ForestOptions = {},
   ) {
     this.distance = distance;
+    this.upAt = upAt;
     const groups = new Map<string, { part: Mesh; slots: ForestSlot[] }[]>();
     for (const owner of owners) {
       owner.g.updateMatrixWorld(true);
@@ -171,7 +178,7 @@ export class ForestBatcher {
         if (isDrawn) {
           slot.index = slot.mesh.count++;
           write(slot.mesh, slot.index, slot);
-          if (width < 1) slot.mesh.setMatrixAt(slot.index, narrow(slot.matrix, owner.g.position, width));
+          if (width < 1) slot.mesh.setMatrixAt(slot.index, narrow(slot.matrix, owner.g.position, width, this.upAt));
         }
         if (isCast) write(slot.shadow, slot.shadow.userData.forestCount++, slot);
       }
@@ -275,8 +282,15 @@ export class ForestBatcher {
 }
 
 /** Towards the upright line through a place. */
-function narrow(matrix: Matrix4, { x, z }: Vector3, width: number): Matrix4 {
-  narrowing.makeScale(width, 1, width).setPosition(x * (1 - width), 0, z * (1 - width));
+function narrow(matrix: Matrix4, place: Vector3, width: number, upAt: ForestOptions['upAt']): Matrix4 {
+  const up = upAt?.(place, upright) ?? UP;
+  narrowing.makeScale(width, width, width);
+  for (let row = 0; row < 3; row++) {
+    for (let column = 0; column < 3; column++) {
+      narrowing.elements[4 * column + row]! += (1 - width) * up.getComponent(row) * up.getComponent(column);
+    }
+  }
+  narrowing.setPosition(shift.copy(place).applyMatrix4(narrowing).negate().add(place));
   return narrowed.multiplyMatrices(narrowing, matrix);
 }
 

@@ -1,7 +1,9 @@
-import type { Vector3 } from 'three';
+import { Vector3 } from 'three';
+import { levelled } from '../../../math/attitude';
+import { UP } from '../../../math/axes';
 import { clamp } from '../../../math/scalars';
+import type { DrawnTree } from './drawn-tree';
 import type { ForestBatcher } from './forest-batcher';
-import type { Tree } from './tree';
 
 /** A crown's radius as a share of the tree's height, and the room that the view needs beside it, m. */
 const CROWN = 0.25;
@@ -11,30 +13,33 @@ const KEPT_NEAR = 2;
 /** From a whole tree to none, s. */
 const FADE = 0.18;
 
+const way = new Vector3();
+const toFoot = new Vector3();
+
 /** Takes the trees between the camera and its subject out of the picture: the camera rides at the height of crowns. */
 export class SightGap {
   constructor(
-    private readonly trees: readonly Tree[],
+    private readonly trees: readonly DrawnTree[],
     private readonly forest: Pick<ForestBatcher, 'widen'>,
   ) {}
 
-  /** Once for each picture; without a subject all trees come back. */
-  open(dt: number, camera: Vector3, subject?: Vector3): void {
+  /** Once for each picture; without a subject all trees come back. `up` is the camera's. */
+  open(dt: number, camera: Vector3, subject?: Vector3, up: Readonly<Vector3> = UP): void {
+    const rise = subject ? way.subVectors(subject, camera).dot(up) : 0;
+    levelled(way, up);
     for (const tree of this.trees) {
-      this.forest.widen(tree, (subject && isInTheWay(tree, camera, subject) ? -dt : dt) / FADE);
+      this.forest.widen(tree, (subject && isInTheWay(tree, camera, up, rise) ? -dt : dt) / FADE);
     }
   }
 }
 
-function isInTheWay({ g: { position: foot }, h }: Tree, camera: Vector3, subject: Vector3): boolean {
-  const wayX = subject.x - camera.x;
-  const wayZ = subject.z - camera.z;
-  const x = foot.x - camera.x;
-  const z = foot.z - camera.z;
-  const length = Math.sqrt(wayX * wayX + wayZ * wayZ) || 1;
-  const along = (x * wayX + z * wayZ) / length;
+/** The view runs along the level `way` and climbs by `rise`. */
+function isInTheWay({ g, h }: DrawnTree, camera: Vector3, up: Readonly<Vector3>, rise: number): boolean {
+  const foot = toFoot.subVectors(g.position, camera).dot(up);
+  const length = way.length() || 1;
+  const along = levelled(toFoot, up).dot(way) / length;
   if (along > length - KEPT_NEAR) return false;
   const share = clamp(along / length, 0, 1);
-  const isOver = camera.y + (subject.y - camera.y) * share > foot.y + h + ROOM;
-  return !isOver && (x - wayX * share) ** 2 + (z - wayZ * share) ** 2 < (CROWN * h + ROOM) ** 2;
+  const isOver = rise * share > foot + h + ROOM;
+  return !isOver && toFoot.addScaledVector(way, -share).lengthSq() < (CROWN * h + ROOM) ** 2;
 }

@@ -1,6 +1,7 @@
 import { BufferAttribute, type Material, type Mesh } from 'three';
 import { patchShader } from '../../../../models/kit/patch-shader';
 import { cragTexture } from './land-patterns';
+import type { MapSpace } from './map-space';
 
 /** One slab of a railway's bed within a merged mesh of boxes. */
 export interface BedSlab {
@@ -39,14 +40,27 @@ export function paintBallast({ geometry, material }: Mesh, slabs: readonly BedSl
     }
   }
   geometry.setAttribute('bed', places);
-  const own = material as Material;
+  patchBallast(material as Material, 'ballast', 'attribute vec3 bed;', 'vBed = bed;\nvBedPlace = position;');
+}
+
+const INSTANCED_SLAB = /* glsl */ `
+vBed = vec3( position.x * length( instanceMatrix[ 0 ].xyz ), position.z * length( instanceMatrix[ 2 ].xyz ), 1.0 );
+vBedPlace = mapPlace( ( modelMatrix * instanceMatrix * vec4( position, 1.0 ) ).xyz );
+`;
+
+/** The same for the material of an instanced unit box, each instance of which is a slab along its z. */
+export function paintInstancedBallast(material: Material, space: MapSpace): void {
+  patchBallast(material, `instanced-ballast-${space.key}`, space.glsl, INSTANCED_SLAB);
+}
+
+function patchBallast(own: Material, key: string, declarations: string, placing: string): void {
   const varyings = 'varying vec3 vBed;\nvarying vec3 vBedPlace;';
   own.onBeforeCompile = (shader) => {
     shader.uniforms.bedStones = { value: cragTexture() };
     shader.vertexShader = patchShader(
       shader.vertexShader,
-      { after: '#include <common>', put: `attribute vec3 bed;\n${varyings}` },
-      { after: '#include <begin_vertex>', put: 'vBed = bed;\nvBedPlace = position;' },
+      { after: '#include <common>', put: `${declarations}\n${varyings}` },
+      { after: '#include <begin_vertex>', put: placing },
     );
     shader.fragmentShader = patchShader(
       shader.fragmentShader,
@@ -54,5 +68,5 @@ export function paintBallast({ geometry, material }: Mesh, slabs: readonly BedSl
       { after: '#include <color_fragment>', put: PAINT },
     );
   };
-  own.customProgramCacheKey = () => 'ballast';
+  own.customProgramCacheKey = () => key;
 }

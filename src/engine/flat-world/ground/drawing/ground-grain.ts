@@ -1,8 +1,23 @@
-import { type Matrix4, type MeshLambertMaterial, ShaderChunk, type Texture, type Vector3 } from 'three';
+import {
+  type Matrix4,
+  type MeshLambertMaterial,
+  ShaderChunk,
+  type Texture,
+  type Vector3,
+  type WebGLProgramParametersWithUniforms,
+} from 'three';
 import { patchShader } from '../../../../models/kit/patch-shader';
-import { GROUND_PARS, GROUND_SKY, GROUND_SUN, GROUND_SURFACE } from './ground-shader';
+import {
+  GROUND_PARS,
+  GROUND_SKY,
+  GROUND_SUN,
+  GROUND_SURFACE,
+  GROUND_VERTEX,
+  GROUND_VERTEX_PARS,
+} from './ground-shader';
 import type { LandMap } from './land-map';
 import { cragTexture, mottleTexture } from './land-patterns';
+import { FLAT_SPACE, type MapSpace } from './map-space';
 import type { ShadeMap } from './shade-map';
 
 /** What the ground is drawn from besides its triangles. */
@@ -17,45 +32,44 @@ export interface GroundLook {
 
 const SUN_IS_READ = 'getDirectionalLightInfo( directionalLight, directLight );';
 
-/**
- * Makes turf, sand, rock, snow and road of a plain material. Nothing is drawn within the hole: x and z of its middle,
- * and its radius. The material's define `GROUND_FINE` adds the finest patterns, `GROUND_HOLE` allows for the hole.
- */
+/** Nothing is drawn within the hole, once the material defines `GROUND_HOLE`: x and z of its middle, and its radius. */
 export function applyGroundGrain<M extends MeshLambertMaterial>(material: M, look: GroundLook, hole: Vector3): M {
-  const { grain, land, shade, tankFrame } = look;
   material.onBeforeCompile = (shader) => {
-    Object.assign(shader.uniforms, {
-      groundGrain: { value: grain },
-      groundHole: { value: hole },
-      groundMottle: { value: mottleTexture() },
-      groundCrags: { value: cragTexture() },
-      groundShade: { value: shade.texture },
-      groundPaint: { value: land.paint },
-      groundCover: { value: land.cover },
-      groundForm: { value: land.form },
-      groundFrame: { value: land.frame },
-      groundSize: { value: shade.size },
-      tankFrame: { value: tankFrame },
-    });
-    shader.vertexShader = patchShader(
-      shader.vertexShader,
-      { after: '#include <common>', put: 'attribute float groundRoughness;\nvarying vec4 vGround;' },
-      {
-        after: '#include <project_vertex>',
-        put: 'vGround = vec4( ( modelMatrix * vec4( transformed, 1.0 ) ).xyz, groundRoughness );',
-      },
-    );
-    shader.fragmentShader = patchShader(
-      shader.fragmentShader,
-      { after: '#include <common>', put: GROUND_PARS },
-      { replace: '#include <normal_fragment_maps>', put: GROUND_SURFACE },
-      {
-        replace: '#include <lights_fragment_begin>',
-        put: patchShader(ShaderChunk.lights_fragment_begin, { after: SUN_IS_READ, put: GROUND_SUN }),
-      },
-      { replace: '#include <aomap_fragment>', put: GROUND_SKY },
-    );
+    shader.uniforms.groundHole = { value: hole };
+    patchGround(shader, look, FLAT_SPACE);
   };
   material.customProgramCacheKey = () => 'world-ground-grain-v6';
   return material;
+}
+
+/** Makes turf, sand, rock, snow and road of a Lambert shader. The define `GROUND_FINE` adds the finest patterns. */
+export function patchGround(shader: WebGLProgramParametersWithUniforms, look: GroundLook, space: MapSpace): void {
+  const { grain, land, shade, tankFrame } = look;
+  Object.assign(shader.uniforms, {
+    groundGrain: { value: grain },
+    groundMottle: { value: mottleTexture() },
+    groundCrags: { value: cragTexture() },
+    groundShade: { value: shade.texture },
+    groundPaint: { value: land.paint },
+    groundCover: { value: land.cover },
+    groundForm: { value: land.form },
+    groundFrame: { value: land.frame },
+    groundSize: { value: shade.size },
+    tankFrame: { value: tankFrame },
+  });
+  shader.vertexShader = patchShader(
+    shader.vertexShader,
+    { after: '#include <common>', put: space.glsl + GROUND_VERTEX_PARS },
+    { after: '#include <project_vertex>', put: GROUND_VERTEX },
+  );
+  shader.fragmentShader = patchShader(
+    shader.fragmentShader,
+    { after: '#include <common>', put: space.glsl + GROUND_PARS },
+    { replace: '#include <normal_fragment_maps>', put: GROUND_SURFACE },
+    {
+      replace: '#include <lights_fragment_begin>',
+      put: patchShader(ShaderChunk.lights_fragment_begin, { after: SUN_IS_READ, put: GROUND_SUN }),
+    },
+    { replace: '#include <aomap_fragment>', put: GROUND_SKY },
+  );
 }

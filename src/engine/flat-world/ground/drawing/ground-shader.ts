@@ -4,6 +4,18 @@ import { HULL_SHADE, LAND_PAINT } from './land-paint';
 /** The grain repeats every 11.76 m, out of step with the 5 m cells. */
 const REPEATS_PER_METRE = 0.085;
 
+/** A mesh without the attribute defines `groundRoughness` as a number. */
+export const GROUND_VERTEX_PARS = /* glsl */ `
+#ifndef groundRoughness
+  attribute float groundRoughness;
+#endif
+varying vec4 vGround;
+`;
+
+export const GROUND_VERTEX = /* glsl */ `
+vGround = vec4( mapPlace( ( modelMatrix * vec4( transformed, 1.0 ) ).xyz ), groundRoughness );
+`;
+
 export const GROUND_PARS = /* glsl */ `
 uniform sampler2D groundGrain;
 uniform sampler2D groundMottle;
@@ -15,7 +27,7 @@ uniform sampler2D groundForm;
 uniform vec4 groundFrame;
 uniform vec2 groundSize;
 uniform vec3 groundHole;
-/** The place in the world, and the roughness there. */
+/** The place on the map, and the roughness there. */
 varying vec4 vGround;
 ${LAND_PAINT}${HULL_SHADE}
 
@@ -40,7 +52,8 @@ export const GROUND_SURFACE = /* glsl */ `
 vec3 place = vGround.xyz;
 vec3 placeX = dFdx( place );
 vec3 placeY = dFdy( place );
-vec3 facet = ( vec4( normal, 0.0 ) * viewMatrix ).xyz;
+mat3 axes = mapAxes( cameraPosition - ( vec4( vViewPosition, 0.0 ) * viewMatrix ).xyz );
+vec3 facet = ( vec4( normal, 0.0 ) * viewMatrix ).xyz * axes;
 float away = length( vViewPosition );
 float near = 1.0 - smoothstep( 14.0, 90.0, away );
 
@@ -135,13 +148,14 @@ diffuseColor.rgb = paint * hullShade( place );
 
 // Hard ground shows its facets, soft ground only hints at them.
 vec3 lit = mix( rounded, facet, max( 0.3 * near, 0.55 * max( rock, torn ) ) ) + tilt + vec3( bumps.x, 0.0, bumps.y );
-normal = normalize( mat3( viewMatrix ) * lit );
+normal = normalize( mat3( viewMatrix ) * ( axes * lit ) );
 
 // Where the sun's own shadows end, those of the shade map begin.
 float beyond = 1.0;
 #if defined( USE_SHADOWMAP ) && NUM_DIR_LIGHT_SHADOWS > 0
   vec3 inShadowMap = abs( 2.0 * vDirectionalShadowCoord[ 0 ].xyz - 1.0 );
   beyond = smoothstep( 0.86, 1.0, max( inShadowMap.x, max( inShadowMap.y, inShadowMap.z ) ) );
+  beyond = max( beyond, 1.0 - directionalLightShadows[ 0 ].shadowIntensity );
 #endif
 // What stands in a hill's shadow is lit all the same: close by, where that would show, the shadow is thin.
 float sunShare = ( 1.0 - beyond * shade.r ) * mix( 1.0, form.b, mix( 0.3, 0.7, smoothstep( 30.0, 140.0, away ) ) );

@@ -1,9 +1,16 @@
 import { DataTexture, LinearFilter, type Vector3, type Vector4 } from 'three';
 import { clamp, lerp } from '../../../../math/scalars';
-import type { FlatGround } from '../flat-ground';
-import { KIND_MASK } from '../ground-faces';
+import { type FaceGrid, type GroundFaces, KIND_MASK } from '../ground-faces';
 import { GROUND_KINDS } from '../ground-materials';
+import type { GroundSampler } from '../ground-sampler';
 import { gridFrame } from '../height-grid';
+
+/** A height grid with its faces: the flat map's own, or a copy that lies on a globe. */
+export interface MappedLand extends FaceGrid {
+  readonly faces: GroundFaces;
+  readonly sampler: GroundSampler;
+  terrainHeight(x: number, z: number): number;
+}
 
 const SAND = GROUND_KINDS.indexOf('sand');
 const ROCK = GROUND_KINDS.indexOf('rock');
@@ -43,10 +50,10 @@ export class LandMap {
   /** Up to which height each grid point lies in the shadow of the land towards the sun, or its own height. */
   private readonly shadowTops: Float32Array;
 
-  /** The sun stands in the east, and a little to the south. */
+  /** The sun stands in the east, and a little to the south; where it has no fixed place, hills throw no shadow. */
   constructor(
-    private readonly ground: FlatGround,
-    private readonly toSun: Readonly<Vector3>,
+    private readonly ground: MappedLand,
+    private readonly toSun?: Readonly<Vector3>,
   ) {
     const [columns, rows] = [ground.segments + 1, ground.depthSegments + 1];
     const layer = (): [Uint8ClampedArray, DataTexture] => {
@@ -78,8 +85,8 @@ export class LandMap {
   }
 
   private takeFaces(column: number, row: number): void {
-    const { segments, depthSegments, groundKinds, terrainGeometry } = this.ground;
-    const colours = terrainGeometry.getAttribute('color').array;
+    const { segments, depthSegments, faces } = this.ground;
+    const colours = faces.geometry.getAttribute('color').array;
     let red = 0;
     let green = 0;
     let blue = 0;
@@ -90,7 +97,7 @@ export class LandMap {
     for (const { right, down, triangle } of ROUND_POINT) {
       const cell = clamp(row + down, 0, depthSegments - 1) * segments + clamp(column + right, 0, segments - 1);
       const face = 2 * cell + triangle;
-      const kind = groundKinds[face]! & KIND_MASK;
+      const kind = faces.kinds[face]! & KIND_MASK;
       if (kind === SAND) sand++;
       else if (kind === ROCK) rock++;
       else if (kind === ROAD) road++;
@@ -142,7 +149,7 @@ export class LandMap {
     const { shadowTops, toSun } = this;
     const node = row * (segments + 1) + column;
     let top = height;
-    if (column < segments && row < depthSegments) {
+    if (toSun && column < segments && row < depthSegments) {
       const before = lerp(shadowTops[node + 1]!, shadowTops[node + segments + 2]!, toSun.z / toSun.x);
       top = Math.max(height, before - (cell * toSun.y) / toSun.x);
     }

@@ -17,7 +17,9 @@ ${HULL_SHADE}
 `;
 
 export const MEADOW_NORMAL = /* glsl */ `
-vec3 objectNormal = vec3( tuftTurn.x, sqrt( max( 0.0, 1.0 - dot( tuftTurn.xy, tuftTurn.xy ) ) ), tuftTurn.y );
+vec3 tuftFoot = worldPlace( tuft.xyz );
+mat3 tuftAxes = mapAxes( tuftFoot );
+vec3 objectNormal = tuftAxes * vec3( tuftTurn.x, sqrt( max( 0.0, 1.0 - dot( tuftTurn.xy, tuftTurn.xy ) ) ), tuftTurn.y );
 `;
 
 export const MEADOW_VERTEX = /* glsl */ `
@@ -32,9 +34,10 @@ float tuftLevel = tuftPaint.a > 0.0 ? 1.25 * ( 1.0 - position.y ) : position.y;
 vTuftLevel = tuftLevel * ( 0.2 + 0.8 * tuftStands );
 vec2 tuftBlade = mat2( tuftTurn.z, tuftTurn.w, - tuftTurn.w, tuftTurn.z ) * position.xz * tuftSize;
 if ( tuftPaint.a > 0.0 ) tuftBlade *= 0.55 * step( 0.5, tuftLevel );
-vec3 transformed = tuft.xyz + vec3( tuftBlade.x, tuftLevel * tuftSize * ( 0.12 + 0.88 * tuftStands ), tuftBlade.y );
+vec3 transformed = vec3( tuftBlade.x, tuftLevel * tuftSize * ( 0.12 + 0.88 * tuftStands ), tuftBlade.y );
 float tuftGust = sin( 1.9 * meadowTime + 0.21 * tuft.x + 0.16 * tuft.z ) + 0.4 * sin( 4.3 * meadowTime + 1.7 * tuft.x );
 transformed.xz += vec2( 0.11, 0.06 ) * tuftGust * tuftLevel * tuftLevel * tuftSize * tuftStands;
+transformed = tuftFoot + tuftAxes * transformed;
 `;
 
 export const MEADOW_FRAGMENT_PARS = /* glsl */ `

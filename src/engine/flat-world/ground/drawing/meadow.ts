@@ -16,11 +16,12 @@ import { lcgRandom } from '../../../../math/random-streams';
 import { smoothRamp } from '../../../../math/scalars';
 import { patchShader } from '../../../../models/kit/patch-shader';
 import { sendRange } from '../../../../models/kit/send-first';
-import type { FlatGround } from '../flat-ground';
 import { BARE_FLAG, KIND_MASK } from '../ground-faces';
 import { GROUND_KINDS } from '../ground-materials';
 import { groundNoise, latticeHash } from '../ground-noise';
 import { gridFace } from '../height-grid';
+import type { MappedLand } from './land-map';
+import { FLAT_SPACE } from './map-space';
 import {
   MEADOW_FRAGMENT_PARS,
   MEADOW_LIGHT,
@@ -29,11 +30,6 @@ import {
   MEADOW_PARS,
   MEADOW_VERTEX,
 } from './meadow-shader';
-
-export type MeadowGround = Pick<
-  FlatGround,
-  'half' | 'halfZ' | 'cell' | 'segments' | 'depthSegments' | 'terrainGeometry' | 'groundKinds' | 'terrainHeight'
->;
 
 const ROAD_KIND = GROUND_KINDS.indexOf('road');
 /** Side of the squares in which it grows, m. */
@@ -56,7 +52,7 @@ const FLOWERS = 0.09;
 
 /**
  * Grass and flowers round the camera, in one draw. The plots lie on a ring buffer in both directions: one that falls
- * behind the camera makes room for one ahead. Nothing of it can be hit or driven against.
+ * behind the camera makes room for one ahead. Nothing of it can be hit or driven against. All places are the map's.
  */
 export class Meadow {
   readonly mesh: Mesh<InstancedBufferGeometry, MeshLambertMaterial>;
@@ -78,9 +74,10 @@ export class Meadow {
   constructor(
     scene: Object3D,
     private readonly seed: number,
-    private readonly ground: MeadowGround,
+    private readonly ground: MappedLand,
     private readonly covered: (x: number, z: number) => boolean,
     private readonly tankFrame = new Matrix4(),
+    private readonly space = FLAT_SPACE,
   ) {
     this.mesh = new Mesh(tuftForm(), this.createMaterial());
     this.mesh.name = 'meadow';
@@ -113,7 +110,7 @@ export class Meadow {
   }
 
   /** `seconds` of any steady clock move the wind; the grass gives way to the tank. */
-  sway(seconds: number, tank: Object3D): void {
+  sway(seconds: number, tank: Pick<Object3D, 'matrixWorld'>): void {
     this.time.value = seconds;
     this.tankFrame.copy(tank.matrixWorld).invert();
   }
@@ -186,21 +183,21 @@ export class Meadow {
 
   /** `chance`, `vigour` and `turn` are random numbers of 0 to 1. */
   private plant(tuft: number, x: number, z: number, chance: number, vigour: number, turn: number): void {
-    const { half, halfZ, cell, segments, depthSegments, groundKinds, terrainGeometry } = this.ground;
+    const { half, halfZ, cell, segments, depthSegments, faces } = this.ground;
     const { places, paints, turns } = this;
     places.setXYZW(tuft, x, 0, z, 0);
     if (Math.abs(x) >= half || Math.abs(z) >= halfZ) return;
     const face = gridFace(segments, depthSegments, (x + half) / cell, (z + halfZ) / cell);
-    const kind = groundKinds[face]!;
+    const kind = faces.kinds[face]!;
     if ((kind & KIND_MASK) === ROAD_KIND || (kind & BARE_FLAG) !== 0) return;
-    const colours = terrainGeometry.getAttribute('color').array;
+    const colours = faces.geometry.getAttribute('color').array;
     const red = colours[face * 9]!;
     const green = colours[face * 9 + 1]!;
     const blue = colours[face * 9 + 2]!;
     const patch = groundNoise(this.seed, x / 11, z / 11);
     const lushness = smoothRamp(((2 * green - red - blue) / green - 0.1) / 0.22);
     if (chance > 0.07 * smoothRamp(3 * patch - 1.2) + 0.95 * lushness * smoothRamp(0.25 + patch * 2)) return;
-    const normals = terrainGeometry.getAttribute('normal').array;
+    const normals = faces.geometry.getAttribute('normal').array;
     const height = this.ground.terrainHeight(x, z);
     if (height < SHORE || normals[face * 9 + 1]! < STEEPEST || this.covered(x, z)) return;
     places.setXYZW(tuft, x, height - 0.03, z, (0.36 + 0.62 * patch) * (0.65 + 0.7 * vigour) * (0.7 + 0.3 * lushness));
@@ -223,7 +220,7 @@ export class Meadow {
       shader.uniforms.meadowTime = this.time;
       shader.vertexShader = patchShader(
         shader.vertexShader,
-        { after: '#include <common>', put: MEADOW_PARS },
+        { after: '#include <common>', put: this.space.glsl + MEADOW_PARS },
         { replace: '#include <beginnormal_vertex>', put: MEADOW_NORMAL },
         { replace: '#include <begin_vertex>', put: MEADOW_VERTEX },
       );
@@ -234,7 +231,7 @@ export class Meadow {
         { after: '#include <normal_fragment_begin>', put: MEADOW_LIGHT },
       );
     };
-    material.customProgramCacheKey = () => 'meadow-2';
+    material.customProgramCacheKey = () => `meadow-${this.space.key}`;
     return material;
   }
 }

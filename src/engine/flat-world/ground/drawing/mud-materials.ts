@@ -2,8 +2,9 @@ import { DoubleSide, MeshLambertMaterial } from 'three';
 import { patchShader } from '../../../../models/kit/patch-shader';
 import { MUD_KINDS, type MudKind } from '../ground-materials';
 import { mottleTexture } from './land-patterns';
+import { FLAT_SPACE, type MapSpace } from './map-space';
 
-/** `vMud` is the place in the world, and how far across the surface or the rim it lies: 0 inside, 1 outside. */
+/** `vMud` is the place on the map, and how far across the surface or the rim it lies: 0 inside, 1 outside. */
 const PARS = /* glsl */ `
 uniform sampler2D mudMottle;
 /** How much of the mud lies open and wet, and how much it shimmers in colours. */
@@ -21,17 +22,19 @@ float mudWet = 1.0 - smoothstep( -0.03, 0.02, mudLevel );
 diffuseColor.rgb *= mix( 0.74 + 0.7 * clamp( mudLevel, 0.0, 0.5 ) + 0.3 * crumbs.b, 0.6 + 0.5 * lumps.a, mudWet );
 diffuseColor.a *= 1.0 - smoothstep( 0.93, 1.0, vMud.w + 0.08 * ( 0.4 + crumbs.a + lumps.a ) * smoothstep( 0.8, 0.9, vMud.w ) );
 vec2 mudTilt = mix( 0.6 * lumps.xy + 0.45 * crumbs.yx, 0.07 * lumps.xy, mudWet );
-vec3 mudNormal = normalize( vec3( mudTilt.x, 1.0, mudTilt.y ) );
+vec3 mudWorld = worldPlace( vMud.xyz );
+mat3 mudAxes = mapAxes( mudWorld );
+vec3 mudNormal = mudAxes * normalize( vec3( mudTilt.x, 1.0, mudTilt.y ) );
 normal = mat3( viewMatrix ) * mudNormal;
 `;
 
 const SHEEN = /* glsl */ `
-vec3 mudMirror = reflect( normalize( vMud.xyz - cameraPosition ), mudNormal );
-float mudGrazing = 1.0 - clamp( mudMirror.y, 0.0, 1.0 );
+vec3 mudMirror = reflect( normalize( mudWorld - cameraPosition ), mudNormal );
+float mudGrazing = 1.0 - clamp( dot( mudMirror, mudAxes[ 1 ] ), 0.0, 1.0 );
 vec3 mudFilm = 1.0 + mudLook.y * cos( 26.0 * lumps.a + 5.0 * mudGrazing + vec3( 0.0, 2.1, 4.2 ) );
 float mudGloss = mix( 0.12, 1.0, mudWet );
 outgoingLight = mix( outgoingLight, vec3( 0.5, 0.6, 0.68 ) * mudFilm, mudGloss * ( 0.03 + 0.3 * pow( mudGrazing, 4.0 ) ) );
-outgoingLight += vec3( 0.7, 0.57, 0.34 ) * mudGloss * pow( max( 0.0, dot( mudMirror, normalize( vec3( 134.0, 88.0, 76.0 ) ) ) ), 70.0 );
+outgoingLight += vec3( 0.7, 0.57, 0.34 ) * mudGloss * pow( max( 0.0, dot( mudMirror, TO_SUN ) ), 70.0 );
 `;
 
 /** Dried splashes that fray out into the land. */
@@ -48,18 +51,25 @@ const LOOKS: Readonly<Record<MudKind, readonly [wet: number, shimmer: number]>> 
 };
 
 /** For a geometry with the attribute `mudAcross`. */
-export function mudSurfaceMaterial(kind: MudKind): MeshLambertMaterial {
+export function mudSurfaceMaterial(kind: MudKind, space = FLAT_SPACE): MeshLambertMaterial {
   const material = new MeshLambertMaterial({ color: MUD_KINDS[kind].color, opacity: 0.88 });
-  return muddy(material, kind, 'mud-surface', SURFACE, SHEEN);
+  return muddy(material, kind, space, 'mud-surface', SURFACE, SHEEN);
 }
 
 export function mudRimMaterial(kind: MudKind): MeshLambertMaterial {
   const material = new MeshLambertMaterial({ color: kind === 'oil' ? 0xacb0a0 : 0xb8ad7c, side: DoubleSide });
   material.forceSinglePass = true;
-  return muddy(material, kind, 'mud-rim', RIM, '');
+  return muddy(material, kind, FLAT_SPACE, 'mud-rim', RIM, '');
 }
 
-function muddy(material: MeshLambertMaterial, kind: MudKind, key: string, paint: string, sheen: string) {
+function muddy(
+  material: MeshLambertMaterial,
+  kind: MudKind,
+  space: MapSpace,
+  key: string,
+  paint: string,
+  sheen: string,
+) {
   // It lies three centimetres over its bank, which would flicker through from afar.
   material.setValues({ transparent: true, depthWrite: false, polygonOffset: true, polygonOffsetFactor: -1 });
   material.onBeforeCompile = (shader) => {
@@ -67,19 +77,19 @@ function muddy(material: MeshLambertMaterial, kind: MudKind, key: string, paint:
     shader.uniforms.mudLook = { value: LOOKS[kind] };
     shader.vertexShader = patchShader(
       shader.vertexShader,
-      { after: '#include <common>', put: 'attribute float mudAcross;\nvarying vec4 vMud;' },
+      { after: '#include <common>', put: `${space.glsl}attribute float mudAcross;\nvarying vec4 vMud;` },
       {
         after: '#include <project_vertex>',
-        put: 'vMud = vec4( ( modelMatrix * vec4( transformed, 1.0 ) ).xyz, mudAcross );',
+        put: 'vMud = vec4( mapPlace( ( modelMatrix * vec4( transformed, 1.0 ) ).xyz ), mudAcross );',
       },
     );
     shader.fragmentShader = patchShader(
       shader.fragmentShader,
-      { after: '#include <common>', put: PARS },
+      { after: '#include <common>', put: space.glsl + PARS },
       { replace: '#include <normal_fragment_maps>', put: paint },
       { before: '#include <envmap_fragment>', put: sheen },
     );
   };
-  material.customProgramCacheKey = () => key;
+  material.customProgramCacheKey = () => `${key}-${space.key}`;
   return material;
 }

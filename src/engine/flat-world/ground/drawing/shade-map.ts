@@ -1,9 +1,9 @@
 import { type Box2, DataTexture, type Matrix4, RGFormat, Vector2, Vector3 } from 'three';
 import { clamp } from '../../../../math/scalars';
 import { smoothed } from '../../../../models/kit/smooth-texture';
-import type { FlatGround } from '../flat-ground';
+import type { MappedLand } from './land-map';
 
-export type ShadedGround = Pick<FlatGround, 'half' | 'halfZ' | 'terrainHeight'>;
+export type ShadedGround = Pick<MappedLand, 'half' | 'halfZ' | 'terrainHeight'>;
 
 /** m */
 const TEXEL = 1.25;
@@ -43,6 +43,11 @@ export class ShadeMap {
     this.rows = Math.round(this.size.y / TEXEL);
     this.shades = new Uint8Array(this.columns * this.rows * 2);
     this.texture = smoothed(new DataTexture(this.shades, this.columns, this.rows, RGFormat));
+  }
+
+  /** For what is cast from now on. */
+  moveSun(toSun: Readonly<Vector3>): void {
+    this.toSun.copy(toSun).normalize();
   }
 
   /** Adds the shade of a box or ball of side 1 in that frame, and widens `touched` by the texels that it may change. */

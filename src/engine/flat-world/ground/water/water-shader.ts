@@ -1,13 +1,9 @@
 import { LAND_PAINT } from '../drawing/land-paint';
 
-/** Long swells that roll over the sheet, and the funnel into which it drains. */
-export const SWELL = /* glsl */ `
+export const BED = /* glsl */ `
 uniform float waterTime;
-/** Centre x, centre z, amount, radius. */
-uniform vec4 waterDrain;
 uniform sampler2D waterBed;
 uniform vec4 waterBedFrame;
-varying vec3 vWaterPlace;
 
 /** The ground's height; open sea beyond the map. */
 float bedAt( vec2 place ) {
@@ -15,6 +11,13 @@ float bedAt( vec2 place ) {
   vec2 beyond = abs( spot - 0.5 );
   return mix( textureLod( waterBed, spot, 0.0 ).r, -16.0, smoothstep( 0.49, 0.5, max( beyond.x, beyond.y ) ) );
 }
+`;
+
+/** Long swells that roll over the flat sheet, and the funnel into which it drains. */
+export const SWELL = /* glsl */ `
+/** Centre x, centre z, amount, radius. */
+uniform vec4 waterDrain;
+varying vec3 vWaterPlace;
 
 vec2 swellAngles( vec2 place ) {
   return vec2( 0.06 * place.x + 1.3 * waterTime, 0.05 * place.y - 1.1 * waterTime );
@@ -60,6 +63,7 @@ vec4 bankSeen( vec3 from, vec3 way ) {
   float reach = 3.0;
   for ( int leg = 0; leg < 8; leg ++ ) {
     vec3 point = from + reach * way;
+    point.y += 0.5 * MAP_CURVATURE * reach * reach;
     float stopped = open * smoothstep( -0.04 * reach, 0.04 * reach, bedAt( point.xz ) - point.y );
     met += stopped * point.xz;
     open -= stopped;
@@ -77,43 +81,50 @@ export const SKY_LIGHT = /* glsl */ `
 irradiance += vec3( 1.0, 2.1, 3.0 );
 `;
 
-export const CUT_HOLE = /* glsl */ `
+export const FLAT_SHEET = /* glsl */ `
 if ( waterDrain.z > 0.05 && distance( vWaterPlace.xz, waterDrain.xy ) < 18.0 * waterDrain.z ) discard;
-float waterDepth = max( 0.0, vWaterPlace.y - bedAt( vWaterPlace.xz ) );
-float waterShallow = exp( -1.1 * waterDepth );
-diffuseColor.rgb = mix( diffuseColor.rgb, vec3( 0.19, 0.42, 0.38 ), waterShallow );
-diffuseColor.a = mix( diffuseColor.a, 1.0, smoothstep( 2.0, 6.0, waterDepth ) ) * mix( 1.0, 0.35, waterShallow * waterShallow );
+vec3 waterWorld = vWaterPlace;
+vec2 waterAngles = swellAngles( vWaterPlace.xz );
+vec2 waterSlope = vec2( 0.021 * cos( waterAngles.x ), -0.0175 * sin( waterAngles.y ) );
+diffuseColor.a = mix( diffuseColor.a, 1.0, smoothstep( 2.0, 6.0, vWaterPlace.y - bedAt( vWaterPlace.xz ) ) );
 // The sheet ends before the fog is thick: its edge melts into the sky.
 vec2 waterOutward = abs( vWaterPlace.xz * waterBedFrame.xy );
 diffuseColor.a *= 1.0 - smoothstep( 0.9, 1.19, max( waterOutward.x, waterOutward.y ) );
 `;
 
+export const SHALLOWS = /* glsl */ `
+vec3 waterPlace = mapPlace( waterWorld );
+mat3 waterAxes = mapAxes( waterWorld );
+float waterDepth = max( 0.0, waterPlace.y - bedAt( waterPlace.xz ) );
+float waterShallow = exp( -1.1 * waterDepth );
+diffuseColor.rgb = mix( diffuseColor.rgb, vec3( 0.19, 0.42, 0.38 ), waterShallow );
+diffuseColor.a *= mix( 1.0, 0.35, waterShallow * waterShallow );
+`;
+
 export const WAVE_NORMAL = /* glsl */ `
-vec2 waterAngles = swellAngles( vWaterPlace.xz );
-vec2 waterSlope = vec2( 0.021 * cos( waterAngles.x ), -0.0175 * sin( waterAngles.y ) );
-waterSlope += ripples( vWaterPlace.xz ) * ( 0.35 + 0.65 * smoothstep( 0.0, 2.5, waterDepth ) );
+waterSlope += ripples( waterPlace.xz ) * ( 0.35 + 0.65 * smoothstep( 0.0, 2.5, waterDepth ) );
 vec3 waterNormal = normalize( vec3( - waterSlope.x, 1.0, - waterSlope.y ) );
-normal = normalize( ( viewMatrix * vec4( waterNormal, 0.0 ) ).xyz );
+normal = normalize( mat3( viewMatrix ) * ( waterAxes * waterNormal ) );
 `;
 
 /** The sky in the water, the sun's glitter, and foam where the water meets the land. */
 export const SKY_AND_FOAM = /* glsl */ `
-vec3 waterEye = normalize( cameraPosition - vWaterPlace );
+vec3 waterEye = normalize( cameraPosition - waterWorld ) * waterAxes;
 float waterFresnel = pow( 1.0 - clamp( dot( waterNormal, waterEye ), 0.0, 1.0 ), 5.0 );
 vec3 waterMirror = reflect( - waterEye, waterNormal );
 vec3 waterSky = mix( vec3( 0.54, 0.65, 0.69 ), vec3( 0.21, 0.43, 0.61 ), clamp( waterMirror.y, 0.0, 1.0 ) );
 if ( showsBanks ) {
   // Along a calmer ray than the sky's: the ripples would tear a bank to shreds.
   vec3 calmMirror = mix( waterEye * vec3( -1.0, 1.0, -1.0 ), waterMirror, 0.3 );
-  vec4 bank = bankSeen( vWaterPlace, vec3( calmMirror.x, max( calmMirror.y, 0.01 ), calmMirror.z ) );
+  vec4 bank = bankSeen( waterPlace, vec3( calmMirror.x, max( calmMirror.y, 0.01 ), calmMirror.z ) );
   waterSky = mix( waterSky, bank.rgb, 0.72 * bank.a );
 }
-float waterGlint = pow( max( 0.0, dot( waterMirror, normalize( vec3( 134.0, 88.0, 76.0 ) ) ) ), 64.0 );
+float waterGlint = pow( max( 0.0, dot( waterAxes * waterMirror, TO_SUN ) ), 64.0 );
 outgoingLight = mix( outgoingLight, waterSky, 0.12 + 0.65 * waterFresnel );
 outgoingLight += vec3( 1.0, 0.82, 0.48 ) * waterGlint * 0.7;
 // The line of the last wave, thin and torn, runs up and down the beach.
-float waterLap = 0.12 + 0.06 * sin( 1.1 * waterTime + 0.21 * vWaterPlace.x + 0.17 * vWaterPlace.z );
-float waterLace = texture2D( waterLacework, vWaterPlace.xz / 6.0 + 0.02 * waterTime + 0.3 * waterSlope ).a;
+float waterLap = 0.12 + 0.06 * sin( 1.1 * waterTime + 0.21 * waterPlace.x + 0.17 * waterPlace.z );
+float waterLace = texture2D( waterLacework, waterPlace.xz / 6.0 + 0.02 * waterTime + 0.3 * waterSlope ).a;
 float waterFoam = ( 1.0 - smoothstep( waterLap - 0.08, waterLap + 0.08, waterDepth ) ) * 0.75
   + ( 1.0 - smoothstep( 0.0, 0.07, abs( waterDepth - 3.2 * waterLap ) ) ) * 0.35;
 waterFoam = smoothstep( 0.6, 0.82, waterLace + 0.42 * waterFoam ) * min( 0.85, 2.0 * waterFoam );

@@ -1,17 +1,11 @@
-import { Mesh, MeshStandardMaterial, PlaneGeometry, type Texture, Vector4 } from 'three';
+import { Mesh, MeshStandardMaterial, PlaneGeometry, Vector4 } from 'three';
 import type { QualityLevel } from '../../../../catalogues/ids';
 import type { WorldProfile } from '../../../../catalogues/maps';
 import { patchShader } from '../../../../models/kit/patch-shader';
-import { mottleTexture } from '../drawing/land-patterns';
-import { type BedGrid, WaterBed } from './water-bed';
-import { createRippleTexture } from './water-ripples';
-import { BANKS, CUT_HOLE, LIFT_VERTEX, RIPPLES, SKY_AND_FOAM, SKY_LIGHT, SWELL, WAVE_NORMAL } from './water-shader';
-
-/** Pictures of the land with a texel for each grid point: the roots of its colours, and its snow in red. */
-export interface MirroredLand {
-  readonly paint: Texture;
-  readonly cover: Texture;
-}
+import { FLAT_SPACE } from '../drawing/map-space';
+import type { BedGrid } from './water-bed';
+import { type MirroredLand, WaterLook } from './water-look';
+import { BED, FLAT_SHEET, LIFT_VERTEX, SWELL } from './water-shader';
 
 export interface WaterSurface {
   readonly material: MeshStandardMaterial;
@@ -26,57 +20,29 @@ export interface WaterSurface {
 }
 
 export function createWaterMaterial(ground: BedGrid, quality: { readonly level: QualityLevel }): WaterSurface {
-  const bed = new WaterBed(ground);
-  const waterTime = { value: 0 };
+  const look = new WaterLook(ground, quality);
   const waterDrain = { value: new Vector4(0, 0, 0, 110) };
-  const bankPaint: { value: Texture | null } = { value: null };
-  const bankCover: { value: Texture | null } = { value: null };
   const material = new MeshStandardMaterial({ color: 0x376e83, roughness: 0.5, transparent: true, opacity: 0.88 });
   material.onBeforeCompile = (shader) => {
-    Object.assign(shader.uniforms, {
-      waterTime,
-      waterDrain,
-      bankPaint,
-      bankCover,
-      showsBanks: {
-        get value() {
-          return quality.level > 0 && bankPaint.value !== null;
-        },
-      },
-      waterRipples: { value: createRippleTexture() },
-      waterLacework: { value: mottleTexture() },
-      waterBed: { value: bed.texture },
-      waterBedFrame: { value: bed.frame },
-    });
+    shader.uniforms.waterDrain = waterDrain;
     shader.vertexShader = patchShader(
       shader.vertexShader,
-      { after: '#include <common>', put: SWELL },
+      { after: '#include <common>', put: BED + SWELL },
       { after: '#include <begin_vertex>', put: LIFT_VERTEX },
     );
-    // The sky is mirrored here; the environment map is a studio for metal and paint.
-    shader.fragmentShader = patchShader(
-      `#undef USE_ENVMAP\n${shader.fragmentShader}`,
-      { after: '#include <common>', put: `${SWELL}${RIPPLES}${BANKS}` },
-      { after: '#include <color_fragment>', put: CUT_HOLE },
-      { after: '#include <normal_fragment_maps>', put: WAVE_NORMAL },
-      { before: '#include <lights_fragment_maps>', put: SKY_LIGHT },
-      { before: '#include <opaque_fragment>', put: SKY_AND_FOAM },
-    );
+    look.patch(shader, FLAT_SPACE, { declarations: SWELL, start: FLAT_SHEET });
   };
   material.customProgramCacheKey = () => 'korvant-water-sky-drain-3';
   return {
     material,
     update(time) {
-      waterTime.value = time;
+      look.time.value = time;
     },
     drain(x, z, amount, radius = 110) {
       waterDrain.value.set(x, z, amount, radius);
     },
-    mirror({ paint, cover }) {
-      bankPaint.value = paint;
-      bankCover.value = cover;
-    },
-    changed: (...range) => bed.changed(...range),
+    mirror: (land) => look.mirror(land),
+    changed: (...range) => look.bed.changed(...range),
   };
 }
 

@@ -1,0 +1,24 @@
+/**
+ * How a map lies in its world, for shaders. They do all their looking up in the map's own coordinates (x, height, z),
+ * and turn only normals and rays, so that one text serves the flat map and the globe.
+ */
+export interface MapSpace {
+  /** Tells the compiled programs apart. */
+  readonly key: string;
+  /**
+   * Declares `vec3 mapPlace( vec3 world )`, its inverse `worldPlace`, `mat3 mapAxes( vec3 world )`, which turns the map's
+   * directions into the world's, `MAP_CURVATURE` (1/m), and `TO_SUN` in the world's axes.
+   */
+  readonly glsl: string;
+}
+
+export const FLAT_SPACE: MapSpace = {
+  key: 'flat',
+  glsl: /* glsl */ `
+#define MAP_CURVATURE 0.0
+#define TO_SUN normalize( vec3( 134.0, 88.0, 76.0 ) )
+vec3 mapPlace( vec3 world ) { return world; }
+vec3 worldPlace( vec3 place ) { return place; }
+mat3 mapAxes( vec3 world ) { return mat3( 1.0 ); }
+`,
+};
