@@ -1,0 +1,178 @@
+import { Color, type DirectionalLight, type HemisphereLight, type Object3D, type Scene, type Vector3 } from 'three';
+import type { QualityLevel } from '../../../catalogues/ids';
+import type { GlobeContext } from '../../../engine/contracts/world-context';
+import { type Haze, type MatteLight, setMatteLight } from '../../../engine/library';
+import type { SourceGlobeSurface } from '../ground/source-globe-surface';
+import type { TerrainEdit } from '../ground/terrain-edits';
+import { createAtmosphere, createLimbGlow } from './atmosphere';
+import { Daylight, type DaylightOptions, PLAY_SUN } from './daylight';
+import { DrawnGround } from './drawn-ground';
+import { globeGroundMaterial } from './ground-material';
+import { Horizon } from './horizon';
+import { LandLook } from './land-look';
+import { Sea, type WaterDrain } from './sea';
+import { SkyDome } from './sky-dome';
+import { SkyUpFrame } from './sky-up-frame';
+
+export type EnvironmentContext = Pick<
+  GlobeContext,
+  'environment' | 'environmentIntensity' | 'surfaceTexture' | 'mobileDevice' | 'quality'
+> &
+  Partial<Pick<GlobeContext, 'skyTexture'>>;
+
+/** One frame, once its camera is final. */
+export interface EnvironmentView {
+  camera: Object3D;
+  /** What the sun shines on: the player, or whatever the camera looks at in his place. */
+  focus: Vector3;
+  /** The player's tank as it is drawn. */
+  tank: Object3D;
+  atlas: boolean;
+  /** Of any steady clock: it moves wind and waves. */
+  seconds: number;
+}
+
+/** Ground, sea, sky and light in the scene of a replay. */
+export interface ReplayScenery {
+  update(camera: Object3D, focus: Vector3): void;
+  dispose(): void;
+}
+
+const DAY = 0xb6d0d8;
+const SPACE = 0x07131e;
+/** Nearer than on the flat map: the planet's edge is only a few hundred metres off. */
+const HAZE: Haze = { colour: [0.42, 0.58, 0.72], strength: 0.3, start: 35, depth: 260 };
+const PLAY_LIGHT = { ambient: 0.65, stand: PLAY_SUN };
+const REPLAY_LIGHT = { ambient: 0.85, stand: { up: 100, right: -65, forward: 0 } };
+
+/** All of the globe that is only seen: its ground's mesh and grass, sea, air, sky and light. */
+export class GlobeEnvironment {
+  readonly look: LandLook;
+  readonly horizon: Horizon;
+  readonly quality: { readonly level: QualityLevel };
+  readonly groundMesh: DrawnGround['mesh'];
+  readonly waterMesh: Sea['mesh'];
+  readonly waterDrainUniforms: Sea['drainUniforms'];
+  readonly atmosphere: ReturnType<typeof createAtmosphere>;
+  readonly hemi: HemisphereLight;
+  readonly sun: DirectionalLight;
+  /** Only with a picture of the sky. */
+  readonly skyFrame: SkyUpFrame | undefined;
+  readonly skyDome: SkyDome['mesh'] | undefined;
+  private readonly surface: SourceGlobeSurface;
+  private readonly ctx: EnvironmentContext;
+  private readonly ground: DrawnGround;
+  private readonly sea: Sea;
+  private readonly sky: SkyDome | undefined;
+  private readonly limbGlow: ReturnType<typeof createLimbGlow>;
+  private readonly daylight: Daylight;
+  private readonly background = new Color(DAY);
+  private readonly air: MatteLight = { haze: HAZE };
+
+  constructor({ scene, surface, ctx }: { scene: Scene; surface: SourceGlobeSurface; ctx: EnvironmentContext }) {
+    this.surface = surface;
+    this.ctx = ctx;
+    this.quality = {
+      get level() {
+        return ctx.quality();
+      },
+    };
+    this.horizon = new Horizon(surface);
+    this.look = new LandLook(scene, surface, ctx.surfaceTexture, this.quality);
+    this.sea = new Sea(surface, this.look.water, this.look.space);
+    const material = globeGroundMaterial(this.look, this.look.space, this.sea.test);
+    this.ground = new DrawnGround(surface.geometry(), material, surface.center, this.horizon);
+    this.daylight = this.light(scene, PLAY_LIGHT, this.background, this.air);
+    this.atmosphere = createAtmosphere(surface);
+    this.limbGlow = createLimbGlow(surface, this.daylight.toSun);
+    this.sky = ctx.skyTexture && new SkyDome(ctx.skyTexture, surface);
+    this.skyFrame = this.sky && new SkyUpFrame({ center: surface.center });
+    this.skyDome = this.sky?.mesh;
+    this.groundMesh = this.ground.mesh;
+    this.waterMesh = this.sea.mesh;
+    this.waterDrainUniforms = this.sea.drainUniforms;
+    this.hemi = this.daylight.hemi;
+    this.sun = this.daylight.sun;
+    scene.add(this.groundMesh, this.waterMesh, this.atmosphere, this.limbGlow);
+    if (this.skyDome) scene.add(this.skyDome);
+    // The shaders may be compiled before the first frame.
+    this.ground.update(ctx.quality());
+    this.daylight.follow(surface.spawnSite.point());
+  }
+
+  /** After the surface has brought the ground's mesh in step with the edit. */
+  terrainChanged(edit: TerrainEdit): void {
+    this.look.terrainChanged(edit);
+    if (edit.kind === 'volcano') this.ground.measure();
+  }
+
+  setWaterDrain(drain: WaterDrain): void {
+    this.sea.drain = drain;
+  }
+
+  update({ camera, focus, tank, atlas, seconds }: EnvironmentView): void {
+    const { daylight, sky, skyFrame, look } = this;
+    const eye = camera.position;
+    daylight.follow(focus);
+    daylight.setShadows(this.ctx.quality() > 0, atlas);
+    if (sky && skyFrame) {
+      sky.mesh.visible = !atlas;
+      sky.surround(sky.mesh, eye, skyFrame.update(focus, { frozen: atlas }), daylight.toSun);
+    }
+    this.sea.update();
+    this.background.set(atlas ? SPACE : DAY);
+    this.air.haze = atlas ? undefined : HAZE;
+    this.limbGlow.visible = atlas;
+    look.meadow.mesh.visible = this.lookFrom(eye);
+    look.animate(seconds, tank);
+  }
+
+  /** Its copies share everything with the live scene, so nothing is built or compiled. */
+  replayScenery(scene: Scene): ReplayScenery {
+    const daylight = this.light(scene, REPLAY_LIGHT, new Color(DAY), { haze: HAZE });
+    const meadow = this.look.meadow.mesh.clone();
+    const dome = this.skyDome?.clone();
+    scene.add(this.groundMesh.clone(), this.waterMesh.clone(), meadow);
+    if (dome) scene.add(Object.assign(dome, { name: 'arcade-globe-replay-sky', visible: true }));
+    return {
+      update: ({ position }, focus) => {
+        daylight.follow(focus);
+        if (dome) this.sky?.surround(dome, position, daylight.frame.quaternion, daylight.toSun);
+        meadow.visible = this.lookFrom(position);
+      },
+      dispose: () => daylight.sun.dispose(),
+    };
+  }
+
+  dispose(): void {
+    for (const mesh of [this.groundMesh, this.waterMesh, this.atmosphere, this.limbGlow, this.skyDome]) {
+      mesh?.geometry.dispose();
+      mesh?.material.dispose();
+    }
+    this.look.dispose();
+    this.sun.dispose();
+  }
+
+  /** Chooses the ground and grows the grass that an eye sees; false where it sees no grass. */
+  private lookFrom(eye: Vector3): boolean {
+    this.horizon.lookFrom(eye);
+    this.ground.update(this.ctx.quality());
+    return this.look.growMeadow(eye);
+  }
+
+  private light(
+    scene: Scene,
+    lamps: Omit<DaylightOptions, 'shadowSize'>,
+    background: Color,
+    air: MatteLight,
+  ): Daylight {
+    const { ctx } = this;
+    scene.background = background;
+    scene.environment = ctx.environment;
+    scene.environmentIntensity = ctx.environmentIntensity;
+    setMatteLight(scene, air);
+    const daylight = new Daylight(scene, this.surface.center, { ...lamps, shadowSize: ctx.mobileDevice ? 1024 : 2048 });
+    daylight.setShadows(ctx.quality() > 0, false);
+    return daylight;
+  }
+}

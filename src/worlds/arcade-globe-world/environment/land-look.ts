@@ -1,0 +1,103 @@
+import { Matrix4, type Object3D, type Scene, type Texture, Vector3 } from 'three';
+import type { QualityLevel } from '../../../catalogues/ids';
+import { BuiltGround, type GroundLook, LandMap, Meadow, ShadeMap, WaterLook } from '../../../engine/library';
+import { UP } from '../../../math/axes';
+import type { SourceGlobeSurface } from '../ground/source-globe-surface';
+import type { TerrainEdit } from '../ground/terrain-edits';
+import { GlobeLand } from './globe-land';
+import { GlobeSpace } from './globe-space';
+
+/** Of the rails' gravel, m. */
+const RAIL_BED = 6.8;
+/** From the hull's middle to that of a track, m. */
+const TRACK_ASIDE = 1.5;
+/** The grass under the tracks is pressed again after so many metres, by a hull no higher over the ground than this. */
+const PRESS = { every: 0.4, height: 1 };
+/** From higher over the ground than this no grass is seen, and none is grown, m. */
+const GRASS_SEEN_FROM = 50;
+
+const place = new Vector3();
+const track = new Vector3();
+
+/** What the flat map's shaders read, kept for the globe in map coordinates: land pictures, shade, the sea's bed, grass. */
+export class LandLook implements GroundLook {
+  readonly space: GlobeSpace;
+  readonly grid: GlobeLand;
+  readonly land: LandMap;
+  readonly shade: ShadeMap;
+  readonly water: WaterLook;
+  readonly tankFrame = new Matrix4();
+  /** Where no grass grows. */
+  readonly built: BuiltGround;
+  readonly meadow: Meadow;
+  private readonly tankOnMap = { matrixWorld: new Matrix4() };
+  private readonly pressedAt = new Vector3();
+
+  constructor(
+    scene: Scene,
+    surface: SourceGlobeSurface,
+    readonly grain: Texture,
+    private readonly quality: { readonly level: QualityLevel },
+  ) {
+    const { puddles, rail } = surface.originalWorld;
+    const grid = new GlobeLand(surface);
+    this.space = new GlobeSpace(surface.chart);
+    this.grid = grid;
+    this.land = new LandMap(grid);
+    this.shade = new ShadeMap(grid, UP);
+    this.water = new WaterLook(grid, quality);
+    this.water.mirror(this.land);
+    this.built = new BuiltGround(grid.half, grid.halfZ, (x, z) => grid.terrainHeight(x, z));
+    rail?.points.forEach((from, index, points) => {
+      const to = points[(index + 1) % points.length]!;
+      const frame = new Matrix4().makeRotationY(Math.atan2(to.x - from.x, to.z - from.z));
+      frame.setPosition((from.x + to.x) / 2, 0, (from.z + to.z) / 2);
+      this.built.cover(frame, RAIL_BED, Math.hypot(to.x - from.x, to.z - from.z));
+    });
+    const isCovered = (x: number, z: number): boolean =>
+      this.built.isBuilt(x, z) ||
+      puddles.some((pool) => Math.hypot((x - pool.x) / pool.rx, (z - pool.z) / pool.rz) < 1.05);
+    this.meadow = new Meadow(scene, surface.seed, grid, isCovered, this.tankFrame, this.space);
+    this.meadow.mesh.userData.projectilePassThrough = true;
+  }
+
+  terrainChanged(edit: TerrainEdit): void {
+    const range = this.grid.take(edit);
+    if (!range) return;
+    this.land.changed(...range);
+    this.water.bed.changed(...range);
+    this.meadow.changed(...range);
+  }
+
+  /** Grows the grass round an eye; false where it is too high to see any. */
+  growMeadow(eye: Vector3): boolean {
+    const { x, y, z } = this.space.placeOf(eye, place);
+    const isSeen = y - this.grid.terrainHeight(x, z) < GRASS_SEEN_FROM;
+    if (isSeen) this.meadow.update(place, this.quality.level);
+    return isSeen;
+  }
+
+  /** `seconds` of any steady clock move wind and waves; the tank shades the ground and presses the grass. */
+  animate(seconds: number, tank: Object3D): void {
+    const { matrixWorld } = this.tankOnMap;
+    this.water.time.value = seconds;
+    tank.updateWorldMatrix(true, false);
+    this.space.frameOnMap(tank.matrixWorld, matrixWorld);
+    this.meadow.sway(seconds, this.tankOnMap);
+    place.setFromMatrixPosition(matrixWorld);
+    if (place.distanceTo(this.pressedAt) < PRESS.every) return;
+    this.pressedAt.copy(place);
+    if (place.y - this.grid.terrainHeight(place.x, place.z) > PRESS.height) return;
+    for (let side = -1; side <= 1; side += 2) {
+      track.set(side * TRACK_ASIDE, 0, 0).applyMatrix4(matrixWorld);
+      this.meadow.press(track.x, track.z);
+    }
+  }
+
+  dispose(): void {
+    const { land, shade, meadow } = this;
+    for (const owned of [land.paint, land.cover, land.form, shade.texture, this.water]) owned.dispose();
+    meadow.mesh.geometry.dispose();
+    meadow.mesh.material.dispose();
+  }
+}

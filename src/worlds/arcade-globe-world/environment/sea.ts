@@ -1,0 +1,118 @@
+import { Mesh, MeshStandardMaterial, SphereGeometry, Vector3 } from 'three';
+import type { MapSpace, WaterLook } from '../../../engine/library';
+import { copyPoint, type Point3, type Triple } from '../../../math/vectors';
+import { patchShader } from '../../../models/kit/patch-shader';
+import type { GlobeSurface } from '../ground/globe-surface';
+import type { SeaTest } from './ground-material';
+
+/** A cap of the sea that has run off. */
+export interface WaterDrain {
+  /** From the globe's centre to the cap's. */
+  normal: Point3 | Triple;
+  /** Cosine of the cap's angular radius. */
+  cosEdge: number;
+  /** 0 to 1, and 1 when missing; the cap is dry at anything above 0. */
+  amount?: number;
+}
+
+const IS_SEA = /* glsl */ `
+uniform vec3 globeDrainNormal;
+uniform float globeDrainCos;
+uniform float globeDrainEnabled;
+
+bool isSea( vec3 direction ) {
+  return arcadeGlobeWaterCoverage( direction ) && !( globeDrainEnabled > 0.5 && dot( direction, globeDrainNormal ) > globeDrainCos );
+}
+`;
+
+const VARYING = 'uniform vec3 globeWaterCenter;\nvarying vec3 globeWaterDirection;\n';
+
+/** The mesh's faces sag by up to 8 cm between its vertices, where the beach would bite into the foam. */
+const LIFT = /* glsl */ `
+transformed += 0.08 * normal;
+globeWaterDirection = ( modelMatrix * vec4( transformed, 1.0 ) ).xyz - globeWaterCenter;
+`;
+
+const SPHERE = /* glsl */ `
+vec3 waterUp = normalize( globeWaterDirection );
+if ( !isSea( waterUp ) ) discard;
+vec3 waterWorld = globeWaterCenter + GLOBE_RADIUS * waterUp;
+vec2 waterSlope = vec2( 0.0 );
+// The open sea is darker than a river, and crossed by currents that show from orbit.
+float waterOpen = smoothstep( 4.0, 17.0, - bedAt( mapPlace( waterWorld ).xz ) );
+vec4 waterEddy = texture2D( waterLacework, 0.5 * waterUp.yz + 0.2 * waterUp.x );
+float waterCurrent = texture2D( waterLacework, 0.6 * waterUp.xz + 0.35 * waterUp.y + 0.25 * waterEddy.ba ).a;
+diffuseColor.rgb *= mix( vec3( 0.82 ), mix( vec3( 0.3, 0.3, 0.5 ), vec3( 0.7, 0.8, 0.82 ), waterCurrent ), waterOpen );
+`;
+
+const drainNormal = new Vector3();
+
+/** One sphere at sea level, of which the shader keeps what the surface calls water. */
+export class Sea {
+  readonly mesh: Mesh<SphereGeometry, MeshStandardMaterial>;
+  readonly drainUniforms = {
+    globeDrainNormal: { value: new Vector3(0, 1, 0) },
+    globeDrainCos: { value: 1 },
+    globeDrainEnabled: { value: 0 },
+    globeWaterCenter: { value: new Vector3() },
+  };
+  readonly test: SeaTest;
+
+  constructor(surface: GlobeSurface, look: WaterLook, space: MapSpace) {
+    const coverage = surface.waterCoverageShader();
+    this.drainUniforms.globeWaterCenter.value.copy(surface.center);
+    this.test = {
+      uniforms: { ...coverage.uniforms, ...this.drainUniforms },
+      declarations: coverage.declarations + IS_SEA,
+    };
+    const material = new MeshStandardMaterial({
+      color: 0x287b9e,
+      roughness: 0.32,
+      metalness: 0.12,
+      transparent: true,
+      opacity: 0.8,
+    });
+    material.onBeforeCompile = (shader) => {
+      Object.assign(shader.uniforms, this.test.uniforms);
+      shader.vertexShader = patchShader(
+        shader.vertexShader,
+        { after: '#include <common>', put: VARYING },
+        { after: '#include <begin_vertex>', put: LIFT },
+      );
+      look.patch(shader, space, { declarations: VARYING + this.test.declarations, start: SPHERE });
+    };
+    material.customProgramCacheKey = () => `arcade-globe-water-domain-v2:${coverage.declarations}${space.key}`;
+    this.mesh = new Mesh(new SphereGeometry(surface.radius, 256, 128), material);
+    this.mesh.name = 'arcade-globe-radial-sea';
+    this.mesh.position.copy(surface.center);
+    // Its middle is the planet's: sorted by distance it would come before or after smoke by chance.
+    this.mesh.renderOrder = -3;
+    this.mesh.userData.projectilePassThrough = true;
+    surface.waterExclusionAt = (direction) => this.isDrained(direction);
+  }
+
+  get drain(): WaterDrain | undefined {
+    return this.mesh.userData.globeDrain;
+  }
+
+  set drain(drain: WaterDrain | undefined) {
+    this.mesh.userData.globeDrain = drain;
+  }
+
+  update(): void {
+    const { drain, drainUniforms } = this;
+    drainUniforms.globeDrainEnabled.value = Number(isOpen(drain));
+    if (!drain) return;
+    copyPoint(drain.normal, drainUniforms.globeDrainNormal.value).normalize();
+    drainUniforms.globeDrainCos.value = drain.cosEdge;
+  }
+
+  private isDrained(direction: Vector3): boolean {
+    const { drain } = this;
+    return isOpen(drain) && direction.dot(copyPoint(drain.normal, drainNormal).normalize()) > drain.cosEdge;
+  }
+}
+
+function isOpen(drain: WaterDrain | undefined): drain is WaterDrain {
+  return drain !== undefined && (drain.amount ?? 1) > 0;
+}
