@@ -31,6 +31,12 @@ export { ShotOrbit } from './combat/rounds/shot-orbit';
 export { GroundExposure } from './combat/tank/ground-exposure';
 export { SpawnProtection } from './combat/tank/spawn-protection';
 export { ROOT_OFFSET } from './combat/tank/tank-chassis';
+export { keepKeel } from './combat/tank/keel';
+export { LowGearWorld, recoveryLimitOf } from './combat/tank/low-gear-world';
+export { driveRecovery, limitGuardedVelocity, resetRecovery, updateRecoveryPhase } from './combat/tank/recovery-drive';
+export type { RecoveryAdapter, RecoverySurface } from './combat/tank/recovery-host';
+export { addWheels, createChassis, ROOT_OFFSET } from './combat/tank/tank-chassis';
+export { healthOf, sideOf, type TrackHealth } from './combat/tank/tank-host';
 export { restBody, takePose } from './combat/tank/tank-pose';
 export {
   countDownReload,
@@ -42,6 +48,8 @@ export {
 } from './combat/tank/tank-upkeep';
 export { TerrainPhysics } from './combat/tank/terrain-physics';
 export { throwTurret, WRECK_BLAST } from './combat/tank/throw-turret';
+export { holdTogether, TrackGrip } from './combat/tank/track-grip';
+export { type GroundUpOptions, groundUpAssist } from './combat/tank/traction-assists';
 export { transferYaw } from './combat/tank/transfer-yaw';
 export { CombatEffects } from './effects/combat-effects';
 export { DebrisDust } from './effects/debris-dust';
@@ -84,6 +92,13 @@ export { descentSnapshot, operationSnapshot } from './operations/operation-snaps
 export { freshBounds } from './physics/bodies/fresh-bounds';
 export { PhysicsRegions } from './physics/bodies/physics-regions';
 export { type FieldCrossing, type FieldPoint, sampleField, walkField } from './physics/collision/field-surface';
+export { MarkedBody } from './physics/bodies/marked-body';
+export { PhysicsRegions } from './physics/bodies/physics-regions';
+export { SteadyVehicle } from './physics/bodies/steady-vehicle';
+export { withBodyKit } from './physics/body-kit';
+export { BodySweep } from './physics/collision/body-sweep';
+export { type FieldPoint, sampleField } from './physics/collision/field-surface';
+export { CONTACTS_FOUND, isWoken, PhysicsWorld } from './physics/physics-world';
 export { cameraPointClear, isCameraObstacle } from './physics/queries/camera-obstacles';
 export { pointVelocity } from './physics/queries/point-velocity';
 export { RayCaster } from './physics/queries/ray-caster';

@@ -13,8 +13,43 @@ export interface OrganelleMark {
   readonly halfExtents?: Point3 | Triple;
 }
 
+/** Points of one part of a body, in the body's frame. */
+export interface SupportCloud {
+  readonly center: Readonly<Point3>;
+  readonly points: readonly Readonly<Point3>[];
+}
+
+/** Marks that only the physics of the spherical worlds reads. */
+interface SphereMarks {
+  name?: string;
+  /** The player's chassis. */
+  cellPlayerVehicle?: boolean;
+  /** The body is ground: a patch's serial, or −1 for the body that stands for the exact ground. */
+  cellTerrainPatchId?: number;
+  /** The one patch that a dynamic body may touch; −1 for none. */
+  cellTerrainPatch?: number;
+  /** Touches the ground only with its sole points or rubble corners, and asks for no patch. */
+  cellTerrainContactOnly?: boolean;
+  /** Points in the body's frame that stand on the exact ground. */
+  cellTerrainSolePoints?: readonly Readonly<Point3>[];
+  /** The four lowest points of each count as sole points too. */
+  cellTerrainSupportClouds?: readonly SupportCloud[];
+  /** The points of the clouds that were chosen in this step. */
+  cellTerrainExtraPoints?: Readonly<Point3>[];
+  /** Of a small box of rubble, in the body's frame. */
+  sourceRubbleCorners?: readonly Readonly<Point3>[];
+  /** Collides with nothing but the ground. */
+  cellGroundOnlyDebris?: boolean;
+  /** The record of a broken-off piece. Pieces meet neither each other nor the fallen cell that is their `owner`. */
+  cellNativeDebris?: { readonly owner?: string };
+  /** The id of the fallen cell that the body is. */
+  cellFallingCell?: string;
+  /** The carrier that the body is. */
+  cellTraffic?: { readonly id: string };
+}
+
 /** Marks that whoever makes a body leaves on it for the physics queries, the streaming and the chains. */
-export interface BodyMarks {
+export interface BodyMarks extends SphereMarks {
   gameEntity?: GameEntity;
   /** Where the drawn piece has its own origin, in the frame of the body, which stands at its centre of mass. */
   modelOrigin?: Vec3;

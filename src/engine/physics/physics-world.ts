@@ -23,6 +23,15 @@ import { ContactSolver } from './solver/contact-solver';
 type RayOptions = Parameters<Ray['intersectWorld']>[1];
 type RayCallback = (hit: RaycastResult) => void;
 
+interface WorldOptions {
+  gravity?: Vec3;
+  /** Sizes friction where the real pull comes as forces, as on a planet. Only its length counts. */
+  frictionGravity?: Vec3;
+  allowSleep?: boolean;
+  iterations?: number;
+  broadphase?: BodySweep;
+}
+
 const rayBox = new AABB();
 /** Told when all contacts of a step are known, but nothing has been pushed yet: a listener may still disable some. */
 export const CONTACTS_FOUND = 'contactsFound';
@@ -47,8 +56,17 @@ export class PhysicsWorld extends World {
   private readonly spareContacts: ContactEquation[] = [];
   private readonly touch: { type: string; body?: Body; contact?: ContactEquation } = { type: Body.COLLIDE_EVENT_NAME };
 
-  constructor({ gravity = new Vec3(0, -GRAVITY, 0), allowSleep = true, iterations = 8 } = {}) {
-    super({ gravity, allowSleep, broadphase: new BodySweep(), solver: new ContactSolver(iterations) });
+  constructor({
+    gravity = new Vec3(0, -GRAVITY, 0),
+    frictionGravity,
+    allowSleep = true,
+    iterations = 8,
+    broadphase = new BodySweep(),
+  }: WorldOptions = {}) {
+    if ((frictionGravity ?? gravity).isZero()) {
+      throw new Error('PhysicsWorld: without gravity or frictionGravity nothing would have friction');
+    }
+    super({ gravity, frictionGravity, allowSleep, broadphase, solver: new ContactSolver(iterations) });
     this.narrowphase = new ContactFinder(this);
     this.collisionMatrix = new ContactPairs() as unknown as ArrayCollisionMatrix;
     this.collisionMatrixPrevious = new ContactPairs() as unknown as ArrayCollisionMatrix;
@@ -176,7 +194,7 @@ export class PhysicsWorld extends World {
 }
 
 /** Whether a sleeping body is touched by one that moves. */
-function isWoken(sleeper: Body, other: Body): boolean {
+export function isWoken(sleeper: Body, other: Body): boolean {
   if (sleeper.sleepState !== Body.SLEEPING || sleeper.type !== Body.DYNAMIC || !sleeper.allowSleep) return false;
   if (other.sleepState !== Body.AWAKE || other.type === Body.STATIC) return false;
   const speed = other.velocity.lengthSquared() + other.angularVelocity.lengthSquared();

@@ -61,6 +61,11 @@ export function recoverySurface(host: RecoveryHost): RecoverySurface {
   return flat;
 }
 
+/** Whether the tank may be solid again: its hull is clear, and so is whatever else its world collides. */
+export function tankClear(host: RecoveryHost): boolean {
+  return (host.recoveryAdapter?.extraHullClear?.() ?? true) && hullClear(host);
+}
+
 /** Whether the hull overlaps neither the ground nor anything solid. */
 export function hullClear(host: RecoveryHost): boolean {
   const { tank, world, ground, recoveryAdapter } = host;
@@ -74,7 +79,6 @@ export function hullClear(host: RecoveryHost): boolean {
       : corner.y >= recoveryGroundHeight(host, corner.x, corner.z) + CLEARANCE;
     if (!isClear) return false;
   }
-  if (recoveryAdapter?.extraHullClear && !recoveryAdapter.extraHullClear()) return false;
   for (const body of world.bodies) {
     if (body === tank || body === ground || !body.collisionResponse || recoveryAdapter?.isTerrainBody(body)) continue;
     if ((body.collisionFilterGroup & tank.collisionFilterMask) === 0) continue;

@@ -1,6 +1,6 @@
 import { type Body, Vec3 } from 'cannon-es';
 import { clamp } from '../../../math/scalars';
-import { hullClear, recoverySurface } from './hull-clearance';
+import { hullClear, recoverySurface, tankClear } from './hull-clearance';
 import type { RecoveryHost, RecoverySurface, Soil } from './recovery-host';
 
 /** Smaller throttle and steering count as none. */
@@ -32,7 +32,7 @@ export function updateRecoveryPhase(host: RecoveryHost, soil: Soil): void {
   const hasInput = Math.abs(host.driveThrottle) > DEAD_ZONE || Math.abs(steer) > DEAD_ZONE;
   const isWanted = crawlRequested && !host.driveBrake && hasInput;
   recovery.soil = soil;
-  if (recovery.phase && !isWanted && hullClear(host)) leavePhase(host);
+  if (recovery.phase && !isWanted && tankClear(host)) leavePhase(host);
   else if (isWanted && !recovery.phase && tank) {
     recovery.originalResponse = tank.collisionResponse;
     recovery.phase = true;
@@ -73,6 +73,7 @@ export function driveRecovery(host: RecoveryHost, dt: number): boolean {
 export function limitGuardedVelocity(host: RecoveryHost): void {
   const { recovery, tank, recoveryLimit } = host;
   if (!recovery.contactGuard || !tank) return;
+  // Only the hull counts: soles that rest on the ground would keep the guard up for ever.
   if (hullClear(host)) {
     recovery.contactGuard = false;
     return;
@@ -89,7 +90,7 @@ export function resetRecovery(host: RecoveryHost): void {
   recovery.active = false;
   recovery.heading = undefined;
   recovery.speed = 0;
-  recovery.contactGuard = !hullClear(host);
+  recovery.contactGuard = !tankClear(host);
   tank.wakeUp();
 }
 
@@ -104,7 +105,7 @@ function leavePhase({ recovery, tank }: RecoveryHost): void {
 function isOut(host: RecoveryHost, dt: number): boolean {
   const { recovery } = host;
   recovery.exitTime += dt;
-  const isClear = hullClear(host);
+  const isClear = tankClear(host);
   if (!isClear && recovery.exitTime < LONGEST_EXIT) return false;
   recovery.contactGuard = !isClear;
   leavePhase(host);

@@ -37,12 +37,12 @@ export function createChassis(build: TankBuild): Body {
   return chassis;
 }
 
-/** Four wheel rays stand for two tracks: rear to front, the −x side first. */
-export function addWheels(vehicle: RaycastVehicle, { width, length }: TankBuild): void {
+/** Four wheel rays stand for two tracks: rear to front, the −x side first. `lift` is the height of the model's soles, m. */
+export function addWheels(vehicle: RaycastVehicle, { width, length }: TankBuild, lift = 0): void {
   for (const z of [-2.65, 2.65]) {
     for (const x of [-1.85, 1.85]) {
       vehicle.addWheel({
-        chassisConnectionPointLocal: new Vec3(x * (width || 1), -0.55, z * (length || 1)),
+        chassisConnectionPointLocal: new Vec3(x * (width || 1), lift - 0.55, z * (length || 1)),
         directionLocal: new Vec3(0, -1, 0),
         axleLocal: new Vec3(-1, 0, 0),
         radius: 0.72,

@@ -46,6 +46,6 @@ export function sideOf(wheel: WheelInfo): 1 | -1 {
   return wheel.chassisConnectionPointLocal.x > 0 ? 1 : -1;
 }
 
-export function healthOf({ trackHealth }: TankHost, wheel: WheelInfo): number {
+export function healthOf({ trackHealth }: Pick<TankHost, 'trackHealth'>, wheel: WheelInfo): number {
   return trackHealth?.[sideOf(wheel) > 0 ? 1 : 0] ?? 1;
 }

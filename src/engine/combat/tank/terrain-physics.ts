@@ -1,20 +1,11 @@
-import type { Body, ConvexPolyhedron, Heightfield, Material, Shape } from 'cannon-es';
-import type { Point3, Rotation } from '../../../math/vectors';
-import type { FragmentMarks } from '../../contracts/fragment-marks';
-import type { BlastTarget, ExposureMap } from '../../contracts/game-entity';
-import type { BeamRig, BodyKit, ConvexData, HingeLink, Posable, Posed } from '../../contracts/physics-host';
+import type { Body, Heightfield } from 'cannon-es';
+import type { Point3 } from '../../../math/vectors';
 import type { TankPhysics } from '../../contracts/tank-physics';
-import { beamRig } from '../../physics/bodies/beam-rig';
-import { blast, impulse, remove, sync, temporaryHinge } from '../../physics/bodies/body-forces';
-import { addGameMaterials } from '../../physics/bodies/game-materials';
 import { GroundHeightfield } from '../../physics/bodies/ground-heightfield';
-import { HingeLinks } from '../../physics/bodies/hinge-links';
-import { cylinder, fragmentBody } from '../../physics/bodies/loose-bodies';
 import { PhysicsRegions } from '../../physics/bodies/physics-regions';
-import { block, compound, convex, kinematicBox, ramp, removeBlock } from '../../physics/bodies/standing-bodies';
 import { StepForces } from '../../physics/bodies/step-forces';
+import { withBodyKit } from '../../physics/body-kit';
 import { PhysicsWorld } from '../../physics/physics-world';
-import { blastExposure, blastExposures } from '../../physics/queries/blast-exposure';
 import { cameraFraction, cameraPointClear } from '../../physics/queries/camera-obstacles';
 import { DrivableWorld } from './drivable-world';
 
@@ -26,15 +17,8 @@ const USUAL_CONTACT = { friction: 0.6, restitution: 0.13, contactEquationStiffne
 const WAKE_MARGIN = 12;
 
 /** The physics of a map whose ground is a height grid: its world, its ground and everything put on it. */
-export class TerrainPhysics extends DrivableWorld implements BodyKit, TankPhysics {
+export class TerrainPhysics extends withBodyKit(DrivableWorld) implements TankPhysics {
   readonly regions = new PhysicsRegions(this.world);
-  readonly links = new HingeLinks(this.world);
-  /** Steel rounds in flight: while there are any, the step is split. */
-  readonly kinetics = new Set<Body>();
-  readonly boulders = new Set<Body>();
-  pointActors?: Set<Body>;
-  readonly stoneMaterial: Material;
-  readonly masonryMaterial: Material;
   readonly ground: Body;
   readonly groundShape: Heightfield;
   private readonly field: GroundHeightfield;
@@ -50,9 +34,6 @@ export class TerrainPhysics extends DrivableWorld implements BodyKit, TankPhysic
   ) {
     super(new PhysicsWorld());
     Object.assign(this.world.defaultContactMaterial, USUAL_CONTACT);
-    const { stone, masonry } = addGameMaterials(this.world);
-    this.stoneMaterial = stone;
-    this.masonryMaterial = masonry;
     this.field = new GroundHeightfield(heights, this, this.world.defaultMaterial);
     this.ground = this.field.body;
     this.groundShape = this.field.shape;
@@ -81,82 +62,6 @@ export class TerrainPhysics extends DrivableWorld implements BodyKit, TankPhysic
       if (part > 0) this.forces.repeat();
       this.world.step(dt / parts);
     }
-  }
-
-  compound(position: Point3, quaternion: Rotation): Body {
-    return compound(this, position, quaternion);
-  }
-
-  kinematicBox(position: Point3, size: Point3): Body {
-    return kinematicBox(this, position, size);
-  }
-
-  block(body: Body, size: Point3, offset: Point3, quaternion?: Rotation): Shape {
-    return block(body, size, offset, quaternion);
-  }
-
-  convex(
-    body: Body,
-    scale: Point3,
-    offset: Point3,
-    quaternion: Rotation | undefined,
-    hull: ConvexData,
-  ): ConvexPolyhedron {
-    return convex(body, scale, offset, quaternion, hull);
-  }
-
-  removeBlock(body: Body, shape: Shape): void {
-    removeBlock(this, body, shape);
-  }
-
-  body(
-    mesh: Posed & { userData: FragmentMarks },
-    size: Point3,
-    velocity?: Point3,
-    angularVelocity?: Point3,
-    density?: number,
-  ): Body {
-    return fragmentBody(this, mesh, size, velocity, angularVelocity, density);
-  }
-
-  cylinder(mesh: Posed, radius: number, height: number, density?: number): Body {
-    return cylinder(this, mesh, radius, height, density);
-  }
-
-  ramp(position: Point3, yaw?: number | Rotation, size?: Parameters<typeof ramp>[3]): ReturnType<typeof ramp> {
-    return ramp(this, position, yaw, size);
-  }
-
-  beamRig(position: Point3, yaw?: number | Rotation): BeamRig {
-    return beamRig(this, position, yaw);
-  }
-
-  impulse(body: Body, point: Point3, push: Point3): void {
-    impulse(body, point, push);
-  }
-
-  blast(body: Body, centre: Point3, radius: number, strength: number, scale?: number): void {
-    blast(this, body, centre, radius, strength, scale);
-  }
-
-  temporaryHinge(body: Body, axis: readonly [Point3, Point3]): HingeLink | undefined {
-    return temporaryHinge(this, body, axis);
-  }
-
-  sync(object: Posable, body: Body): void {
-    sync(object, body);
-  }
-
-  remove(body: Body | undefined): void {
-    remove(this, body);
-  }
-
-  blastExposure(from: Point3, to: Point3, options?: Parameters<typeof blastExposure>[3]): number {
-    return blastExposure(this, from, to, options);
-  }
-
-  blastExposures(centre: Point3, targets: readonly BlastTarget[]): ExposureMap {
-    return blastExposures(this, centre, targets);
   }
 
   cameraFraction(from: Point3, to: Point3, margin?: number): number {

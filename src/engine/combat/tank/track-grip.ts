@@ -1,14 +1,16 @@
-import { Body, Vec3, type WheelInfo } from 'cannon-es';
+import { Body, Vec3 } from 'cannon-es';
 import { clamp } from '../../../math/scalars';
 import { pointVelocity } from '../../physics/queries/point-velocity';
 
 /** How much faster than the tank its tracks may run under loose things, m/s. */
 const BELT_SPEED = 3;
+const PASSES = 6;
 
 const slip = new Vec3();
 const other = new Vec3();
 const push = new Vec3();
 const lever = new Vec3();
+const turning = new Vec3();
 
 /** How one stretch of track meets the ground in one step. Impulses are in N·s. */
 export class TrackGrip {
@@ -30,16 +32,16 @@ export class TrackGrip {
   private massAcross = 0;
 
   /** False where the track stands on end against the ground. */
-  begin({ raycastResult: { body, hitPointWorld, hitNormalWorld } }: WheelInfo, chassis: Body, forward: Vec3): boolean {
+  begin(body: Body | null | undefined, point: Vec3, normal: Vec3, chassis: Body, forward: Vec3): boolean {
     this.ground = undefined;
     if (!body) return false;
-    forward.addScaledVector(-forward.dot(hitNormalWorld), hitNormalWorld, this.along);
+    forward.addScaledVector(-forward.dot(normal), normal, this.along);
     if (this.along.lengthSquared() < 1e-8) return false;
     this.along.normalize();
-    hitNormalWorld.cross(this.along, this.across);
+    normal.cross(this.along, this.across);
     this.across.normalize();
     this.ground = body;
-    this.point.copy(hitPointWorld);
+    this.point.copy(point);
     this.massAlong = massBetween(chassis, body, this.point, this.along);
     this.massAcross = massBetween(chassis, body, this.point, this.across);
     this.running = 0;
@@ -97,6 +99,28 @@ export class TrackGrip {
     push.negate(push);
     this.point.vsub(ground.position, lever);
     ground.applyImpulse(push, lever);
+  }
+}
+
+/**
+ * The grips share the slip among them until none is left: on a slope the lower ones do what the upper ones can't. As
+ * much of the chassis' spin about its own `up` as the driver asked for with `wantedYaw` (rad/s) is left alone.
+ */
+export function holdTogether(
+  grips: readonly TrackGrip[],
+  chassis: Body,
+  up: Vec3,
+  wantedYaw: number,
+  dt: number,
+): void {
+  for (let pass = 0; pass < PASSES; pass++) {
+    for (let index = 0; index < grips.length; index++) {
+      const grip = grips[pass % 2 === 0 ? index : grips.length - 1 - index]!;
+      if (!grip.ground) continue;
+      const spin = chassis.angularVelocity.dot(up);
+      const allowed = spin * wantedYaw > 0 ? Math.sign(spin) * Math.min(Math.abs(spin), Math.abs(wantedYaw)) : 0;
+      grip.hold(chassis, up.scale(allowed, turning), dt);
+    }
   }
 }
 

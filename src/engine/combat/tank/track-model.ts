@@ -6,7 +6,7 @@ import { keepKeel } from './keel';
 import { applyCrawlSupport, crawlTrackImpulse, isStandingStill, probeCrawlSupport } from './low-gear-hold';
 import { driveRecovery } from './recovery-drive';
 import type { TankHost } from './tank-host';
-import { TrackGrip } from './track-grip';
+import { holdTogether, TrackGrip } from './track-grip';
 import { climbStepAssist, type GroundUpOptions, groundUpAssist, isSupportBody } from './traction-assists';
 
 /** Highest step that the tank drives onto, m. */
@@ -17,7 +17,6 @@ const RUNNING_GRIP = 1.1;
 const SIDE_GRIP = 0.65;
 /** With one track gone the tank slides round the other. */
 const BROKEN_SIDE_GRIP = 0.045;
-const PASSES = 6;
 
 const up = new Vec3();
 const forward = new Vec3();
@@ -81,17 +80,10 @@ export class TrackedVehicle extends SteadyVehicle {
     for (const [index, wheel] of wheelInfos.entries()) {
       const isHeld = isHolding && support.wheels.includes(wheel);
       const grip = this.gripOf(index);
-      if (grip.begin(wheel, chassisBody, forward)) this.drive(wheel, grip, isHeld, dt);
+      const { body, hitPointWorld, hitNormalWorld } = wheel.raycastResult;
+      if (grip.begin(body, hitPointWorld, hitNormalWorld, chassisBody, forward)) this.drive(wheel, grip, isHeld, dt);
     }
-    // Tracks share the slip among them until none is left: on a slope the lower ones do what the upper ones can't.
-    for (let pass = 0; pass < PASSES; pass++) {
-      for (let index = 0; index < this.grips.length; index++) {
-        const grip = this.grips[pass % 2 === 0 ? index : this.grips.length - 1 - index]!;
-        if (!grip.ground) continue;
-        this.wantedTurn();
-        grip.hold(chassisBody, turning, dt);
-      }
-    }
+    holdTogether(this.grips, chassisBody, up, host.trackYaw, dt);
   }
 
   private gripOf(index: number): TrackGrip {
@@ -116,14 +108,6 @@ export class TrackedVehicle extends SteadyVehicle {
     grip.brake = wheel.brake * dt;
     // The drive keeps the engine's sign, which points backwards.
     grip.run(chassisBody, -wheel.engineForce * dt, dt);
-  }
-
-  /** Leaves in `turning` as much of the present spin as the driver asked for. */
-  private wantedTurn(): void {
-    const { host, chassisBody } = this;
-    const spin = chassisBody.angularVelocity.dot(up);
-    const wanted = spin * host.trackYaw > 0 ? Math.sign(spin) * Math.min(Math.abs(spin), Math.abs(host.trackYaw)) : 0;
-    up.scale(wanted, turning);
   }
 
   /** In low gear the wheels cling: all start from the motion before any of them pushed. */

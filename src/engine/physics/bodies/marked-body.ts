@@ -23,6 +23,19 @@ export class MarkedBody extends Body {
   chainRoot: BodyMarks['chainRoot'] = undefined;
   chainDepth: BodyMarks['chainDepth'] = undefined;
   chainSource: BodyMarks['chainSource'] = undefined;
+  name: BodyMarks['name'] = undefined;
+  cellPlayerVehicle: BodyMarks['cellPlayerVehicle'] = undefined;
+  cellTerrainPatchId: BodyMarks['cellTerrainPatchId'] = undefined;
+  cellTerrainPatch: BodyMarks['cellTerrainPatch'] = undefined;
+  cellTerrainContactOnly: BodyMarks['cellTerrainContactOnly'] = undefined;
+  cellTerrainSolePoints: BodyMarks['cellTerrainSolePoints'] = undefined;
+  cellTerrainSupportClouds: BodyMarks['cellTerrainSupportClouds'] = undefined;
+  cellTerrainExtraPoints: BodyMarks['cellTerrainExtraPoints'] = undefined;
+  sourceRubbleCorners: BodyMarks['sourceRubbleCorners'] = undefined;
+  cellGroundOnlyDebris: BodyMarks['cellGroundOnlyDebris'] = undefined;
+  cellNativeDebris: BodyMarks['cellNativeDebris'] = undefined;
+  cellFallingCell: BodyMarks['cellFallingCell'] = undefined;
+  cellTraffic: BodyMarks['cellTraffic'] = undefined;
   shapePack: ShapePack | undefined = undefined;
 
   constructor(options?: ConstructorParameters<typeof Body>[0]) {

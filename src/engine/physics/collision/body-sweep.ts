@@ -48,21 +48,21 @@ export class BodySweep extends Broadphase {
       const start = bounds[at]! - NEAR;
       const end = bounds[at + 3]! + NEAR;
       for (let other = index + 1; other < bodies.length && bounds[6 * other]! <= end; other++) {
-        if (areNear(bounds, at, bounds, 6 * other)) pair(body, bodies[other]!, first, second);
+        if (areNear(bounds, at, bounds, 6 * other)) this.pair(body, bodies[other]!, first, second);
       }
       // An awake body further back has found this one already.
       for (let other = index - 1; other >= 0 && bounds[6 * other]! >= start - movers.widest; other--) {
         const partner = bodies[other]!;
         if (partner.sleepState === Body.SLEEPING && areNear(bounds, at, bounds, 6 * other)) {
-          pair(body, partner, first, second);
+          this.pair(body, partner, first, second);
         }
       }
       for (let other = standing.firstNear(bounds, at); other < standing.bodies.length; other++) {
         if (standing.bounds[6 * other]! > end) break;
-        if (areNear(bounds, at, standing.bounds, 6 * other)) pair(body, standing.bodies[other]!, first, second);
+        if (areNear(bounds, at, standing.bounds, 6 * other)) this.pair(body, standing.bodies[other]!, first, second);
       }
       for (let other = 0; other < wide.bodies.length; other++) {
-        if (areNear(bounds, at, wide.bounds, 6 * other)) pair(body, wide.bodies[other]!, first, second);
+        if (areNear(bounds, at, wide.bounds, 6 * other)) this.pair(body, wide.bodies[other]!, first, second);
       }
     }
     this.pairWide(first, second);
@@ -76,6 +76,21 @@ export class BodySweep extends Broadphase {
     collect(this.standing, box, result);
     collect(this.movers, box, result);
     return result;
+  }
+
+  /** Asked for each pair whose bounds meet and of which one moves. */
+  override needBroadphaseCollision(a: Body, b: Body): boolean {
+    // Only a dynamic body can be pushed.
+    if (a.type !== Body.DYNAMIC && b.type !== Body.DYNAMIC) return false;
+    return (
+      (a.collisionFilterGroup & b.collisionFilterMask) !== 0 && (b.collisionFilterGroup & a.collisionFilterMask) !== 0
+    );
+  }
+
+  private pair(a: Body, b: Body, first: Body[], second: Body[]): void {
+    if (!this.needBroadphaseCollision(a, b)) return;
+    first.push(a);
+    second.push(b);
   }
 
   private file(body: Body): void {
@@ -97,7 +112,7 @@ export class BodySweep extends Broadphase {
           const partner = bodies[other]!;
           const isStill = partner.type === Body.STATIC || partner.sleepState === Body.SLEEPING;
           if (!isStill && (bodies !== wide.bodies || other <= index)) continue;
-          if (areNear(wide.bounds, 6 * index, bounds, 6 * other)) pair(body, partner, first, second);
+          if (areNear(wide.bounds, 6 * index, bounds, 6 * other)) this.pair(body, partner, first, second);
         }
       }
     }
@@ -143,13 +158,4 @@ function meets(bounds: Float64Array, at: number, { lowerBound, upperBound }: AAB
     bounds[at + 2]! <= upperBound.z &&
     lowerBound.z <= bounds[at + 5]!
   );
-}
-
-function pair(a: Body, b: Body, first: Body[], second: Body[]): void {
-  // Only a dynamic body can be pushed.
-  if (a.type !== Body.DYNAMIC && b.type !== Body.DYNAMIC) return;
-  if ((a.collisionFilterGroup & b.collisionFilterMask) === 0) return;
-  if ((b.collisionFilterGroup & a.collisionFilterMask) === 0) return;
-  first.push(a);
-  second.push(b);
 }
