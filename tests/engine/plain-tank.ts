@@ -9,7 +9,12 @@ export function plainTank(model = 'worker', skin = 'army'): TankRig {
   const recoil = new Group();
   const muzzleTip = new Group();
   const wheels = Array.from({ length: 10 }, () => new Mesh());
-  const belt = () => ({ belt: new Mesh(), links: Array.from({ length: 8 }, () => new Mesh()), batch: {} as never });
+  const belt = () => ({
+    belt: new Mesh(),
+    links: Array.from({ length: 8 }, () => new Mesh()),
+    batch: {} as never,
+    atRest: [],
+  });
   turret.position.y = 1.8;
   muzzleTip.position.z = 5;
   g.add(turret, ...wheels);

@@ -8,7 +8,7 @@ import { prepareTankDebris, shareTankMass } from '../tanks/tank-debris';
 import type { TankPaint } from '../tanks/tank-paint';
 import { addContactDisc, fragmentMeshes } from '../tanks/tank-parts';
 import type { TankRig, TrackBelt } from '../tanks/tank-rig';
-import { instanceTrackLinks } from '../tanks/track-links';
+import { instanceTrackLinks, placesOf } from '../tanks/track-links';
 import type { FleetForms } from './fleet-forms';
 
 const LINKS = 22;
@@ -41,10 +41,10 @@ export function buildFleetTank(
   for (const side of ['L', 'R'] as const) {
     const track = takeTrack(root, model, side);
     const discs = takeWheels(root, side);
-    trackBelts.push(track);
     wheels.push(...discs);
     running.push(new RunningTrack(track, discs[WHEELS >> 1]!));
     track.batch.sync();
+    trackBelts.push({ ...track, atRest: placesOf(track.belt, track.links) });
   }
 
   const turret = find<Object3D>(root, 'Turret');
@@ -110,7 +110,7 @@ function takeMesh(root: Object3D, name: string): Mesh {
   return mesh;
 }
 
-function takeTrack(root: Object3D, model: string, side: 'L' | 'R'): TrackBelt {
+function takeTrack(root: Object3D, model: string, side: 'L' | 'R'): Omit<TrackBelt, 'atRest'> {
   const belt = takeMesh(root, `Track_${side}`);
   const links = Array.from({ length: LINKS }, (_, index) => {
     const link = root.getObjectByName(`Link_${side}_${index}`) as Mesh | undefined;

@@ -9,7 +9,7 @@ import { decorateTankModel } from './tank-details';
 import type { TankPaint } from './tank-paint';
 import { addContactDisc, fragmentMeshes } from './tank-parts';
 import type { TankRig, TrackBelt } from './tank-rig';
-import { instanceTrackLinks } from './track-links';
+import { instanceTrackLinks, placesOf } from './track-links';
 
 export interface TankColours {
   hull: number;
@@ -82,7 +82,7 @@ export function buildProceduralTank(
       ),
     );
     for (const link of links) markTankDetail(link);
-    return { belt, links, batch: instanceTrackLinks(root, links) };
+    return { belt, links, batch: instanceTrackLinks(root, links), atRest: placesOf(belt, links) };
   });
 
   for (const s of SIDES) {

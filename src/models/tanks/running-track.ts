@@ -23,7 +23,7 @@ export class RunningTrack {
 
   /** The row ends under the fenders at either end; the model file tells each link's tilt. */
   constructor(
-    private readonly track: TrackBelt,
+    private readonly track: Pick<TrackBelt, 'belt' | 'links' | 'baseHeight'>,
     private readonly wheel: Mesh,
   ) {
     const rest = track.links.map(({ position, userData }) => ({ y: position.y, z: position.z, tilt: userData.tilt }));

@@ -1,9 +1,17 @@
 import { InstancedMesh, type Mesh, type Object3D } from 'three';
-import type { TrackLinkBatch } from './tank-rig';
+import type { PlacedGeometry, TrackLinkBatch } from './tank-rig';
 
 /** Draws links of one geometry and material, children of the parent, at most 32 of them. */
 export function instanceTrackLinks(parent: Object3D, links: readonly Mesh[]): TrackLinkBatch {
   return new TrackLinkInstances(parent, links);
+}
+
+/** Where a track's meshes, children of the tank's root, stand now. */
+export function placesOf(belt: Mesh, links: readonly Mesh[]): PlacedGeometry[] {
+  return [belt, ...links].map((mesh) => {
+    mesh.updateMatrix();
+    return { geometry: mesh.geometry, matrix: mesh.matrix.clone() };
+  });
 }
 
 class TrackLinkInstances implements TrackLinkBatch {
