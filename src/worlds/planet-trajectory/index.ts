@@ -4,6 +4,7 @@ export type { CameraPose, ViewPose } from './cameras/camera-pose';
 export { type AtlasRegion, type AtlasWorld, PlanetAtlasCamera } from './cameras/planet-atlas-camera';
 export { type FollowedCargo, type FollowedShot, PlanetShotCamera } from './cameras/planet-shot-camera';
 export type { CameraProps } from './cameras/shot-clearance';
+export type { ColliderPatch, TerrainColliders } from './colliders/terrain-colliders';
 export {
   centralGravityStep,
   type EnvironmentAcceleration,
@@ -51,6 +52,10 @@ export { createPathLine, type PathLine, setPathLine } from './gunnery/path-line'
 export { PlanetGun } from './gunnery/planet-gun';
 export { type ArcPreview, type OrbitClass, type PreviewJob, ShotPreview } from './gunnery/shot-preview';
 export { TankOnSphere } from './gunnery/tank-on-sphere';
+export type { DriveControls, PlanetPhysicsOptions, PlanetTankSpec } from './physics/physics-options';
+export type { PlanetPhysicsState } from './physics/physics-state';
+export { PlanetPhysics } from './physics/planet-physics';
+export { type TrackSole, trackSolePoints } from './physics/track-soles';
 export { AtlasMode } from './view/atlas-mode';
 export { CameraDirector } from './view/camera-director';
 export { type ChaseArm, ChaseCamera, NEAR_ARM } from './view/chase-camera';
