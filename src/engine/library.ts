@@ -50,7 +50,7 @@ export { throwTurret, WRECK_BLAST } from './combat/tank/throw-turret';
 export { holdTogether, TrackGrip } from './combat/tank/track-grip';
 export { type GroundUpOptions, groundUpAssist } from './combat/tank/traction-assists';
 export { transferYaw } from './combat/tank/transfer-yaw';
-export { CombatEffects } from './effects/combat-effects';
+export { type BurstCloud, CombatEffects } from './effects/combat-effects';
 export { DebrisDust } from './effects/debris-dust';
 export { FireAndDust } from './effects/fire-and-dust';
 export { hydrateNatureProp, hydrateStructure } from './flat-world/capture/hydrate-structure';

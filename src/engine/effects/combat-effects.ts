@@ -30,6 +30,15 @@ export interface ImpactBurst {
   emit: number;
 }
 
+/** What a burst leaves in the air: the colours of its four kinds of puff, and a factor on how long they stay. */
+export interface BurstCloud {
+  thrown: number;
+  lit: number;
+  rising: number;
+  rolling: number;
+  lasting: number;
+}
+
 interface MuzzleFlash {
   readonly mesh: Glow;
   time: number;
@@ -59,9 +68,7 @@ const USUAL_SCALE = 4.5;
 const SMOKE = 0xd8d5ca;
 const POWDER = 0xb8b6ac;
 const FIRELIT = 0xffbd66;
-const SOOT = 0x766e62;
-const DUST = 0xaaa596;
-const LIT_DUST = 0xc89560;
+const SOOT_AND_DUST: BurstCloud = { thrown: 0x766e62, lit: 0xc89560, rising: 0xaaa596, rolling: 0x8a8276, lasting: 1 };
 
 const velocity = new Vector3();
 const at = new Vector3();
@@ -75,6 +82,7 @@ export class CombatEffects implements ShotEffects {
   readonly muzzleFlashes: MuzzleFlash[] = [];
   /** The graphics level; on the lowest there is less smoke. */
   quality = 1;
+  private readonly cloud: BurstCloud;
   private readonly smoke: SmokePuffs;
   private readonly ringGeometry = new TorusGeometry(1, 0.035, 6, 48);
   private readonly glowGeometry = new SphereGeometry(1, 12, 8);
@@ -84,8 +92,9 @@ export class CombatEffects implements ShotEffects {
 
   constructor(
     readonly scene: Object3D,
-    { surface }: { surface?: EffectSurface } = {},
+    { surface, cloud = SOOT_AND_DUST }: { surface?: EffectSurface; cloud?: BurstCloud } = {},
   ) {
+    this.cloud = cloud;
     this.surface = surface;
     this.smoke = new SmokePuffs(scene, surface);
     // Both kinds stand in the scene from the start, so that they are compiled with it.
@@ -182,7 +191,7 @@ export class CombatEffects implements ShotEffects {
       const spread = 0.5 * scale;
       this.offset(point, spread * Math.cos(angle), 2 + 0.2 * scale, spread * Math.sin(angle), velocity);
       velocity.addScaledVector(burst.direction, 0.3 * scale);
-      this.puff(at, velocity, 0.5 * scale, 3.5, SOOT);
+      this.puff(at, velocity, 0.5 * scale, 3.5 * this.cloud.lasting, this.cloud.thrown);
     }
   }
 
@@ -248,16 +257,17 @@ export class CombatEffects implements ShotEffects {
 
   /** Smoke that goes on rising from the place, and rolls outwards from the heavy rounds. */
   private smoulder({ id, position, scale, age }: ImpactBurst): void {
+    const { lit, rising, rolling, lasting } = this.cloud;
     at.copy(position).add(this.offset(position, 0, 0.7 + 1.4 * age * scale, 0, aside));
     this.offset(position, 0.3, 1.1 + 0.15 * scale, 0.1, velocity);
-    this.puff(at, velocity, scale * (0.3 + 0.45 * age), 4.5, age < 0.2 ? LIT_DUST : DUST);
+    this.puff(at, velocity, scale * (0.3 + 0.45 * age), 4.5 * lasting, age < 0.2 ? lit : rising);
     if (id !== 'he' && id !== 'lob') return;
     for (let side = 0; side < 3; side++) {
       const angle = (2 * Math.PI * side) / 3 + 2 * age;
       const out = 0.7 * age * scale;
       const [cos, sin] = [Math.cos(angle), Math.sin(angle)];
       this.offset(position, out * cos, 0, out * sin, aside).add(at);
-      this.puff(aside, this.offset(position, cos, 1, sin, velocity), 0.44 * scale, 4.2, 0x8a8276);
+      this.puff(aside, this.offset(position, cos, 1, sin, velocity), 0.44 * scale, 4.2 * lasting, rolling);
     }
   }
 

@@ -30,7 +30,8 @@ interface Cookoff {
 export interface HitWorld {
   readonly player: PlayerRecord;
   readonly scene: Object3D;
-  readonly physics: { upAt?(point: Point3): Vector3 };
+  /** Only a sphere has to say which way is up. */
+  readonly physics?: { upAt?(point: Point3): Vector3 };
   readonly combatFx: WorldEffectsOf;
   /** Made on first need, in a world whose own effects have no puffs. */
   moduleFX?: CombatEffects;
@@ -46,7 +47,7 @@ const up = new Vector3();
 const drift = new Vector3();
 
 function upAt({ physics }: HitWorld, place: Point3): Vector3 {
-  return physics.upAt ? up.copy(physics.upAt(place)) : up.set(0, 1, 0);
+  return physics?.upAt ? up.copy(physics.upAt(place)) : up.set(0, 1, 0);
 }
 
 /** Smoke and flames of the tank's damaged modules: once in each step of a further world. */
@@ -62,7 +63,7 @@ export function updateModuleSmoke(world: HitWorld, dt: number): void {
 function effectsOf(world: HitWorld): WorldEffectsOf {
   if (world.combatFx.puff) return world.combatFx;
   world.moduleFX ??= new CombatEffects(world.scene, {
-    surface: { upAt: (place, out = new Vector3()) => out.copy(world.physics.upAt?.(place) ?? UP) },
+    surface: { upAt: (place, out = new Vector3()) => out.copy(world.physics?.upAt?.(place) ?? UP) },
   });
   return world.moduleFX;
 }
