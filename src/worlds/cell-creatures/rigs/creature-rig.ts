@@ -1,8 +1,8 @@
-import { type BufferGeometry, Group, InstancedMesh, Line, Mesh, Vector3 } from 'three';
+import { Group, InstancedMesh, Line, Mesh, Vector3 } from 'three';
 import type { HeightAt } from '../../../engine/contracts/ground-queries';
 import { type Triple, toTriple } from '../../../math/vectors';
 import { type AttackPose, type AttackWeights, attackTimeline } from './attack-pose';
-import { RIG_GEOMETRIES } from './rig-meshes';
+import { freeUnlessShared } from './rig-meshes';
 import { type SupportGap, supportGap } from './support-gap';
 
 export type CellCreatureKind = 'driller' | 'macrophage' | 'guard';
@@ -14,7 +14,6 @@ export interface RigMetrics {
 }
 
 const REST: Readonly<AttackPose> = attackTimeline(0);
-const SHARED = new Set<BufferGeometry>(Object.values(RIG_GEOMETRIES));
 
 /**
  * A puppet: meshes and a pose made of four weights. Clock, phases, place and damage are its owner's. Every pose starts
@@ -103,8 +102,8 @@ export abstract class CellCreatureRig<Metrics extends RigMetrics = RigMetrics> {
   dispose(): void {
     this.root.traverse((node) => {
       if (!(node instanceof Mesh || node instanceof Line)) return;
-      if (!SHARED.has(node.geometry)) node.geometry.dispose();
-      node.material.dispose();
+      freeUnlessShared(node.geometry);
+      freeUnlessShared(node.material);
       if (node instanceof InstancedMesh) node.dispose();
     });
     this.root.removeFromParent();

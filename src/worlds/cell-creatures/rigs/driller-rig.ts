@@ -23,6 +23,7 @@ import {
   placeLimb,
   RIG_GEOMETRIES,
   rigMaterial,
+  shareAmongRigs,
   weakPointMaterial,
 } from './rig-meshes';
 import { lowestPointY, supportGap } from './support-gap';
@@ -50,6 +51,17 @@ const LOWER_LEG_RADIUS = 0.045;
 const PAD_CLEARANCE = 0.02;
 const FLAT = Math.PI / 2;
 
+/** Drillers come three at a time, and no pose changes these. */
+const COMMON = shareAmongRigs({
+  limb: rigMaterial(0xffbaa2, { roughness: 0.35 }),
+  dark: rigMaterial(0x542c43),
+  metal: rigMaterial(0x82c9c0, { metalness: 0.27 }),
+  pale: rigMaterial(0xe8ecc6, { emissive: 0xc1963f, emissiveIntensity: 0.17 }),
+  tailRing: new TorusGeometry(0.23, 0.042, 6, 32),
+  basePlate: new TorusGeometry(0.48, 0.11, 6, 32),
+  needle: new ConeGeometry(0.105, 0.6, 8),
+});
+
 /** A virus on six legs that lowers its capsid and injects downwards. */
 export class DrillerRig extends CellCreatureRig<DrillerMetrics> {
   readonly weakPoint: Mesh;
@@ -74,10 +86,7 @@ export class DrillerRig extends CellCreatureRig<DrillerMetrics> {
     super('driller');
     const { puppet, head } = this;
     const { cylinder } = RIG_GEOMETRIES;
-    const limb = rigMaterial(0xffbaa2, { roughness: 0.35 });
-    const dark = rigMaterial(0x542c43);
-    const metal = rigMaterial(0x82c9c0, { metalness: 0.27 });
-    const pale = rigMaterial(0xe8ecc6, { emissive: 0xc1963f, emissiveIntensity: 0.17 });
+    const { limb, dark, metal, pale, tailRing, basePlate, needle } = COMMON;
     const glowing = rigMaterial(0xffce93, { emissive: 0xff9f5c, emissiveIntensity: 1.1, roughness: 0.25 });
 
     puppet.add(head);
@@ -89,13 +98,12 @@ export class DrillerRig extends CellCreatureRig<DrillerMetrics> {
     this.weakPoint = capsid;
     this.face = addBlob(head, pale, [0, 3.37, 0.9], [0.2, 0.34, 0.13]);
     this.sheath = addRigMesh(cylinder, metal, head, [0, 1.92, 0], [0.19, 1.05, 0.19]);
-    const tailRing = new TorusGeometry(0.23, 0.042, 6, 32);
     for (let ring = 0; ring < 8; ring++) {
       addRigMesh(tailRing, ring % 2 ? metal : dark, head, [0, 1.37 + 0.105 * ring, 0]).rotation.x = FLAT;
     }
 
-    addRing(puppet, limb, [0, 0.98, 0], 0.48, 0.11).rotation.x = FLAT;
-    this.injector = addRigMesh(new ConeGeometry(0.105, 0.6, 8), pale, puppet);
+    addRigMesh(basePlate, limb, puppet, [0, 0.98, 0]).rotation.x = FLAT;
+    this.injector = addRigMesh(needle, pale, puppet);
     this.injector.rotation.x = Math.PI;
     this.rod = addRigMesh(cylinder, metal, puppet, undefined, [0.086, 0.44, 0.086]);
     this.legs = listOf(6, (index) => {

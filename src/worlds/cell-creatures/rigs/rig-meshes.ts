@@ -16,12 +16,25 @@ import type { Triple } from '../../../math/vectors';
 import { addMesh, type MeshOf, ORIGIN, type Scale } from '../meshes';
 import { TissueMaterial } from '../tissue-material';
 
-/** Shared by all rigs, and never freed. */
-export const RIG_GEOMETRIES = {
+const shared = new WeakSet<BufferGeometry | Material>();
+
+/** Marks what several rigs use: it is drawn in one call for all of them, and no rig frees it. */
+export function shareAmongRigs<Things extends Record<string, BufferGeometry | Material>>(
+  things: Things,
+): Readonly<Things> {
+  for (const thing of Object.values(things)) shared.add(thing);
+  return things;
+}
+
+export function freeUnlessShared(thing: BufferGeometry | Material): void {
+  if (!shared.has(thing)) thing.dispose();
+}
+
+export const RIG_GEOMETRIES = shareAmongRigs({
   sphere: new SphereGeometry(1, 24, 16),
   smallSphere: new SphereGeometry(1, 10, 8),
   cylinder: new CylinderGeometry(1, 1, 1, 7),
-} as const;
+});
 
 /** A clear body is drawn after what floats in it, and before the shells of whole cells. */
 export const BODY_RENDER_ORDER = 3;

@@ -1,0 +1,3 @@
+export { CellWorldView } from './cell-world-view';
+export { markPlace } from './foreign-cell-look';
+export type { OwnDnaHit, Pore, ViewedProgress } from './viewed-world';
