@@ -65,7 +65,7 @@ type MapKind =
   | 'yard-support';
 
 /** The flat cell world's targets. */
-type CellWorldKind = never;
+type CellWorldKind = 'cell-membrane' | 'driller' | 'enemy-dna' | 'guard' | 'macrophage';
 
 /** The cell planet's. */
 type CellPlanetKind = 'acid-vesicle';

@@ -80,6 +80,8 @@ export interface EntityContact {
   normal?: Vector3;
   mesh?: Mesh;
   triangle?: number;
+  /** Of an instanced mesh. */
+  instanceId?: number;
   /** A creature's weak spot was met. */
   weak?: boolean;
 }

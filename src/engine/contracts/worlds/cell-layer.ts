@@ -4,8 +4,8 @@ import type { HeightfieldWorld } from './heightfield-world';
 export interface CellIntent {
   phase?: string;
   threatensPlayer?: boolean;
-  /** s */
-  timeToImpact?: number;
+  /** s; none for a dash that is under way. */
+  timeToImpact?: number | null;
 }
 
 export interface CellTarget extends CellIntent {
@@ -23,15 +23,14 @@ export interface CellMissionState {
   profile?: string;
   attemptId?: string;
   ownDna?: number;
-  ownDnaMax?: number;
   enemyDna?: number;
-  enemyDnaMax?: number;
   virusesRemaining?: number;
   membraneRemaining?: number;
   captured?: boolean;
   playerAlive?: boolean;
   hp?: number;
   returnedToFold?: boolean;
+  completed?: boolean;
   position?: Triple;
   target?: CellTarget | null;
   targets?: readonly CellTarget[];

@@ -22,7 +22,7 @@ function notInThisBuild(world: string): () => Promise<never> {
 }
 
 export const worldLoaders: WorldLoaders = {
-  cell: notInThisBuild('cell world'),
+  cell: async (context) => (await import('../../../worlds/cell-world')).loadCellWorld(context),
   planet: notInThisBuild('cell planet'),
   globe: notInThisBuild('arcade globe'),
   lower: notInThisBuild('underworld'),

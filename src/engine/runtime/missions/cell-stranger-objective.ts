@@ -7,6 +7,9 @@ export interface CellMissionWorld extends Partial<Pick<CellLayer, 'missionState'
 }
 
 const VIRUSES = 3;
+/** Hit points at the start. */
+const OWN_DNA = 100;
+const ENEMY_DNA = 160;
 
 type StageId = 'failed' | 'complete' | 'waiting' | 'break-free' | 'dodge' | 'defend' | 'breach' | 'nucleus' | 'escape';
 
@@ -69,9 +72,9 @@ export function cellStrangerObjective(world: CellMissionWorld, player: MissionPl
     hp,
     progress: {
       ownDna,
-      ownDnaMax: mission.ownDnaMax ?? 100,
+      ownDnaMax: OWN_DNA,
       enemyDna: mission.enemyDna,
-      enemyDnaMax: mission.enemyDnaMax ?? 160,
+      enemyDnaMax: ENEMY_DNA,
       virusesRemaining: mission.virusesRemaining,
       membraneRemaining: mission.membraneRemaining,
       captured,
@@ -99,7 +102,8 @@ function nextThreat(targets: readonly CellTarget[]): CellTarget | undefined {
   return threat;
 }
 
-const timeLeft = (target: CellTarget): number => intentOf(target).timeToImpact ?? Infinity;
+/** A dash that is under way has no time left, and so comes first. */
+const timeLeft = (target: CellTarget): number => intentOf(target).timeToImpact ?? 0;
 
 function activeStage(mission: CellMissionState, counts: Counts | undefined, threat: CellTarget | undefined): Stage {
   if (!counts) return { stage: 'waiting', title: 'ЧУЖОЙ СПАСАТЕЛЬ', hint: 'Осмотрись на складке мембраны.' };

@@ -1,0 +1,165 @@
+import { Scene } from 'three';
+import type { CellWorldContext } from '../../engine/contracts/world-context';
+import { type BurstCloud, CombatEffects, createWorldLaser, SceneDrawer, TerrainPhysics } from '../../engine/library';
+import { CellWorldView } from '../cell-creatures/view';
+import {
+  type CameraRig,
+  EventRing,
+  Fires,
+  Flashes,
+  type FlashLook,
+  Fragments,
+  Gun,
+  type RoundRules,
+  Rounds,
+  TankCamera,
+  TankDriver,
+  Wreck,
+} from '../heightfield-kit';
+import { Blasts } from './blasts';
+import { Droplets } from './droplets';
+import { CellEnemy } from './enemies/cell-enemy';
+import { CellEnemyManager } from './enemies/enemy-manager';
+import { Fold, START_YAW } from './fold';
+import { EnemyDnaTarget } from './foreign-cell/enemy-dna-target';
+import { MembraneTarget } from './foreign-cell/membrane-target';
+import { CellHud } from './hud/cell-hud';
+import { MissionReport } from './hud/mission-report';
+import { cellLayout, GRID, membraneGround } from './layout';
+import { OwnDna } from './own-dna';
+import { CellProgress } from './progress';
+import type { CellSite } from './site';
+import { Targets } from './targets';
+
+const ROUNDS: RoundRules = {
+  idPrefix: 'cell-shot-',
+  most: 48,
+  lifetime: 12,
+  isOutside: ({ x, y, z }) => Math.abs(x) > 145 || Math.abs(z) > 145 || y < -25,
+  countsEveryContact: true,
+  isPierced: () => true,
+  pierceClearance: 0.08,
+  explodesWhenSpent: false,
+  fuseHitsDirectly: true,
+  // An enemy reports a hit itself, when it applies it.
+  isReported: (target) => !(target instanceof CellEnemy),
+  nameOf: (target) => (target instanceof CellEnemy ? target.id : target.kind),
+};
+const MOST_IN_FLIGHT = 42;
+const MOST_FIRES = 6;
+const CAMERA: CameraRig = { distances: [23], rise: 8, gaze: 40, clearance: 2.5, sightClearance: 0.4 };
+const FLASHES: FlashLook = {
+  most: 14,
+  seconds: 0.5,
+  colour: 0xffe2bd,
+  opacity: 0.75,
+  radiusPerSize: 0.12,
+  leastRadius: 0.25,
+};
+/** There is no soil here: a burst leaves a pale mist that soon dissolves. */
+const MIST: BurstCloud = { thrown: 0x7fd6c6, lit: 0xf3e3b8, rising: 0x8fd8d2, rolling: 0x6cc2b8, lasting: 0.28 };
+const SHOT_EVENTS: ReadonlySet<string> = new Set(['launch', 'contact', 'membrane-hit', 'dna-hit']);
+/** m from the centre, beyond which pieces are dropped; and round the fold, within which bodies are kept. */
+const DEBRIS_REACH = 140;
+const STREAMED_RADIUS = 135;
+
+/** Ground, physics, effects and scenery. */
+function buildSite(ctx: CellWorldContext) {
+  const { heights, height } = membraneGround();
+  const layout = cellLayout(ctx.seed, height);
+  const progress = new CellProgress();
+  const scene = new Scene();
+  scene.name = 'cell-membrane';
+  const physics = new TerrainPhysics(heights, GRID.segments, GRID.half, GRID.cell, GRID.depthSegments, GRID.halfZ);
+  const driver = new TankDriver(ctx, physics, layout.fold, START_YAW);
+  const fragments = new Fragments({
+    scene,
+    physics,
+    ground: height,
+    inside: ({ x, z }) => Math.abs(x) < DEBRIS_REACH && Math.abs(z) < DEBRIS_REACH,
+    touch: true,
+  });
+  const effects = new CombatEffects(scene, { cloud: MIST });
+  const flashes = new Flashes(scene, FLASHES);
+  const droplets = new Droplets(scene);
+  const events = new EventRing(progress, 64);
+  const shotEvents = new EventRing(progress, 40);
+  const { makeCanvas } = ctx.supplies;
+  const view = new CellWorldView({ scene, grid: GRID, height, layout, quality: ctx.quality(), makeCanvas }, progress);
+  const site: CellSite = {
+    ctx,
+    layout,
+    height,
+    progress,
+    scene,
+    physics,
+    fragments,
+    view,
+    event(event) {
+      events.add(event);
+      if (SHOT_EVENTS.has(event.type)) shotEvents.add(event);
+    },
+    burst(point, size) {
+      flashes.burst(point, size);
+      droplets.splash(point, size);
+    },
+    damage: (amount, reason, hit = { source: 'environment' }) =>
+      amount > 0 && ctx.player.alive ? ctx.damage(amount, reason, hit) : undefined,
+  };
+  return { ...site, heights, driver, effects, flashes, droplets, events, shotEvents };
+}
+
+/** Puts the world together; the scenery comes first, because the two targets are parts of it. */
+export function buildCellWorld(ctx: CellWorldContext, isActive: () => boolean) {
+  const site = buildSite(ctx);
+  const { layout, height, progress, scene, physics, fragments, view, effects, event } = site;
+  const { player } = ctx;
+  const shellEntity = new MembraneTarget(site);
+  const coreEntity = new EnemyDnaTarget(site);
+  const ownDna = new OwnDna(site);
+  const enemies = new CellEnemyManager({ ...site, damageOwnDna: (amount, source) => ownDna.damage(amount, source) });
+  const targets = new Targets([...enemies.entities, shellEntity, coreEntity], height);
+
+  const { explode, burn } = new Blasts({ ...site, shellEntity, coreEntity });
+  const fires = new Fires({ time: progress, effects, most: MOST_FIRES, burn });
+  const rounds = new Rounds({ ...site, time: progress, fires, explode, contact: targets.contact }, ROUNDS);
+  const gun = new Gun({ ...site, rounds, mostInFlight: MOST_IN_FLIGHT });
+  const laser = createWorldLaser({
+    scene,
+    ctx,
+    player,
+    height,
+    explode,
+    event,
+    targets: targets.list,
+    shotCamera: rounds.camera,
+    get active() {
+      return isActive();
+    },
+    get clock() {
+      return progress.clock;
+    },
+  });
+  const wreck = new Wreck(player, laser, fragments.detach);
+
+  const drawer = new SceneDrawer({ scene, player, physics, tankPaint: ctx.supplies.tankPaint, sun: view.sun });
+  for (const { g, behaviour } of enemies.entities) if (behaviour.hunts) drawer.movers.add(g);
+  drawer.movers.addEach((visit) => {
+    for (const { m, v, slp } of fragments.items) if (!slp) visit(m, v);
+  });
+  drawer.addPosable(site.droplets);
+  const camera = new TankCamera({ ctx, physics, drawer, rounds, ground: height }, CAMERA);
+
+  const fold = new Fold({ ...site, camera });
+  const hud = new CellHud(site, fold);
+  const mission = new MissionReport({ ...site, shellEntity, coreEntity });
+  view.update();
+  scene.updateMatrixWorld();
+  physics.regions.enable([layout.fold], { radius: STREAMED_RADIUS });
+
+  const feedback = { player, scene, combatFx: effects, explode };
+  const weapons = { explode, fires, rounds, gun, laser, wreck, feedback };
+  return { ...site, ...weapons, shellEntity, coreEntity, ownDna, enemies, targets, drawer, camera, fold, hud, mission };
+}
+
+export type CellWorldParts = ReturnType<typeof buildCellWorld>;

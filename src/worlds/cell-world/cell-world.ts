@@ -1,0 +1,157 @@
+import type { PerspectiveCamera, Vector3 } from 'three';
+import type { SceneRenderer } from '../../engine/contracts/engine-host';
+import type { GameEntity } from '../../engine/contracts/game-entity';
+import type { TankHitResult } from '../../engine/contracts/tank-hit';
+import type { CellWorldContext } from '../../engine/contracts/world-context';
+import type { CellLayer } from '../../engine/contracts/worlds/cell-layer';
+import type { FixedCamera } from '../../engine/contracts/worlds/further-world';
+import type { StepStages, TestedShot } from '../../engine/library';
+import { showHitFeedback } from '../world-combat-feedback';
+import { buildCellWorld, type CellWorldParts } from './build-cell-world';
+import { cellStages, SOIL } from './cell-step';
+import { drawCellMinimap } from './hud/minimap';
+import { GRID } from './layout';
+import { supportState, worldState } from './world-state';
+
+const WRECK_BURST = 12;
+
+/** The flat cell world. It is kept for the page's life, so a second entry finds everything as it was left. */
+export class CellWorld implements CellLayer {
+  readonly parts: CellWorldParts;
+  readonly stages: StepStages;
+  readonly scene;
+  readonly physics;
+  readonly laser;
+  readonly shotCamera;
+  readonly combatFx;
+  readonly height;
+  readonly targets;
+  readonly grid = GRID;
+  readonly soil = SOIL;
+  active = false;
+  lastArcTime = 0;
+  /** Where turret and gun pointed when the player left; at first, straight ahead. */
+  private savedAim = { ty: 0, elev: 0.12 };
+
+  constructor(readonly ctx: CellWorldContext) {
+    const parts = buildCellWorld(ctx, () => this.active);
+    this.parts = parts;
+    this.stages = cellStages(parts);
+    this.scene = parts.scene;
+    this.physics = parts.physics;
+    this.laser = parts.laser;
+    this.shotCamera = parts.rounds.camera;
+    this.combatFx = parts.effects;
+    this.height = parts.height;
+    this.targets = parts.targets.list;
+  }
+
+  get cameraReady(): boolean {
+    return this.parts.camera.ready;
+  }
+
+  set cameraReady(ready: boolean) {
+    this.parts.camera.ready = ready;
+  }
+
+  get inspection(): FixedCamera | null {
+    return this.parts.camera.inspection;
+  }
+
+  set inspection(camera: FixedCamera | null) {
+    this.parts.camera.inspection = camera;
+  }
+
+  warmup(renderer: SceneRenderer, camera: PerspectiveCamera): undefined {
+    // A rocket wears every material that a round has.
+    const round = this.ctx.supplies.roundModels.buildRoundModel('rocket', this.ctx.roundSkin);
+    this.parts.drawer.warmup(renderer, camera, [round]);
+  }
+
+  enter(): true {
+    const { ctx } = this;
+    const { driver, fold, hud } = this.parts;
+    this.active = true;
+    driver.bringInto(this.scene);
+    driver.syncTank();
+    Object.assign(ctx.player, this.savedAim);
+    this.cameraReady = false;
+    fold.noteEntry();
+    ctx.resetControls();
+    ctx.onEnter(this);
+    hud.open();
+    return true;
+  }
+
+  leave(): void {
+    const { ty, elev } = this.ctx.player;
+    this.shotCamera.stop();
+    this.laser.cancel('world-left');
+    this.active = false;
+    this.savedAim = { ty, elev };
+    this.parts.hud.close();
+  }
+
+  step(dt: number): void {
+    if (this.active && !this.ctx.paused()) this.stages.step(dt);
+  }
+
+  render(renderer: SceneRenderer, camera: PerspectiveCamera, lag: number): void {
+    this.parts.drawer.draw(renderer, camera, lag, () => {
+      this.parts.camera.place(camera, lag);
+      this.ctx.renderAim();
+    });
+  }
+
+  fire(heavy = false): boolean {
+    return this.parts.progress.ownDna > 0 && this.parts.gun.fire(heavy);
+  }
+
+  recover(): boolean {
+    return this.parts.fold.recover();
+  }
+
+  extract(): boolean {
+    return this.parts.fold.extract();
+  }
+
+  destroyPlayer(): void {
+    if (this.parts.wreck.blowUp()) this.parts.burst(this.ctx.player.pos, WRECK_BURST);
+  }
+
+  cycleCamera(): void {
+    this.parts.camera.cycle();
+  }
+
+  combatHitFeedback(hit: TankHitResult): void {
+    showHitFeedback(this.parts.feedback, hit);
+  }
+
+  contact(from: Vector3, to: Vector3, shot: TestedShot = {}, list?: readonly GameEntity[]) {
+    return this.parts.targets.contact(from, to, shot, list);
+  }
+
+  syncTank(): void {
+    this.parts.driver.syncTank();
+  }
+
+  drawMini(context: CanvasRenderingContext2D, size: number): void {
+    drawCellMinimap(context, size, this.parts);
+  }
+
+  missionState() {
+    return this.parts.mission.missionState();
+  }
+
+  counts() {
+    return { enemies: this.parts.progress.enemiesRemaining(), debris: this.parts.fragments.items.length };
+  }
+
+  support() {
+    return supportState(this.parts);
+  }
+
+  state() {
+    return worldState(this.parts);
+  }
+}

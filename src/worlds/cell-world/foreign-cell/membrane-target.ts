@@ -1,0 +1,79 @@
+import { Vector3 } from 'three';
+import type { EntityContact, GameEntity } from '../../../engine/contracts/game-entity';
+import { type Point3, toTriple } from '../../../math/vectors';
+import { markPlace } from '../../cell-creatures/view';
+import type { MembraneSegment } from '../progress';
+import type { CellSite } from '../site';
+
+const start = new Vector3();
+const way = new Vector3();
+
+/** Where a segment first crosses an ellipsoid that lies along the axes; from inside, where it leaves. */
+export function segmentEllipsoidHit(a: Vector3, b: Vector3, centre: Point3, radii: Vector3): EntityContact | undefined {
+  start.subVectors(a, centre).divide(radii);
+  const square = way.subVectors(b, a).divide(radii).lengthSq();
+  const half = start.dot(way);
+  const discriminant = half * half - square * (start.lengthSq() - 1);
+  if (square < 1e-10 || discriminant < 0) return undefined;
+  const entry = (-half - Math.sqrt(discriminant)) / square;
+  const fraction = entry >= 0 ? entry : (-half + Math.sqrt(discriminant)) / square;
+  return fraction >= 0 && fraction <= 1 ? { fraction, point: a.clone().lerp(b, fraction) } : undefined;
+}
+
+/** The foreign cell's envelope. A hit on its lower half goes to the lower golden mark, one on its upper to the upper. */
+export class MembraneTarget implements GameEntity {
+  readonly id = 'cell-membrane';
+  readonly kind = 'cell-membrane';
+  readonly radius = 22;
+  readonly contactRadius = 22;
+  readonly hitR = 22;
+  readonly pos: Vector3;
+
+  constructor(private readonly site: Pick<CellSite, 'ctx' | 'progress' | 'view' | 'event' | 'burst'>) {
+    this.pos = site.view.enemy.group.position;
+  }
+
+  get alive(): boolean {
+    return this.site.progress.membraneRemaining() > 0;
+  }
+
+  get hp(): number {
+    return this.site.progress.membrane.segments.reduce((sum, { hp }) => sum + hp, 0);
+  }
+
+  intactSegments(): MembraneSegment[] {
+    return this.site.progress.membrane.segments.filter(({ hp }) => hp > 0);
+  }
+
+  /** The middle of its golden mark, in the world. */
+  segmentPoint(segment?: MembraneSegment): Vector3 {
+    return new Vector3(...markPlace(segment?.side ?? -1)).applyMatrix4(this.site.view.enemy.group.matrixWorld);
+  }
+
+  aimPoint(): Vector3 {
+    return this.segmentPoint(this.intactSegments()[0]);
+  }
+
+  segmentContact(from: Vector3, to: Vector3): EntityContact | undefined {
+    return this.alive ? segmentEllipsoidHit(from, to, this.pos, this.site.view.enemy.bodyScale) : undefined;
+  }
+
+  hit(amount: number, point: Vector3): void {
+    const { ctx, progress, view, event, burst } = this.site;
+    if (!this.alive || !(amount > 0)) return;
+    const isLower = view.enemy.group.worldToLocal(point.clone()).y < 0;
+    const segment = progress.membrane.segments[isLower ? 0 : 1]!;
+    if (segment.hp <= 0) {
+      ctx.message('ЭТА ОБЛАСТЬ УЖЕ ПРОБИТА. ПОПАДИ ВО ВТОРУЮ ЗОЛОТУЮ МЕТКУ.');
+      return;
+    }
+    const damage = Math.min(amount, segment.hp);
+    segment.hp -= damage;
+    event({ type: 'membrane-hit', target: segment.id, damage, position: toTriple(point) });
+    if (segment.hp > 0) return;
+    burst(point, 5);
+    ctx.message(
+      this.alive ? 'ПЕРВЫЙ УЧАСТОК ПРОБИТ. ОСТАЛСЯ ВТОРОЙ.' : 'ОБОЛОЧКА ВСКРЫТА. ЦЕЛЬ — СПИРАЛЬ ВНУТРИ ЯДРА.',
+    );
+  }
+}

@@ -1,0 +1,115 @@
+import { Vector3 } from 'three';
+import { describe, expect, test } from 'vitest';
+import { roundSpec } from '../../../src/catalogues/round-spec';
+import { freshWorld } from './fresh-world';
+
+const WEAK = { weak: true };
+const BODY = { weak: false };
+
+describe('a driller', () => {
+  test('injects on its timer, and the view shows it', () => {
+    const { run, events, view } = freshWorld();
+    run(29.8);
+    const hits = events.events.filter(({ type }) => type === 'own-dna-hit');
+    expect(hits.map(({ poreId }) => poreId)).toEqual(['pore-1', 'pore-2', 'pore-3', 'pore-1']);
+    expect(hits.map(({ time }) => time)).toEqual([19.2, 24.2, 29.2, 29.45].map((time) => expect.closeTo(time, 0.8)));
+    expect(view.ownVisual).toMatchObject({ fraction: 0.84, visibleRungs: 11 });
+    expect(view.ownVisual.pores.map(({ signalVisible }) => signalVisible)).toEqual([true, false, true]);
+  });
+
+  test('is broken off by a weak hit in its warning only, and rests 6.5 s', () => {
+    const { run, enemy, eventsOf, progress } = freshWorld();
+    const driller = enemy('driller-pore-1');
+    driller.hit(10, driller.aimPoint());
+    run(17);
+    expect([driller.hp, driller.phase, driller.state().intentTriangles]).toEqual([82, 'warning', 384]);
+    driller.hit(10, undefined, BODY);
+    driller.hit(10, undefined, WEAK);
+    run(6.4);
+    expect(eventsOf(driller.id).at(-1)).toMatchObject({ type: 'interrupted', reason: 'weak-point' });
+    run(0.2);
+    expect([driller.phase, progress.ownDna]).toEqual(['warning', 100]);
+  });
+
+  test('is pierced, reports it one step later, breaks into pieces and pays once', () => {
+    const { run, enemy, eventsOf, rounds, told, fragments, world } = freshWorld();
+    const driller = enemy('driller-pore-2');
+    const muzzle = driller.aimPoint().add(new Vector3(0, 0, 12));
+    for (const _ of [1, 2]) rounds.shot(muzzle, new Vector3(0, 0, -90), { ...roundSpec('dart'), damage: 60 });
+    run(1, () => driller.impacts.length > 0);
+    expect(told.reports).toBe(0);
+    run(0.1);
+    expect(eventsOf(driller.id)).toMatchObject([
+      { type: 'hit', part: 'capsid', damage: 100 },
+      { type: 'killed', fragments: 16 },
+    ]);
+    expect([told.reports, told.rewards, fragments.items.length]).toEqual([1, [[180, 'ВИРУС СНЯТ']], 16]);
+    expect(world.targets()).not.toContain(driller);
+  });
+});
+
+/** With the tank parked before a hunter, at the start of its warning. */
+function warnedBy(id: 'macrophage-1' | 'guard-1') {
+  const scene = freshWorld();
+  const hunter = scene.enemy(id);
+  scene.park(hunter.pos.x + (id === 'guard-1' ? 18 : 0), hunter.pos.z + 13);
+  scene.run(15, () => hunter.phase === 'warning');
+  scene.run(0.1);
+  return { ...scene, hunter, types: () => scene.eventsOf(id).map(({ type, reason }) => reason ?? type) };
+}
+
+describe('the macrophage', () => {
+  test('holds a parked tank against its throttle, wounds it three times and lets go', () => {
+    const { run, hunter, hands, world, told, types, ctx } = warnedBy('macrophage-1');
+    expect(hunter.intent().threatensPlayer).toBe(true);
+    run(3, () => hunter.phase === 'captured');
+    Object.assign(hands, { throttle: 1, brake: false });
+    run(2.2);
+    expect(world.missionState()).toMatchObject({ captured: true, target: { id: hunter.id } });
+    expect(Math.abs(ctx.player.sp)).toBeLessThan(0.1);
+    run(0.2);
+    expect([told.wounds, types()]).toEqual([
+      [4, 4, 4],
+      ['warning', 'captured', 'capture-ended'],
+    ]);
+  });
+
+  test.each([
+    { damage: 5, contact: WEAK, phase: 'stagger' },
+    { damage: 100, contact: BODY, phase: 'stagger' },
+    { damage: 99, contact: BODY, phase: 'captured' },
+  ])('is in $phase after a hit of $damage on $contact', ({ damage, contact, phase }) => {
+    const { run, hunter, progress } = warnedBy('macrophage-1');
+    run(3, () => progress.captured);
+    hunter.hit(damage, undefined, contact);
+    run(0.05);
+    expect([hunter.phase, progress.captured]).toEqual([phase, phase === 'captured']);
+  });
+});
+
+test('the guard rams once, and only its warning can be broken off', () => {
+  const { run, hunter, told, types } = warnedBy('guard-1');
+  expect(hunter.state()).toMatchObject({ intentTriangles: 960, threatensPlayer: true });
+  hunter.hit(1, undefined, WEAK);
+  run(9, () => hunter.phase === 'dash');
+  hunter.hit(1, undefined, WEAK);
+  run(1);
+  expect([told.wounds, types()]).toEqual([[18], ['warning', 'hit', 'weak-point', 'warning', 'hit', 'rammed']]);
+  expect(hunter.state({ support: true }).support?.minGap).toBeCloseTo(0.85);
+});
+
+test.each(['macrophage-1', 'guard-1'] as const)(
+  '%s misses a tank that drives off, and leaves one in the fold alone',
+  (id) => {
+    const { run, hunter, hands, told, types, park, ctx } = warnedBy(id);
+    Object.assign(hands, { throttle: 1, brake: false });
+    run(2.6);
+    expect([told.wounds, types()]).toEqual([[], ['warning', 'dodged']]);
+    Object.assign(hands, { throttle: 0, brake: true });
+    park(ctx.player.pos.x, ctx.player.pos.z);
+    run(30, () => hunter.phase === 'warning');
+    park(0, 62);
+    run(0.05);
+    expect([types().at(-1), hunter.state()]).toMatchObject(['warning', { phase: 'idle', warning: false }]);
+  },
+);

@@ -1,0 +1,40 @@
+import { Vector3 } from 'three';
+import type { CellWorldContext } from '../../../src/engine/contracts/world-context';
+import { FIXED_STEP } from '../../../src/engine/runtime/frame/frame-state';
+import { CellWorld } from '../../../src/worlds/cell-world';
+import { cellGame, FREE_RANGE } from './cell-game';
+
+const { world: first } = await cellGame(FREE_RANGE);
+
+/** A new world in the one running game, with what it tells the game noted instead of done. */
+export function freshWorld() {
+  const told = { wounds: [] as number[], messages: [] as string[], rewards: [] as unknown[], reports: 0 };
+  const hands = { throttle: 0, steer: 0, brake: true };
+  const ctx: CellWorldContext = {
+    ...first.ctx,
+    drive: () => hands,
+    damage: (amount) => void told.wounds.push(amount),
+    message: (text) => told.messages.push(text),
+    reward: (...reward) => told.rewards.push(reward),
+    hitReport: { ...first.ctx.hitReport, resolved: () => told.reports++ },
+  };
+  const world = new CellWorld(ctx);
+  world.enter();
+  const { parts } = world;
+
+  /** For so long, or until `isDone`. */
+  function run(seconds: number, isDone?: () => boolean): void {
+    for (let step = 0; step < Math.round(seconds / FIXED_STEP) && !isDone?.(); step++) world.step(FIXED_STEP);
+  }
+
+  return {
+    ...parts,
+    world,
+    told,
+    hands,
+    run,
+    enemy: (id: string) => parts.enemies.entities.find((enemy) => enemy.id === id)!,
+    eventsOf: (id: string) => parts.enemies.events.filter((event) => event.id === id),
+    park: (x: number, z: number) => parts.driver.setDown(new Vector3(x, parts.height(x, z), z), 0),
+  };
+}

@@ -1,0 +1,120 @@
+import { Mesh } from 'three';
+import { describe, expect, test, vi } from 'vitest';
+import { ammoCycle } from '../../../src/catalogues/ammunition';
+import type { FlatGame } from '../../../src/engine/runtime/start/flat-game';
+import type { CellWorld } from '../../../src/worlds/cell-world';
+import { followMarker } from './cell-bot';
+import { cellGame, FREE_RANGE, pass } from './cell-game';
+
+function pressE(game: FlatGame): void {
+  game.publicGame.key('KeyE', true);
+  pass(game, 0.1);
+  game.publicGame.key('KeyE', false);
+  pass(game, 0.1);
+}
+
+describe('the operation', () => {
+  test('is won by following the marker, and pays once', async () => {
+    const { game, host, world } = await cellGame();
+    const reward = vi.spyOn(game.feed, 'reward');
+    pass(game, 240, () => followMarker(game, world));
+    expect(world.missionState()).toMatchObject({ completed: true, ownDna: 100, target: null });
+    expect(host.sent).toContainEqual({ event: 'korvant:end', detail: expect.objectContaining({ victory: true }) });
+    expect(reward.mock.calls.filter(([, text]) => text === 'СВОЯ ДНК СОХРАНЕНА')).toEqual([[600, expect.anything()]]);
+  });
+
+  test('left alone, is lost with the 25th injection, and says so', async () => {
+    const { game, host, world } = await cellGame();
+    pass(game, 120);
+    expect(world.state()).toMatchObject({
+      ownDna: 0,
+      view: { own: { lastHit: { id: 'own-hit-25', time: expect.closeTo(101.4, 0) } } },
+    });
+    expect(host.sent).toContainEqual({ event: 'korvant:end', detail: expect.objectContaining({ victory: false }) });
+    expect([...host.page.texts.values()]).toEqual(expect.arrayContaining(['СВОЯ ДНК ПОТЕРЯНА', 'СВОЯ НИТЬ ПОГАСЛА']));
+  });
+});
+
+describe('entered from another world', () => {
+  test('E leads back after a win, not before, and a second entry finds everything as it was left', async () => {
+    const { game, host, world } = await cellGame(FREE_RANGE);
+    const exit = vi.spyOn(game.travel, 'exitCellWorld');
+    pass(game, 3);
+    pressE(game);
+    expect([game.layers.active, host.page.shown.get('cell-world-action')]).toEqual(['cell', false]);
+    pass(game, 240, () => followMarker(game, world) ?? world.missionState().completed);
+    expect(host.page.shown.get('cell-world-action')).toBe(true);
+    const { ty, elev } = game.player;
+    pressE(game);
+    expect([game.layers.active, exit.mock.calls.length]).toEqual(['surface', 1]);
+    expect([host.page.shown.get('cell-world-action'), host.page.classes.has('cell-world')]).toEqual([false, false]);
+
+    const { clock, layout } = world.state();
+    await game.travel.enterCellWorld();
+    expect(world.state()).toMatchObject({ clock, completed: true, enemyDna: 0 });
+    expect([game.player.ty, game.player.elev]).toEqual([expect.closeTo(ty), elev]);
+    expect(game.player.pos.distanceTo(layout.fold)).toBeLessThan(layout.fold.radius);
+    expect(world.extract()).toBe(false);
+    pass(game, 2.1);
+    host.page.press('cell-world-action');
+    expect(game.layers.active).toBe('surface');
+  });
+
+  test('a tank that loses its DNA at full throttle stops on the membrane, and E leads back', async () => {
+    const { game, host, world } = await cellGame(FREE_RANGE);
+    game.publicGame.key('KeyW', true);
+    pass(game, 3);
+    expect(game.player.sp).toBeGreaterThan(8);
+    world.parts.ownDna.damage(100, 'test');
+    pass(game, 5);
+    expect(Math.abs(game.player.sp)).toBeLessThan(0.1);
+    expect(game.player.pos.z).toBeGreaterThan(0);
+    expect([world.fire(), world.recover(), host.page.shown.get('cell-world-action')]).toEqual([false, false, true]);
+    pressE(game);
+    expect(game.layers.active).toBe('surface');
+  });
+
+  test('a tank that drives over the edge is back in the fold', async () => {
+    const { game, world } = await cellGame(FREE_RANGE);
+    world.parts.driver.setDown({ x: 0, y: 0.5, z: 95 }, 0);
+    game.publicGame.key('KeyW', true);
+    pass(game, 20, () => world.parts.events.events.some(({ type }) => type === 'recover'));
+    expect(game.player.pos.distanceTo(world.parts.layout.fold)).toBeLessThan(1);
+  });
+});
+
+function counts({ scene, physics }: CellWorld) {
+  const geometries = new Set();
+  scene.traverse((node) => node instanceof Mesh && geometries.add(node.geometry));
+  return { bodies: physics.world.bodies.length, geometries: geometries.size };
+}
+
+test('ten minutes of firing every round and the laser leave the journal empty and the counts level', async () => {
+  const { game, host, world } = await cellGame(FREE_RANGE);
+  const { publicGame: keys, player, aim } = game;
+  const { creatures } = world.parts.progress;
+  const launched = new Set<unknown>();
+  game.godMode.set(true);
+  let shots = 0;
+  const fire = () => {
+    for (const { type, ammo } of world.parts.shotEvents.events) if (type === 'launch') launched.add(ammo);
+    if (player.reload > 0) return;
+    const ammo = ammoCycle[shots++ % ammoCycle.length]!;
+    keys.ammo(ammo);
+    aim.aimTurretAt((creatures.find(({ alive }) => alive) ?? creatures[2]!).aimPoint().toArray(), ammo, 1);
+    keys.fire(false);
+    keys.fire(true);
+    keys.laser(shots % 12 > 0);
+    host.frame();
+  };
+  // The laser builds its beam when it is first used.
+  const [early, late] = [60, 540].map((seconds) => {
+    pass(game, seconds, fire);
+    keys.laser(false);
+    pass(game, 70);
+    return counts(world);
+  });
+  expect([...launched]).toEqual(expect.arrayContaining([...ammoCycle, 'he', 'clusterlet']));
+  expect([world.laser.pulses > 0, world.counts().enemies, game.journal.state().entries]).toEqual([true, 0, []]);
+  expect(late).toEqual(early);
+});
