@@ -98,7 +98,7 @@ export { type FieldCrossing, type FieldPoint, sampleField, walkField } from './p
 export { CONTACTS_FOUND, isWoken, PhysicsWorld } from './physics/physics-world';
 export { cameraPointClear, isCameraObstacle } from './physics/queries/camera-obstacles';
 export { pointVelocity } from './physics/queries/point-velocity';
-export { RayCaster } from './physics/queries/ray-caster';
+export { RayCaster, type RayFilter } from './physics/queries/ray-caster';
 export { allowBatching } from './rendering/batch-materials';
 export { clearCameraArm } from './rendering/camera-arm';
 export { type Haze, type MatteLight, setMatteLight, shareMatteLight } from './rendering/matte-light';

@@ -1,4 +1,4 @@
-import type { Body, ConvexPolyhedron, Material, Shape, Vec3, World } from 'cannon-es';
+import type { AABB, Body, ConvexPolyhedron, Material, Shape, Vec3, World } from 'cannon-es';
 import type { Point3, PointXZ, Rotation } from '../../math/vectors';
 // Whoever knows this file also knows the marks that bodies carry.
 import type {} from './body-marks';
@@ -79,6 +79,8 @@ export interface PhysicsHost {
   readonly tank?: Body;
   /** The ground of a spherical world. */
   readonly surface?: SphericalSurface;
+  /** What may shield from a blast, where that is more than the bodies of the world. The list may be reused. */
+  bodiesWithin?(box: AABB): readonly Body[];
   isTerrainBody?(body: Body): boolean;
   /** The pull at a place, m/s²; absent: straight down. */
   gravityAt?(point: Point3, out: Vec3): Vec3;

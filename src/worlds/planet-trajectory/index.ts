@@ -47,6 +47,7 @@ export { surfaceFrame, tangentBasis } from './ground/frames';
 export type { GroundContact, PlanetGround } from './ground/planet-ground';
 export { createPlanetTerrain, type PlanetTerrain } from './ground/planet-terrain';
 export type { PatchSize, TerrainPatch } from './ground/terrain-patch';
+export { nodeHeight } from './ground/terrain-patch';
 export { AimSolver } from './gunnery/aim-solver';
 export { createPathLine, type PathLine, setPathLine } from './gunnery/path-line';
 export { PlanetGun } from './gunnery/planet-gun';

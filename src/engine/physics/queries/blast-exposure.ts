@@ -66,7 +66,7 @@ function gatherObstacles(host: PhysicsHost, centre: Point3, targets: readonly Bl
     upperBound.y = Math.max(upperBound.y, position.y + reach);
     upperBound.z = Math.max(upperBound.z, position.z + reach);
   }
-  const found = host.world.broadphase.aabbQuery(host.world, around, []);
+  const found = host.bodiesWithin?.(around) ?? host.world.broadphase.aabbQuery(host.world, around, []);
   return found
     .filter((body) => body.collisionResponse && body.shapes.length > 0)
     .map((body) => {

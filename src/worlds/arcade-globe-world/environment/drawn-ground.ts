@@ -11,6 +11,9 @@ interface BlockBounds {
   readonly top: number;
 }
 
+/** Every fifth vertex finds the bounds to within a square, for which the horizon has room to spare. */
+const STRIDE = 5;
+
 /** The ground's mesh, of which only the blocks above the horizon are drawn. */
 export class DrawnGround {
   readonly mesh: Mesh<GroundGeometry, MeshLambertMaterial>;
@@ -40,7 +43,7 @@ export class DrawnGround {
     this.bounds = starts.slice(1).map((end, block) => {
       const box = new Box3();
       let top = 0;
-      for (let index = starts[block]!; index < end; index++) {
+      for (let index = starts[block]!; index < end; index += STRIDE) {
         box.expandByPoint(vertex.fromBufferAttribute(positions, index));
         top = Math.max(top, vertex.distanceToSquared(this.centre));
       }

@@ -42,7 +42,7 @@ if ( sunken > 0.0 && isSea( axes[ 1 ] ) ) {
 const RIM = /* glsl */ `
 float rim = 1.0 - max( 0.0, dot( mat3( viewMatrix ) * axes[ 1 ], vViewPosition ) / away );
 float afar = smoothstep( 200.0, 600.0, distance( cameraPosition, GLOBE_CENTRE ) - GLOBE_RADIUS );
-outgoingLight = mix( outgoingLight, vec3( 0.2, 0.42, 0.8 ), 0.55 * afar * rim * rim * rim );
+outgoingLight = mix( outgoingLight, vec3( 0.2, 0.42, 0.8 ), 0.4 * afar * rim * rim * rim * ( 1.0 - sunken ) );
 `;
 
 /** The flat map's turf, sand, crags, snow and roads, shaded in map coordinates, under a grain from three sides. */

@@ -43,6 +43,9 @@ float waterOpen = smoothstep( 4.0, 17.0, - bedAt( mapPlace( waterWorld ).xz ) );
 vec4 waterEddy = texture2D( waterLacework, 0.5 * waterUp.yz + 0.2 * waterUp.x );
 float waterCurrent = texture2D( waterLacework, 0.6 * waterUp.xz + 0.35 * waterUp.y + 0.25 * waterEddy.ba ).a;
 diffuseColor.rgb *= mix( vec3( 0.82 ), mix( vec3( 0.3, 0.3, 0.5 ), vec3( 0.7, 0.8, 0.82 ), waterCurrent ), waterOpen );
+// Near the planet's edge a ray would pass under the surface and come out into the sky again.
+float waterGrazing = 1.0 - smoothstep( 0.3, 0.6, dot( waterUp, normalize( cameraPosition - waterWorld ) ) );
+diffuseColor.a = mix( diffuseColor.a, 1.0, waterOpen * waterGrazing );
 `;
 
 const drainNormal = new Vector3();

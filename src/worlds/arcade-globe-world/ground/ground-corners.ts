@@ -42,7 +42,9 @@ export class GroundCorners {
   ) {
     const corners = normals.length / 3;
     const firsts = new Uint32Array(corners + 1);
-    for (const corner of cornerOf) if (corner !== NO_CORNER) firsts[corner]!++;
+    for (let vertex = 0; vertex < cornerOf.length; vertex++) {
+      if (cornerOf[vertex] !== NO_CORNER) firsts[cornerOf[vertex]!]!++;
+    }
     for (let corner = 0; corner < corners; corner++) {
       if (firsts[corner]! > 0) {
         const { x, y, z } = direction.fromArray(normals, 3 * corner).multiplyScalar(ground.radius);
@@ -51,9 +53,10 @@ export class GroundCorners {
     }
     for (let corner = 1; corner <= corners; corner++) firsts[corner]! += firsts[corner - 1]!;
     this.vertices = new Uint32Array(firsts[corners]!);
-    cornerOf.forEach((corner, vertex) => {
+    for (let vertex = 0; vertex < cornerOf.length; vertex++) {
+      const corner = cornerOf[vertex]!;
       if (corner !== NO_CORNER) this.vertices[--firsts[corner]!] = vertex;
-    });
+    }
     this.firsts = firsts;
   }
 

@@ -1,4 +1,4 @@
-import { BufferAttribute, BufferGeometry, Color, Sphere, SphereGeometry, Triangle, Vector3 } from 'three';
+import { BufferAttribute, BufferGeometry, Color, Sphere, SphereGeometry, Vector3 } from 'three';
 import type { SourceInfo } from '../../../engine/contracts/original-world';
 import type { OriginalWorldChart } from '../../../engine/library';
 import { type CornerGround, GroundCorners, NO_CORNER } from './ground-corners';
@@ -25,9 +25,7 @@ const BACKDROP = { widthSegments: 96, heightSegments: 64, colour: new Color(0.18
 /** Under the map the sea floor lies at least so far below its lowest ground, m. */
 const BURIED = 100;
 
-const triangle = new Triangle();
 const direction = new Vector3();
-const normal = new Vector3();
 const colour = new Color();
 const place = { x: 0, z: 0 };
 
@@ -86,7 +84,7 @@ export function buildGroundGeometry(ground: MeshedGround, source: SourceInfo): G
 class MeshWriter {
   private readonly geometry = new GroundGeometry();
   private readonly directions: Float64Array;
-  private readonly heights: Float32Array;
+  private readonly points: Float32Array;
   private readonly fixed: Uint8Array;
   private readonly cornerOf: Int32Array;
   private readonly positions: Float32Array;
@@ -101,7 +99,7 @@ class MeshWriter {
     vertices: number,
   ) {
     this.directions = new Float64Array(3 * corners);
-    this.heights = new Float32Array(corners);
+    this.points = new Float32Array(3 * corners);
     this.fixed = new Uint8Array(corners);
     this.cornerOf = new Int32Array(vertices);
     this.positions = new Float32Array(3 * vertices);
@@ -111,19 +109,44 @@ class MeshWriter {
 
   /** No edit moves a fixed corner. */
   corner(corner: number, unit: Vector3, height: number, isFixed = false): void {
-    unit.toArray(this.directions, 3 * corner);
-    this.heights[corner] = height;
+    const { radius, center } = this.ground;
+    const at = 3 * corner;
+    this.directions[at] = unit.x;
+    this.directions[at + 1] = unit.y;
+    this.directions[at + 2] = unit.z;
+    this.points[at] = center.x + unit.x * (radius + height);
+    this.points[at + 1] = center.y + unit.y * (radius + height);
+    this.points[at + 2] = center.z + unit.z * (radius + height);
     this.fixed[corner] = Number(isFixed);
   }
 
+  /** On plain numbers: it runs 160 000 times before the first frame. */
   face(a: number, b: number, c: number, paint: Color): void {
-    this.pointOf(a, triangle.a);
-    this.pointOf(b, triangle.b);
-    this.pointOf(c, triangle.c);
-    triangle.getNormal(normal);
-    this.vertex(a, triangle.a, paint);
-    this.vertex(b, triangle.b, paint);
-    this.vertex(c, triangle.c, paint);
+    const { points, positions, normals, colours } = this;
+    const x1 = points[3 * b]! - points[3 * a]!;
+    const y1 = points[3 * b + 1]! - points[3 * a + 1]!;
+    const z1 = points[3 * b + 2]! - points[3 * a + 2]!;
+    const x2 = points[3 * c]! - points[3 * a]!;
+    const y2 = points[3 * c + 1]! - points[3 * a + 1]!;
+    const z2 = points[3 * c + 2]! - points[3 * a + 2]!;
+    const x = y1 * z2 - z1 * y2;
+    const y = z1 * x2 - x1 * z2;
+    const z = x1 * y2 - y1 * x2;
+    const length = Math.sqrt(x * x + y * y + z * z);
+    for (let vertex = 0; vertex < 3; vertex++) {
+      const corner = vertex === 0 ? a : vertex === 1 ? b : c;
+      const at = 3 * this.written;
+      positions[at] = points[3 * corner]!;
+      positions[at + 1] = points[3 * corner + 1]!;
+      positions[at + 2] = points[3 * corner + 2]!;
+      normals[at] = x / length;
+      normals[at + 1] = y / length;
+      normals[at + 2] = z / length;
+      colours[at] = paint.r;
+      colours[at + 1] = paint.g;
+      colours[at + 2] = paint.b;
+      this.cornerOf[this.written++] = this.fixed[corner] ? NO_CORNER : corner;
+    }
   }
 
   endBlock(): void {
@@ -139,21 +162,5 @@ class MeshWriter {
     geometry.boundingSphere = new Sphere(ground.center.clone(), ground.radius + ground.maxHeight);
     geometry.userData.globeVertexIndex = new GroundCorners(ground, this.directions, this.cornerOf);
     return geometry;
-  }
-
-  private pointOf(corner: number, out: Vector3): void {
-    const { radius, center } = this.ground;
-    out
-      .fromArray(this.directions, 3 * corner)
-      .multiplyScalar(radius + this.heights[corner]!)
-      .add(center);
-  }
-
-  private vertex(corner: number, point: Vector3, paint: Color): void {
-    const at = 3 * this.written;
-    point.toArray(this.positions, at);
-    normal.toArray(this.normals, at);
-    paint.toArray(this.colours, at);
-    this.cornerOf[this.written++] = this.fixed[corner] ? NO_CORNER : corner;
   }
 }
