@@ -87,7 +87,8 @@ export class VehicleRig {
     // Uphill the engine also carries the weight.
     const slope = -ground.gravity(body.position, way).dot(forward);
     const push = clamp((wanted - forward.dot(body.velocity)) * 1.5, -4, 4.5) + slope;
-    addScaled(body.force, levelled(forward, up), push * spec.mass);
+    // A level push would not hold it on a planet's steep shores.
+    addScaled(body.force, this.ctx.surface ? forward : levelled(forward, up), push * spec.mass);
     addScaled(body.torque, up, clamp(18 * error - 8 * up.dot(body.angularVelocity), -18, 18) * spec.mass);
     body.wakeUp();
     const steering = clamp(this.backing > 0 ? -error : error, -MOST_STEERING, MOST_STEERING);

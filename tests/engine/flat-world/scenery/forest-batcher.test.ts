@@ -36,6 +36,15 @@ test('a forest is drawn by form, not by tree, and its shadows only where shadows
   expect(scene.children.filter((child) => (child as InstancedMesh).isInstancedMesh)).toHaveLength(7);
 });
 
+test('on a sphere, what lies straight below the player on the far side is far away', () => {
+  const { scene, plant } = woodland();
+  const batcher = new ForestBatcher(scene, [plant(0, 0)], { distance: (place, centre) => place.distanceTo(centre) });
+  batcher.update(at(0, 1040, 0), 200, 100);
+  expect(batcher.state().visibleTrees).toBe(0);
+  batcher.update(at(0, 100, 0), 200, 100);
+  expect(batcher.state().visibleTrees).toBe(1);
+});
+
 test('what is far away or out of sight is not drawn, and details only from near by', () => {
   const { trees, batcher } = forest();
   batcher.update(new Vector3(), 200, 100);

@@ -101,6 +101,13 @@ test('the player takes over and stays within the map and under the ceiling', () 
   expect(airlift.phase).toBe('orbit');
 });
 
+test('a positive steer turns it to its own left', () => {
+  const { airlift, hands, fly } = flight();
+  hands.steer = 1;
+  fly(1);
+  expect(airlift.yaw).toBeCloseTo(1.85);
+});
+
 test('sets the tank down, which drives on as before', () => {
   const { airlift, keys, tank, page, messages, fly, physics, assets } = flight();
   const { mass } = tank;

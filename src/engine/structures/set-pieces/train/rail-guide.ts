@@ -19,8 +19,8 @@ const rail = new RailPlace();
 const right = new Vector3();
 const way = new Vector3();
 
-/** One step of a car on its rails: they hold it in line, turn it and keep it upright. */
-export function guideCar(body: Body, railway: Railway, dir: number): void {
+/** One step of a car on its rails: they hold it in line, turn it and keep it upright. Answers their `slope`. */
+export function guideCar(body: Body, railway: Railway, dir: number): number {
   const { position, velocity, angularVelocity: spin, force, torque, quaternion, mass } = body;
   const { tangent, ahead, axis, upright } = rail;
   railway.find(position, dir, rail);
@@ -35,14 +35,14 @@ export function guideCar(body: Body, railway: Railway, dir: number): void {
   turned(UP, quaternion, way).cross(upright).multiplyScalar(LEVEL.pull).addScaledVector(spin, -LEVEL.calm);
   railway.limit(levelled(way, axis).multiplyScalar(mass), LEVEL.most);
   addScaled(torque, way);
+  return rail.slope;
 }
 
 /**
- * The motor's part of the same step, for the car that was guided last. It also bears the weight of the train, `load` in
- * kg, on a slope: a slow one would else stand still on the climbs.
+ * The motor's part of the same step, for the car that was guided last. It also bears the weight of the train on a slope,
+ * `burden` in N: a slow one would else stand still on the climbs.
  */
-export function pullCar({ velocity, force }: Body, dir: number, speed: number, load: number): void {
+export function pullCar({ velocity, force }: Body, dir: number, speed: number, burden: number): void {
   const missing = speed - dir * rail.tangent.dot(velocity);
-  const climb = load * rail.slope * dir;
-  addScaled(force, rail.tangent, dir * clamp(MOTOR.pull * missing + climb, -MOTOR.brake, MOTOR.most));
+  addScaled(force, rail.tangent, dir * clamp(MOTOR.pull * missing + burden * dir, -MOTOR.brake, MOTOR.most));
 }

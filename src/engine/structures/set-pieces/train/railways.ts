@@ -23,6 +23,8 @@ export class RailPlace {
 
 /** What a train runs on. `dir` is 1 or −1: which way along it. */
 export interface Railway {
+  /** Its grades change so fast that the motor has to reckon with each car's own, not with the locomotive's for all. */
+  readonly isHilly: boolean;
   /** Sets a car on the rails at its speed, so many metres behind the start. */
   place(body: Body, behind: number, dir: number, speed: number): void;
   find(point: Point3, dir: number, out: RailPlace): void;
@@ -53,6 +55,8 @@ export interface FlatRailwayOptions {
 
 /** A straight railway along z, or the wide map's ring. Cars steer about +y, and the motor pulls level. */
 export class FlatRailway implements Railway {
+  readonly isHilly = false;
+
   constructor(private readonly options: FlatRailwayOptions) {}
 
   place({ position, quaternion, velocity }: Body, behind: number, dir: number, speed: number): void {
@@ -95,6 +99,8 @@ const straight = { x: 0.5, y: 0.5, z: 0.5, tx: 0, tz: 1, grade: 0.5 };
 
 /** A ring round a planet. Cars steer about the deck's normal, and the motor pulls along the rails. */
 export class SpatialRailway implements Railway {
+  readonly isHilly = true;
+
   constructor(
     private readonly route: SpatialRailRoute,
     private readonly ground: GroundFrame,

@@ -137,11 +137,16 @@ export class TrainRig {
   /** The rails' part of a step, before the physics. */
   preStep(dt: number): void {
     this.time += dt;
-    for (let index = 0; index < this.cars.length; index++) {
+    const { railway, dir } = this;
+    let load = 0;
+    let burden = 0;
+    for (let index = this.cars.length - 1; index >= 0; index--) {
       const { body, guided } = this.cars[index]!;
       if (!guided) continue;
-      guideCar(body, this.railway, this.dir);
-      if (index === 0 && this.motor) pullCar(body, this.dir, this.speed, this.guidedMass());
+      const slope = guideCar(body, railway, dir);
+      load += body.mass;
+      burden += body.mass * slope;
+      if (index === 0 && this.motor) pullCar(body, dir, this.speed, railway.isHilly ? burden : load * slope);
     }
   }
 
@@ -190,12 +195,6 @@ export class TrainRig {
 
   dispose(): void {
     for (const index of this.cars.keys()) this.remove(index);
-  }
-
-  private guidedMass(): number {
-    let mass = 0;
-    for (const { body, guided } of this.cars) if (guided) mass += body.mass;
-    return mass;
   }
 
   private uncouple(index: number): boolean {

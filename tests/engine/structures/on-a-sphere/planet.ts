@@ -1,0 +1,186 @@
+import type { Vec3 } from 'cannon-es';
+import { Quaternion, Scene, Vector3 } from 'three';
+import { DebrisPool } from '../../../../src/engine/combat/debris/debris-pool';
+import { DebrisRelease } from '../../../../src/engine/combat/debris/detach-debris';
+import type { GameEntity, Updatable } from '../../../../src/engine/contracts/game-entity';
+import type { SphericalWater } from '../../../../src/engine/contracts/spherical-surface';
+import type { FlatPose, Pose, SpatialRailRoute } from '../../../../src/engine/contracts/structure-context';
+import { SphericalGround } from '../../../../src/engine/ground-frame/spherical-ground';
+import { PhysicsRegions } from '../../../../src/engine/physics/bodies/physics-regions';
+import { withBodyKit } from '../../../../src/engine/physics/body-kit';
+import { attitudeOf } from '../../../../src/math/attitude';
+import { UP } from '../../../../src/math/axes';
+import { GameplayRandom } from '../../../../src/math/random-streams';
+import { smoothRamp } from '../../../../src/math/scalars';
+import type { Point3 } from '../../../../src/math/vectors';
+import { radialGravity } from '../../../../src/worlds/planet-trajectory/flight/central-field';
+import { PlanetTerrain } from '../../../../src/worlds/planet-trajectory/ground/planet-terrain';
+import { PlanetPhysics } from '../../../../src/worlds/planet-trajectory/physics/planet-physics';
+
+export const STEP = 1 / 60;
+export const RADIUS = 520;
+/** Of the plain over the sea, m. */
+export const PLAIN = 4;
+/** The map lies on the planet's underside, where whatever takes +y for up goes wrong at once. */
+const MAP_TURN = attitudeOf({ x: 0.7, y: -0.6, z: 0.4 }, { x: 0.2, y: 1, z: 0.3 }, new Quaternion());
+const INTO_MAP = MAP_TURN.clone().invert();
+
+/** A plain with a hill of 14 m in the west, and a bay whose shore lies at x = 130. */
+export function heightAt(x: number, z: number): number {
+  const hill = 14 * Math.exp(-((x + 130) ** 2 + z ** 2) / 70 ** 2);
+  return PLAIN + hill - 24 * smoothRamp(Math.max(0, Math.min(1, (x - 120) / 40)));
+}
+
+/** A place of the map, with y over the sea, in world axes; and back. */
+export function toWorld({ x, y, z }: Point3, out = new Vector3()): Vector3 {
+  return out
+    .set(x, RADIUS, z)
+    .setLength(RADIUS + y)
+    .applyQuaternion(MAP_TURN);
+}
+
+export function toLocal(point: Point3, out = new Vector3()): Vector3 {
+  const height = out.copy(point).length() - RADIUS;
+  return out
+    .applyQuaternion(INTO_MAP)
+    .multiplyScalar(RADIUS / Math.max(1, out.y))
+    .setY(height);
+}
+
+export const onGround = (x: number, z: number, lift = 0): Vector3 => toWorld({ x, y: heightAt(x, z) + lift, z });
+
+export function poseAt(pose: FlatPose): Pose {
+  const position = toWorld(pose);
+  const quaternion = attitudeOf(position, toWorld({ ...pose, z: pose.z + 1 }).sub(position), new Quaternion());
+  return { position, quaternion: quaternion.multiply(new Quaternion().setFromAxisAngle(UP, pose.yaw ?? 0)) };
+}
+
+const place = new Vector3();
+
+class BayPlanet extends PlanetTerrain {
+  override readonly colliderPolicy = { prewarm: false, half: 42, maxIdle: 12, pillarCacheLimit: 256 };
+
+  waterAt(point: Point3): SphericalWater {
+    const depth = Math.max(0, -this.h(point));
+    return { normal: this.upAt(point), signedDistance: place.copy(point).length() - RADIUS, depth, liquid: depth > 0 };
+  }
+}
+
+const surface = new BayPlanet({
+  radius: RADIUS,
+  heightSource(x, y, z) {
+    toLocal({ x, y, z }, place);
+    return heightAt(place.x, place.z);
+  },
+  heightBounds: { min: -30, max: 30 },
+});
+
+class BuildersPhysics extends withBodyKit(PlanetPhysics) {
+  readonly regions = new PhysicsRegions(this.world, { fromAbove: false });
+  readonly surface = surface;
+
+  gravityAt(point: Point3, out: Vec3): Vec3 {
+    return radialGravity(point, this.mu, this.center, out);
+  }
+}
+
+/** A ring of 110 m round the map's middle, which climbs over the flank of the hill. */
+export function railRing(): SpatialRailRoute {
+  const RING = 110;
+  const deck = (s: number) => onGround(RING * Math.sin(s / RING), RING * Math.cos(s / RING), 0.05);
+  const at = (s: number) => {
+    const position = deck(s);
+    const up = position.clone().normalize();
+    const tangent = deck(s + 1)
+      .sub(deck(s - 1))
+      .normalize();
+    return { position, up, tangent, right: up.clone().cross(tangent).normalize(), s };
+  };
+  const nearest = (point: Vector3) => {
+    const { x, z } = toLocal(point);
+    return at(RING * Math.atan2(x, z));
+  };
+  return { spatial: true, at, nearest };
+}
+
+/** A planet of 520 m on which structures stand, drive and break; it writes down what they ask of the world. */
+export function planet() {
+  const scene = new Scene();
+  const physics = new BuildersPhysics({ terrain: surface, tank: false, fixedDt: STEP });
+  const pool = new DebrisPool({ scene, physics, surface, watch() {} });
+  const random = new GameplayRandom(1);
+  const { detachDebris } = new DebrisRelease({ scene, pool, random, cloneTankPaint: (paint) => paint });
+  const entities: GameEntity[] = [];
+  /** Stepped before and after the physics, beside the entities that are not a director's. */
+  const actors: (Updatable & { preStep?(dt: number): void })[] = [];
+  const messages: string[] = [];
+  const rewards: (string | undefined)[] = [];
+  const explosions: Vector3[] = [];
+  const flares: number[] = [];
+  const shooters: (GameEntity | undefined)[] = [];
+  const steam: Vector3[] = [];
+  const player = onGround(0, 400);
+  /** As on the globe, a flat height is offered too; it must never be asked. */
+  const height = (): number => {
+    throw new Error('The flat ground was asked on a sphere');
+  };
+
+  const context = {
+    scene,
+    physics,
+    surface,
+    height,
+    ground: height,
+    poseForStructure: poseAt,
+    player: () => player,
+    register(entity: GameEntity) {
+      entities.push(entity);
+      if (entity.update) actors.push(entity as GameEntity & Updatable);
+    },
+    detach: detachDebris,
+    reward: (_points: number, text?: string) => void rewards.push(text),
+    message: (text: string) => void messages.push(text),
+    explode: (point: Point3) => explosions.push(new Vector3().copy(point)) > 0,
+    hostile: () => true,
+    sight: (_from: Vector3, _to: Vector3, self?: GameEntity) => self !== undefined,
+    shoot: (_from: Vector3, _to: Vector3, _damage?: number, self?: GameEntity) => void shooters.push(self),
+    flare: (_point: Point3, _dt: number, age: number) => void flares.push(age),
+    steam: (point: Point3) => void steam.push(new Vector3().copy(point)),
+  };
+
+  /** Runs for some seconds, or until `watch` answers true. */
+  const step = (seconds: number, watch?: () => unknown): void => {
+    for (let count = Math.round(seconds / STEP); count > 0; count--) {
+      for (const actor of actors) actor.preStep?.(STEP);
+      physics.links.update(STEP);
+      physics.step(STEP);
+      for (const actor of actors) actor.update(STEP);
+      pool.update(STEP);
+      if (watch?.() === true) return;
+    }
+  };
+  const ground = new SphericalGround(surface, physics);
+  /** 1 for what stands upright, 0 for what lies on its side. */
+  const uprightness = ({ position, quaternion }: Pose): number =>
+    UP.clone().applyQuaternion(quaternion).dot(position.clone().normalize());
+  return {
+    scene,
+    physics,
+    surface,
+    ground,
+    random,
+    context,
+    player,
+    entities,
+    actors,
+    debris: pool.items,
+    messages,
+    rewards,
+    explosions,
+    flares,
+    shooters,
+    steam,
+    step,
+    uprightness,
+  };
+}
