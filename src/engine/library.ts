@@ -4,10 +4,12 @@
  */
 
 export { patchShader } from '../models/kit/patch-shader';
+export { ChainImpacts } from './combat/blasts/chain-impacts';
 export { type CollideEvent, contactPointOn } from './combat/blasts/contact-sides';
 export { firstMeshHit, MeshHit, type MeshHitOptions } from './combat/damage/first-mesh-hit';
 export { hitSnapshot } from './combat/damage/hit-snapshot';
 export { damageSmokePoints } from './combat/damage/tank-combat';
+export { tankMeshContact } from './combat/damage/tank-mesh-contact';
 export { type ActorFractureOptions, fractureActorMesh } from './combat/debris/actor-fracture';
 export { DebrisPool } from './combat/debris/debris-pool';
 export { DebrisRelease } from './combat/debris/detach-debris';
@@ -26,7 +28,7 @@ export {
   RECOIL,
   RICOCHET_LOSS,
 } from './combat/rounds/round-figures';
-export { shotContact, type TestedShot } from './combat/rounds/shot-contact';
+export { type ContactWorld, shotContact, type TestedShot } from './combat/rounds/shot-contact';
 export { ShotOrbit } from './combat/rounds/shot-orbit';
 export { GroundExposure } from './combat/tank/ground-exposure';
 export { keepKeel } from './combat/tank/keel';
@@ -56,12 +58,15 @@ export { FireAndDust } from './effects/fire-and-dust';
 export { hydrateNatureProp, hydrateStructure } from './flat-world/capture/hydrate-structure';
 export { paintInstancedBallast } from './flat-world/ground/drawing/ballast';
 export { type GroundLook, patchGround } from './flat-world/ground/drawing/ground-grain';
+export { GroundMarks } from './flat-world/ground/drawing/ground-marks';
 export { LandMap, type MappedLand } from './flat-world/ground/drawing/land-map';
+export { cragTexture, mottleTexture } from './flat-world/ground/drawing/land-patterns';
 export type { MapSpace } from './flat-world/ground/drawing/map-space';
 export { Meadow } from './flat-world/ground/drawing/meadow';
 export { mudSurfaceMaterial } from './flat-world/ground/drawing/mud-materials';
 export { ShadeMap } from './flat-world/ground/drawing/shade-map';
 export { ShownBlocks } from './flat-world/ground/drawing/shown-blocks';
+export { TerrainTiles } from './flat-world/ground/drawing/terrain-tiles';
 export { GroundFaces, KIND_MASK } from './flat-world/ground/ground-faces';
 export { GROUND_KINDS } from './flat-world/ground/ground-materials';
 export { createGroundSampler, type GroundSampler } from './flat-world/ground/ground-sampler';
@@ -102,7 +107,7 @@ export { RayCaster, type RayFilter } from './physics/queries/ray-caster';
 export { allowBatching } from './rendering/batch-materials';
 export { clearCameraArm } from './rendering/camera-arm';
 export { type Haze, type MatteLight, setMatteLight, shareMatteLight } from './rendering/matte-light';
-export { drawMinimapPlayer } from './rendering/minimap-player';
+export { drawMinimapPlayer, MINIMAP_OUTLINE } from './rendering/minimap-player';
 export { closeReplayPanel, openReplayPanel, showReplayProgress } from './rendering/replay/replay-page';
 export { ORBIT_SPEED, ReplayRecorder, type TakeOver } from './rendering/replay/replay-recorder';
 export { copyStanding } from './rendering/replay/standing-structures';

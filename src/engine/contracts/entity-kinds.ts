@@ -71,7 +71,15 @@ type CellWorldKind = 'cell-membrane' | 'driller' | 'enemy-dna' | 'guard' | 'macr
 type CellPlanetKind = 'acid-vesicle';
 
 /** The underworld's rock, works and machines. */
-type UnderworldKind = never;
+type UnderworldKind =
+  | 'cave-floor'
+  | 'foundry-fuel'
+  | 'foundry-hall'
+  | 'foundry-pump'
+  | 'foundry-stock'
+  | 'hell-furnace'
+  | 'underworld-gantry'
+  | 'underworld-machine';
 
 /** The cavern's sheets of rock, and the mine in it. */
 type CaveMineKind =

@@ -62,6 +62,7 @@ export class Billows {
   constructor(
     scene: Object3D,
     private readonly eye: Point3,
+    private readonly light = 1,
   ) {
     scene.add(this.drawn.mesh);
   }
@@ -102,7 +103,7 @@ export class Billows {
     let shown = 0;
     for (let index = 0; index < kept; index++) {
       const billow = all[index]!;
-      if (billow.age > 0) write(billow, this.drawn.rows, BILLOW_ROW * shown++);
+      if (billow.age > 0) write(billow, this.drawn.rows, BILLOW_ROW * shown++, this.light);
     }
     this.drawn.show(shown);
   }
@@ -123,7 +124,7 @@ function drift({ position, velocity, up, kind, age }: Billow, dt: number): void 
   position.z += WIND_Z * carried;
 }
 
-function write(billow: Billow, rows: Float32Array, at: number): void {
+function write(billow: Billow, rows: Float32Array, at: number, light: number): void {
   const { position, streak, colour, kind, radius, floor, age, life, turn } = billow;
   const gone = age / life;
   const opened = 1 - 0.75 / (1 + kind.swell * age) ** 2;
@@ -131,9 +132,9 @@ function write(billow: Billow, rows: Float32Array, at: number): void {
   rows[at + 1] = position.y;
   rows[at + 2] = position.z;
   rows[at + 3] = radius * opened * (1 + (kind.spread - 1) * gone);
-  rows[at + 4] = colour.r;
-  rows[at + 5] = colour.g;
-  rows[at + 6] = colour.b;
+  rows[at + 4] = colour.r * light;
+  rows[at + 5] = colour.g * light;
+  rows[at + 6] = colour.b * light;
   rows[at + 7] = kind.opacity * Math.min(1, 8 * kind.swell * age, 2.2 * (1 - gone));
   // Each rolls its own way, ever more slowly.
   rows[at + 8] = turn + 0.35 * (turn - Math.PI) * gone * (1 - 0.5 * gone);

@@ -92,11 +92,12 @@ export class CombatEffects implements ShotEffects {
 
   constructor(
     readonly scene: Object3D,
-    { surface, cloud = SOOT_AND_DUST }: { surface?: EffectSurface; cloud?: BurstCloud } = {},
+    /** `light` is the share of daylight that falls on the smoke. */
+    { surface, cloud = SOOT_AND_DUST, light }: { surface?: EffectSurface; cloud?: BurstCloud; light?: number } = {},
   ) {
     this.cloud = cloud;
     this.surface = surface;
-    this.smoke = new SmokePuffs(scene, surface);
+    this.smoke = new SmokePuffs(scene, surface, light);
     // Both kinds stand in the scene from the start, so that they are compiled with it.
     this.spareBursts.push(this.newBurst());
     this.spareFlashes.push(this.newFlash());

@@ -14,6 +14,8 @@ export interface PlumesParts {
   ground: GroundFrame;
   /** The graphics level; on the lowest there is half of everything. */
   quality(): number;
+  /** The share of daylight that falls on smoke and dust; fire keeps its own. */
+  light?: number;
 }
 
 const fireball: BillowKind = { opacity: 1, heat: 1.55, glow: 0.4, drag: 4.5, lift: 15, swell: 12, spread: 1.5 };
@@ -41,6 +43,7 @@ const soot: BillowKind = {
   spread: 2.6,
   behind: true,
 };
+const vapour: BillowKind = { opacity: 0.6, heat: 0, glow: 1, drag: 1.4, lift: 5, swell: 2.6, spread: 2.2 };
 const flash: BillowKind = { opacity: 1, heat: 1.6, glow: 0.5, drag: 16, lift: 4, swell: 45, spread: 1.5 };
 const powder: BillowKind = { opacity: 0.55, heat: 0, glow: 1, drag: 4, lift: 1.5, swell: 9, spread: 2 };
 
@@ -71,7 +74,7 @@ export class Plumes {
   private readonly random = lcgRandom(1);
 
   constructor(private readonly parts: PlumesParts) {
-    this.billows = new Billows(parts.scene, parts.eye);
+    this.billows = new Billows(parts.scene, parts.eye, parts.light);
     this.chips = new Chips(parts.scene, parts.ground);
   }
 
@@ -142,6 +145,15 @@ export class Plumes {
     billow.velocity.copy(this.heading(this.range(0, 2 * Math.PI), -0.3)).multiplyScalar(4);
     billow.colour.lerpColors(DUST, colour, 0.5);
     this.scatter(centre, this.some(4), 6, 0.5, colour);
+  }
+
+  /** One cloud of steam or chimney smoke that is sent off and then rises; its radius in m, its life in s. */
+  cloud(point: Point3, velocity: Point3, radius: number, life: number, colour: Color): void {
+    this.findFloor(point);
+    const billow = this.billows.add(vapour, point, floor, radius * this.range(0.7, 1.2), life * this.range(0.8, 1.2));
+    billow.velocity.set(this.range(-1, 1), this.range(-1, 1), this.range(-1, 1)).multiplyScalar(0.6 * radius);
+    billow.velocity.add(velocity);
+    billow.colour.copy(colour);
   }
 
   /** Something heavy has come down. */

@@ -38,6 +38,7 @@ export class SmokePuffs {
   constructor(
     scene: Object3D,
     private readonly surface: EffectSurface | undefined,
+    private readonly light = 1,
   ) {
     this.pool = Array.from({ length: POOL_SIZE }, () => {
       const sprite = new Sprite(smokeMaterial(this.texture));
@@ -72,7 +73,7 @@ export class SmokePuffs {
     const { sprite } = cloud;
     sprite.position.copy(point);
     sprite.scale.set(size, size, 1);
-    sprite.material.color.set(colour);
+    sprite.material.color.set(colour).multiplyScalar(additive ? 1 : this.light);
     sprite.material.blending = additive ? AdditiveBlending : NormalBlending;
     sprite.material.rotation = (this.serial * 2.399) % 6.283;
     sprite.material.opacity = 0;

@@ -133,9 +133,14 @@ export class Rounds {
   }
 
   /** For inspection. */
-  report(): { rounds: { ammo: string; kinetic: boolean; fuse: number }[]; kinetics: number } {
+  report() {
     return {
-      rounds: this.shots.map(({ ammo, body, fuse = 0 }) => ({ ammo: ammo.id, kinetic: body !== undefined, fuse })),
+      rounds: this.shots.map(({ ammo, body, fuse = 0, penetrations }) => ({
+        ammo: ammo.id,
+        kinetic: body !== undefined,
+        fuse,
+        penetrations,
+      })),
       kinetics: this.parts.physics.kinetics.size,
     };
   }

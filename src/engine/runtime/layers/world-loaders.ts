@@ -25,6 +25,6 @@ export const worldLoaders: WorldLoaders = {
   cell: async (context) => (await import('../../../worlds/cell-world')).loadCellWorld(context),
   planet: notInThisBuild('cell planet'),
   globe: notInThisBuild('arcade globe'),
-  lower: notInThisBuild('underworld'),
+  lower: async (context) => (await import('../../../worlds/underworld')).loadUnderworld(context),
   apocalypse: notInThisBuild('surface apocalypse'),
 };

@@ -1,0 +1,90 @@
+import type { UnderworldContext } from '../../engine/contracts/world-context';
+import { SceneDrawer } from '../../engine/library';
+import { type CameraRig, TankCamera } from '../heightfield-kit';
+import { buildCaveBattle } from './blasts/cave-battle';
+import { buildCaveGround } from './cave-ground';
+import { Extraction } from './extraction/extraction';
+import { CoolantView } from './foundry/coolant-view';
+import { Foundry } from './foundry/foundry';
+import { Quench } from './foundry/quench';
+import { CaveHud } from './hud/cave-hud';
+import { CaveMinimap } from './hud/cave-minimap';
+import { CaveIndustry } from './industry/cave-industry';
+import { GuardPosts } from './movement/guard-posts';
+import { CaveRockView } from './rock/cave-rock-view';
+import { CaveView } from './view/cave-view';
+import { CAVE_ENTRY, CaveCheckpoints } from './working/cave-checkpoints';
+import { CaveWorking } from './working/cave-working';
+
+const CAMERA: CameraRig = { distances: [19, 13, 30], rise: 7, gaze: 38, clearance: 2.6, sightClearance: 0.35 };
+/** Static bodies take part in the physics within this distance of the tank and the rounds, m. */
+const STREAMING_RADIUS = 125;
+
+/** Builds the whole underworld, in the order in which its pieces need one another. */
+export function buildUnderworld(ctx: UnderworldContext) {
+  const { player, message } = ctx;
+  const { makeCanvas, tankPaint } = ctx.supplies;
+  const cavern = buildCaveGround(ctx);
+  const { layout, time, life, scene, lights, floor, height, cooling, floorView, expanse, ground } = cavern;
+  const { physics, driver, movement, effects, fragments, craters } = cavern;
+  const battle = buildCaveBattle(cavern);
+  const { structures, structureContext, explode, fires, rounds } = battle;
+  const { creatures, scenery } = life;
+
+  const site = { layout, scene, physics, structureContext, makeCanvas, message };
+  const foundry = new Foundry({ ...site, time, cooling, life, fires, effects, fragments, explode });
+  const extraction = new Extraction({
+    ctx,
+    scene,
+    layout,
+    driver,
+    isDockOpen: () => cooling.ready && foundry.remaining() === 0,
+  });
+  const quench = new Quench({ cooling, floor, effects, message });
+  const coolant = new CoolantView(scene, cooling, foundry.sluice, layout.channel);
+
+  const mine = { ...site, expanse, height, player, creatures, toolEffect: effects.toolEffect };
+  const industry = new CaveIndustry({ ...mine, seed: layout.seed, crater: craters.crater });
+  const guardPosts = new GuardPosts(movement);
+  for (const creature of layout.creatures) life.spawn(creature);
+  const checkpoints = new CaveCheckpoints({ ...mine, isFlying: () => extraction.flight !== null });
+  const working = new CaveWorking({
+    ...mine,
+    industry,
+    checkpoints,
+    debris: fragments.items,
+    clock: () => time.clock,
+    boom: ctx.boom,
+  });
+  const rockView = new CaveRockView(scene, expanse.surfaces);
+
+  const drawer = new SceneDrawer({ scene, player, physics, tankPaint, sun: lights.key });
+  drawer.addPosable(extraction);
+  drawer.movers.add(foundry.scrap.mesh);
+  const tankCamera = new TankCamera({ ctx, physics, drawer, rounds, ground, stage: extraction.stageCamera }, CAMERA);
+  const views = { floorView, rockView, coolant, lights, effects, lamps: industry.lamps };
+  const view = new CaveView({ ...views, ctx, time, drawer, tankCamera, structures, scenery });
+  const hud = new CaveHud({ ctx, foundry, cooling, extraction, life, working });
+  const minimap = new CaveMinimap({
+    makeCanvas,
+    player,
+    layout,
+    floor,
+    route: expanse.route,
+    foundry,
+    creatures,
+    working,
+  });
+
+  scene.updateMatrixWorld(true);
+  physics.regions.enable([CAVE_ENTRY], { radius: STREAMING_RADIUS });
+  return {
+    ...cavern,
+    ...battle,
+    ...{ foundry, extraction, quench, industry, guardPosts, checkpoints, working },
+    ...{ drawer, tankCamera, view, hud, minimap },
+  };
+}
+
+/** Every piece of the built world. Only the front, the step and the reports see all of them. */
+export type Cave = ReturnType<typeof buildUnderworld>;

@@ -1,0 +1,68 @@
+import type { HeightAt, SurfaceConditions } from '../../engine/contracts/ground-queries';
+import type { SoilState } from '../../engine/contracts/korvant-game';
+import type { UnderworldContext } from '../../engine/contracts/world-context';
+import { GroundExposure, type TerrainPhysics } from '../../engine/library';
+import { STANDSTILL, type TankDriver } from '../heightfield-kit';
+import type { HeightGrid } from '../underworld-terrain';
+import { surfaceAt } from './floor/ground-kinds';
+import { LOWEST_DRY_GROUND } from './layout/floor-profile';
+
+export interface CaveTankParts {
+  ctx: Pick<UnderworldContext, 'player' | 'spec' | 'drive' | 'damage'>;
+  grid: HeightGrid;
+  physics: TerrainPhysics;
+  driver: TankDriver;
+  /** Floor or deck, whichever the tank is on. */
+  ground: HeightAt;
+}
+
+const LAVA_DAMAGE = 35; // hit points a second
+/** Below this height, or this near the world's edge, the tank is lost; m. */
+const LOWEST = -30;
+const EDGE = 3;
+
+/** The player's tank on the cave's ground: basalt, lava and the sea. */
+export class CaveTank {
+  /** Written anew on every step. */
+  readonly soil: SoilState & { kind: string; grip: number } = {
+    kind: 'dry',
+    name: 'БАЗАЛЬТ',
+    grip: 1,
+    depth: 0,
+    water: 0,
+    mud: 0,
+    stalled: 0,
+    flood: 0,
+  };
+  private readonly exposure = new GroundExposure();
+
+  constructor(private readonly parts: CaveTankParts) {}
+
+  surface(x: number, z: number): Readonly<SurfaceConditions> {
+    return surfaceAt(x, z, this.parts.ground(x, z));
+  }
+
+  /** One step, with the physics step in its middle. */
+  drive(dt: number): void {
+    const { ctx, physics, driver, ground } = this.parts;
+    const { player } = ctx;
+    const command = player.alive ? ctx.drive() : STANDSTILL;
+    const surface = this.surface(player.pos.x, player.pos.z);
+    const reading = this.exposure.update(dt, surface, Math.abs(player.sp), command.throttle, ctx.spec.mud);
+    driver.drive(command, Object.assign(this.soil, surface, reading), ground, dt);
+    physics.step(dt);
+    driver.syncTank();
+    if (surface.kind === 'lava' && player.pos.y < LOWEST_DRY_GROUND) this.hurt(LAVA_DAMAGE * dt, 'ЛАВА');
+    if (reading.damage > 0 && !physics.recoveryActive) this.hurt(reading.damage, 'ЗАТОПЛЕНИЕ');
+  }
+
+  isOutOfWorld(): boolean {
+    const { ctx, grid } = this.parts;
+    const { x, y, z } = ctx.player.pos;
+    return y < LOWEST || Math.abs(x) > grid.half - EDGE || Math.abs(z) > grid.halfZ - EDGE;
+  }
+
+  private hurt(amount: number, reason: string): void {
+    this.parts.ctx.damage(amount, reason, { source: 'environment' });
+  }
+}

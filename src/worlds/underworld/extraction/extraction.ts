@@ -1,0 +1,177 @@
+import { Body } from 'cannon-es';
+import { type Object3D, Vector3 } from 'three';
+import type { HelicopterCarrier } from '../../../engine/contracts/sub-world';
+import type { UnderworldContext } from '../../../engine/contracts/world-context';
+import { type Posable, restBody, updateSlingCables } from '../../../engine/library';
+import { areCloserThan, toTriple } from '../../../math/vectors';
+import type { TankDriver } from '../../heightfield-kit';
+import type { UnderworldLayout } from '../layout/underworld-layout';
+import { type FlightPhase, type FlightPose, helicopterFlightPose, PAD_HEIGHT } from './flight-pose';
+import { buildHelicopter } from './helicopter';
+import { buildLandingPad } from './landing-pad';
+
+export interface ExtractionParts {
+  ctx: Pick<UnderworldContext, 'player' | 'resetControls' | 'message' | 'exit' | 'aimActive'>;
+  scene: Object3D;
+  layout: Pick<UnderworldLayout, 'dock' | 'shaft'>;
+  driver: Pick<TankDriver, 'tank' | 'syncTank'>;
+  /** The furnaces are out and the causeway stands. */
+  isDockOpen(): boolean;
+}
+
+export interface ExtractionFlight {
+  /** Seconds since the hook-up, and the tank's yaw then. */
+  time: number;
+  readonly yaw: number;
+  phase: FlightPhase;
+}
+
+const HOOK_REACH = 16; // m
+const HOOK_SPEED = 1.5; // m/s
+/** From the helicopter's reference point down to the tank's body, m. */
+const SLING = 7.85;
+/** rad/s */
+const IDLING = { rotor: 7, tail: 10 };
+const FLYING = { rotor: 31, tail: 40 };
+/** In the shaft the camera stands here from the tank, and looks so far above the helicopter, m. */
+const SHAFT_VIEW = new Vector3(14, 14, 20);
+const SHAFT_GAZE = 12;
+
+/** The way home: the helicopter hooks the tank at the dock and carries it up the shaft. */
+export class Extraction implements Posable {
+  readonly carrier: HelicopterCarrier = buildHelicopter();
+  flight: ExtractionFlight | null = null;
+  /** The flight has handed the tank to the surface. */
+  returned = false;
+  private readonly dock: Vector3;
+  /** How far the frame that is being drawn lies before the last step, s. */
+  private lag = 0;
+
+  constructor(private readonly parts: ExtractionParts) {
+    const { dock } = parts.layout;
+    this.dock = new Vector3(dock.x, 0, dock.z);
+    parts.scene.add(buildLandingPad(dock));
+    this.park();
+  }
+
+  /** Takes helicopter and cables back from wherever they were lent, onto the pad. */
+  park(): void {
+    const { heli, cables } = this.carrier;
+    this.parts.scene.add(heli, cables);
+    heli.visible = true;
+    heli.position.set(this.dock.x, PAD_HEIGHT, this.dock.z);
+    heli.rotation.set(0, 0, 0);
+    cables.visible = false;
+    this.returned = false;
+  }
+
+  isAtDock(): boolean {
+    return areCloserThan(this.parts.ctx.player.pos, this.dock, HOOK_REACH);
+  }
+
+  canExtract(): boolean {
+    const { alive, sp } = this.parts.ctx.player;
+    return !this.flight && alive && Math.abs(sp) <= HOOK_SPEED && this.isAtDock() && this.parts.isDockOpen();
+  }
+
+  /** Refuses silently: the HUD tells what is missing. */
+  extract(): boolean {
+    if (!this.canExtract()) return false;
+    const { ctx, driver } = this.parts;
+    this.flight = { time: 0, yaw: ctx.player.yaw, phase: 'lift' };
+    // It keeps its mass: the tracks still reckon with it while they touch the ground.
+    driver.tank.type = Body.KINEMATIC;
+    this.carrier.cables.visible = true;
+    ctx.resetControls();
+    ctx.message('ГРУЗ ЗАКРЕПЛЁН. ПОДНИМАЕМСЯ.');
+    return true;
+  }
+
+  /** Ends a flight, if there is one; the helicopter and its cables stay as they are. */
+  unhook(): void {
+    const { tank } = this.parts.driver;
+    this.flight = null;
+    tank.type = Body.DYNAMIC;
+    tank.wakeUp();
+  }
+
+  /** The tank falls. */
+  drop(): void {
+    this.unhook();
+    this.carrier.cables.visible = false;
+  }
+
+  turnRotors(dt: number): void {
+    const { rotor, tail } = this.flight ? FLYING : IDLING;
+    this.carrier.rotor.rotation.y += rotor * dt;
+    this.carrier.tailRotor.rotation.x += tail * dt;
+  }
+
+  updateFlight(flight: ExtractionFlight, dt: number): void {
+    const { ctx, driver } = this.parts;
+    const { carrier } = this;
+    flight.time += dt;
+    const { x, y, z, yaw, phase, done } = this.placeHelicopter(flight, flight.time);
+    flight.phase = phase;
+    carrier.heading = yaw;
+    restBody(driver.tank, x, y - SLING, z, carrier.heli.quaternion);
+    driver.syncTank();
+    updateSlingCables(carrier, ctx.player.t.g);
+    if (!done || this.returned) return;
+    this.returned = true;
+    ctx.exit(carrier);
+  }
+
+  /** The carried tank has no velocity by which the scene drawer could take it back: it goes with the helicopter. */
+  pose(lag: number): void {
+    const { flight, carrier } = this;
+    const { g } = this.parts.ctx.player.t;
+    this.lag = lag;
+    this.turnRotors(-lag);
+    if (!flight) return;
+    if (flight.time > lag) {
+      g.position.sub(carrier.heli.position);
+      this.placeHelicopter(flight, flight.time - lag);
+      g.position.add(carrier.heli.position);
+      g.quaternion.copy(carrier.heli.quaternion);
+    }
+    updateSlingCables(carrier, g);
+  }
+
+  release(): void {
+    const { flight, lag } = this;
+    this.turnRotors(lag);
+    if (flight && flight.time > lag) this.placeHelicopter(flight, flight.time);
+  }
+
+  /** In the shaft the camera looks up past the helicopter, unless the player aims. */
+  readonly stageCamera = (place: Vector3, target: Vector3): void => {
+    const { ctx, layout } = this.parts;
+    if (this.flight?.phase !== 'shaft' || ctx.aimActive()) return;
+    place.addVectors(ctx.player.t.g.position, SHAFT_VIEW);
+    target.set(layout.shaft.x, this.carrier.heli.position.y + SHAFT_GAZE, layout.shaft.z);
+  };
+
+  state() {
+    if (!this.flight) return null;
+    const { ctx, layout } = this.parts;
+    const { time, phase } = this.flight;
+    const { uuid, position } = this.carrier.heli;
+    return {
+      time,
+      phase,
+      shaft: layout.shaft,
+      helicopter: uuid,
+      position: toTriple(position),
+      cargo: toTriple(ctx.player.pos),
+    };
+  }
+
+  private placeHelicopter({ yaw }: ExtractionFlight, time: number): FlightPose {
+    const { dock, shaft } = this.parts.layout;
+    const pose = helicopterFlightPose(time, dock, shaft, yaw);
+    this.carrier.heli.position.copy(pose);
+    this.carrier.heli.rotation.set(0, pose.yaw, 0);
+    return pose;
+  }
+}

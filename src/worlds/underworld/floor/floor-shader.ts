@@ -1,0 +1,88 @@
+import { type MeshLambertMaterial, type Texture, Vector4 } from 'three';
+import { cragTexture, mottleTexture, patchShader } from '../../../engine/library';
+import type { HeightGrid } from '../../underworld-terrain';
+import { LOWEST_DRY_GROUND } from '../layout/floor-profile';
+import { SEA } from './ground-kinds';
+import { LAVA_PATTERN } from './lava-pattern';
+
+/** What the floor's shader is told for every frame. */
+export interface FloorUniforms {
+  /** The world's clock, s. */
+  lavaTime: { value: number };
+  /** The causeway: z of its two ends, the speed of the water's front in m/s, and the seconds since it set out. */
+  quench: { value: Vector4 };
+  /** The tank's ground point; it darkens the floor under it. */
+  tankPlace: { value: Vector4 };
+}
+
+const number = (value: number) => value.toFixed(1);
+
+const PARS = /* glsl */ `
+uniform sampler2D caveCrags, caveMottle, caveHeat;
+uniform vec4 heatFrame, quench, tankPlace;
+uniform float lavaTime;
+varying vec3 vCave;
+${LAVA_PATTERN}`;
+
+/** Plates of basalt under drifts of ash, lit from the side by the lava. */
+const BASALT = /* glsl */ `
+vec3 facing = inverseTransformDirection( normal, viewMatrix );
+vec2 at = facing.y > 0.55 ? vCave.xz : abs( facing.x ) > abs( facing.z ) ? vCave.zy : vCave.xy;
+vec4 drift = texture2D( caveMottle, at / 190.0 );
+vec4 grit = texture2D( caveMottle, at / 17.0 );
+vec4 plate = texture2D( caveCrags, at / 44.0 + 0.016 * grit.ba );
+float ash = smoothstep( 0.44, 0.62, drift.b + 0.35 * ( grit.a - 0.5 ) );
+float crack = ( 1.0 - smoothstep( 0.0, 0.13, plate.a ) ) * ( 1.0 - 0.9 * ash );
+diffuseColor.rgb *= mix( vec3( 0.72 + 0.42 * plate.b ), vec3( 1.42, 1.3, 1.16 ), ash )
+  * ( 0.8 + 0.4 * grit.b ) * ( 0.7 + 0.6 * drift.a ) * ( 1.0 - 0.6 * crack );
+vec2 tilt = ( plate.rg - 0.5 ) * 0.34 * ( 1.0 - ash ) + ( grit.rg - 0.5 ) * 0.36;
+normal = normalize( normal + mat3( viewMatrix ) * vec3( tilt.x, 0.0, tilt.y ) );
+
+vec3 fromTank = vCave - tankPlace.xyz;
+vec2 underHull = vec2( dot( fromTank.xz, vec2( cos( tankPlace.w ), - sin( tankPlace.w ) ) ), dot( fromTank.xz, vec2( sin( tankPlace.w ), cos( tankPlace.w ) ) ) );
+diffuseColor.rgb *= 0.35 + 0.65 * smoothstep( 0.0, 2.2, length( max( abs( underHull ) - vec2( 1.9, 3.0 ), 0.0 ) ) + 0.4 * abs( fromTank.y ) );
+
+float heat = texture2D( caveHeat, vCave.xz * heatFrame.xy + heatFrame.zw ).r;
+totalEmissiveRadiance += vec3( 9.0, 1.35, 0.2 ) * diffuseColor.rgb * sqrt( heat ) * ( 0.55 + 1.5 * ( tilt.x + tilt.y ) * heat );
+totalEmissiveRadiance += vec3( 1.5, 0.2, 0.02 ) * crack * smoothstep( 0.12, 0.5, heat );
+
+// Fresh basalt comes up red, and goes black from the plates' middles towards the cracks.
+float sinceWater = quench.w - ( vCave.z - quench.x ) / quench.z;
+float fresh = step( 0.001, quench.w ) * smoothstep( 20.0, 12.0, abs( vCave.x ) )
+  * smoothstep( 4.0, 9.0, min( vCave.z - quench.x, quench.y - vCave.z ) ) * smoothstep( -0.6, 0.0, sinceWater );
+float ember = exp( - 0.32 * max( 0.0, sinceWater ) );
+totalEmissiveRadiance += vec3( 1.7, 0.2, 0.02 ) * fresh * ember * smoothstep( 0.06 + 1.1 * ember * ember * ember, 0.0, plate.a );`;
+
+/** Whatever burns is drawn as lava, and nothing else is. */
+const LAVA = /* glsl */ `
+bool isSea = vCave.x > ${number(SEA.x0)} && vCave.x < ${number(SEA.x1)} && vCave.z > ${number(SEA.z0)} && vCave.z < ${number(SEA.z1)};
+float sunk = ${number(LOWEST_DRY_GROUND)} - vCave.y;
+vec3 lava = lavaColour( vCave.xz + 0.6 * sunk, lavaTime, 1.0 - smoothstep( 0.05, 0.5 + 0.9 * grit.b, sunk ) );
+gl_FragColor.rgb = mix( gl_FragColor.rgb, lava, isSea ? 0.0 : smoothstep( -0.04, 0.04, sunk ) );`;
+
+/** Makes basalt and lava of the tiles' plain material. */
+export function applyFloorShader(material: MeshLambertMaterial, grid: HeightGrid, heat: Texture): FloorUniforms {
+  const uniforms = { lavaTime: { value: 0 }, quench: { value: new Vector4() }, tankPlace: { value: new Vector4() } };
+  const heatFrame = new Vector4(1 / (grid.width + grid.cell), 1 / (grid.depth + grid.cell), 0.5, 0.5);
+  material.onBeforeCompile = (shader) => {
+    Object.assign(shader.uniforms, uniforms, {
+      caveCrags: { value: cragTexture() },
+      caveMottle: { value: mottleTexture() },
+      caveHeat: { value: heat },
+      heatFrame: { value: heatFrame },
+    });
+    shader.vertexShader = patchShader(
+      shader.vertexShader,
+      { after: '#include <common>', put: 'varying vec3 vCave;' },
+      { after: '#include <begin_vertex>', put: 'vCave = transformed;' },
+    );
+    shader.fragmentShader = patchShader(
+      shader.fragmentShader,
+      { after: '#include <common>', put: PARS },
+      { after: '#include <normal_fragment_maps>', put: BASALT },
+      { before: '#include <fog_fragment>', put: LAVA },
+    );
+  };
+  material.customProgramCacheKey = () => 'cave-floor';
+  return uniforms;
+}

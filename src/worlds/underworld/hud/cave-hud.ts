@@ -1,0 +1,81 @@
+import type { PageHost } from '../../../engine/contracts/page-host';
+import type { UnderworldContext } from '../../../engine/contracts/world-context';
+import type { Extraction } from '../extraction/extraction';
+import type { Foundry } from '../foundry/foundry';
+import type { LavaCooling } from '../foundry/lava-cooling';
+import type { CaveLife } from '../life/cave-life';
+import { statusDetail, statusTitle } from './status-texts';
+
+export interface CaveHudParts {
+  ctx: Pick<UnderworldContext, 'player' | 'supplies' | 'paused' | 'hud'>;
+  foundry: Pick<Foundry, 'remaining'>;
+  cooling: Pick<LavaCooling, 'ready'>;
+  extraction: Pick<Extraction, 'flight' | 'isAtDock' | 'canExtract' | 'extract'>;
+  life: Pick<CaveLife, 'livingCreatures'>;
+  /** Near the repair working its own title and detail are shown. */
+  working: { hint(): readonly [string, string] | undefined };
+}
+
+const STATUS = 'underworld-status';
+const ACTION = 'underworld-action';
+const TITLE = 'underworld-title';
+const DETAIL = 'underworld-detail';
+const BODY_CLASS = 'lower-world';
+
+/** The status panel, the button that hooks the tank, and the report to the game's own HUD. */
+export class CaveHud {
+  private readonly page: PageHost<typeof TITLE | typeof DETAIL>;
+  private title = '';
+  private detail = '';
+
+  constructor(private readonly parts: CaveHudParts) {
+    const { ctx, extraction } = parts;
+    this.page = ctx.supplies.page;
+    this.page.text(ACTION, 'ЗАЦЕПИТЬ ТАНК · НА ПОВЕРХНОСТЬ ↑');
+    this.page.onPress(ACTION, () => {
+      if (!ctx.paused() && extraction.extract()) this.update();
+    });
+  }
+
+  /** The engine writes its own text over the panel at each descent, so both lines are made anew. */
+  open(): void {
+    const { page } = this;
+    page.text(STATUS, '');
+    page.append('strong', TITLE, STATUS);
+    page.append('small', DETAIL, STATUS);
+    this.title = this.detail = '';
+    page.show(STATUS, true);
+    page.bodyClass(BODY_CLASS, true);
+    this.update();
+  }
+
+  close(): void {
+    const { page } = this;
+    page.show(STATUS, false);
+    page.show(ACTION, false);
+    page.bodyClass(BODY_CLASS, false);
+  }
+
+  update(): void {
+    const { ctx, foundry, cooling, extraction, life, working } = this.parts;
+    const status = {
+      isFlying: extraction.flight !== null,
+      remaining: foundry.remaining(),
+      isCooled: cooling.ready,
+      isAtDock: extraction.isAtDock(),
+      height: ctx.player.pos.y,
+    };
+    const hint = status.isFlying ? undefined : working.hint();
+    this.write(hint?.[0] ?? statusTitle(status), hint?.[1] ?? statusDetail(status));
+    this.page.show(ACTION, extraction.canExtract());
+    ctx.hud({ remaining: status.remaining, enemies: life.livingCreatures() });
+  }
+
+  private write(title: string, detail: string): void {
+    if (title === this.title && detail === this.detail) return;
+    this.title = title;
+    this.detail = detail;
+    this.page.text(TITLE, title);
+    this.page.text(DETAIL, detail);
+  }
+}

@@ -1,0 +1,210 @@
+import type { PerspectiveCamera, Vector3 } from 'three';
+import { roundSpec } from '../../catalogues/round-spec';
+import type { SceneRenderer } from '../../engine/contracts/engine-host';
+import type { TankHitResult } from '../../engine/contracts/tank-hit';
+import type { UnderworldContext } from '../../engine/contracts/world-context';
+import type { FixedCamera } from '../../engine/contracts/worlds/further-world';
+import type { LowerLayer } from '../../engine/contracts/worlds/lower-layer';
+import type { StepStages } from '../../engine/library';
+import { UP } from '../../math/axes';
+import type { Point3 } from '../../math/vectors';
+import { showHitFeedback } from '../world-combat-feedback';
+import { enemyShot } from './blasts/cave-rounds';
+import { buildUnderworld, type Cave } from './build-underworld';
+import { caveStages } from './cave-step';
+import { flightClearance } from './extraction/flight-clearance';
+import { groundProbe, supportDiagnostics, underworldState } from './world-state';
+
+const ARRIVAL_ELEVATION = 0.08; // rad
+const WRECK_FIRE = 99; // s
+
+/** The cavern under the sea, with its foundry, its mine and the helicopter home. Built once, and kept between descents. */
+export class Underworld implements LowerLayer {
+  readonly cave: Cave;
+  readonly stages: StepStages;
+  /** Between `enter` and `leave`. */
+  active = false;
+  lastArcTime = 0;
+
+  readonly player: UnderworldContext['player'];
+  readonly scene: Cave['scene'];
+  readonly physics: Cave['physics'];
+  readonly layout: Cave['layout'];
+  readonly grid: Cave['grid'];
+  readonly height: Cave['height'];
+  readonly expanse: Cave['expanse'];
+  readonly cooling: Cave['cooling'];
+  readonly working: Cave['working'];
+  readonly checkpoints: Cave['checkpoints'];
+  readonly laser: Cave['laser'];
+  readonly soil: Cave['tank']['soil'];
+  readonly combatFx: Cave['effects']['combatFx'];
+  readonly shotCamera: Cave['rounds']['camera'];
+  readonly creatures: Cave['life']['creatures'];
+  readonly furnaces: Cave['foundry']['furnaces'];
+  readonly mechanisms: Cave['foundry']['mechanisms'];
+  readonly targets: Cave['targets']['all'];
+  readonly contact: Cave['targets']['contact'];
+
+  constructor(readonly ctx: UnderworldContext) {
+    const cave = buildUnderworld(ctx);
+    this.cave = cave;
+    this.player = ctx.player;
+    this.scene = cave.scene;
+    this.physics = cave.physics;
+    this.layout = cave.layout;
+    this.grid = cave.grid;
+    this.height = cave.height;
+    this.expanse = cave.expanse;
+    this.cooling = cave.cooling;
+    this.working = cave.working;
+    this.checkpoints = cave.checkpoints;
+    this.laser = cave.laser;
+    this.soil = cave.tank.soil;
+    this.combatFx = cave.effects.combatFx;
+    this.shotCamera = cave.rounds.camera;
+    this.creatures = cave.life.creatures;
+    this.furnaces = cave.foundry.furnaces;
+    this.mechanisms = cave.foundry.mechanisms;
+    this.targets = cave.targets.all;
+    this.contact = cave.targets.contact;
+    this.stages = caveStages(cave, () => this.recover());
+  }
+
+  get flight() {
+    return this.cave.extraction.flight;
+  }
+
+  get cameraReady(): boolean {
+    return this.cave.tankCamera.ready;
+  }
+
+  set cameraReady(ready: boolean) {
+    this.cave.tankCamera.ready = ready;
+  }
+
+  get inspection(): FixedCamera | null {
+    return this.cave.tankCamera.inspection;
+  }
+
+  set inspection(camera: FixedCamera | null) {
+    this.cave.tankCamera.inspection = camera;
+  }
+
+  /** A descent leads to the latest return point; with `resume` the tank is back from a world that it entered here. */
+  enter({ resume = false } = {}): void {
+    const { driver, extraction, hud } = this.cave;
+    const { player } = this;
+    this.active = true;
+    driver.bringInto(this.scene);
+    if (resume) driver.syncTank();
+    else {
+      extraction.park();
+      this.recover();
+      // Only now: the turret keeps its heading in the world when the hull is turned.
+      player.ty = player.previousTurretYaw = 0;
+      player.elev = ARRIVAL_ELEVATION;
+    }
+    this.cameraReady = false;
+    this.ctx.onEnter(this);
+    hud.open();
+  }
+
+  /** With `transfer` the helicopter goes on with the tank; with `suspend` everything waits as it is. */
+  leave({ suspend = false, transfer = false } = {}): void {
+    const { extraction, hud } = this.cave;
+    this.active = false;
+    this.laser.cancel('world-left');
+    this.shotCamera.stop();
+    hud.close();
+    if (suspend) return;
+    extraction.unhook();
+    if (!transfer) extraction.park();
+  }
+
+  step(dt: number): void {
+    this.stages.step(dt);
+  }
+
+  render(renderer: SceneRenderer, camera: PerspectiveCamera, lag: number): void {
+    this.cave.view.render(renderer, camera, lag);
+  }
+
+  warmup(renderer: SceneRenderer, camera: PerspectiveCamera): undefined {
+    this.cave.view.warmup(renderer, camera);
+  }
+
+  fire(heavy = false): boolean {
+    return this.cave.gun.fire(heavy);
+  }
+
+  enemyShot(from: Point3, target: Vector3): void {
+    enemyShot(this.cave.rounds, from, target);
+  }
+
+  /** Refused in flight, where it would tear the tank off the slings. */
+  recover(): boolean {
+    if (this.flight) return false;
+    const { position, yaw } = this.checkpoints.destination();
+    const [x, y, z] = position;
+    this.cave.driver.setDown({ x, y, z }, yaw);
+    this.cameraReady = false;
+    return true;
+  }
+
+  extract(): boolean {
+    return this.cave.extraction.extract();
+  }
+
+  destroyPlayer(): void {
+    const { extraction, wreck, fires } = this.cave;
+    extraction.drop();
+    if (!wreck.blowUp()) return;
+    this.combatFx.impact(this.player.pos, roundSpec('he'), UP);
+    fires.light(this.player.pos, WRECK_FIRE);
+  }
+
+  combatHitFeedback(hit: TankHitResult): void {
+    showHitFeedback(this.cave.feedback, hit);
+  }
+
+  syncTank(): void {
+    this.cave.driver.syncTank();
+  }
+
+  cycleCamera(): void {
+    this.cave.tankCamera.cycle();
+  }
+
+  remaining(): number {
+    return this.cave.foundry.remaining();
+  }
+
+  drawMini(context: CanvasRenderingContext2D, size: number): void {
+    this.cave.minimap.draw(context, size);
+  }
+
+  counts(): { enemies: number; debris: number } {
+    return { enemies: this.cave.life.livingCreatures(), debris: this.cave.fragments.items.length };
+  }
+
+  state() {
+    return underworldState(this.cave);
+  }
+
+  /** The highest ground under a place at or below `y`; without a place, how the tank stands on it. */
+  support(): ReturnType<typeof supportDiagnostics>;
+  support(x: number, z: number, y?: number): number;
+  support(x?: number, z?: number, y?: number) {
+    return x === undefined || z === undefined ? supportDiagnostics(this.cave) : this.cave.support(x, z, y);
+  }
+
+  groundProbe(x: number, z: number) {
+    return groundProbe(this.cave, x, z);
+  }
+
+  flightClearance() {
+    const { expanse, layout } = this;
+    return flightClearance(this.cave.extraction.carrier.heli, layout.shaft, (x, z) => expanse.ceilingY(x, z));
+  }
+}

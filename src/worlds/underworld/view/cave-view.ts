@@ -1,0 +1,80 @@
+import type { PerspectiveCamera } from 'three';
+import { AmmoTable } from '../../../catalogues/ammunition';
+import type { SceneRenderer } from '../../../engine/contracts/engine-host';
+import type { UnderworldContext } from '../../../engine/contracts/world-context';
+import type { DestructibleStructure, SceneDrawer } from '../../../engine/library';
+import type { TankCamera } from '../../heightfield-kit';
+import { rockChip } from '../blasts/craters';
+import type { FloorView } from '../floor/floor-view';
+import type { CoolantView } from '../foundry/coolant-view';
+import type { CaveLamp } from '../industry/mine-site';
+import type { CaveScenery } from '../life/cave-life';
+import type { CaveRockView } from '../rock/cave-rock-view';
+import type { CaveEffects } from './cave-effects';
+import type { CaveLights } from './cave-lights';
+
+export interface CaveViewParts {
+  ctx: Pick<UnderworldContext, 'player' | 'supplies' | 'roundSkin' | 'quality' | 'renderAim' | 'guideRender'>;
+  time: { readonly clock: number };
+  drawer: SceneDrawer;
+  tankCamera: TankCamera;
+  lights: CaveLights;
+  lamps: readonly CaveLamp[];
+  effects: Pick<CaveEffects, 'eye'>;
+  floorView: FloorView;
+  rockView: CaveRockView;
+  coolant: CoolantView;
+  structures: readonly DestructibleStructure[];
+  scenery: readonly CaveScenery[];
+}
+
+/** How far things are drawn, by quality level, m: crystal veins, other structures, and the trim of both. */
+const VEIN_RANGE = [150, 230, 320] as const;
+const STRUCTURE_RANGE = [300, 440, 620] as const;
+const TRIM_RANGE = [190, 260, 340] as const;
+
+/** One picture of the underworld. */
+export class CaveView {
+  constructor(private readonly parts: CaveViewParts) {}
+
+  render(renderer: SceneRenderer, camera: PerspectiveCamera, lag: number): void {
+    const { ctx, drawer } = this.parts;
+    drawer.draw(renderer, camera, lag, () => this.prepare(camera, lag));
+    ctx.guideRender(camera);
+  }
+
+  warmup(renderer: SceneRenderer, camera: PerspectiveCamera): undefined {
+    const { ctx, drawer, floorView } = this.parts;
+    const rounds = Object.keys(AmmoTable).map((id) => ctx.supplies.roundModels.buildRoundModel(id, ctx.roundSkin));
+    // The tiles choose their shader by the quality level.
+    floorView.tiles.update(camera.position, ctx.quality());
+    drawer.warmup(renderer, camera, [...rounds, rockChip(0)]);
+  }
+
+  private prepare(camera: PerspectiveCamera, lag: number): void {
+    const { ctx, time, tankCamera, lights, lamps, effects, floorView, rockView, coolant, scenery } = this.parts;
+    const { player } = ctx;
+    const quality = ctx.quality();
+    const clock = time.clock - lag;
+    tankCamera.place(camera, lag);
+    effects.eye.copy(camera.position);
+    lights.follow(player, lamps);
+    floorView.update(camera.position, quality, clock, player.t.g.position, player.yaw);
+    rockView.update(camera);
+    coolant.update(clock);
+    for (const piece of scenery) piece.render?.(camera, quality, clock);
+    this.cullStructures(camera);
+    ctx.renderAim();
+  }
+
+  private cullStructures(camera: PerspectiveCamera): void {
+    const { ctx, drawer, structures } = this.parts;
+    const quality = ctx.quality();
+    for (const structure of structures) {
+      if (!structure.alive) continue;
+      const away = camera.position.distanceTo(structure.pos) - structure.radius;
+      if (away >= (structure.kind === 'cave-crystal' ? VEIN_RANGE : STRUCTURE_RANGE)[quality]) drawer.hide(structure.g);
+      else structure.setDetail(away < TRIM_RANGE[quality]);
+    }
+  }
+}
