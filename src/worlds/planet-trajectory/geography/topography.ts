@@ -33,6 +33,8 @@ const PALETTE = {
 const RIVER_VALLEY = 13;
 const LAKE_BANK = 5;
 const LAKE_BEACH = 3;
+/** Sand fades into grass over twice this, about one cell of the mesh: a sharp edge would be drawn as a saw, m. */
+const SAND_FADE = 2;
 /** The level ground round the arrival point of a planet without a carved route, m. */
 const SMALL_ARRIVAL = 11;
 
@@ -40,7 +42,7 @@ const unit = new Vector3();
 const lake = emptyLakeSample();
 const stream = emptyRiverSample();
 
-/** The ground of a lightweight planet in closed form. `height` allocates nothing: a collision patch asks it thousands of times. */
+/** The ground of a lightweight planet in closed form. `height` allocates nothing: a patch asks it thousands of times. */
 export class PlanetTopography implements HeightRecord {
   readonly minHeight = -12;
   readonly maxHeight = 44;
@@ -113,7 +115,7 @@ export class PlanetTopography implements HeightRecord {
     out.lerp(PALETTE.forest, 0.85 * forestWeight(x, y, z));
     out.lerp(PALETTE.taiga, 0.75 * TAIGA.weight(x, y, z));
     out.lerp(PALETTE.desert, DESERT.weight(x, y, z));
-    if (this.isShore(x, y, z)) out.lerp(PALETTE.sand, 0.82);
+    out.lerp(PALETTE.sand, 0.82 * (1 - smoothBetween(-SAND_FADE, SAND_FADE, this.pastShore(x, y, z))));
     if (x < this.routeReach) {
       const distance = this.locations.meridian.distance(x, Math.atan2(z, y));
       out.lerp(PALETTE.sand, 0.68 * (1 - smoothBetween(0.7 * routeHalfWidth, routeHalfWidth + 2, distance)));
@@ -123,16 +125,18 @@ export class PlanetTopography implements HeightRecord {
     return out.multiplyScalar(0.94 + 0.12 * mottle);
   }
 
-  private isShore(x: number, y: number, z: number): boolean {
-    if (this.river.mayBeWithin(x, RIVER_BANK)) {
+  /** How far inland from the nearest sandy shore, m; negative on it, infinite far from all water. */
+  private pastShore(x: number, y: number, z: number): number {
+    let least = Number.POSITIVE_INFINITY;
+    if (this.river.mayBeWithin(x, RIVER_BANK + SAND_FADE)) {
       const { distance, width } = this.river.sample(x, y, z, stream);
-      if (distance < width + RIVER_BANK) return true;
+      least = distance - width - RIVER_BANK;
     }
     for (let index = 0; index < this.lakes.length; index++) {
       const water = this.lakeAt(index, x, y, z);
-      if (water && water.distanceToShore < LAKE_BEACH) return true;
+      if (water) least = Math.min(least, water.distanceToShore - LAKE_BEACH);
     }
-    return false;
+    return least;
   }
 
   /** Nothing beyond the lake's reach; the record is reused. */
