@@ -50,6 +50,8 @@ export class PlanetTerrain implements PlanetGround {
   readonly compact: boolean;
   readonly colliderPolicy: ColliderPolicy | null;
   readonly locations: PlanetLocations;
+  /** No planet has bumps on top of its heights. */
+  readonly features: readonly never[] = [];
   /** Only a compact planet without a height source has it. */
   readonly topography: PlanetTopography | null;
   readonly riverSample?: (direction: Readonly<Point3>) => RiverSample;
@@ -147,7 +149,7 @@ export class PlanetTerrain implements PlanetGround {
       procedural: heights !== null,
       minHeight: heights?.minHeight ?? 0,
       maxHeight: heights?.maxHeight ?? 0,
-      features: [],
+      features: this.features,
       protectedLakes: this.locations.lakes.map(({ id }) => id),
     };
   }
