@@ -1,9 +1,9 @@
-import { Color, type DirectionalLight, type HemisphereLight, type Object3D, type Scene, type Vector3 } from 'three';
+import type { DirectionalLight, HemisphereLight, Object3D, Scene, Vector3 } from 'three';
 import type { QualityLevel } from '../../../catalogues/ids';
 import type { GlobeContext } from '../../../engine/contracts/world-context';
-import { type Haze, type MatteLight, setMatteLight } from '../../../engine/library';
 import type { SourceGlobeSurface } from '../ground/source-globe-surface';
 import type { TerrainEdit } from '../ground/terrain-edits';
+import { Air, type Medium } from './air';
 import { createAtmosphere, createLimbGlow } from './atmosphere';
 import { Daylight, type DaylightOptions, PLAY_SUN } from './daylight';
 import { DrawnGround } from './drawn-ground';
@@ -38,10 +38,6 @@ export interface ReplayScenery {
   dispose(): void;
 }
 
-const DAY = 0xb6d0d8;
-const SPACE = 0x07131e;
-/** Nearer than on the flat map: the planet's edge is only a few hundred metres off. */
-const HAZE: Haze = { colour: [0.42, 0.58, 0.72], strength: 0.3, start: 35, depth: 260 };
 const PLAY_LIGHT = { ambient: 0.65, stand: PLAY_SUN };
 const REPLAY_LIGHT = { ambient: 0.85, stand: { up: 100, right: -65, forward: 0 } };
 
@@ -66,8 +62,7 @@ export class GlobeEnvironment {
   private readonly sky: SkyDome | undefined;
   private readonly limbGlow: ReturnType<typeof createLimbGlow>;
   private readonly daylight: Daylight;
-  private readonly background = new Color(DAY);
-  private readonly air: MatteLight = { haze: HAZE };
+  private readonly air: Air;
 
   constructor({ scene, surface, ctx }: { scene: Scene; surface: SourceGlobeSurface; ctx: EnvironmentContext }) {
     this.surface = surface;
@@ -82,7 +77,8 @@ export class GlobeEnvironment {
     this.sea = new Sea(surface, this.look.water, this.look.space);
     const material = globeGroundMaterial(this.look, this.look.space, this.sea.test);
     this.ground = new DrawnGround(surface.geometry(), material, surface.center, this.horizon);
-    this.daylight = this.light(scene, PLAY_LIGHT, this.background, this.air);
+    this.daylight = this.light(scene, PLAY_LIGHT);
+    this.air = new Air(scene);
     this.atmosphere = createAtmosphere(surface);
     this.limbGlow = createLimbGlow(surface, this.daylight.toSun);
     this.sky = ctx.skyTexture && new SkyDome(ctx.skyTexture, surface);
@@ -113,15 +109,16 @@ export class GlobeEnvironment {
   update({ camera, focus, tank, atlas, seconds }: EnvironmentView): void {
     const { daylight, sky, skyFrame, look } = this;
     const eye = camera.position;
+    const medium = atlas ? 'space' : this.mediumAt(eye);
     daylight.follow(focus);
     daylight.setShadows(this.ctx.quality() > 0, atlas);
     if (sky && skyFrame) {
-      sky.mesh.visible = !atlas;
+      sky.mesh.visible = medium === 'air';
       sky.surround(sky.mesh, eye, skyFrame.update(focus, { frozen: atlas }), daylight.toSun);
     }
     this.sea.update();
-    this.background.set(atlas ? SPACE : DAY);
-    this.air.haze = atlas ? undefined : HAZE;
+    this.air.become(medium);
+    this.atmosphere.visible = medium !== 'water';
     this.limbGlow.visible = atlas;
     look.meadow.mesh.visible = this.lookFrom(eye);
     look.animate(seconds, tank);
@@ -129,16 +126,21 @@ export class GlobeEnvironment {
 
   /** Its copies share everything with the live scene, so nothing is built or compiled. */
   replayScenery(scene: Scene): ReplayScenery {
-    const daylight = this.light(scene, REPLAY_LIGHT, new Color(DAY), { haze: HAZE });
+    const daylight = this.light(scene, REPLAY_LIGHT);
+    const air = new Air(scene);
     const meadow = this.look.meadow.mesh.clone();
     const dome = this.skyDome?.clone();
     scene.add(this.groundMesh.clone(), this.waterMesh.clone(), meadow);
-    if (dome) scene.add(Object.assign(dome, { name: 'arcade-globe-replay-sky', visible: true }));
+    if (dome) scene.add(Object.assign(dome, { name: 'arcade-globe-replay-sky' }));
     return {
       update: ({ position }, focus) => {
+        const medium = this.mediumAt(position);
+        air.become(medium);
         daylight.follow(focus);
+        if (dome) dome.visible = medium === 'air';
         if (dome) this.sky?.surround(dome, position, daylight.frame.quaternion, daylight.toSun);
         meadow.visible = this.lookFrom(position);
+        this.look.liftHull();
       },
       dispose: () => daylight.sun.dispose(),
     };
@@ -153,6 +155,11 @@ export class GlobeEnvironment {
     this.sun.dispose();
   }
 
+  private mediumAt(eye: Vector3): Medium {
+    const { surface } = this;
+    return surface.center.distanceTo(eye) < surface.radius && surface.waterAt(eye).submerged ? 'water' : 'air';
+  }
+
   /** Chooses the ground and grows the grass that an eye sees; false where it sees no grass. */
   private lookFrom(eye: Vector3): boolean {
     this.horizon.lookFrom(eye);
@@ -160,17 +167,10 @@ export class GlobeEnvironment {
     return this.look.growMeadow(eye);
   }
 
-  private light(
-    scene: Scene,
-    lamps: Omit<DaylightOptions, 'shadowSize'>,
-    background: Color,
-    air: MatteLight,
-  ): Daylight {
+  private light(scene: Scene, lamps: Omit<DaylightOptions, 'shadowSize'>): Daylight {
     const { ctx } = this;
-    scene.background = background;
     scene.environment = ctx.environment;
     scene.environmentIntensity = ctx.environmentIntensity;
-    setMatteLight(scene, air);
     const daylight = new Daylight(scene, this.surface.center, { ...lamps, shadowSize: ctx.mobileDevice ? 1024 : 2048 });
     daylight.setShadows(ctx.quality() > 0, false);
     return daylight;

@@ -19,7 +19,7 @@ float globeGrain = grainSides.x * texture2D( groundGrain, 0.12 * vGrainPlace.yz 
   + grainSides.z * texture2D( groundGrain, 0.12 * vGrainPlace.xy ).r;
 
 // The globe's lamps are brighter and whiter than those that the land's colours were chosen under.
-diffuseColor.rgb *= mix( vec3( 0.95, 0.9, 0.86 ), vec3( 1.12, 1.06, 1.06 ), snow );
+diffuseColor.rgb *= mix( vec3( 1.0, 0.92, 0.95 ), vec3( 1.12, 1.06, 1.06 ), snow );
 // A sun that stands high flattens hills: their slopes are lit as if they were steeper.
 normal = normalize( mat3( viewMatrix ) * ( axes * ( lit * vec3( 1.6, 1.0, 1.6 ) ) ) );
 
@@ -30,7 +30,8 @@ globeGrain = mix( 0.46, globeGrain, ( 0.75 - 0.6 * snow ) * ( 0.3 + 0.7 * near )
 diffuseColor.rgb *= mix( 0.63, 1.12, globeGrain );
 
 // Under deep water all ground is alike, or the ditch round the map would show through the sea.
-float sunken = smoothstep( 1.5, 13.0, - place.y );
+float eyeHeight = distance( cameraPosition, GLOBE_CENTRE ) - GLOBE_RADIUS;
+float sunken = smoothstep( 1.5, 13.0, - place.y ) * step( 0.0, eyeHeight );
 if ( sunken > 0.0 && isSea( axes[ 1 ] ) ) {
   diffuseColor.rgb = mix( diffuseColor.rgb, vec3( 0.0, 0.03, 0.12 ), sunken );
   normal = normalize( mix( normal, mat3( viewMatrix ) * axes[ 1 ], sunken ) );
@@ -41,7 +42,7 @@ if ( sunken > 0.0 && isSea( axes[ 1 ] ) ) {
 /** From orbit the air thickens towards the planet's rim. */
 const RIM = /* glsl */ `
 float rim = 1.0 - max( 0.0, dot( mat3( viewMatrix ) * axes[ 1 ], vViewPosition ) / away );
-float afar = smoothstep( 200.0, 600.0, distance( cameraPosition, GLOBE_CENTRE ) - GLOBE_RADIUS );
+float afar = smoothstep( 200.0, 600.0, eyeHeight );
 outgoingLight = mix( outgoingLight, vec3( 0.2, 0.42, 0.8 ), 0.4 * afar * rim * rim * rim * ( 1.0 - sunken ) );
 `;
 
