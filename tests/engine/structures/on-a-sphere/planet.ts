@@ -1,4 +1,3 @@
-import type { Vec3 } from 'cannon-es';
 import { Quaternion, Scene, Vector3 } from 'three';
 import { DebrisPool } from '../../../../src/engine/combat/debris/debris-pool';
 import { DebrisRelease } from '../../../../src/engine/combat/debris/detach-debris';
@@ -6,16 +5,14 @@ import type { GameEntity, Updatable } from '../../../../src/engine/contracts/gam
 import type { SphericalWater } from '../../../../src/engine/contracts/spherical-surface';
 import type { FlatPose, Pose, SpatialRailRoute } from '../../../../src/engine/contracts/structure-context';
 import { SphericalGround } from '../../../../src/engine/ground-frame/spherical-ground';
-import { PhysicsRegions } from '../../../../src/engine/physics/bodies/physics-regions';
-import { withBodyKit } from '../../../../src/engine/physics/body-kit';
 import { attitudeOf } from '../../../../src/math/attitude';
 import { UP } from '../../../../src/math/axes';
 import { GameplayRandom } from '../../../../src/math/random-streams';
 import { smoothRamp } from '../../../../src/math/scalars';
 import type { Point3 } from '../../../../src/math/vectors';
-import { radialGravity } from '../../../../src/worlds/planet-trajectory/flight/central-field';
+import type { SourceGlobeSurface } from '../../../../src/worlds/arcade-globe-world/ground/source-globe-surface';
+import { ArcadeGlobePhysics } from '../../../../src/worlds/arcade-globe-world/physics/arcade-globe-physics';
 import { PlanetTerrain } from '../../../../src/worlds/planet-trajectory/ground/planet-terrain';
-import { PlanetPhysics } from '../../../../src/worlds/planet-trajectory/physics/planet-physics';
 
 export const STEP = 1 / 60;
 export const RADIUS = 520;
@@ -75,15 +72,6 @@ const surface = new BayPlanet({
   heightBounds: { min: -30, max: 30 },
 });
 
-class BuildersPhysics extends withBodyKit(PlanetPhysics) {
-  readonly regions = new PhysicsRegions(this.world, { fromAbove: false });
-  readonly surface = surface;
-
-  gravityAt(point: Point3, out: Vec3): Vec3 {
-    return radialGravity(point, this.mu, this.center, out);
-  }
-}
-
 /** A ring of 110 m round the map's middle, which climbs over the flank of the hill. */
 export function railRing(): SpatialRailRoute {
   const RING = 110;
@@ -106,7 +94,12 @@ export function railRing(): SpatialRailRoute {
 /** A planet of 520 m on which structures stand, drive and break; it writes down what they ask of the world. */
 export function planet() {
   const scene = new Scene();
-  const physics = new BuildersPhysics({ terrain: surface, tank: false, fixedDt: STEP });
+  // The physics asks for more than a planet's ground only when that is edited.
+  const physics = new ArcadeGlobePhysics({
+    surface: surface as unknown as SourceGlobeSurface,
+    tank: false,
+    fixedDt: STEP,
+  });
   const pool = new DebrisPool({ scene, physics, surface, watch() {} });
   const random = new GameplayRandom(1);
   const { detachDebris } = new DebrisRelease({ scene, pool, random, cloneTankPaint: (paint) => paint });
@@ -152,7 +145,6 @@ export function planet() {
   const step = (seconds: number, watch?: () => unknown): void => {
     for (let count = Math.round(seconds / STEP); count > 0; count--) {
       for (const actor of actors) actor.preStep?.(STEP);
-      physics.links.update(STEP);
       physics.step(STEP);
       for (const actor of actors) actor.update(STEP);
       pool.update(STEP);
