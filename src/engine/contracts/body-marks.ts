@@ -77,4 +77,9 @@ export interface BodyMarks extends SphereMarks {
 
 declare module 'cannon-es' {
   interface Body extends BodyMarks {}
+
+  interface Material {
+    /** It meets other materials with the figures that were given for this one. */
+    pairsAs?: Material;
+  }
 }

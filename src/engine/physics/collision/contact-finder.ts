@@ -296,7 +296,7 @@ class MaterialPairs {
       this.count = world.contactmaterials.length;
     }
     const key = Math.min(a.id, b.id) * 65536 + Math.max(a.id, b.id);
-    if (!this.known.has(key)) this.known.set(key, world.getContactMaterial(a, b));
+    if (!this.known.has(key)) this.known.set(key, world.getContactMaterial(a.pairsAs ?? a, b.pairsAs ?? b));
     return this.known.get(key);
   }
 }

@@ -103,7 +103,8 @@ export class PointContacts {
   private materialBetween(body: Body, target: Body): ContactMaterial {
     const { world } = this;
     const own = body.shapes[0]!.material ?? body.material;
-    return (own && target.material && world.getContactMaterial(own, target.material)) ?? world.defaultContactMaterial;
+    const other = target.material?.pairsAs ?? target.material;
+    return (own && other && world.getContactMaterial(own, other)) ?? world.defaultContactMaterial;
   }
 }
 

@@ -97,6 +97,8 @@ export class TerrainColliders {
     this.vehicleStep = options.vehicleStep ?? 1.5;
     this.precisionRadius = options.precisionRadius ?? 140;
 
+    // Rocks, masonry and derailed cars have their figures for the default material, which is the flat map's ground.
+    this.material.pairsAs = world.defaultMaterial;
     const support = new MarkedBody({ material: this.material, collisionFilterGroup: 0, collisionFilterMask: 0 });
     support.name = 'cell-terrain-analytic';
     support.cellTerrainPatchId = -1;

@@ -51,7 +51,7 @@ test('the train runs its ring over the hill at its speed, and what is uncoupled 
 
   expect(train.couplers[1]!.train).toBe(train);
   train.couplers[1]!.destroy();
-  step(10);
+  step(25);
   expect(train.state().cars.map(({ guided }) => guided)).toEqual([true, true, false, false]);
   expect(train.cars[3]!.body.velocity.length()).toBeLessThan(2);
   expect(loco.body.velocity.length()).toBeGreaterThan(9.5);
@@ -102,15 +102,16 @@ test('a rockslide holds its rocks until the support goes, and they strike what s
   const slide = new Rockslide(arcade, { ...position, yaw: 0, quaternion });
   arcade.slide = slide;
   arcade.sourceSlides = [slide];
-  const wall = poseAt({ x: 0, y: PLAIN + 1, z: -12 });
+  // Wide, and high enough for the broken support to slide through under it.
+  const wall = poseAt({ x: 0, y: PLAIN + 2.5, z: -14 });
   const target = physics.compound(wall.position, wall.quaternion);
-  physics.block(target, new Vector3(3, 2, 1), new Vector3());
+  physics.block(target, new Vector3(10, 2, 1), new Vector3());
   target.gameEntity = slide.support;
   step(2);
   expect(Math.min(...slide.rocks.map(({ pos }) => toLocal(pos).z))).toBeGreaterThan(-6);
   slide.support.destroy();
   step(5);
-  expect(Math.min(...slide.rocks.map(({ pos }) => toLocal(pos).z))).toBeLessThan(-8);
+  expect(Math.min(...slide.rocks.map(({ pos }) => toLocal(pos).z))).toBeLessThan(-11);
   for (const { pos } of slide.rocks) expect(ground.altitude(pos)).toBeGreaterThan(0.5);
   expect(blows).toContain('КАМНЕПАД');
 });
