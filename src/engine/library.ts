@@ -43,6 +43,7 @@ export {
   countDownReload,
   easeRecoil,
   showTornBelts,
+  showTrackLinks,
   steadyAim,
   TrackPrints,
   turnWheels,
@@ -86,6 +87,7 @@ export { SightGap } from './flat-world/scenery/sight-gap';
 export { Cableway } from './flat-world/sites/cableway';
 export { ClimateShip } from './flat-world/sites/climate-ship';
 export type { ContractBoard } from './flat-world/sites/contract-board';
+export type { GuardedPlace } from './flat-world/sites/map-contracts';
 export { listContracts } from './flat-world/sites/map-contracts';
 export { buildPocketSpaceport } from './flat-world/sites/pocket-spaceport';
 export { FlatGround } from './ground-frame/flat-ground';
@@ -119,6 +121,7 @@ export { Airlift } from './structures/aircraft/airlift';
 export { Airship, type AirshipCourse } from './structures/aircraft/airship';
 export { updateSlingCables } from './structures/aircraft/sling-cables';
 export { ChickenCoop } from './structures/flock/chicken-coop';
+export type { ChickenFlock } from './structures/flock/chicken-flock';
 export { buildSpaceport } from './structures/frontier/spaceport-builder';
 export { DestructibleStructure } from './structures/model/destructible-structure';
 export { PartTrim, trimsOf } from './structures/model/part-trim';

@@ -1,6 +1,7 @@
 /** What the globe and the cell planet share: ground, driving, gunnery and cameras on a sphere. */
 
 export type { CameraPose, ViewPose } from './cameras/camera-pose';
+export { setLens, standCamera } from './cameras/camera-pose';
 export { type AtlasRegion, type AtlasWorld, PlanetAtlasCamera } from './cameras/planet-atlas-camera';
 export { type FollowedCargo, type FollowedShot, PlanetShotCamera } from './cameras/planet-shot-camera';
 export type { CameraProps } from './cameras/shot-clearance';
@@ -57,6 +58,7 @@ export type { DriveControls, PlanetPhysicsOptions, PlanetTankSpec } from './phys
 export type { PlanetPhysicsState } from './physics/physics-state';
 export { PlanetPhysics } from './physics/planet-physics';
 export { type TrackSole, trackSolePoints } from './physics/track-soles';
+export { type WithTank, withTank } from './physics/with-tank';
 export { AtlasMode } from './view/atlas-mode';
 export { CameraDirector } from './view/camera-director';
 export { type ChaseArm, ChaseCamera, NEAR_ARM } from './view/chase-camera';

@@ -17,7 +17,7 @@ export interface LaserContact {
   colliderId?: string;
 }
 
-type ContactTest = (from: Vector3, to: Vector3) => LaserContact | undefined;
+type ContactTest = (from: Vector3, to: Vector3) => LaserContact | null | undefined;
 
 /** What the laser asks of the world that it shines in. */
 export interface LaserWorld {
@@ -33,7 +33,7 @@ export interface LaserWorld {
   /** The beam's own test, where shots are tested otherwise. */
   laserContact?: ContactTest;
   contact?: ContactTest;
-  physics?: { groundContact?(from: Vector3, to: Vector3, radius: number): LaserContact | undefined };
+  physics?: { groundContact?(from: Vector3, to: Vector3, radius: number): LaserContact | null | undefined };
   event?(record: { type: string; time: number; [detail: string]: unknown }): void;
 }
 
@@ -123,7 +123,7 @@ function isFinitePoint({ x, y, z }: Point3): boolean {
 
 /** How far along the beam a contact lies, 0..1; undefined when it does not lie on it. */
 function fractionOf(
-  contact: LaserContact | undefined,
+  contact: LaserContact | null | undefined,
   origin: Vector3,
   direction: Vector3,
   range: number,

@@ -32,9 +32,9 @@ export function steadyAim(player: PlayerRecord, dt: number): void {
   player.settle = clamp(player.settle + (unrest > 0.12 ? -2.4 * unrest : 0.9) * dt, 0, 1);
 }
 
-export function turnWheels(player: PlayerRecord, dt: number): void {
-  player.wheelPhase += player.sp * dt * 0.78;
-  const play = 0.045 + 0.035 * clamp(Math.abs(player.sp) / 12, 0, 1);
+export function turnWheels(player: PlayerRecord, dt: number, speed = player.sp): void {
+  player.wheelPhase += speed * dt * 0.78;
+  const play = 0.045 + 0.035 * clamp(Math.abs(speed) / 12, 0, 1);
   const { wheels } = player.t;
   for (let index = 0; index < wheels.length; index++) {
     const wheel = wheels[index]!;
@@ -49,6 +49,16 @@ export function showTornBelts({ trackBelts }: TankRig, health: readonly [number,
     const { belt, baseHeight = BELT_HEIGHT } = trackBelts[side]!;
     belt.scale.y = baseHeight * (health[side] === 0 ? TORN_BELT_HEIGHT / BELT_HEIGHT : 1);
   }
+}
+
+/** For a picture. Of a torn belt every fourth link is left. */
+export function showTrackLinks(rig: TankRig, health: readonly number[], shown: boolean): void {
+  for (let side = 0; side < rig.trackBelts.length; side++) {
+    const { links } = rig.trackBelts[side]!;
+    const isWhole = (health[side] ?? 0) > 0;
+    for (let index = 0; index < links.length; index++) links[index]!.visible = shown && (isWhole || index % 4 === 0);
+  }
+  rig.syncTracks();
 }
 
 /** Tells where the two tracks leave their next prints. */

@@ -24,7 +24,7 @@ function notInThisBuild(world: string): () => Promise<never> {
 export const worldLoaders: WorldLoaders = {
   cell: async (context) => (await import('../../../worlds/cell-world')).loadCellWorld(context),
   planet: notInThisBuild('cell planet'),
-  globe: notInThisBuild('arcade globe'),
+  globe: async (context) => (await import('../../../worlds/arcade-globe-world')).loadArcadeGlobe(context),
   lower: async (context) => (await import('../../../worlds/underworld')).loadUnderworld(context),
   apocalypse: notInThisBuild('surface apocalypse'),
 };

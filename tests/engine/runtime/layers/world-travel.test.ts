@@ -122,12 +122,13 @@ test.each([
 });
 
 test('a globe that does not load pauses the game and fills the error screen', async () => {
-  const { host, run, travel } = setUp('https://game.test/?world=arcade-globe');
+  const { host, run, parts, travel } = setUp('https://game.test/?world=arcade-globe');
+  parts.loaders.globe = () => Promise.reject(new Error('No script'));
   expect(await travel.enterArcadeGlobe()).toBe(false);
   expect(run.paused).toBe(true);
   expect(host.sent.at(-1)).toEqual({
     event: 'korvant:error',
-    detail: 'Аркада-глобус не загрузилась. This build has no arcade globe',
+    detail: 'Аркада-глобус не загрузилась. No script',
   });
 });
 

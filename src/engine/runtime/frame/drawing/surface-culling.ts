@@ -2,7 +2,9 @@ import { type Object3D, Sphere, Vector3 } from 'three';
 import type { QualityLevel } from '../../../../catalogues/ids';
 import { type QualityPreset, QualityPresets } from '../../../../catalogues/quality-levels';
 import { flatLength } from '../../../../math/scalars';
+import { areCloserThan } from '../../../../math/vectors';
 import { showDetailsWithin } from '../../../../models/details/detail-nodes';
+import { showTrackLinks } from '../../../combat/tank/tank-upkeep';
 import type { BattleRegistry } from '../../../contracts/battle-context';
 import type { GameEntity } from '../../../contracts/game-entity';
 import type { PlayerRecord } from '../../../contracts/player-record';
@@ -38,12 +40,9 @@ const STRIDE = 12;
 const LANDMARK_RANGE = 1050; // m
 const HOUSE_RANGE = 550; // m
 const PROP_RANGE = 280; // m
-/** A torn belt still shows every fourth link. */
-const TORN = 4;
 const TANK_REACH = 6; // m
 
 const hull = new Sphere();
-const place = new Vector3();
 
 /** Keeps out of the picture what the player can't see: by direction, by distance and by the quality level. */
 export class SurfaceCulling {
@@ -114,20 +113,8 @@ export class SurfaceCulling {
 
   private showTrackLinks(): void {
     const { stage, player, registry, quality, trackHealth } = this.parts;
-    const reach = this.preset.modelRange ** 2;
-    const rig = player.t;
-    rig.g.updateMatrixWorld();
-    for (const [side, { links }] of rig.trackBelts.entries()) {
-      const isWhole = (trackHealth[side] ?? 0) > 0;
-      for (let index = 0; index < links.length; index++) {
-        const link = links[index]!;
-        link.visible =
-          quality.level > 0 &&
-          (isWhole || index % TORN === 0) &&
-          place.copy(link.position).applyMatrix4(rig.g.matrixWorld).distanceToSquared(stage.camera.position) < reach;
-      }
-    }
-    rig.syncTracks();
+    const isNear = areCloserThan(player.t.g.position, stage.camera.position, this.preset.modelRange);
+    showTrackLinks(player.t, trackHealth, quality.level > 0 && isNear);
     for (const { alive, pos, t } of registry.enemyTanks) {
       if (alive && this.frusta.view.intersectsSphere(hull.set(pos, TANK_REACH))) t.syncTracks();
     }

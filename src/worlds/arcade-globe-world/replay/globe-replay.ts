@@ -1,0 +1,165 @@
+import { type Mesh, type PerspectiveCamera, Scene, Vector3 } from 'three';
+import type { SceneRenderer } from '../../../engine/contracts/engine-host';
+import type { GameEntity } from '../../../engine/contracts/game-entity';
+import {
+  closeReplayPanel,
+  copyStanding,
+  NatureProp,
+  ORBIT_SPEED,
+  openReplayPanel,
+  ReplayRecorder,
+  showReplayProgress,
+  type TakeOver,
+} from '../../../engine/library';
+import { areCloserThan, type Point3 } from '../../../math/vectors';
+import { setLens, standCamera, surfaceFrame } from '../../planet-trajectory';
+import type { ReplayScenery } from '../environment/globe-environment';
+import type { GlobeCameras } from '../view/globe-cameras';
+import type { GlobeBattle, GlobeHost } from '../world/collaborators';
+import { ReplaySubjects } from './replay-subjects';
+
+export interface GlobeReplayParts extends Pick<GlobeHost, 'ctx' | 'surface' | 'environment'> {
+  cameras: GlobeCameras;
+  /** Built later; asked only in play. */
+  battle(): GlobeBattle;
+  cancelLaser(reason: string): void;
+}
+
+const CAPACITY = 320;
+/** What happens so near the tank is worth a replay; what stands so near the event is shown in it, m. */
+const NOTABLE = 180;
+const SCENERY = 240;
+/** The camera's circle round the event, m. */
+const ORBIT = { radius: 38, rise: 23, lookRise: 3, fov: 55 };
+/** Seconds that are recorded after a collapse, and after the tank's end. */
+const TAIL = { collapse: 4, death: 2 };
+
+const isInBatcher = (entity: GameEntity): boolean => entity instanceof NatureProp && entity.sharedView !== null;
+const standsFast = ({ body }: GameEntity): boolean => body?.mass === 0;
+
+/** Records the last seconds round an event, and plays them while the world stands still. */
+export class GlobeReplay {
+  readonly recorder = new ReplayRecorder({ capacity: CAPACITY, frames: 96 });
+  private readonly subjects: ReplaySubjects;
+  private scenery: ReplayScenery | undefined;
+  private savedAim = { ty: 0, elev: 0 };
+
+  constructor(private readonly parts: GlobeReplayParts) {
+    this.subjects = new ReplaySubjects({ player: parts.ctx.player, capacity: CAPACITY, battle: parts.battle });
+  }
+
+  get active(): boolean {
+    return this.recorder.active;
+  }
+
+  get available(): boolean {
+    return this.recorder.hasClip || this.recorder.isBufferReady;
+  }
+
+  /** In each step. */
+  capture(dt: number): void {
+    this.recorder.capture(dt, this.collect);
+  }
+
+  readonly markBlast = (point: Readonly<Point3>): void => {
+    if (areCloserThan(point, this.parts.ctx.player.pos, NOTABLE)) this.recorder.mark(point);
+  };
+
+  readonly supportCollapse = ({ pos }: GameEntity): void => {
+    if (areCloserThan(pos, this.parts.ctx.player.pos, NOTABLE)) this.recorder.mark(pos, { tail: TAIL.collapse });
+  };
+
+  readonly partFalls = (structure: GameEntity, mesh: Mesh): void => {
+    if (standsFast(structure)) this.recorder.noteFall(mesh);
+  };
+
+  /** Nothing replaces this clip. It is there at once, and is cut again when its tail is recorded. */
+  markDeath(): void {
+    this.recorder.mark(this.parts.ctx.player.pos, { locked: true, tail: TAIL.death });
+    this.recorder.seal();
+  }
+
+  open(): boolean {
+    const { ctx, surface, cameras, cancelLaser } = this.parts;
+    const { recorder } = this;
+    if (recorder.active || !recorder.isBufferReady) return false;
+    if ((recorder.pending > 0 || !recorder.clip) && !recorder.seal()) return false;
+    const { focus, death } = recorder.clip!;
+    recorder.start((takeOver) => this.replayEnvironment(focus, takeOver), surface.upAt(focus));
+    this.savedAim = { ty: ctx.player.ty, elev: ctx.player.elev };
+    // The atlas would keep its lens and its claim on the pointer.
+    if (cameras.atlas.active) cameras.atlasMode.action('exit');
+    ctx.resetControls();
+    cancelLaser('replay');
+    cameras.shotCamera.stop({ reason: 'replay' });
+    ctx.followState(false);
+    ctx.atlasControl(true);
+    openReplayPanel(ctx.supplies.page, 'АРКАДА-ГЛОБУС', death);
+    return true;
+  }
+
+  close(): boolean {
+    const { ctx, cameras } = this.parts;
+    if (!this.active) return false;
+    this.recorder.stop();
+    this.scenery?.dispose();
+    this.scenery = undefined;
+    Object.assign(ctx.player, this.savedAim);
+    ctx.resetControls();
+    ctx.atlasControl(false);
+    cameras.chase.ready = false;
+    closeReplayPanel(ctx.supplies.page, ctx.paused() || !ctx.player.alive);
+    return true;
+  }
+
+  draw(renderer: SceneRenderer, camera: PerspectiveCamera): void {
+    const { ctx, surface, cameras } = this.parts;
+    const { recorder } = this;
+    const { clip, playScene } = recorder;
+    if (!clip || !playScene) return;
+    recorder.play(ctx.frameDelta());
+    const { up, right, forward } = surfaceFrame(clip.focus, undefined, surface.center);
+    const angle = ORBIT_SPEED * recorder.cursor;
+    const look = cameras.director.look.copy(clip.focus).addScaledVector(up, ORBIT.lookRise);
+    const position = new Vector3()
+      .copy(clip.focus)
+      .addScaledVector(right, ORBIT.radius * Math.sin(angle))
+      .addScaledVector(forward, ORBIT.radius * Math.cos(angle))
+      .addScaledVector(up, ORBIT.rise);
+    camera.clearViewOffset();
+    standCamera(camera, { position: cameras.chase.clearCamera(look, position, position), look, up });
+    setLens(camera, ORBIT.fov, 0.15, cameras.far);
+    camera.updateMatrixWorld(true);
+    this.scenery?.update(camera, clip.focus);
+    showReplayProgress(ctx.supplies.page, recorder.state().progress);
+    renderer.render(playScene, camera);
+    ctx.followState(false, look);
+  }
+
+  state() {
+    const { recorder, available } = this;
+    return { ...recorder.state(), available, bufferReady: recorder.isBufferReady, pending: recorder.pending };
+  }
+
+  private readonly collect = (): readonly Mesh[] =>
+    this.subjects.collect(this.recorder.event ?? this.parts.ctx.player.pos);
+
+  /** Copies of all that stood still round the event. */
+  private replayEnvironment(focus: Vector3, takeOver: TakeOver): Scene {
+    const { environment, battle } = this.parts;
+    const { content } = battle();
+    const scene = new Scene();
+    this.scenery = environment.replayScenery(scene);
+    const standing = content
+      .targets()
+      .filter((target) => standsFast(target) && areCloserThan(target.pos, focus, SCENERY));
+    const copies = [
+      ...standing.filter((target) => !isInBatcher(target)).flatMap((target) => copyStanding(target, focus, takeOver)),
+      ...content.owned.filter(({ visible }) => visible).map((mesh) => mesh.clone()),
+      ...(content.forestView?.snapshot() ?? []),
+      ...(content.sourcePropView?.snapshot() ?? []),
+    ];
+    for (const copy of copies) scene.add(copy);
+    return scene;
+  }
+}

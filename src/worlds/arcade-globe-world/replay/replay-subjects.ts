@@ -1,0 +1,121 @@
+import { InstancedMesh, Mesh, type Object3D, type Vector3 } from 'three';
+import type { GameEntity } from '../../../engine/contracts/game-entity';
+import { emptyList } from '../../../math/lists';
+import { areCloserThan } from '../../../math/vectors';
+import type { GlobeBattle, GlobeHost } from '../world/collaborators';
+
+export interface ReplaySubjectsParts extends Pick<GlobeHost, 'player'> {
+  capacity: number;
+  battle(): GlobeBattle;
+}
+
+/** From the event, m. */
+const REACH = { fragments: 100, targets: 95 };
+/** Slots. */
+const MOST = { fragments: 64, ofOneTarget: 24, instances: 32 };
+/** Targets leave so many slots free. */
+const RESERVE = 24;
+
+/** Chooses what the replay records: the tank, what flies about, and then what stands nearest to the event. */
+export class ReplaySubjects {
+  private readonly meshes: Mesh[] = [];
+  private readonly taken = new Set<Mesh>();
+  private readonly instanced: InstancedMesh[] = [];
+  /** The tape holds plain meshes only: these stand for the track links. */
+  private readonly proxies = new WeakMap<InstancedMesh, Mesh[]>();
+
+  constructor(private readonly parts: ReplaySubjectsParts) {}
+
+  /** The list is reused by the next call. */
+  collect(focus: Vector3): readonly Mesh[] {
+    const { g } = this.parts.player.t;
+    emptyList(this.meshes);
+    emptyList(this.instanced);
+    this.taken.clear();
+    g.updateWorldMatrix(true, true);
+    this.addVisible(g, this.parts.capacity, this.instanced);
+    this.addFragments(focus);
+    this.addTargets(focus);
+    for (const mesh of this.instanced) this.addInstances(mesh);
+    return this.meshes;
+  }
+
+  private add(mesh: Mesh, limit: number): void {
+    if (this.meshes.length >= limit || this.taken.has(mesh)) return;
+    this.taken.add(mesh);
+    this.meshes.push(mesh);
+  }
+
+  /** Baked details are left out: the tape takes them along with their mesh. */
+  private addVisible(node: Object3D, limit: number, instanced?: InstancedMesh[]): void {
+    if (!node.visible) return;
+    if (node instanceof InstancedMesh) instanced?.push(node);
+    else if (node instanceof Mesh && !node.userData.visualOnly && node.layers.isEnabled(0)) this.add(node, limit);
+    for (const child of node.children) this.addVisible(child, limit, instanced);
+  }
+
+  private addFragments(focus: Vector3): void {
+    const { items } = this.parts.battle().combatRuntime.fragmentPool;
+    const limit = Math.min(this.parts.capacity - RESERVE, this.meshes.length + MOST.fragments);
+    for (const structural of [true, false]) {
+      for (const { m, policy } of items) {
+        const isWanted = (policy.role === 'structural') === structural;
+        if (isWanted && areCloserThan(m.position, focus, REACH.fragments)) this.addVisible(m, limit);
+      }
+    }
+  }
+
+  private addTargets(focus: Vector3): void {
+    const { capacity, battle } = this.parts;
+    const { meshes } = this;
+    const limit = capacity - RESERVE;
+    const near = battle()
+      .content.targets()
+      .filter(({ pos }) => areCloserThan(pos, focus, REACH.targets))
+      .sort((a, b) => a.pos.distanceToSquared(focus) - b.pos.distanceToSquared(focus));
+    let hasStructure = false;
+    for (const target of near) {
+      if (meshes.length >= limit) return;
+      if (!target.parts) {
+        if (target.g) this.addVisible(target.g, Math.min(limit, meshes.length + MOST.ofOneTarget));
+      } else if (!hasStructure || target.parts.size <= limit - meshes.length) {
+        this.addParts(target);
+        hasStructure = true;
+      }
+    }
+  }
+
+  /** Parts are drawn in batches: their own meshes are hidden but know their place. */
+  private addParts(structure: GameEntity): void {
+    structure.syncParts?.();
+    for (const roof of [true, false]) {
+      for (const { m } of structure.parts?.values() ?? []) {
+        if ((m.userData.replayRole === 'house-roof') === roof) this.add(m, this.parts.capacity);
+      }
+    }
+  }
+
+  private addInstances(source: InstancedMesh): void {
+    const { capacity } = this.parts;
+    const share = Math.floor((capacity - this.meshes.length) / this.instanced.length);
+    const count = Math.min(MOST.instances, share, source.count);
+    const proxies = this.proxies.get(source) ?? [];
+    this.proxies.set(source, proxies);
+    for (let taken = 0; taken < count; taken++) {
+      const index = Math.floor((taken * source.count) / count);
+      proxies[index] ??= proxyOf(source);
+      const proxy = proxies[index];
+      source.getMatrixAt(index, proxy.matrix);
+      proxy.matrix.premultiply(source.matrixWorld);
+      proxy.matrixWorldNeedsUpdate = true;
+      this.add(proxy, capacity);
+    }
+  }
+}
+
+function proxyOf({ geometry, material }: InstancedMesh): Mesh {
+  const proxy = new Mesh(geometry, material);
+  proxy.matrixAutoUpdate = false;
+  proxy.userData.replayRole = 'tank-instance';
+  return proxy;
+}

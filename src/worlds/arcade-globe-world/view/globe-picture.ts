@@ -1,0 +1,78 @@
+import type { Object3D, PerspectiveCamera } from 'three';
+import { QualityPresets } from '../../../catalogues/quality-levels';
+import type { SceneRenderer } from '../../../engine/contracts/engine-host';
+import type { GameEntity } from '../../../engine/contracts/game-entity';
+import { showTrackLinks } from '../../../engine/library';
+import { showDetailsWithin } from '../../../models/details/detail-nodes';
+import type { GlobeHost, GlobePopulation } from '../world/collaborators';
+import type { GlobeCameras } from './globe-cameras';
+
+export interface GlobePictureParts extends Pick<GlobeHost, 'ctx' | 'scene' | 'environment' | 'drawer'> {
+  cameras: GlobeCameras;
+  content: GlobePopulation;
+  /** The aiming line. */
+  line: Object3D;
+  laser: { readonly phase: string };
+  updatePrediction(): void;
+}
+
+/** While the laser works, it shows the way. */
+const LASER_PHASES = new Set(['charging', 'pulse', 'fading']);
+/** These have batchers, which know the horizon themselves. */
+const BATCHED = new Set<string>(['tree', 'nature-prop']);
+/** What travels fast and steadily enough to judder beside the tank. */
+const TRAVELLERS = new Set<string>(['enemy', 'train', 'coupler', 'traffic', 'bomber']);
+/** Pictures between two looks at all small details. */
+const DETAIL_STRIDE = 12;
+
+/** Draws one picture of the globe. */
+export class GlobePicture {
+  /** Moves wind and waves, s. */
+  private seconds = 0;
+  private pictures = 0;
+
+  constructor(private readonly parts: GlobePictureParts) {
+    parts.drawer.movers.addEach((visit) => {
+      for (const { kind, alive, g } of parts.content.entities) if (alive && g && TRAVELLERS.has(kind)) visit(g);
+    });
+  }
+
+  draw(renderer: SceneRenderer, camera: PerspectiveCamera, lag: number): void {
+    const { ctx, drawer } = this.parts;
+    drawer.draw(renderer, camera, lag, () => this.prepare(camera, lag));
+    ctx.renderAim();
+  }
+
+  private prepare(camera: PerspectiveCamera, lag: number): void {
+    const { ctx, scene, environment, drawer, cameras, content, line, laser, updatePrediction } = this.parts;
+    const { player } = ctx;
+    const { g: tank } = player.t;
+    const dt = ctx.paused() ? 0 : ctx.frameDelta();
+    this.seconds += dt;
+    const { seconds, hide } = this;
+    cameras.place(camera, lag);
+    const { isOverview: overview, atlas, director } = cameras;
+    if (cameras.isSighting) hide(tank);
+    showTrackLinks(player.t, ctx.tracks(), ctx.quality() > 0);
+    const focus = director.inspection || director.following ? director.look : tank.position;
+    environment.update({ camera, focus, tank, atlas: atlas.active, seconds });
+
+    updatePrediction();
+    line.visible = ctx.showArc() && player.alive && !atlas.active && !LASER_PHASES.has(laser.phase);
+
+    for (const entity of content.entities) if (entity.g && this.isUnderHorizon(entity)) hide(entity.g);
+    const subject = overview || cameras.isSighting ? undefined : cameras.chase.anchor;
+    content.prepareView(camera, { overview, subject, frusta: drawer.frustaOf(camera), hide, dt, seconds });
+    if (this.pictures++ % DETAIL_STRIDE === 0) {
+      showDetailsWithin(scene, camera.position, QualityPresets[ctx.quality()].modelRange);
+    }
+  }
+
+  private readonly hide = (node: Object3D): void => this.parts.drawer.hide(node);
+
+  /** The camera's frustum takes in the far side of the planet too. */
+  private isUnderHorizon({ kind, pos, radius, body }: GameEntity): boolean {
+    if (BATCHED.has(kind)) return false;
+    return this.parts.environment.horizon.hides(pos, Math.max(radius, body?.boundingRadius ?? 0));
+  }
+}
