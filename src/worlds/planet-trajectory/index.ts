@@ -44,7 +44,7 @@ export {
 } from './geography/settings';
 export type { PlanetTopography } from './geography/topography';
 export { makeWaterReading, sphereWaterReading, type WaterReading } from './geography/water-readings';
-export { surfaceFrame, tangentBasis } from './ground/frames';
+export { emptyFrame, surfaceFrame, type TangentBasis, tangentBasis } from './ground/frames';
 export type { GroundContact, PlanetGround } from './ground/planet-ground';
 export { createPlanetTerrain, type PlanetTerrain } from './ground/planet-terrain';
 export type { PatchSize, TerrainPatch } from './ground/terrain-patch';
