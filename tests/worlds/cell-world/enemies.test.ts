@@ -74,6 +74,15 @@ describe('the macrophage', () => {
     ]);
   });
 
+  test('leaves the tank standing when it dies with its arms round it', () => {
+    const { run, hunter, progress, ctx } = warnedBy('macrophage-1');
+    run(3, () => progress.captured);
+    const held = ctx.player.pos.clone();
+    hunter.hit(999);
+    run(0.6);
+    expect(ctx.player.pos.distanceTo(held)).toBeLessThan(0.2);
+  });
+
   test.each([
     { damage: 5, contact: WEAK, phase: 'stagger' },
     { damage: 100, contact: BODY, phase: 'stagger' },

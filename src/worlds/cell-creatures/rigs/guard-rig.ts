@@ -1,4 +1,14 @@
-import { type BufferGeometry, Color, ConeGeometry, Group, InstancedMesh, type Mesh, Object3D, Vector3 } from 'three';
+import {
+  type BufferGeometry,
+  Color,
+  ConeGeometry,
+  Group,
+  InstancedMesh,
+  type Mesh,
+  Object3D,
+  TorusGeometry,
+  Vector3,
+} from 'three';
 import { UP } from '../../../math/axes';
 import type { Triple } from '../../../math/vectors';
 import { listOf } from '../meshes';
@@ -87,9 +97,10 @@ export class GuardRig extends CellCreatureRig<GuardMetrics> {
     this.weakPoint = addRigMesh(sphere, this.nucleusMaterial, body, [0, 0.03, -0.27], [0.48, 0.45, 0.68]);
     this.weakPoint.name = 'nucleus';
     addBlob(body, dark, [0.16, 0.12, 0.08], 0.16);
+    const girdle = new TorusGeometry(0.13, 0.025, 6, 32);
     for (const [x, y, z] of ORGANELLE_PLACES) {
       addRigMesh(sphere, organelle, body, [x, y, z], [0.14, 0.19, 0.36]).rotation.y = x;
-      addRing(body, dark, [x, y, z + 0.12], 0.13, 0.025).scale.y = 1.35;
+      addRigMesh(girdle, dark, body, [x, y, z + 0.12]).scale.y = 1.35;
     }
     addBlobCloud(
       body,

@@ -2,7 +2,7 @@ import { AmbientLight, type DirectionalLight, Group, type MeshBasicMaterial, Vec
 import { groundNormal } from '../../../math/ground-normal';
 import { pushBounded } from '../../../math/lists';
 import { toTriple } from '../../../math/vectors';
-import { type CellBodyOptions, type CellBodyRig, createCellBody } from '../bodies/cell-body';
+import type { CellBodyOptions, CellBodyRig } from '../bodies/cell-body';
 import { createGroundRibbon } from '../bodies/ground-ribbon';
 import { type CellLightRig, createCellLighting } from '../bodies/lighting';
 import type { OwnDnaWell } from '../bodies/own-dna-well';
@@ -10,6 +10,7 @@ import { createTextLabel } from '../bodies/text-label';
 import { createMembraneArt, type MembraneArt } from '../flora/membrane-art';
 import { addFlatRing, type MeshOf } from '../meshes';
 import { addBackdrop } from './backdrop';
+import { createDistantCell } from './distant-cell';
 import { drivewayTest } from './driveways';
 import { ForeignCellLook } from './foreign-cell-look';
 import { WAVES } from './ground-shader';
@@ -91,7 +92,7 @@ export class CellWorldView {
     this.lighting = createCellLighting(scene);
     this.sun = this.lighting.sun;
     // Light that the water scatters. It stands in for the environment map, without which the tank's paint goes black.
-    root.add(new AmbientLight(0xd8f2ec, 0.85));
+    root.add(new AmbientLight(0xd8f2ec, 0.75));
     this.ground = new MembraneGround(root, site);
     addBackdrop(root, this.ground.uniforms.cellTime);
     this.ownLook = new OwnDnaLook(root, site);
@@ -107,7 +108,7 @@ export class CellWorldView {
 
     this.enemyLook = new ForeignCellLook(root, site);
     this.enemy = this.enemyLook.cell;
-    this.neighbours = NEIGHBOURS.map((options) => createCellBody(root, options));
+    this.neighbours = NEIGHBOURS.map((options) => createDistantCell(root, options));
   }
 
   /** Once in every step. Rounds meet the foreign cell where this leaves it. */

@@ -20,10 +20,18 @@ varying vec3 vGround;
 const vec2 OWN = vec2(${x.toFixed(1)}, ${z.toFixed(1)});
 const float OWN_RADIUS = ${radius.toFixed(1)};
 
-// Three crossing ripples, bent: 1 in the middle of a cushion of the membrane, 0 in the furrows between.
-float cushions(vec2 at) {
-  at += 0.85 * sin(0.37 * at.yx + 1.4 * sin(0.19 * at));
-  return (cos(at.x) + cos(dot(at, vec2(-0.5, 0.866))) + cos(dot(at, vec2(-0.5, -0.866))) + 1.5) / 4.5;
+// A honeycomb, bent out of its order: 0 in the furrows between the membrane's cushions, 0.5 in their middles.
+float fromFurrow(vec2 at) {
+  const vec2 TILE = vec2(1.0, 1.732);
+  at += 0.17 * sin(2.3 * at.yx + 1.7 * sin(1.1 * at)) + 0.4 * sin(0.53 * at.yx);
+  vec2 even = mod(at, TILE) - 0.5 * TILE;
+  vec2 odd = mod(at - 0.5 * TILE, TILE) - 0.5 * TILE;
+  vec2 within = dot(even, even) < dot(odd, odd) ? even : odd;
+  // A smooth maximum over the three pairs of sides rounds the corners.
+  vec3 sides = vec3(within.x, dot(within, vec2(0.5, 0.866)), dot(within, vec2(-0.5, 0.866)));
+  sides *= sides;
+  sides *= sides;
+  return max(0.5 - pow(dot(sides * sides, sides) + 1e-12, 1.0 / 12.0), 0.0);
 }`;
 
 const COLOUR = `
@@ -31,8 +39,12 @@ float fromOwn = distance(vGround.xz, OWN);
 if (fromOwn < OWN_RADIUS) discard;
 // Height counts as way, or the pattern would run down the ridge in stripes.
 vec2 skin = vec2(vGround.x, vGround.z - vGround.y * clamp(0.2 * (vGround.z + 24.0), -0.8, 0.8));
-float cushion = sqrt(max(cushions(1.15 * skin), 0.0) + 0.03);
-diffuseColor.rgb *= mix(vec3(0.4, 0.58, 0.86), vec3(1.0, 1.02, 1.14), cushion);
+float inward = fromFurrow(skin / 4.6);
+// Far away a furrow is thinner than a pixel, and would flicker.
+float sharpness = 1.0 - smoothstep(0.25, 1.6, length(fwidth(skin)));
+float furrow = mix(0.2, 1.0 - smoothstep(0.0, 0.075, inward), sharpness);
+float cushion = mix(0.7, 1.0 - pow(1.0 - 2.0 * inward, 3.0), sharpness);
+diffuseColor.rgb *= mix(vec3(0.55, 0.74, 1.0), vec3(1.08, 1.16, 1.38), cushion);
 
 float injury = 0.0;
 for (int wave = 0; wave < ${WAVES}; wave++) {
@@ -52,7 +64,7 @@ vec3 alongY = dFdy(-vViewPosition);
 vec3 acrossY = cross(alongY, normal);
 float area = dot(alongX, acrossY);
 vec3 slope = dFdx(cushion) * acrossY + dFdy(cushion) * cross(normal, alongX);
-normal = normalize(abs(area) * normal - 0.3 * sign(area) * slope);`;
+normal = normalize(abs(area) * normal - 0.22 * sharpness * sign(area) * slope);`;
 
 const LIGHT = `
 vec2 ripple = 0.21 * skin + 0.9 * sin(0.13 * skin.yx + vec2(0.23, 0.19) * cellTime);
@@ -62,7 +74,8 @@ float grazing = pow(1.0 - saturate(dot(normal, normalize(vViewPosition))), 3.0);
 // Seen against the rim light, the full highlight would bleach a quarter of the picture.
 outgoingLight -= 0.62 * totalSpecular;
 // The lamp's light as the water bends it, a wet sheen, and what glows from below: the living DNA and its wounds.
-outgoingLight += diffuseColor.rgb * vec3(0.36, 0.5, 0.55) * caustic;
+outgoingLight += diffuseColor.rgb * vec3(0.3, 0.4, 0.42) * caustic;
+outgoingLight += vec3(0.008, 0.04, 0.04) * furrow * (0.6 + 1.6 * caustic);
 outgoingLight += vec3(0.018, 0.05, 0.06) * grazing + vec3(0.05, 0.11, 0.05) * nearOwn * nearOwn * cellHealth;
 outgoingLight += vec3(0.75, 0.06, 0.07) * min(injury, 1.0);`;
 
@@ -71,7 +84,7 @@ const EDGE = `
 #ifdef USE_FOG
   vec2 outward = abs(vGround.xz);
   float reach = length(max(outward - 96.0, 0.0));
-  gl_FragColor.rgb = mix(gl_FragColor.rgb, fogColor, smoothstep(4.0, 42.0, reach));
+  gl_FragColor.rgb = mix(gl_FragColor.rgb, fogColor, smoothstep(2.0, 36.0, reach));
 #endif`;
 
 /** Opens the ground over the well, runs the injuries' waves over it, and makes it soft and wet. */

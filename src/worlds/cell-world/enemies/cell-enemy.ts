@@ -21,6 +21,7 @@ import { enemyIntent, enemyState, struckPart } from './enemy-report';
 import { GuardBehaviour } from './guard';
 import { IntentOverlay } from './intent-overlay';
 import { MacrophageBehaviour } from './macrophage';
+import { dropSmallShadows } from './small-shadows';
 import { CELL_ENEMY_SPECS, CELL_WARNING_TIMES, type CellEnemySpec, type EnemyPhase } from './specs';
 import { weakPointContains } from './weak-point';
 
@@ -100,6 +101,7 @@ export class CellEnemy implements GameEntity {
     this.pressure = new IntentOverlay(kind, scene, height);
     this.pose();
     if ('ground' in this.rig) this.rig.ground(height);
+    dropSmallShadows(this.g);
   }
 
   get warningProgress(): number {

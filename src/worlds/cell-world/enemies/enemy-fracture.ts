@@ -31,6 +31,7 @@ const MOST_SOURCES = 9;
 const MOST_PIECES = 16;
 /** m */
 const LEAST_SIZE = 0.07;
+const TANK_REACH = 5;
 /** kg/m³ */
 const DENSITY = 55;
 
@@ -83,6 +84,10 @@ function octantsOf({ mesh, toWorld, box }: Source): BufferGeometry[] {
     });
 }
 
+function touchesTank({ position, scale }: Mesh, tank: Vector3): boolean {
+  return new Box3().setFromCenterAndSize(position, scale).distanceToPoint(tank) < TANK_REACH;
+}
+
 /** The weak point bursts into eight, and the largest other parts fly off whole, away from `origin`. */
 export function fractureCellEnemy(enemy: CellEnemy, origin = enemy.pos): EnemyFracture {
   const { hitMeshes, rig, world } = enemy;
@@ -103,6 +108,8 @@ export function fractureCellEnemy(enemy: CellEnemy, origin = enemy.pos): EnemyFr
     const piece = pieceOf(geometry, material, enemy.id, LEAST_SIZE);
     piece.castShadow = piece.receiveShadow = true;
     piece.userData.debrisDensity = DENSITY;
+    // A body that starts inside the tank, as the arms that hold it would, throws it over.
+    if (touchesTank(piece, world.ctx.player.pos)) piece.userData.fragmentRole = 'cosmetic';
     const velocity = piece.position.clone().sub(origin);
     if (velocity.lengthSq() < 1e-6) velocity.set(0.6, 1, 0.3);
     velocity.setLength(4 + (index % 3)).y += 3;

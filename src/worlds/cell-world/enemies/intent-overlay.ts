@@ -1,4 +1,5 @@
 import {
+  AdditiveBlending,
   BufferAttribute,
   BufferGeometry,
   Color,
@@ -9,7 +10,7 @@ import {
   type Object3D,
 } from 'three';
 import type { HeightAt } from '../../../engine/contracts/ground-queries';
-import { clamp, flatLength } from '../../../math/scalars';
+import { clamp, flatLength, lerp } from '../../../math/scalars';
 import type { PointXZ } from '../../../math/vectors';
 import type { CellCreatureKind, MeshOf } from '../../cell-creatures';
 
@@ -19,9 +20,12 @@ const ACROSS = BAND_OFFSETS.length;
 const RING_SEGMENTS = 64;
 const CHEVRONS = 6;
 const CHEVRON_SEGMENTS = 16;
+const WASH_SEGMENTS = 24;
+/** m: its vertices lie far apart, and the ground bulges between them. */
+const WASH_LIFT = 0.16;
 
 const COLOURS: Readonly<Record<CellCreatureKind, { dark: Color; bright: Color }>> = {
-  guard: { dark: new Color(0x0b3a40), bright: new Color(0xffe08a) },
+  guard: { dark: new Color(0x0b3a40), bright: new Color(0xffd166) },
   macrophage: { dark: new Color(0x4a2408), bright: new Color(0xffb25e) },
   driller: { dark: new Color(0x4d1636), bright: new Color(0xff8f7a) },
 };
@@ -64,13 +68,17 @@ const station = { x: 0, z: 0, acrossX: 0, acrossZ: 0, lift: 0, coreAlpha: 0, sea
 export class IntentOverlay {
   readonly warning = createIntentOverlayMesh(1, RING_SEGMENTS);
   readonly lane = createIntentOverlayMesh(CHEVRONS, CHEVRON_SEGMENTS);
+  /** Thin lines vanish at the chase camera's flat angle: a glow fills the ring (first strip) and the lane (second). */
+  private readonly wash = createIntentOverlayMesh(2, WASH_SEGMENTS);
 
   constructor(
     private readonly kind: CellCreatureKind,
     scene: Object3D,
     private readonly height: HeightAt,
   ) {
-    scene.add(this.warning, this.lane);
+    this.wash.material.blending = AdditiveBlending;
+    this.wash.renderOrder = 0;
+    scene.add(this.warning, this.lane, this.wash);
   }
 
   /** It thickens and brightens as `progress` goes from 0 to 1. */
@@ -89,6 +97,7 @@ export class IntentOverlay {
       this.writeStation(this.warning, step);
     }
     show(this.warning);
+    this.washDisc(centre, radius, progress);
   }
 
   /** The chevrons point at the target, and light up one after another. */
@@ -118,10 +127,11 @@ export class IntentOverlay {
       }
     }
     show(this.lane);
+    this.washLane(start, target, aheadZ * halfSpan, -aheadX * halfSpan, progress);
   }
 
   hide(): void {
-    this.warning.visible = this.lane.visible = false;
+    this.warning.visible = this.lane.visible = this.wash.visible = false;
   }
 
   state(): { intentDraws: number; intentTriangles: number } {
@@ -131,10 +141,39 @@ export class IntentOverlay {
   }
 
   dispose(): void {
-    for (const mesh of [this.warning, this.lane]) {
+    for (const mesh of [this.warning, this.lane, this.wash]) {
       mesh.removeFromParent();
       mesh.geometry.dispose();
       mesh.material.dispose();
+    }
+  }
+
+  private washDisc(centre: PointXZ, radius: number, progress: number): void {
+    station.lift = WASH_LIFT;
+    station.coreAlpha = station.seamAlpha = 0.12 + 0.3 * progress;
+    for (let step = 0; step <= WASH_SEGMENTS; step++) {
+      const angle = (2 * Math.PI * step) / WASH_SEGMENTS;
+      station.acrossX = 0.5 * radius * Math.cos(angle);
+      station.acrossZ = 0.5 * radius * Math.sin(angle);
+      station.x = centre.x + station.acrossX;
+      station.z = centre.z + station.acrossZ;
+      this.writeStation(this.wash, step);
+    }
+    show(this.wash);
+  }
+
+  /** It runs ahead with the chevrons' light, and ends where the ring's own glow begins. */
+  private washLane(start: PointXZ, target: PointXZ, acrossX: number, acrossZ: number, progress: number): void {
+    station.lift = WASH_LIFT;
+    station.acrossX = acrossX;
+    station.acrossZ = acrossZ;
+    for (let step = 0; step <= WASH_SEGMENTS; step++) {
+      const share = step / WASH_SEGMENTS;
+      const lit = clamp(6 * (progress - share) + 1, 0, 1);
+      station.x = lerp(start.x, target.x, share);
+      station.z = lerp(start.z, target.z, share);
+      station.coreAlpha = station.seamAlpha = (0.1 + 0.17 * lit) * Math.min(1, 5 * share, 5 * (1 - share));
+      this.writeStation(this.wash, WASH_SEGMENTS + 1 + step);
     }
   }
 
