@@ -35,7 +35,7 @@ async function callsAtStart(browser: Browser, address: string): Promise<number[]
 }
 
 /** The most draw calls, at each quality level, of the starts that these queries of the page's address lead to. */
-export function drawCallGoal(place: string, queries: readonly string[]): Goal {
+export function drawCallGoal(place: string, queries: readonly string[], lowLimit?: number): Goal {
   return {
     name: `draw calls at the start of ${place}`,
     async measure() {
@@ -47,7 +47,7 @@ export function drawCallGoal(place: string, queries: readonly string[]): Goal {
       try {
         const starts: number[][] = [];
         for (const query of queries) starts.push(await callsAtStart(browser, `${host.address}?${query}`));
-        return readingsOf(starts, queries);
+        return readingsOf(starts, queries, lowLimit);
       } finally {
         host.close();
         await browser.close();
@@ -56,11 +56,11 @@ export function drawCallGoal(place: string, queries: readonly string[]): Goal {
   };
 }
 
-function readingsOf(starts: readonly number[][], queries: readonly string[]): Reading[] {
+function readingsOf(starts: readonly number[][], queries: readonly string[], lowLimit?: number): Reading[] {
   return LEVELS.map(({ name, limit }, level) => {
     const calls = starts.map((start) => start[level]!);
     const figure = Math.max(...calls);
     const what = `${name}: from ${Math.min(...calls)}, most at ${queries[calls.indexOf(figure)]}`;
-    return { what, figure, limit, unit: 'calls' };
+    return { what, figure, limit: level === 0 ? (lowLimit ?? limit) : limit, unit: 'calls' };
   });
 }

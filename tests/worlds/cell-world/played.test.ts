@@ -1,5 +1,6 @@
 import { Mesh } from 'three';
 import { describe, expect, test, vi } from 'vitest';
+import { playableGame } from '../../../bench/playable-game';
 import { ammoCycle } from '../../../src/catalogues/ammunition';
 import type { FlatGame } from '../../../src/engine/runtime/start/flat-game';
 import type { CellWorld } from '../../../src/worlds/cell-world';
@@ -72,6 +73,19 @@ describe('entered from another world', () => {
     expect([world.fire(), world.recover(), host.page.shown.get('cell-world-action')]).toEqual([false, false, true]);
     pressE(game);
     expect(game.layers.active).toBe('surface');
+  });
+
+  test('the way back leads to the underworld for one who came from there', async () => {
+    const { game } = await playableGame('mode=sandbox&world=wide&seed=7');
+    await game.travel.enterUnderworld();
+    pass(game, 1);
+    const below = game.player.pos.clone();
+    await game.travel.enterCellWorld();
+    pass(game, 110, () => game.layers.cell?.missionState().ownDna === 0);
+    pressE(game);
+    expect(game.layers.active).toBe('lower');
+    expect(game.player.t.g.parent?.name).toBe(game.layers.lower?.scene.name);
+    expect(Math.hypot(game.player.pos.x - below.x, game.player.pos.z - below.z)).toBeLessThan(2);
   });
 
   test('a tank that drives over the edge is back in the fold', async () => {

@@ -84,9 +84,10 @@ export class MembraneArt {
     scene.add(this.root);
     this.types = floraPrototypes().map((prototype, variant) => {
       const own = frames.filter((frame) => frame.variant === variant);
-      if (own.length > 0) this.plant(prototype, own, quality > 0);
+      if (own.length > 0) this.plant(prototype, own);
       return { name: prototype.name, count: own.length };
     });
+    this.setQuality(quality);
     const moteCount = particles ? Math.min(MOST_MOTES[quality], frames.length) : 0;
     if (moteCount > 0) {
       this.motes = createMotes(frames, moteCount, this.time);
@@ -106,6 +107,11 @@ export class MembraneArt {
     if (ids !== this.destroyedIds) this.appliedSize = 0;
     this.destroyedIds = ids;
     this.hideDestroyed();
+  }
+
+  /** The growths stay where they are; on the lowest level they cast no shadows. */
+  setQuality(quality: QualityLevel): void {
+    for (const mesh of this.meshes) mesh.castShadow = mesh.receiveShadow && quality > 0;
   }
 
   update(time: number): void {
@@ -132,7 +138,7 @@ export class MembraneArt {
     this.motes?.material.dispose();
   }
 
-  private plant(prototype: FloraPrototype, frames: readonly MembraneArtFrame[], castsShadows: boolean): void {
+  private plant(prototype: FloraPrototype, frames: readonly MembraneArtFrame[]): void {
     const kind = `membrane-${prototype.name}`;
     const planted = frames.map((frame) => {
       const id = membraneArtId(frame);
@@ -147,7 +153,6 @@ export class MembraneArt {
     for (const { geometry, material, opaque } of prototype.batches) {
       const mesh = new InstancedMesh(geometry, material, frames.length);
       mesh.name = kind;
-      mesh.castShadow = opaque && castsShadows;
       mesh.receiveShadow = opaque;
       mesh.userData.cellBioBindings = planted.map(({ entry, matrix }, index): CellBioBinding => {
         mesh.setMatrixAt(index, matrix);
