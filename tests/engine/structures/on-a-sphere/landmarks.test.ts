@@ -2,6 +2,7 @@ import { expect, test } from 'vitest';
 import { Cableway } from '../../../../src/engine/flat-world/sites/cableway';
 import { ClimateShip } from '../../../../src/engine/flat-world/sites/climate-ship';
 import { buildPocketSpaceport } from '../../../../src/engine/flat-world/sites/pocket-spaceport';
+import { buildChainTree } from '../../../../src/engine/structures/buildings/chain-tree';
 import { buildFuelTank } from '../../../../src/engine/structures/buildings/fuel-tank';
 import { buildFumarole } from '../../../../src/engine/structures/frontier/frontier-outposts';
 import { buildSpaceport } from '../../../../src/engine/structures/frontier/spaceport-builder';
@@ -79,6 +80,19 @@ test('the cabin shuttles clear of the bulging ground, and falls when a station g
   for (const id of supports[0]!.poles) supports[0]!.release(id);
   step(5);
   expect(Math.abs(ground.altitude(cabin.g.position))).toBeLessThan(2.2);
+});
+
+test('a leaning pine swings down over its stump, the way it leans', () => {
+  const { context, step, physics } = planet();
+  const pine = buildChainTree(context, MIDDLE, 0, 0, 'pine', 16);
+  pine.release(pine.root);
+  pine.settle();
+  const trunk = physics.links.links[0]!.dynamic;
+  step(6);
+  const { x, y, z } = toLocal(trunk.position);
+  expect(y).toBeLessThan(PLAIN + 4);
+  expect(z).toBeGreaterThan(6);
+  expect(Math.abs(x)).toBeLessThan(3);
 });
 
 test('a fumarole steams upwards, and a burnt fuel tank throws its pieces onto the ground', () => {

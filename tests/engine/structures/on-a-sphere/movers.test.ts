@@ -84,8 +84,10 @@ test('all eight birds leave a broken coop, and run over the true ground with the
   const coop = new ChickenCoop(coopContext, { x: -50, y: heightAt(-50, 0) + 0.2, z: 0, yaw: Math.PI / 2 });
   const { flock } = coop;
   step(1);
-  coop.release(coop.gate, onGround(-40, 0, 8).sub(coop.pos));
+  coop.release(coop.walls[2]!);
   coop.settle();
+  // The door falls outwards over its lower edge.
+  expect(context.physics.links.links).toHaveLength(1);
   step(25, () => flock.state().escaped === 8);
   expect(flock.state().escaped).toBe(8);
 
