@@ -3,10 +3,14 @@ import { SceneDrawer } from '../../engine/library';
 import { type CameraRig, TankCamera } from '../heightfield-kit';
 import { buildCaveBattle } from './blasts/cave-battle';
 import { buildCaveGround } from './cave-ground';
+import { Cavern } from './cavern/cavern';
+import { CeilingCrystals } from './ceiling/ceiling-crystals';
 import { Extraction } from './extraction/extraction';
+import { CaveFlora } from './flora/cave-flora';
 import { CoolantView } from './foundry/coolant-view';
 import { Foundry } from './foundry/foundry';
 import { Quench } from './foundry/quench';
+import { GalleryCharacter } from './galleries/gallery-character';
 import { CaveHud } from './hud/cave-hud';
 import { CaveMinimap } from './hud/cave-minimap';
 import { CaveIndustry } from './industry/cave-industry';
@@ -32,6 +36,7 @@ export function buildUnderworld(ctx: UnderworldContext) {
   const { creatures, scenery } = life;
 
   const site = { layout, scene, physics, structureContext, makeCanvas, message };
+  const landmarks = new Cavern(layout, structureContext);
   const foundry = new Foundry({ ...site, time, cooling, life, fires, effects, fragments, explode });
   const extraction = new Extraction({
     ctx,
@@ -56,13 +61,20 @@ export function buildUnderworld(ctx: UnderworldContext) {
     clock: () => time.clock,
     boom: ctx.boom,
   });
+  const character = new GalleryCharacter({ ...mine, industry });
+  const bed = { ...mine, seed: layout.seed, zones: character.zones, fragments };
+  const flora = new CaveFlora(bed);
+  const ceilingCrystals = new CeilingCrystals(bed);
+  life.addScenery('character', character);
+  life.addScenery('flora', flora);
+  life.addScenery('ceilingCrystals', ceilingCrystals);
   const rockView = new CaveRockView(scene, expanse.surfaces);
 
   const drawer = new SceneDrawer({ scene, player, physics, tankPaint, sun: lights.key });
   drawer.addPosable(extraction);
   drawer.movers.add(foundry.scrap.mesh);
   const tankCamera = new TankCamera({ ctx, physics, drawer, rounds, ground, stage: extraction.stageCamera }, CAMERA);
-  const views = { floorView, rockView, coolant, lights, effects, lamps: industry.lamps };
+  const views = { floorView, rockView, landmarks, coolant, lights, effects, lamps: industry.lamps };
   const view = new CaveView({ ...views, ctx, time, drawer, tankCamera, structures, scenery });
   const hud = new CaveHud({ ctx, foundry, cooling, extraction, life, working });
   const minimap = new CaveMinimap({
@@ -82,6 +94,7 @@ export function buildUnderworld(ctx: UnderworldContext) {
     ...cavern,
     ...battle,
     ...{ foundry, extraction, quench, industry, guardPosts, checkpoints, working },
+    ...{ landmarks, character, flora, ceilingCrystals },
     ...{ drawer, tankCamera, view, hud, minimap },
   };
 }

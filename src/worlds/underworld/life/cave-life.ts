@@ -1,4 +1,4 @@
-import type { Camera, Vector3 } from 'three';
+import type { Camera, Object3D, Vector3 } from 'three';
 import type { QualityLevel } from '../../../catalogues/ids';
 import type { ContactHit, GameEntity } from '../../../engine/contracts/game-entity';
 import { areCloserThan, type Point3 } from '../../../math/vectors';
@@ -30,6 +30,8 @@ export interface CaveScenery {
   readonly targets?: readonly GameEntity[];
   update?(dt: number): void;
   render?(camera: Camera, quality: QualityLevel, clock: number): void;
+  /** One of each thing that it adds to the scene later, for the shaders' warm-up. */
+  samples?(): Object3D[];
   blast?(point: Vector3, radius: number, damage: number, hit?: ContactHit['hit']): void;
   /** A crater has moved floor or rock. */
   groundChanged(point: Vector3, radius: number): void;

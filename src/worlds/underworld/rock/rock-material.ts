@@ -1,6 +1,5 @@
-import { BackSide, DoubleSide, MeshStandardMaterial } from 'three';
-import { patchShader } from '../../../models/kit/patch-shader';
-import { facetTexture } from './facet-texture';
+import { BackSide, DoubleSide, MeshLambertMaterial } from 'three';
+import { cragTexture, patchShader } from '../../../engine/library';
 
 /** Each layer is drawn a little farther along the ray of sight: the picture stays, and overlaps don't flicker. */
 const LAYERING = /* glsl */ `
@@ -15,9 +14,9 @@ vec3 facing = inverseTransformDirection( normal, viewMatrix );
 bool isLevel = abs( facing.y ) > 0.62;
 float isFloor = step( 0.62, facing.y );
 vec2 plan = isLevel ? vRock.xz : vec2( abs( facing.x ) > abs( facing.z ) ? vRock.z : vRock.x, 1.9 * vRock.y );
-vec4 crag = texture2D( rockFacets, plan / 310.0 ) - 0.5;
-vec4 slab = texture2D( rockFacets, plan / 61.0 + 0.03 * crag.xy ) - 0.5;
-vec4 grit = texture2D( rockFacets, plan.yx / 13.0 ) - 0.5;
+vec4 crag = texture2D( caveCrags, plan / 310.0 ) - 0.5;
+vec4 slab = texture2D( caveCrags, plan / 61.0 + 0.03 * crag.xy ) - 0.5;
+vec4 grit = texture2D( caveCrags, plan.yx / 13.0 ) - 0.5;
 vec2 tilt = mix( 0.9 * crag.xy + 0.7 * slab.xy + 0.3 * grit.xy, 0.2 * slab.xy + 0.14 * grit.xy, isFloor );
 vec3 bend = isLevel ? vec3( tilt.x, 0.0, tilt.y ) : vec3( tilt.x, 1.3 * tilt.y, tilt.x );
 normal = normalize( normal + mat3( viewMatrix ) * bend );
@@ -33,9 +32,8 @@ diffuseColor.rgb = mix( diffuseColor.rgb, tone * vec3( 0.42, 0.4, 0.31 ), kerb )
 `;
 
 /** For geometry in world axes without normals, with the attributes of `RockVertices`. */
-export function rockMaterial(): MeshStandardMaterial {
-  const material = new MeshStandardMaterial({
-    roughness: 0.97,
+export function rockMaterial(): MeshLambertMaterial {
+  const material = new MeshLambertMaterial({
     flatShading: true,
     vertexColors: true,
     side: DoubleSide,
@@ -44,7 +42,7 @@ export function rockMaterial(): MeshStandardMaterial {
   });
   material.onBeforeCompile = (shader) => {
     const varyings = 'varying vec3 vRock;\nvarying float vToEdge;';
-    shader.uniforms.rockFacets = { value: facetTexture() };
+    shader.uniforms.caveCrags = { value: cragTexture() };
     shader.vertexShader = patchShader(
       shader.vertexShader,
       { after: '#include <common>', put: `attribute vec2 deck;\n${varyings}` },
@@ -52,7 +50,7 @@ export function rockMaterial(): MeshStandardMaterial {
     );
     shader.fragmentShader = patchShader(
       shader.fragmentShader,
-      { after: '#include <common>', put: `uniform sampler2D rockFacets;\n${varyings}` },
+      { after: '#include <common>', put: `uniform sampler2D caveCrags;\n${varyings}` },
       { replace: '#include <normal_fragment_maps>', put: STONE },
     );
   };

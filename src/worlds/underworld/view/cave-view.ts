@@ -5,6 +5,7 @@ import type { UnderworldContext } from '../../../engine/contracts/world-context'
 import type { DestructibleStructure, SceneDrawer } from '../../../engine/library';
 import type { TankCamera } from '../../heightfield-kit';
 import { rockChip } from '../blasts/craters';
+import type { Cavern } from '../cavern/cavern';
 import type { FloorView } from '../floor/floor-view';
 import type { CoolantView } from '../foundry/coolant-view';
 import type { CaveLamp } from '../industry/mine-site';
@@ -23,6 +24,7 @@ export interface CaveViewParts {
   effects: Pick<CaveEffects, 'eye'>;
   floorView: FloorView;
   rockView: CaveRockView;
+  landmarks: Pick<Cavern, 'update'>;
   coolant: CoolantView;
   structures: readonly DestructibleStructure[];
   scenery: readonly CaveScenery[];
@@ -44,11 +46,11 @@ export class CaveView {
   }
 
   warmup(renderer: SceneRenderer, camera: PerspectiveCamera): undefined {
-    const { ctx, drawer, floorView } = this.parts;
+    const { ctx, drawer, floorView, scenery } = this.parts;
     const rounds = Object.keys(AmmoTable).map((id) => ctx.supplies.roundModels.buildRoundModel(id, ctx.roundSkin));
     // The tiles choose their shader by the quality level.
     floorView.tiles.update(camera.position, ctx.quality());
-    drawer.warmup(renderer, camera, [...rounds, rockChip(0)]);
+    drawer.warmup(renderer, camera, [...rounds, rockChip(0), ...scenery.flatMap((piece) => piece.samples?.() ?? [])]);
   }
 
   private prepare(camera: PerspectiveCamera, lag: number): void {
@@ -61,6 +63,7 @@ export class CaveView {
     lights.follow(player, lamps);
     floorView.update(camera.position, quality, clock, player.t.g.position, player.yaw);
     rockView.update(camera);
+    this.parts.landmarks.update(clock);
     coolant.update(clock);
     for (const piece of scenery) piece.render?.(camera, quality, clock);
     this.cullStructures(camera);

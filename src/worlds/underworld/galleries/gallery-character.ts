@@ -1,0 +1,68 @@
+import type { Vector3 } from 'three';
+import type { HeightAt } from '../../../engine/contracts/ground-queries';
+import type { DestructibleStructure } from '../../../engine/library';
+import type { Point3 } from '../../../math/vectors';
+import type { CaveIndustry } from '../industry/cave-industry';
+import { type GalleryZone, galleryZones } from './gallery-zones';
+import { Puddle } from './puddle';
+import { buildFrame, buildRouteStock, type GalleryFrame, type GallerySite } from './timber-work';
+
+export interface GalleriesHost extends GallerySite {
+  readonly height: HeightAt;
+  readonly industry: Pick<CaveIndustry, 'lamps'>;
+}
+
+/** A zone's two stacks of stock stand so far askew, rad. */
+const STOCK_TURNS = [0.1, -0.15] as const;
+
+/** Gives some rooms and the landing bank a worked look: timber frames with lamps, puddles and stock. */
+export class GalleryCharacter {
+  readonly zones: readonly GalleryZone[];
+  readonly frames: GalleryFrame[] = [];
+  readonly puddles: Puddle[] = [];
+  readonly props: DestructibleStructure[] = [];
+
+  constructor(host: GalleriesHost) {
+    const { expanse } = host;
+    this.zones = galleryZones(expanse.rooms, host.height);
+    for (const zone of this.zones) {
+      this.frames.push(...zone.frames.map((spot, number) => buildFrame(host, zone, spot, number)));
+      this.puddles.push(...zone.wet.map((spot) => new Puddle(zone, spot, expanse.support)));
+      this.props.push(...zone.details.map((spot, index) => buildRouteStock(host, zone, spot, STOCK_TURNS[index]!)));
+    }
+    host.industry.lamps.push(...this.frames.map(({ lamp }) => lamp));
+    host.structureContext.scene.add(...this.puddles.map(({ mesh }) => mesh));
+  }
+
+  groundChanged(centre: Readonly<Point3>, radius: number): void {
+    for (const puddle of this.puddles) puddle.groundChanged(centre, radius);
+  }
+
+  state() {
+    const triples = (points: readonly Vector3[]) => points.map((point) => point.toArray());
+    return {
+      zones: this.zones.map(({ id, kind, room, origin, out, side, wet, ruby }) => ({
+        id,
+        kind,
+        room,
+        origin: origin.toArray(),
+        out: out.toArray(),
+        side: side.toArray(),
+        wet: triples(wet),
+        ruby: triples(ruby),
+      })),
+      frames: this.frames.map(({ id, zone, position, clearWidth, clearHeight, structure, lamp }) => ({
+        id,
+        zone,
+        position: position.toArray(),
+        clearWidth,
+        clearHeight,
+        parts: structure.parts.size,
+        lamp: lamp.position.toArray(),
+      })),
+      wetPatches: this.puddles.filter(({ mesh }) => mesh.visible).length,
+      stock: this.props.length,
+      newPointLights: 0,
+    };
+  }
+}
