@@ -2,6 +2,7 @@ import { randomUUID } from 'node:crypto';
 import { mkdir, readdir, rename, stat, writeFile } from 'node:fs/promises';
 import { dirname } from 'node:path';
 import { fileURLToPath } from 'node:url';
+import { CREATURE_CREDITS, drawCreature } from './assets/creatures/index.ts';
 import { groundTexture } from './assets/ground.ts';
 import { iconFiles } from './assets/icons.ts';
 import { modelFile } from './assets/model-file.ts';
@@ -23,6 +24,10 @@ interface Asset {
 
 const models = /tank|gear|track|fittings|solid|sculptor|model|forms/;
 const textures = /noise/;
+const creature = (name: Parameters<typeof drawCreature>[0]): Asset => ({
+  scripts: new RegExp(`creatures.(${name}|kit|index).*ts$|model-file|noise`),
+  make: () => drawCreature(name),
+});
 
 /** Everything that the game reads from files. The repository keeps the scripts that draw it, not the pictures. */
 const assets: Record<string, Asset> = {
@@ -30,6 +35,10 @@ const assets: Record<string, Asset> = {
   'models/fleet-1.16/worker.glb': { scripts: models, make: () => modelFile(tankScene(workerPlan())) },
   'models/fleet-1.16/bunker.glb': { scripts: models, make: () => modelFile(tankScene(bunkerPlan())) },
   'models/fleet-1.16/tech.glb': { scripts: models, make: () => modelFile(formScene()) },
+  'models/underworld-1/spider.glb': creature('spider'),
+  'models/underworld-1/bat.glb': creature('bat'),
+  'models/underworld-1/demon.glb': creature('demon'),
+  'models/underworld-1/CREDITS.txt': { scripts: /creatures.index/, make: async () => CREATURE_CREDITS },
   'textures/sky.webp': { scripts: new RegExp(`sky|${textures.source}`), make: skyTexture },
   'textures/surface.webp': { scripts: new RegExp(`ground|${textures.source}`), make: groundTexture },
   ...Object.fromEntries(Object.entries(iconFiles).map(([name, make]) => [`icons/${name}`, { scripts: /icons/, make }])),

@@ -1,4 +1,4 @@
-import type { Object3D } from 'three';
+import type { AnimationClip, Object3D } from 'three';
 import { GLTFExporter } from 'three/addons/exporters/GLTFExporter.js';
 
 /** The exporter reads blobs the browser's way. */
@@ -15,7 +15,7 @@ class BlobReader {
 }
 
 /** One binary glTF file; the same scene gives the same bytes. */
-export async function modelFile(scene: Object3D): Promise<Uint8Array> {
+export async function modelFile(scene: Object3D, animations: AnimationClip[] = []): Promise<Uint8Array> {
   Object.assign(globalThis, { FileReader: BlobReader });
-  return new Uint8Array((await new GLTFExporter().parseAsync(scene, { binary: true })) as ArrayBuffer);
+  return new Uint8Array((await new GLTFExporter().parseAsync(scene, { binary: true, animations })) as ArrayBuffer);
 }

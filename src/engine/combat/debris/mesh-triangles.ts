@@ -12,6 +12,7 @@ import {
   type SkinnedMesh,
   Vector3,
 } from 'three';
+import { refreshWorldMatrices } from '../../../models/kit/world-matrices';
 import { PointNumbers, partOf, TriangleSoup, type VertexLayout, type VertexPart } from './triangle-soup';
 
 /** A material of the model, with the colour of the instance that wears it. */
@@ -55,7 +56,7 @@ const toWorld = new Matrix3();
 
 /** Reads every visible mesh of a model into loose pieces in world space. */
 export function readModel(model: Object3D, choice: MeshChoice = {}): ModelTriangles {
-  model.updateWorldMatrix(true, true);
+  refreshWorldMatrices(model);
   const drawn: Drawn[] = [];
   model.traverse((node) => {
     if ((node as Mesh).isMesh && node.visible) collect(node as Mesh, choice, drawn);

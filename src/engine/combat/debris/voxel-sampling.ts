@@ -1,4 +1,5 @@
 import { Box3, type Mesh, type Object3D, type SkinnedMesh, Vector3 } from 'three';
+import { refreshWorldMatrices } from '../../../models/kit/world-matrices';
 
 export interface VoxelSampling {
   /** Middles of the cells that the model's surface runs through, in the world. */
@@ -43,7 +44,7 @@ export function voxelizeMesh(model: Object3D, { maxPieces = 48 } = {}): VoxelSam
 
 /** Three corners for each triangle of every visible mesh. */
 function worldTriangles(model: Object3D): { corners: Float64Array; bounds: Box3 } {
-  model.updateWorldMatrix(true, true);
+  refreshWorldMatrices(model);
   const meshes: { mesh: Mesh; count: number }[] = [];
   let total = 0;
   model.traverse((node) => {
