@@ -17,6 +17,15 @@ export function createAtmosphere({ radius, center }: Planet): Mesh<SphereGeometr
   return atmosphere;
 }
 
+/** For the fragment shaders of ground and sea: from orbit the air thickens towards the planet's rim. */
+export const RIM_AIR = /* glsl */ `
+vec3 underRimAir( vec3 light, vec3 up, float strength ) {
+  float rim = 1.0 - max( 0.0, dot( mat3( viewMatrix ) * up, normalize( vViewPosition ) ) );
+  float afar = smoothstep( 200.0, 600.0, distance( cameraPosition, GLOBE_CENTRE ) - GLOBE_RADIUS );
+  return mix( light, vec3( 0.16, 0.42, 0.9 ), min( 1.0, strength * rim * rim * rim ) * afar );
+}
+`;
+
 const GLOW_VERTEX = /* glsl */ `
 varying vec3 vRay;
 varying vec3 vToCentre;

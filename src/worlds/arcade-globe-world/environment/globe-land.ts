@@ -13,6 +13,9 @@ import type { SourceGlobeSurface } from '../ground/source-globe-surface';
 import { lavaShare, type TerrainEdit } from '../ground/terrain-edits';
 
 const ROAD = GROUND_KINDS.indexOf('road');
+const ROCK = GROUND_KINDS.indexOf('rock');
+/** The seam is rocky where less of its normal than this points up. */
+const BLUFF = 0.86;
 
 const direction = new Vector3();
 const place = { x: 0, z: 0 };
@@ -59,6 +62,7 @@ export class GlobeLand implements MappedLand {
       const row = Math.floor(face / (2 * terrain.segments));
       this.faces.pave(2 * ((row + seam) * this.segments + seam) + (face % (2 * terrain.segments)));
     });
+    this.roughenSeam();
   }
 
   terrainHeight(x: number, z: number): number {
@@ -76,6 +80,16 @@ export class GlobeLand implements MappedLand {
     const [i0, i1, j0, j1] = range;
     this.faces.rewriteCells(i0, i1 - 1, j0, j1 - 1, true);
     return range;
+  }
+
+  /** The seam is the map's edge drawn out: without rock breaking through, its slopes would look poured. */
+  private roughenSeam(): void {
+    const { kinds, geometry } = this.faces;
+    const [positions, normals] = [geometry.getAttribute('position'), geometry.getAttribute('normal')];
+    for (let face = 0; face < kinds.length; face++) {
+      if (normals.getY(3 * face) > BLUFF) continue;
+      if (this.surface.chart.outside(positions.getX(3 * face), positions.getZ(3 * face)) > 0) kinds[face] = ROCK;
+    }
   }
 
   private lavaAt(x: number, z: number): number {

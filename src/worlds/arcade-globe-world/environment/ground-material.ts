@@ -1,6 +1,7 @@
 import { type IUniform, MeshLambertMaterial } from 'three';
 import { type GroundLook, type MapSpace, patchGround } from '../../../engine/library';
 import { patchShader } from '../../../models/kit/patch-shader';
+import { RIM_AIR } from './atmosphere';
 
 /** The sea's own test: declares `bool isSea( vec3 direction )`. */
 export interface SeaTest {
@@ -39,12 +40,7 @@ if ( sunken > 0.0 && isSea( axes[ 1 ] ) ) {
 }
 `;
 
-/** From orbit the air thickens towards the planet's rim. */
-const RIM = /* glsl */ `
-float rim = 1.0 - max( 0.0, dot( mat3( viewMatrix ) * axes[ 1 ], vViewPosition ) / away );
-float afar = smoothstep( 200.0, 600.0, eyeHeight );
-outgoingLight = mix( outgoingLight, vec3( 0.2, 0.42, 0.8 ), 0.4 * afar * rim * rim * rim * ( 1.0 - sunken ) );
-`;
+const RIM = 'outgoingLight = underRimAir( outgoingLight, axes[ 1 ], 0.45 * ( 1.0 - sunken ) );';
 
 /** The flat map's turf, sand, crags, snow and roads, shaded in map coordinates, under a grain from three sides. */
 export function globeGroundMaterial(look: GroundLook, space: MapSpace, sea: SeaTest): MeshLambertMaterial {
@@ -60,7 +56,7 @@ export function globeGroundMaterial(look: GroundLook, space: MapSpace, sea: SeaT
     );
     shader.fragmentShader = patchShader(
       shader.fragmentShader,
-      { before: 'void main() {', put: VARYINGS + sea.declarations },
+      { before: 'void main() {', put: VARYINGS + RIM_AIR + sea.declarations },
       { before: '#include <emissivemap_fragment>', put: GLOBE_GROUND },
       { before: '#include <opaque_fragment>', put: RIM },
     );

@@ -3,6 +3,7 @@ import type { MapSpace, WaterLook } from '../../../engine/library';
 import { copyPoint, type Point3, type Triple } from '../../../math/vectors';
 import { patchShader } from '../../../models/kit/patch-shader';
 import type { GlobeSurface } from '../ground/globe-surface';
+import { RIM_AIR } from './atmosphere';
 import type { SeaTest } from './ground-material';
 
 /** A cap of the sea that has run off. */
@@ -39,13 +40,16 @@ if ( !isSea( waterUp ) ) discard;
 vec3 waterWorld = globeWaterCenter + GLOBE_RADIUS * waterUp;
 vec2 waterSlope = vec2( 0.0 );
 // The open sea is darker than a river, and crossed by currents that show from orbit.
-float waterOpen = smoothstep( 4.0, 17.0, - bedAt( mapPlace( waterWorld ).xz ) );
+vec2 waterSpot = mapPlace( waterWorld ).xz;
+float waterOpen = smoothstep( 4.0, 17.0, - bedAt( waterSpot ) );
 vec4 waterEddy = texture2D( waterLacework, 0.5 * waterUp.yz + 0.2 * waterUp.x );
 float waterCurrent = texture2D( waterLacework, 0.6 * waterUp.xz + 0.35 * waterUp.y + 0.25 * waterEddy.ba ).a;
 diffuseColor.rgb *= mix( vec3( 0.82 ), mix( vec3( 0.3, 0.3, 0.5 ), vec3( 0.7, 0.8, 0.82 ), waterCurrent ), waterOpen );
-// Near the planet's edge a ray would pass under the surface and come out into the sky again.
+// A ray under the surface would come out into the sky again: near the planet's edge, and through the ditch round the map.
 float waterGrazing = 1.0 - smoothstep( 0.3, 0.6, dot( waterUp, normalize( cameraPosition - waterWorld ) ) );
-diffuseColor.a = mix( diffuseColor.a, 1.0, waterOpen * waterGrazing );
+vec2 waterOutward = abs( waterSpot * waterBedFrame.xy );
+float waterBeyond = smoothstep( 0.44, 0.48, max( waterOutward.x, waterOutward.y ) );
+diffuseColor.a = mix( diffuseColor.a, 1.0, max( waterOpen * waterGrazing, waterBeyond ) );
 `;
 
 const drainNormal = new Vector3();
@@ -83,6 +87,11 @@ export class Sea {
         { after: '#include <begin_vertex>', put: LIFT },
       );
       look.patch(shader, space, { declarations: VARYING + this.test.declarations, start: SPHERE });
+      shader.fragmentShader = patchShader(
+        shader.fragmentShader,
+        { before: 'void main() {', put: RIM_AIR },
+        { before: '#include <opaque_fragment>', put: 'outgoingLight = underRimAir( outgoingLight, waterUp, 1.6 );' },
+      );
     };
     material.customProgramCacheKey = () => `arcade-globe-water-domain-v2:${coverage.declarations}${space.key}`;
     this.mesh = new Mesh(new SphereGeometry(surface.radius, 256, 128), material);
