@@ -21,7 +21,8 @@ float globeGrain = grainSides.x * texture2D( groundGrain, 0.12 * vGrainPlace.yz 
 
 // The globe's lamps are brighter and whiter than those that the land's colours were chosen under.
 diffuseColor.rgb *= mix( vec3( 1.0, 0.92, 0.95 ), vec3( 1.12, 1.06, 1.06 ), snow );
-// A sun that stands high flattens hills: their slopes are lit as if they were steeper.
+// A sun that stands high flattens hills: their slopes are lit as if they were steeper, and their hollows darker.
+diffuseColor.rgb *= 1.0 + min( 0.26 * ridge, 0.06 ) * ( 1.0 - near ) * ( 1.0 - 0.6 * snow ) * ( 1.0 - torn );
 normal = normalize( mat3( viewMatrix ) * ( axes * ( lit * vec3( 1.6, 1.0, 1.6 ) ) ) );
 
 vec2 toRim = 0.5 * groundSize - abs( place.xz );
