@@ -1,4 +1,5 @@
 import { setImmediate } from 'node:timers/promises';
+import type { WorldLoaders } from '../src/engine/runtime/layers/world-loaders';
 import type { FlatGame } from '../src/engine/runtime/start/flat-game';
 import { startGame } from '../src/engine/runtime/start/start-engine';
 import type { FleetLibrary } from '../src/models/fleet/fleet-library';
@@ -12,10 +13,10 @@ export async function loadForms(): Promise<FleetLibrary> {
   return forms;
 }
 
-export async function playableGame(query: string): Promise<{ game: FlatGame; host: FakeHost }> {
+export async function playableGame(query: string, loaders?: WorldLoaders): Promise<{ game: FlatGame; host: FakeHost }> {
   const forms = await loadForms();
   const host = fakeHost(`https://game.test/?${query}`);
-  const game = startGame({ ...host, forms });
+  const game = startGame({ ...host, forms }, undefined, loaders);
   host.page.press('startBtn');
   game.godMode.set(true);
   // An operation may begin in a further world.

@@ -16,7 +16,7 @@ const SETTLING_FRAMES = 45;
 const COUNTED_FRAMES = 12;
 
 /** For each quality level. */
-async function callsAtStart(browser: Browser, address: string): Promise<number[]> {
+async function callsAtStart(browser: Browser, address: string, then: string): Promise<number[]> {
   // Only the shape of the window decides what is in the picture.
   const page = await browser.newPage({ viewport: { width: 640, height: 360 }, serviceWorkers: 'block' });
   page.setDefaultTimeout(120_000);
@@ -25,6 +25,7 @@ async function callsAtStart(browser: Browser, address: string): Promise<number[]
   await page.waitForFunction('globalThis.__ready && !startBtn.disabled', null, { polling: 100 });
   await page.evaluate('startBtn.click()');
   await page.waitForFunction('countFrames(1), __tank.worldLayers().active !== "loading"', null, { polling: 100 });
+  await page.evaluate(then);
   const calls: number[] = [];
   for (const level of LEVELS.keys()) {
     await page.evaluate(`KorvantGame.quality(${level}); countFrames(${SETTLING_FRAMES})`);
@@ -34,8 +35,11 @@ async function callsAtStart(browser: Browser, address: string): Promise<number[]
   return calls;
 }
 
-/** The most draw calls, at each quality level, of the starts that these queries of the page's address lead to. */
-export function drawCallGoal(place: string, queries: readonly string[], lowLimit?: number): Goal {
+/**
+ * The most draw calls, at each quality level, of the starts that these queries of the page's address lead to. The page
+ * runs the script `then` after each start.
+ */
+export function drawCallGoal(place: string, queries: readonly string[], lowLimit?: number, then = '0'): Goal {
   return {
     name: `draw calls at the start of ${place}`,
     async measure() {
@@ -46,7 +50,7 @@ export function drawCallGoal(place: string, queries: readonly string[], lowLimit
       const host = await startHost(() => false);
       try {
         const starts: number[][] = [];
-        for (const query of queries) starts.push(await callsAtStart(browser, `${host.address}?${query}`));
+        for (const query of queries) starts.push(await callsAtStart(browser, `${host.address}?${query}`, then));
         return readingsOf(starts, queries, lowLimit);
       } finally {
         host.close();

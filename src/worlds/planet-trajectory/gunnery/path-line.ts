@@ -7,13 +7,13 @@ export type PathLine = Mesh<BufferGeometry, MeshBasicMaterial>;
 
 export interface PathLineOptions {
   opacity?: number;
-  /** As a share of the picture's height, at any distance. */
+  /** As a share of the mean of the picture's width and height, at any distance. */
   width?: number;
 }
 
 const WIDEN = /* glsl */ `
 vec3 across = cross((modelViewMatrix * vec4(course.xyz, 0.0)).xyz, mvPosition.xyz);
-float halfWidth = pathWidth * abs(mvPosition.z) / projectionMatrix[1][1];
+float halfWidth = pathWidth * abs(mvPosition.z) / sqrt(projectionMatrix[0][0] * projectionMatrix[1][1]);
 mvPosition.xyz += across * (course.w * halfWidth / max(length(across), 1e-6));
 gl_Position = projectionMatrix * mvPosition;
 vAcross = course.w;`;
@@ -26,7 +26,7 @@ diffuseColor.a *= 1.0 - smoothstep(0.6, 1.0, abs(vAcross));`;
 export function createPathLine(
   color: number,
   capacity = 1024,
-  { opacity = 0.65, width = 0.0065 }: PathLineOptions = {},
+  { opacity = 0.65, width = 0.005 }: PathLineOptions = {},
 ): PathLine {
   const indices: number[] = [];
   for (let at = 0; at < 2 * (capacity - 1); at += 2) indices.push(at, at + 1, at + 2, at + 2, at + 1, at + 3);

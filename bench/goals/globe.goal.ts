@@ -1,0 +1,27 @@
+import { type Goals, ms } from '../goal';
+import { drawCallGoal } from './draw-calls';
+
+const STARTS = ['mode=sandbox&world=arcade-globe&seed=42', 'mode=sandbox&world=arcade-globe&seed=7'];
+
+export const goals: Goals = (timingsOf) => [
+  {
+    name: 'one step of the bare globe',
+    async measure() {
+      const { median, most, worst } = (await timingsOf('bare globe: a drive with a crater every second'))[0]!;
+      return [ms('median', median, 0.5), ms('95 %', most, 2), ms('worst', worst, 12)];
+    },
+  },
+  {
+    name: 'the first entry of the globe',
+    async measure() {
+      const { globeGame } = await import('../../tests/worlds/arcade-globe-world/globe-game');
+      const { ArcadeGlobeWorld } = await import('../../src/worlds/arcade-globe-world');
+      const { world } = await globeGame();
+      const began = performance.now();
+      new ArcadeGlobeWorld(world.ctx).enter();
+      return [ms('building and entering', performance.now() - began, 2000)];
+    },
+  },
+  drawCallGoal('the globe', STARTS),
+  drawCallGoal("the globe's atlas", STARTS, undefined, "dispatchEvent(new KeyboardEvent('keydown', { code: 'KeyM' }))"),
+];

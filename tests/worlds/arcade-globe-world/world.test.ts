@@ -1,0 +1,212 @@
+import { Vector3 } from 'three';
+import { describe, expect, test, vi } from 'vitest';
+import { worldLoaders } from '../../../src/engine/runtime/layers/world-loaders';
+import { startGame } from '../../../src/engine/runtime/start/start-engine';
+import { ArcadeGlobeWorld } from '../../../src/worlds/arcade-globe-world';
+import { bareBattle } from '../../../src/worlds/arcade-globe-world/world/bare-battle';
+import { fakeHost } from '../../engine/fake-host';
+import { globeGame, globeQuery, STEP } from './globe-game';
+
+const rocket = { phase: 'idle', countdown: 3.2 };
+const enemy = { alive: false, pos: new Vector3() };
+const globe = await globeGame(42, (host) => {
+  host.surface.addSourceSite({ id: 'source-village-3', x: 100, z: 100 });
+  const battle = bareBattle(host);
+  const enemies = [Object.assign(enemy, { t: host.player.t })];
+  return { ...battle, content: { ...battle.content, enemies, systems: { spaceport: { rocket } } } };
+});
+const { game, host, world, pass, frames } = globe;
+const { player, publicGame: keys } = game;
+const { camera } = game.stage;
+const { page } = host;
+const key = (code: string): void => {
+  host.events.dispatchEvent(Object.assign(new Event('keydown'), { code }));
+  host.events.dispatchEvent(Object.assign(new Event('keyup'), { code }));
+};
+
+// The cases share one world, in this order; the tank's death ends it.
+test('the start is protected for six seconds, and a bad step changes nothing', () => {
+  for (const dt of [0, -1, NaN]) world.step(dt);
+  expect(world.state()).toMatchObject({ ticks: 0, startup: { protected: true }, drawScene: 'arcade-globe' });
+  world.step(0.3);
+  expect(world.state().clock).toBe(0.1);
+  pass(6);
+  expect(world.state().startup).toMatchObject({ protected: false, reason: 'elapsed' });
+});
+
+describe('the gun', () => {
+  test('keeps its heading while the hull turns', () => {
+    const before = world.aimGun();
+    keys.move(0, 1);
+    pass(1);
+    keys.move(0, 0);
+    pass(2);
+    expect(Math.abs(player.ty)).toBeGreaterThan(0.5);
+    expect(world.aimGun().angleTo(before)).toBeLessThan(0.01);
+  });
+
+  test('is laid on a point, and its line ends there without flickering', () => {
+    const { up, right } = world.globe.tank.frame();
+    const { ty } = player;
+    expect([world.aimAt(player.pos.clone().addScaledVector(up, 20)), world.aimAt([NaN, 0, 0]), player.ty]).toEqual([
+      false,
+      false,
+      ty,
+    ]);
+    const target = world.surface.surfacePoint(player.pos.clone().addScaledVector(right, 45), 0.14);
+    expect(world.aimAt(target)).toBe(true);
+    frames(10);
+    for (let count = 0; count < 40; count++) {
+      frames(1);
+      expect(new Vector3(...world.sight().point!).distanceTo(target)).toBeLessThan(1);
+    }
+  });
+
+  test.each([
+    { ammo: 'ap', power: 1, elev: 0.78, classification: 'orbit', colour: 0xa8edc3 },
+    { ammo: 'dart', power: 1, elev: 0.78, classification: 'escape', colour: 0xd1b3ed },
+  ] as const)('shows an $classification in its colour', ({ ammo, power, elev, classification, colour }) => {
+    keys.ammo(ammo);
+    keys.power(power);
+    player.elev = elev;
+    world.aimChanged();
+    frames(28);
+    expect(world.preview).toMatchObject({ ammo, classification, impact: null, mode: 'radial' });
+    expect(world.globe.gunnery.preview.line.material.color.getHex()).toBe(colour);
+  });
+});
+
+describe('the page', () => {
+  test('has an enemy on the same side of the minimap as of the picture', () => {
+    player.ty = player.elev = 0;
+    frames(60);
+    const { forward, right } = world.globe.tank.frame();
+    enemy.alive = true;
+    for (const side of [-20, 20]) {
+      enemy.pos.copy(player.pos).addScaledVector(forward, 60).addScaledVector(right, side);
+      const dots: number[][] = [];
+      const context = {
+        fillStyle: '',
+        arc: (x: number, y: number) => context.fillStyle === '#ff746c' && dots.push([x - 93, y - 93]),
+        ...Object.fromEntries(
+          ['clearRect', 'fillRect', 'beginPath', 'moveTo', 'lineTo', 'fill'].map((name) => [name, () => {}]),
+        ),
+      };
+      world.drawMini(context as unknown as CanvasRenderingContext2D, 186);
+      expect(dots.map((dot) => dot.map(Math.sign))).toEqual([[Math.sign(enemy.pos.clone().project(camera).x), -1]]);
+    }
+    enemy.alive = false;
+  });
+
+  test('shows no internal code at any site, in any phase of the rocket', () => {
+    const lines = new Set<string>();
+    for (const site of world.surface.sites) {
+      player.pos.copy(site.point());
+      for (const phase of ['idle', 'countdown', 'launch', 'aborted', 'falling', 'wreck', 'departed']) {
+        rocket.phase = phase;
+        world.updateHud();
+        for (const line of ['place', 'mission']) lines.add(page.texts.get(`arcade-globe-panel-${line}`)!);
+      }
+    }
+    pass(STEP);
+    expect([...lines].join().replaceAll('Q:', '')).not.toMatch(/[a-z]/i);
+    expect(lines).toContain('Ракета: ОТСЧЁТ · 4 с');
+    expect(lines).toContain('ДЕРЕВНЯ · 0.0 м/с · Q: ПОНИЖАЙКА');
+  });
+
+  test('gives way to the atlas, which holds the tank and refuses bad values', () => {
+    key('KeyM');
+    expect([page.shown.get('arcade-globe-panel'), page.shown.get('arcade-globe-atlas-panel')]).toEqual([false, true]);
+    expect([
+      world.atlasAction('zoom', 'x'),
+      world.atlasAction('focus', 'nowhere'),
+      world.atlasAction('preset', 7),
+    ]).not.toContain(true);
+    expect(world.atlasAction('focus', 'watch1') && world.atlas.targetDistance).toBe(65);
+    keys.move(1, 0);
+    frames(60);
+    expect(Math.abs(player.sp)).toBeLessThan(0.05);
+    expect(camera.far).toBe(16000);
+    page.press('arcade-globe-atlas-panel-exit');
+    keys.move(0, 0);
+    frames(1);
+    expect([camera.fov, camera.far, page.classes.has('arcade-globe-atlas')]).toEqual([62, 10400, false]);
+    expect(camera.position.distanceTo(player.pos)).toBeLessThan(30);
+    page.press('arcade-globe-panel-view');
+    frames(1);
+    expect(camera.position.distanceTo(player.pos)).toBeGreaterThan(70);
+  });
+});
+
+test('only a near blast is replayed, and closing the replay gives the game back as it was', () => {
+  const blastAt = (metres: number) => world.combatRuntime.explode(new Vector3(metres, 0, 0).add(player.pos), 5, 1);
+  blastAt(181);
+  frames(2);
+  expect([keys.replay(), page.attributes.get('arcade-globe-panel-replay disabled')]).toEqual([false, '']);
+  blastAt(179);
+  frames(2);
+  const { clock, position } = world.state();
+  page.press('arcade-globe-panel-replay');
+  frames(30);
+  expect(page.texts.get('replay-title')).toBe('ПОВТОР / АРКАДА-ГЛОБУС');
+  expect([world.fire(), world.toggleAtlas(), world.seekReplay(1.5).progress]).toEqual([false, false, 1]);
+  page.press('replay-exit');
+  expect(world.state()).toMatchObject({ clock, position, replay: { active: false } });
+  expect([page.classes.has('hud on'), page.classes.has('replaying')]).toEqual([true, false]);
+});
+
+test('leaving keeps place and aim for the next entry', () => {
+  Object.assign(player, { ty: 1, elev: 0.3 });
+  const place = player.pos.clone();
+  world.leave();
+  expect([page.shown.get('arcade-globe-panel'), page.classes.has('arcade-globe-world')]).toEqual([false, false]);
+  Object.assign(player, { ty: 0, elev: 0 }).pos.set(0, 0, 0);
+  world.enter();
+  expect([player.ty, player.elev, player.pos.distanceTo(place)]).toEqual([expect.closeTo(1), 0.3, 0]);
+});
+
+test('death throws the turret off along the local up, once, and its replay plays', () => {
+  const { tank } = world.physics;
+  const far = world.surface.site('watch3').frame(0, 0, 2);
+  tank.position.set(...far.position.toArray());
+  tank.quaternion.set(far.quaternion.x, far.quaternion.y, far.quaternion.z, far.quaternion.w);
+  pass(1);
+  keys.godMode(false);
+  player.damage(9999, 'ТЕСТ', { source: 'environment' });
+  world.destroyPlayer();
+  const { parts, normalMassAfter, normalMassBefore } = world.globe.wreck.record!;
+  expect(world.counts().debris).toBe(parts.length);
+  expect(parts.length).toBeGreaterThan(1);
+  for (const { velocity } of parts) expect(new Vector3(...velocity).normalize().dot(far.up)).toBeGreaterThan(0.65);
+  expect(normalMassAfter).toBeLessThan(normalMassBefore);
+  frames(200);
+  expect([game.run.ended, keys.replay(), page.texts.get('replay-title')]).toEqual([
+    true,
+    true,
+    'ПОВТОР / ГИБЕЛЬ ТАНКА',
+  ]);
+  frames(10);
+  expect(camera.up.dot(far.up)).toBeCloseTo(1, 2);
+  expect(game.journal.state().entries).toEqual([]);
+  world.dispose();
+  expect([world.scene.children, world.physics.world.bodies]).toEqual([[], []]);
+  expect(() => world.enter()).toThrow('Cannot enter a disposed arcade globe');
+});
+
+test('a failed build leaves the player paused on the flat map, without a panel', async () => {
+  const broken = (): never => {
+    throw new Error('No room');
+  };
+  const host = fakeHost(`https://game.test/?${globeQuery(42)}`);
+  const game = startGame(host, undefined, { ...worldLoaders, globe: async (ctx) => new ArcadeGlobeWorld(ctx, broken) });
+  host.page.press('startBtn');
+  await vi.waitFor(() =>
+    expect(host.sent).toContainEqual({ event: 'korvant:error', detail: 'Аркада-глобус не загрузилась. No room' }),
+  );
+  expect([game.layers.active, game.run.paused, game.player.t.g.parent === game.stage.scene]).toEqual([
+    'surface',
+    true,
+    true,
+  ]);
+  expect([...host.page.shown.keys(), ...host.page.classes].join()).not.toContain('arcade-globe');
+});

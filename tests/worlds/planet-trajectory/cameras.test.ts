@@ -1,0 +1,156 @@
+import { Body, Box, Vec3 } from 'cannon-es';
+import { PerspectiveCamera, Scene, Vector3 } from 'three';
+import { describe, expect, test } from 'vitest';
+import { PlanetAtlasCamera, PlanetShotCamera } from '../../../src/worlds/planet-trajectory';
+import { hudSafeViewport } from '../../../src/worlds/planet-trajectory/cameras/hud-safe-viewport';
+import type { ShotCameraFrame } from '../../../src/worlds/planet-trajectory/cameras/planet-shot-camera';
+import { ShotClearance } from '../../../src/worlds/planet-trajectory/cameras/shot-clearance';
+import { bareSphere, cellGround, planet, STEP } from './planets';
+
+const terrain = cellGround();
+
+describe('the shot camera', () => {
+  function film(velocity = new Vector3(0, 17, 41)) {
+    const physics = planet(terrain, { tank: false });
+    const camera = new PlanetShotCamera({ radius: 220 });
+    const shot = { round: physics.launch(new Vector3(0, 224, 0), velocity) };
+    const frame = (options: Partial<ShotCameraFrame> = {}) => {
+      physics.step(STEP);
+      return camera.update(STEP, { physics, enabled: true, shots: [shot], ...options });
+    };
+    return { physics, camera, shot, frame };
+  }
+
+  test('follows a shell to the far side and comes back without entering the ground', () => {
+    const { physics, camera, shot, frame } = film();
+    const lens = new PerspectiveCamera(62, 1, 0.5, 2400);
+    const phases = new Set<string>();
+    let last: Vector3 | undefined;
+    for (let pose = frame(); pose; pose = frame()) {
+      phases.add(pose.phase);
+      camera.apply(lens);
+      expect(physics.groundDistance(pose.position)).toBeGreaterThan(1.1);
+      if (pose.phase === 'flight' && camera.filmTime > 1)
+        expect(pose.position.distanceTo(shot.round.p)).toBeLessThan(25);
+      last = pose.position.clone();
+    }
+    expect(shot.round.angularTravel).toBeGreaterThan(2);
+    expect([...phases, camera.reason]).toEqual(['flight', 'impact', 'return', 'returned']);
+    expect(last!.distanceTo(camera.defaultPlayerPose(undefined, physics).position)).toBeLessThan(1e-6);
+    expect([lens.near, lens.far]).toEqual([0.5, 2400]);
+  });
+
+  test('keeps the shell still in the picture, however the frames fall between the steps', () => {
+    const { shot, frame } = film();
+    for (let count = 0; count < 120; count++) frame();
+    const arms = [0, 0.9, 0.2, 1].map((share) => {
+      const lag = share * STEP;
+      return frame({ lag })!.position.distanceTo(shot.round.p.clone().addScaledVector(shot.round.v, -lag));
+    });
+    expect(Math.max(...arms) - Math.min(...arms)).toBeLessThan(0.02);
+  });
+
+  test('takes a shell up again after the switch, but not after the death of its gunner', () => {
+    const { camera, frame } = film();
+    frame();
+    expect(frame({ enabled: false })?.phase).toBe('return');
+    expect(frame()?.phase).toBe('flight');
+    expect([camera.drag(NaN, 0), camera.drag(1000, -1000), camera.pitch]).toEqual([false, true, 1.05]);
+    expect([camera.cycle(), camera.cycle(), camera.cycle(), camera.zoom(99)]).toEqual(['side', 'near', 'rear', 3.5]);
+    frame({ playerAlive: false });
+    expect([frame(), camera.reason]).toEqual([null, 'death']);
+  });
+
+  test('goes on with a spilled load until a moment after it has landed', () => {
+    const { physics, camera, shot, frame } = film();
+    frame();
+    const body = new Body({ mass: 0, position: new Vec3(0, 240, 10) });
+    physics.world.addBody(body);
+    const cargo = { id: 'load', active: true, body };
+    expect(camera.followCargo(cargo, 'another round', 0)).toBe(false);
+    expect(camera.followCargo(cargo, shot.round.id, 0)).toBe(true);
+    expect(frame()).toMatchObject({ phase: 'cascade', targetId: 'load', fov: 50 });
+    expect(camera.cargoContact({ cargoId: 'load' })).toBe(true);
+    for (let count = 0; count < 75; count++) frame();
+    expect([camera.phase, camera.reason]).toEqual(['return', 'cargo-complete']);
+  });
+
+  test.each([
+    { collider: { type: 'sphere', radius: 3 }, from: [1, 240, 0], to: [3.8, 240, 0] },
+    { collider: { type: 'box', halfExtents: { x: 4, y: 2, z: 4 } }, from: [1, 239, 0], to: [1, 237.2, 0] },
+    { collider: { type: 'convex' }, from: [0, 220.2, 0], to: [0, 221.2, 0] },
+  ])('is moved from $from to $to beside a $collider.type', ({ collider, from, to }) => {
+    const body = Object.assign(new Body({ position: new Vec3(0, 240, 0) }), {
+      cellOrganelle: { id: 'it', ...collider },
+    });
+    const place = new Vector3(...from);
+    const props = { bodies: new Map([['it', body]]) };
+    new ShotClearance(new Vector3()).protect(place, new Vector3(0, 240, 20), planet(bareSphere()), props, false);
+    expect(place.distanceTo(new Vector3(...to))).toBeLessThan(1e-6);
+  });
+});
+
+describe('the atlas', () => {
+  function open() {
+    const physics = planet(terrain);
+    const world = { radius: 220, scene: new Scene(), terrain, locations: terrain.locations, physics };
+    const atlas = new PlanetAtlasCamera(world, { frameRadius: 287 });
+    const settle = (): void => {
+      for (let count = 0; count < 200; count++) atlas.update(STEP);
+    };
+    atlas.enter();
+    return { atlas, physics, settle };
+  }
+
+  test.each([
+    { width: 1280, height: 720, panel: { left: 0, right: 300, top: 20, bottom: 400 }, center: [790, 382] },
+    { width: 390, height: 844, panel: { left: 78, right: 378, top: 12, bottom: 200 }, center: [195, 522] },
+  ])('frames the planet beside its panel at $width × $height, and gives the camera back', ({ center, ...screen }) => {
+    const { atlas } = open();
+    const { width, height, panel } = screen;
+    const camera = new PerspectiveCamera(62, width / height, 0.5, 2400);
+    const lens = camera.projectionMatrix.toArray();
+    atlas.apply(camera, screen);
+    camera.updateMatrixWorld();
+    const free = hudSafeViewport(width, height, panel)!;
+    expect(free.center).toEqual(center);
+    for (let turn = 0; turn < 500; turn++) {
+      const { x, y } = new Vector3().setFromSphericalCoords(287, turn, 7 * turn).project(camera);
+      expect(Math.abs(((x + 1) / 2) * width - center[0]!)).toBeLessThan((free.right - free.left) / 2);
+      expect(Math.abs(((1 - y) / 2) * height - center[1]!)).toBeLessThan((free.bottom - free.top) / 2);
+    }
+    atlas.apply(camera, { width: 200, height: 150, panel });
+    expect(camera.view?.enabled).toBe(false);
+    atlas.apply(camera, screen);
+    atlas.leave();
+    expect(camera.projectionMatrix.toArray()).toEqual(lens);
+  });
+
+  test('refuses what it does not know', () => {
+    const { atlas } = open();
+    const before = atlas.state();
+    expect([
+      atlas.setPreset('toString'),
+      atlas.focus('nowhere'),
+      atlas.drag(NaN, 1),
+      atlas.zoom(Infinity),
+    ]).not.toContain(true);
+    atlas.update(NaN);
+    expect(atlas.state()).toEqual(before);
+  });
+
+  test('comes down to a region of the far side round the planet, and stops before what hides it', () => {
+    const { atlas, physics, settle } = open();
+    atlas.focus('southern-sea');
+    for (let count = 0; count < 200; count++) {
+      atlas.update(STEP);
+      expect(physics.groundDistance(atlas.position)).toBeGreaterThan(19.9);
+    }
+    const arm = atlas.position.distanceTo(atlas.target);
+    expect(arm).toBeCloseTo(3.25 * 53.9, 1);
+    const { x, y, z } = atlas.position.clone().lerp(atlas.target, 0.5);
+    physics.world.addBody(new Body({ shape: new Box(new Vec3(5, 5, 5)), position: new Vec3(x, y, z) }));
+    settle();
+    expect(atlas.position.distanceTo(atlas.target)).toBeLessThan(arm / 2);
+  });
+});
