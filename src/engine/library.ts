@@ -30,7 +30,7 @@ export {
 } from './combat/rounds/round-figures';
 export { type ContactWorld, shotContact, type TestedShot } from './combat/rounds/shot-contact';
 export { ShotOrbit } from './combat/rounds/shot-orbit';
-export { GroundExposure } from './combat/tank/ground-exposure';
+export { type ExposedSurface, GroundExposure } from './combat/tank/ground-exposure';
 export { keepKeel } from './combat/tank/keel';
 export { LowGearWorld, recoveryLimitOf } from './combat/tank/low-gear-world';
 export { driveRecovery, limitGuardedVelocity, resetRecovery, updateRecoveryPhase } from './combat/tank/recovery-drive';

@@ -51,6 +51,7 @@ type MapKind =
   | 'silo-hatch'
   | 'structure'
   | 'submarine'
+  | 'supply'
   | 'torpedo'
   | 'traffic'
   | 'train'

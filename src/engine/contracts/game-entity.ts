@@ -110,6 +110,8 @@ export interface GameEntity {
   hitR: number;
   air?: boolean;
   rock?: boolean;
+  /** False: rounds and blasts pass it by. */
+  targetable?: boolean;
   readonly kind: EntityKind;
   name?: string;
   reward?: number;
