@@ -3,6 +3,7 @@ import type { ShotEffects } from '../../engine/contracts/effects';
 import type { ShotLaunch } from '../../engine/contracts/sub-world';
 import type { HeightfieldWorldContext } from '../../engine/contracts/world-context';
 import { CLUSTER_CHARGES, HEAVY_RECOIL, RECOIL, type TerrainPhysics } from '../../engine/library';
+import { GameplayRandom } from '../../math/random-streams';
 import type { Rounds } from './rounds';
 
 export interface GunParts {
@@ -21,10 +22,11 @@ const MOST_PEARS = 4;
 const drift = new Vector3();
 const velocity = new Vector3();
 
-const within = (spread: number) => (2 * Math.random() - 1) * spread;
-
 /** The player's gun in a world on a height field. */
 export class Gun {
+  /** A stream of its own: the flat map's must not be drawn from, and a battle can be played again. */
+  private readonly random = new GameplayRandom(1);
+
   constructor(private readonly parts: GunParts) {}
 
   /** False, and nothing spent, when it refuses. */
@@ -55,8 +57,8 @@ export class Gun {
     for (let pellet = 0; pellet < round.pellets; pellet++) {
       velocity.copy(direction);
       if (pellet > 0) {
-        velocity.x += within(round.spread);
-        velocity.y += within(round.spread);
+        velocity.x += this.random.range(-round.spread, round.spread);
+        velocity.y += this.random.range(-round.spread, round.spread);
       }
       this.parts.rounds.shot(origin, velocity.setLength(round.velocity).add(drift), round);
     }

@@ -2,7 +2,7 @@ import { BufferAttribute, BufferGeometry, Color, type Object3D, type Vector3 } f
 import type { QualityLevel } from '../../../catalogues/ids';
 import { TerrainTiles } from '../../../engine/library';
 import type { Point3 } from '../../../math/vectors';
-import { CAUSEWAY_HALF_WIDTH, type LavaCooling } from '../foundry/lava-cooling';
+import type { LavaCooling } from '../foundry/lava-cooling';
 import { LOWEST_DRY_GROUND } from '../layout/floor-profile';
 import { allNodes, type CaveFloor, forEachNode, type NodeRange } from './cave-floor';
 import { applyFloorShader, type FloorUniforms } from './floor-shader';
@@ -10,13 +10,10 @@ import { HeatMap } from './heat-map';
 
 const TILE_CELLS = 32;
 const HIGH_GROUND = 20; // m
-/** The causeway is basalt once it has risen to here, m. */
-const COOLED_FROM = -3;
 
 const LOW = new Color(0x3b2928);
 const HIGH = new Color(0x475151);
 const USUAL = new Color(0x39434a);
-const COOLED = new Color(0x293637);
 
 /** Two triangles of three corners of three channels. */
 const CELL_FLOATS = 18;
@@ -66,17 +63,12 @@ export class FloorView {
     forEachNode(grid, range, (node, x, z, i, j) => {
       if (i === grid.segments || j === grid.depthSegments) return;
       const mottle = 0.88 + 0.09 * Math.sin(0.13 * x + 0.21 * z) + 0.03 * Math.cos(0.37 * z - 0.47 * x);
-      colour.copy(this.rockAt(x, z, heights[node]!)).multiplyScalar(mottle);
+      const y = heights[node]!;
+      colour.copy(y < LOWEST_DRY_GROUND ? LOW : y > HIGH_GROUND ? HIGH : USUAL).multiplyScalar(mottle);
       const first = CELL_FLOATS * (j * grid.segments + i);
       colour.toArray(this.colours, first);
       colour.toArray(this.colours, first + FACE_FLOATS);
     });
     this.heat.changed(range);
-  }
-
-  private rockAt(x: number, z: number, y: number): Color {
-    const { active, z0, z1 } = this.cooling;
-    if (active && Math.abs(x) < CAUSEWAY_HALF_WIDTH && z > z0 && z < z1 && y > COOLED_FROM) return COOLED;
-    return y < LOWEST_DRY_GROUND ? LOW : y > HIGH_GROUND ? HIGH : USUAL;
   }
 }

@@ -56,11 +56,11 @@ void main() {
   float behind = front - vPlace.y - 0.8 - 0.5 * sin( 0.9 * vPlace.x + 3.0 * time ) - 0.3 * sin( 2.3 * vPlace.x - 5.0 * time );
   if ( behind < 0.0 ) discard;
   float wave = 0.5 + 0.5 * sin( 2.0 * vPlace.y - 7.0 * time + sin( 1.7 * vPlace.x ) );
-  float foam = smoothstep( 1.2 + 1.6 * wave, 0.0, behind );
+  float foam = 1.0 - smoothstep( 0.0, 1.2 + 1.6 * wave, behind );
   vec3 water = mix( mix( vec3( 0.08, 0.28, 0.32 ), vec3( 0.55, 0.85, 0.87 ), 0.5 * wave ), vec3( 0.9, 0.97, 1.0 ), foam );
   // It thins out towards its banks and behind the front, where the rock's own glow must show through.
   float bank = smoothstep( 0.0, 0.16, min( vUv.x, 1.0 - vUv.x ) - 0.03 * wave ) * smoothstep( 0.0, 0.12, min( vUv.y, 1.0 - vUv.y ) );
-  float body = mix( 0.3 + 0.3 * wave, 1.25, smoothstep( 9.0, 0.0, behind ) );
+  float body = mix( 1.25, 0.12 + 0.3 * wave * wave, smoothstep( 0.0, 7.0, behind ) );
   gl_FragColor = vec4( water, opacity * bank * body );
 }`;
 

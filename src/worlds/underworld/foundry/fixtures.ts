@@ -27,7 +27,7 @@ function addConveyor(group: Group, x: number): void {
     addCaveMesh(group, cylinder, Paints.iron, [0.6, 3.9, 0.6], [x + 1.2 * roller, 1.8, 28], { rotation: LYING });
   }
   for (const ingot of SIDES)
-    addCaveMesh(group, box, Paints.fire, [2.6, 0.45, 1.1], [x + 2.9 * ingot, 2.3, 28], { glows: true });
+    addCaveMesh(group, box, Paints.ember, [2.6, 0.45, 1.1], [x + 2.9 * ingot, 2.3, 28], { glows: true });
 }
 
 function addMagnetFrame(group: Group, { x, z }: PointXZ): void {

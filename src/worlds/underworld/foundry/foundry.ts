@@ -10,6 +10,7 @@ import { type CaveEffects, STEAM_BURST } from '../view/cave-effects';
 import type { MakeCanvas } from '../view/signs';
 import { buildFixtures } from './fixtures';
 import { Furnace } from './furnace';
+import { FurnaceFire } from './furnace-fire';
 import { buildHall } from './hall';
 import type { LavaCooling } from './lava-cooling';
 import { buildMechanism, type FoundryMechanism } from './mechanism';
@@ -50,10 +51,11 @@ export class Foundry {
   readonly mechanisms: readonly FoundryMechanism[];
   readonly architecture: FoundryArchitecture;
   readonly scrap: Scrap;
+  private readonly fire = new FurnaceFire();
 
   constructor(private readonly parts: FoundryParts) {
     const { scene, layout, structureContext: ctx, makeCanvas } = parts;
-    this.furnaces = layout.furnaces.map((site, index) => new Furnace(ctx, site, index));
+    this.furnaces = layout.furnaces.map((site, index) => new Furnace(ctx, site, index, this.fire.material));
     buildGantry(ctx, makeCanvas);
     buildFixtures(scene, layout.furnaces[MIDDLE]!);
     this.mechanisms = layout.mechanisms.map((site) => buildMechanism(ctx, makeCanvas, site));
@@ -87,6 +89,7 @@ export class Foundry {
   updateIndustry(dt: number): void {
     const { time, effects } = this.parts;
     for (const store of this.architecture.volatile) if (!store.triggered) this.watchFuel(store);
+    this.fire.flicker(time.clock);
     const isSmokeDue = beats(time.clock, dt, CLOUDS_PER_SECOND);
     for (let index = 0; index < this.furnaces.length; index++) {
       const furnace = this.furnaces[index]!;

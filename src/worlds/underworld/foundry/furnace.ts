@@ -1,7 +1,9 @@
+import type { Material } from 'three';
 import type { StructureContext } from '../../../engine/contracts/structure-context';
 import { DestructibleStructure, PartTrim, STRUCTURE_GEOMETRIES } from '../../../engine/library';
 import type { PointXZ } from '../../../math/vectors';
 import { SIDES } from '../../../models/details/detail-colours';
+import { caveMaterial } from '../view/cave-material';
 import { Paints } from './paints';
 import { brickwork, hoop } from './trim';
 
@@ -14,14 +16,16 @@ export class Furnace extends DestructibleStructure {
   /** From `pos` up to the chimney's mouth, m. */
   readonly chimneyRise: number;
 
-  constructor(ctx: StructureContext, { x, z }: PointXZ, index: number) {
+  constructor(ctx: StructureContext, { x, z }: PointXZ, index: number, fire: Material) {
     super(ctx, { x, y: 0, z, kind: 'hell-furnace', name: 'ПЕЧЬ-ГНЕЗДО ПОГАШЕНА', reward: 300 });
     for (const side of SIDES) {
       const leg = this.part(Paints.iron, [1.4, 8, 1.4], [4 * side, 4, 0], { hp: 65, tag: 'support' });
       trimLeg(new PartTrim(this, leg), side);
     }
-    this.core = this.part(Paints.fire, [5.5, 6, 5.5], [0, 5.5, 0], { hp: 160, tag: 'furnace', glow: 1.7 });
-    trimCore(new PartTrim(this, this.core));
+    this.core = this.part(Paints.fire, [5.5, 6, 5.5], [0, 5.5, 0], { hp: 160, tag: 'furnace' });
+    const core = new PartTrim(this, this.core);
+    core.mesh.material = fire;
+    trimCore(core);
     const supports = [this.core];
     trimCap(new PartTrim(this, this.part(Paints.iron, [9, 1.4, 8], [0, 9, 0], { hp: 90, supports })));
     const height = 17 + 3 * index;
@@ -39,6 +43,13 @@ export class Furnace extends DestructibleStructure {
 
   get isLit(): boolean {
     return this.parts.has(this.core);
+  }
+
+  /** The core falls as a dead cinder: still burning, it would look like a furnace that is left. */
+  override release(...[id, ...rest]: Parameters<DestructibleStructure['release']>) {
+    const core = id === this.core ? this.parts.get(id) : undefined;
+    if (core) core.m.material = caveMaterial(Paints.cinder);
+    return super.release(id, ...rest);
   }
 }
 

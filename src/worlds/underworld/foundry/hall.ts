@@ -12,7 +12,7 @@ interface Column {
 }
 
 /** Sooty glass with the furnace's light on it. */
-const WINDOW = { colour: 0x3a3028, glow: 0.42, glowColour: 0xf08a3a };
+const WINDOW = { colour: 0x3a3028, glow: 0.34, glowColour: 0xf08a3a };
 
 /** An open shed over a furnace: six columns, a roof in two halves, and low walls with windows along its sides. */
 export function buildHall(ctx: StructureContext, site: HallSite): DestructibleStructure {
@@ -100,6 +100,10 @@ function addSide(
     const frame = new PartTrim(hall, pane);
     frame.box(Paints.iron, [0.6, 0.5, bay], [x, 7.8, z]).box(Paints.soot, [0.45, 0.14, bay - 0.6], [x, 10, z]);
     for (let bar = -3; bar <= 3; bar++) frame.box(Paints.soot, [0.47, 4, 0.2], [x, 10, z + (bar * (bay - 0.6)) / 6]);
+    for (let dead = 0; dead < 3; dead++) {
+      const cell = (((2 * dead * dead + 3 * dead + pane) % 6) - 2.5) * ((bay - 0.6) / 6);
+      frame.box(dead ? Paints.darkRust : Paints.soot, [0.39, 2, (bay - 0.6) / 6], [x, dead % 2 ? 9 : 11, z + cell]);
+    }
     for (const way of SIDES) {
       frame.strut(Paints.darkRust, [x, 7.6, z - (way * bay) / 2], [x, 3.6, z + (way * bay) / 2], 0.25);
     }

@@ -11,4 +11,6 @@ export const Paints = {
   cream: 0xd8ceb4,
   teal: 0x40696d,
   fire: 0xff6529,
+  ember: 0xc4480c,
+  cinder: 0x33221f,
 } as const;

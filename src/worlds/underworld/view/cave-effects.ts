@@ -6,6 +6,7 @@ import type { ShotLaunch } from '../../../engine/contracts/sub-world';
 import type { UnderworldContext } from '../../../engine/contracts/world-context';
 import { CombatEffects, DebrisDust, FireAndDust, FlatGround, GroundMarks, TrackPrints } from '../../../engine/library';
 import { UP } from '../../../math/axes';
+import { colourFractions } from '../../../math/colours';
 import { beats } from '../../../math/scalars';
 import type { Point3 } from '../../../math/vectors';
 import { type ExplodingAmmo, type Fire, Flashes } from '../../heightfield-kit';
@@ -32,7 +33,7 @@ const HEAVY = roundSpec('he');
 const FLASHES = { most: 16, seconds: 0.55, colour: 0xffa34d, opacity: 0.9, radiusPerSize: 0.16, leastRadius: 0.3 };
 /** A blast farther from the ground that marks lie on leaves none, m. */
 const SCORCH_REACH = 5;
-const TRACK_DUST = { colour: 0x7a7970, crowded: 60, drift: new Vector3(0, 0.6, 0) };
+const TRACK_DUST = { colour: colourFractions(0x4d5254), look: { gr: -0.4, grow: 2, add: false } };
 const FLAMES_PER_SECOND = 5;
 const STEAM_JETS = 26;
 /** Smoke and dust are painted as lit by day; down here they get this share of that light. */
@@ -42,7 +43,6 @@ const STEAM = new Color(STEAM_BURST.color).multiplyScalar(1.9);
 const CHIMNEY = { colour: new Color(0x6c5e54).multiplyScalar(1.6), drift: new Vector3(0.3, 3, 0.1) };
 const TOOL = roundSpec('ap');
 
-const at = new Vector3();
 const drift = new Vector3();
 
 /** All that is only for the eye: flashes, fire, smoke, steam and the marks on the ground. */
@@ -152,7 +152,7 @@ export class CaveEffects {
   private stamp(x: number, z: number, yaw: number): void {
     const { ctx, cooling } = this.parts;
     this.groundMarks.stamp(x, z, yaw, cooling.active && Math.abs(x) < CAUSEWAY_HALF_WIDTH && z > cooling.z0);
-    if (this.combatFx.clouds.length >= TRACK_DUST.crowded) return;
-    this.combatFx.puff(at.set(x, ctx.player.pos.y + 0.3, z), TRACK_DUST.drift, 0.6, 1.2, TRACK_DUST.colour);
+    const y = ctx.player.pos.y + 0.3;
+    this.fireAndDust.effects.spawnParticle(x, y, z, 0, 0.6, 0, ...TRACK_DUST.colour, 0.3, 1.2, 1.2, TRACK_DUST.look);
   }
 }

@@ -9,6 +9,7 @@ import {
   SpotLight,
   Vector3,
 } from 'three';
+import type { QualityLevel } from '../../../catalogues/ids';
 import type { PlayerRecord } from '../../../engine/contracts/player-record';
 import { type MatteLight, setMatteLight } from '../../../engine/library';
 import { aimDirection } from '../../../math/ballistics';
@@ -44,7 +45,6 @@ export class CaveLights {
 
     const { key } = this;
     key.position.set(0, 80, -108);
-    key.castShadow = true;
     key.shadow.mapSize.set(1024, 1024);
     key.shadow.normalBias = 0.35;
     Object.assign(key.shadow.camera, { left: -125, right: 125, bottom: -125, top: 125, near: 1, far: 230 });
@@ -55,6 +55,11 @@ export class CaveLights {
     scene.add(new HemisphereLight(0x8fbacf, 0x3c2024, 0.62), new AmbientLight(0x96aeb8, 0.48));
     scene.add(key, key.target, this.searchlight, this.searchlight.target);
     scene.add(this.galleryLight, shaftLight, foundryGlow, this.flashLight);
+  }
+
+  /** Shadows hardly show in this gloom, and are a quarter of the draw calls: the lowest level goes without. */
+  fitQuality(quality: QualityLevel): void {
+    this.key.castShadow = quality > 0;
   }
 
   /** A blast or a muzzle lights its surroundings for a moment; the brighter one wins. */

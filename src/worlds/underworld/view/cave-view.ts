@@ -46,9 +46,10 @@ export class CaveView {
   }
 
   warmup(renderer: SceneRenderer, camera: PerspectiveCamera): undefined {
-    const { ctx, drawer, floorView, scenery } = this.parts;
+    const { ctx, drawer, floorView, lights, scenery } = this.parts;
     const rounds = Object.keys(AmmoTable).map((id) => ctx.supplies.roundModels.buildRoundModel(id, ctx.roundSkin));
-    // The tiles choose their shader by the quality level.
+    // Both choose their shaders by the quality level.
+    lights.fitQuality(ctx.quality());
     floorView.tiles.update(camera.position, ctx.quality());
     drawer.warmup(renderer, camera, [...rounds, rockChip(0), ...scenery.flatMap((piece) => piece.samples?.() ?? [])]);
   }
@@ -60,6 +61,7 @@ export class CaveView {
     const clock = time.clock - lag;
     tankCamera.place(camera, lag);
     effects.eye.copy(camera.position);
+    lights.fitQuality(quality);
     lights.follow(player, lamps);
     floorView.update(camera.position, quality, clock, player.t.g.position, player.yaw);
     rockView.update(camera);

@@ -1,0 +1,44 @@
+import { Vector3 } from 'three';
+import { Underworld } from '../../src/worlds/underworld';
+import type { Walker } from '../../src/worlds/underworld/movement/walker';
+import { caveGame } from '../../tests/worlds/underworld/cave-game';
+import { type Goals, ms } from '../goal';
+import { FOUNDRY_BATTLE } from '../scenes/underworld.scene';
+import { drawCallGoal } from './draw-calls';
+
+const TRIES = 400;
+
+function millisecondsOf(work: () => void): number {
+  const start = performance.now();
+  work();
+  return performance.now() - start;
+}
+
+export const goals: Goals = (timingsOf) => [
+  {
+    name: `one step of the ${FOUNDRY_BATTLE}`,
+    async measure() {
+      const { median, most, worst } = (await timingsOf(FOUNDRY_BATTLE))[0]!;
+      return [ms('median', median, 1), ms('95 %', most, 4), ms('worst', worst, 25)];
+    },
+  },
+  {
+    name: 'building the underworld, and a hindered walker in it',
+    async measure() {
+      const { ctx } = (await caveGame()).world;
+      let world!: Underworld;
+      const building = millisecondsOf(() => {
+        world = new Underworld(ctx);
+      });
+      // Beside the room's machine, too wide for any heading.
+      const { interior, outward } = world.expanse.rooms[3]!;
+      const walker: Walker = { type: 'brute', pos: interior.clone(), yaw: 0, radius: 5 };
+      const goal = new Vector3().copy(interior).addScaledVector(outward, -30);
+      const walking = millisecondsOf(() => {
+        for (let turn = 0; turn < TRIES; turn++) world.cave.movement.walkYaw(walker, goal);
+      });
+      return [ms('first descent', building, 1200), ms(`one walkYaw, ${walker.walkRoute?.mode}`, walking / TRIES, 0.3)];
+    },
+  },
+  drawCallGoal('the underworld', ['mode=operations&world=wide&operation=cave-light&seed=7']),
+];

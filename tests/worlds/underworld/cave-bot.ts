@@ -1,0 +1,190 @@
+import { Vector3 } from 'three';
+import type { AmmoId } from '../../../src/catalogues/ids';
+import { FIXED_STEP } from '../../../src/engine/runtime/frame/frame-state';
+import type { FlatGame } from '../../../src/engine/runtime/start/flat-game';
+import { ballisticStep } from '../../../src/math/ballistics';
+import { copyPoint, type Point3, type PointXZ } from '../../../src/math/vectors';
+import type { Underworld } from '../../../src/worlds/underworld';
+import { Driver, distance } from '../../engine/played/driver';
+import { Gunner } from '../../engine/played/gunner';
+import { driveTo } from '../cell-world/cell-bot';
+
+/** Yields before every step. */
+type Script = Generator<void>;
+
+/** The squares in which he plans his way, and the room that he keeps round the tank's middle, m. */
+const SQUARE = 4;
+const ROOMY = 3.6;
+const TIGHT = 2;
+/** He shoots from no nearer, or his own blast would reach him; and at no creature farther off. m */
+const TOO_NEAR = 22;
+const THREAT = 70;
+/** In steps. */
+const REPLAN = 120;
+const PATIENCE = 240;
+
+/** Shoots the iceberg's core and drives into the funnel. */
+export function* goDown(game: FlatGame): Script {
+  const { gate, player, publicGame: keys } = game;
+  if (!gate) throw new Error('This map has no way down');
+  const [driver, gunner] = [new Driver(game), new Gunner(game)];
+  let canHit = false;
+  for (let step = 0; game.layers.isAt('surface'); step++) {
+    if (step % 15 === 0) canHit = !gate.opened && gunner.shoot([{ at: gate.pos, entity: gate }]);
+    const isWaiting = gate.opened && gate.phase !== 'open' && distance(player.pos, gate.site) < 90;
+    driver.update(FIXED_STEP, canHit || isWaiting ? undefined : gate.site);
+    yield;
+  }
+  keys.key('KeyF', false);
+}
+
+/** Plays the underworld with the stick, the gun and the keys alone. */
+export class CaveBot {
+  private route: PointXZ[] = [];
+  private routeAge = REPLAN;
+  private lastMoved = { x: 0, z: 0, steps: 0 };
+
+  constructor(
+    private readonly game: FlatGame,
+    private readonly world: Underworld,
+  ) {}
+
+  /** Sluice, furnaces and dock; ends when the helicopter has him. */
+  *winFoundry(): Script {
+    const { world, game } = this;
+    const sluice = world.mechanisms[0]!;
+    yield* this.destroy(sluice.structure.pos.clone().add(new Vector3(0, 0, -3.2)), () => sluice.active);
+    for (const furnace of world.furnaces) yield* this.destroy(furnace.pos.clone().setY(6), () => !furnace.isLit);
+    while (!world.flight) {
+      const isThere = distance(game.player.pos, world.layout.dock) < 8;
+      if (!this.fightBack()) this.headFor(isThere || !world.cooling.ready ? undefined : world.layout.dock);
+      game.publicGame.key('KeyE', isThere);
+      yield;
+    }
+    game.publicGame.key('KeyE', false);
+  }
+
+  /** Does what the marker of "ПОКА СВЕТИТ" says. */
+  *followMarker(objective: () => { stage: string; target?: { position: readonly number[] } } | undefined): Script {
+    const { game } = this;
+    for (let now = objective(); now?.target; now = objective()) {
+      const [x = 0, y = 0, z = 0] = now.target.position;
+      const place = { x, y, z };
+      const isMark = ['guards', 'panel', 'clear'].includes(now.stage);
+      if (!this.fightBack()) {
+        if (isMark && this.shoot(place)) this.headFor(undefined);
+        else if (now.stage === 'digging' || now.stage === 'settling') this.headFor(undefined);
+        else if (game.player.pos.z > -150) this.headFor({ x: 0, z: -170 });
+        else this.steer(place, now.stage === 'passage' ? 4.5 : 0);
+      }
+      yield;
+    }
+  }
+
+  private *destroy(mark: Vector3, isGone: () => boolean): Script {
+    for (let step = 0; !isGone(); step++) {
+      // Another side of it whenever twenty seconds have brought nothing.
+      const aside = [0, 10, -10][Math.floor(step / 1200) % 3]!;
+      const stand = { x: mark.x + aside, z: Math.min(mark.z - 36, this.world.layout.channel - 12) };
+      const isInReach = distance(mark, this.game.player.pos) < 70;
+      if (!this.fightBack()) this.headFor(isInReach && this.shoot(mark) ? undefined : stand);
+      yield;
+    }
+  }
+
+  /** True while he stands to shoot at a creature. */
+  private fightBack(): boolean {
+    const { pos } = this.game.player;
+    const near = this.world.creatures.filter((it) => it.alive && pos.distanceTo(it.pos) < THREAT);
+    const isShooting = near.some((it) =>
+      this.shoot(it.aimPoint(), pos.distanceTo(it.pos) < TOO_NEAR ? 'dart' : 'ap', it),
+    );
+    if (isShooting) this.headFor(undefined);
+    return isShooting;
+  }
+
+  /** Looks along the arc first, as a player does. False when the mark can't be hit from here. */
+  private shoot(mark: Point3, ammo: AmmoId = 'ap', entity?: object): boolean {
+    const { publicGame: keys, player, aim, gun } = this.game;
+    if (player.reload > 0.1) return Math.abs(player.sp) < 1;
+    keys.ammo(ammo);
+    if (!aim.aimTurretAt([mark.x, mark.y, mark.z], ammo, 1)) return false;
+    const { origin, velocity, round } = gun.launch();
+    for (let from = origin.clone(), to = origin.clone(), piece = 0; piece < 30; piece++, from.copy(to)) {
+      ballisticStep(to, velocity, 0.1);
+      const met = this.world.contact(from, to, { owner: 'p' });
+      if (!met) continue;
+      const isGood = met.hit === entity || met.point.distanceTo(copyPoint(mark, from)) < 5;
+      if (!isGood || met.point.distanceTo(player.pos) < round.radius + 3) return false;
+      if (Math.abs(player.sp) < 0.3) keys.fire(false);
+      return true;
+    }
+    return false;
+  }
+
+  /** Over the cavern's floor, round lava, craters and whatever stands there. */
+  private headFor(goal: PointXZ | undefined): void {
+    const { pos } = this.game.player;
+    if (!goal) {
+      driveTo(this.game, undefined);
+      this.lastMoved.steps = 0;
+      this.routeAge = REPLAN;
+      return;
+    }
+    if (this.routeAge++ >= REPLAN)
+      [this.route, this.routeAge] = [this.findRoute(goal, ROOMY) ?? this.findRoute(goal, TIGHT) ?? [], 0];
+    while (this.route.length > 1 && distance(this.route[0]!, pos) < 6.5) this.route.shift();
+    this.steer(this.route[0] ?? pos);
+  }
+
+  /** Backs out when he gets nowhere. `beyond` (m) carries him through a point at which he would stop. */
+  private steer(point: PointXZ, beyond = 0): void {
+    const { player, publicGame: keys } = this.game;
+    const { pos } = player;
+    const share = 1 + beyond / (distance(point, pos) || 1);
+    driveTo(this.game, { x: pos.x + share * (point.x - pos.x), z: pos.z + share * (point.z - pos.z) });
+    const waited = this.lastMoved.steps++;
+    const hasMoved = waited < PATIENCE && (distance(pos, this.lastMoved) > 2 || share * distance(point, pos) < 5);
+    if (hasMoved || waited > 1.4 * PATIENCE) this.lastMoved = { x: pos.x, z: pos.z, steps: 0 };
+    else if (waited >= PATIENCE) keys.move(-1, 0.4);
+  }
+
+  /** A flood from the tank's square; none when it does not come near the goal. */
+  private findRoute(goal: PointXZ, room: number): PointXZ[] | undefined {
+    const { pos } = this.game.player;
+    const keyOf = ({ x, z }: PointXZ) => 4096 * x + z;
+    const start = { x: SQUARE * Math.round(pos.x / SQUARE), z: SQUARE * Math.round(pos.z / SQUARE) };
+    const cameFrom = new Map<number, PointXZ | undefined>([[keyOf(start), undefined]]);
+    const open = [start];
+    let best = start;
+    for (const square of open) {
+      if (distance(square, goal) < distance(best, goal)) best = square;
+      if (distance(best, goal) < SQUARE) break;
+      for (const [dx, dz] of [
+        [0, 1],
+        [1, 0],
+        [-1, 0],
+        [0, -1],
+        [1, 1],
+        [-1, 1],
+        [1, -1],
+        [-1, -1],
+      ] as const) {
+        const next = { x: square.x + SQUARE * dx, z: square.z + SQUARE * dz };
+        if (cameFrom.has(keyOf(next)) || Math.abs(next.x) > 100 || next.z < -180 || next.z > 120) continue;
+        cameFrom.set(keyOf(next), square);
+        if (this.isFree(next, room)) open.push(next);
+      }
+    }
+    if (distance(best, goal) > 3 * SQUARE) return undefined;
+    const route: PointXZ[] = [];
+    for (let square: PointXZ | undefined = best; square; square = cameFrom.get(keyOf(square))) route.unshift(square);
+    return route;
+  }
+
+  private isFree({ x, z }: PointXZ, room: number): boolean {
+    const { height, physics } = this.world;
+    const lowest = Math.min(height(x, z), height(x - 4, z), height(x + 4, z), height(x, z - 4), height(x, z + 4));
+    return lowest > -1.9 && physics.cameraPointClear({ x, y: 1, z }, room);
+  }
+}

@@ -1,0 +1,253 @@
+import { Vector3 } from 'three';
+import { describe, expect, test } from 'vitest';
+import { roundSpec } from '../../../src/catalogues/round-spec';
+import type { UnderworldContext } from '../../../src/engine/contracts/world-context';
+import { Underworld } from '../../../src/worlds/underworld';
+import { helicopterFlightPose } from '../../../src/worlds/underworld/extraction/flight-pose';
+import { statusDetail, statusTitle } from '../../../src/worlds/underworld/hud/status-texts';
+import type { SpawnSite } from '../../../src/worlds/underworld/life/cave-life';
+import { breakOff, caveGame, emptyCave, standIn } from './cave-game';
+
+const STEP = 1 / 60;
+const HEAVY = roundSpec('he');
+
+const { game, world: first } = await caveGame();
+
+/** A new world without creatures in the one running game, with what it tells the game noted instead of done. */
+function freshWorld(changes: Partial<UnderworldContext> = {}) {
+  const wounds: Record<string, number> = {};
+  const messages: string[] = [];
+  const hands = { throttle: 0, steer: 0, brake: false };
+  const world = new Underworld({
+    ...first.ctx,
+    drive: () => hands,
+    damage(amount, reason) {
+      wounds[reason] = (wounds[reason] ?? 0) + amount;
+      return undefined;
+    },
+    message: (text) => messages.push(text),
+    ...changes,
+  });
+  emptyCave(world);
+  world.enter();
+  const { cave } = world;
+  const run = (seconds: number, afterStep?: () => void) => {
+    for (let step = 0; step < Math.round(seconds / STEP); step++) {
+      world.step(STEP);
+      afterStep?.();
+    }
+  };
+  const put = (site: Omit<SpawnSite, 'id'>) => {
+    const creature = standIn({ ...site, id: cave.life.creatures.length });
+    cave.life.creatures.push(creature);
+    return creature;
+  };
+  const setOff = (mechanism: number) =>
+    breakOff(world.mechanisms[mechanism]!.structure, world.mechanisms[mechanism]!.trigger);
+  const park = (x: number, z: number) => cave.driver.setDown({ x, y: cave.height(x, z), z }, 0);
+  return { ...cave, world, player: world.player, wounds, messages, hands, run, put, setOff, park };
+}
+
+describe('the floor', () => {
+  test('a heavy crater is 4 m deep for the eye, the tracks and the feet; it burns, and R leads out of it', () => {
+    const { world, explode, player, wounds, run, park } = freshWorld();
+    explode(new Vector3(0, 0, -108), HEAVY.radius, 0, 'g', HEAVY);
+    const { sample, physical } = world.groundProbe(0, -106);
+    expect(sample).toBeCloseTo(-3.7, 1);
+    world.cave.floorView.tiles.update(player.pos, 1);
+    for (const height of [world.groundProbe(0, -106).visible, physical, world.support(0, -106, 5)]) {
+      expect(height).toBeCloseTo(sample, 3);
+    }
+    explode(new Vector3(0, -4, -108), HEAVY.radius, 0, 'g', HEAVY);
+    park(0, -108);
+    run(1);
+    expect([world.soil.name, Math.round(wounds.ЛАВА!)]).toEqual(['ЛАВА', 35]);
+    world.recover();
+    run(2);
+    expect([world.soil.name, Math.round(wounds.ЛАВА!)]).toEqual(['БАЗАЛЬТ', 35]);
+
+    park(world.grid.half - 2.9, 0);
+    run(STEP);
+    expect(Math.abs(player.pos.x)).toBeLessThan(40);
+    park(-120, -70);
+    run(9);
+    expect([world.soil.name, world.soil.depth, wounds.ЗАТОПЛЕНИЕ! > 0]).toEqual(['ПОДЗЕМНОЕ МОРЕ', 4, true]);
+  });
+
+  test('a blast on a deck dents the deck and leaves the floor alone', () => {
+    const { world, explode, expanse, floor, navigation } = freshWorld();
+    const { x, y, z } = expanse.route[16]!;
+    const before = floor.heights.slice();
+    explode(new Vector3(x, y, z), 15, 60, undefined, roundSpec('ap'));
+    expect(world.support(x, z, y + 2)).toBeLessThan(y - 1);
+    expect([floor.heights.every((height, node) => height === before[node]), navigation.revision]).toEqual([true, 1]);
+  });
+});
+
+describe('the foundry', () => {
+  test('the sluice raises a causeway in seven seconds, under a tank too, and says so once', () => {
+    const { world, layout, height, cooling, player, messages, run, setOff, park } = freshWorld();
+    const middle = layout.channel + layout.channelWidth / 2;
+    park(0, middle);
+    setOff(0);
+    run(1);
+    expect([height(0, middle), cooling.ready]).toEqual([-10, false]);
+    run(8);
+    expect([height(0, middle), height(12, middle), height(20, middle)].map(Math.abs)).toEqual([0, 0, 10]);
+    expect([world.soil.name, player.pos.y > -0.5]).toEqual(['БАЗАЛЬТ', true]);
+    expect(messages.filter((text) => text.startsWith('ЛАВА ЗАСТЫЛА'))).toHaveLength(1);
+  });
+
+  test('the scrap puts the middle furnace out through roof and cap, and its bats come out once', () => {
+    const { world, life, run, setOff } = freshWorld();
+    life.breed = standIn;
+    setOff(2);
+    run(2);
+    expect([world.furnaces.map(({ isLit }) => isLit), world.remaining()]).toEqual([[true, false, true], 2]);
+    run(1);
+    expect(life.creatures.map(({ type, index }) => [type, index])).toEqual([
+      ['bat', 32],
+      ['bat', 33],
+    ]);
+  });
+
+  test('the steam blast scalds and pushes creatures and reaches the player; a fuel store blows up once', () => {
+    const { world, foundry, fires, wounds, run, put, setOff, park } = freshWorld();
+    const { x, z } = world.mechanisms[1]!.structure.pos;
+    const [near, far] = [put({ type: 'spider', x: x - 50, z }), put({ type: 'spider', x: x - 70, z })];
+    park(x - 20, z - 3);
+    setOff(1);
+    run(STEP);
+    expect([near.taken.at(-1), near.pos.x, far.taken]).toEqual([200, x - 60, []]);
+    expect(wounds.ВЗРЫВ).toBeGreaterThan(5);
+
+    const { structure, cores } = foundry.architecture.volatile[0]!;
+    const burning = fires.list.length;
+    for (const core of cores) {
+      breakOff(structure, core);
+      run(1);
+    }
+    expect([fires.list.length - burning, world.height(-20, -19) < -2]).toEqual([1, true]);
+  });
+
+  test('a roof beam needs three of its four columns', () => {
+    const hall = freshWorld().foundry.architecture.halls[0]!;
+    const columns = [...hall.parts.values()].filter(({ tag, m }) => tag === 'support' && m.position.z > 1);
+    const roofs = columns.map(({ id }) => {
+      breakOff(hall, id);
+      return hall.snapshot().tagCounts.roof;
+    });
+    expect(roofs).toEqual([8, 4]);
+  });
+});
+
+describe('creatures', () => {
+  test('take a direct hit in full however far from their middle, a needle three times, and the tracks', () => {
+    const { explode, rounds, crusher, hands, run, put } = freshWorld();
+    const brute = put({ type: 'brute', x: 40, z: -120 });
+    explode(new Vector3(49, 3, -120), 1.5, 20, brute);
+    explode(new Vector3(49, 3, -120), 1.5, 20);
+    expect(brute.taken).toEqual([20]);
+
+    const row = [-130, -145, -160].map((z) => put({ type: 'spider', x: -30, z }));
+    const needle = { ...roundSpec('needle'), damage: 100 };
+    rounds.shot({ x: -30, y: 4, z: -120 }, { x: 0, y: 0, z: -120 }, needle);
+    run(1);
+    expect(row.map(({ taken }) => taken.map(Math.round))).toEqual([[100], [62], [38, 38]]);
+
+    const [spider, bat] = [put({ type: 'spider', x: 0, z: -92 }), put({ type: 'bat', x: 0, z: -92 })];
+    hands.throttle = 1;
+    run(3);
+    expect([spider.taken.length, spider.pos.z > -90, bat.taken]).toEqual([crusher.crushHits, true, []]);
+  });
+
+  test('far ones think on every sixth step, for as long as near ones', () => {
+    const { run, put } = freshWorld();
+    const [near, far] = [put({ type: 'bat', x: 0, z: -200 }), put({ type: 'bat', x: 0, z: -310 })];
+    run(1);
+    expect([near.updates.length, far.updates.length, far.updates[0]]).toEqual([60, 10, 6 * STEP]);
+  });
+
+  test.each([
+    { status: 'penetration', contacts: ['tank'] },
+    { status: 'ricochet', contacts: ['tank', 'g'] },
+  ] as const)('spit passes creatures and meets a tank whose sight is held: $status', ({ status, contacts }) => {
+    const reasons: string[] = [];
+    const { world, player, shotEvents, run, put } = freshWorld({
+      zoom: () => true,
+      damage(damage, reason) {
+        reasons.push(reason);
+        return {
+          status,
+          damage,
+          reflection: [0.8, 0.6, 0],
+          duplicate: false,
+          hitId: '',
+          modules: [],
+          source: 'direct',
+        };
+      },
+    });
+    put({ type: 'spider', x: 0, z: -100 });
+    run(1);
+    world.enemyShot({ x: 0, y: 4, z: -93 }, player.pos);
+    run(4, () => world.render(game.stage.renderer, game.stage.camera, STEP / 2));
+    const met = shotEvents.events.filter(({ type }) => type === 'contact').map(({ target }) => target);
+    expect([met, reasons]).toEqual([contacts, ['ОГНЕННЫЙ ПЛЕВОК']]);
+  });
+});
+
+test('the hook needs furnaces, causeway, place and rest; a frame between two steps changes nothing', () => {
+  const { world, layout, player, extraction, run, setOff, park } = freshWorld();
+  const { x, z } = layout.dock;
+  for (const furnace of world.furnaces) breakOff(furnace, furnace.core);
+  park(x, z);
+  setOff(0);
+  run(6);
+  expect(world.extract()).toBe(false);
+  run(2);
+  const tries = [
+    [16.1, 0],
+    [15.9, 1.6],
+    [15.9, 1.4],
+  ].map(([away, speed]) => {
+    player.pos.set(x + away!, 0, z);
+    player.sp = speed!;
+    return world.extract();
+  });
+  expect(tries).toEqual([false, false, true]);
+  run(25);
+  const places = () => [extraction.carrier.heli.position.y, player.t.g.position.y];
+  const stepped = places();
+  world.cave.drawer.whilePosed(STEP, () => {
+    for (const [index, height] of places().entries()) expect(stepped[index]! - height).toBeCloseTo(0.7, 1);
+  });
+  expect(places()).toEqual(stepped);
+});
+
+test.each([
+  { t: 0, y: 9.65, share: 0, phase: 'lift' },
+  { t: 3, y: 20.07, share: 0, phase: 'lift' },
+  { t: 11, y: 22, share: 0.5, phase: 'traverse' },
+  { t: 18, y: 22, share: 1, phase: 'align' },
+  { t: 25, y: 162, share: 1, phase: 'shaft' },
+  { t: 30, y: 302, share: 1, phase: 'shaft' },
+])('the flight at $t s', ({ t, y, share, phase }) => {
+  const pose = helicopterFlightPose(t, { x: 75, z: 87 }, { x: 0, z: -103, exitY: 302 }, 3);
+  expect(pose).toMatchObject({ x: 75 - 75 * share, z: 87 - 190 * share, phase, done: t === 30 });
+  expect(pose.y).toBeCloseTo(y, 2);
+  // The short way round, past half a turn.
+  expect(pose.yaw).toBeCloseTo(t === 0 ? 3 : 3.518, 2);
+});
+
+test.each([
+  { status: { remaining: 1 }, title: 'НИЖНИЙ ПЕРЕДЕЛ · ПЕЧИ 2/3', detail: 'Три печи' },
+  { status: { remaining: 3, height: 37 }, title: 'НИЖНИЙ ПЕРЕДЕЛ · ПЕЧИ 0/3', detail: 'Горизонт +35 м' },
+  { status: { height: 37 }, title: 'ДОК ЖДЁТ · ОСТУДИ ЛАВУ', detail: 'Сбей голубой затвор' },
+  { status: { isCooled: true }, title: 'ДОК ОТКРЫТ · ВЕРТОЛЁТ-ПОГРУЗЧИК', detail: 'Пересекай лаву' },
+  { status: { isCooled: true, isAtDock: true }, title: 'ДОК ОТКРЫТ · ВЕРТОЛЁТ-ПОГРУЗЧИК', detail: 'Остановись' },
+  { status: { isFlying: true, height: 90 }, title: 'ВЕРТОЛЁТ-ПОГРУЗЧИК / ПОДЪЁМ', detail: 'Танк на четырёх' },
+])('the status says "$detail"', ({ status, title, detail }) => {
+  const whole = { isFlying: false, remaining: 0, isCooled: false, isAtDock: false, height: 0, ...status };
+  expect([statusTitle(whole), statusDetail(whole).slice(0, detail.length)]).toEqual([title, detail]);
+});
