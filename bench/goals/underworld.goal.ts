@@ -40,5 +40,5 @@ export const goals: Goals = (timingsOf) => [
       return [ms('first descent', building, 1200), ms(`one walkYaw, ${walker.walkRoute?.mode}`, walking / TRIES, 0.3)];
     },
   },
-  drawCallGoal('the underworld', ['mode=operations&world=wide&operation=cave-light&seed=7']),
+  drawCallGoal('the underworld', ['mode=operations&world=wide&operation=cave-light&seed=7'], 150),
 ];

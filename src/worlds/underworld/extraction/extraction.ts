@@ -3,6 +3,7 @@ import { type Object3D, Vector3 } from 'three';
 import type { HelicopterCarrier } from '../../../engine/contracts/sub-world';
 import type { UnderworldContext } from '../../../engine/contracts/world-context';
 import { type Posable, restBody, updateSlingCables } from '../../../engine/library';
+import { lerp, smoothRamp } from '../../../math/scalars';
 import { areCloserThan, toTriple } from '../../../math/vectors';
 import type { TankDriver } from '../../heightfield-kit';
 import type { UnderworldLayout } from '../layout/underworld-layout';
@@ -36,6 +37,8 @@ const FLYING = { rotor: 31, tail: 40 };
 /** In the shaft the camera stands here from the tank, and looks so far above the helicopter, m. */
 const SHAFT_VIEW = new Vector3(14, 14, 20);
 const SHAFT_GAZE = 12;
+/** The chase camera would sit in the tail boom: from this distance on, over this way, it comes down to this height; m. */
+const DUCK = { from: 36, over: 16, height: 8 };
 
 /** The way home: the helicopter hooks the tank at the dock and carries it up the shaft. */
 export class Extraction implements Posable {
@@ -144,12 +147,18 @@ export class Extraction implements Posable {
     if (flight && flight.time > lag) this.placeHelicopter(flight, flight.time);
   }
 
-  /** In the shaft the camera looks up past the helicopter, unless the player aims. */
+  /** In the shaft the camera looks up past the helicopter, unless the player aims; near it, it ducks under the tail. */
   readonly stageCamera = (place: Vector3, target: Vector3): void => {
     const { ctx, layout } = this.parts;
-    if (this.flight?.phase !== 'shaft' || ctx.aimActive()) return;
-    place.addVectors(ctx.player.t.g.position, SHAFT_VIEW);
-    target.set(layout.shaft.x, this.carrier.heli.position.y + SHAFT_GAZE, layout.shaft.z);
+    const tank = ctx.player.t.g.position;
+    const helicopter = this.carrier.heli.position;
+    if (this.flight?.phase === 'shaft' && !ctx.aimActive()) {
+      place.addVectors(tank, SHAFT_VIEW);
+      target.set(layout.shaft.x, helicopter.y + SHAFT_GAZE, layout.shaft.z);
+      return;
+    }
+    const nearness = smoothRamp((DUCK.from - tank.distanceTo(helicopter)) / DUCK.over);
+    place.y = lerp(place.y, Math.min(place.y, tank.y + DUCK.height), nearness);
   };
 
   state() {
