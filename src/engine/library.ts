@@ -84,6 +84,7 @@ export { Foliage } from './flat-world/scenery/foliage';
 export { ForestBatcher, type ForestOwner } from './flat-world/scenery/forest-batcher';
 export { NatureProp } from './flat-world/scenery/nature-prop';
 export { SightGap } from './flat-world/scenery/sight-gap';
+export { weatheredStone } from './flat-world/scenery/weathered-stone';
 export { Cableway } from './flat-world/sites/cableway';
 export { ClimateShip } from './flat-world/sites/climate-ship';
 export type { ContractBoard } from './flat-world/sites/contract-board';

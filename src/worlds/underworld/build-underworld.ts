@@ -68,7 +68,7 @@ export function buildUnderworld(ctx: UnderworldContext) {
   life.addScenery('character', character);
   life.addScenery('flora', flora);
   life.addScenery('ceilingCrystals', ceilingCrystals);
-  const rockView = new CaveRockView(scene, expanse.surfaces);
+  const rockView = new CaveRockView(scene, expanse.surfaces, layout);
 
   const drawer = new SceneDrawer({ scene, player, physics, tankPaint, sun: lights.key });
   drawer.addPosable(extraction);

@@ -82,7 +82,7 @@ test.each([
   { kind: 'ceiling', sheet: surfaces[50]! },
   { kind: 'wall', sheet: surfaces[230]! },
 ])('after a dent in a $kind, data, picture, physics and rounds agree', ({ sheet }) => {
-  if (!sheet.drawnContact) new CaveRockView(cave.scene, surfaces);
+  if (!sheet.drawnContact) new CaveRockView(cave.scene, surfaces, cave.layout);
   const before = new Vector3(...sheet.probe().point);
   const blow = { shape: sheet.shape, position: before, direction: before, damage: 0, depth: 0 };
   expect(sheet.impact({ ...blow, energy: 15999, speed: 9 })).toBe(0);

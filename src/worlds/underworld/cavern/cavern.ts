@@ -5,7 +5,7 @@ import type { UnderworldLayout } from '../layout/underworld-layout';
 import { ceilingY } from '../rock/shell-plan';
 import { buildLava, buildSea } from './liquids';
 import { buildLitPath } from './lit-path';
-import { buildShaft } from './shaft';
+import { buildCollar, buildShaft } from './shaft';
 import { buildSpray, buildSunbeam } from './veils';
 import { Waterfall } from './waterfall';
 import { buildWreck } from './wrecks';
@@ -26,6 +26,7 @@ export class Cavern {
     this.wrecks = layout.wrecks.map((site) => buildWreck(context, site));
     context.scene.add(
       buildShaft(shaft, roof),
+      buildCollar(layout, roof),
       buildSunbeam(shaft, roof, time),
       this.waterfall.mesh,
       buildSpray(roof, time),

@@ -1,4 +1,4 @@
-import { BoxGeometry, Mesh, MeshBasicMaterial, MeshStandardMaterial, PlaneGeometry } from 'three';
+import { BoxGeometry, Mesh, MeshBasicMaterial, MeshLambertMaterial, PlaneGeometry } from 'three';
 import { cragTexture, mottleTexture, patchShader } from '../../../engine/library';
 import type { HeightGrid } from '../../underworld-terrain';
 import { SEA } from '../floor/ground-kinds';
@@ -18,7 +18,8 @@ vec4 ripple = texture2D( caveMottle, vPlace.yx / 11.0 - 0.021 * caveTime );
 vec2 slope = swell.rg + ripple.rg - 1.0;
 normal = normalize( normal + mat3( viewMatrix ) * vec3( 0.5 * slope.x, 0.0, 0.5 * slope.y ) );
 float glint = smoothstep( 0.035, 0.0, abs( swell.b - ripple.a ) );
-totalEmissiveRadiance += diffuseColor.rgb * ( 0.25 + 0.5 * swell.a + 0.55 * glint );`;
+totalEmissiveRadiance += diffuseColor.rgb * ( 0.25 * swell.a + 0.5 * glint );
+diffuseColor.rgb *= 0.3 + 0.5 * swell.a;`;
 
 /** One plane under the whole floor: it shows wherever that lies lower. */
 export function buildLava({ width, depth }: HeightGrid, time: TimeUniform): Mesh {
@@ -38,7 +39,7 @@ export function buildLava({ width, depth }: HeightGrid, time: TimeUniform): Mesh
 }
 
 export function buildSea(time: TimeUniform): Mesh {
-  const material = new MeshStandardMaterial({ color: 0x1b6674, roughness: 0.25, metalness: 0.25 });
+  const material = new MeshLambertMaterial({ color: 0x1b6674 });
   flow(material, 'cave-sea', time, '', { after: '#include <normal_fragment_maps>', put: RIPPLES });
   const sea = new Mesh(
     new BoxGeometry(51, 0.35, 65).translate((SEA.x0 + SEA.x1) / 2, SEA.level, (SEA.z0 + SEA.z1) / 2),
@@ -51,7 +52,7 @@ export function buildSea(time: TimeUniform): Mesh {
 
 /** Gives a material on geometry in world axes the place, the time and the cave's two patterns. */
 function flow(
-  material: MeshBasicMaterial | MeshStandardMaterial,
+  material: MeshBasicMaterial | MeshLambertMaterial,
   key: string,
   time: TimeUniform,
   functions: string,

@@ -1,4 +1,4 @@
-import { type BufferGeometry, Mesh, type MeshBasicMaterial, type MeshStandardMaterial, Vector3 } from 'three';
+import { type BufferGeometry, Mesh, type MeshBasicMaterial, type MeshLambertMaterial, Vector3 } from 'three';
 import type { SupportAt } from '../rock/cave-expanse';
 import type { CaveSurface } from '../rock/cave-surface';
 import { CRYSTAL_STYLES, type CrystalStyle, PRISM_SIDES, prismCorner } from './crystal-prism';
@@ -8,7 +8,7 @@ import { ceilingContactAt, ceilingPointAt } from './roof-points';
 export type CrystalSlot = readonly [number, number, number, number];
 
 export interface CrystalPiece {
-  readonly m: Mesh<BufferGeometry, MeshBasicMaterial | MeshStandardMaterial>;
+  readonly m: Mesh<BufferGeometry, MeshBasicMaterial | MeshLambertMaterial>;
   /** In the world, while it hangs. */
   readonly centre: Vector3;
   /** The roof at its slot, and over its six top corners, as it was seated. */

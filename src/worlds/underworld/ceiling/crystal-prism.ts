@@ -3,7 +3,7 @@ import {
   BufferGeometry,
   Float32BufferAttribute,
   MeshBasicMaterial,
-  MeshStandardMaterial,
+  MeshLambertMaterial,
   SpriteMaterial,
   Vector3,
 } from 'three';
@@ -13,6 +13,11 @@ import { glowTexture } from '../view/glow-texture';
 export type CrystalStyle = 'ruby' | 'stone';
 
 export const PRISM_SIDES = 6;
+/** At its root a prism has this share of its colour, so that it grows out of the dark rock. */
+const ROOT_SHADE = 0.14;
+/** Matte and dim like the roof; paler stalactites would seem to float in front of it. */
+const ROOF_SHADE = 0xb4c4d8;
+const ROOF_GLOW = 0x16303f;
 
 /** A corner of the unit prism, whose tip points down. */
 export function prismCorner(side: number, radius = 0.5, y = 0.5): Vector3 {
@@ -27,7 +32,10 @@ export function crystalPrismGeometry(sideColours: readonly Readonly<Triple>[]): 
     const [c, d] = [prismCorner(side, 0.43, -0.08), prismCorner(side + 1, 0.43, -0.08)];
     return [a, c, b, b, c, d, c, tip, d, top, a, b];
   });
-  const colours = corners.flatMap((_, corner) => sideColours[Math.floor((corner * PRISM_SIDES) / corners.length)]!);
+  const colours = corners.flatMap(({ y }, corner) => {
+    const shade = y > 0 ? ROOT_SHADE : y > tip.y ? 0.6 : 1.25;
+    return sideColours[Math.floor((corner * PRISM_SIDES) / corners.length)]!.map((channel) => channel * shade);
+  });
   const geometry = new BufferGeometry().setFromPoints(corners);
   geometry.setAttribute('color', new Float32BufferAttribute(colours, 3)).computeVertexNormals();
   return geometry;
@@ -58,7 +66,12 @@ export const CRYSTAL_STYLES = {
       [0.43, 0.47, 0.43],
       [0.31, 0.35, 0.33],
     ]),
-    material: new MeshStandardMaterial({ vertexColors: true, flatShading: true, roughness: 0.94, metalness: 0.02 }),
+    material: new MeshLambertMaterial({
+      vertexColors: true,
+      flatShading: true,
+      color: ROOF_SHADE,
+      emissive: ROOF_GLOW,
+    }),
   },
 } as const;
 

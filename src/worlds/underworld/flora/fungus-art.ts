@@ -8,6 +8,9 @@ import { FUNGUS_PICTURES, PICTURE } from './fungus-pictures';
 /** Square, because the cards are wider than the pictures' own units. */
 const TEXELS = 512;
 
+/** The cards take the environment map in full; undimmed they would be as bright as their own glow. */
+const SHADE = 0xa4adb0;
+
 /** Far away a thin stem averages out below the alpha cut; its alpha is raised by the mip level. */
 const KEEP_STEMS = /* glsl */ `
 #ifdef USE_MAP
@@ -20,7 +23,14 @@ export function buildFungusArt(makeCanvas: MakeCanvas, kind: FungusKind): Record
   const map = paint(makeCanvas, kind, false);
   // The fern's black mask keeps it in the same shader as the others.
   const emissiveMap = paint(makeCanvas, kind, true);
-  const shared = { map, emissiveMap, emissive: emissiveMap ? 0xffffff : 0, alphaTest: 0.32, side: DoubleSide };
+  const shared = {
+    color: SHADE,
+    map,
+    emissiveMap,
+    emissive: emissiveMap ? 0xffffff : 0,
+    alphaTest: 0.32,
+    side: DoubleSide,
+  };
   const dry = new MeshStandardMaterial({ ...shared, emissiveIntensity: glows ? 1.1 : 0, roughness: 0.94 });
   const wet = new MeshStandardMaterial({
     ...shared,

@@ -13,7 +13,8 @@ const DRAINING = 0.12;
 const WET_STONE = new MeshStandardMaterial({
   color: 0x24494c,
   roughness: 0.22,
-  metalness: 0.08,
+  // Tints what it mirrors: the environment map is daylight, and would show as grey concrete.
+  metalness: 0.75,
   side: DoubleSide,
   polygonOffset: true,
   polygonOffsetFactor: -1,

@@ -6,6 +6,7 @@ import type { Point3, Triple } from '../../../math/vectors';
 import type { CaveExpanse } from '../rock/cave-expanse';
 import { roomSpot } from '../rock/room-plan';
 import { PartForms } from './part-forms';
+import { veinMaterial } from './vein-material';
 
 export interface VeinPlan {
   position: Point3;
@@ -14,7 +15,6 @@ export interface VeinPlan {
 
 const INDUSTRY_SALT = 735257;
 const PALETTE = [0x2caea2, 0x6e62ba, 0xc24f75] as const;
-const GLOW = 0.3;
 /** Of the grid that the floor's veins are scattered round, and how far they stray; m. */
 const SPACING = 100;
 const SCATTER = 38;
@@ -73,7 +73,8 @@ export function buildVein(
   });
   for (const { size, position, rotation, colour } of shards) {
     const hp = 24 + 3 * size[1];
-    vein.part(colour, size, position, { geometry: PartForms.crystal, rotation, hp, tag: 'crystal', glow: GLOW });
+    const id = vein.part(colour, size, position, { geometry: PartForms.crystal, rotation, hp, tag: 'crystal' });
+    vein.parts.get(id)!.m.material = veinMaterial(colour);
   }
   return vein.batch();
 }

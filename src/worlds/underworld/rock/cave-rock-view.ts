@@ -1,6 +1,16 @@
-import { BufferAttribute, BufferGeometry, type Camera, Fog, Mesh, Raycaster, type Scene, Vector3 } from 'three';
+import {
+  BufferAttribute,
+  BufferGeometry,
+  type Camera,
+  Fog,
+  type Material,
+  Mesh,
+  Raycaster,
+  type Scene,
+  Vector3,
+} from 'three';
 import type { CaveSurface } from './cave-surface';
-import { rockMaterial } from './rock-material';
+import { type GlowSources, rockMaterial } from './rock-material';
 import { addTriangles, type RockVertices, writeVertices } from './sheet-geometry';
 
 /** One sheet's stretch of a batch. */
@@ -27,12 +37,14 @@ const middle = new Vector3();
 /** Draws the sheets in a few batches, and follows their dents. */
 export class CaveRockView {
   readonly groups: readonly RockBatch[];
-  private readonly material = rockMaterial();
+  private readonly material: Material;
 
   constructor(
     private readonly scene: Scene,
     surfaces: readonly CaveSurface[],
+    glow: GlowSources,
   ) {
+    this.material = rockMaterial(glow);
     const squares = new Map<string, CaveSurface[]>();
     for (const sheet of surfaces) {
       const key = [
@@ -67,7 +79,7 @@ export class CaveRockView {
     const vertices = {
       position: new Float32Array(3 * total),
       color: new Float32Array(3 * total),
-      deck: new Float32Array(2 * total),
+      marks: new Float32Array(3 * total),
     };
     const geometry = new BufferGeometry();
     const mesh = new Mesh(geometry, this.material);
@@ -86,7 +98,7 @@ export class CaveRockView {
     geometry.setIndex(triangles);
     geometry.setAttribute('position', group.positions);
     geometry.setAttribute('color', new BufferAttribute(vertices.color, 3));
-    geometry.setAttribute('deck', new BufferAttribute(vertices.deck, 2));
+    geometry.setAttribute('sheet', new BufferAttribute(vertices.marks, 3));
     geometry.computeBoundingSphere();
     mesh.name = sheets[0]!.kind;
     mesh.castShadow = sheets[0]!.surfaceKind === 'deck';

@@ -1,4 +1,4 @@
-import { Color, Vector3 } from 'three';
+import { type BufferGeometry, Color, Float32BufferAttribute, Vector3 } from 'three';
 import { ValueNoise } from '../../../math/noise';
 import type { CaveSurface } from './cave-surface';
 
@@ -6,8 +6,8 @@ import type { CaveSurface } from './cave-surface';
 export interface RockVertices {
   position: Float32Array;
   color: Float32Array;
-  /** Metres to the deck's open edge, and the sheet's layer. */
-  deck: Float32Array;
+  /** Metres to a deck's open edge; the sheet's layer; for a wall, the diagonal of the map that it runs along (±1). */
+  marks: Float32Array;
 }
 
 /** Stands for "no edge anywhere near", m. */
@@ -48,19 +48,21 @@ export function addTriangles({ nx, ny, look }: CaveSurface, first: number, out: 
 }
 
 /** The face lies exactly on the sheet's data. The back follows it, so that no dent comes through. */
-export function writeVertices(sheet: CaveSurface, first: number, { position, color, deck }: RockVertices): void {
+export function writeVertices(sheet: CaveSurface, first: number, { position, color, marks }: RockVertices): void {
   const { nx, ny, data, pos, u } = sheet;
   const { colour, slab, layer = 0, across } = sheet.look;
   const breadth = across && Math.abs(across.dot(u)) > 0.5 ? sheet.width : sheet.height;
   const back = (nx + 1) * (ny + 1);
+  const run = sheet.surfaceKind !== 'wall' ? 0 : sheet.normal.x * sheet.normal.z > 0 ? -1 : 1;
   tint.set(colour);
   const write = (vertex: number, shade: number, toEdge: number) => {
     point.toArray(position, 3 * vertex);
     color[3 * vertex] = tint.r * shade;
     color[3 * vertex + 1] = tint.g * shade;
     color[3 * vertex + 2] = tint.b * shade;
-    deck[2 * vertex] = toEdge;
-    deck[2 * vertex + 1] = layer;
+    marks[3 * vertex] = toEdge;
+    marks[3 * vertex + 1] = layer;
+    marks[3 * vertex + 2] = run;
   };
   for (let row = 0, vertex = first; row <= ny; row++) {
     for (let column = 0; column <= nx; column++, vertex++) {
@@ -80,4 +82,11 @@ export function writeVertices(sheet: CaveSurface, first: number, { position, col
       write(vertex + back, BACK_SHADE, across ? 0.5 * NO_EDGE : NO_EDGE);
     }
   }
+}
+
+/** Gives any other geometry in world axes what the rock's material reads. */
+export function paintAsRock(geometry: BufferGeometry, colour: number): BufferGeometry {
+  const { count } = geometry.getAttribute('position');
+  const each = (values: number[]) => new Float32BufferAttribute(Array(count).fill(values).flat(), values.length);
+  return geometry.setAttribute('color', each(tint.set(colour).toArray())).setAttribute('sheet', each([NO_EDGE, 0, 0]));
 }

@@ -10,7 +10,8 @@ const TILE = 96; // m
 const WALL_ROW = 80; // m
 const WALL_FOOT = -12; // m
 /** Half the side of the square that stays open over the shaft, m. */
-export const SHAFT_OPENING = 32;
+const SHAFT_OPENING = 32;
+export const ROOF_COLOUR = 0x35464e;
 
 export function ceilingY({ caveHeight, phase }: Shell, x: number, z: number): number {
   return caveHeight + 5 * Math.sin(0.014 * x + phase) + 7 * Math.cos(0.011 * z);
@@ -24,7 +25,7 @@ export function planRoof(layout: Shell): SheetPlan[] {
     for (const [z, height] of roofStrips(grid.halfZ, shaft.z)) {
       if (Math.abs(x - shaft.x) < SHAFT_OPENING && Math.abs(z - shaft.z) < SHAFT_OPENING) continue;
       const center = new Vector3(x, caveHeight, z);
-      tiles.push({ kind: 'ceiling', center, u: EAST, v: SOUTH, width, height, relief, colour: 0x35464e });
+      tiles.push({ kind: 'ceiling', center, u: EAST, v: SOUTH, width, height, relief, colour: ROOF_COLOUR });
     }
   }
   return tiles;

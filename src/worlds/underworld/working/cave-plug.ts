@@ -2,7 +2,7 @@ import { Vector3 } from 'three';
 import type { DebrisItem } from '../../../engine/contracts/debris';
 import type { ConvexData } from '../../../engine/contracts/physics-host';
 import type { StructureContext } from '../../../engine/contracts/structure-context';
-import { convexToGeometry, DestructibleStructure } from '../../../engine/library';
+import { convexToGeometry, DestructibleStructure, weatheredStone } from '../../../engine/library';
 import type { Point3 } from '../../../math/vectors';
 
 const BLOCK: ConvexData = {
@@ -27,6 +27,7 @@ const BLOCK: ConvexData = {
 };
 const BLOCK_GEOMETRY = convexToGeometry(BLOCK);
 const COLOURS = [0x766451, 0x8a7960, 0x635d50] as const;
+const STONES = COLOURS.map(weatheredStone);
 /** Blocks across and upwards. */
 const COURSE = 6;
 
@@ -51,7 +52,9 @@ export class CavePlug extends DestructibleStructure {
           supports: row > 0 ? blocks.slice(-1) : undefined,
           density: 140,
         });
-        this.parts.get(id)!.m.userData.miningRubble = true;
+        const { m } = this.parts.get(id)!;
+        m.userData.miningRubble = true;
+        m.material = STONES[(column + row) % 3]!;
         blocks.push(id);
       }
       this.columns.push(blocks);
