@@ -162,7 +162,7 @@ export class DestructibleStructure implements GameEntity {
     m.scale.fromArray(size);
     m.position.fromArray(position);
     if (rotation) m.rotation.set(...rotation);
-    m.castShadow = true;
+    m.castShadow = !glow;
     m.receiveShadow = true;
     m.updateMatrix();
     this.g.add(m);

@@ -23,9 +23,9 @@ export function batchParts(parts: Iterable<StructurePart>, drawn: Object3D, undr
 }
 
 function drawTogether(group: readonly StructurePart[]): InstancedMesh {
-  const { geometry, material } = group[0]!.m;
+  const { geometry, material, castShadow } = group[0]!.m;
   const mesh = new InstancedMesh(geometry, material, group.length);
-  mesh.castShadow = true;
+  mesh.castShadow = castShadow;
   mesh.receiveShadow = true;
   group.forEach((part, index) => {
     part.batch = { mesh, index };

@@ -116,7 +116,7 @@ export interface PartOptions {
   /** kg/m³ as debris; 70 when absent. */
   density?: number;
   doubleSided?: boolean;
-  /** How strongly it shines by itself: in its own colour, unless `glowColour` names another. */
+  /** How strongly it shines by itself: in its own colour, unless `glowColour` names another. It throws no shadow then. */
   glow?: number;
   glowColour?: number;
 }

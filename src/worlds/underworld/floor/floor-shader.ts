@@ -44,6 +44,9 @@ diffuseColor.rgb *= vec3( 2.3, 1.8, 1.45 ) * mix( vec3( 0.72 + 0.42 * plate.b ),
 vec2 tilt = ( plate.rg - 0.5 ) * 0.34 * ( 1.0 - ash ) + ( grit.rg - 0.5 ) * 0.36;
 normal = normalize( normal + mat3( viewMatrix ) * vec3( tilt.x, 0.0, tilt.y ) );
 
+// The cliffs round the spiral take the shaft's cold light, the more the higher they reach.
+totalEmissiveRadiance += diffuseColor.rgb * vec3( 0.16, 0.36, 0.75 ) * smoothstep( 6.0, 150.0, vCave.y ) * ( 1.0 + 3.0 * tilt.x );
+
 vec3 fromTank = vCave - tankPlace.xyz;
 vec2 underHull = vec2( dot( fromTank.xz, vec2( cos( tankPlace.w ), - sin( tankPlace.w ) ) ), dot( fromTank.xz, vec2( sin( tankPlace.w ), cos( tankPlace.w ) ) ) );
 diffuseColor.rgb *= 0.35 + 0.65 * smoothstep( 0.0, 2.2, length( max( abs( underHull ) - vec2( 1.9, 3.0 ), 0.0 ) ) + 0.4 * abs( fromTank.y ) );

@@ -60,7 +60,7 @@ export class CaveFlora {
       for (const entry of patch.entries) this.patchOf.set(entry, patch);
     }
     this.fracture = new FungusFracture(host.scene, host.fragments);
-    this.view = new FloraView(host.scene, this.entries, host.makeCanvas);
+    this.view = new FloraView(host.scene, this.patches, host.makeCanvas);
     this.glow = new NearestLights(host.scene, LIGHT);
   }
 
@@ -82,7 +82,6 @@ export class CaveFlora {
     entry.alive = false;
     patch.living--;
     this.destroyed++;
-    this.view.remove(entry);
     if (particles) this.fracture.break(entry, impact, mode);
     return true;
   }
@@ -154,7 +153,7 @@ export class CaveFlora {
       destroyed,
       bodies: 0,
       fracture: this.fracture.state(),
-      batches: view.groups.length,
+      batches: view.batches.length,
       draws: view.draws,
       types,
       lights: this.glow.lights.map(({ position, intensity }) => ({ position: position.toArray(), intensity })),

@@ -1,35 +1,15 @@
-import {
-  DynamicDrawUsage,
-  InstancedMesh,
-  type Material,
-  Matrix4,
-  type Object3D,
-  PlaneGeometry,
-  Sphere,
-  Vector3,
-} from 'three';
+import { DynamicDrawUsage, InstancedMesh, Matrix4, type Object3D, PlaneGeometry, Vector3 } from 'three';
 import type { QualityLevel } from '../../../catalogues/ids';
-import { angleDifference } from '../../../math/scalars';
 import { areCloserThan, type Point3 } from '../../../math/vectors';
 import type { MakeCanvas } from '../view/signs';
+import type { FloraPatch } from './flora-patch';
 import { type FloraEntry, FUNGUS_KINDS } from './fungus';
 import { buildFungusArt } from './fungus-art';
 
-interface FloraBatch {
-  readonly mesh: InstancedMesh;
-  readonly entries: readonly FloraEntry[];
-  readonly center: Vector3;
-  readonly radius: number;
-  living: number;
-  /** The camera's bearing when the cards were last turned; none while they have to be written anew. */
-  yaw: number | undefined;
-}
-
 /** Within which fungi are drawn, by quality; m. */
 const RANGES = [95, 150, 205] as const;
-const CELL = { level: 96, height: 24 } as const; // m
-/** The cards turn when the camera's bearing has moved by more, rad. */
-const TURN_STEP = 0.015;
+/** Over the last metres of the range a patch sinks away rather than vanish at once. */
+const FADING = 18;
 
 const matrix = new Matrix4();
 const size = new Vector3();
@@ -42,75 +22,62 @@ function cardGeometry(): PlaneGeometry {
   return card;
 }
 
-/** Draws the fungi as upright cards that turn to the camera, in batches of one kind and place. */
+/** Draws the fungi in range as upright cards that face the camera: one batch for each kind, dry and wet. */
 export class FloraView {
-  readonly groups: FloraBatch[] = [];
+  readonly batches: readonly InstancedMesh[];
   draws = 0;
-  private readonly groupOf = new Map<FloraEntry, FloraBatch>();
 
-  constructor(scene: Object3D, entries: readonly FloraEntry[], makeCanvas: MakeCanvas) {
+  constructor(
+    scene: Object3D,
+    private readonly patches: readonly FloraPatch[],
+    makeCanvas: MakeCanvas,
+  ) {
     const card = cardGeometry();
-    for (const kind of FUNGUS_KINDS) {
-      const art = buildFungusArt(makeCanvas, kind);
-      const cells = new Map<string, FloraEntry[]>();
-      for (const entry of entries) {
-        if (entry.kind !== kind) continue;
-        const { x, y, z } = entry.pos;
-        const key = [entry.wet, ...[x / CELL.level, z / CELL.level, y / CELL.height].map(Math.floor)].join(':');
-        cells.set(key, [...(cells.get(key) ?? []), entry]);
-      }
-      for (const members of cells.values()) scene.add(this.batch(card, members[0]!.wet ? art.wet : art.dry, members));
-    }
-  }
-
-  /** The entry has died. */
-  remove(entry: FloraEntry): void {
-    const group = this.groupOf.get(entry);
-    if (!group) return;
-    group.living--;
-    group.yaw = undefined;
+    const entries = patches.flatMap((patch) => patch.entries);
+    const materials = FUNGUS_KINDS.map((kind) => buildFungusArt(makeCanvas, kind)).flatMap(({ dry, wet }) => [
+      dry,
+      wet,
+    ]);
+    this.batches = materials.map((material, index) => {
+      const mesh = new InstancedMesh(card, material, entries.filter((entry) => batchOf(entry) === index).length);
+      mesh.name = 'cave-fungi';
+      mesh.instanceMatrix.setUsage(DynamicDrawUsage);
+      mesh.frustumCulled = false;
+      mesh.receiveShadow = true;
+      return mesh;
+    });
+    scene.add(...this.batches);
   }
 
   update(eye: Readonly<Point3>, quality: QualityLevel): void {
+    for (const batch of this.batches) batch.count = 0;
+    for (const patch of this.patches) {
+      const range = RANGES[quality] + patch.radius + FADING;
+      if (!patch.alive || !areCloserThan(patch.pos, eye, range)) continue;
+      const growth = Math.min(1, (range - patch.pos.distanceTo(eye)) / FADING);
+      for (const entry of patch.entries) if (entry.alive) this.addCard(entry, eye, growth);
+    }
     this.draws = 0;
-    for (const group of this.groups) {
-      const { mesh, center } = group;
-      mesh.visible = group.living > 0 && areCloserThan(center, eye, RANGES[quality] + group.radius);
-      if (!mesh.visible) continue;
+    for (const batch of this.batches) {
+      batch.visible = batch.count > 0;
+      if (!batch.visible) continue;
       this.draws++;
-      const yaw = Math.atan2(eye.x - center.x, eye.z - center.z);
-      // Driving straight at a batch keeps its bearing, but not those of the cards that the camera passes.
-      const isAmong = areCloserThan(center, eye, 2 * group.radius);
-      if (!isAmong && group.yaw !== undefined && Math.abs(angleDifference(yaw, group.yaw)) <= TURN_STEP) continue;
-      group.yaw = yaw;
-      turnCards(group, eye);
+      batch.instanceMatrix.clearUpdateRanges();
+      batch.instanceMatrix.addUpdateRange(0, 16 * batch.count);
+      batch.instanceMatrix.needsUpdate = true;
     }
   }
 
-  private batch(card: PlaneGeometry, material: Material, entries: readonly FloraEntry[]): InstancedMesh {
-    const center = entries.reduce((sum, { pos }) => sum.add(pos), new Vector3()).divideScalar(entries.length);
-    const radius = Math.max(...entries.map(({ pos, height }) => pos.distanceTo(center) + height));
-    const mesh = new InstancedMesh(card, material, entries.length);
-    mesh.name = 'cave-fungi';
-    mesh.instanceMatrix.setUsage(DynamicDrawUsage);
-    mesh.boundingSphere = new Sphere(center, radius);
-    mesh.receiveShadow = true;
-    mesh.matrixAutoUpdate = false;
-    mesh.visible = false;
-    const group: FloraBatch = { mesh, entries, center, radius, living: entries.length, yaw: undefined };
-    this.groups.push(group);
-    for (const entry of entries) this.groupOf.set(entry, group);
-    return mesh;
+  private addCard(entry: FloraEntry, eye: Readonly<Point3>, growth: number): void {
+    const { pos, width, height } = entry;
+    const batch = this.batches[batchOf(entry)]!;
+    matrix.makeRotationY(Math.atan2(eye.x - pos.x, eye.z - pos.z));
+    // As deep as it is wide, which keeps the normals' fan.
+    matrix.scale(size.set(width, height, width).multiplyScalar(growth));
+    batch.setMatrixAt(batch.count++, matrix.setPosition(pos));
   }
 }
 
-function turnCards({ mesh, entries }: FloraBatch, eye: Readonly<Point3>): void {
-  for (let slot = 0; slot < entries.length; slot++) {
-    const { pos, width, height, alive } = entries[slot]!;
-    matrix.makeRotationY(Math.atan2(eye.x - pos.x, eye.z - pos.z));
-    // As deep as it is wide, which keeps the normals' fan.
-    matrix.scale(size.set(width, height, width).multiplyScalar(alive ? 1 : 0));
-    mesh.setMatrixAt(slot, matrix.setPosition(pos));
-  }
-  mesh.instanceMatrix.needsUpdate = true;
+function batchOf({ kind, wet }: FloraEntry): number {
+  return 2 * FUNGUS_KINDS.indexOf(kind) + Number(wet);
 }

@@ -1,4 +1,4 @@
-import type { Vector3 } from 'three';
+import type { Camera, Vector3 } from 'three';
 import type { HeightAt } from '../../../engine/contracts/ground-queries';
 import type { DestructibleStructure } from '../../../engine/library';
 import type { Point3 } from '../../../math/vectors';
@@ -38,6 +38,10 @@ export class GalleryCharacter {
     for (const puddle of this.puddles) puddle.groundChanged(centre, radius);
   }
 
+  render({ position }: Camera): void {
+    for (const puddle of this.puddles) puddle.show(position);
+  }
+
   state() {
     const triples = (points: readonly Vector3[]) => points.map((point) => point.toArray());
     return {
@@ -60,7 +64,7 @@ export class GalleryCharacter {
         parts: structure.parts.size,
         lamp: lamp.position.toArray(),
       })),
-      wetPatches: this.puddles.filter(({ mesh }) => mesh.visible).length,
+      wetPatches: this.puddles.filter(({ isWet }) => isWet).length,
       stock: this.props.length,
       newPointLights: 0,
     };

@@ -1,6 +1,6 @@
 import { BufferGeometry, DoubleSide, Mesh, MeshStandardMaterial, type Vector3 } from 'three';
 import { flatLength } from '../../../math/scalars';
-import type { Point3 } from '../../../math/vectors';
+import { areCloserThan, type Point3 } from '../../../math/vectors';
 import type { SupportAt } from '../rock/cave-expanse';
 import { type GalleryZone, onZoneFloor } from './gallery-zones';
 
@@ -9,6 +9,9 @@ const RIM_POINTS = 20;
 const LIFT = 0.035;
 /** A floor that has moved by more has drained it, m. */
 const DRAINING = 0.12;
+
+/** Farther off it is thinner than a pixel, m. */
+const RANGE = 120;
 
 const WET_STONE = new MeshStandardMaterial({
   color: 0x24494c,
@@ -24,6 +27,8 @@ const WET_STONE = new MeshStandardMaterial({
 /** A patch of wet stone that lies on the floor until a crater moves that. */
 export class Puddle {
   readonly mesh: Mesh;
+  /** False for good once a crater has drained it. */
+  isWet = true;
   private readonly floorSamples: Vector3[];
 
   constructor(
@@ -51,8 +56,12 @@ export class Puddle {
     this.mesh.receiveShadow = true;
   }
 
+  show(eye: Readonly<Point3>): void {
+    this.mesh.visible = this.isWet && areCloserThan(this.floorSamples[0]!, eye, RANGE);
+  }
+
   groundChanged(centre: Readonly<Point3>, radius: number): void {
-    this.mesh.visible &&= !this.floorSamples.some(
+    this.isWet &&= !this.floorSamples.some(
       ({ x, y, z }) =>
         flatLength(x - centre.x, z - centre.z) < radius + 1 &&
         Math.abs(this.support(x, z, y + 0.1) + LIFT - y) > DRAINING,

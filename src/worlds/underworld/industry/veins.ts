@@ -74,7 +74,9 @@ export function buildVein(
   for (const { size, position, rotation, colour } of shards) {
     const hp = 24 + 3 * size[1];
     const id = vein.part(colour, size, position, { geometry: PartForms.crystal, rotation, hp, tag: 'crystal' });
-    vein.parts.get(id)!.m.material = veinMaterial(colour);
+    const { m } = vein.parts.get(id)!;
+    m.material = veinMaterial(colour);
+    m.castShadow = false;
   }
   return vein.batch();
 }

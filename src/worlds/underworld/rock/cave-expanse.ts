@@ -3,7 +3,7 @@ import type { HeightAt } from '../../../engine/contracts/ground-queries';
 import type { Point3, PointXZ } from '../../../math/vectors';
 import { spiralY } from '../layout/spiral';
 import { BucketGrid } from './bucket-grid';
-import { CaveSurface, type RockImpact, type RockPhysics } from './cave-surface';
+import { CaveSurface, DENT_MARGIN, type RockImpact, type RockPhysics } from './cave-surface';
 import { type CaveBridge, type CavernLayout, planCavern, type RoutePoint } from './cavern-plan';
 import type { CaveRoom } from './room-plan';
 import { sheetId } from './sheet-plan';
@@ -19,9 +19,6 @@ export interface ExpanseHost {
 
 /** The highest ground under a place at or below a height: the floor grid, which always counts, or a deck. */
 export type SupportAt = (x: number, z: number, maxY?: number) => number;
-
-/** How far dents may carry a wall from where it was indexed, m. */
-const DENT_MARGIN = 20;
 
 /** All rock above the floor grid, and the questions that are asked of it. */
 export class CaveExpanse {

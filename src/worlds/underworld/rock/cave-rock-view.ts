@@ -9,7 +9,7 @@ import {
   type Scene,
   Vector3,
 } from 'three';
-import type { CaveSurface } from './cave-surface';
+import { type CaveSurface, DENT_MARGIN } from './cave-surface';
 import { type GlowSources, rockMaterial } from './rock-material';
 import { addTriangles, type RockVertices, writeVertices } from './sheet-geometry';
 
@@ -30,7 +30,8 @@ interface RockBatch {
   readonly sources: RockSource[];
 }
 
-const BATCH_SQUARE = 192; // m
+/** Nine squares cover the cavern: finer ones cost more in draw calls than their culling saves; m. */
+const BATCH_SQUARE = 436;
 
 const middle = new Vector3();
 
@@ -47,11 +48,8 @@ export class CaveRockView {
     this.material = rockMaterial(glow);
     const squares = new Map<string, CaveSurface[]>();
     for (const sheet of surfaces) {
-      const key = [
-        sheet.surfaceKind,
-        Math.floor(sheet.pos.x / BATCH_SQUARE),
-        Math.floor(sheet.pos.z / BATCH_SQUARE),
-      ].join();
+      const { x, z } = sheet.pos;
+      const key = [sheet.surfaceKind === 'deck', Math.round(x / BATCH_SQUARE), Math.round(z / BATCH_SQUARE)].join();
       squares.set(key, [...(squares.get(key) ?? []), sheet]);
     }
     this.groups = [...squares.values()].map((sheets) => this.batch(sheets));
@@ -100,7 +98,8 @@ export class CaveRockView {
     geometry.setAttribute('color', new BufferAttribute(vertices.color, 3));
     geometry.setAttribute('sheet', new BufferAttribute(vertices.marks, 3));
     geometry.computeBoundingSphere();
-    mesh.name = sheets[0]!.kind;
+    geometry.boundingSphere!.radius += DENT_MARGIN;
+    mesh.name = 'cave-rock';
     mesh.castShadow = sheets[0]!.surfaceKind === 'deck';
     mesh.receiveShadow = true;
     mesh.matrixAutoUpdate = false;
@@ -110,14 +109,13 @@ export class CaveRockView {
 }
 
 /** A dent moves vertices and nothing else: only that sheet's positions are sent again. */
-function refresh({ mesh, vertices, positions, sources }: RockBatch): void {
+function refresh({ vertices, positions, sources }: RockBatch): void {
   for (const source of sources) {
     if (source.revision === source.surface.renderRevision) continue;
     source.revision = source.surface.renderRevision;
     writeVertices(source.surface, source.offset, vertices);
     positions.addUpdateRange(3 * source.offset, 3 * source.count);
     positions.needsUpdate = true;
-    mesh.geometry.computeBoundingSphere();
   }
 }
 

@@ -20,6 +20,9 @@ export interface SheetOptions extends SheetPlan {
   onImpact?: RockImpact;
 }
 
+/** Room that indexes and bounds leave for dents, m. */
+export const DENT_MARGIN = 20;
+
 const CELL = 4; // m
 /** The sheet's body is in the world only this near to the tank or a round, m. */
 const REGION_RADIUS = 110;
