@@ -102,7 +102,7 @@ type CaveMineKind =
   | 'cave-wreck';
 
 /** What lives and grows in the caves. */
-type CaveLifeKind = never;
+type CaveLifeKind = 'bat' | 'brute' | 'spider';
 
 /** The volcano and what climbs out of it. */
 type ApocalypseKind = never;

@@ -2,9 +2,12 @@ import type { UnderworldContext } from '../../engine/contracts/world-context';
 import { SceneDrawer } from '../../engine/library';
 import { type CameraRig, TankCamera } from '../heightfield-kit';
 import { buildCaveBattle } from './blasts/cave-battle';
+import { enemyShot } from './blasts/cave-rounds';
 import { buildCaveGround } from './cave-ground';
 import { Cavern } from './cavern/cavern';
 import { CeilingCrystals } from './ceiling/ceiling-crystals';
+import type { Habitat } from './creatures/habitat';
+import { populate } from './creatures/population';
 import { Extraction } from './extraction/extraction';
 import { CaveFlora } from './flora/cave-flora';
 import { CoolantView } from './foundry/coolant-view';
@@ -51,7 +54,14 @@ export function buildUnderworld(ctx: UnderworldContext) {
   const mine = { ...site, expanse, height, player, creatures, toolEffect: effects.toolEffect };
   const industry = new CaveIndustry({ ...mine, seed: layout.seed, crater: craters.crater });
   const guardPosts = new GuardPosts(movement);
-  for (const creature of layout.creatures) life.spawn(creature);
+  const habitat: Habitat = {
+    ...{ ctx, player, time, scene, physics, movement, fragments },
+    ...{ grid: layout.grid, support: expanse.support, noise: battle.noise },
+    enemyShot: (from, target) => enemyShot(rounds, from, target),
+    burst: effects.flashes.burst,
+    thud: effects.thud,
+  };
+  populate(habitat, life, { free: layout.creatures, rooms: expanse.rooms, posts: guardPosts });
   const checkpoints = new CaveCheckpoints({ ...mine, isFlying: () => extraction.flight !== null });
   const working = new CaveWorking({
     ...mine,
@@ -73,9 +83,12 @@ export function buildUnderworld(ctx: UnderworldContext) {
   const drawer = new SceneDrawer({ scene, player, physics, tankPaint, sun: lights.key });
   drawer.addPosable(extraction);
   drawer.movers.add(foundry.scrap.mesh);
+  drawer.movers.addEach((visit) => {
+    for (const { g, alive } of creatures) if (g && alive) visit(g);
+  });
   const tankCamera = new TankCamera({ ctx, physics, drawer, rounds, ground, stage: extraction.stageCamera }, CAMERA);
   const views = { floorView, rockView, landmarks, coolant, lights, effects, lamps: industry.lamps };
-  const view = new CaveView({ ...views, ctx, time, drawer, tankCamera, structures, scenery });
+  const view = new CaveView({ ...views, ctx, time, drawer, tankCamera, structures, scenery, creatures });
   const hud = new CaveHud({ ctx, foundry, cooling, extraction, life, working });
   const minimap = new CaveMinimap({
     makeCanvas,

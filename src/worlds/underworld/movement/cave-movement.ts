@@ -1,15 +1,15 @@
 import { Vector3 } from 'three';
 import { angleDifference, flatLength } from '../../../math/scalars';
 import type { Point3 } from '../../../math/vectors';
+import type { FlightEnvelope } from '../../creature-assets';
 import { LOWEST_DRY_GROUND } from '../layout/floor-profile';
 import type { CaveExpanse } from '../rock/cave-expanse';
 import type { CaveSurface } from '../rock/cave-surface';
 import type { CaveNavigation } from './cave-navigation';
-import { buildOf, type FlightEnvelope, HIGHEST_STEP, STEP_SEARCH, type Walker } from './walker';
+import { buildOf, HIGHEST_STEP, LONGEST_LUNGE, STEP_SEARCH, type Walker } from './walker';
 
 const USUAL_ENVELOPE: Readonly<FlightEnvelope> = { radius: 7, bottom: -3, top: 6 };
 const USUAL_STEP = 0.2; // m
-const LONGEST_LUNGE = 27; // m
 const LANDING = { landing: true };
 /** Kept between a flier and the rock, m. */
 const FLIGHT_MARGIN = 0.6;

@@ -1,5 +1,6 @@
 import type { Body } from 'cannon-es';
 import type { Point3, Triple } from '../../../math/vectors';
+import type { FlightEnvelope } from '../../creature-assets';
 import type { CreatureType } from '../layout/underworld-layout';
 
 export interface WalkRoute {
@@ -8,13 +9,6 @@ export interface WalkRoute {
   remaining: number;
   waypoint?: Triple;
   waitingFor?: number | null;
-}
-
-/** The room that a flier needs round its reference point, m. */
-export interface FlightEnvelope {
-  radius: number;
-  bottom: number;
-  top: number;
 }
 
 /** What the movement queries read and write on a creature. */
@@ -65,3 +59,4 @@ export function buildOf(type: CreatureType): WalkerBuild {
 /** The highest step that a walker takes, and how far above it the ground is looked for; m. */
 export const HIGHEST_STEP = 2.4;
 export const STEP_SEARCH = 2.5;
+export const LONGEST_LUNGE = 27; // m

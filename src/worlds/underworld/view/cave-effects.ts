@@ -113,6 +113,11 @@ export class CaveEffects {
     this.fireAndDust.plumes.cloud(mouth, CHIMNEY.drift, 2.2, 3, CHIMNEY.colour);
   }
 
+  /** Something heavy comes down. */
+  readonly thud = (point: Vector3, radius: number): void => {
+    this.fireAndDust.plumes.thud(point, radius);
+  };
+
   /** A machine's tool bites rock. */
   readonly toolEffect: ToolEffect = (point, radius, direction) => {
     this.combatFx.impact(point, TOOL, direction);

@@ -1,4 +1,4 @@
-import type { PerspectiveCamera } from 'three';
+import { type PerspectiveCamera, Sphere } from 'three';
 import { AmmoTable } from '../../../catalogues/ammunition';
 import type { SceneRenderer } from '../../../engine/contracts/engine-host';
 import type { UnderworldContext } from '../../../engine/contracts/world-context';
@@ -9,7 +9,7 @@ import type { Cavern } from '../cavern/cavern';
 import type { FloorView } from '../floor/floor-view';
 import type { CoolantView } from '../foundry/coolant-view';
 import type { CaveLamp } from '../industry/mine-site';
-import type { CaveScenery } from '../life/cave-life';
+import type { CaveCreature, CaveScenery } from '../life/cave-life';
 import type { CaveRockView } from '../rock/cave-rock-view';
 import type { CaveEffects } from './cave-effects';
 import type { CaveLights } from './cave-lights';
@@ -28,12 +28,15 @@ export interface CaveViewParts {
   coolant: CoolantView;
   structures: readonly DestructibleStructure[];
   scenery: readonly CaveScenery[];
+  creatures: readonly CaveCreature[];
 }
 
 /** How far things are drawn, by quality level, m: crystal veins, other structures, and the trim of both. */
 const VEIN_RANGE = [150, 230, 320] as const;
 const STRUCTURE_RANGE = [300, 440, 620] as const;
 const TRIM_RANGE = [190, 260, 340] as const;
+
+const bounds = new Sphere();
 
 /** One picture of the underworld. */
 export class CaveView {
@@ -69,7 +72,18 @@ export class CaveView {
     coolant.update(clock);
     for (const piece of scenery) piece.render?.(camera, quality, clock);
     this.cullStructures(camera);
+    this.cullCreatures(camera);
     ctx.renderAim();
+  }
+
+  /** The renderer can't: the bounds of a skinned mesh move with its animation. */
+  private cullCreatures(camera: PerspectiveCamera): void {
+    const { drawer, creatures } = this.parts;
+    const { view, shadow } = drawer.frustaOf(camera);
+    for (const { g, pos, radius, contactRadius = radius } of creatures) {
+      bounds.set(pos, contactRadius);
+      if (g && !view.intersectsSphere(bounds) && !shadow.intersectsSphere(bounds)) drawer.hide(g);
+    }
   }
 
   private cullStructures(camera: PerspectiveCamera): void {

@@ -1,0 +1,205 @@
+import { type Object3D, Vector3 } from 'three';
+import { flatLength } from '../../../math/scalars';
+import { LOWEST_DRY_GROUND } from '../layout/floor-profile';
+import type { SpawnSite } from '../life/cave-life';
+import { buildOf, HIGHEST_STEP, LONGEST_LUNGE, type Walker } from '../movement/walker';
+import { type Behavior, Creature, WIDEST_HEADING_ERROR } from './creature';
+import type { Habitat } from './habitat';
+import { LandingRing } from './landing-ring';
+import { GAITS, type Gait } from './species';
+import { SpiderEyes } from './spider-eyes';
+
+/** It starts a leap at a player this near, this level with it and this straight ahead; m, m, rad. */
+const LEAP_AT = { distance: 34, height: 10, angle: 0.25 };
+/** The landing hurts a tank within so many metres of its height. */
+const STRIKE_HEIGHT = 6;
+/** Until the next try, s: after a leap, after one that met lava or a wall, and after one called off. */
+const COOLDOWN = { landed: 4.5, failed: 2, calledOff: 1 };
+const RECOVERY = { seconds: 1.5, clip: { once: true, restart: true, duration: 1.3 } };
+/** Kept to the cavern's edge, m. */
+const BORDER = 16;
+const SOLE_CLEARANCE = 0.04; // m
+/** How fast its body takes up the slope of the ground, 1/s. */
+const LEAN_RATE = 6;
+
+const next = new Vector3();
+const from = new Vector3();
+const to = new Vector3();
+
+/** A spider or a brute: it walks up to the player, marks a ring, and leaps onto it. */
+export class Spider extends Creature {
+  readonly eyes: SpiderEyes;
+  readonly warning: LandingRing;
+  readonly attackStart = new Vector3();
+  walkStep?: number;
+  walkBlock: Walker['walkBlock'];
+  waitingFor: Walker['waitingFor'];
+  walkDetour: Walker['walkDetour'];
+  private readonly gait: Gait;
+  private readonly walking: { duration: number };
+  private readonly head: Object3D | undefined;
+
+  constructor(world: Habitat, site: SpawnSite) {
+    super(world, site);
+    const isBrute = site.type === 'brute';
+    this.gait = GAITS[isBrute ? 'brute' : 'spider'];
+    this.walking = { duration: this.gait.walkCycle };
+    this.head = this.rig.node('head');
+    this.eyes = new SpiderEyes(isBrute ? 0.18 : 0.12);
+    this.warning = new LandingRing(this.gait.strikeRadius);
+    this.g.add(this.eyes);
+    world.scene.add(this.warning);
+    this.lean(1);
+    this.settle();
+  }
+
+  get contactRadius(): number {
+    return 3 * this.radius;
+  }
+
+  override pose(dt = 0): void {
+    const { pos } = this;
+    const isAirborne = this.behavior === 'lunge';
+    if (!isAirborne) this.lean(Math.min(1, LEAN_RATE * dt));
+    super.pose(dt);
+    const altitude = isAirborne ? pos.y - this.groundHeight(pos.x, pos.z) : 0;
+    this.rig.ground(this.groundHeight, SOLE_CLEARANCE + altitude);
+    if (this.head) this.eyes.follow(this.head, this.g);
+  }
+
+  override transition(behavior: Behavior): void {
+    super.transition(behavior);
+    this.warning.visible = false;
+  }
+
+  protected override die(): void {
+    this.warning.visible = this.eyes.visible = false;
+    super.die();
+  }
+
+  protected wantedYaw(dt: number): number {
+    this.walkStep = this.species.speed * dt;
+    return this.world.movement.walkYaw(this, this.world.player.pos);
+  }
+
+  protected act(dt: number, distance: number, error: number): void {
+    const { behavior, stateTime, pos, attackTarget: target, attackStart: start } = this;
+    this.moving &&= behavior === 'pursue';
+    if (behavior === 'pursue') {
+      if (this.wantsToLeap(distance, error)) this.markLanding(distance);
+      else this.walk(dt, error);
+    } else if (target && (behavior === 'windup' || behavior === 'lunge')) {
+      this.yaw = Math.atan2(target.x - start.x, target.z - start.z);
+      if (behavior === 'windup') this.windUp(target);
+      else this.leap(target);
+    } else if (stateTime >= (behavior === 'recover' ? RECOVERY.seconds : this.species.stagger)) {
+      this.transition('pursue');
+    }
+    if (this.behavior !== 'lunge') pos.y = this.groundHeight(pos.x, pos.z);
+  }
+
+  private walk(dt: number, error: number): void {
+    const { movement, grid } = this.world;
+    if (this.moving) {
+      next
+        .set(Math.sin(this.yaw), 0, Math.cos(this.yaw))
+        .multiplyScalar(this.species.speed * dt)
+        .add(this.pos);
+      next.y = this.groundHeight(next.x, next.z);
+      const isInside = Math.abs(next.x) < grid.half - BORDER && Math.abs(next.z) < grid.halfZ - BORDER;
+      this.moving = next.y > LOWEST_DRY_GROUND && isInside && movement.canWalk(this, next);
+    }
+    if (this.moving) {
+      movement.navigation.reserve(this, next);
+      this.pos.copy(next);
+    }
+    // It steps round on the spot too: with still legs it would turn like a plate.
+    if (this.moving || Math.abs(error) >= WIDEST_HEADING_ERROR) this.rig.play('Walk', this.walking);
+    else this.rig.play('Idle');
+  }
+
+  private wantsToLeap(distance: number, error: number): boolean {
+    const { player, movement } = this.world;
+    const isInReach = distance < LEAP_AT.distance && Math.abs(player.pos.y - this.pos.y) < LEAP_AT.height;
+    return isInReach && this.cooldown <= 0 && Math.abs(error) < LEAP_AT.angle && movement.canLunge(this, player.pos);
+  }
+
+  private markLanding(distance: number): void {
+    const target = new Vector3().subVectors(this.world.player.pos, this.pos).setY(0);
+    target.setLength(Math.min(distance, LONGEST_LUNGE)).add(this.pos);
+    target.y = this.groundHeight(target.x, target.z);
+    this.attackStart.copy(this.pos);
+    this.attackTarget = target;
+    if (target.y < LOWEST_DRY_GROUND) {
+      this.giveUp(COOLDOWN.failed);
+      return;
+    }
+    this.transition('windup');
+    this.warning.layAround(target, this.groundHeight);
+    this.rig.play('Bite', { once: true, restart: true, duration: this.gait.windup });
+  }
+
+  private windUp(target: Vector3): void {
+    this.warning.pulse(this.stateTime);
+    if (this.stateTime < this.gait.windup) return;
+    if (!this.world.movement.canLunge(this, target)) {
+      this.giveUp(COOLDOWN.calledOff);
+      return;
+    }
+    // It may have been shoved since it marked the ring.
+    this.attackStart.copy(this.pos);
+    this.transition('lunge');
+    this.rig.play('Jump', { once: true, restart: true, duration: this.gait.leap });
+  }
+
+  private leap(target: Vector3): void {
+    const { movement, player, ctx, burst, thud } = this.world;
+    const { leap, strikeRadius, strikeDamage } = this.gait;
+    const share = Math.min(1, this.stateTime / leap);
+    next.lerpVectors(this.attackStart, target, share).y += buildOf(this.type).lungeHeight * Math.sin(Math.PI * share);
+    from.copy(this.pos).y += this.species.bodyHeight;
+    to.copy(next).y += this.species.bodyHeight;
+    if (movement.walkObstructed(from, to, this)) {
+      this.recover(COOLDOWN.failed);
+      return;
+    }
+    this.pos.copy(next);
+    if (share < 1) return;
+    this.attacks++;
+    burst(target, strikeRadius);
+    thud(target, strikeRadius);
+    const isInRing = flatLength(player.pos.x - target.x, player.pos.z - target.z) < strikeRadius;
+    this.lastAttackHit = isInRing && Math.abs(player.pos.y - target.y) < STRIKE_HEIGHT;
+    this.recover(COOLDOWN.landed);
+    // Last: the tank's death blast may come straight back at the spider.
+    if (this.lastAttackHit) ctx.damage(strikeDamage, 'ПАУЧИЙ БРОСОК');
+  }
+
+  private giveUp(cooldown: number): void {
+    this.cooldown = cooldown;
+    this.transition('pursue');
+  }
+
+  private recover(cooldown: number): void {
+    this.cooldown = cooldown;
+    this.transition('recover');
+    this.rig.play('Attack', RECOVERY.clip);
+  }
+
+  /** Takes up a share of the ground's slope. Kept level, it would stand on its uphill legs alone. */
+  private lean(share: number): void {
+    const { rotation } = this.rig.g;
+    const [sin, cos] = [Math.sin(this.yaw), Math.cos(this.yaw)];
+    rotation.x += share * (-this.slopeAlong(sin, cos) - rotation.x);
+    rotation.z += share * (this.slopeAlong(cos, -sin) - rotation.z);
+  }
+
+  /** rad, upwards, between its feet on both sides; a ledge or a drop counts as level. */
+  private slopeAlong(x: number, z: number): number {
+    const { pos } = this;
+    const reach = 0.4 * this.species.width;
+    const ahead = this.groundHeight(pos.x + reach * x, pos.z + reach * z) - pos.y;
+    const behind = this.groundHeight(pos.x - reach * x, pos.z - reach * z) - pos.y;
+    return Math.max(Math.abs(ahead), Math.abs(behind)) > HIGHEST_STEP ? 0 : Math.atan2(ahead - behind, 2 * reach);
+  }
+}
