@@ -4,7 +4,6 @@ import type { GameEntity } from '../../../engine/contracts/game-entity';
 import {
   closeReplayPanel,
   copyStanding,
-  NatureProp,
   ORBIT_SPEED,
   openReplayPanel,
   ReplayRecorder,
@@ -16,7 +15,7 @@ import { setLens, standCamera, surfaceFrame } from '../../planet-trajectory';
 import type { ReplayScenery } from '../environment/globe-environment';
 import type { GlobeCameras } from '../view/globe-cameras';
 import type { GlobeBattle, GlobeHost } from '../world/collaborators';
-import { ReplaySubjects } from './replay-subjects';
+import { isInBatcher, ReplaySubjects } from './replay-subjects';
 
 export interface GlobeReplayParts extends Pick<GlobeHost, 'ctx' | 'surface' | 'environment'> {
   cameras: GlobeCameras;
@@ -34,7 +33,6 @@ const ORBIT = { radius: 38, rise: 23, lookRise: 3, fov: 55 };
 /** Seconds that are recorded after a collapse, and after the tank's end. */
 const TAIL = { collapse: 4, death: 2 };
 
-const isInBatcher = (entity: GameEntity): boolean => entity instanceof NatureProp && entity.sharedView !== null;
 const standsFast = ({ body }: GameEntity): boolean => body?.mass === 0;
 
 /** Records the last seconds round an event, and plays them while the world stands still. */

@@ -1,5 +1,6 @@
 import { InstancedMesh, Mesh, type Object3D, type Vector3 } from 'three';
 import type { GameEntity } from '../../../engine/contracts/game-entity';
+import { NatureProp } from '../../../engine/library';
 import { emptyList } from '../../../math/lists';
 import { areCloserThan } from '../../../math/vectors';
 import type { GlobeBattle, GlobeHost } from '../world/collaborators';
@@ -15,6 +16,9 @@ const REACH = { fragments: 100, targets: 95 };
 const MOST = { fragments: 64, ofOneTarget: 24, instances: 32 };
 /** Targets leave so many slots free. */
 const RESERVE = 24;
+
+/** An untouched prop comes into the replay with its batcher's copy. */
+export const isInBatcher = (entity: GameEntity): boolean => entity instanceof NatureProp && entity.sharedView !== null;
 
 /** Chooses what the replay records: the tank, what flies about, and then what stands nearest to the event. */
 export class ReplaySubjects {
@@ -71,7 +75,7 @@ export class ReplaySubjects {
     const limit = capacity - RESERVE;
     const near = battle()
       .content.targets()
-      .filter(({ pos }) => areCloserThan(pos, focus, REACH.targets))
+      .filter((target) => areCloserThan(target.pos, focus, REACH.targets) && !isInBatcher(target))
       .sort((a, b) => a.pos.distanceToSquared(focus) - b.pos.distanceToSquared(focus));
     let hasStructure = false;
     for (const target of near) {

@@ -60,7 +60,10 @@ export class GlobePicture {
     updatePrediction();
     line.visible = ctx.showArc() && player.alive && !atlas.active && !LASER_PHASES.has(laser.phase);
 
-    for (const entity of content.entities) if (entity.g && this.isUnderHorizon(entity)) hide(entity.g);
+    for (const entity of content.entities) {
+      const node = entity.g ?? entity.m;
+      if (node && this.isUnderHorizon(entity)) hide(node);
+    }
     const subject = overview || cameras.isSighting ? undefined : cameras.chase.anchor;
     content.prepareView(camera, { overview, subject, frusta: drawer.frustaOf(camera), hide, dt, seconds });
     if (this.pictures++ % DETAIL_STRIDE === 0) {

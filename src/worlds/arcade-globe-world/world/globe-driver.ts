@@ -53,7 +53,8 @@ export class GlobeDriver {
     this.controls = isDriven ? this.parts.ctx.drive() : STANDSTILL;
   }
 
-  feelGround(dt: number, ground: GroundReading): void {
+  /** Under the helicopter the tank is not flooded. */
+  feelGround(dt: number, ground: GroundReading, isCarried: boolean): void {
     const { ctx, physics } = this.parts;
     const { player, spec } = ctx;
     const { soil } = this;
@@ -65,7 +66,7 @@ export class GlobeDriver {
     physics.liquidDepth = immersion;
     physics.moduleFactors = ctx.factors();
     physics.trackHealth = ctx.tracks();
-    if (felt.damage > 0 && player.alive) ctx.damage(felt.damage, 'ЗАТОПЛЕНИЕ', FLOOD);
+    if (felt.damage > 0 && player.alive && !isCarried) ctx.damage(felt.damage, 'ЗАТОПЛЕНИЕ', FLOOD);
     if (drag > 0 && physics.vehicle.wheelInfos.some(isOnGround)) this.holdBack(drag);
     ctx.repairCombat(dt, physics, immersion);
     ctx.repairTracks(dt, physics, immersion);

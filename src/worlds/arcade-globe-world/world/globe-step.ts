@@ -17,7 +17,7 @@ export function globeStep(globe: Globe): StepStages {
       driver.countDown(dt);
     },
     controls: () => driver.readControls(isAtControls() && !isCarried()),
-    ground: (dt) => driver.feelGround(dt, content.surfaceAt(player.pos)),
+    ground: (dt) => driver.feelGround(dt, content.surfaceAt(player.pos), isCarried()),
     content: (dt) => content.update(dt),
     physics: (dt) => driver.stepPhysics(dt),
     actors: (dt) => content.postStep(dt),
