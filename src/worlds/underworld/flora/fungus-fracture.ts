@@ -1,8 +1,8 @@
-import { LineSegments, Mesh, type Object3D, Vector3 } from 'three';
+import { Mesh, type Object3D, Vector3 } from 'three';
 import type { DebrisPool } from '../../../engine/library';
 import type { Point3 } from '../../../math/vectors';
-import { CAP, type FloraEntry, FUNGI, type FungusKind, upFungus } from './fungus';
-import { CAP_WEDGES, type CapWedge, fungusFragmentMaterials, LEAF, STEM_PIECE, WEDGE_ANGLE } from './fungus-pieces';
+import { CAP, type FloraEntry, FUNGI, upFungus } from './fungus';
+import { CAP_WEDGES, fungusFragmentMaterials, LEAF, STEM_PIECE, WEDGE_ANGLE } from './fungus-pieces';
 import { SporeClouds } from './spore-clouds';
 
 export type BreakMode = 'blast' | 'crush' | 'uproot';
@@ -53,7 +53,10 @@ export class FungusFracture {
 
   /** For the shaders' warm-up. */
   samples(): Object3D[] {
-    return [wedgeMesh(CAP_WEDGES[0]!, 'umbrella'), new Mesh(STEM_PIECE, fungusFragmentMaterials('umbrella').stem)];
+    const { cap, stem } = fungusFragmentMaterials('umbrella');
+    const pieces = [new Mesh(CAP_WEDGES[0]!.geometry, cap), new Mesh(STEM_PIECE, stem)];
+    // Two of each, so that their batches are compiled too.
+    return [...pieces, ...pieces.map((piece) => piece.clone())];
   }
 
   state() {
@@ -68,7 +71,7 @@ export class FungusFracture {
     speed: number,
   ): void {
     CAP_WEDGES.forEach((wedge, index) => {
-      const mesh = wedgeMesh(wedge, kind);
+      const mesh = new Mesh(wedge.geometry, fungusFragmentMaterials(kind).cap);
       mesh.scale.set(CAP.radius * width, 0.23 * height, CAP.radius * width);
       mesh.position.multiplyVectors(wedge.centre, mesh.scale).add(cap);
       if (index === 0 && mode !== 'crush')
@@ -103,7 +106,7 @@ export class FungusFracture {
 
   private shedLeaves(entry: FloraEntry, away: Vector3): void {
     for (let side = -1; side <= 1; side++) {
-      const mesh = new Mesh(LEAF, fungusFragmentMaterials(entry.kind).top);
+      const mesh = new Mesh(LEAF, fungusFragmentMaterials(entry.kind).leaf);
       mesh.scale.set(0.12 * entry.width, 0.24 * entry.height, 0.09);
       upFungus(entry, 0.35, mesh.position).x += 0.18 * side * entry.width;
       mesh.rotation.z = 0.7 * side;
@@ -125,11 +128,4 @@ export class FungusFracture {
     this.scene.add(mesh);
     this.fragments.add(mesh, size, velocity, spin);
   }
-}
-
-function wedgeMesh({ geometry, gills }: CapWedge, kind: FungusKind): Mesh {
-  const materials = fungusFragmentMaterials(kind);
-  return new Mesh(geometry, [materials.top, materials.underside, materials.stem]).add(
-    new LineSegments(gills, materials.gills),
-  );
 }

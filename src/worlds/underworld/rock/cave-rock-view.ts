@@ -26,7 +26,8 @@ interface RockSource {
 interface RockBatch {
   readonly mesh: Mesh;
   readonly vertices: RockVertices;
-  readonly positions: BufferAttribute;
+  /** Positions and colours, which a dent changes. */
+  readonly dentable: readonly [BufferAttribute, BufferAttribute];
   readonly sources: RockSource[];
 }
 
@@ -81,7 +82,8 @@ export class CaveRockView {
     };
     const geometry = new BufferGeometry();
     const mesh = new Mesh(geometry, this.material);
-    const group: RockBatch = { mesh, vertices, positions: new BufferAttribute(vertices.position, 3), sources: [] };
+    const dentable = [new BufferAttribute(vertices.position, 3), new BufferAttribute(vertices.color, 3)] as const;
+    const group: RockBatch = { mesh, vertices, dentable, sources: [] };
     const triangles: number[] = [];
     let offset = 0;
     for (const surface of sheets) {
@@ -94,8 +96,8 @@ export class CaveRockView {
       offset += surface.vertices;
     }
     geometry.setIndex(triangles);
-    geometry.setAttribute('position', group.positions);
-    geometry.setAttribute('color', new BufferAttribute(vertices.color, 3));
+    geometry.setAttribute('position', dentable[0]);
+    geometry.setAttribute('color', dentable[1]);
     geometry.setAttribute('sheet', new BufferAttribute(vertices.marks, 3));
     geometry.computeBoundingSphere();
     geometry.boundingSphere!.radius += DENT_MARGIN;
@@ -108,14 +110,16 @@ export class CaveRockView {
   }
 }
 
-/** A dent moves vertices and nothing else: only that sheet's positions are sent again. */
-function refresh({ vertices, positions, sources }: RockBatch): void {
+/** Only a dented sheet's own stretch is sent again. */
+function refresh({ vertices, dentable, sources }: RockBatch): void {
   for (const source of sources) {
     if (source.revision === source.surface.renderRevision) continue;
     source.revision = source.surface.renderRevision;
     writeVertices(source.surface, source.offset, vertices);
-    positions.addUpdateRange(3 * source.offset, 3 * source.count);
-    positions.needsUpdate = true;
+    for (const attribute of dentable) {
+      attribute.addUpdateRange(3 * source.offset, 3 * source.count);
+      attribute.needsUpdate = true;
+    }
   }
 }
 

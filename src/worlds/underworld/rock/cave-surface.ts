@@ -66,6 +66,8 @@ export class CaveSurface implements GameEntity {
   readonly ny: number;
   /** Heights along the normal, by column along u and row along v; the physics shape reads the same lists. */
   readonly data: number[][];
+  /** How deep each grid point has been dented, row by row; absent until the first dent. */
+  dents: Float32Array | undefined;
   readonly radius: number;
   readonly hitR: number;
   /** Dents that moved something. */
@@ -163,7 +165,10 @@ export class CaveSurface implements GameEntity {
       for (let row = Math.max(0, Math.ceil((y - reach) / CELL)); row <= lastRow; row++) {
         const distance = Math.hypot(column * CELL - x, row * CELL - y, heights[row]! - z);
         if (distance >= reach) continue;
-        heights[row]! -= depth * (1 - distance / reach) ** 2;
+        const sunk = depth * (1 - distance / reach) ** 2;
+        heights[row]! -= sunk;
+        this.dents ??= new Float32Array((this.nx + 1) * (this.ny + 1));
+        this.dents[row * (this.nx + 1) + column]! += sunk;
         moved++;
       }
     }

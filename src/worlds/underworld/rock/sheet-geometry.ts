@@ -12,6 +12,8 @@ export interface RockVertices {
 
 /** Stands for "no edge anywhere near", m. */
 const NO_EDGE = 99;
+/** A dent is blackened by up to this share, most of it within that depth (m); in the even gloom its shape alone would not show. */
+const SOOT = { share: 0.82, depth: 0.8 } as const;
 const BACK_SHADE = 0.72;
 /** The back of a slab is this much deeper in its middle, and varies by so much; shares of its depth. */
 const BELLY = 0.45;
@@ -68,7 +70,12 @@ export function writeVertices(sheet: CaveSurface, first: number, { position, col
     for (let column = 0; column <= nx; column++, vertex++) {
       const height = data[column]![row]!;
       const { x, y, z } = sheet.place(column, row, height, point);
-      write(vertex, 1, across ? breadth / 2 - Math.abs((x - pos.x) * across.x + (z - pos.z) * across.z) : NO_EDGE);
+      const soot = SOOT.share * (1 - Math.exp(-(sheet.dents?.[vertex - first] ?? 0) / SOOT.depth));
+      write(
+        vertex,
+        1 - soot,
+        across ? breadth / 2 - Math.abs((x - pos.x) * across.x + (z - pos.z) * across.z) : NO_EDGE,
+      );
       if (!slab) continue;
       const inward = Math.min(column, row, nx - column, ny - row, 2) / 2;
       const crag = crags.at(0.17 * x + 0.11 * y, 0.17 * z - 0.13 * y) - 0.5;
