@@ -49,6 +49,7 @@ type MapKind =
   | 'runway'
   | 'silo'
   | 'silo-hatch'
+  | 'source-fence'
   | 'structure'
   | 'submarine'
   | 'supply'

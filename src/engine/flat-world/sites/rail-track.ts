@@ -8,6 +8,7 @@ import { type BedSlab, paintBallast } from '../ground/drawing/ballast';
 import type { FlatGround } from '../ground/flat-ground';
 import type { RailRoute } from '../ground/rail/rail-route';
 import { RAIL_X } from '../ground/rail/straight-rail';
+import { BRIDGE_COLOURS, RING_COLOURS } from './track-colours';
 
 export interface RailTrackContext {
   terrain: FlatGround;
@@ -45,9 +46,7 @@ const LINE: TrackStyle = {
   hasBridges: true,
 };
 const RING: TrackStyle = {
-  bed: 0x615951,
-  rail: 0x7f8987,
-  plate: 0xacb2a1,
+  ...RING_COLOURS,
   bedLength: 3.1,
   railLength: 3.25,
   blockLength: 3.3,
@@ -160,20 +159,20 @@ function layLine(context: RailTrackContext): void {
 /** One piece of a bridge, with a pair of piers where it stands on the ground. */
 function bridge(track: TrackLayer, deck: number, rise: number, z: number, ground?: number): void {
   const { boxes } = track;
-  boxes.box(RAIL_X, deck - 1.2, z, 9, 1.4, STEP, 0, 0x8a8378, rise);
+  boxes.box(RAIL_X, deck - 1.2, z, 9, 1.4, STEP, 0, BRIDGE_COLOURS.deck, rise);
   for (const side of [-1, 1]) {
-    boxes.box(RAIL_X + 4.6 * side, deck + 1.4, z, 0.4, 3, STEP, 0, 0x6f6a62, rise);
+    boxes.box(RAIL_X + 4.6 * side, deck + 1.4, z, 0.4, 3, STEP, 0, BRIDGE_COLOURS.wall, rise);
     boxes.box(RAIL_X + 4.6 * side, deck + 2.95, z, 0.8, 0.3, STEP, 0, COPING, rise);
     boxes.box(RAIL_X + 4.6 * side, deck - 0.3, z, 0.9, 0.45, STEP, 0, COPING, rise);
-    boxes.box(RAIL_X + 4.6 * side, deck + 1.35, z, 0.7, 3, 0.45, 0, 0x8a8378);
+    boxes.box(RAIL_X + 4.6 * side, deck + 1.35, z, 0.7, 3, 0.45, 0, BRIDGE_COLOURS.deck);
     track.block({ x: 0.4, y: 3, z: STEP }, { x: RAIL_X + 4.6 * side, y: deck + 1.4, z }, rise);
     if (ground === undefined) continue;
     const height = Math.max(2, deck - Math.max(PIER_BOTTOM, ground));
-    boxes.box(RAIL_X + 3.4 * side, deck - 1.9 - height / 2, z, 1.5, height, 1.5, 0, 0x9a9288);
+    boxes.box(RAIL_X + 3.4 * side, deck - 1.9 - height / 2, z, 1.5, height, 1.5, 0, BRIDGE_COLOURS.pier);
     boxes.box(RAIL_X + 3.4 * side, deck - 2.3, z, 2, 1.2, 3, 0, COPING, rise);
   }
   // A tie between tall piers.
-  if (ground !== undefined && deck - ground > 9) boxes.box(RAIL_X, deck - 6.5, z, 6, 1, 1, 0, 0x8a8378);
+  if (ground !== undefined && deck - ground > 9) boxes.box(RAIL_X, deck - 6.5, z, 6, 1, 1, 0, BRIDGE_COLOURS.deck);
 }
 
 /** The tunnel through which the train leaves the map: north for −1, south for 1. */

@@ -3,6 +3,7 @@ import type { EnemyTierIndex } from '../../../catalogues/enemy-tiers';
 import type { PointXZ } from '../../../math/vectors';
 import type { EnemyTankEntity } from '../../contracts/battle-context';
 import type { GroundQueries } from '../../contracts/ground-queries';
+import { GUARD_RULES, GUARD_SKINS, searchGuardRing } from './guard-ring';
 import type { GuardGroup, WorldPlaces } from './world-places';
 
 export interface SiteGuardsContext {
@@ -13,12 +14,6 @@ export interface SiteGuardsContext {
   player: { readonly pos: Vector3 };
   spawnEnemy(x: number, z: number, tier: EnemyTierIndex, skin: string): EnemyTankEntity;
 }
-
-const WAKING_DISTANCE = 260; // m
-/** Nobody appears nearer to the player than this, m. */
-const OUT_OF_SIGHT = 85;
-const TRIES = 80;
-const SKINS = ['turtle', 'leopard', 'zebra'] as const;
 
 const middle = new Vector3();
 
@@ -33,7 +28,7 @@ export class SiteGuards {
       if (group.spawned) continue;
       // Sites come in many builds: handed to a vector's methods, they would slow those down for the whole game.
       const { x, y, z } = group.site;
-      if (player.pos.distanceTo(middle.set(x, y, z)) > WAKING_DISTANCE) continue;
+      if (player.pos.distanceTo(middle.set(x, y, z)) > GUARD_RULES.waking) continue;
       this.send(group);
       group.spawned = group.enemies.length > 0;
     }
@@ -42,28 +37,20 @@ export class SiteGuards {
   private send({ id, site, enemies }: GuardGroup): void {
     const { count, spawnEnemy } = this.context;
     for (let index = 0; index < count; index++) {
-      const place = this.findPlace(site, index / count);
+      const place = searchGuardRing(site, index / count, this.freePlace);
       if (!place) continue;
       const tier = (index % 3) as EnemyTierIndex;
-      const enemy = spawnEnemy(place.x, place.z, tier, SKINS[tier]);
+      const enemy = spawnEnemy(place.x, place.z, tier, GUARD_SKINS[tier]);
       enemy.guard = { id, position: site };
       enemy.contractName = `ОХРАНА / ${id}`;
       enemies.push(enemy);
     }
   }
 
-  /** Round the site, beginning at a share of the full turn. */
-  private findPlace({ x: siteX, z: siteZ, r = 25 }: GuardGroup['site'], first: number): PointXZ | undefined {
+  private readonly freePlace = (x: number, z: number): PointXZ | undefined => {
     const { terrain, places, player } = this.context;
-    for (let attempt = 0; attempt < TRIES; attempt++) {
-      const angle = (first + attempt / 40) * 2 * Math.PI;
-      const away = r + 24 + 13 * (attempt % 6);
-      const x = siteX + Math.sin(angle) * away;
-      const z = siteZ + Math.cos(angle) * away;
-      if (!terrain.insideDrivableArea(x, z) || terrain.terrainHeight(x, z) <= 2) continue;
-      if (!places.isFreeSpot(x, z, 7) || terrain.railDistance(x, z) <= 13) continue;
-      if (Math.hypot(x - player.pos.x, z - player.pos.z) >= OUT_OF_SIGHT) return { x, z };
-    }
-    return undefined;
-  }
+    if (!terrain.insideDrivableArea(x, z) || terrain.terrainHeight(x, z) <= GUARD_RULES.lowestGround) return undefined;
+    if (!places.isFreeSpot(x, z, 7) || terrain.railDistance(x, z) <= GUARD_RULES.offRail) return undefined;
+    return Math.hypot(x - player.pos.x, z - player.pos.z) >= GUARD_RULES.outOfSight ? { x, z } : undefined;
+  };
 }

@@ -18,11 +18,11 @@ import {
 import { type CoopFlock, descentSnapshot, operationSnapshot } from '../../operations/operation-snapshots';
 import type { ReplayRecorder } from '../../rendering/replay/replay-recorder';
 import { structureMaterial } from '../../structures/model/structure-geometry';
+import type { UnderworldGate } from '../../structures/set-pieces/gate/underworld-gate';
 import type { WorldLayers } from '../layers/world-layers';
 import type { RunLifecycle } from '../run/run-lifecycle';
 import type { TankPlacement } from '../run/tank-placement';
 import type { FirstMinute } from './first-minute';
-import type { UnderworldGate } from './iceberg-gate';
 import { hasCore, type LaunchPort, type PocketPort } from './launch-port';
 import { showOperation, showTimedOperation } from './panels/operation-panel';
 

@@ -1,7 +1,7 @@
 import type { WorldSite } from '../../contracts/flat-terrain';
 import { drainRadius } from '../../flat-world/ground/drained-sea';
+import { UnderworldGate } from '../../structures/set-pieces/gate/underworld-gate';
 import { buildDescentApproach, openGateFunnel } from '../missions/descent-approach';
-import { UnderworldGate } from '../missions/iceberg-gate';
 import type { FlatGame } from './flat-game';
 
 /** Where the funnel's ground meets the wall of the shaft, m from its middle. */

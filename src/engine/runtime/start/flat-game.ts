@@ -50,6 +50,7 @@ import type { SceneDrawer } from '../../rendering/scene-drawer';
 import type { StepStages } from '../../stepping/step-stages';
 import type { Airship } from '../../structures/aircraft/airship';
 import type { ChickenCoop } from '../../structures/flock/chicken-coop';
+import type { UnderworldGate } from '../../structures/set-pieces/gate/underworld-gate';
 import type { BlobShadows } from '../../structures/set-pieces/kit/blob-shadows';
 import type { ArcadeWorld } from '../../structures/set-pieces/set-piece-director';
 import type { PhysicsYard } from '../../structures/set-pieces/yard/physics-yard';
@@ -77,7 +78,6 @@ import type { SurfaceApocalypseHost, SurfaceApocalypseParts } from '../layers/su
 import type { WorldLayers } from '../layers/world-layers';
 import type { WorldTravel } from '../layers/world-travel';
 import type { FirstMinute } from '../missions/first-minute';
-import type { UnderworldGate } from '../missions/iceberg-gate';
 import type { LaunchPort, PocketPort } from '../missions/launch-port';
 import type { MissionWatch } from '../missions/mission-watch';
 import type { Operations } from '../missions/operations';

@@ -1,9 +1,9 @@
-import { Vector3 } from 'three';
 import type { FleetForms } from '../../../models/fleet/fleet-forms';
-import type { BattleContext, EnemyTankEntity } from '../../contracts/battle-context';
+import type { BattleContext } from '../../contracts/battle-context';
 import type { FlatTerrain } from '../../contracts/flat-terrain';
 import type { ArcadeImpact, FlatArcadeContext, RailRoute } from '../../contracts/structure-context';
-import { linkBody } from './body-links';
+import { linkBody } from '../../structures/model/body-links';
+import { strikeEntity } from '../../structures/set-pieces/heavy-blow';
 import type { RewardBanner } from './reward-banner';
 
 export interface ArcadeContextParts {
@@ -16,10 +16,6 @@ export interface ArcadeContextParts {
   /** The wide map's ring. */
   railRoute?: RailRoute;
 }
-
-const BLOW_RADIUS = 6; // m
-
-const centre = new Vector3();
 
 /** How trains, rockslides and submarines reach the flat map. */
 export function createArcadeContext(parts: ArcadeContextParts): FlatArcadeContext {
@@ -55,22 +51,9 @@ export function createArcadeContext(parts: ArcadeContextParts): FlatArcadeContex
 }
 
 /** True when an enemy tank died of it. */
-function strike({ run, physics, player }: BattleContext, { target, position, damage, source }: ArcadeImpact): boolean {
+function strike({ run, physics, player }: BattleContext, blow: ArcadeImpact): boolean {
   if (!run.started || run.ended) return false;
-  if (target === physics.tank) {
-    player.damage(damage, source);
-    return false;
-  }
-  const entity = target.gameEntity;
-  if (!entity?.alive || !entity.blast || entity.kind === 'boulder') return false;
-  if (entity.kind !== 'enemy') {
-    entity.blast(centre.copy(position), BLOW_RADIUS, damage);
-    return false;
-  }
-  const tank = entity as EnemyTankEntity;
-  tank.hp -= damage;
-  tank.supp = Math.min(3, tank.supp + 1.6);
-  tank.acq = Math.max(tank.acq, 0.8);
-  if (tank.hp <= 0) tank.destroy();
-  return !tank.alive;
+  if (blow.target !== physics.tank) return strikeEntity(blow);
+  player.damage(blow.damage, blow.source);
+  return false;
 }

@@ -15,7 +15,7 @@ import type {
   YardContext,
 } from '../../contracts/structure-context';
 import { climateAt } from '../../flat-world/ground/climates';
-import { linkBody } from './body-links';
+import { linkBody } from '../../structures/model/body-links';
 
 export interface StructureContextParts {
   battle: BattleContext;

@@ -1,6 +1,6 @@
 import { BufferAttribute, type BufferGeometry, MeshStandardMaterial } from 'three';
-import type { ConvexData } from '../../contracts/physics-host';
-import { type ConvexForm, convexToGeometry } from '../../structures/model/structure-geometry';
+import type { ConvexData } from '../../../contracts/physics-host';
+import { type ConvexForm, convexToGeometry } from '../../model/structure-geometry';
 
 const golden = (1 + Math.sqrt(5)) / 2;
 /** Of the solid's radius; the radius itself is 0.5. */

@@ -5,17 +5,19 @@ import {
   CylinderGeometry,
   DoubleSide,
   Float32BufferAttribute,
+  Group,
   Mesh,
   MeshBasicMaterial,
   type MeshStandardMaterial,
   Points,
   PointsMaterial,
+  Vector3,
 } from 'three';
-import { smoothRamp } from '../../../math/scalars';
-import type { Point3, Triple } from '../../../math/vectors';
-import type { WorldSite } from '../../contracts/flat-terrain';
-import type { StructureContext } from '../../contracts/structure-context';
-import { DestructibleStructure, type StructureSnapshot } from '../../structures/model/destructible-structure';
+import { smoothRamp } from '../../../../math/scalars';
+import type { Point3, Triple } from '../../../../math/vectors';
+import type { WorldSite } from '../../../contracts/flat-terrain';
+import type { StructureContext } from '../../../contracts/structure-context';
+import { DestructibleStructure, type StructureSnapshot } from '../../model/destructible-structure';
 import { ICE, ICE_BLOCK } from './ice-form';
 
 export interface UnderworldGateContext extends StructureContext {
@@ -47,6 +49,10 @@ const SHAFT_FADE = 20;
 const FUNNEL_REACH = 21;
 /** A tank below this has sunk into the funnel, m. */
 const FUNNEL_LEVEL = 2;
+/** Whatever lies deeper under the gate is on the far side of a planet, m. */
+const BEYOND = 100;
+
+const local = new Vector3();
 
 /** A plug of ice on the sea. Without its core the water runs off into a funnel, and the funnel leads down. */
 export class UnderworldGate extends DestructibleStructure {
@@ -60,6 +66,8 @@ export class UnderworldGate extends DestructibleStructure {
   opened = false;
   /** Id of the core. */
   readonly core: number;
+  /** Holds shaft, glow and foam, in the gate's frame: they outlast the ice. */
+  readonly funnel = new Group();
   readonly shaft: Mesh;
   readonly glow: Mesh<BufferGeometry, MeshBasicMaterial>;
   readonly foam: Points;
@@ -78,11 +86,10 @@ export class UnderworldGate extends DestructibleStructure {
       this.block(material, [9, 12 + 3 * (index % 3), 9], place, 45, 'ice', [this.core]);
     }
     this.batch();
-    this.pos.set(x, 8, z);
+    this.worldUp(undefined, this.pos).multiplyScalar(8).add(this.g.position);
     this.radius = 25;
     this.hitR = 25;
 
-    // They outlast the ice, so they stand in the world and not in the structure.
     this.shaft = new Mesh(
       shaftWall(),
       new MeshBasicMaterial({
@@ -95,17 +102,20 @@ export class UnderworldGate extends DestructibleStructure {
     );
     // After the water, which would otherwise wash over the wall before it.
     this.shaft.renderOrder = 1;
-    this.shaft.position.set(x, y - 35, z);
+    this.shaft.position.y = -35;
     this.glow = new Mesh(new CircleGeometry(12, 24), new MeshBasicMaterial({ color: 0xc5471f }));
-    this.glow.position.set(x, y - 63, z);
+    this.glow.position.y = -63;
     this.glow.rotation.x = -Math.PI / 2;
     this.foam = new Points(
       foamRings(),
       new PointsMaterial({ color: 0xd5f1ef, size: 0.8, transparent: true, opacity: 0.8 }),
     );
-    this.foam.position.set(x, y + 0.6, z);
-    this.showFunnel(false);
-    ctx.scene.add(this.shaft, this.glow, this.foam);
+    this.foam.position.y = 0.6;
+    const { funnel, g } = this;
+    funnel.position.copy(g.position);
+    funnel.quaternion.copy(g.quaternion);
+    funnel.visible = false;
+    ctx.scene.add(funnel.add(this.shaft, this.glow, this.foam));
   }
 
   override settle(): void {
@@ -114,7 +124,7 @@ export class UnderworldGate extends DestructibleStructure {
     this.phase = 'draining';
     this.opened = true;
     this.clock = 0;
-    this.showFunnel(true);
+    this.funnel.visible = true;
     this.site.name = 'ПРОВАЛ / ПОДЗЕМНОЕ МОРЕ';
     this.site.hint = 'Вода уходит вниз. Подъезжай к воронке — обратный путь найдётся в доке.';
     this.ctx.open(this.site);
@@ -128,7 +138,7 @@ export class UnderworldGate extends DestructibleStructure {
     const drained = Math.min(1, this.clock / DRAIN_SECONDS);
     this.ctx.drain(this.site, drained);
     this.foam.rotation.y -= dt * (0.4 + drained);
-    this.foam.position.y = this.site.y + 0.6 - 10 * drained;
+    this.foam.position.y = 0.6 - 10 * drained;
     this.foam.scale.setScalar(1 - 0.4 * drained);
     this.glow.material.color.setHSL(0.04, 0.8, 0.16 + 0.025 * Math.sin(2 * this.clock));
     if (drained === 1) this.phase = 'open';
@@ -137,28 +147,24 @@ export class UnderworldGate extends DestructibleStructure {
   }
 
   override snapshot(): StructureSnapshot & GateSnapshot {
-    const { phase, opened, clock, site } = this;
+    const { phase, opened, clock } = this;
     return {
       ...super.snapshot(),
       phase,
       opened,
       clock,
-      position: [site.x, 0, site.z],
+      position: this.funnel.position.toArray(),
       coreHp: this.parts.get(this.core)?.hp ?? 0,
     };
   }
 
   private takeTank(): void {
-    const { x, y, z } = this.ctx.player();
-    const isNear = Math.hypot(x - this.site.x, z - this.site.z) < FUNNEL_REACH;
+    const { x, y, z } = this.funnel.worldToLocal(local.copy(this.ctx.player()));
+    const isNear = Math.hypot(x, z) < FUNNEL_REACH && y > -BEYOND;
     if (!isNear) this.hasTried = false;
     if (!isNear || y >= FUNNEL_LEVEL || this.hasTried) return;
     this.hasTried = true;
     this.ctx.enter();
-  }
-
-  private showFunnel(shown: boolean): void {
-    for (const piece of [this.shaft, this.glow, this.foam]) piece.visible = shown;
   }
 
   private block(
