@@ -36,6 +36,18 @@ export function copyPoint<T extends Point3>(source: Point3 | Triple, out: T): T 
   return out;
 }
 
+/** Takes over a rotation from either of its two notations. */
+export function copyRotation<T extends Rotation>(source: Rotation | Quadruple, out: T): T {
+  if (Array.isArray(source)) [out.x, out.y, out.z, out.w] = source;
+  else {
+    out.x = source.x;
+    out.y = source.y;
+    out.z = source.z;
+    out.w = source.w;
+  }
+  return out;
+}
+
 export function toTriple(point: Point3): Triple {
   return [point.x, point.y, point.z];
 }

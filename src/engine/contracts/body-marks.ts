@@ -1,13 +1,16 @@
 import type { Shape, Vec3 } from 'cannon-es';
-import type { Point3, Rotation, Triple } from '../../math/vectors';
+import type { Point3, Quadruple, Rotation, Triple } from '../../math/vectors';
 import type { GameEntity } from './game-entity';
 
 /** The collider that a body of the cell planet was built from. Its pose, where given, holds over the body's. */
 export interface OrganelleMark {
   readonly id: string;
   readonly type: string;
-  readonly position?: Point3;
-  readonly quaternion?: Rotation;
+  readonly targetId?: string;
+  readonly ownerId?: string;
+  readonly owner?: string;
+  readonly position?: Point3 | Triple;
+  readonly quaternion?: Rotation | Quadruple;
   /** Of a "sphere" and of a "box", m. */
   readonly radius?: number;
   readonly halfExtents?: Point3 | Triple;
@@ -41,7 +44,9 @@ interface SphereMarks {
   /** Collides with nothing but the ground. */
   cellGroundOnlyDebris?: boolean;
   /** The record of a broken-off piece. Pieces meet neither each other nor the fallen cell that is their `owner`. */
-  cellNativeDebris?: { readonly owner?: string };
+  cellNativeDebris?: { readonly id?: string; readonly owner?: string };
+  /** Rays pass the body: its owner answers them from its meshes. */
+  cellRaycastUsesVisualMesh?: boolean;
   /** The id of the fallen cell that the body is. */
   cellFallingCell?: string;
   /** The carrier that the body is. */

@@ -12,8 +12,12 @@ import {
   type SkinnedMesh,
   Vector3,
 } from 'three';
+
+import { connectedPieces } from './connected-pieces';
+
 import { refreshWorldMatrices } from '../../../models/kit/world-matrices';
-import { PointNumbers, partOf, TriangleSoup, type VertexLayout, type VertexPart } from './triangle-soup';
+import { partOf, TriangleSoup, type VertexLayout, type VertexPart } from './triangle-soup';
+
 
 /** A material of the model, with the colour of the instance that wears it. */
 export interface MaterialSource {
@@ -66,10 +70,11 @@ export function readModel(model: Object3D, choice: MeshChoice = {}): ModelTriang
   const pieces: TriangleSoup[] = [];
   let count = 0;
   for (const part of drawn) {
-    const soup = readTriangles(part, layout, materials.length);
+    for (const soup of readPieces(part, layout, materials.length)) {
+      pieces.push(soup);
+      count += soup.count;
+    }
     for (const source of part.materials) materials.push({ source, tint: part.tint });
-    count += soup.count;
-    pieces.push(...splitConnected(soup));
   }
   return { layout, materials, pieces, count };
 }
@@ -113,28 +118,28 @@ function layoutOf(geometries: readonly BufferGeometry[]): VertexLayout {
   return { parts, stride };
 }
 
-function readTriangles(drawn: Drawn, layout: VertexLayout, firstMaterial: number): TriangleSoup {
+function readPieces(drawn: Drawn, layout: VertexLayout, firstMaterial: number): TriangleSoup[] {
   const { geometry, matrix, materials } = drawn;
   const vertices = readVertices(drawn, layout);
   const { index, groups } = geometry;
-  const corners = index?.count ?? geometry.getAttribute('position').count;
-  const soup = new TriangleSoup(layout, Math.max(1, Math.floor(corners / 3)));
-  const corner = (at: number): Float64Array => {
-    const start = (index ? index.getX(at) : at) * layout.stride;
-    return vertices.subarray(start, start + layout.stride);
-  };
+  const { pieceOf, sizes } = connectedPieces(geometry);
+  const soups = sizes.map((size) => new TriangleSoup(layout, size));
+  const corner = (at: number): number => (index ? index.getX(at) : at);
   // A mirrored mesh would show its inner sides.
-  const isMirrored = matrix.determinant() < 0;
+  const [second, third] = matrix.determinant() < 0 ? [2, 1] : [1, 2];
   const hasNormals = geometry.getAttribute('normal') !== undefined;
-  for (let at = 0; at + 2 < corners; at += 3) {
-    const group =
-      materials.length > 1 ? groups.find(({ start, count }) => at >= start && at < start + count) : undefined;
-    const material = firstMaterial + Math.min(group?.materialIndex ?? 0, materials.length - 1);
-    const [b, c] = isMirrored ? [corner(at + 2), corner(at + 1)] : [corner(at + 1), corner(at + 2)];
-    soup.add(corner(at), b, c, material, false);
+  for (let triangle = 0; triangle < pieceOf.length; triangle++) {
+    const at = 3 * triangle;
+    const soup = soups[pieceOf[triangle]!]!;
+    const material = firstMaterial + (materials.length > 1 ? Math.min(materialAt(groups, at), materials.length - 1) : 0);
+    soup.addIndexed(vertices, corner(at), corner(at + second), corner(at + third), material);
     if (!hasNormals) flattenNormals(soup, soup.count - 1);
   }
-  return soup;
+  return soups;
+}
+
+function materialAt(groups: BufferGeometry['groups'], corner: number): number {
+  return groups.find(({ start, count }) => corner >= start && corner < start + count)?.materialIndex ?? 0;
 }
 
 /** Every vertex once, in world space. */
@@ -173,42 +178,4 @@ function flattenNormals(soup: TriangleSoup, triangle: number): void {
   edge.cross(otherEdge).normalize();
   const at = partOf(soup.layout, 'normal')?.at ?? 3;
   for (const corner of [a, b, c]) edge.toArray(corner, at);
-}
-
-/** Triangles that share a point belong together; the pieces come in the order of their first triangles. */
-function splitConnected(soup: TriangleSoup): TriangleSoup[] {
-  const { count, layout, vertices } = soup;
-  const parent = Int32Array.from({ length: count }, (_, triangle) => triangle);
-  const rootOf = (triangle: number): number => {
-    let at = triangle;
-    while (parent[at] !== at) {
-      parent[at] = parent[parent[at]!]!;
-      at = parent[at]!;
-    }
-    return at;
-  };
-  const points = new PointNumbers(count);
-  const firstAt: number[] = [];
-  for (let corner = 0; corner < 3 * count; corner++) {
-    const at = corner * layout.stride;
-    const point = points.of(vertices[at]!, vertices[at + 1]!, vertices[at + 2]!);
-    const triangle = Math.floor(corner / 3);
-    const other = firstAt[point];
-    if (other === undefined) firstAt[point] = triangle;
-    else {
-      const [a, b] = [rootOf(triangle), rootOf(other)];
-      parent[Math.max(a, b)] = Math.min(a, b);
-    }
-  }
-  const pieces = new Map<number, TriangleSoup>();
-  for (let triangle = 0; triangle < count; triangle++) {
-    const root = rootOf(triangle);
-    let piece = pieces.get(root);
-    if (!piece) {
-      piece = new TriangleSoup(layout, 16);
-      pieces.set(root, piece);
-    }
-    piece.copy(soup, triangle);
-  }
-  return [...pieces.values()];
 }

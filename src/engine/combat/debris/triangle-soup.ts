@@ -47,6 +47,18 @@ export class TriangleSoup {
     this.vertices.set(c, at + 2 * stride);
   }
 
+  /** Takes the corners by their numbers from one array of whole vertices. */
+  addIndexed(source: Float64Array, a: number, b: number, c: number, material: number): void {
+    const { stride } = this.layout;
+    const at = this.next(material, false);
+    const { vertices } = this;
+    for (let part = 0; part < stride; part++) {
+      vertices[at + part] = source[a * stride + part]!;
+      vertices[at + stride + part] = source[b * stride + part]!;
+      vertices[at + 2 * stride + part] = source[c * stride + part]!;
+    }
+  }
+
   copy(from: TriangleSoup, triangle: number): void {
     const size = 3 * this.layout.stride;
     const isCap = from.caps[triangle] === 1;

@@ -36,6 +36,8 @@ export class MarkedBody extends Body {
   cellNativeDebris: BodyMarks['cellNativeDebris'] = undefined;
   cellFallingCell: BodyMarks['cellFallingCell'] = undefined;
   cellTraffic: BodyMarks['cellTraffic'] = undefined;
+  cellOrganelle: BodyMarks['cellOrganelle'] = undefined;
+  cellRaycastUsesVisualMesh: BodyMarks['cellRaycastUsesVisualMesh'] = undefined;
   shapePack: ShapePack | undefined = undefined;
 
   constructor(options?: ConstructorParameters<typeof Body>[0]) {

@@ -1,6 +1,6 @@
 import type { Body } from 'cannon-es';
 import { Quaternion, Vector3 } from 'three';
-import { copyPoint, type Point3 } from '../../../math/vectors';
+import { copyPoint, copyRotation, type Point3 } from '../../../math/vectors';
 import type { GroundProbe } from '../flight/flight-field';
 
 export interface CameraGround extends GroundProbe {
@@ -41,6 +41,7 @@ const AXES = ['x', 'y', 'z'] as const;
 const focus = new Vector3();
 const radial = new Vector3();
 const normal = new Vector3();
+const middle = new Vector3();
 const local = new Vector3();
 const half = new Vector3();
 const turn = new Quaternion();
@@ -104,7 +105,7 @@ export class ShotClearance {
   private pushOut(camera: Vector3, body: Body): void {
     const collider = body.cellOrganelle;
     if (!collider) return;
-    const middle = collider.position ?? body.position;
+    copyPoint(collider.position ?? body.position, middle);
     local.subVectors(camera, middle);
     if (collider.type === 'sphere' && collider.radius) {
       const reach = collider.radius + CAMERA_RADIUS;
@@ -113,7 +114,7 @@ export class ShotClearance {
       local.setLength(reach);
     } else if (collider.type === 'box' && collider.halfExtents) {
       if (local.length() > copyPoint(collider.halfExtents, half).length() + CAMERA_RADIUS) return;
-      local.applyQuaternion(turn.copy(collider.quaternion ?? body.quaternion).invert());
+      local.applyQuaternion(copyRotation(collider.quaternion ?? body.quaternion, turn).invert());
       if (!leaveBox(local, half.addScalar(CAMERA_RADIUS))) return;
       local.applyQuaternion(turn.invert());
     } else return;
