@@ -14,8 +14,8 @@ export { type ActorFractureOptions, fractureActorMesh } from './combat/debris/ac
 export { centralSurfacePoint } from './combat/debris/central-surface-point';
 export { DebrisPool } from './combat/debris/debris-pool';
 export { DebrisRelease } from './combat/debris/detach-debris';
-export { FINAL_BONUS, RAID_PAUSE, WAVE_REPAIR, WaveCycle } from './combat/enemies/wave-cycle';
 export { copyMaterial, fractureMeshNative, type NativeFracturePart } from './combat/debris/native-fracture';
+export { FINAL_BONUS, RAID_PAUSE, WAVE_REPAIR, WaveCycle } from './combat/enemies/wave-cycle';
 export type { LaserPulse } from './combat/laser/nuclear-laser';
 export { NuclearLaser } from './combat/laser/nuclear-laser';
 export { createWorldLaser } from './combat/laser/world-laser';

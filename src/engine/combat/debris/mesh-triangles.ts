@@ -12,12 +12,9 @@ import {
   type SkinnedMesh,
   Vector3,
 } from 'three';
-
-import { connectedPieces } from './connected-pieces';
-
 import { refreshWorldMatrices } from '../../../models/kit/world-matrices';
+import { connectedPieces } from './connected-pieces';
 import { partOf, TriangleSoup, type VertexLayout, type VertexPart } from './triangle-soup';
-
 
 /** A material of the model, with the colour of the instance that wears it. */
 export interface MaterialSource {
@@ -131,7 +128,8 @@ function readPieces(drawn: Drawn, layout: VertexLayout, firstMaterial: number): 
   for (let triangle = 0; triangle < pieceOf.length; triangle++) {
     const at = 3 * triangle;
     const soup = soups[pieceOf[triangle]!]!;
-    const material = firstMaterial + (materials.length > 1 ? Math.min(materialAt(groups, at), materials.length - 1) : 0);
+    const material =
+      firstMaterial + (materials.length > 1 ? Math.min(materialAt(groups, at), materials.length - 1) : 0);
     soup.addIndexed(vertices, corner(at), corner(at + second), corner(at + third), material);
     if (!hasNormals) flattenNormals(soup, soup.count - 1);
   }

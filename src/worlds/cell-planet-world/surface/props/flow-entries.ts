@@ -1,0 +1,26 @@
+import { Matrix4, Quaternion, Vector3 } from 'three';
+import { bindingMatrix, type InteractableEntry } from './interactable-entry';
+import type { VesicleFlow } from './prop-sources';
+
+const VESICLE = { kind: 'surface-vesicle', hp: 18, height: 1.5, radius: 1, moving: true, collidable: false };
+
+const toWorld = new Matrix4();
+const scale = new Vector3();
+
+export function flowEntry({ flowItems, flowShell, flowCore }: VesicleFlow, index: number): InteractableEntry {
+  return {
+    ...VESICLE,
+    id: `life-flow-${flowItems[index]!.lane.id}-${index}`,
+    position: new Vector3(),
+    quaternion: new Quaternion(),
+    bindings: [
+      { mesh: flowShell, index },
+      { mesh: flowCore, index },
+    ],
+  };
+}
+
+/** Puts a vesicle's entry where its shell is drawn. */
+export function followVesicle({ bindings, position, quaternion }: InteractableEntry): void {
+  bindingMatrix(bindings[0]!, toWorld).decompose(position, quaternion!, scale);
+}
