@@ -25,8 +25,8 @@ export function cellWorldMembers(game: FlatGame) {
     },
 
     planetSupport: () => layers.planet?.support(),
-    planetEnemySupport: () => layers.planet?.enemies.state({ support: true }),
-    planetDeckSupport: (carrierId: string) => layers.planet?.deckSupport(carrierId),
+    planetEnemySupport: () => layers.planet?.enemies?.state({ support: true }),
+    planetDeckSupport: (carrierId?: string) => layers.planet?.deckSupport(carrierId),
     planetDevourerSupport: () => layers.planet?.devourerSupport(),
     planetDestructionState: (options = {}) => layers.planet?.destructionState(options),
 

@@ -13,7 +13,7 @@ export {
 export { type MembraneArtFrame, membraneArtId, sampleMembraneArtFrames } from './flora/placement';
 export type { NativeColliderPart } from './flora/prototypes';
 export { addFlatRing, addMesh, addTube, cellMaterial, curveThrough, listOf, type MeshOf } from './meshes';
-export { CELL_PALETTE } from './palette';
+export { CELL_PALETTE, hexColour } from './palette';
 export { type AttackPose, type AttackWeights, attackTimeline } from './rigs/attack-pose';
 export { createCellCreature, type RigsByKind } from './rigs/create-creature';
 export { type CellCreatureKind, CellCreatureRig } from './rigs/creature-rig';

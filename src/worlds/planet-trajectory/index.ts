@@ -4,6 +4,7 @@ export type { CameraPose, ViewPose } from './cameras/camera-pose';
 export { setLens, standCamera } from './cameras/camera-pose';
 export { type AtlasRegion, type AtlasWorld, PlanetAtlasCamera } from './cameras/planet-atlas-camera';
 export { type FollowedCargo, type FollowedShot, PlanetShotCamera } from './cameras/planet-shot-camera';
+export { ATLAS_PRESETS } from './cameras/presets';
 export type { CameraProps } from './cameras/shot-clearance';
 export type { ColliderPatch, TerrainColliders } from './colliders/terrain-colliders';
 export {
@@ -14,9 +15,11 @@ export {
   radialGravity,
 } from './flight/central-field';
 export {
+  type AdvanceOptions,
   FLIGHT_STEP,
   type FlightField,
   type HitTarget,
+  ROUND_RADIUS,
   type SegmentContact,
   type TargetContact,
   targetName,
@@ -53,6 +56,7 @@ export { AimSolver } from './gunnery/aim-solver';
 export { createPathLine, type PathLine, setPathLine } from './gunnery/path-line';
 export { PlanetGun } from './gunnery/planet-gun';
 export { type ArcPreview, type OrbitClass, type PreviewJob, ShotPreview } from './gunnery/shot-preview';
+export { SphereDriver, type SphereDriverParts } from './gunnery/sphere-driver';
 export { TankOnSphere } from './gunnery/tank-on-sphere';
 export type { DriveControls, PlanetPhysicsOptions, PlanetTankSpec } from './physics/physics-options';
 export type { PlanetPhysicsState } from './physics/physics-state';
@@ -63,3 +67,4 @@ export { AtlasMode } from './view/atlas-mode';
 export { CameraDirector } from './view/camera-director';
 export { type ChaseArm, ChaseCamera, NEAR_ARM } from './view/chase-camera';
 export { MinimapProjection } from './view/minimap-projection';
+export { addButton, addOption, addPanel, addSelect, addText } from './view/panel-parts';

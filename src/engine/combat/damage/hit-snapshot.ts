@@ -1,12 +1,12 @@
-import type { GameEntity, HittablePart } from '../../contracts/game-entity';
-import type { HitSnapshot } from '../../contracts/hit-snapshot';
+import type { HittablePart } from '../../contracts/game-entity';
+import type { HitSnapshot, ReportedTarget } from '../../contracts/hit-snapshot';
 
 /** Hit points left: the entity's own where it has any, else the part's. */
-export function hitPointsLeft(entity: GameEntity, part: HittablePart | undefined, entityHp: boolean): number {
+export function hitPointsLeft(entity: ReportedTarget, part: HittablePart | undefined, entityHp: boolean): number {
   return Math.max(0, (entityHp ? entity.hp : part?.hp) ?? 0);
 }
 
-export function hitSnapshot(entity: GameEntity | string | undefined, part?: HittablePart): HitSnapshot {
+export function hitSnapshot(entity: ReportedTarget | string | undefined, part?: HittablePart): HitSnapshot {
   if (!entity || typeof entity === 'string') {
     return { entity, part, entityHp: false, hp: 0, weak: 0, edits: 0, alive: false };
   }

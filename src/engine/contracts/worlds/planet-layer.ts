@@ -15,7 +15,7 @@ export interface CarrierPose {
 /** The cell planet, as the engine sees it. */
 export interface PlanetLayer extends SphericalWorld {
   readonly sky: { readonly ready: Promise<unknown> };
-  readonly enemies: { state(options: { support: boolean }): unknown };
+  readonly enemies: { state(options: { support: boolean }): unknown } | null;
   readonly raiders: {
     readonly entities: readonly { readonly id: string; readonly t: TankRig }[];
     state(options: { support: boolean }): { entities: { id: string }[] };
@@ -27,7 +27,7 @@ export interface PlanetLayer extends SphericalWorld {
   presetOrbit(): boolean;
   interact(action?: string): unknown;
   relocate(direction: Triple, forward: Triple | null): unknown;
-  deckSupport(carrierId: string): unknown;
+  deckSupport(carrierId?: string): unknown;
   devourerSupport(): unknown;
   destructionState(options: object): unknown;
 }

@@ -23,7 +23,7 @@ function notInThisBuild(world: string): () => Promise<never> {
 
 export const worldLoaders: WorldLoaders = {
   cell: async (context) => (await import('../../../worlds/cell-world')).loadCellWorld(context),
-  planet: notInThisBuild('cell planet'),
+  planet: async (context) => (await import('../../../worlds/cell-planet-world')).loadCellPlanet(context),
   globe: async (context) => (await import('../../../worlds/arcade-globe-world')).loadArcadeGlobe(context),
   lower: async (context) => (await import('../../../worlds/underworld')).loadUnderworld(context),
   apocalypse: notInThisBuild('surface apocalypse'),

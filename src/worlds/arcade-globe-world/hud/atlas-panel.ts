@@ -1,5 +1,6 @@
 import type { AtlasMode, PlanetAtlasCamera } from '../../planet-trajectory';
-import { addButton, addOption, addPanel, addSelect, addText, type GlobePage } from './panel-parts';
+import { addButton, addOption, addPanel, addSelect, addText } from '../../planet-trajectory';
+import type { GlobePage } from './panel-parts';
 
 const PANEL = 'arcade-globe-atlas-panel';
 

@@ -1,7 +1,8 @@
+import { addButton, addPanel, addText } from '../../planet-trajectory';
 import type { SurfaceSite } from '../ground/surface-site';
 import type { GlobeHost, GlobePopulation } from '../world/collaborators';
 import { siteName } from '../world/site-names';
-import { addButton, addPanel, addText, type GlobePage } from './panel-parts';
+import type { GlobePage } from './panel-parts';
 import type { SitePoints } from './site-points';
 
 export interface GlobePanelParts extends Pick<GlobeHost, 'ctx' | 'physics'> {
@@ -38,7 +39,8 @@ export class GlobePanel {
     const { ctx, replay, cycleCamera, toggleAtlas } = parts;
     const page: GlobePage = ctx.supplies.page;
     this.page = page;
-    const panel = addPanel<HTMLDetailsElement>(page, 'details', PANEL);
+    addPanel(page, 'details', PANEL);
+    const panel = page.element<HTMLDetailsElement>(PANEL);
     if (panel) panel.open = !ctx.mobileDevice && !ctx.touchMode;
     addText(page, 'summary', `${PANEL}-title`, PANEL, 'БОЛЬШОЙ КОРВАНТ · ГЛОБУС');
     addText(page, 'p', `${PANEL}-place`, PANEL);

@@ -16,7 +16,8 @@ const SUN_OFFSET: Readonly<Vector3> = new Vector3(-65, 120, 65);
 const RIM_OFFSET: Readonly<Vector3> = new Vector3(85, 65, -95);
 const CENTRE: Readonly<Vector3> = new Vector3();
 
-const tilt = new Quaternion();
+const turn = new Quaternion();
+const wantedUp = new Vector3();
 
 /** Background, fog and the three lights of a cell scene. `range` is the reach of the sun's shadows, m. */
 export function createCellLighting(scene: Scene, { shadow = true, range = 145 } = {}): CellLightRig {
@@ -35,8 +36,12 @@ export function createCellLighting(scene: Scene, { shadow = true, range = 145 } 
   const nodes = [hemi, sun, sun.target, rim, rim.target];
   scene.add(...nodes);
 
+  // Carried along with the up: taken afresh from +y, it would spin the sun round at the opposite pole.
+  const tilt = new Quaternion();
+
   function update(focus = CENTRE, up = UP): void {
-    tilt.setFromUnitVectors(UP, hemi.position.copy(up).normalize());
+    tilt.premultiply(turn.setFromUnitVectors(hemi.position, wantedUp.copy(up).normalize())).normalize();
+    hemi.position.copy(wantedUp);
     sun.position.copy(SUN_OFFSET).applyQuaternion(tilt).add(focus);
     rim.position.copy(RIM_OFFSET).applyQuaternion(tilt).add(focus);
     sun.target.position.copy(focus);

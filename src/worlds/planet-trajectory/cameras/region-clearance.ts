@@ -26,7 +26,7 @@ export interface AtlasTarget {
   readonly alive?: boolean;
   readonly radius?: number;
   readonly contactRadius?: number;
-  readonly body?: Body;
+  readonly body?: Body | null;
 }
 
 /** The view of one region. */

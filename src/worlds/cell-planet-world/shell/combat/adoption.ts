@@ -1,0 +1,68 @@
+/** Hands what others have built to the registry of props, which makes it breakable. */
+
+import { InstancedMesh, Mesh, type Object3D, Sphere, Vector3 } from 'three';
+import type { AdoptOptions } from '../../surface/props/adopted-root';
+import type { CellPlanet } from '../cell-planet';
+
+/** Between two looks for living things that are no props yet, s. */
+export const ADOPT_EVERY = 0.3;
+/** A detail's bounding radius, and how far some of it must stand out of the ground, m. */
+const DETAIL = { least: 0.2, most: 90, height: 0.65, samples: 20, hp: 70 };
+
+const bounds = new Sphere();
+const vertex = new Vector3();
+
+/** Receptors, activity sites, fauna and the devourer's soft body. */
+export function adoptBiologicalProps(planet: CellPlanet): void {
+  const { interactables } = planet;
+  const adopt = (root: Object3D, options: AdoptOptions): void => {
+    if (!interactables.registry.has(options.id)) interactables.adoptRoot(root, options);
+  };
+  const adoptReceptor = (
+    receptor: { id: string; group: Object3D; destroyed: boolean; reserve: number },
+    hp: number,
+  ) => {
+    const onBroken = () => Object.assign(receptor, { destroyed: true, reserve: 0 });
+    adopt(receptor.group, { id: `physical-${receptor.id}`, kind: 'energy-receptor', hp, onBroken });
+  };
+  for (const receptor of planet.metabolism.receptors) adoptReceptor(receptor, 115);
+}
+
+/** Once: every mesh that stands about and is nobody's target yet becomes a prop of its own. */
+export function adoptDecorativeBiology(planet: CellPlanet): void {
+  const { interactables } = planet;
+  const taken = new Set<Object3D>();
+  for (const { meshes = [], root, g, mesh } of planet.targets(false)) {
+    for (const node of [...meshes, root, g, mesh]) node?.traverse((part) => taken.add(part));
+  }
+  for (const { entry } of interactables.registry.values()) for (const { mesh } of entry.bindings) taken.add(mesh);
+
+  for (const root of [planet.organelles.root]) {
+    root.updateWorldMatrix(true, true);
+    root.traverse((node) => {
+      if (!(node instanceof Mesh) || taken.has(node) || !isDetail(node, planet)) return;
+      const excludeMeshes = (other: Mesh) => other !== node;
+      interactables.adoptRoot(node, {
+        id: `physical-detail-${node.uuid}`,
+        kind: 'organic-detail',
+        hp: DETAIL.hp,
+        excludeMeshes,
+      });
+    });
+  }
+}
+
+function isDetail(mesh: Mesh, { terrain }: CellPlanet): boolean {
+  const { geometry, matrixWorld, userData } = mesh;
+  if (mesh instanceof InstancedMesh || userData.visualOnly || userData.projectilePassThrough) return false;
+  if (!geometry.boundingSphere) geometry.computeBoundingSphere();
+  const { radius } = bounds.copy(geometry.boundingSphere!).applyMatrix4(matrixWorld);
+  if (!(radius >= DETAIL.least && radius <= DETAIL.most)) return false;
+  const vertices = geometry.getAttribute('position');
+  const stride = Math.max(1, Math.floor(vertices.count / DETAIL.samples));
+  for (let index = 0; index < vertices.count; index += stride) {
+    vertex.fromBufferAttribute(vertices, index).applyMatrix4(matrixWorld);
+    if (terrain.signedDistance(vertex) > DETAIL.height) return true;
+  }
+  return false;
+}

@@ -1,0 +1,32 @@
+import type { WorldEvent } from '../../surface/world-event';
+import type { CellPlanet } from '../cell-planet';
+
+const MESSAGES: Readonly<Record<string, string>> = {
+  'devourer-captured': 'МАКРОФАГ ПРИНЯЛ ТЕБЯ ЗА ОБЕД. БЕЙ ЯНТАРНУЮ СТЕНКУ.',
+  'devourer-breached': 'ПРОЛОМ ОТКРЫТ. ВЫЕЗЖАЙ ЧЕРЕЗ НЕГО.',
+  'devourer-escaped': 'НЕ ПЕРЕВАРИЛ. +600',
+};
+
+/** What the world itself does about an event, before its managers hear of it. */
+export function reactTo(event: WorldEvent, planet: CellPlanet): void {
+  const { ctx, props, shotCamera, targetSearch } = planet;
+  targetSearch.forget();
+  const message = MESSAGES[event.type];
+  if (message) ctx.message(message);
+  switch (event.type) {
+    case 'pump-disabled':
+    case 'devourer-colliders-changed':
+    case 'interactables-colliders-changed':
+      props.sync();
+      break;
+    case 'laser-charge-flash': {
+      const flash = Number(event.index);
+      ctx.tone(160 + 90 * flash, 220 + 130 * flash, 0.09, 0.09, 'sine');
+      break;
+    }
+    case 'traffic-cargo-impact':
+    case 'traffic-cargo-landed':
+      shotCamera.cargoContact({ cargoId: String(event.cargoId), position: event.contactPoint ?? event.position });
+      break;
+  }
+}

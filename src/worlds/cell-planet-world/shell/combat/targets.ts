@@ -1,0 +1,84 @@
+import type { Vector3 } from 'three';
+import { segmentWithinRadius } from '../../../../math/segments';
+import type { ContactHit, ShotTarget } from '../../surface/shot-target';
+import type { CellPlanet } from '../cell-planet';
+
+export interface ContactOptions {
+  /** Of the round, m. */
+  readonly radius?: number;
+  readonly ignoredEntities?: ReadonlySet<unknown>;
+}
+
+/** Targets that come in hundreds, and are searched by their owner. */
+interface TargetCrowd {
+  readonly targets: readonly ShotTarget[];
+  queryTargets(from: Vector3, to: Vector3, radius: number): readonly ShotTarget[];
+  queryAt(point: Vector3, radius: number): readonly ShotTarget[];
+}
+
+/** Added to a target's reach in the cheap test, m. */
+const SLACK = 1;
+
+/** In this order: encounter creatures, raiders, carriers, pumps, the devourer, the frontier, and what stands or floats. */
+function standingTargets(planet: CellPlanet): ShotTarget[] {
+  return [...planet.organelles.targets, ...planet.hazards.targets];
+}
+
+function crowdsOf(planet: CellPlanet): TargetCrowd[] {
+  return [planet.interactables, planet.effects];
+}
+
+/** Finds what a shell, a beam or a blast can meet. */
+export class PlanetTargets {
+  private standing: readonly ShotTarget[] | null = null;
+  private crowds: readonly TargetCrowd[] | null = null;
+
+  constructor(private readonly planet: CellPlanet) {}
+
+  /** Targets may have come or gone: the next question gathers them anew. */
+  forget(): void {
+    this.standing = null;
+  }
+
+  list(withTransient: boolean): ShotTarget[] {
+    const transient = withTransient ? this.searched.flatMap(({ targets }) => targets) : [];
+    return [...standingTargets(this.planet), ...transient];
+  }
+
+  /** All the standing ones, and of the crowds those within the radius. */
+  around(point: Vector3, radius: number): Set<ShotTarget> {
+    return new Set([...this.list(false), ...this.searched.flatMap((crowd) => crowd.queryAt(point, radius))]);
+  }
+
+  contact(from: Vector3, to: Vector3, options?: ContactOptions): ContactHit | null {
+    const ignored = options?.ignoredEntities;
+    this.standing ??= standingTargets(this.planet);
+    let nearest = nearerOf(null, this.standing, from, to, ignored);
+    for (const crowd of this.searched) {
+      nearest = nearerOf(nearest, crowd.queryTargets(from, to, options?.radius ?? 0), from, to, ignored);
+    }
+    return nearest;
+  }
+
+  private get searched(): readonly TargetCrowd[] {
+    this.crowds ??= crowdsOf(this.planet);
+    return this.crowds;
+  }
+}
+
+function nearerOf(
+  best: ContactHit | null,
+  targets: readonly ShotTarget[],
+  from: Vector3,
+  to: Vector3,
+  ignored: ReadonlySet<unknown> | undefined,
+): ContactHit | null {
+  let nearest = best;
+  for (let index = 0; index < targets.length; index++) {
+    const hit = targets[index]!;
+    if (!hit.alive || !segmentWithinRadius(from, to, hit.pos, (hit.contactRadius ?? hit.radius) + SLACK)) continue;
+    const contact = ignored?.has(hit) ? null : hit.segmentContact(from, to);
+    if (contact && (!nearest || contact.fraction < nearest.fraction)) nearest = { ...contact, hit };
+  }
+  return nearest;
+}

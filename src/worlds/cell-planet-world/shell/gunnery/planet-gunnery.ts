@@ -1,0 +1,93 @@
+import type { ShotLaunch } from '../../../../engine/contracts/sub-world';
+import {
+  AimSolver,
+  beginTrajectoryPrediction,
+  PlanetGun,
+  type PreviewJob,
+  ShotPreview,
+} from '../../../planet-trajectory';
+import { isRunning } from '../../surface/running';
+import type { CellPlanet } from '../cell-planet';
+import { classifyOrbit } from './orbit-class';
+import { setOrbitalSight } from './orbital-sight';
+import { PlanetShots } from './planet-shots';
+
+const CORRECTIONS = 36;
+/** On the large planet a flight is long, and is foreseen in coarse steps; s. */
+const LONG_FLIGHT = { step: 0.05, bound: 110, unbound: 80 };
+
+/** The gun, its shells, the solver that lays it, and the line that shows where it will shoot. */
+export class PlanetGunnery {
+  readonly gun: PlanetGun;
+  readonly solver: AimSolver;
+  readonly preview: ShotPreview;
+  readonly shots: PlanetShots;
+  /** Of the ground above the base radius, m. */
+  private readonly maxHeight: number;
+
+  constructor(private readonly planet: CellPlanet) {
+    const { ctx, player, scene, physics, terrain, tank, radius } = planet;
+    const gun = new PlanetGun({ ctx, physics, tank });
+    this.gun = gun;
+    this.maxHeight = terrain.state().maxHeight;
+    this.preview = new ShotPreview({
+      player,
+      physics,
+      gun,
+      begin: (launch, moving) => this.beginPreview(launch, moving),
+      classify: (elements) => classifyOrbit(elements, radius),
+      now: () => ctx.supplies.now(),
+    });
+    const aimChanged = (): void => this.preview.aimChanged();
+    this.solver = new AimSolver({ player, physics, tank, gun, corrections: CORRECTIONS, aimChanged });
+    this.shots = new PlanetShots(planet);
+    scene.add(this.preview.line);
+  }
+
+  fire(heavy: boolean): boolean {
+    const { ctx, player, cameras } = this.planet;
+    if (cameras.atlas.active || !player.alive || (heavy ? player.heavy : player.reload) > 0) return false;
+    if (!this.shots.makeRoom()) return false;
+    const launch = this.gun.launch(heavy);
+    const shot = this.shots.launch(launch);
+    cameras.director.followBlocked = false;
+    cameras.shotCamera.begin(shot);
+    if (heavy) player.heavy = player.heavyMax = launch.round.reload;
+    else player.reload = player.reloadMax = launch.round.reload;
+    player.rec = 1;
+    ctx.shot();
+    return true;
+  }
+
+  /** Key O. */
+  presetOrbit(): boolean {
+    const { planet } = this;
+    const { ctx, player, cameras } = planet;
+    if (!player.alive || ctx.paused()) return false;
+    if (cameras.atlas.active) cameras.atlasAction('exit');
+    const { isSet, message } = setOrbitalSight(planet, this.gun, false);
+    if (isSet) this.preview.aimChanged();
+    ctx.message(message);
+    return isSet;
+  }
+
+  updatePrediction(): void {
+    const { planet } = this;
+    if (isRunning(planet) && planet.player.alive) this.preview.update(planet.clock);
+  }
+
+  private beginPreview(launch: ShotLaunch, moving: boolean): PreviewJob {
+    const { planet, maxHeight } = this;
+    const prediction = beginTrajectoryPrediction(planet.physics, launch, {
+      maxHeight,
+      moving,
+      contact: (from, to) => planet.contact(from, to),
+    });
+    if (!planet.compact) {
+      const horizon = Math.min(LONG_FLIGHT.bound, prediction.elements.period ?? LONG_FLIGHT.unbound);
+      prediction.dt = LONG_FLIGHT.step;
+      prediction.steps = Math.ceil(horizon / LONG_FLIGHT.step);
+    }
+    return { prediction };
+  }
+}

@@ -1,0 +1,92 @@
+import { DataTexture, LinearFilter, type Object3D, Sprite, SpriteMaterial, Vector3 } from 'three';
+import { smoothBetween } from '../../../../math/scalars';
+import { type Point3, type Triple, toTriple } from '../../../../math/vectors';
+import { poseRoundModel, type RoundModel } from '../../../../models/rounds/round-model';
+import { createPathLine, setPathLine } from '../../../planet-trajectory';
+import type { PlanetShot } from './planet-shots';
+
+/** How this picture is taken. */
+export interface ShotScene {
+  eye: Vector3;
+  /** World time, and how far the picture is behind it, s. */
+  clock: number;
+  lag: number;
+  showsArcs: boolean;
+  isFromOrbit: boolean;
+  isFollowing: boolean;
+}
+
+const MODEL_SCALE = 1.4;
+const TRAIL_POINTS = { orbit: 1000, other: 24 };
+const TRAIL_OPACITY = { orbit: 0.65, other: 0.28 };
+/** A shot is shown so long after its launch, and after its end, s. */
+const RECENT = { flying: 4, ended: 0.8 };
+/** Least size in m, and size as a share of the distance. A round dot needs more than a square to be seen. */
+const MARKER = { least: 0.22, perMetre: 0.0028, dot: 4 };
+
+/** A bright dot with a dark rim, which shows against the pale sky as well as against the night. */
+function paintDot(size = 32): DataTexture {
+  const pixels = new Uint8Array(4 * size * size);
+  for (let index = 0; index < size * size; index++) {
+    const out = Math.hypot((index % size) + 0.5 - size / 2, Math.floor(index / size) + 0.5 - size / 2) / (size / 2);
+    pixels.fill(255 - 215 * smoothBetween(0.5, 0.75, out), 4 * index, 4 * index + 3);
+    pixels[4 * index + 3] = 255 * (1 - smoothBetween(0.7, 1, out));
+  }
+  const texture = new DataTexture(pixels, size, size);
+  texture.magFilter = texture.minFilter = LinearFilter;
+  texture.needsUpdate = true;
+  return texture;
+}
+
+const MARKER_MATERIAL = new SpriteMaterial({ color: 0xffe3a1, map: paintDot(), depthWrite: false });
+
+const place = new Vector3();
+
+export function createShotMarker(): Sprite {
+  return new Sprite(MARKER_MATERIAL);
+}
+
+/** What is seen of one shell: itself, its trail, and a dot that marks it from afar. */
+export class ShotLook {
+  readonly trail = createPathLine(0xe4d49c, TRAIL_POINTS.orbit);
+  readonly marker = createShotMarker();
+  readonly points: Triple[] = [];
+
+  constructor(
+    scene: Object3D,
+    readonly mesh: RoundModel,
+  ) {
+    mesh.scale.multiplyScalar(MODEL_SCALE);
+    scene.add(mesh, this.trail, this.marker);
+  }
+
+  extendTrail(point: Readonly<Point3>, isOrbit: boolean): void {
+    const { points } = this;
+    points.push(toTriple(point));
+    points.splice(0, points.length - (isOrbit ? TRAIL_POINTS.orbit : TRAIL_POINTS.other));
+    setPathLine(this.trail, points);
+  }
+
+  present({ round, initial, resolvedAt }: PlanetShot, view: Readonly<ShotScene>): void {
+    const { mesh, trail, marker } = this;
+    const { alive, age } = round;
+    const isOrbit = initial === 'orbit';
+    const isRecent = alive ? age < RECENT.flying : view.clock - (resolvedAt ?? view.clock) < RECENT.ended;
+    const isNoted = view.isFromOrbit || isRecent || (isOrbit && alive);
+    trail.visible = view.showsArcs && isNoted;
+    trail.material.opacity = isOrbit ? TRAIL_OPACITY.orbit : TRAIL_OPACITY.other;
+    mesh.visible = alive;
+    marker.visible = alive && isNoted && !view.isFollowing;
+    if (!alive) return;
+    const lag = Math.min(view.lag, age);
+    poseRoundModel(mesh, place.copy(round.p).addScaledVector(round.v, -lag), round.v, age - lag);
+    marker.position.copy(place);
+    marker.scale.setScalar(Math.max(MARKER.least, MARKER.dot * MARKER.perMetre * place.distanceTo(view.eye)));
+  }
+
+  dispose(): void {
+    for (const node of [this.mesh, this.trail, this.marker]) node.removeFromParent();
+    this.trail.geometry.dispose();
+    this.trail.material.dispose();
+  }
+}

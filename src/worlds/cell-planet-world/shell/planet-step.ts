@@ -1,0 +1,62 @@
+import { StepStages } from '../../../engine/library';
+import { beats } from '../../../math/scalars';
+import { type HitWorld, updateModuleSmoke } from '../../world-combat-feedback';
+import type { CellPlanet } from './cell-planet';
+import { ADOPT_EVERY, adoptBiologicalProps } from './combat/adoption';
+
+/** One fixed step of the planet. Shells fly and strike inside "physics"; most targets take the damage in their stage. */
+export function planetStep(planet: CellPlanet, hitWorld: HitWorld): StepStages {
+  const { ctx, player, driver, cameras, laser, hud, targetSearch } = planet;
+  return new StepStages({
+    timers(dt) {
+      planet.clock += dt;
+      planet.ticks++;
+      cameras.director.calm(dt);
+      driver.countDown(dt);
+      targetSearch.forget();
+    },
+    controls(dt) {
+      driver.readControls(player.alive && !cameras.atlas.active);
+      driver.feelGround(dt);
+    },
+    physics(dt) {
+      driver.stepPhysics(dt);
+    },
+    tank(dt) {
+      driver.follow(dt);
+      updateModuleSmoke(hitWorld, dt);
+    },
+    laser(dt) {
+      laser.setHeld(!cameras.atlas.active && (hud.laserButton.held || ctx.laserHeld()));
+      laser.update(dt);
+    },
+    // Before them: devourer, pumps, circulation. After them: enemies, raiders, activities, biostructures, fauna.
+    hazards: (dt) => planet.hazards.update(dt),
+    adoption(dt) {
+      if (beats(planet.clock, dt, 1 / ADOPT_EVERY)) adoptBiologicalProps(planet);
+    },
+    life(dt) {
+      planet.organelles.update(dt);
+      planet.metabolism.update(dt);
+    },
+    fragments: (dt) => planet.effects.update(dt),
+    shots: () => planet.gunnery.shots.update(),
+    land() {
+      planet.art.update(planet.clock);
+      planet.globalArt.update(planet.clock);
+    },
+    neighbours() {
+      for (const cell of planet.neighbours) cell.pose(planet.clock);
+    },
+    props: (dt) => planet.interactables.update(dt),
+    reports: () => planet.strikes.reportHits(),
+    colliders() {
+      planet.props.sync();
+      planet.blasts.pushes.flushKineticBlasts();
+      targetSearch.forget();
+    },
+    neurons: () => planet.neurons.update(),
+    sky: (dt) => planet.sky.update(dt),
+    hud: () => hud.report(),
+  });
+}

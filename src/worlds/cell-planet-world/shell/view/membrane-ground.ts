@@ -1,0 +1,57 @@
+import { BufferGeometry, Mesh, type Object3D, Vector3 } from 'three';
+import type { SurfaceFrame } from '../../../../engine/contracts/spherical-surface';
+import { type PlanetDetail, type PlanetLocations, type PlanetTerrain, surfaceFrame } from '../../../planet-trajectory';
+import { cellTerrainMaterial, type GroundTint, type GroundWindow } from './terrain-material';
+
+interface GroundWorld {
+  readonly ctx: { readonly mobileDevice: boolean };
+  readonly scene: Object3D;
+  readonly radius: number;
+  readonly detail: PlanetDetail;
+  readonly compact: boolean;
+  readonly terrain: PlanetTerrain;
+  readonly locations: PlanetLocations;
+  readonly biogeography?: GroundTint;
+}
+
+const SEGMENTS = {
+  desktop: { widthSegments: 384, heightSegments: 192 },
+  mobile: { widthSegments: 256, heightSegments: 128 },
+  detailed: { widthSegments: 256, heightSegments: 160 },
+};
+/** The fine ground reaches so far from its anchor, which moves when the tank has left it by so much; m. */
+const CAP = { reach: 90, slack: 8 };
+
+/** The drawn ground. The detailed planet is too coarse to stand on, so a fine cap goes along under the tank. */
+export class MembraneGround {
+  readonly membrane: Mesh;
+  readonly contactCap: Mesh;
+  readonly segments: { readonly widthSegments: number; readonly heightSegments: number };
+  readonly groundWindow: GroundWindow;
+  capFrame: SurfaceFrame = surfaceFrame(new Vector3(0, 1, 0));
+
+  constructor(private readonly world: GroundWorld) {
+    const { ctx, scene, radius, detail, compact, terrain, locations, biogeography } = world;
+    const window = { normal: this.capFrame.up.clone(), cos: Math.cos(CAP.reach / radius) };
+    const material = (isGlobal: boolean) =>
+      cellTerrainMaterial(radius, window, isGlobal, locations, biogeography, detail);
+    this.groundWindow = window;
+    this.segments = compact ? SEGMENTS[ctx.mobileDevice ? 'mobile' : 'desktop'] : SEGMENTS.detailed;
+    this.membrane = new Mesh(terrain.geometry(this.segments), material(true));
+    this.membrane.name = 'cell-membrane';
+    this.membrane.castShadow = this.membrane.receiveShadow = true;
+    this.contactCap = new Mesh(compact ? new BufferGeometry() : terrain.createPatchGeometry(), material(false));
+    this.contactCap.visible = !compact;
+    this.contactCap.receiveShadow = true;
+    scene.add(this.membrane, this.contactCap);
+  }
+
+  follow({ up, forward }: SurfaceFrame): void {
+    const { compact, radius, terrain } = this.world;
+    if (compact || up.distanceTo(this.capFrame.up) * radius <= CAP.slack) return;
+    this.capFrame = surfaceFrame(up, forward);
+    this.contactCap.geometry.dispose();
+    this.contactCap.geometry = terrain.createPatchGeometry({ normal: up, forward });
+    this.groundWindow.normal.copy(up);
+  }
+}

@@ -1,0 +1,72 @@
+import { FogExp2, type PerspectiveCamera, Vector3 } from 'three';
+import type { SceneRenderer } from '../../../../engine/contracts/engine-host';
+import { showTrackLinks } from '../../../../engine/library';
+import { UP } from '../../../../math/axes';
+import { CELL_PALETTE } from '../../../cell-creatures';
+import { fragmentSamples } from '../../surface/fragments/shader-samples';
+import type { CellPlanet } from '../cell-planet';
+import { createShotMarker } from '../gunnery/shot-look';
+
+/** Per metre. */
+const FOG = { ground: 1.1e-4, atlas: 3.5e-5 };
+
+const up = new Vector3();
+
+/** Draws one picture of the planet. */
+export class PlanetPicture {
+  private readonly fog = new FogExp2(CELL_PALETTE.fog, FOG.ground);
+
+  constructor(private readonly planet: CellPlanet) {
+    planet.scene.fog = this.fog;
+    planet.drawer.movers.addEach(planet.effects.visitMovers);
+  }
+
+  warmup(renderer: SceneRenderer, camera: PerspectiveCamera): void {
+    const { ctx, player, drawer, lightRig, interactables } = this.planet;
+    const samples = [ctx.supplies.roundModels.buildRoundModel(ctx.ammo(), ctx.roundSkin), createShotMarker()];
+    lightRig.sun.castShadow = ctx.quality() > 0;
+    drawer.warmup(renderer, camera, [...samples, ...fragmentSamples([player.t.g, ...interactables.sampleModels()])]);
+  }
+
+  draw(renderer: SceneRenderer, camera: PerspectiveCamera, lag: number): void {
+    const { ctx, drawer } = this.planet;
+    drawer.draw(renderer, camera, lag, () => this.prepare(camera, lag));
+    ctx.renderAim();
+  }
+
+  private prepare(camera: PerspectiveCamera, lag: number): void {
+    const { ctx, player, drawer, cameras, ground, globalArt } = this.planet;
+    cameras.place(camera, lag);
+    // For this picture only: shells pass through a hidden tank.
+    if (cameras.isSighting) drawer.hide(player.t.g);
+    showTrackLinks(player.t, ctx.tracks(), ctx.quality() > 0);
+    globalArt.setQuality(ctx.quality());
+    ground.follow(cameras.chase.frame);
+    this.light(camera);
+    this.showShots(camera, lag);
+  }
+
+  private light(camera: PerspectiveCamera): void {
+    const { ctx, player, physics, cameras, lightRig, sky } = this.planet;
+    const { director } = cameras;
+    const atlas = cameras.atlas.active;
+    const focus = cameras.isOverview ? director.look : player.t.g.position;
+    if (atlas || focus.lengthSq() === 0) lightRig.update(physics.center, UP);
+    else lightRig.update(focus, physics.upAt(focus, up));
+    lightRig.sun.castShadow = ctx.quality() > 0 && !atlas;
+    sky.apply({ atlas, up: physics.upAt(camera.position, up) });
+    this.fog.density = atlas ? FOG.atlas : FOG.ground;
+  }
+
+  private showShots(camera: PerspectiveCamera, lag: number): void {
+    const { ctx, player, clock, cameras, gunnery, laser } = this.planet;
+    const showsArcs = ctx.showArc();
+    const isFromOrbit = cameras.atlas.active;
+    const isFollowing = cameras.director.following;
+    gunnery.updatePrediction();
+    gunnery.preview.line.visible =
+      showsArcs && player.alive && !isFollowing && !isFromOrbit && laser.phase !== 'charging';
+    const view = { eye: camera.position, clock, lag, showsArcs, isFromOrbit, isFollowing };
+    for (const shot of gunnery.shots.list) shot.look.present(shot, view);
+  }
+}
