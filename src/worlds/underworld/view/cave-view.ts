@@ -3,6 +3,7 @@ import { AmmoTable } from '../../../catalogues/ammunition';
 import type { SceneRenderer } from '../../../engine/contracts/engine-host';
 import type { UnderworldContext } from '../../../engine/contracts/world-context';
 import type { DestructibleStructure, SceneDrawer } from '../../../engine/library';
+import { areCloserThan } from '../../../math/vectors';
 import type { TankCamera } from '../../heightfield-kit';
 import { rockChip } from '../blasts/craters';
 import type { Cavern } from '../cavern/cavern';
@@ -35,6 +36,9 @@ export interface CaveViewParts {
 const VEIN_RANGE = [150, 230, 320] as const;
 const STRUCTURE_RANGE = [300, 440, 620] as const;
 const TRIM_RANGE = [190, 260, 340] as const;
+
+/** And creatures, m: those of the far galleries are behind rock anyway. */
+const CREATURE_RANGE = [220, 320, 440] as const;
 
 const bounds = new Sphere();
 
@@ -78,11 +82,13 @@ export class CaveView {
 
   /** The renderer can't: the bounds of a skinned mesh move with its animation. */
   private cullCreatures(camera: PerspectiveCamera): void {
-    const { drawer, creatures } = this.parts;
+    const { ctx, drawer, creatures } = this.parts;
+    const range = CREATURE_RANGE[ctx.quality()];
     const { view, shadow } = drawer.frustaOf(camera);
     for (const { g, pos, radius, contactRadius = radius } of creatures) {
       bounds.set(pos, contactRadius);
-      if (g && !view.intersectsSphere(bounds) && !shadow.intersectsSphere(bounds)) drawer.hide(g);
+      const isNear = areCloserThan(pos, camera.position, range);
+      if (g && !(isNear && (view.intersectsSphere(bounds) || shadow.intersectsSphere(bounds)))) drawer.hide(g);
     }
   }
 

@@ -1,0 +1,205 @@
+import { Vector3 } from 'three';
+import { beforeEach, expect, test, vi } from 'vitest';
+import { ammoCycle } from '../../../src/catalogues/ammunition';
+import { FIXED_STEP } from '../../../src/engine/runtime/frame/frame-state';
+import { Underworld } from '../../../src/worlds/underworld';
+import { Bat } from '../../../src/worlds/underworld/creatures/bat';
+import { Creature } from '../../../src/worlds/underworld/creatures/creature';
+import { Spider } from '../../../src/worlds/underworld/creatures/spider';
+import type { CreatureType } from '../../../src/worlds/underworld/layout/underworld-layout';
+import { roomSpot } from '../../../src/worlds/underworld/rock/room-plan';
+import { caveGame } from './cave-game';
+
+const { game, world: first } = await caveGame();
+const { player, publicGame: keys, aim } = game;
+const told = { damage: vi.fn(), reward: vi.fn(), kill: vi.fn() };
+/** Open floor, with the foundry ahead. */
+const YARD = { x: 0, y: 0, z: -80 };
+
+let world = first;
+let born: Creature[] = [];
+
+function openCave(): void {
+  world = new Underworld({ ...first.ctx, ...told });
+  world.enter();
+  born = world.creatures.filter((creature) => creature instanceof Creature);
+}
+
+function clear(): void {
+  for (const { body } of world.creatures) world.physics.remove(body);
+  world.creatures.length = 0;
+  world.cave.driver.setDown(YARD, 0);
+  vi.clearAllMocks();
+}
+
+openCave();
+beforeEach(clear);
+
+function spawn(type: CreatureType, ahead: number, aside = 0): Creature {
+  const creature = world.cave.life.spawn({ type, x: YARD.x + aside, z: YARD.z + ahead, id: 0 });
+  if (!(creature instanceof Creature)) throw new Error('The cave breeds nothing');
+  return creature;
+}
+
+/** True when it ends early. */
+function run(seconds: number, until?: () => boolean): boolean {
+  for (let time = 0; time < seconds; time += FIXED_STEP) {
+    world.step(FIXED_STEP);
+    if (until?.()) return true;
+  }
+  return false;
+}
+
+test('the cave is born with its guards on their floors, and with no walker shut in', () => {
+  const { guardPosts, movement, expanse } = world.cave;
+  expect(born).toHaveLength(11 + 1.5 * expanse.rooms.length);
+  for (const { type, floor } of guardPosts.guardSpawns) {
+    if (type !== 'bat') expect(floor).toMatchObject({ minSoleGap: expect.closeTo(0.04, 1), misses: 0 });
+  }
+  for (const spider of born.filter((creature) => creature instanceof Spider)) {
+    expect(movement.canWalk(spider, spider.pos.clone().setZ(spider.pos.z - 0.25)), spider.g.name).toBe(true);
+  }
+});
+
+test('a creature sleeps at 60 m until a shot is heard, and never again', () => {
+  const spider = spawn('spider', 60);
+  expect(run(1, () => spider.alerted)).toBe(false);
+  player.ty = Math.PI / 2;
+  world.fire();
+  run(4);
+  expect(spider.state()).toMatchObject({ alerted: true, moving: true, rig: { animation: 'Walk' } });
+});
+
+test.each([
+  { type: 'spider', damage: 10, windup: 1.8 },
+  { type: 'brute', damage: 20, windup: 2.2 },
+] as const)(
+  'a $type marks its ring and strikes the tank that stays, not the one that leaves',
+  ({ type, damage, windup }) => {
+    const spider = spawn(type, 26);
+    if (!(spider instanceof Spider)) throw new Error('No spider');
+    expect(run(6, () => spider.warning.visible)).toBe(true);
+    expect(run(windup - 0.1, () => !spider.warning.visible)).toBe(false);
+    run(2, () => spider.behavior === 'lunge' && spider.stateTime > 0.3);
+    spider.hit(1);
+    expect([spider.behavior, spider.rig.feet.every(({ gap }) => gap > 2)]).toEqual(['lunge', true]);
+    run(1, () => spider.behavior === 'recover');
+    expect(told.damage.mock.calls).toEqual([[damage, 'ПАУЧИЙ БРОСОК']]);
+    spider.hit(10);
+    expect([spider.maxHp - spider.hp, spider.behavior]).toEqual([16, 'stagger']);
+
+    world.cave.driver.setDown({ ...YARD, z: YARD.z + 24 }, 0);
+    expect(run(10, () => spider.warning.visible)).toBe(true);
+    world.cave.driver.setDown({ ...YARD, z: YARD.z + 44 }, 0);
+    run(4, () => spider.attacks === 2);
+    expect([spider.attacks, spider.lastAttackHit, told.damage.mock.calls.length]).toEqual([2, false, 1]);
+  },
+);
+
+test('a leap that meets a wall ends on the ground and hurts nobody', () => {
+  const spider = spawn('spider', 26);
+  run(8, () => spider.behavior === 'lunge' && spider.stateTime > 0.2);
+  const wall = vi.spyOn(world.cave.movement, 'walkObstructed').mockReturnValue(true);
+  world.step(FIXED_STEP);
+  wall.mockRestore();
+  expect(spider).toMatchObject({ behavior: 'recover', cooldown: 2, attacks: 0 });
+  expect(spider.pos.y).toBe(spider.groundHeight(spider.pos.x, spider.pos.z));
+});
+
+test('spiders follow the tank up the spiral, clear of the rock and of one another', () => {
+  const { expanse, driver } = world.cave;
+  const pair = [-12, 12].map((aside) => spawn('spider', -40, aside));
+  driver.setDown(roomSpot(expanse.rooms[1]!, 18, -20), 0);
+  for (const spider of pair) spider.hit(1);
+  const last = pair.map(({ pos }) => pos.clone().setY(2));
+  const body = new Vector3();
+  const hasArrived = run(240, () => {
+    pair.forEach(({ pos }, index) => {
+      body.copy(pos).y += 2;
+      if (expanse.blocks(last[index]!, body)) throw new Error(`A spider walks through rock at ${pos.toArray()}`);
+      last[index]!.copy(body);
+    });
+    if (pair[0]!.pos.distanceTo(pair[1]!.pos) < 7) throw new Error('The spiders overlap');
+    return pair.every(({ attacks }) => attacks > 0);
+  });
+  expect(hasArrived).toBe(true);
+}, 60_000);
+
+test('bats close in, spit every 4.2 s and stay under the roof, in the open and in a gallery', () => {
+  const { expanse, driver, life } = world.cave;
+  const room = expanse.rooms[2]!;
+  for (const place of [YARD, roomSpot(room, 18, -20)]) {
+    clear();
+    driver.setDown(place, 0);
+    const bat = place === YARD ? spawn('bat', 50) : life.spawn({ ...roomSpot(room, -18, 8), type: 'bat', id: 1 });
+    if (!(bat instanceof Bat)) throw new Error('No bat');
+    const top = new Vector3();
+    const isInRock = run(12, () =>
+      expanse.blocks(bat.pos, top.copy(bat.pos).setY(bat.pos.y + bat.rig.flightEnvelope!.top)),
+    );
+    expect([isInRock, bat.attacks]).toEqual([false, 3]);
+    expect(Math.hypot(bat.pos.x - player.pos.x, bat.pos.z - player.pos.z)).toBeLessThan(25);
+    expect(told.damage).toHaveBeenCalled();
+  }
+});
+
+test('a bat under a low roof shrinks, and no other with it', () => {
+  const limits = vi.spyOn(world.cave.movement, 'flightLimits').mockReturnValueOnce({ min: 9, max: -30 });
+  const [small, large] = [spawn('bat', 90), spawn('bat', 90)];
+  limits.mockRestore();
+  expect(small.hitR / large.hitR).toBeCloseTo(0.45);
+  expect(small.rig.flightEnvelope!.radius / large.rig.flightEnvelope!.radius).toBeCloseTo(0.45);
+});
+
+test.each([
+  { type: 'spider', reward: 75, pieces: 36 },
+  { type: 'brute', reward: 250, pieces: 48 },
+  { type: 'bat', reward: 75, pieces: 36 },
+] as const)('a dead $type pays once and bursts 0.18 s later, where it was', ({ type, reward, pieces }) => {
+  const creature = spawn(type, 45);
+  const { items } = world.cave.fragments;
+  const old = new Set(items);
+  creature.hit(500);
+  creature.hit(500);
+  expect(run(0.15, () => creature.fracture !== undefined)).toBe(false);
+  run(0.05);
+  expect([told.reward.mock.calls, told.kill.mock.calls.length]).toEqual([[[reward, 'ТВАРЬ РАЗОБРАНА']], 1]);
+  expect([creature.g.visible, creature.body.world]).toEqual([false, null]);
+  const fresh = items.filter((item) => !old.has(item));
+  expect(fresh.length).toBeGreaterThan(pieces / 3);
+  expect(fresh.length).toBeLessThanOrEqual(pieces);
+  for (const { m } of fresh) expect(m.position.distanceTo(creature.pos)).toBeLessThan(16);
+});
+
+test('the tracks, the laser and every kind of round hurt a spider', () => {
+  const stillSpider = (ahead: number): Creature => {
+    clear();
+    const spider = spawn('spider', ahead);
+    spider.hp = spider.maxHp = 1e6;
+    vi.spyOn(spider, 'update').mockReturnValue(undefined);
+    return spider;
+  };
+  let spider = stillSpider(14);
+  keys.move(1, 0);
+  expect(
+    run(4, () => spider.hp < spider.maxHp),
+    'tracks',
+  ).toBe(true);
+  keys.move(0, 0);
+  for (const ammo of ammoCycle) {
+    // Craters would swallow the next spider.
+    if (Math.abs(world.height(YARD.x, YARD.z + 30)) > 0.7) openCave();
+    spider = stillSpider(30);
+    run(0.5);
+    player.reload = 0;
+    keys.ammo(ammo);
+    aim.aimTurretAt(spider.aimPoint().toArray(), ammo, 1);
+    if (ammo === 'laser') keys.key('Space', true);
+    else world.fire();
+    expect(
+      run(8, () => spider.hp < spider.maxHp),
+      ammo,
+    ).toBe(true);
+    keys.key('Space', false);
+  }
+}, 60_000);
