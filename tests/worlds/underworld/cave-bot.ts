@@ -16,8 +16,7 @@ type Script = Generator<void>;
 const SQUARE = 4;
 const ROOMY = 3.6;
 const TIGHT = 2;
-/** He shoots from no nearer, or his own blast would reach him; and at no creature farther off. m */
-const TOO_NEAR = 22;
+/** He shoots at no creature farther off, m. */
 const THREAT = 70;
 /** In steps. */
 const REPLAN = 120;
@@ -96,9 +95,8 @@ export class CaveBot {
   private fightBack(): boolean {
     const { pos } = this.game.player;
     const near = this.world.creatures.filter((it) => it.alive && pos.distanceTo(it.pos) < THREAT);
-    const isShooting = near.some((it) =>
-      this.shoot(it.aimPoint(), pos.distanceTo(it.pos) < TOO_NEAR ? 'dart' : 'ap', it),
-    );
+    // Darts: shells that miss would dig up his own way.
+    const isShooting = near.some((it) => this.shoot(it.aimPoint(), 'dart', it));
     if (isShooting) this.headFor(undefined);
     return isShooting;
   }
@@ -132,7 +130,10 @@ export class CaveBot {
       return;
     }
     if (this.routeAge++ >= REPLAN)
-      [this.route, this.routeAge] = [this.findRoute(goal, ROOMY) ?? this.findRoute(goal, TIGHT) ?? [], 0];
+      [this.route, this.routeAge] = [
+        this.findRoute(goal, ROOMY) ?? this.findRoute(goal, TIGHT) ?? this.findRoute(goal, 0) ?? [],
+        0,
+      ];
     while (this.route.length > 1 && distance(this.route[0]!, pos) < 6.5) this.route.shift();
     this.steer(this.route[0] ?? pos);
   }
@@ -185,6 +186,6 @@ export class CaveBot {
   private isFree({ x, z }: PointXZ, room: number): boolean {
     const { height, physics } = this.world;
     const lowest = Math.min(height(x, z), height(x - 4, z), height(x + 4, z), height(x, z - 4), height(x, z + 4));
-    return lowest > -1.9 && physics.cameraPointClear({ x, y: 1, z }, room);
+    return lowest > -1.9 && (room === 0 || physics.cameraPointClear({ x, y: 1, z }, room));
   }
 }

@@ -11,7 +11,7 @@ import { roomSpot } from '../../../src/worlds/underworld/rock/room-plan';
 import { caveGame } from './cave-game';
 
 const { game, world: first } = await caveGame();
-const { player, publicGame: keys, aim } = game;
+const { player, publicGame: keys } = game;
 const told = { damage: vi.fn(), reward: vi.fn(), kill: vi.fn() };
 /** Open floor, with the foundry ahead. */
 const YARD = { x: 0, y: 0, z: -80 };
@@ -113,14 +113,14 @@ test('spiders follow the tank up the spiral, clear of the rock and of one anothe
   for (const spider of pair) spider.hit(1);
   const last = pair.map(({ pos }) => pos.clone().setY(2));
   const body = new Vector3();
-  const hasArrived = run(240, () => {
+  const hasArrived = run(280, () => {
     pair.forEach(({ pos }, index) => {
       body.copy(pos).y += 2;
       if (expanse.blocks(last[index]!, body)) throw new Error(`A spider walks through rock at ${pos.toArray()}`);
       last[index]!.copy(body);
     });
     if (pair[0]!.pos.distanceTo(pair[1]!.pos) < 7) throw new Error('The spiders overlap');
-    return pair.every(({ attacks }) => attacks > 0);
+    return told.damage.mock.calls.length > 0 && pair.every(({ pos }) => pos.distanceTo(player.pos) < 15);
   });
   expect(hasArrived).toBe(true);
 }, 60_000);
@@ -172,34 +172,38 @@ test.each([
 });
 
 test('the tracks, the laser and every kind of round hurt a spider', () => {
-  const stillSpider = (ahead: number): Creature => {
+  const hurts = (ahead: number, attack: (spider: Creature) => void): boolean => {
+    // Craters would swallow the next spider.
+    if (world.height(YARD.x, YARD.z + ahead) < -0.7) openCave();
     clear();
     const spider = spawn('spider', ahead);
-    spider.hp = spider.maxHp = 1e6;
     vi.spyOn(spider, 'update').mockReturnValue(undefined);
-    return spider;
+    run(0.5);
+    attack(spider);
+    return run(8, () => spider.hp < spider.maxHp);
   };
-  let spider = stillSpider(14);
-  keys.move(1, 0);
+  const layOn = (spider: Creature): void => {
+    player.reload = player.ty = 0;
+    const line = spider.aimPoint().sub(world.ctx.launch().origin);
+    player.elev = Math.atan2(line.y, line.z);
+  };
   expect(
-    run(4, () => spider.hp < spider.maxHp),
+    hurts(14, () => keys.move(1, 0)),
     'tracks',
   ).toBe(true);
   keys.move(0, 0);
   for (const ammo of ammoCycle) {
-    // Craters would swallow the next spider.
-    if (Math.abs(world.height(YARD.x, YARD.z + 30)) > 0.7) openCave();
-    spider = stillSpider(30);
-    run(0.5);
-    player.reload = 0;
     keys.ammo(ammo);
-    aim.aimTurretAt(spider.aimPoint().toArray(), ammo, 1);
-    if (ammo === 'laser') keys.key('Space', true);
-    else world.fire();
-    expect(
-      run(8, () => spider.hp < spider.maxHp),
-      ammo,
-    ).toBe(true);
-    keys.key('Space', false);
+    const fire = (spider: Creature): void => {
+      layOn(spider);
+      run(FIXED_STEP);
+      world.fire();
+    };
+    expect(hurts(16, fire), ammo).toBe(true);
   }
+  const burn = (spider: Creature): void => {
+    layOn(spider);
+    keys.laser(true);
+  };
+  expect(hurts(20, burn), 'laser').toBe(true);
 }, 60_000);

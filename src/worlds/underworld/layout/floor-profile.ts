@@ -39,11 +39,13 @@ export function floorProfile(shape: FloorShape, x: number, z: number): number {
 }
 
 function cavernFloor({ grid, caveRadii, phase }: FloorShape, x: number, z: number): number {
-  const isApron = Math.abs(x) < 50 && Math.abs(z + caveRadii.z) < 45;
-  if (isApron) return 0;
+  const offApron = Math.max(Math.abs(x) - 50, Math.abs(z + caveRadii.z) - 45);
+  if (offApron < 0) return 0;
 
   const swell = 0.5 * (Math.sin(0.018 * x + phase) * Math.cos(0.013 * z) + Math.sin(0.033 * z - 0.011 * x));
-  const fade = clamp((Math.max(Math.abs(x), Math.abs(z)) - FOUNDRY_HALF) / 45, 0, 1);
+  const offFoundry = Math.max(Math.abs(x), Math.abs(z)) - FOUNDRY_HALF;
+  // The swell dies away towards the apron too: a cliff round it would keep every walker off the spiral.
+  const fade = clamp(Math.min(offFoundry, offApron) / 45, 0, 1);
   const radius = flatLength(x / caveRadii.x, z / caveRadii.z);
   const angle = Math.atan2(z / caveRadii.z, x / caveRadii.x);
   const offCorridor = Math.abs(angleDifference(4 * angle, 4 * CORRIDOR_ANGLE)) / 4;

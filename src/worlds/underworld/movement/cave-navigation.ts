@@ -141,8 +141,8 @@ export class CaveNavigation {
     if (!this.isOnFloorGrid(pos)) return headFor(walker, 'blocked');
     if (this.isOnFloorGrid(goal)) return headFor(walker, 'direct', goal);
     const foot = this.nodes[0]!.point;
-    const canWalkThere = Math.abs(pos.y - foot.y) < 4 && !areCloserThan(pos, foot, 12);
-    return canWalkThere ? headFor(walker, 'entrance', foot) : headFor(walker, 'blocked');
+    // Whatever its height: the floor's own hills on the way to the foot are over 4 m high.
+    return areCloserThan(pos, foot, 12) ? headFor(walker, 'blocked') : headFor(walker, 'entrance', foot);
   }
 
   private planFor(walker: Walker, goal: Vector3): RouteMemory {
@@ -155,7 +155,10 @@ export class CaveNavigation {
     const direct = this.isOpen(walker.pos, goal, halfWidth, walker);
     const path = direct ? undefined : this.find(walker.pos, goal, halfWidth, walker);
     const nextCheck = now + PLAN_TIME[direct ? 'direct' : path ? 'path' : 'stuck'];
-    const memory = { goal: goal.clone(), revision, direct, path, index: 0, nextCheck };
+    // The nearest node lies behind the walker as often as ahead: it would turn round at every new plan.
+    const second = path?.[1] === undefined ? undefined : this.nodes[path[1]]!.point;
+    const index = second && this.isOpen(walker.pos, second, halfWidth, walker) ? 1 : 0;
+    const memory = { goal: goal.clone(), revision, direct, path, index, nextCheck };
     this.routes.set(walker, memory);
     return memory;
   }

@@ -47,9 +47,9 @@ export function addWing(skin: Skin, side: Side): void {
   );
   addThorn(skin, wingWrist, side, 0.04, [
     [0.96, 2.33, -0.3],
-    [0.93, 2.42, -0.24],
-    [0.85, 2.46, -0.16],
-    [0.77, 2.42, -0.1],
+    [0.93, 2.4, -0.24],
+    [0.85, 2.43, -0.16],
+    [0.77, 2.39, -0.1],
   ]);
 
   const fingers = WING_FINGERS.map(([, tip], finger): Rib => {
