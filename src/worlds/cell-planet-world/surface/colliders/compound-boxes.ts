@@ -77,7 +77,9 @@ function mergeCheapestPair(boxes: Box3[]): void {
   let merged = 1;
   for (let a = 0; a < boxes.length; a++) {
     for (let b = a + 1; b < boxes.length; b++) {
-      const added = boxVolume(union.copy(boxes[a]!).union(boxes[b]!)) - volumes[a]! - volumes[b]!;
+      // What both hold counts once, or the largest boxes would merge first and leave the small ones inside them.
+      const filled = volumes[a]! + volumes[b]! - boxVolume(union.copy(boxes[a]!).intersect(boxes[b]!));
+      const added = boxVolume(union.copy(boxes[a]!).union(boxes[b]!)) - filled;
       if (added >= least) continue;
       least = added;
       kept = a;

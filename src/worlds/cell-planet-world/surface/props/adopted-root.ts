@@ -3,8 +3,10 @@ import { emptyList } from '../../../../math/lists';
 import type { InteractableBinding, InteractableEntry } from './interactable-entry';
 
 export interface AdoptOptions
-  extends Pick<InteractableEntry, 'id' | 'kind' | 'hp' | 'onBroken' | 'moving' | 'collidable'> {
+  extends Pick<InteractableEntry, 'id' | 'kind' | 'hp' | 'onBroken' | 'moving' | 'collidable' | 'shrugsOffDebris'> {
   readonly excludeMeshes?: ReadonlySet<Mesh> | ((mesh: Mesh) => boolean);
+  /** Its collider takes the root's own axes: upright boxes round a tilted thing are mostly air. */
+  readonly tilted?: boolean;
   /** The call is not remembered for later scans. */
   readonly refresh?: boolean;
 }
@@ -49,12 +51,35 @@ export class AdoptedRoot {
   }
 
   private newEntry(): InteractableEntry {
-    const { id, kind = 'cell-organic-prop', hp, onBroken, moving = false, collidable = true } = this.options;
+    const {
+      id,
+      kind = 'cell-organic-prop',
+      hp,
+      onBroken,
+      moving = false,
+      collidable = true,
+      shrugsOffDebris,
+    } = this.options;
     const bindings = this.meshes.flatMap((mesh): InteractableBinding[] =>
       mesh instanceof InstancedMesh ? Array.from({ length: mesh.count }, (_, index) => ({ mesh, index })) : [{ mesh }],
     );
-    const frame = { position: new Vector3(), quaternion: moving ? new Quaternion() : undefined, height: 0 };
-    return { id, kind, hp, onBroken, moving, collidable, bindings, ...frame, visibilityRoot: this.root };
+    const frame = {
+      position: new Vector3(),
+      quaternion: moving || this.options.tilted ? new Quaternion() : undefined,
+      height: 0,
+    };
+    return {
+      id,
+      kind,
+      hp,
+      onBroken,
+      moving,
+      collidable,
+      shrugsOffDebris,
+      bindings,
+      ...frame,
+      visibilityRoot: this.root,
+    };
   }
 
   private readonly gather = (node: Object3D): void => {

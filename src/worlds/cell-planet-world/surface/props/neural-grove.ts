@@ -57,7 +57,7 @@ export class NeuralGrove {
       group.quaternion.setFromUnitVectors(UP, terrain.normalAt(foot));
       this.root.add(group);
       const id = `physical-${group.name}`;
-      interactables.adoptRoot(group, { id, kind: 'neuron', hp: 95 });
+      interactables.adoptRoot(group, { id, kind: 'neuron', hp: 95, tilted: true });
       this.neurons.push({ id, group });
     });
     this.update();

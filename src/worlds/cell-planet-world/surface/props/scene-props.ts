@@ -30,7 +30,12 @@ export class SceneProps {
       if (district.location.kind === 'garden') this.addGarden(district);
     }
     for (const { id, g } of world.ecology?.rings ?? []) {
-      const prop = world.interactables.adoptRoot(g, { id: `physical-pore-${id}`, kind: 'pore-rim', hp: 95 });
+      const prop = world.interactables.adoptRoot(g, {
+        id: `physical-pore-${id}`,
+        kind: 'pore-rim',
+        hp: 95,
+        tilted: true,
+      });
       if (prop) this.entries.push({ prop, locationId: null });
     }
   }

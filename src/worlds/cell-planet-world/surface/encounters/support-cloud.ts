@@ -1,0 +1,74 @@
+import { InstancedMesh, Matrix4, type Mesh, type Object3D, Vector3 } from 'three';
+
+/** In the root's own units: of each such square, seen from above, the lowest vertex is kept. */
+const CELL = 0.12;
+/** So many cells along each side make a patch, over which the ground is nearly a plane. */
+const CELLS_IN_PATCH = 4;
+
+const toRoot = new Matrix4();
+const meshToRoot = new Matrix4();
+const vertexToRoot = new Matrix4();
+const vertex = new Vector3();
+const cells = new Map<number, number>();
+const patches = new Map<number, number>();
+
+const squareOf = (x: number, z: number, side: number): number => Math.floor(x / side) * 4096 + Math.floor(z / side);
+
+/** The underside of a creature in one pose, in its root's frame. */
+export class SupportCloud {
+  count = 0;
+  patchCount = 0;
+  /** Only the first `count` are of this pose. */
+  readonly points: Vector3[] = [];
+  readonly patchOf: number[] = [];
+  /** The lowest point of each patch. */
+  readonly lowest: number[] = [];
+
+  /** The world matrices are taken as they are. */
+  measure(root: Object3D, meshes: readonly Mesh[]): void {
+    this.count = 0;
+    cells.clear();
+    toRoot.copy(root.matrixWorld).invert();
+    for (const mesh of meshes) {
+      meshToRoot.multiplyMatrices(toRoot, mesh.matrixWorld);
+      if (!(mesh instanceof InstancedMesh)) this.addVertices(mesh, meshToRoot);
+      else {
+        for (let instance = 0; instance < mesh.count; instance++) {
+          mesh.getMatrixAt(instance, vertexToRoot);
+          this.addVertices(mesh, vertexToRoot.premultiply(meshToRoot));
+        }
+      }
+    }
+    this.sortIntoPatches();
+  }
+
+  private addVertices({ geometry }: Mesh, matrix: Matrix4): void {
+    const { points } = this;
+    const places = geometry.getAttribute('position');
+    for (let index = 0; index < places.count; index++) {
+      vertex.fromBufferAttribute(places, index).applyMatrix4(matrix);
+      const cell = squareOf(vertex.x, vertex.z, CELL);
+      const kept = cells.get(cell);
+      if (kept === undefined) {
+        cells.set(cell, this.count);
+        points[this.count] ??= new Vector3();
+        points[this.count++]!.copy(vertex);
+      } else if (vertex.y < points[kept]!.y) points[kept]!.copy(vertex);
+    }
+  }
+
+  private sortIntoPatches(): void {
+    const { points, lowest } = this;
+    patches.clear();
+    for (let index = 0; index < this.count; index++) {
+      const { x, y, z } = points[index]!;
+      const square = squareOf(x, z, CELL * CELLS_IN_PATCH);
+      const known = patches.get(square);
+      const patch = known ?? patches.size;
+      if (known === undefined) patches.set(square, patch);
+      if (known === undefined || y < points[lowest[patch]!]!.y) lowest[patch] = index;
+      this.patchOf[index] = patch;
+    }
+    this.patchCount = patches.size;
+  }
+}

@@ -1,0 +1,153 @@
+import { Scene, Vector3 } from 'three';
+import { describe, expect, test } from 'vitest';
+import { UP } from '../../../../src/math/axes';
+import { arcBetween, arcStep, tangentToward } from '../../../../src/worlds/cell-planet-world/surface/arcs';
+import { CellPlanetEnemies } from '../../../../src/worlds/cell-planet-world/surface/encounters/cell-planet-enemies';
+import { cellGround } from '../../planet-trajectory/planets';
+import { livingPlanet } from './living-planet';
+
+/** The tank parked in the middle of a shore. */
+function atShore(index = 0) {
+  const world = livingPlanet();
+  const hub = world.ecology.hubs[index]!;
+  const actors = world.enemies.entities.filter(({ wave }) => wave.id === hub.id);
+  world.pass(0.1);
+  expect(world.eventsOf('wave-activated')).toEqual([]);
+  world.park(hub.normal);
+  return { world, hub, drillers: actors.slice(0, 3), macrophage: actors[3]! };
+}
+
+describe('a shore', () => {
+  test.each([0, 1])('%i wakes, all its viruses settle on their pores, and clearing it pays once', (index) => {
+    const { world, hub, drillers, macrophage } = atShore(index);
+    world.pass(10);
+    expect(drillers.map(({ phase }) => phase)).toEqual(['idle', 'idle', 'idle']);
+    for (const actor of [...drillers, macrophage]) {
+      // The north macrophage stands where a steep bank meets the route: there its cloud is a hand's breadth too coarse.
+      const tolerance = actor.id === 'macrophage-north' ? 0.3 : 0.03;
+      expect(Math.abs(actor.state({ support: true }).support!.minGap)).toBeLessThan(tolerance);
+      actor.hit(500);
+      actor.hit(500);
+    }
+    world.pass(1);
+    expect(world.eventsOf('hit')).toHaveLength(4);
+    expect(world.eventsOf('killed')).toHaveLength(4);
+    expect(world.eventsOf('encounter-complete')).toMatchObject([{ hub: hub.id, dna: 100 }]);
+    expect(world.ctx.rewards).toEqual([[300, 'БЕРЕГ ОТВОЁВАН']]);
+    expect(world.effects.state().parts.some(({ owner }) => owner === macrophage.id)).toBe(true);
+    expect(world.ecology.captured).toBeNull();
+  });
+
+  test('that is left alone loses its DNA after 98 s, and then pays nothing', () => {
+    const { world, hub, drillers, macrophage } = atShore();
+    macrophage.hit(500);
+    world.passUntil(() => hub.dna === 0, 100);
+    expect(hub.hits).toBe(25);
+    expect(world.enemies.waves[0]!.age).toBeCloseTo(98.2, 0);
+    for (const driller of drillers) driller.hit(500);
+    world.pass(0.1);
+    expect(world.ctx.messages).toEqual(['ДНК БЕРЕГА ПОТЕРЯНА. ОСТАНОВИ ИНФЕКЦИЮ У ДРУГОГО УЗЛА.']);
+    expect(world.ctx.rewards).toEqual([]);
+    expect(hub.cleared).toBe(true);
+  });
+
+  test('a hit on the capsid breaks off a warning, and nothing else; far away the shore stands still', () => {
+    const { world, hub, drillers } = atShore();
+    const driller = drillers[0]!;
+    world.pass(1);
+    driller.hit(10, driller.aimPoint());
+    world.passUntil(() => driller.phase === 'warning', 15);
+    expect(driller.hp).toBe(82);
+    driller.hit(10, driller.pos);
+    world.pass(0.5);
+    expect(driller.state()).toMatchObject({ phase: 'warning', warning: true, hp: 72 });
+    world.park(UP);
+    world.pass(5);
+    expect(driller.state()).toMatchObject({ phase: 'warning', warning: false, culled: true });
+    driller.hit(10, driller.aimPoint());
+    world.pass(0.1);
+    expect(world.eventsOf('interrupted')).toMatchObject([{ phase: 'warning', reason: 'weak-point' }]);
+    expect(hub.dna).toBe(100);
+  });
+});
+
+describe('the macrophage', () => {
+  test('catches a parked tank and wounds it three times, misses one that leaves, lets go of one that hits back', () => {
+    const { world, hub, macrophage } = atShore();
+    world.passUntil(() => world.ecology.captured, 25);
+    world.passUntil(() => !world.ecology.captured, 2.4);
+    expect(world.wounds).toEqual([4, 4, 4]);
+
+    world.passUntil(() => macrophage.phase === 'warning', 10);
+    expect(macrophage.intent().threatensPlayer).toBe(true);
+    const dodges = world.eventsOf('dodged').length;
+    world.park(arcStep(hub.normal, tangentToward(UP, hub.normal), -9, world.radius));
+    world.pass(2.3);
+    expect(world.eventsOf('dodged')).toHaveLength(dodges + 1);
+
+    world.passUntil(() => world.ecology.captured, 25);
+    const lysosome = macrophage.aimPoint();
+    const contact = world.enemies.segmentContact(lysosome.clone().setLength(lysosome.length() + 20), lysosome)!;
+    expect(contact).toMatchObject({ hit: macrophage, weak: true, part: 'lysosome' });
+    macrophage.hit(20, contact.point, contact);
+    world.pass(0);
+    expect(world.ecology.captured).toBeNull();
+    expect(world.eventsOf('released').map(({ reason }) => reason)).toEqual(['capture-ended', 'weak-point']);
+  });
+
+  test('lets go in its own time when the held tank slides out of the range in which its wave is stepped', () => {
+    const terrain = cellGround();
+    const normal = new Vector3(0, Math.cos(0.9), Math.sin(0.9));
+    const away = tangentToward(new Vector3(0, -1, 0), normal);
+    const player = { position: terrain.surfacePoint(normal), alive: true };
+    const moveTo = (arc: number) =>
+      terrain.surfacePoint(arcStep(normal, away, arc, terrain.radius), 0, player.position);
+    const enemies = new CellPlanetEnemies({
+      scene: new Scene(),
+      terrain,
+      freezeDistant: true,
+      locations: { waves: [{ normal, virusCount: 0 }] },
+      player: () => player,
+    });
+    const macrophage = enemies.entities[0]!;
+    for (let time = 0; time < 120 && !enemies.captureId; time += 0.25) {
+      moveTo(Math.min(84.5, 20 + arcBetween(macrophage.walker.n, normal, terrain.radius)));
+      enemies.update(0.25);
+    }
+    moveTo(85.5);
+    enemies.update(0.25);
+    expect(macrophage.state()).toMatchObject({ phase: 'captured', culled: false });
+    for (let step = 0; step < 10; step++) enemies.update(0.25);
+    expect(enemies.events.at(-1)).toMatchObject({ type: 'released', reason: 'capture-ended' });
+    expect(macrophage.g.visible).toBe(false);
+  });
+});
+
+test('a pause stops every clock and keeps hits waiting; bad damage and bad steps count for nothing', () => {
+  const { world, macrophage } = atShore();
+  const { enemies, hazards, metabolism, effects, interactables } = world;
+  const managers = [enemies, hazards, metabolism, effects, interactables];
+  const report = () => JSON.stringify(managers.map((manager) => manager.state()));
+  world.pass(0.5);
+  for (const damage of [0, -1, Number.NaN, Infinity]) expect(macrophage.hit(damage)).toBe(false);
+  macrophage.hit(10);
+  report();
+  const before = report();
+  for (const manager of managers) for (const dt of [0, -1, Number.NaN, Infinity]) manager.update(dt);
+  world.ctx.isPaused = true;
+  for (const manager of managers) manager.update(0.1);
+  expect(interactables.targets[0]!.hit(10)).toBe(false);
+  expect(report()).toBe(before);
+  expect(metabolism.interact('repair')).toMatchObject({ ok: false, message: 'ПОДЪЕДЬ К РЕЦЕПТОРУ', energy: 2 });
+});
+
+test('the detailed planet builds and steps too, and the same seed plays the same', () => {
+  const [first, second] = [0, 1].map(() => {
+    const world = livingPlanet({ detailed: true });
+    world.park(world.ecology.hubs[0]!.normal);
+    world.pass(6);
+    return world.enemies.state();
+  });
+  expect(first!.activeActors).toBe(4);
+  expect(first).toEqual(second);
+});

@@ -1,0 +1,237 @@
+import { Vec3 } from 'cannon-es';
+import { BoxGeometry, InstancedMesh, Matrix4, Mesh, MeshBasicMaterial, Quaternion, Vector3 } from 'three';
+import { describe, expect, test, vi } from 'vitest';
+import { UP } from '../../../../src/math/axes';
+import { createMembraneArt } from '../../../../src/worlds/cell-creatures';
+import { CellPlanetProps } from '../../../../src/worlds/cell-planet-world/surface/colliders/cell-planet-props';
+import type { ColliderDescriptor } from '../../../../src/worlds/cell-planet-world/surface/colliders/collider-descriptor';
+import { realTank } from '../../planet-trajectory/planets';
+import { barePlanet } from './bare-planet';
+import { livingPlanet, shoot } from './living-planet';
+import { onRoute, plantRock, plantTree } from './plants';
+
+describe('the collider bridge', () => {
+  function bridge() {
+    const { physics } = barePlanet();
+    const offered: ColliderDescriptor[] = [];
+    const props = new CellPlanetProps(physics, { colliders: () => offered });
+    const across = (x: number, ...ignored: string[]) =>
+      props.contact(new Vector3(x, 300, -20), new Vector3(x, 300, 20), { ignoreIds: new Set(ignored) });
+    return { physics, offered, props, across };
+  }
+
+  test('keeps one body for each descriptor, and moves a static one only with its revision', () => {
+    const { physics, offered, props, across } = bridge();
+    const wall: ColliderDescriptor = {
+      id: 'wall',
+      ownerId: 'pump',
+      type: 'box',
+      halfExtents: [2, 2, 2],
+      position: [0, 300, 0],
+    };
+    offered.push(wall, { id: 'ball', type: 'sphere', radius: 1, position: [0, 300, 10] });
+    offered.push({ id: 'ghost', type: 'sphere', radius: 1, position: [0, 300, -10], visualRaycast: true });
+    props.sync();
+    physics.step(1 / 60);
+    expect(across(0)).toMatchObject({ fraction: 0.45, colliderId: 'wall', targetId: 'wall', ownerId: 'pump' });
+    expect(across(0, 'pump')?.colliderId).toBe('ball');
+
+    wall.position = [50, 300, 0];
+    props.sync();
+    expect(across(50)).toBeNull();
+    wall.revision = 1;
+    props.sync();
+    expect(across(50)?.colliderId).toBe('wall');
+    expect(physics.world.raycastAny(new Vec3(50, 300, -9), new Vec3(50, 300, 9))).toBe(true);
+
+    const body = props.bodies.get('wall')!;
+    offered.shift();
+    props.sync();
+    expect(physics.world.bodies).not.toContain(body);
+    offered.push(JSON.parse('{"id":"odd","type":"cone","position":[0,0,0]}'));
+    expect(() => props.sync()).toThrow('Unsupported cell organelle collider: cone');
+    expect(props.state().enabled).toEqual(['ball', 'ghost']);
+  });
+
+  test('gives a kinematic body the velocity of its motion', () => {
+    const { physics, offered, props } = bridge();
+    const position = new Vector3(0, 300, 0);
+    offered.push({ id: 'lift', type: 'box', halfExtents: [1, 1, 1], position, kinematic: true });
+    props.sync();
+    physics.step(0.1);
+    position.x = 1;
+    props.sync();
+    props.sync();
+    expect(props.bodies.get('lift')!.velocity.x).toBeCloseTo(10);
+  });
+});
+
+describe('a prop', () => {
+  test('of every kind is hit where it is drawn, falls, bursts, and stays gone', () => {
+    const world = livingPlanet();
+    const { interactables, ecology } = world;
+    const tree = plantTree(world, 'tree', onRoute(world, 30));
+    const props = [
+      tree,
+      ...['neuron', 'pore-rim', 'dna-node'].map(
+        (kind) => interactables.spheres.things.find((prop) => prop.kind === kind)!,
+      ),
+    ];
+    for (const prop of props) {
+      expect(shoot(prop, prop.hp + 8)).toBe(true);
+      prop.hit(10);
+      world.pass(0);
+      expect(prop.state()).toMatchObject({ phase: 'falling', hp: 24 });
+      expect(world.effects.targets).not.toContain(prop.fallItem);
+      shoot(prop, 24);
+      world.pass(0);
+      expect(world.eventsOf('cell-prop-broken').at(-1)).toMatchObject({ id: prop.id, fragments: { owner: prop.id } });
+      expect(interactables.queryAt(prop.pos)).not.toContain(prop);
+    }
+    expect(ecology.hubs[0]).toMatchObject({ destroyed: true, dna: 0 });
+    expect(plantTree(world, 'tree', onRoute(world, 30)).state().phase).toBe('destroyed');
+    expect(tree.entry.bindings.filter(({ mesh }) => mesh.visible)).toEqual([]);
+  });
+
+  test('that is tall can be hit at its top, also after a scan; its instances vanish with it', () => {
+    const world = livingPlanet();
+    const { interactables, scene, terrain } = world;
+    const frame = {
+      position: terrain.surfacePoint(onRoute(world, 20)),
+      normal: onRoute(world, 20),
+      yaw: 0,
+      scale: 1.6,
+      variant: 0,
+      seed: 1,
+    };
+    Object.assign(world, { globalArt: createMembraneArt({ scene, entries: [frame] }) });
+    interactables.scan();
+    const fork = interactables.targets.find(({ kind }) => kind === 'membrane-fork')!;
+    fork.aimPoint();
+    const heightOf = (point: Vector3) => point.dot(frame.normal);
+    const vertices = fork.proxy!.children.flatMap((mesh) => {
+      const places = (mesh as Mesh).geometry.getAttribute('position');
+      return Array.from({ length: places.count }, (_, at) =>
+        new Vector3().fromBufferAttribute(places, at).applyMatrix4(mesh.matrixWorld),
+      );
+    });
+    const bud = vertices.reduce((a, b) => (heightOf(a) > heightOf(b) ? a : b)).addScaledVector(frame.normal, -0.1);
+    const through = () => interactables.contact(bud.clone().setX(bud.x - 5), bud.clone().setX(bud.x + 5))?.hit;
+    expect(through()).toBe(fork);
+    interactables.scan();
+    expect(through()).toBe(fork);
+
+    fork.hit(52);
+    world.pass(0);
+    const matrix = new Matrix4();
+    for (const { mesh } of fork.entry.bindings) {
+      if (mesh instanceof InstancedMesh) mesh.getMatrixAt(0, matrix);
+      expect(matrix.determinant()).toBe(0);
+    }
+  });
+
+  test('is rammed down by the tank', () => {
+    const world = livingPlanet();
+    const tree = plantTree(world, 'tree', new Vector3(0, world.radius, 25));
+    world.passUntil(() => tree.falling, 6, { throttle: 1, brake: false });
+    expect(world.props.bodies.has('prop-tree')).toBe(false);
+  });
+
+  test.each([40, 345])('felled %i m from the pole lies within 20 m of where it stood', (arc) => {
+    const world = livingPlanet();
+    const felled = [plantRock(world, 'rock', onRoute(world, arc)), plantTree(world, 'tree', onRoute(world, arc + 30))];
+    for (const prop of felled) prop.hit(200, null, { direction: new Vector3(0, -1, 1).normalize() });
+    world.pass(10);
+    for (const { pos, entry } of felled) expect(pos.distanceTo(entry.position)).toBeLessThan(20);
+  });
+
+  test('holds a collider while it is among the nearest, and a moving one hands on its velocity', () => {
+    const world = livingPlanet({ mobile: true });
+    const { interactables, props } = world;
+    const rocks = Array.from({ length: 45 }, (_, at) => plantRock(world, `rock-${at}`, onRoute(world, 15 + at)));
+    const walker = new Mesh(new BoxGeometry(), new MeshBasicMaterial());
+    walker.position.copy(world.terrain.surfacePoint(onRoute(world, -9), 1));
+    interactables.adoptRoot(walker, { id: 'walker', moving: true });
+    world.pass(0.1);
+    const changes = world.eventsOf('interactables-colliders-changed').length;
+    for (let step = 0; step < 30; step++) {
+      walker.position.x += 0.05;
+      world.pass(0);
+    }
+    expect(props.bodies.get('prop-walker')!.velocity.x).toBeCloseTo(3);
+    expect(props.bodies.size).toBe(40);
+    expect(rocks.findIndex(({ collider }) => !collider)).toBe(39);
+    expect(world.eventsOf('interactables-colliders-changed')).toHaveLength(changes);
+    expect(() => interactables.adoptRoot(walker, { id: '' })).toThrow('adoptRoot requires a stable id');
+  });
+});
+
+describe('pieces', () => {
+  function wreckOf(world: ReturnType<typeof livingPlanet>) {
+    const { g } = realTank('worker');
+    g.position.copy(world.terrain.surfacePoint(onRoute(world, -20)));
+    g.quaternion.copy(new Quaternion().setFromUnitVectors(UP, onRoute(world, -20)));
+    return world.effects.fracture(g, { owner: 'raider' });
+  }
+
+  test('of a tank take few draw calls, break twice more, come to rest and fade', () => {
+    const world = livingPlanet({ mobile: true });
+    const { effects } = world;
+    const wreck = wreckOf(world);
+    expect({ ...wreck }).toMatchObject({ count: 18, physical: 6 });
+    expect(wreck.items.reduce((calls, { mesh }) => calls + Math.max(1, mesh.geometry.groups.length), 0)).toBeLessThan(
+      30,
+    );
+
+    let piece = wreck.items[0]!;
+    for (const generation of [1, 2, undefined]) {
+      const { created } = effects;
+      shoot(piece, 34);
+      expect(piece.hit(1)).toBe(false);
+      world.pass(0);
+      expect(effects.items).not.toContain(piece);
+      expect(world.physics.world.bodies).not.toContain(piece.body);
+      if (generation) piece = effects.items.at(-1)!;
+      expect(effects.created > created ? piece.generation : undefined).toBe(generation);
+    }
+    world.pass(12.45);
+    expect(wreck.items[9]!.materials[0]).toMatchObject({ transparent: true, opacity: expect.closeTo(0.5, 1) });
+    for (const { pos, radius } of effects.items)
+      expect(Math.abs(world.terrain.signedDistance(pos))).toBeLessThan(radius + 0.1);
+  });
+
+  test('leave nothing behind after a long run of breaking things, and free nothing that is shared', () => {
+    const world = livingPlanet();
+    const { effects, scene, physics } = world;
+    const freed = vi.fn();
+    const trees = Array.from({ length: 24 }, (_, at) => plantTree(world, `tree-${at}`, onRoute(world, 20 + 9 * at)));
+    scene.traverse((node) => {
+      if (node instanceof Mesh)
+        for (const shared of [node.geometry, node.material]) shared.addEventListener('dispose', freed);
+    });
+    const children = scene.children.length;
+    const own = new Set<object>();
+    for (const [at, tree] of trees.entries()) {
+      tree.hit(100);
+      if (at % 4 === 0) wreckOf(world);
+      world.enemies.entities[at]?.hit(500);
+      effects.targets.at(-1)?.hit(50);
+      effects.impact(tree.pos, { radius: 9 });
+      for (let second = 0; second < 2; second++) {
+        world.pass(0);
+        for (const { mesh } of effects.items.filter(({ age }) => age < 0.03)) {
+          own.add(mesh.geometry);
+          mesh.geometry.addEventListener('dispose', ({ target }) => own.delete(target));
+        }
+        world.pass(1);
+      }
+      expect(effects.items.length).toBeLessThanOrEqual(70);
+    }
+    world.pass(15);
+    expect(effects.state()).toMatchObject({ visible: 0, physical: 0, peakBodies: 18, bursts: 0 });
+    expect(physics.world.bodies.filter((body) => body.cellNativeDebris)).toEqual([]);
+    expect(trees.filter(({ alive, fallItem }) => alive || fallItem)).toEqual([]);
+    expect([scene.children.length, own.size]).toEqual([children, 0]);
+    expect(freed).not.toHaveBeenCalled();
+  });
+});
