@@ -6,9 +6,11 @@
 export { patchShader } from '../models/kit/patch-shader';
 export { ChainImpacts } from './combat/blasts/chain-impacts';
 export { type CollideEvent, contactPointOn } from './combat/blasts/contact-sides';
+export { blastShake, Explosions, tankBlastDamage } from './combat/blasts/explosions';
+export { createOpenFire } from './combat/damage/fire-damage';
 export { firstMeshHit, MeshHit, type MeshHitOptions } from './combat/damage/first-mesh-hit';
 export { hitSnapshot } from './combat/damage/hit-snapshot';
-export { damageSmokePoints } from './combat/damage/tank-combat';
+export { combatFactors, combatState, damageSmokePoints, isEnemyTank } from './combat/damage/tank-combat';
 export { tankMeshContact } from './combat/damage/tank-mesh-contact';
 export { type ActorFractureOptions, fractureActorMesh } from './combat/debris/actor-fracture';
 export { centralSurfacePoint } from './combat/debris/central-surface-point';
@@ -16,23 +18,66 @@ export { DebrisPool } from './combat/debris/debris-pool';
 export { DebrisRelease } from './combat/debris/detach-debris';
 export { copyMaterial, fractureMeshNative, type NativeFracturePart } from './combat/debris/native-fracture';
 export { FINAL_BONUS, RAID_PAUSE, WAVE_REPAIR, WaveCycle } from './combat/enemies/wave-cycle';
+export { BOMB, BOMBER_FLIGHT, BOMBER_WARNING, BomberPlane, buildBombModel } from './combat/enemies/bomber-plane';
+export {
+  calmDown,
+  ENEMY_BODY,
+  ENEMY_GUN,
+  ENEMY_SIGHT,
+  GUARD_LEASH,
+  gunSpread,
+  isReadyToFire,
+  killReward,
+  noteSighting,
+  PATROL,
+  reloadTime,
+  rememberPlayer,
+  rollWheels,
+  speedInTurn,
+  takeHit,
+  timeToNextLook,
+  wayToFlank,
+  wayToKeep,
+} from './combat/enemies/enemy-crew';
+export { charTank } from './combat/enemies/enemy-wreck';
+export { buildSupplyCrate, CRATE, collectSupply, type SupplyType, supplyTypes } from './combat/enemies/supply-crate';
+export { EntityGrid } from './combat/entity-grid';
 export type { LaserPulse } from './combat/laser/nuclear-laser';
 export { NuclearLaser } from './combat/laser/nuclear-laser';
 export { createWorldLaser } from './combat/laser/world-laser';
-export { CLUSTER_CHARGES, clusterBomblets, clusterShouldOpen } from './combat/rounds/cluster';
+export { poseModel } from './combat/rounds/ballistic-round';
+export { CLUSTER_CHARGES, clusterBomblets, clusterShouldOpen, LOWEST_OPENING } from './combat/rounds/cluster';
+export { burnFuse, fireFuse } from './combat/rounds/embedded-round';
 export { RECOIL_WAY } from './combat/rounds/muzzle-launch';
 export { createPearBody } from './combat/rounds/pear-body';
+export { chargesAmong, chargesOf, roundLimits } from './combat/rounds/round-budget';
+export { snapshotBefore } from './combat/rounds/round-burst';
 export {
+  damageScaleOf,
   HEAVY_RECOIL,
+  MOST_ROUND_FIRES,
   MUZZLE_TIME,
   PIERCE_DAMAGE,
   PIERCE_ENERGY,
   PIERCE_SPEED,
   RECOIL,
   RICOCHET_LOSS,
+  ROUND_LIFETIME,
 } from './combat/rounds/round-figures';
-export { type ContactWorld, shotContact, type TestedShot } from './combat/rounds/shot-contact';
+export { resolveStrike } from './combat/rounds/round-strike';
+export { leaveTrail } from './combat/rounds/round-trail';
+export {
+  AIR_BURST_RADIUS,
+  CONTACT_MARGIN,
+  type ContactWorld,
+  shotContact,
+  type TestedShot,
+  TOUCH_MARGIN,
+} from './combat/rounds/shot-contact';
 export { ShotOrbit } from './combat/rounds/shot-orbit';
+export type { ShotRecord } from './combat/rounds/shot-record';
+export { burstSteelRound, isSteelRoundLost, launchSteelRound } from './combat/rounds/steel-round';
+export type { StrikeWorld } from './combat/rounds/strike-world';
 export { type ExposedSurface, GroundExposure } from './combat/tank/ground-exposure';
 export { keepKeel } from './combat/tank/keel';
 export { LowGearWorld, recoveryLimitOf } from './combat/tank/low-gear-world';
@@ -91,6 +136,7 @@ export { SightGap } from './flat-world/scenery/sight-gap';
 export { weatheredStone } from './flat-world/scenery/weathered-stone';
 export { buildAirport } from './flat-world/sites/airport';
 export { buildDish } from './flat-world/sites/big-dish';
+export { TopplingTree, type TreeWorld } from './flat-world/scenery/toppling-tree';
 export { Cableway } from './flat-world/sites/cableway';
 export { ClimateShip } from './flat-world/sites/climate-ship';
 export type { ContractBoard } from './flat-world/sites/contract-board';

@@ -7,7 +7,7 @@ import type { FlatTerrain } from '../contracts/flat-terrain';
 import type { PageHost } from '../contracts/page-host';
 import type { FurtherWorld } from '../contracts/worlds/further-world';
 import { createSurfaceChains } from './blasts/chain-damage';
-import { Explosions } from './blasts/explosions';
+import { createSurfaceExplosions } from './blasts/surface-explosions';
 import { TrackCrusher } from './blasts/track-crusher';
 import { FieldRepair } from './damage/field-repair';
 import { createFireDamage } from './damage/fire-damage';
@@ -77,7 +77,7 @@ export function createSurfaceCombat(battle: BattleContext, parts: SurfaceCombatP
   });
   const release = new DebrisRelease({ scene, pool: debrisPool, random, cloneTankPaint: parts.cloneTankPaint });
 
-  const explosions = new Explosions({
+  const explosions = createSurfaceExplosions({
     battle,
     debris: debrisPool,
     release,

@@ -37,6 +37,8 @@ export interface BlastAmmo {
   direct?: GameEntity;
   /** A tank's ammunition went off. */
   combatSecondary?: boolean;
+  /** It was the player's own: the hit that set it off has cost him already. */
+  ignorePlayerDamage?: boolean;
 }
 
 /** Queues an explosion: radius in m, damage in hit points, power as the blast's push and look. */

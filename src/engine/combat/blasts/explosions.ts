@@ -1,38 +1,50 @@
 import { Body } from 'cannon-es';
 import { Vector3 } from 'three';
 import { clamp } from '../../../math/scalars';
-import { toTriple } from '../../../math/vectors';
 import type { BattleContext } from '../../contracts/battle-context';
 import type { DebrisItem } from '../../contracts/debris';
-import type { ExplosionEffect } from '../../contracts/effects';
-import type { BlastTarget, ExposureMap, GameEntity } from '../../contracts/game-entity';
+import type { BlastTarget, ChainInfo, ExposureMap, GameEntity } from '../../contracts/game-entity';
 import type { BlastAmmo, Explode } from '../../contracts/structure-context';
-import type { PlayerDamage } from '../damage/player-damage';
+import type { TankHitInput } from '../../contracts/tank-hit';
 import { isEnemyTank } from '../damage/tank-combat';
 import type { DebrisPool } from '../debris/debris-pool';
-import type { DebrisRelease } from '../debris/detach-debris';
 import type { ChainImpacts } from './chain-impacts';
-import { ExplosionQueue } from './explosion-queue';
+import { ExplosionQueue, type ExplosionRecord } from './explosion-queue';
 
+/** A world in which things blow up. */
 export interface ExplosionContext {
-  battle: Pick<BattleContext, 'physics' | 'registry' | 'player' | 'run' | 'replay' | 'sound' | 'effects' | 'journal'>;
+  battle: Pick<BattleContext, 'physics' | 'player'>;
   debris: DebrisPool;
-  release: DebrisRelease;
+  /** Holds the chain of the explosion that is being applied, for whatever it breaks off. */
+  release: { debrisCause: ChainInfo | undefined };
   chains: ChainImpacts;
-  playerDamage: PlayerDamage;
-  explosionEffect: ExplosionEffect;
-  /** False while an operation waits for its start or has ended: its last pictures stay. */
-  isActionOn(): boolean;
+  /** The ids of its blasts begin with it. */
+  name: string;
+  /** At least the entities whose reach touches the ball. */
+  near(centre: Vector3, R: number, out: GameEntity[]): readonly GameEntity[];
+  /** Picture, crater, sound and shake; the cover of every target has been measured by then. */
+  show(centre: Vector3, R: number, ammo: BlastAmmo): void;
+  hurtPlayer(amount: number, hit: TankHitInput, centre: Vector3): void;
+  onError(error: unknown, record: ExplosionRecord): void;
+  /** The other targets are still served. */
+  onTargetError(error: unknown, entity: GameEntity): void;
 }
 
 const DEBRIS_PUSH = 1.3 * 480;
 const BODY_PUSH = 2600;
 const PUSH_REACH = 1.5;
-const REPLAY_REACH = 150; // m
 
-const trackPoint = new Vector3();
+/** How hard a blast of that radius shakes a camera so many metres away. */
+export function blastShake(R: number, away: number): number {
+  return clamp(0.06 * R, 0.1, 1.5) * clamp(1 - away / 150, 0, 1) * 2.2;
+}
 
-/** Everything that blows up on the flat map, whatever the cause. */
+/** The share of a blast's damage that a tank takes so many metres from its centre. */
+export function tankBlastDamage(dmg: number, R: number, away: number): number {
+  return dmg * (1 - away / R) * 1.15;
+}
+
+/** Who is reached by an explosion, what it costs them, and how far it throws what lies loose. */
 export class Explosions {
   readonly queue: ExplosionQueue;
   private serial = 0;
@@ -42,15 +54,12 @@ export class Explosions {
   constructor(private readonly ctx: ExplosionContext) {
     this.queue = new ExplosionQueue(
       ({ pos, R, dmg, pw, ammo }) => this.runExplosion(new Vector3(pos.x, pos.y, pos.z), R, dmg, pw, ammo),
-      {
-        onError: (error, { pos, R }) =>
-          ctx.battle.journal.record('explosion-error', error, { position: toTriple(pos), radius: R }),
-      },
+      { onError: ctx.onError },
     );
   }
 
   readonly explode: Explode = (centre, R, dmg, pw = 1, spec = {}) => {
-    const ammo = { ...spec, blastId: spec.blastId ?? `surface-blast:${++this.serial}` };
+    const ammo = { ...spec, blastId: spec.blastId ?? `${this.ctx.name}:${++this.serial}` };
     return this.queue.enqueue({ pos: { x: centre.x, y: centre.y, z: centre.z }, R, dmg, pw, ammo });
   };
 
@@ -67,9 +76,7 @@ export class Explosions {
   }
 
   private applyExplosion(centre: Vector3, R: number, dmg: number, pw: number, ammo: BlastAmmo): void {
-    const { battle, explosionEffect } = this.ctx;
-    const { physics, player } = battle;
-    physics.regions.ensure(centre, R + 15);
+    const { physics, player } = this.ctx.battle;
     this.collectEntities(centre, R);
     const targets: BlastTarget[] = [];
     for (const entity of this.inReach) addEntityTargets(entity, centre, R, targets);
@@ -78,8 +85,7 @@ export class Explosions {
     const pushed = this.addLooseTargets(centre, R, targets);
     const exposures = physics.blastExposures(centre, targets);
 
-    explosionEffect(centre, R, ammo);
-    this.tellTheWorld(centre, R, ammo);
+    this.ctx.show(centre, R, ammo);
     for (const entity of this.inReach) if (entity.alive) this.hurt(entity, centre, R, dmg, ammo, exposures);
     for (const item of pushed.debris) {
       if (item.body) physics.blast(item.body, centre, PUSH_REACH * R, R * DEBRIS_PUSH * pw, exposures.get(item) ?? 1);
@@ -95,7 +101,7 @@ export class Explosions {
   private collectEntities(centre: Vector3, R: number): void {
     const { inReach, near } = this;
     inReach.length = 0;
-    for (const entity of this.ctx.battle.registry.near(centre, R, near)) {
+    for (const entity of this.ctx.near(centre, R, near)) {
       if (entity.alive && entity.pos.distanceTo(centre) <= R + entity.radius) inReach.push(entity);
     }
   }
@@ -126,16 +132,6 @@ export class Explosions {
     return pushed;
   }
 
-  private tellTheWorld(centre: Vector3, R: number, ammo: BlastAmmo): void {
-    const { battle, isActionOn } = this.ctx;
-    const { run, replay, player, sound, effects } = battle;
-    const away = centre.distanceTo(player.pos);
-    const isRunning = run.started && !run.paused;
-    if (isRunning && (R >= 12 || ammo.id) && away <= REPLAY_REACH && isActionOn()) replay.mark(centre);
-    sound.boom(away, clamp(R / 26, 0.2, 1.4));
-    effects.addShake(clamp(0.06 * R, 0.1, 1.5) * clamp(1 - away / 150, 0, 1) * 2.2);
-  }
-
   private hurt(
     entity: GameEntity,
     centre: Vector3,
@@ -151,32 +147,21 @@ export class Explosions {
       else if (isEnemyTank(entity)) {
         const away = entity.pos.distanceTo(centre);
         if (away >= R) return;
-        const amount = dmg * (1 - away / R) * 1.15 * exposure;
+        const amount = tankBlastDamage(dmg, R, away) * exposure;
         entity.damage?.(amount, { source: 'blast', hitId: ammo.blastId, ammo: { id: ammo.id } });
       } else if (entity.blastTargets) entity.blast?.(centre, R, dmg, exposures);
       else entity.blast?.(centre, R, dmg * exposure);
     } catch (error) {
-      const name = entity.kind ?? entity.constructor.name;
-      this.ctx.battle.journal.record('destruction-error', error, { entity: name });
+      this.ctx.onTargetError(error, entity);
     }
   }
 
   private hurtPlayer(centre: Vector3, R: number, dmg: number, ammo: BlastAmmo, exposure: number): void {
-    const { battle, playerDamage } = this.ctx;
-    const { player, physics } = battle;
+    const { player } = this.ctx.battle;
     const away = player.pos.distanceTo(centre);
-    if (!player.alive || player === ammo.combatDirect || away >= 1.1 * R) return;
+    if (!player.alive || player === ammo.combatDirect || ammo.ignorePlayerDamage || away >= 1.1 * R) return;
     const amount = dmg * (1 - away / (1.1 * R)) * 0.55 * exposure;
-    player.damage(amount, 'ВЗРЫВ', { source: 'blast', hitId: ammo.blastId, ammo: { id: ammo.id } });
-    if (amount <= 12 || !physics.tank) return;
-    // The track on the side of the explosion takes it.
-    const { position } = physics.tank;
-    trackPoint
-      .subVectors(centre, position)
-      .setLength(2.1)
-      .add(position)
-      .setY(position.y - 1);
-    playerDamage.playerTrackImpact(trackPoint, amount);
+    this.ctx.hurtPlayer(amount, { source: 'blast', hitId: ammo.blastId, ammo: { id: ammo.id } }, centre);
   }
 }
 

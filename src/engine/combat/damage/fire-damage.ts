@@ -1,40 +1,70 @@
 import { Vector3 } from 'three';
+import type { Point3 } from '../../../math/vectors';
 import type { BattleContext, EnemyTankEntity } from '../../contracts/battle-context';
 import type { GameEntity } from '../../contracts/game-entity';
+import type { PlayerRecord } from '../../contracts/player-record';
 import type { StructureContext } from '../../contracts/structure-context';
+
+/** A world in which things burn. */
+export interface FireWorld {
+  readonly battle: { readonly player: PlayerRecord; readonly playerSpec: { readonly fire: number } };
+  /** Flames, and the smoke over them. */
+  puff(point: Vector3): void;
+  /** At least those whose reach touches the ball. */
+  near(point: Vector3, radius: number, out: GameEntity[]): readonly GameEntity[];
+  tanksAmong(near: readonly GameEntity[]): Iterable<EnemyTankEntity>;
+  burnPlayer(amount: number, reason: string): void;
+  burnTank(tank: EnemyTankEntity, amount: number): void;
+}
+
+type OpenFire = NonNullable<StructureContext['fire']>;
 
 const PUFFS_PER_SECOND = 18;
 const BURN_REACH = 9; // m
 /** What can catch fire feels it farther off, m. */
 const HEAT_REACH = 14;
+/** Hit points a second. */
+const BURNS = { player: 12, tank: 18 };
 
-const puff = new Vector3();
+const above = new Vector3();
 const centre = new Vector3();
 const nearby: GameEntity[] = [];
 
-/** The harm that one burning spot of the flat map does in one step. */
-export function createFireDamage(
-  battle: Pick<BattleContext, 'player' | 'playerSpec' | 'registry' | 'effects'>,
-): NonNullable<StructureContext['fire']> {
+/** The harm that one burning spot does in one step. */
+export function createOpenFire(world: FireWorld): OpenFire {
   return (point, dt, age, scale = 1) => {
-    const { player, playerSpec, registry, effects } = battle;
-    centre.set(point.x, point.y, point.z);
-    if (Math.floor(PUFFS_PER_SECOND * age) !== Math.floor(PUFFS_PER_SECOND * (age - dt))) {
-      effects.firePuff(puff.set(point.x, point.y + 0.5, point.z), 3.7);
-      effects.smokePuff(puff.set(point.x, point.y + 3, point.z), 3.1);
-    }
+    const { player, playerSpec } = world.battle;
+    centre.copy(point);
+    if (Math.floor(PUFFS_PER_SECOND * age) !== Math.floor(PUFFS_PER_SECOND * (age - dt))) world.puff(centre);
     const heat = dt * scale;
     if (player.alive && player.pos.distanceTo(centre) <= BURN_REACH) {
-      player.damage(12 * heat * playerSpec.fire, 'ПОЖАР НЕФТЕБАЗЫ');
+      world.burnPlayer(BURNS.player * heat * playerSpec.fire, 'ПОЖАР НЕФТЕБАЗЫ');
     }
-    for (const tank of registry.enemyTanks) burn(tank, heat);
-    for (const entity of registry.near(centre, HEAT_REACH, nearby)) if (entity.alive) entity.heat?.(centre, heat);
+    const near = world.near(centre, HEAT_REACH, nearby);
+    for (const tank of world.tanksAmong(near)) {
+      if (!tank.alive || tank.pos.distanceTo(centre) > BURN_REACH) continue;
+      world.burnTank(tank, BURNS.tank * heat * (tank.arc.pattern.fire ?? 1));
+    }
+    for (const entity of near) if (entity.alive) entity.heat?.(centre, heat);
   };
 }
 
-/** Fire gets in through every slit: armour is no help. */
-function burn(tank: EnemyTankEntity, heat: number): void {
-  if (!tank.alive || tank.pos.distanceTo(centre) > BURN_REACH) return;
-  tank.hp -= 18 * heat * (tank.arc.pattern.fire ?? 1);
-  if (tank.hp <= 0) tank.destroy();
+export function createFireDamage(
+  battle: Pick<BattleContext, 'player' | 'playerSpec' | 'registry' | 'effects'>,
+): OpenFire {
+  return createOpenFire({
+    battle,
+    puff({ x, y, z }: Point3) {
+      battle.effects.firePuff(above.set(x, y + 0.5, z), 3.7);
+      battle.effects.smokePuff(above.set(x, y + 3, z), 3.1);
+    },
+    near: (point, radius, out) => battle.registry.near(point, radius, out),
+    tanksAmong: () => battle.registry.enemyTanks,
+    burnPlayer: (amount, reason) => battle.player.damage(amount, reason),
+    // Fire gets in through every slit: armour is no help.
+    burnTank(tank, amount) {
+      tank.hp -= amount;
+      if (tank.hp <= 0) tank.destroy();
+    },
+  });
 }

@@ -2,22 +2,18 @@ import { Matrix4, Quaternion, Vector3 } from 'three';
 import { angleDifference, clamp, flatLength } from '../../../math/scalars';
 import type { ParticleOptions } from '../../contracts/effects';
 import type { ModuleFactors } from '../../contracts/tank-hit';
+import { ENEMY_BODY, rollWheels, speedInTurn } from './enemy-crew';
 import type { EnemyTank } from './enemy-tank';
 import { isDrivableWay, isWater, stepEntity } from './ground-movement';
 
-/** From the ground up to the middle of the body, m. */
-export const BODY_HEIGHT = 1.8;
 const ARRIVED = 6; // m
 /** How far ahead a driver looks for water and cliffs: m, and so many more for each m/s. */
 const BRAKING_ROOM = 5;
 const BRAKING = 0.9;
-/** Slower while the hull still points elsewhere, rad. */
-const SHARP_TURN = 0.5;
 /** Seconds of getting nowhere before it tries another way. */
 const PATIENCE = 1.2;
 /** Seconds that it then follows that way before it turns to the player again. */
 const DETOUR = 3.5;
-const WHEEL_REST = 0.8; // m
 /** Between two prints of the tracks, and from the tank's middle to each of them, m. */
 const PRINT_GAP = 4.5;
 const PRINT_OFFSET = 2.12;
@@ -37,13 +33,13 @@ export function driveTank(tank: EnemyTank, factors: ModuleFactors, dt: number): 
   tank.sp += (wanted * tank.soil.grip * factors.drive - tank.sp) * 1.4 * dt;
   advance(tank, dt);
   pose(tank, dt);
-  turnWheels(tank, dt);
+  rollWheels(tank, dt);
   leaveTraces(tank, dt);
 }
 
 /** Turns the hull and tells how fast the driver wants to go, m/s. */
 function steer(tank: EnemyTank, factors: ModuleFactors, dt: number): number {
-  const { pos, wp, soil, maxSp } = tank;
+  const { pos, wp, soil } = tank;
   const dx = wp.x - pos.x;
   const dz = wp.z - pos.z;
   if (flatLength(dx, dz) > ARRIVED) {
@@ -53,7 +49,7 @@ function steer(tank: EnemyTank, factors: ModuleFactors, dt: number): number {
       if (!tank.see) lookForAnotherWay(tank, dt);
       return 0;
     }
-    return Math.abs(off) < SHARP_TURN ? maxSp : 0.3 * maxSp;
+    return speedInTurn(tank, off);
   }
   if (tank.see) {
     const { player } = tank.world.battle;
@@ -107,20 +103,9 @@ function pose({ world, pos, yaw, t, body }: EnemyTank, dt: number): void {
   const { position, quaternion } = t.g;
   quaternion.slerp(attitude, 1 - Math.exp(-9 * dt));
   position.copy(pos);
-  body.position.set(pos.x, pos.y + BODY_HEIGHT, pos.z);
+  body.position.set(pos.x, pos.y + ENEMY_BODY.height, pos.z);
   body.quaternion.set(quaternion.x, quaternion.y, quaternion.z, quaternion.w);
   body.aabbNeedsUpdate = true;
-}
-
-function turnWheels(tank: EnemyTank, dt: number): void {
-  const { wheels } = tank.t;
-  tank.wheelPhase += tank.sp * dt * 0.72;
-  const play = 0.055 * clamp(tank.sp / 8, 0, 1);
-  for (let index = 0; index < wheels.length; index++) {
-    const wheel = wheels[index]!;
-    wheel.rotation.x = tank.wheelPhase;
-    wheel.position.y = (wheel.userData.restY ?? WHEEL_REST) + Math.sin(tank.wheelPhase + 1.7 * index) * play;
-  }
 }
 
 function leaveTraces(tank: EnemyTank, dt: number): void {

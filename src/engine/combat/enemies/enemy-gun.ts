@@ -4,16 +4,10 @@ import { angleDifference, clamp } from '../../../math/scalars';
 import { aimTurret } from '../../../models/tanks/aim-turret';
 import type { ParticleOptions } from '../../contracts/effects';
 import type { ModuleFactors } from '../../contracts/tank-hit';
+import { ENEMY_GUN, ENEMY_SIGHT, gunSpread, isReadyToFire, reloadTime } from './enemy-crew';
 import type { EnemyTank } from './enemy-tank';
 
-const SHELL_SPEED = 60; // m/s
 const SHELL_SIZE = 0.42;
-/** The middle of a tank over the ground, m. */
-const TARGET_HEIGHT = 1.5;
-const LONGEST_SHOT = 210; // m
-/** The gun counts as pointing at its target from here on, rad. */
-const ON_TARGET = 0.09;
-const RECOIL_WAY = 1.2; // m
 
 const muzzle = new Vector3();
 const direction = new Vector3();
@@ -31,23 +25,21 @@ export function aimGun(tank: EnemyTank, factors: ModuleFactors, dt: number): voi
   // Who has never seen anybody keeps the gun ahead.
   const bearing = tank.everSaw ? Math.atan2(dx, dz) - tank.yaw : 0;
   const off = angleDifference(bearing, tank.ty);
-  const most = 1.1 * factors.turret * dt;
+  const most = ENEMY_GUN.turn * factors.turret * dt;
   tank.ty += clamp(off, -most, most);
 
   // Reckoned from the ground, not from the muzzle: on the level most shells just miss overhead. A platoon that allowed
   // for the height of its guns would end every battle in its second wave.
-  const elevation = ballisticElevation(away, target.y - tank.pos.y + TARGET_HEIGHT, SHELL_SPEED);
-  if (elevation !== undefined) tank.elev += (elevation - tank.elev) * 2.5 * dt;
+  const elevation = ballisticElevation(away, target.y - tank.pos.y + ENEMY_SIGHT.aimed, ENEMY_GUN.speed);
+  if (elevation !== undefined) tank.elev += (elevation - tank.elev) * ENEMY_GUN.raise * dt;
   tank.rec = Math.max(0, tank.rec - 4 * dt);
   aimTurret(tank.t, tank.yaw + tank.ty, tank.elev);
-  tank.t.recoil.position.z = -RECOIL_WAY * tank.rec;
+  tank.t.recoil.position.z = -ENEMY_GUN.recoil * tank.rec;
 
   tank.cool -= dt / factors.reload;
-  if (tank.cool > 0 || elevation === undefined || !tank.see || tank.acq > 0 || away >= LONGEST_SHOT) return;
-  if (Math.abs(off) >= ON_TARGET || !player.alive || protection.remaining > 0) return;
+  if (elevation === undefined || !isReadyToFire(tank, away, off) || !player.alive || protection.remaining > 0) return;
   tank.fire();
-  const [shortest, longest] = tank.arc.rl;
-  tank.cool = random.range(shortest, longest) + 0.006 * away;
+  tank.cool = reloadTime(tank, away, random);
 }
 
 export function fireGun(tank: EnemyTank): void {
@@ -57,12 +49,11 @@ export function fireGun(tank: EnemyTank): void {
   t.muzzleTip.getWorldPosition(muzzle);
   direction.set(0, 0, 1).transformDirection(t.pivot.matrixWorld);
   flashAtMuzzle(tank);
-  // Under fire and with mud on the tracks nobody aims well.
-  const spread = arc.sprd * (1 + 0.9 * tank.supp + 0.08 * tank.soil.mud);
+  const spread = gunSpread(tank);
   direction.x += random.range(-spread, spread);
   direction.y += random.range(-spread, spread) * 0.7;
   direction.z += random.range(-spread, spread);
-  spawnSimpleShot(muzzle, direction.setLength(SHELL_SPEED), 'e', arc.dmg, arc.R, SHELL_SIZE);
+  spawnSimpleShot(muzzle, direction.setLength(ENEMY_GUN.speed), 'e', arc.dmg, arc.R, SHELL_SIZE);
   tank.rec = 1;
   sound.n(0.3, 1800, 300, 0.25 * sound.att(pos.distanceTo(player.pos)));
 }

@@ -1,19 +1,16 @@
 import { Vector3 } from 'three';
+import {
+  ENEMY_SIGHT,
+  GUARD_LEASH,
+  noteSighting,
+  PATROL,
+  rememberPlayer,
+  timeToNextLook,
+  wayToFlank,
+  wayToKeep,
+} from './enemy-crew';
 import type { EnemyTank } from './enemy-tank';
 import { isDrivableWay } from './ground-movement';
-
-/** Seconds for which a tank goes by what it has seen. */
-const MEMORY = 7;
-/** From the ground to the commander's eye, and to what he looks for, m. */
-const EYE_HEIGHT = 2.9;
-const TARGET_HEIGHT = 1.7;
-/** How far it lets the player come or go before it moves, m. */
-const PATIENCE = 28;
-const REACHED = 14; // m
-const LONGEST_WAY = 16; // s
-/** How far a guard may plan to go from its site, and where it turns round, m. */
-const GUARD_REACH = 110;
-const GUARD_RETURN = 105;
 
 const eye = new Vector3();
 const target = new Vector3();
@@ -25,21 +22,12 @@ export function lookForPlayer(tank: EnemyTank, dt: number): void {
   const { player, random } = battle;
   tank.pT -= dt;
   if (tank.pT <= 0) {
-    tank.pT = random.range(0.18, 0.32);
-    eye.copy(tank.pos).y += EYE_HEIGHT;
-    target.copy(player.pos).y += TARGET_HEIGHT;
-    const sawBefore = tank.see;
-    tank.see = player.alive && (!tank.guard || battle.hostile()) && lineOfSight(eye, target);
-    if (tank.see && !sawBefore) {
-      const delay = random.range(0.9, 1.5) * (tank.arc.pattern.tactic === 'ambush' ? 0.5 : 1);
-      tank.acq = Math.max(tank.acq, delay);
-    }
+    tank.pT = timeToNextLook(random);
+    eye.copy(tank.pos).y += ENEMY_SIGHT.eye;
+    target.copy(player.pos).y += ENEMY_SIGHT.seen;
+    noteSighting(tank, player.alive && (!tank.guard || battle.hostile()) && lineOfSight(eye, target), random);
   }
-  if (tank.see) {
-    tank.lkp.copy(player.pos);
-    tank.lkpT = MEMORY;
-    tank.everSaw = true;
-  } else tank.lkpT = Math.max(0, tank.lkpT - dt);
+  rememberPlayer(tank, player.pos, dt);
 }
 
 /** Towards the player, away from him or round him while it knows of him; else on patrol. */
@@ -48,29 +36,27 @@ export function chooseWaypoint(tank: EnemyTank): void {
   if (tank.lkpT > 0 && tank.detour === 0) {
     approach(tank);
     tank.wpT = 0;
-  } else if (Math.hypot(wp.x - pos.x, wp.z - pos.z) < REACHED || tank.wpT > LONGEST_WAY) {
+  } else if (Math.hypot(wp.x - pos.x, wp.z - pos.z) < PATROL.reached || tank.wpT > PATROL.longest) {
     findWaypoint(tank, wp);
     tank.wpT = 0;
   }
   if (!guard) return;
   const { x, z } = guard.position;
   const away = Math.hypot(wp.x - x, wp.z - z);
-  if (away <= GUARD_REACH) return;
-  wp.x = x + ((wp.x - x) * GUARD_RETURN) / away;
-  wp.z = z + ((wp.z - z) * GUARD_RETURN) / away;
+  if (away <= GUARD_LEASH.reach) return;
+  wp.x = x + ((wp.x - x) * GUARD_LEASH.turnsAt) / away;
+  wp.z = z + ((wp.z - z) * GUARD_LEASH.turnsAt) / away;
 }
 
-function approach({ pos, wp, lkp, keep, see, arc, skin, age }: EnemyTank): void {
+function approach(tank: EnemyTank): void {
+  const { pos, wp, lkp } = tank;
   const dx = lkp.x - pos.x;
   const dz = lkp.z - pos.z;
   const away = Math.hypot(dx, dz);
   const unit = 1 / Math.max(1, away);
-  const way = see && Math.abs(away - keep) < PATIENCE ? 0 : away - keep;
+  const way = wayToKeep(tank, away);
   wp.set(pos.x + dx * way * unit, pos.y, pos.z + dz * way * unit);
-  const { tactic } = arc.pattern;
-  if (!see || (tactic !== 'flank' && tactic !== 'rush')) return;
-  const side = skin === 'parrot' ? Math.sin(3 * age) : Math.sin(0.07 * pos.x + 0.03 * pos.z) >= 0 ? 1 : -1;
-  const aside = Math.min(28, 0.22 * away) * side;
+  const aside = wayToFlank(tank, away);
   wp.x += dz * unit * aside;
   wp.z -= dx * unit * aside;
 }
@@ -81,9 +67,9 @@ export function findWaypoint({ world, guard, lkp, lkpT, pos }: EnemyTank, out: V
   const { random, ground } = battle;
   let isFound = false;
   const { x, z } = guard?.position ?? (lkpT > 0 ? lkp : pos);
-  for (let attempt = 0; attempt < 26; attempt++) {
+  for (let attempt = 0; attempt < PATROL.tries; attempt++) {
     const bearing = random.range(0, 2 * Math.PI);
-    const distance = random.range(35, 105);
+    const distance = random.range(PATROL.nearest, PATROL.farthest);
     place.set(x + Math.sin(bearing) * distance, 0, z + Math.cos(bearing) * distance);
     if (!ground.insideDrivableArea(place.x, place.z)) continue;
     if (!isFound) out.copy(place);

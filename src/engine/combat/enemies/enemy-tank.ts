@@ -9,20 +9,16 @@ import type { Point3 } from '../../../math/vectors';
 import type { TankRig } from '../../../models/tanks/tank-rig';
 import type { EnemyTankEntity } from '../../contracts/battle-context';
 import type { ModuleFactors, TankCombat, TankHitInput, TankHitResult } from '../../contracts/tank-hit';
+import { tankBlastDamage } from '../blasts/explosions';
 import { combatFactors, combatState } from '../damage/tank-combat';
-import { resolveTankHit } from '../damage/tank-hit-model';
 import { type TankContact, tankMeshContact } from '../damage/tank-mesh-contact';
 import { type ExposureReading, GroundExposure } from '../tank/ground-exposure';
-import { BODY_HEIGHT, driveTank } from './enemy-drive';
+import { calmDown, ENEMY_BODY, GUARD_LEASH, killReward, takeHit } from './enemy-crew';
+import { driveTank } from './enemy-drive';
 import { aimGun, fireGun } from './enemy-gun';
 import { chooseWaypoint, findWaypoint, lookForPlayer } from './enemy-tactics';
 import type { EnemyWorld } from './enemy-world';
 import { breakUpTank, charTank, smokeFromDamage } from './enemy-wreck';
-
-/** A guard whose site is farther from the player than this stands still, m. */
-const GUARD_SLEEPS = 280;
-const BODY_SIZE: Point3 = { x: 3.9, y: 1.3, z: 6.1 };
-const MOST_SUPPRESSION = 3;
 
 const factors: ModuleFactors = { drive: 1, turn: 1, turret: 1, reload: 1 };
 
@@ -119,7 +115,7 @@ export class EnemyTank implements EnemyTankEntity {
     g.position.copy(this.pos);
     g.rotation.y = this.yaw;
     scene.add(g);
-    this.body = physics.kinematicBox({ x, y: this.pos.y + BODY_HEIGHT, z }, BODY_SIZE);
+    this.body = physics.kinematicBox({ x, y: this.pos.y + ENEMY_BODY.height, z }, ENEMY_BODY.size);
     this.body.gameEntity = this;
     this.body.crushMass = TankClassTable[numbers.model].mass;
     registry.entities.push(this);
@@ -142,7 +138,7 @@ export class EnemyTank implements EnemyTankEntity {
 
   update(dt: number): boolean {
     if (!this.alive) return false;
-    if (this.guard && this.distanceTo(this.guard.position) > GUARD_SLEEPS) {
+    if (this.guard && this.distanceTo(this.guard.position) > GUARD_LEASH.sleeps) {
       this.sp = 0;
       return true;
     }
@@ -151,8 +147,7 @@ export class EnemyTank implements EnemyTankEntity {
     if (!this.sufferGround(dt)) return false;
     this.wpT += dt;
     this.detour = Math.max(0, this.detour - dt);
-    this.acq = Math.max(0, this.acq - dt);
-    this.supp = Math.max(0, this.supp - dt);
+    calmDown(this, dt);
     lookForPlayer(this, dt);
     chooseWaypoint(this);
     driveTank(this, factors, dt);
@@ -165,13 +160,8 @@ export class EnemyTank implements EnemyTankEntity {
   damage(amount: number, hit: TankHitInput = {}): TankHitResult | undefined {
     const { battle, moduleEffects } = this.world;
     if (!this.alive || battle.replay.active) return undefined;
-    const result = resolveTankHit(this, { ...hit, damage: amount });
+    const result = takeHit(this, amount, hit);
     if (result.duplicate) return result;
-    this.hp = Math.max(0, this.hp - result.damage);
-    result.destroyed = this.hp <= 0;
-    if (this.combat.lastHit) this.combat.lastHit.destroyed = result.destroyed;
-    this.supp = Math.min(MOST_SUPPRESSION, this.supp + 1.6);
-    this.acq = Math.max(this.acq, 0.8);
     charTank(this);
     moduleEffects.moduleDamageEffects(this, result);
     if (this.hp <= 0) this.destroy();
@@ -181,7 +171,7 @@ export class EnemyTank implements EnemyTankEntity {
   blast(centre: Vector3, radius: number, damage: number): void {
     const away = this.pos.distanceTo(centre);
     if (away > radius) return;
-    this.damage(damage * (1 - away / radius) * 1.15, { source: 'blast' });
+    this.damage(tankBlastDamage(damage, radius, away), { source: 'blast' });
     this.world.battle.effects.sparkBurst(this.pos, false);
   }
 
@@ -196,9 +186,7 @@ export class EnemyTank implements EnemyTankEntity {
     battle.physics.remove(this.body);
     battle.score.stats.kills++;
     breakUpTank(this);
-    const { n, pts } = this.arc;
-    if (this.everSaw) battle.feed.reward(pts, `${n} УНИЧТОЖЕН`);
-    else battle.feed.reward(Math.round(1.7 * pts), `${n} · ИЗ ЗАСАДЫ ×1.7`);
+    battle.feed.reward(...killReward(this));
   }
 
   private distanceTo({ x, z }: Point3): number {

@@ -12,7 +12,7 @@ const above = new Vector3();
 const velocity = new Vector3();
 
 /** The paint tells from afar how much a tank has taken. */
-export function charTank({ t, hp, hpMax }: EnemyTank): void {
+export function charTank({ t, hp, hpMax }: Pick<EnemyTank, 't' | 'hp' | 'hpMax'>): void {
   const shade = clamp(0.42 + (0.58 * hp) / hpMax, 0.42, 1);
   for (const { material } of t.fragmentMeshes()) {
     for (const paint of [material].flat()) {

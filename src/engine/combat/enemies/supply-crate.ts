@@ -22,6 +22,8 @@ interface Supply {
 }
 
 const PICKUP_REACH = 5; // m
+/** A crate hangs so many metres over the ground, and turns by so many rad/s. */
+export const CRATE = { lift: 0.5, turn: 0.35 } as const;
 
 /** A second crate of a kind sets the time anew; it adds nothing to it. */
 const SUPPLIES: Readonly<Record<SupplyType, Supply>> = {
@@ -54,11 +56,41 @@ const SUPPLIES: Readonly<Record<SupplyType, Supply>> = {
 
 export const supplyTypes = Object.keys(SUPPLIES) as readonly SupplyType[];
 
+export function buildSupplyCrate({ flatMesh, geometryKit }: Omit<SupplyDrop, 'battle'>, type: SupplyType): Group {
+  const g = new Group();
+  const crate = flatMesh(geometryKit.box, 0x5f4b32, 3, 1.6, 2.4, 0, 0.8, 0, g);
+  decorateCargo(crate, 'crate');
+  // From a tank the lid is seen edge on: the corners carry its colour too.
+  for (const across of SIDES) {
+    for (const along of SIDES)
+      addDetailBox(crate, SUPPLIES[type].colour, [0.5, 1.7, 0.5], [1.32 * across, 0, 1.02 * along]);
+  }
+  bakeDetails(crate);
+  flatMesh(geometryKit.box, SUPPLIES[type].colour, 1.8, 0.18, 2.5, 0, 1.65, 0, g);
+  return g;
+}
+
+/** True when a living player was near enough: he has the supply, and the crate is gone. */
+export function collectSupply(
+  { type, pos, g }: Pick<SupplyCrate, 'type' | 'pos' | 'g'>,
+  player: PlayerRecord,
+  feed: Pick<BattleContext['feed'], 'message'>,
+  sound: Pick<BattleContext['sound'], 'tone'>,
+): boolean {
+  if (!player.alive || player.pos.distanceTo(pos) > PICKUP_REACH) return false;
+  SUPPLIES[type].use(player);
+  feed.message(`СНАБЖЕНИЕ: ${type}`);
+  sound.tone(520, 880, 0.35, 0.2, 'triangle');
+  g.removeFromParent();
+  disposeDetails(g);
+  return true;
+}
+
 /** Waits on the ground until the player drives up to it. */
 export class SupplyCrate {
   alive = true;
   readonly pos: Vector3;
-  readonly g = new Group();
+  readonly g: Group;
 
   constructor(
     private readonly drop: SupplyDrop,
@@ -66,17 +98,9 @@ export class SupplyCrate {
     z: number,
     readonly type: SupplyType,
   ) {
-    const { battle, flatMesh, geometryKit } = drop;
-    this.pos = new Vector3(x, battle.ground.heightWithDeck(x, z) + 0.5, z);
-    const crate = flatMesh(geometryKit.box, 0x5f4b32, 3, 1.6, 2.4, 0, 0.8, 0, this.g);
-    decorateCargo(crate, 'crate');
-    // From a tank the lid is seen edge on: the corners carry its colour too.
-    for (const across of SIDES) {
-      for (const along of SIDES)
-        addDetailBox(crate, SUPPLIES[type].colour, [0.5, 1.7, 0.5], [1.32 * across, 0, 1.02 * along]);
-    }
-    bakeDetails(crate);
-    flatMesh(geometryKit.box, SUPPLIES[type].colour, 1.8, 0.18, 2.5, 0, 1.65, 0, this.g);
+    const { battle } = drop;
+    this.pos = new Vector3(x, battle.ground.heightWithDeck(x, z) + CRATE.lift, z);
+    this.g = buildSupplyCrate(drop, type);
     this.g.position.copy(this.pos);
     this.g.rotation.y = battle.random.range(0, 2 * Math.PI);
     battle.scene.add(this.g);
@@ -87,14 +111,8 @@ export class SupplyCrate {
   update(dt: number): boolean {
     if (!this.alive) return false;
     const { player, feed, sound } = this.drop.battle;
-    this.g.rotation.y += 0.35 * dt;
-    if (!player.alive || player.pos.distanceTo(this.pos) > PICKUP_REACH) return true;
-    SUPPLIES[this.type].use(player);
-    feed.message(`СНАБЖЕНИЕ: ${this.type}`);
-    sound.tone(520, 880, 0.35, 0.2, 'triangle');
-    this.g.removeFromParent();
-    disposeDetails(this.g);
-    this.alive = false;
-    return false;
+    this.g.rotation.y += CRATE.turn * dt;
+    this.alive = !collectSupply(this, player, feed, sound);
+    return this.alive;
   }
 }

@@ -3,6 +3,8 @@ import type { Triple } from '../../../math/vectors';
 /** Charges that a cluster round opens into; it counts as that many from the start. */
 export const CLUSTER_CHARGES = 7;
 export const CLUSTER_OPEN_HEIGHT = 8; // m
+/** It never opens nearer to the ground, m. */
+export const LOWEST_OPENING = 0.6;
 const OPEN_AGE = 0.45; // s: never right at the muzzle
 
 /** Whether a cluster round in flight opens now: on its way down, close above the ground. */

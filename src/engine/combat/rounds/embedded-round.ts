@@ -1,24 +1,19 @@
 import { Quaternion, Vector3 } from 'three';
-import { toTriple } from '../../../math/vectors';
-import type { ContactHit } from '../../contracts/game-entity';
-import type { TankHitResult } from '../../contracts/tank-hit';
-import { isEnemyTank, rigOf } from '../damage/tank-combat';
-import { frameImpact } from './impact-view';
-import type { FlyingRounds } from './rounds-context';
+import { rigOf } from '../damage/tank-combat';
+import { type ArmourBlow, detonate, tankOf } from './round-burst';
 import type { EmbeddedRound, ShotRecord, Tank } from './shot-record';
+import type { StrikeContact, StrikeWorld } from './strike-world';
 
 const turn = new Quaternion();
 
-/** The tank that a contact belongs to. */
-export function tankOf({ ctx }: FlyingRounds, hit: ContactHit['hit'] | undefined): Tank | undefined {
-  if (hit === 'pl') return ctx.battle.player;
-  return typeof hit === 'object' && isEnemyTank(hit) ? hit : undefined;
-}
-
 /** Sticks a round with a fuse to whatever it has struck. */
-export function embed(rounds: FlyingRounds, shot: ShotRecord, contact: ContactHit, fuse: number): void {
-  const { hit, part, point, normal } = contact;
-  const tank = tankOf(rounds, hit);
+export function embed<Shot extends ShotRecord>(
+  world: StrikeWorld<Shot>,
+  shot: Shot,
+  { hit, part, point, normal }: StrikeContact,
+  fuse: number,
+): void {
+  const tank = tankOf(world, hit);
   const group = tank ? rigOf(tank)?.g : typeof hit === 'object' ? hit.g : undefined;
   const anchor = part?.m ?? group;
   anchor?.updateWorldMatrix(true, false);
@@ -35,12 +30,11 @@ export function embed(rounds: FlyingRounds, shot: ShotRecord, contact: ContactHi
   // It stands still; what is left of the velocity tells the camera where it was going.
   shot.v.normalize();
   shot.m.position.copy(point);
-  rounds.logShotEvent({ type: 'embedded', ammo: shot.ammo?.id, position: toTriple(point) });
-  rounds.ctx.battle.effects.sparkBurst(point, false);
+  world.onEmbed(shot, point);
 }
 
-/** Rides on its target until the fuse has burnt. */
-export function stepEmbedded(rounds: FlyingRounds, shot: ShotRecord, embedded: EmbeddedRound, dt: number): void {
+/** Rides on its target; true once the fuse has burnt. */
+export function burnFuse(shot: ShotRecord, embedded: EmbeddedRound, dt: number): boolean {
   const { anchor, local, target } = embedded;
   if (anchor && local) {
     if (typeof target === 'object') target.syncParts?.();
@@ -49,42 +43,24 @@ export function stepEmbedded(rounds: FlyingRounds, shot: ShotRecord, embedded: E
     shot.m.position.copy(shot.p);
   }
   embedded.remaining -= dt;
-  if (embedded.remaining <= 0) goOff(rounds, shot, embedded);
+  return embedded.remaining <= 0;
 }
 
-function goOff(rounds: FlyingRounds, shot: ShotRecord, embedded: EmbeddedRound): void {
-  const { battle, shotEffects } = rounds.ctx;
-  const { target } = embedded;
-  const { ammo, p, R, dmg } = shot;
-  rounds.logShotEvent({ type: 'fuse', ammo: ammo?.id, position: toTriple(p) });
-  if (ammo) shotEffects.impact(p, ammo, shot.initial);
-  frameImpact(rounds, shot, p);
-  const tank = tankOf(rounds, target);
-  if (tank) strikeFromInside(rounds, shot, embedded, tank);
-  const direct = typeof target === 'object' && target.air && target.hitDamage ? target : undefined;
-  battle.explode(p, R, dmg, 1, { ...ammo, combatDirect: tank, direct });
-  rounds.remove(shot);
+export function fireFuse<Shot extends ShotRecord>(world: StrikeWorld<Shot>, shot: Shot, embedded: EmbeddedRound): void {
+  const tank = tankOf(world, embedded.target);
+  const entity = typeof embedded.target === 'object' ? embedded.target : undefined;
+  const direct = entity?.air && entity.hitDamage ? entity : undefined;
+  const blow = tank && blowFromInside(shot.p, embedded, tank);
+  detonate(world, shot, { trigger: 'fuse', point: shot.p, entity, tank, direct }, blow);
 }
 
 /** The charge still points the way it came in, however the tank has turned since. */
-function strikeFromInside({ ctx }: FlyingRounds, shot: ShotRecord, embedded: EmbeddedRound, tank: Tank): void {
-  const { battle, hitReport } = ctx;
+function blowFromInside(point: Vector3, { orientation, normal, velocity }: EmbeddedRound, tank: Tank): ArmourBlow {
   rigOf(tank)?.g.getWorldQuaternion(turn);
-  if (embedded.orientation) turn.multiply(embedded.orientation.clone().invert());
-  const direction = new Vector3().copy(embedded.velocity).applyQuaternion(turn);
-  const hit = {
-    source: 'direct',
-    hitId: shot.id,
-    point: shot.p,
-    normal: new Vector3().copy(embedded.normal).applyQuaternion(turn),
-    direction,
-    velocity: direction,
-    ammo: shot.ammo,
+  if (orientation) turn.multiply(orientation.clone().invert());
+  return {
+    point,
+    normal: new Vector3().copy(normal).applyQuaternion(turn),
+    direction: new Vector3().copy(velocity).applyQuaternion(turn),
   };
-  const result: TankHitResult | undefined = isEnemyTank(tank)
-    ? tank.damage?.(shot.dmg, hit)
-    : tank.damage(shot.dmg, 'ОТЛОЖЕННЫЙ ФУГАС', hit);
-  if (shot.owner !== 'p') return;
-  battle.score.stats.hits++;
-  hitReport.tank(result);
 }

@@ -4,15 +4,17 @@ import { type RoundSpec, roundSpec } from '../../../catalogues/round-spec';
 import { type Point3, type Triple, toTriple } from '../../../math/vectors';
 import type { ShotOwner, SpawnSimpleShot } from '../../contracts/battle-context';
 import type { ContactHit, GameEntity } from '../../contracts/game-entity';
-import { STEEL_PEAR } from '../blasts/chain-damage';
 import { poseModel, stepBallistic } from './ballistic-round';
-import { CLUSTER_CHARGES, clusterBomblets } from './cluster';
-import { stepEmbedded } from './embedded-round';
-import { armKineticRound, stepKinetic } from './kinetic-round';
-import { createPearBody } from './pear-body';
+import { clusterBomblets, LOWEST_OPENING } from './cluster';
+import { burnFuse, fireFuse } from './embedded-round';
+import { stepKinetic } from './kinetic-round';
+import { chargesAmong, chargesOf, roundLimits } from './round-budget';
 import type { FlyingRounds, RoundsContext } from './rounds-context';
 import { type ContactWorld, shotContact, type TestedShot } from './shot-contact';
 import type { ClusterOpening, ShotEvent, ShotRecord } from './shot-record';
+import { launchSteelRound } from './steel-round';
+import type { StrikeWorld } from './strike-world';
+import { surfaceStrikes } from './surface-strikes';
 
 /** What a new round is made of. */
 export interface NewShot {
@@ -29,7 +31,6 @@ export interface NewShot {
 
 const KEPT_EVENTS = 24;
 const KEPT_OPENINGS = 16;
-const LOWEST_OPENING = 0.6; // m above the ground
 
 /** Every round over the flat map: whose it is and how it flies makes no difference to the list. */
 export class Projectiles implements FlyingRounds {
@@ -37,6 +38,7 @@ export class Projectiles implements FlyingRounds {
   /** Charges that may fly at one time, a closed cluster counted as all of its charges. */
   readonly chargeBudget: number;
   readonly kineticRoundLimit: number;
+  readonly strikes: StrikeWorld;
 
   readonly shotLog: ShotEvent[] = [];
   readonly clusterOpenings: ClusterOpening[] = [];
@@ -50,22 +52,21 @@ export class Projectiles implements FlyingRounds {
   };
 
   constructor(readonly ctx: RoundsContext) {
-    const { touchMode } = ctx.battle;
-    this.chargeBudget = touchMode ? 56 : 96;
-    this.kineticRoundLimit = touchMode ? 4 : 6;
+    const limits = roundLimits(ctx.battle.touchMode);
+    this.chargeBudget = limits.charges;
+    this.kineticRoundLimit = limits.bodies;
+    this.strikes = surfaceStrikes(this);
   }
 
   chargesInFlight(): number {
-    let charges = 0;
-    for (const { ammo } of this.projectiles) charges += ammo?.cluster ? CLUSTER_CHARGES : 1;
-    return charges;
+    return chargesAmong(this.projectiles);
   }
 
   /** Undefined, and nothing changed, when too much is in the air already. */
   spawnProjectile({ position, velocity, owner, damage, radius, model, ammo }: NewShot): ShotRecord | undefined {
     const { battle, chains } = this.ctx;
     const { scene, physics } = battle;
-    if (this.chargesInFlight() + (ammo?.cluster ? CLUSTER_CHARGES : 1) > this.chargeBudget) return undefined;
+    if (this.chargesInFlight() + chargesOf(ammo) > this.chargeBudget) return undefined;
     if (ammo?.kinetic && physics.kinetics.size >= this.kineticRoundLimit) return undefined;
     const v = new Vector3().copy(velocity);
     const shot: ShotRecord = {
@@ -83,13 +84,8 @@ export class Projectiles implements FlyingRounds {
     };
     shot.m.castShadow = false;
     scene.add(shot.m);
-    if (ammo?.kinetic) {
-      const scale = ((ammo.impactScale ?? 1) * damage) / ammo.damage;
-      shot.body = createPearBody(physics, position, velocity, { mass: ammo.mass, scale });
-      chains.watch(shot.body, { depth: 0, source: STEEL_PEAR });
-      physics.sync(shot.m, shot.body);
-      if (ammo.explosive) armKineticRound(this, shot, shot.body);
-    } else poseModel(shot);
+    if (ammo?.kinetic) launchSteelRound(battle, chains, shot, ammo);
+    else poseModel(shot);
     this.projectiles.push(shot);
     return shot;
   }
@@ -105,8 +101,9 @@ export class Projectiles implements FlyingRounds {
     for (let index = this.projectiles.length - 1; index >= 0; index--) {
       const shot = this.projectiles[index]!;
       shot.t += dt;
-      if (shot.embedded) stepEmbedded(this, shot, shot.embedded, dt);
-      else if (shot.body) stepKinetic(this, shot, shot.body);
+      if (shot.embedded) {
+        if (burnFuse(shot, shot.embedded, dt)) fireFuse(this.strikes, shot, shot.embedded);
+      } else if (shot.body) stepKinetic(this, shot, shot.body);
       else stepBallistic(this, shot, dt);
     }
   }

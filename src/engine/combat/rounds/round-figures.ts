@@ -1,3 +1,5 @@
+import type { RoundSpec } from '../../../catalogues/round-spec';
+
 /** What going through something leaves of a round's damage and speed. */
 export const PIERCE_DAMAGE = 0.62;
 export const PIERCE_SPEED = 0.83;
@@ -10,3 +12,12 @@ export const MUZZLE_TIME = 0.2;
 /** Push of a shot on the tank per m/s of muzzle speed, kg. */
 export const RECOIL = 6;
 export const HEAVY_RECOIL = 14;
+/** A round that has met nothing by then is taken out of the air, s. */
+export const ROUND_LIFETIME = 14;
+/** Fires of burning ammunition at one time. */
+export const MOST_ROUND_FIRES = 8;
+
+/** The factor on what a round with so much damage left does by its weight or by its fire. */
+export function damageScaleOf({ impactScale = 1, damage }: RoundSpec, dmg: number): number {
+  return damage > 0 ? (impactScale * dmg) / damage : 1;
+}

@@ -1,8 +1,7 @@
 import { Vector3 } from 'three';
 import type { BattleContext } from '../../contracts/battle-context';
+import { damageScaleOf, MOST_ROUND_FIRES } from './round-figures';
 import type { ShotRecord } from './shot-record';
-
-const MOST_FIRES = 8;
 
 /** Burning ammunition leaves a fire on dry ground; the oldest one goes out when there are too many. */
 export function lightRoundFire(
@@ -15,7 +14,7 @@ export function lightRoundFire(
   const { hazards } = registry;
   let burning = 0;
   for (const hazard of hazards) if (hazard.roundFire) burning++;
-  if (burning >= MOST_FIRES) {
+  if (burning >= MOST_ROUND_FIRES) {
     hazards.splice(
       hazards.findIndex((hazard) => hazard.roundFire),
       1,
@@ -28,6 +27,6 @@ export function lightRoundFire(
     hazard: true,
     roundFire: true,
     duration: ammo.burn,
-    damageScale: ((ammo.impactScale ?? 1) * dmg) / ammo.damage,
+    damageScale: damageScaleOf(ammo, dmg),
   });
 }

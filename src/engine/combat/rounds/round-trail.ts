@@ -1,6 +1,5 @@
 import { Vector3 } from 'three';
-import type { ParticleOptions } from '../../contracts/effects';
-import type { RoundsContext } from './rounds-context';
+import type { ParticleOptions, WorldEffects } from '../../contracts/effects';
 import type { ShotRecord } from './shot-record';
 
 const INTERVAL = 0.02; // s
@@ -17,20 +16,22 @@ const SMALL_STREAK = 2;
 
 const tail = new Vector3();
 
-/** Smoke behind every round, and a tracer in the colour of its ammunition, by which players know it from afar. */
-export function leaveTrail({ battle, shotEffects }: RoundsContext, shot: ShotRecord, dt: number): void {
+/**
+ * Smoke behind every round, and a tracer in the colour of its ammunition, by which players know it from afar. True in
+ * the steps in which some was due.
+ */
+export function leaveTrail(effects: Pick<WorldEffects, 'spawnParticle'>, shot: ShotRecord, dt: number): boolean {
   shot.tr -= dt;
-  if (shot.tr > 0) return;
+  if (shot.tr > 0) return false;
   shot.tr = INTERVAL;
   const { p, v, ammo, owner, m } = shot;
-  const { effects } = battle;
   const size = ammo?.size ?? PLAIN_SIZE;
   const { x, y, z } = tail
     .copy(v)
     .setLength(-0.5 * (m.userData.shape?.length ?? 1))
     .add(p);
   effects.spawnParticle(x, y, z, 0, 0.3, 0, 0.62, 0.62, 0.62, 0.32, 0.15 + size, 0.9, smoke);
-  if (owner === 'b') return;
+  if (owner === 'b') return true;
   const colour = ammo?.color ?? PLAIN_TRACER;
   const red = (colour >> 16) / 255;
   const green = ((colour >> 8) & 255) / 255;
@@ -54,5 +55,5 @@ export function leaveTrail({ battle, shotEffects }: RoundsContext, shot: ShotRec
       spark,
     );
   }
-  if (owner === 'p' && m.userData.shape) shotEffects.trail(shot);
+  return true;
 }

@@ -10,6 +10,7 @@ import type { HitReport } from '../damage/hit-report';
 import type { PlayerDamage } from '../damage/player-damage';
 import type { TestedShot } from './shot-contact';
 import type { ShotEvent, ShotRecord } from './shot-record';
+import type { StrikeWorld } from './strike-world';
 
 /** What rounds over the flat map need. */
 export interface RoundsContext {
@@ -41,6 +42,7 @@ export interface RoundsContext {
 /** What one round may ask of those that fly with it. */
 export interface FlyingRounds {
   readonly ctx: RoundsContext;
+  readonly strikes: StrikeWorld;
   surfaceShotContact(
     a: Vector3,
     b: Vector3,

@@ -27,7 +27,7 @@ export interface ContactWorld {
 
 const SAMPLE_STEP = 0.5; // m
 /** The player's rounds from this blast radius on burst beside a flying target instead of passing it. */
-const AIR_BURST_RADIUS = 20;
+export const AIR_BURST_RADIUS = 20;
 /** How far beyond an entity's own reach a segment still is tested against it, m. */
 export const CONTACT_MARGIN = 7;
 /** The same where no burst in the air comes into it. */

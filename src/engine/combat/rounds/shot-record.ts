@@ -6,15 +6,14 @@ import type { EnemyTankEntity, ShotOwner } from '../../contracts/battle-context'
 import type { GameEntity } from '../../contracts/game-entity';
 import type { PlayerRecord } from '../../contracts/player-record';
 
-/** Any tank of the flat map. */
 export type Tank = PlayerRecord | EnemyTankEntity;
 
 /** A round that is stuck in its target until its fuse has burnt. */
 export interface EmbeddedRound {
   /** Seconds left. */
   remaining: number;
-  /** "g" is the ground, "pl" the player's tank. */
-  target: GameEntity | 'g' | 'pl';
+  /** "pl" is the player's tank; any other word is the ground. */
+  target: GameEntity | string;
   /** What the round rides on; nothing on the ground. */
   anchor?: Object3D;
   /** The contact point in the anchor's frame. */
@@ -34,7 +33,7 @@ export interface TankImpact {
   direction: Vector3;
 }
 
-/** One round in flight over the flat map. */
+/** One round in flight. */
 export interface ShotRecord {
   readonly id: string;
   /** Position in m and velocity in m/s. */

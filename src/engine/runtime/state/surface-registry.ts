@@ -1,8 +1,8 @@
 import type { Object3D } from 'three';
 import type { Point3 } from '../../../math/vectors';
+import { EntityGrid } from '../../combat/entity-grid';
 import type { BattleRegistry, EnemyTankEntity, Hazard } from '../../contracts/battle-context';
 import type { GameEntity, Updatable } from '../../contracts/game-entity';
-import { EntityGrid } from './entity-grid';
 
 /** Everything on the flat map that can be hit or is stepped. */
 export class SurfaceRegistry implements BattleRegistry {

@@ -1,7 +1,7 @@
-import { emptyList } from '../../../math/lists';
-import { clamp } from '../../../math/scalars';
-import type { Point3 } from '../../../math/vectors';
-import type { GameEntity } from '../../contracts/game-entity';
+import { emptyList } from '../../math/lists';
+import { clamp } from '../../math/scalars';
+import type { Point3 } from '../../math/vectors';
+import type { GameEntity } from '../contracts/game-entity';
 
 const CELL = 32; // m
 /** What reaches farther is looked at in every question. */

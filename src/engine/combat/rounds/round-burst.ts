@@ -1,0 +1,69 @@
+import type { Vector3 } from 'three';
+import type { GameEntity, HittablePart } from '../../contracts/game-entity';
+import type { TankHitResult } from '../../contracts/tank-hit';
+import { hitSnapshot } from '../damage/hit-snapshot';
+import { isEnemyTank } from '../damage/tank-combat';
+import type { ShotRecord, Tank } from './shot-record';
+import type { Burst, StrikeWorld, Trigger } from './strike-world';
+
+/** Where and how a round meets armour. */
+export interface ArmourBlow {
+  point: Vector3;
+  normal?: Vector3;
+  direction: Vector3;
+}
+
+/** What the player is told has hit him. */
+const REASONS: Readonly<Record<Trigger, string>> = {
+  contact: 'ПОПАДАНИЕ СНАРЯДА',
+  fuse: 'ОТЛОЖЕННЫЙ ФУГАС',
+  steel: 'СТАЛЬНАЯ ГРУША',
+};
+/** A round that bursts on a thing, not beside it, does that much more. */
+const CONTACT_BOOST = 1.15;
+
+/** The tank that a contact belongs to. */
+export function tankOf({ battle }: Pick<StrikeWorld, 'battle'>, hit: GameEntity | string): Tank | undefined {
+  if (hit === 'pl') return battle.player;
+  return typeof hit === 'object' && isEnemyTank(hit) ? hit : undefined;
+}
+
+export function directTank<Shot extends ShotRecord>(
+  world: StrikeWorld<Shot>,
+  shot: Shot,
+  tank: Tank,
+  { point, normal, direction }: ArmourBlow,
+  trigger: Trigger,
+): TankHitResult | undefined {
+  const hitId = trigger === 'contact' ? `${shot.id}:${shot.penetrations ?? 0}` : shot.id;
+  const ammo = shot.ammo ?? { id: 'ap' };
+  const hit = { source: 'direct', hitId, point, normal, direction, velocity: direction, ammo };
+  const result = isEnemyTank(tank) ? tank.damage?.(shot.dmg, hit) : tank.damage(shot.dmg, REASONS[trigger], hit);
+  world.onTankHit(shot, tank, result, point, trigger);
+  return result;
+}
+
+/** The end of a round. With a blow, its tank has not been struck yet. */
+export function detonate<Shot extends ShotRecord>(
+  world: StrikeWorld<Shot>,
+  shot: Shot,
+  burst: Burst,
+  blow?: ArmourBlow,
+): void {
+  const { trigger, point, entity, tank, direct } = burst;
+  world.onBurst(shot, burst);
+  if (tank && blow) directTank(world, shot, tank, blow, trigger);
+  const damage = shot.dmg * (entity && trigger === 'contact' ? CONTACT_BOOST : 1);
+  world.battle.explode(point, shot.R, damage, 1, {
+    ...shot.ammo,
+    blastId: `${shot.id}-blast`,
+    combatDirect: tank,
+    direct,
+  });
+  world.afterBlast(shot, point, damage);
+}
+
+/** What to compare a struck thing with afterwards, for the player's hit report. Tanks are reported by their armour. */
+export function snapshotBefore({ owner }: ShotRecord, hit: GameEntity | string | undefined, part?: HittablePart) {
+  return owner === 'p' && typeof hit === 'object' && !isEnemyTank(hit) ? hitSnapshot(hit, part) : undefined;
+}
