@@ -6,6 +6,7 @@
 export { patchShader } from '../models/kit/patch-shader';
 export { ChainImpacts } from './combat/blasts/chain-impacts';
 export { type CollideEvent, contactPointOn } from './combat/blasts/contact-sides';
+export { craterOf } from './combat/blasts/explosion-effect';
 export { blastShake, Explosions, tankBlastDamage } from './combat/blasts/explosions';
 export { createOpenFire } from './combat/damage/fire-damage';
 export { firstMeshHit, MeshHit, type MeshHitOptions } from './combat/damage/first-mesh-hit';
@@ -17,7 +18,6 @@ export { centralSurfacePoint } from './combat/debris/central-surface-point';
 export { DebrisPool } from './combat/debris/debris-pool';
 export { DebrisRelease } from './combat/debris/detach-debris';
 export { copyMaterial, fractureMeshNative, type NativeFracturePart } from './combat/debris/native-fracture';
-export { FINAL_BONUS, RAID_PAUSE, WAVE_REPAIR, WaveCycle } from './combat/enemies/wave-cycle';
 export { BOMB, BOMBER_FLIGHT, BOMBER_WARNING, BomberPlane, buildBombModel } from './combat/enemies/bomber-plane';
 export {
   calmDown,
@@ -41,6 +41,7 @@ export {
 } from './combat/enemies/enemy-crew';
 export { charTank } from './combat/enemies/enemy-wreck';
 export { buildSupplyCrate, CRATE, collectSupply, type SupplyType, supplyTypes } from './combat/enemies/supply-crate';
+export { FINAL_BONUS, RAID_PAUSE, WAVE_REPAIR, WaveCycle } from './combat/enemies/wave-cycle';
 export { EntityGrid } from './combat/entity-grid';
 export type { LaserPulse } from './combat/laser/nuclear-laser';
 export { NuclearLaser } from './combat/laser/nuclear-laser';
@@ -133,10 +134,10 @@ export { Foliage } from './flat-world/scenery/foliage';
 export { ForestBatcher, type ForestOwner } from './flat-world/scenery/forest-batcher';
 export { NatureProp } from './flat-world/scenery/nature-prop';
 export { SightGap } from './flat-world/scenery/sight-gap';
+export { TopplingTree, type TreeWorld } from './flat-world/scenery/toppling-tree';
 export { weatheredStone } from './flat-world/scenery/weathered-stone';
 export { buildAirport } from './flat-world/sites/airport';
 export { buildDish } from './flat-world/sites/big-dish';
-export { TopplingTree, type TreeWorld } from './flat-world/scenery/toppling-tree';
 export { Cableway } from './flat-world/sites/cableway';
 export { ClimateShip } from './flat-world/sites/climate-ship';
 export type { ContractBoard } from './flat-world/sites/contract-board';

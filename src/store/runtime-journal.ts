@@ -6,6 +6,7 @@ export type JournalEntryType =
   | 'explosion-error'
   | 'destruction-error'
   | 'obstacle-error'
+  | 'arcade-globe-combat'
   | 'cell-world-load-error'
   | 'cell-planet-load-error'
   | 'arcade-globe-load-error'

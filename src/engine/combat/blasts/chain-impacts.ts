@@ -160,7 +160,7 @@ export class ChainImpacts {
     };
   }
 
-  private unwatch(body: Body): void {
+  unwatch(body: Body): void {
     body.removeEventListener('collide', this.note);
     this.watched.delete(body);
   }

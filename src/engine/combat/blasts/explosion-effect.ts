@@ -18,6 +18,11 @@ export interface ExplosionEffectParts {
   flashLight: PointLight;
 }
 
+/** Radius and depth of the hole that a blast leaves, m. */
+export function craterOf(R: number, depthFactor: number): [number, number] {
+  return [Math.max(6, 0.78 * R), clamp(0.085 * R, 0.35, 2.7) * depthFactor];
+}
+
 /** What an explosion on the flat map looks like, and the hole that it leaves. */
 export function createExplosionEffect(parts: ExplosionEffectParts): ExplosionEffect {
   const { effects, plumes, random, terrain, flashLight } = parts;
@@ -31,7 +36,7 @@ export function createExplosionEffect(parts: ExplosionEffectParts): ExplosionEff
       const { x, z } = position;
       const { crater = 1 } = ammo;
       effects.addScorch(position, 0.55 * R);
-      if (crater !== 0) terrain.deformCrater(x, z, Math.max(6, 0.78 * R), clamp(0.085 * R, 0.35, 2.7) * crater);
+      if (crater !== 0) terrain.deformCrater(x, z, ...craterOf(R, crater));
     }
     plumes.blast(position, R);
     effects.spawnShockRing(position, 2.1 * R, 0.5);

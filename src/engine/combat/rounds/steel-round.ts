@@ -1,7 +1,7 @@
 import { Body } from 'cannon-es';
 import { Vector3 } from 'three';
 import type { RoundSpec } from '../../../catalogues/round-spec';
-import type { BodyKit } from '../../contracts/physics-host';
+import type { BattleContext } from '../../contracts/battle-context';
 import { STEEL_PEAR } from '../blasts/chain-damage';
 import type { ChainImpacts } from '../blasts/chain-impacts';
 import { type CollideEvent, contactNormalInto, contactPointOn } from '../blasts/contact-sides';
@@ -18,7 +18,7 @@ const LOWEST = -35;
 
 /** Gives a new round its body. An explosive one goes off at its first touch, which the physics step only notes. */
 export function launchSteelRound(
-  { physics, player }: StrikeWorld['battle'] & { readonly physics: BodyKit },
+  { physics, player }: Pick<BattleContext, 'physics' | 'player'>,
   chains: Pick<ChainImpacts, 'watch'>,
   shot: ShotRecord,
   ammo: RoundSpec,

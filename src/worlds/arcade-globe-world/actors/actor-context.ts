@@ -12,7 +12,17 @@ export interface GlobeActorContext
     Pick<GlobeContext, 'supplies' | 'reward' | 'message' | 'makeEnemyTank'>,
     Pick<
       WorldCombatCallbacks,
-      'sight' | 'canOccupy' | 'projectile' | 'explode' | 'detach' | 'combatFx' | 'enemyKilled' | 'smoke' | 'sound'
+      | 'sight'
+      | 'canOccupy'
+      | 'isHullClear'
+      | 'smoulder'
+      | 'projectile'
+      | 'explode'
+      | 'detach'
+      | 'combatFx'
+      | 'enemyKilled'
+      | 'smoke'
+      | 'sound'
     > {
   /** Flashes, flames, dust and chips: no rule reads them. */
   readonly fireAndDust: Pick<FireAndDust, 'effects' | 'muzzle' | 'blast'>;

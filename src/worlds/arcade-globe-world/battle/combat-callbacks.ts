@@ -8,7 +8,7 @@ import type { Sounds } from '../../../engine/contracts/sounds';
 import type { BlastAmmo } from '../../../engine/contracts/structure-context';
 import type { TankHitInput, TankHitResult } from '../../../engine/contracts/tank-hit';
 import type { ActorFractureOptions, LaserPulse } from '../../../engine/library';
-import type { Point3, Triple } from '../../../math/vectors';
+import type { Point3, Rotation, Triple } from '../../../math/vectors';
 import type { SegmentOptions } from '../world/collaborators';
 
 export interface ContactOptions extends SegmentOptions {
@@ -85,12 +85,16 @@ export interface WorldCombatCallbacks {
   detach(mesh: Object3D, velocity?: Point3, spin?: number | Point3, chain?: ChainInfo): DebrisItem;
   sight(from: Vector3, to: Vector3, ignore?: object | null): boolean;
   canOccupy(point: Vector3, entity?: Occupant | null): boolean;
+  /** For a hull whose middle and attitude are known. */
+  isHullClear(centre: Vector3, attitude: Rotation, own?: Body): boolean;
   fireNuclearPulse(pulse: LaserPulse): boolean;
   damagePlayer(amount: number, reason: string, hit?: TankHitInput): TankHitResult | undefined;
   /** One step of an open fire. */
   fire(point: Point3, dt: number, age: number, scale?: number): void;
   /** Leaves such a fire there for twenty seconds. */
   burn(point: Point3): void;
+  /** Leaves harmless flames on the ground there, under a column of smoke. */
+  smoulder(point: Point3): void;
   /** For the chain tracker's records only. */
   impact(record: ImpactRecord): boolean | number;
   /** Null while too much is in the air. */

@@ -7,7 +7,7 @@ import { showDetailsWithin } from '../../../models/details/detail-nodes';
 import type { GlobeHost, GlobePopulation } from '../world/collaborators';
 import type { GlobeCameras } from './globe-cameras';
 
-export interface GlobePictureParts extends Pick<GlobeHost, 'ctx' | 'scene' | 'environment' | 'drawer'> {
+export interface GlobePictureParts extends Pick<GlobeHost, 'ctx' | 'scene' | 'environment' | 'drawer' | 'eye'> {
   cameras: GlobeCameras;
   content: GlobePopulation;
   /** The aiming line. */
@@ -51,6 +51,7 @@ export class GlobePicture {
     this.seconds += dt;
     const { seconds, hide } = this;
     cameras.place(camera, lag);
+    this.parts.eye.copy(camera.position);
     const { isOverview: overview, atlas, director } = cameras;
     if (cameras.isSighting) hide(tank);
     showTrackLinks(player.t, ctx.tracks(), ctx.quality() > 0);

@@ -49,7 +49,7 @@ function buildLand(ctx: GlobeContext) {
   const environment = new GlobeEnvironment({ scene, surface, ctx });
   const { player, supplies } = ctx;
   const drawer = new SceneDrawer({ scene, player, physics, tankPaint: supplies.tankPaint, sun: environment.sun });
-  return { ctx, player, status, performanceProfile, scene, surface, physics, environment, drawer };
+  return { ctx, player, status, performanceProfile, scene, surface, physics, environment, drawer, eye: new Vector3() };
 }
 
 /** Puts the globe together. Gun, cameras and replay come before the battle that they watch, the panels last. */

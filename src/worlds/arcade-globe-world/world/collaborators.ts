@@ -60,6 +60,8 @@ export interface GlobeHost extends Required<Pick<StructureContext, 'supportColla
   readonly physics: WithTank<ArcadeGlobePhysics>;
   readonly environment: GlobeEnvironment;
   readonly drawer: SceneDrawer;
+  /** Where the camera stood in the last picture. */
+  readonly eye: Vector3;
   readonly gun: PlanetGun;
   readonly atlas: PlanetAtlasCamera;
   /** The places that the atlas can come down to; more may be added. */

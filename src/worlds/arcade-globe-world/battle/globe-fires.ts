@@ -1,0 +1,65 @@
+import type { Vector3 } from 'three';
+import { createOpenFire, isEnemyTank } from '../../../engine/library';
+import { pushBounded } from '../../../math/lists';
+import type { GlobeHost } from '../world/collaborators';
+import type { WorldCombatCallbacks } from './combat-callbacks';
+import type { GlobePuffs } from './globe-puffs';
+import type { TargetIndex } from './target-index';
+
+type OpenFire = WorldCombatCallbacks['fire'];
+
+export interface FirePatch {
+  readonly p: Vector3;
+  /** s */
+  readonly duration: number;
+  remaining: number;
+  readonly damageScale: number;
+}
+
+const BURNT = { source: 'environment' };
+const EXHAUST = { puffsPerSecond: 10, reach: 11 /* m */, damagePerSecond: 18 };
+
+/** Tanks burn through their own `damage`: a crew in a fire can't aim. */
+export function createGlobeFire({ ctx }: Pick<GlobeHost, 'ctx'>, index: TargetIndex, puffs: GlobePuffs): OpenFire {
+  return createOpenFire({
+    battle: { player: ctx.player, playerSpec: ctx.spec },
+    puff: (point) => puffs.fire(point),
+    near: index.near,
+    tanksAmong: (near) => near.filter(isEnemyTank),
+    burnPlayer: (amount, reason) => ctx.damage(amount, reason, BURNT),
+    burnTank: (tank, amount) => tank.damage?.(amount, BURNT),
+  });
+}
+
+/** One step of a rocket's exhaust. */
+export function createFlare({ ctx }: Pick<GlobeHost, 'ctx'>, puffs: GlobePuffs): WorldCombatCallbacks['flare'] {
+  const { puffsPerSecond, reach, damagePerSecond } = EXHAUST;
+  return (position, dt, clock) => {
+    if (Math.floor(puffsPerSecond * clock) !== Math.floor(puffsPerSecond * (clock - dt))) puffs.exhaust(position);
+    if (!ctx.player.alive || ctx.player.pos.distanceTo(position) > reach) return;
+    ctx.damage(dt * damagePerSecond * ctx.spec.fire, 'СТАРТОВАЯ СТРУЯ', BURNT);
+  };
+}
+
+/** Fires that burn by themselves for a while; the oldest goes out when there are too many. */
+export class FirePatches {
+  readonly list: FirePatch[] = [];
+
+  constructor(
+    private readonly fire: OpenFire,
+    private readonly most: number,
+  ) {}
+
+  light(p: Vector3, duration: number, damageScale = 1): void {
+    pushBounded(this.list, { p, duration, remaining: duration, damageScale }, this.most);
+  }
+
+  update(dt: number): void {
+    for (let index = this.list.length - 1; index >= 0; index--) {
+      const patch = this.list[index]!;
+      patch.remaining -= dt;
+      if (patch.remaining <= 0) this.list.splice(index, 1);
+      else this.fire(patch.p, dt, patch.duration - patch.remaining, patch.damageScale);
+    }
+  }
+}
