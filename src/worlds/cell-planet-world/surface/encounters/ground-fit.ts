@@ -2,6 +2,7 @@ import { type Mesh, type Object3D, Vector3 } from 'three';
 import type { SphericalSurface } from '../../../../engine/contracts/spherical-surface';
 import { attitudeOf } from '../../../../math/attitude';
 import { type SupportGap, smallestGap } from '../../../cell-creatures';
+import { arcStep, tangentToward } from '../arcs';
 import { SupportCloud } from './support-cloud';
 
 /** A creature's meshes. Every rig of the cell kit is one. */
@@ -14,7 +15,7 @@ export interface StandingRig {
   refresh(): void;
 }
 
-type Ground = Pick<SphericalSurface, 'surfacePoint' | 'normalAt' | 'signedDistance'>;
+type Ground = Pick<SphericalSurface, 'radius' | 'surfacePoint' | 'normalAt' | 'signedDistance'>;
 
 /** m: higher up, a creature hovers and is not fitted. */
 const GROUNDED = 0.001;
@@ -26,6 +27,8 @@ const SETTLED = 0.02;
 const MOST_PASSES = 5;
 
 const up = new Vector3();
+const along = new Vector3();
+const across = new Vector3();
 const point = new Vector3();
 /** Of each patch's lowest point, m. */
 const patchGaps: number[] = [];
@@ -39,11 +42,12 @@ export class GroundFit {
   private readonly forward = new Vector3();
   private altitude = 0;
 
-  /** `clearance` in m. */
+  /** `clearance` in m. A large creature takes the slope between points `stance` m to each side, not that under its middle. */
   constructor(
     private readonly ground: Ground,
     private readonly rig: StandingRig,
     private readonly clearance: number,
+    private readonly stance = 0,
   ) {}
 
   /** Points in the cloud that was last used. */
@@ -68,9 +72,25 @@ export class GroundFit {
       this.cloudRevision = rig.revision;
     }
     ground.surfacePoint(direction, altitude, rig.root.position);
-    attitudeOf(ground.normalAt(direction, up), forward, rig.root.quaternion);
+    attitudeOf(this.slope(), forward, rig.root.quaternion);
     if (isGrounded && this.cloud.count > 0) this.settle();
     rig.refresh();
+  }
+
+  /** Its unit normal, in `up`. */
+  private slope(): Vector3 {
+    const { direction } = this;
+    if (this.stance === 0) return this.ground.normalAt(direction, up);
+    tangentToward(this.forward, direction, along);
+    across.crossVectors(direction, along);
+    return up.crossVectors(this.chord(along), this.chord(across)).normalize();
+  }
+
+  /** Turns a unit tangent into the line between the two points of the ground that lie a stance away along it. */
+  private chord(tangent: Vector3): Vector3 {
+    const { ground, direction, stance } = this;
+    ground.surfacePoint(arcStep(direction, tangent, -stance, ground.radius, point), 0, point);
+    return ground.surfacePoint(arcStep(direction, tangent, stance, ground.radius, tangent), 0, tangent).sub(point);
   }
 
   private settle(): void {

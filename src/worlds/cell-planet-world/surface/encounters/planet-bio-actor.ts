@@ -99,8 +99,8 @@ export class PlanetBioActor implements ShotTarget {
     options.scene.add(this.g);
     this.faceAnchor = 'face' in rig ? rig.face : rig.nose;
     this.hitMeshes = new HitMeshes(rig);
-    this.fit = new GroundFit(terrain, rig, spec.clearance);
-    this.warning = new WarningRing(options.scene, terrain, spec.ring.radius, spec.ring.colour);
+    this.fit = new GroundFit(terrain, rig, spec.clearance, spec.stance);
+    this.warning = new WarningRing(options.scene, terrain, spec.ring);
     this.walker = new SphereWalker(terrain, radius, normal, wave.frame.forward, (from, to) =>
       manager.canTraverse(from, to, this),
     );

@@ -1,4 +1,5 @@
 import { TIMINGS } from '../../../cell-encounters';
+import type { RingLook } from './warning-ring';
 
 export type BioActorKind = 'driller' | 'macrophage';
 
@@ -29,9 +30,11 @@ export interface BioActorSpec {
   /** m above the ground: at the start, and of its lowest point when it stands. */
   readonly altitude: number;
   readonly clearance: number;
+  /** m from its middle to where it bears on the ground. */
+  readonly stance: number;
   /** s */
   readonly warningTime: number;
-  readonly ring: { readonly radius: number; readonly colour: number };
+  readonly ring: RingLook;
   readonly attackType: 'inject' | 'capture';
 }
 
@@ -43,8 +46,10 @@ export const BIO_ACTOR_SPECS: Readonly<Record<BioActorKind, BioActorSpec>> = {
     reward: 180,
     altitude: 4.8,
     clearance: 0.004,
+    stance: 4,
     warningTime: TIMINGS.drillerWarning,
-    ring: { radius: 4.8, colour: 0xf0967d },
+    // On top of the pore's rim, which would hide it otherwise.
+    ring: { radius: 4.8, colour: 0xf0967d, lift: 0.66 },
     attackType: 'inject',
   },
   macrophage: {
@@ -54,8 +59,9 @@ export const BIO_ACTOR_SPECS: Readonly<Record<BioActorKind, BioActorSpec>> = {
     reward: 320,
     altitude: 0,
     clearance: 0.008,
+    stance: 7,
     warningTime: TIMINGS.macrophageWarning,
-    ring: { radius: 4.1, colour: 0xe5b65f },
+    ring: { radius: 4.1, colour: 0xe5b65f, lift: 0.08 },
     attackType: 'capture',
   },
 };

@@ -1,13 +1,40 @@
-import { DoubleSide, Mesh, MeshBasicMaterial, type Object3D, RingGeometry, Vector3 } from 'three';
+import {
+  DoubleSide,
+  Float32BufferAttribute,
+  Mesh,
+  MeshBasicMaterial,
+  type Object3D,
+  RingGeometry,
+  Vector3,
+} from 'three';
 import type { SphericalSurface } from '../../../../engine/contracts/spherical-surface';
 import { fromLevel } from '../../../../math/attitude';
+import { listOf } from '../../../cell-creatures';
 
 type Ground = Pick<SphericalSurface, 'surfacePoint' | 'normalAt' | 'upAt'>;
 
+export interface RingLook {
+  readonly colour: number;
+  /** m: its outer edge, and its height over the ground. */
+  readonly radius: number;
+  readonly lift: number;
+}
+
 const SEGMENTS = 48;
-const INNER_SHARE = 0.86;
-/** m over the ground. */
-const LIFT = 0.08;
+/**
+ * From the middle outwards: share of the radius, and factors on red, green, blue and opacity. The band has dark edges
+ * and a faint red inside, for amber alone is lost on sand.
+ */
+const BANDS = [
+  [0, 0.8, 0.1, 0.1, 0.1],
+  [0.45, 0.8, 0.1, 0.1, 0.16],
+  [0.81, 0.8, 0.1, 0.1, 0.45],
+  [0.85, 0.2, 0.04, 0.03, 1],
+  [0.86, 1, 1, 1, 1.15],
+  [1, 1, 1, 1, 1.15],
+  [1.01, 0.2, 0.04, 0.03, 1],
+  [1.07, 0.2, 0.04, 0.03, 0],
+] as const;
 /** After the lakes' water and ripples, so that it shows on their beds too. */
 const RENDER_ORDER = 8;
 
@@ -17,19 +44,34 @@ const point = new Vector3();
 /** Marks the ground where an attack will land. */
 export class WarningRing {
   readonly mesh: Mesh<RingGeometry, MeshBasicMaterial>;
-  /** x and y of each vertex in the ring's plane. */
-  private readonly flat: ArrayLike<number>;
+  /** The vertices on level ground. */
+  private readonly flat: readonly Vector3[];
   private readonly drapedAt = new Vector3();
 
   constructor(
     scene: Object3D,
     private readonly ground: Ground,
-    radius: number,
-    color: number,
+    private readonly look: RingLook,
   ) {
-    const geometry = new RingGeometry(INNER_SHARE * radius, radius, SEGMENTS);
-    this.flat = geometry.getAttribute('position').array.slice();
-    const material = new MeshBasicMaterial({ color, side: DoubleSide, transparent: true, depthWrite: false });
+    const geometry = new RingGeometry(0, 1, SEGMENTS, BANDS.length - 1);
+    const vertices = BANDS.flatMap(([share, ...tint]) =>
+      listOf(SEGMENTS + 1, (spoke) => ({ reach: share * look.radius, angle: (2 * Math.PI * spoke) / SEGMENTS, tint })),
+    );
+    this.flat = vertices.map(({ reach, angle }) => new Vector3(reach * Math.cos(angle), 0, reach * Math.sin(angle)));
+    geometry.setAttribute(
+      'color',
+      new Float32BufferAttribute(
+        vertices.flatMap(({ tint }) => tint),
+        4,
+      ),
+    );
+    const material = new MeshBasicMaterial({
+      color: look.colour,
+      vertexColors: true,
+      side: DoubleSide,
+      transparent: true,
+      depthWrite: false,
+    });
     // The drawn ground is coarser than the exact one, and may lie a little above it.
     material.setValues({ polygonOffset: true, polygonOffsetFactor: -4, polygonOffsetUnits: -4 });
     material.setValues({ toneMapped: false, forceSinglePass: true });
@@ -62,8 +104,8 @@ export class WarningRing {
     ground.surfacePoint(this.drapedAt.copy(direction), 0, mesh.position);
     ground.normalAt(direction, up);
     for (let index = 0; index < places.count; index++) {
-      fromLevel(up, flat[3 * index]!, 0, -flat[3 * index + 1]!, point).add(mesh.position);
-      ground.surfacePoint(ground.upAt(point, point), LIFT, point).sub(mesh.position);
+      fromLevel(up, flat[index]!.x, 0, flat[index]!.z, point).add(mesh.position);
+      ground.surfacePoint(ground.upAt(point, point), this.look.lift, point).sub(mesh.position);
       places.setXYZ(index, point.x, point.y, point.z);
     }
     places.needsUpdate = true;
