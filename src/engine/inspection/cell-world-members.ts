@@ -25,7 +25,7 @@ export function cellWorldMembers(game: FlatGame) {
     },
 
     planetSupport: () => layers.planet?.support(),
-    planetEnemySupport: () => layers.planet?.enemies?.state({ support: true }),
+    planetEnemySupport: () => layers.planet?.enemies.state({ support: true }),
     planetDeckSupport: (carrierId?: string) => layers.planet?.deckSupport(carrierId),
     planetDevourerSupport: () => layers.planet?.devourerSupport(),
     planetDestructionState: (options = {}) => layers.planet?.destructionState(options),

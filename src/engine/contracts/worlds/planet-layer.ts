@@ -15,7 +15,7 @@ export interface CarrierPose {
 /** The cell planet, as the engine sees it. */
 export interface PlanetLayer extends SphericalWorld {
   readonly sky: { readonly ready: Promise<unknown> };
-  readonly enemies: { state(options: { support: boolean }): unknown } | null;
+  readonly enemies: { state(options: { support: boolean }): unknown };
   readonly raiders: {
     readonly entities: readonly { readonly id: string; readonly t: TankRig }[];
     state(options: { support: boolean }): { entities: { id: string }[] };

@@ -22,6 +22,8 @@ import {
   withTank,
 } from '../../planet-trajectory';
 import { CellPlanetProps } from '../surface/colliders/cell-planet-props';
+import { CellPlanetEcology } from '../surface/encounters/cell-planet-ecology';
+import { CellPlanetEnemies } from '../surface/encounters/cell-planet-enemies';
 import { CellPlanetEffects } from '../surface/fragments/cell-planet-effects';
 import { CellPlanetHazards } from '../surface/organelles/cell-planet-hazards';
 import { CellPlanetMetabolism } from '../surface/organelles/cell-planet-metabolism';
@@ -37,6 +39,7 @@ import type { ContactHit, ShotTarget } from '../surface/shot-target';
 import type { WorldEvent } from '../surface/world-event';
 import { adoptBiologicalProps, adoptDecorativeBiology } from './combat/adoption';
 import { type BlastOptions, type CellBlastRecord, PlanetBlasts } from './combat/blasts';
+import { encounterOptions } from './combat/encounters';
 import { EventBus } from './combat/event-bus';
 import { reactTo } from './combat/event-reactions';
 import { forceField } from './combat/force-field';
@@ -102,6 +105,8 @@ export class CellPlanet {
   readonly effects: CellPlanetEffects;
   readonly organelles: CellPlanetOrganelles;
   readonly props: CellPlanetProps;
+  readonly ecology: CellPlanetEcology;
+  readonly enemies: CellPlanetEnemies;
   readonly hazards: CellPlanetHazards;
   readonly metabolism: CellPlanetMetabolism;
 
@@ -162,6 +167,9 @@ export class CellPlanet {
     this.effects = new CellPlanetEffects(this);
     this.organelles = new CellPlanetOrganelles({ scene, layout: locations, onEvent: (event) => this.event(event) });
     this.props = new CellPlanetProps(physics, this.organelles);
+    this.ecology = new CellPlanetEcology(this);
+    this.enemies = new CellPlanetEnemies(encounterOptions(this));
+    this.ecology.attach(this.enemies);
     this.hazards = new CellPlanetHazards(this);
     this.metabolism = new CellPlanetMetabolism(this);
 

@@ -32,6 +32,12 @@ export class PlanetDriver extends SphereDriver<PlanetDriverParts> {
   /** Under the tank, in the last step. */
   surface: LocationSurface = this.parts.locations.surface(this.parts.physics.rootPosition());
 
+  /** In a macrophage's arms the tank only turns. */
+  override readControls(isDriven: boolean, isHeld = false): void {
+    super.readControls(isDriven);
+    if (isHeld) this.controls = { throttle: 0, steer: this.controls.steer, brake: true };
+  }
+
   feelGround(dt: number): void {
     const { soil, parts } = this;
     this.surface = parts.locations.surface(parts.ctx.player.pos);

@@ -16,7 +16,7 @@ export function planetStep(planet: CellPlanet, hitWorld: HitWorld): StepStages {
       targetSearch.forget();
     },
     controls(dt) {
-      driver.readControls(player.alive && !cameras.atlas.active);
+      driver.readControls(player.alive && !cameras.atlas.active, planet.ecology.captured !== null);
       driver.feelGround(dt);
     },
     physics(dt) {
@@ -30,13 +30,15 @@ export function planetStep(planet: CellPlanet, hitWorld: HitWorld): StepStages {
       laser.setHeld(!cameras.atlas.active && (hud.laserButton.held || ctx.laserHeld()));
       laser.update(dt);
     },
-    // Before them: devourer, pumps, circulation. After them: enemies, raiders, activities, biostructures, fauna.
+    // Before them: devourer, pumps, circulation. After the enemies: raiders, activities, biostructures, fauna.
     hazards: (dt) => planet.hazards.update(dt),
+    enemies: (dt) => planet.enemies.update(dt),
     adoption(dt) {
       if (beats(planet.clock, dt, 1 / ADOPT_EVERY)) adoptBiologicalProps(planet);
     },
     life(dt) {
       planet.organelles.update(dt);
+      planet.ecology.update(dt);
       planet.metabolism.update(dt);
     },
     fragments: (dt) => planet.effects.update(dt),

@@ -28,9 +28,10 @@ export function adoptBiologicalProps(planet: CellPlanet): void {
   for (const receptor of planet.metabolism.receptors) adoptReceptor(receptor, 115);
 }
 
-/** Once: every mesh that stands about and is nobody's target yet becomes a prop of its own. */
+/** Once: the DNA hubs, and then every mesh that stands about and is nobody's target yet becomes a prop of its own. */
 export function adoptDecorativeBiology(planet: CellPlanet): void {
   const { interactables } = planet;
+  planet.ecology.adoptHubs(interactables);
   const taken = new Set<Object3D>();
   for (const { meshes = [], root, g, mesh } of planet.targets(false)) {
     for (const node of [...meshes, root, g, mesh]) node?.traverse((part) => taken.add(part));

@@ -65,7 +65,7 @@ export class PlanetGunnery {
     const { ctx, player, cameras } = planet;
     if (!player.alive || ctx.paused()) return false;
     if (cameras.atlas.active) cameras.atlasAction('exit');
-    const { isSet, message } = setOrbitalSight(planet, this.gun, false);
+    const { isSet, message } = setOrbitalSight(planet, this.gun, planet.ecology.captured !== null);
     if (isSet) this.preview.aimChanged();
     ctx.message(message);
     return isSet;

@@ -1,6 +1,7 @@
 import type { Point3 } from '../../../../math/vectors';
 import { hexColour } from '../../../cell-creatures';
 import { MinimapProjection } from '../../../planet-trajectory';
+import type { ShotTarget } from '../../surface/shot-target';
 import type { CellPlanet } from '../cell-planet';
 
 /** m across the map. */
@@ -28,6 +29,7 @@ export class PlanetMinimap {
     context.fillRect(0, 0, size, size);
     this.drawDistricts(context);
     this.drawOrganelles(context);
+    this.drawEnemies(context, this.planet.enemies.entities);
 
     const middle = size / 2;
     context.fillStyle = TANK_COLOUR;
@@ -70,6 +72,15 @@ export class PlanetMinimap {
       const at = this.pixelWithin(pos, 5);
       context.fillStyle = phase === 'dormant' ? '#8bad53' : '#f4ac67';
       if (at && phase !== 'spent') context.fillRect(at.x - 2, at.y - 2, 4, 4);
+    }
+  }
+
+  private drawEnemies(context: CanvasRenderingContext2D, enemies: readonly ShotTarget[]): void {
+    for (const { alive, kind, pos } of enemies) {
+      if (!alive) continue;
+      const { x, y } = this.pixelOf(pos);
+      context.fillStyle = kind === 'driller' ? '#f49084' : '#e3bd72';
+      circle(context, x, y, 3).fill();
     }
   }
 

@@ -1,12 +1,16 @@
 /** Takes the panel's readings straight from the managers: their `state()` copies far too much for every picture. */
 
 import { orbitalElements } from '../../../planet-trajectory';
+import type { DnaHub } from '../../surface/encounters/cell-planet-ecology';
 import type { CellPlanet } from '../cell-planet';
 import { classifyOrbit } from '../gunnery/orbit-class';
-import type { GroundReading, PanelReadings, ShotReading } from './panel-readings';
+import type { GroundReading, HubReading, PanelReadings, ShotReading } from './panel-readings';
 
-export function livingEnemies(_planet: CellPlanet): number {
-  return 0;
+/** A shore's alarm is shown within, m. */
+const HUB_REACH = 260;
+
+export function livingEnemies(planet: CellPlanet): number {
+  return planet.enemies.targets.length;
 }
 
 function readGround({ player, terrain, driver, compact }: CellPlanet): GroundReading {
@@ -34,6 +38,29 @@ function readShot({ gunnery, physics, radius }: CellPlanet): ShotReading | null 
   };
 }
 
+function readHub({ player, ecology, enemies }: CellPlanet): HubReading {
+  const away = ({ position }: DnaHub): number => position.distanceTo(player.pos);
+  const hub = ecology.hubs.reduce((nearest, other) => (away(other) < away(nearest) ? other : nearest));
+  const actors = enemies.entities.filter(({ alive, wave }) => alive && wave.id === hub.id);
+  const drillers = actors.filter(({ kind }) => kind === 'driller');
+  const injections = drillers
+    .filter(({ phase }) => phase === 'warning')
+    .map((actor) => actor.intent().timeToImpact ?? 10);
+  return {
+    id: hub.id,
+    dna: hub.dna,
+    cleared: hub.cleared,
+    isAlarmed: hub.active && away(hub) < HUB_REACH,
+    actors: actors.length,
+    drillers: drillers.length,
+    injectionIn: injections.length > 0 ? Math.min(...injections) : null,
+    // No wave here has a guard, and no receptor suppresses one.
+    guards: 0,
+    guardRushes: false,
+    suppressedFor: null,
+  };
+}
+
 export function readPanel(planet: CellPlanet): PanelReadings {
   const { player, physics, radius, metabolism, hazards } = planet;
   return {
@@ -41,8 +68,8 @@ export function readPanel(planet: CellPlanet): PanelReadings {
     ground: readGround(planet),
     organelle: null,
     shot: readShot(planet),
-    captured: false,
-    hub: null,
+    captured: planet.ecology.captured !== null,
+    hub: readHub(planet),
     atp: metabolism.energy,
     capacity: metabolism.capacity,
     site: null,

@@ -30,6 +30,7 @@ export function planetState(planet: CellPlanet) {
   const { clock, ticks, performanceProfile, detail, radius, physics, gunnery, hazards } = planet;
   const { preview } = gunnery.preview;
   const position = physics.rootPosition();
+  const ecology = planet.ecology.state();
   return {
     clock,
     ticks,
@@ -49,6 +50,10 @@ export function planetState(planet: CellPlanet) {
     cameraMode: planet.cameras.cameraMode,
     drawScene: planet.scene.name,
     hp: planet.player.hp,
+    ownDna: ecology.ownDna,
+    captured: ecology.captured,
+    ecology,
+    enemies: planet.enemies.state(),
     surface: surfaceState(planet),
     fragments: planet.effects.state(),
     terrain: planet.terrain.state(),

@@ -24,8 +24,12 @@ export class PlanetPicture {
   warmup(renderer: SceneRenderer, camera: PerspectiveCamera): void {
     const { ctx, player, drawer, lightRig, interactables } = this.planet;
     const samples = [ctx.supplies.roundModels.buildRoundModel(ctx.ammo(), ctx.roundSkin), createShotMarker()];
+    const creatures = this.planet.enemies.entities.map(({ g }) => g);
     lightRig.sun.castShadow = ctx.quality() > 0;
-    drawer.warmup(renderer, camera, [...samples, ...fragmentSamples([player.t.g, ...interactables.sampleModels()])]);
+    drawer.warmup(renderer, camera, [
+      ...samples,
+      ...fragmentSamples([player.t.g, ...creatures, ...interactables.sampleModels()]),
+    ]);
   }
 
   draw(renderer: SceneRenderer, camera: PerspectiveCamera, lag: number): void {
