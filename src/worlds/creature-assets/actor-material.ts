@@ -21,15 +21,22 @@ const MOLTEN_CRACKS = /* glsl */ `
   // A crack thinner than a pixel would flicker: it is widened to one, and dimmed to match.
   float pixel = fwidth(field);
   float cracks = (1.0 - smoothstep(0.025, 0.07 + pixel, abs(field))) * 0.07 / (0.07 + pixel);
-  cracks *= smoothstep(0.02, 0.25, fire) * (1.0 - smoothstep(0.35, 0.5, fire));
-  totalEmissiveRadiance *= 0.6 + 1.6 * heat;
+  // Where the whole surface glows, it does so most along the cracks, and the crust between them stays dark.
+  float molten = smoothstep(0.35, 0.5, fire) * (1.0 - smoothstep(0.85, 1.0, fire));
+  totalEmissiveRadiance *= mix(1.0, 0.75 + 0.4 * smoothstep(0.6, 0.0, abs(field)), molten);
+  cracks *= smoothstep(0.02, 0.25, fire) * (1.0 - 0.93 * molten);
   totalEmissiveRadiance += vec3(1.0, 0.18, 0.015) * cracks * heat;`;
+
+/** The cave is as dark as they are: a cold edge light parts their outline from it. */
+const EDGE_LIGHT = /* glsl */ `
+  float edge = 1.0 - abs(dot(normal, normalize(vViewPosition)));
+  totalEmissiveRadiance += vec3(0.03, 0.045, 0.055) * edge * edge * edge * (1.0 - fire);`;
 
 /** `even` is the share of the glow that lies on the whole body, `embers` its factor where the model is on fire. */
 const SURFACES: Record<ActorId, { even: number; embers: number; colour: string; glow: string }> = {
   demon: { even: 0.02, embers: 9, colour: '', glow: MOLTEN_CRACKS },
-  spider: { even: 0.12, embers: 22, colour: SHELL_RECOLOUR, glow: '' },
-  bat: { even: 0.3, embers: 150, colour: '', glow: '' },
+  spider: { even: 0.12, embers: 26, colour: SHELL_RECOLOUR, glow: EDGE_LIGHT },
+  bat: { even: 0.3, embers: 150, colour: '', glow: EDGE_LIGHT },
 };
 
 /**
@@ -49,7 +56,7 @@ export class ActorMaterial extends MeshStandardMaterial {
       metalness: 0.14,
       side: DoubleSide,
       vertexColors: true,
-      flatShading: actor === 'demon',
+      flatShading: true,
     });
   }
 
@@ -78,7 +85,11 @@ export class ActorMaterial extends MeshStandardMaterial {
         after: '#include <emissivemap_fragment>',
         put: /* glsl */ `
           float fire = vColor.a;
-          totalEmissiveRadiance *= ${even.toFixed(2)} + ${embers.toFixed(2)} * vColor.rgb * fire * fire * fire;
+          totalEmissiveRadiance *= ${even.toFixed(2)} + ${embers.toFixed(2)} * (0.65 + 1.4 * heat) * vColor.rgb * fire * fire * fire;
+          // Fire beyond full red turns yellow; left to the tone mapping it would turn pink.
+          float beyond = max(0.0, totalEmissiveRadiance.r - 0.9);
+          totalEmissiveRadiance /= 1.0 + beyond;
+          totalEmissiveRadiance.g += 0.3 * beyond / (1.0 + beyond);
           ${glow}`,
       },
       { after: '#include <dithering_fragment>', put: 'gl_FragColor.rgb += vec3(0.7, 0.22, 0.035) * hurt;' },

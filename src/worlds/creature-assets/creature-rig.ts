@@ -1,6 +1,6 @@
 import {
   type AnimationAction,
-  type AnimationClip,
+  AnimationClip,
   AnimationMixer,
   Box3,
   Group,
@@ -69,6 +69,7 @@ export class CreatureRig {
   private readonly material: ActorMaterial;
   private readonly wings: WingSweep;
   private readonly pickers: SkinPicker[];
+  private readonly stills = new Map<AnimationAction, AnimationAction>();
   private poses = 0;
 
   constructor(
@@ -118,11 +119,12 @@ export class CreatureRig {
     const previous = this.action;
     if (previous.getClip().name === name && !options?.restart) return previous;
     const { once = false, duration, fade = 0.12 } = options ?? {};
-    const action = this.actionOf(name).reset();
+    const action = this.actionOf(name);
+    (action === previous ? this.stillOf(previous) : previous).fadeOut(fade);
+    action.reset();
     const ownDuration = action.getClip().duration;
     action.setLoop(once ? LoopOnce : LoopRepeat, Infinity).clampWhenFinished = once;
     action.setEffectiveTimeScale(duration && ownDuration ? ownDuration / duration : 1).setEffectiveWeight(1);
-    if (previous !== action) previous.fadeOut(fade);
     this.action = action.play().fadeIn(fade);
     return action;
   }
@@ -200,6 +202,16 @@ export class CreatureRig {
       this.actions.set(name, action);
     }
     return action;
+  }
+
+  /** The pose that an action shows now, as an action of its own: a restarted clip would jump without one to leave. */
+  private stillOf(action: AnimationAction): AnimationAction {
+    const { name, duration, tracks } = action.getClip();
+    const still = this.stills.get(action) ?? this.mixer.clipAction(new AnimationClip(name, duration, tracks));
+    this.stills.set(action, still);
+    still.reset().time = action.time;
+    still.paused = true;
+    return still.play();
   }
 
   private startingWidth(source: Object3D): number {

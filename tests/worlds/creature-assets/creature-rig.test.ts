@@ -20,14 +20,17 @@ test('callers share one load, and after a failure all three files are asked for 
   expect(load).toHaveBeenCalledTimes(3);
 });
 
-test('a clip lasts as long as it is told, and only a restart begins it anew', () => {
+test('a clip lasts as long as it is told, and only a restart begins it anew, without a jump', () => {
   const rig = new CreatureRig('spider');
   const bite = rig.play('Bite', { once: true, duration: 1.3 });
   rig.update(0.65);
   expect(rig.play('Bite', { duration: 9 }).time).toBeCloseTo(bite.getClip().duration / 2);
   rig.update(5);
   expect(bite.time).toBe(bite.getClip().duration);
+  const held = rig.node('spine_2')!.position.clone();
   expect(rig.play('Bite', { restart: true }).time).toBe(0);
+  rig.update(0.001);
+  expect(rig.node('spine_2')!.position.distanceTo(held)).toBeLessThan(0.02);
   expect(() => rig.play('Dance')).toThrow('Missing spider animation Dance');
 });
 

@@ -74,6 +74,7 @@ export class Spider extends Creature {
 
   protected override die(): void {
     this.warning.visible = this.eyes.visible = false;
+    this.warning.removeFromParent().geometry.dispose();
     super.die();
   }
 

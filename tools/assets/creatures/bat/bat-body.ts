@@ -12,10 +12,10 @@ import { FINGERS, sided } from './bat-skeleton.ts';
 // The game's tint is a pale pink: only dark paint makes a bat of it.
 const FUR: Paint = [0.035, 0.042, 0.05, 0];
 const HIDE: Paint = [0.1, 0.1, 0.11, 0];
-const WEB: Paint = [0.17, 0.06, 0.05, 0.3];
-const VEIN: Paint = [0.04, 0.025, 0.028, 0.1];
+const WEB: Paint = [0.2, 0.085, 0.04, 0.56];
+const VEIN: Paint = [0.05, 0.03, 0.028, 0.25];
 const TOOTH: Paint = [0.8, 0.95, 0.8, 0];
-const FIRE: Paint = [1, 0.6, 0.03, 1];
+const FIRE: Paint = [1, 0.3, 0.02, 1];
 
 const noise = new LatticeNoise(lcgRandom(23));
 const CLAW = gradient(FUR, HIDE, TOOTH);
@@ -29,7 +29,7 @@ export function batGeometry(armature: Armature): BufferGeometry {
     addWing(skin, side);
     addLeg(skin, side);
   }
-  return skin.geometry(0.35, (paint, openness) => shaded(paint, paint[3] > 0.5 ? 1 : 0.3 + 0.7 * openness));
+  return skin.geometry(0.35, (paint, openness) => shaded(paint, paint[3] > 0.6 ? 1 : 0.3 + 0.7 * openness));
 }
 
 function addTrunk(skin: Skin): void {
@@ -122,7 +122,7 @@ function addHead(skin: Skin): void {
       [0, 0.68, 2.32, 0.19],
       [0, 1.02, 2.26, 0.05],
     ],
-    { paint: WEB, squash: [1.15, 1, 0.5] },
+    { paint: HIDE, squash: [1.15, 1, 0.5] },
   );
   for (const side of SIDES) {
     skull.add(
@@ -143,7 +143,7 @@ function addHead(skin: Skin): void {
   skull.cut(
     [
       [0, 0.22, 1.7, 0.27],
-      [0, 0.28, 2.15, 0.17],
+      [0, 0.26, 2.05, 0.15],
     ],
     { paint: FIRE },
   );
@@ -298,7 +298,7 @@ function addWing(skin: Skin, side: Side): void {
     membrane(skin, {
       from: chain[panel]!,
       to,
-      rows: 4,
+      rows: 6,
       columns: 6,
       scallop: 0.24,
       sag: new Vector3(0, 0.3, -0.1),

@@ -1,11 +1,11 @@
 import type { BufferGeometry } from 'three';
 import { smoothBetween } from '../../../../src/math/scalars.ts';
-import { type Armature, SIDES, type Side } from '../kit/armature.ts';
+import { type Armature, SIDES, type Side, vector } from '../kit/armature.ts';
 import type { Ball } from '../kit/flesh.ts';
 import { gradient, mixPaint, shaded } from '../kit/paint.ts';
 import { type Finish, Skin } from '../kit/skin.ts';
 import { spike } from '../kit/tubes.ts';
-import { addPiece, addThorn, CRUST, HORN, MAGMA, mirrored, noise, stone } from './basalt.ts';
+import { addPiece, addShag, addThorn, CRUST, HORN, MAGMA, mirrored, noise, stone } from './basalt.ts';
 import { addHead } from './demon-head.ts';
 import { addArm, addLeg } from './demon-limbs.ts';
 import { CHEST, HEAD, HEART, limbsOf, TAIL } from './demon-skeleton.ts';
@@ -28,13 +28,24 @@ export function demonGeometry(armature: Armature): BufferGeometry {
   return skin.geometry(0.06, weathered);
 }
 
-/** Ash lies on what faces up, and the fire shows where the stone is creased. */
-const weathered: Finish = (paint, openness, { x, y, z }, normal) => {
+/** Ash lies on what faces up, and the fire shows in patches, round the heart, and where the stone is creased. */
+const weathered: Finish = (paint, openness, place, normal) => {
   if (paint[3] > 0.45) return paint;
-  const patch = noise.at(x * 4.5, y * 4.5, z * 4.5);
+  const patch = noise.at(place.x * 4.5, place.y * 4.5, place.z * 4.5);
   const [red, green, blue, fire] = shaded(paint, (0.25 + 0.75 * openness ** 2) * (0.85 + 0.3 * normal.y));
-  const seam = smoothBetween(0.5, 0.1, openness) * smoothBetween(0.1, 0.25, fire);
-  return mixPaint([red, green, blue, fire * smoothBetween(-0.25, 0.25, patch)], MAGMA, 0.62 * seam);
+  const seam = smoothBetween(0.55, 0.2, openness) * smoothBetween(0.1, 0.25, fire);
+  // What lies inside a neighbour comes to light when a limb is raised: it is cracked, not molten.
+  const depth = openness < 0.08 ? 0.16 : 0.5;
+  return mixPaint(
+    [
+      red,
+      green,
+      blue,
+      fire * smoothBetween(-0.15, 0.3, patch + 0.35 * smoothBetween(0.6, 0.2, place.distanceTo(vector(HEART)))),
+    ],
+    MAGMA,
+    depth * seam,
+  );
 };
 
 function addChest(skin: Skin): void {
@@ -47,11 +58,11 @@ function addChest(skin: Skin): void {
     ],
     { squash: [1.15, 1, 1] },
   );
-  chest.add(CHEST, [[0, 1.86, -0.02, 0.17]], { blend: 0.06, squash: [1.2, 1, 1] });
+  chest.add(CHEST, [[0, 1.89, 0, 0.19]], { blend: 0.06, squash: [1.2, 1, 1] });
   for (const side of SIDES) {
     const { shoulder } = limbsOf(side);
     const at = (...balls: Ball[]): Ball[] => mirrored(side, ...balls);
-    chest.add(shoulder, at([0.08, 1.95, 0.04, 0.09], [0.36, 1.83, 0.06, 0.1]), { blend: 0.04 });
+    chest.add(shoulder, at([0.1, 1.99, 0.08, 0.1], [0.36, 1.85, 0.08, 0.11]), { blend: 0.04 });
     chest.add(CHEST, at([0.3, 1.7, -0.01, 0.13], [0.12, 1.38, -0.04, 0.07]), { blend: 0.025 });
     chest.add(CHEST, at([0.13, 1.73, 0.25, 0.115], [0.32, 1.76, 0.17, 0.1]), { squash: [1, 0.9, 0.85] });
     chest.add(CHEST, at([0.04, 1.83, 0.26, 0.028], [0.36, 1.87, 0.17, 0.035]), { paint: CRUST });
@@ -69,7 +80,7 @@ function addChest(skin: Skin): void {
     }
   }
   chest.cut([[...HEART, 0.112]], { paint: MAGMA, blend: 0.02 });
-  addPiece(skin, chest, 1350);
+  addPiece(skin, chest, 1500);
 }
 
 /** A cage over the heart, which the roar swings open. */
@@ -97,7 +108,7 @@ function addRibs(skin: Skin, side: Side): void {
 
 function addBelly(skin: Skin): void {
   const belly = stone().add('spine', [
-    [0, 1.2, -0.05, 0.125],
+    [0, 1.2, -0.05, 0.135],
     [0, 1.42, 0.02, 0.165],
   ]);
   belly.add('pelvis', [[0, 1.1, -0.07, 0.13]], { blend: 0.03 });
@@ -105,35 +116,24 @@ function addBelly(skin: Skin): void {
     for (let row = 0; row < 3; row++) {
       belly.add(
         row < 2 ? 'spine' : 'pelvis',
-        mirrored(side, [0.055 - 0.005 * row, 1.39 - 0.095 * row, 0.145 - 0.052 * row, 0.06 - 0.003 * row]),
+        mirrored(side, [0.055 - 0.005 * row, 1.39 - 0.095 * row, 0.155 - 0.048 * row, 0.06 - 0.003 * row]),
         { blend: 0.006, squash: [1, 0.85, 0.85] },
       );
     }
     belly.add('spine', mirrored(side, [0.14, 1.4, 0.03, 0.06], [0.1, 1.18, -0.03, 0.05]), { blend: 0.008 });
   }
   addPiece(skin, belly, 480);
-  const pelvis = stone().add('pelvis', [[0, 1.04, -0.09, 0.15]], { squash: [1.3, 0.9, 1.05] });
+  const pelvis = stone().add('pelvis', [[0, 1.04, -0.09, 0.16]], { squash: [1.3, 0.95, 1.1] });
   for (const side of SIDES)
-    pelvis.add(
-      'pelvis',
-      mirrored(side, [0.19, 1.15, -0.1, 0.05], [0.13, 1.11, 0.03, 0.045], [0.02, 1.02, 0.08, 0.04]),
-      { paint: CRUST },
-    );
-  pelvis.add(
-    'pelvis',
-    [
-      [0, 1.02, 0.07, 0.08],
-      [0, 0.84, 0.07, 0.025],
-    ],
-    { paint: CRUST, squash: [1, 1, 0.6] },
-  );
-  addPiece(skin, pelvis, 240);
-  for (const side of SIDES)
-    addThorn(skin, 'pelvis', side, 0.04, [
-      [0.19, 1.15, -0.08],
-      [0.29, 1.19, -0.11],
-      [0.34, 1.26, -0.17],
-    ]);
+    pelvis.add('pelvis', mirrored(side, [0.16, 1.17, -0.09, 0.06], [0.12, 1.1, 0.02, 0.055], [0.03, 1.02, 0.06, 0.05]));
+  addPiece(skin, pelvis, 220);
+  addShag(skin, 'pelvis', 1, [0, 1.1, -0.08, 0.2], { count: 7, length: 0.26, lean: [0, -1, -0.1], arc: [0.2, 0.8] });
+  addShag(skin, 'pelvis', 1, [0, 1.06, -0.02, 0.15], {
+    count: 3,
+    length: 0.28,
+    lean: [0, -1, 0.15],
+    arc: [-0.13, 0.13],
+  });
 }
 
 function addNeck(skin: Skin): void {
@@ -156,8 +156,8 @@ function addNeck(skin: Skin): void {
 
 /** Place and radius of the plates down the spine. */
 const BACK_PLATES: readonly (readonly [string, Ball])[] = [
-  [CHEST, [0, 2, 0.03, 0.085]],
-  [CHEST, [0, 1.94, -0.13, 0.095]],
+  [CHEST, [0, 2.07, 0.07, 0.075]],
+  [CHEST, [0, 1.99, -0.13, 0.095]],
   [CHEST, [0, 1.76, -0.17, 0.09]],
   [CHEST, [0, 1.57, -0.15, 0.08]],
   ['spine', [0, 1.36, -0.14, 0.065]],

@@ -6,7 +6,8 @@ import { CHEST, HEAD, limbsOf, TAIL, WING_FINGERS } from './demon-skeleton.ts';
 type HandChannel = `${'left' | 'right'}${'Out' | 'Up' | 'Ahead'}`;
 /**
  * `rise`, `ahead` and the hands' channels are ways in the model's units; `lean` (forward), `twist`, `tilt`, `nod` and
- * `tail` are rad. The others run to 1: `bare` opens the ribs, `beat` takes the wings forward, `furl` closes them.
+ * `tail` are rad. The others run to 1: `bare` opens the ribs, `beat` takes the wings forward, `furl` closes them,
+ * `flare` raises them.
  */
 type Channel =
   | HandChannel
@@ -22,6 +23,7 @@ type Channel =
   | 'clench'
   | 'beat'
   | 'furl'
+  | 'flare'
   | 'tail'
   | 'shudder';
 
@@ -56,10 +58,11 @@ const ROARING: Stance<Channel> = {
   gape: 1,
   bare: 1,
   shrug: 0.5,
-  clench: -0.6,
+  clench: 0.25,
   beat: -0.35,
   shudder: 1,
-  ...hands(0.38, 0.55, -0.2),
+  flare: 1,
+  ...hands(0.36, 0.66, 0.02),
 };
 
 // The heart is open from the first frame on, so the breath before the roar is short and leaves the chest free.
@@ -79,9 +82,21 @@ const roar = through<Channel>(
       ...hands(-0.1, 0.08, 0.08),
     },
   ],
-  [0.26, { ...ROARING, rise: 0.03, lean: -0.3, beat: -0.5, tail: 0.3, shudder: 0.4, ...hands(0.42, 0.66, -0.26) }],
+  [
+    0.26,
+    {
+      ...ROARING,
+      rise: 0.03,
+      lean: -0.3,
+      beat: -0.5,
+      tail: 0.3,
+      shudder: 0.4,
+      flare: 1.15,
+      ...hands(0.42, 0.8, -0.06),
+    },
+  ],
   [0.5, { ...ROARING, twist: 0.07, tail: -0.25 }],
-  [0.76, { ...ROARING, twist: -0.06, gape: 0.9, tail: 0.2, clench: 0.5, ...hands(0.34, 0.45, -0.15) }],
+  [0.76, { ...ROARING, twist: -0.06, gape: 0.9, tail: 0.2, clench: 0.5, ...hands(0.3, 0.58, 0.06) }],
   [0.92, { rise: -0.04, lean: 0.04, gape: 0.25, bare: 0.9, beat: 0.15, ...hands(0.04, 0.02, 0) }],
   [1, { gape: 0.1 }],
 );
@@ -131,6 +146,7 @@ const attack = through<Channel>(
       clench: 1,
       beat: -0.5,
       tail: 0.1,
+      flare: 0.9,
       ...hands(-0.2, 1.4, 0.02),
     },
   ],
@@ -138,15 +154,16 @@ const attack = through<Channel>(
   [
     0.9,
     {
-      rise: -0.22,
+      rise: -0.27,
       ahead: 0.04,
-      lean: 0.36,
+      lean: 0.46,
       nod: 0.1,
       gape: 0.9,
       clench: 1,
       beat: 0.7,
       furl: 0.3,
-      ...hands(-0.24, -0.2, 0.42),
+      flare: -0.4,
+      ...hands(-0.3, -0.36, 0.4),
     },
   ],
   [1, { rise: -0.12, lean: 0.18, gape: 0.35, clench: 0.5, beat: 0.25, ...hands(-0.1, -0.1, 0.22) }],
@@ -169,6 +186,7 @@ const die = through<Channel>(
       clench: -1,
       beat: -0.7,
       shudder: 1,
+      flare: 1.3,
       ...hands(0.45, 0.85, -0.35),
     },
   ],
@@ -184,6 +202,7 @@ const die = through<Channel>(
       clench: 1,
       beat: -0.5,
       shudder: 1,
+      flare: 1,
       ...hands(0.4, 0.95, -0.45),
     },
   ],
@@ -238,13 +257,13 @@ function poseArm(armature: Armature, read: Reading<Channel>, side: Side): void {
   armature.turn(shoulder, 0, -0.25 * ahead, 0.12 * read('shrug') + 0.12 * up, side);
   const target = armature.place(hand).add(new Vector3(side * read(`${which}Out`), up, ahead));
   // The elbow points back while the arm hangs, and out and down when it is raised.
-  const raised = Math.min(1, Math.max(0, up));
+  const raised = Math.min(1, Math.max(0, 1.5 * up));
   armature.reach(
     [arm, forearm, hand],
     target,
-    new Vector3(side * (0.37 + 0.6 * raised), -0.6 * raised, -0.9 + 0.7 * raised),
+    new Vector3(side * (0.37 + 0.4 * raised), -0.9 * raised, -0.9 + 0.6 * raised),
   );
-  armature.turn(hand, 1.2 * (up - read(`${which}Up`, 0.03)) + 0.2 * read('clench'));
+  armature.turn(hand, 1.2 * (up - read(`${which}Up`, 0.03)) + 0.2 * read('clench') - 0.7 * Math.max(0, read('flare')));
   armature.turn(fingers, 0.8 * read('clench', 0.02));
 }
 
@@ -263,11 +282,17 @@ function poseLeg(armature: Armature, read: Reading<Channel>, side: Side): void {
 
 function poseWing(armature: Armature, read: Reading<Channel>, side: Side): void {
   const { wing, wingElbow, wingWrist, wingFinger, wingTip } = limbsOf(side);
-  armature.turn(wing, -0.4 * read('lean'), -0.35 * read('beat'), 0, side);
-  armature.turn(wingElbow, 0, -0.2 * read('beat', 0.03), 0.2 * read('furl'), side);
+  armature.turn(wing, -0.4 * read('lean'), -0.35 * read('beat'), 0.16 * read('flare'), side);
+  armature.turn(wingElbow, 0, -0.2 * read('beat', 0.03), 0.2 * read('furl') + 0.12 * read('flare', 0.03), side);
   armature.turn(wingWrist, 0, -0.2 * read('beat', 0.06), -0.2 * read('beat', 0.03), side);
   WING_FINGERS.forEach((_, finger) => {
-    armature.turn(wingFinger(finger), 0, 0, -read('furl', 0.03) * (0.6 - 0.16 * finger), side);
+    armature.turn(
+      wingFinger(finger),
+      0,
+      0,
+      (0.3 * read('flare', 0.05) - read('furl', 0.03)) * (0.6 - 0.16 * finger),
+      side,
+    );
     armature.turn(wingTip(finger), 0, -0.25 * read('beat', 0.09), 0, side);
   });
 }

@@ -2,12 +2,12 @@ import { SIDES } from '../kit/armature.ts';
 import { gradient, shaded } from '../kit/paint.ts';
 import type { Skin } from '../kit/skin.ts';
 import { profile, tube } from '../kit/tubes.ts';
-import { addPiece, addThorn, CRUST, HORN, MAGMA, mirrored, STONE, stone } from './basalt.ts';
+import { addPiece, addThorn, CRUST, HORN, MAGMA, mirrored, RED_HOT, STONE, stone } from './basalt.ts';
 import { HEAD, LEFT_EYE } from './demon-skeleton.ts';
 
 const FINE_CELL = 0.005;
 const TOOTH = gradient(HORN, HORN);
-const FACE = [0.5, 0.52, 0.54, 0.08] as const;
+const FACE = [0.85, 0.9, 0.88, 0.06] as const;
 
 export function addHead(skin: Skin): void {
   addSkull(skin);
@@ -26,8 +26,8 @@ export function addHead(skin: Skin): void {
     tube(skin, {
       bone: HEAD,
       path: path.map(([x, y, z]) => [side * x!, y!, z!]),
-      radii: profile(rings, (share) => 0.068 * (1 - share ** 1.5) * (isRidge(share) && share < 0.7 ? 1.08 : 0.94)),
-      paint: (share) => shaded(gradient(CRUST, CRUST, HORN, HORN)(share), isRidge(share) ? 1 : 0.6),
+      radii: profile(rings, (share) => 0.074 * (1 - share ** 1.5) * (isRidge(share) && share < 0.7 ? 1.08 : 0.94)),
+      paint: (share) => shaded(gradient(CRUST, CRUST, CRUST, HORN, HORN, RED_HOT)(share), isRidge(share) ? 1 : 0.6),
       sides: 6,
     });
   }
@@ -64,7 +64,7 @@ function addSkull(skin: Skin): void {
     // The brow hangs over the inner half of the eye: that is the scowl.
     skull.add(
       HEAD,
-      mirrored(side, [0.016, 2, 0.522, 0.017], [0.07, 2.032, 0.508, 0.026], [0.128, 2.062, 0.44, 0.028]),
+      mirrored(side, [0.018, 1.988, 0.533, 0.017], [0.066, 2.022, 0.522, 0.026], [0.132, 2.058, 0.46, 0.027]),
       { paint: CRUST, blend: 0.006 },
     );
     skull.cut(mirrored(side, [0.022, 1.945, 0.598, 0.012], [0.03, 1.962, 0.575, 0.01]), { paint: MAGMA, blend: 0.005 });

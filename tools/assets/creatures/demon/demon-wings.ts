@@ -3,12 +3,13 @@ import type { Side } from '../kit/armature.ts';
 import { membrane, type Rib } from '../kit/membrane.ts';
 import { gradient, mixPaint, type Paint } from '../kit/paint.ts';
 import type { Skin } from '../kit/skin.ts';
-import { tube } from '../kit/tubes.ts';
+import { spike, tube } from '../kit/tubes.ts';
 import { addPiece, addThorn, CRUST, HORN, mirrored, noise, stone } from './basalt.ts';
 import { CHEST, limbsOf, WING_FINGERS } from './demon-skeleton.ts';
 
-const CHARRED: Paint = [0.16, 0.07, 0.06, 0.5];
-const SMOULDERING: Paint = [0.6, 0.2, 0.12, 0.74];
+const CHARRED: Paint = [0.2, 0.08, 0.1, 0.5];
+const SMOULDERING: Paint = [0.55, 0.13, 0.3, 0.68];
+const BURNING: Paint = [0.6, 1, 0.3, 0.92];
 /** Neighbouring panels lie this far apart, so that they share no point and fall apart. */
 const PANEL_GAP = 0.001;
 
@@ -78,6 +79,7 @@ export function addWing(skin: Skin, side: Side): void {
     points: [at(wingElbow), place(0.57, 1.5, -0.44), place(0.52, 1.16, -0.42)],
     bones: [wing, wing],
   };
+  spike(skin, { bone: wing, path: elbow.points, radius: 0.024, paint: CRUST, rooted: true });
   const back: Rib = { points: [at(wing), place(0.1, 1.56, -0.15), place(0.05, 1.3, -0.14)], bones: [CHEST, 'spine'] };
   const ribs = [...fingers, elbow, back];
   ribs.slice(1).forEach((to, panel) => {
@@ -85,20 +87,23 @@ export function addWing(skin: Skin, side: Side): void {
       ...rib,
       points: rib.points.map((point) => place(0, 0, PANEL_GAP * (panel + 1)).add(point)),
     });
-    const columns = panel < 4 ? 10 : 4;
+    const columns = panel < 4 ? 10 : 6;
     const torn = (column: number): number =>
       Math.max(0, noise.at(1.7 * column + 0.4, panel + 0.5, side * 3.3) - 0.1) * 0.6;
     membrane(skin, {
       from: apart(ribs[panel]!),
       to: apart(to),
-      rows: 6,
+      rows: 8,
       columns,
-      scallop: 0.2,
+      scallop: panel < 4 ? 0.2 : 0.38,
       sag: new Vector3(0, 0, -0.09),
       tears: Array.from({ length: columns }, (_, column) => (column ? torn(column) : 0)),
       paint: (across, along, column) => {
         const thinness = Math.sin(Math.PI * across) * (column % 2 ? 1 : 0.7) * (0.25 + 0.9 * along);
-        return mixPaint(CHARRED, SMOULDERING, thinness * (1 + noise.at(panel + 2.5 * across, 3 * along, side)));
+        const blotch = noise.at(panel + 2.5 * across, 3 * along, side);
+        const web = mixPaint(CHARRED, SMOULDERING, thinness * (1 + 1.5 * blotch));
+        // The ragged edge burns.
+        return along === 1 ? mixPaint(web, BURNING, thinness + 2 * torn(column)) : web;
       },
     });
   });

@@ -6,13 +6,14 @@ import { type Armature, SIDES, type Side } from '../kit/armature.ts';
 import { type Ball, Flesh } from '../kit/flesh.ts';
 import { gradient, mixPaint, type Paint, shaded } from '../kit/paint.ts';
 import { Skin } from '../kit/skin.ts';
-import { spike, tube } from '../kit/tubes.ts';
+import { profile, spike, tube } from '../kit/tubes.ts';
 import { LEGS, type Leg, sideName } from './spider-skeleton.ts';
 
-const SHELL: Paint = [0.2, 0.22, 0.27, 0];
-const BLACK: Paint = [0.06, 0.07, 0.09, 0];
-const RUST: Paint = [0.75, 0.36, 0.2, 0.2];
-const BONE: Paint = [0.8, 1, 1, 0];
+// The game's tint is a warm brown: a cold paint makes black chitin of it.
+const SHELL: Paint = [0.11, 0.15, 0.2, 0];
+const BLACK: Paint = [0.035, 0.05, 0.07, 0];
+const RUST: Paint = [0.5, 0.2, 0.1, 0.36];
+const BONE: Paint = [0.7, 1, 1, 0];
 const EMBER: Paint = [1, 0.75, 0.3, 1];
 
 const noise = new LatticeNoise(lcgRandom(11));
@@ -27,7 +28,7 @@ export function spiderGeometry(armature: Armature): BufferGeometry {
   addAbdomen(skin);
   for (const side of SIDES) addMouthParts(skin, side);
   for (const leg of LEGS) addLeg(skin, leg, random);
-  return skin.geometry(0.6, (paint, openness) => shaded(paint, 0.25 + 0.75 * openness ** 2));
+  return skin.geometry(0.6, (paint, openness) => shaded(paint, Math.max(paint[3], 0.25 + 0.75 * openness ** 2)));
 }
 
 function addThorax(skin: Skin): void {
@@ -76,8 +77,9 @@ function addThorax(skin: Skin): void {
     flesh.add(
       'head',
       [
-        [side * 0.08, 2.7, 2.06, 0.1],
-        [side * 0.58, 2.82, 1.8, 0.15],
+        [side * 0.02, 2.56, 2.33, 0.07],
+        [side * 0.3, 2.72, 2.26, 0.12],
+        [side * 0.6, 2.84, 1.85, 0.16],
         [side * 0.66, 2.62, 1.2, 0.1],
       ],
       { paint: BLACK },
@@ -92,7 +94,17 @@ function addThorax(skin: Skin): void {
     );
   }
   flesh.cut([[0, 1.72, 2, 0.24]], { paint: EMBER });
-  skin.flesh(flesh, { cell: 0.035, triangles: 820, softness: 0.1, relief: pitted });
+  // The mark that it shows when it rears.
+  flesh.add(
+    'spine_2',
+    [
+      [0, 1.5, 0.9, 0.26],
+      [0, 1.42, 0.3, 0.1],
+      [0, 1.5, -0.3, 0.26],
+    ],
+    { paint: EMBER, blend: 0.02, squash: [1.3, 0.8, 1] },
+  );
+  skin.flesh(flesh, { cell: 0.035, triangles: 900, softness: 0.1, relief: pitted });
   for (const side of SIDES) {
     spike(skin, {
       bone: 'head',
@@ -147,7 +159,8 @@ function addAbdomen(skin: Skin): void {
     { paint: RUST },
   );
   for (const plate of PLATES) flesh.add('abdomen', [plate], { squash: [1, 0.95, 0.72] });
-  skin.flesh(flesh, { cell: 0.05, triangles: 1300, softness: 0.1, relief: pitted, pattern: marked });
+  skin.flesh(flesh, { cell: 0.05, triangles: 900, softness: 0.1, relief: pitted, pattern: mottled });
+  addSeams(skin, flesh);
   PLATES.slice(0, -1).forEach(([, y, z, radius], plate) => {
     for (const angle of [-1.25, -0.55, 0.55, 1.25]) {
       const outward = new Vector3(Math.sin(angle), 0.95 * Math.cos(angle), 0);
@@ -175,12 +188,23 @@ function addAbdomen(skin: Skin): void {
   });
 }
 
-/** Glowing chevrons down the back, and rust on the flanks. */
-function marked(paint: Paint, { x, y, z }: Vector3): Paint {
-  const chevron = smoothBetween(0.2, 0.75, Math.sin((z - 0.75 * Math.abs(x)) * 6.6));
-  const onBack = smoothBetween(1.15, 0.7, Math.abs(x)) * smoothBetween(2.7, 3.1, y);
-  const mottled = mixPaint(paint, RUST, 1.2 * noise.at(x * 1.4, y * 1.4, z * 1.4));
-  return mixPaint(mixPaint(mottled, BLACK, onBack), EMBER, chevron * onBack);
+/** Fire shows in the seams between the plates, over the back and the flanks. */
+function addSeams(skin: Skin, flesh: Flesh): void {
+  PLATES.slice(0, -1).forEach(([, y, z], plate) => {
+    const path = profile(7, (share) => 3.6 * (share - 0.5)).map((angle) => {
+      const outward = new Vector3(Math.sin(angle), Math.cos(angle), 0);
+      const place = new Vector3(0, y, z + 0.45 - 0.1 * plate - 0.42 * Math.max(0, 1 - Math.abs(angle)));
+      while (flesh.distance(place) < 0) place.addScaledVector(outward, 0.02);
+      return place;
+    });
+    const radii = profile(9, (share) => 0.025 + 0.075 * (1 - Math.abs(2 * share - 1)));
+    tube(skin, { bone: 'abdomen', path, radii, paint: gradient(RUST, EMBER, EMBER, EMBER, RUST), sides: 3 });
+  });
+}
+
+/** Pale blotches on the flanks. */
+function mottled(paint: Paint, { x, y, z }: Vector3): Paint {
+  return mixPaint(paint, BONE, 0.5 * smoothBetween(0.15, 0.45, noise.at(Math.abs(x) * 1.6, y * 1.6, z * 1.6)));
 }
 
 function addMouthParts(skin: Skin, side: Side): void {
@@ -200,9 +224,9 @@ function addMouthParts(skin: Skin, side: Side): void {
   });
   spike(skin, {
     bone: fang,
-    path: [at(fang), [side * 0.46, 0.95, 2.72], [side * 0.36, 0.58, 2.6], [side * 0.14, 0.35, 2.3]],
+    path: [at(fang), [side * 0.5, 0.9, 2.8], [side * 0.42, 0.48, 2.72], [side * 0.2, 0.2, 2.42]],
     radius: 0.18,
-    paint: gradient(BLACK, BONE, BONE),
+    paint: gradient(BONE, BONE, BONE),
     sides: 5,
   });
   for (const drop of [0, 0.25]) {
@@ -235,31 +259,15 @@ function addMouthParts(skin: Skin, side: Side): void {
 
 function addLeg(skin: Skin, { bones, joints, pair }: Leg, random: RandomStream): void {
   const stoutness = pair === 0 ? 1.15 : 1;
+  // biome-ignore format: a row for each link
   const links = [
-    {
-      stations: [0, 0.14, 0.42, 0.8, 0.92, 1],
-      radii: [0.2, 0.27, 0.35, 0.21, 0.27, 0.25],
-      paint: gradient(BLACK, SHELL, SHELL, SHELL, BLACK, RUST),
-      bow: 0.12,
-      thorns: 4,
-    },
-    {
-      stations: [0, 0.1, 0.3, 0.75, 0.9, 1],
-      radii: [0.22, 0.29, 0.26, 0.14, 0.2, 0.18],
-      paint: gradient(BONE, RUST, BLACK, SHELL, SHELL, BLACK, BLACK, BONE),
-      bow: 0.3,
-      thorns: 7,
-    },
-    {
-      stations: [0, 0.14, 0.5, 0.8, 1],
-      radii: [0.15, 0.2, 0.14, 0.07, 0],
-      paint: gradient(RUST, BLACK, BLACK, SHELL, BONE),
-      bow: 0.2,
-      thorns: 2,
-    },
+    { bow: 0.12, thorns: 4, stations: [0, 0.14, 0.42, 0.8, 0.9, 1], radii: [0.17, 0.23, 0.32, 0.16, 0.24, 0.2], paints: [BLACK, BLACK, SHELL, BLACK, SHELL, EMBER] },
+    { bow: 0.3, thorns: 7, stations: [0, 0.05, 0.2, 0.24, 0.74, 0.86, 1], radii: [0.17, 0.26, 0.25, 0.2, 0.11, 0.17, 0.14], paints: [EMBER, BONE, BONE, BLACK, SHELL, BLACK, RUST] },
+    { bow: 0.24, thorns: 2, stations: [0, 0.06, 0.2, 0.24, 0.7, 1], radii: [0.12, 0.18, 0.18, 0.14, 0.07, 0], paints: [RUST, BONE, BONE, BLACK, SHELL, BONE] },
   ];
   const hinge = joints[1].clone().sub(joints[0]).cross(joints[2].clone().sub(joints[1])).normalize();
-  links.forEach(({ stations, radii, paint, bow, thorns }, link) => {
+  links.forEach(({ stations, radii, paints, bow, thorns }, link) => {
+    const paint = (share: number): Paint => paints[stations.indexOf(share)]!;
     const [bone, from, to] = [bones[link]!, joints[link]!, joints[link + 1]!];
     const along = to.clone().sub(from).normalize();
     const outside = along.clone().cross(hinge);

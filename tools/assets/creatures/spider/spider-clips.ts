@@ -32,8 +32,8 @@ const STEP_HEIGHT = 0.75; // m
 /** How far each pair's toe moves from its place, for the left side. */
 // biome-ignore format: a row for each gesture
 const GESTURES = {
-  threat: [[0.2, 4.4, -0.5], [0, 2.6, 0.3], [0, 0, 0], [0, 0, 0]],
-  spread: [[0.3, 2.4, 0.9], [0.7, 1.5, 1.1], [1, 0.7, -0.7], [-0.5, 0, -1.3]],
+  threat: [[0.3, 6.6, -1.2], [0.2, 4.2, -0.1], [0, 0, 0], [0, 0, 0]],
+  spread: [[0.9, 3.2, 0.7], [1.1, 2, 0.9], [1, 0.7, -0.7], [-0.5, 0, -1.3]],
   curl: [[-1.9, 0.9, -3.6], [-4.4, 0.7, -1.9], [-4.6, 0.8, 1.3], [-3.3, 0.6, 3.9]],
 } as const;
 
@@ -151,13 +151,13 @@ function poseBody(armature: Armature, read: Reading<Channel>): void {
   armature.move('spine_2', read('sway'), read('rise'), read('ahead'));
   armature.turn('spine_2', read('pitch'), read('yaw'), read('roll'));
   // The eyes stay on the prey.
-  armature.turn('head', -0.35 * read('pitch'), -0.6 * read('yaw'));
+  armature.turn('head', -0.7 * read('pitch'), -0.6 * read('yaw'));
   armature.turn('abdomen', read('tail', 0.04), -1.8 * read('yaw', 0.1));
   for (const side of SIDES) {
     const name = sideName(side);
     const [gape, palps] = [read('gape'), read('palps', side > 0 ? 0 : 0.04)];
-    armature.turn(`jaw_${name}`, -0.4 * gape, 0.3 * gape, 0.35 * gape, side);
-    armature.turn(`fang_${name}`, -0.7 * read('gape', 0.03), 0, 0.3 * gape, side);
+    armature.turn(`jaw_${name}`, -0.1 * gape, 0.3 * gape, 0.45 * gape, side);
+    armature.turn(`fang_${name}`, -0.3 * read('gape', 0.03), 0, 0.1 * gape, side);
     armature.turn(`palp_1_${name}`, -0.5 * palps, 0.35 * palps, 0, side);
     armature.turn(`palp_2_${name}`, -0.4 * palps);
   }
@@ -186,7 +186,7 @@ function poseLeg(armature: Armature, leg: Leg, read: Reading<Channel>, share: nu
   // A lifted tip swings out like a sickle, a dying one folds in.
   const tip = joints[3].clone().sub(joints[2]);
   const hinge = new Vector3(-tip.z, 0, tip.x).normalize();
-  tip.applyAxisAngle(hinge, 0.75 * raised + 0.65 * read('spread') - 1.2 * read('curl') - 0.15 * step.y);
+  tip.applyAxisAngle(hinge, 0.7 * raised + 0.5 * read('spread') - 1.2 * read('curl') - 0.15 * step.y);
   tip.z += 0.25 * step.z;
   tip.setLength(joints[3].distanceTo(joints[2]));
   const ankle = toe.clone().sub(tip);
