@@ -54,6 +54,7 @@ const FLAT = 1e-12;
 
 const place = new Vector3();
 const toWorld = new Matrix3();
+let readRoom = new Float64Array(0);
 
 /** Reads every visible mesh of a model into loose pieces in world space. */
 export function readModel(model: Object3D, choice: MeshChoice = {}): ModelTriangles {
@@ -65,12 +66,10 @@ export function readModel(model: Object3D, choice: MeshChoice = {}): ModelTriang
   const layout = layoutOf(drawn.map(({ geometry }) => geometry));
   const materials: MaterialSource[] = [];
   const pieces: TriangleSoup[] = [];
-  let count = 0;
+  const count = drawn.reduce((sum, { geometry }) => sum + connectedPieces(geometry).pieceOf.length, 0);
+  const stock = new TriangleSoup(layout, count);
   for (const part of drawn) {
-    for (const soup of readPieces(part, layout, materials.length)) {
-      pieces.push(soup);
-      count += soup.count;
-    }
+    pieces.push(...readPieces(part, stock, materials.length));
     for (const source of part.materials) materials.push({ source, tint: part.tint });
   }
   return { layout, materials, pieces, count };
@@ -115,12 +114,13 @@ function layoutOf(geometries: readonly BufferGeometry[]): VertexLayout {
   return { parts, stride };
 }
 
-function readPieces(drawn: Drawn, layout: VertexLayout, firstMaterial: number): TriangleSoup[] {
+function readPieces(drawn: Drawn, stock: TriangleSoup, firstMaterial: number): TriangleSoup[] {
+  const { layout } = stock;
   const { geometry, matrix, materials } = drawn;
   const vertices = readVertices(drawn, layout);
   const { index, groups } = geometry;
   const { pieceOf, sizes } = connectedPieces(geometry);
-  const soups = sizes.map((size) => new TriangleSoup(layout, size));
+  const soups = sizes.map((size) => new TriangleSoup(layout, size, stock));
   const corner = (at: number): number => (index ? index.getX(at) : at);
   // A mirrored mesh would show its inner sides.
   const [second, third] = matrix.determinant() < 0 ? [2, 1] : [1, 2];
@@ -140,10 +140,11 @@ function materialAt(groups: BufferGeometry['groups'], corner: number): number {
   return groups.find(({ start, count }) => corner >= start && corner < start + count)?.materialIndex ?? 0;
 }
 
-/** Every vertex once, in world space. */
+/** Every vertex once, in world space; good until the next call. */
 function readVertices({ mesh, geometry, matrix }: Drawn, { parts, stride }: VertexLayout): Float64Array {
   const { count } = geometry.getAttribute('position');
-  const vertices = new Float64Array(count * stride);
+  if (readRoom.length < count * stride) readRoom = new Float64Array(count * stride);
+  const vertices = readRoom.subarray(0, count * stride).fill(0);
   toWorld.getNormalMatrix(matrix);
   for (const { name, size, at } of parts) {
     const attribute = geometry.getAttribute(name) as BufferAttribute | InterleavedBufferAttribute | undefined;
@@ -151,15 +152,18 @@ function readVertices({ mesh, geometry, matrix }: Drawn, { parts, stride }: Vert
       if (name === 'color') for (let row = at; row < vertices.length; row += stride) vertices.fill(1, row, row + size);
       continue;
     }
-    for (let vertex = 0; vertex < count; vertex++) {
-      const to = vertex * stride + at;
-      if (name === 'position') {
-        mesh.getVertexPosition(vertex, place).applyMatrix4(matrix).toArray(vertices, to);
-      } else if (name === 'normal') {
-        place.fromBufferAttribute(attribute, vertex).applyMatrix3(toWorld).normalize().toArray(vertices, to);
-      } else {
+    if (name !== 'position' && name !== 'normal') {
+      for (let vertex = 0, to = at; vertex < count; vertex++, to += stride) {
         for (let part = 0; part < size; part++) vertices[to + part] = attribute.getComponent(vertex, part);
       }
+      continue;
+    }
+    for (let vertex = 0, to = at; vertex < count; vertex++, to += stride) {
+      if (name === 'position') mesh.getVertexPosition(vertex, place).applyMatrix4(matrix);
+      else place.fromBufferAttribute(attribute, vertex).applyMatrix3(toWorld).normalize();
+      vertices[to] = place.x;
+      vertices[to + 1] = place.y;
+      vertices[to + 2] = place.z;
     }
   }
   return vertices;

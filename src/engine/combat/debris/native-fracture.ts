@@ -147,15 +147,14 @@ function runsToGeometry(runs: readonly Run[], centre: Vector3): BufferGeometry {
   const triangles = runs.reduce((sum, { count }) => sum + count, 0);
   for (const { name, size, at } of parts) {
     const values = new Float32Array(3 * triangles * size);
-    for (let part = 0; part < size; part++) {
-      const shift = name === 'position' ? centre.getComponent(part) : 0;
-      let to = part;
-      for (const { soup, first, count } of runs) {
-        const { vertices } = soup;
-        const end = 3 * (first + count) * stride;
-        for (let from = 3 * first * stride + at + part; from < end; from += stride, to += size) {
-          values[to] = vertices[from]! - shift;
-        }
+    const shift = new Float64Array(size);
+    if (name === 'position') centre.toArray(shift);
+    let to = 0;
+    for (const { soup, first, count } of runs) {
+      const { vertices } = soup;
+      const end = 3 * (first + count) * stride;
+      for (let from = 3 * first * stride + at; from < end; from += stride) {
+        for (let part = 0; part < size; part++) values[to++] = vertices[from + part]! - shift[part]!;
       }
     }
     geometry.setAttribute(name, new BufferAttribute(values, size));

@@ -29,13 +29,19 @@ export class TriangleSoup {
   /** 1 for faces that a cut has made. */
   caps: Uint8Array;
 
+  /** With a `stock` it takes that one's next room: a tank has a thousand pieces, and allocating costs more than reading. */
   constructor(
     readonly layout: VertexLayout,
     capacity = 256,
+    stock?: TriangleSoup,
   ) {
-    this.vertices = new Float64Array(3 * layout.stride * capacity);
-    this.materials = new Uint16Array(capacity);
-    this.caps = new Uint8Array(capacity);
+    const size = 3 * layout.stride;
+    const first = stock?.count ?? 0;
+    const end = first + capacity;
+    this.vertices = stock?.vertices.subarray(first * size, end * size) ?? new Float64Array(size * capacity);
+    this.materials = stock?.materials.subarray(first, end) ?? new Uint16Array(capacity);
+    this.caps = stock?.caps.subarray(first, end) ?? new Uint8Array(capacity);
+    if (stock) stock.count = end;
   }
 
   /** Takes the corners from arrays of whole vertices. */

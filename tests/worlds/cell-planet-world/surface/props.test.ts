@@ -3,6 +3,7 @@ import { BoxGeometry, InstancedMesh, Matrix4, Mesh, MeshBasicMaterial, Quaternio
 import { describe, expect, test, vi } from 'vitest';
 import { UP } from '../../../../src/math/axes';
 import { createMembraneArt } from '../../../../src/worlds/cell-creatures';
+import { fibonacciDirection } from '../../../../src/worlds/cell-planet-world/surface/arcs';
 import { CellPlanetProps } from '../../../../src/worlds/cell-planet-world/surface/colliders/cell-planet-props';
 import type { ColliderDescriptor } from '../../../../src/worlds/cell-planet-world/surface/colliders/collider-descriptor';
 import { realTank } from '../../planet-trajectory/planets';
@@ -137,12 +138,21 @@ describe('a prop', () => {
     expect(world.props.bodies.has('prop-tree')).toBe(false);
   });
 
-  test.each([40, 345])('felled %i m from the pole lies within 20 m of where it stood', (arc) => {
+  test('that is felled downhill on a gentle slope lies within 20 m, or bursts where it lands', () => {
     const world = livingPlanet();
-    const felled = [plantRock(world, 'rock', onRoute(world, arc)), plantTree(world, 'tree', onRoute(world, arc + 30))];
-    for (const prop of felled) prop.hit(200, null, { direction: new Vector3(0, -1, 1).normalize() });
+    const slopes = Array.from({ length: 400 }, (_, at) => fibonacciDirection(at, 400)).filter((direction) => {
+      const degrees = (world.terrain.normalAt(direction).angleTo(direction) * 180) / Math.PI;
+      return degrees > 5 && degrees < 12;
+    });
+    const felled = Array.from({ length: 12 }, (_, at) => {
+      const direction = slopes[Math.floor((at * slopes.length) / 12)]!;
+      const prop = (at % 2 ? plantRock : plantTree)(world, `felled-${at}`, direction);
+      prop.hit(200, null, { direction: world.terrain.normalAt(direction).sub(direction) });
+      return prop;
+    });
     world.pass(10);
     for (const { pos, entry } of felled) expect(pos.distanceTo(entry.position)).toBeLessThan(20);
+    expect(world.eventsOf('cell-prop-broken').length).toBeGreaterThan(3);
   });
 
   test('holds a collider while it is among the nearest, and a moving one hands on its velocity', () => {

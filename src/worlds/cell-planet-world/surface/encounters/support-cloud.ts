@@ -4,15 +4,20 @@ import { InstancedMesh, Matrix4, type Mesh, type Object3D, Vector3 } from 'three
 const CELL = 0.12;
 /** So many cells along each side make a patch, over which the ground is nearly a plane. */
 const CELLS_IN_PATCH = 4;
+/** Squares along the grid's side, beyond which it wraps: 15 units, twice the longest creature. */
+const GRID = 128;
 
 const toRoot = new Matrix4();
 const meshToRoot = new Matrix4();
 const vertexToRoot = new Matrix4();
 const vertex = new Vector3();
-const cells = new Map<number, number>();
-const patches = new Map<number, number>();
+/** Which point each cell has, and which number each patch; −1 for none. */
+const cells = new Int16Array(GRID * GRID);
+const patches = new Int16Array(GRID * GRID);
 
-const squareOf = (x: number, z: number, side: number): number => Math.floor(x / side) * 4096 + Math.floor(z / side);
+function squareOf(x: number, z: number, side: number): number {
+  return (Math.floor(x / side) & (GRID - 1)) * GRID + (Math.floor(z / side) & (GRID - 1));
+}
 
 /** The underside of a creature in one pose, in its root's frame. */
 export class SupportCloud {
@@ -27,7 +32,7 @@ export class SupportCloud {
   /** The world matrices are taken as they are. */
   measure(root: Object3D, meshes: readonly Mesh[]): void {
     this.count = 0;
-    cells.clear();
+    cells.fill(-1);
     toRoot.copy(root.matrixWorld).invert();
     for (const mesh of meshes) {
       meshToRoot.multiplyMatrices(toRoot, mesh.matrixWorld);
@@ -48,9 +53,9 @@ export class SupportCloud {
     for (let index = 0; index < places.count; index++) {
       vertex.fromBufferAttribute(places, index).applyMatrix4(matrix);
       const cell = squareOf(vertex.x, vertex.z, CELL);
-      const kept = cells.get(cell);
-      if (kept === undefined) {
-        cells.set(cell, this.count);
+      const kept = cells[cell]!;
+      if (kept < 0) {
+        cells[cell] = this.count;
         points[this.count] ??= new Vector3();
         points[this.count++]!.copy(vertex);
       } else if (vertex.y < points[kept]!.y) points[kept]!.copy(vertex);
@@ -59,16 +64,16 @@ export class SupportCloud {
 
   private sortIntoPatches(): void {
     const { points, lowest } = this;
-    patches.clear();
+    patches.fill(-1);
+    this.patchCount = 0;
     for (let index = 0; index < this.count; index++) {
       const { x, y, z } = points[index]!;
       const square = squareOf(x, z, CELL * CELLS_IN_PATCH);
-      const known = patches.get(square);
-      const patch = known ?? patches.size;
-      if (known === undefined) patches.set(square, patch);
-      if (known === undefined || y < points[lowest[patch]!]!.y) lowest[patch] = index;
+      const isNew = patches[square]! < 0;
+      if (isNew) patches[square] = this.patchCount++;
+      const patch = patches[square]!;
+      if (isNew || y < points[lowest[patch]!]!.y) lowest[patch] = index;
       this.patchOf[index] = patch;
     }
-    this.patchCount = patches.size;
   }
 }

@@ -1,5 +1,5 @@
 import { type Material, Mesh, type Object3D } from 'three';
-import { copyMaterial } from '../../../../engine/library';
+import { copyMaterial, fractureMeshNative } from '../../../../engine/library';
 import { createBurst } from './bursts';
 
 /** Materials of the same form share a program. */
@@ -21,22 +21,18 @@ function formOf(material: Material): string {
 /**
  * For the warm-up, which keeps them: a burst, and every form of material that these models wear as a piece wears it,
  * without instancing, solid and fading. The renderer frees a program with its last material, so without them each lone
- * wreck would compile both anew.
+ * wreck would compile both anew. The models stay as they are, but their seams are known from now on.
  */
 export function fragmentSamples(models: readonly Object3D[]): Object3D[] {
   const samples = new Map<string, Mesh>();
-  for (const model of models) {
-    model.traverse((node) => {
-      if (!(node instanceof Mesh)) return;
-      for (const source of [node.material].flat()) {
-        for (const transparent of [source.transparent, true]) {
-          const material = Object.assign(copyMaterial({ source }), { transparent });
-          const form = formOf(material);
-          if (!samples.has(form))
-            samples.set(form, Object.assign(new Mesh(node.geometry, material), { receiveShadow: true }));
-        }
+  for (const { geometry, materials } of models.flatMap((model) => fractureMeshNative(model, { maxPieces: 1 }).parts)) {
+    for (const source of materials) {
+      for (const transparent of [source.transparent, true]) {
+        const material = Object.assign(copyMaterial({ source }), { transparent });
+        const form = formOf(material);
+        if (!samples.has(form)) samples.set(form, Object.assign(new Mesh(geometry, material), { receiveShadow: true }));
       }
-    });
+    }
   }
   return [...samples.values(), createBurst().ring];
 }
