@@ -25,7 +25,7 @@ const BLAST = { radius: 22, damage: 450 };
 const DROP = { x: 0, y: -2, z: 0 };
 const SPIN = { x: 0.1, y: 0.2, z: 0 };
 const UNSHIELDED: ExposureMap = new Map();
-const JUNK = [Paints.rust, Paints.steel, Paints.iron, Paints.ochre, Paints.teal];
+const JUNK = [Paints.rust, Paints.cream, Paints.ochre, Paints.steel, Paints.ochre];
 
 /** The block of scrap that the magnet holds over the middle furnace. */
 export class Scrap {
@@ -38,13 +38,7 @@ export class Scrap {
     private readonly furnace: Furnace,
   ) {
     const { x, z } = furnace.pos;
-    this.mesh = addCaveMesh(
-      parts.scene,
-      new IcosahedronGeometry(0.5),
-      Paints.darkRust,
-      [9, 5, 8],
-      [x, HANGING_HEIGHT, z],
-    );
+    this.mesh = addCaveMesh(parts.scene, new IcosahedronGeometry(0.5), Paints.steel, [9, 5, 8], [x, HANGING_HEIGHT, z]);
     addJunk(this.mesh);
   }
 

@@ -1,4 +1,4 @@
-import { type PerspectiveCamera, Sphere } from 'three';
+import { Mesh, type PerspectiveCamera, Sphere } from 'three';
 import { AmmoTable } from '../../../catalogues/ammunition';
 import type { SceneRenderer } from '../../../engine/contracts/engine-host';
 import type { UnderworldContext } from '../../../engine/contracts/world-context';
@@ -58,7 +58,21 @@ export class CaveView {
     // Both choose their shaders by the quality level.
     lights.fitQuality(ctx.quality());
     floorView.tiles.update(camera.position, ctx.quality());
-    drawer.warmup(renderer, camera, [...rounds, rockChip(0), ...scenery.flatMap((piece) => piece.samples?.() ?? [])]);
+    drawer.warmup(renderer, camera, [
+      ...rounds,
+      rockChip(0),
+      ...this.looseParts(),
+      ...scenery.flatMap((piece) => piece.samples?.() ?? []),
+    ]);
+  }
+
+  /** Parts are drawn in batches until they break off: one of each kind of paint, as it is drawn by itself. */
+  private looseParts(): Mesh[] {
+    const kinds = new Map<unknown, Mesh>();
+    for (const { parts } of this.parts.structures) {
+      for (const { m } of parts.values()) kinds.set(m.material.constructor, m);
+    }
+    return [...kinds.values()].map(({ geometry, material }) => new Mesh(geometry, material));
   }
 
   private prepare(camera: PerspectiveCamera, lag: number): void {

@@ -1,6 +1,15 @@
-import { CanvasTexture, Mesh, MeshBasicMaterial, PlaneGeometry, SRGBColorSpace } from 'three';
+import {
+  type BufferGeometry,
+  CanvasTexture,
+  Mesh,
+  MeshBasicMaterial,
+  PlaneGeometry,
+  SRGBColorSpace,
+  Vector3,
+} from 'three';
 import { mergeGeometries } from 'three/addons/utils/BufferGeometryUtils.js';
 import type { WorldSupplies } from '../../../engine/contracts/world-supplies';
+import { smoothBetween } from '../../../math/scalars';
 
 export type MakeCanvas = WorldSupplies['makeCanvas'];
 
@@ -21,6 +30,11 @@ export interface SignPlan {
   lines: readonly SignLine[];
 }
 
+/** From the camera, m. */
+const FADE = { gone: 14, whole: 21 };
+
+const eye = new Vector3();
+
 /** An unlit board in the xy plane that reads rightly from both sides; nothing where there is no canvas. */
 export function paintSign(makeCanvas: MakeCanvas, plan: SignPlan): Mesh | undefined {
   const canvas = makeCanvas(...plan.pixels);
@@ -40,10 +54,23 @@ export function paintSign(makeCanvas: MakeCanvas, plan: SignPlan): Mesh | undefi
   map.colorSpace = SRGBColorSpace;
   map.anisotropy = 4;
   const faces = [new PlaneGeometry(...plan.size), new PlaneGeometry(...plan.size).rotateY(Math.PI)];
-  const sign = new Mesh(mergeGeometries(faces), new MeshBasicMaterial({ map }));
+  const sign = new Mesh(mergeGeometries(faces), new MeshBasicMaterial({ map, transparent: true }));
+  fadeNearCamera(sign, plan.size[0]);
   sign.name = 'cave-sign';
   sign.userData.visualOnly = true;
   return sign;
+}
+
+/** Signs hang at the chase camera's height: one that has come between it and the tank would fill the picture. */
+function fadeNearCamera(sign: Mesh<BufferGeometry, MeshBasicMaterial>, width: number): void {
+  // Before smoke and water, which must show in front of it.
+  sign.renderOrder = -1;
+  sign.onBeforeRender = (_renderer, _scene, camera) => {
+    sign.worldToLocal(eye.setFromMatrixPosition(camera.matrixWorld));
+    eye.x = Math.max(0, Math.abs(eye.x) - width / 2);
+    sign.material.opacity = smoothBetween(FADE.gone, FADE.whole, eye.length());
+    sign.material.depthWrite = sign.material.opacity > 0.5;
+  };
 }
 
 /** An enamelled plate: soot from below, a thin rule in the title's colour, a bolt in each corner. */
