@@ -68,9 +68,13 @@ export class CaveView {
 
   /** Parts are drawn in batches until they break off: one of each kind of paint, as it is drawn by itself. */
   private looseParts(): Mesh[] {
-    const kinds = new Map<unknown, Mesh>();
+    const kinds = new Map<string, Mesh>();
     for (const { parts } of this.parts.structures) {
-      for (const { m } of parts.values()) kinds.set(m.material.constructor, m);
+      for (const { m } of parts.values()) {
+        for (const paint of [m.material].flat()) {
+          kinds.set([paint.type, paint.side, paint.vertexColors, paint.customProgramCacheKey()].join(), m);
+        }
+      }
     }
     return [...kinds.values()].map(({ geometry, material }) => new Mesh(geometry, material));
   }
