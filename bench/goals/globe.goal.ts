@@ -16,10 +16,20 @@ export const goals: Goals = (timingsOf) => [
     async measure() {
       const { globeGame } = await import('../../tests/worlds/arcade-globe-world/globe-game');
       const { ArcadeGlobeWorld } = await import('../../src/worlds/arcade-globe-world');
+      const { buildBattle } = await import('../../src/worlds/arcade-globe-world/world/build-battle');
       const { world } = await globeGame();
       const began = performance.now();
-      new ArcadeGlobeWorld(world.ctx).enter();
-      return [ms('building and entering', performance.now() - began, 2000)];
+      let populating = 0;
+      new ArcadeGlobeWorld(world.ctx, (host) => {
+        const from = performance.now();
+        const battle = buildBattle(host);
+        populating = performance.now() - from;
+        return battle;
+      }).enter();
+      return [
+        ms('building and entering', performance.now() - began, 2000),
+        ms('of that, content and entry corridor', populating, 1200),
+      ];
     },
   },
   drawCallGoal('the globe', STARTS),

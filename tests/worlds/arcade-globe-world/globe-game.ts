@@ -1,5 +1,5 @@
 import { playableGame } from '../../../bench/playable-game';
-import { worldLoaders } from '../../../src/engine/runtime/layers/world-loaders';
+import { type WorldLoaders, worldLoaders } from '../../../src/engine/runtime/layers/world-loaders';
 import { ArcadeGlobeWorld } from '../../../src/worlds/arcade-globe-world';
 import type { BuildBattle } from '../../../src/worlds/arcade-globe-world/world/collaborators';
 
@@ -8,10 +8,9 @@ export const STEP = 1 / 60;
 export const globeQuery = (seed: number): string => `mode=sandbox&world=arcade-globe&seed=${seed}`;
 
 /** The whole game with the player on the globe of a code: with its real battle, unless another is given. */
-export async function globeGame(seed = 42, battle?: BuildBattle) {
-  const loaders =
-    battle &&
-    ({ ...worldLoaders, globe: async (ctx) => new ArcadeGlobeWorld(ctx, battle) } satisfies typeof worldLoaders);
+export async function globeGame(seed = 42, battle?: BuildBattle, standIns: Partial<WorldLoaders> = {}) {
+  const loaders = { ...worldLoaders, ...standIns };
+  if (battle) loaders.globe = async (ctx) => new ArcadeGlobeWorld(ctx, battle);
   const { game, host } = await playableGame(globeQuery(seed), loaders);
   const world = game.layers.globe;
   if (!(world instanceof ArcadeGlobeWorld)) throw new Error('The globe did not load');

@@ -2,7 +2,8 @@ import type { Object3D, Vector3 } from 'three';
 import type { PointXZ } from '../../../math/vectors';
 import type { GridRange, WorldSite } from '../flat-terrain';
 import type { GameEntity } from '../game-entity';
-import type { StructureContext } from '../structure-context';
+import type { SphericalSurface } from '../spherical-surface';
+import type { Pose, StructureContext } from '../structure-context';
 import type { WorldSupplies } from '../world-supplies';
 
 /** How a volcano changes the ground round its site. */
@@ -38,8 +39,8 @@ export interface StoryBoss {
 export interface ApocalypseContext extends StructureContext {
   supplies: WorldSupplies;
   seed: number;
-  /** The site tells the globe where to dig; the flat map reads it from the plan. */
-  sculptVolcano(plan: VolcanoPlan, site?: unknown): SculptedGround;
+  /** The globe knows its site, and tells only how far the ground has changed, m. */
+  sculptVolcano(plan: VolcanoPlan): SculptedGround | { readonly radius: number };
   fractureActor(actor: Object3D, options?: object): unknown;
   player(): Vector3;
   shake(amount: number): void;
@@ -47,6 +48,34 @@ export interface ApocalypseContext extends StructureContext {
   roar(): void;
   fireball(from: Vector3, to: Vector3): void;
   erupt(point: Vector3): void;
+}
+
+/** The summit on the globe. Offsets are metres along the ground, towards `right` and `forward`. */
+export interface VolcanoSite extends WorldSite {
+  readonly sourceSiteId: string;
+  readonly normal: Vector3;
+  readonly right: Vector3;
+  readonly forward: Vector3;
+  /** From the globe's centre; a unit vector. */
+  direction(x?: number, z?: number): Vector3;
+  /** So many metres over the ground there, in world axes. */
+  point(x?: number, z?: number, lift?: number): Vector3;
+}
+
+/** On the globe the summit is the origin of a frame of its own; the services still take world points. */
+export interface SphericalApocalypseContext extends ApocalypseContext {
+  surface: SphericalSurface;
+  site: VolcanoSite;
+  pose: Pose;
+  toWorld(point: Vector3, out?: Vector3): Vector3;
+  toLocal(point: Vector3, out?: Vector3): Vector3;
+  toWorldVector(direction: Vector3, out?: Vector3): Vector3;
+  /** Of the ground at those offsets, over the frame's own plane. */
+  height(x: number, z: number): number;
+  /** In the frame: the point over those offsets that lies `y` over its plane. */
+  chartPoint(x: number, z: number, y?: number): Vector3;
+  /** The other way, from a world point. */
+  chartCoordinates(point: Vector3): Vector3;
 }
 
 export interface ApocalypsePlaces {
@@ -63,6 +92,8 @@ export interface Apocalypse {
   readonly boss: StoryBoss | null;
   update(dt: number): void;
   state(): object;
+  /** The world goes: its panel and its own geometries and materials go with it. */
+  dispose?(): void;
 }
 
 /** Fetches the apocalypse's script and its models, and sets it off. */

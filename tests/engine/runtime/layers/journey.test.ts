@@ -112,7 +112,7 @@ test('down the gate, through the portal and back, and by helicopter to the volca
   const mask = (x: number, z: number) => Math.max(0, 1 - Math.hypot(x - site.x, z - site.z) / 40);
   const height = (x: number, z: number, current: number) => current + 30 * mask(x, z);
   const volcano = made.apocalypse!.sculptVolcano({ site, radius: 40, outlets: [], mask, height });
-  expect(volcano.center).toBeGreaterThan(before + 25);
+  expect('center' in volcano && volcano.center).toBeGreaterThan(before + 25);
   // The physics has the new ground too.
   const above = { x: site.x + 20, y: before + 200, z: site.z };
   const below = { ...above, y: terrain.terrainHeight(above.x, above.z) - 1 };

@@ -1,0 +1,105 @@
+import { Vector3 } from 'three';
+import { describe, expect, test } from 'vitest';
+import { chooseSourceEntry } from '../../../../src/worlds/arcade-globe-world/content/entry-corridor';
+import { adoptSourceActor } from '../../../../src/worlds/arcade-globe-world/source-actors/adopt-source-actor';
+import { globeGame } from '../globe-game';
+import { inPeace } from './peaceful-globe';
+
+/** What moves without being asked; the rocks of a slide settle against its gate. */
+const RESTLESS = new Set(['train', 'coupler', 'gondola', 'airship', 'chicken', 'boulder']);
+
+test('a map is rebuilt whole, and keeps still for a minute', async () => {
+  const { content, world, game, pass } = inPeace(await globeGame(7331));
+  expect(content.state()).toMatchObject({
+    complete: true,
+    source: { missing: [], unsupported: [] },
+    nativeSourceSystems: { complete: true },
+  });
+  expect(world.globe.entry).toMatchObject({ safe: true, reason: 'terrain-and-colliders' });
+
+  const before = content.entities.map((entity) => ({ entity, at: entity.pos.clone(), parts: entity.parts?.size }));
+  const { cars, rig } = content.arcade.train!;
+  let slowest = rig.speed;
+  pass(60, () => {
+    slowest = Math.min(slowest, cars[0]!.body.velocity.length());
+  });
+  const changed = before.filter(({ entity, at, parts }) => {
+    const mayMove = RESTLESS.has(entity.kind) || ('patrol' in entity && entity.patrol);
+    return !entity.alive || entity.parts?.size !== parts || (!mayMove && entity.pos.distanceTo(at) > 0.6);
+  });
+  expect(changed.map(({ entity }) => entity.kind)).toEqual([]);
+  expect(slowest).toBeGreaterThan(0.8 * rig.speed);
+  expect(world.surface.signedDistance(content.systems.airship!.pos)).toBeGreaterThan(24);
+  expect([game.score.score, content.systems.cableway?.broken]).toEqual([0, false]);
+
+  const { world: bodies, regions } = world.physics;
+  world.dispose();
+  expect([content.entities.length, bodies.constraints.length, regions.registry.size]).toEqual([0, 0, 0]);
+});
+
+describe('on one map', async () => {
+  const globe = inPeace(await globeGame(42));
+
+  test('the route closes, and knows its nearest point from anywhere', () => {
+    const { route } = globe.content;
+    expect(route.at(-1).s).toBeCloseTo(route.length - 1);
+    for (let s = 3; s < route.length; s += 97) {
+      const { position, up } = route.at(s);
+      const above = position.clone().addScaledVector(up, 4);
+      expect(route.nearest(above).s).toBeCloseTo(s, 0);
+      const far = above.addScalar(150);
+      const corner = Math.min(...route.points.map((point) => point.position.distanceTo(far)));
+      expect(route.nearest(far).distance).toBeCloseTo(corner - 0.02, 1);
+    }
+  });
+
+  test('the guests of the hangar keep their distance', () => {
+    const [first, second] = globe.content.systems.aircraft;
+    expect(first!.g.position.distanceTo(second!.g.position)).toBeCloseTo(16);
+  });
+
+  test('the ground is read by name', () => {
+    const { content, world } = globe;
+    const { x, z, level } = world.surface.originalWorld.puddles.find(({ kind }) => kind === 'clay')!;
+    expect(content.surfaceAt(world.surface.chart.point(x, z, level))).toMatchObject({ name: 'ГЛИНА', viscosity: 1.1 });
+    expect(content.surfaceAt(new Vector3(0, -519, 3))).toMatchObject({ name: 'ВОДА', grip: 1, drag: 0 });
+  });
+
+  test('the way out avoids what stands in it, and without one the tank keeps its heading', () => {
+    const { surface } = globe.world;
+    const open = chooseSourceEntry({ surface });
+    const ahead = surface.spawnSite.point().addScaledVector(open.forward, 30);
+    const detour = chooseSourceEntry({ surface, canOccupy: (point) => point.distanceTo(ahead) > 8 });
+    expect(detour.candidates.find(({ yaw }) => yaw === open.yaw)?.reason).toBe('obstacle');
+    expect(detour.safe && detour.yaw).not.toBe(open.yaw);
+    expect(chooseSourceEntry({ surface, minHeight: 500 })).toMatchObject({
+      reason: 'no-safe-corridor',
+      yaw: open.originalYaw,
+    });
+    expect(() => chooseSourceEntry({ surface, length: 69 })).toThrow('at least 70 metres');
+  });
+
+  test.each<[string, object, string]>([
+    ['tree', { sourcePose: null }, 'Missing canonical source geometry or source pose'],
+    ['tree', { kind: 'comet' }, 'No native source adapter for this behavior'],
+    ['tree', { properties: { h: 9, species: 'oak', falling: true } }, 'Missing actual intact source tree'],
+    ['boulder', { body: null }, 'Boulder requires its actual single mesh'],
+    ['traffic', { model: null }, 'Missing actual source traffic model or patrol state'],
+  ])('a broken %s is refused with a reason, and leaves nothing behind', (kind, fault, reason) => {
+    const { ctx, entities } = globe.content;
+    const snapshot = ctx.surface.originalWorld;
+    const record = snapshot.actors.find((actor) => actor.kind === kind)!;
+    const counts = () => [entities.length, ctx.scene.children.length];
+    const before = counts();
+    const pose = ctx.surface.originalFrame(record.sourcePose!);
+    const adoption = adoptSourceActor(ctx, { ...record, ...fault }, { snapshot, pose });
+    expect(adoption).toMatchObject({ supported: false, reason: expect.stringContaining(reason) });
+    expect(counts()).toEqual(before);
+  });
+
+  test('a stone rolls once the ground under it is dug away', () => {
+    const stone = globe.content.systems.natureProps.find(({ propType }) => propType === 'boulder')!;
+    globe.world.surface.crater(stone.pos, 6, 2);
+    expect(stone.rolling).toBe(true);
+  });
+});

@@ -1,0 +1,73 @@
+import { setImmediate } from 'node:timers/promises';
+import { Vector3 } from 'three';
+import { expect, test, vi } from 'vitest';
+import type { LoadApocalypse, SphericalApocalypseContext } from '../../../../src/engine/contracts/worlds/apocalypse';
+import type { WorldLoaders } from '../../../../src/engine/runtime/layers/world-loaders';
+import { asLower, plainHelicopter, StandInWorld } from '../../../engine/runtime/layers/stand-in-worlds';
+import { inPeace } from '../content/peaceful-globe';
+import { globeGame } from '../globe-game';
+
+/** The iceberg is broken, and the tank stands in the funnel. */
+async function inFunnel(loaders: Partial<WorldLoaders>) {
+  const globe = inPeace(await globeGame(42, undefined, loaders));
+  const gate = globe.content.systems.gate!;
+  gate.release(gate.core);
+  gate.settle();
+  const play = async (seconds: number): Promise<void> => {
+    for (let time = 0; time < seconds; time += 0.25) {
+      globe.pass(0.25);
+      do await setImmediate();
+      while (globe.game.layers.active === 'loading');
+    }
+  };
+  await play(3);
+  globe.putTank(gate.center);
+  return { ...globe, gate, play };
+}
+
+test('a way down that fails is tried once for each visit, and the tank drives on', async () => {
+  const lower = vi.fn(() => Promise.reject(new Error('Offline')));
+  const { game, world, gate, play, putTank } = await inFunnel({ lower });
+  await play(7);
+  expect(gate.phase).toBe('open');
+  expect(world.surface.waterAt(gate.center).liquid).toBe(false);
+  expect(world.activities.state().operation).toMatchObject({ id: 'descent' });
+  expect([lower.mock.calls.length, game.layers.active]).toEqual([1, 'globe']);
+  expect(JSON.stringify(game.journal.state())).toContain('underworld-load-error');
+
+  putTank(world.surface.spawnSite.point());
+  await play(0.5);
+  putTank(gate.center);
+  await play(0.5);
+  expect(lower).toHaveBeenCalledTimes(2);
+});
+
+test.each([true, false])('the tank goes down and comes back to the volcano (by helicopter: %s)', async (isFlown) => {
+  const update = vi.fn();
+  const apocalypse = vi.fn<LoadApocalypse>(async () => ({ phase: 'quake', boss: null, update, state: () => ({}) }));
+  const lower: WorldLoaders['lower'] = async (ctx) => asLower(new StandInWorld(ctx, game.soil));
+  const { game, world, content, gate, play, putTank } = await inFunnel({ lower, apocalypse });
+  await play(1);
+  expect(game.layers.active).toBe('lower');
+
+  game.travel.exitUnderworld(isFlown ? plainHelicopter() : undefined);
+  await play(2);
+  expect([game.layers.active, world.airlift?.active ?? false]).toEqual(['globe', isFlown]);
+  expect([await content.startApocalypse(), apocalypse.mock.calls.length]).toEqual([content.apocalypse, 1]);
+  expect(update).toHaveBeenCalled();
+
+  const [context, { dish }] = apocalypse.mock.calls[0]!;
+  const volcano = context as SphericalApocalypseContext;
+  expect(dish).toBe(content.systems.dish);
+  expect(volcano.toWorld(new Vector3()).distanceTo(dish!.g!.position)).toBeLessThan(1);
+  const onSlope = volcano.toWorld(volcano.chartPoint(60, -40, volcano.height(60, -40)));
+  expect(world.surface.signedDistance(onSlope)).toBeCloseTo(0);
+  const { x, z } = volcano.chartCoordinates(onSlope);
+  expect(Math.hypot(x - 60, z + 40)).toBeCloseTo(0);
+  if (isFlown) return;
+
+  expect(game.player.pos.distanceTo(dish!.pos)).toBeLessThan(200);
+  putTank(gate.center);
+  await play(1);
+  expect(game.layers.active).toBe('globe');
+});
