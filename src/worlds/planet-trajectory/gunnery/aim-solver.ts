@@ -41,6 +41,9 @@ const from: AdvanceOptions = { time: 0 };
 
 /** Lays the gun on a point by trial shots through the real field. It allocates nothing, so it may run in every step. */
 export class AimSolver {
+  /** How far before its target the last trial met the ground, m. */
+  private shortfall = 0;
+
   constructor(private readonly parts: AimSolverParts) {}
 
   /** True when the shot will pass close by. A point right over or under the tank changes nothing. */
@@ -51,7 +54,7 @@ export class AimSolver {
     for (let trial = 0; trial < corrections; trial++) if (this.correct()) break;
     gun.peek();
     aimChanged();
-    return miss.length() < MISS.acceptable;
+    return miss.length() < MISS.acceptable && this.shortfall < MISS.acceptable;
   }
 
   /** The low arc over flat ground. */
@@ -85,10 +88,14 @@ export class AimSolver {
     return false;
   }
 
-  /** Leaves `shell` where it has come so far downrange, or in the ground before that. */
+  /**
+   * Leaves `shell` where it has come so far downrange. It flies on through the ground: from where it struck, a target
+   * round the planet's curve lies below, and the gun would be lowered when it has to be raised.
+   */
   private fly(origin: Vector3, muzzleVelocity: Vector3, range: number): boolean {
     const { physics } = this.parts;
     const start = origin.dot(downrange);
+    this.shortfall = 0;
     shell.copy(origin);
     velocity.copy(muzzleVelocity);
     for (let step = 0; step < MOST_STEPS; step++) {
@@ -100,7 +107,7 @@ export class AimSolver {
         shell.lerp(previous, (progress - range) / Math.max(1e-9, progress - before));
         return true;
       }
-      if (physics.groundDistance(shell, 0.1) < 0) break;
+      if (this.shortfall === 0 && physics.groundDistance(shell) < 0) this.shortfall = range - progress;
     }
     return false;
   }
