@@ -19,7 +19,7 @@ export class PearPreviewAdapter implements PhysicalPreview {
   readonly dt: number;
   readonly shapes: readonly { radius: number; offset: Triple }[];
   readonly actorSweep = 'two native sphere centers; actor edge inflation depends on world.contact support';
-  private readonly world = new PhysicsWorld({ gravity: new Vec3(), allowSleep: false });
+  private readonly world: PhysicsWorld;
   private readonly body: Body;
   private readonly turnedBefore = new Quaternion();
   private readonly tested: ContactOptions;
@@ -31,6 +31,8 @@ export class PearPreviewAdapter implements PhysicalPreview {
   ) {
     const { physics, player } = host;
     const { mu, radius, center, elapsed } = physics;
+    const { gravity, frictionGravity, allowSleep } = physics.world;
+    this.world = new PhysicsWorld({ gravity, frictionGravity, allowSleep });
     const own = { world: this.world, kinetics: new Set<Body>() };
     this.body = createPearBody(own, origin, velocity, { mass: round.mass, scale: round.impactScale });
     this.turnedBefore.copy(this.body.quaternion);

@@ -1,0 +1,129 @@
+import { Vec3 } from 'cannon-es';
+import { Quaternion, Vector3 } from 'three';
+import { afterEach, beforeAll, expect, test } from 'vitest';
+import { solveBallisticPitch } from '../../../../src/worlds/arcade-globe-world/actors/ballistic-pitch';
+import { GlobeBomber } from '../../../../src/worlds/arcade-globe-world/actors/globe-bomber';
+import { GlobeSupplyCrate } from '../../../../src/worlds/arcade-globe-world/actors/globe-supply-crate';
+import { type FiringRange, firingRange } from './firing-range';
+
+let range: FiringRange;
+
+/** A lake in the west, and a hill in the south. */
+const land = (x: number, z: number): number =>
+  10 - 16 * Math.exp(-((x + 130) ** 2 + z ** 2) / 1500) + 12 * Math.exp(-(x ** 2 + (z + 130) ** 2) / 900);
+
+beforeAll(async () => {
+  range = await firingRange(land);
+  range.game.godMode.set(true);
+});
+afterEach(() => {
+  range.mood.isHostile = false;
+  range.clear();
+});
+
+/** Has a tank believe that the player is at a place. */
+function lure(tank: ReturnType<FiringRange['enemy']>, x: number, z: number): void {
+  Object.assign(tank, { lkpT: 1000, everSaw: true, keep: 0 }).lkp.copy(range.at(x, z));
+}
+
+test.each([0, 1, 2])('a tank of class %i sees the player past its own turret, and hits him', (type) => {
+  const { weapons, player, mood } = range;
+  const tank = range.enemy(60, 20 * type, { type, skin: 'turtle' });
+  Object.assign(tank, { keep: 60 });
+  range.pass(1);
+  expect(tank.everSaw).toBe(false);
+  mood.isHostile = true;
+  weapons.events.length = 0;
+  const isHit = () =>
+    weapons.events.some(
+      ({ type, position }) => type === 'impact' && player.pos.distanceTo(new Vector3(...position!)) < 6,
+    );
+  range.pass(40, isHit);
+  expect([tank.see, isHit()]).toEqual([true, true]);
+  expect(tank.hp).toBe(tank.hpMax);
+});
+
+test.each([30, 120, 200])('a shell fired by the solution for %i m arrives', (away) => {
+  const { physics } = range.world;
+  const [place, target] = [range.at(0, 0, 3), range.at(0, away, 1.5)];
+  const velocity = solveBallisticPitch(place, target, 60, physics)!.direction.multiplyScalar(60);
+  let nearest = Number.POSITIVE_INFINITY;
+  for (let step = 0; step < 2000; step++) {
+    nearest = Math.min(nearest, physics.advance(place, velocity, 0.004).distanceTo(target));
+  }
+  expect(nearest).toBeLessThan(0.3);
+});
+
+test('it drives round a wall', () => {
+  const { physics, surface } = range.world;
+  const wall = physics.compound(
+    range.at(120, 0, 2),
+    new Quaternion().copy(surface.chart.frame(120, 0, 0, 0).quaternion),
+  );
+  physics.block(wall, new Vec3(16, 6, 12), new Vec3());
+  const tank = range.enemy(120, -35);
+  lure(tank, 120, 45);
+  range.pass(50, () => tank.pos.distanceTo(tank.lkp) < 8);
+  expect(tank.pos.distanceTo(tank.lkp)).toBeLessThan(8);
+  physics.remove(wall);
+});
+
+test('it keeps out of deep water, and its tracks stay on a hill and in a fresh crater', () => {
+  const { surface } = range.world;
+  const [wader, climber] = [range.enemy(-60, 0), range.enemy(-40, -130)];
+  lure(wader, -130, 0);
+  lure(climber, 50, -130);
+  const worst = { depth: 0, gap: 0, sunk: 0 };
+  range.pass(20, () => {
+    const { liquid, depth } = surface.waterAt(wader.pos);
+    if (liquid) worst.depth = Math.max(worst.depth, depth);
+    const gap = surface.signedDistance(climber.g.position);
+    worst.gap = Math.max(worst.gap, gap);
+    worst.sunk = Math.min(worst.sunk, gap);
+  });
+  expect(worst.depth).toBeGreaterThan(0.5);
+  expect(worst.depth).toBeLessThan(1.7);
+  expect(worst.gap).toBeLessThan(1);
+  expect(worst.sunk).toBeGreaterThan(-0.3);
+  expect(climber.pos.distanceTo(climber.lkp)).toBeLessThan(8);
+
+  range.pass(3);
+  surface.crater(climber.pos, 20, 2.7);
+  range.pass(1);
+  expect(surface.signedDistance(climber.g.position)).toBeLessThan(0.6);
+  lure(climber, 50, -80);
+  range.pass(15);
+  expect(climber.pos.distanceTo(climber.lkp)).toBeLessThan(8);
+});
+
+test('a kill from an ambush pays more, and leaves pieces', () => {
+  const { rewards, combatRuntime } = range;
+  rewards.length = 0;
+  const tank = range.enemy(60, 120, { type: 2, skin: 'zebra' });
+  range.actors.explode(tank.pos.toArray(), { radius: 15, damage: 900 });
+  expect(rewards).toEqual([[731, 'Зебра · ТЯЖЁЛЫЙ · ИЗ ЗАСАДЫ ×1.7']]);
+  expect(tank.body.world).toBeNull();
+  expect(combatRuntime.fragmentPool.items.length).toBeGreaterThan(10);
+});
+
+test('a bomber comes round the planet, drops its stick near the player, and leaves', () => {
+  const { weapons, player, actors } = range;
+  const bomber = new GlobeBomber(actors, { seed: 7 });
+  weapons.events.length = 0;
+  range.pass(36);
+  const bursts = weapons.events.filter(({ type }) => type === 'impact');
+  expect(bursts.length).toBeGreaterThanOrEqual(3);
+  expect(Math.min(...bursts.map(({ position }) => player.pos.distanceTo(new Vector3(...position!))))).toBeLessThan(80);
+  expect(bomber.snapshot()).toMatchObject({ alive: false, dead: false, bombsDropped: bursts.length });
+});
+
+test('a crate repairs the living, and waits beside a wreck', () => {
+  const { player, actors } = range;
+  const crate = new GlobeSupplyCrate(actors, player.pos, 'REPAIR');
+  Object.assign(player, { hp: 0, alive: false });
+  crate.update(0.1);
+  expect([player.hp, crate.alive]).toEqual([0, true]);
+  Object.assign(player, { hp: 10, alive: true });
+  crate.update(0.1);
+  expect([player.hp, crate.alive]).toEqual([55, false]);
+});

@@ -1,0 +1,131 @@
+import { Vector3 } from 'three';
+import { afterEach, beforeAll, expect, test } from 'vitest';
+import { GlobeBomber } from '../../../../src/worlds/arcade-globe-world/actors/globe-bomber';
+import { type FiringRange, firingRange } from './firing-range';
+
+let range: FiringRange;
+let lane = 0;
+
+beforeAll(async () => {
+  range = await firingRange();
+});
+afterEach(() => {
+  expect(range.combatRuntime.errors).toEqual([]);
+  range.clear();
+});
+
+/** A fresh place so far from the player: every round leaves a hole. */
+function nextPlace(away: number): [number, number] {
+  const bearing = 2.4 * lane++;
+  return [away * Math.sin(bearing), away * Math.cos(bearing)];
+}
+
+const eventsOf = (type: string) => range.weapons.events.filter((event) => event.type === type);
+const landed = () => range.pass(8, () => range.weapons.shots.length === 0);
+
+test.each([
+  { ammo: 'ap', blasts: 1, end: 'impact' },
+  { ammo: 'cluster', blasts: 7, end: 'impact' },
+  { ammo: 'breach', blasts: 1, end: 'fuse' },
+  { ammo: 'pear', blasts: 1, end: 'physical-impact' },
+] as const)('$ammo on open ground: $blasts blasts where it was aimed, and a hole', ({ ammo, blasts, end }) => {
+  const { at, weapons, world } = range;
+  const target = at(...nextPlace(50));
+  range.shoot(ammo, target);
+  landed();
+  const impacts = eventsOf('impact').map(({ position }) => new Vector3(...position!));
+  expect(impacts).toHaveLength(blasts);
+  expect(Math.min(...impacts.map((point) => point.distanceTo(target)))).toBeLessThan(ammo === 'cluster' ? 25 : 8);
+  expect(world.surface.signedDistance(impacts[0]!)).toBeGreaterThan(0.2);
+  expect(weapons.history.at(-1)?.status).toBe(end);
+  expect([world.physics.projectiles.length, world.physics.kinetics.size]).toEqual([0, 0]);
+});
+
+test.each(['ap', 'dart', 'breach', 'pear', 'needle'] as const)('%s hurts a tank once, through its armour', (ammo) => {
+  const [x, z] = nextPlace(45);
+  const tank = range.dummy(x, z);
+  tank.direction.copy(range.world.surface.chart.heading(x, z, Math.atan2(x, z) + Math.PI / 2));
+  tank.hull.pose(0);
+  tank.hp = 1000;
+  range.shoot(ammo, range.at(x, z, 2));
+  range.pass(3, () => eventsOf('tank-hit').length > 0);
+  const hits = eventsOf('tank-hit');
+  expect(hits).toHaveLength(1);
+  expect(hits[0]!.damage).toBeGreaterThan(0);
+  expect(1000 - tank.hp).toBeCloseTo(hits[0]!.damage as number);
+});
+
+test('a fuse that outlives its tank still goes off, and reports no hit', () => {
+  const [x, z] = nextPlace(50);
+  const tank = range.dummy(x, z);
+  range.shoot('breach', range.at(x, z, 2));
+  range.pass(3, () => eventsOf('embedded').length > 0);
+  expect(range.weapons.shots[0]?.embedded?.target).toBe(tank);
+  tank.destroy();
+  landed();
+  expect(range.weapons.events.map(({ type }) => type)).toEqual(['fire', 'embedded', 'fuse', 'impact']);
+});
+
+test('an enemy’s shell hurts the player; in god mode it bursts on him all the same', () => {
+  const { actors, at, player, game } = range;
+  for (const isGod of [false, true]) {
+    game.godMode.set(isGod);
+    player.hp = player.hpMax;
+    range.weapons.events.length = 0;
+    actors.shoot(at(25, 0, 2), player.pos.clone().addScaledVector(range.up(player.pos), 2));
+    landed();
+    expect([player.hp < player.hpMax, eventsOf('tank-hit').length > 0]).toEqual([!isGod, !isGod]);
+    expect(eventsOf('impact')).toHaveLength(1);
+  }
+  game.godMode.set(false);
+});
+
+test('burning ammunition leaves a fire that eats a tank, and goes out', () => {
+  const [x, z] = nextPlace(40);
+  range.shoot('incendiary', range.at(x, z));
+  landed();
+  const tank = range.dummy(x, z);
+  range.pass(2);
+  expect(tank.hpMax - tank.hp).toBeGreaterThan(15);
+  range.pass(13);
+  expect(range.weapons.state().fires).toEqual([]);
+});
+
+test('a big round bursts beside a bomber, which pays once and crashes', () => {
+  const { actors, weapons, rewards } = range;
+  rewards.length = 0;
+  const bomber = new GlobeBomber(actors, { seed: 3 });
+  const beside = bomber.pos.clone().addScaledVector(range.up(bomber.pos), 12).addScaledVector(bomber.dir, 40);
+  weapons.spawnProjectile({
+    position: beside,
+    velocity: bomber.dir.clone().multiplyScalar(-60),
+    owner: 'p',
+    ammo: 'he',
+  });
+  range.pass(10, () => !bomber.alive);
+  expect(bomber.snapshot()).toMatchObject({ dead: true, crashed: true, bombsDropped: 0 });
+  expect(rewards).toEqual([[320, 'САМОЛЁТ СБИТ']]);
+});
+
+test('the laser burns through a heavy tank', () => {
+  const { game, world, player } = range;
+  const [x, z] = nextPlace(60);
+  const tank = range.dummy(x, z);
+  world.aimAt(range.at(x, z, 2));
+  player.elev = -0.07;
+  game.publicGame.laser(true);
+  range.pass(12, () => !tank.alive);
+  game.publicGame.laser(false);
+  expect(tank.combat.lastHit).toMatchObject({ source: 'direct', destroyed: true });
+});
+
+test('a full sky refuses further rounds, and a launch that is nowhere throws', () => {
+  const { weapons, at, player } = range;
+  const shell = { position: at(0, 50, 200), velocity: new Vector3() };
+  expect(() => weapons.spawnProjectile({ ...shell, velocity: new Vector3(Number.NaN) })).toThrow('Invalid globe');
+  while (weapons.budget() < 90) weapons.spawnProjectile(shell);
+  expect(weapons.spawnProjectile({ ...shell, ammo: 'cluster' })).toBeNull();
+  while (weapons.spawnProjectile(shell));
+  player.reload = 0;
+  expect([weapons.budget(), weapons.fire(), player.reload]).toEqual([96, false, 0]);
+});
