@@ -30,10 +30,12 @@ export const goals: Goals = (timingsOf) => [
       const building = millisecondsOf(() => {
         world = new Underworld(ctx);
       });
-      // Beside the room's machine, too wide for any heading.
+      // In the room's machine, which blocks every heading.
       const { interior, outward } = world.expanse.rooms[3]!;
       const walker: Walker = { type: 'brute', pos: interior.clone(), yaw: 0, radius: 5 };
       const goal = new Vector3().copy(interior).addScaledVector(outward, -30);
+      // Without a waypoint it would try no heading at all.
+      world.cave.navigation.guide = () => goal;
       const walking = millisecondsOf(() => {
         for (let turn = 0; turn < TRIES; turn++) world.cave.movement.walkYaw(walker, goal);
       });
