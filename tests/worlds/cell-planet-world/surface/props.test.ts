@@ -6,6 +6,7 @@ import { createMembraneArt } from '../../../../src/worlds/cell-creatures';
 import { fibonacciDirection } from '../../../../src/worlds/cell-planet-world/surface/arcs';
 import { CellPlanetProps } from '../../../../src/worlds/cell-planet-world/surface/colliders/cell-planet-props';
 import type { ColliderDescriptor } from '../../../../src/worlds/cell-planet-world/surface/colliders/collider-descriptor';
+import type { FloraSway } from '../../../../src/worlds/cell-planet-world/surface/props/prop-sources';
 import { realTank } from '../../planet-trajectory/planets';
 import { barePlanet } from './bare-planet';
 import { livingPlanet, shoot } from './living-planet';
@@ -129,6 +130,36 @@ describe('a prop', () => {
       if (mesh instanceof InstancedMesh) mesh.getMatrixAt(0, matrix);
       expect(matrix.determinant()).toBe(0);
     }
+  });
+
+  test('is met where it sways, never by its leaves, and takes them along when it falls', () => {
+    const world = livingPlanet();
+    const position = new Vector3(0, 240, 0);
+    const [stalk, leaves] = [1, 6].map((size) => new Mesh(new BoxGeometry(size, size, size), new MeshBasicMaterial()));
+    for (const mesh of [stalk!, leaves!]) mesh.position.copy(position);
+    const sway: FloraSway = {
+      swayOf: (mesh) =>
+        mesh === stalk ? { originalGeometry: stalk.geometry, originalMaterial: stalk.material } : undefined,
+      swayVertices: (_mesh, _index, _foot, rest, out) => {
+        for (let at = 0; at < rest.count; at++) out.setX(at, rest.getX(at) + world.physics.elapsed);
+      },
+    };
+    Object.assign(world, { lifeMotion: { ...sway, flowItems: [] } });
+    const bindings = [{ mesh: stalk! }, { mesh: leaves!, drawnOnly: true }];
+    const prop = world.interactables.register({ id: 'stalk', position, bindings })!;
+    const face = () => world.interactables.contact(new Vector3(9, 240, 0), position)!.point.x;
+    expect(face()).toBeCloseTo(0.5);
+    world.pass(0.2);
+    expect(face()).toBeCloseTo(0.7);
+
+    prop.hit(52);
+    world.pass(0.5);
+    const [worn] = prop.proxy!.children;
+    expect([leaves!.visible, worn]).toMatchObject([false, { geometry: { uuid: leaves!.geometry.uuid } }]);
+    expect(worn!.getWorldPosition(new Vector3()).distanceTo(prop.pos)).toBeCloseTo(0.2, 1);
+    prop.hit(34);
+    world.pass(0);
+    expect(world.eventsOf('cell-prop-broken')).toMatchObject([{ fragments: { sourceTriangles: 12 } }]);
   });
 
   test('is rammed down by the tank', () => {

@@ -160,6 +160,7 @@ export class CellProp implements ShotTarget {
   fall(origin: Vector3, direction?: Vector3): void {
     this.refresh();
     const { entry, manager, id, standing } = this;
+    for (const { mesh } of entry.bindings) mesh.updateWorldMatrix(true, false);
     const leaves = entry.bindings
       .filter((binding) => binding.drawnOnly && bindingVisible(binding, entry))
       .map((binding) => ({ binding, toWorld: bindingMatrix(binding, new Matrix4()) }));
