@@ -3,6 +3,7 @@ import { mkdir, readdir, rename, stat, writeFile } from 'node:fs/promises';
 import { dirname } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { CREATURE_CREDITS, drawCreature } from './assets/creatures/index.ts';
+import { cytoplasmTexture } from './assets/cytoplasm.ts';
 import { groundTexture } from './assets/ground.ts';
 import { iconFiles } from './assets/icons.ts';
 import { modelFile } from './assets/model-file.ts';
@@ -41,6 +42,7 @@ const assets: Record<string, Asset> = {
   'models/underworld-1/CREDITS.txt': { scripts: /creatures.index/, make: async () => CREATURE_CREDITS },
   'textures/sky.webp': { scripts: new RegExp(`sky|${textures.source}`), make: skyTexture },
   'textures/surface.webp': { scripts: new RegExp(`ground|${textures.source}`), make: groundTexture },
+  'textures/cytoplasm-neurons-v1.webp': { scripts: /cytoplasm|noise/, make: cytoplasmTexture },
   ...Object.fromEntries(Object.entries(iconFiles).map(([name, make]) => [`icons/${name}`, { scripts: /icons/, make }])),
 };
 

@@ -1,8 +1,18 @@
-import { beforeAll, describe, expect, test } from 'vitest';
+import { Texture, Vector3 } from 'three';
+import { beforeAll, describe, expect, test, vi } from 'vitest';
+import { CellPlanetWorld } from '../../../../src/worlds/cell-planet-world';
+import { CellPanorama } from '../../../../src/worlds/cell-planet-world/shell/view/panorama';
 import { type PlanetGame, planetGame } from './planet-game';
 
 describe('the planet as a world', () => {
   let at: PlanetGame;
+  const holding = (key: string, action: () => void): void => {
+    at.game.input.keys[key] = true;
+    action();
+    at.game.input.keys[key] = false;
+  };
+  const feed = () => [...at.host.page.texts].flatMap(([id, text]) => (id.startsWith('feed-line') ? [text] : []));
+
   beforeAll(async () => {
     at = await planetGame();
   }, 60_000);
@@ -15,9 +25,133 @@ describe('the planet as a world', () => {
     const { shoes, visualShoes, terrainAlignment } = world.support();
     for (const gap of [...shoes, ...visualShoes]) expect(Math.abs(gap)).toBeLessThan(0.25);
     expect(terrainAlignment).toBeGreaterThan(0.99);
+    holding('KeyW', () => pass(3));
+    expect(world.state().distance).toBeGreaterThan(15);
+  });
+
+  test('a tank that is put down aims ahead, and keeps its aim while the hull turns', () => {
+    const { game, world, pass } = at;
+    expect([world.relocate([0, 0, 0]), world.relocate([0, Number.NaN, 1])]).toEqual([false, false]);
+    world.relocate([0, 0.3, -1], [1, 0, 0]);
+    expect(game.player.ty).toBe(0);
+    pass(1);
+    const aim = world.aimGun();
+    holding('KeyA', () => pass(1.5));
+    expect(Math.abs(game.player.ty)).toBeGreaterThan(0.5);
+    expect(world.aimGun().angleTo(aim)).toBeLessThan(0.03);
+  });
+
+  test('a pause, and a step that is none, change nothing', () => {
+    const { game, world } = at;
+    world.fire();
+    const before = JSON.stringify([world.state(), game.player.reload]);
+    for (const dt of [0, -1, Number.NaN]) world.step(dt);
+    game.run.paused = true;
+    world.step(1 / 60);
+    expect([world.presetOrbit(), world.toggleAtlas()]).toEqual([false, false]);
+    game.run.paused = false;
+    expect(JSON.stringify([world.state(), game.player.reload])).toBe(before);
+  });
+
+  test('C goes round chase, high chase and atlas; in the atlas nobody drives, shoots or charges', () => {
+    const { game, host, world, pass, draw, camera } = at;
+    const heights = [0, 1, 2].map((mode) => {
+      if (mode > 0) world.cycleCamera();
+      draw();
+      expect(world.state().cameraMode).toBe(mode);
+      return camera.position.distanceTo(game.player.pos);
+    });
+    expect(heights).toEqual([...heights].sort((a, b) => a - b));
+    holding('KeyW', () => holding('KeyL', () => pass(3)));
+    expect([Math.abs(game.player.sp) < 0.3, world.laser.phase, world.fire()]).toEqual([true, 'idle', false]);
+    host.page.press('planet-atlas-preset-south');
+    expect(host.page.attributes.get('planet-atlas-preset-south aria-pressed')).toBe('true');
+    expect(world.atlasAction('focus', 'nowhere')).toBe(false);
+    world.cycleCamera();
+    draw();
+    expect([world.state().cameraMode, host.page.classes.has('cell-planet-atlas')]).toEqual([0, false]);
+    expect(world.sky.state()).toMatchObject({ width: 512, height: 256, backgroundIsTexture: true });
+  });
+
+  test('E far from everything is answered in the feed', () => {
+    at.world.relocate([0, 0.3, -1]);
+    at.world.interact();
+    expect(feed()).toContain('ПОДЪЕДЬ К РЕЦЕПТОРУ');
+  });
+
+  test('the laser fells what it points at; leaving and coming back keeps that and the aim', async () => {
+    const { game, host, world, planet, pass } = at;
+    const neuron = [...planet.interactables.registry.values()].find(({ id }) => id.includes('neuron'))!;
+    world.relocate(neuron.pos.clone().add(new Vector3(0, 0, 50)).toArray());
+    pass(1);
+    world.ctx.selectAmmo('dart');
+    world.aimAt(neuron.aimPoint());
+    holding('KeyL', () => pass(3.6));
+    expect(world.state().blasts.at(-1)).toMatchObject({ source: 'nuclear-laser', impulsesApplied: true });
+    expect(planet.interactables.destroyedIds).toContain(neuron.id);
+
+    pass(3);
+    const { ty, elev } = game.player;
+    game.travel.exitCellPlanet();
+    expect([host.page.classes.has('cell-planet-world'), host.page.shown.get('cell-planet-panel')]).toEqual([false, false]);
+    Object.assign(game.player, { ty: 2, elev: 0.5 });
+    await game.travel.enterCellPlanet();
+    expect(game.layers.planet).toBe(world);
+    expect(game.player.ty).toBeCloseTo(ty);
+    expect(game.player.elev).toBe(elev);
+    expect(planet.interactables.destroyedIds).toContain(neuron.id);
+  });
+
+  test('a missing panorama leaves the fallback colour', async () => {
+    const supplies = { loadTexture: () => ({ texture: new Texture(), loaded: Promise.resolve(false) }) };
+    const { scene, physics } = at.planet;
+    const sky = new CellPanorama({ scene, physics, compact: false, active: true, ctx: { paused: () => false, supplies } });
+    expect(await sky.ready).toBe(false);
+    sky.apply();
+    expect([scene.background, sky.error]).toEqual([sky.fallback, 'cell panorama failed to load']);
+  });
+
+  test('the scope hides the tank from the picture only; a wreck stays hidden, and breaks once', () => {
+    const { game, world, planet, draw } = at;
+    const { g } = game.player.t;
+    const seen: boolean[] = [];
+    const render = vi.spyOn(planet.drawer, 'render').mockImplementation(() => void seen.push(g.visible));
+    holding('ShiftLeft', draw);
+    expect(g.visible).toBe(true);
+    world.ctx.damage(1e4, 'ПРОВЕРКА');
+    const { created } = planet.effects;
+    world.destroyPlayer();
+    draw();
+    render.mockRestore();
+    expect([seen, g.visible, planet.effects.created, world.recover()]).toEqual([[false, false], false, created, false]);
+  });
+});
+
+describe('other planets', () => {
+  let at: PlanetGame;
+  beforeAll(async () => {
+    at = await planetGame();
+    at.world.leave();
+  }, 60_000);
+
+  test('the detailed one carries its fine ground along under the tank', async () => {
+    const { game, host, camera } = at;
+    const world = new CellPlanetWorld(at.world.ctx, { radius: 1000, detail: 'detailed' });
+    expect(await world.sky.ready).toBe(true);
+    world.enter();
     game.input.keys.KeyW = true;
-    pass(4);
+    for (let step = 0; step < 240; step++) world.step(1 / 60);
     game.input.keys.KeyW = false;
-    expect(world.state().distance).toBeGreaterThan(20);
+    world.render(host.createRenderer({ antialias: false, pixelRatio: 1 }), camera);
+    expect(world.state().distance).toBeGreaterThan(15);
+    expect(world.planet.ground.groundWindow.normal.angleTo(game.player.pos) * 1000).toBeLessThan(8);
+    for (const gap of world.support().visualShoes) expect(Math.abs(gap)).toBeLessThan(0.3);
+    world.leave();
+  }, 60_000);
+
+  test('one that cannot be built leaves nothing on the page', () => {
+    const append = vi.spyOn(at.host.page, 'append');
+    expect(() => new CellPlanetWorld(at.world.ctx, { radius: 5 })).toThrow('radius');
+    expect(append).not.toHaveBeenCalled();
   });
 });

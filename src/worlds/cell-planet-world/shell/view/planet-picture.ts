@@ -6,6 +6,8 @@ import { CELL_PALETTE } from '../../../cell-creatures';
 import { fragmentSamples } from '../../surface/fragments/shader-samples';
 import type { CellPlanet } from '../cell-planet';
 import { createShotMarker } from '../gunnery/shot-look';
+import { Cilia } from './cilia';
+import { FarTissue } from './far-tissue';
 
 /** Per metre. */
 const FOG = { ground: 1.1e-4, atlas: 3.5e-5 };
@@ -15,9 +17,15 @@ const up = new Vector3();
 /** Draws one picture of the planet. */
 export class PlanetPicture {
   private readonly fog = new FogExp2(CELL_PALETTE.fog, FOG.ground);
+  /** The compact planet's own dress. */
+  private readonly cilia: Cilia | null;
+  private readonly farTissue: FarTissue | null;
 
   constructor(private readonly planet: CellPlanet) {
-    planet.scene.fog = this.fog;
+    const { scene, radius, compact, terrain } = planet;
+    this.cilia = terrain.topography && new Cilia(scene, radius, terrain.topography);
+    this.farTissue = compact ? new FarTissue(scene) : null;
+    scene.fog = this.fog;
     planet.drawer.movers.addEach(planet.effects.visitMovers);
   }
 
@@ -46,20 +54,29 @@ export class PlanetPicture {
     showTrackLinks(player.t, ctx.tracks(), ctx.quality() > 0);
     globalArt.setQuality(ctx.quality());
     ground.follow(cameras.chase.frame);
-    this.light(camera);
+    const focus = cameras.isOverview ? cameras.director.look : player.t.g.position;
+    this.light(camera, focus);
+    this.dress(focus);
     this.showShots(camera, lag);
   }
 
-  private light(camera: PerspectiveCamera): void {
-    const { ctx, player, physics, cameras, lightRig, sky } = this.planet;
-    const { director } = cameras;
+  private light(camera: PerspectiveCamera, focus: Vector3): void {
+    const { ctx, physics, cameras, lightRig, sky } = this.planet;
     const atlas = cameras.atlas.active;
-    const focus = cameras.isOverview ? director.look : player.t.g.position;
     if (atlas || focus.lengthSq() === 0) lightRig.update(physics.center, UP);
     else lightRig.update(focus, physics.upAt(focus, up));
     lightRig.sun.castShadow = ctx.quality() > 0 && !atlas;
     sky.apply({ atlas, up: physics.upAt(camera.position, up) });
     this.fog.density = atlas ? FOG.atlas : FOG.ground;
+  }
+
+  private dress(focus: Vector3): void {
+    const { ctx, player, clock, cameras, drawer } = this.planet;
+    const { cilia, farTissue } = this;
+    if (!cilia || !farTissue) return;
+    farTissue.time.value = clock;
+    if (cameras.atlas.active) for (const { mesh } of [cilia, farTissue]) drawer.hide(mesh);
+    else cilia.update(focus, player.t.g.position, clock, ctx.quality());
   }
 
   private showShots(camera: PerspectiveCamera, lag: number): void {

@@ -1,0 +1,143 @@
+import { Body, Sphere, Vec3 } from 'cannon-es';
+import { Ray, Sphere as Ball, Vector3 } from 'three';
+import { describe, expect, test, vi } from 'vitest';
+import { roundSpec } from '../../../../src/catalogues/round-spec';
+import type { TankHitResult } from '../../../../src/engine/contracts/tank-hit';
+import { combatState } from '../../../../src/engine/combat/damage/tank-combat';
+import { PlanetBlasts } from '../../../../src/worlds/cell-planet-world/shell/combat/blasts';
+import { EventBus } from '../../../../src/worlds/cell-planet-world/shell/combat/event-bus';
+import { type PlanetRound, ShellStrikes } from '../../../../src/worlds/cell-planet-world/shell/combat/shell-strikes';
+import type { ColliderContact } from '../../../../src/worlds/cell-planet-world/surface/colliders/cell-planet-props';
+import type { ShotTarget } from '../../../../src/worlds/cell-planet-world/surface/shot-target';
+import { createPlanetTerrain, PlanetPhysics } from '../../../../src/worlds/planet-trajectory';
+
+const at = (x: number) => new Vector3(x, 220, 0);
+
+/** A ball of 1 m on a line through the pole. */
+function ball(id: string, x: number, answer: boolean | TankHitResult = true) {
+  const pos = at(x);
+  return {
+    id,
+    kind: 'ball',
+    alive: true,
+    hp: 1000,
+    maxHp: 1000,
+    pos,
+    radius: 1,
+    combat: typeof answer === 'object' ? combatState({}) : undefined,
+    aimPoint: () => pos.clone(),
+    segmentContact(from: Vector3, to: Vector3) {
+      const point = new Ray(from, to.clone().sub(from).normalize()).intersectSphere(new Ball(pos, 1), new Vector3());
+      return point && { point, fraction: point.distanceTo(from) / to.distanceTo(from) };
+    },
+    hit: vi.fn<ShotTarget['hit']>(() => answer),
+    state: () => ({}),
+  };
+}
+
+/** A wall stands at x = −5, and belongs to the target "walled". */
+function range(targets: ShotTarget[], playerAt = 500) {
+  const tank = new Body({ mass: 500, shape: new Sphere(2), position: new Vec3(1, 220, 0) });
+  const wall = (from: Vector3, to: Vector3): ColliderContact | null =>
+    to.x < -5 ? { point: at(-5), normal: at(0), fraction: (from.x + 5) / (from.x - to.x), colliderId: 'wall', ownerId: 'walled' } : null;
+  const world = {
+    clock: 0,
+    ctx: { damage: vi.fn(), boom: vi.fn(), hit: vi.fn(), hitReport: { show: vi.fn(), tank: vi.fn(), resolved: vi.fn() } },
+    player: { alive: true, pos: at(playerAt) },
+    physics: { tank, world: { bodies: [tank] }, upAt: (_: unknown, out: Vector3) => out.set(0, 1, 0) },
+    props: { contact: wall },
+    effects: { impact: vi.fn() },
+    targetSearch: { around: () => targets },
+    targets: () => targets,
+    event: vi.fn(),
+  };
+  const blasts = new PlanetBlasts(world);
+  return { world, blasts, strikes: new ShellStrikes({ ...world, blasts }) };
+}
+
+const flight = new PlanetPhysics({ terrain: createPlanetTerrain({ radius: 220, detail: 'detailed' }), tank: false });
+const shell = (ammo: string): PlanetRound => Object.assign(flight.launch(at(0), { x: 50, y: 0, z: 0 }), { ammo: roundSpec(ammo) });
+const meeting = (hit: ShotTarget | 'ground', x: number) => ({ hit, point: at(x), fraction: 0.5, time: 0 });
+const damageOf = ({ hit }: ReturnType<typeof ball>) => hit.mock.calls.reduce((sum, [damage]) => sum + damage, 0);
+
+describe('blasts', () => {
+  test('fall off with distance, are stopped by cover that is not their target, and go off once', () => {
+    const targets = [ball('open', 11), ball('edge', 21), ball('covered', -11), ball('walled', -11), ball('spared', 3)];
+    const { blasts } = range(targets);
+    const options = { id: 'one', radius: 20, damage: 100, excludeId: 'spared' };
+    expect(blasts.blast(at(0), options)).toMatchObject({ blocked: [{ id: 'covered', by: 'wall' }] });
+    expect(blasts.blast(at(0), options)).toBe(false);
+    expect(targets.map((target) => Math.round(damageOf(target)))).toEqual([47, 0, 0, 47, 0]);
+    expect([75, 0.5].map((radius) => blasts.blast(at(0), { radius }))).toMatchObject([{ radius: 60 }, { radius: 1 }]);
+  });
+
+  test("the laser's own target takes all, wherever its aim point is", () => {
+    const target = ball('far', -90);
+    range([target]).blasts.blast(at(0), { source: 'nuclear-laser', damage: 420, directId: 'far' });
+    expect(target.hit).toHaveBeenCalledWith(420, at(0), expect.objectContaining({ source: 'direct', splash: false }));
+  });
+
+  test.each([
+    ['nuclear-laser', 10, 'ЯДЕРНЫЙ ЛАЗЕР · СВОЯ ВОЛНА'],
+    ['falling-cell', 10, 'УДАР ПАДАЮЩЕЙ КЛЕТКИ'],
+    ['ammo-cookoff', 10, 'СНАРЯД ЗАРАЖЁННОГО ТАНКА'],
+    ['falling-cell', -10, undefined],
+  ])('%s hurts a player at %d m', (source, x, reason) => {
+    const { world, blasts } = range([], x);
+    blasts.blast(at(0), { source, radius: 20, playerDamage: 40 });
+    expect(world.ctx.damage.mock.calls[0]?.slice(0, 2)).toEqual(reason && [10, reason]);
+  });
+
+  test('push one step later, and a tank by no more than 14 m/s', () => {
+    const { world, blasts } = range([]);
+    blasts.blast(at(0), { strength: 18 });
+    const speeds = [0, 1, 2].map((step) => {
+      world.clock = step / 60;
+      blasts.pushes.flushKineticBlasts();
+      return Math.round(world.physics.tank.velocity.length());
+    });
+    expect(speeds).toEqual([0, 14, 14]);
+  });
+});
+
+describe('shells', () => {
+  test('a needle passes two targets, weaker each time, and counts as one hit', () => {
+    const targets = [ball('a', 3), ball('b', 6), ball('c', 9)];
+    const { world, strikes } = range(targets);
+    const round = shell('needle');
+    const decisions = targets.map((target) => strikes.resolveContact(round, meeting(target, target.pos.x - 1)));
+    expect(decisions).toEqual([{ pierce: true, speedScale: 0.83 }, { pierce: true, speedScale: 0.83 }, {}]);
+    expect(damageOf(targets[2]!)).toBeCloseTo(roundSpec('needle').damage * 0.62 ** 2);
+    expect(world.ctx.hit).toHaveBeenCalledOnce();
+    strikes.reportHits();
+    strikes.reportHits();
+    expect(world.ctx.hitReport.resolved).toHaveBeenCalledTimes(3);
+  });
+
+  test('a ricochet only turns the shell, and splashes nobody', () => {
+    const glance = { duplicate: false, hitId: '', damage: 0, modules: [], source: 'direct' };
+    const targets = [ball('tank', 3, { ...glance, status: 'ricochet', reflection: [0, 1, 0] }), ball('beside', 6)];
+    const round = shell('ap');
+    expect(range(targets).strikes.resolveContact(round, meeting(targets[0]!, 2))).toEqual({ pierce: true, speedScale: 0.68 });
+    expect([round.v.toArray(), damageOf(targets[1]!)]).toEqual([[0, 50, 0], 0]);
+  });
+
+  test('a burst on the ground reaches the living who stand in the open, and the gunner', () => {
+    const targets = [ball('open', 8), ball('covered', -8), { ...ball('dead', 4), alive: false }];
+    const { world, strikes } = range(targets, 8.5);
+    strikes.resolveContact(shell('ap'), meeting('ground', 0));
+    const { damage } = roundSpec('ap');
+    expect(targets.map(damageOf)).toEqual([damage * 0.24, 0, 0]);
+    expect(world.ctx.damage).toHaveBeenCalledWith(damage * 0.06, 'СВОЙ ВЗРЫВ В ЦИТОПЛАЗМЕ', expect.anything());
+  });
+});
+
+test("the bus gives an event a place; the ring has the world's time, a listener the emitter's", () => {
+  const bus = new EventBus({ clock: 9 });
+  const event = vi.fn();
+  bus.listen({ event });
+  bus.send({ type: 'hit', time: 2, contactPoint: [1, 2, 3] });
+  bus.note({ type: 'launch' });
+  expect(bus.events).toMatchObject([{ time: 9, position: [1, 2, 3] }, { type: 'launch' }]);
+  expect(event.mock.calls).toMatchObject([[{ time: 2, position: [1, 2, 3] }]]);
+});

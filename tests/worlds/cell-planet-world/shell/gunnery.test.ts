@@ -1,0 +1,96 @@
+import { Vector3 } from 'three';
+import { beforeAll, beforeEach, describe, expect, test } from 'vitest';
+import { roundSpec } from '../../../../src/catalogues/round-spec';
+import { classifyOrbit } from '../../../../src/worlds/cell-planet-world/shell/gunnery/orbit-class';
+import { fibonacciDirection } from '../../../../src/worlds/cell-planet-world/surface/arcs';
+import { type PlanetGame, planetGame } from './planet-game';
+
+test.each([
+  [-1, 0, 220.15, 'impact'],
+  [-1, 0, 220.16, 'orbit'],
+  [1, -1, 220.15, 'impact'],
+  [1, -1, 220.16, 'escape'],
+  [0, 0, 100, 'escape'],
+])('energy %d, climb %d and periapsis %d is an %s', (specificEnergy, radialSpeed, periapsis, kind) => {
+  expect(classifyOrbit({ specificEnergy, radialSpeed, periapsis }, 220)).toBe(kind);
+});
+
+describe("the planet's gun", () => {
+  let at: PlanetGame;
+  const eventsOf = (type: string) => at.planet.bus.events.filter((event) => event.type === type);
+  const fireNow = (): boolean => {
+    at.game.player.reload = 0;
+    return at.world.fire();
+  };
+  const latest = () => at.planet.gunnery.shots.list.at(-1)!;
+
+  beforeAll(async () => {
+    at = await planetGame();
+    at.game.godMode.set(true);
+  }, 60_000);
+
+  beforeEach(() => {
+    for (const { round } of at.planet.gunnery.shots.list) Object.assign(round, { alive: false, status: 'impact' });
+    at.world.relocate([0, 1, 0], [0, 0, -1]);
+    at.world.ctx.selectAmmo('ap');
+    at.world.ctx.setPower(0.75);
+    at.pass(1);
+    at.planet.bus.events.length = 0;
+  });
+
+  test('a shell lands where the solver aimed it and the line ends', () => {
+    const { world, planet, pass, draw } = at;
+    const point = planet.terrain.surfacePoint(new Vector3(0, 220, -35));
+    expect(world.aimAt(point)).toBe(true);
+    while (world.preview?.pending) draw();
+    const foreseen = new Vector3(...world.preview!.impact!);
+    fireNow();
+    pass(3, () => !latest().round.alive);
+    expect(latest().round.p.distanceTo(foreseen)).toBeLessThan(0.2);
+    expect(foreseen.distanceTo(point)).toBeLessThan(2);
+    expect(eventsOf('impact')).toHaveLength(1);
+  });
+
+  test('eight misses silence the gun only while they are young, and sixteen shots are kept', () => {
+    const { game, planet, pass } = at;
+    game.player.elev = 0.7;
+    expect(Array.from({ length: 9 }, fireNow).indexOf(false)).toBe(8);
+    pass(10.1);
+    expect(Array.from({ length: 9 }, fireNow).indexOf(false)).toBe(8);
+    pass(10.1);
+    expect(fireNow()).toBe(true);
+    expect(eventsOf('escaped')).toHaveLength(9);
+    expect([planet.gunnery.shots.list.length, planet.physics.projectiles.length]).toEqual([16, 16]);
+  });
+
+  test('the heavy shot has its own round and timer; a cluster round carries its seven charges', () => {
+    const { game, world } = at;
+    game.player.reload = 0;
+    world.ctx.selectAmmo('cluster');
+    expect([world.fire(true), latest().ammo.id, game.player.reload, world.fire(true)]).toEqual([true, 'he', 0, false]);
+    world.fire();
+    expect(latest().ammo.id).toBe('cluster');
+    expect(latest().round.ammo?.damage).toBe(7 * roundSpec('clusterlet', world.ctx.model, 1, world.ctx.skin).damage);
+  });
+
+  test('the orbital sight refuses without a trace where no plane is free, and elsewhere gives a full orbit', () => {
+    const { game, world, pass } = at;
+    const { player } = game;
+    const aim = () => [player.ty, player.elev, player.power, world.ctx.ammo()];
+    const outcomes = new Set<boolean>();
+    for (let place = 0; place < 40 && !(outcomes.size === 2 && world.ctx.ammo() === 'ap'); place++) {
+      world.relocate(fibonacciDirection(place, 40).toArray());
+      world.ctx.selectAmmo('lob');
+      pass(1);
+      const before = aim();
+      const isSet = world.presetOrbit();
+      outcomes.add(isSet);
+      if (!isSet) expect(aim()).toEqual(before);
+    }
+    expect([outcomes.size, world.ctx.ammo()]).toEqual([2, 'ap']);
+    fireNow();
+    pass(45, () => latest().orbitDone);
+    pass(0.5);
+    expect(eventsOf('orbit-complete')).toHaveLength(1);
+  });
+});

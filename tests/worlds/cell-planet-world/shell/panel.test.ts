@@ -1,0 +1,107 @@
+import { Vector3 } from 'three';
+import { describe, expect, test } from 'vitest';
+import type { PanelReadings } from '../../../../src/worlds/cell-planet-world/shell/hud/panel-readings';
+import { panelTexts } from '../../../../src/worlds/cell-planet-world/shell/hud/panel-texts';
+
+const ground = { place: 'Луговые холмы', liquid: null, height: 0, odometer: 41.6, speed: -3.04 };
+const hub = {
+  id: 'north',
+  dna: 80.2,
+  cleared: false,
+  isAlarmed: true,
+  actors: 4,
+  drillers: 3,
+  guards: 0,
+  guardRushes: false,
+  injectionIn: null,
+  suppressedFor: null,
+};
+const CALM: PanelReadings = {
+  circularSpeed: Math.sqrt(9.81 * 220),
+  ground,
+  organelle: null,
+  shot: null,
+  captured: false,
+  hub: { ...hub, isAlarmed: false },
+  atp: 2,
+  capacity: 6,
+  site: null,
+  goal: null,
+  defendedDna: null,
+  raiderFiresIn: null,
+  circulation: null,
+  receptor: null,
+  acid: null,
+  devourer: null,
+};
+const goal = { name: 'Дозор', arrow: '→', distance: 70.2, goal: 'сбей танк' };
+const site = { name: 'Дозор', distance: 11, cleared: true, reserve: 3, needsRepair: false };
+const circulation = { position: new Vector3(), label: 'КРУГОВОРОТ', text: 'ПОРА', hint: 'Заедь.' };
+const devourer = { position: new Vector3(), label: 'ВНУТРИ', text: 'МЕМБРАНА', hint: 'Бей.', isTrapped: true, isExitOpen: false };
+
+const panelOf = (readings: Partial<PanelReadings>) => panelTexts({ ...CALM, ...readings });
+const offered = (readings: Partial<PanelReadings>) =>
+  Object.entries(panelOf(readings).buttons).flatMap(([name, { shown, disabled, caption }]) =>
+    shown ? [disabled ? `(${caption})` : name] : [],
+  );
+
+describe("the planet's panel", () => {
+  test.each<[Partial<PanelReadings['ground']>, string]>([
+    [{ height: 3.4 }, 'Луговые холмы · 42 м · 3.0 м/с'],
+    [{ height: -0.4 }, 'Луговые холмы · 42 м · 3.0 м/с'],
+    [{ height: 3.6 }, 'Луговые холмы · подъём +4 м · 3.0 м/с'],
+    [{ height: -2, liquid: 'ВОДА' }, 'Луговые холмы · ВОДА · яма 2 м · 3.0 м/с'],
+  ])('tells the ground %o', (change, line) => {
+    expect(panelOf({ ground: { ...ground, ...change } }).terrain).toBe(line);
+  });
+
+  test('tells the speeds of this planet, and then how the shell flies', () => {
+    expect(panelOf({}).orbit).toMatch(/около 46 м\/с.*выше 66 м\/с/);
+    const shot = { status: 'flight', orbitClass: 'orbit', height: 4.26, turns: 1.259 } as const;
+    expect(panelOf({ shot }).orbit).toBe('Орбита · высота 4.3 м · виток 2, 25%');
+    expect(panelOf({ shot: { ...shot, orbitClass: 'escape' } }).orbit).toBe('Уход от клетки · высота 4 м');
+    expect(panelOf({ shot: { ...shot, status: 'impact' } }).orbit).toBe('Снаряд упал на мембрану');
+  });
+
+  test.each<[string, Partial<PanelReadings>, string | null, string]>([
+    ['nothing', {}, null, 'normal'],
+    ['a goal', { goal }, 'Дозор · → 71 м · сбей танк', 'normal'],
+    ['a shore over the goal', { goal, hub: { ...hub, injectionIn: 1.26 } }, 'ДНК 81% · ВИРУСОВ 3 · ВПРЫСК 1.3 с', 'normal'],
+    ['a defended site over the shore', { goal, hub, defendedDna: 34 }, 'Дозор · → 71 м · сбей танк', 'critical'],
+    [
+      'a dying shore over site and pump',
+      { goal, hub: { ...hub, dna: 35 }, defendedDna: 90, circulation },
+      'ДНК 35% · ВИРУСОВ 3 · СБЕЙ КАПСИДЫ',
+      'critical',
+    ],
+    ['the pump over the goal', { goal, circulation }, 'ПОРА', 'normal'],
+    ['a raider over the pump', { goal, circulation, raiderFiresIn: 0.84 }, 'ТАНК ЦЕЛИТСЯ · 0.8 С · УХОДИ С ЛИНИИ', 'critical'],
+    ['the trap over a raider', { goal, raiderFiresIn: 1, devourer }, 'МЕМБРАНА', 'capture'],
+    ['a grab over all', { goal, raiderFiresIn: 1, circulation, devourer, captured: true }, 'ЗАХВАТ · БЕЙ РОЗОВОЕ ЯДРО', 'capture'],
+    ['acid', { acid: { phase: 'armed', timeToBurst: 1.6 } }, 'КИСЛОТА ЧЕРЕЗ 1.6 С · ВЫЕЗЖАЙ ИЗ КРУГА', 'critical'],
+  ])('the encounter line shows %s', (_, readings, line, danger) => {
+    const panel = panelOf(readings);
+    expect([panel.showsEncounter ? panel.encounter : null, panel.danger]).toEqual([line, danger]);
+  });
+
+  test.each<[string, Partial<PanelReadings>, string[]]>([
+    ['away from a site', { site: { ...site, distance: 23.5 } }, ['sight', 'atlas', 'camera']],
+    ['at a site', { site }, ['activity', '(Ремонт · 2 ATP)']],
+    ['at a held site, hurt', { site: { ...site, cleared: false, needsRepair: true } }, ['(Освободи участок)', 'repair']],
+    ['at a spent site, poor', { site: { ...site, reserve: 0, needsRepair: true }, atp: 1 }, ['(Запас собран)', '(Ремонт · 2 ATP)']],
+    ['in the trap', { site, devourer }, ['atlas', 'camera']],
+  ])('the buttons %s', (_, readings, buttons) => {
+    expect(offered(readings)).toEqual(buttons);
+  });
+
+  test('a receptor offers what it can do, and says why it cannot do the rest', () => {
+    const actions = {
+      harvest: { available: false, reason: 'locked' },
+      suppress: { available: false, reason: 'cooldown', cooldown: 2.1 },
+      repair: { available: true },
+    };
+    const receptor = { name: 'Ядро', distance: 9, range: 12, actions };
+    expect(offered({ receptor, site })).toEqual(['(Забрать ATP · E)', '(Пульс · 3 с)', 'repair', '(Зачисти узел)']);
+    expect(panelOf({ receptor })).toMatchObject({ heading: 'РЕЦЕПТОР · Ядро', hint: 'E — ремонт. C — обзор.' });
+  });
+});
