@@ -24,12 +24,13 @@ function anyWay(random: () => number): Vector3 {
 }
 
 function addLight(light: Light, column: number, row: number, colour: Triple, strength: number): void {
-  for (let channel = 0; channel < 3; channel++) light[3 * (row * WIDTH + column) + channel]! += strength * colour[channel]!;
+  for (let channel = 0; channel < 3; channel++)
+    light[3 * (row * WIDTH + column) + channel]! += strength * colour[channel]!;
 }
 
 /** Murk, and membranes seen edge-on: the zero lines of a noise, each a double layer with a glow. */
 function paintMembranes(light: Light): void {
-  const noise = new LatticeNoise(5077);
+  const noise = new LatticeNoise(lcgRandom(5077));
   for (let row = 0; row < HEIGHT; row++) {
     for (let column = 0; column < WIDTH; column++) {
       const { x, y, z } = wayOf(column, row);
@@ -47,7 +48,9 @@ function paintMembranes(light: Light): void {
 function paintSpot(light: Light, at: Vector3, radius: number, colour: Triple, profile: (out: number) => number): void {
   const polar = Math.acos(clamp(at.y, -1, 1));
   const holdsPole = Math.sin(polar) <= Math.sin(radius);
-  const half = holdsPole ? WIDTH / 2 : Math.ceil((Math.asin(Math.sin(radius) / Math.sin(polar)) * HEIGHT) / Math.PI) + 1;
+  const half = holdsPole
+    ? WIDTH / 2
+    : Math.ceil((Math.asin(Math.sin(radius) / Math.sin(polar)) * HEIGHT) / Math.PI) + 1;
   const middle = Math.round((Math.atan2(at.x, at.z) * HEIGHT) / Math.PI);
   const last = Math.min(HEIGHT - 1, ((polar + radius) * HEIGHT) / Math.PI);
   for (let row = Math.max(0, Math.floor(((polar - radius) * HEIGHT) / Math.PI)); row <= last; row++) {
@@ -63,7 +66,14 @@ const glow = (strength: number) => (out: number) => strength * (1 - out * out) *
 const bubble = (out: number) => (0.15 + out ** 6) * smoothBetween(1, 0.9, out);
 
 /** A fibre that wanders, thins and forks, and ends in a spark. */
-function paintFibre(light: Light, random: () => number, from: Vector3, heading: Vector3, width: number, colour: Triple) {
+function paintFibre(
+  light: Light,
+  random: () => number,
+  from: Vector3,
+  heading: Vector3,
+  width: number,
+  colour: Triple,
+) {
   const at = from.clone();
   let bend = 0;
   for (let thickness = width; thickness > 0.0042; thickness *= 0.991) {

@@ -1,9 +1,9 @@
 import { Body, Sphere, Vec3 } from 'cannon-es';
-import { Ray, Sphere as Ball, Vector3 } from 'three';
+import { Sphere as Ball, Ray, Vector3 } from 'three';
 import { describe, expect, test, vi } from 'vitest';
 import { roundSpec } from '../../../../src/catalogues/round-spec';
-import type { TankHitResult } from '../../../../src/engine/contracts/tank-hit';
 import { combatState } from '../../../../src/engine/combat/damage/tank-combat';
+import type { TankHitResult } from '../../../../src/engine/contracts/tank-hit';
 import { PlanetBlasts } from '../../../../src/worlds/cell-planet-world/shell/combat/blasts';
 import { EventBus } from '../../../../src/worlds/cell-planet-world/shell/combat/event-bus';
 import { type PlanetRound, ShellStrikes } from '../../../../src/worlds/cell-planet-world/shell/combat/shell-strikes';
@@ -39,10 +39,23 @@ function ball(id: string, x: number, answer: boolean | TankHitResult = true) {
 function range(targets: ShotTarget[], playerAt = 500) {
   const tank = new Body({ mass: 500, shape: new Sphere(2), position: new Vec3(1, 220, 0) });
   const wall = (from: Vector3, to: Vector3): ColliderContact | null =>
-    to.x < -5 ? { point: at(-5), normal: at(0), fraction: (from.x + 5) / (from.x - to.x), colliderId: 'wall', ownerId: 'walled' } : null;
+    to.x < -5
+      ? {
+          point: at(-5),
+          normal: at(0),
+          fraction: (from.x + 5) / (from.x - to.x),
+          colliderId: 'wall',
+          ownerId: 'walled',
+        }
+      : null;
   const world = {
     clock: 0,
-    ctx: { damage: vi.fn(), boom: vi.fn(), hit: vi.fn(), hitReport: { show: vi.fn(), tank: vi.fn(), resolved: vi.fn() } },
+    ctx: {
+      damage: vi.fn(),
+      boom: vi.fn(),
+      hit: vi.fn(),
+      hitReport: { show: vi.fn(), tank: vi.fn(), resolved: vi.fn() },
+    },
     player: { alive: true, pos: at(playerAt) },
     physics: { tank, world: { bodies: [tank] }, upAt: (_: unknown, out: Vector3) => out.set(0, 1, 0) },
     props: { contact: wall },
@@ -56,7 +69,8 @@ function range(targets: ShotTarget[], playerAt = 500) {
 }
 
 const flight = new PlanetPhysics({ terrain: createPlanetTerrain({ radius: 220, detail: 'detailed' }), tank: false });
-const shell = (ammo: string): PlanetRound => Object.assign(flight.launch(at(0), { x: 50, y: 0, z: 0 }), { ammo: roundSpec(ammo) });
+const shell = (ammo: string): PlanetRound =>
+  Object.assign(flight.launch(at(0), { x: 50, y: 0, z: 0 }), { ammo: roundSpec(ammo) });
 const meeting = (hit: ShotTarget | 'ground', x: number) => ({ hit, point: at(x), fraction: 0.5, time: 0 });
 const damageOf = ({ hit }: ReturnType<typeof ball>) => hit.mock.calls.reduce((sum, [damage]) => sum + damage, 0);
 
@@ -118,7 +132,10 @@ describe('shells', () => {
     const glance = { duplicate: false, hitId: '', damage: 0, modules: [], source: 'direct' };
     const targets = [ball('tank', 3, { ...glance, status: 'ricochet', reflection: [0, 1, 0] }), ball('beside', 6)];
     const round = shell('ap');
-    expect(range(targets).strikes.resolveContact(round, meeting(targets[0]!, 2))).toEqual({ pierce: true, speedScale: 0.68 });
+    expect(range(targets).strikes.resolveContact(round, meeting(targets[0]!, 2))).toEqual({
+      pierce: true,
+      speedScale: 0.68,
+    });
     expect([round.v.toArray(), damageOf(targets[1]!)]).toEqual([[0, 50, 0], 0]);
   });
 

@@ -37,7 +37,14 @@ const CALM: PanelReadings = {
 const goal = { name: 'Дозор', arrow: '→', distance: 70.2, goal: 'сбей танк' };
 const site = { name: 'Дозор', distance: 11, cleared: true, reserve: 3, needsRepair: false };
 const circulation = { position: new Vector3(), label: 'КРУГОВОРОТ', text: 'ПОРА', hint: 'Заедь.' };
-const devourer = { position: new Vector3(), label: 'ВНУТРИ', text: 'МЕМБРАНА', hint: 'Бей.', isTrapped: true, isExitOpen: false };
+const devourer = {
+  position: new Vector3(),
+  label: 'ВНУТРИ',
+  text: 'МЕМБРАНА',
+  hint: 'Бей.',
+  isTrapped: true,
+  isExitOpen: false,
+};
 
 const panelOf = (readings: Partial<PanelReadings>) => panelTexts({ ...CALM, ...readings });
 const offered = (readings: Partial<PanelReadings>) =>
@@ -66,7 +73,12 @@ describe("the planet's panel", () => {
   test.each<[string, Partial<PanelReadings>, string | null, string]>([
     ['nothing', {}, null, 'normal'],
     ['a goal', { goal }, 'Дозор · → 71 м · сбей танк', 'normal'],
-    ['a shore over the goal', { goal, hub: { ...hub, injectionIn: 1.26 } }, 'ДНК 81% · ВИРУСОВ 3 · ВПРЫСК 1.3 с', 'normal'],
+    [
+      'a shore over the goal',
+      { goal, hub: { ...hub, injectionIn: 1.26 } },
+      'ДНК 81% · ВИРУСОВ 3 · ВПРЫСК 1.3 с',
+      'normal',
+    ],
     ['a defended site over the shore', { goal, hub, defendedDna: 34 }, 'Дозор · → 71 м · сбей танк', 'critical'],
     [
       'a dying shore over site and pump',
@@ -75,9 +87,19 @@ describe("the planet's panel", () => {
       'critical',
     ],
     ['the pump over the goal', { goal, circulation }, 'ПОРА', 'normal'],
-    ['a raider over the pump', { goal, circulation, raiderFiresIn: 0.84 }, 'ТАНК ЦЕЛИТСЯ · 0.8 С · УХОДИ С ЛИНИИ', 'critical'],
+    [
+      'a raider over the pump',
+      { goal, circulation, raiderFiresIn: 0.84 },
+      'ТАНК ЦЕЛИТСЯ · 0.8 С · УХОДИ С ЛИНИИ',
+      'critical',
+    ],
     ['the trap over a raider', { goal, raiderFiresIn: 1, devourer }, 'МЕМБРАНА', 'capture'],
-    ['a grab over all', { goal, raiderFiresIn: 1, circulation, devourer, captured: true }, 'ЗАХВАТ · БЕЙ РОЗОВОЕ ЯДРО', 'capture'],
+    [
+      'a grab over all',
+      { goal, raiderFiresIn: 1, circulation, devourer, captured: true },
+      'ЗАХВАТ · БЕЙ РОЗОВОЕ ЯДРО',
+      'capture',
+    ],
     ['acid', { acid: { phase: 'armed', timeToBurst: 1.6 } }, 'КИСЛОТА ЧЕРЕЗ 1.6 С · ВЫЕЗЖАЙ ИЗ КРУГА', 'critical'],
   ])('the encounter line shows %s', (_, readings, line, danger) => {
     const panel = panelOf(readings);
@@ -87,8 +109,16 @@ describe("the planet's panel", () => {
   test.each<[string, Partial<PanelReadings>, string[]]>([
     ['away from a site', { site: { ...site, distance: 23.5 } }, ['sight', 'atlas', 'camera']],
     ['at a site', { site }, ['activity', '(Ремонт · 2 ATP)']],
-    ['at a held site, hurt', { site: { ...site, cleared: false, needsRepair: true } }, ['(Освободи участок)', 'repair']],
-    ['at a spent site, poor', { site: { ...site, reserve: 0, needsRepair: true }, atp: 1 }, ['(Запас собран)', '(Ремонт · 2 ATP)']],
+    [
+      'at a held site, hurt',
+      { site: { ...site, cleared: false, needsRepair: true } },
+      ['(Освободи участок)', 'repair'],
+    ],
+    [
+      'at a spent site, poor',
+      { site: { ...site, reserve: 0, needsRepair: true }, atp: 1 },
+      ['(Запас собран)', '(Ремонт · 2 ATP)'],
+    ],
     ['in the trap', { site, devourer }, ['atlas', 'camera']],
   ])('the buttons %s', (_, readings, buttons) => {
     expect(offered(readings)).toEqual(buttons);

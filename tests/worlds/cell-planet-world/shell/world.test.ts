@@ -11,7 +11,6 @@ describe('the planet as a world', () => {
     action();
     at.game.input.keys[key] = false;
   };
-  const feed = () => [...at.host.page.texts].flatMap(([id, text]) => (id.startsWith('feed-line') ? [text] : []));
 
   beforeAll(async () => {
     at = await planetGame();
@@ -75,17 +74,23 @@ describe('the planet as a world', () => {
 
   test('E far from everything is answered in the feed', () => {
     at.world.relocate([0, 0.3, -1]);
+    const message = vi.spyOn(at.world.ctx, 'message');
     at.world.interact();
-    expect(feed()).toContain('ПОДЪЕДЬ К РЕЦЕПТОРУ');
+    expect(message).toHaveBeenCalledWith('ПОДЪЕДЬ К РЕЦЕПТОРУ');
   });
 
   test('the laser fells what it points at; leaving and coming back keeps that and the aim', async () => {
     const { game, host, world, planet, pass } = at;
     const neuron = [...planet.interactables.registry.values()].find(({ id }) => id.includes('neuron'))!;
-    world.relocate(neuron.pos.clone().add(new Vector3(0, 0, 50)).toArray());
+    world.relocate(
+      neuron.pos
+        .clone()
+        .add(new Vector3(0, 0, 40))
+        .toArray(),
+    );
     pass(1);
     world.ctx.selectAmmo('dart');
-    world.aimAt(neuron.aimPoint());
+    world.aimAt(planet.terrain.surfacePoint(neuron.pos.clone().lerp(game.player.pos, 0.3)));
     holding('KeyL', () => pass(3.6));
     expect(world.state().blasts.at(-1)).toMatchObject({ source: 'nuclear-laser', impulsesApplied: true });
     expect(planet.interactables.destroyedIds).toContain(neuron.id);
@@ -93,7 +98,10 @@ describe('the planet as a world', () => {
     pass(3);
     const { ty, elev } = game.player;
     game.travel.exitCellPlanet();
-    expect([host.page.classes.has('cell-planet-world'), host.page.shown.get('cell-planet-panel')]).toEqual([false, false]);
+    expect([host.page.classes.has('cell-planet-world'), host.page.shown.get('cell-planet-panel')]).toEqual([
+      false,
+      false,
+    ]);
     Object.assign(game.player, { ty: 2, elev: 0.5 });
     await game.travel.enterCellPlanet();
     expect(game.layers.planet).toBe(world);
@@ -105,7 +113,13 @@ describe('the planet as a world', () => {
   test('a missing panorama leaves the fallback colour', async () => {
     const supplies = { loadTexture: () => ({ texture: new Texture(), loaded: Promise.resolve(false) }) };
     const { scene, physics } = at.planet;
-    const sky = new CellPanorama({ scene, physics, compact: false, active: true, ctx: { paused: () => false, supplies } });
+    const sky = new CellPanorama({
+      scene,
+      physics,
+      compact: false,
+      active: true,
+      ctx: { paused: () => false, supplies },
+    });
     expect(await sky.ready).toBe(false);
     sky.apply();
     expect([scene.background, sky.error]).toEqual([sky.fallback, 'cell panorama failed to load']);

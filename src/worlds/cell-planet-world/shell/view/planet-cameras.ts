@@ -14,6 +14,8 @@ const HIGH_ARM: Record<'compact' | 'detailed', ChaseArm> = {
   compact: { up: 55, back: 80, ahead: 30 },
   detailed: { up: 210, back: 310, ahead: 80 },
 };
+/** The camera's arm begins among the pieces of the player's own wreck. */
+const SEEN_THROUGH = { ignoreIds: new Set(['player']) };
 /** The atlas frames this much above the base radius, m. */
 const ATLAS_MARGIN = 67;
 
@@ -28,7 +30,7 @@ export class PlanetCameras {
 
   constructor(private readonly planet: CellPlanet) {
     const { ctx, player, radius, physics, tank, gunnery } = planet;
-    const obstacle = (from: Vector3, to: Vector3) => planet.props.contact(from, to);
+    const obstacle = (from: Vector3, to: Vector3) => planet.props.contact(from, to, SEEN_THROUGH);
     const chase = new ChaseCamera({ player, physics, tank, gun: gunnery.gun, obstacle, backOff: 0.015 });
     const shotCamera = new PlanetShotCamera({ radius });
     const atlas = new PlanetAtlasCamera(planet, { frameRadius: radius + ATLAS_MARGIN });
