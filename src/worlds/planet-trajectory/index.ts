@@ -12,6 +12,7 @@ export {
   type EnvironmentAcceleration,
   type OrbitalElements,
   orbitalElements,
+  type PulledKind,
   radialGravity,
 } from './flight/central-field';
 export {

@@ -15,6 +15,7 @@ import { interact } from './hud/interaction';
 import { livingEnemies } from './hud/read-panel';
 import { destructionState } from './inspection/destruction-state';
 import { type CellPlanetState, planetState } from './inspection/planet-state';
+import { deckSupport, devourerSupport } from './inspection/threat-support';
 import { trackSupport } from './inspection/track-support';
 import { FIRST_AIM } from './planet-driver';
 import { planetStep } from './planet-step';
@@ -101,7 +102,7 @@ export class CellPlanetWorld implements PlanetLayer {
   }
 
   get traffic() {
-    return null;
+    return this.planet.traffic;
   }
 
   get inspection(): FixedCamera | null {
@@ -277,11 +278,11 @@ export class CellPlanetWorld implements PlanetLayer {
   }
 
   devourerSupport() {
-    return null;
+    return devourerSupport(this.planet);
   }
 
-  deckSupport(_carrierId?: string) {
-    return null;
+  deckSupport(carrierId?: string) {
+    return deckSupport(this.planet, carrierId);
   }
 
   destructionState(options: { registry?: boolean } = {}) {

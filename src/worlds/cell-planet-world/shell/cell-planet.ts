@@ -46,9 +46,14 @@ import { forceField } from './combat/force-field';
 import { createPlanetLaser } from './combat/laser';
 import { ShellStrikes } from './combat/shell-strikes';
 import { type ContactOptions, PlanetTargets } from './combat/targets';
+import { CellCirculation } from './currents/cell-circulation';
+import { CellPlanetPumps } from './currents/cell-planet-pumps';
+import { Devourer } from './devourer/devourer';
+import { COMPACT_PLACEMENT } from './devourer/devourer-home';
 import { PlanetGunnery } from './gunnery/planet-gunnery';
 import { PlanetHud } from './hud/planet-hud';
 import { PlanetDriver } from './planet-driver';
+import { CellPlanetTraffic } from './traffic/cell-planet-traffic';
 import { decorExcluded, floatNeighbours, plantGlobalArt } from './view/decor';
 import { lightPlanet } from './view/lights';
 import { MembraneGround } from './view/membrane-ground';
@@ -109,6 +114,11 @@ export class CellPlanet {
   readonly enemies: CellPlanetEnemies;
   readonly hazards: CellPlanetHazards;
   readonly metabolism: CellPlanetMetabolism;
+
+  readonly pumps: CellPlanetPumps;
+  readonly traffic: CellPlanetTraffic;
+  readonly circulation: CellCirculation;
+  readonly devourer: Devourer;
 
   readonly sky: CellPanorama;
   readonly interactables: CellInteractables;
@@ -175,8 +185,15 @@ export class CellPlanet {
 
     // The frontier: approach region, biostructures, raiders, fauna, activity sites.
 
-    // Currents and threats: pumps, traffic, circulation, devourer. Their pulls add up as circulation, pumps, devourer.
-    physics.environmentAcceleration = forceField([]);
+    // Currents and threats. The carriers' route rises over the colliders that are on offer before it.
+    this.pumps = new CellPlanetPumps(this, { limit: compact ? 1 : 2 });
+    this.props.addSource(this.pumps);
+    const line = compact ? { limit: 2, startPhase: 0.8 } : { limit: 6, startPhase: 0.127 };
+    this.traffic = new CellPlanetTraffic(this, ctx.circulationPilot ? { ...line, limit: 1 } : line);
+    this.circulation = new CellCirculation(this);
+    this.devourer = new Devourer(this, { placement: compact ? COMPACT_PLACEMENT : undefined });
+    this.props.addSource(this.devourer);
+    physics.environmentAcceleration = forceField([this.circulation, this.pumps, this.devourer]);
 
     // The sky, and all that can be broken.
     this.sky = new CellPanorama(this);
@@ -194,6 +211,7 @@ export class CellPlanet {
     physics.onProjectileContact = (round, contact) => this.strikes.resolveContact(round, contact);
     // After the world itself: life motion, circulation, fauna, activities.
     this.bus.listen({ event: (event) => reactTo(event, this) });
+    this.bus.listen(this.circulation);
     this.picture = new PlanetPicture(this);
     // Last, so that a construction that fails leaves nothing on the page.
     this.hud = new PlanetHud(this);

@@ -20,7 +20,9 @@ export function planetStep(planet: CellPlanet, hitWorld: HitWorld): StepStages {
       driver.feelGround(dt);
     },
     physics(dt) {
+      planet.traffic.update();
       driver.stepPhysics(dt);
+      planet.traffic.postStep();
     },
     tank(dt) {
       driver.follow(dt);
@@ -30,7 +32,12 @@ export function planetStep(planet: CellPlanet, hitWorld: HitWorld): StepStages {
       laser.setHeld(!cameras.atlas.active && (hud.laserButton.held || ctx.laserHeld()));
       laser.update(dt);
     },
-    // Before them: devourer, pumps, circulation. After the enemies: raiders, activities, biostructures, fauna.
+    devourer: (dt) => planet.devourer.update(dt),
+    currents(dt) {
+      planet.pumps.update(dt);
+      planet.circulation.update(dt);
+    },
+    // After the enemies: raiders, activities, biostructures, fauna.
     hazards: (dt) => planet.hazards.update(dt),
     enemies: (dt) => planet.enemies.update(dt),
     adoption(dt) {

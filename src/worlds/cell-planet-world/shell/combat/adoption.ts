@@ -26,6 +26,22 @@ export function adoptBiologicalProps(planet: CellPlanet): void {
     adopt(receptor.group, { id: `physical-${receptor.id}`, kind: 'energy-receptor', hp, onBroken });
   };
   for (const receptor of planet.metabolism.receptors) adoptReceptor(receptor, 115);
+  adoptDevourer(planet);
+}
+
+/** Only its nucleus is a target: from inside, shell and lobes would screen every wall. */
+function adoptDevourer({ devourer, interactables }: CellPlanet): void {
+  const id = 'physical-devourer-tissue';
+  if (devourer.destroyed || interactables.registry.has(id)) return;
+  interactables.adoptRoot(devourer.softRoot, {
+    id,
+    kind: 'macrophage-tissue',
+    hp: 500,
+    moving: true,
+    collidable: false,
+    excludeMeshes: ({ userData }) => userData.projectilePassThrough === true,
+    onBroken: () => devourer.defeat(),
+  });
 }
 
 /** Once: the DNA hubs, and then every mesh that stands about and is nobody's target yet becomes a prop of its own. */

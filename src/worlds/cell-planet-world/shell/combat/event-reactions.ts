@@ -7,6 +7,14 @@ const MESSAGES: Readonly<Record<string, string>> = {
   'devourer-escaped': 'НЕ ПЕРЕВАРИЛ. +600',
 };
 
+/** The camera that has gone with a shell goes on with the load of the carrier that it burst. */
+function followCargo(carrierId: WorldEvent['id'], { ctx, cameras, shotCamera, traffic, physics }: CellPlanet): void {
+  const round = shotCamera.shot?.round;
+  if (!ctx.followEnabled() || cameras.director.followBlocked || !round || round.impact?.target !== carrierId) return;
+  const ball = traffic.cargo.find(({ active, sourcePodId }) => active && sourcePodId === carrierId);
+  if (ball) shotCamera.followCargo(ball, round.id, physics.elapsed);
+}
+
 /** What the world itself does about an event, before its managers hear of it. */
 export function reactTo(event: WorldEvent, planet: CellPlanet): void {
   const { ctx, props, shotCamera, targetSearch } = planet;
@@ -24,6 +32,9 @@ export function reactTo(event: WorldEvent, planet: CellPlanet): void {
       ctx.tone(160 + 90 * flash, 220 + 130 * flash, 0.09, 0.09, 'sine');
       break;
     }
+    case 'traffic-ruptured':
+      followCargo(event.id, planet);
+      break;
     case 'traffic-cargo-impact':
     case 'traffic-cargo-landed':
       shotCamera.cargoContact({ cargoId: String(event.cargoId), position: event.contactPoint ?? event.position });

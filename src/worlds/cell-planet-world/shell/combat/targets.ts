@@ -21,7 +21,14 @@ const SLACK = 1;
 
 /** In this order: encounter creatures, raiders, carriers, pumps, the devourer, the frontier, and what stands or floats. */
 function standingTargets(planet: CellPlanet): ShotTarget[] {
-  return [...planet.enemies.targets, ...planet.organelles.targets, ...planet.hazards.targets];
+  return [
+    ...planet.enemies.targets,
+    ...planet.traffic.targets,
+    ...planet.pumps.targets,
+    ...planet.devourer.targets,
+    ...planet.organelles.targets,
+    ...planet.hazards.targets,
+  ];
 }
 
 function crowdsOf(planet: CellPlanet): TargetCrowd[] {

@@ -30,6 +30,7 @@ export class PlanetMinimap {
     this.drawDistricts(context);
     this.drawOrganelles(context);
     this.drawEnemies(context, this.planet.enemies.entities);
+    this.drawDevourer(context);
 
     const middle = size / 2;
     context.fillStyle = TANK_COLOUR;
@@ -82,6 +83,18 @@ export class PlanetMinimap {
       context.fillStyle = kind === 'driller' ? '#f49084' : '#e3bd72';
       circle(context, x, y, 3).fill();
     }
+  }
+
+  private drawDevourer(context: CanvasRenderingContext2D): void {
+    const { position, radius, phase, inside, exit } = this.planet.devourer;
+    const ring = this.pixelOf(position);
+    context.lineWidth = 2;
+    context.strokeStyle = phase === 'escaped' ? '#9ed7aa' : '#e9aa81';
+    circle(context, ring.x, ring.y, Math.max(4, radius * this.projection.scale)).stroke();
+    if (!inside) return;
+    const { x, y } = this.pixelOf(exit.ground);
+    context.fillStyle = exit.alive ? '#efbe72' : '#bfe69b';
+    context.fillRect(x - 3, y - 3, 6, 6);
   }
 
   private pixelOf(point: Readonly<Point3>) {

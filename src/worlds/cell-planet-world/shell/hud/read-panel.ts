@@ -5,6 +5,7 @@ import type { DnaHub } from '../../surface/encounters/cell-planet-ecology';
 import type { CellPlanet } from '../cell-planet';
 import { classifyOrbit } from '../gunnery/orbit-class';
 import type { GroundReading, HubReading, PanelReadings, ShotReading } from './panel-readings';
+import { circulationStatus, devourerStatus } from './threat-status';
 
 /** A shore's alarm is shown within, m. */
 const HUB_REACH = 260;
@@ -76,9 +77,9 @@ export function readPanel(planet: CellPlanet): PanelReadings {
     goal: null,
     defendedDna: null,
     raiderFiresIn: null,
-    circulation: null,
+    circulation: circulationStatus(planet),
     receptor: metabolism.nearby(),
     acid: hazards.dangerAt(player.pos),
-    devourer: null,
+    devourer: devourerStatus(planet),
   };
 }

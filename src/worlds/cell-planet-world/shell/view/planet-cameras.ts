@@ -9,6 +9,7 @@ import {
   PlanetShotCamera,
 } from '../../../planet-trajectory';
 import type { CellPlanet } from '../cell-planet';
+import { CAVITY_ARMS, constrainDevourerCamera } from '../devourer/cavity-camera';
 
 const HIGH_ARM: Record<'compact' | 'detailed', ChaseArm> = {
   compact: { up: 55, back: 80, ahead: 30 },
@@ -103,11 +104,17 @@ export class PlanetCameras {
 
   /** Once a picture, while the tank is posed for it. */
   place(camera: PerspectiveCamera, lag: number): void {
-    const { ctx, compact } = this.planet;
+    const { ctx, compact, devourer } = this.planet;
     const { chase } = this;
+    const isSwallowed = devourer.inside && !this.atlas.active;
     if (ctx.zoom()) chase.throughSight();
+    else if (isSwallowed) chase.behind(CAVITY_ARMS[this.isHigh ? 'high' : 'near']);
     else chase.behind(this.isHigh ? HIGH_ARM[compact ? 'compact' : 'detailed'] : NEAR_ARM);
-    chase.settle(ctx.frameDelta(), ctx.paused());
+    chase.settle(ctx.frameDelta(), ctx.paused(), isSwallowed ? this.keepInCavity : undefined);
     this.director.place(camera, lag);
   }
+
+  private readonly keepInCavity = (anchor: Vector3, place: Vector3): void => {
+    constrainDevourerCamera(this.planet, this.planet.devourer, anchor, place);
+  };
 }

@@ -27,16 +27,21 @@ export class PlanetPicture {
     this.farTissue = compact ? new FarTissue(scene) : null;
     scene.fog = this.fog;
     planet.drawer.movers.addEach(planet.effects.visitMovers);
+    planet.drawer.movers.addEach(planet.traffic.visitMovers);
+    planet.drawer.movers.add(planet.devourer.softRoot);
+    planet.drawer.addPosable(planet.circulation);
   }
 
   warmup(renderer: SceneRenderer, camera: PerspectiveCamera): void {
     const { ctx, player, drawer, lightRig, interactables } = this.planet;
     const samples = [ctx.supplies.roundModels.buildRoundModel(ctx.ammo(), ctx.roundSkin), createShotMarker()];
     const creatures = this.planet.enemies.entities.map(({ g }) => g);
+    const { pumps, traffic, devourer } = this.planet;
+    const threats = [pumps.root, traffic.root, devourer.root];
     lightRig.sun.castShadow = ctx.quality() > 0;
     drawer.warmup(renderer, camera, [
       ...samples,
-      ...fragmentSamples([player.t.g, ...creatures, ...interactables.sampleModels()]),
+      ...fragmentSamples([player.t.g, ...creatures, ...threats, ...interactables.sampleModels()]),
     ]);
   }
 

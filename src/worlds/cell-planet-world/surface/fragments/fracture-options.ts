@@ -11,6 +11,8 @@ export interface FractureOptions {
   maxPieces?: number;
   /** The object leaves in one piece. */
   whole?: boolean;
+  /** Its clear pieces are skins round other things, which their boxes would hurl away: they get no bodies. */
+  hollow?: boolean;
   /** For every piece, in place of its own: m/s, rad/s and kg. */
   velocity?: Readonly<Point3> | null;
   spin?: Readonly<Point3> | null;

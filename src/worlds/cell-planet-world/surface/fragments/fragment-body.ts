@@ -16,9 +16,10 @@ const LARGE = 1;
 const MEETS_ALL = { collisionFilterGroup: 1, collisionFilterMask: -1 };
 const MEETS_SCENERY = { collisionFilterGroup: 4, collisionFilterMask: 1 };
 
-/** A few boxes that stand on the exact ground with their corners. Null for a piece without extent. */
-export function createFragmentBody(piece: NativeFragment, { whole, mass }: FractureOptions): Body | null {
+/** A few boxes that stand on the exact ground with their corners. Null for a piece without extent, and for a skin. */
+export function createFragmentBody(piece: NativeFragment, { whole, mass, hollow }: FractureOptions): Body | null {
   const { mesh, bounds } = piece;
+  if (hollow && piece.materials.some(({ transparent }) => transparent)) return null;
   const boxes = whole ? objectCompoundBoxes(mesh, { maxShapes: 3 }) : [toCompoundBox(bounds)];
   if (boxes.length === 0) return null;
   const body = new MarkedBody({
