@@ -1,6 +1,7 @@
 import type { Vector3 } from 'three';
 import type { WorldSite } from '../../../engine/contracts/flat-terrain';
 import { UnderworldGate } from '../../../engine/library';
+import { SeaFall } from './sea-fall';
 import type { StageContext } from './stage-context';
 
 /** Of the cap of sea that runs off, m. */
@@ -14,6 +15,7 @@ export class GlobeGate extends UnderworldGate {
   readonly normal: Vector3;
   /** The tank is on its way down, or has been there. */
   entering = false;
+  private readonly fall: SeaFall;
 
   constructor(
     private readonly stage: StageContext,
@@ -32,6 +34,19 @@ export class GlobeGate extends UnderworldGate {
     this.sourceSite = { ...site };
     this.center = this.g.position.clone();
     this.normal = this.worldUp();
+    const { surface } = stage;
+    const isSea = (edge: Vector3): boolean => surface.waterAt(this.funnel.localToWorld(edge)).liquid;
+    this.fall = new SeaFall(DRAIN_RADIUS, surface.radius * (1 - cosEdge), isSea);
+    this.funnel.add(this.fall.mesh);
+  }
+
+  override update(dt: number): boolean {
+    this.fall.show(this.clock);
+    return super.update(dt);
+  }
+
+  dispose(): void {
+    this.fall.dispose();
   }
 
   override snapshot() {

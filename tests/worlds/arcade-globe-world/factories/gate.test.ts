@@ -25,7 +25,7 @@ async function inFunnel(loaders: Partial<WorldLoaders>) {
   return { ...globe, gate, play };
 }
 
-test('a way down that fails is tried once for each visit, and the tank drives on', async () => {
+test('a way down that fails is tried once for each visit, and the tank drives out', async () => {
   const lower = vi.fn(() => Promise.reject(new Error('Offline')));
   const { game, world, gate, play, putTank } = await inFunnel({ lower });
   await play(7);
@@ -35,8 +35,11 @@ test('a way down that fails is tried once for each visit, and the tank drives on
   expect([lower.mock.calls.length, game.layers.active]).toEqual([1, 'globe']);
   expect(JSON.stringify(game.journal.state())).toContain('underworld-load-error');
 
-  putTank(world.surface.spawnSite.point());
-  await play(0.5);
+  // The funnel's wall takes the low gear.
+  game.publicGame.crawl(true);
+  game.publicGame.move(1, 0);
+  await play(8);
+  expect(lower).toHaveBeenCalledTimes(1);
   putTank(gate.center);
   await play(0.5);
   expect(lower).toHaveBeenCalledTimes(2);
