@@ -21,7 +21,8 @@ export function startStatusRefresh(game: KorvantGame): void {
 }
 
 function updateTrackTools({ tracks, replay }: GameState): void {
-  const status = `ТРАКИ Л ${percent(tracks.left)}% / П ${percent(tracks.right)}%`;
+  // The state names the sides as seen from the front; the player sits behind the tank.
+  const status = `ТРАКИ Л ${percent(tracks.right)}% / П ${percent(tracks.left)}%`;
   setText(pageElement('track-status'), tracks.damaged ? status : '');
   const repair = pageElement('track-repair');
   repair.hidden = !tracks.damaged;

@@ -47,7 +47,7 @@ const MEMORY = 7;
 /** How far it lets the player come or go before it moves, m. */
 const PATIENCE = 28;
 const MOST_SUPPRESSION = 3;
-const LONGEST_SHOT = 210; // m
+export const LONGEST_SHOT = 210; // m
 /** The gun counts as pointing at its target from here on, rad. */
 const ON_TARGET = 0.09;
 /** Slower while the hull still points elsewhere, rad. */

@@ -2,7 +2,7 @@ import { Matrix4, Quaternion, Vector3 } from 'three';
 import { angleDifference, clamp, flatLength } from '../../../math/scalars';
 import type { ParticleOptions } from '../../contracts/effects';
 import type { ModuleFactors } from '../../contracts/tank-hit';
-import { ENEMY_BODY, rollWheels, speedInTurn } from './enemy-crew';
+import { ENEMY_BODY, LONGEST_SHOT, rollWheels, speedInTurn } from './enemy-crew';
 import type { EnemyTank } from './enemy-tank';
 import { isDrivableWay, isWater, stepEntity } from './ground-movement';
 
@@ -31,7 +31,7 @@ const dust: ParticleOptions = { gr: -0.3, dg: 1, grow: 2.6, add: false, wd: 0.6 
 export function driveTank(tank: EnemyTank, factors: ModuleFactors, dt: number): void {
   const wanted = steer(tank, factors, dt);
   tank.sp += (wanted * tank.soil.grip * factors.drive - tank.sp) * 1.4 * dt;
-  advance(tank, dt);
+  advance(tank, wanted > 0, dt);
   pose(tank, dt);
   rollWheels(tank, dt);
   leaveTraces(tank, dt);
@@ -45,8 +45,8 @@ function steer(tank: EnemyTank, factors: ModuleFactors, dt: number): number {
   if (flatLength(dx, dz) > ARRIVED) {
     const off = turnTowards(tank, dx, dz, tank.turn * factors.turn * soil.grip * dt);
     if (isBarred(tank)) {
-      // Whoever sees the player can as well fire from here.
-      if (!tank.see) lookForAnotherWay(tank, dt);
+      // Whoever has the player before his gun can as well fire from here.
+      if (!tank.see || pos.distanceTo(tank.lkp) > LONGEST_SHOT) lookForAnotherWay(tank, dt);
       return 0;
     }
     return speedInTurn(tank, off);
@@ -81,13 +81,14 @@ function turnTowards(tank: EnemyTank, dx: number, dz: number, most: number): num
   return off;
 }
 
-function advance(tank: EnemyTank, dt: number): void {
+function advance(tank: EnemyTank, wantsToGo: boolean, dt: number): void {
   const { sp, yaw, pos, world, soil } = tank;
   const { battle } = world;
   const way = sp * dt;
   const share = stepEntity(battle, tank, Math.sin(yaw) * way, Math.cos(yaw) * way, 2.2 * Math.abs(way) + 0.9);
-  if (share === 1) tank.stuck = 0;
-  else {
+  // A tank that waits before water has all the room it asks for, and still gets nowhere.
+  if (share === 1 && wantsToGo) tank.stuck = 0;
+  else if (share < 1) {
     tank.sp *= share === 0 ? 0.3 : 0.9;
     lookForAnotherWay(tank, dt);
   }

@@ -66,8 +66,10 @@ export function findWaypoint({ world, guard, lkp, lkpT, pos }: EnemyTank, out: V
   const { battle } = world;
   const { random, ground } = battle;
   let isFound = false;
-  const { x, z } = guard?.position ?? (lkpT > 0 ? lkp : pos);
-  for (let attempt = 0; attempt < PATROL.tries; attempt++) {
+  const centre = guard?.position ?? (lkpT > 0 ? lkp : pos);
+  for (let attempt = 0; attempt < 2 * PATROL.tries; attempt++) {
+    // With a river between it and all those places, any way along the bank is better than none.
+    const { x, z } = attempt < PATROL.tries ? centre : pos;
     const bearing = random.range(0, 2 * Math.PI);
     const distance = random.range(PATROL.nearest, PATROL.farthest);
     place.set(x + Math.sin(bearing) * distance, 0, z + Math.cos(bearing) * distance);
@@ -76,5 +78,5 @@ export function findWaypoint({ world, guard, lkp, lkpT, pos }: EnemyTank, out: V
     isFound = true;
     if (isDrivableWay(battle, pos, place)) return out.copy(place);
   }
-  return isFound ? out : out.set(x, 0, z);
+  return isFound ? out : out.set(centre.x, 0, centre.z);
 }

@@ -31,8 +31,15 @@ export function isDrivableWay(map: Pick<BattleContext, 'ground'>, from: PointXZ,
   let last = map.ground.heightWithDeck(from.x, from.z);
   for (let step = 1; step <= steps; step++) {
     const share = step / steps;
-    const height = map.ground.heightWithDeck(lerp(from.x, to.x, share), lerp(from.z, to.z, share));
+    const x = lerp(from.x, to.x, share);
+    const z = lerp(from.z, to.z, share);
+    const height = map.ground.heightWithDeck(x, z);
     if (height < -FORD || height - last > (STEEPEST * length) / steps) return false;
+    // A cliff is no easier for being taken at a slant.
+    const asideX = (to.z - from.z) / length;
+    const asideZ = (from.x - to.x) / length;
+    const tilt = map.ground.terrainHeight(x + asideX, z + asideZ) - map.ground.terrainHeight(x - asideX, z - asideZ);
+    if (height > last && Math.abs(tilt) > 2 * STEEPEST) return false;
     last = height;
   }
   return true;

@@ -45,6 +45,8 @@ const DENSITY = 2200; // kg/m³
 const LIGHTEST = 200; // kg
 /** Left between stone and ground, m. */
 const GAP = 0.025;
+/** So deep it has rolled off the edge of a flat map, m. */
+const LOST = -120;
 /** N·s for each point of damage. */
 const PUSH = 1100;
 
@@ -98,8 +100,10 @@ export class Boulder implements GameEntity {
   /** Puts it to rest somewhere on flat ground. */
   layDown(x: number, z: number, height: HeightAt): void {
     this.pos.set(x, restingHeight(x, z, this.radius, height), z);
-    this.body.position.copy(this.pos as unknown as Vec3);
+    copyPoint(this.pos, this.body.position);
     this.body.aabbNeedsUpdate = true;
+    // Every change of the ground round it has woken it.
+    this.body.sleep();
   }
 
   hitCheck(point: Vector3): boolean {
@@ -117,8 +121,13 @@ export class Boulder implements GameEntity {
   }
 
   update(): boolean {
-    this.physics.sync(this.m, this.body);
-    return true;
+    const { physics, m, body } = this;
+    physics.sync(m, body);
+    if (physics.surface || body.position.y > LOST) return true;
+    this.alive = false;
+    physics.remove(body);
+    m.removeFromParent();
+    return false;
   }
 
   snapshot(): BoulderSnapshot {

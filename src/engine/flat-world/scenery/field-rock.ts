@@ -40,8 +40,7 @@ function rockMesh({ random, scene, height }: FieldRockContext, x: number, z: num
 }
 
 /**
- * A ball with dents and edges. It rolls as the ball that its bounds name, which is a little smaller than the stone: so it
- * lies in the ground and not on it.
+ * A ball with dents and edges. It rolls as the ball that its bounds name, which its corners stand out of a little.
  */
 function hewnStone(): BufferGeometry {
   const geometry = new IcosahedronGeometry(0.5, 1);
@@ -54,6 +53,6 @@ function hewnStone(): BufferGeometry {
     corners.setXYZ(index, corner.x, corner.y, corner.z);
   }
   geometry.computeVertexNormals();
-  geometry.boundingSphere = new Sphere(new Vector3(), 0.45);
+  geometry.boundingSphere = new Sphere(new Vector3(), 0.5);
   return geometry;
 }

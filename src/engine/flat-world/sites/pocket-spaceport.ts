@@ -161,6 +161,7 @@ export class PocketRocket extends DestructibleStructure {
       if (ctx.surface && (contact.terrain || contact.pad)) this.wreck();
     } else if (contact.tower) {
       this.phase = 'falling';
+      this.tower?.followThrough();
       ctx.message('БАШНЯ ПОПАЛА В РАКЕТУ');
     }
   }
@@ -237,6 +238,15 @@ export class LaunchTower extends DestructibleStructure {
     this.release(arm.id, this.siteDirection(ARM_PUSH));
   }
 
+  /** Its arm has met a rocket that was still fixed, and has stopped it dead. The arm snaps, or both would stand locked. */
+  followThrough(): void {
+    if (!this.parts.has(this.arm)) return;
+    this.dropArm();
+    this.body.velocity.setZero();
+    this.body.angularVelocity.setZero();
+    this.push();
+  }
+
   override update(_dt: number): boolean {
     if (!this.alive) return false;
     if (this.offset === undefined && countStanding(this, this.feet) < this.feet.length) this.topple();
@@ -247,8 +257,12 @@ export class LaunchTower extends DestructibleStructure {
   private topple(): void {
     this.offset = TOWER_CENTRE;
     looseBody(this, TOWER_MASS, this.offset);
-    this.ctx.physics.impulse(this.body, pointAbove(this, 16), this.siteDirection(TOWER_PUSH));
+    this.push();
     this.ctx.message('БАШНЯ ПАДАЕТ — ОТОЙДИ');
+  }
+
+  private push(): void {
+    this.ctx.physics.impulse(this.body, pointAbove(this, 16), this.siteDirection(TOWER_PUSH));
   }
 }
 

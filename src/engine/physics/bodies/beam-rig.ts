@@ -5,7 +5,6 @@ import { standingAt } from '../local-up';
 import { vec } from '../vectors';
 import { remove } from './body-forces';
 import { fragmentBody } from './loose-bodies';
-import { slippery } from './slippery';
 import { block, compound } from './standing-bodies';
 
 const ORIGIN: Point3 = { x: 0, y: 0, z: 0 };
@@ -24,7 +23,7 @@ export function beamRig(host: PhysicsHost, position: Point3, yaw: number | Rotat
   });
 
   const steel = new Material('yard-steel');
-  world.addContactMaterial(new ContactMaterial(steel, steel, { friction: slippery(0.2), restitution: 0.06 }));
+  world.addContactMaterial(new ContactMaterial(steel, steel, { friction: 0.2, restitution: 0.06 }));
   const load = (place: Point3, size: Point3, density: number, blastTransmission: number): Body => {
     const body = fragmentBody(host, { position: place, quaternion, userData: {} }, size, undefined, undefined, density);
     body.allowSleep = false;

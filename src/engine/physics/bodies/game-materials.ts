@@ -1,5 +1,4 @@
 import { ContactMaterial, Material, type World } from 'cannon-es';
-import { slippery } from './slippery';
 
 /** The two materials that props and house debris are made of. */
 export interface GameMaterials {
@@ -14,8 +13,8 @@ export function addGameMaterials(world: World): GameMaterials {
   const pairs: [Material, Material, number, number][] = [
     [stone, ground, 0.35, 0.04],
     [stone, stone, 0.3, 0.04],
-    [masonry, ground, slippery(0.08), 0.02],
-    [masonry, masonry, slippery(0.08), 0.02],
+    [masonry, ground, 0.08, 0.02],
+    [masonry, masonry, 0.08, 0.02],
   ];
   for (const [a, b, friction, restitution] of pairs) {
     world.addContactMaterial(new ContactMaterial(a, b, { friction, restitution }));

@@ -96,7 +96,7 @@ export class ContactFinder extends Narrowphase {
     this.frictionEquationPool = frictionPool;
     this.result = result;
     this.frictionResult = frictionResult;
-    for (let index = 0; index < pool.length; index++) pool[index]!.slip = 0;
+    for (let index = 0; index < pool.length; index++) pool[index]!.friction = 0;
     for (let index = 0; index < first.length; index++) {
       const a = first[index]!;
       const b = second[index]!;
@@ -107,7 +107,7 @@ export class ContactFinder extends Narrowphase {
     }
   }
 
-  /** Notes on the contact itself how much friction it may have at most; the solver does the rest. */
+  /** Notes on the contact itself its pair's friction; the solver does the rest. */
   override createFrictionEquationsFromContact(contact: ContactEquation): boolean {
     const { bi, bj, si, sj } = contact;
     let { friction } = this.currentContactMaterial;
@@ -116,6 +116,8 @@ export class ContactFinder extends Narrowphase {
     if (a && b && a.friction >= 0 && b.friction >= 0) friction = a.friction * b.friction;
     const perMass = bi.invMass + bj.invMass;
     const gravity = this.world.frictionGravity ?? this.world.gravity;
+    contact.friction = friction;
+    // As in cannon-es, a blow of any force passes no more than this sideways: what is struck glances off.
     contact.slip = perMass > 0 ? (friction * gravity.length()) / perMass : 0;
     // A point lands on its feet and runs on: it never feels more friction than its weight gives.
     if (si.type === PARTICLE || sj.type === PARTICLE) contact.slip *= this.world.dt;

@@ -1,12 +1,19 @@
 import type { Equation, JacobianElement, Mat3, Vec3 } from 'cannon-es';
 import { emptyList } from '../../../math/lists';
 import { grown } from '../grown';
-import type { SolverBodies } from './solver-bodies';
+import { MOTION, type SolverBodies } from './solver-bodies';
 
-/** Direction (0–2), spin axis (3–5), and both over mass (6–11): of one body. */
+/** One body's side of a row: its Jacobian (direction, spin axis), and from `OVER_MASS` on the same over its mass. */
 const SIDE = 12;
-/** Both sides, the speed wanted (24), 1 / (speed per impulse) (25), softness (26), smallest and largest impulse. */
-const ROW = 2 * SIDE + 5;
+const OVER_MASS = MOTION;
+// A row holds both sides, and then these.
+const TARGET_SPEED = 2 * SIDE;
+/** 1 / (speed per impulse) */
+const EFFECTIVE_MASS = TARGET_SPEED + 1;
+const SOFTNESS = TARGET_SPEED + 2;
+const LEAST_IMPULSE = TARGET_SPEED + 3;
+const MOST_IMPULSE = TARGET_SPEED + 4;
+const ROW = TARGET_SPEED + 5;
 
 /** The equations of hinges and other links as packed numbers. There are few, so the engine works them out itself. */
 export class ConstraintRows {
@@ -33,13 +40,13 @@ export class ConstraintRows {
     this.bodies[2 * at + 1] = b;
     this.impulses[at] = 0;
     // Every kind of equation takes the time step alone here, whatever the base class declares.
-    this.rows[row + 24] = (equation as unknown as { computeB(dt: number): number }).computeB(dt);
-    this.rows[row + 25] = 1 / equation.computeC();
-    this.rows[row + 26] = equation.eps;
+    this.rows[row + TARGET_SPEED] = (equation as unknown as { computeB(dt: number): number }).computeB(dt);
+    this.rows[row + EFFECTIVE_MASS] = 1 / equation.computeC();
+    this.rows[row + SOFTNESS] = equation.eps;
     // Limits are forces. The engine's own solver takes them for impulses, and a hinge that may carry six times its body's
     // weight then drags it through walls.
-    this.rows[row + 27] = equation.minForce * dt;
-    this.rows[row + 28] = equation.maxForce * dt;
+    this.rows[row + LEAST_IMPULSE] = equation.minForce * dt;
+    this.rows[row + MOST_IMPULSE] = equation.maxForce * dt;
     this.fill(row, equation.jacobianElementA, a === 0 ? 0 : bi.invMassSolve, bi.invInertiaWorldSolve);
     this.fill(row + SIDE, equation.jacobianElementB, b === 0 ? 0 : bj.invMassSolve, bj.invInertiaWorldSolve);
   }
@@ -48,22 +55,22 @@ export class ConstraintRows {
     const { rows, impulses, bodies } = this;
     for (let at = 0; at < this.count; at++) {
       const row = ROW * at;
-      const a = 6 * bodies[2 * at]!;
-      const b = 6 * bodies[2 * at + 1]!;
+      const a = MOTION * bodies[2 * at]!;
+      const b = MOTION * bodies[2 * at + 1]!;
       let speed = 0;
-      for (let axis = 0; axis < 6; axis++) {
+      for (let axis = 0; axis < MOTION; axis++) {
         speed += rows[row + axis]! * change[a + axis]!;
         speed += rows[row + SIDE + axis]! * change[b + axis]!;
       }
       const before = impulses[at]!;
-      const wanted = rows[row + 24]! - speed - rows[row + 26]! * before;
-      const free = before + wanted * rows[row + 25]!;
-      const impulse = Math.min(Math.max(free, rows[row + 27]!), rows[row + 28]!);
+      const wanted = rows[row + TARGET_SPEED]! - speed - rows[row + SOFTNESS]! * before;
+      const free = before + wanted * rows[row + EFFECTIVE_MASS]!;
+      const impulse = Math.min(Math.max(free, rows[row + LEAST_IMPULSE]!), rows[row + MOST_IMPULSE]!);
       impulses[at] = impulse;
       const added = impulse - before;
-      for (let axis = 0; axis < 6; axis++) {
-        change[a + axis] = change[a + axis]! + rows[row + 6 + axis]! * added;
-        change[b + axis] = change[b + axis]! + rows[row + SIDE + 6 + axis]! * added;
+      for (let axis = 0; axis < MOTION; axis++) {
+        change[a + axis] = change[a + axis]! + rows[row + OVER_MASS + axis]! * added;
+        change[b + axis] = change[b + axis]! + rows[row + SIDE + OVER_MASS + axis]! * added;
       }
     }
   }
@@ -78,12 +85,12 @@ export class ConstraintRows {
     const { rows } = this;
     this.write(at, spatial, 1);
     this.write(at + 3, rotational, 1);
-    this.write(at + 6, spatial, invMass);
+    this.write(at + OVER_MASS, spatial, invMass);
     const { x, y, z } = rotational;
     const e = invInertia.elements;
     for (let axis = 0; axis < 3; axis++) {
       const spin = e[3 * axis]! * x + e[3 * axis + 1]! * y + e[3 * axis + 2]! * z;
-      rows[at + 9 + axis] = invMass === 0 ? 0 : spin;
+      rows[at + OVER_MASS + 3 + axis] = invMass === 0 ? 0 : spin;
     }
   }
 

@@ -3,17 +3,22 @@ import { emptyList } from '../../../math/lists';
 import { clamp } from '../../../math/scalars';
 import { grown } from '../grown';
 import { ContactMemory } from './contact-memory';
-import type { SolverBodies } from './solver-bodies';
+import { MASS, MOTION, type SolverBodies } from './solver-bodies';
 
 declare module 'cannon-es' {
   interface ContactEquation {
-    /** Largest friction impulse of the contact, N·s; absent: it slides freely. */
+    /** Share of its load that the contact carries sideways before it slides; absent: it slides freely. */
+    friction?: number;
+    /** Largest friction impulse whatever the load, N·s. */
     slip?: number;
   }
 }
 
-/** Share of its load that a contact carries sideways before it slides. */
-const GRIP = 0.6;
+/**
+ * How far a contact gives way, in units of its bodies' inverse masses. One stiffness for all would let a rock of 400 t
+ * sink through the ground, and would be too hard for the few passes to settle a stack of light ones.
+ */
+const SOFTNESS = { least: 0.15, most: 1 };
 /** A deeper overlap is pushed apart no faster than this one, so that nothing is flung out of the ground, m. */
 const DEEPEST_PUSH = 0.15;
 /** Overlap that nobody sees and that is left alone, so that what rests doesn't tremble, m. */
@@ -21,10 +26,16 @@ const SLACK = 0.005;
 /** Slower touches don't bounce, m/s. */
 const SLOWEST_BOUNCE = 0.6;
 
-/**
- * Numbers of one direction of a contact: the direction (0–2), the lever arms of both bodies crossed with it (3–5 and
- * 6–8), the spin that a unit impulse gives them (9–11 and 12–14), the speed wanted (15), 1 / (speed per impulse) (16).
- */
+// One row is one direction of a contact. It begins with that direction; these are the offsets of the rest.
+/** Each body's lever arm crossed with the direction. */
+const LEVER_A = 3;
+const LEVER_B = 6;
+/** The spin that a unit impulse gives each body. */
+const SPIN_A = 9;
+const SPIN_B = 12;
+const TARGET_SPEED = 15;
+/** 1 / (speed per impulse) */
+const EFFECTIVE_MASS = 16;
 const ROW = 17;
 /** The normal and two directions along the surface. */
 const CONTACT = 3 * ROW;
@@ -35,7 +46,7 @@ const carried = new Vec3();
 const slide = new Vec3();
 const drift = new Vec3();
 
-/** All contacts of a step as packed numbers, and the impulses found for them so far. */
+/** The contacts of a step for the sequential-impulse solver: packed rows, accumulated impulses, Coulomb friction. */
 export class ContactRows {
   private count = 0;
   private rows = new Float64Array(CONTACT * 64);
@@ -43,6 +54,7 @@ export class ContactRows {
   /** Along the normal, and along the surface. */
   private impulses = new Float64Array(3 * 64);
   private slips = new Float64Array(64);
+  private frictions = new Float64Array(64);
   private softness = new Float64Array(64);
   private readonly contacts: ContactEquation[] = [];
   private readonly memory = new ContactMemory();
@@ -59,11 +71,15 @@ export class ContactRows {
     this.bodies[2 * at] = a;
     this.bodies[2 * at + 1] = b;
     this.impulses.fill(0, 3 * at, 3 * at + 3);
-    this.slips[at] = contact.slip ?? 0;
-    this.softness[at] = contact.eps;
+    this.frictions[at] = contact.friction ?? 0;
+    this.slips[at] = contact.friction ? (contact.slip ?? Infinity) : 0;
     approach(contact, a, b, slots);
+    const perMass = slots.mass[MASS * a]! + slots.mass[MASS * b]!;
+    // A soft contact would swallow the rebound.
+    const least = contact.ni.dot(slide) < -SLOWEST_BOUNCE ? 0 : SOFTNESS.least * perMass;
+    this.softness[at] = perMass > 0 ? clamp(contact.eps, least, SOFTNESS.most * perMass) : contact.eps;
     direction.copy(contact.ni);
-    this.fill(CONTACT * at, contact, a, b, slots);
+    this.fill(at, 0, contact, a, b, slots);
     this.fillNormal(CONTACT * at, contact, dt);
     const hasFriction = this.slips[at] !== 0;
     if (hasFriction) {
@@ -71,15 +87,15 @@ export class ContactRows {
       contact.ni.tangents(direction, across);
       direction.normalize();
       across.normalize();
-      this.fill(CONTACT * at + ROW, contact, a, b, slots);
+      this.fill(at, 1, contact, a, b, slots);
       direction.copy(across);
-      this.fill(CONTACT * at + 2 * ROW, contact, a, b, slots);
+      this.fill(at, 2, contact, a, b, slots);
     }
-    if (this.memory.recall(contact, dt, carried)) this.begin(at, hasFriction ? 3 : 1, a, b, slots);
+    if (this.memory.recall(contact, dt, carried)) this.warmStart(at, hasFriction ? 3 : 1, a, b, slots);
   }
 
   /** Starts from what the contact carried in the last step. */
-  private begin(at: number, sides: number, a: number, b: number, { mass, change }: SolverBodies): void {
+  private warmStart(at: number, sides: number, a: number, b: number, { mass, change }: SolverBodies): void {
     const { rows } = this;
     for (let side = 0; side < sides; side++) {
       const row = CONTACT * at + side * ROW;
@@ -88,25 +104,25 @@ export class ContactRows {
       this.impulses[3 * at + side] = impulse;
       for (let axis = 0; axis < 3; axis++) {
         const push = rows[row + axis]! * impulse;
-        change[6 * a + axis] = change[6 * a + axis]! - push * mass[7 * a]!;
-        change[6 * b + axis] = change[6 * b + axis]! + push * mass[7 * b]!;
-        change[6 * a + 3 + axis] = change[6 * a + 3 + axis]! - rows[row + 9 + axis]! * impulse;
-        change[6 * b + 3 + axis] = change[6 * b + 3 + axis]! + rows[row + 12 + axis]! * impulse;
+        change[MOTION * a + axis] = change[MOTION * a + axis]! - push * mass[MASS * a]!;
+        change[MOTION * b + axis] = change[MOTION * b + axis]! + push * mass[MASS * b]!;
+        change[MOTION * a + 3 + axis] = change[MOTION * a + 3 + axis]! - rows[row + SPIN_A + axis]! * impulse;
+        change[MOTION * b + 3 + axis] = change[MOTION * b + 3 + axis]! + rows[row + SPIN_B + axis]! * impulse;
       }
     }
   }
 
   /** One pass over all contacts: each takes the impulse that its bodies' present motion asks for. */
   relax(slots: SolverBodies): void {
-    const { rows, bodies, impulses, slips, softness } = this;
+    const { rows, bodies, impulses, slips, frictions, softness } = this;
     const { mass, change } = slots;
     for (let at = 0; at < this.count; at++) {
       const slotA = bodies[2 * at]!;
       const slotB = bodies[2 * at + 1]!;
-      const a = 6 * slotA;
-      const b = 6 * slotB;
-      const massA = mass[7 * slotA]!;
-      const massB = mass[7 * slotB]!;
+      const a = MOTION * slotA;
+      const b = MOTION * slotB;
+      const massA = mass[MASS * slotA]!;
+      const massB = mass[MASS * slotB]!;
       let vax = change[a]!;
       let vay = change[a + 1]!;
       let vaz = change[a + 2]!;
@@ -119,9 +135,8 @@ export class ContactRows {
       let wbx = change[b + 3]!;
       let wby = change[b + 4]!;
       let wbz = change[b + 5]!;
-      const soft = softness[at]!;
       const load = impulses[3 * at]!;
-      const limit = Math.min(slips[at]!, GRIP * load);
+      const limit = Math.min(slips[at]!, frictions[at]! * load);
       // Friction first, so that the last word is that nothing sinks in.
       for (let side = slips[at] === 0 ? 0 : 2; side >= 0; side--) {
         const row = CONTACT * at + side * ROW;
@@ -132,14 +147,16 @@ export class ContactRows {
           dx * (vbx - vax) +
           dy * (vby - vay) +
           dz * (vbz - vaz) +
-          rows[row + 6]! * wbx +
-          rows[row + 7]! * wby +
-          rows[row + 8]! * wbz -
-          rows[row + 3]! * wax -
-          rows[row + 4]! * way -
-          rows[row + 5]! * waz;
+          rows[row + LEVER_B]! * wbx +
+          rows[row + LEVER_B + 1]! * wby +
+          rows[row + LEVER_B + 2]! * wbz -
+          rows[row + LEVER_A]! * wax -
+          rows[row + LEVER_A + 1]! * way -
+          rows[row + LEVER_A + 2]! * waz;
         const before = impulses[3 * at + side]!;
-        let impulse = before + (rows[row + 15]! - speed - soft * before) * rows[row + 16]!;
+        // Only the normal row is soft: soft friction would creep.
+        const give = side === 0 ? softness[at]! * before : 0;
+        let impulse = before + (rows[row + TARGET_SPEED]! - speed - give) * rows[row + EFFECTIVE_MASS]!;
         if (side === 0) {
           if (impulse < 0) impulse = 0;
         } else {
@@ -152,15 +169,15 @@ export class ContactRows {
         vax -= dx * massA * added;
         vay -= dy * massA * added;
         vaz -= dz * massA * added;
-        wax -= rows[row + 9]! * added;
-        way -= rows[row + 10]! * added;
-        waz -= rows[row + 11]! * added;
+        wax -= rows[row + SPIN_A]! * added;
+        way -= rows[row + SPIN_A + 1]! * added;
+        waz -= rows[row + SPIN_A + 2]! * added;
         vbx += dx * massB * added;
         vby += dy * massB * added;
         vbz += dz * massB * added;
-        wbx += rows[row + 12]! * added;
-        wby += rows[row + 13]! * added;
-        wbz += rows[row + 14]! * added;
+        wbx += rows[row + SPIN_B]! * added;
+        wby += rows[row + SPIN_B + 1]! * added;
+        wbz += rows[row + SPIN_B + 2]! * added;
       }
       change[a] = vax;
       change[a + 1] = vay;
@@ -197,24 +214,25 @@ export class ContactRows {
     }
   }
 
-  /** The row for `direction`. Numbers go through fixed places, as the engine would put each argument on the heap. */
-  private fill(row: number, { ri, rj, eps }: ContactEquation, a: number, b: number, slots: SolverBodies): void {
+  /** The row for `direction`. Numbers go through fixed places, as V8 would put each argument on the heap. */
+  private fill(at: number, side: number, { ri, rj }: ContactEquation, a: number, b: number, slots: SolverBodies): void {
     const { rows } = this;
+    const row = CONTACT * at + side * ROW;
     const { x: dx, y: dy, z: dz } = direction;
     rows[row] = dx;
     rows[row + 1] = dy;
     rows[row + 2] = dz;
-    rows[row + 3] = ri.y * dz - ri.z * dy;
-    rows[row + 4] = ri.z * dx - ri.x * dz;
-    rows[row + 5] = ri.x * dy - ri.y * dx;
-    rows[row + 6] = rj.y * dz - rj.z * dy;
-    rows[row + 7] = rj.z * dx - rj.x * dz;
-    rows[row + 8] = rj.x * dy - rj.y * dx;
-    rows[row + 15] = -(dx * drift.x + dy * drift.y + dz * drift.z);
-    rows[row + 16] = eps;
-    this.spin(row, row + 3, 7 * a, slots);
-    this.spin(row, row + 6, 7 * b, slots);
-    rows[row + 16] = 1 / rows[row + 16]!;
+    rows[row + LEVER_A] = ri.y * dz - ri.z * dy;
+    rows[row + LEVER_A + 1] = ri.z * dx - ri.x * dz;
+    rows[row + LEVER_A + 2] = ri.x * dy - ri.y * dx;
+    rows[row + LEVER_B] = rj.y * dz - rj.z * dy;
+    rows[row + LEVER_B + 1] = rj.z * dx - rj.x * dz;
+    rows[row + LEVER_B + 2] = rj.x * dy - rj.y * dx;
+    rows[row + TARGET_SPEED] = -(dx * drift.x + dy * drift.y + dz * drift.z);
+    rows[row + EFFECTIVE_MASS] = side === 0 ? this.softness[at]! : 0;
+    this.spin(row, row + LEVER_A, MASS * a, slots);
+    this.spin(row, row + LEVER_B, MASS * b, slots);
+    rows[row + EFFECTIVE_MASS] = rows[row + EFFECTIVE_MASS]! > 0 ? 1 / rows[row + EFFECTIVE_MASS]! : 0;
   }
 
   /** Adds to the speed wanted along the normal: out of an overlap, no faster across a gap than it takes to touch. */
@@ -226,7 +244,7 @@ export class ContactRows {
     const closing = ni.dot(slide);
     let more = gap > 0 ? gap / dt : clamp(gap + SLACK, -DEEPEST_PUSH, 0) * a;
     if (closing < -SLOWEST_BOUNCE) more += restitution * closing;
-    this.rows[row + 15] = this.rows[row + 15]! - more;
+    this.rows[row + TARGET_SPEED] = this.rows[row + TARGET_SPEED]! - more;
   }
 
   /** The spin that a unit impulse gives one body, and the speed that it gives the body's own point of contact. */
@@ -241,16 +259,18 @@ export class ContactRows {
     const sx = mass[body + 1]! * x + xy * y + xz * z;
     const sy = xy * x + mass[body + 4]! * y + yz * z;
     const sz = xz * x + yz * y + mass[body + 6]! * z;
-    rows[lever + 6] = sx;
-    rows[lever + 7] = sy;
-    rows[lever + 8] = sz;
-    rows[row + 16] = rows[row + 16]! + mass[body]! + x * sx + y * sy + z * sz;
+    const spin = lever + SPIN_A - LEVER_A;
+    rows[spin] = sx;
+    rows[spin + 1] = sy;
+    rows[spin + 2] = sz;
+    rows[row + EFFECTIVE_MASS] = rows[row + EFFECTIVE_MASS]! + mass[body]! + x * sx + y * sy + z * sz;
   }
 
   private grow(): void {
     this.rows = grown(this.rows);
     this.impulses = grown(this.impulses);
     this.slips = grown(this.slips);
+    this.frictions = grown(this.frictions);
     this.softness = grown(this.softness);
     this.bodies = grown(this.bodies);
   }
@@ -261,8 +281,8 @@ export class ContactRows {
  * stop it, with what the gathered forces are about to add.
  */
 function approach({ ri, rj, b: share }: ContactEquation, a: number, b: number, { velocity, push }: SolverBodies): void {
-  motionBetween(velocity, 6 * a, 6 * b, ri, rj, slide);
-  motionBetween(push, 6 * a, 6 * b, ri, rj, drift);
+  motionBetween(velocity, MOTION * a, MOTION * b, ri, rj, slide);
+  motionBetween(push, MOTION * a, MOTION * b, ri, rj, drift);
   drift.addScaledVector(share, slide, drift);
 }
 

@@ -3,9 +3,9 @@ import { emptyList } from '../../../math/lists';
 import { grown } from '../grown';
 
 /** Numbers per body: inverse mass and the six of the symmetric inverse inertia in the world. */
-const MASS = 7;
+export const MASS = 7;
 /** Linear, then angular. */
-const MOTION = 6;
+export const MOTION = 6;
 
 /**
  * The bodies that the solver may move, packed so that its inner loops touch nothing but numbers. Slot 0 stands for all

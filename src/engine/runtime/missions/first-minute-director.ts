@@ -31,6 +31,8 @@ type Card = Pick<FirstMinuteState, 'title' | 'line' | 'symbol'>;
 
 const COUNTDOWN = 60;
 const FEET = 2;
+/** How long a won run waits for the tower to come down on the rocket, s. */
+const LONGEST_FALL = 6;
 
 const aimLines: Record<FirstMinuteChoice, string> = {
   support: 'Выбей опору. Девять тонн сами уронят ракету.',
@@ -46,6 +48,17 @@ export class FirstMinuteDirector {
   last?: FirstMinuteSnapshot;
   /** The store knows that the tutorial was finished. */
   recorded = false;
+  /** `elapsed` at the moment of the win. */
+  private wonAt?: number;
+
+  get won(): boolean {
+    return this.wonAt !== undefined;
+  }
+
+  /** The run is won, but the player has yet to see what the radio told him to watch. */
+  get holdsTheEnd(): boolean {
+    return this.won && this.phase === 'falling';
+  }
 
   begin(): void {
     if (this.phase === 'ready') this.phase = 'aim';
@@ -60,7 +73,15 @@ export class FirstMinuteDirector {
     if (this.phase === 'ready') return;
     this.elapsed += dt;
     this.last = snapshot;
-    this.phase = phaseOf(snapshot);
+    if (this.phase === 'saved') return;
+    const phase = phaseOf(snapshot);
+    if (phase === 'saved') this.wonAt ??= this.elapsed;
+    if (this.wonAt === undefined) {
+      this.phase = phase;
+      return;
+    }
+    const isFalling = snapshot.towerSupports < FEET && snapshot.rocketPhase !== 'wreck';
+    this.phase = isFalling && this.elapsed - this.wonAt < LONGEST_FALL ? 'falling' : 'saved';
   }
 
   state(): FirstMinuteState {

@@ -32,7 +32,7 @@ export class FirstMinute {
     if (!port) return;
     director.update(dt, snapshotOf(port, ctx.score.stats.shots));
     dispatch.update(director.state());
-    if (director.phase !== 'saved' || director.recorded) return;
+    if (!director.won || director.recorded) return;
     director.recorded = true;
     ctx.host.storage.setItem('tank_first_minute', 'done');
   }

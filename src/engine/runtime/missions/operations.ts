@@ -84,6 +84,7 @@ export class Operations {
   step(dt: number): void {
     const { runner, ctx } = this;
     if (runner.story || runner.item.worldMission) return;
+    if (runner.phase === 'celebrate' && ctx.firstMinute?.director.holdsTheEnd) return;
     this.followCargo();
     const result = runner.update(dt);
     const state = runner.state();

@@ -26,7 +26,8 @@ export function composeBattle(game: FlatGame): void {
     random,
     journal: game.journal,
     touchMode: session.touchMode,
-    godMode: () => host.config.godMode === true,
+    // A won tutorial waits for its tower to fall, and must not be lost meanwhile.
+    godMode: () => host.config.godMode === true || game.firstMinute?.director.won === true,
     hostile: game.hostile,
     protection: game.protection,
   } as Omit<BattleContext, 'player' | 'explode' | 'detach' | 'spawnSimpleShot'> as BattleContext;

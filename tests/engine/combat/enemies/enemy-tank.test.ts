@@ -119,6 +119,25 @@ test('it stops at a river that would hold it fast, and fires across', () => {
   expect(next.z).toBeGreaterThan(81);
 });
 
+test('barred by a river beyond the reach of its gun, it looks for another way', () => {
+  const yard = enemyYard();
+  const { heights, segments, cell, halfZ } = yard.terrain;
+  for (let node = 0; node < heights.length; node++) {
+    const z = Math.floor(node / (segments + 1)) * cell - halfZ;
+    if (z >= 70 && z <= 90) heights[node] = -1;
+  }
+  yard.battle.physics.tank!.position.z = -150;
+  const tank = yard.spawn(0, 98, 0, 'tiger');
+  tank.yaw = Math.PI;
+  let way = 0;
+  for (let second = 0; second < 30; second++) {
+    const from = tank.pos.clone();
+    yard.step(1);
+    way += from.distanceTo(tank.pos);
+  }
+  expect(way).toBeGreaterThan(40);
+});
+
 test('it never crawls up a cliff like a fly', () => {
   const yard = enemyYard();
   const height = (_x: number, z: number): number => 5 + Math.min(25, Math.max(0, 1.7 * (95 - z)));

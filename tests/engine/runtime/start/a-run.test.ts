@@ -70,5 +70,7 @@ test('the broken iceberg drains the sea and tries the way down once', () => {
   expect(game.terrain.terrainHeight(x, z)).toBeLessThan(-2);
   expect(game.terrain.surfaceAt(x, z)).toMatchObject({ depth: 0, kind: 'dry' });
   // Nobody is held in the funnel: the tank that fell through it is back on the map.
+  game.physics.tank?.position.set(gate.site.x + 8, -35, gate.site.z);
+  seconds(1);
   expect(game.player.pos.y).toBeGreaterThan(0);
 });

@@ -18,8 +18,8 @@ const SHOULDER = 10;
 const SMOOTHING = [-20, -10, 0, 10, 20];
 const RAIL_CLEARANCE = 22;
 const HOUSE_CLEARANCE = 20;
-/** From a slab's middle to its corner, and on to ground that was not levelled. */
-const SLAB_REACH = 12;
+/** From the rails' middle to the foot of their bed. */
+const RAIL_BED = 4.5;
 const SLAB_PROBES = [-6.4, -3.2, 0, 3.2, 6.4];
 
 /**
@@ -32,9 +32,12 @@ export function layRunway(context: PopulationContext): void {
   if (!hangar || !places.site('airport')) return;
   const [x, z] = [hangar.x, hangar.z + FROM_HANGAR];
   const neighbours = registry.entities.filter(({ kind }) => kind === 'house' || kind === 'traffic');
-  const isFree = (place: PointXZ, reach = 0): boolean =>
-    terrain.railDistance(place.x, place.z) > RAIL_CLEARANCE + reach &&
-    neighbours.every(({ pos }) => Math.hypot(pos.x - place.x, pos.z - place.z) > HOUSE_CLEARANCE + reach);
+  const isFree = (place: PointXZ): boolean =>
+    terrain.railDistance(place.x, place.z) > RAIL_CLEARANCE &&
+    neighbours.every(({ pos }) => Math.hypot(pos.x - place.x, pos.z - place.z) > HOUSE_CLEARANCE);
+  const isBuiltOn = (placeX: number, placeZ: number): boolean =>
+    terrain.railDistance(placeX, placeZ) < RAIL_BED ||
+    neighbours.some(({ kind, pos, hitR }) => kind === 'house' && Math.hypot(pos.x - placeX, pos.z - placeZ) < hitR);
 
   for (const entity of registry.entities) {
     const isInTheWay = Math.abs(entity.pos.x - x) < BEACONS && Math.abs(entity.pos.z - z) < SHOULDER;
@@ -47,7 +50,7 @@ export function layRunway(context: PopulationContext): void {
   const runway = new DestructibleStructure(contexts.structure(), options);
   const height = (dx: number, dz: number): number => terrain.terrainHeight(x + dx, z + dz) - y;
   for (let along = -HALF_LENGTH; along <= HALF_LENGTH; along += STEP) {
-    if (!isFree({ x: x + along, z }, SLAB_REACH)) continue;
+    if (SLAB_PROBES.some((dx) => SLAB_PROBES.some((dz) => isBuiltOn(x + along + dx, z + dz)))) continue;
     const eastward = (height(along + 6, 0) - height(along - 6, 0)) / 12;
     const southward = (height(along, 6) - height(along, -6)) / 12;
     const rotation: Triple = [-Math.atan(southward), 0, Math.atan(eastward)];
@@ -57,8 +60,10 @@ export function layRunway(context: PopulationContext): void {
       SLAB_PROBES.map((dz) => height(along + dx, dz) - middle - dx * eastward - dz * southward),
     );
     const level = middle + PROUD + Math.min(THICKNESS, Math.max(...bulges));
+    // Where the land was not levelled it falls away under a corner: the slab reaches down to it.
+    const depth = Math.max(THICKNESS, level - middle - Math.min(...bulges));
     const slab = { tag: 'tarmac', hp: 95, collide: false, rotation };
-    runway.part(0x5e6c68, [SLAB, THICKNESS, 13], [along, level - THICKNESS / 2, 0], slab);
+    runway.part(0x5e6c68, [SLAB, depth, 13], [along, level - depth / 2, 0], slab);
     const mark = { tag: 'mark', hp: 15, collide: false, rotation };
     runway.part(0xe2dbc0, [4, 0.08, 0.6], [along, level + 0.02, 0], mark);
   }

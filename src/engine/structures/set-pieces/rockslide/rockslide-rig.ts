@@ -2,7 +2,6 @@ import { type Body, ContactMaterial, Material, Quaternion, Vec3 } from 'cannon-e
 import type { Point3, Rotation, Triple } from '../../../../math/vectors';
 import type { BodyKit, ConvexData } from '../../../contracts/physics-host';
 import { MarkedBody } from '../../../physics/bodies/marked-body';
-import { slippery } from '../../../physics/bodies/slippery';
 
 const GOLDEN = (1 + Math.sqrt(5)) / 2;
 const NEAR = 1 / Math.hypot(1, GOLDEN);
@@ -67,9 +66,9 @@ const FIRST_ROW = -3;
 const ROW_SPACING = 3.1;
 const HALF_ROW = 1.35;
 const GAP = 0.1;
-const ON_RAMP = { friction: slippery(0.2), restitution: 0.08 } as const;
-/** Loose soil gives way under so much weight. */
-const ON_GROUND = { friction: slippery(0.5), restitution: 0.2 } as const;
+const ON_RAMP = { friction: 0.2, restitution: 0.08 } as const;
+/** Loose soil gives way under so much weight; with more grip the flat faces would stop a rock after a few turns. */
+const ON_GROUND = { friction: 0.12, restitution: 0.2 } as const;
 /** They have leaned on the gate for years, m/s. */
 const BURST = 9;
 /** Slower and on gentler ways down than this a rock slides, m/s and metres of fall per metre. */

@@ -10,7 +10,6 @@ import {
 import { clamp } from '../../../../math/scalars';
 import type { BodyKit } from '../../../contracts/physics-host';
 import { MarkedBody } from '../../../physics/bodies/marked-body';
-import { slippery } from '../../../physics/bodies/slippery';
 import { SteadyVehicle } from '../../../physics/bodies/steady-vehicle';
 import { guideCar, pullCar } from './rail-guide';
 import type { Railway } from './railways';
@@ -45,8 +44,10 @@ const COUPLER_STRENGTH = 320000; // N
 const ROLLING = 600;
 const DRAGGING = 18000;
 
+/** One for all trains: a world never forgets a pair of materials. */
+const STEEL = new Material('rail-car');
 /** A car off the rails ploughs on for a good while. */
-const GRINDING = { friction: slippery(0.25), restitution: 0.1 } as const;
+const GRINDING = { friction: 0.25, restitution: 0.1 } as const;
 /** What leaving the rails does to it, per m/s: aside, about its up axis, and over. */
 const SWERVE = { aside: 0.2, turn: 0.09, roll: 0.05 } as const;
 
@@ -118,10 +119,12 @@ export class TrainRig {
   ) {
     this.dir = dir;
     this.speed = speed;
-    const steel = new Material('rail-car');
-    physics.world.addContactMaterial(new ContactMaterial(steel, physics.world.defaultMaterial, GRINDING));
+    const { world } = physics;
+    if (!world.getContactMaterial(STEEL, world.defaultMaterial)) {
+      world.addContactMaterial(new ContactMaterial(STEEL, world.defaultMaterial, GRINDING));
+    }
     for (let index = 0; index < count; index++) {
-      const body = this.makeCar(index === 0 ? LOCOMOTIVE_MASS : WAGON_MASS, steel);
+      const body = this.makeCar(index === 0 ? LOCOMOTIVE_MASS : WAGON_MASS);
       railway.place(body, SPACING * index, dir, speed);
       body.updateInertiaWorld(true);
       body.aabbNeedsUpdate = true;
@@ -205,10 +208,10 @@ export class TrainRig {
     return true;
   }
 
-  private makeCar(mass: number, material: Material): Body {
+  private makeCar(mass: number): Body {
     const body = new MarkedBody({
       mass,
-      material,
+      material: STEEL,
       linearDamping: 0.015,
       angularDamping: 0.3,
       allowSleep: false,

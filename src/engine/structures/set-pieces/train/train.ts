@@ -34,11 +34,11 @@ export class Train implements TrainPiece {
     this.spawn();
   }
 
-  /** On the straight railway it starts at the end that is farther from the player. */
+  /** On a flat map the player's half decides which way it runs. */
   spawn(): void {
     const { host } = this;
-    const { physics, railRoute, railDir = 1, player } = host.ctx;
-    const dir = railRoute ? railDir : player().z > 0 ? -1 : 1;
+    const { physics, surface, railDir = 1, player } = host.ctx;
+    const dir = surface ? railDir : player().z > 0 ? -1 : 1;
     this.rig = new TrainRig(physics, railwayOf(host.ctx, dir), { dir });
     this.cars = this.rig.cars.map((car, index) => new TrainCar(host, this, index, car));
     this.couplers = this.rig.joints.map((_, index) => new TrainCoupler(host, this, index));

@@ -1,0 +1,28 @@
+import { expect, test } from 'vitest';
+import { startRun } from './run';
+
+test('the tutorial lets its tower fall before it ends, and nothing takes the win away', async () => {
+  const { game, host, wait } = await startRun('mode=operations&operation=launch&world=classic&intro=1&seed=2');
+  const { tower, rocket } = game.pocketPort!;
+  const { director } = game.firstMinute!;
+  await wait(1);
+  tower.blast!(game.firstMinute!.target()!, 2, 500);
+  for (let tenth = 0; tenth < 100 && !director.won; tenth++) await wait(0.1);
+  expect([director.phase, host.storage.getItem('tank_first_minute')]).toEqual(['falling', 'done']);
+
+  game.player.damage(10_000, 'БАШНЯ');
+  await wait(1.9);
+  expect(game.run.ended).toBe(false);
+  await wait(6);
+  expect(host.page.texts.get('ovmsg')).toMatch(/^ДАЧА СПАСЕНА/);
+  expect(rocket.phase).toBe('wreck');
+});
+
+test('the rocks of a new map lie still', async () => {
+  const { game, wait } = await startRun('mode=sandbox&world=classic&seed=3884619069');
+  const rocks = game.registry.entities.filter(({ name }) => name === 'БУЛЫЖНИК');
+  const places = rocks.map(({ pos }) => pos.clone());
+  await wait(5);
+  expect(rocks.length).toBeGreaterThan(3);
+  expect(rocks.map(({ pos }) => pos)).toEqual(places);
+});
