@@ -30,13 +30,16 @@ const MOLTEN_CRACKS = /* glsl */ `
 /** The cave is as dark as they are: a cold edge light parts their outline from it. */
 const EDGE_LIGHT = /* glsl */ `
   float edge = 1.0 - abs(dot(normal, normalize(vViewPosition)));
-  totalEmissiveRadiance += vec3(0.03, 0.045, 0.055) * edge * edge * edge * (1.0 - fire);`;
+  totalEmissiveRadiance += vec3(0.012, 0.028, 0.04) * edge * edge * edge * (1.0 - fire);`;
 
-/** `even` is the share of the glow that lies on the whole body, `embers` its factor where the model is on fire. */
-const SURFACES: Record<ActorId, { even: number; embers: number; colour: string; glow: string }> = {
-  demon: { even: 0.02, embers: 9, colour: '', glow: MOLTEN_CRACKS },
-  spider: { even: 0.12, embers: 26, colour: SHELL_RECOLOUR, glow: EDGE_LIGHT },
-  bat: { even: 0.3, embers: 150, colour: '', glow: EDGE_LIGHT },
+/**
+ * `even` is the share of the glow that lies on the whole body, `embers` its factor where the model is on fire,
+ * `sheen` the share of the highlights that is left.
+ */
+const SURFACES: Record<ActorId, { even: number; embers: number; sheen: number; colour: string; glow: string }> = {
+  demon: { even: 0.02, embers: 9, sheen: 1, colour: '', glow: MOLTEN_CRACKS },
+  spider: { even: 0.12, embers: 26, sheen: 0.25, colour: SHELL_RECOLOUR, glow: EDGE_LIGHT },
+  bat: { even: 0.3, embers: 150, sheen: 0.2, colour: '', glow: EDGE_LIGHT },
 };
 
 /**
@@ -70,7 +73,7 @@ export class ActorMaterial extends MeshStandardMaterial {
   }
 
   override onBeforeCompile(shader: WebGLProgramParametersWithUniforms): void {
-    const { even, embers, colour, glow } = SURFACES[this.actor];
+    const { even, embers, sheen, colour, glow } = SURFACES[this.actor];
     Object.assign(shader.uniforms, this.actorUniforms);
     shader.vertexShader = patchShader(
       shader.vertexShader,
@@ -92,6 +95,8 @@ export class ActorMaterial extends MeshStandardMaterial {
           totalEmissiveRadiance.g += 0.3 * beyond / (1.0 + beyond);
           ${glow}`,
       },
+      // The plain sheen is as bright as their paint is dark: in the searchlight it would wash them out.
+      { after: '#include <lights_fragment_end>', put: `reflectedLight.directSpecular *= ${sheen.toFixed(2)};` },
       { after: '#include <dithering_fragment>', put: 'gl_FragColor.rgb += vec3(0.7, 0.22, 0.035) * hurt;' },
     );
   }

@@ -6,6 +6,7 @@ import {
   Group,
   LoopOnce,
   LoopRepeat,
+  Matrix4,
   type Object3D,
   type SkinnedMesh,
   Vector3,
@@ -50,6 +51,11 @@ const START_CLIPS: Record<ActorId, string> = { spider: 'Idle', demon: 'idle1', b
 /** The bat's body above the rig's origin, m. */
 const BAT_BODY_HEIGHT = 2.5;
 const USUAL_CLEARANCE = 0.04; // m
+/** Less is not worth moving every bone for, m. */
+const SMALLEST_LIFT = 0.001;
+
+/** Measured over every vertex, so once for each file. */
+const startingWidths = new WeakMap<Object3D, number>();
 
 const up = new Vector3();
 
@@ -70,6 +76,8 @@ export class CreatureRig {
   private readonly wings: WingSweep;
   private readonly pickers: SkinPicker[];
   private readonly stills = new Map<AnimationAction, AnimationAction>();
+  /** Where the model was when its bones were last brought up to date. */
+  private readonly posedAt = new Matrix4();
   private poses = 0;
 
   constructor(
@@ -149,7 +157,8 @@ export class CreatureRig {
 
   /** `sampleFeet` for any ground, a sphere's too. */
   sampleGaps(gapAt: GapAt): RigSole[] {
-    this.refresh();
+    this.model.updateWorldMatrix(true, false);
+    if (!this.model.matrixWorld.equals(this.posedAt)) this.refresh();
     for (const sole of this.feet) sampleSole(sole, gapAt);
     return this.feet;
   }
@@ -164,8 +173,8 @@ export class CreatureRig {
   standOnSoles(clearance = USUAL_CLEARANCE): void {
     let smallest = Infinity;
     for (const { gap } of this.feet) smallest = Math.min(smallest, gap);
-    if (!Number.isFinite(smallest)) return;
     const lift = clearance - smallest;
+    if (!Number.isFinite(lift) || Math.abs(lift) < SMALLEST_LIFT) return;
     const scale = up.setFromMatrixColumn(this.g.matrixWorld, 1).length();
     this.model.position.y += lift / scale;
     this.refresh();
@@ -228,9 +237,7 @@ export class CreatureRig {
   /** The renderer updates the skeletons by itself, and nothing else reads them. */
   private refresh(): void {
     refreshWorldMatrices(this.g);
+    this.posedAt.copy(this.model.matrixWorld);
     this.poses++;
   }
 }
-
-/** Measured over every vertex, so once for each file. */
-const startingWidths = new WeakMap<Object3D, number>();

@@ -8,6 +8,7 @@ import { Cavern } from './cavern/cavern';
 import { CeilingCrystals } from './ceiling/ceiling-crystals';
 import type { Habitat } from './creatures/habitat';
 import { populate } from './creatures/population';
+import { SpiderShadows } from './creatures/spider-shadows';
 import { Extraction } from './extraction/extraction';
 import { CaveFlora } from './flora/cave-flora';
 import { CoolantView } from './foundry/coolant-view';
@@ -62,6 +63,8 @@ export function buildUnderworld(ctx: UnderworldContext) {
     thud: effects.thud,
   };
   populate(habitat, life, { free: layout.creatures, rooms: expanse.rooms, posts: guardPosts });
+  const spiderShadows = new SpiderShadows(creatures);
+  scene.add(spiderShadows);
   const checkpoints = new CaveCheckpoints({ ...mine, isFlying: () => extraction.flight !== null });
   const working = new CaveWorking({
     ...mine,
@@ -88,7 +91,7 @@ export function buildUnderworld(ctx: UnderworldContext) {
   });
   const tankCamera = new TankCamera({ ctx, physics, drawer, rounds, ground, stage: extraction.stageCamera }, CAMERA);
   const views = { floorView, rockView, landmarks, coolant, lights, effects, lamps: industry.lamps };
-  const view = new CaveView({ ...views, ctx, time, drawer, tankCamera, structures, scenery, creatures });
+  const view = new CaveView({ ...views, ctx, time, drawer, tankCamera, structures, scenery, creatures, spiderShadows });
   const hud = new CaveHud({ ctx, foundry, cooling, extraction, life, working });
   const minimap = new CaveMinimap({
     makeCanvas,

@@ -61,8 +61,16 @@ function worldTriangles(model: Object3D): { corners: Float64Array; bounds: Box3 
   for (const { mesh, count } of meshes) {
     (mesh as SkinnedMesh).skeleton?.update();
     const { index } = mesh.geometry;
+    // Skinning is dear, and a vertex is the corner of some six triangles.
+    const vertices = new Float64Array(3 * mesh.geometry.getAttribute('position').count);
+    for (let vertex = 0; 3 * vertex < vertices.length; vertex++) {
+      mesh
+        .getVertexPosition(vertex, a)
+        .applyMatrix4(mesh.matrixWorld)
+        .toArray(vertices, 3 * vertex);
+    }
     for (let corner = 0; corner < count; corner++) {
-      mesh.getVertexPosition(index ? index.getX(corner) : corner, a).applyMatrix4(mesh.matrixWorld);
+      a.fromArray(vertices, 3 * (index ? index.getX(corner) : corner));
       bounds.expandByPoint(a);
       a.toArray(corners, at);
       at += 3;

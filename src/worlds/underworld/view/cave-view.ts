@@ -7,6 +7,7 @@ import { areCloserThan } from '../../../math/vectors';
 import type { TankCamera } from '../../heightfield-kit';
 import { rockChip } from '../blasts/craters';
 import type { Cavern } from '../cavern/cavern';
+import type { SpiderShadows } from '../creatures/spider-shadows';
 import type { FloorView } from '../floor/floor-view';
 import type { CoolantView } from '../foundry/coolant-view';
 import type { CaveLamp } from '../industry/mine-site';
@@ -30,6 +31,7 @@ export interface CaveViewParts {
   structures: readonly DestructibleStructure[];
   scenery: readonly CaveScenery[];
   creatures: readonly CaveCreature[];
+  spiderShadows: Pick<SpiderShadows, 'update'>;
 }
 
 /** How far things are drawn, by quality level, m: crystal veins, other structures, and the trim of both. */
@@ -95,6 +97,7 @@ export class CaveView {
     for (const piece of scenery) piece.render?.(camera, quality, clock);
     this.cullStructures(camera);
     this.cullCreatures(camera);
+    this.parts.spiderShadows.update();
     ctx.renderAim();
   }
 

@@ -10,11 +10,11 @@ import { alongBones, spike, tube } from '../kit/tubes.ts';
 import { FINGERS, sided } from './bat-skeleton.ts';
 
 // The game's tint is a pale pink: only dark paint makes a bat of it.
-const FUR: Paint = [0.035, 0.042, 0.05, 0];
-const HIDE: Paint = [0.1, 0.1, 0.11, 0];
-const WEB: Paint = [0.2, 0.085, 0.04, 0.56];
-const VEIN: Paint = [0.05, 0.03, 0.028, 0.25];
-const TOOTH: Paint = [0.8, 0.95, 0.8, 0];
+const FUR: Paint = [0.015, 0.02, 0.028, 0];
+const HIDE: Paint = [0.045, 0.05, 0.06, 0];
+const WEB: Paint = [0.09, 0.035, 0.012, 0.92];
+const VEIN: Paint = [0.015, 0.012, 0.014, 0.25];
+const TOOTH: Paint = [0.5, 0.62, 0.52, 0];
 const FIRE: Paint = [1, 0.3, 0.02, 1];
 
 const noise = new LatticeNoise(lcgRandom(23));
@@ -179,7 +179,7 @@ function addHead(skin: Skin): void {
         [side * 0.24, 0.74, 1.96],
         [side * 0.42, 0.84, 1.84],
       ],
-      radii: [0.05, 0.085, 0.05],
+      radii: [0.06, 0.11, 0.06],
       paint: FIRE,
       sides: 4,
     });

@@ -10,10 +10,10 @@ import { profile, spike, tube } from '../kit/tubes.ts';
 import { LEGS, type Leg, sideName } from './spider-skeleton.ts';
 
 // The game's tint is a warm brown: a cold paint makes black chitin of it.
-const SHELL: Paint = [0.11, 0.15, 0.2, 0];
-const BLACK: Paint = [0.035, 0.05, 0.07, 0];
-const RUST: Paint = [0.5, 0.2, 0.1, 0.36];
-const BONE: Paint = [0.7, 1, 1, 0];
+const SHELL: Paint = [0.06, 0.09, 0.13, 0];
+const BLACK: Paint = [0.02, 0.03, 0.045, 0];
+const RUST: Paint = [0.3, 0.06, 0.04, 0.42];
+const BONE: Paint = [0.42, 0.66, 0.72, 0];
 const EMBER: Paint = [1, 0.75, 0.3, 1];
 
 const noise = new LatticeNoise(lcgRandom(11));
