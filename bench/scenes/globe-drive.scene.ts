@@ -6,7 +6,7 @@ import type { Scene, Stage } from '../scene';
 async function bareDrive(): Promise<Stage> {
   const { globeGame, STEP } = await import('../../tests/worlds/arcade-globe-world/globe-game');
   const { GlobeBot } = await import('../../tests/worlds/arcade-globe-world/globe-bot');
-  const { bareBattle } = await import('../../src/worlds/arcade-globe-world/world/bare-battle');
+  const { bareBattle } = await import('../../tests/worlds/arcade-globe-world/bare-battle');
   const globe = await globeGame(42, bareBattle);
   const { game, world } = globe;
   const bot = new GlobeBot(globe, world.surface.site('grove'));

@@ -3,8 +3,8 @@ import { describe, expect, test, vi } from 'vitest';
 import { worldLoaders } from '../../../src/engine/runtime/layers/world-loaders';
 import { startGame } from '../../../src/engine/runtime/start/start-engine';
 import { ArcadeGlobeWorld } from '../../../src/worlds/arcade-globe-world';
-import { bareBattle } from '../../../src/worlds/arcade-globe-world/world/bare-battle';
 import { fakeHost } from '../../engine/fake-host';
+import { bareBattle } from './bare-battle';
 import { globeGame, globeQuery, STEP } from './globe-game';
 
 const rocket = { phase: 'idle', countdown: 3.2 };

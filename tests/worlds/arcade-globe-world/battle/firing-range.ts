@@ -8,8 +8,8 @@ import type { GlobeActorContext } from '../../../../src/worlds/arcade-globe-worl
 import { type EnemyOptions, GlobeEnemyTank } from '../../../../src/worlds/arcade-globe-world/actors/globe-enemy-tank';
 import { GlobeCombatRuntime } from '../../../../src/worlds/arcade-globe-world/battle/combat-runtime';
 import { GlobeProjectileRuntime } from '../../../../src/worlds/arcade-globe-world/rounds/projectile-runtime';
-import { bareBattle } from '../../../../src/worlds/arcade-globe-world/world/bare-battle';
 import type { GlobeHost } from '../../../../src/worlds/arcade-globe-world/world/collaborators';
+import { bareBattle } from '../bare-battle';
 import { plainCapture } from '../captures';
 import { globeQuery, STEP } from '../globe-game';
 

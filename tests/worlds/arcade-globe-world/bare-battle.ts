@@ -1,5 +1,5 @@
-import { CombatEffects, DebrisPool } from '../../../engine/library';
-import type { GlobeBattle, GlobeHost } from './collaborators';
+import { CombatEffects, DebrisPool } from '../../../src/engine/library';
+import type { GlobeBattle, GlobeHost } from '../../../src/worlds/arcade-globe-world/world/collaborators';
 
 const nothing = (): void => {};
 const idle = { update: nothing, state: () => ({}), dispose: nothing };
