@@ -37,6 +37,8 @@ export function adoptSourceBoulder(ctx: ContentContext, catalogue: Catalogue, re
   const { name, radius, hitR } = record.properties as Partial<Pick<Boulder, 'name' | 'radius' | 'hitR'>>;
   const turn = frameChange(record, pose);
   const boulder = new Boulder(ctx.physics, mesh, undefined, { record: { body, turn, name, radius, hitR } });
+  // Levelling the ground wakes stones while the map is made. One that has not begun to move stays where it lies.
+  if (body.velocity.every((speed) => speed === 0)) boulder.body.sleep();
   ctx.register(boulder);
   return boulder;
 }

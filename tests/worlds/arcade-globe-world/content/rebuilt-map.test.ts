@@ -5,11 +5,11 @@ import { adoptSourceActor } from '../../../../src/worlds/arcade-globe-world/sour
 import { globeGame } from '../globe-game';
 import { inPeace } from './peaceful-globe';
 
-/** What moves without being asked; the rocks of a slide settle against its gate. */
-const RESTLESS = new Set(['train', 'coupler', 'gondola', 'airship', 'chicken', 'boulder']);
+/** What moves without being asked. */
+const RESTLESS = new Set(['train', 'coupler', 'gondola', 'airship', 'chicken']);
 
 test('a map is rebuilt whole, and keeps still for a minute', async () => {
-  const { content, world, game, pass } = inPeace(await globeGame(7331));
+  const { content, world, game, pass } = inPeace(await globeGame(1));
   expect(content.state()).toMatchObject({
     complete: true,
     source: { missing: [], unsupported: [] },
@@ -24,7 +24,9 @@ test('a map is rebuilt whole, and keeps still for a minute', async () => {
     slowest = Math.min(slowest, cars[0]!.body.velocity.length());
   });
   const changed = before.filter(({ entity, at, parts }) => {
-    const mayMove = RESTLESS.has(entity.kind) || ('patrol' in entity && entity.patrol);
+    // The rocks of a slide settle against its gate.
+    const settles = content.systems.rockslides.some(({ rocks }) => rocks.some((rock) => rock === entity));
+    const mayMove = settles || RESTLESS.has(entity.kind) || ('patrol' in entity && entity.patrol);
     return !entity.alive || entity.parts?.size !== parts || (!mayMove && entity.pos.distanceTo(at) > 0.6);
   });
   expect(changed.map(({ entity }) => entity.kind)).toEqual([]);
