@@ -99,6 +99,16 @@ describe('on one map', async () => {
     expect(counts()).toEqual(before);
   });
 
+  test('the ground bears the heaviest boulder', () => {
+    const { world, content, pass } = globe;
+    const { body, pos, radius } = content.entities.find(({ kind }) => kind === 'boulder')!;
+    body!.mass = 250_000;
+    body!.updateMassProperties();
+    body!.wakeUp();
+    pass(3);
+    expect(world.surface.signedDistance(pos)).toBeGreaterThan(radius - 0.3);
+  });
+
   test('a stone rolls once the ground under it is dug away', () => {
     const stone = globe.content.systems.natureProps.find(({ propType }) => propType === 'boulder')!;
     globe.world.surface.crater(stone.pos, 6, 2);
