@@ -16,7 +16,7 @@ export interface ParticleOptions {
   wd?: number;
 }
 
-/** Light-weight pictures of a world: nothing in the game depends on them. */
+/** Light-weight visuals of a world: nothing in the game depends on them. */
 export interface WorldEffects {
   spawnParticle(
     x: number,

@@ -71,7 +71,7 @@ export interface CommonWorldContext extends PlayerCombatContext {
   followState(on: boolean, look?: Vector3): void;
   quality(): QualityLevel;
   onEnter(world: FurtherWorld): void;
-  /** To be called at the end of each picture. */
+  /** To be called at the end of each frame. */
   renderAim(): void;
   hud(report: WorldHudReport): void;
 }

@@ -33,7 +33,7 @@ attribute vec4 above;
 void main() {
   vec4 mvPosition = viewMatrix * vec4(ball.xyz, 1.0);
   float away = max(0.01, length(mvPosition.xyz));
-  // What would fill the picture is not drawn: the player keeps his sight, and a phone its frames.
+  // What would fill the screen is not drawn: the player keeps his sight, and a phone its frame rate.
   float clear = smoothstep(1.3, mix(5.5, 2.6, min(1.0, 2.0 * state.y)), away / ball.w);
   vTurn = vec2(cos(state.x), sin(state.x));
   vPlace = position.xy;

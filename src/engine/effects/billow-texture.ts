@@ -4,7 +4,7 @@ import { clamp, smoothRamp } from '../../math/scalars';
 import { smoothed } from '../../models/kit/smooth-texture';
 
 const SIDE = 128;
-/** In halves of the picture; z is towards the eye. */
+/** In halves of the image; z is towards the eye. */
 const LOBES = [
   { x: 0, y: 0, z: 0, radius: 0.5 },
   { x: 0.36, y: 0.26, z: 0.06, radius: 0.42 },
@@ -22,7 +22,7 @@ const LOBES = [
  */
 export const BILLOW_TEXTURE = paintBillow();
 
-/** For shaders that draw with it. Their `billow` is a texel, `turn` the cosine and sine by which the picture is turned. */
+/** For shaders that draw with it. Their `billow` is a texel, `turn` the cosine and sine by which the image is turned. */
 export const BILLOW_SHADING = `
 uniform sampler2D billows;
 float billowLight(vec4 billow, vec2 turn) {

@@ -16,7 +16,7 @@ import { BILLOW_SHADING, BILLOW_TEXTURE } from './billow-texture';
 
 /** Points that one cloud can draw. */
 export const PARTICLE_CAPACITY = 3200;
-/** Sizes are meant for a picture of this height, px; on a larger one a spot has more of them. */
+/** Sizes are meant for a frame of this height, px; on a larger one a spot has more of them. */
 const PICTURE_HEIGHT = 720;
 
 const vertexShader = `
@@ -33,7 +33,7 @@ void main() {
   vec4 seen = modelViewMatrix * vec4(position, 1.0);
   float size = psize * 430.0 / max(1.0, -seen.z);
   gl_PointSize = pictureScale * size;
-  // A spot that outgrows the picture has no shape any more: it would only dim everything.
+  // A spot that outgrows the frame has no shape any more: it would only dim everything.
   vColour.a *= 1.0 - 0.85 * smoothstep(300.0, 900.0, size);
   gl_Position = projectionMatrix * seen;
 }`;
@@ -78,7 +78,7 @@ export class ParticleCloud {
   /** Red, green, blue and opacity. */
   readonly colours = new Float32Array(4 * PARTICLE_CAPACITY);
   readonly sizes = new Float32Array(PARTICLE_CAPACITY);
-  /** Points written for the next picture. */
+  /** Points written for the next frame. */
   count = 0;
 
   constructor(kind: 'fire' | 'smoke') {

@@ -82,14 +82,14 @@ export class Plumes {
   blast(centre: Point3, radius: number): void {
     const over = this.findFloor(centre);
     const { isWet } = floor;
-    // The largest blasts grow less than their reach: they must still fit into the picture.
+    // The largest blasts grow less than their reach: they must still fit into the frame.
     const size = 0.68 * radius ** 0.8;
     if (radius >= LEAST_FIRE && !(isWet && over < 0.5)) this.fireball(centre, over, size);
     if (over > 2 + 0.8 * size) return;
     place.copy(centre).addScaledVector(up, -over);
     this.spurts(place, size, isWet ? SPRAY : EARTH);
     this.skirt(place, size, isWet ? SPRAY : DUST);
-    if (!isWet) this.scatter(place, this.some(3 * size), 7 * Math.sqrt(size), 0.2 + 0.04 * size, EARTH);
+    if (!isWet) this.scatter(place, this.scaledByQuality(3 * size), 7 * Math.sqrt(size), 0.2 + 0.04 * size, EARTH);
   }
 
   /** Tongues that follow one another until the fire's next puff is due, and the soot over them. */
@@ -97,7 +97,7 @@ export class Plumes {
     // Fires burn for long and by the dozen: far ones are plain, and they leave half of the billows to blasts.
     const isPlain =
       place.copy(foot).distanceTo(this.parts.eye as Vector3) > FAR || this.billows.count > MOST_BILLOWS / 2;
-    const count = isPlain ? 1 : this.some(4);
+    const count = isPlain ? 1 : this.scaledByQuality(4);
     floor.level = this.parts.ground.up(foot, up).dot(foot) - size;
     for (let tongue = 0; tongue < count; tongue++) {
       this.heading(GOLDEN_ANGLE * tongue + this.range(0, 6), 0).multiplyScalar(this.range(0, 0.8) * size);
@@ -128,7 +128,7 @@ export class Plumes {
       billow.velocity.copy(direction).multiplyScalar(14 * link);
       billow.colour.copy(POWDER);
     }
-    const count = this.some(14);
+    const count = this.scaledByQuality(14);
     aside.crossVectors(direction, up).normalize();
     for (let puff = 0; puff < count; puff++) {
       const billow = this.billows.add(powder, mouth, floor, this.range(0.5, 0.65), this.range(0.8, 1.1));
@@ -144,7 +144,7 @@ export class Plumes {
     const billow = this.billows.add(dust, centre, floor, size * this.range(0.8, 1.2), this.range(2.5, 4.5));
     billow.velocity.copy(this.heading(this.range(0, 2 * Math.PI), -0.3)).multiplyScalar(4);
     billow.colour.lerpColors(DUST, colour, 0.5);
-    this.scatter(centre, this.some(4), 6, 0.5, colour);
+    this.scatter(centre, this.scaledByQuality(4), 6, 0.5, colour);
   }
 
   /** One cloud of steam or chimney smoke that is sent off and then rises; its radius in m, its life in s. */
@@ -181,7 +181,7 @@ export class Plumes {
   private fireball(centre: Point3, over: number, size: number): void {
     const time = 0.95 * Math.sqrt(size);
     const lowest = over > size ? -0.8 : 0;
-    const count = this.some(clamp(2.4 * size, 6, 20));
+    const count = this.scaledByQuality(clamp(2.4 * size, 6, 20));
     for (let lobe = 0; lobe < count; lobe++) {
       const billow = this.billows.add(
         fireball,
@@ -194,14 +194,14 @@ export class Plumes {
       billow.velocity.copy(way).multiplyScalar(fireball.drag * size * this.range(0.45, 1));
       billow.colour.copy(SOOT).multiplyScalar(this.range(0.7, 1.3));
     }
-    for (let ray = this.some(2 * size); ray > 0; ray--) {
+    for (let ray = this.scaledByQuality(2 * size); ray > 0; ray--) {
       const billow = this.billows.add(spark, centre, floor, 0.1 + 0.02 * size, this.range(0.35, 0.8));
       this.heading(GOLDEN_ANGLE * ray, this.range(lowest, 1));
       billow.velocity.copy(way).multiplyScalar(size * this.range(5, 9));
       billow.streak.copy(way).multiplyScalar(7);
       billow.colour.copy(SOOT);
     }
-    const rising = this.some(clamp(size, 2, 8));
+    const rising = this.scaledByQuality(clamp(size, 2, 8));
     for (let puff = 0; puff < rising; puff++) {
       const late = puff / rising;
       const billow = this.billows.add(column, centre, floor, size * lerp(0.6, 0.3, late), time * this.range(1.6, 2.2));
@@ -213,7 +213,7 @@ export class Plumes {
   }
 
   private spurts(foot: Point3, size: number, colour: Color): void {
-    const count = this.some(clamp(2.4 * size, 5, 16));
+    const count = this.scaledByQuality(clamp(2.4 * size, 5, 16));
     for (let ray = 0; ray < count; ray++) {
       const life = 0.45 * Math.sqrt(size) * this.range(0.8, 1.2) + 0.3;
       const reach = size * this.range(0.8, 1.5);
@@ -226,7 +226,7 @@ export class Plumes {
   }
 
   private skirt(foot: Point3, size: number, colour: Color): void {
-    const count = this.some(clamp(2 * size, 2, 14));
+    const count = this.scaledByQuality(clamp(2 * size, 2, 14));
     const first = this.range(0, 2 * Math.PI);
     for (let puff = 0; puff < count; puff++) {
       const life = Math.sqrt(size) * (colour === SPRAY ? 1 : this.range(1.6, 2.6));
@@ -255,7 +255,7 @@ export class Plumes {
     return fromLevel(up, level * Math.cos(angle), rise, level * Math.sin(angle), way);
   }
 
-  private some(count: number): number {
+  private scaledByQuality(count: number): number {
     return Math.ceil(this.parts.quality() === 0 ? count / 2 : count);
   }
 

@@ -7,7 +7,7 @@ vec4 billow = texture2D(billows, vMapUv);
 outgoingLight = diffuseColor.rgb * mix(vec3(0.58, 0.62, 0.7), vec3(1.4, 1.33, 1.22), billowLight(billow, vTurn));
 diffuseColor.a *= 0.3 + 0.7 * smoothstep(0.05, 0.6, billow.a);`;
 
-/** Smoke that the sun lights from its own side, however the picture is turned. */
+/** Smoke that the sun lights from its own side, however the image is turned. */
 export function smokeMaterial(map: Texture): SpriteMaterial {
   const material = new SpriteMaterial({ map, transparent: true, depthWrite: false, opacity: 0 });
   material.onBeforeCompile = (shader) => {

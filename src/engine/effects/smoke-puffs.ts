@@ -26,7 +26,7 @@ export interface SmokeCloud {
 const drift = new Vector3();
 const seen = new Vector3();
 
-/** Drifting smoke out of a fixed pool of pictures that face the camera. */
+/** Drifting smoke out of a fixed pool of images that face the camera. */
 export class SmokePuffs {
   readonly pool: readonly Sprite[];
   readonly clouds: SmokeCloud[] = [];

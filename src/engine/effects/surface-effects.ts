@@ -34,7 +34,7 @@ const fire: ParticleOptions = { gr: -4, dg: 1.4 };
 const spark: ParticleOptions = { gr: 28, dg: 0.5 };
 const dust: ParticleOptions = { gr: -0.4, grow: 2, add: false };
 
-/** A world's light-weight pictures. The flat map's draw from the game's random stream: never call those at start-up. */
+/** A world's light-weight visuals. The flat map's draw from the game's random stream: never call those at start-up. */
 export class SurfaceEffects implements WorldEffects {
   readonly particles: ParticleSystem;
   readonly spawnParticle: WorldEffects['spawnParticle'];

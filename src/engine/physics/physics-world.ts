@@ -41,9 +41,9 @@ const POST_STEP = { type: 'postStep' };
 const noFriction: FrictionEquation[] = [];
 
 /**
- * The rigid-body world of the game: the engine's, with its own search for pairs, contacts, solver and rays, and a step
+ * The rigid-body world of the game: cannon-es's, with our own broad phase, narrow phase, solver and rays, and a step
  * that touches standing bodies only where something meets them. Nothing global is patched, so several worlds live side
- * by side. A step runs in the engine's order: gravity, subsystems, contacts and "collide" events, solver, damping,
+ * by side. A step runs in cannon-es's order: gravity, subsystems, contacts and "collide" events, solver, damping,
  * "preStep", motion, clearing of forces, "postStep", sleep.
  */
 export class PhysicsWorld extends World {

@@ -1,7 +1,7 @@
 import { Quaternion, Vec3 } from 'cannon-es';
 import type { Point3, Rotation } from '../../math/vectors';
 
-/** A new engine vector; for building things, not for what runs in every step. */
+/** A new cannon-es vector; for building things, not for what runs in every step. */
 export function vec({ x, y, z }: Point3): Vec3 {
   return new Vec3(x, y, z);
 }

@@ -30,7 +30,7 @@ export class BatchMaterials {
 
   constructor(private readonly paint: Pick<TankPaint, 'fleetPaintMaterial'>) {}
 
-  /** Asked for every picture: a material may begin to glow or fade. Undefined when only itself will do. */
+  /** Asked for every frame: a material may begin to glow or fade. Undefined when only itself will do. */
   standInFor(material: Material | Material[]): Material | undefined {
     if (Array.isArray(material) || material.transparent || !material.visible) return undefined;
     if (isMatte(material)) return this.matte;

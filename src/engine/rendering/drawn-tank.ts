@@ -6,7 +6,7 @@ import type { PlayerRecord } from '../contracts/player-record';
 const turned = new BodyQuaternion();
 
 /**
- * The player's tank as it stood a moment before its last step. Pictures come between two steps, and on most displays
+ * The player's tank as it stood a moment before its last step. Frames come between two steps, and on most displays
  * never at the same share of one: drawn at its last step's place, the tank would tremble before the smooth camera.
  */
 export class DrawnTank {

@@ -37,7 +37,7 @@ export function batchMesh({ geometry, material, receiveShadow, tinted }: BatchKi
   return mesh;
 }
 
-/** Copies of one shape that are written anew for every picture. Those that throw shadows come first. */
+/** Copies of one shape that are written anew for every frame. Those that throw shadows come first. */
 export class InstanceBatch {
   private mesh: InstancedMesh;
   private count = 0;

@@ -5,7 +5,7 @@ const coloured = new MeshDepthMaterial();
 
 /**
  * The renderer has one depth material for all, and looks its program up anew whenever single and instanced meshes take
- * turns: dozens of times in a picture, and now and then it compiles one. With one for each kind it never does.
+ * turns: dozens of times in a frame, and now and then it compiles one. With one for each kind it never does.
  */
 export function giveDepthMaterial(mesh: InstancedMesh): void {
   // A shadow with holes needs the renderer's own.

@@ -18,7 +18,7 @@ import { type BatchKind, batchMesh, InstanceBatch } from './instance-batch';
 import { giveDepthMaterial } from './instanced-shadows';
 import type { Frusta } from './view-frusta';
 
-/** The meshes of one picture that can share a draw call. */
+/** The meshes of one frame that can share a draw call. */
 interface Alike extends BatchKind {
   /** Lists keep their length, and with it their memory; the counts say how much of them is meant. */
   readonly casters: Mesh[];
@@ -26,7 +26,7 @@ interface Alike extends BatchKind {
   casterCount: number;
   otherCount: number;
   copies: number;
-  /** Pictures since it last had a member. */
+  /** Frames since it last had a member. */
   idle: number;
   batch?: InstanceBatch;
 }
@@ -58,7 +58,7 @@ const zAxis = new Vector3();
 
 /**
  * Wheels, hulls, wagons and rubble are meshes of their own, so that each can move and break by itself; drawn that way,
- * a battle takes over a thousand calls. For the length of one picture, all that look alike give way to one batch.
+ * a battle takes over a thousand calls. For the length of one frame, all that look alike give way to one batch.
  */
 export class SceneBatcher {
   private readonly root = new Group();
@@ -76,7 +76,7 @@ export class SceneBatcher {
     scene.add(this.root);
   }
 
-  /** Right before the picture is drawn. */
+  /** Right before the frame is drawn. */
   gather(): void {
     const { scene, all, counts } = this;
     counts.batches = counts.batched = counts.refused = 0;
@@ -228,7 +228,7 @@ function isSheared({ elements }: Matrix4): boolean {
   return Math.abs(xAxis.dot(yAxis)) + Math.abs(yAxis.dot(zAxis)) + Math.abs(zAxis.dot(xAxis)) > MOST_SHEAR;
 }
 
-/** Unlike hiding them, this leaves their children in the picture. */
+/** Unlike hiding them, this leaves their children in the frame. */
 function setLayer({ casters, others, casterCount, otherCount }: Alike, mask: number): void {
   for (let index = 0; index < casterCount; index++) casters[index]!.layers.mask = mask;
   for (let index = 0; index < otherCount; index++) others[index]!.layers.mask = mask;

@@ -15,7 +15,7 @@ const UNLIMITED = Number.POSITIVE_INFINITY;
 const aside = new Vector3();
 
 /**
- * Keeps the chase camera out of obstacles and remembers what it did. Decided anew for each picture, the camera would
+ * Keeps the chase camera out of obstacles and remembers what it did. Decided anew for each frame, the camera would
  * leap in and out at every window, pier and corner that passes behind the tank.
  */
 export class SteadyArm {
@@ -32,7 +32,7 @@ export class SteadyArm {
 
   constructor(private readonly physics: CameraObstacles) {}
 
-  /** After a cut nothing is owed to the last picture. */
+  /** After a cut nothing is owed to the last frame. */
   forget(): void {
     this.isSwung = false;
     this.reach = UNLIMITED;

@@ -10,7 +10,7 @@ const reach = new Sphere();
 
 /**
  * The renderer draws the shadow of everything round the tank, also where neither the thing nor its shadow is in the
- * picture. Those are hidden while the picture is drawn, and only then: replays record what they don't see.
+ * frame. Those are hidden while the frame is drawn, and only then: replays record what they don't see.
  */
 export class UnseenShadows {
   private readonly light: Vector3;

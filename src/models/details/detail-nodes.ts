@@ -17,7 +17,7 @@ export function markTankDetail(node: Object3D): void {
 
 /**
  * Shows the details under the root that lie closer to the point than the range (m), and hides the others. Goes by where
- * their parents were in the last picture: what isn't drawn keeps no place of its own.
+ * their parents were in the last frame: what isn't drawn keeps no place of its own.
  */
 export function showDetailsWithin(root: Object3D, point: Vector3, range: number): void {
   for (const reference of detailNodes) {

@@ -34,7 +34,7 @@ export class TankPaint {
     this.plain.needsUpdate = true;
   }
 
-  /** The skin as a square picture: the garage's swatches and the textures below. */
+  /** The skin as a square image: the garage's swatches and the textures below. */
   patternCanvas(skin: string, size?: number): HTMLCanvasElement | undefined {
     return patternCanvas(this.makeCanvas, skin, size);
   }

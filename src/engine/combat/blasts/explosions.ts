@@ -22,7 +22,7 @@ export interface ExplosionContext {
   name: string;
   /** At least the entities whose reach touches the ball. */
   near(centre: Vector3, R: number, out: GameEntity[]): readonly GameEntity[];
-  /** Picture, crater, sound and shake; the cover of every target has been measured by then. */
+  /** Visual, crater, sound and shake; the cover of every target has been measured by then. */
   show(centre: Vector3, R: number, ammo: BlastAmmo): void;
   hurtPlayer(amount: number, hit: TankHitInput, centre: Vector3): void;
   onError(error: unknown, record: ExplosionRecord): void;

@@ -10,7 +10,7 @@ export interface SurfaceExplosionParts extends Pick<ExplosionContext, 'debris' |
   battle: Pick<BattleContext, 'physics' | 'registry' | 'player' | 'run' | 'replay' | 'sound' | 'effects' | 'journal'>;
   playerDamage: PlayerDamage;
   explosionEffect: ExplosionEffect;
-  /** False while an operation waits for its start or has ended: its last pictures stay. */
+  /** False while an operation waits for its start or has ended: its last visuals stay. */
   isActionOn(): boolean;
 }
 

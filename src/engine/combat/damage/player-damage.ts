@@ -96,7 +96,7 @@ export class PlayerDamage {
     this.crashes.clear();
   }
 
-  /** The engine tells of every point in which two bodies begin to touch: the hardest one is the crash. */
+  /** cannon-es tells of every point in which two bodies begin to touch: the hardest one is the crash. */
   private readonly noteCrash = ({ body, contact }: CollideEvent): void => {
     const { run } = this.ctx.battle;
     if (!contact?.enabled || !run.started || run.paused) return;

@@ -241,7 +241,7 @@ export class DebrisPool {
     return drawn;
   }
 
-  /** What has come to rest on a wall falls when the wall goes; the engine tells only bodies of that. */
+  /** What has come to rest on a wall falls when the wall goes; cannon-es tells only bodies of that. */
   private feelSupport(item: DebrisItem, dt: number): void {
     const isDue = Math.floor(item.t / SUPPORT_INTERVAL) !== Math.floor((item.t - dt) / SUPPORT_INTERVAL);
     if (!isDue || this.restsOnGround(item)) return;

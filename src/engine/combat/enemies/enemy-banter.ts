@@ -37,7 +37,7 @@ const anchor = new Vector3();
 const up = new Vector3();
 const screen = new Vector3();
 
-/** Speech bubbles over enemy tanks: a few page elements that follow them through the picture. */
+/** Speech bubbles over enemy tanks: a few page elements that follow them through the frame. */
 export class EnemyBanter {
   readonly director: BanterDirector;
   private readonly slots: readonly Slot[];
@@ -60,7 +60,7 @@ export class EnemyBanter {
     });
   }
 
-  /** Once for each picture. */
+  /** Once for each frame. */
   update(dt: number, view: BanterView): void {
     const { director, touch, slots } = this;
     const { actors = [], camera, enabled = true, world, player } = view;

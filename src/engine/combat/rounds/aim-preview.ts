@@ -173,7 +173,7 @@ export class AimPreview {
       const time = index * step;
       previous.copy(position);
       if (round.kinetic) {
-        // The physics engine takes the speed first, then the way.
+        // The physics takes the speed first, then the way.
         velocity.y -= GRAVITY * step;
         position.addScaledVector(velocity, step);
       } else ballisticStep(position, velocity, step);

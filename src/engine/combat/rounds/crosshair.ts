@@ -26,7 +26,7 @@ export interface CrosshairContext {
 const CROSSHAIR = 'cross';
 /** Where the gun points when nothing better is known, m ahead of the muzzle. */
 const AHEAD = 80;
-/** A mark may stand a little outside of the picture. */
+/** A mark may stand a little outside of the frame. */
 const EDGE = 1.15;
 const SHINING = ['charging', 'pulse', 'fading'];
 

@@ -108,7 +108,7 @@ export class Projectiles implements FlyingRounds {
     }
   }
 
-  /** Pictures show a moment before the last step: a camera that flies with a round would see it tremble otherwise. */
+  /** Frames show a moment before the last step: a camera that flies with a round would see it tremble otherwise. */
   poseModels(lag: number): void {
     for (const { m, p, v, embedded } of this.projectiles) if (!embedded) m.position.copy(p).addScaledVector(v, -lag);
   }

@@ -49,7 +49,7 @@ export class ShotOrbit {
   manualHold = 0;
   auto = false;
   impact?: { offset: Vector3; elapsed: number };
-  /** The smoothed flight direction, once there was a picture. */
+  /** The smoothed flight direction, once there was a frame. */
   flightHeading?: number;
   flightElevation = 0;
   lastOffset?: Vector3;
@@ -98,7 +98,7 @@ export class ShotOrbit {
     this.targetPitch = pitch;
   }
 
-  /** Once a picture while a round flies; `manual` is true while the player steers the view directly. */
+  /** Once a frame while a round flies; `manual` is true while the player steers the view directly. */
   update(dt: number, { manual = false } = {}): void {
     if (!(dt > 0 && Number.isFinite(dt))) return;
     const time = Math.min(dt, LONGEST_FRAME);
@@ -149,7 +149,7 @@ export class ShotOrbit {
     this.rememberOffset(camera, round);
   }
 
-  /** Where the camera stands after the impact: it swings out until the blast fits the picture. */
+  /** Where the camera stands after the impact: it swings out until the blast fits the frame. */
   impactPosition(point: Vector3, flight: Vector3, radius: number, dt: number, out: Vector3): Vector3 {
     if (!this.impact) {
       if (!this.lastOffset) this.position(point, flight, out);

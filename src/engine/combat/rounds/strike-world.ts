@@ -28,7 +28,7 @@ export interface Burst {
   direct?: GameEntity;
 }
 
-/** A world in which rounds strike. The rules are the same everywhere; pictures, sounds and records are its own. */
+/** A world in which rounds strike. The rules are the same everywhere; visuals, sounds and records are its own. */
 export interface StrikeWorld<Shot extends ShotRecord = ShotRecord> {
   readonly battle: {
     readonly player: PlayerRecord;

@@ -93,7 +93,7 @@ export abstract class LowGearWorld implements RecoveryHost {
     if (tank.mass !== mass) {
       tank.mass = mass;
       tank.updateMassProperties();
-      // The engine has just taken the inertia from the bounds of the hull as it is turned now.
+      // cannon-es has just taken the inertia from the bounds of the hull as it is turned now.
       normalTankInertia.scale(mass / normalTankMass, tank.inertia);
       const { x, y, z } = tank.inertia;
       const free = tank.fixedRotation ? 0 : 1;

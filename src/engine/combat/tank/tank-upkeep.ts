@@ -51,7 +51,7 @@ export function showTornBelts({ trackBelts }: TankRig, health: readonly [number,
   }
 }
 
-/** For a picture. Of a torn belt every fourth link is left. */
+/** For a frame. Of a torn belt every fourth link is left. */
 export function showTrackLinks(rig: TankRig, health: readonly number[], shown: boolean): void {
   for (let side = 0; side < rig.trackBelts.length; side++) {
     const { links } = rig.trackBelts[side]!;

@@ -26,7 +26,7 @@ const turning = new Vec3();
 const heldVelocity = new Vec3();
 const heldSpin = new Vec3();
 
-/** The engine's vehicle on two tracks: its wheels only feel the ground, the grip is that of tracks. */
+/** The raycast vehicle of cannon-es on two tracks: its wheels only feel the ground, the grip is that of tracks. */
 export class TrackedVehicle extends SteadyVehicle {
   private readonly groundUp: GroundUpOptions;
   private readonly grips: TrackGrip[] = [];
@@ -54,7 +54,7 @@ export class TrackedVehicle extends SteadyVehicle {
     if (!recovery.active) keepKeel(chassisBody, wheelInfos);
     host.crawlSupport = crawlRequested && !recovery.active ? probeCrawlSupport(host) : undefined;
     const most = recovery.active ? 0 : host.crawlSupport ? chassisBody.mass * GRAVITY * 0.8 : Number.POSITIVE_INFINITY;
-    // The engine caps only the push that it gives the chassis; the grip of the tracks follows the force noted here.
+    // cannon-es caps only the push that it gives the chassis; the grip of the tracks follows the force noted here.
     for (const wheel of wheelInfos) {
       wheel.suspensionForce = Math.min(wheel.suspensionForce, wheel.maxSuspensionForce, most);
     }
@@ -106,7 +106,7 @@ export class TrackedVehicle extends SteadyVehicle {
     }
     grip.mostAlong = load * RUNNING_GRIP;
     grip.brake = wheel.brake * dt;
-    // The drive keeps the engine's sign, which points backwards.
+    // The drive keeps cannon-es's sign, which points backwards.
     grip.run(chassisBody, -wheel.engineForce * dt, dt);
   }
 
@@ -129,7 +129,7 @@ function isRubbleAside({ isInContact, raycastResult: { body, hitNormalWorld } }:
   return isInContact && hitNormalWorld.y < 0.35 && !isSupportBody(body, chassis);
 }
 
-/** As the engine leaves a wheel that found no ground. */
+/** As cannon-es leaves a wheel that found no ground. */
 function lift(wheel: WheelInfo): void {
   wheel.isInContact = false;
   wheel.raycastResult.reset();

@@ -89,7 +89,7 @@ export class Foliage {
     return form && { geometry: form.geometry, material: this.material };
   }
 
-  /** Once for each picture; `seconds` of any steady clock move the wind. */
+  /** Once for each frame; `seconds` of any steady clock move the wind. */
   update(seconds: number): void {
     const { leaves, size } = GROWTH[this.quality.level];
     this.time.value = seconds;

@@ -28,7 +28,7 @@ export interface ForestOwner {
   poolParts?(meshes: readonly Mesh[]): void;
 }
 
-/** What the camera sees, and what can throw a shadow into its picture. */
+/** What the camera sees, and what can throw a shadow into its frame. */
 export interface PartLook {
   geometry: BufferGeometry;
   /** White: each part brings its colour. */
@@ -48,11 +48,11 @@ export interface ForestOptions {
 
 /** One mesh of an owner, and what draws it. */
 interface ForestSlot {
-  /** Drawn in the picture. */
+  /** Drawn in the frame. */
   mesh: InstancedMesh;
   /** Drawn into the shadow map only. */
   shadow: InstancedMesh;
-  /** Its instance in the picture's batch. */
+  /** Its instance in the frame's batch. */
   index: number;
   readonly matrix: Matrix4;
   readonly color: Color;
@@ -71,12 +71,12 @@ interface ForestRecord {
   readonly bounds: Sphere;
   /** Whether its details are shown; unknown before the first look. */
   detail?: boolean;
-  /** The share of its width that the picture shows; its shadow stays whole. */
+  /** The share of its width that the frame shows; its shadow stays whole. */
   width: number;
 }
 
 const WHITE = new Color(0xffffff);
-/** Added to an owner's bounds, m: it sways in nobody's way at the edge of the picture. */
+/** Added to an owner's bounds, m: it sways in nobody's way at the edge of the frame. */
 const MARGIN = 3;
 const box = new Box3();
 const narrowing = new Matrix4();
@@ -86,7 +86,7 @@ const shift = new Vector3();
 
 /**
  * Draws hundreds of small things with a handful of calls: all meshes of one geometry and kind of material together, once
- * for the picture and once for the shadows. Whatever begins to break is released and draws itself from then on.
+ * for the frame and once for the shadows. Whatever begins to break is released and draws itself from then on.
  */
 export class ForestBatcher {
   readonly records = new Map<ForestOwner, ForestRecord>();
@@ -140,7 +140,7 @@ export class ForestBatcher {
     }
   }
 
-  /** The owner gets its meshes back at once; the batches close the gap before the next picture. */
+  /** The owner gets its meshes back at once; the batches close the gap before the next frame. */
   release(owner: ForestOwner): void {
     const record = this.records.get(owner);
     if (!record) return;

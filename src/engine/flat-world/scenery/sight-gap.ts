@@ -16,14 +16,14 @@ const FADE = 0.18;
 const way = new Vector3();
 const toFoot = new Vector3();
 
-/** Takes the trees between the camera and its subject out of the picture: the camera rides at the height of crowns. */
+/** Takes the trees between the camera and its subject out of the frame: the camera rides at the height of crowns. */
 export class SightGap {
   constructor(
     private readonly trees: readonly DrawnTree[],
     private readonly forest: Pick<ForestBatcher, 'widen'>,
   ) {}
 
-  /** Once for each picture; without a subject all trees come back. `up` is the camera's. */
+  /** Once for each frame; without a subject all trees come back. `up` is the camera's. */
   open(dt: number, camera: Vector3, subject?: Vector3, up: Readonly<Vector3> = UP): void {
     const rise = subject ? way.subVectors(subject, camera).dot(up) : 0;
     levelled(way, up);

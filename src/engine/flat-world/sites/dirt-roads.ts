@@ -2,7 +2,7 @@ import { clamp } from '../../../math/scalars';
 import type { Point3, PointXZ } from '../../../math/vectors';
 import type { Placement, WorldRoad } from '../../contracts/flat-terrain';
 import { findRoadPath } from '../../structures/sites/road-path';
-import type { FlatGround } from '../ground/flat-ground';
+import type { FlatLand } from '../ground/flat-land';
 
 /** Half the width of the painted road, m. */
 const HALF_WIDTH = 4.6;
@@ -16,7 +16,7 @@ const DETOUR = 22;
 /** Finds dirt roads, keeps the ground along them free and paints them. */
 export class DirtRoads {
   constructor(
-    private readonly ground: FlatGround,
+    private readonly ground: FlatLand,
     private readonly placement: Placement,
     /** Filled in the order of building; later roads may end on earlier ones. */
     readonly roads: WorldRoad[],

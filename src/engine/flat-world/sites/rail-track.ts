@@ -5,13 +5,13 @@ import { BoxBatch, type DecorRecording } from '../../../models/kit/box-batch';
 import type { DrawingKit } from '../../../models/kit/mesh-kit';
 import type { BodyKit } from '../../contracts/physics-host';
 import { type BedSlab, paintBallast } from '../ground/drawing/ballast';
-import type { FlatGround } from '../ground/flat-ground';
+import type { FlatLand } from '../ground/flat-land';
 import type { RailRoute } from '../ground/rail/rail-route';
 import { RAIL_X } from '../ground/rail/straight-rail';
 import { BRIDGE_COLOURS, RING_COLOURS } from './track-colours';
 
 export interface RailTrackContext {
-  terrain: FlatGround;
+  terrain: FlatLand;
   physics: BodyKit;
   scene: Object3D;
   kit: Pick<DrawingKit, 'geometryKit' | 'flatMesh'>;

@@ -1,6 +1,6 @@
 import { Box, ConvexPolyhedron, type Quaternion, Vec3 } from 'cannon-es';
 
-/** In the engine's own order, so that vertices and faces mean the same everywhere. */
+/** In cannon-es's own order, so that vertices and faces mean the same everywhere. */
 export const BOX_FACES: readonly (readonly number[])[] = [
   [3, 2, 1, 0],
   [4, 5, 6, 7],
@@ -24,7 +24,7 @@ export function boxCorners({ x, y, z }: Vec3): Vec3[] {
 }
 
 /**
- * A box that makes its hull only when somebody asks for it. The engine's own box keeps eight vertices and six faces
+ * A box that makes its hull only when somebody asks for it. cannon-es's own box keeps eight vertices and six faces
  * beside its size, about 4 kB, and a village has ten thousand boxes that only ever need their size.
  */
 export class BlockShape extends Box {

@@ -13,7 +13,7 @@ export interface GroundGrid {
   cell: number;
 }
 
-/** The ground of a flat map as one static body; the engine's heights run along z, so it lies on its back. */
+/** The ground of a flat map as one static body; cannon-es's heights run along z, so it lies on its back. */
 export class GroundHeightfield {
   readonly body: Body;
   readonly shape: Heightfield;

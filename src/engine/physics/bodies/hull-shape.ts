@@ -2,7 +2,7 @@ import { ConvexPolyhedron, type Quaternion, Vec3 } from 'cannon-es';
 
 const corner = new Vec3();
 
-/** The engine's own hull leaves a dozen numbers on the heap for each corner whenever its bounds are taken. */
+/** cannon-es's own hull leaves a dozen numbers on the heap for each corner whenever its bounds are taken. */
 export class HullShape extends ConvexPolyhedron {
   override calculateWorldAABB(position: Vec3, turn: Quaternion, min: Vec3, max: Vec3): void {
     const { vertices } = this;

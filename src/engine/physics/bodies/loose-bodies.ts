@@ -81,7 +81,7 @@ export function cylinder(host: PhysicsHost, mesh: Posed, radius: number, height:
   return release(host, body, mesh);
 }
 
-/** The pose comes after the shapes: the engine takes the inertia from the bounds in the world. */
+/** The pose comes after the shapes: cannon-es takes the inertia from the bounds in the world. */
 function release({ world }: PhysicsHost, body: Body, { position, quaternion }: Posed): Body {
   body.position.copy(vec(position));
   body.quaternion.copy(quat(quaternion));

@@ -42,7 +42,7 @@ export class MarkedBody extends Body {
 
   constructor(options?: ConstructorParameters<typeof Body>[0]) {
     super(options);
-    // The engine's own, made at the first subscription.
+    // cannon-es's own, made at the first subscription.
     (this as unknown as { _listeners?: object })._listeners = undefined;
   }
 }

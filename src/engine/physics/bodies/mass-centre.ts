@@ -4,7 +4,7 @@ const corner = new Vec3();
 const centre = new Vec3();
 
 /**
- * Moves the origin of a loose body to its centre of mass, where the engine takes it to be: a gable that turned about
+ * Moves the origin of a loose body to its centre of mass, where cannon-es takes it to be: a gable that turned about
  * the corner of its model would rock on its edge for ever. The shapes keep their places in the world once the body
  * stands at the point that is returned, given in the model's frame.
  */

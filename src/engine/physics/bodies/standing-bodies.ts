@@ -27,7 +27,7 @@ export function block(body: Body, size: Point3, offset: Point3, quaternion?: Rot
   return hang(body, new BlockShape(vec(size).scale(0.5)), vec(offset), quaternion);
 }
 
-/** The hull keeps its place, but its own origin moves to the mean of its vertices, where the engine wants it. */
+/** The hull keeps its place, but its own origin moves to the mean of its vertices, where cannon-es wants it. */
 export function convex(
   body: Body,
   scale: Point3,
@@ -45,7 +45,7 @@ export function convex(
 }
 
 /**
- * A static body has no use for mass properties, and the engine works them out from all shapes again at every one that
+ * A static body has no use for mass properties, and cannon-es works them out from all shapes again at every one that
  * is added: half a second for a village.
  */
 function hang<T extends Shape>(body: Body, shape: T, offset: Vec3, quaternion?: Rotation): T {

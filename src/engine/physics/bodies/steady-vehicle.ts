@@ -16,7 +16,7 @@ const steering = new Quaternion();
 const rolling = new Quaternion();
 
 /**
- * The engine's vehicle, step for step, without the vectors that it makes anew for every wheel: a few patrols and a
+ * The raycast vehicle of cannon-es, step for step, without the vectors that it makes anew for every wheel: a few patrols and a
  * train would hand the collector a megabyte each second.
  */
 export class SteadyVehicle extends RaycastVehicle {

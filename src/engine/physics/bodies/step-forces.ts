@@ -1,7 +1,7 @@
 import { Body, Vec3, type World } from 'cannon-es';
 
 /**
- * The forces that callers added for a whole fixed step. The engine clears them after each part of a split step, and
+ * The forces that callers added for a whole fixed step. cannon-es clears them after each part of a split step, and
  * whatever they hold up would sink: an airship, a rocket on its thrust.
  */
 export class StepForces {

@@ -9,8 +9,9 @@ const isWide = (_body: Body, isWide: boolean): boolean => isWide;
 const asked = new Float64Array(6);
 
 /**
- * Finds the pairs of bodies that may touch. All bodies are ranked along x, but only those that are awake look for
- * partners, and standing ones are measured only when somebody moved them: thousands of them cost next to nothing.
+ * Broad phase: sweep and prune. Finds the pairs of bodies that may touch. All bodies are ranked along x, but only those
+ * that are awake look for partners, and standing ones are measured only when somebody moved them: thousands of them
+ * cost next to nothing.
  */
 export class BodySweep extends Broadphase {
   private readonly movers = new RankedBodies();

@@ -21,8 +21,8 @@ let polygon = new Float64Array(3 * 16);
 let clipped = new Float64Array(3 * 16);
 
 /**
- * Where two boxes overlap. Normals point from A to B, points lie on the surface of B, relative to the centre of A, and
- * `depth` further along the normal lies the surface of A.
+ * Separating axis test with face clipping. Where two boxes overlap. Normals point from A to B, points lie on the
+ * surface of B, relative to the centre of A, and `depth` further along the normal lies the surface of A.
  */
 export function meetBoxes(
   a: Box,

@@ -45,7 +45,7 @@ class Side {
   }
 }
 
-/** How the engine's own table of contact handlers, keyed by both shape types, is called. */
+/** How cannon-es's own table of contact handlers, keyed by both shape types, is called. */
 type Handler = (
   a: Shape,
   b: Shape,
@@ -72,8 +72,8 @@ const pull = new Vector3();
 const down = new Vec3();
 
 /**
- * Finds where bodies overlap. Boxes, convex shapes, spheres and the ground have searches of their own; every other pair
- * of shapes goes to the engine's handlers.
+ * Narrow phase. Finds where bodies overlap. Boxes, convex shapes, spheres and the ground have searches of their own;
+ * every other pair of shapes goes to cannon-es's handlers.
  */
 export class ContactFinder extends Narrowphase {
   /** In a spherical world: points stand on its true ground, which its patches only come near, and fall to its centre. */
@@ -156,7 +156,7 @@ export class ContactFinder extends Narrowphase {
     }
   }
 
-  /** `low` has the smaller type number, as the engine's handlers expect it. */
+  /** `low` has the smaller type number, as cannon-es's handlers expect it. */
   private meet(low: Side, high: Side): void {
     const { manifold } = this;
     const a = low.shape;
@@ -165,35 +165,35 @@ export class ContactFinder extends Narrowphase {
       const field = b as Heightfield;
       if (a.type === SPHERE) {
         sphereOnField(a as Sphere, field, low.position, high.position, high.quaternion, manifold);
-        this.stand(low, high);
+        this.addGroundContacts(low, high);
       } else if (isHull(a)) {
         meetField(a, low.position, low.quaternion, field, high.position, high.quaternion, manifold);
-        this.stand(low, high);
+        this.addGroundContacts(low, high);
       } else this.handOver(low, high);
     } else if (a.type === HEIGHTFIELD && isHull(b)) {
       meetField(b, high.position, high.quaternion, a as Heightfield, low.position, low.quaternion, manifold);
-      this.stand(high, low);
+      this.addGroundContacts(high, low);
     } else if (a.type === HEIGHTFIELD && b.type === PARTICLE) {
       const { planet } = this;
       if (planet?.isTerrain(low.body))
         pointOnPlanet(high.position, planet.ground, low.position, low.quaternion, manifold);
       else pointOnField(high.position, a as Heightfield, low.position, low.quaternion, manifold);
-      this.stand(high, low);
+      this.addGroundContacts(high, low);
     } else if (a.type === BOX && b.type === BOX) {
       meetBoxes(a as Box, b as Box, low.position, high.position, low.quaternion, high.quaternion, manifold);
-      this.part(low, high);
+      this.addSolidContacts(low, high);
     } else if (isHull(a) && isHull(b)) {
       meetHulls(hullData(a), hullData(b), low.position, high.position, low.quaternion, high.quaternion, manifold);
-      this.part(low, high);
+      this.addSolidContacts(low, high);
     } else if (a.type === SPHERE && b.type === BOX) {
       sphereInBox(a as Sphere, b as Box, low.position, high.position, high.quaternion, manifold);
-      this.part(low, high);
-    } else if (b.type === PARTICLE && isHull(a)) this.stop(high, low, a);
-    else if (a.type === PARTICLE && isHull(b)) this.stop(low, high, b);
+      this.addSolidContacts(low, high);
+    } else if (b.type === PARTICLE && isHull(a)) this.addPointContact(high, low, a);
+    else if (a.type === PARTICLE && isHull(b)) this.addPointContact(low, high, b);
     else this.handOver(low, high);
   }
 
-  private stop(point: Side, solid: Side, hull: Box | ConvexPolyhedron): void {
+  private addPointContact(point: Side, solid: Side, hull: Box | ConvexPolyhedron): void {
     // Where the point was a step ago, as the solid sees it.
     point.body.velocity.vsub(solid.body.velocity, before);
     before.scale(-this.world.dt, before);
@@ -201,7 +201,7 @@ export class ContactFinder extends Narrowphase {
     const { position, quaternion } = solid;
     copyPoint(this.planet?.ground.gravity(point.position, pull) ?? this.world.gravity, down);
     pointInHull(point.position, before, hullData(hull), position, quaternion, down, this.manifold);
-    this.part(point, solid);
+    this.addSolidContacts(point, solid);
   }
 
   private handOver(low: Side, high: Side): void {
@@ -225,7 +225,7 @@ export class ContactFinder extends Narrowphase {
   }
 
   /** Turns the manifold of two solids into contacts: points on b from the middle of a, in world axes. */
-  private part(a: Side, b: Side): void {
+  private addSolidContacts(a: Side, b: Side): void {
     const { manifold } = this;
     const kept = manifold.choose();
     for (let index = 0; index < kept; index++) {
@@ -243,7 +243,7 @@ export class ContactFinder extends Narrowphase {
   }
 
   /** Turns the manifold of a shape in the ground into contacts: points on the shape, in the field's frame. */
-  private stand(solid: Side, field: Side): void {
+  private addGroundContacts(solid: Side, field: Side): void {
     const { manifold } = this;
     const kept = manifold.choose();
     for (let index = 0; index < kept; index++) {
@@ -286,7 +286,7 @@ function isWithin(bounds: Float64Array, at: number, { x, y, z }: Vec3, margin: n
   );
 }
 
-/** The engine finds the figures of two materials by a text put together anew for every pair of bodies. */
+/** cannon-es finds the figures of two materials by a text put together anew for every pair of bodies. */
 class MaterialPairs {
   private readonly known = new Map<number, ContactMaterial | undefined>();
   private count = 0;

@@ -2,8 +2,8 @@ import type { Body } from 'cannon-es';
 import { PairTable } from './pair-table';
 
 /**
- * Which bodies touched in a step, keyed by their ids: the engine's own record goes by the bodies' places in the
- * world, which shift whenever one is removed, and first contacts then get lost or come twice.
+ * A sparse collision matrix. Which bodies touched in a step, keyed by their ids: cannon-es's own record goes by the
+ * bodies' places in the world, which shift whenever one is removed, and first contacts then get lost or come twice.
  */
 export class ContactPairs {
   private readonly pairs = new PairTable();
@@ -20,6 +20,6 @@ export class ContactPairs {
     this.pairs.clear();
   }
 
-  /** Part of the engine's contract; the number of bodies doesn't matter here. */
+  /** Part of cannon-es's contract; the number of bodies doesn't matter here. */
   setNumObjects(): void {}
 }

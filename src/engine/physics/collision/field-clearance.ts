@@ -7,8 +7,9 @@ const inverse = new Quaternion();
 const middle = new Vec3();
 
 /**
- * Whether a body hangs so high over a height field that none of its shapes can touch it. One look at the ground below
- * its bounds spares flying debris, ships and airships hundreds of tests in every step.
+ * An early out before the narrow phase. Whether a body hangs so high over a height field that none of its shapes can
+ * touch it. One look at the ground below its bounds spares flying debris, ships and airships hundreds of tests in every
+ * step.
  */
 export function isClearOfField({ aabb, shapes }: Body, ground: Body): boolean {
   const field = ground.shapes[0] as Heightfield;

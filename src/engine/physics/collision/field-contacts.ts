@@ -9,8 +9,9 @@ const turn = new Quaternion();
 const offset = new Vec3();
 
 /**
- * Gathers where a convex shape stands in the ground, in the field's frame. The engine tests the shape against a prism
- * under every triangle instead: slower by far, and boxes catch on the seams of flat ground.
+ * Convex shape against height field, by sampling its probe points. Gathers where a convex shape stands in the ground,
+ * in the field's frame. cannon-es tests the shape against a prism under every triangle instead: slower by far, and
+ * boxes catch on the seams of flat ground.
  */
 export function meetField(
   shape: Box | ConvexPolyhedron,

@@ -65,9 +65,9 @@ export interface FieldCrossing {
 const met: FieldCrossing = { share: 0, nx: 0, ny: 0, nz: 0 };
 
 /**
- * Follows a segment through a height field, cell by cell. The engine's own test bounds a cell by two of its four
- * corners and so misses up to a sixth of all rays on steep diagonal slopes. `crossed` is told of each crossing in
- * order, always in the same record; true ends the walk.
+ * Grid traversal. Follows a segment through a height field, cell by cell. cannon-es's own test bounds a cell by two of
+ * its four corners and so misses up to a sixth of all rays on steep diagonal slopes. `crossed` is told of each crossing
+ * in order, always in the same record; true ends the walk.
  */
 export function walkField(
   field: Heightfield,

@@ -24,8 +24,9 @@ let clipped = new Float64Array(3 * CORNERS);
 const parting = { gap: 0, face: -1, isOfA: true, edgeA: -1, edgeB: -1, x: 0, y: 0, z: 0 };
 
 /**
- * Where two convex shapes overlap. Normals point from A to B, points lie on the surface of B, relative to the centre of
- * A in world axes, and `depth` further along the normal lies the surface of A.
+ * Separating axis test over faces and edge pairs, with polygon clipping. Where two convex shapes overlap. Normals point
+ * from A to B, points lie on the surface of B, relative to the centre of A in world axes, and `depth` further along the
+ * normal lies the surface of A.
  */
 export function meetHulls(
   a: HullData,

@@ -9,8 +9,8 @@ const CAPACITY = 128;
 export const MOST_CONTACTS = 4;
 
 /**
- * The points at which two shapes overlap, before the few that will hold them apart are chosen. All vectors are in one
- * frame of the finder's choice.
+ * Contact manifold with point reduction. The points at which two shapes overlap, before the few that will hold them
+ * apart are chosen. All vectors are in one frame of the finder's choice.
  */
 export class Manifold {
   count = 0;

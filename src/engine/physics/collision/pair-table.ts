@@ -1,4 +1,4 @@
-/** Numbers kept for pairs of ids, in any order of the two; clearing it costs nothing. */
+/** A hash table. Numbers kept for pairs of ids, in any order of the two; clearing it costs nothing. */
 export class PairTable {
   /** Both ids and the number. */
   private slots = new Int32Array(3 * 1024);

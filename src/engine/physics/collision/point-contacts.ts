@@ -20,7 +20,10 @@ const normal = new Vector3();
 const up = new Vector3();
 const under: FieldPoint = { z: 0, nx: 0, ny: 0, nz: 1 };
 
-/** Where a mere point stands on the ground, in the field's frame; the engine lets points fall through. */
+/**
+ * Particle against height field. Where a mere point stands on the ground, in the field's frame; cannon-es lets points
+ * fall through.
+ */
 export function pointOnField(
   position: Vec3,
   field: Heightfield,

@@ -5,7 +5,10 @@ import { NEAR } from './manifold';
 /** Bodies wider than this along x would make every search long; they are tested one by one instead, m. */
 export const WIDE = 40;
 
-/** Bodies in the order in which their bounds begin along x, with the bounds packed beside them. */
+/**
+ * The sorted axis of sweep and prune. Bodies in the order in which their bounds begin along x, with the bounds packed
+ * beside them.
+ */
 export class RankedBodies {
   readonly bodies: Body[] = [];
   /** Lower and upper corner of each. */

@@ -14,8 +14,8 @@ const lower = new Vec3();
 const upper = new Vec3();
 
 /**
- * The bounds of all shapes of one body in its own frame, packed together. A house has 160 shapes: with these a ray or
- * a falling brick skips nearly all of them for the price of a few comparisons.
+ * Mid phase for compound bodies. The bounds of all shapes of one body in its own frame, packed together. A house has
+ * 160 shapes: with these a ray or a falling brick skips nearly all of them for the price of a few comparisons.
  */
 export class ShapePack {
   /** Lower and upper corner of each shape. */

@@ -7,8 +7,9 @@ const inverse = new Quaternion();
 const under: FieldPoint = { z: 0, nx: 0, ny: 0, nz: 1 };
 
 /**
- * Where a sphere lies in the ground. It rests on the planes of the triangles below it and never on their edges, so that
- * a boulder rolls over the seams without a bump. Points lie on the sphere, in the field's frame; normals point up.
+ * Sphere against height field, by triangle planes. Where a sphere lies in the ground. It rests on the planes of the
+ * triangles below it and never on their edges, so that a boulder rolls over the seams without a bump. Points lie on the
+ * sphere, in the field's frame; normals point up.
  */
 export function sphereOnField(
   { radius }: Sphere,

@@ -15,7 +15,10 @@ const LEAST_IMPULSE = TARGET_SPEED + 3;
 const MOST_IMPULSE = TARGET_SPEED + 4;
 const ROW = TARGET_SPEED + 5;
 
-/** The equations of hinges and other links as packed numbers. There are few, so the engine works them out itself. */
+/**
+ * Joint rows of the sequential-impulse solver. The equations of hinges and other links as packed numbers. There are
+ * few, so cannon-es works them out itself.
+ */
 export class ConstraintRows {
   private count = 0;
   private rows = new Float64Array(ROW * 16);
@@ -43,7 +46,7 @@ export class ConstraintRows {
     this.rows[row + TARGET_SPEED] = (equation as unknown as { computeB(dt: number): number }).computeB(dt);
     this.rows[row + EFFECTIVE_MASS] = 1 / equation.computeC();
     this.rows[row + SOFTNESS] = equation.eps;
-    // Limits are forces. The engine's own solver takes them for impulses, and a hinge that may carry six times its body's
+    // Limits are forces. cannon-es's own solver takes them for impulses, and a hinge that may carry six times its body's
     // weight then drags it through walls.
     this.rows[row + LEAST_IMPULSE] = equation.minForce * dt;
     this.rows[row + MOST_IMPULSE] = equation.maxForce * dt;

@@ -9,8 +9,8 @@ const place = new Vec3();
 const inverse = new Quaternion();
 
 /**
- * The impulses of the last step, found again by where on the body they acted. What rests begins with them, so that the
- * few passes of the solver hold up a whole stack.
+ * Contact cache for warm starting. The impulses of the last step, found again by where on the body they acted. What
+ * rests begins with them, so that the few passes of the solver hold up a whole stack.
  */
 export class ContactMemory {
   /** First contact of each pair of bodies; those of one pair follow each other. */

@@ -4,9 +4,9 @@ import { ContactRows } from './contact-rows';
 import { SolverBodies } from './solver-bodies';
 
 /**
- * Finds the impulses that keep bodies apart and hinges together, in a fixed number of passes. It solves the engine's
- * own equations, but on packed numbers, and lets friction grow with the load: the engine's friction knows no load, so
- * that whatever brushes a wall sticks to it.
+ * Sequential-impulse solver (projected Gauss-Seidel) with warm starting. Finds the impulses that keep bodies apart and
+ * hinges together, in a fixed number of passes. It solves cannon-es's own equations, but on packed numbers, and lets
+ * friction grow with the load: cannon-es's friction knows no load, so that whatever brushes a wall sticks to it.
  */
 export class ContactSolver extends Solver {
   private readonly slots = new SolverBodies();

@@ -8,8 +8,8 @@ export const MASS = 7;
 export const MOTION = 6;
 
 /**
- * The bodies that the solver may move, packed so that its inner loops touch nothing but numbers. Slot 0 stands for all
- * that can't be moved: the ground, walls, kinematic and sleeping bodies.
+ * Solver bodies on typed arrays. The bodies that the solver may move, packed so that its inner loops touch nothing but
+ * numbers. Slot 0 stands for all that can't be moved: the ground, walls, kinematic and sleeping bodies.
  */
 export class SolverBodies {
   mass = new Float64Array(MASS * 64);

@@ -24,7 +24,7 @@ const glow = (colour: number): MeshBasicMaterial =>
     depthWrite: false,
   });
 
-/** Brightest in its middle: added to the picture, black is nothing. */
+/** Brightest in its middle: added to the frame, black is nothing. */
 function softRing(): BufferGeometry {
   const ring = new RingGeometry(0.85, 1, 24, 2);
   const places = ring.getAttribute('position');

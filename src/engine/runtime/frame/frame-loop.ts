@@ -22,12 +22,12 @@ export interface FrameLoopParts {
   replay: ReplayView;
   particles: { update(dt: number): void };
   readout: FrameReadout;
-  /** Bars, figures and minimap: written once for each picture, however many steps it took. */
+  /** Bars, figures and minimap: written once for each frame, however many steps it took. */
   hud: { draw(): void };
   slowDevice: SlowDeviceMonitor;
   /** Only a wide map can be too much for a device. */
   wide: boolean;
-  /** What enemies call out, told once for each picture. */
+  /** What enemies call out, told once for each frame. */
   updateBanter(dt: number): void;
 }
 
@@ -38,13 +38,13 @@ const PAUSED_RATE = 10;
 const CAP_SLACK = 0.5;
 /**
  * A frame counts as a whole step from this much less on. Displays keep time a little unevenly, and without it a screen
- * of 60 pictures a second would now and then show one step twice and then skip the next.
+ * of 60 frames a second would now and then show one step twice and then skip the next.
  */
 const TOLERANCE = 0.002; // s
 /** Smoke drifts on slowly behind the menu. */
 const PAUSED_DRIFT = 0.4;
 
-/** One call for each picture: steps the game in whole steps and draws the world that the player is in. */
+/** One call for each frame: steps the game in whole steps and draws the world that the player is in. */
 export class FrameLoop {
   private lastTime: number;
   /** By how much the last capped frame came later than it was due, ms. */
@@ -71,7 +71,7 @@ export class FrameLoop {
 
     this.step(dt);
     hud.draw();
-    // A replay of the flat map may be watched from any world; on the map itself it is a part of the picture.
+    // A replay of the flat map may be watched from any world; on the map itself it is a part of the frame.
     if (replay.active && layers.active !== 'surface') replay.draw(dt);
     else layers.render(renderer, camera, this.lag(), () => surface.draw(dt, time, this.lag()));
     this.parts.updateBanter(dt);
@@ -117,7 +117,7 @@ export class FrameLoop {
     }
   }
 
-  /** How long before the last step this picture lies, s. */
+  /** How long before the last step this frame lies, s. */
   private lag(): number {
     return clamp(FIXED_STEP - TOLERANCE - this.parts.frame.stepBacklog, 0, FIXED_STEP);
   }

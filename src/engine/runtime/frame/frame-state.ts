@@ -30,7 +30,7 @@ export function createFrameState(): FrameState {
   };
 }
 
-/** The next picture shows another place: nothing is owed to the last one. */
+/** The next frame shows another place: nothing is owed to the last one. */
 export function restartFrame(frame: FrameState, view: ViewState): void {
   frame.stepBacklog = 0;
   frame.chaseCameraReady = false;

@@ -125,7 +125,7 @@ export class PlayerDrive {
     this.prints.update(player, dt);
     steadyAim(player, dt);
     easeRecoil(player, dt);
-    this.breatheOut(surface);
+    this.emitExhaust(surface);
     view.optics = shiftHeld(input);
     this.countDown(dt);
   }
@@ -154,7 +154,7 @@ export class PlayerDrive {
 
   private readonly heightAt: HeightAt = (x, z) => this.parts.terrain.terrainHeight(x, z);
 
-  private breatheOut(surface: SurfaceConditions): void {
+  private emitExhaust(surface: SurfaceConditions): void {
     const { player, terrain, effects, random } = this.parts;
     const { pos, yaw, sp } = player;
     const level = terrain.terrainHeight(pos.x, pos.z) + surface.depth;

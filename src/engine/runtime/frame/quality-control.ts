@@ -42,7 +42,7 @@ export class QualityControl {
     combatEffects.quality = level;
     this.sizePicture();
     this.sizeShadows(QualityPresets[level].shadow);
-    this.mixAir();
+    this.applyFog();
     host.storage.setItem('tank_quality', level);
     host.config.quality = level;
     const { list } = this;
@@ -68,7 +68,7 @@ export class QualityControl {
     const { sun } = this.parts.stage;
     const { shadow } = sun;
     if (shadow.mapSize.x !== size) {
-      // The next picture makes a new map of the new size.
+      // The next frame makes a new map of the new size.
       shadow.map?.dispose();
       shadow.map = null;
       shadow.mapSize.set(size, size);
@@ -79,7 +79,7 @@ export class QualityControl {
     sun.castShadow = true;
   }
 
-  private mixAir(): void {
+  private applyFog(): void {
     const { stage, half } = this.parts;
     const [near, far] = half > 240 ? [210, 850] : [150, 565];
     stage.fog.near = near * CLEAR_AIR;

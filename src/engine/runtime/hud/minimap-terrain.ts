@@ -25,7 +25,7 @@ function landColour(profile: MapIdentity, x: number, z: number, height: number):
   return [60 + 60 * rise, 105 + 30 * rise, 48 + 30 * rise];
 }
 
-/** Fills a square picture of the whole map, four bytes to a pixel. */
+/** Fills a square image of the whole map, four bytes to a pixel. */
 export function paintLand(pixels: Uint8ClampedArray, size: number, { terrain, profile, noise }: MappedLand): void {
   const { half, halfZ } = terrain;
   for (let row = 0; row < size; row++) {

@@ -237,7 +237,7 @@ export class WorldTravel {
     host.page.show('arcade-panel', false);
   }
 
-  /** A world without a greeting begins its own picture. */
+  /** A world without a greeting begins its own frame. */
   private async enter(entry: () => Promise<boolean>, greeting: string | undefined, failure: Failure): Promise<boolean> {
     const { host, feed, journal } = this.parts;
     try {

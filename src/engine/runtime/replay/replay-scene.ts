@@ -25,7 +25,7 @@ export interface ReplaySceneContext {
 
 /**
  * Copies of everything round the event that does not move. It has the same kinds of light as the map, also those that
- * stay dark: with any others the renderer would compile every shader anew before the replay's first picture.
+ * stay dark: with any others the renderer would compile every shader anew before the replay's first frame.
  */
 export function buildReplayScene(
   { scene, sun, land, forest, houses }: ReplaySceneContext,

@@ -10,7 +10,7 @@ import { Settings } from '../state/settings-record';
 import { SurfaceRegistry } from '../state/surface-registry';
 import type { FlatGame } from './flat-game';
 
-/** What tells the player of the battle: sound, pictures, score and feed. */
+/** What tells the player of the battle: sound, visuals, score and feed. */
 export function composeFeedback(game: FlatGame): void {
   const { host, stage, terrain, random, view } = game;
   const { scene } = stage;

@@ -16,7 +16,7 @@ import { QualityControl } from '../frame/quality-control';
 import { CellPortal } from '../layers/cell-portal';
 import type { FlatGame } from './flat-game';
 
-/** Cameras, picture and the loop that runs the game. */
+/** Cameras, frame and the loop that runs the game. */
 export function composeFrame(game: FlatGame): void {
   const { host, session, stage, quality, player, registry, frame, view, input, run, physics, terrain, layers } = game;
   const { renderer, camera } = stage;

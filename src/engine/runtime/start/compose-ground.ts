@@ -1,5 +1,5 @@
 import { TerrainPhysics } from '../../combat/tank/terrain-physics';
-import { FlatGround } from '../../flat-world/ground/flat-ground';
+import { FlatLand } from '../../flat-world/ground/flat-land';
 import { createWaterMaterial, createWaterPlane } from '../../flat-world/ground/water/water-surface';
 import { WorldPlaces } from '../../flat-world/sites/world-places';
 import { BlobShadows } from '../../structures/set-pieces/kit/blob-shadows';
@@ -9,7 +9,7 @@ import type { FlatGame } from './flat-game';
 export function composeGround(game: FlatGame): void {
   const { session, stage } = game;
   game.places = new WorldPlaces();
-  game.terrain = new FlatGround({
+  game.terrain = new FlatLand({
     profile: session.contentProfile,
     seed: session.seed,
     noise: game.noise,

@@ -35,7 +35,7 @@ import type { GroundLook } from '../../flat-world/ground/drawing/ground-grain';
 import type { LandscapeMicrodetails } from '../../flat-world/ground/drawing/landscape-microdetails';
 import type { Meadow } from '../../flat-world/ground/drawing/meadow';
 import type { TerrainTiles } from '../../flat-world/ground/drawing/terrain-tiles';
-import type { FlatGround } from '../../flat-world/ground/flat-ground';
+import type { FlatLand } from '../../flat-world/ground/flat-land';
 import type { WaterSurface } from '../../flat-world/ground/water/water-surface';
 import type { BuildingView } from '../../flat-world/scenery/building-view';
 import type { FarShadows } from '../../flat-world/scenery/far-shadows';
@@ -133,7 +133,7 @@ export interface FlatGame {
   makeTankRig(hull: number, turret: number, dark: number, model?: string, skin?: string): TankRig;
 
   places: WorldPlaces;
-  terrain: FlatGround;
+  terrain: FlatLand;
   physics: TerrainPhysics;
   water: WaterSurface;
   waterPlane: Mesh;

@@ -1,6 +1,6 @@
 import { CROSSING_PAD } from '../../../catalogues/landmark-sites';
 import type { PointXZ } from '../../../math/vectors';
-import type { FlatGround } from '../../flat-world/ground/flat-ground';
+import type { FlatLand } from '../../flat-world/ground/flat-land';
 import { RAIL_X } from '../../flat-world/ground/rail/straight-rail';
 import { gradeTerrain } from '../../flat-world/sites/terrain-grading';
 import { findRailCrossings } from '../../structures/sites/rail-crossings';
@@ -32,7 +32,7 @@ export function levelCrossings({ terrain, places }: FlatGame): void {
 }
 
 /** A level crossing must not bury rails that climb through it. */
-function uncoverRails(terrain: FlatGround, { x, z }: PointXZ, reach: number): void {
+function uncoverRails(terrain: FlatLand, { x, z }: PointXZ, reach: number): void {
   const { railRoute } = terrain;
   const range = terrain.reshape(x, z, reach, (pointX, pointZ, height) => {
     if (terrain.railDistance(pointX, pointZ) > RAIL_BED.reach) return undefined;

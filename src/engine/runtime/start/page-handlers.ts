@@ -5,7 +5,7 @@ export interface PageHandlerParts {
   run: { pause(): void; startButtonAction(): void };
 }
 
-/** Whoever turns away from the page, or loses its picture, finds the game paused. */
+/** Whoever turns away from the page, or loses its frame, finds the game paused. */
 export function bindPageHandlers({ host, run }: PageHandlerParts): void {
   host.page.onPress('startBtn', () => run.startButtonAction());
   host.events.addEventListener('blur', () => run.pause());

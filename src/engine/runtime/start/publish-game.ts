@@ -11,7 +11,7 @@ import { bindPageHandlers } from './page-handlers';
 export function publishGame(game: FlatGame, inspect?: (game: FlatGame) => object): void {
   const { host, run } = game;
   game.publicGame = openGame(game);
-  bindHands(game);
+  bindKeyboardAndMouse(game);
   bindPageHandlers({ host, run });
   host.publish('KorvantGame', game.publicGame);
   game.godMode.set(host.config.godMode === true);
@@ -24,7 +24,7 @@ export function publishGame(game: FlatGame, inspect?: (game: FlatGame) => object
   host.send('korvant:ready');
 }
 
-/** Also of what is still hidden or not yet there: it would else hold the picture up when it is first seen. */
+/** Also of what is still hidden or not yet there: it would else hold the frame up when it is first seen. */
 function compileShaders({ stage: { renderer, camera }, drawer, roundModels, loadout }: FlatGame): void {
   // A rocket has every kind of a round's materials; enemies fire plain rounds.
   const rounds = [loadout.roundSkin, 'factory'].map((skin) => roundModels.buildRoundModel('rocket', skin));
@@ -103,7 +103,7 @@ function gameReport(game: FlatGame): GameStateParts {
   };
 }
 
-function bindHands(game: FlatGame): void {
+function bindKeyboardAndMouse(game: FlatGame): void {
   const { host, input, view, run, player, layers, sound, shotOrbit } = game;
   new KeyboardMouse({
     events: host.events,

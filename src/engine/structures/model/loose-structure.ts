@@ -25,7 +25,7 @@ export function freeBody(structure: DestructibleStructure, mass: number, { x, y,
   body.type = Body.DYNAMIC;
   body.mass = mass;
   body.updateBoundingRadius();
-  // The engine takes the inertia from the bounds along the world's axes, so the body stands straight for a moment.
+  // cannon-es takes the inertia from the bounds along the world's axes, so the body stands straight for a moment.
   attitude.copy(body.quaternion);
   body.quaternion.set(0, 0, 0, 1);
   body.updateMassProperties();

@@ -101,7 +101,7 @@ export class VehicleModel {
     for (let index = 0; index < this.wheels.length; index++) {
       const wheel = this.wheels[index]!;
       const info = vehicle.wheelInfos[index]!;
-      // The engine forgets the contact when it brings the place up to date.
+      // cannon-es forgets the contact when it brings the place up to date.
       const { isInContact } = info;
       vehicle.updateWheelTransform(index);
       info.isInContact = isInContact;

@@ -4,7 +4,7 @@ import { worldProfile } from '../../../../src/catalogues/maps';
 import { GroundMarks } from '../../../../src/engine/flat-world/ground/drawing/ground-marks';
 import { LandscapeMicrodetails } from '../../../../src/engine/flat-world/ground/drawing/landscape-microdetails';
 import { Meadow } from '../../../../src/engine/flat-world/ground/drawing/meadow';
-import { FlatGround } from '../../../../src/engine/flat-world/ground/flat-ground';
+import { FlatLand } from '../../../../src/engine/flat-world/ground/flat-land';
 import { ValueNoise } from '../../../../src/math/noise';
 
 const up = () => new Vector3(0, 1, 0);
@@ -78,7 +78,7 @@ test('marks follow the ground, also when it moves later', () => {
 
 test('grass grows round the camera on open green land, gives way to tracks and leaves torn ground', () => {
   const profile = worldProfile('classic');
-  const ground = new FlatGround({ profile, seed: 7, noise: new ValueNoise(5), puddles: [] });
+  const ground = new FlatLand({ profile, seed: 7, noise: new ValueNoise(5), puddles: [] });
   const meadow = new Meadow(new Scene(), 7, ground, (x) => x > 0);
   const grown = () => {
     const tufts = meadow.mesh.geometry.getAttribute('tuft');

@@ -2,13 +2,13 @@ import { type DataTexture, Vector3 } from 'three';
 import { expect, test } from 'vitest';
 import { worldProfile } from '../../../../src/catalogues/maps';
 import { LandMap } from '../../../../src/engine/flat-world/ground/drawing/land-map';
-import { FlatGround } from '../../../../src/engine/flat-world/ground/flat-ground';
+import { FlatLand } from '../../../../src/engine/flat-world/ground/flat-land';
 import { ValueNoise } from '../../../../src/math/noise';
 
 const TO_SUN = new Vector3(134, 88, 76);
 
 function land(id: 'classic' | 'wide' = 'classic') {
-  return new FlatGround({ profile: worldProfile(id), seed: 5, noise: new ValueNoise(80), puddles: [] });
+  return new FlatLand({ profile: worldProfile(id), seed: 5, noise: new ValueNoise(80), puddles: [] });
 }
 
 /** The texel that the shader reads for a grid point, in shares of 1. */

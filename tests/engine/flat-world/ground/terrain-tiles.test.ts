@@ -2,12 +2,12 @@ import { Raycaster, Scene, Vector3 } from 'three';
 import { expect, test } from 'vitest';
 import { worldProfile } from '../../../../src/catalogues/maps';
 import { type TerrainTile, TerrainTiles } from '../../../../src/engine/flat-world/ground/drawing/terrain-tiles';
-import { FlatGround } from '../../../../src/engine/flat-world/ground/flat-ground';
+import { FlatLand } from '../../../../src/engine/flat-world/ground/flat-land';
 import { ValueNoise } from '../../../../src/math/noise';
 
-const ground = new FlatGround({ profile: worldProfile('classic'), seed: 5, noise: new ValueNoise(80), puddles: [] });
+const ground = new FlatLand({ profile: worldProfile('classic'), seed: 5, noise: new ValueNoise(80), puddles: [] });
 
-const tilesOf = (source: FlatGround) => new TerrainTiles(new Scene(), source.tileGrid());
+const tilesOf = (source: FlatLand) => new TerrainTiles(new Scene(), source.tileGrid());
 
 const trianglesOf = (tiles: TerrainTiles, tile: TerrainTile, level: number): number =>
   tiles.geometry(tile, level).getAttribute('position').count / 3;
@@ -67,7 +67,7 @@ test('tiles are fine near the camera and at the shore, and one block each behind
 });
 
 test('only the tiles that touch a change are cut again', () => {
-  const own = new FlatGround({ profile: worldProfile('classic'), seed: 5, noise: new ValueNoise(80), puddles: [] });
+  const own = new FlatLand({ profile: worldProfile('classic'), seed: 5, noise: new ValueNoise(80), puddles: [] });
   const tiles = tilesOf(own);
   own.followers.tiles = tiles;
   const before = tiles.tiles.map((tile) => tile.mesh.geometry.getAttribute('position').array.slice());
@@ -80,7 +80,7 @@ test('only the tiles that touch a change are cut again', () => {
 });
 
 test('near tiles and the far mesh together cover the map once, and a far crater is seen', () => {
-  const own = new FlatGround({ profile: worldProfile('classic'), seed: 5, noise: new ValueNoise(80), puddles: [] });
+  const own = new FlatLand({ profile: worldProfile('classic'), seed: 5, noise: new ValueNoise(80), puddles: [] });
   const tiles = tilesOf(own);
   own.followers.tiles = tiles;
   const heightsAt = (x: number, z: number): number[] => {

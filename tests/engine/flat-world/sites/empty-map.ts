@@ -5,7 +5,7 @@ import { TerrainPhysics } from '../../../../src/engine/combat/tank/terrain-physi
 import type { GameEntity, Updatable } from '../../../../src/engine/contracts/game-entity';
 import type { FrontierContext, TrafficContext } from '../../../../src/engine/contracts/structure-context';
 import { climateAt } from '../../../../src/engine/flat-world/ground/climates';
-import { FlatGround } from '../../../../src/engine/flat-world/ground/flat-ground';
+import { FlatLand } from '../../../../src/engine/flat-world/ground/flat-land';
 import type { PopulationContext } from '../../../../src/engine/flat-world/sites/population/population-context';
 import { WorldPlaces } from '../../../../src/engine/flat-world/sites/world-places';
 import { ValueNoise } from '../../../../src/math/noise';
@@ -20,7 +20,7 @@ export function emptyMap(world: MapId, seed: number, mode: PlayMode = 'sandbox',
   const random = new GameplayRandom(seed);
   const noise = new ValueNoise(random.range(-500, 500));
   const places = new WorldPlaces();
-  const terrain = new FlatGround({ profile, seed, noise, puddles: places.puddles });
+  const terrain = new FlatLand({ profile, seed, noise, puddles: places.puddles });
   const { heights, segments, half, cell, depthSegments, halfZ } = terrain;
   const physics = new TerrainPhysics(heights, segments, half, cell, depthSegments, halfZ);
   terrain.followers.physics = physics;

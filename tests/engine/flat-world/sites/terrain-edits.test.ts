@@ -1,14 +1,14 @@
 import { expect, test } from 'vitest';
 import { worldProfile } from '../../../../src/catalogues/maps';
 import type { WorldRoad } from '../../../../src/engine/contracts/flat-terrain';
-import { FlatGround } from '../../../../src/engine/flat-world/ground/flat-ground';
+import { FlatLand } from '../../../../src/engine/flat-world/ground/flat-land';
 import { DirtRoads } from '../../../../src/engine/flat-world/sites/dirt-roads';
 import { gradeTerrain } from '../../../../src/engine/flat-world/sites/terrain-grading';
 import { WorldPlaces } from '../../../../src/engine/flat-world/sites/world-places';
 import { ValueNoise } from '../../../../src/math/noise';
 
 const groundOf = (map: 'classic' | 'wide') =>
-  new FlatGround({ profile: worldProfile(map), seed: 5, noise: new ValueNoise(80), puddles: [] });
+  new FlatLand({ profile: worldProfile(map), seed: 5, noise: new ValueNoise(80), puddles: [] });
 
 test('grading levels a place, blends it in and spares the railway', () => {
   const ground = groundOf('classic');

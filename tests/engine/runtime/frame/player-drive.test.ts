@@ -3,7 +3,7 @@ import { worldProfile } from '../../../../src/catalogues/maps';
 import { GroundExposure } from '../../../../src/engine/combat/tank/ground-exposure';
 import { TerrainPhysics } from '../../../../src/engine/combat/tank/terrain-physics';
 import type { Sounds } from '../../../../src/engine/contracts/sounds';
-import { FlatGround } from '../../../../src/engine/flat-world/ground/flat-ground';
+import { FlatLand } from '../../../../src/engine/flat-world/ground/flat-land';
 import { createInputState, createViewState } from '../../../../src/engine/runtime/control/input-state';
 import { PlayerDrive } from '../../../../src/engine/runtime/frame/player-drive';
 import { createLoadout } from '../../../../src/engine/runtime/state/loadout';
@@ -13,7 +13,7 @@ import { GameplayRandom } from '../../../../src/math/random-streams';
 import { plainTank } from '../../plain-tank';
 
 const STEP = 1 / 60;
-const ground = new FlatGround({ profile: worldProfile('classic'), seed: 1, noise: new ValueNoise(7), puddles: [] });
+const ground = new FlatLand({ profile: worldProfile('classic'), seed: 1, noise: new ValueNoise(7), puddles: [] });
 ground.refresh(...ground.reshape(60, 0, 90, () => 8));
 
 /** A tank on a wide plain, driven by held keys. */

@@ -4,7 +4,7 @@ import { ShownBlocks } from './shown-blocks';
 
 /**
  * Draws any choice of tiles in one call, each by its coarse cut. They are most of a wide map's tiles and hardly any of
- * its triangles: one by one they would be half the calls of a picture.
+ * its triangles: one by one they would be half the calls of a frame.
  */
 export class FarTiles {
   readonly mesh: Mesh;

@@ -32,7 +32,7 @@ const CHURNED = 0.7;
 const PENUMBRA = 4;
 
 /**
- * The land as three pictures with a texel for each grid point. The ground is drawn from them and not from its
+ * The land as three images with a texel for each grid point. The ground is drawn from them and not from its
  * triangles, so that colours run into each other, and roads and folds stay when a far tile is cut coarsely.
  */
 export class LandMap {

@@ -4,7 +4,7 @@ import { lerp, smoothstep } from '../../../../math/scalars';
 import { smoothed } from '../../../../models/kit/smooth-texture';
 
 const SIZE = 256;
-/** Blocks along a side of the crags' picture. */
+/** Blocks along a side of the crags' image. */
 const BLOCKS = 9;
 
 let mottle: DataTexture | undefined;

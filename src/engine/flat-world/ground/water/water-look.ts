@@ -7,7 +7,7 @@ import { type BedGrid, WaterBed } from './water-bed';
 import { createRippleTexture } from './water-ripples';
 import { BANKS, BED, RIPPLES, SHALLOWS, SKY_AND_FOAM, SKY_LIGHT, WAVE_NORMAL } from './water-shader';
 
-/** Pictures of the land with a texel for each grid point: the roots of its colours, and its snow in red. */
+/** Images of the land with a texel for each grid point: the roots of its colours, and its snow in red. */
 export interface MirroredLand {
   readonly paint: Texture;
   readonly cover: Texture;

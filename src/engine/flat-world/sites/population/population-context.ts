@@ -14,7 +14,7 @@ import type {
   StructureContext,
   TrafficContext,
 } from '../../../contracts/structure-context';
-import type { FlatGround } from '../../ground/flat-ground';
+import type { FlatLand } from '../../ground/flat-land';
 import type { TreeContext } from '../../scenery/tree';
 import type { WorldPlaces } from '../world-places';
 
@@ -28,7 +28,7 @@ export interface PopulationContext {
   /** Every draw from it is part of what a map code means. */
   random: GameRandom;
   noise: ValueNoise;
-  terrain: FlatGround;
+  terrain: FlatLand;
   places: WorldPlaces;
   scene: Object3D;
   physics: BodyKit;

@@ -11,7 +11,7 @@ const TINT = 24;
 /** The water's sheet is not drawn from below: without its murk a camera that has dived would show dry land. */
 export class UnderwaterView {
   private readonly fog = new Fog(MURK, -TINT, SIGHT);
-  /** Hides sky and sun, which no fog reaches. Its rim in the picture must lie in full fog, too. */
+  /** Hides sky and sun, which no fog reaches. Its rim in the frame must lie in full fog, too. */
   private readonly veil = new Mesh(
     new SphereGeometry(2 * SIGHT, 12, 8),
     new MeshBasicMaterial({ color: MURK, side: BackSide }),
@@ -22,7 +22,7 @@ export class UnderwaterView {
     private readonly waterLevel: HeightAt,
   ) {}
 
-  /** For one picture, when the camera is under water; `leave` brings the air back. */
+  /** For one frame, when the camera is under water; `leave` brings the air back. */
   enter(): void {
     const { scene, camera } = this.stage;
     const { x, y, z } = camera.position;

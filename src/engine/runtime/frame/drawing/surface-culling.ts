@@ -44,7 +44,7 @@ const TANK_REACH = 6; // m
 
 const hull = new Sphere();
 
-/** Keeps out of the picture what the player can't see: by direction, by distance and by the quality level. */
+/** Keeps out of the frame what the player can't see: by direction, by distance and by the quality level. */
 export class SurfaceCulling {
   readonly frusta = new ViewFrusta();
   private readonly view = { direction: new Vector3(), far: 0 };
@@ -56,7 +56,7 @@ export class SurfaceCulling {
     return QualityPresets[this.parts.quality.level];
   }
 
-  /** Once for each picture. */
+  /** Once for each frame. */
   update(): void {
     this.updateTiles();
     this.cullScenery();

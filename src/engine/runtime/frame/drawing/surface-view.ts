@@ -50,7 +50,7 @@ const WIDE = 62; // degrees
 const SHELL = 46;
 const OPTICS = 30;
 
-/** One picture of the flat map. It shows the game and never changes it. */
+/** One frame of the flat map. It shows the game and never changes it. */
 export class SurfaceView {
   constructor(private readonly parts: SurfaceViewParts) {}
 

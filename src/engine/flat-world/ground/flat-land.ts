@@ -50,7 +50,7 @@ export interface FlatGroundInput {
 }
 
 /** The ground of the flat map. Water stands at height 0. */
-export class FlatGround implements FlatTerrain {
+export class FlatLand implements FlatTerrain {
   readonly cell = CELL;
   readonly half: number;
   readonly halfZ: number;
