@@ -15,6 +15,7 @@ import { mergeGeometries } from 'three/addons/utils/BufferGeometryUtils.js';
 import type { SurfaceFrame } from '../../../../engine/contracts/spherical-surface';
 import { addMesh, letRoundsPass, listOf, TissueMaterial } from '../../../cell-creatures';
 import { smoothNormalsByPosition } from '../convex';
+import { groundBand, OVER_GROUND } from '../ground-band';
 import { PatternedTissue } from '../patterned-tissue';
 import { PUMP_TUNING, type PumpPhase } from './pump-cycle';
 
@@ -42,6 +43,16 @@ float fibre = smoothstep(0.55, 1.0, sin(11.0 * atan(vLocal.z, vLocal.x) + 1.5 * 
 diffuseColor.rgb *= 0.78 + 0.3 * vLocal.y - 0.26 * fibre * (1.0 - vLocal.y * vLocal.y);
 diffuseColor.a = min(1.0, diffuseColor.a * (1.0 + 0.3 * fibre));`,
 };
+/** Folds that run into a dark hole: the place to stand. */
+const FOLDS = {
+  name: 'pump-throat',
+  paint: /* glsl */ `
+float away = length(vLocal.xz);
+float fold = abs(sin(9.0 * atan(vLocal.z, vLocal.x + 1e-5) + 0.7 * away));
+diffuseColor.rgb *= (0.05 + 0.95 * smoothstep(1.2, 5.6, away)) * (0.55 + 0.6 * fold) * (1.0 + 0.15 * sin(4.5 * away));`,
+};
+/** It ends under the rim, m. */
+const THROAT = { radius: 6.4, calm: new Color(0x4f9c8a) };
 /** m: from the middle line to the outer ones, and half the thickness of each. */
 const GUIDE = { aside: 2.2, thickness: 0.13, arrowThickness: 0.24, arrows: [12, 26, 40] };
 
@@ -79,6 +90,7 @@ export class PumpLook {
   readonly valve: Mesh;
   private readonly lungs: readonly Mesh[];
   private readonly petals: readonly { pivot: Group; mesh: Mesh }[];
+  private readonly throat: Mesh;
   private readonly guides: readonly Mesh[];
   private readonly materials = {
     rim: new TissueMaterial({ color: 0x638b80, roughness: 0.46, metalness: 0.04, emissive: 0x284d41 }),
@@ -89,7 +101,8 @@ export class PumpLook {
       transparent: true,
       depthWrite: false,
     }),
-    valve: new TissueMaterial({ color: 0xd28c8c, roughness: 0.28, emissive: 0x962f43 }),
+    valve: new TissueMaterial({ color: 0xd28c8c, roughness: 0.28, emissive: 0x962f43, transparent: true }),
+    throat: new PatternedTissue(FOLDS, { roughness: 0.55, ...OVER_GROUND }),
     guide: new MeshBasicMaterial({ color: 0xe6d6a0, opacity: 0.15, transparent: true, depthWrite: false }),
   };
 
@@ -119,9 +132,13 @@ export class PumpLook {
     });
     for (const mesh of [...this.lungs, ...this.petals.map((petal) => petal.mesh)]) letRoundsPass(mesh);
 
+    const floor = groundBand((u, v, lift) => soft.worldToLocal(pump.point(u, v, lift)), 0, THROAT.radius);
+    this.throat = addMesh(soft, floor, materials.throat);
+
+    // It sits inside a lung, whose skin would dim it: so it counts as clear, and is drawn after that.
     materials.valve.innerGlow = 0.3;
     this.valve = addMesh(soft, VALVE, materials.valve, [-7.2, 3.65, -1.8], [1.35, 1.55, 1.25]);
-    Object.assign(this.valve, { name: `${id}-pink-valve`, castShadow: true });
+    Object.assign(this.valve, { name: `${id}-pink-valve`, castShadow: true, renderOrder: 1 });
 
     const guide = (name: string, geometry: BufferGeometry) =>
       Object.assign(new Mesh(geometry, materials.guide), { name: `${id}-${name}` });
@@ -133,7 +150,7 @@ export class PumpLook {
   }
 
   pose(breath: PumpPhase, isCharged: boolean, flash: number): void {
-    const { rim, soft, valve, guide } = this.materials;
+    const { rim, soft, valve, throat, guide } = this.materials;
     const { phase, progress, envelope } = breath;
     const full = fullness(breath);
     const isSwelling = phase === 'swell';
@@ -150,6 +167,7 @@ export class PumpLook {
     soft.color.lerpColors(isCharged ? SOFT.charged : SOFT.calm, SOFT.swollen, 0.58 * swelling);
     soft.emissiveIntensity = 0.1 + 0.22 * full;
     valve.emissiveIntensity = 0.25 + (isCharged && !isSwelling ? 0.65 : 0.9 * swelling) + flash;
+    throat.color.lerpColors(THROAT.calm, SOFT.swollen, full ** 3);
     rim.emissiveIntensity = 0.1 + 0.2 * swelling;
     if (phase === 'eject') guide.opacity = 0.5 * envelope;
     else guide.opacity = isSwelling ? 0.14 + 0.28 * progress : 0.05;
@@ -157,7 +175,7 @@ export class PumpLook {
 
   dispose(): void {
     this.root.removeFromParent();
-    for (const { geometry } of [...this.hardMeshes, ...this.guides]) geometry.dispose();
+    for (const { geometry } of [...this.hardMeshes, ...this.guides, this.throat]) geometry.dispose();
     for (const material of Object.values(this.materials)) material.dispose();
   }
 }

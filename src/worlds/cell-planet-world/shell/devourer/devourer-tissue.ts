@@ -15,7 +15,7 @@ export function devourerTissue(color: number, opacity: number, pattern?: TissueP
 export const SHELL_VEINS: TissuePattern = {
   name: 'devourer-shell',
   paint: /* glsl */ `
-vec2 skin = vLocal.xz / (1.0 + vLocal.y * 0.55);
+vec2 skin = normalize(vLocal).xz / (1.0 + 0.55 * normalize(vLocal).y);
 float wall = cellWalls(6.0 * skin + 0.22 * sin(14.0 * skin.yx));
 float vein = 1.0 - smoothstep(0.02, 0.11, wall);
 diffuseColor.rgb *= 1.0 - 0.35 * vein;
@@ -26,9 +26,9 @@ diffuseColor.a *= 1.0 + 2.6 * vein + 1.2 * (1.0 - smoothstep(0.0, 0.5, wall));`,
 export const GRAINS: TissuePattern = {
   name: 'devourer-grains',
   paint: /* glsl */ `
-float grain = smoothstep(0.42, 0.55, cellWalls(4.5 * vLocal.xz / (1.0 + 0.7 * abs(vLocal.y))));
-diffuseColor.rgb *= 1.0 - 0.4 * grain;
-diffuseColor.a = min(1.0, diffuseColor.a * (1.0 + 0.9 * grain));`,
+float grain = smoothstep(0.1, 0.7, cellWalls(3.2 * normalize(vLocal).xz / (1.0 + 0.7 * abs(normalize(vLocal).y))));
+diffuseColor.rgb *= 0.72 + 0.6 * grain;
+diffuseColor.a = min(1.0, diffuseColor.a * (0.9 + 0.6 * grain));`,
 };
 
 /** Plump cells between dense walls, and a thick hem. */
@@ -38,6 +38,6 @@ export const WALL_CELLS: TissuePattern = {
 float wall = cellWalls(vLocal.xy * vec2(0.5, 0.36) + 0.12 * sin(1.3 * vLocal.yx));
 float vein = 1.0 - smoothstep(0.03, 0.16, wall);
 float hem = smoothstep(4.5, 5.4, abs(vLocal.y));
-diffuseColor.rgb *= (0.72 + 0.45 * wall) * (1.0 - 0.4 * max(vein, hem));
+diffuseColor.rgb *= mix(0.68 + 0.4 * wall, 1.35, max(vein, hem));
 diffuseColor.a = min(1.0, diffuseColor.a * (0.85 + 0.7 * max(vein, hem)));`,
 };

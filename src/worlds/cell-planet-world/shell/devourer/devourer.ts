@@ -5,6 +5,7 @@ import { smoothBetween } from '../../../../math/scalars';
 import { type Point3, toTriple } from '../../../../math/vectors';
 import type { PlanetGround, PulledKind } from '../../../planet-trajectory';
 import type { ColliderDescriptor, ColliderSource } from '../../surface/colliders/collider-descriptor';
+import { burstApart } from '../../surface/fragments/burst-apart';
 import type { Fracture } from '../../surface/fragments/fracture-options';
 import { isPositive, isRunning, type PausableWorld } from '../../surface/running';
 import type { EventFields, WorldEvent } from '../../surface/world-event';
@@ -176,7 +177,8 @@ export class Devourer implements PartKeeper, ColliderSource {
     this.inside = false;
     this.acid.stop();
     if (this.targets.length > 0) effects?.fracture(trap.solids, { owner: `${id}-walls`, origin: this.centre.position });
-    effects?.fracture(softBody.tissue, { owner: `${id}-tissue`, origin: softBody.root.position, hollow: true });
+    const burst = { owner: `${id}-tissue`, origin: softBody.root.position };
+    if (effects) burstApart(effects, softBody.tissue, [softBody.shell], burst);
     this.root.visible = softBody.root.visible = false;
     for (const part of this.parts) part.break();
     this.impacts.length = 0;

@@ -26,6 +26,7 @@ const COLOURS = {
 };
 /** Half the width of a ring on the ground, m. */
 const LINE = { marker: 0.18, zone: 0.12 };
+const HALO_WIDTH = 7;
 
 /** The marked circle, the walls, and the lysosomes with their zones. */
 export class TrapLook {
@@ -37,6 +38,8 @@ export class TrapLook {
   readonly sacs: readonly MeshOf<TissueMaterial>[];
   private readonly zones: readonly { disc: GroundRing; rim: GroundRing }[];
   private readonly marker: GroundRing;
+  /** The circle alone is a hair from behind the turret: this shows where it is, and which side is the bad one. */
+  private readonly halo: GroundRing;
 
   constructor(parent: Object3D, castShadow: boolean) {
     const { hardRoot, solids } = this;
@@ -46,7 +49,7 @@ export class TrapLook {
     this.walls = listOf(WALLS, (index) => {
       const isAmber = index === 0;
       const material = devourerTissue(isAmber ? COLOURS.amber : COLOURS.wall, isAmber ? 0.77 : 0.38, WALL_CELLS);
-      if (isAmber) material.innerGlow = 0.7;
+      material.innerGlow = isAmber ? 0.7 : 0.35;
       const renderOrder = isAmber ? LAYERS.amber : LAYERS.walls;
       return Object.assign(addMesh(solids, slab, material), { castShadow, renderOrder });
     });
@@ -55,10 +58,11 @@ export class TrapLook {
       return Object.assign(addMesh(solids, sphere, material), { castShadow, renderOrder: LAYERS.lysosomes });
     });
     this.zones = this.sacs.map(() => ({
-      disc: new GroundRing(hardRoot, COLOURS.warning, 0.13),
-      rim: new GroundRing(hardRoot, COLOURS.warning, 0.7),
+      disc: new GroundRing(hardRoot, COLOURS.warning),
+      rim: new GroundRing(hardRoot, COLOURS.warning),
     }));
-    this.marker = new GroundRing(parent, COLOURS.marker, 0.45);
+    this.marker = new GroundRing(parent, COLOURS.marker);
+    this.halo = new GroundRing(parent, COLOURS.marker, 0);
     hardRoot.visible = false;
     parent.add(hardRoot.add(solids));
   }
@@ -71,12 +75,14 @@ export class TrapLook {
       rim.layOut(centre, ...local, zoneRadius - LINE.zone, zoneRadius + LINE.zone);
     }
     this.marker.layOut(centre, 0, 0, TRAP.radius - LINE.marker, TRAP.radius + LINE.marker);
+    this.halo.layOut(centre, 0, 0, TRAP.radius - HALO_WIDTH, TRAP.radius);
   }
 
   pose(trap: DrawnTrap): void {
     const { time, phase } = trap;
-    this.marker.mesh.visible = phase === 'warning' || phase === 'closing';
-    this.marker.mesh.material.opacity = 0.35 + 0.18 * Math.sin(4 * time);
+    const { marker, halo } = this;
+    marker.mesh.visible = halo.mesh.visible = phase === 'warning' || phase === 'closing';
+    marker.mesh.material.opacity = halo.mesh.material.opacity = 0.35 + 0.18 * Math.sin(4 * time);
     if (!this.hardRoot.visible) return;
     for (const { index, flash } of trap.panels)
       this.walls[index]!.material.emissiveIntensity = flash > 0 ? 0.62 : CALM_GLOW;

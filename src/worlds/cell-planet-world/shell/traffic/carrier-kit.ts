@@ -25,8 +25,11 @@ float offVein = (aside - (0.8 + 0.2 * (12.0 - vLocal.z) + 0.2 * sin(vLocal.z))) 
 float offRib = aside / 0.15;
 float bands = pow(max(0.5 + 0.5 * cos(1.1 * vLocal.z + 0.8 * aside), 0.0), 16.0);
 float marks = exp(-offVein * offVein) + 0.6 * exp(-offRib * offRib) + 0.2 * bands;
-diffuseColor.rgb *= 0.68 + 0.2 * smoothstep(0.0, 0.3, cellWalls(vLocal.xz * 0.55));
-diffuseColor.rgb = mix(diffuseColor.rgb, vec3(0.68, 0.79, 0.61), 0.48 * marks);`,
+// Down the edge the pattern would run as streaks: that is shaded like a round, plump lip.
+float isFace = smoothstep(0.5, 0.545, abs(vLocal.y));
+float lip = 1.3 + 0.5 * vLocal.y - 2.2 * vLocal.y * vLocal.y;
+diffuseColor.rgb *= mix(lip, 0.8 + 0.18 * smoothstep(0.0, 0.3, cellWalls(vLocal.xz * 0.55)), isFace);
+diffuseColor.rgb = mix(diffuseColor.rgb, vec3(0.68, 0.79, 0.61), 0.48 * marks * isFace);`,
 };
 
 export const CARGO_PATTERN: TissuePattern = {

@@ -42,6 +42,8 @@ export class CarrierLook {
     this.softShell = addMesh(root, geometries.softShell, kit.material(colour, { opacity: 0.13 }), [0, HULL_Y, 0]);
     this.nucleus = addMesh(root, geometries.nucleus, kit.material(0x5d7e92), NUCLEUS);
     this.dna = addMesh(root, geometries.dna, kit.material(0xd6d7a3), [0, HULL_Y, 5]);
+    // It is mostly seen from below, in its own shade.
+    this.deck.material.innerGlow = 0.34;
     this.deck.castShadow = castsShadows;
     this.hull.renderOrder = 1;
     this.softShell.renderOrder = 2;

@@ -6,6 +6,7 @@ import { clamp } from '../../../../math/scalars';
 import { type Point3, toTriple } from '../../../../math/vectors';
 import { listOf } from '../../../cell-creatures';
 import type { ColliderSource } from '../../surface/colliders/collider-descriptor';
+import { burstApart } from '../../surface/fragments/burst-apart';
 import type { Fracture } from '../../surface/fragments/fracture-options';
 import { isRunning, type PausableWorld } from '../../surface/running';
 import type { EventFields, WorldEvent } from '../../surface/world-event';
@@ -186,15 +187,16 @@ export class CellPlanetTraffic implements CarrierKeeper {
   }
 
   private rupture({ carrier, point, blow: { direction, ...causes } }: PendingBreak): void {
-    const { id, root, cargoIds } = carrier;
+    const { id, root, look, cargoIds } = carrier;
     carrier.followBody();
     this.world.physics.world.removeBody(carrier.body);
     // First, or the balls would be among the fragments.
     this.release(carrier);
-    const pieces = this.world.effects?.fracture(root, { owner: id, origin: point, direction, hollow: true });
+    const { effects } = this.world;
+    const skins = [look.softShell, look.hull, look.deck];
+    const fragments = effects ? burstApart(effects, root, skins, { owner: id, origin: point, direction }) : null;
     root.visible = false;
     carrier.phase = 'ruptured';
-    const fragments = pieces ? { ...pieces } : null;
     this.event('traffic-ruptured', { id, position: toTriple(point), cargoIds: [...cargoIds], ...causes, fragments });
   }
 

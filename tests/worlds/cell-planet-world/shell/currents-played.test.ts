@@ -1,0 +1,93 @@
+import type { Vector3 } from 'three';
+import { beforeAll, describe, expect, test } from 'vitest';
+import { pumpPhase } from '../../../../src/worlds/cell-planet-world/shell/currents/pump-cycle';
+import { readPanel } from '../../../../src/worlds/cell-planet-world/shell/hud/read-panel';
+import { type PlanetGame, planetGame } from './planet-game';
+import { driveTo, putDown, shootAt } from './threat-bot';
+
+describe('pump and carriers, played', { timeout: 120_000 }, () => {
+  let at: PlanetGame;
+  beforeAll(async () => {
+    at = await planetGame();
+    at.game.godMode.set(true);
+  }, 60_000);
+
+  const waitFor = (second: number) => at.pass(13, () => Math.abs(pumpPhase(at.planet.clock).local - second) < 0.01);
+
+  test('a tank drives over the rim and is thrown, higher after a shell on the valve', () => {
+    const { planet, game, pass } = at;
+    const pump = planet.pumps.entities[0]!;
+    const ahead = pump.point(0, 30);
+    const highestThrow = (): number => {
+      let highest = 0;
+      waitFor(4.9);
+      pass(5, () => {
+        highest = Math.max(highest, game.player.pos.length() - pump.pos.length());
+      });
+      return highest;
+    };
+
+    waitFor(6.5);
+    putDown(at, pump.point(0, -20), ahead);
+    expect(driveTo(at, pump.pos, 10, 7)).toBe(true);
+    waitFor(3.5);
+    putDown(at, pump.pos, ahead);
+    const plain = highestThrow();
+
+    waitFor(0.1);
+    putDown(at, pump.point(-7, -26), pump.aimPoint());
+    pass(0.5);
+    shootAt(at, pump.aimPoint());
+    expect(readPanel(planet).circulation?.text).toMatch(/^ПОРА .* М · ВДОХ · .* С · ЗАРЯЖЕНА$/);
+    waitFor(3.5);
+    putDown(at, pump.pos, ahead);
+    const charged = highestThrow();
+    expect(plain).toBeGreaterThan(10);
+    expect(charged).toBeGreaterThan(1.15 * plain);
+  });
+
+  test('put on a deck, the tank rides round the planet', () => {
+    const { planet, world, pass } = at;
+    const { traffic, physics } = planet;
+    const { id, position, normal, forward, quaternion, velocity } = traffic.predict('vesicle-carrier-2')!;
+    world.relocate(normal.toArray(), forward.toArray());
+    physics.tank.position.set(...position.addScaledVector(normal, 2).toArray());
+    physics.tank.quaternion.set(...quaternion.toArray());
+    physics.tank.velocity.set(...velocity.toArray());
+    pass(traffic.state().route.period);
+
+    const support = world.deckSupport();
+    expect(support?.id).toBe(id);
+    for (const { minGap } of support!.belts) expect(Math.abs(minGap)).toBeLessThan(0.25);
+    expect(readPanel(planet).circulation?.label).toBe('ЖИВОЙ ТРАНСПОРТ');
+  });
+
+  test('shells burst a carrier; its cargo keeps its speed, lands, leaves a spill and expires', () => {
+    const { planet, pass } = at;
+    const { traffic, circulation, physics } = planet;
+    const carrier = traffic.entities[0]!;
+    const hull = (): Vector3 => carrier.pos.clone().addScaledVector(carrier.body.velocity, 0.5);
+    putDown(at, traffic.predict(carrier.id, -1)!.position.addScaledVector(carrier.body.velocity, -4), carrier.pos);
+    pass(0.5);
+    const slips: number[] = [];
+    planet.bus.listen({
+      event({ type }) {
+        if (type !== 'traffic-ruptured') return;
+        for (const { body } of traffic.cargo) slips.push(body.velocity.distanceTo(carrier.body.velocity));
+        expect(carrier.body.velocity.length()).toBeGreaterThan(8);
+      },
+    });
+    for (let shots = 0; shots < 5 && carrier.alive; shots++) shootAt(at, hull);
+
+    expect(carrier.phase).toBe('ruptured');
+    expect(physics.world.bodies).not.toContain(carrier.body);
+    expect(circulation.spills).toHaveLength(1);
+    expect(slips).toHaveLength(2);
+    for (const slip of slips) expect(slip).toBeCloseTo(1.2 * Math.SQRT2, 0);
+    pass(6);
+    expect(traffic.cargo.map(({ landed }) => landed)).toEqual([true, true]);
+    pass(40);
+    expect(traffic.state().counts).toMatchObject({ moving: 1, ruptured: 1, physicalCargo: 0 });
+    expect(circulation.spills).toEqual([]);
+  });
+});

@@ -1,0 +1,95 @@
+import { describe, expect, test } from 'vitest';
+import { readPanel } from '../../../../src/worlds/cell-planet-world/shell/hud/read-panel';
+import { type PlanetGame, planetGame } from './planet-game';
+import { driveTo, putDown, shootAt } from './threat-bot';
+
+/** 50 m from its home, with the nose towards it. */
+function provoke(at: PlanetGame): void {
+  const { home } = at.planet.devourer;
+  putDown(at, home.point(0, -50), home.position);
+}
+
+function getCaught(at: PlanetGame): void {
+  provoke(at);
+  at.pass(7, () => at.planet.devourer.inside);
+  expect(at.planet.devourer.phase).toBe('inside');
+}
+
+const typesOf = ({ planet }: PlanetGame) => planet.devourer.events.map(({ type }) => type);
+
+describe('the devourer, played', { timeout: 120_000 }, () => {
+  test('is dodged once, catches the tank, lets it out through the amber wall, and pays once', async () => {
+    const at = await planetGame();
+    const { game, world, planet, pass } = at;
+    const { devourer } = planet;
+    const { centre } = devourer;
+    const amber = devourer.panels[0]!;
+
+    provoke(at);
+    pass(0.5);
+    expect(readPanel(planet).devourer).toMatchObject({ label: 'МАКРОФАГ ЗАМЫКАЕТСЯ', text: 'ЗАХВАТ · 2.5 С' });
+    driveTo(at, centre.point(0, 32), 5.4);
+    pass(6, () => devourer.phase !== 'closing' && devourer.phase !== 'warning');
+    expect(devourer.phase).toBe('cooldown');
+    expect(devourer.colliders()).toEqual([]);
+    provoke(at);
+    pass(13, () => devourer.inside);
+    expect(readPanel(planet).devourer?.text).toBe('МЕМБРАНА 124/124 · КИСЛОТА 2.2 С');
+    expect(world.devourerSupport().wallBodies).toHaveLength(14);
+    expect(world.devourerSupport().exitRay.hit?.id).toBe(`${amber.id}-box`);
+    // The lobes lie between tank and wall.
+    expect(planet.contact(world.launch().origin, amber.aimPoint().addScaledVector(amber.out, 1))?.hit).toBe(amber);
+    at.draw();
+    expect(at.camera.fov).toBe(68);
+    expect(centre.levelDistance(at.camera.position)).toBeLessThan(21.1);
+
+    const score = game.score.score;
+    for (let shots = 0; shots < 4 && amber.alive; shots++) shootAt(at, amber.aimPoint());
+    expect(devourer.state()).toMatchObject({ phase: 'breached', exit: { open: true }, colliders: { enabled: 13 } });
+    const outside = amber.ground.clone().addScaledVector(amber.out, 14);
+    driveTo(at, outside, 25);
+    expect(devourer.phase).toBe('escaped');
+    expect(game.score.score - score).toBe(600);
+
+    planet.interactables.registry.get('physical-devourer-tissue')!.hit(500);
+    pass(2);
+    expect(typesOf(at).slice(-2)).toEqual(['devourer-colliders-changed', 'devourer-destroyed']);
+    expect(game.score.score - score).toBe(600);
+    expect(world.devourerSupport().wallBodies).toEqual([]);
+  });
+
+  test('keeps its rhythm of acid, forgets a tank that has slipped out, and falls with its nucleus', async () => {
+    const at = await planetGame();
+    const { game, planet, pass } = at;
+    const { devourer } = planet;
+    getCaught(at);
+    const [first, second] = devourer.lysosomes;
+    second!.hit(62);
+    putDown(at, first!.ground.clone().lerp(devourer.centre.position, 0.7), devourer.exit.ground);
+    const hull = game.player.hp;
+    pass(2.1);
+    expect(game.player.hp).toBe(hull);
+    pass(5);
+    // The ticks from 2.25 s to 4.75 s.
+    expect(hull - game.player.hp).toBeCloseTo(11 * 0.5);
+
+    const middle = devourer.centre.position.clone();
+    putDown(at, devourer.centre.point(0, -40), middle);
+    pass(0.1);
+    expect(devourer.state()).toMatchObject({ phase: 'inside', inside: false, rewarded: false });
+    expect(readPanel(planet).devourer).toBeNull();
+
+    const stand = devourer.centre.point(12, -8);
+    putDown(at, stand, middle);
+    pass(1);
+    const score = game.score.score;
+    const nucleus = planet.interactables.registry.get('physical-devourer-tissue')!;
+    for (let shots = 0; shots < 12 && !devourer.destroyed; shots++) shootAt(at, nucleus.pos);
+    expect(devourer.destroyed).toBe(true);
+    expect(game.score.score - score).toBe(600);
+    expect(devourer.defeat()).toBe(false);
+    // The pieces of the dome lie all round the tank, and must not throw it.
+    pass(2);
+    expect(game.player.pos.distanceTo(stand)).toBeLessThan(12);
+  });
+});

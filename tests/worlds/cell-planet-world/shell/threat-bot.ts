@@ -1,0 +1,32 @@
+import { Vector3 } from 'three';
+import { clamp } from '../../../../src/math/scalars';
+import type { PlanetGame } from './planet-game';
+
+export function putDown({ world }: PlanetGame, place: Vector3, towards: Vector3): void {
+  world.relocate(place.clone().normalize().toArray(), towards.clone().sub(place).toArray());
+}
+
+/** Straight there, and then he lets go; true if he has arrived in that time. */
+export function driveTo({ game, planet, pass }: PlanetGame, goal: Vector3, seconds: number, speed = 14): boolean {
+  const { player, publicGame: keys } = game;
+  const isThere = (): boolean => player.pos.distanceTo(goal) < 2.5;
+  pass(seconds, () => {
+    const { forward, right } = planet.frame();
+    const way = goal.clone().sub(player.pos);
+    const off = Math.atan2(way.dot(right), way.dot(forward));
+    keys.move(clamp(speed * Math.max(0.15, 1 - Math.abs(off)) - player.sp, -1, 1), clamp(2.5 * off, -1, 1));
+    return isThere();
+  });
+  keys.move(0, 0);
+  return isThere();
+}
+
+/** Waits for the reload, lays the gun, fires, and sees the shell arrive. */
+export function shootAt({ game, world, planet, pass }: PlanetGame, mark: Vector3 | (() => Vector3)): void {
+  pass(8, () => game.player.reload <= 0);
+  world.aimAt(mark instanceof Vector3 ? mark : mark());
+  world.fire();
+  const round = planet.gunnery.shots.latest?.round;
+  pass(3, () => !round?.alive);
+  pass(0.05);
+}
