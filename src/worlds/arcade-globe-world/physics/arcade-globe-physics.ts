@@ -16,9 +16,6 @@ export interface GlobePhysicsOptions extends Omit<PlanetPhysicsOptions, 'terrain
   surface: SourceGlobeSurface;
 }
 
-/** The usual contact bears 150 t at most: the largest boulders would sink through the ground to the centre, N/m. */
-const STONE_STIFFNESS = 1e8;
-
 const start = new Vec3();
 const end = new Vec3();
 const rayBox = new AABB();
@@ -47,8 +44,6 @@ export class ArcadeGlobePhysics extends withBodyKit(PlanetPhysics) implements Bo
     this.surface = surface;
     this.hinges = new GroundHinges(this.world, this.links, surface);
     this.world.addEventListener('postStep', this.ageLinks);
-    const stoneOnGround = this.world.getContactMaterial(this.stoneMaterial, this.world.defaultMaterial);
-    if (stoneOnGround) stoneOnGround.contactEquationStiffness = STONE_STIFFNESS;
   }
 
   get terrainAnchors(): ReadonlySet<Body> {
