@@ -40,6 +40,7 @@ export class CellPlanetWorld implements PlanetLayer {
       scene,
       physics,
       combatFx: effects,
+      moduleFX: planet.mist.fx,
       blast: (point, options) => planet.blast(point, options),
     };
     this.stages = planetStep(planet, this.hitWorld);

@@ -60,6 +60,7 @@ import { MembraneGround } from './view/membrane-ground';
 import { CellPanorama } from './view/panorama';
 import { PlanetCameras } from './view/planet-cameras';
 import { PlanetPicture } from './view/planet-picture';
+import { ShotMist } from './view/shot-mist';
 
 export interface PlanetConfiguration {
   /** m */
@@ -106,6 +107,7 @@ export class CellPlanet {
   readonly targetSearch: PlanetTargets;
   readonly blasts: PlanetBlasts;
   readonly strikes: ShellStrikes;
+  readonly mist: ShotMist;
 
   readonly effects: CellPlanetEffects;
   readonly organelles: CellPlanetOrganelles;
@@ -172,6 +174,8 @@ export class CellPlanet {
     this.targetSearch = new PlanetTargets(this);
     this.blasts = new PlanetBlasts(this);
     this.strikes = new ShellStrikes(this);
+    this.mist = new ShotMist(scene, terrain);
+    this.bus.listen(this.mist);
 
     // Life on the surface.
     this.effects = new CellPlanetEffects(this);

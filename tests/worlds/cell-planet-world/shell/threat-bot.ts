@@ -6,15 +6,21 @@ export function putDown({ world }: PlanetGame, place: Vector3, towards: Vector3)
   world.relocate(place.clone().normalize().toArray(), towards.clone().sub(place).toArray());
 }
 
+/** Sets the stick for one step. */
+export function steerTo({ game, planet }: Pick<PlanetGame, 'game' | 'planet'>, goal: Vector3, speed = 14): void {
+  const { player, publicGame: keys } = game;
+  const { forward, right } = planet.frame();
+  const way = goal.clone().sub(player.pos);
+  const off = Math.atan2(way.dot(right), way.dot(forward));
+  keys.move(clamp(speed * Math.max(0.15, 1 - Math.abs(off)) - player.sp, -1, 1), clamp(2.5 * off, -1, 1));
+}
+
 /** Straight there, and then he lets go; true if he has arrived in that time. */
 export function driveTo({ game, planet, pass }: PlanetGame, goal: Vector3, seconds: number, speed = 14): boolean {
   const { player, publicGame: keys } = game;
   const isThere = (): boolean => player.pos.distanceTo(goal) < 2.5;
   pass(seconds, () => {
-    const { forward, right } = planet.frame();
-    const way = goal.clone().sub(player.pos);
-    const off = Math.atan2(way.dot(right), way.dot(forward));
-    keys.move(clamp(speed * Math.max(0.15, 1 - Math.abs(off)) - player.sp, -1, 1), clamp(2.5 * off, -1, 1));
+    steerTo({ game, planet }, goal, speed);
     return isThere();
   });
   keys.move(0, 0);

@@ -21,8 +21,8 @@ describe('the planet as a world', () => {
     expect(game.player).toMatchObject({ ty: 0, elev: 0.08 });
     pass(2);
     draw();
-    const { shoes, visualShoes, terrainAlignment } = world.support();
-    for (const gap of [...shoes, ...visualShoes]) expect(Math.abs(gap)).toBeLessThan(0.25);
+    const { belts, shoes, visualShoes, terrainAlignment } = world.support();
+    for (const gap of [...belts, ...shoes, ...visualShoes]) expect(Math.abs(gap)).toBeLessThan(0.25);
     expect(terrainAlignment).toBeGreaterThan(0.99);
     holding('KeyW', () => pass(3));
     expect(world.state().distance).toBeGreaterThan(15);

@@ -5,6 +5,7 @@ import type { CellPlanetContext } from '../../../../engine/contracts/world-conte
 import { levelled } from '../../../../math/attitude';
 import { clamp } from '../../../../math/scalars';
 import {
+  centralGravityStep,
   type FlightField,
   orbitalElements,
   type PlanetGun,
@@ -35,7 +36,7 @@ const POWER = { least: 0.25, most: 1 };
 const MOVING = 0.35;
 /** Of the muzzle above the base radius, m. */
 const LOWEST = 0.2;
-const TRIAL = { step: 0.2 /* s */, periods: 1.02 };
+const TRIAL = { step: 0.2 /* s */, parts: 8, periods: 1.02 };
 
 const level = new Vector3();
 const up = new Vector3();
@@ -99,23 +100,28 @@ function layForCircle({ ctx, physics, tank }: SightWorld, gun: PlanetGun): void 
   player.power = clamp(Math.round(1000 * powerFor(ctx.ammo(), velocity.length())) / 1000, POWER.least, POWER.most);
 }
 
+/** The currents are dear to ask, so they are asked last, and only of a path that is free otherwise. */
 function isOrbitFree(world: SightWorld, gun: PlanetGun): boolean {
   const { physics } = world;
+  const { mu, center } = physics;
   const launch = gun.peek();
-  const { period } = orbitalElements(
-    shell.copy(launch.origin),
-    velocity.copy(launch.velocity),
-    physics.mu,
-    physics.center,
-  );
+  const { period } = orbitalElements(launch.origin, launch.velocity, mu, center);
   if (period === null) return false;
-  const flight = { time: physics.elapsed, trace: { environmentSamples: 0 } };
-  for (let flown = 0; flown < TRIAL.periods * period; flown += TRIAL.step) {
+  const steps = Math.ceil((TRIAL.periods * period) / TRIAL.step);
+  shell.copy(launch.origin);
+  velocity.copy(launch.velocity);
+  for (let step = 0; step < steps; step++) {
     previous.copy(shell);
-    flight.time = physics.elapsed + flown;
-    physics.advance(shell, velocity, TRIAL.step, flight);
-    if (flight.trace.environmentSamples > 0) return false;
+    for (let part = 0; part < TRIAL.parts; part++)
+      centralGravityStep(shell, velocity, TRIAL.step / TRIAL.parts, mu, center);
     if (physics.groundContact(previous, shell, ROUND_RADIUS) || world.contact(previous, shell)) return false;
   }
-  return true;
+  const flight = { time: 0, trace: { environmentSamples: 0 } };
+  shell.copy(launch.origin);
+  velocity.copy(launch.velocity);
+  for (let step = 0; step < steps && flight.trace.environmentSamples === 0; step++) {
+    flight.time = physics.elapsed + step * TRIAL.step;
+    physics.advance(shell, velocity, TRIAL.step, flight);
+  }
+  return flight.trace.environmentSamples === 0;
 }

@@ -55,6 +55,7 @@ export class PlanetGunnery {
     if (heavy) player.heavy = player.heavyMax = launch.round.reload;
     else player.reload = player.reloadMax = launch.round.reload;
     player.rec = 1;
+    this.planet.mist.fx.muzzle(launch.origin, launch.direction, launch.round);
     ctx.shot();
     return true;
   }

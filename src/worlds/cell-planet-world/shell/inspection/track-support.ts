@@ -26,11 +26,13 @@ export function soleVertices({ player, physics }: Pick<CellPlanet, 'player' | 'p
   const { g, trackBelts } = player.t;
   g.updateWorldMatrix(true, true);
   const toTank = g.matrixWorld.clone().invert();
-  const solesOf = (mesh: Mesh) =>
-    worldVertices(mesh).filter((vertex) => vertex.clone().applyMatrix4(toTank).y <= physics.soleLocalY + SOLE);
+  const heightOf = (vertex: Vector3) => vertex.clone().applyMatrix4(toTank).y;
+  const upTo = (height: number, vertices: Vector3[]) => vertices.filter((vertex) => heightOf(vertex) <= height + SOLE);
   return trackBelts.map(({ belt, batch }) => {
-    const own = solesOf(belt);
-    return { belt: own, all: batch ? [...own, ...solesOf(batch.mesh)] : own };
+    const own = worldVertices(belt);
+    const links = batch ? worldVertices(batch.mesh) : [];
+    // The belt rides on its links, so its sole lies higher than the tank's.
+    return { belt: upTo(Math.min(...own.map(heightOf)), own), all: upTo(physics.soleLocalY, [...own, ...links]) };
   });
 }
 

@@ -98,6 +98,7 @@ export class Cilia {
     scene: Object3D,
     private readonly radius: number,
     private readonly topography: Pick<PlanetTopography, 'height' | 'color'>,
+    private readonly isBuiltOn: (point: Vector3) => boolean,
   ) {
     const count = Math.round((4 * Math.PI * radius ** 2) / PLOT.area);
     this.plots = Array.from({ length: count }, (_, index) => fibonacciDirection(index, count));
@@ -159,10 +160,10 @@ export class Cilia {
       const patch =
         0.5 + 0.5 * Math.sin(47 * x + 3 * Math.sin(29 * y)) * Math.sin(41 * z + 2 * Math.sin(37 * x + 43 * y));
       const lushness = smoothBetween(0.1, 0.26, (g - r) / g) * (1 - smoothBetween(0.88, 0.98, b / g));
-      const grows = random() < 0.025 * Number(b < 0.4 * g) + lushness * (0.25 + patch);
+      place.copy(direction).multiplyScalar(radius + height - 0.05);
+      const grows = !this.isBuiltOn(place) && random() < 0.025 * Number(b < 0.4 * g) + lushness * (0.25 + patch);
       const width = grows ? (0.42 + 0.6 * patch) * (0.7 + 0.6 * random()) : 0;
       size.set(width, width * (random() < 0.16 * patch ? 1.45 : 1), width);
-      place.copy(direction).multiplyScalar(radius + height - 0.05);
       mesh.setMatrixAt(tuft, pose.compose(place, attitudeOf(direction, offset, turn), size));
       mesh.setColorAt(tuft, colour.multiplyScalar(0.9 + 0.3 * random()));
     }

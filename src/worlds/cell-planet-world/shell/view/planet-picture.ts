@@ -9,6 +9,8 @@ import { createShotMarker } from '../gunnery/shot-look';
 import { Cilia } from './cilia';
 import { FarTissue } from './far-tissue';
 
+/** Nothing grows so near to a pump's middle, m. */
+const PUMP_CLEARING = 9;
 /** Per metre. */
 const FOG = { ground: 1.1e-4, atlas: 3.5e-5 };
 
@@ -23,7 +25,8 @@ export class PlanetPicture {
 
   constructor(private readonly planet: CellPlanet) {
     const { scene, radius, compact, terrain } = planet;
-    this.cilia = terrain.topography && new Cilia(scene, radius, terrain.topography);
+    const isInPump = (point: Vector3) => planet.pumps.entities.some(({ pos }) => pos.distanceTo(point) < PUMP_CLEARING);
+    this.cilia = terrain.topography && new Cilia(scene, radius, terrain.topography, isInPump);
     this.farTissue = compact ? new FarTissue(scene) : null;
     scene.fog = this.fog;
     planet.drawer.movers.addEach(planet.effects.visitMovers);
@@ -58,6 +61,7 @@ export class PlanetPicture {
     if (cameras.isSighting) drawer.hide(player.t.g);
     showTrackLinks(player.t, ctx.tracks(), ctx.quality() > 0);
     globalArt.setQuality(ctx.quality());
+    this.planet.mist.fx.quality = ctx.quality();
     ground.follow(cameras.chase.frame);
     const focus = cameras.isOverview ? cameras.director.look : player.t.g.position;
     this.light(camera, focus);
