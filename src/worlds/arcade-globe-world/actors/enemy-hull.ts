@@ -117,8 +117,10 @@ export class EnemyHull {
       if (Math.abs(this.heightOf(pose.position) - this.heightOf(this.present.position)) > rise) continue;
       if (!this.allows(place, pose, direction)) {
         // Beside a wall there may be no room to turn, but room to drive away as it stands.
+        const isStranded = this.tracks.stance(pos, direction, stance).up.dot(stance.radial) < STEEPEST;
         pose = this.supportedPose(place, direction, dt, 0);
-        if (!this.isPassable(place) || !this.nativeClear(pose)) return 0;
+        // Who was left on the wall of a crater may drive off it, however steep it is.
+        if (!this.isPassable(place, isStranded ? 0 : STEEPEST) || !this.nativeClear(pose)) return 0;
       }
       pos.copy(place);
       levelled(direction, stance.radial).normalize();
@@ -142,9 +144,9 @@ export class EnemyHull {
   }
 
   /** With the stance that was last worked out, which is the point's. */
-  private isPassable(point: Vector3): boolean {
+  private isPassable(point: Vector3, steepest = STEEPEST): boolean {
     const { liquid, depth } = this.ctx.surface.waterAt(point);
-    return stance.up.dot(stance.radial) >= STEEPEST && !(liquid && depth >= DEEPEST_WATER);
+    return stance.up.dot(stance.radial) >= steepest && !(liquid && depth >= DEEPEST_WATER);
   }
 
   private nativeClear(pose: SupportedPose): boolean {

@@ -2,7 +2,7 @@ import { AABB, type Body, Box, Vec3 } from 'cannon-es';
 import { Vector3 } from 'three';
 import { ENEMY_BODY } from '../../../engine/library';
 import { copyPoint, type Point3, type Rotation } from '../../../math/vectors';
-import { orientedBox, shapeOverlapsBox } from '../physics/shape-overlap';
+import { type OrientedBox, orientedBox, shapeOverlapsBox, sphereTouchesBox } from '../physics/shape-overlap';
 import type { GlobeHost } from '../world/collaborators';
 import type { Occupant } from './combat-callbacks';
 
@@ -72,13 +72,16 @@ export class Occupancy {
 
 /** A house has hundreds of shapes: their balls rule out nearly all of them. */
 function overlaps(body: Body, centre: Vector3, half: Vec3, attitude: Rotation): boolean {
-  const box = orientedBox(centre, half, attitude);
   const reach = half.length();
+  let box: OrientedBox | undefined;
   body.pointToLocalFrame(copyPoint(centre, inWorld), inBody);
-  return body.shapes.some(
-    (shape, index) =>
-      shape.collisionResponse &&
-      inBody.distanceTo(body.shapeOffsets[index]!) <= reach + shape.boundingSphereRadius &&
-      shapeOverlapsBox(box, body, index),
-  );
+  for (let index = 0; index < body.shapes.length; index++) {
+    const { collisionResponse, boundingSphereRadius } = body.shapes[index]!;
+    const offset = body.shapeOffsets[index]!;
+    if (!collisionResponse || inBody.distanceSquared(offset) > (reach + boundingSphereRadius) ** 2) continue;
+    box ??= orientedBox(centre, half, attitude);
+    const ball = body.pointToWorldFrame(offset, inWorld);
+    if (sphereTouchesBox(box, ball, boundingSphereRadius) && shapeOverlapsBox(box, body, index)) return true;
+  }
+  return false;
 }

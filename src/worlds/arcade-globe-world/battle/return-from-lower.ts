@@ -32,7 +32,10 @@ export function findLanding({ surface }: Pick<GlobeHost, 'surface'>, canOccupy: 
   return surface.site('town-main').point();
 }
 
-export function putTankDown({ surface, physics, syncTank }: GlobeHost, point: Vector3): void {
+export function putTankDown(
+  { surface, physics, syncTank }: Pick<GlobeHost, 'surface' | 'physics' | 'syncTank'>,
+  point: Vector3,
+): void {
   const { tank, rootOffset } = physics;
   const { up, quaternion } = surface.frameAt(point);
   copyPoint(point.clone().addScaledVector(up, rootOffset + DROP), tank.position);

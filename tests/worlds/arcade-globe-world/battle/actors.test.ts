@@ -15,7 +15,7 @@ const land = (x: number, z: number): number =>
 beforeAll(async () => {
   range = await firingRange(land);
   range.game.godMode.set(true);
-});
+}, 60_000);
 afterEach(() => {
   range.mood.isHostile = false;
   range.clear();
@@ -94,6 +94,16 @@ test('it keeps out of deep water, and its tracks stay on a hill and in a fresh c
   lure(climber, 50, -80);
   range.pass(15);
   expect(climber.pos.distanceTo(climber.lkp)).toBeLessThan(8);
+});
+
+test('left on the wall of a pit, it drives off it', () => {
+  for (let shell = 0; shell < 2; shell++) range.world.surface.crater(range.at(130, 130), 14, 16);
+  const tank = range.enemy(130, 123);
+  lure(tank, 130, 170);
+  const stranded = tank.pos.clone();
+  expect(tank.hull.canDrive(stranded)).toBe(false);
+  range.pass(8);
+  expect(tank.pos.distanceTo(stranded)).toBeGreaterThan(2);
 });
 
 test('a kill from an ambush pays more, and leaves pieces', () => {

@@ -1,0 +1,100 @@
+import { Vector3 } from 'three';
+import type { GameEntity } from '../../../../src/engine/contracts/game-entity';
+import { GlobeEnemyTank } from '../../../../src/worlds/arcade-globe-world/actors/globe-enemy-tank';
+import { GlobeBot } from '../globe-bot';
+import { type GlobeGame, STEP } from '../globe-game';
+
+/** Seconds between two decisions, and between two looks at the map. */
+const REACTION = 0.25;
+const REROUTE = 12;
+/** Less charge throws a round higher: over a hill, a house or the horizon. */
+const CHARGES = [1, 0.5, 0.25];
+/** Seconds without a kill after which he drives up to his mark, whatever he could hit from here. */
+const PATIENCE = 15;
+const STAND_OFF = 35; // m
+const TRIAL = { step: 0.1, steps: 80 };
+
+/** Fights the waves with a player's means: he looks along the arc before he fires, and drives after who hides. */
+export class GlobeFighter {
+  private time = 0;
+  private decided = Number.NEGATIVE_INFINITY;
+  private lastKill = { time: 0, kills: 0 };
+  private way?: { bot: GlobeBot; until: number };
+
+  constructor(private readonly globe: Pick<GlobeGame, 'game' | 'world'>) {}
+
+  /** Before every step. */
+  update(): void {
+    this.time += STEP;
+    if (this.time >= this.decided + REACTION) this.decide();
+    if (this.way) this.way.bot.drive();
+    else this.globe.game.publicGame.move(0, 0);
+  }
+
+  private decide(): void {
+    const { game, world } = this.globe;
+    const { time } = this;
+    const away = ({ pos }: GameEntity): number => pos.distanceTo(game.player.pos);
+    const marks = world.content.entities
+      .filter((entity) => entity instanceof GlobeEnemyTank)
+      .filter((tank) => tank.alive && (!tank.guard || tank.see))
+      .sort((a, b) => away(a) - away(b));
+    const { kills } = game.score.stats;
+    if (kills > this.lastKill.kills || !marks[0]) this.lastKill = { time, kills };
+    this.decided = time;
+    const canHit = marks.slice(0, 3).some((mark) => this.shoot(mark));
+    const hunted = marks.find(({ guard }) => !guard);
+    // What hides a tank can be shot away.
+    if (hunted && !canHit && time > this.lastKill.time + PATIENCE) this.shell(hunted);
+    if (!hunted || (canHit && time < this.lastKill.time + PATIENCE)) this.way = undefined;
+    else if (!this.way || time > this.way.until) {
+      const { x, z } = world.surface.chart.fromWorld(hunted.pos);
+      // Another side of it each time.
+      const goal = { x: x! + STAND_OFF * Math.sin(time), z: z! + STAND_OFF * Math.cos(time) };
+      this.way = { bot: new GlobeBot(this.globe, goal), until: time + REROUTE };
+    }
+  }
+
+  /** True when the mark can be hit from here, loaded or not. */
+  private shoot(mark: GlobeEnemyTank): boolean {
+    const { game, world } = this.globe;
+    const { player, publicGame: keys } = game;
+    for (const ammo of ['ap', 'lob'] as const) {
+      keys.ammo(ammo);
+      for (const charge of CHARGES) {
+        keys.power(charge);
+        const flight = mark.pos.distanceTo(player.pos) / world.launch().round.velocity;
+        const point = world.surface.upAt(mark.pos).multiplyScalar(1.6).add(mark.pos);
+        point.addScaledVector(mark.direction, mark.sp * flight);
+        if (!world.globe.gunnery.solver.aimAt(point) || !this.reaches(point)) continue;
+        keys.fire(false);
+        return true;
+      }
+    }
+    return false;
+  }
+
+  private shell({ pos }: GlobeEnemyTank): void {
+    const { game, world } = this.globe;
+    game.publicGame.ammo('lob');
+    game.publicGame.power(0.25);
+    world.globe.gunnery.solver.aimAt(pos);
+    const { origin, direction, round } = world.launch();
+    const hasRoom = !world.combatRuntime.contact(origin, direction.setLength(round.radius).add(origin));
+    if (hasRoom) game.publicGame.fire(false);
+  }
+
+  private reaches(point: Vector3): boolean {
+    const { world, game } = this.globe;
+    const { origin: place, velocity, round } = world.launch();
+    const from = new Vector3();
+    for (let step = 0; step < TRIAL.steps; step++) {
+      from.copy(place);
+      world.physics.advance(place, velocity, TRIAL.step);
+      const met = world.combatRuntime.contact(from, place, { ignoreEntity: game.player });
+      if (met) return point.distanceTo(met.point) < 0.5 * round.radius;
+      if (place.distanceTo(point) < 5) return true;
+    }
+    return false;
+  }
+}
