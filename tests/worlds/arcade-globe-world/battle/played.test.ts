@@ -1,0 +1,84 @@
+import { beforeAll, describe, expect, test } from 'vitest';
+import type { GameEntity } from '../../../../src/engine/contracts/game-entity';
+import { GlobeTree } from '../../../../src/worlds/arcade-globe-world/actors/globe-tree';
+import { type GlobeGame, globeGame } from '../globe-game';
+import { GlobeFighter } from './globe-fighter';
+import { contentOf } from './real-content';
+
+describe('in the villages and woods of a real map', () => {
+  let globe: GlobeGame;
+  let houses: GameEntity[];
+
+  beforeAll(async () => {
+    globe = await globeGame(42);
+    const content = contentOf(globe.world);
+    content.waves.enemyMode = false;
+    // One house of each village first: a neighbour's blast would spoil the count.
+    houses = [0, 2].flatMap((place) => content.villages.flatMap((village) => village.houses[place] ?? []));
+  }, 60_000);
+
+  test.each([
+    { ammo: 'ap', least: 1, most: 25, event: 'impact' },
+    { ammo: 'needle', least: 1, most: 25, event: 'pierce' },
+    { ammo: 'breach', least: 3, most: 300, event: 'fuse' },
+    { ammo: 'pear', least: 20, most: 300, event: 'impact' },
+    { ammo: 'he', least: 10, most: 300, event: 'impact' },
+  ])('$ammo takes $least to $most parts off a house', ({ ammo, least, most, event }) => {
+    const { surface, combatRuntime, globe: parts } = globe.world;
+    const house = houses.shift()!;
+    const before = house.parts!.size;
+    const { up, forward } = surface.frameAt(house.pos);
+    const way = up.multiplyScalar(-0.7).add(forward).normalize();
+    const position = house.pos.clone().addScaledVector(way, -18);
+    const { weapons } = parts;
+    parts.events.length = 0;
+    contentOf(globe.world).ctx.projectile({ ammo, owner: 'p', position, velocity: way.multiplyScalar(60) });
+    globe.pass(1.5);
+    expect(before - house.parts!.size).toBeGreaterThanOrEqual(least);
+    expect(before - house.parts!.size).toBeLessThanOrEqual(most);
+    expect(parts.events.map(({ type }) => type)).toContain(event);
+    expect([weapons.state(), combatRuntime.state()]).toMatchObject([{ budget: 0 }, { errors: [] }]);
+  });
+
+  test('a tree far round the planet topples away from a blast, and shatters', () => {
+    const { surface, content, combatRuntime } = globe.world;
+    const trees = content.entities.filter((entity) => entity instanceof GlobeTree).filter(({ alive }) => alive);
+    const tree = trees.reduce((far, one) =>
+      one.pos.distanceTo(globe.game.player.pos) > far.pos.distanceTo(globe.game.player.pos) ? one : far,
+    );
+    const up = surface.upAt(tree.pos);
+    const way = surface.frameAt(tree.pos).right.projectOnPlane(up).normalize();
+    const [from, to] = [-4, 4].map((metres) => tree.pos.clone().addScaledVector(way, metres));
+    expect(combatRuntime.contact(from!, to!, { terrain: false })).not.toBeNull();
+    expect(combatRuntime.contact(from!, to!, { camera: true })).toBeNull();
+    combatRuntime.explode(from!, 8, 400);
+    globe.pass(0.7);
+    expect(tree.g.up.clone().applyQuaternion(tree.g.quaternion).dot(way)).toBeGreaterThan(0.4);
+    globe.pass(1.5);
+    expect([tree.alive, tree.g.parent]).toEqual([false, null]);
+  });
+});
+
+test('a bot clears the eight waves, and the game goes on', async () => {
+  const globe = await globeGame(42);
+  const { game, world } = globe;
+  const { waves } = contentOf(world);
+  const bot = new GlobeFighter(globe);
+  game.godMode.set(true);
+  globe.pass(900, () => {
+    bot.update();
+    return !waves.enemyMode;
+  });
+  expect(waves.state()).toMatchObject({ number: 8, enabled: false });
+  expect(game.run.ended).toBe(false);
+  expect(world.combatRuntime.state()).toMatchObject({ errors: [] });
+  expect(world.physics.world.bodies.length).toBeLessThan(700);
+}, 400_000);
+
+test('the waves find a player who only waits, and his death ends the run', async () => {
+  const { game, pass, frames } = await globeGame(3);
+  pass(240, () => !game.player.alive);
+  expect(game.player.alive).toBe(false);
+  frames(600);
+  expect(game.run.ended).toBe(true);
+}, 120_000);
