@@ -75,9 +75,11 @@ test('a bot clears the eight waves, and the game goes on', async () => {
   expect(world.physics.world.bodies.length).toBeLessThan(700);
 }, 400_000);
 
-test('the waves find a player who only waits, and his death ends the run', async () => {
-  const { game, pass, frames } = await globeGame(3);
-  pass(240, () => !game.player.alive);
+test('a platoon finds a player who only waits, and his death ends the run', async () => {
+  const { game, world, pass, frames } = await globeGame(42);
+  for (let tank = 0; tank < 8; tank++) contentOf(world).reinforcements.spawnEnemy(1);
+  game.godMode.set(false);
+  pass(60, () => !game.player.alive);
   expect(game.player.alive).toBe(false);
   frames(600);
   expect(game.run.ended).toBe(true);
