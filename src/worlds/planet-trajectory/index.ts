@@ -34,7 +34,14 @@ export {
   type TrajectoryPrediction,
 } from './flight/trajectory-prediction';
 export type { BiomeId, BiomeSample, PlanetBiome } from './geography/biomes';
-export type { DistrictId, Lake, LakeDistrict, PlanetLocation } from './geography/districts';
+export {
+  type DistrictId,
+  districtCoordinates,
+  hasLake,
+  type Lake,
+  type LakeDistrict,
+  type PlanetLocation,
+} from './geography/districts';
 export type { LakeSample } from './geography/lakes';
 export { buildPlanetLocations, type LocationSurface, type PlanetLocations } from './geography/locations';
 export type { RiverSample } from './geography/river';

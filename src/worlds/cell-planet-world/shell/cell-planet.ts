@@ -21,10 +21,15 @@ import {
   type WithTank,
   withTank,
 } from '../../planet-trajectory';
+import { CellRenderChunks } from '../surface/chunks/render-chunks';
 import { CellPlanetProps } from '../surface/colliders/cell-planet-props';
 import { CellPlanetEcology } from '../surface/encounters/cell-planet-ecology';
 import { CellPlanetEnemies } from '../surface/encounters/cell-planet-enemies';
 import { CellPlanetEffects } from '../surface/fragments/cell-planet-effects';
+import { CellPlanetBiogeography } from '../surface/land/biogeography';
+import { CellPlanetLandscape } from '../surface/land/landscape';
+import { CellPlanetNature } from '../surface/land/nature';
+import { CellPlanetLifeMotion } from '../surface/motion/life-motion';
 import { CellPlanetHazards } from '../surface/organelles/cell-planet-hazards';
 import { CellPlanetMetabolism } from '../surface/organelles/cell-planet-metabolism';
 import {
@@ -92,6 +97,7 @@ export class CellPlanet {
   readonly physics: WithTank<PlanetPhysics>;
   readonly tank: TankOnSphere;
   readonly organellePlan: readonly OrganellePlan[];
+  readonly biogeography: CellPlanetBiogeography;
 
   readonly ground: MembraneGround;
   readonly lightRig: CellLightRig;
@@ -100,6 +106,7 @@ export class CellPlanet {
   readonly art: MembraneArt;
   readonly globalArt: MembraneArt;
   readonly neighbours: CellBodyRig[];
+  readonly landscape: CellPlanetLandscape;
 
   readonly gunnery: PlanetGunnery;
   readonly driver: PlanetDriver;
@@ -116,6 +123,7 @@ export class CellPlanet {
   readonly enemies: CellPlanetEnemies;
   readonly hazards: CellPlanetHazards;
   readonly metabolism: CellPlanetMetabolism;
+  readonly lifeMotion: CellPlanetLifeMotion;
 
   readonly pumps: CellPlanetPumps;
   readonly traffic: CellPlanetTraffic;
@@ -127,6 +135,9 @@ export class CellPlanet {
   readonly laser: NuclearLaser;
   readonly neurons: NeuralGrove;
   readonly sceneProps: SceneProps;
+  /** Only the compact planet has it. */
+  readonly planetNature: CellPlanetNature | null;
+  readonly renderChunks: CellRenderChunks;
   readonly picture: PlanetPicture;
   readonly hud: PlanetHud;
 
@@ -158,6 +169,7 @@ export class CellPlanet {
     this.physics = physics;
     this.tank = new TankOnSphere(physics, player);
     this.organellePlan = buildOrganellePlan({ layout: locations });
+    this.biogeography = new CellPlanetBiogeography(this, { limit: compact ? 4 : 12 });
 
     // What is seen of the bare planet.
     this.ground = new MembraneGround(this);
@@ -166,6 +178,15 @@ export class CellPlanet {
     this.art = createMembraneArt({ scene, entries: [], count: 0, particles: false });
     this.globalArt = plantGlobalArt(this);
     this.neighbours = floatNeighbours(this);
+    const quality = ctx.quality();
+    this.landscape = new CellPlanetLandscape({
+      scene,
+      layout: locations,
+      terrain,
+      seed,
+      quality,
+      embeddedGroundTint: true,
+    });
 
     // The player's means. They ask the managers only in play.
     this.gunnery = new PlanetGunnery(this);
@@ -186,6 +207,7 @@ export class CellPlanet {
     this.ecology.attach(this.enemies);
     this.hazards = new CellPlanetHazards(this);
     this.metabolism = new CellPlanetMetabolism(this);
+    this.lifeMotion = new CellPlanetLifeMotion(this);
 
     // The frontier: approach region, biostructures, raiders, fauna, activity sites.
 
@@ -210,12 +232,14 @@ export class CellPlanet {
     this.neurons = new NeuralGrove(this);
     adoptDecorativeBiology(this);
     this.sceneProps = new SceneProps(this);
+    this.planetNature = compact ? new CellPlanetNature(this) : null;
+    this.renderChunks = new CellRenderChunks(this);
 
     physics.projectileContact = (from, to, round) => this.contact(from, to, round);
     physics.onProjectileContact = (round, contact) => this.strikes.resolveContact(round, contact);
     // After the world itself: life motion, circulation, fauna, activities.
     this.bus.listen({ event: (event) => reactTo(event, this) });
-    this.bus.listen(this.circulation);
+    this.bus.listen(this.lifeMotion, this.circulation);
     this.picture = new PlanetPicture(this);
     // Last, so that a construction that fails leaves nothing on the page.
     this.hud = new PlanetHud(this);

@@ -47,12 +47,15 @@ export function planetStep(planet: CellPlanet, hitWorld: HitWorld): StepStages {
       planet.organelles.update(dt);
       planet.ecology.update(dt);
       planet.metabolism.update(dt);
+      planet.lifeMotion.update(dt);
     },
     fragments: (dt) => planet.effects.update(dt),
     shots: () => planet.gunnery.shots.update(),
-    land() {
+    land(dt) {
       planet.art.update(planet.clock);
       planet.globalArt.update(planet.clock);
+      planet.landscape.update(planet.clock, player.pos);
+      planet.biogeography.update(dt);
     },
     neighbours() {
       for (const cell of planet.neighbours) cell.pose(planet.clock);

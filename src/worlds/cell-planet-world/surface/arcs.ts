@@ -34,6 +34,12 @@ export function tangentToward(vector: Readonly<Point3>, up: Readonly<Point3>, ou
   return out.copy(surfaceFrame(up, FORWARD).forward);
 }
 
+/** The frame round a unit normal whose `forward` comes nearest to the reference. */
+export function basisAbout(normal: Vector3, reference: Readonly<Vector3>): TangentBasis {
+  const right = normal.clone().cross(reference).normalize();
+  return { normal, right, forward: right.clone().cross(normal).normalize() };
+}
+
 /** The direction that lies u m along a frame's `right` and v m along its `forward`; a terrain gives its ground. */
 export function directionAt(frame: TangentBasis, u: number, v: number, radius: number, out = new Vector3()): Vector3 {
   const arc = flatLength(u, v);

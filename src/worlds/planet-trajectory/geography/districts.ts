@@ -177,7 +177,7 @@ export function hasLake(location: PlanetLocation): location is LakeDistrict {
 
 /** The azimuthal equidistant map round a district, for the unit direction (x, y, z). */
 export function districtCoordinates(
-  { normal, right, forward }: PlanetLocation,
+  { normal, right, forward }: Pick<PlanetLocation, 'normal' | 'right' | 'forward'>,
   planetRadius: number,
   x: number,
   y: number,

@@ -54,7 +54,7 @@ export function adoptDecorativeBiology(planet: CellPlanet): void {
   }
   for (const { entry } of interactables.registry.values()) for (const { mesh } of entry.bindings) taken.add(mesh);
 
-  for (const root of [planet.organelles.root]) {
+  for (const root of [planet.organelles.root, planet.landscape.root]) {
     root.updateWorldMatrix(true, true);
     root.traverse((node) => {
       if (!(node instanceof Mesh) || taken.has(node) || !isDetail(node, planet)) return;

@@ -9,17 +9,21 @@ import { circulationStatus, devourerStatus } from './threat-status';
 
 /** A shore's alarm is shown within, m. */
 const HUB_REACH = 260;
+/** Of a region's footprint, 0..1. */
+const REGION_NAMED_ABOVE = 0.1;
 
 export function livingEnemies(planet: CellPlanet): number {
   return planet.enemies.targets.length;
 }
 
-function readGround({ player, terrain, driver, compact }: CellPlanet): GroundReading {
+function readGround({ player, terrain, driver, compact, biogeography }: CellPlanet): GroundReading {
   const { location, immersion } = driver.surface;
   const height = terrain.h(player.pos);
   const biome = terrain.topography?.biomeSample(player.pos, Math.round(height));
+  const home = biome || location ? null : biogeography.regionAt(player.pos);
+  const region = home && home.weight > REGION_NAMED_ABOVE ? home.region : null;
   return {
-    place: biome?.name ?? location?.name ?? 'Свободная мембрана',
+    place: biome?.name ?? location?.name ?? region?.name ?? 'Свободная мембрана',
     liquid: immersion > 0 ? (compact ? 'ВОДА' : 'ВЯЗКИЙ ГЕЛЬ') : null,
     height,
     odometer: driver.distance,

@@ -31,6 +31,7 @@ export function planetState(planet: CellPlanet) {
   const { preview } = gunnery.preview;
   const position = physics.rootPosition();
   const ecology = planet.ecology.state();
+  const { districts, lakes } = planet.landscape.state();
   return {
     clock,
     ticks,
@@ -55,14 +56,19 @@ export function planetState(planet: CellPlanet) {
     ecology,
     enemies: planet.enemies.state(),
     surface: surfaceState(planet),
+    locations: districts,
+    lakes,
     fragments: planet.effects.state(),
     terrain: planet.terrain.state(),
+    nature: planet.planetNature?.state() ?? null,
     terrainColliders: physics.terrainColliders.state(),
     organelles: planet.organelles.state(),
     propColliders: planet.props.state(),
     hazards: { ...hazards.state(), danger: hazards.dangerAt(position) },
     metabolism: planet.metabolism.state(),
     shotCamera: planet.shotCamera.state(),
+    lifeMotion: planet.lifeMotion.state(),
+    biogeography: planet.biogeography.state(),
     atlas: planet.cameras.atlas.state(),
     pumps: planet.pumps.state(),
     traffic: planet.traffic.state(),

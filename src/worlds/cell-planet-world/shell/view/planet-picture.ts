@@ -66,6 +66,7 @@ export class PlanetPicture {
     const focus = cameras.isOverview ? cameras.director.look : player.t.g.position;
     this.light(camera, focus);
     this.dress(focus);
+    this.showLand(camera);
     this.showShots(camera, lag);
   }
 
@@ -86,6 +87,13 @@ export class PlanetPicture {
     farTissue.time.value = clock;
     if (cameras.atlas.active) for (const { mesh } of [cilia, farTissue]) drawer.hide(mesh);
     else cilia.update(focus, player.t.g.position, clock, ctx.quality());
+  }
+
+  private showLand(camera: PerspectiveCamera): void {
+    const { cameras, landscape, planetNature, renderChunks } = this.planet;
+    landscape.setOverview(cameras.isOverview);
+    planetNature?.update();
+    renderChunks.update(camera);
   }
 
   private showShots(camera: PerspectiveCamera, lag: number): void {

@@ -1,0 +1,159 @@
+import { type Camera, Frustum, Group, InstancedMesh, Matrix4, type Object3D, Sphere, Vector3 } from 'three';
+import { emptyList } from '../../../../math/lists';
+import type { PlanetTerrain } from '../../../planet-trajectory';
+import { copyInstances, subsetInstancedGeometry } from './instance-subset';
+import { cubeSectorKey, isBehindBall } from './sectors';
+
+export interface ChunkedWorld {
+  readonly scene: Object3D;
+  readonly terrain: Pick<PlanetTerrain, 'radius' | 'center' | 'state'>;
+  readonly globalArt: { readonly root: Object3D };
+  readonly planetNature?: { readonly root: Object3D } | null;
+}
+
+interface Part {
+  readonly proxy: InstancedMesh;
+  readonly ids: readonly number[];
+}
+
+interface Chunk {
+  readonly group: Group;
+  readonly sphere: Sphere;
+  instances: number;
+}
+
+interface SourceRecord {
+  readonly source: InstancedMesh;
+  /** Its layer mask before it was taken over. */
+  readonly layer: number;
+  readonly parts: readonly Part[];
+  /** Of its matrices and colours at the last copy. */
+  version: number;
+}
+
+/** No camera draws it. */
+const HIDDEN_LAYER = 31;
+/** m: round a sector, for what sways; and below the deepest valley, for the ball that hides sectors. */
+const MARGIN = { sector: 2, occluder: 4 };
+
+const frustum = new Frustum();
+const matrix = new Matrix4();
+const point = new Vector3();
+
+/** Both only ever count up. */
+const versionOf = ({ instanceMatrix, instanceColor }: InstancedMesh): number =>
+  instanceMatrix.version + (instanceColor?.version ?? 0);
+
+/**
+ * Cuts the batches that span the planet into sectors, which can be left out of a picture. The sources stay what
+ * everybody else reads and writes; the copies that are drawn follow them.
+ */
+export class CellRenderChunks {
+  readonly root = new Group();
+  readonly chunks = new Map<string, Chunk>();
+  readonly sources: SourceRecord[] = [];
+  private readonly occluder: Sphere;
+  private visibleChunks = 0;
+  private submittedInstances = 0;
+
+  constructor({ scene, terrain, globalArt, planetNature }: ChunkedWorld) {
+    this.occluder = new Sphere(terrain.center, terrain.radius + terrain.state().minHeight - MARGIN.occluder);
+    this.root.name = 'cell-geographic-render-chunks';
+    scene.add(this.root);
+    for (const root of [globalArt.root, planetNature?.root]) {
+      root?.updateWorldMatrix(true, true);
+      root?.traverse((node) => node instanceof InstancedMesh && node.material.visible && this.takeOver(node));
+    }
+  }
+
+  /** Once for each picture, when the camera has its place. */
+  update(camera: Camera): void {
+    for (const record of this.sources) this.follow(record);
+    camera.updateMatrixWorld();
+    frustum.setFromProjectionMatrix(matrix.multiplyMatrices(camera.projectionMatrix, camera.matrixWorldInverse));
+    this.visibleChunks = this.submittedInstances = 0;
+    for (const { group, sphere, instances } of this.chunks.values()) {
+      group.visible = frustum.intersectsSphere(sphere) && !this.occluded(sphere, camera);
+      if (!group.visible) continue;
+      this.visibleChunks++;
+      this.submittedInstances += instances;
+    }
+  }
+
+  occluded(sphere: Sphere, camera: Camera): boolean {
+    return isBehindBall(sphere, this.occluder, point.setFromMatrixPosition(camera.matrixWorld));
+  }
+
+  state() {
+    const { chunks, sources, visibleChunks, submittedInstances } = this;
+    const sourceInstances = sources.reduce((sum, { source }) => sum + source.count, 0);
+    return { chunks: chunks.size, visibleChunks, sourceBatches: sources.length, sourceInstances, submittedInstances };
+  }
+
+  dispose(): void {
+    for (const { source, layer, parts } of this.sources) {
+      source.layers.mask = layer;
+      for (const { proxy } of parts) {
+        if (proxy.geometry !== source.geometry) proxy.geometry.dispose();
+        proxy.dispose();
+      }
+    }
+    this.root.removeFromParent();
+    this.chunks.clear();
+    emptyList(this.sources);
+  }
+
+  private follow(record: SourceRecord): void {
+    const { source, parts } = record;
+    // The quality level switches shadows on the sources.
+    if (parts[0]?.proxy.castShadow !== source.castShadow) {
+      for (const { proxy } of parts) proxy.castShadow = source.castShadow;
+    }
+    if (record.version === versionOf(source)) return;
+    record.version = versionOf(source);
+    for (const { proxy, ids } of parts) copyInstances(source, proxy, ids);
+  }
+
+  private takeOver(source: InstancedMesh): void {
+    const sectors = new Map<string, number[]>();
+    for (let index = 0; index < source.count; index++) {
+      source.getMatrixAt(index, matrix);
+      point.setFromMatrixPosition(matrix).applyMatrix4(source.matrixWorld);
+      const key = cubeSectorKey(point.sub(this.occluder.center));
+      if (!sectors.has(key)) sectors.set(key, []);
+      sectors.get(key)!.push(index);
+    }
+    const parts = [...sectors].map(([key, ids]) => this.addPart(source, key, ids));
+    this.sources.push({ source, layer: source.layers.mask, parts, version: versionOf(source) });
+    source.layers.set(HIDDEN_LAYER);
+  }
+
+  private addPart(source: InstancedMesh, key: string, ids: readonly number[]): Part {
+    const proxy = new InstancedMesh(subsetInstancedGeometry(source.geometry, ids), source.material, ids.length);
+    const { castShadow, receiveShadow, customDepthMaterial, customDistanceMaterial } = source;
+    Object.assign(proxy, { castShadow, receiveShadow, customDepthMaterial, customDistanceMaterial });
+    proxy.name = `${source.name}@${key}`;
+    proxy.matrixAutoUpdate = proxy.matrixWorldAutoUpdate = false;
+    proxy.matrixWorld.copy(proxy.matrix.copy(source.matrixWorld));
+    copyInstances(source, proxy, ids);
+
+    const bounds = proxy.boundingSphere!.clone().applyMatrix4(proxy.matrixWorld);
+    bounds.radius += MARGIN.sector;
+    const chunk = this.chunkAt(key);
+    chunk.group.add(proxy);
+    chunk.sphere.union(bounds);
+    chunk.instances += ids.length;
+    return { proxy, ids };
+  }
+
+  private chunkAt(key: string): Chunk {
+    let chunk = this.chunks.get(key);
+    if (!chunk) {
+      chunk = { group: new Group(), sphere: new Sphere(), instances: 0 };
+      chunk.group.name = `cell-render-sector-${key}`;
+      this.root.add(chunk.group);
+      this.chunks.set(key, chunk);
+    }
+    return chunk;
+  }
+}

@@ -1,0 +1,46 @@
+import { IcosahedronGeometry, InstancedMesh, Matrix4, MeshLambertMaterial, Quaternion, Vector3 } from 'three';
+import { patchShader } from '../../../../engine/library';
+import { UP } from '../../../../math/axes';
+import type { RandomStream } from '../../../../math/random-streams';
+import type { Triple } from '../../../../math/vectors';
+import { CLEAR, LAYER_ORDER } from './land-materials';
+
+const CLUSTERS = 7;
+/** Over the base radius, m. */
+const ALTITUDE = 30;
+const PUFFS: readonly Triple[] = [
+  [-6, 0, 0],
+  [-1, 3, 0],
+  [4, 4, 1],
+  [8, 0, 0],
+  [-2, -1, -4],
+  [3, -1, 4],
+];
+
+/** Vapour is lit right through, and thins out at its rim: that hides the facets, and where two puffs meet. */
+const VAPOUR = /* glsl */ `
+outgoingLight = 0.55 * outgoingLight + diffuseColor.rgb * vec3(0.46, 0.5, 0.6);
+diffuseColor.a *= smoothstep(0.2, 0.7, dot(normal, normalize(vViewPosition))) * smoothstep(3.0, 14.0, length(vViewPosition));`;
+
+export function createClouds(radius: number, random: RandomStream): InstancedMesh {
+  const material = new MeshLambertMaterial({ ...CLEAR, color: 0xfffbef, opacity: 0.88 });
+  material.onBeforeCompile = (shader) => {
+    shader.fragmentShader = patchShader(shader.fragmentShader, { before: '#include <opaque_fragment>', put: VAPOUR });
+  };
+  material.customProgramCacheKey = () => 'cell-clouds';
+  const clouds = new InstancedMesh(new IcosahedronGeometry(1, 1), material, CLUSTERS * PUFFS.length);
+  clouds.name = 'cloud-puffs';
+  clouds.renderOrder = LAYER_ORDER.capsule;
+  for (let cluster = 0; cluster < CLUSTERS; cluster++) {
+    const y = 0.84 - 0.24 * cluster;
+    const azimuth = 2.399963 * cluster;
+    const up = new Vector3(Math.cos(azimuth), 0, Math.sin(azimuth)).multiplyScalar(Math.sqrt(1 - y * y)).setY(y);
+    const turn = new Quaternion().setFromUnitVectors(UP, up);
+    PUFFS.forEach((offset, puff) => {
+      const middle = new Vector3(...offset).applyQuaternion(turn).addScaledVector(up, radius + ALTITUDE);
+      const size = new Vector3(5 + 2 * random(), 3.1 + 1.5 * random(), 4 + 2 * random());
+      clouds.setMatrixAt(PUFFS.length * cluster + puff, new Matrix4().compose(middle, turn, size));
+    });
+  }
+  return clouds;
+}

@@ -1,0 +1,96 @@
+import {
+  BackSide,
+  type BufferGeometry,
+  type Color,
+  InstancedMesh,
+  type Material,
+  type Matrix4,
+  Mesh,
+  MeshLambertMaterial,
+  type Object3D,
+} from 'three';
+import { copyMaterial, Leaves } from '../../../../engine/library';
+import type { InteractableBinding } from '../props/interactable-entry';
+
+interface Item {
+  /** Of its prop; they are filled when the batch is built. */
+  readonly bindings: InteractableBinding[];
+  readonly matrix: Matrix4;
+  readonly colour?: Color;
+  /** What the piece wears outside the batch. */
+  readonly loose: Pick<InteractableBinding, 'material' | 'drawnOnly'>;
+}
+
+interface Batch {
+  readonly geometry: BufferGeometry;
+  readonly material: Material;
+  readonly items: Item[];
+}
+
+/** Gathers the props' pieces into one instanced mesh for each form and material. */
+export class NatureBatches {
+  readonly leaves = new Leaves();
+  private readonly batches = new Map<string, Batch>();
+  /** Trees come in a score of colours, which their instances carry. */
+  private readonly wood = new MeshLambertMaterial({ flatShading: true });
+  /** For the plain crowns that rounds meet: while a tree stands, its leaves cover them. */
+  private readonly covered = new MeshLambertMaterial({ visible: false });
+  private readonly looseLeaves = new Map<number, Material>();
+
+  constructor() {
+    // With both sides a crown's core would shade itself in stripes.
+    this.leaves.material.shadowSide = BackSide;
+  }
+
+  get size(): number {
+    return this.batches.size;
+  }
+
+  /** The model has its place in the world. The list that is returned stays empty until `build`. */
+  add(model: Object3D, isTree: boolean): InteractableBinding[] {
+    const bindings: InteractableBinding[] = [];
+    model.updateMatrixWorld();
+    for (const piece of model.children) {
+      if (!(piece instanceof Mesh)) continue;
+      const { geometry, material, matrixWorld: matrix } = piece;
+      const item = { bindings, matrix, loose: { material } };
+      if (!isTree) {
+        this.put(geometry, material, item);
+        continue;
+      }
+      const colour: Color = material.color;
+      const leafy = this.leaves.forms.get(geometry)?.geometry;
+      this.put(geometry, leafy ? this.covered : this.wood, { ...item, colour });
+      if (!leafy) continue;
+      const loose = { material: this.leavesOf(colour), drawnOnly: true };
+      this.put(leafy, this.leaves.material, { ...item, colour, loose });
+    }
+    return bindings;
+  }
+
+  build(root: Object3D): void {
+    for (const { geometry, material, items } of this.batches.values()) {
+      const mesh = new InstancedMesh(geometry, material, items.length);
+      mesh.name = `forest-${geometry.type}`;
+      mesh.castShadow = mesh.receiveShadow = true;
+      items.forEach(({ bindings, matrix, colour, loose }, index) => {
+        mesh.setMatrixAt(index, matrix);
+        if (colour) mesh.setColorAt(index, colour);
+        bindings.push({ mesh, index, geometry, ...loose });
+      });
+      root.add(mesh);
+    }
+  }
+
+  private put(geometry: BufferGeometry, material: Material, item: Item): void {
+    const key = `${geometry.uuid}:${material.uuid}`;
+    if (!this.batches.has(key)) this.batches.set(key, { geometry, material, items: [] });
+    this.batches.get(key)!.items.push(item);
+  }
+
+  private leavesOf(tint: Color): Material {
+    const key = tint.getHex();
+    if (!this.looseLeaves.has(key)) this.looseLeaves.set(key, copyMaterial({ source: this.leaves.material, tint }));
+    return this.looseLeaves.get(key)!;
+  }
+}

@@ -1,0 +1,45 @@
+import { BufferGeometry, Float32BufferAttribute, type IUniform, Mesh, Vector3 } from 'three';
+import { smoothBetween } from '../../../../math/scalars';
+import type { PlanetLocations, PlanetTopography } from '../../../planet-trajectory';
+import { LAYER_ORDER, riverMaterial } from './land-materials';
+
+const SEGMENTS = 384;
+/** Over the lakes' level, m. */
+const LIFT = 0.035;
+/** So far into a lake the current can still be seen, m. */
+const MOUTH = 7;
+
+/** The water of the river that rings the x axis. */
+export function createRiver(locations: PlanetLocations, topography: PlanetTopography, time: IUniform<number>): Mesh {
+  const { radius, lakes } = locations;
+  const positions: number[] = [];
+  const colours: number[] = [];
+  const uvs: number[] = [];
+  const corners: number[] = [];
+  for (let segment = 0; segment <= SEGMENTS; segment++) {
+    const angle = (2 * Math.PI * segment) / SEGMENTS;
+    const ringAt = (x: number) =>
+      new Vector3(0, Math.cos(angle), Math.sin(angle)).multiplyScalar(Math.sqrt(1 - x * x)).setX(x);
+    const { axis, width, surfaceHeight } = topography.riverSample(ringAt(0));
+    for (const edge of [-1, 1]) {
+      const point = ringAt(axis + (edge * width) / radius).multiplyScalar(radius + surfaceHeight + LIFT);
+      const inland = Math.min(...lakes.map((lake) => locations.waterSample(lake, point)!.distanceToShore));
+      positions.push(...point);
+      colours.push(1, 1, 1, smoothBetween(-MOUTH, 0, inland));
+      uvs.push(edge, radius * angle);
+    }
+    const first = 2 * segment;
+    if (segment < SEGMENTS) corners.push(first, first + 2, first + 1, first + 1, first + 2, first + 3);
+  }
+  const geometry = new BufferGeometry()
+    .setAttribute('position', new Float32BufferAttribute(positions, 3))
+    .setAttribute('color', new Float32BufferAttribute(colours, 4))
+    .setAttribute('uv', new Float32BufferAttribute(uvs, 2))
+    .setIndex(corners);
+  geometry.computeVertexNormals();
+  const river = new Mesh(geometry, riverMaterial(time));
+  river.name = 'flowing-river';
+  river.receiveShadow = true;
+  river.renderOrder = LAYER_ORDER.river;
+  return river;
+}
