@@ -11,7 +11,16 @@ export { blastShake, Explosions, tankBlastDamage } from './combat/blasts/explosi
 export { createOpenFire } from './combat/damage/fire-damage';
 export { firstMeshHit, MeshHit, type MeshHitOptions } from './combat/damage/first-mesh-hit';
 export { hitSnapshot } from './combat/damage/hit-snapshot';
-export { combatFactors, combatState, damageSmokePoints, isEnemyTank } from './combat/damage/tank-combat';
+export {
+  combatFactors,
+  combatSnapshot,
+  combatState,
+  damageSmokePoints,
+  isEnemyTank,
+  modulesDamaged,
+  repairModules,
+} from './combat/damage/tank-combat';
+export { resolveTankHit } from './combat/damage/tank-hit-model';
 export { tankMeshContact } from './combat/damage/tank-mesh-contact';
 export { type ActorFractureOptions, fractureActorMesh } from './combat/debris/actor-fracture';
 export { centralSurfacePoint } from './combat/debris/central-surface-point';

@@ -25,6 +25,7 @@ export {
   type TargetContact,
   targetName,
 } from './flight/flight-field';
+export { lowArcElevation } from './flight/low-arc';
 export type { PierceDecision, RoundContact } from './flight/planet-rounds';
 export type { RoundRecord } from './flight/round-record';
 export {

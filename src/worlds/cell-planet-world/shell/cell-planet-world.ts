@@ -99,7 +99,7 @@ export class CellPlanetWorld implements PlanetLayer {
   }
 
   get raiders() {
-    return null;
+    return this.planet.raiders;
   }
 
   get traffic() {
@@ -256,7 +256,7 @@ export class CellPlanetWorld implements PlanetLayer {
   }
 
   speakers() {
-    return [];
+    return this.planet.raiders.entities;
   }
 
   hidesSpeaker(from: Vector3, to: Vector3, speaker: object): boolean {

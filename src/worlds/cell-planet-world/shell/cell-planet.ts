@@ -4,6 +4,7 @@ import type { PlayerRecord } from '../../../engine/contracts/player-record';
 import type { SurfaceFrame } from '../../../engine/contracts/spherical-surface';
 import type { CellPlanetContext } from '../../../engine/contracts/world-context';
 import { type NuclearLaser, SceneDrawer } from '../../../engine/library';
+import { clamp } from '../../../math/scalars';
 import type { Point3 } from '../../../math/vectors';
 import { type CellBodyRig, type CellLightRig, createMembraneArt, type MembraneArt } from '../../cell-creatures';
 import {
@@ -42,6 +43,7 @@ import { NeuralGrove } from '../surface/props/neural-grove';
 import { SceneProps } from '../surface/props/scene-props';
 import type { ContactHit, ShotTarget } from '../surface/shot-target';
 import type { WorldEvent } from '../surface/world-event';
+import { CellPlanetBiostructures } from './biostructures/cell-planet-biostructures';
 import { adoptBiologicalProps, adoptDecorativeBiology } from './combat/adoption';
 import { type BlastOptions, type CellBlastRecord, PlanetBlasts } from './combat/blasts';
 import { encounterOptions } from './combat/encounters';
@@ -55,9 +57,13 @@ import { CellCirculation } from './currents/cell-circulation';
 import { CellPlanetPumps } from './currents/cell-planet-pumps';
 import { Devourer } from './devourer/devourer';
 import { COMPACT_PLACEMENT } from './devourer/devourer-home';
+import { CellPlanetFauna } from './fauna/cell-planet-fauna';
+import { FrontierActivities } from './frontier/frontier-activities';
+import { buildFrontierIntroRegion, MOST_REGIONS } from './frontier/home-region';
 import { PlanetGunnery } from './gunnery/planet-gunnery';
 import { PlanetHud } from './hud/planet-hud';
 import { PlanetDriver } from './planet-driver';
+import { CellPlanetRaiders } from './raiders/cell-planet-raiders';
 import { CellPlanetTraffic } from './traffic/cell-planet-traffic';
 import { decorExcluded, floatNeighbours, plantGlobalArt } from './view/decor';
 import { lightPlanet } from './view/lights';
@@ -124,6 +130,11 @@ export class CellPlanet {
   readonly hazards: CellPlanetHazards;
   readonly metabolism: CellPlanetMetabolism;
   readonly lifeMotion: CellPlanetLifeMotion;
+
+  readonly biostructures: CellPlanetBiostructures;
+  readonly raiders: CellPlanetRaiders;
+  readonly fauna: CellPlanetFauna;
+  readonly activities: FrontierActivities;
 
   readonly pumps: CellPlanetPumps;
   readonly traffic: CellPlanetTraffic;
@@ -209,7 +220,13 @@ export class CellPlanet {
     this.metabolism = new CellPlanetMetabolism(this);
     this.lifeMotion = new CellPlanetLifeMotion(this);
 
-    // The frontier: approach region, biostructures, raiders, fauna, activity sites.
+    // The frontier.
+    const frontier = { limit: clamp(ctx.frontierLimit, 1, MOST_REGIONS), introRegion: buildFrontierIntroRegion(this) };
+    this.biostructures = new CellPlanetBiostructures(this, { limit: compact ? 0 : frontier.limit });
+    this.props.addSource(this.biostructures);
+    this.raiders = new CellPlanetRaiders(this, frontier);
+    this.fauna = new CellPlanetFauna(this, frontier);
+    this.activities = new FrontierActivities(this, encounterOptions(this), frontier);
 
     // Currents and threats. The carriers' route rises over the colliders that are on offer before it.
     this.pumps = new CellPlanetPumps(this, { limit: compact ? 1 : 2 });
@@ -239,7 +256,7 @@ export class CellPlanet {
     physics.onProjectileContact = (round, contact) => this.strikes.resolveContact(round, contact);
     // After the world itself: life motion, circulation, fauna, activities.
     this.bus.listen({ event: (event) => reactTo(event, this) });
-    this.bus.listen(this.lifeMotion, this.circulation);
+    this.bus.listen(this.lifeMotion, this.circulation, this.fauna, this.activities);
     this.picture = new PlanetPicture(this);
     // Last, so that a construction that fails leaves nothing on the page.
     this.hud = new PlanetHud(this);

@@ -37,9 +37,14 @@ export function planetStep(planet: CellPlanet, hitWorld: HitWorld): StepStages {
       planet.pumps.update(dt);
       planet.circulation.update(dt);
     },
-    // After the enemies: raiders, activities, biostructures, fauna.
     hazards: (dt) => planet.hazards.update(dt),
     enemies: (dt) => planet.enemies.update(dt),
+    raiders: (dt) => planet.raiders.update(dt),
+    frontier(dt) {
+      planet.activities.update(dt);
+      planet.biostructures.update(dt);
+    },
+    fauna: (dt) => planet.fauna.update(dt),
     adoption(dt) {
       if (beats(planet.clock, dt, 1 / ADOPT_EVERY)) adoptBiologicalProps(planet);
     },

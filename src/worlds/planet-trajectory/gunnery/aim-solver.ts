@@ -4,6 +4,7 @@ import { levelled } from '../../../math/attitude';
 import { clamp } from '../../../math/scalars';
 import { copyPoint, type Point3, type Triple } from '../../../math/vectors';
 import { type AdvanceOptions, FLIGHT_STEP, type FlightField } from '../flight/flight-field';
+import { lowArcElevation } from '../flight/low-arc';
 import { emptyFrame } from '../ground/frames';
 import type { PlanetGun } from './planet-gun';
 import type { TankOnSphere } from './tank-on-sphere';
@@ -65,10 +66,8 @@ export class AimSolver {
     const range = levelled(downrange, frame.up).length();
     if (!(range >= 1 && Number.isFinite(range))) return false;
     player.ty = Math.atan2(downrange.dot(frame.right), downrange.dot(frame.forward));
-    const squared = gun.peek().round.velocity ** 2;
     const gravity = physics.mu / up.subVectors(physics.tank.position, physics.center).lengthSq();
-    const root = squared ** 2 - gravity * (gravity * range ** 2 + 2 * height * squared);
-    const elevation = root >= 0 ? Math.atan((squared - Math.sqrt(root)) / (gravity * range)) : ELEVATION.outOfReach;
+    const elevation = lowArcElevation(range, height, gun.peek().round.velocity, gravity) ?? ELEVATION.outOfReach;
     player.elev = clamp(elevation, ELEVATION.lowest, ELEVATION.highest);
     return true;
   }

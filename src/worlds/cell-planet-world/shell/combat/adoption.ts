@@ -20,12 +20,21 @@ export function adoptBiologicalProps(planet: CellPlanet): void {
   };
   const adoptReceptor = (
     receptor: { id: string; group: Object3D; destroyed: boolean; reserve: number },
-    hp: number,
+    options: Partial<AdoptOptions>,
   ) => {
     const onBroken = () => Object.assign(receptor, { destroyed: true, reserve: 0 });
-    adopt(receptor.group, { id: `physical-${receptor.id}`, kind: 'energy-receptor', hp, onBroken });
+    adopt(receptor.group, { id: `physical-${receptor.id}`, kind: 'energy-receptor', onBroken, ...options });
   };
-  for (const receptor of planet.metabolism.receptors) adoptReceptor(receptor, 115);
+  for (const receptor of planet.metabolism.receptors) adoptReceptor(receptor, { hp: 115 });
+  for (const site of planet.activities.sites) {
+    // The ring only marks the place: a tank that parks on it must not ram the receptor.
+    adoptReceptor(site, { hp: 140, tilted: true, excludeMeshes: (mesh) => mesh === site.look.ring });
+  }
+  for (const creature of planet.fauna.entities) {
+    const { id, rig, destroyed } = creature;
+    if (rig && !destroyed)
+      adopt(rig.root, { id, kind: 'cell-fauna', hp: 40, moving: true, onBroken: () => creature.destroy() });
+  }
   adoptDevourer(planet);
 }
 
@@ -54,7 +63,7 @@ export function adoptDecorativeBiology(planet: CellPlanet): void {
   }
   for (const { entry } of interactables.registry.values()) for (const { mesh } of entry.bindings) taken.add(mesh);
 
-  for (const root of [planet.organelles.root, planet.landscape.root]) {
+  for (const root of [planet.organelles.root, planet.biostructures.root, planet.landscape.root]) {
     root.updateWorldMatrix(true, true);
     root.traverse((node) => {
       if (!(node instanceof Mesh) || taken.has(node) || !isDetail(node, planet)) return;

@@ -23,9 +23,12 @@ const SLACK = 1;
 function standingTargets(planet: CellPlanet): ShotTarget[] {
   return [
     ...planet.enemies.targets,
+    ...planet.raiders.targets,
     ...planet.traffic.targets,
     ...planet.pumps.targets,
     ...planet.devourer.targets,
+    ...planet.activities.enemies.targets,
+    ...[...planet.activities.targets, ...planet.biostructures.targets].filter(({ alive }) => alive),
     ...planet.organelles.targets,
     ...planet.hazards.targets,
   ];

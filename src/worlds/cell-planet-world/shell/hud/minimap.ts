@@ -29,7 +29,9 @@ export class PlanetMinimap {
     context.fillRect(0, 0, size, size);
     this.drawDistricts(context);
     this.drawOrganelles(context);
-    this.drawEnemies(context, this.planet.enemies.entities);
+    this.drawSites(context);
+    const { enemies, raiders, activities } = this.planet;
+    for (const { entities } of [enemies, raiders, activities.enemies]) this.drawEnemies(context, entities);
     this.drawDevourer(context);
 
     const middle = size / 2;
@@ -73,6 +75,15 @@ export class PlanetMinimap {
       const at = this.pixelWithin(pos, 5);
       context.fillStyle = phase === 'dormant' ? '#8bad53' : '#f4ac67';
       if (at && phase !== 'spent') context.fillRect(at.x - 2, at.y - 2, 4, 4);
+    }
+  }
+
+  private drawSites(context: CanvasRenderingContext2D): void {
+    context.lineWidth = 1.5;
+    for (const { position, cleared } of this.planet.activities.sites) {
+      const at = this.pixelWithin(position, 4);
+      context.strokeStyle = cleared ? '#a0dd9c' : '#e1bd82';
+      if (at) context.strokeRect(at.x - 4, at.y - 4, 8, 8);
     }
   }
 

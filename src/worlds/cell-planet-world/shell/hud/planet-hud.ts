@@ -2,6 +2,7 @@ import type { Camera } from 'three';
 import type { CellPlanet } from '../cell-planet';
 import { ActivityMarker } from './activity-marker';
 import { AtlasPanel } from './atlas-panel';
+import { markedPlace } from './frontier-readings';
 import { interact } from './interaction';
 import { LaserButton } from './laser-button';
 import { PlanetMinimap } from './minimap';
@@ -29,7 +30,7 @@ export class PlanetHud {
       page,
       atlas,
       radius,
-      siteOf: () => undefined,
+      siteOf: (regionId) => planet.activities.siteOf(regionId),
       act: (action, value) => cameras.atlasAction(action, value),
     });
     this.laserButton = new LaserButton(page, ctx.supplies.events, () => !ctx.paused() && player.alive && !atlas.active);
@@ -63,7 +64,7 @@ export class PlanetHud {
     const readings = readPanel(planet);
     this.writePanel(readings);
     this.laserButton.write(planet.laser);
-    this.marker.place(camera, null);
+    this.marker.place(camera, markedPlace(planet, readings.devourer));
   }
 
   private writePanel(readings: PanelReadings): void {

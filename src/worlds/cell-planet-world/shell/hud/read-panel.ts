@@ -4,6 +4,7 @@ import { orbitalElements } from '../../../planet-trajectory';
 import type { DnaHub } from '../../surface/encounters/cell-planet-ecology';
 import type { CellPlanet } from '../cell-planet';
 import { classifyOrbit } from '../gunnery/orbit-class';
+import { readFrontier } from './frontier-readings';
 import type { GroundReading, HubReading, PanelReadings, ShotReading } from './panel-readings';
 import { circulationStatus, devourerStatus } from './threat-status';
 
@@ -13,7 +14,10 @@ const HUB_REACH = 260;
 const REGION_NAMED_ABOVE = 0.1;
 
 export function livingEnemies(planet: CellPlanet): number {
-  return planet.enemies.targets.length;
+  return [planet.enemies, planet.raiders, planet.activities.enemies].reduce(
+    (sum, { targets }) => sum + targets.length,
+    0,
+  );
 }
 
 function readGround({ player, terrain, driver, compact, biogeography }: CellPlanet): GroundReading {
@@ -77,10 +81,7 @@ export function readPanel(planet: CellPlanet): PanelReadings {
     hub: readHub(planet),
     atp: metabolism.energy,
     capacity: metabolism.capacity,
-    site: null,
-    goal: null,
-    defendedDna: null,
-    raiderFiresIn: null,
+    ...readFrontier(planet),
     circulation: circulationStatus(planet),
     receptor: metabolism.nearby(),
     acid: hazards.dangerAt(player.pos),

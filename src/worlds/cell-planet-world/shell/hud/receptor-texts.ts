@@ -1,5 +1,6 @@
 /** What the panel offers at a receptor or an activity site. */
 
+import { REPAIR } from '../frontier/receptor-actions';
 import type { ActionReading, ReceptorReading, SiteReading } from './panel-readings';
 import type { ReceptorAction } from './planet-page';
 
@@ -14,8 +15,6 @@ export type PanelButtons = Record<'sight' | 'atlas' | 'activity' | ReceptorActio
 
 /** A site serves a tank this near, m. */
 export const SITE_RANGE = 12;
-/** ATP */
-const REPAIR_COST = 2;
 
 /** In the order of preference. */
 const ACTIONS = ['harvest', 'suppress', 'repair'] as const;
@@ -74,7 +73,7 @@ export function offerSite(
   const caption = refusal ?? `Забрать +${Math.min(reserve, capacity - atp)} ATP · E`;
   buttons.activity = { caption, shown: true, disabled: refusal !== null };
   buttons.repair.shown = true;
-  buttons.repair.disabled = atp < REPAIR_COST || !needsRepair;
+  buttons.repair.disabled = atp < REPAIR.cost || !needsRepair;
   const offer = 'Остановись. Можно забрать энергию или починить танк.';
   return {
     heading: `РЕЦЕПТОР · ${name}`,

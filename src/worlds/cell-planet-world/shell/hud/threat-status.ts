@@ -15,7 +15,7 @@ export interface ThreatWorld {
   readonly pumps: Pick<CellPlanetPumps, 'entities'>;
   readonly traffic: Pick<CellPlanetTraffic, 'ridden'>;
   readonly devourer: Devourer;
-  readonly activities?: { directionTo(point: Vector3): string };
+  readonly activities: { directionTo(point: Vector3): string };
 }
 
 /** m from the tank within which each is told of. */
@@ -31,7 +31,7 @@ function breathText({ phase, timeToEject }: PumpPhase): string {
 }
 
 function wayTo({ player, activities }: ThreatWorld, position: Vector3): string {
-  return `${activities?.directionTo(position) ?? ''} ${Math.ceil(player.pos.distanceTo(position))} М`;
+  return `${activities.directionTo(position)} ${Math.ceil(player.pos.distanceTo(position))} М`;
 }
 
 function nearestPump({ pumps, player }: ThreatWorld): MembranePump | null {

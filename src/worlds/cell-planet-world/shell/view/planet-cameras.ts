@@ -99,7 +99,9 @@ export class PlanetCameras {
 
   atlasAction(action: string, value?: unknown): boolean {
     const isAtPreset = action === 'enter' && value !== undefined && value !== null;
-    return this.atlasMode.action(isAtPreset ? 'preset' : action, value);
+    const done = this.atlasMode.action(isAtPreset ? 'preset' : action, value);
+    if (done && action === 'focus') this.planet.activities.track(String(value));
+    return done;
   }
 
   /** Once a picture, while the tank is posed for it. */

@@ -6,6 +6,7 @@ import { CELL_PALETTE } from '../../../cell-creatures';
 import { fragmentSamples } from '../../surface/fragments/shader-samples';
 import type { CellPlanet } from '../cell-planet';
 import { createShotMarker } from '../gunnery/shot-look';
+import { createShellMesh } from '../raiders/shell-look';
 import { Cilia } from './cilia';
 import { FarTissue } from './far-tissue';
 
@@ -31,6 +32,8 @@ export class PlanetPicture {
     scene.fog = this.fog;
     planet.drawer.movers.addEach(planet.effects.visitMovers);
     planet.drawer.movers.addEach(planet.traffic.visitMovers);
+    planet.drawer.movers.addEach(planet.raiders.visitMovers);
+    planet.drawer.movers.addEach(planet.fauna.visitMovers);
     planet.drawer.movers.add(planet.devourer.softRoot);
     planet.drawer.addPosable(planet.circulation);
   }
@@ -38,13 +41,16 @@ export class PlanetPicture {
   warmup(renderer: SceneRenderer, camera: PerspectiveCamera): void {
     const { ctx, player, drawer, lightRig, interactables } = this.planet;
     const samples = [ctx.supplies.roundModels.buildRoundModel(ctx.ammo(), ctx.roundSkin), createShotMarker()];
-    const creatures = this.planet.enemies.entities.map(({ g }) => g);
-    const { pumps, traffic, devourer } = this.planet;
+    const { enemies, raiders, activities, fauna, biostructures, pumps, traffic, devourer } = this.planet;
+    const creatures = [...enemies.entities, ...raiders.entities.slice(-2)].map(({ g }) => g);
+    const frontier = [activities.kit.root, biostructures.root, ...fauna.sampleModels()];
     const threats = [pumps.root, traffic.root, devourer.root];
     lightRig.sun.castShadow = ctx.quality() > 0;
     drawer.warmup(renderer, camera, [
       ...samples,
-      ...fragmentSamples([player.t.g, ...creatures, ...threats, ...interactables.sampleModels()]),
+      createShellMesh(),
+      ...fauna.sampleModels(),
+      ...fragmentSamples([player.t.g, ...creatures, ...frontier, ...threats, ...interactables.sampleModels()]),
     ]);
   }
 

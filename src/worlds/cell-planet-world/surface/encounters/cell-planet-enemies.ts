@@ -15,7 +15,7 @@ const MOST_WAVES = 5;
 const MOST_ACTORS = 16;
 const KEPT_EVENTS = 80;
 /** m of arc round the place of arrival, the north pole, within which nothing hunts the tank. */
-const SAFE_ZONE = 55;
+export const SAFE_ZONE = 55;
 /** m of arc from the tank within which a wave is shown. */
 const NEAR = { compact: 85, detailed: 280 };
 /** Cosine of the steepest slope that an actor walks on, about 58°. */

@@ -35,7 +35,7 @@ const OVER_THE_GROUND = { polygonOffset: true, polygonOffsetFactor: -2, polygonO
 const SPOKES_IN_PART = 4;
 
 /** A torus that lies flat. */
-function rimOf(radius: number, tube: number, sides: number, spokes: number): BufferGeometry {
+export function rimOf(radius: number, tube: number, sides: number, spokes: number): BufferGeometry {
   const geometry = new TorusGeometry(radius, tube, sides, spokes).rotateX(Math.PI / 2);
   const partAt = (first: number): NativeColliderPart => ({
     indices: listOf(sides, (side) => listOf(SPOKES_IN_PART + 1, (spoke) => side * (spokes + 1) + first + spoke)).flat(),
@@ -45,7 +45,7 @@ function rimOf(radius: number, tube: number, sides: number, spokes: number): Buf
 }
 
 /** Bends a flat thing over the ground under its frame: on a bank it would be half buried and half in the air. */
-function draped(geometry: BufferGeometry, frame: Object3D, ground: Ground): BufferGeometry {
+export function draped(geometry: BufferGeometry, frame: Object3D, ground: Ground): BufferGeometry {
   const places = geometry.getAttribute('position');
   const lift = ground.signedDistance(frame.position);
   const toFrame = frame.quaternion.clone().invert();

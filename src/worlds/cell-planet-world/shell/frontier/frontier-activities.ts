@@ -1,0 +1,234 @@
+import { type Object3D, Vector3 } from 'three';
+import type { PlayerRecord } from '../../../../engine/contracts/player-record';
+import type { SphericalSurface, SurfaceFrame } from '../../../../engine/contracts/spherical-surface';
+import type { CellPlanetContext } from '../../../../engine/contracts/world-context';
+import { type Point3, toTriple } from '../../../../math/vectors';
+import { emptyFrame } from '../../../planet-trajectory';
+import { CellPlanetEnemies } from '../../surface/encounters/cell-planet-enemies';
+import type { EncounterOptions } from '../../surface/encounters/encounter-options';
+import type { Fracture } from '../../surface/fragments/fracture-options';
+import { isPositive, isRunning } from '../../surface/running';
+import type { EventFields, WorldEvent } from '../../surface/world-event';
+import type { InfectedRaider } from '../raiders/infected-raider';
+import { type ActivityRemaining, ActivitySite } from './activity-site';
+import { type ActivitySummary, summarise } from './activity-summary';
+import { FrontierKit } from './frontier-look';
+import {
+  APPROACH_ID,
+  ARRIVAL_ID,
+  type FrontierOptions,
+  firstRegions,
+  type HomeRegion,
+  MOST_REGIONS,
+} from './home-region';
+import type { InfectionCore } from './infection-core';
+import { harvestAt, RECEPTOR, type ReceptorOutcome, refusal, repairAt } from './receptor-actions';
+
+export interface FrontierWorld {
+  readonly active: boolean;
+  readonly ctx: Pick<CellPlanetContext, 'paused' | 'reward' | 'message'>;
+  readonly player: PlayerRecord;
+  readonly scene: Object3D;
+  readonly terrain: SphericalSurface;
+  readonly biogeography: { readonly regions: readonly HomeRegion[] };
+  readonly raiders: { readonly entities: readonly InfectedRaider[] };
+  readonly metabolism: { energy: number; readonly capacity: number };
+  readonly effects: { readonly fracture: Fracture };
+  readonly cameras: { readonly atlas: { readonly active: boolean } };
+  frame(out?: SurfaceFrame): SurfaceFrame;
+  event(event: WorldEvent): void;
+}
+
+/** m from a region's centre within which its site wakes, and is shown. */
+export const SITE_REACH = 190;
+const SHOWN_WITHIN = 550;
+const PRIZES = {
+  won: { points: 220, atp: 3 },
+  defended: { points: 350, atp: 3 },
+  dnaLost: { points: 120, atp: 1 },
+};
+/** Degrees off the nose within which a place is ahead, and beyond which it is behind. */
+const BEARING = { ahead: 18, behind: 135 };
+
+const frame = emptyFrame();
+const offset = new Vector3();
+
+/** The sites that can be won back: what holds them, what they pay, and which one the player is led to. */
+export class FrontierActivities {
+  readonly kit: FrontierKit;
+  readonly sites: ActivitySite[];
+  /** The clots, also the broken ones. */
+  readonly targets: InfectionCore[];
+  /** The waves of the defended sites. */
+  readonly enemies: CellPlanetEnemies;
+  trackedRegionId: string | null = null;
+  /** s */
+  time = 0;
+
+  /** `encounters` ties the waves to the world; their pores and their pauses are the frontier's own. */
+  constructor(
+    readonly world: FrontierWorld,
+    encounters: EncounterOptions,
+    { limit = MOST_REGIONS, introRegion }: FrontierOptions = {},
+  ) {
+    const regions = [...(introRegion ? [introRegion] : []), ...firstRegions(world.biogeography.regions, limit)];
+    this.kit = new FrontierKit(world.scene, world.terrain);
+    this.sites = regions.map((region, index) => new ActivitySite(this, region, index));
+    this.targets = this.sites.flatMap(({ infection }) => infection ?? []);
+    this.enemies = new CellPlanetEnemies({
+      ...encounters,
+      locations: { waves: this.sites.flatMap(({ wave }) => wave ?? []) },
+      freezeDistant: true,
+      paused: () => !this.canAct(),
+      damageDna: (amount, poreId, source) => this.damageDna(amount, poreId, source),
+    });
+  }
+
+  canAct(): boolean {
+    return isRunning(this.world) && this.world.player.alive;
+  }
+
+  update(dt: number): void {
+    if (!this.canAct() || !isPositive(dt)) return;
+    const { world } = this;
+    this.time += dt;
+    this.enemies.update(dt);
+    for (const site of this.sites) {
+      if (site.destroyed) continue;
+      const distance = world.player.pos.distanceTo(site.region.position);
+      if (!site.active && distance < SITE_REACH) {
+        site.active = true;
+        this.emit('activity-activated', site, { position: toTriple(site.position) });
+      }
+      if (site.active && !site.cleared && this.isBeaten(site)) this.clear(site);
+      site.group.visible = distance < SHOWN_WITHIN || world.cameras.atlas.active;
+      site.look.show(site, this.time);
+      site.infection?.update(dt);
+    }
+  }
+
+  event({ type, regionId }: WorldEvent): void {
+    const site = type === 'fauna-returned' ? this.siteOf(String(regionId)) : undefined;
+    if (site) site.faunaRestored = true;
+  }
+
+  damageDna(amount: number, poreId: string, source: string): void {
+    const site = this.sites.find((other) => other.poreId === poreId);
+    if (!site || site.destroyed || site.cleared || !this.canAct()) return;
+    const damage = amount > 0 ? Math.min(site.dna, amount) : 0;
+    site.dna -= damage;
+    site.hits++;
+    this.emit('frontier-dna-hit', site, { source, damage, hp: site.dna });
+  }
+
+  siteOf(regionId: string | null): ActivitySite | undefined {
+    return this.sites.find((site) => site.regionId === regionId);
+  }
+
+  /** Living or not. */
+  raiders(site: ActivitySite): InfectedRaider[] {
+    return this.world.raiders.entities.filter(({ region }) => region.id === site.regionId);
+  }
+
+  /** The living members of its wave. */
+  actors(site: ActivitySite) {
+    return this.enemies.entities.filter(({ alive, wave }) => alive && wave.id === site.wave?.id);
+  }
+
+  remaining(site: ActivitySite): ActivityRemaining {
+    const tanks = this.raiders(site).filter(({ alive }) => alive).length;
+    return { tanks, actors: this.actors(site).length, infected: site.infection?.alive ?? false };
+  }
+
+  /** By the distance of its receptor, among those that stand. */
+  nearest(point: Readonly<Point3> = this.world.player.pos, accepts?: (site: ActivitySite) => boolean) {
+    let nearest: { site: ActivitySite; distance: number } | null = null;
+    for (const site of this.sites) {
+      if (site.destroyed || (accepts && !accepts(site))) continue;
+      const distance = site.position.distanceTo(point);
+      if (!nearest || distance < nearest.distance) nearest = { site, distance };
+    }
+    return nearest;
+  }
+
+  track(regionId: string): boolean {
+    const site = this.siteOf(regionId === ARRIVAL_ID ? APPROACH_ID : regionId);
+    if (site) this.trackedRegionId = site.regionId;
+    return site !== undefined;
+  }
+
+  directionTo(point: Readonly<Point3>): '↑' | '↶' | '→' | '←' {
+    const { right, forward } = this.world.frame(frame);
+    offset.subVectors(point, this.world.player.pos);
+    // The frame's `right` is the driver's left.
+    const degrees = (Math.atan2(-offset.dot(right), offset.dot(forward)) * 180) / Math.PI;
+    if (Math.abs(degrees) < BEARING.ahead) return '↑';
+    if (Math.abs(degrees) > BEARING.behind) return '↶';
+    return degrees > 0 ? '→' : '←';
+  }
+
+  interact(action = 'harvest'): ReceptorOutcome {
+    const { world } = this;
+    const nearest = this.nearest();
+    if (!this.canAct()) return refusal('СНАЧАЛА ВЕРНИСЬ В ИГРУ.');
+    if (!nearest || nearest.distance > RECEPTOR.reach) return refusal('ПОДЪЕДЬ К РЕЦЕПТОРУ.');
+    if (Math.abs(world.player.sp) > RECEPTOR.fastest) return refusal('ОСТАНОВИСЬ У РЕЦЕПТОРА.');
+    return action === 'repair' ? repairAt(nearest.site, world) : harvestAt(nearest.site, world);
+  }
+
+  /** Of the tracked site; else of the nearest, or of the next one once that has nothing more to give. */
+  summary(): ActivitySummary | null {
+    const nearest = this.nearest()?.site;
+    if (!nearest) return null;
+    const tracked = this.siteOf(this.trackedRegionId);
+    if (tracked && !tracked.destroyed) return summarise(this, tracked);
+    const isSpent = nearest.cleared && nearest.reserve === 0;
+    const next = isSpent ? this.nearest(undefined, ({ cleared }) => !cleared)?.site : undefined;
+    return summarise(this, next ?? nearest);
+  }
+
+  state() {
+    const { time, sites } = this;
+    return {
+      time,
+      total: sites.length,
+      cleared: sites.filter(({ cleared }) => cleared).length,
+      claims: sites.reduce((sum, { claims }) => sum + claims, 0),
+      nearest: this.summary(),
+      sites: sites.map((site) => site.state()),
+      targets: this.targets.map((clot) => clot.state()),
+      enemies: this.enemies.state(),
+    };
+  }
+
+  dispose(): void {
+    this.enemies.dispose();
+    this.kit.dispose();
+  }
+
+  /** A site that never had a raider cannot be won. */
+  private isBeaten(site: ActivitySite): boolean {
+    if (site.infection?.alive) return false;
+    let hadRaider = false;
+    for (const { region, alive } of this.world.raiders.entities) {
+      if (region.id !== site.regionId) continue;
+      if (alive) return false;
+      hadRaider = true;
+    }
+    return hadRaider && this.actors(site).length === 0;
+  }
+
+  private clear(site: ActivitySite): void {
+    const { ctx } = this.world;
+    const { points, atp } = site.kind !== 'defend' ? PRIZES.won : site.dna > 0 ? PRIZES.defended : PRIZES.dnaLost;
+    site.cleared = true;
+    site.reserve = atp;
+    ctx.reward(points, 'УЧАСТОК ОТВОЁВАН');
+    ctx.message(`${site.name.toUpperCase()}: УЧАСТОК ЧИСТ. У РЕЦЕПТОРА ЕСТЬ ATP.`);
+    this.emit('activity-complete', site, { dna: site.dna, reserve: atp });
+  }
+
+  private emit(type: string, { id, regionId }: ActivitySite, fields: EventFields): void {
+    this.world.event({ type, siteId: id, regionId, ...fields });
+  }
+}

@@ -1,0 +1,94 @@
+import { IcosahedronGeometry, InstancedMesh, Object3D, type Vector3 } from 'three';
+import type { Triple } from '../../../../math/vectors';
+import { TissueMaterial } from '../../../cell-creatures';
+import { createPathLine, setPathLine } from '../../../planet-trajectory';
+
+/** In the tank's frame. */
+const BIO_ARMOUR_GROWTHS: readonly (readonly [position: Triple, scale: Triple])[] = [
+  [
+    [-2.28, 2.1, -2],
+    [0.7, 0.45, 0.8],
+  ],
+  [
+    [2.28, 2.1, -1.5],
+    [0.6, 0.5, 0.75],
+  ],
+  [
+    [-2.2, 1.8, 0.7],
+    [0.5, 0.45, 0.65],
+  ],
+  [
+    [2.2, 2.15, 1.4],
+    [0.6, 0.4, 0.65],
+  ],
+  [
+    [-1.2, 3, -1.4],
+    [0.6, 0.45, 0.7],
+  ],
+  [
+    [0.9, 3.2, -1.5],
+    [0.55, 0.6, 0.65],
+  ],
+  [
+    [-1.8, 2.7, 2.1],
+    [0.5, 0.35, 0.5],
+  ],
+  [
+    [1.8, 2.6, 2.1],
+    [0.45, 0.35, 0.5],
+  ],
+];
+const GROWTH = new IcosahedronGeometry(1, 1);
+/** Of the warning line, as a share of the picture. */
+const GUIDE_WIDTH = 0.012;
+
+export const RESTING_GLOW = 0.07;
+
+/** What tells a raider from any tank: the growths that glow with its mood, and its line of fire. */
+export class RaiderLook {
+  readonly bioMaterial = new TissueMaterial({
+    color: 0x995e62,
+    roughness: 0.4,
+    emissive: 0xb74b26,
+    emissiveIntensity: RESTING_GLOW,
+  });
+  readonly growth = new InstancedMesh(GROWTH, this.bioMaterial, BIO_ARMOUR_GROWTHS.length);
+  readonly guide = createPathLine(0xf4a574, 2, { opacity: 0, width: GUIDE_WIDTH });
+  private readonly ends: [Triple, Triple] = [
+    [0, 0, 0],
+    [0, 0, 0],
+  ];
+
+  constructor(id: string, tank: Object3D, scene: Object3D) {
+    const { growth, guide } = this;
+    const lump = new Object3D();
+    for (const [index, [position, scale]] of BIO_ARMOUR_GROWTHS.entries()) {
+      lump.position.set(...position);
+      lump.scale.set(...scale);
+      lump.rotation.set(0.3 * index, 0.7 * index, 0);
+      lump.updateMatrix();
+      growth.setMatrixAt(index, lump.matrix);
+    }
+    growth.name = `${id}-bio-armor`;
+    growth.castShadow = growth.receiveShadow = true;
+    guide.name = `${id}-locked-shot`;
+    guide.visible = false;
+    tank.add(growth);
+    scene.add(guide);
+  }
+
+  /** `progress` runs from 0 at the lock to 1 at the shot. */
+  warn(muzzle: Vector3, target: Vector3, progress: number): void {
+    const { guide, ends } = this;
+    muzzle.toArray(ends[0]);
+    target.toArray(ends[1]);
+    setPathLine(guide, ends);
+    guide.material.opacity = 0.35 + 0.35 * progress;
+    guide.visible = true;
+  }
+
+  dispose(): void {
+    this.guide.removeFromParent();
+    for (const owned of [this.guide.geometry, this.guide.material, this.bioMaterial, this.growth]) owned.dispose();
+  }
+}

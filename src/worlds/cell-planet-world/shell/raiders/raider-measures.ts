@@ -1,0 +1,70 @@
+import { Box3, Mesh, type Object3D, Vector3 } from 'three';
+import type { TankRig } from '../../../../models/tanks/tank-rig';
+import { smallestGap } from '../../../cell-creatures';
+import { trackSolePoints } from '../../../planet-trajectory';
+
+/** Of one model of tank, in its own frame. */
+export interface RaiderMeasures {
+  readonly soleLocalY: number;
+  readonly solePoints: readonly Vector3[];
+  /** m round its origin within which it can be hit. */
+  readonly radius: number;
+  /** The middle of its hull. */
+  readonly targetLocal: Vector3;
+  /** Hull and belts. */
+  readonly solids: readonly Box3[];
+}
+
+const LEAST_RADIUS = 8;
+
+const measured = new Map<string, RaiderMeasures>();
+
+function collectHitMeshes(object: Object3D): Mesh[] {
+  const meshes: Mesh[] = [];
+  object.traverse((node) => {
+    if (node instanceof Mesh && !node.userData.visualOnly && !node.userData.projectilePassThrough) meshes.push(node);
+  });
+  return meshes;
+}
+
+/** Calls `visit` with every vertex of every instance, in an object's frame and in one reused vector. */
+export function visitVertices(object: Object3D, meshes: readonly Mesh[], visit: (vertex: Vector3) => void): void {
+  object.updateWorldMatrix(true, true);
+  const toObject = object.matrixWorld.clone().invert();
+  const vertex = new Vector3();
+  smallestGap(meshes, (x, y, z) => {
+    visit(vertex.set(x, y, z).applyMatrix4(toObject));
+    return 0;
+  });
+}
+
+export function meshBoundsInFrame(object: Object3D, meshes: readonly Mesh[]): Box3 {
+  const bounds = new Box3();
+  visitVertices(object, meshes, (vertex) => bounds.expandByPoint(vertex));
+  return bounds;
+}
+
+/** Once for each model; the growths must be on it. */
+export function measureRaider(rig: TankRig): RaiderMeasures {
+  const key = `${rig.source}/${rig.model}`;
+  const measures = measured.get(key) ?? measure(rig);
+  measured.set(key, measures);
+  return measures;
+}
+
+function measure(rig: TankRig): RaiderMeasures {
+  const { soleLocalY, solePoints } = trackSolePoints(rig);
+  if (!Number.isFinite(soleLocalY) || solePoints.length === 0) throw new Error('Raider has no measured track sole');
+  const boundsOf = (...meshes: Mesh[]) => meshBoundsInFrame(rig.g, meshes);
+  const meshes = collectHitMeshes(rig.g);
+  const hull = meshes.find(({ name }) => name === 'TankRoot_Hull') ?? meshes.find(({ name }) => /hull/i.test(name));
+  const whole = boundsOf(...meshes);
+  const solids = [hull ?? meshes[0]!, ...rig.trackBelts.map(({ belt }) => belt)].map((mesh) => boundsOf(mesh));
+  return {
+    soleLocalY,
+    solePoints: solePoints.map((point) => new Vector3(...point)),
+    radius: Math.max(LEAST_RADIUS, 0.55 * whole.min.distanceTo(whole.max)),
+    targetLocal: (hull ? solids[0]! : whole).getCenter(new Vector3()),
+    solids,
+  };
+}
