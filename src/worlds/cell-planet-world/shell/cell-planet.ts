@@ -249,7 +249,8 @@ export class CellPlanet {
     this.neurons = new NeuralGrove(this);
     adoptDecorativeBiology(this);
     this.sceneProps = new SceneProps(this);
-    this.planetNature = compact ? new CellPlanetNature(this) : null;
+    const clearings = [...this.activities.pads(), ...this.raiders.entities.map(({ pos }) => pos)];
+    this.planetNature = compact ? new CellPlanetNature(this, clearings) : null;
     this.renderChunks = new CellRenderChunks(this);
 
     physics.projectileContact = (from, to, round) => this.contact(from, to, round);

@@ -14,6 +14,7 @@ import { type ActivityRemaining, ActivitySite } from './activity-site';
 import { type ActivitySummary, summarise } from './activity-summary';
 import { FrontierKit } from './frontier-look';
 import {
+  ACTIVITY_PADS,
   APPROACH_ID,
   ARRIVAL_ID,
   type FrontierOptions,
@@ -119,6 +120,14 @@ export class FrontierActivities {
     site.dna -= damage;
     site.hits++;
     this.emit('frontier-dna-hit', site, { source, damage, hp: site.dna });
+  }
+
+  /** Where receptors, clots and pores stand. */
+  pads(): Vector3[] {
+    const { u, v } = ACTIVITY_PADS.threat;
+    return this.sites.flatMap(({ kind, position, region }) =>
+      kind === 'patrol' ? [position] : [position, region.point(u, v)],
+    );
   }
 
   siteOf(regionId: string | null): ActivitySite | undefined {

@@ -9,6 +9,8 @@ import type { RandomStream } from '../../../../math/random-streams';
 import { CELL_PLANET_DEFAULTS, type PlanetLocations, type PlanetTerrain } from '../../../planet-trajectory';
 import { basisAbout, directionAt, fibonacciDirection } from '../arcs';
 
+/** Radius of a clearing, m: a tank can turn in it. */
+const CLEARING = 8;
 export interface Site {
   readonly id: string;
   readonly point: Vector3;
@@ -52,6 +54,7 @@ export class NatureSites {
     private readonly terrain: PlanetTerrain,
     private readonly locations: PlanetLocations,
     private readonly random: RandomStream,
+    private readonly clearings: readonly Vector3[] = [],
   ) {
     this.planting = locations.expanded ? PLANTING.expanded : PLANTING.small;
     this.twist = 2 * Math.PI * random();
@@ -59,6 +62,7 @@ export class NatureSites {
 
   /** The arrival point and the route stay open; `margin` is a thing's own reach, m. */
   reserved(point: Vector3, margin = 4): boolean {
+    if (this.clearings.some((middle) => middle.distanceTo(point) < CLEARING + margin)) return true;
     const { locations } = this;
     if (point.y / point.length() > Math.cos(this.planting.arrival / locations.radius)) return true;
     const open = CELL_PLANET_DEFAULTS.routeHalfWidth + margin + VERGE;

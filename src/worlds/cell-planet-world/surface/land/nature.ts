@@ -1,4 +1,4 @@
-import { Group, type InstancedMesh, type Mesh, type Object3D, Quaternion } from 'three';
+import { Group, type InstancedMesh, type Mesh, type Object3D, Quaternion, type Vector3 } from 'three';
 import type { QualityLevel } from '../../../../catalogues/ids';
 import { UP } from '../../../../math/axes';
 import { positionRandom } from '../../../../math/random-streams';
@@ -43,13 +43,17 @@ export class CellPlanetNature {
   private readonly topography: PlanetTopography;
   private readonly counts: Record<'trees' | 'rocks' | 'cacti' | 'desertSpires' | 'reedBeds', number>;
 
-  constructor(private readonly world: NatureWorld) {
+  /** Nothing is planted near the `clearings`. */
+  constructor(
+    private readonly world: NatureWorld,
+    clearings: readonly Vector3[] = [],
+  ) {
     const { ctx, scene, terrain, locations, interactables } = world;
     const { topography } = terrain;
     if (!topography) throw new Error('CellPlanetNature requires the topography of a compact planet');
     this.topography = topography;
     const random = positionRandom(ctx.seed, 0, 0, STREAM_SALT);
-    const sites = new NatureSites(terrain, locations, random);
+    const sites = new NatureSites(terrain, locations, random, clearings);
     const models = new NatureModels(random);
     const desert = topography.biomes.find(({ id }) => id === 'desert')!.normal;
     this.counts = {
