@@ -73,7 +73,7 @@ export type SpawnSimpleShot = (
   size: number,
   /** Not to be met by this shell. */
   ignore?: GameEntity,
-) => object | undefined;
+) => { burns?: boolean } | undefined;
 
 /** What fights on the flat map share. */
 export interface BattleContext {

@@ -106,7 +106,7 @@ type CaveMineKind =
 type CaveLifeKind = 'bat' | 'brute' | 'spider';
 
 /** The volcano and what climbs out of it. */
-type ApocalypseKind = never;
+type ApocalypseKind = 'satan';
 
 /** Every kind of thing that a round can meet. */
 export type EntityKind =

@@ -44,6 +44,7 @@ const soot: BillowKind = {
   behind: true,
 };
 const vapour: BillowKind = { opacity: 0.6, heat: 0, glow: 1, drag: 1.4, lift: 5, swell: 2.6, spread: 2.2 };
+const ash: BillowKind = { opacity: 0.8, heat: 0.8, glow: 0.1, drag: 0.6, lift: 8, swell: 1.2, spread: 3, behind: true };
 const flash: BillowKind = { opacity: 1, heat: 1.6, glow: 0.5, drag: 16, lift: 4, swell: 45, spread: 1.5 };
 const powder: BillowKind = { opacity: 0.55, heat: 0, glow: 1, drag: 4, lift: 1.5, swell: 9, spread: 2 };
 
@@ -154,6 +155,14 @@ export class Plumes {
     billow.velocity.set(this.range(-1, 1), this.range(-1, 1), this.range(-1, 1)).multiplyScalar(0.6 * radius);
     billow.velocity.add(velocity);
     billow.colour.copy(colour);
+  }
+
+  /** One link of a volcano's column: it leaves the vent aglow and climbs for ten seconds. Its radius in m. */
+  ashColumn(vent: Point3, radius: number): void {
+    this.findFloor(vent);
+    const billow = this.billows.add(ash, vent, floor, radius * this.range(0.7, 1.25), this.range(8, 11));
+    fromLevel(up, this.range(-7, 7), this.range(10, 20), this.range(-7, 7), billow.velocity);
+    billow.colour.copy(SOOT).multiplyScalar(this.range(0.7, 1.25));
   }
 
   /** Something heavy has come down. */

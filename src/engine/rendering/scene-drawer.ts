@@ -40,6 +40,7 @@ export class SceneDrawer {
   private readonly hidden: Object3D[] = [];
   private readonly batcher: SceneBatcher;
   private readonly shaders: ShaderWarmup;
+  private awaitedSamples?: readonly Object3D[];
 
   constructor(private readonly parts: SceneDrawerParts) {
     const { scene, player, physics, tankPaint } = parts;
@@ -96,6 +97,9 @@ export class SceneDrawer {
   }
 
   render(renderer: SceneRenderer, camera: Camera): void {
+    const samples = this.awaitedSamples;
+    this.awaitedSamples = undefined;
+    if (samples) this.warmup(renderer, camera, samples);
     this.frustaOf(camera);
     try {
       this.batcher.gather();
@@ -112,6 +116,11 @@ export class SceneDrawer {
    */
   warmup(renderer: SceneRenderer, camera: Camera, samples: readonly Object3D[] = []): undefined {
     this.shaders.run(renderer, camera, [this.parts.player.t.g, ...samples]);
+  }
+
+  /** `warmup` for what joins a world that is being played, and has no renderer at hand. */
+  warmupWithNextFrame(samples: readonly Object3D[]): void {
+    this.awaitedSamples = samples;
   }
 
   state(): BatcherState {

@@ -31,6 +31,7 @@ test.each([1, 7, 12])(
     pass(game, 31, () => game.layers.isAt('surface'));
     const airlift = game.helicopter.airlift;
     expect([game.layers.active, airlift?.active, airlift?.land()]).toEqual(['surface', true, true]);
+    game.godMode.set(true);
     pass(game, 150, () => !airlift?.active);
     expect([airlift?.active, game.player.alive, game.journal.state().entries]).toEqual([false, true, []]);
   },

@@ -1,4 +1,4 @@
-import { Box3, BoxGeometry, Color, Mesh, MeshStandardMaterial, type Object3D, Vector3 } from 'three';
+import { Box3, BoxGeometry, Color, type Material, Mesh, MeshStandardMaterial, type Object3D, Vector3 } from 'three';
 import { type RandomStream, xorshift32 } from '../../../math/random-streams';
 import { clamp } from '../../../math/scalars';
 import { type Point3, type Triple, toTriple } from '../../../math/vectors';
@@ -26,6 +26,8 @@ export interface ActorFractureOptions {
   surface?: SphericalSurface;
   /** The same seed breaks the same model in the same way. */
   seed?: number;
+  /** What the cubes are made of; flesh when absent. Nobody frees them. */
+  materials?: readonly Material[];
   /** Throw the model's own triangles instead of cubes. */
   preserveGeometry?: boolean;
 }
@@ -66,14 +68,14 @@ export function fractureActorMesh(
   options: ActorFractureOptions,
 ): VoxelFractureResult | ShardFractureResult {
   if (options.preserveGeometry) return shardFracture(model, options);
-  const { scene, add, maxPieces = 48, owner = 'creature', surface, ground } = options;
+  const { scene, add, maxPieces = 48, owner = 'creature', surface, ground, materials = fleshMaterials } = options;
   const { pieces, cell, bounds } = voxelizeMesh(model, { maxPieces });
   const origin = options.origin ?? bounds.getCenter(new Vector3());
   const random = xorshift32(options.seed ?? 1);
   let physical = 0;
   for (const place of pieces) {
     const edge = cell * drawSize(random);
-    const mesh = new Mesh(cube, fleshMaterials[Math.floor(random() * fleshMaterials.length)]);
+    const mesh = new Mesh(cube, materials[Math.floor(random() * materials.length)]);
     mesh.name = 'actor-voxel';
     mesh.position.copy(place);
     mesh.scale.setScalar(edge);

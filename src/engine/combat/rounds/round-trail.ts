@@ -14,6 +14,9 @@ const STREAK = 6;
 /** Pellets and charges come in swarms: dots will do. */
 const SMALL_STREAK = 2;
 
+/** Solid, since added light would be lost against the sky. */
+const flame: ParticleOptions = { gr: -6, dg: 0, grow: -0.85, add: false };
+
 const tail = new Vector3();
 
 /**
@@ -30,6 +33,12 @@ export function leaveTrail(effects: Pick<WorldEffects, 'spawnParticle'>, shot: S
     .copy(v)
     .setLength(-0.5 * (m.userData.shape?.length ?? 1))
     .add(p);
+  if (shot.burns) {
+    effects.spawnParticle(x, y, z, 0, 1, 0, 0.2, 0.17, 0.16, 0.4, 2.2, 1.1, smoke);
+    effects.spawnParticle(x, y, z, 0, 0, 0, 1, 0.24, 0.02, 0.9, 5, 0.4, flame);
+    effects.spawnParticle(x, y, z, v.x, v.y, v.z, 1, 0.75, 0.2, 1, 4, 0.1, flame);
+    return true;
+  }
   effects.spawnParticle(x, y, z, 0, 0.3, 0, 0.62, 0.62, 0.62, 0.32, 0.15 + size, 0.9, smoke);
   if (owner === 'b') return true;
   const colour = ammo?.color ?? PLAIN_TRACER;

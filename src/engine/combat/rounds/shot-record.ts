@@ -57,6 +57,8 @@ export interface ShotRecord {
   boost?: number;
   /** The plane that dropped it. */
   originAircraft?: GameEntity;
+  /** It flies wrapped in flames. */
+  burns?: boolean;
 
   /** Steel rounds only. */
   body?: Body;

@@ -1,5 +1,5 @@
 import type { Object3D, Vector3 } from 'three';
-import type { PointXZ } from '../../../math/vectors';
+import type { Point3, PointXZ } from '../../../math/vectors';
 import type { GridRange, WorldSite } from '../flat-terrain';
 import type { GameEntity } from '../game-entity';
 import type { SphericalSurface } from '../spherical-surface';
@@ -35,18 +35,32 @@ export interface StoryBoss {
   readonly head: number;
 }
 
+/** The world's thick fire and smoke, for the eye alone; sizes in m. */
+export interface VolcanoPlumes {
+  blast(centre: Point3, radius: number): void;
+  thud(point: Point3, size: number): void;
+  ashColumn(vent: Point3, radius: number): void;
+}
+
 /** How the apocalypse reaches the flat map. */
 export interface ApocalypseContext extends StructureContext {
   supplies: WorldSupplies;
+  plumes: VolcanoPlumes;
   seed: number;
+  height(x: number, z: number): number;
+  /** All that can be hit. */
+  targets(): Iterable<GameEntity>;
+  /** The shaders of all that is in the scene, and of these samples, are compiled before the next picture. */
+  warmup(samples: readonly Object3D[]): void;
   /** The globe knows its site, and tells only how far the ground has changed, m. */
   sculptVolcano(plan: VolcanoPlan): SculptedGround | { readonly radius: number };
-  fractureActor(actor: Object3D, options?: object): unknown;
+  fractureActor(actor: Object3D, options?: object): object;
   player(): Vector3;
   shake(amount: number): void;
   damagePlayer(amount: number, reason: string): void;
   roar(): void;
-  fireball(from: Vector3, to: Vector3): void;
+  /** It flies through its shooter. */
+  fireball(from: Vector3, to: Vector3, shooter: GameEntity): void;
   erupt(point: Vector3): void;
 }
 

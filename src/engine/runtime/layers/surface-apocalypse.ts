@@ -2,6 +2,7 @@ import { type Object3D, Vector3 } from 'three';
 import type { RuntimeJournal } from '../../../store/runtime-journal';
 import type { BattleContext } from '../../contracts/battle-context';
 import type { ParticleOptions } from '../../contracts/effects';
+import type { GameEntity } from '../../contracts/game-entity';
 import type { WorldSupplies } from '../../contracts/world-supplies';
 import type { Apocalypse, ApocalypseContext } from '../../contracts/worlds/apocalypse';
 import type { WorldPlaces } from '../../flat-world/sites/world-places';
@@ -17,8 +18,10 @@ export interface SurfaceApocalypseParts {
   journal: RuntimeJournal;
   load: WorldLoaders['apocalypse'];
   supplies: WorldSupplies;
+  plumes: ApocalypseContext['plumes'];
   seed: number;
-  fractureActor(actor: Object3D, options?: object): unknown;
+  fractureActor(actor: Object3D, options?: object): object;
+  warmup: ApocalypseContext['warmup'];
 }
 
 const SUMMIT = 'bigdish';
@@ -56,14 +59,18 @@ export class SurfaceApocalypseHost {
   }
 
   private context(): ApocalypseContext {
-    const { battle, contexts, ground, supplies, seed, fractureActor } = this.parts;
+    const { battle, contexts, ground, supplies, plumes, seed, fractureActor, warmup } = this.parts;
     const { player, effects, sound } = battle;
     return {
       ...contexts.structure(),
       supplies,
+      plumes,
       seed,
       sculptVolcano: (plan) => sculptVolcano(ground, plan),
       fractureActor,
+      warmup,
+      height: (x, z) => ground.terrain.terrainHeight(x, z),
+      targets: () => battle.registry.entities,
       player: () => player.pos,
       shake: (amount) => effects.addShake(amount),
       damagePlayer: (amount, reason) => void player.damage(amount, reason),
@@ -71,18 +78,19 @@ export class SurfaceApocalypseHost {
         sound.n(1.5, 130, 35, 0.32, 'lowpass');
         sound.tone(85, 26, 1.8, 0.25, 'sawtooth');
       },
-      fireball: (from, to) => this.throwFireball(from, to),
+      fireball: (from, to, shooter) => this.throwFireball(from, to, shooter),
       erupt: (point) => this.erupt(point),
     };
   }
 
   /** In a high arc that ends at the target. */
-  private throwFireball(from: Vector3, to: Vector3): void {
+  private throwFireball(from: Vector3, to: Vector3, shooter: GameEntity): void {
     const { speed, damage, radius, size } = FIREBALL;
     const seconds = Math.max(0.6, Math.hypot(to.x - from.x, to.z - from.z) / speed);
     velocity.subVectors(to, from).divideScalar(seconds);
     velocity.y += (GRAVITY * seconds) / 2;
-    this.parts.battle.spawnSimpleShot(from, velocity, 'e', damage, radius, size);
+    const shot = this.parts.battle.spawnSimpleShot(from, velocity, 'e', damage, radius, size, shooter);
+    if (shot) shot.burns = true;
   }
 
   private erupt({ x, y, z }: Vector3): void {

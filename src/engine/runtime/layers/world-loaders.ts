@@ -16,15 +16,11 @@ export interface WorldLoaders {
   apocalypse: LoadApocalypse;
 }
 
-/** A world that this build does not have fails like one whose script can't be fetched. */
-function notInThisBuild(world: string): () => Promise<never> {
-  return () => Promise.reject(new Error(`This build has no ${world}`));
-}
-
 export const worldLoaders: WorldLoaders = {
   cell: async (context) => (await import('../../../worlds/cell-world')).loadCellWorld(context),
   planet: async (context) => (await import('../../../worlds/cell-planet-world')).loadCellPlanet(context),
   globe: async (context) => (await import('../../../worlds/arcade-globe-world')).loadArcadeGlobe(context),
   lower: async (context) => (await import('../../../worlds/underworld')).loadUnderworld(context),
-  apocalypse: notInThisBuild('surface apocalypse'),
+  apocalypse: async (context, places) =>
+    (await import('../../../worlds/surface-apocalypse')).loadApocalypse(context, places),
 };

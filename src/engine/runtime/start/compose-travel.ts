@@ -24,8 +24,10 @@ export function composeTravel(game: FlatGame, loaders: WorldLoaders): void {
     journal: game.journal,
     load: loaders.apocalypse,
     supplies,
+    plumes: game.plumes,
     seed: session.seed,
     fractureActor: (actor, options) => game.fractureActor(actor, options),
+    warmup: (samples) => game.drawer.warmupWithNextFrame(samples),
   });
   const airliftPanel = new AirliftPanel(host.page);
   game.helicopter = new HelicopterReturn({

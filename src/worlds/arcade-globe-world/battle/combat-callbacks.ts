@@ -65,6 +65,8 @@ export interface ShotSpec {
   skin?: string;
   /** The shooter: the round never meets it. */
   ignoreEntity?: object | null;
+  /** It flies wrapped in flames. */
+  burns?: boolean;
   /** How near to the ground it counts as a touch, m. */
   contactRadius?: number;
 }
@@ -99,8 +101,8 @@ export interface WorldCombatCallbacks {
   impact(record: ImpactRecord): boolean | number;
   /** Null while too much is in the air. */
   projectile(spec: ShotSpec): object | null;
-  fireball(from: Vector3, to: Vector3): void;
-  fractureActor(actor: Object3D, options?: Partial<ActorFractureOptions>): unknown;
+  fireball(from: Vector3, to: Vector3, shooter: GameEntity): void;
+  fractureActor(actor: Object3D, options?: Partial<ActorFractureOptions>): object;
   erupt(point: Vector3): void;
   roar(): void;
   ring(position: Point3, radius?: number, seconds?: number, colour?: number): void;

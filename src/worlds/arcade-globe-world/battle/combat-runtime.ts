@@ -137,7 +137,7 @@ export class GlobeCombatRuntime implements GlobeCombat {
       smoulder: (point) => this.wreckFires.light(surface.surfacePoint(surface.upAt(point)), WRECK_FIRE.seconds),
       impact: (record) => chainImpact(host, record),
       projectile: (spec) => this.projectile(spec),
-      fireball: (from, to) => void this.projectile(lobbedFireball(physics, from, to)),
+      fireball: (...aim) => void this.projectile(lobbedFireball(physics, ...aim)),
       fractureActor: (actor, options) =>
         fractureActorMesh(actor, {
           ...options,

@@ -14,7 +14,12 @@ export function straightShell(from: Vector3, to: Vector3, damage = 18, shooter: 
 }
 
 /** Lobbed so that it comes down near the point. */
-export function lobbedFireball(physics: GlobeHost['physics'], from: Vector3, to: Vector3): ShotSpec {
+export function lobbedFireball(
+  physics: GlobeHost['physics'],
+  from: Vector3,
+  to: Vector3,
+  shooter: GameEntity,
+): ShotSpec {
   const { speed, shortestFlight, damage, radius } = FIREBALL;
   const time = Math.max(shortestFlight, from.distanceTo(to) / speed);
   const pull = physics.gravityAt(from, new Vector3());
@@ -23,5 +28,5 @@ export function lobbedFireball(physics: GlobeHost['physics'], from: Vector3, to:
     .sub(from)
     .divideScalar(time)
     .addScaledVector(pull, -time / 2);
-  return { position: from, velocity, damage, radius };
+  return { position: from, velocity, damage, radius, ignoreEntity: shooter, burns: true };
 }

@@ -1,4 +1,4 @@
-import { Vector3 } from 'three';
+import { type Object3D, Vector3 } from 'three';
 import type { DebrisItem } from '../../../engine/contracts/debris';
 import type { GameEntity } from '../../../engine/contracts/game-entity';
 import type { ArcadeImpact } from '../../../engine/contracts/structure-context';
@@ -44,11 +44,13 @@ export function createContentContext(
     forms: supplies.forms,
     fireAndDust,
     effects: fireAndDust.effects,
+    plumes: fireAndDust.plumes,
     railRoute,
     railDir: 1,
     height,
     ground: height,
     player: () => player.pos,
+    warmup: (samples: readonly Object3D[]) => host.drawer.warmupWithNextFrame(samples),
     playerEntity: () => player,
     surfaceAt: (point: Vector3) => readGround(surface, point),
     setWaterDrain: (drain: WaterDrain) => environment.setWaterDrain(drain),

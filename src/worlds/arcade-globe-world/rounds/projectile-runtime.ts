@@ -144,6 +144,7 @@ export class GlobeProjectileRuntime implements GlobeWeapons {
       created: physics.elapsed,
       boost,
       ignoreEntity,
+      burns: spec.burns,
     };
     shot.m.castShadow = false;
     scene.add(shot.m);

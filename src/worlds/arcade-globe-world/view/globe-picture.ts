@@ -21,7 +21,7 @@ const LASER_PHASES = new Set(['charging', 'pulse', 'fading']);
 /** These have batchers, which know the horizon themselves. */
 const BATCHED = new Set<string>(['tree', 'nature-prop']);
 /** What travels fast and steadily enough to judder beside the tank. */
-const TRAVELLERS = new Set<string>(['enemy', 'train', 'coupler', 'traffic', 'bomber']);
+const TRAVELLERS = new Set<string>(['enemy', 'train', 'coupler', 'traffic', 'bomber', 'satan']);
 /** Pictures between two looks at all small details. */
 const DETAIL_STRIDE = 12;
 

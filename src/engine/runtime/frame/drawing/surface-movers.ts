@@ -2,7 +2,7 @@ import type { BattleRegistry, EnemyTankEntity } from '../../../contracts/battle-
 import type { MoverVisitor } from '../../../rendering/drawn-movers';
 
 /** What travels fast and steadily enough for the eye to follow it. */
-const TRAVELLERS: ReadonlySet<string> = new Set(['enemy', 'train', 'coupler', 'traffic', 'bomber']);
+const TRAVELLERS: ReadonlySet<string> = new Set(['enemy', 'train', 'coupler', 'traffic', 'bomber', 'satan']);
 
 /** The flat map's things that are drawn between two steps. */
 export function visitTravellers({ entities }: Pick<BattleRegistry, 'entities'>, visit: MoverVisitor): void {

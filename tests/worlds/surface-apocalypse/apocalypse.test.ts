@@ -1,0 +1,125 @@
+import { Mesh, Vector3 } from 'three';
+import { beforeAll, describe, expect, test, vi } from 'vitest';
+import { NatureProp } from '../../../src/engine/library';
+import { pass } from '../cell-world/cell-game';
+import { apocalypseGame } from './apocalypse-game';
+
+// The cases of a map follow one apocalypse from its first step to long after the victory.
+describe.each(['classic', 'wide', 'globe'] as const)('on the map "%s"', { timeout: 120_000 }, (map) => {
+  let it: Awaited<ReturnType<typeof apocalypseGame>>;
+  const title = () => it.host.page.texts.get('apocalypse-title');
+  const heart = () => it.apocalypse.boss!.heart.getWorldPosition(new Vector3());
+  beforeAll(async () => {
+    it = await apocalypseGame(map);
+  }, 60_000);
+
+  test('the dish falls, the summit opens, and nothing is left in the air or in the rock', () => {
+    const { apocalypse, frame, until, around } = it;
+    const { ground } = frame;
+    const summit = around(0, 0);
+    const standing = [...apocalypse.ctx.targets()]
+      .filter(({ g }) => g && ground.distance(g.position, summit) < 130)
+      .filter(({ kind }) => ['tree', 'nature-prop', 'cable-station'].includes(kind))
+      .filter((entity) => !(entity instanceof NatureProp && entity.propType === 'boulder'))
+      .map((entity) => ({ entity, altitude: ground.altitude(entity.g!.position) }));
+    const { dishParts } = apocalypse.state();
+    expect(title()).toBe('ГОРА ПРОСНУЛАСЬ');
+    until(3.2);
+    expect(apocalypse.state()).toMatchObject({ collapsed: true, volcano: { active: false, flows: undefined } });
+    expect(apocalypse.state().dishParts).toBeLessThan(dishParts / 2);
+    until(8.3);
+    const adrift = standing.filter(
+      ({ entity, altitude }) => entity.alive && Math.abs(ground.altitude(entity.g!.position) - altitude) > 1,
+    );
+    expect(adrift.map(({ entity }) => entity.kind)).toEqual([]);
+    expect(ground.altitude(summit)).toBeCloseTo(6.5, 0);
+    expect(apocalypse.state()).toMatchObject({ phase: 'boss', eruptions: 13, boss: { phase: 'emerging' } });
+  });
+
+  test('the lake burns, the island and the flank do not', () => {
+    const { apocalypse, around } = it;
+    const { ctx, volcano } = apocalypse;
+    const [player, damage] = [vi.spyOn(ctx, 'player'), vi.spyOn(ctx, 'damagePlayer')];
+    for (const place of [around(1, 15, 1), around(1, 15, 9), around(1, 0, 1), around(1, 40, 1)]) {
+      player.mockReturnValue(place);
+      volcano.update(0.5);
+    }
+    expect(damage.mock.calls).toEqual([[11, 'ЛАВА В ЖЕРЛЕ']]);
+    vi.restoreAllMocks();
+  });
+
+  test('he stands on his soles, and takes what his heart allows', () => {
+    const { apocalypse, until } = it;
+    const boss = apocalypse.boss!;
+    until(14);
+    expect(apocalypse.state().volcano.landed).toBeGreaterThan(0);
+    expect(Math.min(...boss.snapshot().soleGaps)).toBeCloseTo(0.03, 1);
+    expect(boss.hitDamage(100, heart())).toBeCloseTo(45);
+    until(16.5);
+    expect([boss.hitDamage(10), boss.hitDamage(10, boss.g.position), boss.weakHits]).toEqual([18, 18, 0]);
+    const { hp } = boss;
+    boss.blast(boss.pos, 5, 10);
+    expect(boss.impact({ damage: 10, position: heart().toArray() })).toBe(1);
+    expect([Math.round(hp - boss.hp), boss.weakHits, apocalypse.state().ashCleared]).toEqual([18 + 26, 1, true]);
+  });
+
+  test('volleys at twelve bearings leave him whole', () => {
+    const { game, apocalypse, around } = it;
+    const boss = apocalypse.boss!;
+    const player = vi.spyOn(boss.ctx, 'player');
+    const thrown = vi.spyOn(boss.ctx, 'fireball');
+    const { hp } = boss;
+    for (let bearing = 0; bearing < 12; bearing++) {
+      player.mockReturnValue(around((bearing * Math.PI) / 6, 100));
+      Object.assign(boss.clocks, { attackClock: 0, cancelVolley: false });
+      pass(game, 4.5);
+    }
+    expect([thrown.mock.calls.length, boss.hp]).toEqual([36, hp]);
+    vi.restoreAllMocks();
+  });
+
+  test('a strike hurts once, and only within its ring', () => {
+    const { game, apocalypse } = it;
+    const damage = vi.spyOn(apocalypse.ctx, 'damagePlayer');
+    const beside = game.player.pos.clone().addScaledVector(new Vector3(1, 0, 1), 30);
+    for (const place of [game.player.pos, beside, game.player.pos]) apocalypse.markStrike(place, 13);
+    for (let step = 0; step < 130; step++) apocalypse.updateStrikes(1 / 60);
+    expect([damage.mock.calls, apocalypse.state().strikes]).toEqual([[[24, 'УДАР САТАНЫ']], []]);
+    vi.restoreAllMocks();
+  });
+
+  test('killed by the blast of the tank that he has struck, he pays once and bursts', () => {
+    const { game, apocalypse } = it;
+    const boss = apocalypse.boss!;
+    const reward = vi.spyOn(boss.ctx, 'reward');
+    vi.spyOn(apocalypse.ctx, 'damagePlayer').mockImplementation(() => boss.blast(boss.pos, 10, 1e5));
+    for (const radius of [13, 17]) apocalypse.markStrike(game.player.pos, radius);
+    pass(game, 2);
+    expect([title(), boss.hitDamage(5), boss.hp]).toEqual(['КОРВАНТ ПЕРЕЖИЛ КОНЕЦ СВЕТА', 0, 0]);
+    expect(reward.mock.calls).toEqual([[10000, 'САТАНА РАЗОБРАН. АД ЗАКРЫТ.']]);
+    expect(boss.fracture).toHaveProperty(
+      'count',
+      expect.toSatisfy((count) => count > 30),
+    );
+    vi.restoreAllMocks();
+  });
+
+  test.runIf(map === 'classic')('ten minutes after the victory leave the journal empty and the counts level', () => {
+    const { game, apocalypse } = it;
+    const [early, late] = [90, 510].map((seconds) => {
+      pass(game, seconds);
+      const geometries = new Set<unknown>();
+      game.stage.scene.traverse((node) => node instanceof Mesh && geometries.add(node.geometry));
+      return { bodies: game.physics.world.bodies.length, geometries: geometries.size };
+    });
+    expect([apocalypse.state().volcano.cubes, game.journal.state().entries]).toEqual([0, []]);
+    expect(late!.bodies).toBeLessThanOrEqual(early!.bodies + 15);
+    expect(late!.geometries).toBeLessThanOrEqual(early!.geometries + 15);
+  });
+});
+
+test('the map code that cancels the salt of the cubes throws them several ways', async () => {
+  const { apocalypse } = await apocalypseGame('classic', 182026531);
+  apocalypse.volcano.activate();
+  expect(new Set(apocalypse.volcano.cubes.live.map(({ v }) => v.x)).size).toBe(20);
+}, 60_000);
