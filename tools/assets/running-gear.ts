@@ -11,7 +11,7 @@ export interface GearPlan {
   /** Middle of the track, from the tank's middle line. */
   x: number;
   width: number;
-  /** Five a side, from the rear to the front. */
+  /** Five a side, from the rear to the front. All stand on the ground: on raised ends a tank seems to hover. */
   wheels: readonly Roller[];
   /** How far the shoes reach under the fender at either end of the upper run. */
   hidden: number;
@@ -21,7 +21,7 @@ export interface GearPlan {
 /** Wheels, track bands and shoes of both sides, under the node names that the game looks for. */
 export function addRunningGear(root: Object3D, plan: GearPlan): void {
   // The band lies on the wheels, the shoes on the band: each loop runs a little further out.
-  const rollers = trackRollers(plan.wheels);
+  const rollers = [plan.wheels.at(-1)!, plan.wheels[0]!];
   const ground = new TrackPath(grown(rollers, BAND + SHOE / 2));
   const band = new TrackPath(grown(rollers, BAND / 2));
   const covered = ground.length - upperRun(ground) + plan.hidden * 2;
@@ -52,15 +52,6 @@ export function addRunningGear(root: Object3D, plan: GearPlan): void {
       root.add(holder);
     });
   }
-}
-
-/** The rollers that shape the loop, the foremost first: the end wheels and the outer ones that touch the ground. */
-function trackRollers(wheels: readonly Roller[]): Roller[] {
-  const front = wheels.at(-1) as Roller;
-  const rear = wheels[0]!;
-  const lowest = Math.min(...wheels.map((wheel) => wheel.y - wheel.radius));
-  const standing = wheels.filter((wheel) => wheel.y - wheel.radius < lowest + 0.01);
-  return [...new Set([front, standing.at(-1) as Roller, standing[0]!, rear])];
 }
 
 const grown = (rollers: readonly Roller[], by: number): Roller[] =>

@@ -9,13 +9,7 @@ const half = Math.PI / 2;
 const gear: GearPlan = {
   x: 1.9,
   width: 0.84,
-  wheels: [
-    { z: -2.72, y: 0.8, radius: 0.605 },
-    { z: -1.4, y: 0.8, radius: 0.605 },
-    { z: -0.08, y: 0.8, radius: 0.605 },
-    { z: 1.24, y: 0.8, radius: 0.605 },
-    { z: 2.72, y: 1.08, radius: 0.42 },
-  ],
+  wheels: [-2.72, -1.39, -0.06, 1.27, 2.6].map((z) => ({ z, y: 0.8, radius: 0.605 })),
   hidden: 0.4,
   spokes: 5,
 };

@@ -24,13 +24,7 @@ const ROOF = 1.38;
 const gear: GearPlan = {
   x: 2.15,
   width: 1.04,
-  wheels: [
-    { z: -3.02, y: 1, radius: 0.45 },
-    { z: -1.6, y: 0.795, radius: 0.6 },
-    { z: 0, y: 0.795, radius: 0.6 },
-    { z: 1.6, y: 0.795, radius: 0.6 },
-    { z: 3.02, y: 1, radius: 0.45 },
-  ],
+  wheels: [-2.85, -1.425, 0, 1.425, 2.85].map((z) => ({ z, y: 0.82, radius: 0.625 })),
   hidden: 0.45,
   spokes: 6,
 };
