@@ -152,14 +152,6 @@ const spokeDish: Decorator = (mesh, _tag, kind) => {
   }
 };
 
-const tuftLeaves: Decorator = (mesh) => {
-  const { x: sx, y: sy, z: sz } = mesh.scale;
-  for (let j = 0; j < 3; j++) {
-    const position: Triple = [(j - 1) * 0.24 * sx, 0.08 * sy, (j % 2 ? 0.3 : -0.3) * sz];
-    addDetailBox(mesh, shadeOf(mesh, 0.88 + 0.08 * j), [0.23 * sx, 0.23 * sy, 0.23 * sz], position);
-  }
-};
-
 const clampPost: Decorator = (mesh) => {
   const { x: sx, y: sy, z: sz } = mesh.scale;
   for (const side of SIDES) {
@@ -196,7 +188,6 @@ const decorators = new Map<string, Decorator>([
   ...tagged('antenna aaCell sensor searchlight', bandSensor),
   ...tagged('wheel', boltWheel),
   ...tagged('dish', spokeDish),
-  ...tagged('leaves', tuftLeaves),
   ...tagged('post rail brace frame crane barrel fin track ridge gutter crossbar pulley rib feed lamp', clampPost),
 ]);
 

@@ -24,6 +24,8 @@ const scenarios: Scenario[] = [
   // This code has no room for a tank within 400 m of the rocket.
   { query: `${operation('launch', 'wide')}&seed=11`, within: 95, ends: /^ДАЧА СПАСЕНА/ },
   { query: `${operation('freight', 'wide')}&seed=12`, within: 60, ends: /^ДАЧА СПАСЕНА/, prepare: spare },
+  // Here the train runs the other way round.
+  { query: `${operation('freight', 'wide')}&seed=7`, within: 60, ends: /^ДАЧА СПАСЕНА/, prepare: spare },
   { query: `${operation('fishing', 'classic')}&seed=3`, within: 60, ends: /^ДАЧА СПАСЕНА/ },
   { query: `${operation('coop', 'classic')}&seed=11`, within: 120, ends: /^ДАЧА СПАСЕНА/ },
   {

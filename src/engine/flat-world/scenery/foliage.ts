@@ -1,23 +1,46 @@
-import { type BufferGeometry, InstancedMesh, type Mesh, type MeshLambertMaterial, type Object3D } from 'three';
+import { type BufferGeometry, Color, InstancedMesh, type Mesh, type MeshLambertMaterial, type Object3D } from 'three';
 import type { QualityLevel } from '../../../catalogues/ids';
+import { smoothRamp } from '../../../math/scalars';
 import type { DebrisItem } from '../../contracts/debris';
+import { CHAIN_SITE_GEOMETRIES } from '../../structures/buildings/chain-tree';
+import type { DestructibleStructure } from '../../structures/model/destructible-structure';
+import type { StructurePart } from '../../structures/model/structure-part';
 import type { DrawnTree } from './drawn-tree';
 import type { PartLook } from './forest-batcher';
-import { type HillShade, Leaves } from './leaves';
+import { HEDGE, type HillShade, Leaves } from './leaves';
+import { NATURE_GEOMETRIES } from './nature-geometries';
 
 /** Crowns of one form that can fall or lie about at a time; further ones are bare. */
 const LOOSE_CROWNS = 160;
 /** m; smaller pieces of a crown's form are flowers. */
 const SMALLEST_CROWN = 0.6;
+/** The shader takes a leaf with so much blue in it for a frosted one: pale crowns get fresher leaves. */
+const FROSTED_BLUE = 0.3;
+const FRESH_LEAF = new Color(0x5f9645);
+
+/** Which leafy form covers a chain site's crown of that shape. */
+const CHAIN_CROWNS = new Map<BufferGeometry, BufferGeometry>([
+  [CHAIN_SITE_GEOMETRIES.pyramid, NATURE_GEOMETRIES.cone],
+  [CHAIN_SITE_GEOMETRIES.crown, NATURE_GEOMETRIES.crown],
+  [NATURE_GEOMETRIES.box, HEDGE],
+]);
+
+interface ChainCrown {
+  tree: DestructibleStructure;
+  part: StructurePart;
+  form: BufferGeometry;
+  colour: Color;
+}
 
 /** The leaves of all trees. They are only drawn: rounds, shadows and debris know the plain forms inside them. */
 export class Foliage {
   private readonly leaves: Leaves;
   /** The crowns that have left the forest, by the plain form. */
   private readonly loose = new Map<BufferGeometry, InstancedMesh>();
+  private readonly chainCrowns: ChainCrown[] = [];
 
   constructor(
-    scene: Object3D,
+    private readonly scene: Object3D,
     private readonly trees: readonly DrawnTree[],
     private readonly debris: { readonly items: readonly Pick<DebrisItem, 'm' | 'baseScale'>[] },
     private readonly quality: { readonly level: QualityLevel },
@@ -44,6 +67,20 @@ export class Foliage {
     return form && { geometry: form.geometry, material: this.leaves.material };
   }
 
+  /** The chain sites' trees are structures and draw their plain forms themselves, standing or fallen. */
+  coverChainTrees(buildings: readonly DestructibleStructure[]): void {
+    for (const tree of buildings) {
+      if (tree.kind !== 'chain-tree') continue;
+      for (const part of tree.parts.values()) {
+        const form = CHAIN_CROWNS.get(part.m.geometry);
+        if (!form || part.tag !== 'leaves') continue;
+        const colour = new Color().copy((part.m.material as MeshLambertMaterial).color);
+        colour.lerp(FRESH_LEAF, smoothRamp(colour.b / FROSTED_BLUE) * 0.6);
+        this.chainCrowns.push({ tree, part, form, colour });
+      }
+    }
+  }
+
   /** Once for each frame; `seconds` of any steady clock move the wind. */
   update(seconds: number): void {
     this.leaves.update(seconds, this.quality.level);
@@ -57,15 +94,23 @@ export class Foliage {
     }
     for (const { m, baseScale } of this.debris.items)
       if (m.visible && baseScale.x > SMALLEST_CROWN) this.dress(m as Mesh);
+    for (const { tree, part, form, colour } of this.chainCrowns) {
+      const isDrawn = tree.parts.has(part.id) ? tree.alive && tree.g.visible : this.isShown(part.m);
+      if (isDrawn) this.dress(part.m, form, colour);
+    }
+  }
+
+  private isShown(node: Object3D | null): boolean {
+    return node === this.scene || (node?.visible === true && this.isShown(node.parent));
   }
 
   /** What falls or has fallen has left the forest and draws its plain form itself. */
-  private dress(mesh: Mesh): void {
-    const loose = this.loose.get(mesh.geometry);
+  private dress(mesh: Mesh, form = mesh.geometry, colour?: Color): void {
+    const loose = this.loose.get(form);
     if (!loose || loose.count === LOOSE_CROWNS) return;
     mesh.updateWorldMatrix(true, false);
     loose.setMatrixAt(loose.count, mesh.matrixWorld);
-    loose.setColorAt(loose.count++, (mesh.material as MeshLambertMaterial).color);
+    loose.setColorAt(loose.count++, colour ?? (mesh.material as MeshLambertMaterial).color);
     loose.visible = true;
     loose.instanceMatrix.needsUpdate = true;
     if (loose.instanceColor) loose.instanceColor.needsUpdate = true;

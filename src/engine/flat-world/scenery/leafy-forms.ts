@@ -103,3 +103,21 @@ export function leafyCone(boughs: number): LeafyForm {
   }
   return form.finish();
 }
+
+/** A clipped hedge: short leaves lie close on every side of a box. */
+export function leafyHedge(leaves: number): LeafyForm {
+  const random = lcgRandom(13);
+  const form = new LeafyBuilder(NATURE_GEOMETRIES.box, (point) => point.clone().normalize());
+  for (let leaf = 0; leaf < leaves; leaf++) {
+    const stalk = new Vector3().setFromSphericalCoords(1, Math.acos(2 * evenly(leaf) - 1), leaf * GOLDEN_ANGLE);
+    stalk.multiplyScalar(0.5 / Math.max(Math.abs(stalk.x), Math.abs(stalk.y), Math.abs(stalk.z)));
+    // Only the axis of the face that it grows on is left.
+    const outward = stalk.clone().multiplyScalar(2.001).roundToZero().normalize();
+    const along = anyWay(random).projectOnPlane(outward).normalize();
+    const way = along.addScaledVector(outward, 0.25 + 0.3 * random()).setLength(0.2 + 0.08 * random());
+    const side = way.clone().cross(anyWay(random).multiplyScalar(0.5).add(outward)).setLength(0.075);
+    const normal = anyWay(random).multiplyScalar(0.7).add(outward).add(stalk).normalize();
+    form.leaf(stalk, way, side, normal, random);
+  }
+  return form.finish();
+}

@@ -2,7 +2,7 @@ import { type BufferGeometry, DoubleSide, MeshLambertMaterial, type Texture, typ
 import type { QualityLevel } from '../../../catalogues/ids';
 import { patchShader } from '../../../models/kit/patch-shader';
 import { FOLIAGE_FRAGMENT_PARS, FOLIAGE_GLOW, FOLIAGE_NORMAL, FOLIAGE_PARS, FOLIAGE_VERTEX } from './foliage-shader';
-import { type LeafyForm, leafyCone, leafyCrown } from './leafy-forms';
+import { type LeafyForm, leafyCone, leafyCrown, leafyHedge } from './leafy-forms';
 import { NATURE_GEOMETRIES } from './nature-geometries';
 
 /** How many leaves a crown has and how large they are, by quality level. */
@@ -11,6 +11,9 @@ const GROWTH = [
   { leaves: 80, size: 1.2 },
   { leaves: 150, size: 1 },
 ] as const;
+
+/** Stands for the boxes that are hedges: any other box stays bare. */
+export const HEDGE = NATURE_GEOMETRIES.box.clone();
 
 /** Where the hills keep the sun off the land. */
 export type HillShade = { readonly form: Texture; readonly frame: Vector4 };
@@ -22,6 +25,7 @@ export class Leaves {
   readonly forms: ReadonlyMap<BufferGeometry, LeafyForm> = new Map<BufferGeometry, LeafyForm>([
     [NATURE_GEOMETRIES.crown, leafyCrown(GROWTH[2].leaves)],
     [NATURE_GEOMETRIES.cone, leafyCone(GROWTH[2].leaves)],
+    [HEDGE, leafyHedge(GROWTH[2].leaves)],
   ]);
   private readonly time = { value: 0 };
   private readonly size = { value: 1 };

@@ -114,7 +114,7 @@ export class NatureProp extends DestructibleStructure {
     physics.boulders.add(this.body);
   }
 
-  terrainChanged(): void {
+  override terrainChanged(): void {
     const ground = this.groundBelow() ?? this.groundStart;
     if (Math.abs(ground - this.groundStart) > SLIPPED) this.wakeStone();
   }

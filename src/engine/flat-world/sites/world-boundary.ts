@@ -14,6 +14,7 @@ import {
 import { UP } from '../../../math/axes';
 import { lerp } from '../../../math/scalars';
 import type { Point3, PointXZ, Triple } from '../../../math/vectors';
+import { patchShader } from '../../../models/kit/patch-shader';
 import type { RecoveryBoundary } from '../../combat/tank/recovery-host';
 import type { HeightAt } from '../../contracts/ground-queries';
 import type { BodyKit } from '../../contracts/physics-host';
@@ -66,6 +67,8 @@ const TRAINS = 2;
 const BOUNDARY = 16;
 const POINT_ACTORS = 4;
 const STRANDS = [0.3, 0.85, 1.4, 1.95, 2.5];
+/** Up to here a wire is drawn at full strength, m. */
+const WIRE_SIGHT = 30;
 const PICKETS = [0.25, 0.5, 0.75];
 /** Recovery may always stop in time, 11 m from the edge: twice 35 m/s². */
 const STOP = 11;
@@ -242,9 +245,22 @@ function makeNet(fenced: readonly Stretch[]): LineSegments {
   }
   const geometry = new BufferGeometry();
   geometry.setAttribute('position', new Float32BufferAttribute(points, 3));
-  const net = new LineSegments(geometry, new LineBasicMaterial({ color: 0x697764, transparent: true, opacity: 0.76 }));
+  const net = new LineSegments(geometry, wireMaterial());
   net.name = 'mountain-rim-wire-fence';
   return net;
+}
+
+/** A line is a pixel wide at any distance: far wires have to fade, or together they draw a black stroke on the sky. */
+function wireMaterial(): LineBasicMaterial {
+  const material = new LineBasicMaterial({ color: 0x697764, transparent: true, opacity: 0.76 });
+  material.onBeforeCompile = (shader) => {
+    shader.fragmentShader = patchShader(shader.fragmentShader, {
+      after: '#include <color_fragment>',
+      put: `diffuseColor.a *= min( 1.0, ${WIRE_SIGHT.toFixed(1)} * gl_FragCoord.w );`,
+    });
+  };
+  material.customProgramCacheKey = () => 'fence-wire';
+  return material;
 }
 
 /** Chickens are points and would slip between the panels: they meet four endless planes inside the fence. */

@@ -17,6 +17,7 @@ export function composeScenery(game: FlatGame): void {
   game.props = new ForestBatcher(stage.scene, props);
   for (const prop of props) prop.sharedView = game.props;
   const buildings = registry.entities.filter(isBuilding);
+  game.foliage.coverChainTrees(buildings);
   game.buildings = new BuildingView(
     stage.scene,
     buildings.filter(({ kind }) => kind !== 'house'),

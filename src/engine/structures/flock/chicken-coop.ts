@@ -90,7 +90,7 @@ export class ChickenCoop extends DestructibleStructure {
   }
 
   /** What stood where there is a crater now drops into it, on the flat map. */
-  terrainChanged(): void {
+  override terrainChanged(): void {
     const { posts, floor, parts, ctx, g } = this;
     if (ctx.surface) return;
     for (const id of [...posts, floor]) {

@@ -15,6 +15,7 @@ import { batchParts, disposeBatches, drawInBatch, showBatches } from './part-bat
 import { carryCollider } from './part-collider';
 import { formPlanes, partContains, partEntry } from './part-hits';
 import { type ReleaseCause, releasePart } from './part-release';
+import { breakUnderminedPaving } from './paving';
 import { placeOnPose } from './site-context';
 import { blastParts, impactPart } from './structure-damage';
 import { glowingMaterial, STRUCTURE_GEOMETRIES, structureMaterial } from './structure-geometry';
@@ -376,6 +377,10 @@ export class DestructibleStructure implements GameEntity {
 
   settle(): void {
     settleStructure(this);
+  }
+
+  terrainChanged(): void {
+    breakUnderminedPaving(this);
   }
 
   /** Takes what is left of it out of the world, without a reward. */

@@ -19,6 +19,8 @@ const CRUMBLING_SPIN = 0.35;
 const SPREAD = 6;
 /** Left out between two pieces, as a share of the part. */
 const CRACK = 0.008;
+/** A slab's shards along each side, and how fast they are thrown up, m/s. */
+const SHARDS = { perSide: 4, lift: 5 };
 
 type Axis = 'x' | 'y' | 'z';
 
@@ -55,6 +57,28 @@ export function releasePart(
   if (cause === 'support-loss') rollOff(item);
   item.releaseCause = cause;
   return item;
+}
+
+/** A slab that lies on the ground bursts into shards, which are only drawn: nothing is left to trip a tank. */
+export function shatterSlab(structure: DestructibleStructure, part: StructurePart): void {
+  const { m } = part;
+  structure.leaveSharedView();
+  takeOut(structure, part);
+  const up = structure.worldUp();
+  m.getWorldQuaternion(turn);
+  for (let index = 0; index < SHARDS.perSide ** 2; index++) {
+    const [column, row] = [index % SHARDS.perSide, Math.floor(index / SHARDS.perSide)];
+    // Uneven, but without a draw from anybody's random stream.
+    const luck = (index * Math.SQRT2) % 1;
+    const shard = new Mesh(STRUCTURE_GEOMETRIES.box, m.material);
+    shard.position.set((column + 0.5) / SHARDS.perSide - 0.5, 0, (row + 0.5) / SHARDS.perSide - 0.5);
+    shard.scale.set((0.55 + 0.4 * luck) / SHARDS.perSide, 1, (0.9 - 0.4 * luck) / SHARDS.perSide);
+    shard.userData.fragmentRole = 'cosmetic';
+    m.add(shard);
+    const push = shard.position.clone().multiplyScalar(SPREAD).applyQuaternion(turn);
+    structure.ctx.detach(shard, push.addScaledVector(up, SHARDS.lift * (0.4 + luck)), THROWN_SPIN);
+  }
+  m.removeFromParent();
 }
 
 function rollOff({ m, body }: DebrisItem): void {

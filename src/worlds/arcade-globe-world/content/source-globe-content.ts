@@ -158,14 +158,14 @@ export class SourceGlobeContent implements GlobePopulation {
     this.systems.yard?.shot();
   }
 
-  /** Only props hear of it: a vehicle would answer by putting itself at flat coordinates. */
+  /** Only props and the runway hear of it: a vehicle would answer by putting itself at flat coordinates. */
   terrainChanged({ normal, radius }: TerrainEdit): void {
     const { surface } = this.host;
     const up = normal.clone();
     for (const entity of this.entities) {
-      if (!(entity instanceof NatureProp) || !entity.alive) continue;
+      if (!(entity instanceof NatureProp || entity.kind === 'runway') || !entity.alive) continue;
       if (surface.upAt(entity.pos, up).angleTo(normal) * surface.radius < radius + entity.radius)
-        entity.terrainChanged();
+        entity.terrainChanged?.();
     }
   }
 

@@ -75,6 +75,7 @@ export class GlobeScenery {
         ? Number.POSITIVE_INFINITY
         : place.distanceTo(eye);
     this.foliage = new Foliage(scene, trees, debris, quality);
+    this.foliage.coverChainTrees(buildings);
     this.forestView = new ForestBatcher(scene, trees, {
       distance,
       upAt: (place, out) => surface.upAt(place, out),

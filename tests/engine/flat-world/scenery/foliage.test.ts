@@ -1,6 +1,7 @@
 import { type InstancedMesh, Matrix4, type Mesh, Texture, Vector3, Vector4 } from 'three';
 import { expect, test } from 'vitest';
 import { Foliage } from '../../../../src/engine/flat-world/scenery/foliage';
+import { buildChainTree } from '../../../../src/engine/structures/buildings/chain-tree';
 import { woodland } from './woodland';
 
 test('a tree keeps its leaves on its way down, and its pieces keep them on the ground', () => {
@@ -25,5 +26,26 @@ test('a tree keeps its leaves on its way down, and its pieces keep them on the g
   debris.items = tree.renderParts.map((m) => ({ m, baseScale: m.scale }));
   expect(drawn().map(({ count }) => count)).toEqual([4]);
   debris.items = [];
+  expect(drawn()).toEqual([]);
+});
+
+test.each([
+  ['pine', 3],
+  ['topiary', 3],
+  ['baobab', 2],
+] as const)("a chain site's %s has leaves while it stands and after it has fallen", (species, crowns) => {
+  const { context, scene } = woodland();
+  const tree = buildChainTree(context, { x: 0, y: 0, z: 0 }, 0, 0, species);
+  const foliage = new Foliage(scene, [], { items: [] }, { level: 2 });
+  foliage.coverChainTrees([tree]);
+  const drawn = (): number[] => {
+    foliage.update(0);
+    const leafy = scene.children.filter(({ name, visible }) => name === 'loose-foliage' && visible);
+    return leafy.map((mesh) => (mesh as InstancedMesh).count);
+  };
+  expect(drawn()).toEqual([crowns]);
+  const fallen = tree.release(tree.trunk)!;
+  expect(drawn()).toEqual([crowns]);
+  fallen.m.removeFromParent();
   expect(drawn()).toEqual([]);
 });

@@ -8,6 +8,7 @@ import { POPULATION_STEPS } from '../../../../src/engine/flat-world/sites/popula
 import { settleMap } from '../../../../src/engine/flat-world/sites/population/settle-map';
 import { SiteGuards } from '../../../../src/engine/flat-world/sites/site-guards';
 import type { DestructibleStructure } from '../../../../src/engine/structures/model/destructible-structure';
+import { structureYard } from '../../structures/structure-yard';
 import { emptyMap } from './empty-map';
 
 /** A map that was filled, with the number of draws after each step that took some. */
@@ -173,4 +174,33 @@ test('both guns of the spaceport stand on the ground, not in the mountain', () =
   const { places, terrain } = map;
   const heights = places.spaceport?.guns.map(({ g: { position: at } }) => at.y - terrain.terrainHeight(at.x, at.z));
   expect(heights?.map((height) => Math.abs(height) < 0.5)).toEqual([true, true]);
+});
+
+test('no earth lies on the feet of launch pad and checkpoint, and the rails beside it keep their bank', () => {
+  const map = fill('wide', 5);
+  const { terrain, ofKind } = map;
+  const buildings = [...ofKind('launchpad'), ...ofKind('checkpoint')] as DestructibleStructure[];
+  const rail = terrain.railRoute!.nearest(85, -240);
+  const bank = terrain.terrainHeight(rail.x, rail.z);
+  settleMap(map);
+  for (const building of buildings) {
+    for (const part of building.parts.values()) {
+      const { x, z } = building.partCentre(part);
+      expect(terrain.terrainHeight(x, z) - building.g.position.y, part.tag).toBeLessThan(0.6);
+    }
+  }
+  expect(terrain.terrainHeight(rail.x, rail.z)).toBeCloseTo(bank, 1);
+});
+
+test('a crater breaks the slab of the runway that it undermines, and its mark with it', () => {
+  const map = fill('wide', 5);
+  settleMap(map);
+  const runway = map.ofKind('runway')[0] as DestructibleStructure;
+  runway.ctx.detach = structureYard().context.detach;
+  const whole = runway.parts.size;
+  runway.terrainChanged();
+  expect(runway.parts.size).toBe(whole);
+  map.terrain.deformCrater(runway.pos.x, runway.pos.z, 5, 2);
+  runway.terrainChanged();
+  expect(runway.parts.size).toBe(whole - 2);
 });

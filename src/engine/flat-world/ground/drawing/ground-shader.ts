@@ -92,6 +92,11 @@ vec2 bumps = 0.3 * broad.xy + 0.2 * patchy.yx + 0.22 * fine.xy;
 
 float rock = smoothstep( 0.36, 0.41, steep + 0.1 * cover.b + 0.3 * ragged * min( 1.0, 5.0 * steep ) + 0.12 * broad.a );
 float stony = max( rock, smoothstep( 0.62, 0.68, 0.8 * cover.b + 1.3 * ragged - 0.26 ) * min( 1.0, 3.0 * cover.b ) );
+// The wind sweeps the crest of the map's rim bare: far snow has the sky's colour, and the land would have no outline.
+vec2 toEdge = 0.5 * groundSize - abs( place.xz );
+float swept = 1.0 - smoothstep( 34.0, 42.0, abs( min( toEdge.x, toEdge.y ) ) + 45.0 * ragged + 40.0 * broad.a );
+swept *= smoothstep( 0.1, 0.3, cover.r ) * smoothstep( 22.0, 30.0, place.y + 20.0 * ragged );
+stony = max( stony, swept );
 vec3 tilt = vec3( 0.0 );
 if ( stony > 0.0 ) {
   // Each stretch of rock is seen along the axis that it faces most; the mottle hides where they meet.
@@ -117,7 +122,7 @@ float road = smoothstep( 0.42, 0.5, stored.a + 0.12 * fine.a + 0.1 * grain );
 // Snow stays on whatever faces the sky, the ledges of a cliff too.
 float snow = smoothstep( 0.4, 0.5, cover.r + ( 0.6 * ragged + 0.5 * broad.a + 0.7 * patchy.a * min( 1.0, 4.0 * steep ) ) * min( 1.0, 16.0 * cover.r * ( 1.0 - cover.r ) ) );
 snow *= 1.0 - stony * ( 1.0 - smoothstep( 0.66, 0.74, rounded.y + 0.8 * tilt.y - 0.15 * cover.b ) );
-snow *= smoothstep( 0.0, 0.5, place.y + 0.8 * ragged );
+snow *= ( 1.0 - swept ) * smoothstep( 0.0, 0.5, place.y + 0.8 * ragged );
 vec3 white = mix( vec3( 0.71, 0.81, 0.93 ), vec3( 0.48, 0.68, 0.88 ), clamp( 0.16 - 0.5 * ridge - 0.5 * patchy.a, 0.0, 1.0 ) );
 #ifdef GROUND_FINE
   // Drifts lie over each other in thin sheets, each with a blue edge.

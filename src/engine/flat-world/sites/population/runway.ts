@@ -63,8 +63,8 @@ export function layRunway(context: PopulationContext): void {
     // Where the land was not levelled it falls away under a corner: the slab reaches down to it.
     const depth = Math.max(THICKNESS, level - middle - Math.min(...bulges));
     const slab = { tag: 'tarmac', hp: 95, collide: false, rotation };
-    runway.part(0x5e6c68, [SLAB, depth, 13], [along, level - depth / 2, 0], slab);
-    const mark = { tag: 'mark', hp: 15, collide: false, rotation };
+    const slabId = runway.part(0x5e6c68, [SLAB, depth, 13], [along, level - depth / 2, 0], slab);
+    const mark = { tag: 'mark', hp: 15, collide: false, rotation, supports: [slabId] };
     runway.part(0xe2dbc0, [4, 0.08, 0.6], [along, level + 0.02, 0], mark);
   }
   for (const end of [-BEACONS, BEACONS]) {

@@ -3,6 +3,7 @@ import { DestructibleStructure } from '../../../structures/model/destructible-st
 import { FieldRock } from '../../scenery/field-rock';
 import { NatureProp } from '../../scenery/nature-prop';
 import { Tree } from '../../scenery/tree';
+import { digOutBuildings } from './excavation';
 import { fillMudPools } from './mud-pools';
 import type { PopulationContext } from './population-context';
 import { layRunway } from './runway';
@@ -30,6 +31,7 @@ export function settleMap(context: PopulationContext): void {
   layRunway(context);
   clearFloors(context);
   unearthGuns(context);
+  digOutBuildings(context);
   const height = (x: number, z: number): number => terrain.terrainHeight(x, z);
   for (const entity of registry.entities) {
     if (entity instanceof NatureProp) {
