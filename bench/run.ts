@@ -28,11 +28,11 @@ async function timingsOf(name: string): Promise<Timing[]> {
   if (known) return known;
   const scene = scenes.find((scene) => scene.name === name);
   if (!scene) throw new Error(`There is no scene "${name}"`);
-  if (timed.size === 0) row('ms per step', 'median', '95 %', 'worst', 'outcome');
+  if (timed.size === 0) row('ms per step', 'median', '95 %', 'worst', 'outcome', 'awake');
   const timings = await timeScene(scene);
   timed.set(name, timings);
-  for (const { phase, median, most, worst, outcome, slowestStages } of timings) {
-    row(`${name}, ${phase}`, ...[median, most, worst].map((ms) => ms.toFixed(2)), outcome);
+  for (const { phase, median, most, worst, outcome, awake, slowestStages } of timings) {
+    row(`${name}, ${phase}`, ...[median, most, worst].map((ms) => ms.toFixed(2)), outcome, awake?.toFixed(0) ?? '');
     for (const stage of slowestStages) row(`  ${stage.name}, mean`, stage.mean.toFixed(2), '', stage.worst.toFixed(2));
   }
   return timings;

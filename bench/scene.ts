@@ -7,6 +7,8 @@ export interface Stage {
   step(): void;
   /** Of the world that is stepped: with them, the bench names the slowest parts of the step. */
   stages?: { timer?: StageTimer };
+  /** Bodies that are not asleep: two times can be compared only where these are alike. */
+  awake?(): number;
   /** Numbers that tell whether the outcome is still the same: positions, counts. */
   result(): Iterable<number>;
 }

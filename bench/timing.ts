@@ -16,6 +16,8 @@ export interface Timing {
   /** 95 % of the steps are no slower. */
   most: number;
   worst: number;
+  /** Bodies awake, as the mean of the timed steps; absent for a scene that doesn't count them. */
+  awake?: number;
   /** Stays the same under a change that only makes the game faster. */
   outcome: string;
   /** Those that cost most, and those that hitch worst. Empty for a scene that tells no stages. */
@@ -37,8 +39,10 @@ async function play({ build, phases }: Scene): Promise<Timing[]> {
     for (let step = 0; step < skip; step++) stage.step();
     const stages = new Map<string, StageTiming>();
     if (stage.stages) stage.stages.timer = (name, ms) => count(stages, name, ms, steps);
+    let awakeSum = 0;
     const times = Array.from({ length: steps }, () => {
       stage.prepare?.();
+      awakeSum += stage.awake?.() ?? 0;
       const start = performance.now();
       stage.step();
       return performance.now() - start;
@@ -47,7 +51,8 @@ async function play({ build, phases }: Scene): Promise<Timing[]> {
     const share = (part: number): number => times[Math.floor(part * (steps - 1))] ?? 0;
     const outcome = fnvHash(Float32Array.from(stage.result()));
     const slowestStages = slowest([...stages.values()]);
-    return { phase: name, median: share(0.5), most: share(0.95), worst: share(1), outcome, slowestStages };
+    const awake = stage.awake && awakeSum / steps;
+    return { phase: name, median: share(0.5), most: share(0.95), worst: share(1), awake, outcome, slowestStages };
   });
 }
 

@@ -9,11 +9,16 @@ export const goals: Goals = (timingsOf) => {
 
   return [
     {
-      name: '300 boxes beside the driving tank, against the compiled engine',
+      name: '300 boxes and a driving tank, against the compiled engine',
       async measure() {
-        const compiled = await timingsOf('300 boxes, compiled engine');
-        const ours = await timingsOf('300 boxes');
-        return ours.map(({ phase, median }, index) => ms(`${phase}, median`, median, compiled[index]?.median ?? 0));
+        const against = async (scene: string, what: string, factor: number): Promise<Reading> => {
+          const compiled = await timingOf(`${scene}, compiled engine`);
+          return ms(what, (await timingOf(scene)).median, factor * compiled.median);
+        };
+        return [
+          await against('300 boxes', 'falling, median: level with it', 1),
+          await against('300 boxes, sleep off', 'sleep off, median: 1.5 times its time', 1.5),
+        ];
       },
     },
     battleStepGoal('battle for a village of the wide map', timingsOf),

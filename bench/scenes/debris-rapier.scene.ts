@@ -1,15 +1,14 @@
-import RAPIER from '@dimforge/rapier3d-compat';
+import RAPIER from '@dimforge/rapier3d-simd-compat';
 import type { Scene, Stage } from '../scene';
-import { DENSITY, FIELD, fallingBoxes, fieldHeights, PHASES, TANK_START, TANK_STEER } from './falling-boxes';
+import { boxScenes, DENSITY, FIELD, fallingBoxes, fieldHeights, TANK_START, TANK_STEER } from './falling-boxes';
 
 const STEP = 1 / 60;
 
-/** The same scene in an engine of machine code, to know what is possible. */
-async function buildStage(): Promise<Stage> {
+/** The same scene in an engine of machine code, in its fastest build and with its default settings, to know what is possible. */
+async function buildStage(maySleep: boolean): Promise<Stage> {
   await RAPIER.init();
   const world = new RAPIER.World({ x: 0, y: -9.81, z: 0 });
   world.timestep = STEP;
-  world.numSolverIterations = 8;
 
   const { segments, depthSegments, cell } = FIELD;
   const size = { x: segments * cell, y: 1, z: depthSegments * cell };
@@ -24,7 +23,7 @@ async function buildStage(): Promise<Stage> {
   world.createCollider(RAPIER.ColliderDesc.heightfield(depthSegments, segments, columnMajor, size).setFriction(0.6));
 
   const boxes = fallingBoxes().map(({ position: { x, y, z }, size: box }) => {
-    const description = RAPIER.RigidBodyDesc.dynamic().setTranslation(x, y, z);
+    const description = RAPIER.RigidBodyDesc.dynamic().setTranslation(x, y, z).setCanSleep(maySleep);
     const body = world.createRigidBody(description.setLinearDamping(0.07).setAngularDamping(0.2));
     const shape = RAPIER.ColliderDesc.cuboid(box.x / 2, box.y / 2, box.z / 2);
     world.createCollider(shape.setDensity(DENSITY).setFriction(0.6).setRestitution(0.13), body);
@@ -57,6 +56,7 @@ async function buildStage(): Promise<Stage> {
       vehicle.updateVehicle(STEP);
       world.step();
     },
+    awake: () => [tank, ...boxes].filter((body) => !body.isSleeping()).length,
     *result() {
       for (const body of [tank, ...boxes]) {
         const place = body.translation();
@@ -68,4 +68,4 @@ async function buildStage(): Promise<Stage> {
   };
 }
 
-export const scenes: Scene[] = [{ name: '300 boxes, compiled engine', phases: PHASES, build: buildStage }];
+export const scenes: Scene[] = boxScenes(', compiled engine', buildStage);

@@ -1,5 +1,6 @@
 import { lcgRandom } from '../../src/math/random-streams';
 import type { Point3 } from '../../src/math/vectors';
+import type { Scene, Stage } from '../scene';
 
 /** The ground of both engines: 261 × 201 points of rolling land. */
 export const FIELD = { segments: 200, depthSegments: 260, cell: 5, half: 500, halfZ: 650 };
@@ -34,11 +35,20 @@ export function fallingBoxes(count = 300): FallingBox[] {
 
 /** kg/m³ */
 export const DENSITY = 180;
-/** The tank circles beside the falling boxes. */
-export const TANK_START: Point3 = { x: 40, y: groundHeight(40, 0), z: 0 };
-export const TANK_STEER = -0.25;
+/** The tank circles far from the boxes: among them it would keep some awake, in each engine a different number. */
+export const TANK_START: Point3 = { x: 200, y: groundHeight(200, 0), z: 0 };
+export const TANK_STEER = 0.25;
 
-export const PHASES = [
+const PHASES = [
   { name: 'falling', steps: 300 },
   { name: 'at rest', steps: 300, skip: 900 },
 ];
+const SLEEPLESS_PHASES = [{ name: 'lying', steps: 600, skip: 300 }];
+
+/** One engine's two scenes: with its own rule for sleep, and with every box awake, which shows the solver's full cost. */
+export function boxScenes(engine: string, build: (maySleep: boolean) => Stage | Promise<Stage>): Scene[] {
+  return [
+    { name: `300 boxes${engine}`, phases: PHASES, build: () => build(true) },
+    { name: `300 boxes, sleep off${engine}`, phases: SLEEPLESS_PHASES, build: () => build(false) },
+  ];
+}
