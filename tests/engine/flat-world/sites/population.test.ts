@@ -180,7 +180,7 @@ test('no earth lies on the feet of launch pad and checkpoint, and the rails besi
   const map = fill('wide', 5);
   const { terrain, ofKind } = map;
   const buildings = [...ofKind('launchpad'), ...ofKind('checkpoint')] as DestructibleStructure[];
-  const rail = terrain.railRoute!.nearest(85, -240);
+  const rail = terrain.railRoute!.nearest(85, -240)!;
   const bank = terrain.terrainHeight(rail.x, rail.z);
   settleMap(map);
   for (const building of buildings) {
