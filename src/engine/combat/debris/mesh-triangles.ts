@@ -14,7 +14,7 @@ import {
 } from 'three';
 import { refreshWorldMatrices } from '../../../models/kit/world-matrices';
 import { connectedPieces } from './connected-pieces';
-import { partOf, TriangleSoup, type VertexLayout, type VertexPart } from './triangle-soup';
+import { partOf, SoupStock, TriangleSoup, type VertexLayout, type VertexPart } from './triangle-soup';
 
 /** A material of the model, with the colour of the instance that wears it. */
 export interface MaterialSource {
@@ -54,9 +54,10 @@ const FLAT = 1e-12;
 
 const place = new Vector3();
 const toWorld = new Matrix3();
+const stock = new SoupStock();
 let readRoom = new Float64Array(0);
 
-/** Reads every visible mesh of a model into loose pieces in world space. */
+/** Reads every visible mesh of a model into loose pieces in world space. They are good until the next call. */
 export function readModel(model: Object3D, choice: MeshChoice = {}): ModelTriangles {
   refreshWorldMatrices(model);
   const drawn: Drawn[] = [];
@@ -67,9 +68,9 @@ export function readModel(model: Object3D, choice: MeshChoice = {}): ModelTriang
   const materials: MaterialSource[] = [];
   const pieces: TriangleSoup[] = [];
   const count = drawn.reduce((sum, { geometry }) => sum + connectedPieces(geometry).pieceOf.length, 0);
-  const stock = new TriangleSoup(layout, count);
+  stock.reset(layout, count);
   for (const part of drawn) {
-    pieces.push(...readPieces(part, stock, materials.length));
+    pieces.push(...readPieces(part, layout, materials.length));
     for (const source of part.materials) materials.push({ source, tint: part.tint });
   }
   return { layout, materials, pieces, count };
@@ -114,8 +115,7 @@ function layoutOf(geometries: readonly BufferGeometry[]): VertexLayout {
   return { parts, stride };
 }
 
-function readPieces(drawn: Drawn, stock: TriangleSoup, firstMaterial: number): TriangleSoup[] {
-  const { layout } = stock;
+function readPieces(drawn: Drawn, layout: VertexLayout, firstMaterial: number): TriangleSoup[] {
   const { geometry, matrix, materials } = drawn;
   const vertices = readVertices(drawn, layout);
   const { index, groups } = geometry;

@@ -17,6 +17,24 @@ export interface VertexLayout {
 export const partOf = ({ parts }: VertexLayout, name: string): VertexPart | undefined =>
   parts.find((part) => part.name === name);
 
+/** Room that the soups of one model share, and the next model takes over: fresh megabytes cost more than filling them. */
+export class SoupStock {
+  /** Triangles handed out. */
+  count = 0;
+  vertices = new Float64Array(0);
+  materials = new Uint16Array(0);
+  caps = new Uint8Array(0);
+
+  /** The soups that it has served so far are void from now on. */
+  reset({ stride }: VertexLayout, triangles: number): void {
+    this.count = 0;
+    if (this.vertices.length < 3 * stride * triangles) this.vertices = new Float64Array(3 * stride * triangles);
+    if (this.materials.length >= triangles) return;
+    this.materials = new Uint16Array(triangles);
+    this.caps = new Uint8Array(triangles);
+  }
+}
+
 /**
  * Loose triangles in world space, three full vertices each. Packed numbers: a boss of 20 000 triangles breaks up within
  * a frame.
@@ -33,7 +51,7 @@ export class TriangleSoup {
   constructor(
     readonly layout: VertexLayout,
     capacity = 256,
-    stock?: TriangleSoup,
+    stock?: SoupStock,
   ) {
     const size = 3 * layout.stride;
     const first = stock?.count ?? 0;
