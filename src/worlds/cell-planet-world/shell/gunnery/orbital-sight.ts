@@ -1,6 +1,7 @@
 import { Vector3 } from 'three';
 import type { AmmoId } from '../../../../catalogues/ids';
 import { roundSpec } from '../../../../catalogues/round-spec';
+import type { ShotLaunch } from '../../../../engine/contracts/sub-world';
 import type { CellPlanetContext } from '../../../../engine/contracts/world-context';
 import { levelled } from '../../../../math/attitude';
 import { clamp } from '../../../../math/scalars';
@@ -36,6 +37,8 @@ const POWER = { least: 0.25, most: 1 };
 const MOVING = 0.35;
 /** Of the muzzle above the base radius, m. */
 const LOWEST = 0.2;
+/** Above the base radius: over most hills, and low enough to pass things; m. */
+const REHEARSAL_HEIGHT = 25;
 const TRIAL = { step: 0.2 /* s */, parts: 8, periods: 1.02 };
 
 const level = new Vector3();
@@ -65,7 +68,7 @@ export function setOrbitalSight(
   for (const offset of YAW_OFFSETS) {
     player.ty = ty + offset;
     layForCircle(world, gun);
-    if (!isOrbitFree(world, gun)) continue;
+    if (!isOrbitFree(world, gun.peek())) continue;
     ctx.setPower(player.power);
     return { isSet: true, message: MESSAGES.set };
   }
@@ -73,6 +76,17 @@ export function setOrbitalSight(
   ctx.selectAmmo(ammo);
   gun.aimGun();
   return { isSet: false, message: MESSAGES.blocked };
+}
+
+/** For the loading screen: tries the planes from high above the tank, so that the first O finds its code compiled. */
+export function rehearseOrbits(world: SightWorld): void {
+  const { mu, radius } = world.physics;
+  const frame = world.tank.frame();
+  const origin = frame.up.clone().setLength(radius + REHEARSAL_HEIGHT);
+  const along = frame.forward.clone().setLength(Math.sqrt(mu / origin.length()));
+  for (const offset of YAW_OFFSETS) {
+    isOrbitFree(world, { origin, velocity: along.clone().applyAxisAngle(frame.up, offset) });
+  }
 }
 
 /** The muzzle speed rises evenly with the charge. */
@@ -101,10 +115,9 @@ function layForCircle({ ctx, physics, tank }: SightWorld, gun: PlanetGun): void 
 }
 
 /** The currents are dear to ask, so they are asked last, and only of a path that is free otherwise. */
-function isOrbitFree(world: SightWorld, gun: PlanetGun): boolean {
+function isOrbitFree(world: SightWorld, launch: Pick<ShotLaunch, 'origin' | 'velocity'>): boolean {
   const { physics } = world;
   const { mu, center } = physics;
-  const launch = gun.peek();
   const { period } = orbitalElements(launch.origin, launch.velocity, mu, center);
   if (period === null) return false;
   const steps = Math.ceil((TRIAL.periods * period) / TRIAL.step);

@@ -1,10 +1,11 @@
-import { FogExp2, type PerspectiveCamera, Vector3 } from 'three';
+import { FogExp2, Mesh, type PerspectiveCamera, SphereGeometry, Vector3 } from 'three';
 import type { SceneRenderer } from '../../../../engine/contracts/engine-host';
 import { showTrackLinks } from '../../../../engine/library';
 import { UP } from '../../../../math/axes';
 import { CELL_PALETTE } from '../../../cell-creatures';
 import { fragmentSamples } from '../../surface/fragments/shader-samples';
 import type { CellPlanet } from '../cell-planet';
+import { rehearseOrbits } from '../gunnery/orbital-sight';
 import { createShotMarker } from '../gunnery/shot-look';
 import { createShellMesh } from '../raiders/shell-look';
 import { Cilia } from './cilia';
@@ -45,6 +46,9 @@ export class PlanetPicture {
     const creatures = [...enemies.entities, ...raiders.entities.slice(-2)].map(({ g }) => g);
     const frontier = [activities.kit.root, biostructures.root, ...fauna.sampleModels()];
     const threats = [pumps.root, traffic.root, devourer.root];
+    // A ball has no seams, and is cut.
+    this.planet.effects.rehearse([player.t.g, new Mesh(new SphereGeometry())]);
+    rehearseOrbits(this.planet);
     lightRig.sun.castShadow = ctx.quality() > 0;
     drawer.warmup(renderer, camera, [
       ...samples,

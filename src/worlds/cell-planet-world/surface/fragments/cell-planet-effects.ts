@@ -101,6 +101,20 @@ export class CellPlanetEffects {
     return this.fracture(object, { ...options, whole: true });
   }
 
+  /**
+   * For the loading screen: breaks copies of these models and throws the pieces away, so that the first wreck of a
+   * run does not wait for the script compiler. The models and the world stay as they are.
+   */
+  rehearse(models: readonly Object3D[]): void {
+    const origin = { id: 'rehearsal', owner: 'rehearsal', generation: 0, externalTarget: false };
+    for (const part of models.flatMap((model) => fractureMeshNative(model).parts)) {
+      const piece = new NativeFragment(this.keeper, part, origin);
+      createFragmentBody(piece, {});
+      extremeSupportPoints(part.geometry);
+      piece.dispose();
+    }
+  }
+
   impact(position: Readonly<Point3>, look: BurstLook = {}): void {
     this.bursts.add(position, look);
   }
