@@ -22,7 +22,7 @@ export function cellMaterial(color: number, emissive = 0): TissueMaterial {
   return new TissueMaterial({ color, emissive, emissiveIntensity: 0.24, roughness: 0.48, metalness: 0 });
 }
 
-export function toScale(scale: Scale, out: Vector3): Vector3 {
+function toScale(scale: Scale, out: Vector3): Vector3 {
   return typeof scale === 'number' ? out.setScalar(scale) : out.set(...scale);
 }
 

@@ -2,6 +2,7 @@ import { Vector3 } from 'three';
 import { describe, expect, test } from 'vitest';
 import type { PanelReadings } from '../../../../src/worlds/cell-planet-world/shell/hud/panel-readings';
 import { panelTexts } from '../../../../src/worlds/cell-planet-world/shell/hud/panel-texts';
+import { outcomeText } from '../../../../src/worlds/cell-planet-world/shell/hud/receptor-texts';
 
 const ground = { place: 'Луговые холмы', liquid: null, height: 0, odometer: 41.6, speed: -3.04 };
 const hub = {
@@ -122,6 +123,12 @@ describe("the planet's panel", () => {
     ['in the trap', { site, devourer }, ['atlas', 'camera']],
   ])('the buttons %s', (_, readings, buttons) => {
     expect(offered(readings)).toEqual(buttons);
+  });
+
+  test("a receptor's repair is told in whole numbers, and names the modules only when it mended some", () => {
+    const repair = { ok: true, action: 'repair', hp: 9.6, dna: 7.9999 } as const;
+    expect(outcomeText({ ...repair, modules: false })).toBe('КОРПУС +10 · ДНК +8%.');
+    expect(outcomeText({ ...repair, modules: true })).toBe('УЗЛЫ ВОССТАНОВЛЕНЫ. КОРПУС +10 · ДНК +8%.');
   });
 
   test('a receptor offers what it can do, and says why it cannot do the rest', () => {

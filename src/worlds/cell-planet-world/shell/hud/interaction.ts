@@ -1,7 +1,7 @@
 import type { CellPlanet } from '../cell-planet';
 import type { ActivitySite } from '../frontier/activity-site';
 import { isDamaged, RECEPTOR } from '../frontier/receptor-actions';
-import { preferredAction } from './receptor-texts';
+import { outcomeText, preferredAction } from './receptor-texts';
 
 /** ATP first; the repair when there is none to take. */
 function usualAction({ metabolism, player }: CellPlanet, { cleared, reserve }: ActivitySite): string {
@@ -16,7 +16,8 @@ function perform(planet: CellPlanet, action?: string) {
   const isAtSite = nearest !== null && nearest.distance <= RECEPTOR.reach;
   if (isAtSite && (!action || action === 'repair'))
     return activities.interact(action || usualAction(planet, nearest.site));
-  return metabolism.interact(action ?? preferredAction(metabolism.nearby()));
+  const outcome = metabolism.interact(action ?? preferredAction(metabolism.nearby()));
+  return { ...outcome, message: outcomeText(outcome) };
 }
 
 /** Key E chooses the action by itself; the panel's buttons name theirs. */

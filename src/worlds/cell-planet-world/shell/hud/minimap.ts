@@ -28,6 +28,7 @@ export class PlanetMinimap {
     context.fillStyle = '#102d30';
     context.fillRect(0, 0, size, size);
     this.drawDistricts(context);
+    this.drawFeatures(context);
     this.drawOrganelles(context);
     this.drawSites(context);
     const { enemies, raiders, activities } = this.planet;
@@ -53,6 +54,21 @@ export class PlanetMinimap {
       if (Math.min(x, y) < -50 || Math.max(x, y) > this.size + 50) continue;
       context.fillStyle = hexColour(color);
       circle(context, x, y, Math.min(35, 0.5 * radius * this.projection.scale)).fill();
+    }
+    context.globalAlpha = 1;
+  }
+
+  private drawFeatures(context: CanvasRenderingContext2D): void {
+    context.globalAlpha = 0.7;
+    context.lineWidth = 1;
+    context.font = '11px Arial';
+    context.textAlign = 'left';
+    for (const { normal, height, radius } of this.planet.terrain.features) {
+      const at = this.pixelWithin(normal, 8);
+      if (!at) continue;
+      context.strokeStyle = context.fillStyle = height < 0 ? '#6ebfae' : '#b8bf8f';
+      circle(context, at.x, at.y, Math.min(20, 0.4 * radius * this.projection.scale)).stroke();
+      context.fillText(height < 0 ? '−' : '+', at.x - 3, at.y + 4);
     }
     context.globalAlpha = 1;
   }
@@ -102,6 +118,7 @@ export class PlanetMinimap {
     context.lineWidth = 2;
     context.strokeStyle = phase === 'escaped' ? '#9ed7aa' : '#e9aa81';
     circle(context, ring.x, ring.y, Math.max(4, radius * this.projection.scale)).stroke();
+    context.lineWidth = 1;
     if (!inside) return;
     const { x, y } = this.pixelOf(exit.ground);
     context.fillStyle = exit.alive ? '#efbe72' : '#bfe69b';

@@ -19,7 +19,7 @@ export interface PanelTexts {
 }
 
 /** Nearer than this, a site or a receptor has its buttons shown; farther than that, a site gives no heading; m. */
-export const CLOSE = 23;
+const CLOSE = 23;
 const HEADING_REACH = 230;
 /** % */
 const LOW_DNA = 35;

@@ -8,8 +8,9 @@ import { readFrontier } from './frontier-readings';
 import type { GroundReading, HubReading, PanelReadings, ShotReading } from './panel-readings';
 import { circulationStatus, devourerStatus } from './threat-status';
 
-/** A shore's alarm is shown within, m. */
+/** A shore's alarm, and an organelle's name, are shown within, m. */
 const HUB_REACH = 260;
+const ORGANELLE_REACH = 170;
 /** Of a region's footprint, 0..1. */
 const REGION_NAMED_ABOVE = 0.1;
 
@@ -33,6 +34,11 @@ function readGround({ player, terrain, driver, compact, biogeography }: CellPlan
     odometer: driver.distance,
     speed: player.sp,
   };
+}
+
+function readOrganelle({ player, organelles }: CellPlanet): PanelReadings['organelle'] {
+  const near = organelles.organelleLayout.find(({ center }) => center.distanceTo(player.pos) < ORGANELLE_REACH);
+  return near ? { name: near.name, clue: near.clue, isOpen: near.gates.every(({ alive }) => !alive) } : null;
 }
 
 function readShot({ gunnery, physics, radius }: CellPlanet): ShotReading | null {
@@ -75,7 +81,7 @@ export function readPanel(planet: CellPlanet): PanelReadings {
   return {
     circularSpeed: Math.sqrt(physics.mu / radius),
     ground: readGround(planet),
-    organelle: null,
+    organelle: readOrganelle(planet),
     shot: readShot(planet),
     captured: planet.ecology.captured !== null,
     hub: readHub(planet),

@@ -1,6 +1,7 @@
 /** What the panel offers at a receptor or an activity site. */
 
-import { REPAIR } from '../frontier/receptor-actions';
+import type { MetabolismOutcome } from '../../surface/organelles/cell-planet-metabolism';
+import { RECEPTOR, REPAIR } from '../frontier/receptor-actions';
 import type { ActionReading, ReceptorReading, SiteReading } from './panel-readings';
 import type { ReceptorAction } from './planet-page';
 
@@ -12,9 +13,6 @@ export interface ButtonTexts {
 }
 
 export type PanelButtons = Record<'sight' | 'atlas' | 'activity' | ReceptorAction | 'camera', ButtonTexts>;
-
-/** A site serves a tank this near, m. */
-export const SITE_RANGE = 12;
 
 /** In the order of preference. */
 const ACTIONS = ['harvest', 'suppress', 'repair'] as const;
@@ -36,6 +34,15 @@ export function blankButtons(): PanelButtons {
 
 export function preferredAction(receptor: Pick<ReceptorReading, 'actions'> | null): ReceptorAction {
   return ACTIONS.find((action) => receptor?.actions[action].available) ?? 'suppress';
+}
+
+/** For the feed. */
+export function outcomeText(outcome: MetabolismOutcome): string {
+  if (!outcome.ok) return outcome.message ?? 'ПОДЪЕДЬ И ОСТАНОВИСЬ У РЕЦЕПТОРА.';
+  if (outcome.action === 'suppress') return 'СИГНАЛ СБИТ. ПЯТЬ СЕКУНД НА МАНЁВР.';
+  if (outcome.action === 'harvest') return `ПОЛУЧЕНО ${outcome.amount} ATP.`;
+  const { modules, hp, dna } = outcome;
+  return `${modules ? 'УЗЛЫ ВОССТАНОВЛЕНЫ. ' : ''}КОРПУС +${Math.round(hp)} · ДНК +${Math.round(dna)}%.`;
 }
 
 /** Nothing where the usual one holds. */
@@ -77,6 +84,6 @@ export function offerSite(
   const offer = 'Остановись. Можно забрать энергию или починить танк.';
   return {
     heading: `РЕЦЕПТОР · ${name}`,
-    hint: distance <= SITE_RANGE ? offer : `${Math.ceil(distance)} м · подъедь к рецептору.`,
+    hint: distance <= RECEPTOR.reach ? offer : `${Math.ceil(distance)} м · подъедь к рецептору.`,
   };
 }

@@ -26,6 +26,13 @@ export interface MetabolismReceptor {
   reserve: number;
 }
 
+/** What an action at a receptor has come to. Hull in points, DNA in per cent, the amount in ATP. */
+export type MetabolismOutcome =
+  | { ok: true; action: 'suppress' }
+  | { ok: true; action: 'repair'; hp: number; dna: number; modules: boolean }
+  | { ok: true; action: 'harvest'; amount: number }
+  | { ok: false; action?: string; reason: string; message?: string; receptorId: string | null; energy: number };
+
 /** s */
 const LONGEST_STEP = 0.25;
 
@@ -51,7 +58,7 @@ export class CellPlanetMetabolism {
     return null;
   }
 
-  interact(action?: string) {
+  interact(action?: string): MetabolismOutcome {
     const reason = 'far';
     return { ok: false, action, reason, message: METABOLISM_REFUSALS[reason], receptorId: null, energy: this.energy };
   }

@@ -15,6 +15,9 @@ export interface OrganellePlan {
   readonly forward: Vector3;
   readonly width: number;
   readonly length: number;
+  /** How to get through, and the parts that bar the way. */
+  readonly clue: string;
+  readonly gates: readonly Pick<ShotTarget, 'alive'>[];
 }
 
 export interface OrganelleOptions {
