@@ -24,6 +24,7 @@ export { resolveTankHit } from './combat/damage/tank-hit-model';
 export { tankMeshContact } from './combat/damage/tank-mesh-contact';
 export { type ActorFractureOptions, fractureActorMesh } from './combat/debris/actor-fracture';
 export { centralSurfacePoint } from './combat/debris/central-surface-point';
+export { convexHullOfPoints, withoutDoubles } from './combat/debris/convex-hull';
 export { DebrisPool } from './combat/debris/debris-pool';
 export { DebrisRelease } from './combat/debris/detach-debris';
 export { copyMaterial, fractureMeshNative, type NativeFracturePart } from './combat/debris/native-fracture';

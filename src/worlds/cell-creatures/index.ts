@@ -1,5 +1,6 @@
 /** The art and the puppets that both cell worlds share. It holds no rule of the game. */
 export { type CellBodyOptions, CellBodyRig, createCellBody } from './bodies/cell-body';
+export { MITOCHONDRIA } from './bodies/cell-breathing';
 export { createDnaHelix, type DnaHelix, type DnaHelixOptions } from './bodies/dna-helix';
 export { type CellLightRig, createCellLighting } from './bodies/lighting';
 export { CellShellMaterial, cellShellMaterial, GLASS_ORDER, SHELL_SPHERE } from './bodies/shell-material';

@@ -6,6 +6,7 @@ export { type AtlasRegion, type AtlasWorld, PlanetAtlasCamera } from './cameras/
 export { type FollowedCargo, type FollowedShot, PlanetShotCamera } from './cameras/planet-shot-camera';
 export { ATLAS_PRESETS } from './cameras/presets';
 export type { CameraProps } from './cameras/shot-clearance';
+export { isGroundBody } from './colliders/planet-broadphase';
 export type { ColliderPatch, TerrainColliders } from './colliders/terrain-colliders';
 export {
   centralGravityStep,

@@ -42,7 +42,7 @@ export function convexHullOfPoints(points: readonly Vector3[], { maxVertices = 6
   return { type: 'convex', vertices, faces, position, quaternion: new Quaternion() };
 }
 
-function withoutDoubles(points: readonly Vector3[]): Vector3[] {
+export function withoutDoubles(points: readonly Vector3[]): Vector3[] {
   const numbers = new PointNumbers(points.length);
   const kept: Vector3[] = [];
   for (const point of points) if (numbers.of(point.x, point.y, point.z) === kept.length) kept.push(point);

@@ -26,6 +26,8 @@ import { CellRenderChunks } from '../surface/chunks/render-chunks';
 import { CellPlanetProps } from '../surface/colliders/cell-planet-props';
 import { CellPlanetEcology } from '../surface/encounters/cell-planet-ecology';
 import { CellPlanetEnemies } from '../surface/encounters/cell-planet-enemies';
+import type { CellGroundImpact } from '../surface/falling-cells/cell-manager';
+import { FallingCells } from '../surface/falling-cells/falling-cells';
 import { CellPlanetEffects } from '../surface/fragments/cell-planet-effects';
 import { CellPlanetBiogeography } from '../surface/land/biogeography';
 import { CellPlanetLandscape } from '../surface/land/landscape';
@@ -46,6 +48,7 @@ import type { WorldEvent } from '../surface/world-event';
 import { CellPlanetBiostructures } from './biostructures/cell-planet-biostructures';
 import { adoptBiologicalProps, adoptDecorativeBiology } from './combat/adoption';
 import { type BlastOptions, type CellBlastRecord, PlanetBlasts } from './combat/blasts';
+import { strikeGround } from './combat/cell-impact';
 import { encounterOptions } from './combat/encounters';
 import { EventBus } from './combat/event-bus';
 import { reactTo } from './combat/event-reactions';
@@ -142,6 +145,7 @@ export class CellPlanet {
   readonly devourer: Devourer;
 
   readonly sky: CellPanorama;
+  readonly fallingCells: FallingCells;
   readonly interactables: CellInteractables;
   readonly laser: NuclearLaser;
   readonly neurons: NeuralGrove;
@@ -240,10 +244,11 @@ export class CellPlanet {
 
     // The sky, and all that can be broken.
     this.sky = new CellPanorama(this);
+    this.fallingCells = new FallingCells(this);
     const { propRadius, propBodies } = this.performanceProfile;
     this.interactables = new CellInteractables(this, { radius: propRadius, maxBodies: propBodies });
     this.props.addSource(this.interactables);
-    for (const source of [this.interactables, this.effects]) this.props.addContactSource(source);
+    for (const source of [this.interactables, this.fallingCells, this.effects]) this.props.addContactSource(source);
     this.laser = createPlanetLaser(this);
     adoptBiologicalProps(this);
     this.neurons = new NeuralGrove(this);
@@ -291,6 +296,10 @@ export class CellPlanet {
   /** False for an id that has gone off already. */
   blast(point: Readonly<Point3>, options?: BlastOptions): CellBlastRecord | false {
     return this.blasts.blast(point, options);
+  }
+
+  onCellGroundImpact(impact: CellGroundImpact): void {
+    strikeGround(this, impact);
   }
 
   decorExcluded(point: Readonly<Point3>): boolean {

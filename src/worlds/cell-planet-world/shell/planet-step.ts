@@ -54,6 +54,7 @@ export function planetStep(planet: CellPlanet, hitWorld: HitWorld): StepStages {
       planet.metabolism.update(dt);
       planet.lifeMotion.update(dt);
     },
+    cells: (dt) => planet.fallingCells.update(dt),
     fragments: (dt) => planet.effects.update(dt),
     shots: () => planet.gunnery.shots.update(),
     land(dt) {
@@ -63,7 +64,8 @@ export function planetStep(planet: CellPlanet, hitWorld: HitWorld): StepStages {
       planet.biogeography.update(dt);
     },
     neighbours() {
-      for (const cell of planet.neighbours) cell.pose(planet.clock);
+      planet.fallingCells.poseNeighbours(planet.clock);
+      planet.fallingCells.postStep();
     },
     props: (dt) => planet.interactables.update(dt),
     reports: () => planet.strikes.reportHits(),

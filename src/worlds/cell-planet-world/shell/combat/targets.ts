@@ -31,6 +31,7 @@ function standingTargets(planet: CellPlanet): ShotTarget[] {
     ...[...planet.activities.targets, ...planet.biostructures.targets].filter(({ alive }) => alive),
     ...planet.organelles.targets,
     ...planet.hazards.targets,
+    ...planet.fallingCells.targets,
   ];
 }
 

@@ -14,7 +14,7 @@ function describeProp({ id, kind, alive, radius, entry }: CellProp) {
 }
 
 /** What is broken, what flies, and what touches what, as plain data. */
-export function destructionState(planet: CellPlanet, options: { registry?: boolean }) {
+export function destructionState(planet: CellPlanet, options: { registry?: boolean; support?: boolean }) {
   const { physics, effects, interactables } = planet;
   const { contacts, bodies } = physics.world;
   return {
@@ -24,6 +24,7 @@ export function destructionState(planet: CellPlanet, options: { registry?: boole
     neurons: planet.neurons.state(),
     interactables: interactables.state(),
     ...(options.registry && { registry: [...interactables.registry.values()].map(describeProp) }),
+    fallingCells: planet.fallingCells.state(options),
     effects: effects.state(),
     blasts: planet.blasts.blastEvents.slice(-REPORTED_BLASTS),
     contacts: contacts.map((contact) => ({

@@ -82,6 +82,7 @@ export function planetState(planet: CellPlanet) {
     laser: planet.laser.state(),
     neurons: planet.neurons.state(),
     interactables: planet.interactables.state(),
+    fallingCells: planet.fallingCells.state(),
     blasts: planet.blasts.blastEvents.slice(-REPORTED_BLASTS),
     recovery: physics.recoveryState(),
   };

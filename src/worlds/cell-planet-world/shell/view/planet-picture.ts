@@ -35,6 +35,7 @@ export class PlanetPicture {
     planet.drawer.movers.addEach(planet.traffic.visitMovers);
     planet.drawer.movers.addEach(planet.raiders.visitMovers);
     planet.drawer.movers.addEach(planet.fauna.visitMovers);
+    planet.drawer.movers.addEach(planet.fallingCells.visitMovers);
     planet.drawer.movers.add(planet.devourer.softRoot);
     planet.drawer.addPosable(planet.circulation);
   }
@@ -49,12 +50,14 @@ export class PlanetPicture {
     // A ball has no seams, and is cut.
     this.planet.effects.rehearse([player.t.g, new Mesh(new SphereGeometry())]);
     rehearseOrbits(this.planet);
+    // They are all made of the same.
+    const cells = this.planet.neighbours.slice(0, 1).map(({ group }) => group);
     lightRig.sun.castShadow = ctx.quality() > 0;
     drawer.warmup(renderer, camera, [
       ...samples,
       createShellMesh(),
       ...fauna.sampleModels(),
-      ...fragmentSamples([player.t.g, ...creatures, ...frontier, ...threats, ...interactables.sampleModels()]),
+      ...fragmentSamples([player.t.g, ...creatures, ...frontier, ...threats, ...cells, ...interactables.sampleModels()]),
     ]);
   }
 

@@ -1,0 +1,25 @@
+import { Vector3 } from 'three';
+import type { CellGroundImpact } from '../../surface/falling-cells/cell-manager';
+import type { CellPlanet } from '../cell-planet';
+
+/** The camera feels it within, m. */
+const FELT_WITHIN = 230;
+const DAMAGE = { perSpeed: 5, most: 220, mostToPlayer: 35 };
+/** m/s */
+const PUSH = { least: 6, perSpeed: 0.22, most: 18 };
+
+/** A fallen cell comes down with a blast that spares the cell itself. */
+export function strikeGround(planet: CellPlanet, { id, cellId, position, speed, radius }: CellGroundImpact): void {
+  const point = new Vector3(...position);
+  planet.ctx.collapseSound(point, speed);
+  planet.cameras.director.shake(Math.max(0, 1 - point.distanceTo(planet.player.pos) / FELT_WITHIN));
+  planet.blast(point, {
+    id: `falling-impact-${id}`,
+    source: 'falling-cell',
+    excludeId: cellId,
+    radius,
+    damage: Math.min(DAMAGE.most, DAMAGE.perSpeed * speed),
+    strength: Math.min(PUSH.most, PUSH.least + PUSH.perSpeed * speed),
+    playerDamage: Math.min(DAMAGE.mostToPlayer, speed),
+  });
+}
