@@ -25,6 +25,8 @@ const NEIGHBOURS = [
   { direction: [-0.2, 1, 0.34], color: 0xbca0e4, compact: [66, 17], detailed: [152, 68] },
   { direction: [0.38, 1, -0.18], color: 0xe99dac, compact: [90, 21], detailed: [185, 86] },
 ] as const;
+/** Opacities: against a bright sky the usual envelope can hardly be seen, nor the holes that are shot into it. */
+const DAYLIGHT_SKIN = { centre: 0.24, rim: 1.1 };
 
 const offset = new Vector3();
 
@@ -67,7 +69,7 @@ export function floatNeighbours({ scene, radius, compact }: DecoratedWorld): Cel
   return NEIGHBOURS.map(({ direction, color, ...sizes }, index) => {
     const [height, bodyRadius] = compact ? sizes.compact : sizes.detailed;
     const position = new Vector3(...direction).setLength(radius + height);
-    return createCellBody(scene, {
+    const cell = createCellBody(scene, {
       name: 'Плывущая клетка',
       position,
       radius: bodyRadius,
@@ -75,5 +77,11 @@ export function floatNeighbours({ scene, radius, compact }: DecoratedWorld): Cel
       phase: 1.7 * index,
       living: true,
     });
+    if (compact) {
+      const { centre, rim } = cell.envelopeMaterial.uniforms;
+      centre.value = DAYLIGHT_SKIN.centre;
+      rim.value = DAYLIGHT_SKIN.rim;
+    }
+    return cell;
   });
 }

@@ -57,7 +57,14 @@ export class PlanetPicture {
       ...samples,
       createShellMesh(),
       ...fauna.sampleModels(),
-      ...fragmentSamples([player.t.g, ...creatures, ...frontier, ...threats, ...cells, ...interactables.sampleModels()]),
+      ...fragmentSamples([
+        player.t.g,
+        ...creatures,
+        ...frontier,
+        ...threats,
+        ...cells,
+        ...interactables.sampleModels(),
+      ]),
     ]);
   }
 

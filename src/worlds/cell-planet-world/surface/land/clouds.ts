@@ -19,7 +19,7 @@ const PUFFS: readonly Triple[] = [
 
 /** Vapour is lit right through, and thins out at its rim: that hides the facets, and where two puffs meet. */
 const VAPOUR = /* glsl */ `
-outgoingLight = 0.55 * outgoingLight + diffuseColor.rgb * vec3(0.46, 0.5, 0.6);
+outgoingLight = 0.9 * outgoingLight + diffuseColor.rgb * vec3(0.8, 0.88, 1.05);
 diffuseColor.a *= smoothstep(0.2, 0.7, dot(normal, normalize(vViewPosition))) * smoothstep(3.0, 14.0, length(vViewPosition));`;
 
 export function createClouds(radius: number, random: RandomStream): InstancedMesh {

@@ -12,6 +12,7 @@ export interface PatchOptions {
   /** Over the base sphere, in place of the offset: standing water does not follow its bed. */
   readonly level?: number;
   readonly rings?: number;
+  readonly compactSpokes?: number;
   color(share: number): Color;
   alpha?(share: number): number;
 }
@@ -41,7 +42,7 @@ export class DistrictGround {
   polarPatch(location: PlanetLocation, options: PatchOptions): BufferGeometry {
     const { layout } = this;
     const { inner, outer, offset, level, color, alpha, rings = layout.compact ? 12 : 44 } = options;
-    const spokes = layout.compact ? 40 : this.quality === 0 ? 112 : 176;
+    const spokes = layout.compact ? (options.compactSpokes ?? 40) : this.quality === 0 ? 112 : 176;
     const positions: number[] = [];
     const normals: number[] = [];
     const colours: number[] = [];

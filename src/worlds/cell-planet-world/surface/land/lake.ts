@@ -26,6 +26,8 @@ export interface LakeRecord {
   readonly wetOffset: number;
 }
 
+/** With fewer, a shore shows its corners. */
+const SHORE_SPOKES = 80;
 const SILT = 0x356e64;
 const SHALLOWS = { healthy: 0x81c7b5, infected: 0x8bb3a3 };
 /** The lines that the waves have left on the beach; m. */
@@ -57,18 +59,22 @@ export function addLake(
     outer: (angle) => shore(angle, water.wetWidth),
     offset: wetOffset,
     rings: 5,
+    compactSpokes: SHORE_SPOKES,
     color: (share) => new Color(SILT).lerp(new Color(district.color), share ** 2),
     // The beach is not of the district's colour, so the band must fade into it.
-    alpha: (share) => 0.7 * (1 - smoothBetween(0, 1, share)),
+    alpha: (share) => 0.4 * (1 - smoothBetween(0, 1, share)),
   });
   const wet = asLayer(addMesh(group, band, wetShoreMaterial()), `wet-shore-${id}`, LAYER_ORDER.wetShore);
 
   const shallows = new Color(district.kind === 'infected' ? SHALLOWS.infected : SHALLOWS.healthy);
   const sheet = ground.polarPatch(district, {
     outer: shore,
+    compactSpokes: SHORE_SPOKES,
     offset: surfaceOffset,
     level: layout.compact ? surfaceOffset : undefined,
     color: (share) => new Color(water.color).lerp(shallows, 0.72 * share ** 5),
+    // The sand shows through the shallows.
+    alpha: (share) => 1 - 0.45 * share ** 8,
   });
   const mesh = asLayer(addMesh(group, sheet, lakeMaterial(time)), `cytoplasm-${id}`, LAYER_ORDER.water);
 

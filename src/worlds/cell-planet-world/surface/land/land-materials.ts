@@ -62,7 +62,12 @@ vec2 chopAt(vec2 metres, float time) {
 /** The planet has no environment map: without this its water would mirror nothing, and look like paint. */
 const SKY_IN_WATER = /* glsl */ `
 float grazing = pow(1.0 - saturate(dot(normal, normalize(vViewPosition))), 4.0);
-outgoingLight = mix(outgoingLight, vec3(0.5, 0.72, 0.9), 0.03 + 0.5 * grazing);`;
+outgoingLight = mix(outgoingLight, vec3(0.16, 0.5, 0.82), 0.05 + 0.5 * grazing);`;
+
+/** Thin bright lines where the wavelets break. */
+const CRESTS = /* glsl */ `
+float crest = (1.0 - smoothstep(0.0, 0.045, abs(chop.y - 0.1))) * smoothstep(-0.1, 0.2, chop.x + 0.08 * ripple);
+outgoingLight += diffuseColor.rgb * vec3(0.1, 0.25, 0.3) + vec3(0.14, 0.2, 0.2) * crest;`;
 
 export function washMaterial(districtRadius: number, roughness: number): MeshStandardMaterial {
   return painted(new MeshStandardMaterial({ ...film(1), roughness, opacity: 0.6 }), {
@@ -91,7 +96,7 @@ export function lakeMaterial(lakeTime: IUniform<number>): MeshPhysicalMaterial {
       normal += normalize(dFdx(-vViewPosition)) * 0.045 * sin(dot(vPlace, vec2(0.53, 0.16)) - 0.75 * lakeTime);
       normal += normalize(dFdy(-vViewPosition)) * 0.04 * cos(dot(vPlace, vec2(-0.19, 0.45)) + 0.6 * lakeTime);
       normal = normalize(normal + 0.45 * vec3(chop.x, 0.0, chop.y));`,
-    light: SKY_IN_WATER,
+    light: `${SKY_IN_WATER}\n${CRESTS}`,
   });
 }
 

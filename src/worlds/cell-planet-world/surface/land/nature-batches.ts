@@ -32,10 +32,10 @@ export class NatureBatches {
   readonly leaves = new Leaves();
   private readonly batches = new Map<string, Batch>();
   /** Trees come in a score of colours, which their instances carry. */
-  private readonly wood = new MeshLambertMaterial({ flatShading: true });
+  private readonly wood = new MeshLambertMaterial({ flatShading: true, emissive: 0x221d14 });
   /** For the plain crowns that rounds meet: while a tree stands, its leaves cover them. */
   private readonly covered = new MeshLambertMaterial({ visible: false });
-  private readonly looseLeaves = new Map<number, Material>();
+  private readonly tints = new Map<string, Material>();
 
   constructor() {
     // With both sides a crown's core would shade itself in stripes.
@@ -60,9 +60,10 @@ export class NatureBatches {
       }
       const colour: Color = material.color;
       const leafy = this.leaves.forms.get(geometry)?.geometry;
-      this.put(geometry, leafy ? this.covered : this.wood, { ...item, colour });
+      const plain = { material: this.tinted(this.wood, colour) };
+      this.put(geometry, leafy ? this.covered : this.wood, { ...item, colour, loose: plain });
       if (!leafy) continue;
-      const loose = { material: this.leavesOf(colour), drawnOnly: true };
+      const loose = { material: this.tinted(this.leaves.material, colour), drawnOnly: true };
       this.put(leafy, this.leaves.material, { ...item, colour, loose });
     }
     return bindings;
@@ -88,9 +89,10 @@ export class NatureBatches {
     this.batches.get(key)!.items.push(item);
   }
 
-  private leavesOf(tint: Color): Material {
-    const key = tint.getHex();
-    if (!this.looseLeaves.has(key)) this.looseLeaves.set(key, copyMaterial({ source: this.leaves.material, tint }));
-    return this.looseLeaves.get(key)!;
+  /** What an instance of that colour looks like, for a piece that has left its batch. */
+  private tinted(source: Material, tint: Color): Material {
+    const key = `${source.uuid}:${tint.getHex()}`;
+    if (!this.tints.has(key)) this.tints.set(key, copyMaterial({ source, tint }));
+    return this.tints.get(key)!;
   }
 }

@@ -1,20 +1,48 @@
-import { ConeGeometry, CylinderGeometry, DodecahedronGeometry, Group, MeshLambertMaterial } from 'three';
+import {
+  type BufferGeometry,
+  ConeGeometry,
+  CylinderGeometry,
+  DodecahedronGeometry,
+  Float32BufferAttribute,
+  Group,
+  MeshLambertMaterial,
+} from 'three';
 import { buildTreeModel, weatheredStone } from '../../../../engine/library';
 import type { RandomStream } from '../../../../math/random-streams';
-import { addMesh } from '../../../cell-creatures';
+import { addMesh, listOf } from '../../../cell-creatures';
 import type { TreeSite } from './nature-sites';
+
+/** Of its own colour: the light that the bright ground throws back on a side without sun. */
+const BOUNCE = 0.3;
+
+function inDaylight(material: MeshLambertMaterial): MeshLambertMaterial {
+  material.emissive.copy(material.color).multiplyScalar(BOUNCE);
+  return material;
+}
+
+/** Radius 1. Its corners carry a tone: bleached on top, dark at the foot, and a little different on each face. */
+function createStone(): BufferGeometry {
+  const stone = new DodecahedronGeometry(1, 0);
+  const { position, normal } = stone.attributes;
+  const tones = listOf(position!.count, (corner) => {
+    const tone =
+      1.15 + 0.75 * position!.getY(corner) + 0.22 * Math.sin(9 * normal!.getX(corner) + 5 * normal!.getZ(corner));
+    return [tone, tone ** 1.25, tone ** 1.4];
+  });
+  return stone.setAttribute('color', new Float32BufferAttribute(tones.flat(), 3));
+}
 
 /** Builds what grows and lies about, each upright on its own origin. The order of the draws makes the planet. */
 export class NatureModels {
-  private readonly stone = new DodecahedronGeometry(1, 0);
+  private readonly stone = createStone();
   private readonly limb = new CylinderGeometry(0.3, 0.43, 1, 7);
   private readonly stem = new CylinderGeometry(0.07, 0.1, 1, 4);
   private readonly head = new ConeGeometry(0.25, 1, 3);
-  private readonly granite = weatheredStone(0x898877);
-  private readonly sandstone = weatheredStone(0xa26842);
-  private readonly flesh = new MeshLambertMaterial({ color: 0x64834e, flatShading: true });
-  private readonly green = new MeshLambertMaterial({ color: 0x647d3d });
-  private readonly brown = new MeshLambertMaterial({ color: 0x8c633c });
+  private readonly granite = inDaylight(weatheredStone(0x898877));
+  private readonly sandstone = inDaylight(new MeshLambertMaterial({ color: 0xa26842, vertexColors: true }));
+  private readonly flesh = inDaylight(new MeshLambertMaterial({ color: 0x64834e, flatShading: true }));
+  private readonly green = inDaylight(new MeshLambertMaterial({ color: 0x647d3d }));
+  private readonly brown = inDaylight(new MeshLambertMaterial({ color: 0x8c633c }));
 
   constructor(private readonly random: RandomStream) {}
 

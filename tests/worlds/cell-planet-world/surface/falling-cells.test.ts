@@ -1,0 +1,78 @@
+import { Vector3 } from 'three';
+import { beforeAll, expect, test, vi } from 'vitest';
+import { type PlanetGame, planetGame } from '../shell/planet-game';
+
+let at: PlanetGame;
+beforeAll(async () => {
+  at = await planetGame();
+  at.game.godMode.set(true);
+  at.pass(0.5);
+}, 120_000);
+
+test('a floating cell has its parts, takes one blast once, and refuses hits in a pause', () => {
+  const { planet, pass } = at;
+  const { cells } = planet.fallingCells;
+  expect(cells.map(({ parts, hp, structuralMax }) => [parts.size, hp, structuralMax].join())).toEqual([
+    '32,1875,332',
+    '32,1875,362',
+    '32,1875,386',
+  ]);
+  const cell = cells[2]!;
+  const paused = vi.spyOn(planet.ctx, 'paused').mockReturnValue(true);
+  expect(cell.hit(10)).toBe(false);
+  paused.mockRestore();
+  expect([0, -1, Number.NaN].map((damage) => cell.hit(damage))).toEqual([false, false, false]);
+  for (const burstId of ['one', 'one', undefined]) cell.hit(10, cell.aimPoint(), { burstId });
+  pass(1 / 60);
+  expect([cell.structuralHp, cell.hp, cell.phase]).toEqual([366, 1855, 'floating']);
+});
+
+test("the tank's own shell strikes a cell", () => {
+  const { world, planet, pass } = at;
+  const cell = planet.fallingCells.cells[0]!;
+  world.relocate([0, 1, -0.1]);
+  pass(1.5);
+  expect(world.aimAt(cell.aimPoint())).toBe(true);
+  expect(world.fire()).toBe(true);
+  pass(4, () => cell.hp < cell.maxHp);
+  expect(cell.structuralHp).toBeLessThan(cell.structuralMax);
+});
+
+test.each([0, 1, 2])(
+  'cell %i is shot down, comes down with one blast, tears and comes to rest',
+  (index) => {
+    const { planet, pass } = at;
+    const cell = planet.fallingCells.cells[index]!;
+    for (let shot = 0; shot < 12 && cell.phase === 'floating'; shot++) {
+      const from = planet.player.pos.clone().setLength(226);
+      const direction = cell.aimPoint().sub(from).normalize();
+      const contact = planet.fallingCells.contact(from, from.clone().addScaledVector(direction, 300))!;
+      expect(contact.hit).toBe(cell);
+      cell.hit(70, contact.point, { partId: contact.partId, direction });
+      pass(1 / 60);
+    }
+    expect(cell.phase).toBe('falling');
+    const partsInTheAir = cell.parts.size;
+    const isAtRest = () => cell.body!.velocity.length() < 0.1 && cell.body!.angularVelocity.length() < 0.02;
+    pass(10, () => cell.phase === 'wreck');
+    pass(60, isAtRest);
+    expect(isAtRest()).toBe(true);
+    expect(planet.blasts.blastEvents.filter(({ id }) => id === `falling-impact-${cell.id}`)).toHaveLength(1);
+    expect(cell.parts.size).toBeLessThan(partsInTheAir);
+    expect(cell.supportState().minGap).toBeGreaterThan(-0.5);
+    expect(cell.supportState().actualSupport).toBe(true);
+  },
+  120_000,
+);
+
+test('a wreck without a hard part dissolves, and takes its body with it', () => {
+  const { planet, pass } = at;
+  const cell = planet.fallingCells.cells[0]!;
+  const { body } = cell;
+  for (const { id, hard } of cell.state().parts)
+    if (hard && cell.parts.has(id)) cell.hit(200, new Vector3().copy(cell.pos), { partId: id });
+  pass(1 / 60);
+  expect([cell.phase, cell.alive, cell.body, cell.group.visible]).toEqual(['destroyed', false, null, false]);
+  expect(planet.physics.world.bodies).not.toContain(body);
+  expect(planet.targets(false)).not.toContain(cell);
+});

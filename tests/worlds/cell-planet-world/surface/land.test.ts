@@ -1,0 +1,225 @@
+import { BufferAttribute, Frustum, InstancedMesh, Matrix4, Scene, Sphere, Vector3 } from 'three';
+import { beforeAll, describe, expect, test } from 'vitest';
+import { toTriple } from '../../../../src/math/vectors';
+import { cubeSectorKey, isBehindBall } from '../../../../src/worlds/cell-planet-world/surface/chunks/sectors';
+import { CellPlanetBiogeography } from '../../../../src/worlds/cell-planet-world/surface/land/biogeography';
+import { CellPlanetNature } from '../../../../src/worlds/cell-planet-world/surface/land/nature';
+import type { CellProp } from '../../../../src/worlds/cell-planet-world/surface/props/cell-prop';
+import { bindingMatrix } from '../../../../src/worlds/cell-planet-world/surface/props/interactable-entry';
+import { type PlanetGame, planetGame } from '../shell/planet-game';
+
+let at: PlanetGame;
+beforeAll(async () => {
+  at = await planetGame();
+  at.game.godMode.set(true);
+}, 120_000);
+
+const standing = (name: string): CellProp[] =>
+  [...at.planet.interactables.registry.values()].filter(
+    (prop) => prop.alive && !prop.falling && `${prop.id} ${prop.kind}`.includes(name),
+  );
+
+/** The instances with a size that the sectors hold. */
+function drawnInstances(): number {
+  at.draw();
+  const proxies = at.planet.renderChunks.sources.flatMap(({ parts }) => parts);
+  const matrix = new Matrix4();
+  return proxies.flatMap(({ proxy, ids }) =>
+    ids.filter((_, place) => matrix.fromArray(proxy.instanceMatrix.array, 16 * place).determinant() !== 0),
+  ).length;
+}
+
+describe('the land', () => {
+  test('has four regions that keep off the meridian and the districts', () => {
+    const { biogeography, locations } = at.planet;
+    const { regions } = biogeography;
+    expect(regions.map(({ id, radius }) => `${id} ${radius.toFixed(1)}`)).toEqual([
+      'bio-plexus-01 93.5',
+      'bio-folds-02 90.2',
+      'bio-pores-03 82.5',
+      'bio-vesicle-berth-04 88.0',
+    ]);
+    expect(biogeography.regionAt(regions[0]!.position)).toEqual({ region: regions[0], weight: 1 });
+    const { u, v } = biogeography.coordinates(regions[2]!, regions[2]!.point(30, -20).normalize());
+    expect([u, v]).toEqual([expect.closeTo(30), expect.closeTo(-20)]);
+    for (const point of [new Vector3(0, 100, -200), ...locations.locations.map(({ position }) => position)]) {
+      expect(biogeography.regionAt(point)).toBeNull();
+    }
+  });
+
+  test('is the same for the same seed, and another for another', () => {
+    const { planet } = at;
+    const grow = (seed: number) => {
+      const { terrain, locations, physics } = planet;
+      const ctx = { seed, quality: () => 1 as const, paused: () => false };
+      const world = { active: true, ctx, scene: new Scene(), terrain, locations, physics };
+      const { entries } = new CellPlanetNature({ ...world, interactables: { register() {} } });
+      return [entries.map(({ position }) => toTriple(position)), new CellPlanetBiogeography(world).state().regions];
+    };
+    const grown = grow(planet.ctx.seed);
+    expect(grown[0]).toEqual(planet.planetNature!.entries.map(({ position }) => toTriple(position)));
+    expect(grow(planet.ctx.seed)).toEqual(grown);
+    expect(grow(planet.ctx.seed + 1)).not.toEqual(grown);
+  });
+
+  test('leaves the route open, and keeps trees out of the water and of each other', () => {
+    const { locations, planetNature } = at.planet;
+    const { entries } = planetNature!;
+    const trees = entries.filter(({ kind }) => kind === 'planet-tree').map(({ position }) => position);
+    expect(trees).toHaveLength(320);
+    expect(Math.min(...entries.map(({ position }) => locations.routeSample(position).distance))).toBeGreaterThan(11);
+    expect(trees.some((tree) => locations.surface(tree).liquid)).toBe(false);
+    expect(trees.some((tree) => trees.some((other) => other !== tree && other.distanceTo(tree) < 3.6))).toBe(false);
+  });
+
+  test('has level lakes, and hides only the far side from the pole', () => {
+    const { landscape, clock, player } = at.planet;
+    for (const { mesh } of landscape.lakes) {
+      const places = mesh.geometry.getAttribute('position');
+      for (const vertex of [0, 200, places.count - 1]) {
+        expect(new Vector3().fromBufferAttribute(places, vertex).length()).toBeCloseTo(220.065, 3);
+      }
+    }
+    landscape.update(clock, player.pos, { overview: false });
+    const hidden = () => landscape.state().districts.flatMap(({ id, visible }) => (visible ? [] : id));
+    expect(hidden()).toEqual(['southern-sea']);
+    landscape.setOverview();
+    expect(hidden()).toEqual([]);
+  });
+});
+
+describe('sectors', () => {
+  test('are the cells of a cube, and are hidden only wholly behind the planet', () => {
+    const keys = [new Vector3(0.1, 9, 0), new Vector3(-3, 3, -3), new Vector3()].map(cubeSectorKey);
+    expect(keys).toEqual(['1:1:2:2', '0:-1:3:0', '0:0:2:2']);
+    const ball = new Sphere(new Vector3(), 204);
+    const isHidden = (x: number, y: number, eye: number) =>
+      isBehindBall(new Sphere(new Vector3(x, y, 0), 40), ball, new Vector3(0, eye, 0));
+    expect([isHidden(0, -220, 600), isHidden(220, 0, 600), isHidden(0, -220, 200)]).toEqual([true, false, false]);
+  });
+
+  test('keep the draw calls of flora and nature under 70, in every grove and every way round', () => {
+    const { world, planet, camera } = at;
+    const calls = planet.terrain.topography!.groves.flatMap((grove) =>
+      [0, 1, 2, 3].map((quarter) => {
+        const ahead = new Vector3(1, 0, 0).cross(grove).applyAxisAngle(grove, (quarter * Math.PI) / 2);
+        const position = planet.terrain.surfacePoint(grove, 7);
+        world.inspection = { position, target: position.clone().add(ahead) };
+        at.draw();
+        const view = new Frustum().setFromProjectionMatrix(
+          camera.projectionMatrix.clone().multiply(camera.matrixWorldInverse),
+        );
+        let count = 0;
+        planet.renderChunks.root.traverseVisible((node) => {
+          if (node instanceof InstancedMesh && view.intersectsObject(node)) count++;
+        });
+        return count;
+      }),
+    );
+    world.inspection = null;
+    expect(Math.min(...calls)).toBeGreaterThan(2);
+    expect(Math.max(...calls)).toBeLessThan(70);
+  });
+});
+
+describe('life motion', () => {
+  test('answers a blow with one ring that runs out and dies', () => {
+    const { lifeMotion, terrain } = at.planet;
+    const blow = { type: 'hit', id: 'test', time: 1, damage: 90, position: toTriple(new Vector3(0, -220, 0)) };
+    const refused = [blow, { ...blow, type: 'cell-blast' }, { type: 'hit', id: 'nobody' }];
+    at.planet.event(blow);
+    expect(refused.map((event) => lifeMotion.event(event))).toEqual([false, false, false]);
+    const south = (arc: number) => terrain.surfacePoint(new Vector3(Math.sin(arc / 220), -Math.cos(arc / 220), 0));
+    expect(lifeMotion.pulseAt(south(0))).toBeCloseTo(0.95);
+    for (let step = 0; step < 4; step++) lifeMotion.update(0.25);
+    expect([0, 34].map((arc) => lifeMotion.pulseAt(south(arc)))).toEqual([expect.closeTo(0), expect.closeTo(0.7125)]);
+    lifeMotion.update(3.1);
+    expect(lifeMotion.state().reactions.active).toBe(0);
+  });
+
+  test('bends a stalk above its foot, by the phase that its sector draws it with', () => {
+    const { lifeMotion, renderChunks } = at.planet;
+    const { source, parts } = renderChunks.sources.find((record) => lifeMotion.swayOf(record.source))!;
+    const { proxy, ids } = parts.at(-1)!;
+    expect(proxy.geometry.getAttribute('cellLifePhase').getX(0)).toBe(
+      lifeMotion.swayOf(source)!.parameters[2 * ids[0]!],
+    );
+    const rest = new BufferAttribute(new Float32Array([0, 0.4, 0, 0, 5, 0]), 3);
+    const now = rest.clone();
+    lifeMotion.swayVertices(source, 0, new Vector3(0, 220, 0), rest, now);
+    expect([now.getX(0), now.getZ(0)]).toEqual([0, 0]);
+    expect(Math.hypot(now.getX(1), now.getZ(1))).toBeGreaterThan(0.01);
+  });
+});
+
+describe('props', () => {
+  const sectored = ['tree', 'planet-rock-', 'cactus', 'spire', 'reeds', 'membrane-fork', 'membrane-fan'];
+  test.each([...sectored, 'shore-vesicle', 'surface-vesicle', 'organic-detail'])(
+    '%s is hit where it is drawn, falls, and is gone for good',
+    (name) => {
+      const { planet, pass } = at;
+      const prop = standing(name).at(-1)!;
+      const { bindings } = prop.entry;
+      const drawn = bindings[0]!.mesh;
+      drawn.geometry.computeBoundingSphere();
+      const bounds = drawn.geometry.boundingSphere!.clone().applyMatrix4(bindingMatrix(bindings[0]!, new Matrix4()));
+      const aim = prop.aimPoint();
+      expect(aim.distanceTo(bounds.center)).toBeLessThan(bounds.radius + 5);
+      const ways = [new Vector3(1, 0.1, 0.2), new Vector3(0.2, 1, 0.1)].map((way) => way.multiplyScalar(0.3));
+      expect(ways.map((way) => planet.contact(aim.clone().add(way), aim.clone().sub(way))?.hit)).toContain(prop);
+
+      const before = drawnInstances();
+      prop.hit(500, aim);
+      pass(1 / 30);
+      expect(prop.falling).toBe(true);
+      expect(prop.fallItem!.mesh.children).toHaveLength(bindings.filter(({ drawnOnly }) => drawnOnly).length);
+      pass(0.5);
+      for (const binding of bindings) {
+        expect(
+          !binding.mesh.visible || bindingMatrix({ ...binding, matrix: undefined }, new Matrix4()).determinant() === 0,
+        ).toBe(true);
+      }
+      if (sectored.includes(name)) expect(drawnInstances()).toBeLessThan(before);
+    },
+  );
+
+  test('the tank rams a tree down', () => {
+    const { world, game, planet, pass } = at;
+    const levelness = ({ entry }: CellProp) => planet.terrain.normalAt(entry.position).angleTo(entry.position);
+    const tree = standing('tree').sort((a, b) => levelness(a) - levelness(b))[0]!;
+    const { position } = tree.entry;
+    const ahead = new Vector3(0, 0, 1).cross(position).normalize();
+    world.relocate(toTriple(position.clone().addScaledVector(ahead, -16).normalize()), toTriple(ahead));
+    game.input.keys.KeyW = true;
+    pass(10, () => tree.falling);
+    game.input.keys.KeyW = false;
+    expect(tree.falling).toBe(true);
+  }, 60_000);
+
+  test('a spree leaves no piece, body or mesh behind, and frees nothing that is shared', () => {
+    const { world, planet, pass } = at;
+    world.relocate([0, 1, 0]);
+    pass(15);
+    const census = () => [
+      planet.scene.children.length,
+      planet.physics.world.bodies.filter((body) => body.cellNativeDebris).length,
+    ];
+    const before = census();
+    let freed = 0;
+    for (const { entry } of planet.interactables.registry.values()) {
+      for (const { mesh, material } of entry.bindings) {
+        mesh.geometry.addEventListener('dispose', () => freed++);
+        for (const shared of [mesh.material, material].flat()) shared?.addEventListener('dispose', () => freed++);
+      }
+    }
+    for (let second = 0; second < 8; second++) {
+      const props = standing('');
+      for (const target of [props[0], props.at(-1), ...planet.effects.targets.slice(0, 3)]) target?.hit(500);
+      pass(1);
+    }
+    pass(30, () => planet.effects.items.length === 0);
+    expect(planet.effects.items).toEqual([]);
+    expect(census()).toEqual(before);
+    expect(freed).toBe(0);
+  }, 120_000);
+});
