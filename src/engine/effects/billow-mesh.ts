@@ -1,21 +1,13 @@
-import {
-  DynamicDrawUsage,
-  InstancedBufferGeometry,
-  InstancedInterleavedBuffer,
-  InterleavedBufferAttribute,
-  Mesh,
-  PlaneGeometry,
-  ShaderMaterial,
-  UniformsLib,
-  UniformsUtils,
-} from 'three';
+import { UniformsLib, UniformsUtils } from 'three';
 import { BILLOW_SHADING, BILLOW_TEXTURE } from './billow-texture';
+import { QuadRows } from './quad-rows';
 
 /**
  * Numbers of one billow, in fours: centre and radius; colour and opacity; turn, heat, share of its life gone and height
  * of the ground along its up; the way along which it is drawn out; its up.
  */
-export const BILLOW_ROW = 20;
+const ATTRIBUTES = ['ball', 'paint', 'state', 'streak', 'above'];
+export const BILLOW_ROW = 4 * ATTRIBUTES.length;
 
 const varyings = `
 varying vec2 vPlace;
@@ -73,36 +65,12 @@ void main() {
 }`;
 
 /** Draws all billows in one go, in the order of their rows. */
-export class BillowMesh {
-  readonly mesh: Mesh<InstancedBufferGeometry, ShaderMaterial>;
-  readonly rows: Float32Array;
-  private readonly buffer: InstancedInterleavedBuffer;
-
+export class BillowMesh extends QuadRows {
   constructor(capacity: number) {
-    this.rows = new Float32Array(BILLOW_ROW * capacity);
-    this.buffer = new InstancedInterleavedBuffer(this.rows, BILLOW_ROW);
-    this.buffer.setUsage(DynamicDrawUsage);
-    const square = new PlaneGeometry(2, 2);
-    const geometry = new InstancedBufferGeometry();
-    geometry.setIndex(square.index).setAttribute('position', square.getAttribute('position'));
-    for (const [index, name] of ['ball', 'paint', 'state', 'streak', 'above'].entries()) {
-      geometry.setAttribute(name, new InterleavedBufferAttribute(this.buffer, 4, 4 * index));
-    }
     const uniforms = { ...UniformsUtils.clone(UniformsLib.fog), billows: { value: BILLOW_TEXTURE } };
-    this.mesh = new Mesh(
-      geometry,
-      new ShaderMaterial({ uniforms, vertexShader, fragmentShader, fog: true, transparent: true, depthWrite: false }),
-    );
+    super(capacity, ATTRIBUTES, { uniforms, vertexShader, fragmentShader });
     this.mesh.name = 'billows';
-    this.mesh.frustumCulled = false;
     // Over the thin smoke, under the sparks.
     this.mesh.renderOrder = 2.5;
-    this.show(0);
-  }
-
-  show(count: number): void {
-    this.mesh.visible = count > 0;
-    this.mesh.geometry.instanceCount = count;
-    if (count > 0) this.buffer.needsUpdate = true;
   }
 }

@@ -4,7 +4,6 @@ import {
   type MeshBasicMaterial,
   type Object3D,
   SphereGeometry,
-  type Sprite,
   TorusGeometry,
   Vector3,
 } from 'three';
@@ -103,7 +102,7 @@ export class CombatEffects implements ShotEffects {
     this.spareFlashes.push(this.newFlash());
   }
 
-  get pool(): readonly Sprite[] {
+  get pool(): readonly SmokeCloud[] {
     return this.smoke.pool;
   }
 
@@ -182,7 +181,6 @@ export class CombatEffects implements ShotEffects {
     ring.material.color.set(color);
     core.position.copy(point).addScaledVector(up, 0.6);
     core.material.color.set(id === 'dart' ? 0xe3ffff : 0xffd0a0);
-    ring.visible = core.visible = true;
     poseBurst(burst);
     this.bursts.push(burst);
 
@@ -220,7 +218,7 @@ export class CombatEffects implements ShotEffects {
 
   state() {
     return {
-      clouds: this.clouds.map(({ sprite, age, size }) => ({ position: toTriple(sprite.position), age, size })),
+      clouds: this.clouds.map(({ position, age, size }) => ({ position: toTriple(position), age, size })),
       bursts: this.bursts.map(({ id, age, position, ring, core }) => ({
         id,
         age,
@@ -301,6 +299,9 @@ function poseBurst({ id, age, scale, ring, core }: ImpactBurst): void {
   const swell = Math.sin(Math.min(1, age / 0.5) * Math.PI) * scale * 0.42;
   core.scale.setScalar(id === 'dart' ? 0.22 + 1.6 * age : Math.max(0.1, swell));
   core.material.opacity = Math.max(0, 1 - 2.5 * age);
+  // Both fade long before the burst ends, and each is a draw call.
+  ring.visible = ring.material.opacity > 0;
+  core.visible = core.material.opacity > 0;
 }
 
 function free(...meshes: Mesh<BufferGeometry, MeshBasicMaterial>[]): void {

@@ -1,60 +1,49 @@
-import { AdditiveBlending, type Camera, NormalBlending, type Object3D, Sprite, type Texture, Vector3 } from 'three';
+import { Color, type Object3D, type Texture, Vector3 } from 'three';
 import { type EffectSurface, offsetFrom } from './effect-surface';
-import { smokeMaterial } from './smoke-material';
+import { PUFF_ROW, SmokeMesh } from './smoke-mesh';
 import { smokeTexture } from './smoke-texture';
 
 const POOL_SIZE = 120;
 /** Most puffs that live at one time, on the lowest quality and on the others. */
 const MOST_ON_LOW = 48;
 const MOST = 100;
+const SPIN = 0.09; // rad/s
 
-export interface SmokeCloud {
-  readonly sprite: Sprite;
+export class SmokeCloud {
+  readonly position = new Vector3();
   /** Velocity, m/s. */
-  readonly v: Vector3;
-  /** m at birth */
-  size: number;
-  /** Seconds left, seconds in all, and seconds since birth. */
-  life: number;
-  total: number;
-  age: number;
-  seed: number;
+  readonly v = new Vector3();
   /** From end to end of a puff that is drawn out into a streak, m in world axes; zero for a round one. */
-  readonly streak: Vector3;
+  readonly streak = new Vector3();
+  readonly colour = new Color();
+  additive = false;
+  /** m at birth */
+  size = 0;
+  /** Seconds left, seconds in all, and seconds since birth. */
+  life = 0;
+  total = 1;
+  age = 0;
+  seed = 0;
 }
 
 const drift = new Vector3();
-const seen = new Vector3();
 
 /** Drifting smoke out of a fixed pool of images that face the camera. */
 export class SmokePuffs {
-  readonly pool: readonly Sprite[];
+  readonly pool: readonly SmokeCloud[] = Array.from({ length: POOL_SIZE }, () => new SmokeCloud());
   readonly clouds: SmokeCloud[] = [];
   readonly texture: Texture = smokeTexture();
   /** Puffs shown so far. */
   serial = 0;
-  private readonly idle: SmokeCloud[];
+  private readonly idle = [...this.pool];
+  private readonly drawn = new SmokeMesh(MOST, this.texture);
 
   constructor(
     scene: Object3D,
     private readonly surface: EffectSurface | undefined,
     private readonly light = 1,
   ) {
-    this.pool = Array.from({ length: POOL_SIZE }, () => {
-      const sprite = new Sprite(smokeMaterial(this.texture));
-      sprite.visible = false;
-      sprite.renderOrder = 1;
-      scene.add(sprite);
-      return sprite;
-    });
-    this.idle = this.pool
-      .map((sprite) => {
-        const streak = new Vector3();
-        const cloud = { sprite, v: new Vector3(), size: 0, life: 0, total: 1, age: 0, seed: 0, streak };
-        sprite.onBeforeRender = (_renderer, _scene, camera) => drawOut(cloud, camera);
-        return cloud;
-      })
-      .reverse();
+    scene.add(this.drawn.mesh);
   }
 
   /** Does nothing while enough of them are about. */
@@ -70,14 +59,9 @@ export class SmokePuffs {
     if (this.clouds.length >= (quality === 0 ? MOST_ON_LOW : MOST)) return undefined;
     const cloud = this.idle.pop();
     if (!cloud) return undefined;
-    const { sprite } = cloud;
-    sprite.position.copy(point);
-    sprite.scale.set(size, size, 1);
-    sprite.material.color.set(colour).multiplyScalar(additive ? 1 : this.light);
-    sprite.material.blending = additive ? AdditiveBlending : NormalBlending;
-    sprite.material.rotation = (this.serial * 2.399) % 6.283;
-    sprite.material.opacity = 0;
-    sprite.visible = true;
+    cloud.position.copy(point);
+    cloud.colour.set(colour).multiplyScalar(additive ? 1 : this.light);
+    cloud.additive = additive;
     cloud.v.copy(velocity);
     cloud.size = size;
     cloud.life = cloud.total = life;
@@ -89,48 +73,54 @@ export class SmokePuffs {
   }
 
   update(dt: number): void {
-    const { clouds } = this;
+    const { clouds, drawn } = this;
     const slowing = Math.exp(-0.22 * dt);
     let kept = 0;
     for (const cloud of clouds) {
       cloud.age += dt;
       cloud.life -= dt;
       if (cloud.life <= 0) {
-        cloud.sprite.visible = false;
         this.idle.push(cloud);
         continue;
       }
-      clouds[kept++] = cloud;
-      const { sprite, v, age, seed } = cloud;
+      const { position, v, age, seed } = cloud;
       const across = Math.sin(1.3 * age + seed) * 0.18 * dt;
       const along = Math.cos(age + seed) * 0.18 * dt;
-      v.add(offsetFrom(this.surface, sprite.position, across, 0.65 * dt, along, drift));
-      sprite.position.addScaledVector(v, dt);
+      v.add(offsetFrom(this.surface, position, across, 0.65 * dt, along, drift));
+      position.addScaledVector(v, dt);
       v.multiplyScalar(slowing);
-      const size = cloud.size * (1 + 1.3 * age);
-      sprite.scale.set(size, size, 1);
-      sprite.material.opacity = Math.min(1, 12 * age) * 0.48 * (cloud.life / cloud.total) ** 0.8;
-      sprite.material.rotation += 0.09 * dt;
+      // Drawn from old to young, not by depth: they are thin, and two that swapped places would flicker.
+      write(cloud, drawn.rows, PUFF_ROW * kept);
+      clouds[kept++] = cloud;
     }
     clouds.length = kept;
+    drawn.show(kept);
   }
 
   dispose(): void {
-    for (const sprite of this.pool) {
-      sprite.removeFromParent();
-      sprite.material.dispose();
-    }
+    const { mesh } = this.drawn;
+    mesh.removeFromParent();
+    mesh.geometry.dispose();
+    mesh.material.dispose();
     this.texture.dispose();
     this.clouds.length = 0;
     this.idle.length = 0;
   }
 }
 
-/** Lays a streak along its way as the camera sees it: puffs of a fast round then join into one trail. */
-function drawOut({ sprite, streak }: SmokeCloud, camera: Camera): void {
-  const length = streak.length();
-  if (length === 0) return;
-  seen.copy(streak).transformDirection(camera.matrixWorldInverse);
-  sprite.material.rotation = Math.atan2(seen.y, seen.x);
-  sprite.matrixWorld.elements[0] = sprite.scale.x + length * Math.hypot(seen.x, seen.y);
+function write(cloud: SmokeCloud, rows: Float32Array, at: number): void {
+  const { position, colour, streak, size, age, life, total, seed, additive } = cloud;
+  rows[at] = position.x;
+  rows[at + 1] = position.y;
+  rows[at + 2] = position.z;
+  rows[at + 3] = size * (1 + 1.3 * age);
+  rows[at + 4] = colour.r;
+  rows[at + 5] = colour.g;
+  rows[at + 6] = colour.b;
+  rows[at + 7] = Math.min(1, 12 * age) * 0.48 * (life / total) ** 0.8;
+  rows[at + 8] = streak.x;
+  rows[at + 9] = streak.y;
+  rows[at + 10] = streak.z;
+  rows[at + 11] = ((seed * 2.399) % 6.283) + SPIN * age;
+  rows[at + 12] = additive ? 1 : 0;
 }
