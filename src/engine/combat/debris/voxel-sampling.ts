@@ -14,27 +14,31 @@ const MOST_ROUNDS = 14;
 const COARSER = 1.18;
 /** Samples along one side of a triangle. */
 const FINEST = 8;
-/** Cells along one axis, both ways from the middle of the world. */
-const GRID = 65536;
+/** Cells along the model's longest side at the first try. */
+const FIRST_CELLS = 12;
+/** Cells along each axis of the block that holds the model, with room for its ends lying inside cells. */
+const GRID = FIRST_CELLS + 4;
 
 const a = new Vector3();
-const b = new Vector3();
-const c = new Vector3();
+const isMarked = new Uint8Array(GRID ** 3);
+/** The block's first cell, counted from the middle of the world. */
+const first = new Vector3();
 
 /** Finds as many cubes as asked for that together look like the model. */
 export function voxelizeMesh(model: Object3D, { maxPieces = 48 } = {}): VoxelSampling {
   const { corners, bounds } = worldTriangles(model);
   if (corners.length === 0) return { pieces: [], cell: SMALLEST_CELL, bounds };
   const { x, y, z } = bounds.getSize(a);
-  let cell = Math.max(SMALLEST_CELL, Math.max(x, y, z) / 12);
-  let marked = new Set<number>();
+  let cell = Math.max(SMALLEST_CELL, Math.max(x, y, z) / FIRST_CELLS);
+  let marked: number[] = [];
   for (let round = 1; round <= MOST_ROUNDS; round++) {
     const isLast = round === MOST_ROUNDS;
+    first.copy(bounds.min).divideScalar(cell).floor().subScalar(1);
     marked = markCells(corners, cell, isLast ? Number.POSITIVE_INFINITY : maxPieces);
-    if (marked.size <= maxPieces || isLast) break;
+    if (marked.length <= maxPieces || isLast) break;
     cell *= COARSER;
   }
-  const centres = [...marked].map((number) => centreOf(number, cell));
+  const centres = marked.map((number) => centreOf(number, cell));
   const pieces =
     centres.length <= maxPieces
       ? centres
@@ -56,7 +60,6 @@ function worldTriangles(model: Object3D): { corners: Float64Array; bounds: Box3 
     total += count;
   });
   const corners = new Float64Array(3 * total);
-  const bounds = new Box3();
   let at = 0;
   for (const { mesh, count } of meshes) {
     (mesh as SkinnedMesh).skeleton?.update();
@@ -70,49 +73,52 @@ function worldTriangles(model: Object3D): { corners: Float64Array; bounds: Box3 
         .toArray(vertices, 3 * vertex);
     }
     for (let corner = 0; corner < count; corner++) {
-      a.fromArray(vertices, 3 * (index ? index.getX(corner) : corner));
-      bounds.expandByPoint(a);
-      a.toArray(corners, at);
-      at += 3;
+      const from = 3 * (index ? index.getX(corner) : corner);
+      for (let axis = 0; axis < 3; axis++) corners[at++] = vertices[from + axis]!;
     }
   }
-  return { corners, bounds };
+  return { corners, bounds: new Box3().setFromArray(corners) };
 }
 
-/** In the order in which the surface meets them; stops when there are more than wanted. */
-function markCells(corners: Float64Array, cell: number, limit: number): Set<number> {
-  const marked = new Set<number>();
-  for (let at = 0; at < corners.length; at += 9) {
-    a.fromArray(corners, at);
-    b.fromArray(corners, at + 3).sub(a);
-    c.fromArray(corners, at + 6).sub(a);
-    const area = crossLength() / 2;
+/**
+ * In the order in which the surface meets them; stops when there are more than wanted. A creature's death runs this
+ * over thousands of triangles a dozen times within one step, so it works on plain numbers.
+ */
+function markCells(corners: Float64Array, cell: number, limit: number): number[] {
+  const marked: number[] = [];
+  isMarked.fill(0);
+  for (let at = 0; at < corners.length && marked.length <= limit; at += 9) {
+    const x = corners[at]!;
+    const y = corners[at + 1]!;
+    const z = corners[at + 2]!;
+    const ux = corners[at + 3]! - x;
+    const uy = corners[at + 4]! - y;
+    const uz = corners[at + 5]! - z;
+    const vx = corners[at + 6]! - x;
+    const vy = corners[at + 7]! - y;
+    const vz = corners[at + 8]! - z;
+    const area = Math.sqrt((uy * vz - uz * vy) ** 2 + (uz * vx - ux * vz) ** 2 + (ux * vy - uy * vx) ** 2) / 2;
     const steps = Math.min(FINEST, Math.max(1, Math.ceil((Math.sqrt(area) / cell) * 2)));
     for (let i = 0; i <= steps; i++) {
       for (let j = 0; j <= steps - i; j++) {
-        const [u, v] = [i / steps, j / steps];
-        marked.add(cellOf(a.x + b.x * u + c.x * v, a.y + b.y * u + c.y * v, a.z + b.z * u + c.z * v, cell));
+        const u = i / steps;
+        const v = j / steps;
+        const across = Math.floor((x + ux * u + vx * v) / cell) - first.x;
+        const up = Math.floor((y + uy * u + vy * v) / cell) - first.y;
+        const along = Math.floor((z + uz * u + vz * v) / cell) - first.z;
+        const number = ((along * GRID + up) * GRID + across) | 0;
+        if (isMarked[number]) continue;
+        isMarked[number] = 1;
+        marked.push(number);
       }
     }
-    if (marked.size > limit) return marked;
   }
   return marked;
-}
-
-function crossLength(): number {
-  return Math.hypot(b.y * c.z - b.z * c.y, b.z * c.x - b.x * c.z, b.x * c.y - b.y * c.x);
-}
-
-function cellOf(x: number, y: number, z: number, cell: number): number {
-  const across = Math.floor(x / cell) + GRID / 2;
-  const up = Math.floor(y / cell) + GRID / 2;
-  const along = Math.floor(z / cell) + GRID / 2;
-  return (along * GRID + up) * GRID + across;
 }
 
 function centreOf(number: number, cell: number): Vector3 {
   const across = number % GRID;
   const up = Math.floor(number / GRID) % GRID;
   const along = Math.floor(number / (GRID * GRID));
-  return new Vector3(across, up, along).addScalar(0.5 - GRID / 2).multiplyScalar(cell);
+  return new Vector3(across, up, along).add(first).addScalar(0.5).multiplyScalar(cell);
 }

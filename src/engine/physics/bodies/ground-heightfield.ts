@@ -43,7 +43,7 @@ export class GroundHeightfield {
     const { minValue, maxValue } = shape as { minValue: number; maxValue: number };
     let lowest = minValue;
     let highest = maxValue;
-    let hasMovedExtreme = false;
+    let hasLostExtreme = false;
     for (let column = x0; column <= last; column++) {
       const entries = data[column]!;
       for (let row = z0; row <= z1; row++) {
@@ -51,13 +51,13 @@ export class GroundHeightfield {
         const before = entries[entry]!;
         const height = this.heightAt(heights, column, row);
         entries[entry] = height;
-        if (before === minValue || before === maxValue) hasMovedExtreme = true;
+        if (height > before ? before === minValue : height < before && before === maxValue) hasLostExtreme = true;
         if (height < lowest) lowest = height;
         if (height > highest) highest = height;
       }
     }
-    // The whole map is searched only when its lowest or highest point was among the moved ones.
-    if (hasMovedExtreme) {
+    // The whole map is searched only when its lowest point has risen or its highest has sunk.
+    if (hasLostExtreme) {
       shape.updateMinValue();
       shape.updateMaxValue();
     } else {

@@ -1,5 +1,5 @@
 import { type Object3D, Vector3 } from 'three';
-import { flatLength } from '../../../math/scalars';
+import { beats, flatLength } from '../../../math/scalars';
 import { LOWEST_DRY_GROUND } from '../layout/floor-profile';
 import type { SpawnSite } from '../life/cave-life';
 import { buildOf, HIGHEST_STEP, LONGEST_LUNGE, type Walker } from '../movement/walker';
@@ -21,6 +21,8 @@ const BORDER = 16;
 const SOLE_CLEARANCE = 0.04; // m
 /** How fast its body takes up the slope of the ground, 1/s. */
 const LEAN_RATE = 6;
+/** Times a second that a sleeping one is stood on the ground anew. */
+const FOOTINGS_ASLEEP = 5;
 
 const next = new Vector3();
 const from = new Vector3();
@@ -60,10 +62,12 @@ export class Spider extends Creature {
   override pose(dt = 0): void {
     const { pos } = this;
     const isAirborne = this.behavior === 'lunge';
-    if (!isAirborne) this.lean(Math.min(1, LEAN_RATE * dt));
+    // Standing on its soles is half of a pose's cost, and a sleeper's feet stay where they are.
+    const needsFooting = this.alerted || dt === 0 || beats(this.clock + this.phase, dt, FOOTINGS_ASLEEP);
+    if (needsFooting && !isAirborne) this.lean(Math.min(1, LEAN_RATE * dt));
     super.pose(dt);
     const altitude = isAirborne ? pos.y - this.groundHeight(pos.x, pos.z) : 0;
-    this.rig.ground(this.groundHeight, SOLE_CLEARANCE + altitude);
+    if (needsFooting) this.rig.ground(this.groundHeight, SOLE_CLEARANCE + altitude);
     if (this.head) this.eyes.follow(this.head, this.g);
   }
 
