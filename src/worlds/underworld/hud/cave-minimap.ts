@@ -128,7 +128,7 @@ export class CaveMinimap {
   }
 }
 
-/** Outlined, because the high rock round the cavern is drawn almost white. */
+/** Outlined, because it may lie over the lava or the ramp. */
 function label(pen: CanvasRenderingContext2D, text: string, font: string, x: number, y: number, widest?: number): void {
   pen.font = font;
   pen.textAlign = 'left';

@@ -7,6 +7,10 @@ const SEA = [45, 102, 118] as const;
 const LAVA = [200, 73, 26] as const;
 /** At height 0; one step lighter for each metre. */
 const ROCK = [53, 68, 73] as const;
+/** Above the floor's own swells the rock darkens again, m and steps a metre: the ring of cliffs would be a white glare. */
+const CLIFF = { from: 20, darkening: 0.36 };
+
+const lightening = (height: number) => Math.min(height, CLIFF.from - CLIFF.darkening * (height - CLIFF.from));
 
 /** The minimap's background, a pixel for each node of the floor. Only what has changed is painted again. */
 export class RadarGround {
@@ -49,7 +53,7 @@ export class RadarGround {
       const height = heights[node]!;
       const isDry = height >= LOWEST_DRY_GROUND;
       for (const channel of isDry ? ROCK : isInSea(x, z) ? SEA : LAVA)
-        image.data[at++] = channel + (isDry ? height : 0);
+        image.data[at++] = channel + (isDry ? lightening(height) : 0);
       image.data[at++] = 255;
     });
     pen.putImageData(image, range.i0, range.j0);
