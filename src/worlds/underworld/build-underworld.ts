@@ -78,9 +78,7 @@ export function buildUnderworld(ctx: UnderworldContext) {
   const bed = { ...mine, seed: layout.seed, zones: character.zones, fragments };
   const flora = new CaveFlora(bed);
   const ceilingCrystals = new CeilingCrystals(bed);
-  life.addScenery('character', character);
-  life.addScenery('flora', flora);
-  life.addScenery('ceilingCrystals', ceilingCrystals);
+  scenery.push(character, flora, ceilingCrystals);
   const rockView = new CaveRockView(scene, expanse.surfaces, layout);
 
   const drawer = new SceneDrawer({ scene, player, physics, tankPaint, sun: lights.key });

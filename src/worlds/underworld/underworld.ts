@@ -13,7 +13,13 @@ import { enemyShot } from './blasts/cave-rounds';
 import { buildUnderworld, type Cave } from './build-underworld';
 import { caveStages } from './cave-step';
 import { flightClearance } from './extraction/flight-clearance';
-import { groundProbe, supportDiagnostics, underworldState } from './world-state';
+import {
+  groundProbe,
+  type SupportDiagnostics,
+  supportDiagnostics,
+  type UnderworldState,
+  underworldState,
+} from './world-state';
 
 const ARRIVAL_ELEVATION = 0.08; // rad
 const WRECK_FIRE = 99; // s
@@ -188,15 +194,15 @@ export class Underworld implements LowerLayer {
     return { enemies: this.cave.life.livingCreatures(), debris: this.cave.fragments.items.length };
   }
 
-  state() {
+  state(): UnderworldState {
     return underworldState(this.cave);
   }
 
   /** The highest ground under a place at or below `y`; without a place, how the tank stands on it. */
-  support(): ReturnType<typeof supportDiagnostics>;
+  support(): SupportDiagnostics;
   support(x: number, z: number, y?: number): number;
-  support(x?: number, z?: number, y?: number) {
-    return x === undefined || z === undefined ? supportDiagnostics(this.cave) : this.cave.support(x, z, y);
+  support(x = Number.NaN, z = Number.NaN, y?: number) {
+    return Number.isFinite(x + z) ? this.cave.support(x, z, y) : supportDiagnostics(this.cave);
   }
 
   groundProbe(x: number, z: number) {

@@ -21,12 +21,12 @@ export function underworldState(cave: Cave) {
   const { ctx, layout, time, life, physics, driver, effects, foundry, rounds } = cave;
   const { dock, channel, channelWidth, furnaces, wrecks, shaft, halls } = layout;
   return {
-    character: life.sceneryState('character'),
+    character: cave.character.state(),
     laser: cave.laser.state(),
     shotCamera: rounds.camera.state(),
-    ceilingCrystals: life.sceneryState('ceilingCrystals'),
+    ceilingCrystals: cave.ceilingCrystals.state(),
     guardSpawns: structuredClone(cave.guardPosts.guardSpawns),
-    flora: life.sceneryState('flora'),
+    flora: cave.flora.state(),
     working: cave.working.state(),
     checkpoints: cave.checkpoints.state(),
     grid: cave.grid,
@@ -66,6 +66,9 @@ export function underworldState(cave: Cave) {
     position: toTriple(ctx.player.pos),
   };
 }
+
+export type UnderworldState = ReturnType<typeof underworldState>;
+export type SupportDiagnostics = ReturnType<typeof supportDiagnostics>;
 
 /** How the tank stands on its ground, and what is in the air. */
 export function supportDiagnostics({ ctx, ground, rounds, fires }: Cave) {

@@ -7,6 +7,7 @@ import { clamp } from '../../../math/scalars';
 import { copyPoint } from '../../../math/vectors';
 import type { CaveFloor } from '../floor/cave-floor';
 import type { CaveExpanse } from '../rock/cave-expanse';
+import { IMPACT_RADIUS, impactStrength } from '../rock/heavy-impact';
 import { caveMaterial } from '../view/cave-material';
 
 export interface CratersParts {
@@ -19,8 +20,6 @@ export interface CratersParts {
 
 /** The bowl in the floor by the blast's radius, m; a blast farther above or below the floor leaves it alone. */
 const BOWL = { radiusShare: 0.55, narrowest: 4, widest: 12, depthShare: 0.13, deepest: 2.5, reach: 5 };
-/** J, m/s, m */
-const IMPACT = { weakest: 16000, slowest: 4, radius: 8, energyPerStrength: 600000 };
 const CHIPS = 8;
 const CHIP_COLOURS = [0x7a7971, 0x52626a];
 const CHIP_DENSITY = 170; // kg/m³
@@ -54,11 +53,12 @@ export class Craters {
   };
 
   /** Something heavy has struck floor or rock; false when it was too weak. */
-  kineticCrater({ energy, speed, position, root, depth }: PartImpact): number | false {
-    if (energy < IMPACT.weakest || speed < IMPACT.slowest) return false;
-    const strength = Math.min(1, 0.2 + energy / IMPACT.energyPerStrength);
+  kineticCrater(blow: PartImpact): number | false {
+    const { position, root, depth } = blow;
+    const strength = impactStrength(blow);
+    if (strength === 0) return false;
     const chain = { root, depth: depth + 1, source: 'ПОРОДА' };
-    return this.crater(copyPoint(position, new Vector3()), IMPACT.radius, strength, chain);
+    return this.crater(copyPoint(position, new Vector3()), IMPACT_RADIUS, strength, chain);
   }
 
   private throwChips(point: Vector3, normal: Readonly<Vector3>, chain?: ChainInfo): void {

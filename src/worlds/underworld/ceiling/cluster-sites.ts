@@ -18,7 +18,7 @@ export interface ClusterSite extends PointXZ {
   shell?: boolean;
 }
 
-export interface StoneSeed extends PointXZ {
+interface StoneSeed extends PointXZ {
   length: number;
   width: number;
   phase: number;
@@ -42,7 +42,7 @@ const STALACTITES = 80;
 /** Kept free round the shaft's axis, m. */
 const SHAFT_CLEARANCE = 40;
 
-export function stoneCeilingSeeds({ grid, shaft }: Pick<UnderworldLayout, 'grid' | 'shaft'>): StoneSeed[] {
+function stoneCeilingSeeds({ grid, shaft }: Pick<UnderworldLayout, 'grid' | 'shaft'>): StoneSeed[] {
   return Array.from({ length: STALACTITES }, (_, index) => ({
     x: 0.85 * grid.half * Math.sin(4.3 * index),
     z: 0.85 * grid.halfZ * Math.cos(2.8 * index),

@@ -25,7 +25,7 @@ export function prismCorner(side: number, radius = 0.5, y = 0.5): Vector3 {
 }
 
 /** One colour a side: the facets show whatever the light does. */
-export function crystalPrismGeometry(sideColours: readonly Readonly<Triple>[]): BufferGeometry {
+function crystalPrismGeometry(sideColours: readonly Readonly<Triple>[]): BufferGeometry {
   const [top, tip] = [new Vector3(0, 0.5, 0), new Vector3(0, -0.5, 0)];
   const corners = sideColours.flatMap((_, side) => {
     const [a, b] = [prismCorner(side), prismCorner(side + 1)];

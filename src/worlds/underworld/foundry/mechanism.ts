@@ -4,8 +4,8 @@ import { DestructibleStructure, PartTrim } from '../../../engine/library';
 import type { Triple } from '../../../math/vectors';
 import { SIDES } from '../../../models/details/detail-colours';
 import type { MechanismKind, MechanismSite } from '../layout/underworld-layout';
+import { hangSign } from '../view/hung-sign';
 import { type MakeCanvas, paintSign } from '../view/signs';
-import { hangSign } from './hung-sign';
 import { Paints } from './paints';
 import { hoop } from './trim';
 

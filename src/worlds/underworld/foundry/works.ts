@@ -3,8 +3,8 @@ import type { StructureContext } from '../../../engine/contracts/structure-conte
 import { DestructibleStructure, PartTrim, STRUCTURE_GEOMETRIES } from '../../../engine/library';
 import type { PointXZ } from '../../../math/vectors';
 import { SIDES } from '../../../models/details/detail-colours';
+import { hangSign } from '../view/hung-sign';
 import { type MakeCanvas, paintSign } from '../view/signs';
-import { hangSign } from './hung-sign';
 import { Paints } from './paints';
 import { hoop, rivetColumn, truss } from './trim';
 

@@ -4,6 +4,7 @@ import { SIDES } from '../../../models/details/detail-colours';
 import { SPIRAL } from '../layout/spiral';
 import { type CaveBridge, routeHeading } from '../rock/cavern-plan';
 import type { CaveRoom } from '../rock/room-plan';
+import { hangSign } from '../view/hung-sign';
 import { paintSign } from '../view/signs';
 import { type CaveLamp, MineColours, type MineSite } from './mine-site';
 
@@ -104,9 +105,8 @@ function addLevelSign(
     ],
   });
   if (!sign) return;
-  sign.position.set(-16, 5, 0);
   sign.rotation.y = Math.PI;
-  marker.g.add(sign);
+  hangSign(marker, post, sign, [-16, 5, 0]);
   const bracket = new PartTrim(marker, post).box(iron, [12.2, 0.2, 0.3], [-16, 3.45, 0]);
   for (const side of SIDES) bracket.strut(iron, [-16, 1.4, 0], [-16 + 4 * side, 3.4, 0], 0.18);
 }

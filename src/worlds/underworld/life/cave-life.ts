@@ -35,11 +35,7 @@ export interface CaveScenery {
   blast?(point: Vector3, radius: number, damage: number, hit?: ContactHit['hit']): void;
   /** A crater has moved floor or rock. */
   groundChanged(point: Vector3, radius: number): void;
-  state(): unknown;
 }
-
-/** Its field in the world's state. */
-export type SceneryName = 'character' | 'flora' | 'ceilingCrystals';
 
 /** Creatures farther from the player than this (m) think only on every sixth step. */
 const NEAR = 190;
@@ -51,19 +47,13 @@ export class CaveLife {
   readonly creatures: CaveCreature[] = [];
   /** In the order of their making, which is the order in which they are stepped and hear of blasts. */
   readonly scenery: CaveScenery[] = [];
-  /** Makes the creatures. A cave without it stays empty. */
+  /** Makes a creature. Set once the rock and the structures stand, since it looks for room between them. */
   breed?: (site: SpawnSite) => CaveCreature;
-  private readonly named = new Map<SceneryName, CaveScenery>();
 
   spawn(site: SpawnSite): CaveCreature | undefined {
     const creature = this.breed?.(site);
     if (creature) this.creatures.push(creature);
     return creature;
-  }
-
-  addScenery(name: SceneryName, scenery: CaveScenery): void {
-    this.scenery.push(scenery);
-    this.named.set(name, scenery);
   }
 
   livingCreatures(): number {
@@ -81,9 +71,5 @@ export class CaveLife {
 
   updateScenery(dt: number): void {
     for (const scenery of this.scenery) scenery.update?.(dt);
-  }
-
-  sceneryState(name: SceneryName): unknown {
-    return this.named.get(name)?.state() ?? null;
   }
 }

@@ -1,7 +1,7 @@
 import { Heightfield, type Quaternion, Vec3 } from 'cannon-es';
 
 /** Enough to catch a fall from the top of the spiral, and less than a tank needs to pass under a deck; m. */
-export const SHEET_THICKNESS = 2;
+const SHEET_THICKNESS = 2;
 
 const corner = new Vec3();
 

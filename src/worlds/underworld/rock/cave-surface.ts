@@ -7,6 +7,7 @@ import { clamp } from '../../../math/scalars';
 import { areCloserThan, copyPoint, type Point3, type Triple, toTriple } from '../../../math/vectors';
 import { spansBounds } from './bucket-grid';
 import { CaveHeightfieldShape } from './cave-heightfield-shape';
+import { IMPACT_RADIUS, impactStrength } from './heavy-impact';
 import type { SheetKind, SheetLook, SheetPlan } from './sheet-plan';
 
 export type RockPhysics = Pick<BodyKit, 'world' | 'regions' | 'compound'>;
@@ -30,8 +31,6 @@ const BLAST_TRANSMISSION = 0.025;
 /** A deck this little above the asked height still carries, m. */
 const SUPPORT_SLACK = 0.05;
 const DENT = { reachPerRadius: 0.65, narrowest: 4, widest: 17, depthPerStrength: 2.8, deepest: 5 } as const; // m
-/** J, m/s, m */
-const IMPACT = { weakest: 16000, slowest: 4, radius: 8, energyPerStrength: 600000 } as const;
 const PROBE_REACH = 18; // m
 
 const start = new Vec3();
@@ -197,10 +196,10 @@ export class CaveSurface implements GameEntity {
   }
 
   impact(blow: PartImpact): number {
-    if (blow.energy < IMPACT.weakest || blow.speed < IMPACT.slowest) return 0;
+    const strength = impactStrength(blow);
+    if (strength === 0) return 0;
     if (this.onImpact) return Number(this.onImpact(blow));
-    const strength = Math.min(1, 0.2 + blow.energy / IMPACT.energyPerStrength);
-    return this.deform(copyPoint(blow.position, spot), IMPACT.radius, strength);
+    return this.deform(copyPoint(blow.position, spot), IMPACT_RADIUS, strength);
   }
 
   /** Where a grid point is by its data, as it is drawn, and as the physics meets it. */

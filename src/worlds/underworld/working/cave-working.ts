@@ -13,7 +13,7 @@ import { sideOf } from '../rock/sheet-plan';
 import type { CaveCheckpoints } from './cave-checkpoints';
 import { CavePlug, isPlugRubble } from './cave-plug';
 import { type CaveVisitor, isCreatureNear } from './cave-visitor';
-import { buildPad, buildRepairStand, hangSign } from './repair-stand';
+import { buildPad, buildRepairStand, hangFromVault } from './repair-stand';
 import { WORKING_HINTS } from './working-texts';
 
 export interface WorkingHost extends MineSite, CaveVisitor {
@@ -98,7 +98,7 @@ export class CaveWorking implements MiningJob {
   }
 
   makeSign(point: Vector3, title: string, subtitle: string): Mesh | undefined {
-    return hangSign(this.host, point, this.room.yaw, title, subtitle);
+    return hangFromVault(this.host, point, this.room.yaw, title, subtitle);
   }
 
   update(dt: number): void {

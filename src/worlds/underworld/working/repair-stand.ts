@@ -61,7 +61,7 @@ export function buildPad(
 }
 
 /** A board on two chains, which run up and a little outwards into the vault. */
-export function hangSign(
+export function hangFromVault(
   site: MineSite,
   point: Vector3,
   yaw: number,
