@@ -7,6 +7,11 @@ import { FOUNDRY_BATTLE } from '../scenes/underworld.scene';
 import { drawCallGoal } from './draw-calls';
 
 const TRIES = 400;
+/** Runs in the page: before the halls, with the creatures awake and the smoke of several shots about. */
+const FIGHT = `KorvantGame.godMode(true); __tank.lowerRelocate(0, -55);
+  for (let shot = 0; shot < 5; shot++) {
+    __tank.lowerAimAt([12 * shot - 24, 3, 5]); KorvantGame.fire(shot === 3); __tank.lowerAdvance(shot < 4 ? 1.5 : 0.2);
+  }`;
 
 function millisecondsOf(work: () => void): number {
   const start = performance.now();
@@ -43,4 +48,5 @@ export const goals: Goals = (timingsOf) => [
     },
   },
   drawCallGoal('the underworld', ['mode=operations&world=wide&operation=cave-light&seed=7'], 150),
+  drawCallGoal('a fight in the foundry', ['mode=operations&world=wide&operation=cave-light&seed=7'], 200, FIGHT),
 ];
