@@ -58,6 +58,7 @@ export function buildUnderworld(ctx: UnderworldContext) {
   const habitat: Habitat = {
     ...{ ctx, player, time, scene, physics, movement, fragments },
     ...{ grid: layout.grid, support: expanse.support, noise: battle.noise },
+    claimFracture: () => life.claimFracture(),
     enemyShot: (from, target) => enemyShot(rounds, from, target),
     burst: effects.flashes.burst,
     thud: effects.thud,

@@ -171,6 +171,14 @@ test.each([
   for (const { m } of fresh) expect(m.position.distanceTo(creature.pos)).toBeLessThan(16);
 });
 
+test('a pack that dies at once bursts one in each step', () => {
+  const pack = [-20, 0, 20].map((aside) => spawn('spider', 45, aside));
+  for (const spider of pack) spider.hit(500);
+  const counts = new Set<number>();
+  run(0.3, () => !counts.add(pack.filter(({ fracture }) => fracture).length));
+  expect([...counts]).toEqual([0, 1, 2, 3]);
+});
+
 test('the tracks, the laser and every kind of round hurt a spider', () => {
   const hurts = (ahead: number, attack: (spider: Creature) => void): boolean => {
     // Craters would swallow the next spider.

@@ -215,7 +215,7 @@ export abstract class Creature implements CaveCreature, CrowdMember {
     if (this.fracture) return;
     this.deathTime += dt;
     this.rig.update(dt);
-    if (this.deathTime < DEATH.secondsToFracture) return;
+    if (this.deathTime < DEATH.secondsToFracture || !this.world.claimFracture()) return;
     this.fracture = this.world.fragments.fractureActor(this.rig.g, {
       owner: this.g.name,
       origin: this.deathOrigin ?? this.above(2).clone(),

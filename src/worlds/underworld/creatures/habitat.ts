@@ -19,6 +19,8 @@ export interface Habitat {
   readonly support: SupportAt;
   readonly movement: CaveMovement;
   readonly fragments: Pick<Fragments, 'fractureActor'>;
+  /** Granted once in a step: breaking a rig up is dear, and the steam blast kills a whole pack at once. */
+  claimFracture(): boolean;
   enemyShot(from: Point3, target: Point3): void;
   burst(point: Point3, size: number): void;
   /** Dust where something heavy comes down; its radius is in m. */

@@ -49,11 +49,19 @@ export class CaveLife {
   readonly scenery: CaveScenery[] = [];
   /** Makes a creature. Set once the rock and the structures stand, since it looks for room between them. */
   breed?: (site: SpawnSite) => CaveCreature;
+  private hasFractured = false;
 
   spawn(site: SpawnSite): CaveCreature | undefined {
     const creature = this.breed?.(site);
     if (creature) this.creatures.push(creature);
     return creature;
+  }
+
+  /** True for the first who asks in a step. */
+  claimFracture(): boolean {
+    const isFirst = !this.hasFractured;
+    this.hasFractured = true;
+    return isFirst;
   }
 
   livingCreatures(): number {
@@ -63,6 +71,7 @@ export class CaveLife {
   }
 
   updateCreatures(dt: number, ticks: number, player: Point3): void {
+    this.hasFractured = false;
     for (const creature of this.creatures) {
       if (areCloserThan(creature.pos, player, NEAR)) creature.update(dt);
       else if (ticks % FAR_STRIDE === 0) creature.update(FAR_STRIDE * dt);
