@@ -54,7 +54,7 @@ export { buildSupplyCrate, CRATE, collectSupply, type SupplyType, supplyTypes } 
 export { FINAL_BONUS, RAID_PAUSE, WAVE_REPAIR, WaveCycle } from './combat/enemies/wave-cycle';
 export { EntityGrid } from './combat/entity-grid';
 export type { LaserPulse } from './combat/laser/nuclear-laser';
-export { NuclearLaser } from './combat/laser/nuclear-laser';
+export { isLaserShining, NuclearLaser } from './combat/laser/nuclear-laser';
 export { createWorldLaser } from './combat/laser/world-laser';
 export { poseModel } from './combat/rounds/ballistic-round';
 export { CLUSTER_CHARGES, clusterBomblets, clusterShouldOpen, LOWEST_OPENING } from './combat/rounds/cluster';

@@ -42,12 +42,15 @@ export class SceneDrawer {
   private readonly shaders: ShaderWarmup;
   private awaitedSamples?: readonly Object3D[];
 
-  constructor(private readonly parts: SceneDrawerParts) {
-    const { scene, player, physics, tankPaint } = parts;
+  constructor(
+    private readonly parts: SceneDrawerParts,
+    private readonly materials = new BatchMaterials(parts.tankPaint),
+  ) {
+    const { scene, player, physics } = parts;
     this.tank = new DrawnTank(player, () => physics.tank);
     this.movers = new DrawnMovers(physics.world);
     this.posables = [this.tank, this.movers];
-    this.batcher = new SceneBatcher(scene, new BatchMaterials(tankPaint), this.frusta);
+    this.batcher = new SceneBatcher(scene, materials, this.frusta);
     this.shaders = new ShaderWarmup(scene, this.batcher);
   }
 
@@ -121,6 +124,11 @@ export class SceneDrawer {
   /** `warmup` for what joins a world that is being played, and has no renderer at hand. */
   warmupWithNextFrame(samples: readonly Object3D[]): void {
     this.awaitedSamples = samples;
+  }
+
+  /** Batches a scene of copies, such as a replay's, with this one's materials: nothing is compiled for it. */
+  forCopies(scene: Scene, sun?: DirectionalLight): Pick<SceneDrawer, 'render'> {
+    return new SceneDrawer({ ...this.parts, scene, sun }, this.materials);
   }
 
   state(): BatcherState {

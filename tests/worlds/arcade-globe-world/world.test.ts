@@ -180,6 +180,7 @@ test('death throws the turret off along the local up, once, and its replay plays
   for (const { velocity } of parts) expect(new Vector3(...velocity).normalize().dot(far.up)).toBeGreaterThan(0.65);
   expect(normalMassAfter).toBeLessThan(normalMassBefore);
   frames(200);
+  expect([page.shown.get('operation-result-actions'), page.shown.get('replay-result')]).toEqual([true, true]);
   expect([game.run.ended, keys.replay(), page.texts.get('replay-title')]).toEqual([
     true,
     true,

@@ -26,6 +26,11 @@ export interface LaserOptions {
 
 export type LaserPhase = 'idle' | 'charging' | 'pulse' | 'fading' | 'cooldown' | 'disposed';
 
+/** From the first glow to the last, the laser shows the way, and not the gun. */
+export function isLaserShining({ phase }: { readonly phase: string }): boolean {
+  return phase === 'charging' || phase === 'pulse' || phase === 'fading';
+}
+
 export interface LaserEvent {
   type: 'laser-charge-start' | 'laser-charge-flash' | 'laser-fired' | 'laser-cancelled';
   time: number;

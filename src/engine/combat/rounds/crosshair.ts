@@ -4,6 +4,7 @@ import type { PageHost } from '../../contracts/page-host';
 import type { LaserControl, ShotLaunch } from '../../contracts/sub-world';
 import type { HeightfieldWorld } from '../../contracts/worlds/heightfield-world';
 import type { SphericalWorld } from '../../contracts/worlds/spherical-world';
+import { isLaserShining } from '../laser/nuclear-laser';
 import type { AimMarks } from './aim-marks';
 
 /** The worlds that the player can be in, as far as aiming goes. */
@@ -28,7 +29,6 @@ const CROSSHAIR = 'cross';
 const AHEAD = 80;
 /** A mark may stand a little outside of the frame. */
 const EDGE = 1.15;
-const SHINING = ['charging', 'pulse', 'fading'];
 
 const point = new Vector3();
 
@@ -52,7 +52,7 @@ export class Crosshair {
   private findSight(): boolean {
     const { laser, layers } = this.ctx;
     const weapon = laser();
-    const { target } = SHINING.includes(weapon.phase) ? (weapon.state() as { target?: { position?: Triple } }) : {};
+    const { target } = isLaserShining(weapon) ? (weapon.state() as { target?: { position?: Triple } }) : {};
     const sight = target?.position ?? layers.spherical?.sight()?.point;
     if (!sight) return false;
     point.fromArray(sight);

@@ -35,7 +35,9 @@ export interface RunContext {
   /** A replay plays, in whichever world. */
   replayActive(): boolean;
   /** The flat map's recorder. */
-  readonly replay: { seal(): boolean; readonly hasClip: boolean };
+  readonly replay: { seal(): boolean };
+  /** There is something to replay where the player is now. */
+  hasReplay(): boolean;
 
   readonly surfacePhysics: TankPhysics;
   /** The active further world. */
@@ -161,10 +163,10 @@ export class RunLifecycle implements RunFlags {
     page.text('ovmsg', lines.join('\n'));
     page.text('startBtn', button);
     const isOperation = ctx.mode === 'operations';
-    page.show('operation-result-actions', isOperation || ctx.replay.hasClip);
+    page.show('operation-result-actions', isOperation || ctx.hasReplay());
     page.show('operation-next', isOperation);
-    // A run that was over at once, or played in another world, has left nothing to show.
-    page.show('replay-result', ctx.replay.hasClip);
+    // A run that was over at once, or played in a world without a recorder, has left nothing to show.
+    page.show('replay-result', ctx.hasReplay());
     page.text('replay-result', ctx.player.alive ? 'ПОВТОР КАТАСТРОФЫ ↺' : 'ПОВТОР ГИБЕЛИ ТАНКА ↺');
     send('korvant:end', { victory, score: Math.round(run.score) });
   }

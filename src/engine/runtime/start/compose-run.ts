@@ -23,6 +23,7 @@ export function composeRun(game: FlatGame): void {
     unlockPointer: () => game.lock.release(),
     replayActive: () => game.flatReplay.active,
     replay: game.replay,
+    hasReplay: () => layers.at('globe')?.replayState().available ?? game.replay.hasClip,
     surfacePhysics: physics,
     currentWorld: () => layers.current,
     enterGlobe: () => void game.travel.enterArcadeGlobe(),

@@ -26,6 +26,8 @@ export interface EntryOptions extends Partial<Corridor> {
   entity?: Occupant;
 }
 
+type RoomTest = (place: Vector3, direction: Vector3) => boolean;
+
 type Refusal = 'boundary' | 'non-finite' | 'water' | 'low-ground' | 'steep' | 'height-range' | 'obstacle';
 
 /** One heading that was tried. The lower its score, the better. */
@@ -54,21 +56,18 @@ export function chooseSourceEntry({ surface, canOccupy, entity, ...options }: En
   const round = Array.from({ length: Math.ceil((2 * Math.PI) / angleStep) }, (_, index) => index * angleStep);
   const headings = [originalYaw, ...round.filter((yaw) => turnBetween(yaw, originalYaw) > 1e-9)];
 
+  const isFree: RoomTest = (place, direction) => canOccupy?.(place, { ...entity, direction }) ?? true;
   const candidates = headings.map((yaw) => {
     const candidate = survey(surface, corridor, yaw);
-    if (candidate.safe && canOccupy) {
-      walk(surface, corridor, candidate, (place, direction) => canOccupy(place, { ...entity, direction }));
-    }
+    if (candidate.safe && canOccupy) walk(surface, corridor, candidate, isFree);
     const { roads } = surface.originalWorld;
     candidate.roadDistance = distanceToRoads(x + length * Math.sin(yaw), z + length * Math.cos(yaw), roads);
     candidate.score = scoreOf(candidate, originalYaw);
     return candidate;
   });
-  const metrics = candidates
-    .filter(({ safe }) => safe)
-    .sort((a, b) => a.score - b.score || a.yaw - b.yaw)
-    .at(0);
-  const yaw = metrics?.yaw ?? originalYaw;
+  const ranked = [...candidates].sort((a, b) => a.score - b.score || a.yaw - b.yaw);
+  const metrics = ranked.find(({ safe }) => safe);
+  const yaw = metrics?.yaw ?? mostOpenHeading(surface, corridor, ranked, isFree);
   const clearanceChecked = metrics?.clearanceChecked ?? false;
   const found = clearanceChecked ? 'terrain-and-colliders' : 'terrain-only';
   const reason = metrics ? found : 'no-safe-corridor';
@@ -178,7 +177,7 @@ function walk(
   surface: SourceGlobeSurface,
   { length, clearanceStep }: Corridor,
   candidate: EntryCandidate,
-  isFree: (place: Vector3, direction: Vector3) => boolean,
+  isFree: RoomTest,
 ): void {
   const { yaw } = candidate;
   candidate.clearanceChecked = true;
@@ -189,6 +188,31 @@ function walk(
     if (!isFree(groundAt(surface, x, z, new Vector3()), surface.chart.heading(x, z, yaw)))
       refuse(candidate, 'obstacle');
   }
+}
+
+/** In hilly country no corridor is safe to its end, and the captured heading may face a cliff: the longest open run. */
+function mostOpenHeading(
+  surface: SourceGlobeSurface,
+  { length, clearanceStep, maxGrade }: Corridor,
+  ranked: readonly EntryCandidate[],
+  isFree: RoomTest,
+): number {
+  const { chart, sourceSpawn: spawn } = surface;
+  const best = { yaw: spawn.yaw, run: 0 };
+  for (const { yaw } of ranked) {
+    let before = surface.heightAt(spawn.x, spawn.z);
+    for (let run = clearanceStep; run <= length; run += clearanceStep) {
+      const x = spawn.x + run * Math.sin(yaw);
+      const z = spawn.z + run * Math.cos(yaw);
+      const height = surface.heightAt(x, z);
+      const place = chart.point(x, z, height);
+      if (Math.abs(height - before) > maxGrade * clearanceStep || surface.waterAt(place).liquid) break;
+      if (!isFree(place, chart.heading(x, z, yaw))) break;
+      if (run > best.run) Object.assign(best, { yaw, run });
+      before = height;
+    }
+  }
+  return best.yaw;
 }
 
 function scoreOf(candidate: EntryCandidate, originalYaw: number): number {

@@ -2,6 +2,7 @@ import type { Vector3 } from 'three';
 import type { EntityKind } from '../../../engine/contracts/entity-kinds';
 import type { GameEntity, Updatable } from '../../../engine/contracts/game-entity';
 import { linkBody } from '../../../engine/library';
+import { isTarget } from '../battle/target-index';
 import type { GlobeSurface } from '../ground/globe-surface';
 
 /** The director of the set pieces steps these. */
@@ -16,10 +17,6 @@ export function isUpdatable(thing: object): thing is Updatable {
 
 export function isStepped(thing: Updatable & { updateAfterDestroyed?: boolean }): boolean {
   return thing.alive !== false || !!thing.burnTime || thing.updateAfterDestroyed === true;
-}
-
-function isTarget(entity: GameEntity & { targetable?: boolean }): boolean {
-  return entity.alive && entity.targetable !== false;
 }
 
 /** Everything on the globe that can be met, in the order of its coming. Nothing leaves: others keep places in the list. */

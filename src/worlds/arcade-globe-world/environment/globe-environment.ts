@@ -34,6 +34,7 @@ export interface EnvironmentView {
 
 /** Ground, sea, sky and light in the scene of a replay. */
 export interface ReplayScenery {
+  readonly sun: DirectionalLight;
   update(camera: Object3D, focus: Vector3): void;
   dispose(): void;
 }
@@ -133,6 +134,7 @@ export class GlobeEnvironment {
     scene.add(this.groundMesh.clone(), this.waterMesh.clone(), meadow);
     if (dome) scene.add(Object.assign(dome, { name: 'arcade-globe-replay-sky' }));
     return {
+      sun: daylight.sun,
       update: ({ position }, focus) => {
         const medium = this.mediumAt(position);
         air.become(medium);

@@ -10,7 +10,7 @@ export class AtlasPanel {
 
   constructor(
     private readonly page: GlobePage,
-    private readonly atlas: Pick<PlanetAtlasCamera, 'targetId'>,
+    private readonly atlas: Pick<PlanetAtlasCamera, 'targetId' | 'regions'>,
     regions: readonly { readonly id: string; readonly name: string }[],
     mode: Pick<AtlasMode, 'action'>,
   ) {
@@ -22,6 +22,8 @@ export class AtlasPanel {
     for (const [index, { id, name }] of [{ id: '', name: 'Весь глобус' }, ...regions].entries()) {
       addOption(page, `arcade-globe-region-${index}`, `${PANEL}-region`, id, name);
     }
+    addOption(page, `${PANEL}-unlisted`, `${PANEL}-region`, '', '');
+    page.show(`${PANEL}-unlisted`, false);
     page.append('div', `${PANEL}-buttons`, PANEL);
     addButton(page, `${PANEL}-in`, `${PANEL}-buttons`, '+ ближе', () => mode.action('zoom', -1));
     addButton(page, `${PANEL}-out`, `${PANEL}-buttons`, '− дальше', () => mode.action('zoom', 1));
@@ -34,7 +36,12 @@ export class AtlasPanel {
   }
 
   refresh(): void {
-    if (this.select) this.select.value = this.atlas.targetId ?? '';
+    const { page, atlas, select } = this;
+    const id = atlas.targetId ?? '';
+    // The selector takes the first option with that value: this last one only names a place that is not listed.
+    page.attribute(`${PANEL}-unlisted`, 'value', id);
+    page.text(`${PANEL}-unlisted`, atlas.regions().find((region) => region.id === id)?.name ?? '');
+    if (select) select.value = id;
   }
 
   /** On the screen; nothing where there is no page. */

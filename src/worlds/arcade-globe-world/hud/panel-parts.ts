@@ -4,7 +4,7 @@ import type { PageHost } from '../../../engine/contracts/page-host';
 export type GlobeElementId =
   | 'arcade-globe-style'
   | PanelIds<'arcade-globe-panel', 'title' | 'place' | 'mission' | 'buttons' | 'view' | 'atlas' | 'exit' | 'replay'>
-  | PanelIds<'arcade-globe-atlas-panel', 'title' | 'region' | 'buttons' | 'in' | 'out' | 'exit'>
+  | PanelIds<'arcade-globe-atlas-panel', 'title' | 'region' | 'unlisted' | 'buttons' | 'in' | 'out' | 'exit'>
   | PanelIds<'arcade-globe-activities', 'title' | 'list' | 'operations' | 'readout' | 'select' | 'count'>
   | `arcade-globe-region-${number}`
   | `arcade-globe-contract-${number}`

@@ -17,7 +17,7 @@ import type { GlobeCameras } from '../view/globe-cameras';
 import type { GlobeBattle, GlobeHost } from '../world/collaborators';
 import { isInBatcher, ReplaySubjects } from './replay-subjects';
 
-export interface GlobeReplayParts extends Pick<GlobeHost, 'ctx' | 'surface' | 'environment'> {
+export interface GlobeReplayParts extends Pick<GlobeHost, 'ctx' | 'surface' | 'environment' | 'drawer'> {
   cameras: GlobeCameras;
   /** Built later; asked only in play. */
   battle(): GlobeBattle;
@@ -40,6 +40,7 @@ export class GlobeReplay {
   readonly recorder = new ReplayRecorder({ capacity: CAPACITY, frames: 96 });
   private readonly subjects: ReplaySubjects;
   private scenery: ReplayScenery | undefined;
+  private drawer: ReturnType<GlobeHost['drawer']['forCopies']> | undefined;
   private savedAim = { ty: 0, elev: 0 };
 
   constructor(private readonly parts: GlobeReplayParts) {
@@ -101,7 +102,7 @@ export class GlobeReplay {
     if (!this.active) return false;
     this.recorder.stop();
     this.scenery?.dispose();
-    this.scenery = undefined;
+    this.scenery = this.drawer = undefined;
     Object.assign(ctx.player, this.savedAim);
     ctx.resetControls();
     ctx.atlasControl(false);
@@ -113,8 +114,8 @@ export class GlobeReplay {
   draw(renderer: SceneRenderer, camera: PerspectiveCamera): void {
     const { ctx, surface, cameras } = this.parts;
     const { recorder } = this;
-    const { clip, playScene } = recorder;
-    if (!clip || !playScene) return;
+    const { clip } = recorder;
+    if (!clip || !this.drawer) return;
     recorder.play(ctx.frameDelta());
     const { up, right, forward } = surfaceFrame(clip.focus, undefined, surface.center);
     const angle = ORBIT_SPEED * recorder.cursor;
@@ -130,7 +131,7 @@ export class GlobeReplay {
     camera.updateMatrixWorld(true);
     this.scenery?.update(camera, clip.focus);
     showReplayProgress(ctx.supplies.page, recorder.state().progress);
-    renderer.render(playScene, camera);
+    this.drawer.render(renderer, camera);
     ctx.followState(false, look);
   }
 
@@ -144,10 +145,11 @@ export class GlobeReplay {
 
   /** Copies of all that stood still round the event. */
   private replayEnvironment(focus: Vector3, takeOver: TakeOver): Scene {
-    const { environment, battle } = this.parts;
+    const { environment, drawer, battle } = this.parts;
     const { content } = battle();
     const scene = new Scene();
     this.scenery = environment.replayScenery(scene);
+    this.drawer = drawer.forCopies(scene, this.scenery.sun);
     const standing = content
       .targets()
       .filter((target) => standsFast(target) && areCloserThan(target.pos, focus, SCENERY));

@@ -254,17 +254,20 @@ export class GlobeProjectileRuntime implements GlobeWeapons {
     return shot && contact && resolveStrike(this.strikes, shot, contact) ? FLIES_ON : null;
   };
 
-  private readonly afterPhysics = (): void => {
-    const { elapsed, fixedDt } = this.host.physics;
+  private readonly afterPhysics = (): void => this.nativeUpdate(this.host.physics.fixedDt);
+
+  /** After each step of the rigid bodies: fuses burn, steel strikes, clusters open, and spent rounds go. */
+  nativeUpdate(dt: number): void {
+    const { elapsed } = this.host.physics;
     // A copy: rounds end, and clusters open, on the way.
     for (const shot of [...this.shots]) {
       shot.t = elapsed - shot.created;
-      if (shot.embedded) this.stepFuse(shot, shot.embedded, fixedDt);
+      if (shot.embedded) this.stepFuse(shot, shot.embedded, dt);
       else if (shot.body) this.stepSteel(shot, shot.body);
       else this.stepFlight(shot);
     }
-    this.fires.update(fixedDt);
-  };
+    this.fires.update(dt);
+  }
 
   private stepFuse(shot: GlobeShot, embedded: NonNullable<GlobeShot['embedded']>, dt: number): void {
     if (!burnFuse(shot, embedded, dt)) return;

@@ -28,6 +28,8 @@ export interface GlobeCamerasParts extends Pick<GlobeHost, 'ctx' | 'scene' | 'su
 }
 
 const FAR_ARM: ChaseArm = { up: 42, back: 62, ahead: 20 };
+/** Looks over the helicopter: the near arm would end in its tail boom. */
+const CARRIED_ARM: ChaseArm = { ...NEAR_ARM, up: 24, back: 36 };
 /** The camera keeps so many shells in mind, and an ended one for so many seconds. */
 const KEPT_SHOTS = 6;
 const KEPT_FOR = 3;
@@ -151,7 +153,8 @@ export class GlobeCameras {
       chase.throughSight();
       chase.settle(ctx.frameDelta(), ctx.paused(), null);
     } else {
-      chase.behind(this.cameraMode === 0 ? NEAR_ARM : FAR_ARM);
+      const nearArm = this.parts.battle().combatRuntime.airlift?.active ? CARRIED_ARM : NEAR_ARM;
+      chase.behind(this.cameraMode === 0 ? nearArm : FAR_ARM);
       chase.settle(ctx.frameDelta(), ctx.paused());
     }
     // A cluster round hands over to its central charge in mid-flight.

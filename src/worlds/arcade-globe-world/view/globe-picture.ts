@@ -2,7 +2,7 @@ import type { Object3D, PerspectiveCamera } from 'three';
 import { QualityPresets } from '../../../catalogues/quality-levels';
 import type { SceneRenderer } from '../../../engine/contracts/engine-host';
 import type { GameEntity } from '../../../engine/contracts/game-entity';
-import { showTrackLinks } from '../../../engine/library';
+import { isLaserShining, showTrackLinks } from '../../../engine/library';
 import { showDetailsWithin } from '../../../models/details/detail-nodes';
 import type { GlobeHost, GlobePopulation } from '../world/collaborators';
 import type { GlobeCameras } from './globe-cameras';
@@ -16,8 +16,6 @@ export interface GlobePictureParts extends Pick<GlobeHost, 'ctx' | 'scene' | 'en
   updatePrediction(): void;
 }
 
-/** While the laser works, it shows the way. */
-const LASER_PHASES = new Set(['charging', 'pulse', 'fading']);
 /** These have batchers, which know the horizon themselves. */
 const BATCHED = new Set<string>(['tree', 'nature-prop']);
 /** What travels fast and steadily enough to judder beside the tank. */
@@ -59,7 +57,7 @@ export class GlobePicture {
     environment.update({ camera, focus, tank, atlas: atlas.active, seconds });
 
     updatePrediction();
-    line.visible = ctx.showArc() && player.alive && !atlas.active && !LASER_PHASES.has(laser.phase);
+    line.visible = ctx.showArc() && player.alive && !atlas.active && !isLaserShining(laser);
 
     for (const entity of content.entities) {
       const node = entity.g ?? entity.m;

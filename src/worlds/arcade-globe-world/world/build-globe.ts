@@ -119,7 +119,7 @@ export function buildGlobe(ctx: GlobeContext, buildBattle: BuildBattle, updatePr
   const built = buildBattle(host);
   const { combatRuntime: combat, entry } = built;
   content = built.content;
-  if (entry?.safe) driver.face(entry.forward);
+  if (entry) driver.face(entry.forward);
 
   const beam = { ignoreEntity: player };
   const laser: NuclearLaser = new NuclearLaser(

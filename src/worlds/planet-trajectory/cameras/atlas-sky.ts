@@ -28,11 +28,14 @@ void main() {
   gl_Position = projectionMatrix * seen;
 }`;
 
+/** Brightest along the planet's limb, and gone at its own edge, which would else show as a ring. */
 const HALO_FRAGMENT = /* glsl */ `
+uniform float limb;
 varying vec3 vNormal;
 varying vec3 vToEye;
 void main() {
-  float rim = max(0.0, 1.0 - abs(dot(normalize(vNormal), normalize(vToEye))));
+  float facing = abs(dot(normalize(vNormal), normalize(vToEye)));
+  float rim = max(0.0, min(facing / limb, (1.0 - facing) / (1.0 - limb)));
   gl_FragColor = vec4(0.23, 0.65, 0.58, 0.16 * rim * rim * rim);
   #include <colorspace_fragment>
 }`;
@@ -68,10 +71,12 @@ export class AtlasSky {
   private readonly time = { value: 0 };
 
   constructor(radius: number) {
+    // How squarely the halo faces a ray that just grazes the planet, from any distance.
+    const limb = Math.sqrt(1 - (radius / (radius + HALO_HEIGHT)) ** 2);
     this.halo = new Mesh(
       new SphereGeometry(radius + HALO_HEIGHT, 64, 40),
       new ShaderMaterial({
-        uniforms: { time: this.time },
+        uniforms: { time: this.time, limb: { value: limb } },
         vertexShader: HALO_VERTEX,
         fragmentShader: HALO_FRAGMENT,
         side: DoubleSide,

@@ -1,5 +1,6 @@
 import type { ShotLaunch } from '../../../engine/contracts/sub-world';
 import type { WorldSight } from '../../../engine/contracts/worlds/spherical-world';
+import { isLaserShining } from '../../../engine/library';
 import { type Point3, type Triple, toTriple } from '../../../math/vectors';
 import { type OrbitalElements, orbitalElements } from '../flight/central-field';
 import { targetName } from '../flight/flight-field';
@@ -69,7 +70,6 @@ const COLOURS: Record<ArcPreview['classification'], number> = {
 const REST = 0.14;
 /** m/s */
 const MOVING = 0.35;
-const LASER_PHASES = new Set(['charging', 'pulse', 'fading']);
 
 /** Foresees the next shot, a few steps in each picture, and draws its line. */
 export class ShotPreview {
@@ -122,7 +122,7 @@ export class ShotPreview {
 
   /** Where the crosshair belongs. */
   sight(laser: SightedLaser): WorldSight {
-    const trace = LASER_PHASES.has(laser.phase) ? (laser.pulse ?? laser.aim) : undefined;
+    const trace = isLaserShining(laser) ? (laser.pulse ?? laser.aim) : undefined;
     if (trace) return { point: toTriple(trace.position), kind: 'laser', targetId: trace.hitId ?? null };
     return { point: this.shown?.impact ?? null, kind: 'primary', targetId: this.shown?.targetId ?? null };
   }

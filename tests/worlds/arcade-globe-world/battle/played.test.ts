@@ -1,5 +1,6 @@
 import { beforeAll, describe, expect, test } from 'vitest';
 import type { GameEntity } from '../../../../src/engine/contracts/game-entity';
+import { createGlobeProfile } from '../../../../src/engine/inspection/globe-profile';
 import { GlobeTree } from '../../../../src/worlds/arcade-globe-world/actors/globe-tree';
 import { type GlobeGame, globeGame } from '../globe-game';
 import { GlobeFighter } from './globe-fighter';
@@ -38,6 +39,18 @@ describe('in the villages and woods of a real map', () => {
     expect(before - house.parts!.size).toBeLessThanOrEqual(most);
     expect(parts.events.map(({ type }) => type)).toContain(event);
     expect([weapons.state(), combatRuntime.state()]).toMatchObject([{ budget: 0 }, { errors: [] }]);
+  });
+
+  test('the profiler finds every operation that it names', () => {
+    const { game, world, frames } = globe;
+    const profile = createGlobeProfile(game);
+    profile(true);
+    world.combatRuntime.explode(houses[0]!.pos, 12, 60);
+    frames(10);
+    expect(Object.keys(profile(false)!.phases).sort().join(' ')).toBe(
+      'actors blast-exposure broadphase destruction-effects frame-interval narrowphase physics prediction render-total ' +
+        'renderer-submit rigid-bodies rounds simulation solver terrain-edit terrain-sample terrain-visual',
+    );
   });
 
   test('a tree far round the planet topples away from a blast, and shatters', () => {

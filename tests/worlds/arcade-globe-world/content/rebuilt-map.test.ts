@@ -67,17 +67,18 @@ describe('on one map', async () => {
     expect(content.surfaceAt(new Vector3(0, -519, 3))).toMatchObject({ name: 'ВОДА', grip: 1, drag: 0 });
   });
 
-  test('the way out avoids what stands in it, and without one the tank keeps its heading', () => {
+  test('the way out avoids what stands in it, and without one the tank faces the longest open run', () => {
     const { surface } = globe.world;
     const open = chooseSourceEntry({ surface });
     const ahead = surface.spawnSite.point().addScaledVector(open.forward, 30);
     const detour = chooseSourceEntry({ surface, canOccupy: (point) => point.distanceTo(ahead) > 8 });
     expect(detour.candidates.find(({ yaw }) => yaw === open.yaw)?.reason).toBe('obstacle');
     expect(detour.safe && detour.yaw).not.toBe(open.yaw);
-    expect(chooseSourceEntry({ surface, minHeight: 500 })).toMatchObject({
-      reason: 'no-safe-corridor',
-      yaw: open.originalYaw,
-    });
+    const start = surface.spawnSite.point();
+    const inLane = (point: Vector3) => point.clone().sub(start).projectOnPlane(start).angleTo(open.forward) < 0.04;
+    const hemmedIn = chooseSourceEntry({ surface, minHeight: 500, canOccupy: inLane });
+    expect(hemmedIn).toMatchObject({ safe: false, reason: 'no-safe-corridor', yaw: open.yaw });
+    expect(chooseSourceEntry({ surface, canOccupy: () => false }).yaw).toBe(open.originalYaw);
     expect(() => chooseSourceEntry({ surface, length: 69 })).toThrow('at least 70 metres');
   });
 

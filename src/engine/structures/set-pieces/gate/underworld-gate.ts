@@ -15,6 +15,7 @@ import {
 } from 'three';
 import { smoothRamp } from '../../../../math/scalars';
 import type { Point3, Triple } from '../../../../math/vectors';
+import { patchShader } from '../../../../models/kit/patch-shader';
 import type { WorldSite } from '../../../contracts/flat-terrain';
 import type { StructureContext } from '../../../contracts/structure-context';
 import { DestructibleStructure, type StructureSnapshot } from '../../model/destructible-structure';
@@ -106,10 +107,7 @@ export class UnderworldGate extends DestructibleStructure {
     this.glow = new Mesh(new CircleGeometry(12, 24), new MeshBasicMaterial({ color: 0xc5471f }));
     this.glow.position.y = -63;
     this.glow.rotation.x = -Math.PI / 2;
-    this.foam = new Points(
-      foamRings(),
-      new PointsMaterial({ color: 0xd5f1ef, size: 0.8, transparent: true, opacity: 0.8 }),
-    );
+    this.foam = new Points(foamRings(), foamMaterial());
     this.foam.position.y = 0.6;
     const { funnel, g } = this;
     funnel.position.copy(g.position);
@@ -194,6 +192,19 @@ function shaftWall(): BufferGeometry {
     colours.set([1 + 60 * fire, 1 + 5 * fire, 1, smoothRamp(below / SHAFT_FADE)], corner * 4);
   }
   return wall.setAttribute('color', new BufferAttribute(colours, 4));
+}
+
+/** A point is drawn as a square, unless its corners fade. */
+function foamMaterial(): PointsMaterial {
+  const material = new PointsMaterial({ color: 0xd5f1ef, size: 0.8, transparent: true, opacity: 0.8 });
+  material.depthWrite = false;
+  material.onBeforeCompile = (shader) => {
+    shader.fragmentShader = patchShader(shader.fragmentShader, {
+      after: '#include <color_fragment>',
+      put: 'diffuseColor.a *= 1.0 - smoothstep(0.2, 0.5, length(gl_PointCoord - 0.5));',
+    });
+  };
+  return material;
 }
 
 /** Three rings, each a little lower than the one inside it. */
