@@ -181,6 +181,7 @@ export { allowBatching } from './rendering/batch-materials';
 export { clearCameraArm } from './rendering/camera-arm';
 export { type Haze, type MatteLight, setMatteLight, shareMatteLight } from './rendering/matte-light';
 export { drawMinimapPlayer, MINIMAP_OUTLINE } from './rendering/minimap-player';
+export { addDarkLamps } from './rendering/replay/dark-lamps';
 export { closeReplayPanel, openReplayPanel, showReplayProgress } from './rendering/replay/replay-page';
 export { ORBIT_SPEED, ReplayRecorder, type TakeOver } from './rendering/replay/replay-recorder';
 export { copyStanding } from './rendering/replay/standing-structures';

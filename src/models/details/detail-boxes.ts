@@ -32,6 +32,7 @@ const FLAT = 1e-8;
 
 const boxesOf = new WeakMap<Mesh, DetailBox[]>();
 const bakedOf = new WeakMap<Mesh, Mesh>();
+const boxesIn = new WeakMap<BufferGeometry, readonly DetailBox[]>();
 const sharedColours = new Map<number, Color>();
 const restoredMeshes = new WeakSet<Mesh>();
 
@@ -130,6 +131,7 @@ export function bakeDetails(mesh: Mesh, material: Material = paintedMaterial): M
   if (existing || !boxes) return existing;
 
   const baked = new Mesh(mergedBoxes(boxes), material);
+  boxesIn.set(baked.geometry, boxes);
   baked.name = 'attached-details';
   baked.userData.visualOnly = true;
   baked.receiveShadow = true;
@@ -140,9 +142,9 @@ export function bakeDetails(mesh: Mesh, material: Material = paintedMaterial): M
   return baked;
 }
 
-/** The boxes that a child made by `bakeDetails` shows in their own colours; undefined for every other mesh. */
-export function boxesBakedInto({ material, parent }: Mesh): readonly DetailBox[] | undefined {
-  return material === paintedMaterial ? boxesOf.get(parent as Mesh) : undefined;
+/** The boxes that a child made by `bakeDetails`, or a plain copy of it, shows in their own colours; else undefined. */
+export function boxesBakedInto(mesh: Mesh): readonly DetailBox[] | undefined {
+  return mesh.material === paintedMaterial && !('isInstancedMesh' in mesh) ? boxesIn.get(mesh.geometry) : undefined;
 }
 
 /**

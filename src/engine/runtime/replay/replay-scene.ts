@@ -1,14 +1,7 @@
-import {
-  DirectionalLight,
-  HemisphereLight,
-  type InstancedMesh,
-  type Mesh,
-  type Object3D,
-  PointLight,
-  Scene,
-} from 'three';
+import { DirectionalLight, HemisphereLight, type InstancedMesh, type Mesh, type Object3D, Scene } from 'three';
 import type { Point3 } from '../../../math/vectors';
 import { shareMatteLight } from '../../rendering/matte-light';
+import { addDarkLamps } from '../../rendering/replay/dark-lamps';
 import { TO_SUN } from '../frame/drawing/sky-follow';
 
 export interface ReplaySceneContext {
@@ -39,9 +32,7 @@ export function buildReplayScene(
   for (const child of scene.children) {
     if (child instanceof HemisphereLight || isSky(child)) copy.add(child.clone(false));
   }
-  scene.traverse((node) => {
-    if (node instanceof PointLight) copy.add(new PointLight(node.color, 0));
-  });
+  addDarkLamps(scene, copy);
   const light = shadowlessSun(sun);
   light.position.copy(focus).add(TO_SUN);
   light.target.position.set(focus.x, focus.y, focus.z);

@@ -2,6 +2,7 @@ import { type Mesh, type PerspectiveCamera, Scene, Vector3 } from 'three';
 import type { SceneRenderer } from '../../../engine/contracts/engine-host';
 import type { GameEntity } from '../../../engine/contracts/game-entity';
 import {
+  addDarkLamps,
   closeReplayPanel,
   copyStanding,
   ORBIT_SPEED,
@@ -17,7 +18,7 @@ import type { GlobeCameras } from '../view/globe-cameras';
 import type { GlobeBattle, GlobeHost } from '../world/collaborators';
 import { isInBatcher, ReplaySubjects } from './replay-subjects';
 
-export interface GlobeReplayParts extends Pick<GlobeHost, 'ctx' | 'surface' | 'environment' | 'drawer'> {
+export interface GlobeReplayParts extends Pick<GlobeHost, 'ctx' | 'scene' | 'surface' | 'environment' | 'drawer'> {
   cameras: GlobeCameras;
   /** Built later; asked only in play. */
   battle(): GlobeBattle;
@@ -30,6 +31,8 @@ const NOTABLE = 180;
 const SCENERY = 240;
 /** The camera's circle round the event, m. */
 const ORBIT = { radius: 38, rise: 23, lookRise: 3, fov: 55 };
+/** From nearer than this the event is not seen; over the ground the camera keeps this height; m. */
+const VIEW = { nearest: 12, lowest: 4 };
 /** Seconds that are recorded after a collapse, and after the tank's end. */
 const TAIL = { collapse: 4, death: 2 };
 
@@ -126,7 +129,7 @@ export class GlobeReplay {
       .addScaledVector(forward, ORBIT.radius * Math.cos(angle))
       .addScaledVector(up, ORBIT.rise);
     camera.clearViewOffset();
-    standCamera(camera, { position: cameras.chase.clearCamera(look, position, position), look, up });
+    standCamera(camera, { position: this.clearView(look, position), look, up });
     setLens(camera, ORBIT.fov, 0.15, cameras.far);
     camera.updateMatrixWorld(true);
     this.scenery?.update(camera, clip.focus);
@@ -140,6 +143,14 @@ export class GlobeReplay {
     return { ...recorder.state(), available, bufferReady: recorder.isBufferReady, pending: recorder.pending };
   }
 
+  /** An event in a house has walls all round it: that one is watched from outside, through its holes. */
+  private clearView(look: Vector3, wanted: Vector3): Vector3 {
+    const { surface, cameras } = this.parts;
+    const clear = cameras.chase.clearCamera(look, wanted);
+    if (clear.distanceTo(look) >= VIEW.nearest) return clear;
+    return wanted.addScaledVector(surface.upAt(wanted), Math.max(0, VIEW.lowest - surface.signedDistance(wanted)));
+  }
+
   private readonly collect = (): readonly Mesh[] =>
     this.subjects.collect(this.recorder.event ?? this.parts.ctx.player.pos);
 
@@ -149,6 +160,7 @@ export class GlobeReplay {
     const { content } = battle();
     const scene = new Scene();
     this.scenery = environment.replayScenery(scene);
+    addDarkLamps(this.parts.scene, scene);
     this.drawer = drawer.forCopies(scene, this.scenery.sun);
     const standing = content
       .targets()

@@ -15,7 +15,7 @@ import { lcgRandom } from '../../../math/random-streams';
 
 const STARS = { count: 430, distance: 9000 /* m */, seed: 58219 };
 /** Of the halo above the base radius, m. */
-export const HALO_HEIGHT = 67;
+const HALO_HEIGHT = 67;
 
 const HALO_VERTEX = /* glsl */ `
 uniform float time;
