@@ -3,7 +3,7 @@ import { emptyList } from '../../../math/lists';
 import { clamp } from '../../../math/scalars';
 import { grown } from '../grown';
 import { ContactMemory } from './contact-memory';
-import { MASS, MOTION, type SolverBodies } from './solver-bodies';
+import { IMMOVABLE, MASS, MOTION, type SolverBodies } from './solver-bodies';
 
 declare module 'cannon-es' {
   interface ContactEquation {
@@ -70,7 +70,7 @@ export class ContactRows {
     this.contacts.push(contact);
     this.bodies[2 * at] = a;
     this.bodies[2 * at + 1] = b;
-    this.impulses.fill(0, 3 * at, 3 * at + 3);
+    this.impulses[3 * at] = this.impulses[3 * at + 1] = this.impulses[3 * at + 2] = 0;
     this.frictions[at] = contact.friction ?? 0;
     this.slips[at] = contact.friction ? (contact.slip ?? Infinity) : 0;
     approach(contact, a, b, slots);
@@ -95,21 +95,31 @@ export class ContactRows {
   }
 
   /** Starts from what the contact carried in the last step. */
-  private warmStart(at: number, sides: number, a: number, b: number, { mass, change }: SolverBodies): void {
+  private warmStart(at: number, sides: number, a: number, b: number, slots: SolverBodies): void {
     const { rows } = this;
     for (let side = 0; side < sides; side++) {
       const row = CONTACT * at + side * ROW;
       const along = carried.x * rows[row]! + carried.y * rows[row + 1]! + carried.z * rows[row + 2]!;
-      const impulse = side === 0 ? Math.max(0, along) : along;
-      this.impulses[3 * at + side] = impulse;
-      for (let axis = 0; axis < 3; axis++) {
-        const push = rows[row + axis]! * impulse;
-        change[MOTION * a + axis] = change[MOTION * a + axis]! - push * mass[MASS * a]!;
-        change[MOTION * b + axis] = change[MOTION * b + axis]! + push * mass[MASS * b]!;
-        change[MOTION * a + 3 + axis] = change[MOTION * a + 3 + axis]! - rows[row + SPIN_A + axis]! * impulse;
-        change[MOTION * b + 3 + axis] = change[MOTION * b + 3 + axis]! + rows[row + SPIN_B + axis]! * impulse;
-      }
+      this.impulses[3 * at + side] = side === 0 ? Math.max(0, along) : along;
+      this.push(at, side, a, -1, slots);
+      if (b !== IMMOVABLE) this.push(at, side, b, 1, slots);
     }
+  }
+
+  /** Gives one body its share of a row's impulse: `sign` is −1 for A and 1 for B. */
+  private push(at: number, side: number, slot: number, sign: -1 | 1, { mass, change }: SolverBodies): void {
+    const { rows } = this;
+    const row = CONTACT * at + side * ROW;
+    const spin = row + (sign < 0 ? SPIN_A : SPIN_B);
+    const impulse = sign * this.impulses[3 * at + side]!;
+    const perMass = mass[MASS * slot]!;
+    const body = MOTION * slot;
+    change[body]! += rows[row]! * impulse * perMass;
+    change[body + 1]! += rows[row + 1]! * impulse * perMass;
+    change[body + 2]! += rows[row + 2]! * impulse * perMass;
+    change[body + 3]! += rows[spin]! * impulse;
+    change[body + 4]! += rows[spin + 1]! * impulse;
+    change[body + 5]! += rows[spin + 2]! * impulse;
   }
 
   /** One pass over all contacts: each takes the impulse that its bodies' present motion asks for. */
@@ -135,6 +145,8 @@ export class ContactRows {
       let wbx = change[b + 3]!;
       let wby = change[b + 4]!;
       let wbz = change[b + 5]!;
+      // Most contacts are with the ground, which is B: its half of every sum is nothing.
+      const movesB = slotB !== IMMOVABLE;
       const load = impulses[3 * at]!;
       const limit = Math.min(slips[at]!, frictions[at]! * load);
       // Friction first, so that the last word is that nothing sinks in.
@@ -143,16 +155,10 @@ export class ContactRows {
         const dx = rows[row]!;
         const dy = rows[row + 1]!;
         const dz = rows[row + 2]!;
-        const speed =
-          dx * (vbx - vax) +
-          dy * (vby - vay) +
-          dz * (vbz - vaz) +
-          rows[row + LEVER_B]! * wbx +
-          rows[row + LEVER_B + 1]! * wby +
-          rows[row + LEVER_B + 2]! * wbz -
-          rows[row + LEVER_A]! * wax -
-          rows[row + LEVER_A + 1]! * way -
-          rows[row + LEVER_A + 2]! * waz;
+        let speed = dx * (vbx - vax) + dy * (vby - vay) + dz * (vbz - vaz);
+        if (movesB)
+          speed = speed + rows[row + LEVER_B]! * wbx + rows[row + LEVER_B + 1]! * wby + rows[row + LEVER_B + 2]! * wbz;
+        speed = speed - rows[row + LEVER_A]! * wax - rows[row + LEVER_A + 1]! * way - rows[row + LEVER_A + 2]! * waz;
         const before = impulses[3 * at + side]!;
         // Only the normal row is soft: soft friction would creep.
         const give = side === 0 ? softness[at]! * before : 0;
@@ -172,6 +178,7 @@ export class ContactRows {
         wax -= rows[row + SPIN_A]! * added;
         way -= rows[row + SPIN_A + 1]! * added;
         waz -= rows[row + SPIN_A + 2]! * added;
+        if (!movesB) continue;
         vbx += dx * massB * added;
         vby += dy * massB * added;
         vbz += dz * massB * added;
@@ -185,6 +192,7 @@ export class ContactRows {
       change[a + 3] = wax;
       change[a + 4] = way;
       change[a + 5] = waz;
+      if (!movesB) continue;
       change[b] = vbx;
       change[b + 1] = vby;
       change[b + 2] = vbz;
@@ -225,13 +233,15 @@ export class ContactRows {
     rows[row + LEVER_A] = ri.y * dz - ri.z * dy;
     rows[row + LEVER_A + 1] = ri.z * dx - ri.x * dz;
     rows[row + LEVER_A + 2] = ri.x * dy - ri.y * dx;
-    rows[row + LEVER_B] = rj.y * dz - rj.z * dy;
-    rows[row + LEVER_B + 1] = rj.z * dx - rj.x * dz;
-    rows[row + LEVER_B + 2] = rj.x * dy - rj.y * dx;
     rows[row + TARGET_SPEED] = -(dx * drift.x + dy * drift.y + dz * drift.z);
     rows[row + EFFECTIVE_MASS] = side === 0 ? this.softness[at]! : 0;
     this.spin(row, row + LEVER_A, MASS * a, slots);
-    this.spin(row, row + LEVER_B, MASS * b, slots);
+    if (b !== IMMOVABLE) {
+      rows[row + LEVER_B] = rj.y * dz - rj.z * dy;
+      rows[row + LEVER_B + 1] = rj.z * dx - rj.x * dz;
+      rows[row + LEVER_B + 2] = rj.x * dy - rj.y * dx;
+      this.spin(row, row + LEVER_B, MASS * b, slots);
+    }
     rows[row + EFFECTIVE_MASS] = rows[row + EFFECTIVE_MASS]! > 0 ? 1 / rows[row + EFFECTIVE_MASS]! : 0;
   }
 

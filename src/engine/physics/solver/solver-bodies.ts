@@ -6,11 +6,10 @@ import { grown } from '../grown';
 export const MASS = 7;
 /** Linear, then angular. */
 export const MOTION = 6;
+/** The slot of all that can't be moved: the ground, walls, kinematic and sleeping bodies. */
+export const IMMOVABLE = 0;
 
-/**
- * Solver bodies on typed arrays. The bodies that the solver may move, packed so that its inner loops touch nothing but
- * numbers. Slot 0 stands for all that can't be moved: the ground, walls, kinematic and sleeping bodies.
- */
+/** The bodies that the solver may move, on typed arrays, so that its inner loops touch nothing but numbers. */
 export class SolverBodies {
   mass = new Float64Array(MASS * 64);
   /** Velocity at the start of the step. */
@@ -33,7 +32,7 @@ export class SolverBodies {
 
   slotOf(body: Body, dt: number): number {
     // A link may hold on to a body that has left, and whose place another one has taken.
-    if (body.world !== this.world) return 0;
+    if (body.world !== this.world) return IMMOVABLE;
     const known = this.slots[body.index];
     if (known) return known;
     if (body.invMass === 0 || body.type !== Body.DYNAMIC || body.sleepState === Body.SLEEPING) {
@@ -62,7 +61,7 @@ export class SolverBodies {
 
   /** A kinematic body can't be moved, but what it touches feels its motion: it gets a slot without any mass. */
   private immovable(body: Body): number {
-    if (body.type !== Body.KINEMATIC || isZero(body.velocity, body.angularVelocity)) return 0;
+    if (body.type !== Body.KINEMATIC || isZero(body.velocity, body.angularVelocity)) return IMMOVABLE;
     const slot = this.bodies.push(body);
     this.slots[body.index] = slot;
     if (MOTION * (slot + 1) > this.change.length) this.grow();
