@@ -78,6 +78,7 @@ export interface LowerLayer extends HeightfieldWorld {
 
   /** How many furnaces still burn. */
   remaining(): number;
-  groundProbe(x: number, z: number): unknown;
+  /** The floor's height there: as the rules sample it, as it is drawn, and as the physics has it. */
+  groundProbe(x: number, z: number): { sample: number; visible: number | null; physical: number | null };
   flightClearance(): unknown;
 }

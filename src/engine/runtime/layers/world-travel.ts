@@ -2,6 +2,7 @@ import type { PerspectiveCamera } from 'three';
 import type { MapId } from '../../../catalogues/ids';
 import { buildWorldUrl } from '../../../store/page-address';
 import type { JournalEntryType, RuntimeJournal } from '../../../store/runtime-journal';
+import type { AimMarks } from '../../combat/rounds/aim-marks';
 import type { SpawnProtection } from '../../combat/tank/spawn-protection';
 import type { ViewState } from '../../contracts/control-state';
 import type { EngineHost, SceneRenderer } from '../../contracts/engine-host';
@@ -37,6 +38,7 @@ export interface WorldTravelParts {
   places: WorldPlaces;
   protection: SpawnProtection;
   seat: SurfaceSeat;
+  marks: Pick<AimMarks, 'aimArc' | 'aimRing'>;
   helicopter: HelicopterReturn;
   apocalypse: SurfaceApocalypseHost;
   /** The iceberg over the way down, where the map has one. */
@@ -86,24 +88,21 @@ export class WorldTravel {
   }
 
   async enterCellPlanet(): Promise<boolean> {
-    const { layers, loaders, contexts, feed } = this.parts;
+    const { layers, loaders, contexts, renderer, camera, feed } = this.parts;
     if (!this.mayEnterFrom('surface', 'lower', 'cell')) return false;
     this.prepare();
     const load = async () => {
       const world = await loaders.planet(contexts.planet());
       await world.sky.ready;
+      await world.warmup(renderer, camera);
       return world;
     };
-    return this.enter(
-      () => layers.enterPlanet(() => this.warmed(load())),
-      'ГРАВИТАЦИЯ ТЯНЕТ К ЦЕНТРУ. МОЖНО ЕХАТЬ ВОКРУГ ВСЕЙ КЛЕТКИ.',
-      {
-        type: 'cell-planet-load-error',
-        bodyClass: 'cell-planet-world',
-        undo: () => this.sitDownOnSurface(),
-        tell: () => feed.message('КЛЕТКА-ПЛАНЕТА НЕ ЗАГРУЗИЛАСЬ.'),
-      },
-    );
+    return this.enter(() => layers.enterPlanet(load), 'ГРАВИТАЦИЯ ТЯНЕТ К ЦЕНТРУ. МОЖНО ЕХАТЬ ВОКРУГ ВСЕЙ КЛЕТКИ.', {
+      type: 'cell-planet-load-error',
+      bodyClass: 'cell-planet-world',
+      undo: () => this.sitDownOnSurface(),
+      tell: () => feed.message('КЛЕТКА-ПЛАНЕТА НЕ ЗАГРУЗИЛАСЬ.'),
+    });
   }
 
   async enterArcadeGlobe(): Promise<boolean> {
@@ -215,9 +214,12 @@ export class WorldTravel {
   }
 
   /** No shader may be left to compile in the first fight. */
-  private async warmed<World extends Pick<HeightfieldWorld, 'warmup'>>(loading: Promise<World>): Promise<World> {
+  private async warmed<World extends HeightfieldWorld>(loading: Promise<World>): Promise<World> {
+    const { renderer, camera, marks } = this.parts;
     const world = await loading;
-    await world.warmup(this.parts.renderer, this.parts.camera);
+    await world.warmup(renderer, camera);
+    // They join its scene only with the tank.
+    for (const mark of [marks.aimArc, marks.aimRing]) renderer.compile(mark, camera, world.scene);
     return world;
   }
 

@@ -57,7 +57,8 @@ function setUp(address?: string) {
   const view = createViewState();
   const frame = createFrameState();
   const protection = new SpawnProtection();
-  const seat = new SurfaceSeat(scene, player, new AimMarks(scene), () => tank);
+  const marks = new AimMarks(scene);
+  const seat = new SurfaceSeat(scene, player, marks, () => tank);
   let apocalypses = 0;
   const parts: WorldTravelParts = {
     host,
@@ -77,6 +78,7 @@ function setUp(address?: string) {
     places,
     protection,
     seat,
+    marks,
     helicopter: { carry: () => seat.hang(2), deliver: () => seat.takeBack() } as never,
     apocalypse: { load: async () => void apocalypses++ } as unknown as SurfaceApocalypseHost,
     gate: () => ({ site: places.sites[0] as never }),

@@ -66,6 +66,9 @@ export class PlanetPicture {
         ...interactables.sampleModels(),
       ]),
     ]);
+    // The atlas has a light of its own and no shadows: every program once more.
+    lightRig.sun.castShadow = false;
+    this.planet.cameras.atlas.warmUp(() => drawer.warmup(renderer, camera));
   }
 
   draw(renderer: SceneRenderer, camera: PerspectiveCamera, lag: number): void {
