@@ -1,0 +1,133 @@
+import { beforeAll, describe, expect, test } from 'vitest';
+import type { Inspection } from '../../src/engine/inspection/inspection-object';
+import { playAtRandom } from './random-player';
+import { findNaN, type WholeGame, wholeGame } from './whole-game';
+
+const FLAT_MAP = 'mode=sandbox&world=classic&seed=7';
+const point = [10, 5, 30];
+
+/** What a member must be told; the others are called without arguments. */
+const told: Partial<Record<keyof Inspection, unknown[]>> = {
+  advanceSim: [0.1],
+  aimAt: [point],
+  blastObject: ['big-radar', point],
+  breakCoupler: [0],
+  cellAdvance: [0.1],
+  cellAimAt: [point],
+  cellRelocate: [10, 10],
+  combatHit: ['player', [0, 1, 0], point],
+  crater: [30, 30],
+  damagePlayer: [1],
+  damageTrack: ['left', 10],
+  explodeAt: [point],
+  focusLocation: ['bigdish'],
+  globeActivity: ['freight'],
+  globeAdvance: [0.1],
+  globeAimAt: [point],
+  globePoint: ['bigdish'],
+  groundAt: [10, 10, true],
+  groundHeight: [10, 10],
+  lowerAdvance: [0.1],
+  lowerAimAt: [point],
+  lowerGround: [0, -60],
+  lowerRelocate: [0, -60],
+  lowerSurface: ['ceiling'],
+  objectParts: ['big-radar'],
+  planetAdvance: [0.1],
+  planetAimAt: [point],
+  planetRelocate: [[0.1, 1, 0]],
+  planetTrafficPredict: ['none'],
+  relocate: [10, 10],
+  setSeed: [7],
+  setWave: [1],
+  shoreAt: [10, 10],
+  structurePoint: ['big-radar', 'dish'],
+  terrain: [10, 10],
+};
+
+/** These end the run or leave the world: the journey calls them. */
+const leadsAway = (name: string): boolean => /^(enter|exit|finish)/.test(name);
+
+// The cases of one world share its game and come in this order: the last ends the run.
+describe.each([
+  { layer: 'surface', query: FLAT_MAP, enter: undefined },
+  { layer: 'lower', query: FLAT_MAP, enter: 'enterUnderworld' },
+  { layer: 'cell', query: FLAT_MAP, enter: 'enterCellWorld' },
+  { layer: 'planet', query: FLAT_MAP, enter: 'enterCellPlanet' },
+  { layer: 'globe', query: 'mode=sandbox&world=arcade-globe&seed=42', enter: undefined },
+] as const)('in the layer "$layer"', ({ layer, query, enter }) => {
+  let whole: WholeGame;
+
+  beforeAll(async () => {
+    whole = await wholeGame(query);
+    if (enter) await whole.tank[enter]();
+    await whole.play(1);
+  }, 180_000);
+
+  test('a pause stops round, reload and tank, lets go of the keys, and takes a change of quality', async () => {
+    const { game, key, play } = whole;
+    const { publicGame: controls, player, layers } = game;
+    const moment = () => [layers.state(), player.pos.toArray(), player.reload, controls.state().laser.cooldown];
+    key('KeyW', true);
+    controls.fire();
+    await play(0.3);
+    key('Escape', true);
+    const paused = moment();
+    for (const level of [0, 2, 1]) {
+      expect(controls.quality(level)).toBe(level);
+      await play(0.5);
+    }
+    expect([layers.active, player.reload > 0, moment()]).toEqual([layer, true, paused]);
+    key('Escape', true);
+    await play(0.3);
+    expect(moment()).not.toEqual(paused);
+    expect(controls.state().driving.throttle).toBe(0);
+  });
+
+  test('random keys and every round break nothing', async () => {
+    expect(await playAtRandom(whole, 20, 1)).toEqual([]);
+  });
+
+  test('every member of the inspection object answers, and the game goes on', async () => {
+    const { game, tank, play } = whole;
+    const faults: string[] = [];
+    expect(Object.keys(tank)).toHaveLength(146);
+    for (const name of Object.keys(tank) as (keyof Inspection)[]) {
+      if (leadsAway(name)) continue;
+      try {
+        faults.push(...findNaN(await Reflect.apply(tank[name], tank, told[name] ?? []), name));
+      } catch (error) {
+        faults.push(`${name}: ${error}`);
+      }
+    }
+    await play(1);
+    expect([faults, game.layers.active, game.journal.state().entries]).toEqual([[], layer, []]);
+  });
+
+  test.runIf(layer === 'globe')('the profiler finds every operation that it names', async () => {
+    const { game, tank, play } = whole;
+    const [x = 0, y = 0, z = 0] = game.player.pos.toArray();
+    tank.globeProfile(true);
+    // Into the ground beside the tank: only a crater edits the terrain.
+    tank.globeAimAt([x + 15, y, z + 15]);
+    game.player.heavy = 0;
+    game.publicGame.fire(true);
+    await play(4);
+    const phases =
+      'actors blast-exposure broadphase destruction-effects narrowphase physics prediction render-total renderer-submit rigid-bodies rounds simulation solver terrain-edit terrain-sample terrain-visual';
+    expect(Object.keys(tank.globeProfile(false)?.phases ?? {})).toEqual(expect.arrayContaining(phases.split(' ')));
+  });
+
+  test('death ends the run, once', async () => {
+    const { game, host, tank, play } = whole;
+    game.godMode.set(false);
+    tank.damagePlayer();
+    await play(4);
+    const ends = host.sent.filter(({ event }) => event === 'korvant:end');
+    expect(ends).toMatchObject([{ detail: { victory: false } }]);
+    expect(host.page.texts.get('ovmsg')).toContain('ТАНК УНИЧТОЖЕН');
+    expect(game.publicGame.replay()).toBe(layer === 'surface' || layer === 'globe');
+    await play(1);
+    expect(game.journal.state().entries).toEqual([]);
+  });
+});

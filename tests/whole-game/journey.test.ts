@@ -1,0 +1,148 @@
+import { expect, test, vi } from 'vitest';
+import type { LayerName } from '../../src/engine/contracts/sub-world';
+import type { FlatGame } from '../../src/engine/runtime/start/flat-game';
+import { ArcadeGlobeWorld } from '../../src/worlds/arcade-globe-world';
+import { SourceGlobeContent } from '../../src/worlds/arcade-globe-world/content/source-globe-content';
+import { CellWorld } from '../../src/worlds/cell-world';
+import { roomSpot } from '../../src/worlds/underworld/rock/room-plan';
+import { putTankOn } from '../worlds/arcade-globe-world/content/peaceful-globe';
+import { followMarker } from '../worlds/cell-world/cell-bot';
+import { pass } from '../worlds/cell-world/cell-game';
+import { apocalypseOf } from '../worlds/surface-apocalypse/apocalypse-game';
+import { breakOff, emptyCave, underworldOf } from '../worlds/underworld/cave-game';
+import { type WholeGame, wholeGame } from './whole-game';
+
+/** The class of the page's body by which each world shows its own panels and hides the others. */
+const bodyClasses = { lower: 'lower-world', cell: 'cell-world', globe: 'arcade-globe-world' };
+
+/** The iceberg of either map, and the way into the funnel under it. */
+function iceOf({ game }: WholeGame) {
+  const { globe } = game.layers;
+  if (globe instanceof ArcadeGlobeWorld && globe.content instanceof SourceGlobeContent) {
+    const gate = globe.content.systems.gate!;
+    return { gate, driveIn: () => putTankOn(globe, gate.center) };
+  }
+  const gate = game.gate!;
+  return { gate, driveIn: () => void game.physics.tank!.position.set(gate.site.x, -5, gate.site.z) };
+}
+
+/** What the player takes from world to world. */
+function luggage(game: FlatGame) {
+  const { hp, tracks, crawl, laser, ammo, loadout, score, quality } = game.publicGame.state();
+  const { pulses, cooldown } = laser;
+  const paint = [loadout.skin, loadout.roundSkin, game.player.t.skin];
+  return {
+    kept: { hp, tracks, isLowGearUsed: crawl.requested || crawl.cooldown > 0, pulses, ammo: ammo.id, paint, quality },
+    score,
+    cooldown,
+  };
+}
+
+/** Plays until the player has crossed into that layer, and holds what he arrives with against what he left with. */
+async function cross(whole: WholeGame, layer: LayerName, seconds: number): Promise<void> {
+  const { game, host, play } = whole;
+  const { layers, player } = game;
+  let before = luggage(game);
+  await play(seconds, () => {
+    if (layers.isAt(layer)) return true;
+    before = luggage(game);
+  });
+  expect(layers.active).toBe(layer);
+  await play(0.1);
+  const after = luggage(game);
+  expect(after.kept, layer).toEqual(before.kept);
+  expect(after.score).toBeGreaterThanOrEqual(before.score);
+  expect(after.cooldown).toBeCloseTo(before.cooldown, 0);
+  expect(player.t.g.parent).toBe((layers.current ?? game.stage).scene);
+  const classes = Object.entries(bodyClasses).filter(([, name]) => host.page.classes.has(name));
+  expect(classes.map(([owner]) => owner)).toEqual(layer === 'surface' ? [] : [layer]);
+}
+
+/** Leaves a mark on everything in the luggage, so that a world that makes any of it anew is found out. */
+async function wearAndTear({ game, tank, key, play }: WholeGame): Promise<void> {
+  const { publicGame: controls } = game;
+  const { pulses } = game.laser.current;
+  tank.aim(0, 0.6);
+  key('KeyL', true);
+  await play(60, () => game.laser.current.pulses > pulses);
+  key('KeyL', false);
+  game.player.hp = 0.6 * game.player.hpMax;
+  tank.damageTrack('right', 9);
+  for (const code of ['KeyB', 'KeyG', 'KeyN']) for (const isDown of [true, false]) key(code, isDown);
+  controls.quality((controls.quality() + 1) % 3);
+  expect(luggage(game)).toMatchObject({ kept: { pulses: pulses + 1, tracks: { damaged: true } } });
+}
+
+test.each([
+  { map: 'wide', home: 'surface' },
+  { map: 'arcade-globe', home: 'globe' },
+] as const)('the long journey from the $map map and back', async ({ map, home }) => {
+  const whole = await wholeGame(`mode=sandbox&world=${map}&seed=42`);
+  const { game, host, tank, key, play } = whole;
+  const { layers, publicGame: controls } = game;
+  const pressE = async (layer: LayerName): Promise<void> => {
+    key('KeyE', true);
+    await cross(whole, layer, 1);
+    key('KeyE', false);
+  };
+
+  const { gate, driveIn } = iceOf(whole);
+  breakOff(gate, gate.core);
+  await play(4);
+  await wearAndTear(whole);
+  controls.crawl(true);
+  driveIn();
+  await cross(whole, 'lower', 3);
+  // The globe switches the low gear off at its door: only the recharge goes along.
+  expect(controls.crawl()).toBe(home === 'surface');
+
+  const cave = underworldOf(game);
+  const { working, layout } = cave;
+  emptyCave(cave);
+  const standBy = roomSpot(working.room, 6, -15);
+  tank.lowerRelocate(standBy.x, standBy.z, 0, standBy.y);
+  working.machine.structure.release(working.machine.switchId);
+  pass(game, 60, () => working.phase === 'open');
+  tank.lowerRelocate(working.depot.x, working.depot.z, 0, working.depot.y);
+  pass(game, 10, () => working.claimed);
+  await wearAndTear(whole);
+  expect([working.phase, host.page.shown.get('cell-portal')]).toEqual(['claimed', true]);
+  await pressE('cell');
+
+  const cell = layers.cell as CellWorld;
+  controls.ammo('ap');
+  pass(game, 240, () => followMarker(game, cell) ?? cell.missionState().completed);
+  controls.move(0, 0);
+  expect([cell instanceof CellWorld, cell.missionState().completed, game.run.ended]).toEqual([true, true, false]);
+  await wearAndTear(whole);
+  await pressE('lower');
+
+  const { structure: sluice, trigger } = cave.mechanisms[0]!;
+  breakOff(sluice, trigger);
+  for (const furnace of cave.furnaces) breakOff(furnace, furnace.core);
+  tank.lowerRelocate(layout.dock.x, layout.dock.z, 2, 0);
+  pass(game, 8);
+  key('KeyE', true);
+  await play(1);
+  key('KeyE', false);
+  pass(game, 28);
+  await cross(whole, home, 5);
+
+  const apocalypse = await vi.waitFor(() => apocalypseOf(game), 60_000);
+  const airlift = (layers.globe ?? game.helicopter).airlift!;
+  expect([airlift.active, airlift.land()]).toEqual([true, true]);
+  pass(game, 150, () => !airlift.active);
+  expect(airlift.active).toBe(false);
+  pass(game, 60, () => {
+    apocalypse.boss?.hitDamage(500);
+    return apocalypse.phase === 'defeated';
+  });
+  expect([apocalypse.phase, game.run.ended]).toEqual(['defeated', false]);
+
+  driveIn();
+  if (home === 'surface') await cross(whole, 'lower', 3);
+  else await play(3);
+  // The globe's gate stays shut.
+  expect(layers.active).toBe(home === 'surface' ? 'lower' : 'globe');
+  expect(game.journal.state().entries).toEqual([]);
+});
