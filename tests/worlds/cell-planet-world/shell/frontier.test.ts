@@ -132,6 +132,39 @@ describe('the frontier, played from its operation', () => {
     expect(polyp).toMatchObject({ destroyed: true, visible: false });
   }, 120_000);
 
+  test('a raider patrols; a hit aborts its aim once, and a pause holds it', () => {
+    const { planet, world } = at;
+    const raider = planet.raiders.entities[1]!;
+    // Within its waking range, but under its horizon.
+    putDown(at, raider.region.point(20, 15), raider.pos);
+    at.pass(10, () => raider.chassis.travel > 5);
+    expect(raider.phase).toBe('patrol');
+    expect(raider.chassis.travel).toBeGreaterThan(5);
+    expect(raider.pos.distanceTo(raider.chassis.body.position)).toBeLessThan(1e-6);
+    confront(raider.pos, 30);
+    at.pass(15, () => raider.phase === 'aim');
+    const splash = { splash: true, hitId: 'twice' };
+    expect([0, 10, 10].map((damage) => raider.hit(damage, null, splash))).toEqual([false, true, true]);
+    const paused = vi.spyOn(world.ctx, 'paused').mockReturnValue(true);
+    planet.raiders.update(1);
+    expect(raider).toMatchObject({ hp: 130, phase: 'aim' });
+    paused.mockRestore();
+    at.pass(0.1);
+    expect(raider).toMatchObject({ hp: 120, phase: 'stagger' });
+  }, 60_000);
+
+  test('the virus eats the defended DNA, and a repair gives some back', () => {
+    const { planet, world } = at;
+    const site = planet.activities.sites.find(({ kind }) => kind === 'defend')!;
+    stopAt(site);
+    at.pass(30, () => site.hits > 0);
+    expect(site.dna).toBe(96);
+    expect(world.interact('activity').message).toBe('СНАЧАЛА ОСВОБОДИ УЧАСТОК.');
+    expect(world.interact('repair').message).toContain('ДНК +4%');
+    expect(world.interact('repair').message).toBe('ДЛЯ РЕМОНТА НУЖНО 2 ATP.');
+    expect(site.dna).toBe(100);
+  }, 60_000);
+
   test('the other four sites are cleared with the gun, and each pays once', () => {
     const { planet, world } = at;
     const { activities } = planet;
@@ -146,6 +179,19 @@ describe('the frontier, played from its operation', () => {
     const paid = reward.mock.calls.filter(([, text]) => text === 'УЧАСТОК ОТВОЁВАН').map(([points]) => points);
     expect(paid).toEqual([220, 220, 350, 220]);
   }, 120_000);
+
+  test('a broken receptor loses its ATP, and nobody is led to it any more', () => {
+    const { activities, interactables } = at.planet;
+    const site = activities.sites[1]!;
+    expect(activities.track(site.regionId)).toBe(true);
+    expect(activities.summary()?.goal).toBe('Рецептор · ATP +3');
+    confront(site.position, 30);
+    for (let shot = 0; shot < 8 && !site.destroyed; shot++) {
+      shootAt(at, interactables.registry.get(`physical-${site.id}`)!.aimPoint());
+    }
+    expect(site).toMatchObject({ destroyed: true, reserve: 0 });
+    expect(activities.summary()?.id).not.toBe(site.id);
+  }, 60_000);
 
   test('the detailed planet has twelve landmarks, and shells pass where a part has broken', () => {
     at.world.leave();

@@ -14,8 +14,8 @@ const CLOT = { size: 3.2, glow: 0.55 };
 const CLOT_PATTERN = {
   name: 'infection-clot',
   paint: /* glsl */ `
-    vec3 share = pow(abs(vLocal), vec3(8.0));
-    vec3 at = 2.6 * vLocal;
+    vec3 share = pow(abs(normalize(vLocal)), vec3(8.0));
+    vec3 at = 0.8 * vLocal;
     float lobe = dot(share, vec3(cellWalls(at.yz), cellWalls(at.zx), cellWalls(at.xy))) / dot(share, vec3(1.0));
     diffuseColor.rgb *= mix(vec3(0.42, 0.2, 0.3), vec3(1.25, 1.12, 1.1), smoothstep(0.0, 0.45, lobe));`,
 };
@@ -124,7 +124,9 @@ export class ClotLook {
   constructor(kit: FrontierKit, name: string, position: Vector3) {
     const flesh = { color: 0xba686e, emissive: 0x712d3b, emissiveIntensity: CLOT.glow, roughness: 0.32 };
     this.root = kit.stand(name, position);
-    this.body = addMesh(this.root, kit.sphere, new PatternedTissue(CLOT_PATTERN, flesh), [0, 4, 0], CLOT.size);
+    // In metres, as its fragments will be: they keep the size of its lobes.
+    const ball = kit.sphere.clone().scale(CLOT.size, CLOT.size, CLOT.size);
+    this.body = addMesh(this.root, ball, new PatternedTissue(CLOT_PATTERN, flesh), [0, 4, 0]);
     this.body.castShadow = true;
     kit.ring(this.root, 3.5, kit.clotRim);
     this.root.updateWorldMatrix(true, true);
@@ -132,7 +134,7 @@ export class ClotLook {
 
   show(beat: number, flash: number): void {
     const { body } = this;
-    body.scale.setScalar(CLOT.size * (1 + 0.025 * Math.sin(beat)));
+    body.scale.setScalar(1 + 0.025 * Math.sin(beat));
     body.material.emissiveIntensity = CLOT.glow + flash;
     body.updateWorldMatrix(false, false);
   }
