@@ -2,6 +2,13 @@ import { readFileSync } from 'node:fs';
 import { fileURLToPath } from 'node:url';
 import { type BrowserContextOptions, chromium, type Page } from 'playwright-core';
 import { inject } from 'vitest';
+import type { KorvantGame as PublicGame } from '../../src/engine/contracts/korvant-game';
+import type { Inspection } from '../../src/engine/inspection/inspection-object';
+
+declare global {
+  var __tank: Inspection;
+  var KorvantGame: PublicGame;
+}
 
 const fakeEngine = readFileSync(fileURLToPath(new URL('fake-engine.js', import.meta.url)), 'utf8');
 
@@ -17,6 +24,8 @@ export async function openGamePage(options: BrowserContextOptions = {}): Promise
   const browser = await chromium.connect(inject('browserAddress'));
   const context = await browser.newContext({ viewport: { width: 844, height: 390 }, ...options });
   const page = await context.newPage();
+  // A busy machine takes more than a minute to build a map: only a hang may fail.
+  page.setDefaultTimeout(150_000);
   const complaints: string[] = [];
   page.on('pageerror', (error) => complaints.push(error.message));
   page.on('console', (message) => {

@@ -1,13 +1,6 @@
 import type { BrowserContextOptions } from 'playwright-core';
 import { afterEach, expect, inject, test } from 'vitest';
-import type { KorvantGame as PublicGame } from '../../src/engine/contracts/korvant-game';
-import type { Inspection } from '../../src/engine/inspection/inspection-object';
 import { type OpenPage, openGamePage } from './open-page';
-
-declare global {
-  var __tank: Inspection;
-  var KorvantGame: PublicGame;
-}
 
 let opened: OpenPage | undefined;
 

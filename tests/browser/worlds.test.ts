@@ -1,0 +1,205 @@
+import type { Page } from 'playwright-core';
+import { afterAll, afterEach, beforeAll, describe, expect, inject, onTestFinished, test } from 'vitest';
+import type { OpenPage } from './open-page';
+import { startHost } from './static-host';
+import { openSteppedPage, startRun, until } from './stepped-page';
+
+const FLAT_MAP = '?world=classic&mode=sandbox&seed=7';
+const GLOBE = '?world=arcade-globe&mode=sandbox&seed=42';
+
+const panels = {
+  lower: '#underworld-status',
+  cell: '#cell-world-status',
+  planet: '#cell-planet-panel',
+  globe: '#arcade-globe-panel',
+  apocalypse: '#apocalypse-panel',
+};
+
+const layerOf = (page: Page) => page.evaluate(() => KorvantGame.state().worldLayer.active);
+
+// One page for all of them, in this order: building a map takes longer than any of these tests.
+describe('after one visit, with the server stopped', () => {
+  let opened: OpenPage;
+  let page: Page;
+  let address: string;
+
+  beforeAll(async () => {
+    const host = await startHost(() => false);
+    opened = await openSteppedPage();
+    ({ page } = opened);
+    ({ address } = host);
+    try {
+      await startRun(page, address + FLAT_MAP);
+      await until(page, 'document.getElementById("status").dataset.offline === "ready"');
+      await until(page, 'navigator.serviceWorker.controller');
+    } finally {
+      host.close();
+    }
+  }, 180_000);
+
+  afterAll(() => opened.close());
+
+  afterEach(() => expect(opened.complaints.splice(0)).toEqual([]));
+
+  /** Fires, draws a frame of it, and looks whose panels are on the screen. */
+  async function expectToPlayIn(layer: string, ...shownPanels: string[]): Promise<void> {
+    expect(await layerOf(page)).toBe(layer);
+    const picture = await page.evaluate(() => {
+      playFrames(3);
+      KorvantGame.fire();
+      playFrames(6);
+      return drawFrame();
+    });
+    expect(picture.drawCalls).toBeGreaterThan(20);
+    expect(new Set(picture.row.map(String)).size, 'colours').toBeGreaterThan(30);
+    const shown: string[] = [];
+    for (const panel of Object.values(panels)) if (await page.isVisible(panel)) shown.push(panel);
+    expect(shown).toEqual(shownPanels);
+    expect(await page.evaluate(() => KorvantGame.diagnostics().entries)).toEqual([]);
+  }
+
+  test('the flat map is played without the script of any further world', async () => {
+    await expectToPlayIn('surface');
+    const fetched = await page.evaluate(() => performance.getEntriesByType('resource').map(({ name }) => name));
+    const scripts = fetched.flatMap((url) => /\/assets\/(.+)-.{8}\.js$/.exec(url)?.[1] ?? []);
+    expect([...new Set(scripts)].sort()).toEqual(['engine', 'index', 'rolldown-runtime', 'three']);
+  });
+
+  test('the underworld is played', async () => {
+    await page.evaluate(() => __tank.enterUnderworld());
+    await expectToPlayIn('lower', panels.lower);
+  });
+
+  test('a crater that is deep enough to burn glows, and a shallow one does not', async () => {
+    const [shallow, deep] = await page.evaluate(() =>
+      [false, true].map((heavy) => {
+        const [x, z] = [heavy ? 0 : 24, -60];
+        __tank.lowerRelocate(x, z - 45);
+        __tank.lowerAdvance(2);
+        KorvantGame.ammo('ap');
+        __tank.lowerAimAt([x, 0, z]);
+        KorvantGame.fire(heavy);
+        // Until its fire and smoke have gone.
+        __tank.lowerAdvance(12);
+        const floor = Array.from({ length: 41 }, (_, step) => z - 20 + step).map((along) => ({
+          z: along,
+          y: __tank.lowerGround(x, along)!.sample,
+        }));
+        const bottom = floor.reduce((lowest, next) => (next.y < lowest.y ? next : lowest));
+        __tank.lowerInspect([x, 12, bottom.z - 1], [x, bottom.y, bottom.z]);
+        playFrames(2);
+        const { row } = drawFrame();
+        __tank.lowerInspect();
+        return {
+          depth: -bottom.y,
+          glow: Math.max(...row.slice(row.length / 3, -row.length / 3).map(([red, , blue]) => red - blue)),
+        };
+      }),
+    );
+    expect([shallow!.depth < 2, deep!.depth > 2]).toEqual([true, true]);
+    expect(shallow!.glow).toBeLessThan(60);
+    expect(deep!.glow).toBeGreaterThan(80);
+  });
+
+  test('the way up wakes the mountain, and its boss is drawn', async () => {
+    await page.evaluate(() => __tank.exitUnderworld());
+    await until(page, '"phase" in __tank.apocalypse()');
+    await page.evaluate(() => {
+      playFrames(1);
+      __tank.advanceSim(16);
+    });
+    await expectToPlayIn('surface', panels.apocalypse);
+  });
+
+  test("the cell world is played, after a second descent and without the boss's panel", async () => {
+    await page.evaluate(() => __tank.enterUnderworld());
+    await expectToPlayIn('lower', panels.lower);
+    await page.evaluate(() => __tank.enterCellWorld());
+    await expectToPlayIn('cell', panels.cell);
+  });
+
+  test('the cell planet is played, and says why E does nothing far from any site', async () => {
+    await page.evaluate(() => __tank.enterCellPlanet());
+    await expectToPlayIn('planet', panels.planet);
+    // In one go: a line of news leaves by the clock on the wall.
+    const line = await page.evaluate(() => {
+      __tank.planetRelocate([1, 0.05, 0.02]);
+      const before = document.querySelector('#feed > :last-child');
+      for (const type of ['keydown', 'keyup']) dispatchEvent(new KeyboardEvent(type, { code: 'KeyE' }));
+      for (const animation of document.getAnimations()) animation.finish();
+      const line = document.querySelector('#feed > :last-child')!;
+      const box = line.getBoundingClientRect();
+      const panel = document.querySelector('#cell-planet-panel')!.getBoundingClientRect();
+      return {
+        isNew: line !== before,
+        isShown: line.checkVisibility({ opacityProperty: true, visibilityProperty: true }),
+        isOnScreen: box.left >= 0 && box.top >= 0 && box.right <= innerWidth && box.bottom <= innerHeight,
+        isClear:
+          box.left >= panel.right || box.right <= panel.left || box.top >= panel.bottom || box.bottom <= panel.top,
+      };
+    });
+    expect(line).toEqual({ isNew: true, isShown: true, isOnScreen: true, isClear: true });
+  });
+
+  test('the way back leads through each of them', async () => {
+    await page.evaluate(() => __tank.exitCellPlanet());
+    await expectToPlayIn('cell', panels.cell);
+    await page.evaluate(() => __tank.exitCellWorld());
+    await expectToPlayIn('lower', panels.lower);
+  });
+
+  test('the globe is played', async () => {
+    await startRun(page, address + GLOBE);
+    await expectToPlayIn('globe', panels.globe);
+  });
+});
+
+test('a file that fails once sends the player back with a line, and the next try leads in', async () => {
+  const { page, close } = await openSteppedPage({ serviceWorkers: 'block' });
+  onTestFinished(close);
+  await startRun(page, inject('gameAddress') + FLAT_MAP);
+  const wayDown = 'НЕ УДАЛОСЬ ОТКРЫТЬ НИЖНИЙ МИР. ПОВЕРХНОСТЬ ВОССТАНОВЛЕНА.';
+  for (const { enter, files, line } of [
+    { enter: 'enterUnderworld', files: ['underworld-*.js', 'spider.glb', 'bat.glb', 'demon.glb'], line: wayDown },
+    {
+      enter: 'enterCellWorld',
+      // The first is a script that the second imports.
+      files: ['cell-creatures-*.js', 'cell-world-*.js'],
+      line: 'КЛЕТОЧНЫЙ МИР НЕ ЗАГРУЗИЛСЯ. ПОПРОБУЙ ЕЩЁ РАЗ.',
+    },
+    { enter: 'enterCellPlanet', files: ['cell-planet-world-*.js'], line: 'КЛЕТКА-ПЛАНЕТА НЕ ЗАГРУЗИЛАСЬ.' },
+  ] as const) {
+    const from = await layerOf(page);
+    for (const file of files) {
+      const url = `**/${file}`;
+      await page.route(url, (route) => route.abort());
+      const outcome = await page.evaluate(
+        async (name) => [await __tank[name](), document.querySelector('#feed > :last-child')?.textContent],
+        enter,
+      );
+      expect([...outcome, await layerOf(page)], file).toEqual([false, line, from]);
+      await page.unroute(url);
+    }
+    expect(await page.evaluate((name) => __tank[name](), enter), enter).toBe(true);
+  }
+
+  // Of the apocalypse the player hears nothing: it comes with his next return.
+  await page.route('**/surface-apocalypse-*.js', (route) => route.abort(), { times: 1 });
+  await page.evaluate(() => __tank.exitCellPlanet() && __tank.exitCellWorld() && __tank.exitUnderworld());
+  await until(page, 'KorvantGame.diagnostics().entries.some(({ type }) => type === "apocalypse-load-error")');
+  expect([await layerOf(page), await page.isVisible('#error')]).toEqual(['surface', false]);
+  await page.evaluate(() => __tank.enterUnderworld().then(__tank.exitUnderworld));
+  await until(page, '"phase" in __tank.apocalypse()');
+});
+
+test('a globe whose script fails fills the error screen, and its button leads in', async () => {
+  const { page, close } = await openSteppedPage({ serviceWorkers: 'block' });
+  onTestFinished(close);
+  await page.route('**/arcade-globe-world-*.js', (route) => route.abort(), { times: 1 });
+  await startRun(page, inject('gameAddress') + GLOBE);
+  expect(await page.isVisible('#error')).toBe(true);
+  expect(await page.textContent('#error-message')).toMatch(/^Аркада-глобус не загрузилась\. ./);
+  await Promise.all([page.waitForEvent('load'), page.dispatchEvent('#reload', 'click')]);
+  await startRun(page);
+  expect(await layerOf(page)).toBe('globe');
+});
