@@ -36,6 +36,9 @@ const HIDDEN_LAYER = 31;
 /** m: round a sector, for what sways; and below the deepest valley, for the ball that hides sectors. */
 const MARGIN = { sector: 2, occluder: 4 };
 
+/** With more copies in view, as from orbit, the few whole batches are cheaper, far side and all. */
+const MOST_COPIES = 120;
+
 const frustum = new Frustum();
 const matrix = new Matrix4();
 const point = new Vector3();
@@ -72,12 +75,15 @@ export class CellRenderChunks {
     camera.updateMatrixWorld();
     frustum.setFromProjectionMatrix(matrix.multiplyMatrices(camera.projectionMatrix, camera.matrixWorldInverse));
     this.visibleChunks = this.submittedInstances = 0;
+    let copies = 0;
     for (const { group, sphere, instances } of this.chunks.values()) {
       group.visible = frustum.intersectsSphere(sphere) && !this.occluded(sphere, camera);
       if (!group.visible) continue;
       this.visibleChunks++;
       this.submittedInstances += instances;
+      copies += group.children.length;
     }
+    this.drawWhole(copies > MOST_COPIES);
   }
 
   occluded(sphere: Sphere, camera: Camera): boolean {
@@ -101,6 +107,17 @@ export class CellRenderChunks {
     this.root.removeFromParent();
     this.chunks.clear();
     emptyList(this.sources);
+  }
+
+  private drawWhole(isWhole: boolean): void {
+    this.root.visible = !isWhole;
+    if (isWhole) this.submittedInstances = 0;
+    for (const { source, layer } of this.sources) {
+      if (isWhole) {
+        source.layers.mask = layer;
+        this.submittedInstances += source.count;
+      } else source.layers.set(HIDDEN_LAYER);
+    }
   }
 
   private follow(record: SourceRecord): void {
