@@ -7,7 +7,7 @@ import { turned } from '../../../../math/attitude';
 import { FORWARD, UP } from '../../../../math/axes';
 import { copyPoint, toTriple } from '../../../../math/vectors';
 import type { CellPlanet } from '../cell-planet';
-import { soleVertices } from './track-support';
+import { playerSoles } from './track-support';
 
 /** Of each belt's sole, about so many points are listed. */
 const LISTED_POINTS = 80;
@@ -41,8 +41,8 @@ function exitRay({ devourer, props }: CellPlanet) {
 export function devourerSupport(planet: CellPlanet) {
   const { physics, devourer, props } = planet;
   const { tank, world } = physics;
-  const belts = soleVertices(planet).map(({ all }) =>
-    all.map((vertex) => ({ world: toTriple(vertex), gap: physics.groundDistance(vertex) })),
+  const belts = playerSoles(planet).map((sole) =>
+    sole.map((vertex) => ({ world: toTriple(vertex), gap: physics.groundDistance(vertex) })),
   );
   const chassisContacts = world.contacts.flatMap((contact) => {
     if (contact.bi !== tank && contact.bj !== tank) return [];
@@ -86,8 +86,8 @@ export function deckSupport(planet: CellPlanet, carrierId?: string) {
   const carrier = traffic.carrier(carrierId) ?? traffic.ridden;
   if (!carrier) return null;
   const { id, body } = carrier;
-  const belts = soleVertices(planet).map(({ all }) =>
-    all.map((vertex) => {
+  const belts = playerSoles(planet).map((sole) =>
+    sole.map((vertex) => {
       const onDeck = body.pointToLocalFrame(copyPoint(vertex, new Vec3()));
       return { world: toTriple(vertex), deck: toTriple(onDeck), gap: onDeck.y };
     }),

@@ -1,7 +1,7 @@
-import { Box3, Mesh, type Object3D, Vector3 } from 'three';
+import { type Box3, Mesh, type Object3D, Vector3 } from 'three';
 import type { TankRig } from '../../../../models/tanks/tank-rig';
-import { smallestGap } from '../../../cell-creatures';
 import { trackSolePoints } from '../../../planet-trajectory';
+import { meshBoundsInFrame } from '../model-vertices';
 
 /** Of one model of tank, in its own frame. */
 export interface RaiderMeasures {
@@ -25,23 +25,6 @@ function collectHitMeshes(object: Object3D): Mesh[] {
     if (node instanceof Mesh && !node.userData.visualOnly && !node.userData.projectilePassThrough) meshes.push(node);
   });
   return meshes;
-}
-
-/** Calls `visit` with every vertex of every instance, in an object's frame and in one reused vector. */
-export function visitVertices(object: Object3D, meshes: readonly Mesh[], visit: (vertex: Vector3) => void): void {
-  object.updateWorldMatrix(true, true);
-  const toObject = object.matrixWorld.clone().invert();
-  const vertex = new Vector3();
-  smallestGap(meshes, (x, y, z) => {
-    visit(vertex.set(x, y, z).applyMatrix4(toObject));
-    return 0;
-  });
-}
-
-export function meshBoundsInFrame(object: Object3D, meshes: readonly Mesh[]): Box3 {
-  const bounds = new Box3();
-  visitVertices(object, meshes, (vertex) => bounds.expandByPoint(vertex));
-  return bounds;
 }
 
 /** Once for each model; the growths must be on it. */

@@ -2,8 +2,8 @@ import { Vector3 } from 'three';
 import { levelled, turned } from '../../../../math/attitude';
 import { FORWARD, UP } from '../../../../math/axes';
 import { toTriple } from '../../../../math/vectors';
+import { meshBoundsInFrame, soleVertices } from '../model-vertices';
 import type { InfectedRaider } from './infected-raider';
-import { meshBoundsInFrame, visitVertices } from './raider-measures';
 
 /** Vertices up to this far above the lowest one are the sole, m. */
 const SOLE = 0.004;
@@ -12,11 +12,9 @@ const SOLE = 0.004;
 export function supportState({ t, g, measures, chassis, gun, manager }: InfectedRaider) {
   const { physics } = manager.world;
   const { soleLocalY, solePoints } = measures;
-  const belts = t.trackBelts.map(({ belt, batch }) => {
-    const gaps: number[] = [];
-    visitVertices(g, batch ? [belt, batch.mesh] : [belt], (vertex) => {
-      if (vertex.y <= soleLocalY + SOLE) gaps.push(physics.groundDistance(vertex.applyMatrix4(g.matrixWorld)));
-    });
+  const soles = soleVertices(t, soleLocalY + SOLE);
+  const belts = t.trackBelts.map(({ belt }, side) => {
+    const gaps = soles[side]!.map((vertex) => physics.groundDistance(vertex));
     const { min, max } = meshBoundsInFrame(g, [belt]);
     const localBounds = { min: toTriple(min), max: toTriple(max) };
     return { minGap: Math.min(...gaps), maxSoleGap: Math.max(...gaps), vertices: gaps.length, localBounds };
