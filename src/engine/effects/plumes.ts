@@ -162,7 +162,7 @@ export class Plumes {
     this.findFloor(vent);
     const billow = this.billows.add(ash, vent, floor, radius * this.range(0.7, 1.25), this.range(8, 11));
     fromLevel(up, this.range(-7, 7), this.range(10, 20), this.range(-7, 7), billow.velocity);
-    billow.colour.copy(SOOT).multiplyScalar(this.range(0.7, 1.25));
+    billow.colour.copy(SMOKE).multiplyScalar(this.range(1, 1.8));
   }
 
   /** Something heavy has come down. */

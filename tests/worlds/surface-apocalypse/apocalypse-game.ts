@@ -1,9 +1,11 @@
 import { Vector3 } from 'three';
 import { playableGame } from '../../../bench/playable-game';
+import type { HelicopterCarrier } from '../../../src/engine/contracts/sub-world';
 import type { FlatGame } from '../../../src/engine/runtime/start/flat-game';
 import { ArcadeGlobeWorld } from '../../../src/worlds/arcade-globe-world';
 import { SurfaceApocalypse } from '../../../src/worlds/surface-apocalypse';
 import { summitFrameOf } from '../../../src/worlds/surface-apocalypse/summit-frame';
+import { plainHelicopter } from '../../engine/runtime/layers/stand-in-worlds';
 import { inPeace } from '../arcade-globe-world/content/peaceful-globe';
 import { globeGame } from '../arcade-globe-world/globe-game';
 import { pass } from '../cell-world/cell-game';
@@ -17,23 +19,27 @@ export function apocalypseOf(game: FlatGame): SurfaceApocalypse {
   return apocalypse;
 }
 
-async function backOnFlatMap(map: MapName, seed: number) {
-  const { game, host } = await playableGame(`mode=sandbox&world=${map}&seed=${seed}`);
-  game.helicopter.deliver(game.places.site('bigdish')!, 0);
+async function backOnFlatMap(query: string, carrier?: HelicopterCarrier) {
+  const { game, host } = await playableGame(query);
+  const summit = game.places.site('bigdish')!;
+  if (carrier) game.helicopter.carry(carrier, game.gate!.site, summit, 0);
+  else game.helicopter.deliver(summit, 0);
   await game.apocalypse.load();
   return { game, host };
 }
 
-async function backOnGlobe(seed: number) {
+async function backOnGlobe(seed: number, carrier?: HelicopterCarrier) {
   const { game, host, world, content } = inPeace(await globeGame(seed));
-  world.combatRuntime.returnFromLower();
+  world.combatRuntime.returnFromLower(carrier);
   await content.startApocalypse();
   return { game, host };
 }
 
 /** The whole game in the moment in which the tank has come up from below. He is spared until a test says otherwise. */
-export async function apocalypseGame(map: MapName, seed = 7) {
-  const { game, host } = await (map === 'globe' ? backOnGlobe(seed) : backOnFlatMap(map, seed));
+export async function apocalypseGame(map: MapName, { seed = 7, isFlown = false } = {}) {
+  const carrier = isFlown ? plainHelicopter() : undefined;
+  const query = `mode=sandbox&world=${map}&seed=${seed}`;
+  const { game, host } = await (map === 'globe' ? backOnGlobe(seed, carrier) : backOnFlatMap(query, carrier));
   const apocalypse = apocalypseOf(game);
   const frame = summitFrameOf(apocalypse.ctx);
   return {

@@ -119,7 +119,7 @@ describe.each(['classic', 'wide', 'globe'] as const)('on the map "%s"', { timeou
 });
 
 test('the map code that cancels the salt of the cubes throws them several ways', async () => {
-  const { apocalypse } = await apocalypseGame('classic', 182026531);
+  const { apocalypse } = await apocalypseGame('classic', { seed: 182026531 });
   apocalypse.volcano.activate();
   expect(new Set(apocalypse.volcano.cubes.live.map(({ v }) => v.x)).size).toBe(20);
 }, 60_000);

@@ -1,33 +1,60 @@
-import { Vector3 } from 'three';
+import type { AmmoId } from '../../../src/catalogues/ids';
+import { Airlift } from '../../../src/engine/library';
 import type { FlatGame } from '../../../src/engine/runtime/start/flat-game';
 import { ArcadeGlobeWorld } from '../../../src/worlds/arcade-globe-world';
 import type { ApocalypseBoss } from '../../../src/worlds/surface-apocalypse/boss/apocalypse-boss';
-import { Gunner } from '../../engine/played/gunner';
+import { CYCLE } from '../../../src/worlds/surface-apocalypse/boss/boss-clocks';
 
-/** Steps between two looks along the arc. */
-const REACTION = 15;
+/** He begins to charge the laser so long before the roar, and at the latest so long after it, s. */
+const LASER = { before: 3, after: -0.8 };
+/** From this share of its charge on he points it. */
+const POINTED = 0.95;
+/** From the shot to the hit, s. */
+const FLIGHT_TIME = 1;
+/** Of the stick. */
+const CIRCLING = 0.4;
 
-/** Aims at the heart with a player's means, and fires when the gun is loaded. */
-export function shootAtBoss(game: FlatGame, boss: ApocalypseBoss): void {
-  const heart = boss.heart.getWorldPosition(new Vector3());
+function aimAt(game: FlatGame, { pos }: ApocalypseBoss, ammo: AmmoId): void {
   const { globe } = game.layers;
-  if (!(globe instanceof ArcadeGlobeWorld)) new Gunner(game).shoot([{ at: heart, entity: boss }]);
-  else if (globe.globe.gunnery.solver.aimAt(heart)) game.publicGame.fire(game.player.heavy <= 0);
+  game.publicGame.ammo(ammo);
+  game.publicGame.power(1);
+  if (globe instanceof ArcadeGlobeWorld) globe.globe.gunnery.solver.aimAt(pos);
+  else game.aim.aimTurretAt(pos.toArray(), ammo, 1);
 }
 
-/** Yields before every step. He drives off whenever the boss throws or marks: forwards and backwards in turn. */
+/** Before a step. He keeps the laser and the heavy shell for the open heart. */
+export function shootAtBoss(game: FlatGame, boss: ApocalypseBoss): void {
+  const { publicGame: keys, player, laser } = game;
+  const { attackClock, rage } = boss.clocks;
+  const toRoar = (rage ? CYCLE.raging : CYCLE.calm) - attackClock;
+  const { cooldown, chargeProgress } = laser.current.state();
+  const isLaserDue = toRoar < LASER.before && toRoar > -LASER.after;
+  keys.laser(cooldown <= 0 && (chargeProgress > 0 || isLaserDue));
+  if (chargeProgress > POINTED) {
+    aimAt(game, boss, 'dart');
+    return;
+  }
+  const meetsOpenHeart = toRoar < FLIGHT_TIME / 3 || attackClock < CYCLE.heartOpen - FLIGHT_TIME;
+  const isHeavy = player.heavy <= 0 && meetsOpenHeart;
+  if (!isHeavy && player.reload > 0) return;
+  aimAt(game, boss, isHeavy ? 'he' : 'ap');
+  keys.fire(isHeavy);
+}
+
+/** The helicopter's own circle is too slow for the boss's marks: he takes the stick and flies a faster one. */
+function keepMoving({ publicGame: keys, layers, helicopter }: FlatGame): void {
+  const { airlift } = layers.globe instanceof ArcadeGlobeWorld ? layers.globe : helicopter;
+  if (airlift instanceof Airlift && airlift.phase !== 'ferry') keys.move(1, CIRCLING);
+}
+
+/** Fights from the sling with a player's means; yields before every step. */
 export function* beatBoss(game: FlatGame, bossNow: () => ApocalypseBoss | null): Generator<void> {
-  const keys = game.publicGame;
-  for (let step = 0; bossNow()?.alive !== false; step++) {
-    const boss = bossNow();
+  for (let boss = bossNow(); boss?.alive !== false; boss = bossNow()) {
     if (boss && boss.phase !== 'emerging') {
-      const { attackClock, attackCount } = boss.clocks;
-      const isThreatened = attackCount > 0 && attackClock > 3;
-      keys.move(isThreatened ? (attackCount % 2 ? 1 : -1) : 0, 0);
-      keys.key('Space', !isThreatened);
-      if (step % REACTION === 0) shootAtBoss(game, boss);
+      keepMoving(game);
+      shootAtBoss(game, boss);
     }
     yield;
   }
-  keys.move(0, 0);
+  game.publicGame.laser(false);
 }

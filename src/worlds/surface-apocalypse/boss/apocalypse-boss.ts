@@ -30,7 +30,7 @@ const TURN_RATE = 0.7; // rad/s
 /** From his death, s. */
 const BURSTS_AFTER = 0.35;
 /** Of the fire that he goes up in, m. It hurts nobody. */
-const DEATH_FIRE = 55;
+const DEATH_FIRE = 36;
 /** From the heart, in his own axes, m. */
 const CORE_OFFSET = new Vector3(0, -5, -3.1);
 const POS_OFFSET = new Vector3(0, -5, -2);

@@ -45,6 +45,8 @@ export class MarkStrikes {
       const look = { color: 0xff9a3c, transparent: true, opacity: 0.9, depthWrite: false, side: DoubleSide };
       const ring = new Mesh(unitRing(), new MeshBasicMaterial({ ...look, toneMapped: false, forceSinglePass: true }));
       ring.visible = ring.frustumCulled = false;
+      // Over the dust of the volley, which has only just come down there.
+      ring.renderOrder = 20;
       return ring;
     });
     root.add(...this.rings);
