@@ -5,20 +5,16 @@ import { play } from '../underworld/cave-game';
 import { apocalypseGame, apocalypseOf } from './apocalypse-game';
 import { beatBoss } from './boss-bot';
 
-test.each(['classic', 'globe'] as const)(
-  'a bot who is not spared beats the boss from the sling: %s',
-  async (map) => {
-    const { game, apocalypse } = await apocalypseGame(map, { isFlown: true });
-    game.godMode.set(false);
-    await play(
-      game,
-      beatBoss(game, () => apocalypse.boss),
-      180,
-    );
-    expect([apocalypse.phase, game.player.alive, game.journal.state().entries]).toEqual(['defeated', true, []]);
-  },
-  120_000,
-);
+test.each(['classic', 'globe'] as const)('a bot who is not spared beats the boss from the sling: %s', async (map) => {
+  const { game, apocalypse } = await apocalypseGame(map, { isFlown: true });
+  game.godMode.set(false);
+  await play(
+    game,
+    beatBoss(game, () => apocalypse.boss),
+    180,
+  );
+  expect([apocalypse.phase, game.player.alive, game.journal.state().entries]).toEqual(['defeated', true, []]);
+});
 
 test('a second descent in mid-fight finds the boss as he was', async () => {
   const { game, apocalypse, until } = await apocalypseGame('classic');

@@ -35,8 +35,11 @@ export function leaveTrail(effects: Pick<WorldEffects, 'spawnParticle'>, shot: S
     .add(p);
   if (shot.burns) {
     effects.spawnParticle(x, y, z, 0, 1, 0, 0.2, 0.17, 0.16, 0.4, 2.2, 1.1, smoke);
-    effects.spawnParticle(x, y, z, 0, 0, 0, 1, 0.24, 0.02, 0.9, 5, 0.4, flame);
-    effects.spawnParticle(x, y, z, v.x, v.y, v.z, 1, 0.75, 0.2, 1, 4, 0.1, flame);
+    for (let tongue = 0; tongue < SMALL_STREAK; tongue++) {
+      const back = -(INTERVAL + dt) * (tongue / SMALL_STREAK);
+      effects.spawnParticle(x + v.x * back, y + v.y * back, z + v.z * back, 0, 0, 0, 1, 0.3, 0.02, 0.9, 7, 0.4, flame);
+    }
+    effects.spawnParticle(x, y, z, v.x, v.y, v.z, 1, 0.75, 0.2, 1, 6, 0.1, flame);
     return true;
   }
   effects.spawnParticle(x, y, z, 0, 0.3, 0, 0.62, 0.62, 0.62, 0.32, 0.15 + size, 0.9, smoke);
