@@ -1,4 +1,4 @@
-import { readFileSync } from 'node:fs';
+import { readdirSync, readFileSync } from 'node:fs';
 import { fileURLToPath } from 'node:url';
 import { type BrowserContextOptions, chromium, type Page } from 'playwright-core';
 import { inject } from 'vitest';
@@ -10,7 +10,15 @@ declare global {
   var KorvantGame: PublicGame;
 }
 
-const fakeEngine = readFileSync(fileURLToPath(new URL('fake-engine.js', import.meta.url)), 'utf8');
+const read = (path: string): string => readFileSync(fileURLToPath(new URL(path, import.meta.url)), 'utf8');
+
+/** The engine's script serves the worlds too, so the bundler hands its entry to the page under a name of its choice. */
+function fakeEngine(): string {
+  const assets = '../../dist/assets/';
+  const page = readdirSync(new URL(assets, import.meta.url)).find((file) => /^index-.+\.js$/.test(file));
+  const name = /\/engine-[^)]+\)\.then\([\w$]+=>[\w$]+\.([\w$]+)\)/.exec(read(assets + page))?.[1] ?? 'unused';
+  return `${read('fake-engine.js')}\nconst entry = { startEngine };\nexport { entry as ${name} };`;
+}
 
 export interface OpenPage {
   page: Page;
@@ -40,7 +48,7 @@ export async function openGamePage(options: BrowserContextOptions = {}): Promise
 export async function openPage(options?: BrowserContextOptions): Promise<OpenPage> {
   const opened = await openGamePage(options);
   await opened.page.route(/\/assets\/engine-[^/]+\.js$/, (route) =>
-    route.fulfill({ contentType: 'text/javascript', body: fakeEngine }),
+    route.fulfill({ contentType: 'text/javascript', body: fakeEngine() }),
   );
   return opened;
 }
