@@ -141,6 +141,11 @@ function write(billow: Billow, rows: Float32Array, at: number, light: number): v
   rows[at + 9] = kind.heat * Math.max(0, 1 - gone / kind.glow) ** 1.4;
   rows[at + 10] = gone;
   rows[at + 11] = floor;
-  streak.toArray(rows, at + 12);
-  billow.up.toArray(rows, at + 16);
+  // Written out: `toArray` serves every kind of list, and leaves each number on the heap.
+  rows[at + 12] = streak.x;
+  rows[at + 13] = streak.y;
+  rows[at + 14] = streak.z;
+  rows[at + 16] = billow.up.x;
+  rows[at + 17] = billow.up.y;
+  rows[at + 18] = billow.up.z;
 }

@@ -1,5 +1,5 @@
 import { type Body, Box, ConvexPolyhedron, type Shape, Sphere, Trimesh, Vec3 } from 'cannon-es';
-import { Quaternion, Vector3 } from 'three';
+import { Vector3 } from 'three';
 import { clamp } from '../../../math/scalars';
 import { type Point3, type Rotation, type Triple, toTriple } from '../../../math/vectors';
 
@@ -23,7 +23,6 @@ const TOUCHING = 1e-7;
 const PARALLEL = 1e-12;
 const ORIGIN: Point3 = { x: 0, y: 0, z: 0 };
 
-const turn = new Quaternion();
 const axis = new Vector3();
 /** The second box's axes in the first one's frame, row by row, and their sizes. */
 const cosines = new Float64Array(9);
@@ -32,13 +31,12 @@ const apart: Triple = [0, 0, 0];
 const localBoxes = new WeakMap<Shape, LocalBox>();
 
 export function orientedBox(center: Point3, half: Point3, { x, y, z, w }: Rotation): OrientedBox {
-  turn.set(x, y, z, w);
-  const turned = (...unit: Triple): Triple =>
-    axis
-      .set(...unit)
-      .applyQuaternion(turn)
-      .toArray();
-  return { center: toTriple(center), half: toTriple(half), axes: [turned(1, 0, 0), turned(0, 1, 0), turned(0, 0, 1)] };
+  const axes: OrientedBox['axes'] = [
+    [1 - 2 * (y * y + z * z), 2 * (x * y + z * w), 2 * (x * z - y * w)],
+    [2 * (x * y - z * w), 1 - 2 * (x * x + z * z), 2 * (y * z + x * w)],
+    [2 * (x * z + y * w), 2 * (y * z - x * w), 1 - 2 * (x * x + y * y)],
+  ];
+  return { center: toTriple(center), half: toTriple(half), axes };
 }
 
 /** The separating-axis test over all fifteen axes. */
