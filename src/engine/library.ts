@@ -9,7 +9,7 @@ export { type CollideEvent, contactPointOn } from './combat/blasts/contact-sides
 export { craterOf } from './combat/blasts/explosion-effect';
 export { blastShake, Explosions, tankBlastDamage } from './combat/blasts/explosions';
 export { createOpenFire } from './combat/damage/fire-damage';
-export { firstMeshHit, MeshHit, type MeshHitOptions } from './combat/damage/first-mesh-hit';
+export { firstMeshHit, MeshHit } from './combat/damage/first-mesh-hit';
 export { hitSnapshot } from './combat/damage/hit-snapshot';
 export {
   combatFactors,
@@ -179,7 +179,7 @@ export { pointVelocity } from './physics/queries/point-velocity';
 export { RayCaster, type RayFilter } from './physics/queries/ray-caster';
 export { allowBatching } from './rendering/batch-materials';
 export { clearCameraArm } from './rendering/camera-arm';
-export { type Haze, type MatteLight, setMatteLight, shareMatteLight } from './rendering/matte-light';
+export { type Haze, type MatteLight, setMatteLight } from './rendering/matte-light';
 export { drawMinimapPlayer, MINIMAP_OUTLINE } from './rendering/minimap-player';
 export { addDarkLamps } from './rendering/replay/dark-lamps';
 export { closeReplayPanel, openReplayPanel, showReplayProgress } from './rendering/replay/replay-page';
@@ -190,7 +190,7 @@ export { SteadyArm } from './rendering/steady-arm';
 export type { Frusta } from './rendering/view-frusta';
 export { StepStages } from './stepping/step-stages';
 export { Airlift } from './structures/aircraft/airlift';
-export { Airship, type AirshipCourse } from './structures/aircraft/airship';
+export { Airship } from './structures/aircraft/airship';
 export { updateSlingCables } from './structures/aircraft/sling-cables';
 export { buildAircraft } from './structures/buildings/aircraft-builder';
 export { buildHangar } from './structures/buildings/hangar-builder';
@@ -202,7 +202,7 @@ export { buildBunker, buildCheckpoint, buildFumarole, buildWatchtower } from './
 export { buildSpaceport } from './structures/frontier/spaceport-builder';
 export { linkBody } from './structures/model/body-links';
 export { DestructibleStructure } from './structures/model/destructible-structure';
-export { PartTrim, trimsOf } from './structures/model/part-trim';
+export { PartTrim } from './structures/model/part-trim';
 export { siteContext } from './structures/model/site-context';
 export { convexToGeometry, STRUCTURE_GEOMETRIES } from './structures/model/structure-geometry';
 export { UnderworldGate } from './structures/set-pieces/gate/underworld-gate';
