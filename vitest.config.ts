@@ -4,7 +4,15 @@ export default defineConfig({
   test: {
     projects: [
       // Whole battles are stepped here: a busy machine takes minutes for them, and only a hang may fail.
-      { test: { name: 'node', include: ['tests/**/*.test.ts'], exclude: ['tests/browser/**'], testTimeout: 180_000 } },
+      {
+        test: {
+          name: 'node',
+          include: ['tests/**/*.test.ts'],
+          exclude: ['tests/browser/**'],
+          testTimeout: 600_000,
+          hookTimeout: 600_000,
+        },
+      },
       {
         test: {
           name: 'browser',

@@ -62,7 +62,7 @@ describe.each([
     whole = await wholeGame(query);
     if (enter) await whole.tank[enter]();
     await whole.play(1);
-  }, 180_000);
+  });
 
   test('a pause stops round, reload and tank, lets go of the keys, and takes a change of quality', async () => {
     const { game, key, play } = whole;

@@ -108,7 +108,7 @@ test('a contract pays once', () => {
   expect(host.page.texts.get(`arcade-globe-contract-${item.id}`)).toBe(`✓ ${item.title}`);
 });
 
-test('freight and fishing are lost by waiting', { timeout: 120_000 }, () => {
+test('freight and fishing are lost by waiting', () => {
   host.page.press('arcade-globe-operation-fishing');
   expect(play(globe, 'freight')).toMatchObject({ success: false, reason: 'СЮРПРИЗ ПРИБЫЛ В ДЕРЕВНЮ' });
   expect(play(globe, 'fishing')).toMatchObject({ success: false });
@@ -116,7 +116,7 @@ test('freight and fishing are lost by waiting', { timeout: 120_000 }, () => {
   expect(game.journal.state().entries).toEqual([]);
 });
 
-test('freight and fishing are won by fire', { timeout: 120_000 }, async () => {
+test('freight and fishing are won by fire', async () => {
   const other = await globeGame(7);
   const { arcade } = other.world.content;
   const shell = (place: Vector3 | undefined): void => {

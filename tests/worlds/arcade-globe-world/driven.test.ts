@@ -9,7 +9,7 @@ test.each([
   { seed: 7, site: 'oil', edge: { x: 480, z: 0 } },
 ])(
   'on code $seed a tank drives to $site and on to the edge of the map',
-  { timeout: 120_000 },
+
   async ({ seed, site, edge }) => {
     const globe = await globeGame(seed, bareBattle);
     const { game, world, frames } = globe;

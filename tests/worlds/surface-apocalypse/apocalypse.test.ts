@@ -5,13 +5,13 @@ import { pass } from '../cell-world/cell-game';
 import { apocalypseGame } from './apocalypse-game';
 
 // The cases of a map follow one apocalypse from its first step to long after the victory.
-describe.each(['classic', 'wide', 'globe'] as const)('on the map "%s"', { timeout: 120_000 }, (map) => {
+describe.each(['classic', 'wide', 'globe'] as const)('on the map "%s"', (map) => {
   let it: Awaited<ReturnType<typeof apocalypseGame>>;
   const title = () => it.host.page.texts.get('apocalypse-title');
   const heart = () => it.apocalypse.boss!.heart.getWorldPosition(new Vector3());
   beforeAll(async () => {
     it = await apocalypseGame(map);
-  }, 60_000);
+  });
 
   test('the dish falls, the summit opens, and nothing is left in the air or in the rock', () => {
     const { apocalypse, frame, until, around } = it;
@@ -122,4 +122,4 @@ test('the map code that cancels the salt of the cubes throws them several ways',
   const { apocalypse } = await apocalypseGame('classic', { seed: 182026531 });
   apocalypse.volcano.activate();
   expect(new Set(apocalypse.volcano.cubes.live.map(({ v }) => v.x)).size).toBe(20);
-}, 60_000);
+});

@@ -14,4 +14,4 @@ test('a broken model file leaves the mountain asleep, and the next return tries 
   expect(JSON.stringify(game.journal.state())).toContain('apocalypse-load-error');
   await game.apocalypse.load();
   expect(game.apocalypse.state()).toMatchObject({ phase: 'earthquake' });
-}, 60_000);
+});

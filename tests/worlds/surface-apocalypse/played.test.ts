@@ -28,4 +28,4 @@ test('a second descent in mid-fight finds the boss as he was', async () => {
   expect([game.layers.active, apocalypseOf(game).state()]).toEqual(['surface', before]);
   until(18);
   expect(apocalypse.boss!.clocks.clock).toBeCloseTo(10, 1);
-}, 60_000);
+});

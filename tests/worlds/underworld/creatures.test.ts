@@ -123,7 +123,7 @@ test('spiders follow the tank up the spiral, clear of the rock and of one anothe
     return told.damage.mock.calls.length > 0 && pair.every(({ pos }) => pos.distanceTo(player.pos) < 15);
   });
   expect(hasArrived).toBe(true);
-}, 60_000);
+});
 
 test('bats close in, spit every 4.2 s and stay under the roof, in the open and in a gallery', () => {
   const { expanse, driver, life } = world.cave;
@@ -214,4 +214,4 @@ test('the tracks, the laser and every kind of round hurt a spider', () => {
     keys.laser(true);
   };
   expect(hurts(20, burn), 'laser').toBe(true);
-}, 60_000);
+});

@@ -17,4 +17,4 @@ test('a missing model brings the player back with a message, and the next descen
   expect(JSON.stringify(game.journal.state().entries)).toContain('underworld-load-error');
   await game.travel.enterUnderworld();
   expect([game.layers.active, underworldOf(game).creatures.length > 0]).toEqual(['lower', true]);
-}, 60_000);
+});

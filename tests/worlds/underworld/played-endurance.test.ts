@@ -31,4 +31,4 @@ test('ten minutes of firing every round and the laser leave the journal empty an
   // Wreckage that is propped up stays, and creatures wake and die; a leak would add hundreds.
   expect(late!.bodies).toBeLessThanOrEqual(early!.bodies + 15);
   expect(late!.geometries).toBeLessThanOrEqual(early!.geometries + 15);
-}, 480_000);
+});

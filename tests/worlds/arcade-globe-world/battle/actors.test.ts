@@ -15,7 +15,7 @@ const land = (x: number, z: number): number =>
 beforeAll(async () => {
   range = await firingRange(land);
   range.game.godMode.set(true);
-}, 60_000);
+});
 afterEach(() => {
   range.mood.isHostile = false;
   range.clear();

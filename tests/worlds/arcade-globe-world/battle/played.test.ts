@@ -16,7 +16,7 @@ describe('in the villages and woods of a real map', () => {
     content.waves.enemyMode = false;
     // One house of each village first: a neighbour's blast would spoil the count.
     houses = [0, 2].flatMap((place) => content.villages.flatMap((village) => village.houses[place] ?? []));
-  }, 60_000);
+  });
 
   test.each([
     { ammo: 'ap', least: 1, most: 25, event: 'impact' },
@@ -86,7 +86,7 @@ test('a bot clears the eight waves, and the game goes on', async () => {
   expect(game.run.ended).toBe(false);
   expect(world.combatRuntime.state()).toMatchObject({ errors: [] });
   expect(world.physics.world.bodies.length).toBeLessThan(700);
-}, 400_000);
+});
 
 test('a platoon finds a player who only waits, and his death ends the run', async () => {
   const { game, world, pass, frames } = await globeGame(42);
@@ -96,4 +96,4 @@ test('a platoon finds a player who only waits, and his death ends the run', asyn
   expect(game.player.alive).toBe(false);
   frames(600);
   expect(game.run.ended).toBe(true);
-}, 120_000);
+});

@@ -8,7 +8,7 @@ let lane = 0;
 
 beforeAll(async () => {
   range = await firingRange();
-}, 60_000);
+});
 afterEach(() => {
   expect(range.combatRuntime.errors).toEqual([]);
   range.clear();

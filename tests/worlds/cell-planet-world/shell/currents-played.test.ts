@@ -5,12 +5,12 @@ import { readPanel } from '../../../../src/worlds/cell-planet-world/shell/hud/re
 import { type PlanetGame, planetGame } from './planet-game';
 import { driveTo, putDown, shootAt } from './threat-bot';
 
-describe('pump and carriers, played', { timeout: 120_000 }, () => {
+describe('pump and carriers, played', () => {
   let at: PlanetGame;
   beforeAll(async () => {
     at = await planetGame();
     at.game.godMode.set(true);
-  }, 60_000);
+  });
 
   const waitFor = (second: number) => at.pass(13, () => Math.abs(pumpPhase(at.planet.clock).local - second) < 0.01);
 

@@ -17,7 +17,7 @@ function getCaught(at: PlanetGame): void {
 
 const typesOf = ({ planet }: PlanetGame) => planet.devourer.events.map(({ type }) => type);
 
-describe('the devourer, played', { timeout: 120_000 }, () => {
+describe('the devourer, played', () => {
   test('is dodged once, catches the tank, lets it out through the amber wall, and pays once', async () => {
     const at = await planetGame();
     const { game, world, planet, pass } = at;

@@ -53,7 +53,7 @@ const eventsOf = (type: string) => at.planet.raiders.events.filter((event) => ev
 describe('the frontier, played from its operation', () => {
   beforeAll(async () => {
     at = await planetGame(OPERATION);
-  }, 60_000);
+  });
 
   test('five raiders stand on their tracks, and the near one holds its fire at the place of arrival', () => {
     at.pass(8);
@@ -64,7 +64,7 @@ describe('the frontier, played from its operation', () => {
       expect(Math.abs(Math.min(...support!.belts.map(({ minGap }) => minGap)))).toBeLessThan(0.15);
     expect(eventsOf('raider-warning')).toEqual([]);
     expect(at.world.interact().message).toContain('ПОДЪЕДЬ');
-  }, 60_000);
+  });
 
   test.each([-1, 1])('the arrow points to the side on which the camera shows a place (%i)', (side) => {
     const { forward, right } = at.planet.frame();
@@ -95,7 +95,7 @@ describe('the frontier, played from its operation', () => {
     zoom.mockRestore();
     expect(eventsOf('raider-impact').at(-1)).toMatchObject({ target: 'player' });
     expect(game.player.hp).toBeLessThan(game.player.hpMax);
-  }, 60_000);
+  });
 
   test('beating it wins the site, whose ATP mends the tank', () => {
     const { planet, game, world } = at;
@@ -110,7 +110,7 @@ describe('the frontier, played from its operation', () => {
     expect(world.interact().message).toBe('ЗАПАС УЖЕ СОБРАН.');
     expect(world.interact('repair').message).toBe('РЕМОНТ НЕ НУЖЕН.');
     expect(planet.activities.summary()?.cleared).toBe(false);
-  }, 60_000);
+  });
 
   test('every creature takes fright at the tank, and comes home when it has gone', () => {
     const { planet, game } = at;
@@ -130,7 +130,7 @@ describe('the frontier, played from its operation', () => {
     planet.interactables.registry.get(polyp.id)!.hit(50);
     at.pass(0.5);
     expect(polyp).toMatchObject({ destroyed: true, visible: false });
-  }, 120_000);
+  });
 
   test('a raider patrols; a hit aborts its aim once, and a pause holds it', () => {
     const { planet, world } = at;
@@ -151,7 +151,7 @@ describe('the frontier, played from its operation', () => {
     paused.mockRestore();
     at.pass(0.1);
     expect(raider).toMatchObject({ hp: 120, phase: 'stagger' });
-  }, 60_000);
+  });
 
   test('the virus eats the defended DNA, and a repair gives some back', () => {
     const { planet, world } = at;
@@ -163,7 +163,7 @@ describe('the frontier, played from its operation', () => {
     expect(world.interact('repair').message).toContain('ДНК +4%');
     expect(world.interact('repair').message).toBe('ДЛЯ РЕМОНТА НУЖНО 2 ATP.');
     expect(site.dna).toBe(100);
-  }, 60_000);
+  });
 
   test('the other four sites are cleared with the gun, and each pays once', () => {
     const { planet, world } = at;
@@ -178,7 +178,7 @@ describe('the frontier, played from its operation', () => {
     expect(activities.state().cleared).toBe(5);
     const paid = reward.mock.calls.filter(([, text]) => text === 'УЧАСТОК ОТВОЁВАН').map(([points]) => points);
     expect(paid).toEqual([220, 220, 350, 220]);
-  }, 120_000);
+  });
 
   test('a broken receptor loses its ATP, and nobody is led to it any more', () => {
     const { activities, interactables } = at.planet;
@@ -191,7 +191,7 @@ describe('the frontier, played from its operation', () => {
     }
     expect(site).toMatchObject({ destroyed: true, reserve: 0 });
     expect(activities.summary()?.id).not.toBe(site.id);
-  }, 60_000);
+  });
 
   test('the detailed planet has twelve landmarks, and shells pass where a part has broken', () => {
     at.world.leave();
@@ -210,5 +210,5 @@ describe('the frontier, played from its operation', () => {
     expect(world.planet.targets(false)).not.toContain(lintel);
     expect(lintel.descriptors.some(({ id }) => props.bodies.has(id))).toBe(false);
     world.leave();
-  }, 120_000);
+  });
 });

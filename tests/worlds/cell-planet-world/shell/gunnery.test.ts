@@ -27,7 +27,7 @@ describe("the planet's gun", () => {
   beforeAll(async () => {
     at = await planetGame();
     at.game.godMode.set(true);
-  }, 60_000);
+  });
 
   beforeEach(() => {
     for (const { round } of at.planet.gunnery.shots.list) Object.assign(round, { alive: false, status: 'impact' });

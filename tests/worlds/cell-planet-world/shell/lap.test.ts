@@ -31,4 +31,4 @@ test('by its operation, a driver goes once round the planet, and his own shell e
   host.frame(3000);
   expect(game.run.ended).toBe(true);
   expect([...host.page.texts.values()].join()).toContain('СВОЙ ВЗРЫВ В ЦИТОПЛАЗМЕ');
-}, 120_000);
+});

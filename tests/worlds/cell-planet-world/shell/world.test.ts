@@ -14,7 +14,7 @@ describe('the planet as a world', () => {
 
   beforeAll(async () => {
     at = await planetGame();
-  }, 60_000);
+  });
 
   test('the tank arrives on its tracks, and drives', () => {
     const { game, world, pass, draw } = at;
@@ -146,7 +146,7 @@ describe('other planets', () => {
   beforeAll(async () => {
     at = await planetGame();
     at.world.leave();
-  }, 60_000);
+  });
 
   test('the detailed one carries its fine ground along under the tank', async () => {
     const { game, host, camera } = at;
@@ -161,7 +161,7 @@ describe('other planets', () => {
     expect(world.planet.ground.groundWindow.normal.angleTo(game.player.pos) * 1000).toBeLessThan(8);
     for (const gap of world.support().visualShoes) expect(Math.abs(gap)).toBeLessThan(0.3);
     world.leave();
-  }, 60_000);
+  });
 
   test('one that cannot be built leaves nothing on the page', () => {
     const append = vi.spyOn(at.host.page, 'append');

@@ -7,7 +7,7 @@ beforeAll(async () => {
   at = await planetGame();
   at.game.godMode.set(true);
   at.pass(0.5);
-}, 120_000);
+});
 
 test('a floating cell has its parts, takes one blast once, and refuses hits in a pause', () => {
   const { planet, pass } = at;

@@ -12,7 +12,7 @@ let at: PlanetGame;
 beforeAll(async () => {
   at = await planetGame();
   at.game.godMode.set(true);
-}, 120_000);
+});
 
 const standing = (name: string): CellProp[] =>
   [...at.planet.interactables.registry.values()].filter(
@@ -202,7 +202,7 @@ describe('props', () => {
     pass(10, () => tree.falling);
     game.input.keys.KeyW = false;
     expect(tree.falling).toBe(true);
-  }, 60_000);
+  });
 
   test('a spree leaves no piece, body or mesh behind, and frees nothing that is shared', () => {
     const { world, planet, pass } = at;
@@ -229,5 +229,5 @@ describe('props', () => {
     expect(planet.effects.items).toEqual([]);
     expect(census()).toEqual(before);
     expect(freed).toBe(0);
-  }, 120_000);
+  });
 });
