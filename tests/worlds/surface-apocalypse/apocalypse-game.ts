@@ -35,10 +35,13 @@ async function backOnGlobe(seed: number, carrier?: HelicopterCarrier) {
   return { game, host };
 }
 
-/** The whole game in the moment in which the tank has come up from below. He is spared until a test says otherwise. */
-export async function apocalypseGame(map: MapName, { seed = 7, isFlown = false } = {}) {
+/**
+ * The whole game in the moment in which the tank has come up from below. He is spared until a test says otherwise.
+ * `garage` is the part of the address that chooses his tank, on a flat map.
+ */
+export async function apocalypseGame(map: MapName, { seed = 7, isFlown = false, garage = '' } = {}) {
   const carrier = isFlown ? plainHelicopter() : undefined;
-  const query = `mode=sandbox&world=${map}&seed=${seed}`;
+  const query = `mode=sandbox&world=${map}&seed=${seed}&${garage}`;
   const { game, host } = await (map === 'globe' ? backOnGlobe(seed, carrier) : backOnFlatMap(query, carrier));
   const apocalypse = apocalypseOf(game);
   const frame = summitFrameOf(apocalypse.ctx);

@@ -1,9 +1,12 @@
 import type { AmmoId } from '../../../src/catalogues/ids';
 import { Airlift } from '../../../src/engine/library';
+import { FIXED_STEP } from '../../../src/engine/runtime/frame/frame-state';
 import type { FlatGame } from '../../../src/engine/runtime/start/flat-game';
 import { ArcadeGlobeWorld } from '../../../src/worlds/arcade-globe-world';
+import type { SurfaceApocalypse } from '../../../src/worlds/surface-apocalypse';
 import type { ApocalypseBoss } from '../../../src/worlds/surface-apocalypse/boss/apocalypse-boss';
 import { CYCLE } from '../../../src/worlds/surface-apocalypse/boss/boss-clocks';
+import { Driver, distance } from '../../engine/played/driver';
 
 /** He begins to charge the laser so long before the roar, and at the latest so long after it, s. */
 const LASER = { before: 3, after: -0.8 };
@@ -13,6 +16,8 @@ const POINTED = 0.95;
 const FLIGHT_TIME = 1;
 /** Of the stick. */
 const CIRCLING = 0.4;
+/** From the summit, m: nearer or farther than this, few of his shells tell. */
+const FIRING_RANGE = { from: 150, to: 260 };
 
 function aimAt(game: FlatGame, { pos }: ApocalypseBoss, ammo: AmmoId): void {
   const { globe } = game.layers;
@@ -54,6 +59,26 @@ export function* beatBoss(game: FlatGame, bossNow: () => ApocalypseBoss | null):
       keepMoving(game);
       shootAtBoss(game, boss);
     }
+    yield;
+  }
+  game.publicGame.laser(false);
+}
+
+/** Drives into range on a flat map and stands there, mending: a heavy tank outlasts the blows that it can't dodge. */
+export function* beatBossFromGround(game: FlatGame, apocalypse: SurfaceApocalypse): Generator<void> {
+  const { pos } = game.player;
+  const { summit } = apocalypse;
+  const { from, to } = FIRING_RANGE;
+  const share = (from + to) / 2 / distance(pos, summit);
+  const stand = { x: summit.x + share * (pos.x - summit.x), z: summit.z + share * (pos.z - summit.z) };
+  const driver = new Driver(game);
+  let hasArrived = false;
+  while (apocalypse.phase !== 'defeated') {
+    const { boss } = apocalypse;
+    const away = distance(pos, summit);
+    hasArrived ||= away >= from && away <= to;
+    driver.update(FIXED_STEP, hasArrived ? undefined : stand);
+    if (boss && boss.phase !== 'emerging') shootAtBoss(game, boss);
     yield;
   }
   game.publicGame.laser(false);

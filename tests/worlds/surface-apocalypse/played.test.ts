@@ -3,7 +3,7 @@ import { expect, test } from 'vitest';
 import { pass } from '../cell-world/cell-game';
 import { play } from '../underworld/cave-game';
 import { apocalypseGame, apocalypseOf } from './apocalypse-game';
-import { beatBoss } from './boss-bot';
+import { beatBoss, beatBossFromGround } from './boss-bot';
 
 test.each(['classic', 'globe'] as const)('a bot who is not spared beats the boss from the sling: %s', async (map) => {
   const { game, apocalypse } = await apocalypseGame(map, { isFlown: true });
@@ -13,6 +13,13 @@ test.each(['classic', 'globe'] as const)('a bot who is not spared beats the boss
     beatBoss(game, () => apocalypse.boss),
     180,
   );
+  expect([apocalypse.phase, game.player.alive, game.journal.state().entries]).toEqual(['defeated', true, []]);
+});
+
+test('a bot who is not spared beats the boss from the ground in the heavy tank', async () => {
+  const { game, apocalypse } = await apocalypseGame('wide', { garage: 'model=bunker&skin=turtle' });
+  game.godMode.set(false);
+  await play(game, beatBossFromGround(game, apocalypse), 90);
   expect([apocalypse.phase, game.player.alive, game.journal.state().entries]).toEqual(['defeated', true, []]);
 });
 
