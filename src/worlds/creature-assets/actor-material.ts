@@ -23,7 +23,7 @@ const MOLTEN_CRACKS = /* glsl */ `
   float cracks = (1.0 - smoothstep(0.025, 0.07 + pixel, abs(field))) * 0.07 / (0.07 + pixel);
   // Where the whole surface glows, it does so most along the cracks, and the crust between them stays dark.
   float molten = smoothstep(0.35, 0.5, fire) * (1.0 - smoothstep(0.85, 1.0, fire));
-  totalEmissiveRadiance *= mix(1.0, 0.75 + 0.4 * smoothstep(0.6, 0.0, abs(field)), molten);
+  totalEmissiveRadiance *= mix(1.0, 1.15 - 0.4 * smoothstep(0.0, 0.6, abs(field)), molten);
   cracks *= smoothstep(0.02, 0.25, fire) * (1.0 - 0.93 * molten);
   totalEmissiveRadiance += vec3(1.0, 0.18, 0.015) * cracks * heat;`;
 

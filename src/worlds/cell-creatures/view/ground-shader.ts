@@ -36,7 +36,6 @@ float fromFurrow(vec2 at) {
 
 const COLOUR = `
 float fromOwn = distance(vGround.xz, OWN);
-if (fromOwn < OWN_RADIUS) discard;
 // Height counts as way, or the pattern would run down the ridge in stripes.
 vec2 skin = vec2(vGround.x, vGround.z - vGround.y * clamp(0.2 * (vGround.z + 24.0), -0.8, 0.8));
 float inward = fromFurrow(skin / 4.6);
@@ -64,7 +63,9 @@ vec3 alongY = dFdy(-vViewPosition);
 vec3 acrossY = cross(alongY, normal);
 float area = dot(alongX, acrossY);
 vec3 slope = dFdx(cushion) * acrossY + dFdy(cushion) * cross(normal, alongX);
-normal = normalize(abs(area) * normal - 0.22 * sharpness * sign(area) * slope);`;
+normal = normalize(abs(area) * normal - 0.22 * sharpness * sign(area) * slope);
+// Only now: beside a discarded pixel there are no derivatives.
+if (fromOwn < OWN_RADIUS) discard;`;
 
 const LIGHT = `
 vec2 ripple = 0.21 * skin + 0.9 * sin(0.13 * skin.yx + vec2(0.23, 0.19) * cellTime);

@@ -18,7 +18,7 @@ varying vec2 vPlace;
 void main() {
   float near = max(0.0, 1.0 - length(vPlace));
   float angle = atan(vPlace.y, vPlace.x);
-  float rays = pow(0.5 + 0.5 * sin(7.0 * angle + 1.3 * sin(3.0 * angle)), 3.0);
+  float rays = pow(max(0.0, 0.5 + 0.5 * sin(7.0 * angle + 1.3 * sin(3.0 * angle))), 3.0);
   float light = pow(near, 3.0 - 1.2 * rays);
   gl_FragColor = vec4(light * vec3(1.7, 0.7, 0.12) + pow(near, 7.0) * vec3(0.0, 1.0, 2.2), 1.0);
 }`;

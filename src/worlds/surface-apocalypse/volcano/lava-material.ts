@@ -57,7 +57,9 @@ float intoPlate(vec2 q) {
   for (int row = -1; row <= 1; row++) {
     for (int column = -1; column <= 1; column++) {
       vec2 cell = home + vec2(column, row);
-      vec2 middle = cell + fract(sin(vec2(dot(cell, vec2(127.1, 311.7)), dot(cell, vec2(269.5, 183.3)))) * 43758.5453);
+      // The plates drift on for ever, and a phone's sine of a large number is coarse.
+      vec2 key = mod(cell, 64.0);
+      vec2 middle = cell + fract(sin(vec2(dot(key, vec2(12.9, 7.8)), dot(key, vec2(3.9, 11.1)))) * 437.585);
       float away = distance(middle, q);
       second = min(second, max(nearest, away));
       nearest = min(nearest, away);
@@ -72,25 +74,29 @@ void main() {
   // 0 at the shore, 1 in the open melt.
   float open;
   vec2 q;
+  bool isDry;
   if (lake > 0.5) {
     float azimuth = atan(place.x, place.y);
     float rim = rimRadius + 2.5 * sin(3.0 * azimuth + phase) + 1.3 * sin(7.0 * azimuth - phase);
-    if (vBed > level - 0.12 || length(place) > rim - 2.0) discard;
+    isDry = vBed > level - 0.12 || length(place) > rim - 2.0;
     open = smoothstep(0.1, 1.6, level - vBed);
     q = vec2(0.5 * place.x + 0.18 * place.y + 0.5 * sin(0.3 * place.y), 0.42 * place.y - 0.22 * time);
   } else {
     open = vBank.y - 0.45 * texture2D(mottle, place / 23.0).a;
-    if (open < -0.12) discard;
+    isDry = open < -0.12;
     open = smoothstep(-0.1, 0.65, open);
     q = vec2(0.5 * vBank.x + 0.5 * sin(0.3 * place.y), 0.42 * vTravel - 0.22 * time);
   }
+  // Beside a discarded pixel there are no derivatives.
+  float blur = 0.5 * fwidth(q.x);
+  if (isDry) discard;
   float wave = sin(0.63 * vTravel - 2.8 * time + 0.8 * sin(0.4 * vChart.x + 0.31 * vChart.z));
   float pulse = pow(max(0.0, wave), 4.0);
 
   // The plates melt away from the shore, or from afar nothing but crust would be seen.
   float melt = open * (0.25 + 0.75 * smoothstep(0.35, 0.65, clouds.x));
   float plate = intoPlate(q + 0.6 * clouds);
-  float crack = 1.0 - smoothstep(0.025 + 0.2 * melt, 0.14 + 0.6 * melt + 0.5 * fwidth(q.x), plate);
+  float crack = 1.0 - smoothstep(0.025 + 0.2 * melt, 0.14 + 0.6 * melt + blur, plate);
   crack *= 0.35 + 0.65 * smoothstep(0.0, 0.3, open);
   vec3 hot = mix(vec3(0.91, 0.085, 0.003), vec3(1.0, 0.52, 0.045), min(1.0, 0.6 * pulse + melt * crack * crack));
   hot.g += 0.22 * pulse * melt * crack;

@@ -17,7 +17,7 @@ vec4 swell = texture2D( caveMottle, vPlace / 31.0 + 0.012 * caveTime );
 vec4 ripple = texture2D( caveMottle, vPlace.yx / 11.0 - 0.021 * caveTime );
 vec2 slope = swell.rg + ripple.rg - 1.0;
 normal = normalize( normal + mat3( viewMatrix ) * vec3( 0.5 * slope.x, 0.0, 0.5 * slope.y ) );
-float glint = smoothstep( 0.035, 0.0, abs( swell.b - ripple.a ) );
+float glint = 1.0 - smoothstep( 0.0, 0.035, abs( swell.b - ripple.a ) );
 totalEmissiveRadiance += diffuseColor.rgb * ( 0.25 * swell.a + 0.5 * glint );
 diffuseColor.rgb *= 0.3 + 0.5 * swell.a;`;
 

@@ -25,7 +25,7 @@ void main() {
   float body = abs( dot( normalize( sight.xz ), normalize( vOutward.xz ) ) );
   float far = length( sight );
   ${light}
-  gl_FragColor = vec4( light * smoothstep( 3.0, 16.0, far ) * smoothstep( 1100.0, 300.0, far ), 1.0 );
+  gl_FragColor = vec4( light * smoothstep( 3.0, 16.0, far ) * ( 1.0 - smoothstep( 300.0, 1100.0, far ) ), 1.0 );
 }`;
 
 const DAYLIGHT = /* glsl */ `

@@ -6,7 +6,7 @@
 export const LAVA_PATTERN = /* glsl */ `
 vec3 lavaColour( vec2 place, float time, float crust ) {
   float wave = sin( 0.35 * place.x + 2.0 * sin( 0.19 * place.y + 0.5 * time ) ) * sin( 0.31 * place.y - 0.25 * time );
-  float veins = pow( 1.0 - abs( wave ), 7.0 );
+  float veins = pow( max( 0.0, 1.0 - abs( wave ) ), 7.0 );
   vec3 melt = mix( vec3( 0.35, 0.035, 0.008 ), vec3( 1.0, 0.49, 0.055 ), veins );
 
   // Floes of slag drift on it. The gaps between them are hottest, and close towards the rim.

@@ -33,7 +33,7 @@ const STREAM_FRAGMENT = /* glsl */ `
 uniform float time;
 varying vec2 vUv;
 void main() {
-  float foam = pow( 0.5 + 0.5 * sin( 120.0 * vUv.x - 13.0 * time + sin( 32.0 * vUv.y ) ), 5.0 );
+  float foam = pow( max( 0.0, 0.5 + 0.5 * sin( 120.0 * vUv.x - 13.0 * time + sin( 32.0 * vUv.y ) ) ), 5.0 );
   // Torn into strands along the flow: whole rings would look like a hose.
   foam *= 0.55 + 0.45 * sin( 25.13 * vUv.y + 3.0 * sin( 37.0 * vUv.x - 4.0 * time ) );
   gl_FragColor = vec4( mix( vec3( 0.07, 0.38, 0.48 ), vec3( 0.8, 0.95, 0.96 ), foam ), 0.38 + 0.45 * foam );

@@ -27,7 +27,7 @@ uniform float time;
 varying vec4 vCell;
 varying vec3 vWay;
 void main() {
-  float wall = pow(vCell.z, 9.0);
+  float wall = pow(max(0.0, vCell.z), 9.0);
   float fromNucleus = length(vCell.xy) / (0.2 + 0.16 * fract(7.0 * vCell.w));
   float nucleus = (1.0 - smoothstep(0.9, 1.1, fromNucleus)) * (0.45 + 0.55 * fromNucleus * fromNucleus);
   vec3 tint = vCell.w < 0.3 ? vec3(1.0, 0.8, 0.86) : vCell.w < 0.6 ? vec3(0.72, 0.97, 0.9) : vec3(0.5, 0.62, 0.92);

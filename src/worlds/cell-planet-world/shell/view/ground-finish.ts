@@ -25,8 +25,8 @@ vec4 fold = tissueAt(vGroundPlace, 17.0);
 vec4 cell = tissueAt(vGroundPlace, 2.7);
 vec4 grain = tissueAt(vGroundPlace.yzx, 0.55);
 vec3 own = diffuseColor.rgb;
-float green = clamp((own.g - own.r) / own.g * 2.3 + 0.15, 0.0, 1.0);
-float stone = smoothstep(0.7, 0.95, own.b / own.g);
+float green = clamp((own.g - own.r) / max(own.g, 0.001) * 2.3 + 0.15, 0.0, 1.0);
+float stone = smoothstep(0.7, 0.95, own.b / max(own.g, 0.001));
 
 // Where turf meets sand, each cell takes one side.
 float turf = smoothstep(0.3, 0.7, green + 0.42 * (cell.g - 0.5) + 0.2 * (grain.a - 0.5) + 0.3 * (fold.a - 0.5));
@@ -49,7 +49,7 @@ const SHEEN = 'roughnessFactor -= 0.4 * smoothstep(0.05, 0.4, cell.r) * near;';
 /** The horizon is only a stone's throw away: air that thickens at a grazing look still gives it depth. */
 const HAZE = /* glsl */ `
 float grazing = 1.0 - abs(dot(normalize(cameraPosition - vGroundPlace), normalize(vGroundPlace)));
-outgoingLight = mix(outgoingLight, air, 0.3 * pow(grazing, 5.0) * smoothstep(25.0, 120.0, away));`;
+outgoingLight = mix(outgoingLight, air, 0.3 * pow(max(0.0, grazing), 5.0) * smoothstep(25.0, 120.0, away));`;
 
 /** The compact planet's ground: its vertex colours, as a carpet of living cells. */
 export function livingGroundMaterial(): MeshStandardMaterial {
