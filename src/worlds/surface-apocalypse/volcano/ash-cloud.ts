@@ -13,7 +13,7 @@ const OPACITY = { first: 0.6, usual: 0.52, cleared: 0.12, lossPerSecond: 0.08 };
 const CLEARED_FOR = 3; // s
 
 /** Round, and thinning out towards the edge. */
-const SOFT_FLAKE = 'diffuseColor.a *= smoothstep(0.5, 0.1, length(gl_PointCoord - 0.5));';
+const SOFT_FLAKE = 'diffuseColor.a *= 1.0 - smoothstep(0.1, 0.5, length(gl_PointCoord - 0.5));';
 
 /** Ash that drifts over the summit until the boss's roar blows it away. */
 export class AshCloud {

@@ -145,7 +145,7 @@ export const BIOSTRUCTURE_FAMILIES: readonly BiostructureFamily[] = [
       [0, 34],
     ],
     clearance: { width: 21.6, height: 17 },
-    bands: 'pow(0.5 + 0.5 * sin(4.0 * atan(p.z, p.x) + 0.7 * p.y), 3.0)',
+    bands: 'pow(max(0.0, 0.5 + 0.5 * sin(4.0 * atan(p.z, p.x) + 0.7 * p.y)), 3.0)',
     plan: planArch,
   },
   {
@@ -160,7 +160,7 @@ export const BIOSTRUCTURE_FAMILIES: readonly BiostructureFamily[] = [
       [-10, 38],
     ],
     clearance: null,
-    bands: 'pow(0.5 + 0.5 * cos(1.7 * p.y + 1.3 * sin(0.4 * p.x)), 5.0)',
+    bands: 'pow(max(0.0, 0.5 + 0.5 * cos(1.7 * p.y + 1.3 * sin(0.4 * p.x))), 5.0)',
     plan: planFolds,
   },
   {
@@ -175,7 +175,7 @@ export const BIOSTRUCTURE_FAMILIES: readonly BiostructureFamily[] = [
       [-34, 0],
     ],
     clearance: { gaps: 3, minimumGap: 17 },
-    bands: 'pow(0.5 + 0.5 * cos(2.7 * p.x + sin(0.32 * p.y)), 6.0)',
+    bands: 'pow(max(0.0, 0.5 + 0.5 * cos(2.7 * p.x + sin(0.32 * p.y))), 6.0)',
     plan: planWell,
   },
   {
@@ -191,7 +191,7 @@ export const BIOSTRUCTURE_FAMILIES: readonly BiostructureFamily[] = [
       [-20, 40],
     ],
     clearance: { entryWidth: 21 },
-    bands: 'pow(0.5 + 0.5 * sin(0.7 * p.y + 1.4 * sin(0.55 * p.x)), 5.0)',
+    bands: 'pow(max(0.0, 0.5 + 0.5 * sin(0.7 * p.y + 1.4 * sin(0.55 * p.x))), 5.0)',
     plan: planCourt,
   },
 ];
