@@ -12,11 +12,16 @@ export function ballisticStep(position: Point3, velocity: Point3, dt: number): v
 }
 
 /** The flatter of the two launch angles that reach a point; undefined when it is out of reach. */
-export function ballisticElevation(distance: number, rise: number, speed: number): number | undefined {
+export function ballisticElevation(
+  distance: number,
+  rise: number,
+  speed: number,
+  gravity = GRAVITY,
+): number | undefined {
   const square = speed * speed;
-  const discriminant = square * square - GRAVITY * (GRAVITY * distance * distance + 2 * rise * square);
+  const discriminant = square * square - gravity * (gravity * distance * distance + 2 * rise * square);
   if (discriminant < 0) return undefined;
-  return Math.atan2(square - Math.sqrt(discriminant), GRAVITY * distance);
+  return Math.atan2(square - Math.sqrt(discriminant), gravity * distance);
 }
 
 /** The unit vector of a yaw (0 looks along +z, a quarter turn along +x) and an elevation. */

@@ -38,3 +38,8 @@ export function flatLength(x: number, z: number): number {
 export function smoothBetween(from: number, to: number, value: number): number {
   return smoothRamp((value - from) / (to - from));
 }
+
+/** The share of the way that a value eased at this rate (1/s) goes in so many seconds. */
+export function eased(rate: number, dt: number): number {
+  return 1 - Math.exp(-rate * dt);
+}

@@ -60,3 +60,7 @@ export function toQuadruple(rotation: Rotation): Quadruple {
 export function areCloserThan(a: Readonly<Point3>, b: Readonly<Point3>, reach: number): boolean {
   return (a.x - b.x) ** 2 + (a.y - b.y) ** 2 + (a.z - b.z) ** 2 < reach * reach;
 }
+
+export function isFinitePoint(point: Readonly<Point3> | undefined): point is Point3 {
+  return !!point && Number.isFinite(point.x + point.y + point.z);
+}

@@ -49,3 +49,11 @@ export interface ViewState {
   /** How far the camera is thrown about, 0..2.6 m. */
   shake: number;
 }
+
+/** What the driver is told. */
+export interface DriveControls {
+  /** −1..1 each; positive steers to the left. */
+  throttle: number;
+  steer: number;
+  brake: boolean;
+}

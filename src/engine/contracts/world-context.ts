@@ -5,6 +5,7 @@ import type { WorldProfile } from '../../catalogues/maps';
 import type { TankSpec } from '../../catalogues/tank-spec';
 import type { Point3 } from '../../math/vectors';
 import type { TankRig } from '../../models/tanks/tank-rig';
+import type { DriveControls } from './control-state';
 import type { HeightAt } from './ground-queries';
 import type { HitSnapshot } from './hit-snapshot';
 import type { OriginalWorldSnapshot } from './original-world';
@@ -53,7 +54,7 @@ export interface CommonWorldContext extends PlayerCombatContext {
   /** A Shift key is held. */
   zoom(): boolean;
   /** −1..1 each; positive steers to the left. */
-  drive(): { throttle: number; steer: number; brake: boolean };
+  drive(): DriveControls;
   resetControls(): void;
   reward(points: number, text?: string): void;
   message(text: string): void;

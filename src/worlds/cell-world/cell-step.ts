@@ -1,20 +1,10 @@
-import { StepStages } from '../../engine/library';
+import { drySoil, STANDSTILL, StepStages } from '../../engine/library';
 import { clamp } from '../../math/scalars';
-import { STANDSTILL } from '../heightfield-kit';
 import { updateModuleSmoke } from '../world-combat-feedback';
 import type { CellWorldParts } from './build-cell-world';
 
 /** The same everywhere on the membrane. */
-export const SOIL = {
-  kind: 'dry',
-  name: 'МЕМБРАНА',
-  grip: 1,
-  depth: 0,
-  water: 0,
-  mud: 0,
-  stalled: 0,
-  flood: 0,
-} as const;
+export const SOIL = { kind: 'dry', ...drySoil('МЕМБРАНА') } as const;
 
 /** How the aim steadies, per second, while the tank is slower than `speed` m/s, and how it loosens above. */
 const SETTLE = { speed: 1, gain: 0.9, loss: 1.5 };

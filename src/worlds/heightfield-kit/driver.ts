@@ -1,5 +1,6 @@
 import type { Body } from 'cannon-es';
 import { type Object3D, Quaternion } from 'three';
+import type { DriveControls } from '../../engine/contracts/control-state';
 import type { HeightAt } from '../../engine/contracts/ground-queries';
 import type { HeightfieldWorldContext } from '../../engine/contracts/world-context';
 import {
@@ -14,8 +15,6 @@ import {
 import { UP } from '../../math/axes';
 import type { Point3 } from '../../math/vectors';
 import { aimTurret } from '../../models/tanks/aim-turret';
-
-export type DriveCommand = Readonly<ReturnType<HeightfieldWorldContext['drive']>>;
 
 /** What the tracks feel of the ground. */
 export interface DrivenSoil {
@@ -32,9 +31,6 @@ type DriverContext = Pick<
   HeightfieldWorldContext,
   'player' | 'spec' | 'factors' | 'tracks' | 'repairCombat' | 'repairTracks' | 'resetControls'
 >;
-
-/** For a tank that nobody drives any more: left alone, its wheels would keep their last forces. */
-export const STANDSTILL: DriveCommand = { throttle: 0, steer: 0, brake: true };
 
 /** From the ground to the chassis of a tank that is set down, m: it drops the last hand's breadth. */
 const SET_DOWN_HEIGHT = 2.1;
@@ -75,7 +71,7 @@ export class TankDriver {
   }
 
   /** Tracks, repairs and the driver's hands, before the physics step. */
-  drive({ throttle, steer, brake }: DriveCommand, soil: DrivenSoil, ground: HeightAt, dt: number): void {
+  drive({ throttle, steer, brake }: Readonly<DriveControls>, soil: DrivenSoil, ground: HeightAt, dt: number): void {
     const { ctx, physics } = this;
     const health = ctx.tracks();
     physics.trackHealth = health;

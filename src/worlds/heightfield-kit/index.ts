@@ -3,7 +3,7 @@
  * and steps them in its own order; explosions, texts and the minimap are its own.
  */
 export { beltClearances } from './belt-report';
-export { type DriveCommand, type DrivenSoil, STANDSTILL, TankDriver } from './driver';
+export { type DrivenSoil, TankDriver } from './driver';
 export { EventRing, type WorldEvent } from './event-ring';
 export { type Fire, Fires } from './fires';
 export { Flashes, type FlashLook } from './flashes';

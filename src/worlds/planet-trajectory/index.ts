@@ -26,7 +26,6 @@ export {
   type TargetContact,
   targetName,
 } from './flight/flight-field';
-export { lowArcElevation } from './flight/low-arc';
 export type { PierceDecision, RoundContact } from './flight/planet-rounds';
 export type { RoundRecord } from './flight/round-record';
 export {
@@ -68,7 +67,7 @@ export { PlanetGun } from './gunnery/planet-gun';
 export { type ArcPreview, type OrbitClass, type PreviewJob, ShotPreview } from './gunnery/shot-preview';
 export { SphereDriver, type SphereDriverParts } from './gunnery/sphere-driver';
 export { TankOnSphere } from './gunnery/tank-on-sphere';
-export type { DriveControls, PlanetPhysicsOptions, PlanetTankSpec } from './physics/physics-options';
+export type { PlanetPhysicsOptions, PlanetTankSpec } from './physics/physics-options';
 export type { PlanetPhysicsState } from './physics/physics-state';
 export { PlanetPhysics } from './physics/planet-physics';
 export { type TrackSole, trackSolePoints } from './physics/track-soles';

@@ -1,8 +1,7 @@
 import type { HeightAt, SurfaceConditions } from '../../engine/contracts/ground-queries';
-import type { SoilState } from '../../engine/contracts/korvant-game';
 import type { UnderworldContext } from '../../engine/contracts/world-context';
-import { GroundExposure, type TerrainPhysics } from '../../engine/library';
-import { STANDSTILL, type TankDriver } from '../heightfield-kit';
+import { drySoil, GroundExposure, STANDSTILL, type TerrainPhysics } from '../../engine/library';
+import type { TankDriver } from '../heightfield-kit';
 import type { HeightGrid } from '../underworld-terrain';
 import { surfaceAt } from './floor/ground-kinds';
 import { LOWEST_DRY_GROUND } from './layout/floor-profile';
@@ -24,16 +23,7 @@ const EDGE = 3;
 /** The player's tank on the cave's ground: basalt, lava and the sea. */
 export class CaveTank {
   /** Written anew on every step. */
-  readonly soil: SoilState & { kind: string; grip: number } = {
-    kind: 'dry',
-    name: 'БАЗАЛЬТ',
-    grip: 1,
-    depth: 0,
-    water: 0,
-    mud: 0,
-    stalled: 0,
-    flood: 0,
-  };
+  readonly soil = { kind: 'dry', ...drySoil('БАЗАЛЬТ') };
   private readonly exposure = new GroundExposure();
 
   constructor(private readonly parts: CaveTankParts) {}

@@ -2,7 +2,8 @@ import { PerspectiveCamera } from 'three';
 import { beforeAll, expect, test } from 'vitest';
 import { roundSpec } from '../../../src/catalogues/round-spec';
 import type { HeightfieldWorldContext } from '../../../src/engine/contracts/world-context';
-import { beltClearances, STANDSTILL } from '../../../src/worlds/heightfield-kit';
+import { STANDSTILL } from '../../../src/engine/library';
+import { beltClearances } from '../../../src/worlds/heightfield-kit';
 import { provingGround, worldContext } from './proving-ground';
 
 let context: HeightfieldWorldContext;

@@ -4,7 +4,7 @@ import type { AmmoId } from '../../../src/catalogues/ids';
 import { roundSpec } from '../../../src/catalogues/round-spec';
 import type { ContactHit, GameEntity } from '../../../src/engine/contracts/game-entity';
 import type { HeightfieldWorldContext } from '../../../src/engine/contracts/world-context';
-import { CombatEffects, SceneDrawer, shotContact, TerrainPhysics } from '../../../src/engine/library';
+import { CombatEffects, SceneDrawer, STANDSTILL, shotContact, TerrainPhysics } from '../../../src/engine/library';
 import { worldLoaders } from '../../../src/engine/runtime/layers/world-loaders';
 import { startGame } from '../../../src/engine/runtime/start/start-engine';
 import {
@@ -13,7 +13,6 @@ import {
   Gun,
   type RoundRules,
   Rounds,
-  STANDSTILL,
   TankCamera,
   TankDriver,
 } from '../../../src/worlds/heightfield-kit';

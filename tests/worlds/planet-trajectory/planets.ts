@@ -1,13 +1,13 @@
 import { Vector3 } from 'three';
 import type { TankClassId } from '../../../src/catalogues/ids';
 import { tankSpec } from '../../../src/catalogues/tank-spec';
+import type { DriveControls } from '../../../src/engine/contracts/control-state';
 import { TankModels } from '../../../src/models/tanks/tank-models';
 import { TankPaint } from '../../../src/models/tanks/tank-paint';
 import {
   buildPlanetLocations,
   CELL_PLANET_DEFAULTS,
   createPlanetTerrain,
-  type DriveControls,
   type PlanetGround,
   PlanetPhysics,
   type PlanetPhysicsOptions,

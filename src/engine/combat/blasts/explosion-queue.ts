@@ -1,4 +1,5 @@
 import type { Point3 } from '../../../math/vectors';
+import { isFinitePoint } from '../../../math/vectors';
 import type { BlastAmmo } from '../../contracts/structure-context';
 
 export interface ExplosionRecord {
@@ -92,6 +93,5 @@ export class ExplosionQueue {
 }
 
 function isValid({ pos, R, dmg, pw }: ExplosionRecord): boolean {
-  if (!pos || !Number.isFinite(pos.x) || !Number.isFinite(pos.y) || !Number.isFinite(pos.z)) return false;
-  return isAmount(R) && R > 0 && isAmount(dmg) && isAmount(pw);
+  return isFinitePoint(pos) && isAmount(R) && R > 0 && isAmount(dmg) && isAmount(pw);
 }

@@ -1,5 +1,5 @@
 import { Matrix4, Quaternion, Vector3 } from 'three';
-import { angleDifference, clamp, flatLength } from '../../../math/scalars';
+import { angleDifference, clamp, eased, flatLength } from '../../../math/scalars';
 import type { ParticleOptions } from '../../contracts/effects';
 import type { ModuleFactors } from '../../contracts/tank-hit';
 import { ENEMY_BODY, LONGEST_SHOT, rollWheels, speedInTurn } from './enemy-crew';
@@ -102,7 +102,7 @@ function pose({ world, pos, yaw, t, body }: EnemyTank, dt: number): void {
   forward.crossVectors(side, up);
   attitude.setFromRotationMatrix(frame.makeBasis(side, up, forward));
   const { position, quaternion } = t.g;
-  quaternion.slerp(attitude, 1 - Math.exp(-9 * dt));
+  quaternion.slerp(attitude, eased(9, dt));
   position.copy(pos);
   body.position.set(pos.x, pos.y + ENEMY_BODY.height, pos.z);
   body.quaternion.set(quaternion.x, quaternion.y, quaternion.z, quaternion.w);

@@ -1,6 +1,6 @@
 import { type Object3D, Vector3 } from 'three';
 import { clamp } from '../../../math/scalars';
-import { type Point3, type Triple, toTriple } from '../../../math/vectors';
+import { isFinitePoint, type Point3, type Triple, toTriple } from '../../../math/vectors';
 
 /** What a world answers when it is asked what lies on a line. */
 export interface LaserContact {
@@ -117,10 +117,6 @@ export function publishTrace(trace: LaserTrace | undefined): PublishedTrace | un
   };
 }
 
-function isFinitePoint({ x, y, z }: Point3): boolean {
-  return Number.isFinite(x) && Number.isFinite(y) && Number.isFinite(z);
-}
-
 /** How far along the beam a contact lies, 0..1; undefined when it does not lie on it. */
 function fractionOf(
   contact: LaserContact | null | undefined,
@@ -129,7 +125,7 @@ function fractionOf(
   range: number,
 ): number | undefined {
   const point = contact?.point ?? contact?.position;
-  if (!point || !isFinitePoint(point)) return undefined;
+  if (!isFinitePoint(point)) return undefined;
   offset.set(point.x, point.y, point.z).sub(origin);
   const along = offset.dot(direction);
   const fraction = along / range;

@@ -1,7 +1,7 @@
 import { Vector3 } from 'three';
 import { UP } from '../../../math/axes';
 import { aimDirection } from '../../../math/ballistics';
-import { angleDifference, clamp } from '../../../math/scalars';
+import { angleDifference, clamp, eased } from '../../../math/scalars';
 
 export interface OrbitPreset {
   /** rad; 0 is straight behind the round, a quarter turn beside it. */
@@ -30,9 +30,6 @@ const side = new Vector3();
 const lift = new Vector3();
 const arm = new Vector3();
 const goal = new Vector3();
-
-/** The share of the way that a value eased at this rate has gone. */
-const eased = (rate: number, dt: number): number => 1 - Math.exp(-rate * dt);
 
 /** An orbit round the player's own round in flight: turned and zoomed by hand, swaying by itself when left alone. */
 export class ShotOrbit {

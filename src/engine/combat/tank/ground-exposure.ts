@@ -1,4 +1,5 @@
 import { clamp } from '../../../math/scalars';
+import type { SoilState } from '../../contracts/korvant-game';
 
 /** The ground as a tank feels it; the surface conditions of any world fit. */
 export interface ExposedSurface {
@@ -30,6 +31,11 @@ const MOST_MUD = 15;
 const FLOODING_DEPTH = 0.9;
 /** Seconds until water comes in, and from there until it is full. */
 const FLOODING_TIME = 7;
+
+/** The report of a tank that stands clean on firm ground. */
+export function drySoil(name: string): SoilState & { grip: number } {
+  return { name, grip: 1, depth: 0, water: 0, mud: 0, stalled: 0, flood: 0 };
+}
 
 /** What standing and driving on the ground has done to one tank so far. */
 export class GroundExposure {

@@ -1,5 +1,5 @@
 import { clamp } from '../../../math/scalars';
-import type { InputState, ViewState } from '../../contracts/control-state';
+import type { DriveControls, InputState, ViewState } from '../../contracts/control-state';
 import type { DeviceReading } from '../../contracts/engine-host';
 
 export function createInputState(device: Pick<DeviceReading, 'finePointer'>, touchMode: boolean): InputState {
@@ -27,15 +27,8 @@ export function createViewState(): ViewState {
   };
 }
 
-export interface DriveInput {
-  /** −1..1 each; positive steers to the left. */
-  throttle: number;
-  steer: number;
-  brake: boolean;
-}
-
 /** What the driver is told by keys and stick together. */
-export function readDrive({ keys, stick }: InputState, out: DriveInput): DriveInput {
+export function readDrive({ keys, stick }: InputState, out: DriveControls): DriveControls {
   out.throttle = clamp((keys.KeyW ? 1 : 0) - (keys.KeyS ? 1 : 0) + stick.throttle, -1, 1);
   out.steer = clamp((keys.KeyA ? 1 : 0) - (keys.KeyD ? 1 : 0) + stick.steer, -1, 1);
   out.brake = keys.Space === true;

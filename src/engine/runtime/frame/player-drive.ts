@@ -12,7 +12,7 @@ import {
   TrackPrints,
   turnWheels,
 } from '../../combat/tank/tank-upkeep';
-import type { InputState, ViewState } from '../../contracts/control-state';
+import type { DriveControls, InputState, ViewState } from '../../contracts/control-state';
 import type { ParticleOptions, WorldEffects } from '../../contracts/effects';
 import type { FlatTerrain } from '../../contracts/flat-terrain';
 import type { HeightAt, SurfaceConditions } from '../../contracts/ground-queries';
@@ -22,7 +22,7 @@ import type { Sounds } from '../../contracts/sounds';
 import type { AirliftControl } from '../../contracts/sub-world';
 import type { TankPhysics } from '../../contracts/tank-physics';
 import type { RunningGear } from '../../contracts/world-context';
-import { type DriveInput, readDrive, shiftHeld } from '../control/input-state';
+import { readDrive, shiftHeld } from '../control/input-state';
 import type { Loadout } from '../state/loadout';
 import { bubbleUp, throwUpGround } from './track-spray';
 
@@ -70,7 +70,7 @@ const EXHAUST_HEIGHT = 2.4; // m
 
 const exhaust: ParticleOptions = { gr: -0.7, grow: 2.4, add: false };
 
-const command: DriveInput = { throttle: 0, steer: 0, brake: false };
+const command: DriveControls = { throttle: 0, steer: 0, brake: false };
 const factors = { drive: 1, turn: 1, turret: 1, reload: 1 };
 
 /** One step of the player's tank on the flat map, with the physics step in its middle. */

@@ -3,7 +3,7 @@ import { ValueNoise } from '../../../math/noise';
 import { GameplayRandom } from '../../../math/random-streams';
 import { createRuntimeJournal } from '../../../store/runtime-journal';
 import { ShotOrbit } from '../../combat/rounds/shot-orbit';
-import { GroundExposure } from '../../combat/tank/ground-exposure';
+import { drySoil, GroundExposure } from '../../combat/tank/ground-exposure';
 import { SpawnProtection } from '../../combat/tank/spawn-protection';
 import { ReplayRecorder } from '../../rendering/replay/replay-recorder';
 import { createInputState, createViewState } from '../control/input-state';
@@ -43,7 +43,7 @@ export function composeSession(game: FlatGame): void {
   game.quality = { level: qualityIndex(config.quality) };
   game.frame = createFrameState();
   game.exposure = new GroundExposure();
-  game.soil = { name: '', depth: 0, grip: 1, water: 0, mud: 0, stalled: 0, flood: 0 };
+  game.soil = drySoil('');
   game.random = new GameplayRandom(session.seed);
   game.journal = createRuntimeJournal(host.storage, () => journalContext(game), {
     events: host.events,

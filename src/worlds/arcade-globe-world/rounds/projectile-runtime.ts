@@ -27,7 +27,7 @@ import {
   tankMeshContact,
 } from '../../../engine/library';
 import { emptyList, pushBounded } from '../../../math/lists';
-import { type Point3, type Triple, toTriple } from '../../../math/vectors';
+import { isFinitePoint, type Triple, toTriple } from '../../../math/vectors';
 import { type PierceDecision, type RoundContact, type RoundRecord, surfaceFrame } from '../../planet-trajectory';
 import type { ContactOptions, GlobeContact, ShotSpec } from '../battle/combat-callbacks';
 import type { GlobeCombatRuntime } from '../battle/combat-runtime';
@@ -56,8 +56,6 @@ const previous = new Vector3();
 const up = new Vector3();
 /** The physics tests the ground by itself. */
 const tested: RoundContactOptions = { terrain: false };
-
-const isFinitePoint = (point?: Point3): boolean => !!point && Number.isFinite(point.x + point.y + point.z);
 
 /** Every round of the globe, from its launch to its explosion. They fly, strike and burst inside the physics step. */
 export class GlobeProjectileRuntime implements GlobeWeapons {

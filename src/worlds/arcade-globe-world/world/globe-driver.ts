@@ -1,6 +1,5 @@
 import { Vector3 } from 'three';
-import type { SoilState } from '../../../engine/contracts/korvant-game';
-import { GroundExposure } from '../../../engine/library';
+import { drySoil, GroundExposure } from '../../../engine/library';
 import { levelled } from '../../../math/attitude';
 import { type PlanetGun, SphereDriver, surfaceFrame, type TankOnSphere } from '../../planet-trajectory';
 import type { GlobeHost, GroundReading } from './collaborators';
@@ -17,15 +16,7 @@ const motion = new Vector3();
 
 /** The player's tank on the globe: its controls, what the ground does to it, and its model. */
 export class GlobeDriver extends SphereDriver<GlobeDriverParts> {
-  readonly soil: SoilState & { grip: number } = {
-    name: 'ЗЕМЛЯ',
-    grip: 1,
-    depth: 0,
-    water: 0,
-    mud: 0,
-    stalled: 0,
-    flood: 0,
-  };
+  readonly soil = drySoil('ЗЕМЛЯ');
   private readonly exposure = new GroundExposure();
 
   override countDown(dt: number): void {

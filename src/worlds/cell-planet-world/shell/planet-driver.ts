@@ -1,5 +1,5 @@
 import { Vector3 } from 'three';
-import type { SoilState } from '../../../engine/contracts/korvant-game';
+import { drySoil } from '../../../engine/library';
 import { copyPoint, type Triple } from '../../../math/vectors';
 import {
   type LocationSurface,
@@ -20,15 +20,7 @@ const DROP = 0.14;
 
 /** The player's tank on the membrane. Nothing here floods it or bogs it down. */
 export class PlanetDriver extends SphereDriver<PlanetDriverParts> {
-  readonly soil: SoilState & { grip: number } = {
-    name: 'МЕМБРАНА',
-    grip: 1,
-    depth: 0,
-    water: 0,
-    mud: 0,
-    stalled: 0,
-    flood: 0,
-  };
+  readonly soil = drySoil('МЕМБРАНА');
   /** Under the tank, in the last step. */
   surface: LocationSurface = this.parts.locations.surface(this.parts.physics.rootPosition());
 

@@ -1,7 +1,7 @@
 import { type Group, MathUtils, type Object3D, type PerspectiveCamera, Vector3 } from 'three';
 import type { WorldAtlas } from '../../../engine/contracts/worlds/spherical-world';
 import { UP } from '../../../math/axes';
-import { angleDifference, clamp, lerp } from '../../../math/scalars';
+import { angleDifference, clamp, eased, lerp } from '../../../math/scalars';
 import { type Point3, toTriple } from '../../../math/vectors';
 import { detailOf, isLightweightDetail, type PlanetDetail } from '../geography/settings';
 import { AtlasSky } from './atlas-sky';
@@ -9,7 +9,7 @@ import { setLens, standCamera } from './camera-pose';
 import { hudSafeViewport, type PanelRect, type SafeViewport } from './hud-safe-viewport';
 import { ATLAS_PRESETS, type AtlasPresetId, isAtlasPreset } from './presets';
 import { type AtlasPhysics, type AtlasTarget, pullIntoSight, riseOutOfBodies } from './region-clearance';
-import { eased, turnByShare } from './sphere-turns';
+import { turnByShare } from './sphere-turns';
 
 /** A place that the atlas can come down to. */
 export type AtlasRegion = { readonly id: string; readonly name: string; readonly radius: number } & (

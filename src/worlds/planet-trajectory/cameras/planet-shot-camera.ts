@@ -1,7 +1,7 @@
 import type { Body } from 'cannon-es';
 import { type PerspectiveCamera, Vector3 } from 'three';
 import type { ShotView } from '../../../engine/contracts/sub-world';
-import { angleDifference, clamp, lerp, smoothRamp } from '../../../math/scalars';
+import { angleDifference, clamp, eased, lerp, smoothRamp } from '../../../math/scalars';
 import { copyPoint, type Point3, type Triple, toTriple } from '../../../math/vectors';
 import type { RoundRecord } from '../flight/round-record';
 import { type CameraPose, copyPose, type ShotPhase, setLens, standCamera, type ViewPose } from './camera-pose';
@@ -9,7 +9,7 @@ import { FlightFrame } from './flight-frame';
 import { SHOT_CAMERA_PRESETS, type ShotFraming } from './presets';
 import { type CameraGround, type CameraProps, type ClipReport, ShotClearance } from './shot-clearance';
 import { frameCargo, frameFlight, frameImpact } from './shot-framing';
-import { arcLerp, eased, tangentToward, turnByShare } from './sphere-turns';
+import { arcLerp, tangentToward, turnByShare } from './sphere-turns';
 
 export interface FollowedShot {
   readonly round: Readonly<Pick<RoundRecord, 'id' | 'p' | 'v' | 'alive' | 'status' | 'impact'>>;

@@ -11,11 +11,6 @@ const part = new Quaternion();
 const from = new Vector3();
 const to = new Vector3();
 
-/** The share of the way that a value eased at this rate (1/s) goes in a frame. */
-export function eased(rate: number, dt: number): number {
-  return 1 - Math.exp(-rate * dt);
-}
-
 /** The unit tangent at a unit normal that is nearest to a direction. */
 export function tangentToward(normal: Vector3, direction = AHEAD, out = new Vector3()): Vector3 {
   if (levelled(out.copy(direction), normal).lengthSq() < 1e-10) levelled(out.set(1, 0, 0), normal);

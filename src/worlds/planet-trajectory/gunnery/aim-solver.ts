@@ -1,10 +1,10 @@
 import { Vector3 } from 'three';
 import type { PlayerRecord } from '../../../engine/contracts/player-record';
 import { levelled } from '../../../math/attitude';
+import { ballisticElevation } from '../../../math/ballistics';
 import { clamp } from '../../../math/scalars';
 import { copyPoint, type Point3, type Triple } from '../../../math/vectors';
 import { type AdvanceOptions, FLIGHT_STEP, type FlightField } from '../flight/flight-field';
-import { lowArcElevation } from '../flight/low-arc';
 import { emptyFrame } from '../ground/frames';
 import type { PlanetGun } from './planet-gun';
 import type { TankOnSphere } from './tank-on-sphere';
@@ -67,7 +67,7 @@ export class AimSolver {
     if (!(range >= 1 && Number.isFinite(range))) return false;
     player.ty = Math.atan2(downrange.dot(frame.right), downrange.dot(frame.forward));
     const gravity = physics.mu / up.subVectors(physics.tank.position, physics.center).lengthSq();
-    const elevation = lowArcElevation(range, height, gun.peek().round.velocity, gravity) ?? ELEVATION.outOfReach;
+    const elevation = ballisticElevation(range, height, gun.peek().round.velocity, gravity) ?? ELEVATION.outOfReach;
     player.elev = clamp(elevation, ELEVATION.lowest, ELEVATION.highest);
     return true;
   }

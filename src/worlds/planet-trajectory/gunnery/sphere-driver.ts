@@ -1,7 +1,6 @@
 import { Vector3 } from 'three';
 import type { SphericalWorldContext } from '../../../engine/contracts/world-context';
-import { countDownReload, easeRecoil, showTornBelts, turnWheels } from '../../../engine/library';
-import type { DriveControls } from '../physics/physics-options';
+import { countDownReload, easeRecoil, STANDSTILL, showTornBelts, turnWheels } from '../../../engine/library';
 import type { PlanetPhysics } from '../physics/planet-physics';
 import type { WithTank } from '../physics/with-tank';
 import type { PlanetGun } from './planet-gun';
@@ -13,8 +12,6 @@ export interface SphereDriverParts {
   tank: TankOnSphere;
   gun: PlanetGun;
 }
-
-const STANDSTILL: DriveControls = { throttle: 0, steer: 0, brake: true };
 
 const motion = new Vector3();
 const carried = new Vector3();

@@ -2,13 +2,6 @@ import type { Point3 } from '../../../math/vectors';
 import type { PlanetGround } from '../ground/planet-ground';
 import type { TrackSole } from './track-soles';
 
-/** Throttle and steering run from −1 to 1; a positive steer turns the nose towards the hull's +x. */
-export interface DriveControls {
-  throttle: number;
-  steer: number;
-  brake: boolean;
-}
-
 /** Mass in kg and top speed in m/s; the others are factors. */
 export interface PlanetTankSpec extends Partial<TrackSole> {
   mass: number;

@@ -1,11 +1,10 @@
 import { type Body, Vec3 } from 'cannon-es';
 import { Vector3 } from 'three';
-import { healthOf, recoveryLimitOf, sideOf } from '../../../engine/library';
+import { healthOf, recoveryLimitOf, STANDSTILL, sideOf } from '../../../engine/library';
 import { levelled } from '../../../math/attitude';
 import { clamp } from '../../../math/scalars';
 import { liquidDrag } from '../geography/water-readings';
 import { hullForward, hullUp } from './hull-axes';
-import type { DriveControls } from './physics-options';
 import type { PlanetPhysics } from './planet-physics';
 import type { PlanetVehicle } from './planet-vehicle';
 
@@ -27,8 +26,6 @@ const SMOOTHING = 0.08;
 const DEAD_ZONE = 0.01;
 const LEAST_GRIP = 0.2;
 
-const HANDS_OFF: Readonly<DriveControls> = { throttle: 0, steer: 0, brake: true };
-
 const forward = new Vec3();
 const up = new Vec3();
 const radial = new Vector3();
@@ -39,7 +36,7 @@ const motion = new Vector3();
 export function drivePlanetTank(physics: PlanetPhysics, vehicle: PlanetVehicle): void {
   const { chassisBody: tank, wheelInfos: wheels } = vehicle;
   const { spec, moduleFactors, crawlRequested } = physics;
-  const { throttle, steer, brake } = physics.recoveryTime > 0 ? HANDS_OFF : physics.controls;
+  const { throttle, steer, brake } = physics.recoveryTime > 0 ? STANDSTILL : physics.controls;
   const running = physics.supportVelocity(motion).negate().add(tank.velocity).dot(hullForward(tank, forward));
   const turning = tank.angularVelocity.dot(hullUp(tank, up));
   physics.upAt(tank.position, radial);

@@ -1,5 +1,6 @@
 import { type Body, Vec3 } from 'cannon-es';
 import { Vector3 } from 'three';
+import type { DriveControls } from '../../../engine/contracts/control-state';
 import type { ModuleFactors } from '../../../engine/contracts/tank-hit';
 import type { TankPhysics } from '../../../engine/contracts/tank-physics';
 import {
@@ -27,7 +28,7 @@ import type { ImpactEvent, ProjectileState, RoundRecord } from '../flight/round-
 import { surfaceFrame } from '../ground/frames';
 import type { GroundContact, PlanetGround } from '../ground/planet-ground';
 import { hullUp } from './hull-axes';
-import type { DriveControls, PlanetPhysicsOptions, PlanetTankSpec, TankStart } from './physics-options';
+import type { PlanetPhysicsOptions, PlanetTankSpec, TankStart } from './physics-options';
 import { describePhysics, type PlanetPhysicsState } from './physics-state';
 import { drivePlanetTank, USUAL_MASS } from './planet-drive';
 import { PlanetVehicle } from './planet-vehicle';

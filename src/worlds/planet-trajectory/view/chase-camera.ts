@@ -1,8 +1,8 @@
 import { Vector3 } from 'three';
 import type { PlayerRecord } from '../../../engine/contracts/player-record';
+import { eased } from '../../../math/scalars';
 import type { Point3 } from '../../../math/vectors';
 import type { ViewPose } from '../cameras/camera-pose';
-import { eased } from '../cameras/sphere-turns';
 import type { GroundProbe } from '../flight/flight-field';
 import { emptyFrame } from '../ground/frames';
 import type { PlanetGun } from '../gunnery/planet-gun';

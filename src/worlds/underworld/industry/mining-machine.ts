@@ -2,6 +2,7 @@ import { Quaternion, Vector3 } from 'three';
 import type { StructureContext } from '../../../engine/contracts/structure-context';
 import type { DestructibleStructure } from '../../../engine/library';
 import { UP } from '../../../math/axes';
+import { eased } from '../../../math/scalars';
 import { areCloserThan, type Point3 } from '../../../math/vectors';
 import type { SupportAt } from '../rock/cave-expanse';
 import { EAST } from '../rock/sheet-plan';
@@ -87,7 +88,7 @@ export class MiningMachine {
     this.time += dt;
     const target = this.targetAngle();
     this.poseAngle ??= target;
-    this.poseAngle += (target - this.poseAngle) * (1 - Math.exp(-3 * dt));
+    this.poseAngle += (target - this.poseAngle) * eased(3, dt);
     this.pose(this.poseAngle);
     if (this.active) this.work(dt);
   }

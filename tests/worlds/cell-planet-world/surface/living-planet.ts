@@ -1,4 +1,5 @@
 import { Vector3 } from 'three';
+import type { DriveControls } from '../../../../src/engine/contracts/control-state';
 import { copyPoint, copyRotation, type Point3 } from '../../../../src/math/vectors';
 import { CellPlanetProps } from '../../../../src/worlds/cell-planet-world/surface/colliders/cell-planet-props';
 import { CellPlanetEcology } from '../../../../src/worlds/cell-planet-world/surface/encounters/cell-planet-ecology';
@@ -11,7 +12,6 @@ import { CellInteractables } from '../../../../src/worlds/cell-planet-world/surf
 import { NeuralGrove } from '../../../../src/worlds/cell-planet-world/surface/props/neural-grove';
 import { SceneProps } from '../../../../src/worlds/cell-planet-world/surface/props/scene-props';
 import type { ShotTarget } from '../../../../src/worlds/cell-planet-world/surface/shot-target';
-import type { DriveControls } from '../../../../src/worlds/planet-trajectory';
 import { STEP } from '../../planet-trajectory/planets';
 import { barePlanet, type PlanetChoice } from './bare-planet';
 

@@ -1,6 +1,7 @@
 import { type PerspectiveCamera, Vector3 } from 'three';
 import { aimDirection } from '../../../../math/ballistics';
 import type { GameRandom } from '../../../../math/random-streams';
+import { eased } from '../../../../math/scalars';
 import { aimTurret } from '../../../../models/tanks/aim-turret';
 import { ROOT_OFFSET } from '../../../combat/tank/tank-chassis';
 import type { ViewState } from '../../../contracts/control-state';
@@ -69,7 +70,7 @@ export class ChaseCamera {
     if (isCut) arm.forget();
     arm.choose(pivot, wanted, dt);
 
-    position.lerp(wanted, isCut ? 1 : 1 - Math.exp(-(run.paused ? 4 : 11) * dt));
+    position.lerp(wanted, isCut ? 1 : eased(run.paused ? 4 : 11, dt));
     position.y = Math.max(position.y, this.floorAt(position, view.optics ? LOWEST : 1));
     arm.hold(pivot, camera.position.copy(position), dt);
     // The way round a corner leads through the wall; the place that it leads to is free.
@@ -80,7 +81,7 @@ export class ChaseCamera {
 
     aimDirection(yaw, player.elev, gaze).multiplyScalar(arm.isSwung ? NEAR_GAZE : GAZE);
     gaze.add(pivot);
-    frame.cameraLookTarget.lerp(gaze, isCut ? 1 : 1 - Math.exp(-14 * dt));
+    frame.cameraLookTarget.lerp(gaze, isCut ? 1 : eased(14, dt));
     this.shake(dt);
     // A hard shake or a bump before the tank must not show the map from below.
     camera.position.y = Math.max(camera.position.y, this.floorAt(camera.position, LOWEST));

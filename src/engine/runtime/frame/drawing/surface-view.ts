@@ -1,4 +1,5 @@
 import type { Object3D, Vector3 } from 'three';
+import { eased } from '../../../../math/scalars';
 import type { AimPreview } from '../../../combat/rounds/aim-preview';
 import type { Crosshair } from '../../../combat/rounds/crosshair';
 import type { ViewState } from '../../../contracts/control-state';
@@ -122,7 +123,7 @@ export class SurfaceView {
     page.bodyClass('precision', view.optics || time < view.aimWindowEnd);
     if (view.following) aimPreview.hide();
     if (Math.abs(camera.fov - target) < 1e-3) return;
-    camera.fov += (target - camera.fov) * (1 - Math.exp(-10 * dt));
+    camera.fov += (target - camera.fov) * eased(10, dt);
     camera.updateProjectionMatrix();
   }
 }

@@ -1,7 +1,7 @@
 import { Vector3 } from 'three';
 import { textHash } from '../../../../math/hashes';
 import type { RandomStream } from '../../../../math/random-streams';
-import { smoothRamp } from '../../../../math/scalars';
+import { eased, smoothRamp } from '../../../../math/scalars';
 import { areCloserThan, toTriple } from '../../../../math/vectors';
 import { cellRandom } from '../../../cell-creatures';
 import { GroundFit, measureSupportGap } from '../../surface/encounters/ground-fit';
@@ -256,7 +256,7 @@ export class FaunaCreature implements FaunaPose {
       this.targetAltitude = this.draw(4.2, 0.8);
     }
     const wanted = this.targetAltitude + (this.phase === 'notice' || this.phase === 'retreat' ? FLOAT.fright : 0);
-    this.altitude += (wanted - this.altitude) * (1 - Math.exp(-FLOAT.ease * dt));
+    this.altitude += (wanted - this.altitude) * eased(FLOAT.ease, dt);
   }
 
   /** 0..1: how far it wants to be drawn in. */
@@ -272,7 +272,7 @@ export class FaunaCreature implements FaunaPose {
     const { n, forward } = this.legs.walker;
     this.rig ??= manager.buildRig(this);
     this.fit ??= new GroundFit(manager.world.terrain, this.rig, CLEARANCE);
-    this.open += (1 - this.closing() - this.open) * (1 - Math.exp(-OPENING * dt));
+    this.open += (1 - this.closing() - this.open) * eased(OPENING, dt);
     this.rig.pose(this, dt, this.random);
     this.fit.stand(n, forward, this.altitude);
     // The fit leaves the matrices alone while the creature stays in its place, but it breathes and can be hit.

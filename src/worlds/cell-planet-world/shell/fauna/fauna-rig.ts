@@ -1,5 +1,6 @@
 import { Group, InstancedMesh, Mesh, type Object3D, Vector3 } from 'three';
 import type { RandomStream } from '../../../../math/random-streams';
+import { eased } from '../../../../math/scalars';
 import { toQuadruple, toTriple } from '../../../../math/vectors';
 import type { StandingRig } from '../../surface/encounters/ground-fit';
 import { FAUNA_BODIES, type FaunaBody, type FaunaShapes } from './fauna-bodies';
@@ -51,7 +52,7 @@ export class FaunaRig implements StandingRig {
     // Only in an envelope is there room to drift.
     if (!this.body.envelope) return;
     for (const { mesh, rest, target } of this.drifting) {
-      const { x, y } = mesh.position.lerp(target, 1 - Math.exp(-DRIFT.ease * dt));
+      const { x, y } = mesh.position.lerp(target, eased(DRIFT.ease, dt));
       mesh.rotation.set(0.5 * (y - rest.y), 0, 0.4 * (x - rest.x));
     }
   }

@@ -1,7 +1,8 @@
 import { Vector3 } from 'three';
 import { levelled } from '../../../../math/attitude';
+import { ballisticElevation } from '../../../../math/ballistics';
 import type { Point3 } from '../../../../math/vectors';
-import { centralGravityStep, FLIGHT_STEP, lowArcElevation } from '../../../planet-trajectory';
+import { centralGravityStep, FLIGHT_STEP } from '../../../planet-trajectory';
 
 export interface BallisticShot {
   readonly velocity: Vector3;
@@ -29,8 +30,8 @@ export function solveBallisticShot(
   const gravity = mu / up.subVectors(origin, centre).lengthSq();
   const height = level.subVectors(target, origin).dot(up.normalize());
   const range = levelled(level, up).length();
-  const elevation = range < 0.01 ? null : lowArcElevation(range, height, speed, gravity);
-  if (elevation === null) return null;
+  const elevation = range < 0.01 ? undefined : ballisticElevation(range, height, speed, gravity);
+  if (elevation === undefined) return null;
   const { velocity } = out;
   const along = speed * Math.cos(elevation);
   const time = range / along;
