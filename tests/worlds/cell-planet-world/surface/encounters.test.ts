@@ -95,6 +95,13 @@ describe('the macrophage', () => {
     expect(world.eventsOf('released').map(({ reason }) => reason)).toEqual(['capture-ended', 'weak-point']);
   });
 
+  test.each([30, 15])('of the north shore comes round its hub to a tank that stops %i m short', (short) => {
+    const { world, hub, macrophage } = atShore();
+    world.park(arcStep(hub.normal, tangentToward(UP, hub.normal), short, world.radius));
+    world.pass(30);
+    expect(macrophage.captures).toBeGreaterThan(0);
+  });
+
   test('lets go in its own time when the held tank slides out of the range in which its wave is stepped', () => {
     const terrain = cellGround();
     const normal = new Vector3(0, Math.cos(0.9), Math.sin(0.9));

@@ -1,6 +1,6 @@
 import { Vector3 } from 'three';
 import type { RandomStream } from '../../../../math/random-streams';
-import { arcBetween, arcStep, tangentToward } from '../../surface/arcs';
+import { arcBetween } from '../../surface/arcs';
 import { SphereWalker } from '../../surface/encounters/sphere-walker';
 import type { BioRegion } from '../../surface/land/bio-regions';
 import type { FaunaWorld } from './cell-planet-fauna';
@@ -40,13 +40,13 @@ export class FaunaLegs {
   constructor(
     private readonly world: FaunaWorld,
     private readonly region: BioRegion,
-    private readonly home: FaunaDefinition,
+    private readonly homeUv: Pick<FaunaDefinition, 'u' | 'v'>,
     private readonly random: RandomStream,
     id: string,
   ) {
     const { terrain } = world;
     this.probe = { id, probeIgnores: new Set([id]) };
-    this.homeNormal = terrain.upAt(region.point(home.u, home.v));
+    this.homeNormal = terrain.upAt(region.point(homeUv.u, homeUv.v));
     this.goal = this.homeNormal.clone();
     this.walker = new SphereWalker(terrain, terrain.radius, this.homeNormal, region.forward, (_, to) =>
       this.canReach(to),
@@ -64,14 +64,14 @@ export class FaunaLegs {
 
   /** `away` is any vector that points from the threat. It stays where it finds no way. */
   fleeAlong(away: Vector3): void {
-    const { n } = this.walker;
-    this.headFor(this.firstFree(away, FLIGHT_TURNS, () => 12 + 6 * this.random()) ?? n);
+    const { walker } = this;
+    this.headFor(walker.firstFree(away, FLIGHT_TURNS, () => 12 + 6 * this.random()) ?? walker.n);
   }
 
   forage(): void {
-    const { world, region, home, random } = this;
+    const { world, region, homeUv, random } = this;
     for (let attempt = 0; attempt < FORAGE_TRIES; attempt++) {
-      const place = world.terrain.upAt(region.point(home.u + 8 * (random() - 0.5), home.v + 7 * (random() - 0.5)));
+      const place = world.terrain.upAt(region.point(homeUv.u + 8 * (random() - 0.5), homeUv.v + 7 * (random() - 0.5)));
       if (!this.canReach(place)) continue;
       this.headFor(place);
       return;
@@ -111,18 +111,9 @@ export class FaunaLegs {
     this.blocked += dt;
     if (this.blocked > DETOUR.after) {
       this.blocked = 0;
-      this.detour = this.firstFree(place, DETOUR.turns, () => DETOUR.length) ?? this.detour;
+      this.detour = this.walker.firstFree(place, DETOUR.turns, () => DETOUR.length) ?? this.detour;
     }
     if (this.detour) this.turnTo(this.detour, dt);
-  }
-
-  private firstFree(toward: Vector3, turns: readonly number[], length: () => number): Vector3 | null {
-    const { n } = this.walker;
-    for (const turn of turns) {
-      const place = arcStep(n, tangentToward(toward, n).applyAxisAngle(n, turn), length(), this.world.terrain.radius);
-      if (this.canReach(place)) return place;
-    }
-    return null;
   }
 
   private canReach(place: Vector3): boolean {

@@ -9,6 +9,8 @@ import type { PlanetBioActor } from './planet-bio-actor';
 const PATROL = { turnRate: 1.2, facing: 0.25, speed: 1.7, arrived: 1 };
 /** rad/s and s. */
 const NOTICE = { turnRate: 1.7, time: 0.6 };
+/** A hunter looks so many m ahead, so often (s), and takes the first free way at these turns from the tank (rad). */
+const LOOK_OUT = { reach: () => 8, every: 0.5, turns: [0, 0.5, -0.5, 1, -1, 1.5, -1.5, 2.2, -2.2, Math.PI] };
 
 const tank = new Vector3();
 
@@ -18,6 +20,9 @@ export class Macrophage implements Behaviour {
   attackTarget: Vector3 | null = null;
   readonly staggerCooldown = CAPTURE.cooldown.staggered;
   private patrolIndex = 0;
+  /** Where it last saw a free way, and the s until it looks again. */
+  private way: Vector3 | null = null;
+  private lookIn = 0;
   private readonly wounds = new CaptureClock();
   private damageSerial = 0;
 
@@ -78,7 +83,7 @@ export class Macrophage implements Behaviour {
 
   threatensPlayer(): boolean {
     const { phase, manager } = this.actor;
-    return (phase === 'warning' || phase === 'closing') && !manager.safePlayer() && this.hasTankWithin(CAPTURE.radius);
+    return (phase === 'warning' || phase === 'closing') && !manager.safePlayer() && this.captureContains();
   }
 
   private patrol(dt: number): void {
@@ -90,10 +95,21 @@ export class Macrophage implements Behaviour {
 
   private pursue(dt: number): void {
     const { walker, cooldown } = this.actor;
-    const angle = walker.turnTo(tank, dt, CAPTURE.turnRate);
     const range = walker.arcTo(tank);
-    if (angle < CAPTURE.lock.angle && range < CAPTURE.lock.range && cooldown <= 0) this.lockCapture();
+    const isInRange = range < CAPTURE.lock.range;
+    const angle = walker.turnTo(isInRange ? tank : this.wayToTank(dt), dt, CAPTURE.turnRate);
+    if (angle < CAPTURE.lock.angle && isInRange && cooldown <= 0) this.lockCapture();
     else if (angle < CAPTURE.walk.angle && range > CAPTURE.walk.range) walker.walk(CAPTURE.speed, dt, tank);
+  }
+
+  /** The north hub stands between its macrophage and the route: one that only went straight would never arrive. */
+  private wayToTank(dt: number): Vector3 {
+    this.lookIn -= dt;
+    if (this.lookIn <= 0) {
+      this.lookIn = LOOK_OUT.every;
+      this.way = this.actor.walker.firstFree(tank, LOOK_OUT.turns, LOOK_OUT.reach);
+    }
+    return this.way ?? tank;
   }
 
   private lockCapture(): void {
@@ -112,7 +128,7 @@ export class Macrophage implements Behaviour {
   private close(): void {
     const { actor } = this;
     actor.attacks++;
-    if (!this.hasTankWithin(CAPTURE.radius)) {
+    if (!this.captureContains()) {
       this.recover(CAPTURE.cooldown.dodged);
       actor.emit('dodged');
       return;
@@ -127,7 +143,7 @@ export class Macrophage implements Behaviour {
 
   private hold(dt: number): void {
     const { actor } = this;
-    if (!this.hasTankWithin(CAPTURE.escapeRadius)) {
+    if (!this.captureContains(CAPTURE.escapeRadius)) {
       actor.release('escaped');
       this.recover(CAPTURE.cooldown.escaped);
       return;
@@ -147,8 +163,8 @@ export class Macrophage implements Behaviour {
     this.actor.transition('recover');
   }
 
-  /** Within so many m of the marked spot, and not high above it. */
-  private hasTankWithin(reach: number): boolean {
+  /** The tank is within so many m of the marked spot, and not high above it. */
+  private captureContains(reach: number = CAPTURE.radius): boolean {
     const { manager } = this.actor;
     return (
       this.attackNormal !== null &&

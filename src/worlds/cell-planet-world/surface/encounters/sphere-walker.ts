@@ -36,6 +36,16 @@ export class SphereWalker {
     return arcStep(this.n, tangentToward(this.forward, this.n, heading), length, this.radius, out);
   }
 
+  /** The first place that it can walk straight to, at one of the turns (rad) from the way that `toward` points. */
+  firstFree(toward: Readonly<Point3>, turns: readonly number[], length: () => number): Vector3 | null {
+    const { n } = this;
+    for (const turn of turns) {
+      const place = arcStep(n, tangentToward(toward, n, heading).applyAxisAngle(n, turn), length(), this.radius, next);
+      if (this.canTraverse(n, place)) return place.clone();
+    }
+    return null;
+  }
+
   /** At `rate` rad/s. Returns the angle that was left before this turn. */
   turnTo(goal: Readonly<Point3>, dt: number, rate: number): number {
     const { n, forward } = this;
