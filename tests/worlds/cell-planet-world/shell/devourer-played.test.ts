@@ -33,7 +33,14 @@ describe('the devourer, played', () => {
     expect(devourer.phase).toBe('cooldown');
     expect(devourer.colliders()).toEqual([]);
     provoke(at);
-    pass(13, () => devourer.inside);
+    const nucleus = planet.interactables.registry.get('physical-devourer-tissue')!;
+    const before = nucleus.pos.clone();
+    // It turns twice on its way, and its nucleus must stay a thing that can be aimed at.
+    pass(13, () => {
+      expect(nucleus.pos.distanceTo(before)).toBeLessThan(1);
+      before.copy(nucleus.pos);
+      return devourer.inside;
+    });
     expect(readPanel(planet).devourer?.text).toBe('МЕМБРАНА 124/124 · КИСЛОТА 2.2 С');
     expect(world.devourerSupport().wallBodies).toHaveLength(14);
     expect(world.devourerSupport().exitRay.hit?.id).toBe(`${amber.id}-box`);
@@ -51,7 +58,7 @@ describe('the devourer, played', () => {
     expect(devourer.phase).toBe('escaped');
     expect(game.score.score - score).toBe(600);
 
-    planet.interactables.registry.get('physical-devourer-tissue')!.hit(500);
+    nucleus.hit(500);
     pass(2);
     expect(typesOf(at).slice(-2)).toEqual(['devourer-colliders-changed', 'devourer-destroyed']);
     expect(game.score.score - score).toBe(600);

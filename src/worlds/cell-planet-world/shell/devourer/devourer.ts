@@ -302,7 +302,7 @@ export class Devourer implements PartKeeper, ColliderSource {
 
   private pose(dt: number): void {
     for (const part of this.parts) part.flash = Math.max(0, part.flash - dt);
-    this.softBody.pose(this.time, this.slide());
+    this.softBody.pose(this.time, this.slide(), dt);
     this.trap.pose(this);
   }
 

@@ -1,8 +1,10 @@
 import { Group, type Mesh, type Object3D, SphereGeometry, Vector3 } from 'three';
 import type { SphericalSurface } from '../../../../engine/contracts/spherical-surface';
-import { levelled } from '../../../../math/attitude';
+import { levelled, signedAngle } from '../../../../math/attitude';
+import { clamp } from '../../../../math/scalars';
 import { addMesh, letRoundsPass, listOf } from '../../../cell-creatures';
 import { emptyFrame } from '../../../planet-trajectory';
+import { tangentToward } from '../../surface/arcs';
 import { devourerTissue, GRAINS, LAYERS, SHELL_VEINS } from './devourer-tissue';
 import { GroundSite } from './ground-site';
 
@@ -11,7 +13,11 @@ const LOBES = 8;
 const SHELL_HEM = -0.46;
 const COLOURS = { shell: 0x8f6fb8, lobes: 0x9a78c2, nucleus: 0xf0608c };
 
+/** rad/s. Its nucleus lies 15 m off its middle, and is a target: a sudden turn would make that jump. */
+const TURN_RATE = 1.1;
+
 const way = new Vector3();
+const heading = new Vector3();
 
 function withoutBottom(sphere: SphereGeometry): SphereGeometry {
   const positions = sphere.getAttribute('position');
@@ -42,7 +48,7 @@ export class SoftBodyLook {
     const sphere = new SphereGeometry(1, 28, 18);
     const lobe = devourerTissue(COLOURS.lobes, 0.28, GRAINS);
     const nucleus = Object.assign(devourerTissue(COLOURS.nucleus, 0.36, GRAINS), { innerGlow: 0.6 });
-    this.site = new GroundSite(terrain);
+    this.site = new GroundSite(terrain).moveTo(home.normal, home.forward);
     this.shell = addMesh(tissue, withoutBottom(sphere), devourerTissue(COLOURS.shell, 0.105, SHELL_VEINS), [0, 6, 0]);
     this.lobes = listOf(LOBES, () => Object.assign(addMesh(tissue, sphere, lobe), { renderOrder: LAYERS.lobes }));
     this.nucleus = addMesh(root, sphere, nucleus, [-13, 10.5, 7], [4.2, 4.8, 4]);
@@ -53,12 +59,10 @@ export class SoftBodyLook {
   }
 
   /** `slide` is 0 at home and 1 over the centre. */
-  pose(time: number, slide: number): void {
+  pose(time: number, slide: number, dt: number): void {
     const { root, site, frame, home, centre } = this;
-    site.moveTo(way.lerpVectors(home.normal, centre.normal, slide), centre.forward);
-    // On its way it goes head first.
-    if (levelled(way.subVectors(centre.position, site.position), site.normal).length() > 1 && slide < 0.99)
-      site.face(way);
+    site.moveTo(way.lerpVectors(home.normal, centre.normal, slide), site.forward);
+    this.turn(slide, dt);
     root.position.copy(site.position);
     root.quaternion.copy(site.frameAt(site.position, site.forward, frame).quaternion);
 
@@ -67,6 +71,19 @@ export class SoftBodyLook {
     this.nucleus.rotation.set(0.09 * Math.sin(0.37 * time), 0.12 * Math.sin(0.29 * time), 0.1 * Math.sin(0.41 * time));
     for (let index = 0; index < LOBES; index++) this.poseLobe(index, time);
     root.updateMatrixWorld(true);
+  }
+
+  /** On its way it goes head first; at rest it faces as the trap does. */
+  private turn(slide: number, dt: number): void {
+    const { site, centre } = this;
+    const isUnderWay =
+      levelled(way.subVectors(centre.position, site.position), site.normal).length() > 1 && slide < 0.99;
+    const angle = signedAngle(
+      site.forward,
+      tangentToward(isUnderWay ? way : centre.forward, site.normal, way),
+      site.normal,
+    );
+    site.face(heading.copy(site.forward).applyAxisAngle(site.normal, clamp(angle, -TURN_RATE * dt, TURN_RATE * dt)));
   }
 
   /** A ripple runs round the skirt. */
