@@ -1,4 +1,5 @@
-import type { BufferGeometry, Group, InstancedMesh, Matrix4, Mesh, Object3D } from 'three';
+import type { Group, InstancedMesh, Mesh, Object3D } from 'three';
+import type { PlacedGeometry } from '../kit/mesh-vertices';
 
 /** Draws the links of one track in one go; the links themselves stay in the scene graph, undrawn. */
 export interface TrackLinkBatch {
@@ -10,17 +11,11 @@ export interface TrackLinkBatch {
   dispose(): void;
 }
 
-/** A shape and where it stands in the tank's own frame. */
-export interface PlacedGeometry {
-  readonly geometry: BufferGeometry;
-  readonly matrix: Matrix4;
-}
-
 export interface TrackBelt {
   belt: Mesh;
   links: Mesh[];
   batch: TrackLinkBatch;
-  /** Belt and links as they were built, however they have run, torn or been hidden since. */
+  /** Belt and links as they were built, in the tank's own frame, however they have run, torn or been hidden since. */
   atRest: readonly PlacedGeometry[];
   /** The whole belt's scale along y; a torn belt is drawn flatter. Only rigs from model files have it. */
   baseHeight?: number;

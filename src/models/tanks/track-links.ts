@@ -1,5 +1,6 @@
 import { InstancedMesh, type Mesh, type Object3D } from 'three';
-import type { PlacedGeometry, TrackLinkBatch } from './tank-rig';
+import type { PlacedGeometry } from '../kit/mesh-vertices';
+import type { TrackLinkBatch } from './tank-rig';
 
 /** Draws links of one geometry and material, children of the parent, at most 32 of them. */
 export function instanceTrackLinks(parent: Object3D, links: readonly Mesh[]): TrackLinkBatch {

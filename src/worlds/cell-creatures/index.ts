@@ -13,12 +13,20 @@ export {
 } from './flora/membrane-art';
 export { type MembraneArtFrame, membraneArtId, sampleMembraneArtFrames } from './flora/placement';
 export type { NativeColliderPart } from './flora/prototypes';
-export { addFlatRing, addMesh, addTube, cellMaterial, curveThrough, listOf, type MeshOf } from './meshes';
+export {
+  addFlatRing,
+  addMesh,
+  addTube,
+  cellMaterial,
+  curveThrough,
+  listOf,
+  type MeshOf,
+  transformSnapshot,
+} from './meshes';
 export { CELL_PALETTE, hexColour } from './palette';
 export { type AttackPose, type AttackWeights, attackTimeline } from './rigs/attack-pose';
 export { createCellCreature, type RigsByKind } from './rigs/create-creature';
 export { type CellCreatureKind, CellCreatureRig } from './rigs/creature-rig';
 export { letRoundsPass } from './rigs/rig-meshes';
-export { type GapAt, type SupportGap, smallestGap, supportGap } from './rigs/support-gap';
 export { cellRandom, cellSeedHash } from './seeds';
 export { TissueMaterial } from './tissue-material';

@@ -9,7 +9,7 @@ import {
   TubeGeometry,
   Vector3,
 } from 'three';
-import type { Triple } from '../../math/vectors';
+import { type Triple, toQuadruple, toTriple } from '../../math/vectors';
 import { TissueMaterial } from './tissue-material';
 
 /** The same along all axes, or one for each. */
@@ -64,6 +64,11 @@ export function addFlatRing(
   const ring = addMesh(parent, new TorusGeometry(radius, 0.13, 6, 48), new MeshBasicMaterial({ color }), position);
   ring.rotation.x = Math.PI / 2;
   return ring;
+}
+
+/** For reports: how a part stands in its parent. */
+export function transformSnapshot({ position, quaternion, scale }: Object3D) {
+  return { position: toTriple(position), quaternion: toQuadruple(quaternion), scale: toTriple(scale) };
 }
 
 /** `count` things, each made from its index. */

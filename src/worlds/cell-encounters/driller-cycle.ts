@@ -1,6 +1,7 @@
 import { TIMINGS } from './timings';
 
-/** Points of DNA that one injection takes. */
+/** Points of an untouched DNA, and what one injection takes. */
+export const WHOLE_DNA = 100;
 export const INJECTION_DAMAGE = 4;
 
 /** A driller that sits on its pore. */

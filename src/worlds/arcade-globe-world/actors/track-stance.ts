@@ -1,5 +1,6 @@
 import { Box3, Quaternion, Vector3 } from 'three';
 import { attitudeOf, levelled } from '../../../math/attitude';
+import { placedVertices } from '../../../models/kit/mesh-vertices';
 import type { TankRig, TrackBelt } from '../../../models/tanks/tank-rig';
 import { type TrackSole, trackSolePoints } from '../../planet-trajectory';
 import type { SourceGlobeSurface } from '../ground/source-globe-surface';
@@ -55,12 +56,7 @@ export function trackStanceProbes(rig: Pick<TankRig, 'model' | 'source' | 'track
 
 /** The lowest vertex of each stretch of each edge; of equals, the outermost. */
 function lowerEdges({ atRest }: TrackBelt): Vector3[] {
-  const vertices = atRest.flatMap(({ geometry, matrix }) => {
-    const positions = geometry.getAttribute('position');
-    return Array.from({ length: positions.count }, (_, index) =>
-      new Vector3().fromBufferAttribute(positions, index).applyMatrix4(matrix),
-    );
-  });
+  const vertices = placedVertices(atRest);
   const { min, max } = new Box3().setFromPoints(vertices);
   const middle = (min.x + max.x) / 2;
   const rank = ({ x, y }: Vector3): number => y - 0.1 * Math.abs(x - middle);

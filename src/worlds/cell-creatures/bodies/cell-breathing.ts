@@ -1,7 +1,6 @@
 import type { Object3D, Vector3 } from 'three';
 import { smoothstep } from '../../../math/scalars';
-import { toQuadruple, toTriple } from '../../../math/vectors';
-import type { MeshOf } from '../meshes';
+import { type MeshOf, transformSnapshot } from '../meshes';
 import { RestPose } from './rest-pose';
 import type { CellShellMaterial } from './shell-material';
 
@@ -26,12 +25,6 @@ export const MITOCHONDRIA = 4;
 const INHALE = 0.36;
 
 const { sin, cos } = Math;
-
-const poseOf = ({ position, quaternion, scale }: Object3D) => ({
-  position: toTriple(position),
-  quaternion: toQuadruple(quaternion),
-  scale: toTriple(scale),
-});
 
 /** The envelope breathes, and everything inside drifts at a pace of its own. */
 export class CellBreathing {
@@ -78,13 +71,13 @@ export class CellBreathing {
       period: this.period,
       breath: this.breath(time),
       volumeFactor: this.volumeFactor,
-      root: poseOf(cell.group),
-      shell: poseOf(cell.envelope),
-      nucleus: poseOf(cell.nucleus),
-      dna: poseOf(cell.dna.group),
-      organelles: cell.organelles.map(poseOf),
-      vesicles: cell.organelles.slice(MITOCHONDRIA).map(poseOf),
-      reticulum: cell.reticulum.map(poseOf),
+      root: transformSnapshot(cell.group),
+      shell: transformSnapshot(cell.envelope),
+      nucleus: transformSnapshot(cell.nucleus),
+      dna: transformSnapshot(cell.dna.group),
+      organelles: cell.organelles.map(transformSnapshot),
+      vesicles: cell.organelles.slice(MITOCHONDRIA).map(transformSnapshot),
+      reticulum: cell.reticulum.map(transformSnapshot),
     };
   }
 

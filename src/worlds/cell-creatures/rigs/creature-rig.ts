@@ -1,9 +1,10 @@
 import { Group, InstancedMesh, Line, Mesh, Vector3 } from 'three';
 import type { HeightAt } from '../../../engine/contracts/ground-queries';
 import { type Triple, toTriple } from '../../../math/vectors';
+import type { SupportGap } from '../../../models/kit/mesh-vertices';
 import { type AttackPose, type AttackWeights, attackTimeline } from './attack-pose';
 import { freeUnlessShared } from './rig-meshes';
-import { type SupportGap, supportGap } from './support-gap';
+import { supportGap } from './support-gap';
 
 export type CellCreatureKind = 'driller' | 'macrophage' | 'guard';
 

@@ -1,6 +1,7 @@
 import { type BufferGeometry, Vector3 } from 'three';
 import { ConvexGeometry } from 'three/addons/geometries/ConvexGeometry.js';
 import { geometryHull } from '../../../models/kit/geometry-hull';
+import { centroidOf } from '../../../models/kit/mesh-vertices';
 import type { ColliderDescriptor, ColliderSolid } from '../surface/colliders/collider-descriptor';
 import { colliderShape } from '../surface/colliders/collider-shapes';
 
@@ -11,7 +12,7 @@ function convexSolid(geometry: BufferGeometry): ColliderSolid {
 
 /** The hull of some points, to draw and to collide with. Both stand at the points' centroid. */
 export function convexDescriptor(points: readonly Vector3[], id: string, ownerId: string) {
-  const position = points.reduce((sum, point) => sum.add(point), new Vector3()).divideScalar(points.length);
+  const position = centroidOf(points);
   const geometry = new ConvexGeometry(points.map((point) => point.clone().sub(position)));
   const descriptor: ColliderDescriptor = {
     id,

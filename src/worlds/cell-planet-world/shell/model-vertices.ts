@@ -1,21 +1,16 @@
-import { Box3, type Mesh, type Object3D, Vector3 } from 'three';
+import { Box3, type Mesh, type Object3D, type Vector3 } from 'three';
+import { visitVertices } from '../../../models/kit/mesh-vertices';
 import type { TankRig } from '../../../models/tanks/tank-rig';
-import { smallestGap } from '../../cell-creatures';
 
 /** Calls `visit` with every vertex of every instance, in an object's frame and in one reused vector. */
-function visitVertices(object: Object3D, meshes: readonly Mesh[], visit: (vertex: Vector3) => void): void {
+function visitInFrame(object: Object3D, meshes: readonly Mesh[], visit: (vertex: Vector3) => void): void {
   object.updateWorldMatrix(true, true);
-  const toObject = object.matrixWorld.clone().invert();
-  const vertex = new Vector3();
-  smallestGap(meshes, (x, y, z) => {
-    visit(vertex.set(x, y, z).applyMatrix4(toObject));
-    return 0;
-  });
+  visitVertices(meshes, visit, object.matrixWorld.clone().invert());
 }
 
 export function meshBoundsInFrame(object: Object3D, meshes: readonly Mesh[]): Box3 {
   const bounds = new Box3();
-  visitVertices(object, meshes, (vertex) => bounds.expandByPoint(vertex));
+  visitInFrame(object, meshes, (vertex) => bounds.expandByPoint(vertex));
   return bounds;
 }
 
@@ -26,7 +21,7 @@ export function soleVertices({ g, trackBelts }: TankRig, top: number): Vector3[]
 
 export function verticesBelow(object: Object3D, meshes: readonly Mesh[], top: number): Vector3[] {
   const low: Vector3[] = [];
-  visitVertices(object, meshes, (vertex) => {
+  visitInFrame(object, meshes, (vertex) => {
     if (vertex.y <= top) low.push(vertex.clone().applyMatrix4(object.matrixWorld));
   });
   return low;

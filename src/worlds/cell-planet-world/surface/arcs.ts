@@ -40,12 +40,15 @@ export function basisAbout(normal: Vector3, reference: Readonly<Vector3>): Tange
   return { normal, right, forward: right.clone().cross(normal).normalize() };
 }
 
-/** The direction that lies u m along a frame's `right` and v m along its `forward`; a terrain gives its ground. */
+/**
+ * The direction that lies u m along a frame's `right` and v m along its `forward`; a terrain gives its ground. The two
+ * axes may lie in a slope: the way is levelled, or the arc would come out short.
+ */
 export function directionAt(frame: TangentBasis, u: number, v: number, radius: number, out = new Vector3()): Vector3 {
   const arc = flatLength(u, v);
   if (arc < 1e-8) return out.copy(frame.normal);
-  out.copy(frame.right).multiplyScalar(u).addScaledVector(frame.forward, v).divideScalar(arc);
-  return arcStep(frame.normal, out, arc, radius, out);
+  out.copy(frame.right).multiplyScalar(u).addScaledVector(frame.forward, v);
+  return arcStep(frame.normal, tangentToward(out, frame.normal, out), arc, radius, out);
 }
 
 /** One of `count` directions that share the sphere evenly, from +y down. `twist` turns them all about y, rad. */

@@ -1,6 +1,7 @@
-import { Box3, Vector3 } from 'three';
+import { Box3, type Vector3 } from 'three';
 import { lerp } from '../../../math/scalars';
 import { type Triple, toTriple } from '../../../math/vectors';
+import { placedVertices } from '../../../models/kit/mesh-vertices';
 import type { TankRig, TrackBelt } from '../../../models/tanks/tank-rig';
 
 /** Where a tank's model stands on the ground, in its own frame. Without tracks: infinitely high, on no points. */
@@ -24,19 +25,10 @@ export function trackSolePoints(rig: Pick<TankRig, 'model' | 'source' | 'trackBe
 }
 
 function measure(tracks: readonly TrackBelt[]): TrackSole {
-  const belts = tracks.map(verticesOf);
+  const belts = tracks.map(({ atRest }) => placedVertices(atRest));
   const soleLocalY = belts.flat().reduce((lowest, { y }) => Math.min(lowest, y), Number.POSITIVE_INFINITY);
   const solePoints = belts.flatMap((belt) => alongEdges(belt.filter(({ y }) => y < soleLocalY + SOLE_THICKNESS)));
   return { soleLocalY, solePoints };
-}
-
-function verticesOf({ atRest }: TrackBelt): Vector3[] {
-  return atRest.flatMap(({ geometry, matrix }) => {
-    const positions = geometry.getAttribute('position');
-    return Array.from({ length: positions.count }, (_, index) =>
-      new Vector3().fromBufferAttribute(positions, index).applyMatrix4(matrix),
-    );
-  });
 }
 
 /** The vertices nearest to evenly spaced places along both long edges of a sole. */

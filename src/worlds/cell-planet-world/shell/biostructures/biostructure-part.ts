@@ -2,6 +2,7 @@ import { Box3, Group, Mesh, Quaternion, Sphere, Vector3 } from 'three';
 import { UP } from '../../../../math/axes';
 import { segmentWithinRadius } from '../../../../math/segments';
 import { type Point3, type Triple, toTriple } from '../../../../math/vectors';
+import { centroidOf } from '../../../../models/kit/mesh-vertices';
 import { listOf, type MeshOf, type TissueMaterial } from '../../../cell-creatures';
 import type { ColliderDescriptor } from '../../surface/colliders/collider-descriptor';
 import { meshContact } from '../../surface/mesh-contact';
@@ -23,11 +24,7 @@ function triangleMiddles({ geometry, matrixWorld }: Mesh): Vector3[] {
   const corners = geometry.getAttribute('position');
   const corner = (index: number) => new Vector3().fromBufferAttribute(corners, index);
   return listOf(corners.count / 3, (face) =>
-    corner(3 * face)
-      .add(corner(3 * face + 1))
-      .add(corner(3 * face + 2))
-      .divideScalar(3)
-      .applyMatrix4(matrixWorld),
+    centroidOf(listOf(3, (next) => corner(3 * face + next))).applyMatrix4(matrixWorld),
   );
 }
 

@@ -71,7 +71,7 @@ function lintel(third: number): Vector3[] {
   });
 }
 
-function planArch(): PartPlan[] {
+function makeArch(): PartPlan[] {
   const pillar = (label: string, side: number, colour: number): PartPlan => ({
     label,
     hp: HP.plain,
@@ -88,7 +88,7 @@ function planArch(): PartPlan[] {
   ];
 }
 
-function planFolds(): PartPlan[] {
+function makeFolds(): PartPlan[] {
   const folds = [
     { label: 'Наружная складка', hp: HP.plain, height: 15 },
     { label: 'Складка цистерны', hp: HP.strong, height: 22 },
@@ -107,7 +107,7 @@ function planFolds(): PartPlan[] {
   });
 }
 
-function planWell(): PartPlan[] {
+function makeWell(): PartPlan[] {
   return ['нефрит', 'перламутр', 'тень'].map((name, rib) => {
     const hulls = [-0.27, 0.27].map((aside) => {
       const angle = (2 * PI * rib) / 3 + aside;
@@ -118,7 +118,7 @@ function planWell(): PartPlan[] {
   });
 }
 
-function planCourt(): PartPlan[] {
+function makeCourt(): PartPlan[] {
   const vesicles = [
     { label: 'Розовая везикула', u: -20, v: 0, x: 9, z: 11, height: 17, bend: 1.1, color: 0xc4d7b5 },
     { label: 'Янтарная везикула', u: 20, v: 2, x: 10, z: 12, height: 24, bend: -1.7, color: 0xe4c17d },
@@ -146,7 +146,7 @@ export const BIOSTRUCTURE_FAMILIES: readonly BiostructureFamily[] = [
     ],
     clearance: { width: 21.6, height: 17 },
     bands: 'pow(max(0.0, 0.5 + 0.5 * sin(4.0 * atan(p.z, p.x) + 0.7 * p.y)), 3.0)',
-    plan: planArch,
+    plan: makeArch,
   },
   {
     regionKind: 'folds',
@@ -161,7 +161,7 @@ export const BIOSTRUCTURE_FAMILIES: readonly BiostructureFamily[] = [
     ],
     clearance: null,
     bands: 'pow(max(0.0, 0.5 + 0.5 * cos(1.7 * p.y + 1.3 * sin(0.4 * p.x))), 5.0)',
-    plan: planFolds,
+    plan: makeFolds,
   },
   {
     regionKind: 'pores',
@@ -176,7 +176,7 @@ export const BIOSTRUCTURE_FAMILIES: readonly BiostructureFamily[] = [
     ],
     clearance: { gaps: 3, minimumGap: 17 },
     bands: 'pow(max(0.0, 0.5 + 0.5 * cos(2.7 * p.x + sin(0.32 * p.y))), 6.0)',
-    plan: planWell,
+    plan: makeWell,
   },
   {
     regionKind: 'vesicle-berth',
@@ -192,6 +192,6 @@ export const BIOSTRUCTURE_FAMILIES: readonly BiostructureFamily[] = [
     ],
     clearance: { entryWidth: 21 },
     bands: 'pow(max(0.0, 0.5 + 0.5 * sin(0.7 * p.y + 1.4 * sin(0.55 * p.x))), 5.0)',
-    plan: planCourt,
+    plan: makeCourt,
   },
 ];

@@ -1,12 +1,10 @@
 import { type Mesh, type Object3D, Vector3 } from 'three';
 import type { SphericalSurface, SurfaceFrame } from '../../../../engine/contracts/spherical-surface';
-import { levelled } from '../../../../math/attitude';
-import { flatLength } from '../../../../math/scalars';
 import { segmentWithinRadius } from '../../../../math/segments';
 import { type Point3, toTriple } from '../../../../math/vectors';
 import { type Impact, ImpactQueue } from '../../../cell-encounters';
 import { type PulledKind, surfaceFrame } from '../../../planet-trajectory';
-import { arcStep, tangentToward } from '../../surface/arcs';
+import { directionAt, tangentToward } from '../../surface/arcs';
 import type { ColliderDescriptor } from '../../surface/colliders/collider-descriptor';
 import type { Fracture } from '../../surface/fragments/fracture-options';
 import { meshContact } from '../../surface/mesh-contact';
@@ -107,10 +105,7 @@ export class MembranePump implements ShotTarget {
   /** The place u m along `right` and v m along `forward`, so high above the ground. */
   point(u: number, v: number, height = 0): Vector3 {
     const { terrain } = this.manager;
-    const way = this.frame.right.clone().multiplyScalar(u).addScaledVector(this.frame.forward, v);
-    // The frame lies in the sloping ground: along it the arc would come out short.
-    levelled(way, this.normal).normalize();
-    return terrain.surfacePoint(arcStep(this.normal, way, flatLength(u, v), terrain.radius), height);
+    return terrain.surfacePoint(directionAt({ ...this.frame, normal: this.normal }, u, v, terrain.radius), height);
   }
 
   aimPoint(): Vector3 {

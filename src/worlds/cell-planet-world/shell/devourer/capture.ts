@@ -5,18 +5,16 @@ import { Vector3 } from 'three';
 import type { SphericalSurface } from '../../../../engine/contracts/spherical-surface';
 import { boxCorners } from '../../../../engine/library';
 import { levelled } from '../../../../math/attitude';
-import { UP } from '../../../../math/axes';
 import { smoothBetween } from '../../../../math/scalars';
 import { areCloserThan, copyPoint, type Point3 } from '../../../../math/vectors';
 import type { PulledKind } from '../../../planet-trajectory';
-import { arcBetween } from '../../surface/arcs';
+import { isInSafeZone } from '../../surface/safe-zone';
 import { DEVOURER_TIMES, TRAP } from './devourer-figures';
 import type { WallPanel } from './devourer-part';
 import type { GroundSite } from './ground-site';
 
-/** m from its home, and from the north pole, where the player arrives and is left alone. */
+/** m from its home. */
 const TRIGGER_RADIUS = 70;
-const QUIET_CAP = 55;
 /** A tank so high above the ground is out of its reach, m. */
 const AIRBORNE = 8;
 /** The whole tank must stand this far inside the ring, m. */
@@ -34,7 +32,7 @@ const up = new Vector3();
 
 export function isPrey(terrain: SphericalSurface, home: GroundSite, hull: Readonly<Point3>): boolean {
   if (!areCloserThan(hull, home.position, TRIGGER_RADIUS)) return false;
-  return arcBetween(terrain.upAt(hull, up), UP, terrain.radius) >= QUIET_CAP && terrain.signedDistance(hull) < AIRBORNE;
+  return !isInSafeZone(terrain, hull) && terrain.signedDistance(hull) < AIRBORNE;
 }
 
 /** m/s² towards the centre, so many seconds into the closing; shells feel nothing. */

@@ -1,7 +1,7 @@
-import { Group, InstancedMesh, Mesh, type Object3D, Vector3 } from 'three';
+import { Group, InstancedMesh, Mesh, Vector3 } from 'three';
 import type { RandomStream } from '../../../../math/random-streams';
 import { eased } from '../../../../math/scalars';
-import { toQuadruple, toTriple } from '../../../../math/vectors';
+import { transformSnapshot } from '../../../cell-creatures';
 import type { StandingRig } from '../../surface/encounters/ground-fit';
 import { FAUNA_BODIES, type FaunaBody, type FaunaShapes } from './fauna-bodies';
 import type { FaunaKind, FaunaPose } from './fauna-kinds';
@@ -9,17 +9,13 @@ import type { FaunaKind, FaunaPose } from './fauna-kinds';
 /** How far an inner part strays along each axis, m, and how fast it follows, 1/s. */
 const DRIFT = { x: 0.25, y: 0.2, z: 0.24, ease: 1.35 };
 
-function transformSnapshot({ position, quaternion, scale }: Object3D) {
-  return { position: toTriple(position), quaternion: toQuadruple(quaternion), scale: toTriple(scale) };
-}
-
 /** The model of one creature. */
 export class FaunaRig implements StandingRig {
   readonly root = new Group();
   readonly body: FaunaBody;
   revision = 0;
   private readonly drifting: { mesh: Mesh; rest: Vector3; target: Vector3 }[];
-  private driftTimer = 0;
+  private internalTimer = 0;
 
   constructor(kind: FaunaKind, shapes: FaunaShapes) {
     const { root } = this;
@@ -42,9 +38,9 @@ export class FaunaRig implements StandingRig {
 
   pose(pose: FaunaPose, dt: number, random: RandomStream): void {
     if (this.body.pose(pose)) this.revision++;
-    this.driftTimer -= dt;
-    if (this.driftTimer <= 0) {
-      this.driftTimer = 1.1 + 1.8 * random();
+    this.internalTimer -= dt;
+    if (this.internalTimer <= 0) {
+      this.internalTimer = 1.1 + 1.8 * random();
       for (const { rest, target } of this.drifting) {
         target.set((random() - 0.5) * DRIFT.x, (random() - 0.5) * DRIFT.y, (random() - 0.5) * DRIFT.z).add(rest);
       }

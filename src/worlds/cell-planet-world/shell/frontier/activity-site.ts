@@ -1,5 +1,6 @@
 import type { Group, Vector3 } from 'three';
 import { toTriple } from '../../../../math/vectors';
+import { WHOLE_DNA } from '../../../cell-encounters';
 import type { WaveSpec } from '../../surface/encounters/waves';
 import type { FrontierActivities } from './frontier-activities';
 import { ReceptorLook } from './frontier-look';
@@ -14,9 +15,6 @@ export interface ActivityRemaining {
   actors: number;
   infected: boolean;
 }
-
-/** % */
-export const WHOLE_DNA = 100;
 
 const KIND_BY_REGION: Readonly<Record<string, ActivityKind>> = {
   pores: 'defend',

@@ -2,6 +2,7 @@ import { CylinderGeometry, Group, Mesh, type Object3D, SphereGeometry, type Vect
 import type { SphericalSurface } from '../../../../engine/contracts/spherical-surface';
 import { UP } from '../../../../math/axes';
 import { addMesh, createDnaHelix, type DnaHelix, listOf, type MeshOf, TissueMaterial } from '../../../cell-creatures';
+import { WHOLE_DNA } from '../../../cell-encounters';
 import { draped, PoreLooks, rimOf } from '../../surface/encounters/hub-look';
 import { PatternedTissue } from '../patterned-tissue';
 
@@ -75,7 +76,7 @@ export class ReceptorLook {
   readonly petals: Mesh[];
   private readonly core: MeshOf<TissueMaterial>;
   private readonly helix: DnaHelix | null = null;
-  private shownDna = 100;
+  private shownDna = WHOLE_DNA;
 
   constructor(kit: FrontierKit, name: string, position: Vector3, keepsDna: boolean) {
     const group = kit.stand(name, position);
@@ -110,7 +111,7 @@ export class ReceptorLook {
     for (let petal = 0; petal < petals.length; petal++) petals[petal]!.visible = reserve === 0 || petal < reserve;
     if (!helix || dna === this.shownDna) return;
     this.shownDna = dna;
-    helix.pose(1 - dna / 100);
+    helix.pose(1 - dna / WHOLE_DNA);
     helix.group.visible = dna > 0;
     helix.group.updateWorldMatrix(false, true);
   }

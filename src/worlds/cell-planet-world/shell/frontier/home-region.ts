@@ -1,7 +1,7 @@
 import type { Vector3 } from 'three';
 import type { SphericalSurface } from '../../../../engine/contracts/spherical-surface';
 import { type PlanetLocations, surfaceFrame } from '../../../planet-trajectory';
-import { arcStep, tangentToward } from '../../surface/arcs';
+import { directionAt } from '../../surface/arcs';
 
 /** A piece of land with a raider and an activity site. (u, v) are m of arc along its `right` and its `forward`. */
 export interface HomeRegion {
@@ -59,11 +59,8 @@ export function buildFrontierIntroRegion(world: {
       [18, 8],
       [0, 22],
     ],
-    point(u = 0, v = 0, height = 0) {
-      // The axes lie in the slope: unless it is levelled, a step along them comes out short.
-      const heading = tangentToward(right.clone().multiplyScalar(u).addScaledVector(forward, v), normal);
-      return terrain.surfacePoint(arcStep(normal, heading, Math.hypot(u, v), terrain.radius), height);
-    },
+    point: (u = 0, v = 0, height = 0) =>
+      terrain.surfacePoint(directionAt({ normal, right, forward }, u, v, terrain.radius), height),
   };
 }
 

@@ -2,7 +2,8 @@
 
 import type { PlayerRecord } from '../../../../engine/contracts/player-record';
 import { modulesDamaged, repairModules } from '../../../../engine/library';
-import { type ActivitySite, WHOLE_DNA } from './activity-site';
+import { WHOLE_DNA } from '../../../cell-encounters';
+import type { ActivitySite } from './activity-site';
 import type { FrontierWorld } from './frontier-activities';
 
 export interface ReceptorOutcome {

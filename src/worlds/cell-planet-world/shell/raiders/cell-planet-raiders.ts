@@ -1,10 +1,9 @@
 import { type Object3D, Vector3 } from 'three';
-import { UP } from '../../../../math/axes';
 import { pushBounded } from '../../../../math/lists';
 import { areCloserThan, type Point3 } from '../../../../math/vectors';
-import { arcBetween, tangentToward } from '../../surface/arcs';
-import { SAFE_ZONE } from '../../surface/encounters/cell-planet-enemies';
+import { tangentToward } from '../../surface/arcs';
 import { isPositive, isRunning } from '../../surface/running';
+import { isInSafeZone } from '../../surface/safe-zone';
 import { nearestContact } from '../../surface/shot-target';
 import type { EventFields, WorldEvent } from '../../surface/world-event';
 import { type FrontierOptions, firstRegions, MOST_REGIONS } from '../frontier/home-region';
@@ -92,8 +91,7 @@ export class CellPlanetRaiders {
 
   /** Nobody is shot at where they arrive. */
   outsideSafeStart(): boolean {
-    const { physics } = this.world;
-    return arcBetween(physics.upAt(this.playerPosition, point), UP, physics.radius) > SAFE_ZONE;
+    return !isInSafeZone(this.world.physics.terrain, this.playerPosition);
   }
 
   lineOfSight(from: Vector3, to: Vector3): boolean {

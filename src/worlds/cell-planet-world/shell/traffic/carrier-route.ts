@@ -32,6 +32,17 @@ export interface CarrierPose {
   height: number;
 }
 
+/** How near a carrier's belly comes to what lies under the whole route, m. */
+interface ClearanceReport {
+  readonly samples: number;
+  readonly minBellyToTerrain: number;
+  /** Null where the route passes over no roof. */
+  readonly minBellyToNearbyRoof: number | null;
+  readonly maximumDeckHeight: number;
+  readonly roofCaps: number;
+  readonly method: string;
+}
+
 /** Something solid that the route rises over. Lengths in m of arc from its middle; `roof` is over the base radius. */
 interface RoofCap {
   readonly id: string;
@@ -91,7 +102,7 @@ export class CarrierRoute {
   readonly startPhase: number;
   readonly deckAltitude: number;
   readonly roofCaps: readonly RoofCap[];
-  private clearance?: ReturnType<CarrierRoute['measureClearance']>;
+  private clearance?: ClearanceReport;
 
   constructor(
     private readonly ground: RouteGround,
@@ -133,7 +144,7 @@ export class CarrierRoute {
     return out;
   }
 
-  measureClearance() {
+  measureClearance(): ClearanceReport {
     const { ground, roofCaps } = this;
     const direction = new Vector3();
     const overGround: number[] = [];

@@ -56,7 +56,7 @@ interface BodyRecord {
   readonly owner?: string;
 }
 
-/** Half width and height of the probe, m. */
+/** Half width and height of the probe, m. Raiders ask as guards. */
 const PROBES: Readonly<Record<string, { half: number; height: number }>> = {
   macrophage: { half: 3, height: 3 },
   guard: { half: 2.2, height: 2 },

@@ -1,7 +1,6 @@
 import type { Body } from 'cannon-es';
 import type { CollideEvent } from '../../../../engine/library';
 import type { Point3, Quadruple, Rotation, Triple } from '../../../../math/vectors';
-import type { ShotTarget } from '../shot-target';
 
 export type VectorLike = Readonly<Point3> | Triple;
 export type RotationLike = Readonly<Rotation> | Quadruple;
@@ -44,8 +43,6 @@ interface ColliderBody {
   angularVelocity?: VectorLike;
   /** Rays pass the body: its owner answers them from its meshes, as a contact source. */
   visualRaycast?: boolean;
-  entity?: ShotTarget;
-  target?: ShotTarget;
   /** Runs inside the physics step, with a reused event: only take notes. */
   onCollide?(event: CollideEvent, body: Body): void;
 }

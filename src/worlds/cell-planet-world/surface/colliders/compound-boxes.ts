@@ -1,12 +1,7 @@
 import { Box3, type BufferGeometry, Matrix4, Mesh, type Object3D, Vector3 } from 'three';
+import type { PlacedGeometry } from '../../../../models/kit/mesh-vertices';
 import type { NativeColliderPart } from '../../../cell-creatures';
 import { geometryShapeKey } from './shape-key';
-
-export interface PlacedGeometry {
-  readonly geometry: BufferGeometry;
-  /** Into the frame of the boxes. */
-  readonly matrix: Matrix4;
-}
 
 /** Along the axes of its frame. */
 export interface CompoundBox {

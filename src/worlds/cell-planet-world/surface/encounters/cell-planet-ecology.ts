@@ -1,5 +1,6 @@
 import { Group, type Mesh, type Object3D, type Vector3 } from 'three';
 import { toTriple } from '../../../../math/vectors';
+import { WHOLE_DNA } from '../../../cell-encounters';
 import type { PlanetTerrain } from '../../../planet-trajectory';
 import type { CellInteractables } from '../props/cell-interactables';
 import type { WorldEvent } from '../world-event';
@@ -31,7 +32,6 @@ export interface DnaHub extends Shore {
   destroyed: boolean;
 }
 
-const WHOLE_DNA = 100;
 const HUB_HP = 100;
 const SHORE_REWARD = 300;
 /** 1/s */

@@ -1,10 +1,10 @@
 import { Vector3 } from 'three';
-import { UP } from '../../../../math/axes';
 import { pushBounded } from '../../../../math/lists';
 import { type Point3, toTriple } from '../../../../math/vectors';
 import { runSubSteps } from '../../../cell-encounters';
 import { arcBetween } from '../arcs';
 import { isPositive } from '../running';
+import { isInSafeZone } from '../safe-zone';
 import { nearestContact } from '../shot-target';
 import type { EventFields, WorldEvent } from '../world-event';
 import type { EncounterOptions, EncounterPlayer } from './encounter-options';
@@ -14,8 +14,7 @@ import { buildWave, type EncounterWave } from './waves';
 const MOST_WAVES = 5;
 const MOST_ACTORS = 16;
 const KEPT_EVENTS = 80;
-/** m of arc round the place of arrival, the north pole, within which nothing hunts the tank. */
-export const SAFE_ZONE = 55;
+
 /** m of arc from the tank within which a wave is shown. */
 const NEAR = { compact: 85, detailed: 280 };
 /** Cosine of the steepest slope that an actor walks on, about 58°. */
@@ -75,7 +74,7 @@ export class CellPlanetEnemies {
   }
 
   safePlayer(): boolean {
-    return arcBetween(this.playerNormal(direction), UP, this.radius) < SAFE_ZONE;
+    return isInSafeZone(this.terrain, this.player.position);
   }
 
   update(dt: number): void {

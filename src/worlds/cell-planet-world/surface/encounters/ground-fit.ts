@@ -1,7 +1,7 @@
 import { type Mesh, type Object3D, Vector3 } from 'three';
 import type { SphericalSurface } from '../../../../engine/contracts/spherical-surface';
 import { attitudeOf } from '../../../../math/attitude';
-import { type SupportGap, smallestGap } from '../../../cell-creatures';
+import { type SupportGap, smallestGap } from '../../../../models/kit/mesh-vertices';
 import { arcStep, tangentToward } from '../arcs';
 import { SupportCloud } from './support-cloud';
 
@@ -35,7 +35,7 @@ const patchGaps: number[] = [];
 
 /** Stands a creature on a planet's slope, with its lowest point just clear of the exact ground. */
 export class GroundFit {
-  private readonly cloud = new SupportCloud();
+  private readonly supportCloud = new SupportCloud();
   private cloudRevision = -1;
   private revision = -1;
   private readonly direction = new Vector3();
@@ -52,7 +52,7 @@ export class GroundFit {
 
   /** Points in the cloud that was last used. */
   get samples(): number {
-    return this.cloud.count;
+    return this.supportCloud.count;
   }
 
   /** Call it after posing the rig, with a unit direction. It costs nothing while pose, place and heading stay. */
@@ -68,12 +68,12 @@ export class GroundFit {
     const isGrounded = altitude < GROUNDED;
     if (isGrounded && this.cloudRevision !== rig.revision) {
       rig.refresh();
-      this.cloud.measure(rig.root, rig.supportMeshes);
+      this.supportCloud.measure(rig.root, rig.supportMeshes);
       this.cloudRevision = rig.revision;
     }
     ground.surfacePoint(direction, altitude, rig.root.position);
     attitudeOf(this.slope(), forward, rig.root.quaternion);
-    if (isGrounded && this.cloud.count > 0) this.settle();
+    if (isGrounded && this.supportCloud.count > 0) this.settle();
     rig.refresh();
   }
 
@@ -109,7 +109,7 @@ export class GroundFit {
 
   /** Asks the exact ground once for each patch, and then only for the points that can still be nearer to it. */
   private leastGap(): number {
-    const { points, patchOf, lowest, count, patchCount } = this.cloud;
+    const { points, patchOf, lowest, count, patchCount } = this.supportCloud;
     const scale = this.rig.root.scale.y;
     let least = Infinity;
     for (let patch = 0; patch < patchCount; patch++) {
@@ -125,11 +125,13 @@ export class GroundFit {
   }
 
   private gapOf(index: number): number {
-    return this.ground.signedDistance(point.copy(this.cloud.points[index]!).applyMatrix4(this.rig.root.matrixWorld));
+    return this.ground.signedDistance(
+      point.copy(this.supportCloud.points[index]!).applyMatrix4(this.rig.root.matrixWorld),
+    );
   }
 }
 
 /** For reports: over every vertex of every mesh and instance. */
 export function measureSupportGap(meshes: readonly Mesh[], ground: Pick<Ground, 'signedDistance'>): SupportGap {
-  return smallestGap(meshes, (x, y, z) => ground.signedDistance(point.set(x, y, z)));
+  return smallestGap(meshes, (vertex) => ground.signedDistance(vertex));
 }

@@ -42,7 +42,6 @@ const local = new Vector3();
 export class PlanetBioActor implements ShotTarget {
   readonly id: string;
   readonly kind: BioActorKind;
-  readonly type: BioActorKind;
   readonly index: number;
   readonly pore: Pore | null;
   readonly spec: BioActorSpec;
@@ -84,7 +83,7 @@ export class PlanetBioActor implements ShotTarget {
     const spec = BIO_ACTOR_SPECS[kind];
     const rig = createCellCreature(kind);
     this.id = id;
-    this.kind = this.type = kind;
+    this.kind = kind;
     this.index = index;
     this.pore = pore ?? null;
     this.spec = spec;

@@ -1,4 +1,5 @@
-import { InstancedMesh, Matrix4, type Mesh, type Object3D, Vector3 } from 'three';
+import { Matrix4, type Mesh, type Object3D, Vector3 } from 'three';
+import { visitVertices } from '../../../../models/kit/mesh-vertices';
 
 /** In the root's own units: of each such square, seen from above, the lowest vertex is kept. */
 const CELL = 0.12;
@@ -8,9 +9,6 @@ const CELLS_IN_PATCH = 4;
 const GRID = 128;
 
 const toRoot = new Matrix4();
-const meshToRoot = new Matrix4();
-const vertexToRoot = new Matrix4();
-const vertex = new Vector3();
 /** Which point each cell has, and which number each patch; −1 for none. */
 const cells = new Int16Array(GRID * GRID);
 const patches = new Int16Array(GRID * GRID);
@@ -34,33 +32,20 @@ export class SupportCloud {
     this.count = 0;
     cells.fill(-1);
     toRoot.copy(root.matrixWorld).invert();
-    for (const mesh of meshes) {
-      meshToRoot.multiplyMatrices(toRoot, mesh.matrixWorld);
-      if (!(mesh instanceof InstancedMesh)) this.addVertices(mesh, meshToRoot);
-      else {
-        for (let instance = 0; instance < mesh.count; instance++) {
-          mesh.getMatrixAt(instance, vertexToRoot);
-          this.addVertices(mesh, vertexToRoot.premultiply(meshToRoot));
-        }
-      }
-    }
+    visitVertices(meshes, this.addVertex, toRoot);
     this.sortIntoPatches();
   }
 
-  private addVertices({ geometry }: Mesh, matrix: Matrix4): void {
+  private readonly addVertex = (vertex: Vector3): void => {
     const { points } = this;
-    const places = geometry.getAttribute('position');
-    for (let index = 0; index < places.count; index++) {
-      vertex.fromBufferAttribute(places, index).applyMatrix4(matrix);
-      const cell = squareOf(vertex.x, vertex.z, CELL);
-      const kept = cells[cell]!;
-      if (kept < 0) {
-        cells[cell] = this.count;
-        points[this.count] ??= new Vector3();
-        points[this.count++]!.copy(vertex);
-      } else if (vertex.y < points[kept]!.y) points[kept]!.copy(vertex);
-    }
-  }
+    const cell = squareOf(vertex.x, vertex.z, CELL);
+    const kept = cells[cell]!;
+    if (kept < 0) {
+      cells[cell] = this.count;
+      points[this.count] ??= new Vector3();
+      points[this.count++]!.copy(vertex);
+    } else if (vertex.y < points[kept]!.y) points[kept]!.copy(vertex);
+  };
 
   private sortIntoPatches(): void {
     const { points, lowest } = this;

@@ -1,6 +1,7 @@
 import { Matrix4, Mesh, type Object3D, Vector3 } from 'three';
 import { withoutDoubles } from '../../../../engine/library';
 import { toTriple } from '../../../../math/vectors';
+import { centroidOf } from '../../../../models/kit/mesh-vertices';
 import { listOf } from '../../../cell-creatures';
 
 /** A hard part belongs to the rigid body; one that tears is lost where it scrapes the ground. */
@@ -19,10 +20,6 @@ export type PartKind = keyof typeof PART_KINDS;
 /** Of the corners of a mesh's triangles, in their order. */
 function cornerOf({ geometry }: Mesh, corner: number): Vector3 {
   return new Vector3().fromBufferAttribute(geometry.getAttribute('position'), geometry.index?.getX(corner) ?? corner);
-}
-
-export function centroidOf(points: readonly Vector3[]): Vector3 {
-  return points.reduce((sum, point) => sum.add(point), new Vector3()).divideScalar(points.length);
 }
 
 /** One thing of a cell that breaks by itself. Whoever asks for places has brought the world matrices up to date. */

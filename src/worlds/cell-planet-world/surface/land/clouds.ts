@@ -22,7 +22,7 @@ const VAPOUR = /* glsl */ `
 outgoingLight = 0.9 * outgoingLight + diffuseColor.rgb * vec3(0.8, 0.88, 1.05);
 diffuseColor.a *= smoothstep(0.2, 0.7, dot(normal, normalize(vViewPosition))) * smoothstep(3.0, 14.0, length(vViewPosition));`;
 
-export function createClouds(radius: number, random: RandomStream): InstancedMesh {
+export function makeClouds(radius: number, random: RandomStream): InstancedMesh {
   const material = new MeshLambertMaterial({ ...CLEAR, color: 0xfffbef, opacity: 0.88 });
   material.onBeforeCompile = (shader) => {
     shader.fragmentShader = patchShader(shader.fragmentShader, { before: '#include <opaque_fragment>', put: VAPOUR });

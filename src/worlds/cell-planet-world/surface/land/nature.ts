@@ -5,11 +5,11 @@ import { positionRandom } from '../../../../math/random-streams';
 import { toTriple } from '../../../../math/vectors';
 import type { PlanetLocations, PlanetTerrain, PlanetTopography } from '../../../planet-trajectory';
 import type { InteractableEntry } from '../props/interactable-entry';
-import { createClouds } from './clouds';
+import { makeClouds } from './clouds';
 import { NatureBatches } from './nature-batches';
 import { NatureModels } from './nature-models';
 import { NatureSites, type Site } from './nature-sites';
-import { createRiver } from './river-ribbon';
+import { makeRiver } from './river-ribbon';
 
 export interface NatureWorld {
   readonly ctx: { readonly seed: number; quality(): QualityLevel };
@@ -66,8 +66,8 @@ export class CellPlanetNature {
     this.batches.build(this.root);
     for (const entry of this.entries) interactables.register(entry);
 
-    this.river = createRiver(locations, topography, this.riverTime);
-    this.clouds = createClouds(terrain.radius, random);
+    this.river = makeRiver(locations, topography, this.riverTime);
+    this.clouds = makeClouds(terrain.radius, random);
     this.root.name = 'miniature-forests';
     this.cloudRoot.name = 'moving-planet-clouds';
     scene.add(this.root, this.river, this.cloudRoot.add(this.clouds));

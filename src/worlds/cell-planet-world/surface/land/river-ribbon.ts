@@ -10,7 +10,7 @@ const LIFT = 0.035;
 const MOUTH = 7;
 
 /** The water of the river that rings the x axis. */
-export function createRiver(locations: PlanetLocations, topography: PlanetTopography, time: IUniform<number>): Mesh {
+export function makeRiver(locations: PlanetLocations, topography: PlanetTopography, time: IUniform<number>): Mesh {
   const { radius, lakes } = locations;
   const positions: number[] = [];
   const colours: number[] = [];

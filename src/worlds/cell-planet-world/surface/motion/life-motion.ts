@@ -67,7 +67,7 @@ export class CellPlanetLifeMotion implements FloraSway, VesicleFlow {
     this.waves.update(dt);
     this.scanIn -= dt;
     if (this.scanIn <= 0) this.scan();
-    this.stream.pose();
+    this.stream.poseFlow();
   }
 
   scan(): void {
@@ -112,8 +112,8 @@ export class CellPlanetLifeMotion implements FloraSway, VesicleFlow {
       time: this.time,
       features: ['anchored-cilia', 'surface-vesicle-currents', 'event-driven-tissue-waves'],
       movingCounts: { receptors: bases.length, vesicles: stream.items.length, renderBatches: flora.records.size + 2 },
-      reactions: { total: waves.started, active: waves.active, events: [...this.reactions] },
-      sampleLandmarks: { anchoredBases: bases.slice(0, SAMPLED_BASES), vesicles: stream.samples() },
+      reactions: { total: waves.waveIndex, active: waves.active, events: [...this.reactions] },
+      sampleLandmarks: { anchoredBases: bases.slice(0, SAMPLED_BASES), vesicles: stream.flowSamples() },
       limits: { reactionWaves: WAVE_SLOTS, newPhysicsBodies: 0, solidTransformsChanged: 0 },
     };
   }

@@ -8,6 +8,8 @@ import { PULSE_GLSL, type TissueWaves } from './tissue-waves';
 /** In the plant's own space, m: it is anchored up to `foot`, and sways fully `bend` above that. */
 const STALK = { foot: 0.45, bend: 4 };
 
+/** In the plant's own space, m: no vertex sways farther. */
+export const SWAY_REACH = 0.9;
 /** A slow swing at the plant's own pace, a quick tremor, and the shake of a passing wave: m, rad/s and rad. */
 const ALONG_X = { swing: 0.27, rate: 0.83, lag: 1, shift: 0, tremor: 0.095, quick: 1.41, quickLag: 1.7, shake: 0.21 };
 const ALONG_Z = { swing: 0.19, rate: 0.59, lag: 0.73, shift: 0.7, tremor: 0.07, quick: 1.13, quickLag: 1, shake: 0.17 };

@@ -9,7 +9,7 @@ import {
 } from 'three';
 import { toTriple } from '../../../../math/vectors';
 import { sineHash } from './sine-hash';
-import { patchMaterial } from './sway';
+import { patchMaterial, SWAY_REACH } from './sway';
 import type { TissueWaves } from './tissue-waves';
 
 export interface SwayRecord {
@@ -25,8 +25,6 @@ export interface SwayRecord {
 }
 
 const SWAYING = new Set(['membrane-fork', 'membrane-fan', 'membrane-hook']);
-/** m: no vertex sways farther. */
-const REACH = 0.9;
 
 const matrix = new Matrix4();
 
@@ -75,7 +73,7 @@ export class SwayingFlora {
     }
     const geometry = mesh.geometry.clone().setAttribute('cellLifePhase', new InstancedBufferAttribute(parameters, 2));
     geometry.computeBoundingSphere();
-    geometry.boundingSphere!.radius += REACH;
+    geometry.boundingSphere!.radius += SWAY_REACH;
     const material = patchMaterial(this.waves, originalMaterial);
     const depth = patchMaterial(this.waves);
     const originals = { originalGeometry: mesh.geometry, originalMaterial, originalDepth: mesh.customDepthMaterial };

@@ -34,7 +34,7 @@ const up = new Vector3();
 export class TissueWaves {
   readonly uniforms;
   /** Waves so far; the slots are used in turn. */
-  started = 0;
+  waveIndex = 0;
 
   constructor(radius: number, center: Vector3) {
     this.uniforms = {
@@ -58,7 +58,7 @@ export class TissueWaves {
 
   start(point: Readonly<Point3>, power: number): void {
     const { cellLifeOrigins, cellLifeStarts, cellLifePowers, cellLifeCenter } = this.uniforms;
-    const slot = this.started++ % WAVE_SLOTS;
+    const slot = this.waveIndex++ % WAVE_SLOTS;
     cellLifeOrigins.value[slot]!.subVectors(point, cellLifeCenter.value).normalize();
     cellLifeStarts.value[slot] = this.time;
     cellLifePowers.value[slot] = power;

@@ -98,10 +98,10 @@ export class VesicleStream {
     this.shell.renderOrder = 10;
     this.shell.frustumCulled = this.core.frustumCulled = false;
     parent.add(this.shell, this.core);
-    this.pose();
+    this.poseFlow();
   }
 
-  pose(): void {
+  poseFlow(): void {
     const { items, shell, core } = this;
     for (let index = 0; index < items.length; index++) {
       const item = items[index]!;
@@ -121,7 +121,7 @@ export class VesicleStream {
   }
 
   /** A few of them, as plain data. */
-  samples() {
+  flowSamples() {
     return this.items.flatMap((item, index) => {
       if (index >= 6 && index % 16 !== 0) return [];
       const altitude = this.locate(item);

@@ -1,5 +1,6 @@
 import { Box3, BufferAttribute, BufferGeometry, Group, Matrix4, Mesh, Sphere, Vector3 } from 'three';
 import { centralSurfacePoint } from '../../../../engine/library';
+import { SWAY_REACH } from '../motion/sway';
 import { bindingMatrix, type InteractableBinding, type InteractableEntry } from './interactable-entry';
 import { bindingGeometry, isSolid } from './prop-pieces';
 import type { FloraSway } from './prop-sources';
@@ -12,8 +13,6 @@ interface Swaying {
 
 /** m */
 const SPHERE_MARGIN = 0.05;
-/** In the piece's own units: no vertex sways farther. */
-const SWAY_REACH = 0.9;
 
 const toWorld = new Matrix4();
 const foot = new Vector3();
