@@ -1,8 +1,8 @@
-import { BoxGeometry, Color, DynamicDrawUsage, InstancedMesh, Matrix4, Vector3 } from 'three';
+import { Color, DynamicDrawUsage, InstancedMesh, Matrix4, Vector3 } from 'three';
 import { type RandomStream, xorshift32 } from '../../../math/random-streams';
 import type { SummitFrame } from '../summit-frame';
 import type { CubeFlight, LavaCube } from './cube-flight';
-import { MoltenRock } from './molten-rock';
+import { chippedBlock, MoltenRock } from './molten-rock';
 import type { VolcanoPlan } from './volcano-plan';
 
 const CAPACITY = 128;
@@ -18,7 +18,7 @@ const colour = new Color();
 /** The glowing blocks that the crater throws: one draw call, and no bodies. */
 export class LavaCubes {
   readonly live: LavaCube[] = [];
-  readonly mesh = new InstancedMesh(new BoxGeometry(), new MoltenRock(), CAPACITY);
+  readonly mesh = new InstancedMesh(chippedBlock(), new MoltenRock(), CAPACITY);
   emitted = 0;
   /** Times that a cube has struck the ground. */
   landed = 0;

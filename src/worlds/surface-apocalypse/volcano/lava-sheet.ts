@@ -23,6 +23,11 @@ export interface LavaGrid {
 }
 
 const LAKE = { cells: 28, cell: 2.5 /* m */ };
+/**
+ * A channel's bed leaves the crater metres under the lake, whose edge would hang in the air. So the lake grows shallower
+ * by `grade` with each metre, until it lies on the ground `end` metres inside the rim.
+ */
+const SPILLWAY = { grade: 0.6, end: 3 };
 /** Shares of its width at which a flow has vertices: with fewer it would bridge the ground's own points. */
 const RIBS = [-1, -0.5, 0, 0.5, 1];
 /** The material frays the banks, so the ribbon is wider than the flow. */
@@ -43,14 +48,17 @@ function gridTriangles(first: number, columns: number, rows: number): number[] {
   return triangles;
 }
 
-/** A level square; the material cuts the shore out of it. */
-export function lakeGrid({ site, lavaLevel }: VolcanoPlan): LavaGrid {
+/** A square; the material cuts the shore out of it. It is level but for its spillways into the channels. */
+export function lakeGrid({ site, lavaLevel, rim }: VolcanoPlan): LavaGrid {
   const side = LAKE.cells + 1;
-  const surface = (): number => lavaLevel;
   const vertices = Array.from({ length: side * side }, (_, index) => {
     const x = ((index % side) - LAKE.cells / 2) * LAKE.cell;
     const z = (Math.floor(index / side) - LAKE.cells / 2) * LAKE.cell;
-    return { x: site.x + x, z: site.z + z, travel: flatLength(x, z), aside: 0, inside: 1, surface };
+    const travel = flatLength(x, z);
+    const toRim = rim(Math.atan2(x, z)) - travel;
+    const deepest = FLOW_DEPTH + SPILLWAY.grade * Math.max(0, toRim - SPILLWAY.end);
+    const surface = (ground: number): number => Math.min(lavaLevel, ground + deepest);
+    return { x: site.x + x, z: site.z + z, travel, aside: 0, inside: 1, surface };
   });
   return { vertices, triangles: gridTriangles(0, side, side) };
 }

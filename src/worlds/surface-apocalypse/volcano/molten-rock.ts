@@ -1,11 +1,11 @@
-import { MeshStandardMaterial, type WebGLProgramParametersWithUniforms } from 'three';
+import { BoxGeometry, type BufferGeometry, MeshStandardMaterial, Vector3, type WebGLProgramParametersWithUniforms } from 'three';
 import { cragTexture, patchShader } from '../../../engine/library';
 
 /** The fire in a block is its colour: at full heat it is all melt, later only the cracks glow, and last none. */
 const CRUST = /* glsl */ `
   vec3 fire = diffuseColor.rgb;
   vec4 crag = texture2D(emissiveMap, 0.3 * vEmissiveMapUv + 0.1 * vFace);
-  float crack = 1.0 - smoothstep(0.0, 0.22 + 2.2 * fire.g, crag.a);
+  float crack = 1.0 - smoothstep(0.0, 0.22 + 3.2 * fire.g, crag.a);
   diffuseColor.rgb = vec3(0.05, 0.04, 0.04) * (0.5 + crag.b) * (1.0 - crack);
   totalEmissiveRadiance *= fire * crack * vec3(1.1, 0.5 + 5.0 * crack * crack, 1.0);`;
 
@@ -28,4 +28,20 @@ export class MoltenRock extends MeshStandardMaterial {
       { replace: '#include <emissivemap_fragment>', put: CRUST },
     );
   }
+}
+
+/** A block of about the unit cube, with broken corners and no two faces alike. */
+export function chippedBlock(): BufferGeometry {
+  const geometry = new BoxGeometry(1, 1, 1, 2, 2, 2).toNonIndexed();
+  const places = geometry.getAttribute('position');
+  const place = new Vector3();
+  for (let index = 0; index < places.count; index++) {
+    const { x, y, z } = place.fromBufferAttribute(places, index);
+    const chip = 0.5 + 0.5 * Math.sin(17 * x + 29 * y + 43 * z + 1);
+    place.multiplyScalar(1 - place.lengthSq() * (0.1 + 0.42 * chip));
+    // Sheared, so that it never stands square however it is turned about the vertical.
+    places.setXYZ(index, place.x + 0.2 * place.y, place.y - 0.22 * place.z, place.z + 0.12 * place.x);
+  }
+  geometry.computeVertexNormals();
+  return geometry;
 }

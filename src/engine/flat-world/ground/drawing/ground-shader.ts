@@ -96,7 +96,9 @@ float stony = max( rock, smoothstep( 0.62, 0.68, 0.8 * cover.b + 1.3 * ragged - 
 vec2 toEdge = 0.5 * groundSize - abs( place.xz );
 float swept = 1.0 - smoothstep( 34.0, 42.0, abs( min( toEdge.x, toEdge.y ) ) + 45.0 * ragged + 40.0 * broad.a );
 swept *= smoothstep( 0.1, 0.3, cover.r ) * smoothstep( 22.0, 30.0, place.y + 20.0 * ragged );
-stony = max( stony, swept );
+// Only a volcano's flanks are stored so dark.
+float basalt = 1.0 - smoothstep( 0.035, 0.17, land.g + 0.1 * ragged );
+stony = max( stony, max( swept, smoothstep( 0.0, 0.4, basalt ) ) );
 vec3 tilt = vec3( 0.0 );
 if ( stony > 0.0 ) {
   // Each stretch of rock is seen along the axis that it faces most; the mottle hides where they meet.
@@ -114,6 +116,16 @@ if ( stony > 0.0 ) {
   stone /= 0.8 + 1.5 * stone.g;
   stone = mix( stone, vec3( 0.26, 0.3, 0.36 ), 0.85 * cover.r );
   stone *= ( 1.0 + 0.16 * crag.z + strata * vec3( 0.22, 0.2, 0.15 ) ) * ( 1.0 - 0.3 * crag.w );
+  if ( basalt > 0.0 ) {
+    // Slabs from slate to rust, and ash on whatever faces the sky: in its own black the cone would be a cut-out.
+    vec3 slab = mix( vec3( 0.044, 0.043, 0.052 ), vec3( 0.07, 0.047, 0.04 ), smoothstep( -0.3, 0.5, strata + 1.2 * patchy.a ) );
+    slab *= ( 1.0 + 0.9 * crag.z + 0.5 * ridge ) * ( 1.0 - 0.6 * crag.w );
+    float ash = smoothstep( 0.72, 0.86, rounded.y + 0.7 * tilt.y + 0.35 * ragged );
+    stone = mix( stone, mix( slab, vec3( 0.085, 0.078, 0.08 ), 0.5 * ash ), basalt );
+    // Some clefts reach down to the fire.
+    float ember = crag.w * crag.w * basalt * basalt * smoothstep( -0.14, 0.1, patchy.b + 0.6 * broad.b ) * ( 1.0 - 0.6 * ash );
+    totalEmissiveRadiance += ember * vec3( 1.5, 0.08 + 0.22 * ember, 0.0 );
+  }
   paint = mix( paint, stone, stony );
 }
 
