@@ -16,11 +16,16 @@ test.each(['classic', 'globe'] as const)('a bot who is not spared beats the boss
   expect([apocalypse.phase, game.player.alive, game.journal.state().entries]).toEqual(['defeated', true, []]);
 });
 
-test('a bot who is not spared beats the boss from the ground in the heavy tank', async () => {
-  const { game, apocalypse } = await apocalypseGame('wide', { garage: 'model=bunker&skin=turtle' });
+test.each([
+  { map: 'wide', tank: 'heavy', garage: 'model=bunker&skin=turtle' },
+  { map: 'classic', tank: 'usual', garage: '' },
+  { map: 'globe', tank: 'usual', garage: '' },
+] as const)('a bot who is not spared beats the boss from the ground: $map, $tank tank', async ({ map, garage }) => {
+  const { game, apocalypse } = await apocalypseGame(map, { garage });
   game.godMode.set(false);
   await play(game, beatBossFromGround(game, apocalypse), 90);
   expect([apocalypse.phase, game.player.alive, game.journal.state().entries]).toEqual(['defeated', true, []]);
+  expect(apocalypse.boss!.weakHits).toBeGreaterThan(0);
 });
 
 test('a second descent in mid-fight finds the boss as he was', async () => {

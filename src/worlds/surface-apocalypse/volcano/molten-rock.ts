@@ -1,4 +1,10 @@
-import { BoxGeometry, type BufferGeometry, MeshStandardMaterial, Vector3, type WebGLProgramParametersWithUniforms } from 'three';
+import {
+  BoxGeometry,
+  type BufferGeometry,
+  MeshStandardMaterial,
+  Vector3,
+  type WebGLProgramParametersWithUniforms,
+} from 'three';
 import { cragTexture, patchShader } from '../../../engine/library';
 
 /** The fire in a block is its colour: at full heat it is all melt, later only the cracks glow, and last none. */
