@@ -16,6 +16,7 @@ interface Cave {
   expanse: { rooms: { interior: Triple; outward: Triple; yaw: number }[] };
   industry: { machines: { switch: Triple }[] };
   mechanisms: { kind: string; position: Triple }[];
+  cooling: { z0: number; z1: number };
 }
 
 const WIDE = '?mode=sandbox&world=wide&seed=7';
@@ -94,16 +95,16 @@ export const CAVE_FILMS: Record<string, Film> = {
   },
   'foundry-rebuild-480p.mp4': {
     query: WIDE,
-    seconds: 6,
+    seconds: 8,
     async setUp(take) {
-      const { mechanisms } = await descend(take);
+      const { mechanisms, cooling } = await descend(take);
       const [x, y, z] = mechanisms.find(({ kind }) => kind === 'sluice')!.position;
-      await take.call('lowerRelocate', 0, z - 32, 0);
+      await take.call('lowerRelocate', x, z - 32, 0);
       await take.wait(0.3);
-      await take.call('lowerAimAt', [x, y + 3, z]);
-      await take.run('void KorvantGame.fire(true)');
-      await take.wait(0.3);
-      await take.call('lowerAimAt', [0, 4, z + 60]);
+      await shoot(take, [x, y + 3, z - 3]);
+      await take.until('__tank.worldLayers().lower.cooling.active');
+      const { z0, z1 } = cooling;
+      await take.call('lowerInspect', [24, 17, z0 - 22], [0, 2, (z0 + z1) / 2]);
     },
   },
 };
