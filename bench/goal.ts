@@ -5,7 +5,9 @@ export interface Reading {
   what: string;
   figure: number;
   limit: number;
-  unit: 'ms' | 'kB' | 'MB' | 'calls';
+  unit: 'ms' | 'kB' | 'MB' | 'calls' | 'programs';
+  /** Lines that say what the figure is made of. */
+  details?: string[];
 }
 
 /** Something that the game promises of its speed or size. */

@@ -38,9 +38,10 @@ async function timingsOf(name: string): Promise<Timing[]> {
   return timings;
 }
 
-function printReading({ what, figure, limit, unit }: Reading): void {
-  const digits = unit === 'calls' ? 0 : 2;
+function printReading({ what, figure, limit, unit, details = [] }: Reading): void {
+  const digits = unit === 'calls' || unit === 'programs' ? 0 : 2;
   row(`  ${what}`, figure.toFixed(digits), limit.toFixed(digits), unit, figure < limit ? 'met' : 'MISSED');
+  for (const detail of details) console.log(`    ${detail}`);
 }
 
 const results: [Goal, Reading[] | string][] = [];

@@ -1,5 +1,6 @@
 import { type Goals, ms } from '../goal';
 import { APOCALYPSE } from '../scenes/apocalypse.scene';
+import { BATTLES } from './browser/battles';
 import { drawCallGoal } from './draw-calls';
 
 /** For the steps in which the summit opens and the boss bursts, ms. */
@@ -7,15 +8,6 @@ const GREAT_MOMENTS = [
   { scene: APOCALYPSE.wide, limit: 30 },
   { scene: APOCALYPSE.globe, limit: 80 },
 ];
-
-/** Down and up again, then into the first roar. */
-const INTO_THE_FIGHT = `(async () => {
-  await __tank.enterUnderworld();
-  __tank.exitUnderworld();
-  while (!__tank.apocalypse().phase) await new Promise((later) => setTimeout(later, 50));
-  __tank.advanceSim(17);
-  __tank.aimAt(__tank.apocalypse().boss.heart);
-})()`;
 
 export const goals: Goals = (timingsOf) => [
   {
@@ -32,5 +24,5 @@ export const goals: Goals = (timingsOf) => [
       return [ms('the summit opens', opening!.worst, limit), ms('the boss bursts', burst!.worst, limit)];
     },
   })),
-  drawCallGoal('the boss fight', ['mode=sandbox&world=wide&seed=7'], undefined, INTO_THE_FIGHT),
+  drawCallGoal('the boss fight', [BATTLES.boss.query], undefined, "startBattle('boss')"),
 ];

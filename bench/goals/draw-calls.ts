@@ -1,9 +1,5 @@
-import { fileURLToPath } from 'node:url';
-import { type Browser, chromium } from 'playwright-core';
-import { startHost } from '../../tests/browser/static-host';
-import { findChromium, NO_CHROMIUM } from '../../tools/browser.mjs';
-import { builtGame } from '../built-game';
 import type { Goal, Reading } from '../goal';
+import { inBrowser, type OpenRun } from './browser/bench-page';
 
 const LEVELS = [
   { name: 'low', limit: 200 },
@@ -16,15 +12,8 @@ const SETTLING_FRAMES = 45;
 const COUNTED_FRAMES = 12;
 
 /** For each quality level. */
-async function callsAtStart(browser: Browser, address: string, then: string): Promise<number[]> {
-  // Only the shape of the window decides what is in the picture.
-  const page = await browser.newPage({ viewport: { width: 640, height: 360 }, serviceWorkers: 'block' });
-  page.setDefaultTimeout(120_000);
-  await page.addInitScript({ path: fileURLToPath(new URL('counted-frames.js', import.meta.url)) });
-  await page.goto(address);
-  await page.waitForFunction('globalThis.__ready && !startBtn.disabled', null, { polling: 100 });
-  await page.evaluate('startBtn.click()');
-  await page.waitForFunction('countFrames(1), __tank.worldLayers().active !== "loading"', null, { polling: 100 });
+async function callsAtStart(openRun: OpenRun, query: string, then: string): Promise<number[]> {
+  const page = await openRun({ query, quality: 2, scripts: ['battle-player'] });
   await page.evaluate(then);
   const calls: number[] = [];
   for (const level of LEVELS.keys()) {
@@ -42,21 +31,12 @@ async function callsAtStart(browser: Browser, address: string, then: string): Pr
 export function drawCallGoal(place: string, queries: readonly string[], lowLimit?: number, then = '0'): Goal {
   return {
     name: `draw calls at the start of ${place}`,
-    async measure() {
-      const launch = findChromium();
-      if (!launch) return NO_CHROMIUM;
-      builtGame();
-      const browser = await chromium.launch(launch);
-      const host = await startHost(() => false);
-      try {
+    measure: () =>
+      inBrowser(async (openRun) => {
         const starts: number[][] = [];
-        for (const query of queries) starts.push(await callsAtStart(browser, `${host.address}?${query}`, then));
+        for (const query of queries) starts.push(await callsAtStart(openRun, query, then));
         return readingsOf(starts, queries, lowLimit);
-      } finally {
-        host.close();
-        await browser.close();
-      }
-    },
+      }),
   };
 }
 

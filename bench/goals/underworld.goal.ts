@@ -4,14 +4,16 @@ import type { Walker } from '../../src/worlds/underworld/movement/walker';
 import { caveGame } from '../../tests/worlds/underworld/cave-game';
 import { type Goals, ms } from '../goal';
 import { FOUNDRY_BATTLE } from '../scenes/underworld.scene';
+import { BATTLES } from './browser/battles';
 import { drawCallGoal } from './draw-calls';
 
 const TRIES = 400;
 /** Runs in the page: before the halls, with the creatures awake and the smoke of several shots about. */
-const FIGHT = `KorvantGame.godMode(true); __tank.lowerRelocate(0, -55);
+const FIGHT = `startBattle('foundry').then(() => {
   for (let shot = 0; shot < 5; shot++) {
     __tank.lowerAimAt([12 * shot - 24, 3, 5]); KorvantGame.fire(shot === 3); __tank.lowerAdvance(shot < 4 ? 1.5 : 0.2);
-  }`;
+  }
+})`;
 
 function millisecondsOf(work: () => void): number {
   const start = performance.now();
@@ -47,6 +49,6 @@ export const goals: Goals = (timingsOf) => [
       return [ms('first descent', building, 1200), ms(`one walkYaw, ${walker.walkRoute?.mode}`, walking / TRIES, 0.3)];
     },
   },
-  drawCallGoal('the underworld', ['mode=operations&world=wide&operation=cave-light&seed=7'], 150),
-  drawCallGoal('a fight in the foundry', ['mode=operations&world=wide&operation=cave-light&seed=7'], 200, FIGHT),
+  drawCallGoal('the underworld', [BATTLES.foundry.query], 150, '__tank.enterUnderworld()'),
+  drawCallGoal('a fight in the foundry', [BATTLES.foundry.query], 200, FIGHT),
 ];

@@ -6,8 +6,12 @@ for (const name of ['drawArrays', 'drawElements', 'drawArraysInstanced', 'drawEl
 }
 WebGL2RenderingContext.prototype.clear = () => {};
 
+// A headless browser that holds the pointer may send mouse moves without end.
+Element.prototype.requestPointerLock = async () => {};
+
+const browserFrame = requestAnimationFrame.bind(window);
 let waiting = [];
-let time = 0;
+let time;
 window.requestAnimationFrame = (callback) => waiting.push(callback);
 
 /** Plays so many frames and tells the most draw calls of any of them, those of the shadows included. */
@@ -17,9 +21,20 @@ window.countFrames = (frames) => {
     const due = waiting;
     waiting = [];
     calls = 0;
-    time += 1000 / 60;
+    time = (time ?? performance.now()) + 1000 / 60;
     for (const callback of due) callback(time);
     most = Math.max(most, calls);
   }
   return most;
 };
+
+/** Plays one frame inside one of the browser's own, and tells its time with the page's style, layout and paint, ms. */
+window.timeFrame = () =>
+  new Promise((resolve) => {
+    browserFrame(() => {
+      const start = performance.now();
+      countFrames(1);
+      // The first task after the browser has rendered.
+      scheduler.postTask(() => resolve(performance.now() - start), { priority: 'user-blocking' });
+    });
+  });
