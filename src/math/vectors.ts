@@ -27,8 +27,11 @@ export interface Rotation {
 
 /** Takes over a place or direction from either of its two notations. */
 export function copyPoint<T extends Point3>(source: Point3 | Triple, out: T): T {
-  if (Array.isArray(source)) [out.x, out.y, out.z] = source;
-  else {
+  if (Array.isArray(source)) {
+    out.x = source[0];
+    out.y = source[1];
+    out.z = source[2];
+  } else {
     out.x = source.x;
     out.y = source.y;
     out.z = source.z;

@@ -40,4 +40,6 @@ export interface SphericalSurface {
   frameAt(point: Point3, forward?: Vector3): SurfaceFrame;
   /** Nothing where there is no water. */
   waterAt?(point: Point3): SphericalWater | undefined;
+  /** From the water's surface to its bed, m: far cheaper than the whole reading. */
+  waterDepthAt?(point: Point3): number;
 }

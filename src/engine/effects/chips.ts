@@ -11,6 +11,7 @@ import {
   Vector3,
 } from 'three';
 import type { Point3 } from '../../math/vectors';
+import { placeInstance } from '../../models/kit/place-instance';
 import type { GroundFrame } from '../contracts/ground-frame';
 
 const MOST_CHIPS = 400;
@@ -112,8 +113,7 @@ export class Chips {
   private pose({ position, size, left, tumble }: Chip, index: number): void {
     const shown = size * Math.max(0, Math.min(1, left / SHRINK_TIME));
     matrix.makeRotationFromEuler(angles.set(tumble, 1.7 * index, 0.6 * tumble));
-    this.mesh.setMatrixAt(index, matrix.scale(scale.setScalar(shown)).setPosition(position));
-    this.mesh.instanceMatrix.needsUpdate = true;
+    placeInstance(this.mesh, index, matrix.scale(scale.setScalar(shown)).setPosition(position));
   }
 }
 

@@ -8,7 +8,7 @@ import type { SphericalSurface } from '../contracts/spherical-surface';
 
 type Surface = Pick<
   SphericalSurface,
-  'radius' | 'center' | 'upAt' | 'surfacePoint' | 'normalAt' | 'signedDistance' | 'waterAt'
+  'radius' | 'center' | 'upAt' | 'surfacePoint' | 'normalAt' | 'signedDistance' | 'waterAt' | 'waterDepthAt'
 >;
 
 const STILL = new Vector3();
@@ -50,6 +50,7 @@ export class SphericalGround implements GroundFrame {
   }
 
   water(point: Point3): LocalWater | undefined {
+    if (this.surface.waterDepthAt?.(place.copy(point)) === 0) return undefined;
     const water = this.surface.waterAt?.(place.copy(point));
     if (!water?.liquid) return undefined;
     const { reading } = this;

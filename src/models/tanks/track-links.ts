@@ -1,6 +1,10 @@
 import { InstancedMesh, type Mesh, type Object3D } from 'three';
 import type { PlacedGeometry } from '../kit/mesh-vertices';
+import { placeInstance } from '../kit/place-instance';
 import type { TrackLinkBatch } from './tank-rig';
+
+/** Links that run round their belt and ride on its springs stay so near to where the track was measured, m. */
+const PLAY = 1;
 
 /** Draws links of one geometry and material, children of the parent, at most 32 of them. */
 export function instanceTrackLinks(parent: Object3D, links: readonly Mesh[]): TrackLinkBatch {
@@ -43,15 +47,17 @@ class TrackLinkInstances implements TrackLinkBatch {
   }
 
   sync(): void {
+    const shownBefore = this.shown;
     if (this.released || !this.noteChanges()) return;
     let instance = 0;
     for (const link of this.links) {
-      if (link.visible) this.mesh.setMatrixAt(instance++, link.matrix);
+      if (link.visible) placeInstance(this.mesh, instance++, link.matrix);
     }
     this.mesh.count = instance;
     this.mesh.visible = instance > 0;
-    this.mesh.instanceMatrix.needsUpdate = true;
+    if (this.shown === shownBefore) return;
     this.mesh.computeBoundingSphere();
+    this.mesh.boundingSphere!.radius += PLAY;
   }
 
   materialize(): void {

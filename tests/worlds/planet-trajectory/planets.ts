@@ -36,7 +36,7 @@ export const bareSphere = (radius = 220): PlanetTerrain => createPlanetTerrain({
 /** A globe with a hillside that rises towards +x, for 60 m to each side of the plane x = 0. */
 export function hillside(degrees: number): PlanetTerrain {
   const rise = Math.tan((degrees * Math.PI) / 180);
-  return createPlanetTerrain({ radius: 520, heightSource: (x) => rise * Math.max(-60, Math.min(60, 520 * x)) });
+  return createPlanetTerrain({ radius: 520, heightSource: ({ x }) => rise * Math.max(-60, Math.min(60, 520 * x)) });
 }
 
 /** A real tank on that ground, with a desktop's settings. */

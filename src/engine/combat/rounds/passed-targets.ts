@@ -1,6 +1,6 @@
 import type { Vector3 } from 'three';
 import { emptyList } from '../../../math/lists';
-import { clamp } from '../../../math/scalars';
+import { clamp, flatLength } from '../../../math/scalars';
 import type { PointXZ } from '../../../math/vectors';
 import type { GameEntity } from '../../contracts/game-entity';
 import { TOUCH_MARGIN } from './shot-contact';
@@ -9,6 +9,9 @@ import { TOUCH_MARGIN } from './shot-contact';
 const STRETCH = 16;
 /** How far beside its path a round still may touch something, m. */
 const MARGIN = 8;
+
+/** One look at the whole map serves so many traces, while the path's ends and the things on it move so many metres. */
+const CORRIDOR = { traces: 6, pathWay: 16, thingsWay: 8 };
 
 /** A straight piece of the path, seen from above: where a round passes, it comes down. */
 interface Stretch {
@@ -37,6 +40,18 @@ export class PassedTargets {
   private readonly path: Stretch = { from: { x: 0, z: 0 }, way: { x: 0, z: 0 }, margin: MARGIN };
   private readonly place: Stretch = { from: { x: 0, z: 0 }, way: { x: 0, z: 0 }, margin: 0 };
   private stretch = -1;
+  /** A wider strip round a recent path, and what of which list stood in it. */
+  private readonly corridor: Stretch = {
+    from: { x: 0, z: 0 },
+    way: { x: 0, z: 0 },
+    margin: MARGIN + CORRIDOR.pathWay + CORRIDOR.thingsWay,
+  };
+  private readonly inCorridor: GameEntity[] = [];
+  private looked: { entities: readonly GameEntity[]; count: number; tracesLeft: number } = {
+    entities: [],
+    count: 0,
+    tracesLeft: 0,
+  };
 
   aimAlong(origin: PointXZ, velocity: PointXZ, seconds: number, entities: readonly GameEntity[]): void {
     const { alongPath, inTheWay, path } = this;
@@ -47,10 +62,8 @@ export class PassedTargets {
     path.margin = MARGIN;
     this.stretch = -1;
     emptyList(alongPath);
-    for (let index = 0; index < entities.length; index++) {
-      const entity = entities[index]!;
-      if (entity.alive && isBeside(entity, path)) alongPath.push(entity);
-    }
+    if (!this.corridorHolds(entities)) this.lookAtAll(entities);
+    for (const entity of this.inCorridor) if (entity.alive && isBeside(entity, path)) alongPath.push(entity);
     path.margin = TOUCH_MARGIN;
     emptyList(inTheWay);
     for (const entity of alongPath) if (entity.air || isBeside(entity, path)) inTheWay.push(entity);
@@ -69,6 +82,24 @@ export class PassedTargets {
   /** Those within a distance of a point. */
   around(point: Vector3, distance: number): readonly GameEntity[] {
     return this.gather(this.alongPath, point, distance);
+  }
+
+  private corridorHolds(entities: readonly GameEntity[]): boolean {
+    const { looked, path, corridor } = this;
+    if (--looked.tracesLeft <= 0 || looked.entities !== entities || looked.count !== entities.length) return false;
+    const shift = flatLength(path.from.x - corridor.from.x, path.from.z - corridor.from.z);
+    return shift + flatLength(path.way.x - corridor.way.x, path.way.z - corridor.way.z) < CORRIDOR.pathWay;
+  }
+
+  private lookAtAll(entities: readonly GameEntity[]): void {
+    const { corridor, inCorridor, path } = this;
+    this.looked = { entities, count: entities.length, tracesLeft: CORRIDOR.traces };
+    Object.assign(corridor.from, path.from);
+    Object.assign(corridor.way, path.way);
+    emptyList(inCorridor);
+    for (let index = 0; index < entities.length; index++) {
+      if (isBeside(entities[index]!, corridor)) inCorridor.push(entities[index]!);
+    }
   }
 
   private gather(entities: readonly GameEntity[], point: Vector3, distance: number): readonly GameEntity[] {

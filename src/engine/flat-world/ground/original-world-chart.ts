@@ -102,7 +102,7 @@ export class OriginalWorldChart {
   }
 
   /** The flat place of a unit direction, without making an object. False at the antipode, which has none. */
-  locate(x: number, y: number, z: number, out: PointXZ): boolean {
+  locate({ x, y, z }: Point3, out: PointXZ): boolean {
     const { up, right, forward } = this;
     const cosine = x * up.x + y * up.y + z * up.z;
     const east = x * right.x + y * right.y + z * right.z;
@@ -126,7 +126,7 @@ export class OriginalWorldChart {
     unit.copy(direction).normalize();
     const angle = Math.acos(clamp(unit.dot(this.up), -1, 1));
     const rho = angle * this.radius;
-    if (!this.locate(unit.x, unit.y, unit.z, place)) {
+    if (!this.locate(unit, place)) {
       return { x: null, z: null, rho, angle, inside: false, outside: Number.POSITIVE_INFINITY, singular: true };
     }
     const { x, z } = place;

@@ -1,4 +1,5 @@
 import { Quaternion, RaycastVehicle, Vec3, type WheelInfo, type World } from 'cannon-es';
+import { applyTyreFriction } from './tyre-friction';
 
 const WHEEL_RAY = { skipBackfaces: true };
 /** A spring that stands on a wall pushes as if the wall leant this much, at least. */
@@ -38,6 +39,10 @@ export class SteadyVehicle extends RaycastVehicle {
     }
     this.updateFriction(dt);
     for (let index = 0; index < wheelInfos.length; index++) this.roll(wheelInfos[index]!, dt);
+  }
+
+  override updateFriction(dt: number): void {
+    applyTyreFriction(this.chassisBody, this.wheelInfos, dt);
   }
 
   override castRay(wheel: WheelInfo): number {

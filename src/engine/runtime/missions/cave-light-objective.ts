@@ -1,5 +1,5 @@
 import { Vector3 } from 'three';
-import type { Triple } from '../../../math/vectors';
+import { areCloserThan, type Triple } from '../../../math/vectors';
 import type { MissionOrigin } from '../../contracts/worlds/heightfield-world';
 import type { CaveCreature, CaveStructure, CaveWorkingState, LowerLayer } from '../../contracts/worlds/lower-layer';
 import {
@@ -60,6 +60,8 @@ const GUARD_HEIGHT = 30;
 /** A creature this near keeps the repair from starting. */
 const DISTURBING_REACH = 24;
 
+const centre = new Vector3();
+
 /** The mission of the underworld: open the repair working and be repaired there. */
 export function caveLightObjective(world: CaveMissionWorld, player: MissionPlayer): MissionObjective | undefined {
   const { working } = world;
@@ -67,9 +69,11 @@ export function caveLightObjective(world: CaveMissionWorld, player: MissionPlaye
   const state = working.state();
   const position = toArray3(player.pos);
   const origin = toArray3(state.origin ?? working.origin);
-  const creatures = (world.creatures ?? []).filter((creature) => creature.alive && toArray3(creature.pos));
-  const near = (creature: CaveCreature, place: Triple | undefined, reach: number): boolean =>
-    distance3(toArray3(creature.pos), place) < reach;
+  const around = (place: Triple | undefined, reach: number): readonly CaveCreature[] => {
+    if (!place || !world.creatures) return [];
+    centre.fromArray(place);
+    return world.creatures.filter(({ alive, pos }) => alive && areCloserThan(pos, centre, reach));
+  };
   const scene: CaveScene = {
     world,
     working,
@@ -79,10 +83,8 @@ export function caveLightObjective(world: CaveMissionWorld, player: MissionPlaye
     origin,
     gate: toArray3(state.gate ?? working.gatePosition),
     depot: toArray3(state.depot ?? working.depot),
-    guards: creatures.filter(
-      (one) => near(one, origin, GUARD_REACH) && Math.abs(one.pos.y - (origin?.[1] ?? 0)) < GUARD_HEIGHT,
-    ),
-    nearby: creatures.filter((one) => near(one, position, DISTURBING_REACH)),
+    guards: around(origin, GUARD_REACH).filter(({ pos }) => Math.abs(pos.y - (origin?.[1] ?? 0)) < GUARD_HEIGHT),
+    nearby: around(position, DISTURBING_REACH),
     suppliesAlive: working.fixture?.alive && hasSupplies(working.fixture),
   };
   const { stage, title, hint, target } = stageOf(scene);

@@ -56,13 +56,13 @@ export const isFiniteNumber = (value: unknown): value is number => typeof value 
 /** Three finite numbers, or nothing. */
 export function toArray3(value: Readonly<Point3> | readonly number[] | null | undefined): Triple | undefined {
   if (!value) return undefined;
-  const [x, y, z] = 'x' in value ? [value.x, value.y, value.z] : value;
-  return isFiniteNumber(x) && isFiniteNumber(y) && isFiniteNumber(z) ? [x, y, z] : undefined;
+  const place: Triple = 'x' in value ? [value.x, value.y, value.z] : [value[0]!, value[1]!, value[2]!];
+  return Number.isFinite(place[0] + place[1] + place[2]) ? place : undefined;
 }
 
 /** Infinite when either point is missing. */
 export function distance3(a: Triple | undefined, b: Triple | undefined): number {
-  return a && b ? Math.hypot(a[0] - b[0], a[1] - b[1], a[2] - b[2]) : Infinity;
+  return a && b ? Math.sqrt((a[0] - b[0]) ** 2 + (a[1] - b[1]) ** 2 + (a[2] - b[2]) ** 2) : Infinity;
 }
 
 /** No target without a place. */

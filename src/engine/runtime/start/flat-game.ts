@@ -229,12 +229,10 @@ export interface FlatGame {
   ready: boolean;
 }
 
-/**
- * The record that the start fills part by part. Parts may name each other in functions before they exist; whoever
- * calls such a function too early learns which part is missing.
- */
+/** The record that the start fills part by part. Parts may name each other in functions before they exist. */
 export function emptyGame(host: EngineHost): FlatGame {
-  const missing: Partial<FlatGame> = {
+  const parts: Partial<FlatGame> = {
+    host,
     pocketPort: undefined,
     frontierPort: undefined,
     gate: undefined,
@@ -245,10 +243,15 @@ export function emptyGame(host: EngineHost): FlatGame {
     yardTaskPanel: undefined,
     ready: false,
   };
-  return new Proxy({ host, ...missing } as FlatGame, {
-    get(parts, name: string) {
-      if (name in parts) return parts[name as keyof FlatGame];
-      throw new Error(`${name} is not built yet`);
-    },
-  });
+  return Object.setPrototypeOf(parts, notBuiltYet);
 }
+
+/** Whoever asks for a part too early learns which one is missing. As a prototype, it slows no other look-up down. */
+const notBuiltYet = new Proxy(
+  {},
+  {
+    get(_, name) {
+      throw new Error(`${String(name)} is not built yet`);
+    },
+  },
+);

@@ -1,4 +1,5 @@
 import { type BufferGeometry, Matrix4, Vector3 } from 'three';
+import { segmentWithinRadius } from '../../../math/segments';
 import type { ConvexData } from '../../contracts/physics-host';
 import type { HitPlane, StructurePart } from './structure-part';
 
@@ -19,7 +20,6 @@ const planesOfConvex = new WeakMap<ConvexData, readonly HitPlane[]>();
 
 const from = new Vector3();
 const step = new Vector3();
-const toCentre = new Vector3();
 const local = new Vector3();
 
 interface FormFace {
@@ -85,7 +85,8 @@ export function partContains(part: StructurePart, point: Vector3): boolean {
 
 /** Where the segment a–b (in the structure's frame) enters the part: 0..1, or undefined. */
 export function partEntry(part: StructurePart, a: Vector3, b: Vector3): number | undefined {
-  if (!passesNear(part, a, b)) return undefined;
+  // Spares most parts of a house the exact test.
+  if (!segmentWithinRadius(a, b, part.m.position, Math.sqrt(reachSquared(part)))) return undefined;
   const matrix = toUnit(part);
   from.copy(a).applyMatrix4(matrix);
   step.copy(b).applyMatrix4(matrix).sub(from);
@@ -101,13 +102,4 @@ export function partEntry(part: StructurePart, a: Vector3, b: Vector3): number |
     if (enter > leave) return undefined;
   }
   return enter;
-}
-
-/** Spares most parts of a house the exact test. */
-function passesNear(part: StructurePart, a: Vector3, b: Vector3): boolean {
-  step.subVectors(b, a);
-  toCentre.subVectors(part.m.position, a);
-  const length = step.lengthSq();
-  const share = length > 0 ? Math.min(1, Math.max(0, toCentre.dot(step) / length)) : 0;
-  return toCentre.addScaledVector(step, -share).lengthSq() <= reachSquared(part);
 }

@@ -15,6 +15,7 @@ import { clamp } from '../../../math/scalars';
 import { FittingsBatch } from '../../../models/details/fittings-batch';
 import { decorateRoadVehicle } from '../../../models/details/vehicle-details';
 import { mergePartGeometries } from '../../../models/kit/merged-parts';
+import { placeInstance } from '../../../models/kit/place-instance';
 import type { GroundFrame } from '../../contracts/ground-frame';
 import { vehicleBodies } from './vehicle-bodies';
 import { VehicleColours } from './vehicle-colours';
@@ -193,8 +194,7 @@ export class VehicleModel {
 
 function redraw(piece: Mesh, batch: InstancedMesh, index: number): void {
   piece.updateMatrix();
-  batch.setMatrixAt(index, piece.matrix);
-  batch.instanceMatrix.needsUpdate = true;
+  placeInstance(batch, index, piece.matrix);
 }
 
 /** Pieces of one shape and colour are drawn in one go. */

@@ -25,20 +25,23 @@ const intoHull = new Quaternion();
 export function lookForPlayer(tank: GlobeEnemyTank, dt: number): void {
   const { ctx, random } = tank;
   const player = ctx.playerEntity();
-  const above = (point: Vector3, height: number, out: Vector3): Vector3 =>
-    ctx.surface.upAt(point, out).multiplyScalar(height).add(point);
   tank.pT -= dt;
   if (tank.pT <= 0) {
     tank.pT = timeToNextLook(random);
-    above(tank.pos, ENEMY_SIGHT.eye, eye);
+    above(ctx, tank.pos, ENEMY_SIGHT.eye, eye);
     // The eye lies inside the tank's own turret.
-    const sees = player.alive && ctx.hostile() && ctx.sight(eye, above(player.pos, ENEMY_SIGHT.seen, target), tank);
+    const sees =
+      player.alive && ctx.hostile() && ctx.sight(eye, above(ctx, player.pos, ENEMY_SIGHT.seen, target), tank);
     noteSighting(tank, sees, random);
     tank.t.muzzleTip.getWorldPosition(muzzle);
-    above(player.pos, ENEMY_SIGHT.aimed, target);
+    above(ctx, player.pos, ENEMY_SIGHT.aimed, target);
     tank.sol = sees ? solveBallisticPitch(muzzle, target, ENEMY_GUN.speed, ctx.physics) : null;
   }
   rememberPlayer(tank, player.pos, dt);
+}
+
+function above({ surface }: GlobeEnemyTank['ctx'], point: Vector3, height: number, out: Vector3): Vector3 {
+  return surface.upAt(point, out).multiplyScalar(height).add(point);
 }
 
 /** Brings turret and gun round, and fires when all is ready; the player's last known place is so many metres away. */

@@ -145,8 +145,7 @@ export class EnemyHull {
 
   /** With the stance that was last worked out, which is the point's. */
   private isPassable(point: Vector3, steepest = STEEPEST): boolean {
-    const { liquid, depth } = this.ctx.surface.waterAt(point);
-    return stance.up.dot(stance.radial) >= steepest && !(liquid && depth >= DEEPEST_WATER);
+    return stance.up.dot(stance.radial) >= steepest && this.ctx.surface.waterDepthAt(point) < DEEPEST_WATER;
   }
 
   private nativeClear(pose: SupportedPose): boolean {

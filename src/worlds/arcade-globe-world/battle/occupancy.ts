@@ -1,8 +1,8 @@
-import { AABB, type Body, Box, Vec3 } from 'cannon-es';
+import { AABB, type Body, Box, type Shape, Vec3 } from 'cannon-es';
 import { Vector3 } from 'three';
 import { ENEMY_BODY } from '../../../engine/library';
-import { copyPoint, type Point3, type Rotation } from '../../../math/vectors';
-import { type OrientedBox, orientedBox, shapeOverlapsBox, sphereTouchesBox } from '../physics/shape-overlap';
+import { areCloserThan, copyPoint, type Point3, type Rotation } from '../../../math/vectors';
+import { emptyBox, orientedBox, shapeOverlapsBox, sphereTouchesBox } from '../physics/shape-overlap';
 import type { GlobeHost } from '../world/collaborators';
 import type { Occupant } from './combat-callbacks';
 
@@ -25,6 +25,7 @@ const bounds = new AABB();
 const middle = new Vector3();
 const inWorld = new Vec3();
 const inBody = new Vec3();
+const hull = emptyBox();
 
 /** Whether there is room for a tank. The player's own never stands in the way. */
 export class Occupancy {
@@ -40,14 +41,15 @@ export class Occupancy {
 
   readonly isHullClear = (centre: Vector3, attitude: Rotation, own?: Body): boolean => {
     const { physics } = this.host;
-    const half = own?.shapes.find((shape) => shape instanceof Box)?.halfExtents ?? USUAL_HALF;
+    const half = own?.shapes.find(isBox)?.halfExtents ?? USUAL_HALF;
     const reach = half.length();
+    orientedBox(centre, half, attitude, hull);
     for (const body of own ? this.bodiesRound(own, centre, reach) : this.bodiesWithin(centre, reach)) {
       if (body === own || body === physics.tank || !body.collisionResponse) continue;
-      if (!Number.isFinite(body.boundingRadius) || centre.distanceTo(body.position) > body.boundingRadius + reach)
+      if (!Number.isFinite(body.boundingRadius) || !areCloserThan(centre, body.position, body.boundingRadius + reach))
         continue;
       if (physics.isTerrainBody(body) || physics.pointActors?.has(body)) continue;
-      if (overlaps(body, centre, half, attitude)) return false;
+      if (overlapsHull(body, centre, reach)) return false;
     }
     return true;
   };
@@ -70,18 +72,17 @@ export class Occupancy {
   }
 }
 
+const isBox = (shape: Shape): shape is Box => shape instanceof Box;
+
 /** A house has hundreds of shapes: their balls rule out nearly all of them. */
-function overlaps(body: Body, centre: Vector3, half: Vec3, attitude: Rotation): boolean {
-  const reach = half.length();
-  let box: OrientedBox | undefined;
+function overlapsHull(body: Body, centre: Vector3, reach: number): boolean {
   body.pointToLocalFrame(copyPoint(centre, inWorld), inBody);
   for (let index = 0; index < body.shapes.length; index++) {
     const { collisionResponse, boundingSphereRadius } = body.shapes[index]!;
     const offset = body.shapeOffsets[index]!;
     if (!collisionResponse || inBody.distanceSquared(offset) > (reach + boundingSphereRadius) ** 2) continue;
-    box ??= orientedBox(centre, half, attitude);
     const ball = body.pointToWorldFrame(offset, inWorld);
-    if (sphereTouchesBox(box, ball, boundingSphereRadius) && shapeOverlapsBox(box, body, index)) return true;
+    if (sphereTouchesBox(hull, ball, boundingSphereRadius) && shapeOverlapsBox(hull, body, index)) return true;
   }
   return false;
 }

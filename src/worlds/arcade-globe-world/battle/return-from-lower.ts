@@ -73,7 +73,7 @@ export function carryTank(
       landing: () => findLanding(host, canOccupy),
       trackAim() {
         const boss = content.apocalypse?.boss;
-        if (boss?.alive) host.aimAt(boss.heart.getWorldPosition(heart));
+        if (boss?.alive) host.keepGunOn(boss.heart.getWorldPosition(heart));
       },
     },
     carrier,

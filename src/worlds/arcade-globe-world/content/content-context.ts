@@ -57,8 +57,7 @@ export function createContentContext(
     toWorld: ({ x, y, z }: Vector3, out?: Vector3) => chart.point(x, z, y, out),
     toLocal(point: Vector3, out = new Vector3()): Vector3 {
       const altitude = point.distanceTo(chart.center) - chart.radius;
-      chart.upAt(point, up);
-      chart.locate(up.x, up.y, up.z, place);
+      chart.locate(chart.upAt(point, up), place);
       return out.set(place.x, altitude, place.z);
     },
     recycle(item: DebrisItem): void {

@@ -1,7 +1,8 @@
-import { Box3, Line3, Vector3 } from 'three';
+import { Box3, Vector3 } from 'three';
 import type { OriginalWorldSnapshot } from '../../../engine/contracts/original-world';
 import type { RailPoint, SpatialRailRoute, SpatialRailSample } from '../../../engine/contracts/structure-context';
 import type { OriginalWorldChart } from '../../../engine/library';
+import { clamp } from '../../../math/scalars';
 
 interface RoutePoint {
   readonly position: Vector3;
@@ -21,8 +22,10 @@ export interface RouteFrame extends SpatialRailSample {
 /** Segments under one bounding box. */
 const STRETCH = 24;
 
-const segment = new Line3();
+const chord = new Vector3();
 const foot = new Vector3();
+/** The best of a search so far: its squared distance, its segment, and the share along that. */
+const closest = { squared: 0, index: 0, share: 0 };
 
 const newFrame = (): RouteFrame => ({
   position: new Vector3(),
@@ -80,30 +83,35 @@ export class RailRoute implements SpatialRailRoute {
   }
 
   nearest(point: Vector3): RouteFrame & { distance: number } {
-    const { points, stretches, found } = this;
-    // No stretch whose box lies beyond some point of the route can hold the nearest one.
-    let bound = Number.POSITIVE_INFINITY;
-    for (let index = 0; index < points.length; index += STRETCH) {
-      bound = Math.min(bound, points[index]!.position.distanceTo(point));
-    }
-    let best = Number.POSITIVE_INFINITY;
-    let bestIndex = 0;
-    let bestShare = 0;
+    const { stretches, found } = this;
+    // Cars ask in turn, each near the last: beginning there, hardly another stretch is near enough to be searched.
+    const last = Math.floor(found.index / STRETCH);
+    closest.squared = Number.POSITIVE_INFINITY;
+    this.search(last, point);
     for (let stretch = 0; stretch < stretches.length; stretch++) {
-      if (stretches[stretch]!.distanceToPoint(point) > Math.min(bound, best)) continue;
-      for (let index = stretch * STRETCH; index < Math.min(points.length, (stretch + 1) * STRETCH); index++) {
-        const share = segment
-          .set(points[index]!.position, this.after(index).position)
-          .closestPointToPointParameter(point, true);
-        const distance = segment.at(share, foot).distanceTo(point);
-        if (distance >= best) continue;
-        best = distance;
-        bestIndex = index;
-        bestShare = share;
-      }
+      const { min, max } = stretches[stretch]!;
+      const x = Math.max(min.x - point.x, 0, point.x - max.x);
+      const y = Math.max(min.y - point.y, 0, point.y - max.y);
+      const z = Math.max(min.z - point.z, 0, point.z - max.z);
+      if (stretch !== last && x * x + y * y + z * z <= closest.squared) this.search(stretch, point);
     }
-    found.distance = best;
-    return this.frameOn(bestIndex, bestShare, found);
+    found.distance = Math.sqrt(closest.squared);
+    return this.frameOn(closest.index, closest.share, found);
+  }
+
+  /** Improves on `closest`; of two segments equally near, the earlier counts. */
+  private search(stretch: number, point: Vector3): void {
+    const end = Math.min(this.points.length, (stretch + 1) * STRETCH);
+    for (let index = stretch * STRETCH; index < end; index++) {
+      const { position } = this.points[index]!;
+      chord.subVectors(this.after(index).position, position);
+      const share = clamp(chord.dot(foot.subVectors(point, position)) / chord.dot(chord), 0, 1);
+      const squared = chord.multiplyScalar(share).add(position).distanceToSquared(point);
+      if (!(squared < closest.squared || (squared === closest.squared && index < closest.index))) continue;
+      closest.squared = squared;
+      closest.index = index;
+      closest.share = share;
+    }
   }
 
   private after(index: number): RoutePoint {

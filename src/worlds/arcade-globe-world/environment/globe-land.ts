@@ -114,7 +114,7 @@ export class GlobeLand implements MappedLand {
   private rangeOf({ normal, radius }: TerrainEdit): GridRange | undefined {
     const { chart } = this.surface;
     const { cell, half, halfZ, segments, depthSegments } = this;
-    if (!chart.locate(normal.x, normal.y, normal.z, place)) return undefined;
+    if (!chart.locate(normal, place)) return undefined;
     // Far from the map's middle a circle on the sphere is a wider oval on the map.
     const angle = Math.min(Math.hypot(place.x, place.z) + radius, chart.maxBufferedRho) / chart.radius;
     const reach = (radius * angle) / Math.sin(angle) + cell;

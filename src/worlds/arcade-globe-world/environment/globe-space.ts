@@ -56,9 +56,8 @@ mat3 mapAxes( vec3 world ) {
   placeOf(world: Point3, out: Vector3): Vector3 {
     const { chart } = this;
     const height = up.subVectors(world, chart.center).length() - chart.radius;
-    const { x, y, z } = up.normalize();
     const farthest = (Math.PI - 0.01) * chart.radius;
-    if (!chart.locate(x, y, z, out)) out.set(farthest, 0, 0);
+    if (!chart.locate(up.normalize(), out)) out.set(farthest, 0, 0);
     return out.setY(0).clampLength(0, farthest).setY(height);
   }
 

@@ -101,14 +101,14 @@ export abstract class GlobeSurface implements SphericalSurface {
       radius,
       center: this.center,
       seed,
-      heightSource: (x, y, z) => this.rawHeight(x, y, z),
+      heightSource: (direction) => this.rawHeight(direction),
       colorSource: (direction, height, out) => this.color(direction, height, out),
       heightBounds: { min: minHeight, max: maxHeight },
     });
   }
 
   /** For a unit direction, with all edits. */
-  abstract rawHeight(x: number, y: number, z: number): number;
+  abstract rawHeight(direction: Vector3): number;
   abstract color(direction: Point3, height: number, out?: Color): Color;
   abstract geometry(): BufferGeometry;
   abstract waterCoverage(point: Point3): boolean;
@@ -121,14 +121,15 @@ export abstract class GlobeSurface implements SphericalSurface {
   }
 
   /** Craters and shafts cut into volcanoes, never the reverse. */
-  applyTerrainEdits(raw: number, x: number, y: number, z: number): number {
+  applyTerrainEdits(raw: number, direction: Vector3): number {
+    const { x, y, z } = direction;
     const { radius, volcanoPlans } = this;
     let height = raw;
     for (let index = 0; index < volcanoPlans.length; index++) {
-      height = volcanoHeight(volcanoPlans[index]!, radius, height, x, y, z);
+      height = volcanoHeight(volcanoPlans[index]!, radius, height, direction);
     }
     const edits = this.edits.length > 0 && this.editIndex.get(this.editKey(x * radius, y * radius, z * radius));
-    if (edits) for (let index = 0; index < edits.length; index++) height -= depthDug(edits[index]!, radius, x, y, z);
+    if (edits) for (let index = 0; index < edits.length; index++) height -= depthDug(edits[index]!, radius, direction);
     return Math.max(DEEPEST, height);
   }
 

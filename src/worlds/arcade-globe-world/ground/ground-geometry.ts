@@ -64,8 +64,8 @@ export function buildGroundGeometry(ground: MeshedGround, source: SourceInfo): G
   }
 
   for (let point = 0; point < spherePoints.count; point++) {
-    const { x, y, z } = direction.fromBufferAttribute(spherePoints, point).normalize();
-    const isUnderMap = chart.locate(x, y, z, place) && Math.abs(place.x) <= -west && Math.abs(place.z) <= -north;
+    direction.fromBufferAttribute(spherePoints, point).normalize();
+    const isUnderMap = chart.locate(direction, place) && Math.abs(place.x) <= -west && Math.abs(place.z) <= -north;
     const height = isUnderMap ? Math.min(ground.sourceMin, 0) - BURIED : ground.exteriorHeight;
     mesh.corner(gridCorners + point, direction, height, isUnderMap);
   }

@@ -10,7 +10,7 @@ import {
   type WaterFeatures,
 } from '../../../engine/library';
 import { clamp, lerp, smoothRamp } from '../../../math/scalars';
-import type { Point3, Quadruple, Triple } from '../../../math/vectors';
+import type { Point3, PointXZ, Quadruple, Triple } from '../../../math/vectors';
 import { sphereWaterReading, type WaterReading } from '../../planet-trajectory';
 import { GlobeSurface } from './globe-surface';
 import { buildGroundGeometry, type GroundGeometry } from './ground-geometry';
@@ -34,12 +34,15 @@ export interface GlobeWater extends WaterReading {
   kind: 'dry' | 'river' | 'clay' | 'silt' | 'oil';
 }
 
+type Pool = OriginalWorldSnapshot['puddles'][number];
+
 const WIDE = { id: 'wide' } as const;
 const SEA_FLOOR = new Color(0x516c6a);
 /** A pool's surface lies so far over its level, m. */
 export const POOL_LIFT = 0.03;
 
 const unit = new Vector3();
+const radial = new Vector3();
 const place = { x: 0, z: 0 };
 
 /** The captured wide map on a sphere: its heights, colours, water and sites, and open sea all round it. */
@@ -93,7 +96,7 @@ export class SourceGlobeSurface extends GlobeSurface {
   }
 
   /** The captured height at a flat place, continued into the seam; no edit counts. */
-  sourceHeight(x: number, z: number): number {
+  sourceHeight({ x, z }: PointXZ): number {
     const { chart, exteriorHeight } = this;
     const outside = chart.outside(x, z);
     if (outside > 0 && outside >= chart.buffer) return exteriorHeight;
@@ -104,12 +107,12 @@ export class SourceGlobeSurface extends GlobeSurface {
   /** The height at a flat place as it is now. */
   heightAt(x: number, z: number): number {
     if (this.revision > 0) this.chart.direction(x, z, unit);
-    return this.applyTerrainEdits(this.sourceHeight(x, z), unit.x, unit.y, unit.z);
+    return this.applyTerrainEdits(this.sourceHeight({ x, z }), unit);
   }
 
-  rawHeight(x: number, y: number, z: number): number {
-    const height = this.chart.locate(x, y, z, place) ? this.sourceHeight(place.x, place.z) : this.exteriorHeight;
-    return this.applyTerrainEdits(height, x, y, z);
+  rawHeight(direction: Vector3): number {
+    const height = this.chart.locate(direction, place) ? this.sourceHeight(place) : this.exteriorHeight;
+    return this.applyTerrainEdits(height, direction);
   }
 
   /** Where a captured flat pose stands on the globe: as high over the sea, and turned alike against its own up. */
@@ -137,7 +140,7 @@ export class SourceGlobeSurface extends GlobeSurface {
     if (!terrain.sampleColor) throw new Error('The original terrain palette is missing');
     const inX = clamp(x, -chart.width / 2, chart.width / 2);
     const inZ = clamp(z, -chart.depth / 2, chart.depth / 2);
-    const disturbed = this.sourceHeight(x, z) - height;
+    const disturbed = this.sourceHeight({ x, z }) - height;
     if (disturbed > 1e-4) {
       const slope = 1 - terrain.normalAt(inX, inZ)[1];
       const road = terrain.sampleGround(inX, inZ).kind === 'road';
@@ -153,7 +156,7 @@ export class SourceGlobeSurface extends GlobeSurface {
   }
 
   ensureWaterMask(): WaterMask {
-    this.sourceWaterMask ??= buildWaterMask(this.chart, this.sourceShoreline, (x, z) => this.sourceHeight(x, z));
+    this.sourceWaterMask ??= buildWaterMask(this.chart, this.sourceShoreline, (x, z) => this.sourceHeight({ x, z }));
     return this.sourceWaterMask;
   }
 
@@ -170,12 +173,24 @@ export class SourceGlobeSurface extends GlobeSurface {
   waterAt(point: Point3): GlobeWater {
     const { radius, center } = this;
     const normal = this.upAt(point);
-    const pool = this.locate(normal) ? this.originalWorld.puddles.find(holdsPlace) : undefined;
-    const level = pool ? pool.level + POOL_LIFT : 0;
-    const covered = (pool !== undefined || this.waterCoverage(normal)) && !this.waterExclusionAt?.(normal);
-    const reading = sphereWaterReading(point, { radius, center, bedHeight: this.h(normal), level, covered });
+    const pool = this.poolAt(normal);
+    const level = levelOf(pool);
+    const covered = this.isCovered(normal, pool);
+    const reading = sphereWaterReading(point, {
+      radius,
+      center,
+      bedHeight: covered ? this.h(normal) : 0,
+      level,
+      covered,
+    });
     const kind: GlobeWater['kind'] = reading.liquid ? (pool?.kind ?? 'river') : 'dry';
     return Object.assign(reading, { point: center.clone().addScaledVector(normal, radius + level), normal, kind });
+  }
+
+  /** Of `waterAt`, all that whoever drives needs to know in every step; m. */
+  waterDepthAt(point: Point3): number {
+    const pool = this.poolAt(this.upAt(point, radial));
+    return this.isCovered(radial, pool) ? Math.max(0, levelOf(pool) - this.h(radial)) : 0;
   }
 
   override state() {
@@ -193,13 +208,24 @@ export class SourceGlobeSurface extends GlobeSurface {
     this.sourceWaterMask?.texture.dispose();
   }
 
+  private poolAt(normal: Vector3): Pool | undefined {
+    return this.locate(normal) ? this.originalWorld.puddles.find(holdsPlace) : undefined;
+  }
+
+  private isCovered(normal: Vector3, pool: Pool | undefined): boolean {
+    return (pool !== undefined || this.waterCoverage(normal)) && !this.waterExclusionAt?.(normal);
+  }
+
   /** Writes the flat place into `place`; false at the antipode. */
   private locate(point: Point3): boolean {
-    const { x, y, z } = this.directionOf(point, unit);
-    return this.chart.locate(x, y, z, place);
+    return this.chart.locate(this.directionOf(point, unit), place);
   }
 }
 
-function holdsPlace({ x, z, rx, rz }: OriginalWorldSnapshot['puddles'][number]): boolean {
+function levelOf(pool: Pool | undefined): number {
+  return pool ? pool.level + POOL_LIFT : 0;
+}
+
+function holdsPlace({ x, z, rx, rz }: Pool): boolean {
   return ((place.x - x) / rx) ** 2 + ((place.z - z) / rz) ** 2 <= 1;
 }

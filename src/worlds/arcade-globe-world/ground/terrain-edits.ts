@@ -53,13 +53,13 @@ export interface PlacedVolcano {
 const SHAFT_WALL = 1.2;
 
 /** How much a crater or a shaft lowers the ground in a unit direction, m. */
-export function depthDug(edit: Crater | Shaft, globeRadius: number, x: number, y: number, z: number): number {
-  const cosine = along(edit.normal, x, y, z);
+export function depthDug(edit: Crater | Shaft, globeRadius: number, direction: Vector3): number {
+  const cosine = edit.normal.dot(direction);
   if (cosine <= edit.cosEdge) return 0;
   if (edit.kind === 'shaft') {
     const beyond = Math.max(
-      Math.abs(along(edit.right, x, y, z)) * globeRadius - edit.width / 2,
-      Math.abs(along(edit.forward, x, y, z)) * globeRadius - edit.length / 2,
+      Math.abs(edit.right.dot(direction)) * globeRadius - edit.width / 2,
+      Math.abs(edit.forward.dot(direction)) * globeRadius - edit.length / 2,
     );
     return edit.depth * (1 - smoothRamp(beyond / SHAFT_WALL));
   }
@@ -72,15 +72,13 @@ export function volcanoHeight(
   { plan, site, elevation, cosEdge }: PlacedVolcano,
   globeRadius: number,
   height: number,
-  x: number,
-  y: number,
-  z: number,
+  direction: Vector3,
 ): number {
-  const cosine = along(site.normal, x, y, z);
+  const cosine = site.normal.dot(direction);
   if (cosine < cosEdge) return height;
   const metres = globeRadius * arcOverSine(cosine);
   const current = (globeRadius + height) * cosine - globeRadius - elevation;
-  const planned = plan.height(along(site.right, x, y, z) * metres, along(site.forward, x, y, z) * metres, current);
+  const planned = plan.height(site.right.dot(direction) * metres, site.forward.dot(direction) * metres, current);
   return (globeRadius + elevation + planned) / cosine - globeRadius;
 }
 
@@ -95,8 +93,4 @@ export function lavaShare({ plan, site, cosEdge }: PlacedVolcano, globeRadius: n
 function arcOverSine(cosine: number): number {
   const angle = Math.acos(clamp(cosine, -1, 1));
   return angle > 1e-8 ? angle / Math.sin(angle) : 1;
-}
-
-function along(axis: Vector3, x: number, y: number, z: number): number {
-  return axis.x * x + axis.y * y + axis.z * z;
 }

@@ -86,7 +86,7 @@ export class ArcadeGlobePhysics extends withBodyKit(PlanetPhysics) implements Bo
 
   /** Those that are out of the world too. The list is reused. */
   bodiesWithin(box: AABB): readonly Body[] {
-    return bodiesWithin(box, this.world, this.regions.registry, this.found);
+    return bodiesWithin(box, this.regions, this.found);
   }
 
   /** Hands every hit to the callback, in one reused record; the callback must not cast a ray itself. */

@@ -1,7 +1,7 @@
-import { type Body, Box, ConvexPolyhedron, type Shape, Sphere, Trimesh, Vec3 } from 'cannon-es';
+import { type Body, Box, ConvexPolyhedron, Quaternion, type Shape, Sphere, Trimesh, Vec3 } from 'cannon-es';
 import { Vector3 } from 'three';
 import { clamp } from '../../../math/scalars';
-import { type Point3, type Rotation, type Triple, toTriple } from '../../../math/vectors';
+import { copyPoint, type Point3, type Rotation, type Triple } from '../../../math/vectors';
 
 export interface OrientedBox {
   readonly center: Triple;
@@ -17,11 +17,16 @@ export interface LocalBox {
   readonly half: Point3;
 }
 
+interface ShapePose {
+  readonly center: Vec3;
+  readonly quaternion: Quaternion;
+}
+
 /** What lies apart by no more than this touches, m. */
 const TOUCHING = 1e-7;
 /** Keeps parallel edges, whose cross product vanishes, from separating anything. */
 const PARALLEL = 1e-12;
-const ORIGIN: Point3 = { x: 0, y: 0, z: 0 };
+const ORIGIN: Triple = [0, 0, 0];
 
 const axis = new Vector3();
 /** The second box's axes in the first one's frame, row by row, and their sizes. */
@@ -29,14 +34,28 @@ const cosines = new Float64Array(9);
 const sizes = new Float64Array(9);
 const apart: Triple = [0, 0, 0];
 const localBoxes = new WeakMap<Shape, LocalBox>();
+const shapePose = emptyPose();
+const shapeBox = emptyBox();
 
-export function orientedBox(center: Point3, half: Point3, { x, y, z, w }: Rotation): OrientedBox {
-  const axes: OrientedBox['axes'] = [
-    [1 - 2 * (y * y + z * z), 2 * (x * y + z * w), 2 * (x * z - y * w)],
-    [2 * (x * y - z * w), 1 - 2 * (x * x + z * z), 2 * (y * z + x * w)],
-    [2 * (x * z + y * w), 2 * (y * z - x * w), 1 - 2 * (x * x + y * y)],
-  ];
-  return { center: toTriple(center), half: toTriple(half), axes };
+export function emptyBox(): OrientedBox {
+  return {
+    center: [0, 0, 0],
+    half: [0, 0, 0],
+    axes: [
+      [1, 0, 0],
+      [0, 1, 0],
+      [0, 0, 1],
+    ],
+  };
+}
+
+export function orientedBox(center: Point3, half: Point3, { x, y, z, w }: Rotation, out = emptyBox()): OrientedBox {
+  setTriple(out.center, center.x, center.y, center.z);
+  setTriple(out.half, half.x, half.y, half.z);
+  setTriple(out.axes[0], 1 - 2 * (y * y + z * z), 2 * (x * y + z * w), 2 * (x * z - y * w));
+  setTriple(out.axes[1], 2 * (x * y - z * w), 1 - 2 * (x * x + z * z), 2 * (y * z + x * w));
+  setTriple(out.axes[2], 2 * (x * z + y * w), 2 * (y * z - x * w), 1 - 2 * (x * x + y * y));
+  return out;
 }
 
 /** The separating-axis test over all fifteen axes. */
@@ -75,21 +94,28 @@ export function boxesOverlap(first: OrientedBox, second: OrientedBox): boolean {
 }
 
 export function sphereTouchesBox(box: OrientedBox, center: Point3, radius: number): boolean {
-  const middle = toTriple(center);
   let squared = 0;
   for (let i = 0; i < 3; i++) {
-    const along = dot(middle, box.axes[i]!) - dot(box.center, box.axes[i]!);
+    const own = box.axes[i]!;
+    const along = center.x * own[0] + center.y * own[1] + center.z * own[2] - dot(box.center, own);
     squared += (along - clamp(along, -box.half[i]!, box.half[i]!)) ** 2;
   }
   return squared <= (radius + TOUCHING) ** 2;
 }
 
 /** Where a point of a body's shape lies in the world, and how the shape is turned. */
-export function shapeWorldPose(body: Body, index: number, local = ORIGIN): { center: Point3; quaternion: Rotation } {
+export function shapeWorldPose(
+  body: Body,
+  index: number,
+  local: Point3 | Triple = ORIGIN,
+  out = emptyPose(),
+): ShapePose {
+  const { center, quaternion } = out;
   const orientation = body.shapeOrientations[index]!;
-  const center = orientation.vmult(new Vec3(local.x, local.y, local.z));
-  center.vadd(body.shapeOffsets[index]!, center);
-  return { center: body.pointToWorldFrame(center, center), quaternion: body.quaternion.mult(orientation) };
+  orientation.vmult(copyPoint(local, center), center).vadd(body.shapeOffsets[index]!, center);
+  body.pointToWorldFrame(center, center);
+  body.quaternion.mult(orientation, quaternion);
+  return out;
 }
 
 export function shapeLocalBox(shape: Shape): LocalBox | null {
@@ -111,17 +137,22 @@ export function shapeLocalBox(shape: Shape): LocalBox | null {
 /** A prism counts as the box round it; a shape without any bounds never blocks. */
 export function shapeOverlapsBox(box: OrientedBox, body: Body, index: number): boolean {
   const shape = body.shapes[index]!;
-  if (shape instanceof Box) {
-    const { center, quaternion } = shapeWorldPose(body, index);
-    return boxesOverlap(box, orientedBox(center, shape.halfExtents, quaternion));
-  }
-  const local = shapeLocalBox(shape);
-  if (local) {
-    const { center, quaternion } = shapeWorldPose(body, index, new Vec3(...local.center));
-    return boxesOverlap(box, orientedBox(center, local.half, quaternion));
-  }
+  const local = shape instanceof Box ? null : shapeLocalBox(shape);
+  const { center, quaternion } = shapeWorldPose(body, index, local?.center, shapePose);
+  const half = shape instanceof Box ? shape.halfExtents : local?.half;
+  if (half) return boxesOverlap(box, orientedBox(center, half, quaternion, shapeBox));
   const radius = shape instanceof Sphere ? shape.radius : shape.boundingSphereRadius;
-  return Number.isFinite(radius) && sphereTouchesBox(box, shapeWorldPose(body, index).center, radius);
+  return Number.isFinite(radius) && sphereTouchesBox(box, center, radius);
+}
+
+function emptyPose(): ShapePose {
+  return { center: new Vec3(), quaternion: new Quaternion() };
+}
+
+function setTriple(out: Triple, x: number, y: number, z: number): void {
+  out[0] = x;
+  out[1] = y;
+  out[2] = z;
 }
 
 function dot(a: Readonly<Triple>, b: Readonly<Triple>): number {

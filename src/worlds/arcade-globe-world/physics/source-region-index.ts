@@ -1,8 +1,9 @@
-import { Body, type World } from 'cannon-es';
+import { type AABB, Body, type World } from 'cannon-es';
 import { Box3, Vector3 } from 'three';
 import type { PhysicsRegions } from '../../../engine/library';
 import { emptyList } from '../../../math/lists';
 import { clamp } from '../../../math/scalars';
+import type { Point3 } from '../../../math/vectors';
 import { cellKey, fileUnder, visitCells } from '../ground/space-cells';
 
 /** A static body as it was filed. */
@@ -13,6 +14,8 @@ interface RegionRecord {
   readonly x: number;
   readonly y: number;
   readonly z: number;
+  /** Its own streaming radius, m; infinite without one. */
+  readonly own: number;
   readonly keys: number[];
   /** Serials of the last query that looked at it, and of the last update that wanted it in the world. */
   seen: number;
@@ -26,6 +29,17 @@ interface Anchor {
   /** m */
   reach: number;
   readonly box: Box3;
+  readonly surroundings: Surroundings;
+}
+
+/** All that an anchor could want while it stays within a box: it stays there for many steps. */
+interface Surroundings {
+  readonly box: Box3;
+  /** m */
+  reach: number;
+  /** Of the index when they were gathered. */
+  filings: number;
+  readonly records: RegionRecord[];
 }
 
 export interface RegionStats {
@@ -44,6 +58,8 @@ const LONGEST_LOOK_AHEAD = 0.25; // s
 const DEBRIS = { leastReach: 10, beyondItself: 8, hysteresis: 4 };
 /** For a body with a streaming radius of its own, m. */
 const OWN_HYSTERESIS = 15;
+/** An anchor moves so far before its surroundings are gathered anew, m. */
+const LEEWAY = 6;
 
 const point = new Vector3();
 
@@ -59,7 +75,10 @@ export class SourceRegionIndex {
   private readonly listed: RegionRecord[] = [];
   /** Reused; the first `stats.anchors` are in use. */
   private readonly anchors: Anchor[] = [];
-  private anchor: Anchor | undefined;
+  /** Those that reach beyond the cells they are filed in. */
+  private readonly huge = new Set<RegionRecord>();
+  private readonly found: RegionRecord[] = [];
+  private filings = 0;
   private updates = 0;
 
   constructor(
@@ -95,12 +114,7 @@ export class SourceRegionIndex {
     for (const body of world.bodies) {
       if (body !== tank && body.mass > 0 && body.sleepState !== Body.SLEEPING) this.join(body, radius, ahead);
     }
-    for (let index = 0; index < stats.anchors; index++) {
-      this.anchor = this.anchors[index]!;
-      this.serial++;
-      const { box, reach, debris } = this.anchor;
-      visitCells(box.min, box.max, reach + (debris ? DEBRIS.hysteresis : regions.hysteresis), this.cell, this.examine);
-    }
+    for (let index = 0; index < stats.anchors; index++) this.examine(this.anchors[index]!);
     for (const { body, wanted } of this.listed) {
       if (wanted === this.updates) regions.activate(body);
       else if (body.world === world) world.removeBody(body);
@@ -109,6 +123,16 @@ export class SourceRegionIndex {
     stats.indexed = this.records.size;
     stats.cells = this.grid.size;
     return stats;
+  }
+
+  /** At least the bodies that met a box at the last update. The list is reused. */
+  near({ lowerBound, upperBound }: AABB): readonly { readonly body: Body }[] {
+    // A long ray crosses more cells than are filled.
+    const cells = (1 + lowerBound.distanceTo(upperBound) / this.cell) ** 3;
+    if (!(cells < this.grid.size)) return this.listed;
+    const found = this.filedWithin(lowerBound, upperBound, 0);
+    for (const record of this.huge) if (record.seen !== this.serial) found.push(record);
+    return found;
   }
 
   private isInStep(): boolean {
@@ -126,12 +150,24 @@ export class SourceRegionIndex {
 
   private file(body: Body): RegionRecord {
     const { x, y, z } = body.position;
-    const record: RegionRecord = { body, r: radiusOf(body), x, y, z, keys: [], seen: 0, wanted: 0 };
+    const record: RegionRecord = {
+      body,
+      r: radiusOf(body),
+      x,
+      y,
+      z,
+      own: ownRadiusOf(body),
+      keys: [],
+      seen: 0,
+      wanted: 0,
+    };
     visitCells(record, record, record.r, this.cell, (key) => {
       record.keys.push(key);
       fileUnder(this.grid, key, record);
     });
     this.records.set(body, record);
+    if (record.r === WIDEST) this.huge.add(record);
+    this.filings++;
     return record;
   }
 
@@ -142,6 +178,7 @@ export class SourceRegionIndex {
       if (cell.length === 0) this.grid.delete(key);
     }
     this.records.delete(record.body);
+    this.huge.delete(record);
   }
 
   private join({ position, velocity, isDebris = false, boundingRadius }: Body, radius: number, ahead: number): void {
@@ -161,7 +198,10 @@ export class SourceRegionIndex {
       const anchor = anchors[index]!;
       if (anchor.key === key && anchor.debris === debris) return anchor;
     }
-    if (stats.anchors === anchors.length) anchors.push({ key, debris, reach: 0, box: new Box3() });
+    if (stats.anchors === anchors.length) {
+      const surroundings = { box: new Box3(), reach: 0, filings: 0, records: [] };
+      anchors.push({ key, debris, reach: 0, box: new Box3(), surroundings });
+    }
     const anchor = anchors[stats.anchors++]!;
     anchor.key = key;
     anchor.debris = debris;
@@ -170,26 +210,59 @@ export class SourceRegionIndex {
     return anchor;
   }
 
-  private readonly examine = (key: number): void => {
-    const cell = this.grid.get(key);
-    if (!cell || !this.anchor) return;
-    const { box, reach, debris } = this.anchor;
+  private examine(anchor: Anchor): void {
+    const { box, reach, debris } = anchor;
     const { world, hysteresis } = this.regions;
-    for (const record of cell) {
-      if (record.seen === this.serial || record.wanted === this.updates) continue;
-      record.seen = this.serial;
+    for (const record of this.surroundingsOf(anchor)) {
+      if (record.wanted === this.updates) continue;
       this.stats.candidateChecks++;
-      const own = record.body.regionRadius ?? Number.POSITIVE_INFINITY;
-      let allowed = Math.min(reach, own) + record.r;
+      let allowed = Math.min(reach, record.own) + record.r;
       if (record.body.world === world) {
-        allowed += debris ? DEBRIS.hysteresis : Number.isFinite(own) ? OWN_HYSTERESIS : hysteresis;
+        allowed += debris ? DEBRIS.hysteresis : Number.isFinite(record.own) ? OWN_HYSTERESIS : hysteresis;
       }
-      const x = Math.max(box.min.x - record.x, 0, record.x - box.max.x);
-      const y = Math.max(box.min.y - record.y, 0, record.y - box.max.y);
-      const z = Math.max(box.min.z - record.z, 0, record.z - box.max.z);
-      if (x * x + y * y + z * z < allowed * allowed) record.wanted = this.updates;
+      if (squaredDistance(box, record) < allowed * allowed) record.wanted = this.updates;
+    }
+  }
+
+  /** A record that was dropped since stays among them, and does no harm. */
+  private surroundingsOf({ box, reach, surroundings }: Anchor): readonly RegionRecord[] {
+    const { records } = surroundings;
+    const stillHold = surroundings.filings === this.filings && surroundings.reach === reach;
+    if (stillHold && surroundings.box.containsBox(box)) return records;
+    const { min, max } = surroundings.box.copy(box).expandByScalar(LEEWAY);
+    surroundings.reach = reach;
+    surroundings.filings = this.filings;
+    const hysteresis = Math.max(this.regions.hysteresis, OWN_HYSTERESIS);
+    emptyList(records);
+    for (const record of this.filedWithin(min, max, reach + hysteresis)) {
+      const allowed = Math.min(reach, record.own) + record.r + hysteresis;
+      if (squaredDistance(surroundings.box, record) < allowed * allowed) records.push(record);
+    }
+    return records;
+  }
+
+  private filedWithin(min: Point3, max: Point3, margin: number): RegionRecord[] {
+    this.serial++;
+    emptyList(this.found);
+    visitCells(min, max, margin, this.cell, this.gather);
+    return this.found;
+  }
+
+  private readonly gather = (key: number): void => {
+    const cell = this.grid.get(key);
+    if (!cell) return;
+    for (const record of cell) {
+      if (record.seen !== this.serial) this.found.push(record);
+      record.seen = this.serial;
     }
   };
+}
+
+function squaredDistance({ min, max }: Box3, record: RegionRecord): number {
+  const x = Math.max(min.x - record.x, 0, record.x - max.x);
+  const y = Math.max(min.y - record.y, 0, record.y - max.y);
+  const z = Math.max(min.z - record.z, 0, record.z - max.z);
+  return x * x + y * y + z * z;
 }
 
 function isIndexed(body: Body): boolean {
@@ -200,7 +273,12 @@ function radiusOf(body: Body): number {
   return Math.min(body.boundingRadius || 0, WIDEST);
 }
 
-function isCurrent({ body, r, x, y, z }: RegionRecord): boolean {
+function ownRadiusOf(body: Body): number {
+  return body.regionRadius ?? Number.POSITIVE_INFINITY;
+}
+
+function isCurrent({ body, r, x, y, z, own }: RegionRecord): boolean {
   const { position } = body;
-  return isIndexed(body) && r === radiusOf(body) && x === position.x && y === position.y && z === position.z;
+  const isInPlace = x === position.x && y === position.y && z === position.z;
+  return isInPlace && isIndexed(body) && r === radiusOf(body) && own === ownRadiusOf(body);
 }

@@ -107,7 +107,7 @@ export function buildGlobe(ctx: GlobeContext, buildBattle: BuildBattle, updatePr
       content?.shot();
     },
     shake: (strength) => cameras.director.shake(strength),
-    aimAt: (point) => solver.aimAt(point),
+    keepGunOn: (point) => solver.follow(point),
     syncTank: () => driver.syncTank(),
     tankWasMoved() {
       driver.jumped();

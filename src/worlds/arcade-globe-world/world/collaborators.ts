@@ -77,7 +77,7 @@ export interface GlobeHost extends Required<Pick<StructureContext, 'supportColla
   /** For every explosion, before it is applied: a near one becomes the replay's event. */
   markBlast(point: Readonly<Point3>): void;
   /** Allocates nothing. */
-  aimAt(point: Readonly<Point3>): boolean;
+  keepGunOn(point: Readonly<Point3>): void;
   /** Model and gun take over the chassis's pose. */
   syncTank(): void;
   /** The same after a jump to another place, which the camera and the mileage must not follow. */

@@ -23,6 +23,8 @@ const CHEVRON_SEGMENTS = 16;
 const WASH_SEGMENTS = 24;
 /** m: its vertices lie far apart, and the ground bulges between them. */
 const WASH_LIFT = 0.16;
+/** A ring is laid anew when it has grown by this share: by 4 mm in width, which nobody sees. */
+const FINEST_PROGRESS = 0.02;
 
 const COLOURS: Readonly<Record<CellCreatureKind, { dark: Color; bright: Color }>> = {
   guard: { dark: new Color(0x0b3a40), bright: new Color(0xffd166) },
@@ -70,6 +72,8 @@ export class IntentOverlay {
   readonly lane = createIntentOverlayMesh(CHEVRONS, CHEVRON_SEGMENTS);
   /** Thin lines vanish at the chase camera's flat angle: a glow fills the ring (first strip) and the lane (second). */
   private readonly wash = createIntentOverlayMesh(2, WASH_SEGMENTS);
+  /** The ring as it lies in its mesh. */
+  private readonly drawn = { x: 0, z: 0, radius: 0, progress: 0 };
 
   constructor(
     private readonly kind: CellCreatureKind,
@@ -83,6 +87,11 @@ export class IntentOverlay {
 
   /** It thickens and brightens as `progress` goes from 0 to 1. */
   circle(centre: PointXZ, radius: number, progress: number): void {
+    const { drawn } = this;
+    this.warning.visible = this.wash.visible = true;
+    const isInPlace = drawn.x === centre.x && drawn.z === centre.z && drawn.radius === radius;
+    if (isInPlace && Math.abs(progress - drawn.progress) < FINEST_PROGRESS) return;
+    Object.assign(drawn, { x: centre.x, z: centre.z, radius, progress });
     const halfWidth = 0.16 + 0.19 * progress;
     station.lift = 0.1;
     station.coreAlpha = 0.5 + 0.4 * progress;

@@ -1,5 +1,6 @@
 import { Vector3 } from 'three';
 import { smoothBetween } from '../../../math/scalars';
+import type { Point3 } from '../../../math/vectors';
 import { ALPINE, Cap, DESERT } from './biomes';
 
 const RIDGE = new Cap(ALPINE.axis, 0.88, 0.66);
@@ -20,15 +21,16 @@ export class Landforms {
     private readonly isRounded: boolean,
   ) {}
 
-  height(x: number, y: number, z: number): number {
+  height(direction: Readonly<Point3>): number {
+    const { x, y, z } = direction;
     const { phase } = this;
     const hills =
       0.85 * Math.sin(5.7 * x + phase) * Math.cos(4.8 * z - phase) + 0.6 * Math.sin(9 * y + 6 * z + 5 * x + phase);
     const furrow = Math.max(0, Math.sin(3.5 * z - 2.3 * x - 0.6 * phase));
-    return hills + this.ridge(x, y, z) + this.dunes(x, y, z) - 2.4 * furrow * furrow + this.basin(x, y, z);
+    return hills + this.ridge(direction) + this.dunes(direction) - 2.4 * furrow * furrow + this.basin(direction);
   }
 
-  private ridge(x: number, y: number, z: number): number {
+  private ridge({ x, y, z }: Readonly<Point3>): number {
     const weight = RIDGE.weight(x, y, z);
     if (weight === 0) return 0;
     const { phase, span, isRounded } = this;
@@ -43,13 +45,13 @@ export class Landforms {
     return weight * (crest + foothills);
   }
 
-  private dunes(x: number, y: number, z: number): number {
+  private dunes({ x, y, z }: Readonly<Point3>): number {
     const weight = DESERT.weight(x, y, z);
     return weight === 0 ? 0 : weight * (2.3 + 1.5 * Math.sin((1.1 * x + 0.6 * z) * 26 + this.phase));
   }
 
   /** A bowl with a raised rim. */
-  private basin(x: number, y: number, z: number): number {
+  private basin({ x, y, z }: Readonly<Point3>): number {
     const cosine = x * BASIN.x + y * BASIN.y + z * BASIN.z;
     if (cosine <= BASIN_RIM) return 0;
     const fromMiddle = Math.acos(Math.min(1, cosine)) * this.span;

@@ -11,7 +11,8 @@ import { CELL_PLANET_DEFAULTS } from './settings';
 
 /** Height and colour of a ground for unit directions; heights are metres above the base radius. */
 export interface HeightRecord {
-  height(x: number, y: number, z: number): number;
+  /** The direction comes as a record: three numbers handed down a chain of calls would each be put on the heap. */
+  height(direction: Vector3): number;
   color(direction: Vector3, height: number, out: Color): Color;
   readonly minHeight: number;
   readonly maxHeight: number;
@@ -85,15 +86,16 @@ export class PlanetTopography implements HeightRecord {
     this.arrivalDrop = 1 - Math.cos((this.route ? arrivalClearance : SMALL_ARRIVAL) / radius);
   }
 
-  height(x: number, y: number, z: number): number {
+  height(direction: Readonly<Point3>): number {
+    const { x, y, z } = direction;
     const { river, lakes } = this;
-    let height = this.landforms.height(x, y, z);
+    let height = this.landforms.height(direction);
     if (river.mayBeWithin(x, RIVER_VALLEY)) {
       const { width, distance } = river.sample(x, y, z, stream);
       height = lerp(WATER_LEVEL - RIVER_DEPTH, height, smoothBetween(width + 1, width + RIVER_VALLEY, distance));
     }
     for (let index = 0; index < lakes.length; index++) {
-      const water = this.lakeAt(index, x, y, z);
+      const water = this.lakeAt(index, direction);
       if (water) height = lerp(-water.depth, height, smoothBetween(0, LAKE_BANK, water.distanceToShore));
     }
     if (x < this.routeReach) {
@@ -109,13 +111,14 @@ export class PlanetTopography implements HeightRecord {
     return this.river.sample(x, y, z, emptyRiverSample());
   }
 
-  color({ x, y, z }: Readonly<Point3>, height: number, out = new Color()): Color {
+  color(direction: Readonly<Point3>, height: number, out = new Color()): Color {
+    const { x, y, z } = direction;
     const mottle = 0.5 + 0.5 * Math.sin(75 * x + 32 * z + this.phase) * Math.sin(63 * y - 47 * z);
     out.copy(PALETTE.meadow);
     out.lerp(PALETTE.forest, 0.85 * forestWeight(x, y, z));
     out.lerp(PALETTE.taiga, 0.75 * TAIGA.weight(x, y, z));
     out.lerp(PALETTE.desert, DESERT.weight(x, y, z));
-    out.lerp(PALETTE.sand, 0.82 * (1 - smoothBetween(-SAND_FADE, SAND_FADE, this.pastShore(x, y, z))));
+    out.lerp(PALETTE.sand, 0.82 * (1 - smoothBetween(-SAND_FADE, SAND_FADE, this.pastShore(direction))));
     if (x < this.routeReach) {
       const distance = this.locations.meridian.distance(x, Math.atan2(z, y));
       out.lerp(PALETTE.sand, 0.68 * (1 - smoothBetween(0.7 * routeHalfWidth, routeHalfWidth + 2, distance)));
@@ -126,21 +129,22 @@ export class PlanetTopography implements HeightRecord {
   }
 
   /** How far inland from the nearest sandy shore, m; negative on it, infinite far from all water. */
-  private pastShore(x: number, y: number, z: number): number {
+  private pastShore(direction: Readonly<Point3>): number {
+    const { x, y, z } = direction;
     let least = Number.POSITIVE_INFINITY;
     if (this.river.mayBeWithin(x, RIVER_BANK + SAND_FADE)) {
       const { distance, width } = this.river.sample(x, y, z, stream);
       least = distance - width - RIVER_BANK;
     }
     for (let index = 0; index < this.lakes.length; index++) {
-      const water = this.lakeAt(index, x, y, z);
+      const water = this.lakeAt(index, direction);
       if (water) least = Math.min(least, water.distanceToShore - LAKE_BEACH);
     }
     return least;
   }
 
   /** Nothing beyond the lake's reach; the record is reused. */
-  private lakeAt(index: number, x: number, y: number, z: number): LakeSample | undefined {
+  private lakeAt(index: number, { x, y, z }: Readonly<Point3>): LakeSample | undefined {
     const { district, reach } = this.lakes[index]!;
     const { normal } = district;
     if (x * normal.x + y * normal.y + z * normal.z < reach) return undefined;

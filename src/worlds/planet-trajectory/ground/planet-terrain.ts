@@ -44,6 +44,7 @@ const SLOPE_REACH = 0.35;
 const MARCH = 3;
 const BISECTIONS = 30;
 
+const unit = new Vector3();
 const local = new Vector3();
 const aside = new Vector3();
 const tried = new Vector3();
@@ -83,7 +84,8 @@ export class PlanetTerrain implements PlanetGround {
 
   h({ x, y, z }: Readonly<Point3>): number {
     const length = Math.sqrt(x * x + y * y + z * z);
-    return this.heights && length >= 1e-12 ? this.heights.height(x / length, y / length, z / length) : 0;
+    if (!this.heights || !(length >= 1e-12)) return 0;
+    return this.heights.height(unit.set(x / length, y / length, z / length));
   }
 
   height(direction: Readonly<Point3>): number {

@@ -49,13 +49,22 @@ export class AimSolver {
 
   /** True when the shot will pass close by. A point right over or under the tank changes nothing. */
   aimAt(point: Readonly<Point3> | Triple): boolean {
-    const { gun, corrections, aimChanged } = this.parts;
+    if (!this.follow(point)) return false;
+    this.parts.aimChanged();
+    return miss.length() < MISS.acceptable && this.shortfall < MISS.acceptable;
+  }
+
+  /**
+   * Keeps the gun on a point from step to step; false when it cannot be laid. The aiming line goes on at its own pace:
+   * begun anew in every step, it would never be finished.
+   */
+  follow(point: Readonly<Point3> | Triple): boolean {
+    const { gun, corrections } = this.parts;
     copyPoint(point, target);
     if (!this.guess()) return false;
     for (let trial = 0; trial < corrections; trial++) if (this.correct()) break;
     gun.peek();
-    aimChanged();
-    return miss.length() < MISS.acceptable && this.shortfall < MISS.acceptable;
+    return true;
   }
 
   /** The low arc over flat ground. */

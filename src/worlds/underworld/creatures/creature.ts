@@ -1,6 +1,6 @@
 import { Body, Sphere } from 'cannon-es';
 import { Group, type Object3D, Vector3 } from 'three';
-import { angleDifference, clamp, flatLength } from '../../../math/scalars';
+import { angleDifference, beats, clamp, flatLength } from '../../../math/scalars';
 import { areCloserThan, type Point3, toTriple } from '../../../math/vectors';
 import { CreatureRig, type SkinContact } from '../../creature-assets';
 import type { CreatureType } from '../layout/underworld-layout';
@@ -13,6 +13,8 @@ export type Behavior = 'pursue' | 'windup' | 'lunge' | 'recover' | 'stagger' | '
 
 /** It wakes up for a player within `sight`, and for a shot within `hearing`; m. */
 const SENSES = { sight: 55, hearing: 65 };
+/** Asleep and farther from the player than so many metres, it is posed only so many times a second. */
+const DOZING = { distance: 70, poses: 20 };
 const TURN_RATE = 2.4; // rad/s
 /** It goes on only while it looks within this angle of its way, rad. */
 export const WIDEST_HEADING_ERROR = 0.45;
@@ -68,6 +70,8 @@ export abstract class Creature implements CaveCreature, CrowdMember {
   protected readonly species: Species;
   private readonly aimNode: Object3D | undefined;
   private readonly look = { hurt: 0 };
+  /** Since its last pose, s. */
+  private unposed = 0;
 
   constructor(
     protected readonly world: Habitat,
@@ -106,7 +110,11 @@ export abstract class Creature implements CaveCreature, CrowdMember {
     const distance = flatLength(pos.x - this.pos.x, pos.z - this.pos.z);
     this.alerted ||= this.notices(distance);
     if (this.alerted) this.hunt(dt, distance);
-    this.pose(dt);
+    this.unposed += dt;
+    const isWatched = this.alerted || distance < DOZING.distance;
+    if (!isWatched && !beats(this.clock + this.phase, dt, DOZING.poses)) return;
+    this.pose(this.unposed);
+    this.unposed = 0;
   }
 
   hit(damage: number, origin?: Readonly<Point3>): void {

@@ -65,8 +65,8 @@ class BayPlanet extends PlanetTerrain {
 
 const surface = new BayPlanet({
   radius: RADIUS,
-  heightSource(x, y, z) {
-    toLocal({ x, y, z }, place);
+  heightSource(direction) {
+    toLocal(direction, place);
     return heightAt(place.x, place.z);
   },
   heightBounds: { min: -30, max: 30 },

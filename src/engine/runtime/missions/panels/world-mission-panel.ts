@@ -238,9 +238,25 @@ export class WorldMissionPanel {
   private describe(attempt: MissionAttempt, active: LayerName): WorldMissionState {
     const { data, status, terminalAge, reward, rewardError } = attempt;
     const scopeKey = this.key(data);
+    const { distance, direction } = bearingTo(data.position, data.target?.position);
+    // Written out one by one: spreading the two records would leave 15 kB on the heap in every step.
     return {
-      ...data,
-      ...bearingTo(data.position, data.target?.position),
+      scenario: data.scenario,
+      seed: data.seed,
+      profile: data.profile,
+      stage: data.stage,
+      title: data.title,
+      hint: data.hint,
+      index: data.index,
+      steps: data.steps,
+      target: data.target,
+      success: data.success,
+      position: data.position,
+      playerAlive: data.playerAlive,
+      hp: data.hp,
+      progress: data.progress,
+      distance,
+      direction,
       active,
       enabled: this.enabled,
       status,

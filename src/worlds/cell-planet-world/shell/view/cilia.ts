@@ -155,7 +155,7 @@ export class Cilia {
         .copy(middle)
         .addScaledVector(offset, (PLOT.reach * Math.sqrt(random())) / radius)
         .normalize();
-      const height = topography.height(x, y, z);
+      const height = topography.height({ x, y, z });
       const { r, g, b } = topography.color(direction, height, colour);
       const patch =
         0.5 + 0.5 * Math.sin(47 * x + 3 * Math.sin(29 * y)) * Math.sin(41 * z + 2 * Math.sin(37 * x + 43 * y));

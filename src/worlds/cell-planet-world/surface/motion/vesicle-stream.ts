@@ -2,6 +2,7 @@ import { Color, InstancedMesh, Matrix4, type Object3D, SphereGeometry, Vector3 }
 import type { QualityLevel } from '../../../../catalogues/ids';
 import { levelled } from '../../../../math/attitude';
 import { toTriple } from '../../../../math/vectors';
+import { placeInstance } from '../../../../models/kit/place-instance';
 import { CELL_PALETTE, listOf, TissueMaterial } from '../../../cell-creatures';
 import type { PlanetLocations, PlanetTerrain, TangentBasis } from '../../../planet-trajectory';
 import { directionAt } from '../arcs';
@@ -109,12 +110,11 @@ export class VesicleStream {
       const pulse = this.waves.pulseAt(here);
       scale.copy(SHAPE).multiplyScalar(item.size * (1 + 0.09 * pulse));
       matrix.makeBasis(side.crossVectors(up, ahead), up, ahead).scale(scale).setPosition(here);
-      shell.setMatrixAt(index, matrix);
-      core.setMatrixAt(index, matrix.scale(CORE));
+      placeInstance(shell, index, matrix);
+      placeInstance(core, index, matrix.scale(CORE));
       shell.setColorAt(index, colour.setHex(item.lane.color).multiplyScalar(1 + 0.5 * pulse));
       core.setColorAt(index, colour.lerp(PEARL, 0.5));
     }
-    shell.instanceMatrix.needsUpdate = core.instanceMatrix.needsUpdate = true;
     if (shell.instanceColor && core.instanceColor) {
       shell.instanceColor.needsUpdate = core.instanceColor.needsUpdate = true;
     }

@@ -1,0 +1,33 @@
+import type { FlatGame } from '../../src/engine/runtime/start/flat-game';
+import { contentOf } from '../../tests/worlds/arcade-globe-world/battle/real-content';
+import { globeGame } from '../../tests/worlds/arcade-globe-world/globe-game';
+import { playableGame } from '../playable-game';
+
+const SEED = 4;
+
+async function freeRange(map: string, enter?: (game: FlatGame) => Promise<unknown>) {
+  const { game } = await playableGame(`mode=sandbox&world=${map}&seed=${SEED}`);
+  await enter?.(game);
+  const { error } = game.layers.state();
+  if (error) throw new Error(`A world did not load: ${error}`);
+  return { game };
+}
+
+/** A game for each world, with the player at that world's start. */
+export const QUIET_WORLDS = {
+  'classic map': () => freeRange('classic'),
+  'wide map': () => freeRange('wide'),
+  async globe() {
+    const { game, world } = await globeGame(SEED);
+    // Waves would come for the player, and the step would be one of a battle.
+    contentOf(world).waves.enemyMode = false;
+    return { game };
+  },
+  'cell world': () => freeRange('classic', ({ travel }) => travel.enterCellWorld()),
+  'cell planet': () => freeRange('classic', ({ travel }) => travel.enterCellPlanet()),
+  underworld: () => freeRange('classic', ({ travel }) => travel.enterUnderworld()),
+};
+
+export type QuietWorld = keyof typeof QUIET_WORLDS;
+
+export const isQuietWorld = (name: string): name is QuietWorld => name in QUIET_WORLDS;
