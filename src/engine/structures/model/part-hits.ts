@@ -86,7 +86,11 @@ export function partContains(part: StructurePart, point: Vector3): boolean {
 /** Where the segment a–b (in the structure's frame) enters the part: 0..1, or undefined. */
 export function partEntry(part: StructurePart, a: Vector3, b: Vector3): number | undefined {
   // Spares most parts of a house the exact test.
-  if (!segmentWithinRadius(a, b, part.m.position, Math.sqrt(reachSquared(part)))) return undefined;
+  const isNear = segmentWithinRadius(a, b, part.m.position, Math.sqrt(reachSquared(part)));
+  return isNear ? entryThroughPlanes(part, a, b) : undefined;
+}
+
+function entryThroughPlanes(part: StructurePart, a: Vector3, b: Vector3): number | undefined {
   const matrix = toUnit(part);
   from.copy(a).applyMatrix4(matrix);
   step.copy(b).applyMatrix4(matrix).sub(from);

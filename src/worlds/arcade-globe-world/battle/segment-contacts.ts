@@ -27,7 +27,7 @@ export class SegmentContacts {
     const { terrain = true, camera, ignoreEntity, piercedTanks } = options;
     let best = terrain && !camera ? this.groundContact(from, to) : null;
     if (from.distanceToSquared(to) < 1e-18) return best;
-    for (const target of this.index.along(from, to)) {
+    for (const target of this.index.along(from, best?.point ?? to)) {
       const reach = Math.max(target.radius, target.body?.boundingRadius ?? 0) + TOUCH_MARGIN;
       if (!isTarget(target) || !segmentWithinRadius(from, best?.point ?? to, target.pos, reach)) continue;
       if (target === ignoreEntity || piercedTanks?.has(target) || (camera && !blocksCamera(target))) continue;

@@ -1,10 +1,11 @@
 import { Vector3 } from 'three';
 import type { GameEntity } from '../../../engine/contracts/game-entity';
 import { EntityGrid, TOUCH_MARGIN } from '../../../engine/library';
+import { emptyList } from '../../../math/lists';
 import type { Point3 } from '../../../math/vectors';
 
-/** Along more than this the grid finds so much that the whole list is quicker, m. */
-const LONG_SEGMENT = 120;
+/** A segment is looked along in pieces of at most this length; for the longest the whole list is quicker, m. */
+const SEGMENT = { piece: 60, longest: 720 };
 
 const middle = new Vector3();
 
@@ -17,6 +18,7 @@ export class TargetIndex {
   entities: readonly GameEntity[] = [];
   private readonly grid: EntityGrid;
   private readonly found: GameEntity[] = [];
+  private readonly besidePiece: GameEntity[] = [];
 
   constructor(planetRadius: number) {
     this.grid = new EntityGrid(planetRadius, planetRadius);
@@ -38,7 +40,16 @@ export class TargetIndex {
   /** At least all that a segment could meet, the dead among them. The list is reused. */
   along(from: Vector3, to: Vector3): readonly GameEntity[] {
     const length = from.distanceTo(to);
-    if (length > LONG_SEGMENT) return this.entities;
-    return this.grid.near(this.entities, middle.lerpVectors(from, to, 0.5), length / 2 + TOUCH_MARGIN, this.found);
+    if (!(length <= SEGMENT.longest)) return this.entities;
+    const { grid, entities, found, besidePiece } = this;
+    const pieces = Math.max(1, Math.ceil(length / SEGMENT.piece));
+    emptyList(found);
+    for (let piece = 0; piece < pieces; piece++) {
+      middle.lerpVectors(from, to, (piece + 0.5) / pieces);
+      for (const entity of grid.near(entities, middle, length / pieces / 2 + TOUCH_MARGIN, besidePiece)) {
+        if (piece === 0 || !found.includes(entity)) found.push(entity);
+      }
+    }
+    return found;
   }
 }

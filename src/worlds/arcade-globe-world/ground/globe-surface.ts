@@ -53,6 +53,7 @@ const X_AXIS: Readonly<Point3> = { x: 1, y: 0, z: 0 };
 const Z_AXIS: Readonly<Point3> = { x: 0, y: 0, z: 1 };
 
 const middle = new Vector3();
+const atSeaLevel = new Vector3();
 const sideways = new Vector3();
 
 /** Where the wanted forward is parallel to up, +x is taken for it. */
@@ -122,13 +123,13 @@ export abstract class GlobeSurface implements SphericalSurface {
 
   /** Craters and shafts cut into volcanoes, never the reverse. */
   applyTerrainEdits(raw: number, direction: Vector3): number {
-    const { x, y, z } = direction;
     const { radius, volcanoPlans } = this;
     let height = raw;
     for (let index = 0; index < volcanoPlans.length; index++) {
       height = volcanoHeight(volcanoPlans[index]!, radius, height, direction);
     }
-    const edits = this.edits.length > 0 && this.editIndex.get(this.editKey(x * radius, y * radius, z * radius));
+    const edits =
+      this.edits.length > 0 && this.editIndex.get(this.editKey(atSeaLevel.copy(direction).multiplyScalar(radius)));
     if (edits) for (let index = 0; index < edits.length; index++) height -= depthDug(edits[index]!, radius, direction);
     return Math.max(DEEPEST, height);
   }
@@ -174,8 +175,8 @@ export abstract class GlobeSurface implements SphericalSurface {
     return { position, radial, ...frameFromUp(this.normalAt(radial), forward) };
   }
 
-  editKey(x: number, y: number, z: number): number {
-    return cellKey(x, y, z, this.editCell);
+  editKey(point: Point3): number {
+    return cellKey(point, this.editCell);
   }
 
   /** Radius and depth in m. Nothing comes of values that are no positive numbers, or of a point that is nowhere. */

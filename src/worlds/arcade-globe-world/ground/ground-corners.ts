@@ -48,7 +48,7 @@ export class GroundCorners {
     for (let corner = 0; corner < corners; corner++) {
       if (firsts[corner]! > 0) {
         const { x, y, z } = direction.fromArray(normals, 3 * corner).multiplyScalar(ground.radius);
-        fileUnder(this.index, cellKey(x, y, z, ground.editCell), corner);
+        fileUnder(this.index, cellKey({ x, y, z }, ground.editCell), corner);
       }
     }
     for (let corner = 1; corner <= corners; corner++) firsts[corner]! += firsts[corner - 1]!;

@@ -4,7 +4,7 @@ import type { Point3 } from '../../../math/vectors';
 const SPAN = 512;
 
 /** The key of the cubic cell that holds a point. Cells 1024 apart share a key: whoever looks one up tests what he finds. */
-export function cellKey(x: number, y: number, z: number, cell: number): number {
+export function cellKey({ x, y, z }: Readonly<Point3>, cell: number): number {
   return keyOf(Math.floor(x / cell), Math.floor(y / cell), Math.floor(z / cell));
 }
 

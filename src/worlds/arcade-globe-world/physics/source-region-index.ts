@@ -183,7 +183,7 @@ export class SourceRegionIndex {
 
   private join({ position, velocity, isDebris = false, boundingRadius }: Body, radius: number, ahead: number): void {
     this.stats.inputs++;
-    const anchor = this.anchorOf(cellKey(position.x, position.y, position.z, this.anchorCell), isDebris);
+    const anchor = this.anchorOf(cellKey(position, this.anchorCell), isDebris);
     const reach = isDebris ? Math.max(DEBRIS.leastReach, boundingRadius + DEBRIS.beyondItself) : radius;
     anchor.reach = Math.max(anchor.reach, reach);
     anchor.box.expandByPoint(point.copy(position));

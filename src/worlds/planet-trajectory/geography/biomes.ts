@@ -34,7 +34,7 @@ export class Cap {
     this.core = Math.cos(coreAngle);
   }
 
-  weight(x: number, y: number, z: number): number {
+  weight({ x, y, z }: Readonly<Point3>): number {
     const { axis } = this;
     return smoothBetween(this.rim, this.core, x * axis.x + y * axis.y + z * axis.z);
   }
@@ -57,8 +57,8 @@ const NAMES = { alpine: 'Белый хребет', desert: 'Охристая п�
 
 const unit = new Vector3();
 
-export function forestWeight(x: number, y: number, z: number): number {
-  return Math.max(OAK_VALLEY.weight(x, y, z), GREAT_FOREST.weight(x, y, z));
+export function forestWeight(direction: Readonly<Point3>): number {
+  return Math.max(OAK_VALLEY.weight(direction), GREAT_FOREST.weight(direction));
 }
 
 export function planetBiomes(radius: number): PlanetBiome[] {
@@ -79,16 +79,16 @@ export function planetBiomes(radius: number): PlanetBiome[] {
 
 /** What the land under a point is called. */
 export function biomeSample(point: Readonly<Point3>, height = 0): BiomeSample {
-  const { x, y, z } = unit.copy(point).normalize();
-  const desert = DESERT.weight(x, y, z);
+  const direction = unit.copy(point).normalize();
+  const desert = DESERT.weight(direction);
   if (desert > 0.4) return { id: 'desert', name: NAMES.desert, weight: desert };
-  const alpine = ALPINE.weight(x, y, z);
+  const alpine = ALPINE.weight(direction);
   if (alpine > 0.45 && height > RIDGE_FOOT) {
     return { id: 'alpine', name: height > SNOW_LINE ? 'Снежные вершины' : NAMES.alpine, weight: alpine };
   }
-  const taiga = TAIGA.weight(x, y, z);
+  const taiga = TAIGA.weight(direction);
   if (taiga > 0.4) return { id: 'taiga', name: NAMES.taiga, weight: taiga };
-  const forest = forestWeight(x, y, z);
+  const forest = forestWeight(direction);
   if (forest > 0.35) return { id: 'forest', name: 'Лесная долина', weight: forest };
   return { id: 'meadow', name: 'Луговые холмы', weight: 1 };
 }

@@ -30,8 +30,9 @@ export class Landforms {
     return hills + this.ridge(direction) + this.dunes(direction) - 2.4 * furrow * furrow + this.basin(direction);
   }
 
-  private ridge({ x, y, z }: Readonly<Point3>): number {
-    const weight = RIDGE.weight(x, y, z);
+  private ridge(direction: Readonly<Point3>): number {
+    const { x, y, z } = direction;
+    const weight = RIDGE.weight(direction);
     if (weight === 0) return 0;
     const { phase, span, isRounded } = this;
     const across = (x * ACROSS_RIDGE.x + y * ACROSS_RIDGE.y + z * ACROSS_RIDGE.z) * span;
@@ -45,8 +46,9 @@ export class Landforms {
     return weight * (crest + foothills);
   }
 
-  private dunes({ x, y, z }: Readonly<Point3>): number {
-    const weight = DESERT.weight(x, y, z);
+  private dunes(direction: Readonly<Point3>): number {
+    const { x, z } = direction;
+    const weight = DESERT.weight(direction);
     return weight === 0 ? 0 : weight * (2.3 + 1.5 * Math.sin((1.1 * x + 0.6 * z) * 26 + this.phase));
   }
 

@@ -115,15 +115,15 @@ export class PlanetTopography implements HeightRecord {
     const { x, y, z } = direction;
     const mottle = 0.5 + 0.5 * Math.sin(75 * x + 32 * z + this.phase) * Math.sin(63 * y - 47 * z);
     out.copy(PALETTE.meadow);
-    out.lerp(PALETTE.forest, 0.85 * forestWeight(x, y, z));
-    out.lerp(PALETTE.taiga, 0.75 * TAIGA.weight(x, y, z));
-    out.lerp(PALETTE.desert, DESERT.weight(x, y, z));
+    out.lerp(PALETTE.forest, 0.85 * forestWeight(direction));
+    out.lerp(PALETTE.taiga, 0.75 * TAIGA.weight(direction));
+    out.lerp(PALETTE.desert, DESERT.weight(direction));
     out.lerp(PALETTE.sand, 0.82 * (1 - smoothBetween(-SAND_FADE, SAND_FADE, this.pastShore(direction))));
     if (x < this.routeReach) {
       const distance = this.locations.meridian.distance(x, Math.atan2(z, y));
       out.lerp(PALETTE.sand, 0.68 * (1 - smoothBetween(0.7 * routeHalfWidth, routeHalfWidth + 2, distance)));
     }
-    out.lerp(PALETTE.rock, smoothBetween(9, 23, height) * ALPINE.weight(x, y, z));
+    out.lerp(PALETTE.rock, smoothBetween(9, 23, height) * ALPINE.weight(direction));
     out.lerp(PALETTE.snow, smoothBetween(28 + 3 * mottle, 36, height));
     return out.multiplyScalar(0.94 + 0.12 * mottle);
   }

@@ -59,7 +59,7 @@ export class RailRoute implements SharedRailRoute {
   ): (RailSample & { distance: number }) | undefined {
     if (!this.tree.search(x, z, maxDistance)) return undefined;
     const { nearestIndex, nearestFraction, nearestDistance } = this.tree;
-    return Object.assign(this.sample(nearestIndex, nearestFraction), { distance: nearestDistance });
+    return this.sample(nearestIndex, nearestFraction, nearestDistance);
   }
 
   /** Horizontal metres to the route; ∞ when it lies beyond the limit. */
@@ -85,7 +85,7 @@ export class RailRoute implements SharedRailRoute {
     return this.point((index + 1) % this.points.length);
   }
 
-  private sample(index: number, fraction: number): RailSample {
+  private sample(index: number, fraction: number, distance = 0): RailSample & { distance: number } {
     const from = this.point(index);
     const to = this.after(index);
     return {
@@ -96,6 +96,7 @@ export class RailRoute implements SharedRailRoute {
       tx: (to.x - from.x) / from.length,
       tz: (to.z - from.z) / from.length,
       grade: (to.y - from.y) / from.length,
+      distance,
     };
   }
 }

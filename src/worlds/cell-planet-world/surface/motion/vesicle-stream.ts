@@ -139,14 +139,14 @@ export class VesicleStream {
     const { time } = this.waves;
     const angle = 2 * Math.PI * (phase + time * speed);
     const height = altitude + 0.22 * Math.sin(0.58 * time + 2 * Math.PI * seed);
-    this.world.terrain.normalAt(this.point(lane, angle, height, here), up);
-    levelled(this.point(lane, angle + LOOK_AHEAD, height, ahead).sub(here), up).normalize();
+    const { terrain } = this.world;
+    // A bubble leans with the planet, not with the slope under it: that would take six more looks at the ground.
+    terrain.surfacePoint(this.direction(lane, angle, up), height, here);
+    levelled(this.direction(lane, angle + LOOK_AHEAD, ahead).sub(up), up).normalize();
     return height;
   }
 
-  private point({ frame, x, z, rx, rz }: FlowLane, angle: number, altitude: number, out: Vector3): Vector3 {
-    const { terrain } = this.world;
-    directionAt(frame, x + rx * Math.cos(angle), z + rz * Math.sin(angle), terrain.radius, out);
-    return terrain.surfacePoint(out, altitude, out);
+  private direction({ frame, x, z, rx, rz }: FlowLane, angle: number, out: Vector3): Vector3 {
+    return directionAt(frame, x + rx * Math.cos(angle), z + rz * Math.sin(angle), this.world.terrain.radius, out);
   }
 }

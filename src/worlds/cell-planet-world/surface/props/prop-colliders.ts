@@ -9,6 +9,9 @@ import { simpleShape } from './prop-pieces';
 /** Something heavier (kg) and faster (m/s) rams a prop, at most once in the pause (s). */
 const RAM = { mass: 200, speed: 2.2, pause: 0.6, harmlessSpeed: 1, damagePerSpeed: 20 };
 
+/** Squared, of the props that are being sorted. */
+const distances: number[] = [];
+
 /** The collider descriptor of a standing prop. */
 export class PropCollider {
   readonly type = 'compound';
@@ -72,15 +75,13 @@ export class NearestColliders {
   readonly descriptors: PropCollider[] = [];
   /** One of them follows its owner. */
   hasMovers = false;
-  private readonly tank = new Vector3();
 
   constructor(private readonly maxBodies: number) {}
 
   /** Sorts `candidates`. True when a collider came, went or was rebuilt. */
   choose(candidates: CellProp[], tank: Vector3): boolean {
     const { active, descriptors } = this;
-    this.tank.copy(tank);
-    candidates.sort(this.byDistance);
+    sortByDistance(candidates, tank);
     while (candidates.length > this.maxBodies) candidates.pop();
     let hasChanged = candidates.length !== active.length;
     this.hasMovers = false;
@@ -102,7 +103,19 @@ export class NearestColliders {
     for (const prop of candidates) active.push(prop);
     return hasChanged;
   }
+}
 
-  private readonly byDistance = (a: CellProp, b: CellProp): number =>
-    a.pos.distanceToSquared(this.tank) < b.pos.distanceToSquared(this.tank) ? -1 : 1;
+/** By insertion: the built-in sort makes a copy of the list, and this one runs in every step. */
+function sortByDistance(props: CellProp[], from: Vector3): void {
+  for (let index = 0; index < props.length; index++) {
+    const prop = props[index]!;
+    const distance = prop.pos.distanceToSquared(from);
+    let place = index;
+    for (; place > 0 && distances[place - 1]! > distance; place--) {
+      props[place] = props[place - 1]!;
+      distances[place] = distances[place - 1]!;
+    }
+    props[place] = prop;
+    distances[place] = distance;
+  }
 }
