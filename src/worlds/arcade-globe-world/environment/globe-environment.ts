@@ -4,12 +4,13 @@ import type { GlobeContext } from '../../../engine/contracts/world-context';
 import type { SourceGlobeSurface } from '../ground/source-globe-surface';
 import type { TerrainEdit } from '../ground/terrain-edits';
 import { Air, type Medium } from './air';
-import { createAtmosphere, createLimbGlow } from './atmosphere';
+import { createAtmosphere } from './atmosphere';
 import { Daylight, type DaylightOptions, PLAY_SUN } from './daylight';
 import { DrawnGround } from './drawn-ground';
 import { globeGroundMaterial } from './ground-material';
 import { Horizon } from './horizon';
 import { LandLook } from './land-look';
+import { OrbitLook } from './orbit/orbit-look';
 import { Sea, type WaterDrain } from './sea';
 import { SkyDome } from './sky-dome';
 import { SkyUpFrame } from './sky-up-frame';
@@ -25,6 +26,8 @@ export interface EnvironmentView {
   camera: Object3D;
   /** What the sun shines on: the player, or whatever the camera looks at in his place. */
   focus: Vector3;
+  /** What the atlas looks at. */
+  lookedAt?: Vector3;
   /** The player's tank as it is drawn. */
   tank: Object3D;
   atlas: boolean;
@@ -45,6 +48,7 @@ const REPLAY_LIGHT = { ambient: 0.85, stand: { up: 100, right: -65, forward: 0 }
 /** All of the globe that is only seen: its ground's mesh and grass, sea, air, sky and light. */
 export class GlobeEnvironment {
   readonly look: LandLook;
+  readonly orbit: OrbitLook;
   readonly horizon: Horizon;
   readonly quality: { readonly level: QualityLevel };
   readonly groundMesh: DrawnGround['mesh'];
@@ -61,7 +65,6 @@ export class GlobeEnvironment {
   private readonly ground: DrawnGround;
   private readonly sea: Sea;
   private readonly sky: SkyDome | undefined;
-  private readonly limbGlow: ReturnType<typeof createLimbGlow>;
   private readonly daylight: Daylight;
   private readonly air: Air;
 
@@ -76,12 +79,12 @@ export class GlobeEnvironment {
     this.horizon = new Horizon(surface);
     this.look = new LandLook(scene, surface, ctx.surfaceTexture, this.quality);
     this.sea = new Sea(surface, this.look.water, this.look.space);
-    const material = globeGroundMaterial(this.look, this.look.space, this.sea.test);
+    const material = globeGroundMaterial(this.look, this.sea.test);
     this.ground = new DrawnGround(surface.geometry(), material, surface.center, this.horizon);
     this.daylight = this.light(scene, PLAY_LIGHT);
     this.air = new Air(scene);
     this.atmosphere = createAtmosphere(surface);
-    this.limbGlow = createLimbGlow(surface, this.daylight.toSun);
+    this.orbit = new OrbitLook(surface, this.daylight.toSun);
     this.sky = ctx.skyTexture && new SkyDome(ctx.skyTexture, surface);
     this.skyFrame = this.sky && new SkyUpFrame({ center: surface.center });
     this.skyDome = this.sky?.mesh;
@@ -90,7 +93,7 @@ export class GlobeEnvironment {
     this.waterDrainUniforms = this.sea.drainUniforms;
     this.hemi = this.daylight.hemi;
     this.sun = this.daylight.sun;
-    scene.add(this.groundMesh, this.waterMesh, this.atmosphere, this.limbGlow);
+    scene.add(this.groundMesh, this.waterMesh, this.atmosphere, this.orbit.root);
     if (this.skyDome) scene.add(this.skyDome);
     // The shaders may be compiled before the first frame.
     this.ground.update(ctx.quality());
@@ -107,7 +110,7 @@ export class GlobeEnvironment {
     this.sea.drain = drain;
   }
 
-  update({ camera, focus, tank, atlas, seconds }: EnvironmentView): void {
+  update({ camera, focus, lookedAt = focus, tank, atlas, seconds }: EnvironmentView): void {
     const { daylight, sky, skyFrame, look } = this;
     const eye = camera.position;
     const medium = atlas ? 'space' : this.mediumAt(eye);
@@ -120,9 +123,10 @@ export class GlobeEnvironment {
     this.sea.update();
     this.air.become(medium);
     this.atmosphere.visible = medium !== 'water';
-    this.limbGlow.visible = atlas;
+    this.orbit.update(atlas, seconds);
     look.meadow.mesh.visible = this.lookFrom(eye);
     look.animate(seconds, tank);
+    look.growUndergrowth(eye, atlas ? lookedAt : focus);
   }
 
   /** Its copies share everything with the live scene, so nothing is built or compiled. */
@@ -149,11 +153,12 @@ export class GlobeEnvironment {
   }
 
   dispose(): void {
-    for (const mesh of [this.groundMesh, this.waterMesh, this.atmosphere, this.limbGlow, this.skyDome]) {
+    for (const mesh of [this.groundMesh, this.waterMesh, this.atmosphere, this.skyDome]) {
       mesh?.geometry.dispose();
       mesh?.material.dispose();
     }
     this.look.dispose();
+    this.orbit.dispose();
     this.sun.dispose();
   }
 

@@ -22,7 +22,7 @@ import type { LandLook } from './land-look';
 export interface SceneryParts {
   scene: Object3D;
   surface: GlobeSurface;
-  environment: Pick<GlobeEnvironment, 'look' | 'horizon' | 'quality'>;
+  environment: Pick<GlobeEnvironment, 'look' | 'orbit' | 'horizon' | 'quality'>;
   trees: readonly DrawnTree[];
   props: readonly ForestOwner[];
   /** Whatever `isBuilding` accepts, houses included. */
@@ -69,6 +69,8 @@ export class GlobeScenery {
     for (const { g } of [...trees, ...buildings]) g.updateWorldMatrix(true, true);
     const onMap = new Matrix4();
     for (const building of buildings) look.built.add(building, (frame) => look.space.frameOnMap(frame, onMap));
+    look.sowFields(buildings.filter(({ kind }) => kind === 'house').map(({ pos }) => pos));
+    environment.orbit.lamps.buildings = buildings.filter(({ kind }) => kind !== 'chain-tree');
 
     const distance = (place: Vector3, eye: Vector3): number =>
       horizon.hides(place, 0, surface.center.distanceTo(place) + TALLEST_TREE)

@@ -1,7 +1,9 @@
 import { type IUniform, MeshLambertMaterial } from 'three';
-import { type GroundLook, type MapSpace, patchGround } from '../../../engine/library';
+import { patchGround } from '../../../engine/library';
 import { patchShader } from '../../../models/kit/patch-shader';
 import { RIM_AIR } from './atmosphere';
+import { FIELDS, HEADLAND } from './fields';
+import type { LandLook } from './land-look';
 
 /** The sea's own test: declares `bool isSea( vec3 direction )`. */
 export interface SeaTest {
@@ -11,7 +13,51 @@ export interface SeaTest {
 
 const VARYINGS = 'varying vec3 vGrainPlace;\nvarying vec3 vGrainNormal;\n';
 
-/** It follows the flat map's shading, whose values it uses. */
+/**
+ * With the horizon so near, a few acres fill the picture, and under so high a sun bumps throw no shade: the land gets
+ * patterns in its very colour. It follows the flat map's shading, whose values it uses.
+ */
+const NEAR_LAND = /* glsl */ `
+float untouched = ( 1.0 - road ) * ( 1.0 - torn ) * ( 1.0 - stony );
+float turf = green * ( 1.0 - snow ) * untouched;
+float arid = ( 1.0 - green ) * ( 1.0 - snow ) * untouched;
+float afar = smoothstep( 220.0, 700.0, away );
+float hull = hullShade( place );
+
+// From orbit the turf's patches would be blots: there it is green by its height, with woods of a sharp outline.
+vec3 upland = mix( vec3( 0.15, 0.32, 0.09 ), vec3( 0.3, 0.43, 0.13 ), smoothstep( 2.0, 42.0, place.y + 8.0 * ridge ) );
+upland *= mix( vec3( 1.0 ), vec3( 0.62, 0.78, 0.8 ), smoothstep( 0.03, 0.06, broad.a + 0.3 * patchy.b - 0.15 * ridge ) );
+diffuseColor.rgb = mix( diffuseColor.rgb, upland, 0.75 * afar * untouched * ( 1.0 - snow ) * smoothstep( -0.1, 0.08, ( land.g - max( land.r, land.b ) ) / max( land.g, 0.01 ) ) );
+float clover = smoothstep( 0.02, 0.05, patchy.b + 0.35 * fine.a + 0.12 * grain - 0.05 );
+diffuseColor.rgb *= mix( vec3( 1.0 ), mix( vec3( 1.06, 1.03, 0.96 ), vec3( 0.78, 0.9, 0.82 ), clover ), turf * ( 1.0 - afar ) );
+
+// Drifts of rippled sand lie over a darker crust that has cracked in the sun.
+float drift = patchy.a + 0.6 * broad.b + 0.16 * fine.b + 0.04 * grain;
+float crust = 1.0 - smoothstep( -0.085, -0.06, drift );
+float wave = dot( place.xz, vec2( 0.62, 0.35 ) ) + 7.0 * patchy.b + 0.9 * fine.a;
+float crest = smoothstep( 0.0, 0.7, fract( wave ) ) - smoothstep( 0.7, 1.0, fract( wave ) ) - 0.5;
+crest *= ( 1.0 - smoothstep( 0.15, 0.5, fwidth( wave ) ) ) * smoothstep( -0.06, 0.08, drift );
+vec3 crusted = vec3( 0.86, 0.81, 0.8 );
+#ifdef GROUND_FINE
+  vec4 plate = texture2D( groundCrags, place.xz / 13.0 + 0.03 * fine.ba );
+  crusted *= ( 0.94 + 0.14 * plate.b ) * ( 1.0 - 0.36 * near * ( 1.0 - smoothstep( 0.04, 0.22, plate.a ) ) * smoothstep( 0.07, 0.14, - drift ) );
+#endif
+diffuseColor.rgb *= mix( vec3( 1.0 ), mix( vec3( 1.05, 1.04, 1.0 ) + crest * vec3( 0.2, 0.24, 0.27 ), crusted, crust ), arid * ( 1.0 - 0.7 * afar ) );
+diffuseColor.rgb *= 1.0 + snow * untouched * ( crest * vec3( 0.1, 0.065, 0.02 ) - crust * vec3( 0.13, 0.07, 0.01 ) );
+
+float furrowed, toBorder;
+vec4 crop = fieldAt( place.xz, furrowed, toBorder );
+float furrow = sin( 3.6 * furrowed ) * ( 1.0 - smoothstep( 0.25, 0.8, fwidth( furrowed ) ) );
+float sown = smoothstep( -0.25, 0.25, toBorder - ${HEADLAND} + 1.2 * fine.b );
+crop.rgb *= hull * ( 1.0 + 0.17 * furrow + 0.3 * patchy.a + 0.3 * grit * near );
+diffuseColor.rgb = mix( diffuseColor.rgb, mix( diffuseColor.rgb * vec3( 0.55, 0.72, 0.6 ), crop.rgb, sown ), crop.a * untouched * ( 1.0 - snow ) );
+
+// The globe's sky light is strong and white: less of it and more sun give shadows their depth.
+skyShare *= mix( 0.76, 0.92, snow );
+sunShare *= 1.22;
+skyShare = mix( skyShare, skyShare / ( 1.0 + 0.22 * ridge ), afar );
+`;
+
 const GLOBE_GROUND = /* glsl */ `
 vec3 grainSides = pow( abs( normalize( vGrainNormal ) ), vec3( 4.0 ) );
 grainSides /= max( grainSides.x + grainSides.y + grainSides.z, 0.0001 );
@@ -22,8 +68,10 @@ float globeGrain = grainSides.x * texture2D( groundGrain, 0.12 * vGrainPlace.yz 
 // The globe's lamps are brighter and whiter than those that the land's colours were chosen under.
 diffuseColor.rgb *= mix( vec3( 1.0, 0.92, 0.95 ), vec3( 1.12, 1.06, 1.06 ), snow );
 // A sun that stands high flattens hills: their slopes are lit as if they were steeper, and their hollows darker.
-diffuseColor.rgb *= 1.0 + min( 0.26 * ridge, 0.06 ) * ( 1.0 - near ) * ( 1.0 - 0.6 * snow ) * ( 1.0 - torn );
-normal = normalize( mat3( viewMatrix ) * ( axes * ( lit * vec3( 1.6, 1.0, 1.6 ) ) ) );
+diffuseColor.rgb *= 1.0 + min( 0.26 * ridge, 0.06 ) * ( 1.0 - 0.7 * afar ) * ( 1.0 - near ) * ( 1.0 - 0.6 * snow ) * ( 1.0 - torn );
+lit = mix( lit, rounded + tilt, 0.7 * afar );
+float relief = 1.7 + 0.6 * afar;
+normal = normalize( mat3( viewMatrix ) * ( axes * ( lit * vec3( relief, 1.0, relief ) ) ) );
 
 vec2 toRim = 0.5 * groundSize - abs( place.xz );
 diffuseColor.rgb = mix( vColor.rgb, diffuseColor.rgb, smoothstep( 0.0, 45.0, min( toRim.x, toRim.y ) ) );
@@ -44,12 +92,13 @@ if ( sunken > 0.0 && isSea( axes[ 1 ] ) ) {
 const RIM = 'outgoingLight = underRimAir( outgoingLight, axes[ 1 ], 0.45 * ( 1.0 - sunken ) );';
 
 /** The flat map's turf, sand, crags, snow and roads, shaded in map coordinates, under a grain from three sides. */
-export function globeGroundMaterial(look: GroundLook, space: MapSpace, sea: SeaTest): MeshLambertMaterial {
+export function globeGroundMaterial(look: LandLook, sea: SeaTest): MeshLambertMaterial {
+  const { space } = look;
   const material = new MeshLambertMaterial({ vertexColors: true, flatShading: true });
   material.defines = { groundRoughness: '0.0' };
   material.onBeforeCompile = (shader) => {
     patchGround(shader, look, space);
-    Object.assign(shader.uniforms, sea.uniforms);
+    Object.assign(shader.uniforms, sea.uniforms, { fieldCrops: { value: look.fields.texture } });
     shader.vertexShader = patchShader(
       shader.vertexShader,
       { before: 'void main() {', put: VARYINGS },
@@ -57,8 +106,8 @@ export function globeGroundMaterial(look: GroundLook, space: MapSpace, sea: SeaT
     );
     shader.fragmentShader = patchShader(
       shader.fragmentShader,
-      { before: 'void main() {', put: VARYINGS + RIM_AIR + sea.declarations },
-      { before: '#include <emissivemap_fragment>', put: GLOBE_GROUND },
+      { before: 'void main() {', put: VARYINGS + FIELDS + RIM_AIR + sea.declarations },
+      { before: '#include <emissivemap_fragment>', put: NEAR_LAND + GLOBE_GROUND },
       { before: '#include <opaque_fragment>', put: RIM },
     );
   };

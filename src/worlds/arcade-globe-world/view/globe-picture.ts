@@ -54,7 +54,7 @@ export class GlobePicture {
     if (cameras.isSighting) hide(tank);
     showTrackLinks(player.t, ctx.tracks(), ctx.quality() > 0);
     const focus = director.inspection || director.following ? director.look : tank.position;
-    environment.update({ camera, focus, tank, atlas: atlas.active, seconds });
+    environment.update({ camera, focus, lookedAt: director.look, tank, atlas: atlas.active, seconds });
 
     updatePrediction();
     line.visible = ctx.showArc() && player.alive && !atlas.active && !isLaserShining(laser);

@@ -44,9 +44,10 @@ export class LandMap {
   readonly form: DataTexture;
   /** Turns a place (x, z) into texture coordinates: factors, then offsets. */
   readonly frame: Vector4;
-  private readonly paints: Uint8ClampedArray;
-  private readonly covers: Uint8ClampedArray;
-  private readonly forms: Uint8ClampedArray;
+  /** The texels of the three. */
+  readonly paints: Uint8ClampedArray;
+  readonly covers: Uint8ClampedArray;
+  readonly forms: Uint8ClampedArray;
   /** Up to which height each grid point lies in the shadow of the land towards the sun, or its own height. */
   private readonly shadowTops: Float32Array;
 

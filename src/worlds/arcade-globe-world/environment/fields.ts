@@ -1,0 +1,116 @@
+import { Color, DataTexture } from 'three';
+import { latticeHash } from '../../../engine/library';
+
+/** Parcels lie in rows like bricks, turned against the map's grid; m and rad. */
+const PARCEL = { length: 38, width: 25, turn: 0.5 };
+/** The rows wander by so many metres, in waves of so many radians to the metre. */
+const WANDER = { by: 7, wave: 0.021 };
+/** Parcels along a side of the picture that holds them all. */
+const SIDE = 80;
+/** Between a crop and its parcel's border, where the hedge stands; m. */
+export const HEADLAND = 1.6;
+/** Parcels as near as this to a house are farmed, m; and so many of those lie fallow. */
+const FARMED_WITHIN = 95;
+const FALLOW = 0.15;
+const [COS, SIN] = [Math.cos(PARCEL.turn), Math.sin(PARCEL.turn)];
+
+export interface Crop {
+  /** Of the ground between the plants, and of the plants. */
+  readonly ground: number;
+  readonly plant: number;
+  readonly form: 'stalks' | 'blades' | 'flowers';
+}
+
+const WHEAT: Crop = { ground: 0xb8a260, plant: 0xe2ca82, form: 'stalks' };
+const CROPS: readonly Crop[] = [
+  WHEAT,
+  WHEAT,
+  { ground: 0x9dac54, plant: 0xf0d444, form: 'flowers' },
+  { ground: 0x5c8c4c, plant: 0x78ac5a, form: 'stalks' },
+  { ground: 0x8a7054, plant: 0x7fb04a, form: 'blades' },
+  { ground: 0x7c7c88, plant: 0xa88cdc, form: 'flowers' },
+];
+
+/** `fieldAt`: the crop's colour and how much of it covers a place; `across` is the way over its furrows, m. */
+export const FIELDS = /* glsl */ `
+uniform sampler2D fieldCrops;
+vec4 fieldAt( vec2 spot, out float across, out float border ) {
+  const vec2 size = vec2( ${PARCEL.length}.0, ${PARCEL.width}.0 );
+  vec2 turned = vec2( ${COS} * spot.x + ${SIN} * spot.y, ${COS} * spot.y - ${SIN} * spot.x );
+  across = turned.y + ${WANDER.by}.0 * sin( ${WANDER.wave} * turned.x );
+  vec2 parcel = vec2( turned.x, across ) / size;
+  parcel.x += 0.37 * floor( parcel.y );
+  vec2 inside = ( 0.5 - abs( fract( parcel ) - 0.5 ) ) * size;
+  border = min( inside.x, inside.y );
+  vec4 crop = textureLod( fieldCrops, ( floor( parcel ) + 0.5 ) / ${SIDE}.0 + 0.5, 0.0 );
+  return vec4( crop.rgb * crop.rgb, crop.a );
+}
+`;
+
+const colour = new Color();
+
+/** The farmland round the villages. It is only paint and plants: the ground under it is the grass that it was. */
+export class Fields {
+  readonly texture: DataTexture;
+  /** Of the place last asked for: to its parcel's border, m. */
+  border = 0;
+  private readonly texels = new Uint8Array(4 * SIDE * SIDE);
+  private readonly crops = new Map<number, Crop>();
+
+  constructor(private readonly seed: number) {
+    this.texture = new DataTexture(this.texels, SIDE, SIDE);
+    this.texture.needsUpdate = true;
+  }
+
+  /** Takes the parcels near houses, of which nearly all is arable. */
+  sow(houses: readonly { x: number; z: number }[], isArable: (x: number, z: number) => boolean): void {
+    for (let row = 1 - SIDE / 2; row < SIDE / 2 - 1; row++) {
+      for (let column = 1 - SIDE / 2; column < SIDE / 2 - 1; column++) {
+        const luck = latticeHash(this.seed, column, row);
+        const [x, z] = placeIn(column + 0.5, row + 0.5);
+        if (luck < FALLOW || !houses.some((house) => (house.x - x) ** 2 + (house.z - z) ** 2 < FARMED_WITHIN ** 2))
+          continue;
+        const isFit = [0.1, 0.3, 0.5, 0.7, 0.9].every((along) =>
+          [0.15, 0.5, 0.85].every((across) => isArable(...placeIn(column + along, row + across))),
+        );
+        if (isFit) this.plant(keyOf(column, row), CROPS[Math.floor(luck * 997) % CROPS.length]!);
+      }
+    }
+    this.texture.needsUpdate = true;
+  }
+
+  /** What grows in the parcel of a place; sets `border`. It must agree with the shader's `fieldAt`. */
+  cropAt(x: number, z: number): Crop | undefined {
+    const along = COS * x + SIN * z;
+    const v = (COS * z - SIN * x + WANDER.by * Math.sin(WANDER.wave * along)) / PARCEL.width;
+    const row = Math.floor(v);
+    const u = along / PARCEL.length + 0.37 * row;
+    const column = Math.floor(u);
+    this.border = Math.min(
+      (0.5 - Math.abs(u - column - 0.5)) * PARCEL.length,
+      (0.5 - Math.abs(v - row - 0.5)) * PARCEL.width,
+    );
+    return Math.max(Math.abs(column), Math.abs(row)) < SIDE / 2 ? this.crops.get(keyOf(column, row)) : undefined;
+  }
+
+  isSown(x: number, z: number): boolean {
+    return this.cropAt(x, z) !== undefined && this.border > HEADLAND;
+  }
+
+  private plant(key: number, crop: Crop): void {
+    const { r, g, b } = colour.set(crop.ground);
+    this.crops.set(key, crop);
+    this.texels.set([255 * Math.sqrt(r), 255 * Math.sqrt(g), 255 * Math.sqrt(b), 255], 4 * key);
+  }
+}
+
+function keyOf(column: number, row: number): number {
+  return (row + SIDE / 2) * SIDE + column + SIDE / 2;
+}
+
+/** From parcels to the map's metres. */
+function placeIn(u: number, v: number): [x: number, z: number] {
+  const along = (u - 0.37 * Math.floor(v)) * PARCEL.length;
+  const across = v * PARCEL.width - WANDER.by * Math.sin(WANDER.wave * along);
+  return [COS * along - SIN * across, SIN * along + COS * across];
+}
