@@ -62,6 +62,9 @@ const IMPACT_SCALE: Readonly<Record<string, number>> = {
   he: 8,
   lob: 7,
 };
+/** A ring only marks a place, often on water: it throws up no soil. */
+const IMPACT_PUFFS: Readonly<Record<string, number>> = { buck: 2, ring: 0 };
+const USUAL_PUFFS = 7;
 const USUAL_SCALE = 4.5;
 
 const SMOKE = 0xd8d5ca;
@@ -185,7 +188,7 @@ export class CombatEffects implements ShotEffects {
     this.bursts.push(burst);
 
     at.copy(point).add(this.offset(point, 0, 0.6, 0, aside));
-    for (let puff = id === 'buck' ? 2 : 7; puff > 0; puff--) {
+    for (let puff = IMPACT_PUFFS[id] ?? USUAL_PUFFS; puff > 0; puff--) {
       const angle = GOLDEN_ANGLE * (puff - 1);
       const spread = 0.5 * scale;
       this.offset(point, spread * Math.cos(angle), 2 + 0.2 * scale, spread * Math.sin(angle), velocity);

@@ -104,6 +104,28 @@ export function leafyCone(boughs: number): LeafyForm {
   return form.finish();
 }
 
+/** A palm's leaf as a feather: leaflets on both sides of a narrow blade, just over the plain form and its shadow. */
+export function leafyFrond(leaflets: number): LeafyForm {
+  const random = lcgRandom(17);
+  const form = new LeafyBuilder(NATURE_GEOMETRIES.frond.clone().scale(0.3, 1, 1).translate(0, 0.02, 0), () =>
+    UP.clone(),
+  );
+  for (let leaflet = 0; leaflet < leaflets; leaflet++) {
+    const along = 0.9 * evenly(leaflet >> 1) - 0.42;
+    const hand = leaflet % 2 === 0 ? 1 : -1;
+    const slope = along < 0 ? 0.3 : -1;
+    const stalk = new Vector3(0, 0.175 + slope * along, along);
+    const reach = (0.4 - 0.5 * Math.abs(along)) * (0.75 + 0.35 * random());
+    const way = new Vector3(hand * reach, 0.09 * slope - 0.12 * reach * random(), 0.09);
+    const normal = anyWay(random)
+      .multiplyScalar(0.5)
+      .add(new Vector3(0.3 * hand, 1, -0.4 * slope))
+      .normalize();
+    form.leaf(stalk, way, new Vector3(0, slope, 1).setLength(0.016), normal, random);
+  }
+  return form.finish();
+}
+
 /** A clipped hedge: short leaves lie close on every side of a box. */
 export function leafyHedge(leaves: number): LeafyForm {
   const random = lcgRandom(13);

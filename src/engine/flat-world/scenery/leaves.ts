@@ -2,7 +2,7 @@ import { type BufferGeometry, DoubleSide, MeshLambertMaterial, type Texture, typ
 import type { QualityLevel } from '../../../catalogues/ids';
 import { patchShader } from '../../../models/kit/patch-shader';
 import { FOLIAGE_FRAGMENT_PARS, FOLIAGE_GLOW, FOLIAGE_NORMAL, FOLIAGE_PARS, FOLIAGE_VERTEX } from './foliage-shader';
-import { type LeafyForm, leafyCone, leafyCrown, leafyHedge } from './leafy-forms';
+import { type LeafyForm, leafyCone, leafyCrown, leafyFrond, leafyHedge } from './leafy-forms';
 import { NATURE_GEOMETRIES } from './nature-geometries';
 
 /** How many leaves a crown has and how large they are, by quality level. */
@@ -25,6 +25,7 @@ export class Leaves {
   readonly forms: ReadonlyMap<BufferGeometry, LeafyForm> = new Map<BufferGeometry, LeafyForm>([
     [NATURE_GEOMETRIES.crown, leafyCrown(GROWTH[2].leaves)],
     [NATURE_GEOMETRIES.cone, leafyCone(GROWTH[2].leaves)],
+    [NATURE_GEOMETRIES.frond, leafyFrond(GROWTH[2].leaves)],
     [HEDGE, leafyHedge(GROWTH[2].leaves)],
   ]);
   private readonly time = { value: 0 };

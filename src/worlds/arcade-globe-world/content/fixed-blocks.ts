@@ -4,8 +4,6 @@ import type { Triple } from '../../../math/vectors';
 
 export type BlockMesh = InstancedMesh<BoxGeometry, MeshLambertMaterial>;
 
-const unitBox = new BoxGeometry();
-
 /** Collects boxes that never move or break, to be drawn in one call. */
 export class FixedBlocks {
   private readonly blocks: { matrix: Matrix4; colour: number }[] = [];
@@ -18,9 +16,9 @@ export class FixedBlocks {
     this.blocks.push({ matrix: new Matrix4().compose(position, quaternion, new Vector3(...size)), colour });
   }
 
-  /** With a material of its own; the box is shared. */
+  /** With a box and a material of its own. */
   mesh(name: string): BlockMesh {
-    const mesh = new InstancedMesh(unitBox, new MeshLambertMaterial(), this.count);
+    const mesh = new InstancedMesh(new BoxGeometry(), new MeshLambertMaterial(), this.count);
     const tint = new Color();
     for (const [index, { matrix, colour }] of this.blocks.entries()) {
       mesh.setMatrixAt(index, matrix);

@@ -44,7 +44,6 @@ export class SourceGlobeContent implements GlobePopulation {
   private readonly population: Population;
   private readonly holdings: Holdings;
   private readonly track: RailTrack;
-  private readonly pools: readonly Mesh<BufferGeometry, Material>[];
   private readonly guards: GlobeGuards;
   private readonly drawing: ContentDrawing;
   private inventory?: ReturnType<SourceLedger['inventory']>;
@@ -84,9 +83,9 @@ export class SourceGlobeContent implements GlobePopulation {
     this.villages = foundVillages(surface, ledger);
     const stonework = new FixedBlocks();
     ledger.unsupported.push(...addSourceDecor(ctx, stonework));
-    this.pools = snapshot.puddles.map((puddle) => createMudPool(puddle, surface.chart, environment.look.space));
+    const pools = snapshot.puddles.map((puddle) => createMudPool(puddle, surface.chart, environment.look.space));
     this.drawing = new ContentDrawing(host, population.entities, combat.fragmentPool);
-    this.owned = [...this.track.meshes, stonework.mesh('stonework'), this.drawing.footings.mesh, ...this.pools];
+    this.owned = [...this.track.meshes, stonework.mesh('stonework'), this.drawing.footings.mesh, ...pools];
     scene.add(...this.owned);
     this.holdings.claimNew();
     physics.enableSourceRegions({ radius: host.ctx.mobileDevice ? REGION_RADIUS.phone : REGION_RADIUS.desktop });
@@ -241,8 +240,10 @@ export class SourceGlobeContent implements GlobePopulation {
       this.holdings.drop(entity);
     }
     this.holdings.release();
-    for (const { material } of this.owned) material.dispose();
-    for (const { geometry } of this.pools) geometry.dispose();
+    for (const { geometry, material } of this.owned) {
+      geometry.dispose();
+      material.dispose();
+    }
     this.population.clear();
   }
 

@@ -60,6 +60,7 @@ export class GlobeEnvironment {
   /** Only with a picture of the sky. */
   readonly skyFrame: SkyUpFrame | undefined;
   readonly skyDome: SkyDome['mesh'] | undefined;
+  private readonly scene: Scene;
   private readonly surface: SourceGlobeSurface;
   private readonly ctx: EnvironmentContext;
   private readonly ground: DrawnGround;
@@ -69,6 +70,7 @@ export class GlobeEnvironment {
   private readonly air: Air;
 
   constructor({ scene, surface, ctx }: { scene: Scene; surface: SourceGlobeSurface; ctx: EnvironmentContext }) {
+    this.scene = scene;
     this.surface = surface;
     this.ctx = ctx;
     this.quality = {
@@ -126,7 +128,7 @@ export class GlobeEnvironment {
     this.orbit.update(atlas, seconds);
     look.meadow.mesh.visible = this.lookFrom(eye);
     look.animate(seconds, tank);
-    look.growUndergrowth(eye, atlas ? lookedAt : focus);
+    look.growUndergrowth(this.scene, eye, atlas ? lookedAt : focus);
   }
 
   /** Its copies share everything with the live scene, so nothing is built or compiled. */
@@ -146,6 +148,7 @@ export class GlobeEnvironment {
         if (dome) dome.visible = medium === 'air';
         if (dome) this.sky?.surround(dome, position, daylight.frame.quaternion, daylight.toSun);
         meadow.visible = this.lookFrom(position);
+        this.look.growUndergrowth(scene, position, focus);
         this.look.liftHull();
       },
       dispose: () => daylight.sun.dispose(),

@@ -52,9 +52,13 @@ float sown = smoothstep( -0.25, 0.25, toBorder - ${HEADLAND} + 1.2 * fine.b );
 crop.rgb *= hull * ( 1.0 + 0.17 * furrow + 0.3 * patchy.a + 0.3 * grit * near );
 diffuseColor.rgb = mix( diffuseColor.rgb, mix( diffuseColor.rgb * vec3( 0.55, 0.72, 0.6 ), crop.rgb, sown ), crop.a * untouched * ( 1.0 - snow ) );
 
+// From behind, the hull hides most of the short shadow of a high sun: a wide pool of shade seats it on the ground.
+vec3 fromHull = ( tankFrame * vec4( place, 1.0 ) ).xyz;
+diffuseColor.rgb *= 1.0 - 0.5 * ( 1.0 - smoothstep( 2.4, 5.6, length( fromHull * vec3( 1.1, 1.3, 0.8 ) ) ) );
+
 // The globe's sky light is strong and white: less of it and more sun give shadows their depth.
 skyShare *= mix( 0.76, 0.92, snow );
-sunShare *= 1.22;
+sunShare *= 1.14 + 0.14 * afar;
 skyShare = mix( skyShare, skyShare / ( 1.0 + 0.22 * ridge ), afar );
 `;
 
@@ -89,7 +93,7 @@ if ( sunken > 0.0 && isSea( axes[ 1 ] ) ) {
 }
 `;
 
-const RIM = 'outgoingLight = underRimAir( outgoingLight, axes[ 1 ], 0.45 * ( 1.0 - sunken ) );';
+const RIM = 'outgoingLight = underRimAir( outgoingLight, axes[ 1 ], 0.32 * ( 1.0 - sunken ) );';
 
 /** The flat map's turf, sand, crags, snow and roads, shaded in map coordinates, under a grain from three sides. */
 export function globeGroundMaterial(look: LandLook, sea: SeaTest): MeshLambertMaterial {

@@ -101,9 +101,10 @@ export class LandLook implements GroundLook {
     );
   }
 
-  /** Round what an eye looks at, unless it is too far off to see any. */
-  growUndergrowth(eye: Vector3, middle: Vector3): void {
+  /** Round what an eye looks at, unless it is too far off to see any. A replay's scene borrows it. */
+  growUndergrowth(scene: Scene, eye: Vector3, middle: Vector3): void {
     const { undergrowth } = this;
+    if (undergrowth.root.parent !== scene) scene.add(undergrowth.root);
     const { x, y, z } = this.space.placeOf(middle, place);
     undergrowth.root.visible =
       eye.distanceTo(middle) + Math.abs(y - this.grid.terrainHeight(x, z)) < UNDERGROWTH_SEEN_FROM;

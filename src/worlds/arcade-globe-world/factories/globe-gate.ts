@@ -1,11 +1,14 @@
 import type { Vector3 } from 'three';
 import type { WorldSite } from '../../../engine/contracts/flat-terrain';
 import { UnderworldGate } from '../../../engine/library';
+import { createFunnelGlow } from './funnel-glow';
 import { SeaFall } from './sea-fall';
 import type { StageContext } from './stage-context';
 
 /** Of the cap of sea that runs off, m. */
 const DRAIN_RADIUS = 26;
+/** s */
+const GLOW_RISES = 6;
 
 /** The iceberg on the globe. It takes a tank down once: the way back comes up elsewhere. */
 export class GlobeGate extends UnderworldGate {
@@ -16,6 +19,7 @@ export class GlobeGate extends UnderworldGate {
   /** The tank is on its way down, or has been there. */
   entering = false;
   private readonly fall: SeaFall;
+  private readonly fireBelow = createFunnelGlow();
 
   constructor(
     private readonly stage: StageContext,
@@ -37,16 +41,17 @@ export class GlobeGate extends UnderworldGate {
     const { surface } = stage;
     const isSea = (edge: Vector3): boolean => surface.waterAt(this.funnel.localToWorld(edge)).liquid;
     this.fall = new SeaFall(DRAIN_RADIUS, surface.radius * (1 - cosEdge), isSea);
-    this.funnel.add(this.fall.mesh);
+    this.funnel.add(this.fall.mesh, this.fireBelow);
   }
 
   override update(dt: number): boolean {
     this.fall.show(this.clock);
+    this.fireBelow.material.opacity = Math.min(1, this.clock / GLOW_RISES) * (0.88 + 0.12 * Math.sin(2 * this.clock));
     return super.update(dt);
   }
 
   dispose(): void {
-    this.fall.dispose();
+    for (const owned of [this.fall, this.fireBelow.geometry, this.fireBelow.material]) owned.dispose();
   }
 
   override snapshot() {

@@ -2,6 +2,7 @@ import { Body } from 'cannon-es';
 import {
   BoxGeometry,
   type Color,
+  type InstancedMesh,
   Matrix4,
   Mesh,
   MeshLambertMaterial,
@@ -146,6 +147,33 @@ test('a crater tears the soil; a volcano is new land under lava', () => {
   surface.sculptVolcano({ radius: 20, height: (_x, _z, now) => now + 5, mask: (x) => Number(Math.abs(x) < 15) }, site);
   expect(texel(cover, 150, 150)[3]).toBe(0);
   expect(texel(paint, 150, 150)[1]).toBeLessThan(texel(paint, 180, 150)[1]! / 3);
+});
+
+test('undergrowth stands on the ground, yields to tracks and craters, and grows again as it was', () => {
+  const feetNear = (x: number, z: number, within: number) =>
+    (environment.look.undergrowth.root.children as InstancedMesh[])
+      .flatMap((mesh) => Array.from({ length: mesh.count }, (_, index) => mesh.getMatrixAt(index, new Matrix4())))
+      .map((matrix) => ({
+        foot: environment.look.space.placeOf(new Vector3().setFromMatrixPosition(matrix), new Vector3()),
+        tall: new Vector3().setFromMatrixColumn(matrix, 1).length(),
+      }))
+      .filter(({ foot }) => Math.hypot(foot.x - x, foot.z - z) < within)
+      .sort((a, b) => a.foot.x - b.foot.x);
+  look(60, 60);
+  const grown = feetNear(60, 100, 20);
+  expect(grown.length).toBeGreaterThan(5);
+  for (const { foot } of grown) expect(foot.y).toBeCloseTo(surface.heightAt(foot.x, foot.z), 1);
+
+  const { foot, tall } = grown[0]!;
+  look(foot.x, foot.z);
+  expect(feetNear(foot.x, foot.z, 0.01)[0]!.tall).toBeLessThan(0.3 * tall);
+  look(-150, -150);
+  look(60, 60);
+  expect(feetNear(60, 100, 20)).toEqual(grown);
+
+  surface.crater(chart.direction(60, 100), 26, 3);
+  look(60, 60);
+  expect(feetNear(60, 100, 18)).toEqual([]);
 });
 
 test('the hull shades the ground under it, far from the map’s middle too', () => {

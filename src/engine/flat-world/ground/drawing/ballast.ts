@@ -45,12 +45,17 @@ export function paintBallast({ geometry, material }: Mesh, slabs: readonly BedSl
 
 const INSTANCED_SLAB = /* glsl */ `
 vBed = vec3( position.x * length( instanceMatrix[ 0 ].xyz ), position.z * length( instanceMatrix[ 2 ].xyz ), 1.0 );
-vBedPlace = mapPlace( ( modelMatrix * instanceMatrix * vec4( position, 1.0 ) ).xyz );
+vec2 slabEnd = position.z < 0.0 ? slabEnds.xy : slabEnds.zw;
+transformed.z += position.x < 0.0 ? slabEnd.x : slabEnd.y;
+vBedPlace = mapPlace( ( modelMatrix * instanceMatrix * vec4( transformed, 1.0 ) ).xyz );
 `;
 
-/** The same for the material of an instanced unit box, each instance of which is a slab along its z. */
+/**
+ * The same for the material of an instanced unit box, each instance of which is a slab along its z. The instances'
+ * `slabEnds` move its corners along it: both at its rear, then both at its front, −x first.
+ */
 export function paintInstancedBallast(material: Material, space: MapSpace): void {
-  patchBallast(material, `instanced-ballast-${space.key}`, space.glsl, INSTANCED_SLAB);
+  patchBallast(material, `instanced-ballast-${space.key}`, `attribute vec4 slabEnds;\n${space.glsl}`, INSTANCED_SLAB);
 }
 
 function patchBallast(own: Material, key: string, declarations: string, placing: string): void {

@@ -4,6 +4,7 @@ import { DestructibleStructure } from '../../../structures/model/destructible-st
 import { buildAirport } from '../airport';
 import { ClimateShip, type ShipType } from '../climate-ship';
 import { trimDock } from '../landmark-trim';
+import { FLOE } from './floe-form';
 import { placeLandmark } from './landmark-placer';
 import type { PopulationContext } from './population-context';
 
@@ -86,7 +87,7 @@ function buildIceFloes(ctx: LandmarkContext): DestructibleStructure {
       0xd7ebeb,
       [8 + 3 * (k % 3), 0.7, 6 + 2 * (k % 4)],
       [Math.sin(angle) * away, 0.08, Math.cos(angle) * away],
-      { rotation: [0, angle, 0], hp: 24, tag: 'ice' },
+      { geometry: FLOE, rotation: [0, angle, 0], hp: 24, tag: 'ice' },
     );
   }
   return floes.batch();

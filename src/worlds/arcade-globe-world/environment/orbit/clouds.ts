@@ -47,6 +47,7 @@ void main() {
   vDay = dayside( up );
   // They melt before a camera that comes down to look at the land.
   vShown = smoothstep( 260.0, 520.0, length( eye ) - radius );
+  // Both are moved towards the eye in the end, so that no hill cuts them.
   vec4 seen;
   if ( role.y > 0.5 ) {
     up = normalize( middle - toSun * ( length( middle ) - radius ) );
@@ -54,11 +55,11 @@ void main() {
     middle = up * ( radius + ${SHADED_LAND}.0 );
     vShown *= vDay * smoothstep( 0.2, 0.45, dot( up, normalize( eye - middle ) ) );
     seen = modelViewMatrix * vec4( middle + puff.w * ( position.x * across + position.y * cross( up, across ) ), 1.0 );
-    // Towards the eye, so that no hill cuts it.
     seen.xyz *= 0.85;
   } else {
     seen = modelViewMatrix * vec4( middle, 1.0 );
     seen.xy += puff.w * position.xy;
+    seen.xyz *= 0.93;
   }
   vSpot = position.xy;
   vRole = role;
@@ -85,9 +86,9 @@ void main() {
   vec3 ball = vec3( vSpot + 0.5 * billow.xy, sqrt( max( 0.0, 1.0 - dot( vSpot, vSpot ) ) ) );
   float light = 0.14 + 0.55 * vRole.x + 0.26 * dot( ball, vSun ) + 0.1 * dot( ball, vUp );
   vec3 colour = mix( vec3( 0.68, 0.77, 0.9 ), vec3( 1.0, 0.99, 0.96 ), smoothstep( 0.05, 0.8, light ) );
-  colour *= mix( mix( vec3( 0.22, 0.3, 0.47 ), vec3( 0.98, 0.82, 0.76 ), smoothstep( 0.0, 0.55, vDay ) ), vec3( 1.0 ), smoothstep( 0.45, 0.95, vDay ) );
+  colour *= mix( mix( vec3( 0.22, 0.3, 0.47 ), vec3( 0.9, 0.79, 0.8 ), smoothstep( 0.0, 0.55, vDay ) ), vec3( 1.0 ), smoothstep( 0.45, 0.8, vDay ) );
   vec4 cloud = vec4( colour, ( 0.7 + 0.6 * min( vRole.x, 0.5 ) ) * ( 1.0 - smoothstep( 0.3 + 0.4 * vRole.x, 0.95, rim ) ) );
-  vec4 shadow = vec4( 0.03, 0.1, 0.22, 0.17 * ( 1.0 - smoothstep( 0.45, 0.95, rim ) ) );
+  vec4 shadow = vec4( 0.03, 0.1, 0.22, 0.13 * ( 1.0 - smoothstep( 0.45, 0.95, rim ) ) );
   gl_FragColor = mix( cloud, shadow, vRole.y );
   gl_FragColor.a *= vShown;
 }
@@ -135,7 +136,7 @@ function weather(radius: number, random: RandomStream): Puff[] {
   const heap = (up: Vector3, wind: Vector3, size: number): void => {
     const along = wind.clone().projectOnPlane(up).normalize();
     const across = new Vector3().crossVectors(up, along);
-    for (let left = Math.round(6 + 0.75 * size); left > 0; left--) {
+    for (let left = Math.round(8 + 0.6 * size); left > 0; left--) {
       const [u, v] = [2 * random() - 1, random() + random() - 1];
       const thickness = 1 - u * u;
       const level = random() * thickness * (1 - Math.abs(v));
@@ -145,7 +146,7 @@ function weather(radius: number, random: RandomStream): Puff[] {
       puffs.push({
         middle,
         level,
-        radius: (9 + 0.08 * size) * lerp(0.4, 1.15, thickness * (1 - 0.6 * Math.abs(v))) * (0.7 + 0.6 * random()),
+        radius: (8 + 0.14 * size) * lerp(0.4, 1.15, thickness * (1 - 0.6 * Math.abs(v))) * (0.7 + 0.6 * random()),
       });
     }
   };
