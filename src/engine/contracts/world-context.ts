@@ -109,6 +109,8 @@ export interface SphericalWorldContext extends CommonWorldContext {
   setFollowEnabled(on: boolean): void;
   atlasControl(open: boolean): void;
   makeEnemyTank(look?: { model?: string; skin?: string }): { root: Object3D; t: TankRig; dispose(): void };
+  /** The flat map's. */
+  skyTexture: Texture;
   mobileDevice: boolean;
   showArc(): boolean;
   tone: Sounds['tone'];
@@ -134,7 +136,6 @@ export interface GlobeContext extends SphericalWorldContext {
   /** The flat map that the globe is made from. */
   originalWorld?: OriginalWorldSnapshot;
   enterLower(): Promise<boolean>;
-  skyTexture: Texture;
   surfaceTexture: Texture;
   /** The flat map's own: a second panel would cut it off. */
   airliftPanel: AirliftButtons;

@@ -4,6 +4,8 @@ export { MITOCHONDRIA } from './bodies/cell-breathing';
 export { createDnaHelix, type DnaHelix, type DnaHelixOptions } from './bodies/dna-helix';
 export { type CellLightRig, createCellLighting } from './bodies/lighting';
 export { CellShellMaterial, cellShellMaterial, GLASS_ORDER, SHELL_SPHERE } from './bodies/shell-material';
+export { FarLife, FINISH, onSphere } from './distance/far-life';
+export { createFarView } from './distance/far-view';
 export {
   type CellBioBinding,
   createMembraneArt,

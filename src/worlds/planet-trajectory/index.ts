@@ -42,6 +42,7 @@ export {
   type Lake,
   type LakeDistrict,
   type PlanetLocation,
+  WATER_LEVEL,
 } from './geography/districts';
 export type { LakeSample } from './geography/lakes';
 export { buildPlanetLocations, type LocationSurface, type PlanetLocations } from './geography/locations';

@@ -3,7 +3,12 @@ import { levelled } from '../../../math/attitude';
 import { UP } from '../../../math/axes';
 import { clamp } from '../../../math/scalars';
 import type { DrawnTree } from './drawn-tree';
-import type { ForestBatcher } from './forest-batcher';
+
+/** Where it stands, and its height in m. */
+interface Tree {
+  readonly g: { readonly position: Vector3 };
+  readonly h: number;
+}
 
 /** A crown's radius as a share of the tree's height, and the room that the view needs beside it, m. */
 const CROWN = 0.25;
@@ -17,10 +22,10 @@ const way = new Vector3();
 const toFoot = new Vector3();
 
 /** Takes the trees between the camera and its subject out of the frame: the camera rides at the height of crowns. */
-export class SightGap {
+export class SightGap<T extends Tree = DrawnTree> {
   constructor(
-    private readonly trees: readonly DrawnTree[],
-    private readonly forest: Pick<ForestBatcher, 'widen'>,
+    private readonly trees: readonly T[],
+    private readonly forest: { widen(tree: NoInfer<T>, change: number): void },
   ) {}
 
   /** Once for each frame; without a subject all trees come back. `up` is the camera's. */
@@ -34,7 +39,7 @@ export class SightGap {
 }
 
 /** The view runs along the level `way` and climbs by `rise`. */
-function isInTheWay({ g, h }: DrawnTree, camera: Vector3, up: Readonly<Vector3>, rise: number): boolean {
+function isInTheWay({ g, h }: Tree, camera: Vector3, up: Readonly<Vector3>, rise: number): boolean {
   const foot = toFoot.subVectors(g.position, camera).dot(up);
   const length = way.length() || 1;
   const along = levelled(toFoot, up).dot(way) / length;

@@ -145,7 +145,7 @@ export class WorldContexts {
   }
 
   globe(travel: WorldTravel): GlobeContext {
-    const { session, input, environment, skyTexture, surfaceTexture, sound, tracks, originalWorld } = this.parts;
+    const { session, input, environment, surfaceTexture, sound, tracks, originalWorld } = this.parts;
     return this.withLivePaint<GlobeContext>({
       ...this.common('globe'),
       ...this.spherical(),
@@ -157,7 +157,6 @@ export class WorldContexts {
       radius: session.selectedWorld.radius ?? 0,
       originalWorld: originalWorld(),
       enterLower: () => travel.enterUnderworld(),
-      skyTexture,
       surfaceTexture,
       airliftPanel: this.parts.airliftPanel,
       loadApocalypse: this.parts.loadApocalypse,
@@ -272,6 +271,7 @@ export class WorldContexts {
         if (open) lock.release();
         else if (lock.mayAsk) lock.request();
       },
+      skyTexture: this.parts.skyTexture,
       makeEnemyTank({ model = 'worker', skin = 'army' } = {}) {
         const t = makeTankRig(0x78646a, 0x9a7974, 0x30393a, model, skin);
         return { root: t.g, t, dispose: () => t.dispose() };

@@ -20,8 +20,10 @@ vAcross = course.w;`;
 
 /** The rim is darker than the core, so that the line shows against snow and sky as well as against the night. */
 const SHADE = /* glsl */ `
-diffuseColor.rgb *= 1.0 - 0.6 * smoothstep(0.4, 0.85, abs(vAcross));
-diffuseColor.a *= 1.0 - smoothstep(0.6, 1.0, abs(vAcross));`;
+float pixel = fwidth(vAcross);
+// A rim that is thinner than a pixel would break into dashes.
+diffuseColor.rgb *= 1.0 - 0.6 * smoothstep(0.4, 0.85, abs(vAcross)) * (1.0 - smoothstep(0.3, 0.7, pixel));
+diffuseColor.a *= clamp((1.0 - abs(vAcross)) / clamp(pixel, 0.4, 1.0), 0.0, 1.0);`;
 
 export function createPathLine(
   color: number,

@@ -22,6 +22,7 @@ const MARKERS = 112;
 const DRIFT = { speed: 8, aside: 20 };
 /** m, and the s that the growth takes. */
 const RING = { first: 4, growth: 14, grows: 1.2 };
+const RING_SEGMENTS = 48;
 
 const direction = new Vector3();
 const place = new Vector3();
@@ -47,7 +48,8 @@ export class CirculationLook {
     }),
     MARKERS,
   );
-  private readonly ringGeometry = new TorusGeometry(1, 0.065, 6, 48);
+  /** Level; each ring has a copy that is bent to its ground. */
+  private readonly ringGeometry = new TorusGeometry(1, 0.065, 6, RING_SEGMENTS);
   private readonly rings: readonly Mesh<TorusGeometry, MeshBasicMaterial>[];
 
   constructor(
@@ -57,7 +59,7 @@ export class CirculationLook {
   ) {
     const { root, markers } = this;
     const look = { color: 0xb7d989, opacity: 0.5, transparent: true, depthWrite: false };
-    this.rings = listOf(mostSpills, () => new Mesh(this.ringGeometry, new MeshBasicMaterial(look)));
+    this.rings = listOf(mostSpills, () => new Mesh(this.ringGeometry.clone(), new MeshBasicMaterial(look)));
     root.name = 'cell-circulation';
     markers.name = 'cytoplasm-stream';
     markers.frustumCulled = false;
@@ -74,9 +76,8 @@ export class CirculationLook {
       ring.visible = spill !== undefined;
       if (!spill) continue;
       const age = Math.max(0, time - spill.started);
-      ring.position.copy(spill.position);
-      ring.quaternion.setFromUnitVectors(FORWARD, spill.normal);
-      ring.scale.setScalar(RING.first + RING.growth * Math.min(1, age / RING.grows));
+      const radius = RING.first + RING.growth * Math.min(1, age / RING.grows);
+      if (ring.scale.x !== radius || !ring.position.equals(spill.position)) this.drape(ring, spill, radius);
       ring.material.opacity = 0.4 * spillFreshness(age);
     }
   }
@@ -87,6 +88,21 @@ export class CirculationLook {
       geometry.dispose();
       material.dispose();
     }
+  }
+
+  private drape(ring: Mesh, { position, normal }: CytoplasmSpill, radius: number): void {
+    const level = this.ringGeometry.getAttribute('position');
+    const bent = ring.geometry.getAttribute('position');
+    ring.position.copy(position);
+    ring.quaternion.setFromUnitVectors(FORWARD, normal);
+    ring.scale.setScalar(radius);
+    for (let segment = 0; segment <= RING_SEGMENTS; segment++) {
+      direction.fromBufferAttribute(level, segment).setLength(radius).applyQuaternion(ring.quaternion).add(position);
+      const rise = this.terrain.surfacePoint(direction.normalize(), 0, place).sub(position).dot(normal) / radius;
+      for (let at = segment; at < level.count; at += RING_SEGMENTS + 1) bent.setZ(at, level.getZ(at) + rise);
+    }
+    bent.needsUpdate = true;
+    ring.geometry.computeBoundingSphere();
   }
 
   private markerAt(index: number, time: number): Matrix4 {

@@ -1,8 +1,8 @@
-import { DataTexture, LinearFilter, type Object3D, Sprite, SpriteMaterial, Vector3 } from 'three';
-import { smoothBetween } from '../../../../math/scalars';
+import { type Object3D, Sprite, SpriteMaterial, Vector3 } from 'three';
 import { type Point3, type Triple, toTriple } from '../../../../math/vectors';
 import { poseRoundModel, type RoundModel } from '../../../../models/rounds/round-model';
 import { createPathLine, setPathLine } from '../../../planet-trajectory';
+import { paintMark } from '../view/mark-texture';
 import type { PlanetShot } from './planet-shots';
 
 /** How this picture is taken. */
@@ -24,21 +24,7 @@ const RECENT = { flying: 4, ended: 0.8 };
 /** Least size in m, and size as a share of the distance. A round dot needs more than a square to be seen. */
 const MARKER = { least: 0.22, perMetre: 0.0028, dot: 4 };
 
-/** A bright dot with a dark rim, which shows against the pale sky as well as against the night. */
-function paintDot(size = 32): DataTexture {
-  const pixels = new Uint8Array(4 * size * size);
-  for (let index = 0; index < size * size; index++) {
-    const out = Math.hypot((index % size) + 0.5 - size / 2, Math.floor(index / size) + 0.5 - size / 2) / (size / 2);
-    pixels.fill(255 - 215 * smoothBetween(0.5, 0.75, out), 4 * index, 4 * index + 3);
-    pixels[4 * index + 3] = 255 * (1 - smoothBetween(0.7, 1, out));
-  }
-  const texture = new DataTexture(pixels, size, size);
-  texture.magFilter = texture.minFilter = LinearFilter;
-  texture.needsUpdate = true;
-  return texture;
-}
-
-const MARKER_MATERIAL = new SpriteMaterial({ color: 0xffe3a1, map: paintDot(), depthWrite: false });
+const MARKER_MATERIAL = new SpriteMaterial({ color: 0xffe3a1, map: paintMark(), depthWrite: false });
 
 const place = new Vector3();
 

@@ -93,7 +93,7 @@ export class InfectedRaider implements ShotTarget {
     t.contact.visible = false;
     scene.add(t.g);
     this.combat = combatState(this);
-    this.look = new RaiderLook(this.id, t.g, scene);
+    this.look = new RaiderLook(this.id, t, scene);
     this.measures = measureRaider(t);
     this.radius = this.measures.radius;
     this.route = (region.raiderPatrol ?? USUAL_PATROL).map(([u, v]) => physics.upAt(region.point(u, v)));

@@ -1,7 +1,19 @@
-import { IcosahedronGeometry, InstancedMesh, Object3D, type Vector3 } from 'three';
+import {
+  Color,
+  IcosahedronGeometry,
+  InstancedMesh,
+  MeshStandardMaterial,
+  Object3D,
+  Sprite,
+  SpriteMaterial,
+  type Vector3,
+} from 'three';
+import { lerp } from '../../../../math/scalars';
 import type { Triple } from '../../../../math/vectors';
+import type { TankRig } from '../../../../models/tanks/tank-rig';
 import { TissueMaterial } from '../../../cell-creatures';
 import { createPathLine, setPathLine } from '../../../planet-trajectory';
+import { paintMark } from '../view/mark-texture';
 
 /** In the tank's frame. */
 const BIO_ARMOUR_GROWTHS: readonly (readonly [position: Triple, scale: Triple])[] = [
@@ -41,10 +53,15 @@ const BIO_ARMOUR_GROWTHS: readonly (readonly [position: Triple, scale: Triple])[
 const GROWTH = new IcosahedronGeometry(1, 1);
 /** Of the warning line, as a share of the picture. */
 const GUIDE_WIDTH = 0.012;
+/** A line that points at the eye is only a dot: a ring closes in on the muzzle too. Its width at lock and shot, m. */
+const RING = { first: 13, last: 4 };
+const RING_MATERIAL = new SpriteMaterial({ color: 0xff6a3c, map: paintMark(0.72), depthWrite: false });
+/** Turns the army's olive into the colour of a bruise: the player wears that olive too. */
+const INFECTED_PAINT = new Color(1.75, 0.6, 1.1);
 
 export const RESTING_GLOW = 0.07;
 
-/** What tells a raider from any tank: the growths that glow with its mood, and its line of fire. */
+/** What tells a raider from any tank: its paint, the growths that glow with its mood, and its line of fire. */
 export class RaiderLook {
   readonly bioMaterial = new TissueMaterial({
     color: 0x995e62,
@@ -54,12 +71,13 @@ export class RaiderLook {
   });
   readonly growth = new InstancedMesh(GROWTH, this.bioMaterial, BIO_ARMOUR_GROWTHS.length);
   readonly guide = createPathLine(0xf4a574, 2, { opacity: 0, width: GUIDE_WIDTH });
+  private readonly ring = new Sprite(RING_MATERIAL);
   private readonly ends: [Triple, Triple] = [
     [0, 0, 0],
     [0, 0, 0],
   ];
 
-  constructor(id: string, tank: Object3D, scene: Object3D) {
+  constructor(id: string, tank: TankRig, scene: Object3D) {
     const { growth, guide } = this;
     const lump = new Object3D();
     for (const [index, [position, scale]] of BIO_ARMOUR_GROWTHS.entries()) {
@@ -73,8 +91,11 @@ export class RaiderLook {
     growth.castShadow = growth.receiveShadow = true;
     guide.name = `${id}-locked-shot`;
     guide.visible = false;
-    tank.add(growth);
-    scene.add(guide);
+    for (const paint of tank.fragmentMeshes().flatMap(({ material }) => material)) {
+      if (paint instanceof MeshStandardMaterial && paint.vertexColors) paint.color.copy(INFECTED_PAINT);
+    }
+    tank.g.add(growth);
+    scene.add(guide.add(this.ring));
   }
 
   /** `progress` runs from 0 at the lock to 1 at the shot. */
@@ -85,6 +106,8 @@ export class RaiderLook {
     setPathLine(guide, ends);
     guide.material.opacity = 0.35 + 0.35 * progress;
     guide.visible = true;
+    this.ring.position.copy(muzzle);
+    this.ring.scale.setScalar(lerp(RING.first, RING.last, progress));
   }
 
   dispose(): void {

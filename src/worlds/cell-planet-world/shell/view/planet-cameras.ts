@@ -27,12 +27,22 @@ export class PlanetCameras {
   readonly atlas: PlanetAtlasCamera;
   readonly director: CameraDirector;
   readonly atlasMode: AtlasMode;
+  /** Ids of what the chase camera passes through: the wreck, and whatever makes way for the view. */
+  readonly noObstacles = new Set(SEEN_THROUGH.ignoreIds);
   private isHigh = false;
 
   constructor(private readonly planet: CellPlanet) {
     const { ctx, player, radius, physics, tank, gunnery } = planet;
     const obstacle = (from: Vector3, to: Vector3) => planet.props.contact(from, to, SEEN_THROUGH);
-    const chase = new ChaseCamera({ player, physics, tank, gun: gunnery.gun, obstacle, backOff: 0.015 });
+    const passing = { ignoreIds: this.noObstacles };
+    const chase = new ChaseCamera({
+      player,
+      physics,
+      tank,
+      gun: gunnery.gun,
+      obstacle: (from, to) => planet.props.contact(from, to, passing),
+      backOff: 0.015,
+    });
     const shotCamera = new PlanetShotCamera({ radius });
     const atlas = new PlanetAtlasCamera(planet, { frameRadius: radius + ATLAS_MARGIN });
     const director = new CameraDirector({

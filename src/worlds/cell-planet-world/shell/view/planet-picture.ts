@@ -8,11 +8,9 @@ import type { CellPlanet } from '../cell-planet';
 import { rehearseOrbits } from '../gunnery/orbital-sight';
 import { createShotMarker } from '../gunnery/shot-look';
 import { createShellMesh } from '../raiders/shell-look';
-import { Cilia } from './cilia';
-import { FarTissue } from './far-tissue';
+import { DaylightDress } from './daylight-dress';
+import { LivingGround } from './ground-finish';
 
-/** Nothing grows so near to a pump's middle, m. */
-const PUMP_CLEARING = 9;
 /** Per metre. */
 const FOG = { ground: 1.1e-4, atlas: 3.5e-5 };
 
@@ -21,15 +19,16 @@ const up = new Vector3();
 /** Draws one picture of the planet. */
 export class PlanetPicture {
   private readonly fog = new FogExp2(CELL_PALETTE.fog, FOG.ground);
-  /** The compact planet's own dress. */
-  private readonly cilia: Cilia | null;
-  private readonly farTissue: FarTissue | null;
+  /** Only the compact planet has it. */
+  private readonly dress: DaylightDress | null;
 
   constructor(private readonly planet: CellPlanet) {
-    const { scene, radius, compact, terrain } = planet;
-    const isInPump = (point: Vector3) => planet.pumps.entities.some(({ pos }) => pos.distanceTo(point) < PUMP_CLEARING);
-    this.cilia = terrain.topography && new Cilia(scene, radius, terrain.topography, isInPump);
-    this.farTissue = compact ? new FarTissue(scene) : null;
+    const { scene, terrain, membrane } = planet;
+    const { material } = membrane;
+    this.dress =
+      terrain.topography && material instanceof LivingGround
+        ? new DaylightDress(planet, terrain.topography, material)
+        : null;
     scene.fog = this.fog;
     planet.drawer.movers.addEach(planet.effects.visitMovers);
     planet.drawer.movers.addEach(planet.traffic.visitMovers);
@@ -88,8 +87,8 @@ export class PlanetPicture {
     ground.follow(cameras.chase.frame);
     const focus = cameras.isOverview ? cameras.director.look : player.t.g.position;
     this.light(camera, focus);
-    this.dress(focus);
     this.showLand(camera);
+    this.dress?.update(camera, focus);
     this.showShots(camera, lag);
   }
 
@@ -101,15 +100,6 @@ export class PlanetPicture {
     lightRig.sun.castShadow = ctx.quality() > 0 && !atlas;
     sky.apply({ atlas, up: physics.upAt(camera.position, up) });
     this.fog.density = atlas ? FOG.atlas : FOG.ground;
-  }
-
-  private dress(focus: Vector3): void {
-    const { ctx, player, clock, cameras, drawer } = this.planet;
-    const { cilia, farTissue } = this;
-    if (!cilia || !farTissue) return;
-    farTissue.time.value = clock;
-    if (cameras.atlas.active) for (const { mesh } of [cilia, farTissue]) drawer.hide(mesh);
-    else cilia.update(focus, player.t.g.position, clock, ctx.quality());
   }
 
   private showLand(camera: PerspectiveCamera): void {

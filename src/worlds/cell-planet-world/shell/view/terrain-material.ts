@@ -2,7 +2,7 @@ import { Color, type IUniform, MeshStandardMaterial, type Vector3 } from 'three'
 import { patchShader } from '../../../../engine/library';
 import { CELL_PALETTE } from '../../../cell-creatures';
 import { isLightweightDetail, type PlanetDetail, type PlanetLocation } from '../../../planet-trajectory';
-import { livingGroundMaterial } from './ground-finish';
+import { LivingGround } from './ground-finish';
 
 /** Where the fine cap is drawn in place of the whole membrane. The shaders read `normal` live. */
 export interface GroundWindow {
@@ -54,7 +54,7 @@ export function cellTerrainMaterial(
   biogeography: GroundTint | undefined,
   detail?: PlanetDetail | null,
 ): MeshStandardMaterial {
-  if (isLightweightDetail(radius, detail)) return livingGroundMaterial();
+  if (isLightweightDetail(radius, detail)) return new LivingGround();
   const material = new MeshStandardMaterial({
     color: CELL_PALETTE.membrane,
     roughness: 0.61,

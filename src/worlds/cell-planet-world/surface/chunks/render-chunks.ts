@@ -86,6 +86,20 @@ export class CellRenderChunks {
     this.drawWhole(copies > MOST_COPIES);
   }
 
+  /** Draws one instance of a source changed by a matrix, until its copy is made anew. The source stays as it is. */
+  distort(mesh: Object3D, index: number, change: Matrix4): void {
+    for (const { source, parts } of this.sources) {
+      if (source !== mesh) continue;
+      source.getMatrixAt(index, matrix);
+      for (const { proxy, ids } of parts) {
+        const place = ids.indexOf(index);
+        if (place < 0) continue;
+        proxy.setMatrixAt(place, matrix.premultiply(change));
+        proxy.instanceMatrix.needsUpdate = true;
+      }
+    }
+  }
+
   occluded(sphere: Sphere, camera: Camera): boolean {
     return isBehindBall(sphere, this.occluder, point.setFromMatrixPosition(camera.matrixWorld));
   }

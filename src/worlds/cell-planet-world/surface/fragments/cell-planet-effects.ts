@@ -71,8 +71,8 @@ export class CellPlanetEffects {
   fracture(object: Object3D, options: FractureOptions = {}): FractureSummary {
     const { owner = 'cell-creature', whole = false, maxPieces = 18, externalTarget = false } = options;
     const former = this.items.find(({ mesh }) => mesh === object);
-    // What a piece only wears does not break with it.
-    former?.mesh.clear();
+    // What a piece only wears does not break with it: it goes to the nearest of the new pieces.
+    const worn = former?.takeOff() ?? [];
     const { parts, sourceTriangles } = fractureMeshNative(object, {
       maxPieces: whole ? 1 : maxPieces,
       split: !whole,
@@ -90,6 +90,11 @@ export class CellPlanetEffects {
       this.add(piece, options);
       return piece;
     });
+    for (const { geometry, material, matrixWorld } of worn) {
+      const middle = new Vector3().setFromMatrixPosition(matrixWorld);
+      const [nearest] = items.toSorted((a, b) => a.pos.distanceTo(middle) - b.pos.distanceTo(middle));
+      nearest?.wear(geometry, material, matrixWorld);
+    }
     object.visible = false;
     this.peakBodies = Math.max(this.peakBodies, this.bodies);
     const physical = items.filter(({ body }) => body).length;

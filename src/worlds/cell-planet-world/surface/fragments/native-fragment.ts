@@ -127,6 +127,14 @@ export class NativeFragment implements ShotTarget {
     this.materials.push(...copies);
   }
 
+  /** All that it wears, with its place in the world. */
+  takeOff(): Mesh[] {
+    const worn = this.mesh.children.filter((child) => child instanceof Mesh);
+    for (const mesh of worn) mesh.updateWorldMatrix(true, false);
+    this.mesh.clear();
+    return worn;
+  }
+
   /** `share` of each material's own opacity is left. */
   fade(share: number): void {
     for (const material of this.materials) {

@@ -62,7 +62,7 @@ vec2 chopAt(vec2 metres, float time) {
 /** The planet has no environment map: without this its water would mirror nothing, and look like paint. */
 const SKY_IN_WATER = /* glsl */ `
 float grazing = pow(1.0 - saturate(dot(normal, normalize(vViewPosition))), 4.0);
-outgoingLight = mix(outgoingLight, vec3(0.16, 0.5, 0.82), 0.05 + 0.5 * grazing);`;
+outgoingLight = mix(outgoingLight, vec3(0.07, 0.42, 0.78), 0.14 + 0.45 * grazing);`;
 
 /** Thin bright lines where the wavelets break. */
 const CRESTS = /* glsl */ `

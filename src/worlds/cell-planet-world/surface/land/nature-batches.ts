@@ -8,8 +8,10 @@ import {
   Mesh,
   MeshLambertMaterial,
   type Object3D,
+  Vector3,
 } from 'three';
 import { copyMaterial, Leaves } from '../../../../engine/library';
+import { detailBoxes } from '../../../../models/details/detail-boxes';
 import type { InteractableBinding } from '../props/interactable-entry';
 
 interface Item {
@@ -26,6 +28,11 @@ interface Batch {
   readonly material: Material;
   readonly items: Item[];
 }
+
+/** A round piece needs more girth than a box to show as much of itself. */
+const BARK_GIRTH = new Vector3(1.3, 1, 1.3);
+
+const barkPiece = (trunk: Matrix4, place: Matrix4): Matrix4 => trunk.clone().multiply(place).scale(BARK_GIRTH);
 
 /** Gathers the props' pieces into one instanced mesh for each form and material. */
 export class NatureBatches {
@@ -62,6 +69,15 @@ export class NatureBatches {
       const leafy = this.leaves.forms.get(geometry)?.geometry;
       const plain = { material: this.tinted(this.wood, colour) };
       this.put(geometry, leafy ? this.covered : this.wood, { ...item, colour, loose: plain });
+      // Roots and bark marks take the trunk's own form, and so cost no batch of their own.
+      for (const { matrix: place, color } of detailBoxes(piece)) {
+        this.put(geometry, this.wood, {
+          bindings,
+          matrix: barkPiece(matrix, place),
+          colour: color,
+          loose: { drawnOnly: true },
+        });
+      }
       if (!leafy) continue;
       const loose = { material: this.tinted(this.leaves.material, colour), drawnOnly: true };
       this.put(leafy, this.leaves.material, { ...item, colour, loose });

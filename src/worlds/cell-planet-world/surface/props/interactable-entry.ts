@@ -12,7 +12,7 @@ export interface InteractableBinding {
   readonly geometry?: BufferGeometry;
   readonly material?: Material;
   readonly worldMatrix?: Matrix4;
-  /** Leaves: they vanish from their batch with the prop and fall with it, but nothing can meet them. */
+  /** Nothing can meet it, and it vanishes from its batch with the prop. With a `material` it falls along, as leaves do. */
   readonly drawnOnly?: boolean;
 }
 

@@ -1,0 +1,64 @@
+import { type PerspectiveCamera, Vector3 } from 'three';
+import { type Haze, type MatteLight, SightGap, setMatteLight } from '../../../../engine/library';
+import type { PlanetTopography } from '../../../planet-trajectory';
+import { type SlimTree, SlimTrees } from '../../surface/chunks/slim-trees';
+import type { CellPlanet } from '../cell-planet';
+import { Firmament } from './firmament';
+import type { LivingGround } from './ground-finish';
+import { Undergrowth } from './undergrowth/undergrowth';
+
+/** Nothing grows so near to a pump's middle, m. */
+const PUMP_CLEARING = 9;
+/** For plants and stones: the ground's warm sun and cool shade, and air that shows within a stone's throw. */
+const MATTE_LIGHT: MatteLight = { sun: [1.4, 1.33, 1.2], sky: [0.05, 0.15, 0.4] };
+/** It begins so far beyond the point in view, however far the camera is from that. */
+const HAZE: Haze = { colour: [0.36, 0.62, 0.8], strength: 0.16, start: 20, depth: 90 };
+
+const toSun = new Vector3();
+const up = new Vector3();
+
+/** What the compact planet wears for the eye alone: sky, undergrowth, dappled light, and a gap in the trees. */
+export class DaylightDress {
+  private readonly firmament: Firmament;
+  private readonly undergrowth: Undergrowth;
+  private readonly slimTrees: SlimTrees;
+  private readonly sightGap: SightGap<SlimTree>;
+  private readonly haze = { ...HAZE };
+
+  constructor(
+    private readonly planet: CellPlanet,
+    topography: PlanetTopography,
+    private readonly ground: LivingGround,
+  ) {
+    const { ctx, scene, radius, locations, sky, pumps, planetNature, renderChunks, cameras } = planet;
+    this.firmament = new Firmament(scene, radius, sky.texture, ctx.skyTexture);
+    this.undergrowth = new Undergrowth(scene, radius, topography, ground.live, {
+      isKeptClear: (point) => pumps.entities.some(({ pos }) => pos.distanceTo(point) < PUMP_CLEARING),
+      isLiquid: (point) => locations.surface(point).liquid,
+    });
+    this.slimTrees = new SlimTrees(planetNature?.entries ?? [], renderChunks);
+    this.sightGap = new SightGap(this.slimTrees.trees, this.slimTrees);
+    for (const { g } of this.slimTrees.trees) cameras.noObstacles.add(g.id);
+    setMatteLight(scene, { ...MATTE_LIGHT, haze: this.haze });
+  }
+
+  /** Once a picture, when camera, sun and sectors have their places. */
+  update({ position: eye }: PerspectiveCamera, focus: Vector3): void {
+    const { ctx, player, clock, cameras, drawer, lightRig, physics } = this.planet;
+    const { firmament, undergrowth, ground } = this;
+    const tank = player.t.g.position;
+    const isFromOrbit = cameras.atlas.active;
+    ground.live.groundTime.value = clock;
+    ground.live.groundTank.value.copy(player.alive ? tank : physics.center);
+    this.haze.start = eye.distanceTo(focus) + HAZE.start;
+    const isBehindTank = !cameras.isOverview && !cameras.isSighting;
+    this.sightGap.open(ctx.frameDelta(), eye, isBehindTank ? tank : undefined, physics.upAt(eye, up));
+    if (isFromOrbit) {
+      drawer.hide(firmament.root);
+      drawer.hide(undergrowth.root);
+      return;
+    }
+    firmament.update(eye, toSun.subVectors(lightRig.sun.position, lightRig.sun.target.position).normalize(), clock);
+    undergrowth.update(focus, ctx.quality());
+  }
+}
