@@ -21,7 +21,7 @@ vec3 throughAir(vec3 way, vec3 colour, float presence) {
   vec3 water = mix(glow, deep * vec3(1.0, 1.5, 2.6), smoothstep(0.0, 0.45 + 0.15 * nearLamp, way.y));
   float fan = around + 0.9 * way.y * sin(around + 0.3);
   float shafts = sin(11.0 * fan + 0.11 * time) * sin(17.0 * fan - 0.07 * time) + 0.4 * sin(41.0 * fan + 0.17 * time);
-  vec3 lamp = vec3(0.62, 0.5, 0.16) * pow(nearLamp + 1e-4, 9.0) * (1.0 - smoothstep(0.02, 0.36, way.y));
+  vec3 lamp = vec3(0.62, 0.5, 0.16) * pow(max(0.0, nearLamp), 9.0) * (1.0 - smoothstep(0.02, 0.36, way.y));
   vec3 seen = mix(water + lamp, colour, presence * smoothstep(-0.02, 0.2, way.y));
   seen += (0.42 * glow + 0.2 * lamp) * smoothstep(-0.2, 1.3, shafts) * smoothstep(0.03, 0.4, way.y) * (1.0 - way.y);
 

@@ -25,7 +25,7 @@ function drawnInstances(): number {
   const proxies = at.planet.renderChunks.sources.flatMap(({ parts }) => parts);
   const matrix = new Matrix4();
   return proxies.flatMap(({ proxy, ids }) =>
-    ids.filter((_, place) => matrix.fromArray(proxy.instanceMatrix.array, 16 * place).determinant() !== 0),
+    ids.filter((_, place) => matrix.fromArray(proxy.instanceMatrix.array, 16 * place).determinant() > 1e-9),
   ).length;
 }
 
@@ -88,6 +88,27 @@ describe('the land', () => {
 });
 
 describe('sectors', () => {
+  test('leave out a tree between camera and tank, which neither pushes the camera in nor stops being there', () => {
+    const { world, planet, camera } = at;
+    const tree = standing('planet-tree')[3]!;
+    const { position } = tree.entry;
+    const ahead = new Vector3(1, 0, 0).cross(position).setLength(9);
+    const settledInstances = (): number => {
+      for (let picture = 0; picture < 30; picture++) at.draw();
+      return drawnInstances();
+    };
+    at.game.frame.frameDelta = 1 / 60;
+    world.relocate([0, 1, 0]);
+    const all = settledInstances();
+    world.relocate(toTriple(position.clone().add(ahead)), toTriple(ahead));
+    at.pass(0.3);
+    expect(all - settledInstances()).toBeGreaterThanOrEqual(tree.entry.bindings.length / 2);
+    expect(camera.position.distanceTo(planet.player.pos)).toBeGreaterThan(20);
+    expect(bindingMatrix(tree.entry.bindings[0]!, new Matrix4()).determinant()).toBeGreaterThan(0);
+    world.relocate([0, 1, 0]);
+    expect(settledInstances()).toBe(all);
+  });
+
   test('are the cells of a cube, and are hidden only wholly behind the planet', () => {
     const keys = [new Vector3(0.1, 9, 0), new Vector3(-3, 3, -3), new Vector3()].map(cubeSectorKey);
     expect(keys).toEqual(['1:1:2:2', '0:-1:3:0', '0:0:2:2']);
@@ -171,7 +192,9 @@ describe('props', () => {
       prop.hit(500, aim);
       pass(1 / 30);
       expect(prop.falling).toBe(true);
-      expect(prop.fallItem!.mesh.children).toHaveLength(bindings.filter(({ drawnOnly }) => drawnOnly).length);
+      expect(prop.fallItem!.mesh.children).toHaveLength(
+        bindings.filter(({ drawnOnly, isTrim }) => drawnOnly && !isTrim).length,
+      );
       pass(0.5);
       for (const binding of bindings) {
         expect(

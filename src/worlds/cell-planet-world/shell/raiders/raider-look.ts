@@ -2,12 +2,13 @@ import {
   Color,
   IcosahedronGeometry,
   InstancedMesh,
-  MeshStandardMaterial,
+  type Material,
   Object3D,
   Sprite,
   SpriteMaterial,
   type Vector3,
 } from 'three';
+import { copyMaterial } from '../../../../engine/library';
 import { lerp } from '../../../../math/scalars';
 import type { Triple } from '../../../../math/vectors';
 import type { TankRig } from '../../../../models/tanks/tank-rig';
@@ -57,7 +58,9 @@ const GUIDE_WIDTH = 0.012;
 const RING = { first: 13, last: 4 };
 const RING_MATERIAL = new SpriteMaterial({ color: 0xff6a3c, map: paintMark(0.72), depthWrite: false });
 /** Turns the army's olive into the colour of a bruise: the player wears that olive too. */
-const INFECTED_PAINT = new Color(1.75, 0.6, 1.1);
+const INFECTED_PAINT = new Color(2.3, 0.8, 1.45);
+/** The running gear keeps the common paint, and so its place in the batches. */
+const PAINTED_PARTS = /Hull|TurretMesh/;
 
 export const RESTING_GLOW = 0.07;
 
@@ -71,6 +74,7 @@ export class RaiderLook {
   });
   readonly growth = new InstancedMesh(GROWTH, this.bioMaterial, BIO_ARMOUR_GROWTHS.length);
   readonly guide = createPathLine(0xf4a574, 2, { opacity: 0, width: GUIDE_WIDTH });
+  private paint?: Material;
   private readonly ring = new Sprite(RING_MATERIAL);
   private readonly ends: [Triple, Triple] = [
     [0, 0, 0],
@@ -91,8 +95,10 @@ export class RaiderLook {
     growth.castShadow = growth.receiveShadow = true;
     guide.name = `${id}-locked-shot`;
     guide.visible = false;
-    for (const paint of tank.fragmentMeshes().flatMap(({ material }) => material)) {
-      if (paint instanceof MeshStandardMaterial && paint.vertexColors) paint.color.copy(INFECTED_PAINT);
+    for (const mesh of tank.fragmentMeshes()) {
+      if (!PAINTED_PARTS.test(mesh.name) || Array.isArray(mesh.material)) continue;
+      this.paint ??= copyMaterial({ source: mesh.material, tint: INFECTED_PAINT });
+      mesh.material = this.paint;
     }
     tank.g.add(growth);
     scene.add(guide.add(this.ring));
@@ -112,6 +118,7 @@ export class RaiderLook {
 
   dispose(): void {
     this.guide.removeFromParent();
+    this.paint?.dispose();
     for (const owned of [this.guide.geometry, this.guide.material, this.bioMaterial, this.growth]) owned.dispose();
   }
 }

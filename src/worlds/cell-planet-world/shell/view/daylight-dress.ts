@@ -10,7 +10,7 @@ import { Undergrowth } from './undergrowth/undergrowth';
 /** Nothing grows so near to a pump's middle, m. */
 const PUMP_CLEARING = 9;
 /** For plants and stones: the ground's warm sun and cool shade, and air that shows within a stone's throw. */
-const MATTE_LIGHT: MatteLight = { sun: [1.4, 1.33, 1.2], sky: [0.05, 0.15, 0.4] };
+const MATTE_LIGHT: MatteLight = { sun: [1.4, 1.33, 1.2], sky: [0.3, 0.4, 0.6] };
 /** It begins so far beyond the point in view, however far the camera is from that. */
 const HAZE: Haze = { colour: [0.36, 0.62, 0.8], strength: 0.16, start: 20, depth: 90 };
 

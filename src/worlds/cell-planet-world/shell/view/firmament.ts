@@ -34,13 +34,15 @@ vec3 throughAir(vec3 way, vec3 colour, float presence) {
   float nearSun = 0.5 + 0.5 * dot(way, toLight);
   nearSun *= nearSun * nearSun;
   float shafts = sin(13.0 * bearing + 0.09 * time) * sin(22.0 * bearing - 0.06 * time);
-  sky += vec3(0.12, 0.22, 0.14) * nearSun * nearSun * nearSun * (1.0 + 0.3 * shafts * max(0.0, 1.0 - rise));
+  sky += vec3(0.05, 0.16, 0.1) * nearSun * nearSun * nearSun * (1.0 + 0.5 * shafts * max(0.0, 1.0 - rise));
+  float dawn = exp(-4.5 * bearing * bearing - 5.0 * rise * rise);
+  sky = mix(sky, vec3(1.05, 0.98, 0.76), dawn * (0.95 + 0.08 * shafts));
   sky = mix(sky, colour, presence * smoothstep(0.0, 0.4, rise));
 
   vec2 spot = vec2(fract(0.418 + bearing / 6.283185 + 0.0004 * time), 0.5 + min(0.49, 0.4 * rise));
   vec3 cloud = textureLod(clouds, spot, 0.0).rgb;
   float cover = smoothstep(0.46, 0.6, cloud.r / (cloud.b + 0.001) - 0.14 * nearSun * smoothstep(0.1, 0.4, rise));
-  cover *= 1.0 - smoothstep(0.3, 0.48, rise);
+  cover *= 1.0 - smoothstep(0.28 - 0.1 * dawn, 0.48, rise);
   cloud *= mix(vec3(1.02, 0.96, 1.08), vec3(1.07, 1.01, 0.94), smoothstep(0.45, 0.85, cloud.r));
   sky = mix(sky, cloud, cover * smoothstep(0.02, 0.16, rise));
   return mix(sky, vec3(1.0, 0.8, 0.52), (0.5 + 0.45 * nearSun) * exp(-8.0 * rise));

@@ -55,7 +55,7 @@ fold.r = min(fold.r, 0.08 * seam);
 
 float away = length(vViewPosition);
 float near = 1.0 - smoothstep(70.0, 280.0, away);
-vec3 own = diffuseColor.rgb;
+vec3 own = max(diffuseColor.rgb, 0.001);
 float green = clamp((own.g - own.r) / own.g * 2.3 + 0.15, 0.0, 1.0);
 float stone = smoothstep(0.7, 0.95, own.b / own.g);
 float snow = stone * smoothstep(0.36, 0.42, own.g + 0.16 * cell.g + 0.06 * grain.g);
@@ -71,7 +71,7 @@ float desert = 1.0 - smoothstep(0.62, 0.76, own.g / own.r);
 float dune = desert * smoothstep(-0.12, 0.08, vFaceAndSwell.w + 0.3 * (0.3 - cell.r));
 float ripple = dot(vGroundPlace, vec3(1.9, 2.3, 1.5)) + 14.0 * vFaceAndSwell.w + 5.0 * fold.r;
 ripple = sin(ripple + 0.6 * sin(ripple)) * (1.0 - smoothstep(0.8, 2.2, fwidth(ripple)));
-own *= mix(vec3(1.0), mix(vec3(0.95, 0.74, 0.66), vec3(1.05, 1.14, 1.4) * (1.0 + 0.1 * ripple), dune), desert);
+own *= mix(vec3(1.0), mix(vec3(0.95, 0.74, 0.66), vec3(1.08, 1.1, 1.2) * (1.0 + 0.12 * ripple), dune), desert);
 own = mix(own * mix(vec3(1.0), vec3(1.1, 1.05, 1.2), stone), vec3(0.86, 0.9, 0.95), snow);
 
 float bare = (1.0 - dune) * (1.0 - 0.85 * snow);
@@ -98,8 +98,8 @@ reflectedLight.indirectDiffuse *= vec3(0.85, 0.98, 1.2);`;
 
 /** The horizon is only a stone's throw away: air that thickens at a grazing look still gives it depth. */
 const HAZE = /* glsl */ `
-float grazing = 1.0 - min(1.0, abs(dot(normalize(cameraPosition - vGroundPlace), level)));
-outgoingLight = mix(outgoingLight, vec3(0.5, 0.72, 0.8), 0.3 * pow(grazing, 7.0) * smoothstep(30.0, 110.0, away));`;
+float grazing = 1.0 - abs(dot(normalize(cameraPosition - vGroundPlace), level));
+outgoingLight = mix(outgoingLight, vec3(0.5, 0.72, 0.8), 0.3 * pow(max(0.0, grazing), 7.0) * smoothstep(30.0, 110.0, away));`;
 
 /** The compact planet's ground: its vertex colours, as a carpet of living cells. */
 export class LivingGround extends MeshStandardMaterial {

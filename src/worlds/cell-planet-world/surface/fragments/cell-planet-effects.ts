@@ -92,7 +92,7 @@ export class CellPlanetEffects {
     });
     for (const { geometry, material, matrixWorld } of worn) {
       const middle = new Vector3().setFromMatrixPosition(matrixWorld);
-      const [nearest] = items.toSorted((a, b) => a.pos.distanceTo(middle) - b.pos.distanceTo(middle));
+      const [nearest] = [...items].sort((a, b) => a.pos.distanceTo(middle) - b.pos.distanceTo(middle));
       nearest?.wear(geometry, material, matrixWorld);
     }
     object.visible = false;

@@ -20,7 +20,7 @@ interface Item {
   readonly matrix: Matrix4;
   readonly colour?: Color;
   /** What the piece wears outside the batch. */
-  readonly loose: Pick<InteractableBinding, 'material' | 'drawnOnly'>;
+  readonly loose: Pick<InteractableBinding, 'material' | 'drawnOnly' | 'isTrim'>;
 }
 
 interface Batch {
@@ -75,7 +75,7 @@ export class NatureBatches {
           bindings,
           matrix: barkPiece(matrix, place),
           colour: color,
-          loose: { drawnOnly: true },
+          loose: { drawnOnly: true, isTrim: true },
         });
       }
       if (!leafy) continue;

@@ -238,7 +238,7 @@ export class CellInteractables implements PropManager, ColliderSource {
     const byKind = new Map(this.spheres.things.filter(isThere).map((prop) => [prop.kind, prop]));
     return [...byKind.values()].flatMap((prop) => {
       prop.refresh();
-      const leaves = prop.entry.bindings.filter(({ drawnOnly, material }) => drawnOnly && material);
+      const leaves = prop.entry.bindings.filter(({ drawnOnly, isTrim }) => drawnOnly && !isTrim);
       return [
         prop.proxy!,
         ...leaves.map(({ mesh, geometry, material }) => new Mesh(geometry ?? mesh.geometry, material ?? mesh.material)),

@@ -162,7 +162,7 @@ export class CellProp implements ShotTarget {
     const { entry, manager, id, standing } = this;
     for (const { mesh } of entry.bindings) mesh.updateWorldMatrix(true, false);
     const leaves = entry.bindings
-      .filter((binding) => binding.drawnOnly && binding.material && bindingVisible(binding, entry))
+      .filter((binding) => binding.drawnOnly && !binding.isTrim && bindingVisible(binding, entry))
       .map((binding) => ({ binding, toWorld: bindingMatrix(binding, new Matrix4()) }));
     manager.markDestroyed(this);
 

@@ -12,8 +12,10 @@ export interface InteractableBinding {
   readonly geometry?: BufferGeometry;
   readonly material?: Material;
   readonly worldMatrix?: Matrix4;
-  /** Nothing can meet it, and it vanishes from its batch with the prop. With a `material` it falls along, as leaves do. */
+  /** Nothing can meet it. It vanishes from its batch with the prop, and falls with it, as leaves do. */
   readonly drawnOnly?: boolean;
+  /** Drawn only, and too small to be worth a draw call on the falling prop. */
+  readonly isTrim?: boolean;
 }
 
 export interface BrokenProp {
