@@ -113,7 +113,7 @@ function drawTitles(pen: Pen, title: string): void {
     pen.save();
     pen.translate(x, 530);
     pen.rotate(-Math.PI / 2);
-    pen.font = '900 38px Arial';
+    pen.font = '900 38px Arial, sans-serif';
     pen.fillText(title, 0, 0, 680);
     pen.font = '16px monospace';
     pen.fillText('КОРВАНТ / ПОЧТА · 04', 0, 27);

@@ -26,7 +26,7 @@ export function createTextLabel(
   function setText(line: string, colour = ownColour): void {
     if (!pen || !map) return;
     pen.clearRect(0, 0, WIDTH, HEIGHT);
-    pen.font = 'bold 29px Arial';
+    pen.font = 'bold 29px Arial, sans-serif';
     pen.textAlign = 'center';
     // A dark halo keeps pale letters readable before pale flora.
     pen.shadowColor = '#06181a';

@@ -37,7 +37,7 @@ export function drawCellMinimap(
     pen.stroke();
   }
   drawMinimapPlayer(pen, ctx.player, { half: GRID.half, halfZ: GRID.halfZ, size });
-  pen.font = 'bold 10px Arial';
+  pen.font = 'bold 10px Arial, sans-serif';
   pen.textAlign = 'left';
   pen.fillStyle = '#d9ecc5';
   pen.fillText(`ДНК ${Math.ceil(progress.ownDna)}%`, 7, size - 7);

@@ -42,7 +42,7 @@ export class PlanetMinimap {
     context.lineTo(middle - 4, middle + 5);
     context.lineTo(middle + 4, middle + 5);
     context.fill();
-    context.font = '10px Arial';
+    context.font = '10px Arial, sans-serif';
     context.textAlign = 'left';
     context.fillText(`ОКРЕСТНОСТИ · ${this.span} М`, 7, size - 7);
   }
@@ -61,7 +61,7 @@ export class PlanetMinimap {
   private drawFeatures(context: CanvasRenderingContext2D): void {
     context.globalAlpha = 0.7;
     context.lineWidth = 1;
-    context.font = '11px Arial';
+    context.font = '11px Arial, sans-serif';
     context.textAlign = 'left';
     for (const { normal, height, radius } of this.planet.terrain.features) {
       const at = this.pixelWithin(normal, 8);
