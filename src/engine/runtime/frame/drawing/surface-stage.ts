@@ -112,15 +112,16 @@ function loadSky(host: EngineHost, fog: Fog): Texture {
   // The sky is never seen smaller than it is drawn: smaller copies would only take memory.
   texture.generateMipmaps = false;
   texture.minFilter = LinearFilter;
-  void loaded.then((isLoaded) => {
-    // A texture without an image is black.
-    const pixel = isLoaded ? undefined : host.makeCanvas(1, 1)?.getContext('2d');
-    if (!pixel) return;
+  // A texture without an image is black: until the picture comes, if it does, the sky is haze.
+  const pixel = host.makeCanvas(1, 1)?.getContext('2d');
+  if (pixel) {
     pixel.fillStyle = fog.color.getStyle();
     pixel.fillRect(0, 0, 1, 1);
     texture.image = pixel.canvas;
     texture.needsUpdate = true;
-  });
+  }
+  // On the graphics card a texture keeps its first size, so the picture needs a new one.
+  void loaded.then(() => texture.dispose());
   return texture;
 }
 
