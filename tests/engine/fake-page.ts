@@ -51,6 +51,11 @@ export class FakePage implements PageHost {
     this.actions.set(id, [...(this.actions.get(id) ?? []), action]);
   }
 
+  /** Every button that does something. */
+  get buttons(): string[] {
+    return [...this.actions.keys()];
+  }
+
   /** What a player does. */
   press(id: string): void {
     for (const action of this.actions.get(id) ?? []) action();

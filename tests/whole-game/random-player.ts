@@ -2,22 +2,35 @@ import { ammoCycle } from '../../src/catalogues/ammunition';
 import { findNaN, type WholeGame } from './whole-game';
 
 /** Every key of the game but the pause's; forward twice, so that he gets somewhere. */
-const KEYS = [...'WWASDFLETCOMVGNQR'].map((letter) => `Key${letter}`).concat('Space', 'ShiftLeft', 'Equal', 'Minus');
+const KEYS = [...'WWASDFLETCOMVBGNQR']
+  .map((letter) => `Key${letter}`)
+  .concat('Space', 'ShiftLeft', 'AltLeft', 'Equal', 'Minus');
+/** These begin another run, or lead to another page or world. */
+const LEAVING_BUTTONS = [
+  'startBtn',
+  'cell-portal',
+  'cell-world-action',
+  'underworld-action',
+  'arcade-globe-panel-exit',
+];
 /** No world reaches so far from its middle, m: a body out there is falling for ever. */
 const NOWHERE = 3000;
 
-/** Hammers on the keys, swings the gun and fires every round in turn. Returns what has gone wrong. */
+/** Hammers on keys and buttons, swings the gun and fires every round in turn. Returns what has gone wrong. */
 export async function playAtRandom(whole: WholeGame, seconds: number, seed: number): Promise<string[]> {
-  const { game, tank, key, play } = whole;
+  const { game, host, tank, key, play } = whole;
   const { publicGame: controls, player, layers } = game;
   let state = seed;
   const random = (): number => {
     state = (Math.imul(state, 1664525) + 1013904223) >>> 0;
     return state / 2 ** 32;
   };
+  const anyOf = <T>(list: readonly T[]): T => list[Math.floor(random() * list.length)]!;
   let shots = 0;
   const act = (): void => {
-    if (random() < 0.4) key(KEYS[Math.floor(random() * KEYS.length)]!, random() < 0.4);
+    if (random() < 0.4) key(anyOf(KEYS), random() < 0.4);
+    if (random() < 0.02) host.page.press(anyOf(host.page.buttons.filter((id) => !LEAVING_BUTTONS.includes(id))));
+    if (random() < 0.05) host.events.dispatchEvent(Object.assign(new Event('wheel'), { deltaY: random() - 0.5 }));
     if (random() < 0.2) controls.aim(400 * random() - 200, 120 * random() - 60);
     if (player.reload > 0) return;
     controls.ammo(ammoCycle[shots % ammoCycle.length]!);
