@@ -116,6 +116,7 @@ export { transferYaw } from './combat/tank/transfer-yaw';
 export { type BurstCloud, CombatEffects } from './effects/combat-effects';
 export { DebrisDust } from './effects/debris-dust';
 export { FireAndDust } from './effects/fire-and-dust';
+export { placeOnScreen } from './effects/screen-place';
 export { DISTRIBUTED_KINDS, projectDistributedParts } from './flat-world/capture/distributed-parts';
 export { hydrateNatureProp, hydrateStructure } from './flat-world/capture/hydrate-structure';
 export { paintInstancedBallast } from './flat-world/ground/drawing/ballast';

@@ -9,3 +9,10 @@ export function pushBounded<T>(list: T[], entry: T, limit: number): T {
   while (list.length > limit) list.shift();
   return entry;
 }
+
+/** Filters a list in place, in its order. */
+export function keepIf<T>(list: T[], isKept: (entry: T) => boolean): void {
+  let kept = 0;
+  for (let index = 0; index < list.length; index++) if (isKept(list[index]!)) list[kept++] = list[index]!;
+  while (list.length > kept) list.pop();
+}

@@ -19,13 +19,13 @@ export function viewMembers(game: FlatGame) {
     },
 
     aimDiagnostics() {
-      const cross = host.page.element('cross');
+      const cross = host.page.element('cross')?.getBoundingClientRect();
       return {
         layer: layers.active,
         arcScene: sceneOf(aimMarks.aimArc)?.name,
         markerScene: sceneOf(aimMarks.aimRing)?.name,
         projected: toTriple(aimMarks.aimRing.getWorldPosition(new Vector3()).project(camera)),
-        cross: cross && [cross.offsetLeft + cross.offsetWidth / 2, cross.offsetTop + cross.offsetHeight / 2],
+        cross: cross && [cross.left + cross.width / 2, cross.top + cross.height / 2],
         range: host.page.element('rng')?.textContent,
       };
     },

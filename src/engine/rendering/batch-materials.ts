@@ -22,6 +22,24 @@ export function isBatchable(material: Material | Material[]): material is Materi
   return isStock || material.userData.batchable === true;
 }
 
+const twins = new WeakMap<Material, Material>();
+
+/**
+ * The same material under a second identity: every property is read from the first. The renderer keeps one current
+ * program for each, and works it out anew whenever a single mesh and a batch of one material take turns.
+ */
+export function instancedTwin(material: Material): Material {
+  const known = twins.get(material);
+  if (known) return known;
+  const twin: Material = Object.create(material, {
+    id: { value: new Material().id },
+    _listeners: { value: {}, writable: true },
+  });
+  twins.set(material, twin);
+  material.addEventListener('dispose', () => twin.dispose());
+  return twin;
+}
+
 /** White stand-ins for the materials that differ in nothing but their colour. */
 export class BatchMaterials {
   readonly matte = new MeshLambertMaterial({ flatShading: true });

@@ -1,4 +1,5 @@
 import {
+  type BufferAttribute,
   type BufferGeometry,
   type Color,
   DynamicDrawUsage,
@@ -10,9 +11,12 @@ import {
   Sphere,
 } from 'three';
 import { sendFirst } from '../../models/kit/send-first';
+import { instancedTwin } from './batch-materials';
 import { giveDepthMaterial } from './instanced-shadows';
 
 const SMALLEST = 32;
+
+const channels = [0, 0, 0];
 
 /** What all copies of a batch have in common. */
 export interface BatchKind {
@@ -25,7 +29,7 @@ export interface BatchKind {
 
 /** An empty mesh with room for so many copies. */
 export function batchMesh({ geometry, material, receiveShadow, tinted }: BatchKind, size: number): InstancedMesh {
-  const mesh = new InstancedMesh(geometry, material, size);
+  const mesh = new InstancedMesh(geometry, tinted ? material : instancedTwin(material), size);
   mesh.instanceMatrix.setUsage(DynamicDrawUsage);
   if (tinted)
     mesh.instanceColor = new InstancedBufferAttribute(new Float32Array(3 * size), 3).setUsage(DynamicDrawUsage);
@@ -42,6 +46,9 @@ export class InstanceBatch {
   private mesh: InstancedMesh;
   private count = 0;
   private casters = 0;
+  /** Since the last frame. Most copies stand still and keep their colour, and sending a buffer costs as much as a call. */
+  private hasMoved = false;
+  private hasNewColours = false;
 
   constructor(
     private readonly parent: Object3D,
@@ -59,8 +66,9 @@ export class InstanceBatch {
   }
 
   add(matrix: Matrix4, colour: Color): void {
-    this.mesh.setMatrixAt(this.count, matrix);
-    if (this.kind.tinted) this.mesh.setColorAt(this.count, colour);
+    const { instanceMatrix, instanceColor } = this.mesh;
+    if (overwrite(instanceMatrix, this.count, matrix.elements)) this.hasMoved = true;
+    if (instanceColor && overwrite(instanceColor, this.count, colour.toArray(channels))) this.hasNewColours = true;
     this.count++;
   }
 
@@ -74,8 +82,9 @@ export class InstanceBatch {
     mesh.count = count;
     mesh.castShadow = this.casters > 0;
     mesh.visible = true;
-    sendFirst(mesh.instanceMatrix, count);
-    if (mesh.instanceColor) sendFirst(mesh.instanceColor, count);
+    if (this.hasMoved) sendFirst(mesh.instanceMatrix, count);
+    if (this.hasNewColours && mesh.instanceColor) sendFirst(mesh.instanceColor, count);
+    this.hasMoved = this.hasNewColours = false;
   }
 
   hide(): void {
@@ -99,4 +108,17 @@ export class InstanceBatch {
     this.parent.add(mesh);
     return mesh;
   }
+}
+
+/** Writes one item of a buffer, and tells whether it was another before. */
+function overwrite({ array }: BufferAttribute, item: number, values: readonly number[]): boolean {
+  const start = item * values.length;
+  let differs = false;
+  for (let index = 0; index < values.length; index++) {
+    const value = Math.fround(values[index]!);
+    if (array[start + index] === value) continue;
+    array[start + index] = value;
+    differs = true;
+  }
+  return differs;
 }

@@ -12,6 +12,7 @@ import {
   type Scene,
   Vector3,
 } from 'three';
+import { emptyList, keepIf } from '../../math/lists';
 import { boxesBakedInto } from '../../models/details/detail-boxes';
 import { type BatchMaterials, isBatchable } from './batch-materials';
 import { type BatchKind, batchMesh, InstanceBatch } from './instance-batch';
@@ -64,6 +65,9 @@ export class SceneBatcher {
   private readonly root = new Group();
   private readonly byShape = new Map<BufferGeometry, Alike[]>();
   private readonly all: Alike[] = [];
+  /** In a frame these stand in for the scene's children, so that the renderer walks past nothing that it won't draw. */
+  private readonly drawn: Object3D[] = [];
+  private children: Object3D[];
   private readonly counts: BatcherState = { batches: 0, batched: 0, refused: 0 };
 
   constructor(
@@ -74,13 +78,15 @@ export class SceneBatcher {
     this.root.name = 'batches';
     this.root.visible = false;
     scene.add(this.root);
+    this.children = scene.children;
   }
 
   /** Right before the frame is drawn. */
   gather(): void {
-    const { scene, all, counts } = this;
+    const { scene, all, counts, drawn } = this;
     counts.batches = counts.batched = counts.refused = 0;
-    this.visitChildren(scene);
+    this.children = scene.children;
+    this.visitChildren(scene, false);
     // The renderer would work out every place once more, also of all that is hidden.
     scene.matrixWorldAutoUpdate = false;
     this.root.visible = true;
@@ -88,11 +94,16 @@ export class SceneBatcher {
       const alike = all[index]!;
       if (alike.copies > 1) this.fill(alike);
     }
+    keepIf(drawn, hasSomethingToDraw);
+    drawn.push(this.root);
+    scene.children = drawn;
   }
 
   /** Right after it: the scene is the game's again. */
   release(): void {
     const { scene, all } = this;
+    scene.children = this.children;
+    emptyList(this.drawn);
     scene.matrixWorldAutoUpdate = true;
     this.root.visible = false;
     for (let index = all.length - 1; index >= 0; index--) {
@@ -121,31 +132,36 @@ export class SceneBatcher {
     return samples;
   }
 
-  private visitChildren({ children }: Object3D): void {
+  /** `isListed`: the renderer gets to these children through one of their ancestors. */
+  private visitChildren({ children }: Object3D, isListed: boolean): void {
     for (let index = 0; index < children.length; index++) {
       const node = children[index]!;
       const isDrawn = node.layers.mask === DRAWN;
       if (!node.visible || (node.layers.mask === UNDRAWN && node.children.length === 0)) continue;
       node.updateWorldMatrix(false, false, true);
       if (node.castShadow && (node as InstancedMesh).isInstancedMesh) giveDepthMaterial(node as InstancedMesh);
-      if (isDrawn && (node as Mesh).isMesh) this.offer(node as Mesh);
-      if (node.children.length > 0) this.visitChildren(node);
+      const isUnseen = isDrawn && (node as Mesh).isMesh && !this.offer(node as Mesh);
+      const lists = !isListed && !isUnseen && !isMereGroup(node);
+      if (lists) this.drawn.push(node);
+      if (node.children.length > 0) this.visitChildren(node, isListed || lists);
     }
   }
 
-  private offer(mesh: Mesh): void {
+  /** False when neither the mesh nor its shadow can be in the frame. */
+  private offer(mesh: Mesh): boolean {
     const { frusta } = this;
     const alike = mesh.matrixWorld.determinantAffine() > 0 ? this.alikeOf(mesh) : undefined;
     // The renderer turns a mirrored mesh's faces round, but not those of a single copy; nor does it shear its normals.
     if (!alike || (!alike.tinted && isSheared(mesh.matrixWorld))) {
       this.counts.refused++;
-      return;
+      return true;
     }
     const casts = mesh.castShadow && frusta.shadow.intersectsObject(mesh);
-    if (!casts && !frusta.view.intersectsObject(mesh)) return;
+    if (!casts && !frusta.view.intersectsObject(mesh)) return false;
     if (casts) alike.casters[alike.casterCount++] = mesh;
     else alike.others[alike.otherCount++] = mesh;
     alike.copies += copiesOf(mesh);
+    return true;
   }
 
   /** Undefined for a mesh that only itself can draw. */
@@ -197,6 +213,13 @@ export class SceneBatcher {
     else this.byShape.delete(alike.geometry);
   }
 }
+
+/** It only holds its children together, and doesn't say when they are drawn. */
+function isMereGroup(node: Object3D): boolean {
+  return (node.type === 'Group' || node.type === 'Object3D' || node.type === 'Bone') && node.renderOrder === 0;
+}
+
+const hasSomethingToDraw = (node: Object3D): boolean => node.layers.mask !== UNDRAWN || node.children.length > 0;
 
 /** It asks nothing of the renderer that a batch wouldn't do. */
 function isOrdinary(node: Mesh): boolean {

@@ -103,6 +103,7 @@ export class SceneDrawer {
     const samples = this.awaitedSamples;
     this.awaitedSamples = undefined;
     if (samples) this.warmup(renderer, camera, samples);
+    this.shaders.followLights(renderer, camera, this.parts.sun);
     this.frustaOf(camera);
     try {
       this.batcher.gather();
@@ -114,8 +115,8 @@ export class SceneDrawer {
 
   /**
    * Compiles the shaders of all that is in the scene, hidden or not, and of `samples`: one of each thing that comes
-   * later (rounds, flashes, fragments). Call it with the scene's lights, fog and environment in place. The samples are
-   * kept; never dispose of their materials, or their programs go with them.
+   * later (rounds, flashes, fragments). Call it with the scene's lights, fog and environment in place. The programs are
+   * kept for the page's life.
    */
   warmup(renderer: SceneRenderer, camera: Camera, samples: readonly Object3D[] = []): undefined {
     this.shaders.run(renderer, camera, [this.parts.player.t.g, ...samples]);

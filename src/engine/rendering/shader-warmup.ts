@@ -14,10 +14,12 @@ import {
 import type { SceneRenderer } from '../contracts/engine-host';
 import type { SceneBatcher } from './scene-batcher';
 
+const nothing = new Group();
+
 /** Compiles a scene's programs before they are needed: each would hold up the frame in which it is first seen. */
 export class ShaderWarmup {
-  /** A program lives as long as a material that has used it. */
-  private readonly kept: Object3D[] = [];
+  /** Whether the sun threw shadows in the last frame; unknown before the first and after a warm-up. */
+  private hadShadows?: boolean;
 
   constructor(
     private readonly scene: Scene,
@@ -34,9 +36,21 @@ export class ShaderWarmup {
     renderer.compile(scene, camera);
     for (const sample of [...loose, batches]) renderer.compile(sample, camera, scene);
     const casters = shadowSamples([...inScene, ...toCome, ...meshesOf([batches])]);
-    this.kept.push(...loose, batches, casters);
     // three compiles the programs of the shadow pass only by drawing.
     if (renderer.shadowMap.enabled && casters.children.length > 0) this.drawAlone(casters, renderer, camera);
+    // three frees a program with the last material that used it: a new paint or a lone wreck would compile it again.
+    for (const program of renderer.info.programs ?? []) program.usedTimes++;
+    this.hadShadows = undefined;
+  }
+
+  /**
+   * Before a frame. three picks the programs of the shadow pass by the lights of the scene's previous frame, and would
+   * compile a set for no lights at all, or for the atlas's. Compiling nothing makes it count them anew.
+   */
+  followLights(renderer: SceneRenderer, camera: Camera, sun?: Light): void {
+    const hasShadows = sun?.castShadow ?? false;
+    if (hasShadows !== this.hadShadows) renderer.compile(nothing, camera, this.scene);
+    this.hadShadows = hasShadows;
   }
 
   /** In the scene itself, whose lights are a part of every program. */

@@ -87,6 +87,24 @@ test('what looks alike is drawn in one call, where it is now and in its own colo
   expect(picture()).toEqual([['50 0000ff']]);
 });
 
+test('a batch sends its places and colours again only when they have changed', () => {
+  const { scene, put, picture } = stage();
+  const paint = matte(0xff0000);
+  const [crate] = [put(0, paint), put(1, paint)];
+  picture();
+  const { instanceMatrix, instanceColor } = scene.getObjectByProperty('isInstancedMesh', true) as InstancedMesh;
+  const sent = () => [instanceMatrix.version, instanceColor!.version];
+  picture();
+  expect(sent()).toEqual([1, 1]);
+  crate.position.x = 0.1;
+  picture();
+  picture();
+  expect(sent()).toEqual([2, 1]);
+  paint.color.set(0x123456);
+  picture();
+  expect(sent()).toEqual([2, 2]);
+});
+
 test('what a batch would draw differently stays by itself', () => {
   const { paint, put, picture } = stage();
   const burnt = paint.fleetPaintMaterial('army');
@@ -97,7 +115,7 @@ test('what a batch would draw differently stays by itself', () => {
   for (const skin of ['army', 'army', 'other']) put(0, paint.fleetPaintMaterial(skin));
   put(0, matte(0xffffff));
   put(0, matte(0xffffff));
-  expect(picture().map(({ length }) => length)).toEqual([2, 2, 1, 1, 1, 1, 1, 1, 1]);
+  expect(picture().map(({ length }) => length)).toEqual([1, 1, 1, 1, 1, 1, 1, 2, 2]);
 });
 
 const patched = () => Object.assign(new MeshStandardMaterial(), { onBeforeCompile() {} });

@@ -5,6 +5,7 @@ import {
   DoubleSide,
   Group,
   type InstancedMesh,
+  type Material,
   Mesh,
   MeshStandardMaterial,
   type Object3D,
@@ -69,7 +70,8 @@ test('the warm-up compiles samples alone and batched, and draws one shadow of ea
   const rocks = [box(), box(), box()];
   scene.add(...rocks);
   const leaf = box(new MeshStandardMaterial({ side: DoubleSide }));
-  const kindOf = (mesh: Mesh) => `${mesh.material === leaf.material ? 'leaf' : 'rock'} ${'instanceMatrix' in mesh}`;
+  const kindOf = (mesh: Mesh) =>
+    `${(mesh.material as Material).side === DoubleSide ? 'leaf' : 'rock'} ${'instanceMatrix' in mesh}`;
   const compiled = new Set<string>();
   let shadows: string[] = [];
   renderer.compile = (root) => {

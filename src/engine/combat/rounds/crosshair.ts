@@ -4,6 +4,7 @@ import type { PageHost } from '../../contracts/page-host';
 import type { LaserControl, ShotLaunch } from '../../contracts/sub-world';
 import type { HeightfieldWorld } from '../../contracts/worlds/heightfield-world';
 import type { SphericalWorld } from '../../contracts/worlds/spherical-world';
+import { placeOnScreen } from '../../effects/screen-place';
 import { isLaserShining } from '../laser/nuclear-laser';
 import type { AimMarks } from './aim-marks';
 
@@ -29,6 +30,7 @@ const CROSSHAIR = 'cross';
 const AHEAD = 80;
 /** A mark may stand a little outside of the frame. */
 const EDGE = 1.15;
+const MIDDLE = { x: 0, y: 0 };
 
 const point = new Vector3();
 
@@ -45,7 +47,7 @@ export class Crosshair {
     }
     const { origin, direction } = laserLaunch();
     point.copy(origin).addScaledVector(direction, AHEAD);
-    if (!this.place(Number.POSITIVE_INFINITY)) this.move(50, 50);
+    if (!this.place(Number.POSITIVE_INFINITY)) placeOnScreen(this.ctx.page, CROSSHAIR, MIDDLE);
   }
 
   /** What the laser or a spherical world's own sight is on. */
@@ -63,13 +65,7 @@ export class Crosshair {
   private place(edge: number): boolean {
     const { x, y, z } = point.project(this.ctx.camera);
     if (!(z > -1 && z < 1) || Math.abs(x) > edge || Math.abs(y) > edge) return false;
-    this.move((x / 2 + 0.5) * 100, (-y / 2 + 0.5) * 100);
+    placeOnScreen(this.ctx.page, CROSSHAIR, point);
     return true;
-  }
-
-  private move(left: number, top: number): void {
-    const { page } = this.ctx;
-    page.style(CROSSHAIR, 'left', `${left.toFixed(2)}%`);
-    page.style(CROSSHAIR, 'top', `${top.toFixed(2)}%`);
   }
 }

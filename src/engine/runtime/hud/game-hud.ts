@@ -15,9 +15,13 @@ export interface HudReport {
   range?: string;
 }
 
+/** Steps between two pictures of the minimap: its marks move by less than a pixel in one. */
+const MINIMAP_STRIDE = 3;
+
 /** A frame may run several steps: they only report, and the page is written once. */
 export class GameHud {
   private reported?: HudReport;
+  private stepsSinceMinimap = MINIMAP_STRIDE;
 
   constructor(
     private readonly host: Pick<EngineHost, 'page' | 'now'>,
@@ -28,6 +32,7 @@ export class GameHud {
 
   report(report: HudReport): void {
     this.reported = report;
+    this.stepsSinceMinimap++;
   }
 
   /** Once a frame. */
@@ -40,6 +45,8 @@ export class GameHud {
     page.text('wave', wave);
     page.text('foes', String(foes));
     if (range !== undefined) page.text('rng', range);
+    if (this.stepsSinceMinimap < MINIMAP_STRIDE) return;
+    this.stepsSinceMinimap = 0;
     this.minimap.draw();
   }
 }

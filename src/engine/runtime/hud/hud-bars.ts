@@ -9,6 +9,8 @@ function hullColour(hp: number): string {
 }
 
 const percent = (share: number): string => `${share * 100}%`;
+/** For bars that grow with every frame: a new width would have the page laid out and painted anew. */
+const stretch = (share: number): string => `scaleX(${share.toFixed(3)})`;
 
 /** The red flash of a hit, and the pulse of a tank that is nearly lost; `now` is the page's clock in ms. */
 function alarm(player: PlayerRecord, damageFlash: number, now: number): number {
@@ -25,8 +27,8 @@ export function updateHudBars(
 ): void {
   page.style('hpbar', 'width', percent(player.hp / player.hpMax));
   page.style('hpbar', 'background', hullColour(player.hp));
-  page.style('rlbar', 'width', percent(1 - player.reload / player.reloadMax));
-  page.style('hebar', 'width', percent(1 - player.heavy / player.heavyMax));
+  page.style('rlbar', 'transform', stretch(1 - player.reload / player.reloadMax));
+  page.style('hebar', 'transform', stretch(1 - player.heavy / player.heavyMax));
   page.text('score', String(Math.round(score)));
   page.text('pw', `${Math.round(player.power * 100)}%`);
   page.style('pwbar', 'width', percent(player.power));

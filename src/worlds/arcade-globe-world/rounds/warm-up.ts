@@ -27,7 +27,7 @@ export function warmUp(
     buildSupplyCrate(kit, 'REPAIR'),
   ];
   drawer.warmup(renderer, camera, samples);
-  atlas.warmUp(() => drawer.warmup(renderer, camera));
+  atlas.warmUp(() => drawer.warmup(renderer, camera, samples));
   const maps = new Set<Texture>();
   for (const sample of samples) {
     sample.traverse((node) => {

@@ -66,10 +66,14 @@ test('the ring tells distance and spread; without an impact there is neither', (
   expect(aim.prediction?.distance).toBeGreaterThan(95);
   expect(aim.prediction?.spread).toBe(1.1);
   crosshair.updateCrosshair();
-  const top = Number.parseFloat(page.styles.get('cross top') ?? '');
-  expect(page.styles.get('cross left')).toBe('50.00%');
-  expect(top).toBeGreaterThan(20);
-  expect(top).toBeLessThan(60);
+  // From the middle, in hundredths of the screen.
+  const [right, down] = page.styles
+    .get('cross transform')!
+    .match(/-?[\d.]+/g)!
+    .map(Number);
+  expect(right).toBeCloseTo(0);
+  expect(down).toBeGreaterThan(-30);
+  expect(down).toBeLessThan(10);
 
   laser.phase = 'charging';
   aim.updateAimPreview();

@@ -32,7 +32,7 @@ test('writes the page once a frame, and only after a step', () => {
   hud.draw();
   expect(maps).toBe(1);
   expect(Object.fromEntries(host.page.texts)).toMatchObject({ wave: '4', foes: '2', pw: '75%', ang: '5.7°' });
-  expect(host.page.styles.get('rlbar width')).toBe('75%');
+  expect(host.page.styles.get('rlbar transform')).toBe('scaleX(0.750)');
   expect(host.page.styles.get('hpbar background')).toBe('#4be08a');
   player.hp = 29;
   hud.report({ wave: '4', foes: 2 });

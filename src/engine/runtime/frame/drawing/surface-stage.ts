@@ -73,6 +73,7 @@ export function createSurfaceStage(host: EngineHost, renderer: SceneRenderer, sc
     new MeshBasicMaterial({ map: skyTexture, side: BackSide, depthWrite: false, fog: false, toneMapped: false }),
   );
   skyDome.name = 'sky-dome';
+  skyDome.renderOrder = -1;
 
   const sun = createSun();
   const flashLight = new PointLight(0xffb060, 0, 140, 2);

@@ -3,6 +3,7 @@ import { clamp } from '../../../../math/scalars';
 import type { Point3 } from '../../../../math/vectors';
 import type { GuideMarkerId, PageId } from '../../../contracts/page-elements';
 import type { PageHost } from '../../../contracts/page-host';
+import { placeOnScreen } from '../../../effects/screen-place';
 import type { MissionTarget } from '../mission-objective';
 
 /** Where a marker stands: the middle of the screen is 0, its edges are -1 and 1, up is positive. */
@@ -41,8 +42,7 @@ export class GuideMarker {
     const distance = Math.hypot(position[0] - player.x, position[1] - player.y, position[2] - player.z);
     page.show(id, true);
     page.className(id, 'offscreen', !place.onScreen);
-    page.style(id, 'left', `${(50 + 50 * place.x).toFixed(2)}%`);
-    page.style(id, 'top', `${(50 - 50 * place.y).toFixed(2)}%`);
+    placeOnScreen(page, id, place);
     page.style(id, '--across', place.x.toFixed(2));
     page.text(`${id}-symbol`, place.symbol);
     page.text(`${id}-label`, label);

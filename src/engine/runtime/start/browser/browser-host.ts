@@ -15,6 +15,7 @@ import type { TextStore } from '../../../../store/safe-storage';
 import type { KorvantConfig } from '../../../../store/start-selection';
 import type { EngineHost, SceneRenderer } from '../../../contracts/engine-host';
 import { installMatteLight } from '../../../rendering/matte-light';
+import { drawByProgram } from '../../../rendering/program-order';
 import { BrowserPage } from './browser-page';
 
 declare global {
@@ -69,6 +70,7 @@ export function browserHost({ forms, storage }: PageSupplies): EngineHost {
       native.outputColorSpace = SRGBColorSpace;
       native.toneMapping = NeutralToneMapping;
       native.toneMappingExposure = 1.04;
+      drawByProgram(native);
       return native;
     },
 

@@ -1,4 +1,5 @@
 import { type Camera, Vector3 } from 'three';
+import { placeOnScreen } from '../../../../engine/library';
 import type { PlanetPhysics } from '../../../planet-trajectory';
 import type { PlanetPage } from './planet-page';
 
@@ -37,8 +38,7 @@ export class ActivityMarker {
     const isShown = target !== null && target.distance <= REACH && this.isInSight(camera, target.position);
     page.show(MARKER, isShown);
     if (!isShown) return;
-    page.style(MARKER, 'left', `${(50 + 50 * anchor.x).toFixed(2)}%`);
-    page.style(MARKER, 'top', `${(50 - 50 * anchor.y).toFixed(2)}%`);
+    placeOnScreen(page, MARKER, anchor);
     page.text(MARKER, `${target.label} · ${Math.ceil(target.distance)} м`);
   }
 

@@ -41,7 +41,6 @@ export class PlanetPicture {
 
   warmup(renderer: SceneRenderer, camera: PerspectiveCamera): void {
     const { ctx, player, drawer, lightRig, interactables } = this.planet;
-    const samples = [ctx.supplies.roundModels.buildRoundModel(ctx.ammo(), ctx.roundSkin), createShotMarker()];
     const { enemies, raiders, activities, fauna, biostructures, pumps, traffic, devourer } = this.planet;
     const creatures = [...enemies.entities, ...raiders.entities.slice(-2)].map(({ g }) => g);
     const frontier = [activities.kit.root, biostructures.root, ...fauna.sampleModels()];
@@ -51,9 +50,9 @@ export class PlanetPicture {
     rehearseOrbits(this.planet);
     // They are all made of the same.
     const cells = this.planet.neighbours.slice(0, 1).map(({ group }) => group);
-    lightRig.sun.castShadow = ctx.quality() > 0;
-    drawer.warmup(renderer, camera, [
-      ...samples,
+    const samples = [
+      ctx.supplies.roundModels.buildRoundModel(ctx.ammo(), ctx.roundSkin),
+      createShotMarker(),
       createShellMesh(),
       ...fauna.sampleModels(),
       ...fragmentSamples([
@@ -64,10 +63,12 @@ export class PlanetPicture {
         ...cells,
         ...interactables.sampleModels(),
       ]),
-    ]);
+    ];
+    lightRig.sun.castShadow = ctx.quality() > 0;
+    drawer.warmup(renderer, camera, samples);
     // The atlas has a light of its own and no shadows: every program once more.
     lightRig.sun.castShadow = false;
-    this.planet.cameras.atlas.warmUp(() => drawer.warmup(renderer, camera));
+    this.planet.cameras.atlas.warmUp(() => drawer.warmup(renderer, camera, samples));
   }
 
   draw(renderer: SceneRenderer, camera: PerspectiveCamera, lag: number): void {

@@ -19,9 +19,8 @@ function formOf(material: Material): string {
 }
 
 /**
- * For the warm-up, which keeps them: a burst, and every form of material that these models wear as a piece wears it,
- * without instancing, solid and fading. The renderer frees a program with its last material, so without them each lone
- * wreck would compile both anew. The models stay as they are, but their seams are known from now on.
+ * For the warm-up: a burst, and every form of material that these models wear as a piece wears it, without instancing,
+ * solid and fading. The models stay as they are, but their seams are known from now on.
  */
 export function fragmentSamples(models: readonly Object3D[]): Object3D[] {
   const samples = new Map<string, Mesh>();
