@@ -150,6 +150,7 @@ export class SceneBatcher {
   /** False when neither the mesh nor its shadow can be in the frame. */
   private offer(mesh: Mesh): boolean {
     const { frusta } = this;
+    if (isEmpty(mesh)) return false;
     const alike = mesh.matrixWorld.determinantAffine() > 0 ? this.alikeOf(mesh) : undefined;
     // The renderer turns a mirrored mesh's faces round, but not those of a single copy; nor does it shear its normals.
     if (!alike || (!alike.tinted && isSheared(mesh.matrixWorld))) {
@@ -220,6 +221,13 @@ function isMereGroup(node: Object3D): boolean {
 }
 
 const hasSomethingToDraw = (node: Object3D): boolean => node.layers.mask !== UNDRAWN || node.children.length > 0;
+
+/** A pool with nothing in it. The renderer would still set its program and all its uniforms. */
+function isEmpty(mesh: Mesh): boolean {
+  const hasNothing = mesh.count === 0 || mesh.geometry.drawRange.count === 0;
+  // Some meshes fill only for the shadow pass.
+  return hasNothing && mesh.onBeforeShadow === Object3D.prototype.onBeforeShadow;
+}
 
 /** It asks nothing of the renderer that a batch wouldn't do. */
 function isOrdinary(node: Mesh): boolean {
