@@ -4,6 +4,8 @@ import { createFarView } from '../distance/far-view';
 import { CELL_PALETTE } from '../palette';
 
 const STALKS = { count: 44, colour: 0x0f4a55, lights: [0xffc070, 0xff9aa8, 0x9ff5d8] };
+/** Stalks would show through the two distant cells, on either side of the view from the start; rad. */
+const BEHIND_CELLS = { bearing: 0.42, clear: 0.15 };
 const BUBBLES = 110;
 
 /** Folds of tissue stand one behind another against the lamp. The nearest is the fog, into which the membrane sinks. */
@@ -22,7 +24,7 @@ vec3 throughAir(vec3 way, vec3 colour, float presence) {
   float fan = around + 0.9 * way.y * sin(around + 0.3);
   float shafts = sin(11.0 * fan + 0.11 * time) * sin(17.0 * fan - 0.07 * time) + 0.4 * sin(41.0 * fan + 0.17 * time);
   vec3 lamp = vec3(0.62, 0.5, 0.16) * pow(max(0.0, nearLamp), 9.0) * (1.0 - smoothstep(0.02, 0.36, way.y));
-  vec3 seen = mix(water + lamp, colour, presence * smoothstep(-0.02, 0.2, way.y));
+  vec3 seen = mix(water + lamp, colour, presence * (0.5 + 0.5 * nearLamp) * smoothstep(-0.02, 0.2, way.y));
   seen += (0.42 * glow + 0.2 * lamp) * smoothstep(-0.2, 1.3, shafts) * smoothstep(0.03, 0.4, way.y) * (1.0 - way.y);
 
   float far = 0.07 + 0.03 * sin(5.0 * around + 1.0) + 0.035 * abs(sin(8.0 * around)) + 0.008 * abs(sin(37.0 * around));
@@ -43,8 +45,10 @@ function growGiants(): FarLife {
   const { random } = life;
   for (let stalk = 0; stalk < STALKS.count; stalk++) {
     const away = stalk % 2 ? 1.7 : 1;
-    const foot = towards((2 * Math.PI * (stalk + 0.2 + 0.6 * random())) / STALKS.count, 0, away);
-    life.presence = 0.85 / away;
+    const bearing = 2 * Math.PI * ((stalk + 0.2 + 0.6 * random()) / STALKS.count - 0.5);
+    if (Math.abs(Math.abs(bearing) - BEHIND_CELLS.bearing) < BEHIND_CELLS.clear) continue;
+    const foot = towards(bearing, 0, away);
+    life.presence = 1 / away;
     life.stalk(foot, new Vector3(0, 0.022 + 0.024 * random(), 0), 0.012, STALKS.colour, STALKS.lights[stalk % 3]!, 2);
   }
   life.presence = 0.42;

@@ -63,7 +63,7 @@ vec3 alongY = dFdy(-vViewPosition);
 vec3 acrossY = cross(alongY, normal);
 float area = dot(alongX, acrossY);
 vec3 slope = dFdx(cushion) * acrossY + dFdy(cushion) * cross(normal, alongX);
-normal = normalize(abs(area) * normal - 0.22 * sharpness * sign(area) * slope);
+normal = normalize(abs(area) * normal - 0.22 * sharpness * sharpness * sharpness * sign(area) * slope);
 // Only now: beside a discarded pixel there are no derivatives.
 if (fromOwn < OWN_RADIUS) discard;`;
 
@@ -73,10 +73,11 @@ float net = sin(ripple.x + 1.3 * sin(1.1 * ripple.y + 0.3 * cellTime)) + sin(1.2
 float caustic = exp(-5.0 * net * net);
 float grazing = pow(1.0 - saturate(dot(normal, normalize(vViewPosition))), 3.0);
 // Seen against the rim light, the full highlight would bleach a quarter of the picture.
-outgoingLight -= 0.62 * totalSpecular;
+outgoingLight -= 0.74 * totalSpecular;
 // The lamp's light as the water bends it, a wet sheen, and what glows from below: the living DNA and its wounds.
 outgoingLight += diffuseColor.rgb * vec3(0.3, 0.4, 0.42) * caustic;
-outgoingLight += vec3(0.008, 0.04, 0.04) * furrow * (0.6 + 1.6 * caustic);
+float beat = smoothstep(0.55, 1.0, sin(0.16 * fromOwn + 0.5 * net - 0.9 * cellTime)) * cellHealth;
+outgoingLight += vec3(0.008, 0.04, 0.04) * furrow * (0.6 + 1.6 * caustic + 3.2 * beat);
 outgoingLight += vec3(0.018, 0.05, 0.06) * grazing + vec3(0.05, 0.11, 0.05) * nearOwn * nearOwn * cellHealth;
 outgoingLight += vec3(0.75, 0.06, 0.07) * min(injury, 1.0);`;
 

@@ -39,6 +39,7 @@ export class DaylightDress {
     this.slimTrees = new SlimTrees(planetNature?.entries ?? [], renderChunks);
     this.sightGap = new SightGap(this.slimTrees.trees, this.slimTrees);
     for (const { g } of this.slimTrees.trees) cameras.noObstacles.add(g.id);
+    planet.ground.shadeUnder(this.slimTrees.trees.map(({ g }) => g.position));
     setMatteLight(scene, { ...MATTE_LIGHT, haze: this.haze });
   }
 

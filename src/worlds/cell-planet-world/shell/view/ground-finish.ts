@@ -28,6 +28,9 @@ varying vec4 vFaceAndSwell;`;
 const PLACE = /* glsl */ `
 vGroundPlace = position;
 vTintAndSun = vec4(turfTint(position), sunPatch(position));
+#ifndef USE_SHADOWMAP
+vTintAndSun.a *= 1.0 - treeShade;
+#endif
 vFaceAndSwell = vec4(abs(position + 7.0 * sin(0.09 * position.yzx)), swell(0.11 * position.zyx));`;
 
 /** The tile is laid on from the six sides of a cube. Where two sides meet, a wall between cells hides the seam. */
@@ -93,8 +96,8 @@ vec2 slope = cell.ba * bare * (1.3 - 0.7 * turf) + 0.3 * grain.ba + fold.ba * (0
 normal = normalize(normal + 0.45 * (normal - mat3(viewMatrix) * level) - mat3(viewMatrix) * (axes * slope));`;
 
 const SUN_AND_SHADE = /* glsl */ `
-reflectedLight.directDiffuse *= 1.32 * vTintAndSun.a;
-reflectedLight.indirectDiffuse *= vec3(0.85, 0.98, 1.2);`;
+reflectedLight.directDiffuse *= 1.28 * vTintAndSun.a;
+reflectedLight.indirectDiffuse *= vec3(1.0, 1.08, 1.2);`;
 
 /** The horizon is only a stone's throw away: air that thickens at a grazing look still gives it depth. */
 const HAZE = /* glsl */ `
@@ -116,7 +119,7 @@ export class LivingGround extends MeshStandardMaterial {
       Object.assign(shader.uniforms, this.live, { tissue: { value: tissuePattern() } });
       shader.vertexShader = patchShader(
         shader.vertexShader,
-        { before: 'void main()', put: VARYINGS + DAPPLE },
+        { before: 'void main()', put: `${VARYINGS}${DAPPLE}\nattribute float treeShade;` },
         { after: '#include <begin_vertex>', put: PLACE },
       );
       shader.fragmentShader = patchShader(

@@ -1,5 +1,6 @@
-import { BufferGeometry, Mesh, type Object3D, Vector3 } from 'three';
+import { BufferAttribute, BufferGeometry, Mesh, type Object3D, Vector3 } from 'three';
 import type { SurfaceFrame } from '../../../../engine/contracts/spherical-surface';
+import { smoothBetween } from '../../../../math/scalars';
 import { type PlanetDetail, type PlanetLocations, type PlanetTerrain, surfaceFrame } from '../../../planet-trajectory';
 import { cellTerrainMaterial, type GroundTint, type GroundWindow } from './terrain-material';
 
@@ -21,6 +22,8 @@ const SEGMENTS = {
 };
 /** The fine ground reaches so far from its anchor, which moves when the tank has left it by so much; m. */
 const CAP = { reach: 90, slack: 8 };
+/** Full within the first distance from a tree's foot and gone at the second, m; and the share of the sun it takes. */
+const TREE_SHADE = { core: 1.5, reach: 6, depth: 0.8 };
 
 /** The drawn ground. The detailed planet is too coarse to stand on, so a fine cap goes along under the tank. */
 export class MembraneGround {
@@ -44,6 +47,26 @@ export class MembraneGround {
     this.contactCap.visible = !compact;
     this.contactCap.receiveShadow = true;
     scene.add(this.membrane, this.contactCap);
+  }
+
+  /** For pictures without shadows. It stays when a tree has gone, as the dark floor of a wood would. */
+  shadeUnder(trees: readonly Vector3[]): void {
+    const { geometry } = this.membrane;
+    const { widthSegments, heightSegments } = this.segments;
+    const places = geometry.getAttribute('position');
+    const shade = new Float32Array(places.count);
+    const place = new Vector3();
+    const rowAt = (polar: number) => Math.round((polar / Math.PI) * heightSegments);
+    const spread = TREE_SHADE.reach / this.world.radius;
+    for (const foot of trees) {
+      const polar = Math.acos(foot.y / foot.length());
+      const end = Math.min(places.count, (rowAt(polar + spread) + 1) * (widthSegments + 1));
+      for (let at = Math.max(0, rowAt(polar - spread)) * (widthSegments + 1); at < end; at++) {
+        const away = place.fromBufferAttribute(places, at).distanceTo(foot);
+        shade[at]! += (TREE_SHADE.depth - shade[at]!) * (1 - smoothBetween(TREE_SHADE.core, TREE_SHADE.reach, away));
+      }
+    }
+    geometry.setAttribute('treeShade', new BufferAttribute(shade, 1));
   }
 
   follow({ up, forward }: SurfaceFrame): void {

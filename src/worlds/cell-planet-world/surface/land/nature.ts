@@ -80,7 +80,8 @@ export class CellPlanetNature {
     const time = physics.elapsed;
     this.cloudRoot.rotation.set(0, CLOUD_RING.turn * time, CLOUD_RING.nod * Math.sin(CLOUD_RING.nodRate * time));
     this.riverTime.value = time;
-    this.batches.leaves.update(time, ctx.quality());
+    // Every tree in view is near here: with the fewest leaves its crown would show as a block.
+    this.batches.leaves.update(time, ctx.quality() || 1);
   }
 
   state() {
