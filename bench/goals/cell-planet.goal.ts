@@ -2,6 +2,7 @@ import { CellPlanetWorld } from '../../src/worlds/cell-planet-world';
 import { fibonacciDirection } from '../../src/worlds/cell-planet-world/surface/arcs';
 import { OPERATION, planetGame } from '../../tests/worlds/cell-planet-world/shell/planet-game';
 import { battleStepGoal, type Goals, ms } from '../goal';
+import { BREAKING } from '../scenes/cell-planet.scene';
 import { drawCallGoal } from './draw-calls';
 
 const PLACES = 24;
@@ -27,6 +28,10 @@ export const goals: Goals = (timingsOf) => [
       return [ms('building the world', building, 1500), ms('one press of O, worst', Math.max(...presses), 30)];
     },
   },
+  ...Object.values(BREAKING).map((scene) => ({
+    name: scene,
+    measure: async () => [ms('that step, median', (await timingsOf(scene))[0]!.median, 25)],
+  })),
   battleStepGoal('battle on the cell planet', timingsOf),
   drawCallGoal('the cell planet', [OPERATION]),
   drawCallGoal("the cell planet's atlas", [OPERATION], 400, '__tank.planetAtlas()'),

@@ -8,6 +8,10 @@ import type { Scene, Stage } from '../scene';
 const ENDS = { fight: 720, drive: 1620, carrier: 2100, laser: 2400, trap: 3600 };
 /** Steps between two shots. */
 const CADENCE = 60;
+/** Before something is broken, s. */
+const CALM = 2;
+const DEADLY = 1e4;
+const TREES = 30;
 
 /** Sets the controls for a step; true when the gun is to fire in it. */
 function play(at: PlanetGame, step: number): boolean {
@@ -62,6 +66,37 @@ async function battle(): Promise<Stage> {
   };
 }
 
+/** Each timed step is the one in which what `strike` has hit breaks up. */
+async function breaking(strike: (at: PlanetGame) => void): Promise<Stage> {
+  const at = await planetGame(OPERATION);
+  const { game, planet } = at;
+  game.godMode.set(true);
+  return {
+    prepare() {
+      at.pass(CALM);
+      strike(at);
+    },
+    step: () => game.layers.step(FIXED_STEP, game.surfaceStep.step),
+    result: () => [planet.effects.created, ...planet.effects.items.flatMap(({ pos }) => [...pos])],
+  };
+}
+
+function wreckTank({ planet }: PlanetGame): void {
+  const raider = planet.raiders.entities.find(({ alive }) => alive);
+  if (!raider) throw new Error('No raider is left to wreck');
+  raider.hit(DEADLY);
+}
+
+function fellTrees({ planet: { interactables, terrain } }: PlanetGame): void {
+  const props = interactables.queryAt(terrain.center, 2 * terrain.radius);
+  const standing = props.filter(({ kind, falling }) => kind === 'planet-tree' && !falling);
+  for (const tree of standing.slice(0, TREES)) tree.hit(DEADLY);
+}
+
+export const BREAKING = { tank: "a tank's wreck on the cell planet", trees: 'thirty trees fall on the cell planet' };
+
 export const scenes: Scene[] = [
   { name: 'battle on the cell planet', phases: [{ name: 'a step', steps: ENDS.trap }], build: battle },
+  { name: BREAKING.tank, phases: [{ name: 'that step', steps: 3 }], build: () => breaking(wreckTank) },
+  { name: BREAKING.trees, phases: [{ name: 'that step', steps: 5 }], build: () => breaking(fellTrees) },
 ];

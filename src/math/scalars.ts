@@ -1,5 +1,9 @@
+// The compiler always inlines the very shortest functions, and `Math.` alone makes `clamp` too long for that. A call
+// that is not inlined puts each of its numbers on the heap, and these are called thousands of times in a step.
+const { max, min, sqrt } = Math;
+
 export function clamp(value: number, low: number, high: number): number {
-  return Math.min(Math.max(value, low), high);
+  return min(max(value, low), high);
 }
 
 export function lerp(from: number, to: number, share: number): number {
@@ -13,7 +17,7 @@ export function smoothstep(t: number): number {
 
 /** The S-curve for any t: 0 up to t = 0, 1 from t = 1 on. */
 export function smoothRamp(t: number): number {
-  return t <= 0 ? 0 : t >= 1 ? 1 : t * t * (3 - 2 * t);
+  return smoothstep(clamp(t, 0, 1));
 }
 
 /** The turn from angle b to angle a, the short way round: −π..π. */
@@ -31,7 +35,7 @@ export function beats(age: number, dt: number, rate: number): boolean {
 
 /** For hot code: the built-in `hypot` is ten times slower and leaves its numbers on the heap. */
 export function flatLength(x: number, z: number): number {
-  return Math.sqrt(x * x + z * z);
+  return sqrt(x * x + z * z);
 }
 
 /** The S-curve from 0 at `from` to 1 at `to`. */

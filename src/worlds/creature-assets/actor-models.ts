@@ -1,5 +1,6 @@
 import { type Object3D, SkinnedMesh } from 'three';
 import type { ModelFile } from '../../engine/contracts/engine-host';
+import { readTurnsEvenly } from './even-turns';
 
 const ACTOR_IDS = ['spider', 'demon', 'bat'] as const;
 export type ActorId = (typeof ACTOR_IDS)[number];
@@ -31,6 +32,7 @@ async function load(id: ActorId, loadModel: LoadModel): Promise<void> {
     // Shards get new positions but keep other attributes: with this one they keep their cracks.
     mesh.geometry.setAttribute('restPosition', mesh.geometry.getAttribute('position'));
   }
+  file.animations.forEach(readTurnsEvenly);
   models.set(id, file);
 }
 

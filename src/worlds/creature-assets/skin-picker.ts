@@ -97,6 +97,7 @@ export class SkinPicker {
   }
 
   private skin(cluster: number): void {
+    const { places } = this;
     const { geometry } = this.mesh;
     const position = geometry.getAttribute('position');
     const joints = geometry.getAttribute('skinIndex');
@@ -109,7 +110,10 @@ export class SkinPicker {
         if (weight === 0) continue;
         c.addScaledVector(b.copy(a).applyMatrix4(this.boneMatrices[joints.getComponent(vertex, slot)]!), weight);
       }
-      c.toArray(this.places, 3 * vertex);
+      // Written out: `toArray` serves every kind of list, and took nearly half of the whole test's time.
+      places[3 * vertex] = c.x;
+      places[3 * vertex + 1] = c.y;
+      places[3 * vertex + 2] = c.z;
     }
     this.isSkinned[cluster] = 1;
   }

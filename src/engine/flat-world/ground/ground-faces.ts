@@ -196,9 +196,9 @@ export class GroundFaces {
 
   /** Gives a face's three vertices the colour at hand and a grain. */
   private paint(face: number, grain: number): void {
-    const [red, green, blue] = this.colour;
+    const { colour } = this;
     for (let vertex = face * 3; vertex < face * 3 + 3; vertex++) {
-      writePoint(this.colours.array, vertex * 3, red, green, blue);
+      writePoint(this.colours.array, vertex * 3, colour[0], colour[1], colour[2]);
       this.grains.array[vertex] = grain;
     }
   }

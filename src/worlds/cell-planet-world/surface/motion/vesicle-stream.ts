@@ -72,6 +72,7 @@ export class VesicleStream {
   readonly items: readonly FlowVesicle[];
   readonly shell: InstancedMesh<SphereGeometry, TissueMaterial>;
   readonly core: InstancedMesh<SphereGeometry, TissueMaterial>;
+  private readonly paintedPulses: number[] = [];
 
   constructor(
     private readonly world: StreamWorld,
@@ -112,11 +113,8 @@ export class VesicleStream {
       matrix.makeBasis(side.crossVectors(up, ahead), up, ahead).scale(scale).setPosition(here);
       placeInstance(shell, index, matrix);
       placeInstance(core, index, matrix.scale(CORE));
-      shell.setColorAt(index, colour.setHex(item.lane.color).multiplyScalar(1 + 0.5 * pulse));
-      core.setColorAt(index, colour.lerp(PEARL, 0.5));
-    }
-    if (shell.instanceColor && core.instanceColor) {
-      shell.instanceColor.needsUpdate = core.instanceColor.needsUpdate = true;
+      // Between two waves every bubble keeps its colour.
+      if (pulse !== this.paintedPulses[index]) this.paint(index, pulse);
     }
   }
 
@@ -132,6 +130,14 @@ export class VesicleStream {
 
   dispose(): void {
     for (const owned of [this.shell.geometry, this.shell.material, this.core.material]) owned.dispose();
+  }
+
+  private paint(index: number, pulse: number): void {
+    const { shell, core } = this;
+    this.paintedPulses[index] = pulse;
+    shell.setColorAt(index, colour.setHex(this.items[index]!.lane.color).multiplyScalar(1 + 0.5 * pulse));
+    core.setColorAt(index, colour.lerp(PEARL, 0.5));
+    shell.instanceColor!.needsUpdate = core.instanceColor!.needsUpdate = true;
   }
 
   /** Fills `here`, `up` and `ahead`, and gives the height over the ground. */
