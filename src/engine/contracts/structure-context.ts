@@ -189,8 +189,13 @@ export interface RailRoute {
   readonly length: number;
   readonly closed: boolean;
   /** Place and direction at a distance along the route; any distance will do. */
-  at(distance: number): RailSample;
-  nearest(x: number, z: number, maxDistance?: number): (RailSample & { distance: number }) | undefined;
+  at(distance: number, out?: RailSample): RailSample;
+  nearest(x: number, z: number, maxDistance?: number, out?: NearestRail): NearestRail | undefined;
+}
+
+export interface NearestRail extends RailSample {
+  /** From the place that was asked for, seen from above, m. */
+  distance: number;
 }
 
 /** Any place on a planet's rail; the three directions are unit vectors. */

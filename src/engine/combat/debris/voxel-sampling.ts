@@ -67,10 +67,10 @@ function worldTriangles(model: Object3D): { corners: Float64Array; bounds: Box3 
     // Skinning is dear, and a vertex is the corner of some six triangles.
     const vertices = new Float64Array(3 * mesh.geometry.getAttribute('position').count);
     for (let vertex = 0; 3 * vertex < vertices.length; vertex++) {
-      mesh
-        .getVertexPosition(vertex, a)
-        .applyMatrix4(mesh.matrixWorld)
-        .toArray(vertices, 3 * vertex);
+      const { x, y, z } = mesh.getVertexPosition(vertex, a).applyMatrix4(mesh.matrixWorld);
+      vertices[3 * vertex] = x;
+      vertices[3 * vertex + 1] = y;
+      vertices[3 * vertex + 2] = z;
     }
     for (let corner = 0; corner < count; corner++) {
       const from = 3 * (index ? index.getX(corner) : corner);

@@ -258,10 +258,11 @@ function caveRouteTarget(
   const route = world.expanse?.route ?? [];
   const room = world.working?.room?.id ?? -1;
   if (!position || !route[room]) return arrival;
+  centre.fromArray(position);
   let nearest = 0;
   let least = Infinity;
   for (let index = 0; index <= room; index++) {
-    const distance = distance3(toArray3(route[index]), position);
+    const distance = centre.distanceTo(route[index]!);
     if (distance >= least) continue;
     least = distance;
     nearest = index;

@@ -1,7 +1,7 @@
 import { Body, Sphere } from 'cannon-es';
 import { Group, type Object3D, Vector3 } from 'three';
 import { angleDifference, beats, clamp, flatLength } from '../../../math/scalars';
-import { areCloserThan, type Point3, toTriple } from '../../../math/vectors';
+import { areCloserThan, copyPoint, type Point3, toTriple } from '../../../math/vectors';
 import { CreatureRig, type SkinContact } from '../../creature-assets';
 import type { CreatureType } from '../layout/underworld-layout';
 import type { CaveCreature, SpawnSite } from '../life/cave-life';
@@ -142,7 +142,8 @@ export abstract class Creature implements CaveCreature, CrowdMember {
     this.g.rotation.y = this.yaw;
     this.look.hurt = this.hurt > 0 ? HURT.flash : 0;
     this.rig.update(dt, this.look);
-    body.position.set(this.pos.x, this.pos.y + this.species.bodyHeight, this.pos.z);
+    if (this.above(this.species.bodyHeight).equals(body.position)) return;
+    copyPoint(point, body.position);
     body.aabbNeedsUpdate = true;
   }
 

@@ -1,6 +1,11 @@
 import { clamp, lerp } from '../../../../math/scalars';
 import type { PointXZ } from '../../../../math/vectors';
-import type { RailPoint, RailSample, RailRoute as SharedRailRoute } from '../../../contracts/structure-context';
+import type {
+  NearestRail,
+  RailPoint,
+  RailSample,
+  RailRoute as SharedRailRoute,
+} from '../../../contracts/structure-context';
 import type { MapIdentity } from '../climates';
 import { SegmentTree } from './segment-tree';
 
@@ -38,7 +43,7 @@ export class RailRoute implements SharedRailRoute {
   }
 
   /** The place that lies s metres along the ring; any s will do. */
-  at(s: number): RailSample {
+  at(s: number, out: RailSample = emptyRailSample()): RailSample {
     const along = ((s % this.length) + this.length) % this.length;
     let low = 0;
     let high = this.points.length - 1;
@@ -48,7 +53,7 @@ export class RailRoute implements SharedRailRoute {
       else low = middle;
     }
     const from = this.point(low);
-    return this.sample(low, (along - from.s) / from.length);
+    return this.sample(low, (along - from.s) / from.length, out);
   }
 
   /** The nearest place of the route, if one lies within the limit. */
@@ -56,10 +61,12 @@ export class RailRoute implements SharedRailRoute {
     x: number,
     z: number,
     maxDistance = Number.POSITIVE_INFINITY,
-  ): (RailSample & { distance: number }) | undefined {
+    out = emptyRailSample(),
+  ): NearestRail | undefined {
     if (!this.tree.search(x, z, maxDistance)) return undefined;
     const { nearestIndex, nearestFraction, nearestDistance } = this.tree;
-    return this.sample(nearestIndex, nearestFraction, nearestDistance);
+    out.distance = nearestDistance;
+    return this.sample(nearestIndex, nearestFraction, out);
   }
 
   /** Horizontal metres to the route; ∞ when it lies beyond the limit. */
@@ -85,20 +92,22 @@ export class RailRoute implements SharedRailRoute {
     return this.point((index + 1) % this.points.length);
   }
 
-  private sample(index: number, fraction: number, distance = 0): RailSample & { distance: number } {
+  private sample<Out extends RailSample>(index: number, fraction: number, out: Out): Out {
     const from = this.point(index);
     const to = this.after(index);
-    return {
-      x: lerp(from.x, to.x, fraction),
-      z: lerp(from.z, to.z, fraction),
-      y: lerp(from.y, to.y, fraction),
-      s: from.s + fraction * from.length,
-      tx: (to.x - from.x) / from.length,
-      tz: (to.z - from.z) / from.length,
-      grade: (to.y - from.y) / from.length,
-      distance,
-    };
+    out.x = lerp(from.x, to.x, fraction);
+    out.z = lerp(from.z, to.z, fraction);
+    out.y = lerp(from.y, to.y, fraction);
+    out.s = from.s + fraction * from.length;
+    out.tx = (to.x - from.x) / from.length;
+    out.tz = (to.z - from.z) / from.length;
+    out.grade = (to.y - from.y) / from.length;
+    return out;
   }
+}
+
+export function emptyRailSample(): NearestRail {
+  return { x: 0, z: 0, y: 0, s: 0, tx: 0, tz: 0, grade: 0, distance: 0 };
 }
 
 /** Only the wide map has a ring. `rawHeight` is the land before any rail was laid. */

@@ -6,6 +6,7 @@ import { GRAVITY } from '../../../../math/ballistics';
 import { copyPoint, type Point3 } from '../../../../math/vectors';
 import type { GroundFrame } from '../../../contracts/ground-frame';
 import type { RailRoute, SpatialRailRoute } from '../../../contracts/structure-context';
+import { emptyRailSample } from '../../../flat-world/ground/rail/rail-route';
 
 /** The rails under a car; directions are unit vectors. */
 export class RailPlace {
@@ -42,6 +43,8 @@ const RIDE_HEIGHT = 2.5;
 const place = new Vector3();
 const way = new Vector3();
 const attitude = new Quaternion();
+const under = emptyRailSample();
+const before = emptyRailSample();
 
 export interface FlatRailwayOptions {
   /** Of the straight railway, and where on it the locomotive starts, m. */
@@ -69,9 +72,9 @@ export class FlatRailway implements Railway {
 
   find(point: Point3, dir: number, out: RailPlace): void {
     const { route } = this.options;
-    const near = route?.nearest(point.x, point.z);
+    const near = route?.nearest(point.x, point.z, Number.POSITIVE_INFINITY, under);
     const here = near ?? this.straightAt(point.z);
-    const ahead = route && near ? route.at(near.s + dir * LOOK_AHEAD) : here;
+    const ahead = route && near ? route.at(near.s + dir * LOOK_AHEAD, before) : here;
     const { tx, tz, grade } = here;
     out.position.copy(here);
     out.tangent.set(tx, 0, tz);
