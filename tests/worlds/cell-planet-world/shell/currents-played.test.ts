@@ -1,5 +1,5 @@
 import type { Vector3 } from 'three';
-import { beforeAll, describe, expect, test } from 'vitest';
+import { beforeAll, describe, expect, test, vi } from 'vitest';
 import { pumpPhase } from '../../../../src/worlds/cell-planet-world/shell/currents/pump-cycle';
 import { readPanel } from '../../../../src/worlds/cell-planet-world/shell/hud/read-panel';
 import { type PlanetGame, planetGame } from './planet-game';
@@ -71,8 +71,8 @@ describe('pump and carriers, played', () => {
     pass(0.5);
     const slips: number[] = [];
     planet.bus.listen({
-      event({ type }) {
-        if (type !== 'traffic-ruptured') return;
+      event({ type, id }) {
+        if (type !== 'traffic-ruptured' || id !== carrier.id) return;
         for (const { body } of traffic.cargo) slips.push(body.velocity.distanceTo(carrier.body.velocity));
         expect(carrier.body.velocity.length()).toBeGreaterThan(8);
       },
@@ -89,5 +89,27 @@ describe('pump and carriers, played', () => {
     pass(40);
     expect(traffic.state().counts).toMatchObject({ moving: 1, ruptured: 1, physicalCargo: 0 });
     expect(circulation.spills).toEqual([]);
+  });
+
+  test('the camera goes on with the cargo of the carrier that its shell has burst, and stays outside it', () => {
+    const { planet, world, pass, draw, camera } = at;
+    const { traffic } = planet;
+    const carrier = traffic.entities[1]!;
+    vi.spyOn(world.ctx, 'followEnabled').mockReturnValue(true);
+    vi.spyOn(world.ctx, 'frameDelta').mockReturnValue(1 / 60);
+    carrier.hit(carrier.hp - 1);
+    putDown(at, traffic.predict(carrier.id)!.position.addScaledVector(carrier.body.velocity, -4), carrier.pos);
+    pass(0.5);
+    world.aimAt(carrier.pos.clone().addScaledVector(carrier.body.velocity, 0.5));
+    world.fire();
+    const distances: number[] = [];
+    pass(3, () => {
+      draw();
+      const { phase, cascade, phaseTime } = world.shotCamera;
+      if (cascade && phase === 'cascade' && phaseTime > 0.3)
+        distances.push(camera.position.distanceTo(cascade.body.position));
+    });
+    expect(distances.length).toBeGreaterThan(30);
+    expect(Math.min(...distances)).toBeGreaterThan(8);
   });
 });

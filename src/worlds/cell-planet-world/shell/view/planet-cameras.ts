@@ -15,8 +15,6 @@ const HIGH_ARM: Record<'compact' | 'detailed', ChaseArm> = {
   compact: { up: 55, back: 80, ahead: 30 },
   detailed: { up: 210, back: 310, ahead: 80 },
 };
-/** The camera's arm begins among the pieces of the player's own wreck. */
-const SEEN_THROUGH = { ignoreIds: new Set(['player']) };
 /** The atlas frames this much above the base radius, m. */
 const ATLAS_MARGIN = 67;
 
@@ -27,13 +25,12 @@ export class PlanetCameras {
   readonly atlas: PlanetAtlasCamera;
   readonly director: CameraDirector;
   readonly atlasMode: AtlasMode;
-  /** Ids of what the chase camera passes through: the wreck, and whatever makes way for the view. */
-  readonly noObstacles = new Set(SEEN_THROUGH.ignoreIds);
+  /** Ids of what the chase camera passes through: the player's wreck, and whatever makes way for the view. */
+  readonly noObstacles = new Set(['player']);
   private isHigh = false;
 
   constructor(private readonly planet: CellPlanet) {
     const { ctx, player, radius, physics, tank, gunnery } = planet;
-    const obstacle = (from: Vector3, to: Vector3) => planet.props.contact(from, to, SEEN_THROUGH);
     const passing = { ignoreIds: this.noObstacles };
     const chase = new ChaseCamera({
       player,
@@ -53,7 +50,8 @@ export class PlanetCameras {
       shotCamera,
       atlas,
       props: {
-        contact: obstacle,
+        // Cargo falls among the pieces of its carrier, which would draw the camera right into it.
+        contact: (from, to) => planet.props.contact(from, to, { ignoreSource: planet.effects }),
         get bodies() {
           return planet.props.bodies;
         },

@@ -38,6 +38,12 @@ export interface ColliderContact extends SourceContact {
   ownerId: string | null;
 }
 
+/** What a segment passes through. */
+export interface ContactFilter {
+  readonly ignoreIds?: ReadonlySet<string> | null;
+  readonly ignoreSource?: ContactSource;
+}
+
 /** Whoever asks whether a step is free. */
 export interface ProbingCreature {
   readonly id?: string;
@@ -134,11 +140,12 @@ export class CellPlanetProps {
   }
 
   /** The nearest crossing of a segment with tagged bodies and contact sources. */
-  contact(from: Vector3, to: Vector3, options?: { ignoreIds?: ReadonlySet<string> | null }): ColliderContact | null {
+  contact(from: Vector3, to: Vector3, options?: ContactFilter): ColliderContact | null {
     if (from.distanceToSquared(to) < 1e-16) return null;
     const ignored = options?.ignoreIds;
     let best = this.bodyContact(from, to, ignored);
     for (const source of this.contactSources) {
+      if (source === options?.ignoreSource) continue;
       if (!ignored || !source.queryTargets) {
         best = nearer(best, source.contact?.(from, to), from, ignored);
         continue;
