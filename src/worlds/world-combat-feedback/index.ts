@@ -6,7 +6,7 @@ import { UP } from '../../math/axes';
 import type { Point3 } from '../../math/vectors';
 
 /** What a hit is shown with: puffs where the world has them, else one burst. */
-export interface WorldEffectsOf {
+export interface HitEffects {
   puff?(
     point: Vector3,
     velocity: Vector3,
@@ -18,7 +18,16 @@ export interface WorldEffectsOf {
   impact?(point: Vector3, ammo: { id: string; radius: number; color: number }, direction: Vector3): void;
 }
 
-interface Cookoff {
+interface CookoffBlast {
+  id: string;
+  source: string;
+  radius: number;
+  damage: number;
+  playerDamage: number;
+  strength: number;
+}
+
+interface CookoffAmmo {
   id: string;
   color: number;
   radius: number;
@@ -32,12 +41,12 @@ export interface HitWorld {
   readonly scene: Object3D;
   /** Only a sphere has to say which way is up. */
   readonly physics?: { upAt?(point: Point3): Vector3 };
-  readonly combatFx: WorldEffectsOf;
+  readonly combatFx: HitEffects;
   /** Made on first need, in a world whose own effects have no puffs. */
   moduleFX?: CombatEffects;
   /** The cell planet's blasts; the other worlds explode. */
-  blast?(point: Vector3, options: Record<string, unknown>): unknown;
-  explode?(point: Vector3, radius: number, damage: number, hit: undefined, ammo: Cookoff): unknown;
+  blast?(point: Vector3, options: CookoffBlast): unknown;
+  explode?(point: Vector3, radius: number, damage: number, hit: undefined, ammo: CookoffAmmo): unknown;
 }
 
 const COOKOFF = { radius: 6, damage: 24 };
@@ -60,7 +69,7 @@ export function updateModuleSmoke(world: HitWorld, dt: number): void {
   world.moduleFX?.update(dt);
 }
 
-function effectsOf(world: HitWorld): WorldEffectsOf {
+function effectsOf(world: HitWorld): HitEffects {
   if (world.combatFx.puff) return world.combatFx;
   world.moduleFX ??= new CombatEffects(world.scene, {
     surface: { upAt: (place, out = new Vector3()) => out.copy(world.physics?.upAt?.(place) ?? UP) },
@@ -93,6 +102,6 @@ function cookOff(world: HitWorld, hitId: string): void {
     world.blast(point, { id, source: 'module-cookoff', ...COOKOFF, playerDamage: 0, strength: 2 });
     return;
   }
-  const ammo: Cookoff = { id: 'module-cookoff', color: 0xff9c42, ignorePlayerDamage: true, ...COOKOFF };
+  const ammo: CookoffAmmo = { id: 'module-cookoff', color: 0xff9c42, ignorePlayerDamage: true, ...COOKOFF };
   world.explode?.(point, COOKOFF.radius, COOKOFF.damage, undefined, ammo);
 }

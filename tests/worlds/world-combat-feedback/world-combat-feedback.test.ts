@@ -38,7 +38,8 @@ test('damaged modules smoke in a world without puffs of its own, along its own u
   const { combat } = place.player;
   combat.modules.engine = 40;
   for (let step = 0; step < 30; step++) updateModuleSmoke(place, 1 / 60);
-  const [cloud] = place.moduleFX?.state().clouds ?? [];
-  expect(cloud).toBeDefined();
-  expect(place.moduleFX?.state().clouds).toHaveLength(2);
+  const { clouds } = place.moduleFX!;
+  expect(clouds).toHaveLength(2);
+  const drift = clouds[0]!.position.clone().sub(clouds[1]!.position);
+  expect(drift.normalize().x).toBeGreaterThan(0.9);
 });

@@ -29,7 +29,7 @@ import type {
   TargetTest,
   WithTank,
 } from '../../planet-trajectory';
-import type { WorldEffectsOf } from '../../world-combat-feedback';
+import type { HitEffects } from '../../world-combat-feedback';
 import type { GlobeEnvironment } from '../environment/globe-environment';
 import type { SourceGlobeSurface } from '../ground/source-globe-surface';
 import type { TerrainEdit } from '../ground/terrain-edits';
@@ -101,7 +101,7 @@ export interface CarryingAirlift extends AirliftControl {
 /** Explosions, debris and effects, as the world uses them. */
 export type GlobeCombat = GlobeLayer['combatRuntime'] & {
   readonly fragmentPool: DebrisPool;
-  readonly projectileFX: WorldEffectsOf & { state(): unknown };
+  readonly projectileFX: HitEffects & { state(): unknown };
   readonly airlift?: CarryingAirlift | null;
   contact(
     from: Vector3,
