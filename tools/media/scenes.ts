@@ -123,7 +123,13 @@ export const WORLD_STILLS: Record<string, Still> = {
     },
   },
   'cell-world.webp': { query: operation('cell-stranger'), setUp: (take) => take.wait(4) },
-  'cell-planet.webp': { query: operation('cell-orbit'), setUp: (take) => take.wait(3) },
+  'cell-planet.webp': {
+    query: operation('cell-orbit'),
+    async setUp(take) {
+      await take.wait(3);
+      await take.call('planetInspect', [-7, 229, -18], [0.5, 227.5, 20]);
+    },
+  },
   'underworld.webp': { query: WIDE, setUp: async (take) => void (await descend(take)) },
   'apocalypse.webp': {
     query: WIDE,

@@ -21,8 +21,8 @@ vAcross = course.w;`;
 /** The rim is darker than the core, so that the line shows against snow and sky as well as against the night. */
 const SHADE = /* glsl */ `
 float pixel = fwidth(vAcross);
-// A rim that is thinner than a pixel would break into dashes.
-diffuseColor.rgb *= 1.0 - 0.6 * smoothstep(0.4, 0.85, abs(vAcross)) * (1.0 - smoothstep(0.3, 0.7, pixel));
+// A rim that is thinner than a pixel would break into dashes: so thin a line is darker all through.
+diffuseColor.rgb *= 1.0 - 0.6 * mix(smoothstep(0.35, 0.85, abs(vAcross)), 0.6, smoothstep(0.5, 0.9, pixel));
 diffuseColor.a *= clamp((1.0 - abs(vAcross)) / clamp(pixel, 0.4, 1.0), 0.0, 1.0);`;
 
 export function createPathLine(

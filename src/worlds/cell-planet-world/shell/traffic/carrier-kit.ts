@@ -28,7 +28,12 @@ float marks = exp(-offVein * offVein) + 0.6 * exp(-offRib * offRib) + 0.2 * band
 // Down the edge the pattern would run as streaks: that is shaded like a round, plump lip.
 float isFace = smoothstep(0.5, 0.545, abs(vLocal.y));
 float lip = 1.3 + 0.5 * vLocal.y - 2.2 * vLocal.y * vLocal.y;
-diffuseColor.rgb *= mix(lip, 0.8 + 0.18 * smoothstep(0.0, 0.3, cellWalls(vLocal.xz * 0.55)), isFace);
+// Between the side veins the blade bulges, and it turns from a golden midrib to a deep green edge.
+float bulge = abs(sin(0.55 * (vLocal.z - 0.7 * aside)));
+vec3 blade = mix(vec3(1.3, 1.1, 0.62), vec3(0.42, 0.7, 0.72), smoothstep(0.0, 8.5, aside));
+blade *= (0.62 + 0.38 * sqrt(bulge)) * (0.76 + 0.24 * smoothstep(0.0, 0.3, cellWalls(vLocal.xz * 0.7)));
+marks += 1.0 - smoothstep(0.02, 0.07, bulge);
+diffuseColor.rgb *= mix(lip * vec3(1.15, 0.95, 0.7), blade, isFace);
 diffuseColor.rgb = mix(diffuseColor.rgb, vec3(0.68, 0.79, 0.61), 0.48 * marks * isFace);`,
 };
 

@@ -1,6 +1,7 @@
 import { Color, Group, InstancedMesh, Matrix4, type Object3D, Quaternion, Vector3, Vector4 } from 'three';
 import type { QualityLevel } from '../../../../../catalogues/ids';
 import { attitudeOf, fromLevel } from '../../../../../math/attitude';
+import { emptyList } from '../../../../../math/lists';
 import { lcgRandom, type RandomStream } from '../../../../../math/random-streams';
 import { lerp } from '../../../../../math/scalars';
 import { sendFirst } from '../../../../../models/kit/send-first';
@@ -19,7 +20,7 @@ const STRIDE = 4;
 /** So many plots are remembered; behind the tank they are forgotten. */
 const MOST_PLOTS = 600;
 /** A leap to another place is made up for over several pictures. */
-const NEW_PLOTS_IN_PICTURE = 60;
+const NEW_PLOTS_IN_PICTURE = 40;
 const SEED = 90_001;
 
 export interface UndergrowthSite {
@@ -50,6 +51,8 @@ export class Undergrowth {
   private readonly plots: Vector3[];
   /** By plot: a stand for each bed. */
   private readonly grown = new Map<number, Stand[]>();
+  /** Plots just beyond the reach. One is sown in each quiet picture, so that no single picture pays for them all. */
+  private readonly coming: number[] = [];
   private readonly focus = { value: new Vector4() };
   private readonly grownAt = new Vector4();
 
@@ -79,18 +82,23 @@ export class Undergrowth {
     const { grownAt } = this;
     const reach = REACH[quality];
     this.focus.value.set(focus.x, focus.y, focus.z, reach);
-    if (grownAt.w === reach && focus.distanceTo(place.copy(grownAt)) < STRIDE) return;
-    if (this.growRound(focus.clone().normalize(), reach)) grownAt.copy(this.focus.value);
+    if (grownAt.w === reach && focus.distanceTo(place.copy(grownAt)) < STRIDE) {
+      if (this.coming.length > 0) this.grow(this.coming.pop()!);
+    } else if (this.growRound(focus.clone().normalize(), reach)) grownAt.copy(this.focus.value);
   }
 
   /** False while some plots are still owed. */
   private growRound(up: Vector3, reach: number): boolean {
-    const { plots, beds, grown, radius } = this;
+    const { plots, beds, grown, coming, radius } = this;
     const least = Math.cos((reach + PLOT.reach) / radius);
+    const soon = Math.cos((reach + PLOT.reach + 2 * STRIDE) / radius);
+    emptyList(coming);
     let budget = NEW_PLOTS_IN_PICTURE;
     for (const { mesh } of beds) mesh.count = 0;
     for (let plot = 0; plot < plots.length; plot++) {
       const nearness = plots[plot]!.dot(up);
+      if (nearness < soon) continue;
+      if (nearness < least && !grown.has(plot)) coming.push(plot);
       if (nearness < least || (!grown.has(plot) && budget-- <= 0)) continue;
       this.show(grown.get(plot) ?? this.grow(plot), (radius * Math.acos(Math.min(1, nearness)) - PLOT.reach) / reach);
     }
@@ -98,7 +106,7 @@ export class Undergrowth {
       mesh.visible = mesh.count > 0;
       if (mesh.visible) for (const buffer of [mesh.instanceMatrix, mesh.instanceColor!]) sendFirst(buffer, mesh.count);
     }
-    if (grown.size > MOST_PLOTS) for (const plot of grown.keys()) if (plots[plot]!.dot(up) < least) grown.delete(plot);
+    if (grown.size > MOST_PLOTS) for (const plot of grown.keys()) if (plots[plot]!.dot(up) < soon) grown.delete(plot);
     return budget >= 0;
   }
 
