@@ -12,7 +12,7 @@ export interface SkinCluster {
   readonly boxes: readonly { bone: number; centre: Vector3; half: Vector3 }[];
 }
 
-const MOST_TRIANGLES = 96;
+const MOST_TRIANGLES = 48;
 
 const clustersOfGeometry = new WeakMap<BufferGeometry, SkinCluster[]>();
 

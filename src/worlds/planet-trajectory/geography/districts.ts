@@ -2,7 +2,7 @@ import { Vector3 } from 'three';
 import { UP } from '../../../math/axes';
 import { lcgRandom } from '../../../math/random-streams';
 import { clamp } from '../../../math/scalars';
-import type { Triple } from '../../../math/vectors';
+import type { Point3, Triple } from '../../../math/vectors';
 
 export type DistrictId =
   'quiet-origin' | 'north-lagoon' | 'amber-gardens' | 'coral-coast' | 'southern-sea' | 'dna-sanctuary';
@@ -175,13 +175,11 @@ export function hasLake(location: PlanetLocation): location is LakeDistrict {
   return location.water !== null;
 }
 
-/** The azimuthal equidistant map round a district, for the unit direction (x, y, z). */
+/** The azimuthal equidistant map round a district, for a unit direction. */
 export function districtCoordinates(
   { normal, right, forward }: Pick<PlanetLocation, 'normal' | 'right' | 'forward'>,
   planetRadius: number,
-  x: number,
-  y: number,
-  z: number,
+  { x, y, z }: Readonly<Point3>,
   out: DistrictCoordinates,
 ): DistrictCoordinates {
   const cosine = clamp(x * normal.x + y * normal.y + z * normal.z, -1, 1);

@@ -1,4 +1,5 @@
 import { flatLength, smoothBetween } from '../../../math/scalars';
+import type { Point3 } from '../../../math/vectors';
 import { type DistrictCoordinates, districtCoordinates, type Lake, type LakeDistrict } from './districts';
 
 /** A place as a lake sees it; its lengths are measured with the lake's stretch taken out. */
@@ -26,17 +27,15 @@ export function lakeOutline({ radius, phase }: Lake, angle: number): number {
   return radius * (1 + bays);
 }
 
-/** For the unit direction (x, y, z). */
+/** For a unit direction. */
 export function sampleLake(
   district: LakeDistrict,
   planetRadius: number,
-  x: number,
-  y: number,
-  z: number,
+  direction: Readonly<Point3>,
   out: LakeSample,
 ): LakeSample {
   const { water } = district;
-  districtCoordinates(district, planetRadius, x, y, z, out);
+  districtCoordinates(district, planetRadius, direction, out);
   const across = out.u / water.aspect[0];
   const along = out.v / water.aspect[1];
   const fromMiddle = flatLength(across, along);

@@ -128,8 +128,8 @@ export class PlanetLocations {
   }
 
   coordinates(location: PlanetLocation, point: Readonly<Point3>): DistrictCoordinates {
-    const { x, y, z } = unit.copy(point).normalize();
-    return districtCoordinates(location, this.radius, x, y, z, { u: 0, v: 0, distance: 0 });
+    const direction = unit.copy(point).normalize();
+    return districtCoordinates(location, this.radius, direction, { u: 0, v: 0, distance: 0 });
   }
 
   /** From the middle of the district's lake to its shore, before its stretch; 0 without a lake. */
@@ -146,8 +146,8 @@ export class PlanetLocations {
 
   waterSample(location: PlanetLocation, point: Readonly<Point3>): LakeSample | null {
     if (!hasLake(location)) return null;
-    const { x, y, z } = unit.copy(point).normalize();
-    return sampleLake(location, this.radius, x, y, z, emptyLakeSample());
+    const direction = unit.copy(point).normalize();
+    return sampleLake(location, this.radius, direction, emptyLakeSample());
   }
 
   /** Of districts that overlap, the one whose middle is nearest for its size. */
@@ -206,11 +206,11 @@ export class PlanetLocations {
 
   /** The lake in whose water or wet band a point lies. */
   private nearestShore(point: Readonly<Point3>): LakeDistrict | null {
-    const { x, y, z } = unit.copy(point).normalize();
+    const direction = unit.copy(point).normalize();
     let found: LakeDistrict | null = null;
     let least = Number.POSITIVE_INFINITY;
     for (const district of this.lakes) {
-      const { distanceToShore } = sampleLake(district, this.radius, x, y, z, lake);
+      const { distanceToShore } = sampleLake(district, this.radius, direction, lake);
       if (distanceToShore >= Math.min(least, district.water.wetWidth)) continue;
       least = distanceToShore;
       found = district;

@@ -1,4 +1,5 @@
 import { smoothBetween } from '../../../math/scalars';
+import type { Point3 } from '../../../math/vectors';
 import { WATER_LEVEL } from './districts';
 
 /** Lengths in m. */
@@ -44,7 +45,7 @@ export class River {
     return (Math.abs(x - RING) - LONG_WAVE - SHORT_WAVE) * this.radius < WIDTH + WIDTH_WAVE + margin;
   }
 
-  sample(x: number, y: number, z: number, out: RiverSample): RiverSample {
+  sample({ x, y, z }: Readonly<Point3>, out: RiverSample): RiverSample {
     const { phase } = this;
     const phi = Math.atan2(z, y);
     const axis = RING + LONG_WAVE * Math.sin(3 * phi + phase) + SHORT_WAVE * Math.sin(7 * phi - phase);

@@ -91,7 +91,7 @@ export class PlanetTopography implements HeightRecord {
     const { river, lakes } = this;
     let height = this.landforms.height(direction);
     if (river.mayBeWithin(x, RIVER_VALLEY)) {
-      const { width, distance } = river.sample(x, y, z, stream);
+      const { width, distance } = river.sample(direction, stream);
       height = lerp(WATER_LEVEL - RIVER_DEPTH, height, smoothBetween(width + 1, width + RIVER_VALLEY, distance));
     }
     for (let index = 0; index < lakes.length; index++) {
@@ -107,8 +107,7 @@ export class PlanetTopography implements HeightRecord {
   }
 
   riverSample(direction: Readonly<Point3>): RiverSample {
-    const { x, y, z } = unit.copy(direction).normalize();
-    return this.river.sample(x, y, z, emptyRiverSample());
+    return this.river.sample(unit.copy(direction).normalize(), emptyRiverSample());
   }
 
   color(direction: Readonly<Point3>, height: number, out = new Color()): Color {
@@ -130,10 +129,9 @@ export class PlanetTopography implements HeightRecord {
 
   /** How far inland from the nearest sandy shore, m; negative on it, infinite far from all water. */
   private pastShore(direction: Readonly<Point3>): number {
-    const { x, y, z } = direction;
     let least = Number.POSITIVE_INFINITY;
-    if (this.river.mayBeWithin(x, RIVER_BANK + SAND_FADE)) {
-      const { distance, width } = this.river.sample(x, y, z, stream);
+    if (this.river.mayBeWithin(direction.x, RIVER_BANK + SAND_FADE)) {
+      const { distance, width } = this.river.sample(direction, stream);
       least = distance - width - RIVER_BANK;
     }
     for (let index = 0; index < this.lakes.length; index++) {
@@ -144,11 +142,11 @@ export class PlanetTopography implements HeightRecord {
   }
 
   /** Nothing beyond the lake's reach; the record is reused. */
-  private lakeAt(index: number, { x, y, z }: Readonly<Point3>): LakeSample | undefined {
+  private lakeAt(index: number, direction: Readonly<Point3>): LakeSample | undefined {
     const { district, reach } = this.lakes[index]!;
     const { normal } = district;
-    if (x * normal.x + y * normal.y + z * normal.z < reach) return undefined;
-    return sampleLake(district, this.radius, x, y, z, lake);
+    if (normal.dot(direction) < reach) return undefined;
+    return sampleLake(district, this.radius, direction, lake);
   }
 }
 

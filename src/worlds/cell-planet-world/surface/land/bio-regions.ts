@@ -97,7 +97,7 @@ export function placeRegions(
 /** 1 in the heart of a region, 0 outside its wobbly outline. */
 export function footprint(region: BioRegion, direction: Readonly<Point3>, planetRadius: number): number {
   const { radius, aspect, phase, kind } = region;
-  const { u, v, distance } = districtCoordinates(region, planetRadius, direction.x, direction.y, direction.z, place);
+  const { u, v, distance } = districtCoordinates(region, planetRadius, direction, place);
   if (distance > FOOTPRINT_REACH * radius) return 0;
   const a = u / (radius * aspect[0]);
   const b = v / (radius * aspect[1]);

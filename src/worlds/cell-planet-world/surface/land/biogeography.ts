@@ -81,8 +81,8 @@ export class CellPlanetBiogeography {
   }
 
   /** Arc lengths along the region's `right` and `forward`, m. */
-  coordinates(region: BioRegion, { x, y, z }: Readonly<Point3>): { u: number; v: number } {
-    const { u, v } = districtCoordinates(region, this.radius, x, y, z, { u: 0, v: 0, distance: 0 });
+  coordinates(region: BioRegion, direction: Readonly<Point3>): { u: number; v: number } {
+    const { u, v } = districtCoordinates(region, this.radius, direction, { u: 0, v: 0, distance: 0 });
     return { u, v };
   }
 
