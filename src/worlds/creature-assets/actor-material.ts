@@ -32,6 +32,11 @@ const EDGE_LIGHT = /* glsl */ `
   float edge = 1.0 - abs(dot(normal, normalize(vViewPosition)));
   totalEmissiveRadiance += vec3(0.012, 0.028, 0.04) * edge * edge * edge * (1.0 - fire);`;
 
+/** A bat flies above the searchlight, before the dark roof: its hide is pale by itself, and its outline glows. */
+const NIGHT_HIDE = /* glsl */ `${EDGE_LIGHT}
+  totalEmissiveRadiance += vec3(0.55, 0.24, 0.24) * sqrt(vColor.rgb) * (0.25 + 0.75 * (1.0 - edge)) * (1.0 - fire);
+  totalEmissiveRadiance += vec3(0.3, 0.36, 0.5) * edge * edge * edge;`;
+
 /**
  * `even` is the share of the glow that lies on the whole body, `embers` its factor where the model is on fire,
  * `sheen` the share of the highlights that is left.
@@ -39,7 +44,7 @@ const EDGE_LIGHT = /* glsl */ `
 const SURFACES: Record<ActorId, { even: number; embers: number; sheen: number; colour: string; glow: string }> = {
   demon: { even: 0.02, embers: 9, sheen: 1, colour: '', glow: MOLTEN_CRACKS },
   spider: { even: 0.12, embers: 26, sheen: 0.25, colour: SHELL_RECOLOUR, glow: EDGE_LIGHT },
-  bat: { even: 0.3, embers: 150, sheen: 0.2, colour: '', glow: EDGE_LIGHT },
+  bat: { even: 0.3, embers: 480, sheen: 0.2, colour: '', glow: NIGHT_HIDE },
 };
 
 /**

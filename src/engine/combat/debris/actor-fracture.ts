@@ -53,9 +53,10 @@ export interface ShardFractureResult {
 const FLESH = [0x54131f, 0x761928, 0x942131, 0xad2938, 0xc53c46, 0xd75056, 0xb63b4d, 0xe26b69];
 /** All cubes share them; nobody frees them. */
 const cube = new BoxGeometry();
-const fleshMaterials = FLESH.map((colour) => {
+const VOXEL_MATERIALS = FLESH.map((colour) => {
   const emissive = new Color(colour).multiplyScalar(0.07);
-  return new MeshStandardMaterial({ color: colour, emissive, flatShading: true, roughness: 0.82 });
+  // Metalness darkens them and tints their sheen: in a searchlight plain paint would wash out to pink.
+  return new MeshStandardMaterial({ color: colour, emissive, flatShading: true, roughness: 1, metalness: 0.9 });
 });
 
 const worldUp = new Vector3(0, 1, 0);
@@ -68,7 +69,7 @@ export function fractureActorMesh(
   options: ActorFractureOptions,
 ): VoxelFractureResult | ShardFractureResult {
   if (options.preserveGeometry) return shardFracture(model, options);
-  const { scene, add, maxPieces = 48, owner = 'creature', surface, ground, materials = fleshMaterials } = options;
+  const { scene, add, maxPieces = 48, owner = 'creature', surface, ground, materials = VOXEL_MATERIALS } = options;
   const { pieces, cell, bounds } = voxelizeMesh(model, { maxPieces });
   const origin = options.origin ?? bounds.getCenter(new Vector3());
   const random = xorshift32(options.seed ?? 1);

@@ -4,6 +4,7 @@ import type { PlayerCombatContext } from '../../../engine/contracts/world-contex
 import type { Point3 } from '../../../math/vectors';
 import type { Round, RoundRules, Rounds } from '../../heightfield-kit';
 import type { HeightGrid } from '../../underworld-terrain';
+import { spitFlame } from '../creatures/spit-flame';
 
 /** The gun waits while more rounds fly. */
 export const MOST_IN_FLIGHT = 60;
@@ -52,8 +53,9 @@ export function caveRoundRules({ half, halfZ }: HeightGrid, ctx: Pick<PlayerComb
 }
 
 /** A bat spits fire at a point. */
-export function enemyShot(rounds: Pick<Rounds, 'shot'>, from: Point3, target: Point3): void {
+export function enemyShot(rounds: Pick<Rounds, 'shot' | 'shots'>, from: Point3, target: Point3): void {
   velocity.copy(target).sub(from).setLength(SPIT_SPEED);
   velocity.y += SPIT_LIFT;
-  rounds.shot(from, velocity, SPIT, 'enemy');
+  // It flies and hurts like an incendiary shell, but must not look like one.
+  if (rounds.shot(from, velocity, SPIT, 'enemy')) rounds.shots.at(-1)!.m.clear().add(spitFlame());
 }

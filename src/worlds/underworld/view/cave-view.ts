@@ -8,6 +8,7 @@ import type { TankCamera } from '../../heightfield-kit';
 import { rockChip } from '../blasts/craters';
 import type { Cavern } from '../cavern/cavern';
 import type { SpiderShadows } from '../creatures/spider-shadows';
+import { spitFlame } from '../creatures/spit-flame';
 import type { FloorView } from '../floor/floor-view';
 import type { CoolantView } from '../foundry/coolant-view';
 import type { CaveLamp } from '../industry/mine-site';
@@ -63,6 +64,7 @@ export class CaveView {
     drawer.warmup(renderer, camera, [
       ...rounds,
       rockChip(0),
+      spitFlame(),
       ...this.looseParts(),
       ...scenery.flatMap((piece) => piece.samples?.() ?? []),
     ]);
