@@ -45,8 +45,16 @@ const told: Partial<Record<keyof Inspection, unknown[]>> = {
   terrain: [10, 10],
 };
 
-/** These end the run or leave the world: the journey calls them. */
-const leadsAway = (name: string): boolean => /^(enter|exit|finish)/.test(name);
+const ENTRANCES = ['enterUnderworld', 'enterCellWorld', 'enterCellPlanet', 'enterArcadeGlobe'] as const;
+const WAYS = [...ENTRANCES, 'exitUnderworld', 'exitCellWorld', 'exitCellPlanet', 'exitArcadeGlobe'] as const;
+/** What leads out of each layer, or ends the run; the journey goes these ways. All others must refuse. */
+const leadsAway = {
+  surface: ['finish', 'enterUnderworld', 'enterCellWorld', 'enterCellPlanet'],
+  lower: ['finish', 'exitUnderworld', 'enterCellWorld', 'enterCellPlanet'],
+  cell: ['finish', 'exitCellWorld', 'enterCellPlanet'],
+  planet: ['finish', 'exitCellPlanet'],
+  globe: ['finish', 'exitArcadeGlobe', 'enterUnderworld'],
+};
 
 // The cases of one world share its game and come in this order: the last ends the run.
 describe.each([
@@ -93,13 +101,14 @@ describe.each([
     const faults: string[] = [];
     expect(Object.keys(tank)).toHaveLength(146);
     for (const name of Object.keys(tank) as (keyof Inspection)[]) {
-      if (leadsAway(name)) continue;
+      if (leadsAway[layer].includes(name)) continue;
       try {
         faults.push(...findNaN(await Reflect.apply(tank[name], tank, told[name] ?? []), name));
       } catch (error) {
         faults.push(`${name}: ${error}`);
       }
     }
+    for (const way of WAYS) if (!leadsAway[layer].includes(way) && (await tank[way]()) !== false) faults.push(way);
     await play(1);
     expect([faults, game.layers.active, game.journal.state().entries]).toEqual([[], layer, []]);
   });
@@ -123,6 +132,8 @@ describe.each([
     game.godMode.set(false);
     tank.damagePlayer();
     await play(4);
+    tank.finish();
+    for (const way of ENTRANCES) expect(await tank[way](), way).toBe(false);
     const ends = host.sent.filter(({ event }) => event === 'korvant:end');
     expect(ends).toMatchObject([{ detail: { victory: false } }]);
     expect(host.page.texts.get('ovmsg')).toContain('ТАНК УНИЧТОЖЕН');

@@ -2,8 +2,8 @@ import { EnemyTierTable } from '../../catalogues/enemy-tiers';
 import { clamp } from '../../math/scalars';
 import { type Triple, toTriple } from '../../math/vectors';
 import { combatSnapshot, repairModules } from '../combat/damage/tank-combat';
-import type { Bomber } from '../combat/enemies/bomber';
-import type { EnemyTank } from '../combat/enemies/enemy-tank';
+import { Bomber } from '../combat/enemies/bomber';
+import { EnemyTank } from '../combat/enemies/enemy-tank';
 import { SupplyCrate, type SupplyType } from '../combat/enemies/supply-crate';
 import type { FlatGame } from '../runtime/start/flat-game';
 
@@ -25,7 +25,7 @@ const CRATE_DISTANCE = 7; // m
 /** Tanks, planes and supplies of the flat map. */
 export function combatMembers(game: FlatGame) {
   const { player, registry, combat, battle, kit } = game;
-  const enemies = () => registry.enemyTanks.filter(({ alive }) => alive) as EnemyTank[];
+  const enemies = () => registry.enemyTanks.filter((tank) => tank instanceof EnemyTank).filter(({ alive }) => alive);
   return {
     combat: () => ({
       player: combatSnapshot(player),
@@ -63,19 +63,19 @@ export function combatMembers(game: FlatGame) {
         position: toTriple(pos),
       })),
 
-    spawnBomber({ position, direction, speed, hp, bombs }: BomberOptions = {}) {
+    spawnBomber({ position, direction, speed = NaN, hp = NaN, bombs = NaN }: BomberOptions = {}) {
       const bomber = game.callBomber();
       if (position) bomber.pos.fromArray(position);
       if (direction) bomber.dir.fromArray(direction).normalize();
-      if (Number.isFinite(speed)) bomber.speed = speed as number;
-      if (Number.isFinite(hp)) bomber.hp = hp as number;
-      if (Number.isFinite(bombs)) bomber.bombs = Math.max(0, bombs as number);
+      if (Number.isFinite(speed)) bomber.speed = speed;
+      if (Number.isFinite(hp)) bomber.hp = hp;
+      if (Number.isFinite(bombs)) bomber.bombs = Math.max(0, bombs);
       bomber.pose();
       return bomber;
     },
 
     aircraftState: () =>
-      registry.entities.filter(({ kind }) => kind === 'bomber').map((bomber) => (bomber as Bomber).snapshot()),
+      registry.entities.filter((entity) => entity instanceof Bomber).map((bomber) => bomber.snapshot()),
 
     dropSupply: (kind: SupplyType = 'REPAIR') =>
       new SupplyCrate({ battle, ...kit }, player.pos.x + CRATE_DISTANCE, player.pos.z, kind),

@@ -5,10 +5,11 @@ import { combatFactors, combatSnapshot } from '../combat/damage/tank-combat';
 import { tankMeshContact } from '../combat/damage/tank-mesh-contact';
 import type { EnemyTankEntity } from '../contracts/battle-context';
 import type { TankHitInput, TankHitResult } from '../contracts/tank-hit';
+import type { TankPhysics } from '../contracts/tank-physics';
 import type { FlatGame } from '../runtime/start/flat-game';
 
 /** What physics of any world may tell of the tank's running gear. */
-interface RunningGear {
+interface RunningGear extends Pick<TankPhysics, 'world'> {
   readonly moduleFactors?: unknown;
   readonly driveThrottle?: number;
   readonly controls?: { readonly throttle: number };
@@ -32,7 +33,7 @@ export function combatProbe(game: FlatGame) {
       const { t, combat, sp, hp } = player;
       t.g.updateMatrixWorld(true);
       const world = layers.current;
-      const gear = (world?.physics ?? physics) as RunningGear;
+      const gear: RunningGear = world?.physics ?? physics;
       const muzzle = t.muzzleTip.getWorldPosition(new Vector3());
       return {
         world: layers.active,

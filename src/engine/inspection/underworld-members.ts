@@ -51,10 +51,10 @@ export function underworldMembers(game: FlatGame) {
       const contacts = world?.contacts.filter(({ bi, bj }) => tank && (bi === tank || bj === tank)) ?? [];
       return contacts.map(({ bi, bj, ni }) => {
         const other = bi === tank ? bj : bi;
-        const entity = other.gameEntity as { kind: string; id?: string } | undefined;
+        const entity = other.gameEntity;
         return {
           kind: entity?.kind,
-          id: entity?.id,
+          id: entity && 'id' in entity ? entity.id : undefined,
           position: toTriple(other.position),
           normal: toTriple(ni),
           debris: other.isDebris,
