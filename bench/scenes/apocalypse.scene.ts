@@ -23,7 +23,7 @@ async function apocalypseOn(map: MapName): Promise<Stage> {
       else shootAtBoss(game, boss);
     },
     step: () => game.layers.step(FIXED_STEP, game.surfaceStep.step),
-    result: () => [...game.player.pos, apocalypse.volcano.cubes.landed, apocalypse.strikes.placed],
+    result: () => [...game.player.pos, apocalypse.volcano.cubes.landed, apocalypse.strikes.strikeCount],
   };
 }
 

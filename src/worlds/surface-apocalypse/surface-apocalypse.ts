@@ -1,6 +1,11 @@
 import { Group, Mesh, Points, Vector3 } from 'three';
 import type { GameEntity } from '../../engine/contracts/game-entity';
-import type { Apocalypse, ApocalypseContext, ApocalypsePlaces } from '../../engine/contracts/worlds/apocalypse';
+import type {
+  Apocalypse,
+  ApocalypseContext,
+  ApocalypsePhase,
+  ApocalypsePlaces,
+} from '../../engine/contracts/worlds/apocalypse';
 import { DestructibleStructure } from '../../engine/library';
 import { beats } from '../../math/scalars';
 import type { Point3 } from '../../math/vectors';
@@ -12,8 +17,6 @@ import { type SummitFrame, summitFrameOf } from './summit-frame';
 import { AshCloud } from './volcano/ash-cloud';
 import { ProceduralVolcano } from './volcano/procedural-volcano';
 import { knockOutSupports } from './volcano/upheaval';
-
-export type ApocalypsePhase = 'earthquake' | 'boss' | 'defeated';
 
 /** Seconds since the player's return. */
 const TIMELINE = { dishFalls: 2, summitOpens: 3.3, erupts: 4, bossRises: 8, quakeEnds: 9 };
@@ -117,7 +120,7 @@ export class SurfaceApocalypse implements Apocalypse {
       volcano: this.volcano.snapshot(),
       boss: this.boss?.snapshot() ?? null,
       strikes: strikes.state(),
-      strikeCount: strikes.placed,
+      strikeCount: strikes.strikeCount,
       dishParts: this.dish?.parts?.size ?? 0,
     };
   }

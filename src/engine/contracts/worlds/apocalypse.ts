@@ -71,7 +71,7 @@ export interface VolcanoSite extends WorldSite {
   readonly right: Vector3;
   readonly forward: Vector3;
   /** From the globe's centre; a unit vector. */
-  direction(x?: number, z?: number): Vector3;
+  direction(x?: number, z?: number, out?: Vector3): Vector3;
   /** So many metres over the ground there, in world axes. */
   point(x?: number, z?: number, lift?: number): Vector3;
 }
@@ -98,10 +98,12 @@ export interface ApocalypsePlaces {
   dish?: GameEntity;
 }
 
+export type ApocalypsePhase = 'earthquake' | 'boss' | 'defeated';
+
 /** Earthquake, volcano and boss: from the player's return on they are a part of the flat map. */
 export interface Apocalypse {
   /** "defeated" ends the story. */
-  readonly phase: string;
+  readonly phase: ApocalypsePhase;
   /** Null until he has been born. */
   readonly boss: StoryBoss | null;
   update(dt: number): void;

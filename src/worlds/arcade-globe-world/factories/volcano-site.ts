@@ -3,6 +3,7 @@ import type { WorldSite } from '../../../engine/contracts/flat-terrain';
 import type { SphericalApocalypseContext, VolcanoSite } from '../../../engine/contracts/worlds/apocalypse';
 import { siteContext } from '../../../engine/library';
 import { attitudeOf } from '../../../math/attitude';
+import { flatLength } from '../../../math/scalars';
 import type { ContentContext } from '../content/content-context';
 import type { SourceGlobeSurface } from '../ground/source-globe-surface';
 import { sourceAnchorFrame } from './anchor-frames';
@@ -10,12 +11,14 @@ import { sourceAnchorFrame } from './anchor-frames';
 /** Keeps a ray that runs nearly level with the summit from ending far out in space. */
 const LEAST_COSINE = 0.25;
 
+const ray = new Vector3();
+
 /** Offsets are true metres along the ground from the site: the map's own chart would draw the volcano together. */
 export function sourceSiteOnSphere(surface: SourceGlobeSurface, site: Readonly<WorldSite>): VolcanoSite {
   const { up: normal, right, forward } = sourceAnchorFrame(surface, site);
-  const direction = (x = 0, z = 0): Vector3 => {
-    const angle = Math.hypot(x, z) / surface.radius;
-    const away = right.clone().multiplyScalar(x).addScaledVector(forward, z).setLength(Math.sin(angle));
+  const direction = (x = 0, z = 0, out = new Vector3()): Vector3 => {
+    const angle = flatLength(x, z) / surface.radius;
+    const away = out.copy(right).multiplyScalar(x).addScaledVector(forward, z).setLength(Math.sin(angle));
     return away.addScaledVector(normal, Math.cos(angle));
   };
   const point = (x?: number, z?: number, lift = 0): Vector3 => surface.surfacePoint(direction(x, z), lift);
@@ -34,9 +37,14 @@ export function volcanoSiteContext(ctx: ContentContext, site: VolcanoSite): Sphe
   return {
     ...framed,
     site,
-    height: (x, z) => site.point(x, z).sub(summit).dot(normal),
+    // The lava asks for a thousand heights four times a second.
+    height: (x, z) =>
+      surface
+        .surfacePoint(site.direction(x, z, ray), 0, ray)
+        .sub(summit)
+        .dot(normal),
     chartPoint(x, z, y = 0) {
-      const ray = site.direction(x, z);
+      site.direction(x, z, ray);
       return framed.toLocal(ray.multiplyScalar((reach + y) / Math.max(LEAST_COSINE, ray.dot(normal))).add(center));
     },
     chartCoordinates(point) {

@@ -30,8 +30,8 @@ const point = new Vector3();
 
 /** The boss's slam: a ring flickers on the ground, and who is still over it when the blow lands is hurt. */
 export class MarkStrikes {
-  /** So far. */
-  placed = 0;
+  /** Placed so far. */
+  strikeCount = 0;
   private readonly live: MarkStrike[] = [];
   private readonly rings: Ring[];
   private readonly base = unitRing().getAttribute('position');
@@ -58,7 +58,7 @@ export class MarkStrikes {
     if (!m) return;
     m.visible = true;
     this.live.push({ position: position.clone(), radius, time: 0, hit: false, m });
-    this.placed++;
+    this.strikeCount++;
   }
 
   update(dt: number): void {

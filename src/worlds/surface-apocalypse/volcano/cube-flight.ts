@@ -60,7 +60,7 @@ export function flatFlight(height: HeightAt): CubeFlight {
 /** Cubes fall towards the centre and glance off the slope. */
 export function radialFlight({ ground, pose, frameToWorld }: SummitFrame): CubeFlight {
   const intoFrame = pose.quaternion.clone().invert();
-  return (cube, dt) => {
+  return function stepRadialCube(cube, dt) {
     const { p, v, size } = cube;
     frameToWorld(world.copy(p));
     if (!cube.rest) {

@@ -18,7 +18,7 @@ const colour = new Color();
 /** The glowing blocks that the crater throws: one draw call, and no bodies. */
 export class LavaCubes {
   readonly live: LavaCube[] = [];
-  readonly mesh = new InstancedMesh(chippedBlock(), new MoltenRock(), CAPACITY);
+  readonly cubeMesh = new InstancedMesh(chippedBlock(), new MoltenRock(), CAPACITY);
   emitted = 0;
   /** Times that a cube has struck the ground. */
   landed = 0;
@@ -29,17 +29,17 @@ export class LavaCubes {
     private readonly frame: SummitFrame,
     private readonly fly: CubeFlight,
   ) {
-    const { mesh } = this;
+    const { cubeMesh } = this;
     this.random = xorshift32(plan.seed ^ SALT);
     // Its shader depends on there being instance colours.
-    mesh.setColorAt(0, colour);
-    mesh.instanceMatrix.setUsage(DynamicDrawUsage);
-    mesh.count = 0;
-    mesh.receiveShadow = true;
-    mesh.frustumCulled = false;
+    cubeMesh.setColorAt(0, colour);
+    cubeMesh.instanceMatrix.setUsage(DynamicDrawUsage);
+    cubeMesh.count = 0;
+    cubeMesh.receiveShadow = true;
+    cubeMesh.frustumCulled = false;
   }
 
-  emit(): void {
+  emitCube(): void {
     if (this.live.length >= CAPACITY) return;
     const { random, frame } = this;
     const { site } = this.plan;
@@ -73,15 +73,18 @@ export class LavaCubes {
   }
 
   private draw(): void {
-    const { live, mesh } = this;
-    mesh.count = live.length;
+    const { live, cubeMesh } = this;
+    cubeMesh.count = live.length;
     if (live.length === 0) return;
     for (let index = 0; index < live.length; index++) {
       const { p, size, angle, age } = live[index]!;
       const heat = Math.max(0, 1 - age / COOLING_TIME);
-      mesh.setMatrixAt(index, matrix.makeRotationY(angle).scale(scale.setScalar(size)).setPosition(p));
-      mesh.setColorAt(index, colour.setRGB(0.025 + 0.95 * heat, 0.018 + 0.43 * heat ** 3, 0.012 + 0.05 * heat ** 7));
+      cubeMesh.setMatrixAt(index, matrix.makeRotationY(angle).scale(scale.setScalar(size)).setPosition(p));
+      cubeMesh.setColorAt(
+        index,
+        colour.setRGB(0.025 + 0.95 * heat, 0.018 + 0.43 * heat ** 3, 0.012 + 0.05 * heat ** 7),
+      );
     }
-    mesh.instanceMatrix.needsUpdate = mesh.instanceColor!.needsUpdate = true;
+    cubeMesh.instanceMatrix.needsUpdate = cubeMesh.instanceColor!.needsUpdate = true;
   }
 }

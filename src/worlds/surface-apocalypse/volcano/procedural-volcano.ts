@@ -52,7 +52,7 @@ export class ProceduralVolcano {
     this.glow = new LavaSheet(createGlowMaterial(), frame);
     this.root.name = 'procedural-volcano';
     putInFrame(this.root, frame);
-    ctx.scene.add(this.root.add(this.cubes.mesh, this.lake.mesh, this.flows.mesh, this.glow.mesh));
+    ctx.scene.add(this.root.add(this.cubes.cubeMesh, this.lake.mesh, this.flows.mesh, this.glow.mesh));
   }
 
   /** Opens the summit, once. */
@@ -69,7 +69,7 @@ export class ProceduralVolcano {
     this.flows.pour(flowGrid(plan, this.paths));
     this.glow.pour(glowGrid(plan, this.paths));
     ctx.plumes.blast(summit, OPENING_BLAST);
-    for (let cube = 0; cube < FIRST_CUBES; cube++) this.cubes.emit();
+    for (let cube = 0; cube < FIRST_CUBES; cube++) this.cubes.emitCube();
   }
 
   /** Without `emit` it throws nothing and burns nobody. */
@@ -88,7 +88,7 @@ export class ProceduralVolcano {
     }
     if (emit) {
       for (this.nextEmission += dt; this.nextEmission >= CUBE_INTERVAL; this.nextEmission -= CUBE_INTERVAL)
-        cubes.emit();
+        cubes.emitCube();
     }
     cubes.update(dt);
     if (emit && this.isInLava(this.ctx.player())) this.ctx.damagePlayer(BURN.perSecond * dt, 'ЛАВА В ЖЕРЛЕ');

@@ -31,7 +31,7 @@ function setOut() {
       const update = (dt: number): void => {
         made.quakeSeconds += dt;
       };
-      return { phase: 'quake', boss: null, update, state: () => ({}) } as Apocalypse;
+      return { phase: 'earthquake', boss: null, update, state: () => ({}) } as Apocalypse;
     },
   };
   const game = startGame(host, undefined, loaders);

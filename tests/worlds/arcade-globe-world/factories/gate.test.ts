@@ -47,7 +47,12 @@ test('a way down that fails is tried once for each visit, and the tank drives ou
 
 test.each([true, false])('the tank goes down and comes back to the volcano (by helicopter: %s)', async (isFlown) => {
   const update = vi.fn();
-  const apocalypse = vi.fn<LoadApocalypse>(async () => ({ phase: 'quake', boss: null, update, state: () => ({}) }));
+  const apocalypse = vi.fn<LoadApocalypse>(async () => ({
+    phase: 'earthquake' as const,
+    boss: null,
+    update,
+    state: () => ({}),
+  }));
   const lower: WorldLoaders['lower'] = async (ctx) => asLower(new StandInWorld(ctx, game.soil));
   const { game, world, content, gate, play, putTank } = await inFunnel({ lower, apocalypse });
   await play(1);
