@@ -81,6 +81,7 @@ export function composeFrame(game: FlatGame): void {
       physics,
       ground: terrain,
       waterLevel,
+      isCarried: () => game.helicopter.airlift?.active === true,
       random: game.random,
     }),
     shell: game.shellCamera,

@@ -73,6 +73,7 @@ export function picture({ height = () => 0, obstacles = { cameraFraction: () => 
     physics: obstacles,
     ground: { heightWithDeck: height, terrainHeight: height },
     waterLevel: height,
+    isCarried: () => false,
     random,
   });
   const surface = new SurfaceView({

@@ -1,4 +1,5 @@
 import { type PerspectiveCamera, Vector3 } from 'three';
+import { UP } from '../../../../math/axes';
 import { aimDirection } from '../../../../math/ballistics';
 import type { GameRandom } from '../../../../math/random-streams';
 import { eased } from '../../../../math/scalars';
@@ -22,11 +23,15 @@ export interface ChaseCameraParts {
   ground: Pick<GroundQueries, 'heightWithDeck' | 'terrainHeight'>;
   /** The height of the water over a place; that of the ground where it is dry. */
   waterLevel(x: number, z: number): number;
+  /** The tank hangs under the helicopter. */
+  isCarried(): boolean;
   random: GameRandom;
 }
 
 /** Behind the tank, by camera mode, m. */
 const DISTANCES = [19, 13, 30];
+/** Added for a carried tank, m: from straight behind, the helicopter's legs would hide what the gun points at. */
+const CARRIED = { aside: 14, back: 10, gaze: 25 };
 /** Where the precision view looks from, in the gun's own frame, m. */
 const SIGHT = new Vector3(0, 0.35, 5.7);
 /** Above ground and rail deck, m. */
@@ -37,7 +42,6 @@ const GAZE = 38; // m
 /** Swung aside, the camera looks at the tank itself. */
 const NEAR_GAZE = 5; // m
 
-const up = new Vector3(0, 1, 0);
 const base = new Vector3();
 const wanted = new Vector3();
 const pivot = new Vector3();
@@ -64,7 +68,8 @@ export class ChaseCamera {
     player.t.g.visible = !view.optics;
     pivot.copy(base);
     pivot.y += 3.4;
-    this.findPlace(yaw);
+    const isCarried = !view.optics && this.parts.isCarried();
+    this.findPlace(yaw, isCarried);
     const isCut = !frame.chaseCameraReady;
     frame.chaseCameraReady = true;
     if (isCut) arm.forget();
@@ -79,7 +84,9 @@ export class ChaseCamera {
       arm.hold(pivot, camera.position.copy(position), dt);
     }
 
-    aimDirection(yaw, player.elev, gaze).multiplyScalar(arm.isSwung ? NEAR_GAZE : GAZE);
+    aimDirection(yaw, player.elev, gaze).multiplyScalar(
+      arm.isSwung ? NEAR_GAZE : GAZE + (isCarried ? CARRIED.gaze : 0),
+    );
     gaze.add(pivot);
     frame.cameraLookTarget.lerp(gaze, isCut ? 1 : eased(14, dt));
     this.shake(dt);
@@ -87,7 +94,7 @@ export class ChaseCamera {
     camera.position.y = Math.max(camera.position.y, this.floorAt(camera.position, LOWEST));
   }
 
-  private findPlace(yaw: number): void {
+  private findPlace(yaw: number, isCarried: boolean): void {
     const { player, view } = this.parts;
     if (view.optics) {
       const { pivot: gun } = player.t;
@@ -95,10 +102,9 @@ export class ChaseCamera {
       gun.localToWorld(wanted.copy(SIGHT));
     } else {
       const distance = DISTANCES[view.cameraMode] ?? DISTANCES[0]!;
-      wanted
-        .set(0, 7 + 7 * player.elev, -distance)
-        .applyAxisAngle(up, yaw)
-        .add(base);
+      wanted.set(0, 7 + 7 * player.elev, -distance);
+      if (isCarried) wanted.set(-CARRIED.aside, wanted.y, wanted.z - CARRIED.back);
+      wanted.applyAxisAngle(UP, yaw).add(base);
       this.dive();
     }
     wanted.y = Math.max(wanted.y, this.floorAt(wanted, view.optics ? LOWEST : 2.6));
