@@ -18,6 +18,17 @@ test('the tutorial lets its tower fall before it ends, and nothing takes the win
   expect(rocket.phase).toBe('wreck');
 });
 
+test.each([104732, 1047293])(
+  'the first shot wins where a ridge lay between start and spaceport: code %i',
+  async (seed) => {
+    const { game, wait } = await startRun(`mode=operations&operation=launch&world=classic&intro=1&seed=${seed}`);
+    await wait(1);
+    game.publicGame.fire();
+    await wait(8);
+    expect(game.firstMinute!.director.won).toBe(true);
+  },
+);
+
 test('the rocks of a new map lie still', async () => {
   const { game, wait } = await startRun('mode=sandbox&world=classic&seed=3884619069');
   const rocks = game.registry.entities.filter(({ name }) => name === 'БУЛЫЖНИК');

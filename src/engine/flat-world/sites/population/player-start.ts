@@ -1,4 +1,5 @@
 import { Vector3 } from 'three';
+import { lerp } from '../../../../math/scalars';
 import type { PointXZ } from '../../../../math/vectors';
 import { findRockslideSite, rockslideFootprint } from '../../../structures/set-pieces/rockslide/rockslide-site';
 import { findYardSite } from '../../../structures/set-pieces/yard/yard-site';
@@ -11,6 +12,8 @@ const START_TRIES = 400;
 const YARD_RADIUS = 21; // m
 /** Rings round the start on which the first minute's spaceport may stand, m. */
 const PORT_RINGS = [65, 80, 95];
+/** The cutting from the start to that spaceport; m. */
+const VIEW = { samples: 16, highestSwell: 1, halfWidth: 8, feather: 14 };
 /** Rings round the yard from which its tasks may begin, m. */
 const TASK_RINGS = [36, 44, 52];
 
@@ -77,7 +80,8 @@ function searchYard({ terrain, places }: PopulationContext): Vector3 | undefined
 }
 
 /** Ground for the small spaceport that a new player begins beside. */
-export function placeFirstMinutePort({ terrain, places }: PopulationContext): void {
+export function placeFirstMinutePort(context: PopulationContext): void {
+  const { terrain, places } = context;
   const { start } = places;
   for (const { x, z } of aroundRings(start, PORT_RINGS, 32)) {
     if (Math.abs(x) > terrain.half - 48 || Math.abs(z) > terrain.halfZ - 48) continue;
@@ -85,9 +89,21 @@ export function placeFirstMinutePort({ terrain, places }: PopulationContext): vo
     places.firstMinute = { x, z, y: start.y + 0.05, r: 24 };
     places.reserve({ x, z, r: 33 });
     gradeTerrain(terrain, places, x, z, start.y, 26, { feather: 15 });
+    openView(context, { x, z });
     return;
   }
   throw new Error('Не удалось разместить первый космодром');
+}
+
+/** A ridge left between the start and the spaceport would hide the target, and take the player's very first shot. */
+function openView({ terrain, places }: PopulationContext, port: PointXZ): void {
+  const { start } = places;
+  for (let sample = 1; sample < VIEW.samples; sample++) {
+    const x = lerp(start.x, port.x, sample / VIEW.samples);
+    const z = lerp(start.z, port.z, sample / VIEW.samples);
+    if (terrain.terrainHeight(x, z) < start.y + VIEW.highestSwell) continue;
+    gradeTerrain(terrain, places, x, z, start.y, VIEW.halfWidth, { feather: VIEW.feather });
+  }
 }
 
 /** The tasks begin beside the yard; without a good place there the tank stays at the first start. */
