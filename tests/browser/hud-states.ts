@@ -49,7 +49,8 @@ function crippled(page: PageHost): void {
 
 function underground(page: PageHost, title: string, detail: string): void {
   page.bodyClass('lower-world', true);
-  page.append('aside', 'underworld-status');
+  page.append('aside', 'underworld-status', 'orders');
+  page.className('underworld-status', 'panel', true);
   page.append('strong', 'underworld-title', 'underworld-status');
   page.append('small', 'underworld-detail', 'underworld-status');
   page.text('underworld-title', title);

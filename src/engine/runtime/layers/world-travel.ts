@@ -64,7 +64,8 @@ export class WorldTravel {
 
   constructor(private readonly parts: WorldTravelParts) {
     const { page } = parts.host;
-    page.append('aside', 'underworld-status');
+    page.append('aside', 'underworld-status', 'orders');
+    page.className('underworld-status', 'panel', true);
     page.append('button', 'underworld-action')?.setAttribute('type', 'button');
     for (const id of ['underworld-status', 'underworld-action'] as const) page.show(id, false);
   }

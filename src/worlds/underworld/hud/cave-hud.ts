@@ -67,6 +67,8 @@ export class CaveHud {
     };
     const hint = status.isFlying ? undefined : working.hint();
     this.write(hint?.[0] ?? statusTitle(status), hint?.[1] ?? statusDetail(status));
+    // A small screen has room for one hint: the way out comes before the mission's.
+    this.page.className(STATUS, 'way-out', status.remaining === 0);
     this.page.show(ACTION, extraction.canExtract());
     ctx.hud({ remaining: status.remaining, enemies: life.livingCreatures() });
   }

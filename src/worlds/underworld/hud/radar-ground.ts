@@ -7,10 +7,11 @@ const SEA = [45, 102, 118] as const;
 const LAVA = [200, 73, 26] as const;
 /** At height 0; one step lighter for each metre. */
 const ROCK = [53, 68, 73] as const;
-/** Above the floor's own swells the rock darkens again, m and steps a metre: the ring of cliffs would be a white glare. */
-const CLIFF = { from: 20, darkening: 0.36 };
+/** Above the floor's own swells (m) the rock darkens again, by steps a metre: the cliffs would be paler than the way. */
+const CLIFF = { from: 12, darkening: 2, darkest: -34 };
 
-const lightening = (height: number) => Math.min(height, CLIFF.from - CLIFF.darkening * (height - CLIFF.from));
+const lightening = (height: number) =>
+  Math.min(height, Math.max(CLIFF.darkest, CLIFF.from - CLIFF.darkening * (height - CLIFF.from)));
 
 /** The minimap's background, a pixel for each node of the floor. Only what has changed is painted again. */
 export class RadarGround {
