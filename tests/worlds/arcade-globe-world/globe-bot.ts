@@ -1,9 +1,10 @@
 import { Vector3 } from 'three';
+import { FIXED_STEP } from '../../../src/engine/runtime/frame/frame-state';
 import { clamp } from '../../../src/math/scalars';
 import type { PointXZ } from '../../../src/math/vectors';
 import { distance } from '../../engine/played/driver';
 import { findRoute } from '../../engine/played/route';
-import { type GlobeGame, STEP } from './globe-game';
+import type { GlobeGame } from './globe-game';
 
 const LOOKS_AHEAD = 9; // m
 const FASTEST = 12; // m/s
@@ -41,7 +42,7 @@ export class GlobeBot {
     while (route.length > 1 && distance(route[0]!, place) < LOOKS_AHEAD) route.shift();
     const { up, forward, right } = world.globe.tank.frame();
     if (new Vector3(0, 1, 0).applyQuaternion(player.t.g.quaternion).dot(up) < 0.4) keys.recover();
-    this.stuck += STEP;
+    this.stuck += FIXED_STEP;
     if (this.stuck < PATIENCE ? player.pos.distanceTo(this.lastMoved) > 2 : this.stuck > PATIENCE + BACKING) {
       if (this.stuck >= PATIENCE) {
         keys.crawl(true);

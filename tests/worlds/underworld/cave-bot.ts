@@ -80,6 +80,20 @@ export class CaveBot {
     }
   }
 
+  /** From the repair ring out through the plug, and down the spiral to the cavern. */
+  *leaveWorking(): Script {
+    const { working, expanse } = this.world;
+    const { gatePosition, out, room } = working;
+    const passage = [12, -14].map((along) => gatePosition.clone().addScaledVector(out, along));
+    const spiral = expanse.route.slice(0, room.id + 1).reverse();
+    for (const point of [...passage, ...spiral, { x: 0, z: -145 }]) {
+      while (distance(point, this.game.player.pos) > 6) {
+        if (!this.fightBack()) this.steer(point, 4.5);
+        yield;
+      }
+    }
+  }
+
   private *destroy(mark: Vector3, isGone: () => boolean): Script {
     for (let step = 0; !isGone(); step++) {
       // Another side of it whenever twenty seconds have brought nothing.

@@ -1,18 +1,16 @@
-import { Vector3 } from 'three';
 import type { GameEntity } from '../../../../src/engine/contracts/game-entity';
+import { FIXED_STEP } from '../../../../src/engine/runtime/frame/frame-state';
 import { GlobeEnemyTank } from '../../../../src/worlds/arcade-globe-world/actors/globe-enemy-tank';
 import { GlobeBot } from '../globe-bot';
-import { type GlobeGame, STEP } from '../globe-game';
+import type { GlobeGame } from '../globe-game';
+import { shootOnGlobe } from './globe-gunner';
 
 /** Seconds between two decisions, and between two looks at the map. */
 const REACTION = 0.25;
 const REROUTE = 12;
-/** Less charge throws a round higher: over a hill, a house or the horizon. */
-const CHARGES = [1, 0.5, 0.25];
 /** Seconds without a kill after which he drives up to his mark, whatever he could hit from here. */
 const PATIENCE = 15;
 const STAND_OFF = 35; // m
-const TRIAL = { step: 0.1, steps: 80 };
 
 /** Fights the waves with a player's means: he looks along the arc before he fires, and drives after who hides. */
 export class GlobeFighter {
@@ -25,7 +23,7 @@ export class GlobeFighter {
 
   /** Before every step. */
   update(): void {
-    this.time += STEP;
+    this.time += FIXED_STEP;
     if (this.time >= this.decided + REACTION) this.decide();
     if (this.way) this.way.bot.drive();
     else this.globe.game.publicGame.move(0, 0);
@@ -55,23 +53,9 @@ export class GlobeFighter {
     }
   }
 
-  /** True when the mark can be hit from here, loaded or not. */
-  private shoot(mark: GlobeEnemyTank): boolean {
-    const { game, world } = this.globe;
-    const { player, publicGame: keys } = game;
-    for (const ammo of ['ap', 'lob'] as const) {
-      keys.ammo(ammo);
-      for (const charge of CHARGES) {
-        keys.power(charge);
-        const flight = mark.pos.distanceTo(player.pos) / world.launch().round.velocity;
-        const point = world.surface.upAt(mark.pos).multiplyScalar(1.6).add(mark.pos);
-        point.addScaledVector(mark.direction, mark.sp * flight);
-        if (!world.globe.gunnery.solver.aimAt(point) || !this.reaches(point)) continue;
-        keys.fire(false);
-        return true;
-      }
-    }
-    return false;
+  private shoot({ pos, direction, sp }: GlobeEnemyTank): boolean {
+    const at = this.globe.world.surface.upAt(pos).multiplyScalar(1.6).add(pos);
+    return shootOnGlobe(this.globe, { at, velocity: direction.clone().multiplyScalar(sp) });
   }
 
   private shell({ pos }: GlobeEnemyTank): void {
@@ -82,19 +66,5 @@ export class GlobeFighter {
     const { origin, direction, round } = world.launch();
     const hasRoom = !world.combatRuntime.contact(origin, direction.setLength(round.radius).add(origin));
     if (hasRoom) game.publicGame.fire(false);
-  }
-
-  private reaches(point: Vector3): boolean {
-    const { world, game } = this.globe;
-    const { origin: place, velocity, round } = world.launch();
-    const from = new Vector3();
-    for (let step = 0; step < TRIAL.steps; step++) {
-      from.copy(place);
-      world.physics.advance(place, velocity, TRIAL.step);
-      const met = world.combatRuntime.contact(from, place, { ignoreEntity: game.player });
-      if (met) return point.distanceTo(met.point) < 0.5 * round.radius;
-      if (place.distanceTo(point) < 5) return true;
-    }
-    return false;
   }
 }
