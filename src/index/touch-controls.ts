@@ -12,7 +12,8 @@ const AIM_TIP_MS = 6500;
 const QUICK_BUTTONS = [
   '#planet-atlas-toggle',
   '#planet-atlas-panel button',
-  '#arcade-globe-panel button',
+  // The panel scrolls: a finger that only wants to move it must not leave the globe, or use up an operation.
+  '#arcade-globe-panel button:not(#arcade-globe-panel-exit, #arcade-globe-activities *)',
   '#arcade-globe-panel summary',
   '#arcade-globe-atlas-panel button',
   '#touch-crawl',

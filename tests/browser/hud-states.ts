@@ -140,7 +140,6 @@ const states: Record<string, (page: PageHost) => void> = {
   },
   replay(page) {
     page.className('hud', 'on', false);
-    page.show('touch-controls', false);
     page.bodyClass('replaying', true);
     page.show('replay-panel', true);
   },
