@@ -31,6 +31,8 @@ export async function playAtRandom(whole: WholeGame, seconds: number, seed: numb
     if (random() < 0.4) key(anyOf(KEYS), random() < 0.4);
     if (random() < 0.02) host.page.press(anyOf(host.page.buttons.filter((id) => !LEAVING_BUTTONS.includes(id))));
     if (random() < 0.05) host.events.dispatchEvent(Object.assign(new Event('wheel'), { deltaY: random() - 0.5 }));
+    // A replay holds the game until it is closed.
+    if (random() < 0.05) controls.closeReplay();
     if (random() < 0.2) controls.aim(400 * random() - 200, 120 * random() - 60);
     if (player.reload > 0) return;
     controls.ammo(ammoCycle[shots % ammoCycle.length]!);
