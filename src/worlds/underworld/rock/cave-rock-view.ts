@@ -9,6 +9,7 @@ import {
   type Scene,
   Vector3,
 } from 'three';
+import { sendRange } from '../../../models/kit/send-first';
 import { type CaveSurface, DENT_MARGIN } from './cave-surface';
 import { type GlowSources, rockMaterial } from './rock-material';
 import { addTriangles, type RockVertices, writeVertices } from './sheet-geometry';
@@ -116,10 +117,7 @@ function refresh({ vertices, dentable, sources }: RockBatch): void {
     if (source.revision === source.surface.renderRevision) continue;
     source.revision = source.surface.renderRevision;
     writeVertices(source.surface, source.offset, vertices);
-    for (const attribute of dentable) {
-      attribute.addUpdateRange(3 * source.offset, 3 * source.count);
-      attribute.needsUpdate = true;
-    }
+    for (const attribute of dentable) sendRange(attribute, source.offset, source.count);
   }
 }
 

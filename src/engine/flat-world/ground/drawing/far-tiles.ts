@@ -1,5 +1,6 @@
 import { type BufferAttribute, type BufferGeometry, type Material, Mesh } from 'three';
 import { mergeGeometries } from 'three/addons/utils/BufferGeometryUtils.js';
+import { sendRange } from '../../../../models/kit/send-first';
 import { ShownBlocks } from './shown-blocks';
 
 /**
@@ -32,10 +33,9 @@ export class FarTiles {
   replace(tile: number, cut: BufferGeometry): void {
     for (const [name, { array, itemSize }] of Object.entries(cut.attributes)) {
       const all = this.mesh.geometry.getAttribute(name) as BufferAttribute;
-      const at = itemSize * this.blocks.starts[tile]!;
-      all.array.set(array, at);
-      all.addUpdateRange(at, array.length);
-      all.needsUpdate = true;
+      const first = this.blocks.starts[tile]!;
+      all.array.set(array, first * itemSize);
+      sendRange(all, first, array.length / itemSize);
     }
   }
 }
