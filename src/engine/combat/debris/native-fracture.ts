@@ -47,22 +47,13 @@ export function fractureMeshNative(
   { maxPieces = 18, split = true, ...choice }: NativeFractureOptions = {},
 ): NativeFracture {
   const most = Math.max(1, Math.floor(maxPieces));
-  const { pieces: whole, materials, count, layout } = readModel(model, choice);
+  const { pieces: whole, materials, count } = readModel(model, choice);
   const [only] = whole;
   const pieces = split && whole.length === 1 && only ? bisectTriangles(only, Math.min(MOST_CUTS, most)) : whole;
   const groups = pieces.length > most ? groupNeighbours(pieces, most) : pieces.map((piece) => [piece]);
   const looks = sameLooks(materials);
   const name = model.name || 'cell-tissue';
-  const sizeOf = (soups: readonly TriangleSoup[]) =>
-    3 * layout.stride * soups.reduce((sum, soup) => sum + soup.count, 0);
-  // One buffer for all parts: while the collector is at work, every new buffer makes it take a turn of up to 10 ms.
-  const room = new Float32Array(sizeOf(pieces));
-  let used = 0;
-  const parts = groups.map((group, index) => {
-    const share = room.subarray(used, used + sizeOf(group));
-    used += share.length;
-    return buildPart(group, share, materials, looks, split, `${name}-native-${index}`);
-  });
+  const parts = groups.map((group, index) => buildPart(group, materials, looks, split, `${name}-native-${index}`));
   return { parts, sourceTriangles: count, native: true };
 }
 
@@ -115,7 +106,6 @@ function runsOf(soups: readonly TriangleSoup[]): Run[] {
  */
 function buildPart(
   soups: readonly TriangleSoup[],
-  room: Float32Array,
   sources: readonly MaterialSource[],
   looks: readonly number[],
   isSplit: boolean,
@@ -127,7 +117,7 @@ function buildPart(
   const groupOf = ({ material }: Run): number => (isSplit ? looks[material]! : material);
   const runs = runsOf(soups).sort((a, b) => groupOf(a) - groupOf(b));
   const used = [...new Set(runs.map(({ material }) => looks[material]!))];
-  const geometry = runsToGeometry(runs, center, room);
+  const geometry = runsToGeometry(runs, center);
   let corners = 0;
   let cutFaces = 0;
   runs.forEach((run, index) => {
@@ -151,12 +141,12 @@ function buildPart(
   return { root: mesh, mesh, center, geometry, materials, sourceTriangles: corners / 3 - cutFaces, cutFaces };
 }
 
-function runsToGeometry(runs: readonly Run[], centre: Vector3, room: Float32Array): BufferGeometry {
+function runsToGeometry(runs: readonly Run[], centre: Vector3): BufferGeometry {
   const geometry = new BufferGeometry();
   const { parts, stride } = runs[0]!.soup.layout;
   const triangles = runs.reduce((sum, { count }) => sum + count, 0);
   for (const { name, size, at } of parts) {
-    const values = room.subarray(3 * triangles * at, 3 * triangles * (at + size));
+    const values = new Float32Array(3 * triangles * size);
     const shift = new Float64Array(size);
     if (name === 'position') centre.toArray(shift);
     let to = 0;
