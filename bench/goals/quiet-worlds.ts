@@ -10,6 +10,7 @@ async function freeRange(map: string, enter?: (game: FlatGame) => Promise<unknow
   await enter?.(game);
   const { error } = game.layers.state();
   if (error) throw new Error(`A world did not load: ${error}`);
+  // In a record: `await` would ask the game itself for a part named `then`.
   return { game };
 }
 

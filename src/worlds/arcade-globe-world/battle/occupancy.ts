@@ -26,6 +26,7 @@ const middle = new Vector3();
 const inWorld = new Vec3();
 const inBody = new Vec3();
 const hull = emptyBox();
+const presentHull = emptyBox();
 
 /** Whether there is room for a tank. The player's own never stands in the way. */
 export class Occupancy {
@@ -44,12 +45,13 @@ export class Occupancy {
     const half = own?.shapes.find(isBox)?.halfExtents ?? USUAL_HALF;
     const reach = half.length();
     orientedBox(centre, half, attitude, hull);
+    if (own) orientedBox(own.position, half, own.quaternion, presentHull);
     for (const body of own ? this.bodiesRound(own, centre, reach) : this.bodiesWithin(centre, reach)) {
       if (body === own || body === physics.tank || !body.collisionResponse) continue;
       if (!Number.isFinite(body.boundingRadius) || !areCloserThan(centre, body.position, body.boundingRadius + reach))
         continue;
       if (physics.isTerrainBody(body) || physics.pointActors?.has(body)) continue;
-      if (overlapsHull(body, centre, reach)) return false;
+      if (barsHull(body, centre, reach, own)) return false;
     }
     return true;
   };
@@ -75,14 +77,17 @@ export class Occupancy {
 const isBox = (shape: Shape): shape is Box => shape instanceof Box;
 
 /** A house has hundreds of shapes: their balls rule out nearly all of them. */
-function overlapsHull(body: Body, centre: Vector3, reach: number): boolean {
+function barsHull(body: Body, centre: Vector3, reach: number, own?: Body): boolean {
   body.pointToLocalFrame(copyPoint(centre, inWorld), inBody);
   for (let index = 0; index < body.shapes.length; index++) {
     const { collisionResponse, boundingSphereRadius } = body.shapes[index]!;
     const offset = body.shapeOffsets[index]!;
     if (!collisionResponse || inBody.distanceSquared(offset) > (reach + boundingSphereRadius) ** 2) continue;
     const ball = body.pointToWorldFrame(offset, inWorld);
-    if (sphereTouchesBox(hull, ball, boundingSphereRadius) && shapeOverlapsBox(hull, body, index)) return true;
+    if (!sphereTouchesBox(hull, ball, boundingSphereRadius) || !shapeOverlapsBox(hull, body, index)) continue;
+    // A hatch or a wreck may have moved into a tank that stood still. It may drive out, or it would stand for good.
+    const isLeaving = own && centre.distanceToSquared(ball) >= own.position.distanceSquared(ball);
+    if (!isLeaving || !shapeOverlapsBox(presentHull, body, index)) return true;
   }
   return false;
 }

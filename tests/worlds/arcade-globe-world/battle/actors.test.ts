@@ -68,6 +68,17 @@ test('it drives round a wall', () => {
   physics.remove(wall);
 });
 
+test('it drives out of something that has moved into it', () => {
+  const { physics } = range.world;
+  const tank = range.enemy(120, -35);
+  const post = physics.compound(range.at(120, -37, 1), new Quaternion());
+  physics.block(post, new Vec3(1, 3, 1), new Vec3());
+  lure(tank, 120, 0);
+  range.pass(20, () => tank.pos.distanceTo(tank.lkp) < 8);
+  expect(tank.pos.distanceTo(tank.lkp)).toBeLessThan(8);
+  physics.remove(post);
+});
+
 test('it keeps out of deep water, and its tracks stay on a hill and in a fresh crater', () => {
   const { surface } = range.world;
   const [wader, climber] = [range.enemy(-60, 0), range.enemy(-40, -130)];
