@@ -24,10 +24,13 @@ float arid = ( 1.0 - green ) * ( 1.0 - snow ) * untouched;
 float afar = smoothstep( 220.0, 700.0, away );
 float hull = hullShade( place );
 
-// From orbit the turf's patches would be blots: there it is green by its height, with woods of a sharp outline.
+// From orbit the turf's patches would be blots: there it is green by its height, with thickets and beaches of a sharp outline.
 vec3 upland = mix( vec3( 0.15, 0.32, 0.09 ), vec3( 0.3, 0.43, 0.13 ), smoothstep( 2.0, 42.0, place.y + 8.0 * ridge ) );
-upland *= mix( vec3( 1.0 ), vec3( 0.62, 0.78, 0.8 ), smoothstep( 0.03, 0.06, broad.a + 0.3 * patchy.b - 0.15 * ridge ) );
-diffuseColor.rgb = mix( diffuseColor.rgb, upland, 0.75 * afar * untouched * ( 1.0 - snow ) * smoothstep( -0.1, 0.08, ( land.g - max( land.r, land.b ) ) / max( land.g, 0.01 ) ) );
+vec4 shrub = texture2D( groundCrags, place.xz / 52.0 );
+float thicket = smoothstep( 0.02, 0.045, broad.a + 0.2 * patchy.b + 0.06 * shrub.b - 0.1 * ridge - 0.04 );
+upland *= mix( vec3( 1.05 ), vec3( 0.4, 0.6, 0.62 ) * ( 0.62 + 0.6 * shrub.a + 0.3 * shrub.b ), thicket );
+upland = mix( vec3( 0.62, 0.54, 0.32 ), upland, smoothstep( 1.2, 2.0, place.y + 2.0 * patchy.a ) );
+diffuseColor.rgb = mix( diffuseColor.rgb, upland, 0.85 * afar * untouched * ( 1.0 - snow ) * smoothstep( -0.1, 0.08, ( land.g - max( land.r, land.b ) ) / max( land.g, 0.01 ) ) );
 float clover = smoothstep( 0.02, 0.05, patchy.b + 0.35 * fine.a + 0.12 * grain - 0.05 );
 diffuseColor.rgb *= mix( vec3( 1.0 ), mix( vec3( 1.06, 1.03, 0.96 ), vec3( 0.78, 0.9, 0.82 ), clover ), turf * ( 1.0 - afar ) );
 
@@ -73,7 +76,7 @@ float globeGrain = grainSides.x * texture2D( groundGrain, 0.12 * vGrainPlace.yz 
 diffuseColor.rgb *= mix( vec3( 1.0, 0.92, 0.95 ), vec3( 1.12, 1.06, 1.06 ), snow );
 // A sun that stands high flattens hills: their slopes are lit as if they were steeper, and their hollows darker.
 diffuseColor.rgb *= 1.0 + min( 0.26 * ridge, 0.06 ) * ( 1.0 - 0.7 * afar ) * ( 1.0 - near ) * ( 1.0 - 0.6 * snow ) * ( 1.0 - torn );
-lit = mix( lit, rounded + tilt, 0.7 * afar );
+lit = mix( lit, rounded + tilt, 0.4 * afar );
 float relief = 1.7 + 0.6 * afar;
 normal = normalize( mat3( viewMatrix ) * ( axes * ( lit * vec3( relief, 1.0, relief ) ) ) );
 

@@ -25,7 +25,7 @@ export class LandSoil {
     const { paints, covers, forms } = this.land;
     const at = 4 * (Math.round((z + halfZ) / cell) * (segments + 1) + Math.round((x + half) / cell));
     const [red, green, blue] = [paints[at]! ** 2, paints[at + 1]! ** 2, paints[at + 2]! ** 2];
-    this.snow = smoothBetween(0, 0.9, covers[at]! / 255);
+    this.snow = smoothBetween(0.3, 0.6, covers[at]! / 255);
     this.green = smoothBetween(0.12, 0.3, (2 * green - red - blue) / Math.max(1, green)) * (1 - this.snow);
     this.rock = covers[at + 2]! / 255;
     this.level = Math.sqrt(Math.max(0, 1 - (forms[at]! / 127.5 - 1) ** 2 - (forms[at + 1]! / 127.5 - 1) ** 2));

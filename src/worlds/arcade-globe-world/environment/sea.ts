@@ -45,6 +45,12 @@ float waterOpen = smoothstep( 4.0, 17.0, - bedAt( waterSpot ) );
 vec4 waterEddy = texture2D( waterLacework, 0.5 * waterUp.yz + 0.2 * waterUp.x );
 float waterCurrent = texture2D( waterLacework, 0.6 * waterUp.xz + 0.35 * waterUp.y + 0.25 * waterEddy.ba ).a;
 diffuseColor.rgb *= mix( vec3( 0.82 ), mix( vec3( 0.3, 0.3, 0.5 ), vec3( 0.7, 0.8, 0.82 ), waterCurrent ), waterOpen );
+// From orbit the shelf is turquoise, and surf rolls in over it.
+float waterAfar = smoothstep( 250.0, 700.0, distance( cameraPosition, waterWorld ) );
+float waterShelf = - bedAt( waterSpot ) + 5.0 * ( waterCurrent - 0.5 );
+float waterSurf = smoothstep( 0.75, 1.0, sin( 1.7 * waterShelf + 0.8 * waterTime ) ) * smoothstep( 0.42, 0.6, texture2D( waterLacework, waterSpot / 140.0 ).b );
+vec3 waterLagoon = mix( vec3( 0.05, 0.4, 0.42 ), vec3( 0.5, 0.7, 0.7 ), 0.6 * waterSurf );
+diffuseColor.rgb = mix( diffuseColor.rgb, waterLagoon, 0.75 * waterAfar * ( 1.0 - smoothstep( 1.0, 9.0, waterShelf ) ) );
 // A ray under the surface would come out into the sky again: near the planet's edge, and through the ditch round the map.
 float waterGrazing = 1.0 - smoothstep( 0.3, 0.6, dot( waterUp, normalize( cameraPosition - waterWorld ) ) );
 vec2 waterOutward = abs( waterSpot * waterBedFrame.xy );

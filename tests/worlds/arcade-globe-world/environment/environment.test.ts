@@ -172,7 +172,7 @@ test('undergrowth stands on the ground, yields to tracks and craters, and grows 
   expect(feetNear(60, 100, 20)).toEqual(grown);
 
   surface.crater(chart.direction(60, 100), 26, 3);
-  look(60, 60);
+  for (let frame = 0; frame < 12; frame++) look(60, 60);
   expect(feetNear(60, 100, 18)).toEqual([]);
 });
 

@@ -60,6 +60,7 @@ void main() {
     seen = modelViewMatrix * vec4( middle, 1.0 );
     seen.xy += puff.w * position.xy;
     seen.xyz *= 0.93;
+    vShown *= 0.2 + 0.8 * smoothstep( 0.0, 0.6, vDay );
   }
   vSpot = position.xy;
   vRole = role;
@@ -84,9 +85,9 @@ void main() {
   vec4 billow = texture2D( mottle, vGrain ) - 0.5;
   float rim = length( vSpot ) * ( 1.15 + 0.8 * billow.b );
   vec3 ball = vec3( vSpot + 0.5 * billow.xy, sqrt( max( 0.0, 1.0 - dot( vSpot, vSpot ) ) ) );
-  float light = 0.14 + 0.55 * vRole.x + 0.26 * dot( ball, vSun ) + 0.1 * dot( ball, vUp );
-  vec3 colour = mix( vec3( 0.68, 0.77, 0.9 ), vec3( 1.0, 0.99, 0.96 ), smoothstep( 0.05, 0.8, light ) );
-  colour *= mix( mix( vec3( 0.22, 0.3, 0.47 ), vec3( 0.9, 0.79, 0.8 ), smoothstep( 0.0, 0.55, vDay ) ), vec3( 1.0 ), smoothstep( 0.45, 0.8, vDay ) );
+  float light = 0.06 + 0.55 * vRole.x + 0.32 * dot( ball, vSun ) + 0.1 * dot( ball, vUp );
+  vec3 colour = mix( vec3( 0.64, 0.74, 0.9 ), vec3( 1.0, 0.99, 0.96 ), smoothstep( 0.05, 0.8, light ) );
+  colour *= mix( mix( vec3( 0.36, 0.5, 0.76 ), vec3( 0.9, 0.83, 0.87 ), smoothstep( 0.0, 0.55, vDay ) ), vec3( 1.0 ), smoothstep( 0.45, 0.8, vDay ) );
   vec4 cloud = vec4( colour, ( 0.7 + 0.6 * min( vRole.x, 0.5 ) ) * ( 1.0 - smoothstep( 0.3 + 0.4 * vRole.x, 0.95, rim ) ) );
   vec4 shadow = vec4( 0.03, 0.1, 0.22, 0.13 * ( 1.0 - smoothstep( 0.45, 0.95, rim ) ) );
   gl_FragColor = mix( cloud, shadow, vRole.y );

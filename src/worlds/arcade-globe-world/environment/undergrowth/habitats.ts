@@ -30,7 +30,7 @@ export interface Species {
 
 const HEDGE: Species = { form: 'bush', colours: [0x487f44, 0x5a8f48], size: [1.2, 1.7], tall: 0.85 };
 
-/** Each with the share of the candidates that it takes at a place. Nothing is taller than a tank's tracks and deck. */
+/** Each with the share of the candidates that it takes at a place. Nothing is tall enough to hide a tank. */
 const WILD: readonly (Species & { share(at: Habitat): number })[] = [
   {
     form: 'stalks',
@@ -44,21 +44,21 @@ const WILD: readonly (Species & { share(at: Habitat): number })[] = [
     colours: [0x3f7d3a, 0x5a9440, 0x74a040, 0x37704a],
     size: [0.6, 1.6],
     tall: 0.9,
-    share: (at) => at.green * (0.012 + 0.3 * patch(at.thicket, 0.68)),
+    share: (at) => at.green ** 2 * (0.02 + 0.36 * patch(at.thicket, 0.64)),
   },
   {
     form: 'flowers',
     colours: [0xf6f0dc, 0xf4c430, 0xe0553c, 0xf6f0dc, 0x8f8fe0],
     size: [0.8, 1.25],
     tall: 1,
-    share: (at) => at.green * (0.01 + 0.6 * patch(at.drift, 0.66)),
+    share: (at) => at.green ** 2 * (0.015 + 0.65 * patch(at.drift, 0.63)),
   },
   {
     form: 'blades',
     colours: [0x6a9c3e, 0x86ac48],
     size: [0.6, 1],
     tall: 0.95,
-    share: (at) => at.green * (0.03 + 0.2 * patch(at.thicket, 0.52)),
+    share: (at) => at.green * (0.05 + 0.25 * patch(at.thicket, 0.52)),
   },
   {
     form: 'stones',
@@ -93,7 +93,7 @@ const WILD: readonly (Species & { share(at: Habitat): number })[] = [
     colours: [0x74a070, 0x88ac78],
     size: [1, 1.6],
     tall: 1,
-    share: (at) => arid(at) * (at.snow > 0.02 ? 0 : 0.006 + 0.04 * patch(at.thicket, 0.5)),
+    share: (at) => arid(at) ** 6 * (0.006 + 0.04 * patch(at.thicket, 0.5)),
   },
   {
     form: 'stones',

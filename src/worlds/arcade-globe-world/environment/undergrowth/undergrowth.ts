@@ -18,7 +18,7 @@ import { UP } from '../../../../math/axes';
 import { lcgRandom, type RandomStream } from '../../../../math/random-streams';
 import { lerp } from '../../../../math/scalars';
 import { patchShader } from '../../../../models/kit/patch-shader';
-import { sendFirst } from '../../../../models/kit/send-first';
+import { sendFirst, sendRange } from '../../../../models/kit/send-first';
 import type { Fields } from '../fields';
 import type { GlobeLand } from '../globe-land';
 import type { LandSoil } from '../land-soil';
@@ -44,6 +44,8 @@ interface Piece {
   readonly matrix: Matrix4;
   readonly colour: Color;
   isCrushed: boolean;
+  /** Its instance in the mesh of its form, while it has one. */
+  slot: number | undefined;
 }
 
 interface Plot {
@@ -57,6 +59,8 @@ const PLOT = 12;
 const CANDIDATES = 5;
 /** From its middle, by quality level; m. */
 const REACH = [54, 84, 108] as const;
+/** What comes near in a second's drive is grown over several frames. */
+const PLOTS_IN_A_FRAME = 4;
 /** Pieces of one form that are drawn at most. */
 const CAPACITY = 2400;
 /** Nothing grows deeper in the water than this, m; or where less of the ground's normal points up. */
@@ -115,15 +119,17 @@ export class Undergrowth {
     const { chart, grid } = this.parts;
     const reach = REACH[quality];
     const [column, row] = [Math.round(x / PLOT), Math.round(z / PLOT)];
-    if (column !== this.column || row !== this.row || reach !== this.reach.value.w) this.isStale = true;
+    const moved = Math.max(Math.abs(column - this.column), Math.abs(row - this.row));
+    // A jump, a new reach and a shell's speed leave no time to grow the edge bit by bit.
+    const isHurried = !(moved <= 1) || reach !== this.reach.value.w || (this.isStale && moved > 0);
+    if (isHurried || moved > 0) this.isStale = true;
     chart.point(x, z, grid.terrainHeight(x, z), foot);
     this.reach.value.set(foot.x, foot.y, foot.z, reach);
     if (!this.isStale) return;
-    this.isStale = false;
     this.column = column;
     this.row = row;
-    this.keepWithin(reach / PLOT + 0.5);
-    this.fillMeshes();
+    this.isStale = !this.keepWithin(reach / PLOT + 0.5, isHurried ? Number.POSITIVE_INFINITY : PLOTS_IN_A_FRAME);
+    if (!this.isStale) this.fillMeshes();
   }
 
   /** A track has passed there. What it crushed gets up again once nobody sees it. */
@@ -134,7 +140,11 @@ export class Undergrowth {
         for (const piece of this.plots.get(keyOf(column, row))?.pieces ?? []) {
           if (piece.isCrushed || (piece.x - x) ** 2 + (piece.z - z) ** 2 > within * within) continue;
           piece.matrix.scale(to);
-          piece.isCrushed = this.isStale = true;
+          piece.isCrushed = true;
+          if (piece.slot === undefined) continue;
+          const mesh = this.meshes.get(piece.form)!;
+          mesh.setMatrixAt(piece.slot, piece.matrix);
+          sendRange(mesh.instanceMatrix, piece.slot, 1);
         }
       }
     }
@@ -155,28 +165,32 @@ export class Undergrowth {
     for (const mesh of this.meshes.values()) for (const owned of [mesh, mesh.geometry, mesh.material]) owned.dispose();
   }
 
-  /** `reach` in plots. */
-  private keepWithin(reach: number): void {
+  /** `reach` in plots. Grows no more than `most` of them, and tells whether that was all. */
+  private keepWithin(reach: number, most: number): boolean {
     const { plots } = this;
+    let grown = 0;
     const isNear = (column: number, row: number): boolean =>
       (column + 0.5 - this.column) ** 2 + (row + 0.5 - this.row) ** 2 < reach * reach;
     for (const [key, { column, row }] of plots) if (!isNear(column, row)) plots.delete(key);
     for (let row = Math.floor(this.row - reach); row < this.row + reach; row++) {
       for (let column = Math.floor(this.column - reach); column < this.column + reach; column++) {
-        if (isNear(column, row) && !plots.has(keyOf(column, row)))
-          plots.set(keyOf(column, row), this.grow(column, row));
+        if (!isNear(column, row) || plots.has(keyOf(column, row))) continue;
+        if (grown++ === most) return false;
+        plots.set(keyOf(column, row), this.grow(column, row));
       }
     }
+    return true;
   }
 
   private fillMeshes(): void {
     for (const mesh of this.meshes.values()) mesh.count = 0;
     for (const { pieces } of this.plots.values()) {
-      for (const { form, matrix, colour } of pieces) {
-        const mesh = this.meshes.get(form)!;
-        if (mesh.count === CAPACITY) continue;
-        mesh.setMatrixAt(mesh.count, matrix);
-        mesh.setColorAt(mesh.count++, colour);
+      for (const piece of pieces) {
+        const mesh = this.meshes.get(piece.form)!;
+        piece.slot = mesh.count < CAPACITY ? mesh.count++ : undefined;
+        if (piece.slot === undefined) continue;
+        mesh.setMatrixAt(piece.slot, piece.matrix);
+        mesh.setColorAt(piece.slot, piece.colour);
       }
     }
     for (const mesh of this.meshes.values()) {
@@ -234,7 +248,7 @@ export class Undergrowth {
     const pick = form === 'flowers' ? 2 * variety : random();
     const colour = new Color(colours[Math.floor(pick * colours.length) % colours.length]);
     colour.multiplyScalar(0.85 + 0.3 * random());
-    return { form, x, z, matrix: new Matrix4().compose(foot, tilt, size), colour, isCrushed: false };
+    return { form, x, z, matrix: new Matrix4().compose(foot, tilt, size), colour, isCrushed: false, slot: undefined };
   }
 
   private createMaterial(): MeshLambertMaterial {
