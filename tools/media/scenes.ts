@@ -112,13 +112,26 @@ export const CAVE_FILMS: Record<string, Film> = {
 /** Files of `docs/`, for the README. */
 export const WORLD_STILLS: Record<string, Still> = {
   'flat-map.webp': { query: WIDE, setUp: (take) => take.wait(2) },
-  'globe.webp': { query: GLOBE, setUp: (take) => take.wait(6) },
+  'globe.webp': {
+    query: GLOBE,
+    async setUp(take) {
+      await take.wait(1);
+      // Over the fields towards the sun, from high enough to see the land curve.
+      const inVillage = (...place: Triple) => take.run<Triple>(`__tank.globePoint("source-village-4", ${place})`);
+      await take.call('globeInspect', await inVillage(30, 0, 26), await inVillage(-30, 55, 0));
+      await take.wait(0.5);
+    },
+  },
   'globe-from-orbit.webp': {
     query: GLOBE,
     async setUp(take) {
       await take.run('dispatchEvent(new KeyboardEvent("keydown", { code: "KeyM" })), 0');
       await take.wait(1);
-      await take.run('KorvantGame.aim(0, 170)');
+      const panel = 'arcade-globe-atlas-panel';
+      for (let nearer = 0; nearer < 2; nearer++) await take.run(`document.getElementById("${panel}-in").click()`);
+      // Without its panel the atlas puts the planet in the middle.
+      await take.run(`void document.getElementById("${panel}").style.setProperty("display", "none")`);
+      await take.run('KorvantGame.aim(-60, 165)');
       await take.wait(1);
     },
   },

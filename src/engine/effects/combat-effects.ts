@@ -62,7 +62,7 @@ const IMPACT_SCALE: Readonly<Record<string, number>> = {
   he: 8,
   lob: 7,
 };
-/** A ring only marks a place, often on water: it throws up no soil. */
+/** A ring only marks a place, often on water: it throws up no soil and leaves no smoke. */
 const IMPACT_PUFFS: Readonly<Record<string, number>> = { buck: 2, ring: 0 };
 const USUAL_PUFFS = 7;
 const USUAL_SCALE = 4.5;
@@ -210,7 +210,7 @@ export class CombatEffects implements ShotEffects {
       }
       this.bursts[kept++] = burst;
       poseBurst(burst);
-      if (burst.age >= SMOKING_TIME) continue;
+      if (burst.age >= SMOKING_TIME || IMPACT_PUFFS[burst.id] === 0) continue;
       burst.emit -= dt;
       if (burst.emit > 0) continue;
       burst.emit = 0.09;

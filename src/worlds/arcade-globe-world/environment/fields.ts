@@ -25,10 +25,11 @@ const WHEAT: Crop = { ground: 0xb8a260, plant: 0xe2ca82, form: 'stalks' };
 const CROPS: readonly Crop[] = [
   WHEAT,
   WHEAT,
+  WHEAT,
   { ground: 0x9dac54, plant: 0xf0d444, form: 'flowers' },
   { ground: 0x5c8c4c, plant: 0x78ac5a, form: 'stalks' },
   { ground: 0x8a7054, plant: 0x7fb04a, form: 'blades' },
-  { ground: 0x7c7c88, plant: 0xa88cdc, form: 'flowers' },
+  { ground: 0x8c88a4, plant: 0xb496e4, form: 'flowers' },
 ];
 
 /** `fieldAt`: the crop's colour and how much of it covers a place; `across` is the way over its furrows, m. */

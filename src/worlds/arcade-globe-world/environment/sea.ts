@@ -1,4 +1,4 @@
-import { Mesh, MeshStandardMaterial, SphereGeometry, Vector3 } from 'three';
+import { BufferAttribute, BufferGeometry, Mesh, MeshStandardMaterial, Vector3 } from 'three';
 import type { MapSpace, WaterLook } from '../../../engine/library';
 import { copyPoint, type Point3, type Triple } from '../../../math/vectors';
 import { patchShader } from '../../../models/kit/patch-shader';
@@ -58,11 +58,21 @@ float waterBeyond = smoothstep( 0.44, 0.48, max( waterOutward.x, waterOutward.y 
 diffuseColor.a = mix( diffuseColor.a, 1.0, max( waterOpen * waterGrazing, waterBeyond ) );
 `;
 
+/** A high sun is mirrored close by, where its smooth glint would be a smear: there it breaks up into sparks. */
+const GLITTER_AND_RIM = /* glsl */ `
+float waterSpark = texture2D( waterLacework, waterPlace.xz / 4.1 + 1.5 * waterSlope - 0.04 * waterTime ).b;
+float waterClose = ( 1.0 - smoothstep( 60.0, 220.0, length( vViewPosition ) ) ) * ( 1.0 - waterFoam );
+outgoingLight += vec3( 1.0, 0.82, 0.48 ) * waterGlint * waterClose * ( 1.5 * smoothstep( 0.6, 0.68, waterSpark ) - 0.6 );
+outgoingLight = underRimAir( outgoingLight, waterUp, 1.6 );
+`;
+
+const SEGMENTS = { round: 256, down: 128 };
+
 const drainNormal = new Vector3();
 
 /** One sphere at sea level, of which the shader keeps what the surface calls water. */
 export class Sea {
-  readonly mesh: Mesh<SphereGeometry, MeshStandardMaterial>;
+  readonly mesh: Mesh<BufferGeometry, MeshStandardMaterial>;
   readonly drainUniforms = {
     globeDrainNormal: { value: new Vector3(0, 1, 0) },
     globeDrainCos: { value: 1 },
@@ -96,11 +106,11 @@ export class Sea {
       shader.fragmentShader = patchShader(
         shader.fragmentShader,
         { before: 'void main() {', put: RIM_AIR },
-        { before: '#include <opaque_fragment>', put: 'outgoingLight = underRimAir( outgoingLight, waterUp, 1.6 );' },
+        { before: '#include <opaque_fragment>', put: GLITTER_AND_RIM },
       );
     };
     material.customProgramCacheKey = () => `arcade-globe-water-domain-v2:${coverage.declarations}${space.key}`;
-    this.mesh = new Mesh(new SphereGeometry(surface.radius, 256, 128), material);
+    this.mesh = new Mesh(seaSphere(surface.radius), material);
     this.mesh.name = 'arcade-globe-radial-sea';
     this.mesh.position.copy(surface.center);
     // Its middle is the planet's: sorted by distance it would come before or after smoke by chance.
@@ -129,6 +139,31 @@ export class Sea {
     const { drain } = this;
     return isOpen(drain) && direction.dot(copyPoint(drain.normal, drainNormal).normalize()) > drain.cosEdge;
   }
+}
+
+/** Straight into typed arrays: the library's sphere of this size takes a fifth of the time in which the ground is built. */
+function seaSphere(radius: number): BufferGeometry {
+  const { round, down } = SEGMENTS;
+  const normals = new BufferAttribute(new Float32Array(3 * round * (down + 1)), 3);
+  const corners = new Uint16Array(6 * round * down);
+  for (let row = 0; row <= down; row++) {
+    const [ring, height] = [Math.sin((Math.PI * row) / down), Math.cos((Math.PI * row) / down)];
+    for (let column = 0; column < round; column++) {
+      const bearing = (2 * Math.PI * column) / round;
+      const here = row * round + column;
+      const next = row * round + ((column + 1) % round);
+      normals.setXYZ(here, ring * Math.sin(bearing), height, ring * Math.cos(bearing));
+      if (row < down) corners.set([here, here + round, next, next, here + round, next + round], 6 * here);
+    }
+  }
+  const positions = new BufferAttribute(
+    normals.array.map((value) => value * radius),
+    3,
+  );
+  return new BufferGeometry()
+    .setIndex(new BufferAttribute(corners, 1))
+    .setAttribute('position', positions)
+    .setAttribute('normal', normals);
 }
 
 function isOpen(drain: WaterDrain | undefined): drain is WaterDrain {
