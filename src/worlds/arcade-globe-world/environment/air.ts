@@ -13,10 +13,14 @@ const MEDIA: Record<Medium, { background: number; haze?: Haze }> = {
   space: { background: 0x07131e },
 };
 
+/** The haze lies low: from above this height the land right below is clear, m. */
+const HAZE_TOP = 30;
+
 /** A scene's background and haze. */
 export class Air {
   private readonly background = new Color();
   private readonly light: MatteLight = {};
+  private readonly haze: Haze = { colour: [0, 0, 0], strength: 0, start: 0, depth: 1 };
 
   constructor(scene: Scene) {
     scene.background = this.background;
@@ -24,8 +28,11 @@ export class Air {
     this.become('air');
   }
 
-  become(medium: Medium): void {
-    this.background.set(MEDIA[medium].background);
-    this.light.haze = MEDIA[medium].haze;
+  /** `height` is the eye's over the sea, m. */
+  become(medium: Medium, height = 0): void {
+    const { background, haze } = MEDIA[medium];
+    this.background.set(background);
+    this.light.haze = haze && Object.assign(this.haze, haze);
+    if (haze) this.haze.start += Math.max(0, height - HAZE_TOP);
   }
 }

@@ -123,7 +123,7 @@ export class GlobeEnvironment {
       sky.surround(sky.mesh, eye, skyFrame.update(focus, { frozen: atlas }), daylight.toSun);
     }
     this.sea.update();
-    this.air.become(medium);
+    this.air.become(medium, eye.distanceTo(this.surface.center) - this.surface.radius);
     this.atmosphere.visible = medium !== 'water';
     this.orbit.update(atlas, seconds);
     look.meadow.mesh.visible = this.lookFrom(eye);
