@@ -30,10 +30,10 @@ window.countFrames = (frames) => {
 
 /** Plays one frame inside one of the browser's own, and tells its time with the page's style, layout and paint, ms. */
 window.timeFrame = () =>
-  new Promise((resolve) => {
+  new Promise((resolve, reject) => {
     browserFrame(() => {
       const start = performance.now();
-      countFrames(1);
+      if (countFrames(1) === 0) reject(new Error('The game drew nothing in a timed frame'));
       // The first task after the browser has rendered.
       scheduler.postTask(() => resolve(performance.now() - start), { priority: 'user-blocking' });
     });

@@ -9,6 +9,7 @@ import { DrawnMovers } from './drawn-movers';
 import { DrawnTank } from './drawn-tank';
 import { type BatcherState, SceneBatcher } from './scene-batcher';
 import { ShaderWarmup } from './shader-warmup';
+import { holdOnlyShadowMap } from './shadow-maps';
 import { ViewFrusta } from './view-frusta';
 
 export interface SceneDrawerParts {
@@ -103,6 +104,7 @@ export class SceneDrawer {
     const samples = this.awaitedSamples;
     this.awaitedSamples = undefined;
     if (samples) this.warmup(renderer, camera, samples);
+    this.takeShadowMap(renderer);
     this.shaders.followLights(renderer, camera, this.parts.sun);
     this.frustaOf(camera);
     try {
@@ -119,6 +121,7 @@ export class SceneDrawer {
    * kept for the page's life.
    */
   warmup(renderer: SceneRenderer, camera: Camera, samples: readonly Object3D[] = []): undefined {
+    this.takeShadowMap(renderer);
     this.shaders.run(renderer, camera, [this.parts.player.t.g, ...samples]);
   }
 
@@ -134,5 +137,10 @@ export class SceneDrawer {
 
   state(): BatcherState {
     return this.batcher.state();
+  }
+
+  private takeShadowMap(renderer: SceneRenderer): void {
+    const { sun } = this.parts;
+    if (sun) holdOnlyShadowMap(renderer, sun.shadow);
   }
 }

@@ -1,6 +1,7 @@
 import type { QualityLevel } from '../../../catalogues/ids';
 import { QualityPresets, qualityIndex } from '../../../catalogues/quality-levels';
 import type { EngineHost } from '../../contracts/engine-host';
+import { freeShadowMap } from '../../rendering/shadow-maps';
 import type { SurfaceCulling } from './drawing/surface-culling';
 import type { SurfaceStage } from './drawing/surface-stage';
 import type { QualitySetting } from './quality-setting';
@@ -68,9 +69,7 @@ export class QualityControl {
     const { sun } = this.parts.stage;
     const { shadow } = sun;
     if (shadow.mapSize.x !== size) {
-      // The next frame makes a new map of the new size.
-      shadow.map?.dispose();
-      shadow.map = null;
+      freeShadowMap(shadow);
       shadow.mapSize.set(size, size);
     }
     shadow.camera.left = shadow.camera.bottom = -SHADOW_REACH;
