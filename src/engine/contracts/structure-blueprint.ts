@@ -1,5 +1,6 @@
 import type { Quadruple, Triple } from '../../math/vectors';
 import type { CapturedDetail } from '../../models/details/detail-boxes';
+import type { FacePlane } from '../../models/kit/convex-planes';
 import type { EntityKind } from './entity-kinds';
 import type { ConvexData } from './physics-host';
 
@@ -92,7 +93,7 @@ export interface BlueprintPart {
   readonly semantics: PlainRecord;
   readonly userData: PlainRecord;
   readonly details: readonly CapturedDetail[];
-  readonly hitPlanes?: readonly { readonly normal: Readonly<Triple>; readonly offset: number }[];
+  readonly hitPlanes?: readonly FacePlane[];
 }
 
 interface BlueprintIdentity {

@@ -1,5 +1,5 @@
 import { type Box3, type BufferGeometry, type Mesh, Vector3 } from 'three';
-import { entryThroughPlanes, type FacePlane, heightOver } from '../kit/convex-planes';
+import { entryThroughPlanes, type FacePlane, isWithinPlanes } from '../kit/convex-planes';
 
 export interface SegmentHit {
   /** 0 at the start of the segment, 1 at its end. */
@@ -11,10 +11,15 @@ export interface SegmentHit {
 const start = new Vector3();
 const path = new Vector3();
 
+/** The faces of a convex form of the model files; undefined for any other geometry. */
+export function formPlanes(geometry: BufferGeometry): readonly FacePlane[] | undefined {
+  return geometry.userData.fleetPlanes;
+}
+
 /** The point is in the geometry's own frame; the margin widens convex forms, in the lengths of that frame. */
 export function pointInFleetMesh(geometry: BufferGeometry, point: Vector3, margin = 0): boolean {
-  const planes = geometry.userData.fleetPlanes as FacePlane[] | undefined;
-  return planes ? planes.every((plane) => heightOver(plane, point) <= margin) : boundsOf(geometry).containsPoint(point);
+  const planes = formPlanes(geometry);
+  return planes ? isWithinPlanes(planes, point, margin) : boundsOf(geometry).containsPoint(point);
 }
 
 /** Where a segment between two world points first enters the mesh: its faces when it is convex, else its box. */
@@ -22,7 +27,7 @@ export function segmentHitFleetMesh(from: Vector3, to: Vector3, mesh: Mesh): Seg
   mesh.updateWorldMatrix(true, false);
   mesh.worldToLocal(start.copy(from));
   mesh.worldToLocal(path.copy(to)).sub(start);
-  const planes = mesh.geometry.userData.fleetPlanes as FacePlane[] | undefined;
+  const planes = formPlanes(mesh.geometry);
   const fraction = planes ? entryThroughPlanes(planes, start, path) : entryIntoBox(boundsOf(mesh.geometry));
   return fraction === undefined ? undefined : { fraction, point: from.clone().lerp(to, fraction) };
 }

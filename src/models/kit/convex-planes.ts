@@ -38,8 +38,14 @@ export function convexPlanes(geometry: BufferGeometry): FacePlane[] | undefined 
 }
 
 /** Positive outside the face. */
-export function heightOver({ normal, offset }: FacePlane, point: Vector3): number {
+function heightOver({ normal, offset }: FacePlane, point: Vector3): number {
   return normal[0] * point.x + normal[1] * point.y + normal[2] * point.z - offset;
+}
+
+/** The margin widens the solid, in the lengths of the point's frame. */
+export function isWithinPlanes(planes: readonly FacePlane[], point: Vector3, margin: number): boolean {
+  for (const plane of planes) if (heightOver(plane, point) > margin) return false;
+  return true;
 }
 
 /** Where a segment (its start and its way, in the geometry's own frame) enters the solid: 0..1, 0 from inside. */

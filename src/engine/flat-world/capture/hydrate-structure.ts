@@ -1,5 +1,5 @@
 import { Sphere } from 'cannon-es';
-import { type BufferGeometry, type MeshLambertMaterial, Quaternion, Vector3 } from 'three';
+import { type BufferGeometry, type MeshLambertMaterial, Quaternion } from 'three';
 import { UP } from '../../../math/axes';
 import type { Quadruple } from '../../../math/vectors';
 import { restoreDetails } from '../../../models/details/detail-boxes';
@@ -136,7 +136,7 @@ function addPart(structure: DestructibleStructure, captured: BlueprintPart, geom
     load: rebuildLoadRule(captured.loadRule),
     inside: rebuildInsideRule(captured.insideRule),
   });
-  if (hitPlanes) part.hitPlanes = hitPlanes.map(({ normal, offset }) => ({ normal: new Vector3(...normal), offset }));
+  if (hitPlanes) part.hitPlanes = hitPlanes;
 }
 
 /** The new part got a collider of the usual kind at the usual place; the captured one may have differed in both. */

@@ -186,7 +186,7 @@ function capturePart(
     semantics: strictPlainData(pickFields(part, PART_SEMANTIC_KEYS)) as unknown as PlainRecord,
     userData: strictPlainData(m.userData) as PlainRecord,
     details: captureDetails(m),
-    ...(hitPlanes && { hitPlanes: hitPlanes.map(({ normal, offset }) => ({ normal: toTriple(normal), offset })) }),
+    ...(hitPlanes && { hitPlanes }),
   };
 }
 

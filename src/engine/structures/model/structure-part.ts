@@ -1,6 +1,7 @@
 import type { Shape } from 'cannon-es';
-import type { BufferGeometry, InstancedMesh, Matrix4, Vector3 } from 'three';
+import type { BufferGeometry, InstancedMesh, Matrix4 } from 'three';
 import type { Point3, Triple } from '../../../math/vectors';
+import type { FacePlane } from '../../../models/kit/convex-planes';
 import type { HittablePart } from '../../contracts/game-entity';
 import type { ConvexData } from '../../contracts/physics-host';
 
@@ -68,12 +69,6 @@ export interface StandingParts {
 /** Undefined while the part still stands. Rules are shared functions, known by identity when the map is captured. */
 export type LoadRule = (structure: StandingParts, part: StructurePart) => LoadVerdict | undefined;
 
-/** A face of a part in its unit coordinates: inside where normal · point is below the offset. */
-export interface HitPlane {
-  normal: Vector3;
-  offset: number;
-}
-
 /** One breakable piece. Its unit coordinates are those of its mesh: the unit box spans −0.5 to 0.5. */
 export interface StructurePart extends HittablePart {
   tag: string;
@@ -87,7 +82,7 @@ export interface StructurePart extends HittablePart {
   convex?: ConvexData;
   /** Absent on a part that nothing collides with. */
   shape?: Shape;
-  hitPlanes?: readonly HitPlane[];
+  hitPlanes?: readonly FacePlane[];
   inside?: (point: Point3) => boolean;
   /** Parts that leave together with this one, as one body. */
   rigidChildren?: readonly number[];
