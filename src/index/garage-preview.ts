@@ -14,6 +14,7 @@ import {
   WebGLRenderer,
 } from 'three';
 import type { AmmoId, RoundSkinId, SkinId, TankClassId } from '../catalogues/ids';
+import { FORWARD } from '../math/axes';
 import type { FleetForms } from '../models/fleet/fleet-forms';
 import { createMeshKit, type DrawingKit } from '../models/kit/mesh-kit';
 import { poseRoundModel, RoundModels } from '../models/rounds/round-model';
@@ -27,7 +28,6 @@ const HEIGHT = 160;
 /** Radians per second. */
 const TANK_TURN = 0.35;
 const ORIGIN = new Vector3();
-const FORWARD = new Vector3(0, 0, 1);
 
 function makeCanvas(width: number, height: number): HTMLCanvasElement {
   const canvas = document.createElement('canvas');

@@ -1,4 +1,5 @@
 import { Color, type Object3D, Vector3 } from 'three';
+import { GOLDEN_ANGLE } from '../../math/golden-spiral';
 import type { Point3 } from '../../math/vectors';
 import { BILLOW_ROW, BillowMesh } from './billow-mesh';
 import { WIND_X, WIND_Z } from './particle-system';
@@ -49,7 +50,6 @@ export class Billow {
 }
 
 export const MOST_BILLOWS = 320;
-const GOLDEN_ANGLE = 2.399;
 
 /** Thick fire, smoke and dust: the body of a blast, where the particles are its sparks and its haze. */
 export class Billows {

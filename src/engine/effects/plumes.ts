@@ -1,5 +1,6 @@
 import { Color, type Object3D, Vector3 } from 'three';
 import { fromLevel } from '../../math/attitude';
+import { GOLDEN_ANGLE } from '../../math/golden-spiral';
 import { lcgRandom } from '../../math/random-streams';
 import { clamp, lerp } from '../../math/scalars';
 import type { Point3 } from '../../math/vectors';
@@ -55,7 +56,6 @@ const DUST = new Color(0xbfb6a4);
 const SPRAY = new Color(0xe4f1f4);
 const POWDER = new Color(0xd8d5ca);
 
-const GOLDEN_ANGLE = 2.399;
 /** Blasts of a smaller radius only throw up earth, m. */
 const LEAST_FIRE = 3.5;
 const FAR = 140; // m

@@ -1,4 +1,5 @@
 import { Vector3 } from 'three';
+import { beats } from '../../../math/scalars';
 import type { Point3 } from '../../../math/vectors';
 import type { BattleContext, EnemyTankEntity } from '../../contracts/battle-context';
 import type { GameEntity } from '../../contracts/game-entity';
@@ -35,7 +36,7 @@ export function createOpenFire(world: FireWorld): OpenFire {
   return (point, dt, age, scale = 1) => {
     const { player, playerSpec } = world.battle;
     centre.copy(point);
-    if (Math.floor(PUFFS_PER_SECOND * age) !== Math.floor(PUFFS_PER_SECOND * (age - dt))) world.puff(centre);
+    if (beats(age, dt, PUFFS_PER_SECOND)) world.puff(centre);
     const heat = dt * scale;
     if (player.alive && player.pos.distanceTo(centre) <= BURN_REACH) {
       world.burnPlayer(BURNS.player * heat * playerSpec.fire, 'ПОЖАР НЕФТЕБАЗЫ');

@@ -1,5 +1,6 @@
 import { Quaternion, Vector3 } from 'three';
 import { ConvexHull } from 'three/addons/math/ConvexHull.js';
+import { fibonacciDirection } from '../../../math/golden-spiral';
 import { PointNumbers } from './triangle-soup';
 
 export interface ConvexHullShape {
@@ -54,10 +55,7 @@ function extremes(points: readonly Vector3[], count: number): Vector3[] {
   const chosen = new Set<Vector3>();
   const direction = new Vector3();
   for (let index = 0; index < count; index++) {
-    const y = 1 - (2 * (index + 0.5)) / count;
-    const angle = index * 2.399963229728653;
-    const radius = Math.sqrt(1 - y * y);
-    direction.set(Math.cos(angle) * radius, y, Math.sin(angle) * radius);
+    fibonacciDirection(index, count, 0, direction);
     let best = points[0]!;
     for (const point of points) if (point.dot(direction) > best.dot(direction)) best = point;
     chosen.add(best);

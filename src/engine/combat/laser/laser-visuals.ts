@@ -16,8 +16,9 @@ import {
   PointLight,
   SphereGeometry,
   TorusGeometry,
-  Vector3,
+  type Vector3,
 } from 'three';
+import { FORWARD } from '../../../math/axes';
 import { clamp, smoothRamp } from '../../../math/scalars';
 import { glowMaterial } from '../../effects/glow-material';
 import { beamMaterial } from './beam-material';
@@ -28,7 +29,6 @@ type Shape = Mesh<BufferGeometry, MeshBasicMaterial>;
 /** Shares of the charge at which it flashes. */
 export const CHARGE_FLASHES = [0.24, 0.48, 0.72, 0.92] as const;
 
-const FORWARD = new Vector3(0, 0, 1);
 const THIRD = (2 * Math.PI) / 3;
 const FULL_TURN = 2 * Math.PI;
 

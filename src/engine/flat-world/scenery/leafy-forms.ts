@@ -1,10 +1,9 @@
 import { BufferGeometry, Float32BufferAttribute, Vector3 } from 'three';
 import { UP } from '../../../math/axes';
+import { GOLDEN_ANGLE } from '../../../math/golden-spiral';
 import { lcgRandom, type RandomStream } from '../../../math/random-streams';
 import { NATURE_GEOMETRIES } from './nature-geometries';
 
-/** The turn by which any number of things spread evenly round an axis. */
-const GOLDEN_ANGLE = Math.PI * (3 - Math.sqrt(5));
 /** A little larger than the plain form, which a falling tree draws inside it. */
 const CORE = 1.02;
 

@@ -1,5 +1,6 @@
 import { Color, DynamicDrawUsage, InstancedMesh, Matrix4, Mesh, type Object3D, Quaternion, Vector3 } from 'three';
 import { attitudeOf } from '../../../math/attitude';
+import { ACROSS } from '../../../math/axes';
 import { type Chicken, ROOSTER } from './chicken';
 import { CHICKEN_BODY_PARTS, CHICKEN_LEG_PARTS, chickenMaterial, ROOSTER_TAIL_PARTS } from './chicken-models';
 import type { PlantedFeet } from './planted-feet';
@@ -10,7 +11,6 @@ const ROOSTER_SIZE = 1.24;
 const STRIDE = 0.45;
 const HIP = { x: 0.12, y: 0.255, z: 0.015 }; // m
 
-const ACROSS = new Vector3(1, 0, 0);
 const swing = new Quaternion();
 const place = new Vector3();
 const foot = new Vector3();

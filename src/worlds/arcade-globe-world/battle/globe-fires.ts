@@ -1,6 +1,7 @@
 import type { Vector3 } from 'three';
 import { createOpenFire, isEnemyTank } from '../../../engine/library';
 import { pushBounded } from '../../../math/lists';
+import { beats } from '../../../math/scalars';
 import type { GlobeHost } from '../world/collaborators';
 import type { WorldCombatCallbacks } from './combat-callbacks';
 import type { GlobePuffs } from './globe-puffs';
@@ -35,7 +36,7 @@ export function createGlobeFire({ ctx }: Pick<GlobeHost, 'ctx'>, index: TargetIn
 export function createFlare({ ctx }: Pick<GlobeHost, 'ctx'>, puffs: GlobePuffs): WorldCombatCallbacks['flare'] {
   const { puffsPerSecond, reach, damagePerSecond } = EXHAUST;
   return (position, dt, clock) => {
-    if (Math.floor(puffsPerSecond * clock) !== Math.floor(puffsPerSecond * (clock - dt))) puffs.exhaust(position);
+    if (beats(clock, dt, puffsPerSecond)) puffs.exhaust(position);
     if (!ctx.player.alive || ctx.player.pos.distanceTo(position) > reach) return;
     ctx.damage(dt * damagePerSecond * ctx.spec.fire, 'СТАРТОВАЯ СТРУЯ', BURNT);
   };

@@ -1,4 +1,5 @@
 import { Vector3 } from 'three';
+import { GOLDEN_ANGLE } from '../../../math/golden-spiral';
 import type { RandomStream } from '../../../math/random-streams';
 import { cellRandom } from '../seeds';
 
@@ -16,7 +17,6 @@ export interface Bead {
   readonly presence: number;
 }
 
-const GOLDEN_ANGLE = 2.39996;
 const BASES = [0xffd98a, 0xff9fb0, 0x9ff0d0, 0xc9b0ff];
 /** In each turn of a helix. */
 const BEADS_IN_TURN = 26;

@@ -8,7 +8,7 @@ import {
   type Object3D,
   Vector3,
 } from 'three';
-import { UP } from '../../../math/axes';
+import { ACROSS, UP } from '../../../math/axes';
 import { addRigMesh } from './rig-meshes';
 
 export interface Pseudopod {
@@ -22,7 +22,6 @@ const SIDES = 8;
 /** The last vertex of a ring closes the seam. */
 const RING = SIDES + 1;
 const TIP_SHARE = 0.32;
-const ACROSS: Readonly<Vector3> = new Vector3(1, 0, 0);
 
 const centres = Array.from({ length: SEGMENTS + 1 }, () => new Vector3());
 const tangent = new Vector3();

@@ -1,4 +1,5 @@
 import { Color, type IUniform, type Object3D, Vector3 } from 'three';
+import { GOLDEN_ANGLE } from '../../../math/golden-spiral';
 import { FarLife, FINISH } from '../distance/far-life';
 import { createFarView } from '../distance/far-view';
 import { CELL_PALETTE } from '../palette';
@@ -63,7 +64,7 @@ function growGiants(): FarLife {
   life.pollen(towards(-1.3, 0.33, 2.2), 0.3, 0xd98a8f, 0xffd98a);
   life.pollen(towards(2.5, 0.4, 2.2), 0.26, 0x8fb8e0, 0xb0fff0);
   for (let bubble = 0; bubble < BUBBLES; bubble++) {
-    const place = towards(2.39996 * bubble, 0.1 + 0.9 * random() ** 1.6, 0.9);
+    const place = towards(GOLDEN_ANGLE * bubble, 0.1 + 0.9 * random() ** 1.6, 0.9);
     life.ball(place, 0.004 + 0.022 * random() ** 4, CELL_PALETTE.water, FINISH.glass);
   }
   return life;

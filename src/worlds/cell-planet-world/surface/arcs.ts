@@ -7,8 +7,6 @@ import { clamp, flatLength } from '../../../math/scalars';
 import type { Point3 } from '../../../math/vectors';
 import { surfaceFrame, type TangentBasis } from '../../planet-trajectory';
 
-const GOLDEN_ANGLE = 2.399963229728653;
-
 const along = new Vector3();
 
 export function arcBetween(a: Readonly<Point3>, b: Readonly<Point3>, radius: number): number {
@@ -49,12 +47,4 @@ export function directionAt(frame: TangentBasis, u: number, v: number, radius: n
   if (arc < 1e-8) return out.copy(frame.normal);
   out.copy(frame.right).multiplyScalar(u).addScaledVector(frame.forward, v);
   return arcStep(frame.normal, tangentToward(out, frame.normal, out), arc, radius, out);
-}
-
-/** One of `count` directions that share the sphere evenly, from +y down. `twist` turns them all about y, rad. */
-export function fibonacciDirection(index: number, count: number, twist = 0, out = new Vector3()): Vector3 {
-  const y = 1 - (2 * (index + 0.5)) / count;
-  const ring = Math.sqrt(1 - y * y);
-  const angle = GOLDEN_ANGLE * index + twist;
-  return out.set(Math.cos(angle) * ring, y, Math.sin(angle) * ring);
 }

@@ -1,8 +1,8 @@
 import { Quaternion, Vector3 } from 'three';
 import { levelled } from '../../../math/attitude';
+import { FORWARD } from '../../../math/axes';
 import { clamp, lerp } from '../../../math/scalars';
 
-const AHEAD = new Vector3(0, 0, 1);
 const NO_TURN = new Quaternion();
 
 const axis = new Vector3();
@@ -12,7 +12,7 @@ const from = new Vector3();
 const to = new Vector3();
 
 /** The unit tangent at a unit normal that is nearest to a direction. */
-export function tangentToward(normal: Vector3, direction = AHEAD, out = new Vector3()): Vector3 {
+export function tangentToward(normal: Vector3, direction = FORWARD, out = new Vector3()): Vector3 {
   if (levelled(out.copy(direction), normal).lengthSq() < 1e-10) levelled(out.set(1, 0, 0), normal);
   if (out.lengthSq() < 1e-10) levelled(out.set(0, 1, 0), normal);
   return out.normalize();

@@ -7,13 +7,13 @@ import {
   PointsMaterial,
   type Vector3,
 } from 'three';
+import { GOLDEN_ANGLE } from '../../../math/golden-spiral';
 import { glowTexture } from '../view/glow-texture';
 
 const CLOUDS = 4;
 const SPORES = 32;
 const LIFETIME = 3.8; // s
 const OPACITY = 0.7;
-const GOLDEN_ANGLE = 2.39996;
 /** With its halo; the bright core is about 0.16 m. */
 const SPORE_SIZE = 0.8;
 

@@ -1,8 +1,8 @@
 import { Vector3 } from 'three';
 import { beforeAll, beforeEach, describe, expect, test } from 'vitest';
 import { roundSpec } from '../../../../src/catalogues/round-spec';
+import { fibonacciDirection } from '../../../../src/math/golden-spiral';
 import { classifyOrbit } from '../../../../src/worlds/cell-planet-world/shell/gunnery/orbit-class';
-import { fibonacciDirection } from '../../../../src/worlds/cell-planet-world/surface/arcs';
 import { type PlanetGame, planetGame } from './planet-game';
 
 test.each([

@@ -8,13 +8,13 @@ import {
   Vector3,
 } from 'three';
 import { UP } from '../../../../math/axes';
+import { GOLDEN_ANGLE } from '../../../../math/golden-spiral';
 import { lcgRandom } from '../../../../math/random-streams';
 import { lerp } from '../../../../math/scalars';
 
 export const FORM_IDS = ['stones', 'bush', 'blades', 'stalks', 'flowers', 'cactus'] as const;
 export type FormId = (typeof FORM_IDS)[number];
 
-const GOLDEN_ANGLE = 2.39996;
 const STALK = new Color(0x4f8436);
 const BLOSSOM = new Color(0xf0788a);
 

@@ -1,8 +1,8 @@
 import { type Object3D, Vector3 } from 'three';
+import { fibonacciDirection, GOLDEN_ANGLE } from '../../../../math/golden-spiral';
 import type { Point3 } from '../../../../math/vectors';
 import { type CellBodyRig, createCellBody, createMembraneArt, type MembraneArt } from '../../../cell-creatures';
 import type { PlanetLocations, PlanetTerrain } from '../../../planet-trajectory';
-import { fibonacciDirection } from '../../surface/arcs';
 import type { OrganellePlan } from '../../surface/organelles/cell-planet-organelles';
 
 interface DecoratedWorld {
@@ -18,7 +18,6 @@ interface DecoratedWorld {
 const CLEAR = { meridian: 14, route: 12, side: 12, end: 14 };
 const DRY = 0.03;
 const FLORA = { compact: { count: 86, scale: 0.55 }, detailed: { count: 560, scale: 1 } };
-const GOLDEN_ANGLE = 2.39996;
 /** Each size is a height above the base radius and a body's radius, m. */
 const NEIGHBOURS = [
   { direction: [0.12, 1, 0.23], color: 0x71cbe4, compact: [48, 12], detailed: [92, 38] },

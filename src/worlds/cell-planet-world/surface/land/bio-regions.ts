@@ -1,10 +1,11 @@
 /** Where the named regions between the districts lie, and what shape they have. Directions are unit vectors. */
 
 import { Vector3 } from 'three';
+import { fibonacciDirection } from '../../../../math/golden-spiral';
 import { smoothBetween } from '../../../../math/scalars';
 import type { Point3, Triple } from '../../../../math/vectors';
 import { districtCoordinates, type TangentBasis } from '../../../planet-trajectory';
-import { arcBetween, fibonacciDirection } from '../arcs';
+import { arcBetween } from '../arcs';
 
 export const BIO_REGION_KINDS = ['plexus', 'folds', 'pores', 'vesicle-berth'] as const;
 export type BioRegionKind = (typeof BIO_REGION_KINDS)[number];

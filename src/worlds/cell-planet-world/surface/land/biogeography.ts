@@ -1,11 +1,12 @@
 import { Color, Group, type Object3D, Vector3, Vector4 } from 'three';
 import { FORWARD, UP } from '../../../../math/axes';
+import { fibonacciDirection } from '../../../../math/golden-spiral';
 import { lcgRandom } from '../../../../math/random-streams';
 import { clamp, smoothBetween } from '../../../../math/scalars';
 import { type Point3, toTriple } from '../../../../math/vectors';
 import { hexColour, listOf } from '../../../cell-creatures';
 import { districtCoordinates, type PlanetTerrain } from '../../../planet-trajectory';
-import { arcBetween, basisAbout, directionAt, fibonacciDirection } from '../arcs';
+import { arcBetween, basisAbout, directionAt } from '../arcs';
 import { isPositive, isRunning, type PausableWorld } from '../running';
 import {
   BIO_REGION_KINDS,

@@ -1,6 +1,7 @@
 import { IcosahedronGeometry, InstancedMesh, Matrix4, MeshLambertMaterial, Quaternion, Vector3 } from 'three';
 import { patchShader } from '../../../../engine/library';
 import { UP } from '../../../../math/axes';
+import { GOLDEN_ANGLE } from '../../../../math/golden-spiral';
 import type { RandomStream } from '../../../../math/random-streams';
 import type { Triple } from '../../../../math/vectors';
 import { CLEAR, LAYER_ORDER } from './land-materials';
@@ -33,7 +34,7 @@ export function makeClouds(radius: number, random: RandomStream): InstancedMesh 
   clouds.renderOrder = LAYER_ORDER.capsule;
   for (let cluster = 0; cluster < CLUSTERS; cluster++) {
     const y = 0.84 - 0.24 * cluster;
-    const azimuth = 2.399963 * cluster;
+    const azimuth = GOLDEN_ANGLE * cluster;
     const up = new Vector3(Math.cos(azimuth), 0, Math.sin(azimuth)).multiplyScalar(Math.sqrt(1 - y * y)).setY(y);
     const turn = new Quaternion().setFromUnitVectors(UP, up);
     PUFFS.forEach((offset, puff) => {

@@ -2,11 +2,11 @@
 
 import { BufferGeometry, Color, Float32BufferAttribute, LatheGeometry, Matrix4, Vector2, Vector3 } from 'three';
 import { UP } from '../../../../../math/axes';
+import { GOLDEN_ANGLE } from '../../../../../math/golden-spiral';
 
 /** Of a corner: its colour, how much the plant's own colour dyes it, and how much it shines. */
 type Paint = readonly [colour: Color, dye: number, glow: number];
 
-const TURN = 2.39996;
 const STEM = new Color(0x4f8f52);
 
 const dyed = (tone: number, glow = 0): Paint => [new Color(tone, tone, tone), 1, glow];
@@ -72,7 +72,7 @@ class PlantForm {
 /** So many parts, each turned on by the golden angle, and each smaller than the one before. */
 function clump(parts: number, add: (form: PlantForm, bearing: number, share: number) => void): BufferGeometry {
   const form = new PlantForm();
-  for (let part = 0; part < parts; part++) add(form, TURN * part, part / parts);
+  for (let part = 0; part < parts; part++) add(form, GOLDEN_ANGLE * part, part / parts);
   return form.finish();
 }
 
@@ -116,7 +116,7 @@ export const PLANT_FORMS = {
     form.turned([[0.8, 0.12, green(1.2)], [0.86, 0.26, green(2.1)], [0.72, 0.2, green(1.4)], [0, 0.2, green(1.7)]], 9, pose);
     for (let petal = 0; share === 0 && petal < 9; petal++) {
       const out = 0.3 + 0.05 * petal;
-      form.blade(TURN * petal, [[0, 0.2, 0.03], [0.65 * out, 0.42, 0.17], [out, 0.95 - 0.05 * petal, 0]], (up) => dyed(0.6 + 0.7 * up, 0.3));
+      form.blade(GOLDEN_ANGLE * petal, [[0, 0.2, 0.03], [0.65 * out, 0.42, 0.17], [out, 0.95 - 0.05 * petal, 0]], (up) => dyed(0.6 + 0.7 * up, 0.3));
     }
   }),
   crystals: () => clump(5, (form, bearing, share) => {

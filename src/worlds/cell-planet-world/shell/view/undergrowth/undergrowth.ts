@@ -1,12 +1,12 @@
 import { Color, Group, InstancedMesh, Matrix4, type Object3D, Quaternion, Vector3, Vector4 } from 'three';
 import type { QualityLevel } from '../../../../../catalogues/ids';
 import { attitudeOf, fromLevel } from '../../../../../math/attitude';
+import { fibonacciDirection } from '../../../../../math/golden-spiral';
 import { emptyList } from '../../../../../math/lists';
 import { lcgRandom, type RandomStream } from '../../../../../math/random-streams';
 import { lerp } from '../../../../../math/scalars';
 import { sendFirst } from '../../../../../models/kit/send-first';
 import { type PlanetTopography, WATER_LEVEL } from '../../../../planet-trajectory';
-import { fibonacciDirection } from '../../../surface/arcs';
 import type { LivingGround } from '../ground-finish';
 import { plantMaterial } from './plant-material';
 import { readSoil, type Soil, SPECIES, type Species } from './species';
