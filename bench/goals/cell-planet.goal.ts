@@ -1,5 +1,5 @@
+import { fibonacciDirection } from '../../src/math/golden-spiral';
 import { CellPlanetWorld } from '../../src/worlds/cell-planet-world';
-import { fibonacciDirection } from '../../src/worlds/cell-planet-world/surface/arcs';
 import { OPERATION, planetGame } from '../../tests/worlds/cell-planet-world/shell/planet-game';
 import { battleStepGoal, type Goals, ms } from '../goal';
 import { BREAKING } from '../scenes/cell-planet.scene';

@@ -1,4 +1,6 @@
-import { BufferAttribute, type BufferGeometry, RingGeometry, type Vector3 } from 'three';
+import type { BufferGeometry, Vector3 } from 'three';
+import { lerp } from '../../../math/scalars';
+import { ringOfCircles } from '../../../models/kit/warning-marks';
 
 /** The ground at so many metres to the right of a place and ahead of it, lifted. */
 export type GroundAt = (x: number, z: number, lift: number) => Vector3;
@@ -13,15 +15,16 @@ export const OVER_GROUND = { polygonOffset: true, polygonOffsetFactor: -4, polyg
 
 /** A ring that follows the ground. Its vertex colours fade from `innerAlpha` at its inner edge to 1 at its outer. */
 export function groundBand(groundAt: GroundAt, inner: number, outer: number, innerAlpha = 1): BufferGeometry {
-  const band = new RingGeometry(inner, outer, SEGMENTS, Math.ceil((outer - inner) / CIRCLE_GAP));
-  const positions = band.getAttribute('position');
-  const colours = new BufferAttribute(new Float32Array(4 * positions.count).fill(1), 4);
-  for (let index = 0; index < positions.count; index++) {
-    const [x, z] = [positions.getX(index), -positions.getY(index)];
-    const outwards = (Math.hypot(x, z) - inner) / (outer - inner);
-    colours.setW(index, innerAlpha + (1 - innerAlpha) * outwards ** 2);
-    positions.setXYZ(index, ...groundAt(x, z, LIFT).toArray());
+  const gaps = Math.max(1, Math.ceil((outer - inner) / CIRCLE_GAP));
+  const circles = Array.from({ length: gaps + 1 }, (_, circle) => ({
+    radius: lerp(inner, outer, circle / gaps),
+    tint: [1, 1, 1, lerp(innerAlpha, 1, (circle / gaps) ** 2)],
+  }));
+  const band = ringOfCircles(circles, SEGMENTS);
+  const places = band.getAttribute('position');
+  for (let index = 0; index < places.count; index++) {
+    places.setXYZ(index, ...groundAt(places.getX(index), places.getZ(index), LIFT).toArray());
   }
-  band.setAttribute('color', colours).computeVertexNormals();
+  band.computeVertexNormals();
   return band;
 }

@@ -1,5 +1,6 @@
 import { DoubleSide, type MeshStandardMaterialParameters, type WebGLProgramParametersWithUniforms } from 'three';
 import { patchShader } from '../../../engine/library';
+import { cellWallsGlsl } from '../../../models/kit/cell-walls';
 import { TissueMaterial } from '../../cell-creatures';
 
 export interface TissuePattern {
@@ -9,21 +10,7 @@ export interface TissuePattern {
   readonly paint: string;
 }
 
-/** 0 on the walls between irregular cells of about one unit, up to 1 in their middles. */
-const CELL_WALLS = /* glsl */ `
-float cellWalls(vec2 place) {
-  vec2 home = floor(place);
-  float nearest = 8.0;
-  float second = 8.0;
-  for (int x = -1; x <= 1; x++) for (int y = -1; y <= 1; y++) {
-    vec2 cell = home + vec2(x, y);
-    vec2 seed = fract(sin(vec2(dot(cell, vec2(12.9, 7.8)), dot(cell, vec2(3.9, 11.1)))) * 437.585);
-    float away = length(cell + 0.15 + 0.7 * seed - place);
-    second = min(second, max(nearest, away));
-    nearest = min(nearest, away);
-  }
-  return min(second - nearest, 1.0);
-}`;
+const CELL_WALLS = cellWallsGlsl(0.7);
 
 /** Living matter with markings that need no texture. */
 export class PatternedTissue extends TissueMaterial {

@@ -3,15 +3,15 @@ import {
   BufferAttribute,
   BufferGeometry,
   Color,
-  DoubleSide,
   DynamicDrawUsage,
   Mesh,
-  MeshBasicMaterial,
+  type MeshBasicMaterial,
   type Object3D,
 } from 'three';
 import type { HeightAt } from '../../../engine/contracts/ground-queries';
 import { clamp, flatLength, lerp } from '../../../math/scalars';
 import type { PointXZ } from '../../../math/vectors';
+import { warningMaterial } from '../../../models/kit/warning-marks';
 import type { CellCreatureKind, MeshOf } from '../../cell-creatures';
 
 /** Across a band, in half widths: a bright core with a dark seam on either side. */
@@ -44,14 +44,9 @@ function createIntentOverlayMesh(strips: number, segments: number): MeshOf<MeshB
   const stream = (size: number) =>
     new BufferAttribute(new Float32Array(size * strips * (segments + 1) * ACROSS), size).setUsage(DynamicDrawUsage);
   const geometry = new BufferGeometry().setAttribute('position', stream(3)).setAttribute('color', stream(4));
-  const material = new MeshBasicMaterial({
+  const material = warningMaterial({
     vertexColors: true,
-    transparent: true,
     opacity: 0.96,
-    depthWrite: false,
-    side: DoubleSide,
-    forceSinglePass: true,
-    toneMapped: false,
     polygonOffset: true,
     polygonOffsetFactor: -1,
     polygonOffsetUnits: -1,

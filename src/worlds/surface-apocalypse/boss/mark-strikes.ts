@@ -1,8 +1,9 @@
-import { DoubleSide, Mesh, MeshBasicMaterial, type Object3D, RingGeometry, Vector3 } from 'three';
+import { Mesh, type MeshBasicMaterial, type Object3D, RingGeometry, Vector3 } from 'three';
 import type { GroundFrame } from '../../../engine/contracts/ground-frame';
 import type { ApocalypseContext } from '../../../engine/contracts/worlds/apocalypse';
 import { fromLevel } from '../../../math/attitude';
 import { toTriple } from '../../../math/vectors';
+import { warningMaterial } from '../../../models/kit/warning-marks';
 
 type Ring = Mesh<RingGeometry, MeshBasicMaterial>;
 
@@ -42,8 +43,7 @@ export class MarkStrikes {
     root: Object3D,
   ) {
     this.rings = Array.from({ length: MOST_STRIKES }, () => {
-      const look = { color: 0xff9a3c, transparent: true, opacity: 0.9, depthWrite: false, side: DoubleSide };
-      const ring = new Mesh(unitRing(), new MeshBasicMaterial({ ...look, toneMapped: false, forceSinglePass: true }));
+      const ring = new Mesh(unitRing(), warningMaterial({ color: 0xff9a3c, opacity: 0.9 }));
       ring.visible = ring.frustumCulled = false;
       // Over the dust of the volley, which has only just come down there.
       ring.renderOrder = 20;

@@ -1,5 +1,6 @@
 import { DoubleSide, ShaderMaterial, UniformsLib, UniformsUtils, Vector2 } from 'three';
 import { mottleTexture } from '../../../engine/library';
+import { cellWallsGlsl } from '../../../models/kit/cell-walls';
 import type { VolcanoPlan } from './volcano-plan';
 
 /**
@@ -49,24 +50,7 @@ varying float vTravel;
 varying float vBed;
 varying vec2 vBank;
 
-// How much farther the second nearest plate's middle is than the nearest: 0 in a crack.
-float intoPlate(vec2 q) {
-  vec2 home = floor(q);
-  float nearest = 9.0;
-  float second = 9.0;
-  for (int row = -1; row <= 1; row++) {
-    for (int column = -1; column <= 1; column++) {
-      vec2 cell = home + vec2(column, row);
-      // The plates drift on for ever, and a phone's sine of a large number is coarse.
-      vec2 key = mod(cell, 64.0);
-      vec2 middle = cell + fract(sin(vec2(dot(key, vec2(12.9, 7.8)), dot(key, vec2(3.9, 11.1)))) * 437.585);
-      float away = distance(middle, q);
-      second = min(second, max(nearest, away));
-      nearest = min(nearest, away);
-    }
-  }
-  return second - nearest;
-}
+${cellWallsGlsl(1)}
 
 void main() {
   vec2 place = vChart.xz - centre;
@@ -95,7 +79,7 @@ void main() {
 
   // The plates melt away from the shore, or from afar nothing but crust would be seen.
   float melt = open * (0.25 + 0.75 * smoothstep(0.35, 0.65, clouds.x));
-  float plate = intoPlate(q + 0.6 * clouds);
+  float plate = cellWalls(q + 0.6 * clouds);
   float crack = 1.0 - smoothstep(0.025 + 0.2 * melt, 0.14 + 0.6 * melt + blur, plate);
   crack *= 0.35 + 0.65 * smoothstep(0.0, 0.3, open);
   vec3 hot = mix(vec3(0.91, 0.085, 0.003), vec3(1.0, 0.52, 0.045), min(1.0, 0.6 * pulse + melt * crack * crack));

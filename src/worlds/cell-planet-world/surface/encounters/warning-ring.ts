@@ -1,15 +1,7 @@
-import {
-  DoubleSide,
-  Float32BufferAttribute,
-  Mesh,
-  MeshBasicMaterial,
-  type Object3D,
-  RingGeometry,
-  Vector3,
-} from 'three';
+import { type BufferAttribute, Mesh, type MeshBasicMaterial, type Object3D, type RingGeometry, Vector3 } from 'three';
 import type { SphericalSurface } from '../../../../engine/contracts/spherical-surface';
 import { fromLevel } from '../../../../math/attitude';
-import { listOf } from '../../../cell-creatures';
+import { ringOfCircles, warningMaterial } from '../../../../models/kit/warning-marks';
 
 type Ground = Pick<SphericalSurface, 'surfacePoint' | 'normalAt' | 'upAt'>;
 
@@ -45,7 +37,7 @@ const point = new Vector3();
 export class WarningRing {
   readonly mesh: Mesh<RingGeometry, MeshBasicMaterial>;
   /** The vertices on level ground. */
-  private readonly flat: readonly Vector3[];
+  private readonly flat: BufferAttribute;
   private readonly drapedAt = new Vector3();
 
   constructor(
@@ -53,28 +45,12 @@ export class WarningRing {
     private readonly ground: Ground,
     private readonly look: RingLook,
   ) {
-    const geometry = new RingGeometry(0, 1, SEGMENTS, BANDS.length - 1);
-    const vertices = BANDS.flatMap(([share, ...tint]) =>
-      listOf(SEGMENTS + 1, (spoke) => ({ reach: share * look.radius, angle: (2 * Math.PI * spoke) / SEGMENTS, tint })),
-    );
-    this.flat = vertices.map(({ reach, angle }) => new Vector3(reach * Math.cos(angle), 0, reach * Math.sin(angle)));
-    geometry.setAttribute(
-      'color',
-      new Float32BufferAttribute(
-        vertices.flatMap(({ tint }) => tint),
-        4,
-      ),
-    );
-    const material = new MeshBasicMaterial({
-      color: look.colour,
-      vertexColors: true,
-      side: DoubleSide,
-      transparent: true,
-      depthWrite: false,
-    });
+    const circles = BANDS.map(([share, ...tint]) => ({ radius: share * look.radius, tint }));
+    const geometry = ringOfCircles(circles, SEGMENTS);
+    this.flat = geometry.getAttribute('position').clone();
+    const material = warningMaterial({ color: look.colour, vertexColors: true });
     // The drawn ground is coarser than the exact one, and may lie a little above it.
     material.setValues({ polygonOffset: true, polygonOffsetFactor: -4, polygonOffsetUnits: -4 });
-    material.setValues({ toneMapped: false, forceSinglePass: true });
     this.mesh = new Mesh(geometry, material);
     this.mesh.renderOrder = RENDER_ORDER;
     this.hide();
@@ -104,7 +80,7 @@ export class WarningRing {
     ground.surfacePoint(this.drapedAt.copy(direction), 0, mesh.position);
     ground.normalAt(direction, up);
     for (let index = 0; index < places.count; index++) {
-      fromLevel(up, flat[index]!.x, 0, flat[index]!.z, point).add(mesh.position);
+      fromLevel(up, flat.getX(index), 0, flat.getZ(index), point).add(mesh.position);
       ground.surfacePoint(ground.upAt(point, point), this.look.lift, point).sub(mesh.position);
       places.setXYZ(index, point.x, point.y, point.z);
     }
