@@ -50,6 +50,7 @@ export {
   wayToKeep,
 } from './combat/enemies/enemy-crew';
 export { charTank } from './combat/enemies/enemy-wreck';
+export { HostileTank } from './combat/enemies/hostile-tank';
 export { buildSupplyCrate, CRATE, collectSupply, type SupplyType, supplyTypes } from './combat/enemies/supply-crate';
 export { FINAL_BONUS, RAID_PAUSE, WAVE_REPAIR, WaveCycle } from './combat/enemies/wave-cycle';
 export { EntityGrid } from './combat/entity-grid';

@@ -1,33 +1,9 @@
 import type { Vector3 } from 'three';
-import type { EnemyTier } from '../../../catalogues/enemy-tiers';
-import type { PatternEntry } from '../../../catalogues/skins';
 import type { GameRandom } from '../../../math/random-streams';
 import { clamp } from '../../../math/scalars';
-import type { TankRig } from '../../../models/tanks/tank-rig';
-import type { TankCombat, TankHitInput, TankHitResult } from '../../contracts/tank-hit';
+import type { TankHitInput, TankHitResult } from '../../contracts/tank-hit';
 import { resolveTankHit } from '../damage/tank-hit-model';
-
-/** What a hostile tank knows, wants and suffers, on whatever ground it drives. */
-export interface EnemyCrew {
-  readonly skin: string;
-  readonly arc: EnemyTier & { readonly pattern: PatternEntry };
-  readonly t: TankRig;
-  readonly combat: TankCombat;
-  readonly pos: Vector3;
-  readonly lkp: Vector3;
-  readonly keep: number;
-  readonly soil: { readonly mud: number };
-  hp: number;
-  sp: number;
-  age: number;
-  cool: number;
-  see: boolean;
-  everSaw: boolean;
-  lkpT: number;
-  acq: number;
-  supp: number;
-  wheelPhase: number;
-}
+import type { HostileTank } from './hostile-tank';
 
 type Dice = Pick<GameRandom, 'range'>;
 
@@ -60,7 +36,7 @@ export function timeToNextLook(random: Dice): number {
 }
 
 /** Who has just come into sight is not fired at at once. */
-export function noteSighting(tank: EnemyCrew, sees: boolean, random: Dice): void {
+export function noteSighting(tank: HostileTank, sees: boolean, random: Dice): void {
   if (sees && !tank.see) {
     const delay = random.range(0.9, 1.5) * (tank.arc.pattern.tactic === 'ambush' ? 0.5 : 1);
     tank.acq = Math.max(tank.acq, delay);
@@ -68,7 +44,7 @@ export function noteSighting(tank: EnemyCrew, sees: boolean, random: Dice): void
   tank.see = sees;
 }
 
-export function rememberPlayer(tank: EnemyCrew, player: Vector3, dt: number): void {
+export function rememberPlayer(tank: HostileTank, player: Vector3, dt: number): void {
   if (tank.see) {
     tank.lkp.copy(player);
     tank.lkpT = MEMORY;
@@ -76,18 +52,18 @@ export function rememberPlayer(tank: EnemyCrew, player: Vector3, dt: number): vo
   } else tank.lkpT = Math.max(0, tank.lkpT - dt);
 }
 
-export function calmDown(tank: EnemyCrew, dt: number): void {
+export function calmDown(tank: HostileTank, dt: number): void {
   tank.acq = Math.max(0, tank.acq - dt);
   tank.supp = Math.max(0, tank.supp - dt);
 }
 
 /** Metres towards a player who is so far away; negative when he is too near. */
-export function wayToKeep({ see, keep }: EnemyCrew, away: number): number {
+export function wayToKeep({ see, keep }: HostileTank, away: number): number {
   return see && Math.abs(away - keep) < PATIENCE ? 0 : away - keep;
 }
 
 /** Metres to the side, along up × the way to the player. */
-export function wayToFlank({ see, arc, skin, age, pos }: EnemyCrew, away: number): number {
+export function wayToFlank({ see, arc, skin, age, pos }: HostileTank, away: number): number {
   const { tactic } = arc.pattern;
   if (!see || (tactic !== 'flank' && tactic !== 'rush')) return 0;
   const side = skin === 'parrot' ? Math.sin(3 * age) : Math.sin(0.07 * pos.x + 0.03 * pos.z) >= 0 ? 1 : -1;
@@ -95,25 +71,25 @@ export function wayToFlank({ see, arc, skin, age, pos }: EnemyCrew, away: number
 }
 
 /** The speed that a driver wants with the hull so many rad off his way, m/s. */
-export function speedInTurn({ arc }: EnemyCrew, off: number): number {
+export function speedInTurn({ arc }: HostileTank, off: number): number {
   return Math.abs(off) < SHARP_TURN ? arc.sp : 0.3 * arc.sp;
 }
 
 /** With the player so many metres away, and the turret so many rad off him. */
-export function isReadyToFire({ cool, see, acq }: EnemyCrew, away: number, off: number): boolean {
+export function isReadyToFire({ cool, see, acq }: HostileTank, away: number, off: number): boolean {
   return cool <= 0 && see && acq <= 0 && away < LONGEST_SHOT && Math.abs(off) < ON_TARGET;
 }
 
-export function reloadTime({ arc }: EnemyCrew, away: number, random: Dice): number {
+export function reloadTime({ arc }: HostileTank, away: number, random: Dice): number {
   return random.range(arc.rl[0], arc.rl[1]) + 0.006 * away;
 }
 
 /** Under fire and with mud on the tracks nobody aims well. */
-export function gunSpread({ arc, supp, soil }: EnemyCrew): number {
+export function gunSpread({ arc, supp, soil }: HostileTank): number {
   return arc.sprd * (1 + 0.9 * supp + 0.08 * soil.mud);
 }
 
-export function takeHit(tank: EnemyCrew, amount: number, hit: TankHitInput): TankHitResult {
+export function takeHit(tank: HostileTank, amount: number, hit: TankHitInput): TankHitResult {
   const result = resolveTankHit(tank, { ...hit, damage: amount });
   if (result.duplicate) return result;
   tank.hp = Math.max(0, tank.hp - result.damage);
@@ -125,11 +101,11 @@ export function takeHit(tank: EnemyCrew, amount: number, hit: TankHitInput): Tan
 }
 
 /** Points and text: more for a tank that never saw who killed it. */
-export function killReward({ arc: { n, pts }, everSaw }: EnemyCrew): [number, string] {
+export function killReward({ arc: { n, pts }, everSaw }: HostileTank): [number, string] {
   return everSaw ? [pts, `${n} УНИЧТОЖЕН`] : [Math.round(1.7 * pts), `${n} · ИЗ ЗАСАДЫ ×1.7`];
 }
 
-export function rollWheels(tank: EnemyCrew, dt: number): void {
+export function rollWheels(tank: HostileTank, dt: number): void {
   const { wheels } = tank.t;
   tank.wheelPhase += tank.sp * dt * 0.72;
   const play = 0.055 * clamp(tank.sp / 8, 0, 1);

@@ -1,8 +1,8 @@
 import type { Body } from 'cannon-es';
 import { Vector3 } from 'three';
-import { applyEnemyPattern, enemySkinIds } from '../../../catalogues/enemy-pattern';
-import { type EnemyTier, EnemyTierTable } from '../../../catalogues/enemy-tiers';
-import { type PatternEntry, PatternTable } from '../../../catalogues/skins';
+import { enemySkinIds } from '../../../catalogues/enemy-pattern';
+import { EnemyTierTable } from '../../../catalogues/enemy-tiers';
+import { PatternTable } from '../../../catalogues/skins';
 import { TankClassTable } from '../../../catalogues/tank-classes';
 import { flatLength } from '../../../math/scalars';
 import type { Point3 } from '../../../math/vectors';
@@ -11,14 +11,13 @@ import type { EnemyTankEntity } from '../../contracts/battle-context';
 import type { ModuleFactors, TankCombat, TankHitInput, TankHitResult } from '../../contracts/tank-hit';
 import { tankBlastDamage } from '../blasts/explosions';
 import { combatFactors, combatState } from '../damage/tank-combat';
-import { type TankContact, tankMeshContact } from '../damage/tank-mesh-contact';
-import { type ExposureReading, GroundExposure } from '../tank/ground-exposure';
 import { calmDown, ENEMY_BODY, GUARD_LEASH, killReward, takeHit } from './enemy-crew';
 import { driveTank } from './enemy-drive';
 import { aimGun, fireGun } from './enemy-gun';
 import { chooseWaypoint, findWaypoint, lookForPlayer } from './enemy-tactics';
 import type { EnemyWorld } from './enemy-world';
 import { breakUpTank, charTank, smokeFromDamage } from './enemy-wreck';
+import { HostileTank } from './hostile-tank';
 
 const factors: ModuleFactors = { drive: 1, turn: 1, turret: 1, reload: 1 };
 
@@ -26,57 +25,17 @@ const factors: ModuleFactors = { drive: 1, turn: 1, turret: 1, reload: 1 };
  * A hostile tank of the flat map. It looks for the player, remembers for a while where it saw him, keeps the distance
  * that suits its kind, and fires when its gun has come round.
  */
-export class EnemyTank implements EnemyTankEntity {
-  readonly kind = 'enemy';
-  readonly skin: string;
-  /** The tier's numbers as the pattern has changed them. */
-  readonly arc: EnemyTier & { readonly pattern: PatternEntry };
+export class EnemyTank extends HostileTank implements EnemyTankEntity {
   readonly t: TankRig;
   readonly combat: TankCombat;
   readonly body: Body;
-  readonly exposure = new GroundExposure(true);
-  soil: Pick<ExposureReading, 'grip' | 'sink' | 'mud'> = { grip: 1, sink: 0, mud: 0 };
-
   readonly pos: Vector3;
   yaw: number;
-  /** Turret relative to the hull, and gun over the horizon, rad. */
-  ty = 0;
-  elev = 0.1;
-  /** Recoil 0..1. */
-  rec = 0;
-  alive = true;
-  hp: number;
-  readonly hpMax: number;
-  readonly maxSp: number;
-  /** rad/s */
-  readonly turn: number;
-  /** The distance that it likes to fight from, m. */
-  readonly keep: number;
-  readonly radius = 6;
-  readonly hitR = 4.4;
-  readonly contactRadius = 10;
-
-  /** Speed, m/s. */
-  sp = 0;
-  /** Seconds until the gun is loaded. */
-  cool: number;
   guard?: { id: string; position: Point3 };
   contractName?: string;
   /** Where it drives, and for how many seconds already. */
   readonly wp = new Vector3();
   wpT = 0;
-  /** The player is in sight. */
-  see = false;
-  /** Where it last knew him, and how many seconds it will still go by that. */
-  readonly lkp = new Vector3();
-  lkpT = 0;
-  everSaw = false;
-  /** Seconds until it looks again. */
-  pT: number;
-  acq = 0;
-  supp = 0;
-  wheelPhase: number;
-  age = 0;
   /** Seconds of getting nowhere. */
   stuck = 0;
   /** Seconds for which it keeps to a way round something, player or no player. */
@@ -96,16 +55,11 @@ export class EnemyTank implements EnemyTankEntity {
     const { ground, physics, random, registry, scene } = battle;
     const numbers = EnemyTierTable[tier] ?? EnemyTierTable[1];
     const draw = Math.abs(Math.floor(17 * x + 31 * z + seed + 7 * tier)) % enemySkinIds.length;
-    this.skin = skin && Object.hasOwn(PatternTable, skin) ? skin : enemySkinIds[draw]!;
-    this.arc = applyEnemyPattern(numbers, this.skin);
+    super(numbers, skin && Object.hasOwn(PatternTable, skin) ? skin : enemySkinIds[draw]!);
     this.t = makeTankRig(...numbers.c, numbers.model, this.skin);
     this.combat = combatState(this);
     this.pos = new Vector3(x, ground.heightWithDeck(x, z), z);
     this.yaw = random.range(-Math.PI, Math.PI);
-    this.hp = this.hpMax = this.arc.hp;
-    this.maxSp = this.arc.sp;
-    this.turn = this.arc.turn;
-    this.keep = this.arc.keep;
     this.cool = random.range(2.5, 5.5);
     this.pT = random.range(0, 0.3);
     this.wheelPhase = random.range(0, 2 * Math.PI);
@@ -126,14 +80,6 @@ export class EnemyTank implements EnemyTankEntity {
   /** A new place to look at: near its site, near where it last knew the player, or near by. */
   newWP(): Vector3 {
     return findWaypoint(this, new Vector3());
-  }
-
-  hitCheck(point: Vector3): boolean {
-    return point.distanceTo(this.pos) <= this.hitR + 1;
-  }
-
-  segmentContact(a: Vector3, b: Vector3): TankContact | undefined {
-    return tankMeshContact(this, a, b);
   }
 
   update(dt: number): boolean {
@@ -194,14 +140,11 @@ export class EnemyTank implements EnemyTankEntity {
     return flatLength(x - pos.x, z - pos.z);
   }
 
-  /** Mud holds it, and deep water drowns it: false when it did. */
+  /** False when it has drowned. */
   private sufferGround(dt: number): boolean {
     const { battle, moduleEffects } = this.world;
-    const surface = battle.ground.surfaceAt(this.pos.x, this.pos.z);
-    const reading = this.exposure.update(dt, surface, Math.abs(this.sp), 1, this.arc.pattern.mud);
-    this.soil = reading;
+    this.feelGround(battle.ground.surfaceAt(this.pos.x, this.pos.z), dt);
     moduleEffects.emitModuleSmoke(this, dt);
-    this.hp -= reading.damage;
     if (this.hp > 0) return true;
     this.destroy();
     return false;

@@ -1,12 +1,11 @@
 import type { Body } from 'cannon-es';
-import { type Group, Vector3 } from 'three';
-import { applyEnemyPattern, enemySkinIds } from '../../../catalogues/enemy-pattern';
-import { type EnemyTier, EnemyTierTable } from '../../../catalogues/enemy-tiers';
+import type { Group, Vector3 } from 'three';
+import { enemySkinIds } from '../../../catalogues/enemy-pattern';
+import { EnemyTierTable } from '../../../catalogues/enemy-tiers';
 import type { TankClassId } from '../../../catalogues/ids';
-import { type PatternEntry, PatternTable } from '../../../catalogues/skins';
+import { PatternTable } from '../../../catalogues/skins';
 import { TankClassTable } from '../../../catalogues/tank-classes';
 import type { EnemyTankEntity } from '../../../engine/contracts/battle-context';
-import type { EntityContact } from '../../../engine/contracts/game-entity';
 import type { ModuleFactors, TankCombat, TankHitInput, TankHitResult } from '../../../engine/contracts/tank-hit';
 import {
   calmDown,
@@ -14,14 +13,13 @@ import {
   combatFactors,
   combatState,
   damageSmokePoints,
-  GroundExposure,
   GUARD_LEASH,
+  HostileTank,
   killReward,
   rollWheels,
   SphericalGround,
   takeHit,
   tankBlastDamage,
-  tankMeshContact,
 } from '../../../engine/library';
 import { clamp } from '../../../math/scalars';
 import { toTriple } from '../../../math/vectors';
@@ -50,16 +48,9 @@ const COOK_OFF_POWER = 0.45;
 const factors: ModuleFactors = { drive: 1, turn: 1, turret: 1, reload: 1 };
 
 /** A hostile tank of the globe: the flat map's crew, with a hull, a driver and a gunner that know the sphere. */
-export class GlobeEnemyTank implements EnemyTankEntity {
-  readonly kind = 'enemy';
-  readonly radius = 6;
-  readonly hitR = 4.4;
-  readonly contactRadius = 10;
+export class GlobeEnemyTank extends HostileTank implements EnemyTankEntity {
   readonly tier: number;
   readonly model: TankClassId;
-  readonly skin: string;
-  /** The tier's numbers as the pattern has changed them. */
-  readonly arc: EnemyTier & { readonly pattern: PatternEntry };
   readonly random: Dice;
   readonly t: TankRig;
   readonly g: Group;
@@ -70,36 +61,7 @@ export class GlobeEnemyTank implements EnemyTankEntity {
   readonly body: Body;
   readonly combat: TankCombat;
   readonly guard?: { id: string; position: Vector3 };
-  readonly hpMax: number;
-  readonly maxSp: number;
-  /** rad/s */
-  readonly turn: number;
-  /** The distance that it likes to fight from, m. */
-  readonly keep: number;
-
-  alive = true;
-  hp: number;
-  age = 0;
-  /** Along the heading, m/s. */
-  sp = 0;
-  wheelPhase: number;
-  soil = { grip: 1, mud: 0 };
-  /** Turret and gun against the hull, rad; recoil 0..1. */
-  ty = 0;
-  elev = 0.1;
-  rec = 0;
-  /** Seconds until the gun is loaded, until it looks again, and until it may fire at what it has seen. */
-  cool: number;
-  pT = 0;
-  acq = 0;
-  supp = 0;
-  see = false;
-  everSaw = false;
-  /** Where it last knew the player, and how many seconds it will still go by that. */
-  readonly lkp = new Vector3();
-  lkpT = 0;
   sol: FiringSolution | null = null;
-  private readonly exposure = new GroundExposure(true);
   private readonly ground: SphericalGround;
 
   constructor(
@@ -111,17 +73,13 @@ export class GlobeEnemyTank implements EnemyTankEntity {
       throw new Error('Arcade globe enemies require real tank factory and shared projectile callback');
     }
     const random = new Dice(seed, position.x, position.z, SALT);
+    const tier = clamp(Math.trunc(type), 0, 2);
+    const numbers = EnemyTierTable[tier] ?? EnemyTierTable[1];
+    const drawSkin = () => enemySkinIds[Math.floor(random.next() * enemySkinIds.length)]!;
+    super(numbers, skin && Object.hasOwn(PatternTable, skin) ? skin : drawSkin());
     this.random = random;
-    this.tier = clamp(Math.trunc(type), 0, 2);
-    const numbers = EnemyTierTable[this.tier] ?? EnemyTierTable[1];
+    this.tier = tier;
     this.model = numbers.model;
-    this.skin =
-      skin && Object.hasOwn(PatternTable, skin) ? skin : enemySkinIds[Math.floor(random.next() * enemySkinIds.length)]!;
-    this.arc = applyEnemyPattern(numbers, this.skin);
-    this.hp = this.hpMax = this.arc.hp;
-    this.maxSp = this.arc.sp;
-    this.turn = this.arc.turn;
-    this.keep = this.arc.keep;
     this.cool = random.range(2.5, 5.5);
     this.wheelPhase = random.range(0, 2 * Math.PI);
     this.guard = guard ?? undefined;
@@ -139,14 +97,6 @@ export class GlobeEnemyTank implements EnemyTankEntity {
     poseGun(this);
     ctx.scene.add(this.g);
     ctx.register(this);
-  }
-
-  hitCheck(point: Vector3): boolean {
-    return point.distanceTo(this.pos) <= this.hitR + 1;
-  }
-
-  segmentContact(from: Vector3, to: Vector3): EntityContact | undefined {
-    return tankMeshContact(this, from, to);
   }
 
   update(dt: number): boolean {
@@ -233,11 +183,9 @@ export class GlobeEnemyTank implements EnemyTankEntity {
     };
   }
 
-  /** Mud holds it, and deep water drowns it: false when it did. */
+  /** False when it has drowned. */
   private sufferGround(dt: number): boolean {
-    const reading = this.exposure.update(dt, this.ctx.surfaceAt(this.pos), Math.abs(this.sp), 1, this.arc.pattern.mud);
-    this.soil = reading;
-    this.hp -= reading.damage;
+    this.feelGround(this.ctx.surfaceAt(this.pos), dt);
     if (this.hp <= 0) this.destroy();
     return this.alive;
   }
