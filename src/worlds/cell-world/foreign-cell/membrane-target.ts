@@ -1,22 +1,16 @@
 import { Vector3 } from 'three';
 import type { EntityContact, GameEntity } from '../../../engine/contracts/game-entity';
+import { lineThroughEllipsoid } from '../../../math/segments';
 import { type Point3, toTriple } from '../../../math/vectors';
 import { markPlace } from '../../cell-creatures/view';
 import type { MembraneSegment } from '../progress';
 import type { CellSite } from '../site';
 
-const start = new Vector3();
-const way = new Vector3();
-
 /** Where a segment first crosses an ellipsoid that lies along the axes; from inside, where it leaves. */
 export function segmentEllipsoidHit(a: Vector3, b: Vector3, centre: Point3, radii: Vector3): EntityContact | undefined {
-  start.subVectors(a, centre).divide(radii);
-  const square = way.subVectors(b, a).divide(radii).lengthSq();
-  const half = start.dot(way);
-  const discriminant = half * half - square * (start.lengthSq() - 1);
-  if (square < 1e-10 || discriminant < 0) return undefined;
-  const entry = (-half - Math.sqrt(discriminant)) / square;
-  const fraction = entry >= 0 ? entry : (-half + Math.sqrt(discriminant)) / square;
+  const span = lineThroughEllipsoid(a, b, centre, radii);
+  if (!span) return undefined;
+  const fraction = span.enter >= 0 ? span.enter : span.leave;
   return fraction >= 0 && fraction <= 1 ? { fraction, point: a.clone().lerp(b, fraction) } : undefined;
 }
 

@@ -1,5 +1,6 @@
 import { Vector3 } from 'three';
 import type { EntityContact, GameEntity } from '../../../engine/contracts/game-entity';
+import { lineThroughEllipsoid } from '../../../math/segments';
 import type { PatchPlan } from './flora-plan';
 import { CAP, type FloraEntry, FUNGI, upFungus } from './fungus';
 
@@ -17,8 +18,6 @@ const SOLIDS = [
 
 const centre = new Vector3();
 const axes = new Vector3();
-const start = new Vector3();
-const step = new Vector3();
 
 /** A few fungi that stand together, as one target. */
 export class FloraPatch implements GameEntity {
@@ -72,12 +71,6 @@ export class FloraPatch implements GameEntity {
 
 /** The share of a segment at which it enters an ellipsoid that lies along the axes; 0 from inside. */
 function segmentEllipsoidFraction(a: Vector3, b: Vector3, middle: Vector3, semiAxes: Vector3): number | undefined {
-  start.subVectors(a, middle).divide(semiAxes);
-  const length = step.subVectors(b, a).divide(semiAxes).lengthSq();
-  const along = start.dot(step);
-  const discriminant = along * along - length * (start.lengthSq() - 1);
-  if (length < 1e-10 || discriminant < 0) return undefined;
-  const enter = (-along - Math.sqrt(discriminant)) / length;
-  const leave = (-along + Math.sqrt(discriminant)) / length;
-  return enter <= 1 && leave >= 0 ? Math.max(0, enter) : undefined;
+  const span = lineThroughEllipsoid(a, b, middle, semiAxes);
+  return span && span.enter <= 1 && span.leave >= 0 ? Math.max(0, span.enter) : undefined;
 }
