@@ -14,7 +14,7 @@ export type Behavior = 'pursue' | 'windup' | 'lunge' | 'recover' | 'stagger' | '
 /** It wakes up for a player within `sight`, and for a shot within `hearing`; m. */
 const SENSES = { sight: 55, hearing: 65 };
 /** Asleep and farther from the player than so many metres, it is posed only so many times a second. */
-const DOZING = { distance: 70, poses: 20 };
+const DOZING = { distance: 70, poses: 15 };
 const TURN_RATE = 2.4; // rad/s
 /** It goes on only while it looks within this angle of its way, rad. */
 export const WIDEST_HEADING_ERROR = 0.45;
