@@ -1,4 +1,5 @@
 import { setImmediate } from 'node:timers/promises';
+import { FIXED_STEP } from '../src/engine/runtime/frame/frame-state';
 import type { WorldLoaders } from '../src/engine/runtime/layers/world-loaders';
 import type { FlatGame } from '../src/engine/runtime/start/flat-game';
 import { startGame } from '../src/engine/runtime/start/start-engine';
@@ -24,4 +25,17 @@ export async function playableGame(query: string, loaders?: WorldLoaders): Promi
   const { error } = game.layers.state();
   if (error) throw new Error(`The world of "${query}" did not load: ${error}`);
   return { game, host };
+}
+
+/** One fixed step of whichever world is active, without a picture. */
+export function stepGame({ layers, surfaceStep }: FlatGame): void {
+  layers.step(FIXED_STEP, surfaceStep.step);
+}
+
+/** Fixed steps, until the time is up, the run has ended or `beforeStep` answers true. */
+export function pass(game: FlatGame, seconds: number, beforeStep?: () => unknown): void {
+  for (let step = 0; step < Math.round(seconds / FIXED_STEP) && !game.run.ended; step++) {
+    if (beforeStep?.() === true) return;
+    stepGame(game);
+  }
 }

@@ -1,4 +1,5 @@
 import { expect, test, vi } from 'vitest';
+import { pass } from '../../bench/playable-game';
 import type { LayerName } from '../../src/engine/contracts/sub-world';
 import type { FlatGame } from '../../src/engine/runtime/start/flat-game';
 import { ArcadeGlobeWorld } from '../../src/worlds/arcade-globe-world';
@@ -7,7 +8,6 @@ import { CellWorld } from '../../src/worlds/cell-world';
 import { roomSpot } from '../../src/worlds/underworld/rock/room-plan';
 import { putTankOn } from '../worlds/arcade-globe-world/content/peaceful-globe';
 import { followMarker } from '../worlds/cell-world/cell-bot';
-import { pass } from '../worlds/cell-world/cell-game';
 import { apocalypseOf } from '../worlds/surface-apocalypse/apocalypse-game';
 import { breakOff, emptyCave, underworldOf } from '../worlds/underworld/cave-game';
 import { type WholeGame, wholeGame } from './whole-game';

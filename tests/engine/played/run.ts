@@ -1,4 +1,4 @@
-import { playableGame } from '../../../bench/playable-game';
+import { playableGame, stepGame } from '../../../bench/playable-game';
 import { FIXED_STEP } from '../../../src/engine/runtime/frame/frame-state';
 import { Bot } from './bot';
 
@@ -10,7 +10,7 @@ export async function startRun(query: string) {
   const pass = async (seconds: number, beforeStep?: () => void): Promise<void> => {
     for (let time = 0; time < seconds && !game.run.ended; time += FIXED_STEP) {
       beforeStep?.();
-      game.layers.step(FIXED_STEP, game.surfaceStep.step);
+      stepGame(game);
       // A tank that has slid into the iceberg's funnel waits for the world below.
       while (game.layers.active === 'loading') await new Promise((resolve) => setTimeout(resolve));
     }

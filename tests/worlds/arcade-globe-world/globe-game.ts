@@ -1,4 +1,4 @@
-import { playableGame } from '../../../bench/playable-game';
+import { playableGame, stepGame } from '../../../bench/playable-game';
 import { type WorldLoaders, worldLoaders } from '../../../src/engine/runtime/layers/world-loaders';
 import { ArcadeGlobeWorld } from '../../../src/worlds/arcade-globe-world';
 import type { BuildBattle } from '../../../src/worlds/arcade-globe-world/world/collaborators';
@@ -20,8 +20,7 @@ export async function globeGame(seed = 42, battle?: BuildBattle, standIns: Parti
     world,
     /** Fixed steps, until the time is up or `beforeStep` answers true. */
     pass(seconds: number, beforeStep?: () => unknown): void {
-      for (let step = 0; step < Math.round(seconds / STEP) && beforeStep?.() !== true; step++)
-        game.layers.step(STEP, game.surfaceStep.step);
+      for (let step = 0; step < Math.round(seconds / STEP) && beforeStep?.() !== true; step++) stepGame(game);
     },
     /** The real loop: steps, cameras and page. */
     frames(count: number): void {

@@ -1,5 +1,5 @@
 import { Vector3 } from 'three';
-import { playableGame } from '../../../bench/playable-game';
+import { pass, playableGame } from '../../../bench/playable-game';
 import type { HelicopterCarrier } from '../../../src/engine/contracts/sub-world';
 import type { FlatGame } from '../../../src/engine/runtime/start/flat-game';
 import { ArcadeGlobeWorld } from '../../../src/worlds/arcade-globe-world';
@@ -8,7 +8,6 @@ import { summitFrameOf } from '../../../src/worlds/surface-apocalypse/summit-fra
 import { plainHelicopter } from '../../engine/runtime/layers/stand-in-worlds';
 import { inPeace } from '../arcade-globe-world/content/peaceful-globe';
 import { globeGame } from '../arcade-globe-world/globe-game';
-import { pass } from '../cell-world/cell-game';
 
 export type MapName = 'classic' | 'wide' | 'globe';
 

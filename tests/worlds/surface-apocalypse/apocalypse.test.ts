@@ -1,7 +1,7 @@
 import { Mesh, Vector3 } from 'three';
 import { beforeAll, describe, expect, test, vi } from 'vitest';
+import { pass } from '../../../bench/playable-game';
 import { NatureProp } from '../../../src/engine/library';
-import { pass } from '../cell-world/cell-game';
 import { apocalypseGame } from './apocalypse-game';
 
 // The cases of a map follow one apocalypse from its first step to long after the victory.

@@ -1,6 +1,6 @@
 import { setImmediate } from 'node:timers/promises';
 import { Vector3 } from 'three';
-import { playableGame } from '../../../bench/playable-game';
+import { playableGame, stepGame } from '../../../bench/playable-game';
 import { FIXED_STEP } from '../../../src/engine/runtime/frame/frame-state';
 import type { FlatGame } from '../../../src/engine/runtime/start/flat-game';
 import { Underworld } from '../../../src/worlds/underworld';
@@ -26,7 +26,7 @@ export async function caveGame(query = FREE_RANGE) {
 export async function play(game: FlatGame, script: Iterator<unknown>, seconds: number): Promise<boolean> {
   for (let time = 0; time < seconds && !game.run.ended; time += FIXED_STEP) {
     if (script.next().done) return true;
-    game.layers.step(FIXED_STEP, game.surfaceStep.step);
+    stepGame(game);
     while (game.layers.active === 'loading') await setImmediate();
   }
   return false;

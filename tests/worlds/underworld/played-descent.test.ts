@@ -1,6 +1,5 @@
 import { expect, test, vi } from 'vitest';
-import { playableGame } from '../../../bench/playable-game';
-import { pass } from '../cell-world/cell-game';
+import { pass, playableGame } from '../../../bench/playable-game';
 import { apocalypseOf } from '../surface-apocalypse/apocalypse-game';
 import { beatBoss } from '../surface-apocalypse/boss-bot';
 import { CaveBot, goDown } from './cave-bot';

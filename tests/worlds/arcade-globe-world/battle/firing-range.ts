@@ -1,5 +1,5 @@
 import { Vector3 } from 'three';
-import { playableGame } from '../../../../bench/playable-game';
+import { playableGame, stepGame } from '../../../../bench/playable-game';
 import type { AmmoId } from '../../../../src/catalogues/ids';
 import type { GameEntity } from '../../../../src/engine/contracts/game-entity';
 import { worldLoaders } from '../../../../src/engine/runtime/layers/world-loaders';
@@ -59,7 +59,7 @@ export async function firingRange(heightAt?: (x: number, z: number) => number) {
   const { actors, weapons } = built;
   const { surface } = world;
   const pass = (seconds: number, isDone?: () => unknown): void => {
-    for (let step = 0; step < seconds / STEP && !isDone?.(); step++) game.layers.step(STEP, game.surfaceStep.step);
+    for (let step = 0; step < seconds / STEP && !isDone?.(); step++) stepGame(game);
   };
   const at = (x: number, z: number, lift = 0): Vector3 => surface.chart.point(x, z, surface.heightAt(x, z) + lift);
   world.globe.protection.clear();

@@ -1,7 +1,6 @@
 import { PerspectiveCamera } from 'three';
-import { playableGame } from '../../../../bench/playable-game';
+import { pass, playableGame } from '../../../../bench/playable-game';
 import { CellPlanetWorld } from '../../../../src/worlds/cell-planet-world';
-import { pass } from '../../cell-world/cell-game';
 
 export const OPERATION = 'world=wide&mode=operations&operation=cell-orbit&seed=7';
 /** Its flat map is quicker to build. */
