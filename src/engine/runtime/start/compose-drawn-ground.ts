@@ -1,4 +1,5 @@
 import { Matrix4 } from 'three';
+import { Fields } from '../../flat-world/ground/drawing/fields';
 import { LandMap } from '../../flat-world/ground/drawing/land-map';
 import { LandscapeMicrodetails } from '../../flat-world/ground/drawing/landscape-microdetails';
 import { Meadow } from '../../flat-world/ground/drawing/meadow';
@@ -24,6 +25,7 @@ export function composeDrawnGround(game: FlatGame): void {
     grain: stage.surfaceTexture,
     land: new LandMap(terrain, TO_SUN),
     shade: new ShadeMap(terrain, TO_SUN),
+    fields: new Fields(session.seed),
     tankFrame: new Matrix4(),
   };
   game.tiles = new TerrainTiles(stage.scene, { ...terrain.tileGrid(), grain: game.groundLook });

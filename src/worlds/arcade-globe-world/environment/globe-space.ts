@@ -61,6 +61,10 @@ mat3 mapAxes( vec3 world ) {
     return out.setY(0).clampLength(0, farthest).setY(height);
   }
 
+  pointAt(x: number, z: number, height: number, out: Vector3): Vector3 {
+    return this.chart.point(x, z, height, out);
+  }
+
   /** A frame of the world as it lies on the map, stretched as the chart stretches its surroundings. */
   frameOnMap(frame: Matrix4, out: Matrix4): Matrix4 {
     const { chart } = this;

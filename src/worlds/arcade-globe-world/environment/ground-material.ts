@@ -2,7 +2,6 @@ import { type IUniform, MeshLambertMaterial } from 'three';
 import { patchGround } from '../../../engine/library';
 import { patchShader } from '../../../models/kit/patch-shader';
 import { RIM_AIR } from './atmosphere';
-import { FIELDS, HEADLAND } from './fields';
 import type { LandLook } from './land-look';
 
 /** The sea's own test: declares `bool isSea( vec3 direction )`. */
@@ -13,47 +12,15 @@ export interface SeaTest {
 
 const VARYINGS = 'varying vec3 vGrainPlace;\nvarying vec3 vGrainNormal;\n';
 
-/**
- * With the horizon so near, a few acres fill the picture, and under so high a sun bumps throw no shade: the land gets
- * patterns in its very colour. It follows the flat map's shading, whose values it uses.
- */
-const NEAR_LAND = /* glsl */ `
-float untouched = ( 1.0 - road ) * ( 1.0 - torn ) * ( 1.0 - stony );
-float turf = green * ( 1.0 - snow ) * untouched;
-float arid = ( 1.0 - green ) * ( 1.0 - snow ) * untouched;
-float afar = smoothstep( 220.0, 700.0, away );
-float hull = hullShade( place );
-
+/** What the land needs on a ball under a high sun. It follows the flat map's shading, whose values it uses. */
+const ROUND_LAND = /* glsl */ `
 // From orbit the turf's patches would be blots: there it is green by its height, with thickets and beaches of a sharp outline.
 vec3 upland = mix( vec3( 0.15, 0.32, 0.09 ), vec3( 0.3, 0.43, 0.13 ), smoothstep( 2.0, 42.0, place.y + 8.0 * ridge ) );
 vec4 shrub = texture2D( groundCrags, place.xz / 52.0 );
 float thicket = smoothstep( 0.02, 0.045, broad.a + 0.2 * patchy.b + 0.06 * shrub.b - 0.1 * ridge - 0.04 );
 upland *= mix( vec3( 1.05 ), vec3( 0.4, 0.6, 0.62 ) * ( 0.62 + 0.6 * shrub.a + 0.3 * shrub.b ), thicket );
 upland = mix( vec3( 0.62, 0.54, 0.32 ), upland, smoothstep( 1.2, 2.0, place.y + 2.0 * patchy.a ) );
-diffuseColor.rgb = mix( diffuseColor.rgb, upland, 0.85 * afar * untouched * ( 1.0 - snow ) * smoothstep( -0.1, 0.08, ( land.g - max( land.r, land.b ) ) / max( land.g, 0.01 ) ) );
-float clover = smoothstep( 0.02, 0.05, patchy.b + 0.35 * fine.a + 0.12 * grain - 0.05 );
-diffuseColor.rgb *= mix( vec3( 1.0 ), mix( vec3( 1.06, 1.03, 0.96 ), vec3( 0.78, 0.9, 0.82 ), clover ), turf * ( 1.0 - afar ) );
-
-// Drifts of rippled sand lie over a darker crust that has cracked in the sun.
-float drift = patchy.a + 0.6 * broad.b + 0.16 * fine.b + 0.04 * grain;
-float crust = 1.0 - smoothstep( -0.085, -0.06, drift );
-float wave = dot( place.xz, vec2( 0.62, 0.35 ) ) + 7.0 * patchy.b + 0.9 * fine.a;
-float crest = smoothstep( 0.0, 0.7, fract( wave ) ) - smoothstep( 0.7, 1.0, fract( wave ) ) - 0.5;
-crest *= ( 1.0 - smoothstep( 0.15, 0.5, fwidth( wave ) ) ) * smoothstep( -0.06, 0.08, drift );
-vec3 crusted = vec3( 0.86, 0.81, 0.8 );
-#ifdef GROUND_FINE
-  vec4 plate = texture2D( groundCrags, place.xz / 13.0 + 0.03 * fine.ba );
-  crusted *= ( 0.94 + 0.14 * plate.b ) * ( 1.0 - 0.36 * near * ( 1.0 - smoothstep( 0.04, 0.22, plate.a ) ) * smoothstep( 0.07, 0.14, - drift ) );
-#endif
-diffuseColor.rgb *= mix( vec3( 1.0 ), mix( vec3( 1.05, 1.04, 1.0 ) + crest * vec3( 0.2, 0.24, 0.27 ), crusted, crust ), arid * ( 1.0 - 0.7 * afar ) );
-diffuseColor.rgb *= 1.0 + snow * untouched * ( crest * vec3( 0.1, 0.065, 0.02 ) - crust * vec3( 0.13, 0.07, 0.01 ) );
-
-float furrowed, toBorder;
-vec4 crop = fieldAt( place.xz, furrowed, toBorder );
-float furrow = sin( 3.6 * furrowed ) * ( 1.0 - smoothstep( 0.25, 0.8, fwidth( furrowed ) ) );
-float sown = smoothstep( -0.25, 0.25, toBorder - ${HEADLAND} + 1.2 * fine.b );
-crop.rgb *= hull * ( 1.0 + 0.17 * furrow + 0.3 * patchy.a + 0.3 * grit * near );
-diffuseColor.rgb = mix( diffuseColor.rgb, mix( diffuseColor.rgb * vec3( 0.55, 0.72, 0.6 ), crop.rgb, sown ), crop.a * untouched * ( 1.0 - snow ) );
+diffuseColor.rgb = mix( diffuseColor.rgb, upland, 0.85 * afar * untouched * ( 1.0 - farmed ) * ( 1.0 - snow ) * smoothstep( -0.1, 0.08, ( land.g - max( land.r, land.b ) ) / max( land.g, 0.01 ) ) );
 
 // From behind, the hull hides most of the short shadow of a high sun: a wide pool of shade seats it on the ground.
 vec3 fromHull = ( tankFrame * vec4( place, 1.0 ) ).xyz;
@@ -105,7 +72,7 @@ export function globeGroundMaterial(look: LandLook, sea: SeaTest): MeshLambertMa
   material.defines = { groundRoughness: '0.0' };
   material.onBeforeCompile = (shader) => {
     patchGround(shader, look, space);
-    Object.assign(shader.uniforms, sea.uniforms, { fieldCrops: { value: look.fields.texture } });
+    Object.assign(shader.uniforms, sea.uniforms);
     shader.vertexShader = patchShader(
       shader.vertexShader,
       { before: 'void main() {', put: VARYINGS },
@@ -113,8 +80,8 @@ export function globeGroundMaterial(look: LandLook, sea: SeaTest): MeshLambertMa
     );
     shader.fragmentShader = patchShader(
       shader.fragmentShader,
-      { before: 'void main() {', put: VARYINGS + FIELDS + RIM_AIR + sea.declarations },
-      { before: '#include <emissivemap_fragment>', put: NEAR_LAND + GLOBE_GROUND },
+      { before: 'void main() {', put: VARYINGS + RIM_AIR + sea.declarations },
+      { before: '#include <emissivemap_fragment>', put: ROUND_LAND + GLOBE_GROUND },
       { before: '#include <opaque_fragment>', put: RIM },
     );
   };

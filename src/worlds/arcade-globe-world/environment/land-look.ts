@@ -1,14 +1,20 @@
 import { Matrix4, type Object3D, type Scene, type Texture, Vector3 } from 'three';
 import type { QualityLevel } from '../../../catalogues/ids';
-import { BuiltGround, type GroundLook, LandMap, Meadow, ShadeMap, WaterLook } from '../../../engine/library';
+import {
+  BuiltGround,
+  Fields,
+  type GroundLook,
+  LandFlora,
+  LandMap,
+  Meadow,
+  ShadeMap,
+  WaterLook,
+} from '../../../engine/library';
 import { UP } from '../../../math/axes';
 import type { SourceGlobeSurface } from '../ground/source-globe-surface';
 import type { TerrainEdit } from '../ground/terrain-edits';
-import { Fields } from './fields';
 import { GlobeLand } from './globe-land';
 import { GlobeSpace } from './globe-space';
-import { LandSoil } from './land-soil';
-import { Undergrowth } from './undergrowth/undergrowth';
 
 /** Of the rails' gravel, m. */
 const RAIL_BED = 6.8;
@@ -19,8 +25,8 @@ const PRESS = { every: 0.4, height: 1 };
 /** From higher over the ground than this no grass is seen, and none is grown, m. */
 const GRASS_SEEN_FROM = 50;
 const UNDERGROWTH_SEEN_FROM = 260;
-/** A field needs ground of whose normal so much points up, and that lies so high over the water, m. */
-const ARABLE = { level: 0.86, height: 1.2 };
+/** With a horizon so near, the undergrowth is most of what a player sees: how far, by quality level; m. */
+const UNDERGROWTH_REACH = [56, 86, 110] as const;
 
 const place = new Vector3();
 const track = new Vector3();
@@ -37,8 +43,7 @@ export class LandLook implements GroundLook {
   readonly built: BuiltGround;
   readonly meadow: Meadow;
   readonly fields: Fields;
-  readonly undergrowth: Undergrowth;
-  private readonly soil: LandSoil;
+  readonly flora: LandFlora;
   private readonly tankOnMap = { matrixWorld: new Matrix4() };
   private readonly pressedAt = new Vector3();
 
@@ -66,13 +71,22 @@ export class LandLook implements GroundLook {
     const isCovered = (x: number, z: number): boolean =>
       this.built.isBuilt(x, z) ||
       puddles.some((pool) => Math.hypot((x - pool.x) / pool.rx, (z - pool.z) / pool.rz) < 1.05);
-    const { seed, chart } = surface;
+    const { seed } = surface;
+    const { space, land, water } = this;
     const fields = new Fields(seed);
-    const soil = new LandSoil(grid, this.land);
     this.fields = fields;
-    this.soil = soil;
-    this.undergrowth = new Undergrowth({ seed, chart, grid, soil, fields, time: this.water.time, isCovered });
-    scene.add(this.undergrowth.root);
+    this.flora = new LandFlora({
+      seed,
+      space,
+      grid,
+      land,
+      fields,
+      reach: UNDERGROWTH_REACH,
+      fineReach: 1,
+      time: water.time,
+      isCovered,
+    });
+    scene.add(this.flora.undergrowth.root);
     const isGrassless = (x: number, z: number): boolean => isCovered(x, z) || fields.isSown(x, z);
     this.meadow = new Meadow(scene, seed, grid, isGrassless, this.tankFrame, this.space);
     this.meadow.mesh.userData.projectilePassThrough = true;
@@ -84,31 +98,25 @@ export class LandLook implements GroundLook {
     this.land.changed(...range);
     this.water.bed.changed(...range);
     this.meadow.changed(...range);
-    this.undergrowth.changed(range);
+    this.flora.changed(...range);
   }
 
   /** Once all buildings are known to `built`. */
   sowFields(houses: readonly Vector3[]): void {
-    const { soil, grid, built, space } = this;
-    this.fields.sow(
-      houses.map((house) => space.placeOf(house, new Vector3())),
-      (x, z) =>
-        soil.moveTo(x, z) &&
-        soil.green > 0.5 &&
-        soil.level > ARABLE.level &&
-        grid.terrainHeight(x, z) > ARABLE.height &&
-        !built.isBuilt(x, z),
+    this.flora.sowFields(
+      houses.map((house) => this.space.placeOf(house, new Vector3())),
+      (x, z) => !this.built.isBuilt(x, z),
     );
   }
 
   /** Round what an eye looks at, unless it is too far off to see any. A replay's scene borrows it. */
   growUndergrowth(scene: Scene, eye: Vector3, middle: Vector3): void {
-    const { undergrowth } = this;
+    const { undergrowth } = this.flora;
     if (undergrowth.root.parent !== scene) scene.add(undergrowth.root);
     const { x, y, z } = this.space.placeOf(middle, place);
-    undergrowth.root.visible =
-      eye.distanceTo(middle) + Math.abs(y - this.grid.terrainHeight(x, z)) < UNDERGROWTH_SEEN_FROM;
-    if (undergrowth.root.visible) undergrowth.update(x, z, this.quality.level);
+    const ground = this.grid.terrainHeight(x, z);
+    undergrowth.root.visible = eye.distanceTo(middle) + Math.abs(y - ground) < UNDERGROWTH_SEEN_FROM;
+    if (undergrowth.root.visible) undergrowth.update(this.space.pointAt(x, z, ground, place), this.quality.level);
   }
 
   /** Grows the grass round an eye; false where it is too high to see any. */
@@ -133,7 +141,7 @@ export class LandLook implements GroundLook {
     for (let side = -1; side <= 1; side += 2) {
       track.set(side * TRACK_ASIDE, 0, 0).applyMatrix4(matrixWorld);
       this.meadow.press(track.x, track.z);
-      this.undergrowth.press(track.x, track.z);
+      this.flora.press(track.x, track.z);
     }
   }
 
@@ -146,7 +154,7 @@ export class LandLook implements GroundLook {
     const { land, shade, meadow } = this;
     for (const owned of [land.paint, land.cover, land.form, shade.texture, this.water]) owned.dispose();
     this.fields.texture.dispose();
-    this.undergrowth.dispose();
+    this.flora.undergrowth.dispose();
     meadow.mesh.geometry.dispose();
     meadow.mesh.material.dispose();
   }

@@ -151,7 +151,7 @@ test('a crater tears the soil; a volcano is new land under lava', () => {
 
 test('undergrowth stands on the ground, yields to tracks and craters, and grows again as it was', () => {
   const feetNear = (x: number, z: number, within: number) =>
-    (environment.look.undergrowth.root.children as InstancedMesh[])
+    (environment.look.flora.undergrowth.root.children as InstancedMesh[])
       .flatMap((mesh) => Array.from({ length: mesh.count }, (_, index) => mesh.getMatrixAt(index, new Matrix4())))
       .map((matrix) => ({
         foot: environment.look.space.placeOf(new Vector3().setFromMatrixPosition(matrix), new Vector3()),
@@ -159,7 +159,10 @@ test('undergrowth stands on the ground, yields to tracks and craters, and grows 
       }))
       .filter(({ foot }) => Math.hypot(foot.x - x, foot.z - z) < within)
       .sort((a, b) => a.foot.x - b.foot.x);
-  look(60, 60);
+  const settleAt = (x: number, z: number) => {
+    for (let frame = 0; frame < 12; frame++) look(x, z);
+  };
+  settleAt(60, 60);
   const grown = feetNear(60, 100, 20);
   expect(grown.length).toBeGreaterThan(5);
   for (const { foot } of grown) expect(foot.y).toBeCloseTo(surface.heightAt(foot.x, foot.z), 1);
@@ -167,12 +170,12 @@ test('undergrowth stands on the ground, yields to tracks and craters, and grows 
   const { foot, tall } = grown[0]!;
   look(foot.x, foot.z);
   expect(feetNear(foot.x, foot.z, 0.01)[0]!.tall).toBeLessThan(0.3 * tall);
-  look(-150, -150);
-  look(60, 60);
+  settleAt(-150, -150);
+  settleAt(60, 60);
   expect(feetNear(60, 100, 20)).toEqual(grown);
 
   surface.crater(chart.direction(60, 100), 26, 3);
-  for (let frame = 0; frame < 12; frame++) look(60, 60);
+  look(60, 60);
   expect(feetNear(60, 100, 18)).toEqual([]);
 });
 

@@ -7,6 +7,7 @@ import {
   type WebGLProgramParametersWithUniforms,
 } from 'three';
 import { patchShader } from '../../../../models/kit/patch-shader';
+import type { Fields } from './fields';
 import {
   GROUND_PARS,
   GROUND_SKY,
@@ -26,6 +27,7 @@ export interface GroundLook {
   readonly grain: Texture;
   readonly land: LandMap;
   readonly shade: ShadeMap;
+  readonly fields: Fields;
   /** From the map into the frame of the player's tank, which shades the ground below it. */
   readonly tankFrame: Matrix4;
 }
@@ -44,7 +46,7 @@ export function applyGroundGrain<M extends MeshLambertMaterial>(material: M, loo
 
 /** Makes turf, sand, rock, snow and road of a Lambert shader. The define `GROUND_FINE` adds the finest patterns. */
 export function patchGround(shader: WebGLProgramParametersWithUniforms, look: GroundLook, space: MapSpace): void {
-  const { grain, land, shade, tankFrame } = look;
+  const { grain, land, shade, fields, tankFrame } = look;
   Object.assign(shader.uniforms, {
     groundGrain: { value: grain },
     groundMottle: { value: mottleTexture() },
@@ -55,6 +57,7 @@ export function patchGround(shader: WebGLProgramParametersWithUniforms, look: Gr
     groundForm: { value: land.form },
     groundFrame: { value: land.frame },
     groundSize: { value: shade.size },
+    fieldCrops: { value: fields.texture },
     tankFrame: { value: tankFrame },
   });
   shader.vertexShader = patchShader(

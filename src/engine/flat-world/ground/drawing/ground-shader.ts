@@ -1,5 +1,7 @@
 import { ROAD_COLOUR } from '../ground-materials';
+import { FIELDS } from './fields';
 import { HULL_SHADE, LAND_PAINT } from './land-paint';
+import { OPEN_LAND } from './open-land-shader';
 
 /** The grain repeats every 11.76 m, out of step with the 5 m cells. */
 const REPEATS_PER_METRE = 0.085;
@@ -29,7 +31,7 @@ uniform vec2 groundSize;
 uniform vec3 groundHole;
 /** The place on the map, and the roughness there. */
 varying vec4 vGround;
-${LAND_PAINT}${HULL_SHADE}
+${LAND_PAINT}${HULL_SHADE}${FIELDS}
 
 /** Crags seen along one axis: \`alongX\` and \`alongY\` tell how the spot changes from pixel to pixel. */
 vec4 cragsAt( vec2 spot, vec2 alongX, vec2 alongY ) {
@@ -157,7 +159,7 @@ paint = mix( paint, soil * ( 1.35 - 0.5 * cover.a + 0.7 * fine.a ), torn * ( 1.0
   float sand = cover.g * ( 1.0 - max( max( green, snow ), max( road, max( torn, stony ) ) ) );
   bumps += 0.7 * torn * fine.xy + vec2( 0.1, 0.056 ) * ripple * sand;
 #endif
-
+${OPEN_LAND}
 // The water's edge keeps the ground dark.
 paint *= 1.0 - 0.28 * ( 1.0 - smoothstep( 0.15, 0.6, place.y + 0.4 * ragged ) );
 paint *= 1.0 + ( 1.0 - 0.7 * max( snow, steep ) ) * ( vGround.w * grain + near * ( 0.16 + vGround.w + 0.3 * torn ) * grit );

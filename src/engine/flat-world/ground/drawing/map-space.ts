@@ -1,5 +1,8 @@
+import type { Vector3 } from 'three';
+import type { Point3 } from '../../../../math/vectors';
+
 /**
- * How a map lies in its world, for shaders. They do all their looking up in the map's own coordinates (x, height, z),
+ * How a map lies in its world. Shaders do all their looking up in the map's own coordinates (x, height, z),
  * and turn only normals and rays, so that one text serves the flat map and the globe.
  */
 export interface MapSpace {
@@ -10,6 +13,9 @@ export interface MapSpace {
    * directions into the world's, `MAP_CURVATURE` (1/m), and `TO_SUN` in the world's axes.
    */
   readonly glsl: string;
+  /** From the world to the map, and back. */
+  placeOf(world: Point3, out: Vector3): Vector3;
+  pointAt(x: number, z: number, height: number, out: Vector3): Vector3;
 }
 
 export const FLAT_SPACE: MapSpace = {
@@ -21,4 +27,6 @@ vec3 mapPlace( vec3 world ) { return world; }
 vec3 worldPlace( vec3 place ) { return place; }
 mat3 mapAxes( vec3 world ) { return mat3( 1.0 ); }
 `,
+  placeOf: (world, out) => out.copy(world),
+  pointAt: (x, z, height, out) => out.set(x, height, z),
 };

@@ -1,11 +1,11 @@
 import { type PerspectiveCamera, Vector3 } from 'three';
-import { type Haze, type MatteLight, SightGap, setMatteLight } from '../../../../engine/library';
+import { type Haze, type MatteLight, SightGap, setMatteLight, Undergrowth } from '../../../../engine/library';
 import type { PlanetTopography } from '../../../planet-trajectory';
 import { type SlimTree, SlimTrees } from '../../surface/chunks/slim-trees';
 import type { CellPlanet } from '../cell-planet';
 import { Firmament } from './firmament';
 import type { LivingGround } from './ground-finish';
-import { Undergrowth } from './undergrowth/undergrowth';
+import { PlanetFlora } from './undergrowth/planet-flora';
 
 /** Nothing grows so near to a pump's middle, m. */
 const PUMP_CLEARING = 9;
@@ -32,10 +32,12 @@ export class DaylightDress {
   ) {
     const { ctx, scene, radius, locations, sky, pumps, planetNature, renderChunks, cameras } = planet;
     this.firmament = new Firmament(scene, radius, sky.texture, ctx.skyTexture);
-    this.undergrowth = new Undergrowth(scene, radius, topography, ground.live, {
+    const flora = new PlanetFlora(radius, topography, ground.live, {
       isKeptClear: (point) => pumps.entities.some(({ pos }) => pos.distanceTo(point) < PUMP_CLEARING),
       isLiquid: (point) => locations.surface(point).liquid,
     });
+    this.undergrowth = new Undergrowth(flora, ground.live.groundTime);
+    scene.add(this.undergrowth.root);
     this.slimTrees = new SlimTrees(planetNature?.entries ?? [], renderChunks);
     this.sightGap = new SightGap(this.slimTrees.trees, this.slimTrees);
     for (const { g } of this.slimTrees.trees) cameras.noObstacles.add(g.id);

@@ -1,73 +1,12 @@
 /** The undergrowth's shapes. Each stands on its origin and is about 1 high. */
 
-import { BufferGeometry, Color, Float32BufferAttribute, LatheGeometry, Matrix4, Vector2, Vector3 } from 'three';
-import { UP } from '../../../../../math/axes';
+import { type BufferGeometry, Color, Matrix4, Vector3 } from 'three';
+import { dyed, PlantForm, type PlantPaint } from '../../../../../engine/library';
 import { GOLDEN_ANGLE } from '../../../../../math/golden-spiral';
-
-/** Of a corner: its colour, how much the plant's own colour dyes it, and how much it shines. */
-type Paint = readonly [colour: Color, dye: number, glow: number];
 
 const STEM = new Color(0x4f8f52);
 
-const dyed = (tone: number, glow = 0): Paint => [new Color(tone, tone, tone), 1, glow];
-const green = (tone: number): Paint => [STEM.clone().multiplyScalar(tone), 0, 0];
-
-class PlantForm {
-  private readonly positions: number[] = [];
-  private readonly normals: number[] = [];
-  private readonly colours: number[] = [];
-  private readonly finishes: number[] = [];
-  private readonly indices: number[] = [];
-
-  /** A blade along a spine of [outwards, up, half width]. It is lit from above, like the ground. */
-  blade(
-    bearing: number,
-    spine: readonly (readonly [number, number, number])[],
-    paint: (share: number) => Paint,
-    foot = new Vector3(),
-  ): void {
-    const first = this.positions.length / 3;
-    const normal = new Vector3(0.45, 1, 0).applyAxisAngle(UP, bearing).normalize();
-    spine.forEach(([out, up, half], joint) => {
-      for (const side of [-half, half]) {
-        const place = new Vector3(out, up, side).applyAxisAngle(UP, bearing).add(foot);
-        this.corner(place, normal, paint(joint / (spine.length - 1)));
-      }
-      const at = first + 2 * joint;
-      if (joint > 0) this.indices.push(at - 2, at - 1, at);
-      if (joint > 0 && half > 0) this.indices.push(at, at - 1, at + 1);
-    });
-  }
-
-  /** Turned from an outline of [radius, height], each point with its paint. */
-  turned(outline: readonly (readonly [number, number, Paint])[], sides: number, pose: Matrix4): void {
-    const points = outline.map(([radius, height]) => new Vector2(radius, height));
-    const { attributes, index } = new LatheGeometry(points, sides).applyMatrix4(pose);
-    const first = this.positions.length / 3;
-    for (let corner = 0; corner < attributes.position!.count; corner++) {
-      const place = new Vector3().fromBufferAttribute(attributes.position!, corner);
-      const normal = new Vector3().fromBufferAttribute(attributes.normal!, corner);
-      this.corner(place, normal, outline[corner % outline.length]![2]);
-    }
-    for (const corner of index!.array) this.indices.push(first + corner);
-  }
-
-  finish(): BufferGeometry {
-    return new BufferGeometry()
-      .setIndex(this.indices)
-      .setAttribute('position', new Float32BufferAttribute(this.positions, 3))
-      .setAttribute('normal', new Float32BufferAttribute(this.normals, 3))
-      .setAttribute('paint', new Float32BufferAttribute(this.colours, 3))
-      .setAttribute('dyeAndGlow', new Float32BufferAttribute(this.finishes, 2));
-  }
-
-  private corner(place: Vector3, normal: Vector3, [colour, dye, glow]: Paint): void {
-    this.positions.push(...place);
-    this.normals.push(...normal);
-    this.colours.push(...colour);
-    this.finishes.push(dye, glow);
-  }
-}
+const green = (tone: number): PlantPaint => [STEM.clone().multiplyScalar(tone), 0, 0];
 
 /** So many parts, each turned on by the golden angle, and each smaller than the one before. */
 function clump(parts: number, add: (form: PlantForm, bearing: number, share: number) => void): BufferGeometry {

@@ -1,5 +1,5 @@
 import { Color, DataTexture } from 'three';
-import { latticeHash } from '../../../engine/library';
+import { latticeHash } from '../ground-noise';
 
 /** Parcels lie in rows like bricks, turned against the map's grid; m and rad. */
 const PARCEL = { length: 38, width: 25, turn: 0.5 };

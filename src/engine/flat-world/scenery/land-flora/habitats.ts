@@ -1,6 +1,6 @@
 import type { RandomStream } from '../../../../math/random-streams';
 import { smoothBetween } from '../../../../math/scalars';
-import { type Crop, HEADLAND } from '../fields';
+import { type Crop, HEADLAND } from '../../ground/drawing/fields';
 import type { FormId } from './forms';
 
 /** What the ground is like at a place. Shares are 0 to 1. */

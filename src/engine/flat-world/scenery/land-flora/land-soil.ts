@@ -1,6 +1,5 @@
-import type { LandMap } from '../../../engine/library';
-import { smoothBetween } from '../../../math/scalars';
-import type { GlobeLand } from './globe-land';
+import { smoothBetween } from '../../../../math/scalars';
+import type { LandMap, MappedLand } from '../../ground/drawing/land-map';
 
 /** Reads the land's pictures at the grid point next to a place, so that what grows there suits the ground as it is drawn. */
 export class LandSoil {
@@ -14,11 +13,11 @@ export class LandSoil {
   isUntouched = true;
 
   constructor(
-    private readonly grid: GlobeLand,
+    private readonly grid: MappedLand,
     private readonly land: LandMap,
   ) {}
 
-  /** False beyond the map and its seam. */
+  /** False beyond the map. */
   moveTo(x: number, z: number): boolean {
     const { half, halfZ, cell, segments } = this.grid;
     if (!(Math.abs(x) < half && Math.abs(z) < halfZ)) return false;
