@@ -115,12 +115,13 @@ test.each([
   },
 ] as const)('$enter: a world that does not load leaves the player where he stood, and tells him', async (entry) => {
   const { scene, player, layers, messages, failures, travel, host } = setUp();
+  const classesBefore = [...host.page.classes];
   expect(await travel[entry.enter]()).toBe(false);
   expect(layers.state()).toMatchObject({ active: 'surface', surfaceVisible: true });
   expect(player.pos).toEqual(new Vector3(10, 5, 20));
   expect(player.t.g.parent).toBe(scene);
   expect([messages, failures]).toEqual([[entry.line], [entry.journal]]);
-  expect([...host.page.classes]).toEqual([]);
+  expect([...host.page.classes]).toEqual(classesBefore);
 });
 
 test('a globe that does not load pauses the game and fills the error screen', async () => {
