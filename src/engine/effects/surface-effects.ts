@@ -23,7 +23,7 @@ export interface SurfaceEffectsParts {
   view: Pick<ViewState, 'shake'>;
   marks?: GroundMarkings;
   plumes: Pick<Plumes, 'flames' | 'update'>;
-  /** Grass that a track presses down. */
+  /** Grass and plants that a track presses down. */
   press?(x: number, z: number): void;
 }
 

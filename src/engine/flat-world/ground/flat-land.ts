@@ -36,6 +36,7 @@ export interface GroundFollowers {
   landMap?: { changed(i0: number, i1: number, j0: number, j1: number): void };
   water?: { changed(i0: number, i1: number, j0: number, j1: number): void };
   meadow?: { changed(i0: number, i1: number, j0: number, j1: number): void };
+  flora?: { changed(i0: number, i1: number, j0: number, j1: number): void };
   microdetails?: { changed(x: number, z: number, radius: number): void };
   marks?: { changed(x: number, z: number, radius: number): void };
 }
@@ -274,6 +275,7 @@ export class FlatLand implements FlatTerrain {
     this.followers.landMap?.changed(i0, i1, j0, j1);
     this.followers.water?.changed(i0, i1, j0, j1);
     this.followers.meadow?.changed(i0, i1, j0, j1);
+    this.followers.flora?.changed(i0, i1, j0, j1);
   }
 
   private isNearRail(x: number, z: number, reach: number): boolean {

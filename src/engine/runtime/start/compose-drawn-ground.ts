@@ -1,15 +1,20 @@
 import { Matrix4 } from 'three';
+import { flatLength } from '../../../math/scalars';
 import { Fields } from '../../flat-world/ground/drawing/fields';
 import { LandMap } from '../../flat-world/ground/drawing/land-map';
 import { LandscapeMicrodetails } from '../../flat-world/ground/drawing/landscape-microdetails';
+import { FLAT_SPACE } from '../../flat-world/ground/drawing/map-space';
 import { Meadow } from '../../flat-world/ground/drawing/meadow';
 import { ShadeMap } from '../../flat-world/ground/drawing/shade-map';
 import { TerrainTiles } from '../../flat-world/ground/drawing/terrain-tiles';
 import { isBuilding } from '../../flat-world/scenery/building-view';
 import { BuiltGround } from '../../flat-world/scenery/built-ground';
 import { FarShadows } from '../../flat-world/scenery/far-shadows';
+import { LandFlora } from '../../flat-world/scenery/land-flora/land-flora';
 import { Tree } from '../../flat-world/scenery/tree';
+import { findClearings } from '../../flat-world/sites/clearings';
 import type { DestructibleStructure } from '../../structures/model/destructible-structure';
+import { YARD_RADIUS } from '../../structures/set-pieces/yard/yard-site';
 import { TO_SUN } from '../frame/drawing/sky-follow';
 import type { FlatGame } from './flat-game';
 
@@ -17,6 +22,8 @@ const DETAIL_ROOM = 2; // m
 const RAIL_ROOM = 10; // m
 /** Of the rails' gravel, from their middle, m. */
 const RAIL_BED = 3.4;
+/** How far bushes and stones are seen, by quality level (m), and in what share of that the finer plants. */
+const UNDERGROWTH = { reach: [48, 125, 170], fineReach: 0.66 } as const;
 
 /** The drawn ground, made of the land as it is after everything was graded into it. */
 export function composeDrawnGround(game: FlatGame): void {
@@ -50,19 +57,37 @@ export function composeFarShadows(game: FlatGame): void {
   game.farShadows = new FarShadows(game.groundLook.shade, standing);
 }
 
-/** Grass on what is left open once everything stands. */
-export function composeMeadow(game: FlatGame): void {
+/** Grass, fields and undergrowth on what is left open once everything stands. */
+export function composeGrowth(game: FlatGame): void {
   const { session, stage, terrain, places, registry } = game;
   const built = new BuiltGround(terrain.half, terrain.halfZ, (x, z) => terrain.terrainHeight(x, z));
   for (const building of registry.entities.filter(isBuilding)) built.add(building);
   const isInMud = (x: number, z: number): boolean =>
     places.puddles.some((pool) => Math.hypot((x - pool.x) / pool.rx, (z - pool.z) / pool.rz) < 1.05);
-  game.meadow = new Meadow(
-    stage.scene,
-    session.seed,
-    terrain,
-    (x, z) => built.isBuilt(x, z) || terrain.railDistance(x, z) < RAIL_BED || isInMud(x, z),
-    game.groundLook.tankFrame,
-  );
+  const isCovered = (x: number, z: number): boolean =>
+    built.isBuilt(x, z) || terrain.railDistance(x, z) < RAIL_BED || isInMud(x, z);
+  const { seed } = session;
+  const { land, fields, tankFrame } = game.groundLook;
+  game.meadow = new Meadow(stage.scene, seed, terrain, (x, z) => isCovered(x, z) || fields.isSown(x, z), tankFrame);
   terrain.followers.meadow = game.meadow;
+
+  const { yard } = places;
+  const clearings = findClearings(places, registry.entities);
+  game.flora = new LandFlora({
+    ...UNDERGROWTH,
+    seed,
+    space: FLAT_SPACE,
+    grid: terrain,
+    land,
+    fields,
+    time: game.water.time,
+    isCovered: (x, z) => isCovered(x, z) || (yard !== undefined && flatLength(x - yard.x, z - yard.z) < YARD_RADIUS),
+    isKeptLow: (x, z) => !clearings.isFree(x, z, 0),
+  });
+  game.flora.sowFields(
+    registry.entities.filter(({ kind }) => kind === 'house').map(({ pos }) => pos),
+    (x, z) => !isCovered(x, z) && clearings.isFree(x, z, 0),
+  );
+  stage.scene.add(game.flora.undergrowth.root);
+  terrain.followers.flora = game.flora;
 }

@@ -29,7 +29,10 @@ export function composeFeedback(game: FlatGame): void {
     marks,
     plumes: game.plumes,
     ground,
-    press: (x, z) => game.meadow.press(x, z),
+    press(x, z) {
+      game.meadow.press(x, z);
+      game.flora.press(x, z);
+    },
   });
   game.shotEffects = new CombatEffects(scene);
   game.explosionEffect = createExplosionEffect({

@@ -9,6 +9,7 @@ import { UnderwaterView } from '../frame/camera/underwater-view';
 import { SkyFollow, TO_SUN } from '../frame/drawing/sky-follow';
 import { SurfaceCulling } from '../frame/drawing/surface-culling';
 import { visitTravellers } from '../frame/drawing/surface-movers';
+import { SurfaceUndergrowth } from '../frame/drawing/surface-undergrowth';
 import { SurfaceView } from '../frame/drawing/surface-view';
 import { FrameLoop } from '../frame/frame-loop';
 import { FrameReadout } from '../frame/frame-readout';
@@ -47,11 +48,13 @@ export function composeFrame(game: FlatGame): void {
   });
   game.drawer = createDrawer(game);
   const waterLevel = (x: number, z: number) => terrain.terrainHeight(x, z) + terrain.surfaceAt(x, z).depth;
+  const undergrowth = new SurfaceUndergrowth(game.flora.undergrowth, quality);
   const replayView = new ReplayView({
     page,
     renderer,
     camera,
     recorder: game.replay,
+    undergrowth,
     height: (x, z) => terrain.heightWithDeck(x, z),
   });
   game.shellCamera = new ShellCamera({
@@ -95,6 +98,7 @@ export function composeFrame(game: FlatGame): void {
     crosshair: game.crosshair,
     water: game.water,
     meadow: game.meadow,
+    undergrowth,
     foliage: game.foliage,
     shadows: game.shadows,
     markers() {

@@ -41,6 +41,7 @@ import type { BuildingView } from '../../flat-world/scenery/building-view';
 import type { FarShadows } from '../../flat-world/scenery/far-shadows';
 import type { Foliage } from '../../flat-world/scenery/foliage';
 import type { ForestBatcher } from '../../flat-world/scenery/forest-batcher';
+import type { LandFlora } from '../../flat-world/scenery/land-flora/land-flora';
 import type { SightGap } from '../../flat-world/scenery/sight-gap';
 import type { ContractBoard } from '../../flat-world/sites/contract-board';
 import type { WorldBoundary } from '../../flat-world/sites/world-boundary';
@@ -219,6 +220,7 @@ export interface FlatGame {
   surfaceStep: StepStages;
 
   meadow: Meadow;
+  flora: LandFlora;
   drawer: SceneDrawer;
   culling: SurfaceCulling;
   qualityControl: QualityControl;

@@ -4,7 +4,7 @@ import { composeBattle } from './compose-battle';
 import { composeCapture } from './compose-capture';
 import { composeContexts } from './compose-contexts';
 import { composeControl } from './compose-control';
-import { composeFarShadows, composeMeadow } from './compose-drawn-ground';
+import { composeFarShadows, composeGrowth } from './compose-drawn-ground';
 import { composeEnemies } from './compose-enemies';
 import { composeFeedback } from './compose-feedback';
 import { composeFrame } from './compose-frame';
@@ -53,7 +53,7 @@ export function startGame(host: EngineHost, inspect?: (game: FlatGame) => object
   composeHud(game);
   composeTravel(game, loaders);
   composeStep(game);
-  composeMeadow(game);
+  composeGrowth(game);
   composeFarShadows(game);
   composeFrame(game);
   publishGame(game, inspect);

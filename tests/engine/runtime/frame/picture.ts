@@ -45,6 +45,7 @@ export function picture({ height = () => 0, obstacles = { cameraFraction: () => 
   const random = new GameplayRandom(1);
   const recorder = { active: false, playScene: undefined as Scene | undefined, cursor: 0 };
   const replay = new ReplayView({
+    undergrowth: { show() {} },
     page: host.page,
     renderer,
     camera: stage.camera,
@@ -105,6 +106,7 @@ export function picture({ height = () => 0, obstacles = { cameraFraction: () => 
     crosshair: { updateCrosshair() {} },
     water: { update() {} },
     meadow: { sway() {} },
+    undergrowth: { show() {} },
     foliage: { update: () => {} },
     shadows: { update() {} },
     markers() {},

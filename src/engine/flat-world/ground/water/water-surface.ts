@@ -9,6 +9,8 @@ import { BED, FLAT_SHEET, LIFT_VERTEX, SWELL } from './water-shader';
 
 export interface WaterSurface {
   readonly material: MeshStandardMaterial;
+  /** Seconds, as last given to `update`. */
+  readonly time: { value: number };
   /** Seconds of any steady clock. */
   update(time: number): void;
   /** Lets the water sink round a place; `amount` is 0 to 1. */
@@ -35,6 +37,7 @@ export function createWaterMaterial(ground: BedGrid, quality: { readonly level: 
   material.customProgramCacheKey = () => 'korvant-water-sky-drain-3';
   return {
     material,
+    time: look.time,
     update(time) {
       look.time.value = time;
     },

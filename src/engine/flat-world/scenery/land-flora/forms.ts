@@ -131,16 +131,18 @@ interface Form {
   readonly sway: number;
   /** Seen from afar; the others are too fine for that. */
   readonly isBold: boolean;
+  /** It could hide a barrel. */
+  readonly isTall: boolean;
   readonly castsShadow: boolean;
   /** Share of the ground's slope that it follows: what is wide lies on it, what grows from one root stands straighter. */
   readonly lean: number;
 }
 
 export const FORMS: Record<FormId, Form> = {
-  stones: { build: stones, sway: 0, isBold: true, castsShadow: true, lean: 1 },
-  bush: { build: bush, sway: 0.06, isBold: true, castsShadow: true, lean: 1 },
-  blades: { build: blades, sway: 0.14, isBold: false, castsShadow: true, lean: 0.5 },
-  stalks: { build: stalks, sway: 0.16, isBold: false, castsShadow: false, lean: 1 },
-  flowers: { build: flowers, sway: 0.29, isBold: false, castsShadow: false, lean: 1 },
-  cactus: { build: cactus, sway: 0, isBold: true, castsShadow: true, lean: 0.5 },
+  stones: { build: stones, sway: 0, isBold: true, isTall: false, castsShadow: true, lean: 1 },
+  bush: { build: bush, sway: 0.06, isBold: true, isTall: true, castsShadow: true, lean: 1 },
+  blades: { build: blades, sway: 0.14, isBold: false, isTall: false, castsShadow: true, lean: 0.5 },
+  stalks: { build: stalks, sway: 0.16, isBold: false, isTall: true, castsShadow: false, lean: 1 },
+  flowers: { build: flowers, sway: 0.29, isBold: false, isTall: false, castsShadow: false, lean: 1 },
+  cactus: { build: cactus, sway: 0, isBold: true, isTall: true, castsShadow: true, lean: 0.5 },
 };

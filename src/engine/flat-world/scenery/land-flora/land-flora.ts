@@ -26,6 +26,8 @@ export interface LandFloraParts {
   time: IUniform<number>;
   /** Where something stands or lies. */
   isCovered(x: number, z: number): boolean;
+  /** Where a target must stay in sight: nothing taller than a tussock grows there. */
+  isKeptLow?(x: number, z: number): boolean;
 }
 
 /** Side of the squares in which it grows, m; and the candidates along a side. */
@@ -118,8 +120,8 @@ export class LandFlora implements Flora {
       const z = ((j + random()) * PLOT) / CANDIDATES;
       const habitat = this.habitatAt(x, z);
       const species = habitat && speciesAt(habitat, random);
-      if (species)
-        plant(FORM_IDS.indexOf(species.form), this.poseOf(species, x, z, random), colourOf(species, habitat, random));
+      if (!species || (FORMS[species.form].isTall && this.parts.isKeptLow?.(x, z))) continue;
+      plant(FORM_IDS.indexOf(species.form), this.poseOf(species, x, z, random), colourOf(species, habitat, random));
     }
   }
 

@@ -2,14 +2,13 @@ import { Vector3 } from 'three';
 import { lerp } from '../../../../math/scalars';
 import type { PointXZ } from '../../../../math/vectors';
 import { findRockslideSite, rockslideFootprint } from '../../../structures/set-pieces/rockslide/rockslide-site';
-import { findYardSite } from '../../../structures/set-pieces/yard/yard-site';
+import { findYardSite, YARD_RADIUS } from '../../../structures/set-pieces/yard/yard-site';
 import { RAIL_X } from '../../ground/rail/straight-rail';
 import { findFreeSpot } from '../free-spot';
 import { gradeTerrain } from '../terrain-grading';
 import type { PopulationContext } from './population-context';
 
 const START_TRIES = 400;
-const YARD_RADIUS = 21; // m
 /** Rings round the start on which the first minute's spaceport may stand, m. */
 const PORT_RINGS = [65, 80, 95];
 /** The cutting from the start to that spaceport; m. */

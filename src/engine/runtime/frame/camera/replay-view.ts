@@ -1,13 +1,16 @@
 import type { PerspectiveCamera, Scene } from 'three';
+import type { Point3 } from '../../../../math/vectors';
 import type { SceneRenderer } from '../../../contracts/engine-host';
 import type { HeightAt } from '../../../contracts/ground-queries';
 import type { PageHost } from '../../../contracts/page-host';
 import { showReplayProgress } from '../../../rendering/replay/replay-page';
+import type { SurfaceUndergrowth } from '../drawing/surface-undergrowth';
 
 /** The flat map's recorder while it plays. */
 export interface PlayingReplay {
   readonly active: boolean;
   readonly playScene?: Scene;
+  readonly clip?: { readonly focus: Point3 };
   pose(dt: number, camera: PerspectiveCamera, height: HeightAt): void;
   state(): { progress: number };
 }
@@ -18,6 +21,7 @@ export interface ReplayViewParts {
   camera: PerspectiveCamera;
   recorder: PlayingReplay;
   height: HeightAt;
+  undergrowth: Pick<SurfaceUndergrowth, 'show'>;
 }
 
 /** Draws the last seconds of the flat map again, whatever world the player is in. */
@@ -29,15 +33,16 @@ export class ReplayView {
   }
 
   draw(dt: number): void {
-    const { renderer, camera, recorder, height } = this.parts;
+    const { renderer, camera, recorder, height, undergrowth } = this.parts;
     const { near, far, fov } = camera;
     // Another world may have left the camera with its own up and its own reach.
     camera.up.set(0, 1, 0);
     this.lens(62, 0.5, 2400);
     recorder.pose(dt, camera, height);
     showReplayProgress(this.parts.page, recorder.state().progress);
-    const { playScene } = recorder;
+    const { playScene, clip } = recorder;
     playScene?.getObjectByName('sky-dome')?.position.copy(camera.position);
+    if (playScene && clip) undergrowth.show(playScene, camera.position, clip.focus);
     if (playScene) renderer.render(playScene, camera);
     this.lens(fov, near, far);
   }

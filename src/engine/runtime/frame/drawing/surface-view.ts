@@ -16,6 +16,7 @@ import type { FrameState } from '../frame-state';
 import type { SkyFollow } from './sky-follow';
 import type { SurfaceCulling } from './surface-culling';
 import type { SurfaceStage } from './surface-stage';
+import type { SurfaceUndergrowth } from './surface-undergrowth';
 
 export interface SurfaceViewParts {
   page: PageHost;
@@ -40,6 +41,7 @@ export interface SurfaceViewParts {
   water: { update(time: number): void };
   /** The grass, by the same clock; it gives way to the tank. */
   meadow: { sway(time: number, tank: Object3D): void };
+  undergrowth: Pick<SurfaceUndergrowth, 'show'>;
   /** The trees' leaves, by the same clock. */
   foliage: { update(time: number): void };
   shadows: { update(visible: boolean): void };
@@ -81,7 +83,8 @@ export class SurfaceView {
   }
 
   private render(): void {
-    const { stage, culling, unseen, drawer, underwater } = this.parts;
+    const { stage, frame, culling, unseen, drawer, underwater, undergrowth } = this.parts;
+    undergrowth.show(stage.scene, stage.camera.position, this.subject() ?? frame.cameraLookTarget);
     unseen.hide(culling.frusta.view);
     underwater.enter();
     try {

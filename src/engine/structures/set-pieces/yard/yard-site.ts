@@ -27,7 +27,7 @@ export interface YardSite {
 const EDGE = 32;
 const STEP = 8;
 const RAIL_CLEARANCE = 37;
-const YARD_RADIUS = 21;
+export const YARD_RADIUS = 21; // m
 
 /** The most even free ground near the player, for maps on which no flat spot was left. */
 export function findYardSite(map: YardMap): YardSite | undefined {
