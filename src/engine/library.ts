@@ -148,6 +148,7 @@ export { FarShadows } from './flat-world/scenery/far-shadows';
 export { Foliage } from './flat-world/scenery/foliage';
 export { ForestBatcher, type ForestOwner } from './flat-world/scenery/forest-batcher';
 export { LandFlora } from './flat-world/scenery/land-flora/land-flora';
+export { nearLayer } from './flat-world/scenery/land-flora/layers';
 export { Leaves } from './flat-world/scenery/leaves';
 export { NatureProp } from './flat-world/scenery/nature-prop';
 export { SightGap } from './flat-world/scenery/sight-gap';

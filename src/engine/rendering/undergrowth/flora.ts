@@ -29,7 +29,7 @@ export type Plant = (bed: number, pose: Matrix4, colour: Color) => void;
 /** What grows in a world, and how its ground is divided into numbered plots. */
 export interface Flora {
   readonly beds: readonly Bed[];
-  /** How far it is seen, by quality level; m. */
+  /** How far it is seen, by quality level; m. With 0 it is left out. */
   readonly reach: readonly [number, number, number];
   /** `away` is how far the plot's nearest plant may be from the place, m. */
   visitPlots(place: Vector3, within: number, visit: (plot: number, away: number) => void): void;

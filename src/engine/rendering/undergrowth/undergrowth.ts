@@ -83,6 +83,8 @@ export class Undergrowth {
   update(focus: Vector3, quality: QualityLevel): void {
     const { unsown } = this;
     const reach = this.flora.reach[quality];
+    this.root.visible = reach > 0;
+    if (reach === 0) return;
     if (quality === this.shownQuality && focus.distanceTo(this.shownAt) < STRIDE) {
       for (let sown = 0; sown < PLOTS_AHEAD_IN_A_FRAME && unsown.length > 0; sown++) this.sow(unsown.pop()!.plot);
       this.focus.value.set(focus.x, focus.y, focus.z, reach);

@@ -11,6 +11,7 @@ import { isBuilding } from '../../flat-world/scenery/building-view';
 import { BuiltGround } from '../../flat-world/scenery/built-ground';
 import { FarShadows } from '../../flat-world/scenery/far-shadows';
 import { LandFlora } from '../../flat-world/scenery/land-flora/land-flora';
+import { farLayer, nearLayer } from '../../flat-world/scenery/land-flora/layers';
 import { Tree } from '../../flat-world/scenery/tree';
 import { findClearings } from '../../flat-world/sites/clearings';
 import type { DestructibleStructure } from '../../structures/model/destructible-structure';
@@ -23,7 +24,7 @@ const RAIL_ROOM = 10; // m
 /** Of the rails' gravel, from their middle, m. */
 const RAIL_BED = 3.4;
 /** How far bushes and stones are seen, by quality level (m), and in what share of that the finer plants. */
-const UNDERGROWTH = { reach: [48, 125, 170], fineReach: 0.66 } as const;
+const UNDERGROWTH = { reach: [48, 115, 155], fineReach: 0.66 } as const;
 
 /** The drawn ground, made of the land as it is after everything was graded into it. */
 export function composeDrawnGround(game: FlatGame): void {
@@ -74,7 +75,7 @@ export function composeGrowth(game: FlatGame): void {
   const { yard } = places;
   const clearings = findClearings(places, registry.entities);
   game.flora = new LandFlora({
-    ...UNDERGROWTH,
+    layers: [nearLayer(UNDERGROWTH.reach, UNDERGROWTH.fineReach), farLayer(UNDERGROWTH.reach)],
     seed,
     space: FLAT_SPACE,
     grid: terrain,
@@ -88,6 +89,6 @@ export function composeGrowth(game: FlatGame): void {
     registry.entities.filter(({ kind }) => kind === 'house').map(({ pos }) => pos),
     (x, z) => !isCovered(x, z) && clearings.isFree(x, z, 0),
   );
-  stage.scene.add(game.flora.undergrowth.root);
+  stage.scene.add(game.flora.root);
   terrain.followers.flora = game.flora;
 }

@@ -48,7 +48,7 @@ export function composeFrame(game: FlatGame): void {
   });
   game.drawer = createDrawer(game);
   const waterLevel = (x: number, z: number) => terrain.terrainHeight(x, z) + terrain.surfaceAt(x, z).depth;
-  const undergrowth = new SurfaceUndergrowth(game.flora.undergrowth, quality);
+  const undergrowth = new SurfaceUndergrowth(game.flora, quality);
   const replayView = new ReplayView({
     page,
     renderer,

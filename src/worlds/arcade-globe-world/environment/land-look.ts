@@ -7,6 +7,7 @@ import {
   LandFlora,
   LandMap,
   Meadow,
+  nearLayer,
   ShadeMap,
   WaterLook,
 } from '../../../engine/library';
@@ -81,12 +82,11 @@ export class LandLook implements GroundLook {
       grid,
       land,
       fields,
-      reach: UNDERGROWTH_REACH,
-      fineReach: 1,
+      layers: [nearLayer(UNDERGROWTH_REACH, 1)],
       time: water.time,
       isCovered,
     });
-    scene.add(this.flora.undergrowth.root);
+    scene.add(this.flora.root);
     const isGrassless = (x: number, z: number): boolean => isCovered(x, z) || fields.isSown(x, z);
     this.meadow = new Meadow(scene, seed, grid, isGrassless, this.tankFrame, this.space);
     this.meadow.mesh.userData.projectilePassThrough = true;
@@ -109,14 +109,13 @@ export class LandLook implements GroundLook {
     );
   }
 
-  /** Round what an eye looks at, unless it is too far off to see any. A replay's scene borrows it. */
+  /** Round what an eye looks at, unless it is too far off to see any. */
   growUndergrowth(scene: Scene, eye: Vector3, middle: Vector3): void {
-    const { undergrowth } = this.flora;
-    if (undergrowth.root.parent !== scene) scene.add(undergrowth.root);
+    const { flora } = this;
     const { x, y, z } = this.space.placeOf(middle, place);
     const ground = this.grid.terrainHeight(x, z);
-    undergrowth.root.visible = eye.distanceTo(middle) + Math.abs(y - ground) < UNDERGROWTH_SEEN_FROM;
-    if (undergrowth.root.visible) undergrowth.update(this.space.pointAt(x, z, ground, place), this.quality.level);
+    flora.root.visible = eye.distanceTo(middle) + Math.abs(y - ground) < UNDERGROWTH_SEEN_FROM;
+    if (flora.root.visible) flora.show(scene, this.space.pointAt(x, z, ground, place), this.quality.level);
   }
 
   /** Grows the grass round an eye; false where it is too high to see any. */
@@ -154,7 +153,7 @@ export class LandLook implements GroundLook {
     const { land, shade, meadow } = this;
     for (const owned of [land.paint, land.cover, land.form, shade.texture, this.water]) owned.dispose();
     this.fields.texture.dispose();
-    this.flora.undergrowth.dispose();
+    this.flora.dispose();
     meadow.mesh.geometry.dispose();
     meadow.mesh.material.dispose();
   }

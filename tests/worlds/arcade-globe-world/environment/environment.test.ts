@@ -151,7 +151,7 @@ test('a crater tears the soil; a volcano is new land under lava', () => {
 
 test('undergrowth stands on the ground, yields to tracks and craters, and grows again as it was', () => {
   const feetNear = (x: number, z: number, within: number) =>
-    (environment.look.flora.undergrowth.root.children as InstancedMesh[])
+    (environment.look.flora.root.children[0]!.children as InstancedMesh[])
       .flatMap((mesh) => Array.from({ length: mesh.count }, (_, index) => mesh.getMatrixAt(index, new Matrix4())))
       .map((matrix) => ({
         foot: environment.look.space.placeOf(new Vector3().setFromMatrixPosition(matrix), new Vector3()),

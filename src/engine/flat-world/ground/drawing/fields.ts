@@ -1,4 +1,5 @@
 import { Color, DataTexture } from 'three';
+import type { PointXZ } from '../../../../math/vectors';
 import { latticeHash } from '../ground-noise';
 
 /** Parcels lie in rows like bricks, turned against the map's grid; m and rad. */
@@ -12,6 +13,9 @@ export const HEADLAND = 1.6;
 /** Parcels as near as this to a house are farmed, m; and so many of those lie fallow. */
 const FARMED_WITHIN = 95;
 const FALLOW = 0.15;
+/** A parcel is tried at these shares of its length and width; so many of the places may be poor soil. */
+const PROBES = [0.1, 0.3, 0.5, 0.7, 0.9].flatMap((along) => [0.15, 0.5, 0.85].map((across) => ({ along, across })));
+const MOST_POOR = 4;
 const [COS, SIN] = [Math.cos(PARCEL.turn), Math.sin(PARCEL.turn)];
 
 export interface Crop {
@@ -20,6 +24,8 @@ export interface Crop {
   readonly plant: number;
   readonly form: 'stalks' | 'blades' | 'flowers';
 }
+
+type PlaceTest = (x: number, z: number) => boolean;
 
 const WHEAT: Crop = { ground: 0xb8a260, plant: 0xe2ca82, form: 'stalks' };
 const CROPS: readonly Crop[] = [
@@ -63,18 +69,18 @@ export class Fields {
     this.texture.needsUpdate = true;
   }
 
-  /** Takes the parcels near houses, of which nearly all is arable. */
-  sow(houses: readonly { x: number; z: number }[], isArable: (x: number, z: number) => boolean): void {
+  /** Takes the parcels near houses that are open all over, and fertile for the most part. */
+  sow(houses: readonly PointXZ[], isOpen: PlaceTest, isFertile: PlaceTest): void {
     for (let row = 1 - SIDE / 2; row < SIDE / 2 - 1; row++) {
       for (let column = 1 - SIDE / 2; column < SIDE / 2 - 1; column++) {
         const luck = latticeHash(this.seed, column, row);
         const [x, z] = placeIn(column + 0.5, row + 0.5);
-        if (luck < FALLOW || !houses.some((house) => (house.x - x) ** 2 + (house.z - z) ** 2 < FARMED_WITHIN ** 2))
-          continue;
-        const isFit = [0.1, 0.3, 0.5, 0.7, 0.9].every((along) =>
-          [0.15, 0.5, 0.85].every((across) => isArable(...placeIn(column + along, row + across))),
-        );
-        if (isFit) this.plant(keyOf(column, row), CROPS[Math.floor(luck * 997) % CROPS.length]!);
+        if (luck < FALLOW || !isOpen(x, z)) continue;
+        if (!houses.some((house) => (house.x - x) ** 2 + (house.z - z) ** 2 < FARMED_WITHIN ** 2)) continue;
+        const probes = PROBES.map(({ along, across }) => placeIn(column + along, row + across));
+        const poor = probes.filter((place) => !isFertile(...place)).length;
+        if (poor > MOST_POOR || !probes.every((place) => isOpen(...place))) continue;
+        this.plant(keyOf(column, row), CROPS[Math.floor(luck * 997) % CROPS.length]!);
       }
     }
     this.texture.needsUpdate = true;

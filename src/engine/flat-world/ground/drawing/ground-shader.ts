@@ -134,7 +134,8 @@ if ( stony > 0.0 ) {
 float torn = smoothstep( 0.3, 0.46, cover.a + ( 0.5 * ragged + 0.8 * fine.b + 0.3 * grain ) * min( 1.0, 5.0 * cover.a ) );
 float road = smoothstep( 0.42, 0.5, stored.a + 0.12 * fine.a + 0.1 * grain );
 // Snow stays on whatever faces the sky, the ledges of a cliff too.
-float snow = smoothstep( 0.4, 0.5, cover.r + ( 0.6 * ragged + 0.5 * broad.a + 0.7 * patchy.a * min( 1.0, 4.0 * steep ) ) * min( 1.0, 16.0 * cover.r * ( 1.0 - cover.r ) ) );
+// Its edge is sharp close by: a soft one would look smeared.
+float snow = smoothstep( 0.4 + 0.04 * near, 0.5 - 0.04 * near, cover.r + ( 0.6 * ragged - 0.05 * grain + 0.5 * broad.a + 0.7 * patchy.a * min( 1.0, 4.0 * steep ) ) * min( 1.0, 16.0 * cover.r * ( 1.0 - cover.r ) ) );
 snow *= 1.0 - stony * ( 1.0 - smoothstep( 0.66, 0.74, rounded.y + 0.8 * tilt.y - 0.15 * cover.b ) );
 snow *= ( 1.0 - swept ) * smoothstep( 0.0, 0.5, place.y + 0.8 * ragged );
 vec3 white = mix( vec3( 0.71, 0.81, 0.93 ), vec3( 0.48, 0.68, 0.88 ), clamp( 0.16 - 0.5 * ridge - 0.5 * patchy.a, 0.0, 1.0 ) );

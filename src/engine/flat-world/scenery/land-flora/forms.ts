@@ -62,6 +62,36 @@ function bush(): BufferGeometry {
   return form.finish();
 }
 
+/** Two lobes without leaves, for a bush of a few pixels. It is wide, since it stands for several. */
+export function farBush(): BufferGeometry {
+  const form = new PlantForm();
+  for (const [lobe, radius] of [0.9, 0.7].entries()) {
+    const heart = spiral(lobe, 0.75 * lobe, 0.3 * radius);
+    const rim = (n: number): Vector3 => new Vector3(0.9, 0.4, 0).applyAxisAngle(UP, lobe + (2 * Math.PI * n) / 5);
+    const root = (n: number): Vector3 => rim(n + 0.5).setY(-0.6);
+    for (let n = 0; n < 5; n++) {
+      for (const out of [
+        new Vector3(0, 0.85, 0),
+        rim(n),
+        rim(n + 1),
+        rim(n),
+        root(n),
+        rim(n + 1),
+        rim(n),
+        root(n - 1),
+        root(n),
+      ]) {
+        form.corner(
+          heart.clone().addScaledVector(out, radius),
+          out.clone().addScaledVector(UP, 0.7),
+          dyed(0.85 + 0.45 * out.y),
+        );
+      }
+    }
+  }
+  return form.finish().scale(1.3, 1, 1.3);
+}
+
 /** A stand of corn or reeds; it is wide enough to meet its neighbours. */
 function stalks(): BufferGeometry {
   const form = new PlantForm();

@@ -10,6 +10,8 @@ export interface Habitat {
   green: number;
   snow: number;
   rock: number;
+  desert: number;
+  crest: number;
   /** Two patterns of patches: things keep company, and leave clearings. */
   thicket: number;
   drift: number;
@@ -72,14 +74,14 @@ const WILD: readonly (Species & { share(at: Habitat): number })[] = [
     colours: [0xb89c80, 0xcab89a, 0xa09284],
     size: [0.3, 1.3],
     tall: 1,
-    share: (at) => arid(at) * (0.04 + 0.25 * patch(1 - at.thicket, 0.6) + 0.15 * at.rock),
+    share: (at) => arid(at) * (0.04 + 0.25 * patch(1 - at.thicket, 0.6) + 0.15 * at.rock + 0.12 * at.crest),
   },
   {
     form: 'blades',
     colours: [0xd8c48c, 0xbcb078, 0xa2ac74],
     size: [0.5, 1],
     tall: 0.95,
-    share: (at) => arid(at) * (0.04 + 0.35 * patch(at.drift, 0.55)),
+    share: (at) => arid(at) * (0.04 + 0.35 * patch(at.drift, 0.55) + 0.3 * at.crest),
   },
   {
     form: 'bush',
@@ -93,7 +95,7 @@ const WILD: readonly (Species & { share(at: Habitat): number })[] = [
     colours: [0x74a070, 0x88ac78],
     size: [1, 1.6],
     tall: 1,
-    share: (at) => arid(at) ** 6 * (0.006 + 0.04 * patch(at.thicket, 0.5)),
+    share: (at) => at.desert * arid(at) ** 6 * (0.006 + 0.04 * patch(at.thicket, 0.5)),
   },
   {
     form: 'stones',

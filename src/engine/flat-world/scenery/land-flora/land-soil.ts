@@ -7,6 +7,9 @@ export class LandSoil {
   green = 0;
   snow = 0;
   rock = 0;
+  desert = 0;
+  /** 1 on the brow of a hill. */
+  crest = 0;
   /** The upward share of the ground's normal. */
   level = 1;
   /** Neither road nor crater. */
@@ -27,6 +30,8 @@ export class LandSoil {
     this.snow = smoothBetween(0.3, 0.6, covers[at]! / 255);
     this.green = smoothBetween(0.12, 0.3, (2 * green - red - blue) / Math.max(1, green)) * (1 - this.snow);
     this.rock = covers[at + 2]! / 255;
+    this.desert = smoothBetween(1.15, 1.35, red / Math.max(1, green)) * (1 - smoothBetween(0, 0.1, covers[at]! / 255));
+    this.crest = smoothBetween(0.75, 1, forms[at + 3]! / 255);
     this.level = Math.sqrt(Math.max(0, 1 - (forms[at]! / 127.5 - 1) ** 2 - (forms[at + 1]! / 127.5 - 1) ** 2));
     this.isUntouched = paints[at + 3]! < 40 && covers[at + 3]! < 50;
     return true;

@@ -1,0 +1,55 @@
+import { type InstancedMesh, Matrix4, Vector3 } from 'three';
+import { beforeAll, expect, test } from 'vitest';
+import { playableGame } from '../../../../bench/playable-game';
+import type { QualityLevel } from '../../../../src/catalogues/ids';
+import type { FlatGame } from '../../../../src/engine/runtime/start/flat-game';
+
+let game: FlatGame;
+
+beforeAll(async () => {
+  ({ game } = await playableGame('?mode=sandbox&world=classic&seed=7'));
+});
+
+/** What is drawn round a place, once all is sown. */
+function plantsRound({ x, z }: { x: number; z: number }, quality: QualityLevel, frames = 20) {
+  const focus = new Vector3(x, game.terrain.terrainHeight(x, z), z);
+  for (let frame = 0; frame < frames; frame++) game.flora.show(game.stage.scene, focus, quality);
+  const plants: { mesh: InstancedMesh; foot: Vector3; tall: number }[] = [];
+  game.flora.root.traverseVisible((node) => {
+    const mesh = node as InstancedMesh;
+    for (let index = 0; mesh.isInstancedMesh && index < mesh.count; index++) {
+      const pose = mesh.getMatrixAt(index, new Matrix4());
+      const tall = new Vector3().setFromMatrixColumn(pose, 1).length();
+      plants.push({ mesh, foot: new Vector3().setFromMatrixPosition(pose), tall });
+    }
+  });
+  return plants;
+}
+
+test('nothing grows in the yard, on the rails or in a house', () => {
+  const yard = game.places.yard!;
+  const houses = game.registry.entities.filter(({ kind }) => kind === 'house');
+  const feet = [yard, houses[0]!.pos].flatMap((place) => plantsRound(place, 2)).map(({ foot }) => foot);
+  const isNear = (foot: Vector3, { x, z }: Vector3, within: number) => Math.hypot(foot.x - x, foot.z - z) < within;
+  expect(feet.length).toBeGreaterThan(1000);
+  expect(feet.filter((foot) => isNear(foot, yard, 20))).toEqual([]);
+  expect(feet.filter(({ x, z }) => game.terrain.railDistance(x, z) < 3)).toEqual([]);
+  expect(feet.filter((foot) => houses.some(({ pos }) => isNear(foot, pos, 3)))).toEqual([]);
+});
+
+test('the lowest quality draws few triangles and no shadows, even among fields', () => {
+  for (const village of game.places.villages) {
+    const plants = plantsRound({ x: village.x + 50, z: village.z }, 0, 2);
+    expect(plants.reduce((sum, { mesh }) => sum + mesh.geometry.index!.count / 3, 0)).toBeLessThan(50_000);
+    expect(plants.filter(({ mesh }) => mesh.castShadow)).toEqual([]);
+  }
+});
+
+test('the map’s tracks flatten a bush, and its craters clear the ground', () => {
+  const { foot, tall } = plantsRound(game.places.start, 0).find(({ mesh }) => mesh.name === 'bush')!;
+  const standing = () => plantsRound(game.places.start, 0, 1).filter((plant) => plant.foot.distanceTo(foot) < 0.01);
+  game.effects.stampTrack(foot.x, foot.z, 0, false);
+  expect(standing()[0]!.tall).toBeLessThan(0.3 * tall);
+  game.terrain.makeCrater(foot.x, foot.z, 14, 2);
+  expect(standing()).toEqual([]);
+});
