@@ -50,6 +50,6 @@ test('the map’s tracks flatten a bush, and its craters clear the ground', () =
   const standing = () => plantsRound(game.places.start, 0, 1).filter((plant) => plant.foot.distanceTo(foot) < 0.01);
   game.effects.stampTrack(foot.x, foot.z, 0, false);
   expect(standing()[0]!.tall).toBeLessThan(0.3 * tall);
-  game.terrain.makeCrater(foot.x, foot.z, 14, 2);
+  game.terrain.deformCrater(foot.x, foot.z, 14, 2);
   expect(standing()).toEqual([]);
 });
