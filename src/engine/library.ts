@@ -3,7 +3,6 @@
  * and nothing here does anything by being imported. The lines are sorted by path, and so grouped by room.
  */
 
-export { patchShader } from '../models/kit/patch-shader';
 export { ChainImpacts } from './combat/blasts/chain-impacts';
 export { type CollideEvent, contactPointOn } from './combat/blasts/contact-sides';
 export { craterOf } from './combat/blasts/explosion-effect';

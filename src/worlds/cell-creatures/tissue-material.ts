@@ -3,7 +3,8 @@ import {
   type MeshStandardMaterialParameters,
   type WebGLProgramParametersWithUniforms,
 } from 'three';
-import { allowBatching, patchShader } from '../../engine/library';
+import { allowBatching } from '../../engine/library';
+import { patchShader } from '../../models/kit/patch-shader';
 
 /**
  * GLSL: how much of the microscope's two lamps a wet face mirrors into the eye, from its view-space normal and the

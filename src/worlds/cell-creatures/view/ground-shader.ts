@@ -1,5 +1,5 @@
 import type { IUniform, Vector4, WebGLProgramParametersWithUniforms } from 'three';
-import { patchShader } from '../../../engine/library';
+import { patchShader } from '../../../models/kit/patch-shader';
 import type { Disc } from './viewed-world';
 
 export type MembraneUniforms = {

@@ -1,6 +1,6 @@
 import { DoubleSide, type MeshStandardMaterialParameters, type WebGLProgramParametersWithUniforms } from 'three';
-import { patchShader } from '../../../engine/library';
 import { cellWallsGlsl } from '../../../models/kit/cell-walls';
+import { patchShader } from '../../../models/kit/patch-shader';
 import { TissueMaterial } from '../../cell-creatures';
 
 export interface TissuePattern {

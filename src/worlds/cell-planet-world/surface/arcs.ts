@@ -27,7 +27,7 @@ export function arcStep(
 }
 
 /** The unit tangent at a unit `up` that comes nearest to a vector. `out` may be that vector. */
-export function tangentToward(vector: Readonly<Point3>, up: Readonly<Point3>, out = new Vector3()): Vector3 {
+export function levelHeading(vector: Readonly<Point3>, up: Readonly<Point3>, out = new Vector3()): Vector3 {
   if (levelled(out.copy(vector), up).lengthSq() > 1e-12) return out.normalize();
   return out.copy(surfaceFrame(up, FORWARD).forward);
 }
@@ -46,5 +46,5 @@ export function directionAt(frame: TangentBasis, u: number, v: number, radius: n
   const arc = flatLength(u, v);
   if (arc < 1e-8) return out.copy(frame.normal);
   out.copy(frame.right).multiplyScalar(u).addScaledVector(frame.forward, v);
-  return arcStep(frame.normal, tangentToward(out, frame.normal, out), arc, radius, out);
+  return arcStep(frame.normal, levelHeading(out, frame.normal, out), arc, radius, out);
 }

@@ -1,6 +1,6 @@
 import { BufferAttribute, BufferGeometry, DynamicDrawUsage, Points, PointsMaterial } from 'three';
-import { patchShader } from '../../../engine/library';
 import type { Point3 } from '../../../math/vectors';
+import { patchShader } from '../../../models/kit/patch-shader';
 import type { SummitFrame } from '../summit-frame';
 
 const FLAKES = 450;

@@ -5,7 +5,8 @@ import {
   Vector3,
   type WebGLProgramParametersWithUniforms,
 } from 'three';
-import { cragTexture, patchShader } from '../../../engine/library';
+import { cragTexture } from '../../../engine/library';
+import { patchShader } from '../../../models/kit/patch-shader';
 
 /** The fire in a block is its colour: at full heat it is all melt, later only the cracks glow, and last none. */
 const CRUST = /* glsl */ `

@@ -1,5 +1,6 @@
 import { BoxGeometry, Mesh, MeshBasicMaterial, MeshLambertMaterial, PlaneGeometry } from 'three';
-import { cragTexture, mottleTexture, patchShader } from '../../../engine/library';
+import { cragTexture, mottleTexture } from '../../../engine/library';
+import { patchShader } from '../../../models/kit/patch-shader';
 import type { HeightGrid } from '../../underworld-terrain';
 import { SEA } from '../floor/ground-kinds';
 import { LAVA_PATTERN } from '../floor/lava-pattern';

@@ -1,5 +1,6 @@
 import { Color, type MeshLambertMaterial, type Texture, Vector4 } from 'three';
-import { cragTexture, mottleTexture, patchShader } from '../../../engine/library';
+import { cragTexture, mottleTexture } from '../../../engine/library';
+import { patchShader } from '../../../models/kit/patch-shader';
 import type { HeightGrid } from '../../underworld-terrain';
 import { CAUSEWAY_HALF_WIDTH } from '../foundry/lava-cooling';
 import { LOWEST_DRY_GROUND } from '../layout/floor-profile';

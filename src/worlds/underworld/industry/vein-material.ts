@@ -1,5 +1,6 @@
 import { MeshLambertMaterial } from 'three';
-import { allowBatching, patchShader } from '../../../engine/library';
+import { allowBatching } from '../../../engine/library';
+import { patchShader } from '../../../models/kit/patch-shader';
 
 const GLOW = 0.3;
 

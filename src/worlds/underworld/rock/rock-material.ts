@@ -1,5 +1,6 @@
 import { BackSide, DoubleSide, MeshLambertMaterial, Vector3 } from 'three';
-import { cragTexture, mottleTexture, patchShader } from '../../../engine/library';
+import { cragTexture, mottleTexture } from '../../../engine/library';
+import { patchShader } from '../../../models/kit/patch-shader';
 import type { UnderworldLayout } from '../layout/underworld-layout';
 
 export type GlowSources = Pick<UnderworldLayout, 'shaft' | 'channel'>;

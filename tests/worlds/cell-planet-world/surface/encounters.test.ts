@@ -1,7 +1,7 @@
 import { Scene, Vector3 } from 'three';
 import { describe, expect, test } from 'vitest';
 import { UP } from '../../../../src/math/axes';
-import { arcBetween, arcStep, tangentToward } from '../../../../src/worlds/cell-planet-world/surface/arcs';
+import { arcBetween, arcStep, levelHeading } from '../../../../src/worlds/cell-planet-world/surface/arcs';
 import { CellPlanetEnemies } from '../../../../src/worlds/cell-planet-world/surface/encounters/cell-planet-enemies';
 import { cellGround } from '../../planet-trajectory/planets';
 import { livingPlanet } from './living-planet';
@@ -81,7 +81,7 @@ describe('the macrophage', () => {
     world.passUntil(() => macrophage.phase === 'warning', 10);
     expect(macrophage.intent().threatensPlayer).toBe(true);
     const dodges = world.eventsOf('dodged').length;
-    world.park(arcStep(hub.normal, tangentToward(UP, hub.normal), -9, world.radius));
+    world.park(arcStep(hub.normal, levelHeading(UP, hub.normal), -9, world.radius));
     world.pass(2.3);
     expect(world.eventsOf('dodged')).toHaveLength(dodges + 1);
 
@@ -97,7 +97,7 @@ describe('the macrophage', () => {
 
   test.each([30, 15])('of the north shore comes round its hub to a tank that stops %i m short', (short) => {
     const { world, hub, macrophage } = atShore();
-    world.park(arcStep(hub.normal, tangentToward(UP, hub.normal), short, world.radius));
+    world.park(arcStep(hub.normal, levelHeading(UP, hub.normal), short, world.radius));
     world.pass(30);
     expect(macrophage.captures).toBeGreaterThan(0);
   });
@@ -105,7 +105,7 @@ describe('the macrophage', () => {
   test('lets go in its own time when the held tank slides out of the range in which its wave is stepped', () => {
     const terrain = cellGround();
     const normal = new Vector3(0, Math.cos(0.9), Math.sin(0.9));
-    const away = tangentToward(new Vector3(0, -1, 0), normal);
+    const away = levelHeading(new Vector3(0, -1, 0), normal);
     const player = { position: terrain.surfacePoint(normal), alive: true };
     const moveTo = (arc: number) =>
       terrain.surfacePoint(arcStep(normal, away, arc, terrain.radius), 0, player.position);

@@ -4,7 +4,7 @@ import { segmentWithinRadius } from '../../../../math/segments';
 import { type Point3, toTriple } from '../../../../math/vectors';
 import { type Impact, ImpactQueue } from '../../../cell-encounters';
 import { type PulledKind, surfaceFrame } from '../../../planet-trajectory';
-import { directionAt, tangentToward } from '../../surface/arcs';
+import { directionAt, levelHeading } from '../../surface/arcs';
 import type { ColliderDescriptor } from '../../surface/colliders/collider-descriptor';
 import type { Fracture } from '../../surface/fragments/fracture-options';
 import { meshContact } from '../../surface/mesh-contact';
@@ -89,7 +89,7 @@ export class MembranePump implements ShotTarget {
     this.center = terrain.center;
     this.pos = new Vector3().copy(placement.position);
     this.normal = terrain.upAt(this.pos);
-    const heading = tangentToward(placement.forward ?? STREAM_FORWARD, this.normal);
+    const heading = levelHeading(placement.forward ?? STREAM_FORWARD, this.normal);
     this.frame = surfaceFrame(terrain.normalAt(this.normal), heading);
 
     const rim = Array.from({ length: RIM.segments }, (_, segment) =>

@@ -3,7 +3,7 @@ import type { SphericalSurface, SurfaceFrame } from '../../../../engine/contract
 import { levelled } from '../../../../math/attitude';
 import type { Point3 } from '../../../../math/vectors';
 import { surfaceFrame, type TangentBasis } from '../../../planet-trajectory';
-import { directionAt, tangentToward } from '../../surface/arcs';
+import { directionAt, levelHeading } from '../../surface/arcs';
 
 const scratch = new Vector3();
 
@@ -24,7 +24,7 @@ export class GroundSite implements TangentBasis {
   }
 
   face(heading: Readonly<Point3>): this {
-    this.right.crossVectors(this.normal, tangentToward(heading, this.normal, this.forward));
+    this.right.crossVectors(this.normal, levelHeading(heading, this.normal, this.forward));
     return this;
   }
 

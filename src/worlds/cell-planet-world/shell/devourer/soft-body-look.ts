@@ -4,7 +4,7 @@ import { levelled, signedAngle } from '../../../../math/attitude';
 import { clamp } from '../../../../math/scalars';
 import { addMesh, letRoundsPass, listOf } from '../../../cell-creatures';
 import { emptyFrame } from '../../../planet-trajectory';
-import { tangentToward } from '../../surface/arcs';
+import { levelHeading } from '../../surface/arcs';
 import { devourerTissue, GRAINS, LAYERS, SHELL_VEINS } from './devourer-tissue';
 import { GroundSite } from './ground-site';
 
@@ -80,7 +80,7 @@ export class SoftBodyLook {
       levelled(way.subVectors(centre.position, site.position), site.normal).length() > 1 && slide < 0.99;
     const angle = signedAngle(
       site.forward,
-      tangentToward(isUnderWay ? way : centre.forward, site.normal, way),
+      levelHeading(isUnderWay ? way : centre.forward, site.normal, way),
       site.normal,
     );
     site.face(heading.copy(site.forward).applyAxisAngle(site.normal, clamp(angle, -TURN_RATE * dt, TURN_RATE * dt)));

@@ -1,7 +1,7 @@
 import { type Object3D, Vector3 } from 'three';
 import { pushBounded } from '../../../../math/lists';
 import { areCloserThan, type Point3 } from '../../../../math/vectors';
-import { tangentToward } from '../../surface/arcs';
+import { levelHeading } from '../../surface/arcs';
 import { isPositive, isRunning } from '../../surface/running';
 import { isInSafeZone } from '../../surface/safe-zone';
 import { nearestContact } from '../../surface/shot-target';
@@ -111,7 +111,7 @@ export class CellPlanetRaiders {
     }
     // The heading, not the step: a step is a few centimetres, and shorter than the lift of the hull.
     const { n, forward } = raider.chassis.walker;
-    side.crossVectors(slope, tangentToward(forward, slope, ahead));
+    side.crossVectors(slope, levelHeading(forward, slope, ahead));
     physics.normalTerrain(n, start).multiplyScalar(FEELERS.height).add(raider.pos);
     end.copy(point).addScaledVector(slope, FEELERS.height).addScaledVector(ahead, FEELERS.ahead);
     for (const lane of FEELERS.lanes) {

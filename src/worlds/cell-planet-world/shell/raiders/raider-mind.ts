@@ -2,7 +2,7 @@
 
 import { Vector3 } from 'three';
 import { toTriple } from '../../../../math/vectors';
-import { tangentToward } from '../../surface/arcs';
+import { levelHeading } from '../../surface/arcs';
 import type { InfectedRaider } from './infected-raider';
 import { ALIGNED, RAIDER_RANGES, RAIDER_SPEEDS, RAIDER_TIMES } from './raider-figures';
 
@@ -66,7 +66,7 @@ function evade(raider: InfectedRaider, dt: number): void {
   const { manager, pos, chassis, index } = raider;
   const side = index % 2 === 1 ? 1 : -1;
   manager.world.physics.normalTerrain(chassis.walker.n, up);
-  tangentToward(goal.subVectors(manager.playerPosition, pos), up, goal);
+  levelHeading(goal.subVectors(manager.playerPosition, pos), up, goal);
   goal
     .crossVectors(up, goal)
     .multiplyScalar(side * RAIDER_RANGES.sideStep)

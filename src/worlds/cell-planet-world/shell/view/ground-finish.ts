@@ -1,5 +1,5 @@
 import { type IUniform, MeshStandardMaterial, Vector3 } from 'three';
-import { patchShader } from '../../../../engine/library';
+import { patchShader } from '../../../../models/kit/patch-shader';
 import { PATTERN_CELLS, tissuePattern } from './tissue-pattern';
 
 /**

@@ -1,5 +1,5 @@
 import { Color, type IUniform, MeshStandardMaterial, type Vector3 } from 'three';
-import { patchShader } from '../../../../engine/library';
+import { patchShader } from '../../../../models/kit/patch-shader';
 import { CELL_PALETTE } from '../../../cell-creatures';
 import { isLightweightDetail, type PlanetDetail, type PlanetLocation } from '../../../planet-trajectory';
 import { LivingGround } from './ground-finish';

@@ -2,7 +2,7 @@ import { type Mesh, type Object3D, Vector3 } from 'three';
 import type { SphericalSurface } from '../../../../engine/contracts/spherical-surface';
 import { attitudeOf } from '../../../../math/attitude';
 import { type SupportGap, smallestGap } from '../../../../models/kit/mesh-vertices';
-import { arcStep, tangentToward } from '../arcs';
+import { arcStep, levelHeading } from '../arcs';
 import { SupportCloud } from './support-cloud';
 
 /** A creature's meshes. Every rig of the cell kit is one. */
@@ -81,7 +81,7 @@ export class GroundFit {
   private slope(): Vector3 {
     const { direction } = this;
     if (this.stance === 0) return this.ground.normalAt(direction, up);
-    tangentToward(this.forward, direction, along);
+    levelHeading(this.forward, direction, along);
     across.crossVectors(direction, along);
     return up.crossVectors(this.chord(along), this.chord(across)).normalize();
   }

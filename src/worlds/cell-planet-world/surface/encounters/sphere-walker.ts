@@ -3,7 +3,7 @@ import type { SphericalSurface } from '../../../../engine/contracts/spherical-su
 import { signedAngle } from '../../../../math/attitude';
 import { clamp } from '../../../../math/scalars';
 import type { Point3 } from '../../../../math/vectors';
-import { arcBetween, arcStep, tangentToward } from '../arcs';
+import { arcBetween, arcStep, levelHeading } from '../arcs';
 
 const up = new Vector3();
 const heading = new Vector3();
@@ -25,7 +25,7 @@ export class SphereWalker {
     private readonly canTraverse: (from: Vector3, to: Vector3) => boolean,
   ) {
     this.n = new Vector3().copy(start).normalize();
-    this.forward = tangentToward(facing, terrain.normalAt(this.n, up));
+    this.forward = levelHeading(facing, terrain.normalAt(this.n, up));
   }
 
   arcTo(goal: Readonly<Point3>): number {
@@ -33,14 +33,14 @@ export class SphereWalker {
   }
 
   ahead(length: number, out: Vector3): Vector3 {
-    return arcStep(this.n, tangentToward(this.forward, this.n, heading), length, this.radius, out);
+    return arcStep(this.n, levelHeading(this.forward, this.n, heading), length, this.radius, out);
   }
 
   /** The first place that it can walk straight to, at one of the turns (rad) from the way that `toward` points. */
   firstFree(toward: Readonly<Point3>, turns: readonly number[], length: () => number): Vector3 | null {
     const { n } = this;
     for (const turn of turns) {
-      const place = arcStep(n, tangentToward(toward, n, heading).applyAxisAngle(n, turn), length(), this.radius, next);
+      const place = arcStep(n, levelHeading(toward, n, heading).applyAxisAngle(n, turn), length(), this.radius, next);
       if (this.canTraverse(n, place)) return place.clone();
     }
     return null;
@@ -50,7 +50,7 @@ export class SphereWalker {
   turnTo(goal: Readonly<Point3>, dt: number, rate: number): number {
     const { n, forward } = this;
     this.terrain.normalAt(n, up);
-    const angle = signedAngle(forward, ontoSlope(tangentToward(goal, n, heading), n, up), up);
+    const angle = signedAngle(forward, ontoSlope(levelHeading(goal, n, heading), n, up), up);
     // One that already faces its goal keeps its very heading, and so its ground fit.
     if (Math.abs(angle) > 1e-4) forward.applyAxisAngle(up, clamp(angle, -rate * dt, rate * dt)).normalize();
     return Math.abs(angle);
@@ -62,7 +62,7 @@ export class SphereWalker {
     const length = Math.min(speed * dt, goal ? this.arcTo(goal) : Infinity);
     if (!this.canTraverse(n, this.ahead(length, next))) return false;
     const angle = length / this.radius;
-    tangentToward(forward, n, forward).multiplyScalar(Math.cos(angle)).addScaledVector(n, -Math.sin(angle));
+    levelHeading(forward, n, forward).multiplyScalar(Math.cos(angle)).addScaledVector(n, -Math.sin(angle));
     n.copy(next);
     ontoSlope(forward, n, this.terrain.normalAt(n, up));
     return true;

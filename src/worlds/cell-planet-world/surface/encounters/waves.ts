@@ -2,7 +2,7 @@ import { Vector3 } from 'three';
 import type { SphericalSurface, SurfaceFrame } from '../../../../engine/contracts/spherical-surface';
 import type { Point3 } from '../../../../math/vectors';
 import { surfaceFrame } from '../../../planet-trajectory';
-import { arcStep, tangentToward } from '../arcs';
+import { arcStep, levelHeading } from '../arcs';
 import type { BioActorKind } from './specs';
 
 /** By its direction from the planet's centre, or else by a point. */
@@ -99,7 +99,7 @@ export function buildWave(spec: WaveSpec, place: number, terrain: SphericalSurfa
 
   const starts = pores.map((pore, index): ActorStart => {
     const aside = DRILLER_START.first + DRILLER_START.more * index;
-    const start = arcStep(pore.normal, tangentToward(frame.right, pore.normal), aside, radius);
+    const start = arcStep(pore.normal, levelHeading(frame.right, pore.normal), aside, radius);
     return { kind: 'driller', id: `driller-${pore.id}`, normal: start, index, pore };
   });
   if (spec.macro !== false) {

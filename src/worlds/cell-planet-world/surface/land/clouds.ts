@@ -1,9 +1,9 @@
 import { IcosahedronGeometry, InstancedMesh, Matrix4, MeshLambertMaterial, Quaternion, Vector3 } from 'three';
-import { patchShader } from '../../../../engine/library';
 import { UP } from '../../../../math/axes';
 import { GOLDEN_ANGLE } from '../../../../math/golden-spiral';
 import type { RandomStream } from '../../../../math/random-streams';
 import type { Triple } from '../../../../math/vectors';
+import { patchShader } from '../../../../models/kit/patch-shader';
 import { CLEAR, LAYER_ORDER } from './land-materials';
 
 const CLUSTERS = 7;

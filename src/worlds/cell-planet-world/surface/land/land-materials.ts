@@ -6,7 +6,8 @@ import {
   MeshStandardMaterial,
   type MeshStandardMaterialParameters,
 } from 'three';
-import { mottleTexture, patchShader } from '../../../../engine/library';
+import { mottleTexture } from '../../../../engine/library';
+import { patchShader } from '../../../../models/kit/patch-shader';
 
 export const LAND_FINISH = { roughness: 0.48, metalness: 0, envMapIntensity: 0.22 };
 export const CLEAR = { transparent: true, depthWrite: false };

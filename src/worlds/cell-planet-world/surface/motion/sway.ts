@@ -1,8 +1,8 @@
 /** How a stalk sways: once for the shader that draws it, once for the rounds that must meet it there. */
 
 import { type BufferAttribute, type Material, MeshDepthMaterial, RGBADepthPacking } from 'three';
-import { patchShader } from '../../../../engine/library';
 import { clamp } from '../../../../math/scalars';
+import { patchShader } from '../../../../models/kit/patch-shader';
 import { PULSE_GLSL, type TissueWaves } from './tissue-waves';
 
 /** In the plant's own space, m: it is anchored up to `foot`, and sways fully `bend` above that. */

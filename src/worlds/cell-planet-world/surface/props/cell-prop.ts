@@ -4,7 +4,7 @@ import { type CollideEvent, contactPointOn } from '../../../../engine/library';
 import { levelled } from '../../../../math/attitude';
 import { FORWARD } from '../../../../math/axes';
 import { type Point3, toTriple } from '../../../../math/vectors';
-import { tangentToward } from '../arcs';
+import { levelHeading } from '../arcs';
 import type { CellPlanetEffects } from '../fragments/cell-planet-effects';
 import { FRAGMENT_HP, type NativeFragment } from '../fragments/native-fragment';
 import { meshContact } from '../mesh-contact';
@@ -168,7 +168,7 @@ export class CellProp implements ShotTarget {
 
     const up = entry.position.clone().sub(manager.center).normalize();
     const away = levelled(direction?.clone() ?? this.pos.clone().sub(origin), up);
-    tangentToward(away.length() < 1e-4 ? FORWARD : away, up, away);
+    levelHeading(away.length() < 1e-4 ? FORWARD : away, up, away);
     const velocity = away.clone().multiplyScalar(FALL.push).addScaledVector(up, FALL.lift);
     const spin = up.clone().cross(away).multiplyScalar(FALL.spin);
     const summary = manager.world.effects.detach(standing!.group, {

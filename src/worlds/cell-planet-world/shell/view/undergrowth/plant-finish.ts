@@ -1,4 +1,5 @@
-import { type PlantFinish, patchShader } from '../../../../../engine/library';
+import type { PlantFinish } from '../../../../../engine/library';
+import { patchShader } from '../../../../../models/kit/patch-shader';
 import { DAPPLE, type LivingGround } from '../ground-finish';
 
 const VARYING = 'varying float vSunPatch;\n';
