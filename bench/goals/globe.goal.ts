@@ -16,7 +16,7 @@ export const goals: Goals = (timingsOf) => [
     async measure() {
       const { globeGame } = await import('../../tests/worlds/arcade-globe-world/globe-game');
       const { ArcadeGlobeWorld } = await import('../../src/worlds/arcade-globe-world');
-      const { buildBattle } = await import('../../src/worlds/arcade-globe-world/world/build-battle');
+      const { buildBattle } = await import('../../src/worlds/arcade-globe-world/battle/build-battle');
       const { world } = await globeGame();
       const began = performance.now();
       let populating = 0;

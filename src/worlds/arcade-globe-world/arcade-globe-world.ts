@@ -9,12 +9,12 @@ import type { WorldSight } from '../../engine/contracts/worlds/spherical-world';
 import type { StepStages } from '../../engine/library';
 import type { Point3, Triple } from '../../math/vectors';
 import { showHitFeedback } from '../world-combat-feedback';
+import { buildBattle } from './battle/build-battle';
+import { buildGlobe, type Globe } from './build-globe';
+import { globeStep } from './globe-step';
 import { livingEnemies } from './hud/globe-panel';
-import { buildBattle } from './world/build-battle';
-import { buildGlobe, type Globe } from './world/build-globe';
 import type { BuildBattle } from './world/collaborators';
 import { type GlobeWorldState, globeState } from './world/globe-state';
-import { globeStep } from './world/globe-step';
 import { poultrySupport, tankSupport } from './world/support-readings';
 
 /** s */

@@ -1,6 +1,6 @@
 import type { GlobeContext } from '../../engine/contracts/world-context';
 import { ArcadeGlobeWorld } from './arcade-globe-world';
-import type { GlobePage } from './hud/panel-parts';
+import type { GlobePage } from './hud/globe-page';
 
 export { ArcadeGlobeWorld };
 

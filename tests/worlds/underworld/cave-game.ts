@@ -4,7 +4,7 @@ import { playableGame, stepGame } from '../../../bench/playable-game';
 import { FIXED_STEP } from '../../../src/engine/runtime/frame/frame-state';
 import type { FlatGame } from '../../../src/engine/runtime/start/flat-game';
 import { Underworld } from '../../../src/worlds/underworld';
-import type { CaveCreature, SpawnSite } from '../../../src/worlds/underworld/life/cave-life';
+import type { CaveCreature, SpawnSite } from '../../../src/worlds/underworld/cave-life';
 
 export const FREE_RANGE = 'mode=sandbox&world=classic&seed=7';
 

@@ -3,9 +3,9 @@ import { describe, expect, test } from 'vitest';
 import { roundSpec } from '../../../src/catalogues/round-spec';
 import type { UnderworldContext } from '../../../src/engine/contracts/world-context';
 import { Underworld } from '../../../src/worlds/underworld';
+import type { SpawnSite } from '../../../src/worlds/underworld/cave-life';
 import { helicopterFlightPose } from '../../../src/worlds/underworld/extraction/flight-pose';
 import { statusDetail, statusTitle } from '../../../src/worlds/underworld/hud/status-texts';
-import type { SpawnSite } from '../../../src/worlds/underworld/life/cave-life';
 import { breakOff, caveGame, emptyCave, standIn } from './cave-game';
 
 const STEP = 1 / 60;

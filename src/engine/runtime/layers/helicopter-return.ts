@@ -10,7 +10,7 @@ import type { FlatAirliftContext, SurfaceAirlift } from '../../contracts/world-c
 import { readDrive } from '../control/input-state';
 import type { PlayerAim } from '../control/player-aim';
 import type { TankPlacement } from '../run/tank-placement';
-import type { SurfaceApocalypseHost } from './surface-apocalypse';
+import type { SurfaceApocalypseHost } from './apocalypse-host';
 import type { SurfaceSeat } from './surface-seat';
 
 export interface HelicopterReturnParts {

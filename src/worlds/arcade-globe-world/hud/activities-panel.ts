@@ -1,6 +1,6 @@
 import { addButton, addOption, addSelect, addText } from '../../planet-trajectory';
 import type { GlobeActivities } from './globe-activities';
-import type { GlobePage } from './panel-parts';
+import type { GlobePage } from './globe-page';
 
 const PANEL = 'arcade-globe-activities';
 const CAPTIONS = { freight: 'Поезд с сюрпризом', fishing: 'Рыбалка отменяется', descent: 'Море было крышкой' };

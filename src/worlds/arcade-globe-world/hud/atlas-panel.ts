@@ -1,6 +1,6 @@
 import type { AtlasMode, PlanetAtlasCamera } from '../../planet-trajectory';
 import { addButton, addOption, addPanel, addSelect, addText } from '../../planet-trajectory';
-import type { GlobePage } from './panel-parts';
+import type { GlobePage } from './globe-page';
 
 const PANEL = 'arcade-globe-atlas-panel';
 

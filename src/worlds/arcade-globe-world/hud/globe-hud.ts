@@ -5,8 +5,8 @@ import { ActivitiesPanel } from './activities-panel';
 import { AtlasPanel } from './atlas-panel';
 import type { GlobeActivities } from './globe-activities';
 import { GlobeMinimap } from './globe-minimap';
+import type { GlobePage } from './globe-page';
 import { GlobePanel, type GlobePanelParts, livingEnemies } from './globe-panel';
-import type { GlobePage } from './panel-parts';
 import { SitePoints } from './site-points';
 
 export interface GlobeHudParts extends Pick<GlobeHost, 'ctx' | 'status' | 'surface' | 'physics'> {

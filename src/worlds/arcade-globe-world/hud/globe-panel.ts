@@ -2,7 +2,7 @@ import { addButton, addPanel, addText } from '../../planet-trajectory';
 import type { SurfaceSite } from '../ground/surface-site';
 import type { GlobeHost, GlobePopulation } from '../world/collaborators';
 import { siteName } from '../world/site-names';
-import type { GlobePage } from './panel-parts';
+import type { GlobePage } from './globe-page';
 import type { SitePoints } from './site-points';
 
 export interface GlobePanelParts extends Pick<GlobeHost, 'ctx' | 'physics'> {

@@ -1,5 +1,5 @@
 import { toTriple } from '../../../math/vectors';
-import type { Globe } from './build-globe';
+import type { Globe } from '../build-globe';
 
 export type GlobeWorldState = ReturnType<typeof globeState>;
 

@@ -2,7 +2,7 @@ import type { Vector3 } from 'three';
 import type { UnderworldContext } from '../../../engine/contracts/world-context';
 import type { DestructibleStructure } from '../../../engine/library';
 import { areCloserThan } from '../../../math/vectors';
-import type { CaveCreature } from '../life/cave-life';
+import type { CaveCreature } from '../cave-life';
 
 export const MOST_FIRES = 8;
 

@@ -3,7 +3,7 @@ import type { ContactHit, GameEntity } from '../../../engine/contracts/game-enti
 import type { HeightAt } from '../../../engine/contracts/ground-queries';
 import type { PlayerRecord } from '../../../engine/contracts/player-record';
 import { type ContactWorld, shotContact, type TestedShot, tankMeshContact } from '../../../engine/library';
-import type { CaveLife } from '../life/cave-life';
+import type { CaveLife } from '../cave-life';
 import type { CaveExpanse } from '../rock/cave-expanse';
 import type { CaveSurface } from '../rock/cave-surface';
 

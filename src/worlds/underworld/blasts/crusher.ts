@@ -1,5 +1,5 @@
 import type { PlayerRecord } from '../../../engine/contracts/player-record';
-import type { CaveCreature } from '../life/cave-life';
+import type { CaveCreature } from '../cave-life';
 
 /** A slower tank crushes nothing, m/s. */
 const SLOWEST = 2;

@@ -5,7 +5,7 @@ import type { UnderworldContext } from '../../../engine/contracts/world-context'
 import type { DestructibleStructure, TerrainPhysics } from '../../../engine/library';
 import { areCloserThan, type Point3 } from '../../../math/vectors';
 import type { Explode, ExplodingAmmo } from '../../heightfield-kit';
-import type { CaveCreature, CaveLife } from '../life/cave-life';
+import type { CaveCreature, CaveLife } from '../cave-life';
 import type { Craters } from './craters';
 
 export interface ExplosionsParts {

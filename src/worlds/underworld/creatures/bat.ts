@@ -1,7 +1,7 @@
 import { Vector3 } from 'three';
 import { clamp } from '../../../math/scalars';
 import type { FlightEnvelope } from '../../creature-assets';
-import type { SpawnSite } from '../life/cave-life';
+import type { SpawnSite } from '../cave-life';
 import { Creature } from './creature';
 import type { Habitat } from './habitat';
 

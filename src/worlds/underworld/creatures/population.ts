@@ -1,5 +1,5 @@
+import type { CaveLife, SpawnSite } from '../cave-life';
 import type { CreatureSite } from '../layout/underworld-layout';
-import type { CaveLife, SpawnSite } from '../life/cave-life';
 import type { GuardPosts } from '../movement/guard-posts';
 import type { CaveRoom } from '../rock/room-plan';
 import { Bat } from './bat';

@@ -1,5 +1,5 @@
 import { CircleGeometry, Float32BufferAttribute, InstancedMesh, MeshBasicMaterial, Object3D } from 'three';
-import type { CaveCreature } from '../life/cave-life';
+import type { CaveCreature } from '../cave-life';
 import { Spider } from './spider';
 
 const MOST = 24;

@@ -1,7 +1,7 @@
 import { type Object3D, Vector3 } from 'three';
 import { beats, flatLength } from '../../../math/scalars';
+import type { SpawnSite } from '../cave-life';
 import { LOWEST_DRY_GROUND } from '../layout/floor-profile';
-import type { SpawnSite } from '../life/cave-life';
 import { buildOf, HIGHEST_STEP, LONGEST_LUNGE, type Walker } from '../movement/walker';
 import { type Behavior, Creature, WIDEST_HEADING_ERROR } from './creature';
 import type { Habitat } from './habitat';

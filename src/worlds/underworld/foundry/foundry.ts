@@ -4,8 +4,8 @@ import type { StructureContext } from '../../../engine/contracts/structure-conte
 import type { DestructibleStructure } from '../../../engine/library';
 import { beats, flatLength } from '../../../math/scalars';
 import type { Fires } from '../../heightfield-kit';
+import type { CaveLife } from '../cave-life';
 import type { MechanismKind, UnderworldLayout } from '../layout/underworld-layout';
-import type { CaveLife } from '../life/cave-life';
 import { type CaveEffects, STEAM_BURST } from '../view/cave-effects';
 import type { MakeCanvas } from '../view/signs';
 import { buildFixtures } from './fixtures';

@@ -1,9 +1,9 @@
 import type { PageHost } from '../../../engine/contracts/page-host';
 import type { UnderworldContext } from '../../../engine/contracts/world-context';
+import type { CaveLife } from '../cave-life';
 import type { Extraction } from '../extraction/extraction';
 import type { Foundry } from '../foundry/foundry';
 import type { LavaCooling } from '../foundry/lava-cooling';
-import type { CaveLife } from '../life/cave-life';
 import { statusDetail, statusTitle } from './status-texts';
 
 export interface CaveHudParts {

@@ -2,10 +2,10 @@ import type { PlayerRecord } from '../../../engine/contracts/player-record';
 import { drawMinimapPlayer, MINIMAP_OUTLINE } from '../../../engine/library';
 import { clamp } from '../../../math/scalars';
 import type { Point3, PointXZ } from '../../../math/vectors';
+import type { CaveCreature } from '../cave-life';
 import type { CaveFloor } from '../floor/cave-floor';
 import type { Foundry } from '../foundry/foundry';
 import type { UnderworldLayout } from '../layout/underworld-layout';
-import type { CaveCreature } from '../life/cave-life';
 import type { MakeCanvas } from '../view/signs';
 import { RadarGround } from './radar-ground';
 

@@ -6,13 +6,13 @@ import type { DestructibleStructure, SceneDrawer } from '../../../engine/library
 import { areCloserThan } from '../../../math/vectors';
 import type { TankCamera } from '../../heightfield-kit';
 import { rockChip } from '../blasts/craters';
+import type { CaveCreature, CaveScenery } from '../cave-life';
 import type { Cavern } from '../cavern/cavern';
 import type { SpiderShadows } from '../creatures/spider-shadows';
 import { spitFlame } from '../creatures/spit-flame';
 import type { FloorView } from '../floor/floor-view';
 import type { CoolantView } from '../foundry/coolant-view';
 import type { CaveLamp } from '../industry/mine-site';
-import type { CaveCreature, CaveScenery } from '../life/cave-life';
 import type { CaveRockView } from '../rock/cave-rock-view';
 import type { CaveEffects } from './cave-effects';
 import type { CaveLights } from './cave-lights';

@@ -6,7 +6,7 @@ import { SpawnProtection } from '../../../../src/engine/combat/tank/spawn-protec
 import { WorldPlaces } from '../../../../src/engine/flat-world/sites/world-places';
 import { createViewState } from '../../../../src/engine/runtime/control/input-state';
 import { createFrameState } from '../../../../src/engine/runtime/frame/frame-state';
-import type { SurfaceApocalypseHost } from '../../../../src/engine/runtime/layers/surface-apocalypse';
+import type { SurfaceApocalypseHost } from '../../../../src/engine/runtime/layers/apocalypse-host';
 import { SurfaceSeat } from '../../../../src/engine/runtime/layers/surface-seat';
 import { WorldLayers } from '../../../../src/engine/runtime/layers/world-layers';
 import { worldLoaders } from '../../../../src/engine/runtime/layers/world-loaders';

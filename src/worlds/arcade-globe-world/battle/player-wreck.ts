@@ -4,7 +4,7 @@ import { DebrisRelease, throwTurret, WRECK_BLAST } from '../../../engine/library
 import { GameplayRandom } from '../../../math/random-streams';
 import { type Triple, toTriple } from '../../../math/vectors';
 import type { TankOnSphere } from '../../planet-trajectory';
-import type { GlobeCombat, GlobeHost } from './collaborators';
+import type { GlobeCombat, GlobeHost } from '../world/collaborators';
 
 export interface WreckRecord {
   /** The tank was a wreck already. */

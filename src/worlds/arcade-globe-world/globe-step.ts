@@ -1,5 +1,5 @@
-import { StepStages } from '../../../engine/library';
-import { updateModuleSmoke } from '../../world-combat-feedback';
+import { StepStages } from '../../engine/library';
+import { updateModuleSmoke } from '../world-combat-feedback';
 import type { Globe } from './build-globe';
 
 /** One fixed step of the globe. Rounds fly, strike and explode inside "physics". */

@@ -1,21 +1,21 @@
 import { Scene, Vector3 } from 'three';
-import { performanceProfileFor } from '../../../catalogues/device-profiles';
-import type { GlobeContext } from '../../../engine/contracts/world-context';
-import { NuclearLaser, SceneDrawer, SpawnProtection } from '../../../engine/library';
-import { pushBounded } from '../../../math/lists';
-import { TankOnSphere, trackSolePoints, withTank } from '../../planet-trajectory';
-import { GlobeEnvironment } from '../environment/globe-environment';
-import { SourceGlobeSurface } from '../ground/source-globe-surface';
-import { GlobeActivities } from '../hud/globe-activities';
-import { GlobeHud } from '../hud/globe-hud';
-import { ArcadeGlobePhysics } from '../physics/arcade-globe-physics';
-import { GlobeReplay } from '../replay/globe-replay';
-import { GlobeCameras } from '../view/globe-cameras';
-import { GlobeGunnery } from '../view/globe-gunnery';
-import { GlobePicture } from '../view/globe-picture';
-import type { BuildBattle, GlobeBattle, GlobeEvent, GlobeHost, GlobeStatus } from './collaborators';
-import { GlobeDriver } from './globe-driver';
-import { PlayerWreck } from './player-wreck';
+import { performanceProfileFor } from '../../catalogues/device-profiles';
+import type { GlobeContext } from '../../engine/contracts/world-context';
+import { NuclearLaser, SceneDrawer, SpawnProtection } from '../../engine/library';
+import { pushBounded } from '../../math/lists';
+import { TankOnSphere, trackSolePoints, withTank } from '../planet-trajectory';
+import { PlayerWreck } from './battle/player-wreck';
+import { GlobeEnvironment } from './environment/globe-environment';
+import { SourceGlobeSurface } from './ground/source-globe-surface';
+import { GlobeActivities } from './hud/globe-activities';
+import { GlobeHud } from './hud/globe-hud';
+import { ArcadeGlobePhysics } from './physics/arcade-globe-physics';
+import { GlobeReplay } from './replay/globe-replay';
+import { GlobeCameras } from './view/globe-cameras';
+import { GlobeGunnery } from './view/globe-gunnery';
+import { GlobePicture } from './view/globe-picture';
+import type { BuildBattle, GlobeBattle, GlobeEvent, GlobeHost, GlobeStatus } from './world/collaborators';
+import { GlobeDriver } from './world/globe-driver';
 
 export type Globe = ReturnType<typeof buildGlobe>;
 

@@ -1,8 +1,8 @@
-import { GlobeCombatRuntime } from '../battle/combat-runtime';
 import { chooseSourceEntry } from '../content/entry-corridor';
 import { SourceGlobeContent } from '../content/source-globe-content';
 import { GlobeProjectileRuntime } from '../rounds/projectile-runtime';
-import type { GlobeBattle, GlobeHost } from './collaborators';
+import type { GlobeBattle, GlobeHost } from '../world/collaborators';
+import { GlobeCombatRuntime } from './combat-runtime';
 
 /** Explosions first, then rounds, then all that stands on the globe, and last the way out of the start. */
 export function buildBattle(host: GlobeHost): GlobeBattle {
