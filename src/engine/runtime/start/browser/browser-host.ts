@@ -14,6 +14,7 @@ import type { FleetForms } from '../../../../models/fleet/fleet-forms';
 import type { TextStore } from '../../../../store/safe-storage';
 import type { KorvantConfig } from '../../../../store/start-selection';
 import type { EngineHost, SceneRenderer } from '../../../contracts/engine-host';
+import { skipEmptyCalls } from '../../../rendering/empty-calls';
 import { installMatteLight } from '../../../rendering/matte-light';
 import { drawByProgram } from '../../../rendering/program-order';
 import { BrowserPage } from './browser-page';
@@ -71,6 +72,7 @@ export function browserHost({ forms, storage }: PageSupplies): EngineHost {
       native.toneMapping = NeutralToneMapping;
       native.toneMappingExposure = 1.04;
       drawByProgram(native);
+      skipEmptyCalls(native);
       return native;
     },
 
