@@ -40,29 +40,28 @@ export function instancedTwin(material: Material): Material {
   return twin;
 }
 
-/** White stand-ins for the materials that differ in nothing but their colour. */
+/** White stand-ins for the materials that differ in nothing but their colour or their skin. */
 export class BatchMaterials {
   readonly matte = new MeshLambertMaterial({ flatShading: true });
   private readonly finishes: Partial<Record<Finish, Material>> = {};
-  private readonly skins = new Map<string, Material>();
 
-  constructor(private readonly paint: Pick<TankPaint, 'fleetPaintMaterial'>) {}
+  constructor(private readonly paint: Pick<TankPaint, 'allSkins'>) {}
 
   /** Asked for every frame: a material may begin to glow or fade. Undefined when only itself will do. */
   standInFor(material: Material | Material[]): Material | undefined {
     if (Array.isArray(material) || material.transparent || !material.visible) return undefined;
     if (isMatte(material)) return this.matte;
     if (material instanceof FinishedMaterial && material.side === FrontSide) return this.whiteOf(material);
-    const skin: string | undefined = material.userData.fleetSkin;
+    if (material.userData.fleetSkin === undefined) return undefined;
     const { color, emissive } = material as MeshStandardMaterial;
-    // The paint's shader doesn't tint its coat by a copy's colour: burnt paint is drawn by itself.
-    if (skin === undefined || !isGrey(color, 1) || !isGrey(emissive, 0)) return undefined;
-    let standIn = this.skins.get(skin);
-    if (!standIn) {
-      standIn = this.paint.fleetPaintMaterial(skin);
-      this.skins.set(skin, standIn);
-    }
-    return standIn;
+    return isGrey(color, color.r) && isGrey(emissive, 0) ? this.paint.allSkins().material : undefined;
+  }
+
+  /** What a copy brings to its stand-in, to be read at once. */
+  tintOf(material: Material): Color {
+    const { color } = material as MeshLambertMaterial;
+    const skin: string | undefined = material.userData.fleetSkin;
+    return skin === undefined ? color : this.paint.allSkins().tintFor(skin, color.r);
   }
 
   private whiteOf({ finish }: FinishedMaterial): Material {

@@ -7,7 +7,6 @@ import {
   type Material,
   Matrix4,
   type Mesh,
-  type MeshLambertMaterial,
   Object3D,
   type Scene,
   Vector3,
@@ -197,9 +196,9 @@ export class SceneBatcher {
     alike.batch ??= new InstanceBatch(this.root, alike);
     const { batch, casters, others } = alike;
     batch.begin(alike.copies);
-    for (let index = 0; index < alike.casterCount; index++) addCopies(casters[index]!, batch);
+    for (let index = 0; index < alike.casterCount; index++) addCopies(casters[index]!, batch, this.materials);
     batch.endCasters();
-    for (let index = 0; index < alike.otherCount; index++) addCopies(others[index]!, batch);
+    for (let index = 0; index < alike.otherCount; index++) addCopies(others[index]!, batch, this.materials);
     batch.show();
     setLayer(alike, UNDRAWN);
     this.counts.batches++;
@@ -265,9 +264,9 @@ function setLayer({ casters, others, casterCount, otherCount }: Alike, mask: num
   for (let index = 0; index < otherCount; index++) others[index]!.layers.mask = mask;
 }
 
-function addCopies(mesh: Mesh, batch: InstanceBatch): void {
+function addCopies(mesh: Mesh, batch: InstanceBatch, materials: BatchMaterials): void {
   const { matrixWorld } = mesh;
-  const { color } = mesh.material as MeshLambertMaterial;
+  const color = materials.tintOf(mesh.material as Material);
   const boxes = boxesBakedInto(mesh);
   if (boxes) {
     for (const box of boxes) batch.add(matrix.multiplyMatrices(matrixWorld, box.matrix), box.color);

@@ -17,7 +17,7 @@ export interface SceneDrawerParts {
   player: Pick<PlayerRecord, 't' | 'alive' | 'pos'>;
   /** The chassis, and the clock that goes on with every step. */
   physics: { readonly tank?: Body; readonly world: { readonly time: number } };
-  tankPaint: Pick<TankPaint, 'fleetPaintMaterial'>;
+  tankPaint: Pick<TankPaint, 'allSkins'>;
   /** The light that throws the shadows. Without it, nothing batched throws one from outside the view. */
   sun?: DirectionalLight;
 }

@@ -1,7 +1,7 @@
-import { type DataTexture, LinearFilter, LinearMipmapLinearFilter } from 'three';
+import { LinearFilter, LinearMipmapLinearFilter, type Texture } from 'three';
 
 /** For a pattern that is computed: seen from afar and at a slant, it melts away instead of flickering. */
-export function smoothed(texture: DataTexture, anisotropy = 4): DataTexture {
+export function smoothed<Kind extends Texture>(texture: Kind, anisotropy = 4): Kind {
   texture.magFilter = LinearFilter;
   texture.minFilter = LinearMipmapLinearFilter;
   texture.generateMipmaps = true;

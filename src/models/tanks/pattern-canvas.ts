@@ -5,7 +5,7 @@ import { type SkinEntry, SkinTable } from '../../catalogues/skins';
 export type MakeCanvas = (width: number, height: number) => HTMLCanvasElement | undefined;
 
 /** Patterns are laid out in a square of this side and scaled to their canvas. */
-const SIDE = 128;
+export const PATTERN_SIDE = 128;
 
 type Pen = CanvasRenderingContext2D;
 type Colours = SkinEntry['colors'];
@@ -15,15 +15,15 @@ export function skinEntry(id: string): SkinEntry {
   return SkinTable[Object.hasOwn(SkinTable, id) ? (id as keyof typeof SkinTable) : 'army'];
 }
 
-export function patternCanvas(makeCanvas: MakeCanvas, id: string, size = SIDE): HTMLCanvasElement | undefined {
+export function patternCanvas(makeCanvas: MakeCanvas, id: string, size = PATTERN_SIDE): HTMLCanvasElement | undefined {
   const canvas = makeCanvas(size, size);
   const pen = canvas?.getContext('2d');
   if (!canvas || !pen) return canvas;
   const entry = skinEntry(id);
   const [base, marks] = entry.colors;
-  pen.scale(size / SIDE, size / SIDE);
+  pen.scale(size / PATTERN_SIDE, size / PATTERN_SIDE);
   pen.fillStyle = base;
-  pen.fillRect(0, 0, SIDE, SIDE);
+  pen.fillRect(0, 0, PATTERN_SIDE, PATTERN_SIDE);
   pen.fillStyle = marks;
   pen.strokeStyle = marks;
   if (entry.cosmetic) drawPaint(pen, entry.colors, entry.mark);
@@ -33,9 +33,9 @@ export function patternCanvas(makeCanvas: MakeCanvas, id: string, size = SIDE): 
 
 function drawPaint(pen: Pen, [, accent, dark]: Colours, mark: string): void {
   pen.fillStyle = dark;
-  pen.fillRect(0, 99, SIDE, 29);
+  pen.fillRect(0, 99, PATTERN_SIDE, 29);
   pen.fillStyle = accent;
-  pen.fillRect(0, 68, SIDE, 7);
+  pen.fillRect(0, 68, PATTERN_SIDE, 7);
   pen.font = 'bold 32px monospace';
   pen.fillText(mark, 70, 48);
 }
@@ -120,17 +120,17 @@ const patterns: Record<PatternId, (pen: Pen, colours: Colours) => void> = {
   parrot(pen) {
     ['#ce493a', '#edd052', '#438c5c', '#367b94'].forEach((colour, band) => {
       pen.fillStyle = colour;
-      pen.fillRect(0, 32 * band, SIDE, 32);
+      pen.fillRect(0, 32 * band, PATTERN_SIDE, 32);
     });
     pen.globalAlpha = 0.16;
     pen.fillStyle = '#ffffff';
-    for (let s = 0; s <= 7; s++) pen.fillRect(18 * s, 0, 4, SIDE);
+    for (let s = 0; s <= 7; s++) pen.fillRect(18 * s, 0, 4, PATTERN_SIDE);
     pen.globalAlpha = 1;
   },
 
   panda(pen) {
-    pen.fillRect(0, 0, SIDE, 27);
-    pen.fillRect(0, 71, SIDE, 28);
+    pen.fillRect(0, 0, PATTERN_SIDE, 27);
+    pen.fillRect(0, 71, PATTERN_SIDE, 28);
     spot(pen, 38, 48, 18, 12, -0.4);
     spot(pen, 91, 48, 18, 12, 0.4);
   },
@@ -139,13 +139,13 @@ const patterns: Record<PatternId, (pen: Pen, colours: Colours) => void> = {
     spot(pen, 64, 102, 90, 40, -0.2);
     spot(pen, 88, 34, 16, 9, -0.3);
     pen.fillStyle = second;
-    pen.fillRect(0, 122, SIDE, 6);
+    pen.fillRect(0, 122, PATTERN_SIDE, 6);
   },
 
   salamander(pen, [, marks, second]) {
     for (let s = 0; s <= 16; s++) {
       pen.fillStyle = s % 3 === 0 ? second : marks;
-      spot(pen, (47 * s + 15) % SIDE, (31 * s + 18) % SIDE, 7 + 2 * (s % 3), 5, 0.7 * s);
+      spot(pen, (47 * s + 15) % PATTERN_SIDE, (31 * s + 18) % PATTERN_SIDE, 7 + 2 * (s % 3), 5, 0.7 * s);
     }
   },
 
@@ -173,6 +173,6 @@ const patterns: Record<PatternId, (pen: Pen, colours: Colours) => void> = {
   },
 
   bee(pen) {
-    for (let s = 0; s <= 3; s++) pen.fillRect(0, 36 * s + 16, SIDE, 15);
+    for (let s = 0; s <= 3; s++) pen.fillRect(0, 36 * s + 16, PATTERN_SIDE, 15);
   },
 };

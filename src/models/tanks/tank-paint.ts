@@ -1,19 +1,22 @@
 import {
   CanvasTexture,
-  Color,
+  type Color,
   DataTexture,
-  DoubleSide,
   type Material,
   MeshStandardMaterial,
   RepeatWrapping,
   SRGBColorSpace,
   type Texture,
 } from 'three';
-import { patchShader } from '../kit/patch-shader';
+import { AllSkinsPaint } from './all-skins-paint';
+import { fleetColours, fleetMaterial, paintFragments, paintVertices } from './fleet-shader';
 import { type MakeCanvas, patternCanvas, skinEntry } from './pattern-canvas';
 
-/** Rubber and running gear of every animal pattern. */
-const PATTERN_TRIM = '#262f2c';
+const ONE_SKIN = /* glsl */ `
+uniform sampler2D fleetPattern;
+uniform float fleetUsePattern;
+uniform vec3 fleetPaint, fleetAccent, fleetTrim;
+vec3 fleetCoat() { return mix(fleetPaint, texture2D(fleetPattern, vFleetUv).rgb, fleetUsePattern); }`;
 
 /** What the paint shader mixes into the marked regions of a tank. */
 interface FleetPaint {
@@ -29,6 +32,7 @@ export class TankPaint {
   private readonly patterns = new Map<string, MeshStandardMaterial>();
   private readonly decals = new Map<string, MeshStandardMaterial>();
   private readonly plain = new DataTexture(new Uint8Array([255, 255, 255, 255]), 1, 1);
+  private batchPaint?: AllSkinsPaint;
 
   constructor(private readonly makeCanvas: MakeCanvas) {
     this.plain.needsUpdate = true;
@@ -79,32 +83,30 @@ export class TankPaint {
 
   /** A material of one's own for a tank of the model files; whoever asks for it frees it. */
   fleetPaintMaterial(skin: string): MeshStandardMaterial {
-    const { cosmetic, colors } = skinEntry(skin);
+    const { cosmetic } = skinEntry(skin);
+    const [coat, accent, trim] = fleetColours(skin);
     const paint: FleetPaint = {
       fleetPattern: { value: (cosmetic ? undefined : this.patternMaterial(skin).map) ?? this.plain },
       fleetUsePattern: { value: cosmetic ? 0 : 1 },
-      fleetPaint: { value: new Color(colors[0]) },
-      fleetAccent: { value: new Color(colors[1]) },
-      fleetTrim: { value: new Color(cosmetic ? colors[2] : PATTERN_TRIM) },
+      fleetPaint: { value: coat },
+      fleetAccent: { value: accent },
+      fleetTrim: { value: trim },
     };
-    const material = new MeshStandardMaterial({
-      vertexColors: true,
-      flatShading: true,
-      roughness: 0.54,
-      metalness: 0.24,
-      envMapIntensity: 0.65,
-      // Hulls are open below: by their far sides alone they would let the sun through.
-      shadowSide: DoubleSide,
-    });
+    const material = fleetMaterial();
     material.userData = { fleetPaint: paint, fleetSkin: skin };
     material.onBeforeCompile = (shader) => {
       Object.assign(shader.uniforms, paint);
       shader.vertexShader = paintVertices(shader.vertexShader);
-      shader.fragmentShader = paintFragments(shader.fragmentShader);
+      shader.fragmentShader = paintFragments(shader.fragmentShader, ONE_SKIN);
     };
     // One program for every skin: the skins differ in values alone.
     material.customProgramCacheKey = () => 'fleet-paint-metal-rubber-v2';
     return material;
+  }
+
+  /** Shared by the batches of all worlds; never disposed. */
+  allSkins(): AllSkinsPaint {
+    return (this.batchPaint ??= new AllSkinsPaint(this.makeCanvas));
   }
 
   /** A copy for a part that breaks off: the tank frees its own paint. */
@@ -128,59 +130,4 @@ function paintedTexture(canvas: HTMLCanvasElement): CanvasTexture {
   texture.colorSpace = SRGBColorSpace;
   texture.anisotropy = 4;
   return texture;
-}
-
-const declared = `
-varying vec3 vFleetMask;
-varying float vFleetTone;
-varying vec2 vFleetUv;
-`;
-
-function paintVertices(shader: string): string {
-  return patchShader(
-    shader,
-    {
-      after: '#include <common>',
-      put: `attribute vec3 fleetMask;
-attribute float fleetTone;
-attribute vec2 fleetUV;${declared}`,
-    },
-    {
-      after: '#include <begin_vertex>',
-      put: `vFleetMask = fleetMask;
-vFleetTone = fleetTone;
-vFleetUv = fleetUV;`,
-    },
-  );
-}
-
-/** Painted plates read as metal, trim as rubber, whatever the material itself says. */
-function paintFragments(shader: string): string {
-  return patchShader(
-    shader,
-    {
-      after: '#include <common>',
-      put: `uniform sampler2D fleetPattern;
-uniform float fleetUsePattern;
-uniform vec3 fleetPaint;
-uniform vec3 fleetAccent;
-uniform vec3 fleetTrim;${declared}`,
-    },
-    {
-      replace: '#include <color_fragment>',
-      put: `vec3 fleetCoat = mix(fleetPaint, texture2D(fleetPattern, vFleetUv).rgb, fleetUsePattern);
-vec3 fleetColour = mix(vColor.rgb, fleetCoat * vFleetTone, vFleetMask.x);
-fleetColour = mix(fleetColour, fleetAccent, vFleetMask.y);
-fleetColour = mix(fleetColour, fleetTrim, vFleetMask.z);
-diffuseColor.rgb *= fleetColour;`,
-    },
-    {
-      after: '#include <roughnessmap_fragment>',
-      put: `roughnessFactor = mix(0.52, 0.94, clamp(vFleetMask.z, 0.0, 1.0));`,
-    },
-    {
-      after: '#include <metalnessmap_fragment>',
-      put: `metalnessFactor = mix(0.27, 0.015, clamp(vFleetMask.z, 0.0, 1.0));`,
-    },
-  );
 }

@@ -107,15 +107,27 @@ test('a batch sends its places and colours again only when they have changed', (
 
 test('what a batch would draw differently stays by itself', () => {
   const { paint, put, picture } = stage();
+  const reddened = paint.fleetPaintMaterial('army');
+  reddened.color.set(0xff0000);
+  const odd = [{ transparent: true }, { emissive: 0xff0000 }, { vertexColors: true }, { flatShading: false }];
+  for (const material of [...odd.map((more) => matte(0xffffff, more)), reddened]) put(0, material);
+  put(0, matte(0xffffff)).scale.x = -1;
+  put(0, matte(0xffffff));
+  put(0, matte(0xffffff));
+  expect(picture().map(({ length }) => length)).toEqual([1, 1, 1, 1, 1, 1, 2]);
+});
+
+test('tanks of all skins, whole or burnt, share a call and keep their looks apart', () => {
+  const { scene, paint, put, picture } = stage();
   const burnt = paint.fleetPaintMaterial('army');
   burnt.color.setScalar(0.2);
-  const odd = [{ transparent: true }, { emissive: 0xff0000 }, { vertexColors: true }, { flatShading: false }];
-  for (const material of [...odd.map((more) => matte(0xffffff, more)), burnt]) put(0, material);
-  put(0, matte(0xffffff)).scale.x = -1;
-  for (const skin of ['army', 'army', 'other']) put(0, paint.fleetPaintMaterial(skin));
-  put(0, matte(0xffffff));
-  put(0, matte(0xffffff));
-  expect(picture().map(({ length }) => length)).toEqual([1, 1, 1, 1, 1, 1, 1, 2, 2]);
+  put(0, burnt);
+  for (const skin of ['army', 'unknown', 'panda']) put(0, paint.fleetPaintMaterial(skin));
+  expect(picture()).toHaveLength(1);
+  const batch = scene.getObjectByProperty('isInstancedMesh', true) as InstancedMesh;
+  const [wreck, army, unknown, panda] = [0, 1, 2, 3].map((copy) => batch.getColorAt(copy, new Color()).toArray().join());
+  expect(unknown).toBe(army);
+  expect(new Set([wreck, army, panda]).size).toBe(3);
 });
 
 const patched = () => Object.assign(new MeshStandardMaterial(), { onBeforeCompile() {} });
