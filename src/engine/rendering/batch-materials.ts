@@ -53,15 +53,15 @@ export class BatchMaterials {
     if (isMatte(material)) return this.matte;
     if (material instanceof FinishedMaterial && material.side === FrontSide) return this.whiteOf(material);
     if (material.userData.fleetSkin === undefined) return undefined;
-    const { color, emissive } = material as MeshStandardMaterial;
-    return isGrey(color, color.r) && isGrey(emissive, 0) ? this.paint.allSkins().material : undefined;
+    const { emissive } = material as MeshStandardMaterial;
+    return isGrey(emissive, 0) ? this.paint.allSkins().material : undefined;
   }
 
   /** What a copy brings to its stand-in, to be read at once. */
   tintOf(material: Material): Color {
     const { color } = material as MeshLambertMaterial;
     const skin: string | undefined = material.userData.fleetSkin;
-    return skin === undefined ? color : this.paint.allSkins().tintFor(skin, color.r);
+    return skin === undefined ? color : this.paint.allSkins().tintFor(skin, color);
   }
 
   private whiteOf({ finish }: FinishedMaterial): Material {

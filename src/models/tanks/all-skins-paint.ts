@@ -7,22 +7,24 @@ import { type MakeCanvas, PATTERN_SIDE, patternCanvas, skinEntry } from './patte
 
 const SKINS = Object.keys(SkinTable);
 const INDEXES = new Map(SKINS.map((skin, index) => [skinEntry(skin), index]));
+/** A copy's red carries its skin too: the skin's index times this, which no tint reaches. */
+const SKIN_STRIDE = 8;
 
 const VARYINGS = /* glsl */ `
 varying vec3 fleetAccent, fleetTrim;
-varying vec2 vSkinAndShade;`;
+varying vec4 vTintAndSkin;`;
 
 const VERTEX = /* glsl */ `
-int skin = int(instanceColor.r + 0.5);
-float shade = instanceColor.g;
-vSkinAndShade = instanceColor.rg;
-vColor = vec4(shade * color.rgb, 1.0);
-fleetAccent = shade * skinAccents[skin];
-fleetTrim = shade * skinTrims[skin];`;
+int skin = int(instanceColor.r) / ${SKIN_STRIDE};
+vec3 tint = instanceColor - vec3(skin * ${SKIN_STRIDE}, 0, 0);
+vTintAndSkin = vec4(tint, skin);
+vColor = vec4(tint * color.rgb, 1.0);
+fleetAccent = tint * skinAccents[skin];
+fleetTrim = tint * skinTrims[skin];`;
 
 const FRAGMENT = /* glsl */ `${VARYINGS}
 uniform mediump sampler2DArray skinCoats;
-vec3 fleetCoat() { return vSkinAndShade.y * texture(skinCoats, vec3(vFleetUv, vSkinAndShade.x)).rgb; }`;
+vec3 fleetCoat() { return vTintAndSkin.rgb * texture(skinCoats, vec3(vFleetUv, vTintAndSkin.a)).rgb; }`;
 
 /** The paint of a batch: every copy brings its own skin, so that one call draws the hulls of a whole battle. */
 export class AllSkinsPaint {
@@ -49,9 +51,10 @@ export class AllSkinsPaint {
     this.material.customProgramCacheKey = () => 'fleet-paint-all-skins';
   }
 
-  /** What stands in a copy's colour, good until the next call. `shade` is 1 for fresh paint, and less for burnt. */
-  tintFor(skin: string, shade: number): Color {
-    return this.tint.setRGB(INDEXES.get(skinEntry(skin))!, shade, 0);
+  /** What stands in a copy's colour, good until the next call. `colour` is white for fresh paint, grey for burnt. */
+  tintFor(skin: string, colour: Color): Color {
+    this.tint.copy(colour).r += SKIN_STRIDE * INDEXES.get(skinEntry(skin))!;
+    return this.tint;
   }
 }
 

@@ -106,7 +106,8 @@ export class TankPaint {
 
   /** Shared by the batches of all worlds; never disposed. */
   allSkins(): AllSkinsPaint {
-    return (this.batchPaint ??= new AllSkinsPaint(this.makeCanvas));
+    this.batchPaint ??= new AllSkinsPaint(this.makeCanvas);
+    return this.batchPaint;
   }
 
   /** A copy for a part that breaks off: the tank frees its own paint. */

@@ -107,10 +107,10 @@ test('a batch sends its places and colours again only when they have changed', (
 
 test('what a batch would draw differently stays by itself', () => {
   const { paint, put, picture } = stage();
-  const reddened = paint.fleetPaintMaterial('army');
-  reddened.color.set(0xff0000);
+  const glowing = paint.fleetPaintMaterial('army');
+  glowing.emissive.set(0xff0000);
   const odd = [{ transparent: true }, { emissive: 0xff0000 }, { vertexColors: true }, { flatShading: false }];
-  for (const material of [...odd.map((more) => matte(0xffffff, more)), reddened]) put(0, material);
+  for (const material of [...odd.map((more) => matte(0xffffff, more)), glowing]) put(0, material);
   put(0, matte(0xffffff)).scale.x = -1;
   put(0, matte(0xffffff));
   put(0, matte(0xffffff));
@@ -125,7 +125,9 @@ test('tanks of all skins, whole or burnt, share a call and keep their looks apar
   for (const skin of ['army', 'unknown', 'panda']) put(0, paint.fleetPaintMaterial(skin));
   expect(picture()).toHaveLength(1);
   const batch = scene.getObjectByProperty('isInstancedMesh', true) as InstancedMesh;
-  const [wreck, army, unknown, panda] = [0, 1, 2, 3].map((copy) => batch.getColorAt(copy, new Color()).toArray().join());
+  const [wreck, army, unknown, panda] = [0, 1, 2, 3].map((copy) =>
+    batch.getColorAt(copy, new Color()).toArray().join(),
+  );
   expect(unknown).toBe(army);
   expect(new Set([wreck, army, panda]).size).toBe(3);
 });

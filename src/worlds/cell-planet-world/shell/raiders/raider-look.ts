@@ -59,7 +59,7 @@ const RING = { first: 13, last: 4 };
 const RING_MATERIAL = new SpriteMaterial({ color: 0xff6a3c, map: paintMark(0.72), depthWrite: false });
 /** Turns the army's olive into the colour of a bruise: the player wears that olive too. */
 const INFECTED_PAINT = new Color(2.3, 0.8, 1.45);
-/** The running gear keeps the common paint, and so its place in the batches. */
+/** The running gear keeps the common paint. */
 const PAINTED_PARTS = /Hull|TurretMesh/;
 
 export const RESTING_GLOW = 0.07;
