@@ -86,24 +86,17 @@ export class PlanetTopography implements HeightRecord {
     this.arrivalDrop = 1 - Math.cos((this.route ? arrivalClearance : SMALL_ARRIVAL) / radius);
   }
 
+  /** Most driving is done on the arrival's level ground and on the route, where the land's own height is not asked. */
   height(direction: Readonly<Point3>): number {
     const { x, y, z } = direction;
-    const { river, lakes } = this;
-    let height = this.landforms.height(direction);
-    if (river.mayBeWithin(x, RIVER_VALLEY)) {
-      const { width, distance } = river.sample(direction, stream);
-      height = lerp(WATER_LEVEL - RIVER_DEPTH, height, smoothBetween(width + 1, width + RIVER_VALLEY, distance));
-    }
-    for (let index = 0; index < lakes.length; index++) {
-      const water = this.lakeAt(index, direction);
-      if (water) height = lerp(-water.depth, height, smoothBetween(0, LAKE_BANK, water.distanceToShore));
-    }
-    if (x < this.routeReach) {
-      const phase = Math.atan2(z, y);
-      const land = smoothRamp((this.locations.meridian.distance(x, phase) - routeHalfWidth) / routeBlend);
-      if (land < 1) height = lerp(0.25 * Math.sin(2 * phase + this.phase), height, land);
-    }
-    return lerp(0, height, smoothRamp((1 - y) / this.arrivalDrop));
+    const relief = smoothRamp((1 - y) / this.arrivalDrop);
+    if (relief === 0) return 0;
+    if (x >= this.routeReach) return relief * this.landHeight(direction);
+    const phase = Math.atan2(z, y);
+    const land = smoothRamp((this.locations.meridian.distance(x, phase) - routeHalfWidth) / routeBlend);
+    if (land === 1) return relief * this.landHeight(direction);
+    const road = 0.25 * Math.sin(2 * phase + this.phase);
+    return relief * (land === 0 ? road : lerp(road, this.landHeight(direction), land));
   }
 
   riverSample(direction: Readonly<Point3>): RiverSample {
@@ -125,6 +118,21 @@ export class PlanetTopography implements HeightRecord {
     out.lerp(PALETTE.rock, smoothBetween(9, 23, height) * ALPINE.weight(direction));
     out.lerp(PALETTE.snow, smoothBetween(28 + 3 * mottle, 36, height));
     return out.multiplyScalar(0.94 + 0.12 * mottle);
+  }
+
+  /** With river and lakes cut into it. */
+  private landHeight(direction: Readonly<Point3>): number {
+    const { river, lakes } = this;
+    let height = this.landforms.height(direction);
+    if (river.mayBeWithin(direction.x, RIVER_VALLEY)) {
+      const { width, distance } = river.sample(direction, stream);
+      height = lerp(WATER_LEVEL - RIVER_DEPTH, height, smoothBetween(width + 1, width + RIVER_VALLEY, distance));
+    }
+    for (let index = 0; index < lakes.length; index++) {
+      const water = this.lakeAt(index, direction);
+      if (water) height = lerp(-water.depth, height, smoothBetween(0, LAKE_BANK, water.distanceToShore));
+    }
+    return height;
   }
 
   /** How far inland from the nearest sandy shore, m; negative on it, infinite far from all water. */

@@ -30,6 +30,8 @@ export interface FlowLane {
 
 export interface FlowVesicle {
   readonly lane: FlowLane;
+  /** The ground under the lane, once round. */
+  readonly path: readonly Vector3[];
   /** Laps, and laps per second. */
   readonly phase: number;
   readonly speed: number;
@@ -45,8 +47,8 @@ const ORGANELLE_COLOURS = [CELL_PALETTE.amber, CELL_PALETTE.water, CELL_PALETTE.
 const SHAPE = new Vector3(0.78, 0.63, 1.3);
 const CORE = new Vector3().setScalar(0.34);
 const PEARL = new Color(CELL_PALETTE.pearl);
-/** rad along the lane, to find its direction. */
-const LOOK_AHEAD = 0.008;
+/** Round a lane, about half a metre apart. */
+const PATH_POINTS = 512;
 
 const here = new Vector3();
 const ahead = new Vector3();
@@ -67,6 +69,16 @@ function lanesOf({ locations, organellePlan = [] }: StreamWorld): FlowLane[] {
   return [...arrival, ...roundOrganelles];
 }
 
+/** The planet's ground never changes, so it is asked once and not for every bubble in every step. */
+function pathOf({ frame, x, z, rx, rz }: FlowLane, terrain: PlanetTerrain): Vector3[] {
+  return listOf(PATH_POINTS, (index) => {
+    const angle = (2 * Math.PI * index) / PATH_POINTS;
+    return terrain.surfacePoint(
+      directionAt(frame, x + rx * Math.cos(angle), z + rz * Math.sin(angle), terrain.radius, up),
+    );
+  });
+}
+
 /** Small bubbles that drift round their lanes over the ground, and swell when a wave passes. */
 export class VesicleStream {
   readonly items: readonly FlowVesicle[];
@@ -80,15 +92,16 @@ export class VesicleStream {
     parent: Object3D,
   ) {
     const count = PER_LANE[world.ctx.quality()];
-    this.items = lanesOf(world).flatMap((lane, laneIndex) =>
-      listOf(count, (index) => {
+    this.items = lanesOf(world).flatMap((lane, laneIndex) => {
+      const path = pathOf(lane, world.terrain);
+      return listOf(count, (index) => {
         const seed = sineHash(index + 1, laneIndex + 15, world.ctx.seed);
         const lap = 2 * Math.PI * Math.sqrt((lane.rx ** 2 + lane.rz ** 2) / 2);
         const phase = index / count + 0.014 * (seed - 0.5);
         const speed = (5.5 + 2.2 * seed) / lap;
-        return { lane, phase, speed, size: 0.42 + 0.34 * seed, altitude: 1.2 + 0.9 * seed, seed };
-      }),
-    );
+        return { lane, path, phase, speed, size: 0.42 + 0.34 * seed, altitude: 1.2 + 0.9 * seed, seed };
+      });
+    });
     const ball = new SphereGeometry(1, 12, 8);
     const clear = { transparent: true, opacity: 0.35, depthWrite: false, envMapIntensity: 0.15 };
     const skin = new TissueMaterial({ ...clear, roughness: 0.28 });
@@ -141,18 +154,17 @@ export class VesicleStream {
   }
 
   /** Fills `here`, `up` and `ahead`, and gives the height over the ground. */
-  private locate({ lane, phase, speed, altitude, seed }: FlowVesicle): number {
+  private locate({ path, phase, speed, altitude, seed }: FlowVesicle): number {
     const { time } = this.waves;
-    const angle = 2 * Math.PI * (phase + time * speed);
+    const along = PATH_POINTS * (1 + phase + time * speed);
+    const passed = Math.floor(along);
+    const from = path[passed % PATH_POINTS]!;
+    const to = path[(passed + 1) % PATH_POINTS]!;
     const height = altitude + 0.22 * Math.sin(0.58 * time + 2 * Math.PI * seed);
-    const { terrain } = this.world;
-    // A bubble leans with the planet, not with the slope under it: that would take six more looks at the ground.
-    terrain.surfacePoint(this.direction(lane, angle, up), height, here);
-    levelled(this.direction(lane, angle + LOOK_AHEAD, ahead).sub(up), up).normalize();
+    // A bubble leans with the planet, not with the slope under it.
+    this.world.terrain.upAt(here.lerpVectors(from, to, along - passed), up);
+    here.addScaledVector(up, height);
+    levelled(ahead.subVectors(to, from), up).normalize();
     return height;
-  }
-
-  private direction({ frame, x, z, rx, rz }: FlowLane, angle: number, out: Vector3): Vector3 {
-    return directionAt(frame, x + rx * Math.cos(angle), z + rz * Math.sin(angle), this.world.terrain.radius, out);
   }
 }
