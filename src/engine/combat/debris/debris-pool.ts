@@ -39,6 +39,7 @@ const DRESSED_PER_STEP = 16;
 const SUPPORT_INTERVAL = 0.5; // s
 
 const fall = new Vec3();
+const upright = new Vector3();
 
 /** Everything that breaks off: some of it falls as a rigid body, the rest is drawn on a simple path. */
 export class DebrisPool {
@@ -245,7 +246,7 @@ export class DebrisPool {
   private feelSupport(item: DebrisItem, dt: number): void {
     const isDue = Math.floor(item.t / SUPPORT_INTERVAL) !== Math.floor((item.t - dt) / SUPPORT_INTERVAL);
     if (!isDue || this.restsOnGround(item)) return;
-    const up = this.surface?.upAt(item.m.position) ?? UP;
+    const up = this.surface?.upAt(item.m.position, upright) ?? UP;
     item.settled = isHeldUp(this.physics.world, item, up);
     item.slp = item.settled;
   }
@@ -256,7 +257,7 @@ export class DebrisPool {
     const share = Math.max(0.001, remaining / SHRINK_TIME);
     m.scale.set(baseScale.x * share, baseScale.y * share, baseScale.z * share);
     if (!settled) return;
-    const up = this.surface?.upAt(m.position) ?? UP;
+    const up = this.surface?.upAt(m.position, upright) ?? UP;
     const sunk = extentAlong(item, up) * (Math.min(1, (remaining + dt) / SHRINK_TIME) - share);
     m.position.set(m.position.x - up.x * sunk, m.position.y - up.y * sunk, m.position.z - up.z * sunk);
   }
@@ -276,7 +277,7 @@ export class DebrisPool {
   private restsOnGround(item: DebrisItem): boolean {
     const { position } = item.m;
     if (this.surface) {
-      const reach = extentAlong(item, this.surface.normalAt(position));
+      const reach = extentAlong(item, this.surface.normalAt(position, upright));
       return this.surface.signedDistance(position) < reach + 0.6;
     }
     return position.y < this.ground(position.x, position.z, position.y) + extentAlong(item) + 0.6;

@@ -40,7 +40,7 @@ function scaleVelocity(velocity: Point3, factor: number): void {
 }
 
 function spin(mesh: Object3D, angular: Point3, dt: number): void {
-  const speed = Math.hypot(angular.x, angular.y, angular.z);
+  const speed = axis.copy(angular).length();
   if (speed <= 1e-5) return;
   axis.set(angular.x / speed, angular.y / speed, angular.z / speed);
   mesh.quaternion.premultiply(turn.setFromAxisAngle(axis, speed * dt));
@@ -98,10 +98,12 @@ export function stepOverSphere(item: DebrisItem, dt: number, surface: SphericalS
   scaleVelocity(v, Math.exp(-AIR_DRAG * dt));
   spin(item.m, item.av, dt);
 
-  normal.copy(surface.normalAt(position));
+  // The slope takes five more looks at the ground, and a piece that is well in the air needs none.
+  if (surface.signedDistance(position) > SMALLEST_EXTENT + axis.copy(item.size).length() / 2) return;
+  surface.normalAt(position, normal);
   const depth = surface.signedDistance(position, Math.max(SMALLEST_EXTENT, extentAlong(item, normal)));
   if (depth >= 0) return;
-  position.addScaledVector(up.copy(surface.upAt(position)), -depth);
+  position.addScaledVector(surface.upAt(position, up), -depth);
   const approach = v.x * normal.x + v.y * normal.y + v.z * normal.z;
   if (approach < -BOUNCE_SPEED) {
     // Half of the speed along the ground stays, a little of the fall comes back.

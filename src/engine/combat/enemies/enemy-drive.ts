@@ -64,7 +64,7 @@ function isBarred({ world, pos, yaw, sp }: EnemyTank): boolean {
   const ahead = BRAKING_ROOM + BRAKING * Math.abs(sp);
   place.x = pos.x + ahead * Math.sin(yaw);
   place.z = pos.z + ahead * Math.cos(yaw);
-  return !isWater(battle, pos.x, pos.z) && !isDrivableWay(battle, pos, place);
+  return !isDrivableWay(battle, pos, place) && !isWater(battle, pos.x, pos.z);
 }
 
 function lookForAnotherWay(tank: EnemyTank, dt: number): void {

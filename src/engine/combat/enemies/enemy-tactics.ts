@@ -1,4 +1,5 @@
 import { Vector3 } from 'three';
+import { flatLength } from '../../../math/scalars';
 import {
   ENEMY_SIGHT,
   GUARD_LEASH,
@@ -36,7 +37,7 @@ export function chooseWaypoint(tank: EnemyTank): void {
   if (tank.lkpT > 0 && tank.detour === 0) {
     approach(tank);
     tank.wpT = 0;
-  } else if (Math.hypot(wp.x - pos.x, wp.z - pos.z) < PATROL.reached || tank.wpT > PATROL.longest) {
+  } else if (flatLength(wp.x - pos.x, wp.z - pos.z) < PATROL.reached || tank.wpT > PATROL.longest) {
     findWaypoint(tank, wp);
     tank.wpT = 0;
   }

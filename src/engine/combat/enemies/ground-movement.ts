@@ -1,4 +1,4 @@
-import { clamp, lerp } from '../../../math/scalars';
+import { clamp, flatLength, lerp } from '../../../math/scalars';
 import type { PointXZ } from '../../../math/vectors';
 import type { BattleContext } from '../../contracts/battle-context';
 import type { GameEntity } from '../../contracts/game-entity';
@@ -26,8 +26,10 @@ export function isWater({ ground }: Pick<BattleContext, 'ground'>, x: number, z:
 
 /** Whether a tank gets from one place to another in a straight line, neither wading nor up a cliff. */
 export function isDrivableWay(map: Pick<BattleContext, 'ground'>, from: PointXZ, to: PointXZ): boolean {
-  const length = Math.hypot(to.x - from.x, to.z - from.z);
+  const length = flatLength(to.x - from.x, to.z - from.z);
   const steps = Math.ceil(length / STRIDE);
+  const asideX = (to.z - from.z) / length;
+  const asideZ = (from.x - to.x) / length;
   let last = map.ground.heightWithDeck(from.x, from.z);
   for (let step = 1; step <= steps; step++) {
     const share = step / steps;
@@ -35,11 +37,11 @@ export function isDrivableWay(map: Pick<BattleContext, 'ground'>, from: PointXZ,
     const z = lerp(from.z, to.z, share);
     const height = map.ground.heightWithDeck(x, z);
     if (height < -FORD || height - last > (STEEPEST * length) / steps) return false;
-    // A cliff is no easier for being taken at a slant.
-    const asideX = (to.z - from.z) / length;
-    const asideZ = (from.x - to.x) / length;
-    const tilt = map.ground.terrainHeight(x + asideX, z + asideZ) - map.ground.terrainHeight(x - asideX, z - asideZ);
-    if (height > last && Math.abs(tilt) > 2 * STEEPEST) return false;
+    if (height > last) {
+      // A cliff is no easier for being taken at a slant.
+      const tilt = map.ground.terrainHeight(x + asideX, z + asideZ) - map.ground.terrainHeight(x - asideX, z - asideZ);
+      if (Math.abs(tilt) > 2 * STEEPEST) return false;
+    }
     last = height;
   }
   return true;

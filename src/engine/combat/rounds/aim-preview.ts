@@ -1,6 +1,6 @@
 import { Vector3 } from 'three';
 import { ballisticStep, GRAVITY } from '../../../math/ballistics';
-import { clamp } from '../../../math/scalars';
+import { clamp, flatLength } from '../../../math/scalars';
 import { type Triple, toTriple } from '../../../math/vectors';
 import type { BattleContext } from '../../contracts/battle-context';
 import type { ViewState } from '../../contracts/control-state';
@@ -85,8 +85,18 @@ export class AimPreview {
   /** Used again for every trace. */
   private readonly samples: ArcSample[] = Array.from({ length: ARC_POINTS }, () => ({ time: 0, position: [0, 0, 0] }));
   private drawn = 0;
+  private readonly flatMap: TracedWorld;
 
-  constructor(private readonly ctx: AimPreviewContext) {}
+  constructor(private readonly ctx: AimPreviewContext) {
+    const { battle, terrain, rounds } = ctx;
+    this.flatMap = {
+      height: (x, z) => battle.ground.heightWithDeck(x, z),
+      half: terrain.half,
+      halfZ: terrain.halfZ,
+      entities: battle.registry.entities,
+      contact: (a, b, shot, entities) => rounds.surfaceShotContact(a, b, shot, entities),
+    };
+  }
 
   updateAimPreview(): void {
     const { view, layers, battle, laserIsCharging } = this.ctx;
@@ -110,24 +120,15 @@ export class AimPreview {
   }
 
   private tracedWorld(): TracedWorld {
-    const { battle, terrain, layers, rounds } = this.ctx;
-    const world = layers.heightfield;
-    if (world) {
-      const { width, depth } = world.grid;
-      return {
-        height: (x, z) => world.height(x, z),
-        half: width / 2,
-        halfZ: depth / 2,
-        entities: world.targets(),
-        contact: (a, b, shot, entities) => world.contact(a, b, shot, entities),
-      };
-    }
+    const world = this.ctx.layers.heightfield;
+    if (!world) return this.flatMap;
+    const { width, depth } = world.grid;
     return {
-      height: (x, z) => battle.ground.heightWithDeck(x, z),
-      half: terrain.half,
-      halfZ: terrain.halfZ,
-      entities: battle.registry.entities,
-      contact: (a, b, shot, entities) => rounds.surfaceShotContact(a, b, shot, entities),
+      height: (x, z) => world.height(x, z),
+      half: width / 2,
+      halfZ: depth / 2,
+      entities: world.targets(),
+      contact: (a, b, shot, entities) => world.contact(a, b, shot, entities),
     };
   }
 
@@ -239,7 +240,7 @@ export class AimPreview {
       this.prediction = undefined;
       return;
     }
-    const distance = Math.round(Math.hypot(impact.x - pos.x, impact.z - pos.z));
+    const distance = Math.round(flatLength(impact.x - pos.x, impact.z - pos.z));
     const spread = clamp(distance * aimSpread() * 2.4, 1.1, 17);
     this.prediction = { distance, spread };
     marks.showRing(impact, spread, settle);

@@ -46,29 +46,40 @@ export class GroundExposure {
   stalled = 0;
   /** 0 to 1. */
   flood = 0;
+  private readonly reading: ExposureReading = {
+    grip: 1,
+    drag: 0,
+    sink: 0,
+    damage: 0,
+    stuck: false,
+    water: 0,
+    mud: 0,
+    stalled: 0,
+    flood: 0,
+  };
 
   constructor(readonly enemy = false) {}
 
-  /** `mudFactor` above 1 gathers less mud. */
-  update(dt: number, surface: ExposedSurface, speed = 0, throttle = 0, mudFactor = 1): ExposureReading {
+  /** `mudFactor` above 1 gathers less mud. The reading is written over by the next call. */
+  update(dt: number, surface: ExposedSurface, speed = 0, throttle = 0, mudFactor = 1): Readonly<ExposureReading> {
     const { depth = 0, viscosity = 0, grip = 1, drag = 0 } = surface;
     this.water = depth > FLOODING_DEPTH ? this.water + dt : Math.max(0, this.water - 2 * dt);
     this.mud =
       viscosity !== 0 ? clamp(this.mud + (dt * viscosity) / mudFactor, 0, MOST_MUD) : Math.max(0, this.mud - 0.5 * dt);
     this.stalled = throttle !== 0 && speed < 1.4 ? this.stalled + dt : Math.max(0, this.stalled - 0.5 * dt);
     this.flood = clamp((this.water - FLOODING_TIME) / FLOODING_TIME, 0, 1);
-    return {
-      grip: this.enemy
-        ? clamp(clamp((1 - 0.4 * viscosity) * (1 - this.mud / 5), 0.03, 1) * grip, 0.03, 1)
-        : clamp(clamp(1 - (0.18 * viscosity) / Math.max(0.5, mudFactor), 0.62, 1) * grip, 0.45, 1.1),
-      drag: drag + (depth > 0.25 ? clamp(0.12 * depth, 0.05, 0.55) : 0),
-      sink: this.enemy ? Math.min(0.65, 0.05 * this.mud) : 0,
-      damage: this.flood * (depth > 2 ? 12 : 5) * dt,
-      stuck: this.enemy && this.mud > 7,
-      water: this.water,
-      mud: this.mud,
-      stalled: this.stalled,
-      flood: this.flood,
-    };
+    const { reading, enemy, water, mud, stalled, flood } = this;
+    reading.grip = enemy
+      ? clamp(clamp((1 - 0.4 * viscosity) * (1 - mud / 5), 0.03, 1) * grip, 0.03, 1)
+      : clamp(clamp(1 - (0.18 * viscosity) / Math.max(0.5, mudFactor), 0.62, 1) * grip, 0.45, 1.1);
+    reading.drag = drag + (depth > 0.25 ? clamp(0.12 * depth, 0.05, 0.55) : 0);
+    reading.sink = enemy ? Math.min(0.65, 0.05 * mud) : 0;
+    reading.damage = flood * (depth > 2 ? 12 : 5) * dt;
+    reading.stuck = enemy && mud > 7;
+    reading.water = water;
+    reading.mud = mud;
+    reading.stalled = stalled;
+    reading.flood = flood;
+    return reading;
   }
 }

@@ -77,7 +77,8 @@ export class TrackedVehicle extends SteadyVehicle {
     chassisBody.quaternion.vmult(forward, forward);
     up.set(0, 1, 0);
     chassisBody.quaternion.vmult(up, up);
-    for (const [index, wheel] of wheelInfos.entries()) {
+    for (let index = 0; index < wheelInfos.length; index++) {
+      const wheel = wheelInfos[index]!;
       const isHeld = isHolding && support.wheels.includes(wheel);
       const grip = this.gripOf(index);
       const { body, hitPointWorld, hitNormalWorld } = wheel.raycastResult;

@@ -15,7 +15,7 @@ import { gridFace, gridHeight } from './height-grid';
 import { LandShape } from './land-shape';
 import { buildRailRoute, type RailRoute } from './rail/rail-route';
 import { RAIL_X, StraightRail } from './rail/straight-rail';
-import { type GroundFace, surfaceConditions } from './surface-conditions';
+import { emptyGroundFace, type GroundFace, surfaceConditions } from './surface-conditions';
 import { WaterFeatures } from './water/water-features';
 
 /** m */
@@ -27,6 +27,8 @@ const RAIL_GUARD = 10;
 /** How far repeated craters may dig and pile up, m from the generated ground. */
 const DEEPEST_CRATER = 4.3;
 const HIGHEST_RIM = 1.7;
+
+const faceUnder = emptyGroundFace();
 
 /** Whoever must know when the ground moves. The composition root fills them in as they come to exist. */
 export interface GroundFollowers {
@@ -208,13 +210,13 @@ export class FlatLand implements FlatTerrain {
   }
 
   /** The triangle whose heights `terrainHeight` reads there. */
-  groundFaceAt(x: number, z: number): GroundFace {
+  groundFaceAt(x: number, z: number, out?: GroundFace): GroundFace {
     const { segments, depthSegments, half, halfZ } = this;
-    return this.faces.read(gridFace(segments, depthSegments, (x + half) / CELL, (z + halfZ) / CELL));
+    return this.faces.read(gridFace(segments, depthSegments, (x + half) / CELL, (z + halfZ) / CELL), out);
   }
 
   surfaceAt(x: number, z: number, height = this.terrainHeight(x, z)): SurfaceConditions {
-    const surface = surfaceConditions(x, z, height, this.puddles, this.groundFaceAt(x, z));
+    const surface = surfaceConditions(x, z, height, this.puddles, this.groundFaceAt(x, z, faceUnder));
     return this.drainedSea ? drainedSurface(this.drainedSea, this.drainRadius, x, z, height, surface) : surface;
   }
 

@@ -3,7 +3,7 @@ import { lerp } from '../../../math/scalars';
 import type { Triple } from '../../../math/vectors';
 import { BARE_GROUND, GROUND_KINDS, GROUND_MATERIALS, type GroundMaterial } from './ground-materials';
 import { emptyGroundSample, type GroundSampler } from './ground-sampler';
-import type { GroundFace } from './surface-conditions';
+import { emptyGroundFace, type GroundFace } from './surface-conditions';
 
 /** Set in a face's byte when its ground is bare, whatever its kind. */
 export const BARE_FLAG = 8;
@@ -132,16 +132,15 @@ export class GroundFaces {
     this.grains.needsUpdate = true;
   }
 
-  read(face: number): GroundFace {
+  read(face: number, out = emptyGroundFace()): GroundFace {
     const byte = this.kinds[face]!;
     const kind = GROUND_KINDS[byte & KIND_MASK] ?? 'grass';
-    return {
-      face,
-      kind,
-      name: byte & BARE_FLAG ? BARE_GROUND : GROUND_MATERIALS[kind].name,
-      grip: this.properties[face * 2]!,
-      drag: this.properties[face * 2 + 1]!,
-    };
+    out.face = face;
+    out.kind = kind;
+    out.name = byte & BARE_FLAG ? BARE_GROUND : GROUND_MATERIALS[kind].name;
+    out.grip = this.properties[face * 2]!;
+    out.drag = this.properties[face * 2 + 1]!;
+    return out;
   }
 
   private rewriteCell(column: number, row: number, breaksRoads: boolean): void {

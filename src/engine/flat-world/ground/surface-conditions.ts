@@ -11,6 +11,10 @@ export interface GroundFace {
   drag: number;
 }
 
+export function emptyGroundFace(): GroundFace {
+  return { face: 0, kind: 'grass', name: '', grip: 1, drag: 0 };
+}
+
 /** `height` is the ground's height; the first pool that covers the point answers alone. */
 export function surfaceConditions(
   x: number,
@@ -19,7 +23,8 @@ export function surfaceConditions(
   puddles: readonly Puddle[] = [],
   groundFace?: GroundFace,
 ): SurfaceConditions {
-  for (const pool of puddles) {
+  for (let index = 0; index < puddles.length; index++) {
+    const pool = puddles[index]!;
     if (Math.abs(x - pool.x) >= pool.rx || Math.abs(z - pool.z) >= pool.rz) continue;
     const offset = Math.hypot((x - pool.x) / pool.rx, (z - pool.z) / pool.rz);
     if (offset >= 1) continue;

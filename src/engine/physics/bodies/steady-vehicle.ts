@@ -23,7 +23,6 @@ const rolling = new Quaternion();
 export class SteadyVehicle extends RaycastVehicle {
   override updateVehicle(dt: number): void {
     const { wheelInfos, chassisBody } = this;
-    for (let index = 0; index < wheelInfos.length; index++) this.updateWheelTransform(index);
     forward.set(0, 0, 1);
     chassisBody.vectorToWorldFrame(forward, forward);
     const speed = 3.6 * chassisBody.velocity.length();
@@ -42,7 +41,10 @@ export class SteadyVehicle extends RaycastVehicle {
   }
 
   override updateFriction(dt: number): void {
-    applyTyreFriction(this.chassisBody, this.wheelInfos, dt);
+    const { wheelInfos, chassisBody } = this;
+    // Only tyres grip by how they are turned: tracks and rail wheels bring their own friction, and are spared this.
+    for (let index = 0; index < wheelInfos.length; index++) this.turn(wheelInfos[index]!);
+    applyTyreFriction(chassisBody, wheelInfos, dt);
   }
 
   override castRay(wheel: WheelInfo): number {
@@ -86,17 +88,23 @@ export class SteadyVehicle extends RaycastVehicle {
   override updateWheelTransform(index: number): void {
     const wheel = this.wheelInfos[index]!;
     this.updateWheelTransformWorld(wheel);
+    this.turn(wheel);
+    const { position } = wheel.worldTransform;
+    wheel.directionWorld.scale(wheel.suspensionLength, position);
+    position.vadd(wheel.chassisConnectionPointWorld, position);
+  }
+
+  /** With the chassis, by its steering and about its axle. */
+  private turn(wheel: WheelInfo): void {
     wheel.directionLocal.scale(-1, up);
     axle.copy(wheel.axleLocal);
     axle.normalize();
     steering.setFromAxisAngle(up, wheel.steering);
     rolling.setFromAxisAngle(axle, wheel.rotation);
-    const { quaternion, position } = wheel.worldTransform;
+    const { quaternion } = wheel.worldTransform;
     this.chassisBody.quaternion.mult(steering, quaternion);
     quaternion.mult(rolling, quaternion);
     quaternion.normalize();
-    wheel.directionWorld.scale(wheel.suspensionLength, position);
-    position.vadd(wheel.chassisConnectionPointWorld, position);
   }
 
   /** How far the wheel turns in this step; one that brakes harder than it drives stands still. */

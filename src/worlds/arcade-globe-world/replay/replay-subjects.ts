@@ -23,7 +23,9 @@ export const isInBatcher = (entity: GameEntity): boolean => entity instanceof Na
 /** Chooses what the replay records: the tank, what flies about, and then what stands nearest to the event. */
 export class ReplaySubjects {
   private readonly meshes: Mesh[] = [];
-  private readonly taken = new Set<Mesh>();
+  /** For each mesh, the last call that took it: a set would be built anew in every call. */
+  private readonly taken = new WeakMap<Mesh, number>();
+  private call = 0;
   private readonly instanced: InstancedMesh[] = [];
   /** The tape holds plain meshes only: these stand for the track links. */
   private readonly proxies = new WeakMap<InstancedMesh, Mesh[]>();
@@ -35,7 +37,7 @@ export class ReplaySubjects {
     const { g } = this.parts.player.t;
     emptyList(this.meshes);
     emptyList(this.instanced);
-    this.taken.clear();
+    this.call++;
     g.updateWorldMatrix(true, true);
     this.addVisible(g, this.parts.capacity, this.instanced);
     this.addFragments(focus);
@@ -45,8 +47,8 @@ export class ReplaySubjects {
   }
 
   private add(mesh: Mesh, limit: number): void {
-    if (this.meshes.length >= limit || this.taken.has(mesh)) return;
-    this.taken.add(mesh);
+    if (this.meshes.length >= limit || this.taken.get(mesh) === this.call) return;
+    this.taken.set(mesh, this.call);
     this.meshes.push(mesh);
   }
 

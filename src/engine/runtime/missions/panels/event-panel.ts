@@ -1,4 +1,4 @@
-import { angleDifference } from '../../../../math/scalars';
+import { angleDifference, flatLength } from '../../../../math/scalars';
 import type { Point3 } from '../../../../math/vectors';
 import type { PageHost } from '../../../contracts/page-host';
 import type { PlayerRecord } from '../../../contracts/player-record';
@@ -64,6 +64,6 @@ export class EventPanel {
     // Yaw grows to the left of whoever looks along it, the page turns things to the right.
     const turn = position ? angleDifference(player.yaw + player.ty, Math.atan2(dx, dz)) : 0;
     page.style('event-direction', 'transform', `rotate(${turn.toFixed(3)}rad)`);
-    return position ? ` · ${Math.round(Math.hypot(dx, dz))} м` : '';
+    return position ? ` · ${Math.round(flatLength(dx, dz))} м` : '';
   }
 }
