@@ -1,4 +1,4 @@
-import { type Object3D, Vector3 } from 'three';
+import { type Object3D, type Sphere, Vector3 } from 'three';
 import type { SphericalSurface } from '../../../../engine/contracts/spherical-surface';
 import { pushBounded } from '../../../../math/lists';
 import { copyPoint, type Point3, toTriple } from '../../../../math/vectors';
@@ -36,7 +36,7 @@ export class CellCirculation {
   constructor(private readonly world: CirculationWorld) {
     this.field = new StreamField(world.terrain, this.spills);
     this.look = new CirculationLook(world.scene, world.terrain, MOST_SPILLS);
-    this.pose(0);
+    this.pose(0, () => true);
   }
 
   get root(): Object3D {
@@ -68,8 +68,8 @@ export class CellCirculation {
   }
 
   /** Once a picture, which shows the world so many seconds before its last step. */
-  pose(lag: number): void {
-    this.look.pose(this.time - lag, this.spills);
+  pose(lag: number, isSeen: (bounds: Sphere) => boolean): void {
+    this.look.pose(this.time - lag, this.spills, isSeen);
   }
 
   summary(point: Readonly<Point3> = this.world.physics.rootPosition()) {

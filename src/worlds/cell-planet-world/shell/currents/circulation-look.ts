@@ -6,12 +6,14 @@ import {
   Mesh,
   MeshBasicMaterial,
   type Object3D,
+  Sphere,
   SphereGeometry,
   TorusGeometry,
   Vector3,
 } from 'three';
 import type { SphericalSurface } from '../../../../engine/contracts/spherical-surface';
 import { FORWARD } from '../../../../math/axes';
+import { sendFirst } from '../../../../models/kit/send-first';
 import { listOf, TissueMaterial } from '../../../cell-creatures';
 import { arcStep } from '../../surface/arcs';
 import { STREAM_AXIS, streamDirection, streamFlow } from './stream-circle';
@@ -26,6 +28,8 @@ const RING_SEGMENTS = 48;
 
 const direction = new Vector3();
 const place = new Vector3();
+/** No drop reaches further from its middle, m. */
+const markerBounds = new Sphere(place, 4);
 const up = new Vector3();
 const flow = new Vector3();
 const side = new Vector3();
@@ -67,9 +71,14 @@ export class CirculationLook {
     scene.add(root.add(markers, ...this.rings));
   }
 
-  pose(time: number, spills: readonly CytoplasmSpill[]): void {
-    for (let index = 0; index < MARKERS; index++) this.markers.setMatrixAt(index, this.markerAt(index, time));
-    this.markers.instanceMatrix.needsUpdate = true;
+  pose(time: number, spills: readonly CytoplasmSpill[], isSeen: (bounds: Sphere) => boolean): void {
+    const { markers } = this;
+    markers.count = 0;
+    for (let index = 0; index < MARKERS; index++) {
+      this.locateMarker(index, time);
+      if (isSeen(markerBounds)) markers.setMatrixAt(markers.count++, this.markerMatrix(index));
+    }
+    sendFirst(markers.instanceMatrix, markers.count);
     for (let index = 0; index < this.rings.length; index++) {
       const ring = this.rings[index]!;
       const spill = spills[index];
@@ -105,12 +114,17 @@ export class CirculationLook {
     ring.geometry.computeBoundingSphere();
   }
 
-  private markerAt(index: number, time: number): Matrix4 {
+  /** Into `direction` and `place`. */
+  private locateMarker(index: number, time: number): void {
     const { terrain } = this;
     streamDirection((2 * Math.PI * index) / MARKERS + (DRIFT.speed * time) / terrain.radius, direction);
     arcStep(direction, STREAM_AXIS, DRIFT.aside * Math.sin(4.7 * index), terrain.radius, direction);
     terrain.surfacePoint(direction, 0.7 + 0.28 * (index % 4), place);
-    side.crossVectors(terrain.normalAt(direction, up), streamFlow(direction, flow)).normalize();
+  }
+
+  /** Of the marker located last. The ground's slope is the dear part. */
+  private markerMatrix(index: number): Matrix4 {
+    side.crossVectors(this.terrain.normalAt(direction, up), streamFlow(direction, flow)).normalize();
     size.set(0.36 + 0.13 * (index % 3), 0.3, 2.2 + 0.6 * (index % 4));
     return matrix.makeBasis(side, up, flow.crossVectors(side, up)).scale(size).setPosition(place);
   }

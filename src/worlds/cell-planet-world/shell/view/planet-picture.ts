@@ -36,7 +36,6 @@ export class PlanetPicture {
     planet.drawer.movers.addEach(planet.fauna.visitMovers);
     planet.drawer.movers.addEach(planet.fallingCells.visitMovers);
     planet.drawer.movers.add(planet.devourer.softRoot);
-    planet.drawer.addPosable(planet.circulation);
   }
 
   warmup(renderer: SceneRenderer, camera: PerspectiveCamera): void {
@@ -88,7 +87,7 @@ export class PlanetPicture {
     ground.follow(cameras.chase.frame);
     const focus = cameras.isOverview ? cameras.director.look : player.t.g.position;
     this.light(camera, focus);
-    this.showLand(camera);
+    this.showLand(camera, lag);
     this.dress?.update(camera, focus);
     this.showShots(camera, lag);
   }
@@ -103,11 +102,13 @@ export class PlanetPicture {
     this.fog.density = atlas ? FOG.atlas : FOG.ground;
   }
 
-  private showLand(camera: PerspectiveCamera): void {
-    const { cameras, landscape, planetNature, renderChunks } = this.planet;
+  private showLand(camera: PerspectiveCamera, lag: number): void {
+    const { cameras, landscape, planetNature, renderChunks, drawer, circulation } = this.planet;
     landscape.setOverview(cameras.isOverview);
     planetNature?.update();
     renderChunks.update(camera);
+    const { view } = drawer.frustaOf(camera);
+    circulation.pose(lag, (bounds) => view.intersectsSphere(bounds) && !renderChunks.occluded(bounds, camera));
   }
 
   private showShots(camera: PerspectiveCamera, lag: number): void {
