@@ -86,8 +86,6 @@ export function buildFleetTank(
       inOnePiece = false;
       for (const { batch } of trackBelts) batch.dispose();
       for (const plate of plates) plate.geometry.dispose();
-      contact.geometry.dispose();
-      contact.material.dispose();
       material.dispose();
     },
   };

@@ -168,8 +168,7 @@ export function buildProceduralTank(
     materializeTracks: releaseTracks,
     dispose() {
       releaseTracks();
-      for (const mesh of [...plates, ...baked, contact]) mesh?.geometry.dispose();
-      contact.material.dispose();
+      for (const mesh of [...plates, ...baked]) mesh?.geometry.dispose();
       detailMaterial.dispose();
     },
   };

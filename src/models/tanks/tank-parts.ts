@@ -14,8 +14,27 @@ export function fragmentMeshes(root: Object3D): Mesh[] {
 
 const RADIUS = 3.7; // m
 
+/** Shared by all tanks, whose discs then follow each other without a change of material; never disposed. */
+const DISC = discGeometry();
+const DISC_MATERIAL = new MeshBasicMaterial({
+  color: 0x10130d,
+  opacity: 0.24,
+  vertexColors: true,
+  transparent: true,
+  depthWrite: false,
+});
+
 /** The soft dark disc that ties a tank to the ground, also where no shadow falls. */
-export function addContactDisc(parent: Object3D, tank: TankClass): Mesh<RingGeometry, MeshBasicMaterial> {
+export function addContactDisc(parent: Object3D, tank: TankClass): Mesh {
+  const disc = new Mesh(DISC, DISC_MATERIAL);
+  disc.position.y = 0.07;
+  disc.scale.set(tank.width, 1, 1.55 * tank.length);
+  disc.userData.visualOnly = true;
+  parent.add(disc);
+  return disc;
+}
+
+function discGeometry(): RingGeometry {
   const geometry = new RingGeometry(0, RADIUS, 24, 2).rotateX(-Math.PI / 2);
   const places = geometry.getAttribute('position');
   // Full under the hull and gone at the rim: a hard edge would cut the tank loose from the ground.
@@ -24,19 +43,5 @@ export function addContactDisc(parent: Object3D, tank: TankClass): Mesh<RingGeom
     if (Math.hypot(places.getX(vertex), places.getZ(vertex)) > 0.9 * RADIUS) shade[4 * vertex + 3] = 0;
   }
   geometry.setAttribute('color', new BufferAttribute(shade, 4));
-  const disc = new Mesh(
-    geometry,
-    new MeshBasicMaterial({
-      color: 0x10130d,
-      opacity: 0.24,
-      vertexColors: true,
-      transparent: true,
-      depthWrite: false,
-    }),
-  );
-  disc.position.y = 0.07;
-  disc.scale.set(tank.width, 1, 1.55 * tank.length);
-  disc.userData.visualOnly = true;
-  parent.add(disc);
-  return disc;
+  return geometry;
 }
