@@ -52,7 +52,7 @@ export class BatchMaterials {
     if (Array.isArray(material) || material.transparent || !material.visible) return undefined;
     if (isMatte(material)) return this.matte;
     if (material instanceof FinishedMaterial && material.side === FrontSide) return this.whiteOf(material);
-    if (material.userData.fleetSkin === undefined) return undefined;
+    if (material.userData.fleetSkin === undefined || material.side !== FrontSide) return undefined;
     const { emissive } = material as MeshStandardMaterial;
     return isGrey(emissive, 0) ? this.paint.allSkins().material : undefined;
   }

@@ -3,12 +3,13 @@ import {
   type BufferGeometry,
   Color,
   Group,
-  type InstancedMesh,
+  InstancedMesh,
   type Material,
   Matrix4,
   type Mesh,
   Object3D,
   type Scene,
+  SkinnedMesh,
   Vector3,
 } from 'three';
 import { emptyList, keepIf } from '../../math/lists';
@@ -36,7 +37,7 @@ export interface BatcherState {
   /** Draw calls that stood in for meshes, and how many meshes those were. */
   batches: number;
   batched: number;
-  /** Shown meshes that no batch could take, in view or not. */
+  /** Meshes in the frame that no batch could take. */
   refused: number;
 }
 
@@ -135,11 +136,10 @@ export class SceneBatcher {
   private visitChildren({ children }: Object3D, isListed: boolean): void {
     for (let index = 0; index < children.length; index++) {
       const node = children[index]!;
-      const isDrawn = node.layers.mask === DRAWN;
-      if (!node.visible || (node.layers.mask === UNDRAWN && node.children.length === 0)) continue;
+      if (!node.visible || !hasSomethingToDraw(node)) continue;
       node.updateWorldMatrix(false, false, true);
-      if (node.castShadow && (node as InstancedMesh).isInstancedMesh) giveDepthMaterial(node as InstancedMesh);
-      const isUnseen = isDrawn && (node as Mesh).isMesh && !this.offer(node as Mesh);
+      if (node.castShadow && (node instanceof InstancedMesh || node instanceof SkinnedMesh)) giveDepthMaterial(node);
+      const isUnseen = node.layers.mask === DRAWN && (node as Mesh).isMesh && !this.offer(node as Mesh);
       const lists = !isListed && !isUnseen && !isMereGroup(node);
       if (lists) this.drawn.push(node);
       if (node.children.length > 0) this.visitChildren(node, isListed || lists);
@@ -150,14 +150,14 @@ export class SceneBatcher {
   private offer(mesh: Mesh): boolean {
     const { frusta } = this;
     if (isEmpty(mesh)) return false;
+    const casts = mesh.castShadow && (!mesh.frustumCulled || frusta.shadow.intersectsObject(mesh));
+    if (!casts && mesh.frustumCulled && !frusta.view.intersectsObject(mesh)) return false;
     const alike = mesh.matrixWorld.determinantAffine() > 0 ? this.alikeOf(mesh) : undefined;
     // The renderer turns a mirrored mesh's faces round, but not those of a single copy; nor does it shear its normals.
     if (!alike || (!alike.tinted && isSheared(mesh.matrixWorld))) {
       this.counts.refused++;
       return true;
     }
-    const casts = mesh.castShadow && frusta.shadow.intersectsObject(mesh);
-    if (!casts && !frusta.view.intersectsObject(mesh)) return false;
     if (casts) alike.casters[alike.casterCount++] = mesh;
     else alike.others[alike.otherCount++] = mesh;
     alike.copies += copiesOf(mesh);

@@ -18,7 +18,7 @@ export interface SceneDrawerParts {
   /** The chassis, and the clock that goes on with every step. */
   physics: { readonly tank?: Body; readonly world: { readonly time: number } };
   tankPaint: Pick<TankPaint, 'allSkins'>;
-  /** The light that throws the shadows. Without it, nothing batched throws one from outside the view. */
+  /** The light that throws the shadows. Without it, nothing throws one from outside the view. */
   sun?: DirectionalLight;
 }
 

@@ -1,6 +1,8 @@
-import { type Camera, type DirectionalLight, Frustum, Matrix4 } from 'three';
+import { type Camera, type DirectionalLight, Frustum, Matrix4, Plane } from 'three';
 
 const combined = new Matrix4();
+/** All of space lies behind its first plane. */
+const NOWHERE = new Frustum(new Plane(undefined, -Infinity));
 
 /** What the camera sees, and what can throw a shadow into its frame. */
 export class ViewFrusta {
@@ -11,11 +13,16 @@ export class ViewFrusta {
   update(camera: Camera, sun?: DirectionalLight): void {
     camera.updateMatrixWorld();
     this.view.setFromProjectionMatrix(combined.multiplyMatrices(camera.projectionMatrix, camera.matrixWorldInverse));
-    sun?.updateMatrixWorld();
-    sun?.target.updateMatrixWorld();
-    sun?.shadow.updateMatrices(sun);
-    this.shadow.copy(sun?.shadow.getFrustum() ?? this.view);
+    this.shadow.copy(sun ? shadowFrustum(sun) : this.view);
   }
+}
+
+function shadowFrustum(sun: DirectionalLight): Frustum {
+  const { shadow } = sun;
+  sun.updateMatrixWorld();
+  sun.target.updateMatrixWorld();
+  shadow.updateMatrices(sun);
+  return sun.castShadow && (shadow.autoUpdate || shadow.needsUpdate) ? shadow.getFrustum() : NOWHERE;
 }
 
 /** The two frusta, for whoever only reads them. */

@@ -11,6 +11,10 @@ const ROOSTER_SIZE = 1.24;
 const STRIDE = 0.45;
 const HIP = { x: 0.12, y: 0.255, z: 0.015 }; // m
 
+// Each needs another program: with one material, three would look it up anew for every call.
+const legMaterial = chickenMaterial.clone();
+const tailMaterial = chickenMaterial.clone();
+
 const swing = new Quaternion();
 const place = new Vector3();
 const foot = new Vector3();
@@ -20,8 +24,8 @@ const matrix = new Matrix4();
 /** Eight birds in three draw calls. */
 export class FlockView {
   readonly mesh = new InstancedMesh(CHICKEN_BODY_PARTS, chickenMaterial, FEATHERS.length);
-  readonly legs = new InstancedMesh(CHICKEN_LEG_PARTS, chickenMaterial, 2 * FEATHERS.length);
-  readonly tail = new Mesh(ROOSTER_TAIL_PARTS, chickenMaterial);
+  readonly legs = new InstancedMesh(CHICKEN_LEG_PARTS, legMaterial, 2 * FEATHERS.length);
+  readonly tail = new Mesh(ROOSTER_TAIL_PARTS, tailMaterial);
 
   /** Without `feet` the birds stand upright, whatever the slope. */
   constructor(
