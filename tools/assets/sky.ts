@@ -6,7 +6,7 @@ import { LatticeNoise } from './lattice-noise.ts';
 import { type CloudSight, HeapedClouds } from './sky-clouds.ts';
 
 const WIDTH = 4096;
-const HEIGHT = WIDTH / 2;
+const HEIGHT = WIDTH / 4;
 
 /** Where the game's sun stands, whatever the tank's place. */
 const sun = new Vector3(640, 420, 364).normalize();
@@ -24,7 +24,7 @@ const noise = new LatticeNoise(lcgRandom(1916));
 
 const ramp = (from: number, to: number, value: number): number => smoothstep(clamp((value - from) / (to - from), 0, 1));
 
-/** The whole dome as one picture, twice as wide as high. */
+/** The dome from the zenith down to the horizon. Below it all is haze, which the lowest row stands for. */
 export function skyTexture(): Promise<Buffer> {
   const pixels = Buffer.alloc(WIDTH * HEIGHT * 3);
   const clouds = new HeapedClouds(sun);
@@ -34,10 +34,8 @@ export function skyTexture(): Promise<Buffer> {
     for (let column = 0; column < WIDTH; column++) {
       lineOfSight(column, row, way);
       clearSky(way, sky);
-      if (way.y > 0) {
-        sky.lerp(lit, wisps(way));
-        addClouds(clouds, way, sky);
-      }
+      sky.lerp(lit, wisps(way));
+      addClouds(clouds, way, sky);
       sky.convertLinearToSRGB();
       const at = (row * WIDTH + column) * 3;
       pixels[at] = Math.round(sky.r * 255);
@@ -53,13 +51,12 @@ export function skyTexture(): Promise<Buffer> {
 /** The place on the dome that a pixel of the texture ends up at. */
 function lineOfSight(column: number, row: number, out: Vector3): Vector3 {
   const around = ((column + 0.5) / WIDTH) * Math.PI * 2;
-  const down = ((row + 0.5) / HEIGHT) * Math.PI;
+  const down = ((row + 0.5) / HEIGHT) * (Math.PI / 2);
   return out.set(-Math.cos(around) * Math.sin(down), Math.cos(down), Math.sin(around) * Math.sin(down));
 }
 
 function clearSky(way: Vector3, out: Color): Color {
   out.copy(horizon);
-  if (way.y <= 0) return out;
   out.lerp(middle, ramp(0.015, 0.3, way.y)).lerp(zenith, ramp(0.18, 0.95, way.y));
   const near = Math.max(0, way.dot(sun));
   // The fog knows no sun side, so the glow only begins above the land.

@@ -4,11 +4,11 @@ import { patchShader } from '../../../models/kit/patch-shader';
 /** How far along the sky's picture the sun glows. */
 const GLOW = 0.418;
 
-/** The picture's upper half reaches from the zenith down to the planet's edge. */
+/** The picture reaches from the zenith down to the planet's edge. */
 const STRETCHED_PICTURE = /* glsl */ `
 vec3 skyRay = normalize( vSkyRay );
 float skyRise = ( asin( clamp( skyRay.y, -1.0, 1.0 ) ) + skyView.y ) / ( PI_HALF + skyView.y );
-vec2 skySpot = vec2( fract( atan( skyRay.z, - skyRay.x ) / PI2 + skyView.x ), 0.5 + 0.5 * max( skyRise, -0.5 ) );
+vec2 skySpot = vec2( fract( atan( skyRay.z, - skyRay.x ) / PI2 + skyView.x ), skyRise );
 diffuseColor *= textureLod( map, skySpot, 0.0 );
 `;
 

@@ -113,6 +113,9 @@ function loadSky(host: EngineHost, fog: Fog): Texture {
   // The sky is never seen smaller than it is drawn: smaller copies would only take memory.
   texture.generateMipmaps = false;
   texture.minFilter = LinearFilter;
+  // The picture is the dome's upper half; its lowest row is drawn out over the rest.
+  texture.repeat.y = 2;
+  texture.offset.y = -1;
   // A texture without an image is black: until the picture comes, if it does, the sky is haze.
   const pixel = host.makeCanvas(1, 1)?.getContext('2d');
   if (pixel) {

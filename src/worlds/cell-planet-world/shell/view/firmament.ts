@@ -39,7 +39,7 @@ vec3 throughAir(vec3 way, vec3 colour, float presence) {
   sky = mix(sky, vec3(1.05, 0.98, 0.76), dawn * (0.95 + 0.08 * shafts));
   sky = mix(sky, colour, presence * smoothstep(0.0, 0.4, rise));
 
-  vec2 spot = vec2(fract(0.418 + bearing / 6.283185 + 0.0004 * time), 0.5 + min(0.49, 0.4 * rise));
+  vec2 spot = vec2(fract(0.418 + bearing / 6.283185 + 0.0004 * time), min(0.98, 0.8 * rise));
   vec3 cloud = textureLod(clouds, spot, 0.0).rgb;
   float cover = smoothstep(0.46, 0.6, cloud.r / (cloud.b + 0.001) - 0.14 * nearSun * smoothstep(0.1, 0.4, rise));
   cover *= 1.0 - smoothstep(0.28 - 0.1 * dawn, 0.48, rise);
