@@ -29,7 +29,7 @@ export function captureMembers(game: FlatGame) {
         rngUnchanged: true,
         heightError,
         baselineError: largestGap(snapshot.terrain.copyBaseline(), terrain.baselineHeights),
-        colorError: colourGap(snapshot.terrain.copyFaceColors(), terrain.terrainGeometry.getAttribute('color').array),
+        colorError: colourGap(snapshot.terrain.copyFaceColors(), terrain.faces.colours),
         groundError: Math.max(
           largestGap(snapshot.terrain.copyGroundKinds(), terrain.groundKinds),
           largestGap(snapshot.terrain.copyGroundProperties(), terrain.groundProperties),
@@ -51,11 +51,8 @@ function largestGap(a: ArrayLike<number>, b: ArrayLike<number>): number {
 }
 
 /** One colour for each face against one for each of its corners. */
-function colourGap(faces: ArrayLike<number>, corners: ArrayLike<number>): number {
+function colourGap(captured: ArrayLike<number>, live: ArrayLike<number>): number {
   let gap = 0;
-  for (let index = 0; index < faces.length; index++) {
-    const corner = 9 * Math.floor(index / 3) + (index % 3);
-    gap = Math.max(gap, Math.abs(faces[index]! - corners[corner]!));
-  }
+  for (let index = 0; index < captured.length; index++) gap = Math.max(gap, Math.abs(captured[index]! - live[index]!));
   return gap;
 }

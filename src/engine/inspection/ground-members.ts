@@ -26,7 +26,7 @@ export function groundMembers(game: FlatGame) {
       height: heights[index]!,
       original: baselineHeights[index]!,
       collision: physics.groundShape.data[column]?.[depthSegments - row] as number,
-      mesh: terrain.terrainGeometry.getAttribute('position').getY(3 * face),
+      mesh: terrain.faces.corner(face, 0)[1],
     };
   }
 
@@ -34,22 +34,19 @@ export function groundMembers(game: FlatGame) {
     /** What the ground is like in the triangle under a place; `rendered` also asks what is drawn there. */
     groundAt(x: number, z: number, rendered = false) {
       const face = terrain.groundFaceAt(x, z);
+      const { faces } = terrain;
       const first = 3 * face.face;
-      const positions = terrain.terrainGeometry.getAttribute('position');
-      const middle = (read: (vertex: number) => number): number =>
-        (read(first) + read(first + 1) + read(first + 2)) / 3;
-      const centroid: Triple = [
-        middle((vertex) => positions.getX(vertex)),
-        middle((vertex) => positions.getY(vertex)),
-        middle((vertex) => positions.getZ(vertex)),
-      ];
-      const slope = 1 - Math.abs(terrain.terrainGeometry.getAttribute('normal').getY(first));
+      const middle = (axis: 0 | 1 | 2): number =>
+        [0, 1, 2].reduce((sum, which) => sum + faces.corner(face.face, which)[axis], 0) / 3;
+      const centroid: Triple = [middle(0), middle(1), middle(2)];
+      const slope = 1 - Math.abs(faces.normals[first + 1]!);
       const probe = {
         ...face,
         height: terrain.terrainHeight(x, z),
         railDistance: terrain.railDistance(x, z),
         surface: terrain.surfaceAt(x, z),
-        ...look(terrain.terrainGeometry, first),
+        color: [...faces.colours.subarray(first, first + 3)],
+        grain: faces.grains[face.face]!,
         centroid,
         slope,
         rendered: null,

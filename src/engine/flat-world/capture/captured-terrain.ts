@@ -1,4 +1,3 @@
-import type { BufferGeometry } from 'three';
 import { fnvHash } from '../../../math/hashes';
 import type { Triple } from '../../../math/vectors';
 import type { CapturedGround, SnapshotTerrain } from '../../contracts/original-world';
@@ -12,8 +11,7 @@ export interface TerrainSource {
   heights: ArrayLike<number>;
   /** The heights themselves where nothing else is given. */
   baselineHeights?: ArrayLike<number>;
-  /** Three vertices for each face, with their colours; asked only without `faceColors`. */
-  terrainGeometry?: BufferGeometry;
+  /** Linear red, green and blue of each face. */
   faceColors?: ArrayLike<number>;
   groundKinds?: ArrayLike<number>;
   /** Grip and drag of each face. */
@@ -153,19 +151,8 @@ export class CapturedTerrain implements SnapshotTerrain {
   }
 }
 
-function faceColours({ faceColors, terrainGeometry }: TerrainSource, faceCount: number): Float32Array {
-  if (faceColors) {
-    if (faceColors.length !== 3 * faceCount) throw new Error('Original face color count mismatch');
-    return Float32Array.from(faceColors);
-  }
-  const vertices = terrainGeometry?.getAttribute('color');
-  if (vertices?.count !== 3 * faceCount) throw new Error('Actual source terrain colors are required');
-  const colours = new Float32Array(3 * faceCount);
-  for (let face = 0; face < faceCount; face++) {
-    // All three vertices of a face have its colour.
-    colours[3 * face] = vertices.getX(3 * face);
-    colours[3 * face + 1] = vertices.getY(3 * face);
-    colours[3 * face + 2] = vertices.getZ(3 * face);
-  }
-  return colours;
+function faceColours({ faceColors }: TerrainSource, faceCount: number): Float32Array {
+  if (!faceColors) throw new Error('Actual source terrain colors are required');
+  if (faceColors.length !== 3 * faceCount) throw new Error('Original face color count mismatch');
+  return Float32Array.from(faceColors);
 }

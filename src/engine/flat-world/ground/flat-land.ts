@@ -1,4 +1,4 @@
-import { type BufferGeometry, Vector3 } from 'three';
+import { Vector3 } from 'three';
 import type { WorldProfile } from '../../../catalogues/maps';
 import { type TsarMountain, tsarMountain } from '../../../catalogues/tsar-mountain';
 import type { ValueNoise } from '../../../math/noise';
@@ -109,13 +109,9 @@ export class FlatLand implements FlatTerrain {
     return this.faces.roads;
   }
 
-  get terrainGeometry(): BufferGeometry {
-    return this.faces.geometry;
-  }
-
   /** What the terrain tiles are cut from. */
   tileGrid(): TileGrid {
-    const { half, halfZ, segments, depthSegments, cell, terrainGeometry } = this;
+    const { half, halfZ, segments, depthSegments, cell, faces } = this;
     return {
       half,
       halfZ,
@@ -123,7 +119,7 @@ export class FlatLand implements FlatTerrain {
       depthSegments,
       cell,
       height: (x, z) => this.terrainHeight(x, z),
-      source: terrainGeometry,
+      source: faces,
     };
   }
 

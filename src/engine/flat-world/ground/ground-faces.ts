@@ -1,4 +1,3 @@
-import { BufferAttribute, BufferGeometry, Sphere, Vector3 } from 'three';
 import { lerp } from '../../../math/scalars';
 import type { Triple } from '../../../math/vectors';
 import { BARE_GROUND, GROUND_KINDS, GROUND_MATERIALS, type GroundMaterial } from './ground-materials';
@@ -11,6 +10,11 @@ export const KIND_MASK = 7;
 /** Ground that moved farther than this loses its road, m. */
 const ROAD_BREAKS_AT = 0.12;
 const LAVA_GRAIN = 0.21;
+/** Of a cell's two triangles, in cells east and south of its first point. */
+const CORNERS = [
+  { east: [0, 0, 1], south: [0, 1, 1] },
+  { east: [0, 1, 1], south: [0, 1, 0] },
+];
 
 /** What the faces need to know of the height grid. */
 export interface FaceGrid {
@@ -28,12 +32,15 @@ export interface FaceGrid {
 export type LavaMask = (x: number, z: number) => number;
 
 /**
- * Every triangle of the terrain: its corners, its colour, and how it drives. A cell's first triangle has the corners
+ * Every triangle of the terrain: its slope, its colour, and how it drives. A cell's first triangle has the corners
  * (i, j), (i, j + 1), (i + 1, j + 1), its second (i, j), (i + 1, j + 1), (i + 1, j).
  */
 export class GroundFaces {
-  /** Never drawn itself: the terrain tiles are cut from it. */
-  readonly geometry = new BufferGeometry();
+  /** Linear red, green and blue of each face. */
+  readonly colours: Float32Array;
+  /** Three numbers for each face. */
+  readonly normals: Float32Array;
+  readonly grains: Float32Array;
   /** The index of each face's ground kind, plus a flag for bare ground. */
   readonly kinds: Uint8Array;
   /** Grip and drag of each face. */
@@ -41,12 +48,6 @@ export class GroundFaces {
   readonly roads = new Set<number>();
   /** Present once a volcano has buried a part of the map. */
   lavaMask?: LavaMask;
-  private readonly positions: BufferAttribute;
-  private readonly normals: BufferAttribute;
-  private readonly colours: BufferAttribute;
-  private readonly grains: BufferAttribute;
-  private readonly bounds = new Sphere(new Vector3());
-  private farthestHeight = 0;
   private readonly colour: Triple = [0, 0, 0];
   private readonly sample = emptyGroundSample();
   private readonly sampleOptions = { road: false, disturbed: 0 };
@@ -58,16 +59,9 @@ export class GroundFaces {
     const faces = grid.segments * grid.depthSegments * 2;
     this.kinds = new Uint8Array(faces);
     this.properties = new Float32Array(faces * 2);
-    const attribute = (name: string, size: number): BufferAttribute => {
-      const values = new BufferAttribute(new Float32Array(faces * 3 * size), size);
-      this.geometry.setAttribute(name, values);
-      return values;
-    };
-    this.positions = attribute('position', 3);
-    this.normals = attribute('normal', 3);
-    this.colours = attribute('color', 3);
-    this.grains = attribute('groundRoughness', 1);
-    this.geometry.boundingSphere = this.bounds;
+    this.colours = new Float32Array(faces * 3);
+    this.normals = new Float32Array(faces * 3);
+    this.grains = new Float32Array(faces);
     this.rewriteCells(0, grid.segments - 1, 0, grid.depthSegments - 1);
   }
 
@@ -76,12 +70,16 @@ export class GroundFaces {
     for (let row = fromRow; row <= toRow; row++) {
       for (let column = fromColumn; column <= toColumn; column++) this.rewriteCell(column, row, breaksRoads);
     }
-    this.positions.needsUpdate = true;
-    this.normals.needsUpdate = true;
-    this.colours.needsUpdate = true;
-    this.grains.needsUpdate = true;
-    // The sphere only ever grows: measuring a third of a million points for every crater would stall the frame.
-    this.bounds.radius = Math.hypot(this.grid.half, this.grid.halfZ, this.farthestHeight);
+  }
+
+  /** The first, second or third corner of a face. */
+  corner(face: number, which: number): Triple {
+    const { segments, heights, cell, half, halfZ } = this.grid;
+    const { east, south } = CORNERS[face % 2]!;
+    const square = Math.floor(face / 2);
+    const column = (square % segments) + east[which]!;
+    const row = Math.floor(square / segments) + south[which]!;
+    return [column * cell - half, heights[row * (segments + 1) + column]!, row * cell - halfZ];
   }
 
   /** How far a triangle's middle lies from where it was generated or graded, m. */
@@ -128,8 +126,6 @@ export class GroundFaces {
   pave(face: number): void {
     this.roads.add(face);
     this.paint(face, this.sampleGroundFace(face, 0, 0, 0, 0, this.colour));
-    this.colours.needsUpdate = true;
-    this.grains.needsUpdate = true;
   }
 
   read(face: number, out = emptyGroundFace()): GroundFace {
@@ -154,18 +150,9 @@ export class GroundFaces {
     const north = row * cell - halfZ;
     const east = west + cell;
     const south = north + cell;
-    const first = 2 * (row * segments + column);
-    const points = this.positions.array;
-    writePoint(points, first * 9, west, a, north);
-    writePoint(points, first * 9 + 3, west, c, south);
-    writePoint(points, first * 9 + 6, east, d, south);
-    writePoint(points, first * 9 + 9, west, a, north);
-    writePoint(points, first * 9 + 12, east, d, south);
-    writePoint(points, first * 9 + 15, east, b, north);
     const third = cell / 3;
     this.rewriteFace(column, row, 0, west + third, (a + c + d) / 3, south - third, c - d, a - c, breaksRoads);
     this.rewriteFace(column, row, 1, east - third, (a + b + d) / 3, north + third, a - b, b - d, breaksRoads);
-    this.farthestHeight = Math.max(this.farthestHeight, Math.abs(a), Math.abs(d));
   }
 
   /** `fallX` and `fallZ` are how far the face falls over one cell eastward and southward. */
@@ -184,22 +171,17 @@ export class GroundFaces {
     const face = 2 * (row * segments + column) + triangle;
     const length = Math.sqrt(fallX * fallX + cell * cell + fallZ * fallZ);
     const up = cell / length;
-    const normals = this.normals.array;
-    for (let vertex = 0; vertex < 3; vertex++) {
-      writePoint(normals, face * 9 + vertex * 3, fallX / length, up, fallZ / length);
-    }
+    writeTriple(this.normals, face, fallX / length, up, fallZ / length);
     const disturbed = this.faceDisturbance(column, row, triangle, height);
     if (breaksRoads && disturbed > ROAD_BREAKS_AT) this.roads.delete(face);
     this.paint(face, this.sampleGroundFace(face, x, height, z, 1 - up, this.colour, disturbed));
   }
 
-  /** Gives a face's three vertices the colour at hand and a grain. */
+  /** Gives a face the colour at hand and a grain. */
   private paint(face: number, grain: number): void {
     const { colour } = this;
-    for (let vertex = face * 3; vertex < face * 3 + 3; vertex++) {
-      writePoint(this.colours.array, vertex * 3, colour[0], colour[1], colour[2]);
-      this.grains.array[vertex] = grain;
-    }
+    writeTriple(this.colours, face, colour[0], colour[1], colour[2]);
+    this.grains[face] = grain;
   }
 
   private store(face: number, byte: number, { grip, drag }: Pick<GroundMaterial, 'grip' | 'drag'>): void {
@@ -209,8 +191,8 @@ export class GroundFaces {
   }
 }
 
-function writePoint(array: BufferAttribute['array'], offset: number, x: number, y: number, z: number): void {
-  array[offset] = x;
-  array[offset + 1] = y;
-  array[offset + 2] = z;
+function writeTriple(array: Float32Array, face: number, x: number, y: number, z: number): void {
+  array[3 * face] = x;
+  array[3 * face + 1] = y;
+  array[3 * face + 2] = z;
 }

@@ -15,7 +15,7 @@ export function composeCapture(game: FlatGame): void {
     cell: terrain.cell,
     heights: terrain.heights,
     baselineHeights: terrain.baselineHeights,
-    terrainGeometry: terrain.terrainGeometry,
+    faceColors: terrain.faces.colours,
     groundKinds: terrain.groundKinds,
     groundProperties: terrain.groundProperties,
     groundKindNames: GROUND_KINDS,

@@ -84,11 +84,11 @@ export class GlobeLand implements MappedLand {
 
   /** The seam is the map's edge drawn out: without rock breaking through, its slopes would look poured. */
   private roughenSeam(): void {
-    const { kinds, geometry } = this.faces;
-    const [positions, normals] = [geometry.getAttribute('position'), geometry.getAttribute('normal')];
+    const { kinds, normals } = this.faces;
     for (let face = 0; face < kinds.length; face++) {
-      if (normals.getY(3 * face) > BLUFF) continue;
-      if (this.surface.chart.outside(positions.getX(3 * face), positions.getZ(3 * face)) > 0) kinds[face] = ROCK;
+      if (normals[3 * face + 1]! > BLUFF) continue;
+      const [x, , z] = this.faces.corner(face, 0);
+      if (this.surface.chart.outside(x, z) > 0) kinds[face] = ROCK;
     }
   }
 

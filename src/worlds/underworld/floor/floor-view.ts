@@ -1,4 +1,4 @@
-import { BufferAttribute, BufferGeometry, Color, type Object3D, type Vector3 } from 'three';
+import { Color, type Object3D, type Vector3 } from 'three';
 import type { QualityLevel } from '../../../catalogues/ids';
 import { TerrainTiles } from '../../../engine/library';
 import type { Point3 } from '../../../math/vectors';
@@ -15,9 +15,9 @@ const LOW = new Color(0x3b2928);
 const HIGH = new Color(0x475151);
 const USUAL = new Color(0x39434a);
 
-/** Two triangles of three corners of three channels. */
-const CELL_FLOATS = 18;
-const FACE_FLOATS = 9;
+/** Two faces of three channels. */
+const CELL_FLOATS = 6;
+const FACE_FLOATS = 3;
 
 const colour = new Color();
 
@@ -37,9 +37,7 @@ export class FloorView {
     this.colours = new Float32Array(CELL_FLOATS * grid.segments * grid.depthSegments);
     this.heat = new HeatMap(floor);
     this.paint(allNodes(grid));
-    // The tiles take nothing from their source but a colour for each face.
-    const source = new BufferGeometry().setAttribute('color', new BufferAttribute(this.colours, 3));
-    this.tiles = new TerrainTiles(scene, { ...grid, height, source, tileCells: TILE_CELLS });
+    this.tiles = new TerrainTiles(scene, { ...grid, height, source: { colours: this.colours }, tileCells: TILE_CELLS });
     this.uniforms = applyFloorShader(this.tiles.material, grid, this.heat.texture);
     floor.watch((range) => {
       this.paint(range);

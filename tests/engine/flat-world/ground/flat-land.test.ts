@@ -50,12 +50,12 @@ test.each(['classic', 'wide'] as const)('on the %s map the deck carries where th
 });
 
 test('the face under a place is the triangle whose slope is felt there', () => {
-  const { position, normal } = classic.terrainGeometry.attributes;
+  const { faces } = classic;
   for (let probe = 0; probe < 500; probe++) {
     const [x, z] = [230 * Math.sin(probe * 1.1), 230 * Math.sin(probe * 1.7)];
-    const vertex = classic.groundFaceAt(x, z).face * 3;
-    const corner = new Vector3().fromBufferAttribute(position as never, vertex);
-    const up = new Vector3().fromBufferAttribute(normal as never, vertex);
+    const { face } = classic.groundFaceAt(x, z);
+    const corner = new Vector3(...faces.corner(face, probe % 3));
+    const up = new Vector3().fromArray(faces.normals, 3 * face);
     expect(up.dot(new Vector3(x, classic.terrainHeight(x, z), z).sub(corner))).toBeCloseTo(0, 4);
   }
 });

@@ -46,8 +46,11 @@ test('every triangle faces up and has the colour of the ground under it', () => 
     const normals = tiles.geometry(tiles.tiles[7]!, level).getAttribute('normal');
     for (let index = 0; index < normals.count; index++) expect(normals.getY(index)).toBeGreaterThan(0);
   }
-  const fine = tiles.geometry(tiles.tiles[0]!, 1).getAttribute('color').array;
-  expect(fine.slice(0, 18)).toEqual(ground.terrainGeometry.getAttribute('color').array.slice(0, 18));
+  const fine = tiles.geometry(tiles.tiles[0]!, 1).getAttribute('color');
+  for (let vertex = 0; vertex < 6; vertex++) {
+    const paint = new Vector3().fromArray(ground.faces.colours, 3 * Math.floor(vertex / 3));
+    expect(new Vector3().fromBufferAttribute(fine, vertex).distanceTo(paint)).toBeLessThan(1e-4);
+  }
 });
 
 test('tiles are fine near the camera and at the shore, and one block each behind the fog', () => {

@@ -87,7 +87,7 @@ export class LandMap {
 
   private takeFaces(column: number, row: number): void {
     const { segments, depthSegments, faces } = this.ground;
-    const colours = faces.geometry.getAttribute('color').array;
+    const { colours } = faces;
     let red = 0;
     let green = 0;
     let blue = 0;
@@ -104,9 +104,9 @@ export class LandMap {
       else if (kind === ROAD) road++;
       // A road has an edge of its own: its colour counts only where there is no other.
       const weight = kind === ROAD ? 0.001 : 1;
-      red += weight * colours[face * 9]!;
-      green += weight * colours[face * 9 + 1]!;
-      blue += weight * colours[face * 9 + 2]!;
+      red += weight * colours[face * 3]!;
+      green += weight * colours[face * 3 + 1]!;
+      blue += weight * colours[face * 3 + 2]!;
       weights += weight;
     }
     const { paints, covers } = this;

@@ -190,22 +190,21 @@ export class Meadow {
     const face = gridFace(segments, depthSegments, (x + half) / cell, (z + halfZ) / cell);
     const kind = faces.kinds[face]!;
     if ((kind & KIND_MASK) === ROAD_KIND || (kind & BARE_FLAG) !== 0) return;
-    const colours = faces.geometry.getAttribute('color').array;
-    const red = colours[face * 9]!;
-    const green = colours[face * 9 + 1]!;
-    const blue = colours[face * 9 + 2]!;
+    const { colours, normals } = faces;
+    const red = colours[face * 3]!;
+    const green = colours[face * 3 + 1]!;
+    const blue = colours[face * 3 + 2]!;
     const patch = groundNoise(this.seed, x / 11, z / 11);
     const lushness = smoothRamp(((2 * green - red - blue) / green - 0.1) / 0.22);
     if (chance > 0.07 * smoothRamp(3 * patch - 1.2) + 0.95 * lushness * smoothRamp(0.25 + patch * 2)) return;
-    const normals = faces.geometry.getAttribute('normal').array;
     const height = this.ground.terrainHeight(x, z);
-    if (height < SHORE || normals[face * 9 + 1]! < STEEPEST || this.covered(x, z)) return;
+    if (height < SHORE || normals[face * 3 + 1]! < STEEPEST || this.covered(x, z)) return;
     places.setXYZW(tuft, x, height - 0.03, z, (0.36 + 0.62 * patch) * (0.65 + 0.7 * vigour) * (0.7 + 0.3 * lushness));
     const shade = 0.86 + 0.28 * turn;
     const flower = patch > 0.5 && vigour < FLOWERS * lushness ? (turn > 0.5 ? 1 : 0.4) : 0;
     paints.setXYZW(tuft, Math.min(1, red * shade), Math.min(1, green * shade), Math.min(1, blue * shade), flower);
     const angle = 2 * Math.PI * turn;
-    turns.setXYZW(tuft, normals[face * 9]!, normals[face * 9 + 2]!, Math.cos(angle), Math.sin(angle));
+    turns.setXYZW(tuft, normals[face * 3]!, normals[face * 3 + 2]!, Math.cos(angle), Math.sin(angle));
   }
 
   private send(attribute: InstancedBufferAttribute, place: number): void {

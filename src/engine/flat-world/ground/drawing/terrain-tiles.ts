@@ -51,7 +51,6 @@ export class TerrainTiles {
   readonly cell: number;
   readonly tileCells: number;
   readonly height: HeightAt;
-  readonly source: BufferGeometry;
   /** Draws the tiles of the coarse levels in place of their own meshes. */
   readonly far: FarTiles;
   private readonly cutter: TileCutter;
@@ -61,14 +60,13 @@ export class TerrainTiles {
     readonly scene: Object3D,
     input: TerrainTilesInput,
   ) {
-    const { half, halfZ, segments, depthSegments, cell, height, source, tileCells = 20, grain } = input;
+    const { half, halfZ, segments, depthSegments, cell, height, tileCells = 20, grain } = input;
     this.half = half;
     this.halfZ = halfZ;
     this.segments = segments;
     this.depthSegments = depthSegments;
     this.cell = cell;
     this.height = height;
-    this.source = source;
     this.tileCells = tileCells;
     this.cutter = new TileCutter(input, tileCells);
     if (grain) applyGroundGrain(this.material, grain, this.hole);

@@ -12,8 +12,14 @@ export interface TileGrid {
   /** m */
   cell: number;
   height: HeightAt;
-  /** Two triangles per cell, row by row, each with its own three vertices; their colours and grains are taken over. */
-  source: BufferGeometry;
+  source: FacePaint;
+}
+
+/** Two faces per cell, row by row. */
+export interface FacePaint {
+  /** Linear red, green and blue of each face. */
+  readonly colours: Float32Array;
+  readonly grains?: Float32Array;
 }
 
 /** The cells of one tile: first column and row, and one past the last. */
@@ -35,8 +41,6 @@ const PLAIN_GRAIN = 0.14;
  * at every cell, so that neighbours meet without cracks at any two levels.
  */
 export class TileCutter {
-  private readonly paint: BufferAttribute['array'];
-  private readonly sourceGrains?: BufferAttribute['array'];
   private readonly positions: Float32Array;
   private readonly normals: Float32Array;
   private readonly colours: Float32Array;
@@ -50,8 +54,6 @@ export class TileCutter {
     private readonly grid: TileGrid,
     private readonly tileCells: number,
   ) {
-    this.paint = grid.source.getAttribute('color').array;
-    this.sourceGrains = (grid.source.getAttribute('groundRoughness') as BufferAttribute | undefined)?.array;
     // The finest level has most triangles, but for tiles so small that a fan has more.
     const vertices = 3 * Math.max(2 * tileCells * tileCells, 4 * tileCells + 4);
     this.positions = new Float32Array(vertices * 3);
@@ -153,15 +155,15 @@ export class TileCutter {
     const length = Math.sqrt(normalX * normalX + normalY * normalY + normalZ * normalZ);
 
     const face = this.faceAt((columnA + columnB + columnC) / 3, (rowA + rowB + rowC) / 3);
-    const { paint, sourceGrains } = this;
-    const grain = sourceGrains ? sourceGrains[face * 3]! : PLAIN_GRAIN;
+const { colours: paint, grains } = this.grid.source;
+const grain = grains ? grains[face]! : PLAIN_GRAIN;
     for (let at = vertex; at < vertex + 3; at++) {
       this.normals[at * 3] = normalX / length;
       this.normals[at * 3 + 1] = normalY / length;
       this.normals[at * 3 + 2] = normalZ / length;
-      this.colours[at * 3] = paint[face * 9]!;
-      this.colours[at * 3 + 1] = paint[face * 9 + 1]!;
-      this.colours[at * 3 + 2] = paint[face * 9 + 2]!;
+      this.colours[at * 3] = paint[face * 3]!;
+      this.colours[at * 3 + 1] = paint[face * 3 + 1]!;
+      this.colours[at * 3 + 2] = paint[face * 3 + 2]!;
       this.grains[at] = grain;
     }
   }
