@@ -1,4 +1,5 @@
 import { type BufferAttribute, type BufferGeometry, Color, Vector3 } from 'three';
+import { packColour, packNormal } from '../../../models/kit/packed-vertices';
 import { sendRange } from '../../../models/kit/send-first';
 import { cellKey, fileUnder, visitCells } from './space-cells';
 import type { TerrainEdit } from './terrain-edits';
@@ -79,8 +80,8 @@ export class GroundCorners {
         for (let entry = firsts[corner]!; entry < firsts[corner + 1]!; entry++) {
           const vertex = vertices[entry]!;
           positions.setXYZ(vertex, point.x, point.y, point.z);
-          normals.setXYZ(vertex, normal.x, normal.y, normal.z);
-          colours.setXYZ(vertex, colour.r, colour.g, colour.b);
+          packNormal(normals, vertex, normal.x, normal.y, normal.z);
+          packColour(colours, vertex, colour.r, colour.g, colour.b);
           runs.add(vertex - (vertex % RUN));
           rewritten++;
         }

@@ -1,6 +1,7 @@
 import { BufferAttribute, BufferGeometry, Color, Sphere, SphereGeometry, Vector3 } from 'three';
 import type { SourceInfo } from '../../../engine/contracts/original-world';
 import type { OriginalWorldChart } from '../../../engine/library';
+import { packColour, packedColours, packedNormals, packNormal } from '../../../models/kit/packed-vertices';
 import { type CornerGround, GroundCorners, NO_CORNER } from './ground-corners';
 
 /** What the ground's mesh is made from. Places are the flat map's. */
@@ -88,8 +89,8 @@ class MeshWriter {
   private readonly fixed: Uint8Array;
   private readonly cornerOf: Int32Array;
   private readonly positions: Float32Array;
-  private readonly normals: Float32Array;
-  private readonly colours: Float32Array;
+  private readonly normals: BufferAttribute;
+  private readonly colours: BufferAttribute;
   private written = 0;
   private blockStart = 0;
 
@@ -103,8 +104,8 @@ class MeshWriter {
     this.fixed = new Uint8Array(corners);
     this.cornerOf = new Int32Array(vertices);
     this.positions = new Float32Array(3 * vertices);
-    this.normals = new Float32Array(3 * vertices);
-    this.colours = new Float32Array(3 * vertices);
+    this.normals = packedNormals(vertices);
+    this.colours = packedColours(vertices);
   }
 
   /** No edit moves a fixed corner. */
@@ -139,12 +140,8 @@ class MeshWriter {
       positions[at] = points[3 * corner]!;
       positions[at + 1] = points[3 * corner + 1]!;
       positions[at + 2] = points[3 * corner + 2]!;
-      normals[at] = x / length;
-      normals[at + 1] = y / length;
-      normals[at + 2] = z / length;
-      colours[at] = paint.r;
-      colours[at + 1] = paint.g;
-      colours[at + 2] = paint.b;
+      packNormal(normals, this.written, x / length, y / length, z / length);
+      packColour(colours, this.written, paint.r, paint.g, paint.b);
       this.cornerOf[this.written++] = this.fixed[corner] ? NO_CORNER : corner;
     }
   }
@@ -157,8 +154,8 @@ class MeshWriter {
   finish(): GroundGeometry {
     const { geometry, ground } = this;
     geometry.setAttribute('position', new BufferAttribute(this.positions, 3));
-    geometry.setAttribute('normal', new BufferAttribute(this.normals, 3));
-    geometry.setAttribute('color', new BufferAttribute(this.colours, 3));
+    geometry.setAttribute('normal', this.normals);
+    geometry.setAttribute('color', this.colours);
     geometry.boundingSphere = new Sphere(ground.center.clone(), ground.radius + ground.maxHeight);
     geometry.userData.globeVertexIndex = new GroundCorners(ground, this.directions, this.cornerOf);
     return geometry;

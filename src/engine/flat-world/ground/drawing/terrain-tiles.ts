@@ -200,6 +200,10 @@ export class TerrainTiles {
     tile.level = level;
     tile.mesh.geometry = geometry;
     tile.mesh.visible = !isFar(level);
+    if (!isFar(level)) return;
+    // The finest cut is most of a tile's memory, and a long drive would leave one behind in every tile.
+    tile.levels.get(1)?.dispose();
+    tile.levels.delete(1);
   }
 
   private levelFor(tile: TerrainTile, camera: Vector3, quality: QualityLevel): number {

@@ -1,5 +1,6 @@
 import { BufferAttribute, BufferGeometry, Sphere, type Vector3 } from 'three';
 import { clamp } from '../../../../math/scalars';
+import { packColour, packedColours, packedNormals, packNormal } from '../../../../models/kit/packed-vertices';
 import type { HeightAt } from '../../../contracts/ground-queries';
 
 /** The grid that tiles are cut from. */
@@ -42,8 +43,8 @@ const PLAIN_GRAIN = 0.14;
  */
 export class TileCutter {
   private readonly positions: Float32Array;
-  private readonly normals: Float32Array;
-  private readonly colours: Float32Array;
+  private readonly normals: BufferAttribute;
+  private readonly colours: BufferAttribute;
   private readonly grains: Float32Array;
   private triangles = 0;
   /** The heights of the tile at hand, row by row: each is used by up to six triangles. */
@@ -57,8 +58,8 @@ export class TileCutter {
     // The finest level has most triangles, but for tiles so small that a fan has more.
     const vertices = 3 * Math.max(2 * tileCells * tileCells, 4 * tileCells + 4);
     this.positions = new Float32Array(vertices * 3);
-    this.normals = new Float32Array(vertices * 3);
-    this.colours = new Float32Array(vertices * 3);
+    this.normals = packedNormals(vertices);
+    this.colours = packedColours(vertices);
     this.grains = new Float32Array(vertices);
     this.heights = new Float64Array((tileCells + 1) ** 2);
   }
@@ -67,25 +68,30 @@ export class TileCutter {
     this.divide(tile, level);
     const geometry = new BufferGeometry();
     const vertices = this.triangles * 3;
-    geometry.setAttribute('position', new BufferAttribute(this.positions.slice(0, vertices * 3), 3));
-    geometry.setAttribute('normal', new BufferAttribute(this.normals.slice(0, vertices * 3), 3));
-    geometry.setAttribute('color', new BufferAttribute(this.colours.slice(0, vertices * 3), 3));
-    geometry.setAttribute('groundRoughness', new BufferAttribute(this.grains.slice(0, vertices), 1));
-    geometry.boundingSphere = new Sphere(tile.centre.clone(), tile.extent.length());
+    geometry.setAttribute('position', new BufferAttribute(new Float32Array(vertices * 3), 3));
+    geometry.setAttribute('normal', packedNormals(vertices));
+    geometry.setAttribute('color', packedColours(vertices));
+    geometry.setAttribute('groundRoughness', new BufferAttribute(new Float32Array(vertices), 1));
+    geometry.boundingSphere = new Sphere();
+    this.fill(geometry, tile);
     return geometry;
   }
 
   /** Cuts again into a geometry of the same tile and level: it has the same number of triangles for ever. */
   recut(tile: TileCells, level: number, geometry: BufferGeometry): void {
     this.divide(tile, level);
+    this.fill(geometry, tile);
+  }
+
+  private fill(geometry: BufferGeometry, tile: TileCells): void {
     this.overwrite(geometry, 'position', this.positions);
-    this.overwrite(geometry, 'normal', this.normals);
-    this.overwrite(geometry, 'color', this.colours);
+    this.overwrite(geometry, 'normal', this.normals.array);
+    this.overwrite(geometry, 'color', this.colours.array);
     this.overwrite(geometry, 'groundRoughness', this.grains);
     geometry.boundingSphere?.set(tile.centre, tile.extent.length());
   }
 
-  private overwrite(geometry: BufferGeometry, name: string, values: Float32Array): void {
+  private overwrite(geometry: BufferGeometry, name: string, values: BufferAttribute['array']): void {
     const attribute = geometry.getAttribute(name) as BufferAttribute;
     attribute.array.set(values.subarray(0, attribute.array.length));
     attribute.needsUpdate = true;
@@ -155,15 +161,11 @@ export class TileCutter {
     const length = Math.sqrt(normalX * normalX + normalY * normalY + normalZ * normalZ);
 
     const face = this.faceAt((columnA + columnB + columnC) / 3, (rowA + rowB + rowC) / 3);
-const { colours: paint, grains } = this.grid.source;
-const grain = grains ? grains[face]! : PLAIN_GRAIN;
+    const { colours: paint, grains } = this.grid.source;
+    const grain = grains ? grains[face]! : PLAIN_GRAIN;
     for (let at = vertex; at < vertex + 3; at++) {
-      this.normals[at * 3] = normalX / length;
-      this.normals[at * 3 + 1] = normalY / length;
-      this.normals[at * 3 + 2] = normalZ / length;
-      this.colours[at * 3] = paint[face * 3]!;
-      this.colours[at * 3 + 1] = paint[face * 3 + 1]!;
-      this.colours[at * 3 + 2] = paint[face * 3 + 2]!;
+      packNormal(this.normals, at, normalX / length, normalY / length, normalZ / length);
+      packColour(this.colours, at, paint[face * 3]!, paint[face * 3 + 1]!, paint[face * 3 + 2]!);
       this.grains[at] = grain;
     }
   }
