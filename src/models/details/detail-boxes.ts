@@ -34,6 +34,9 @@ const boxesOf = new WeakMap<Mesh, DetailBox[]>();
 const bakedOf = new WeakMap<Mesh, Mesh>();
 const boxesIn = new WeakMap<BufferGeometry, readonly DetailBox[]>();
 const sharedColours = new Map<number, Color>();
+/** What a capture was made from. Boxes never change, so a mesh that is restored on the same page shares them. */
+const capturedBoxes = new WeakMap<readonly CapturedDetail[], readonly DetailBox[]>();
+const capturedColours = new WeakMap<Color, Readonly<Triple>>();
 const restoredMeshes = new WeakSet<Mesh>();
 
 /** Corners of the triangles of a box: bit 0 is its +x side, bit 1 +y, bit 2 +z. */
@@ -192,11 +195,20 @@ export function disposeDetails(root: Object3D): void {
 }
 
 export function captureDetails(mesh: Mesh): readonly CapturedDetail[] {
-  return Object.freeze(
-    detailBoxes(mesh).map(({ matrix, color }) =>
-      Object.freeze({ matrix: Object.freeze(matrix.toArray()), color: Object.freeze(color.toArray() as Triple) }),
+  const boxes = detailBoxes(mesh);
+  const details = Object.freeze(
+    boxes.map(({ matrix, color }) =>
+      Object.freeze({ matrix: Object.freeze(matrix.elements.slice()), color: captureColour(color) }),
     ),
   );
+  if (boxes.length > 0) capturedBoxes.set(details, boxes);
+  return details;
+}
+
+function captureColour(colour: Color): Readonly<Triple> {
+  const captured = capturedColours.get(colour) ?? Object.freeze<Triple>([colour.r, colour.g, colour.b]);
+  capturedColours.set(colour, captured);
+  return captured;
 }
 
 /** Gives a fresh mesh the boxes of a captured one; it takes no others from then on. */
@@ -207,10 +219,11 @@ export function restoreDetails(mesh: Mesh, details: readonly CapturedDetail[]): 
   if (details.length) {
     boxesOf.set(
       mesh,
-      details.map(({ matrix, color }) => ({
-        matrix: new Matrix4().fromArray(matrix as number[]),
-        color: new Color().setRGB(...color),
-      })),
+      capturedBoxes.get(details)?.slice(0, details.length) ??
+        details.map(({ matrix, color }) => ({
+          matrix: new Matrix4().fromArray(matrix as number[]),
+          color: new Color().setRGB(...color),
+        })),
     );
   }
   restoredMeshes.add(mesh);

@@ -9,14 +9,13 @@ import {
 } from 'three';
 import { bakeDetails, type DetailBox, detailBoxes } from './detail-boxes';
 
-/** One drawn box: its place in the instanced mesh, where it came from, and its matrix in the batch's parent. */
-export interface Fitting {
-  index: number;
-  readonly entry: DetailBox;
-  readonly matrix: Matrix4;
-}
-
-export interface OwnerFittings extends Array<Fitting> {
+/** The boxes of one owner. A map has tens of thousands: their places are worked out when they are written, not kept. */
+export interface OwnerFittings {
+  readonly boxes: readonly DetailBox[];
+  /** Where the owner is in the batch's parent. */
+  readonly frame: Matrix4;
+  /** The place of its first box in the instanced mesh. */
+  first: number;
   visible: boolean;
 }
 
@@ -24,6 +23,7 @@ const unitBox = new BoxGeometry();
 /** White, so that the colours of the instances show as they are. */
 const fittingMaterial = new MeshLambertMaterial({ color: 0xffffff, flatShading: true });
 const hiddenMatrix = new Matrix4().makeScale(0, 0, 0);
+const placed = new Matrix4();
 
 /**
  * Draws the detail boxes of many meshes in one go: those of a structure, whose parts are children of the batch's parent,
@@ -58,14 +58,10 @@ export class FittingsBatch {
     for (const owner of owners) {
       const boxes = detailBoxes(owner);
       if (boxes.length === 0) continue;
-      const frame = this.frameOf(owner);
-      const fittings: OwnerFittings = Object.assign([], { visible: true });
-      for (const entry of boxes) {
-        const fitting = { index: index++, entry, matrix: new Matrix4().multiplyMatrices(frame, entry.matrix) };
-        this.mesh.setMatrixAt(fitting.index, fitting.matrix);
-        this.mesh.setColorAt(fitting.index, entry.color);
-        fittings.push(fitting);
-      }
+      const fittings = { boxes: [...boxes], frame: this.frameOf(owner).clone(), first: index, visible: true };
+      this.place(this.mesh, fittings);
+      this.paint(this.mesh, fittings);
+      index += boxes.length;
       this.records.set(owner, fittings);
     }
     this.mesh.computeBoundingSphere();
@@ -76,8 +72,7 @@ export class FittingsBatch {
   refresh(owner: Mesh): void {
     const fittings = this.records.get(owner);
     if (!fittings) return;
-    const frame = this.frameOf(owner);
-    for (const { entry, matrix } of fittings) matrix.multiplyMatrices(frame, entry.matrix);
+    fittings.frame.copy(this.frameOf(owner));
     if (this.compact) this.dirty = true;
     else this.write(fittings);
   }
@@ -109,11 +104,10 @@ export class FittingsBatch {
     let drawn = 0;
     for (const fittings of this.records.values()) {
       if (!fittings.visible) continue;
-      for (const fitting of fittings) {
-        fitting.index = drawn++;
-        this.mesh.setMatrixAt(fitting.index, fitting.matrix);
-        this.mesh.setColorAt(fitting.index, fitting.entry.color);
-      }
+      fittings.first = drawn;
+      this.place(this.mesh, fittings);
+      this.paint(this.mesh, fittings);
+      drawn += fittings.boxes.length;
     }
     this.mesh.count = drawn;
     this.mesh.instanceMatrix.needsUpdate = true;
@@ -147,7 +141,17 @@ export class FittingsBatch {
 
   private write(fittings: OwnerFittings): void {
     if (!this.mesh) return;
-    for (const { index, matrix } of fittings) this.mesh.setMatrixAt(index, fittings.visible ? matrix : hiddenMatrix);
+    this.place(this.mesh, fittings);
     this.mesh.instanceMatrix.needsUpdate = true;
+  }
+
+  private place(mesh: InstancedMesh, { boxes, frame, first, visible }: OwnerFittings): void {
+    for (let box = 0; box < boxes.length; box++) {
+      mesh.setMatrixAt(first + box, visible ? placed.multiplyMatrices(frame, boxes[box]!.matrix) : hiddenMatrix);
+    }
+  }
+
+  private paint(mesh: InstancedMesh, { boxes, first }: OwnerFittings): void {
+    for (let box = 0; box < boxes.length; box++) mesh.setColorAt(first + box, boxes[box]!.color);
   }
 }

@@ -99,13 +99,13 @@ function captureFittings(
     mesh: idOf(mesh),
     world,
     compact,
-    records: [...records].map(([owner, fittings]) => {
+    records: [...records].map(([owner, { boxes, frame, first }]) => {
       const details = catalogue.details(owner);
       return {
         owner: idOf(owner),
-        slots: fittings.map(({ index, matrix }, slot) => ({
-          index,
-          matrix: matrix.toArray(),
+        slots: boxes.map(({ matrix }, slot) => ({
+          index: first + slot,
+          matrix: frame.clone().multiply(matrix).elements,
           entry: details[slot] as (typeof details)[number],
         })),
       };

@@ -232,9 +232,10 @@ export class ForestBatcher {
       if (radial) for (const slot of slots) append(copies.get(slot.mesh) as InstancedMesh, slot);
       if (!details || !rangeDetail) continue;
       for (const part of parts) {
-        for (const { matrix, entry } of this.details.records.get(part) ?? []) {
-          append(details, { matrix, color: entry.color });
-        }
+        const fittings = this.details.records.get(part);
+        if (!fittings) continue;
+        for (const { matrix, color } of fittings.boxes)
+          append(details, { matrix: fittings.frame.clone().multiply(matrix), color });
       }
     }
     const all = details ? [...copies.values(), details] : [...copies.values()];
