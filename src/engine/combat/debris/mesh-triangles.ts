@@ -54,8 +54,8 @@ const FLAT = 1e-12;
 
 const place = new Vector3();
 const toWorld = new Matrix3();
-const stock = new SoupStock();
-let readRoom = new Float64Array(0);
+/** Held weakly: wrecks that follow each other share it, and in a quiet minute its megabytes go back. */
+let lastStock: WeakRef<SoupStock> | undefined;
 
 /** Reads every visible mesh of a model into loose pieces in world space. They are good until the next call. */
 export function readModel(model: Object3D, choice: MeshChoice = {}): ModelTriangles {
@@ -68,9 +68,11 @@ export function readModel(model: Object3D, choice: MeshChoice = {}): ModelTriang
   const materials: MaterialSource[] = [];
   const pieces: TriangleSoup[] = [];
   const count = drawn.reduce((sum, { geometry }) => sum + connectedPieces(geometry).pieceOf.length, 0);
+  const stock = lastStock?.deref() ?? new SoupStock();
+  lastStock = new WeakRef(stock);
   stock.reset(layout, count);
   for (const part of drawn) {
-    pieces.push(...readPieces(part, layout, materials.length));
+    pieces.push(...readPieces(part, layout, materials.length, stock));
     for (const source of part.materials) materials.push({ source, tint: part.tint });
   }
   return { layout, materials, pieces, count };
@@ -115,9 +117,9 @@ function layoutOf(geometries: readonly BufferGeometry[]): VertexLayout {
   return { parts, stride };
 }
 
-function readPieces(drawn: Drawn, layout: VertexLayout, firstMaterial: number): TriangleSoup[] {
+function readPieces(drawn: Drawn, layout: VertexLayout, firstMaterial: number, stock: SoupStock): TriangleSoup[] {
   const { geometry, matrix, materials } = drawn;
-  const vertices = readVertices(drawn, layout);
+  const vertices = readVertices(drawn, layout, stock);
   const { index, groups } = geometry;
   const { pieceOf, sizes } = connectedPieces(geometry);
   const soups = sizes.map((size) => new TriangleSoup(layout, size, stock));
@@ -141,10 +143,13 @@ function materialAt(groups: BufferGeometry['groups'], corner: number): number {
 }
 
 /** Every vertex once, in world space; good until the next call. */
-function readVertices({ mesh, geometry, matrix }: Drawn, { parts, stride }: VertexLayout): Float64Array {
+function readVertices(
+  { mesh, geometry, matrix }: Drawn,
+  { parts, stride }: VertexLayout,
+  stock: SoupStock,
+): Float64Array {
   const { count } = geometry.getAttribute('position');
-  if (readRoom.length < count * stride) readRoom = new Float64Array(count * stride);
-  const vertices = readRoom.subarray(0, count * stride).fill(0);
+  const vertices = stock.scratch(count * stride);
   toWorld.getNormalMatrix(matrix);
   for (const { name, size, at } of parts) {
     const attribute = geometry.getAttribute(name) as BufferAttribute | InterleavedBufferAttribute | undefined;

@@ -24,6 +24,7 @@ export class SoupStock {
   vertices = new Float64Array(0);
   materials = new Uint16Array(0);
   caps = new Uint8Array(0);
+  private meshVertices = new Float64Array(0);
 
   /** The soups that it has served so far are void from now on. */
   reset({ stride }: VertexLayout, triangles: number): void {
@@ -32,6 +33,12 @@ export class SoupStock {
     if (this.materials.length >= triangles) return;
     this.materials = new Uint16Array(triangles);
     this.caps = new Uint8Array(triangles);
+  }
+
+  /** Zeros to read one mesh's vertices into; good until the next call. */
+  scratch(length: number): Float64Array {
+    if (this.meshVertices.length < length) this.meshVertices = new Float64Array(length);
+    return this.meshVertices.subarray(0, length).fill(0);
   }
 }
 
