@@ -39,10 +39,16 @@ export function fakeHost(address = 'https://game.test/?mode=sandbox&world=classi
   const renderer = {
     info: { render: { calls: 0, triangles: 0, frame: 0 }, memory: { geometries: 0, textures: 0 } },
     shadowMap: { enabled: true },
-    getContext: () => ({ getExtension: () => null, getParameter: () => 'none', RENDERER: 0 }),
+    getContext: () => ({
+      getExtension: () => null,
+      getParameter: () => 'none',
+      getFramebufferAttachmentParameter: () => null,
+      RENDERER: 0,
+    }),
     getPixelRatio: () => 1,
     setPixelRatio() {},
     setSize() {},
+    setRenderTarget() {},
     setClearColor() {},
     clear() {},
     compile() {},
