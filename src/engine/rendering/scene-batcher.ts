@@ -116,6 +116,11 @@ export class SceneBatcher {
     }
   }
 
+  /** For a scene that is left: without frames, nothing would ever count as idle. */
+  forgetAll(): void {
+    while (this.all.length > 0) this.forget(this.all.length - 1);
+  }
+
   state(): BatcherState {
     return { ...this.counts };
   }

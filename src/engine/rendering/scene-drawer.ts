@@ -7,9 +7,10 @@ import type { PlayerRecord } from '../contracts/player-record';
 import { BatchMaterials } from './batch-materials';
 import { DrawnMovers } from './drawn-movers';
 import { DrawnTank } from './drawn-tank';
+import { freeGraphicsCopies } from './graphics-copies';
 import { type BatcherState, SceneBatcher } from './scene-batcher';
 import { ShaderWarmup } from './shader-warmup';
-import { holdOnlyShadowMap } from './shadow-maps';
+import { dropShadowColours, holdOnlyShadowMap } from './shadow-maps';
 import { ViewFrusta } from './view-frusta';
 
 export interface SceneDrawerParts {
@@ -29,6 +30,9 @@ export interface Posable {
   release?(): void;
 }
 
+/** The world that each renderer drew last. */
+const shownWorld = new WeakMap<SceneRenderer, SceneDrawer>();
+
 /**
  * Draws a world's frames: poses things between two steps, hides, batches, renders, and gives the scene back as the
  * game had it, also after an error. It knows no up.
@@ -42,6 +46,8 @@ export class SceneDrawer {
   private readonly batcher: SceneBatcher;
   private readonly shaders: ShaderWarmup;
   private awaitedSamples?: readonly Object3D[];
+  /** Itself, or the drawer of the world whose copies it draws. */
+  private world: SceneDrawer = this;
 
   constructor(
     private readonly parts: SceneDrawerParts,
@@ -101,6 +107,7 @@ export class SceneDrawer {
   }
 
   render(renderer: SceneRenderer, camera: Camera): void {
+    this.takeOver(renderer);
     const samples = this.awaitedSamples;
     this.awaitedSamples = undefined;
     if (samples) this.warmup(renderer, camera, samples);
@@ -113,6 +120,7 @@ export class SceneDrawer {
     } finally {
       this.batcher.release();
     }
+    if (this.parts.sun) dropShadowColours(renderer, this.parts.sun.shadow);
   }
 
   /**
@@ -132,11 +140,23 @@ export class SceneDrawer {
 
   /** Batches a scene of copies, such as a replay's, with this one's materials: nothing is compiled for it. */
   forCopies(scene: Scene, sun?: DirectionalLight): Pick<SceneDrawer, 'render'> {
-    return new SceneDrawer({ ...this.parts, scene, sun }, this.materials);
+    const drawer = new SceneDrawer({ ...this.parts, scene, sun }, this.materials);
+    drawer.world = this;
+    return drawer;
   }
 
   state(): BatcherState {
     return this.batcher.state();
+  }
+
+  /** Worlds stay loaded, but only the one that is drawn takes room on the graphics card. */
+  private takeOver(renderer: SceneRenderer): void {
+    const last = shownWorld.get(renderer);
+    if (last === this.world) return;
+    shownWorld.set(renderer, this.world);
+    if (!last) return;
+    last.batcher.forgetAll();
+    freeGraphicsCopies(last.parts.scene);
   }
 
   private takeShadowMap(renderer: SceneRenderer): void {

@@ -78,6 +78,19 @@ test("a world's shadow map goes when another world is drawn, but not for a repla
   expect(home.shadow.map).toBeNull();
 });
 
+test("a world's buffers go when another world is drawn, but not for its own replay, and its shaders stay", () => {
+  const { scene, drawer, renderer, camera, box } = world();
+  const crate = box();
+  scene.add(crate);
+  const freed: string[] = [];
+  crate.geometry.addEventListener('dispose', () => freed.push('geometry'));
+  crate.material.addEventListener('dispose', () => freed.push('material'));
+  for (const shown of [drawer, drawer.forCopies(new Scene()), drawer]) shown.render(renderer, camera);
+  expect(freed).toEqual([]);
+  world().drawer.render(renderer, camera);
+  expect(freed).toEqual(['geometry']);
+});
+
 test('the warm-up compiles samples alone and batched, and draws one shadow of each kind', () => {
   const { scene, drawer, renderer, camera, box } = world();
   const rocks = [box(), box(), box()];
