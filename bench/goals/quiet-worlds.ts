@@ -1,5 +1,5 @@
 import type { FlatGame } from '../../src/engine/runtime/start/flat-game';
-import { contentOf } from '../../tests/worlds/arcade-globe-world/battle/real-content';
+import { inPeace } from '../../tests/worlds/arcade-globe-world/content/peaceful-globe';
 import { globeGame } from '../../tests/worlds/arcade-globe-world/globe-game';
 import { playableGame } from '../playable-game';
 
@@ -19,9 +19,8 @@ export const QUIET_WORLDS = {
   'classic map': () => freeRange('classic'),
   'wide map': () => freeRange('wide'),
   async globe() {
-    const { game, world } = await globeGame(SEED);
-    // Waves would come for the player, and the step would be one of a battle.
-    contentOf(world).waves.enemyMode = false;
+    // Waves and the guards by the start would shell the player, and the step would be one of a battle.
+    const { game } = inPeace(await globeGame(SEED));
     return { game };
   },
   'cell world': () => freeRange('classic', ({ travel }) => travel.enterCellWorld()),
