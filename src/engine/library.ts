@@ -29,6 +29,7 @@ export { DebrisRelease } from './combat/debris/detach-debris';
 export { copyMaterial, fractureMeshNative, type NativeFracturePart } from './combat/debris/native-fracture';
 export { BOMB, BOMBER_FLIGHT, BOMBER_WARNING, BomberPlane, buildBombModel } from './combat/enemies/bomber-plane';
 export {
+  brakingWay,
   calmDown,
   ENEMY_BODY,
   ENEMY_GUN,

@@ -27,6 +27,7 @@ export function levelTerrain({ half = 240, halfZ = 240, level = 5 } = {}): FlatT
     insideDrivableArea: (x, z) => Math.abs(x) < half - 10 && Math.abs(z) < halfZ - 10,
     railDistance: () => 1000,
     surfaceAt: () => ({ kind: 'dry', name: 'ТРАВА', depth: 0, viscosity: 0, grip: 1, drag: 0 }),
+    isMud: () => false,
     segmentAboveGround: () => true,
     railHeight: () => level,
     riverZ: () => halfZ,

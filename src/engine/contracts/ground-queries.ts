@@ -29,6 +29,8 @@ export interface GroundQueries {
   insideDrivableArea(x: number, z: number): boolean;
   railDistance(x: number, z: number): number;
   surfaceAt(x: number, z: number, height?: number): SurfaceConditions;
+  /** Within a pool of clay, silt or oil. */
+  isMud(x: number, z: number): boolean;
   segmentAboveGround(from: Point3, to: Point3): boolean;
   /** A quick answer for short segments: true when ground and rail deck certainly lie below all of it. */
   liesBelow?(a: Point3, b: Point3): boolean;

@@ -18,6 +18,8 @@ export const GUARD_LEASH = { sleeps: 280, reach: 110, turnsAt: 105 } as const;
 /** A patrol's next place is so far off and is reached from so near, m; it is given up after so many seconds. */
 export const PATROL = { tries: 26, nearest: 35, farthest: 105, reached: 14, longest: 16 } as const;
 
+/** m, and so many more for each m/s. */
+const BRAKING = { room: 5, perSpeed: 0.9 };
 /** Seconds for which a tank goes by what it has seen. */
 const MEMORY = 7;
 /** How far it lets the player come or go before it moves, m. */
@@ -68,6 +70,11 @@ export function wayToFlank({ see, arc, skin, age, pos }: HostileTank, away: numb
   if (!see || (tactic !== 'flank' && tactic !== 'rush')) return 0;
   const side = skin === 'parrot' ? Math.sin(3 * age) : Math.sin(0.07 * pos.x + 0.03 * pos.z) >= 0 ? 1 : -1;
   return Math.min(28, 0.22 * away) * side;
+}
+
+/** How far ahead a driver looks for what he won't drive into, m. */
+export function brakingWay({ sp }: HostileTank): number {
+  return BRAKING.room + BRAKING.perSpeed * Math.abs(sp);
 }
 
 /** The speed that a driver wants with the hull so many rad off his way, m/s. */

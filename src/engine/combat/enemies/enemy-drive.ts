@@ -2,14 +2,11 @@ import { Matrix4, Quaternion, Vector3 } from 'three';
 import { angleDifference, clamp, eased, flatLength } from '../../../math/scalars';
 import type { ParticleOptions } from '../../contracts/effects';
 import type { ModuleFactors } from '../../contracts/tank-hit';
-import { ENEMY_BODY, LONGEST_SHOT, rollWheels, speedInTurn } from './enemy-crew';
+import { brakingWay, ENEMY_BODY, LONGEST_SHOT, rollWheels, speedInTurn } from './enemy-crew';
 import type { EnemyTank } from './enemy-tank';
 import { isDrivableWay, isWater, stepEntity } from './ground-movement';
 
 const ARRIVED = 6; // m
-/** How far ahead a driver looks for water and cliffs: m, and so many more for each m/s. */
-const BRAKING_ROOM = 5;
-const BRAKING = 0.9;
 /** Seconds of getting nowhere before it tries another way. */
 const PATIENCE = 1.2;
 /** Seconds that it then follows that way before it turns to the player again. */
@@ -58,12 +55,14 @@ function steer(tank: EnemyTank, factors: ModuleFactors, dt: number): number {
   return 0;
 }
 
-/** Water or a cliff lies ahead of a tank on dry ground. */
-function isBarred({ world, pos, yaw, sp }: EnemyTank): boolean {
+/** Water or a cliff lies ahead of a tank on dry ground, or mud ahead of a patrol: only the player lures one into that. */
+function isBarred(tank: EnemyTank): boolean {
+  const { world, pos, yaw, lkpT } = tank;
   const { battle } = world;
-  const ahead = BRAKING_ROOM + BRAKING * Math.abs(sp);
+  const ahead = brakingWay(tank);
   place.x = pos.x + ahead * Math.sin(yaw);
   place.z = pos.z + ahead * Math.cos(yaw);
+  if (lkpT === 0 && battle.ground.isMud(place.x, place.z) && !battle.ground.isMud(pos.x, pos.z)) return true;
   return !isDrivableWay(battle, pos, place) && !isWater(battle, pos.x, pos.z);
 }
 

@@ -15,7 +15,7 @@ import { gridFace, gridHeight } from './height-grid';
 import { LandShape } from './land-shape';
 import { buildRailRoute, type RailRoute } from './rail/rail-route';
 import { RAIL_X, StraightRail } from './rail/straight-rail';
-import { emptyGroundFace, type GroundFace, surfaceConditions } from './surface-conditions';
+import { emptyGroundFace, type GroundFace, poolAt, surfaceConditions } from './surface-conditions';
 import { WaterFeatures } from './water/water-features';
 
 /** m */
@@ -214,6 +214,10 @@ export class FlatLand implements FlatTerrain {
   surfaceAt(x: number, z: number, height = this.terrainHeight(x, z)): SurfaceConditions {
     const surface = surfaceConditions(x, z, height, this.puddles, this.groundFaceAt(x, z, faceUnder));
     return this.drainedSea ? drainedSurface(this.drainedSea, this.drainRadius, x, z, height, surface) : surface;
+  }
+
+  isMud(x: number, z: number): boolean {
+    return poolAt(x, z, this.puddles) !== undefined;
   }
 
   reshape(x: number, z: number, reach: number, shape: ShapeGround, movesBaseline = true): GridRange {

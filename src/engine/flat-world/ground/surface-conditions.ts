@@ -15,6 +15,19 @@ export function emptyGroundFace(): GroundFace {
   return { face: 0, kind: 'grass', name: '', grip: 1, drag: 0 };
 }
 
+/** 0 in the pool's middle, 1 at its edge. */
+function offsetIn(pool: Puddle, x: number, z: number): number {
+  return Math.hypot((x - pool.x) / pool.rx, (z - pool.z) / pool.rz);
+}
+
+export function poolAt(x: number, z: number, puddles: readonly Puddle[]): Puddle | undefined {
+  for (let index = 0; index < puddles.length; index++) {
+    const pool = puddles[index]!;
+    if (Math.abs(x - pool.x) < pool.rx && Math.abs(z - pool.z) < pool.rz && offsetIn(pool, x, z) < 1) return pool;
+  }
+  return undefined;
+}
+
 /** `height` is the ground's height; the first pool that covers the point answers alone. */
 export function surfaceConditions(
   x: number,
@@ -23,18 +36,15 @@ export function surfaceConditions(
   puddles: readonly Puddle[] = [],
   groundFace?: GroundFace,
 ): SurfaceConditions {
-  for (let index = 0; index < puddles.length; index++) {
-    const pool = puddles[index]!;
-    if (Math.abs(x - pool.x) >= pool.rx || Math.abs(z - pool.z) >= pool.rz) continue;
-    const offset = Math.hypot((x - pool.x) / pool.rx, (z - pool.z) / pool.rz);
-    if (offset >= 1) continue;
+  const pool = poolAt(x, z, puddles);
+  if (pool) {
     const mud = MUD_KINDS[pool.kind];
     return {
       kind: pool.kind,
       name: mud.name,
       color: mud.color,
       depth: Math.max(0, pool.level - height),
-      viscosity: mud.viscosity * (1 - 0.25 * offset),
+      viscosity: mud.viscosity * (1 - 0.25 * offsetIn(pool, x, z)),
     };
   }
   const depth = Math.max(0, -height);

@@ -1,7 +1,7 @@
 import { Vector3 } from 'three';
 import type { GroundFrame } from '../../../engine/contracts/ground-frame';
 import type { ModuleFactors } from '../../../engine/contracts/tank-hit';
-import { GUARD_LEASH, PATROL, speedInTurn, wayToFlank, wayToKeep } from '../../../engine/library';
+import { brakingWay, GUARD_LEASH, PATROL, speedInTurn, wayToFlank, wayToKeep } from '../../../engine/library';
 import { fromLevel, levelled, signedAngle } from '../../../math/attitude';
 import { clamp } from '../../../math/scalars';
 import type { GlobeEnemyTank } from './globe-enemy-tank';
@@ -94,9 +94,7 @@ export class EnemyDriver {
     this.stuck += dt;
     if (this.stuck <= PATIENCE) return;
     this.stuck = this.backupRemaining = 0;
-    if (this.detourAround()) return;
-    this.detour = null;
-    this.newWP();
+    if (!this.detourAround()) this.giveUpWay();
   }
 
   /** Takes the free way to the side that ends nearest to its goal; false when there is none. */
@@ -143,7 +141,22 @@ export class EnemyDriver {
     const off = signedAngle(direction, toward, up);
     const most = turn * factors.turn * soil.grip * dt;
     direction.applyAxisAngle(up, clamp(off, -most, most));
-    return speedInTurn(tank, off);
+    if (!this.wouldWade()) return speedInTurn(tank, off);
+    if (Math.abs(off) <= most) this.giveUpWay();
+    return 0;
+  }
+
+  /** A patrol on dry ground stops before water and mud, where it would sit fast or drown: only the player lures it in. */
+  private wouldWade(): boolean {
+    const { lkpT, pos, direction, ctx } = this.tank;
+    if (lkpT > 0) return false;
+    aside.copy(pos).addScaledVector(direction, brakingWay(this.tank));
+    return ctx.surface.waterDepthAt(aside) > 0 && ctx.surface.waterDepthAt(pos) === 0;
+  }
+
+  private giveUpWay(): void {
+    this.detour = null;
+    this.newWP();
   }
 
   /** Leaves the level way in `toward`, and the start's up in `up`. */

@@ -152,3 +152,20 @@ test('it never crawls up a cliff like a fly', () => {
   }
   expect(highest).toBeLessThan(12);
 });
+
+test.each([
+  { who: 'a patrol stops before', lkpT: 0, wades: false },
+  { who: 'a tank that is after the player drives into', lkpT: 20, wades: true },
+])('$who a mud pool', ({ lkpT, wades }) => {
+  const yard = enemyYard();
+  yard.terrain.isMud = (x, z) => Math.hypot(x, z - 100) < 14;
+  const tank = yard.spawn(0, 150, 0, 'tiger');
+  tank.world.lineOfSight = () => false;
+  Object.assign(tank, { keep: 20, yaw: Math.PI, lkpT }).wp.set(0, 0, 50);
+  let hasWaded = false;
+  for (let look = 0; look < 60; look++) {
+    yard.step(0.25);
+    hasWaded ||= yard.terrain.isMud(tank.pos.x, tank.pos.z);
+  }
+  expect(hasWaded).toBe(wades);
+});

@@ -107,6 +107,17 @@ test('it keeps out of deep water, and its tracks stay on a hill and in a fresh c
   expect(climber.pos.distanceTo(climber.lkp)).toBeLessThan(8);
 });
 
+test('on patrol it stops before water, and finds another way', () => {
+  const tank = range.enemy(-60, 0);
+  tank.driver.wp.copy(range.at(-130, 0));
+  let deepest = 0;
+  range.pass(15, () => {
+    deepest = Math.max(deepest, range.world.surface.waterDepthAt(tank.pos));
+  });
+  expect(deepest).toBe(0);
+  expect(tank.driver.wp.distanceTo(range.at(-130, 0))).toBeGreaterThan(1);
+});
+
 test('left on the wall of a pit, it drives off it', () => {
   for (let shell = 0; shell < 2; shell++) range.world.surface.crater(range.at(130, 130), 14, 16);
   const tank = range.enemy(130, 123);
