@@ -6,6 +6,7 @@
   /** From the village, m. */
   const ENEMY_DISTANCE = 70;
   const PLAYER_DISTANCE = 45;
+  const LONGEST_BOSS_FIGHT = 900; // s
 
   const living = (records) => records.filter(({ alive }) => alive !== false);
   const distance = (a, b) => Math.hypot(a[0] - b[0], a[1] - b[1], a[2] - b[2]);
@@ -69,6 +70,20 @@
         countFrames(1);
         __tank.advanceSim(17);
         __tank.aimAt(__tank.apocalypse().boss.heart);
+      },
+      /** Shoots until he is dead, and watches what follows. */
+      win() {
+        const boss = () => __tank.apocalypse().boss;
+        KorvantGame.ammo('needle');
+        KorvantGame.power(1);
+        for (let second = 0; boss().hp > 0; second++) {
+          if (second > LONGEST_BOSS_FIGHT) throw new Error(`The boss still has ${boss().hp} points`);
+          __tank.aimAt(boss().heart);
+          KorvantGame.fire(second % 2 === 0);
+          __tank.advanceSim(1);
+          countFrames(1);
+        }
+        skim(30);
       },
       enemies: () => [{ position: __tank.apocalypse().boss.heart }],
       aimAt: (point) => __tank.aimAt(point),
@@ -179,6 +194,7 @@
       }
     },
     'a replay': watchReplay,
+    'the victory': () => battle.win?.(),
     'his death'() {
       KorvantGame.godMode(false);
       __tank.damagePlayer();
