@@ -67,6 +67,24 @@ test('a frame shows its own moment, and leaves the scene as it was even when it 
   expect(drawer.state()).toEqual({ batches: 1, batched: 3, refused: 0 });
 });
 
+test('what stands outside the view is in a frame only while its shadow is drawn', () => {
+  const { drawer, renderer, camera, box } = world();
+  const sun = new DirectionalLight();
+  sun.position.y = 20;
+  const scene = new Scene().add(Object.assign(box(), { castShadow: true }));
+  const view = drawer.forCopies(scene, sun);
+  camera.lookAt(0, 0, 200);
+  const drawn: number[] = [];
+  renderer.render = () => void drawn.push(drawnBy(camera, scene).length);
+  for (const castShadow of [true, false, true]) {
+    sun.castShadow = castShadow;
+    view.render(renderer, camera);
+  }
+  sun.shadow.autoUpdate = false;
+  view.render(renderer, camera);
+  expect(drawn).toEqual([1, 0, 1, 0]);
+});
+
 test("a world's shadow map goes when another world is drawn, but not for a replay that borrows it", () => {
   const { drawer, renderer, camera } = world();
   const [home, replay, away] = [new DirectionalLight(), new DirectionalLight(), new DirectionalLight()];
