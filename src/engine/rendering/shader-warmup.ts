@@ -127,6 +127,8 @@ function casterLike(mesh: Mesh, material: Material): Mesh {
   caster.material = material;
   caster.visible = caster.castShadow = true;
   caster.frustumCulled = false;
+  // A pool that is still empty would be skipped.
+  if (caster instanceof InstancedMesh) caster.count = Math.min(1, caster.instanceMatrix.count);
   caster.layers.set(0);
   // The renderer's shared depth material keeps its last program, whatever side or map it is given.
   caster.customDepthMaterial = mesh.customDepthMaterial?.clone() ?? new MeshDepthMaterial();

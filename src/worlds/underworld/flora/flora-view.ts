@@ -1,6 +1,7 @@
 import { DynamicDrawUsage, InstancedMesh, Matrix4, type Object3D, PlaneGeometry, Vector3 } from 'three';
 import type { QualityLevel } from '../../../catalogues/ids';
 import { areCloserThan, type Point3 } from '../../../math/vectors';
+import { sendFirst } from '../../../models/kit/send-first';
 import type { MakeCanvas } from '../view/signs';
 import type { FloraPatch } from './flora-patch';
 import { type FloraEntry, FUNGUS_KINDS } from './fungus';
@@ -62,9 +63,7 @@ export class FloraView {
       batch.visible = batch.count > 0;
       if (!batch.visible) continue;
       this.draws++;
-      batch.instanceMatrix.clearUpdateRanges();
-      batch.instanceMatrix.addUpdateRange(0, 16 * batch.count);
-      batch.instanceMatrix.needsUpdate = true;
+      sendFirst(batch.instanceMatrix, batch.count);
     }
   }
 
