@@ -12,6 +12,7 @@ const corner = new Vector3();
 
 /** Which square metres of the map something was built on. Ruins count for ever: nothing grows in rubble. */
 export class BuiltGround {
+  /** One bit for each. */
   private readonly squares: Uint8Array;
   private readonly columns: number;
 
@@ -21,7 +22,7 @@ export class BuiltGround {
     private readonly height: (x: number, z: number) => number,
   ) {
     this.columns = Math.ceil(half * 2);
-    this.squares = new Uint8Array(this.columns * Math.ceil(halfZ * 2));
+    this.squares = new Uint8Array(Math.ceil((this.columns * Math.ceil(halfZ * 2)) / 8));
   }
 
   /** `onMap` turns a frame of the world into one of the map, where the two differ. */
@@ -38,7 +39,8 @@ export class BuiltGround {
   }
 
   isBuilt(x: number, z: number): boolean {
-    return this.squares[this.squareAt(x, z)] === 1;
+    const square = this.squareAt(x, z);
+    return ((this.squares[square >> 3] ?? 0) & (1 << (square & 7))) !== 0;
   }
 
   /** A rectangle round the origin of that frame, and a margin. */
@@ -54,7 +56,8 @@ export class BuiltGround {
       for (let column = 0; column <= columns; column++) {
         corner.set(reachX * ((2 * column) / columns - 1), 0, reachZ * ((2 * row) / rows - 1)).applyMatrix4(frame);
         if (Math.abs(corner.x) < this.half && Math.abs(corner.z) < this.halfZ) {
-          this.squares[this.squareAt(corner.x, corner.z)] = 1;
+          const square = this.squareAt(corner.x, corner.z);
+          this.squares[square >> 3]! |= 1 << (square & 7);
         }
       }
     }

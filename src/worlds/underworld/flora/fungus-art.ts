@@ -22,7 +22,7 @@ export function buildFungusArt(makeCanvas: MakeCanvas, kind: FungusKind): Record
   const glows = FUNGI[kind].light !== undefined;
   const map = paint(makeCanvas, kind, false);
   // The fern's black mask keeps it in the same shader as the others.
-  const emissiveMap = paint(makeCanvas, kind, true);
+  const emissiveMap = glows ? paint(makeCanvas, kind, true) : map && blackMask();
   const shared = {
     color: SHADE,
     map,
@@ -46,6 +46,12 @@ export function buildFungusArt(makeCanvas: MakeCanvas, kind: FungusKind): Record
     material.customProgramCacheKey = () => 'fungus-card';
   }
   return { dry, wet };
+}
+
+function blackMask(): DataTexture {
+  const texture = smoothed(new DataTexture(new Uint8Array([0, 0, 0, 255]), 1, 1), 1);
+  texture.colorSpace = SRGBColorSpace;
+  return texture;
 }
 
 function paint(makeCanvas: MakeCanvas, kind: FungusKind, glows: boolean): DataTexture | null {

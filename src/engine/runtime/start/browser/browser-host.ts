@@ -101,7 +101,11 @@ export function browserHost({ forms, storage }: PageSupplies): EngineHost {
       return { texture, loaded };
     },
 
-    loadModel: (path) => new GLTFLoader().loadAsync(besidePage(path)),
+    async loadModel(path) {
+      // The loader's own result holds its parser, and with that the whole file.
+      const { scene, animations } = await new GLTFLoader().loadAsync(besidePage(path));
+      return { scene, animations };
+    },
 
     makeCanvas(width, height) {
       const drawing = document.createElement('canvas');
