@@ -21,6 +21,8 @@ export interface SceneDrawerParts {
   tankPaint: Pick<TankPaint, 'allSkins'>;
   /** The light that throws the shadows. Without it, nothing throws one from outside the view. */
   sun?: DirectionalLight;
+  /** Another world is drawn from now on: what this one can make again in a frame may go. */
+  onLeft?: () => void;
 }
 
 /** Something that knows by itself how it looked `lag` seconds before the last step. */
@@ -157,6 +159,7 @@ export class SceneDrawer {
     if (!last) return;
     last.batcher.forgetAll();
     freeGraphicsCopies(last.parts.scene);
+    last.parts.onLeft?.();
   }
 
   private takeShadowMap(renderer: SceneRenderer): void {

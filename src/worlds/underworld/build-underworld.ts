@@ -82,7 +82,14 @@ export function buildUnderworld(ctx: UnderworldContext) {
   scenery.push(character, flora, ceilingCrystals);
   const rockView = new CaveRockView(scene, expanse.surfaces, layout);
 
-  const drawer = new SceneDrawer({ scene, player, physics, tankPaint, sun: lights.key });
+  const drawer = new SceneDrawer({
+    scene,
+    player,
+    physics,
+    tankPaint,
+    sun: lights.key,
+    onLeft: () => floorView.tiles.coarsen(),
+  });
   drawer.addPosable(extraction);
   drawer.movers.add(foundry.scrap.mesh);
   drawer.movers.addEach((visit) => {

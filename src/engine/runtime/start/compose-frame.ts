@@ -158,8 +158,15 @@ export function composeFrame(game: FlatGame): void {
   });
 }
 
-function createDrawer({ stage, player, physics, tankPaint, registry, aimMarks, combat }: FlatGame): SceneDrawer {
-  const drawer = new SceneDrawer({ scene: stage.scene, sun: stage.sun, player, physics, tankPaint });
+function createDrawer({ stage, player, physics, tiles, tankPaint, registry, aimMarks, combat }: FlatGame): SceneDrawer {
+  const drawer = new SceneDrawer({
+    scene: stage.scene,
+    sun: stage.sun,
+    player,
+    physics,
+    tankPaint,
+    onLeft: () => tiles.coarsen(),
+  });
   drawer.movers.addEach((visit) => {
     // Arc and ring of the next shot go along with the gun.
     visit(aimMarks.aimArc, physics.tank?.velocity);

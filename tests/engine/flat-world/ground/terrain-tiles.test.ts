@@ -91,6 +91,9 @@ test('near tiles and the far mesh together cover the map once, and a far crater 
     return down.intersectObjects(tiles.scene.children.filter(({ visible }) => visible)).map(({ point }) => point.y);
   };
   for (const corner of [200, -200]) {
+    tiles.coarsen();
+    expect(heightsAt(-199.7, -198.1)).toHaveLength(1);
+    expect(tiles.tiles.filter(({ levels }) => levels.size > 1)).toEqual([]);
     tiles.update(new Vector3(corner, 20, corner), 0);
     for (let along = -231; along < 240; along += 50) expect(heightsAt(along, along + 1.3)).toHaveLength(1);
   }

@@ -118,6 +118,15 @@ export class TerrainTiles {
     if (isRegrouped) far.show((index) => isFar(tiles[index]!.level));
   }
 
+  /** For a world that is left: keeps only the coarse cuts. The next `update` cuts what it needs. */
+  coarsen(): void {
+    for (const tile of this.tiles) {
+      this.show(tile, COARSE);
+      dropHiddenCuts(tile);
+    }
+    this.far.show(() => true);
+  }
+
   /** Draws nothing within this disc any more: whoever opens it shows what lies below. There is one such hole. */
   openHole(x: number, z: number, radius: number): void {
     this.hole.set(x, z, radius);
@@ -129,11 +138,7 @@ export class TerrainTiles {
       if (tile.i > i1 || tile.i1 < i0 || tile.j > j1 || tile.j1 < j0) continue;
       this.bounds(tile);
       tile.stale = true;
-      for (const [level, geometry] of tile.levels) {
-        if (level === tile.level) continue;
-        geometry.dispose();
-        tile.levels.delete(level);
-      }
+      dropHiddenCuts(tile);
       // A level always has the same triangles, so the shown one keeps its buffers.
       this.cutter.recut(tile, tile.level, tile.mesh.geometry);
     }
@@ -214,6 +219,14 @@ export class TerrainTiles {
     const distance = Math.hypot(offX, offZ);
     if (distance < NEAR[quality] * (shore ? SHORE_FACTOR : 1)) return 1;
     return distance < MIDDLE[quality] ? 2 : COARSE;
+  }
+}
+
+function dropHiddenCuts(tile: TerrainTile): void {
+  for (const [level, geometry] of tile.levels) {
+    if (level === tile.level) continue;
+    geometry.dispose();
+    tile.levels.delete(level);
   }
 }
 

@@ -20,6 +20,7 @@ export interface TileGrid {
 export interface FacePaint {
   /** Linear red, green and blue of each face. */
   readonly colours: Float32Array;
+  /** Only for tiles that are drawn with a grain. */
   readonly grains?: Float32Array;
 }
 
@@ -33,9 +34,6 @@ export interface TileCells {
   /** Half sizes, m. */
   readonly extent: Vector3;
 }
-
-/** The grain of ground that names none. */
-const PLAIN_GRAIN = 0.14;
 
 /**
  * Cuts the geometry of terrain tiles in blocks of cells. Blocks at a tile's border are fans whose outer edge is divided
@@ -71,7 +69,8 @@ export class TileCutter {
     geometry.setAttribute('position', new BufferAttribute(new Float32Array(vertices * 3), 3));
     geometry.setAttribute('normal', packedNormals(vertices));
     geometry.setAttribute('color', packedColours(vertices));
-    geometry.setAttribute('groundRoughness', new BufferAttribute(new Float32Array(vertices), 1));
+    if (this.grid.source.grains)
+      geometry.setAttribute('groundRoughness', new BufferAttribute(new Float32Array(vertices), 1));
     geometry.boundingSphere = new Sphere();
     this.fill(geometry, tile);
     return geometry;
@@ -87,7 +86,7 @@ export class TileCutter {
     this.overwrite(geometry, 'position', this.positions);
     this.overwrite(geometry, 'normal', this.normals.array);
     this.overwrite(geometry, 'color', this.colours.array);
-    this.overwrite(geometry, 'groundRoughness', this.grains);
+    if (this.grid.source.grains) this.overwrite(geometry, 'groundRoughness', this.grains);
     geometry.boundingSphere?.set(tile.centre, tile.extent.length());
   }
 
@@ -162,7 +161,7 @@ export class TileCutter {
 
     const face = this.faceAt((columnA + columnB + columnC) / 3, (rowA + rowB + rowC) / 3);
     const { colours: paint, grains } = this.grid.source;
-    const grain = grains ? grains[face]! : PLAIN_GRAIN;
+    const grain = grains?.[face] ?? 0;
     for (let at = vertex; at < vertex + 3; at++) {
       packNormal(this.normals, at, normalX / length, normalY / length, normalZ / length);
       packColour(this.colours, at, paint[face * 3]!, paint[face * 3 + 1]!, paint[face * 3 + 2]!);
