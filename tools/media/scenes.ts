@@ -111,15 +111,25 @@ export const CAVE_FILMS: Record<string, Film> = {
 
 /** Files of `docs/`, for the README. */
 export const WORLD_STILLS: Record<string, Still> = {
-  'flat-map.webp': { query: WIDE, setUp: (take) => take.wait(2) },
+  'flat-map.webp': {
+    query: WIDE,
+    async setUp(take) {
+      // Among the fields by the south coast, while the airship is over the village.
+      await take.wait(1);
+      await take.call('relocate', 168, 256, -0.3);
+      await take.call('inspect', [182, 21, 236], [130, 14, 315]);
+      await take.wait(1);
+    },
+  },
   'globe.webp': {
     query: GLOBE,
     async setUp(take) {
       await take.wait(1);
       // Over the fields towards the sun, from high enough to see the land curve.
       const inVillage = (...place: Triple) => take.run<Triple>(`__tank.globePoint("source-village-4", ${place})`);
-      await take.call('globeInspect', await inVillage(30, 0, 26), await inVillage(-30, 55, 0));
-      await take.wait(0.5);
+      await take.call('relocate', -45, 218, -0.6);
+      await take.call('globeInspect', await inVillage(30, 2, 20), await inVillage(-30, 58, 0));
+      await take.wait(0.8);
     },
   },
   'globe-from-orbit.webp': {
