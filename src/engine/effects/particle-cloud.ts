@@ -12,6 +12,7 @@ import {
   type TypedArray,
   Vector2,
 } from 'three';
+import { sendFirst } from '../../models/kit/send-first';
 import { BILLOW_SHADING, BILLOW_TEXTURE } from './billow-texture';
 
 /** Points that one cloud can draw. */
@@ -111,12 +112,8 @@ export class ParticleCloud {
   publish(): void {
     const { geometry } = this.points;
     geometry.setDrawRange(0, this.count);
-    for (const name of ['position', 'pcol', 'psize']) {
-      const buffer = geometry.getAttribute(name) as BufferAttribute;
-      buffer.clearUpdateRanges();
-      if (this.count === 0) continue;
-      buffer.addUpdateRange(0, this.count * buffer.itemSize);
-      buffer.needsUpdate = true;
-    }
+    if (this.count === 0) return;
+    for (const name of ['position', 'pcol', 'psize'])
+      sendFirst(geometry.getAttribute(name) as BufferAttribute, this.count);
   }
 }

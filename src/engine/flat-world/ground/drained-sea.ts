@@ -29,8 +29,9 @@ export function drainedSurface(
   height: number,
   surface: SurfaceConditions,
 ): SurfaceConditions {
+  if (!sea.opened) return surface;
   const distance = Math.hypot(x - sea.site.x, z - sea.site.z);
-  if (!sea.opened || distance >= radius) return surface;
+  if (distance >= radius) return surface;
   const outward = clamp((distance - 18) / (radius - 18), 0, 1);
   const level = -DRAIN_DEPTH * Math.min(1, sea.clock / DRAIN_TIME) * (1 - smoothstep(outward));
   const depth = Math.max(0, level - height);
