@@ -228,7 +228,8 @@ const hasSomethingToDraw = (node: Object3D): boolean => node.layers.mask !== UND
 
 /** A pool with nothing in it. The renderer would still set its program and all its uniforms. */
 function isEmpty(mesh: Mesh): boolean {
-  const hasNothing = mesh.count === 0 || mesh.geometry.drawRange.count === 0;
+  const { drawRange, attributes } = mesh.geometry;
+  const hasNothing = mesh.count === 0 || drawRange.count === 0 || attributes.position?.count === 0;
   // Some meshes fill only for the shadow pass.
   return hasNothing && mesh.onBeforeShadow === Object3D.prototype.onBeforeShadow;
 }

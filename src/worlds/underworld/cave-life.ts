@@ -1,4 +1,4 @@
-import type { Camera, Object3D, Vector3 } from 'three';
+import type { Camera, Frustum, Object3D, Vector3 } from 'three';
 import type { QualityLevel } from '../../catalogues/ids';
 import type { ContactHit, GameEntity } from '../../engine/contracts/game-entity';
 import { areCloserThan, type Point3 } from '../../math/vectors';
@@ -29,7 +29,7 @@ export interface CaveScenery {
   /** What rounds can meet of it. The list may grow, but never loses a member. */
   readonly targets?: readonly GameEntity[];
   update?(dt: number): void;
-  render?(camera: Camera, quality: QualityLevel, clock: number): void;
+  render?(camera: Camera, quality: QualityLevel, clock: number, view: Frustum): void;
   /** One of each thing that it adds to the scene later, for the shaders' warm-up. */
   samples?(): Object3D[];
   blast?(point: Vector3, radius: number, damage: number, hit?: ContactHit['hit']): void;

@@ -1,4 +1,14 @@
-import { Color, DynamicDrawUsage, InstancedMesh, Matrix4, Mesh, type Object3D, Quaternion, Vector3 } from 'three';
+import {
+  Color,
+  DynamicDrawUsage,
+  InstancedMesh,
+  Matrix4,
+  Mesh,
+  type Object3D,
+  Quaternion,
+  Sphere,
+  Vector3,
+} from 'three';
 import { attitudeOf } from '../../../math/attitude';
 import { ACROSS } from '../../../math/axes';
 import { type Chicken, ROOSTER } from './chicken';
@@ -9,6 +19,8 @@ const FEATHERS = [0xffffff, 0xd9c5ad, 0xffffff, 0xbfa58d, 0xffffff, 0xe3d2bc, 0x
 const ROOSTER_SIZE = 1.24;
 /** Legs swing by this much to both sides of the hip, rad. */
 const STRIDE = 0.45;
+/** No part of a bird is further from its place, m. */
+const BIRD_REACH = 2;
 const HIP = { x: 0.12, y: 0.255, z: 0.015 }; // m
 
 // Each needs another program: with one material, three would look it up anew for every call.
@@ -26,6 +38,7 @@ export class FlockView {
   readonly mesh = new InstancedMesh(CHICKEN_BODY_PARTS, chickenMaterial, FEATHERS.length);
   readonly legs = new InstancedMesh(CHICKEN_LEG_PARTS, legMaterial, 2 * FEATHERS.length);
   readonly tail = new Mesh(ROOSTER_TAIL_PARTS, tailMaterial);
+  private readonly bounds = new Sphere();
 
   /** Without `feet` the birds stand upright, whatever the slope. */
   constructor(
@@ -39,13 +52,14 @@ export class FlockView {
     for (const [index, colour] of FEATHERS.entries()) this.mesh.setColorAt(index, new Color(colour));
     for (const drawn of [this.mesh, this.legs]) {
       drawn.instanceMatrix.setUsage(DynamicDrawUsage);
-      // They soon run all over the map.
-      drawn.frustumCulled = false;
+      drawn.boundingSphere = this.bounds;
     }
     scene.add(this.mesh, this.legs, this.tail);
   }
 
   draw(birds: readonly Chicken[], areLoose: boolean): void {
+    const { bounds } = this;
+    bounds.makeEmpty();
     for (let index = 0; index < birds.length; index++) {
       const bird = birds[index]!;
       const { pos, up, forward, phase, drawQuaternion: turn } = bird;
@@ -54,6 +68,7 @@ export class FlockView {
       if (this.feet) this.feet.stand(bird, areLoose);
       else attitudeOf(up, forward, turn);
       size.setScalar(scale);
+      bounds.expandByPoint(pos);
       this.mesh.setMatrixAt(index, matrix.compose(pos, turn, size));
       if (index === ROOSTER) {
         this.tail.position.copy(pos);
@@ -73,6 +88,7 @@ export class FlockView {
         this.legs.setMatrixAt(2 * index + leg, matrix.compose(place, swing, size));
       }
     }
+    bounds.radius += BIRD_REACH;
     this.mesh.instanceMatrix.needsUpdate = true;
     this.legs.instanceMatrix.needsUpdate = true;
   }

@@ -1,4 +1,4 @@
-import { type Camera, type Object3D, Vector3 } from 'three';
+import { type Camera, type Frustum, type Object3D, Vector3 } from 'three';
 import type { QualityLevel } from '../../../catalogues/ids';
 import type { BodyKit } from '../../../engine/contracts/physics-host';
 import type { DebrisPool } from '../../../engine/library';
@@ -125,9 +125,9 @@ export class CaveFlora {
     }
   }
 
-  render(camera: Camera, quality: QualityLevel = 1, time = 0): void {
+  render(camera: Camera, quality: QualityLevel = 1, time = 0, seen?: Frustum): void {
     const { pos: tank } = this.host.player;
-    this.view.update(camera.position, quality);
+    this.view.update(camera.position, quality, seen);
     const lit = this.glow.choose(this.livingNear(tank, LIGHT.reach, true), tank, quality);
     for (const [index, entry] of lit.entries()) {
       const light = this.glow.lights[index]!;

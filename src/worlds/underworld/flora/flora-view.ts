@@ -1,4 +1,13 @@
-import { DynamicDrawUsage, InstancedMesh, Matrix4, type Object3D, PlaneGeometry, Vector3 } from 'three';
+import {
+  DynamicDrawUsage,
+  type Frustum,
+  InstancedMesh,
+  Matrix4,
+  type Object3D,
+  PlaneGeometry,
+  Sphere,
+  Vector3,
+} from 'three';
 import type { QualityLevel } from '../../../catalogues/ids';
 import { areCloserThan, type Point3 } from '../../../math/vectors';
 import { sendFirst } from '../../../models/kit/send-first';
@@ -13,6 +22,7 @@ const RANGES = [95, 150, 205] as const;
 const FADING = 18;
 
 const matrix = new Matrix4();
+const bounds = new Sphere();
 const size = new Vector3();
 
 /** Its normals fan out and up, so that it takes the light like a round thing, also from a lamp in its own plane. */
@@ -23,7 +33,7 @@ function cardGeometry(): PlaneGeometry {
   return card;
 }
 
-/** Draws the fungi in range as upright cards that face the camera: one batch for each kind, dry and wet. */
+/** Draws the fungi in range and in view as upright cards that face the camera: one batch for each kind, dry and wet. */
 export class FloraView {
   readonly batches: readonly InstancedMesh[];
   draws = 0;
@@ -50,13 +60,16 @@ export class FloraView {
     scene.add(...this.batches);
   }
 
-  update(eye: Readonly<Point3>, quality: QualityLevel): void {
+  update(eye: Readonly<Point3>, quality: QualityLevel, view?: Frustum): void {
     for (const batch of this.batches) batch.count = 0;
     for (const patch of this.patches) {
       const range = RANGES[quality] + patch.radius + FADING;
       if (!patch.alive || !areCloserThan(patch.pos, eye, range)) continue;
       const growth = Math.min(1, (range - patch.pos.distanceTo(eye)) / FADING);
-      for (const entry of patch.entries) if (entry.alive) this.addCard(entry, eye, growth);
+      for (const entry of patch.entries) {
+        bounds.set(entry.pos, entry.height + entry.width / 2);
+        if (entry.alive && (!view || view.intersectsSphere(bounds))) this.addCard(entry, eye, growth);
+      }
     }
     this.draws = 0;
     for (const batch of this.batches) {

@@ -2,7 +2,7 @@ import { Mesh, type PerspectiveCamera, Sphere } from 'three';
 import { AmmoTable } from '../../../catalogues/ammunition';
 import type { SceneRenderer } from '../../../engine/contracts/engine-host';
 import type { UnderworldContext } from '../../../engine/contracts/world-context';
-import type { DestructibleStructure, SceneDrawer } from '../../../engine/library';
+import type { DestructibleStructure, Frusta, SceneDrawer } from '../../../engine/library';
 import { areCloserThan } from '../../../math/vectors';
 import type { TankCamera } from '../../heightfield-kit';
 import { rockChip } from '../blasts/craters';
@@ -84,7 +84,7 @@ export class CaveView {
   }
 
   private prepare(camera: PerspectiveCamera, lag: number): void {
-    const { ctx, time, tankCamera, lights, lamps, effects, floorView, rockView, coolant, scenery } = this.parts;
+    const { ctx, drawer, time, tankCamera, lights, lamps, effects, floorView, rockView, coolant, scenery } = this.parts;
     const { player } = ctx;
     const quality = ctx.quality();
     const clock = time.clock - lag;
@@ -96,18 +96,18 @@ export class CaveView {
     rockView.update(camera);
     this.parts.landmarks.update(clock);
     coolant.update(clock);
-    for (const piece of scenery) piece.render?.(camera, quality, clock);
+    const frusta = drawer.frustaOf(camera);
+    for (const piece of scenery) piece.render?.(camera, quality, clock, frusta.view);
     this.cullStructures(camera);
-    this.cullCreatures(camera);
+    this.cullCreatures(camera, frusta);
     this.parts.spiderShadows.update();
     ctx.renderAim();
   }
 
   /** The renderer can't: the bounds of a skinned mesh move with its animation. */
-  private cullCreatures(camera: PerspectiveCamera): void {
+  private cullCreatures(camera: PerspectiveCamera, { view, shadow }: Frusta): void {
     const { ctx, drawer, creatures } = this.parts;
     const range = CREATURE_RANGE[ctx.quality()];
-    const { view, shadow } = drawer.frustaOf(camera);
     for (const { g, pos, radius, contactRadius = radius } of creatures) {
       bounds.set(pos, contactRadius);
       const isNear = areCloserThan(pos, camera.position, range);
