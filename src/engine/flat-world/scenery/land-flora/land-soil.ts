@@ -1,6 +1,9 @@
 import { smoothBetween } from '../../../../math/scalars';
 import type { LandMap, MappedLand } from '../../ground/drawing/land-map';
 
+/** Only a volcano's flanks have less green in their colour. */
+const BASALT = 0.06;
+
 /** Reads the land's pictures at the grid point next to a place, so that what grows there suits the ground as it is drawn. */
 export class LandSoil {
   /** Shares, 0 to 1. */
@@ -12,7 +15,7 @@ export class LandSoil {
   crest = 0;
   /** The upward share of the ground's normal. */
   level = 1;
-  /** Neither road nor crater. */
+  /** Neither road, crater nor basalt. */
   isUntouched = true;
 
   constructor(
@@ -33,7 +36,7 @@ export class LandSoil {
     this.desert = smoothBetween(1.15, 1.35, red / Math.max(1, green)) * (1 - smoothBetween(0, 0.1, covers[at]! / 255));
     this.crest = smoothBetween(0.75, 1, forms[at + 3]! / 255);
     this.level = Math.sqrt(Math.max(0, 1 - (forms[at]! / 127.5 - 1) ** 2 - (forms[at + 1]! / 127.5 - 1) ** 2));
-    this.isUntouched = paints[at + 3]! < 40 && covers[at + 3]! < 50;
+    this.isUntouched = paints[at + 3]! < 40 && covers[at + 3]! < 50 && green > BASALT * 255 ** 2;
     return true;
   }
 }
