@@ -127,8 +127,7 @@ export const WORLD_STILLS: Record<string, Still> = {
       await take.wait(1);
       // Over the fields towards the sun, from high enough to see the land curve.
       const inVillage = (...place: Triple) => take.run<Triple>(`__tank.globePoint("source-village-4", ${place})`);
-      await take.call('relocate', -45, 218, -0.6);
-      await take.call('globeInspect', await inVillage(30, 2, 20), await inVillage(-30, 58, 0));
+      await take.call('globeInspect', await inVillage(30, 0, 26), await inVillage(-30, 55, 0));
       await take.wait(0.8);
     },
   },

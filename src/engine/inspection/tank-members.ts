@@ -44,9 +44,7 @@ export function tankMembers(game: FlatGame) {
     relocate(x: number, z: number, yaw = 0) {
       helicopter.airlift?.stow();
       if (Math.abs(x) > terrain.half - EDGE || Math.abs(z) > terrain.halfZ - EDGE) throw new Error('Outside map');
-      const globe = game.layers.at('globe');
-      if (globe) globe.relocate(x, z, yaw);
-      else putDown(game, x, z, yaw);
+      putDown(game, x, z, yaw);
     },
 
     /** Under the ground, from where the game has to bring it back. */

@@ -10,7 +10,6 @@ import type { StepStages } from '../../engine/library';
 import type { Point3, Triple } from '../../math/vectors';
 import { showHitFeedback } from '../world-combat-feedback';
 import { buildBattle } from './battle/build-battle';
-import { putTankDown } from './battle/return-from-lower';
 import { buildGlobe, type Globe } from './build-globe';
 import { globeStep } from './globe-step';
 import { livingEnemies } from './hud/globe-panel';
@@ -206,14 +205,6 @@ export class ArcadeGlobeWorld implements GlobeLayer {
 
   holdLaser(held: boolean): boolean {
     return !this.globe.replay.active && this.globe.laser.setHeld(held);
-  }
-
-  relocate(x: number, z: number, yaw: number): void {
-    const { surface, physics, driver } = this.globe;
-    const { chart } = surface;
-    putTankDown({ surface, physics, syncTank: () => driver.syncTank() }, chart.point(x, z, surface.heightAt(x, z)));
-    driver.face(chart.heading(x, z, yaw));
-    driver.jumped();
   }
 
   aimAt(point: Triple | Point3): boolean {

@@ -30,6 +30,4 @@ export interface GlobeLayer extends SphericalWorld {
   closeReplay(): void;
   seekReplay(fraction: number): ReplayState;
   replayState(): ReplayState;
-  /** Puts the tank down at a place of the map. */
-  relocate(x: number, z: number, yaw: number): void;
 }
