@@ -14,7 +14,7 @@ export interface Stage {
 }
 
 /** One row of the table. A scene goes on where its last phase ended. */
-export interface Phase {
+interface Phase {
   name: string;
   steps: number;
   /** Steps before the clock starts. */

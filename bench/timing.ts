@@ -3,7 +3,7 @@ import { fnvHash } from '../src/math/hashes';
 import type { Scene } from './scene';
 
 /** One named stage of a world's step, in ms per step. */
-export interface StageTiming {
+interface StageTiming {
   name: string;
   mean: number;
   worst: number;

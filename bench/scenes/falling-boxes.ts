@@ -5,7 +5,7 @@ import type { Scene, Stage } from '../scene';
 /** The ground of both engines: 261 × 201 points of rolling land. */
 export const FIELD = { segments: 200, depthSegments: 260, cell: 5, half: 500, halfZ: 650 };
 
-export function groundHeight(x: number, z: number): number {
+function groundHeight(x: number, z: number): number {
   return 6 * Math.sin(x / 60) * Math.cos(z / 45) + 0.8 * Math.sin(x / 9 + z / 7);
 }
 
@@ -18,7 +18,7 @@ export function fieldHeights(): Float32Array {
   );
 }
 
-export interface FallingBox {
+interface FallingBox {
   position: Point3;
   size: Point3;
 }

@@ -45,7 +45,7 @@ export const SHELL_PENETRATION: Readonly<
 export type TankModule = 'engine' | 'turret' | 'ammo';
 
 /** Where a module sits, in metres from the tank's ground point: to the side, up and forward, each from and to. */
-export interface ModuleBox {
+interface ModuleBox {
   module: TankModule;
   x: readonly [number, number];
   y: readonly [number, number];

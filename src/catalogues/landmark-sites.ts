@@ -1,4 +1,4 @@
-export type LandmarkSiteId = 'hangar' | 'oil' | 'grove' | 'radar' | 'radio' | 'radio2';
+type LandmarkSiteId = 'hangar' | 'oil' | 'grove' | 'radar' | 'radio' | 'radio2';
 
 export interface LandmarkSiteEntry {
   id: LandmarkSiteId;

@@ -1,9 +1,9 @@
 import type { PaintId, PatternId, SkinId } from './ids';
 
-export type EnemyTactic = 'flank' | 'sniper' | 'ambush' | 'guard' | 'rush' | 'hunter';
+type EnemyTactic = 'flank' | 'sniper' | 'ambush' | 'guard' | 'rush' | 'hunter';
 
 /** A paint that changes only the look. */
-export interface PaintEntry {
+interface PaintEntry {
   name: string;
   note: string;
   /** Paint, accent, dark fittings. */

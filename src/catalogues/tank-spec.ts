@@ -3,7 +3,7 @@ import { SkinTable } from './skins';
 import { type TankClass, TankClassTable } from './tank-classes';
 
 /** What a skin does to the player's tank, as factors. */
-export interface TankTraits {
+interface TankTraits {
   hp: number;
   speed: number;
   reload: number;

@@ -1,5 +1,5 @@
 /** How the engine and the page talk to each other: every event of the window with what it carries. */
-export interface WindowEventDetails {
+interface WindowEventDetails {
   'korvant:ready': undefined;
   'korvant:pause': undefined;
   'korvant:resume': undefined;
@@ -16,13 +16,13 @@ export interface WindowEventDetails {
 
 export type WindowEventName = keyof WindowEventDetails;
 
-export interface RunEnd {
+interface RunEnd {
   victory: boolean;
   /** Rounded. */
   score: number;
 }
 
-export interface SlowDevice {
+interface SlowDevice {
   fps: number;
   slowWindows: number;
   recommended: boolean;

@@ -134,7 +134,6 @@ export { ShownBlocks } from './flat-world/ground/drawing/shown-blocks';
 export { TerrainTiles } from './flat-world/ground/drawing/terrain-tiles';
 export { GroundFaces, KIND_MASK } from './flat-world/ground/ground-faces';
 export { BARE_GROUND, GROUND_KINDS, GROUND_MATERIALS, MUD_KINDS } from './flat-world/ground/ground-materials';
-export { groundNoise, latticeHash } from './flat-world/ground/ground-noise';
 export { createGroundSampler, type GroundSampler } from './flat-world/ground/ground-sampler';
 export { gridHeight } from './flat-world/ground/height-grid';
 export { type ChartCoordinates, type ChartFrame, OriginalWorldChart } from './flat-world/ground/original-world-chart';

@@ -1,7 +1,7 @@
 import type { PlayMode } from '../catalogues/ids';
 import { isMapId } from '../catalogues/maps';
 
-export interface WorldUrlOptions {
+interface WorldUrlOptions {
   mode?: PlayMode;
   /** Asks for the tutorial; only the classic map's operations have it. */
   firstMinute?: boolean;

@@ -23,7 +23,7 @@ export interface RuntimeJournalEntry {
   [detail: string]: unknown;
 }
 
-export interface RuntimeJournalState {
+interface RuntimeJournalState {
   /** The page's build mark. */
   version: string | undefined;
   context: Record<string, unknown>;
@@ -37,7 +37,7 @@ export interface RuntimeJournal {
 }
 
 /** What the journal takes from the page. */
-export interface JournalPage {
+interface JournalPage {
   /** The window: source of "error" and "unhandledrejection". */
   events: EventTarget;
   version(): string | undefined;

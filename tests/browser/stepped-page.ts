@@ -1,7 +1,7 @@
 import type { BrowserContextOptions, Page } from 'playwright-core';
 import { type OpenPage, openGamePage } from './open-page';
 
-export interface Picture {
+interface Picture {
   drawCalls: number;
   /** Red, green and blue of each pixel of its middle row, 0 to 255. */
   row: [red: number, green: number, blue: number][];

@@ -16,7 +16,7 @@ const scenes: Record<string, () => Object3D> = {
 };
 
 /** The scene as the game gets it, through a real model file. */
-export async function throughFile(scene: Object3D): Promise<Object3D> {
+async function throughFile(scene: Object3D): Promise<Object3D> {
   const bytes = await modelFile(scene);
   return (await new GLTFLoader().parseAsync(bytes.buffer as ArrayBuffer, '')).scene;
 }

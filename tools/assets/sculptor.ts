@@ -29,7 +29,7 @@ export function bothSides(points: Points<Triple>): Triple[] {
   ]);
 }
 
-export interface PartOptions {
+interface PartOptions {
   /** Width of the cut along every edge, in metres. */
   bevel?: number;
   at?: Triple;

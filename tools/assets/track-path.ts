@@ -6,7 +6,7 @@ export interface Roller {
 }
 
 /** A place on the loop; `tilt` turns a shoe that lies flat under the tank about x. */
-export interface TrackPlace {
+interface TrackPlace {
   z: number;
   y: number;
   tilt: number;

@@ -7,7 +7,7 @@ import { builtGame } from '../../built-game';
 /** Files of this folder that run in the page before the game. */
 type PageScript = 'battle-player' | 'linked-programs' | 'graphics-memory';
 
-export interface Run {
+interface Run {
   /** Of the page's address. */
   query: string;
   quality: number;

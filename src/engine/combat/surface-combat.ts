@@ -20,7 +20,7 @@ import { DebrisRelease } from './debris/detach-debris';
 import { Projectiles } from './rounds/projectiles';
 import type { RoundsContext } from './rounds/rounds-context';
 
-export interface SurfaceCombatParts {
+interface SurfaceCombatParts {
   terrain: FlatTerrain;
   page: PageHost;
   input: InputState;

@@ -3,7 +3,7 @@ import type { Point3, Quadruple, Rotation, Triple } from '../../math/vectors';
 import type { GameEntity } from './game-entity';
 
 /** The collider that a body of the cell planet was built from. Its pose, where given, holds over the body's. */
-export interface OrganelleMark {
+interface OrganelleMark {
   readonly id: string;
   readonly type: string;
   readonly targetId?: string;

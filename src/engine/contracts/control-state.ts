@@ -18,7 +18,7 @@ export interface InputState {
 }
 
 /** What the shell camera shows after its round has gone. */
-export interface ImpactFollow {
+interface ImpactFollow {
   position: Vector3;
   direction: Vector3;
   /** m */

@@ -16,7 +16,7 @@ export interface DeviceReading {
   pixelRatio: number;
 }
 
-export interface RendererOptions {
+interface RendererOptions {
   antialias: boolean;
   pixelRatio: number;
 }
@@ -37,7 +37,7 @@ export type SceneRenderer = Pick<
   | 'render'
 >;
 
-export interface LoadingTexture {
+interface LoadingTexture {
   /** Usable at once; it stays empty until its image has come. */
   readonly texture: Texture;
   /** False when the image can't be had. Never rejects. */

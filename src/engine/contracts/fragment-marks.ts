@@ -2,7 +2,7 @@ import type { Triple } from '../../math/vectors';
 import type { ConvexData } from './physics-host';
 
 /** One shape of a fragment that is made of several, in the fragment's frame. */
-export interface CompoundPiece {
+interface CompoundPiece {
   size: Triple;
   position: Triple;
   quaternion: [number, number, number, number];

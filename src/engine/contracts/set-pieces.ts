@@ -89,7 +89,7 @@ export interface TorpedoPiece extends GameEntity {
 }
 
 /** What operations judge and diagnostics show. */
-export interface SetPiecesState {
+interface SetPiecesState {
   train: { motor: boolean; cars: readonly { alive: boolean; guided: boolean }[] } | null;
   submarine: { phase: string; remaining: number } | null;
   [detail: string]: unknown;

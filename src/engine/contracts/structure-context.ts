@@ -126,7 +126,7 @@ export interface FlatVehicleContext extends VehicleServices {
 }
 
 /** Patrol circles and `yaw` stay in the coordinates of a site, or of the flat map that the globe was made from. */
-export interface SphericalVehicleContext extends VehicleServices {
+interface SphericalVehicleContext extends VehicleServices {
   surface: SphericalSurface;
   /** Its rotation turns directions of those coordinates into the world's, at the vehicle's place. */
   pose: Pose;
@@ -138,7 +138,7 @@ export interface SphericalVehicleContext extends VehicleServices {
 export type VehicleContext = FlatVehicleContext | SphericalVehicleContext;
 
 /** New vehicles draw their type, heading and circle from the map's stream. */
-export interface VehicleWorks extends MeshKit {
+interface VehicleWorks extends MeshKit {
   forms?: FleetForms;
   random(from: number, to: number): number;
   /** Both ends included. */
@@ -259,7 +259,7 @@ export interface SphericalArcadeContext extends ArcadeServices {
 export type ArcadeContext = FlatArcadeContext | SphericalArcadeContext;
 
 /** Where a yard stands on a sphere. */
-export interface YardSiteFrame {
+interface YardSiteFrame {
   frame(): Pose;
   /** Ground over the frame's own plane, m; absent: the surface is asked. */
   localGround?(x: number, z: number): number;

@@ -8,7 +8,7 @@ export type ArmourZone = keyof Armour;
 export type HitStatus = 'damage' | 'ricochet' | 'blocked' | 'penetration' | 'duplicate';
 
 /** Ids of what can strike armour; the cluster's charges and the laser are no rounds of the catalogue. */
-export type PiercingId = AmmoId | 'clusterlet' | 'nuclear-laser' | (string & {});
+type PiercingId = AmmoId | 'clusterlet' | 'nuclear-laser' | (string & {});
 
 /** What a hit on a tank carries. Only the source "direct" is resolved against the armour. */
 export interface TankHitInput {

@@ -24,12 +24,12 @@ export interface BillowKind {
 }
 
 /** The level ground under a billow: its up, and how far it lies from the origin along that up, m. */
-export interface BillowFloor {
+interface BillowFloor {
   readonly up: Point3;
   readonly level: number;
 }
 
-export class Billow {
+class Billow {
   readonly up = new Vector3();
   readonly position = new Vector3();
   readonly velocity = new Vector3();

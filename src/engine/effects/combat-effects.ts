@@ -15,7 +15,7 @@ import { type SmokeCloud, SmokePuffs } from './smoke-puffs';
 
 type Glow = Mesh<SphereGeometry, MeshBasicMaterial>;
 
-export interface ImpactBurst {
+interface ImpactBurst {
   /** Of the round. */
   id: string;
   readonly position: Vector3;

@@ -7,7 +7,7 @@ import { muzzleBlast } from './muzzle-blast';
 import { Plumes, type PlumesParts } from './plumes';
 import { SurfaceEffects, type SurfaceEffectsParts } from './surface-effects';
 
-export type FireAndDustParts = PlumesParts & Partial<Pick<SurfaceEffectsParts, 'view' | 'marks'>>;
+type FireAndDustParts = PlumesParts & Partial<Pick<SurfaceEffectsParts, 'view' | 'marks'>>;
 
 const NO_ROUND: BlastAmmo = {};
 

@@ -10,7 +10,7 @@ import type { Plumes } from './plumes';
 import { ShockRings } from './shock-rings';
 
 /** Tracks and scorched spots on the ground. */
-export interface GroundMarkings {
+interface GroundMarkings {
   scorch(position: Point3, size: number): void;
   stamp(x: number, z: number, yaw: number, deep?: boolean, enemy?: boolean): void;
   update(dt: number): void;

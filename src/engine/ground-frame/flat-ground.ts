@@ -5,7 +5,7 @@ import { groundNormal } from '../../math/ground-normal';
 import type { Point3 } from '../../math/vectors';
 import type { GroundFrame, LocalWater } from '../contracts/ground-frame';
 
-export interface FlatGroundParts {
+interface FlatGroundParts {
   /** The point's own height comes third, for a ground with floors over one another. */
   height(x: number, z: number, y: number): number;
   /** The height of the water's surface, m; it is dry where that lies under the ground. Absent: dry everywhere. */

@@ -8,7 +8,7 @@ import { SupplyCrate, type SupplyType } from '../combat/enemies/supply-crate';
 import type { FlatGame } from '../runtime/start/flat-game';
 
 /** Replaces what a bomber would come with. */
-export interface BomberOptions {
+interface BomberOptions {
   position?: Triple;
   /** Of any length. */
   direction?: Triple;

@@ -30,7 +30,7 @@ export interface OperationContext {
   snapshot(): OperationSnapshot | DescentSnapshot;
 }
 
-export type OperationPhase = 'ready' | 'active' | 'celebrate' | 'failed' | 'done';
+type OperationPhase = 'ready' | 'active' | 'celebrate' | 'failed' | 'done';
 
 export interface OperationResult {
   success: boolean;

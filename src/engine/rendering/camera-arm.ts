@@ -2,7 +2,7 @@ import { Vector3 } from 'three';
 import type { Point3 } from '../../math/vectors';
 import type { CameraObstacles } from '../contracts/tank-physics';
 
-export interface CameraArm {
+interface CameraArm {
   /** The free share 0..1 of the arm as it was wanted, or of the one that replaced it. */
   fraction: number;
   /** The arm had to swing to another side or height. */

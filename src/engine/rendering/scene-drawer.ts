@@ -13,7 +13,7 @@ import { ShaderWarmup } from './shader-warmup';
 import { dropShadowColours, holdOnlyShadowMap } from './shadow-maps';
 import { ViewFrusta } from './view-frusta';
 
-export interface SceneDrawerParts {
+interface SceneDrawerParts {
   scene: Scene;
   player: Pick<PlayerRecord, 't' | 'alive' | 'pos'>;
   /** The chassis, and the clock that goes on with every step. */

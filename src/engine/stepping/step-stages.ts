@@ -1,7 +1,7 @@
 import type { StageTimer } from '../contracts/stage-timer';
 
 /** Answers "stop" when the rest of the step is void, as when the player has left the world. */
-export type StepStage = (dt: number) => unknown;
+type StepStage = (dt: number) => unknown;
 
 /** One fixed step of a world: its stages in their order, each under a name by which a hitch can be found. */
 export class StepStages {

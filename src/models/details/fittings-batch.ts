@@ -10,7 +10,7 @@ import {
 import { bakeDetails, type DetailBox, detailBoxes } from './detail-boxes';
 
 /** The boxes of one owner. A map has tens of thousands: their places are worked out when they are written, not kept. */
-export interface OwnerFittings {
+interface OwnerFittings {
   readonly boxes: readonly DetailBox[];
   /** Where the owner is in the batch's parent. */
   readonly frame: Matrix4;

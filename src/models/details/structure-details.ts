@@ -8,7 +8,7 @@ import { decorateEquipment, decorateRoof, decorateTrunk, decorateVessel, decorat
 import { decorateSurface } from './surface-details';
 
 /** What the decorators read of a destructible structure. */
-export interface DecoratedStructure {
+interface DecoratedStructure {
   g: Object3D;
   kind: string;
   parts: ReadonlyMap<number, { m: Mesh; tag?: string }>;

@@ -10,7 +10,7 @@ const GLASS = 0x2b333a;
 const ENGINE = 0x3d454c;
 const DANGER = 0xc8402f;
 
-export interface BomberModel {
+interface BomberModel {
   g: Group;
   /** They can be hit, and they break off. */
   parts: Mesh[];

@@ -40,7 +40,7 @@ const cabinTags = new Set(['cabin', 'cockpit', 'turret']);
 const panelTags = new Set(['rail', 'deck', 'skin', 'mark', 'floor', 'fin', 'brace', 'reflector']);
 
 /** Yields the scene of one model file. */
-export type LoadScene = (file: string) => Promise<Object3D>;
+type LoadScene = (file: string) => Promise<Object3D>;
 
 /** The model files lie beside the page, whatever folder it is published in. */
 export function modelsBeside(page: string): LoadScene {

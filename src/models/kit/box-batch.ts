@@ -1,10 +1,10 @@
 import { BoxGeometry, BufferGeometry, Color, Float32BufferAttribute, Mesh, MeshStandardMaterial } from 'three';
 
 /** Position, size, yaw and colour of one box, as the world capture keeps it. */
-export type BoxRow = [x: number, y: number, z: number, sx: number, sy: number, sz: number, yaw: number, colour: number];
+type BoxRow = [x: number, y: number, z: number, sx: number, sy: number, sz: number, yaw: number, colour: number];
 
 /** Only what a "builder" made, the fences of the villages, may be shot to pieces when it is built again. */
-export type DecorRole = 'builder' | 'footing' | 'apron';
+type DecorRole = 'builder' | 'footing' | 'apron';
 
 /** Where merged meshes are kept for the world capture while it is on. */
 export interface DecorRecording {

@@ -2,7 +2,7 @@ import type { BufferGeometry } from 'three';
 import type { Point3, Triple } from '../../math/vectors';
 
 /** The solid that a closed convex mesh encloses: every corner once, and its triangles. */
-export interface GeometryHull {
+interface GeometryHull {
   readonly vertices: readonly Readonly<Triple>[];
   readonly faces: readonly Readonly<Triple>[];
 }

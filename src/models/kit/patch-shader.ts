@@ -1,5 +1,5 @@
 /** GLSL to `put` after, before or in place of the first occurrence of an anchor. */
-export type ShaderEdit = { put: string } & ({ after: string } | { before: string } | { replace: string });
+type ShaderEdit = { put: string } & ({ after: string } | { before: string } | { replace: string });
 
 /**
  * Applies the edits in their order. A missing anchor throws: after an update of three a bare `replace` would change

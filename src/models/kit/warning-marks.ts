@@ -6,7 +6,7 @@ import {
   RingGeometry,
 } from 'three';
 
-export interface Circle {
+interface Circle {
   readonly radius: number;
   /** Red, green, blue and opacity of its vertices. */
   readonly tint: readonly number[];

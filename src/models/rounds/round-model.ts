@@ -19,7 +19,7 @@ import { flamePlace, type RoundGeometry, type RoundMaterial, roundGeometry } fro
 import { BODY_HEIGHT, BODY_WIDTH, FACE_HEIGHT, FACE_WIDTH, paintBody, paintFace } from './round-paint';
 
 /** What a round's group carries in its `userData`. */
-export interface RoundMarks {
+interface RoundMarks {
   /** The ids that were asked for, known or not. */
   id: string;
   skin: string;

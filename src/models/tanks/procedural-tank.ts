@@ -11,7 +11,7 @@ import { addContactDisc, fragmentMeshes } from './tank-parts';
 import type { TankRig, TrackBelt } from './tank-rig';
 import { instanceTrackLinks, placesOf } from './track-links';
 
-export interface TankColours {
+interface TankColours {
   hull: number;
   turret: number;
   dark: number;

@@ -1,18 +1,12 @@
 /** The art and the puppets that both cell worlds share. It holds no rule of the game. */
-export { type CellBodyOptions, CellBodyRig, createCellBody } from './bodies/cell-body';
+export { CellBodyRig, createCellBody } from './bodies/cell-body';
 export { MITOCHONDRIA } from './bodies/cell-breathing';
-export { createDnaHelix, type DnaHelix, type DnaHelixOptions } from './bodies/dna-helix';
+export { createDnaHelix, type DnaHelix } from './bodies/dna-helix';
 export { type CellLightRig, createCellLighting } from './bodies/lighting';
-export { CellShellMaterial, cellShellMaterial, GLASS_ORDER, SHELL_SPHERE } from './bodies/shell-material';
+export { cellShellMaterial, GLASS_ORDER } from './bodies/shell-material';
 export { FarLife, FINISH, onSphere } from './distance/far-life';
 export { createFarView } from './distance/far-view';
-export {
-  type CellBioBinding,
-  createMembraneArt,
-  MembraneArt,
-  type MembraneArtBinding,
-  type MembraneArtEntry,
-} from './flora/membrane-art';
+export { createMembraneArt, MembraneArt, type MembraneArtEntry } from './flora/membrane-art';
 export { type MembraneArtFrame, membraneArtId, sampleMembraneArtFrames } from './flora/placement';
 export type { NativeColliderPart } from './flora/prototypes';
 export {
@@ -26,7 +20,7 @@ export {
   transformSnapshot,
 } from './meshes';
 export { CELL_PALETTE, hexColour } from './palette';
-export { type AttackPose, type AttackWeights, attackTimeline } from './rigs/attack-pose';
+export { type AttackPose, attackTimeline } from './rigs/attack-pose';
 export { createCellCreature, type RigsByKind } from './rigs/create-creature';
 export { type CellCreatureKind, CellCreatureRig } from './rigs/creature-rig';
 export { letRoundsPass } from './rigs/rig-meshes';

@@ -5,7 +5,7 @@ export const WHOLE_DNA = 100;
 export const INJECTION_DAMAGE = 4;
 
 /** A driller that sits on its pore. */
-export interface SeatedDriller {
+interface SeatedDriller {
   readonly phase: string;
   readonly phaseTime: number;
   /** s until it may warn again; its owner counts it down. */

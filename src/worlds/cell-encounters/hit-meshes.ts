@@ -4,7 +4,7 @@ import type { Point3 } from '../../math/vectors';
 import type { CellCreatureRig } from '../cell-creatures';
 
 /** Where a segment met a creature. */
-export interface CreatureHit {
+interface CreatureHit {
   readonly point: Vector3;
   readonly normal: Vector3;
   /** 0..1 along the segment. */

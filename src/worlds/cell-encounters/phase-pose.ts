@@ -3,7 +3,7 @@ import type { AttackPose } from '../cell-creatures';
 import { TIMINGS } from './timings';
 
 /** What a pose is read from; all in seconds. */
-export interface PhaseClocks {
+interface PhaseClocks {
   readonly phase: string;
   readonly phaseTime: number;
   readonly clock: number;

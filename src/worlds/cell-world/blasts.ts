@@ -6,7 +6,7 @@ import type { EnemyDnaTarget } from './foreign-cell/enemy-dna-target';
 import type { MembraneTarget } from './foreign-cell/membrane-target';
 import type { CellSite } from './site';
 
-export interface BlastParts extends Pick<CellSite, 'ctx' | 'progress' | 'physics' | 'fragments' | 'burst' | 'damage'> {
+interface BlastParts extends Pick<CellSite, 'ctx' | 'progress' | 'physics' | 'fragments' | 'burst' | 'damage'> {
   effects: Pick<ShotEffects, 'impact'>;
   shellEntity: MembraneTarget;
   coreEntity: EnemyDnaTarget;

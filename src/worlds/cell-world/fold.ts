@@ -15,7 +15,7 @@ const SHORTEST_VISIT = 2;
 /** m: farther out or lower, the tank has left the membrane. */
 const BOUNDS = { half: 118, lowest: -20 };
 
-export interface FoldParts extends Pick<CellSite, 'ctx' | 'layout' | 'progress' | 'event'> {
+interface FoldParts extends Pick<CellSite, 'ctx' | 'layout' | 'progress' | 'event'> {
   driver: TankDriver;
   camera: { ready: boolean };
 }

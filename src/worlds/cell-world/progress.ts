@@ -3,7 +3,7 @@ import type { CellEnemy } from './enemies/cell-enemy';
 import { drillerIdOf } from './enemies/specs';
 
 /** Hit points. */
-export const OWN_DNA = 100;
+const OWN_DNA = 100;
 export const ENEMY_DNA = 160;
 export const SEGMENT_HP = 100;
 

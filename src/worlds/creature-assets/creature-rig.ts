@@ -22,7 +22,7 @@ import { type SkinContact, SkinPicker } from './skin-picker';
 import { collectSoles, type GapAt, type RigSole, sampleSole } from './soles';
 import { WingSweep } from './wing-sweep';
 
-export interface PlayOptions {
+interface PlayOptions {
   /** Holds the last frame instead of repeating. */
   once?: boolean;
   /** s; the clip's own without. */
@@ -31,14 +31,14 @@ export interface PlayOptions {
   restart?: boolean;
 }
 
-export interface RigLook {
+interface RigLook {
   heat?: number;
   hurt?: number;
   /** rad; the demon only. */
   wingSweep?: number;
 }
 
-export interface RigState {
+interface RigState {
   source: ActorId;
   bones: number;
   animation: string;

@@ -1,5 +1,5 @@
-export { type ActorId, preloadUnderworldActors } from './actor-models';
-export { CreatureRig, type RigState } from './creature-rig';
+export { preloadUnderworldActors } from './actor-models';
+export { CreatureRig } from './creature-rig';
 export type { FlightEnvelope } from './flight-envelope';
 export type { SkinContact } from './skin-picker';
 export type { RigSole } from './soles';

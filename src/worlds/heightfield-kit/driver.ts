@@ -17,7 +17,7 @@ import type { Point3 } from '../../math/vectors';
 import { aimTurret } from '../../models/tanks/aim-turret';
 
 /** What the tracks feel of the ground. */
-export interface DrivenSoil {
+interface DrivenSoil {
   readonly grip?: number;
   /** Horizontal drag per second. */
   readonly drag?: number;

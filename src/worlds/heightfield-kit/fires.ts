@@ -11,7 +11,7 @@ export interface Fire {
   tick: number;
 }
 
-export interface FiresParts {
+interface FiresParts {
   time: { readonly clock: number };
   effects: Pick<CombatEffects, 'puff' | 'clouds'>;
   /** With one more the oldest goes out. */

@@ -6,7 +6,7 @@ import { CLUSTER_CHARGES, HEAVY_RECOIL, RECOIL, type TerrainPhysics } from '../.
 import { GameplayRandom } from '../../math/random-streams';
 import type { Rounds } from './rounds';
 
-export interface GunParts {
+interface GunParts {
   ctx: Pick<HeightfieldWorldContext, 'player' | 'launch' | 'shot'>;
   physics: TerrainPhysics;
   rounds: Rounds;

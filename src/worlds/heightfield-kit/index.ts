@@ -3,13 +3,13 @@
  * and steps them in its own order; explosions, texts and the minimap are its own.
  */
 export { beltClearances } from './belt-report';
-export { type DrivenSoil, TankDriver } from './driver';
+export { TankDriver } from './driver';
 export { EventRing, type WorldEvent } from './event-ring';
 export { type Fire, Fires } from './fires';
 export { Flashes, type FlashLook } from './flashes';
 export { Fragments } from './fragments';
 export { Gun } from './gun';
-export type { Explode, ExplodingAmmo, Round, RoundOwner, RoundRules } from './round';
+export type { Explode, ExplodingAmmo, Round, RoundRules } from './round';
 export { Rounds } from './rounds';
 export { type CameraRig, TankCamera } from './tank-camera';
 export { Wreck } from './wreck';

@@ -24,7 +24,7 @@ import type { WorldEvent } from './event-ring';
 import type { Round, RoundOwner, RoundRules } from './round';
 import { RoundStrikes, type StrikeParts } from './round-strikes';
 
-export interface RoundsParts extends StrikeParts {
+interface RoundsParts extends StrikeParts {
   ctx: Pick<
     HeightfieldWorldContext,
     'player' | 'supplies' | 'roundSkin' | 'hit' | 'hitReport' | 'followEnabled' | 'followState'

@@ -22,7 +22,7 @@ export interface CameraRig {
   sightClearance: number;
 }
 
-export interface TankCameraParts {
+interface TankCameraParts {
   ctx: Pick<HeightfieldWorldContext, 'player' | 'zoom' | 'frameDelta'>;
   physics: CameraObstacles;
   drawer: Pick<SceneDrawer, 'hide'>;

@@ -1,11 +1,10 @@
 /** What the globe and the cell planet share: ground, driving, gunnery and cameras on a sphere. */
 
-export type { CameraPose, ViewPose } from './cameras/camera-pose';
+export type { CameraPose } from './cameras/camera-pose';
 export { setLens, standCamera } from './cameras/camera-pose';
-export { type AtlasRegion, type AtlasWorld, PlanetAtlasCamera } from './cameras/planet-atlas-camera';
-export { type FollowedCargo, type FollowedShot, PlanetShotCamera } from './cameras/planet-shot-camera';
+export { type AtlasRegion, PlanetAtlasCamera } from './cameras/planet-atlas-camera';
+export { type FollowedShot, PlanetShotCamera } from './cameras/planet-shot-camera';
 export { ATLAS_PRESETS } from './cameras/presets';
-export type { CameraProps } from './cameras/shot-clearance';
 export { isGroundBody } from './colliders/planet-broadphase';
 export type { ColliderPatch, TerrainColliders } from './colliders/terrain-colliders';
 export {
@@ -17,14 +16,11 @@ export {
   radialGravity,
 } from './flight/central-field';
 export {
-  type AdvanceOptions,
   FLIGHT_STEP,
   type FlightField,
-  type HitTarget,
   ROUND_RADIUS,
   type SegmentContact,
   type TargetContact,
-  targetName,
 } from './flight/flight-field';
 export type { PierceDecision, RoundContact } from './flight/planet-rounds';
 export type { RoundRecord } from './flight/round-record';
@@ -34,22 +30,17 @@ export {
   type TargetTest,
   type TrajectoryPrediction,
 } from './flight/trajectory-prediction';
-export type { BiomeId, BiomeSample, PlanetBiome } from './geography/biomes';
 export {
   type DistrictId,
   districtCoordinates,
   hasLake,
-  type Lake,
   type LakeDistrict,
   type PlanetLocation,
   WATER_LEVEL,
 } from './geography/districts';
-export type { LakeSample } from './geography/lakes';
 export { buildPlanetLocations, type LocationSurface, type PlanetLocations } from './geography/locations';
-export type { RiverSample } from './geography/river';
 export {
   CELL_PLANET_DEFAULTS,
-  type ColliderPolicy,
   detailOf,
   isLightweightDetail,
   LIGHTWEIGHT_COLLIDER_POLICY,
@@ -63,13 +54,12 @@ export { createPlanetTerrain, type PlanetTerrain } from './ground/planet-terrain
 export type { PatchSize, TerrainPatch } from './ground/terrain-patch';
 export { nodeHeight } from './ground/terrain-patch';
 export { AimSolver } from './gunnery/aim-solver';
-export { createPathLine, type PathLine, setPathLine } from './gunnery/path-line';
+export { createPathLine, setPathLine } from './gunnery/path-line';
 export { PlanetGun } from './gunnery/planet-gun';
 export { type ArcPreview, type OrbitClass, type PreviewJob, ShotPreview } from './gunnery/shot-preview';
 export { SphereDriver, type SphereDriverParts } from './gunnery/sphere-driver';
 export { TankOnSphere } from './gunnery/tank-on-sphere';
-export type { PlanetPhysicsOptions, PlanetTankSpec } from './physics/physics-options';
-export type { PlanetPhysicsState } from './physics/physics-state';
+export type { PlanetPhysicsOptions } from './physics/physics-options';
 export { PlanetPhysics } from './physics/planet-physics';
 export { type TrackSole, trackSolePoints } from './physics/track-soles';
 export { type WithTank, withTank } from './physics/with-tank';

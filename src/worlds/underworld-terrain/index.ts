@@ -15,7 +15,7 @@ export interface HeightGrid {
 }
 
 /** Heights are kept row by row along z: (segments + 1) × (depthSegments + 1) of them. */
-export type GridHeights = ArrayLike<number>;
+type GridHeights = ArrayLike<number>;
 
 /** A drawable ground; every cell is cut from its first corner to the opposite one, like the physics ground. */
 export function heightGridGeometry(

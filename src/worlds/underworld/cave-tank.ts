@@ -6,7 +6,7 @@ import type { HeightGrid } from '../underworld-terrain';
 import { surfaceAt } from './floor/ground-kinds';
 import { LOWEST_DRY_GROUND } from './layout/floor-profile';
 
-export interface CaveTankParts {
+interface CaveTankParts {
   ctx: Pick<UnderworldContext, 'player' | 'spec' | 'drive' | 'damage'>;
   grid: HeightGrid;
   physics: TerrainPhysics;

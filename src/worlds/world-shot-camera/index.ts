@@ -12,7 +12,7 @@ export interface FollowedRound {
 }
 
 /** What the camera asks of the flat world that it serves. */
-export interface FollowedWorld {
+interface FollowedWorld {
   readonly player: { readonly alive: boolean };
   readonly physics: CameraObstacles;
   readonly ctx: { followEnabled(): boolean; followState(on: boolean): void };

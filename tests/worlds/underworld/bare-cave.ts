@@ -14,7 +14,7 @@ import { CaveCheckpoints } from '../../../src/worlds/underworld/working/cave-che
 import { CaveWorking } from '../../../src/worlds/underworld/working/cave-working';
 import { sampleHeightGrid } from '../../../src/worlds/underworld-terrain';
 
-export const STEP = 1 / 60;
+const STEP = 1 / 60;
 
 /** Floor, rock and a tank on the real physics: what the cave's pieces stand on, without the rest of the world. */
 export function bareCave(seed = 7) {

@@ -20,7 +20,7 @@ export interface ChainEvent {
 }
 
 /** Applies an impact; false or 0 when nothing changed, true or the number of parts that broke otherwise. */
-export type ApplyImpact = (record: ImpactRecord) => boolean | number;
+type ApplyImpact = (record: ImpactRecord) => boolean | number;
 
 export interface ChainImpactOptions {
   impact?: ApplyImpact;

@@ -7,7 +7,7 @@ import { createBlastParticles, GROUND_REACH } from '../../effects/blast-particle
 import { ParticleEmitter } from '../../effects/particle-emitter';
 import { FlatGround } from '../../ground-frame/flat-ground';
 
-export interface ExplosionEffectParts {
+interface ExplosionEffectParts {
   effects: WorldEffects;
   /** The fireball, and the earth or water that it throws up. */
   plumes: { blast(centre: Vector3, radius: number): void };

@@ -13,7 +13,7 @@ export interface ExplosionRecord {
   ammo: BlastAmmo;
 }
 
-export interface ExplosionQueueOptions {
+interface ExplosionQueueOptions {
   onError?: (error: unknown, record: ExplosionRecord) => void;
   /** Most records that wait at one time. */
   limit?: number;

@@ -11,7 +11,7 @@ import { crushablePart } from './crushable-part';
 /** What the tank does to a part, whatever chain it belongs to. */
 export type TankBlow = Omit<PartImpact, 'root' | 'depth' | 'source'>;
 
-export interface RammedPart {
+interface RammedPart {
   entity: GameEntity;
   part: HittablePart;
   blow: TankBlow;

@@ -6,7 +6,7 @@ import type { ExplosionEffect } from '../../contracts/effects';
 import type { PlayerDamage } from '../damage/player-damage';
 import { blastShake, type ExplosionContext, Explosions } from './explosions';
 
-export interface SurfaceExplosionParts extends Pick<ExplosionContext, 'debris' | 'release' | 'chains'> {
+interface SurfaceExplosionParts extends Pick<ExplosionContext, 'debris' | 'release' | 'chains'> {
   battle: Pick<BattleContext, 'physics' | 'registry' | 'player' | 'run' | 'replay' | 'sound' | 'effects' | 'journal'>;
   playerDamage: PlayerDamage;
   explosionEffect: ExplosionEffect;

@@ -12,7 +12,7 @@ const PARTS_PER_SCAN = 4;
 const point = { x: 0, y: 0, z: 0 };
 const normal = { x: 0, y: 0, z: 0 };
 
-export interface TrackCrusherOptions {
+interface TrackCrusherOptions {
   /** Gives a fresh chain. */
   root?: () => number;
   onError?: (error: unknown, struck: { kind: string; part?: string }) => void;

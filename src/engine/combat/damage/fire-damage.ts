@@ -7,7 +7,7 @@ import type { PlayerRecord } from '../../contracts/player-record';
 import type { StructureContext } from '../../contracts/structure-context';
 
 /** A world in which things burn. */
-export interface FireWorld {
+interface FireWorld {
   readonly battle: { readonly player: PlayerRecord; readonly playerSpec: { readonly fire: number } };
   /** Flames, and the smoke over them. */
   puff(point: Vector3): void;

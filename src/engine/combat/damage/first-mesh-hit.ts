@@ -16,7 +16,7 @@ export class MeshHit {
   instanceId: number | undefined;
 }
 
-export interface MeshHitOptions {
+interface MeshHitOptions {
   /** Faces are met from behind too, whatever their material says. */
   readonly twoSided?: boolean;
   /** Without it every mesh of the list counts, hidden or not. */

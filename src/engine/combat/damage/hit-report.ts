@@ -4,9 +4,9 @@ import type { PageHost } from '../../contracts/page-host';
 import type { ArmourZone, HitStatus, TankHitResult, TankModule } from '../../contracts/tank-hit';
 import { hitPointsLeft } from './hit-snapshot';
 
-export type HitKind = 'hit' | 'break' | 'ricochet' | 'blocked' | 'heart';
+type HitKind = 'hit' | 'break' | 'ricochet' | 'blocked' | 'heart';
 
-export interface HitEvent {
+interface HitEvent {
   /** s */
   time: number;
   kind: HitKind;

@@ -4,7 +4,7 @@ import type { CombatTank, TankHitResult } from '../../contracts/tank-hit';
 import type { FurtherWorld } from '../../contracts/worlds/further-world';
 import { damageSmokePoints, rigOf } from './tank-combat';
 
-export interface ModuleEffectsContext {
+interface ModuleEffectsContext {
   battle: Pick<BattleContext, 'player' | 'effects' | 'explode'>;
   /** The further world that the player is in. */
   currentWorld(): FurtherWorld | undefined;

@@ -12,7 +12,7 @@ import type { ModuleEffects } from './module-effects';
 import { resolveTankHit } from './tank-hit-model';
 import type { TrackDamage } from './track-damage';
 
-export interface PlayerDamageContext {
+interface PlayerDamageContext {
   battle: Pick<
     BattleContext,
     'player' | 'physics' | 'effects' | 'sound' | 'score' | 'feed' | 'replay' | 'run' | 'godMode'

@@ -10,7 +10,7 @@ import type { CombatInspection } from '../../contracts/korvant-game';
 import type { CombatRig, CombatTank, ModuleFactors, TankCombat, TankModule } from '../../contracts/tank-hit';
 
 /** Seconds of standing still that a repair of the modules takes. */
-export const MODULE_REPAIR_TIME = 5.5;
+const MODULE_REPAIR_TIME = 5.5;
 const SMOKE_INTERVAL = 0.22; // s
 const MODULES: readonly TankModule[] = ['engine', 'turret', 'ammo'];
 
@@ -122,7 +122,7 @@ export function stepModuleRepair(tank: CombatTank, dt: number, conditions: Repai
   return combat.repair >= MODULE_REPAIR_TIME && repairModules(tank);
 }
 
-export interface ModuleSmoke {
+interface ModuleSmoke {
   module: TankModule;
   /** In the world. */
   point: Vector3;

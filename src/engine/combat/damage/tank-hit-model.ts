@@ -13,7 +13,7 @@ import type {
 import { combatState, rigOf } from './tank-combat';
 
 /** A hit as the tank sees it: to the side, up and forward; the point in metres, the rest unit vectors. */
-export interface FrameHit {
+interface FrameHit {
   point: Vector3;
   direction: Vector3;
   normal: Vector3;

@@ -32,7 +32,7 @@ export interface ActorFractureOptions {
   preserveGeometry?: boolean;
 }
 
-export interface VoxelFractureResult {
+interface VoxelFractureResult {
   count: number;
   physical: number;
   /** Edge of a sampled cell, m. */
@@ -41,7 +41,7 @@ export interface VoxelFractureResult {
   bounds: { min: Triple; max: Triple };
 }
 
-export interface ShardFractureResult {
+interface ShardFractureResult {
   count: number;
   physical: number;
   owner: string;

@@ -2,7 +2,7 @@ import type { BufferGeometry } from 'three';
 import { PointNumbers } from './triangle-soup';
 
 /** Triangles that share a point belong together; the pieces are numbered in the order of their first triangles. */
-export interface ConnectedPieces {
+interface ConnectedPieces {
   /** For each triangle. */
   readonly pieceOf: Int32Array;
   /** Triangles in each piece. */

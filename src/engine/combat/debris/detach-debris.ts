@@ -5,7 +5,7 @@ import type { Detach } from '../../contracts/debris';
 import type { ChainInfo } from '../../contracts/game-entity';
 import type { DebrisPool } from './debris-pool';
 
-export interface DebrisReleaseOptions {
+interface DebrisReleaseOptions {
   scene: Object3D;
   pool: DebrisPool;
   random: Pick<GameRandom, 'range'>;

@@ -38,7 +38,7 @@ export interface MeshChoice {
   geometryForMesh?(mesh: Mesh): BufferGeometry;
 }
 
-export interface ModelTriangles {
+interface ModelTriangles {
   layout: VertexLayout;
   materials: MaterialSource[];
   /** Each holds what hangs together. */

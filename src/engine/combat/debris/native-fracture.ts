@@ -32,7 +32,7 @@ export interface NativeFracture {
   native: true;
 }
 
-export interface NativeFractureOptions extends MeshChoice {
+interface NativeFractureOptions extends MeshChoice {
   maxPieces?: number;
   /** Cut a model that is all of one piece. */
   split?: boolean;

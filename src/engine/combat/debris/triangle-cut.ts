@@ -49,7 +49,7 @@ function longest(pieces: readonly TriangleSoup[]): number {
 }
 
 /** The halves on either side of a plane across an axis, closed again where they were cut. */
-export function splitByPlane(piece: TriangleSoup, axis: Axis, value: number): [TriangleSoup, TriangleSoup] {
+function splitByPlane(piece: TriangleSoup, axis: Axis, value: number): [TriangleSoup, TriangleSoup] {
   const halves: [TriangleSoup, TriangleSoup] = [new TriangleSoup(piece.layout), new TriangleSoup(piece.layout)];
   const outline = new CutOutline();
   for (let triangle = 0; triangle < piece.count; triangle++) cutTriangle(piece, triangle, axis, value, halves, outline);

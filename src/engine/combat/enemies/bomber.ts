@@ -10,7 +10,7 @@ import type { PageHost } from '../../contracts/page-host';
 import type { Projectiles } from '../rounds/projectiles';
 import { BOMB, BOMBER_FLIGHT, BOMBER_WARNING, BomberPlane, buildBombModel } from './bomber-plane';
 
-export interface AirRaid {
+interface AirRaid {
   battle: BattleContext;
   kit: DrawingKit;
   forms: FleetForms;

@@ -5,7 +5,7 @@ import type { PageId } from '../../contracts/page-elements';
 import type { PageHost } from '../../contracts/page-host';
 import { type BanterActor, type BanterBubble, BanterDirector, type BanterScene, groupOf } from './banter-director';
 
-export interface BanterView extends BanterScene {
+interface BanterView extends BanterScene {
   actors?: readonly BanterActor[];
   camera?: PerspectiveCamera;
   /** Up at a place; absent: +y. */
@@ -14,7 +14,7 @@ export interface BanterView extends BanterScene {
   occluded?(from: Vector3, to: Vector3, actor: BanterActor): boolean;
 }
 
-export interface EnemyBanterHost {
+interface EnemyBanterHost {
   page: PageHost;
   /** Size of the window in CSS pixels. */
   viewport(): { width: number; height: number };

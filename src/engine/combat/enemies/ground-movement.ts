@@ -3,10 +3,10 @@ import type { PointXZ } from '../../../math/vectors';
 import type { BattleContext } from '../../contracts/battle-context';
 import type { GameEntity } from '../../contracts/game-entity';
 
-export type DrivenMap = Pick<BattleContext, 'ground' | 'registry'>;
+type DrivenMap = Pick<BattleContext, 'ground' | 'registry'>;
 
 /** How much of a step was possible: all of it, one axis of it, or nothing. */
-export type StepShare = 1 | 0.55 | 0;
+type StepShare = 1 | 0.55 | 0;
 
 /** The widest circle that anybody keeps clear around himself, m. */
 const WIDEST_BERTH = 9;

@@ -9,7 +9,7 @@ import { repairModules } from '../damage/tank-combat';
 
 export type SupplyType = 'REPAIR' | 'RAPID' | 'SHIELD' | 'DOUBLE';
 
-export interface SupplyDrop {
+interface SupplyDrop {
   battle: Pick<BattleContext, 'scene' | 'ground' | 'player' | 'feed' | 'sound' | 'random' | 'registry'>;
   flatMesh: FlatMesh;
   geometryKit: GeometryKit;

@@ -3,7 +3,7 @@ import { clamp } from '../../../math/scalars';
 import type { PlayerRecord } from '../../contracts/player-record';
 import type { SetPieces } from '../../contracts/set-pieces';
 
-export interface WaveField {
+interface WaveField {
   readonly player: Pick<PlayerRecord, 'alive' | 'hp' | 'hpMax'>;
   readonly enemyTanks: readonly { readonly alive: boolean; readonly guard?: object | null }[];
   readonly arcade: Pick<SetPieces, 'wave' | 'pending'>;

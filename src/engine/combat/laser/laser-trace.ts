@@ -3,7 +3,7 @@ import { clamp } from '../../../math/scalars';
 import { isFinitePoint, type Point3, type Triple, toTriple } from '../../../math/vectors';
 
 /** What a world answers when it is asked what lies on a line. */
-export interface LaserContact {
+interface LaserContact {
   point?: Point3;
   position?: Point3;
   /** What was struck: a record of the world, or a word for what has none. */

@@ -24,14 +24,14 @@ export interface LaserOptions {
   impulse?: number;
 }
 
-export type LaserPhase = 'idle' | 'charging' | 'pulse' | 'fading' | 'cooldown' | 'disposed';
+type LaserPhase = 'idle' | 'charging' | 'pulse' | 'fading' | 'cooldown' | 'disposed';
 
 /** From the first glow to the last, the laser shows the way, and not the gun. */
 export function isLaserShining({ phase }: { readonly phase: string }): boolean {
   return phase === 'charging' || phase === 'pulse' || phase === 'fading';
 }
 
-export interface LaserEvent {
+interface LaserEvent {
   type: 'laser-charge-start' | 'laser-charge-flash' | 'laser-fired' | 'laser-cancelled';
   time: number;
   [detail: string]: unknown;

@@ -6,7 +6,7 @@ import { isEnemyTank } from '../damage/tank-combat';
 import type { LaserPulse, NuclearLaser } from './nuclear-laser';
 import { createWorldLaser, struckBy } from './world-laser';
 
-export interface SurfaceLaserParts {
+interface SurfaceLaserParts {
   battle: BattleContext;
   view: ViewState;
   hitReport: HitReport;

@@ -9,7 +9,7 @@ import type { LaserWorld } from './laser-trace';
 import { type LaserOptions, type LaserPulse, NuclearLaser } from './nuclear-laser';
 
 /** A world on a height field whose tank carries the laser. */
-export interface LaserHost extends Pick<LaserWorld, 'scene' | 'player' | 'event'> {
+interface LaserHost extends Pick<LaserWorld, 'scene' | 'player' | 'event'> {
   scene: Object3D;
   ctx: {
     laserLaunch?(): ShotLaunch;

@@ -15,7 +15,7 @@ import { PassedTargets } from './passed-targets';
 import type { FlyingRounds } from './rounds-context';
 import type { TestedShot } from './shot-contact';
 
-export interface ArcSample {
+interface ArcSample {
   /** Seconds after the launch. */
   time: number;
   position: Triple;
@@ -38,7 +38,7 @@ export interface ArcPreview {
   opened: boolean;
 }
 
-export interface AimPreviewContext {
+interface AimPreviewContext {
   battle: Pick<BattleContext, 'ground' | 'registry' | 'player'>;
   terrain: Pick<FlatTerrain, 'half' | 'halfZ'>;
   rounds: Pick<FlyingRounds, 'surfaceShotContact'>;

@@ -12,7 +12,7 @@ export function clusterShouldOpen(age: number, verticalSpeed: number, height: nu
   return age >= OPEN_AGE && verticalSpeed < 0 && height <= CLUSTER_OPEN_HEIGHT;
 }
 
-export interface Bomblet {
+interface Bomblet {
   position: Triple;
   velocity: Triple;
   /** Flies on where the round was going; the others fan out round it. */

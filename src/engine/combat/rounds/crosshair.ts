@@ -14,7 +14,7 @@ export interface AimedWorlds {
   readonly spherical?: SphericalWorld;
 }
 
-export interface CrosshairContext {
+interface CrosshairContext {
   page: Pick<PageHost, 'style'>;
   camera: PerspectiveCamera;
   marks: AimMarks;

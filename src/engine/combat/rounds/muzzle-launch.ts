@@ -4,7 +4,7 @@ import { aimTurret } from '../../../models/tanks/aim-turret';
 import type { TankRig } from '../../../models/tanks/tank-rig';
 import type { ShotLaunch } from '../../contracts/sub-world';
 
-export interface LaunchOptions {
+interface LaunchOptions {
   /** World yaw and elevation of the gun, rad. */
   yaw: number;
   elevation: number;

@@ -17,7 +17,7 @@ import type { StrikeWorld } from './strike-world';
 import { surfaceStrikes } from './surface-strikes';
 
 /** What a new round is made of. */
-export interface NewShot {
+interface NewShot {
   position: Point3;
   velocity: Point3;
   owner: ShotOwner;

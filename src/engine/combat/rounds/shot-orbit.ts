@@ -3,7 +3,7 @@ import { UP } from '../../../math/axes';
 import { aimDirection } from '../../../math/ballistics';
 import { angleDifference, clamp, eased } from '../../../math/scalars';
 
-export interface OrbitPreset {
+interface OrbitPreset {
   /** rad; 0 is straight behind the round, a quarter turn beside it. */
   yaw: number;
   /** Above the flight line, rad. */

@@ -26,7 +26,7 @@ export interface EmbeddedRound {
 }
 
 /** What a steel round struck, as the physics step has noted it. */
-export interface TankImpact {
+interface TankImpact {
   target: Tank;
   point: Vector3;
   normal: Vector3;

@@ -33,7 +33,7 @@ export interface RecoveryAdapter {
 }
 
 /** Where the escape of a stuck tank stands. */
-export interface RecoveryState {
+interface RecoveryState {
   /** The recovery carries the chassis. */
   active: boolean;
   /** The chassis passes through things for now. */

@@ -4,7 +4,7 @@ import { type Point3, toTriple } from '../../../math/vectors';
 /** Leaving this far behind the place where the tank was put down ends the protection, m. */
 const REACH = 12;
 
-export type ProtectionEnd = 'left-spawn' | 'elapsed' | 'player-shot';
+type ProtectionEnd = 'left-spawn' | 'elapsed' | 'player-shot';
 
 /** The seconds in which nobody attacks a tank that was just put down. */
 export class SpawnProtection {

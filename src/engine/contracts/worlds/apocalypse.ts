@@ -36,7 +36,7 @@ export interface StoryBoss {
 }
 
 /** The world's thick fire and smoke, for the eye alone; sizes in m. */
-export interface VolcanoPlumes {
+interface VolcanoPlumes {
   blast(centre: Point3, radius: number): void;
   thud(point: Point3, size: number): void;
   ashColumn(vent: Point3, radius: number): void;

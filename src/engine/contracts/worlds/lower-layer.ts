@@ -43,7 +43,7 @@ export interface CaveCreature {
   aimPoint?(): Point3 | undefined;
 }
 
-export interface RockSheet {
+interface RockSheet {
   readonly id: string;
   /** Cells along its two axes. */
   readonly nx: number;

@@ -45,7 +45,7 @@ type ActorParts = GameEntity & {
   renderParts?: readonly Object3D[];
 };
 
-export interface ActorIdentity {
+interface ActorIdentity {
   sourceId: string;
   kind: string;
   recipe: SourceRecipe | null;

@@ -19,7 +19,7 @@ import { NatureProp } from '../scenery/nature-prop';
 import type { NaturePropType } from '../scenery/nature-prop-types';
 import { rebuildInsideRule, rebuildLoadRule } from './part-rules';
 
-export interface HydrationOptions {
+interface HydrationOptions {
   /** Lends the geometry that the capture keeps under a name. */
   geometry(ref: string): BufferGeometry | undefined;
   /** In the context's frame; without a turn the structure keeps the one that it had. */
@@ -27,7 +27,7 @@ export interface HydrationOptions {
 }
 
 /** A structure that was captured elsewhere and remembers from where. */
-export type HydratedStructure = DestructibleStructure & { sourceId: string; sourceRecipe: SourceRecipe | null };
+type HydratedStructure = DestructibleStructure & { sourceId: string; sourceRecipe: SourceRecipe | null };
 
 type FactoryBlueprint = Extract<StructureBlueprint, { hydration: 'native-factory' }>;
 

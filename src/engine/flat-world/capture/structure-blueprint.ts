@@ -20,7 +20,7 @@ import { classNameOf } from './class-name';
 import { captureInsideRule, captureLoadRule } from './part-rules';
 import { freezeDeep, pickFields, strictPlainData } from './plain-data';
 
-export interface BlueprintOptions {
+interface BlueprintOptions {
   sourceId: string;
   /** The name under which the capture keeps a geometry. */
   geometryRef(geometry: BufferGeometry): string;

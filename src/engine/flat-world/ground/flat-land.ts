@@ -31,7 +31,7 @@ const HIGHEST_RIM = 1.7;
 const faceUnder = emptyGroundFace();
 
 /** Whoever must know when the ground moves. The composition root fills them in as they come to exist. */
-export interface GroundFollowers {
+interface GroundFollowers {
   physics?: { terrainChanged(heights: Float32Array, i0: number, i1: number, j0: number, j1: number): void };
   entities?: readonly GameEntity[];
   tiles?: { changed(i0: number, i1: number, j0: number, j1: number): void };
@@ -43,7 +43,7 @@ export interface GroundFollowers {
   marks?: { changed(x: number, z: number, radius: number): void };
 }
 
-export interface FlatGroundInput {
+interface FlatGroundInput {
   profile: Readonly<WorldProfile>;
   seed: number;
   /** Its offset is the first draw of the map's stream. */

@@ -29,7 +29,7 @@ export interface FaceGrid {
 }
 
 /** A volcano's share of a place, 0 to 1. */
-export type LavaMask = (x: number, z: number) => number;
+type LavaMask = (x: number, z: number) => number;
 
 /**
  * Every triangle of the terrain: its slope, its colour, and how it drives. A cell's first triangle has the corners

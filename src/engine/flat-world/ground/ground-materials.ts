@@ -29,7 +29,7 @@ export const GROUND_MATERIALS: Readonly<Record<GroundKind, GroundMaterial>> = {
 export const BARE_GROUND = 'ОБНАЖЁННЫЙ ГРУНТ';
 
 /** The kinds that mix with each other; a road covers them all. */
-export type BlendedKind = Exclude<GroundKind, 'road'>;
+type BlendedKind = Exclude<GroundKind, 'road'>;
 export type GroundPalette = Readonly<Record<BlendedKind, Readonly<Triple>>>;
 
 export const GROUND_PALETTES: Readonly<Record<ClimateId, GroundPalette>> = {

@@ -26,7 +26,7 @@ export interface GroundSample {
   grain: number;
 }
 
-export interface GroundSampleOptions {
+interface GroundSampleOptions {
   road?: boolean;
   /** How far the ground has moved from its generated height, m. */
   disturbed?: number;

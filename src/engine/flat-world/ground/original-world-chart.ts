@@ -3,7 +3,7 @@ import { clamp, flatLength } from '../../../math/scalars';
 import type { Point3, PointXZ } from '../../../math/vectors';
 import type { SurfaceFrame } from '../../contracts/spherical-surface';
 
-export interface ChartInput {
+interface ChartInput {
   /** Of the sphere, m. */
   radius?: number;
   center?: Point3;

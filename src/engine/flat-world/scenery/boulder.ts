@@ -22,7 +22,7 @@ export interface BoulderSnapshot {
 }
 
 /** A stone that was captured on another map. */
-export interface BoulderRecord {
+interface BoulderRecord {
   /** With one sphere. */
   body: CapturedBody;
   /** Turns the captured velocities into this world's axes. */
@@ -32,7 +32,7 @@ export interface BoulderRecord {
   hitR?: number;
 }
 
-export interface BoulderOptions {
+interface BoulderOptions {
   /** kg/m³ */
   density?: number;
   surface?: SphericalSurface;

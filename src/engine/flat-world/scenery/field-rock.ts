@@ -5,7 +5,7 @@ import type { BodyKit } from '../../contracts/physics-host';
 import { Boulder } from './boulder';
 import { weatheredStone } from './weathered-stone';
 
-export interface FieldRockContext {
+interface FieldRockContext {
   random: GameRandom;
   scene: Object3D;
   physics: BodyKit;

@@ -35,7 +35,7 @@ export interface PartLook {
   material: Material;
 }
 
-export interface ForestOptions {
+interface ForestOptions {
   /** Measures how far an owner is; seen from above when absent. */
   distance?: (place: Vector3, centre: Vector3) => number;
   /** Up at a place; +y when absent. */

@@ -2,7 +2,7 @@ import { type BufferGeometry, Matrix4, type Mesh, Raycaster, Vector3 } from 'thr
 import { convexPlanes, entryThroughPlanes, type FacePlane } from '../../../models/kit/convex-planes';
 import { NATURE_GEOMETRIES } from './nature-geometries';
 
-export interface MeshHit {
+interface MeshHit {
   /** In the world. */
   point: Vector3;
   /** 0 at the start of the segment, 1 at its end. */

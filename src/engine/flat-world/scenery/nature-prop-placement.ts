@@ -4,7 +4,7 @@ import type { Point3, PointXZ } from '../../../math/vectors';
 import { type ClimateId, climateAt } from '../ground/climates';
 import type { NaturePropSpot, NaturePropType } from './nature-prop-types';
 
-export interface NaturePropMap {
+interface NaturePropMap {
   profile: Readonly<WorldProfile>;
   seed: number;
   height(x: number, z: number): number;

@@ -9,7 +9,7 @@ import { pushStone } from './boulder';
 import { assembleProp } from './nature-prop-recipes';
 import { NATURE_PROP_TYPES, type NaturePropSpot, type NaturePropType } from './nature-prop-types';
 
-export interface NaturePropSnapshot extends StructureSnapshot {
+interface NaturePropSnapshot extends StructureSnapshot {
   type: NaturePropType;
   /** Drawn together with the others. */
   pooled: boolean;

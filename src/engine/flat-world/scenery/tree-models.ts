@@ -22,7 +22,7 @@ export interface TreeModel {
   height: number;
 }
 
-export interface TreeModelOptions {
+interface TreeModelOptions {
   species: TreeSpecies;
   /** m */
   height: number;

@@ -14,7 +14,7 @@ export const TREE_SPECIES: Readonly<Record<TreeSpecies, string>> = {
   dead: 'СУХОЕ ДЕРЕВО',
 };
 
-export interface TreeGrounds {
+interface TreeGrounds {
   /** A climate's id; an unknown one counts as temperate. */
   biome?: string;
   /** m */

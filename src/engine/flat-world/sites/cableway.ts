@@ -11,21 +11,21 @@ import { placeOnPose } from '../../structures/model/site-context';
 import { STRUCTURE_GEOMETRIES } from '../../structures/model/structure-geometry';
 import { trimCableStation } from './landmark-trim';
 
-export interface CableSite extends FlatPose {
+interface CableSite extends FlatPose {
   /** On a sphere: where the site lies, turned by its yaw. Absent: the context places it. */
   frame?: Pose;
 }
 
-export interface CableStation extends DestructibleStructure {
+interface CableStation extends DestructibleStructure {
   /** Part ids; the cable falls with the last of them. */
   poles: number[];
 }
 
-export interface CableCabin extends DestructibleStructure {
+interface CableCabin extends DestructibleStructure {
   core: number;
 }
 
-export interface CablewaySnapshot {
+interface CablewaySnapshot {
   broken: boolean;
   travel: number;
   length: number;

@@ -10,7 +10,7 @@ import { applyWaterForce } from '../../structures/model/water-force';
 
 export type ShipType = 'icebreaker' | 'cruiser';
 
-export interface ShipSnapshot extends StructureSnapshot {
+interface ShipSnapshot extends StructureSnapshot {
   floating: boolean;
   sinking: boolean;
   /** Hull sections that are left. */

@@ -35,7 +35,7 @@ export interface ContractItem {
   done: boolean;
 }
 
-export interface ContractBoardState {
+interface ContractBoardState {
   total: number;
   done: number;
   selected: number;

@@ -2,7 +2,7 @@ import { Vector3 } from 'three';
 import type { GameRandom } from '../../../math/random-streams';
 import type { FlatTerrain, Placement } from '../../contracts/flat-terrain';
 
-export interface FreeSpotContext {
+interface FreeSpotContext {
   terrain: Pick<FlatTerrain, 'half' | 'halfZ' | 'terrainHeight' | 'terrainNormal' | 'railDistance'>;
   places: Placement;
   /** The map's stream: every try takes two draws, whether the place will do or not. */

@@ -11,11 +11,11 @@ export interface GuardedPlace {
   readonly enemies: readonly { readonly alive: boolean }[];
 }
 
-export interface MapContractsParts extends ContractPlaces {
+interface MapContractsParts extends ContractPlaces {
   landmarks: readonly GameEntity[];
 }
 
-export interface ContractPlaces {
+interface ContractPlaces {
   entities: readonly GameEntity[];
   guards: readonly GuardedPlace[];
   /** What follows "ОХРАНА" is the name of the first one with a guard's id. */

@@ -6,7 +6,7 @@ import { DestructibleStructure } from '../../structures/model/destructible-struc
 import type { ReleaseCause } from '../../structures/model/part-release';
 import { STRUCTURE_GEOMETRIES } from '../../structures/model/structure-geometry';
 
-export interface SiloShaft extends DestructibleStructure {
+interface SiloShaft extends DestructibleStructure {
   /** The missile's body. */
   core: number;
   hatch: SiloHatch;
@@ -26,7 +26,7 @@ const LEAF_PUSH = 14;
 const LEAF_LIFT = 8;
 
 /** Two leaves that fly open when they break. */
-export class SiloHatch extends DestructibleStructure {
+class SiloHatch extends DestructibleStructure {
   static override readonly className = 'SiloHatch';
 
   /** Part ids of the leaves. */

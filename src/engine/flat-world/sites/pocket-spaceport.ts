@@ -15,9 +15,9 @@ import { applyThrust } from '../../structures/frontier/rocket-thrust';
 import { DestructibleStructure, type StructureSnapshot } from '../../structures/model/destructible-structure';
 import { followBody, looseBody } from '../../structures/model/loose-structure';
 
-export type PocketRocketPhase = 'idle' | 'countdown' | 'launch' | 'aborted' | 'falling' | 'wreck';
+type PocketRocketPhase = 'idle' | 'countdown' | 'launch' | 'aborted' | 'falling' | 'wreck';
 
-export interface PocketRocketSnapshot extends StructureSnapshot {
+interface PocketRocketSnapshot extends StructureSnapshot {
   phase: PocketRocketPhase;
   countdown: number;
   /** The core stands. */
@@ -28,7 +28,7 @@ export interface PocketRocketSnapshot extends StructureSnapshot {
 }
 
 /** What the rocket struck hard in the last physics step. */
-export interface RocketContact {
+interface RocketContact {
   tower: boolean;
   terrain: boolean;
   pad: boolean;

@@ -10,7 +10,7 @@ import type { RailRoute } from '../ground/rail/rail-route';
 import { RAIL_X } from '../ground/rail/straight-rail';
 import { BRIDGE_COLOURS, RING_COLOURS } from './track-colours';
 
-export interface RailTrackContext {
+interface RailTrackContext {
   terrain: FlatLand;
   physics: BodyKit;
   scene: Object3D;

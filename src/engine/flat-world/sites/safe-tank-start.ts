@@ -2,7 +2,7 @@ import type { PointXZ } from '../../../math/vectors';
 import type { SpawnContext, TankSpot, TankStartOptions } from '../../contracts/tank-start';
 
 /** Why a tank can't be put down somewhere: the first test that failed. */
-export interface UnsafeSpot {
+interface UnsafeSpot {
   safe: false;
   reason: 'boundary' | 'occupied' | 'terrain' | 'water-or-mud' | 'footprint' | 'hazard' | 'collider';
 }

@@ -6,7 +6,7 @@ import type { GroundQueries } from '../../contracts/ground-queries';
 import { GUARD_RULES, GUARD_SKINS, searchGuardRing } from './guard-ring';
 import type { GuardGroup, WorldPlaces } from './world-places';
 
-export interface SiteGuardsContext {
+interface SiteGuardsContext {
   /** Three tanks guard a site on the wide map, two on the classic one. */
   count: number;
   terrain: Pick<GroundQueries, 'terrainHeight' | 'insideDrivableArea' | 'railDistance'>;

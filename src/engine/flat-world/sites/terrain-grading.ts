@@ -7,7 +7,7 @@ const RAIL_GUARD = 22;
 /** A crossing's pad leaves lower ground alone, m. */
 const LOWEST_PAD = 1.5;
 
-export interface GradingOptions {
+interface GradingOptions {
   /** Width of the blend into the landscape, m. */
   feather?: number;
   /** Off when the caller refreshes a larger area itself. */

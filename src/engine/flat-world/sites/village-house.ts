@@ -3,7 +3,7 @@ import type { StructureContext } from '../../contracts/structure-context';
 import { buildHouse } from '../../structures/buildings/house-builder';
 import type { DestructibleStructure } from '../../structures/model/destructible-structure';
 
-export interface VillageGround {
+interface VillageGround {
   random: Pick<GameRandom, 'int' | 'range'>;
   structures: StructureContext;
   height(x: number, z: number): number;

@@ -22,7 +22,7 @@ import { BOX_FACES } from '../../physics/bodies/block-shape';
 import { MarkedBody } from '../../physics/bodies/marked-body';
 import { structureMaterial } from '../../structures/model/structure-geometry';
 
-export interface BoundaryOptions {
+interface BoundaryOptions {
   /** Half the map's width and depth, m. */
   half: number;
   halfZ?: number;

@@ -1,7 +1,7 @@
 import { ContactMaterial, Material, type World } from 'cannon-es';
 
 /** The two materials that props and house debris are made of. */
-export interface GameMaterials {
+interface GameMaterials {
   stone: Material;
   masonry: Material;
 }

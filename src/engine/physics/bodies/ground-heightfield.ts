@@ -2,7 +2,7 @@ import { type Body, Heightfield, type Material, Vec3 } from 'cannon-es';
 import { MarkedBody } from './marked-body';
 
 /** A height grid seen from above: rows of constant z, cells of one size. */
-export interface GroundGrid {
+interface GroundGrid {
   /** Cells along x and z. */
   segments: number;
   depthSegments: number;

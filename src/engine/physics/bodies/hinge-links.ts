@@ -2,7 +2,7 @@ import { type Body, HingeConstraint, Vec3, type World } from 'cannon-es';
 import { GRAVITY } from '../../../math/ballistics';
 import type { BodyHinges, HingeLink } from '../../contracts/physics-host';
 
-export interface HingeLimits {
+interface HingeLimits {
   /** Most hinges at one time. */
   max?: number;
   /** s */

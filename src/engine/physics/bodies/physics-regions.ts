@@ -2,7 +2,7 @@ import { Body, type World } from 'cannon-es';
 import { emptyList } from '../../../math/lists';
 import type { BodyRegions, RegionAnchor } from '../../contracts/physics-host';
 
-export interface RegionOptions {
+interface RegionOptions {
   /** m */
   radius?: number;
   /** Extra distance before a body is taken out again, m. */

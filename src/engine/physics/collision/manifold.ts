@@ -6,7 +6,7 @@ export const NEAR = 0.02;
 /** More points than any two shapes of the game offer at once. */
 const CAPACITY = 128;
 /** More contacts than four add work for the solver and nothing to see. */
-export const MOST_CONTACTS = 4;
+const MOST_CONTACTS = 4;
 
 /**
  * Contact manifold with point reduction. The points at which two shapes overlap, before the few that will hold them

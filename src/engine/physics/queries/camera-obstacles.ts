@@ -38,7 +38,7 @@ export function cameraFraction(host: PhysicsHost, from: Point3, to: Point3, marg
 }
 
 /** The bodies that a camera may be inside of. */
-export interface CameraProbe extends Pick<PhysicsHost, 'tank' | 'ground'> {
+interface CameraProbe extends Pick<PhysicsHost, 'tank' | 'ground'> {
   readonly world: { readonly bodies: readonly Body[] };
   readonly regions: Pick<BodyRegions, 'ensure'>;
 }

@@ -31,7 +31,7 @@ export interface ReplayClip {
 /** Asked for a mesh of the scenery: true when the replay shows it by itself, and it must not be copied. */
 export type TakeOver = (mesh: Mesh) => boolean;
 
-export interface RecorderState {
+interface RecorderState {
   available: boolean;
   active: boolean;
   seconds: number;

@@ -12,7 +12,7 @@ import type { Bed } from './flora';
 /** The plots are looked over again after this way, m. So long before its reach ends, a plant has shrunk to nothing. */
 export const STRIDE = 4;
 
-export interface PlantUniforms {
+interface PlantUniforms {
   /** The place in view, and the reach round it. */
   readonly plantFocus: IUniform<Vector4>;
   /** Seconds of any steady clock. */

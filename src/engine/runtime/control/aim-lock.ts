@@ -2,7 +2,7 @@ import type { InputState } from '../../contracts/control-state';
 import type { RunFlags } from '../../contracts/run-state';
 import type { WorldLayers } from '../layers/world-layers';
 
-export interface AimLockParts {
+interface AimLockParts {
   canvas: HTMLElement | undefined;
   input: InputState;
   run: RunFlags;

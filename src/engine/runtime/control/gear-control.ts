@@ -6,7 +6,7 @@ import type { TankPhysics } from '../../contracts/tank-physics';
 import type { CrawlCarrier } from '../layers/carry-state';
 import type { WorldLayers } from '../layers/world-layers';
 
-export interface GearControlParts {
+interface GearControlParts {
   host: Pick<EngineHost, 'send'>;
   player: PlayerRecord;
   run: RunFlags;

@@ -2,7 +2,7 @@ import { repairModules } from '../../combat/damage/tank-combat';
 import type { EngineHost } from '../../contracts/engine-host';
 import type { PlayerRecord } from '../../contracts/player-record';
 
-export interface GodModeParts {
+interface GodModeParts {
   host: Pick<EngineHost, 'config' | 'storage' | 'page'>;
   player: PlayerRecord;
   tracks: { health: number[]; interrupt(): void };

@@ -8,7 +8,7 @@ import type { AirliftControl, ShotView } from '../../contracts/sub-world';
 import type { WorldLayers } from '../layers/world-layers';
 import type { AimLock } from './aim-lock';
 
-export interface KeyboardMouseParts {
+interface KeyboardMouseParts {
   /** The window. */
   events: EventTarget;
   canvas: HTMLElement | undefined;

@@ -5,7 +5,7 @@ import type { RunFlags } from '../../contracts/run-state';
 import type { LaserControl } from '../../contracts/sub-world';
 import type { WorldLayers } from '../layers/world-layers';
 
-export interface LaserTriggerParts {
+interface LaserTriggerParts {
   input: InputState;
   view: ViewState;
   player: PlayerRecord;

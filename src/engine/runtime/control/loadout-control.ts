@@ -11,7 +11,7 @@ import type { PlayerRecord } from '../../contracts/player-record';
 import type { Feed, RunFlags } from '../../contracts/run-state';
 import type { Loadout } from '../state/loadout';
 
-export interface LoadoutControlParts {
+interface LoadoutControlParts {
   host: Pick<EngineHost, 'config' | 'storage' | 'send' | 'rememberInAddress'>;
   loadout: Loadout;
   player: PlayerRecord;

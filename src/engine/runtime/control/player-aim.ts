@@ -14,7 +14,7 @@ import type { WorldLayers } from '../layers/world-layers';
 import type { Loadout } from '../state/loadout';
 import type { Settings } from '../state/settings-record';
 
-export interface PlayerAimParts {
+interface PlayerAimParts {
   host: Pick<EngineHost, 'now' | 'send'>;
   player: PlayerRecord;
   loadout: Loadout;

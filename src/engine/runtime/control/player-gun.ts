@@ -21,7 +21,7 @@ import type { WorldLayers } from '../layers/world-layers';
 import type { Loadout } from '../state/loadout';
 import type { PlayerAim } from './player-aim';
 
-export interface PlayerGunParts {
+interface PlayerGunParts {
   host: Pick<EngineHost, 'now'>;
   battle: Pick<BattleContext, 'player' | 'run' | 'physics' | 'score' | 'feed' | 'sound' | 'effects' | 'random'>;
   aim: PlayerAim;

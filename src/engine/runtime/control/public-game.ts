@@ -13,7 +13,7 @@ import type { LoadoutControl } from './loadout-control';
 import type { PlayerAim } from './player-aim';
 import type { ViewControl } from './view-control';
 
-export interface PublicGameParts {
+interface PublicGameParts {
   touchMode: boolean;
   run: RunFlags & { pause(): void; resume(): void };
   player: PlayerRecord;

@@ -3,7 +3,7 @@ import type { EngineHost } from '../../contracts/engine-host';
 import type { TankPhysics } from '../../contracts/tank-physics';
 import type { WorldLayers } from '../layers/world-layers';
 
-export interface ResetInputParts {
+interface ResetInputParts {
   host: Pick<EngineHost, 'send'>;
   input: InputState;
   view: ViewState;

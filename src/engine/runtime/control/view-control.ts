@@ -3,7 +3,7 @@ import type { EngineHost } from '../../contracts/engine-host';
 import type { ShotView } from '../../contracts/sub-world';
 import type { WorldLayers } from '../layers/world-layers';
 
-export interface ViewControlParts {
+interface ViewControlParts {
   host: Pick<EngineHost, 'now' | 'page'>;
   input: InputState;
   view: ViewState;

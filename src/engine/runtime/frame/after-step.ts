@@ -1,11 +1,11 @@
 import type { WorldLayers } from '../layers/world-layers';
 
 /** Something that goes on in every world, one fixed step at a time. */
-export interface Stepped {
+interface Stepped {
   update(dt: number): void;
 }
 
-export interface AfterStepParts {
+interface AfterStepParts {
   layers: WorldLayers;
   /** Big text, hit report, red flash and winch. */
   timers: readonly Stepped[];

@@ -8,7 +8,7 @@ import type { RunFlags } from '../../contracts/run-state';
 import type { WorldLayers } from '../layers/world-layers';
 import type { FrameState } from './frame-state';
 
-export interface BanterFeedParts {
+interface BanterFeedParts {
   banter: EnemyBanter;
   camera: PerspectiveCamera;
   layers: WorldLayers;

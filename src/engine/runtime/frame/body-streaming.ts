@@ -1,7 +1,7 @@
 import type { PointXZ } from '../../../math/vectors';
 import type { BodyKit } from '../../contracts/physics-host';
 
-export interface BodyStreamingParts {
+interface BodyStreamingParts {
   physics: Pick<BodyKit, 'regions' | 'tank'>;
   /** Rounds in flight on the flat map. */
   rounds: readonly { readonly p: PointXZ; readonly v: PointXZ }[];

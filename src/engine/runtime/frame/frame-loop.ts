@@ -9,7 +9,7 @@ import type { FrameReadout } from './frame-readout';
 import { FIXED_STEP, type FrameState } from './frame-state';
 import type { SlowDeviceMonitor } from './slow-device-monitor';
 
-export interface FrameLoopParts {
+interface FrameLoopParts {
   host: Pick<EngineHost, 'requestFrame' | 'now' | 'send' | 'visible'>;
   renderer: SceneRenderer;
   camera: PerspectiveCamera;

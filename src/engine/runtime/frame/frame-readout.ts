@@ -3,7 +3,7 @@ import type { SceneRenderer } from '../../contracts/engine-host';
 import type { PageHost } from '../../contracts/page-host';
 import type { QualitySetting } from './quality-setting';
 
-export interface FrameReadoutParts {
+interface FrameReadoutParts {
   page: PageHost;
   renderer: Pick<SceneRenderer, 'info'>;
   quality: QualitySetting;

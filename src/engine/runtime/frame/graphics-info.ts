@@ -1,7 +1,7 @@
 import type { WebGLRenderer } from 'three';
 import type { QualityLevel } from '../../../catalogues/ids';
 
-export interface GraphicsInfo {
+interface GraphicsInfo {
   gpu: string;
   quality: QualityLevel;
   /** Inner width and height of the window in px. */
@@ -13,7 +13,7 @@ export interface GraphicsInfo {
   renderFrames: number;
 }
 
-export type MeasuredRenderer = Pick<WebGLRenderer, 'getContext' | 'getPixelRatio' | 'info'>;
+type MeasuredRenderer = Pick<WebGLRenderer, 'getContext' | 'getPixelRatio' | 'info'>;
 
 export function graphicsInfo(
   renderer: MeasuredRenderer,

@@ -1,5 +1,5 @@
 /** What is read of the browser's navigator. */
-export interface PlatformHints {
+interface PlatformHints {
   userAgent?: string;
   platform?: string;
   maxTouchPoints?: number;

@@ -21,7 +21,7 @@ interface Hook {
   readonly wrapped: Operation;
 }
 
-export interface PhaseTimes {
+interface PhaseTimes {
   calls: number;
   avgMs: number;
   p50Ms: number;
@@ -30,7 +30,7 @@ export interface PhaseTimes {
   maxMs: number;
 }
 
-export interface ProfilerState {
+interface ProfilerState {
   active: boolean;
   elapsedMs: number;
   scope: string;

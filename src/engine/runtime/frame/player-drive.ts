@@ -27,7 +27,7 @@ import type { Loadout } from '../state/loadout';
 import { bubbleUp, throwUpGround } from './track-spray';
 
 /** The flat map's physics with the player's tank in it. */
-export interface SurfaceTankPhysics extends TankPhysics, RunningGear {
+interface SurfaceTankPhysics extends TankPhysics, RunningGear {
   /** 0..1 of the track at −x and of the one at +x. */
   trackHealth?: readonly [number, number];
   drive(throttle: number, steer: number, brake?: boolean, soil?: Partial<ExposureReading>, dt?: number): void;
@@ -36,7 +36,7 @@ export interface SurfaceTankPhysics extends TankPhysics, RunningGear {
   step(dt: number): void;
 }
 
-export interface PlayerDriveParts {
+interface PlayerDriveParts {
   player: PlayerRecord;
   loadout: Loadout;
   input: InputState;

@@ -6,7 +6,7 @@ import type { SurfaceCulling } from './drawing/surface-culling';
 import type { SurfaceStage } from './drawing/surface-stage';
 import type { QualitySetting } from './quality-setting';
 
-export interface QualityControlParts {
+interface QualityControlParts {
   host: Pick<EngineHost, 'config' | 'storage' | 'device' | 'page' | 'viewport'>;
   mobileDevice: boolean;
   stage: Pick<SurfaceStage, 'renderer' | 'sun' | 'fog'>;

@@ -1,4 +1,4 @@
-export interface SlowDeviceState {
+interface SlowDeviceState {
   /** Of the last whole window. */
   fps: number | null;
   slowWindows: number;

@@ -3,7 +3,7 @@ import type { GameRandom } from '../../../math/random-streams';
 import type { Hazard } from '../../contracts/battle-context';
 import type { WorldEffects } from '../../contracts/effects';
 
-export interface SurfaceFiresParts {
+interface SurfaceFiresParts {
   hazards: Hazard[];
   effects: WorldEffects;
   random: GameRandom;

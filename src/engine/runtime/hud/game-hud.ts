@@ -7,7 +7,7 @@ import { updateHudBars } from './hud-bars';
 import type { Minimap } from './minimap';
 
 /** What each world tells of itself. */
-export interface HudReport {
+interface HudReport {
   /** Beside the label "ВОЛНА". */
   wave: string;
   foes: number;

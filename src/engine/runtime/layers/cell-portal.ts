@@ -5,7 +5,7 @@ import type { PlayerRecord } from '../../contracts/player-record';
 import type { RunFlags } from '../../contracts/run-state';
 import type { WorldLayers } from './world-layers';
 
-export interface CellPortalParts {
+interface CellPortalParts {
   page: PageHost;
   mode: PlayMode;
   layers: WorldLayers;

@@ -13,7 +13,7 @@ import type { TankPlacement } from '../run/tank-placement';
 import type { SurfaceApocalypseHost } from './apocalypse-host';
 import type { SurfaceSeat } from './surface-seat';
 
-export interface HelicopterReturnParts {
+interface HelicopterReturnParts {
   scene: FlatAirliftContext['scene'];
   physics: FlatAirliftContext['physics'];
   terrain: FlatTerrain;

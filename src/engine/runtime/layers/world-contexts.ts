@@ -44,7 +44,7 @@ import type { CrawlCarrier } from './carry-state';
 import type { WorldLayers } from './world-layers';
 import type { WorldTravel } from './world-travel';
 
-export interface WorldContextParts {
+interface WorldContextParts {
   host: Pick<EngineHost, 'now' | 'page' | 'query'>;
   supplies: WorldSupplies;
   airliftPanel: AirliftButtons;

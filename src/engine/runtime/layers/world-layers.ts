@@ -7,7 +7,7 @@ import type { HeightfieldWorld } from '../../contracts/worlds/heightfield-world'
 import type { SphericalWorld } from '../../contracts/worlds/spherical-world';
 import type { WorldsByLayer } from '../../contracts/worlds/worlds-by-layer';
 
-export type WorldLoader<Name extends FurtherLayer> = () => Promise<WorldsByLayer[Name]>;
+type WorldLoader<Name extends FurtherLayer> = () => Promise<WorldsByLayer[Name]>;
 
 /** Shown while a world loads. */
 const NIGHT = 0x070b12;

@@ -23,7 +23,7 @@ export function openGateFunnel(terrain: FlatTerrain, { x, z }: WorldSite): void 
   terrain.unsettle(x, z, FUNNEL_RADIUS);
 }
 
-export interface ApproachContext {
+interface ApproachContext {
   readonly terrain: FlatTerrain;
   readonly places: Placement;
   structures(): StructureContext;

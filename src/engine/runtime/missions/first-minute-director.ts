@@ -1,4 +1,4 @@
-export type FirstMinutePhase = 'ready' | 'aim' | 'falling' | 'saved' | 'launched';
+type FirstMinutePhase = 'ready' | 'aim' | 'falling' | 'saved' | 'launched';
 
 export type FirstMinuteChoice = 'support' | 'generator' | 'fuel';
 

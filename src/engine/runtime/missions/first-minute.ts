@@ -6,7 +6,7 @@ import { FirstMinuteDirector, type FirstMinuteSnapshot } from './first-minute-di
 import { hasCore, type PocketPort } from './launch-port';
 import { FirstDispatch } from './panels/first-dispatch';
 
-export interface FirstMinuteContext {
+interface FirstMinuteContext {
   readonly host: Pick<EngineHost, 'page' | 'viewport' | 'storage'>;
   readonly score: RunScore;
   /** Absent until the map is populated. */

@@ -1,11 +1,11 @@
 import type { GameEntity } from '../../contracts/game-entity';
 
 /** A structure with one part that everything depends on. */
-export interface CoreStructure extends GameEntity {
+interface CoreStructure extends GameEntity {
   readonly core: number;
 }
 
-export interface LaunchRocket extends CoreStructure {
+interface LaunchRocket extends CoreStructure {
   readonly phase: string;
   /** s */
   countdown: number;

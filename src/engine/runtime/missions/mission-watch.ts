@@ -9,7 +9,7 @@ import { WorldMissionMarker } from './panels/world-mission-marker';
 import { WorldMissionPanel } from './panels/world-mission-panel';
 import { type StoryPlaces, storyTarget } from './story-target';
 
-export interface MissionWatchContext {
+interface MissionWatchContext {
   readonly host: Pick<EngineHost, 'page' | 'viewport' | 'events' | 'storage'>;
   readonly player: PlayerRecord;
   readonly feed: Feed;

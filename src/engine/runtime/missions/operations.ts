@@ -26,7 +26,7 @@ import type { FirstMinute } from './first-minute';
 import { hasCore, type LaunchPort, type PocketPort } from './launch-port';
 import { showOperation, showTimedOperation } from './panels/operation-panel';
 
-export interface OperationsContext {
+interface OperationsContext {
   readonly id: OperationId | undefined;
   readonly page: PageHost;
   readonly player: PlayerRecord;

@@ -6,7 +6,7 @@ import type { LowerLayer } from '../../contracts/worlds/lower-layer';
 import { distance3, type MissionTarget, targetRecord, toArray3 } from './mission-objective';
 
 /** The underworld, as far as the descent reads it. */
-export interface StoryLowerWorld
+interface StoryLowerWorld
   extends Partial<Pick<LowerLayer, 'mechanisms' | 'furnaces' | 'remaining' | 'cooling' | 'flight' | 'height'>> {
   readonly layout?: Pick<LowerLayer['layout'], 'dock'>;
 }

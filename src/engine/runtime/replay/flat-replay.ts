@@ -6,7 +6,7 @@ import type { WorldLayers } from '../layers/world-layers';
 import type { RunLifecycle } from '../run/run-lifecycle';
 import { buildReplayScene, type ReplaySceneContext } from './replay-scene';
 
-export interface FlatReplayContext {
+interface FlatReplayContext {
   readonly page: PageHost;
   readonly recorder: ReplayRecorder;
   readonly run: Pick<RunLifecycle, 'paused' | 'ended' | 'holdForReplay'>;

@@ -8,7 +8,7 @@ import type { PlayerRecord } from '../../contracts/player-record';
 import type { SetPieces } from '../../contracts/set-pieces';
 import { DestructibleStructure } from '../../structures/model/destructible-structure';
 
-export interface ReplaySubjectsContext {
+interface ReplaySubjectsContext {
   readonly player: PlayerRecord;
   readonly debris: { readonly items: readonly DebrisItem[] };
   readonly entities: readonly GameEntity[];

@@ -9,7 +9,7 @@ import type { SetPieces } from '../../contracts/set-pieces';
 import type { Sounds } from '../../contracts/sounds';
 import type { RunLifecycle } from './run-lifecycle';
 
-export interface CampaignContext {
+interface CampaignContext {
   readonly run: Pick<RunLifecycle, 'started' | 'ended' | 'dying' | 'finishRun'>;
   readonly player: PlayerRecord;
   readonly score: RunScore;

@@ -61,7 +61,7 @@ export function recordRun(store: TextStore, run: FinishedRun): number {
 }
 
 /** What the end screen tells beside the run itself. */
-export interface EndDetails {
+interface EndDetails {
   best: number;
   /** Wall time since the first start, s. */
   elapsed: number;
@@ -69,7 +69,7 @@ export interface EndDetails {
   tracksDamaged: boolean;
 }
 
-export interface EndScreen {
+interface EndScreen {
   lines: string[];
   button: string;
 }

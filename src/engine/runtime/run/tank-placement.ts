@@ -12,7 +12,7 @@ import type { PlayerRecord } from '../../contracts/player-record';
 import type { FindTankStart, SpawnContext, TankSpot, TankStartOptions } from '../../contracts/tank-start';
 import { freshBounds } from '../../physics/bodies/fresh-bounds';
 
-export interface TankPlacementContext {
+interface TankPlacementContext {
   readonly terrain: FlatTerrain;
   readonly places: Placement;
   readonly landmarks: readonly GameEntity[];

@@ -8,7 +8,7 @@ import type { AirliftControl } from '../../contracts/sub-world';
 import type { FurtherWorld } from '../../contracts/worlds/further-world';
 import type { TankPlacement } from './tank-placement';
 
-export interface TankRecoveryContext {
+interface TankRecoveryContext {
   readonly run: RunFlags;
   readonly terrain: FlatTerrain;
   readonly places: Placement;

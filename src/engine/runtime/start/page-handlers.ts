@@ -1,6 +1,6 @@
 import type { EngineHost } from '../../contracts/engine-host';
 
-export interface PageHandlerParts {
+interface PageHandlerParts {
   host: Pick<EngineHost, 'events' | 'canvas' | 'page' | 'send' | 'visible'>;
   run: { pause(): void; startButtonAction(): void };
 }

@@ -6,7 +6,7 @@ import { linkBody } from '../../structures/model/body-links';
 import { strikeEntity } from '../../structures/set-pieces/heavy-blow';
 import type { RewardBanner } from './reward-banner';
 
-export interface ArcadeContextParts {
+interface ArcadeContextParts {
   battle: BattleContext;
   terrain: FlatTerrain;
   forms: FleetForms;

@@ -3,7 +3,7 @@ import type { TankRig } from '../../../models/tanks/tank-rig';
 import type { PlayerRecord } from '../../contracts/player-record';
 import type { TankCombat } from '../../contracts/tank-hit';
 
-export interface PlayerParts {
+interface PlayerParts {
   /** Hull points of the chosen tank. */
   hull: number;
   rig: TankRig;

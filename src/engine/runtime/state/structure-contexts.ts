@@ -17,7 +17,7 @@ import type {
 import { climateAt } from '../../flat-world/ground/climates';
 import { linkBody } from '../../structures/model/body-links';
 
-export interface StructureContextParts {
+interface StructureContextParts {
   battle: BattleContext;
   terrain: FlatTerrain;
   forms: FleetForms;

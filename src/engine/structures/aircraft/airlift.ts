@@ -10,7 +10,7 @@ import { APPROACH_HEIGHT, CLIMB, type Flight, SET_DOWN_HEIGHT } from './flight';
 import { updateSlingCables } from './sling-cables';
 import { SphericalFlight } from './spherical-flight';
 
-export type AirliftPhase = 'ferry' | 'orbit' | 'manual' | 'landing' | 'ground';
+type AirliftPhase = 'ferry' | 'orbit' | 'manual' | 'landing' | 'ground';
 
 export interface AirliftState extends Record<string, unknown> {
   active: boolean;

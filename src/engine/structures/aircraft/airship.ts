@@ -13,12 +13,12 @@ import { followFreeBody, freeBody } from '../model/loose-structure';
 import { type AirshipParts, buildAirshipParts, ENVELOPE_HP } from './airship-parts';
 import { trimAirship } from './airship-trim';
 
-export type AirshipPhase = 'cruise' | 'leaking' | 'falling';
+type AirshipPhase = 'cruise' | 'leaking' | 'falling';
 
 /** Writes the place that the ship heads for into `target`, and answers how far it is to climb, m. */
 export type AirshipCourse = (ship: Airship, target: Vector3) => number;
 
-export interface AirshipOptions {
+interface AirshipOptions {
   /** Half the map's width and depth, m. */
   half?: number;
   halfZ?: number;
@@ -27,7 +27,7 @@ export interface AirshipOptions {
   course?: AirshipCourse;
 }
 
-export interface AirshipSnapshot extends StructureSnapshot {
+interface AirshipSnapshot extends StructureSnapshot {
   phase: AirshipPhase;
   envelopeHp: number;
   envelopeMax: number;

@@ -8,7 +8,7 @@ import type { ChainSiteSpot } from './chain-site-search';
 import { buildChainTree, CHAIN_SITE_GEOMETRIES, partWithDensity } from './chain-tree';
 
 /** The part that starts it all. */
-export interface ChainTarget {
+interface ChainTarget {
   entity: DestructibleStructure;
   id: number;
 }

@@ -11,7 +11,7 @@ export interface ChainSiteSpot extends ChainSite {
   r: number;
 }
 
-export interface ChainSiteMap {
+interface ChainSiteMap {
   /** Half the map's width and depth, m. */
   half: number;
   halfZ: number;

@@ -64,7 +64,7 @@ export function partWithDensity(
 }
 
 /** A tree that falls as one piece, with its stump left or knocked out. */
-export interface ChainTree extends DestructibleStructure {
+interface ChainTree extends DestructibleStructure {
   /** Part ids of stump and trunk. */
   root: number;
   trunk: number;

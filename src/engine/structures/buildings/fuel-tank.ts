@@ -7,11 +7,11 @@ import { DestructibleStructure, type StructureSnapshot } from '../model/destruct
 import { PartTrim } from '../model/part-trim';
 import { STRUCTURE_GEOMETRIES } from '../model/structure-geometry';
 
-export interface FuelTankPose extends FlatPose {
+interface FuelTankPose extends FlatPose {
   kind?: EntityKind;
 }
 
-export interface FuelTankSnapshot extends StructureSnapshot {
+interface FuelTankSnapshot extends StructureSnapshot {
   burning: boolean;
   burnTime: number;
   heatTime: number;

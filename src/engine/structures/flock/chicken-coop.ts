@@ -6,7 +6,7 @@ import type { CoopContext, FlatPose } from '../../contracts/structure-context';
 import { DestructibleStructure, type StructureSnapshot } from '../model/destructible-structure';
 import { ChickenFlock, type FlockOptions, type FlockState } from './chicken-flock';
 
-export interface CoopSnapshot extends StructureSnapshot {
+interface CoopSnapshot extends StructureSnapshot {
   flock: FlockState;
 }
 

@@ -9,7 +9,7 @@ interface Keeper {
 }
 
 /** What a bird stands on. */
-export interface BirdSupport {
+interface BirdSupport {
   readonly normal: Vector3;
   /** On the other body, in world axes. */
   readonly point: Vector3;
@@ -17,7 +17,7 @@ export interface BirdSupport {
 }
 
 /** How one leg was drawn on a sphere: its foot's lift, and how far it was moved to meet the ground, m. */
-export interface BirdFoot {
+interface BirdFoot {
   swing: number;
   correction: number;
   grounded: boolean;

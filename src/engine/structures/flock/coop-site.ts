@@ -4,7 +4,7 @@ import type { PointXZ } from '../../../math/vectors';
 import type { WorldSite } from '../../contracts/flat-terrain';
 import type { HeightAt } from '../../contracts/ground-queries';
 
-export interface CoopMap {
+interface CoopMap {
   profile: Readonly<Pick<WorldProfile, 'width' | 'depth'>>;
   height: HeightAt;
   normal(x: number, z: number): Readonly<Vector3>;
@@ -15,7 +15,7 @@ export interface CoopMap {
   player: PointXZ;
 }
 
-export type CoopSite = WorldSite & { yaw: number };
+type CoopSite = WorldSite & { yaw: number };
 
 /** m */
 const RINGS = [30, 42, 54];

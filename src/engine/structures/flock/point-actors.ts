@@ -6,7 +6,7 @@ import { MarkedBody } from '../../physics/bodies/marked-body';
 import { ContactFinder } from '../../physics/collision/contact-finder';
 
 /** Collision groups: ordinary bodies 1, trains 2, point actors 4, the planes that keep point actors on the map 16. */
-export const POINT_ACTORS = 4;
+const POINT_ACTORS = 4;
 /** They meet everything but one another. */
 const MET_BY_POINT_ACTORS = 1 | 2 | 16;
 /** No blast throws them faster, m/s. */

@@ -76,7 +76,7 @@ export function extrudePrism(outline: readonly Readonly<Triple>[], thickness: nu
   );
 }
 
-export interface ConvexPartOptions extends PartOptions {
+interface ConvexPartOptions extends PartOptions {
   position?: Vector3;
   quaternion?: Quaternion;
 }

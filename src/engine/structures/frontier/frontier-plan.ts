@@ -2,7 +2,7 @@ import type { WorldProfile } from '../../../catalogues/maps';
 import { tsarMountain } from '../../../catalogues/tsar-mountain';
 import type { WorldSite } from '../../contracts/flat-terrain';
 
-export type FrontierSiteId = 'spaceport' | 'crater' | 'bunker' | 'checkpoint' | 'checkpoint2' | `watch${number}`;
+type FrontierSiteId = 'spaceport' | 'crater' | 'bunker' | 'checkpoint' | 'checkpoint2' | `watch${number}`;
 
 export interface FrontierSite extends WorldSite {
   id: FrontierSiteId;
@@ -10,7 +10,7 @@ export interface FrontierSite extends WorldSite {
   feather: number;
 }
 
-export interface FrontierMap {
+interface FrontierMap {
   profile: Readonly<WorldProfile>;
   height(x: number, z: number): number;
   railDistance(x: number, z: number): number;

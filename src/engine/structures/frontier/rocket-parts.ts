@@ -4,7 +4,7 @@ import type { Triple } from '../../../math/vectors';
 import type { DestructibleStructure } from '../model/destructible-structure';
 import { addConvexPart, convexPiece } from './convex-parts';
 
-export interface RocketMeasures {
+interface RocketMeasures {
   /** m */
   radius?: number;
   /** Height of the first stage's foot above the rocket's origin. */
@@ -16,7 +16,7 @@ export interface RocketMeasures {
 }
 
 /** Part ids that a rocket keeps. */
-export interface RocketParts {
+interface RocketParts {
   /** Bottom first. */
   stages: number[];
   /** The first stage. */

@@ -18,7 +18,7 @@ export interface ShipCompartment {
 }
 
 /** Part ids that the ship keeps. */
-export interface ShipParts {
+interface ShipParts {
   /** Keels, in order of increasing z. */
   hulls: number[];
   compartments: ShipCompartment[];

@@ -19,9 +19,9 @@ export interface ServicedPad extends LaunchPad {
   arm: number;
 }
 
-export type RocketPhase = 'idle' | 'countdown' | 'launch' | 'aborted' | 'falling' | 'wreck' | 'departed';
+type RocketPhase = 'idle' | 'countdown' | 'launch' | 'aborted' | 'falling' | 'wreck' | 'departed';
 
-export interface RocketSnapshot extends StructureSnapshot {
+interface RocketSnapshot extends StructureSnapshot {
   phase: RocketPhase;
   countdown: number;
   flightAge: number;

@@ -25,7 +25,7 @@ const step = new Vector3();
 const local = new Vector3();
 
 /** The faces of a part in unit coordinates, turned outwards. */
-export function hitPlanesOf(part: StructurePart): readonly FacePlane[] {
+function hitPlanesOf(part: StructurePart): readonly FacePlane[] {
   part.hitPlanes ??= part.convex ? facesOf(part.convex) : planesOfBox;
   return part.hitPlanes;
 }

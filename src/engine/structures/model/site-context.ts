@@ -3,7 +3,7 @@ import { UP } from '../../../math/axes';
 import type { FlatPose, Pose, StructureContext } from '../../contracts/structure-context';
 
 /** What builders of a whole site get on top: the way in and out of the site's own frame. */
-export interface SiteFrame {
+interface SiteFrame {
   pose: Pose;
   toWorld(point: Vector3, out?: Vector3): Vector3;
   toLocal(point: Vector3, out?: Vector3): Vector3;

@@ -7,11 +7,11 @@ import type { ArcadeContext, ArcadeImpact, ImpactSource } from '../../contracts/
 import { scaledUp } from './kit/places';
 
 /** A rockslide: its rocks are harmless until somebody lets them go. */
-export interface HeldRocks {
+interface HeldRocks {
   readonly rig: { readonly released: boolean; readonly rocks: readonly Body[] };
 }
 
-export interface AppliedImpact {
+interface AppliedImpact {
   source: ImpactSource;
   target: string;
   damage: number;

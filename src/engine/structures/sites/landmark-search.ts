@@ -1,7 +1,7 @@
 import { LANDMARK_SITES, type LandmarkSiteEntry } from '../../../catalogues/landmark-sites';
 import type { WorldSite } from '../../contracts/flat-terrain';
 
-export interface LandmarkMap {
+interface LandmarkMap {
   /** Half the map's width and depth, m. */
   half: number;
   halfZ: number;

@@ -11,7 +11,7 @@ export interface RailCrossing {
   nz: number;
 }
 
-export interface CrossingMap {
+interface CrossingMap {
   /** Absent where the railway is the straight line x = railX. */
   route?: Pick<RailRoute, 'length' | 'at'>;
   railX: number;

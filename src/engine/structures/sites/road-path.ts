@@ -1,7 +1,7 @@
 import { MinHeap } from '../../../math/min-heap';
 import type { Point3, PointXZ } from '../../../math/vectors';
 
-export interface RoadMap {
+interface RoadMap {
   height(x: number, z: number): number;
   /** Half the map's width and depth, m. */
   half: number;

@@ -12,7 +12,7 @@ import type { VehicleModel } from './vehicle-model';
 import { drawVehicle, type VehicleRecord, type Waypoint } from './vehicle-record';
 import { rideHeight, VehicleRig } from './vehicle-rig';
 
-export interface RoadVehicleSnapshot {
+interface RoadVehicleSnapshot {
   climate?: string;
   type: RoadVehicleType;
   name: string;

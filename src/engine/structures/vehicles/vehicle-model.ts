@@ -25,7 +25,7 @@ import { addClimateGear, addEnds, addRunningGear, WHEEL_OUTSIDE } from './vehicl
 /** Shared by the bodies of all vehicles, which bring their colours along. */
 export const vehicleMaterial = new MeshLambertMaterial({ vertexColors: true, flatShading: true });
 
-export interface VehicleAssembly {
+interface VehicleAssembly {
   /** Holds all pieces. */
   g: Group;
   parts: Mesh[];

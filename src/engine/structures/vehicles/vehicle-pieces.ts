@@ -9,7 +9,7 @@ export interface VehicleKit extends MeshKit {
 }
 
 /** Along which of the vehicle's axes a cylinder lies; upright without one. */
-export type CylinderAxis = 'x' | 'z';
+type CylinderAxis = 'x' | 'z';
 
 const QUARTER = Math.PI / 2;
 

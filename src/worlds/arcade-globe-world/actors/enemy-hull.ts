@@ -10,7 +10,7 @@ import type { GlobeActorContext } from './actor-context';
 import { LARGEST_STEP, Stance, SupportedPose, TrackStance, trackStanceProbes } from './track-stance';
 
 /** All of a move was made, some of it, or none. */
-export type MoveResult = 1 | 0.55 | 0;
+type MoveResult = 1 | 0.55 | 0;
 
 const DEEPEST_WATER = 1.7; // m
 /** A model that stands no higher over its ground point is as good as on level ground, m. */

@@ -7,7 +7,7 @@ import type { GlobeActorContext } from './actor-context';
 import { Dice } from './dice';
 
 /** A tree of the flat map, with its model already in its place on the globe. */
-export interface SourceTree {
+interface SourceTree {
   g: Object3D;
   /** m */
   h: number;

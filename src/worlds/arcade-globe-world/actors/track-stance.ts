@@ -6,7 +6,7 @@ import { type TrackSole, trackSolePoints } from '../../planet-trajectory';
 import type { SourceGlobeSurface } from '../ground/source-globe-surface';
 
 /** Where a tank's model may touch the ground, in its own frame. */
-export interface StanceProbes {
+interface StanceProbes {
   readonly support: TrackSole;
   readonly soleBounds: Box3;
   readonly probes: readonly Vector3[];

@@ -16,7 +16,7 @@ import type { BlastOptions, GlobeExplode } from './combat-callbacks';
 import type { FragmentRelease } from './fragment-release';
 import type { TargetIndex } from './target-index';
 
-export interface GlobeExplosionParts {
+interface GlobeExplosionParts {
   index: TargetIndex;
   debris: DebrisPool;
   release: FragmentRelease;

@@ -9,7 +9,7 @@ import type { TargetIndex } from './target-index';
 
 type OpenFire = WorldCombatCallbacks['fire'];
 
-export interface FirePatch {
+interface FirePatch {
   readonly p: Vector3;
   /** s */
   readonly duration: number;

@@ -6,7 +6,7 @@ import { type Triple, toTriple } from '../../../math/vectors';
 import type { TankOnSphere } from '../../planet-trajectory';
 import type { GlobeCombat, GlobeHost } from '../world/collaborators';
 
-export interface WreckRecord {
+interface WreckRecord {
   /** The tank was a wreck already. */
   duplicate: boolean;
   /** Pieces thrown, and those of them with a body. */
@@ -20,7 +20,7 @@ export interface WreckRecord {
   parts: ReturnType<typeof describePiece>[];
 }
 
-export interface PlayerWreckParts extends Pick<GlobeHost, 'ctx' | 'scene' | 'physics'> {
+interface PlayerWreckParts extends Pick<GlobeHost, 'ctx' | 'scene' | 'physics'> {
   tank: Pick<TankOnSphere, 'frame'>;
   combat: Pick<GlobeCombat, 'explode' | 'fragmentPool' | 'smoke'>;
 }

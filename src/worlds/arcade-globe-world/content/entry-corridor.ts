@@ -20,7 +20,7 @@ const CORRIDOR = {
 
 type Corridor = typeof CORRIDOR;
 
-export interface EntryOptions extends Partial<Corridor> {
+interface EntryOptions extends Partial<Corridor> {
   surface: SourceGlobeSurface;
   canOccupy?(point: Vector3, entity: Occupant): boolean;
   entity?: Occupant;
@@ -31,7 +31,7 @@ type RoomTest = (place: Vector3, direction: Vector3) => boolean;
 type Refusal = 'boundary' | 'non-finite' | 'water' | 'low-ground' | 'steep' | 'height-range' | 'obstacle';
 
 /** One heading that was tried. The lower its score, the better. */
-export type EntryCandidate = ReturnType<typeof untried>;
+type EntryCandidate = ReturnType<typeof untried>;
 
 /** Half the span over which a slope is measured, m. */
 const SLOPE_SPAN = 0.1;

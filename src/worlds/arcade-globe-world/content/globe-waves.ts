@@ -6,7 +6,7 @@ import { lerp } from '../../../math/scalars';
 import type { ContentContext } from './content-context';
 import type { Reinforcements } from './reinforcements';
 
-export interface GlobeWavesParts {
+interface GlobeWavesParts {
   ctx: Pick<ContentContext, 'seed' | 'reward' | 'message' | 'playerEntity'>;
   arcade: Pick<SetPieces, 'wave' | 'pending'>;
   reinforcements: Pick<Reinforcements, 'enemies' | 'spawnEnemy' | 'spawnBomber' | 'dropSupply'>;

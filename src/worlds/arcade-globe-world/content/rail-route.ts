@@ -13,7 +13,7 @@ interface RoutePoint {
   readonly length: number;
 }
 
-export interface RouteFrame extends SpatialRailSample {
+interface RouteFrame extends SpatialRailSample {
   s: number;
   /** Of the segment. */
   index: number;

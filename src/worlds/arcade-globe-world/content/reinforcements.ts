@@ -7,7 +7,7 @@ import { GlobeEnemyTank } from '../actors/globe-enemy-tank';
 import { GlobeSupplyCrate } from '../actors/globe-supply-crate';
 import type { ContentContext } from './content-context';
 
-export type EnemyOptions = NonNullable<ConstructorParameters<typeof GlobeEnemyTank>[2]>;
+type EnemyOptions = NonNullable<ConstructorParameters<typeof GlobeEnemyTank>[2]>;
 
 /** Where the battle stands: it seeds each search. */
 interface BattleProgress {

@@ -4,7 +4,7 @@ import { UP } from '../../../math/axes';
 import { surfaceFrame } from '../../planet-trajectory';
 
 /** Where the sun stands from its target, in metres along the axes of the surface's frame there. */
-export type SunStand = Readonly<Record<'up' | 'right' | 'forward', number>>;
+type SunStand = Readonly<Record<'up' | 'right' | 'forward', number>>;
 
 export interface DaylightOptions {
   ambient: number;

@@ -15,14 +15,14 @@ import { Sea, type WaterDrain } from './sea';
 import { SkyDome } from './sky-dome';
 import { SkyUpFrame } from './sky-up-frame';
 
-export type EnvironmentContext = Pick<
+type EnvironmentContext = Pick<
   GlobeContext,
   'environment' | 'environmentIntensity' | 'surfaceTexture' | 'mobileDevice' | 'quality'
 > &
   Partial<Pick<GlobeContext, 'skyTexture'>>;
 
 /** One frame, once its camera is final. */
-export interface EnvironmentView {
+interface EnvironmentView {
   camera: Object3D;
   /** What the sun shines on: the player, or whatever the camera looks at in his place. */
   focus: Vector3;

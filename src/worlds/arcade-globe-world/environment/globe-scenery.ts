@@ -19,7 +19,7 @@ import { PLAY_SUN, sunOver } from './daylight';
 import type { GlobeEnvironment } from './globe-environment';
 import type { LandLook } from './land-look';
 
-export interface SceneryParts {
+interface SceneryParts {
   scene: Object3D;
   surface: GlobeSurface;
   environment: Pick<GlobeEnvironment, 'look' | 'orbit' | 'horizon' | 'quality'>;
@@ -32,7 +32,7 @@ export interface SceneryParts {
 }
 
 /** One frame, after the environment's own. */
-export interface SceneryView {
+interface SceneryView {
   camera: Object3D;
   /** The view from afar shows no small details. */
   overview: boolean;

@@ -29,7 +29,7 @@ import { GlobeYard } from './globe-yard';
 import type { StageContext } from './stage-context';
 
 /** What was rebuilt, by what the panels and the event menu ask for. Towers and dishes also stand under their site's id. */
-export interface StageSystems {
+interface StageSystems {
   climateShips: ClimateShip[];
   airports: DestructibleStructure[];
   oilDepots: DestructibleStructure[][];

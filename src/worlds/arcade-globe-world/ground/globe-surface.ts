@@ -25,7 +25,7 @@ import {
 } from './terrain-edits';
 import type { CoverageShader } from './water-mask';
 
-export interface SurfaceInput {
+interface SurfaceInput {
   /** Of the sea, m. */
   radius: number;
   seed: number;
@@ -36,7 +36,7 @@ export interface SurfaceInput {
 }
 
 /** Its up is the ground's normal. */
-export interface GroundedFrame extends SurfaceFrame {
+interface GroundedFrame extends SurfaceFrame {
   position: Vector3;
   radial: Vector3;
 }

@@ -5,7 +5,7 @@ import { packColour, packedColours, packedNormals, packNormal } from '../../../m
 import { type CornerGround, GroundCorners, NO_CORNER } from './ground-corners';
 
 /** What the ground's mesh is made from. Places are the flat map's. */
-export interface MeshedGround extends CornerGround {
+interface MeshedGround extends CornerGround {
   readonly chart: OriginalWorldChart;
   readonly sourceMin: number;
   readonly maxHeight: number;

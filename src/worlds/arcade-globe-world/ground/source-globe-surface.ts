@@ -18,7 +18,7 @@ import { SPAWN_SITE, sourceSiteRecords } from './source-sites';
 import { createSite, type SiteRecord, type SurfaceSite } from './surface-site';
 import { buildWaterMask, type CoverageShader, coverageShader, isMaskedWater, type WaterMask } from './water-mask';
 
-export interface SourceSurfaceInput {
+interface SourceSurfaceInput {
   snapshot: OriginalWorldSnapshot | undefined;
   radius?: number;
   center?: Point3;
@@ -26,7 +26,7 @@ export interface SourceSurfaceInput {
   buffer?: number;
 }
 
-export interface GlobeWater extends WaterReading {
+interface GlobeWater extends WaterReading {
   /** On the water's surface, above or below the point that was asked for. */
   point: Vector3;
   normal: Vector3;

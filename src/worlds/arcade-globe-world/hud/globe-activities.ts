@@ -14,7 +14,7 @@ import {
 } from '../../../engine/library';
 import type { GlobeCombat, GlobeHost, GlobePopulation } from '../world/collaborators';
 
-export interface GlobeActivitiesParts {
+interface GlobeActivitiesParts {
   ctx: Pick<GlobeHost['ctx'], 'player' | 'paused' | 'reward' | 'message'>;
   sites: readonly { readonly id: string; readonly name?: string }[];
   content: GlobePopulation;

@@ -9,7 +9,7 @@ import type { GlobePage } from './globe-page';
 import { GlobePanel, type GlobePanelParts, livingEnemies } from './globe-panel';
 import { SitePoints } from './site-points';
 
-export interface GlobeHudParts extends Pick<GlobeHost, 'ctx' | 'status' | 'surface' | 'physics'> {
+interface GlobeHudParts extends Pick<GlobeHost, 'ctx' | 'status' | 'surface' | 'physics'> {
   tank: TankOnSphere;
   cameras: GlobeCameras;
   content: GlobePopulation;

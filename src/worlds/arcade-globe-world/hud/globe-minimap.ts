@@ -4,7 +4,7 @@ import { MinimapProjection, type TankOnSphere } from '../../planet-trajectory';
 import type { GlobeHost, GlobePopulation } from '../world/collaborators';
 import type { SitePoints } from './site-points';
 
-export interface GlobeMinimapParts extends Pick<GlobeHost, 'player'> {
+interface GlobeMinimapParts extends Pick<GlobeHost, 'player'> {
   tank: TankOnSphere;
   content: Pick<GlobePopulation, 'enemies' | 'arcade'>;
   sites: SitePoints;

@@ -1,7 +1,7 @@
 import type { PanelIds } from '../../../engine/contracts/page-elements';
 import type { PageHost } from '../../../engine/contracts/page-host';
 
-export type GlobeElementId =
+type GlobeElementId =
   | 'arcade-globe-style'
   | PanelIds<'arcade-globe-panel', 'title' | 'place' | 'mission' | 'buttons' | 'view' | 'atlas' | 'exit' | 'replay'>
   | PanelIds<'arcade-globe-atlas-panel', 'title' | 'region' | 'unlisted' | 'buttons' | 'in' | 'out' | 'exit'>

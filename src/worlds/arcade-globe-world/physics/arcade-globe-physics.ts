@@ -12,7 +12,7 @@ import { GroundHinges } from './ground-hinges';
 import { SOURCE_RADIUS } from './source-region-index';
 import { followTerrainEdit, type TerrainChange } from './terrain-change';
 
-export interface GlobePhysicsOptions extends Omit<PlanetPhysicsOptions, 'terrain' | 'radius' | 'center'> {
+interface GlobePhysicsOptions extends Omit<PlanetPhysicsOptions, 'terrain' | 'radius' | 'center'> {
   surface: SourceGlobeSurface;
 }
 

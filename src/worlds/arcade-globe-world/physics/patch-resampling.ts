@@ -7,7 +7,7 @@ import type { GlobeSurface } from '../ground/globe-surface';
 
 export type EditedGround = Pick<GlobeSurface, 'radius' | 'center' | 'minHeight' | 'maxHeight' | 'revision' | 'h'>;
 
-export interface Resampling {
+interface Resampling {
   visited: number;
   changed: number;
   /** Heights asked of the surface. */

@@ -3,7 +3,7 @@ import { Vector3 } from 'three';
 import { clamp } from '../../../math/scalars';
 import { copyPoint, type Point3, type Rotation, type Triple } from '../../../math/vectors';
 
-export interface OrientedBox {
+interface OrientedBox {
   readonly center: Triple;
   /** Along its own axes, m. */
   readonly half: Triple;
@@ -12,7 +12,7 @@ export interface OrientedBox {
 }
 
 /** The smallest box round a shape that lies along the shape's own axes. */
-export interface LocalBox {
+interface LocalBox {
   readonly center: Triple;
   readonly half: Point3;
 }

@@ -18,7 +18,7 @@ import type { GlobeCameras } from '../view/globe-cameras';
 import type { GlobeBattle, GlobeHost } from '../world/collaborators';
 import { isInBatcher, ReplaySubjects } from './replay-subjects';
 
-export interface GlobeReplayParts extends Pick<GlobeHost, 'ctx' | 'scene' | 'surface' | 'environment' | 'drawer'> {
+interface GlobeReplayParts extends Pick<GlobeHost, 'ctx' | 'scene' | 'surface' | 'environment' | 'drawer'> {
   cameras: GlobeCameras;
   /** Built later; asked only in play. */
   battle(): GlobeBattle;

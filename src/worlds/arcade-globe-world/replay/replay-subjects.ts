@@ -5,7 +5,7 @@ import { emptyList } from '../../../math/lists';
 import { areCloserThan } from '../../../math/vectors';
 import type { GlobeBattle, GlobeHost } from '../world/collaborators';
 
-export interface ReplaySubjectsParts extends Pick<GlobeHost, 'player'> {
+interface ReplaySubjectsParts extends Pick<GlobeHost, 'player'> {
   capacity: number;
   battle(): GlobeBattle;
 }

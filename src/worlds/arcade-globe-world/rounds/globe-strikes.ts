@@ -6,7 +6,7 @@ import type { FirePatches } from '../battle/globe-fires';
 import type { GlobeHost } from '../world/collaborators';
 import type { GlobeShot, RoundEvent, ShotEnd } from './globe-shot';
 
-export interface StruckRounds {
+interface StruckRounds {
   readonly fires: FirePatches;
   pearBursts: number;
   event(record: RoundEvent): void;

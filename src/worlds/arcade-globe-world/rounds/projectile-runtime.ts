@@ -40,7 +40,7 @@ import { PearPreviewAdapter } from './pear-preview';
 import { PlayerShot } from './player-shot';
 import { type WarmUpReport, warmUp } from './warm-up';
 
-export interface RoundContactOptions extends ContactOptions {
+interface RoundContactOptions extends ContactOptions {
   owner?: ShotOwner;
   /** Of the blast, m. */
   radius?: number;

@@ -12,8 +12,7 @@ export interface UnsupportedSource {
   reason: string;
 }
 
-export type Adoption =
-  { supported: true; sourceId: string; actor: GameEntity } | ({ supported: false } & UnsupportedSource);
+type Adoption = { supported: true; sourceId: string; actor: GameEntity } | ({ supported: false } & UnsupportedSource);
 
 type Adapter = (ctx: ContentContext, catalogue: Catalogue, record: PosedActor, pose: Pose) => GameEntity;
 

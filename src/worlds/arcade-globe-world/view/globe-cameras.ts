@@ -17,7 +17,7 @@ import type { AtlasPanel } from '../hud/atlas-panel';
 import type { GlobeBattle, GlobeHost } from '../world/collaborators';
 import { siteName } from '../world/site-names';
 
-export interface GlobeCamerasParts extends Pick<GlobeHost, 'ctx' | 'scene' | 'surface' | 'physics' | 'status'> {
+interface GlobeCamerasParts extends Pick<GlobeHost, 'ctx' | 'scene' | 'surface' | 'physics' | 'status'> {
   tank: TankOnSphere;
   gun: PlanetGun;
   /** Built later; asked only in play. */

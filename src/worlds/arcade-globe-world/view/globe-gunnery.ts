@@ -10,7 +10,7 @@ import {
 } from '../../planet-trajectory';
 import type { GlobeBattle, GlobeHost } from '../world/collaborators';
 
-export interface GlobeGunneryParts extends Pick<GlobeHost, 'ctx' | 'scene' | 'surface' | 'physics' | 'status'> {
+interface GlobeGunneryParts extends Pick<GlobeHost, 'ctx' | 'scene' | 'surface' | 'physics' | 'status'> {
   tank: TankOnSphere;
   /** Built later; asked only in play. */
   battle(): GlobeBattle;

@@ -7,7 +7,7 @@ import { showDetailsWithin } from '../../../models/details/detail-nodes';
 import type { GlobeHost, GlobePopulation } from '../world/collaborators';
 import type { GlobeCameras } from './globe-cameras';
 
-export interface GlobePictureParts extends Pick<GlobeHost, 'ctx' | 'scene' | 'environment' | 'drawer' | 'eye'> {
+interface GlobePictureParts extends Pick<GlobeHost, 'ctx' | 'scene' | 'environment' | 'drawer' | 'eye'> {
   cameras: GlobeCameras;
   content: GlobePopulation;
   /** The aiming line. */

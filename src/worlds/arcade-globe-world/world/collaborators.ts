@@ -94,7 +94,7 @@ export interface SegmentOptions {
   camera?: boolean;
 }
 
-export interface CarryingAirlift extends AirliftControl {
+interface CarryingAirlift extends AirliftControl {
   muzzleVelocity(point: Vector3): Vector3;
 }
 
@@ -203,7 +203,7 @@ export interface GlobePopulation {
 }
 
 /** The heading that leads away from the start in safety. */
-export interface EntryCorridor {
+interface EntryCorridor {
   safe: boolean;
   /** As on the flat map, rad. */
   yaw: number;

@@ -4,7 +4,7 @@ import { levelled } from '../../../math/attitude';
 import { type PlanetGun, SphereDriver, surfaceFrame, type TankOnSphere } from '../../planet-trajectory';
 import type { GlobeHost, GroundReading } from './collaborators';
 
-export interface GlobeDriverParts extends Pick<GlobeHost, 'ctx' | 'physics'> {
+interface GlobeDriverParts extends Pick<GlobeHost, 'ctx' | 'physics'> {
   tank: TankOnSphere;
   gun: PlanetGun;
 }

@@ -5,7 +5,7 @@ import { addMesh, addTube, cellMaterial, listOf, type MeshOf } from '../meshes';
 import type { TissueMaterial } from '../tissue-material';
 import { RestPose } from './rest-pose';
 
-export interface DnaHelixOptions {
+interface DnaHelixOptions {
   length?: number;
   radius?: number;
   colorA?: number;

@@ -7,7 +7,7 @@ export const SHELL_SPHERE = new SphereGeometry(1, 36, 24);
 /** Glass within glass is drawn from the inside out, wherever the camera stands. */
 export const GLASS_ORDER = { nucleus: 20, envelope: 30, cover: 35 } as const;
 
-export interface ShellOptions {
+interface ShellOptions {
   /** Opacity where the eye looks straight at it. */
   centre?: number;
   /** What the silhouette adds to that. */

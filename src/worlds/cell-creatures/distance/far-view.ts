@@ -15,7 +15,7 @@ import { addMesh } from '../meshes';
 import { type Bead, FINISH } from './far-life';
 
 /** What lies between the eye and the far things. */
-export interface FarAir {
+interface FarAir {
   /**
    * Defines `vec3 throughAir(vec3 way, vec3 colour, float presence)`: what is seen along a unit direction of something
    * of that colour. With no presence it is the bare sky. It may read `time` and `toLight`.

@@ -15,7 +15,7 @@ import { type ArtSampling, type MembraneArtFrame, membraneArtId, sampleMembraneA
 import { type FloraPrototype, floraPrototypes } from './prototypes';
 
 /** Which instance of which mesh draws one batch of a growth. */
-export interface MembraneArtBinding {
+interface MembraneArtBinding {
   readonly mesh: InstancedMesh;
   readonly index: number;
   readonly geometry: BufferGeometry;
@@ -33,12 +33,12 @@ export interface MembraneArtEntry extends MembraneArtFrame {
 }
 
 /** An entry of a flora mesh's `cellBioBindings`. */
-export interface CellBioBinding {
+interface CellBioBinding {
   readonly id: string;
   readonly index: number;
 }
 
-export interface MembraneArtOptions extends Partial<ArtSampling> {
+interface MembraneArtOptions extends Partial<ArtSampling> {
   scene: Object3D;
   quality?: QualityLevel;
   /** Ready frames, in place of sampling. */

@@ -18,7 +18,7 @@ export interface MembraneArtFrame {
 }
 
 /** A frame of the placement pass, which also knows its place on the sampled rectangle. */
-export interface SampledArtFrame extends MembraneArtFrame {
+interface SampledArtFrame extends MembraneArtFrame {
   u: number;
   v: number;
   /** Of its footprint, m. */

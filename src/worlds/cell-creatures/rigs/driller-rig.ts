@@ -28,7 +28,7 @@ import {
 } from './rig-meshes';
 import { lowestPointY, supportGap } from './support-gap';
 
-export interface DrillerMetrics extends RigMetrics {
+interface DrillerMetrics extends RigMetrics {
   footBottomMin: number;
   injectionY: number;
 }

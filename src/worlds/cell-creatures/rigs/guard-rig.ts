@@ -27,7 +27,7 @@ import {
 } from './rig-meshes';
 import { lowestPointY } from './support-gap';
 
-export interface GuardMetrics extends RigMetrics {
+interface GuardMetrics extends RigMetrics {
   hoverCenterY: number;
   clearance: number;
   membraneOpacity: number;

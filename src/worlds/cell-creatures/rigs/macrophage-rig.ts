@@ -14,7 +14,7 @@ import {
   weakPointMaterial,
 } from './rig-meshes';
 
-export interface MacrophageMetrics extends RigMetrics {
+interface MacrophageMetrics extends RigMetrics {
   bodyBottom: number;
   handBottom: number;
   /** Between the two hands, in the rig's units. */

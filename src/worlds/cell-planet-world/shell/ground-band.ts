@@ -3,7 +3,7 @@ import { lerp } from '../../../math/scalars';
 import { ringOfCircles } from '../../../models/kit/warning-marks';
 
 /** The ground at so many metres to the right of a place and ahead of it, lifted. */
-export type GroundAt = (x: number, z: number, lift: number) => Vector3;
+type GroundAt = (x: number, z: number, lift: number) => Vector3;
 
 const SEGMENTS = 48;
 /** m above the ground, and between two circles of a wide band: a longer triangle would dive under a hump. */

@@ -6,7 +6,7 @@ import type { MembraneTarget } from '../foreign-cell/membrane-target';
 import { ENEMY_DNA, SEGMENT_HP } from '../progress';
 import type { CellSite } from '../site';
 
-export interface MissionParts extends Pick<CellSite, 'ctx' | 'layout' | 'height' | 'progress'> {
+interface MissionParts extends Pick<CellSite, 'ctx' | 'layout' | 'height' | 'progress'> {
   shellEntity: MembraneTarget;
   coreEntity: EnemyDnaTarget;
 }

@@ -18,7 +18,7 @@ export type AtlasRegion = { readonly id: string; readonly name: string; readonly
 );
 
 /** The planet's centre is the scene's origin. Lists and clock are read at use. */
-export interface AtlasWorld {
+interface AtlasWorld {
   readonly radius: number;
   readonly detail?: PlanetDetail | null;
   readonly scene: Object3D;
@@ -39,7 +39,7 @@ export interface AtlasWorld {
 }
 
 /** Nearest and farthest distance from a region, m: when it is chosen, and by zooming. */
-export interface RegionRange {
+interface RegionRange {
   focus: readonly [number, number];
   zoom: readonly [number, number];
 }

@@ -16,13 +16,13 @@ export interface FollowedShot {
 }
 
 /** What a struck carrier has spilled. */
-export interface FollowedCargo {
+interface FollowedCargo {
   readonly id: string;
   readonly active: boolean;
   readonly body?: Body | null;
 }
 
-export interface CargoEvent {
+interface CargoEvent {
   cargoId?: string;
   contactPoint?: Point3 | Triple | null;
   position?: Point3 | Triple | null;

@@ -30,7 +30,7 @@ export interface AtlasTarget {
 }
 
 /** The view of one region. */
-export interface RegionView {
+interface RegionView {
   readonly position: Vector3;
   readonly look: Vector3;
   readonly target: Vector3;

@@ -7,7 +7,7 @@ export interface CameraGround extends GroundProbe {
   normalTerrain(point: Readonly<Point3>, out: Vector3): Vector3;
 }
 
-export interface PropContact {
+interface PropContact {
   point: Readonly<Point3>;
   normal?: Readonly<Point3>;
   id?: string | number;

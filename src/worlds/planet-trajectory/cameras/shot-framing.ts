@@ -5,7 +5,7 @@ import type { FlightFrame } from './flight-frame';
 import type { ShotFraming } from './presets';
 
 /** What the player's hand has done to the view. */
-export interface Handling {
+interface Handling {
   readonly yaw: number;
   readonly pitch: number;
   readonly zoomScale: number;

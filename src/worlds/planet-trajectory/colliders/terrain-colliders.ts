@@ -13,7 +13,7 @@ import { PointContacts } from './point-contacts';
 import { markRubbleCorners } from './rubble-corners';
 
 /** Lengths in m. The ground's own policy holds over `half` and `maxIdle`. */
-export interface ColliderOptions {
+interface ColliderOptions {
   half?: number;
   /** Spacing of ordinary patches, the coarsest that is tried in its place, and the height error allowed for that. */
   step?: number;
@@ -25,7 +25,7 @@ export interface ColliderOptions {
   maxIdle?: number;
 }
 
-export interface SampledPatch extends TerrainPatch {
+interface SampledPatch extends TerrainPatch {
   /** The spacing that was asked for, m; `step` is wider where the ground is smooth enough. */
   qualityStep: number;
   adaptiveError: number;

@@ -2,7 +2,7 @@ import type { Vector3 } from 'three';
 import { type Point3, type Triple, toTriple } from '../../../math/vectors';
 import { type EnvironmentTrace, type OrbitalElements, orbitalElements } from './central-field';
 
-export interface RoundImpact {
+interface RoundImpact {
   /** Physics time, s. */
   time: number;
   position: Triple;

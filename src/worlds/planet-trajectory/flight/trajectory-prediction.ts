@@ -14,12 +14,12 @@ import {
 
 export type TargetTest = (from: Vector3, to: Vector3) => TargetContact | null | undefined;
 
-export interface PredictedLaunch {
+interface PredictedLaunch {
   readonly origin: Readonly<Point3>;
   readonly velocity: Readonly<Point3>;
 }
 
-export interface PredictionOptions {
+interface PredictionOptions {
   /** Physics time of the launch, s. */
   time?: number;
   /** Of the highest ground above the base radius, m. */
@@ -29,7 +29,7 @@ export interface PredictionOptions {
   contact?: TargetTest;
 }
 
-export interface PredictionBudget {
+interface PredictionBudget {
   /** ms */
   budget?: number;
   maxSteps?: number;

@@ -2,7 +2,7 @@ import { Vector3 } from 'three';
 import { smoothBetween } from '../../../math/scalars';
 import type { Point3 } from '../../../math/vectors';
 
-export type BiomeId = 'alpine' | 'desert' | 'forest' | 'taiga' | 'meadow';
+type BiomeId = 'alpine' | 'desert' | 'forest' | 'taiga' | 'meadow';
 
 export interface PlanetBiome {
   readonly id: BiomeId;
@@ -12,7 +12,7 @@ export interface PlanetBiome {
   readonly radius: number;
 }
 
-export interface BiomeSample {
+interface BiomeSample {
   id: BiomeId;
   name: string;
   /** 0..1 */

@@ -7,7 +7,7 @@ import type { Point3, Triple } from '../../../math/vectors';
 export type DistrictId =
   'quiet-origin' | 'north-lagoon' | 'amber-gardens' | 'coral-coast' | 'southern-sea' | 'dna-sanctuary';
 
-export type DistrictKind = 'dna' | 'lake' | 'garden' | 'infected';
+type DistrictKind = 'dna' | 'lake' | 'garden' | 'infected';
 
 interface LakeRow {
   radius: number;

@@ -22,7 +22,7 @@ import {
 } from './settings';
 import { FULL_DRAG_DEPTH, sphereWaterReading, type WaterReading } from './water-readings';
 
-export interface RoutePoint {
+interface RoutePoint {
   readonly id: string;
   readonly normal: Vector3;
   readonly position: Vector3;
@@ -48,13 +48,13 @@ export interface LocationSurface extends WaterReading {
 }
 
 /** What the locations read of the ground that was built from them. */
-export interface LocatedTerrain {
+interface LocatedTerrain {
   readonly center: Readonly<Point3>;
   h(direction: Readonly<Point3>): number;
   readonly riverSample?: (direction: Readonly<Point3>) => RiverSample;
 }
 
-export interface LocationOptions {
+interface LocationOptions {
   radius?: number;
   seed?: number;
   detail?: PlanetDetail | null;

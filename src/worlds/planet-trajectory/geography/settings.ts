@@ -47,7 +47,7 @@ interface Detailed {
   readonly detail?: PlanetDetail | null;
 }
 
-export interface DetailOwner extends Detailed {
+interface DetailOwner extends Detailed {
   readonly terrain?: Detailed | null;
   readonly locations?: Detailed | null;
   readonly layout?: Detailed | null;

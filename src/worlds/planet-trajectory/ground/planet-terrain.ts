@@ -17,7 +17,7 @@ import type { GroundContact, PlanetGround } from './planet-ground';
 import { type CapOptions, capGeometry, planetGeometry, type SphereSegments } from './planet-mesh';
 import { type PatchSize, TerrainPatch } from './terrain-patch';
 
-export interface TerrainOptions {
+interface TerrainOptions {
   radius?: number;
   center?: Readonly<Point3>;
   seed?: number;
@@ -31,7 +31,7 @@ export interface TerrainOptions {
 }
 
 /** A round rise or, with a height below 0, a hollow; m. */
-export interface TerrainFeature {
+interface TerrainFeature {
   readonly id: string;
   readonly normal: Vector3;
   readonly height: number;

@@ -9,7 +9,7 @@ import { emptyFrame } from '../ground/frames';
 import type { PlanetGun } from './planet-gun';
 import type { TankOnSphere } from './tank-on-sphere';
 
-export interface AimSolverParts {
+interface AimSolverParts {
   player: Pick<PlayerRecord, 'pos' | 'ty' | 'elev'>;
   physics: FlightField & { readonly tank: { readonly position: Readonly<Point3> } };
   tank: Pick<TankOnSphere, 'frame'>;

@@ -3,9 +3,9 @@ import type { Triple } from '../../../math/vectors';
 import { patchShader } from '../../../models/kit/patch-shader';
 
 /** A ribbon that faces the camera: a line of one pixel is lost on a phone. */
-export type PathLine = Mesh<BufferGeometry, MeshBasicMaterial>;
+type PathLine = Mesh<BufferGeometry, MeshBasicMaterial>;
 
-export interface PathLineOptions {
+interface PathLineOptions {
   opacity?: number;
   /** As a share of the mean of the picture's width and height, at any distance. */
   width?: number;

@@ -8,7 +8,7 @@ import { pointBarrel } from '../../../models/tanks/aim-turret';
 import { emptyFrame } from '../ground/frames';
 import type { TankOnSphere } from './tank-on-sphere';
 
-export interface PlanetGunParts {
+interface PlanetGunParts {
   ctx: Pick<SphericalWorldContext, 'player' | 'ammo' | 'model' | 'skin'>;
   physics: { readonly tank: Body };
   tank: Pick<TankOnSphere, 'modelFrame'>;

@@ -41,7 +41,7 @@ export interface PreviewJob {
   dispose?(): void;
 }
 
-export interface ShotPreviewParts {
+interface ShotPreviewParts {
   player: { readonly power: number };
   physics: { readonly tank: { readonly velocity: { length(): number } } };
   gun: Pick<PlanetGun, 'peek' | 'launch'>;
@@ -54,7 +54,7 @@ export interface ShotPreviewParts {
 }
 
 /** What the sight needs of the laser. */
-export interface SightedLaser {
+interface SightedLaser {
   readonly phase: string;
   readonly aim?: { readonly position: Point3; readonly hitId?: string };
   readonly pulse?: SightedLaser['aim'];

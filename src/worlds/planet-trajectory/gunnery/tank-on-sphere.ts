@@ -7,7 +7,7 @@ import type { Point3 } from '../../../math/vectors';
 import type { TankRig } from '../../../models/tanks/tank-rig';
 import { emptyFrame, surfaceFrame } from '../ground/frames';
 
-export interface TankCarrier {
+interface TankCarrier {
   readonly tank: Body;
   readonly center: Readonly<Point3>;
   syncTank(rig: TankRig): void;

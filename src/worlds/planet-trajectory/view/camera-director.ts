@@ -8,7 +8,7 @@ import type { FollowedShot, PlanetShotCamera, ShotCameraPhysics } from '../camer
 import type { CameraProps } from '../cameras/shot-clearance';
 import { CHASE_FOV, type ChaseCamera } from './chase-camera';
 
-export interface CameraDirectorParts {
+interface CameraDirectorParts {
   ctx: Pick<SphericalWorldContext, 'player' | 'paused' | 'frameDelta' | 'followEnabled' | 'followState'>;
   /** Read at use. */
   world: { readonly active: boolean; readonly clock: number };

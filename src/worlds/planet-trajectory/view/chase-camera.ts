@@ -22,7 +22,7 @@ export interface ChaseArm {
 
 export const NEAR_ARM: ChaseArm = { up: 9, back: 24, ahead: 40, lookUpPerElevation: 25 };
 
-export interface ChaseCameraParts {
+interface ChaseCameraParts {
   player: Pick<PlayerRecord, 't' | 'ty' | 'elev'>;
   physics: GroundProbe & { readonly center: Readonly<Point3> };
   tank: Pick<TankOnSphere, 'modelFrame'>;
@@ -34,7 +34,7 @@ export interface ChaseCameraParts {
 }
 
 /** Moves a camera's place, in place, to where it may stand. */
-export type CameraLimit = (anchor: Vector3, place: Vector3) => void;
+type CameraLimit = (anchor: Vector3, place: Vector3) => void;
 
 /** All in m. */
 const ANCHOR_HEIGHT = 3;

@@ -5,7 +5,7 @@ import type { ImpactRecord } from '../../../engine/contracts/game-entity';
 import type { UnderworldContext } from '../../../engine/contracts/world-context';
 import { ChainImpacts, type TerrainPhysics } from '../../../engine/library';
 
-export interface CaveChainsParts {
+interface CaveChainsParts {
   ctx: Pick<UnderworldContext, 'paused' | 'damage' | 'reward'>;
   physics: TerrainPhysics;
   effects: Pick<ShotEffects, 'impact'>;

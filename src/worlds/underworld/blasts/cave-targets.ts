@@ -7,7 +7,7 @@ import type { CaveLife } from '../cave-life';
 import type { CaveExpanse } from '../rock/cave-expanse';
 import type { CaveSurface } from '../rock/cave-surface';
 
-export interface CaveTargetsParts {
+interface CaveTargetsParts {
   player: PlayerRecord;
   height: HeightAt;
   structures: readonly GameEntity[];

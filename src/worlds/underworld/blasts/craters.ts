@@ -10,7 +10,7 @@ import type { CaveExpanse } from '../rock/cave-expanse';
 import { IMPACT_RADIUS, impactStrength } from '../rock/heavy-impact';
 import { caveMaterial } from '../view/cave-material';
 
-export interface CratersParts {
+interface CratersParts {
   floor: Pick<CaveFloor, 'height' | 'dig'>;
   expanse: Pick<CaveExpanse, 'deform' | 'lastNormal'>;
   detach: Detach;

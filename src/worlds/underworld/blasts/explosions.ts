@@ -8,7 +8,7 @@ import type { Explode, ExplodingAmmo } from '../../heightfield-kit';
 import type { CaveCreature, CaveLife } from '../cave-life';
 import type { Craters } from './craters';
 
-export interface ExplosionsParts {
+interface ExplosionsParts {
   ctx: Pick<UnderworldContext, 'player' | 'damage' | 'boom'>;
   physics: TerrainPhysics;
   structures: readonly DestructibleStructure[];

@@ -13,7 +13,7 @@ import { type CrystalPiece, seatPiece } from './crystal-piece';
 import { CRYSTAL_STYLES } from './crystal-prism';
 import { CrystalView } from './crystal-view';
 
-export interface CrystalsHost {
+interface CrystalsHost {
   readonly scene: Object3D;
   readonly layout: UnderworldLayout;
   readonly expanse: CaveExpanse;

@@ -6,7 +6,7 @@ import { alongPiece, type CrystalPiece } from './crystal-piece';
 import { CRYSTAL_STYLES, type CrystalStyle, RUBY_GLOW } from './crystal-prism';
 import { ceilingPointAt } from './roof-points';
 
-export interface ClusterOptions {
+interface ClusterOptions {
   id: number;
   surface: CaveSurface;
   anchor: Vector3;

@@ -11,7 +11,7 @@ import { type FlightPhase, type FlightPose, helicopterFlightPose, PAD_HEIGHT } f
 import { buildHelicopter } from './helicopter';
 import { buildLandingPad } from './landing-pad';
 
-export interface ExtractionParts {
+interface ExtractionParts {
   ctx: Pick<UnderworldContext, 'player' | 'resetControls' | 'message' | 'exit' | 'aimActive'>;
   scene: Object3D;
   layout: Pick<UnderworldLayout, 'dock' | 'shaft'>;

@@ -27,7 +27,7 @@ export function allNodes({ segments, depthSegments }: HeightGrid): NodeRange {
 }
 
 /** `node` is the index into the heights; x and z are in m. */
-export type NodeVisitor = (node: number, x: number, z: number, i: number, j: number) => void;
+type NodeVisitor = (node: number, x: number, z: number, i: number, j: number) => void;
 
 export function forEachNode(grid: HeightGrid, { i0, i1, j0, j1 }: NodeRange, visit: NodeVisitor): void {
   const { half, halfZ, cell, segments } = grid;

@@ -14,7 +14,7 @@ import { FloraView } from './flora-view';
 import { type FloraEntry, FOOT_LIFT, FUNGI, upFungus } from './fungus';
 import { type BreakMode, FungusFracture } from './fungus-fracture';
 
-export interface FloraHost extends FloraGround {
+interface FloraHost extends FloraGround {
   readonly scene: Object3D;
   readonly player: { readonly pos: Readonly<Point3>; readonly sp: number };
   readonly physics: Pick<BodyKit, 'blastExposures'>;

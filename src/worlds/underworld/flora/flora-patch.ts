@@ -4,7 +4,7 @@ import { lineThroughEllipsoid } from '../../../math/segments';
 import type { PatchPlan } from './flora-plan';
 import { CAP, type FloraEntry, FUNGI, upFungus } from './fungus';
 
-export interface FloraContact extends EntityContact {
+interface FloraContact extends EntityContact {
   floraEntry: number;
   floraPart: 'cap' | 'stem';
 }

@@ -13,7 +13,7 @@ import {
 import type { FungusKind } from './fungus';
 
 /** A third of a unit cap, centred on its box. */
-export interface CapWedge {
+interface CapWedge {
   readonly geometry: BufferGeometry;
   /** Where its box lies in the whole cap, and the box's size. */
   readonly centre: Vector3;

@@ -17,7 +17,7 @@ import { buildMechanism, type FoundryMechanism } from './mechanism';
 import { Scrap, type ScrapParts } from './scrap';
 import { buildFuelStores, buildGantry, buildPumpHouse, buildStockRacks, type FuelStore } from './works';
 
-export interface FoundryParts extends ScrapParts {
+interface FoundryParts extends ScrapParts {
   layout: UnderworldLayout;
   structureContext: StructureContext;
   makeCanvas: MakeCanvas;

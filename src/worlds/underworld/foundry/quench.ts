@@ -3,7 +3,7 @@ import type { CaveFloor } from '../floor/cave-floor';
 import type { CaveEffects } from '../view/cave-effects';
 import type { LavaCooling } from './lava-cooling';
 
-export interface QuenchParts {
+interface QuenchParts {
   cooling: LavaCooling;
   floor: Pick<CaveFloor, 'refreshTerrain'>;
   effects: Pick<CaveEffects, 'steam'>;

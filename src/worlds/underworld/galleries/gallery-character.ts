@@ -7,7 +7,7 @@ import { type GalleryZone, galleryZones } from './gallery-zones';
 import { Puddle } from './puddle';
 import { buildFrame, buildRouteStock, type GalleryFrame, type GallerySite } from './timber-work';
 
-export interface GalleriesHost extends GallerySite {
+interface GalleriesHost extends GallerySite {
   readonly height: HeightAt;
   readonly industry: Pick<CaveIndustry, 'lamps'>;
 }

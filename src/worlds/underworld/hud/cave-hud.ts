@@ -6,7 +6,7 @@ import type { Foundry } from '../foundry/foundry';
 import type { LavaCooling } from '../foundry/lava-cooling';
 import { statusDetail, statusTitle } from './status-texts';
 
-export interface CaveHudParts {
+interface CaveHudParts {
   ctx: Pick<UnderworldContext, 'player' | 'supplies' | 'paused' | 'hud'>;
   foundry: Pick<Foundry, 'remaining'>;
   cooling: Pick<LavaCooling, 'ready'>;

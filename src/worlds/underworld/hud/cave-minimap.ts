@@ -9,7 +9,7 @@ import type { UnderworldLayout } from '../layout/underworld-layout';
 import type { MakeCanvas } from '../view/signs';
 import { RadarGround } from './radar-ground';
 
-export interface CaveMinimapParts {
+interface CaveMinimapParts {
   makeCanvas: MakeCanvas;
   player: PlayerRecord;
   layout: Pick<UnderworldLayout, 'grid' | 'halls' | 'dock'>;

@@ -1,5 +1,5 @@
 /** What the status panel goes by. */
-export interface CaveStatus {
+interface CaveStatus {
   isFlying: boolean;
   /** Furnaces that still burn. */
   remaining: number;

@@ -8,7 +8,7 @@ import { type MachineHost, MiningMachine } from './mining-machine';
 import { buildBridgeRibs, buildWayfinding, buildWorkLight } from './route-fittings';
 import { buildVein, planVeins } from './veins';
 
-export type IndustryHost = MineSite & MachineHost & { readonly seed: number; readonly height: HeightAt };
+type IndustryHost = MineSite & MachineHost & { readonly seed: number; readonly height: HeightAt };
 
 /** The mine's breakable gear: machines, veins, the bridges' ribs, markers and work lights. */
 export class CaveIndustry {

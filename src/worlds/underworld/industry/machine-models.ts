@@ -7,7 +7,7 @@ import { PartForms } from './part-forms';
 
 export type MachineKind = 'excavator' | 'drill';
 
-export interface MachineModel {
+interface MachineModel {
   structure: DestructibleStructure;
   switchId: number;
   /** Ids of the parts that move. */

@@ -8,7 +8,7 @@ import { roomSpot } from '../rock/room-plan';
 import { PartForms } from './part-forms';
 import { veinMaterial } from './vein-material';
 
-export interface VeinPlan {
+interface VeinPlan {
   position: Point3;
   shards: { size: Triple; position: Triple; rotation: Triple; colour: number }[];
 }

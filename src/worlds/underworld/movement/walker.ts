@@ -40,7 +40,7 @@ export interface CrowdMember extends Walker {
 }
 
 /** m */
-export interface WalkerBuild {
+interface WalkerBuild {
   halfWidth: number;
   /** The heights at which its way must be free. */
   probes: readonly [number, number];

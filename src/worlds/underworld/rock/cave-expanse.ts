@@ -9,7 +9,7 @@ import type { CaveRoom } from './room-plan';
 import { sheetId } from './sheet-plan';
 import { ceilingY } from './shell-plan';
 
-export interface ExpanseHost {
+interface ExpanseHost {
   layout: CavernLayout;
   physics: RockPhysics & { readonly regions: { state(): unknown } };
   /** The floor grid, with its craters. */

@@ -15,7 +15,7 @@ export type RockPhysics = Pick<BodyKit, 'world' | 'regions' | 'compound'>;
 /** Answers how many grid points the blow moved. */
 export type RockImpact = (blow: PartImpact) => number | false;
 
-export interface SheetOptions extends SheetPlan {
+interface SheetOptions extends SheetPlan {
   physics: RockPhysics;
   id: string;
   onImpact?: RockImpact;

@@ -23,7 +23,7 @@ export interface CaveBridge {
   readonly to: Readonly<Triple>;
 }
 
-export interface CavernPlan {
+interface CavernPlan {
   /** Their order gives the ids. */
   readonly sheets: SheetPlan[];
   readonly route: RoutePoint[];

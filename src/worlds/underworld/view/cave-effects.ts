@@ -16,7 +16,7 @@ import type { ToolEffect } from '../industry/mine-site';
 import type { SupportAt } from '../rock/cave-expanse';
 import type { CaveLights } from './cave-lights';
 
-export interface CaveEffectsParts {
+interface CaveEffectsParts {
   ctx: Pick<UnderworldContext, 'player' | 'quality'>;
   scene: Object3D;
   lights: Pick<CaveLights, 'flash' | 'update'>;

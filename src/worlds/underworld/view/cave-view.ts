@@ -17,7 +17,7 @@ import type { CaveRockView } from '../rock/cave-rock-view';
 import type { CaveEffects } from './cave-effects';
 import type { CaveLights } from './cave-lights';
 
-export interface CaveViewParts {
+interface CaveViewParts {
   ctx: Pick<UnderworldContext, 'player' | 'supplies' | 'roundSkin' | 'quality' | 'renderAim' | 'guideRender'>;
   time: { readonly clock: number };
   drawer: SceneDrawer;

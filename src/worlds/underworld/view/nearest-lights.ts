@@ -4,7 +4,7 @@ import { emptyList } from '../../../math/lists';
 import { areCloserThan, type Point3 } from '../../../math/vectors';
 
 /** Lengths in m. */
-export interface LightRules {
+interface LightRules {
   colour: number;
   /** How far a light shines. */
   range: number;

@@ -14,14 +14,14 @@ import { smoothBetween } from '../../../math/scalars';
 export type MakeCanvas = WorldSupplies['makeCanvas'];
 
 /** One centred line; `y` is its baseline in the picture. */
-export interface SignLine {
+interface SignLine {
   text: string;
   colour: string;
   font: string;
   y: number;
 }
 
-export interface SignPlan {
+interface SignPlan {
   /** Width and height of the picture. */
   pixels: readonly [number, number];
   /** Width and height of the board, m. */

@@ -5,14 +5,14 @@ import type { CaveExpanse } from '../rock/cave-expanse';
 import { routeHeading } from '../rock/cavern-plan';
 import { type CaveVisitor, isCreatureNear } from './cave-visitor';
 
-export interface ReturnPoint {
+interface ReturnPoint {
   readonly id: string;
   readonly position: Readonly<Triple>;
   readonly yaw: number;
   readonly label: string;
 }
 
-export interface CheckpointsHost extends CaveVisitor {
+interface CheckpointsHost extends CaveVisitor {
   readonly expanse: Pick<CaveExpanse, 'route' | 'support'>;
   readonly height: HeightAt;
   readonly physics: CaveVisitor['physics'] & { cameraPointClear(point: Point3, margin: number): boolean };

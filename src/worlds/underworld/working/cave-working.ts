@@ -16,7 +16,7 @@ import { type CaveVisitor, isCreatureNear } from './cave-visitor';
 import { buildPad, buildRepairStand, hangFromVault } from './repair-stand';
 import { WORKING_HINTS } from './working-texts';
 
-export interface WorkingHost extends MineSite, CaveVisitor {
+interface WorkingHost extends MineSite, CaveVisitor {
   readonly player: CaveVisitor['player'] & { hp: number; readonly hpMax: number };
   readonly physics: CaveVisitor['physics'] & Pick<PhysicsHost, 'world' | 'regions'>;
   readonly industry: Pick<CaveIndustry, 'machines' | 'lamps'>;

@@ -5,14 +5,14 @@ import type { Soil } from '../../../../src/engine/combat/tank/recovery-host';
 import type { TerrainPhysics } from '../../../../src/engine/combat/tank/terrain-physics';
 import { groundOf, STEP } from '../../physics/small-worlds';
 
-export interface Controls {
+interface Controls {
   throttle?: number;
   steer?: number;
   brake?: boolean;
   soil?: Soil;
 }
 
-export interface Start {
+interface Start {
   x?: number;
   z?: number;
   /** Degrees; 0 looks along +z. */

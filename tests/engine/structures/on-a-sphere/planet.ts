@@ -15,7 +15,7 @@ import { ArcadeGlobePhysics } from '../../../../src/worlds/arcade-globe-world/ph
 import { PlanetTerrain } from '../../../../src/worlds/planet-trajectory/ground/planet-terrain';
 
 export const STEP = 1 / 60;
-export const RADIUS = 520;
+const RADIUS = 520;
 /** Of the plain over the sea, m. */
 export const PLAIN = 4;
 /** The map lies on the planet's underside, where whatever takes +y for up goes wrong at once. */

@@ -4,7 +4,7 @@ import { CellPlanetWorld } from '../../../../src/worlds/cell-planet-world';
 
 export const OPERATION = 'world=wide&mode=operations&operation=cell-orbit&seed=7';
 /** Its flat map is quicker to build. */
-export const FREE_RANGE = 'mode=sandbox&world=classic&seed=7';
+const FREE_RANGE = 'mode=sandbox&world=classic&seed=7';
 
 export type PlanetGame = Awaited<ReturnType<typeof planetGame>>;
 

@@ -18,7 +18,7 @@ export const RED_HOT: Paint = [0.9, 0.7, 0.3, 0.8];
 export const MAGMA: Paint = [1, 0.9, 0.4, 1];
 
 export const noise = new LatticeNoise(lcgRandom(3));
-export const THORN = gradient(CRUST, CRUST, HORN);
+const THORN = gradient(CRUST, CRUST, HORN);
 
 const CELL = 0.009;
 

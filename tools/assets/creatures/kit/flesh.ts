@@ -8,7 +8,7 @@ export type Ball = Readonly<Quadruple>;
 /** Bone name and its pull, in any scale. */
 export type Weights = (readonly [string, number])[];
 
-export interface LumpOptions {
+interface LumpOptions {
   /** Width of the fillet towards what is there: wide makes mass, narrow leaves a crease. */
   blend?: number;
   paint?: Paint;
@@ -17,7 +17,7 @@ export interface LumpOptions {
 }
 
 /** A tapered capsule. Without a bone it is cut out of those before it. */
-export class Lump {
+class Lump {
   readonly bounds = new Box3();
   private readonly axis: Triple;
   private readonly perLengthSquared: number;

@@ -9,7 +9,7 @@ export interface Rib {
   bones: readonly string[];
 }
 
-export interface Membrane {
+interface Membrane {
   from: Rib;
   to: Rib;
   rows: number;

@@ -11,7 +11,7 @@ interface Vertex {
   weights: Weights;
 }
 
-export interface Meshing {
+interface Meshing {
   /** Edge of the sampling grid. */
   cell: number;
   triangles: number;

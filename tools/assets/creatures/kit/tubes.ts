@@ -7,7 +7,7 @@ import type { Skin } from './skin.ts';
 
 type Place = readonly number[] | Vector3;
 
-export interface Tube {
+interface Tube {
   bone: string | ((share: number) => Weights);
   path: readonly Place[];
   /** One for each ring, from the root to the tip. A last radius of 0 ends in a point. */

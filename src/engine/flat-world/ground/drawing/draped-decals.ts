@@ -26,7 +26,7 @@ export interface DecalShape {
   pattern(x: number, z: number): number;
 }
 
-export interface DecalLook {
+interface DecalLook {
   readonly colour: number;
   /** How far above the ground it lies, m. */
   readonly lift: number;

@@ -20,7 +20,7 @@ import type { HeightAt } from '../../../contracts/ground-queries';
 import { type ClimateId, climateAt } from '../climates';
 import { paintAsLand } from './land-paint';
 
-export interface MicrodetailsInput {
+interface MicrodetailsInput {
   profile: Readonly<WorldProfile>;
   seed: number;
   height: HeightAt;

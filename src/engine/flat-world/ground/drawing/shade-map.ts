@@ -3,7 +3,7 @@ import { clamp } from '../../../../math/scalars';
 import { smoothed } from '../../../../models/kit/smooth-texture';
 import type { MappedLand } from './land-map';
 
-export type ShadedGround = Pick<MappedLand, 'half' | 'halfZ' | 'terrainHeight'>;
+type ShadedGround = Pick<MappedLand, 'half' | 'halfZ' | 'terrainHeight'>;
 
 /** m */
 const TEXEL = 1.25;

@@ -5,7 +5,7 @@ import { FarTiles } from './far-tiles';
 import { applyGroundGrain, type GroundLook } from './ground-grain';
 import { type TileCells, TileCutter, type TileGrid } from './tile-cutter';
 
-export interface TerrainTilesInput extends TileGrid {
+interface TerrainTilesInput extends TileGrid {
   /** Cells along a tile's side. */
   tileCells?: number;
   /** Without it every face is drawn in its own plain colour. */
@@ -26,7 +26,7 @@ export interface TerrainTile extends TileCells {
 }
 
 /** Where the camera looks, and where the fog hides everything. */
-export interface FogView {
+interface FogView {
   readonly direction: Vector3;
   /** m */
   readonly far: number;

@@ -17,7 +17,7 @@ export interface TileGrid {
 }
 
 /** Two faces per cell, row by row. */
-export interface FacePaint {
+interface FacePaint {
   /** Linear red, green and blue of each face. */
   readonly colours: Float32Array;
   /** Only for tiles that are drawn with a grain. */

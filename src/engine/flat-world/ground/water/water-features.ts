@@ -11,7 +11,7 @@ export const SEA_BAYS = [
 export const BANK_TYPES = ['sand', 'gravel', 'cliff'] as const;
 
 /** A bay with the phases that shape its rim and its shores. */
-export interface SeaBay {
+interface SeaBay {
   readonly id: string;
   readonly x: number;
   readonly z: number;

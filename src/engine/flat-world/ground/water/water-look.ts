@@ -14,7 +14,7 @@ export interface MirroredLand {
 }
 
 /** The fragment shader's text for one body of water. */
-export interface WaterSheet {
+interface WaterSheet {
   readonly declarations: string;
   /** Discards what is dry, and sets `vec3 waterWorld` and the `vec2 waterSlope` of its long waves. */
   readonly start: string;

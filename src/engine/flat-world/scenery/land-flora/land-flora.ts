@@ -15,7 +15,7 @@ import { type Habitat, type Species, speciesAt } from './habitats';
 import { LandSoil } from './land-soil';
 import type { Layer } from './layers';
 
-export interface LandFloraParts {
+interface LandFloraParts {
   seed: number;
   space: MapSpace;
   grid: MappedLand;

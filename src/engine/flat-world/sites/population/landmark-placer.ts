@@ -4,7 +4,7 @@ import { gradeTerrain } from '../terrain-grading';
 import type { PopulationContext } from './population-context';
 
 /** Name and hint as the player reads them. */
-export type SiteLabel = Pick<WorldSite, 'id' | 'name' | 'hint'>;
+type SiteLabel = Pick<WorldSite, 'id' | 'name' | 'hint'>;
 
 const GRID = 15; // m
 const REACH = 180;

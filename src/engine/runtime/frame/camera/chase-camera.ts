@@ -13,7 +13,7 @@ import type { CameraObstacles } from '../../../contracts/tank-physics';
 import { SteadyArm } from '../../../rendering/steady-arm';
 import type { FrameState } from '../frame-state';
 
-export interface ChaseCameraParts {
+interface ChaseCameraParts {
   camera: PerspectiveCamera;
   frame: FrameState;
   player: PlayerRecord;

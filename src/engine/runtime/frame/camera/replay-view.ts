@@ -7,7 +7,7 @@ import { showReplayProgress } from '../../../rendering/replay/replay-page';
 import type { SurfaceUndergrowth } from '../drawing/surface-undergrowth';
 
 /** The flat map's recorder while it plays. */
-export interface PlayingReplay {
+interface PlayingReplay {
   readonly active: boolean;
   readonly playScene?: Scene;
   readonly clip?: { readonly focus: Point3 };
@@ -15,7 +15,7 @@ export interface PlayingReplay {
   state(): { progress: number };
 }
 
-export interface ReplayViewParts {
+interface ReplayViewParts {
   page: PageHost;
   renderer: SceneRenderer;
   camera: PerspectiveCamera;

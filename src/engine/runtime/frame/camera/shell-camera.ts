@@ -7,7 +7,7 @@ import { clearCameraArm } from '../../../rendering/camera-arm';
 import { followWanted } from '../../control/input-state';
 import type { FrameState } from '../frame-state';
 
-export interface ShellCameraParts {
+interface ShellCameraParts {
   camera: PerspectiveCamera;
   frame: FrameState;
   input: InputState;

@@ -1,7 +1,7 @@
 import { type PerspectiveCamera, Vector3 } from 'three';
 import type { SurfaceStage } from './surface-stage';
 
-export type SkyParts = Pick<SurfaceStage, 'sun' | 'sunDisc' | 'sunHalo' | 'skyDome' | 'flashLight'>;
+type SkyParts = Pick<SurfaceStage, 'sun' | 'sunDisc' | 'sunHalo' | 'skyDome' | 'flashLight'>;
 
 /** From the tank to the light that throws its shadow, m. */
 export const TO_SUN = new Vector3(134, 88, 76);

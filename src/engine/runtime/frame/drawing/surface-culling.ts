@@ -13,11 +13,11 @@ import type { QualitySetting } from '../quality-setting';
 import type { SurfaceStage } from './surface-stage';
 
 /** Trees or small props, drawn in batches. */
-export interface BatchedScenery {
+interface BatchedScenery {
   update(centre: Vector3, far: number, near: number, frusta: ViewFrusta): void;
 }
 
-export interface SurfaceCullingParts {
+interface SurfaceCullingParts {
   stage: Pick<SurfaceStage, 'scene' | 'camera' | 'fog' | 'sun'>;
   quality: QualitySetting;
   player: PlayerRecord;

@@ -18,7 +18,7 @@ import type { SurfaceCulling } from './surface-culling';
 import type { SurfaceStage } from './surface-stage';
 import type { SurfaceUndergrowth } from './surface-undergrowth';
 
-export interface SurfaceViewParts {
+interface SurfaceViewParts {
   page: PageHost;
   stage: Pick<SurfaceStage, 'renderer' | 'scene' | 'camera'>;
   frame: FrameState;

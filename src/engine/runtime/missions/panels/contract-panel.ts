@@ -3,7 +3,7 @@ import type { WorldSite } from '../../../contracts/flat-terrain';
 import type { PageHost } from '../../../contracts/page-host';
 import type { ContractBoard, ContractItem } from '../../../flat-world/sites/contract-board';
 
-export interface ContractPanelParts {
+interface ContractPanelParts {
   page: PageHost;
   mode: PlayMode;
   board: ContractBoard;

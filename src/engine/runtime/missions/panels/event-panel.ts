@@ -6,13 +6,13 @@ import type { EventCard, SetPieces } from '../../../contracts/set-pieces';
 import type { WorldPlaces } from '../../../flat-world/sites/world-places';
 
 /** The contract that the player has chosen. */
-export interface ChosenContract {
+interface ChosenContract {
   title: string;
   done: boolean;
   entity: { pos: Point3 };
 }
 
-export interface EventPanelParts {
+interface EventPanelParts {
   page: PageHost;
   player: PlayerRecord;
   arcade: Pick<SetPieces, 'hud'>;

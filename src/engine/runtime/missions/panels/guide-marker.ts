@@ -7,7 +7,7 @@ import { placeOnScreen } from '../../../effects/screen-place';
 import type { MissionTarget } from '../mission-objective';
 
 /** Where a marker stands: the middle of the screen is 0, its edges are -1 and 1, up is positive. */
-export interface MarkerPlace {
+interface MarkerPlace {
   x: number;
   y: number;
   symbol: string;

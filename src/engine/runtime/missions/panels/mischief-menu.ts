@@ -5,7 +5,7 @@ import type { Feed } from '../../../contracts/run-state';
 import type { SetPieces } from '../../../contracts/set-pieces';
 import type { WorldLayers } from '../../layers/world-layers';
 
-export interface MischiefContext {
+interface MischiefContext {
   readonly page: PageHost;
   readonly mode: PlayMode;
   readonly layers: WorldLayers;

@@ -65,7 +65,7 @@ export interface WorldMissionState extends Omit<Partial<MissionObjective>, 'atte
   dnaLoss: number;
 }
 
-export interface WorldMissionContext {
+interface WorldMissionContext {
   readonly page: PageHost;
   /** The window. */
   readonly events: EventTarget;
@@ -74,7 +74,7 @@ export interface WorldMissionContext {
   readonly feed: Pick<Feed, 'reward' | 'message'>;
 }
 
-export interface MissionWorlds {
+interface MissionWorlds {
   active?: LayerName;
   lower?: CaveMissionWorld;
   cell?: CellMissionWorld;

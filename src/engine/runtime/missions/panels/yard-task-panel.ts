@@ -4,7 +4,7 @@ import type { PhysicsYard } from '../../../structures/set-pieces/yard/physics-ya
 import { stepYardCourse } from '../../../structures/set-pieces/yard/yard-course';
 import type { YardTasks } from '../../../structures/set-pieces/yard/yard-tasks';
 
-export interface YardTaskPanelParts {
+interface YardTaskPanelParts {
   page: PageHost;
   feed: Feed;
   tasks: YardTasks;

@@ -31,7 +31,7 @@ export interface UnderworldGateContext extends StructureContext {
   enter(): unknown;
 }
 
-export interface GateSnapshot {
+interface GateSnapshot {
   phase: GatePhase;
   opened: boolean;
   /** Seconds since the core was lost. */

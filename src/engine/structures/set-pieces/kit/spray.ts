@@ -15,7 +15,7 @@ const up = new Vector3();
 const place = new Vector3();
 const flight = new Vector3();
 
-export interface Splash {
+interface Splash {
   /** m/s upwards. */
   strength: number;
   /** It covers the water so far round its middle, m. */

@@ -1,6 +1,6 @@
 import { type Object3D, Vector3 } from 'three';
 
-export interface CylinderSize {
+interface CylinderSize {
   /** m */
   radius: number;
   /** Where it ends along the object's own z axis, m. */

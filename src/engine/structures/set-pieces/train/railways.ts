@@ -46,7 +46,7 @@ const attitude = new Quaternion();
 const under = emptyRailSample();
 const before = emptyRailSample();
 
-export interface FlatRailwayOptions {
+interface FlatRailwayOptions {
   /** Of the straight railway, and where on it the locomotive starts, m. */
   x: number;
   z: number;

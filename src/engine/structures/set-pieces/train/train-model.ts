@@ -6,7 +6,7 @@ import { decorateRailCar } from '../../../../models/details/vehicle-details';
 import type { FleetForms } from '../../../../models/fleet/fleet-forms';
 import { addPartMesh, SET_PIECE_GEOMETRIES } from '../kit/set-piece-meshes';
 
-export interface CarModel {
+interface CarModel {
   hull: Mesh;
   wheels: Mesh[];
   /** Boxes on top that fly off when the car goes up. */

@@ -23,7 +23,7 @@ export interface RigCar {
   wreck: boolean;
 }
 
-export interface TrainRigOptions {
+interface TrainRigOptions {
   /** 1 or −1: which way along the railway. */
   dir?: number;
   count?: number;

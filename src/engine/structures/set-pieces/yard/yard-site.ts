@@ -2,7 +2,7 @@ import type { Vector3 } from 'three';
 import type { PointXZ } from '../../../../math/vectors';
 import type { HeightAt } from '../../../contracts/ground-queries';
 
-export interface YardMap {
+interface YardMap {
   height: HeightAt;
   normal(x: number, z: number): Readonly<Vector3>;
   player: PointXZ;
@@ -14,7 +14,7 @@ export interface YardMap {
   halfZ?: number;
 }
 
-export interface YardSite {
+interface YardSite {
   x: number;
   y: number;
   z: number;

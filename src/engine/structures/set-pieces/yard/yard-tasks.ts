@@ -13,13 +13,13 @@ export interface YardState {
   stackMoved: number;
 }
 
-export interface YardTask {
+interface YardTask {
   readonly id: 'support' | 'barrel' | 'chain';
   readonly title: string;
   readonly hint: string;
 }
 
-export interface CompletedTask extends YardTask {
+interface CompletedTask extends YardTask {
   seconds: number;
   shots: number;
 }

@@ -90,7 +90,7 @@ void main() {
 }
 `;
 
-export interface LitBuilding {
+interface LitBuilding {
   readonly alive: boolean;
   readonly pos: Vector3;
 }

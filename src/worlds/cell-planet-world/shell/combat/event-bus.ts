@@ -1,7 +1,7 @@
 import { pushBounded } from '../../../../math/lists';
 import type { WorldEvent } from '../../surface/world-event';
 
-export interface WorldListener {
+interface WorldListener {
   event(event: WorldEvent): void;
 }
 

@@ -1,7 +1,7 @@
 import { Vector3 } from 'three';
 import type { EnvironmentAcceleration } from '../../../planet-trajectory';
 
-export interface ForceSource {
+interface ForceSource {
   /** Nothing where it does not reach. */
   acceleration: EnvironmentAcceleration;
 }

@@ -12,7 +12,7 @@ export interface PushedBody {
   cap: number;
 }
 
-export interface PushOptions {
+interface PushOptions {
   id: string;
   source: string;
   /** m */

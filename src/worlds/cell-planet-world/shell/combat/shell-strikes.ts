@@ -21,7 +21,7 @@ export interface PlanetRound extends RoundRecord {
   hitReported?: boolean;
 }
 
-export interface StruckWorld extends Pick<BlastWorld, 'player' | 'props' | 'effects' | 'event'> {
+interface StruckWorld extends Pick<BlastWorld, 'player' | 'props' | 'effects' | 'event'> {
   readonly ctx: Pick<CellPlanetContext, 'damage' | 'boom' | 'hit' | 'hitReport'>;
   readonly blasts: { readonly pushes: Pick<KineticPushes, 'queueKineticBlast'> };
   targets(): readonly ShotTarget[];

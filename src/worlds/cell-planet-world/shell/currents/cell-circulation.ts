@@ -9,7 +9,7 @@ import { CirculationLook } from './circulation-look';
 import { STREAM_FORWARD } from './stream-circle';
 import { type CytoplasmSpill, SPILL, STREAM, StreamField } from './stream-field';
 
-export interface CirculationWorld extends PausableWorld {
+interface CirculationWorld extends PausableWorld {
   readonly scene: Object3D;
   readonly terrain: SphericalSurface;
   readonly physics: { readonly elapsed: number; rootPosition(): Vector3 };

@@ -17,7 +17,7 @@ interface PumpRegion {
   point(u: number, v: number): Vector3;
 }
 
-export interface PumpWorld extends PausableWorld {
+interface PumpWorld extends PausableWorld {
   readonly scene: Object3D;
   readonly physics: object;
   readonly terrain: SphericalSurface;
@@ -30,7 +30,7 @@ export interface PumpWorld extends PausableWorld {
   event(event: WorldEvent): void;
 }
 
-export interface PumpOptions {
+interface PumpOptions {
   readonly limit?: number;
   readonly placements?: readonly PumpPlacement[] | null;
 }

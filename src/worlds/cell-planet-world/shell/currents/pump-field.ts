@@ -6,7 +6,7 @@ import type { Point3 } from '../../../../math/vectors';
 import type { PulledKind } from '../../../planet-trajectory';
 import { emptyPumpPhase, PUMP_TUNING, pumpPhase } from './pump-cycle';
 
-export interface PullingPump {
+interface PullingPump {
   readonly pos: Vector3;
   readonly frame: SurfaceFrame;
   /** Of the planet. */

@@ -5,7 +5,7 @@ import type { ChaseArm, PlanetPhysics } from '../../../planet-trajectory';
 import type { CellPlanetProps } from '../../surface/colliders/cell-planet-props';
 import type { Devourer } from './devourer';
 
-export interface CavityWorld {
+interface CavityWorld {
   readonly physics: Pick<PlanetPhysics, 'groundContact' | 'groundDistance' | 'normalTerrain'>;
   readonly props: Pick<CellPlanetProps, 'contact'>;
 }

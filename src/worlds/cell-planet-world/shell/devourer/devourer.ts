@@ -20,7 +20,7 @@ import { GroundSite } from './ground-site';
 import { SoftBodyLook } from './soft-body-look';
 import { TrapLook } from './trap-look';
 
-export interface DevourerWorld extends PausableWorld, AcidWorld {
+interface DevourerWorld extends PausableWorld, AcidWorld {
   readonly ctx: {
     paused(): boolean;
     quality(): number;
@@ -35,7 +35,7 @@ export interface DevourerWorld extends PausableWorld, AcidWorld {
   event(event: WorldEvent): void;
 }
 
-export interface DevourerOptions {
+interface DevourerOptions {
   readonly placement?: DevourerPlacement;
   /** Points for the escape. */
   readonly reward?: number;

@@ -11,7 +11,7 @@ import { FAUNA_TIMES, type FaunaDefinition, type FaunaKind, type FaunaPhase, typ
 import { FaunaLegs } from './fauna-legs';
 import type { FaunaRig } from './fauna-rig';
 
-export interface Stimulus {
+interface Stimulus {
   readonly position: Vector3;
   readonly type: string;
   readonly time: number;

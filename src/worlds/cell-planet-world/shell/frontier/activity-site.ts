@@ -7,7 +7,7 @@ import { ReceptorLook } from './frontier-look';
 import { ACTIVITY_PADS, type HomeRegion } from './home-region';
 import { InfectionCore } from './infection-core';
 
-export type ActivityKind = 'patrol' | 'open' | 'rescue' | 'defend';
+type ActivityKind = 'patrol' | 'open' | 'rescue' | 'defend';
 
 /** Who still holds a site. */
 export interface ActivityRemaining {

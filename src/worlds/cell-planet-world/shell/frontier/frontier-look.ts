@@ -61,7 +61,7 @@ export class FrontierKit {
   }
 }
 
-export interface ReceptorMood {
+interface ReceptorMood {
   readonly index: number;
   readonly active: boolean;
   readonly cleared: boolean;

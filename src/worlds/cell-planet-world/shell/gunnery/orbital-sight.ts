@@ -14,7 +14,7 @@ import {
   type TankOnSphere,
 } from '../../../planet-trajectory';
 
-export interface SightWorld {
+interface SightWorld {
   readonly ctx: Pick<CellPlanetContext, 'player' | 'ammo' | 'selectAmmo' | 'setPower'>;
   readonly physics: FlightField & { readonly tank: { readonly velocity: Pick<Vector3, 'x' | 'y' | 'z'> } };
   readonly tank: Pick<TankOnSphere, 'frame'>;

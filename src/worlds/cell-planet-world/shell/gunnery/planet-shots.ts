@@ -23,7 +23,7 @@ export interface PlanetShot {
   resolvedAt: number | null;
 }
 
-export interface ShotsWorld {
+interface ShotsWorld {
   readonly ctx: Pick<CellPlanetContext, 'player' | 'message' | 'model' | 'skin' | 'roundSkin' | 'supplies'>;
   readonly scene: Object3D;
   readonly physics: Pick<PlanetPhysics, 'launch' | 'projectiles' | 'mu' | 'center' | 'radius'>;

@@ -6,7 +6,7 @@ import { paintMark } from '../view/mark-texture';
 import type { PlanetShot } from './planet-shots';
 
 /** How this picture is taken. */
-export interface ShotScene {
+interface ShotScene {
   eye: Vector3;
   /** World time, and how far the picture is behind it, s. */
   clock: number;

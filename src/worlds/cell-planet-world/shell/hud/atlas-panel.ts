@@ -9,7 +9,7 @@ import {
 } from '../../../planet-trajectory';
 import type { PlanetElementId, PlanetPage } from './planet-page';
 
-export interface AtlasPanelParts {
+interface AtlasPanelParts {
   page: PlanetPage;
   atlas: Pick<PlanetAtlasCamera, 'regions' | 'targetId' | 'preset' | 'auto'>;
   /** m */

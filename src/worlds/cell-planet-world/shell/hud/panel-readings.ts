@@ -48,7 +48,7 @@ export interface SiteReading {
 }
 
 /** The site that the player is led to. */
-export interface GoalReading {
+interface GoalReading {
   name: string;
   arrow: string;
   distance: number;

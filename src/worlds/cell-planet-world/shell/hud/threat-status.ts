@@ -10,7 +10,7 @@ import { DEVOURER_TIMES, isTrapped } from '../devourer/devourer-figures';
 import type { CellPlanetTraffic } from '../traffic/cell-planet-traffic';
 import type { DevourerStatus, PanelStatus } from './panel-readings';
 
-export interface ThreatWorld {
+interface ThreatWorld {
   readonly player: { readonly pos: Vector3 };
   readonly physics: { readonly elapsed: number };
   readonly pumps: Pick<CellPlanetPumps, 'entities'>;

@@ -16,7 +16,7 @@ import { CarrierRoute, type RouteGround, type RouteOptions } from './carrier-rou
 import { deckPlan } from './carrier-shape';
 import { type CarrierKeeper, type PendingBreak, VesicleCarrier } from './vesicle-carrier';
 
-export interface TrafficWorld extends PausableWorld {
+interface TrafficWorld extends PausableWorld {
   readonly ctx: { paused(): boolean; quality(): number };
   readonly scene: Object3D;
   readonly terrain: RouteGround;
@@ -33,7 +33,7 @@ export interface TrafficWorld extends PausableWorld {
   event(event: WorldEvent): void;
 }
 
-export interface TrafficOptions extends RouteOptions {
+interface TrafficOptions extends RouteOptions {
   readonly count?: number;
   /** Carriers; `count` where absent. */
   readonly limit?: number;

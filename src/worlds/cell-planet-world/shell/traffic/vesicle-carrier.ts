@@ -16,7 +16,7 @@ import { type CarrierRoute, emptyCarrierPose } from './carrier-route';
 import { DECK_THICKNESS, DECK_Y, deckPlan, HULL_RADII, HULL_Y } from './carrier-shape';
 
 /** Why a carrier was hurt. */
-export interface CarrierBlow {
+interface CarrierBlow {
   readonly cause: string;
   readonly causeId: string | null;
   readonly sourceCargoId: string | null;

@@ -16,7 +16,7 @@ import { lerp } from '../../../../math/scalars';
 import { CELL_PALETTE } from '../../../cell-creatures';
 import { isPositive, isRunning, type PausableWorld } from '../../surface/running';
 
-export interface PanoramaWorld extends PausableWorld {
+interface PanoramaWorld extends PausableWorld {
   readonly ctx: PausableWorld['ctx'] & { readonly supplies: Pick<WorldSupplies, 'loadTexture'> };
   readonly scene: Scene;
   readonly compact: boolean;

@@ -4,7 +4,7 @@ import type { PlanetTerrain } from '../../../planet-trajectory';
 import { copyInstances, subsetInstancedGeometry } from './instance-subset';
 import { cubeSectorKey, isBehindBall } from './sectors';
 
-export interface ChunkedWorld {
+interface ChunkedWorld {
   readonly scene: Object3D;
   readonly terrain: Pick<PlanetTerrain, 'radius' | 'center' | 'state'>;
   readonly globalArt: { readonly root: Object3D };

@@ -27,7 +27,7 @@ interface SourceContact extends TargetContact {
 }
 
 /** Something that answers rays from its meshes. */
-export interface ContactSource {
+interface ContactSource {
   queryTargets?(from: Vector3, to: Vector3): readonly OwnedTarget[];
   contact?(from: Vector3, to: Vector3): SourceContact | null | undefined;
 }
@@ -39,13 +39,13 @@ export interface ColliderContact extends SourceContact {
 }
 
 /** What a segment passes through. */
-export interface ContactFilter {
+interface ContactFilter {
   readonly ignoreIds?: ReadonlySet<string> | null;
   readonly ignoreSource?: ContactSource;
 }
 
 /** Whoever asks whether a step is free. */
-export interface ProbingCreature {
+interface ProbingCreature {
   readonly id?: string;
   readonly kind?: string;
   /** Half its width, m. */

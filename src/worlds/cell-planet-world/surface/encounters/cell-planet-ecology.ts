@@ -10,7 +10,7 @@ import type { CaptureRecord } from './encounter-options';
 import { createRimMaterial, HubLook, PoreLooks } from './hub-look';
 import { hubPropId } from './specs';
 
-export interface EcologyWorld {
+interface EcologyWorld {
   readonly scene: Object3D;
   readonly terrain: PlanetTerrain;
   readonly physics: { rootPosition(): Vector3 };

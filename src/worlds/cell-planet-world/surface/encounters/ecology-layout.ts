@@ -2,7 +2,7 @@ import { Vector3 } from 'three';
 import { type PlanetTerrain, surfaceFrame } from '../../../planet-trajectory';
 import { poreDirections } from './waves';
 
-export interface ShorePore {
+interface ShorePore {
   readonly id: string;
   readonly normal: Vector3;
 }

@@ -8,7 +8,7 @@ import type { BioActorKind } from './specs';
 /** By its direction from the planet's centre, or else by a point. */
 type Place = { readonly normal: Readonly<Point3> } | { readonly position: Readonly<Point3> };
 
-export type PoreSpec = Place & { readonly id?: string };
+type PoreSpec = Place & { readonly id?: string };
 
 export type WaveSpec = Place & {
   readonly id?: string;

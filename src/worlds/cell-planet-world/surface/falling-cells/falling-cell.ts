@@ -14,7 +14,7 @@ import type { CellGroundImpact, CellManager } from './cell-manager';
 import { type FallingCellPart, PART_KINDS } from './cell-part';
 import { supportState } from './cell-support';
 
-export type CellPhase = 'floating' | 'falling' | 'wreck' | 'dissolved' | 'destroyed';
+type CellPhase = 'floating' | 'falling' | 'wreck' | 'dissolved' | 'destroyed';
 type BreakReason = 'shot' | 'structure-lost' | 'ground-contact';
 
 interface Impact {

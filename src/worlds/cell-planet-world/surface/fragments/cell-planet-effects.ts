@@ -12,14 +12,14 @@ import { flyLoose, type LooseField } from './loose-flight';
 import { type FragmentKeeper, NativeFragment } from './native-fragment';
 import { extremeSupportPoints } from './support-points';
 
-export interface EffectsWorld extends PausableWorld {
+interface EffectsWorld extends PausableWorld {
   readonly scene: Object3D;
   readonly physics: LooseField & { readonly world: World; readonly center: Readonly<Point3>; readonly tank?: Body };
   readonly performanceProfile?: { readonly nativeBodies: number; readonly nativeVisuals: number };
   readonly shotCamera?: { readonly following: boolean; readonly pose?: { readonly position: Vector3 } | null };
 }
 
-export interface FractureSummary extends FractureRecord {
+interface FractureSummary extends FractureRecord {
   /** Not enumerable: put `{ ...summary }` into an event, and it keeps no geometry alive. */
   readonly items: readonly NativeFragment[];
 }

@@ -8,7 +8,7 @@ import { districtCoordinates, type TangentBasis } from '../../../planet-trajecto
 import { arcBetween } from '../arcs';
 
 export const BIO_REGION_KINDS = ['plexus', 'folds', 'pores', 'vesicle-berth'] as const;
-export type BioRegionKind = (typeof BIO_REGION_KINDS)[number];
+type BioRegionKind = (typeof BIO_REGION_KINDS)[number];
 
 export interface BioRegion extends TangentBasis {
   readonly id: string;

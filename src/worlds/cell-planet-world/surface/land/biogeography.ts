@@ -18,7 +18,7 @@ import {
   REGION_TABLE,
 } from './bio-regions';
 
-export interface BiogeographyWorld extends PausableWorld {
+interface BiogeographyWorld extends PausableWorld {
   readonly ctx: PausableWorld['ctx'] & { readonly seed: number };
   readonly scene: Object3D;
   readonly terrain: Pick<PlanetTerrain, 'radius' | 'center' | 'compact' | 'surfacePoint'>;

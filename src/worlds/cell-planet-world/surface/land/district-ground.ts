@@ -4,7 +4,7 @@ import { lerp } from '../../../../math/scalars';
 import type { PlanetLocation, PlanetLocations, PlanetTerrain } from '../../../planet-trajectory';
 
 /** Lengths in m; `share` runs from 0 at the inner edge to 1 at the outer one. */
-export interface PatchOptions {
+interface PatchOptions {
   inner?(angle: number): number;
   outer(angle: number): number;
   /** Over the ground. */

@@ -15,7 +15,7 @@ import { addLake, type LakeRecord } from './lake';
 import { LAYER_ORDER, washMaterial } from './land-materials';
 import { addShoreBulbs } from './shore-vesicles';
 
-export interface LandscapeOptions {
+interface LandscapeOptions {
   scene: Object3D;
   layout: PlanetLocations;
   terrain?: PlanetTerrain;

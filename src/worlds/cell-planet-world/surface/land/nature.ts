@@ -11,7 +11,7 @@ import { NatureModels } from './nature-models';
 import { NatureSites, type Site } from './nature-sites';
 import { makeRiver } from './river-ribbon';
 
-export interface NatureWorld {
+interface NatureWorld {
   readonly ctx: { readonly seed: number; quality(): QualityLevel };
   readonly scene: Object3D;
   readonly terrain: PlanetTerrain;

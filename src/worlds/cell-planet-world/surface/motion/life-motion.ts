@@ -10,7 +10,7 @@ import { SwayingFlora, type SwayRecord } from './swaying-flora';
 import { TissueWaves, WAVE_SLOTS } from './tissue-waves';
 import { type FlowVesicle, type StreamWorld, VesicleStream } from './vesicle-stream';
 
-export type LifeMotionWorld = PausableWorld &
+type LifeMotionWorld = PausableWorld &
   StreamWorld &
   StimulusWorld & {
     readonly scene: Object3D;

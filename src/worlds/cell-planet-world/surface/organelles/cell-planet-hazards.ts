@@ -5,7 +5,7 @@ import { isPositive, isRunning, type PausableWorld } from '../running';
 import type { ShotTarget } from '../shot-target';
 import type { EventFields, WorldEvent } from '../world-event';
 
-export interface HazardsWorld extends PausableWorld {
+interface HazardsWorld extends PausableWorld {
   readonly scene: Object3D;
   event(event: WorldEvent): void;
 }

@@ -20,7 +20,7 @@ export interface OrganellePlan {
   readonly gates: readonly Pick<ShotTarget, 'alive'>[];
 }
 
-export interface OrganelleOptions {
+interface OrganelleOptions {
   scene: Object3D;
   /** The planet's locations. */
   layout: object;

@@ -13,7 +13,7 @@ import { NearestColliders } from './prop-colliders';
 import type { FloraArt, PropSources } from './prop-sources';
 import { SphereList } from './sphere-list';
 
-export type InteractablesWorld = PausableWorld &
+type InteractablesWorld = PausableWorld &
   PropSources &
   PropManager['world'] & {
     readonly terrain: { readonly center: Readonly<Point3> };

@@ -18,7 +18,7 @@ export interface InteractableBinding {
   readonly isTrim?: boolean;
 }
 
-export interface BrokenProp {
+interface BrokenProp {
   readonly id: string;
   readonly phase: 'falling';
   readonly fragments: FractureRecord;

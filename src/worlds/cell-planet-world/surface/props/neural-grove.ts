@@ -5,7 +5,7 @@ import { addMesh, curveThrough, listOf, type NativeColliderPart, TissueMaterial 
 import type { PlanetLocations, PlanetTerrain } from '../../../planet-trajectory';
 import type { CellInteractables } from './cell-interactables';
 
-export interface GroveWorld {
+interface GroveWorld {
   readonly scene: Object3D;
   readonly terrain: Pick<PlanetTerrain, 'normalAt'>;
   readonly locations: Pick<PlanetLocations, 'locations' | 'point' | 'surface'>;

@@ -4,7 +4,7 @@ import type { CellInteractables } from './cell-interactables';
 import type { CellProp } from './cell-prop';
 import type { LandscapeDistrict } from './prop-sources';
 
-export interface ScenePropsWorld {
+interface ScenePropsWorld {
   readonly interactables: Pick<CellInteractables, 'register' | 'adoptRoot'>;
   readonly landscape?: { readonly districts: readonly LandscapeDistrict[] };
   readonly ecology?: { readonly rings: readonly { readonly id: string; readonly g: Object3D }[] };

@@ -15,7 +15,7 @@ const PLOT = { area: 100, reach: 7 };
 const REACH = [48, 68, 84] as const;
 const SEED = 90_001;
 
-export interface FloraSite {
+interface FloraSite {
   isKeptClear(point: Vector3): boolean;
   isLiquid(point: Vector3): boolean;
 }

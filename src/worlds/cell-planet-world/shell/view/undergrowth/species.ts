@@ -13,7 +13,7 @@ export interface Soil {
   drift: number;
 }
 
-export interface Species {
+interface Species {
   form(): BufferGeometry;
   /** Spots that are tried in each plot. */
   readonly tries: number;
