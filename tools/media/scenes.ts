@@ -104,7 +104,7 @@ export const CAVE_FILMS: Record<string, Film> = {
       await shoot(take, [x, y + 3, z - 3]);
       await take.until('__tank.worldLayers().lower.cooling.active');
       const { z0, z1 } = cooling;
-      await take.call('lowerInspect', [24, 17, z0 - 22], [0, 2, (z0 + z1) / 2]);
+      await take.call('lowerInspect', [-9, 11, z0 - 14], [2, 0, (z0 + z1) / 2]);
     },
   },
 };
