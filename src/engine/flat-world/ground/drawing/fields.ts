@@ -4,6 +4,8 @@ import { latticeHash } from '../ground-noise';
 
 /** Parcels lie in rows like bricks, turned against the map's grid; m and rad. */
 const PARCEL = { length: 38, width: 25, turn: 0.5 };
+/** Each row is shifted against the last by this share of a parcel's length. */
+const STAGGER = 0.37;
 /** The rows wander by so many metres, in waves of so many radians to the metre. */
 const WANDER = { by: 7, wave: 0.021 };
 /** Parcels along a side of the picture that holds them all. */
@@ -46,7 +48,7 @@ vec4 fieldAt( vec2 spot, out float across, out float border ) {
   vec2 turned = vec2( ${COS} * spot.x + ${SIN} * spot.y, ${COS} * spot.y - ${SIN} * spot.x );
   across = turned.y + ${WANDER.by}.0 * sin( ${WANDER.wave} * turned.x );
   vec2 parcel = vec2( turned.x, across ) / size;
-  parcel.x += 0.37 * floor( parcel.y );
+  parcel.x += ${STAGGER} * floor( parcel.y );
   vec2 inside = ( 0.5 - abs( fract( parcel ) - 0.5 ) ) * size;
   border = min( inside.x, inside.y );
   vec4 crop = textureLod( fieldCrops, ( floor( parcel ) + 0.5 ) / ${SIDE}.0 + 0.5, 0.0 );
@@ -91,7 +93,7 @@ export class Fields {
     const along = COS * x + SIN * z;
     const v = (COS * z - SIN * x + WANDER.by * Math.sin(WANDER.wave * along)) / PARCEL.width;
     const row = Math.floor(v);
-    const u = along / PARCEL.length + 0.37 * row;
+    const u = along / PARCEL.length + STAGGER * row;
     const column = Math.floor(u);
     this.border = Math.min(
       (0.5 - Math.abs(u - column - 0.5)) * PARCEL.length,
@@ -117,7 +119,7 @@ function keyOf(column: number, row: number): number {
 
 /** From parcels to the map's metres. */
 function placeIn(u: number, v: number): [x: number, z: number] {
-  const along = (u - 0.37 * Math.floor(v)) * PARCEL.length;
+  const along = (u - STAGGER * Math.floor(v)) * PARCEL.length;
   const across = v * PARCEL.width - WANDER.by * Math.sin(WANDER.wave * along);
   return [COS * along - SIN * across, SIN * along + COS * across];
 }

@@ -23,6 +23,15 @@ const STORM = { eye: new Vector3(0.35, -0.8, 0.5).normalize(), arms: 3, clouds: 
 /** rad/s */
 const DRIFT = 0.006;
 
+const VARYINGS = /* glsl */ `
+varying vec2 vSpot;
+varying vec2 vRole;
+varying vec2 vGrain;
+varying vec3 vUp;
+varying vec3 vSun;
+varying float vShown;
+varying float vDay;`;
+
 const VERTEX = /* glsl */ `
 uniform float radius;
 uniform float seconds;
@@ -30,13 +39,7 @@ uniform float seconds;
 attribute vec4 puff;
 /** How high it lies in its cloud, 0 to 1; and 1 for a shadow. */
 attribute vec2 role;
-varying vec2 vSpot;
-varying vec2 vRole;
-varying vec2 vGrain;
-varying vec3 vUp;
-varying vec3 vSun;
-varying float vShown;
-varying float vDay;
+${VARYINGS}
 ${DAYSIDE}
 void main() {
   float turn = ${DRIFT} * seconds;
@@ -74,13 +77,7 @@ void main() {
 /** In the screen's own colours. */
 const FRAGMENT = /* glsl */ `
 uniform sampler2D mottle;
-varying vec2 vSpot;
-varying vec2 vRole;
-varying vec2 vGrain;
-varying vec3 vUp;
-varying vec3 vSun;
-varying float vShown;
-varying float vDay;
+${VARYINGS}
 void main() {
   vec4 billow = texture2D( mottle, vGrain ) - 0.5;
   float rim = length( vSpot ) * ( 1.15 + 0.8 * billow.b );
