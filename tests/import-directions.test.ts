@@ -11,6 +11,7 @@ const ROOMS = [
   'store',
   'models',
   'engine/contracts',
+  'engine/page',
   'engine/stepping',
   'engine/ground-frame',
   'engine/physics',

@@ -4,6 +4,7 @@ import { HitReport } from '../../src/engine/combat/damage/hit-report';
 import { EnemyBanter } from '../../src/engine/combat/enemies/enemy-banter';
 import type { GuideMarkerId } from '../../src/engine/contracts/page-elements';
 import type { PageHost } from '../../src/engine/contracts/page-host';
+import { AirliftPanel } from '../../src/engine/page/airlift-panel';
 import { FirstMinuteDirector } from '../../src/engine/runtime/missions/first-minute-director';
 import { FirstDispatch } from '../../src/engine/runtime/missions/panels/first-dispatch';
 import { GuideMarker } from '../../src/engine/runtime/missions/panels/guide-marker';
@@ -11,7 +12,6 @@ import { showOperation } from '../../src/engine/runtime/missions/panels/operatio
 import { RouteCard } from '../../src/engine/runtime/missions/panels/route-card';
 import type { WorldMissionState } from '../../src/engine/runtime/missions/panels/world-mission-panel';
 import { appendMissionPanel, drawMissionPanel } from '../../src/engine/runtime/missions/panels/world-mission-view';
-import { AirliftPanel } from '../../src/engine/structures/aircraft/airlift-panel';
 import { type NotedCall, NotedPage } from './noted-page';
 
 const operation = (id: string) => {

@@ -1,7 +1,6 @@
 import { Scene } from 'three';
 import type { CellWorldContext } from '../../engine/contracts/world-context';
 import { type BurstCloud, CombatEffects, createWorldLaser, SceneDrawer, TerrainPhysics } from '../../engine/library';
-import { CellWorldView } from '../cell-creatures/view';
 import {
   type CameraRig,
   EventRing,
@@ -30,6 +29,7 @@ import { OwnDna } from './own-dna';
 import { CellProgress } from './progress';
 import type { CellSite } from './site';
 import { Targets } from './targets';
+import { CellWorldView } from './view';
 
 const ROUNDS: RoundRules = {
   idPrefix: 'cell-shot-',

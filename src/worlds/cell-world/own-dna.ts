@@ -1,9 +1,9 @@
 import { Vector3 } from 'three';
 import { toTriple } from '../../math/vectors';
-import type { OwnDnaHit } from '../cell-creatures/view';
 import { type DnaScatter, scatterDna } from './dna-pieces';
 import { drillerIdOf } from './enemies/specs';
 import type { CellSite } from './site';
+import type { OwnDnaHit } from './view';
 
 const COLLAPSE: DnaScatter = {
   owner: 'own-dna',

@@ -1,6 +1,6 @@
-import type { OwnDnaHit, Pore, ViewedProgress } from '../cell-creatures/view';
 import type { CellEnemy } from './enemies/cell-enemy';
 import { drillerIdOf } from './enemies/specs';
+import type { OwnDnaHit, Pore, ViewedProgress } from './view';
 
 /** Hit points. */
 const OWN_DNA = 100;

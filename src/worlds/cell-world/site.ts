@@ -4,10 +4,10 @@ import type { TankHitInput, TankHitResult } from '../../engine/contracts/tank-hi
 import type { CellWorldContext } from '../../engine/contracts/world-context';
 import type { TerrainPhysics } from '../../engine/library';
 import type { Point3 } from '../../math/vectors';
-import type { CellWorldView } from '../cell-creatures/view';
 import type { Fragments, WorldEvent } from '../heightfield-kit';
 import type { CellLayout } from './layout';
 import type { CellProgress } from './progress';
+import type { CellWorldView } from './view';
 
 /** What stands before the first rule of the world is built; each rule picks the few members that it uses. */
 export interface CellSite {

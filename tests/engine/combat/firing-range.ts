@@ -7,7 +7,7 @@ import { tankSpec } from '../../../src/catalogues/tank-spec';
 import { combatState } from '../../../src/engine/combat/damage/tank-combat';
 import { resolveTankHit } from '../../../src/engine/combat/damage/tank-hit-model';
 import { tankMeshContact } from '../../../src/engine/combat/damage/tank-mesh-contact';
-import { launchFromMuzzle } from '../../../src/engine/combat/rounds/muzzle-launch';
+import { launchFromMuzzle } from '../../../src/engine/combat/gun/muzzle-launch';
 import { createSurfaceCombat } from '../../../src/engine/combat/surface-combat';
 import { TerrainPhysics } from '../../../src/engine/combat/tank/terrain-physics';
 import type { BattleContext, EnemyTankEntity } from '../../../src/engine/contracts/battle-context';

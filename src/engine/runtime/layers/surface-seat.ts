@@ -1,6 +1,6 @@
 import type { Body } from 'cannon-es';
 import { Quaternion, type Scene, Vector3 } from 'three';
-import type { AimMarks } from '../../combat/rounds/aim-marks';
+import type { AimMarks } from '../../combat/gun/aim-marks';
 import { ROOT_OFFSET } from '../../combat/tank/tank-chassis';
 import type { PlayerRecord } from '../../contracts/player-record';
 

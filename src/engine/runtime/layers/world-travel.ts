@@ -2,7 +2,7 @@ import type { PerspectiveCamera } from 'three';
 import type { MapId } from '../../../catalogues/ids';
 import { buildWorldUrl } from '../../../store/page-address';
 import type { JournalEntryType, RuntimeJournal } from '../../../store/runtime-journal';
-import type { AimMarks } from '../../combat/rounds/aim-marks';
+import type { AimMarks } from '../../combat/gun/aim-marks';
 import type { SpawnProtection } from '../../combat/tank/spawn-protection';
 import type { ViewState } from '../../contracts/control-state';
 import type { EngineHost, SceneRenderer } from '../../contracts/engine-host';

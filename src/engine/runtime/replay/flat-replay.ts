@@ -1,6 +1,6 @@
 import { Vector3 } from 'three';
 import type { PageHost } from '../../contracts/page-host';
-import { closeReplayPanel, openReplayPanel } from '../../rendering/replay/replay-page';
+import { closeReplayPanel, openReplayPanel } from '../../page/replay-page';
 import type { ReplayRecorder } from '../../rendering/replay/replay-recorder';
 import type { WorldLayers } from '../layers/world-layers';
 import type { RunLifecycle } from '../run/run-lifecycle';

@@ -7,7 +7,7 @@ import type { ArcadeCounters } from '../../contracts/set-pieces';
 import type { TankPhysics } from '../../contracts/tank-physics';
 import type { FurtherWorld } from '../../contracts/worlds/further-world';
 import type { OperationRunner } from '../../operations/operation-runner';
-import { showMenu } from '../../rendering/menu-view';
+import { showMenu } from '../../page/menu-view';
 import { endScreen, type FinishedRun, recordRun } from './run-records';
 
 /** Game time between the tank's death and the end of the run, s. */

@@ -1,6 +1,6 @@
 import { PLAYER_COLOURS } from '../../../models/tanks/tank-models';
 import { combatState } from '../../combat/damage/tank-combat';
-import { AimMarks } from '../../combat/rounds/aim-marks';
+import { AimMarks } from '../../combat/gun/aim-marks';
 import { createSurfaceCombat } from '../../combat/surface-combat';
 import type { BattleContext } from '../../contracts/battle-context';
 import { createPlayer } from '../state/player-record';

@@ -1,7 +1,7 @@
 import { PLAYER_COLOURS } from '../../../models/tanks/tank-models';
+import { AimPreview } from '../../combat/gun/aim-preview';
+import { Crosshair } from '../../combat/gun/crosshair';
 import { createSurfaceLaser } from '../../combat/laser/surface-laser';
-import { AimPreview } from '../../combat/rounds/aim-preview';
-import { Crosshair } from '../../combat/rounds/crosshair';
 import { AimLock } from '../control/aim-lock';
 import { GearControl } from '../control/gear-control';
 import { GodMode } from '../control/god-mode';

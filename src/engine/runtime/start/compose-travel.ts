@@ -1,7 +1,7 @@
 import type { WorldSupplies } from '../../contracts/world-supplies';
 import { findTankStart } from '../../flat-world/sites/safe-tank-start';
+import { AirliftPanel } from '../../page/airlift-panel';
 import { Airlift } from '../../structures/aircraft/airlift';
-import { AirliftPanel } from '../../structures/aircraft/airlift-panel';
 import { SurfaceApocalypseHost } from '../layers/apocalypse-host';
 import { HelicopterReturn } from '../layers/helicopter-return';
 import { SurfaceSeat } from '../layers/surface-seat';

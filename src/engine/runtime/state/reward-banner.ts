@@ -1,5 +1,5 @@
 import type { EngineHost } from '../../contracts/engine-host';
-import { restartAnimation } from '../hud/restart-animation';
+import { restartAnimation } from '../../page/restart-animation';
 
 const BANNER = 'arcade-reward';
 const SHOWN_MS = 2500;

@@ -2,9 +2,9 @@ import { Vector3 } from 'three';
 import type { EntityContact, GameEntity } from '../../../engine/contracts/game-entity';
 import { lineThroughEllipsoid } from '../../../math/segments';
 import { type Point3, toTriple } from '../../../math/vectors';
-import { markPlace } from '../../cell-creatures/view';
 import type { MembraneSegment } from '../progress';
 import type { CellSite } from '../site';
+import { markPlace } from '../view';
 
 /** Where a segment first crosses an ellipsoid that lies along the axes; from inside, where it leaves. */
 export function segmentEllipsoidHit(a: Vector3, b: Vector3, centre: Point3, radii: Vector3): EntityContact | undefined {

@@ -1,9 +1,9 @@
 import { Object3D, PointLight, Vector3 } from 'three';
 import { expect, test } from 'vitest';
-import { ShotOrbit } from '../../../../src/engine/combat/rounds/shot-orbit';
 import { SpawnProtection } from '../../../../src/engine/combat/tank/spawn-protection';
 import { ParticleEmitter } from '../../../../src/engine/effects/particle-emitter';
 import { FlatGround } from '../../../../src/engine/ground-frame/flat-ground';
+import { ShotOrbit } from '../../../../src/engine/rendering/cameras/shot-orbit';
 import { PlayerAim } from '../../../../src/engine/runtime/control/player-aim';
 import { PlayerGun } from '../../../../src/engine/runtime/control/player-gun';
 import { WorldLayers } from '../../../../src/engine/runtime/layers/world-layers';

@@ -1,7 +1,7 @@
 import { Body, Box, Vec3, World } from 'cannon-es';
 import { Scene } from 'three';
-import { ShotOrbit } from '../../../../src/engine/combat/rounds/shot-orbit';
 import type { CameraObstacles } from '../../../../src/engine/contracts/tank-physics';
+import { ShotOrbit } from '../../../../src/engine/rendering/cameras/shot-orbit';
 import { SceneDrawer } from '../../../../src/engine/rendering/scene-drawer';
 import { createInputState, createViewState } from '../../../../src/engine/runtime/control/input-state';
 import { ChaseCamera } from '../../../../src/engine/runtime/frame/camera/chase-camera';

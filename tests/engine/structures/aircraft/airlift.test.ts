@@ -4,8 +4,8 @@ import { expect, test } from 'vitest';
 import { TerrainPhysics } from '../../../../src/engine/combat/tank/terrain-physics';
 import type { HelicopterCarrier } from '../../../../src/engine/contracts/sub-world';
 import type { AirliftContext } from '../../../../src/engine/contracts/world-context';
+import { AirliftPanel } from '../../../../src/engine/page/airlift-panel';
 import { Airlift } from '../../../../src/engine/structures/aircraft/airlift';
-import { AirliftPanel } from '../../../../src/engine/structures/aircraft/airlift-panel';
 import { FakePage } from '../../fake-page';
 import { plainTank } from '../../plain-tank';
 

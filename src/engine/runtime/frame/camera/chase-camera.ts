@@ -10,7 +10,7 @@ import type { GroundQueries } from '../../../contracts/ground-queries';
 import type { PlayerRecord } from '../../../contracts/player-record';
 import type { RunFlags } from '../../../contracts/run-state';
 import type { CameraObstacles } from '../../../contracts/tank-physics';
-import { SteadyArm } from '../../../rendering/steady-arm';
+import { SteadyArm } from '../../../rendering/cameras/steady-arm';
 import type { FrameState } from '../frame-state';
 
 interface ChaseCameraParts {

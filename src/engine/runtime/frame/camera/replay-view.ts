@@ -3,7 +3,7 @@ import type { Point3 } from '../../../../math/vectors';
 import type { SceneRenderer } from '../../../contracts/engine-host';
 import type { HeightAt } from '../../../contracts/ground-queries';
 import type { PageHost } from '../../../contracts/page-host';
-import { showReplayProgress } from '../../../rendering/replay/replay-page';
+import { showReplayProgress } from '../../../page/replay-page';
 import type { SurfaceUndergrowth } from '../drawing/surface-undergrowth';
 
 /** The flat map's recorder while it plays. */

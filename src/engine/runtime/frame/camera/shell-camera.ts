@@ -1,9 +1,9 @@
 import { type PerspectiveCamera, Vector3 } from 'three';
-import type { ShotOrbit } from '../../../combat/rounds/shot-orbit';
 import type { InputState, ViewState } from '../../../contracts/control-state';
 import type { RunFlags } from '../../../contracts/run-state';
 import type { CameraObstacles } from '../../../contracts/tank-physics';
-import { clearCameraArm } from '../../../rendering/camera-arm';
+import { clearCameraArm } from '../../../rendering/cameras/camera-arm';
+import type { ShotOrbit } from '../../../rendering/cameras/shot-orbit';
 import { followWanted } from '../../control/input-state';
 import type { FrameState } from '../frame-state';
 

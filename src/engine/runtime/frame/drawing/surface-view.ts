@@ -1,7 +1,7 @@
 import type { Object3D, Vector3 } from 'three';
 import { eased } from '../../../../math/scalars';
-import type { AimPreview } from '../../../combat/rounds/aim-preview';
-import type { Crosshair } from '../../../combat/rounds/crosshair';
+import type { AimPreview } from '../../../combat/gun/aim-preview';
+import type { Crosshair } from '../../../combat/gun/crosshair';
 import type { ViewState } from '../../../contracts/control-state';
 import type { PageHost } from '../../../contracts/page-host';
 import type { PlayerRecord } from '../../../contracts/player-record';

@@ -3,7 +3,7 @@ import { clamp } from '../../../../math/scalars';
 import type { Point3 } from '../../../../math/vectors';
 import type { EngineHost } from '../../../contracts/engine-host';
 import type { PageHost } from '../../../contracts/page-host';
-import { restartAnimation } from '../../hud/restart-animation';
+import { restartAnimation } from '../../../page/restart-animation';
 import type { FirstMinuteChoice, FirstMinuteState } from '../first-minute-director';
 
 const PANEL = 'first-dispatch';

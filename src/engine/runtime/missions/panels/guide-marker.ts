@@ -3,7 +3,7 @@ import { clamp } from '../../../../math/scalars';
 import type { Point3 } from '../../../../math/vectors';
 import type { GuideMarkerId, PageId } from '../../../contracts/page-elements';
 import type { PageHost } from '../../../contracts/page-host';
-import { placeOnScreen } from '../../../effects/screen-place';
+import { placeOnScreen } from '../../../page/screen-place';
 import type { MissionTarget } from '../mission-objective';
 
 /** Where a marker stands: the middle of the screen is 0, its edges are -1 and 1, up is positive. */

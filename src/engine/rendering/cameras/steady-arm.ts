@@ -1,5 +1,5 @@
 import { Vector3 } from 'three';
-import type { CameraObstacles } from '../contracts/tank-physics';
+import type { CameraObstacles } from '../../contracts/tank-physics';
 import { clearCameraArm } from './camera-arm';
 
 /** On a shorter arm the camera is inside the turret, m. */

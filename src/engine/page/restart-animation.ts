@@ -1,5 +1,5 @@
-import type { PageId } from '../../contracts/page-elements';
-import type { PageHost } from '../../contracts/page-host';
+import type { PageId } from '../contracts/page-elements';
+import type { PageHost } from '../contracts/page-host';
 
 /** Plays the animation of a class from its beginning, also while it still runs. */
 export function restartAnimation(page: PageHost, id: PageId, className: string): void {

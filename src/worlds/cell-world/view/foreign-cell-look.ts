@@ -1,9 +1,9 @@
 import { BackSide, type Mesh, MeshBasicMaterial, type Object3D, TorusGeometry, Vector3 } from 'three';
 import type { Triple } from '../../../math/vectors';
-import { type CellBodyRig, createCellBody } from '../bodies/cell-body';
-import { cellShellMaterial, GLASS_ORDER, SHELL_SPHERE } from '../bodies/shell-material';
-import { createTextLabel } from '../bodies/text-label';
-import { addMesh, cellMaterial, type MeshOf } from '../meshes';
+import { type CellBodyRig, createCellBody } from '../../cell-creatures/bodies/cell-body';
+import { cellShellMaterial, GLASS_ORDER, SHELL_SPHERE } from '../../cell-creatures/bodies/shell-material';
+import { createTextLabel } from '../../cell-creatures/bodies/text-label';
+import { addMesh, cellMaterial, type MeshOf } from '../../cell-creatures/meshes';
 import { addHalo, type HaloMaterial } from './halo';
 import type { ViewedProgress, ViewedSite } from './viewed-world';
 

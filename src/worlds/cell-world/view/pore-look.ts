@@ -1,9 +1,9 @@
 import { Color, MeshBasicMaterial, type Object3D, RingGeometry, SphereGeometry } from 'three';
 import type { HeightAt } from '../../../engine/contracts/ground-queries';
 import { flatLength } from '../../../math/scalars';
-import { createGroundRibbon, type GroundRibbon } from '../bodies/ground-ribbon';
-import { addFlatRing, addMesh, cellMaterial, type MeshOf } from '../meshes';
-import type { TissueMaterial } from '../tissue-material';
+import { createGroundRibbon, type GroundRibbon } from '../../cell-creatures/bodies/ground-ribbon';
+import { addFlatRing, addMesh, cellMaterial, type MeshOf } from '../../cell-creatures/meshes';
+import type { TissueMaterial } from '../../cell-creatures/tissue-material';
 import { addHalo, type HaloMaterial } from './halo';
 import { drape } from './membrane-ground';
 import type { Disc, OwnDnaHit, Pore } from './viewed-world';

@@ -1,5 +1,5 @@
-import type { PageHost } from '../../contracts/page-host';
-import type { AirliftButtons, AirliftCommands } from '../../contracts/world-context';
+import type { PageHost } from '../contracts/page-host';
+import type { AirliftButtons, AirliftCommands } from '../contracts/world-context';
 
 const PANEL = 'airlift-controls';
 const HEADING = 'airlift-heading';

@@ -8,12 +8,12 @@ import type { FlatTerrain } from '../../contracts/flat-terrain';
 import type { ContactHit, GameEntity } from '../../contracts/game-entity';
 import type { HeightAt } from '../../contracts/ground-queries';
 import type { ShotLaunch } from '../../contracts/sub-world';
+import { clusterBomblets, clusterShouldOpen } from '../rounds/cluster';
+import { PassedTargets } from '../rounds/passed-targets';
+import type { FlyingRounds } from '../rounds/rounds-context';
+import type { TestedShot } from '../rounds/shot-contact';
 import { type AimMarks, ARC_POINTS } from './aim-marks';
-import { clusterBomblets, clusterShouldOpen } from './cluster';
 import type { AimedWorlds } from './crosshair';
-import { PassedTargets } from './passed-targets';
-import type { FlyingRounds } from './rounds-context';
-import type { TestedShot } from './shot-contact';
 
 interface ArcSample {
   /** Seconds after the launch. */

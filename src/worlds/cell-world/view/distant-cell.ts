@@ -1,8 +1,8 @@
 import { type BufferGeometry, Float32BufferAttribute, Mesh, type Object3D } from 'three';
 import { mergeGeometries } from 'three/addons/utils/BufferGeometryUtils.js';
-import { type CellBodyOptions, type CellBodyRig, createCellBody } from '../bodies/cell-body';
-import { addMesh, cellMaterial, listOf } from '../meshes';
-import { TissueMaterial } from '../tissue-material';
+import { type CellBodyOptions, type CellBodyRig, createCellBody } from '../../cell-creatures/bodies/cell-body';
+import { addMesh, cellMaterial, listOf } from '../../cell-creatures/meshes';
+import { TissueMaterial } from '../../cell-creatures/tissue-material';
 
 /** A cell that only bobs in the distance and is never hurt: all that is solid in it becomes one mesh. */
 export function createDistantCell(parent: Object3D, options: CellBodyOptions): CellBodyRig {

@@ -1,7 +1,7 @@
 import { Box3, Ray, Vector3 } from 'three';
 import { expect, test } from 'vitest';
-import type { CameraObstacles } from '../../../src/engine/contracts/tank-physics';
-import { clearCameraArm } from '../../../src/engine/rendering/camera-arm';
+import type { CameraObstacles } from '../../../../src/engine/contracts/tank-physics';
+import { clearCameraArm } from '../../../../src/engine/rendering/cameras/camera-arm';
 
 /** Walls that stop a camera half a metre before them. */
 function among(...walls: Box3[]): CameraObstacles {

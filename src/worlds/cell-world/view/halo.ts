@@ -1,6 +1,6 @@
 import { AdditiveBlending, Color, type Object3D, PlaneGeometry, ShaderMaterial } from 'three';
 import type { Triple } from '../../../math/vectors';
-import { addMesh, type MeshOf } from '../meshes';
+import { addMesh, type MeshOf } from '../../cell-creatures/meshes';
 
 const SQUARE = new PlaneGeometry(2, 2);
 

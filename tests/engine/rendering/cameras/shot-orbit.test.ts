@@ -1,6 +1,6 @@
 import { Vector3 } from 'three';
 import { expect, test } from 'vitest';
-import { ShotOrbit } from '../../../../src/engine/combat/rounds/shot-orbit';
+import { ShotOrbit } from '../../../../src/engine/rendering/cameras/shot-orbit';
 
 const FRAME = 1 / 60;
 const round = new Vector3(0, 50, 0);

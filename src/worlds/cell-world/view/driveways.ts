@@ -1,6 +1,6 @@
 import { segmentWithinRadius } from '../../../math/segments';
 import type { PointXZ } from '../../../math/vectors';
-import type { ArtSampling } from '../flora/placement';
+import type { ArtSampling } from '../../cell-creatures/flora/placement';
 import type { ViewedLayout } from './viewed-world';
 
 /** Where the ways to the three pores part. */

@@ -4,7 +4,7 @@ import type { PageHost } from '../../contracts/page-host';
 import type { LaserControl, ShotLaunch } from '../../contracts/sub-world';
 import type { HeightfieldWorld } from '../../contracts/worlds/heightfield-world';
 import type { SphericalWorld } from '../../contracts/worlds/spherical-world';
-import { placeOnScreen } from '../../effects/screen-place';
+import { placeOnScreen } from '../../page/screen-place';
 import { isLaserShining } from '../laser/nuclear-laser';
 import type { AimMarks } from './aim-marks';
 

@@ -1,6 +1,6 @@
 import { Vector3 } from 'three';
-import type { Point3 } from '../../math/vectors';
-import type { CameraObstacles } from '../contracts/tank-physics';
+import type { Point3 } from '../../../math/vectors';
+import type { CameraObstacles } from '../../contracts/tank-physics';
 
 interface CameraArm {
   /** The free share 0..1 of the arm as it was wanted, or of the one that replaced it. */

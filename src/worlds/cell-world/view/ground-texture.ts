@@ -1,6 +1,6 @@
 import { CanvasTexture, RepeatWrapping, SRGBColorSpace, type Texture } from 'three';
 import type { WorldSupplies } from '../../../engine/contracts/world-supplies';
-import { cellRandom } from '../seeds';
+import { cellRandom } from '../../cell-creatures/seeds';
 
 /** px */
 const SIZE = 512;

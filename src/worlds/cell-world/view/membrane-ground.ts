@@ -9,8 +9,8 @@ import {
   Vector4,
 } from 'three';
 import type { HeightAt } from '../../../engine/contracts/ground-queries';
+import { addMesh, listOf } from '../../cell-creatures/meshes';
 import { heightGridGeometry } from '../../underworld-terrain';
-import { addMesh, listOf } from '../meshes';
 import { type MembraneUniforms, patchGround, WAVES } from './ground-shader';
 import { groundTexture } from './ground-texture';
 import type { OwnDnaHit, ViewedSite } from './viewed-world';

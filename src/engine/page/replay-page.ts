@@ -1,5 +1,5 @@
-import type { PageHost } from '../../contracts/page-host';
-import { showMenu } from '../menu-view';
+import type { PageHost } from '../contracts/page-host';
+import { showMenu } from './menu-view';
 
 /** The replay's panel takes the place of menu and HUD. */
 export function openReplayPanel(page: PageHost, title: string, isDeath: boolean): void {

@@ -1,8 +1,8 @@
 import { Color, type IUniform, type Object3D, Vector3 } from 'three';
 import { GOLDEN_ANGLE } from '../../../math/golden-spiral';
-import { FarLife, FINISH } from '../distance/far-life';
-import { createFarView } from '../distance/far-view';
-import { CELL_PALETTE } from '../palette';
+import { FarLife, FINISH } from '../../cell-creatures/distance/far-life';
+import { createFarView } from '../../cell-creatures/distance/far-view';
+import { CELL_PALETTE } from '../../cell-creatures/palette';
 
 const STALKS = { count: 44, colour: 0x0f4a55, lights: [0xffc070, 0xff9aa8, 0x9ff5d8] };
 /** Stalks would show through the two distant cells, on either side of the view from the start; rad. */

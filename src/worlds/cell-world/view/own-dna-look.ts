@@ -1,6 +1,6 @@
 import { Color, type Object3D } from 'three';
-import { createOwnDnaWell, type OwnDnaWell } from '../bodies/own-dna-well';
-import { createTextLabel, type TextLabel } from '../bodies/text-label';
+import { createOwnDnaWell, type OwnDnaWell } from '../../cell-creatures/bodies/own-dna-well';
+import { createTextLabel, type TextLabel } from '../../cell-creatures/bodies/text-label';
 import type { OwnDnaHit, ViewedSite } from './viewed-world';
 
 const LABELS = {
