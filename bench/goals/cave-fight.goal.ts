@@ -1,7 +1,7 @@
 import { Vector3 } from 'three';
 import { lcgRandom } from '../../src/math/random-streams';
 import { CreatureRig, preloadUnderworldActors } from '../../src/worlds/creature-assets';
-import { loadDrawnModel } from '../../tests/engine/drawn-files';
+import { loadDrawnModel } from '../../tests/play/drawn-files';
 import { type Goals, ms } from '../goal';
 import { CAVE_FIGHT } from '../scenes/cave-fight.scene';
 

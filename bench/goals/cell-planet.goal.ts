@@ -1,6 +1,6 @@
 import { fibonacciDirection } from '../../src/math/golden-spiral';
 import { CellPlanetWorld } from '../../src/worlds/cell-planet-world';
-import { OPERATION, planetGame } from '../../tests/worlds/cell-planet-world/shell/planet-game';
+import { OPERATION, planetGame } from '../../tests/play/games/planet-game';
 import { battleStepGoal, type Goals, ms } from '../goal';
 import { BREAKING } from '../scenes/cell-planet.scene';
 import { drawCallGoal } from './draw-calls';

@@ -1,5 +1,5 @@
 import { CellWorld } from '../../src/worlds/cell-world';
-import { cellGame, OPERATION } from '../../tests/worlds/cell-world/cell-game';
+import { cellGame, OPERATION } from '../../tests/play/games/cell-game';
 import { type Goals, ms } from '../goal';
 import { drawCallGoal } from './draw-calls';
 

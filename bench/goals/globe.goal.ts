@@ -14,7 +14,7 @@ export const goals: Goals = (timingsOf) => [
   {
     name: 'the first entry of the globe',
     async measure() {
-      const { globeGame } = await import('../../tests/worlds/arcade-globe-world/globe-game');
+      const { globeGame } = await import('../../tests/play/games/globe-game');
       const { ArcadeGlobeWorld } = await import('../../src/worlds/arcade-globe-world');
       const { buildBattle } = await import('../../src/worlds/arcade-globe-world/battle/build-battle');
       const { world } = await globeGame();

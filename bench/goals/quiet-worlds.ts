@@ -1,6 +1,6 @@
 import type { FlatGame } from '../../src/engine/runtime/start/flat-game';
+import { globeGame } from '../../tests/play/games/globe-game';
 import { inPeace } from '../../tests/worlds/arcade-globe-world/content/peaceful-globe';
-import { globeGame } from '../../tests/worlds/arcade-globe-world/globe-game';
 import { playableGame } from '../playable-game';
 
 const SEED = 4;

@@ -1,7 +1,7 @@
 import { Vector3 } from 'three';
 import { Underworld } from '../../src/worlds/underworld';
 import type { Walker } from '../../src/worlds/underworld/movement/walker';
-import { caveGame } from '../../tests/worlds/underworld/cave-game';
+import { caveGame } from '../../tests/play/games/cave-game';
 import { type Goals, ms } from '../goal';
 import { FOUNDRY_BATTLE } from '../scenes/underworld.scene';
 import { BATTLES } from './browser/battles';

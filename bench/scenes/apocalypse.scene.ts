@@ -1,6 +1,6 @@
 import { FIXED_STEP } from '../../src/engine/runtime/frame/frame-state';
-import { apocalypseGame, type MapName } from '../../tests/worlds/surface-apocalypse/apocalypse-game';
-import { shootAtBoss } from '../../tests/worlds/surface-apocalypse/boss-bot';
+import { shootAtBoss } from '../../tests/play/bots/boss-bot';
+import { apocalypseGame, type MapName } from '../../tests/play/games/apocalypse-game';
 import type { Scene, Stage } from '../scene';
 
 export const APOCALYPSE = { wide: 'apocalypse on the wide map', globe: 'apocalypse on the globe' };

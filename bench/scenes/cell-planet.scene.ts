@@ -1,7 +1,7 @@
 import type { Vector3 } from 'three';
 import { FIXED_STEP } from '../../src/engine/runtime/frame/frame-state';
-import { OPERATION, type PlanetGame, planetGame } from '../../tests/worlds/cell-planet-world/shell/planet-game';
-import { putDown, steerTo } from '../../tests/worlds/cell-planet-world/shell/threat-bot';
+import { putDown, steerTo } from '../../tests/play/bots/threat-bot';
+import { OPERATION, type PlanetGame, planetGame } from '../../tests/play/games/planet-game';
 import type { Scene, Stage } from '../scene';
 
 /** The step at which each act ends. */

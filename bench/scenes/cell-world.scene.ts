@@ -1,6 +1,6 @@
 import { FIXED_STEP } from '../../src/engine/runtime/frame/frame-state';
-import { driveTo } from '../../tests/worlds/cell-world/cell-bot';
-import { cellGame, OPERATION } from '../../tests/worlds/cell-world/cell-game';
+import { driveTo } from '../../tests/play/bots/cell-bot';
+import { cellGame, OPERATION } from '../../tests/play/games/cell-game';
 import type { Scene, Stage } from '../scene';
 
 const STEPS = 3600;

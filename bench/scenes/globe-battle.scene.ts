@@ -1,8 +1,8 @@
 import { FIXED_STEP } from '../../src/engine/runtime/frame/frame-state';
 import { lcgRandom } from '../../src/math/random-streams';
 import { putTankDown } from '../../src/worlds/arcade-globe-world/battle/return-from-lower';
+import { globeGame } from '../../tests/play/games/globe-game';
 import { contentOf } from '../../tests/worlds/arcade-globe-world/battle/real-content';
-import { globeGame } from '../../tests/worlds/arcade-globe-world/globe-game';
 import type { Scene, Stage } from '../scene';
 
 const ENEMIES = 9;

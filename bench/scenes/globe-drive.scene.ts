@@ -4,8 +4,8 @@ import type { Scene, Stage } from '../scene';
 
 /** Loaded only when the scene is played: they build the whole game. */
 async function bareDrive(): Promise<Stage> {
-  const { globeGame, STEP } = await import('../../tests/worlds/arcade-globe-world/globe-game');
-  const { GlobeBot } = await import('../../tests/worlds/arcade-globe-world/globe-bot');
+  const { globeGame, STEP } = await import('../../tests/play/games/globe-game');
+  const { GlobeBot } = await import('../../tests/play/bots/globe-bot');
   const { bareBattle } = await import('../../tests/worlds/arcade-globe-world/bare-battle');
   const globe = await globeGame(42, bareBattle);
   const { game, world } = globe;

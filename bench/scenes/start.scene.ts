@@ -1,5 +1,5 @@
 import { startGame } from '../../src/engine/runtime/start/start-engine';
-import { fakeHost } from '../../tests/engine/fake-host';
+import { fakeHost } from '../../tests/play/fake-host';
 import { loadForms } from '../playable-game';
 import type { Scene, Stage } from '../scene';
 

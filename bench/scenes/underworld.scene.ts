@@ -1,6 +1,6 @@
 import { FIXED_STEP } from '../../src/engine/runtime/frame/frame-state';
-import { driveTo } from '../../tests/worlds/cell-world/cell-bot';
-import { breakOff, caveGame } from '../../tests/worlds/underworld/cave-game';
+import { driveTo } from '../../tests/play/bots/cell-bot';
+import { breakOff, caveGame } from '../../tests/play/games/cave-game';
 import type { Scene, Stage } from '../scene';
 
 export const FOUNDRY_BATTLE = 'battle in the foundry of the underworld';

@@ -1,7 +1,7 @@
 import { beforeAll, describe, expect, test } from 'vitest';
 import type { Inspection } from '../../src/engine/inspection/inspection-object';
-import { playAtRandom } from './random-player';
-import { findNaN, type WholeGame, wholeGame } from './whole-game';
+import { playAtRandom } from '../play/bots/random-player';
+import { findNaN, type WholeGame, wholeGame } from '../play/games/whole-game';
 
 const FLAT_MAP = 'mode=sandbox&world=classic&seed=7';
 const point = [10, 5, 30];

@@ -6,11 +6,11 @@ import { ArcadeGlobeWorld } from '../../src/worlds/arcade-globe-world';
 import { SourceGlobeContent } from '../../src/worlds/arcade-globe-world/content/source-globe-content';
 import { CellWorld } from '../../src/worlds/cell-world';
 import { roomSpot } from '../../src/worlds/underworld/rock/room-plan';
+import { followMarker } from '../play/bots/cell-bot';
+import { apocalypseOf } from '../play/games/apocalypse-game';
+import { breakOff, emptyCave, underworldOf } from '../play/games/cave-game';
+import { type WholeGame, wholeGame } from '../play/games/whole-game';
 import { putTankOn } from '../worlds/arcade-globe-world/content/peaceful-globe';
-import { followMarker } from '../worlds/cell-world/cell-bot';
-import { apocalypseOf } from '../worlds/surface-apocalypse/apocalypse-game';
-import { breakOff, emptyCave, underworldOf } from '../worlds/underworld/cave-game';
-import { type WholeGame, wholeGame } from './whole-game';
 
 /** The class of the page's body by which each world shows its own panels and hides the others. */
 const bodyClasses = { lower: 'lower-world', cell: 'cell-world', globe: 'arcade-globe-world' };

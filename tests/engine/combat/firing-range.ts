@@ -27,7 +27,7 @@ import { RoundModels } from '../../../src/models/rounds/round-model';
 import { buildProceduralTank } from '../../../src/models/tanks/procedural-tank';
 import { TankPaint } from '../../../src/models/tanks/tank-paint';
 import type { RuntimeJournal } from '../../../src/store/runtime-journal';
-import { FakePage } from '../fake-page';
+import { FakePage } from '../../play/fake-page';
 import { levelTerrain } from '../level-terrain';
 
 const kit = createMeshKit().meshKit;

@@ -3,7 +3,7 @@ import { expect, test } from 'vitest';
 import { createInspection, type Inspection } from '../../../src/engine/inspection/inspection-object';
 import { startGame } from '../../../src/engine/runtime/start/start-engine';
 import type { Triple } from '../../../src/math/vectors';
-import { fakeHost } from '../fake-host';
+import { fakeHost } from '../../play/fake-host';
 
 function inspect(address = '?mode=sandbox&world=classic&seed=7') {
   const host = fakeHost(`https://game.test/${address}`);

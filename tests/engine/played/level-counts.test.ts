@@ -2,7 +2,7 @@ import type { BufferGeometry, InstancedMesh, Object3D } from 'three';
 import { expect, test } from 'vitest';
 import { ammoCycle } from '../../../src/catalogues/ammunition';
 import type { EnemyTierIndex } from '../../../src/catalogues/enemy-tiers';
-import { startRun } from './run';
+import { startRun } from '../../play/bots/flat-map/run';
 
 type Buffers = BufferGeometry | InstancedMesh;
 

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import type { FlatGame } from '../../../src/engine/runtime/start/flat-game';
-import { startRun } from './run';
+import { startRun } from '../../play/bots/flat-map/run';
 
 interface Scenario {
   query: string;

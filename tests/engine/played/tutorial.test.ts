@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { startRun } from './run';
+import { startRun } from '../../play/bots/flat-map/run';
 
 test('the tutorial lets its tower fall before it ends, and nothing takes the win away', async () => {
   const { game, host, wait } = await startRun('mode=operations&operation=launch&world=classic&intro=1&seed=2');

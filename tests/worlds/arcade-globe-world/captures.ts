@@ -1,8 +1,8 @@
 import type { OriginalWorldSnapshot } from '../../../src/engine/contracts/original-world';
 import type { OriginalWorldSource } from '../../../src/engine/flat-world/capture/original-world-capture';
 import { startGame } from '../../../src/engine/runtime/start/start-engine';
-import { fakeHost } from '../../engine/fake-host';
 import { captureSmallMap } from '../../engine/flat-world/capture/small-map';
+import { fakeHost } from '../../play/fake-host';
 
 const captures = new Map<number, OriginalWorldSnapshot>();
 

@@ -3,9 +3,9 @@ import { describe, expect, test, vi } from 'vitest';
 import { worldLoaders } from '../../../src/engine/runtime/layers/world-loaders';
 import { startGame } from '../../../src/engine/runtime/start/start-engine';
 import { ArcadeGlobeWorld } from '../../../src/worlds/arcade-globe-world';
-import { fakeHost } from '../../engine/fake-host';
+import { fakeHost } from '../../play/fake-host';
+import { globeGame, globeQuery, STEP } from '../../play/games/globe-game';
 import { bareBattle } from './bare-battle';
-import { globeGame, globeQuery, STEP } from './globe-game';
 
 const rocket = { phase: 'idle', countdown: 3.2 };
 const enemy = { alive: false, pos: new Vector3() };

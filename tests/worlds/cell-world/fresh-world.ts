@@ -2,7 +2,7 @@ import { Vector3 } from 'three';
 import type { CellWorldContext } from '../../../src/engine/contracts/world-context';
 import { FIXED_STEP } from '../../../src/engine/runtime/frame/frame-state';
 import { CellWorld } from '../../../src/worlds/cell-world';
-import { cellGame, FREE_RANGE } from './cell-game';
+import { cellGame, FREE_RANGE } from '../../play/games/cell-game';
 
 const { world: first } = await cellGame(FREE_RANGE);
 

@@ -4,8 +4,8 @@ import { pass, playableGame } from '../../../bench/playable-game';
 import { ammoCycle } from '../../../src/catalogues/ammunition';
 import type { FlatGame } from '../../../src/engine/runtime/start/flat-game';
 import type { CellWorld } from '../../../src/worlds/cell-world';
-import { followMarker } from './cell-bot';
-import { cellGame, FREE_RANGE } from './cell-game';
+import { followMarker } from '../../play/bots/cell-bot';
+import { cellGame, FREE_RANGE } from '../../play/games/cell-game';
 
 function pressE(game: FlatGame): void {
   game.publicGame.key('KeyE', true);

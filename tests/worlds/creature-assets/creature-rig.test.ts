@@ -4,7 +4,7 @@ import { voxelizeMesh } from '../../../src/engine/combat/debris/voxel-sampling';
 import { lcgRandom } from '../../../src/math/random-streams';
 import { CreatureRig, preloadUnderworldActors } from '../../../src/worlds/creature-assets';
 import { ActorMaterial } from '../../../src/worlds/creature-assets/actor-material';
-import { loadDrawnModel } from '../../engine/drawn-files';
+import { loadDrawnModel } from '../../play/drawn-files';
 
 await preloadUnderworldActors(loadDrawnModel);
 

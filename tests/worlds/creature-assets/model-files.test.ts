@@ -5,7 +5,7 @@ import { expect, test } from 'vitest';
 import { readModel } from '../../../src/engine/combat/debris/mesh-triangles';
 import { CreatureRig, preloadUnderworldActors } from '../../../src/worlds/creature-assets';
 import { buildAsset } from '../../../tools/build-assets';
-import { loadDrawnModel } from '../../engine/drawn-files';
+import { loadDrawnModel } from '../../play/drawn-files';
 
 await preloadUnderworldActors(loadDrawnModel);
 

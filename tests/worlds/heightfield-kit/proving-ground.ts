@@ -16,7 +16,7 @@ import {
   TankCamera,
   TankDriver,
 } from '../../../src/worlds/heightfield-kit';
-import { fakeHost } from '../../engine/fake-host';
+import { fakeHost } from '../../play/fake-host';
 
 const STEP = 1 / 60;
 const SOIL = { depth: 0, stalled: 0 };

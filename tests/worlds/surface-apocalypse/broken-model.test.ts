@@ -1,7 +1,7 @@
 import { Group } from 'three';
 import { expect, test, vi } from 'vitest';
 import { startGame } from '../../../src/engine/runtime/start/start-engine';
-import { fakeHost } from '../../engine/fake-host';
+import { fakeHost } from '../../play/fake-host';
 
 // A file of its own: the models are loaded once for a page.
 test('a broken model file leaves the mountain asleep, and the next return tries again', async () => {

@@ -8,7 +8,7 @@ import { Creature } from '../../../src/worlds/underworld/creatures/creature';
 import { Spider } from '../../../src/worlds/underworld/creatures/spider';
 import type { CreatureType } from '../../../src/worlds/underworld/layout/underworld-layout';
 import { roomSpot } from '../../../src/worlds/underworld/rock/room-plan';
-import { caveGame } from './cave-game';
+import { caveGame } from '../../play/games/cave-game';
 
 const { game, world: first } = await caveGame();
 const { player, publicGame: keys } = game;

@@ -4,7 +4,7 @@ import { pass } from '../../../bench/playable-game';
 import { planFlora } from '../../../src/worlds/underworld/flora/flora-plan';
 import { type FloraEntry, upFungus } from '../../../src/worlds/underworld/flora/fungus';
 import { roomSpot } from '../../../src/worlds/underworld/rock/room-plan';
-import { breakOff, caveGame, emptyCave } from './cave-game';
+import { breakOff, caveGame, emptyCave } from '../../play/games/cave-game';
 
 const { game, world } = await caveGame();
 emptyCave(world);

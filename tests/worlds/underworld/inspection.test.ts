@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { createInspection } from '../../../src/engine/inspection/inspection-object';
-import { caveGame } from './cave-game';
+import { caveGame } from '../../play/games/cave-game';
 
 const { game, host, world } = await caveGame();
 const tank = createInspection(game);

@@ -3,8 +3,8 @@ import { pass, stepGame } from '../../../bench/playable-game';
 import { caveLightObjective } from '../../../src/engine/runtime/missions/cave-light-objective';
 import type { FlatGame } from '../../../src/engine/runtime/start/flat-game';
 import type { Underworld } from '../../../src/worlds/underworld';
-import { CaveBot } from './cave-bot';
-import { breakOff, caveGame, emptyCave, play } from './cave-game';
+import { CaveBot } from '../../play/bots/cave-bot';
+import { breakOff, caveGame, emptyCave, play } from '../../play/games/cave-game';
 
 /** Sluice and furnaces are done, and the tank stands at the dock. */
 function openDock(game: FlatGame, world: Underworld): void {

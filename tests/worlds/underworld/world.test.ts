@@ -6,7 +6,7 @@ import { Underworld } from '../../../src/worlds/underworld';
 import type { SpawnSite } from '../../../src/worlds/underworld/cave-life';
 import { helicopterFlightPose } from '../../../src/worlds/underworld/extraction/flight-pose';
 import { statusDetail, statusTitle } from '../../../src/worlds/underworld/hud/status-texts';
-import { breakOff, caveGame, emptyCave, standIn } from './cave-game';
+import { breakOff, caveGame, emptyCave, standIn } from '../../play/games/cave-game';
 
 const STEP = 1 / 60;
 const HEAVY = roundSpec('he');

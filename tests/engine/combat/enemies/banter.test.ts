@@ -4,7 +4,7 @@ import { BanterLines, BanterVariantLines } from '../../../../src/catalogues/bant
 import { type BanterActor, BanterDirector } from '../../../../src/engine/combat/enemies/banter-director';
 import { EnemyBanter } from '../../../../src/engine/combat/enemies/enemy-banter';
 import type { TankHitResult } from '../../../../src/engine/contracts/tank-hit';
-import { FakePage } from '../../fake-page';
+import { FakePage } from '../../../play/fake-page';
 
 type Writable = { -readonly [Key in keyof BanterActor]: BanterActor[Key] };
 

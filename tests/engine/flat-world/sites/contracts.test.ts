@@ -9,7 +9,7 @@ import {
 } from '../../../../src/engine/flat-world/sites/contract-board';
 import { listMapContracts } from '../../../../src/engine/flat-world/sites/map-contracts';
 import { ContractPanel } from '../../../../src/engine/runtime/missions/panels/contract-panel';
-import { FakePage } from '../../fake-page';
+import { FakePage } from '../../../play/fake-page';
 
 const pos = { x: 10, y: 0, z: 20 };
 

@@ -3,7 +3,7 @@ import { beforeEach, expect, test } from 'vitest';
 import { createInspection } from '../../../../src/engine/inspection/inspection-object';
 import { startGame } from '../../../../src/engine/runtime/start/start-engine';
 import type { Triple } from '../../../../src/math/vectors';
-import { fakeHost } from '../../fake-host';
+import { fakeHost } from '../../../play/fake-host';
 
 /** The drawing canvas of a page that lets itself be given the pointer. */
 function fakeCanvas() {

@@ -18,7 +18,7 @@ import { WorldLayers } from '../../../../src/engine/runtime/layers/world-layers'
 import { createPlayer } from '../../../../src/engine/runtime/state/player-record';
 import { GameplayRandom } from '../../../../src/math/random-streams';
 import { TankPaint } from '../../../../src/models/tanks/tank-paint';
-import { fakeHost } from '../../fake-host';
+import { fakeHost } from '../../../play/fake-host';
 import { plainTank } from '../../plain-tank';
 
 interface Surroundings {

@@ -7,7 +7,7 @@ import { createRenderer, createSurfaceStage } from '../../../../src/engine/runti
 import { QualityControl } from '../../../../src/engine/runtime/frame/quality-control';
 import { createPlayer } from '../../../../src/engine/runtime/state/player-record';
 import { SurfaceRegistry } from '../../../../src/engine/runtime/state/surface-registry';
-import { fakeHost } from '../../fake-host';
+import { fakeHost } from '../../../play/fake-host';
 import { plainTank } from '../../plain-tank';
 
 function setUp(half = 240) {

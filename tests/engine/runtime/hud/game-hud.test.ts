@@ -6,7 +6,7 @@ import { GameHud } from '../../../../src/engine/runtime/hud/game-hud';
 import { Minimap, type MinimapContext } from '../../../../src/engine/runtime/hud/minimap';
 import { paintLand } from '../../../../src/engine/runtime/hud/minimap-terrain';
 import { Scoreboard } from '../../../../src/engine/runtime/state/scoreboard';
-import { fakeHost } from '../../fake-host';
+import { fakeHost } from '../../../play/fake-host';
 import { levelTerrain } from '../../level-terrain';
 
 const tank = {

@@ -4,7 +4,7 @@ import type { CellWorldContext, UnderworldContext } from '../../../../src/engine
 import type { Apocalypse, ApocalypseContext } from '../../../../src/engine/contracts/worlds/apocalypse';
 import { type WorldLoaders, worldLoaders } from '../../../../src/engine/runtime/layers/world-loaders';
 import { startGame } from '../../../../src/engine/runtime/start/start-engine';
-import { fakeHost } from '../../fake-host';
+import { fakeHost } from '../../../play/fake-host';
 import { asCell, asLower, plainHelicopter, StandInWorld } from './stand-in-worlds';
 
 /** The real game, its real contexts, and next to nothing behind them. */

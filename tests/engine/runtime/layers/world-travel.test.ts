@@ -12,7 +12,7 @@ import { WorldLayers } from '../../../../src/engine/runtime/layers/world-layers'
 import { worldLoaders } from '../../../../src/engine/runtime/layers/world-loaders';
 import { WorldTravel, type WorldTravelParts } from '../../../../src/engine/runtime/layers/world-travel';
 import { createPlayer } from '../../../../src/engine/runtime/state/player-record';
-import { fakeHost } from '../../fake-host';
+import { fakeHost } from '../../../play/fake-host';
 import { plainTank } from '../../plain-tank';
 
 /** A further world that takes the tank into its own scene and puts it far away. */

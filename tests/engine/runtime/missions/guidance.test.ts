@@ -3,7 +3,7 @@ import { expect, test } from 'vitest';
 import { FirstMinuteDirector } from '../../../../src/engine/runtime/missions/first-minute-director';
 import { FirstDispatch } from '../../../../src/engine/runtime/missions/panels/first-dispatch';
 import { missionMarkerPlace, routeMarkerPlace } from '../../../../src/engine/runtime/missions/panels/guide-marker';
-import { fakeHost } from '../../fake-host';
+import { fakeHost } from '../../../play/fake-host';
 
 /** Looks from 10 m up towards -z. */
 const camera = new PerspectiveCamera(62, 16 / 9, 0.5, 2400);

@@ -8,7 +8,7 @@ import { WorldLayers } from '../../../../src/engine/runtime/layers/world-layers'
 import type { LaunchPort } from '../../../../src/engine/runtime/missions/launch-port';
 import { MissionWatch } from '../../../../src/engine/runtime/missions/mission-watch';
 import { Operations } from '../../../../src/engine/runtime/missions/operations';
-import { fakeHost } from '../../fake-host';
+import { fakeHost } from '../../../play/fake-host';
 
 function car(x: number) {
   return {

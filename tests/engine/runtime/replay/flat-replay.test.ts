@@ -9,7 +9,7 @@ import { FlatReplay } from '../../../../src/engine/runtime/replay/flat-replay';
 import { ReplaySubjects } from '../../../../src/engine/runtime/replay/replay-subjects';
 import { startGame } from '../../../../src/engine/runtime/start/start-engine';
 import { DestructibleStructure } from '../../../../src/engine/structures/model/destructible-structure';
-import { fakeHost } from '../../fake-host';
+import { fakeHost } from '../../../play/fake-host';
 import { structureYard } from '../../structures/structure-yard';
 
 const noSetPieces = { train: null, sub: null, torpedoes: [] } as unknown as SetPieces;

@@ -8,7 +8,7 @@ import { type RunContext, RunLifecycle } from '../../../../src/engine/runtime/ru
 import { recordLine } from '../../../../src/engine/runtime/state/record-line';
 import { Scoreboard } from '../../../../src/engine/runtime/state/scoreboard';
 import { type RunRecord, readRunRecords } from '../../../../src/store/run-records';
-import { fakeHost } from '../../fake-host';
+import { fakeHost } from '../../../play/fake-host';
 
 function newRun(mode: PlayMode = 'campaign', more: Partial<RunContext> = {}) {
   const host = fakeHost();

@@ -12,7 +12,7 @@ import { startGame } from '../../../../src/engine/runtime/start/start-engine';
 import { buildSpaceport, type SpaceportSite } from '../../../../src/engine/structures/frontier/spaceport-builder';
 import type { DestructibleStructure } from '../../../../src/engine/structures/model/destructible-structure';
 import { RoadVehicle } from '../../../../src/engine/structures/vehicles/road-vehicle';
-import { fakeHost } from '../../fake-host';
+import { fakeHost } from '../../../play/fake-host';
 import { describeParts } from '../../flat-world/capture/structure-parts';
 import { onGround, PLAIN, planet, poseAt, toLocal, toWorld } from '../../structures/on-a-sphere/planet';
 import { structureYard } from '../../structures/structure-yard';

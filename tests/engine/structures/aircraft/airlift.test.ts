@@ -6,7 +6,7 @@ import type { HelicopterCarrier } from '../../../../src/engine/contracts/sub-wor
 import type { AirliftContext } from '../../../../src/engine/contracts/world-context';
 import { AirliftPanel } from '../../../../src/engine/page/airlift-panel';
 import { Airlift } from '../../../../src/engine/structures/aircraft/airlift';
-import { FakePage } from '../../fake-page';
+import { FakePage } from '../../../play/fake-page';
 import { plainTank } from '../../plain-tank';
 
 const STEP = 1 / 60;

@@ -3,7 +3,7 @@ import { expect, test } from 'vitest';
 import { BlobShadows } from '../../../../src/engine/structures/set-pieces/kit/blob-shadows';
 import { addPartMesh, SET_PIECE_GEOMETRIES } from '../../../../src/engine/structures/set-pieces/kit/set-piece-meshes';
 import type { Triple } from '../../../../src/math/vectors';
-import { plainForms } from '../../fake-host';
+import { plainForms } from '../../../play/fake-host';
 
 const { box, cylinder, icosahedron } = SET_PIECE_GEOMETRIES;
 

@@ -9,9 +9,9 @@ import { type EnemyOptions, GlobeEnemyTank } from '../../../../src/worlds/arcade
 import { GlobeCombatRuntime } from '../../../../src/worlds/arcade-globe-world/battle/combat-runtime';
 import { GlobeProjectileRuntime } from '../../../../src/worlds/arcade-globe-world/rounds/projectile-runtime';
 import type { GlobeHost } from '../../../../src/worlds/arcade-globe-world/world/collaborators';
+import { globeQuery, STEP } from '../../../play/games/globe-game';
 import { bareBattle } from '../bare-battle';
 import { plainCapture } from '../captures';
-import { globeQuery, STEP } from '../globe-game';
 
 /** The real runtime and rounds, with nothing on the globe but what a test puts there. */
 function buildRange(host: GlobeHost) {

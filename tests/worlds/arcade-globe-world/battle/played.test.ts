@@ -2,8 +2,8 @@ import { beforeAll, describe, expect, test } from 'vitest';
 import type { GameEntity } from '../../../../src/engine/contracts/game-entity';
 import { createGlobeProfile } from '../../../../src/engine/inspection/globe-profile';
 import { GlobeTree } from '../../../../src/worlds/arcade-globe-world/actors/globe-tree';
-import { type GlobeGame, globeGame } from '../globe-game';
-import { GlobeFighter } from './globe-fighter';
+import { GlobeFighter } from '../../../play/bots/globe-fighter';
+import { type GlobeGame, globeGame } from '../../../play/games/globe-game';
 import { contentOf } from './real-content';
 
 describe('in the villages and woods of a real map', () => {

@@ -2,7 +2,7 @@ import { Quaternion, type Vector3 } from 'three';
 import { attitudeOf } from '../../../../src/math/attitude';
 import { copyPoint } from '../../../../src/math/vectors';
 import { SourceGlobeContent } from '../../../../src/worlds/arcade-globe-world/content/source-globe-content';
-import type { GlobeGame } from '../globe-game';
+import type { GlobeGame } from '../../../play/games/globe-game';
 
 /** Stands the tank on the ground under a point. */
 export function putTankOn({ physics: { tank }, surface }: GlobeGame['world'], point: Vector3): void {

@@ -2,7 +2,7 @@ import { Vector3 } from 'three';
 import { describe, expect, test } from 'vitest';
 import { chooseSourceEntry } from '../../../../src/worlds/arcade-globe-world/content/entry-corridor';
 import { adoptSourceActor } from '../../../../src/worlds/arcade-globe-world/source-actors/adopt-source-actor';
-import { globeGame } from '../globe-game';
+import { globeGame } from '../../../play/games/globe-game';
 import { inPeace } from './peaceful-globe';
 
 /** What moves without being asked. */

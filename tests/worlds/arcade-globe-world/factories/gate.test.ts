@@ -4,8 +4,8 @@ import { expect, test, vi } from 'vitest';
 import type { LoadApocalypse, SphericalApocalypseContext } from '../../../../src/engine/contracts/worlds/apocalypse';
 import type { WorldLoaders } from '../../../../src/engine/runtime/layers/world-loaders';
 import { asLower, plainHelicopter, StandInWorld } from '../../../engine/runtime/layers/stand-in-worlds';
+import { globeGame } from '../../../play/games/globe-game';
 import { inPeace } from '../content/peaceful-globe';
-import { globeGame } from '../globe-game';
 
 /** The iceberg is broken, and the tank stands in the funnel. */
 async function inFunnel(loaders: Partial<WorldLoaders>) {

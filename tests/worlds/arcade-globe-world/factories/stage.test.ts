@@ -3,9 +3,9 @@ import type { FactoryGroup } from '../../../../src/engine/contracts/original-wor
 import { worldLoaders } from '../../../../src/engine/runtime/layers/world-loaders';
 import { startGame } from '../../../../src/engine/runtime/start/start-engine';
 import { NativeFactoryStage } from '../../../../src/worlds/arcade-globe-world/factories/native-factory-stage';
-import { fakeHost } from '../../../engine/fake-host';
+import { fakeHost } from '../../../play/fake-host';
+import { globeGame, globeQuery } from '../../../play/games/globe-game';
 import { inPeace } from '../content/peaceful-globe';
-import { globeGame, globeQuery } from '../globe-game';
 
 const globe = inPeace(await globeGame(42));
 

@@ -1,6 +1,6 @@
 import { expect, test, vi } from 'vitest';
-import { ConquestBot } from './conquest-bot';
-import { OPERATION, planetGame } from './planet-game';
+import { ConquestBot } from '../../../play/bots/conquest-bot';
+import { OPERATION, planetGame } from '../../../play/games/planet-game';
 
 test('a mortal driver wins back all five sites and both shores in one run, and each pays once', async () => {
   const at = await planetGame(OPERATION);

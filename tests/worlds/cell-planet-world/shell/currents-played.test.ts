@@ -2,8 +2,8 @@ import type { Vector3 } from 'three';
 import { beforeAll, describe, expect, test, vi } from 'vitest';
 import { pumpPhase } from '../../../../src/worlds/cell-planet-world/shell/currents/pump-cycle';
 import { readPanel } from '../../../../src/worlds/cell-planet-world/shell/hud/read-panel';
-import { type PlanetGame, planetGame } from './planet-game';
-import { driveTo, putDown, shootAt } from './threat-bot';
+import { driveTo, putDown, shootAt } from '../../../play/bots/threat-bot';
+import { type PlanetGame, planetGame } from '../../../play/games/planet-game';
 
 describe('pump and carriers, played', () => {
   let at: PlanetGame;

@@ -1,7 +1,7 @@
 import { describe, expect, test } from 'vitest';
 import { readPanel } from '../../../../src/worlds/cell-planet-world/shell/hud/read-panel';
-import { type PlanetGame, planetGame } from './planet-game';
-import { driveTo, putDown, shootAt } from './threat-bot';
+import { driveTo, putDown, shootAt } from '../../../play/bots/threat-bot';
+import { type PlanetGame, planetGame } from '../../../play/games/planet-game';
 
 /** 50 m from its home, with the nose towards it. */
 function provoke(at: PlanetGame): void {

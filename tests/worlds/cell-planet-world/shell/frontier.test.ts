@@ -6,8 +6,8 @@ import { readPanel } from '../../../../src/worlds/cell-planet-world/shell/hud/re
 import { directionAt } from '../../../../src/worlds/cell-planet-world/surface/arcs';
 import type { ShotTarget } from '../../../../src/worlds/cell-planet-world/surface/shot-target';
 import { surfaceFrame } from '../../../../src/worlds/planet-trajectory';
-import { OPERATION, type PlanetGame, planetGame } from './planet-game';
-import { driveTo, putDown, shootAt } from './threat-bot';
+import { driveTo, putDown, shootAt } from '../../../play/bots/threat-bot';
+import { OPERATION, type PlanetGame, planetGame } from '../../../play/games/planet-game';
 
 let at: PlanetGame;
 

@@ -3,7 +3,7 @@ import { beforeAll, beforeEach, describe, expect, test } from 'vitest';
 import { roundSpec } from '../../../../src/catalogues/round-spec';
 import { fibonacciDirection } from '../../../../src/math/golden-spiral';
 import { classifyOrbit } from '../../../../src/worlds/cell-planet-world/shell/gunnery/orbit-class';
-import { type PlanetGame, planetGame } from './planet-game';
+import { type PlanetGame, planetGame } from '../../../play/games/planet-game';
 
 test.each([
   [-1, 0, 220.15, 'impact'],

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
-import { OPERATION, planetGame } from './planet-game';
-import { driveTo } from './threat-bot';
+import { driveTo } from '../../../play/bots/threat-bot';
+import { OPERATION, planetGame } from '../../../play/games/planet-game';
 
 const LEGS = 48;
 

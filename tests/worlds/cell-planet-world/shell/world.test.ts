@@ -2,7 +2,7 @@ import { Texture, Vector3 } from 'three';
 import { beforeAll, describe, expect, test, vi } from 'vitest';
 import { CellPlanetWorld } from '../../../../src/worlds/cell-planet-world';
 import { CellPanorama } from '../../../../src/worlds/cell-planet-world/shell/view/panorama';
-import { type PlanetGame, planetGame } from './planet-game';
+import { type PlanetGame, planetGame } from '../../../play/games/planet-game';
 
 describe('the planet as a world', () => {
   let at: PlanetGame;

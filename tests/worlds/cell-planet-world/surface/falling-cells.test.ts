@@ -1,6 +1,6 @@
 import { Vector3 } from 'three';
 import { beforeAll, expect, test, vi } from 'vitest';
-import { type PlanetGame, planetGame } from '../shell/planet-game';
+import { type PlanetGame, planetGame } from '../../../play/games/planet-game';
 
 let at: PlanetGame;
 beforeAll(async () => {

@@ -6,7 +6,7 @@ import { CellPlanetBiogeography } from '../../../../src/worlds/cell-planet-world
 import { CellPlanetNature } from '../../../../src/worlds/cell-planet-world/surface/land/nature';
 import type { CellProp } from '../../../../src/worlds/cell-planet-world/surface/props/cell-prop';
 import { bindingMatrix } from '../../../../src/worlds/cell-planet-world/surface/props/interactable-entry';
-import { type PlanetGame, planetGame } from '../shell/planet-game';
+import { type PlanetGame, planetGame } from '../../../play/games/planet-game';
 
 let at: PlanetGame;
 beforeAll(async () => {

@@ -4,7 +4,7 @@ import type { PlayerRecord } from '../../../../../src/engine/contracts/player-re
 import type { EventCard } from '../../../../../src/engine/contracts/set-pieces';
 import { WorldPlaces } from '../../../../../src/engine/flat-world/sites/world-places';
 import { EventPanel } from '../../../../../src/engine/runtime/missions/panels/event-panel';
-import { FakePage } from '../../../fake-page';
+import { FakePage } from '../../../../play/fake-page';
 
 test('danger comes before a contract, a contract before a place, and the arrow points there', () => {
   const page = new FakePage();

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import type { CellMissionState } from '../../../../../src/engine/contracts/worlds/cell-layer';
 import { WorldMissionPanel } from '../../../../../src/engine/runtime/missions/panels/world-mission-panel';
-import { fakeHost } from '../../../fake-host';
+import { fakeHost } from '../../../../play/fake-host';
 
 const won = { enemyDna: 0, virusesRemaining: 0, membraneRemaining: 0, returnedToFold: true };
 

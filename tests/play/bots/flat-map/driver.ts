@@ -1,6 +1,6 @@
-import type { FlatGame } from '../../../src/engine/runtime/start/flat-game';
-import { angleDifference, clamp } from '../../../src/math/scalars';
-import type { PointXZ } from '../../../src/math/vectors';
+import type { FlatGame } from '../../../../src/engine/runtime/start/flat-game';
+import { angleDifference, clamp } from '../../../../src/math/scalars';
+import type { PointXZ } from '../../../../src/math/vectors';
 import { findRoute } from './route';
 
 /** The driver heads for the first point of his route that is farther than this, m. */

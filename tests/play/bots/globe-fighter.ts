@@ -1,8 +1,8 @@
-import type { GameEntity } from '../../../../src/engine/contracts/game-entity';
-import { FIXED_STEP } from '../../../../src/engine/runtime/frame/frame-state';
-import { GlobeEnemyTank } from '../../../../src/worlds/arcade-globe-world/actors/globe-enemy-tank';
-import { GlobeBot } from '../globe-bot';
-import type { GlobeGame } from '../globe-game';
+import type { GameEntity } from '../../../src/engine/contracts/game-entity';
+import { FIXED_STEP } from '../../../src/engine/runtime/frame/frame-state';
+import { GlobeEnemyTank } from '../../../src/worlds/arcade-globe-world/actors/globe-enemy-tank';
+import type { GlobeGame } from '../games/globe-game';
+import { GlobeBot } from './globe-bot';
 import { shootOnGlobe } from './globe-gunner';
 
 /** Seconds between two decisions, and between two looks at the map. */

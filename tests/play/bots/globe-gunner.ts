@@ -1,6 +1,6 @@
 import { Vector3 } from 'three';
-import type { Mark } from '../../../engine/played/gunner';
-import type { GlobeGame } from '../globe-game';
+import type { GlobeGame } from '../games/globe-game';
+import type { Mark } from './flat-map/gunner';
 
 type Globe = Pick<GlobeGame, 'game' | 'world'>;
 

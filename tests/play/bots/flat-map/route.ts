@@ -1,7 +1,7 @@
 import { Vector3 } from 'three';
-import type { FlatGame } from '../../../src/engine/runtime/start/flat-game';
-import { MinHeap } from '../../../src/math/min-heap';
-import type { PointXZ } from '../../../src/math/vectors';
+import type { FlatGame } from '../../../../src/engine/runtime/start/flat-game';
+import { MinHeap } from '../../../../src/math/min-heap';
+import type { PointXZ } from '../../../../src/math/vectors';
 
 const CELL = 5; // m
 const NEIGHBOURS = [-1, 0, 1].flatMap((i) => [-1, 0, 1].map((j) => [i, j] as const)).filter(([i, j]) => i || j);

@@ -1,6 +1,6 @@
 import { Vector3 } from 'three';
-import { clamp } from '../../../../src/math/scalars';
-import type { PlanetGame } from './planet-game';
+import { clamp } from '../../../src/math/scalars';
+import type { PlanetGame } from '../games/planet-game';
 
 export function putDown({ world }: PlanetGame, place: Vector3, towards: Vector3): void {
   world.relocate(place.clone().normalize().toArray(), towards.clone().sub(place).toArray());

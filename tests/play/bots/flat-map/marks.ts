@@ -1,9 +1,9 @@
 import { Vector3 } from 'three';
-import type { Bomber } from '../../../src/engine/combat/enemies/bomber';
-import type { EnemyTank } from '../../../src/engine/combat/enemies/enemy-tank';
-import type { GameEntity } from '../../../src/engine/contracts/game-entity';
-import type { ContractTarget } from '../../../src/engine/flat-world/sites/contract-board';
-import type { FlatGame } from '../../../src/engine/runtime/start/flat-game';
+import type { Bomber } from '../../../../src/engine/combat/enemies/bomber';
+import type { EnemyTank } from '../../../../src/engine/combat/enemies/enemy-tank';
+import type { GameEntity } from '../../../../src/engine/contracts/game-entity';
+import type { ContractTarget } from '../../../../src/engine/flat-world/sites/contract-board';
+import type { FlatGame } from '../../../../src/engine/runtime/start/flat-game';
 import { distance } from './driver';
 import type { Mark } from './gunner';
 

@@ -1,15 +1,15 @@
-import { caveLightObjective } from '../../src/engine/runtime/missions/cave-light-objective';
-import type { FlatGame } from '../../src/engine/runtime/start/flat-game';
-import { ArcadeGlobeWorld } from '../../src/worlds/arcade-globe-world';
-import { SourceGlobeContent } from '../../src/worlds/arcade-globe-world/content/source-globe-content';
-import { CellWorld } from '../../src/worlds/cell-world';
-import { SurfaceApocalypse } from '../../src/worlds/surface-apocalypse';
-import { Underworld } from '../../src/worlds/underworld';
-import { shootOnGlobe } from '../worlds/arcade-globe-world/battle/globe-gunner';
-import { GlobeBot } from '../worlds/arcade-globe-world/globe-bot';
-import { driveTo, followMarker } from '../worlds/cell-world/cell-bot';
-import { beatBoss } from '../worlds/surface-apocalypse/boss-bot';
-import { CaveBot, goDown } from '../worlds/underworld/cave-bot';
+import { caveLightObjective } from '../../../src/engine/runtime/missions/cave-light-objective';
+import type { FlatGame } from '../../../src/engine/runtime/start/flat-game';
+import { ArcadeGlobeWorld } from '../../../src/worlds/arcade-globe-world';
+import { SourceGlobeContent } from '../../../src/worlds/arcade-globe-world/content/source-globe-content';
+import { CellWorld } from '../../../src/worlds/cell-world';
+import { SurfaceApocalypse } from '../../../src/worlds/surface-apocalypse';
+import { Underworld } from '../../../src/worlds/underworld';
+import { beatBoss } from './boss-bot';
+import { CaveBot, goDown } from './cave-bot';
+import { driveTo, followMarker } from './cell-bot';
+import { GlobeBot } from './globe-bot';
+import { shootOnGlobe } from './globe-gunner';
 
 /** Yields before every step, and the name of each leg as it begins. */
 type Journey = Generator<unknown>;

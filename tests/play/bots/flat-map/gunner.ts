@@ -1,11 +1,11 @@
 import { Vector3 } from 'three';
-import type { AmmoId } from '../../../src/catalogues/ids';
-import { roundSpec } from '../../../src/catalogues/round-spec';
-import type { GameEntity } from '../../../src/engine/contracts/game-entity';
-import type { FlatGame } from '../../../src/engine/runtime/start/flat-game';
-import { aimDirection, ballisticElevation, ballisticStep } from '../../../src/math/ballistics';
-import { angleDifference } from '../../../src/math/scalars';
-import type { Point3 } from '../../../src/math/vectors';
+import type { AmmoId } from '../../../../src/catalogues/ids';
+import { roundSpec } from '../../../../src/catalogues/round-spec';
+import type { GameEntity } from '../../../../src/engine/contracts/game-entity';
+import type { FlatGame } from '../../../../src/engine/runtime/start/flat-game';
+import { aimDirection, ballisticElevation, ballisticStep } from '../../../../src/math/ballistics';
+import { angleDifference } from '../../../../src/math/scalars';
+import type { Point3 } from '../../../../src/math/vectors';
 
 /** Something to shoot at. */
 export interface Mark {

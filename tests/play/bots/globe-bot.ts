@@ -2,9 +2,9 @@ import { Vector3 } from 'three';
 import { FIXED_STEP } from '../../../src/engine/runtime/frame/frame-state';
 import { clamp } from '../../../src/math/scalars';
 import type { PointXZ } from '../../../src/math/vectors';
-import { distance } from '../../engine/played/driver';
-import { findRoute } from '../../engine/played/route';
-import type { GlobeGame } from './globe-game';
+import type { GlobeGame } from '../games/globe-game';
+import { distance } from './flat-map/driver';
+import { findRoute } from './flat-map/route';
 
 const LOOKS_AHEAD = 9; // m
 const FASTEST = 12; // m/s

@@ -1,6 +1,6 @@
-import type { EnemyTank } from '../../../src/engine/combat/enemies/enemy-tank';
-import type { FlatGame } from '../../../src/engine/runtime/start/flat-game';
-import type { PointXZ } from '../../../src/math/vectors';
+import type { EnemyTank } from '../../../../src/engine/combat/enemies/enemy-tank';
+import type { FlatGame } from '../../../../src/engine/runtime/start/flat-game';
+import type { PointXZ } from '../../../../src/math/vectors';
 import { distance } from './driver';
 import { bombersOf } from './marks';
 import { SOFT } from './route';

@@ -8,7 +8,7 @@ import { ArcadeGlobeWorld } from '../../../src/worlds/arcade-globe-world';
 import type { SurfaceApocalypse } from '../../../src/worlds/surface-apocalypse';
 import type { ApocalypseBoss } from '../../../src/worlds/surface-apocalypse/boss/apocalypse-boss';
 import { CYCLE } from '../../../src/worlds/surface-apocalypse/boss/boss-clocks';
-import { Driver, distance } from '../../engine/played/driver';
+import { Driver, distance } from './flat-map/driver';
 
 /** He begins to charge the laser so long before the roar, and at the latest so long after it, s. */
 const LASER = { before: 3, after: -0.8 };

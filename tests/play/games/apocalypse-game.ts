@@ -6,8 +6,8 @@ import { ArcadeGlobeWorld } from '../../../src/worlds/arcade-globe-world';
 import { SurfaceApocalypse } from '../../../src/worlds/surface-apocalypse';
 import { summitFrameOf } from '../../../src/worlds/surface-apocalypse/summit-frame';
 import { plainHelicopter } from '../../engine/runtime/layers/stand-in-worlds';
-import { inPeace } from '../arcade-globe-world/content/peaceful-globe';
-import { globeGame } from '../arcade-globe-world/globe-game';
+import { inPeace } from '../../worlds/arcade-globe-world/content/peaceful-globe';
+import { globeGame } from './globe-game';
 
 export type MapName = 'classic' | 'wide' | 'globe';
 

@@ -1,7 +1,7 @@
-import { isDrivableWay } from '../../../src/engine/combat/enemies/ground-movement';
-import { type SupplyCrate, supplyTypes } from '../../../src/engine/combat/enemies/supply-crate';
-import type { FlatGame } from '../../../src/engine/runtime/start/flat-game';
-import type { PointXZ } from '../../../src/math/vectors';
+import { isDrivableWay } from '../../../../src/engine/combat/enemies/ground-movement';
+import { type SupplyCrate, supplyTypes } from '../../../../src/engine/combat/enemies/supply-crate';
+import type { FlatGame } from '../../../../src/engine/runtime/start/flat-game';
+import type { PointXZ } from '../../../../src/math/vectors';
 import { dodge } from './dodge';
 import { Driver, distance } from './driver';
 import { Gunner, type Mark } from './gunner';

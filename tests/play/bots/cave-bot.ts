@@ -5,9 +5,9 @@ import type { FlatGame } from '../../../src/engine/runtime/start/flat-game';
 import { ballisticStep } from '../../../src/math/ballistics';
 import { copyPoint, type Point3, type PointXZ } from '../../../src/math/vectors';
 import type { Underworld } from '../../../src/worlds/underworld';
-import { Driver, distance } from '../../engine/played/driver';
-import { Gunner } from '../../engine/played/gunner';
-import { driveTo } from '../cell-world/cell-bot';
+import { driveTo } from './cell-bot';
+import { Driver, distance } from './flat-map/driver';
+import { Gunner } from './flat-map/gunner';
 
 /** Yields before every step. */
 type Script = Generator<void>;

@@ -1,8 +1,8 @@
 import { Vector3 } from 'three';
-import type { ActivitySite } from '../../../../src/worlds/cell-planet-world/shell/frontier/activity-site';
-import { isDamaged, RECEPTOR } from '../../../../src/worlds/cell-planet-world/shell/frontier/receptor-actions';
-import type { ShotTarget } from '../../../../src/worlds/cell-planet-world/surface/shot-target';
-import type { PlanetGame } from './planet-game';
+import type { ActivitySite } from '../../../src/worlds/cell-planet-world/shell/frontier/activity-site';
+import { isDamaged, RECEPTOR } from '../../../src/worlds/cell-planet-world/shell/frontier/receptor-actions';
+import type { ShotTarget } from '../../../src/worlds/cell-planet-world/surface/shot-target';
+import type { PlanetGame } from '../games/planet-game';
 import { routeFinder } from './route-finder';
 import { shootAt, steerTo } from './threat-bot';
 
