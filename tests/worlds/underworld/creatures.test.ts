@@ -61,6 +61,21 @@ test('the cave is born with its guards on their floors, and with no walker shut 
   }
 });
 
+test('the guard of every room comes out of its corner and strikes the tank at the entrance', () => {
+  const { expanse, driver } = world.cave;
+  const guards = born.filter((creature) => creature instanceof Spider).slice(-expanse.rooms.length);
+  for (const [index, room] of expanse.rooms.entries()) {
+    const guard = guards[index]!;
+    clear();
+    world.creatures.push(guard);
+    driver.setDown(roomSpot(room, 0, -34), room.yaw);
+    expect(
+      run(20, () => guard.lastAttackHit),
+      guard.g.name,
+    ).toBe(true);
+  }
+});
+
 test('a creature sleeps at 60 m until a shot is heard, and never again', () => {
   const spider = spawn('spider', 60);
   expect(run(1, () => spider.alerted)).toBe(false);

@@ -45,6 +45,15 @@ test('the tank drives the spiral to the landing, into every room on the way, and
   expect(hullClear(physics)).toBe(false);
 });
 
+test('every room carries the tank up to its back wall', () => {
+  for (const room of rooms) {
+    cave.setDown(roomSpot(room, -25, 5, 1), room.yaw);
+    steps(240, 1);
+    expect(player.pos.distanceTo(room.interior), `room ${room.id}`).toBeGreaterThan(30);
+    expect(Math.abs(player.pos.y - room.interior.y), `room ${room.id}`).toBeLessThan(8);
+  }
+});
+
 test.each([0, 1])('the tank crosses bridge %i', (index) => {
   const [from, to] = [bridges[index]!.from, bridges[index]!.to].map((end) => new Vector3(...end));
   cave.setDown(from!, Math.PI / 2);

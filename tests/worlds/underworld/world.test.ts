@@ -111,7 +111,7 @@ describe('the foundry', () => {
     ]);
   });
 
-  test('the steam blast scalds and pushes creatures and reaches the player; a fuel store blows up once', () => {
+  test('the steam blast hurts the nearest furnace, creatures and the player; a fuel store blows up once', () => {
     const { world, foundry, fires, wounds, run, put, setOff, park } = freshWorld();
     const { x, z } = world.mechanisms[1]!.structure.pos;
     const [near, far] = [put({ type: 'spider', x: x - 50, z }), put({ type: 'spider', x: x - 70, z })];
@@ -120,6 +120,7 @@ describe('the foundry', () => {
     run(STEP);
     expect([near.taken.at(-1), near.pos.x, far.taken]).toEqual([200, x - 60, []]);
     expect(wounds.ВЗРЫВ).toBeGreaterThan(5);
+    expect(world.state().furnaces[1]!.hp).toBeLessThan(110);
 
     const { structure, cores } = foundry.architecture.volatile[0]!;
     const burning = fires.list.length;

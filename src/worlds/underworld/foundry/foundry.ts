@@ -5,7 +5,7 @@ import type { DestructibleStructure } from '../../../engine/library';
 import { beats, flatLength } from '../../../math/scalars';
 import type { Fires } from '../../heightfield-kit';
 import type { CaveLife } from '../cave-life';
-import type { MechanismKind, UnderworldLayout } from '../layout/underworld-layout';
+import type { UnderworldLayout } from '../layout/underworld-layout';
 import { type CaveEffects, STEAM_BURST } from '../view/cave-effects';
 import type { MakeCanvas } from '../view/signs';
 import { buildFixtures } from './fixtures';
@@ -81,7 +81,7 @@ export class Foundry {
     for (const mechanism of this.mechanisms) {
       if (mechanism.active || mechanism.structure.parts.has(mechanism.trigger)) continue;
       mechanism.active = true;
-      this.setOff(mechanism.kind, mechanism.structure.pos);
+      this.setOff(mechanism);
     }
     this.scrap.update();
   }
@@ -98,14 +98,16 @@ export class Foundry {
     }
   }
 
-  private setOff(kind: MechanismKind, place: Vector3): void {
+  private setOff({ kind, structure }: FoundryMechanism): void {
     const { cooling, message } = this.parts;
     if (kind === 'sluice') {
       cooling.start();
       message('ЗАТВОР СБИТ. ВОДА ИДЁТ НА ЛАВУ — ДОЖДИСЬ ЗАСТЫВАНИЯ.');
     } else if (kind === 'pressure') {
       message('ПАРОВОЙ УДАР ПО ТВАРЯМ И ПЕЧАМ.');
-      this.blowOffSteam(place);
+      // The steam comes out of the boiler, which would otherwise shield everything from it.
+      structure.body.blastTransmission = 1;
+      this.blowOffSteam(structure.pos);
     } else {
       this.scrap.drop();
       message('МАГНИТ ОТКЛЮЧЁН. ЛОМ ЛЕТИТ В ПЕЧЬ.');

@@ -21,8 +21,11 @@ export interface WalkNode {
 const LONGEST_EDGE = 12; // m
 /** A node settles on ground that lies this near, m. */
 const SETTLING = 8;
-/** The lanes pass this far to each side of a room's machine, through points so far from the ramp's middle; m. */
-const LANE = 18;
+/**
+ * The lanes pass this far to each side of a room's machine, through points so far from the ramp's middle; m. Any nearer
+ * to the machine, a spider's flank would meet the post of the gallery's timber frame.
+ */
+const LANE = 19;
 const LANE_POINTS = [24, 48, 75];
 const RAMP_TO_INTERIOR = ROOM_FLOOR_OFFSET + ROOM_INTERIOR_OFFSET;
 

@@ -54,7 +54,8 @@ export function planRoom(room: Chamber, ramp: RampHeight, hasGallery: boolean): 
     slab: 5,
   };
   return [
-    { ...roomFloor(room, room.position, 80, hasGallery ? 124 : 108, ramp), colour: 0x5a5d65, layer: 3 },
+    // Long enough to pass under the back wall: a floor that ends before it lets the tank fall to the cavern.
+    { ...roomFloor(room, room.position, 80, 124, ramp), colour: 0x5a5d65, layer: 3 },
     vault,
     ...(hasGallery ? planGallery(room, ramp) : [backWall]),
     ...sideWalls(room, 40, 0, 12, {
