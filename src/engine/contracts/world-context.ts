@@ -115,6 +115,7 @@ export interface SphericalWorldContext extends CommonWorldContext {
   showArc(): boolean;
   tone: Sounds['tone'];
   nuclearSound(point: Point3): void;
+  enemyGunSound(point: Point3): void;
   collapseSound(point: Point3, size: number): void;
 }
 

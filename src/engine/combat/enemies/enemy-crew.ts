@@ -1,6 +1,7 @@
 import type { Vector3 } from 'three';
 import type { GameRandom } from '../../../math/random-streams';
 import { clamp } from '../../../math/scalars';
+import type { Sounds } from '../../contracts/sounds';
 import type { TankHitInput, TankHitResult } from '../../contracts/tank-hit';
 import { resolveTankHit } from '../damage/tank-hit-model';
 import type { HostileTank } from './hostile-tank';
@@ -94,6 +95,11 @@ export function reloadTime({ arc }: HostileTank, away: number, random: Dice): nu
 /** Under fire and with mud on the tracks nobody aims well. */
 export function gunSpread({ arc, supp, soil }: HostileTank): number {
   return arc.sprd * (1 + 0.9 * supp + 0.08 * soil.mud);
+}
+
+/** Heard by a player so many metres away. */
+export function soundEnemyGun(sound: Pick<Sounds, 'n' | 'att'>, away: number): void {
+  sound.n(0.3, 1800, 300, 0.25 * sound.att(away));
 }
 
 export function takeHit(tank: HostileTank, amount: number, hit: TankHitInput): TankHitResult {

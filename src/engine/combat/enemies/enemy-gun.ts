@@ -4,7 +4,7 @@ import { angleDifference, clamp } from '../../../math/scalars';
 import { aimTurret } from '../../../models/tanks/aim-turret';
 import type { ParticleOptions } from '../../contracts/effects';
 import type { ModuleFactors } from '../../contracts/tank-hit';
-import { ENEMY_GUN, ENEMY_SIGHT, gunSpread, isReadyToFire, reloadTime } from './enemy-crew';
+import { ENEMY_GUN, ENEMY_SIGHT, gunSpread, isReadyToFire, reloadTime, soundEnemyGun } from './enemy-crew';
 import type { EnemyTank } from './enemy-tank';
 
 const SHELL_SIZE = 0.42;
@@ -55,7 +55,7 @@ export function fireGun(tank: EnemyTank): void {
   direction.z += random.range(-spread, spread);
   spawnSimpleShot(muzzle, direction.setLength(ENEMY_GUN.speed), 'e', arc.dmg, arc.R, SHELL_SIZE);
   tank.rec = 1;
-  sound.n(0.3, 1800, 300, 0.25 * sound.att(pos.distanceTo(player.pos)));
+  soundEnemyGun(sound, pos.distanceTo(player.pos));
 }
 
 /** Seven flames along the barrel, three puffs that stay. */

@@ -3,6 +3,7 @@ import type { WorldProfile } from '../../../catalogues/maps';
 import { clamp } from '../../../math/scalars';
 import type { Point3 } from '../../../math/vectors';
 import type { TankRig } from '../../../models/tanks/tank-rig';
+import { soundEnemyGun } from '../../combat/enemies/enemy-crew';
 import type { AimMarks } from '../../combat/gun/aim-marks';
 import type { AimPreview } from '../../combat/gun/aim-preview';
 import type { Crosshair } from '../../combat/gun/crosshair';
@@ -285,6 +286,7 @@ export class WorldContexts {
         sound.boom(this.distanceTo(point), 1.4);
         sound.tone(760, 65, 0.4, 0.35, 'sawtooth');
       },
+      enemyGunSound: (point) => soundEnemyGun(sound, this.distanceTo(point)),
       shot() {
         score.stats.shots++;
         sound.shot();

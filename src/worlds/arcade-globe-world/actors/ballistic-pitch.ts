@@ -17,8 +17,8 @@ interface Field {
   readonly radius: number;
 }
 
-/** rad */
-const PITCH = { lowest: -0.18, highest: 0.95 };
+/** rad. A tank on a hill must be able to fire at one that stands below it. */
+const PITCH = { lowest: -1.2, highest: 0.95 };
 const TRIAL = { step: 0.035 /* s */, steps: 220 };
 const BISECTIONS = 12;
 /** The miss of a trial that never gets there, m. */

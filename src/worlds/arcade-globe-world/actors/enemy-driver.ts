@@ -36,11 +36,11 @@ export class EnemyDriver {
     private readonly ground: GroundFrame,
   ) {}
 
-  /** Near its site, near where it last knew the player, or near by. */
+  /** Near its site, or near where it last knew the player: behind the horizon a hunter without a goal is lost for good. */
   newWP(): void {
     const { tank, ground, wp } = this;
-    const { guard, lkp, lkpT, pos, random, hull } = tank;
-    const centre = guard?.position ?? (lkpT > 0 ? lkp : pos);
+    const { guard, lkp, random, hull } = tank;
+    const centre = guard?.position ?? lkp;
     const upright = ground.up(centre, new Vector3());
     this.wpT = 0;
     for (let attempt = 0; attempt < PATROL.tries; attempt++) {

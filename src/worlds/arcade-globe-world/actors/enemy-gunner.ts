@@ -74,6 +74,7 @@ export function fireGun(tank: GlobeEnemyTank): void {
   rig.muzzleTip.getWorldPosition(muzzle);
   rig.pivot.getWorldDirection(aim);
   ctx.fireAndDust.muzzle(muzzle, aim);
+  ctx.enemyGunSound(muzzle);
   const { up, right } = surfaceFrame(muzzle, aim, ctx.surface.center);
   const spread = gunSpread(tank);
   aim.addScaledVector(right, random.range(-spread, spread)).addScaledVector(up, 0.7 * random.range(-spread, spread));

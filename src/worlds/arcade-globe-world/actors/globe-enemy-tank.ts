@@ -93,6 +93,8 @@ export class GlobeEnemyTank extends HostileTank implements EnemyTankEntity {
     this.body.crushMass = TankClassTable[this.model].mass;
     this.ground = new SphericalGround(ctx.surface);
     this.driver = new EnemyDriver(this, this.ground);
+    // Whoever is sent against the player is told where he is.
+    this.lkp.copy(ctx.playerEntity().pos);
     this.driver.newWP();
     poseGun(this);
     ctx.scene.add(this.g);

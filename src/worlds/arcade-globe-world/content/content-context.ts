@@ -33,14 +33,14 @@ export function createContentContext(
 ) {
   const { ctx, scene, surface, physics, environment, player, hostile, shake, supportCollapse, partFalls } = host;
   const { fragmentPool, fireAndDust } = combat;
-  const { supplies, seed, reward, message, makeEnemyTank, enterLower, loadApocalypse } = ctx;
+  const { supplies, seed, reward, message, makeEnemyTank, enemyGunSound, enterLower, loadApocalypse } = ctx;
   const { chart, originalWorld } = surface;
   const callbacks = combat.attachWorld();
   const height = (x: number, z: number): number => originalWorld.terrain.sampleHeight(x, z);
   return {
     ...callbacks,
     ...{ scene, surface, physics, hostile, shake, supportCollapse, partFalls, register },
-    ...{ supplies, seed, reward, message, makeEnemyTank, enterLower, loadApocalypse },
+    ...{ supplies, seed, reward, message, makeEnemyTank, enemyGunSound, enterLower, loadApocalypse },
     forms: supplies.forms,
     fireAndDust,
     effects: fireAndDust.effects,

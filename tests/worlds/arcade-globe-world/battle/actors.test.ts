@@ -1,6 +1,6 @@
 import { Vec3 } from 'cannon-es';
 import { Quaternion, Vector3 } from 'three';
-import { afterEach, beforeAll, expect, test } from 'vitest';
+import { afterEach, beforeAll, expect, test, vi } from 'vitest';
 import { solveBallisticPitch } from '../../../../src/worlds/arcade-globe-world/actors/ballistic-pitch';
 import { GlobeBomber } from '../../../../src/worlds/arcade-globe-world/actors/globe-bomber';
 import { GlobeSupplyCrate } from '../../../../src/worlds/arcade-globe-world/actors/globe-supply-crate';
@@ -26,8 +26,9 @@ function lure(tank: ReturnType<FiringRange['enemy']>, x: number, z: number): voi
   Object.assign(tank, { lkpT: 1000, everSaw: true, keep: 0 }).lkp.copy(range.at(x, z));
 }
 
-test.each([0, 1, 2])('a tank of class %i sees the player past its own turret, and hits him', (type) => {
-  const { weapons, player, mood } = range;
+test.each([0, 1, 2])('a tank of class %i sees the player past its own turret, and is heard and hits him', (type) => {
+  const { game, weapons, player, mood } = range;
+  const noise = vi.spyOn(game.sound, 'n');
   const tank = range.enemy(60, 20 * type, { type, skin: 'turtle' });
   Object.assign(tank, { keep: 60 });
   range.pass(1);
@@ -41,11 +42,28 @@ test.each([0, 1, 2])('a tank of class %i sees the player past its own turret, an
   range.pass(40, isHit);
   expect([tank.see, isHit()]).toEqual([true, true]);
   expect(tank.hp).toBe(tank.hpMax);
+  expect(noise).toHaveBeenCalledWith(0.3, 1800, 300, expect.closeTo(0.2, 1));
 });
 
-test.each([30, 120, 200])('a shell fired by the solution for %i m arrives', (away) => {
+test('one that has never seen the player keeps round the place where he was when it was sent', () => {
+  const { player } = range;
+  const tank = range.enemy(60, 20);
+  let farthest = 0;
+  range.pass(240, () => {
+    farthest = Math.max(farthest, tank.pos.distanceTo(player.pos));
+  });
+  expect(tank.everSaw).toBe(false);
+  expect(farthest).toBeLessThan(110);
+});
+
+test.each([
+  { away: 30, height: 3 },
+  { away: 120, height: 3 },
+  { away: 200, height: 3 },
+  { away: 20, height: 12 },
+])('a shell fired by the solution for $away m from a height of $height m arrives', ({ away, height }) => {
   const { physics } = range.world;
-  const [place, target] = [range.at(0, 0, 3), range.at(0, away, 1.5)];
+  const [place, target] = [range.at(0, 0, height), range.at(0, away, 1.5)];
   const velocity = solveBallisticPitch(place, target, 60, physics)!.direction.multiplyScalar(60);
   let nearest = Number.POSITIVE_INFINITY;
   for (let step = 0; step < 2000; step++) {

@@ -30,6 +30,7 @@ function buildRange(host: GlobeHost) {
     supplies: ctx.supplies,
     message: ctx.message,
     makeEnemyTank: ctx.makeEnemyTank,
+    enemyGunSound: ctx.enemyGunSound,
     reward: (points, text) => void rewards.push([points, text]),
     hostile: () => mood.isHostile,
     register: (entity) => void entities.push(entity),
