@@ -26,8 +26,8 @@ function play(at: PlanetGame, step: number): boolean {
     return (
       isDue &&
       aimAt(
-        planet
-          .targets(false)
+        planet.targetSearch
+          .list(false)
           .find(({ kind, alive }) => alive && kind === 'infected-tank')
           ?.aimPoint(),
       )

@@ -73,7 +73,7 @@ export class ConquestBot {
     const away = ({ pos }: ShotTarget) => pos.distanceTo(game.player.pos);
     const hasClearShot = (foe: ShotTarget): boolean => {
       if (!world.aimAt(foe.aimPoint())) return false;
-      const met = planet.contact(world.launch().origin, foe.aimPoint());
+      const met = planet.targetSearch.contact(world.launch().origin, foe.aimPoint());
       return !met || met.hit === foe || met.hit.kind === 'planet-tree';
     };
     const foe = [...raiders.entities, ...activities.enemies.entities, ...enemies.entities, ...activities.targets]

@@ -9,7 +9,7 @@ export function putDown({ world }: PlanetGame, place: Vector3, towards: Vector3)
 /** Sets the stick for one step. */
 export function steerTo({ game, planet }: Pick<PlanetGame, 'game' | 'planet'>, goal: Vector3, speed = 14): void {
   const { player, publicGame: keys } = game;
-  const { forward, right } = planet.frame();
+  const { forward, right } = planet.tank.frame();
   const way = goal.clone().sub(player.pos);
   const off = Math.atan2(way.dot(right), way.dot(forward));
   keys.move(clamp(speed * Math.max(0.15, 1 - Math.abs(off)) - player.sp, -1, 1), clamp(2.5 * off, -1, 1));

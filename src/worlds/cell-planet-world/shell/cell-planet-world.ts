@@ -9,9 +9,8 @@ import type { WorldSight } from '../../../engine/contracts/worlds/spherical-worl
 import type { StepStages } from '../../../engine/library';
 import type { Point3, Triple } from '../../../math/vectors';
 import { type HitWorld, showHitFeedback } from '../../world-combat-feedback';
-import { isPositive, isRunning } from '../surface/running';
-import { CellPlanet, type PlanetConfiguration } from './cell-planet';
-import { interact } from './hud/interaction';
+import { isPositive } from '../surface/planet-clock';
+import { buildPlanet, type CellPlanet, type PlanetConfiguration } from './build-planet';
 import { livingEnemies } from './hud/read-panel';
 import { destructionState } from './inspection/destruction-state';
 import { type CellPlanetState, planetState } from './inspection/planet-state';
@@ -19,6 +18,7 @@ import { deckSupport, devourerSupport } from './inspection/threat-support';
 import { trackSupport } from './inspection/track-support';
 import { FIRST_AIM } from './planet-driver';
 import { planetStep } from './planet-step';
+import { warmUp } from './view/warm-up';
 
 /** A living cell to drive round, whose gravity pulls towards its centre. */
 export class CellPlanetWorld implements PlanetLayer {
@@ -32,7 +32,7 @@ export class CellPlanetWorld implements PlanetLayer {
     readonly ctx: CellPlanetContext,
     configuration?: PlanetConfiguration,
   ) {
-    const planet = new CellPlanet(ctx, configuration);
+    const planet = buildPlanet(ctx, configuration);
     const { player, scene, physics, effects } = planet;
     this.planet = planet;
     this.hitWorld = {
@@ -41,7 +41,7 @@ export class CellPlanetWorld implements PlanetLayer {
       physics,
       combatFx: effects,
       moduleFX: planet.mist.fx,
-      blast: (point, options) => planet.blast(point, options),
+      blast: (point, options) => planet.blasts.blast(point, options),
     };
     this.stages = planetStep(planet, this.hitWorld);
   }
@@ -115,14 +115,14 @@ export class CellPlanetWorld implements PlanetLayer {
   }
 
   warmup(renderer: SceneRenderer, camera: PerspectiveCamera): undefined {
-    this.planet.picture.warmup(renderer, camera);
+    warmUp(this.planet, renderer, camera);
   }
 
   /** The tank is where it was built or left, and aims as it did. */
   enter(): boolean {
     const { ctx, planet } = this;
     const { g } = ctx.player.t;
-    planet.active = true;
+    planet.clock.active = true;
     planet.scene.add(g);
     g.visible = true;
     g.scale.setScalar(1);
@@ -141,14 +141,14 @@ export class CellPlanetWorld implements PlanetLayer {
     const { planet } = this;
     const { ty, elev } = planet.player;
     this.letGo('world-left', 'inactive');
-    planet.active = false;
+    planet.clock.active = false;
     planet.cameras.director.stopFollowing('world-left');
     planet.cameras.atlasMode.action('exit');
     this.savedAim = { ty, elev };
   }
 
   step(dt: number): void {
-    if (isRunning(this.planet) && isPositive(dt)) this.stages.step(dt);
+    if (this.planet.clock.isRunning && isPositive(dt)) this.stages.step(dt);
   }
 
   render(renderer: SceneRenderer, camera: PerspectiveCamera, lag = 0): void {
@@ -163,7 +163,7 @@ export class CellPlanetWorld implements PlanetLayer {
     this.ctx.resetControls();
     planet.cameras.chase.ready = false;
     this.aimChanged();
-    planet.event({ type: 'debug-relocate' });
+    planet.bus.send({ type: 'debug-relocate' });
     return true;
   }
 
@@ -242,9 +242,8 @@ export class CellPlanetWorld implements PlanetLayer {
     this.planet.hud.atlasPanel.refresh();
   }
 
-  /** Key E, or with an action one of the panel's buttons. */
   interact(action?: string) {
-    return interact(this.planet, action);
+    return this.planet.hud.interact(action);
   }
 
   updateHud(): void {

@@ -1,16 +1,16 @@
 import { StepStages } from '../../../engine/library';
 import { beats } from '../../../math/scalars';
 import { type HitWorld, updateModuleSmoke } from '../../world-combat-feedback';
-import type { CellPlanet } from './cell-planet';
+import type { CellPlanet } from './build-planet';
 import { ADOPT_EVERY, adoptBiologicalProps } from './combat/adoption';
 
 /** One fixed step of the planet. Shells fly and strike inside "physics"; most targets take the damage in their stage. */
 export function planetStep(planet: CellPlanet, hitWorld: HitWorld): StepStages {
-  const { ctx, player, driver, cameras, laser, hud, targetSearch } = planet;
+  const { ctx, clock, player, driver, cameras, laser, hud, targetSearch } = planet;
   return new StepStages({
     timers(dt) {
-      planet.clock += dt;
-      planet.ticks++;
+      clock.time += dt;
+      clock.ticks++;
       cameras.director.calm(dt);
       driver.countDown(dt);
       targetSearch.forget();
@@ -46,7 +46,7 @@ export function planetStep(planet: CellPlanet, hitWorld: HitWorld): StepStages {
     },
     fauna: (dt) => planet.fauna.update(dt),
     adoption(dt) {
-      if (beats(planet.clock, dt, 1 / ADOPT_EVERY)) adoptBiologicalProps(planet);
+      if (beats(clock.time, dt, 1 / ADOPT_EVERY)) adoptBiologicalProps(planet);
     },
     life(dt) {
       planet.organelles.update(dt);
@@ -58,13 +58,13 @@ export function planetStep(planet: CellPlanet, hitWorld: HitWorld): StepStages {
     fragments: (dt) => planet.effects.update(dt),
     shots: () => planet.gunnery.shots.update(),
     land(dt) {
-      planet.art.update(planet.clock);
-      planet.globalArt.update(planet.clock);
-      planet.landscape.update(planet.clock, player.pos);
+      planet.art.update(clock.time);
+      planet.globalArt.update(clock.time);
+      planet.landscape.update(clock.time, player.pos);
       planet.biogeography.update(dt);
     },
     neighbours() {
-      planet.fallingCells.poseNeighbours(planet.clock);
+      planet.fallingCells.poseNeighbours(clock.time);
       planet.fallingCells.postStep();
     },
     props: (dt) => planet.interactables.update(dt),

@@ -49,7 +49,7 @@ function range(targets: ShotTarget[], playerAt = 500) {
         }
       : null;
   const world = {
-    clock: 0,
+    clock: { time: 0 },
     ctx: {
       damage: vi.fn(),
       boom: vi.fn(),
@@ -60,8 +60,7 @@ function range(targets: ShotTarget[], playerAt = 500) {
     physics: { tank, world: { bodies: [tank] }, upAt: (_: unknown, out: Vector3) => out.set(0, 1, 0) },
     props: { contact: wall },
     effects: { impact: vi.fn() },
-    targetSearch: { around: () => targets },
-    targets: () => targets,
+    targetSearch: { around: () => targets, list: () => targets },
     event: vi.fn(),
   };
   const blasts = new PlanetBlasts(world);
@@ -106,7 +105,7 @@ describe('blasts', () => {
     const { world, blasts } = range([]);
     blasts.blast(at(0), { strength: 18 });
     const speeds = [0, 1, 2].map((step) => {
-      world.clock = step / 60;
+      world.clock.time = step / 60;
       blasts.pushes.flushKineticBlasts();
       return Math.round(world.physics.tank.velocity.length());
     });
@@ -150,7 +149,7 @@ describe('shells', () => {
 });
 
 test("the bus gives an event a place; the ring has the world's time, a listener the emitter's", () => {
-  const bus = new EventBus({ clock: 9 });
+  const bus = new EventBus({ time: 9 });
   const event = vi.fn();
   bus.listen({ event });
   bus.send({ type: 'hit', time: 2, contactPoint: [1, 2, 3] });

@@ -12,7 +12,8 @@ describe('pump and carriers, played', () => {
     at.game.godMode.set(true);
   });
 
-  const waitFor = (second: number) => at.pass(13, () => Math.abs(pumpPhase(at.planet.clock).local - second) < 0.01);
+  const waitFor = (second: number) =>
+    at.pass(13, () => Math.abs(pumpPhase(at.planet.clock.time).local - second) < 0.01);
 
   test('a tank drives over the rim and is thrown, higher after a shell on the valve', () => {
     const { planet, game, pass } = at;

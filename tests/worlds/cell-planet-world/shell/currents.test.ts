@@ -15,7 +15,6 @@ import { STEP } from '../../planet-trajectory/planets';
 import { barePlanet } from '../surface/bare-planet';
 
 const STILL = new Vector3();
-const bare = () => Object.assign(barePlanet(), { clock: 0 });
 
 describe('the pump', () => {
   test.each([
@@ -27,7 +26,7 @@ describe('the pump', () => {
   ])('at %d s', (time, phase) => expect(pumpPhase(time)).toMatchObject(phase));
 
   test('throws what is in its core, and pushes only shells along its channel', () => {
-    const pumps = new CellPlanetPumps(bare());
+    const pumps = new CellPlanetPumps(barePlanet());
     const { pos, normal, frame } = pumps.entities[0]!;
     const pullAt = (ahead: number, up: number, kind: PulledKind, time = 5.625) => {
       const place = pos.clone().addScaledVector(frame.forward, ahead).addScaledVector(frame.up, up);
@@ -43,11 +42,11 @@ describe('the pump', () => {
   });
 
   test('is charged once in a breath, only by its valve, and dies with it', () => {
-    const world = bare();
+    const world = barePlanet();
     const pumps = new CellPlanetPumps(world);
     const pump = pumps.entities[0]!;
     const strike = (time: number, damage: number, weak = true) => {
-      world.clock = time;
+      world.clock.time = time;
       world.events.length = 0;
       pump.hit(damage, null, { weak });
       pumps.update(STEP);
@@ -66,7 +65,7 @@ describe('the pump', () => {
 });
 
 describe('the stream', () => {
-  const world = bare();
+  const world = barePlanet();
   const circulation = new CellCirculation(world);
   const { radius, terrain } = world;
 
@@ -105,7 +104,7 @@ describe('the stream', () => {
 
 describe('the carriers', () => {
   function line() {
-    const world = bare();
+    const world = barePlanet();
     const traffic = new CellPlanetTraffic(world, { limit: 2, startPhase: 0.8 });
     const pass = (seconds: number): void => {
       for (let step = 0; step < seconds / STEP; step++) {

@@ -45,7 +45,9 @@ describe('the devourer, played', () => {
     expect(world.devourerSupport().wallBodies).toHaveLength(14);
     expect(world.devourerSupport().exitRay.hit?.id).toBe(`${amber.id}-box`);
     // The lobes lie between tank and wall.
-    expect(planet.contact(world.launch().origin, amber.aimPoint().addScaledVector(amber.out, 1))?.hit).toBe(amber);
+    expect(
+      planet.targetSearch.contact(world.launch().origin, amber.aimPoint().addScaledVector(amber.out, 1))?.hit,
+    ).toBe(amber);
     at.draw();
     expect(at.camera.fov).toBe(68);
     expect(centre.levelDistance(at.camera.position)).toBeLessThan(21.1);

@@ -67,7 +67,7 @@ describe('the frontier, played from its operation', () => {
   });
 
   test.each([-1, 1])('the arrow points to the side on which the camera shows a place (%i)', (side) => {
-    const { forward, right } = at.planet.frame();
+    const { forward, right } = at.planet.tank.frame();
     const place = at.game.player.pos
       .clone()
       .addScaledVector(forward, 20)
@@ -202,12 +202,12 @@ describe('the frontier, played from its operation', () => {
     const lintel = biostructures.targets[2]!;
     const eye = lintel.site.point(0, -75, 7);
     const beyond = lintel.aimPoint().lerp(eye, -0.01);
-    expect(world.planet.contact(eye, beyond)?.hit).toBe(lintel);
+    expect(world.planet.targetSearch.contact(eye, beyond)?.hit).toBe(lintel);
     expect(props.contact(eye, beyond)?.targetId).toBe(lintel.id);
     expect([lintel.hit(Number.NaN), lintel.hit(200), lintel.hit(1)]).toEqual([false, true, false]);
     expect(biostructures.events[0]).toMatchObject({ type: 'biostructure-hit', damage: 186 });
     world.step(1 / 60);
-    expect(world.planet.targets(false)).not.toContain(lintel);
+    expect(world.planet.targetSearch.list(false)).not.toContain(lintel);
     expect(lintel.descriptors.some(({ id }) => props.bodies.has(id))).toBe(false);
     world.leave();
   });

@@ -117,8 +117,8 @@ describe('the planet as a world', () => {
       scene,
       physics,
       compact: false,
-      active: true,
-      ctx: { paused: () => false, supplies },
+      clock: { isRunning: true },
+      ctx: { supplies },
     });
     expect(await sky.ready).toBe(false);
     sky.apply();

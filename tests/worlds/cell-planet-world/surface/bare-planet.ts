@@ -3,6 +3,7 @@ import { performanceProfileFor } from '../../../../src/catalogues/device-profile
 import type { QualityLevel } from '../../../../src/catalogues/ids';
 import { UP } from '../../../../src/math/axes';
 import type { Point3 } from '../../../../src/math/vectors';
+import { PlanetClock } from '../../../../src/worlds/cell-planet-world/surface/planet-clock';
 import type { WorldEvent } from '../../../../src/worlds/cell-planet-world/surface/world-event';
 import { buildPlanetLocations, createPlanetTerrain } from '../../../../src/worlds/planet-trajectory';
 import { cellGround, planet } from '../../planet-trajectory/planets';
@@ -46,7 +47,7 @@ export function barePlanet({ seed = 7331, normal = UP, mobile = false, detailed 
     physics,
     performanceProfile: performanceProfileFor(mobile),
     ctx,
-    active: true,
+    clock: Object.assign(new PlanetClock(ctx), { active: true }),
     player: { alive: true, pos: physics.rootPosition(new Vector3()) },
     events,
     listeners,

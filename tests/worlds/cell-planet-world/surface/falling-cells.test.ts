@@ -74,5 +74,5 @@ test('a wreck without a hard part dissolves, and takes its body with it', () => 
   pass(1 / 60);
   expect([cell.phase, cell.alive, cell.body, cell.group.visible]).toEqual(['destroyed', false, null, false]);
   expect(planet.physics.world.bodies).not.toContain(body);
-  expect(planet.targets(false)).not.toContain(cell);
+  expect(planet.targetSearch.list(false)).not.toContain(cell);
 });

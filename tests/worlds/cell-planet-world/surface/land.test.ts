@@ -51,8 +51,8 @@ describe('the land', () => {
     const { planet } = at;
     const grow = (seed: number) => {
       const { terrain, locations, physics } = planet;
-      const ctx = { seed, quality: () => 1 as const, paused: () => false };
-      const world = { active: true, ctx, scene: new Scene(), terrain, locations, physics };
+      const ctx = { seed, quality: () => 1 as const };
+      const world = { clock: { isRunning: true }, ctx, scene: new Scene(), terrain, locations, physics };
       const { entries } = new CellPlanetNature({ ...world, interactables: { register() {} } });
       return [entries.map(({ position }) => toTriple(position)), new CellPlanetBiogeography(world).state().regions];
     };
@@ -79,7 +79,7 @@ describe('the land', () => {
         expect(new Vector3().fromBufferAttribute(places, vertex).length()).toBeCloseTo(220.065, 3);
       }
     }
-    landscape.update(clock, player.pos, { overview: false });
+    landscape.update(clock.time, player.pos, { overview: false });
     const hidden = () => landscape.state().districts.flatMap(({ id, visible }) => (visible ? [] : id));
     expect(hidden()).toEqual(['southern-sea']);
     landscape.setOverview();
@@ -147,7 +147,7 @@ describe('life motion', () => {
     const { lifeMotion, terrain } = at.planet;
     const blow = { type: 'hit', id: 'test', time: 1, damage: 90, position: toTriple(new Vector3(0, -220, 0)) };
     const refused = [blow, { ...blow, type: 'cell-blast' }, { type: 'hit', id: 'nobody' }];
-    at.planet.event(blow);
+    at.planet.bus.send(blow);
     expect(refused.map((event) => lifeMotion.event(event))).toEqual([false, false, false]);
     const south = (arc: number) => terrain.surfacePoint(new Vector3(Math.sin(arc / 220), -Math.cos(arc / 220), 0));
     expect(lifeMotion.pulseAt(south(0))).toBeCloseTo(0.95);
@@ -186,7 +186,9 @@ describe('props', () => {
       const aim = prop.aimPoint();
       expect(aim.distanceTo(bounds.center)).toBeLessThan(bounds.radius + 5);
       const ways = [new Vector3(1, 0.1, 0.2), new Vector3(0.2, 1, 0.1)].map((way) => way.multiplyScalar(0.3));
-      expect(ways.map((way) => planet.contact(aim.clone().add(way), aim.clone().sub(way))?.hit)).toContain(prop);
+      expect(ways.map((way) => planet.targetSearch.contact(aim.clone().add(way), aim.clone().sub(way))?.hit)).toContain(
+        prop,
+      );
 
       const before = drawnInstances();
       prop.hit(500, aim);

@@ -6,7 +6,7 @@ import { centroidOf } from '../../../../models/kit/mesh-vertices';
 import { listOf, type MeshOf, type TissueMaterial } from '../../../cell-creatures';
 import type { ColliderDescriptor } from '../../surface/colliders/collider-descriptor';
 import { meshContact } from '../../surface/mesh-contact';
-import { isPositive, isRunning } from '../../surface/running';
+import { isPositive } from '../../surface/planet-clock';
 import type { HitDetails, ShotTarget, TargetContact } from '../../surface/shot-target';
 import { convexDescriptor, smoothNormalsByPosition } from '../convex';
 import { ACTIVITY_PADS } from '../frontier/home-region';
@@ -82,7 +82,7 @@ export class BiostructurePart implements ShotTarget {
 
   hit(damage: number, point?: Readonly<Point3> | null, contact?: HitDetails | null): boolean {
     const { manager, id, site } = this;
-    if (!this.alive || !isRunning(manager.world) || !isPositive(damage)) return false;
+    if (!this.alive || !manager.world.clock.isRunning || !isPositive(damage)) return false;
     const origin = point ?? this.pos;
     const fields = { id, siteId: site.id, regionId: site.region.id, position: toTriple(origin) };
     const lost = Math.min(this.hp, damage);

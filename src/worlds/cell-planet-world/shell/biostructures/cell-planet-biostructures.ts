@@ -7,15 +7,14 @@ import type { ColliderDescriptor, ColliderSource } from '../../surface/colliders
 import type { Fracture } from '../../surface/fragments/fracture-options';
 import type { CellPlanetBiogeography } from '../../surface/land/biogeography';
 import type { OrganellePlan } from '../../surface/organelles/cell-planet-organelles';
-import { isPositive, isRunning } from '../../surface/running';
+import { isPositive, type TimedWorld } from '../../surface/planet-clock';
 import type { EventFields, WorldEvent } from '../../surface/world-event';
 import { firstRegions, MOST_REGIONS } from '../frontier/home-region';
 import { BiostructurePart } from './biostructure-part';
 import { BiostructureSite } from './biostructure-site';
 
-export interface BiostructureWorld {
-  readonly active: boolean;
-  readonly ctx: Pick<CellPlanetContext, 'paused' | 'quality'>;
+export interface BiostructureWorld extends TimedWorld {
+  readonly ctx: Pick<CellPlanetContext, 'quality'>;
   readonly scene: Object3D;
   readonly terrain: SphericalSurface;
   readonly locations: Pick<PlanetLocations, 'surface'>;
@@ -72,7 +71,7 @@ export class CellPlanetBiostructures implements ColliderSource {
   }
 
   update(dt: number): void {
-    if (!isRunning(this.world) || !isPositive(dt)) return;
+    if (!this.world.clock.isRunning || !isPositive(dt)) return;
     this.time += dt;
     for (const part of this.targets) part.update(dt);
   }

@@ -1,8 +1,32 @@
 /** Hands what others have built to the registry of props, which makes it breakable. */
 
 import { InstancedMesh, Mesh, type Object3D, Sphere, Vector3 } from 'three';
+import type { CellPlanetEcology } from '../../surface/encounters/cell-planet-ecology';
+import type { CellPlanetMetabolism } from '../../surface/organelles/cell-planet-metabolism';
 import type { AdoptOptions } from '../../surface/props/adopted-root';
-import type { CellPlanet } from '../cell-planet';
+import type { CellInteractables } from '../../surface/props/cell-interactables';
+import type { ShotTarget } from '../../surface/shot-target';
+import type { Devourer } from '../devourer/devourer';
+import type { CellPlanetFauna } from '../fauna/cell-planet-fauna';
+import type { FrontierActivities } from '../frontier/frontier-activities';
+
+interface LivingThings {
+  readonly interactables: CellInteractables;
+  readonly metabolism: CellPlanetMetabolism;
+  readonly activities: FrontierActivities;
+  readonly fauna: CellPlanetFauna;
+  readonly devourer: Devourer;
+}
+
+interface Decor {
+  readonly interactables: CellInteractables;
+  readonly ecology: CellPlanetEcology;
+  readonly terrain: { signedDistance(point: Vector3): number };
+  /** Of organelles, biostructures and landscape. */
+  readonly roots: readonly Object3D[];
+  /** That stand on the planet already. */
+  readonly targets: readonly ShotTarget[];
+}
 
 /** Between two looks for living things that are no props yet, s. */
 export const ADOPT_EVERY = 0.3;
@@ -13,8 +37,8 @@ const bounds = new Sphere();
 const vertex = new Vector3();
 
 /** Receptors, activity sites, fauna and the devourer's soft body. */
-export function adoptBiologicalProps(planet: CellPlanet): void {
-  const { interactables } = planet;
+export function adoptBiologicalProps(life: LivingThings): void {
+  const { interactables } = life;
   const adopt = (root: Object3D, options: AdoptOptions): void => {
     if (!interactables.registry.has(options.id)) interactables.adoptRoot(root, options);
   };
@@ -25,21 +49,21 @@ export function adoptBiologicalProps(planet: CellPlanet): void {
     const onBroken = () => Object.assign(receptor, { destroyed: true, reserve: 0 });
     adopt(receptor.group, { id: `physical-${receptor.id}`, kind: 'energy-receptor', onBroken, ...options });
   };
-  for (const receptor of planet.metabolism.receptors) adoptReceptor(receptor, { hp: 115 });
-  for (const site of planet.activities.sites) {
+  for (const receptor of life.metabolism.receptors) adoptReceptor(receptor, { hp: 115 });
+  for (const site of life.activities.sites) {
     // The ring only marks the place: a tank that parks on it must not ram the receptor.
     adoptReceptor(site, { hp: 140, tilted: true, excludeMeshes: (mesh) => mesh === site.look.ring });
   }
-  for (const creature of planet.fauna.entities) {
+  for (const creature of life.fauna.entities) {
     const { id, rig, destroyed } = creature;
     if (rig && !destroyed)
       adopt(rig.root, { id, kind: 'cell-fauna', hp: 40, moving: true, onBroken: () => creature.destroy() });
   }
-  adoptDevourer(planet);
+  adoptDevourer(life);
 }
 
 /** Only its nucleus is a target: from inside, shell and lobes would screen every wall. */
-function adoptDevourer({ devourer, interactables }: CellPlanet): void {
+function adoptDevourer({ devourer, interactables }: LivingThings): void {
   const id = 'physical-devourer-tissue';
   if (devourer.destroyed || interactables.registry.has(id)) return;
   interactables.adoptRoot(devourer.softRoot, {
@@ -54,19 +78,18 @@ function adoptDevourer({ devourer, interactables }: CellPlanet): void {
 }
 
 /** Once: the DNA hubs, and then every mesh that stands about and is nobody's target yet becomes a prop of its own. */
-export function adoptDecorativeBiology(planet: CellPlanet): void {
-  const { interactables } = planet;
-  planet.ecology.adoptHubs(interactables);
+export function adoptDecorativeBiology({ interactables, ecology, terrain, roots, targets }: Decor): void {
+  ecology.adoptHubs(interactables);
   const taken = new Set<Object3D>();
-  for (const { meshes = [], root, g, mesh } of planet.targets(false)) {
+  for (const { meshes = [], root, g, mesh } of targets) {
     for (const node of [...meshes, root, g, mesh]) node?.traverse((part) => taken.add(part));
   }
   for (const { entry } of interactables.registry.values()) for (const { mesh } of entry.bindings) taken.add(mesh);
 
-  for (const root of [planet.organelles.root, planet.biostructures.root, planet.landscape.root]) {
+  for (const root of roots) {
     root.updateWorldMatrix(true, true);
     root.traverse((node) => {
-      if (!(node instanceof Mesh) || taken.has(node) || !isDetail(node, planet)) return;
+      if (!(node instanceof Mesh) || taken.has(node) || !isDetail(node, terrain)) return;
       const excludeMeshes = (other: Mesh) => other !== node;
       interactables.adoptRoot(node, {
         id: `physical-detail-${node.uuid}`,
@@ -78,7 +101,7 @@ export function adoptDecorativeBiology(planet: CellPlanet): void {
   }
 }
 
-function isDetail(mesh: Mesh, { terrain }: CellPlanet): boolean {
+function isDetail(mesh: Mesh, terrain: Decor['terrain']): boolean {
   const { geometry, matrixWorld, userData } = mesh;
   if (mesh instanceof InstancedMesh || userData.visualOnly || userData.projectilePassThrough) return false;
   if (!geometry.boundingSphere) geometry.computeBoundingSphere();

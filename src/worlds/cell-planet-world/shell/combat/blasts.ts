@@ -82,7 +82,7 @@ export class PlanetBlasts {
     const position = toTriple(point);
     const radius = clamp(options.radius ?? 42, RADIUS.least, RADIUS.most);
     const outcome = { affected: [], blocked: [], impulses: [], impulsesApplied: false };
-    const record: CellBlastRecord = { id, source, time: world.clock, position, radius, damage, ...outcome };
+    const record: CellBlastRecord = { id, source, time: world.clock.time, position, radius, damage, ...outcome };
     pushBounded(this.blastEvents, record, KEPT.records);
 
     for (const target of world.targetSearch.around(point, radius)) {

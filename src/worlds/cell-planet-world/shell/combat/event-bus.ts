@@ -13,7 +13,7 @@ export class EventBus {
   readonly events: WorldEvent[] = [];
   private readonly listeners: WorldListener[] = [];
 
-  constructor(private readonly world: { readonly clock: number }) {}
+  constructor(private readonly clock: { readonly time: number }) {}
 
   /** They hear of an event in this order. */
   listen(...listeners: WorldListener[]): void {
@@ -28,6 +28,6 @@ export class EventBus {
 
   /** For the ring only. */
   note(event: WorldEvent): void {
-    pushBounded(this.events, { ...event, time: this.world.clock }, KEPT_EVENTS);
+    pushBounded(this.events, { ...event, time: this.clock.time }, KEPT_EVENTS);
   }
 }

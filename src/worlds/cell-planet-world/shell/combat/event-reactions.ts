@@ -1,5 +1,18 @@
+import type { CellPlanetContext } from '../../../../engine/contracts/world-context';
+import type { CameraDirector, PlanetShotCamera } from '../../../planet-trajectory';
 import type { WorldEvent } from '../../surface/world-event';
-import type { CellPlanet } from '../cell-planet';
+import type { CellPlanetTraffic } from '../traffic/cell-planet-traffic';
+import type { PlanetTargets } from './targets';
+
+interface ReactingWorld {
+  readonly ctx: Pick<CellPlanetContext, 'message' | 'tone' | 'followEnabled'>;
+  readonly physics: { readonly elapsed: number };
+  readonly props: { sync(): void };
+  readonly director: Pick<CameraDirector, 'followBlocked'>;
+  readonly shotCamera: PlanetShotCamera;
+  readonly traffic: Pick<CellPlanetTraffic, 'cargo'>;
+  readonly targetSearch: Pick<PlanetTargets, 'forget'>;
+}
 
 const MESSAGES: Readonly<Record<string, string>> = {
   'devourer-captured': 'МАКРОФАГ ПРИНЯЛ ТЕБЯ ЗА ОБЕД. БЕЙ ЯНТАРНУЮ СТЕНКУ.',
@@ -8,16 +21,19 @@ const MESSAGES: Readonly<Record<string, string>> = {
 };
 
 /** The camera that has gone with a shell goes on with the load of the carrier that it burst. */
-function followCargo(carrierId: WorldEvent['id'], { ctx, cameras, shotCamera, traffic, physics }: CellPlanet): void {
+function followCargo(
+  carrierId: WorldEvent['id'],
+  { ctx, director, shotCamera, traffic, physics }: ReactingWorld,
+): void {
   const round = shotCamera.shot?.round;
-  if (!ctx.followEnabled() || cameras.director.followBlocked || !round || round.impact?.target !== carrierId) return;
+  if (!ctx.followEnabled() || director.followBlocked || !round || round.impact?.target !== carrierId) return;
   const ball = traffic.cargo.find(({ active, sourcePodId }) => active && sourcePodId === carrierId);
   if (ball) shotCamera.followCargo(ball, round.id, physics.elapsed);
 }
 
 /** What the world itself does about an event, before its managers hear of it. */
-export function reactTo(event: WorldEvent, planet: CellPlanet): void {
-  const { ctx, props, shotCamera, targetSearch } = planet;
+export function reactTo(event: WorldEvent, world: ReactingWorld): void {
+  const { ctx, props, shotCamera, targetSearch } = world;
   targetSearch.forget();
   const message = MESSAGES[event.type];
   if (message) ctx.message(message);
@@ -33,7 +49,7 @@ export function reactTo(event: WorldEvent, planet: CellPlanet): void {
       break;
     }
     case 'traffic-ruptured':
-      followCargo(event.id, planet);
+      followCargo(event.id, world);
       break;
     case 'traffic-cargo-impact':
     case 'traffic-cargo-landed':

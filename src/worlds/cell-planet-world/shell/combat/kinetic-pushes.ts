@@ -29,7 +29,7 @@ interface KineticBlastImpulse extends PushOptions {
 }
 
 export interface PushedWorld {
-  readonly clock: number;
+  readonly clock: { readonly time: number };
   readonly physics: {
     readonly tank: Body;
     readonly world: { readonly bodies: readonly Body[] };
@@ -64,7 +64,7 @@ export class KineticPushes {
     if (pending.some(({ id }) => id === options.id)) return;
     pushBounded(
       pending,
-      { ...options, position: new Vector3().copy(point), readyAt: this.world.clock + DELAY },
+      { ...options, position: new Vector3().copy(point), readyAt: this.world.clock.time + DELAY },
       MOST_PENDING,
     );
   }
@@ -74,7 +74,7 @@ export class KineticPushes {
     const pending = this.pendingBlastImpulses;
     for (let index = pending.length - 1; index >= 0; index--) {
       const push = pending[index]!;
-      if (push.readyAt > clock + 1e-8) continue;
+      if (push.readyAt > clock.time + 1e-8) continue;
       pending.splice(index, 1);
       for (const body of physics.world.bodies) if (body.mass > 0) this.shove(body, push);
       if (push.record) push.record.impulsesApplied = true;

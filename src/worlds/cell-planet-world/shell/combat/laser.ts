@@ -1,43 +1,58 @@
-import { Vector3 } from 'three';
+import { type Object3D, Vector3 } from 'three';
+import type { CellPlanetContext } from '../../../../engine/contracts/world-context';
 import { type LaserPulse, NuclearLaser } from '../../../../engine/library';
-import type { CellPlanet } from '../cell-planet';
-import { LASER_SOURCE, LASER_SPEED } from './blasts';
+import type { CameraDirector, PlanetGun, PlanetPhysics } from '../../../planet-trajectory';
+import type { PlanetClock } from '../../surface/planet-clock';
+import type { WorldEvent } from '../../surface/world-event';
+import { LASER_SOURCE, LASER_SPEED, type PlanetBlasts } from './blasts';
+import type { PlanetTargets } from './targets';
+
+interface LaserParts {
+  readonly ctx: CellPlanetContext;
+  readonly scene: Object3D;
+  readonly clock: PlanetClock;
+  readonly physics: PlanetPhysics;
+  readonly gun: PlanetGun;
+  readonly targetSearch: PlanetTargets;
+  readonly blasts: PlanetBlasts;
+  readonly director: CameraDirector;
+  event(event: WorldEvent): void;
+}
 
 const PULSE = { strength: 18, playerDamage: 45 };
 
-export function createPlanetLaser(planet: CellPlanet): NuclearLaser {
-  const { scene, ctx, player, physics } = planet;
+export function createPlanetLaser(parts: LaserParts): NuclearLaser {
+  const { scene, ctx, clock, physics, gun, targetSearch, event } = parts;
   return new NuclearLaser(
     {
       scene,
       ctx,
-      player,
+      player: ctx.player,
       physics,
-      launch: () => planet.gunnery.gun.peek(),
+      launch: () => gun.peek(),
       contact(from, to) {
-        const contact = planet.contact(from, to);
+        const contact = targetSearch.contact(from, to);
         return (
           contact && { ...contact, mesh: typeof contact.mesh === 'string' ? { name: contact.mesh } : contact.mesh }
         );
       },
-      event: (event) => planet.event(event),
+      event,
       get active() {
-        return planet.active;
+        return clock.active;
       },
     },
-    { onPulse: (pulse) => fireNuclearPulse(planet, pulse) },
+    { onPulse: (pulse) => fireNuclearPulse(parts, pulse) },
   );
 }
 
-export function fireNuclearPulse(planet: CellPlanet, pulse: LaserPulse): void {
-  const { ctx, cameras } = planet;
+function fireNuclearPulse({ ctx, director, blasts }: LaserParts, pulse: LaserPulse): void {
   const { id, radius, damage, hitId, normal, directContact: met } = pulse;
   const position = new Vector3(...pulse.position);
   const direction = new Vector3(...pulse.direction);
   ctx.shot();
-  cameras.director.stopFollowing('laser');
+  director.stopFollowing('laser');
   ctx.nuclearSound(position);
-  cameras.director.shake(1);
+  director.shake(1);
   const directContact = {
     part: met?.part?.toString(),
     partId: met?.partId?.toString(),
@@ -48,7 +63,7 @@ export function fireNuclearPulse(planet: CellPlanet, pulse: LaserPulse): void {
     velocity: direction.clone().multiplyScalar(LASER_SPEED),
     hitId: id,
   };
-  const record = planet.blast(position, {
+  const record = blasts.blast(position, {
     id,
     source: LASER_SOURCE,
     radius,

@@ -24,7 +24,7 @@ export interface PlanetRound extends RoundRecord {
 interface StruckWorld extends Pick<BlastWorld, 'player' | 'props' | 'effects' | 'event'> {
   readonly ctx: Pick<CellPlanetContext, 'damage' | 'boom' | 'hit' | 'hitReport'>;
   readonly blasts: { readonly pushes: Pick<KineticPushes, 'queueKineticBlast'> };
-  targets(): readonly ShotTarget[];
+  readonly targetSearch: { list(withTransient: boolean): readonly ShotTarget[] };
 }
 
 /** Shares of a shell's damage. */
@@ -103,7 +103,7 @@ export class ShellStrikes {
   }
 
   private splash(id: string, ammo: RoundSpec, point: Vector3, struck: ShotTarget | null): void {
-    for (const target of this.world.targets()) {
+    for (const target of this.world.targetSearch.list(true)) {
       const reach = ammo.radius + target.radius;
       // An aim point is dear, and lies within its target.
       const isNear = areCloserThan(target.pos, point, reach + (target.contactRadius ?? target.radius));

@@ -1,7 +1,6 @@
 import type { Vector3 } from 'three';
 import { segmentWithinRadius } from '../../../../math/segments';
 import type { ContactHit, ShotTarget } from '../../surface/shot-target';
-import type { CellPlanet } from '../cell-planet';
 
 export interface ContactOptions {
   /** Of the round, m. */
@@ -19,32 +18,15 @@ interface TargetCrowd {
 /** Added to a target's reach in the cheap test, m. */
 const SLACK = 1;
 
-/** In this order: encounter creatures, raiders, carriers, pumps, the devourer, the frontier, and what stands or floats. */
-function standingTargets(planet: CellPlanet): ShotTarget[] {
-  return [
-    ...planet.enemies.targets,
-    ...planet.raiders.targets,
-    ...planet.traffic.targets,
-    ...planet.pumps.targets,
-    ...planet.devourer.targets,
-    ...planet.activities.enemies.targets,
-    ...[...planet.activities.targets, ...planet.biostructures.targets].filter(({ alive }) => alive),
-    ...planet.organelles.targets,
-    ...planet.hazards.targets,
-    ...planet.fallingCells.targets,
-  ];
-}
-
-function crowdsOf(planet: CellPlanet): TargetCrowd[] {
-  return [planet.interactables, planet.effects];
-}
-
 /** Finds what a shell, a beam or a blast can meet. */
 export class PlanetTargets {
   private standing: readonly ShotTarget[] | null = null;
-  private crowds: readonly TargetCrowd[] | null = null;
 
-  constructor(private readonly planet: CellPlanet) {}
+  /** Of targets at the same distance, those of the earlier owner count. */
+  constructor(
+    private readonly owners: readonly { readonly targets: readonly ShotTarget[] }[],
+    private readonly crowds: readonly TargetCrowd[],
+  ) {}
 
   /** Targets may have come or gone: the next question gathers them anew. */
   forget(): void {
@@ -52,28 +34,23 @@ export class PlanetTargets {
   }
 
   list(withTransient: boolean): ShotTarget[] {
-    const transient = withTransient ? this.searched.flatMap(({ targets }) => targets) : [];
-    return [...standingTargets(this.planet), ...transient];
+    const searched = withTransient ? [...this.owners, ...this.crowds] : this.owners;
+    return searched.flatMap(({ targets }) => targets).filter(({ alive }) => alive);
   }
 
   /** All the standing ones, and of the crowds those within the radius. */
   around(point: Vector3, radius: number): Set<ShotTarget> {
-    return new Set([...this.list(false), ...this.searched.flatMap((crowd) => crowd.queryAt(point, radius))]);
+    return new Set([...this.list(false), ...this.crowds.flatMap((crowd) => crowd.queryAt(point, radius))]);
   }
 
   contact(from: Vector3, to: Vector3, options?: ContactOptions): ContactHit | null {
     const ignored = options?.ignoredEntities;
-    this.standing ??= standingTargets(this.planet);
+    this.standing ??= this.list(false);
     let nearest = nearerOf(null, this.standing, from, to, ignored);
-    for (const crowd of this.searched) {
+    for (const crowd of this.crowds) {
       nearest = nearerOf(nearest, crowd.queryTargets(from, to, options?.radius ?? 0), from, to, ignored);
     }
     return nearest;
-  }
-
-  private get searched(): readonly TargetCrowd[] {
-    this.crowds ??= crowdsOf(this.planet);
-    return this.crowds;
   }
 }
 

@@ -3,13 +3,13 @@ import type { SphericalSurface } from '../../../../engine/contracts/spherical-su
 import { pushBounded } from '../../../../math/lists';
 import { copyPoint, type Point3, toTriple } from '../../../../math/vectors';
 import type { PulledKind } from '../../../planet-trajectory';
-import { isPositive, isRunning, type PausableWorld } from '../../surface/running';
+import { isPositive, type TimedWorld } from '../../surface/planet-clock';
 import type { WorldEvent } from '../../surface/world-event';
 import { CirculationLook } from './circulation-look';
 import { STREAM_FORWARD } from './stream-circle';
 import { type CytoplasmSpill, SPILL, STREAM, StreamField } from './stream-field';
 
-interface CirculationWorld extends PausableWorld {
+interface CirculationWorld extends TimedWorld {
   readonly scene: Object3D;
   readonly terrain: SphericalSurface;
   readonly physics: { readonly elapsed: number; rootPosition(): Vector3 };
@@ -62,7 +62,7 @@ export class CellCirculation {
 
   update(dt: number): void {
     const { spills, world } = this;
-    if (!isRunning(world) || !isPositive(dt)) return;
+    if (!world.clock.isRunning || !isPositive(dt)) return;
     this.time = world.physics.elapsed;
     while (spills[0] && this.time - spills[0].started >= SPILL.duration) spills.shift();
   }

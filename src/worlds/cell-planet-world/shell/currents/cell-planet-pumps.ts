@@ -6,7 +6,7 @@ import { areCloserThan, type Point3 } from '../../../../math/vectors';
 import type { PlanetLocations, PulledKind } from '../../../planet-trajectory';
 import type { ColliderDescriptor, ColliderSource } from '../../surface/colliders/collider-descriptor';
 import type { Fracture } from '../../surface/fragments/fracture-options';
-import { isPositive, isRunning, type PausableWorld } from '../../surface/running';
+import { isPositive, type PlanetClock } from '../../surface/planet-clock';
 import type { EventFields, WorldEvent } from '../../surface/world-event';
 import { MembranePump, PUMP_STAGGER, type PumpKeeper, type PumpPlacement } from './membrane-pump';
 import { PUMP_TUNING } from './pump-cycle';
@@ -17,15 +17,15 @@ interface PumpRegion {
   point(u: number, v: number): Vector3;
 }
 
-interface PumpWorld extends PausableWorld {
+interface PumpWorld {
   readonly scene: Object3D;
   readonly physics: object;
   readonly terrain: SphericalSurface;
   readonly locations: Pick<PlanetLocations, 'locations' | 'point'>;
-  readonly clock: number;
+  readonly clock: Pick<PlanetClock, 'isRunning' | 'time'>;
   readonly player: { readonly alive: boolean; readonly pos: Readonly<Point3> };
   readonly biogeography?: { readonly regions: readonly PumpRegion[] };
-  readonly cameras?: { readonly atlas: { readonly active: boolean } };
+  readonly atlas?: { readonly active: boolean };
   readonly effects?: { readonly fracture: Fracture };
   event(event: WorldEvent): void;
 }
@@ -71,7 +71,7 @@ export class CellPlanetPumps implements PumpKeeper, ColliderSource {
   ) {
     if (!world.scene || !world.physics) throw new Error('CellPlanetPumps requires world scene and physics');
     this.terrain = world.terrain;
-    this.time = world.clock;
+    this.time = world.clock.time;
     this.root.name = 'cell-planet-pumps';
     world.scene.add(this.root);
     this.entities = (placements ?? usualPlacements(world))
@@ -85,11 +85,11 @@ export class CellPlanetPumps implements PumpKeeper, ColliderSource {
   }
 
   canAct(): boolean {
-    return isRunning(this.world) && this.world.player.alive;
+    return this.world.clock.isRunning && this.world.player.alive;
   }
 
   isInSight({ pos }: MembranePump): boolean {
-    return areCloserThan(pos, this.world.player.pos, SIGHT) || this.world.cameras?.atlas.active === true;
+    return areCloserThan(pos, this.world.player.pos, SIGHT) || this.world.atlas?.active === true;
   }
 
   colliders(): readonly ColliderDescriptor[] {

@@ -27,7 +27,7 @@ export interface PumpPlacement {
 }
 
 export interface PumpKeeper {
-  readonly world: { readonly clock: number; readonly effects?: { readonly fracture: Fracture } };
+  readonly world: { readonly clock: { readonly time: number }; readonly effects?: { readonly fracture: Fracture } };
   readonly terrain: SphericalSurface;
   readonly root: Object3D;
   readonly time: number;
@@ -124,7 +124,7 @@ export class MembranePump implements ShotTarget {
   hit(damage: number, point?: Readonly<Point3> | null, contact?: HitDetails | null): boolean {
     if (!this.manager.canAct() || !this.impacts.accepts(damage)) return false;
     const place = point ? new Vector3().copy(point) : this.aimPoint();
-    this.impacts.push({ damage, point: place, weak: contact?.weak ?? true, time: this.manager.world.clock });
+    this.impacts.push({ damage, point: place, weak: contact?.weak ?? true, time: this.manager.world.clock.time });
     return true;
   }
 

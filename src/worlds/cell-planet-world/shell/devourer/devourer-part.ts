@@ -4,7 +4,7 @@ import { type Point3, type Triple, toTriple } from '../../../../math/vectors';
 import { emptyFrame } from '../../../planet-trajectory';
 import type { ColliderDescriptor, ColliderSolid } from '../../surface/colliders/collider-descriptor';
 import { meshContact } from '../../surface/mesh-contact';
-import { isPositive } from '../../surface/running';
+import { isPositive } from '../../surface/planet-clock';
 import type { HitDetails, ShotTarget, TargetContact } from '../../surface/shot-target';
 import { LYSOSOME, TRAP, WALL_HALF_SIZE, WALLS } from './devourer-figures';
 import type { GroundSite } from './ground-site';

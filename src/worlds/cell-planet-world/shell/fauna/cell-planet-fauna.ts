@@ -6,7 +6,7 @@ import { areCloserThan, toTriple } from '../../../../math/vectors';
 import type { CellPlanetProps } from '../../surface/colliders/cell-planet-props';
 import type { BioRegion } from '../../surface/land/bio-regions';
 import type { CellPlanetBiogeography } from '../../surface/land/biogeography';
-import { isPositive, isRunning } from '../../surface/running';
+import { isPositive, type TimedWorld } from '../../surface/planet-clock';
 import type { EventFields, WorldEvent } from '../../surface/world-event';
 import { firstRegions, MOST_REGIONS } from '../frontier/home-region';
 import { type FaunaShapes, faunaShapes } from './fauna-bodies';
@@ -14,10 +14,9 @@ import { FaunaCreature } from './fauna-creature';
 import { FAUNA_KINDS } from './fauna-kinds';
 import { FaunaRig } from './fauna-rig';
 
-export interface FaunaWorld {
-  readonly active: boolean;
+export interface FaunaWorld extends TimedWorld {
   readonly compact: boolean;
-  readonly ctx: Pick<CellPlanetContext, 'paused' | 'seed' | 'quality'>;
+  readonly ctx: Pick<CellPlanetContext, 'seed' | 'quality'>;
   readonly player: { readonly pos: Vector3; readonly alive: boolean };
   readonly scene: Object3D;
   readonly terrain: SphericalSurface;
@@ -148,6 +147,6 @@ export class CellPlanetFauna {
   }
 
   private running(): boolean {
-    return !this.disposed && isRunning(this.world);
+    return !this.disposed && this.world.clock.isRunning;
   }
 }

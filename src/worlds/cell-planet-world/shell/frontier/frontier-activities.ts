@@ -1,13 +1,13 @@
 import { type Object3D, Vector3 } from 'three';
 import type { PlayerRecord } from '../../../../engine/contracts/player-record';
-import type { SphericalSurface, SurfaceFrame } from '../../../../engine/contracts/spherical-surface';
+import type { SphericalSurface } from '../../../../engine/contracts/spherical-surface';
 import type { CellPlanetContext } from '../../../../engine/contracts/world-context';
 import { type Point3, toTriple } from '../../../../math/vectors';
-import { emptyFrame } from '../../../planet-trajectory';
+import { emptyFrame, type TankOnSphere } from '../../../planet-trajectory';
 import { CellPlanetEnemies } from '../../surface/encounters/cell-planet-enemies';
 import type { EncounterOptions } from '../../surface/encounters/encounter-options';
 import type { Fracture } from '../../surface/fragments/fracture-options';
-import { isPositive, isRunning } from '../../surface/running';
+import { isPositive, type TimedWorld } from '../../surface/planet-clock';
 import type { EventFields, WorldEvent } from '../../surface/world-event';
 import type { InfectedRaider } from '../raiders/infected-raider';
 import { type ActivityRemaining, ActivitySite } from './activity-site';
@@ -25,9 +25,8 @@ import {
 import type { InfectionCore } from './infection-core';
 import { harvestAt, RECEPTOR, type ReceptorOutcome, refusal, repairAt } from './receptor-actions';
 
-export interface FrontierWorld {
-  readonly active: boolean;
-  readonly ctx: Pick<CellPlanetContext, 'paused' | 'reward' | 'message'>;
+export interface FrontierWorld extends TimedWorld {
+  readonly ctx: Pick<CellPlanetContext, 'reward' | 'message'>;
   readonly player: PlayerRecord;
   readonly scene: Object3D;
   readonly terrain: SphericalSurface;
@@ -35,8 +34,8 @@ export interface FrontierWorld {
   readonly raiders: { readonly entities: readonly InfectedRaider[] };
   readonly metabolism: { energy: number; readonly capacity: number };
   readonly effects: { readonly fracture: Fracture };
-  readonly cameras: { readonly atlas: { readonly active: boolean } };
-  frame(out?: SurfaceFrame): SurfaceFrame;
+  readonly atlas: { readonly active: boolean };
+  readonly tank: Pick<TankOnSphere, 'frame'>;
   event(event: WorldEvent): void;
 }
 
@@ -86,7 +85,7 @@ export class FrontierActivities {
   }
 
   canAct(): boolean {
-    return isRunning(this.world) && this.world.player.alive;
+    return this.world.clock.isRunning && this.world.player.alive;
   }
 
   update(dt: number): void {
@@ -102,7 +101,7 @@ export class FrontierActivities {
         this.emit('activity-activated', site, { position: toTriple(site.position) });
       }
       if (site.active && !site.cleared && this.isBeaten(site)) this.clear(site);
-      site.group.visible = distance < SHOWN_WITHIN || world.cameras.atlas.active;
+      site.group.visible = distance < SHOWN_WITHIN || world.atlas.active;
       site.look.show(site, this.time);
       site.infection?.update(dt);
     }
@@ -167,7 +166,7 @@ export class FrontierActivities {
   }
 
   directionTo(point: Readonly<Point3>): '↑' | '↶' | '→' | '←' {
-    const { right, forward } = this.world.frame(frame);
+    const { right, forward } = this.world.tank.frame(frame);
     offset.subVectors(point, this.world.player.pos);
     // The frame's `right` is the driver's left.
     const degrees = (Math.atan2(-offset.dot(right), offset.dot(forward)) * 180) / Math.PI;

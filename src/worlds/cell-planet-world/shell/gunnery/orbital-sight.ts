@@ -18,7 +18,7 @@ interface SightWorld {
   readonly ctx: Pick<CellPlanetContext, 'player' | 'ammo' | 'selectAmmo' | 'setPower'>;
   readonly physics: FlightField & { readonly tank: { readonly velocity: Pick<Vector3, 'x' | 'y' | 'z'> } };
   readonly tank: Pick<TankOnSphere, 'frame'>;
-  contact(from: Vector3, to: Vector3): object | null;
+  readonly targetSearch: { contact(from: Vector3, to: Vector3): object | null };
 }
 
 const MESSAGES = {
@@ -127,7 +127,8 @@ function isOrbitFree(world: SightWorld, launch: Pick<ShotLaunch, 'origin' | 'vel
     previous.copy(shell);
     for (let part = 0; part < TRIAL.parts; part++)
       centralGravityStep(shell, velocity, TRIAL.step / TRIAL.parts, mu, center);
-    if (physics.groundContact(previous, shell, ROUND_RADIUS) || world.contact(previous, shell)) return false;
+    if (physics.groundContact(previous, shell, ROUND_RADIUS) || world.targetSearch.contact(previous, shell))
+      return false;
   }
   const flight = { time: 0, trace: { environmentSamples: 0 } };
   shell.copy(launch.origin);

@@ -1,13 +1,22 @@
+import type { Object3D } from 'three';
 import type { ShotLaunch } from '../../../../engine/contracts/sub-world';
+import type { CellPlanetContext } from '../../../../engine/contracts/world-context';
 import {
   AimSolver,
   beginTrajectoryPrediction,
-  PlanetGun,
+  type PlanetGun,
+  type PlanetPhysics,
+  type PlanetTerrain,
   type PreviewJob,
   ShotPreview,
+  type TankOnSphere,
+  type WithTank,
 } from '../../../planet-trajectory';
-import { isRunning } from '../../surface/running';
-import type { CellPlanet } from '../cell-planet';
+import type { PlanetClock } from '../../surface/planet-clock';
+import type { EventBus } from '../combat/event-bus';
+import type { PlanetTargets } from '../combat/targets';
+import type { PlanetCameras } from '../view/planet-cameras';
+import type { ShotMist } from '../view/shot-mist';
 import { classifyOrbit } from './orbit-class';
 import { setOrbitalSight } from './orbital-sight';
 import { PlanetShots } from './planet-shots';
@@ -15,6 +24,21 @@ import { PlanetShots } from './planet-shots';
 const CORRECTIONS = 36;
 /** On the large planet a flight is long, and is foreseen in coarse steps; s. */
 const LONG_FLIGHT = { step: 0.05, bound: 110, unbound: 80 };
+
+interface GunneryWorld {
+  readonly ctx: CellPlanetContext;
+  readonly scene: Object3D;
+  readonly clock: PlanetClock;
+  readonly terrain: PlanetTerrain;
+  readonly physics: WithTank<PlanetPhysics>;
+  readonly tank: TankOnSphere;
+  readonly gun: PlanetGun;
+  readonly cameras: PlanetCameras;
+  readonly ecology: { readonly captured: object | null };
+  readonly targetSearch: PlanetTargets;
+  readonly mist: ShotMist;
+  readonly bus: EventBus;
+}
 
 /** The gun, its shells, the solver that lays it, and the line that shows where it will shoot. */
 export class PlanetGunnery {
@@ -25,9 +49,9 @@ export class PlanetGunnery {
   /** Of the ground above the base radius, m. */
   private readonly maxHeight: number;
 
-  constructor(private readonly planet: CellPlanet) {
-    const { ctx, player, scene, physics, terrain, tank, radius } = planet;
-    const gun = new PlanetGun({ ctx, physics, tank });
+  constructor(private readonly planet: GunneryWorld) {
+    const { ctx, scene, physics, terrain, tank, gun } = planet;
+    const { player } = ctx;
     this.gun = gun;
     this.maxHeight = terrain.state().maxHeight;
     this.preview = new ShotPreview({
@@ -35,7 +59,7 @@ export class PlanetGunnery {
       physics,
       gun,
       begin: (launch, moving) => this.beginPreview(launch, moving),
-      classify: (elements) => classifyOrbit(elements, radius),
+      classify: (elements) => classifyOrbit(elements, terrain.radius),
       now: () => ctx.supplies.now(),
     });
     const aimChanged = (): void => this.preview.aimChanged();
@@ -45,7 +69,8 @@ export class PlanetGunnery {
   }
 
   fire(heavy: boolean): boolean {
-    const { ctx, player, cameras } = this.planet;
+    const { ctx, cameras } = this.planet;
+    const { player } = ctx;
     if (cameras.atlas.active || !player.alive || (heavy ? player.heavy : player.reload) > 0) return false;
     if (!this.shots.makeRoom()) return false;
     const launch = this.gun.launch(heavy);
@@ -63,8 +88,8 @@ export class PlanetGunnery {
   /** Key O. */
   presetOrbit(): boolean {
     const { planet } = this;
-    const { ctx, player, cameras } = planet;
-    if (!player.alive || ctx.paused()) return false;
+    const { ctx, cameras } = planet;
+    if (!ctx.player.alive || ctx.paused()) return false;
     if (cameras.atlas.active) cameras.atlasAction('exit');
     const { isSet, message } = setOrbitalSight(planet, this.gun, planet.ecology.captured !== null);
     if (isSet) this.preview.aimChanged();
@@ -73,8 +98,8 @@ export class PlanetGunnery {
   }
 
   updatePrediction(): void {
-    const { planet } = this;
-    if (isRunning(planet) && planet.player.alive) this.preview.update(planet.clock);
+    const { ctx, clock } = this.planet;
+    if (clock.isRunning && ctx.player.alive) this.preview.update(clock.time);
   }
 
   private beginPreview(launch: ShotLaunch, moving: boolean): PreviewJob {
@@ -82,9 +107,9 @@ export class PlanetGunnery {
     const prediction = beginTrajectoryPrediction(planet.physics, launch, {
       maxHeight,
       moving,
-      contact: (from, to) => planet.contact(from, to),
+      contact: (from, to) => planet.targetSearch.contact(from, to),
     });
-    if (!planet.compact) {
+    if (!planet.terrain.compact) {
       const horizon = Math.min(LONG_FLIGHT.bound, prediction.elements.period ?? LONG_FLIGHT.unbound);
       prediction.dt = LONG_FLIGHT.step;
       prediction.steps = Math.ceil(horizon / LONG_FLIGHT.step);

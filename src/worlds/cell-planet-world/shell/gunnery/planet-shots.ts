@@ -5,6 +5,7 @@ import type { CellPlanetContext } from '../../../../engine/contracts/world-conte
 import { CLUSTER_CHARGES } from '../../../../engine/library';
 import { toTriple } from '../../../../math/vectors';
 import { type OrbitClass, orbitalElements, type PlanetPhysics, ROUND_RADIUS } from '../../../planet-trajectory';
+import type { PlanetClock } from '../../surface/planet-clock';
 import type { EventBus } from '../combat/event-bus';
 import type { PlanetRound } from '../combat/shell-strikes';
 import { classifyOrbit } from './orbit-class';
@@ -28,8 +29,7 @@ interface ShotsWorld {
   readonly scene: Object3D;
   readonly physics: Pick<PlanetPhysics, 'launch' | 'projectiles' | 'mu' | 'center' | 'radius'>;
   readonly bus: Pick<EventBus, 'send' | 'note'>;
-  readonly clock: number;
-  readonly ticks: number;
+  readonly clock: Pick<PlanetClock, 'time' | 'ticks'>;
 }
 
 const MOST = { alive: 8, kept: 16 };
@@ -66,7 +66,7 @@ export class PlanetShots {
     round.ignoredEntities = new Set();
     const initial = classifyOrbit(round.initial, physics.radius);
     const look = new ShotLook(scene, ctx.supplies.roundModels.buildRoundModel(ammo.id, ctx.roundSkin));
-    const shot = { round, ammo, look, initial, orbitDone: false, createdAt: clock, resolvedAt: null };
+    const shot = { round, ammo, look, initial, orbitDone: false, createdAt: clock.time, resolvedAt: null };
     if (this.list.push(shot) > MOST.kept) this.dropOldest();
     const start = { position: toTriple(origin), velocity: toTriple(velocity) };
     bus.note({ type: 'launch', id: round.id, ammo: ammo.id, ...start, predicted: initial });
@@ -90,11 +90,11 @@ export class PlanetShots {
   }
 
   private follow(shot: PlanetShot): void {
-    const { ctx, physics, bus, ticks } = this.world;
+    const { ctx, physics, bus, clock } = this.world;
     const { round } = shot;
     const { mu, center, radius } = physics;
     if (round.environmentSamples) shot.initial = classifyOrbit(orbitalElements(round.p, round.v, mu, center), radius);
-    if (ticks % TICKS_PER_TRAIL_POINT === 0) shot.look.extendTrail(round.p, shot.initial === 'orbit');
+    if (clock.ticks % TICKS_PER_TRAIL_POINT === 0) shot.look.extendTrail(round.p, shot.initial === 'orbit');
     const isBound = round.initial.period !== null;
     if (isBound && !shot.orbitDone && round.angularTravel >= 2 * Math.PI && round.radialMin > radius + ROUND_RADIUS) {
       shot.orbitDone = true;
@@ -113,7 +113,7 @@ export class PlanetShots {
   private resolve(shot: PlanetShot): void {
     if (shot.resolvedAt !== null) return;
     const { status, id, p } = shot.round;
-    shot.resolvedAt = this.world.clock;
+    shot.resolvedAt = this.world.clock.time;
     this.world.bus.send({ type: status, id, position: toTriple(p) });
   }
 

@@ -1,11 +1,11 @@
 /** What panel and marker say of sites and raiders. */
 
 import { Vector3 } from 'three';
-import type { CellPlanet } from '../cell-planet';
 import type { ActivityRemaining } from '../frontier/activity-site';
 import { SITE_REACH } from '../frontier/frontier-activities';
 import { needsRepair } from '../frontier/receptor-actions';
 import type { MarkedPlace } from './activity-marker';
+import type { HudWorld } from './hud-world';
 import type { DevourerStatus, PanelReadings } from './panel-readings';
 
 /** A raider's aim is told of within, m. */
@@ -15,7 +15,7 @@ export function readFrontier({
   activities,
   raiders,
   player,
-}: CellPlanet): Pick<PanelReadings, 'site' | 'goal' | 'defendedDna' | 'raiderFiresIn'> {
+}: HudWorld): Pick<PanelReadings, 'site' | 'goal' | 'defendedDna' | 'raiderFiresIn'> {
   const away = (place: Vector3): number => place.distanceTo(player.pos);
   const nearest = activities.nearest();
   const summary = activities.summary();
@@ -46,8 +46,8 @@ function labelOf({ tanks, infected, actors }: ActivityRemaining): string {
 }
 
 /** The devourer while it matters, else the site's next foe or its receptor. Nothing while the player does not drive. */
-export function markedPlace(planet: CellPlanet, devourer: DevourerStatus | null): MarkedPlace | null {
-  const { ctx, player, cameras, ecology, activities } = planet;
+export function markedPlace(world: HudWorld, devourer: DevourerStatus | null): MarkedPlace | null {
+  const { ctx, player, cameras, ecology, activities } = world;
   if (cameras.atlas.active || cameras.director.following || ctx.paused() || ecology.captured) return null;
   if (devourer) {
     const { position, isTrapped, isExitOpen } = devourer;

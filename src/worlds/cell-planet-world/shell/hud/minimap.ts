@@ -2,7 +2,7 @@ import type { Point3 } from '../../../../math/vectors';
 import { hexColour } from '../../../cell-creatures';
 import { MinimapProjection } from '../../../planet-trajectory';
 import type { ShotTarget } from '../../surface/shot-target';
-import type { CellPlanet } from '../cell-planet';
+import type { HudWorld } from './hud-world';
 
 /** m across the map. */
 const SPAN = { compact: 240, detailed: 700 };
@@ -16,9 +16,9 @@ export class PlanetMinimap {
   private readonly projection: MinimapProjection;
   private size = 0;
 
-  constructor(private readonly planet: CellPlanet) {
-    this.span = planet.compact ? SPAN.compact : SPAN.detailed;
-    this.projection = new MinimapProjection(planet.tank, this.span);
+  constructor(private readonly world: HudWorld) {
+    this.span = world.terrain.compact ? SPAN.compact : SPAN.detailed;
+    this.projection = new MinimapProjection(world.tank, this.span);
   }
 
   draw(context: CanvasRenderingContext2D, size: number): void {
@@ -31,7 +31,7 @@ export class PlanetMinimap {
     this.drawFeatures(context);
     this.drawOrganelles(context);
     this.drawSites(context);
-    const { enemies, raiders, activities } = this.planet;
+    const { enemies, raiders, activities } = this.world;
     for (const { entities } of [enemies, raiders, activities.enemies]) this.drawEnemies(context, entities);
     this.drawDevourer(context);
 
@@ -49,7 +49,7 @@ export class PlanetMinimap {
 
   private drawDistricts(context: CanvasRenderingContext2D): void {
     context.globalAlpha = 0.4;
-    for (const { position, radius, color } of this.planet.locations.locations) {
+    for (const { position, radius, color } of this.world.locations.locations) {
       const { x, y } = this.pixelOf(position);
       if (Math.min(x, y) < -50 || Math.max(x, y) > this.size + 50) continue;
       context.fillStyle = hexColour(color);
@@ -63,7 +63,7 @@ export class PlanetMinimap {
     context.lineWidth = 1;
     context.font = '11px Arial, sans-serif';
     context.textAlign = 'left';
-    for (const { normal, height, radius } of this.planet.terrain.features) {
+    for (const { normal, height, radius } of this.world.terrain.features) {
       const at = this.pixelWithin(normal, 8);
       if (!at) continue;
       context.strokeStyle = context.fillStyle = height < 0 ? '#6ebfae' : '#b8bf8f';
@@ -74,7 +74,7 @@ export class PlanetMinimap {
   }
 
   private drawOrganelles(context: CanvasRenderingContext2D): void {
-    const { organelles, metabolism, hazards } = this.planet;
+    const { organelles, metabolism, hazards } = this.world;
     context.lineWidth = 1.5;
     context.strokeStyle = '#f1d7a4';
     for (const { center } of organelles.organelleLayout) {
@@ -96,7 +96,7 @@ export class PlanetMinimap {
 
   private drawSites(context: CanvasRenderingContext2D): void {
     context.lineWidth = 1.5;
-    for (const { position, cleared } of this.planet.activities.sites) {
+    for (const { position, cleared } of this.world.activities.sites) {
       const at = this.pixelWithin(position, 4);
       context.strokeStyle = cleared ? '#a0dd9c' : '#e1bd82';
       if (at) context.strokeRect(at.x - 4, at.y - 4, 8, 8);
@@ -113,7 +113,7 @@ export class PlanetMinimap {
   }
 
   private drawDevourer(context: CanvasRenderingContext2D): void {
-    const { position, radius, phase, inside, exit } = this.planet.devourer;
+    const { position, radius, phase, inside, exit } = this.world.devourer;
     const ring = this.pixelOf(position);
     context.lineWidth = 2;
     context.strokeStyle = phase === 'escaped' ? '#9ed7aa' : '#e9aa81';
@@ -126,7 +126,7 @@ export class PlanetMinimap {
   }
 
   private pixelOf(point: Readonly<Point3>) {
-    return this.projection.alongGround(point, this.planet.radius);
+    return this.projection.alongGround(point, this.world.terrain.radius);
   }
 
   /** Nothing for a point nearer to the map's edge than `margin` px. */

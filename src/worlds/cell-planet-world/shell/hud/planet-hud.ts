@@ -1,8 +1,8 @@
 import type { Camera } from 'three';
-import type { CellPlanet } from '../cell-planet';
 import { ActivityMarker } from './activity-marker';
 import { AtlasPanel } from './atlas-panel';
 import { markedPlace } from './frontier-readings';
+import type { HudWorld } from './hud-world';
 import { interact } from './interaction';
 import { LaserButton } from './laser-button';
 import { PlanetMinimap } from './minimap';
@@ -20,8 +20,8 @@ export class PlanetHud {
   private readonly panel: PlanetPanel;
   private readonly marker: ActivityMarker;
 
-  constructor(private readonly planet: CellPlanet) {
-    const { ctx, player, physics, radius, cameras } = planet;
+  constructor(private readonly world: HudWorld) {
+    const { ctx, player, physics, terrain, cameras } = world;
     const { atlas } = cameras;
     const page: PlanetPage = ctx.supplies.page;
     this.panel = new PlanetPanel(page, (button) => this.press(button));
@@ -29,17 +29,18 @@ export class PlanetHud {
     this.atlasPanel = new AtlasPanel({
       page,
       atlas,
-      radius,
-      siteOf: (regionId) => planet.activities.siteOf(regionId),
+      radius: terrain.radius,
+      siteOf: (regionId) => world.activities.siteOf(regionId),
       act: (action, value) => cameras.atlasAction(action, value),
     });
     this.laserButton = new LaserButton(page, ctx.supplies.events, () => !ctx.paused() && player.alive && !atlas.active);
-    this.minimap = new PlanetMinimap(planet);
+    this.minimap = new PlanetMinimap(world);
   }
 
   /** After entering, leaving, and the atlas's opening or closing. */
   showPanels(): void {
-    const { ctx, active, cameras } = this.planet;
+    const { ctx, clock, cameras } = this.world;
+    const { active } = clock;
     for (const name of ['cell-world', 'cell-planet-world']) ctx.supplies.page.bodyClass(name, active);
     this.panel.show(active);
     this.laserButton.show(active);
@@ -49,35 +50,43 @@ export class PlanetHud {
 
   /** In each step: for the game's own HUD. */
   report(): void {
-    this.planet.ctx.hud({ enemies: livingEnemies(this.planet) });
+    this.world.ctx.hud({ enemies: livingEnemies(this.world) });
   }
 
   /** At once, without waiting for step or picture. */
   updateHud(): void {
-    this.writePanel(readPanel(this.planet));
+    this.writePanel(readPanel(this.world));
     this.report();
   }
 
   /** Once a picture, after the camera has been placed. */
   write(camera: Camera): void {
-    const { planet } = this;
-    const readings = readPanel(planet);
+    const { world } = this;
+    const readings = readPanel(world);
     this.writePanel(readings);
-    this.laserButton.write(planet.laser);
-    this.marker.place(camera, markedPlace(planet, readings.devourer));
+    this.laserButton.write(world.laser);
+    this.marker.place(camera, markedPlace(world, readings.devourer));
+  }
+
+  /** Key E, or with an action one of the panel's buttons. */
+  interact(action?: string) {
+    const result = interact(this.world, action);
+    this.world.ctx.message(result.message);
+    this.updateHud();
+    return result;
   }
 
   private writePanel(readings: PanelReadings): void {
     const texts = panelTexts(readings);
-    if (this.planet.cameras.director.following) texts.buttons.camera.caption = 'Ракурс снаряда';
+    if (this.world.cameras.director.following) texts.buttons.camera.caption = 'Ракурс снаряда';
     this.panel.write(texts);
   }
 
   private press(button: PanelButton): void {
-    const { planet } = this;
-    if (button === 'sight') planet.gunnery.presetOrbit();
-    else if (button === 'atlas') planet.cameras.atlasMode.toggle();
-    else if (button === 'camera') planet.cameras.cycleCamera();
-    else interact(planet, button);
+    const { world } = this;
+    if (button === 'sight') world.gunnery.presetOrbit();
+    else if (button === 'atlas') world.cameras.atlasMode.toggle();
+    else if (button === 'camera') world.cameras.cycleCamera();
+    else this.interact(button);
   }
 }

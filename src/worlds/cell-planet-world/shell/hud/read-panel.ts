@@ -2,9 +2,9 @@
 
 import { orbitalElements } from '../../../planet-trajectory';
 import type { DnaHub } from '../../surface/encounters/cell-planet-ecology';
-import type { CellPlanet } from '../cell-planet';
 import { classifyOrbit } from '../gunnery/orbit-class';
 import { readFrontier } from './frontier-readings';
+import type { HudWorld } from './hud-world';
 import type { GroundReading, HubReading, PanelReadings, ShotReading } from './panel-readings';
 import { circulationStatus, devourerStatus } from './threat-status';
 
@@ -14,14 +14,11 @@ const ORGANELLE_REACH = 170;
 /** Of a region's footprint, 0..1. */
 const REGION_NAMED_ABOVE = 0.1;
 
-export function livingEnemies(planet: CellPlanet): number {
-  return [planet.enemies, planet.raiders, planet.activities.enemies].reduce(
-    (sum, { targets }) => sum + targets.length,
-    0,
-  );
+export function livingEnemies(world: HudWorld): number {
+  return [world.enemies, world.raiders, world.activities.enemies].reduce((sum, { targets }) => sum + targets.length, 0);
 }
 
-function readGround({ player, terrain, driver, compact, biogeography }: CellPlanet): GroundReading {
+function readGround({ player, terrain, driver, biogeography }: HudWorld): GroundReading {
   const { location, immersion } = driver.surface;
   const height = terrain.h(player.pos);
   const biome = terrain.topography?.biomeSample(player.pos, Math.round(height));
@@ -29,19 +26,19 @@ function readGround({ player, terrain, driver, compact, biogeography }: CellPlan
   const region = home && home.weight > REGION_NAMED_ABOVE ? home.region : null;
   return {
     place: biome?.name ?? location?.name ?? region?.name ?? 'Свободная мембрана',
-    liquid: immersion > 0 ? (compact ? 'ВОДА' : 'ВЯЗКИЙ ГЕЛЬ') : null,
+    liquid: immersion > 0 ? (terrain.compact ? 'ВОДА' : 'ВЯЗКИЙ ГЕЛЬ') : null,
     height,
     odometer: driver.distance,
     speed: player.sp,
   };
 }
 
-function readOrganelle({ player, organelles }: CellPlanet): PanelReadings['organelle'] {
+function readOrganelle({ player, organelles }: HudWorld): PanelReadings['organelle'] {
   const near = organelles.organelleLayout.find(({ center }) => center.distanceTo(player.pos) < ORGANELLE_REACH);
   return near ? { name: near.name, clue: near.clue, isOpen: near.gates.every(({ alive }) => !alive) } : null;
 }
 
-function readShot({ gunnery, physics, radius }: CellPlanet): ShotReading | null {
+function readShot({ gunnery, physics, terrain: { radius } }: HudWorld): ShotReading | null {
   const round = gunnery.shots.latest?.round;
   if (!round) return null;
   const elements = orbitalElements(round.p, round.v, physics.mu, physics.center);
@@ -53,7 +50,7 @@ function readShot({ gunnery, physics, radius }: CellPlanet): ShotReading | null 
   };
 }
 
-function readHub({ player, ecology, enemies }: CellPlanet): HubReading {
+function readHub({ player, ecology, enemies }: HudWorld): HubReading {
   const away = ({ position }: DnaHub): number => position.distanceTo(player.pos);
   const hub = ecology.hubs.reduce((nearest, other) => (away(other) < away(nearest) ? other : nearest));
   const actors = enemies.entities.filter(({ alive, wave }) => alive && wave.id === hub.id);
@@ -76,21 +73,21 @@ function readHub({ player, ecology, enemies }: CellPlanet): HubReading {
   };
 }
 
-export function readPanel(planet: CellPlanet): PanelReadings {
-  const { player, physics, radius, metabolism, hazards } = planet;
+export function readPanel(world: HudWorld): PanelReadings {
+  const { player, physics, terrain, metabolism, hazards } = world;
   return {
-    circularSpeed: Math.sqrt(physics.mu / radius),
-    ground: readGround(planet),
-    organelle: readOrganelle(planet),
-    shot: readShot(planet),
-    captured: planet.ecology.captured !== null,
-    hub: readHub(planet),
+    circularSpeed: Math.sqrt(physics.mu / terrain.radius),
+    ground: readGround(world),
+    organelle: readOrganelle(world),
+    shot: readShot(world),
+    captured: world.ecology.captured !== null,
+    hub: readHub(world),
     atp: metabolism.energy,
     capacity: metabolism.capacity,
-    ...readFrontier(planet),
-    circulation: circulationStatus(planet),
+    ...readFrontier(world),
+    circulation: circulationStatus(world),
     receptor: metabolism.nearby(),
     acid: hazards.dangerAt(player.pos),
-    devourer: devourerStatus(planet),
+    devourer: devourerStatus(world),
   };
 }

@@ -1,7 +1,7 @@
 import type { Body } from 'cannon-es';
 import { toTriple } from '../../../../math/vectors';
 import type { CellProp } from '../../surface/props/cell-prop';
-import type { CellPlanet } from '../cell-planet';
+import type { CellPlanet } from '../build-planet';
 import { REPORTED_BLASTS } from './planet-state';
 
 function targetIdOf({ cellOrganelle, cellFallingCell, cellTraffic }: Body): string | null {

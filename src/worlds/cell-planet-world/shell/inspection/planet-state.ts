@@ -1,5 +1,5 @@
 import { toTriple } from '../../../../math/vectors';
-import type { CellPlanet } from '../cell-planet';
+import type { CellPlanet } from '../build-planet';
 
 export type CellPlanetState = ReturnType<typeof planetState>;
 
@@ -27,14 +27,14 @@ function surfaceState({ driver, physics, terrain }: CellPlanet) {
 
 /** The whole planet as plain data. It copies a lot: nothing in the running game may ask for it. */
 export function planetState(planet: CellPlanet) {
-  const { clock, ticks, performanceProfile, detail, radius, physics, gunnery, hazards } = planet;
+  const { clock, performanceProfile, detail, radius, physics, gunnery, hazards } = planet;
   const { preview } = gunnery.preview;
   const position = physics.rootPosition();
   const ecology = planet.ecology.state();
   const { districts, lakes } = planet.landscape.state();
   return {
-    clock,
-    ticks,
+    clock: clock.time,
+    ticks: clock.ticks,
     performanceProfile,
     detail,
     radius,
@@ -66,7 +66,7 @@ export function planetState(planet: CellPlanet) {
     propColliders: planet.props.state(),
     hazards: { ...hazards.state(), danger: hazards.dangerAt(position) },
     metabolism: planet.metabolism.state(),
-    shotCamera: planet.shotCamera.state(),
+    shotCamera: planet.cameras.shotCamera.state(),
     lifeMotion: planet.lifeMotion.state(),
     biogeography: planet.biogeography.state(),
     atlas: planet.cameras.atlas.state(),

@@ -6,7 +6,7 @@ import { contactPointOn, pointVelocity } from '../../../../engine/library';
 import { turned } from '../../../../math/attitude';
 import { FORWARD, UP } from '../../../../math/axes';
 import { copyPoint, toTriple } from '../../../../math/vectors';
-import type { CellPlanet } from '../cell-planet';
+import type { CellPlanet } from '../build-planet';
 import { playerSoles } from './track-support';
 
 /** Of each belt's sole, about so many points are listed. */

@@ -1,7 +1,7 @@
 import { Vector3 } from 'three';
 import { turned } from '../../../../math/attitude';
 import { UP } from '../../../../math/axes';
-import type { CellPlanet } from '../cell-planet';
+import type { CellPlanet } from '../build-planet';
 import { meshBoundsInFrame, soleVertices, verticesBelow } from '../model-vertices';
 import { visibleGroundPoint } from './visible-ground';
 

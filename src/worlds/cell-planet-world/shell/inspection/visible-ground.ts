@@ -1,6 +1,6 @@
 import { type Mesh, Ray, Vector3 } from 'three';
 import { clamp } from '../../../../math/scalars';
-import type { CellPlanet } from '../cell-planet';
+import type { CellPlanet } from '../build-planet';
 
 type Ground = Pick<CellPlanet, 'ground' | 'props' | 'compact' | 'radius'>;
 type Triangle = readonly [number, number, number];

@@ -2,7 +2,7 @@ import { type Object3D, Vector3 } from 'three';
 import { pushBounded } from '../../../../math/lists';
 import { areCloserThan, type Point3 } from '../../../../math/vectors';
 import { levelHeading } from '../../surface/arcs';
-import { isPositive, isRunning } from '../../surface/running';
+import { isPositive } from '../../surface/planet-clock';
 import { isInSafeZone } from '../../surface/safe-zone';
 import { nearestContact } from '../../surface/shot-target';
 import type { EventFields, WorldEvent } from '../../surface/world-event';
@@ -65,7 +65,7 @@ export class CellPlanetRaiders {
 
   update(dt: number): void {
     const { world, entities } = this;
-    if (!isRunning(world) || !world.player.alive || !isPositive(dt)) return;
+    if (!world.clock.isRunning || !world.player.alive || !isPositive(dt)) return;
     world.physics.rootPosition(this.playerPosition);
     for (const raider of entities) raider.flushImpacts();
     this.time += dt;

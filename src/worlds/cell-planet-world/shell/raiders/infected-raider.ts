@@ -15,7 +15,7 @@ import { segmentWithinRadius } from '../../../../math/segments';
 import { type Point3, toTriple } from '../../../../math/vectors';
 import type { TankRig } from '../../../../models/tanks/tank-rig';
 import { SphereWalker } from '../../surface/encounters/sphere-walker';
-import { isPositive } from '../../surface/running';
+import { isPositive } from '../../surface/planet-clock';
 import type { HitDetails, ShotTarget, TargetContact } from '../../surface/shot-target';
 import type { EventFields } from '../../surface/world-event';
 import type { HomeRegion } from '../frontier/home-region';
@@ -148,10 +148,10 @@ export class InfectedRaider implements ShotTarget {
   update(dt: number): void {
     if (!this.alive) return;
     const { manager, chassis, look } = this;
-    const { compact, cameras } = manager.world;
+    const { compact, atlas } = manager.world;
     const distance = this.pos.distanceTo(manager.playerPosition);
     const isAwake = distance <= (compact ? ACTIVE_RANGE.compact : ACTIVE_RANGE.detailed);
-    this.g.visible = isAwake || cameras.atlas.active;
+    this.g.visible = isAwake || atlas.active;
     look.guide.visible = false;
     chassis.halt();
     chassis.setSolid(isAwake);

@@ -6,14 +6,14 @@ import type { Point3 } from '../../../../math/vectors';
 import type { PlanetPhysics } from '../../../planet-trajectory';
 import type { CellPlanetProps } from '../../surface/colliders/cell-planet-props';
 import type { CellPlanetEffects } from '../../surface/fragments/cell-planet-effects';
+import type { TimedWorld } from '../../surface/planet-clock';
 import type { WorldEvent } from '../../surface/world-event';
 import type { BlastOptions } from '../combat/blasts';
 import type { HomeRegion } from '../frontier/home-region';
 
-export interface RaiderWorld {
-  readonly active: boolean;
+export interface RaiderWorld extends TimedWorld {
   readonly compact: boolean;
-  readonly ctx: Pick<CellPlanetContext, 'paused' | 'makeEnemyTank' | 'damage' | 'kill' | 'reward' | 'hitReport'>;
+  readonly ctx: Pick<CellPlanetContext, 'makeEnemyTank' | 'damage' | 'kill' | 'reward' | 'hitReport'>;
   readonly player: PlayerRecord;
   readonly scene: Object3D;
   readonly physics: PlanetPhysics;
@@ -21,7 +21,7 @@ export interface RaiderWorld {
   readonly props: Pick<CellPlanetProps, 'contact' | 'canMove'>;
   readonly effects: Pick<CellPlanetEffects, 'impact' | 'fracture'>;
   readonly mist: { readonly fx: Pick<CombatEffects, 'muzzle'> };
-  readonly cameras: { readonly atlas: { readonly active: boolean } };
+  readonly atlas: { readonly active: boolean };
   event(event: WorldEvent): void;
   blast(point: Readonly<Point3>, options: BlastOptions): unknown;
 }

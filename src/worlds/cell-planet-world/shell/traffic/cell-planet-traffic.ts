@@ -8,7 +8,7 @@ import { listOf } from '../../../cell-creatures';
 import type { ColliderSource } from '../../surface/colliders/collider-descriptor';
 import { burstApart } from '../../surface/fragments/burst-apart';
 import type { Fracture } from '../../surface/fragments/fracture-options';
-import { isRunning, type PausableWorld } from '../../surface/running';
+import type { TimedWorld } from '../../surface/planet-clock';
 import type { EventFields, WorldEvent } from '../../surface/world-event';
 import { CargoBall } from './cargo-ball';
 import { CarrierKit } from './carrier-kit';
@@ -16,8 +16,8 @@ import { CarrierRoute, type RouteGround, type RouteOptions } from './carrier-rou
 import { deckPlan } from './carrier-shape';
 import { type CarrierKeeper, type PendingBreak, VesicleCarrier } from './vesicle-carrier';
 
-interface TrafficWorld extends PausableWorld {
-  readonly ctx: { paused(): boolean; quality(): number };
+interface TrafficWorld extends TimedWorld {
+  readonly ctx: { quality(): number };
   readonly scene: Object3D;
   readonly terrain: RouteGround;
   readonly physics: {
@@ -100,7 +100,7 @@ export class CellPlanetTraffic implements CarrierKeeper {
   }
 
   running(): boolean {
-    return !this.disposed && isRunning(this.world);
+    return !this.disposed && this.world.clock.isRunning;
   }
 
   event(type: string, fields: EventFields = {}): WorldEvent {

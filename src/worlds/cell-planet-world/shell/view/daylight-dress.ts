@@ -1,11 +1,42 @@
-import { type PerspectiveCamera, Vector3 } from 'three';
-import { type Haze, type MatteLight, SightGap, setMatteLight, Undergrowth } from '../../../../engine/library';
-import type { PlanetTopography } from '../../../planet-trajectory';
+import { type PerspectiveCamera, type Scene, Vector3 } from 'three';
+import type { CellPlanetContext } from '../../../../engine/contracts/world-context';
+import {
+  type Haze,
+  type MatteLight,
+  type SceneDrawer,
+  SightGap,
+  setMatteLight,
+  Undergrowth,
+} from '../../../../engine/library';
+import type { CellLightRig } from '../../../cell-creatures';
+import type { PlanetLocations, PlanetPhysics, PlanetTopography } from '../../../planet-trajectory';
+import type { CellRenderChunks } from '../../surface/chunks/render-chunks';
 import { type SlimTree, SlimTrees } from '../../surface/chunks/slim-trees';
-import type { CellPlanet } from '../cell-planet';
+import type { CellPlanetNature } from '../../surface/land/nature';
+import type { PlanetClock } from '../../surface/planet-clock';
+import type { CellPlanetPumps } from '../currents/cell-planet-pumps';
 import { Firmament } from './firmament';
 import type { LivingGround } from './ground-finish';
+import type { MembraneGround } from './membrane-ground';
+import type { CellPanorama } from './panorama';
+import type { PlanetCameras } from './planet-cameras';
 import { PlanetFlora } from './undergrowth/planet-flora';
+
+interface DressParts {
+  readonly ctx: CellPlanetContext;
+  readonly clock: PlanetClock;
+  readonly scene: Scene;
+  readonly locations: PlanetLocations;
+  readonly physics: PlanetPhysics;
+  readonly drawer: SceneDrawer;
+  readonly cameras: PlanetCameras;
+  readonly lightRig: CellLightRig;
+  readonly sky: CellPanorama;
+  readonly ground: MembraneGround;
+  readonly planetNature: CellPlanetNature | null;
+  readonly renderChunks: CellRenderChunks;
+  readonly pumps: CellPlanetPumps;
+}
 
 /** Nothing grows so near to a pump's middle, m. */
 const PUMP_CLEARING = 9;
@@ -26,33 +57,34 @@ export class DaylightDress {
   private readonly haze = { ...HAZE };
 
   constructor(
-    private readonly planet: CellPlanet,
+    private readonly parts: DressParts,
     topography: PlanetTopography,
-    private readonly ground: LivingGround,
+    private readonly finish: LivingGround,
   ) {
-    const { ctx, scene, radius, locations, sky, pumps, planetNature, renderChunks, cameras } = planet;
-    this.firmament = new Firmament(scene, radius, sky.texture, ctx.skyTexture);
-    const flora = new PlanetFlora(radius, topography, ground.live, {
+    const { ctx, scene, physics, locations, sky, ground, pumps, planetNature, renderChunks, cameras } = parts;
+    this.firmament = new Firmament(scene, physics.radius, sky.texture, ctx.skyTexture);
+    const flora = new PlanetFlora(physics.radius, topography, finish.live, {
       isKeptClear: (point) => pumps.entities.some(({ pos }) => pos.distanceTo(point) < PUMP_CLEARING),
       isLiquid: (point) => locations.surface(point).liquid,
     });
-    this.undergrowth = new Undergrowth(flora, ground.live.groundTime);
+    this.undergrowth = new Undergrowth(flora, finish.live.groundTime);
     scene.add(this.undergrowth.root);
     this.slimTrees = new SlimTrees(planetNature?.entries ?? [], renderChunks);
     this.sightGap = new SightGap(this.slimTrees.trees, this.slimTrees);
     for (const { g } of this.slimTrees.trees) cameras.noObstacles.add(g.id);
-    planet.ground.shadeUnder(this.slimTrees.trees.map(({ g }) => g.position));
+    ground.shadeUnder(this.slimTrees.trees.map(({ g }) => g.position));
     setMatteLight(scene, { ...MATTE_LIGHT, haze: this.haze });
   }
 
   /** Once a picture, when camera, sun and sectors have their places. */
   update({ position: eye }: PerspectiveCamera, focus: Vector3): void {
-    const { ctx, player, clock, cameras, drawer, lightRig, physics } = this.planet;
-    const { firmament, undergrowth, ground } = this;
-    const tank = player.t.g.position;
+    const { ctx, clock, cameras, drawer, lightRig, physics } = this.parts;
+    const { firmament, undergrowth, finish } = this;
+    const { alive, t } = ctx.player;
+    const tank = t.g.position;
     const isFromOrbit = cameras.atlas.active;
-    ground.live.groundTime.value = clock;
-    ground.live.groundTank.value.copy(player.alive ? tank : physics.center);
+    finish.live.groundTime.value = clock.time;
+    finish.live.groundTank.value.copy(alive ? tank : physics.center);
     this.haze.start = eye.distanceTo(focus) + HAZE.start;
     const isBehindTank = !cameras.isOverview && !cameras.isSighting;
     this.sightGap.open(ctx.frameDelta(), eye, isBehindTank ? tank : undefined, physics.upAt(eye, up));
@@ -61,7 +93,11 @@ export class DaylightDress {
       drawer.hide(undergrowth.root);
       return;
     }
-    firmament.update(eye, toSun.subVectors(lightRig.sun.position, lightRig.sun.target.position).normalize(), clock);
+    firmament.update(
+      eye,
+      toSun.subVectors(lightRig.sun.position, lightRig.sun.target.position).normalize(),
+      clock.time,
+    );
     undergrowth.update(focus, ctx.quality());
   }
 }

@@ -14,10 +14,10 @@ import type { WorldSupplies } from '../../../../engine/contracts/world-supplies'
 import { UP } from '../../../../math/axes';
 import { lerp } from '../../../../math/scalars';
 import { CELL_PALETTE } from '../../../cell-creatures';
-import { isPositive, isRunning, type PausableWorld } from '../../surface/running';
+import { isPositive, type TimedWorld } from '../../surface/planet-clock';
 
-interface PanoramaWorld extends PausableWorld {
-  readonly ctx: PausableWorld['ctx'] & { readonly supplies: Pick<WorldSupplies, 'loadTexture'> };
+interface PanoramaWorld extends TimedWorld {
+  readonly ctx: { readonly supplies: Pick<WorldSupplies, 'loadTexture'> };
   readonly scene: Scene;
   readonly compact: boolean;
   readonly physics: { readonly elapsed: number };
@@ -82,7 +82,7 @@ export class CellPanorama {
   }
 
   update(dt: number): void {
-    if (isRunning(this.world) && isPositive(dt)) this.time = this.world.physics.elapsed;
+    if (this.world.clock.isRunning && isPositive(dt)) this.time = this.world.physics.elapsed;
   }
 
   /** The gradient turns with `up`, so that it lies level wherever one stands. */

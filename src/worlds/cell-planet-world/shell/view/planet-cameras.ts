@@ -1,22 +1,52 @@
 import type { PerspectiveCamera, Vector3 } from 'three';
+import type { CellPlanetContext } from '../../../../engine/contracts/world-context';
 import {
   AtlasMode,
   CameraDirector,
   type ChaseArm,
   ChaseCamera,
+  type FollowedShot,
   NEAR_ARM,
-  PlanetAtlasCamera,
-  PlanetShotCamera,
+  type PlanetAtlasCamera,
+  type PlanetGun,
+  type PlanetPhysics,
+  type PlanetShotCamera,
+  type PlanetTerrain,
+  type TankOnSphere,
 } from '../../../planet-trajectory';
-import type { CellPlanet } from '../cell-planet';
+import type { CellPlanetProps } from '../../surface/colliders/cell-planet-props';
+import type { CellPlanetEffects } from '../../surface/fragments/cell-planet-effects';
+import type { PlanetClock } from '../../surface/planet-clock';
 import { CAVITY_ARMS, constrainDevourerCamera } from '../devourer/cavity-camera';
+import type { Devourer } from '../devourer/devourer';
+
+interface CameraParts {
+  readonly ctx: CellPlanetContext;
+  readonly clock: PlanetClock;
+  readonly terrain: PlanetTerrain;
+  readonly physics: PlanetPhysics;
+  readonly tank: TankOnSphere;
+  readonly gun: PlanetGun;
+  readonly shotCamera: PlanetShotCamera;
+  readonly atlas: PlanetAtlasCamera;
+  readonly props: CellPlanetProps;
+  readonly effects: CellPlanetEffects;
+  readonly devourer: Devourer;
+  shots(): readonly FollowedShot[];
+  /** A district was chosen in the atlas. */
+  track(regionId: string): void;
+  readonly panels: {
+    /** The atlas has opened or closed. */
+    show(): void;
+    refreshAtlas(): void;
+    atlasRectangle(): DOMRect | undefined;
+  };
+}
 
 const HIGH_ARM: Record<'compact' | 'detailed', ChaseArm> = {
   compact: { up: 55, back: 80, ahead: 30 },
   detailed: { up: 210, back: 310, ahead: 80 },
 };
-/** The atlas frames this much above the base radius, m. */
-const ATLAS_MARGIN = 67;
 
 /** The planet's views: behind the turret or through its sight, with a shell, from orbit, and for inspection. */
 export class PlanetCameras {
@@ -29,35 +59,39 @@ export class PlanetCameras {
   readonly noObstacles = new Set(['player']);
   private isHigh = false;
 
-  constructor(private readonly planet: CellPlanet) {
-    const { ctx, player, radius, physics, tank, gunnery } = planet;
+  constructor(private readonly parts: CameraParts) {
+    const { ctx, clock, physics, tank, gun, shotCamera, atlas, props, panels } = parts;
+    const { player } = ctx;
     const passing = { ignoreIds: this.noObstacles };
     const chase = new ChaseCamera({
       player,
       physics,
       tank,
-      gun: gunnery.gun,
-      obstacle: (from, to) => planet.props.contact(from, to, passing),
+      gun,
+      obstacle: (from, to) => props.contact(from, to, passing),
       backOff: 0.015,
     });
-    const shotCamera = new PlanetShotCamera({ radius });
-    const atlas = new PlanetAtlasCamera(planet, { frameRadius: radius + ATLAS_MARGIN });
     const director = new CameraDirector({
       ctx,
-      world: planet,
+      world: {
+        get active() {
+          return clock.active;
+        },
+        get clock() {
+          return clock.time;
+        },
+      },
       physics,
       chase,
       shotCamera,
       atlas,
       props: {
         // Cargo falls among the pieces of its carrier, which would draw the camera right into it.
-        contact: (from, to) => planet.props.contact(from, to, { ignoreSource: planet.effects }),
-        get bodies() {
-          return planet.props.bodies;
-        },
+        contact: (from, to) => props.contact(from, to, { ignoreSource: parts.effects }),
+        bodies: props.bodies,
       },
-      shots: () => gunnery.shots.list,
-      screen: () => ({ ...ctx.supplies.viewport(), panel: planet.hud.atlasPanel.rectangle() }),
+      shots: parts.shots,
+      screen: () => ({ ...ctx.supplies.viewport(), panel: panels.atlasRectangle() }),
       far: 14000,
       shake: 0.48,
     });
@@ -66,13 +100,13 @@ export class PlanetCameras {
       atlas,
       director,
       chase,
-      available: () => planet.active,
+      available: () => clock.active,
       shown: (open) => {
         this.isHigh = false;
         if (!open) ctx.resetControls();
-        planet.hud.showPanels();
+        panels.show();
       },
-      refresh: () => planet.hud.atlasPanel.refresh(),
+      refresh: panels.refreshAtlas,
     });
     this.chase = chase;
     this.shotCamera = shotCamera;
@@ -87,7 +121,7 @@ export class PlanetCameras {
 
   /** The picture is taken through the gun's sight. */
   get isSighting(): boolean {
-    return this.planet.ctx.zoom() && !this.isOverview;
+    return this.parts.ctx.zoom() && !this.isOverview;
   }
 
   /** The camera is away from the tank. */
@@ -108,23 +142,23 @@ export class PlanetCameras {
   atlasAction(action: string, value?: unknown): boolean {
     const isAtPreset = action === 'enter' && value !== undefined && value !== null;
     const done = this.atlasMode.action(isAtPreset ? 'preset' : action, value);
-    if (done && action === 'focus') this.planet.activities.track(String(value));
+    if (done && action === 'focus') this.parts.track(String(value));
     return done;
   }
 
   /** Once a picture, while the tank is posed for it. */
   place(camera: PerspectiveCamera, lag: number): void {
-    const { ctx, compact, devourer } = this.planet;
+    const { ctx, terrain, devourer } = this.parts;
     const { chase } = this;
     const isSwallowed = devourer.inside && !this.atlas.active;
     if (ctx.zoom()) chase.throughSight();
     else if (isSwallowed) chase.behind(CAVITY_ARMS[this.isHigh ? 'high' : 'near']);
-    else chase.behind(this.isHigh ? HIGH_ARM[compact ? 'compact' : 'detailed'] : NEAR_ARM);
+    else chase.behind(this.isHigh ? HIGH_ARM[terrain.compact ? 'compact' : 'detailed'] : NEAR_ARM);
     chase.settle(ctx.frameDelta(), ctx.paused(), isSwallowed ? this.keepInCavity : undefined);
     this.director.place(camera, lag);
   }
 
   private readonly keepInCavity = (anchor: Vector3, place: Vector3): void => {
-    constrainDevourerCamera(this.planet, this.planet.devourer, anchor, place);
+    constrainDevourerCamera(this.parts, this.parts.devourer, anchor, place);
   };
 }

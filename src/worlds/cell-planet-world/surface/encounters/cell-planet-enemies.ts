@@ -3,7 +3,7 @@ import { pushBounded } from '../../../../math/lists';
 import { type Point3, toTriple } from '../../../../math/vectors';
 import { runSubSteps } from '../../../cell-encounters';
 import { arcBetween } from '../arcs';
-import { isPositive } from '../running';
+import { isPositive } from '../planet-clock';
 import { isInSafeZone } from '../safe-zone';
 import { nearestContact } from '../shot-target';
 import type { EventFields, WorldEvent } from '../world-event';

@@ -5,7 +5,7 @@ import type { Object3D, Vector3 } from 'three';
 import type { Point3, Triple } from '../../../../math/vectors';
 import type { CellBodyRig } from '../../../cell-creatures';
 import type { CellPlanetEffects } from '../fragments/cell-planet-effects';
-import type { PausableWorld } from '../running';
+import type { PlanetClock } from '../planet-clock';
 import type { EventFields, WorldEvent } from '../world-event';
 import type { Ground } from './cell-hulk';
 
@@ -22,9 +22,8 @@ export interface CellGroundImpact {
   readonly radius: number;
 }
 
-export interface FallingCellsWorld extends PausableWorld {
-  /** s */
-  readonly clock: number;
+export interface FallingCellsWorld {
+  readonly clock: Pick<PlanetClock, 'isRunning' | 'time'>;
   readonly scene: Object3D;
   readonly physics: { readonly world: World; upAt(point: Readonly<Point3>, out: Vector3): Vector3 };
   readonly terrain: Ground;

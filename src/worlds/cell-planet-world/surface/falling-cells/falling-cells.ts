@@ -2,7 +2,7 @@ import { type Object3D, Vector3 } from 'three';
 import { pushBounded } from '../../../../math/lists';
 import type { Point3 } from '../../../../math/vectors';
 import type { CellBodyRig } from '../../../cell-creatures';
-import { isPositive, isRunning } from '../running';
+import { isPositive } from '../planet-clock';
 import { nearestContact } from '../shot-target';
 import type { EventFields, WorldEvent } from '../world-event';
 import type { CellManager, FallingCellsWorld } from './cell-manager';
@@ -25,7 +25,7 @@ export class FallingCells implements CellManager {
     { cells = world.neighbours, limit = MOST_CELLS }: { cells?: readonly CellBodyRig[]; limit?: number } = {},
   ) {
     if (!world.physics?.world || !world.scene) throw new Error('Falling cells need an existing world and physics');
-    this.time = world.clock;
+    this.time = world.clock.time;
     this.cells = cells.slice(0, Math.min(MOST_CELLS, limit)).map((rig, index) => new FallingCell(this, rig, index));
   }
 
@@ -38,7 +38,7 @@ export class FallingCells implements CellManager {
   }
 
   canAct(): boolean {
-    return isRunning(this.world);
+    return this.world.clock.isRunning;
   }
 
   up(point: Readonly<Point3>): Vector3 {

@@ -3,7 +3,7 @@ import { Box3, type Object3D, Vector3 } from 'three';
 import { fractureMeshNative } from '../../../../engine/library';
 import { segmentWithinRadius } from '../../../../math/segments';
 import { areCloserThan, copyPoint, type Point3 } from '../../../../math/vectors';
-import { isPositive, isRunning, type PausableWorld } from '../running';
+import { isPositive, type TimedWorld } from '../planet-clock';
 import { type ContactHit, nearestContact } from '../shot-target';
 import { type BurstLook, Bursts } from './bursts';
 import type { FractureOptions, FractureRecord } from './fracture-options';
@@ -12,7 +12,7 @@ import { flyLoose, type LooseField } from './loose-flight';
 import { type FragmentKeeper, NativeFragment } from './native-fragment';
 import { extremeSupportPoints } from './support-points';
 
-interface EffectsWorld extends PausableWorld {
+interface EffectsWorld extends TimedWorld {
   readonly scene: Object3D;
   readonly physics: LooseField & { readonly world: World; readonly center: Readonly<Point3>; readonly tank?: Body };
   readonly performanceProfile?: { readonly nativeBodies: number; readonly nativeVisuals: number };
@@ -53,7 +53,7 @@ export class CellPlanetEffects {
   private readonly bursts: Bursts;
   private readonly pending: { piece: NativeFragment; point: Vector3; direction?: Vector3 }[] = [];
   private readonly keeper: FragmentKeeper = {
-    running: () => isRunning(this.world),
+    running: () => this.world.clock.isRunning,
     destroyed: (piece, point, direction) => this.pending.push({ piece, point, direction }),
   };
 
@@ -143,7 +143,7 @@ export class CellPlanetEffects {
   }
 
   update(dt: number): void {
-    if (!isRunning(this.world) || !isPositive(dt)) return;
+    if (!this.world.clock.isRunning || !isPositive(dt)) return;
     if (this.pending.length > 0) this.breakDestroyed();
     for (let index = this.items.length - 1; index >= 0; index--) {
       const piece = this.items[index]!;

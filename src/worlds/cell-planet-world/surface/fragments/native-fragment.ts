@@ -3,7 +3,7 @@ import { type Box3, type BufferGeometry, type Material, type Matrix4, Mesh, Vect
 import { centralSurfacePoint, copyMaterial, type NativeFracturePart } from '../../../../engine/library';
 import { type Point3, toTriple } from '../../../../math/vectors';
 import { meshContact } from '../mesh-contact';
-import { isPositive } from '../running';
+import { isPositive } from '../planet-clock';
 import type { HitDetails, ShotTarget, TargetContact } from '../shot-target';
 
 export const FRAGMENT_HP = 34;

@@ -7,7 +7,7 @@ import { type Point3, toTriple } from '../../../../math/vectors';
 import { hexColour, listOf } from '../../../cell-creatures';
 import { districtCoordinates, type PlanetTerrain } from '../../../planet-trajectory';
 import { arcBetween, basisAbout, directionAt } from '../arcs';
-import { isPositive, isRunning, type PausableWorld } from '../running';
+import { isPositive, type TimedWorld } from '../planet-clock';
 import {
   BIO_REGION_KINDS,
   type BioRegion,
@@ -18,8 +18,8 @@ import {
   REGION_TABLE,
 } from './bio-regions';
 
-interface BiogeographyWorld extends PausableWorld {
-  readonly ctx: PausableWorld['ctx'] & { readonly seed: number };
+interface BiogeographyWorld extends TimedWorld {
+  readonly ctx: { readonly seed: number };
   readonly scene: Object3D;
   readonly terrain: Pick<PlanetTerrain, 'radius' | 'center' | 'compact' | 'surfacePoint'>;
   readonly locations: { readonly locations: readonly District[] };
@@ -109,7 +109,7 @@ export class CellPlanetBiogeography {
   }
 
   update(dt: number): void {
-    if (!isRunning(this.world) || !isPositive(dt)) return;
+    if (!this.world.clock.isRunning || !isPositive(dt)) return;
     this.time += dt;
     this.uniforms.bioGeoTime.value = this.time;
   }

@@ -1,8 +1,8 @@
 import { type BufferAttribute, Group, type InstancedMesh, type Mesh, type Object3D, type Vector3 } from 'three';
 import { pushBounded } from '../../../../math/lists';
 import { type Point3, type Triple, toTriple } from '../../../../math/vectors';
+import { isPositive, type TimedWorld } from '../planet-clock';
 import type { FloraSway, VesicleFlow } from '../props/prop-sources';
-import { isPositive, isRunning, type PausableWorld } from '../running';
 import type { WorldEvent } from '../world-event';
 import { FELT_EVENTS, keyOf, locate, powerOf, type StimulusWorld } from './stimuli';
 import { swayVertices } from './sway';
@@ -10,7 +10,7 @@ import { SwayingFlora, type SwayRecord } from './swaying-flora';
 import { TissueWaves, WAVE_SLOTS } from './tissue-waves';
 import { type FlowVesicle, type StreamWorld, VesicleStream } from './vesicle-stream';
 
-type LifeMotionWorld = PausableWorld &
+type LifeMotionWorld = TimedWorld &
   StreamWorld &
   StimulusWorld & {
     readonly scene: Object3D;
@@ -63,7 +63,7 @@ export class CellPlanetLifeMotion implements FloraSway, VesicleFlow {
   }
 
   update(dt: number): void {
-    if (!isRunning(this.world) || !isPositive(dt)) return;
+    if (!this.world.clock.isRunning || !isPositive(dt)) return;
     this.waves.update(dt);
     this.scanIn -= dt;
     if (this.scanIn <= 0) this.scan();
@@ -77,7 +77,7 @@ export class CellPlanetLifeMotion implements FloraSway, VesicleFlow {
 
   /** True when it starts a wave. */
   event(event?: WorldEvent | null): boolean {
-    if (!event || !isRunning(this.world) || !FELT_EVENTS.has(event.type)) return false;
+    if (!event || !this.world.clock.isRunning || !FELT_EVENTS.has(event.type)) return false;
     const { time } = this;
     const place = locate(event, this.world);
     const key = keyOf(event, time);

@@ -1,11 +1,11 @@
 import { Group, type Object3D } from 'three';
 import { pushBounded } from '../../../../math/lists';
 import type { Point3 } from '../../../../math/vectors';
-import { isPositive, isRunning, type PausableWorld } from '../running';
+import { isPositive, type TimedWorld } from '../planet-clock';
 import type { ShotTarget } from '../shot-target';
 import type { EventFields, WorldEvent } from '../world-event';
 
-interface HazardsWorld extends PausableWorld {
+interface HazardsWorld extends TimedWorld {
   readonly scene: Object3D;
   event(event: WorldEvent): void;
 }
@@ -40,7 +40,7 @@ export class CellPlanetHazards {
   }
 
   running(): boolean {
-    return isRunning(this.world);
+    return this.world.clock.isRunning;
   }
 
   event(type: string, extra?: EventFields): WorldEvent {

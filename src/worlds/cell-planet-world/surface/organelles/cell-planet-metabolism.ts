@@ -1,5 +1,5 @@
 import { Group, type Object3D, type Vector3 } from 'three';
-import { isPositive, isRunning, type PausableWorld } from '../running';
+import { isPositive, type TimedWorld } from '../planet-clock';
 
 export const METABOLISM_REFUSALS = {
   inactive: 'МИР НЕАКТИВЕН',
@@ -45,13 +45,13 @@ export class CellPlanetMetabolism {
   energy = 2;
   time = 0;
 
-  constructor(private readonly world: PausableWorld & { readonly scene: Object3D }) {
+  constructor(private readonly world: TimedWorld & { readonly scene: Object3D }) {
     this.root.name = 'cell-planet-metabolism';
     world.scene.add(this.root);
   }
 
   update(dt: number): void {
-    if (isRunning(this.world) && isPositive(dt)) this.time += Math.min(LONGEST_STEP, dt);
+    if (this.world.clock.isRunning && isPositive(dt)) this.time += Math.min(LONGEST_STEP, dt);
   }
 
   nearby(): null {

@@ -2,7 +2,7 @@ import { Mesh, type Object3D, Vector3 } from 'three';
 import { emptyList, pushBounded } from '../../../../math/lists';
 import type { Point3 } from '../../../../math/vectors';
 import type { ColliderDescriptor, ColliderSource } from '../colliders/collider-descriptor';
-import { isPositive, isRunning, type PausableWorld } from '../running';
+import { isPositive, type TimedWorld } from '../planet-clock';
 import { type ContactHit, nearestContact } from '../shot-target';
 import type { EventFields, WorldEvent } from '../world-event';
 import { AdoptedRoot, type AdoptOptions } from './adopted-root';
@@ -13,7 +13,7 @@ import { NearestColliders } from './prop-colliders';
 import type { FloraArt, PropSources } from './prop-sources';
 import { SphereList } from './sphere-list';
 
-type InteractablesWorld = PausableWorld &
+type InteractablesWorld = TimedWorld &
   PropSources &
   PropManager['world'] & {
     readonly terrain: { readonly center: Readonly<Point3> };
@@ -86,7 +86,7 @@ export class CellInteractables implements PropManager, ColliderSource {
   }
 
   running(): boolean {
-    return !this.disposed && isRunning(this.world);
+    return !this.disposed && this.world.clock.isRunning;
   }
 
   register(entry: InteractableEntry): CellProp | undefined {

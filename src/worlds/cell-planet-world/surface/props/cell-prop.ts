@@ -8,7 +8,7 @@ import { levelHeading } from '../arcs';
 import type { CellPlanetEffects } from '../fragments/cell-planet-effects';
 import { FRAGMENT_HP, type NativeFragment } from '../fragments/native-fragment';
 import { meshContact } from '../mesh-contact';
-import { isPositive } from '../running';
+import { isPositive } from '../planet-clock';
 import type { HitDetails, ShotTarget, TargetContact } from '../shot-target';
 import type { EventFields } from '../world-event';
 import { bindingMatrix, bindingVisible, type InteractableEntry } from './interactable-entry';

@@ -1,0 +1,398 @@
+import { Scene } from 'three';
+import { performanceProfileFor } from '../../../catalogues/device-profiles';
+import type { CellPlanetContext } from '../../../engine/contracts/world-context';
+import { SceneDrawer } from '../../../engine/library';
+import { clamp } from '../../../math/scalars';
+import { createMembraneArt } from '../../cell-creatures';
+import {
+  buildPlanetLocations,
+  CELL_PLANET_DEFAULTS,
+  createPlanetTerrain,
+  isLightweightDetail,
+  PlanetAtlasCamera,
+  type PlanetDetail,
+  PlanetGun,
+  PlanetPhysics,
+  PlanetShotCamera,
+  TankOnSphere,
+  trackSolePoints,
+  withTank,
+} from '../../planet-trajectory';
+import { CellRenderChunks } from '../surface/chunks/render-chunks';
+import { CellPlanetProps } from '../surface/colliders/cell-planet-props';
+import { CellPlanetEcology } from '../surface/encounters/cell-planet-ecology';
+import { CellPlanetEnemies } from '../surface/encounters/cell-planet-enemies';
+import { FallingCells } from '../surface/falling-cells/falling-cells';
+import { CellPlanetEffects } from '../surface/fragments/cell-planet-effects';
+import { CellPlanetBiogeography } from '../surface/land/biogeography';
+import { CellPlanetLandscape } from '../surface/land/landscape';
+import { CellPlanetNature } from '../surface/land/nature';
+import { CellPlanetLifeMotion } from '../surface/motion/life-motion';
+import { CellPlanetHazards } from '../surface/organelles/cell-planet-hazards';
+import { CellPlanetMetabolism } from '../surface/organelles/cell-planet-metabolism';
+import { buildOrganellePlan, CellPlanetOrganelles } from '../surface/organelles/cell-planet-organelles';
+import { PlanetClock } from '../surface/planet-clock';
+import { CellInteractables } from '../surface/props/cell-interactables';
+import { NeuralGrove } from '../surface/props/neural-grove';
+import { SceneProps } from '../surface/props/scene-props';
+import type { WorldEvent } from '../surface/world-event';
+import { CellPlanetBiostructures } from './biostructures/cell-planet-biostructures';
+import { adoptBiologicalProps, adoptDecorativeBiology } from './combat/adoption';
+import { type BlastOptions, PlanetBlasts } from './combat/blasts';
+import { strikeGround } from './combat/cell-impact';
+import { encounterOptions } from './combat/encounters';
+import { EventBus } from './combat/event-bus';
+import { reactTo } from './combat/event-reactions';
+import { forceField } from './combat/force-field';
+import { createPlanetLaser } from './combat/laser';
+import { ShellStrikes } from './combat/shell-strikes';
+import { PlanetTargets } from './combat/targets';
+import { CellCirculation } from './currents/cell-circulation';
+import { CellPlanetPumps } from './currents/cell-planet-pumps';
+import { Devourer } from './devourer/devourer';
+import { COMPACT_PLACEMENT } from './devourer/devourer-home';
+import { CellPlanetFauna } from './fauna/cell-planet-fauna';
+import { FrontierActivities } from './frontier/frontier-activities';
+import { buildFrontierIntroRegion, MOST_REGIONS } from './frontier/home-region';
+import { PlanetGunnery } from './gunnery/planet-gunnery';
+import { PlanetHud } from './hud/planet-hud';
+import { PlanetDriver } from './planet-driver';
+import { CellPlanetRaiders } from './raiders/cell-planet-raiders';
+import { CellPlanetTraffic } from './traffic/cell-planet-traffic';
+import { DaylightDress } from './view/daylight-dress';
+import { floatNeighbours, plantGlobalArt } from './view/decor';
+import { LivingGround } from './view/ground-finish';
+import { lightPlanet } from './view/lights';
+import { MembraneGround } from './view/membrane-ground';
+import { CellPanorama } from './view/panorama';
+import { PlanetCameras } from './view/planet-cameras';
+import { PlanetPicture } from './view/planet-picture';
+import { ShotMist } from './view/shot-mist';
+
+export interface PlanetConfiguration {
+  /** m */
+  readonly radius: number;
+  readonly detail?: PlanetDetail | null;
+}
+
+/** Everything that the planet consists of. */
+export type CellPlanet = ReturnType<typeof buildPlanet>;
+
+/** The atlas frames this much above the base radius, m. */
+const ATLAS_MARGIN = 67;
+
+/** What a piece asks of a later one, it asks only in play. */
+export function buildPlanet(
+  ctx: CellPlanetContext,
+  { radius, detail: wanted }: PlanetConfiguration = CELL_PLANET_DEFAULTS,
+) {
+  const { player, seed, supplies } = ctx;
+  const performanceProfile = performanceProfileFor(ctx.mobileDevice);
+  const compact = isLightweightDetail(radius, wanted);
+  const detail: PlanetDetail = compact ? 'lightweight' : 'detailed';
+  const scene = new Scene();
+  scene.name = 'cell-planet';
+  const clock = new PlanetClock(ctx);
+  const bus = new EventBus(clock);
+  const event = (sent: WorldEvent): void => bus.send(sent);
+
+  // Ground and physics.
+  const bare = buildPlanetLocations({ radius, seed, detail });
+  const terrain = createPlanetTerrain({ radius, seed, locations: bare });
+  const locations = bare.setTerrain(terrain);
+  const { terrainStep, terrainMaxStep, vehicleTerrainStep, fixedDt } = performanceProfile;
+  const spec = { ...ctx.spec, ...trackSolePoints(player.t) };
+  const physics = withTank(
+    new PlanetPhysics({ terrain, spec, terrainStep, terrainMaxStep, vehicleTerrainStep, fixedDt }),
+  );
+  const tank = new TankOnSphere(physics, player);
+  const organellePlan = buildOrganellePlan({ layout: locations });
+  const biogeography = new CellPlanetBiogeography(
+    { ctx, clock, scene, terrain, locations, organellePlan },
+    { limit: compact ? 4 : 12 },
+  );
+
+  // What is seen of the bare planet.
+  const ground = new MembraneGround({ ctx, scene, radius, detail, compact, terrain, locations, biogeography });
+  const lightRig = lightPlanet({ scene, compact });
+  const drawer = new SceneDrawer({ scene, player, physics, tankPaint: supplies.tankPaint, sun: lightRig.sun });
+  /** Flora that would be streamed round the tank; no planet has any yet. */
+  const art = createMembraneArt({ scene, entries: [], count: 0, particles: false });
+  const decorated = { scene, radius, compact, locations, terrain, organellePlan };
+  const globalArt = plantGlobalArt(decorated);
+  const neighbours = floatNeighbours(decorated);
+  const landscape = new CellPlanetLandscape({
+    scene,
+    layout: locations,
+    terrain,
+    seed,
+    quality: ctx.quality(),
+    embeddedGroundTint: true,
+  });
+
+  // The player's means.
+  const gun = new PlanetGun({ ctx, physics, tank });
+  const driver = new PlanetDriver({ ctx, physics, locations, tank, gun });
+  const shotCamera = new PlanetShotCamera({ radius });
+  const atlas = new PlanetAtlasCamera(
+    {
+      radius,
+      detail,
+      scene,
+      terrain,
+      locations,
+      biogeography,
+      physics,
+      targets: () => targetSearch.list(true),
+      get clock() {
+        return clock.time;
+      },
+    },
+    { frameRadius: radius + ATLAS_MARGIN },
+  );
+  const mist = new ShotMist(scene, terrain);
+
+  // Life on the surface.
+  const effects = new CellPlanetEffects({ clock, scene, physics, performanceProfile, shotCamera });
+  const organelles = new CellPlanetOrganelles({ scene, layout: locations, onEvent: event });
+  const props = new CellPlanetProps(physics, organelles);
+  const ecology = new CellPlanetEcology({ ctx, scene, terrain, physics, event });
+  const encounters = encounterOptions({ ctx, scene, terrain, physics, player, props, effects, ecology, event });
+  const enemies = new CellPlanetEnemies(encounters);
+  ecology.attach(enemies);
+  const hazards = new CellPlanetHazards({ clock, scene, event });
+  const metabolism = new CellPlanetMetabolism({ clock, scene });
+  const felt = { enemies, hazards, organelles, metabolism, organellePlan };
+  const lifeMotion = new CellPlanetLifeMotion({ ctx, clock, scene, terrain, locations, art, globalArt, ...felt });
+
+  // The frontier.
+  const frontier = {
+    limit: clamp(ctx.frontierLimit, 1, MOST_REGIONS),
+    introRegion: buildFrontierIntroRegion({ compact, locations, terrain }),
+  };
+  const blast = (point: Parameters<PlanetBlasts['blast']>[0], options?: BlastOptions) => blasts.blast(point, options);
+  const biostructures = new CellPlanetBiostructures(
+    { ctx, clock, scene, terrain, locations, organellePlan, biogeography, props, effects, event },
+    { limit: compact ? 0 : frontier.limit },
+  );
+  props.addSource(biostructures);
+  const raiders = new CellPlanetRaiders(
+    { ctx, clock, compact, player, scene, physics, biogeography, props, effects, mist, atlas, event, blast },
+    frontier,
+  );
+  const fauna = new CellPlanetFauna(
+    { ctx, clock, compact, player, scene, terrain, biogeography, props, event },
+    frontier,
+  );
+  const activities = new FrontierActivities(
+    { ctx, clock, player, scene, terrain, biogeography, raiders, metabolism, effects, atlas, tank, event },
+    encounters,
+    frontier,
+  );
+
+  // Currents and threats. The carriers' route rises over the colliders that are on offer before it.
+  const pumps = new CellPlanetPumps(
+    { clock, player, scene, physics, terrain, locations, biogeography, atlas, effects, event },
+    { limit: compact ? 1 : 2 },
+  );
+  props.addSource(pumps);
+  const line = compact ? { limit: 2, startPhase: 0.8 } : { limit: 6, startPhase: 0.127 };
+  const traffic = new CellPlanetTraffic(
+    { ctx, clock, scene, terrain, physics, props, effects, event },
+    ctx.circulationPilot ? { ...line, limit: 1 } : line,
+  );
+  const circulation = new CellCirculation({ clock, scene, terrain, physics });
+  const devourer = new Devourer(
+    { ctx, clock, player, scene, terrain, physics, props, effects, event },
+    { placement: compact ? COMPACT_PLACEMENT : undefined },
+  );
+  props.addSource(devourer);
+  physics.environmentAcceleration = forceField([circulation, pumps, devourer]);
+
+  // The sky, and all that can be broken.
+  const sky = new CellPanorama({ ctx, clock, scene, compact, physics });
+  const fallingCells = new FallingCells({
+    clock,
+    scene,
+    physics,
+    terrain,
+    player,
+    effects,
+    neighbours,
+    event,
+    onCellGroundImpact: (impact) => strikeGround({ ctx, player, director: cameras.director, blasts }, impact),
+  });
+  const { propRadius, propBodies } = performanceProfile;
+  const interactables = new CellInteractables(
+    { clock, terrain, physics, props, effects, lifeMotion, art, globalArt, biogeography, event },
+    { radius: propRadius, maxBodies: propBodies },
+  );
+  props.addSource(interactables);
+  for (const source of [interactables, fallingCells, effects]) props.addContactSource(source);
+
+  // Whatever strikes, and what it can meet.
+  const targetSearch = new PlanetTargets(
+    [
+      enemies,
+      raiders,
+      traffic,
+      pumps,
+      devourer,
+      activities.enemies,
+      activities,
+      biostructures,
+      organelles,
+      hazards,
+      fallingCells,
+    ],
+    [interactables, effects],
+  );
+  const blasts = new PlanetBlasts({ ctx, clock, physics, player, props, effects, targetSearch, event });
+  const strikes = new ShellStrikes({ ctx, player, props, effects, blasts, targetSearch, event });
+  physics.projectileContact = (from, to, round) => targetSearch.contact(from, to, round);
+  physics.onProjectileContact = (round, contact) => strikes.resolveContact(round, contact);
+  const cameras = new PlanetCameras({
+    ctx,
+    clock,
+    terrain,
+    physics,
+    tank,
+    gun,
+    shotCamera,
+    atlas,
+    props,
+    effects,
+    devourer,
+    shots: () => gunnery.shots.list,
+    track: (regionId) => activities.track(regionId),
+    panels: {
+      show: () => hud.showPanels(),
+      refreshAtlas: () => hud.atlasPanel.refresh(),
+      atlasRectangle: () => hud.atlasPanel.rectangle(),
+    },
+  });
+  const gunnery = new PlanetGunnery({
+    ctx,
+    scene,
+    clock,
+    terrain,
+    physics,
+    tank,
+    gun,
+    cameras,
+    ecology,
+    targetSearch,
+    mist,
+    bus,
+  });
+  const { director } = cameras;
+  const laser = createPlanetLaser({ ctx, scene, clock, physics, gun, targetSearch, blasts, director, event });
+
+  // What stands about becomes breakable.
+  adoptBiologicalProps({ interactables, metabolism, activities, fauna, devourer });
+  const neurons = new NeuralGrove({ scene, terrain, locations, physics, interactables });
+  const roots = [organelles.root, biostructures.root, landscape.root];
+  adoptDecorativeBiology({ interactables, ecology, terrain, roots, targets: targetSearch.list(false) });
+  const sceneProps = new SceneProps({ interactables, landscape, ecology });
+  const clearings = [...activities.pads(), ...raiders.entities.map(({ pos }) => pos)];
+  const planetNature = compact
+    ? new CellPlanetNature({ ctx, scene, terrain, locations, physics, interactables }, clearings)
+    : null;
+  const renderChunks = new CellRenderChunks({ scene, terrain, globalArt, planetNature });
+
+  // After the world itself: life motion, circulation, fauna, activities.
+  const reacting = { ctx, physics, props, director, shotCamera, traffic, targetSearch };
+  bus.listen(mist, { event: (heard) => reactTo(heard, reacting) }, lifeMotion, circulation, fauna, activities);
+
+  for (const { visitMovers } of [effects, traffic, raiders, fauna, fallingCells]) drawer.movers.addEach(visitMovers);
+  drawer.movers.add(devourer.softRoot);
+  const seen = { ctx, clock, scene, physics, drawer, cameras, lightRig, sky, ground, planetNature, renderChunks };
+  const { material } = ground.membrane;
+  const dress =
+    terrain.topography && material instanceof LivingGround
+      ? new DaylightDress({ ...seen, locations, pumps }, terrain.topography, material)
+      : null;
+  const picture = new PlanetPicture({ ...seen, dress, globalArt, landscape, circulation, gunnery, laser, mist });
+  // Last, so that a construction that fails leaves nothing on the page.
+  const hud = new PlanetHud({
+    ctx,
+    player,
+    clock,
+    terrain,
+    locations,
+    physics,
+    tank,
+    driver,
+    gunnery,
+    cameras,
+    laser,
+    biogeography,
+    organelles,
+    metabolism,
+    hazards,
+    ecology,
+    enemies,
+    raiders,
+    activities,
+    pumps,
+    traffic,
+    devourer,
+  });
+
+  return {
+    ctx,
+    player,
+    performanceProfile,
+    radius,
+    compact,
+    detail,
+    scene,
+    clock,
+    bus,
+    locations,
+    terrain,
+    physics,
+    biogeography,
+    ground,
+    lightRig,
+    drawer,
+    art,
+    globalArt,
+    neighbours,
+    landscape,
+    tank,
+    gunnery,
+    driver,
+    cameras,
+    targetSearch,
+    blasts,
+    strikes,
+    mist,
+    effects,
+    organelles,
+    props,
+    ecology,
+    enemies,
+    hazards,
+    metabolism,
+    lifeMotion,
+    biostructures,
+    raiders,
+    fauna,
+    activities,
+    pumps,
+    traffic,
+    circulation,
+    devourer,
+    sky,
+    fallingCells,
+    interactables,
+    laser,
+    neurons,
+    sceneProps,
+    planetNature,
+    renderChunks,
+    picture,
+    hud,
+  };
+}

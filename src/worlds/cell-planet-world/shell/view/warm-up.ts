@@ -1,0 +1,33 @@
+import { Mesh, type PerspectiveCamera, SphereGeometry } from 'three';
+import type { SceneRenderer } from '../../../../engine/contracts/engine-host';
+import { fragmentSamples } from '../../surface/fragments/shader-samples';
+import type { CellPlanet } from '../build-planet';
+import { rehearseOrbits } from '../gunnery/orbital-sight';
+import { createShotMarker } from '../gunnery/shot-look';
+import { createShellMesh } from '../raiders/shell-look';
+
+/** Behind the loading screen: compiles what will be drawn, and runs what would be slow at its first time. */
+export function warmUp(planet: CellPlanet, renderer: SceneRenderer, camera: PerspectiveCamera): void {
+  const { ctx, player, drawer, lightRig, interactables } = planet;
+  const { enemies, raiders, activities, fauna, biostructures, pumps, traffic, devourer } = planet;
+  const creatures = [...enemies.entities, ...raiders.entities.slice(-2)].map(({ g }) => g);
+  const frontier = [activities.kit.root, biostructures.root, ...fauna.sampleModels()];
+  const threats = [pumps.root, traffic.root, devourer.root];
+  // A ball has no seams, and is cut.
+  planet.effects.rehearse([player.t.g, new Mesh(new SphereGeometry())]);
+  rehearseOrbits(planet);
+  // They are all made of the same.
+  const cells = planet.neighbours.slice(0, 1).map(({ group }) => group);
+  const samples = [
+    ctx.supplies.roundModels.buildRoundModel(ctx.ammo(), ctx.roundSkin),
+    createShotMarker(),
+    createShellMesh(),
+    ...fauna.sampleModels(),
+    ...fragmentSamples([player.t.g, ...creatures, ...frontier, ...threats, ...cells, ...interactables.sampleModels()]),
+  ];
+  lightRig.sun.castShadow = ctx.quality() > 0;
+  drawer.warmup(renderer, camera, samples);
+  // The atlas has a light of its own and no shadows: every program once more.
+  lightRig.sun.castShadow = false;
+  planet.cameras.atlas.warmUp(() => drawer.warmup(renderer, camera, samples));
+}

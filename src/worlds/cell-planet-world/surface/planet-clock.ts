@@ -1,0 +1,24 @@
+/** The planet's time. It stands still while the player is in another world, and while the game is paused. */
+export class PlanetClock {
+  /** The player is here. */
+  active = false;
+  /** s, and the steps that have run. */
+  time = 0;
+  ticks = 0;
+
+  constructor(private readonly ctx: { paused(): boolean }) {}
+
+  get isRunning(): boolean {
+    return this.active && !this.ctx.paused();
+  }
+}
+
+/** Whose managers act only while its clock runs. */
+export interface TimedWorld {
+  readonly clock: Pick<PlanetClock, 'isRunning'>;
+}
+
+/** A step or a damage that counts: a finite number above 0. */
+export function isPositive(amount: number): boolean {
+  return Number.isFinite(amount) && amount > 0;
+}
