@@ -201,15 +201,31 @@ export function workerRuntime(platform: WorkerPlatform, build: OfflineBuild) {
     await broadcast();
   }
 
+  /** This build's own file. A copy that is gone or was cut short is replaced from the network, if there is one. */
+  async function ownCopy(file: (typeof files)[number]): Promise<Response | undefined> {
+    const cache = await caches.open(NAME);
+    const stored = () => cache.match(file.address, { ignoreVary: true });
+    const measured = await (await stored())?.blob();
+    // Taken out again: with a response that was read the browser would lose the script that it keeps compiled.
+    if (measured?.size === file.bytes) return stored();
+    await cache.delete(file.address);
+    try {
+      await cache.put(file.address, await download(file));
+    } catch {
+      // The status now tells of the missing file and offers a repair.
+    }
+    return stored();
+  }
+
   async function respond(request: Request): Promise<Response> {
     const anyQuery = { ignoreSearch: true, ignoreVary: true };
-    const cache = await caches.open(NAME);
-    const own = await cache.match(request, anyQuery);
+    const { origin, pathname } = new URL(request.url);
+    const asked = origin + pathname;
+    const isVisit = request.mode === 'navigate' && (asked === SCOPE.href || asked === INDEX);
+    const file = files.find(({ address }) => address === (isVisit ? INDEX : asked));
+    const own = file && (await ownCopy(file));
     if (own) return cachedAsset(request, own);
-    const { pathname } = new URL(request.url);
-    if (request.mode === 'navigate' && (pathname === SCOPE.pathname || pathname === new URL(INDEX).pathname)) {
-      return (await cache.match(INDEX, { ignoreVary: true })) ?? platform.fetch(request);
-    }
+    if (isVisit) return platform.fetch(request);
     for (const name of await olderCaches()) {
       const older = await caches.open(name);
       const found = (await older.match(READY)) && (await older.match(request, anyQuery));

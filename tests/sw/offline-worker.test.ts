@@ -116,6 +116,23 @@ test.each([
   expect(await ask(restarted, 'KORVANT_REPAIR_OFFLINE')).toMatchObject({ state: 'ready', completed: 2 });
 });
 
+test('a copy that was cut in half is replaced at the next visit, and then needs no network', async () => {
+  const { caches, served, serve, start, ask } = place();
+  serve(first);
+  const worker = start('one', first);
+  await worker.install();
+  await worker.activate();
+  const script = request('assets/world-aaaaaaaa.js');
+  const cut = async () => (await caches.open((await caches.keys())[0]!)).put(script, new Response('old w'));
+  await cut();
+  expect(await textOf(worker.respond(script))).toBe('old world');
+  served.clear();
+  expect(await textOf(worker.respond(script))).toBe('old world');
+  await cut();
+  await worker.respond(script);
+  expect(await ask(worker)).toMatchObject({ state: 'error', repairable: true });
+});
+
 describe('byte ranges', () => {
   const file = Uint8Array.from({ length: 1000 }, (_, index) => index % 251);
   const answer = (range: string, body = file): Promise<Response> =>
