@@ -51,7 +51,10 @@ const garage = new Garage(shell, navigation, new GaragePreview(fleet));
 bindDialogs(dialogs, { garage: () => garage.refresh(), runs: () => renderRunList(store) });
 bindSettings();
 window.KorvantApp = createKorvantApp(shell.getGame, dialogs);
-void startGame({ shell, navigation, garage, dialogs, loadGame, registerOffline });
+// The markup shows the error screen when the style sheet is missing.
+if (pageElement('error').hidden) {
+  void startGame({ shell, navigation, garage, dialogs, loadGame, registerOffline });
+}
 
 /** The development server has no offline worker: a stored copy would hide every change. */
 async function registerOffline(): Promise<void> {
@@ -81,8 +84,7 @@ type LockableOrientation = { lock?(orientation: 'landscape'): Promise<void> };
 
 // The engine's script imports shared code from this one, so it can only be loaded from inside a function.
 async function loadGame(): Promise<KorvantGame> {
-  await fleet.loadFleetAssets();
-  const { startEngine } = await import('../engine/index');
+  const [{ startEngine }] = await Promise.all([import('../engine/index'), fleet.loadFleetAssets()]);
   startEngine({ forms: fleet, storage: store });
   const game = window.KorvantGame;
   if (!game) throw new Error('The engine has published no game');

@@ -4,6 +4,7 @@ import { pageElement } from './page-element';
 const TOAST_MS = 2800;
 
 export const NO_GRAPHICS = 'Не удалось запустить графику. Проверь поддержку WebGL и перезапусти приложение.';
+export const NO_FILES = 'Проверь подключение к сети и перезапусти приложение.';
 
 /** Answers the function that shows a toast; a second toast replaces the first and gets its full time. */
 export function createToast(): (text: string) => void {

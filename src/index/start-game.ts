@@ -7,7 +7,7 @@ import type { DialogStack } from './dialogs';
 import type { Garage } from './garage';
 import { bindKeyboardFocus } from './keyboard-focus';
 import type { MapNavigation } from './map-navigation';
-import { NO_GRAPHICS, showError } from './notices';
+import { NO_FILES, NO_GRAPHICS, showError } from './notices';
 import { pageElement } from './page-element';
 import type { PageShell } from './page-shell';
 import { bindPowerControls } from './power-controls';
@@ -41,8 +41,9 @@ export async function startGame(start: GameStart): Promise<void> {
   } catch (error) {
     console.error(error);
     const reason = error instanceof Error ? error.message : String(error);
-    // three tells of a missing WebGL in English, and gives no advice.
-    showError(`Не удалось загрузить корвант. ${reason}${reason.includes('WebGL') ? ` ${NO_GRAPHICS}` : ''}`);
+    // Browser and three tell what is missing in English, and give no advice.
+    const advice = reason.includes('WebGL') ? NO_GRAPHICS : NO_FILES;
+    showError(`Не удалось загрузить корвант. ${reason.replace(/\.?$/, '.')} ${advice}`);
   }
 }
 
