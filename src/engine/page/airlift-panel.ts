@@ -43,6 +43,7 @@ export class AirliftPanel implements AirliftButtons {
   private build(): void {
     const panel = this.page.element(PANEL) ?? this.page.append('aside', PANEL);
     if (!panel) return;
+    this.page.attribute(PANEL, 'aria-label', 'Вертолёт');
     panel.innerHTML = markup;
     const button = (action: string) => panel.querySelector<HTMLButtonElement>(`[data-action="${action}"]`);
     button('manual')?.addEventListener('click', () => this.awakePilot()?.switchPilot());

@@ -48,6 +48,7 @@ export class HitReport {
 
   constructor(private readonly page: Pick<PageHost, 'append' | 'text' | 'style' | 'attribute'>) {
     page.append('aside', PANEL, 'hud');
+    page.attribute(PANEL, 'aria-label', 'Попадание');
     page.append('b', TITLE, PANEL);
     page.append('span', DETAIL, PANEL);
     page.style(PANEL, 'opacity', '0');

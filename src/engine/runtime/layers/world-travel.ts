@@ -66,6 +66,7 @@ export class WorldTravel {
     const { page } = parts.host;
     page.append('aside', 'underworld-status', 'orders');
     page.className('underworld-status', 'panel', true);
+    page.attribute('underworld-status', 'aria-label', 'Нижний мир');
     page.append('button', 'underworld-action')?.setAttribute('type', 'button');
     for (const id of ['underworld-status', 'underworld-action'] as const) page.show(id, false);
   }

@@ -14,7 +14,7 @@ export class AtlasPanel {
     regions: readonly { readonly id: string; readonly name: string }[],
     mode: Pick<AtlasMode, 'action'>,
   ) {
-    addPanel(page, 'aside', PANEL);
+    addPanel(page, 'aside', PANEL, 'Вид с орбиты');
     addText(page, 'strong', `${PANEL}-title`, PANEL, 'БОЛЬШОЙ КОРВАНТ · С ОРБИТЫ');
     this.select = addSelect(page, `${PANEL}-region`, PANEL, 'Район', (id) =>
       id ? mode.action('focus', id) : mode.action('preset', 'route'),

@@ -39,7 +39,7 @@ export class GlobePanel {
     const { ctx, replay, cycleCamera, toggleAtlas } = parts;
     const page: GlobePage = ctx.supplies.page;
     this.page = page;
-    addPanel(page, 'details', PANEL);
+    addPanel(page, 'details', PANEL, 'Глобус');
     const panel = page.element<HTMLDetailsElement>(PANEL);
     if (panel) panel.open = !ctx.mobileDevice && !ctx.touchMode;
     addText(page, 'summary', `${PANEL}-title`, PANEL, 'БОЛЬШОЙ КОРВАНТ · ГЛОБУС');

@@ -191,7 +191,7 @@ export class GlobeProjectileRuntime implements GlobeWeapons {
     round.status = status;
     m.removeFromParent();
     if (body) physics.remove(body);
-    const flown = physics.projectiles.findIndex((one) => one === round);
+    const flown = physics.projectiles.findIndex((flying) => flying.id === id);
     if (flown >= 0) physics.projectiles.splice(flown, 1);
     pushBounded(this.history, { id, ammo: ammo.id, status, position: toTriple(p), age }, KEPT.history);
   }

@@ -37,6 +37,7 @@ export class CellHud {
     this.page = page;
     if (!page.element(STATUS)) page.append('aside', STATUS);
     if (!page.element(ACTION)) page.append('button', ACTION)?.setAttribute('type', 'button');
+    page.attribute(STATUS, 'aria-label', 'Клеточный мир');
     page.text(ACTION, 'В СКЛАДКУ · ВЕРНУТЬСЯ');
     page.onPress(ACTION, () => fold.extract());
     page.show(STATUS, false);

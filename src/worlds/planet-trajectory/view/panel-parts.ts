@@ -6,10 +6,12 @@ export function addPanel<Id extends string>(
   page: PageHost<Id>,
   tag: string,
   id: NoInfer<Id>,
+  name: string,
   parent: PageId = 'hud',
 ): void {
   page.element(id)?.remove();
   page.append(tag, id, parent);
+  page.attribute(id, 'aria-label', name);
   page.className(id, 'panel', true);
   page.show(id, false);
 }

@@ -21,6 +21,7 @@ export class ApocalypsePanel {
   constructor(private readonly page: PanelPage) {
     if (!page.element(PANEL)) {
       page.append('aside', PANEL, 'orders');
+      page.attribute(PANEL, 'aria-label', 'Апокалипсис');
       page.append('strong', TITLE, PANEL);
       page.append('small', HINT, PANEL);
       page.append('div', BAR, PANEL);

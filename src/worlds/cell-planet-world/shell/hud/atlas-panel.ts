@@ -28,7 +28,7 @@ export class AtlasPanel {
 
   constructor(private readonly parts: AtlasPanelParts) {
     const { page, atlas, radius, act } = parts;
-    addPanel(page, 'aside', PANEL);
+    addPanel(page, 'aside', PANEL, 'Вид с орбиты');
     addText(page, 'strong', `${PANEL}-title`, PANEL, 'КЛЕТКА · ВИД ИЗ КОСМОСА');
     addText(
       page,

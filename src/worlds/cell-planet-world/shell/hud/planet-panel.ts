@@ -22,7 +22,7 @@ export class PlanetPanel {
     private readonly page: PlanetPage,
     pressed: (button: PanelButton) => void,
   ) {
-    addPanel(page, 'aside', PANEL, 'orders');
+    addPanel(page, 'aside', PANEL, 'Клетка-планета', 'orders');
     addText(page, 'strong', `${PANEL}-heading`, PANEL, 'КЛЕТКА-ПЛАНЕТА');
     for (const line of ['terrain', 'orbit', 'encounter'] as const) addText(page, 'span', `${PANEL}-${line}`, PANEL);
     page.className(`${PANEL}-encounter`, 'planet-encounter', true);
