@@ -193,6 +193,7 @@ export { addDarkLamps } from './rendering/replay/dark-lamps';
 export { ORBIT_SPEED, ReplayRecorder, type TakeOver } from './rendering/replay/replay-recorder';
 export { copyStanding } from './rendering/replay/standing-structures';
 export { type Posable, SceneDrawer } from './rendering/scene-drawer';
+export { setShadows } from './rendering/shadow-maps';
 export type { Bed, Flora, Plant, PlantFinish } from './rendering/undergrowth/flora';
 export { dyed, PlantForm, type PlantPaint } from './rendering/undergrowth/plant-form';
 export { Undergrowth } from './rendering/undergrowth/undergrowth';

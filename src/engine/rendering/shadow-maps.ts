@@ -1,8 +1,18 @@
-import { type LightShadow, WebGLRenderTarget } from 'three';
+import { type DirectionalLight, type LightShadow, WebGLRenderTarget } from 'three';
 import type { SceneRenderer } from '../contracts/engine-host';
 
 const lastDrawn = new WeakMap<SceneRenderer, LightShadow>();
 const depthOnly = new WeakSet<WebGLRenderTarget>();
+
+/**
+ * Shadows rest by fading out and no longer being drawn: were the sun to stop casting them, every shader of its scene
+ * would be compiled anew.
+ */
+export function setShadows(sun: DirectionalLight, areCast: boolean, areResting: boolean): void {
+  sun.castShadow = areCast;
+  sun.shadow.intensity = areResting ? 0 : 1;
+  sun.shadow.autoUpdate = !areResting || !sun.shadow.map;
+}
 
 /** The renderer makes a new map, of the size that is set then, for the next frame that needs one. */
 export function freeShadowMap(shadow: LightShadow): void {

@@ -65,17 +65,6 @@ export class Daylight {
     this.scene.environmentRotation.setFromQuaternion(turn.setFromUnitVectors(UP, frame.up));
   }
 
-  /**
-   * Shadows rest by fading out and no longer being drawn: were the sun to stop casting them, every shader of the
-   * scene would be compiled anew.
-   */
-  setShadows(areCast: boolean, areResting: boolean): void {
-    const { sun } = this;
-    sun.castShadow = areCast;
-    sun.shadow.intensity = areResting ? 0 : 1;
-    sun.shadow.autoUpdate = !areResting || !sun.shadow.map;
-  }
-
   /** The target moves by whole texels of the shadow map, or the edges of all shadows would swim while the tank drives. */
   private aimAt(focus: Vector3): void {
     const { position } = this.sun.target;

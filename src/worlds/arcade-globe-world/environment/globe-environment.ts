@@ -1,6 +1,7 @@
 import type { DirectionalLight, HemisphereLight, Object3D, Scene, Vector3 } from 'three';
 import type { QualityLevel } from '../../../catalogues/ids';
 import type { GlobeContext } from '../../../engine/contracts/world-context';
+import { setShadows } from '../../../engine/library';
 import type { SourceGlobeSurface } from '../ground/source-globe-surface';
 import type { TerrainEdit } from '../ground/terrain-edits';
 import { Air, type Medium } from './air';
@@ -117,7 +118,7 @@ export class GlobeEnvironment {
     const eye = camera.position;
     const medium = atlas ? 'space' : this.mediumAt(eye);
     daylight.follow(focus);
-    daylight.setShadows(this.ctx.quality() > 0, atlas);
+    setShadows(daylight.sun, this.ctx.quality() > 0, atlas);
     if (sky && skyFrame) {
       sky.mesh.visible = medium === 'air';
       sky.surround(sky.mesh, eye, skyFrame.update(focus, { frozen: atlas }), daylight.toSun);
@@ -182,7 +183,7 @@ export class GlobeEnvironment {
     scene.environment = ctx.environment;
     scene.environmentIntensity = ctx.environmentIntensity;
     const daylight = new Daylight(scene, this.surface.center, { ...lamps, shadowSize: ctx.mobileDevice ? 1024 : 2048 });
-    daylight.setShadows(ctx.quality() > 0, false);
+    setShadows(daylight.sun, ctx.quality() > 0, false);
     return daylight;
   }
 }

@@ -12,11 +12,7 @@ export interface WarmUpReport {
 }
 
 /** Compiles all that comes later, so that nothing does in the first wave. The effects stand in the scene already. */
-export function warmUp(
-  { ctx, drawer, atlas }: GlobeHost,
-  renderer: SceneRenderer,
-  camera: PerspectiveCamera,
-): WarmUpReport {
+export function warmUp({ ctx, drawer }: GlobeHost, renderer: SceneRenderer, camera: PerspectiveCamera): WarmUpReport {
   const { kit, forms, roundModels } = ctx.supplies;
   const samples: Object3D[] = [
     ...Object.keys(AmmoTable).map((id) => roundModels.buildRoundModel(id, ctx.roundSkin)),
@@ -27,7 +23,6 @@ export function warmUp(
     buildSupplyCrate(kit, 'REPAIR'),
   ];
   drawer.warmup(renderer, camera, samples);
-  atlas.warmUp(() => drawer.warmup(renderer, camera, samples));
   const maps = new Set<Texture>();
   for (const sample of samples) {
     sample.traverse((node) => {

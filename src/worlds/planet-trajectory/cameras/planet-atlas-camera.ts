@@ -275,13 +275,6 @@ export class PlanetAtlasCamera implements WorldAtlas {
     return true;
   }
 
-  /** Runs `compile` with the sky shown: its light changes every shader of the scene. */
-  warmUp(compile: () => void): void {
-    this.root.visible = true;
-    compile();
-    this.root.visible = this.active;
-  }
-
   state() {
     const { active, mode, preset, targetId, auto, time, yaw, latitude, distance, targetDistance, viewport } = this;
     return {

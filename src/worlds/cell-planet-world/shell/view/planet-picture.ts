@@ -1,7 +1,7 @@
 import { FogExp2, type PerspectiveCamera, type Scene, Vector3 } from 'three';
 import type { SceneRenderer } from '../../../../engine/contracts/engine-host';
 import type { CellPlanetContext } from '../../../../engine/contracts/world-context';
-import { type NuclearLaser, type SceneDrawer, showTrackLinks } from '../../../../engine/library';
+import { type NuclearLaser, type SceneDrawer, setShadows, showTrackLinks } from '../../../../engine/library';
 import { UP } from '../../../../math/axes';
 import { CELL_PALETTE, type CellLightRig, type MembraneArt } from '../../../cell-creatures';
 import type { PlanetPhysics } from '../../../planet-trajectory';
@@ -80,7 +80,7 @@ export class PlanetPicture {
     const atlas = cameras.atlas.active;
     if (atlas || focus.lengthSq() === 0) lightRig.update(physics.center, UP);
     else lightRig.update(focus, physics.upAt(focus, up));
-    lightRig.sun.castShadow = ctx.quality() > 0 && !atlas;
+    setShadows(lightRig.sun, ctx.quality() > 0, atlas);
     sky.apply({ atlas, up: physics.upAt(camera.position, up) });
     this.fog.density = atlas ? FOG.atlas : FOG.ground;
   }

@@ -1,5 +1,6 @@
 import { Mesh, type PerspectiveCamera, SphereGeometry } from 'three';
 import type { SceneRenderer } from '../../../../engine/contracts/engine-host';
+import { setShadows } from '../../../../engine/library';
 import { fragmentSamples } from '../../surface/fragments/shader-samples';
 import type { CellPlanet } from '../build-planet';
 import { rehearseOrbits } from '../gunnery/orbital-sight';
@@ -25,9 +26,6 @@ export function warmUp(planet: CellPlanet, renderer: SceneRenderer, camera: Pers
     ...fauna.sampleModels(),
     ...fragmentSamples([player.t.g, ...creatures, ...frontier, ...threats, ...cells, ...interactables.sampleModels()]),
   ];
-  lightRig.sun.castShadow = ctx.quality() > 0;
+  setShadows(lightRig.sun, ctx.quality() > 0, false);
   drawer.warmup(renderer, camera, samples);
-  // The atlas has a light of its own and no shadows: every program once more.
-  lightRig.sun.castShadow = false;
-  planet.cameras.atlas.warmUp(() => drawer.warmup(renderer, camera, samples));
 }
