@@ -31,11 +31,8 @@ export interface FaceGrid {
 /** A volcano's share of a place, 0 to 1. */
 type LavaMask = (x: number, z: number) => number;
 
-/**
- * Every triangle of the terrain: its slope, its colour, and how it drives. A cell's first triangle has the corners
- * (i, j), (i, j + 1), (i + 1, j + 1), its second (i, j), (i + 1, j + 1), (i + 1, j).
- */
-export class GroundFaces {
+/** What is kept of every face. */
+interface FacePaint {
   /** Linear red, green and blue of each face. */
   readonly colours: Float32Array;
   /** Three numbers for each face. */
@@ -45,6 +42,19 @@ export class GroundFaces {
   readonly kinds: Uint8Array;
   /** Grip and drag of each face. */
   readonly properties: Float32Array;
+}
+
+/**
+ * Every triangle of the terrain: its slope, its colour, and how it drives. A cell's first triangle has the corners
+ * (i, j), (i, j + 1), (i + 1, j + 1), its second (i, j), (i + 1, j + 1), (i + 1, j).
+ */
+export class GroundFaces implements FacePaint {
+  private readonly paint: FacePaint;
+  /**
+   * 1 for each cell whose ground has moved since it was painted. A map under construction is levelled again and again,
+   * so until somebody looks at the whole of it, a cell is painted only when it is asked for.
+   */
+  private unpainted?: Uint8Array;
   readonly roads = new Set<number>();
   /** Present once a volcano has buried a part of the map. */
   lavaMask?: LavaMask;
@@ -56,19 +66,47 @@ export class GroundFaces {
     private readonly grid: FaceGrid,
     private readonly sampler: GroundSampler,
   ) {
-    const faces = grid.segments * grid.depthSegments * 2;
-    this.kinds = new Uint8Array(faces);
-    this.properties = new Float32Array(faces * 2);
-    this.colours = new Float32Array(faces * 3);
-    this.normals = new Float32Array(faces * 3);
-    this.grains = new Float32Array(faces);
-    this.rewriteCells(0, grid.segments - 1, 0, grid.depthSegments - 1);
+    const cells = grid.segments * grid.depthSegments;
+    const faces = 2 * cells;
+    this.paint = {
+      colours: new Float32Array(3 * faces),
+      normals: new Float32Array(3 * faces),
+      grains: new Float32Array(faces),
+      kinds: new Uint8Array(faces),
+      properties: new Float32Array(2 * faces),
+    };
+    this.unpainted = new Uint8Array(cells).fill(1);
+  }
+
+  get colours(): Float32Array {
+    return this.painted().colours;
+  }
+
+  get normals(): Float32Array {
+    return this.painted().normals;
+  }
+
+  get grains(): Float32Array {
+    return this.painted().grains;
+  }
+
+  get kinds(): Uint8Array {
+    return this.painted().kinds;
+  }
+
+  get properties(): Float32Array {
+    return this.painted().properties;
   }
 
   /** Takes the cells of a rectangle, both ends included, from the height grid again. */
   rewriteCells(fromColumn: number, toColumn: number, fromRow: number, toRow: number, breaksRoads = false): void {
+    const { unpainted, grid } = this;
     for (let row = fromRow; row <= toRow; row++) {
-      for (let column = fromColumn; column <= toColumn; column++) this.rewriteCell(column, row, breaksRoads);
+      for (let column = fromColumn; column <= toColumn; column++) {
+        // Whether a road breaks shows only now: the ground may be levelled again.
+        if (unpainted && !breaksRoads) unpainted[row * grid.segments + column] = 1;
+        else this.rewriteCell(column, row, breaksRoads);
+      }
     }
   }
 
@@ -125,22 +163,40 @@ export class GroundFaces {
   /** Turns a face into road. */
   pave(face: number): void {
     this.roads.add(face);
-    this.paint(face, this.sampleGroundFace(face, 0, 0, 0, 0, this.colour));
+    if (!this.unpainted?.[face >> 1]) this.paintFace(face, this.sampleGroundFace(face, 0, 0, 0, 0, this.colour));
   }
 
   read(face: number, out = emptyGroundFace()): GroundFace {
-    const byte = this.kinds[face]!;
+    const cell = face >> 1;
+    if (this.unpainted?.[cell]) this.paintCell(cell);
+    const { kinds, properties } = this.paint;
+    const byte = kinds[face]!;
     const kind = GROUND_KINDS[byte & KIND_MASK] ?? 'grass';
     out.face = face;
     out.kind = kind;
     out.name = byte & BARE_FLAG ? BARE_GROUND : GROUND_MATERIALS[kind].name;
-    out.grip = this.properties[face * 2]!;
-    out.drag = this.properties[face * 2 + 1]!;
+    out.grip = properties[face * 2]!;
+    out.drag = properties[face * 2 + 1]!;
     return out;
+  }
+
+  private painted(): FacePaint {
+    const { unpainted } = this;
+    if (unpainted) {
+      for (let cell = 0; cell < unpainted.length; cell++) if (unpainted[cell]) this.paintCell(cell);
+      this.unpainted = undefined;
+    }
+    return this.paint;
+  }
+
+  private paintCell(cell: number): void {
+    const { segments } = this.grid;
+    this.rewriteCell(cell % segments, Math.floor(cell / segments), false);
   }
 
   private rewriteCell(column: number, row: number, breaksRoads: boolean): void {
     const { segments, heights, cell, half, halfZ } = this.grid;
+    if (this.unpainted) this.unpainted[row * segments + column] = 0;
     const node = row * (segments + 1) + column;
     const a = heights[node]!;
     const b = heights[node + 1]!;
@@ -171,23 +227,24 @@ export class GroundFaces {
     const face = 2 * (row * segments + column) + triangle;
     const length = Math.sqrt(fallX * fallX + cell * cell + fallZ * fallZ);
     const up = cell / length;
-    writeTriple(this.normals, face, fallX / length, up, fallZ / length);
+    writeTriple(this.paint.normals, face, fallX / length, up, fallZ / length);
     const disturbed = this.faceDisturbance(column, row, triangle, height);
     if (breaksRoads && disturbed > ROAD_BREAKS_AT) this.roads.delete(face);
-    this.paint(face, this.sampleGroundFace(face, x, height, z, 1 - up, this.colour, disturbed));
+    this.paintFace(face, this.sampleGroundFace(face, x, height, z, 1 - up, this.colour, disturbed));
   }
 
   /** Gives a face the colour at hand and a grain. */
-  private paint(face: number, grain: number): void {
-    const { colour } = this;
-    writeTriple(this.colours, face, colour[0], colour[1], colour[2]);
-    this.grains[face] = grain;
+  private paintFace(face: number, grain: number): void {
+    const { colour, paint } = this;
+    writeTriple(paint.colours, face, colour[0], colour[1], colour[2]);
+    paint.grains[face] = grain;
   }
 
   private store(face: number, byte: number, { grip, drag }: Pick<GroundMaterial, 'grip' | 'drag'>): void {
-    this.kinds[face] = byte;
-    this.properties[face * 2] = grip;
-    this.properties[face * 2 + 1] = drag;
+    const { kinds, properties } = this.paint;
+    kinds[face] = byte;
+    properties[face * 2] = grip;
+    properties[face * 2 + 1] = drag;
   }
 }
 
