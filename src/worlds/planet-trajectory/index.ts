@@ -22,7 +22,7 @@ export {
   type SegmentContact,
   type TargetContact,
 } from './flight/flight-field';
-export type { PierceDecision, RoundContact } from './flight/planet-rounds';
+export type { GroundHit, PierceDecision } from './flight/planet-rounds';
 export type { RoundRecord } from './flight/round-record';
 export {
   advanceTrajectoryPrediction,

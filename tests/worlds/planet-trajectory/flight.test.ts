@@ -47,18 +47,19 @@ describe('a round', () => {
 
   test('goes through what it pierces, slower, and no decision takes it through the ground', () => {
     const physics = emptyPlanet();
+    const roof = { fraction: 0, point: at(0, 230, 0), hit: { kind: 'roof' } };
     const met: unknown[] = [];
-    physics.projectileContact = (from, to) =>
-      from.y > 230 && to.y <= 230
-        ? { fraction: (from.y - 230) / (from.y - to.y), point: at(0, 230, 0), hit: { kind: 'roof' } }
-        : null;
-    physics.onProjectileContact = (_round, { hit }) => {
-      met.push(hit);
+    physics.projectileContact = (from, to) => {
+      roof.fraction = (from.y - 230) / (from.y - to.y);
+      return from.y > 230 && to.y <= 230 ? roof : null;
+    };
+    physics.onProjectileContact = (_round, contact) => {
+      met.push(contact === roof || contact.hit);
       return { pierce: true, speedScale: 0.5 };
     };
     const round = physics.launch(at(0, 240, 0), at(0, -60, 0), { id: 'mine' });
     play(physics, 1);
-    expect(met).toEqual([{ kind: 'roof' }, 'ground']);
+    expect(met).toEqual([true, 'ground']);
     expect(round.p.y).toBeCloseTo(220.14, 5);
     expect(round.impact!.speed).toBeLessThan(35);
     expect(physics.events).toMatchObject([{ type: 'impact', id: 'mine', target: 'ground', weak: false }]);

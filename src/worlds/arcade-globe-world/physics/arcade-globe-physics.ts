@@ -5,6 +5,7 @@ import { isCameraObstacle, RayCaster, type RayFilter, withBodyKit } from '../../
 import { UP } from '../../../math/axes';
 import { copyPoint, type Point3, type Rotation } from '../../../math/vectors';
 import { PlanetPhysics, type PlanetPhysicsOptions, radialGravity } from '../../planet-trajectory';
+import type { GlobeContact } from '../battle/combat-callbacks';
 import type { SourceGlobeSurface } from '../ground/source-globe-surface';
 import { bodiesWithin } from './body-search';
 import { GlobePhysicsRegions } from './globe-physics-regions';
@@ -25,7 +26,7 @@ const rayEnds = [start, end];
  * The planet's physics with all that structures, vehicles and debris expect of the flat map's: its ground follows the
  * surface's edits, only the static bodies near something that moves take part, and what lies still falls asleep.
  */
-export class ArcadeGlobePhysics extends withBodyKit(PlanetPhysics) implements BodyKit {
+export class ArcadeGlobePhysics extends withBodyKit(PlanetPhysics<GlobeContact>) implements BodyKit {
   readonly surface: SourceGlobeSurface;
   readonly regions = new GlobePhysicsRegions(this.world);
   /** Set once static bodies are streamed. */

@@ -28,7 +28,7 @@ import {
 } from '../../../engine/library';
 import { emptyList, pushBounded } from '../../../math/lists';
 import { isFinitePoint, type Triple, toTriple } from '../../../math/vectors';
-import { type PierceDecision, type RoundContact, type RoundRecord, surfaceFrame } from '../../planet-trajectory';
+import { type GroundHit, type PierceDecision, type RoundRecord, surfaceFrame } from '../../planet-trajectory';
 import type { ContactOptions, GlobeContact, ShotSpec } from '../battle/combat-callbacks';
 import type { GlobeCombatRuntime } from '../battle/combat-runtime';
 import { FirePatches } from '../battle/globe-fires';
@@ -73,8 +73,6 @@ export class GlobeProjectileRuntime implements GlobeWeapons {
   private readonly strikes: StrikeWorld<GlobeShot>;
   private readonly trigger: PlayerShot;
   private readonly shotOf = new WeakMap<object, GlobeShot>();
-  /** The last target that `projectileContact` has named: the physics answers for it at once, or for the ground. */
-  private target: GlobeContact | null = null;
   private sequence = 0;
   private clusterSequence = 0;
   private warmupPromise: Promise<WarmUpReport> | undefined;
@@ -239,17 +237,15 @@ export class GlobeProjectileRuntime implements GlobeWeapons {
     tested.skipParts = shot.pierced;
     tested.piercedTanks = shot.piercedTanks;
     tested.ignoreEntity = ignoreEntity;
-    this.target = this.contact(from, to, tested);
+    const target = this.contact(from, to, tested);
     const mayHitPlayer = owner !== 'p' && ignoreEntity !== player && !shot.piercedTanks?.has(player);
     const hull = mayHitPlayer ? tankMeshContact(player, from, to) : undefined;
-    if (hull && hull.fraction < (this.target?.fraction ?? 2)) this.target = { ...hull, hit: 'pl' };
-    return this.target;
+    return hull && hull.fraction < (target?.fraction ?? 2) ? { ...hull, hit: 'pl' } : target;
   };
 
-  private readonly resolveContact = (round: RoundRecord, { hit, point }: RoundContact): PierceDecision | null => {
+  private readonly resolveContact = (round: RoundRecord, contact: GlobeContact | GroundHit): PierceDecision | null => {
     const shot = this.shotOf.get(round);
-    const contact = hit === 'ground' ? { hit, point, fraction: 1 } : this.target;
-    return shot && contact && resolveStrike(this.strikes, shot, contact) ? FLIES_ON : null;
+    return shot && resolveStrike(this.strikes, shot, contact) ? FLIES_ON : null;
   };
 
   private readonly afterPhysics = (): void => this.nativeUpdate(this.host.physics.fixedDt);

@@ -35,6 +35,7 @@ import { PlanetClock } from '../surface/planet-clock';
 import { CellInteractables } from '../surface/props/cell-interactables';
 import { NeuralGrove } from '../surface/props/neural-grove';
 import { SceneProps } from '../surface/props/scene-props';
+import type { ContactHit } from '../surface/shot-target';
 import type { WorldEvent } from '../surface/world-event';
 import { CellPlanetBiostructures } from './biostructures/cell-planet-biostructures';
 import { adoptBiologicalProps, adoptDecorativeBiology } from './combat/adoption';
@@ -103,7 +104,7 @@ export function buildPlanet(
   const { terrainStep, terrainMaxStep, vehicleTerrainStep, fixedDt } = performanceProfile;
   const spec = { ...ctx.spec, ...trackSolePoints(player.t) };
   const physics = withTank(
-    new PlanetPhysics({ terrain, spec, terrainStep, terrainMaxStep, vehicleTerrainStep, fixedDt }),
+    new PlanetPhysics<ContactHit>({ terrain, spec, terrainStep, terrainMaxStep, vehicleTerrainStep, fixedDt }),
   );
   const tank = new TankOnSphere(physics, player);
   const organellePlan = buildOrganellePlan({ layout: locations });

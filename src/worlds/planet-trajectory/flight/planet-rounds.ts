@@ -20,11 +20,12 @@ import {
 } from './flight-field';
 import { describeRound, type ImpactEvent, type ProjectileState, type RoundRecord } from './round-record';
 
-/** A world's own contact record with the exact point and time in it, or the ground's with `hit` "ground". */
-export interface RoundContact extends TargetContact {
+/** A round has met the ground, at the exact point of its curve. */
+export interface GroundHit {
+  hit: 'ground';
+  fraction: number;
   point: Vector3;
-  /** Physics time, s. */
-  time: number;
+  weak?: false;
 }
 
 export interface PierceDecision {
@@ -33,10 +34,11 @@ export interface PierceDecision {
 }
 
 /** Set by the world. They run inside the physics step: they may change the round, but add or remove none. */
-export interface RoundHooks {
+export interface RoundHooks<Contact extends TargetContact = TargetContact> {
   environmentAcceleration?: EnvironmentAcceleration | null;
-  projectileContact?(from: Vector3, to: Vector3, round: RoundRecord): TargetContact | null | undefined;
-  onProjectileContact?(round: RoundRecord, contact: RoundContact): PierceDecision | null | undefined;
+  projectileContact?(from: Vector3, to: Vector3, round: RoundRecord): Contact | null | undefined;
+  /** Is handed the very record that `projectileContact` has returned, or the ground's. */
+  onProjectileContact?(round: RoundRecord, contact: Contact | GroundHit): PierceDecision | null | undefined;
 }
 
 /** The physics that the rounds fly in; its hooks and its clock are read at use. */
@@ -153,29 +155,28 @@ export class PlanetRounds {
     const ground = host.groundContact(start, p, round.radius);
     const target = host.projectileContact?.(start, p, round);
     const onTarget = meetsTargetFirst(target, ground);
-    const contact = onTarget ? target : ground && { ...ground, hit: 'ground' };
-    if (!contact) {
+    if (!onTarget && !ground) {
       if (host.environmentAcceleration) addLegTrace(round);
       return span;
     }
 
     const flown = onTarget
-      ? span * clamp(contact.fraction, 0, 1)
+      ? span * clamp(target.fraction, 0, 1)
       : timeToGround(host, start, startVelocity, round.radius, time, span);
     leg.trace = round;
     this.advance(p.copy(start), v.copy(startVelocity), flown, leg);
-    if (onTarget) p.copy(contact.point);
+    if (onTarget) p.copy(target.point);
 
-    const met: RoundContact = { ...contact, point: p.clone(), time: time + flown };
-    const decision = host.onProjectileContact?.(round, met);
+    const contact = onTarget ? target : { hit: 'ground' as const, fraction: flown / span, point: p.clone() };
+    const decision = host.onProjectileContact?.(round, contact);
     if (onTarget && decision?.pierce) {
       v.multiplyScalar(decision.speedScale ?? 1);
       p.addScaledVector(after.copy(v).normalize(), PIERCE_STEP);
-    } else this.end(round, met);
+    } else this.end(round, contact, time + flown);
     return flown;
   }
 
-  private end(round: RoundRecord, { time, hit, weak }: RoundContact): void {
+  private end(round: RoundRecord, { hit, weak }: TargetContact, time: number): void {
     round.status = 'impact';
     round.alive = false;
     round.impact = {

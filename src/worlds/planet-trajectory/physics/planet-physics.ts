@@ -22,7 +22,7 @@ import type { TankRig } from '../../../models/tanks/tank-rig';
 import { isGroundBody, PlanetBroadphase } from '../colliders/planet-broadphase';
 import { TerrainColliders } from '../colliders/terrain-colliders';
 import { PULLED, radialGravity } from '../flight/central-field';
-import { type AdvanceOptions, ROUND_RADIUS } from '../flight/flight-field';
+import { type AdvanceOptions, ROUND_RADIUS, type TargetContact } from '../flight/flight-field';
 import { type LaunchOptions, PlanetRounds, type RoundHooks, type RoundsHost } from '../flight/planet-rounds';
 import type { ImpactEvent, ProjectileState, RoundRecord } from '../flight/round-record';
 import { surfaceFrame } from '../ground/frames';
@@ -54,9 +54,12 @@ const normal = new Vector3();
 
 /**
  * The physics of a spherical world: bodies in a central field on streamed ground, the player's tank, and the rounds.
- * The globe's physics extends it, so the constructor calls nothing that a subclass would override.
+ * `Contact` is what the world's rounds meet. The globe's physics extends it, so the constructor calls nothing that a subclass would override.
  */
-export class PlanetPhysics extends LowGearWorld implements TankPhysics, RoundsHost {
+export class PlanetPhysics<Contact extends TargetContact = TargetContact>
+  extends LowGearWorld
+  implements TankPhysics, RoundsHost
+{
   readonly terrain: PlanetGround;
   readonly terrainColliders: TerrainColliders;
   readonly radius: number;
@@ -92,8 +95,8 @@ export class PlanetPhysics extends LowGearWorld implements TankPhysics, RoundsHo
   moduleFactors: Partial<ModuleFactors> = {};
   trackHealth: TrackHealth = [1, 1];
   environmentAcceleration?: RoundHooks['environmentAcceleration'];
-  projectileContact?: RoundHooks['projectileContact'];
-  onProjectileContact?: RoundHooks['onProjectileContact'];
+  projectileContact?: RoundHooks<Contact>['projectileContact'];
+  onProjectileContact?: RoundHooks<Contact>['onProjectileContact'];
 
   /** Runs before the contacts are found, so that the solver sees gravity. */
   readonly forceSubsystem = {

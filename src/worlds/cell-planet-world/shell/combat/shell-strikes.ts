@@ -6,7 +6,7 @@ import type { CellPlanetContext } from '../../../../engine/contracts/world-conte
 import { hitSnapshot, PIERCE_DAMAGE, PIERCE_SPEED, RICOCHET_LOSS } from '../../../../engine/library';
 import { emptyList } from '../../../../math/lists';
 import { areCloserThan, toTriple } from '../../../../math/vectors';
-import type { PierceDecision, RoundContact, RoundRecord } from '../../../planet-trajectory';
+import type { GroundHit, PierceDecision, RoundRecord } from '../../../planet-trajectory';
 import type { ContactHit, HitDetails, ShotTarget } from '../../surface/shot-target';
 import type { BlastWorld } from './blasts';
 import { coverBetween } from './cover';
@@ -37,11 +37,6 @@ const PUSH_RADIUS = { above: 3, most: 42 };
 const PUSH: Readonly<Record<string, number>> = { he: 10, ap: 3 };
 const USUAL_PUSH = 6;
 
-/** The physics hands back the world's own contact, or the ground's. */
-function isOnTarget(contact: RoundContact): contact is RoundContact & ContactHit {
-  return typeof contact.hit === 'object';
-}
-
 /** What a shell does to the thing that it meets, and to those round it. It runs inside the physics step. */
 export class ShellStrikes {
   /** They wait for the end of the step, when queued damage has been taken. */
@@ -49,10 +44,10 @@ export class ShellStrikes {
 
   constructor(private readonly world: StruckWorld) {}
 
-  resolveContact(round: PlanetRound, contact: RoundContact): PierceDecision {
+  resolveContact(round: PlanetRound, contact: ContactHit | GroundHit): PierceDecision {
     const { world } = this;
     const { point, weak = false } = contact;
-    const target = isOnTarget(contact) ? contact.hit : null;
+    const target = contact.hit === 'ground' ? null : contact.hit;
     round.ammo ??= roundSpec('ap');
     const { id, ammo } = round;
     const position = toTriple(point);
@@ -60,7 +55,7 @@ export class ShellStrikes {
     world.effects.impact(point, ammo);
     world.ctx.boom(point, ammo.radius);
 
-    const result = isOnTarget(contact) && contact.hit.alive ? this.strike(round, ammo, contact) : undefined;
+    const result = contact.hit !== 'ground' && contact.hit.alive ? this.strike(round, ammo, contact) : undefined;
     if (result?.status === 'ricochet' && result.reflection) {
       const speed = round.v.length();
       round.v.fromArray(result.reflection).setLength(speed);
