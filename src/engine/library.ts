@@ -89,6 +89,7 @@ export {
 export type { ShotRecord } from './combat/rounds/shot-record';
 export { burstSteelRound, isSteelRoundLost, launchSteelRound } from './combat/rounds/steel-round';
 export type { StrikeWorld } from './combat/rounds/strike-world';
+export { DRIVE } from './combat/tank/drive-figures';
 export { drySoil, type ExposedSurface, GroundExposure } from './combat/tank/ground-exposure';
 export { keepKeel } from './combat/tank/keel';
 export { LowGearWorld, recoveryLimitOf } from './combat/tank/low-gear-world';
@@ -97,20 +98,14 @@ export type { RecoveryAdapter, RecoverySurface } from './combat/tank/recovery-ho
 export { SpawnProtection } from './combat/tank/spawn-protection';
 export { STANDSTILL } from './combat/tank/standstill';
 export { addWheels, createChassis, ROOT_OFFSET } from './combat/tank/tank-chassis';
+export { TankDriver } from './combat/tank/tank-driver';
 export { healthOf, sideOf, type TrackHealth } from './combat/tank/tank-host';
-export { restBody, takePose } from './combat/tank/tank-pose';
-export {
-  countDownReload,
-  easeRecoil,
-  showTornBelts,
-  showTrackLinks,
-  steadyAim,
-  TrackPrints,
-  turnWheels,
-} from './combat/tank/tank-upkeep';
+export { restBody } from './combat/tank/tank-pose';
+export { showTrackLinks, type TankCrew, TankUpkeep } from './combat/tank/tank-upkeep';
 export { TerrainPhysics } from './combat/tank/terrain-physics';
 export { throwTurret, WRECK_BLAST } from './combat/tank/throw-turret';
 export { holdTogether, TrackGrip } from './combat/tank/track-grip';
+export { TrackPrints } from './combat/tank/track-prints';
 export { type GroundUpOptions, groundUpAssist } from './combat/tank/traction-assists';
 export { transferYaw } from './combat/tank/transfer-yaw';
 export { type BurstCloud, CombatEffects } from './effects/combat-effects';

@@ -27,10 +27,10 @@ export interface RunningGear {
 export interface PlayerCombatContext {
   damage(amount: number, reason: string, hit?: TankHitInput): TankHitResult | undefined;
   factors(): ModuleFactors;
-  /** Health of the two tracks 0..1, the one at −x first. */
-  tracks(): [number, number];
-  repairCombat(dt: number, physics: RunningGear, water?: number): void;
-  repairTracks(dt: number, physics: RunningGear, water?: number): void;
+  /** Health of the two tracks 0..1, the one at −x first; written anew by the next call. */
+  tracks(): readonly [number, number];
+  /** Modules and tracks are mended while the tank stands still; true on the step that completes a repair. */
+  stepFieldRepair(dt: number, physics: RunningGear, water?: number): boolean;
 }
 
 /** Tells the player what a hit has done. */
@@ -64,6 +64,8 @@ export interface CommonWorldContext extends PlayerCombatContext {
   kill(): void;
   shot(): void;
   boom(point: Point3, size: number): void;
+  /** The engine's voice at a speed in m/s; silent for a wreck. */
+  drone: Sounds['drone'];
   laserHeld(): boolean;
   /** Time of the frame that is being drawn, s. */
   frameDelta(): number;

@@ -14,7 +14,6 @@ export function globeStep(globe: Globe): StepStages {
       status.ticks++;
       cameras.director.calm(dt);
       protection.step(dt, player.pos);
-      driver.countDown(dt);
     },
     controls: () => driver.readControls(isAtControls() && !isCarried()),
     ground: (dt) => driver.feelGround(dt, content.surfaceAt(player.pos), isCarried()),

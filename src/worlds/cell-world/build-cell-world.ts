@@ -1,6 +1,15 @@
 import { Scene } from 'three';
+import type { PlayerRecord } from '../../engine/contracts/player-record';
 import type { CellWorldContext } from '../../engine/contracts/world-context';
-import { type BurstCloud, CombatEffects, createWorldLaser, SceneDrawer, TerrainPhysics } from '../../engine/library';
+import {
+  type BurstCloud,
+  CombatEffects,
+  createWorldLaser,
+  SceneDrawer,
+  TankDriver,
+  TerrainPhysics,
+} from '../../engine/library';
+import { clamp } from '../../math/scalars';
 import {
   type CameraRig,
   EventRing,
@@ -12,7 +21,6 @@ import {
   type RoundRules,
   Rounds,
   TankCamera,
-  TankDriver,
   Wreck,
 } from '../heightfield-kit';
 import { Blasts } from './blasts';
@@ -63,6 +71,13 @@ const SHOT_EVENTS: ReadonlySet<string> = new Set(['launch', 'contact', 'membrane
 const DEBRIS_REACH = 140;
 const STREAMED_RADIUS = 135;
 
+/** How the aim steadies, per second, while the tank is slower than `speed` m/s, and how it loosens above. */
+const SETTLE = { speed: 1, gain: 0.9, loss: 1.5 };
+
+function settleAim(player: PlayerRecord, dt: number): void {
+  player.settle = clamp(player.settle + dt * (Math.abs(player.sp) > SETTLE.speed ? -SETTLE.loss : SETTLE.gain), 0, 1);
+}
+
 /** Ground, physics, effects and scenery. */
 function buildSite(ctx: CellWorldContext) {
   const { heights, height } = membraneGround();
@@ -71,7 +86,7 @@ function buildSite(ctx: CellWorldContext) {
   const scene = new Scene();
   scene.name = 'cell-membrane';
   const physics = new TerrainPhysics(heights, GRID.segments, GRID.half, GRID.cell, GRID.depthSegments, GRID.halfZ);
-  const driver = new TankDriver(ctx, physics, layout.fold, START_YAW);
+  const driver = new TankDriver(ctx, physics, layout.fold, { yaw: START_YAW, settleAim });
   const fragments = new Fragments({
     scene,
     physics,

@@ -1,13 +1,9 @@
 import { drySoil, STANDSTILL, StepStages } from '../../engine/library';
-import { clamp } from '../../math/scalars';
 import { updateModuleSmoke } from '../world-combat-feedback';
 import type { CellWorldParts } from './build-cell-world';
 
 /** The same everywhere on the membrane. */
 export const SOIL = { kind: 'dry', ...drySoil('МЕМБРАНА') } as const;
-
-/** How the aim steadies, per second, while the tank is slower than `speed` m/s, and how it loosens above. */
-const SETTLE = { speed: 1, gain: 0.9, loss: 1.5 };
 
 /** One fixed step of the cell world. */
 export function cellStages(parts: CellWorldParts): StepStages {
@@ -27,12 +23,11 @@ export function cellStages(parts: CellWorldParts): StepStages {
       progress.clock += dt;
       progress.ticks++;
       rounds.streamBodies();
-      driver.countDown(dt);
     },
     drive(dt) {
       // A wreck, too, would roll on with its last forces.
-      if (player.alive) driver.drive(command(), SOIL, height, dt);
-      else physics.drive(0, 0, true, SOIL, dt);
+      driver.tendTracks(dt, SOIL.depth);
+      driver.drive(player.alive ? command() : STANDSTILL, SOIL, height, dt);
     },
     physics(dt) {
       physics.step(dt);
@@ -64,12 +59,8 @@ export function cellStages(parts: CellWorldParts): StepStages {
       return fold.readExitKey() ? 'stop' : undefined;
     },
     tankModel(dt) {
-      player.settle = clamp(
-        player.settle + dt * (Math.abs(player.sp) > SETTLE.speed ? -SETTLE.loss : SETTLE.gain),
-        0,
-        1,
-      );
-      driver.poseModel(dt);
+      driver.update(dt);
+      player.t.syncTracks();
     },
     hud: () => parts.hud.update(),
   });

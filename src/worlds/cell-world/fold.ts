@@ -1,6 +1,6 @@
+import type { TankDriver } from '../../engine/library';
 import { flatLength } from '../../math/scalars';
 import { toTriple } from '../../math/vectors';
-import type { TankDriver } from '../heightfield-kit';
 import type { CellSite } from './site';
 
 /** The tank starts facing the foreign cell. */

@@ -3,7 +3,6 @@
  * and steps them in its own order; explosions, texts and the minimap are its own.
  */
 export { beltClearances } from './belt-report';
-export { TankDriver } from './driver';
 export { EventRing, type WorldEvent } from './event-ring';
 export { type Fire, Fires } from './fires';
 export { Flashes, type FlashLook } from './flashes';

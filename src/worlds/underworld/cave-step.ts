@@ -1,4 +1,4 @@
-import { StepStages, steadyAim } from '../../engine/library';
+import { StepStages } from '../../engine/library';
 import { updateModuleSmoke } from '../world-combat-feedback';
 import type { Cave } from './build-underworld';
 
@@ -11,7 +11,6 @@ export function caveStages(cave: Cave, recover: () => void): StepStages {
     clock(dt) {
       time.clock += dt;
       time.ticks++;
-      driver.countDown(dt);
       extraction.turnRotors(dt);
     },
     streaming: () => rounds.streamBodies(),
@@ -48,9 +47,9 @@ export function caveStages(cave: Cave, recover: () => void): StepStages {
     fires: (dt) => fires.update(dt),
     hookUp: () => ctx.keys().KeyE && extraction.extract(),
     tankModel(dt) {
-      steadyAim(player, dt);
       if (!extraction.flight) effects.leavePrints(dt);
-      driver.poseModel(dt);
+      driver.update(dt);
+      player.t.syncTracks();
     },
     structures(dt) {
       for (const structure of structures) structure.update(dt);

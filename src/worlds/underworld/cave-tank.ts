@@ -1,7 +1,6 @@
 import type { HeightAt, SurfaceConditions } from '../../engine/contracts/ground-queries';
 import type { UnderworldContext } from '../../engine/contracts/world-context';
-import { drySoil, GroundExposure, STANDSTILL, type TerrainPhysics } from '../../engine/library';
-import type { TankDriver } from '../heightfield-kit';
+import { drySoil, GroundExposure, STANDSTILL, type TankDriver, type TerrainPhysics } from '../../engine/library';
 import type { HeightGrid } from '../underworld-terrain';
 import { surfaceAt } from './floor/ground-kinds';
 import { LOWEST_DRY_GROUND } from './layout/floor-profile';
@@ -39,6 +38,7 @@ export class CaveTank {
     const command = player.alive ? ctx.drive() : STANDSTILL;
     const surface = this.surface(player.pos.x, player.pos.z);
     const reading = this.exposure.update(dt, surface, Math.abs(player.sp), command.throttle, ctx.spec.mud);
+    driver.tendTracks(dt, surface.depth);
     driver.drive(command, Object.assign(this.soil, surface, reading), ground, dt);
     physics.step(dt);
     driver.syncTank();

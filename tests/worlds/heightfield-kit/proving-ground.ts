@@ -4,18 +4,17 @@ import type { AmmoId } from '../../../src/catalogues/ids';
 import { roundSpec } from '../../../src/catalogues/round-spec';
 import type { ContactHit, GameEntity } from '../../../src/engine/contracts/game-entity';
 import type { HeightfieldWorldContext } from '../../../src/engine/contracts/world-context';
-import { CombatEffects, SceneDrawer, STANDSTILL, shotContact, TerrainPhysics } from '../../../src/engine/library';
+import {
+  CombatEffects,
+  SceneDrawer,
+  STANDSTILL,
+  shotContact,
+  TankDriver,
+  TerrainPhysics,
+} from '../../../src/engine/library';
 import { worldLoaders } from '../../../src/engine/runtime/layers/world-loaders';
 import { startGame } from '../../../src/engine/runtime/start/start-engine';
-import {
-  EventRing,
-  Fires,
-  Gun,
-  type RoundRules,
-  Rounds,
-  TankCamera,
-  TankDriver,
-} from '../../../src/worlds/heightfield-kit';
+import { EventRing, Fires, Gun, type RoundRules, Rounds, TankCamera } from '../../../src/worlds/heightfield-kit';
 import { fakeHost } from '../../play/fake-host';
 
 const STEP = 1 / 60;
@@ -97,13 +96,13 @@ export function provingGround(context: HeightfieldWorldContext, rules: Partial<R
   function run(seconds: number): void {
     for (let step = 0; step < seconds / STEP; step++) {
       time.clock += STEP;
-      driver.countDown(STEP);
+      driver.tendTracks(STEP, SOIL.depth);
       driver.drive(hands.command, SOIL, level, STEP);
       physics.step(STEP);
       driver.syncTank();
       rounds.update(STEP);
       fires.update(STEP);
-      driver.poseModel(STEP);
+      driver.update(STEP);
     }
   }
 

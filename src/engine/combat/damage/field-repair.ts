@@ -15,6 +15,7 @@ function isGrounded({ vehicle }: RunningGear): boolean {
 
 /** The crew mends modules and tracks while the tank stands still and the repair key is held. */
 export class FieldRepair {
+  private readonly tracks: [number, number] = [1, 1];
   private readonly conditions: Required<RepairConditions> = { repair: false, speed: 0, grounded: true, water: 0 };
 
   constructor(
@@ -42,20 +43,17 @@ export class FieldRepair {
   }
 
   playerCombatContext(): PlayerCombatContext {
-    const { player, feed } = this.battle;
+    const { player } = this.battle;
     return {
       damage: player.damage,
       factors: () => combatFactors(player),
       tracks: () => {
         const { left, right } = this.trackDamage.state();
-        return [left, right];
+        this.tracks[0] = left;
+        this.tracks[1] = right;
+        return this.tracks;
       },
-      repairCombat: (dt, physics, water) => {
-        if (this.fieldRepairModules(dt, physics, water)) feed.message(MODULES_DONE);
-      },
-      repairTracks: (dt, physics, water = 0) => {
-        if (this.trackDamage.update(dt, this.readConditions(physics, water))) feed.message(TRACKS_DONE);
-      },
+      stepFieldRepair: (dt, physics, water) => this.stepFieldRepair(dt, physics, water),
     };
   }
 

@@ -3,6 +3,7 @@ import { GRAVITY } from '../../../math/ballistics';
 import { clamp } from '../../../math/scalars';
 import type { Point3 } from '../../../math/vectors';
 import type { HeightAt } from '../../contracts/ground-queries';
+import { DRIVE } from './drive-figures';
 import { LowGearWorld, recoveryLimitOf } from './low-gear-world';
 import { RecoveryCharge } from './recovery-charge';
 import { updateRecoveryPhase } from './recovery-drive';
@@ -11,14 +12,8 @@ import { addWheels, createChassis, ROOT_OFFSET } from './tank-chassis';
 import { type CrawlSupport, healthOf, sideOf, type TankBuild, type TankHost, type TrackHealth } from './tank-host';
 import { TrackedVehicle } from './track-model';
 
-/** The tank that the engine's figures are made for; forces grow with the mass, so that all tanks drive alike. */
-const USUAL: Required<TankBuild> = { mass: 5500, speed: 15.5, width: 1, length: 1 };
-/** N per wheel, for the usual mass. */
-const PUSH = 8000;
-const TURN_PUSH = 9500;
-const BRAKE = 12000;
-const IDLE_BRAKE = 8000;
-/** A ruined track drags. */
+const USUAL: Required<TankBuild> = { mass: DRIVE.usualMass, speed: 15.5, width: 1, length: 1 };
+/** A ruined track drags, N. */
 const TRACK_DRAG = 900;
 
 const forward = new Vec3();
@@ -73,7 +68,7 @@ export abstract class DrivableWorld extends LowGearWorld implements TankHost {
     this.driveThrottle = clamp(throttle, -1, 1);
     this.driveBrake = brake;
     this.recoveryLimit = recoveryLimitOf(speed);
-    this.steerInput += (steer - this.steerInput) * (1 - Math.exp(-dt / 0.08));
+    this.steerInput += (steer - this.steerInput) * (1 - Math.exp(-dt / DRIVE.steerTime));
     if (Math.abs(this.steerInput) < 0.001) this.steerInput = 0;
     this.steering = this.steerInput;
     const [left = 1, right = 1] = this.trackHealth ?? [];
@@ -86,14 +81,14 @@ export abstract class DrivableWorld extends LowGearWorld implements TankHost {
     this.lowGear = this.crawlRequested;
     updateRecoveryPhase(this, soil);
 
-    const weight = tank.mass / USUAL.mass;
+    const weight = tank.mass / DRIVE.usualMass;
     const fastest = this.lowGear ? this.recoveryLimit : speed;
     const isFastEnough = Math.abs(running) > fastest && running * throttle > 0;
-    const push = isFastEnough ? 0 : this.driveThrottle * PUSH * weight;
-    const braking = brake ? BRAKE : hasInput ? 0 : IDLE_BRAKE;
+    const push = isFastEnough ? 0 : this.driveThrottle * DRIVE.push * weight;
+    const braking = brake ? DRIVE.brake.flat : hasInput ? 0 : DRIVE.idleBrake;
     for (const wheel of vehicle.wheelInfos) {
       const health = healthOf(this, wheel);
-      wheel.engineForce = -(push - turn * sideOf(wheel) * TURN_PUSH * weight) * health;
+      wheel.engineForce = -(push - turn * sideOf(wheel) * DRIVE.turnPush * weight) * health;
       wheel.brake = (braking + (1 - health) * TRACK_DRAG) * weight;
     }
     this.trackAsymmetry = isLopsided && hasInput;
@@ -148,15 +143,16 @@ export abstract class DrivableWorld extends LowGearWorld implements TankHost {
     updateRecoveryPhase(this, this.recovery.soil);
   }
 
-  /** How hard the tracks work against each other, −1.3..1.3. */
+  /** How hard the tracks work against each other, up to the figure's `hardest` to either side. */
   private turnCommand(tank: Body, running: number, isLopsided: boolean): number {
+    const { rate, lossWithSpeed, gain, hardest } = DRIVE.yaw;
     up.set(0, 1, 0);
     tank.quaternion.vmult(up, up);
     const turning = tank.angularVelocity.dot(up);
-    const wanted = this.driveBrake ? 0 : (this.steerInput * 1.4) / (1 + 0.11 * Math.abs(running));
+    const wanted = this.driveBrake ? 0 : (this.steerInput * rate) / (1 + lossWithSpeed * Math.abs(running));
     this.trackYaw = isLopsided ? 0 : wanted;
     if (isLopsided) return this.steerInput;
     if (Math.abs(wanted) < 0.001 && Math.abs(turning) < 0.03) return 0;
-    return clamp((wanted - turning) * 8, -1.3, 1.3);
+    return clamp((wanted - turning) * gain, -hardest, hardest);
   }
 }

@@ -1,38 +1,76 @@
 import { angleDifference, clamp } from '../../../math/scalars';
 import type { TankRig } from '../../../models/tanks/tank-rig';
 import type { PlayerRecord } from '../../contracts/player-record';
+import type { CommonWorldContext, RunningGear } from '../../contracts/world-context';
 
 const BELT_HEIGHT = 1.5;
 const TORN_BELT_HEIGHT = 0.65;
-/** Metres between two prints of the tracks. */
-const PRINT_GAP = 0.95;
-/** A slower tank leaves no prints, m/s. */
-const PRINT_SPEED = 2.2;
-/** Where the tracks leave the ground: behind the tank's middle and to either side of it, m. */
-const PRINT_BEHIND = 2.8;
-const PRINT_SIDES = [-2.12, 2.12];
+/** Whoever looks after the tank, and what he hears of it. */
+export type TankCrew = Pick<CommonWorldContext, 'player' | 'factors' | 'tracks' | 'stepFieldRepair' | 'drone'>;
+
+/** Running gear that is told what is left of the tracks. */
+interface TrackedGear extends RunningGear {
+  trackHealth?: readonly [number, number];
+}
+
+/** What happens to the player's tank in every step, in whatever world it is. A world adds only what is its own. */
+export class TankUpkeep {
+  constructor(
+    private readonly crew: TankCrew,
+    private readonly settleAim = steadyAim,
+  ) {}
+
+  /** Before the physics step. `water` is its depth round the tank, m. */
+  tendTracks(dt: number, gear: TrackedGear, water: number): void {
+    const { player, tracks, stepFieldRepair } = this.crew;
+    const health = tracks();
+    gear.trackHealth = health;
+    showTornBelts(player.t, health);
+    stepFieldRepair(dt, gear, water);
+  }
+
+  /** After it. `rolled` is the speed over what the tank stands on, m/s. */
+  update(dt: number, rolled = this.crew.player.sp): void {
+    const { player, factors, drone } = this.crew;
+    if (player.alive) {
+      turnWheels(player, dt, rolled);
+      this.settleAim(player, dt);
+      easeRecoil(player, dt);
+      countDownReload(player, dt / factors().reload);
+      countDownSupplies(player, dt);
+    }
+    drone(player.sp, player.alive);
+  }
+}
 
 /** `seconds` is the step's time as the loader's module lets it count. */
-export function countDownReload(player: PlayerRecord, seconds: number): void {
+function countDownReload(player: PlayerRecord, seconds: number): void {
   player.reload = Math.max(0, player.reload - seconds);
   player.heavy = Math.max(0, player.heavy - seconds);
 }
 
+/** Rapid fire, shield and double damage run out. */
+function countDownSupplies(player: PlayerRecord, dt: number): void {
+  player.rapidT = Math.max(0, player.rapidT - dt);
+  player.shieldT = Math.max(0, player.shieldT - dt);
+  player.doubleT = Math.max(0, player.doubleT - dt);
+}
+
 /** The barrel slides forward again. */
-export function easeRecoil(player: PlayerRecord, dt: number): void {
+function easeRecoil(player: PlayerRecord, dt: number): void {
   player.rec = Math.max(0, player.rec - 3.5 * dt);
   player.t.recoil.position.z = -1.5 * player.rec;
 }
 
 /** Driving and traversing unsettle the aim; rest steadies it. */
-export function steadyAim(player: PlayerRecord, dt: number): void {
+function steadyAim(player: PlayerRecord, dt: number): void {
   const turning = Math.abs(angleDifference(player.ty, player.previousTurretYaw)) / Math.max(dt, 0.001);
   player.previousTurretYaw = player.ty;
   const unrest = clamp(Math.abs(player.sp) / 5.5 + turning / 1.6, 0, 1.6);
   player.settle = clamp(player.settle + (unrest > 0.12 ? -2.4 * unrest : 0.9) * dt, 0, 1);
 }
 
-export function turnWheels(player: PlayerRecord, dt: number, speed = player.sp): void {
+function turnWheels(player: PlayerRecord, dt: number, speed: number): void {
   player.wheelPhase += speed * dt * 0.78;
   const play = 0.045 + 0.035 * clamp(Math.abs(speed) / 12, 0, 1);
   const { wheels } = player.t;
@@ -44,7 +82,7 @@ export function turnWheels(player: PlayerRecord, dt: number, speed = player.sp):
 }
 
 /** A torn track lies flat on the wheels. */
-export function showTornBelts({ trackBelts }: TankRig, health: readonly [number, number]): void {
+function showTornBelts({ trackBelts }: TankRig, health: readonly [number, number]): void {
   for (let side = 0; side < trackBelts.length; side++) {
     const { belt, baseHeight = BELT_HEIGHT } = trackBelts[side]!;
     belt.scale.y = baseHeight * (health[side] === 0 ? TORN_BELT_HEIGHT / BELT_HEIGHT : 1);
@@ -59,21 +97,4 @@ export function showTrackLinks(rig: TankRig, health: readonly number[], shown: b
     for (let index = 0; index < links.length; index++) links[index]!.visible = shown && (isWhole || index % 4 === 0);
   }
   rig.syncTracks();
-}
-
-/** Tells where the two tracks leave their next prints. */
-export class TrackPrints {
-  /** m */
-  private sincePrint = 0;
-
-  constructor(private readonly stamp: (x: number, z: number, yaw: number) => void) {}
-
-  update({ pos, yaw, sp }: PlayerRecord, dt: number): void {
-    this.sincePrint += Math.abs(sp) * dt;
-    if (Math.abs(sp) <= PRINT_SPEED || this.sincePrint <= PRINT_GAP) return;
-    this.sincePrint = 0;
-    const x = pos.x - PRINT_BEHIND * Math.sin(yaw);
-    const z = pos.z - PRINT_BEHIND * Math.cos(yaw);
-    for (const side of PRINT_SIDES) this.stamp(x + side * Math.cos(yaw), z - side * Math.sin(yaw), yaw);
-  }
 }

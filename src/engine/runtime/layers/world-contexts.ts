@@ -183,7 +183,7 @@ export class WorldContexts {
   private common(
     layer: FurtherLayer,
   ): Omit<CommonWorldContext, 'boom' | 'renderAim' | 'onEnter' | 'shot' | keyof Paint> {
-    const { session, player, loadout, input, view, frame, quality, run, score, feed, hud } = this.parts;
+    const { session, player, loadout, input, view, frame, quality, run, score, feed, hud, sound } = this.parts;
     const { combat, hitReport, laser, resetInput } = this.parts;
     const command = { throttle: 0, steer: 0, brake: false };
     return {
@@ -205,6 +205,7 @@ export class WorldContexts {
       frameDelta: () => frame.frameDelta,
       followEnabled: () => followWanted(input, view),
       followState: (on, look) => this.follow(on, look),
+      drone: (speed, alive) => sound.drone(speed, alive),
       quality: () => quality.level,
       hud: ({ wave, enemies }) => hud.report({ wave: wave ?? TITLES[layer], foes: enemies ?? 0 }),
     };

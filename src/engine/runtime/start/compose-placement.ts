@@ -1,3 +1,4 @@
+import { TankDriver } from '../../combat/tank/tank-driver';
 import { findTankStart } from '../../flat-world/sites/safe-tank-start';
 import { TankPlacement } from '../run/tank-placement';
 import { TankRecovery } from '../run/tank-recovery';
@@ -5,8 +6,16 @@ import type { FlatGame } from './flat-game';
 
 /** The body of the player's tank, where it is put down and how it is brought back. */
 export function composePlacement(game: FlatGame): void {
-  const { terrain, places, registry, physics, player, protection, feed, run, layers } = game;
-  game.combat.playerDamage.watchCrashes(physics.createTank(player.pos, game.loadout.spec));
+  const { terrain, places, registry, physics, player, protection, feed, run, layers, combat, loadout, sound } = game;
+  const crew = {
+    ...combat.fieldRepair.playerCombatContext(),
+    player,
+    spec: loadout.spec,
+    drone: (speed: number, alive: boolean) => sound.drone(speed, alive),
+    resetControls: () => game.resetInput(),
+  };
+  game.driver = new TankDriver(crew, physics, player.pos);
+  combat.playerDamage.watchCrashes(game.driver.tank);
   game.shadows.add(player.t.g, 5.6, 8.4, 0, () => player.alive);
   game.placement = new TankPlacement({
     terrain,

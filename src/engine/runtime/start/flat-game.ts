@@ -18,6 +18,7 @@ import type { Crosshair } from '../../combat/gun/crosshair';
 import type { SurfaceCombat } from '../../combat/surface-combat';
 import type { GroundExposure } from '../../combat/tank/ground-exposure';
 import type { SpawnProtection } from '../../combat/tank/spawn-protection';
+import type { TankDriver } from '../../combat/tank/tank-driver';
 import type { TerrainPhysics } from '../../combat/tank/terrain-physics';
 import type { BattleContext } from '../../contracts/battle-context';
 import type { InputState, ViewState } from '../../contracts/control-state';
@@ -187,6 +188,7 @@ export interface FlatGame {
   pocketPort?: PocketPort;
   frontierPort?: LaunchPort;
 
+  driver: TankDriver;
   placement: TankPlacement;
   recovery: TankRecovery;
   arcade: ArcadeWorld;

@@ -19,14 +19,6 @@ export class GlobeDriver extends SphereDriver<GlobeDriverParts> {
   readonly soil = drySoil('ЗЕМЛЯ');
   private readonly exposure = new GroundExposure();
 
-  override countDown(dt: number): void {
-    const { player } = this.parts.ctx;
-    super.countDown(dt);
-    player.rapidT = Math.max(0, player.rapidT - dt);
-    player.shieldT = Math.max(0, player.shieldT - dt);
-    player.doubleT = Math.max(0, player.doubleT - dt);
-  }
-
   /** Under the helicopter the tank is not flooded. */
   feelGround(dt: number, ground: GroundReading, isCarried: boolean): void {
     const { ctx, physics } = this.parts;

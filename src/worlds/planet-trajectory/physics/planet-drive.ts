@@ -1,6 +1,6 @@
 import { type Body, Vec3 } from 'cannon-es';
 import { Vector3 } from 'three';
-import { healthOf, recoveryLimitOf, STANDSTILL, sideOf } from '../../../engine/library';
+import { DRIVE, healthOf, recoveryLimitOf, STANDSTILL, sideOf } from '../../../engine/library';
 import { levelled } from '../../../math/attitude';
 import { clamp } from '../../../math/scalars';
 import { liquidDrag } from '../geography/water-readings';
@@ -8,21 +8,10 @@ import { hullForward, hullUp } from './hull-axes';
 import type { PlanetPhysics } from './planet-physics';
 import type { PlanetVehicle } from './planet-vehicle';
 
-/** The forces are for a tank of this mass, and grow with it, kg. */
-export const USUAL_MASS = 5500;
-/** N for each of four wheels. */
-const PUSH = 8000;
-const TURN_PUSH = 9500;
-const BRAKE = 15000;
-const IDLE_BRAKE = 8000;
-/** How eagerly each wheel closes the gap to the wanted speed (1/s), and how many times `PUSH` it has for that. */
+/** How eagerly each wheel closes the gap to the wanted speed (1/s), and how many times the usual push it has for that. */
 const GEARS = { high: { eagerness: 0.6, strength: 1 }, low: { eagerness: 1.8, strength: 2.8 } };
-/** rad/s on the spot, the share lost for each m/s, and how hard (at most) the tracks work for the wanted rate. */
-const YAW = { rate: 1.4, lossWithSpeed: 0.11, gain: 8, hardest: 1.3 };
 /** A bend may ask this share of what presses the tank onto the ground. */
 const SIDE_SHARE = 0.62;
-/** Steering and the felt load follow within this time, s. */
-const SMOOTHING = 0.08;
 const DEAD_ZONE = 0.01;
 const LEAST_GRIP = 0.2;
 
@@ -47,7 +36,7 @@ export function drivePlanetTank(physics: PlanetPhysics, vehicle: PlanetVehicle):
   physics.crawlContact = vehicle.wheelsInContact() > 0;
   physics.crawlSlope = Math.acos(clamp(normal.dot(up), -1, 1));
 
-  const share = 1 - Math.exp(-physics.fixedDt / SMOOTHING);
+  const share = 1 - Math.exp(-physics.fixedDt / DRIVE.steerTime);
   physics.steerInput += (steer - physics.steerInput) * share;
   if (Math.abs(physics.steerInput) < 0.001) physics.steerInput = 0;
   const pressed = fieldLoad(physics, tank);
@@ -55,25 +44,26 @@ export function drivePlanetTank(physics: PlanetPhysics, vehicle: PlanetVehicle):
   else
     physics.supportLoadAcceleration += (physics.trackNormalLoad / tank.mass - physics.supportLoadAcceleration) * share;
 
+  const { yaw } = DRIVE;
   const speed = Math.abs(running);
   const steering = clamp(moduleFactors.turn ?? 1, 0, 1);
   const wantedYaw = brake
     ? 0
-    : (physics.steerInput * spec.turn * steering * YAW.rate) / (1 + YAW.lossWithSpeed * speed);
+    : (physics.steerInput * spec.turn * steering * yaw.rate) / (1 + yaw.lossWithSpeed * speed);
   const mostYaw = (Math.min(pressed, physics.supportLoadAcceleration) * SIDE_SHARE) / speed;
   physics.commandYaw = speed > 1 ? clamp(wantedYaw, -mostYaw, mostYaw) : wantedYaw;
 
   const engine = clamp(moduleFactors.drive ?? 1, 0, 1);
   const grip = clamp(physics.surfaceGrip, LEAST_GRIP, 1);
-  const weight = tank.mass / USUAL_MASS;
+  const weight = tank.mass / DRIVE.usualMass;
   const gear = crawlRequested ? GEARS.low : GEARS.high;
   const isCoasting = Math.abs(throttle) < DEAD_ZONE;
   const wantedSpeed = throttle * (crawlRequested ? physics.recoveryLimit : spec.speed) * engine;
-  const most = PUSH * weight * gear.strength * engine;
+  const most = DRIVE.push * weight * gear.strength * engine;
   const push = brake || isCoasting ? 0 : clamp((wantedSpeed - running) * tank.mass * gear.eagerness, -most, most);
   const turn =
-    clamp((physics.commandYaw - turning) * YAW.gain, -YAW.hardest, YAW.hardest) * TURN_PUSH * weight * steering;
-  const braking = brake ? BRAKE : isCoasting && Math.abs(steer) < DEAD_ZONE ? IDLE_BRAKE : 0;
+    clamp((physics.commandYaw - turning) * yaw.gain, -yaw.hardest, yaw.hardest) * DRIVE.turnPush * weight * steering;
+  const braking = brake ? DRIVE.brake.sphere : isCoasting && Math.abs(steer) < DEAD_ZONE ? DRIVE.idleBrake : 0;
   for (const wheel of wheels) {
     // The sign is that of cannon-es, whose engine force points backwards.
     wheel.engineForce = -(push - turn * sideOf(wheel)) * grip * healthOf(physics, wheel);

@@ -5,6 +5,7 @@ import type { ModuleFactors } from '../../../engine/contracts/tank-hit';
 import type { TankPhysics } from '../../../engine/contracts/tank-physics';
 import {
   createChassis,
+  DRIVE,
   LowGearWorld,
   limitGuardedVelocity,
   PhysicsWorld,
@@ -30,12 +31,12 @@ import type { GroundContact, PlanetGround } from '../ground/planet-ground';
 import { hullUp } from './hull-axes';
 import type { PlanetPhysicsOptions, PlanetTankSpec, TankStart } from './physics-options';
 import { describePhysics, type PlanetPhysicsState } from './physics-state';
-import { drivePlanetTank, USUAL_MASS } from './planet-drive';
+import { drivePlanetTank } from './planet-drive';
 import { PlanetVehicle } from './planet-vehicle';
 import { planetRecoveryAdapter } from './recovery-adapter';
 import { RIGHTING, turnUpright } from './righting';
 
-const USUAL_TANK: PlanetTankSpec = { mass: USUAL_MASS, speed: 15.5, width: 1, length: 1, turn: 1 };
+const USUAL_TANK: PlanetTankSpec = { mass: DRIVE.usualMass, speed: 15.5, width: 1, length: 1, turn: 1 };
 const USUAL_CONTACT = { friction: 0.5, restitution: 0 };
 const SOLVER_PASSES = 12;
 /** One call simulates no more than this; the rest is dropped, s. */

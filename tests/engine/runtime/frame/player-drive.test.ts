@@ -1,8 +1,8 @@
 import { beforeEach, expect, test } from 'vitest';
 import { worldProfile } from '../../../../src/catalogues/maps';
 import { GroundExposure } from '../../../../src/engine/combat/tank/ground-exposure';
+import { TankDriver } from '../../../../src/engine/combat/tank/tank-driver';
 import { TerrainPhysics } from '../../../../src/engine/combat/tank/terrain-physics';
-import type { Sounds } from '../../../../src/engine/contracts/sounds';
 import { FlatLand } from '../../../../src/engine/flat-world/ground/flat-land';
 import { createInputState, createViewState } from '../../../../src/engine/runtime/control/input-state';
 import { PlayerDrive } from '../../../../src/engine/runtime/frame/player-drive';
@@ -28,8 +28,17 @@ function drive() {
     damage: (_amount, reason) => void damages.push(reason),
   });
   player.pos.set(60, 8, 0);
-  physics.createTank(player.pos, loadout.spec);
-  const tracks = { left: 1, right: 1 };
+  const tracks: [number, number] = [1, 1];
+  const crew = {
+    player,
+    spec: loadout.spec,
+    factors: () => ({ drive: 1, turn: 1, turret: 1, reload: 1 }),
+    tracks: () => tracks,
+    stepFieldRepair: () => false,
+    drone() {},
+    resetControls() {},
+  };
+  const driver = new TankDriver(crew, physics, player.pos);
   const prints: number[] = [];
   const calls = { recover: 0, godMode: false };
   const input = createInputState({ finePointer: true }, false);
@@ -39,17 +48,15 @@ function drive() {
     input,
     view: createViewState(),
     physics,
+    driver,
     terrain: ground,
     exposure: new GroundExposure(),
     soil: {} as never,
-    tracks: { state: () => tracks },
-    repair: { stepFieldRepair: () => false },
     modules: { emitModuleSmoke() {} },
     crashes: { applyCrashes() {} },
     crusher: { update() {} },
     effects: { spawnParticle() {}, stampTrack: (x: number) => prints.push(x) } as never,
     random: new GameplayRandom(1),
-    sound: { drone() {} } as unknown as Sounds,
     airlift: () => undefined,
     godMode: () => calls.godMode,
     isOffMap: ({ y }) => y < -30,
@@ -107,7 +114,7 @@ test('the turret keeps its heading while the hull turns, also across the back', 
 
 test('a torn track lies flat on its side of the hull', () => {
   const { player, tracks, run } = game;
-  tracks.left = 0;
+  tracks[0] = 0;
   run(STEP);
   expect(player.t.trackBelts.map(({ belt }) => belt.scale.y)).toEqual([0.65, 1.5]);
 });

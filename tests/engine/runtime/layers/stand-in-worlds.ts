@@ -5,8 +5,7 @@ import type { HeightfieldWorldContext } from '../../../../src/engine/contracts/w
 import type { CellLayer } from '../../../../src/engine/contracts/worlds/cell-layer';
 import type { HeightfieldWorld } from '../../../../src/engine/contracts/worlds/heightfield-world';
 import type { LowerLayer } from '../../../../src/engine/contracts/worlds/lower-layer';
-import { createWorldLaser, SceneDrawer, StepStages, TerrainPhysics } from '../../../../src/engine/library';
-import { TankDriver } from '../../../../src/worlds/heightfield-kit';
+import { createWorldLaser, SceneDrawer, StepStages, TankDriver, TerrainPhysics } from '../../../../src/engine/library';
 
 const FIRM = { depth: 0, stalled: 0 };
 

@@ -1,20 +1,14 @@
 import type { Body } from 'cannon-es';
 import { type Object3D, Quaternion } from 'three';
-import type { DriveControls } from '../../engine/contracts/control-state';
-import type { HeightAt } from '../../engine/contracts/ground-queries';
-import type { HeightfieldWorldContext } from '../../engine/contracts/world-context';
-import {
-  countDownReload,
-  easeRecoil,
-  restBody,
-  showTornBelts,
-  type TerrainPhysics,
-  takePose,
-  turnWheels,
-} from '../../engine/library';
-import { UP } from '../../math/axes';
-import type { Point3 } from '../../math/vectors';
-import { aimTurret } from '../../models/tanks/aim-turret';
+import { UP } from '../../../math/axes';
+import type { Point3 } from '../../../math/vectors';
+import { aimTurret } from '../../../models/tanks/aim-turret';
+import type { DriveControls } from '../../contracts/control-state';
+import type { HeightAt } from '../../contracts/ground-queries';
+import type { CommonWorldContext } from '../../contracts/world-context';
+import { restBody, takePose } from './tank-pose';
+import { type TankCrew, TankUpkeep } from './tank-upkeep';
+import type { TerrainPhysics } from './terrain-physics';
 
 /** What the tracks feel of the ground. */
 interface DrivenSoil {
@@ -27,10 +21,7 @@ interface DrivenSoil {
   readonly stalled: number;
 }
 
-type DriverContext = Pick<
-  HeightfieldWorldContext,
-  'player' | 'spec' | 'factors' | 'tracks' | 'repairCombat' | 'repairTracks' | 'resetControls'
->;
+type DriverContext = TankCrew & Pick<CommonWorldContext, 'spec' | 'resetControls'>;
 
 /** From the ground to the chassis of a tank that is set down, m: it drops the last hand's breadth. */
 const SET_DOWN_HEIGHT = 2.1;
@@ -42,14 +33,16 @@ const attitude = new Quaternion();
 /** The player's tank in a world on a height field: its chassis, and the record and model that follow it. */
 export class TankDriver {
   readonly tank: Body;
+  private readonly upkeep: TankUpkeep;
 
   /** `start` is the point on the ground under the tank. */
   constructor(
     private readonly ctx: DriverContext,
     private readonly physics: TerrainPhysics,
     start: Point3,
-    yaw = 0,
+    { yaw = 0, settleAim }: { yaw?: number; settleAim?: ConstructorParameters<typeof TankUpkeep>[1] } = {},
   ) {
+    this.upkeep = new TankUpkeep(ctx, settleAim);
     this.tank = physics.createTank(start, ctx.spec);
     const { x, y, z } = this.tank.position;
     restBody(this.tank, x, y, z, attitude.setFromAxisAngle(UP, yaw));
@@ -63,24 +56,18 @@ export class TankDriver {
     g.scale.setScalar(1);
   }
 
-  /** Both loading timers, and the barrel's way back. */
-  countDown(dt: number): void {
-    const { ctx } = this;
-    countDownReload(ctx.player, dt / ctx.factors().reload);
-    easeRecoil(ctx.player, dt);
+  /** Before the physics step: tracks and repairs. `water` is its depth round the tank, m. */
+  tendTracks(dt: number, water: number): void {
+    this.upkeep.tendTracks(dt, this.physics, water);
   }
 
-  /** Tracks, repairs and the driver's hands, before the physics step. */
+  /** The driver's hands, before the physics step. */
   drive({ throttle, steer, brake }: Readonly<DriveControls>, soil: DrivenSoil, ground: HeightAt, dt: number): void {
     const { ctx, physics } = this;
-    const health = ctx.tracks();
-    physics.trackHealth = health;
-    showTornBelts(ctx.player.t, health);
-    ctx.repairCombat(dt, physics, soil.depth);
-    ctx.repairTracks(dt, physics, soil.depth);
     const factors = ctx.factors();
-    physics.drive(throttle * factors.drive, steer * ctx.spec.turn * factors.turn, brake, soil, dt);
-    physics.groundAssist(ground, throttle, soil.stalled);
+    const push = throttle * factors.drive;
+    physics.drive(push, steer * ctx.spec.turn * factors.turn, brake, soil, dt);
+    physics.groundAssist(ground, push, soil.stalled);
   }
 
   /** After the physics step. The turret keeps its heading in the world. */
@@ -88,12 +75,11 @@ export class TankDriver {
     takePose(this.ctx.player, this.tank);
   }
 
-  /** Wheels, belts and turret follow the player's record. */
-  poseModel(dt: number): void {
+  /** Wheels, gun and timers, and a model that follows the player's record. */
+  update(dt: number): void {
     const { player } = this.ctx;
-    turnWheels(player, dt);
-    player.t.syncTracks();
     aimTurret(player.t, player.yaw + player.ty, player.elev);
+    this.upkeep.update(dt);
   }
 
   /** Puts the tank at rest on a point of the ground, with the hands off the controls. */
