@@ -55,6 +55,7 @@ export { buildSupplyCrate, CRATE, collectSupply, type SupplyType, supplyTypes } 
 export { FINAL_BONUS, RAID_PAUSE, WAVE_REPAIR, WaveCycle } from './combat/enemies/wave-cycle';
 export { EntityGrid } from './combat/entity-grid';
 export { RECOIL_WAY } from './combat/gun/muzzle-launch';
+export { Trigger } from './combat/gun/trigger';
 export type { LaserPulse } from './combat/laser/nuclear-laser';
 export { isLaserShining, NuclearLaser } from './combat/laser/nuclear-laser';
 export { createWorldLaser } from './combat/laser/world-laser';
@@ -66,15 +67,15 @@ export { chargesAmong, chargesOf, roundLimits } from './combat/rounds/round-budg
 export { snapshotBefore } from './combat/rounds/round-burst';
 export {
   damageScaleOf,
-  HEAVY_RECOIL,
+  gunRecoil,
   MOST_ROUND_FIRES,
   MUZZLE_TIME,
   PIERCE_DAMAGE,
   PIERCE_ENERGY,
   PIERCE_SPEED,
-  RECOIL,
   RICOCHET_LOSS,
   ROUND_LIFETIME,
+  roundRecoil,
 } from './combat/rounds/round-figures';
 export { resolveStrike } from './combat/rounds/round-strike';
 export { leaveTrail } from './combat/rounds/round-trail';

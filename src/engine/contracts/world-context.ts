@@ -62,7 +62,8 @@ export interface CommonWorldContext extends PlayerCombatContext {
   /** Count for the run's statistics. */
   hit(): void;
   kill(): void;
-  shot(): void;
+  /** For each shot that left the muzzle: it is counted and heard. */
+  shot(heavy?: boolean): void;
   boom(point: Point3, size: number): void;
   /** The engine's voice at a speed in m/s; silent for a wreck. */
   drone: Sounds['drone'];
@@ -143,7 +144,6 @@ export interface GlobeContext extends SphericalWorldContext {
   /** The flat map's own: a second panel would cut it off. */
   airliftPanel: AirliftButtons;
   loadApocalypse: LoadApocalypse;
-  cancelTrackRepair(): void;
   exit(): void;
 }
 

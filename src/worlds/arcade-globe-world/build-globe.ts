@@ -101,9 +101,9 @@ export function buildGlobe(ctx: GlobeContext, buildBattle: BuildBattle, updatePr
     supportCollapse: replay.supportCollapse,
     partFalls: replay.partFalls,
     hostile: () => protection.allowsAttack(),
-    shot() {
+    shot(heavy = false) {
       protection.clear();
-      ctx.shot();
+      ctx.shot(heavy);
       content?.shot();
     },
     shake: (strength) => cameras.director.shake(strength),

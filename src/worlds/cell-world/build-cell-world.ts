@@ -17,7 +17,7 @@ import {
   Flashes,
   type FlashLook,
   Fragments,
-  Gun,
+  heightfieldGun,
   type RoundRules,
   Rounds,
   TankCamera,
@@ -138,7 +138,7 @@ export function buildCellWorld(ctx: CellWorldContext, isActive: () => boolean) {
   const { explode, burn } = new Blasts({ ...site, shellEntity, coreEntity });
   const fires = new Fires({ time: progress, effects, most: MOST_FIRES, burn });
   const rounds = new Rounds({ ...site, time: progress, fires, explode, contact: targets.contact }, ROUNDS);
-  const gun = new Gun({ ...site, rounds, mostInFlight: MOST_IN_FLIGHT });
+  const gun = heightfieldGun({ ...site, rounds, mostInFlight: MOST_IN_FLIGHT });
   const laser = createWorldLaser({
     scene,
     ctx,

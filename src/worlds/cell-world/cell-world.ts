@@ -105,7 +105,7 @@ export class CellWorld implements CellLayer {
   }
 
   fire(heavy = false): boolean {
-    return this.parts.progress.ownDna > 0 && this.parts.gun.fire(heavy);
+    return this.parts.progress.ownDna > 0 && this.parts.gun.pull(heavy);
   }
 
   recover(): boolean {

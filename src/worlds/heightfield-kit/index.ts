@@ -7,7 +7,7 @@ export { EventRing, type WorldEvent } from './event-ring';
 export { type Fire, Fires } from './fires';
 export { Flashes, type FlashLook } from './flashes';
 export { Fragments } from './fragments';
-export { Gun } from './gun';
+export { heightfieldGun } from './gun';
 export type { Explode, ExplodingAmmo, Round, RoundRules } from './round';
 export { Rounds } from './rounds';
 export { type CameraRig, TankCamera } from './tank-camera';

@@ -141,7 +141,7 @@ export class Underworld implements LowerLayer {
   }
 
   fire(heavy = false): boolean {
-    return this.cave.gun.fire(heavy);
+    return this.cave.gun.pull(heavy);
   }
 
   enemyShot(from: Point3, target: Vector3): void {

@@ -34,7 +34,7 @@ test.each([
 ] as const)('$ammo ends in $blasts blasts and leaves no round or body', ({ ammo, blasts, burns }) => {
   const ground = provingGround(context);
   ground.hands.ammo = ammo;
-  expect([ground.gun.fire(), ground.gun.fire()]).toEqual([true, false]);
+  expect([ground.gun.pull(), ground.gun.pull()]).toEqual([true, false]);
   expect(ground.rounds.camera.shot).toBe(ground.rounds.shots[0]);
   ground.run(4);
   expect(ground.blasts).toHaveLength(blasts);
@@ -50,7 +50,7 @@ test.each([
   const { player, hands, gun } = provingGround(context);
   hands.ammo = ammo;
   let fired = 0;
-  for (; gun.fire(); fired++) player.reload = 0;
+  for (; gun.pull(); fired++) player.reload = 0;
   expect([fired, player.reload]).toEqual([volleys, 0]);
 });
 
@@ -61,7 +61,7 @@ test.each([
   const ground = provingGround(context, { explodesWhenSpent: isLast, countsEveryContact: !isLast });
   const targets = [15, 20, 25, 30].map(ground.target);
   ground.hands.ammo = 'needle';
-  ground.gun.fire();
+  ground.gun.pull();
   ground.run(1);
   const { damage } = roundSpec('needle');
   expect(targets.map(({ taken }) => taken)).toEqual([[damage], [damage * 0.62], [damage * 0.62 * 0.62], []]);
@@ -72,7 +72,7 @@ test.each([true, false])('a delayed fuse waits where it struck (direct: %s)', (f
   const { hands, gun, run, target, blasts, events } = provingGround(context, { fuseHitsDirectly });
   const wall = target(20);
   hands.ammo = 'breach';
-  gun.fire();
+  gun.pull();
   run(2);
   const struck = events.state().find(({ type }) => type === 'contact');
   expect(blasts[0]!.time - struck!.time).toBeCloseTo(0.65, 1);

@@ -14,7 +14,14 @@ import {
 } from '../../../src/engine/library';
 import { worldLoaders } from '../../../src/engine/runtime/layers/world-loaders';
 import { startGame } from '../../../src/engine/runtime/start/start-engine';
-import { EventRing, Fires, Gun, type RoundRules, Rounds, TankCamera } from '../../../src/worlds/heightfield-kit';
+import {
+  EventRing,
+  Fires,
+  heightfieldGun,
+  type RoundRules,
+  Rounds,
+  TankCamera,
+} from '../../../src/worlds/heightfield-kit';
 import { fakeHost } from '../../play/fake-host';
 
 const STEP = 1 / 60;
@@ -86,7 +93,7 @@ export function provingGround(context: HeightfieldWorldContext, rules: Partial<R
     },
     { ...RULES, ...rules },
   );
-  const gun = new Gun({ ctx, physics, rounds, effects, mostInFlight: 8 });
+  const gun = heightfieldGun({ ctx, physics, rounds, effects, mostInFlight: 8 });
   const drawer = new SceneDrawer({ scene, player: ctx.player, physics, tankPaint: ctx.supplies.tankPaint });
   const rig = { distances: [20, 10], rise: 7, gaze: 38, clearance: 2.5, sightClearance: 0.4 };
   const camera = new TankCamera({ ctx, physics, drawer, rounds, ground: level }, rig);

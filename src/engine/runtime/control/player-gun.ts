@@ -3,9 +3,9 @@ import { type RoundSpec, roundSpec } from '../../../catalogues/round-spec';
 import { poseRoundModel, type RoundModels } from '../../../models/rounds/round-model';
 import type { TrackDamage } from '../../combat/damage/track-damage';
 import { launchFromMuzzle } from '../../combat/gun/muzzle-launch';
-import { CLUSTER_CHARGES } from '../../combat/rounds/cluster';
+import { Trigger } from '../../combat/gun/trigger';
 import type { Projectiles } from '../../combat/rounds/projectiles';
-import { HEAVY_RECOIL, RECOIL } from '../../combat/rounds/round-figures';
+import { roundRecoil } from '../../combat/rounds/round-figures';
 import type { SpawnProtection } from '../../combat/tank/spawn-protection';
 import type { BattleContext } from '../../contracts/battle-context';
 import type { ViewState } from '../../contracts/control-state';
@@ -42,19 +42,34 @@ interface PlayerGunParts {
   replaying(): boolean;
 }
 
-/** How unsteady a shot leaves the gun, 0..1. */
-const SHAKEN = 0.26;
+/** The aim stays drawn for so long after a shot, ms. */
+const AIM_SHOWN = 1300;
 
 const drift = new Vector3();
 const along = new Vector3();
-const velocity = new Vector3();
 
-/** The tank's gun: what a press of the trigger sets off, in whichever world the tank is. */
+/** The player's gun: its round and its muzzle in every world, and what a shot sets off on the flat map. */
 export class PlayerGun {
   /** The aim preview asks for the same round in every step. */
   private last?: { round: RoundSpec; model: string; skin: string; power: number };
+  private readonly trigger: Trigger;
 
-  constructor(private readonly parts: PlayerGunParts) {}
+  constructor(private readonly parts: PlayerGunParts) {
+    const { battle, projectiles, shotEffects } = parts;
+    const { player, physics, random, feed } = battle;
+    this.trigger = new Trigger({
+      player,
+      random,
+      recoil: { physics, mass: roundRecoil },
+      launch: (heavy) => this.launch(heavy),
+      flash: ({ origin, direction, round }) => shotEffects.muzzle(origin, direction, round),
+      hasRoom: (charges) => projectiles.chargesInFlight() + charges <= projectiles.chargeBudget,
+      hasRoomForSteel: () => physics.kinetics.size < projectiles.kineticRoundLimit,
+      message: (text) => feed.message(text),
+      release: (...pellet) => this.release(...pellet),
+      fired: (shot, heavy) => this.fired(shot, heavy),
+    });
+  }
 
   /** The shot as it would leave the muzzle now. */
   launch(heavy = false): ShotLaunch {
@@ -73,28 +88,22 @@ export class PlayerGun {
   }
 
   fire(heavy = false): unknown {
-    const { battle, layers, protection, tracks, shotEffects, projectiles, replaying } = this.parts;
-    const { player, run, feed, physics } = battle;
-    if (run.paused || !run.started || !player.alive || replaying() || layers.active === 'loading') return undefined;
-    if (layers.current) return layers.current.fire(heavy);
-    if ((heavy ? player.heavy : player.reload) > 0) return undefined;
+    const { battle, layers, replaying } = this.parts;
+    const { run } = battle;
+    if (run.paused || !run.started || replaying() || layers.active === 'loading') return false;
+    return layers.current ? layers.current.fire(heavy) : this.trigger.pull(heavy);
+  }
 
-    protection.clear();
+  /** For every shot that left the muzzle, in whatever world: it is counted and heard, and the crew stops repairing. */
+  noteShot(heavy: boolean): void {
+    const { host, battle, tracks, view } = this.parts;
+    const { score, sound } = battle;
+    score.stats.shots++;
     tracks.interrupt();
-    const shot = this.launch(heavy);
-    const { round, origin, direction } = shot;
-    shotEffects.muzzle(origin, direction, round);
-    const charges = round.pellets * (round.cluster ? CLUSTER_CHARGES : 1);
-    if (projectiles.chargesInFlight() + charges > projectiles.chargeBudget) {
-      feed.message('ДАЙ ЗАРЯДАМ ПРИЗЕМЛИТЬСЯ');
-    } else if (round.kinetic && physics.kinetics.size >= projectiles.kineticRoundLimit) {
-      feed.message('ДАЙ ГРУШАМ ПРИЗЕМЛИТЬСЯ');
-    } else {
-      this.load(heavy, round);
-      this.release(shot);
-      this.kick(heavy, shot);
-    }
-    return undefined;
+    view.aimWindowEnd = host.now() + AIM_SHOWN;
+    view.aimDirty = true;
+    sound.shot();
+    if (heavy) sound.tone(70, 30, 0.6, 0.5, 'sine');
   }
 
   private round(heavy: boolean): RoundSpec {
@@ -114,68 +123,36 @@ export class PlayerGun {
     return launchFromMuzzle(t, { yaw: yaw + ty, elevation: elev, recoil: rec, round, direction });
   }
 
-  /** The next round goes in; until it is there the gun is silent. */
-  private load(heavy: boolean, { reload }: RoundSpec): void {
-    const { host, battle, view, taskShot } = this.parts;
-    const { player, score } = battle;
-    score.stats.shots++;
+  private release({ round, origin }: ShotLaunch, velocity: Vector3, pellet: number, boost: number): void {
+    const { projectiles, models, loadout, view, shotOrbit } = this.parts;
+    const model = models.buildRoundModel(round.id, loadout.roundSkin);
+    const shot = projectiles.spawnProjectile({
+      position: origin,
+      velocity,
+      owner: 'p',
+      damage: round.damage * boost,
+      radius: round.radius,
+      model,
+      ammo: round,
+    });
+    if (!shot) return;
+    shot.boost = boost;
+    poseRoundModel(model, origin, velocity, 0);
+    if (pellet > 0) return;
+    view.followedShell = shot;
+    view.impactFollow = undefined;
+    shotOrbit.beginFlight();
+  }
+
+  private fired({ origin, direction }: ShotLaunch, heavy: boolean): void {
+    const { battle, protection, taskShot, flashLight, emitter, plumes } = this.parts;
+    const { effects, random } = battle;
+    protection.clear();
     taskShot();
-    view.aimWindowEnd = host.now() + 1300;
-    view.aimDirty = true;
-    player.settle = Math.min(player.settle, SHAKEN);
-    const seconds = reload * (player.rapidT > 0 ? 0.55 : 1);
-    if (heavy) player.heavy = player.heavyMax = seconds;
-    else player.reload = player.reloadMax = seconds;
-  }
-
-  private release({ round, origin, direction, velocity: launched }: ShotLaunch): void {
-    const { battle, projectiles, models, loadout, view, shotOrbit } = this.parts;
-    const { player, random } = battle;
-    const boost = player.doubleT > 0 ? 2 : 1;
-    drift.copy(launched).addScaledVector(direction, -round.velocity);
-    for (let pellet = 0; pellet < round.pellets; pellet++) {
-      along.copy(direction);
-      if (pellet > 0) {
-        const { spread } = round;
-        along.x += random.range(-spread, spread);
-        along.y += random.range(-spread, spread);
-        along.z += random.range(-spread, spread);
-        along.normalize();
-      }
-      velocity.copy(along).multiplyScalar(round.velocity).add(drift);
-      const model = models.buildRoundModel(round.id, loadout.roundSkin);
-      const shot = projectiles.spawnProjectile({
-        position: origin,
-        velocity,
-        owner: 'p',
-        damage: round.damage * boost,
-        radius: round.radius,
-        model,
-        ammo: round,
-      });
-      if (!shot) continue;
-      shot.boost = boost;
-      poseRoundModel(model, origin, velocity, 0);
-      if (pellet > 0) continue;
-      view.followedShell = shot;
-      view.impactFollow = undefined;
-      shotOrbit.beginFlight();
-    }
-  }
-
-  private kick(heavy: boolean, { round, origin, direction }: ShotLaunch): void {
-    const { battle, flashLight } = this.parts;
-    const { player, physics, effects, sound, random } = battle;
-    const mass = heavy ? HEAVY_RECOIL : round.kinetic ? (round.mass ?? RECOIL) : RECOIL;
-    if (physics.tank) {
-      physics.impulse(physics.tank, origin, velocity.copy(direction).multiplyScalar(-round.velocity * mass));
-    }
-    player.rec = 1;
+    this.noteShot(heavy);
     effects.addShake(heavy ? 0.75 : 0.4);
-    sound.shot();
-    if (heavy) sound.tone(70, 30, 0.6, 0.5, 'sine');
-    muzzleBlast(this.parts.emitter, random, origin, direction);
-    this.parts.plumes.muzzle(origin, direction);
+    muzzleBlast(emitter, random, origin, direction);
+    plumes.muzzle(origin, direction);
     effects.spawnShockRing(origin, heavy ? 9 : 6, 0.25, 0xffe0a0);
     flashLight.position.copy(origin);
     flashLight.intensity = heavy ? 26 : 16;

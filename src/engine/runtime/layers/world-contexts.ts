@@ -77,8 +77,7 @@ interface WorldContextParts {
 
   combat: PlayerCombatContext;
   hitReport: HitReporter;
-  tracks: { interrupt(): void };
-  gun: { launch(heavy?: boolean): ShotLaunch; laserLaunch(): ShotLaunch };
+  gun: { launch(heavy?: boolean): ShotLaunch; laserLaunch(): ShotLaunch; noteShot(heavy: boolean): void };
   aim: PlayerAim;
   marks: AimMarks;
   aimPreview: AimPreview;
@@ -97,7 +96,12 @@ interface WorldContextParts {
   renderGuides(): void;
 }
 
+/** What the player changes in mid-battle, and every world reads at use. */
 type Paint = Readonly<Pick<Loadout, 'skin' | 'roundSkin'>>;
+/** The share of a world's context that is the same for all of them, and that of its kind of ground. */
+type CommonShare = Omit<CommonWorldContext, 'boom' | 'renderAim' | 'onEnter' | keyof Paint>;
+type HeightfieldShare = Omit<HeightfieldWorldContext, keyof CommonShare | keyof Paint>;
+type SphericalShare = Omit<SphericalWorldContext, keyof CommonShare | keyof Paint>;
 
 /** What a further world without a word of its own shows beside the label "ВОЛНА". */
 const TITLES: Readonly<Record<FurtherLayer, string>> = {
@@ -146,7 +150,7 @@ export class WorldContexts {
   }
 
   globe(travel: WorldTravel): GlobeContext {
-    const { session, input, environment, surfaceTexture, sound, tracks, originalWorld } = this.parts;
+    const { session, input, environment, surfaceTexture, sound, originalWorld } = this.parts;
     return this.withLivePaint<GlobeContext>({
       ...this.common('globe'),
       ...this.spherical(),
@@ -161,7 +165,6 @@ export class WorldContexts {
       surfaceTexture,
       airliftPanel: this.parts.airliftPanel,
       loadApocalypse: this.parts.loadApocalypse,
-      cancelTrackRepair: () => tracks.interrupt(),
       exit: () => travel.leaveGlobeForGood(),
     });
   }
@@ -180,10 +183,8 @@ export class WorldContexts {
     };
   }
 
-  private common(
-    layer: FurtherLayer,
-  ): Omit<CommonWorldContext, 'boom' | 'renderAim' | 'onEnter' | 'shot' | keyof Paint> {
-    const { session, player, loadout, input, view, frame, quality, run, score, feed, hud, sound } = this.parts;
+  private common(layer: FurtherLayer): CommonShare {
+    const { session, player, loadout, input, view, frame, quality, run, score, feed, hud, sound, gun } = this.parts;
     const { combat, hitReport, laser, resetInput } = this.parts;
     const command = { throttle: 0, steer: 0, brake: false };
     return {
@@ -205,16 +206,15 @@ export class WorldContexts {
       frameDelta: () => frame.frameDelta,
       followEnabled: () => followWanted(input, view),
       followState: (on, look) => this.follow(on, look),
+      shot: (heavy = false) => gun.noteShot(heavy),
       drone: (speed, alive) => sound.drone(speed, alive),
       quality: () => quality.level,
       hud: ({ wave, enemies }) => hud.report({ wave: wave ?? TITLES[layer], foes: enemies ?? 0 }),
     };
   }
 
-  private heightfield(
-    renderSigns?: () => void,
-  ): Omit<HeightfieldWorldContext, keyof ReturnType<WorldContexts['common']> | keyof Paint> {
-    const { host, session, settings, input, view, score, sound, effects, environment, gun } = this.parts;
+  private heightfield(renderSigns?: () => void): HeightfieldShare {
+    const { host, session, settings, input, view, sound, effects, environment, gun } = this.parts;
     const { aimPreview, crosshair } = this.parts;
     return {
       world: session.contentProfile,
@@ -224,11 +224,6 @@ export class WorldContexts {
       environmentIntensity: this.parts.environmentIntensity,
       launch: (heavy) => gun.launch(heavy),
       laserLaunch: () => gun.laserLaunch(),
-      shot() {
-        score.stats.shots++;
-        sound.shot();
-        view.aimDirty = true;
-      },
       boom: (point, size) => {
         sound.boom(this.distanceTo(point), clamp(size / 26, 0.2, 1.4));
         effects.addShake(Math.min(0.7, 0.025 * size));
@@ -255,8 +250,8 @@ export class WorldContexts {
     world.lastArcTime = now;
   }
 
-  private spherical(): Omit<SphericalWorldContext, keyof ReturnType<WorldContexts['common']> | keyof Paint> {
-    const { host, session, loadout, input, view, score, sound, layers } = this.parts;
+  private spherical(): SphericalShare {
+    const { host, session, loadout, input, view, sound, layers } = this.parts;
     const { aimPreview, crosshair, viewControl, lock, makeTankRig } = this.parts;
     return {
       model: loadout.model,
@@ -288,10 +283,6 @@ export class WorldContexts {
         sound.tone(760, 65, 0.4, 0.35, 'sawtooth');
       },
       enemyGunSound: (point) => soundEnemyGun(sound, this.distanceTo(point)),
-      shot() {
-        score.stats.shots++;
-        sound.shot();
-      },
       boom: (point) => sound.boom(this.distanceTo(point), 0.3),
       onEnter: (world) => {
         this.takeOver(world);

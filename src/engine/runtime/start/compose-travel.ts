@@ -71,7 +71,6 @@ export function composeTravel(game: FlatGame, loaders: WorldLoaders): void {
     surfaceTexture: stage.surfaceTexture,
     combat: combat.fieldRepair.playerCombatContext(),
     hitReport: combat.hitReport,
-    tracks: combat.trackDamage,
     gun: game.gun,
     aim: game.aim,
     marks: game.aimMarks,

@@ -24,6 +24,7 @@ import {
   roundLimits,
   type StrikeWorld,
   snapshotBefore,
+  type Trigger,
   tankMeshContact,
 } from '../../../engine/library';
 import { emptyList, pushBounded } from '../../../math/lists';
@@ -34,10 +35,10 @@ import type { GlobeCombatRuntime } from '../battle/combat-runtime';
 import { FirePatches } from '../battle/globe-fires';
 import type { GlobeHost, GlobeWeapons } from '../world/collaborators';
 import { airBurst } from './air-burst';
+import { globeGun } from './globe-gun';
 import { describeShot, type GlobeShot, type RoundEvent, type ShotEnd } from './globe-shot';
 import { globeStrikes } from './globe-strikes';
 import { PearPreviewAdapter } from './pear-preview';
-import { PlayerShot } from './player-shot';
 import { type WarmUpReport, warmUp } from './warm-up';
 
 interface RoundContactOptions extends ContactOptions {
@@ -71,7 +72,7 @@ export class GlobeProjectileRuntime implements GlobeWeapons {
   lastPlayerShot: GlobeShot | null = null;
 
   private readonly strikes: StrikeWorld<GlobeShot>;
-  private readonly trigger: PlayerShot;
+  private readonly trigger: Trigger;
   private readonly shotOf = new WeakMap<object, GlobeShot>();
   private sequence = 0;
   private clusterSequence = 0;
@@ -88,7 +89,7 @@ export class GlobeProjectileRuntime implements GlobeWeapons {
     this.pearLimit = limits.bodies;
     this.fires = new FirePatches(combat.fire, MOST_ROUND_FIRES);
     this.strikes = globeStrikes(host, combat, this);
-    this.trigger = new PlayerShot(host, combat, this);
+    this.trigger = globeGun(host, combat, this);
     combat.weapons = this;
     physics.projectileContact = this.projectileContact;
     physics.onProjectileContact = this.resolveContact;
@@ -108,7 +109,8 @@ export class GlobeProjectileRuntime implements GlobeWeapons {
   }
 
   fire(heavy = false): boolean {
-    return !this.disposed && this.trigger.fire(heavy);
+    const { ctx, status } = this.host;
+    return !this.disposed && status.active && !ctx.paused() && this.trigger.pull(heavy);
   }
 
   spawnProjectile(spec: ShotSpec): GlobeShot | null {

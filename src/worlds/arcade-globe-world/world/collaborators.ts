@@ -70,7 +70,7 @@ export interface GlobeHost extends Required<Pick<StructureContext, 'supportColla
   /** False while the tank is still protected at its start. */
   hostile(): boolean;
   /** The player has fired, with gun or laser: it ends the protection and is counted. */
-  shot(): void;
+  shot(heavy?: boolean): void;
   /** Raises the camera's shake to at least that. */
   shake(strength?: number): void;
   event<Record extends GlobeEvent>(record: Record): void;

@@ -1,7 +1,7 @@
 import { Vector3 } from 'three';
 import type { StructureContext } from '../../../engine/contracts/structure-context';
 import { createWorldLaser, DestructibleStructure } from '../../../engine/library';
-import { EventRing, Fires, Gun, Rounds, Wreck } from '../../heightfield-kit';
+import { EventRing, Fires, heightfieldGun, Rounds, Wreck } from '../../heightfield-kit';
 import type { HitWorld } from '../../world-combat-feedback';
 import type { CaveGround } from '../cave-ground';
 import { burnAround, MOST_FIRES } from './cave-fires';
@@ -67,7 +67,7 @@ export function buildCaveBattle(cave: CaveGround) {
   );
   /** Where the player's last shot is heard, and until what time of the clock. */
   const noise = { position: new Vector3(), until: 0 };
-  const gun = new Gun({
+  const gun = heightfieldGun({
     ctx,
     physics,
     rounds,

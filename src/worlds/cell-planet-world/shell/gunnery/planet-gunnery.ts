@@ -1,6 +1,8 @@
 import type { Object3D } from 'three';
 import type { ShotLaunch } from '../../../../engine/contracts/sub-world';
 import type { CellPlanetContext } from '../../../../engine/contracts/world-context';
+import { Trigger } from '../../../../engine/library';
+import { GameplayRandom } from '../../../../math/random-streams';
 import {
   AimSolver,
   beginTrajectoryPrediction,
@@ -46,6 +48,7 @@ export class PlanetGunnery {
   readonly solver: AimSolver;
   readonly preview: ShotPreview;
   readonly shots: PlanetShots;
+  private readonly trigger: Trigger;
   /** Of the ground above the base radius, m. */
   private readonly maxHeight: number;
 
@@ -65,24 +68,12 @@ export class PlanetGunnery {
     const aimChanged = (): void => this.preview.aimChanged();
     this.solver = new AimSolver({ player, physics, tank, gun, corrections: CORRECTIONS, aimChanged });
     this.shots = new PlanetShots(planet);
+    this.trigger = this.createTrigger();
     scene.add(this.preview.line);
   }
 
   fire(heavy: boolean): boolean {
-    const { ctx, cameras } = this.planet;
-    const { player } = ctx;
-    if (cameras.atlas.active || !player.alive || (heavy ? player.heavy : player.reload) > 0) return false;
-    if (!this.shots.makeRoom()) return false;
-    const launch = this.gun.launch(heavy);
-    const shot = this.shots.launch(launch);
-    cameras.director.followBlocked = false;
-    cameras.shotCamera.begin(shot);
-    if (heavy) player.heavy = player.heavyMax = launch.round.reload;
-    else player.reload = player.reloadMax = launch.round.reload;
-    player.rec = 1;
-    this.planet.mist.fx.muzzle(launch.origin, launch.direction, launch.round);
-    ctx.shot();
-    return true;
+    return !this.planet.cameras.atlas.active && this.trigger.pull(heavy);
   }
 
   /** Key O. */
@@ -100,6 +91,27 @@ export class PlanetGunnery {
   updatePrediction(): void {
     const { ctx, clock } = this.planet;
     if (clock.isRunning && ctx.player.alive) this.preview.update(clock.time);
+  }
+
+  private createTrigger(): Trigger {
+    const { ctx, cameras, mist } = this.planet;
+    return new Trigger({
+      player: ctx.player,
+      random: new GameplayRandom(1),
+      launch: (heavy) => this.gun.launch(heavy),
+      flash: ({ origin, direction, round }) => mist.fx.muzzle(origin, direction, round),
+      hasRoom: () => this.shots.makeRoom(),
+      hasRoomForSteel: () => true,
+      message: (text) => ctx.message(text),
+      release: (shot, _velocity, pellet, boost) => {
+        // Buckshot stays together on this planet.
+        if (pellet > 0) return;
+        const round = { ...shot.round, damage: shot.round.damage * boost };
+        cameras.director.followBlocked = false;
+        cameras.shotCamera.begin(this.shots.launch({ ...shot, round }));
+      },
+      fired: (_shot, heavy) => ctx.shot(heavy),
+    });
   }
 
   private beginPreview(launch: ShotLaunch, moving: boolean): PreviewJob {
