@@ -294,7 +294,7 @@ export function buildPlanet(
   const neurons = new NeuralGrove({ scene, terrain, locations, physics, interactables });
   const roots = [organelles.root, biostructures.root, landscape.root];
   adoptDecorativeBiology({ interactables, ecology, terrain, roots, targets: targetSearch.list(false) });
-  const sceneProps = new SceneProps({ interactables, landscape, ecology });
+  new SceneProps({ interactables, landscape, ecology });
   const clearings = [...activities.pads(), ...raiders.entities.map(({ pos }) => pos)];
   const planetNature = compact
     ? new CellPlanetNature({ ctx, scene, terrain, locations, physics, interactables }, clearings)
@@ -390,7 +390,6 @@ export function buildPlanet(
     interactables,
     laser,
     neurons,
-    sceneProps,
     planetNature,
     renderChunks,
     picture,

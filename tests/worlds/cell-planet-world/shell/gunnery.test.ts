@@ -89,7 +89,7 @@ describe("the planet's gun", () => {
     }
     expect([outcomes.size, world.ctx.ammo()]).toEqual([2, 'ap']);
     fireNow();
-    pass(45, () => latest().orbitDone);
+    pass(90, () => latest().orbitDone);
     pass(0.5);
     expect(eventsOf('orbit-complete')).toHaveLength(1);
   });

@@ -25,12 +25,31 @@ const MESSAGES = {
   held: 'СНАЧАЛА ПОПАДИ В ЯДРО МАКРОФАГА.',
   moving: 'ОСТАНОВИСЬ ДЛЯ ТОЧНОГО КАСАТЕЛЬНОГО ВЫСТРЕЛА.',
   low: 'ИЗ ЯМЫ КАСАТЕЛЬНЫЙ ВЫСТРЕЛ УПРЁТСЯ В СКЛОН. ВЫЕДЬ НА МЕМБРАНУ.',
-  blocked: 'ГОРЫ ПЕРЕКРЫВАЮТ НИЗКУЮ ОРБИТУ. ПОПРОБУЙ С ГРЕБНЯ ИЛИ ДРУГОГО МЕСТА.',
   set: 'КАСАТЕЛЬНЫЙ ПРИЦЕЛ ВЫСТАВЛЕН. ПЛОСКОСТЬ ОБХОДИТ ГОРЫ. C — ОБЗОР.',
 };
 
-/** The planes that are tried, from the turret's heading, rad. */
+/** What a shell may meet on its way round. */
+type Bar = 'ground' | 'thing' | 'current';
+
+const REFUSALS: Readonly<Record<Bar, string>> = {
+  ground: 'ГОРЫ ПЕРЕКРЫВАЮТ НИЗКУЮ ОРБИТУ. ПОПРОБУЙ С ГРЕБНЯ ИЛИ ДРУГОГО МЕСТА.',
+  thing: 'ВОКРУГ СЛИШКОМ ТЕСНО ДЛЯ НИЗКОЙ ОРБИТЫ. ВЫЕДЬ НА ОТКРЫТОЕ МЕСТО.',
+  current: 'ТЕЧЕНИЕ СНЕСЁТ СНАРЯД С НИЗКОЙ ОРБИТЫ. ВЫЕДЬ ИЗ ПОТОКА.',
+};
+
+/** The planes that are tried for a circle, from the turret's heading, rad. */
 const YAW_OFFSETS = [0, 0.35, -0.35, 0.7, -0.7, 1.05, -1.05, Math.PI / 2, -Math.PI / 2, Math.PI];
+const TURN = Math.PI / 18;
+/**
+ * In the order of trial, with the speed as a share of the circular one. A circle keeps the muzzle's height all round,
+ * and mostly meets a hill or a tree somewhere; a faster shell is lowest at the muzzle, and flies over them.
+ */
+const TRIALS = [
+  ...YAW_OFFSETS.map((offset) => ({ offset, speed: 1 })),
+  ...[1.1, 1.2].flatMap((speed) =>
+    Array.from({ length: 36 }, (_, turn) => ({ offset: TURN * (turn % 2 ? (turn + 1) / 2 : -turn / 2), speed })),
+  ),
+];
 const LEVELLINGS = 5;
 const POWER = { least: 0.25, most: 1 };
 /** m/s */
@@ -39,7 +58,7 @@ const MOVING = 0.35;
 const LOWEST = 0.2;
 /** Above the base radius: over most hills, and low enough to pass things; m. */
 const REHEARSAL_HEIGHT = 25;
-const TRIAL = { step: 0.2 /* s */, parts: 8, periods: 1.02 };
+const TRIAL = { step: 0.2 /* s */, parts: 8, periods: 1.02, nearSteps: 10 };
 
 const level = new Vector3();
 const up = new Vector3();
@@ -47,7 +66,7 @@ const shell = new Vector3();
 const velocity = new Vector3();
 const previous = new Vector3();
 
-/** Lays the gun for a circular orbit in the first free plane. A refusal leaves aim, charge and round as they were. */
+/** Lays the gun level with the horizon for an orbit in the first free plane. A refusal leaves aim, charge and round as they were. */
 export function setOrbitalSight(
   world: SightWorld,
   gun: PlanetGun,
@@ -65,17 +84,23 @@ export function setOrbitalSight(
   // Round a small planet even the slowest dart is too fast to come back.
   const dartPower = powerFor('dart', Math.sqrt(physics.mu / muzzleRadius));
   ctx.selectAmmo(dartPower >= POWER.least && dartPower <= POWER.most ? 'dart' : 'ap');
-  for (const offset of YAW_OFFSETS) {
+  const bars: Record<Bar, number> = { ground: 0, thing: 0, current: 0 };
+  for (const { offset, speed } of TRIALS) {
     player.ty = ty + offset;
-    layForCircle(world, gun);
-    if (!isOrbitFree(world, gun.peek())) continue;
+    layTangent(world, gun, speed);
+    const bar = barOf(world, gun.peek());
+    if (bar) {
+      bars[bar]++;
+      continue;
+    }
     ctx.setPower(player.power);
     return { isSet: true, message: MESSAGES.set };
   }
   Object.assign(player, { ty, elev, power });
   ctx.selectAmmo(ammo);
   gun.aimGun();
-  return { isSet: false, message: MESSAGES.blocked };
+  const worst = (['ground', 'thing', 'current'] as const).reduce((a, b) => (bars[b] > bars[a] ? b : a));
+  return { isSet: false, message: REFUSALS[worst] };
 }
 
 /** For the loading screen: tries the planes from high above the tank, so that the first O finds its code compiled. */
@@ -85,7 +110,7 @@ export function rehearseOrbits(world: SightWorld): void {
   const origin = frame.up.clone().setLength(radius + REHEARSAL_HEIGHT);
   const along = frame.forward.clone().setLength(Math.sqrt(mu / origin.length()));
   for (const offset of YAW_OFFSETS) {
-    isOrbitFree(world, { origin, velocity: along.clone().applyAxisAngle(frame.up, offset) });
+    barOf(world, { origin, velocity: along.clone().applyAxisAngle(frame.up, offset) });
   }
 }
 
@@ -96,7 +121,7 @@ function powerFor(ammo: AmmoId, speed: number): number {
 }
 
 /** The horizon at the muzzle is not the one at the hull, and the muzzle moves while the gun is laid. */
-function layForCircle({ ctx, physics, tank }: SightWorld, gun: PlanetGun): void {
+function layTangent({ ctx, physics, tank }: SightWorld, gun: PlanetGun, speed: number): void {
   const { player } = ctx;
   const frame = tank.frame();
   player.elev = 0;
@@ -109,33 +134,61 @@ function layForCircle({ ctx, physics, tank }: SightWorld, gun: PlanetGun): void 
   const { origin, direction } = gun.peek();
   velocity
     .copy(direction)
-    .setLength(Math.sqrt(physics.mu / origin.length()))
+    .setLength(speed * Math.sqrt(physics.mu / origin.length()))
     .sub(physics.tank.velocity);
   player.power = clamp(Math.round(1000 * powerFor(ctx.ammo(), velocity.length())) / 1000, POWER.least, POWER.most);
 }
 
-/** The currents are dear to ask, so they are asked last, and only of a path that is free otherwise. */
-function isOrbitFree(world: SightWorld, launch: Pick<ShotLaunch, 'origin' | 'velocity'>): boolean {
-  const { physics } = world;
-  const { mu, center } = physics;
+/** What bars the way round, or null. */
+function barOf(world: SightWorld, launch: Pick<ShotLaunch, 'origin' | 'velocity'>): Bar | null {
+  const { mu, center } = world.physics;
   const { period } = orbitalElements(launch.origin, launch.velocity, mu, center);
-  if (period === null) return false;
+  if (period === null) return 'ground';
   const steps = Math.ceil((TRIAL.periods * period) / TRIAL.step);
+  // Most ways are barred near the tank: on the way out, or on the way home, which is flown backwards to see it as soon.
+  return (
+    barOn(world, launch, -1, TRIAL.nearSteps) ??
+    barOn(world, launch, 1, TRIAL.nearSteps) ??
+    barOn(world, launch, 1, steps)
+  );
+}
+
+/** The currents are dear to ask, so they are asked last. */
+function barOn(world: SightWorld, launch: Pick<ShotLaunch, 'origin' | 'velocity'>, sense: 1 | -1, steps: number) {
+  return solidOn(world, launch, sense, steps) ?? currentOn(world, launch, sense, steps);
+}
+
+function solidOn(
+  { physics, targetSearch }: SightWorld,
+  launch: Pick<ShotLaunch, 'origin' | 'velocity'>,
+  sense: 1 | -1,
+  steps: number,
+): Bar | null {
   shell.copy(launch.origin);
-  velocity.copy(launch.velocity);
+  velocity.copy(launch.velocity).multiplyScalar(sense);
   for (let step = 0; step < steps; step++) {
     previous.copy(shell);
     for (let part = 0; part < TRIAL.parts; part++)
-      centralGravityStep(shell, velocity, TRIAL.step / TRIAL.parts, mu, center);
-    if (physics.groundContact(previous, shell, ROUND_RADIUS) || world.targetSearch.contact(previous, shell))
-      return false;
+      centralGravityStep(shell, velocity, TRIAL.step / TRIAL.parts, physics.mu, physics.center);
+    if (physics.groundContact(previous, shell, ROUND_RADIUS)) return 'ground';
+    if (targetSearch.contact(previous, shell)) return 'thing';
   }
+  return null;
+}
+
+function currentOn(
+  { physics }: SightWorld,
+  launch: Pick<ShotLaunch, 'origin' | 'velocity'>,
+  sense: 1 | -1,
+  steps: number,
+): Bar | null {
   const flight = { time: 0, trace: { environmentSamples: 0 } };
   shell.copy(launch.origin);
-  velocity.copy(launch.velocity);
-  for (let step = 0; step < steps && flight.trace.environmentSamples === 0; step++) {
+  velocity.copy(launch.velocity).multiplyScalar(sense);
+  for (let step = 0; step < steps; step++) {
     flight.time = physics.elapsed + step * TRIAL.step;
     physics.advance(shell, velocity, TRIAL.step, flight);
+    if (flight.trace.environmentSamples > 0) return 'current';
   }
-  return flight.trace.environmentSamples === 0;
+  return null;
 }

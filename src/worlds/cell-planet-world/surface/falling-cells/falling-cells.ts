@@ -6,7 +6,6 @@ import { isPositive } from '../planet-clock';
 import { nearestContact } from '../shot-target';
 import type { EventFields, WorldEvent } from '../world-event';
 import type { CellManager, FallingCellsWorld } from './cell-manager';
-import type { FallingCellPart } from './cell-part';
 import { FallingCell } from './falling-cell';
 
 const MOST_CELLS = 3;
@@ -31,10 +30,6 @@ export class FallingCells implements CellManager {
 
   get targets(): FallingCell[] {
     return this.cells.filter(({ alive }) => alive);
-  }
-
-  get partTargets(): FallingCellPart[] {
-    return this.cells.flatMap(({ parts }) => [...parts.values()]);
   }
 
   canAct(): boolean {

@@ -79,10 +79,6 @@ export class NativeFragment implements ShotTarget {
     mesh.userData.cellFragmentGeneration = this.generation + 1;
   }
 
-  get collisionDetail(): 'simple-active' | 'simple-ground' {
-    return this.body?.cellGroundOnlyDebris ? 'simple-ground' : 'simple-active';
-  }
-
   sync(): void {
     const { body, mesh } = this;
     if (body) {

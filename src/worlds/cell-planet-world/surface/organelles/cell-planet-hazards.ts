@@ -15,7 +15,6 @@ export interface AcidDanger {
   readonly id: string;
   readonly phase: 'armed' | 'burst' | 'puddle';
   readonly timeToBurst: number;
-  readonly ttl: number;
 }
 
 const LIMITS = { vacuoles: 3, blastRadius: 17, puddleRadius: 11, puddleSeconds: 8, newPhysicsBodies: 0 };
