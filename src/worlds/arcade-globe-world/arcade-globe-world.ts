@@ -221,8 +221,8 @@ export class ArcadeGlobeWorld implements GlobeLayer {
     this.globe.gunnery.updatePrediction();
   }
 
-  sight(): WorldSight {
-    return this.globe.gunnery.preview.sight(this.globe.laser);
+  sight(eye?: Vector3): WorldSight {
+    return this.globe.gunnery.preview.sight(this.globe.laser, eye);
   }
 
   cycleCamera(): string | number | boolean {

@@ -5,6 +5,7 @@ import { startGame } from '../../../src/engine/runtime/start/start-engine';
 import { ArcadeGlobeWorld } from '../../../src/worlds/arcade-globe-world';
 import { fakeHost } from '../../play/fake-host';
 import { globeGame, globeQuery, STEP } from '../../play/games/globe-game';
+import { placeOnPage, readMinimap } from '../../play/screen';
 import { bareBattle } from './bare-battle';
 
 const rocket = { phase: 'idle', countdown: 3.2 };
@@ -62,6 +63,34 @@ describe('the gun', () => {
     }
   });
 
+  test('has a crosshair that moves with the mouse, and marks no point that the ground hides', () => {
+    const cross = () => placeOnPage(page, 'cross')!;
+    const mark = () => world.sight(camera.position).point;
+    let seen = 0;
+    for (const elev of [-0.12, -0.08, -0.04, 0, 0.05, 0.1]) {
+      player.elev = elev;
+      world.aimChanged();
+      frames(30);
+      const point = mark();
+      if (point) {
+        const way = new Vector3(cross().x, cross().y, 0.5).unproject(camera).sub(camera.position).setLength(200);
+        const met = world.surface.segmentContact(camera.position, way.add(camera.position), 0);
+        // A flat look over a low rise may end some metres short of the mark.
+        expect(met?.point.distanceTo(new Vector3(...point))).toBeLessThan(20);
+        seen++;
+      }
+      for (let touch = 0; touch < 5; touch++) {
+        const { x, y } = cross();
+        keys.aim(2, 0);
+        frames(1);
+        // In halves of the picture. Where the shell begins to fly over a hill, the mark leaves the ground.
+        if (!mark() === !point) expect(Math.hypot(cross().x - x, cross().y - y)).toBeLessThan(0.02);
+      }
+    }
+    expect(seen).toBeGreaterThan(1);
+    expect(seen).toBeLessThan(6);
+  });
+
   test.each([
     { ammo: 'ap', power: 1, elev: 0.78, classification: 'orbit', colour: 0xa8edc3 },
     { ammo: 'dart', power: 1, elev: 0.78, classification: 'escape', colour: 0xd1b3ed },
@@ -84,16 +113,11 @@ describe('the page', () => {
     enemy.alive = true;
     for (const side of [-20, 20]) {
       enemy.pos.copy(player.pos).addScaledVector(forward, 60).addScaledVector(right, side);
-      const dots: number[][] = [];
-      const context = {
-        fillStyle: '',
-        arc: (x: number, y: number) => context.fillStyle === '#ff746c' && dots.push([x - 93, y - 93]),
-        ...Object.fromEntries(
-          ['clearRect', 'fillRect', 'beginPath', 'moveTo', 'lineTo', 'fill'].map((name) => [name, () => {}]),
-        ),
-      };
-      world.drawMini(context as unknown as CanvasRenderingContext2D, 186);
-      expect(dots.map((dot) => dot.map(Math.sign))).toEqual([[Math.sign(enemy.pos.clone().project(camera).x), -1]]);
+      const marks = readMinimap((context) => world.drawMini(context, 186));
+      const dots = marks.filter(({ colour }) => colour === '#ff746c');
+      expect(dots.map(({ x, y }) => [x, y].map(Math.sign))).toEqual([
+        [Math.sign(enemy.pos.clone().project(camera).x), 1],
+      ]);
     }
     enemy.alive = false;
   });

@@ -93,7 +93,7 @@ describe('a prediction', () => {
     expect(beginTrajectoryPrediction(physics, launch, { moving: true }).steps).toBe(360);
     const job = beginTrajectoryPrediction(physics, launch);
     expect(advanceTrajectoryPrediction(job, { budget: 0 }).lastSteps).toBe(1);
-    expect(advanceTrajectoryPrediction(job, { budget: Infinity }).lastSteps).toBe(64);
+    expect(advanceTrajectoryPrediction(job, { budget: Infinity }).lastSteps).toBe(600);
     expect(finish(job)).toMatchObject({ truncated: true, impact: null });
     expect(job.step).toBeLessThan(job.steps);
   });

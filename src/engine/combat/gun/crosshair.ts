@@ -52,10 +52,10 @@ export class Crosshair {
 
   /** What the laser or a spherical world's own sight is on. */
   private findSight(): boolean {
-    const { laser, layers } = this.ctx;
+    const { camera, laser, layers } = this.ctx;
     const weapon = laser();
     const { target } = isLaserShining(weapon) ? (weapon.state() as { target?: { position?: Triple } }) : {};
-    const sight = target?.position ?? layers.spherical?.sight()?.point;
+    const sight = target?.position ?? layers.spherical?.sight(camera.position)?.point;
     if (!sight) return false;
     point.fromArray(sight);
     return true;

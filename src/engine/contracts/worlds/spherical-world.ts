@@ -38,7 +38,8 @@ export interface SphericalWorld extends FurtherWorld {
   aimChanged(): void;
   aimGun(): void;
   aimAt(point: Triple): boolean;
-  sight(): WorldSight | undefined;
+  /** What the gun will hit; for an eye, only what it can see. */
+  sight(eye?: Vector3): WorldSight | undefined;
   /** The enemy tanks that may make remarks, and whether something stands between the camera and one of them. */
   speakers(): readonly { readonly t: TankRig }[];
   hidesSpeaker(from: Vector3, to: Vector3, speaker: object): boolean;

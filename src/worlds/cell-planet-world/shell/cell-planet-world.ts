@@ -218,8 +218,8 @@ export class CellPlanetWorld implements PlanetLayer {
     this.planet.gunnery.preview.aimChanged();
   }
 
-  sight(): WorldSight {
-    return this.planet.gunnery.preview.sight(this.laser);
+  sight(eye?: Vector3): WorldSight {
+    return this.planet.gunnery.preview.sight(this.laser, eye);
   }
 
   cycleCamera(): void {

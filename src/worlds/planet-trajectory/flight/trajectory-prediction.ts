@@ -110,10 +110,13 @@ export function beginTrajectoryPrediction(
   };
 }
 
-/** Makes at least one step, and no further one once the budget is spent. */
+/**
+ * Makes at least one step, and no further one once the budget is spent. So many steps reach any ground in sight: the
+ * crosshair, which waits for the path's end, keeps up with the mouse.
+ */
 export function advanceTrajectoryPrediction(
   job: TrajectoryPrediction,
-  { budget = 1.5, maxSteps = 64, now = wallClock }: PredictionBudget = {},
+  { budget = 1.5, maxSteps = 600, now = wallClock }: PredictionBudget = {},
 ): TrajectoryPrediction {
   const began = now();
   let count = 0;

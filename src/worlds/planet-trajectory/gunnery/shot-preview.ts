@@ -1,9 +1,10 @@
+import { Vector3 } from 'three';
 import type { ShotLaunch } from '../../../engine/contracts/sub-world';
 import type { WorldSight } from '../../../engine/contracts/worlds/spherical-world';
 import { isLaserShining } from '../../../engine/library';
 import { type Point3, type Triple, toTriple } from '../../../math/vectors';
 import { type OrbitalElements, orbitalElements } from '../flight/central-field';
-import { targetName } from '../flight/flight-field';
+import { type FlightField, targetName } from '../flight/flight-field';
 import { advanceTrajectoryPrediction, type TrajectoryPrediction } from '../flight/trajectory-prediction';
 import { createPathLine, setPathLine } from './path-line';
 import type { PlanetGun } from './planet-gun';
@@ -43,7 +44,9 @@ export interface PreviewJob {
 
 interface ShotPreviewParts {
   player: { readonly power: number };
-  physics: { readonly tank: { readonly velocity: { length(): number } } };
+  physics: Pick<FlightField, 'center' | 'groundContact'> & {
+    readonly tank: { readonly velocity: { length(): number } };
+  };
   gun: Pick<PlanetGun, 'peek' | 'launch'>;
   /** Begins the world's prediction, with its own contact test. */
   begin(launch: ShotLaunch, moving: boolean): PreviewJob;
@@ -70,6 +73,11 @@ const COLOURS: Record<ArcPreview['classification'], number> = {
 const REST = 0.14;
 /** m/s */
 const MOVING = 0.35;
+/** A mark on the ground counts as seen when this much above it is: grass roots are always hidden; m. */
+const SEEN_ABOVE = 0.5;
+
+const mark = new Vector3();
+const up = new Vector3();
 
 /** Foresees the next shot, a few steps in each picture, and draws its line. */
 export class ShotPreview {
@@ -120,11 +128,13 @@ export class ShotPreview {
     if (this.shown) this.line.position.fromArray(this.shown.origin).negate().add(origin);
   }
 
-  /** Where the crosshair belongs. */
-  sight(laser: SightedLaser): WorldSight {
+  /** What the gun will hit. For an eye, a point behind a hill or the horizon is none. */
+  sight(laser: SightedLaser, eye?: Readonly<Point3>): WorldSight {
     const trace = isLaserShining(laser) ? (laser.pulse ?? laser.aim) : undefined;
     if (trace) return { point: toTriple(trace.position), kind: 'laser', targetId: trace.hitId ?? null };
-    return { point: this.shown?.impact ?? null, kind: 'primary', targetId: this.shown?.targetId ?? null };
+    const { impact = null, targetId = null } = this.shown ?? {};
+    const isSeen = impact && !(eye && this.isHidden(impact, eye));
+    return { point: isSeen ? impact : null, kind: 'primary', targetId };
   }
 
   dispose(): void {
@@ -132,6 +142,13 @@ export class ShotPreview {
     this.line.removeFromParent();
     this.line.geometry.dispose();
     this.line.material.dispose();
+  }
+
+  private isHidden(point: Triple, eye: Readonly<Point3>): boolean {
+    const { physics } = this.parts;
+    mark.fromArray(point);
+    mark.addScaledVector(up.subVectors(mark, physics.center).normalize(), SEEN_ABOVE);
+    return Boolean(physics.groundContact(eye, mark, 0));
   }
 
   private publish({ prediction: job, mode }: PreviewJob): ArcPreview {

@@ -51,6 +51,21 @@ describe("the planet's gun", () => {
     expect(eventsOf('impact')).toHaveLength(1);
   });
 
+  test("the crosshair marks the shell's end in the next frame, unless the horizon hides it", () => {
+    const { game, world, draw, camera } = at;
+    world.ctx.setPower(0.25);
+    const marks = [-0.1, 0.1].map((elev) => {
+      game.player.elev = elev;
+      world.aimChanged();
+      draw();
+      return [world.sight().point, world.sight(camera.position).point].map(Boolean);
+    });
+    expect(marks).toEqual([
+      [true, true],
+      [true, false],
+    ]);
+  });
+
   test('eight misses silence the gun only while they are young, and sixteen shots are kept', () => {
     const { game, planet, pass } = at;
     game.player.elev = 0.7;
