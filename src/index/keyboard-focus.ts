@@ -1,29 +1,19 @@
 import { onWindowEvent } from '../catalogues/window-events';
 import { pageElement } from './page-element';
 
-/** Keeps the keys where they are wanted: in the menu with the start button, in the battle with the tank. */
+/** Keeps the keys where they are wanted: in the menu with the one thing to press next, in the battle with the tank. */
 export function bindKeyboardFocus(): void {
   const start = pageElement('startBtn');
-  const offerStart = (): void => start.focus({ preventScroll: true });
-  if (document.activeElement === document.body) offerStart();
-  onWindowEvent(window, 'korvant:pause', offerStart);
-  onWindowEvent(window, 'korvant:end', offerStart);
+  const next = pageElement('operation-next');
+  const offerPrimary = (): void => {
+    const primary = next.classList.contains('primary') ? next : start;
+    primary.focus({ preventScroll: true });
+  };
+  if (document.activeElement === document.body) offerPrimary();
+  onWindowEvent(window, 'korvant:pause', offerPrimary);
+  onWindowEvent(window, 'korvant:end', offerPrimary);
   onWindowEvent(window, 'korvant:resume', () => start.blur());
-
-  // A brake that was held when the battle stopped is no answer to the menu.
-  let wasPressedHere = false;
-  start.addEventListener('keydown', (event) => {
-    if (!event.repeat) wasPressedHere = true;
-    else if (!wasPressedHere) event.preventDefault();
-  });
-  start.addEventListener('keyup', (event) => {
-    if (!wasPressedHere) event.preventDefault();
-    wasPressedHere = false;
-  });
-
-  start.addEventListener('blur', () => {
-    wasPressedHere = false;
-  });
+  for (const button of [start, next]) ignoreHeldKeys(button);
 
   // A button or list that kept the focus would take the next keys from the tank.
   const hud = pageElement('hud');
@@ -32,5 +22,21 @@ export function bindKeyboardFocus(): void {
   // Tab would lead out of the page, and the game would pause.
   window.addEventListener('keydown', (event) => {
     if (event.code === 'Tab' && hud.classList.contains('on')) event.preventDefault();
+  });
+}
+
+/** A brake that was held when the battle stopped is no answer to the menu. */
+function ignoreHeldKeys(button: HTMLButtonElement): void {
+  let wasPressedHere = false;
+  button.addEventListener('keydown', (event) => {
+    if (!event.repeat) wasPressedHere = true;
+    else if (!wasPressedHere) event.preventDefault();
+  });
+  button.addEventListener('keyup', (event) => {
+    if (!wasPressedHere) event.preventDefault();
+    wasPressedHere = false;
+  });
+  button.addEventListener('blur', () => {
+    wasPressedHere = false;
   });
 }

@@ -25,7 +25,10 @@ export function bindMenu(shell: PageShell, navigation: MapNavigation): void {
   bindMapTabs(config, navigation);
   bindMapCode(shell, navigation);
   bindModeTabs(config, navigation);
-  onWindowEvent(window, 'korvant:end', setOffHeadline);
+  onWindowEvent(window, 'korvant:end', ({ victory }) => {
+    setOffHeadline();
+    if (victory) offerNextOperation();
+  });
 }
 
 /** The first line of a result is its headline, however many rows it takes; the figures go below in smaller type. */
@@ -35,6 +38,18 @@ function setOffHeadline(): void {
   const figures = document.createElement('small');
   figures.textContent = lines.join('\n');
   message.replaceChildren(`${headline}\n`, figures);
+}
+
+/** Who has won wants to go on: the next operation changes places with the repetition. */
+function offerNextOperation(): void {
+  const next = pageElement('operation-next');
+  if (next.hidden) return;
+  const again = pageElement('startBtn');
+  const besideReplay = next.parentElement;
+  again.replaceWith(next);
+  besideReplay?.append(again);
+  again.classList.remove('primary');
+  next.classList.add('primary');
 }
 
 function bindOperationChoice(config: KorvantConfig, navigation: MapNavigation): void {

@@ -163,6 +163,20 @@ test('keys alone lead through the menu, and none that was held in the battle ans
   expect(await resumes()).toBe(2);
 });
 
+test.each([
+  { victory: true, primary: 'operation-next', leadsTo: 'freight' },
+  { victory: false, primary: 'startBtn', leadsTo: 'launch' },
+])('Enter after a run (victory: $victory) presses the one amber button', async ({ victory, primary, leadsTo }) => {
+  const { page } = await start('?world=classic&mode=operations&operation=launch');
+  await page.evaluate((won) => {
+    for (const id of ['operation-result-actions', 'operation-next']) document.getElementById(id)!.hidden = false;
+    dispatchEvent(new CustomEvent('korvant:end', { detail: { victory: won, score: 0 } }));
+  }, victory);
+  expect(await page.$$eval('.operation-card .primary', (buttons) => buttons.map(({ id }) => id))).toEqual([primary]);
+  await page.keyboard.press('Enter');
+  await page.waitForURL((url) => url.searchParams.get('operation') === leadsTo);
+});
+
 test('a desktop goes to full screen without a complaint about its refused rotation', async () => {
   const { page } = await start('?world=wide');
   await page.click('#fullscreen');
