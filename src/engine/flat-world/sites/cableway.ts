@@ -1,5 +1,6 @@
 import { Body, PointToPointConstraint, Vec3 } from 'cannon-es';
 import { BufferGeometry, Line, LineBasicMaterial, Object3D, QuadraticBezierCurve3, Vector3 } from 'three';
+import { levelled } from '../../../math/attitude';
 import { clamp } from '../../../math/scalars';
 import type { Triple } from '../../../math/vectors';
 import type { FlatPose, Pose, StructureContext } from '../../contracts/structure-context';
@@ -37,9 +38,9 @@ interface CablewaySnapshot {
 
 const HEIGHT = 9; // m: the cable's ends above their sites
 const SAG = 2;
-/** A planet bulges between the stations: the cable's middle stays so far over it. */
-const CLEARANCE = 7;
-const HANGER = 4; // from the cabin's floor to the cable
+const HANGER = 4; // from the middle of the cabin's body to the cable
+/** The ground bulges between the stations: so far above it the cable carries the cabin free, m. */
+const CLEARANCE = HANGER + 1.7;
 const CABIN_MASS = 1500; // kg
 const STRENGTH = 80_000; // N
 const SPEED = 3; // m/s
@@ -47,7 +48,17 @@ const DRAWN_POINTS = 41;
 /** The hanging cabin's own collision group: it docks inside its stations. */
 const HANGING = 64;
 
+/** From the cabin's middle to a corner of its floor, m. */
+const CABIN_REACH = 2.7;
+const CABIN_EDGES = [
+  [1, 0],
+  [-1, 0],
+  [0, 1],
+  [0, -1],
+] as const;
+
 const target = new Vector3();
+const under = new Vector3();
 
 /** A cabin that shuttles between two stations, hung on a point that runs along the cable. */
 export class Cableway {
@@ -75,16 +86,14 @@ export class Cableway {
     const [foot, top] = [contextAt(ctx, lowerSite), contextAt(ctx, upperSite)];
     this.lower = cableEnd(foot.pose);
     this.upper = cableEnd(top.pose);
-    this.path = new QuadraticBezierCurve3(this.lower, controlPoint(ctx, this.lower, this.upper), this.upper);
+    this.path = new QuadraticBezierCurve3(this.lower, new Vector3(), this.upper);
     this.length = this.lower.distanceTo(this.upper);
     this.supports = [buildStation(foot), buildStation(top)];
-    this.line = new Line(
-      new BufferGeometry().setFromPoints(this.path.getPoints(DRAWN_POINTS - 1)),
-      new LineBasicMaterial({ color: 0x344e54 }),
-    );
+    this.line = new Line(new BufferGeometry(), new LineBasicMaterial({ color: 0x344e54 }));
+    this.stringCable();
     scene.add(this.line);
 
-    this.cabin = buildCabin(foot, { x: 0, y: HEIGHT - HANGER, z: 0, yaw: -(lowerSite.yaw ?? 0) });
+    this.cabin = buildCabin(foot, { x: 0, y: HEIGHT - HANGER, z: 0 });
     looseBody(this.cabin, CABIN_MASS);
     this.cabin.body.linearDamping = 0.12;
     this.cabin.body.angularDamping = 0.3;
@@ -96,6 +105,29 @@ export class Cableway {
     const hook = new Vec3(0, HANGER, 0);
     this.joint = new PointToPointConstraint(this.cabin.body, hook, this.carrier, new Vec3(), STRENGTH);
     physics.world.addConstraint(this.joint);
+  }
+
+  /** The cable sags a little, unless the cabin would then run into the land as it is now. */
+  stringCable(): void {
+    const { ctx, path, line } = this;
+    const ground = groundOf(ctx);
+    const middle = path.v1.lerpVectors(path.v0, path.v2, 0.5);
+    const up = ground.up(middle, new Vector3());
+    const along = levelled(path.v2.clone().sub(path.v0), up).setLength(CABIN_REACH);
+    const across = along.clone().cross(up);
+    middle.addScaledVector(up, -SAG);
+    let lift = 0;
+    for (let point = 1; point < DRAWN_POINTS - 1; point++) {
+      const travel = point / (DRAWN_POINTS - 1);
+      path.getPoint(travel, target);
+      for (const [ahead, aside] of CABIN_EDGES) {
+        under.copy(target).addScaledVector(along, ahead).addScaledVector(across, aside);
+        // Only so much of its middle point's lift reaches the curve there.
+        lift = Math.max(lift, (CLEARANCE - ground.altitude(under)) / (2 * travel * (1 - travel)));
+      }
+    }
+    middle.addScaledVector(up, lift);
+    line.geometry.setFromPoints(path.getPoints(DRAWN_POINTS - 1));
   }
 
   /** Before the physics step. */
@@ -150,14 +182,6 @@ function contextAt(ctx: StructureContext, site: CableSite): StructureContext & {
 
 function cableEnd({ position, quaternion }: Pose): Vector3 {
   return new Vector3(0, HEIGHT, 0).applyQuaternion(quaternion).add(position);
-}
-
-function controlPoint(ctx: StructureContext, lower: Vector3, upper: Vector3): Vector3 {
-  const ground = groundOf(ctx);
-  const middle = lower.clone().lerp(upper, 0.5);
-  // The curve goes only half the way to its control point.
-  const lift = ctx.surface ? Math.max(-SAG, 2 * (CLEARANCE - ground.altitude(middle))) : -SAG;
-  return middle.addScaledVector(ground.up(middle, target), lift);
 }
 
 function buildStation(ctx: StructureContext): CableStation {

@@ -204,3 +204,24 @@ test('a crater breaks the slab of the runway that it undermines, and its mark wi
   runway.terrainChanged();
   expect(runway.parts.size).toBe(whole - 2);
 });
+
+test.each([
+  ['classic', 7],
+  ['classic', 99991],
+  ['wide', 102],
+] as const)('on %s map %i the cabin rides up and down without touching anything', (world, seed) => {
+  const map = fill(world, seed);
+  settleMap(map);
+  const { places, physics } = map;
+  const { cabin, carrier, joint, length, speed } = places.cableway!;
+  let touches = 0;
+  let offItsHook = 0;
+  for (let time = 0; time < (2 * length) / speed; time += 1 / 60) {
+    places.cableway!.update(1 / 60);
+    physics.world.step(1 / 60);
+    for (const { bi, bj } of physics.world.contacts) if (bi === cabin.body || bj === cabin.body) touches++;
+    const hook = cabin.body.pointToWorldFrame(joint.pivotA);
+    offItsHook = Math.max(offItsHook, hook.distanceTo(carrier.position));
+  }
+  expect([touches, offItsHook < 0.3]).toEqual([0, true]);
+});

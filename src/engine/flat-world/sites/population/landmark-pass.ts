@@ -10,6 +10,9 @@ import type { PopulationContext } from './population-context';
 import { buildSiloSite } from './silo-site';
 import { buildWideLandmarks } from './wide-landmarks';
 
+/** From the dish, m. */
+const UPPER_STATION = 13;
+
 /** The big single things of either map, and the guards that some of them have. The tasks need none of it. */
 export function buildLandmarkSites(context: PopulationContext): void {
   const { profile, places, contexts } = context;
@@ -83,9 +86,17 @@ function buildDishAndCableway(context: PopulationContext, ctx: LandmarkContext):
   const wish = small ? { x: dish.x + 58, z: dish.z - 53 } : { x: -380, z: -90 };
   const lower = placeLandmark(context, base, wish, 10);
   if (!lower) return;
-  const upper = { ...dish, z: dish.z + 13 };
-  const cableway = new Cableway(ctx, lower, upper);
-  places.cableway = recording.recordFactory('Cableway', { lower: { ...lower }, upper }, cableway);
+  // On the side that the cable comes from: on the other one the cabin would run into the dish.
+  const [dx, dz] = [lower.x - dish.x, lower.z - dish.z];
+  const share = UPPER_STATION / Math.hypot(dx, dz);
+  // The stations stand across the cable, so that the cabin passes between their poles.
+  const yaw = Math.atan2(dx, dz);
+  const ends = {
+    lower: { ...lower, yaw },
+    upper: { ...dish, x: dish.x + share * dx, z: dish.z + share * dz, yaw },
+  };
+  const cableway = new Cableway(ctx, ends.lower, ends.upper);
+  places.cableway = recording.recordFactory('Cableway', ends, cableway);
   // The contract for the cabin is done when its cable breaks.
   places.landmarks.push(...cableway.supports, Object.assign(cableway.cabin, { cableway }));
 }

@@ -45,6 +45,7 @@ export function settleMap(context: PopulationContext): void {
   }
   underpinBuildings(context);
   wallApron(context);
+  context.places.cableway?.stringCable();
 }
 
 /** Stones that were thrown onto a cliff lie at its foot. */
