@@ -129,7 +129,7 @@ test.each([
   await cross(whole, home, 5);
 
   const apocalypse = await vi.waitFor(() => apocalypseOf(game), 60_000);
-  const airlift = (layers.globe ?? game.helicopter).airlift!;
+  const airlift = game.slots.carrier!;
   expect([airlift.active, airlift.land()]).toEqual([true, true]);
   pass(game, 150, () => !airlift.active);
   expect(airlift.active).toBe(false);

@@ -59,7 +59,7 @@ export interface AirliftControl {
   land(): boolean;
   /** Ends the flight at once. */
   stow(): void;
-  state?(): Record<string, unknown>;
+  state?(): Record<string, unknown> | null;
 }
 
 /** What brings the tank out of the underworld. */

@@ -10,6 +10,7 @@ import type { HeightAt } from './ground-queries';
 import type { HitSnapshot } from './hit-snapshot';
 import type { OriginalWorldSnapshot } from './original-world';
 import type { PlayerRecord } from './player-record';
+import type { Slots } from './slots';
 import type { Sounds } from './sounds';
 import type { SphericalSurface } from './spherical-surface';
 import type { AirliftControl, HelicopterCarrier, ShotLaunch, WorldHudReport } from './sub-world';
@@ -44,6 +45,7 @@ export interface HitReporter {
 /** What every further world gets of the game around it. */
 export interface CommonWorldContext extends PlayerCombatContext {
   readonly supplies: WorldSupplies;
+  readonly slots: Slots;
   /** The one player record: its tank model moves into the world's own scene. */
   player: PlayerRecord;
   seed: number;

@@ -60,7 +60,7 @@ export function layerMembers(game: FlatGame) {
     },
 
     advanceSim(seconds: number) {
-      advance(seconds, () => !run.ended && !game.flatReplay.active);
+      advance(seconds, () => !run.ended && !game.replays.active);
       return game.arcade.state();
     },
     globeAdvance: (seconds: number) => advanceWorld('globe', seconds),

@@ -34,6 +34,8 @@ export class ArcadeGlobeWorld implements GlobeLayer {
     if (!ctx.player?.t) throw new Error('ArcadeGlobeWorld requires the persistent loaded player rig');
     this.globe = buildGlobe(ctx, battle, () => this.updatePrediction());
     this.stages = globeStep(this.globe);
+    ctx.slots.waves = this.globe.content;
+    ctx.slots.story = this.globe.activities;
   }
 
   get scene() {
@@ -131,6 +133,7 @@ export class ArcadeGlobeWorld implements GlobeLayer {
     cameras.chase.ready = false;
     ctx.resetControls();
     ctx.onEnter(this);
+    Object.assign(ctx.slots, { replay: this.globe.replay, events: this.globe.combatRuntime });
     hud.showPanels();
     this.updateHud();
     return true;
@@ -140,6 +143,7 @@ export class ArcadeGlobeWorld implements GlobeLayer {
   leave(): void {
     const { status, player, replay, gunnery, driver, cameras } = this.globe;
     replay.close();
+    Object.assign(this.ctx.slots, { replay: undefined, events: undefined });
     status.active = false;
     gunnery.preview.dropJob();
     this.dropLaser('inactive');
@@ -252,23 +256,6 @@ export class ArcadeGlobeWorld implements GlobeLayer {
 
   drawMini(context: CanvasRenderingContext2D, size = 140): void {
     this.globe.hud.minimap.draw(context, size);
-  }
-
-  openReplay(): boolean {
-    return this.globe.replay.open();
-  }
-
-  closeReplay(): boolean {
-    return this.globe.replay.close();
-  }
-
-  seekReplay(fraction: number) {
-    this.globe.replay.recorder.seek(fraction);
-    return this.replayState();
-  }
-
-  replayState() {
-    return this.globe.replay.state();
   }
 
   speakers() {

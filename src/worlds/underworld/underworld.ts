@@ -124,7 +124,7 @@ export class Underworld implements LowerLayer {
     this.shotCamera.stop();
     hud.close();
     if (suspend) return;
-    extraction.unhook();
+    extraction.stow();
     if (!transfer) extraction.park();
   }
 

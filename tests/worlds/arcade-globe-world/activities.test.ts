@@ -55,7 +55,7 @@ test('a house that is struck far from the tank stands whole when its replay begi
   world.replay.mark(house.pos);
   pass(2);
   expect(house.parts.size).toBeLessThan(places.length - 5);
-  expect(world.openReplay()).toBe(true);
+  expect(world.globe.replay.open()).toBe(true);
   world.replay.play(0);
   const drawn: Matrix4[] = [];
   world.replay.playScene!.updateMatrixWorld(true);
@@ -78,17 +78,17 @@ test('a house that is struck far from the tank stands whole when its replay begi
       .map(({ type }) => type)
       .sort();
   expect(lights(world.replay.playScene!)).toEqual(lights(world.scene));
-  world.closeReplay();
+  world.globe.replay.close();
 });
 
 test('a blast inside a house is replayed from outside', () => {
   const house = houses.find(({ parts }) => parts.size > 150)!;
   const { camera } = game.stage;
   world.replay.mark(house.g.position.clone().addScaledVector(world.surface.upAt(house.pos), 1));
-  expect(world.openReplay()).toBe(true);
+  expect(world.globe.replay.open()).toBe(true);
   frames(2);
   expect(camera.position.distanceTo(house.g.position)).toBeGreaterThan(12);
-  world.closeReplay();
+  world.globe.replay.close();
 });
 
 test('a contract pays once', () => {

@@ -173,7 +173,8 @@ test('only a near blast is replayed, and closing the replay gives the game back 
   page.press('arcade-globe-panel-replay');
   frames(30);
   expect(page.texts.get('replay-title')).toBe('ПОВТОР / АРКАДА-ГЛОБУС');
-  expect([world.fire(), world.toggleAtlas(), world.seekReplay(1.5).progress]).toEqual([false, false, 1]);
+  world.globe.replay.seek(1.5);
+  expect([world.fire(), world.toggleAtlas(), world.globe.replay.state().progress]).toEqual([false, false, 1]);
   page.press('replay-exit');
   expect(world.state()).toMatchObject({ clock, position, replay: { active: false } });
   expect([page.classes.has('hud on'), page.classes.has('replaying')]).toEqual([true, false]);

@@ -1,8 +1,6 @@
 import type { PerspectiveCamera, Vector3 } from 'three';
 import type { SceneRenderer } from '../engine-host';
-import type { ReplayState } from '../korvant-game';
-import type { AirliftControl, HelicopterCarrier, LayerName } from '../sub-world';
-import type { LowerLayer } from './lower-layer';
+import type { HelicopterCarrier } from '../sub-world';
 import type { SphericalWorld } from './spherical-world';
 
 /** The globe, as the engine sees it. */
@@ -15,19 +13,6 @@ export interface GlobeLayer extends SphericalWorld {
     /** Set once a way down is there. */
     readonly gateway: object | null;
     returnFromLower(carrier?: HelicopterCarrier): void;
-    actionAvailable(event: string): boolean;
-    action(event: string, label: string): unknown;
   };
-  readonly activities: {
-    start(id: string): boolean;
-    observeStory(dt: number, layer: LayerName, lower?: LowerLayer): void;
-  };
-  /** The helicopter that has brought the tank back up. */
-  readonly airlift: AirliftControl | null;
-  readonly replay: { readonly active: boolean };
-
-  openReplay(): boolean;
-  closeReplay(): void;
-  seekReplay(fraction: number): ReplayState;
-  replayState(): ReplayState;
+  readonly activities: { start(id: string): boolean };
 }

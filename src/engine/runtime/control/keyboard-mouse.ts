@@ -3,8 +3,9 @@ import type { KorvantGame } from '../../contracts/korvant-game';
 import type { PageHost } from '../../contracts/page-host';
 import type { PlayerRecord } from '../../contracts/player-record';
 import type { RunFlags } from '../../contracts/run-state';
+import type { Slots } from '../../contracts/slots';
 import type { Sounds } from '../../contracts/sounds';
-import type { AirliftControl, ShotView } from '../../contracts/sub-world';
+import type { ShotView } from '../../contracts/sub-world';
 import type { WorldLayers } from '../layers/world-layers';
 import type { AimLock } from './aim-lock';
 
@@ -23,8 +24,7 @@ interface KeyboardMouseParts {
   sound: Sounds;
   /** The flat map's shell camera. */
   shotOrbit: ShotView;
-  /** The helicopter that carries the tank over the flat map, while there is one. */
-  airlift(): AirliftControl | undefined;
+  slots: Slots;
   replaying(): boolean;
 }
 
@@ -82,7 +82,7 @@ export class KeyboardMouse {
   };
 
   private act(event: KeyboardEvent): void {
-    const { game, input, layers, lock, player, sound } = this.parts;
+    const { game, input, layers, lock, player, slots, sound } = this.parts;
     const { code, repeat } = event;
     const world = layers.spherical;
     switch (code) {
@@ -116,19 +116,11 @@ export class KeyboardMouse {
     }
     if (repeat) return;
     switch (code) {
-      case 'KeyO':
-        layers.at('planet')?.presetOrbit();
-        return;
       case 'KeyM':
         world?.toggleAtlas();
         return;
       case 'KeyV':
         world?.followChanged(true);
-        return;
-      case 'KeyE':
-        if (layers.active !== 'planet') return;
-        event.preventDefault();
-        layers.at('planet')?.interact();
         return;
       case 'KeyB':
         game.cycleAmmo();
@@ -140,17 +132,13 @@ export class KeyboardMouse {
         game.cycleRoundSkin();
         return;
       case 'KeyQ':
-        if (!this.isCarried()) game.crawl(!game.crawl());
+        if (!slots.carrier?.active) game.crawl(!game.crawl());
         return;
       case 'KeyR':
         game.recover();
         return;
     }
-  }
-
-  private isCarried(): boolean {
-    const { layers, airlift } = this.parts;
-    return Boolean(airlift()?.active || layers.at('globe')?.airlift?.active || layers.at('lower')?.flight);
+    slots.keys?.[code]?.();
   }
 
   private readonly keyUp = ({ code }: KeyboardEvent): void => {

@@ -9,7 +9,8 @@ import type { ViewState } from '../../contracts/control-state';
 import type { EngineHost } from '../../contracts/engine-host';
 import type { PlayerRecord } from '../../contracts/player-record';
 import type { RunFlags } from '../../contracts/run-state';
-import type { AirliftControl, ShotView } from '../../contracts/sub-world';
+import type { Slots } from '../../contracts/slots';
+import type { ShotView } from '../../contracts/sub-world';
 import type { WorldLayers } from '../layers/world-layers';
 import type { Loadout } from '../state/loadout';
 import type { Settings } from '../state/settings-record';
@@ -24,8 +25,7 @@ interface PlayerAimParts {
   layers: WorldLayers;
   /** The flat map's shell camera. */
   shotOrbit: ShotView;
-  /** The helicopter that carries the tank over the flat map, while there is one. */
-  airlift(): AirliftControl | undefined;
+  slots: Slots;
   replaying(): boolean;
 }
 
@@ -59,8 +59,8 @@ export class PlayerAim {
   }
 
   private turnGun(dx: number, dy: number): void {
-    const { host, player, settings, view, layers, airlift } = this.parts;
-    for (const carrier of [airlift(), layers.at('globe')?.airlift]) if (carrier) carrier.userAimed = true;
+    const { host, player, settings, view, layers, slots } = this.parts;
+    if (slots.carrier) slots.carrier.userAimed = true;
     view.aimWindowEnd = host.now() + 1600;
     const gain = (view.optics ? OPTICS_GAIN : GAIN) * (settings.sens / 100) * combatFactors(player, factors).turret;
     player.ty -= dx * gain;

@@ -1,3 +1,4 @@
+import type { Slots } from '../../contracts/slots';
 import type { WorldLayers } from '../layers/world-layers';
 
 /** Something that goes on in every world, one fixed step at a time. */
@@ -7,6 +8,7 @@ interface Stepped {
 
 interface AfterStepParts {
   layers: WorldLayers;
+  slots: Slots;
   /** Big text, hit report, red flash and winch. */
   timers: readonly Stepped[];
   /** The tank's pending death. */
@@ -17,12 +19,19 @@ interface AfterStepParts {
 }
 
 /** What runs after every fixed step, whatever world it was in. */
-export function createAfterStep({ layers, timers, run, observeMission, portal }: AfterStepParts): (dt: number) => void {
+export function createAfterStep({
+  layers,
+  slots,
+  timers,
+  run,
+  observeMission,
+  portal,
+}: AfterStepParts): (dt: number) => void {
   return (dt) => {
     for (const timer of timers) timer.update(dt);
     run.stepDeath(dt);
     observeMission(dt);
-    layers.globe?.activities.observeStory(dt, layers.active, layers.lower);
+    slots.story?.observeStory(dt, layers.active, layers.lower);
     portal.update();
   };
 }

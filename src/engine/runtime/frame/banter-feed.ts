@@ -54,7 +54,7 @@ export class BanterFeed {
     const { run, view, frame, layers, replaying } = this.parts;
     if (!run.started || run.paused || run.ended || frame.simulationFrozen || replaying()) return false;
     const isFollowing = layers.current ? layers.current.shotCamera.following : view.following;
-    return !isFollowing && !layers.at('globe')?.replay.active && !layers.spherical?.atlas.active;
+    return !isFollowing && !layers.spherical?.atlas.active;
   }
 
   private readonly isBehindHill = (from: Vector3, to: Vector3): boolean => {

@@ -82,8 +82,7 @@ export class FrameLoop {
     const { frame, run, layers, replay } = this.parts;
     const world = layers.spherical;
     if (!world || frame.simulationFrozen || replay.active) return false;
-    const isResting = run.paused && !layers.at('globe')?.replay.active;
-    const rate = isResting ? PAUSED_RATE : world.performanceProfile.renderFps;
+    const rate = run.paused && !layers.isReplaying() ? PAUSED_RATE : world.performanceProfile.renderFps;
     const interval = 1000 / rate;
     const overdue = time - this.lastTime + this.overdue - interval;
     if (overdue < -CAP_SLACK) return true;

@@ -4,6 +4,7 @@ import type { InputState } from '../../contracts/control-state';
 import type { FlatTerrain, WorldSite } from '../../contracts/flat-terrain';
 import type { PlayerRecord } from '../../contracts/player-record';
 import type { Feed, RunFlags } from '../../contracts/run-state';
+import type { Slots } from '../../contracts/slots';
 import type { HelicopterCarrier } from '../../contracts/sub-world';
 import type { FindTankStart } from '../../contracts/tank-start';
 import type { FlatAirliftContext, SurfaceAirlift } from '../../contracts/world-context';
@@ -22,6 +23,7 @@ interface HelicopterReturnParts {
   input: InputState;
   run: RunFlags;
   feed: Feed;
+  slots: Slots;
   aim: PlayerAim;
   placement: TankPlacement;
   findStart: FindTankStart;
@@ -46,9 +48,9 @@ export class HelicopterReturn {
 
   /** `yaw` is the heading that the tank had when it went down. */
   carry(carrier: HelicopterCarrier, gate: WorldSite, summit: WorldSite, yaw: number): void {
-    const { seat, makeAirlift } = this.parts;
+    const { seat, slots, makeAirlift } = this.parts;
     seat.takeBack();
-    this.airlift = makeAirlift(this.context(gate, summit, yaw), carrier);
+    slots.carrier = this.airlift = makeAirlift(this.context(gate, summit, yaw), carrier);
     seat.hang(carrier.heading);
     this.aimOver(summit);
   }

@@ -13,6 +13,7 @@ import type { EngineHost } from '../../contracts/engine-host';
 import type { OriginalWorldSnapshot } from '../../contracts/original-world';
 import type { PlayerRecord } from '../../contracts/player-record';
 import type { Feed, RunFlags, RunScore } from '../../contracts/run-state';
+import type { Slots } from '../../contracts/slots';
 import type { Sounds } from '../../contracts/sounds';
 import type { FurtherLayer, ShotLaunch } from '../../contracts/sub-world';
 import type {
@@ -48,6 +49,7 @@ import type { WorldTravel } from './world-travel';
 interface WorldContextParts {
   host: Pick<EngineHost, 'now' | 'page' | 'query'>;
   supplies: WorldSupplies;
+  slots: Slots;
   airliftPanel: AirliftButtons;
   loadApocalypse: LoadApocalypse;
   session: {
@@ -190,6 +192,7 @@ export class WorldContexts {
     return {
       ...combat,
       supplies: this.parts.supplies,
+      slots: this.parts.slots,
       player,
       seed: session.seed,
       spec: loadout.spec,

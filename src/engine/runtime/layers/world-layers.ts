@@ -19,6 +19,8 @@ export class WorldLayers {
   private readonly worlds: Partial<WorldsByLayer> = {};
   /** Called after every fixed step that ran, in any world. */
   afterStep?: (dt: number) => void;
+  /** While one plays, every world stands still. */
+  isReplaying = (): boolean => false;
   /** Text of the last failed load. */
   private error?: string;
   /** Entries started so far: only the newest may finish. */
@@ -142,9 +144,8 @@ export class WorldLayers {
 
   /** One fixed step of the active world; a loading or replaying one stands still. */
   step(dt: number, surfaceStep: (dt: number) => void): void {
-    if (this.active === 'loading') return;
+    if (this.active === 'loading' || this.isReplaying()) return;
     const world = this.current;
-    if (this.at('globe')?.replay.active) return;
     this.steps[this.active]++;
     if (world) world.step(dt);
     else surfaceStep(dt);

@@ -9,6 +9,7 @@ import type { EngineHost, SceneRenderer } from '../../contracts/engine-host';
 import type { WorldSite } from '../../contracts/flat-terrain';
 import type { PlayerRecord } from '../../contracts/player-record';
 import type { Feed, RunFlags } from '../../contracts/run-state';
+import type { Slots } from '../../contracts/slots';
 import type { HelicopterCarrier, LayerName } from '../../contracts/sub-world';
 import type { HeightfieldWorld } from '../../contracts/worlds/heightfield-world';
 import type { WorldPlaces } from '../../flat-world/sites/world-places';
@@ -33,6 +34,7 @@ export interface WorldTravelParts {
   view: ViewState;
   run: RunFlags & { pause(): void };
   player: PlayerRecord;
+  slots: Slots;
   feed: Feed;
   journal: RuntimeJournal;
   places: WorldPlaces;
@@ -132,11 +134,10 @@ export class WorldTravel {
   }
 
   async enterUnderworld(): Promise<boolean> {
-    const { host, layers, loaders, contexts, seat, helicopter, feed, gate } = this.parts;
+    const { host, layers, loaders, contexts, seat, slots, feed, gate } = this.parts;
     const isOpen = layers.active === 'globe' ? layers.globe?.combatRuntime.gateway : gate();
     if (!isOpen || !this.mayEnterFrom('surface', 'globe')) return false;
-    helicopter.airlift?.stow();
-    layers.at('globe')?.airlift?.stow();
+    slots.carrier?.stow();
     const entry = seat.pose(layers.active);
     this.lowerEntry = entry;
     this.prepare();
@@ -226,8 +227,8 @@ export class WorldTravel {
   }
 
   private mayEnterFrom(...sources: LayerName[]): boolean {
-    const { layers, run } = this.parts;
-    return sources.includes(layers.active) && run.started && !run.paused && !run.ended;
+    const { layers, player, run } = this.parts;
+    return sources.includes(layers.active) && player.alive && run.started && !run.paused && !run.ended;
   }
 
   private prepare(): void {

@@ -4,7 +4,7 @@ import type { FlatTerrain, Placement } from '../../contracts/flat-terrain';
 import type { BodyKit } from '../../contracts/physics-host';
 import type { PlayerRecord } from '../../contracts/player-record';
 import type { Feed, RunFlags } from '../../contracts/run-state';
-import type { AirliftControl } from '../../contracts/sub-world';
+import type { Slots } from '../../contracts/slots';
 import type { FurtherWorld } from '../../contracts/worlds/further-world';
 import type { TankPlacement } from './tank-placement';
 
@@ -18,8 +18,7 @@ interface TankRecoveryContext {
   readonly feed: Feed;
   replayActive(): boolean;
   currentWorld(): FurtherWorld | undefined;
-  /** The flat map's helicopter, while the tank hangs under it. */
-  airlift(): AirliftControl | undefined;
+  readonly slots: Slots;
   resetInput(): void;
 }
 
@@ -42,8 +41,8 @@ export class TankRecovery {
     const { ctx } = this;
     if (ctx.replayActive()) return false;
     const world = ctx.currentWorld();
-    const airlift = ctx.airlift();
-    if (airlift?.active) return airlift.land();
+    const { carrier } = ctx.slots;
+    if (carrier?.active) return carrier.land();
     if (world) return world.recover();
     if (!ctx.player.alive || ctx.run.paused) return false;
     if (ctx.placement.isOffMap(ctx.player.pos)) return this.bringHome();

@@ -17,8 +17,7 @@ import type { FlatGame } from './flat-game';
 /** What turns the player's hands into what the tank does. */
 export function composeControl(game: FlatGame): void {
   const { host, input, view, run, layers, player, loadout, feed, physics, combat, shotOrbit } = game;
-  const replaying = (): boolean => game.flatReplay.active;
-  const airlift = () => game.helicopter.airlift;
+  const replaying = (): boolean => game.replays.active;
   game.lock = new AimLock({ canvas: host.canvas, input, run, layers, replaying });
   game.crawl = new CrawlCarrier(physics);
   game.gear = new GearControl({ host, player, run, feed, layers, physics, crawl: game.crawl, replaying });
@@ -55,7 +54,7 @@ export function composeControl(game: FlatGame): void {
     run,
     layers,
     shotOrbit,
-    airlift,
+    slots: game.slots,
     replaying,
   });
   game.gun = new PlayerGun({

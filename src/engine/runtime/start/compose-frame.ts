@@ -117,6 +117,7 @@ export function composeFrame(game: FlatGame): void {
   });
   layers.afterStep = createAfterStep({
     layers,
+    slots: game.slots,
     timers: [game.feed, game.combat.hitReport, game.score, game.gear],
     run,
     observeMission: (dt) => game.missions.update(dt),
@@ -132,7 +133,7 @@ export function composeFrame(game: FlatGame): void {
     player,
     enemyTanks: registry.enemyTanks,
     ground: (x, z) => terrain.heightWithDeck(x, z),
-    replaying: () => game.flatReplay.active,
+    replaying: () => game.replays.active,
   });
   game.frameLoop = new FrameLoop({
     host,

@@ -104,6 +104,7 @@ function composeMischief(game: FlatGame): void {
     page: host.page,
     mode: session.mode,
     layers,
+    slots: game.slots,
     places,
     arcade,
     feed,

@@ -36,9 +36,9 @@ export function composePlacement(game: FlatGame): void {
     player,
     placement: game.placement,
     feed,
-    replayActive: () => game.flatReplay.active,
+    replayActive: () => game.replays.active,
     currentWorld: () => layers.current,
-    airlift: () => layers.at('globe')?.airlift ?? game.helicopter.airlift,
+    slots: game.slots,
     resetInput: () => game.resetInput(),
   });
 }

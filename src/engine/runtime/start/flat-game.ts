@@ -28,6 +28,7 @@ import type { GroundFrame } from '../../contracts/ground-frame';
 import type { KorvantGame, SoilState } from '../../contracts/korvant-game';
 import type { OriginalWorldSnapshot } from '../../contracts/original-world';
 import type { PlayerRecord } from '../../contracts/player-record';
+import type { Slots } from '../../contracts/slots';
 import type { CombatEffects } from '../../effects/combat-effects';
 import type { Plumes } from '../../effects/plumes';
 import type { SurfaceEffects } from '../../effects/surface-effects';
@@ -85,7 +86,7 @@ import type { MissionWatch } from '../missions/mission-watch';
 import type { Operations } from '../missions/operations';
 import type { ContractPanel } from '../missions/panels/contract-panel';
 import type { YardTaskPanel } from '../missions/panels/yard-task-panel';
-import type { FlatReplay } from '../replay/flat-replay';
+import type { Replays } from '../replay/replays';
 import type { CampaignWaves } from '../run/campaign-waves';
 import type { RunLifecycle } from '../run/run-lifecycle';
 import type { TankPlacement } from '../run/tank-placement';
@@ -107,6 +108,7 @@ import type { Session } from './session';
 export interface FlatGame {
   host: EngineHost;
   session: Session;
+  slots: Slots;
   recording: WorldRecording;
   protection: SpawnProtection;
   hostile(): boolean;
@@ -211,7 +213,7 @@ export interface FlatGame {
   missions: MissionWatch;
   contracts: ContractBoard;
   contractPanel: ContractPanel;
-  flatReplay: FlatReplay;
+  replays: Replays;
   /** The flat map as plain data, when a globe is made from it. */
   originalWorld?: OriginalWorldSnapshot;
 
@@ -245,6 +247,7 @@ export function emptyGame(host: EngineHost): FlatGame {
     yard: undefined,
     yardTasks: undefined,
     yardTaskPanel: undefined,
+    slots: {},
     ready: false,
   };
   return Object.setPrototypeOf(parts, notBuiltYet);

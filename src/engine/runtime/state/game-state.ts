@@ -15,7 +15,8 @@ import type {
 } from '../../contracts/korvant-game';
 import type { PlayerRecord } from '../../contracts/player-record';
 import type { RunFlags, RunScore } from '../../contracts/run-state';
-import type { AirliftControl, ShotView } from '../../contracts/sub-world';
+import type { Slots } from '../../contracts/slots';
+import type { ShotView } from '../../contracts/sub-world';
 import type { TankPhysics } from '../../contracts/tank-physics';
 import type { GearControl } from '../control/gear-control';
 import type { GodMode } from '../control/god-mode';
@@ -56,7 +57,7 @@ export interface GameStateParts {
   replay: Reporting<ReplayState>;
   shotOrbit: ShotView;
   wave(): number;
-  airlift(): AirliftControl | undefined;
+  slots: Slots;
   /** Each absent where the mode has none. */
   missions?: Reporting;
   firstMinute?: Reporting;
@@ -101,7 +102,7 @@ export function readGameState(parts: GameStateParts): GameState {
     physics: physicsReport(physics, world?.counts().debris ?? parts.debris.items.length),
     world: parts.selectedWorld.id,
     contentProfile: parts.contentProfile.id,
-    airlift: parts.airlift()?.state?.(),
+    airlift: parts.slots.carrier?.state?.() ?? undefined,
     worldLayer: layers.state(),
     laser: parts.laser.current.state(),
     godMode: parts.godMode.on,
@@ -112,7 +113,7 @@ export function readGameState(parts: GameStateParts): GameState {
     shellOrbit: (world?.shotCamera ?? parts.shotOrbit).state(),
     operation: parts.operation?.state(),
     tracks: parts.tracks.state(),
-    replay: layers.at('globe')?.replayState() ?? parts.replay.state(),
+    replay: parts.replay.state(),
   };
 }
 

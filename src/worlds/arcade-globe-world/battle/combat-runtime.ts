@@ -180,7 +180,7 @@ export class GlobeCombatRuntime implements GlobeCombat {
     if (!content) return false;
     const { canOccupy } = this.occupancy;
     this.airlift?.stow();
-    if (carrier) this.airlift = carryTank(host, content, canOccupy, carrier);
+    if (carrier) host.ctx.slots.carrier = this.airlift = carryTank(host, content, canOccupy, carrier);
     else putTankDown(host, findLanding(host, canOccupy));
     host.tankWasMoved();
     content.startApocalypse().catch((error) => this.error(error));

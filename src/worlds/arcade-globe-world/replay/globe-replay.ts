@@ -1,6 +1,7 @@
 import { type Mesh, type PerspectiveCamera, Scene, Vector3 } from 'three';
 import type { SceneRenderer } from '../../../engine/contracts/engine-host';
 import type { GameEntity } from '../../../engine/contracts/game-entity';
+import type { WorldReplay } from '../../../engine/contracts/slots';
 import {
   addDarkLamps,
   closeReplayPanel,
@@ -39,7 +40,7 @@ const TAIL = { collapse: 4, death: 2 };
 const standsFast = ({ body }: GameEntity): boolean => body?.mass === 0;
 
 /** Records the last seconds round an event, and plays them while the world stands still. */
-export class GlobeReplay {
+export class GlobeReplay implements WorldReplay {
   readonly recorder = new ReplayRecorder({ capacity: CAPACITY, frames: 96 });
   private readonly subjects: ReplaySubjects;
   private scenery: ReplayScenery | undefined;
@@ -136,6 +137,10 @@ export class GlobeReplay {
     showReplayProgress(ctx.supplies.page, recorder.state().progress);
     this.drawer.render(renderer, camera);
     ctx.followState(false, look);
+  }
+
+  seek(fraction: number): void {
+    this.recorder.seek(fraction);
   }
 
   state() {

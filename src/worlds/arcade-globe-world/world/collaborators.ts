@@ -3,6 +3,7 @@ import type { DevicePerformanceProfile } from '../../../catalogues/device-profil
 import type { GameEntity } from '../../../engine/contracts/game-entity';
 import type { PlayerRecord } from '../../../engine/contracts/player-record';
 import type { SetPieces } from '../../../engine/contracts/set-pieces';
+import type { EventMenu } from '../../../engine/contracts/slots';
 import type { Explode, StructureContext } from '../../../engine/contracts/structure-context';
 import type { AirliftControl, ShotLaunch } from '../../../engine/contracts/sub-world';
 import type { GlobeContext } from '../../../engine/contracts/world-context';
@@ -99,23 +100,24 @@ interface CarryingAirlift extends AirliftControl {
 }
 
 /** Explosions, debris and effects, as the world uses them. */
-export type GlobeCombat = GlobeLayer['combatRuntime'] & {
-  readonly fragmentPool: DebrisPool;
-  readonly projectileFX: HitEffects & { state(): unknown };
-  readonly airlift?: CarryingAirlift | null;
-  contact(
-    from: Vector3,
-    to: Vector3,
-    options?: SegmentOptions,
-  ): (TargetContact & { normal?: Vector3 }) | null | undefined;
-  explode: Explode;
-  fireNuclearPulse(pulse: LaserPulse): unknown;
-  /** One grey puff; calls in quick succession make no more. */
-  smoke(position: Vector3, size?: number): void;
-  update(dt: number): void;
-  state(): object;
-  dispose(): void;
-};
+export type GlobeCombat = GlobeLayer['combatRuntime'] &
+  EventMenu & {
+    readonly fragmentPool: DebrisPool;
+    readonly projectileFX: HitEffects & { state(): unknown };
+    readonly airlift?: CarryingAirlift | null;
+    contact(
+      from: Vector3,
+      to: Vector3,
+      options?: SegmentOptions,
+    ): (TargetContact & { normal?: Vector3 }) | null | undefined;
+    explode: Explode;
+    fireNuclearPulse(pulse: LaserPulse): unknown;
+    /** One grey puff; calls in quick succession make no more. */
+    smoke(position: Vector3, size?: number): void;
+    update(dt: number): void;
+    state(): object;
+    dispose(): void;
+  };
 
 /** Flies a copy of a round that is a rigid body. */
 export interface PhysicalPreview {

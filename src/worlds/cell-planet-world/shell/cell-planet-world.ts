@@ -132,6 +132,7 @@ export class CellPlanetWorld implements PlanetLayer {
     ctx.resetControls();
     planet.hud.showPanels();
     ctx.onEnter(this);
+    ctx.slots.keys = { KeyO: () => this.presetOrbit(), KeyE: () => this.interact() };
     this.updateHud();
     return true;
   }
@@ -141,6 +142,7 @@ export class CellPlanetWorld implements PlanetLayer {
     const { planet } = this;
     const { ty, elev } = planet.player;
     this.letGo('world-left', 'inactive');
+    this.ctx.slots.keys = undefined;
     planet.clock.active = false;
     planet.cameras.director.stopFollowing('world-left');
     planet.cameras.atlasMode.action('exit');

@@ -1,6 +1,6 @@
 import { Body } from 'cannon-es';
 import { type Object3D, Vector3 } from 'three';
-import type { HelicopterCarrier } from '../../../engine/contracts/sub-world';
+import type { AirliftControl, HelicopterCarrier } from '../../../engine/contracts/sub-world';
 import type { UnderworldContext } from '../../../engine/contracts/world-context';
 import { type Posable, restBody, type TankDriver, updateSlingCables } from '../../../engine/library';
 import { lerp, smoothRamp } from '../../../math/scalars';
@@ -11,7 +11,7 @@ import { buildHelicopter } from './helicopter';
 import { buildLandingPad } from './landing-pad';
 
 interface ExtractionParts {
-  ctx: Pick<UnderworldContext, 'player' | 'resetControls' | 'message' | 'exit' | 'aimActive'>;
+  ctx: Pick<UnderworldContext, 'player' | 'resetControls' | 'message' | 'exit' | 'aimActive' | 'slots'>;
   scene: Object3D;
   layout: Pick<UnderworldLayout, 'dock' | 'shaft'>;
   driver: Pick<TankDriver, 'tank' | 'syncTank'>;
@@ -40,11 +40,13 @@ const SHAFT_GAZE = 12;
 const DUCK = { from: 36, over: 16, height: 8 };
 
 /** The way home: the helicopter hooks the tank at the dock and carries it up the shaft. */
-export class Extraction implements Posable {
+export class Extraction implements Posable, AirliftControl {
   readonly carrier: HelicopterCarrier = buildHelicopter();
   flight: ExtractionFlight | null = null;
   /** The flight has handed the tank to the surface. */
   returned = false;
+  /** The gun is the player's all the way. */
+  userAimed = true;
   private readonly dock: Vector3;
   /** How far the frame that is being drawn lies before the last step, s. */
   private lag = 0;
@@ -67,6 +69,15 @@ export class Extraction implements Posable {
     this.returned = false;
   }
 
+  get active(): boolean {
+    return this.flight !== null;
+  }
+
+  /** There is no ground to land on in the shaft. */
+  land(): false {
+    return false;
+  }
+
   isAtDock(): boolean {
     return areCloserThan(this.parts.ctx.player.pos, this.dock, HOOK_REACH);
   }
@@ -84,13 +95,14 @@ export class Extraction implements Posable {
     // It keeps its mass: the tracks still reckon with it while they touch the ground.
     driver.tank.type = Body.KINEMATIC;
     this.carrier.cables.visible = true;
+    ctx.slots.carrier = this;
     ctx.resetControls();
     ctx.message('ГРУЗ ЗАКРЕПЛЁН. ПОДНИМАЕМСЯ.');
     return true;
   }
 
   /** Ends a flight, if there is one; the helicopter and its cables stay as they are. */
-  unhook(): void {
+  stow(): void {
     const { tank } = this.parts.driver;
     this.flight = null;
     tank.type = Body.DYNAMIC;
@@ -99,7 +111,7 @@ export class Extraction implements Posable {
 
   /** The tank falls. */
   drop(): void {
-    this.unhook();
+    this.stow();
     this.carrier.cables.visible = false;
   }
 

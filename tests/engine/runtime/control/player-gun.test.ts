@@ -18,7 +18,7 @@ function armedTank() {
   const shotOrbit = new ShotOrbit();
   const host = { now: () => 0, send() {} };
   const shared = { host, loadout, view, layers, shotOrbit, replaying: () => false };
-  const aim = new PlayerAim({ ...shared, player, settings: {} as never, run: battle.run, airlift: () => undefined });
+  const aim = new PlayerAim({ ...shared, player, settings: {} as never, run: battle.run, slots: {} });
   const protection = new SpawnProtection();
   const gun = new PlayerGun({
     ...shared,

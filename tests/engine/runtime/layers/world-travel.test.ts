@@ -73,6 +73,7 @@ function setUp(address?: string) {
     view,
     run,
     player,
+    slots: {},
     feed: { reward() {}, showBigText() {}, message: (text: string) => void messages.push(text) },
     journal: { record: (type: string) => failures.push(type) } as never,
     places,

@@ -61,7 +61,7 @@ function yard() {
     feed: { reward() {}, message: (text) => messages.push(text), showBigText() {} },
     replayActive: () => false,
     currentWorld: () => undefined,
-    airlift: () => undefined,
+    slots: {},
     resetInput() {},
   });
   return { placement, recovery, tank, player, messages, protection, shed, world };

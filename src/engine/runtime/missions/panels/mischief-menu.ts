@@ -3,12 +3,14 @@ import type { WorldSite } from '../../../contracts/flat-terrain';
 import type { PageHost } from '../../../contracts/page-host';
 import type { Feed } from '../../../contracts/run-state';
 import type { SetPieces } from '../../../contracts/set-pieces';
+import type { Slots } from '../../../contracts/slots';
 import type { WorldLayers } from '../../layers/world-layers';
 
 interface MischiefContext {
   readonly page: PageHost;
   readonly mode: PlayMode;
   readonly layers: WorldLayers;
+  readonly slots: Slots;
   readonly places: { readonly sites: readonly WorldSite[]; focusedSiteId?: string };
   readonly arcade: SetPieces;
   readonly feed: Feed;
@@ -38,10 +40,9 @@ export class MischiefMenu {
 
   /** What a press on one of the buttons does; the label is the button's own text. */
   act(event: string, label: string): void {
-    const { layers, arcade, places } = this.ctx;
-    if (layers.active === 'globe') {
-      layers.globe?.combatRuntime.action(event, label);
-    } else if (layers.active === 'surface') {
+    const { layers, slots, arcade, places } = this.ctx;
+    if (slots.events) slots.events.action(event, label);
+    else if (!layers.current) {
       places.focusedSiteId = this.hasSite(event) ? event : undefined;
       arcade.focus = event;
       if (event === 'airraid' && this.ctx.mode !== 'campaign') this.ctx.callBomber();
@@ -72,12 +73,12 @@ export class MischiefMenu {
 
   /** Leaves out what the world does not have. */
   private offer(): void {
-    const { page, layers } = this.ctx;
-    const combat = layers.at('globe')?.combatRuntime;
+    const { page, slots } = this.ctx;
+    const { events } = slots;
     for (const button of page.element(MENU)?.querySelectorAll<HTMLButtonElement>('button[data-event]') ?? []) {
       const event = button.dataset.event ?? '';
-      button.hidden = combat
-        ? !combat.actionAvailable(event)
+      button.hidden = events
+        ? !events.actionAvailable(event)
         : button.dataset.place !== undefined && !this.hasSite(event);
     }
   }

@@ -4,9 +4,8 @@ import type { GameEntity } from '../../../../src/engine/contracts/game-entity';
 import type { PlayerRecord } from '../../../../src/engine/contracts/player-record';
 import type { SetPieces } from '../../../../src/engine/contracts/set-pieces';
 import { ReplayRecorder } from '../../../../src/engine/rendering/replay/replay-recorder';
-import { WorldLayers } from '../../../../src/engine/runtime/layers/world-layers';
-import { FlatReplay } from '../../../../src/engine/runtime/replay/flat-replay';
 import { ReplaySubjects } from '../../../../src/engine/runtime/replay/replay-subjects';
+import { Replays } from '../../../../src/engine/runtime/replay/replays';
 import { startGame } from '../../../../src/engine/runtime/start/start-engine';
 import { DestructibleStructure } from '../../../../src/engine/structures/model/destructible-structure';
 import { fakeHost } from '../../../play/fake-host';
@@ -60,16 +59,18 @@ test('holds the run while it plays, in a scene that keeps the sky and no shadow'
       run.paused = on;
     },
   };
-  const replay = new FlatReplay({
-    page,
-    recorder,
-    run,
-    layers: new WorldLayers(scene),
-    scene: { scene, sun: new DirectionalLight(), land: () => [new Mesh()], forest: () => [], houses: () => [] },
-    resetInput() {},
-    lockPointer() {},
-    unlockPointer() {},
-  });
+  const replay = new Replays(
+    {
+      page,
+      recorder,
+      run,
+      scene: { scene, sun: new DirectionalLight(), land: () => [new Mesh()], forest: () => [], houses: () => [] },
+      resetInput() {},
+      lockPointer() {},
+      unlockPointer() {},
+    },
+    {},
+  );
   expect(replay.open()).toBe(false);
   replay.close();
   expect(run.paused).toBe(false);
@@ -118,7 +119,7 @@ test('the house that is struck stands whole in the replay until it is struck, ho
   const stills = () =>
     scene.children.filter(({ visible }) => visible).flatMap(({ userData }) => userData.stillOf ?? []);
   expect(stills()).toEqual(expect.arrayContaining(fallen));
-  game.flatReplay.seek(1);
+  game.replays.seek(1);
   host.frame();
   expect(stills().length).toBeLessThan(fallen.length / 2);
 });
