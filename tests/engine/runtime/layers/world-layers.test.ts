@@ -73,7 +73,7 @@ test('only the active world steps, and none while it loads or replays', async ()
   step();
   await entry;
   step();
-  Object.assign(layers.globe as object, { replay: { active: true } });
+  layers.isReplaying = () => true;
   step();
   expect(log.filter((line) => line.endsWith('steps'))).toEqual(['surface steps', 'globe steps']);
   expect(afterSteps).toBe(2);
