@@ -40,7 +40,8 @@ function rockMesh({ random, scene, height }: FieldRockContext, x: number, z: num
 }
 
 /**
- * A ball with dents and edges. It rolls as the ball that its bounds name, which its corners stand out of a little.
+ * A ball with dents and edges. It rests and rolls on the ball that its bounds name: the corners stand out of it, so that
+ * whichever side is down reaches the ground.
  */
 function hewnStone(): BufferGeometry {
   const geometry = new IcosahedronGeometry(0.5, 1);
@@ -49,7 +50,7 @@ function hewnStone(): BufferGeometry {
   for (let index = 0; index < corners.count; index++) {
     corner.fromBufferAttribute(corners, index);
     const dent = Math.sin(9 * corner.x + 4) * Math.sin(7 * corner.y + 2) * Math.sin(8 * corner.z + 1);
-    corner.multiplyScalar(0.96 + 0.2 * dent);
+    corner.multiplyScalar(1.08 + 0.16 * dent);
     corners.setXYZ(index, corner.x, corner.y, corner.z);
   }
   geometry.computeVertexNormals();

@@ -4,6 +4,7 @@ import { expect, test } from 'vitest';
 import type { MapId, PlayMode } from '../../../../src/catalogues/ids';
 import type { EnemyTankEntity } from '../../../../src/engine/contracts/battle-context';
 import type { GameEntity } from '../../../../src/engine/contracts/game-entity';
+import type { Boulder } from '../../../../src/engine/flat-world/scenery/boulder';
 import { POPULATION_STEPS } from '../../../../src/engine/flat-world/sites/population/populate-world';
 import { settleMap } from '../../../../src/engine/flat-world/sites/population/settle-map';
 import { SiteGuards } from '../../../../src/engine/flat-world/sites/site-guards';
@@ -124,9 +125,14 @@ test.each([
       expect(y - support(x, y, z, house)).toBeLessThan(0.8);
     }
   }
-  for (const rock of ofKind('boulder')) {
-    const { x, y, z } = rock.pos;
-    expect(y - terrain.terrainHeight(x, z) - rock.radius).toBeLessThan(0.6 * rock.radius);
+  for (const { m } of ofKind('boulder') as Boulder[]) {
+    m.updateMatrixWorld();
+    const corners = m.geometry.getAttribute('position');
+    const heights = Array.from({ length: corners.count }, (_, index) => {
+      const { x, y, z } = new Vector3().fromBufferAttribute(corners, index).applyMatrix4(m.matrixWorld);
+      return y - terrain.terrainHeight(x, z);
+    });
+    expect(Math.min(...heights)).toBeLessThan(0.1);
   }
   for (const prop of ofKind('nature-prop') as DestructibleStructure[]) {
     const { x, y, z } = prop.g.position;
