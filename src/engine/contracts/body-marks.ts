@@ -60,6 +60,8 @@ export interface BodyMarks extends SphereMarks {
   modelOrigin?: Vec3;
   /** Share 0..1 of a blast that passes through the body's shapes. */
   blastTransmission?: number;
+  /** Share of the load on its contacts that holds the body back as it rolls. */
+  rollingResistance?: number;
   /** The static body takes part only within this distance of the tank and the rounds, m. */
   regionRadius?: number;
   /** False: never blocks the camera. */

@@ -19,6 +19,7 @@ import { ContactPairs } from './collision/contact-pairs';
 import { RayCaster, type RayMode } from './queries/ray-caster';
 import { moveBody } from './solver/body-motion';
 import { ContactSolver } from './solver/contact-solver';
+import { brakeRolling } from './solver/rolling-resistance';
 
 type RayOptions = Parameters<Ray['intersectWorld']>[1];
 type RayCallback = (hit: RaycastResult) => void;
@@ -189,6 +190,7 @@ export class PhysicsWorld extends World {
       for (const equation of link.equations) solver.addEquation(equation as Equation);
     }
     solver.solve(dt, this);
+    brakeRolling(contacts, dt);
     emptyList(solver.equations);
   }
 }

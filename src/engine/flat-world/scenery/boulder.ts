@@ -45,10 +45,11 @@ const DENSITY = 2200; // kg/m³
 const LIGHTEST = 200; // kg
 /** Left between stone and ground, m. */
 const GAP = 0.025;
-/** So deep it has rolled off the edge of a flat map, m. */
-const LOST = -120;
+const LOST = -120; // m
 /** N·s for each point of damage. */
 const PUSH = 1100;
+/** Soft ground soon stops a stone, but on steeper slopes than this, in metres of fall per metre, it rolls on. */
+export const STONE_ROLLING_RESISTANCE = 0.2;
 
 const across = new Vector3();
 const along = new Vector3();
@@ -92,6 +93,7 @@ export class Boulder implements GameEntity {
     this.body.aabbNeedsUpdate = true;
     physics.world.addBody(this.body);
     this.body.gameEntity = this;
+    this.body.rollingResistance = STONE_ROLLING_RESISTANCE;
     this.body.blastTransmission = record?.body.blastTransmission ?? 0.08;
     physics.boulders.add(this.body);
     if (!record || record.body.sleepState === Body.SLEEPING) this.body.sleep();
@@ -123,7 +125,7 @@ export class Boulder implements GameEntity {
   update(): boolean {
     const { physics, m, body } = this;
     physics.sync(m, body);
-    if (physics.surface || body.position.y > LOST) return true;
+    if (!hasLeftMap(physics, body)) return true;
     this.alive = false;
     physics.remove(body);
     m.removeFromParent();
@@ -168,6 +170,11 @@ function restoredBody(physics: BodyKit, { body: captured, turn }: BoulderRecord)
   copyPoint(sample.fromArray(velocity).applyQuaternion(turn), body.velocity);
   copyPoint(sample.fromArray(angularVelocity).applyQuaternion(turn), body.angularVelocity);
   return body.addShape(new Sphere(ball.radius), new Vec3(...ball.position), new BodyQuaternion(...ball.quaternion));
+}
+
+/** It has rolled off the edge of a flat map. */
+export function hasLeftMap({ surface }: BodyKit, { position }: Body): boolean {
+  return !surface && position.y < LOST;
 }
 
 /** Hands a share of a blow's energy on to a stone, up to 3 m/s. */

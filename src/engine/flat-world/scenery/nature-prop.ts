@@ -5,7 +5,7 @@ import type { BlastTarget, ExposureMap, PartImpact } from '../../contracts/game-
 import type { StructureContext } from '../../contracts/structure-context';
 import { DestructibleStructure, type StructureSnapshot } from '../../structures/model/destructible-structure';
 import { followFreeBody, freeBody } from '../../structures/model/loose-structure';
-import { pushStone } from './boulder';
+import { hasLeftMap, pushStone, STONE_ROLLING_RESISTANCE } from './boulder';
 import { assembleProp } from './nature-prop-recipes';
 import { NATURE_PROP_TYPES, type NaturePropSpot, type NaturePropType } from './nature-prop-types';
 
@@ -108,6 +108,7 @@ export class NatureProp extends DestructibleStructure {
     this.stoneCenter = centre.divideScalar(mass);
     const { physics } = this.ctx;
     this.body.material = physics.stoneMaterial;
+    this.body.rollingResistance = STONE_ROLLING_RESISTANCE;
     this.body.linearDamping = 0.025;
     this.body.angularDamping = 0.06;
     freeBody(this, mass, centre);
@@ -145,7 +146,10 @@ export class NatureProp extends DestructibleStructure {
   }
 
   override update(dt: number): boolean {
-    if (this.rolling && this.alive && this.stoneCenter) followFreeBody(this, this.stoneCenter);
+    if (this.rolling && this.alive && this.stoneCenter) {
+      followFreeBody(this, this.stoneCenter);
+      if (hasLeftMap(this.ctx.physics, this.body)) this.remove();
+    }
     return super.update(dt);
   }
 

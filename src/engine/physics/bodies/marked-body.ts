@@ -11,6 +11,7 @@ export class MarkedBody extends Body {
   gameEntity: BodyMarks['gameEntity'] = undefined;
   modelOrigin: BodyMarks['modelOrigin'] = undefined;
   blastTransmission: BodyMarks['blastTransmission'] = undefined;
+  rollingResistance: BodyMarks['rollingResistance'] = undefined;
   regionRadius: BodyMarks['regionRadius'] = undefined;
   cameraObstacle: BodyMarks['cameraObstacle'] = undefined;
   isDebris: BodyMarks['isDebris'] = undefined;

@@ -40,6 +40,21 @@ test('a boulder rests on whatever ground lies under it, and rolls when it is hit
   expect(rock.pos.x).toBeGreaterThan(21);
 });
 
+test.each([
+  { grade: 0, rolls: false },
+  { grade: 0.1, rolls: false },
+  { grade: 0.4, rolls: true },
+])('a rock that a blast throws on a grade of $grade still rolls after ten seconds: $rolls', ({ grade, rolls }) => {
+  const height = (x: number) => -grade * x;
+  const { physics, scene, step } = structureYard({ ground: height });
+  const rock = new FieldRock({ random: new GameplayRandom(3), scene, physics, height, register: () => {} }, -100, 0);
+  rock.body.wakeUp();
+  rock.body.velocity.set(5, 2, 0);
+  step(10);
+  expect(rock.body.velocity.length() > 0.5).toBe(rolls);
+  expect(rock.snapshot().sleeping).toBe(!rolls);
+});
+
 const prop = (type: NaturePropType, yard = structureYard()) => {
   const built = new NatureProp(yard.context, { x: 0, y: 0, z: 0, yaw: 0, type, seed: 1 });
   const view = new ForestBatcher(yard.scene, [built]);
@@ -79,6 +94,17 @@ test('stones roll as one when a blast, a blow or a crater wakes them, and stay w
   expect(built.parts.size).toBe(3);
   expect(built.g.position.x).toBeGreaterThan(0.5);
   expect(built.impact(blow(5000))).toBe(0);
+});
+
+test('stones that fell off the edge of the map leave the world', () => {
+  const { built, physics, scene } = prop('boulder');
+  built.wakeStone();
+  built.body.position.y = -130;
+  expect([built.update(0), built.alive, built.g.parent, built.body.world]).toEqual([false, false, null, null]);
+  const rock = new Boulder(physics, new Mesh(new BoxGeometry()));
+  scene.add(rock.m);
+  rock.body.position.y = -130;
+  expect([rock.update(), rock.alive, rock.m.parent, physics.boulders.size]).toEqual([false, false, null, 0]);
 });
 
 test('props keep their distance, and people leave their things near where they live', () => {
