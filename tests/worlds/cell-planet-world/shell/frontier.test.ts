@@ -153,6 +153,25 @@ describe('the frontier, played from its operation', () => {
     expect(raider).toMatchObject({ hp: 120, phase: 'stagger' });
   });
 
+  test('a raider comes after a tank behind the horizon, side-steps when it has fired, and drives home alone', () => {
+    const { raiders, terrain, radius } = at.planet;
+    const raider = raiders.entities[2]!;
+    const { chassis, pos, route } = raider;
+    confront(pos, 40);
+    at.pass(5, () => raider.alerted);
+    const frame = { ...surfaceFrame(terrain.upAt(pos)), normal: terrain.upAt(pos) };
+    putDown(at, terrain.surfacePoint(directionAt(frame, 0, 72, radius)), pos);
+    at.pass(25, () => raider.phase === 'evade');
+    const driven = chassis.travel;
+    at.pass(5, () => raider.phase !== 'evade');
+    expect([raider.attacks, chassis.travel - driven > 5]).toEqual([1, true]);
+
+    putDown(at, pos.clone().negate(), pos);
+    at.pass(40);
+    expect(raider.alerted).toBe(false);
+    expect(Math.min(...route.map((place) => chassis.walker.arcTo(place)))).toBeLessThan(31);
+  });
+
   test('the virus eats the defended DNA, and a repair gives some back', () => {
     const { planet, world } = at;
     const site = planet.activities.sites.find(({ kind }) => kind === 'defend')!;

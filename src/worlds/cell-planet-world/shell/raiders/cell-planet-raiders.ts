@@ -23,6 +23,8 @@ const STEEPEST = 0.85;
 const KEEP_AWAY = 9;
 /** Three feelers side by side, m. */
 const FEELERS = { lanes: [0, -2.8, 2.8], height: 1.8, ahead: 4 };
+/** m: a farther place is asked about as a way to drive. */
+const ONE_STEP = 1;
 const MOVER = { kind: 'guard', probeIgnores: new Set<string>() };
 
 const aim = new Vector3();
@@ -109,9 +111,11 @@ export class CellPlanetRaiders {
     for (const other of this.entities) {
       if (other !== raider && other.alive && areCloserThan(point, other.pos, KEEP_AWAY)) return false;
     }
-    // The heading, not the step: a step is a few centimetres, and shorter than the lift of the hull.
     const { n, forward } = raider.chassis.walker;
-    side.crossVectors(slope, levelHeading(forward, slope, ahead));
+    // A step is a few centimetres, and shorter than the lift of the hull, which is no heading.
+    const isStep = areCloserThan(point, raider.pos, ONE_STEP);
+    levelHeading(isStep ? forward : ahead.subVectors(point, raider.pos), slope, ahead);
+    side.crossVectors(slope, ahead);
     physics.normalTerrain(n, start).multiplyScalar(FEELERS.height).add(raider.pos);
     end.copy(point).addScaledVector(slope, FEELERS.height).addScaledVector(ahead, FEELERS.ahead);
     for (const lane of FEELERS.lanes) {

@@ -25,6 +25,7 @@ import {
   ACTIVE_RANGE,
   COOK_OFF,
   RAIDER,
+  RAIDER_RANGES,
   RAIDER_TIMES,
   type RaiderPhase,
   USUAL_PATROL,
@@ -34,6 +35,7 @@ import { RaiderGun } from './raider-gun';
 import { RaiderLook, RESTING_GLOW } from './raider-look';
 import { measureRaider, type RaiderMeasures } from './raider-measures';
 import { think } from './raider-mind';
+import { RaiderWay } from './raider-way';
 
 interface Impact {
   readonly damage: number;
@@ -59,7 +61,14 @@ export class InfectedRaider implements ShotTarget {
   cooldown = RAIDER_TIMES.firstLock;
   hurt = 0;
   attacks = 0;
+  /** It knows of the player. */
   alerted = false;
+  /** s since it saw him, and until it looks again. */
+  unseenFor = Infinity;
+  nextLook = 0;
+  /** Which way it side-steps, and m of the present side-step. */
+  evadeSide: number;
+  evaded = 0;
   patrolIndex = 0;
   /** Unit directions. */
   readonly route: readonly Vector3[];
@@ -72,6 +81,7 @@ export class InfectedRaider implements ShotTarget {
   readonly combat: TankCombat;
   readonly factors: ModuleFactors = { drive: 1, turn: 1, turret: 1, reload: 1 };
   readonly chassis: RaiderChassis;
+  readonly way: RaiderWay;
   readonly gun: RaiderGun;
   readonly look: RaiderLook;
   private readonly impacts: Impact[] = [];
@@ -101,7 +111,9 @@ export class InfectedRaider implements ShotTarget {
     const canDrive = (_from: Vector3, to: Vector3) => manager.canMove(this, to);
     const walker = new SphereWalker(physics.terrain, physics.radius, region.point(u, v), region.right, canDrive);
     this.chassis = new RaiderChassis(physics, t, this.measures, walker);
+    this.way = new RaiderWay(this.chassis);
     this.gun = new RaiderGun(t, physics);
+    this.evadeSide = index % 2 === 1 ? 1 : -1;
   }
 
   get speed(): number {
@@ -111,6 +123,10 @@ export class InfectedRaider implements ShotTarget {
   /** Until it fires, s; null unless it aims. */
   get warningTime(): number | null {
     return this.phase === 'aim' ? Math.max(0, RAIDER_TIMES.aim - this.phaseTime) : null;
+  }
+
+  private get isAtHome(): boolean {
+    return this.route.some((place) => this.chassis.walker.arcTo(place) < RAIDER_RANGES.home);
   }
 
   private get warningProgress(): number {
@@ -150,7 +166,8 @@ export class InfectedRaider implements ShotTarget {
     const { manager, chassis, look } = this;
     const { compact, atlas } = manager.world;
     const distance = this.pos.distanceTo(manager.playerPosition);
-    const isAwake = distance <= (compact ? ACTIVE_RANGE.compact : ACTIVE_RANGE.detailed);
+    const isNear = distance <= (compact ? ACTIVE_RANGE.compact : ACTIVE_RANGE.detailed);
+    const isAwake = isNear || this.alerted || !this.isAtHome;
     this.g.visible = isAwake || atlas.active;
     look.guide.visible = false;
     chassis.halt();
@@ -169,7 +186,7 @@ export class InfectedRaider implements ShotTarget {
 
   transition(phase: RaiderPhase): void {
     this.phase = phase;
-    this.phaseTime = 0;
+    this.phaseTime = this.evaded = 0;
     this.look.guide.visible = false;
   }
 
