@@ -138,12 +138,18 @@ describe('shells', () => {
     expect([round.v.toArray(), damageOf(targets[1]!)]).toEqual([[0, 50, 0], 0]);
   });
 
-  test('a burst on the ground reaches the living who stand in the open, and the gunner', () => {
-    const targets = [ball('open', 8), ball('covered', -8), { ...ball('dead', 4), alive: false }];
+  test('a burst on the ground reaches the living who stand in the open, what it covers itself, and the gunner', () => {
+    const targets = [
+      ball('open', 8),
+      ball('covered', -8),
+      ball('walled', -8),
+      { ...ball('walled', -8), kind: 'dna-node' },
+      { ...ball('dead', 4), alive: false },
+    ];
     const { world, strikes } = range(targets, 8.5);
     strikes.resolveContact(shell('ap'), meeting('ground', 0));
     const { damage } = roundSpec('ap');
-    expect(targets.map(damageOf)).toEqual([damage * 0.24, 0, 0]);
+    expect(targets.map(damageOf)).toEqual([damage * 0.24, 0, damage * 0.24, 0, 0]);
     expect(world.ctx.damage).toHaveBeenCalledWith(damage * 0.06, 'СВОЙ ВЗРЫВ В ЦИТОПЛАЗМЕ', expect.anything());
   });
 });

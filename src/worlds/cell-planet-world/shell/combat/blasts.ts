@@ -7,7 +7,7 @@ import type { CellPlanetProps } from '../../surface/colliders/cell-planet-props'
 import type { CellPlanetEffects } from '../../surface/fragments/cell-planet-effects';
 import type { HitDetails, ShotTarget } from '../../surface/shot-target';
 import type { WorldEvent } from '../../surface/world-event';
-import { coverBetween } from './cover';
+import { coverBetween, isOwnCover } from './cover';
 import { KineticPushes, type PushedBody, type PushedWorld } from './kinetic-pushes';
 
 export interface BlastOptions {
@@ -112,7 +112,7 @@ export class PlanetBlasts {
     const distance = met.distanceTo(point);
     if (distance > record.radius) return;
     const cover = coverBetween(this.world.props, point, met, OWN_SPACE);
-    if (cover && ![cover.colliderId, cover.targetId, cover.ownerId].includes(id)) {
+    if (cover && !isOwnCover(cover, id)) {
       record.blocked.push({ id, by: cover.colliderId, distance });
     } else this.hurt(target, record, point, met, contact, false);
   }

@@ -17,3 +17,8 @@ export function coverBetween(
   const contact = props.contact(start.setLength(skip).add(burst), place);
   return contact && contact.fraction < AT_THE_TARGET ? contact : null;
 }
+
+/** A thing's own collider is no cover for it. */
+export function isOwnCover({ colliderId, targetId, ownerId }: ColliderContact, id: string): boolean {
+  return [colliderId, targetId, ownerId].includes(id);
+}

@@ -9,7 +9,7 @@ import { areCloserThan, toTriple } from '../../../../math/vectors';
 import type { GroundHit, PierceDecision, RoundRecord } from '../../../planet-trajectory';
 import type { ContactHit, HitDetails, ShotTarget } from '../../surface/shot-target';
 import type { BlastWorld } from './blasts';
-import { coverBetween } from './cover';
+import { coverBetween, isOwnCover } from './cover';
 import type { KineticPushes } from './kinetic-pushes';
 
 /** A round with what the gun adds to it. Ricochets and piercing weaken its `ammo`. */
@@ -29,6 +29,8 @@ interface StruckWorld extends Pick<BlastWorld, 'player' | 'props' | 'effects' | 
 
 /** Shares of a shell's damage. */
 const SPLASH = { onTargets: 0.48, onPlayer: 0.12 };
+/** What the player is to save stands behind its own collider: a near miss does it no harm. */
+const DEFENDED: ReadonlySet<string> = new Set(['energy-receptor', 'dna-node']);
 /** m */
 const PLAYER_RADIUS = 2;
 const OWN_SPACE = 0.18;
@@ -105,11 +107,16 @@ export class ShellStrikes {
       if (target === struck || !target.alive || !isNear) continue;
       const aim = target.aimPoint();
       const distance = aim.distanceTo(point);
-      if (distance >= reach || coverBetween(this.world.props, point, aim, OWN_SPACE)) continue;
+      if (distance >= reach || this.isShielded(target, point, aim)) continue;
       const direction = new Vector3().subVectors(aim, point).normalize();
       const details = { splash: true, source: 'blast', hitId: `planet-blast-${id}`, ammo, direction };
       this.hurt(target, ammo.damage * SPLASH.onTargets * (1 - distance / reach), point, details, false);
     }
+  }
+
+  private isShielded({ id, kind }: ShotTarget, point: Vector3, aim: Vector3): boolean {
+    const cover = coverBetween(this.world.props, point, aim, OWN_SPACE);
+    return cover !== null && (DEFENDED.has(kind) || !isOwnCover(cover, id));
   }
 
   private splashPlayer(id: string, ammo: RoundSpec, point: Vector3): void {
