@@ -202,7 +202,11 @@ describe('the frontier, played from its operation', () => {
   test('a broken receptor loses its ATP, and nobody is led to it any more', () => {
     const { activities, interactables } = at.planet;
     const site = activities.sites[1]!;
+    // The first site has been won and emptied: the atlas can no longer hold the player to it.
+    activities.track('quiet-origin');
+    expect(activities.trackedPlace).toBeNull();
     expect(activities.track(site.regionId)).toBe(true);
+    expect(activities.trackedPlace).toBe(site.regionId);
     expect(activities.summary()?.goal).toBe('Рецептор · ATP +3');
     confront(site.position, 30);
     for (let shot = 0; shot < 8 && !site.destroyed; shot++) {

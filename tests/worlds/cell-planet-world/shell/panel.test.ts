@@ -28,7 +28,7 @@ const CALM: PanelReadings = {
   capacity: 6,
   site: null,
   goal: null,
-  defendedDna: null,
+  defence: null,
   raiderFiresIn: null,
   circulation: null,
   receptor: null,
@@ -43,9 +43,13 @@ const devourer = {
   label: 'ВНУТРИ',
   text: 'МЕМБРАНА',
   hint: 'Бей.',
-  isTrapped: true,
+  grip: 'holds',
   isExitOpen: false,
-};
+} as const;
+
+const defence = { name: 'Поры', arrow: '↑', distance: 20, goal: 'защити ДНК', dna: 34 };
+const inOrbit = { status: 'flight', orbitClass: 'orbit', height: 4.26, turns: 1.259 } as const;
+const SHORE = 'ДНК 81% · ВИРУСОВ 3 · СБЕЙ КАПСИДЫ';
 
 const panelOf = (readings: Partial<PanelReadings>) => panelTexts({ ...CALM, ...readings });
 const offered = (readings: Partial<PanelReadings>) =>
@@ -65,32 +69,29 @@ describe("the planet's panel", () => {
 
   test('tells the speeds of this planet, and then how the shell flies', () => {
     expect(panelOf({}).orbit).toMatch(/около 46 м\/с.*выше 66 м\/с/);
-    const shot = { status: 'flight', orbitClass: 'orbit', height: 4.26, turns: 1.259 } as const;
-    expect(panelOf({ shot }).orbit).toBe('Орбита · высота 4.3 м · виток 2, 25%');
-    expect(panelOf({ shot: { ...shot, orbitClass: 'escape' } }).orbit).toBe('Уход от клетки · высота 4 м');
-    expect(panelOf({ shot: { ...shot, status: 'impact' } }).orbit).toBe('Снаряд упал на мембрану');
+    expect(panelOf({ shot: inOrbit }).orbit).toBe('Орбита · высота 4.3 м · виток 2, 25%');
+    expect(panelOf({ shot: { ...inOrbit, orbitClass: 'escape' } }).orbit).toBe('Уход от клетки · высота 4 м');
+    expect(panelOf({ shot: { ...inOrbit, status: 'impact' } }).orbit).toBe('Снаряд упал на мембрану');
   });
 
   test.each<[string, Partial<PanelReadings>, string | null, string]>([
     ['nothing', {}, null, 'normal'],
     ['a goal', { goal }, 'Дозор · → 71 м · сбей танк', 'normal'],
+    ['the goal over the pump', { goal, circulation }, 'Дозор · → 71 м · сбей танк', 'normal'],
+    ['the pump without a goal', { circulation }, 'ПОРА', 'normal'],
+    ['an orbiting shell over the goal', { goal, shot: inOrbit }, null, 'normal'],
     [
       'a shore over the goal',
-      { goal, hub: { ...hub, injectionIn: 1.26 } },
+      { goal, circulation, shot: inOrbit, hub: { ...hub, injectionIn: 1.26 } },
       'ДНК 81% · ВИРУСОВ 3 · ВПРЫСК 1.3 с',
       'normal',
     ],
-    ['a defended site over the shore', { goal, hub, defendedDna: 34 }, 'Дозор · → 71 м · сбей танк', 'critical'],
+    ['the goal, when the shore is lost', { goal, hub: { ...hub, dna: 0 } }, 'Дозор · → 71 м · сбей танк', 'normal'],
+    ['a defended site over another goal', { goal, defence }, 'Поры · ↑ 20 м · защити ДНК', 'critical'],
+    ['a shore over a hungry trap', { hub, devourer: { ...devourer, grip: 'waits' } }, SHORE, 'normal'],
     [
-      'a dying shore over site and pump',
-      { goal, hub: { ...hub, dna: 35 }, defendedDna: 90, circulation },
-      'ДНК 35% · ВИРУСОВ 3 · СБЕЙ КАПСИДЫ',
-      'critical',
-    ],
-    ['the pump over the goal', { goal, circulation }, 'ПОРА', 'normal'],
-    [
-      'a raider over the pump',
-      { goal, circulation, raiderFiresIn: 0.84 },
+      'a raider over a dying shore',
+      { goal, hub: { ...hub, dna: 35 }, raiderFiresIn: 0.84 },
       'ТАНК ЦЕЛИТСЯ · 0.8 С · УХОДИ С ЛИНИИ',
       'critical',
     ],

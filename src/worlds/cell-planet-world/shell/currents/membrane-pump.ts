@@ -70,6 +70,8 @@ export class MembranePump implements ShotTarget {
   /** The cycle whose ejection is charged. */
   boostCycle: number | null = null;
   bursts = 0;
+  /** When it last threw something, on the physics clock; s. */
+  thrownAt = Number.NEGATIVE_INFINITY;
   flash = 0;
   private lastPhase: PumpPhaseName;
   private lastBurstCycle = Number.NEGATIVE_INFINITY;
@@ -134,7 +136,11 @@ export class MembranePump implements ShotTarget {
 
   /** Adds its pull to `sum`, m/s². */
   sample(position: Readonly<Point3>, velocity: Readonly<Point3>, time: number, kind: PulledKind, sum: Vector3) {
-    return this.alive ? addPumpPull(this, position, velocity, time, kind, sum) : sum;
+    if (!this.alive) return sum;
+    const before = sum.lengthSq();
+    addPumpPull(this, position, velocity, time, kind, sum);
+    if (this.lastPhase === 'eject' && kind !== 'projectile' && sum.lengthSq() !== before) this.thrownAt = time;
+    return sum;
   }
 
   update(dt: number, time: number): void {

@@ -61,7 +61,7 @@ export class FrontierActivities {
   readonly targets: InfectionCore[];
   /** The waves of the defended sites. */
   readonly enemies: CellPlanetEnemies;
-  trackedRegionId: string | null = null;
+  private trackedRegionId: string | null = null;
   /** s */
   time = 0;
 
@@ -159,10 +159,17 @@ export class FrontierActivities {
     return nearest;
   }
 
-  track(regionId: string): boolean {
+  /** Leads the player to that site until it has nothing more to give; with null, to whatever is next. */
+  track(regionId: string | null): boolean {
     const site = this.siteOf(regionId === ARRIVAL_ID ? APPROACH_ID : regionId);
-    if (site) this.trackedRegionId = site.regionId;
+    if (site || regionId === null) this.trackedRegionId = site?.regionId ?? null;
     return site !== undefined;
+  }
+
+  /** As the atlas lists it. */
+  get trackedPlace(): string | null {
+    const id = this.tracked?.regionId ?? null;
+    return id === APPROACH_ID ? ARRIVAL_ID : id;
   }
 
   directionTo(point: Readonly<Point3>): '↑' | '↶' | '→' | '←' {
@@ -188,10 +195,8 @@ export class FrontierActivities {
   summary(): ActivitySummary | null {
     const nearest = this.nearest()?.site;
     if (!nearest) return null;
-    const tracked = this.siteOf(this.trackedRegionId);
-    if (tracked && !tracked.destroyed) return summarise(this, tracked);
-    const isSpent = nearest.cleared && nearest.reserve === 0;
-    const next = isSpent ? this.nearest(undefined, ({ cleared }) => !cleared)?.site : undefined;
+    if (this.tracked) return summarise(this, this.tracked);
+    const next = isSpent(nearest) ? this.nearest(undefined, ({ cleared }) => !cleared)?.site : undefined;
     return summarise(this, next ?? nearest);
   }
 
@@ -212,6 +217,11 @@ export class FrontierActivities {
   dispose(): void {
     this.enemies.dispose();
     this.kit.dispose();
+  }
+
+  private get tracked(): ActivitySite | undefined {
+    const site = this.siteOf(this.trackedRegionId);
+    return site && !site.destroyed && !isSpent(site) ? site : undefined;
   }
 
   /** A site that never had a raider cannot be won. */
@@ -239,4 +249,8 @@ export class FrontierActivities {
   private emit(type: string, { id, regionId }: ActivitySite, fields: EventFields): void {
     this.world.event({ type, siteId: id, regionId, ...fields });
   }
+}
+
+function isSpent({ cleared, reserve }: ActivitySite): boolean {
+  return cleared && reserve === 0;
 }

@@ -16,6 +16,9 @@ interface AtlasPanelParts {
   radius: number;
   /** The activity site of a region. */
   siteOf(regionId: string): { readonly kind: string; readonly cleared: boolean } | undefined;
+  /** The one that the player is led to. */
+  trackedPlace(): string | null;
+  release(): void;
   act(action: string, value?: unknown): void;
 }
 
@@ -27,7 +30,7 @@ export class AtlasPanel {
   private readonly select: HTMLSelectElement | undefined;
 
   constructor(private readonly parts: AtlasPanelParts) {
-    const { page, atlas, radius, act } = parts;
+    const { page, atlas, radius, release, act } = parts;
     addPanel(page, 'aside', PANEL, 'Вид с орбиты');
     addText(page, 'strong', `${PANEL}-title`, PANEL, 'КЛЕТКА · ВИД ИЗ КОСМОСА');
     addText(
@@ -42,9 +45,13 @@ export class AtlasPanel {
       this.addControl(`planet-atlas-preset-${id}`, presets, name, ['preset', id], () => act('preset', id));
     }
     addText(page, 'label', `${PANEL}-label`, PANEL, 'Приблизить район');
-    this.select = addSelect(page, LIST, `${PANEL}-label`, 'Приблизить район', (id) =>
-      id ? act('focus', id) : act('preset', 'route'),
-    );
+    this.select = addSelect(page, LIST, `${PANEL}-label`, 'Приблизить район', (id) => {
+      if (id) act('focus', id);
+      else {
+        release();
+        act('preset', 'route');
+      }
+    });
     addOption(page, `${LIST}-all`, LIST, '', 'Вся клетка');
     for (const { id, name } of atlas.regions()) addOption(page, `${LIST}-${id}`, LIST, id, name);
     const actions = this.addRow('actions');
@@ -61,13 +68,13 @@ export class AtlasPanel {
   }
 
   refresh(): void {
-    const { page, atlas, siteOf } = this.parts;
+    const { page, atlas, siteOf, trackedPlace } = this.parts;
     for (const { id, name } of atlas.regions()) {
       const site = siteOf(id);
       const note = site && (site.cleared ? '✓' : site.kind === 'defend' ? 'ДНК' : 'патруль');
       page.text(`${LIST}-${id}`, note ? `${name} · ${note}` : name);
     }
-    if (this.select) this.select.value = atlas.targetId ?? '';
+    if (this.select) this.select.value = atlas.targetId ?? trackedPlace() ?? '';
     for (const id of Object.keys(ATLAS_PRESETS)) {
       page.attribute(`planet-atlas-preset-${id}`, 'aria-pressed', String(id === atlas.preset));
     }

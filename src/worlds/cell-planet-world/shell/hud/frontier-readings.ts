@@ -2,11 +2,11 @@
 
 import { Vector3 } from 'three';
 import type { ActivityRemaining } from '../frontier/activity-site';
-import { SITE_REACH } from '../frontier/frontier-activities';
+import { type ActivitySummary, summarise } from '../frontier/activity-summary';
 import { needsRepair } from '../frontier/receptor-actions';
 import type { MarkedPlace } from './activity-marker';
 import type { HudWorld } from './hud-world';
-import type { DevourerStatus, PanelReadings } from './panel-readings';
+import type { DevourerStatus, GoalReading, PanelReadings } from './panel-readings';
 
 /** A raider's aim is told of within, m. */
 const WARNING_REACH = 160;
@@ -15,12 +15,13 @@ export function readFrontier({
   activities,
   raiders,
   player,
-}: HudWorld): Pick<PanelReadings, 'site' | 'goal' | 'defendedDna' | 'raiderFiresIn'> {
+}: HudWorld): Pick<PanelReadings, 'site' | 'goal' | 'defence' | 'raiderFiresIn'> {
   const away = (place: Vector3): number => place.distanceTo(player.pos);
   const nearest = activities.nearest();
   const summary = activities.summary();
-  const defended = activities.sites.find(
-    ({ kind, active, region }) => kind === 'defend' && active && away(region.position) < SITE_REACH,
+  const attacked = activities.sites.find(
+    (site) =>
+      !site.cleared && site.dna > 0 && site.wave?.id !== undefined && activities.enemies.isInjected(site.wave.id),
   );
   const aiming = raiders.entities.find(
     ({ phase, pos, g }) => phase === 'aim' && g.visible && away(pos) < WARNING_REACH,
@@ -33,10 +34,14 @@ export function readFrontier({
       reserve: nearest.site.reserve,
       needsRepair: needsRepair(nearest.site, player),
     },
-    goal: summary && { name: summary.name, arrow: summary.direction, distance: summary.distance, goal: summary.goal },
-    defendedDna: defended?.dna ?? null,
+    goal: summary && goalReading(summary),
+    defence: attacked ? { ...goalReading(summarise(activities, attacked)), dna: attacked.dna } : null,
     raiderFiresIn: aiming?.warningTime ?? null,
   };
+}
+
+function goalReading({ name, direction, distance, goal }: ActivitySummary): GoalReading {
+  return { name, arrow: direction, distance, goal };
 }
 
 function labelOf({ tanks, infected, actors }: ActivityRemaining): string {
@@ -50,8 +55,8 @@ export function markedPlace(world: HudWorld, devourer: DevourerStatus | null): M
   const { ctx, player, cameras, ecology, activities } = world;
   if (cameras.atlas.active || cameras.director.following || ctx.paused() || ecology.captured) return null;
   if (devourer) {
-    const { position, isTrapped, isExitOpen } = devourer;
-    const label = !isTrapped ? '◆ МАКРОФАГ' : isExitOpen ? '◇ ВЫХОД' : '◆ МЕМБРАНА';
+    const { position, grip, isExitOpen } = devourer;
+    const label = grip !== 'holds' ? '◆ МАКРОФАГ' : isExitOpen ? '◇ ВЫХОД' : '◆ МЕМБРАНА';
     return { position, distance: position.distanceTo(player.pos), label };
   }
   const summary = activities.summary();

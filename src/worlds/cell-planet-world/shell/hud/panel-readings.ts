@@ -27,7 +27,7 @@ export interface HubReading {
   id: string;
   dna: number;
   cleared: boolean;
-  /** It is awake, and near. */
+  /** Its wave is awake and near: a distant one stands still. */
   isAlarmed: boolean;
   actors: number;
   drillers: number;
@@ -48,11 +48,16 @@ export interface SiteReading {
 }
 
 /** The site that the player is led to. */
-interface GoalReading {
+export interface GoalReading {
   name: string;
   arrow: string;
   distance: number;
   goal: string;
+}
+
+/** A site nearby whose DNA is being lost. */
+export interface DefenceReading extends GoalReading {
+  dna: number;
 }
 
 export interface ActionReading {
@@ -79,8 +84,8 @@ export interface PanelStatus {
 }
 
 export interface DevourerStatus extends PanelStatus {
-  /** The tank is walled in, and the way out has been shot open. */
-  isTrapped: boolean;
+  /** Once it holds the tank, the way out can have been shot open. */
+  grip: 'waits' | 'closes' | 'holds';
   isExitOpen: boolean;
 }
 
@@ -96,8 +101,7 @@ export interface PanelReadings {
   capacity: number;
   site: SiteReading | null;
   goal: GoalReading | null;
-  /** Of a site nearby that is under attack. */
-  defendedDna: number | null;
+  defence: DefenceReading | null;
   /** Until a raider that aims at the tank fires. */
   raiderFiresIn: number | null;
   circulation: PanelStatus | null;

@@ -1,7 +1,14 @@
-/** The panel as a pure function of readings, in five stages. Each overrides what the earlier ones wrote. */
+/** The panel as a pure function of readings. Whatever matters most has the encounter line. */
 
-import type { GroundReading, HubReading, PanelReadings, ShotReading } from './panel-readings';
-import { type ButtonTexts, blankButtons, offerReceptor, offerSite, type PanelButtons } from './receptor-texts';
+import type {
+  DevourerStatus,
+  GoalReading,
+  GroundReading,
+  HubReading,
+  PanelReadings,
+  ShotReading,
+} from './panel-readings';
+import { blankButtons, offerReceptor, offerSite, type PanelButtons } from './receptor-texts';
 
 export interface PanelTexts {
   heading: string;
@@ -18,9 +25,18 @@ export interface PanelTexts {
   buttons: PanelButtons;
 }
 
-/** Nearer than this, a site or a receptor has its buttons shown; farther than that, a site gives no heading; m. */
+interface News {
+  readonly text: string;
+  readonly danger?: PanelTexts['danger'];
+  /** In place of the usual ones. */
+  readonly heading?: string;
+  readonly hint?: string;
+}
+
+type Reporter = (readings: Readonly<PanelReadings>) => News | null | false;
+
+/** Nearer than this, a site or a receptor has its buttons shown, m. */
 const CLOSE = 23;
-const HEADING_REACH = 230;
 /** % */
 const LOW_DNA = 35;
 
@@ -28,13 +44,80 @@ export function seconds(time: number): string {
   return Math.max(0, time).toFixed(1);
 }
 
+/** The worst first: what kills, then DNA that is being lost, then a trap nearby. */
+const ALARMS: readonly Reporter[] = [
+  ({ captured }) => captured && { text: 'ЗАХВАТ · БЕЙ РОЗОВОЕ ЯДРО', danger: 'capture' },
+  ({ devourer }) => devourer?.grip === 'holds' && trapNews(devourer, 'capture'),
+  ({ devourer }) => devourer?.grip === 'closes' && trapNews(devourer, 'critical'),
+  ({ acid }) =>
+    acid && {
+      text:
+        acid.phase === 'armed'
+          ? `КИСЛОТА ЧЕРЕЗ ${seconds(acid.timeToBurst)} С · ВЫЕЗЖАЙ ИЗ КРУГА`
+          : 'КИСЛОТА ПОД ГУСЕНИЦАМИ · ВЫЕЗЖАЙ',
+      danger: 'critical',
+    },
+  ({ raiderFiresIn }) =>
+    raiderFiresIn !== null && {
+      text: `ТАНК ЦЕЛИТСЯ · ${seconds(raiderFiresIn)} С · УХОДИ С ЛИНИИ`,
+      danger: 'critical',
+    },
+  ({ hub }) =>
+    hub?.isAlarmed === true && hub.dna > 0 && hub.actors > 0 && { text: hubLine(hub), danger: dnaDanger(hub) },
+  ({ defence }) => defence && { text: goalLine(defence), danger: dnaDanger(defence) },
+  ({ devourer }) => devourer?.grip === 'waits' && trapNews(devourer, 'normal'),
+];
+/** Told while nothing presses and no shell is in orbit. */
+const NEWS: readonly Reporter[] = [
+  ({ goal }) => goal && { text: goalLine(goal) },
+  ({ circulation }) => circulation && { ...circulation, heading: circulation.label },
+  ({ hub }) => hub?.isAlarmed === true && { text: hubLine(hub) },
+];
+
 export function panelTexts(readings: Readonly<PanelReadings>): PanelTexts {
-  const panel = baseStage(readings);
-  activityStage(panel, readings);
-  circulationStage(panel, readings);
-  tacticalStage(panel, readings);
-  devourerStage(panel, readings);
+  const { organelle, ground, shot, circularSpeed, circulation, atp, capacity } = readings;
+  const alarm = firstOf(ALARMS, readings);
+  const isInOrbit = shot?.status === 'flight' && shot.orbitClass === 'orbit';
+  const news = alarm ?? (isInOrbit ? null : firstOf(NEWS, readings));
+  const danger = news?.danger ?? 'normal';
+  const clue = organelle?.isOpen ? 'Проход открыт. Можно проехать насквозь. C — сменить обзор.' : organelle?.clue;
+  const aside = circulation && `${circulation.text}. ${circulation.hint}`;
+  const panel: PanelTexts = {
+    heading: news?.heading ?? organelle?.name ?? 'КЛЕТКА-ПЛАНЕТА',
+    terrain: terrainLine(ground),
+    orbit: orbitLine(shot, circularSpeed),
+    encounter: news?.text ?? '',
+    showsEncounter: news !== null,
+    danger,
+    hint:
+      news?.hint ??
+      `${aside ?? clue ?? 'WASD — ехать · C — обзор · ПОЛЁТ / V — камера снаряда'} · ATP ${atp}/${capacity}`,
+    atReceptor: false,
+    filmDanger: danger !== 'normal',
+    buttons: blankButtons(),
+  };
+  offerActions(panel, readings);
   return panel;
+}
+
+function firstOf(reporters: readonly Reporter[], readings: Readonly<PanelReadings>): News | null {
+  for (const report of reporters) {
+    const news = report(readings);
+    if (news) return news;
+  }
+  return null;
+}
+
+function trapNews({ text, label, hint }: DevourerStatus, danger: PanelTexts['danger']): News {
+  return { text, danger, heading: label, hint };
+}
+
+function dnaDanger({ dna }: { readonly dna: number }): PanelTexts['danger'] {
+  return dna <= LOW_DNA ? 'critical' : 'normal';
+}
+
+function goalLine({ name, arrow, distance, goal }: GoalReading): string {
+  return `${name} · ${arrow} ${Math.ceil(distance)} м · ${goal}`;
 }
 
 function terrainLine({ place, liquid, height, odometer, speed }: GroundReading): string {
@@ -66,91 +149,27 @@ function threatOf(hub: HubReading): string {
   return hub.actors > 0 ? ' · МАКРОФАГ НА БЕРЕГУ' : '';
 }
 
-function hubLine(hub: HubReading | null): string {
-  if (!hub) return 'ДНК 100% · ВИРУСОВ 0';
+function hubLine(hub: HubReading): string {
   const dna = `ДНК ${Math.ceil(hub.dna)}%`;
   if (hub.cleared) return `${hub.id.startsWith('organelle-') ? 'ОРГАНЕЛЛА ОЧИЩЕНА' : 'БЕРЕГ ОТВОЁВАН'} · ${dna}`;
   return `${dna} · ВИРУСОВ ${hub.drillers}${threatOf(hub)}`;
 }
 
-function baseStage({ organelle, ground, shot, circularSpeed, captured, hub }: PanelReadings): PanelTexts {
-  const clue = organelle?.isOpen ? 'Проход открыт. Можно проехать насквозь. C — сменить обзор.' : organelle?.clue;
-  return {
-    heading: organelle?.name ?? 'КЛЕТКА-ПЛАНЕТА',
-    hint: clue ?? 'WASD — ехать · C — обзор · ПОЛЁТ / V — камера снаряда',
-    terrain: terrainLine(ground),
-    orbit: orbitLine(shot, circularSpeed),
-    encounter: captured ? 'ЗАХВАТ · БЕЙ РОЗОВОЕ ЯДРО' : hubLine(hub),
-    showsEncounter: captured || hub?.isAlarmed === true,
-    danger: captured ? 'capture' : hub && hub.dna <= LOW_DNA ? 'critical' : 'normal',
-    atReceptor: false,
-    filmDanger: false,
-    buttons: blankButtons(),
-  };
-}
-
-function announce(panel: PanelTexts, text: string, danger: PanelTexts['danger']): void {
-  panel.encounter = text;
-  panel.danger = danger;
-  panel.showsEncounter = true;
-}
-
-function isCritical({ showsEncounter, danger }: PanelTexts): boolean {
-  return showsEncounter && danger === 'critical';
-}
-
-function show(shown: boolean, ...buttons: ButtonTexts[]): void {
-  for (const button of buttons) button.shown = shown;
-}
-
-function activityStage(panel: PanelTexts, readings: PanelReadings): void {
-  const { site, goal, captured, defendedDna, raiderFiresIn, receptor } = readings;
-  show(site !== null && site.distance < CLOSE, panel.buttons.activity);
-  if (!goal || captured) return;
-  if (raiderFiresIn !== null) {
-    announce(panel, `ТАНК ЦЕЛИТСЯ · ${seconds(raiderFiresIn)} С · УХОДИ С ЛИНИИ`, 'critical');
-  } else if (!isCritical(panel) && (!panel.showsEncounter || defendedDna !== null)) {
-    const danger = defendedDna !== null && defendedDna < LOW_DNA ? 'critical' : 'normal';
-    announce(panel, `${goal.name} · ${goal.arrow} ${Math.ceil(goal.distance)} м · ${goal.goal}`, danger);
-  }
-  if (goal.distance < HEADING_REACH && receptor && receptor.distance > CLOSE) panel.heading = goal.name.toUpperCase();
-}
-
-function circulationStage(panel: PanelTexts, { circulation, captured }: PanelReadings): void {
-  if (!circulation || captured || isCritical(panel)) return;
-  announce(panel, circulation.text, 'normal');
-  panel.heading = circulation.label;
-  panel.hint = circulation.hint;
-}
-
-function tacticalStage(panel: PanelTexts, readings: PanelReadings): void {
-  const { receptor, site, acid, captured, atp, capacity } = readings;
+/** The buttons of a receptor or a site, while the tank stands at one and is not swallowed. */
+function offerActions(panel: PanelTexts, { devourer, receptor, site, atp, capacity }: Readonly<PanelReadings>): void {
   const { buttons } = panel;
-  const store = `ATP ${atp}/${capacity}`;
-  const isClose = receptor !== null && receptor.distance < CLOSE;
-  if (isClose) {
-    Object.assign(panel, offerReceptor(buttons, receptor));
-    announce(panel, `${store} · ${panel.encounter}`, panel.danger);
-  } else panel.hint += ` · ${store}`;
-  if (acid) {
-    const lead = captured ? 'ЗАХВАТ · БЕЙ ЯДРО · ' : isClose ? `${store} · ` : '';
-    const coming = `КИСЛОТА ЧЕРЕЗ ${seconds(acid.timeToBurst)} С · ВЫЕЗЖАЙ ИЗ КРУГА`;
-    announce(panel, lead + (acid.phase === 'armed' ? coming : 'КИСЛОТА ПОД ГУСЕНИЦАМИ · ВЫЕЗЖАЙ'), 'critical');
+  if (devourer?.grip === 'holds') {
+    buttons.sight.shown = false;
+    return;
   }
-  const isAtSite = !isClose && site !== null && site.distance < CLOSE;
+  const isAtReceptor = receptor !== null && receptor.distance < CLOSE;
+  const isAtSite = !isAtReceptor && site !== null && site.distance < CLOSE;
+  if (isAtReceptor) Object.assign(panel, offerReceptor(buttons, receptor));
   if (isAtSite) Object.assign(panel, offerSite(buttons, site, atp, capacity));
-  panel.atReceptor = isClose || isAtSite;
-  show(!panel.atReceptor, buttons.sight, buttons.atlas, buttons.camera);
-  panel.filmDanger = panel.showsEncounter && panel.danger !== 'normal';
-}
-
-function devourerStage(panel: PanelTexts, { devourer, captured }: PanelReadings): void {
-  if (!devourer || captured) return;
-  announce(panel, devourer.text, devourer.isTrapped ? 'capture' : 'normal');
-  panel.heading = devourer.label;
-  panel.hint = devourer.hint;
-  if (!devourer.isTrapped) return;
-  panel.atReceptor = false;
-  show(false, ...Object.values(panel.buttons));
-  show(true, panel.buttons.camera, panel.buttons.atlas);
+  panel.atReceptor = isAtReceptor || isAtSite;
+  buttons.sight.shown = buttons.atlas.shown = buttons.camera.shown = !panel.atReceptor;
+  buttons.activity.shown ||= site !== null && site.distance < CLOSE;
+  if (!isAtReceptor) return;
+  panel.encounter = `ATP ${atp}/${capacity}${panel.showsEncounter ? ` · ${panel.encounter}` : ''}`;
+  panel.showsEncounter = true;
 }

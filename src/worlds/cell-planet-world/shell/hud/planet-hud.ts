@@ -31,6 +31,8 @@ export class PlanetHud {
       atlas,
       radius: terrain.radius,
       siteOf: (regionId) => world.activities.siteOf(regionId),
+      trackedPlace: () => world.activities.trackedPlace,
+      release: () => world.activities.track(null),
       act: (action, value) => cameras.atlasAction(action, value),
     });
     this.laserButton = new LaserButton(page, ctx.supplies.events, () => !ctx.paused() && player.alive && !atlas.active);

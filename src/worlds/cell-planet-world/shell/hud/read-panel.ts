@@ -8,8 +8,7 @@ import type { HudWorld } from './hud-world';
 import type { GroundReading, HubReading, PanelReadings, ShotReading } from './panel-readings';
 import { circulationStatus, devourerStatus } from './threat-status';
 
-/** A shore's alarm, and an organelle's name, are shown within, m. */
-const HUB_REACH = 260;
+/** An organelle's name is shown within, m. */
 const ORGANELLE_REACH = 170;
 /** Of a region's footprint, 0..1. */
 const REGION_NAMED_ABOVE = 0.1;
@@ -62,7 +61,7 @@ function readHub({ player, ecology, enemies }: HudWorld): HubReading {
     id: hub.id,
     dna: hub.dna,
     cleared: hub.cleared,
-    isAlarmed: hub.active && away(hub) < HUB_REACH,
+    isAlarmed: enemies.waves.some(({ id, active, near }) => id === hub.id && active && near),
     actors: actors.length,
     drillers: drillers.length,
     injectionIn: injections.length > 0 ? Math.min(...injections) : null,

@@ -20,7 +20,9 @@ interface ThreatWorld {
 }
 
 /** m from the tank within which each is told of. */
-const TOLD = { pump: 245, pumpCore: 24, devourer: 110 };
+const TOLD = { pump: 60, pumpCore: 24, devourer: 60 };
+/** s after it has thrown something. */
+const TOLD_AFTER_THROW = 4;
 /** Low gear drives through whole walls: so far beyond them the trap no longer counts, m. */
 const OUT_OF_TRAP = 5;
 const BREATH_NAMES = { inhale: 'ВДОХ', swell: 'РАЗБУХАЕТ', rest: 'ПЕРЕДЫШКА' };
@@ -33,10 +35,12 @@ function wayTo({ player, activities }: ThreatWorld, position: Vector3): string {
   return `${activities.directionTo(position)} ${Math.ceil(player.pos.distanceTo(position))} М`;
 }
 
-function nearestPump({ pumps, player }: ThreatWorld): MembranePump | null {
+/** One that is near, or has just thrown something. */
+function nearestPump({ pumps, player, physics }: ThreatWorld): MembranePump | null {
   let nearest: MembranePump | null = null;
   for (const pump of pumps.entities) {
-    const limit = nearest?.pos.distanceTo(player.pos) ?? TOLD.pump;
+    const hasThrown = physics.elapsed - pump.thrownAt < TOLD_AFTER_THROW;
+    const limit = nearest?.pos.distanceTo(player.pos) ?? (hasThrown ? Infinity : TOLD.pump);
     if (pump.alive && pump.pos.distanceTo(player.pos) <= limit) nearest = pump;
   }
   return nearest;
@@ -82,7 +86,7 @@ function trappedStatus(devourer: Devourer): DevourerStatus {
     hint: alive
       ? 'Янтарная стенка — выход. Два ББ вскрывают её. Розовые органеллы можно сбить.'
       : 'Танк должен целиком выехать через янтарный пролом.',
-    isTrapped: true,
+    grip: 'holds',
     isExitOpen: !alive,
   };
 }
@@ -92,11 +96,12 @@ export function devourerStatus(world: ThreatWorld): DevourerStatus | null {
   const { phase, position } = devourer;
   const distance = position.distanceTo(world.player.pos);
   if (isTrapped(phase)) return distance > devourer.radius + OUT_OF_TRAP ? null : trappedStatus(devourer);
-  const free = { position, isTrapped: false, isExitOpen: false };
+  const free = { position, isExitOpen: false };
   if (phase === 'warning' || phase === 'closing') {
     const left = seconds(DEVOURER_TIMES[phase] - devourer.phaseTime);
     return {
       ...free,
+      grip: 'closes',
       label: 'МАКРОФАГ ЗАМЫКАЕТСЯ',
       text: `${phase === 'warning' ? 'ЗАХВАТ' : 'СТВОРКИ СХОДЯТСЯ'} · ${left} С`,
       hint: 'Ещё можно выехать из отмеченного круга. Оболочка пока мягкая.',
@@ -105,6 +110,7 @@ export function devourerStatus(world: ThreatWorld): DevourerStatus | null {
   if (phase !== 'dormant' || distance > TOLD.devourer || world.traffic.ridden?.alive) return null;
   return {
     ...free,
+    grip: 'waits',
     label: 'ГОЛОДНЫЙ МАКРОФАГ',
     text: `${wayTo(world, position)} · ПОГЛОЩЕНИЕ`,
     hint: 'Он заглатывает технику. Внутри можно маневрировать и пробить стенку.',

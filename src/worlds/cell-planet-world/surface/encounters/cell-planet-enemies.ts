@@ -96,6 +96,13 @@ export class CellPlanetEnemies {
     return options.canMove?.(terrain.surfacePoint(from, 0, here), terrain.surfacePoint(to, 0, there), actor) !== false;
   }
 
+  /** Its viruses are at work: those of a distant wave stand still. */
+  isInjected(waveId: string): boolean {
+    return this.entities.some(
+      ({ alive, kind, wave }) => alive && kind === 'driller' && wave.id === waveId && wave.active && wave.near,
+    );
+  }
+
   /** Tells the owner who holds the tank now. */
   refreshCapture(release?: { releasedId: string; reason: string }): void {
     const [holder] = this.capturedActors.values();
