@@ -198,6 +198,27 @@ test('no earth lies on the feet of launch pad and checkpoint, and the rails besi
   expect(terrain.terrainHeight(rail.x, rail.z)).toBeCloseTo(bank, 1);
 });
 
+test.each([4, 14])('the runway of wide map %i lies on its ground, wherever that could not be levelled', (seed) => {
+  const map = fill('wide', seed);
+  settleMap(map);
+  const runway = map.ofKind('runway')[0] as DestructibleStructure;
+  runway.g.updateMatrixWorld(true);
+  const slabs = [...runway.parts.values()].filter(({ tag }) => tag === 'tarmac');
+  expect(slabs.length).toBeGreaterThan(5);
+  for (const { m } of slabs) {
+    for (const [dx, dz] of [
+      [0, 0],
+      [-0.48, -0.48],
+      [-0.48, 0.48],
+      [0.48, -0.48],
+      [0.48, 0.48],
+    ] as const) {
+      const { x, y, z } = new Vector3(dx, 0.5, dz).applyMatrix4(m.matrixWorld);
+      expect(Math.abs(y - map.terrain.terrainHeight(x, z))).toBeLessThan(0.55);
+    }
+  }
+});
+
 test('a crater breaks the slab of the runway that it undermines, and its mark with it', () => {
   const map = fill('wide', 5);
   settleMap(map);

@@ -10,6 +10,8 @@ const STEP = 13;
 const SLAB = 12.9;
 const THICKNESS = 0.3;
 const PROUD = 0.06;
+/** Between a slab's face and its ground. */
+const ROUGHEST = 0.5;
 const FROM_HANGAR = 49;
 const BEACONS = 70;
 /** The land is levelled this far to either side, and fades out over as much again. */
@@ -59,9 +61,12 @@ export function layRunway(context: PopulationContext): void {
     const bulges = SLAB_PROBES.flatMap((dx) =>
       SLAB_PROBES.map((dz) => height(along + dx, dz) - middle - dx * eastward - dz * southward),
     );
-    const level = middle + PROUD + Math.min(THICKNESS, Math.max(...bulges));
-    // Where the land was not levelled it falls away under a corner: the slab reaches down to it.
-    const depth = Math.max(THICKNESS, level - middle - Math.min(...bulges));
+    const [lowest, highest] = [Math.min(...bulges), Math.max(...bulges)];
+    const rise = PROUD + Math.min(THICKNESS, highest);
+    // The land was not levelled here: the slab would stand on it like a table, or lie under it.
+    if (Math.max(rise - lowest, highest - rise) > ROUGHEST) continue;
+    const level = middle + rise;
+    const depth = Math.max(THICKNESS, rise - lowest);
     const slab = { tag: 'tarmac', hp: 95, collide: false, rotation };
     const slabId = runway.part(0x5e6c68, [SLAB, depth, 13], [along, level - depth / 2, 0], slab);
     const mark = { tag: 'mark', hp: 15, collide: false, rotation, supports: [slabId] };
