@@ -28,10 +28,14 @@ const FALLING_HP = 34;
 const TOPPLING = 3.4;
 const FIRST_PUSH = 0.7;
 const FIRST_SPEED = 0.55; // rad/s
-/** A tree that leans this far has met the ground, rad. */
-const FALLEN = 1.42;
+/** A tree lies when some part of its trunk, seen from the foot, is this close to the ground: the crown is in between. */
+const LYING = Math.sin(0.15); // metres of height per metre of trunk
+const TRUNK_PROBES = [0.35, 0.7, 1];
+/** Over the edge of a cliff it breaks in the air, rad. */
+const FARTHEST_LEAN = 2.2;
 
 const lean = new Quaternion();
+const probe = new Vector3();
 
 /** Stands until something fells it, topples away from the blow and goes to pieces on the ground. */
 export abstract class TopplingTree implements GameEntity {
@@ -113,7 +117,7 @@ export abstract class TopplingTree implements GameEntity {
     this.av += dt * (TOPPLING * Math.sin(clamp(this.ang, 0.1, Math.PI / 2)) + FIRST_PUSH);
     this.ang += this.av * dt;
     this.g.quaternion.copy(this.bq).premultiply(lean.setFromAxisAngle(this.axis, this.ang));
-    if (this.ang > FALLEN) this.shatter();
+    if (this.ang > FARTHEST_LEAN || this.liesOnGround()) this.shatter();
     return this.alive;
   }
 
@@ -144,6 +148,9 @@ export abstract class TopplingTree implements GameEntity {
     way.set(1, 0, 0);
   }
 
+  /** Over the ground, m. */
+  protected abstract altitude(point: Vector3): number;
+
   /** It is no longer drawn together with the forest. */
   protected abstract leaveForest(): void;
 
@@ -162,6 +169,18 @@ export abstract class TopplingTree implements GameEntity {
     this.body = body;
     this.parts.set(0, { id: 0, m: trunk, shape, hp: this.hp, tag: 'trunk', crushable: true });
     return body;
+  }
+
+  private liesOnGround(): boolean {
+    const { g, h } = this;
+    const foot = this.altitude(g.position);
+    return TRUNK_PROBES.some((share) => {
+      probe
+        .set(0, share * h, 0)
+        .applyQuaternion(g.quaternion)
+        .add(g.position);
+      return this.altitude(probe) - foot < LYING * share * h;
+    });
   }
 
   private aboutUp(x: number, y: number, z: number): Vector3 {

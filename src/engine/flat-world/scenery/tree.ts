@@ -103,6 +103,10 @@ export class Tree extends TopplingTree {
     this.ctx.scene.remove(this.g);
   }
 
+  protected override altitude({ x, y, z }: Vector3): number {
+    return y - this.ctx.height(x, z);
+  }
+
   protected override leaveForest(): void {
     this.ctx.releaseView(this);
   }

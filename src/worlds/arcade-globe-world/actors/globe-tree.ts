@@ -37,7 +37,7 @@ export class GlobeTree extends TopplingTree {
   private readonly up: Vector3;
 
   constructor(
-    globe: TreeGlobe,
+    private readonly globe: TreeGlobe,
     { seed = 1, index = 0, source }: { seed?: number; index?: number; source: SourceTree },
   ) {
     super();
@@ -90,6 +90,10 @@ export class GlobeTree extends TopplingTree {
 
   protected override chooseWayToFall(way: Vector3): void {
     way.set(0, 0, 1).applyQuaternion(this.bq);
+  }
+
+  protected altitude(point: Vector3): number {
+    return this.globe.surface.signedDistance(point);
   }
 
   protected leaveForest(): void {

@@ -82,6 +82,19 @@ test('a tree topples away from the blow for a second and goes to pieces', () => 
   expect(tree.impact({ damage: 100, direction: [1, 0, 0] })).toBe(0);
 });
 
+test.each([
+  { way: 'uphill', direction: at(1, 0, 0), lean: 0.88 },
+  { way: 'along the slope', direction: at(0, 0, 1), lean: 1.42 },
+  { way: 'downhill', direction: at(-1, 0, 0), lean: 1.96 },
+])('a tree that falls $way breaks on the ground, not in it', ({ direction, lean }) => {
+  const { plant, debris } = woodland({ ground: (x) => 0.6 * x });
+  const tree = plant(0, 0, true);
+  tree.fall(direction);
+  while (tree.update(1 / 60));
+  expect(Math.abs(tree.ang - lean)).toBeLessThan(0.06);
+  for (const { m } of debris) expect(m.position.y).toBeGreaterThan(0.6 * m.position.x - 1);
+});
+
 test('rounds meet trunks, crowns and palm leaves, also on their way down', () => {
   const { plant } = woodland();
   const through = (species: TreeSpecies, y: number) => {

@@ -1,10 +1,15 @@
+import type { HeightAt } from '../../../../src/engine/contracts/ground-queries';
 import { Tree, type TreeContext, type TreeOptions } from '../../../../src/engine/flat-world/scenery/tree';
 import { GameplayRandom } from '../../../../src/math/random-streams';
 import { structureYard } from '../../structures/structure-yard';
 
 /** The structure yard with what trees need on top. */
-export function woodland({ profile = 'classic' as 'classic' | 'wide', seed = 1 } = {}) {
-  const yard = structureYard();
+export function woodland({
+  profile = 'classic' as 'classic' | 'wide',
+  seed = 1,
+  ground = ((): number => 0) as HeightAt,
+} = {}) {
+  const yard = structureYard({ ground });
   const random = new GameplayRandom(seed);
   const particles: number[] = [];
   const released: Tree[] = [];
@@ -14,7 +19,7 @@ export function woodland({ profile = 'classic' as 'classic' | 'wide', seed = 1 }
     random,
     scene: yard.scene,
     physics: yard.physics,
-    height: () => 0,
+    height: ground,
     register: (tree) => void yard.entities.push(tree),
     animate: () => {},
     releaseView: (tree) => void released.push(tree),
