@@ -1,9 +1,12 @@
-import { Vec3 } from 'cannon-es';
+import { Sphere, Vec3 } from 'cannon-es';
 import { BoxGeometry, InstancedMesh, Matrix4, Mesh, MeshBasicMaterial, Quaternion, Vector3 } from 'three';
 import { describe, expect, test, vi } from 'vitest';
+import { MarkedBody } from '../../../../src/engine/library';
 import { UP } from '../../../../src/math/axes';
 import { fibonacciDirection } from '../../../../src/math/golden-spiral';
+import { copyPoint } from '../../../../src/math/vectors';
 import { createMembraneArt } from '../../../../src/worlds/cell-creatures';
+import { arcStep, levelHeading } from '../../../../src/worlds/cell-planet-world/surface/arcs';
 import { CellPlanetProps } from '../../../../src/worlds/cell-planet-world/surface/colliders/cell-planet-props';
 import type { ColliderDescriptor } from '../../../../src/worlds/cell-planet-world/surface/colliders/collider-descriptor';
 import type { FloraSway } from '../../../../src/worlds/cell-planet-world/surface/props/prop-sources';
@@ -167,6 +170,24 @@ describe('a prop', () => {
     const tree = plantTree(world, 'tree', new Vector3(0, world.radius, 25));
     world.passUntil(() => tree.falling, 6, { throttle: 1, brake: false });
     expect(world.props.bodies.has('prop-tree')).toBe(false);
+  });
+
+  test('that holds DNA is rammed down by the tank alone, and the player hears of it', () => {
+    const world = livingPlanet();
+    const [hub] = world.ecology.hubs;
+    const { position } = hub!.visual.group;
+    const up = world.terrain.upAt(position);
+    const start = arcStep(up, levelHeading(UP, up), 24, world.radius);
+    world.park(start, position.clone().sub(world.terrain.surfacePoint(start)));
+    world.pass(0.5);
+    const cargo = new MarkedBody({ mass: 260, shape: new Sphere(2) });
+    copyPoint(world.terrain.surfacePoint(arcStep(up, levelHeading(UP, up), -14, world.radius), 6), cargo.position);
+    copyPoint(position.clone().sub(cargo.position).setLength(15), cargo.velocity);
+    world.physics.world.addBody(cargo);
+    world.pass(1.5);
+    expect([hub!.dna, cargo.velocity.length() < 12]).toEqual([100, true]);
+    world.passUntil(() => hub!.destroyed, 6, { throttle: 1, brake: false });
+    expect(world.ctx.messages).toEqual(['ДНК БЕРЕГА ПОТЕРЯНА. ОСТАНОВИ ИНФЕКЦИЮ У ДРУГОГО УЗЛА.']);
   });
 
   test('that is felled downhill on a gentle slope lies within 20 m, or bursts where it lands', () => {

@@ -3,7 +3,7 @@ import { emptyList } from '../../../../math/lists';
 import type { InteractableBinding, InteractableEntry } from './interactable-entry';
 
 export interface AdoptOptions
-  extends Pick<InteractableEntry, 'id' | 'kind' | 'hp' | 'onBroken' | 'moving' | 'collidable' | 'shrugsOffDebris'> {
+  extends Pick<InteractableEntry, 'id' | 'kind' | 'hp' | 'onBroken' | 'moving' | 'collidable' | 'rammedByTankOnly'> {
   readonly excludeMeshes?: ReadonlySet<Mesh> | ((mesh: Mesh) => boolean);
   /** Its collider takes the root's own axes: upright boxes round a tilted thing are mostly air. */
   readonly tilted?: boolean;
@@ -58,7 +58,7 @@ export class AdoptedRoot {
       onBroken,
       moving = false,
       collidable = true,
-      shrugsOffDebris,
+      rammedByTankOnly,
     } = this.options;
     const bindings = this.meshes.flatMap((mesh): InteractableBinding[] =>
       mesh instanceof InstancedMesh ? Array.from({ length: mesh.count }, (_, index) => ({ mesh, index })) : [{ mesh }],
@@ -75,7 +75,7 @@ export class AdoptedRoot {
       onBroken,
       moving,
       collidable,
-      shrugsOffDebris,
+      rammedByTankOnly,
       bindings,
       ...frame,
       visibilityRoot: this.root,

@@ -42,8 +42,8 @@ export interface InteractableEntry {
   readonly moving?: boolean;
   /** False: a target, but no obstacle. */
   readonly collidable?: boolean;
-  /** Flying pieces don't ram it, however heavy they are. */
-  readonly shrugsOffDebris?: boolean;
+  /** Pieces, cargo and fallen cells do it no harm, however heavy they are. */
+  readonly rammedByTankOnly?: boolean;
   /** Once, when it begins to fall. */
   readonly onBroken?: (info: BrokenProp) => void;
   /** Up to this object the pieces' parents must be visible too. */

@@ -61,7 +61,7 @@ export class PropCollider {
     const { time } = prop.manager;
     const speed = Math.abs(contact.getImpactVelocityAlongNormal());
     if (body.mass <= RAM.mass || speed <= RAM.speed || time - prop.lastRam < RAM.pause) return;
-    if (body.cellNativeDebris && prop.entry.shrugsOffDebris) return;
+    if (prop.entry.rammedByTankOnly && !body.cellPlayerVehicle) return;
     prop.lastRam = time;
     const damage = (speed - RAM.harmlessSpeed) * RAM.damagePerSpeed;
     prop.hit(damage, contactPointOn(target, contact, new Vector3()), { source: 'ram', direction: body.velocity });
