@@ -59,24 +59,29 @@ export { Trigger } from './combat/gun/trigger';
 export type { LaserPulse } from './combat/laser/nuclear-laser';
 export { isLaserShining, NuclearLaser } from './combat/laser/nuclear-laser';
 export { createWorldLaser } from './combat/laser/world-laser';
-export { poseModel } from './combat/rounds/ballistic-round';
 export { CLUSTER_CHARGES, clusterBomblets, clusterShouldOpen, LOWEST_OPENING } from './combat/rounds/cluster';
 export { burnFuse, fireFuse } from './combat/rounds/embedded-round';
 export { createPearBody } from './combat/rounds/pear-body';
 export { chargesAmong, chargesOf, roundLimits } from './combat/rounds/round-budget';
-export { snapshotBefore } from './combat/rounds/round-burst';
+export { blastOf, snapshotBefore } from './combat/rounds/round-burst';
 export {
   damageScaleOf,
   gunRecoil,
   MOST_ROUND_FIRES,
-  MUZZLE_TIME,
   PIERCE_DAMAGE,
-  PIERCE_ENERGY,
   PIERCE_SPEED,
   RICOCHET_LOSS,
   ROUND_LIFETIME,
   roundRecoil,
 } from './combat/rounds/round-figures';
+export {
+  type FlightWorld,
+  followBody,
+  poseBetweenSteps,
+  poseModel,
+  stepRounds,
+  takeOut,
+} from './combat/rounds/round-flight';
 export { resolveStrike } from './combat/rounds/round-strike';
 export { leaveTrail } from './combat/rounds/round-trail';
 export {
@@ -89,7 +94,8 @@ export {
 } from './combat/rounds/shot-contact';
 export type { ShotRecord } from './combat/rounds/shot-record';
 export { burstSteelRound, isSteelRoundLost, launchSteelRound } from './combat/rounds/steel-round';
-export type { StrikeWorld } from './combat/rounds/strike-world';
+export type { StrikeContact, StrikeRules, StrikeWorld } from './combat/rounds/strike-world';
+export { SURFACE_STRIKES } from './combat/rounds/surface-strikes';
 export { DRIVE } from './combat/tank/drive-figures';
 export { drySoil, type ExposedSurface, GroundExposure } from './combat/tank/ground-exposure';
 export { keepKeel } from './combat/tank/keel';

@@ -46,9 +46,10 @@ const ROUNDS: RoundRules = {
   isOutside: ({ x, y, z }) => Math.abs(x) > 145 || Math.abs(z) > 145 || y < -25,
   countsEveryContact: true,
   isPierced: () => true,
-  pierceClearance: 0.08,
   explodesWhenSpent: false,
+  ridesOnTargets: false,
   fuseHitsDirectly: true,
+  clearance: { pierced: 0.08, ricochet: 0.08, opening: 0 },
   // An enemy reports a hit itself, when it applies it.
   isReported: (target) => !(target instanceof CellEnemy),
   nameOf: (target) => (target instanceof CellEnemy ? target.id : target.kind),

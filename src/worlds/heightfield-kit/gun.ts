@@ -31,7 +31,7 @@ export function heightfieldGun({ ctx, physics, rounds, effects, mostInFlight, on
     hasRoomForSteel: () => physics.kinetics.size < MOST_STEEL,
     message: (text) => ctx.message(text),
     release({ round, origin }, velocity, _pellet, boost) {
-      rounds.shot(origin, velocity, { ...round, damage: round.damage * boost });
+      rounds.shot(origin, velocity, round, { boost });
     },
     fired(shot, heavy) {
       onFired?.(shot);

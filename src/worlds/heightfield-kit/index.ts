@@ -8,7 +8,7 @@ export { type Fire, Fires } from './fires';
 export { Flashes, type FlashLook } from './flashes';
 export { Fragments } from './fragments';
 export { heightfieldGun } from './gun';
-export type { Explode, ExplodingAmmo, Round, RoundRules } from './round';
+export type { Explode, Round, RoundRules } from './round';
 export { Rounds } from './rounds';
 export { type CameraRig, TankCamera } from './tank-camera';
 export { Wreck } from './wreck';

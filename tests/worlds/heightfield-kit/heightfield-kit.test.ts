@@ -38,8 +38,22 @@ test.each([
   expect(ground.rounds.camera.shot).toBe(ground.rounds.shots[0]);
   ground.run(4);
   expect(ground.blasts).toHaveLength(blasts);
+  // A steel round that was still there would shield whoever stands behind it from its own blast.
+  expect(ground.blasts.filter(({ steelBodies }) => steelBodies > 0)).toEqual([]);
   expect(ground.counts.burns > 0).toBe(burns);
   expect(ground.rounds.report()).toEqual({ rounds: [], kinetics: 0 });
+});
+
+test.each([
+  { ammo: 'ap', bursting: 'ap' },
+  { ammo: 'cluster', bursting: 'clusterlet' },
+] as const)('double damage counts for $ammo where it bursts', ({ ammo, bursting }) => {
+  const { player, hands, gun, run, blasts } = provingGround(context);
+  player.doubleT = 12;
+  hands.ammo = ammo;
+  gun.pull();
+  run(4);
+  expect(new Set(blasts.map(({ damage }) => damage))).toEqual(new Set([2 * roundSpec(bursting).damage]));
 });
 
 test.each([

@@ -35,9 +35,10 @@ const RULES: RoundRules = {
   isOutside: ({ z }) => z > 200,
   countsEveryContact: false,
   isPierced: () => true,
-  pierceClearance: 0.05,
   explodesWhenSpent: true,
+  ridesOnTargets: false,
   fuseHitsDirectly: false,
+  clearance: { pierced: 0.05, ricochet: 0.05, opening: 0 },
   isReported: () => true,
   nameOf: ({ kind }) => kind,
 };
@@ -68,7 +69,7 @@ export function provingGround(context: HeightfieldWorldContext, rules: Partial<R
       return { round, direction, origin: new Vector3(0, 4, 8), velocity: new Vector3(0, 0, round.velocity) };
     },
   };
-  Object.assign(ctx.player, { reload: 0, heavy: 0, yaw: 0, ty: 0 });
+  Object.assign(ctx.player, { reload: 0, heavy: 0, yaw: 0, ty: 0, doubleT: 0 });
   const time = { clock: 0 };
   const scene = new Scene();
   const physics = new TerrainPhysics(new Float32Array(41 * 41), 40, 200, 10);
@@ -77,7 +78,7 @@ export function provingGround(context: HeightfieldWorldContext, rules: Partial<R
   const fires = new Fires({ time, effects, most: 2, burn: () => void counts.burns++ });
   const events = new EventRing(time, 32);
   const entities: GameEntity[] = [];
-  const blasts: { id?: string; hit?: ContactHit['hit']; damage: number; time: number }[] = [];
+  const blasts: { id?: string; hit?: ContactHit['hit']; damage: number; time: number; steelBodies: number }[] = [];
   const rounds = new Rounds(
     {
       ctx,
@@ -88,7 +89,8 @@ export function provingGround(context: HeightfieldWorldContext, rules: Partial<R
       fires,
       height: level,
       contact: (from, to, shot) => shotContact(from, to, shot, { height: level, entities }),
-      explode: (_point, _radius, damage, hit, ammo) => blasts.push({ id: ammo?.id, hit, damage, time: time.clock }),
+      explode: (_point, _radius, damage, hit, ammo) =>
+        blasts.push({ id: ammo?.id, hit, damage, time: time.clock, steelBodies: physics.kinetics.size }),
       event: events.add,
     },
     { ...RULES, ...rules },

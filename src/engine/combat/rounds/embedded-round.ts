@@ -10,16 +10,18 @@ const turn = new Quaternion();
 export function embed<Shot extends ShotRecord>(
   world: StrikeWorld<Shot>,
   shot: Shot,
-  { hit, part, point, normal }: StrikeContact,
+  contact: StrikeContact,
   fuse: number,
 ): void {
+  const { hit, part, point, normal } = contact;
   const tank = tankOf(world, hit);
   const group = tank ? rigOf(tank)?.g : typeof hit === 'object' ? hit.g : undefined;
-  const anchor = part?.m ?? group;
+  const anchor = world.rules.ridesOnTargets ? (part?.m ?? group) : undefined;
   anchor?.updateWorldMatrix(true, false);
   shot.embedded = {
     remaining: fuse,
     target: hit,
+    contact,
     anchor,
     local: anchor?.worldToLocal(point.clone()),
     normal: normal?.clone() ?? shot.v.clone().negate().normalize(),
@@ -30,7 +32,7 @@ export function embed<Shot extends ShotRecord>(
   // It stands still; what is left of the velocity tells the camera where it was going.
   shot.v.normalize();
   shot.m.position.copy(point);
-  world.onEmbed(shot, point);
+  world.onEmbed?.(shot, point);
 }
 
 /** Rides on its target; true once the fuse has burnt. */
@@ -47,11 +49,12 @@ export function burnFuse(shot: ShotRecord, embedded: EmbeddedRound, dt: number):
 }
 
 export function fireFuse<Shot extends ShotRecord>(world: StrikeWorld<Shot>, shot: Shot, embedded: EmbeddedRound): void {
-  const tank = tankOf(world, embedded.target);
-  const entity = typeof embedded.target === 'object' ? embedded.target : undefined;
+  const { target, contact } = embedded;
+  const tank = tankOf(world, target);
+  const entity = typeof target === 'object' ? target : undefined;
   const direct = entity?.air && entity.hitDamage ? entity : undefined;
   const blow = tank && blowFromInside(shot.p, embedded, tank);
-  detonate(world, shot, { trigger: 'fuse', point: shot.p, entity, tank, direct }, blow);
+  detonate(world, shot, { trigger: 'fuse', point: shot.p, contact, entity, tank, direct }, blow);
 }
 
 /** The charge still points the way it came in, however the tank has turned since. */

@@ -4,16 +4,15 @@ import { type RoundSpec, roundSpec } from '../../../catalogues/round-spec';
 import { type Point3, type Triple, toTriple } from '../../../math/vectors';
 import type { ShotOwner, SpawnSimpleShot } from '../../contracts/battle-context';
 import type { ContactHit, GameEntity } from '../../contracts/game-entity';
-import { poseModel, stepBallistic } from './ballistic-round';
 import { clusterBomblets, LOWEST_OPENING } from './cluster';
-import { burnFuse, fireFuse } from './embedded-round';
-import { stepKinetic } from './kinetic-round';
 import { chargesAmong, chargesOf, roundLimits } from './round-budget';
+import { type FlightWorld, poseBetweenSteps, poseModel, stepRounds, takeOut } from './round-flight';
 import type { FlyingRounds, RoundsContext } from './rounds-context';
 import { type ContactWorld, shotContact, type TestedShot } from './shot-contact';
 import type { ClusterOpening, ShotEvent, ShotRecord } from './shot-record';
 import { launchSteelRound } from './steel-round';
 import type { StrikeWorld } from './strike-world';
+import { surfaceFlight } from './surface-flight';
 import { surfaceStrikes } from './surface-strikes';
 
 /** What a new round is made of. */
@@ -43,6 +42,7 @@ export class Projectiles implements FlyingRounds {
   readonly shotLog: ShotEvent[] = [];
   readonly clusterOpenings: ClusterOpening[] = [];
   readonly pearBursts: { count: number; last?: { position: Triple; radius: number; damage: number } } = { count: 0 };
+  private readonly flight: FlightWorld;
   private serial = 0;
   private openings = 0;
   private readonly surface: ContactWorld = {
@@ -56,6 +56,7 @@ export class Projectiles implements FlyingRounds {
     this.chargeBudget = limits.charges;
     this.kineticRoundLimit = limits.bodies;
     this.strikes = surfaceStrikes(this);
+    this.flight = surfaceFlight(this);
   }
 
   chargesInFlight(): number {
@@ -96,21 +97,12 @@ export class Projectiles implements FlyingRounds {
     return shot;
   };
 
-  /** One step of every round. The newest come first: what they turn into starts to fly in the next step. */
   updateProjectiles(dt: number): void {
-    for (let index = this.projectiles.length - 1; index >= 0; index--) {
-      const shot = this.projectiles[index]!;
-      shot.t += dt;
-      if (shot.embedded) {
-        if (burnFuse(shot, shot.embedded, dt)) fireFuse(this.strikes, shot, shot.embedded);
-      } else if (shot.body) stepKinetic(this, shot, shot.body);
-      else stepBallistic(this, shot, dt);
-    }
+    stepRounds(this.flight, this.projectiles, dt);
   }
 
-  /** Frames show a moment before the last step: a camera that flies with a round would see it tremble otherwise. */
   poseModels(lag: number): void {
-    for (const { m, p, v, embedded } of this.projectiles) if (!embedded) m.position.copy(p).addScaledVector(v, -lag);
+    poseBetweenSteps(this.projectiles, lag);
   }
 
   surfaceShotContact(
@@ -124,11 +116,7 @@ export class Projectiles implements FlyingRounds {
   }
 
   remove(shot: ShotRecord): void {
-    const index = this.projectiles.lastIndexOf(shot);
-    if (index < 0) return;
-    this.projectiles.splice(index, 1);
-    shot.m.removeFromParent();
-    this.ctx.battle.physics.remove(shot.body);
+    takeOut(this.projectiles, shot, this.ctx.battle.physics);
   }
 
   /** Puts the charges in the place of a cluster round; the round has held their room in the budget. */

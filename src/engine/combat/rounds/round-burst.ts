@@ -1,5 +1,7 @@
 import type { Vector3 } from 'three';
 import type { GameEntity, HittablePart } from '../../contracts/game-entity';
+import type { HitSnapshot } from '../../contracts/hit-snapshot';
+import type { Explode } from '../../contracts/structure-context';
 import type { TankHitResult } from '../../contracts/tank-hit';
 import { hitSnapshot } from '../damage/hit-snapshot';
 import { isEnemyTank } from '../damage/tank-combat';
@@ -38,8 +40,10 @@ export function directTank<Shot extends ShotRecord>(
   const hitId = trigger === 'contact' ? `${shot.id}:${shot.penetrations ?? 0}` : shot.id;
   const ammo = shot.ammo ?? { id: 'ap' };
   const hit = { source: 'direct', hitId, point, normal, direction, velocity: direction, ammo };
-  const result = isEnemyTank(tank) ? tank.damage?.(shot.dmg, hit) : tank.damage(shot.dmg, REASONS[trigger], hit);
-  world.onTankHit(shot, tank, result, point, trigger);
+  const result = isEnemyTank(tank)
+    ? tank.damage?.(shot.dmg, hit)
+    : world.damagePlayer(shot.dmg, shot.reason ?? REASONS[trigger], hit);
+  world.onTankHit?.(shot, tank, result, point, trigger);
   return result;
 }
 
@@ -50,20 +54,27 @@ export function detonate<Shot extends ShotRecord>(
   burst: Burst,
   blow?: ArmourBlow,
 ): void {
-  const { trigger, point, entity, tank, direct } = burst;
+  const { trigger, tank } = burst;
   world.onBurst(shot, burst);
   if (tank && blow) directTank(world, shot, tank, blow, trigger);
-  const damage = shot.dmg * (entity && trigger === 'contact' ? CONTACT_BOOST : 1);
-  world.battle.explode(point, shot.R, damage, 1, {
-    ...shot.ammo,
-    blastId: `${shot.id}-blast`,
-    combatDirect: tank,
-    direct,
-  });
-  world.afterBlast(shot, point, damage);
+  world.explode(shot, burst);
 }
 
-/** What to compare a struck thing with afterwards, for the player's hit report. Tanks are reported by their armour. */
-export function snapshotBefore({ owner }: ShotRecord, hit: GameEntity | string | undefined, part?: HittablePart) {
-  return owner === 'p' && typeof hit === 'object' && !isEnemyTank(hit) ? hitSnapshot(hit, part) : undefined;
+/** The blast of a round under the open sky. Returns its damage. */
+export function blastOf(shot: ShotRecord, { trigger, point, entity, tank, direct }: Burst, explode: Explode): number {
+  const { id, ammo, dmg, R } = shot;
+  const damage = dmg * (entity && trigger === 'contact' ? CONTACT_BOOST : 1);
+  explode(point, R, damage, 1, { ...ammo, blastId: `${id}-blast`, combatDirect: tank, direct });
+  return damage;
+}
+
+/** What to compare a struck thing with afterwards, for the player's hit report. */
+export function snapshotBefore<Shot extends ShotRecord>(
+  { rules }: Pick<StrikeWorld<Shot>, 'rules'>,
+  shot: Shot,
+  hit: GameEntity | string | undefined,
+  part?: HittablePart,
+): HitSnapshot | undefined {
+  const isReported = shot.owner === 'p' && typeof hit === 'object' && rules.isReported(hit, shot);
+  return isReported ? hitSnapshot(hit, part) : undefined;
 }

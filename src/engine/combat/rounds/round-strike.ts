@@ -1,6 +1,6 @@
 import { Vector3 } from 'three';
 import { toTriple } from '../../../math/vectors';
-import type { GameEntity, HittablePart } from '../../contracts/game-entity';
+import type { GameEntity } from '../../contracts/game-entity';
 import { embed } from './embedded-round';
 import { detonate, directTank, snapshotBefore, tankOf } from './round-burst';
 import { PIERCE_DAMAGE, PIERCE_ENERGY, PIERCE_SPEED, RICOCHET_LOSS } from './round-figures';
@@ -8,8 +8,8 @@ import type { ShotRecord, Tank } from './shot-record';
 import type { StrikeContact, StrikeWorld } from './strike-world';
 
 const MOST_RICOCHETS = 2;
-/** A cluster round opens so far before what it has struck, so that its charges have room, m. */
-const OPENING_ROOM = 0.8;
+/** A round that has gone through a tank flies on so far behind the armour, m. */
+const TANK_CLEARANCE = 0.04;
 
 const heading = new Vector3();
 const outward = new Vector3();
@@ -20,13 +20,18 @@ export function resolveStrike<Shot extends ShotRecord>(
   shot: Shot,
   contact: StrikeContact,
 ): boolean {
-  const { hit, part, point } = contact;
+  const { hit, point } = contact;
   const { ammo } = shot;
-  if (part && ammo?.penetration && typeof hit === 'object') return pierceParts(world, shot, point, hit, part);
+  const { isPierced, explodesWhenSpent, clearance } = world.rules;
+  world.onContact?.(shot, contact);
+  if (ammo?.penetration && typeof hit === 'object' && isPierced(hit, contact)) {
+    const count = pierce(world, shot, hit, contact);
+    if (count < ammo.penetration || !explodesWhenSpent) return goThrough(world, shot, point, clearance.pierced);
+  }
   if (ammo?.fuse) embed(world, shot, contact, ammo.fuse);
-  else if (ammo?.cluster)
-    world.openCluster(shot, point.addScaledVector(heading.copy(shot.v).normalize(), -OPENING_ROOM));
-  else return strike(world, shot, contact);
+  else if (ammo?.cluster) {
+    world.openCluster(shot, point.addScaledVector(heading.copy(shot.v).normalize(), -clearance.opening));
+  } else return strike(world, shot, contact);
   return false;
 }
 
@@ -39,38 +44,40 @@ function strike<Shot extends ShotRecord>(world: StrikeWorld<Shot>, shot: Shot, c
   if (tank) {
     const result = directTank(world, shot, tank, { point, normal, direction: shot.v }, 'contact');
     if (result?.status === 'ricochet' && mayBounce && result.reflection && normal) {
-      bounce(shot, heading.fromArray(result.reflection), point, normal, 0.18);
-      world.onRicochet(shot, point, 'tank');
+      bounce(shot, heading.fromArray(result.reflection), point, normal, world.rules.clearance.ricochet);
+      world.onRicochet?.(shot, point, 'tank');
       return true;
     }
-    if (result?.status === 'penetration' && shot.ammo?.penetration) return pierceTank(world, shot, point, tank);
+    if (result?.status === 'penetration' && shot.ammo?.penetration) return pierceTank(world, shot, contact, tank);
   } else if (entity?.rock && mayBounce && glancesOffRock(shot, entity, point)) {
-    world.onRicochet(shot, point, 'rock');
+    world.onRicochet?.(shot, point, 'rock');
     return true;
   }
-  const before = snapshotBefore(shot, hit, part);
+  const before = snapshotBefore(world, shot, hit, part);
   const direct = entity?.air && !proximity ? entity : undefined;
-  detonate(world, shot, { trigger: 'contact', point, entity, tank, direct });
+  detonate(world, shot, { trigger: 'contact', point, contact, entity, tank, direct });
   if (before) world.hitReport.resolved(before);
   return false;
 }
 
-function pierceParts<Shot extends ShotRecord>(
+/** Goes through a part of a structure, or through a creature. Returns how many things the round has pierced so far. */
+function pierce<Shot extends ShotRecord>(
   world: StrikeWorld<Shot>,
   shot: Shot,
-  point: Vector3,
-  entity: GameEntity,
-  part: HittablePart,
-): boolean {
+  target: GameEntity,
+  contact: StrikeContact,
+): number {
   const { dmg, v } = shot;
-  const { shape } = part;
-  const before = snapshotBefore(shot, entity, part);
-  shot.pierced ??= new Set();
-  shot.penetrations = (shot.penetrations ?? 0) + 1;
-  shot.impactRoot ??= world.chains.root();
-  if (shape) {
+  const { part, point } = contact;
+  const before = snapshotBefore(world, shot, target, part);
+  const count = (shot.penetrations ?? 0) + 1;
+  shot.penetrations = count;
+  if (part?.shape && target.impact) {
+    const { shape } = part;
+    shot.pierced ??= new Set();
     shot.pierced.add(shape.id);
-    entity.impact?.({
+    shot.impactRoot ??= world.chains?.root();
+    target.impact({
       shape,
       damage: dmg,
       energy: dmg * PIERCE_ENERGY,
@@ -80,23 +87,27 @@ function pierceParts<Shot extends ShotRecord>(
       depth: 0,
       position: toTriple(point),
     });
+  } else {
+    shot.hitEntities ??= new Set();
+    shot.hitEntities.add(target);
+    target.hit?.(dmg, point, { ...contact, penetration: true });
   }
-  world.onPierce(shot, point, { entity, part });
+  world.onPierce(shot, contact, target);
   if (before) world.hitReport.resolved(before, { penetration: true });
-  return goThrough(world, shot, point, 0.03);
+  return count;
 }
 
 function pierceTank<Shot extends ShotRecord>(
   world: StrikeWorld<Shot>,
   shot: Shot,
-  point: Vector3,
+  contact: StrikeContact,
   tank: Tank,
 ): boolean {
-  shot.piercedTanks ??= new Set();
-  shot.piercedTanks.add(tank);
+  shot.hitEntities ??= new Set();
+  shot.hitEntities.add(tank);
   shot.penetrations = (shot.penetrations ?? 0) + 1;
-  world.onPierce(shot, point);
-  return goThrough(world, shot, point, 0.04);
+  world.onPierce(shot, contact);
+  return goThrough(world, shot, contact.point, TANK_CLEARANCE);
 }
 
 /** Sends a round on, weaker, behind what it went through; it is spent at the last one. */
@@ -110,7 +121,7 @@ function goThrough<Shot extends ShotRecord>(
   shot.dmg *= PIERCE_DAMAGE;
   shot.v.multiplyScalar(PIERCE_SPEED);
   if ((shot.penetrations ?? 0) < (shot.ammo?.penetration ?? 0)) return true;
-  world.onSpent(shot, point);
+  world.onSpent?.(shot, point);
   return false;
 }
 

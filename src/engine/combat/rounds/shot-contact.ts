@@ -13,7 +13,7 @@ export interface TestedShot {
   skipParts?: ReadonlySet<number>;
   ignoreEntity?: GameEntity;
   /** Targets that it already went through. */
-  skipEntities?: ReadonlySet<GameEntity>;
+  skipEntities?: ReadonlySet<object>;
   /** It flies as a body, and so through the crowns of trees. */
   kinetic?: boolean;
 }

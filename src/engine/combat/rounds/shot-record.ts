@@ -5,6 +5,7 @@ import type { Triple } from '../../../math/vectors';
 import type { EnemyTankEntity, ShotOwner } from '../../contracts/battle-context';
 import type { GameEntity } from '../../contracts/game-entity';
 import type { PlayerRecord } from '../../contracts/player-record';
+import type { StrikeContact } from './strike-world';
 
 export type Tank = PlayerRecord | EnemyTankEntity;
 
@@ -14,6 +15,7 @@ export interface EmbeddedRound {
   remaining: number;
   /** "pl" is the player's tank; any other word is the ground. */
   target: GameEntity | string;
+  contact: StrikeContact;
   /** What the round rides on; nothing on the ground. */
   anchor?: Object3D;
   /** The contact point in the anchor's frame. */
@@ -59,6 +61,8 @@ export interface ShotRecord {
   originAircraft?: GameEntity;
   /** It flies wrapped in flames. */
   burns?: boolean;
+  /** What the player is told has hit him, if that is no shell. */
+  reason?: string;
 
   /** Steel rounds only. */
   body?: Body;
@@ -70,9 +74,9 @@ export interface ShotRecord {
   clusterGroup?: number;
   central?: boolean;
 
-  /** Ids of the part shapes, and the tanks, that it went through. */
+  /** Ids of the part shapes, and the tanks and creatures, that it went through. */
   pierced?: Set<number>;
-  piercedTanks?: Set<object>;
+  hitEntities?: Set<object>;
   penetrations?: number;
   /** The chain that everything it pierces belongs to. */
   impactRoot?: number;

@@ -19,13 +19,13 @@ const LOWEST = -35;
 /** Gives a new round its body. An explosive one goes off at its first touch, which the physics step only notes. */
 export function launchSteelRound(
   { physics, player }: Pick<BattleContext, 'physics' | 'player'>,
-  chains: Pick<ChainImpacts, 'watch'>,
+  chains: Pick<ChainImpacts, 'watch'> | undefined,
   shot: ShotRecord,
   ammo: RoundSpec,
 ): void {
   const body = createPearBody(physics, shot.p, shot.v, { mass: ammo.mass, scale: damageScaleOf(ammo, shot.dmg) });
   shot.body = body;
-  chains.watch(body, { depth: 0, source: STEEL_PEAR });
+  chains?.watch(body, { depth: 0, source: STEEL_PEAR });
   physics.sync(shot.m, body);
   if (!ammo.explosive) return;
   body.addEventListener('collide', ({ body: other, contact }: CollideEvent) => {

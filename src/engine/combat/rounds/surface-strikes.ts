@@ -1,14 +1,28 @@
 import { toTriple } from '../../../math/vectors';
+import { isEnemyTank } from '../damage/tank-combat';
 import { frameImpact } from './impact-view';
+import { blastOf } from './round-burst';
 import { lightRoundFire } from './round-fire';
 import type { FlyingRounds } from './rounds-context';
-import type { StrikeWorld } from './strike-world';
+import type { StrikeRules, StrikeWorld } from './strike-world';
+
+/** Under the open sky, on the flat map and on the globe. */
+export const SURFACE_STRIKES: StrikeRules = {
+  isPierced: ({ impact }, { part }) => part?.shape !== undefined && impact !== undefined,
+  explodesWhenSpent: false,
+  ridesOnTargets: true,
+  // A tank is reported by its armour.
+  isReported: (target) => !isEnemyTank(target),
+  clearance: { pierced: 0.03, ricochet: 0.18, opening: 0.8 },
+};
 
 /** What the flat map shows, sounds and counts of a round's contacts. Its sparks draw from the map's stream. */
 export function surfaceStrikes(rounds: FlyingRounds): StrikeWorld {
   const { battle, hitReport, chains, shotEffects, playerDamage } = rounds.ctx;
   return {
+    rules: SURFACE_STRIKES,
     battle,
+    damagePlayer: (amount, reason, hit) => battle.player.damage(amount, reason, hit),
     hitReport,
     chains,
     openCluster: (shot, point) => rounds.openCluster(shot, point, 'contact'),
@@ -25,11 +39,11 @@ export function surfaceStrikes(rounds: FlyingRounds): StrikeWorld {
       if (result.status === 'ricochet') battle.effects.sparkBurst(point, true);
       else if (tank === battle.player) playerDamage.playerTrackImpact(point, 0.8 * shot.dmg);
     },
-    onPierce({ ammo, v, dmg, penetrations: count }, point, through) {
+    onPierce({ ammo, v, dmg, penetrations: count }, { point, part }, through) {
       battle.effects.sparkBurst(point, false);
       if (ammo) shotEffects.impact(point, ammo, v);
       if (through) battle.replay.mark(point);
-      const what = through ? { target: through.entity.kind, part: through.part.id, damage: dmg } : { target: 'tank' };
+      const what = through ? { target: through.kind, part: part?.id, damage: dmg } : { target: 'tank' };
       rounds.logShotEvent({ type: 'pierce', ammo: ammo?.id, count, ...what, position: toTriple(point) });
     },
     onRicochet({ owner }, point, off) {
@@ -55,6 +69,9 @@ export function surfaceStrikes(rounds: FlyingRounds): StrikeWorld {
       frameImpact(rounds, shot, point);
       rounds.remove(shot);
     },
-    afterBlast: (shot, point) => lightRoundFire(battle, shot, point),
+    explode(shot, burst) {
+      blastOf(shot, burst, battle.explode);
+      lightRoundFire(battle, shot, burst.point);
+    },
   };
 }

@@ -1,5 +1,5 @@
 import type { Vector3 } from 'three';
-import { damageScaleOf, type StrikeWorld } from '../../../engine/library';
+import { blastOf, damageScaleOf, type StrikeWorld, SURFACE_STRIKES } from '../../../engine/library';
 import { toTriple } from '../../../math/vectors';
 import type { GlobeCombatRuntime } from '../battle/combat-runtime';
 import type { FirePatches } from '../battle/globe-fires';
@@ -22,7 +22,7 @@ export function globeStrikes(
   combat: GlobeCombatRuntime,
   rounds: StruckRounds,
 ): StrikeWorld<GlobeShot> {
-  const { ctx, player, physics, surface } = host;
+  const { ctx, player, surface } = host;
   const { hitReport } = ctx;
   const { projectileFX: fx, explode } = combat;
   const { effects } = combat.fireAndDust;
@@ -39,7 +39,9 @@ export function globeStrikes(
   }
 
   return {
-    battle: { player, physics, explode },
+    rules: SURFACE_STRIKES,
+    battle: host,
+    damagePlayer: ctx.damage,
     hitReport,
     chains: combat.domino,
     openCluster(shot, point) {
@@ -58,11 +60,11 @@ export function globeStrikes(
       const { status, damage, modules } = result;
       tell('tank-hit', shot, point, { target: tank === player ? 'player' : 'enemy', status, damage, modules });
     },
-    onPierce(shot, point, through) {
+    onPierce(shot, { point, part }, through) {
       effects.sparkBurst(point, false);
       fx.impact(point, shot.ammo, shot.v);
-      const target = through?.entity.kind ?? 'tank';
-      tell('pierce', shot, point, { count: shot.penetrations, target, part: through?.part.id, damage: shot.dmg });
+      const target = through?.kind ?? 'tank';
+      tell('pierce', shot, point, { count: shot.penetrations, target, part: part?.id, damage: shot.dmg });
     },
     onRicochet(shot, point, target) {
       effects.sparkBurst(point, true);
@@ -72,8 +74,6 @@ export function globeStrikes(
       }
       tell('ricochet', shot, point, { target });
     },
-    // The physics ends the round, and the shot is retired after it.
-    onSpent() {},
     onBurst(shot, { trigger, point, entity, tank }) {
       if (trigger === 'fuse') {
         tell('fuse', shot, point);
@@ -86,7 +86,9 @@ export function globeStrikes(
       if (shot.owner === 'p' && entity?.air) ctx.hit();
       fx.impact(point, shot.ammo, shot.v);
     },
-    afterBlast(shot, point, damage) {
+    explode(shot, burst) {
+      const damage = blastOf(shot, burst, explode);
+      const { point } = burst;
       tell('impact', shot, point, { radius: shot.R, damage, physical: shot.body !== undefined });
       if (shot.ammo.burn) ignite(shot, point, shot.ammo.burn);
     },

@@ -237,10 +237,10 @@ export class GlobeProjectileRuntime implements GlobeWeapons {
     tested.owner = owner;
     tested.radius = shot.R;
     tested.skipParts = shot.pierced;
-    tested.piercedTanks = shot.piercedTanks;
+    tested.piercedTanks = shot.hitEntities;
     tested.ignoreEntity = ignoreEntity;
     const target = this.contact(from, to, tested);
-    const mayHitPlayer = owner !== 'p' && ignoreEntity !== player && !shot.piercedTanks?.has(player);
+    const mayHitPlayer = owner !== 'p' && ignoreEntity !== player && !shot.hitEntities?.has(player);
     const hull = mayHitPlayer ? tankMeshContact(player, from, to) : undefined;
     return hull && hull.fraction < (target?.fraction ?? 2) ? { ...hull, hit: 'pl' } : target;
   };
@@ -267,7 +267,7 @@ export class GlobeProjectileRuntime implements GlobeWeapons {
 
   private stepFuse(shot: GlobeShot, embedded: NonNullable<GlobeShot['embedded']>, dt: number): void {
     if (!burnFuse(shot, embedded, dt)) return;
-    const before = snapshotBefore(shot, embedded.target);
+    const before = snapshotBefore(this.strikes, shot, embedded.target);
     fireFuse(this.strikes, shot, embedded);
     if (before) this.host.ctx.hitReport.resolved(before);
   }
@@ -285,7 +285,7 @@ export class GlobeProjectileRuntime implements GlobeWeapons {
       shot.aircraftHit = met.entity;
     }
     if (shot.detonation) {
-      const before = snapshotBefore(shot, shot.aircraftHit);
+      const before = snapshotBefore(this.strikes, shot, shot.aircraftHit);
       burstSteelRound(this.strikes, shot, shot.detonation);
       if (before) ctx.hitReport.resolved(before);
     } else if (isSteelRoundLost(shot, body, surface.signedDistance(shot.p))) this.retire(shot, 'physical-expired');

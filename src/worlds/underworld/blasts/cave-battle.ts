@@ -63,7 +63,7 @@ export function buildCaveBattle(cave: CaveGround) {
       contact: targets.contact,
       event: shotEvents.add,
     },
-    caveRoundRules(grid, ctx),
+    caveRoundRules(grid),
   );
   /** Where the player's last shot is heard, and until what time of the clock. */
   const noise = { position: new Vector3(), until: 0 };

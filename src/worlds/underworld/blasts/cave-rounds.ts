@@ -1,8 +1,7 @@
 import { Vector3 } from 'three';
 import { type RoundSpec, roundSpec } from '../../../catalogues/round-spec';
-import type { PlayerCombatContext } from '../../../engine/contracts/world-context';
 import type { Point3 } from '../../../math/vectors';
-import type { Round, RoundRules, Rounds } from '../../heightfield-kit';
+import type { RoundRules, Rounds } from '../../heightfield-kit';
 import type { HeightGrid } from '../../underworld-terrain';
 import { spitFlame } from '../creatures/spit-flame';
 
@@ -18,12 +17,9 @@ const SPIT_LIFT = 4;
 
 const velocity = new Vector3();
 
-function hasPiercedCrystal({ hitEntities }: Round): boolean {
-  for (const { kind } of hitEntities) if (kind === 'cave-ceiling-crystal') return true;
-  return false;
-}
+const isCrystal = (target: object): boolean => 'kind' in target && target.kind === 'cave-ceiling-crystal';
 
-export function caveRoundRules({ half, halfZ }: HeightGrid, ctx: Pick<PlayerCombatContext, 'damage'>): RoundRules {
+export function caveRoundRules({ half, halfZ }: HeightGrid): RoundRules {
   return {
     idPrefix: 'cave-shot-',
     most: 72,
@@ -32,30 +28,24 @@ export function caveRoundRules({ half, halfZ }: HeightGrid, ctx: Pick<PlayerComb
     countsEveryContact: false,
     // Parts, creatures, fungi and crystals: everything but the rock.
     isPierced: (target, { part }) => part !== undefined || target.hit !== undefined,
-    pierceClearance: 0.05,
     explodesWhenSpent: true,
+    ridesOnTargets: false,
     fuseHitsDirectly: false,
+    clearance: { pierced: 0.05, ricochet: 0.04, opening: 0 },
     // The roof behind a crystal would wipe out the word of the crystal with "no damage".
-    isReported: (target, round) =>
-      target.surfaceKind !== 'ceiling' || round.ammo.crater > 0 || !hasPiercedCrystal(round),
+    isReported: (target, { ammo, hitEntities }) =>
+      target.surfaceKind !== 'ceiling' || ammo.crater > 0 || ![...(hitEntities ?? [])].some(isCrystal),
     nameOf: ({ kind }) => kind,
-    strikeTank: ({ id, v, ammo }, { point, normal }) =>
-      ctx.damage(ammo.damage, 'ОГНЕННЫЙ ПЛЕВОК', {
-        source: 'direct',
-        hitId: id,
-        point,
-        normal,
-        direction: v.clone().normalize(),
-        velocity: v,
-        ammo,
-      }),
   };
 }
 
 /** A bat spits fire at a point. */
-export function enemyShot(rounds: Pick<Rounds, 'shot' | 'shots'>, from: Point3, target: Point3): void {
+export function enemyShot(rounds: Pick<Rounds, 'shot'>, from: Point3, target: Point3): void {
   velocity.copy(target).sub(from).setLength(SPIT_SPEED);
   velocity.y += SPIT_LIFT;
+  const spit = rounds.shot(from, velocity, SPIT, { owner: 'e' });
+  if (!spit) return;
   // It flies and hurts like an incendiary shell, but must not look like one.
-  if (rounds.shot(from, velocity, SPIT, 'enemy')) rounds.shots.at(-1)!.m.clear().add(spitFlame());
+  spit.m.clear().add(spitFlame());
+  spit.reason = 'ОГНЕННЫЙ ПЛЕВОК';
 }

@@ -1,10 +1,11 @@
 import { Vector3 } from 'three';
 import type { DebrisItem } from '../../../engine/contracts/debris';
 import type { BlastTarget, ExposureMap } from '../../../engine/contracts/game-entity';
+import type { BlastAmmo } from '../../../engine/contracts/structure-context';
 import type { UnderworldContext } from '../../../engine/contracts/world-context';
 import type { DestructibleStructure, TerrainPhysics } from '../../../engine/library';
 import { areCloserThan, type Point3 } from '../../../math/vectors';
-import type { Explode, ExplodingAmmo } from '../../heightfield-kit';
+import type { Explode } from '../../heightfield-kit';
 import type { CaveCreature, CaveLife } from '../cave-life';
 import type { Craters } from './craters';
 
@@ -16,7 +17,7 @@ interface ExplosionsParts {
   debris: readonly DebrisItem[];
   craters: Pick<Craters, 'crater'>;
   /** Fire, smoke and scorch. */
-  show(point: Vector3, radius: number, ammo?: ExplodingAmmo): void;
+  show(point: Vector3, radius: number, ammo?: BlastAmmo): void;
 }
 
 /** Static bodies this far beyond a blast may shield something, m. */

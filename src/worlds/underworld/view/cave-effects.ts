@@ -2,6 +2,7 @@ import { Color, type Object3D, Vector3 } from 'three';
 import { roundSpec } from '../../../catalogues/round-spec';
 import type { DebrisItem } from '../../../engine/contracts/debris';
 import type { HeightAt } from '../../../engine/contracts/ground-queries';
+import type { BlastAmmo } from '../../../engine/contracts/structure-context';
 import type { ShotLaunch } from '../../../engine/contracts/sub-world';
 import type { UnderworldContext } from '../../../engine/contracts/world-context';
 import { CombatEffects, DebrisDust, FireAndDust, FlatGround, GroundMarks, TrackPrints } from '../../../engine/library';
@@ -9,7 +10,7 @@ import { UP } from '../../../math/axes';
 import { colourFractions } from '../../../math/colours';
 import { beats } from '../../../math/scalars';
 import type { Point3 } from '../../../math/vectors';
-import { type ExplodingAmmo, type Fire, Flashes } from '../../heightfield-kit';
+import { type Fire, Flashes } from '../../heightfield-kit';
 import { isInSea, SEA } from '../floor/ground-kinds';
 import { CAUSEWAY_HALF_WIDTH, type LavaCooling } from '../foundry/lava-cooling';
 import type { ToolEffect } from '../industry/mine-site';
@@ -86,11 +87,7 @@ export class CaveEffects {
     this.parts.lights.flash(origin, 2);
   }
 
-  readonly blast = (
-    point: Vector3,
-    radius: number,
-    { id = HEAVY.id, color = HEAVY.color }: ExplodingAmmo = {},
-  ): void => {
+  readonly blast = (point: Vector3, radius: number, { id = HEAVY.id, color = HEAVY.color }: BlastAmmo = {}): void => {
     const { lights, ground } = this.parts;
     if (Math.abs(point.y - ground(point.x, point.z)) < SCORCH_REACH) {
       this.groundMarks.scorch(point, Math.max(1, 0.35 * radius));
