@@ -12,6 +12,8 @@ beforeAll(async () => {
 test('a floating cell has its parts, takes one blast once, and refuses hits in a pause', () => {
   const { planet, pass } = at;
   const { cells } = planet.fallingCells;
+  // As the loading screen does: nothing may be seen of it afterwards.
+  planet.fallingCells.rehearse();
   expect(cells.map(({ parts, hp, structuralMax }) => [parts.size, hp, structuralMax].join())).toEqual([
     '32,1875,332',
     '32,1875,362',

@@ -16,6 +16,7 @@ export function warmUp(planet: CellPlanet, renderer: SceneRenderer, camera: Pers
   const threats = [pumps.root, traffic.root, devourer.root];
   // A ball has no seams, and is cut.
   planet.effects.rehearse([player.t.g, new Mesh(new SphereGeometry())]);
+  planet.fallingCells.rehearse();
   rehearseOrbits(planet);
   // They are all made of the same.
   const cells = planet.neighbours.slice(0, 1).map(({ group }) => group);

@@ -1,4 +1,4 @@
-import type { Body } from 'cannon-es';
+import type { Body, World } from 'cannon-es';
 import { type Group, type Mesh, Quaternion, Vector3 } from 'three';
 import { pushBounded } from '../../../../math/lists';
 import { segmentWithinRadius } from '../../../../math/segments';
@@ -158,6 +158,12 @@ export class FallingCell implements ShotTarget {
     if (this.groundImpact) this.tear(hulk);
   }
 
+  /** As it hangs there now, and as fast. */
+  bodyIn(world: World): CellHulk {
+    this.placeParts();
+    return new CellHulk(world, this, [...this.parts.values()], this.drift.velocity);
+  }
+
   supportState() {
     this.placeParts();
     return supportState(this);
@@ -222,10 +228,9 @@ export class FallingCell implements ShotTarget {
   }
 
   private collapse(): CellHulk {
-    this.placeParts();
+    this.hulk = this.bodyIn(this.manager.world.physics.world);
     this.rig.fallingControlled = true;
     this.phase = 'falling';
-    this.hulk = new CellHulk(this.manager.world.physics.world, this, [...this.parts.values()], this.drift.velocity);
     return this.hulk;
   }
 

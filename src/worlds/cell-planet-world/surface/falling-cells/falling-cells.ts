@@ -1,3 +1,4 @@
+import { World } from 'cannon-es';
 import { type Object3D, Vector3 } from 'three';
 import { pushBounded } from '../../../../math/lists';
 import type { Point3 } from '../../../../math/vectors';
@@ -54,6 +55,12 @@ export class FallingCells implements CellManager {
       cell.flushImpacts();
       cell.sync();
     }
+  }
+
+  /** For the loading screen: gives each cell the body that it would fall with, and throws it away again. */
+  rehearse(): void {
+    const nowhere = new World();
+    for (const cell of this.cells) cell.bodyIn(nowhere).dispose();
   }
 
   poseNeighbours(clock: number): void {
