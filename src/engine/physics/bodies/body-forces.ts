@@ -6,8 +6,8 @@ import { vec } from '../vectors';
 import { freshBounds } from './fresh-bounds';
 import { wakeAround } from './waking';
 
-/** What flies faster is through a wall before the next step can see it, m/s. */
-const FASTEST_THROW = 40;
+/** What flies faster leaves the picture, and is through a wall before the next step can see it, m/s. */
+const FASTEST_THROW = 30;
 
 const place = new Vec3();
 
@@ -33,8 +33,13 @@ export function blast(
   const up = upAt(host, body.position, new Vec3());
   const aside = away.vsub(up.scale(away.dot(up)));
   const at = body.position.vsub(aside.scale(0.25)).vsub(up.scale(0.2));
-  const push = Math.min(strength * (1 - distance / radius) ** 2 * scale, FASTEST_THROW * body.mass);
-  impulse(body, at, away.vadd(up.scale(0.25)).scale(push));
+  const push = strength * (1 - distance / radius) ** 2 * scale;
+  const before = body.velocity.length();
+  impulse(body, at, away.vadd(up.scale(0.25)).scale(Math.min(push, FASTEST_THROW * body.mass)));
+  // A wreck's pieces feel several blasts in one step.
+  const speed = body.velocity.length();
+  const most = Math.max(before, FASTEST_THROW);
+  if (speed > most) body.velocity.scale(most / speed, body.velocity);
 }
 
 /** The ground always holds. */
