@@ -7,6 +7,7 @@ export { ChainImpacts } from './combat/blasts/chain-impacts';
 export { type CollideEvent, contactPointOn } from './combat/blasts/contact-sides';
 export { craterOf } from './combat/blasts/explosion-effect';
 export { blastShake, Explosions, tankBlastDamage } from './combat/blasts/explosions';
+export { type FirePatch, FirePatches } from './combat/blasts/fire-patches';
 export { createOpenFire } from './combat/damage/fire-damage';
 export { firstMeshHit, MeshHit } from './combat/damage/first-mesh-hit';
 export { hitSnapshot } from './combat/damage/hit-snapshot';

@@ -13,10 +13,10 @@ import { clamp } from '../../math/scalars';
 import {
   type CameraRig,
   EventRing,
-  Fires,
   Flashes,
   type FlashLook,
   Fragments,
+  fieldFires,
   heightfieldGun,
   type RoundRules,
   Rounds,
@@ -137,7 +137,7 @@ export function buildCellWorld(ctx: CellWorldContext, isActive: () => boolean) {
   const targets = new Targets([...enemies.entities, shellEntity, coreEntity], height);
 
   const { explode, burn } = new Blasts({ ...site, shellEntity, coreEntity });
-  const fires = new Fires({ time: progress, effects, most: MOST_FIRES, burn });
+  const fires = fieldFires({ time: progress, effects, most: MOST_FIRES, burn });
   const rounds = new Rounds({ ...site, time: progress, fires, explode, contact: targets.contact }, ROUNDS);
   const gun = heightfieldGun({ ...site, rounds, mostInFlight: MOST_IN_FLIGHT });
   const laser = createWorldLaser({

@@ -4,7 +4,7 @@
  */
 export { beltClearances } from './belt-report';
 export { EventRing, type WorldEvent } from './event-ring';
-export { type Fire, Fires } from './fires';
+export { fieldFires } from './fires';
 export { Flashes, type FlashLook } from './flashes';
 export { Fragments } from './fragments';
 export { heightfieldGun } from './gun';

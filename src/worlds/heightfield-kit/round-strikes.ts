@@ -1,13 +1,12 @@
 import type { ShotEffects } from '../../engine/contracts/effects';
 import type { HeightfieldWorldContext } from '../../engine/contracts/world-context';
-import type { StrikeWorld } from '../../engine/library';
-import type { Fires } from './fires';
+import type { FirePatches, StrikeWorld } from '../../engine/library';
 import type { Explode, Round, RoundRules } from './round';
 
 export interface StrikeParts {
   ctx: Pick<HeightfieldWorldContext, 'player' | 'damage' | 'hitReport'>;
   effects: ShotEffects;
-  fires: Pick<Fires, 'light'>;
+  fires: Pick<FirePatches, 'light'>;
   explode: Explode;
 }
 

@@ -16,7 +16,7 @@ import { worldLoaders } from '../../../src/engine/runtime/layers/world-loaders';
 import { startGame } from '../../../src/engine/runtime/start/start-engine';
 import {
   EventRing,
-  Fires,
+  fieldFires,
   heightfieldGun,
   type RoundRules,
   Rounds,
@@ -75,7 +75,7 @@ export function provingGround(context: HeightfieldWorldContext, rules: Partial<R
   const physics = new TerrainPhysics(new Float32Array(41 * 41), 40, 200, 10);
   const driver = new TankDriver(ctx, physics, { x: 0, y: 0, z: 0 });
   const effects = new CombatEffects(scene);
-  const fires = new Fires({ time, effects, most: 2, burn: () => void counts.burns++ });
+  const fires = fieldFires({ time, effects, most: 2, burn: () => void counts.burns++ });
   const events = new EventRing(time, 32);
   const entities: GameEntity[] = [];
   const blasts: { id?: string; hit?: ContactHit['hit']; damage: number; time: number; steelBodies: number }[] = [];

@@ -1,4 +1,3 @@
-import { Vector3 } from 'three';
 import type { GameEntity } from '../../../engine/contracts/game-entity';
 import type { HelicopterCarrier } from '../../../engine/contracts/sub-world';
 import {
@@ -9,6 +8,7 @@ import {
   DebrisPool,
   type Explosions,
   FireAndDust,
+  FirePatches,
   fractureActorMesh,
   type LaserPulse,
   SphericalGround,
@@ -22,7 +22,7 @@ import { EventActions } from './event-actions';
 import { FragmentRelease } from './fragment-release';
 import { chainImpact, createGlobeChains } from './globe-chains';
 import { createGlobeExplosions, globeExplode } from './globe-explosions';
-import { createFlare, createGlobeFire, FirePatches } from './globe-fires';
+import { createFlare, createGlobeFire } from './globe-fires';
 import { GlobePuffs } from './globe-puffs';
 import { fireNuclearPulse } from './laser-pulse';
 import { Occupancy } from './occupancy';
@@ -133,7 +133,7 @@ export class GlobeCombatRuntime implements GlobeCombat {
       fireNuclearPulse: (pulse) => this.fireNuclearPulse(pulse),
       damagePlayer: (amount, reason, hit) => ctx.damage(amount, reason, hit),
       fire,
-      burn: (point) => this.fuelFires.light(new Vector3().copy(point), FUEL_FIRE.seconds),
+      burn: (point) => this.fuelFires.light(point, FUEL_FIRE.seconds),
       smoulder: (point) => this.wreckFires.light(surface.surfacePoint(surface.upAt(point)), WRECK_FIRE.seconds),
       impact: (record) => chainImpact(host, record),
       projectile: (spec) => this.projectile(spec),

@@ -1,6 +1,4 @@
-import type { Vector3 } from 'three';
 import { createOpenFire, isEnemyTank } from '../../../engine/library';
-import { pushBounded } from '../../../math/lists';
 import { beats } from '../../../math/scalars';
 import type { GlobeHost } from '../world/collaborators';
 import type { WorldCombatCallbacks } from './combat-callbacks';
@@ -8,14 +6,6 @@ import type { GlobePuffs } from './globe-puffs';
 import type { TargetIndex } from './target-index';
 
 type OpenFire = WorldCombatCallbacks['fire'];
-
-interface FirePatch {
-  readonly p: Vector3;
-  /** s */
-  readonly duration: number;
-  remaining: number;
-  readonly damageScale: number;
-}
 
 const BURNT = { source: 'environment' };
 const EXHAUST = { puffsPerSecond: 10, reach: 11 /* m */, damagePerSecond: 18 };
@@ -40,27 +30,4 @@ export function createFlare({ ctx }: Pick<GlobeHost, 'ctx'>, puffs: GlobePuffs):
     if (!ctx.player.alive || ctx.player.pos.distanceTo(position) > reach) return;
     ctx.damage(dt * damagePerSecond * ctx.spec.fire, 'СТАРТОВАЯ СТРУЯ', BURNT);
   };
-}
-
-/** Fires that burn by themselves for a while; the oldest goes out when there are too many. */
-export class FirePatches {
-  readonly list: FirePatch[] = [];
-
-  constructor(
-    private readonly fire: OpenFire,
-    private readonly most: number,
-  ) {}
-
-  light(p: Vector3, duration: number, damageScale = 1): void {
-    pushBounded(this.list, { p, duration, remaining: duration, damageScale }, this.most);
-  }
-
-  update(dt: number): void {
-    for (let index = this.list.length - 1; index >= 0; index--) {
-      const patch = this.list[index]!;
-      patch.remaining -= dt;
-      if (patch.remaining <= 0) this.list.splice(index, 1);
-      else this.fire(patch.p, dt, patch.duration - patch.remaining, patch.damageScale);
-    }
-  }
 }

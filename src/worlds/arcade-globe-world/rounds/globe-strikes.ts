@@ -1,8 +1,7 @@
 import type { Vector3 } from 'three';
-import { blastOf, damageScaleOf, type StrikeWorld, SURFACE_STRIKES } from '../../../engine/library';
+import { blastOf, damageScaleOf, type FirePatches, type StrikeWorld, SURFACE_STRIKES } from '../../../engine/library';
 import { toTriple } from '../../../math/vectors';
 import type { GlobeCombatRuntime } from '../battle/combat-runtime';
-import type { FirePatches } from '../battle/globe-fires';
 import type { GlobeHost } from '../world/collaborators';
 import type { GlobeShot, RoundEvent, ShotEnd } from './globe-shot';
 

@@ -12,6 +12,7 @@ import {
   chargesOf,
   clusterBomblets,
   clusterShouldOpen,
+  FirePatches,
   fireFuse,
   isSteelRoundLost,
   LOWEST_OPENING,
@@ -25,6 +26,7 @@ import {
   type StrikeWorld,
   snapshotBefore,
   type Trigger,
+  takeOut,
   tankMeshContact,
 } from '../../../engine/library';
 import { emptyList, pushBounded } from '../../../math/lists';
@@ -32,7 +34,6 @@ import { isFinitePoint, type Triple, toTriple } from '../../../math/vectors';
 import { type GroundHit, type PierceDecision, type RoundRecord, surfaceFrame } from '../../planet-trajectory';
 import type { ContactOptions, GlobeContact, ShotSpec } from '../battle/combat-callbacks';
 import type { GlobeCombatRuntime } from '../battle/combat-runtime';
-import { FirePatches } from '../battle/globe-fires';
 import type { GlobeHost, GlobeWeapons } from '../world/collaborators';
 import { airBurst } from './air-burst';
 import { globeGun } from './globe-gun';
@@ -183,14 +184,10 @@ export class GlobeProjectileRuntime implements GlobeWeapons {
 
   retire(shot: GlobeShot, status: ShotEnd): void {
     const { physics } = this.host;
-    const place = this.shots.indexOf(shot);
-    if (place < 0) return;
-    this.shots.splice(place, 1);
-    const { id, ammo, round, body, m, p, t: age } = shot;
+    if (!takeOut(this.shots, shot, physics)) return;
+    const { id, ammo, round, p, t: age } = shot;
     round.alive = false;
     round.status = status;
-    m.removeFromParent();
-    if (body) physics.remove(body);
     const flown = physics.projectiles.findIndex((flying) => flying.id === id);
     if (flown >= 0) physics.projectiles.splice(flown, 1);
     pushBounded(this.history, { id, ammo: ammo.id, status, position: toTriple(p), age }, KEPT.history);

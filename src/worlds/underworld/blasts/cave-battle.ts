@@ -1,7 +1,7 @@
 import { Vector3 } from 'three';
 import type { StructureContext } from '../../../engine/contracts/structure-context';
 import { createWorldLaser, DestructibleStructure } from '../../../engine/library';
-import { EventRing, Fires, heightfieldGun, Rounds, Wreck } from '../../heightfield-kit';
+import { EventRing, fieldFires, heightfieldGun, Rounds, Wreck } from '../../heightfield-kit';
 import type { HitWorld } from '../../world-combat-feedback';
 import type { CaveGround } from '../cave-ground';
 import { burnAround, MOST_FIRES } from './cave-fires';
@@ -48,7 +48,7 @@ export function buildCaveBattle(cave: CaveGround) {
   };
 
   const burn = (fire: Vector3) => burnAround(fire, ctx, life.creatures, structures);
-  const fires = new Fires({ time, effects: combatFx, most: MOST_FIRES, burn });
+  const fires = fieldFires({ time, effects: combatFx, most: MOST_FIRES, burn });
   const shotEvents = new EventRing(time, KEPT_EVENTS);
   const rounds = new Rounds(
     {

@@ -1,9 +1,8 @@
 import { Vector3 } from 'three';
 import { roundSpec } from '../../../catalogues/round-spec';
 import type { StructureContext } from '../../../engine/contracts/structure-context';
-import type { DestructibleStructure } from '../../../engine/library';
+import type { DestructibleStructure, FirePatches } from '../../../engine/library';
 import { beats, flatLength } from '../../../math/scalars';
-import type { Fires } from '../../heightfield-kit';
 import type { CaveLife } from '../cave-life';
 import type { UnderworldLayout } from '../layout/underworld-layout';
 import { type CaveEffects, STEAM_BURST } from '../view/cave-effects';
@@ -24,7 +23,7 @@ interface FoundryParts extends ScrapParts {
   time: { readonly clock: number };
   cooling: Pick<LavaCooling, 'start'>;
   life: Pick<CaveLife, 'creatures' | 'spawn'>;
-  fires: Pick<Fires, 'light'>;
+  fires: Pick<FirePatches, 'light'>;
   effects: Pick<CaveEffects, 'chimneySmoke'>;
   message(text: string): void;
 }

@@ -5,12 +5,20 @@ import type { HeightAt } from '../../../engine/contracts/ground-queries';
 import type { BlastAmmo } from '../../../engine/contracts/structure-context';
 import type { ShotLaunch } from '../../../engine/contracts/sub-world';
 import type { UnderworldContext } from '../../../engine/contracts/world-context';
-import { CombatEffects, DebrisDust, FireAndDust, FlatGround, GroundMarks, TrackPrints } from '../../../engine/library';
+import {
+  CombatEffects,
+  DebrisDust,
+  FireAndDust,
+  type FirePatch,
+  FlatGround,
+  GroundMarks,
+  TrackPrints,
+} from '../../../engine/library';
 import { UP } from '../../../math/axes';
 import { colourFractions } from '../../../math/colours';
 import { beats } from '../../../math/scalars';
 import type { Point3 } from '../../../math/vectors';
-import { type Fire, Flashes } from '../../heightfield-kit';
+import { Flashes } from '../../heightfield-kit';
 import { isInSea, SEA } from '../floor/ground-kinds';
 import { CAUSEWAY_HALF_WIDTH, type LavaCooling } from '../foundry/lava-cooling';
 import type { ToolEffect } from '../industry/mine-site';
@@ -126,11 +134,11 @@ export class CaveEffects {
   }
 
   /** One fixed step. */
-  update(dt: number, fires: readonly Fire[]): void {
+  update(dt: number, fires: readonly FirePatch[]): void {
     const { ctx, lights } = this.parts;
     this.time += dt;
     if (beats(this.time, dt, FLAMES_PER_SECOND)) {
-      for (const { position } of fires) this.fireAndDust.plumes.flames(position, 2.4);
+      for (const { p } of fires) this.fireAndDust.plumes.flames(p, 2.4);
     }
     this.groundMarks.update(dt);
     this.flashes.update(dt);
