@@ -1,5 +1,8 @@
 import { beforeAll, describe, expect, test } from 'vitest';
 import type { Inspection } from '../../src/engine/inspection/inspection-object';
+import { readRunRecords } from '../../src/store/run-records';
+import type { ArcadeGlobeWorld } from '../../src/worlds/arcade-globe-world';
+import type { SourceGlobeContent } from '../../src/worlds/arcade-globe-world/content/source-globe-content';
 import { playAtRandom } from '../play/bots/random-player';
 import { findNaN, type WholeGame, wholeGame } from '../play/games/whole-game';
 
@@ -72,6 +75,44 @@ describe.each([
     await whole.play(1);
   });
 
+  test('the tank drives, sounds, shoots, is repaired, outlives its supplies and changes its paint', async () => {
+    const { game, key, play } = whole;
+    const { publicGame: controls, player, loadout, sound } = game;
+    const heard = { engine: 0, shots: 0 };
+    sound.drone = (speed) => {
+      heard.engine = speed;
+    };
+    sound.shot = () => void heard.shots++;
+    game.godMode.set(true);
+    // First of all: the globe's guards would soon throw the standing tank about.
+    player.combat.modules.engine = 60;
+    game.combat.trackDamage.health[0] = 30;
+    key('KeyF', true);
+    await play(6);
+    key('KeyF', false);
+    expect(player.combat.modules.engine).toBe(100);
+    expect(controls.state().tracks).toMatchObject({ damaged: false, repairs: 1 });
+
+    Object.assign(player, { shieldT: 1, rapidT: 1, doubleT: 1 });
+    key('KeyW', true);
+    await play(1.2);
+    key('KeyW', false);
+    expect(player.sp).toBeGreaterThan(2);
+    expect([heard.engine, player.shieldT, player.rapidT, player.doubleT]).toEqual([player.sp, 0, 0, 0]);
+
+    const { reload } = controls.state().ammo as { reload: number };
+    controls.fire();
+    controls.fire();
+    expect([heard.shots, player.rec, player.reload, player.heavy]).toEqual([1, 1, reload, 0]);
+    await play(1.5);
+    expect([player.rec, player.reload]).toEqual([0, 0]);
+
+    do controls.cycleSkin();
+    while (loadout.spec.speed > 12);
+    await play(0.1);
+    expect(controls.state().crawl.speedLimit).toBeCloseTo(0.6 * loadout.spec.speed);
+  });
+
   test('a pause stops round, reload and tank, lets go of the keys, and takes a change of quality', async () => {
     const { game, key, play } = whole;
     const { publicGame: controls, player, layers } = game;
@@ -129,6 +170,9 @@ describe.each([
 
   test('death ends the run, once', async () => {
     const { game, host, tank, play } = whole;
+    const { waves } =
+      ((game.layers.globe as ArcadeGlobeWorld | undefined)?.content as SourceGlobeContent | undefined) ?? game;
+    waves.wave = 3;
     game.godMode.set(false);
     tank.damagePlayer();
     await play(4);
@@ -137,6 +181,7 @@ describe.each([
     const ends = host.sent.filter(({ event }) => event === 'korvant:end');
     expect(ends).toMatchObject([{ detail: { victory: false } }]);
     expect(host.page.texts.get('ovmsg')).toContain('ТАНК УНИЧТОЖЕН');
+    expect([game.publicGame.state().wave, readRunRecords(host.storage)[0]?.wave]).toEqual([3, 3]);
     expect(game.publicGame.replay()).toBe(layer === 'surface' || layer === 'globe');
     await play(1);
     expect(game.journal.state().entries).toEqual([]);

@@ -67,6 +67,8 @@ export class ReplayRecorder implements ReplayMarks {
   private eventTime = 0;
   private eventLocked = false;
   private cameraAngle?: number;
+  /** Where the tank was in the last frame. */
+  private readonly lastStand = new Vector3();
 
   constructor({ capacity = 256, frames = 96 } = {}) {
     this.tape = new ReplayTape(capacity, frames);
@@ -85,13 +87,15 @@ export class ReplayRecorder implements ReplayMarks {
     return this.event !== undefined && this.tape.count >= FEWEST_FRAMES;
   }
 
-  /** Called on every step of play; the subjects are only gathered when a frame is due. */
+  /** Called on every step of play, the tank first; the subjects are only gathered when a frame is due. */
   capture(dt: number, subjects: readonly Mesh[] | (() => readonly Mesh[])): void {
     this.time += dt;
     this.sinceSample += dt;
     if (this.sinceSample < SAMPLE) return;
     this.sinceSample %= SAMPLE;
-    this.tape.record(this.time, typeof subjects === 'function' ? subjects() : subjects);
+    const meshes = typeof subjects === 'function' ? subjects() : subjects;
+    this.tape.record(this.time, meshes);
+    meshes[0]?.getWorldPosition(this.lastStand);
     this.stills.forget(this.showsTimeBefore);
     if (this.pending <= 0) return;
     this.pending -= SAMPLE;
@@ -120,7 +124,8 @@ export class ReplayRecorder implements ReplayMarks {
     this.clip = {
       frames: this.tape.frames(),
       actors: [...this.tape.actors.values()].sort((a, b) => a.id - b.id),
-      focus: this.event?.clone() ?? new Vector3(),
+      // Whatever happened before the first frame is not in the picture any more: the tank is.
+      focus: (this.event && this.eventTime >= this.tape.firstTime ? this.event : this.lastStand).clone(),
       eventTime: this.eventTime,
       death: this.eventLocked,
     };

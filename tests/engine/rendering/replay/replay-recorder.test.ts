@@ -36,6 +36,17 @@ test('plays the last seconds in slow motion and holds the last pose', () => {
   expect(recorder.state().progress).toBe(1);
 });
 
+test('an event that the recording has outlived leaves the picture to the tank', () => {
+  const recorder = new ReplayRecorder({ capacity: 4 });
+  const tank = new Mesh(geometry);
+  record(recorder, 1, [tank]);
+  recorder.mark({ x: 460, y: 0, z: 0 });
+  tank.position.x = 30;
+  record(recorder, 12, [tank]);
+  recorder.seal();
+  expect(recorder.clip?.focus).toMatchObject({ x: 30, z: 0 });
+});
+
 test('a mark seals the seconds round it, and the tank of the player goes before everything', () => {
   const recorder = new ReplayRecorder({ capacity: 4 });
   const ball = new Mesh(geometry);
