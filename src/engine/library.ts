@@ -187,9 +187,9 @@ export { cameraPointClear, isCameraObstacle } from './physics/queries/camera-obs
 export { pointVelocity } from './physics/queries/point-velocity';
 export { RayCaster, type RayFilter } from './physics/queries/ray-caster';
 export { allowBatching } from './rendering/batch-materials';
-export { clearCameraArm } from './rendering/cameras/camera-arm';
+export { CHASE_FIELD, ChaseCamera, type ChaseRig, SIGHT_FIELD } from './rendering/cameras/chase-camera';
+export { pastWreckage, SHELL_FIELD, ShellCamera } from './rendering/cameras/shell-camera';
 export { ShotOrbit } from './rendering/cameras/shot-orbit';
-export { SteadyArm } from './rendering/cameras/steady-arm';
 export { type Haze, type MatteLight, setMatteLight } from './rendering/matte-light';
 export { drawMinimapPlayer, MINIMAP_OUTLINE } from './rendering/minimap-player';
 export { addDarkLamps } from './rendering/replay/dark-lamps';

@@ -3,6 +3,7 @@ import type { PlayerRecord } from '../../engine/contracts/player-record';
 import type { CellWorldContext } from '../../engine/contracts/world-context';
 import {
   type BurstCloud,
+  type ChaseRig,
   CombatEffects,
   createWorldLaser,
   SceneDrawer,
@@ -11,7 +12,6 @@ import {
 } from '../../engine/library';
 import { clamp } from '../../math/scalars';
 import {
-  type CameraRig,
   EventRing,
   Flashes,
   type FlashLook,
@@ -56,7 +56,15 @@ const ROUNDS: RoundRules = {
 };
 const MOST_IN_FLIGHT = 42;
 const MOST_FIRES = 6;
-const CAMERA: CameraRig = { distances: [23], rise: 8, gaze: 40, clearance: 2.5, sightClearance: 0.4 };
+const CAMERA: ChaseRig = {
+  distances: [23],
+  rise: 11.3,
+  turret: 3.3,
+  gaze: 40,
+  clearance: 2.5,
+  sightClearance: 0.4,
+  keepsTankInFrame: true,
+};
 const FLASHES: FlashLook = {
   most: 14,
   seconds: 0.5,

@@ -10,5 +10,5 @@ export { Fragments } from './fragments';
 export { heightfieldGun } from './gun';
 export type { Explode, Round, RoundRules } from './round';
 export { Rounds } from './rounds';
-export { type CameraRig, TankCamera } from './tank-camera';
+export { TankCamera } from './tank-camera';
 export { Wreck } from './wreck';

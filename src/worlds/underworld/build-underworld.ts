@@ -1,6 +1,6 @@
 import type { UnderworldContext } from '../../engine/contracts/world-context';
-import { SceneDrawer } from '../../engine/library';
-import { type CameraRig, TankCamera } from '../heightfield-kit';
+import { type ChaseRig, SceneDrawer } from '../../engine/library';
+import { TankCamera } from '../heightfield-kit';
 import { buildCaveBattle } from './blasts/cave-battle';
 import { enemyShot } from './blasts/cave-rounds';
 import { buildCaveGround } from './cave-ground';
@@ -24,7 +24,15 @@ import { CaveView } from './view/cave-view';
 import { CAVE_ENTRY, CaveCheckpoints } from './working/cave-checkpoints';
 import { CaveWorking } from './working/cave-working';
 
-const CAMERA: CameraRig = { distances: [19, 13, 30], rise: 7, gaze: 38, clearance: 2.6, sightClearance: 0.35 };
+const CAMERA: ChaseRig = {
+  distances: [19, 13, 30],
+  rise: 10.3,
+  turret: 3.3,
+  gaze: 38,
+  clearance: 2.6,
+  sightClearance: 0.35,
+  keepsTankInFrame: true,
+};
 /** Static bodies take part in the physics within this distance of the tank and the rounds, m. */
 const STREAMING_RADIUS = 125;
 

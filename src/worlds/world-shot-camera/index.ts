@@ -1,6 +1,8 @@
 import { type PerspectiveCamera, Vector3 } from 'three';
+import type { ViewState } from '../../engine/contracts/control-state';
 import type { CameraObstacles } from '../../engine/contracts/tank-physics';
-import { clearCameraArm, ShotOrbit } from '../../engine/library';
+import { SHELL_FIELD, ShellCamera, ShotOrbit } from '../../engine/library';
+import { UP } from '../../math/axes';
 
 /** A round of the player as the camera sees it. */
 export interface FollowedRound {
@@ -20,42 +22,32 @@ interface FollowedWorld {
   readonly shots: readonly FollowedRound[];
 }
 
-interface Impact {
-  position: Vector3;
-  velocity: Vector3;
-  /** m */
-  radius: number;
-  /** Seconds that it is still shown. */
-  remaining: number;
-}
-
 const IMPACT_SECONDS = 0.85;
 const USUAL_RADIUS = 9; // m
-const SHORTEST_ARM = 0.25; // m
-const IMPACT_RISE = 1.3; // m
-const FIELD_OF_VIEW = 46; // degrees
 
-const lookAt = new Vector3();
+const gaze = new Vector3();
 
-/** Flies with the player's round through a flat further world and frames where it struck. */
+/** Notes which round of a flat further world the shell camera films, and where it has struck. */
 export class WorldShotCamera {
   readonly orbit = new ShotOrbit();
   following = false;
   shot?: FollowedRound;
-  impact?: Impact;
+  private readonly scene: Pick<ViewState, 'followedShell' | 'impactFollow'> = {};
+  private readonly camera: ShellCamera;
 
-  constructor(readonly world: FollowedWorld) {}
+  constructor(readonly world: FollowedWorld) {
+    const { physics, shots } = world;
+    this.camera = new ShellCamera({ physics, orbit: this.orbit, rounds: shots, scene: this.scene });
+  }
 
   /** With the first round of each shot of the player. */
   begin(shot: FollowedRound): void {
-    this.shot = shot;
-    this.impact = undefined;
+    this.film(shot);
     this.orbit.beginFlight();
   }
 
   stop(): void {
-    this.shot = undefined;
-    this.impact = undefined;
+    this.film(undefined);
     this.following = false;
     this.world.ctx.followState(false);
   }
@@ -80,46 +72,37 @@ export class WorldShotCamera {
       return;
     }
     if (shot && !world.shots.includes(shot)) {
-      this.impact = {
-        position: shot.p.clone(),
-        velocity: shot.v.clone(),
-        radius: shot.ammo?.radius ?? USUAL_RADIUS,
-        remaining: IMPACT_SECONDS,
-      };
-      this.shot = undefined;
+      const { p, v, ammo } = shot;
+      const R = ammo?.radius ?? USUAL_RADIUS;
+      this.film(undefined);
+      this.scene.impactFollow = { position: p.clone(), direction: v.clone(), R, time: IMPACT_SECONDS };
     }
-    if (!this.impact) return;
-    this.impact.remaining -= dt;
-    if (this.impact.remaining <= 0) this.impact = undefined;
+    this.camera.age(dt);
   }
 
   /** Places the camera; false when the world's own camera is wanted. The round is drawn `lag` seconds back. */
   render(camera: PerspectiveCamera, dt = 1 / 60, lag = 0): boolean {
-    const { world, orbit, shot, impact } = this;
-    this.following = world.ctx.followEnabled() && (shot ?? impact) !== undefined;
-    world.ctx.followState(this.following);
+    const { ctx } = this.world;
+    const moment = { dt, lag: this.shot?.fuse === undefined ? lag : 0 };
+    this.following = ctx.followEnabled() && this.camera.film(camera.position, gaze, moment);
+    ctx.followState(this.following);
     if (!this.following) return false;
-    orbit.update(dt);
-    if (shot) {
-      lookAt.copy(shot.p).addScaledVector(shot.v, shot.fuse === undefined ? -lag : 0);
-      orbit.position(lookAt, shot.v, camera.position, dt);
-    } else if (impact) {
-      lookAt.copy(impact.position);
-      lookAt.y += IMPACT_RISE;
-      orbit.impactPosition(impact.position, impact.velocity, impact.radius, dt, camera.position);
-    }
-    clearCameraArm(world.physics, lookAt, camera.position, SHORTEST_ARM);
-    orbit.capture(!shot && impact ? impact.position : lookAt, camera.position, dt);
-    camera.up.set(0, 1, 0);
-    camera.lookAt(lookAt);
-    camera.fov = FIELD_OF_VIEW;
+    camera.up.copy(UP);
+    camera.lookAt(gaze);
+    camera.fov = SHELL_FIELD;
     camera.updateProjectionMatrix();
     camera.updateMatrixWorld();
     return true;
   }
 
   state(): Record<string, unknown> {
-    const phase = this.shot ? 'flight' : this.impact ? 'impact' : 'idle';
+    const phase = this.shot ? 'flight' : this.scene.impactFollow ? 'impact' : 'idle';
     return { ...this.orbit.state(), following: this.following, phase, projectile: this.shot?.ammo?.id };
+  }
+
+  private film(shot: FollowedRound | undefined): void {
+    this.shot = shot;
+    this.scene.followedShell = shot;
+    this.scene.impactFollow = undefined;
   }
 }

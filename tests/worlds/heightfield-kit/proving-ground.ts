@@ -97,7 +97,15 @@ export function provingGround(context: HeightfieldWorldContext, rules: Partial<R
   );
   const gun = heightfieldGun({ ctx, physics, rounds, effects, mostInFlight: 8 });
   const drawer = new SceneDrawer({ scene, player: ctx.player, physics, tankPaint: ctx.supplies.tankPaint });
-  const rig = { distances: [20, 10], rise: 7, gaze: 38, clearance: 2.5, sightClearance: 0.4 };
+  const rig = {
+    distances: [20, 10],
+    rise: 10,
+    turret: 3,
+    gaze: 38,
+    clearance: 2.5,
+    sightClearance: 0.4,
+    keepsTankInFrame: true,
+  };
   const camera = new TankCamera({ ctx, physics, drawer, rounds, ground: level }, rig);
   driver.bringInto(scene);
   driver.syncTank();

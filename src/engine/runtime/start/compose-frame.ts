@@ -1,10 +1,11 @@
+import { ShellCamera } from '../../rendering/cameras/shell-camera';
 import { SceneDrawer } from '../../rendering/scene-drawer';
 import { UnseenShadows } from '../../rendering/unseen-shadows';
 import { createAfterStep } from '../frame/after-step';
 import { BanterFeed } from '../frame/banter-feed';
-import { ChaseCamera } from '../frame/camera/chase-camera';
+
 import { ReplayView } from '../frame/camera/replay-view';
-import { ShellCamera } from '../frame/camera/shell-camera';
+import { SurfaceChase } from '../frame/camera/surface-chase';
 import { UnderwaterView } from '../frame/camera/underwater-view';
 import { SkyFollow, TO_SUN } from '../frame/drawing/sky-follow';
 import { SurfaceCulling } from '../frame/drawing/surface-culling';
@@ -58,24 +59,21 @@ export function composeFrame(game: FlatGame): void {
     height: (x, z) => terrain.heightWithDeck(x, z),
   });
   game.shellCamera = new ShellCamera({
-    camera,
-    frame,
-    input,
-    view,
-    run,
     physics,
     orbit: game.shotOrbit,
     rounds: game.combat.projectiles.projectiles,
+    scene: view,
   });
   const surface = new SurfaceView({
     page,
     stage,
     frame,
+    input,
     view,
     run,
     player,
     drawer: game.drawer,
-    chase: new ChaseCamera({
+    chase: new SurfaceChase({
       camera,
       frame,
       player,

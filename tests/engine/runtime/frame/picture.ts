@@ -1,12 +1,13 @@
 import { Body, Box, Vec3, World } from 'cannon-es';
 import { Scene } from 'three';
 import type { CameraObstacles } from '../../../../src/engine/contracts/tank-physics';
+import { ShellCamera } from '../../../../src/engine/rendering/cameras/shell-camera';
 import { ShotOrbit } from '../../../../src/engine/rendering/cameras/shot-orbit';
 import { SceneDrawer } from '../../../../src/engine/rendering/scene-drawer';
 import { createInputState, createViewState } from '../../../../src/engine/runtime/control/input-state';
-import { ChaseCamera } from '../../../../src/engine/runtime/frame/camera/chase-camera';
+
 import { ReplayView } from '../../../../src/engine/runtime/frame/camera/replay-view';
-import { ShellCamera } from '../../../../src/engine/runtime/frame/camera/shell-camera';
+import { SurfaceChase } from '../../../../src/engine/runtime/frame/camera/surface-chase';
 import { SkyFollow } from '../../../../src/engine/runtime/frame/drawing/sky-follow';
 import { createRenderer, createSurfaceStage } from '../../../../src/engine/runtime/frame/drawing/surface-stage';
 import { SurfaceView } from '../../../../src/engine/runtime/frame/drawing/surface-view';
@@ -65,7 +66,7 @@ export function picture({ height = () => 0, obstacles = { cameraFraction: () => 
     player.t.g.position.copy(tank.position).y -= 1.8;
     player.pos.copy(player.t.g.position);
   };
-  const chase = new ChaseCamera({
+  const chase = new SurfaceChase({
     camera,
     frame,
     player,
@@ -81,21 +82,13 @@ export function picture({ height = () => 0, obstacles = { cameraFraction: () => 
     page: host.page,
     stage,
     frame,
+    input,
     view,
     run,
     player,
     drawer: new SceneDrawer({ scene, player, physics: { tank, world }, tankPaint: new TankPaint(() => undefined) }),
     chase,
-    shell: new ShellCamera({
-      camera,
-      frame,
-      input,
-      view,
-      run,
-      physics: obstacles,
-      orbit: new ShotOrbit(),
-      rounds: [],
-    }),
+    shell: new ShellCamera({ physics: obstacles, orbit: new ShotOrbit(), rounds: [], scene: view }),
     sky: new SkyFollow(stage),
     culling: { update() {}, frusta: {} } as never,
     unseen: { hide() {} },

@@ -2,15 +2,18 @@ import type { Object3D, Vector3 } from 'three';
 import { eased } from '../../../../math/scalars';
 import type { AimPreview } from '../../../combat/gun/aim-preview';
 import type { Crosshair } from '../../../combat/gun/crosshair';
-import type { ViewState } from '../../../contracts/control-state';
+import type { InputState, ViewState } from '../../../contracts/control-state';
 import type { PageHost } from '../../../contracts/page-host';
 import type { PlayerRecord } from '../../../contracts/player-record';
 import type { RunFlags } from '../../../contracts/run-state';
+import { CHASE_FIELD, SIGHT_FIELD } from '../../../rendering/cameras/chase-camera';
+import { SHELL_FIELD, type ShellCamera } from '../../../rendering/cameras/shell-camera';
 import type { SceneDrawer } from '../../../rendering/scene-drawer';
 import type { UnseenShadows } from '../../../rendering/unseen-shadows';
-import type { ChaseCamera } from '../camera/chase-camera';
+
+import { followWanted } from '../../control/input-state';
 import type { ReplayView } from '../camera/replay-view';
-import type { ShellCamera } from '../camera/shell-camera';
+import type { SurfaceChase } from '../camera/surface-chase';
 import type { UnderwaterView } from '../camera/underwater-view';
 import type { FrameState } from '../frame-state';
 import type { SkyFollow } from './sky-follow';
@@ -22,12 +25,13 @@ interface SurfaceViewParts {
   page: PageHost;
   stage: Pick<SurfaceStage, 'renderer' | 'scene' | 'camera'>;
   frame: FrameState;
+  input: InputState;
   view: ViewState;
   run: RunFlags;
   player: PlayerRecord;
   drawer: SceneDrawer;
-  chase: ChaseCamera;
-  shell: ShellCamera;
+  chase: Pick<SurfaceChase, 'update'>;
+  shell: Pick<ShellCamera, 'film'>;
   sky: SkyFollow;
   culling: SurfaceCulling;
   unseen: Pick<UnseenShadows, 'hide'>;
@@ -48,10 +52,6 @@ interface SurfaceViewParts {
   /** Signs of missions that stand over places of the map; called once the camera has its place. */
   markers(): void;
 }
-
-const WIDE = 62; // degrees
-const SHELL = 46;
-const OPTICS = 30;
 
 /** One frame of the flat map. It shows the game and never changes it. */
 export class SurfaceView {
@@ -95,10 +95,12 @@ export class SurfaceView {
   }
 
   private placeCamera(dt: number, lag: number): void {
-    const { stage, frame, drawer, chase, shell, replay, markers } = this.parts;
+    const { stage, frame, input, view, run, drawer, chase, shell, replay, markers } = this.parts;
     const { camera } = stage;
     chase.update(dt, drawer.tankPosition);
-    shell.update(dt, lag);
+    const moment = { dt, lag, isManual: input.pointerLocked };
+    view.following =
+      !run.paused && followWanted(input, view) && shell.film(camera.position, frame.cameraLookTarget, moment);
     if (frame.cameraOverride) {
       camera.position.copy(frame.cameraOverride.position);
       frame.cameraLookTarget.copy(frame.cameraOverride.target);
@@ -121,7 +123,7 @@ export class SurfaceView {
   private focus(dt: number, time: number): void {
     const { page, stage, view, aimPreview } = this.parts;
     const { camera } = stage;
-    const target = view.following ? SHELL : view.optics ? OPTICS : WIDE;
+    const target = view.following ? SHELL_FIELD : view.optics ? SIGHT_FIELD : CHASE_FIELD;
     page.bodyClass('shell-cinema', view.following);
     page.bodyClass('precision', view.optics || time < view.aimWindowEnd);
     if (view.following) aimPreview.hide();

@@ -1,0 +1,165 @@
+import { MathUtils, type PerspectiveCamera, Vector3 } from 'three';
+import { UP } from '../../../math/axes';
+import { aimDirection } from '../../../math/ballistics';
+import { angleDifference, clamp, eased } from '../../../math/scalars';
+import { aimTurret } from '../../../models/tanks/aim-turret';
+import type { PlayerRecord } from '../../contracts/player-record';
+import type { CameraObstacles } from '../../contracts/tank-physics';
+import { SteadyArm } from './steady-arm';
+
+/** How a world wants its tank to be seen; all in m. */
+export interface ChaseRig {
+  /** Behind the turret; key C goes through them. */
+  readonly distances: readonly number[];
+  /** Above the tracks, with a level gun. */
+  readonly rise: number;
+  /** The turret's height above the tracks: what the camera must see, and where its gaze along the gun begins. */
+  readonly turret: number;
+  /** How far ahead along the gun it looks. */
+  readonly gaze: number;
+  /** The least height above the ground: behind the tank, and in the gun's sight. */
+  readonly clearance: number;
+  readonly sightClearance: number;
+  /** A raised gun takes the gaze no farther than the tank can still be seen. */
+  readonly keepsTankInFrame: boolean;
+}
+
+interface ChaseCameraParts {
+  player: Pick<PlayerRecord, 't' | 'yaw' | 'ty' | 'elev'>;
+  physics: CameraObstacles;
+  /** The ground over a place, for a camera that looks at a turret at this height: a deck above that is no floor. */
+  floor(x: number, z: number, turretHeight: number): number;
+  /** May move the camera's place and what it looks at, for a scene of the world's own. */
+  stage?(place: Vector3, gaze: Vector3, turret: Vector3): void;
+  /** Throws the camera about. */
+  shake?(place: Vector3, dt: number): void;
+}
+
+/** What a frame asks of the camera. */
+export interface ChaseFrame {
+  dt: number;
+  /** Between the tracks of the drawn tank. */
+  tank: Vector3;
+  /** Index of the distance. */
+  mode: number;
+  /** Through the gun's sight. */
+  isSighting: boolean;
+  isPaused: boolean;
+  /** The tank is in another place than in the last frame: the camera jumps there. */
+  isCut: boolean;
+}
+
+/** Degrees, from top to bottom. */
+export const CHASE_FIELD = 62;
+export const SIGHT_FIELD = 30;
+
+/** Where the gunner's eye is, in the gun's own frame, m. */
+const SIGHT = new Vector3(0, 0.35, 5.7);
+/** The camera climbs as the gun does, m per rad. */
+const RISE_WITH_GUN = 7;
+/** Swung aside, the camera looks at the tank itself: so far ahead of its turret, m. */
+const NEAR_GAZE = 5;
+/** Under way to its place it may come this near to the ground, m. */
+const LOWEST_ON_THE_WAY = 1;
+/** How fast place and gaze follow, 1/s. */
+const PACE = { place: 11, pausedPlace: 4, gaze: 14 };
+/** The middle of a tank that is kept in the frame stays within this share of the way to the edge. */
+const FRAMED = 0.8;
+
+const wanted = new Vector3();
+const wantedGaze = new Vector3();
+const ahead = new Vector3();
+const right = new Vector3();
+const above = new Vector3();
+const toTank = new Vector3();
+
+/** Goes with the tank like something that has weight, and never into the ground or a wall. */
+export class ChaseCamera {
+  private readonly turret = new Vector3();
+  /** Before obstacles and shaking. */
+  private readonly position = new Vector3();
+  private readonly arm: SteadyArm;
+
+  constructor(
+    private readonly parts: ChaseCameraParts,
+    private readonly rig: ChaseRig,
+  ) {
+    this.arm = new SteadyArm(parts.physics);
+  }
+
+  /** Points the drawn gun, places the camera and eases what it looks at. */
+  follow(camera: PerspectiveCamera, gaze: Vector3, frame: ChaseFrame): void {
+    const { player, physics, shake } = this.parts;
+    const { position, arm, turret, rig } = this;
+    const { dt, isCut, isSighting, isPaused } = frame;
+    const eye = camera.position;
+    aimTurret(player.t, player.yaw + player.ty, player.elev);
+    turret.copy(frame.tank);
+    turret.y += rig.turret;
+    this.findPlace(frame);
+    if (isCut) arm.forget();
+    arm.choose(turret, wanted, dt);
+    if (arm.isSwung) this.lookAlongGun(NEAR_GAZE);
+
+    position.lerp(wanted, isCut ? 1 : eased(isPaused ? PACE.pausedPlace : PACE.place, dt));
+    this.keepAboveGround(position, isSighting ? rig.sightClearance : LOWEST_ON_THE_WAY);
+    arm.hold(turret, eye.copy(position), dt);
+    // The way round a corner leads through the wall; the place that it leads to is free.
+    if (physics.cameraPointClear?.(eye) === false) {
+      position.copy(wanted);
+      arm.hold(turret, eye.copy(position), dt);
+    }
+    gaze.lerp(wantedGaze, isCut ? 1 : eased(PACE.gaze, dt));
+    shake?.(eye, dt);
+    // A hard shake or a bump before the tank must not show the map from below.
+    this.keepAboveGround(eye, rig.sightClearance);
+    if (rig.keepsTankInFrame && !isSighting) this.turnToTank(camera, gaze);
+  }
+
+  private findPlace({ tank, mode, isSighting }: ChaseFrame): void {
+    const { player, stage } = this.parts;
+    const { rise, distances, gaze, clearance, sightClearance } = this.rig;
+    this.lookAlongGun(gaze);
+    if (isSighting) {
+      const { pivot: gun } = player.t;
+      gun.updateWorldMatrix(true, false);
+      gun.localToWorld(wanted.copy(SIGHT));
+    } else {
+      wanted.set(0, rise + RISE_WITH_GUN * player.elev, -(distances[mode] ?? distances[0]!));
+      wanted.applyAxisAngle(UP, player.yaw + player.ty).add(tank);
+      stage?.(wanted, wantedGaze, this.turret);
+    }
+    this.keepAboveGround(wanted, isSighting ? sightClearance : clearance);
+  }
+
+  private lookAlongGun(distance: number): void {
+    const { yaw, ty, elev } = this.parts.player;
+    aimDirection(yaw + ty, elev, wantedGaze)
+      .multiplyScalar(distance)
+      .add(this.turret);
+  }
+
+  private keepAboveGround(place: Vector3, clearance: number): void {
+    place.y = Math.max(place.y, this.parts.floor(place.x, place.z, this.turret.y) + clearance);
+  }
+
+  /** Sideways, then up and down; an upright phone sees far less to its sides. */
+  private turnToTank({ position, aspect }: PerspectiveCamera, gaze: Vector3): void {
+    const halfHeight = FRAMED * Math.tan(MathUtils.degToRad(CHASE_FIELD / 2));
+    ahead.subVectors(gaze, position);
+    this.parts.player.t.g.localToWorld(toTank.set(0, this.rig.turret / 2, 0)).sub(position);
+    const aside = angleDifference(Math.atan2(toTank.x, toTank.z), Math.atan2(ahead.x, ahead.z));
+    ahead.applyAxisAngle(UP, beyond(aside, halfHeight * aspect));
+    right.crossVectors(ahead, UP).normalize();
+    above.crossVectors(right, ahead).normalize();
+    const height = Math.atan2(toTank.dot(above), toTank.dot(ahead) / ahead.length());
+    ahead.applyAxisAngle(right, beyond(height, halfHeight));
+    gaze.addVectors(position, ahead);
+  }
+}
+
+/** What an angle has too much for a frame whose edge has this tangent, rad. */
+function beyond(angle: number, edge: number): number {
+  const most = Math.atan(edge);
+  return angle - clamp(angle, -most, most);
+}
