@@ -76,6 +76,21 @@ describe('the shot camera', () => {
   });
 
   test.each([
+    { sight: 'past-wreckage', wall: 4, arm: 20 },
+    { sight: 'past-wreckage', wall: 12, arm: 11.2 },
+    { sight: 'whole', wall: 4, arm: 3.2 },
+  ] as const)('with a wall $wall m from what it films it stays $arm m away ($sight)', ({ sight, wall, arm }) => {
+    const subject = new Vector3(0, 240, 0);
+    const camera = new Vector3(0, 260, 0);
+    const contact = (from: Vector3, to: Vector3) => {
+      const [near, far] = [from, to].map(({ y }) => y - subject.y).sort((a, b) => a - b);
+      return near! < wall && wall < far! ? { point: new Vector3(0, subject.y + wall, 0) } : null;
+    };
+    new ShotClearance(new Vector3()).protect(camera, subject, planet(bareSphere()), { contact }, sight);
+    expect(camera.distanceTo(subject)).toBeCloseTo(arm);
+  });
+
+  test.each([
     { collider: { type: 'sphere', radius: 3 }, from: [1, 240, 0], to: [3.8, 240, 0] },
     { collider: { type: 'box', halfExtents: { x: 4, y: 2, z: 4 } }, from: [1, 239, 0], to: [1, 237.2, 0] },
     { collider: { type: 'convex' }, from: [0, 220.2, 0], to: [0, 221.2, 0] },
@@ -85,7 +100,7 @@ describe('the shot camera', () => {
     });
     const place = new Vector3(...from);
     const props = { bodies: new Map([['it', body]]) };
-    new ShotClearance(new Vector3()).protect(place, new Vector3(0, 240, 20), planet(bareSphere()), props, false);
+    new ShotClearance(new Vector3()).protect(place, new Vector3(0, 240, 20), planet(bareSphere()), props, 'none');
     expect(place.distanceTo(new Vector3(...to))).toBeLessThan(1e-6);
   });
 });

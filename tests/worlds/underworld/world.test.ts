@@ -224,6 +224,13 @@ test('the hook needs furnaces, causeway, place and rest; a frame between two ste
     for (const [index, height] of places().entries()) expect(stepped[index]! - height).toBeCloseTo(0.7, 1);
   });
   expect(places()).toEqual(stepped);
+
+  const { renderer, camera } = game.stage;
+  run(2, () => world.render(renderer, camera, 0));
+  for (const { position } of [player.t.g, extraction.carrier.heli]) {
+    const { x, y } = position.clone().project(camera);
+    expect(Math.max(Math.abs(x), Math.abs(y))).toBeLessThan(0.8);
+  }
 });
 
 test.each([

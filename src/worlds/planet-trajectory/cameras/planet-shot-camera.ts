@@ -326,10 +326,13 @@ export class PlanetShotCamera implements ShotView {
 
     if (this.phase === 'return') this.flyHome(pose, player);
     else this.frameShell(dt, lag, round, pose);
-    const focus = this.phase === 'return' ? pose.look : subject;
-    // A look point deep in the planet has the ground in the way of every camera.
-    const inSight = this.phase !== 'return' || focus.distanceTo(this.center) > this.radius / 2;
-    this.clearance.protect(pose.position, focus, physics, props, inSight);
+    if (this.phase === 'flight') this.clearance.protect(pose.position, subject, physics, props);
+    else {
+      const focus = this.phase === 'return' ? pose.look : subject;
+      // A look point deep in the planet has the ground in the way of every camera.
+      const sight = focus.distanceTo(this.center) > this.radius / 2 ? 'past-wreckage' : 'none';
+      this.clearance.protect(pose.position, focus, physics, props, sight);
+    }
 
     const out = pose.position.distanceTo(this.center);
     const farthest = Math.max(out, pose.look.distanceTo(this.center), round.p.distanceTo(this.center));
@@ -401,7 +404,7 @@ export class PlanetShotCamera implements ShotView {
     const pose = this.openPose(player, cascade.sourceShotId);
     this.moveWithSubject(pose);
     this.approach(pose, eased(9, dt), eased(12, dt));
-    this.clearance.protect(pose.position, subject, physics, props, !contact);
+    this.clearance.protect(pose.position, subject, physics, props, contact ? 'none' : 'whole');
     this.distance = pose.position.distanceTo(subject);
     this.phaseTime += dt;
     pose.near = 0.15;

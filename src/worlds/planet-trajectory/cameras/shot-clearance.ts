@@ -1,5 +1,6 @@
 import type { Body } from 'cannon-es';
 import { Quaternion, Vector3 } from 'three';
+import { pastWreckage } from '../../../engine/library';
 import { copyPoint, copyRotation, type Point3 } from '../../../math/vectors';
 import type { GroundProbe } from '../flight/flight-field';
 
@@ -31,6 +32,12 @@ export interface ClipReport {
   colliderId: string | number | null;
 }
 
+/**
+ * How much of the way to the subject must be free: all of it, all but what lies about an impact, or none, as for a
+ * camera on its way home.
+ */
+type Sight = 'whole' | 'past-wreckage' | 'none';
+
 /** All in m. */
 const CAMERA_RADIUS = 0.8;
 const OFF_THE_GROUND = 0.45;
@@ -39,6 +46,7 @@ const LOWEST_CAMERA = 1.2;
 const AXES = ['x', 'y', 'z'] as const;
 
 const focus = new Vector3();
+const start = new Vector3();
 const radial = new Vector3();
 const normal = new Vector3();
 const middle = new Vector3();
@@ -52,20 +60,20 @@ export class ShotClearance {
 
   constructor(private readonly centre: Vector3) {}
 
-  /** Moves `camera` in place. Without `segment` it may lose sight of the subject, as on its way home. */
+  /** Moves `camera` in place. */
   protect(
     camera: Vector3,
     subject: Vector3,
     ground: CameraGround,
     props: CameraProps | undefined,
-    segment = true,
+    sight: Sight = 'whole',
   ): void {
     const { clip } = this;
     clip.terrain = clip.props = false;
     clip.colliderId = null;
     const height = ground.groundDistance(focus.copy(subject));
     if (height < LOWEST_FOCUS) focus.addScaledVector(this.upAt(focus), LOWEST_FOCUS - height);
-    if (segment) this.keepInSight(camera, ground, props);
+    if (sight !== 'none') this.keepInSight(camera, ground, props, sight === 'past-wreckage');
     // Out of one body may be into the next.
     for (let pass = 0; pass < 2; pass++) {
       for (const body of props?.bodies?.values() ?? []) this.pushOut(camera, body);
@@ -85,8 +93,13 @@ export class ShotClearance {
     return radial.subVectors(point, this.centre).normalize();
   }
 
-  private keepInSight(camera: Vector3, ground: CameraGround, props: CameraProps | undefined): void {
-    const prop = props?.contact?.(focus, camera);
+  private keepInSight(
+    camera: Vector3,
+    ground: CameraGround,
+    props: CameraProps | undefined,
+    isPastWreckage: boolean,
+  ): void {
+    const prop = isPastWreckage ? contactPastWreckage(camera, props) : props?.contact?.(focus, camera);
     if (prop) {
       if (prop.normal) normal.copy(prop.normal);
       else normal.subVectors(focus, camera).normalize();
@@ -122,6 +135,14 @@ export class ShotClearance {
     this.clip.props = true;
     this.clip.colliderId = collider.id;
   }
+}
+
+function contactPastWreckage(camera: Vector3, props: CameraProps | undefined): PropContact | null | undefined {
+  pastWreckage(focus, camera, start);
+  const contact = props?.contact?.(start, camera);
+  if (contact) return contact;
+  // From within a house its walls are not met: then it is no wreckage, and all of the way counts.
+  return props?.contact?.(camera, start) && props.contact(focus, camera);
 }
 
 /** Moves a point inside a box to the nearest face; false when it was outside. */

@@ -33,9 +33,8 @@ const SLING = 7.85;
 /** rad/s */
 const IDLING = { rotor: 7, tail: 10 };
 const FLYING = { rotor: 31, tail: 40 };
-/** In the shaft the camera stands here from the tank, and looks so far above the helicopter, m. */
+/** In the shaft the camera stands here from the tank, m. */
 const SHAFT_VIEW = new Vector3(14, 14, 20);
-const SHAFT_GAZE = 12;
 /** The chase camera would sit in the tail boom: from this distance on, over this way, it comes down to this height; m. */
 const DUCK = { from: 36, over: 16, height: 8 };
 
@@ -158,14 +157,14 @@ export class Extraction implements Posable, AirliftControl {
     if (flight && flight.time > lag) this.placeHelicopter(flight, flight.time);
   }
 
-  /** In the shaft the camera looks up past the helicopter, unless the player aims; near it, it ducks under the tail. */
-  readonly stageCamera = (place: Vector3, target: Vector3): void => {
-    const { ctx, layout } = this.parts;
+  /** In the shaft the camera sees helicopter and tank, unless the player aims; near them it ducks under the tail. */
+  readonly stageCamera = (place: Vector3, gaze: Vector3): void => {
+    const { ctx } = this.parts;
     const tank = ctx.player.t.g.position;
     const helicopter = this.carrier.heli.position;
     if (this.flight?.phase === 'shaft' && !ctx.aimActive()) {
       place.addVectors(tank, SHAFT_VIEW);
-      target.set(layout.shaft.x, helicopter.y + SHAFT_GAZE, layout.shaft.z);
+      gaze.copy(helicopter);
       return;
     }
     const nearness = smoothRamp((DUCK.from - tank.distanceTo(helicopter)) / DUCK.over);
