@@ -38,6 +38,12 @@ function luggage(game: FlatGame) {
   };
 }
 
+/** No planet has left the camera its own up, or a reach that is too long for fine depths. */
+function expectLevelCamera({ stage }: FlatGame): void {
+  const { up, near, far, fov } = stage.camera;
+  expect([up.toArray(), near >= 0.4, far <= 6000, fov]).toEqual([[0, 1, 0], true, true, 62]);
+}
+
 /** Plays until the player has crossed into that layer, and holds what he arrives with against what he left with. */
 async function cross(whole: WholeGame, layer: LayerName, seconds: number): Promise<void> {
   const { game, host, play } = whole;
@@ -56,6 +62,7 @@ async function cross(whole: WholeGame, layer: LayerName, seconds: number): Promi
   expect(player.t.g.parent).toBe((layers.current ?? game.stage).scene);
   const classes = Object.entries(bodyClasses).filter(([, name]) => host.page.classes.has(name));
   expect(classes.map(([owner]) => owner)).toEqual(layer === 'surface' ? [] : [layer]);
+  if (layer !== 'globe') expectLevelCamera(game);
 }
 
 /** Leaves a mark on everything in the luggage, so that a world that makes any of it anew is found out. */
@@ -144,5 +151,12 @@ test.each([
   else await play(3);
   // The globe's gate stays shut.
   expect(layers.active).toBe(home === 'surface' ? 'lower' : 'globe');
+  if (home === 'surface') {
+    await tank.enterCellPlanet();
+    await play(0.2);
+    expect([layers.active, tank.exitCellPlanet()]).toEqual(['planet', true]);
+    await play(0.2);
+    expectLevelCamera(game);
+  }
   expect(game.journal.state().entries).toEqual([]);
 });

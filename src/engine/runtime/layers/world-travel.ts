@@ -141,6 +141,7 @@ export class WorldTravel {
     const entry = seat.pose(layers.active);
     this.lowerEntry = entry;
     this.prepare();
+    if (entry.source === 'globe') this.levelCamera();
     host.page.show('underworld-status', true);
     host.page.text('underworld-status', 'ПОДЗЕМНОЕ МОРЕ · СПУСК');
     host.page.bodyClass('lower-world', true);
@@ -262,15 +263,21 @@ export class WorldTravel {
   }
 
   private exitSphericalWorld(layer: 'planet' | 'globe'): boolean {
-    const { layers, camera, resetInput } = this.parts;
+    const { layers, resetInput } = this.parts;
     if (layers.active !== layer || !layers.leave({ suspend: true })) return false;
     resetInput();
+    this.levelCamera();
+    this.sitDownOnSurface();
+    return this.arrive();
+  }
+
+  /** A sphere leaves the camera with its own up, and with a reach that is too long for fine depths. */
+  private levelCamera(): void {
+    const { camera } = this.parts;
     camera.up.set(0, 1, 0);
     camera.near = 0.4;
     camera.far = 6000;
     camera.updateProjectionMatrix();
-    this.sitDownOnSurface();
-    return this.arrive();
   }
 
   private sitDownOnSurface(): void {
