@@ -188,6 +188,8 @@ export { pointVelocity } from './physics/queries/point-velocity';
 export { RayCaster, type RayFilter } from './physics/queries/ray-caster';
 export { allowBatching } from './rendering/batch-materials';
 export { CHASE_FIELD, ChaseCamera, type ChaseRig, SIGHT_FIELD } from './rendering/cameras/chase-camera';
+export { keepInFrame } from './rendering/cameras/keep-in-frame';
+export { setLens } from './rendering/cameras/lens';
 export { pastWreckage, SHELL_FIELD, ShellCamera } from './rendering/cameras/shell-camera';
 export { ShotOrbit } from './rendering/cameras/shot-orbit';
 export { type Haze, type MatteLight, setMatteLight } from './rendering/matte-light';

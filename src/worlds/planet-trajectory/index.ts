@@ -1,7 +1,7 @@
 /** What the globe and the cell planet share: ground, driving, gunnery and cameras on a sphere. */
 
 export type { CameraPose } from './cameras/camera-pose';
-export { setLens, standCamera } from './cameras/camera-pose';
+export { standCamera } from './cameras/camera-pose';
 export { type AtlasRegion, PlanetAtlasCamera } from './cameras/planet-atlas-camera';
 export { type FollowedShot, PlanetShotCamera } from './cameras/planet-shot-camera';
 export { ATLAS_PRESETS } from './cameras/presets';

@@ -1,10 +1,11 @@
-import { MathUtils, type PerspectiveCamera, Vector3 } from 'three';
+import { type PerspectiveCamera, Vector3 } from 'three';
 import { UP } from '../../../math/axes';
 import { aimDirection } from '../../../math/ballistics';
-import { angleDifference, clamp, eased } from '../../../math/scalars';
+import { eased } from '../../../math/scalars';
 import { aimTurret } from '../../../models/tanks/aim-turret';
 import type { PlayerRecord } from '../../contracts/player-record';
 import type { CameraObstacles } from '../../contracts/tank-physics';
+import { keepInFrame } from './keep-in-frame';
 import { SteadyArm } from './steady-arm';
 
 /** How a world wants its tank to be seen; all in m. */
@@ -63,15 +64,10 @@ const NEAR_GAZE = 5;
 const LOWEST_ON_THE_WAY = 1;
 /** How fast place and gaze follow, 1/s. */
 const PACE = { place: 11, pausedPlace: 4, gaze: 14 };
-/** The middle of a tank that is kept in the frame stays within this share of the way to the edge. */
-const FRAMED = 0.8;
 
 const wanted = new Vector3();
 const wantedGaze = new Vector3();
-const ahead = new Vector3();
-const right = new Vector3();
-const above = new Vector3();
-const toTank = new Vector3();
+const middle = new Vector3();
 
 /** Goes with the tank like something that has weight, and never into the ground or a wall. */
 export class ChaseCamera {
@@ -113,7 +109,10 @@ export class ChaseCamera {
     shake?.(eye, dt);
     // A hard shake or a bump before the tank must not show the map from below.
     this.keepAboveGround(eye, rig.sightClearance);
-    if (rig.keepsTankInFrame && !isSighting) this.turnToTank(camera, gaze);
+    if (rig.keepsTankInFrame && !isSighting) {
+      player.t.g.localToWorld(middle.set(0, rig.turret / 2, 0));
+      keepInFrame(middle, { eye, gaze, up: UP, field: CHASE_FIELD, aspect: camera.aspect });
+    }
   }
 
   private findPlace({ tank, mode, isSighting }: ChaseFrame): void {
@@ -142,24 +141,4 @@ export class ChaseCamera {
   private keepAboveGround(place: Vector3, clearance: number): void {
     place.y = Math.max(place.y, this.parts.floor(place.x, place.z, this.turret.y) + clearance);
   }
-
-  /** Sideways, then up and down; an upright phone sees far less to its sides. */
-  private turnToTank({ position, aspect }: PerspectiveCamera, gaze: Vector3): void {
-    const halfHeight = FRAMED * Math.tan(MathUtils.degToRad(CHASE_FIELD / 2));
-    ahead.subVectors(gaze, position);
-    this.parts.player.t.g.localToWorld(toTank.set(0, this.rig.turret / 2, 0)).sub(position);
-    const aside = angleDifference(Math.atan2(toTank.x, toTank.z), Math.atan2(ahead.x, ahead.z));
-    ahead.applyAxisAngle(UP, beyond(aside, halfHeight * aspect));
-    right.crossVectors(ahead, UP).normalize();
-    above.crossVectors(right, ahead).normalize();
-    const height = Math.atan2(toTank.dot(above), toTank.dot(ahead) / ahead.length());
-    ahead.applyAxisAngle(right, beyond(height, halfHeight));
-    gaze.addVectors(position, ahead);
-  }
-}
-
-/** What an angle has too much for a frame whose edge has this tangent, rad. */
-function beyond(angle: number, edge: number): number {
-  const most = Math.atan(edge);
-  return angle - clamp(angle, -most, most);
 }

@@ -13,6 +13,7 @@ import type { Slots } from '../../contracts/slots';
 import type { HelicopterCarrier, LayerName } from '../../contracts/sub-world';
 import type { HeightfieldWorld } from '../../contracts/worlds/heightfield-world';
 import type { WorldPlaces } from '../../flat-world/sites/world-places';
+import { setLens } from '../../rendering/cameras/lens';
 import { type FrameState, restartFrame } from '../frame/frame-state';
 import type { SurfaceApocalypseHost } from './apocalypse-host';
 import type { HelicopterReturn } from './helicopter-return';
@@ -275,9 +276,7 @@ export class WorldTravel {
   private levelCamera(): void {
     const { camera } = this.parts;
     camera.up.set(0, 1, 0);
-    camera.near = 0.4;
-    camera.far = 6000;
-    camera.updateProjectionMatrix();
+    setLens(camera, camera.fov, 0.4, 6000);
   }
 
   private sitDownOnSurface(): void {

@@ -9,11 +9,12 @@ import {
   ORBIT_SPEED,
   openReplayPanel,
   ReplayRecorder,
+  setLens,
   showReplayProgress,
   type TakeOver,
 } from '../../../engine/library';
 import { areCloserThan, type Point3 } from '../../../math/vectors';
-import { setLens, standCamera, surfaceFrame } from '../../planet-trajectory';
+import { standCamera, surfaceFrame } from '../../planet-trajectory';
 import type { ReplayScenery } from '../environment/globe-environment';
 import type { GlobeCameras } from '../view/globe-cameras';
 import type { GlobeBattle, GlobeHost } from '../world/collaborators';

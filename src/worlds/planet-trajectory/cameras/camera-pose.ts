@@ -30,11 +30,3 @@ export function standCamera(camera: PerspectiveCamera, pose: Pick<ViewPose, 'pos
   camera.up.copy(pose.up);
   camera.lookAt(pose.look);
 }
-
-export function setLens(camera: PerspectiveCamera, fov: number, near: number, far: number): void {
-  if (camera.fov === fov && camera.near === near && camera.far === far) return;
-  camera.fov = fov;
-  camera.near = near;
-  camera.far = far;
-  camera.updateProjectionMatrix();
-}

@@ -1,11 +1,12 @@
 import { type Group, MathUtils, type Object3D, type PerspectiveCamera, Vector3 } from 'three';
 import type { WorldAtlas } from '../../../engine/contracts/worlds/spherical-world';
+import { setLens } from '../../../engine/library';
 import { UP } from '../../../math/axes';
 import { angleDifference, clamp, eased, lerp } from '../../../math/scalars';
 import { type Point3, toTriple } from '../../../math/vectors';
 import { detailOf, isLightweightDetail, type PlanetDetail } from '../geography/settings';
 import { AtlasSky } from './atlas-sky';
-import { setLens, standCamera } from './camera-pose';
+import { standCamera } from './camera-pose';
 import { hudSafeViewport, type PanelRect, type SafeViewport } from './hud-safe-viewport';
 import { ATLAS_PRESETS, type AtlasPresetId, isAtlasPreset } from './presets';
 import { type AtlasPhysics, type AtlasTarget, pullIntoSight, riseOutOfBodies } from './region-clearance';

@@ -1,10 +1,11 @@
 import type { Body } from 'cannon-es';
 import { type PerspectiveCamera, Vector3 } from 'three';
 import type { ShotView } from '../../../engine/contracts/sub-world';
+import { setLens } from '../../../engine/library';
 import { angleDifference, clamp, eased, lerp, smoothRamp } from '../../../math/scalars';
 import { copyPoint, type Point3, type Triple, toTriple } from '../../../math/vectors';
 import type { RoundRecord } from '../flight/round-record';
-import { type CameraPose, copyPose, type ShotPhase, setLens, standCamera, type ViewPose } from './camera-pose';
+import { type CameraPose, copyPose, type ShotPhase, standCamera, type ViewPose } from './camera-pose';
 import { FlightFrame } from './flight-frame';
 import { SHOT_CAMERA_PRESETS, type ShotFraming } from './presets';
 import { type CameraGround, type CameraProps, type ClipReport, ShotClearance } from './shot-clearance';

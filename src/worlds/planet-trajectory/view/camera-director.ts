@@ -1,12 +1,13 @@
 import { type PerspectiveCamera, Vector3 } from 'three';
 import type { SphericalWorldContext } from '../../../engine/contracts/world-context';
 import type { FixedCamera } from '../../../engine/contracts/worlds/further-world';
+import { CHASE_FIELD, setLens } from '../../../engine/library';
 import { UP } from '../../../math/axes';
-import { setLens, standCamera } from '../cameras/camera-pose';
+import { standCamera } from '../cameras/camera-pose';
 import type { AtlasScreen, PlanetAtlasCamera } from '../cameras/planet-atlas-camera';
 import type { FollowedShot, PlanetShotCamera, ShotCameraPhysics } from '../cameras/planet-shot-camera';
 import type { CameraProps } from '../cameras/shot-clearance';
-import { CHASE_FOV, type ChaseCamera } from './chase-camera';
+import type { ChaseCamera } from './chase-camera';
 
 interface CameraDirectorParts {
   ctx: Pick<SphericalWorldContext, 'player' | 'paused' | 'frameDelta' | 'followEnabled' | 'followState'>;
@@ -73,6 +74,7 @@ export class CameraDirector {
     const { look, inspection } = this;
     const dt = ctx.frameDelta();
     const paused = ctx.paused();
+    chase.keepTankInFrame(camera.aspect);
     const pose = shotCamera.update(dt, {
       enabled: ctx.followEnabled() && !this.followBlocked && !atlas.active && !inspection,
       paused,
@@ -100,7 +102,7 @@ export class CameraDirector {
     const up = target.clone().sub(this.parts.shotCamera.center).normalize();
     camera.clearViewOffset();
     standCamera(camera, { position, look: target, up: up.lengthSq() > 0 ? up : UP });
-    setLens(camera, CHASE_FOV, camera.near, camera.far);
+    setLens(camera, CHASE_FIELD, camera.near, camera.far);
     this.look.copy(target);
   }
 

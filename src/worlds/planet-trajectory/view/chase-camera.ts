@@ -1,5 +1,6 @@
 import { Vector3 } from 'three';
 import type { PlayerRecord } from '../../../engine/contracts/player-record';
+import { CHASE_FIELD, keepInFrame, SIGHT_FIELD } from '../../../engine/library';
 import { eased } from '../../../math/scalars';
 import type { Point3 } from '../../../math/vectors';
 import type { ViewPose } from '../cameras/camera-pose';
@@ -43,17 +44,24 @@ const LOWEST = 1.2;
 const CAMERA_RADIUS = 0.7;
 /** An arm of this length is good enough: no higher one is tried. */
 const ENOUGH = 9;
-const SIGHT = { rise: 0.4, reach: 80, fov: 30 };
-export const CHASE_FOV = 62;
+const SIGHT = { rise: 0.4, reach: 80 };
+/** Of the tank. */
+const HALF_HEIGHT = 1.6;
 
 const up = new Vector3();
 const candidate = new Vector3();
 const radial = new Vector3();
 const best = new Vector3();
+const middle = new Vector3();
 
 /** Stays behind the turret. For each picture: choose `behind` or `throughSight`, then `settle`. */
 export class ChaseCamera {
-  readonly pose: ViewPose = { position: new Vector3(), look: new Vector3(), up: new Vector3(0, 1, 0), fov: CHASE_FOV };
+  readonly pose: ViewPose = {
+    position: new Vector3(),
+    look: new Vector3(),
+    up: new Vector3(0, 1, 0),
+    fov: CHASE_FIELD,
+  };
   /** Of the drawn tank. */
   readonly frame = emptyFrame();
   readonly anchor = new Vector3();
@@ -62,24 +70,27 @@ export class ChaseCamera {
   readonly wanted = new Vector3();
   /** False: the next picture jumps to its place. */
   ready = false;
+  private isSighting = false;
 
   constructor(private readonly parts: ChaseCameraParts) {}
 
   behind(arm: ChaseArm): void {
     const { anchor, heading, pose } = this;
+    this.isSighting = false;
     this.findTank();
     const lookUp = (arm.lookUp ?? 0) + (arm.lookUpPerElevation ?? 0) * this.parts.player.elev;
     this.wanted.copy(anchor).addScaledVector(pose.up, arm.up).addScaledVector(heading, -arm.back);
     pose.look.copy(anchor).addScaledVector(heading, arm.ahead).addScaledVector(pose.up, lookUp);
-    pose.fov = arm.fov ?? CHASE_FOV;
+    pose.fov = arm.fov ?? CHASE_FIELD;
   }
 
   throughSight(): void {
     const { origin, direction } = this.parts.gun.peek();
+    this.isSighting = true;
     this.findTank();
     this.wanted.copy(origin).addScaledVector(this.pose.up, SIGHT.rise);
     this.pose.look.copy(this.wanted).addScaledVector(direction, SIGHT.reach);
-    this.pose.fov = SIGHT.fov;
+    this.pose.fov = SIGHT_FIELD;
   }
 
   /** Eases towards the wanted place. The limit holds before and after, or easing would drag the camera through a hill. */
@@ -93,6 +104,14 @@ export class ChaseCamera {
     } else pose.position.copy(wanted);
     this.ready = true;
     return pose;
+  }
+
+  /** A raised gun, or a camera that a hill has lifted, takes the gaze no farther than the tank can still be seen. */
+  keepTankInFrame(aspect: number): void {
+    if (this.isSighting) return;
+    const { position: eye, look: gaze, up, fov: field } = this.pose;
+    this.parts.player.t.g.localToWorld(middle.set(0, HALF_HEIGHT, 0));
+    keepInFrame(middle, { eye, gaze, up, field, aspect });
   }
 
   /** The place nearest to `to` that is seen from `from`: higher up, if the way there is short. */

@@ -4,6 +4,7 @@ import type { SceneRenderer } from '../../../contracts/engine-host';
 import type { HeightAt } from '../../../contracts/ground-queries';
 import type { PageHost } from '../../../contracts/page-host';
 import { showReplayProgress } from '../../../page/replay-page';
+import { setLens } from '../../../rendering/cameras/lens';
 import type { SurfaceUndergrowth } from '../drawing/surface-undergrowth';
 
 /** The flat map's recorder while it plays. */
@@ -37,20 +38,13 @@ export class ReplayView {
     const { near, far, fov } = camera;
     // Another world may have left the camera with its own up and its own reach.
     camera.up.set(0, 1, 0);
-    this.lens(62, 0.5, 2400);
+    setLens(camera, 62, 0.5, 2400);
     recorder.pose(dt, camera, height);
     showReplayProgress(this.parts.page, recorder.state().progress);
     const { playScene, clip } = recorder;
     playScene?.getObjectByName('sky-dome')?.position.copy(camera.position);
     if (playScene && clip) undergrowth.show(playScene, camera.position, clip.focus);
     if (playScene) renderer.render(playScene, camera);
-    this.lens(fov, near, far);
-  }
-
-  private lens(fov: number, near: number, far: number): void {
-    const { camera } = this.parts;
-    if (camera.fov === fov && camera.near === near && camera.far === far) return;
-    Object.assign(camera, { fov, near, far });
-    camera.updateProjectionMatrix();
+    setLens(camera, fov, near, far);
   }
 }
