@@ -81,7 +81,7 @@ export class PlanetHud {
   private writePanel(readings: PanelReadings): void {
     const texts = panelTexts(readings);
     if (this.world.cameras.director.following) texts.buttons.camera.caption = 'Ракурс снаряда';
-    this.panel.write(texts);
+    this.panel.write(texts, this.world.player.power);
   }
 
   private press(button: PanelButton): void {

@@ -10,7 +10,7 @@ export type PlanetElementId =
   | 'planet-activity-action'
   | 'planet-atlas-toggle'
   | 'planet-atlas-region'
-  | PanelIds<'cell-planet-panel', 'heading' | 'terrain' | 'orbit' | 'encounter' | 'hint' | 'buttons'>
+  | PanelIds<'cell-planet-panel', 'heading' | 'terrain' | 'orbit' | 'encounter' | 'hint' | 'buttons' | 'charge'>
   | `cell-planet-${'sight' | 'camera' | ReceptorAction}`
   | PanelIds<'planet-atlas-panel', 'title' | 'size' | 'presets' | 'label' | 'actions' | 'hint'>
   | `planet-atlas-${'in' | 'out' | 'auto' | 'exit'}`

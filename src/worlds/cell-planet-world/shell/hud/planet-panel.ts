@@ -27,6 +27,7 @@ export class PlanetPanel {
     for (const line of ['terrain', 'orbit', 'encounter'] as const) addText(page, 'span', `${PANEL}-${line}`, PANEL);
     page.className(`${PANEL}-encounter`, 'planet-encounter', true);
     addText(page, 'small', `${PANEL}-hint`, PANEL);
+    addText(page, 'output', `${PANEL}-charge`, PANEL);
     page.append('div', `${PANEL}-buttons`, PANEL);
     const captions = blankButtons();
     for (const [button, id] of BUTTONS)
@@ -40,8 +41,10 @@ export class PlanetPanel {
     this.page.show(PANEL, shown);
   }
 
-  write(texts: PanelTexts): void {
+  /** The charge is 0.25 to 1: the panel that tells it elsewhere is hidden here. */
+  write(texts: PanelTexts, charge: number): void {
     const { page } = this;
+    page.text(`${PANEL}-charge`, `ЗАРЯД ${Math.round(100 * charge)}%`);
     for (const line of ['heading', 'terrain', 'orbit', 'encounter', 'hint'] as const)
       page.text(`${PANEL}-${line}`, texts[line]);
     page.show(`${PANEL}-orbit`, !texts.showsEncounter);
