@@ -62,9 +62,11 @@ function fartherWorldMission(page: PageHost, state: Partial<WorldMissionState>):
   drawMissionPanel(page, state as WorldMissionState, true);
   page.show('event-toggle', false);
   const target = state.target as NonNullable<WorldMissionState['target']>;
+  // Near both sides of the picture
+  const camera = new PerspectiveCamera(90);
   for (const [index, x] of [-0.8, 0.8].entries()) {
     const marker = new GuideMarker(page, `marker-${index}` as GuideMarkerId, 'hud');
-    marker.show(target, { x, y: -0.2, symbol: x < 0 ? '←' : '→', onScreen: false }, { x: 0, y: 0, z: 0 });
+    marker.lead({ ...target, position: [x * 200, -40, -200] }, camera, camera.position);
   }
 }
 

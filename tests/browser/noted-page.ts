@@ -32,6 +32,10 @@ export class NotedPage implements PageHost {
 
   async addStyles(): Promise<void> {}
 
+  clearPlace(_id: string, wanted: { x: number; y: number }): { x: number; y: number } {
+    return wanted;
+  }
+
   dialogOpen(): boolean {
     return false;
   }

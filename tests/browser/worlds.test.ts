@@ -118,6 +118,33 @@ describe('after one visit, with the server stopped', () => {
     await expectToPlayIn('cell', panels.cell);
   });
 
+  test("wherever an upright screen looks, the mission's sign stands on it and covers no panel", async () => {
+    await page.setViewportSize({ width: 390, height: 844 });
+    const faults = await page.evaluate(async () => {
+      const found: string[] = [];
+      for (let turn = 0; turn < 8; turn++) {
+        KorvantGame.aim(300, 0);
+        playFrames(40);
+        // The page measures its panels by the clock on the wall.
+        await new Promise((done) => setTimeout(done, 600));
+        playFrames(1);
+        for (const part of document.querySelectorAll('#world-mission-marker > *')) {
+          const { left, right, top, bottom } = part.getBoundingClientRect();
+          if (left < 0 || top < 0 || right > innerWidth || bottom > innerHeight)
+            found.push(`${turn}: leaves the screen`);
+          for (const panel of document.querySelectorAll('#hud .panel, #hud button, #chart')) {
+            const box = panel.getBoundingClientRect();
+            const isClear = left >= box.right || right <= box.left || top >= box.bottom || bottom <= box.top;
+            if (!isClear) found.push(`${turn}: over ${panel.id}`);
+          }
+        }
+      }
+      return found;
+    });
+    await page.setViewportSize({ width: 640, height: 360 });
+    expect(faults).toEqual([]);
+  });
+
   test('the cell planet is played, and says why E does nothing far from any site', async () => {
     await page.evaluate(() => __tank.enterCellPlanet());
     await expectToPlayIn('planet', panels.planet);

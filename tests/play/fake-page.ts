@@ -43,6 +43,10 @@ export class FakePage implements PageHost {
 
   async addStyles(): Promise<void> {}
 
+  clearPlace(_id: string, wanted: { x: number; y: number }): { x: number; y: number } {
+    return wanted;
+  }
+
   dialogOpen(): boolean {
     return false;
   }

@@ -25,6 +25,11 @@ export interface PageHost<Added extends string = never> {
    * where there is no page it is never called, so the world still loads in plain Node.
    */
   addStyles(id: Added, load: () => Promise<{ default: string }>): Promise<void>;
+  /**
+   * The free place nearest to the wanted one, where a mark of the picture covers no panel. The edges of the picture are
+   * -1 and 1, and up is positive.
+   */
+  clearPlace(id: PageId | Added, wanted: { x: number; y: number }): { x: number; y: number };
   /** A dialog lies over the game and takes the keys. */
   dialogOpen(): boolean;
   /** Calls back when the control is pressed. */

@@ -32,9 +32,9 @@ export class MissionWatch {
     const { host, player, feed, operations } = ctx;
     const { page, events, storage } = host;
     this.panel = new WorldMissionPanel({ page, events, storage, player, feed });
-    this.marker = new WorldMissionMarker(host);
+    this.marker = new WorldMissionMarker(page);
     if (!operations?.runner.story) return;
-    this.routeCard = new RouteCard(host.page);
+    this.routeCard = new RouteCard(page);
     this.panel.setEnabled(false);
   }
 

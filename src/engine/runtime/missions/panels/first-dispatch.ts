@@ -5,7 +5,9 @@ import type { EngineHost } from '../../../contracts/engine-host';
 import type { PageHost } from '../../../contracts/page-host';
 import { restartAnimation } from '../../../page/restart-animation';
 import type { FirstMinuteChoice, FirstMinuteState } from '../first-minute-director';
+import { type Side, sideOf } from './guide-marker';
 
+const ARROWS: Readonly<Record<Side, string>> = { left: '◀', right: '▶', up: '↑', down: '↓' };
 const PANEL = 'first-dispatch';
 const MARKER = 'first-target';
 
@@ -104,19 +106,25 @@ export class FirstDispatch {
     const { width, height } = this.host.viewport();
     const x = (seen.x * 0.5 + 0.5) * width;
     const y = (-seen.y * 0.5 + 0.5) * height;
-    const arrow = edgeArrow(x, y, width, height);
-    const left = arrow ? clamp(x, 24, width - 24) : x;
-    const top = arrow ? clamp(y, 110, height - 65) : y;
-    page.attribute(MARKER, 'data-offscreen', String(arrow !== undefined));
-    page.text(`${MARKER}-symbol`, arrow ?? this.symbol);
+    const edge = edgeOf(x, y, width, height);
+    const wanted = {
+      x: ((edge ? clamp(x, 24, width - 24) : x) / width) * 2 - 1,
+      y: 1 - ((edge ? clamp(y, 110, height - 65) : y) / height) * 2,
+    };
+    const place = page.clearPlace(MARKER, wanted);
+    const side = edge ?? sideOf(wanted, place);
+    page.attribute(MARKER, 'data-offscreen', String(side !== undefined));
+    page.text(`${MARKER}-symbol`, side ? ARROWS[side] : this.symbol);
     // The ring is 32 px across.
-    page.style(MARKER, 'transform', `translate(${Math.round(left - 16)}px, ${Math.round(top - 16)}px)`);
+    const left = Math.round((place.x * 0.5 + 0.5) * width - 16);
+    const top = Math.round((-place.y * 0.5 + 0.5) * height - 16);
+    page.style(MARKER, 'transform', `translate(${left}px, ${top}px)`);
   }
 }
 
-function edgeArrow(x: number, y: number, width: number, height: number): string | undefined {
-  if (x < 16) return '◀';
-  if (x > width - 16) return '▶';
-  if (y < 16) return '↑';
-  return y > height - 45 ? '↓' : undefined;
+function edgeOf(x: number, y: number, width: number, height: number): Side | undefined {
+  if (x < 16) return 'left';
+  if (x > width - 16) return 'right';
+  if (y < 16) return 'up';
+  return y > height - 45 ? 'down' : undefined;
 }

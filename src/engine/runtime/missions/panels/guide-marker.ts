@@ -6,17 +6,25 @@ import type { PageHost } from '../../../contracts/page-host';
 import { placeOnScreen } from '../../../page/screen-place';
 import type { MissionTarget } from '../mission-objective';
 
-/** Where a marker stands: the middle of the screen is 0, its edges are -1 and 1, up is positive. */
-interface MarkerPlace {
+export type Side = 'left' | 'right' | 'up' | 'down';
+
+/** A place of the picture: its middle is 0, its edges are -1 and 1, up is positive. */
+interface GuidePlace {
   x: number;
   y: number;
-  symbol: string;
-  onScreen: boolean;
+  /** At the edge only: where the target lies from there. */
+  side?: Side;
 }
+
+const ARROWS: Readonly<Record<Side, string>> = { left: '←', right: '→', up: '↑', down: '↓' };
+
+/** What lies behind the camera is pointed to from the lower half. */
+const BEHIND_HEIGHT = -0.4;
+/** A panel may push a sign aside this far before it becomes an arrow. */
+const NUDGE = 0.06;
 
 const inCamera = new Vector3();
 const projected = new Vector3();
-const target = new Vector3();
 
 /** A sign on the screen that stands over a place, or at the edge on the side where it lies. */
 export class GuideMarker {
@@ -37,48 +45,41 @@ export class GuideMarker {
     this.page.show(this.id, false);
   }
 
-  show({ position, label }: MissionTarget, place: MarkerPlace, player: Readonly<Point3>): void {
+  /** Once a frame. */
+  lead({ position, label }: MissionTarget, camera: Camera, player: Readonly<Point3>): void {
     const { page, id } = this;
+    const wanted = guidePlace(position, camera);
+    const place = page.clearPlace(id, wanted);
+    const side = wanted.side ?? sideOf(wanted, place);
     const distance = Math.hypot(position[0] - player.x, position[1] - player.y, position[2] - player.z);
     page.show(id, true);
-    page.className(id, 'offscreen', !place.onScreen);
+    page.className(id, 'offscreen', side !== undefined);
     placeOnScreen(page, id, place);
     page.style(id, '--across', place.x.toFixed(2));
-    page.text(`${id}-symbol`, place.symbol);
+    page.text(`${id}-symbol`, side ? ARROWS[side] : '◇');
     page.text(`${id}-label`, label);
     page.text(`${id}-distance`, `${Math.round(distance)} м`);
   }
 }
 
-/** Keeps a marker of the underworld and the cell world clear of the panels above and below. */
-export function missionMarkerPlace(
-  { position }: MissionTarget,
-  camera: Camera,
-  { width, height }: { width: number; height: number },
-): MarkerPlace {
-  const lowest = width < 540 && height > 550 ? -0.27 : -0.5;
-  const highest = height <= 450 ? 0 : 0.25;
-  target.fromArray(position);
-  const isBehind = inCamera.copy(target).applyMatrix4(camera.matrixWorldInverse).z >= 0;
-  const { x, y, z } = projected.copy(target).project(camera);
-  if (!isBehind && z < 1 && Math.abs(x) < 0.8 && y > lowest && y < highest)
-    return { x, y, symbol: '◇', onScreen: true };
-  const across = clamp(isBehind ? -x : x, -0.8, 0.8);
-  const sideways = edgeArrow(across);
-  const symbol = sideways ?? (!isBehind && y > highest ? '↑' : '↓');
-  return { x: across, y: clamp(isBehind ? -0.4 : y, lowest, highest), symbol, onScreen: false };
+export function guidePlace(position: MissionTarget['position'], camera: Camera): GuidePlace {
+  const isBehind = inCamera.fromArray(position).applyMatrix4(camera.matrixWorldInverse).z >= 0;
+  const { x, y } = projected.fromArray(position).project(camera);
+  if (isBehind) {
+    // Its projection is upside down.
+    if (Math.abs(x) <= 0.2) return { x: -x, y: -1, side: 'down' };
+    return x > 0 ? { x: -1, y: BEHIND_HEIGHT, side: 'left' } : { x: 1, y: BEHIND_HEIGHT, side: 'right' };
+  }
+  if (Math.abs(x) >= 1) return { x: Math.sign(x), y: clamp(y, -1, 1), side: x < 0 ? 'left' : 'right' };
+  if (Math.abs(y) >= 1) return { x, y: Math.sign(y), side: y < 0 ? 'down' : 'up' };
+  return { x, y };
 }
 
-/** The descent's marker has the screen to itself; what lies behind the camera sits low. */
-export function routeMarkerPlace({ position }: MissionTarget, camera: Camera): MarkerPlace {
-  const { x, y, z } = projected.fromArray(position).project(camera);
-  if (Math.abs(z) < 1 && Math.abs(x) < 0.86 && Math.abs(y) < 0.72) return { x, y, symbol: '◇', onScreen: true };
-  const isBehind = z > 1;
-  const across = clamp(x, -0.82, 0.82) * (isBehind ? -1 : 1);
-  return { x: across, y: isBehind ? -0.62 : clamp(y, -0.64, 0.64), symbol: edgeArrow(across) ?? '↓', onScreen: false };
-}
-
-function edgeArrow(x: number): string | undefined {
-  if (x < -0.2) return '←';
-  return x > 0.2 ? '→' : undefined;
+/** Where a target lies that a panel hides; none while the sign still stands at it. */
+export function sideOf(target: Readonly<GuidePlace>, from: Readonly<GuidePlace>): Side | undefined {
+  const x = target.x - from.x;
+  const y = target.y - from.y;
+  if (Math.hypot(x, y) < NUDGE) return undefined;
+  if (Math.abs(x) > Math.abs(y)) return x < 0 ? 'left' : 'right';
+  return y < 0 ? 'down' : 'up';
 }

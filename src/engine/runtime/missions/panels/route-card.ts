@@ -3,7 +3,7 @@ import type { Point3 } from '../../../../math/vectors';
 import type { PageHost } from '../../../contracts/page-host';
 import type { DescentStoryState } from '../../../operations/descent-story';
 import type { MissionTarget } from '../mission-objective';
-import { GuideMarker, routeMarkerPlace } from './guide-marker';
+import { GuideMarker } from './guide-marker';
 
 const CARD = 'route-card';
 
@@ -49,7 +49,7 @@ export class RouteCard {
 
   /** Once a frame. */
   render(camera: Camera, player: Readonly<Point3>): void {
-    if (this.target) this.marker.show(this.target, routeMarkerPlace(this.target, camera), player);
+    if (this.target) this.marker.lead(this.target, camera, player);
     else this.marker.hide();
   }
 }

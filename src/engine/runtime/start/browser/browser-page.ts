@@ -1,12 +1,16 @@
 import type { PageHost } from '../../../contracts/page-host';
+import { ScreenRoom } from './screen-room';
 
 /** The page's elements, looked up once and written only when something changed. */
 export class BrowserPage implements PageHost {
   private readonly elements = new Map<string, HTMLElement>();
   /** What was written last: the browser hands styles back in a form of its own. */
   private readonly styles = new Map<string, string>();
+  private readonly room: ScreenRoom;
 
-  constructor(private readonly document: Document) {}
+  constructor(private readonly document: Document) {
+    this.room = new ScreenRoom(document);
+  }
 
   element<T extends HTMLElement = HTMLElement>(id: string): T | undefined {
     let element = this.elements.get(id);
@@ -63,6 +67,10 @@ export class BrowserPage implements PageHost {
     const sheet = await load();
     if (this.element(id)) return;
     this.document.head.append(Object.assign(this.document.createElement('style'), { id, textContent: sheet.default }));
+  }
+
+  clearPlace(id: string, wanted: { x: number; y: number }): { x: number; y: number } {
+    return this.room.clearPlace(id, wanted);
   }
 
   dialogOpen(): boolean {

@@ -38,8 +38,8 @@ export class ActivityMarker {
     const isShown = target !== null && target.distance <= REACH && this.isInSight(camera, target.position);
     page.show(MARKER, isShown);
     if (!isShown) return;
-    placeOnScreen(page, MARKER, anchor);
     page.text(MARKER, `${target.label} · ${Math.ceil(target.distance)} м`);
+    placeOnScreen(page, MARKER, page.clearPlace(MARKER, anchor));
   }
 
   /** Leaves `anchor` on the picture. */
