@@ -6,5 +6,5 @@ import { startGame } from './runtime/start/start-engine';
 
 /** Builds the game and leaves it running behind the menu; throws what stops it. */
 export function startEngine(supplies: PageSupplies): void {
-  startGame(browserHost(supplies), createInspection, fetchingFirst(worldLoaders));
+  startGame(browserHost(supplies), createInspection, fetchingFirst(worldLoaders, supplies.painted));
 }

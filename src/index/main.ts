@@ -12,6 +12,7 @@ import { bindDeviceNotice, bindErrorScreen, createToast } from './notices';
 import { OfflineInstallPanel } from './offline-panel';
 import { pageElement } from './page-element';
 import type { PageShell } from './page-shell';
+import { painted } from './painted';
 import { renderRunList } from './results-list';
 import { startGame } from './start-game';
 
@@ -84,8 +85,8 @@ type LockableOrientation = { lock?(orientation: 'landscape'): Promise<void> };
 
 // The engine's script imports shared code from this one, so it can only be loaded from inside a function.
 async function loadGame(): Promise<KorvantGame> {
-  const [{ startEngine }] = await Promise.all([import('../engine/index'), fleet.loadFleetAssets()]);
-  startEngine({ forms: fleet, storage: store });
+  const [{ startEngine }] = await Promise.all([import('../engine/index'), fleet.loadFleetAssets(), painted()]);
+  startEngine({ forms: fleet, storage: store, painted });
   const game = window.KorvantGame;
   if (!game) throw new Error('The engine has published no game');
   return game;

@@ -123,6 +123,9 @@ export interface PageElements {
   'offline-update': HTMLButtonElement;
   'privacy-open': HTMLButtonElement;
   fullscreen: HTMLButtonElement;
+  'world-loading': HTMLElement;
+  'world-loading-title': HTMLElement;
+  'world-loading-hint': HTMLElement;
   'replay-panel': HTMLElement;
   'replay-title': HTMLElement;
   'replay-exit': HTMLButtonElement;

@@ -6,6 +6,7 @@ import type { FurtherWorld } from '../../contracts/worlds/further-world';
 import type { HeightfieldWorld } from '../../contracts/worlds/heightfield-world';
 import type { SphericalWorld } from '../../contracts/worlds/spherical-world';
 import type { WorldsByLayer } from '../../contracts/worlds/worlds-by-layer';
+import type { LoadingPicture } from './loading-picture';
 
 type WorldLoader<Name extends FurtherLayer> = () => Promise<WorldsByLayer[Name]>;
 
@@ -40,7 +41,10 @@ export class WorldLayers {
     globe: 0,
   };
 
-  constructor(private readonly surface: Object3D) {}
+  constructor(
+    private readonly surface: Object3D,
+    private readonly picture?: Pick<LoadingPicture, 'show' | 'hide'>,
+  ) {}
 
   get lower(): WorldsByLayer['lower'] | undefined {
     return this.worlds.lower;
@@ -113,7 +117,7 @@ export class WorldLayers {
     this.error = undefined;
     const generation = ++this.generation;
     try {
-      const world: WorldsByLayer[Name] = this.worlds[name] ?? (await loader());
+      const world: WorldsByLayer[Name] = this.worlds[name] ?? (await this.load(name, loader));
       if (generation !== this.generation) return false;
       previousWorld?.leave({ suspend: true });
       hasLeft = true;
@@ -187,6 +191,15 @@ export class WorldLayers {
     loader: WorldLoader<Name>,
   ): Promise<boolean> {
     return sources.includes(this.active) && this.enterLayer(name, loader);
+  }
+
+  private async load<Name extends FurtherLayer>(name: Name, loader: WorldLoader<Name>): Promise<WorldsByLayer[Name]> {
+    this.picture?.show(name);
+    try {
+      return await loader();
+    } finally {
+      this.picture?.hide();
+    }
   }
 
   private show(layer: LayerName): void {

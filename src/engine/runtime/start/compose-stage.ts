@@ -4,6 +4,7 @@ import { RoundModels } from '../../../models/rounds/round-model';
 import { TankModels } from '../../../models/tanks/tank-models';
 import { TankPaint } from '../../../models/tanks/tank-paint';
 import { createRenderer, createSurfaceStage } from '../frame/drawing/surface-stage';
+import { LoadingPicture } from '../layers/loading-picture';
 import { WorldLayers } from '../layers/world-layers';
 import type { FlatGame } from './flat-game';
 
@@ -13,7 +14,8 @@ export function composeStage(game: FlatGame): void {
   const renderer = createRenderer(host, session.touchMode, session.mobileDevice);
   const scene = new Scene();
   scene.name = 'surface';
-  game.layers = new WorldLayers(scene);
+  const played = session.mode === 'operations' ? host.config.operation : undefined;
+  game.layers = new WorldLayers(scene, new LoadingPicture(host.page, played));
   game.stage = createSurfaceStage(host, renderer, scene);
   game.kit = createMeshKit();
   game.tankPaint = new TankPaint(host.makeCanvas);

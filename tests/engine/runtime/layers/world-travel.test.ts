@@ -7,6 +7,7 @@ import { WorldPlaces } from '../../../../src/engine/flat-world/sites/world-place
 import { createViewState } from '../../../../src/engine/runtime/control/input-state';
 import { createFrameState } from '../../../../src/engine/runtime/frame/frame-state';
 import type { SurfaceApocalypseHost } from '../../../../src/engine/runtime/layers/apocalypse-host';
+import { LoadingPicture } from '../../../../src/engine/runtime/layers/loading-picture';
 import { SurfaceSeat } from '../../../../src/engine/runtime/layers/surface-seat';
 import { WorldLayers } from '../../../../src/engine/runtime/layers/world-layers';
 import { worldLoaders } from '../../../../src/engine/runtime/layers/world-loaders';
@@ -51,7 +52,7 @@ function setUp(address?: string) {
       this.paused = true;
     },
   };
-  const layers = new WorldLayers(scene);
+  const layers = new WorldLayers(scene, new LoadingPicture(host.page));
   const places = new WorldPlaces();
   places.sites.push({ id: 'bigdish', name: '', hint: '', x: 50, y: 9, z: 60, r: 20 });
   const view = createViewState();
@@ -123,6 +124,20 @@ test.each([
   expect(player.t.g.parent).toBe(scene);
   expect([messages, failures]).toEqual([[entry.line], [entry.journal]]);
   expect([...host.page.classes]).toEqual(classesBefore);
+});
+
+test('a world has its name on the screen while it loads, and not when it is entered again', async () => {
+  const { host, player, layers, parts, travel } = setUp();
+  const { classes, texts } = host.page;
+  parts.loaders.cell = async () => stubWorld(player);
+  const entry = travel.enterCellWorld();
+  expect(texts.get('world-loading-title')).toBe('ЧУЖОЙ СПАСАТЕЛЬ');
+  expect(classes).toContain('world-loading');
+  await entry;
+  expect(classes).not.toContain('world-loading');
+  layers.leave();
+  void travel.enterCellWorld();
+  expect([layers.active, classes.has('world-loading')]).toEqual(['cell', false]);
 });
 
 test('a globe that does not load pauses the game and fills the error screen', async () => {

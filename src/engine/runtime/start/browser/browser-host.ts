@@ -30,6 +30,8 @@ export interface PageSupplies {
   /** The loaded tank models and part forms. */
   forms: FleetForms;
   storage: TextStore;
+  /** Resolves when the page's last changes are on the screen. */
+  painted(): Promise<void>;
 }
 
 const besidePage = (path: string): string => new URL(path, document.baseURI).href;
