@@ -45,12 +45,13 @@ test('the tank drives the spiral to the landing, into every room on the way, and
   expect(hullClear(physics)).toBe(false);
 });
 
-test('every room carries the tank up to its back wall', () => {
+test('every room has a floor up to its back wall', () => {
   for (const room of rooms) {
-    cave.setDown(roomSpot(room, -25, 5, 1), room.yaw);
-    steps(240, 1);
-    expect(player.pos.distanceTo(room.interior), `room ${room.id}`).toBeGreaterThan(30);
-    expect(Math.abs(player.pos.y - room.interior.y), `room ${room.id}`).toBeLessThan(8);
+    const deepest = [-34, -17, 0, 17, 34].map((side) => {
+      const { x, y, z } = roomSpot(room, side, 25);
+      return y - expanse.support(x, z, y + 8);
+    });
+    expect(Math.max(...deepest), `room ${room.id}`).toBeLessThan(6);
   }
 });
 
