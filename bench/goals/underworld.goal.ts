@@ -1,5 +1,6 @@
 import { Vector3 } from 'three';
 import { Underworld } from '../../src/worlds/underworld';
+import { SPECIES } from '../../src/worlds/underworld/creatures/species';
 import type { Walker } from '../../src/worlds/underworld/movement/walker';
 import { caveGame } from '../../tests/play/games/cave-game';
 import { type Goals, ms } from '../goal';
@@ -39,7 +40,7 @@ export const goals: Goals = (timingsOf) => [
       });
       // In the room's machine, which blocks every heading.
       const { interior, outward } = world.expanse.rooms[3]!;
-      const walker: Walker = { type: 'brute', pos: interior.clone(), yaw: 0, radius: 5 };
+      const walker: Walker = { species: SPECIES.brute, pos: interior.clone(), yaw: 0, radius: 5 };
       const goal = new Vector3().copy(interior).addScaledVector(outward, -30);
       // Without a waypoint it would try no heading at all.
       world.cave.navigation.guide = () => goal;

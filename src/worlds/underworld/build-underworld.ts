@@ -42,7 +42,7 @@ export function buildUnderworld(ctx: UnderworldContext) {
   const { makeCanvas, tankPaint } = ctx.supplies;
   const cavern = buildCaveGround(ctx);
   const { layout, time, life, scene, lights, floor, height, cooling, floorView, expanse, ground } = cavern;
-  const { physics, driver, movement, effects, fragments, craters } = cavern;
+  const { physics, driver, navigation, movement, effects, fragments, craters } = cavern;
   const battle = buildCaveBattle(cavern);
   const { structures, structureContext, explode, fires, rounds } = battle;
   const { creatures, scenery } = life;
@@ -57,7 +57,7 @@ export function buildUnderworld(ctx: UnderworldContext) {
     driver,
     isDockOpen: () => cooling.ready && foundry.remaining() === 0,
   });
-  const quench = new Quench({ cooling, floor, effects, message });
+  const quench = new Quench({ cooling, floor, effects, navigation, message });
   const coolant = new CoolantView(scene, cooling, foundry.sluice, layout.channel);
 
   const mine = { ...site, expanse, height, player, creatures, toolEffect: effects.toolEffect };

@@ -2,11 +2,13 @@ import type { Camera, Frustum, Object3D, Vector3 } from 'three';
 import type { QualityLevel } from '../../catalogues/ids';
 import type { ContactHit, GameEntity } from '../../engine/contracts/game-entity';
 import { areCloserThan, type Point3 } from '../../math/vectors';
+import type { Species } from './creatures/traits';
 import type { CreatureSite, CreatureType } from './layout/underworld-layout';
 
 /** A spider, a brute or a bat, as the world sees it. */
 export interface CaveCreature extends GameEntity {
   readonly type: CreatureType;
+  readonly species: Species;
   readonly index: number;
   /** rad */
   readonly yaw: number;

@@ -5,6 +5,7 @@ import { FIXED_STEP } from '../../../src/engine/runtime/frame/frame-state';
 import type { FlatGame } from '../../../src/engine/runtime/start/flat-game';
 import { Underworld } from '../../../src/worlds/underworld';
 import type { CaveCreature, SpawnSite } from '../../../src/worlds/underworld/cave-life';
+import { SPECIES } from '../../../src/worlds/underworld/creatures/species';
 
 export const FREE_RANGE = 'mode=sandbox&world=classic&seed=7';
 
@@ -50,7 +51,7 @@ export function standIn({ type, x, y = 0, z, id }: SpawnSite) {
   const pos = new Vector3(x, y, z);
   const notes = { taken: [] as number[], updates: [] as number[] };
   const creature: CaveCreature = {
-    ...{ kind: 'structure', type, index: id, pos, yaw: 0, alive: true, alerted: false },
+    ...{ kind: 'structure', type, species: SPECIES[type], index: id, pos, yaw: 0, alive: true, alerted: false },
     ...{ radius: 3.5, hitR: 3.5, contactRadius: 12 },
     hit: (damage) => notes.taken.push(damage),
     shove: (aside, ahead) => pos.set(pos.x + aside, pos.y, pos.z + ahead),

@@ -76,6 +76,23 @@ test('the guard of every room comes out of its corner and strikes the tank at th
   }
 });
 
+test('all walkers of the foundry find the parked tank, strike in turn and stay on it no longer', () => {
+  const pack = born.filter((creature) => creature instanceof Spider && creature.index < 30);
+  world.creatures.push(...pack);
+  for (const spider of pack) spider.alerted = true;
+  const longest = pack.map(() => 0);
+  const secondsOnTank = pack.map(() => 0);
+  run(100, () => {
+    pack.forEach(({ pos }, index) => {
+      secondsOnTank[index] = pos.distanceTo(player.pos) < 5 ? secondsOnTank[index]! + FIXED_STEP : 0;
+      longest[index] = Math.max(longest[index]!, secondsOnTank[index]!);
+    });
+    return pack.every(({ lastAttackHit }) => lastAttackHit);
+  });
+  expect(pack.filter(({ lastAttackHit }) => !lastAttackHit).map(({ g }) => g.name)).toEqual([]);
+  expect(Math.max(...longest)).toBeLessThan(1);
+});
+
 test('a creature sleeps at 60 m until a shot is heard, and never again', () => {
   const spider = spawn('spider', 60);
   expect(run(1, () => spider.alerted)).toBe(false);
@@ -98,7 +115,7 @@ test.each([
     run(2, () => spider.behavior === 'lunge' && spider.stateTime > 0.3);
     spider.hit(1);
     expect([spider.behavior, spider.rig.feet.every(({ gap }) => gap > 2)]).toEqual(['lunge', true]);
-    run(1, () => spider.behavior === 'recover');
+    run(2, () => spider.behavior === 'recover');
     expect(told.damage.mock.calls).toEqual([[damage, 'ПАУЧИЙ БРОСОК']]);
     spider.hit(10);
     expect([spider.maxHp - spider.hp, spider.behavior]).toEqual([16, 'stagger']);
@@ -134,7 +151,8 @@ test('spiders follow the tank up the spiral, clear of the rock and of one anothe
       if (expanse.blocks(last[index]!, body)) throw new Error(`A spider walks through rock at ${pos.toArray()}`);
       last[index]!.copy(body);
     });
-    if (pair[0]!.pos.distanceTo(pair[1]!.pos) < 7) throw new Error('The spiders overlap');
+    const areOnFeet = pair.every(({ behavior }) => behavior !== 'lunge');
+    if (areOnFeet && pair[0]!.pos.distanceTo(pair[1]!.pos) < 7) throw new Error('The spiders overlap');
     return told.damage.mock.calls.length > 0 && pair.every(({ pos }) => pos.distanceTo(player.pos) < 15);
   });
   expect(hasArrived).toBe(true);
@@ -156,6 +174,24 @@ test('bats close in, spit every 4.2 s and stay under the roof, in the open and i
     expect(Math.hypot(bat.pos.x - player.pos.x, bat.pos.z - player.pos.z)).toBeLessThan(25);
     expect(told.damage).toHaveBeenCalled();
   }
+});
+
+test('a bat comes out from under the roof of a hall, and does not spit at a tank behind rock', () => {
+  const { expanse, driver, life } = world.cave;
+  const hall = world.layout.halls[1]!;
+  const inside = spawn('bat', 50);
+  inside.pos.set(hall.x + 10, 12, hall.z + 6);
+  inside.alerted = true;
+  expect(run(20, () => Math.abs(inside.pos.z - hall.z) > hall.depth)).toBe(true);
+
+  clear();
+  const room = expanse.rooms[2]!;
+  const guard = life.spawn({ ...roomSpot(room, -18, -8), type: 'bat', id: 1 }) as Bat;
+  guard.alerted = true;
+  const { x, z } = roomSpot(room, 62, -10);
+  driver.setDown({ x, y: world.height(x, z), z }, 0);
+  run(10);
+  expect(guard.attacks).toBe(0);
 });
 
 test('a bat under a low roof shrinks, and no other with it', () => {

@@ -1,6 +1,7 @@
 import { Vector3 } from 'three';
 import { afterEach, expect, test } from 'vitest';
 import type { Point3 } from '../../../src/math/vectors';
+import { SPECIES } from '../../../src/worlds/underworld/creatures/species';
 import type { CreatureType } from '../../../src/worlds/underworld/layout/underworld-layout';
 import { CaveMovement } from '../../../src/worlds/underworld/movement/cave-movement';
 import { CaveNavigation } from '../../../src/worlds/underworld/movement/cave-navigation';
@@ -18,12 +19,12 @@ const movement = new CaveMovement(navigation);
 afterEach(() => creatures.splice(0));
 
 function standIn(at: Point3, type: CreatureType = 'spider'): CrowdMember & { pos: Vector3 } {
-  const radius = type === 'brute' ? 5 : 3.5;
+  const species = SPECIES[type];
   const walker = {
-    type,
+    species,
     pos: new Vector3().copy(at),
     yaw: 0,
-    radius,
+    radius: species.radius,
     index: creatures.length,
     alive: true,
     walkStep: 0.7,
@@ -85,7 +86,7 @@ test('lava, edges, walls and streamed-out machines refuse steps, leaps and fligh
   expect(navigation.traversable(route[16]!, { ...route[16]!, z: route[16]!.z - 30 })).toBe(false);
 
   const spider = standIn(roomSpot(room, 0, -22));
-  const bat = { type: 'bat', pos: roomSpot(room, 2.5, -22, 8), yaw: room.yaw, radius: 3 } as const;
+  const bat = { species: SPECIES.bat, pos: roomSpot(room, 2.5, -22, 8), yaw: room.yaw, radius: 3 } as const;
   expect(cave.industry.machines[7]!.structure.body.world).toBeFalsy();
   expect([-45, 10].map((out) => movement.canLunge(spider, roomSpot(room, 0, out)))).toEqual([true, false]);
   expect([-45, 0].map((out) => movement.canFly(bat, roomSpot(room, 2.5, out, 8)))).toEqual([true, false]);

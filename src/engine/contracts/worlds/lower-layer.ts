@@ -38,7 +38,7 @@ export interface CaveWorking {
 export interface CaveCreature {
   readonly alive: boolean;
   readonly pos: Point3;
-  readonly type?: string;
+  readonly species: { readonly name: string };
   readonly index?: number;
   aimPoint?(): Point3 | undefined;
 }

@@ -244,8 +244,7 @@ function nearestCreature(creatures: readonly CaveCreature[], position: Triple | 
     nearest = creature;
   }
   if (!nearest) return undefined;
-  const label = nearest.type === 'bat' ? 'ЛЕТУЧАЯ ТВАРЬ' : nearest.type === 'brute' ? 'ОХРАНА ВЫРАБОТКИ' : 'ПАУК';
-  return targetRecord(nearest.aimPoint?.() ?? nearest.pos, label, nearest.index);
+  return targetRecord(nearest.aimPoint?.() ?? nearest.pos, nearest.species.name, nearest.index);
 }
 
 /** Leads up the spiral, one route point ahead of the player, to the working's room. */

@@ -25,7 +25,7 @@ export class Crusher {
     const sin = Math.sin(yaw);
     const cos = Math.cos(yaw);
     for (const creature of this.creatures) {
-      if (!creature.alive || creature.type === 'bat' || Math.abs(creature.pos.y - pos.y) > FOOTPRINT.height) continue;
+      if (!creature.alive || creature.species.flies || Math.abs(creature.pos.y - pos.y) > FOOTPRINT.height) continue;
       const x = creature.pos.x - pos.x;
       const z = creature.pos.z - pos.z;
       const body = 0.3 * creature.radius;

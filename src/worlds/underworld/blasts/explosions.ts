@@ -74,7 +74,7 @@ export function createExplode(parts: ExplosionsParts): Explode {
 }
 
 function shareOf(creature: CaveCreature, point: Vector3, radius: number, exposures: ExposureMap): number {
-  centre.copy(raised(creature.pos, creature.type === 'bat' ? 2.5 : 3));
+  centre.copy(raised(creature.pos, creature.species.blastHeight));
   const nearness = 1 - centre.distanceTo(point) / (radius + creature.radius);
   return nearness > 0 ? Math.max(LEAST_SHARE, nearness) * (exposures.get(creature) ?? 1) : 0;
 }

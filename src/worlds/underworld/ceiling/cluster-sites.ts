@@ -1,5 +1,6 @@
 import type { HeightAt } from '../../../engine/contracts/ground-queries';
 import type { PointXZ } from '../../../math/vectors';
+import { SPECIES } from '../creatures/species';
 import type { GalleryZone } from '../galleries/gallery-zones';
 import type { UnderworldLayout } from '../layout/underworld-layout';
 import { type CaveRoom, roomSpot } from '../rock/room-plan';
@@ -79,7 +80,7 @@ export function clusterSites(
     });
   });
   layout.creatures.forEach(({ type, x, z }, index) => {
-    if (index % 2 || type === 'bat') return;
+    if (index % 2 || SPECIES[type].flies) return;
     sites.push({ x: x + 12, z: z + 7, floor: height(x, z), phase: 0.7 * index, style: 'ruby', slots: USUAL_SLOTS });
   });
   return sites;

@@ -4,6 +4,7 @@ import type { FlightEnvelope } from '../../creature-assets';
 import type { SpawnSite } from '../cave-life';
 import { Creature } from './creature';
 import type { Habitat } from './habitat';
+import type { Species } from './traits';
 
 /** It keeps this far above the floor or the player, m. */
 const ALTITUDE = 12;
@@ -12,8 +13,13 @@ const CLIMB_RATE = 5; // m/s
 const HOVER_DISTANCE = 24;
 const BAND_LIFETIME = 0.25; // s
 const SPIT = { distance: 95 /* m */, angle: 0.35 /* rad */, cooldown: 4.2 /* s */, seconds: 0.5 };
-/** Before an obstacle it turns away by so many rad for so many seconds, and creeps on and up at so many m/s. */
-const AVOID = { turn: 1.7, seconds: 1.3, ahead: 5, up: 3 };
+/** Seconds until it looks again whether rock hides the tank. */
+const BLIND_TIME = 0.5;
+/**
+ * Before an obstacle it looks for a way round: the first heading, nearest to its own, that is free for so many metres.
+ * The farthest takes it out of a hall and past its corner.
+ */
+const DETOUR = { turns: [0.7, 1.3, 2, 2.6, Math.PI], reaches: [32, 12, 5] };
 /** Under a low roof it is made smaller, within these factors. */
 const SHRINK = { margin: 0.94, least: 0.45, most: 0.95 };
 
@@ -28,8 +34,8 @@ export class Bat extends Creature {
   readonly contactRadius: number;
   private bandUntil = 0;
 
-  constructor(world: Habitat, site: SpawnSite) {
-    super(world, site);
+  constructor(world: Habitat, site: SpawnSite, species: Species) {
+    super(world, site, species);
     const { rig, pos } = this;
     pos.y += ALTITUDE + 4 * Math.sin(this.phase);
     this.flightBand = world.movement.flightLimits(pos, rig.flightEnvelope);
@@ -70,27 +76,40 @@ export class Bat extends Creature {
     const { pos, yaw } = this;
     const wanted = this.withinBand(player.pos.y + ALTITUDE + 2 * Math.sin(2 * this.clock + this.phase));
     const climb = clamp(wanted - pos.y, -CLIMB_RATE * dt, CLIMB_RATE * dt);
-    const way = distance > HOVER_DISTANCE && this.moving ? this.species.speed * dt : 0;
-    trial.set(way * Math.sin(yaw), climb, way * Math.cos(yaw)).add(pos);
-    if (!movement.canFly(this, trial)) {
-      if (this.clock >= this.avoidUntil) {
-        this.avoidUntil = this.clock + AVOID.seconds;
-        this.avoidYaw = yaw + (this.index % 2 ? -AVOID.turn : AVOID.turn);
+    const isOnDetour = this.clock < this.avoidUntil;
+    const way = this.moving && (isOnDetour || distance > HOVER_DISTANCE) ? this.species.speed * dt : 0;
+    const ahead = (rise: number) => trial.set(way * Math.sin(yaw), rise, way * Math.cos(yaw)).add(pos);
+    if (movement.canFly(this, ahead(climb)) || (way > 0 && movement.canFly(this, ahead(0)))) pos.copy(trial);
+    else if (!isOnDetour) this.lookForDetour();
+  }
+
+  private lookForDetour(): void {
+    const { pos, yaw, index } = this;
+    const side = index % 2 ? -1 : 1;
+    for (const reach of DETOUR.reaches) {
+      for (const turn of DETOUR.turns) {
+        for (const heading of [yaw + side * turn, yaw - side * turn]) {
+          trial.set(reach * Math.sin(heading), 0, reach * Math.cos(heading)).add(pos);
+          if (!this.world.movement.canFly(this, trial)) continue;
+          this.avoidYaw = heading;
+          this.avoidUntil = this.clock + reach / this.species.speed;
+          return;
+        }
       }
-      trial
-        .set(AVOID.ahead * Math.sin(yaw), AVOID.up, AVOID.ahead * Math.cos(yaw))
-        .multiplyScalar(dt)
-        .add(pos);
-      if (!movement.canFly(this, trial)) return;
     }
-    pos.copy(trial);
   }
 
   private spit(): void {
-    const { player, enemyShot } = this.world;
+    const { player, enemyShot, movement } = this.world;
+    const mouth = this.aimPoint();
+    trial.copy(player.pos).y += 1;
+    if (movement.isBehindRock(mouth, trial)) {
+      this.cooldown = BLIND_TIME;
+      return;
+    }
     this.cooldown = SPIT.cooldown;
     this.transition('spitting');
-    enemyShot(this.aimPoint(), trial.copy(player.pos).setY(player.pos.y + 1));
+    enemyShot(mouth, trial);
     this.attacks++;
   }
 

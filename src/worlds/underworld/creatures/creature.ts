@@ -7,7 +7,7 @@ import type { CaveCreature, SpawnSite } from '../cave-life';
 import type { CreatureType } from '../layout/underworld-layout';
 import type { CrowdMember, WalkRoute } from '../movement/walker';
 import type { Habitat } from './habitat';
-import { SPECIES, type Species } from './species';
+import type { Species } from './traits';
 
 export type Behavior = 'pursue' | 'windup' | 'lunge' | 'recover' | 'stagger' | 'spitting';
 
@@ -39,9 +39,9 @@ export abstract class Creature implements CaveCreature, CrowdMember {
   /** Spiders and bats share some: it seeds the creature, but does not name it. */
   readonly index: number;
   readonly phase: number;
-  readonly air: boolean;
   readonly maxHp: number;
-  readonly homeY: number;
+  /** Rounds with a wide blast burst near it. */
+  readonly air: boolean;
   readonly g = new Group();
   readonly pos = this.g.position;
   readonly rig: CreatureRig;
@@ -67,7 +67,6 @@ export abstract class Creature implements CaveCreature, CrowdMember {
   deathTime = 0;
   deathOrigin: Vector3 | undefined;
   fracture: { count: number } | undefined;
-  protected readonly species: Species;
   private readonly aimNode: Object3D | undefined;
   private readonly look = { hurt: 0 };
   /** Since its last pose, s. */
@@ -76,19 +75,18 @@ export abstract class Creature implements CaveCreature, CrowdMember {
   constructor(
     protected readonly world: Habitat,
     { type, x, y, z, id }: SpawnSite,
+    readonly species: Species,
   ) {
     this.type = this.kind = type;
-    this.species = SPECIES[type];
     this.index = id;
+    this.air = species.flies;
     this.phase = 0.9 * id;
     this.cooldown = 1 + 0.2 * id;
-    this.air = type === 'bat';
-    this.hp = this.maxHp = this.species.hp;
-    this.radius = this.species.radius;
-    this.homeY = world.support(x, z, y === undefined ? LOWEST_FLOOR : y + 5);
-    this.pos.set(x, this.homeY, z);
-    this.rig = new CreatureRig(this.air ? 'bat' : 'spider', { width: this.species.width, brute: type === 'brute' });
-    this.aimNode = this.rig.node(this.species.aimNode);
+    this.hp = this.maxHp = species.hp;
+    this.radius = species.radius;
+    this.pos.set(x, world.support(x, z, y === undefined ? LOWEST_FLOOR : y + 5), z);
+    this.rig = new CreatureRig(species.rig.id, species.rig);
+    this.aimNode = this.rig.node(species.aimNode);
     this.g.name = `${type}-${id}`;
     world.scene.add(this.g.add(this.rig.g));
   }
@@ -157,10 +155,6 @@ export abstract class Creature implements CaveCreature, CrowdMember {
 
   segmentContact(from: Vector3, to: Vector3): SkinContact | undefined {
     return this.rig.segmentContact(from, to);
-  }
-
-  hitCheck(tested: Vector3): boolean {
-    return areCloserThan(tested, this.above(this.species.centreHeight), this.radius);
   }
 
   aimPoint(): Vector3 {

@@ -1,36 +1,55 @@
+import { Vector3 } from 'three';
 import type { CaveLife, SpawnSite } from '../cave-life';
 import type { CreatureSite } from '../layout/underworld-layout';
 import type { GuardPosts } from '../movement/guard-posts';
+import type { Walker } from '../movement/walker';
 import type { CaveRoom } from '../rock/room-plan';
-import { Bat } from './bat';
 import type { Creature } from './creature';
 import type { Habitat } from './habitat';
 import { SPECIES } from './species';
-import { Spider } from './spider';
 
 /** The index of the first room's guard on the ground, and in the air. */
 const FIRST_GUARD = { walker: 60, bat: 80 };
 
-/** A walker that has no room where the layout puts it tries so many places, each a little farther out; m. */
-const ROOM_SEARCH = { tries: 80, spacing: 3.5, goldenAngle: 2.4 };
-const TRIAL_HEADINGS = [0, 0.5, 1, 1.5].map((turns) => turns * Math.PI);
+/** Who has no room where the layout puts it tries so many places, each a little farther out; m. */
+const ROOM_SEARCH = { tries: 160, spacing: 3.5, goldenAngle: 2.4 };
+/** Close enough that no thin column slips between two of them. */
+const TRIAL_HEADINGS = Array.from({ length: 12 }, (_, hour) => (hour / 6) * Math.PI);
+/** A bat is born so high, and needs a free flight of this length on all sides; m. */
+const AIRSPACE = { height: 12, reach: 20 };
 
-function breedCreature(habitat: Habitat, site: SpawnSite): Creature {
-  return site.type === 'bat' ? new Bat(habitat, site) : new Spider(habitat, site);
+/** What the layout peoples lies below, m. */
+const HIGHEST_FLOOR = 5;
+
+const way = new Vector3();
+
+function canWalkAway({ movement }: Habitat, walker: Walker): boolean {
+  const isFree = (yaw: number) => movement.canWalk(walker, way.set(Math.sin(yaw), 0, Math.cos(yaw)).add(walker.pos));
+  return TRIAL_HEADINGS.every(isFree) && movement.navigation.canLeave(walker.pos, walker);
 }
 
-/** The layout knows nothing of halls and machines, and a walker born inside one would stand there for good. */
-function withRoom({ movement, support }: Habitat, site: SpawnSite): SpawnSite {
-  if (site.type === 'bat') return site;
-  const { type, y = 0 } = site;
+function canFlyAway({ movement }: Habitat, flier: Walker): boolean {
+  const pos = { ...flier.pos, y: flier.pos.y + AIRSPACE.height };
+  return TRIAL_HEADINGS.every((yaw) => {
+    way.set(Math.sin(yaw), 0, Math.cos(yaw)).multiplyScalar(AIRSPACE.reach).add(pos);
+    return movement.canFly({ ...flier, pos, yaw }, way);
+  });
+}
+
+/**
+ * The layout knows nothing of halls and machines, and whoever is born inside or behind one would stay there for good. A
+ * site with a height has been chosen with care.
+ */
+function withRoom(habitat: Habitat, site: SpawnSite): SpawnSite {
+  if (site.y !== undefined) return site;
+  const species = SPECIES[site.type];
+  const canLeave = species.flies ? canFlyAway : canWalkAway;
   for (let attempt = 0; attempt < ROOM_SEARCH.tries; attempt++) {
     const away = ROOM_SEARCH.spacing * Math.sqrt(attempt);
     const x = site.x + away * Math.sin(ROOM_SEARCH.goldenAngle * attempt);
     const z = site.z - away * Math.cos(ROOM_SEARCH.goldenAngle * attempt);
-    const walker = { type, pos: { x, y: support(x, z, y + 5), z }, yaw: 0, radius: SPECIES[type].radius };
-    const canLeave = (yaw: number): boolean =>
-      movement.canWalk(walker, { x: x + Math.sin(yaw), y, z: z + Math.cos(yaw) });
-    if (TRIAL_HEADINGS.every(canLeave)) return { ...site, x, z };
+    const pos = { x, y: habitat.support(x, z, HIGHEST_FLOOR), z };
+    if (canLeave(habitat, { species, pos, yaw: 0, radius: species.radius })) return { ...site, x, z };
   }
   return site;
 }
@@ -41,11 +60,11 @@ export function populate(
   life: CaveLife,
   { free, rooms, posts }: { free: readonly CreatureSite[]; rooms: readonly CaveRoom[]; posts: GuardPosts },
 ): void {
-  life.breed = (site) => breedCreature(habitat, withRoom(habitat, site));
+  life.breed = (site) => SPECIES[site.type].breed(habitat, withRoom(habitat, site));
   for (const site of free) life.spawn(site);
   rooms.forEach((room, index) => {
     const post = (type: SpawnSite['type'], id: number): Creature => {
-      const guard = breedCreature(habitat, { ...posts.galleryGuardPosition(room, type), type, id });
+      const guard = SPECIES[type].breed(habitat, { ...posts.galleryGuardPosition(room, type), type, id });
       life.creatures.push(guard);
       return guard;
     };

@@ -2,12 +2,12 @@ import { type Object3D, Vector3 } from 'three';
 import { beats, flatLength } from '../../../math/scalars';
 import type { SpawnSite } from '../cave-life';
 import { LOWEST_DRY_GROUND } from '../layout/floor-profile';
-import { buildOf, HIGHEST_STEP, LONGEST_LUNGE, type Walker } from '../movement/walker';
+import { HIGHEST_STEP, LONGEST_LUNGE, type Walker } from '../movement/walker';
 import { type Behavior, Creature, WIDEST_HEADING_ERROR } from './creature';
 import type { Habitat } from './habitat';
 import { LandingRing } from './landing-ring';
-import { GAITS, type Gait } from './species';
 import { SpiderEyes } from './spider-eyes';
+import type { Gait, WalkingSpecies } from './traits';
 
 /** It starts a leap at a player this near, this level with it and this straight ahead; m, m, rad. */
 const LEAP_AT = { distance: 34, height: 10, angle: 0.25 };
@@ -15,6 +15,10 @@ const LEAP_AT = { distance: 34, height: 10, angle: 0.25 };
 const STRIKE_HEIGHT = 6;
 /** Until the next try, s: after a leap, after one that met lava or a wall, and after one called off. */
 const COOLDOWN = { landed: 4.5, failed: 2, calledOff: 1 };
+/** Off the tank that it has struck it springs this far, straight back or else to a side; farther only over a crowd; m, rad. */
+const RETREAT = { distances: [12, 19, 26], turns: [0, 0.8, -0.8, 1.6, -1.6, 2.4, -2.4, Math.PI] };
+/** A tank nearer than this is under it, m. */
+const ON_TANK = 8;
 const RECOVERY = { seconds: 1.5, clip: { once: true, restart: true, duration: 1.3 } };
 /** Kept to the cavern's edge, m. */
 const BORDER = 16;
@@ -37,17 +41,18 @@ export class Spider extends Creature {
   walkBlock: Walker['walkBlock'];
   waitingFor: Walker['waitingFor'];
   walkDetour: Walker['walkDetour'];
+  /** Its leap leads off the tank. */
+  private isRetreating = false;
   private readonly gait: Gait;
   private readonly walking: { duration: number };
   private readonly head: Object3D | undefined;
 
-  constructor(world: Habitat, site: SpawnSite) {
-    super(world, site);
-    const isBrute = site.type === 'brute';
-    this.gait = GAITS[isBrute ? 'brute' : 'spider'];
+  constructor(world: Habitat, site: SpawnSite, species: WalkingSpecies) {
+    super(world, site, species);
+    this.gait = species.gait;
     this.walking = { duration: this.gait.walkCycle };
     this.head = this.rig.node('head');
-    this.eyes = new SpiderEyes(isBrute ? 0.18 : 0.12);
+    this.eyes = new SpiderEyes(species.eyes);
     this.warning = new LandingRing(this.gait.strikeRadius);
     this.g.add(this.eyes);
     world.scene.add(this.warning);
@@ -94,7 +99,7 @@ export class Spider extends Creature {
       if (this.wantsToLeap(distance, error)) this.markLanding(distance);
       else this.walk(dt, error);
     } else if (target && (behavior === 'windup' || behavior === 'lunge')) {
-      this.yaw = Math.atan2(target.x - start.x, target.z - start.z);
+      this.yaw = Math.atan2(target.x - start.x, target.z - start.z) + (this.isRetreating ? Math.PI : 0);
       if (behavior === 'windup') this.windUp(target);
       else this.leap(target);
     } else if (stateTime >= (behavior === 'recover' ? RECOVERY.seconds : this.species.stagger)) {
@@ -151,8 +156,13 @@ export class Spider extends Creature {
       this.giveUp(COOLDOWN.calledOff);
       return;
     }
+    this.takeOff();
+  }
+
+  private takeOff(isRetreating = false): void {
     // It may have been shoved since it marked the ring.
     this.attackStart.copy(this.pos);
+    this.isRetreating = isRetreating;
     this.transition('lunge');
     this.rig.play('Jump', { once: true, restart: true, duration: this.gait.leap });
   }
@@ -161,7 +171,7 @@ export class Spider extends Creature {
     const { movement, player, ctx, burst, thud } = this.world;
     const { leap, strikeRadius, strikeDamage } = this.gait;
     const share = Math.min(1, this.stateTime / leap);
-    next.lerpVectors(this.attackStart, target, share).y += buildOf(this.type).lungeHeight * Math.sin(Math.PI * share);
+    next.lerpVectors(this.attackStart, target, share).y += this.species.build.lungeHeight * Math.sin(Math.PI * share);
     from.copy(this.pos).y += this.species.bodyHeight;
     to.copy(next).y += this.species.bodyHeight;
     if (movement.walkObstructed(from, to, this)) {
@@ -169,15 +179,42 @@ export class Spider extends Creature {
       return;
     }
     this.pos.copy(next);
-    if (share < 1) return;
+    if (share < 1) {
+      movement.navigation.reserve(this, target);
+      return;
+    }
+    if (this.isRetreating) {
+      this.recover(this.cooldown);
+      return;
+    }
     this.attacks++;
     burst(target, strikeRadius);
     thud(target, strikeRadius);
-    const isInRing = flatLength(player.pos.x - target.x, player.pos.z - target.z) < strikeRadius;
-    this.lastAttackHit = isInRing && Math.abs(player.pos.y - target.y) < STRIKE_HEIGHT;
+    const distance = flatLength(player.pos.x - target.x, player.pos.z - target.z);
+    this.lastAttackHit = distance < strikeRadius && Math.abs(player.pos.y - target.y) < STRIKE_HEIGHT;
     this.recover(COOLDOWN.landed);
+    if (distance < ON_TANK) this.springBack();
     // Last: the tank's death blast may come straight back at the spider.
     if (this.lastAttackHit) ctx.damage(strikeDamage, 'ПАУЧИЙ БРОСОК');
+  }
+
+  /** On a parked tank it would stay inside it, where no gun reaches it. */
+  private springBack(): void {
+    const { pos, attackStart: start } = this;
+    const back = Math.atan2(start.x - pos.x, start.z - pos.z);
+    for (const distance of RETREAT.distances) {
+      for (const turn of RETREAT.turns) {
+        next
+          .set(Math.sin(back + turn), 0, Math.cos(back + turn))
+          .multiplyScalar(distance)
+          .add(pos);
+        next.y = this.groundHeight(next.x, next.z);
+        if (!this.world.movement.canLunge(this, next)) continue;
+        this.attackTarget = next.clone();
+        this.takeOff(true);
+        return;
+      }
+    }
   }
 
   private giveUp(cooldown: number): void {
@@ -202,7 +239,7 @@ export class Spider extends Creature {
   /** rad, upwards, between its feet on both sides; a ledge or a drop counts as level. */
   private slopeAlong(x: number, z: number): number {
     const { pos } = this;
-    const reach = 0.4 * this.species.width;
+    const reach = 0.4 * this.species.rig.width;
     const ahead = this.groundHeight(pos.x + reach * x, pos.z + reach * z) - pos.y;
     const behind = this.groundHeight(pos.x - reach * x, pos.z - reach * z) - pos.y;
     return Math.max(Math.abs(ahead), Math.abs(behind)) > HIGHEST_STEP ? 0 : Math.atan2(ahead - behind, 2 * reach);

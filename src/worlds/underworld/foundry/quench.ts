@@ -1,5 +1,6 @@
 import { Vector3 } from 'three';
 import type { CaveFloor } from '../floor/cave-floor';
+import type { CaveNavigation } from '../movement/cave-navigation';
 import type { CaveEffects } from '../view/cave-effects';
 import type { LavaCooling } from './lava-cooling';
 
@@ -7,6 +8,7 @@ interface QuenchParts {
   cooling: LavaCooling;
   floor: Pick<CaveFloor, 'refreshTerrain'>;
   effects: Pick<CaveEffects, 'steam'>;
+  navigation: Pick<CaveNavigation, 'invalidate'>;
   message(text: string): void;
 }
 
@@ -26,7 +28,7 @@ export class Quench {
   constructor(private readonly parts: QuenchParts) {}
 
   update(dt: number): void {
-    const { cooling, floor, message } = this.parts;
+    const { cooling, floor, navigation, message } = this.parts;
     if (!cooling.active) return;
     cooling.age += dt;
     if (cooling.ready) return;
@@ -36,7 +38,9 @@ export class Quench {
     cooling.update(this.sinceLift);
     this.sinceLift = 0;
     floor.refreshTerrain(cooling.range);
-    if (cooling.ready) message('ЛАВА ЗАСТЫЛА. БАЗАЛЬТОВЫЙ ПРОЕЗД ДЕРЖИТ ТАНК.');
+    if (!cooling.ready) return;
+    navigation.invalidate();
+    message('ЛАВА ЗАСТЫЛА. БАЗАЛЬТОВЫЙ ПРОЕЗД ДЕРЖИТ ТАНК.');
   }
 
   private steam(dt: number): void {

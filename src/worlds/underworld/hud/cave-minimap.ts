@@ -83,10 +83,10 @@ export class CaveMinimap {
 
   private drawCreatures(pen: CanvasRenderingContext2D): void {
     const { creatures, player } = this.parts;
-    for (const { alive, pos, type, alerted } of creatures) {
+    for (const { alive, pos, species, alerted } of creatures) {
       if (!alive || Math.abs(pos.y - player.pos.y) > LEVEL.creatures) continue;
       pen.fillStyle = alerted ? '#ff7775' : '#8c807d';
-      this.circle(pen, pos, type === 'brute' ? 3 : 2).fill();
+      this.circle(pen, pos, species.mark).fill();
     }
   }
 

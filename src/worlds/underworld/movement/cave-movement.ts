@@ -6,7 +6,7 @@ import { LOWEST_DRY_GROUND } from '../layout/floor-profile';
 import type { CaveExpanse } from '../rock/cave-expanse';
 import type { CaveSurface } from '../rock/cave-surface';
 import type { CaveNavigation } from './cave-navigation';
-import { buildOf, HIGHEST_STEP, LONGEST_LUNGE, STEP_SEARCH, type Walker } from './walker';
+import { HIGHEST_STEP, LONGEST_LUNGE, STEP_SEARCH, type Walker } from './walker';
 
 const USUAL_ENVELOPE: Readonly<FlightEnvelope> = { radius: 7, bottom: -3, top: 6 };
 const USUAL_STEP = 0.2; // m
@@ -40,6 +40,10 @@ export class CaveMovement {
     return this.navigation.obstacles.blocksWalk(start, end, walker?.body);
   }
 
+  isBehindRock(from: Readonly<Point3>, to: Readonly<Point3>): boolean {
+    return this.expanse.blocks(from, to);
+  }
+
   /** Sets the walker's `walkBlock` and `waitingFor`. */
   canWalk(walker: Walker, { x, z }: Readonly<Point3>): boolean {
     const { navigation, expanse } = this;
@@ -49,7 +53,7 @@ export class CaveMovement {
     if (ground < LOWEST_DRY_GROUND || Math.abs(ground - pos.y) > HIGHEST_STEP) return false;
     if (this.isCrowded(walker, spot.set(x, ground, z))) return false;
 
-    const { halfWidth } = buildOf(walker.type);
+    const { halfWidth } = walker.species.build;
     way.set(x - pos.x, 0, z - pos.z).normalize();
     for (let side = -halfWidth; side <= halfWidth; side += 2 * halfWidth) {
       if (!navigation.hasFooting(x + way.z * side, z - way.x * side, ground)) return false;
@@ -67,7 +71,9 @@ export class CaveMovement {
     const waypoint = this.navigation.guide(walker, target);
     if (!waypoint) return walker.yaw;
     const now = this.navigation.host.clock();
-    const wanted = Math.atan2(waypoint.x - walker.pos.x, waypoint.z - walker.pos.z);
+    const [x, z] = [waypoint.x - walker.pos.x, waypoint.z - walker.pos.z];
+    const wanted = Math.atan2(x, z);
+    const reach = Math.min(walker.radius + 3, flatLength(x, z));
     const detour = walker.walkDetour && walker.walkDetour.until > now ? walker.walkDetour : undefined;
     let isCrowded = false;
     // Straight on, then the detour that it is on, then ever wider.
@@ -75,7 +81,7 @@ export class CaveMovement {
       const offset = turn === -2 ? 0 : turn >= 0 ? SWERVES[turn] : detour && angleDifference(detour.yaw, wanted);
       if (offset === undefined) continue;
       const yaw = wanted + offset;
-      if (this.canHead(walker, yaw)) {
+      if (this.canHead(walker, yaw, reach)) {
         walker.walkDetour = offset === 0 ? null : (detour ?? { yaw, until: now + DETOUR_TIME });
         return yaw;
       }
@@ -91,7 +97,7 @@ export class CaveMovement {
   canLunge(walker: Walker, target: Readonly<Point3>): boolean {
     const { navigation } = this;
     const { pos, radius } = walker;
-    const { halfWidth, probes, lungeHeight } = buildOf(walker.type);
+    const { halfWidth, probes, lungeHeight } = walker.species.build;
     const reach = Math.min(LONGEST_LUNGE, way.set(target.x - pos.x, 0, target.z - pos.z).length());
     const landing = spot.copy(pos).addScaledVector(way.normalize(), reach);
     landing.y = navigation.floor(landing);
@@ -160,12 +166,12 @@ export class CaveMovement {
     return true;
   }
 
-  /** The next step has room, and the way is free a body's length ahead. */
-  private canHead(walker: Walker, yaw: number): boolean {
+  /** The next step has room, and the way is free for so many metres and a body's length ahead. */
+  private canHead(walker: Walker, yaw: number, reach: number): boolean {
     way.set(Math.sin(yaw), 0, Math.cos(yaw));
     if (this.isCrowded(walker, probe.copy(walker.pos).addScaledVector(way, walker.walkStep ?? USUAL_STEP)))
       return false;
-    return this.canWalk(walker, probe.copy(walker.pos).addScaledVector(way, walker.radius + 3));
+    return this.canWalk(walker, probe.copy(walker.pos).addScaledVector(way, reach));
   }
 
   /** The piece of the arc at hand, so far to the side and above. */

@@ -6,15 +6,7 @@ import { LOWEST_DRY_GROUND } from '../layout/floor-profile';
 import { CaveObstacles, type ObstaclesHost } from './cave-obstacles';
 import { Crowd, SAME_LEVEL, type Space } from './crowd';
 import { buildWalkGraph, shortestPath, type WalkEdge, type WalkNode } from './walk-graph';
-import {
-  buildOf,
-  type CrowdMember,
-  HIGHEST_STEP,
-  SPIDER_BUILD,
-  STEP_SEARCH,
-  type Walker,
-  type WalkRoute,
-} from './walker';
+import { type CrowdMember, HIGHEST_STEP, SPIDER_BUILD, STEP_SEARCH, type Walker, type WalkRoute } from './walker';
 
 export interface NavigationHost extends ObstaclesHost {
   /** The floor grid. */
@@ -41,6 +33,9 @@ const SIGHT_TIME = 0.35;
 /** A goal that has moved farther needs a new plan, m. */
 const GOAL_DRIFT = 9;
 const ATTACH_TRIES = 16;
+const WELL_AWAY = 80; // m
+/** No walker keeps to its line by less, m. */
+const ELBOW_ROOM = 0.6;
 /** A node counts as reached this near, level and in height; m. */
 const ARRIVAL = { level: 1.8, height: 3 } as const;
 
@@ -113,7 +108,7 @@ export class CaveNavigation {
   sight(from: Readonly<Point3>, to: Readonly<Point3>, halfWidth: number, walker: Walker): boolean {
     const flank = halfWidth / (flatLength(to.x - from.x, to.z - from.z) || 1);
     for (let lane = -1; lane <= 1; lane++) {
-      for (const height of buildOf(walker.type).probes) {
+      for (const height of walker.species.build.probes) {
         near.set(lane * flank * (to.z - from.z), height, lane * flank * (from.x - to.x));
         far.copy(near).add(to);
         if (this.obstacles.blocksWalk(near.add(from), far, walker.body)) return false;
@@ -127,7 +122,24 @@ export class CaveNavigation {
     const start = this.attach(from, halfWidth, walker);
     const goal = start === undefined ? undefined : this.attach(to, halfWidth, walker);
     if (start === undefined || goal === undefined) return undefined;
-    return shortestPath(this.nodes, start, goal, (edge) => this.allowed(edge, halfWidth, walker));
+    const { nodes } = this;
+    const end = nodes[goal]!.point;
+    return shortestPath(
+      nodes,
+      start,
+      (id) => id === goal,
+      (edge) => this.allowed(edge, halfWidth, walker),
+      (id) => nodes[id]!.point.distanceTo(end),
+    );
+  }
+
+  /** Whether a walker gets well away from there; between a furnace and the walls of its hall it would not. */
+  canLeave(from: Readonly<Point3>, walker: Walker): boolean {
+    const { halfWidth } = walker.species.build;
+    const start = this.attach(from, halfWidth, walker);
+    const isAway = (id: number) => !areCloserThan(this.nodes[id]!.point, from, WELL_AWAY);
+    const isAllowed = (edge: WalkEdge) => this.allowed(edge, halfWidth, walker);
+    return start !== undefined && shortestPath(this.nodes, start, isAway, isAllowed) !== undefined;
   }
 
   /** The point to head for now, if there is one. Writes the walker's `walkRoute`. */
@@ -151,7 +163,7 @@ export class CaveNavigation {
     const known = this.routes.get(walker);
     if (known?.revision === revision && now < known.nextCheck && known.goal.distanceTo(goal) <= GOAL_DRIFT)
       return known;
-    const { halfWidth } = buildOf(walker.type);
+    const { halfWidth } = walker.species.build;
     const direct = this.isOpen(walker.pos, goal, halfWidth, walker);
     const path = direct ? undefined : this.find(walker.pos, goal, halfWidth, walker);
     const nextCheck = now + PLAN_TIME[direct ? 'direct' : path ? 'path' : 'stuck'];
@@ -169,7 +181,7 @@ export class CaveNavigation {
       const { point } = this.nodes[path[memory.index]!]!;
       if (flatLength(point.x - pos.x, point.z - pos.z) < ARRIVAL.level && Math.abs(point.y - pos.y) < ARRIVAL.height)
         continue;
-      if (this.traversable(pos, point, buildOf(walker.type).halfWidth)) {
+      if (this.traversable(pos, point, walker.species.build.halfWidth)) {
         return headFor(walker, 'route', near.copy(point).setY(this.floor(point)), path.length - memory.index);
       }
       this.routes.delete(walker);
@@ -200,13 +212,23 @@ export class CaveNavigation {
       .find(({ id }) => this.isOpen(point, nodes[id]!.point, halfWidth, walker))?.id;
   }
 
+  /** Between the lanes of `sight` there is room for a column, or for a wall along the way. */
+  private hasRoomAlong(from: Readonly<Point3>, to: Readonly<Point3>, halfWidth: number, walker?: Walker): boolean {
+    const [low, high] = (walker?.species.build ?? SPIDER_BUILD).probes;
+    return [0, 0.5, 1].every((share) => {
+      near.copy(from).lerp(far.copy(to), share);
+      return this.obstacles.hasRoom(near, halfWidth + ELBOW_ROOM, low, high);
+    });
+  }
+
   private allowed(edge: WalkEdge, halfWidth: number, walker?: Walker): boolean {
     const { revision } = this;
     const from = this.nodes[edge.a]!.point;
     const to = this.nodes[edge.b]!.point;
     let ground = edge.checks.get(halfWidth);
     if (ground?.revision !== revision) {
-      ground = { revision, allowed: this.traversable(from, to, halfWidth) };
+      const hasRoom = !edge.isInFoundry || this.hasRoomAlong(from, to, halfWidth, walker);
+      ground = { revision, allowed: hasRoom && this.traversable(from, to, halfWidth) };
       edge.checks.set(halfWidth, ground);
     }
     if (!ground.allowed || !walker) return ground.allowed;

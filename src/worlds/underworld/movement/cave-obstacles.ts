@@ -1,7 +1,8 @@
-import { type AABB, Body, Vec3 } from 'cannon-es';
+import { AABB, Body, Quaternion, Vec3 } from 'cannon-es';
 import type { PhysicsHost } from '../../../engine/contracts/physics-host';
 import { freshBounds, RayCaster } from '../../../engine/library';
 import { emptyList } from '../../../math/lists';
+import { clamp, flatLength } from '../../../math/scalars';
 import { copyPoint, type Point3 } from '../../../math/vectors';
 import { BucketGrid, spansBounds } from '../rock/bucket-grid';
 import type { CaveExpanse } from '../rock/cave-expanse';
@@ -22,6 +23,9 @@ const BOTH_FACES = {};
 
 const start = new Vec3();
 const end = new Vec3();
+const offset = new Vec3();
+const turn = new Quaternion();
+const shapeBox = new AABB();
 
 /** What stands in a creature's way, whether or not the physics has it streamed in. */
 export class CaveObstacles {
@@ -50,6 +54,24 @@ export class CaveObstacles {
     const bodies = this.gather(from, to, own, false);
     if (physics.ground) bodies.push(physics.ground);
     return this.cast(bodies, from, to);
+  }
+
+  /** Whether nothing that stands reaches into that radius between two heights over the point. */
+  hasRoom({ x, y, z }: Readonly<Point3>, radius: number, low: number, high: number): boolean {
+    this.refresh();
+    start.set(x - radius, y + low, z - radius);
+    end.set(x + radius, y + high, z + radius);
+    return this.standing.gather(start, end, 0, this.nearby).every((body) => {
+      if (!spansBounds(start, end, boundsOf(body))) return true;
+      return body.shapes.every((shape, index) => {
+        body.pointToWorldFrame(body.shapeOffsets[index]!, offset);
+        body.quaternion.mult(body.shapeOrientations[index]!, turn);
+        shape.calculateWorldAABB(offset, turn, shapeBox.lowerBound, shapeBox.upperBound);
+        const { lowerBound, upperBound } = shapeBox;
+        const away = flatLength(clamp(x, lowerBound.x, upperBound.x) - x, clamp(z, lowerBound.z, upperBound.z) - z);
+        return away >= radius || !spansBounds(start, end, shapeBox);
+      });
+    });
   }
 
   private cast(bodies: readonly Body[], from: Readonly<Point3>, to: Readonly<Point3>): boolean {

@@ -29,7 +29,7 @@ export class Crowd {
   /** Whether a point has room for the walker; one that is too near to another already may always step away. */
   space(walker: Walker, point: Readonly<Point3>, landing: boolean): Space {
     for (const other of this.host.creatures) {
-      if (other === walker || !other.alive || other.air || other.type === 'bat') continue;
+      if (other === walker || !other.alive || other.species.flies) continue;
       const taken = this.placeOf(other, landing);
       if (Math.abs(taken.y - point.y) > SAME_LEVEL) continue;
       const gap = walker.radius + other.radius + (landing ? LANDING_GAP : WALKING_GAP);

@@ -2,12 +2,13 @@ import { Vec3 } from 'cannon-es';
 import type { Vector3 } from 'three';
 import { flatLength } from '../../../math/scalars';
 import type { Point3, Triple } from '../../../math/vectors';
+import { SPECIES } from '../creatures/species';
 import type { CreatureType } from '../layout/underworld-layout';
 import { type CaveRoom, roomSpot } from '../rock/room-plan';
 import type { CaveMovement } from './cave-movement';
 import type { NavigationHost } from './cave-navigation';
 import { SAME_LEVEL, WALKING_GAP } from './crowd';
-import { buildOf, type Walker } from './walker';
+import type { Walker } from './walker';
 
 export interface GuardSpawn {
   room: number;
@@ -88,16 +89,17 @@ export class GuardPosts {
     pos.y = expanse.support(x, z, room.interior.y + 5);
     if (Math.abs(pos.y - room.interior.y) > 3) return undefined;
     if (Math.abs(x) > expanse.half - BORDER || Math.abs(z) > expanse.halfZ - BORDER) return undefined;
-    const radius = buildOf(type).clearance;
+    const species = SPECIES[type];
+    const radius = species.build.clearance;
     const isTaken = creatures.some(
       (other) =>
         other.alive &&
-        !other.air &&
+        !other.species.flies &&
         Math.abs(other.pos.y - pos.y) < SAME_LEVEL &&
         flatLength(other.pos.x - x, other.pos.z - z) < other.radius + radius + WALKING_GAP,
     );
     if (isTaken) return undefined;
-    const trial: Walker = { type: type === 'bat' ? 'spider' : type, pos, yaw: 0, radius };
+    const trial: Walker = { species, pos, yaw: 0, radius };
     const canLeave = TRIAL_STEPS.every(([aside, ahead]) =>
       this.movement.canWalk(trial, roomSpot(room, side + aside, out + ahead)),
     );

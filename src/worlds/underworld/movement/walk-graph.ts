@@ -8,6 +8,8 @@ export interface WalkEdge {
   readonly a: number;
   readonly b: number;
   readonly length: number;
+  /** Among halls and machines, where the lanes of a look along it may miss a column. */
+  readonly isInFoundry: boolean;
   /** What is known of the ground and of the sight along it, by the walker's half width. */
   readonly checks: Map<number, { revision: number; allowed: boolean }>;
   readonly sightChecks: Map<number, { revision: number; until: number; allowed: boolean }>;
@@ -27,9 +29,11 @@ const SETTLING = 8;
  */
 const LANE = 19;
 const LANE_POINTS = [24, 48, 75];
+/** The foundry's floor has a node every so many metres, up to so far from its middle. */
+const FLOOR = { spacing: 8, reachX: 80, reachZ: 128 };
 const RAMP_TO_INTERIOR = ROOM_FLOOR_OFFSET + ROOM_INTERIOR_OFFSET;
 
-/** Nodes up the spiral, into every room and over both bridges. Node 0 is the spiral's foot. */
+/** Nodes up the spiral, into every room, over both bridges and all over the foundry. Node 0 is the spiral's foot. */
 export function buildWalkGraph({
   route,
   rooms,
@@ -41,9 +45,9 @@ export function buildWalkGraph({
     const ground = support(x, z, y + SETTLING);
     return nodes.push({ point: new Vector3(x, Math.abs(ground - y) < SETTLING ? ground : y, z), edges: [] }) - 1;
   };
-  const edge = (a: number, b: number): number => {
+  const edge = (a: number, b: number, isInFoundry = false): number => {
     const length = nodes[a]!.point.distanceTo(nodes[b]!.point);
-    const made: WalkEdge = { a, b, length, checks: new Map(), sightChecks: new Map() };
+    const made: WalkEdge = { a, b, length, isInFoundry, checks: new Map(), sightChecks: new Map() };
     nodes[a]!.edges.push(made);
     nodes[b]!.edges.push(made);
     return b;
@@ -75,23 +79,39 @@ export function buildWalkGraph({
     const atShare = (share: number) => spiral[(turn + share) * SPIRAL.decksPerTurn]!;
     [west, east, atShare(0.25)].reduce(chain, atShare(0.75));
   });
+
+  // Also on the lava, which may cool. What stands there is found out when a way is looked for.
+  const rows: number[][] = [];
+  for (let z = -FLOOR.reachZ; z <= FLOOR.reachZ; z += FLOOR.spacing) {
+    const row: number[] = [];
+    for (let x = -FLOOR.reachX; x <= FLOOR.reachX; x += FLOOR.spacing) row.push(node({ x, y: 0, z }));
+    row.reduce((before, next) => edge(before, next, true));
+    rows.at(-1)?.forEach((before, column) => void edge(before, row[column]!, true));
+    rows.push(row);
+  }
+  const entrance = rows[0]![FLOOR.reachX / FLOOR.spacing]!;
+  chain(entrance, spiral[0]!);
   return nodes;
 }
 
-/** The shortest way over edges that are allowed, its start first. Equal costs keep the order of their finding. */
+/**
+ * The shortest way over edges that are allowed, its start first. `atLeast` is a lower bound of the way that is left from
+ * a node; the better it is, the fewer edges are looked at.
+ */
 export function shortestPath(
   nodes: readonly WalkNode[],
   start: number,
-  goal: number,
+  isGoal: (id: number) => boolean,
   isAllowed: (edge: WalkEdge) => boolean,
+  atLeast: (id: number) => number = () => 0,
 ): number[] | undefined {
-  const open = [{ id: start, cost: 0 }];
+  const open = [{ id: start, cost: 0, total: 0 }];
   const best = new Map([[start, 0]]);
   const before = new Map<number, number>();
   for (let entry = open.shift(); entry; entry = open.shift()) {
     const { id } = entry;
     if (entry.cost !== best.get(id)) continue;
-    if (id === goal) {
+    if (isGoal(id)) {
       const path = [];
       for (let at: number | undefined = id; at !== undefined; at = before.get(at)) path.push(at);
       return path.reverse();
@@ -102,8 +122,9 @@ export function shortestPath(
       if (cost >= (best.get(next) ?? Number.POSITIVE_INFINITY) || !isAllowed(edge)) continue;
       best.set(next, cost);
       before.set(next, id);
-      const dearer = open.findIndex((other) => other.cost > cost);
-      open.splice(dearer < 0 ? open.length : dearer, 0, { id: next, cost });
+      const total = cost + atLeast(next);
+      const dearer = open.findIndex((other) => other.total > total);
+      open.splice(dearer < 0 ? open.length : dearer, 0, { id: next, cost, total });
     }
   }
   return undefined;

@@ -1,7 +1,6 @@
 import type { Body } from 'cannon-es';
 import type { Point3, Triple } from '../../../math/vectors';
 import type { FlightEnvelope } from '../../creature-assets';
-import type { CreatureType } from '../layout/underworld-layout';
 
 export interface WalkRoute {
   mode: 'direct' | 'route' | 'entrance' | 'blocked' | 'yield';
@@ -13,7 +12,7 @@ export interface WalkRoute {
 
 /** What the movement queries read and write on a creature. */
 export interface Walker {
-  readonly type: CreatureType;
+  readonly species: { readonly build: WalkerBuild; readonly flies: boolean };
   readonly pos: Readonly<Point3>;
   readonly yaw: number;
   readonly radius: number;
@@ -33,14 +32,13 @@ export interface Walker {
 export interface CrowdMember extends Walker {
   readonly index: number;
   readonly alive: boolean;
-  readonly air?: boolean;
   readonly behavior?: string;
   /** Where it is going to land. */
   readonly attackTarget?: Readonly<Point3> | null;
 }
 
 /** m */
-interface WalkerBuild {
+export interface WalkerBuild {
   halfWidth: number;
   /** The heights at which its way must be free. */
   probes: readonly [number, number];
@@ -50,11 +48,7 @@ interface WalkerBuild {
 }
 
 export const SPIDER_BUILD: WalkerBuild = { halfWidth: 5.25, probes: [2, 5.5], lungeHeight: 4.5, clearance: 3.5 };
-const BRUTE_BUILD: WalkerBuild = { halfWidth: 8.3, probes: [2, 8], lungeHeight: 3, clearance: 5 };
-
-export function buildOf(type: CreatureType): WalkerBuild {
-  return type === 'brute' ? BRUTE_BUILD : SPIDER_BUILD;
-}
+export const BRUTE_BUILD: WalkerBuild = { halfWidth: 8.3, probes: [2, 8], lungeHeight: 3, clearance: 5 };
 
 /** The highest step that a walker takes, and how far above it the ground is looked for; m. */
 export const HIGHEST_STEP = 2.4;

@@ -32,7 +32,7 @@ function cave(state: Partial<CaveWorkingState>, more: Partial<CaveMissionWorld> 
   } satisfies CaveMissionWorld;
 }
 
-const spider = { alive: true, pos: at(30), index: 7 };
+const spider = { alive: true, pos: at(30), species: { name: 'ПАУК' }, index: 7 };
 
 test.each([
   ['far below', cave({}), playerAt(-310), { stage: 'reach', index: 0, target: { position: [-200, 0, 0] } }],
