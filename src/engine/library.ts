@@ -110,6 +110,7 @@ export { TankDriver } from './combat/tank/tank-driver';
 export { healthOf, sideOf, type TrackHealth } from './combat/tank/tank-host';
 export { restBody } from './combat/tank/tank-pose';
 export { showTrackLinks, type TankCrew, TankUpkeep } from './combat/tank/tank-upkeep';
+export { TankWreck } from './combat/tank/tank-wreck';
 export { TerrainPhysics } from './combat/tank/terrain-physics';
 export { throwTurret, WRECK_BLAST } from './combat/tank/throw-turret';
 export { holdTogether, TrackGrip } from './combat/tank/track-grip';

@@ -8,6 +8,7 @@ import {
   createWorldLaser,
   SceneDrawer,
   TankDriver,
+  TankWreck,
   TerrainPhysics,
 } from '../../engine/library';
 import { clamp } from '../../math/scalars';
@@ -21,7 +22,6 @@ import {
   type RoundRules,
   Rounds,
   TankCamera,
-  Wreck,
 } from '../heightfield-kit';
 import { Blasts } from './blasts';
 import { Droplets } from './droplets';
@@ -164,7 +164,7 @@ export function buildCellWorld(ctx: CellWorldContext, isActive: () => boolean) {
       return progress.clock;
     },
   });
-  const wreck = new Wreck(player, laser, fragments.detach);
+  const wreck = new TankWreck({ ctx, laser, physics, detach: fragments.detach });
 
   const drawer = new SceneDrawer({ scene, player, physics, tankPaint: ctx.supplies.tankPaint, sun: view.sun });
   for (const { g, behaviour } of enemies.entities) if (behaviour.hunts) drawer.movers.add(g);

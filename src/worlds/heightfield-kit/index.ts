@@ -11,4 +11,3 @@ export { heightfieldGun } from './gun';
 export type { Explode, Round, RoundRules } from './round';
 export { Rounds } from './rounds';
 export { TankCamera } from './tank-camera';
-export { Wreck } from './wreck';

@@ -6,7 +6,7 @@ import type { DebrisItem, Detach } from '../../contracts/debris';
 /** The explosion of the player's tank: m above its root, m, hit points, and the blast's power. */
 export const WRECK_BLAST = { rise: 1.5, radius: 30, damage: 10, power: 1.4 } as const;
 
-interface TurretThrow {
+export interface TurretThrow {
   /** Of the whole tank as it was built, kg. */
   mass: number;
   physics: { readonly normalTankMass: number; setNormalTankMass(mass: number): void };

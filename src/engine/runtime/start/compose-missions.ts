@@ -1,4 +1,5 @@
 import { listMapContracts } from '../../flat-world/sites/map-contracts';
+import { FlatEvents } from '../missions/flat-events';
 import { MissionWatch } from '../missions/mission-watch';
 import { Operations } from '../missions/operations';
 import { ContractPanel } from '../missions/panels/contract-panel';
@@ -99,15 +100,8 @@ function composeContracts(game: FlatGame): void {
 }
 
 function composeMischief(game: FlatGame): void {
-  const { host, session, layers, places, arcade, feed } = game;
-  new MischiefMenu({
-    page: host.page,
-    mode: session.mode,
-    layers,
-    slots: game.slots,
-    places,
-    arcade,
-    feed,
-    callBomber: () => game.callBomber(),
-  });
+  const { host, session, layers, slots, places, arcade, feed } = game;
+  const { mode } = session;
+  const flat = new FlatEvents({ mode, places, arcade, feed, callBomber: () => game.callBomber() });
+  new MischiefMenu({ page: host.page, mode, layers, slots, flat });
 }

@@ -1,6 +1,7 @@
 import { DebrisDust } from '../../effects/debris-dust';
 import { SiteGuards } from '../../flat-world/sites/site-guards';
 import { StepStages } from '../../stepping/step-stages';
+import { stepYardCourse } from '../../structures/set-pieces/yard/yard-course';
 import { BodyStreaming } from '../frame/body-streaming';
 import { PlayerDrive } from '../frame/player-drive';
 import { SurfaceFires } from '../frame/surface-fires';
@@ -103,7 +104,7 @@ export function composeStep(game: FlatGame): void {
     'first minute': (dt) => game.firstMinute?.step(dt),
     'replay capture': (dt) => game.replay.capture(dt, () => subjects.collect()),
     operation: (dt) => game.operations?.step(dt),
-    'yard tasks': game.yardTaskPanel && ((dt) => game.yardTaskPanel?.update(dt)),
+    'yard tasks': stepYardTasks(game),
     'shock rings': (dt) => effects.updateRings(dt),
     'campaign waves': session.mode === 'campaign' ? (dt) => game.waves.update(dt) : undefined,
     'aim preview': () => game.aimPreview.updateAimPreview(),
@@ -123,6 +124,15 @@ export function composeStep(game: FlatGame): void {
     },
     'event panel': session.mode === 'operations' ? undefined : () => eventPanel.update(),
   });
+}
+
+/** The yard's tasks are all that a run in their mode is about. */
+function stepYardTasks({ yard, yardTasks, yardTaskPanel, feed, run }: FlatGame): ((dt: number) => void) | undefined {
+  if (!yard || !yardTasks || !yardTaskPanel) return undefined;
+  return (dt) => {
+    if (stepYardCourse(dt, yardTasks, yard, feed)) run.finishRun(true, 'ТРИ МАЛЕНЬКИЕ КАТАСТРОФЫ');
+    yardTaskPanel.update();
+  };
 }
 
 /** The guards of the landmarks. They leave a new player his first minute. */

@@ -7,7 +7,7 @@ import type { FlatGame } from './flat-game';
 
 /** A playground of heavy things; in tasks mode it is what the run is about. */
 export function composeYard(game: FlatGame): void {
-  const { session, host, places, contexts, combat, recording, shadows, feed, run } = game;
+  const { session, host, places, contexts, combat, recording, shadows } = game;
   if (!places.yard) return;
   const { debrisPool } = combat;
   const recycle = (item: DebrisItem): void => debrisPool.drop(debrisPool.items.indexOf(item));
@@ -19,9 +19,8 @@ export function composeYard(game: FlatGame): void {
   if (session.mode !== 'tasks') return;
   const { page } = host;
   const tasks = new YardTasks(game.yard.state());
-  const finishRun = (victory: boolean, reason: string): void => run.finishRun(victory, reason);
   game.yardTasks = tasks;
-  game.yardTaskPanel = new YardTaskPanel({ page, feed, tasks, yard: game.yard, finishRun });
+  game.yardTaskPanel = new YardTaskPanel(page, tasks);
   page.show('task-panel', true);
   page.text('wave-label', 'ЗАДАЧА');
   page.show('foes-row', false);

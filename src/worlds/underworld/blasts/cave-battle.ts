@@ -1,7 +1,7 @@
 import { Vector3 } from 'three';
 import type { StructureContext } from '../../../engine/contracts/structure-context';
-import { createWorldLaser, DestructibleStructure } from '../../../engine/library';
-import { EventRing, fieldFires, heightfieldGun, Rounds, Wreck } from '../../heightfield-kit';
+import { createWorldLaser, DestructibleStructure, TankWreck } from '../../../engine/library';
+import { EventRing, fieldFires, heightfieldGun, Rounds } from '../../heightfield-kit';
 import type { HitWorld } from '../../world-combat-feedback';
 import type { CaveGround } from '../cave-ground';
 import { burnAround, MOST_FIRES } from './cave-fires';
@@ -89,7 +89,7 @@ export function buildCaveBattle(cave: CaveGround) {
     shotCamera: rounds.camera,
     event: shotEvents.add,
   });
-  const wreck = new Wreck(player, laser, fragments.detach);
+  const wreck = new TankWreck({ ctx, laser, physics, detach: fragments.detach });
   const crusher = new Crusher(player, life.creatures);
   /** How hits on the tank are shown. */
   const feedback: HitWorld = { player, scene, combatFx, explode };

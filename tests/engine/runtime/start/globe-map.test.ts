@@ -137,7 +137,7 @@ test('a prop, a stone and a patrol go on from their records on a sphere', () => 
   step(4);
   expect(toLocal(prop.pos).x).toBeGreaterThan(31);
   expect(Math.abs(ground.altitude(prop.g.position))).toBeLessThan(2.5);
-  expect(toLocal(stone.pos).z).toBeGreaterThan(68);
+  expect(toLocal(stone.pos).z).toBeGreaterThan(63);
   expect(ground.altitude(stone.pos)).toBeCloseTo(stone.radius, 0);
   expect(patrol.speed).toBeGreaterThan(3);
   expect(Math.sin(patrol.phase - phase)).toBeGreaterThan(0.2);

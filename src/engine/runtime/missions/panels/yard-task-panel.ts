@@ -1,31 +1,17 @@
 import type { PageHost } from '../../../contracts/page-host';
-import type { Feed } from '../../../contracts/run-state';
-import type { PhysicsYard } from '../../../structures/set-pieces/yard/physics-yard';
-import { stepYardCourse } from '../../../structures/set-pieces/yard/yard-course';
 import type { YardTasks } from '../../../structures/set-pieces/yard/yard-tasks';
-
-interface YardTaskPanelParts {
-  page: PageHost;
-  feed: Feed;
-  tasks: YardTasks;
-  yard: PhysicsYard;
-  finishRun(victory: boolean, reason: string): void;
-}
 
 const TASK_COUNT = 3;
 
-/** Leads through the yard's tasks and tells how far the player is. */
+/** Tells which of the yard's tasks the player is at. */
 export class YardTaskPanel {
-  constructor(private readonly parts: YardTaskPanelParts) {}
+  constructor(
+    private readonly page: PageHost,
+    private readonly tasks: YardTasks,
+  ) {}
 
-  update(dt: number): void {
-    const { feed, tasks, yard, finishRun } = this.parts;
-    if (stepYardCourse(dt, tasks, yard, feed)) finishRun(true, 'ТРИ МАЛЕНЬКИЕ КАТАСТРОФЫ');
-    this.show();
-  }
-
-  private show(): void {
-    const { page, tasks } = this.parts;
+  update(): void {
+    const { page, tasks } = this;
     const { active, item } = tasks.state();
     page.text('task-title', item?.title ?? 'КОРВАНТ РАЗОБРАН');
     page.text('task-hint', item?.hint ?? 'Все три задачки выполнены.');
