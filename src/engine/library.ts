@@ -62,6 +62,7 @@ export { isLaserShining, NuclearLaser } from './combat/laser/nuclear-laser';
 export { createWorldLaser } from './combat/laser/world-laser';
 export { CLUSTER_CHARGES, clusterBomblets, clusterShouldOpen, LOWEST_OPENING } from './combat/rounds/cluster';
 export { burnFuse, fireFuse } from './combat/rounds/embedded-round';
+export { IMPACT_VIEW } from './combat/rounds/impact-view';
 export { createPearBody } from './combat/rounds/pear-body';
 export { chargesAmong, chargesOf, roundLimits } from './combat/rounds/round-budget';
 export { blastOf, snapshotBefore } from './combat/rounds/round-burst';

@@ -1,16 +1,16 @@
 import { type PerspectiveCamera, Vector3 } from 'three';
 import type { ViewState } from '../../engine/contracts/control-state';
 import type { CameraObstacles } from '../../engine/contracts/tank-physics';
-import { SHELL_FIELD, ShellCamera, ShotOrbit } from '../../engine/library';
+import { IMPACT_VIEW, SHELL_FIELD, ShellCamera, ShotOrbit } from '../../engine/library';
 import { UP } from '../../math/axes';
 
 /** A round of the player as the camera sees it. */
 export interface FollowedRound {
   readonly p: Vector3;
   readonly v: Vector3;
-  readonly ammo?: { readonly id?: string; readonly radius?: number };
-  /** Set while it is stuck and waits for its fuse. */
-  readonly fuse?: number;
+  /** Blast radius, m. */
+  readonly R: number;
+  readonly ammo?: { readonly id: string };
 }
 
 /** What the camera asks of the flat world that it serves. */
@@ -21,9 +21,6 @@ interface FollowedWorld {
   /** Rounds in flight. */
   readonly shots: readonly FollowedRound[];
 }
-
-const IMPACT_SECONDS = 0.85;
-const USUAL_RADIUS = 9; // m
 
 const gaze = new Vector3();
 
@@ -72,10 +69,9 @@ export class WorldShotCamera {
       return;
     }
     if (shot && !world.shots.includes(shot)) {
-      const { p, v, ammo } = shot;
-      const R = ammo?.radius ?? USUAL_RADIUS;
+      const { p, v, R } = shot;
       this.film(undefined);
-      this.scene.impactFollow = { position: p.clone(), direction: v.clone(), R, time: IMPACT_SECONDS };
+      this.scene.impactFollow = { position: p.clone(), direction: v.clone(), R, time: IMPACT_VIEW };
     }
     this.camera.age(dt);
   }
@@ -83,8 +79,7 @@ export class WorldShotCamera {
   /** Places the camera; false when the world's own camera is wanted. The round is drawn `lag` seconds back. */
   render(camera: PerspectiveCamera, dt = 1 / 60, lag = 0): boolean {
     const { ctx } = this.world;
-    const moment = { dt, lag: this.shot?.fuse === undefined ? lag : 0 };
-    this.following = ctx.followEnabled() && this.camera.film(camera.position, gaze, moment);
+    this.following = ctx.followEnabled() && this.camera.film(camera.position, gaze, { dt, lag });
     ctx.followState(this.following);
     if (!this.following) return false;
     camera.up.copy(UP);

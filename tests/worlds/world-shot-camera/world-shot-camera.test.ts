@@ -3,7 +3,7 @@ import { expect, test } from 'vitest';
 import { type FollowedRound, WorldShotCamera } from '../../../src/worlds/world-shot-camera';
 
 test('the camera flies with the round, shows its impact for a moment and goes back to the tank', () => {
-  const round: FollowedRound = { p: new Vector3(0, 40, 0), v: new Vector3(0, 0, 60), ammo: { id: 'lob', radius: 22 } };
+  const round: FollowedRound = { p: new Vector3(0, 40, 0), v: new Vector3(0, 0, 60), R: 22, ammo: { id: 'lob' } };
   const shots: FollowedRound[] = [round];
   const states: boolean[] = [];
   const world = {

@@ -3,7 +3,7 @@ import type { FlyingRounds } from './rounds-context';
 import type { ShotRecord } from './shot-record';
 
 /** How long the camera stays with an impact, s. */
-const IMPACT_VIEW = 0.85;
+export const IMPACT_VIEW = 0.85;
 
 /** The camera that flew with a round stays to see how it ends. */
 export function frameImpact({ ctx: { view } }: FlyingRounds, shot: ShotRecord, point: Vector3): void {
