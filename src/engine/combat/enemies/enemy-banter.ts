@@ -31,6 +31,8 @@ interface Slot {
 
 const LAYER = 'enemy-comic-banter';
 const HEIGHT = 7; // m over the tank's ground point
+/** Of the widest bubble, a little tilted, px. */
+const HALF_WIDTH = 116;
 const LOOK_INTERVAL = 0.25; // s
 
 const anchor = new Vector3();
@@ -117,7 +119,7 @@ export class EnemyBanter {
       return;
     }
     const age = time - bubble.start;
-    const left = clamp(x, 100, width - 100).toFixed(1);
+    const left = clamp(x, HALF_WIDTH, width - HALF_WIDTH).toFixed(1);
     const scale = Math.min(1, 0.86 + 0.9 * age).toFixed(3);
     const way = `translate(${left}px, ${y.toFixed(1)}px) translate(-50%, -100%)`;
     page.style(slot.id, 'transform', `${way} rotate(${bubble.tilt}deg) scale(${scale})`);
