@@ -3,6 +3,7 @@ import { angleDifference, clamp, eased, flatLength } from '../../../math/scalars
 import type { ParticleOptions } from '../../contracts/effects';
 import type { ModuleFactors } from '../../contracts/tank-hit';
 import { brakingWay, ENEMY_BODY, LONGEST_SHOT, rollWheels, speedInTurn } from './enemy-crew';
+import { findWaypoint } from './enemy-tactics';
 import type { EnemyTank } from './enemy-tank';
 import { isDrivableWay, isWater, stepEntity } from './ground-movement';
 
@@ -69,7 +70,7 @@ function isBarred(tank: EnemyTank): boolean {
 function lookForAnotherWay(tank: EnemyTank, dt: number): void {
   tank.stuck += dt;
   if (tank.stuck <= PATIENCE) return;
-  tank.wp.copy(tank.newWP());
+  findWaypoint(tank, tank.wp, tank.pos);
   tank.detour = DETOUR;
   tank.stuck = 0;
 }

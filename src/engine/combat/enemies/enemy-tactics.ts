@@ -1,6 +1,8 @@
 import { Vector3 } from 'three';
 import { flatLength } from '../../../math/scalars';
+import type { Point3 } from '../../../math/vectors';
 import {
+  brakingWay,
   ENEMY_SIGHT,
   GUARD_LEASH,
   noteSighting,
@@ -11,11 +13,12 @@ import {
   wayToKeep,
 } from './enemy-crew';
 import type { EnemyTank } from './enemy-tank';
-import { isDrivableWay } from './ground-movement';
+import { canSetOut, isDrivableWay } from './ground-movement';
 
 const eye = new Vector3();
 const target = new Vector3();
 const place = new Vector3();
+const start = new Vector3();
 
 /** A few times a second; in between it goes by what it saw last. */
 export function lookForPlayer(tank: EnemyTank, dt: number): void {
@@ -62,22 +65,40 @@ function approach(tank: EnemyTank): void {
   wp.z -= dx * unit * aside;
 }
 
-/** Somewhere near its site, near where it last knew the player, or near by; where it can drive if that can be. */
-export function findWaypoint({ world, guard, lkp, lkpT, pos }: EnemyTank, out: Vector3): Vector3 {
-  const { battle } = world;
-  const { random, ground } = battle;
+/**
+ * Somewhere near its site, near where it last knew the player, or near by; where it can drive if that can be. A tank that
+ * got stuck asks for places round itself: those round the player all lie behind the same obstacle.
+ */
+export function findWaypoint(tank: EnemyTank, out: Vector3, centre: Point3 = patrolCentre(tank)): Vector3 {
+  const { world, pos } = tank;
+  const { random, ground } = world.battle;
   let isFound = false;
-  const centre = guard?.position ?? (lkpT > 0 ? lkp : pos);
-  for (let attempt = 0; attempt < 2 * PATROL.tries; attempt++) {
-    // With a river between it and all those places, any way along the bank is better than none.
+  for (let attempt = 0; attempt < 3 * PATROL.tries; attempt++) {
+    // With a river between it and all those places, any way along the bank is better than none, be it a short one.
     const { x, z } = attempt < PATROL.tries ? centre : pos;
+    const isShort = attempt >= 2 * PATROL.tries;
     const bearing = random.range(0, 2 * Math.PI);
-    const distance = random.range(PATROL.nearest, PATROL.farthest);
+    const distance = isShort
+      ? random.range(PATROL.reached, PATROL.nearest)
+      : random.range(PATROL.nearest, PATROL.farthest);
     place.set(x + Math.sin(bearing) * distance, 0, z + Math.cos(bearing) * distance);
     if (!ground.insideDrivableArea(place.x, place.z)) continue;
     if (!isFound) out.copy(place);
     isFound = true;
-    if (isDrivableWay(battle, pos, place)) return out.copy(place);
+    if (canReach(tank, place)) return out.copy(place);
   }
   return isFound ? out : out.set(centre.x, 0, centre.z);
+}
+
+function patrolCentre({ guard, lkp, lkpT, pos }: EnemyTank): Point3 {
+  return guard?.position ?? (lkpT > 0 ? lkp : pos);
+}
+
+/** Its driver must also be able to set out: he looks at the first few metres more closely. */
+function canReach(tank: EnemyTank, to: Vector3): boolean {
+  const { battle } = tank.world;
+  const { pos } = tank;
+  if (!isDrivableWay(battle, pos, to)) return false;
+  const { x, z } = start.copy(to).sub(pos).setY(0).normalize();
+  return canSetOut(battle, tank, x, z) && isDrivableWay(battle, pos, start.multiplyScalar(brakingWay(tank)).add(pos));
 }

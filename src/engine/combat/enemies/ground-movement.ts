@@ -11,6 +11,8 @@ type StepShare = 1 | 0.55 | 0;
 /** The widest circle that anybody keeps clear around himself, m. */
 const WIDEST_BERTH = 9;
 
+const SETTING_OUT = 5; // m
+
 const nearby: GameEntity[] = [];
 
 /** Water this deep clogs the tracks until a tank sits fast, m. */
@@ -45,6 +47,18 @@ export function isDrivableWay(map: Pick<BattleContext, 'ground'>, from: PointXZ,
     last = height;
   }
   return true;
+}
+
+/** Whether nobody stands in the entity's way over the next few metres in a direction, given as a unit. */
+export function canSetOut(map: DrivenMap, entity: GameEntity, dx: number, dz: number): boolean {
+  const { x, z } = entity.pos;
+  map.registry.near(entity.pos, WIDEST_BERTH + SETTING_OUT, nearby);
+  return nearby.every((other) => {
+    for (let way = 1; way <= SETTING_OUT; way++) {
+      if (other !== entity && blocks(other, x, z, x + way * dx, z + way * dz)) return false;
+    }
+    return true;
+  });
 }
 
 /** Moves an entity over the flat map by a step, if need be along one axis only; its height follows later. */

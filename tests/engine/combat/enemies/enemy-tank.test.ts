@@ -119,13 +119,14 @@ test('it stops at a river that would hold it fast, and fires across', () => {
   expect(next.z).toBeGreaterThan(81);
 });
 
-test('barred by a river beyond the reach of its gun, it looks for another way', () => {
+test.each(['a river', 'trees'])('barred by %s beyond the reach of its gun, it looks for another way', (bar) => {
   const yard = enemyYard();
   const { heights, segments, cell, halfZ } = yard.terrain;
   for (let node = 0; node < heights.length; node++) {
     const z = Math.floor(node / (segments + 1)) * cell - halfZ;
-    if (z >= 70 && z <= 90) heights[node] = -1;
+    if (bar === 'a river' && z >= 70 && z <= 90) heights[node] = -1;
   }
+  if (bar === 'trees') for (const x of [-3, 3]) yard.add({ pos: new Vector3(x, 5, 94), hitR: 2.4 });
   yard.battle.physics.tank!.position.z = -150;
   const tank = yard.spawn(0, 98, 0, 'tiger');
   tank.yaw = Math.PI;
