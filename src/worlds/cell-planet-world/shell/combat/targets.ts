@@ -1,4 +1,5 @@
 import type { Vector3 } from 'three';
+import { emptyList } from '../../../../math/lists';
 import { segmentWithinRadius } from '../../../../math/segments';
 import type { ContactHit, ShotTarget } from '../../surface/shot-target';
 
@@ -20,7 +21,9 @@ const SLACK = 1;
 
 /** Finds what a shell, a beam or a blast can meet. */
 export class PlanetTargets {
-  private standing: readonly ShotTarget[] | null = null;
+  /** Of the owners, living. */
+  private readonly standing: ShotTarget[] = [];
+  private isGathered = false;
 
   /** Of targets at the same distance, those of the earlier owner count. */
   constructor(
@@ -30,12 +33,13 @@ export class PlanetTargets {
 
   /** Targets may have come or gone: the next question gathers them anew. */
   forget(): void {
-    this.standing = null;
+    this.isGathered = false;
   }
 
   list(withTransient: boolean): ShotTarget[] {
-    const searched = withTransient ? [...this.owners, ...this.crowds] : this.owners;
-    return searched.flatMap(({ targets }) => targets).filter(({ alive }) => alive);
+    this.isGathered = false;
+    this.gather();
+    return withTransient ? this.standing.concat(...this.crowds.map(({ targets }) => targets)) : [...this.standing];
   }
 
   /** All the standing ones, and of the crowds those within the radius. */
@@ -45,12 +49,25 @@ export class PlanetTargets {
 
   contact(from: Vector3, to: Vector3, options?: ContactOptions): ContactHit | null {
     const ignored = options?.ignoredEntities;
-    this.standing ??= this.list(false);
+    this.gather();
     let nearest = nearerOf(null, this.standing, from, to, ignored);
     for (const crowd of this.crowds) {
       nearest = nearerOf(nearest, crowd.queryTargets(from, to, options?.radius ?? 0), from, to, ignored);
     }
     return nearest;
+  }
+
+  /** Twice in each step: no list is made anew. */
+  private gather(): void {
+    if (this.isGathered) return;
+    this.isGathered = true;
+    emptyList(this.standing);
+    for (const { targets } of this.owners) {
+      for (let index = 0; index < targets.length; index++) {
+        const target = targets[index]!;
+        if (target.alive) this.standing.push(target);
+      }
+    }
   }
 }
 
