@@ -227,7 +227,7 @@ function isMereGroup(node: Object3D): boolean {
 const hasSomethingToDraw = (node: Object3D): boolean => node.layers.mask !== UNDRAWN || node.children.length > 0;
 
 /** A pool with nothing in it. The renderer would still set its program and all its uniforms. */
-function isEmpty(mesh: Mesh): boolean {
+export function isEmpty(mesh: Mesh): boolean {
   const { drawRange, attributes } = mesh.geometry;
   const hasNothing = mesh.count === 0 || drawRange.count === 0 || attributes.position?.count === 0;
   // Some meshes fill only for the shadow pass.

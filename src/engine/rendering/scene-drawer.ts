@@ -125,6 +125,11 @@ export class SceneDrawer {
     if (this.parts.sun) dropShadowColours(renderer, this.parts.sun.shadow);
   }
 
+  /** For a world that is still growing: see `ShaderWarmup`. */
+  sendShaders(renderer: SceneRenderer, camera: Camera): void {
+    this.shaders.sendNew(renderer, camera);
+  }
+
   /**
    * Compiles the shaders of all that is in the scene, hidden or not, and of `samples`: one of each thing that comes
    * later (rounds, flashes, fragments). Call it with the scene's lights, fog and environment in place. The programs are

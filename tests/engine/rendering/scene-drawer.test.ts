@@ -4,10 +4,11 @@ import {
   type Camera,
   DirectionalLight,
   DoubleSide,
+  Fog,
   Group,
-  type InstancedMesh,
-  type Material,
+  InstancedMesh,
   Mesh,
+  MeshDepthMaterial,
   MeshStandardMaterial,
   type Object3D,
   PerspectiveCamera,
@@ -109,26 +110,36 @@ test("a world's buffers go when another world is drawn, but not for its own repl
   expect(freed).toEqual(['geometry']);
 });
 
-test('the warm-up compiles samples alone and batched, and draws one shadow of each kind', () => {
+test('shaders are sent while a scene grows, and the warm-up adds what is new: each kind alone, batched and as a shadow', () => {
   const { scene, drawer, renderer, camera, box } = world();
-  const rocks = [box(), box(), box()];
-  scene.add(...rocks);
-  const leaf = box(new MeshStandardMaterial({ side: DoubleSide }));
-  const kindOf = (mesh: Mesh) =>
-    `${(mesh.material as Material).side === DoubleSide ? 'leaf' : 'rock'} ${'instanceMatrix' in mesh}`;
-  const compiled = new Set<string>();
-  let shadows: string[] = [];
-  renderer.compile = (root) => {
-    root.traverse((node) => node instanceof Mesh && compiled.add(kindOf(node as InstancedMesh)));
+  scene.fog = new Fog(0);
+  const leaf = new MeshStandardMaterial({ side: DoubleSide });
+  let compiled: string[] = [];
+  renderer.compile = (root, _camera, target) => {
+    root.traverse((node) => {
+      if (!(node instanceof Mesh)) return;
+      const isShadow = node.material instanceof MeshDepthMaterial && !(target as Scene).fog;
+      const kind = (node.material.side === DoubleSide ? 'leaf' : 'rock') + (isShadow ? ' shadow' : '');
+      compiled.push(node instanceof InstancedMesh ? `${kind}s` : kind);
+    });
     return new Set();
   };
-  renderer.render = () => {
-    shadows = drawnBy(camera, scene).map((mesh) => mesh.castShadow && kindOf(mesh)) as string[];
+  const sentBy = (act: () => void): string[] => {
+    compiled = [];
+    act();
+    return compiled;
   };
-  drawer.warmup(renderer, camera, [leaf]);
-  const kinds = ['rock false', 'leaf false', 'rock true', 'leaf true'];
-  expect([[...compiled], shadows]).toEqual([kinds, kinds]);
-  expect(drawnBy(camera, scene)).toEqual(rocks);
+  const sendShaders = () => drawer.sendShaders(renderer, camera);
+  const [rocks, leaves] = [
+    ['rock', 'rocks', 'rock shadow', 'rock shadows'],
+    ['leaf', 'leafs', 'leaf shadow', 'leaf shadows'],
+  ];
+  scene.add(box(), box());
+  expect([sentBy(sendShaders), sentBy(sendShaders)]).toEqual([rocks, []]);
+  scene.add(box());
+  expect(sentBy(() => drawer.warmup(renderer, camera, [box(leaf)]))).toEqual(leaves);
+  // Lights may have changed since.
+  expect(sentBy(() => drawer.warmup(renderer, camera))).toEqual(rocks);
 });
 
 test('one scene’s daylight and haze never reach the next', () => {

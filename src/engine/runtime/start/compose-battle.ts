@@ -1,6 +1,7 @@
 import { PLAYER_COLOURS } from '../../../models/tanks/tank-models';
 import { combatState } from '../../combat/damage/tank-combat';
 import { AimMarks } from '../../combat/gun/aim-marks';
+import { createSurfaceLaser } from '../../combat/laser/surface-laser';
 import { createSurfaceCombat } from '../../combat/surface-combat';
 import type { BattleContext } from '../../contracts/battle-context';
 import { createPlayer } from '../state/player-record';
@@ -57,4 +58,12 @@ export function composeBattle(game: FlatGame): void {
   battle.player = game.player;
   scene.add(rig.g);
   game.aimMarks = new AimMarks(scene);
+  // Before the map, whose shaders count the lamps: one more, and all are compiled anew.
+  game.surfaceLaser = createSurfaceLaser({
+    battle,
+    view,
+    hitReport: game.combat.hitReport,
+    laserLaunch: () => game.gun.laserLaunch(),
+    quality: () => game.quality.level,
+  });
 }

@@ -1,7 +1,6 @@
 import { PLAYER_COLOURS } from '../../../models/tanks/tank-models';
 import { AimPreview } from '../../combat/gun/aim-preview';
 import { Crosshair } from '../../combat/gun/crosshair';
-import { createSurfaceLaser } from '../../combat/laser/surface-laser';
 import { AimLock } from '../control/aim-lock';
 import { GearControl } from '../control/gear-control';
 import { GodMode } from '../control/god-mode';
@@ -27,14 +26,7 @@ export function composeControl(game: FlatGame): void {
     player,
     run,
     layers,
-    // Built with the map: its light would have every material compiled anew in the middle of the game.
-    surfaceLaser: createSurfaceLaser({
-      battle: game.battle,
-      view,
-      hitReport: combat.hitReport,
-      laserLaunch: () => game.gun.laserLaunch(),
-      quality: () => game.quality.level,
-    }),
+    surfaceLaser: game.surfaceLaser,
     replaying,
   });
   game.resetInput = createResetInput({

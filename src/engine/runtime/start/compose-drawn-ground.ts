@@ -37,6 +37,7 @@ export function composeDrawnGround(game: FlatGame): void {
     tankFrame: new Matrix4(),
   };
   game.tiles = new TerrainTiles(stage.scene, { ...terrain.tileGrid(), grain: game.groundLook });
+  game.tiles.fitShader(game.quality.level);
   game.microdetails = new LandscapeMicrodetails(stage.scene, {
     profile: session.contentProfile,
     seed: session.seed,

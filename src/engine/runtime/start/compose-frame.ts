@@ -1,5 +1,4 @@
 import { ShellCamera } from '../../rendering/cameras/shell-camera';
-import { SceneDrawer } from '../../rendering/scene-drawer';
 import { UnseenShadows } from '../../rendering/unseen-shadows';
 import { createAfterStep } from '../frame/after-step';
 import { BanterFeed } from '../frame/banter-feed';
@@ -9,13 +8,13 @@ import { SurfaceChase } from '../frame/camera/surface-chase';
 import { UnderwaterView } from '../frame/camera/underwater-view';
 import { SkyFollow, TO_SUN } from '../frame/drawing/sky-follow';
 import { SurfaceCulling } from '../frame/drawing/surface-culling';
-import { visitTravellers } from '../frame/drawing/surface-movers';
 import { SurfaceUndergrowth } from '../frame/drawing/surface-undergrowth';
 import { SurfaceView } from '../frame/drawing/surface-view';
 import { FrameLoop } from '../frame/frame-loop';
 import { FrameReadout } from '../frame/frame-readout';
 import { QualityControl } from '../frame/quality-control';
 import { CellPortal } from '../layers/cell-portal';
+import { createMapShaders } from './compose-drawer';
 import type { FlatGame } from './flat-game';
 
 /** Cameras, frame and the loop that runs the game. */
@@ -47,7 +46,6 @@ export function composeFrame(game: FlatGame): void {
     culling: game.culling,
     half: terrain.half,
   });
-  game.drawer = createDrawer(game);
   const waterLevel = (x: number, z: number) => terrain.terrainHeight(x, z) + terrain.surfaceAt(x, z).depth;
   const undergrowth = new SurfaceUndergrowth(game.flora, quality);
   const replayView = new ReplayView({
@@ -73,6 +71,7 @@ export function composeFrame(game: FlatGame): void {
     run,
     player,
     drawer: game.drawer,
+    shaders: createMapShaders(game),
     chase: new SurfaceChase({
       camera,
       frame,
@@ -155,23 +154,4 @@ export function composeFrame(game: FlatGame): void {
     wide: session.contentProfile.frontier,
     updateBanter: banter.update,
   });
-}
-
-function createDrawer({ stage, player, physics, tiles, tankPaint, registry, aimMarks, combat }: FlatGame): SceneDrawer {
-  const drawer = new SceneDrawer({
-    scene: stage.scene,
-    sun: stage.sun,
-    player,
-    physics,
-    tankPaint,
-    onLeft: () => tiles.coarsen(),
-  });
-  drawer.movers.addEach((visit) => {
-    // Arc and ring of the next shot go along with the gun.
-    visit(aimMarks.aimArc, physics.tank?.velocity);
-    visit(aimMarks.aimRing, physics.tank?.velocity);
-    visitTravellers(registry, visit);
-  });
-  drawer.addPosable({ pose: (lag) => combat.projectiles.poseModels(lag) });
-  return drawer;
 }

@@ -2,6 +2,7 @@ import { RAIL_X } from '../../flat-world/ground/rail/straight-rail';
 import { WorldBoundary } from '../../flat-world/sites/world-boundary';
 import { composeAirship } from './compose-airship';
 import { composeCoop } from './compose-coop';
+import { sendShaders } from './compose-drawer';
 import { composeDrawnGround } from './compose-drawn-ground';
 import { composeGate } from './compose-gate';
 import { composePopulation, settlePopulation } from './compose-population';
@@ -10,18 +11,25 @@ import { composeYard } from './compose-yard';
 import type { FlatGame } from './flat-game';
 import { levelCrossings } from './level-crossings';
 
-/** Fills the land. Everybody finds ground and room as those before him have left them. */
+/** What fills the land. Everybody finds ground and room as those before him have left them. */
+const STEPS: readonly ((game: FlatGame) => void)[] = [
+  composePopulation,
+  composeCoop,
+  composeBoundary,
+  composeAirship,
+  composeGate,
+  levelCrossings,
+  settlePopulation,
+  composeDrawnGround,
+  composeScenery,
+  composeYard,
+];
+
 export function composeMap(game: FlatGame): void {
-  composePopulation(game);
-  composeCoop(game);
-  composeBoundary(game);
-  composeAirship(game);
-  composeGate(game);
-  levelCrossings(game);
-  settlePopulation(game);
-  composeDrawnGround(game);
-  composeScenery(game);
-  composeYard(game);
+  for (const step of STEPS) {
+    step(game);
+    sendShaders(game);
+  }
 }
 
 function composeBoundary(game: FlatGame): void {

@@ -2,12 +2,13 @@ import type { TreeContext } from '../../flat-world/scenery/tree';
 import { populateWorld } from '../../flat-world/sites/population/populate-world';
 import type { PopulationContext } from '../../flat-world/sites/population/population-context';
 import { settleMap } from '../../flat-world/sites/population/settle-map';
+import { sendShaders } from './compose-drawer';
 import type { FlatGame } from './flat-game';
 
 /** Fills the map with everything that stands, grows and drives on it. */
 export function composePopulation(game: FlatGame): void {
   const { places } = game;
-  populateWorld(populationContext(game));
+  populateWorld(populationContext(game), () => sendShaders(game));
   game.player.pos.copy(places.start);
   game.pocketPort = places.pocketPort;
   game.frontierPort = places.spaceport;

@@ -15,6 +15,7 @@ import type { EnemyTank } from '../../combat/enemies/enemy-tank';
 import type { AimMarks } from '../../combat/gun/aim-marks';
 import type { AimPreview } from '../../combat/gun/aim-preview';
 import type { Crosshair } from '../../combat/gun/crosshair';
+import type { NuclearLaser } from '../../combat/laser/nuclear-laser';
 import type { SurfaceCombat } from '../../combat/surface-combat';
 import type { GroundExposure } from '../../combat/tank/ground-exposure';
 import type { SpawnProtection } from '../../combat/tank/spawn-protection';
@@ -199,6 +200,7 @@ export interface FlatGame {
   crawl: CrawlCarrier;
   gear: GearControl;
   laser: LaserTrigger;
+  surfaceLaser: NuclearLaser;
   resetInput(): void;
   aim: PlayerAim;
   gun: PlayerGun;

@@ -1,9 +1,8 @@
-import { Mesh } from 'three';
 import type { KorvantGame } from '../../contracts/korvant-game';
-import { STRUCTURE_GEOMETRIES, structureMaterial } from '../../structures/model/structure-geometry';
 import { KeyboardMouse } from '../control/keyboard-mouse';
 import { createPublicGame } from '../control/public-game';
 import { type GameStateParts, readGameState } from '../state/game-state';
+import { sendShaders } from './compose-drawer';
 import type { FlatGame } from './flat-game';
 import { bindPageHandlers } from './page-handlers';
 
@@ -16,23 +15,12 @@ export function publishGame(game: FlatGame, inspect?: (game: FlatGame) => object
   host.publish('KorvantGame', game.publicGame);
   game.godMode.set(host.config.godMode === true);
   game.qualityControl.apply();
-  compileShaders(game);
+  sendShaders(game);
   game.frameLoop.start();
   game.ready = true;
   if (inspect) host.publish('__tank', inspect(game));
   host.publish('__ready', true);
   host.send('korvant:ready');
-}
-
-/** Also of what is still hidden or not yet there: it would else hold the frame up when it is first seen. */
-function compileShaders({ stage: { renderer, camera }, drawer, roundModels, loadout }: FlatGame): void {
-  // A rocket has every kind of a round's materials; enemies fire plain rounds.
-  const rounds = [loadout.roundSkin, 'factory'].map((skin) => roundModels.buildRoundModel('rocket', skin));
-  // Walls and leaves stand in batches; the first piece that flies alone needs another shader.
-  const pieces = [structureMaterial(0xffffff, false, 'bricks'), structureMaterial(0xffffff, true)].map(
-    (material) => new Mesh(STRUCTURE_GEOMETRIES.box, material),
-  );
-  drawer.warmup(renderer, camera, [...rounds, ...pieces]);
 }
 
 function openGame(game: FlatGame): KorvantGame {

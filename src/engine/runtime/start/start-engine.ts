@@ -4,6 +4,7 @@ import { composeBattle } from './compose-battle';
 import { composeCapture } from './compose-capture';
 import { composeContexts } from './compose-contexts';
 import { composeControl } from './compose-control';
+import { composeDrawer } from './compose-drawer';
 import { composeFarShadows, composeGrowth } from './compose-drawn-ground';
 import { composeEnemies } from './compose-enemies';
 import { composeFeedback } from './compose-feedback';
@@ -38,6 +39,7 @@ export function startGame(host: EngineHost, inspect?: (game: FlatGame) => object
   composeRun(game);
   composeBattle(game);
   composeEnemies(game);
+  composeDrawer(game);
 
   composeContexts(game);
   composeMap(game);

@@ -87,6 +87,7 @@ export function picture({ height = () => 0, obstacles = { cameraFraction: () => 
     run,
     player,
     drawer: new SceneDrawer({ scene, player, physics: { tank, world }, tankPaint: new TankPaint(() => undefined) }),
+    shaders: { update: () => true },
     chase,
     shell: new ShellCamera({ physics: obstacles, orbit: new ShotOrbit(), rounds: [], scene: view }),
     sky: new SkyFollow(stage),

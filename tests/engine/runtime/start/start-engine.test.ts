@@ -12,8 +12,7 @@ test('the whole game starts and steps without a browser', () => {
   const state = game.publicGame.state();
   expect(state.started).toBe(true);
   expect(game.player.sp).toBeGreaterThan(3);
-  // One more for the warm-up of the shadows.
-  expect(host.renders).toBe(181);
+  expect(host.renders).toBe(180);
 });
 
 test('the tasks start on every map, if need be where the map was begun', () => {

@@ -14,6 +14,7 @@ import type { QualityLevel } from '../../../../catalogues/ids';
 import type { WorldProfile } from '../../../../catalogues/maps';
 import { UP } from '../../../../math/axes';
 import { lcgRandom, type RandomStream } from '../../../../math/random-streams';
+import { clamp } from '../../../../math/scalars';
 import type { Point3 } from '../../../../math/vectors';
 import { sendFirst } from '../../../../models/kit/send-first';
 import type { HeightAt } from '../../../contracts/ground-queries';
@@ -72,11 +73,10 @@ export class LandscapeMicrodetails {
     this.normal = input.normal;
     this.records = scatterPatches(input);
     this.capacity = this.records.reduce((sum, patch) => sum + patch.pieces.length, 0);
-    this.mesh = new InstancedMesh(
-      spike(),
-      paintAsLand(new MeshLambertMaterial({ flatShading: true })),
-      Math.max(1, this.capacity),
-    );
+    const material = paintAsLand(new MeshLambertMaterial({ flatShading: true }));
+    this.mesh = new InstancedMesh(spike(), material, clamp(this.capacity, 1, Math.max(...BUDGET)));
+    // The colours must be there when the scene is compiled.
+    this.mesh.setColorAt(0, material.color);
     this.mesh.name = 'landscape-microdetails';
     this.mesh.count = 0;
     this.mesh.receiveShadow = true;

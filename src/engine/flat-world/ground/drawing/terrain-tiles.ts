@@ -103,7 +103,7 @@ export class TerrainTiles {
   }
 
   update(camera: Vector3, quality: QualityLevel, fog?: FogView | null): void {
-    this.fitShader(quality > 0);
+    this.fitShader(quality);
     const { tiles, far } = this;
     let isRegrouped = false;
     for (const tile of tiles) {
@@ -165,8 +165,9 @@ export class TerrainTiles {
   }
 
   /** A shader that may leave pixels out keeps a phone from skipping hidden ground: the plain one waits for a hole. */
-  private fitShader(isFine: boolean): void {
+  fitShader(quality: QualityLevel): void {
     const { material } = this;
+    const isFine = quality > 0;
     const hasHole = isFine || this.hole.z > 0;
     if (material.defines?.GROUND_FINE === isFine && material.defines.GROUND_HOLE === hasHole) return;
     material.defines = { GROUND_FINE: isFine, GROUND_HOLE: hasHole };

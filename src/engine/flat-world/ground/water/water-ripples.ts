@@ -2,6 +2,7 @@ import { DataTexture, RepeatWrapping, RGFormat, UnsignedByteType } from 'three';
 import { lcgRandom } from '../../../../math/random-streams';
 import { smoothed } from '../../../../models/kit/smooth-texture';
 
+/** A power of two. */
 const SIZE = 128;
 const WAVES = 36;
 
@@ -15,20 +16,30 @@ export function createRippleTexture(): DataTexture {
     // Whole numbers of waves fit the patch; the wind sends most of them one way.
     const across = Math.round(random() * 9 - 3);
     const along = Math.round(random() * 9 - 2);
-    const count = Math.hypot(across, along) || 1;
-    return { across: across || 1, along, phase: 2 * Math.PI * random(), steepness: 1 / Math.sqrt(count) };
+    const steepness = 1 / Math.sqrt(Math.hypot(across, along) || 1);
+    const phase = 2 * Math.PI * random();
+    const tilt = steepness / Math.hypot(across || 1, along);
+    const tilts = Float64Array.from(
+      { length: SIZE },
+      (_, step) => tilt * Math.cos((2 * Math.PI * step) / SIZE + phase),
+    );
+    return { across: across || 1, along, tilts };
   });
   const slopes = new Float32Array(SIZE * SIZE * 2);
   let steepest = 0;
   for (let row = 0; row < SIZE; row++) {
     for (let column = 0; column < SIZE; column++) {
       const texel = (row * SIZE + column) * 2;
-      for (const { across, along, phase, steepness } of waves) {
-        const wave = Math.cos((2 * Math.PI * (across * column + along * row)) / SIZE + phase) * steepness;
-        const length = Math.hypot(across, along);
-        slopes[texel] = slopes[texel]! + (wave * across) / length;
-        slopes[texel + 1] = slopes[texel + 1]! + (wave * along) / length;
+      let acrossSlope = 0;
+      let alongSlope = 0;
+      for (const { across, along, tilts } of waves) {
+        // A texel to the side is a whole number of the wave's own steps.
+        const tilt = tilts[(across * column + along * row) & (SIZE - 1)]!;
+        acrossSlope += tilt * across;
+        alongSlope += tilt * along;
       }
+      slopes[texel] = acrossSlope;
+      slopes[texel + 1] = alongSlope;
       steepest = Math.max(steepest, Math.abs(slopes[texel]!), Math.abs(slopes[texel + 1]!));
     }
   }

@@ -114,7 +114,8 @@ function nearestOnPath(path: readonly Point3[], x: number, z: number): { distanc
   for (let index = 1; index < path.length; index++) {
     const from = path[index - 1]!;
     const to = path[index]!;
-    const [dx, dz] = [to.x - from.x, to.z - from.z];
+    const dx = to.x - from.x;
+    const dz = to.z - from.z;
     const share = clamp(((x - from.x) * dx + (z - from.z) * dz) / (dx * dx + dz * dz), 0, 1);
     const square = (x - from.x - dx * share) ** 2 + (z - from.z - dz * share) ** 2;
     if (square >= least) continue;

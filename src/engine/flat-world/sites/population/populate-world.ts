@@ -35,7 +35,10 @@ export const POPULATION_STEPS: readonly (readonly [name: string, step: (context:
   ['props', scatterProps],
 ];
 
-/** Fills the flat map, once. Throws when it has no room for the player. */
-export function populateWorld(context: PopulationContext): void {
-  for (const [, step] of POPULATION_STEPS) step(context);
+/** Fills the flat map, once, and reports after each step. Throws when it has no room for the player. */
+export function populateWorld(context: PopulationContext, onStep?: () => void): void {
+  for (const [, step] of POPULATION_STEPS) {
+    step(context);
+    onStep?.();
+  }
 }

@@ -16,6 +16,7 @@ import type { ReplayView } from '../camera/replay-view';
 import type { SurfaceChase } from '../camera/surface-chase';
 import type { UnderwaterView } from '../camera/underwater-view';
 import type { FrameState } from '../frame-state';
+import type { MapShaders } from './map-shaders';
 import type { SkyFollow } from './sky-follow';
 import type { SurfaceCulling } from './surface-culling';
 import type { SurfaceStage } from './surface-stage';
@@ -30,6 +31,7 @@ interface SurfaceViewParts {
   run: RunFlags;
   player: PlayerRecord;
   drawer: SceneDrawer;
+  shaders: Pick<MapShaders, 'update'>;
   chase: Pick<SurfaceChase, 'update'>;
   shell: Pick<ShellCamera, 'film'>;
   sky: SkyFollow;
@@ -59,7 +61,8 @@ export class SurfaceView {
 
   /** `time` is the frame's on the page's clock in ms; `lag` how many seconds before the last step it shows. */
   draw(dt: number, time: number, lag: number): void {
-    const { view, run, drawer, replay, aimPreview } = this.parts;
+    const { shaders, view, run, drawer, replay, aimPreview } = this.parts;
+    if (!shaders.update()) return;
     if (view.aimDirty && run.started && !run.paused && !replay.active) aimPreview.updateAimPreview();
     drawer.whilePosed(lag, () => {
       this.prepare(dt, time, lag);

@@ -1,0 +1,41 @@
+import type { WebGLProgram } from 'three';
+import type { EngineHost, SceneRenderer } from '../contracts/engine-host';
+
+/** The types leave out that the driver can be asked. Where it can't, this says yes at once. */
+type Program = WebGLProgram & { isReady(): boolean };
+
+/** Of a frame for taking links over, ms: the page must live meanwhile. */
+const SHARE = 12;
+
+const linked = new WeakSet<Program>();
+
+/** Takes over what the driver has linked: a program's first use would wait for it. True when all are in. */
+export function takeLinks(renderer: SceneRenderer): boolean {
+  return takeFor(renderer, SHARE);
+}
+
+/** Waits for the last one, and holds the page up. */
+export function takeAllLinks(renderer: SceneRenderer): void {
+  takeFor(renderer, Number.POSITIVE_INFINITY);
+}
+
+/** Waits for the last one, between frames. */
+export async function awaitLinks(renderer: SceneRenderer, after: EngineHost['after']): Promise<void> {
+  while (!takeLinks(renderer)) await new Promise<void>((goOn) => after(0, goOn));
+}
+
+function takeFor({ info }: SceneRenderer, time: number): boolean {
+  const end = performance.now() + time;
+  let isComplete = true;
+  for (const program of (info.programs ?? []) as Program[]) {
+    if (linked.has(program)) continue;
+    if (performance.now() > end) return false;
+    if (time < Number.POSITIVE_INFINITY && !program.isReady()) {
+      isComplete = false;
+      continue;
+    }
+    program.getUniforms();
+    linked.add(program);
+  }
+  return isComplete;
+}

@@ -1,0 +1,50 @@
+import { Mesh } from 'three';
+import { SceneDrawer } from '../../rendering/scene-drawer';
+import { STRUCTURE_GEOMETRIES, structureMaterial } from '../../structures/model/structure-geometry';
+import { MapShaders } from '../frame/drawing/map-shaders';
+import { visitTravellers } from '../frame/drawing/surface-movers';
+import type { FlatGame } from './flat-game';
+
+/** What draws the map. It comes before the map, to send shaders while that grows. */
+export function composeDrawer(game: FlatGame): void {
+  const { stage, player, physics, tankPaint, registry, aimMarks, combat } = game;
+  const drawer = new SceneDrawer({
+    scene: stage.scene,
+    sun: stage.sun,
+    player,
+    physics,
+    tankPaint,
+    onLeft: () => game.tiles.coarsen(),
+  });
+  drawer.movers.addEach((visit) => {
+    // Arc and ring of the next shot go along with the gun.
+    visit(aimMarks.aimArc, physics.tank?.velocity);
+    visit(aimMarks.aimRing, physics.tank?.velocity);
+    visitTravellers(registry, visit);
+  });
+  drawer.addPosable({ pose: (lag) => combat.projectiles.poseModels(lag) });
+  game.drawer = drawer;
+}
+
+/** Of whatever has joined the map since the last call. */
+export function sendShaders({ drawer, stage }: FlatGame): void {
+  drawer.sendShaders(stage.renderer, stage.camera);
+}
+
+export function createMapShaders({ host, stage, drawer, layers, roundModels, loadout }: FlatGame): MapShaders {
+  const shaders = new MapShaders({
+    ...stage,
+    drawer,
+    samples() {
+      // A rocket has every kind of a round's materials; enemies fire plain rounds.
+      const rounds = [loadout.roundSkin, 'factory'].map((skin) => roundModels.buildRoundModel('rocket', skin));
+      // Walls and leaves stand in batches; the first piece that flies alone needs another shader.
+      const pieces = [structureMaterial(0xffffff, false, 'bricks'), structureMaterial(0xffffff, true)].map(
+        (material) => new Mesh(STRUCTURE_GEOMETRIES.box, material),
+      );
+      return [...rounds, ...pieces];
+    },
+  });
+  host.events.addEventListener('korvant:resume', () => shaders.finish(layers.isAt('surface')), { once: true });
+  return shaders;
+}
