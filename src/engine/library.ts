@@ -1,65 +1,35 @@
 /**
- * The one door through which the further worlds take engine code. It hands out mechanisms, never the runtime's state,
- * and nothing here does anything by being imported. The lines are sorted by path, and so grouped by room.
+ * The one door through which the further worlds take engine code, ordered by mechanism. It hands out mechanisms, never
+ * the runtime's state, and nothing here does anything by being imported.
  */
 
-export { ChainImpacts } from './combat/blasts/chain-impacts';
-export { type CollideEvent, contactPointOn } from './combat/blasts/contact-sides';
-export { craterOf } from './combat/blasts/explosion-effect';
-export { blastShake, Explosions, tankBlastDamage } from './combat/blasts/explosions';
-export { type FirePatch, FirePatches } from './combat/blasts/fire-patches';
-export { createOpenFire } from './combat/damage/fire-damage';
-export { firstMeshHit, MeshHit } from './combat/damage/first-mesh-hit';
-export { hitSnapshot } from './combat/damage/hit-snapshot';
-export {
-  combatFactors,
-  combatSnapshot,
-  combatState,
-  damageSmokePoints,
-  isEnemyTank,
-  modulesDamaged,
-  repairModules,
-} from './combat/damage/tank-combat';
-export { resolveTankHit } from './combat/damage/tank-hit-model';
-export { tankMeshContact } from './combat/damage/tank-mesh-contact';
-export { type ActorFractureOptions, fractureActorMesh } from './combat/debris/actor-fracture';
-export { centralSurfacePoint } from './combat/debris/central-surface-point';
-export { convexHullOfPoints, withoutDoubles } from './combat/debris/convex-hull';
-export { DebrisPool } from './combat/debris/debris-pool';
-export { DebrisRelease } from './combat/debris/detach-debris';
-export { copyMaterial, fractureMeshNative, type NativeFracturePart } from './combat/debris/native-fracture';
-export { BOMB, BOMBER_FLIGHT, BOMBER_WARNING, BomberPlane, buildBombModel } from './combat/enemies/bomber-plane';
-export {
-  brakingWay,
-  calmDown,
-  ENEMY_BODY,
-  ENEMY_GUN,
-  ENEMY_SIGHT,
-  GUARD_LEASH,
-  gunSpread,
-  isReadyToFire,
-  killReward,
-  noteSighting,
-  PATROL,
-  reloadTime,
-  rememberPlayer,
-  rollWheels,
-  speedInTurn,
-  takeHit,
-  timeToNextLook,
-  wayToFlank,
-  wayToKeep,
-} from './combat/enemies/enemy-crew';
-export { charTank } from './combat/enemies/enemy-wreck';
-export { HostileTank } from './combat/enemies/hostile-tank';
-export { buildSupplyCrate, CRATE, collectSupply, type SupplyType, supplyTypes } from './combat/enemies/supply-crate';
-export { FINAL_BONUS, RAID_PAUSE, WAVE_REPAIR, WaveCycle } from './combat/enemies/wave-cycle';
-export { EntityGrid } from './combat/entity-grid';
+// The player's tank: chassis, driver, upkeep, low gear and wreck.
+
+export { DRIVE } from './combat/tank/drive-figures';
+export { drySoil, type ExposedSurface, GroundExposure } from './combat/tank/ground-exposure';
+export { keepKeel } from './combat/tank/keel';
+export { LowGearWorld, recoveryLimitOf } from './combat/tank/low-gear-world';
+export { driveRecovery, limitGuardedVelocity, resetRecovery, updateRecoveryPhase } from './combat/tank/recovery-drive';
+export type { RecoveryAdapter, RecoverySurface } from './combat/tank/recovery-host';
+export { SpawnProtection } from './combat/tank/spawn-protection';
+export { STANDSTILL } from './combat/tank/standstill';
+export { addWheels, createChassis, ROOT_OFFSET } from './combat/tank/tank-chassis';
+export { TankDriver } from './combat/tank/tank-driver';
+export { healthOf, sideOf, type TrackHealth } from './combat/tank/tank-host';
+export { restBody } from './combat/tank/tank-pose';
+export { showTrackLinks, type TankCrew, TankUpkeep } from './combat/tank/tank-upkeep';
+export { TankWreck } from './combat/tank/tank-wreck';
+export { TerrainPhysics } from './combat/tank/terrain-physics';
+export { throwTurret, WRECK_BLAST } from './combat/tank/throw-turret';
+export { holdTogether, TrackGrip } from './combat/tank/track-grip';
+export { TrackPrints } from './combat/tank/track-prints';
+export { type GroundUpOptions, groundUpAssist } from './combat/tank/traction-assists';
+export { transferYaw } from './combat/tank/transfer-yaw';
+
+// Gun and rounds, from the trigger to the strike.
+
 export { RECOIL_WAY } from './combat/gun/muzzle-launch';
 export { Trigger } from './combat/gun/trigger';
-export type { LaserPulse } from './combat/laser/nuclear-laser';
-export { isLaserShining, NuclearLaser } from './combat/laser/nuclear-laser';
-export { createWorldLaser } from './combat/laser/world-laser';
 export { CLUSTER_CHARGES, clusterBomblets, clusterShouldOpen, LOWEST_OPENING } from './combat/rounds/cluster';
 export { burnFuse, fireFuse } from './combat/rounds/embedded-round';
 export { IMPACT_VIEW } from './combat/rounds/impact-view';
@@ -98,31 +68,108 @@ export type { ShotRecord } from './combat/rounds/shot-record';
 export { burstSteelRound, isSteelRoundLost, launchSteelRound } from './combat/rounds/steel-round';
 export type { StrikeContact, StrikeRules, StrikeWorld } from './combat/rounds/strike-world';
 export { SURFACE_STRIKES } from './combat/rounds/surface-strikes';
-export { DRIVE } from './combat/tank/drive-figures';
-export { drySoil, type ExposedSurface, GroundExposure } from './combat/tank/ground-exposure';
-export { keepKeel } from './combat/tank/keel';
-export { LowGearWorld, recoveryLimitOf } from './combat/tank/low-gear-world';
-export { driveRecovery, limitGuardedVelocity, resetRecovery, updateRecoveryPhase } from './combat/tank/recovery-drive';
-export type { RecoveryAdapter, RecoverySurface } from './combat/tank/recovery-host';
-export { SpawnProtection } from './combat/tank/spawn-protection';
-export { STANDSTILL } from './combat/tank/standstill';
-export { addWheels, createChassis, ROOT_OFFSET } from './combat/tank/tank-chassis';
-export { TankDriver } from './combat/tank/tank-driver';
-export { healthOf, sideOf, type TrackHealth } from './combat/tank/tank-host';
-export { restBody } from './combat/tank/tank-pose';
-export { showTrackLinks, type TankCrew, TankUpkeep } from './combat/tank/tank-upkeep';
-export { TankWreck } from './combat/tank/tank-wreck';
-export { TerrainPhysics } from './combat/tank/terrain-physics';
-export { throwTurret, WRECK_BLAST } from './combat/tank/throw-turret';
-export { holdTogether, TrackGrip } from './combat/tank/track-grip';
-export { TrackPrints } from './combat/tank/track-prints';
-export { type GroundUpOptions, groundUpAssist } from './combat/tank/traction-assists';
-export { transferYaw } from './combat/tank/transfer-yaw';
+
+// Laser.
+
+export type { LaserPulse } from './combat/laser/nuclear-laser';
+export { isLaserShining, NuclearLaser } from './combat/laser/nuclear-laser';
+export { createWorldLaser } from './combat/laser/world-laser';
+
+// Blasts, chains and fires.
+
+export { ChainImpacts } from './combat/blasts/chain-impacts';
+export { type CollideEvent, contactPointOn } from './combat/blasts/contact-sides';
+export { craterOf } from './combat/blasts/explosion-effect';
+export { blastShake, Explosions, tankBlastDamage } from './combat/blasts/explosions';
+export { type FirePatch, FirePatches } from './combat/blasts/fire-patches';
+export { createOpenFire } from './combat/damage/fire-damage';
+
+// Damage, and what a shot has met.
+
+export { firstMeshHit, MeshHit } from './combat/damage/first-mesh-hit';
+export { hitSnapshot } from './combat/damage/hit-snapshot';
+export {
+  combatFactors,
+  combatSnapshot,
+  combatState,
+  damageSmokePoints,
+  isEnemyTank,
+  modulesDamaged,
+  repairModules,
+} from './combat/damage/tank-combat';
+export { resolveTankHit } from './combat/damage/tank-hit-model';
+export { tankMeshContact } from './combat/damage/tank-mesh-contact';
+export { EntityGrid } from './combat/entity-grid';
+
+// Debris.
+
+export { type ActorFractureOptions, fractureActorMesh } from './combat/debris/actor-fracture';
+export { centralSurfacePoint } from './combat/debris/central-surface-point';
+export { convexHullOfPoints, withoutDoubles } from './combat/debris/convex-hull';
+export { DebrisPool } from './combat/debris/debris-pool';
+export { DebrisRelease } from './combat/debris/detach-debris';
+export { copyMaterial, fractureMeshNative, type NativeFracturePart } from './combat/debris/native-fracture';
+
+// Enemies, waves and supplies.
+
+export { BOMB, BOMBER_FLIGHT, BOMBER_WARNING, BomberPlane, buildBombModel } from './combat/enemies/bomber-plane';
+export {
+  brakingWay,
+  calmDown,
+  ENEMY_BODY,
+  ENEMY_GUN,
+  ENEMY_SIGHT,
+  GUARD_LEASH,
+  gunSpread,
+  isReadyToFire,
+  killReward,
+  noteSighting,
+  PATROL,
+  reloadTime,
+  rememberPlayer,
+  rollWheels,
+  speedInTurn,
+  takeHit,
+  timeToNextLook,
+  wayToFlank,
+  wayToKeep,
+} from './combat/enemies/enemy-crew';
+export { charTank } from './combat/enemies/enemy-wreck';
+export { HostileTank } from './combat/enemies/hostile-tank';
+export { buildSupplyCrate, CRATE, collectSupply, type SupplyType, supplyTypes } from './combat/enemies/supply-crate';
+export { FINAL_BONUS, RAID_PAUSE, WAVE_REPAIR, WaveCycle } from './combat/enemies/wave-cycle';
+
+// Rigid bodies.
+
+export { BlockShape, boxCorners } from './physics/bodies/block-shape';
+export { freshBounds } from './physics/bodies/fresh-bounds';
+export { HullShape } from './physics/bodies/hull-shape';
+export { MarkedBody } from './physics/bodies/marked-body';
+export { PhysicsRegions } from './physics/bodies/physics-regions';
+export { SteadyVehicle } from './physics/bodies/steady-vehicle';
+export { withBodyKit } from './physics/body-kit';
+export { BodySweep } from './physics/collision/body-sweep';
+export { type FieldCrossing, type FieldPoint, sampleField, walkField } from './physics/collision/field-surface';
+export { CONTACTS_FOUND, isWoken, PhysicsWorld } from './physics/physics-world';
+export { cameraPointClear, isCameraObstacle } from './physics/queries/camera-obstacles';
+export { pointVelocity } from './physics/queries/point-velocity';
+export { RayCaster, type RayFilter } from './physics/queries/ray-caster';
+
+// Ground frames and named stages.
+
+export { FlatGround } from './ground-frame/flat-ground';
+export { groundOf } from './ground-frame/ground-of';
+export { SphericalGround } from './ground-frame/spherical-ground';
+export { StepStages } from './stepping/step-stages';
+
+// Smoke, dust and sparks.
+
 export { type BurstCloud, CombatEffects } from './effects/combat-effects';
 export { DebrisDust } from './effects/debris-dust';
 export { FireAndDust } from './effects/fire-and-dust';
-export { DISTRIBUTED_KINDS, projectDistributedParts } from './flat-world/capture/distributed-parts';
-export { hydrateNatureProp, hydrateStructure } from './flat-world/capture/hydrate-structure';
+
+// Ground and water.
+
 export { paintInstancedBallast } from './flat-world/ground/drawing/ballast';
 export { Fields } from './flat-world/ground/drawing/fields';
 export { type GroundLook, patchGround } from './flat-world/ground/drawing/ground-grain';
@@ -142,6 +189,9 @@ export { gridHeight } from './flat-world/ground/height-grid';
 export { type ChartCoordinates, type ChartFrame, OriginalWorldChart } from './flat-world/ground/original-world-chart';
 export { createWaterFeatures, type WaterFeatures } from './flat-world/ground/water/water-features';
 export { WaterLook } from './flat-world/ground/water/water-look';
+
+// Trees, stones and buildings as scenery.
+
 export { Boulder } from './flat-world/scenery/boulder';
 export { BuildingView, isBuilding } from './flat-world/scenery/building-view';
 export { BuiltGround } from './flat-world/scenery/built-ground';
@@ -157,6 +207,11 @@ export { SightGap } from './flat-world/scenery/sight-gap';
 export { TopplingTree, type TreeWorld } from './flat-world/scenery/toppling-tree';
 export { buildTreeModel } from './flat-world/scenery/tree-models';
 export { weatheredStone } from './flat-world/scenery/weathered-stone';
+
+// Sites of the map, and its capture.
+
+export { DISTRIBUTED_KINDS, projectDistributedParts } from './flat-world/capture/distributed-parts';
+export { hydrateNatureProp, hydrateStructure } from './flat-world/capture/hydrate-structure';
 export { buildAirport } from './flat-world/sites/airport';
 export { buildDish } from './flat-world/sites/big-dish';
 export { Cableway } from './flat-world/sites/cableway';
@@ -168,44 +223,9 @@ export { listContracts } from './flat-world/sites/map-contracts';
 export { buildSilo } from './flat-world/sites/missile-silo';
 export { buildPocketSpaceport } from './flat-world/sites/pocket-spaceport';
 export { BRIDGE_COLOURS, RING_COLOURS } from './flat-world/sites/track-colours';
-export { FlatGround } from './ground-frame/flat-ground';
-export { groundOf } from './ground-frame/ground-of';
-export { SphericalGround } from './ground-frame/spherical-ground';
-export { FREIGHT_SPEED, type OperationResult, OperationRunner, SURPRISE_ARRIVED } from './operations/operation-runner';
-export { descentSnapshot, operationSnapshot } from './operations/operation-snapshots';
-export { closeReplayPanel, openReplayPanel, showReplayProgress } from './page/replay-page';
-export { placeOnScreen } from './page/screen-place';
-export { BlockShape, boxCorners } from './physics/bodies/block-shape';
-export { freshBounds } from './physics/bodies/fresh-bounds';
-export { HullShape } from './physics/bodies/hull-shape';
-export { MarkedBody } from './physics/bodies/marked-body';
-export { PhysicsRegions } from './physics/bodies/physics-regions';
-export { SteadyVehicle } from './physics/bodies/steady-vehicle';
-export { withBodyKit } from './physics/body-kit';
-export { BodySweep } from './physics/collision/body-sweep';
-export { type FieldCrossing, type FieldPoint, sampleField, walkField } from './physics/collision/field-surface';
-export { CONTACTS_FOUND, isWoken, PhysicsWorld } from './physics/physics-world';
-export { cameraPointClear, isCameraObstacle } from './physics/queries/camera-obstacles';
-export { pointVelocity } from './physics/queries/point-velocity';
-export { RayCaster, type RayFilter } from './physics/queries/ray-caster';
-export { allowBatching } from './rendering/batch-materials';
-export { CHASE_FIELD, ChaseCamera, type ChaseRig, SIGHT_FIELD } from './rendering/cameras/chase-camera';
-export { keepInFrame } from './rendering/cameras/keep-in-frame';
-export { setLens } from './rendering/cameras/lens';
-export { pastWreckage, SHELL_FIELD, ShellCamera } from './rendering/cameras/shell-camera';
-export { ShotOrbit } from './rendering/cameras/shot-orbit';
-export { type Haze, type MatteLight, setMatteLight } from './rendering/matte-light';
-export { drawMinimapPlayer, MINIMAP_OUTLINE } from './rendering/minimap-player';
-export { addDarkLamps } from './rendering/replay/dark-lamps';
-export { ORBIT_SPEED, ReplayRecorder, type TakeOver } from './rendering/replay/replay-recorder';
-export { copyStanding } from './rendering/replay/standing-structures';
-export { type Posable, SceneDrawer } from './rendering/scene-drawer';
-export { setShadows } from './rendering/shadow-maps';
-export type { Bed, Flora, Plant, PlantFinish } from './rendering/undergrowth/flora';
-export { dyed, PlantForm, type PlantPaint } from './rendering/undergrowth/plant-form';
-export { Undergrowth } from './rendering/undergrowth/undergrowth';
-export type { Frusta } from './rendering/view-frusta';
-export { StepStages } from './stepping/step-stages';
+
+// Structures, vehicles, aircraft and birds.
+
 export { Airlift } from './structures/aircraft/airlift';
 export { Airship } from './structures/aircraft/airship';
 export { updateSlingCables } from './structures/aircraft/sling-cables';
@@ -234,3 +254,39 @@ export { YardTasks } from './structures/set-pieces/yard/yard-tasks';
 export { RoadVehicle } from './structures/vehicles/road-vehicle';
 export { assembleVehicleModel } from './structures/vehicles/vehicle-model';
 export type { VehicleRecord } from './structures/vehicles/vehicle-record';
+
+// Operations.
+
+export { FREIGHT_SPEED, type OperationResult, OperationRunner, SURPRISE_ARRIVED } from './operations/operation-runner';
+export { descentSnapshot, operationSnapshot } from './operations/operation-snapshots';
+
+// Cameras.
+
+export { CHASE_FIELD, ChaseCamera, type ChaseRig, SIGHT_FIELD } from './rendering/cameras/chase-camera';
+export { keepInFrame } from './rendering/cameras/keep-in-frame';
+export { setLens } from './rendering/cameras/lens';
+export { pastWreckage, SHELL_FIELD, ShellCamera } from './rendering/cameras/shell-camera';
+export { ShotOrbit } from './rendering/cameras/shot-orbit';
+
+// Replay.
+
+export { closeReplayPanel, openReplayPanel, showReplayProgress } from './page/replay-page';
+export { addDarkLamps } from './rendering/replay/dark-lamps';
+export { ORBIT_SPEED, ReplayRecorder, type TakeOver } from './rendering/replay/replay-recorder';
+export { copyStanding } from './rendering/replay/standing-structures';
+
+// Drawing.
+
+export { allowBatching } from './rendering/batch-materials';
+export { type Haze, type MatteLight, setMatteLight } from './rendering/matte-light';
+export { drawMinimapPlayer, MINIMAP_OUTLINE } from './rendering/minimap-player';
+export { type Posable, SceneDrawer } from './rendering/scene-drawer';
+export { setShadows } from './rendering/shadow-maps';
+export type { Bed, Flora, Plant, PlantFinish } from './rendering/undergrowth/flora';
+export { dyed, PlantForm, type PlantPaint } from './rendering/undergrowth/plant-form';
+export { Undergrowth } from './rendering/undergrowth/undergrowth';
+export type { Frusta } from './rendering/view-frusta';
+
+// The page.
+
+export { placeOnScreen } from './page/screen-place';
