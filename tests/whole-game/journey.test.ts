@@ -1,6 +1,9 @@
+import { Vector3 } from 'three';
 import { expect, test, vi } from 'vitest';
 import { pass } from '../../bench/playable-game';
 import type { LayerName } from '../../src/engine/contracts/sub-world';
+import type { FurtherWorld } from '../../src/engine/contracts/worlds/further-world';
+import { storyTarget } from '../../src/engine/runtime/missions/story-target';
 import type { FlatGame } from '../../src/engine/runtime/start/flat-game';
 import { ArcadeGlobeWorld } from '../../src/worlds/arcade-globe-world';
 import { SourceGlobeContent } from '../../src/worlds/arcade-globe-world/content/source-globe-content';
@@ -63,6 +66,17 @@ async function cross(whole: WholeGame, layer: LayerName, seconds: number): Promi
   const classes = Object.entries(bodyClasses).filter(([, name]) => host.page.classes.has(name));
   expect(classes.map(([owner]) => owner)).toEqual(layer === 'surface' ? [] : [layer]);
   if (layer !== 'globe') expectLevelCamera(game);
+  if (layers.current) await expectShownAsItStands(whole, layers.current);
+}
+
+/** The HUD counts the world's enemies, and a frame between two steps shows the moment between them. */
+async function expectShownAsItStands({ host, play }: WholeGame, world: FurtherWorld): Promise<void> {
+  const render = vi.spyOn(world, 'render');
+  host.frame(25);
+  expect(render.mock.lastCall?.[2]).toBeCloseTo(0.5 / 60, 2);
+  render.mockRestore();
+  await play(0.1);
+  expect(host.page.texts.get('foes')).toBe(String(world.counts().enemies));
 }
 
 /** Leaves a mark on everything in the luggage, so that a world that makes any of it anew is found out. */
@@ -123,6 +137,13 @@ test.each([
   expect([cell instanceof CellWorld, cell.missionState().completed, game.run.ended]).toEqual([true, true, false]);
   await wearAndTear(whole);
   await pressE('lower');
+
+  const farFromHome = cave.furnaces.toSorted((a, b) => b.pos.z - a.pos.z)[0]!;
+  tank.lowerRelocate(farFromHome.pos.x, farFromHome.pos.z + 20, 0);
+  const nowhere = () => undefined;
+  const signs = { player: game.player, lower: () => cave, gate: nowhere, dish: nowhere, boss: nowhere };
+  const core = farFromHome.parts.get(farFromHome.core)!.m.getWorldPosition(new Vector3());
+  expect(storyTarget('foundry', signs)?.position).toEqual(core.toArray());
 
   const { structure: sluice, trigger } = cave.mechanisms[0]!;
   breakOff(sluice, trigger);

@@ -9,30 +9,16 @@ import type { DriveControls } from './control-state';
 import type { HeightAt } from './ground-queries';
 import type { HitSnapshot } from './hit-snapshot';
 import type { OriginalWorldSnapshot } from './original-world';
+import type { PlayerCombatContext } from './player-combat';
 import type { PlayerRecord } from './player-record';
 import type { Slots } from './slots';
 import type { Sounds } from './sounds';
 import type { SphericalSurface } from './spherical-surface';
 import type { AirliftControl, HelicopterCarrier, ShotLaunch, WorldHudReport } from './sub-world';
-import type { ModuleFactors, TankHitInput, TankHitResult } from './tank-hit';
+import type { TankHitResult } from './tank-hit';
 import type { WorldSupplies } from './world-supplies';
 import type { LoadApocalypse } from './worlds/apocalypse';
 import type { FurtherWorld } from './worlds/further-world';
-
-/** The running gear of whatever physics the tank is in. */
-export interface RunningGear {
-  readonly vehicle?: { readonly wheelInfos: readonly { readonly isInContact: boolean }[] };
-}
-
-/** How a further world harms and repairs the same player. */
-export interface PlayerCombatContext {
-  damage(amount: number, reason: string, hit?: TankHitInput): TankHitResult | undefined;
-  factors(): ModuleFactors;
-  /** Health of the two tracks 0..1, the one at −x first; written anew by the next call. */
-  tracks(): readonly [number, number];
-  /** Modules and tracks are mended while the tank stands still; true on the step that completes a repair. */
-  stepFieldRepair(dt: number, physics: RunningGear, water?: number): boolean;
-}
 
 /** Tells the player what a hit has done. */
 export interface HitReporter {

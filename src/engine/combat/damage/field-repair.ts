@@ -1,6 +1,6 @@
 import type { BattleContext } from '../../contracts/battle-context';
 import type { InputState } from '../../contracts/control-state';
-import type { PlayerCombatContext, RunningGear } from '../../contracts/world-context';
+import type { PlayerCombatContext, RunningGear } from '../../contracts/player-combat';
 import { combatFactors, type RepairConditions, stepModuleRepair } from './tank-combat';
 import type { TrackDamage } from './track-damage';
 

@@ -1,7 +1,8 @@
 import { angleDifference, clamp } from '../../../math/scalars';
 import type { TankRig } from '../../../models/tanks/tank-rig';
+import type { RunningGear } from '../../contracts/player-combat';
 import type { PlayerRecord } from '../../contracts/player-record';
-import type { CommonWorldContext, RunningGear } from '../../contracts/world-context';
+import type { CommonWorldContext } from '../../contracts/world-context';
 
 const BELT_HEIGHT = 1.5;
 const TORN_BELT_HEIGHT = 0.65;

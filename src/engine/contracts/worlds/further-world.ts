@@ -1,10 +1,10 @@
 import type { Vector3 } from 'three';
 import type { SoilState } from '../korvant-game';
+import type { PlayerCombatContext } from '../player-combat';
 import type { StageTimer } from '../stage-timer';
 import type { LaserControl, ShotView, SubWorld } from '../sub-world';
 import type { TankHitResult } from '../tank-hit';
 import type { TankPhysics } from '../tank-physics';
-import type { PlayerCombatContext } from '../world-context';
 
 /** A camera that stands still, in place of the world's own. */
 export interface FixedCamera {

@@ -1,15 +1,26 @@
 import { roundRecoil, Trigger } from '../../../engine/library';
 import { GameplayRandom } from '../../../math/random-streams';
 import { toTriple } from '../../../math/vectors';
+import type { ShotSpec } from '../battle/combat-callbacks';
 import type { GlobeCombatRuntime } from '../battle/combat-runtime';
 import type { GlobeHost } from '../world/collaborators';
-import type { GlobeProjectileRuntime } from './projectile-runtime';
+import type { GlobeShot, RoundEvent } from './globe-shot';
+
+/** The rounds in flight, as the gun uses them. */
+interface LoadedRounds {
+  readonly maxShots: number;
+  readonly pearLimit: number;
+  lastPlayerShot: GlobeShot | null;
+  budget(): number;
+  spawnProjectile(spec: ShotSpec): GlobeShot | null;
+  event(record: RoundEvent): void;
+}
 
 /** The player's gun on the globe. */
 export function globeGun(
   host: GlobeHost,
   combat: Pick<GlobeCombatRuntime, 'projectileFX' | 'fireAndDust'>,
-  rounds: GlobeProjectileRuntime,
+  rounds: LoadedRounds,
 ): Trigger {
   const { ctx, player, physics, gun } = host;
   return new Trigger({
