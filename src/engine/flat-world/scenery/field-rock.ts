@@ -14,6 +14,10 @@ interface FieldRockContext {
 }
 
 const GREYS = [0x8a857c, 0x7a756d, 0x99938a].map(weatheredStone);
+const FACES = 11;
+/** Radius of the ball that it rolls on, and how far corners stand out of that, as a factor. */
+const BALL = 0.5;
+const WORN_CORNER = 1.22;
 const form = hewnStone();
 
 /** A rock that lies about on the flat map. It takes eight draws from the map's stream. */
@@ -40,20 +44,26 @@ function rockMesh({ random, scene, height }: FieldRockContext, x: number, z: num
 }
 
 /**
- * A ball with dents and edges. It rests and rolls on the ball that its bounds name: the corners stand out of it, so that
- * whichever side is down reaches the ground.
+ * A block with a dozen weathered faces. It rests and rolls on the ball that its bounds name. The faces touch that ball
+ * from outside: whichever side is down, the stone reaches the ground and its corners stand a little in it.
  */
 function hewnStone(): BufferGeometry {
-  const geometry = new IcosahedronGeometry(0.5, 1);
+  const geometry = new IcosahedronGeometry(BALL, 4);
+  const faces = Array.from({ length: FACES }, (_, face) => {
+    const height = 1 - (2 * face + 1) / FACES;
+    const turn = 2.4 * face + 0.5 * Math.sin(3 * face);
+    const reach = Math.sqrt(1 - height ** 2);
+    return new Vector3(reach * Math.cos(turn), height, reach * Math.sin(turn));
+  });
   const corners = geometry.getAttribute('position');
   const corner = new Vector3();
   for (let index = 0; index < corners.count; index++) {
-    corner.fromBufferAttribute(corners, index);
-    const dent = Math.sin(9 * corner.x + 4) * Math.sin(7 * corner.y + 2) * Math.sin(8 * corner.z + 1);
-    corner.multiplyScalar(1.08 + 0.16 * dent);
+    corner.fromBufferAttribute(corners, index).normalize();
+    const nearest = Math.max(...faces.map((face) => face.dot(corner)));
+    corner.multiplyScalar(BALL * Math.min(1 / nearest, WORN_CORNER));
     corners.setXYZ(index, corner.x, corner.y, corner.z);
   }
   geometry.computeVertexNormals();
-  geometry.boundingSphere = new Sphere(new Vector3(), 0.5);
+  geometry.boundingSphere = new Sphere(new Vector3(), BALL);
   return geometry;
 }
