@@ -111,6 +111,20 @@ test.each([
   expect(await page.evaluate(() => __tank.combatInspection().speed)).toBeGreaterThan(3);
   await put('touchEnd');
 
+  const speedAfter = (seconds: number) =>
+    page.evaluate((time) => {
+      __tank.advanceSim(time);
+      return Math.abs(__tank.combatInspection().speed);
+    }, seconds);
+  const brakeBox = await page.locator('#touch-brake').boundingBox();
+  await put('touchStart', { x: (brakeBox?.x ?? 0) + 10, y: (brakeBox?.y ?? 0) + 10, id: 3 });
+  expect(await speedAfter(3)).toBeLessThan(0.5);
+  await put('touchEnd');
+  await put('touchStart', stick);
+  await put('touchMove', pushed);
+  expect(await speedAfter(2)).toBeGreaterThan(3);
+  await put('touchEnd');
+
   await page.tap('#touch-fire');
   await page.waitForFunction(() => __tank.getState().stats.shots === 1);
   await page.tap('#pause');

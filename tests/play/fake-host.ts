@@ -16,6 +16,7 @@ export const plainForms: FleetForms = {
 
 export interface FakeHost extends EngineHost {
   readonly page: FakePage;
+  readonly storage: SafeStorage;
   readonly sent: { event: WindowEventName; detail: unknown }[];
   readonly published: Record<string, unknown>;
   /** Draws since the start. */
@@ -25,8 +26,10 @@ export interface FakeHost extends EngineHost {
 }
 
 /** A browser that draws nothing and whose clock only moves with its frames. */
-export function fakeHost(address = 'https://game.test/?mode=sandbox&world=classic&seed=1'): FakeHost {
-  const storage = new SafeStorage(() => undefined);
+export function fakeHost(
+  address = 'https://game.test/?mode=sandbox&world=classic&seed=1',
+  storage = new SafeStorage(() => undefined),
+): FakeHost {
   const { config } = deriveStartConfig(new URL(address), storage);
   const events = new EventTarget();
   const sent: FakeHost['sent'] = [];

@@ -76,7 +76,7 @@ describe.each([
   });
 
   test('the tank drives, sounds, shoots, is repaired, outlives its supplies and changes its paint', async () => {
-    const { game, key, play } = whole;
+    const { game, host, key, play } = whole;
     const { publicGame: controls, player, loadout, sound } = game;
     const heard = { engine: 0, shots: 0 };
     sound.drone = (speed) => {
@@ -101,9 +101,18 @@ describe.each([
     expect([heard.engine, player.shieldT, player.rapidT, player.doubleT]).toEqual([player.sp, 0, 0, 0]);
 
     const { reload } = controls.state().ammo as { reload: number };
+    const { direction } = game.gun.launch();
+    const { tank } = (game.layers.current ?? game).physics;
+    const pushed = direction.dot(tank!.velocity);
     controls.fire();
     controls.fire();
     expect([heard.shots, player.rec, player.reload, player.heavy]).toEqual([1, 1, reload, 0]);
+    const kick = direction.dot(tank!.velocity) - pushed;
+    if (layer === 'planet') expect(kick).toBe(0);
+    else expect(kick).toBeLessThan(-0.01);
+    await play(0.1);
+    const shareOf = (bar: string) => Number(/[\d.]+/.exec(host.page.styles.get(`${bar} transform`) ?? '')?.[0]);
+    expect([shareOf('rlbar') < 0.5, shareOf('hebar')]).toEqual([true, 1]);
     await play(1.5);
     expect([player.rec, player.reload]).toEqual([0, 0]);
 

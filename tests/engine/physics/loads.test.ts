@@ -60,6 +60,16 @@ test.each([
   expect(slab.position.x > 2).toBe(slides);
 });
 
+test('a blast beside a box pushes it away and lifts it', () => {
+  const physics = flatGround();
+  const boxes = [-3, 3].map((x) => dropBox(physics, [x, 5, 0]));
+  for (const box of boxes) physics.blast(box, { x: 0, y: 5, z: 0 }, 10, 5 * box.mass);
+  expect(boxes.map(({ velocity }) => [Math.sign(velocity.x), velocity.y > 0])).toEqual([
+    [-1, true],
+    [1, true],
+  ]);
+});
+
 test('several blasts in one step throw a piece no faster than one may, and slow nothing down', () => {
   const physics = flatGround();
   const [piece, round] = [dropBox(physics, [0, 5, 0]), dropBox(physics, [3, 5, 0])];

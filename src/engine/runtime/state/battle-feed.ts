@@ -33,8 +33,10 @@ export class BattleFeed implements Feed {
   }
 
   message(text: string): void {
-    const element = this.host.page.append('div', `feed-line-${this.written++}`, 'feed');
-    if (element) element.textContent = text;
+    const { page } = this.host;
+    const id = `feed-line-${this.written++}` as const;
+    const element = page.append('div', id, 'feed');
+    page.text(id, text);
     const line: Line = { text, element, callOff: this.host.after(LINE_MS, () => this.remove(line)) };
     this.shown.push(line);
     while (this.shown.length > SHOWN_LINES) this.remove(this.shown[0]!);

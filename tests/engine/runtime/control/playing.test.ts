@@ -1,5 +1,5 @@
 import { Vector3 } from 'three';
-import { beforeEach, expect, test } from 'vitest';
+import { beforeAll, beforeEach, expect, test } from 'vitest';
 import { createInspection } from '../../../../src/engine/inspection/inspection-object';
 import { startGame } from '../../../../src/engine/runtime/start/start-engine';
 import type { Triple } from '../../../../src/math/vectors';
@@ -37,6 +37,7 @@ function play(address?: string) {
     click: (button = 0) => send(canvas, 'mousedown', { button }),
     wheel: (deltaY: number) => send(host.events, 'wheel', { deltaY }),
     touch: () => send(host.events, 'pointerdown', { pointerType: 'touch' }),
+    takeMouse: () => send(host.events, 'pointerdown', { pointerType: 'mouse' }),
     loseMouse: () => page.exitPointerLock(),
     turnAway: () => send(host.events, 'blur'),
     frames(count: number) {
@@ -45,9 +46,20 @@ function play(address?: string) {
   };
 }
 
+// One game for all: each case only finds the tank's gun and the player's hands as at the start.
 let player: ReturnType<typeof play>;
-beforeEach(() => {
+beforeAll(() => {
   player = play();
+});
+beforeEach(() => {
+  const { game, release, takeMouse } = player;
+  takeMouse();
+  for (const code of Object.keys(game.input.keys)) release(code);
+  game.publicGame.resume();
+  game.lock.request();
+  game.publicGame.ammo('ap');
+  game.publicGame.power(0.75);
+  Object.assign(game.player, { reload: 0, heavy: 0, elev: 0.08 });
 });
 
 test('the mouse aims, fires and sets the charge while the game holds it', () => {
@@ -86,6 +98,18 @@ test('whoever loses the mouse or turns away pauses; a finger or Alt only lets go
   expect(game.input.keys.KeyW).toBe(false);
   press('Escape');
   expect(game.run.paused).toBe(false);
+});
+
+test('after a replay the mouse aims at once', () => {
+  const { game, move, frames } = player;
+  game.replay.mark(game.player.pos);
+  frames(120);
+  expect(game.publicGame.replay()).toBe(true);
+  expect(game.input.pointerLocked).toBe(false);
+  game.publicGame.closeReplay();
+  const before = game.player.ty;
+  move(100, 0);
+  expect(game.player.ty).toBeLessThan(before);
 });
 
 test('a held key repeats its letter, but never leads through a door twice', () => {
