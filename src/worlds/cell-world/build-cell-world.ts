@@ -63,7 +63,6 @@ const CAMERA: ChaseRig = {
   gaze: 40,
   clearance: 2.5,
   sightClearance: 0.4,
-  keepsTankInFrame: true,
 };
 const FLASHES: FlashLook = {
   most: 14,

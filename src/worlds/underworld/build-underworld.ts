@@ -31,7 +31,6 @@ const CAMERA: ChaseRig = {
   gaze: 38,
   clearance: 2.6,
   sightClearance: 0.35,
-  keepsTankInFrame: true,
 };
 /** Static bodies take part in the physics within this distance of the tank and the rounds, m. */
 const STREAMING_RADIUS = 125;

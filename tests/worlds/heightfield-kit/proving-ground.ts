@@ -104,7 +104,6 @@ export function provingGround(context: HeightfieldWorldContext, rules: Partial<R
     gaze: 38,
     clearance: 2.5,
     sightClearance: 0.4,
-    keepsTankInFrame: true,
   };
   const camera = new TankCamera({ ctx, physics, drawer, rounds, ground: level }, rig);
   driver.bringInto(scene);

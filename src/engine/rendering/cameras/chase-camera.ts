@@ -21,8 +21,6 @@ export interface ChaseRig {
   /** The least height above the ground: behind the tank, and in the gun's sight. */
   readonly clearance: number;
   readonly sightClearance: number;
-  /** A raised gun takes the gaze no farther than the tank can still be seen. */
-  readonly keepsTankInFrame: boolean;
 }
 
 interface ChaseCameraParts {
@@ -109,7 +107,7 @@ export class ChaseCamera {
     shake?.(eye, dt);
     // A hard shake or a bump before the tank must not show the map from below.
     this.keepAboveGround(eye, rig.sightClearance);
-    if (rig.keepsTankInFrame && !isSighting) {
+    if (!isSighting) {
       player.t.g.localToWorld(middle.set(0, rig.turret / 2, 0));
       keepInFrame(middle, { eye, gaze, up: UP, field: CHASE_FIELD, aspect: camera.aspect });
     }

@@ -6,7 +6,7 @@ import { plainTank } from '../../plain-tank';
 
 const rig = {
   ...{ distances: [19, 13], rise: 10, turret: 3.3, gaze: 38 },
-  ...{ clearance: 2.6, sightClearance: 0.35, keepsTankInFrame: true },
+  ...{ clearance: 2.6, sightClearance: 0.35 },
 };
 /** Rock from 4 m behind the tank on, towards −z. */
 const rock: CameraObstacles = {

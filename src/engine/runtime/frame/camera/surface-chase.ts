@@ -33,7 +33,6 @@ const RIG: ChaseRig = {
   gaze: 38,
   clearance: 2.6,
   sightClearance: 0.35,
-  keepsTankInFrame: false,
 };
 /** Added for a carried tank, m: from straight behind, the helicopter's legs would hide what the gun points at. */
 const CARRIED = { arm: new Vector3(-14, 0, -10), gaze: 25 };
