@@ -175,7 +175,7 @@ export function buildCellWorld(ctx: CellWorldContext, isActive: () => boolean) {
 
   const fold = new Fold({ ...site, camera });
   const hud = new CellHud(site, fold);
-  const mission = new MissionReport({ ...site, shellEntity, coreEntity });
+  const mission = new MissionReport({ ...site, fold, shellEntity, coreEntity });
   view.update();
   scene.updateMatrixWorld();
   physics.regions.enable([layout.fold], { radius: STREAMED_RADIUS });

@@ -16,6 +16,7 @@ type Script = Generator<void>;
 const SQUARE = 4;
 const ROOMY = 3.6;
 const TIGHT = 2;
+const GUN_HEIGHT = 2.6;
 /** He shoots at no creature farther off, m. */
 const THREAT = 70;
 /** In steps. */
@@ -52,7 +53,7 @@ export class CaveBot {
   *winFoundry(): Script {
     const { world, game } = this;
     const sluice = world.mechanisms[0]!;
-    yield* this.destroy(sluice.structure.pos.clone().add(new Vector3(0, 0, -3.2)), () => sluice.active);
+    yield* this.destroy(sluice.structure.pos.clone().add(new Vector3(0, 3, -3.2)), () => sluice.active);
     for (const furnace of world.furnaces) yield* this.destroy(furnace.pos.clone().setY(6), () => !furnace.isLit);
     while (!world.flight) {
       const isThere = distance(game.player.pos, world.layout.dock) < 8;
@@ -95,14 +96,38 @@ export class CaveBot {
   }
 
   private *destroy(mark: Vector3, isGone: () => boolean): Script {
+    let stand: PointXZ | undefined;
+    const seen: PointXZ[] = [];
     for (let step = 0; !isGone(); step++) {
-      // Another side of it whenever twenty seconds have brought nothing.
-      const aside = [0, 10, -10][Math.floor(step / 1200) % 3]!;
-      const stand = { x: mark.x + aside, z: Math.min(mark.z - 36, this.world.layout.channel - 12) };
-      const isInReach = distance(mark, this.game.player.pos) < 70;
-      if (!this.fightBack()) this.headFor(isInReach && this.shoot(mark) ? undefined : stand);
+      const { pos } = this.game.player;
+      // Another place whenever twenty seconds have brought nothing.
+      if (step % 1200 === 0) {
+        if (stand) seen.push(stand);
+        stand = this.findStand(mark, seen);
+      }
+      const isInReach = distance(mark, pos) < 70;
+      if (!this.fightBack()) this.headFor(isInReach && this.shoot(mark) ? undefined : (stand ?? mark));
       yield;
     }
+  }
+
+  /** The nearest place from which nothing hides the mark, well away from those that were of no use. */
+  private findStand(mark: Vector3, useless: readonly PointXZ[]): PointXZ | undefined {
+    const { world } = this;
+    const { pos } = this.game.player;
+    const stands = [26, 34, 42, 50].flatMap((away) =>
+      Array.from({ length: 24 }, (_, hour) => ({
+        x: mark.x + away * Math.sin((hour * Math.PI) / 12),
+        z: mark.z + away * Math.cos((hour * Math.PI) / 12),
+      })),
+    );
+    return stands
+      .filter((stand) => useless.every((other) => distance(other, stand) > 12) && this.isFree(stand, ROOMY))
+      .sort((a, b) => distance(a, pos) - distance(b, pos))
+      .find(({ x, z }) => {
+        const met = world.contact(new Vector3(x, world.height(x, z) + GUN_HEIGHT, z), mark, { owner: 'p' });
+        return !met || met.point.distanceTo(mark) < 4;
+      });
   }
 
   /** True while he stands to shoot at a creature. */

@@ -69,9 +69,10 @@ test('the own DNA warns at 35, and collapses once', () => {
 
 test('the marker leads to the most urgent virus, round the ridge and home', () => {
   const scene = freshWorld();
-  const { world, park, enemy } = scene;
+  const { world, park, enemy, run } = scene;
   const markerFrom = (x: number, z: number) => {
     park(x, z);
+    run(0.02);
     const { id, position } = world.missionState().target!;
     return id === 'cell-flank' ? [position[0], position[2]] : id;
   };
@@ -90,9 +91,9 @@ test('the marker leads to the most urgent virus, round the ridge and home', () =
   expect(way).toEqual([[92, -46], [-92, -46], [-92, 14], 'fold']);
 });
 
-test('a recovery is no way home: the tank must have left the fold by itself', () => {
+test('a recovery is no way home: the marker leads the tank out of the fold and back in', () => {
   const scene = freshWorld();
-  const { world, park, run, progress } = scene;
+  const { world, park, run, progress, layout, ctx } = scene;
   killEnemies(scene);
   breakCell(scene);
   park(0, 40);
@@ -100,8 +101,13 @@ test('a recovery is no way home: the tank must have left the fold by itself', ()
   world.recover();
   run(3);
   expect(progress.completed).toBe(false);
-  park(0, 63);
+  const { hint, target } = cellStrangerObjective(world, ctx.player)!;
+  expect([hint.startsWith('Складка узнаёт своих'), target?.label]).toEqual([true, 'ЗА КРАЙ СКЛАДКИ']);
+  const [x, , z] = target!.position;
+  expect(Math.hypot(x - layout.fold.x, z - layout.fold.z)).toBeGreaterThan(layout.fold.radius + 10);
+  park(x, z);
   run(0.1);
+  expect(world.missionState().target?.id).toBe('fold');
   park(0, 75);
   run(1.1);
   expect(progress.completed).toBe(false);

@@ -13,6 +13,8 @@ export interface CellTarget extends CellIntent {
   kind: string;
   alive?: boolean;
   label?: string;
+  /** What the player is told in place of the stage's own hint. */
+  hint?: string;
   position: Triple;
   intent?: CellIntent;
 }

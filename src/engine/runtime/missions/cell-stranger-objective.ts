@@ -184,7 +184,7 @@ function guidance(
 
 function hintOf(aim: CellTarget, hint: string, isInjecting: boolean, captured: boolean | undefined): string {
   if (!captured && aim.kind === 'waypoint') {
-    return 'Огибающая дорога идёт сбоку от складки. Держись указанного прохода.';
+    return aim.hint ?? 'Огибающая дорога идёт сбоку от складки. Держись указанного прохода.';
   }
   return isInjecting ? 'Вирус готовит впрыск. Сбей светящийся капсид, чтобы сохранить ДНК клетки.' : hint;
 }

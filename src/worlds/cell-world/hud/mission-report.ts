@@ -1,18 +1,22 @@
 import { Vector3 } from 'three';
 import type { CellMissionState, CellTarget } from '../../../engine/contracts/worlds/cell-layer';
 import { toTriple } from '../../../math/vectors';
+import type { Fold } from '../fold';
 import type { EnemyDnaTarget } from '../foreign-cell/enemy-dna-target';
 import type { MembraneTarget } from '../foreign-cell/membrane-target';
 import { ENEMY_DNA, SEGMENT_HP } from '../progress';
 import type { CellSite } from '../site';
 
 interface MissionParts extends Pick<CellSite, 'ctx' | 'layout' | 'height' | 'progress'> {
+  fold: Pick<Fold, 'leftFold'>;
   shellEntity: MembraneTarget;
   coreEntity: EnemyDnaTarget;
 }
 
 /** The way round the ridge, m: how far to the side, and where it passes behind and before it. */
 const DETOUR = { x: 92, behind: -46, before: 14 };
+/** Open membrane before the fold, m from its middle. */
+const OUTSIDE_FOLD = { x: 20, z: -20 };
 /** m above the tank's base, and above the ground, for a line of fire. */
 const GUN_HEIGHT = 4;
 const SIGHT_CLEARANCE = 0.35;
@@ -80,7 +84,7 @@ export class MissionReport {
 
   /** Where to go or look before any target: out of a hold, round the ridge, home. */
   navigationGoal(): CellTarget | null {
-    const { ctx, layout, progress, shellEntity, coreEntity } = this.parts;
+    const { ctx, layout, progress, fold, shellEntity, coreEntity } = this.parts;
     const { x, z } = ctx.player.pos;
     const side = x < -10 ? -1 : 1;
     const captor = progress.captor();
@@ -92,11 +96,26 @@ export class MissionReport {
     if (progress.objectivesDone()) {
       if (z < -10 && Math.abs(x) < 70) return this.waypoint(side * DETOUR.x, DETOUR.behind);
       if (z < -25) return this.waypoint(side * DETOUR.x, DETOUR.before);
+      if (!fold.leftFold) return this.outsideFold();
       return { id: layout.fold.id, kind: 'fold', label: 'НАЧАЛЬНАЯ СКЛАДКА', position: toTriple(layout.fold) };
     }
     if (this.hasInSight((shellEntity.alive ? shellEntity : coreEntity).aimPoint())) return null;
     if (z < -12 && Math.abs(x) < 60) return this.waypoint(side * DETOUR.x, DETOUR.behind);
     return this.waypoint(side * layout.firing.x, layout.firing.z);
+  }
+
+  /** Whoever was set down in the fold has not come home yet, and would wait in it for ever. */
+  private outsideFold(): CellTarget {
+    const { layout, height } = this.parts;
+    const x = layout.fold.x + OUTSIDE_FOLD.x;
+    const z = layout.fold.z + OUTSIDE_FOLD.z;
+    return {
+      id: 'fold-outside',
+      kind: 'waypoint',
+      label: 'ЗА КРАЙ СКЛАДКИ',
+      hint: 'Складка узнаёт своих только снаружи. Выедь к метке, потом вернись и остановись.',
+      position: [x, height(x, z), z],
+    };
   }
 
   private waypoint(x: number, z: number): CellTarget {
