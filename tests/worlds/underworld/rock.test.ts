@@ -55,6 +55,20 @@ test('every room has a floor up to its back wall', () => {
   }
 });
 
+test('a tank that leaves the lowest decks over their outer edge drives on', () => {
+  for (let deck = 1; deck < 8; deck++) {
+    const [from, to] = [route[deck]!, route[deck + 1]!];
+    const middle = new Vector3().lerpVectors(from, to, 0.5);
+    cave.setDown(middle, Math.atan2(to.x - from.x, to.z - from.z) + Math.PI / 2);
+    steps(210, 1);
+    steps(60);
+    const stand = player.pos.clone();
+    expect(stand.distanceTo(middle), `deck ${deck}`).toBeGreaterThan(12);
+    const isFree = [1, -1].some((throttle) => steps(240, throttle) && player.pos.distanceTo(stand) > 5);
+    expect(isFree, `deck ${deck}`).toBe(true);
+  }
+});
+
 test.each([0, 1])('the tank crosses bridge %i', (index) => {
   const [from, to] = [bridges[index]!.from, bridges[index]!.to].map((end) => new Vector3(...end));
   cave.setDown(from!, Math.PI / 2);

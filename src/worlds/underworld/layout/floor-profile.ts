@@ -24,6 +24,11 @@ const CHANNEL_BED = -10; // m
 const PIT_BED = -8; // m
 const FOUNDRY_HALF = 144; // m
 const ROCK_RING_HEIGHT = 160; // m
+/**
+ * Outside the ramp's first decks a bank fills the gap between them and the rock ring, in which a tank would hang: up to
+ * this height of the ramp, and so far from its middle; m.
+ */
+const BANK = { highest: 30, breadth: 42 };
 /** The rooms lie in this direction and in every quarter turn from it. */
 const CORRIDOR_ANGLE = deckAngle(SPIRAL.firstRoomDeck + 0.5);
 
@@ -52,11 +57,15 @@ function cavernFloor({ grid, caveRadii, phase }: FloorShape, x: number, z: numbe
   const ring = clamp((radius - 1.065) * 8, 0, 1) * ROCK_RING_HEIGHT * clamp((offCorridor - 0.13) / 0.1, 0, 1);
   const toWall = Math.min(grid.half - Math.abs(x), grid.halfZ - Math.abs(z));
   const height = Math.max(0, 12 * swell) * fade + ring + Math.max(0, 24 - toWall) * 0.8;
-  if (radius <= 0.91 || radius >= 1.065) return height;
+  if (radius <= 0.91) return height;
 
-  // No swell may come up through the ramp's first turn.
   const ramp = spiralY(x, z, SPIRAL.footAngle + Math.PI, caveRadii.x, caveRadii.z, SPIRAL.fullRise);
-  return Math.min(height, Math.max(0, ramp - 0.5));
+  // No swell may come up through the ramp's first turn.
+  const floor = radius < 1.065 ? Math.min(height, Math.max(0, ramp - 0.5)) : height;
+  const offMiddle = flatLength(x, z) * (1 - 1 / radius);
+  if (offMiddle < 0 || offMiddle > BANK.breadth || ramp > BANK.highest) return floor;
+  const nearness = Math.min(BANK.highest - ramp, (BANK.breadth - offMiddle) / 4);
+  return Math.max(floor, (ramp - 0.5) * clamp(nearness / 2, 0, 1));
 }
 
 /** The floor as the grid shows it: two triangles a cell, and beyond the grid the height of its nearest edge. */
