@@ -12,11 +12,17 @@ import { Gunner } from './flat-map/gunner';
 /** Yields before every step. */
 type Script = Generator<void>;
 
-/** The squares in which he plans his way, and the room that he keeps round the tank's middle, m. */
+/** The squares in which he plans his way, m. */
 const SQUARE = 4;
-const ROOMY = 3.6;
-const TIGHT = 2;
-const GUN_HEIGHT = 2.6;
+/** What he keeps free round the tank's middle, and off the lava: the first with which he finds a way; m. */
+const ROOMS = [
+  { room: 3.6, shore: 8 },
+  { room: 3.6, shore: 4 },
+  { room: 2, shore: 4 },
+  { room: 0, shore: 4 },
+];
+type Room = (typeof ROOMS)[number];
+const GUN_HEIGHT = 2.6; // m
 /** He shoots at no creature farther off, m. */
 const THREAT = 70;
 /** In steps. */
@@ -42,6 +48,8 @@ export function* goDown(game: FlatGame): Script {
 export class CaveBot {
   private route: PointXZ[] = [];
   private routeAge = REPLAN;
+  /** Where he got stuck on something that he had not seen. */
+  private readonly blocked: PointXZ[] = [];
   private lastMoved = { x: 0, z: 0, steps: 0 };
 
   constructor(
@@ -122,7 +130,7 @@ export class CaveBot {
       })),
     );
     return stands
-      .filter((stand) => useless.every((other) => distance(other, stand) > 12) && this.isFree(stand, ROOMY))
+      .filter((stand) => useless.every((other) => distance(other, stand) > 12) && this.isFree(stand, ROOMS[0]!))
       .sort((a, b) => distance(a, pos) - distance(b, pos))
       .find(({ x, z }) => {
         const met = world.contact(new Vector3(x, world.height(x, z) + GUN_HEIGHT, z), mark, { owner: 'p' });
@@ -168,11 +176,11 @@ export class CaveBot {
       this.routeAge = REPLAN;
       return;
     }
-    if (this.routeAge++ >= REPLAN)
-      [this.route, this.routeAge] = [
-        this.findRoute(goal, ROOMY) ?? this.findRoute(goal, TIGHT) ?? this.findRoute(goal, 0) ?? [],
-        0,
-      ];
+    if (this.routeAge++ >= REPLAN) {
+      this.route = [];
+      for (const room of ROOMS) if (this.route.length === 0) this.route = this.findRoute(goal, room) ?? [];
+      this.routeAge = 0;
+    }
     while (this.route.length > 1 && distance(this.route[0]!, pos) < 6.5) this.route.shift();
     this.steer(this.route[0] ?? pos);
   }
@@ -184,13 +192,25 @@ export class CaveBot {
     const share = 1 + beyond / (distance(point, pos) || 1);
     driveTo(this.game, { x: pos.x + share * (point.x - pos.x), z: pos.z + share * (point.z - pos.z) });
     const waited = this.lastMoved.steps++;
-    const hasMoved = waited < PATIENCE && (distance(pos, this.lastMoved) > 2 || share * distance(point, pos) < 5);
-    if (hasMoved || waited > 1.4 * PATIENCE) this.lastMoved = { x: pos.x, z: pos.z, steps: 0 };
-    else if (waited >= PATIENCE) keys.move(-1, 0.4);
+    if (waited < PATIENCE && distance(pos, this.lastMoved) <= 2 && share * distance(point, pos) >= 5) return;
+    if (waited < PATIENCE || waited > 1.4 * PATIENCE) this.lastMoved = { x: pos.x, z: pos.z, steps: 0 };
+    else if (waited === PATIENCE) {
+      // With the fourth failure he presses R.
+      if (this.blocked.push(point) % 4 === 0) keys.recover();
+    } else keys.move(this.isDryAhead(-1) ? -1 : 1, 0.4);
+  }
+
+  /** Nobody backs into lava that he sees. */
+  private isDryAhead(direction: number): boolean {
+    const { pos, yaw } = this.game.player;
+    return [6, 9, 12].every((way) => {
+      const ahead = direction * way;
+      return this.world.support(pos.x + ahead * Math.sin(yaw), pos.z + ahead * Math.cos(yaw), pos.y + 2) > -1.9;
+    });
   }
 
   /** A flood from the tank's square; none when it does not come near the goal. */
-  private findRoute(goal: PointXZ, room: number): PointXZ[] | undefined {
+  private findRoute(goal: PointXZ, room: Room): PointXZ[] | undefined {
     const { pos } = this.game.player;
     const keyOf = ({ x, z }: PointXZ) => 4096 * x + z;
     const start = { x: SQUARE * Math.round(pos.x / SQUARE), z: SQUARE * Math.round(pos.z / SQUARE) };
@@ -222,9 +242,16 @@ export class CaveBot {
     return route;
   }
 
-  private isFree({ x, z }: PointXZ, room: number): boolean {
+  private isFree({ x, z }: PointXZ, { room, shore }: Room): boolean {
+    if (room > 0 && this.blocked.some((place) => distance(place, { x, z }) < 5)) return false;
     const { height, physics } = this.world;
-    const lowest = Math.min(height(x, z), height(x - 4, z), height(x + 4, z), height(x, z - 4), height(x, z + 4));
+    const lowest = Math.min(
+      height(x, z),
+      height(x - shore, z),
+      height(x + shore, z),
+      height(x, z - shore),
+      height(x, z + shore),
+    );
     return lowest > -1.9 && (room === 0 || physics.cameraPointClear({ x, y: 1, z }, room));
   }
 }
