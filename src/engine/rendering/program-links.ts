@@ -1,11 +1,14 @@
 import type { WebGLProgram } from 'three';
-import type { EngineHost, SceneRenderer } from '../contracts/engine-host';
+import type { SceneRenderer } from '../contracts/engine-host';
 
 /** The types leave out that the driver can be asked. Where it can't, this says yes at once. */
 type Program = WebGLProgram & { isReady(): boolean };
 
-/** Of a frame for taking links over, ms: the page must live meanwhile. */
-const SHARE = 12;
+/**
+ * For taking links over at a stretch, ms. The page must answer in between, but each of its frames is work for the driver
+ * as well, which then links later.
+ */
+const SHARE = 50;
 
 const linked = new WeakSet<Program>();
 
@@ -20,8 +23,8 @@ export function takeAllLinks(renderer: SceneRenderer): void {
 }
 
 /** Waits for the last one, between frames. */
-export async function awaitLinks(renderer: SceneRenderer, after: EngineHost['after']): Promise<void> {
-  while (!takeLinks(renderer)) await new Promise<void>((goOn) => after(0, goOn));
+export async function awaitLinks(renderer: SceneRenderer): Promise<void> {
+  while (!takeLinks(renderer)) await new Promise((goOn) => setTimeout(goOn));
 }
 
 function takeFor({ info }: SceneRenderer, time: number): boolean {

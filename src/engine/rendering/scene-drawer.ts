@@ -8,6 +8,7 @@ import { BatchMaterials } from './batch-materials';
 import { DrawnMovers } from './drawn-movers';
 import { DrawnTank } from './drawn-tank';
 import { freeGraphicsCopies } from './graphics-copies';
+import { awaitLinks } from './program-links';
 import { type BatcherState, SceneBatcher } from './scene-batcher';
 import { ShaderWarmup } from './shader-warmup';
 import { dropShadowColours, holdOnlyShadowMap } from './shadow-maps';
@@ -112,7 +113,7 @@ export class SceneDrawer {
     this.takeOver(renderer);
     const samples = this.awaitedSamples;
     this.awaitedSamples = undefined;
-    if (samples) this.warmup(renderer, camera, samples);
+    if (samples) this.sendAllShaders(renderer, camera, samples);
     this.takeShadowMap(renderer);
     this.shaders.followLights(renderer, camera, this.parts.sun);
     this.frustaOf(camera);
@@ -126,16 +127,23 @@ export class SceneDrawer {
   }
 
   /** For a world that is still growing: see `ShaderWarmup`. */
-  sendShaders(renderer: SceneRenderer, camera: Camera): void {
-    this.shaders.sendNew(renderer, camera);
+  sendShaders(renderer: SceneRenderer, camera: Camera, lampsToCome = 0): void {
+    this.shaders.sendNew(renderer, camera, lampsToCome);
   }
 
   /**
    * Compiles the shaders of all that is in the scene, hidden or not, and of `samples`: one of each thing that comes
    * later (rounds, flashes, fragments). Call it with the scene's lights, fog and environment in place. The programs are
-   * kept for the page's life.
+   * kept for the page's life. Resolves when the driver has linked them all, and lets the page live meanwhile.
    */
-  warmup(renderer: SceneRenderer, camera: Camera, samples: readonly Object3D[] = []): undefined {
+  async warmup(renderer: SceneRenderer, camera: Camera, samples?: readonly Object3D[]): Promise<void> {
+    this.sendAllShaders(renderer, camera, samples);
+    await awaitLinks(renderer);
+    this.shaders.drawBackground(renderer, camera);
+  }
+
+  /** The first half of `warmup`, for whoever waits in another way. */
+  sendAllShaders(renderer: SceneRenderer, camera: Camera, samples: readonly Object3D[] = []): void {
     this.takeShadowMap(renderer);
     this.shaders.run(renderer, camera, [this.parts.player.t.g, ...samples]);
   }

@@ -116,7 +116,11 @@ export function buildGlobe(ctx: GlobeContext, buildBattle: BuildBattle, updatePr
     atlasAction: (action, value) => cameras.atlasMode.action(action, value),
     startActivity: (id) => activities.start(id),
   };
+  // The laser's.
+  const lampsToCome = ctx.quality() > 0 ? 1 : 0;
+  ctx.supplies.sendShaders(land.drawer, lampsToCome);
   const built = buildBattle(host);
+  ctx.supplies.sendShaders(land.drawer, lampsToCome);
   const { combatRuntime: combat, entry } = built;
   content = built.content;
   if (entry) driver.face(entry.forward);

@@ -62,10 +62,10 @@ export class CellWorld implements CellLayer {
     this.parts.camera.inspection = camera;
   }
 
-  warmup(renderer: SceneRenderer, camera: PerspectiveCamera): undefined {
+  warmup(renderer: SceneRenderer, camera: PerspectiveCamera): Promise<void> {
     // A rocket wears every material that a round has.
     const round = this.ctx.supplies.roundModels.buildRoundModel('rocket', this.ctx.roundSkin);
-    this.parts.drawer.warmup(renderer, camera, [round]);
+    return this.parts.drawer.warmup(renderer, camera, [round]);
   }
 
   enter(): true {

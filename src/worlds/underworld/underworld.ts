@@ -136,8 +136,8 @@ export class Underworld implements LowerLayer {
     this.cave.view.render(renderer, camera, lag);
   }
 
-  warmup(renderer: SceneRenderer, camera: PerspectiveCamera): undefined {
-    this.cave.view.warmup(renderer, camera);
+  warmup(renderer: SceneRenderer, camera: PerspectiveCamera): Promise<void> {
+    return this.cave.view.warmup(renderer, camera);
   }
 
   fire(heavy = false): boolean {

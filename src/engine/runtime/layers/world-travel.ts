@@ -24,7 +24,7 @@ import type { WorldLayers } from './world-layers';
 import type { WorldLoaders } from './world-loaders';
 
 export interface WorldTravelParts {
-  host: Pick<EngineHost, 'after' | 'page' | 'storage' | 'send' | 'address' | 'navigate'>;
+  host: Pick<EngineHost, 'page' | 'storage' | 'send' | 'address' | 'navigate'>;
   selectedWorld: { readonly id: MapId };
   contentProfile: { readonly id: MapId };
   layers: WorldLayers;
@@ -94,14 +94,13 @@ export class WorldTravel {
   }
 
   async enterCellPlanet(): Promise<boolean> {
-    const { host, layers, loaders, contexts, renderer, camera, feed } = this.parts;
+    const { layers, loaders, contexts, renderer, camera, feed } = this.parts;
     if (!this.mayEnterFrom('surface', 'lower', 'cell')) return false;
     this.prepare();
     const load = async () => {
       const world = await loaders.planet(contexts.planet());
       await world.sky.ready;
       await world.warmup(renderer, camera);
-      await awaitLinks(renderer, host.after);
       return world;
     };
     return this.enter(() => layers.enterPlanet(load), 'ГРАВИТАЦИЯ ТЯНЕТ К ЦЕНТРУ. МОЖНО ЕХАТЬ ВОКРУГ ВСЕЙ КЛЕТКИ.', {
@@ -120,7 +119,6 @@ export class WorldTravel {
       const world = await loaders.globe(contexts.globe(this));
       await world.ready;
       await world.weapons.warmup(renderer, camera);
-      await awaitLinks(renderer, host.after);
       return world;
     };
     const entered = await this.enter(() => layers.enterGlobe(load), 'АРКАДА-ГЛОБУС · СВОБОДНЫЙ БОЙ', {
@@ -223,12 +221,12 @@ export class WorldTravel {
 
   /** No shader may be left to compile in the first fight. */
   private async warmed<World extends HeightfieldWorld>(loading: Promise<World>): Promise<World> {
-    const { host, renderer, camera, marks } = this.parts;
+    const { renderer, camera, marks } = this.parts;
     const world = await loading;
     await world.warmup(renderer, camera);
     // They join its scene only with the tank.
     for (const mark of [marks.aimArc, marks.aimRing]) renderer.compile(mark, camera, world.scene);
-    await awaitLinks(renderer, host.after);
+    await awaitLinks(renderer);
     return world;
   }
 

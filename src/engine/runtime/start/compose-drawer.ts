@@ -31,10 +31,11 @@ export function sendShaders({ drawer, stage }: FlatGame): void {
   drawer.sendShaders(stage.renderer, stage.camera);
 }
 
-export function createMapShaders({ host, stage, drawer, layers, roundModels, loadout }: FlatGame): MapShaders {
+export function createMapShaders({ host, stage, drawer, run, layers, roundModels, loadout }: FlatGame): MapShaders {
   const shaders = new MapShaders({
     ...stage,
     drawer,
+    run,
     samples() {
       // A rocket has every kind of a round's materials; enemies fire plain rounds.
       const rounds = [loadout.roundSkin, 'factory'].map((skin) => roundModels.buildRoundModel('rocket', skin));
@@ -45,6 +46,6 @@ export function createMapShaders({ host, stage, drawer, layers, roundModels, loa
       return [...rounds, ...pieces];
     },
   });
-  host.events.addEventListener('korvant:resume', () => shaders.finish(layers.isAt('surface')), { once: true });
+  host.events.addEventListener('korvant:resume', () => layers.isAt('surface') && shaders.finish());
   return shaders;
 }

@@ -116,8 +116,11 @@ export function composeTravel(game: FlatGame, loaders: WorldLoaders): void {
   });
 }
 
-function worldSupplies({ host, kit, roundModels, tankPaint, journal }: FlatGame): WorldSupplies {
+function worldSupplies({ host, stage, kit, roundModels, tankPaint, journal }: FlatGame): WorldSupplies {
   const { page, events, now, after, viewport, makeCanvas, loadTexture, loadModel, forms } = host;
   const ofPage = { page, events, now, after, viewport, makeCanvas, loadTexture, loadModel };
-  return { ...ofPage, forms, kit, roundModels, tankPaint, journal };
+  return {
+    ...{ ...ofPage, forms, kit, roundModels, tankPaint, journal },
+    sendShaders: (drawer, lampsToCome) => drawer.sendShaders(stage.renderer, stage.camera, lampsToCome),
+  };
 }

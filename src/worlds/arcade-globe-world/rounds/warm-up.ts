@@ -12,7 +12,11 @@ export interface WarmUpReport {
 }
 
 /** Compiles all that comes later, so that nothing does in the first wave. The effects stand in the scene already. */
-export function warmUp({ ctx, drawer }: GlobeHost, renderer: SceneRenderer, camera: PerspectiveCamera): WarmUpReport {
+export async function warmUp(
+  { ctx, drawer }: GlobeHost,
+  renderer: SceneRenderer,
+  camera: PerspectiveCamera,
+): Promise<WarmUpReport> {
   const { kit, forms, roundModels } = ctx.supplies;
   const samples: Object3D[] = [
     ...Object.keys(AmmoTable).map((id) => roundModels.buildRoundModel(id, ctx.roundSkin)),
@@ -22,7 +26,7 @@ export function warmUp({ ctx, drawer }: GlobeHost, renderer: SceneRenderer, came
     buildBombModel(kit),
     buildSupplyCrate(kit, 'REPAIR'),
   ];
-  drawer.warmup(renderer, camera, samples);
+  await drawer.warmup(renderer, camera, samples);
   const maps = new Set<Texture>();
   for (const sample of samples) {
     sample.traverse((node) => {

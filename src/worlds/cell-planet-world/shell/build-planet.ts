@@ -1,9 +1,9 @@
-import { Scene } from 'three';
+import { FogExp2, Scene } from 'three';
 import { performanceProfileFor } from '../../../catalogues/device-profiles';
 import type { CellPlanetContext } from '../../../engine/contracts/world-context';
-import { SceneDrawer } from '../../../engine/library';
+import { SceneDrawer, setShadows } from '../../../engine/library';
 import { clamp } from '../../../math/scalars';
-import { createMembraneArt } from '../../cell-creatures';
+import { CELL_PALETTE, createMembraneArt } from '../../cell-creatures';
 import {
   buildPlanetLocations,
   CELL_PLANET_DEFAULTS,
@@ -116,7 +116,12 @@ export function buildPlanet(
   // What is seen of the bare planet.
   const ground = new MembraneGround({ ctx, scene, radius, detail, compact, terrain, locations, biogeography });
   const lightRig = lightPlanet({ scene, compact });
+  setShadows(lightRig.sun, ctx.quality() > 0, false);
+  const fog = new FogExp2(CELL_PALETTE.fog);
+  scene.fog = fog;
   const drawer = new SceneDrawer({ scene, player, physics, tankPaint: supplies.tankPaint, sun: lightRig.sun });
+  // The laser's.
+  const lampsToCome = ctx.quality() > 0 ? 1 : 0;
   /** Flora that would be streamed round the tank; no planet has any yet. */
   const art = createMembraneArt({ scene, entries: [], count: 0, particles: false });
   const decorated = { scene, radius, compact, locations, terrain, organellePlan };
@@ -130,6 +135,7 @@ export function buildPlanet(
     quality: ctx.quality(),
     embeddedGroundTint: true,
   });
+  supplies.sendShaders(drawer, lampsToCome);
 
   // The player's means.
   const gun = new PlanetGun({ ctx, physics, tank });
@@ -209,6 +215,7 @@ export function buildPlanet(
   );
   props.addSource(devourer);
   physics.environmentAcceleration = forceField([circulation, pumps, devourer]);
+  supplies.sendShaders(drawer, lampsToCome);
 
   // The sky, and all that can be broken.
   const sky = new CellPanorama({ ctx, clock, scene, compact, physics });
@@ -313,7 +320,7 @@ export function buildPlanet(
     terrain.topography && material instanceof LivingGround
       ? new DaylightDress({ ...seen, locations, pumps }, terrain.topography, material)
       : null;
-  const picture = new PlanetPicture({ ...seen, dress, globalArt, landscape, circulation, gunnery, laser, mist });
+  const picture = new PlanetPicture({ ...seen, fog, dress, globalArt, landscape, circulation, gunnery, laser, mist });
   // Last, so that a construction that fails leaves nothing on the page.
   const hud = new PlanetHud({
     ctx,

@@ -26,6 +26,7 @@ export class CellPlanetWorld implements PlanetLayer {
   readonly stages: StepStages;
   private readonly hitWorld: HitWorld;
   private savedAim = FIRST_AIM;
+  private rehearsals: (() => void)[] = [];
   private destroyed = false;
 
   constructor(
@@ -114,8 +115,8 @@ export class CellPlanetWorld implements PlanetLayer {
     this.planet.cameras.director.inspection = view;
   }
 
-  warmup(renderer: SceneRenderer, camera: PerspectiveCamera): undefined {
-    warmUp(this.planet, renderer, camera);
+  async warmup(renderer: SceneRenderer, camera: PerspectiveCamera): Promise<void> {
+    this.rehearsals = await warmUp(this.planet, renderer, camera);
   }
 
   /** The tank is where it was built or left, and aims as it did. */
@@ -156,6 +157,7 @@ export class CellPlanetWorld implements PlanetLayer {
   render(renderer: SceneRenderer, camera: PerspectiveCamera, lag = 0): void {
     this.planet.picture.draw(renderer, camera, lag);
     this.planet.hud.write(camera);
+    this.rehearsals.shift()?.();
   }
 
   /** For inspection: puts the tank down in a direction from the centre. */

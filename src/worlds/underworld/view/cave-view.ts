@@ -55,13 +55,13 @@ export class CaveView {
     ctx.guideRender(camera);
   }
 
-  warmup(renderer: SceneRenderer, camera: PerspectiveCamera): undefined {
+  warmup(renderer: SceneRenderer, camera: PerspectiveCamera): Promise<void> {
     const { ctx, drawer, floorView, lights, scenery } = this.parts;
     const rounds = Object.keys(AmmoTable).map((id) => ctx.supplies.roundModels.buildRoundModel(id, ctx.roundSkin));
     // Both choose their shaders by the quality level.
     lights.fitQuality(ctx.quality());
     floorView.tiles.update(camera.position, ctx.quality());
-    drawer.warmup(renderer, camera, [
+    return drawer.warmup(renderer, camera, [
       ...rounds,
       rockChip(0),
       spitFlame(),

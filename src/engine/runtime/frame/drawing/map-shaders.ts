@@ -1,12 +1,14 @@
 import type { Camera, Object3D } from 'three';
 import type { SceneRenderer } from '../../../contracts/engine-host';
+import type { RunFlags } from '../../../contracts/run-state';
 import { takeAllLinks, takeLinks } from '../../../rendering/program-links';
 import type { SceneDrawer } from '../../../rendering/scene-drawer';
 
 interface MapShadersParts {
   renderer: SceneRenderer;
   camera: Camera;
-  drawer: Pick<SceneDrawer, 'warmup'>;
+  drawer: Pick<SceneDrawer, 'sendAllShaders'>;
+  run: RunFlags;
   /** One of each thing that comes later, such as rounds and fragments. */
   samples(): readonly Object3D[];
 }
@@ -22,24 +24,26 @@ export class MapShaders {
 
   /** Once a frame. False while the picture has to wait. */
   update(): boolean {
-    const { renderer } = this.parts;
+    const { renderer, run } = this.parts;
+    // The run began in another world, and has only now come to the map.
+    if (run.started) this.finish();
     if (this.stage === 'complete') return true;
     if (this.stage === 'shown') this.sendRest();
     else if (takeLinks(renderer)) this.stage = this.stage === 'picture' ? 'shown' : 'complete';
     return this.stage !== 'picture';
   }
 
-  /** Nothing may be left to link once the player drives. Whoever loads another world now waits there for the rest. */
-  finish(isDriving: boolean): void {
+  /** Before the player drives: nothing may be left to link then. */
+  finish(): void {
     if (this.stage === 'complete') return;
     if (this.stage !== 'rest') this.sendRest();
-    if (isDriving) takeAllLinks(this.parts.renderer);
+    takeAllLinks(this.parts.renderer);
     this.stage = 'complete';
   }
 
   private sendRest(): void {
     const { renderer, camera, drawer, samples } = this.parts;
-    drawer.warmup(renderer, camera, samples());
+    drawer.sendAllShaders(renderer, camera, samples());
     this.stage = 'rest';
   }
 }

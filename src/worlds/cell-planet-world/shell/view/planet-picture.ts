@@ -1,9 +1,9 @@
-import { FogExp2, type PerspectiveCamera, type Scene, Vector3 } from 'three';
+import { type FogExp2, type PerspectiveCamera, Vector3 } from 'three';
 import type { SceneRenderer } from '../../../../engine/contracts/engine-host';
 import type { CellPlanetContext } from '../../../../engine/contracts/world-context';
 import { type NuclearLaser, type SceneDrawer, setShadows, showTrackLinks } from '../../../../engine/library';
 import { UP } from '../../../../math/axes';
-import { CELL_PALETTE, type CellLightRig, type MembraneArt } from '../../../cell-creatures';
+import type { CellLightRig, MembraneArt } from '../../../cell-creatures';
 import type { PlanetPhysics } from '../../../planet-trajectory';
 import type { CellRenderChunks } from '../../surface/chunks/render-chunks';
 import type { CellPlanetLandscape } from '../../surface/land/landscape';
@@ -20,7 +20,7 @@ import type { ShotMist } from './shot-mist';
 interface PictureParts {
   readonly ctx: CellPlanetContext;
   readonly clock: PlanetClock;
-  readonly scene: Scene;
+  readonly fog: FogExp2;
   readonly physics: PlanetPhysics;
   readonly drawer: SceneDrawer;
   readonly cameras: PlanetCameras;
@@ -46,11 +46,7 @@ const up = new Vector3();
 
 /** Draws one picture of the planet. */
 export class PlanetPicture {
-  private readonly fog = new FogExp2(CELL_PALETTE.fog, FOG.ground);
-
-  constructor(private readonly parts: PictureParts) {
-    parts.scene.fog = this.fog;
-  }
+  constructor(private readonly parts: PictureParts) {}
 
   draw(renderer: SceneRenderer, camera: PerspectiveCamera, lag: number): void {
     const { ctx, drawer } = this.parts;
@@ -82,7 +78,7 @@ export class PlanetPicture {
     else lightRig.update(focus, physics.upAt(focus, up));
     setShadows(lightRig.sun, ctx.quality() > 0, atlas);
     sky.apply({ atlas, up: physics.upAt(camera.position, up) });
-    this.fog.density = atlas ? FOG.atlas : FOG.ground;
+    this.parts.fog.density = atlas ? FOG.atlas : FOG.ground;
   }
 
   private showLand(camera: PerspectiveCamera, lag: number): void {

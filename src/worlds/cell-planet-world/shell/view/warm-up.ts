@@ -1,32 +1,42 @@
 import { Mesh, type PerspectiveCamera, SphereGeometry } from 'three';
 import type { SceneRenderer } from '../../../../engine/contracts/engine-host';
-import { setShadows } from '../../../../engine/library';
+import { fractureMeshNative } from '../../../../engine/library';
 import { fragmentSamples } from '../../surface/fragments/shader-samples';
 import type { CellPlanet } from '../build-planet';
 import { rehearseOrbits } from '../gunnery/orbital-sight';
 import { createShotMarker } from '../gunnery/shot-look';
 import { createShellMesh } from '../raiders/shell-look';
 
-/** Behind the loading screen: compiles what will be drawn, and runs what would be slow at its first time. */
-export function warmUp(planet: CellPlanet, renderer: SceneRenderer, camera: PerspectiveCamera): void {
-  const { ctx, player, drawer, lightRig, interactables } = planet;
+/**
+ * Behind the loading screen: compiles what will be drawn. Returns what would be slow at its first time, to be run in the
+ * first seconds, one thing a frame.
+ */
+export async function warmUp(
+  planet: CellPlanet,
+  renderer: SceneRenderer,
+  camera: PerspectiveCamera,
+): Promise<(() => void)[]> {
+  const { ctx, player, drawer, interactables } = planet;
   const { enemies, raiders, activities, fauna, biostructures, pumps, traffic, devourer } = planet;
   const creatures = [...enemies.entities, ...raiders.entities.slice(-2)].map(({ g }) => g);
   const frontier = [activities.kit.root, biostructures.root, ...fauna.sampleModels()];
   const threats = [pumps.root, traffic.root, devourer.root];
-  // A ball has no seams, and is cut.
-  planet.effects.rehearse([player.t.g, new Mesh(new SphereGeometry())]);
-  planet.fallingCells.rehearse();
-  rehearseOrbits(planet);
   // They are all made of the same.
   const cells = planet.neighbours.slice(0, 1).map(({ group }) => group);
-  const samples = [
+  const models = [player.t.g, ...creatures, ...frontier, ...threats, ...cells, ...interactables.sampleModels()];
+  await drawer.warmup(renderer, camera, [
     ctx.supplies.roundModels.buildRoundModel(ctx.ammo(), ctx.roundSkin),
     createShotMarker(),
     createShellMesh(),
     ...fauna.sampleModels(),
-    ...fragmentSamples([player.t.g, ...creatures, ...frontier, ...threats, ...cells, ...interactables.sampleModels()]),
+    ...fragmentSamples(models),
+  ]);
+  return [
+    () => planet.fallingCells.rehearse(),
+    () => rehearseOrbits(planet),
+    // A ball has no seams, and is cut.
+    () => planet.effects.rehearse([player.t.g, new Mesh(new SphereGeometry())]),
+    // From then on their seams are known.
+    ...models.map((model) => () => fractureMeshNative(model, { maxPieces: 1 })),
   ];
-  setShadows(lightRig.sun, ctx.quality() > 0, false);
-  drawer.warmup(renderer, camera, samples);
 }

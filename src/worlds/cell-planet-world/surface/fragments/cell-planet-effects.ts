@@ -107,8 +107,8 @@ export class CellPlanetEffects {
   }
 
   /**
-   * For the loading screen: breaks copies of these models and throws the pieces away, so that the first wreck of a
-   * run does not wait for the script compiler. The models and the world stay as they are.
+   * Breaks copies of these models and throws the pieces away, so that the first wreck of a run does not wait for the
+   * script compiler. The models and the world stay as they are.
    */
   rehearse(models: readonly Object3D[]): void {
     const origin = { id: 'rehearsal', owner: 'rehearsal', generation: 0, externalTarget: false };
