@@ -5,42 +5,51 @@ import { findChromium, NO_CHROMIUM } from '../../../tools/browser.mjs';
 import { builtGame } from '../../built-game';
 
 /** Files of this folder that run in the page before the game. */
-type PageScript = 'battle-player' | 'linked-programs' | 'graphics-memory';
+type PageScript = 'counted-frames' | 'battle-player' | 'linked-programs' | 'graphics-memory' | 'wait-clock';
 
-interface Run {
+interface Visit {
   /** Of the page's address. */
   query: string;
   quality: number;
   scripts?: PageScript[];
 }
 
+/** A page whose menu is ready. */
+type OpenMenu = (visit: Visit) => Promise<Page>;
 /** A page in which the run has started and its world has loaded. Frames come when asked for, and are not drawn. */
-export type OpenRun = (run: Run) => Promise<Page>;
+export type OpenRun = (visit: Visit) => Promise<Page>;
 
 /** Measures the built game in a browser of its own. Where there is none, a text says so. */
-export async function inBrowser<Result>(measure: (openRun: OpenRun) => Promise<Result>): Promise<Result | string> {
+export async function inBrowser<Result>(
+  measure: (openRun: OpenRun, openMenu: OpenMenu) => Promise<Result>,
+): Promise<Result | string> {
   const launch = findChromium();
   if (!launch) return NO_CHROMIUM;
   builtGame();
   const browser = await chromium.launch(launch);
   const host = await startHost(() => false);
-  try {
-    return await measure(async ({ query, quality, scripts = [] }) => {
-      // Only the shape of the window decides what is in the picture.
-      const page = await browser.newPage({ viewport: { width: 640, height: 360 }, serviceWorkers: 'block' });
-      page.setDefaultTimeout(120_000);
-      for (const script of ['counted-frames', ...scripts]) {
-        await page.addInitScript({ path: fileURLToPath(new URL(`${script}.js`, import.meta.url)) });
-      }
-      await page.addInitScript(`localStorage.setItem('tank_quality', ${quality})`);
-      await page.goto(`${host.address}?${query}`);
-      await page.waitForFunction('globalThis.__ready && !startBtn.disabled', null, { polling: 100 });
-      await page.evaluate('startBtn.click()');
-      await page.waitForFunction('__tank.getState().started && __tank.worldLayers().active !== "loading"', null, {
-        polling: 100,
-      });
-      return page;
+  const openMenu: OpenMenu = async ({ query, quality, scripts = [] }) => {
+    // Only the shape of the window decides what is in the picture.
+    const page = await browser.newPage({ viewport: { width: 640, height: 360 }, serviceWorkers: 'block' });
+    page.setDefaultTimeout(120_000);
+    for (const script of scripts) {
+      await page.addInitScript({ path: fileURLToPath(new URL(`${script}.js`, import.meta.url)) });
+    }
+    await page.addInitScript(`localStorage.setItem('tank_quality', ${quality})`);
+    await page.goto(`${host.address}?${query}`);
+    await page.waitForFunction('globalThis.__ready && !startBtn.disabled', null, { polling: 100 });
+    return page;
+  };
+  const openRun: OpenRun = async ({ scripts = [], ...visit }) => {
+    const page = await openMenu({ ...visit, scripts: ['counted-frames', ...scripts] });
+    await page.evaluate('startBtn.click()');
+    await page.waitForFunction('__tank.getState().started && __tank.worldLayers().active !== "loading"', null, {
+      polling: 100,
     });
+    return page;
+  };
+  try {
+    return await measure(openRun, openMenu);
   } finally {
     host.close();
     await browser.close();
