@@ -1,4 +1,4 @@
-import type { PointXZ } from '../../math/vectors';
+import type { Point3, PointXZ } from '../../math/vectors';
 import type { HeightAt, SurfaceConditions } from './ground-queries';
 
 /** What a place for the tank is judged by; built afresh for each search. */
@@ -16,6 +16,8 @@ export interface SpawnContext {
   hazards: readonly { x: number; z: number; radius: number }[];
   /** No body stands where the tank would. */
   clear(x: number, y: number, z: number): boolean;
+  /** Neither ground nor walls hide one point from the other. */
+  sees(from: Readonly<Point3>, to: Readonly<Point3>): boolean;
 }
 
 /** A place where a tank stands safely. A yaw of 0 faces +z. */
@@ -39,6 +41,8 @@ export interface TankStartOptions {
   lastResort?: PointXZ & { yaw: number };
   /** Radii of the rings round the point that are searched, m. */
   distances?: readonly number[];
+  /** Places from which the tank sees this come first. */
+  watched?: Readonly<Point3>;
 }
 
 /** Finds a place from which the tank looks at the point; throws when the map has none. */

@@ -13,6 +13,8 @@ const ALONG = [-4.8, 0, 4.8];
 const HEADINGS = 64;
 const GRID_STEP = 12;
 const GRID_MARGIN = 28;
+/** What a tank sees from here is seen by the camera behind it too, m. */
+const EYE_HEIGHT = 3;
 
 const unsafe = (reason: UnsafeSpot['reason']): UnsafeSpot => ({ safe: false, reason });
 
@@ -54,16 +56,22 @@ export function checkTankSpot(
 export function findTankStart(
   point: PointXZ,
   context: SpawnContext,
-  { preferred, fallback, lastResort, distances = [85, 105, 130, 160, 200] }: TankStartOptions = {},
+  { preferred, fallback, lastResort, distances = [85, 105, 130, 160, 200], watched }: TankStartOptions = {},
 ): TankSpot {
   const facing = (x: number, z: number): TankSpot | undefined =>
     safeOnly(checkTankSpot(x, z, Math.atan2(point.x - x, point.z - z), context));
+  const watching = (x: number, z: number): TankSpot | undefined => {
+    const spot = facing(x, z);
+    return spot && watched && context.sees({ x, y: spot.y + EYE_HEIGHT, z }, watched) ? spot : undefined;
+  };
   const given = (pose: (PointXZ & { yaw: number }) | undefined, ignoresNeighbours = false): TankSpot | undefined => {
     const spot = pose && safeOnly(checkTankSpot(pose.x, pose.z, pose.yaw, context, ignoresNeighbours));
     return spot && { ...spot, fallback: true };
   };
   const found =
     (preferred && facing(preferred.x, preferred.z)) ??
+    (watched &&
+      (searchRings(point, distances, watching) ?? searchGrid(point, context, watching, Math.max(...distances)))) ??
     searchRings(point, distances, facing) ??
     given(fallback) ??
     searchGrid(point, context, facing) ??
@@ -91,11 +99,17 @@ function searchRings(point: PointXZ, distances: readonly number[], trySpot: TryS
   return undefined;
 }
 
-function searchGrid(point: PointXZ, { half, halfZ }: SpawnContext, trySpot: TrySpot): TankSpot | undefined {
+function searchGrid(
+  point: PointXZ,
+  { half, halfZ }: SpawnContext,
+  trySpot: TrySpot,
+  reach = Infinity,
+): TankSpot | undefined {
   const places: { x: number; z: number; square: number }[] = [];
   for (let z = GRID_MARGIN - halfZ; z <= halfZ - GRID_MARGIN; z += GRID_STEP) {
     for (let x = GRID_MARGIN - half; x <= half - GRID_MARGIN; x += GRID_STEP) {
-      places.push({ x, z, square: (x - point.x) ** 2 + (z - point.z) ** 2 });
+      const square = (x - point.x) ** 2 + (z - point.z) ** 2;
+      if (square <= reach ** 2) places.push({ x, z, square });
     }
   }
   for (const { x, z } of places.sort((a, b) => a.square - b.square)) {

@@ -72,7 +72,7 @@ export class MissionWatch {
       cell: layers.cell,
       paused: run.paused,
     });
-    this.marker.update(this.panel.target);
+    this.marker.update(this.panel.target ?? (layers.isAt('surface') ? operations?.target() : undefined));
     if (!operations?.runner.item.worldMission) return;
     const { runner } = operations;
     if (result?.scenario === runner.item.id) runner.resolve(result.success, result.reason);

@@ -24,7 +24,9 @@ import type { RunLifecycle } from '../run/run-lifecycle';
 import type { TankPlacement } from '../run/tank-placement';
 import type { FirstMinute } from './first-minute';
 import { hasCore, type LaunchPort, type PocketPort } from './launch-port';
+import { type MissionTarget, targetRecord } from './mission-objective';
 import { showOperation, showTimedOperation } from './panels/operation-panel';
+import { gateTarget } from './story-target';
 
 interface OperationsContext {
   readonly id: OperationId | undefined;
@@ -55,6 +57,16 @@ interface OperationsContext {
 const FIRST_COUNTDOWN = 60;
 const COUNTDOWN = 95;
 const SUBMARINE_COUNTDOWN = 45;
+/** What the tank should see of its target: so high above its middle or foot, m. */
+const TARGET_HEIGHT = 2;
+
+/** Operations that lead through further worlds have guides of their own. */
+const targetNames: Partial<Record<OperationId, string>> = {
+  launch: 'РАКЕТА',
+  freight: 'КРАСНЫЙ ГРУЗ',
+  fishing: 'КРАСНЫЙ ЛЮК',
+  coop: 'КУРЯТНИК',
+};
 
 /** Plays one operation in the world: sets the scene, watches the rules and ends the run with their verdict. */
 export class Operations {
@@ -126,6 +138,20 @@ export class Operations {
     }
   }
 
+  /** Where the guide leads on the flat map, until the operation is decided. The first minute has its own ring. */
+  target(): MissionTarget | undefined {
+    const { runner, ctx } = this;
+    const { gate, arcade, coop } = ctx;
+    if (runner.phase !== 'active' || ctx.firstMinute) return undefined;
+    const { id } = runner.item;
+    if (id === 'cave-light') return gate && gateTarget(gate.site, gate.opened);
+    if (id === 'coop' && coop?.flock.state().released) return undefined;
+    const hasTorpedo = id === 'fishing' && arcade.torpedoes.some(({ alive }) => alive);
+    const label = hasTorpedo ? 'КРАСНАЯ ТОРПЕДА' : targetNames[id];
+    const focus = label && this.focusPoint();
+    return focus ? targetRecord([focus.x, focus.y + TARGET_HEIGHT, focus.z], label) : undefined;
+  }
+
   /** The structures that the launch operation is about. */
   launchSite(): readonly GameEntity[] | undefined {
     return this.runner.item.id === 'launch' ? this.port?.entities : undefined;
@@ -149,6 +175,7 @@ export class Operations {
     if (ctx.gate && (id === 'descent' || id === 'cave-light')) {
       ctx.aimTurretAt([ctx.gate.pos.x, 15, ctx.gate.pos.z]);
     }
+    if (focus && id === 'fishing') ctx.aimTurretAt(focus.toArray());
     this.enterItsWorld(id);
     // A clip that nothing marked shows what the operation was about.
     ctx.replay.event = focus && new Vector3().copy(focus);
@@ -211,7 +238,10 @@ export class Operations {
   private placeTank(focus: Readonly<Vector3>, id: OperationId): void {
     const { ctx } = this;
     const { pos, yaw } = ctx.player;
-    const options: TankStartOptions = { fallback: { x: pos.x, z: pos.z, yaw } };
+    const options: TankStartOptions = {
+      lastResort: { x: pos.x, z: pos.z, yaw },
+      watched: { x: focus.x, y: focus.y + TARGET_HEIGHT, z: focus.z },
+    };
     if (id === 'descent' || id === 'cave-light') {
       options.preferred = ctx.descentApproach;
       options.distances = [85, 105];

@@ -1,6 +1,6 @@
 import { type Object3D, Vector3 } from 'three';
 import type { DescentStageId } from '../../../catalogues/operations';
-import type { Point3 } from '../../../math/vectors';
+import type { Point3, PointXZ } from '../../../math/vectors';
 import type { StoryBoss } from '../../contracts/worlds/apocalypse';
 import type { LowerLayer } from '../../contracts/worlds/lower-layer';
 import { distance3, type MissionTarget, targetRecord, toArray3 } from './mission-objective';
@@ -13,7 +13,7 @@ interface StoryLowerWorld
 
 export interface StoryPlaces {
   readonly player: { readonly pos: Readonly<Point3> };
-  gate(): { readonly x: number; readonly z: number } | undefined;
+  gate(): Readonly<PointXZ> | undefined;
   lower(): StoryLowerWorld | undefined;
   /** The radio telescope on the mountain. */
   dish(): Readonly<Point3> | undefined;
@@ -23,14 +23,18 @@ export interface StoryPlaces {
 const worldPosition = (part: { readonly m: Object3D } | undefined): Vector3 | undefined =>
   part?.m.getWorldPosition(new Vector3());
 
+/** The iceberg's heart, or the way down that opened under it. */
+export function gateTarget({ x, z }: Readonly<PointXZ>, isOpen: boolean): MissionTarget {
+  return isOpen ? { position: [x, 1, z], label: 'ПРОВАЛ' } : { position: [x, 15, z], label: 'СЕРДЦЕВИНА ЛЬДА' };
+}
+
 /** Where a stage of the descent is played; nothing where the place is not there, or needs no pointing at. */
 export function storyTarget(stage: DescentStageId, places: StoryPlaces): MissionTarget | undefined {
   const gate = places.gate();
   switch (stage) {
     case 'ice':
-      return gate && targetRecord([gate.x, 15, gate.z], 'СЕРДЦЕВИНА ЛЬДА');
     case 'descend':
-      return gate && targetRecord([gate.x, 1, gate.z], 'ПРОВАЛ');
+      return gate && gateTarget(gate, stage === 'descend');
     case 'quake': {
       const dish = places.dish();
       return dish && targetRecord([dish.x, dish.y + 22, dish.z], 'ГОРА ПРОСЫПАЕТСЯ');

@@ -26,6 +26,7 @@ export function composePlacement(game: FlatGame): void {
     player,
     protection,
     findStart: findTankStart,
+    lineOfSight: game.lineOfSight,
   });
   game.placement.homeSpawn.copy(places.start);
   game.recovery = new TankRecovery({

@@ -48,6 +48,7 @@ function yard() {
     player,
     protection,
     findStart: takePreferred,
+    lineOfSight: () => true,
   });
   placement.homeSpawn.set(-50, 5, 0);
   const messages: string[] = [];
@@ -69,9 +70,13 @@ function yard() {
 
 test('a place is judged by what stands there, streamed out or not', () => {
   const { placement } = yard();
-  const { clear, free, hazards } = placement.spawnContext();
+  const { clear, free, hazards, sees } = placement.spawnContext();
   expect([clear(0, 5, 0), clear(95, 5, 0), clear(95, 9, 0), clear(90, 5, 0)]).toEqual([true, false, true, true]);
   expect([free(0, 0, 12), free(80, 60, 12), free(80, 57, 12)]).toEqual([true, false, true]);
+  const eye = { x: 60, y: 8, z: 0 };
+  const targets = [70, 105, 130].map((x) => ({ x, y: 8, z: 0 }));
+  // The shed hides what is behind it, but not what stands at it.
+  expect(targets.map((target) => sees(eye, target))).toEqual([true, true, false]);
   expect(hazards).toEqual([
     { x: 9, z: 9, radius: 38 },
     { x: 60, z: 0, radius: 73 },
