@@ -1,6 +1,7 @@
 import { Box3, Mesh, type MeshLambertMaterial, Vector3 } from 'three';
 import type { QualityLevel } from '../../../catalogues/ids';
 import { ShownBlocks } from '../../../engine/library';
+import { DRAW_ORDER } from '../../../models/kit/draw-order';
 import type { GroundGeometry } from '../ground/ground-geometry';
 import type { Horizon } from './horizon';
 
@@ -29,8 +30,7 @@ export class DrawnGround {
     this.mesh = new Mesh(geometry, material);
     this.mesh.name = 'arcade-globe-authoritative-terrain';
     this.mesh.receiveShadow = true;
-    // After what stands on it: its pixels are the dearest of the picture.
-    this.mesh.renderOrder = 0.5;
+    this.mesh.renderOrder = DRAW_ORDER.ground;
     this.blocks = new ShownBlocks(geometry, geometry.blockSizes);
     this.measure();
   }

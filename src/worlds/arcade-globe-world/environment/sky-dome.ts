@@ -1,4 +1,5 @@
 import { BackSide, Mesh, MeshBasicMaterial, Quaternion, SphereGeometry, type Texture, Vector2, Vector3 } from 'three';
+import { DRAW_ORDER } from '../../../models/kit/draw-order';
 import { patchShader } from '../../../models/kit/patch-shader';
 
 /** How far along the sky's picture the sun glows. */
@@ -48,7 +49,7 @@ export class SkyDome {
     material.customProgramCacheKey = () => 'arcade-globe-sky';
     this.mesh = new Mesh(new SphereGeometry(1800, 32, 16), material);
     this.mesh.name = 'arcade-globe-original-sky';
-    this.mesh.renderOrder = -100;
+    this.mesh.renderOrder = DRAW_ORDER.sky;
     this.mesh.userData.projectilePassThrough = true;
   }
 

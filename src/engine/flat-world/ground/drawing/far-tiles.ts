@@ -1,5 +1,6 @@
 import { type BufferAttribute, type BufferGeometry, type Material, Mesh } from 'three';
 import { mergeGeometries } from 'three/addons/utils/BufferGeometryUtils.js';
+import { DRAW_ORDER } from '../../../../models/kit/draw-order';
 import { sendRange } from '../../../../models/kit/send-first';
 import { ShownBlocks } from './shown-blocks';
 
@@ -21,7 +22,7 @@ export class FarTiles {
     this.mesh.receiveShadow = true;
     this.mesh.frustumCulled = false;
     // After the near tiles, which cover much of it.
-    this.mesh.renderOrder = 0.5;
+    this.mesh.renderOrder = DRAW_ORDER.farGround;
   }
 
   /** Tiles go by their place in the list of cuts. */

@@ -1,5 +1,6 @@
 import { type BufferGeometry, Mesh, MeshLambertMaterial, type Object3D, Vector3 } from 'three';
 import type { QualityLevel } from '../../../../catalogues/ids';
+import { DRAW_ORDER } from '../../../../models/kit/draw-order';
 import type { HeightAt } from '../../../contracts/ground-queries';
 import { FarTiles } from './far-tiles';
 import { applyGroundGrain, type GroundLook } from './ground-grain';
@@ -177,6 +178,7 @@ export class TerrainTiles {
   private addTile(i: number, j: number): void {
     const mesh = new Mesh<BufferGeometry, MeshLambertMaterial>(undefined, this.material);
     mesh.receiveShadow = true;
+    mesh.renderOrder = DRAW_ORDER.ground;
     const tile: TerrainTile = {
       i,
       j,

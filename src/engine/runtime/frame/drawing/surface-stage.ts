@@ -17,6 +17,7 @@ import {
   type Texture,
 } from 'three';
 import { smoothRamp } from '../../../../math/scalars';
+import { DRAW_ORDER } from '../../../../models/kit/draw-order';
 import type { EngineHost, SceneRenderer } from '../../../contracts/engine-host';
 import { type MatteLight, setMatteLight } from '../../../rendering/matte-light';
 
@@ -73,7 +74,7 @@ export function createSurfaceStage(host: EngineHost, renderer: SceneRenderer, sc
     new MeshBasicMaterial({ map: skyTexture, side: BackSide, depthWrite: false, fog: false, toneMapped: false }),
   );
   skyDome.name = 'sky-dome';
-  skyDome.renderOrder = -1;
+  skyDome.renderOrder = DRAW_ORDER.sky;
 
   const sun = createSun();
   const flashLight = new PointLight(0xffb060, 0, 140, 2);

@@ -1,0 +1,5 @@
+/**
+ * Of solid things; the others have 0. The ground's pixels are the dearest of the picture, so whatever stands on it comes
+ * first and hides what need not be shaded. The sky fills what is left.
+ */
+export const DRAW_ORDER = { ground: 0.5, farGround: 0.6, sky: 0.7 } as const;
