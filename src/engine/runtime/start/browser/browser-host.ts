@@ -17,6 +17,7 @@ import type { EngineHost, SceneRenderer } from '../../../contracts/engine-host';
 import { skipEmptyCalls } from '../../../rendering/empty-calls';
 import { installMatteLight } from '../../../rendering/matte-light';
 import { drawByProgram } from '../../../rendering/program-order';
+import { skipDarkLamps } from '../../../rendering/skip-dark-lamps';
 import { BrowserPage } from './browser-page';
 
 declare global {
@@ -65,6 +66,7 @@ export function browserHost({ forms, storage }: PageSupplies): EngineHost {
 
     createRenderer({ antialias, pixelRatio }): SceneRenderer {
       installMatteLight();
+      skipDarkLamps();
       native = new WebGLRenderer({ canvas, antialias, powerPreference: 'high-performance' });
       native.setPixelRatio(pixelRatio);
       native.setSize(innerWidth, innerHeight);
