@@ -5,7 +5,7 @@ export interface Reading {
   what: string;
   figure: number;
   limit: number;
-  unit: 'ms' | 'kB' | 'MB' | 'calls' | 'programs' | 'works';
+  unit: 'ms' | 'kB' | 'MB' | 'calls' | 'programs' | 'works' | 'thousand' | 'M operations';
   /** Lines that say what the figure is made of. */
   details?: string[];
 }

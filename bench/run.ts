@@ -39,7 +39,7 @@ async function timingsOf(name: string): Promise<Timing[]> {
 }
 
 function printReading({ what, figure, limit, unit, details = [] }: Reading): void {
-  const digits = unit === 'calls' || unit === 'programs' ? 0 : 2;
+  const digits = ['ms', 'kB', 'MB', 'works'].includes(unit) ? 2 : 0;
   row(`  ${what}`, figure.toFixed(digits), limit.toFixed(digits), unit, figure < limit ? 'met' : 'MISSED');
   for (const detail of details) console.log(`    ${detail}`);
 }

@@ -5,14 +5,27 @@ import { findChromium, NO_CHROMIUM } from '../../../tools/browser.mjs';
 import { builtGame } from '../../built-game';
 
 /** Files of this folder that run in the page before the game. */
-type PageScript = 'counted-frames' | 'battle-player' | 'linked-programs' | 'graphics-memory' | 'wait-clock';
+type PageScript =
+  'counted-frames' | 'battle-player' | 'linked-programs' | 'graphics-memory' | 'wait-clock' | 'picture-cost';
 
 interface Visit {
   /** Of the page's address. */
   query: string;
   quality: number;
+  /** A phone lying on its side, in place of a small window. */
+  isPhone?: boolean;
   scripts?: PageScript[];
 }
+
+const SMALL_WINDOW = { viewport: { width: 640, height: 360 } };
+const PHONE = {
+  viewport: { width: 844, height: 390 },
+  deviceScaleFactor: 3,
+  isMobile: true,
+  hasTouch: true,
+  userAgent:
+    'Mozilla/5.0 (Linux; Android 13) AppleWebKit/537.36 (KHTML, like Gecko) Chrome/130.0.0.0 Mobile Safari/537.36',
+};
 
 /** A page whose menu is ready. */
 type OpenMenu = (visit: Visit) => Promise<Page>;
@@ -28,9 +41,9 @@ export async function inBrowser<Result>(
   builtGame();
   const browser = await chromium.launch(launch);
   const host = await startHost(() => false);
-  const openMenu: OpenMenu = async ({ query, quality, scripts = [] }) => {
+  const openMenu: OpenMenu = async ({ query, quality, isPhone = false, scripts = [] }) => {
     // Only the shape of the window decides what is in the picture.
-    const page = await browser.newPage({ viewport: { width: 640, height: 360 }, serviceWorkers: 'block' });
+    const page = await browser.newPage({ ...(isPhone ? PHONE : SMALL_WINDOW), serviceWorkers: 'block' });
     page.setDefaultTimeout(120_000);
     for (const script of scripts) {
       await page.addInitScript({ path: fileURLToPath(new URL(`${script}.js`, import.meta.url)) });
@@ -41,7 +54,7 @@ export async function inBrowser<Result>(
     return page;
   };
   const openRun: OpenRun = async ({ scripts = [], ...visit }) => {
-    const page = await openMenu({ ...visit, scripts: ['counted-frames', ...scripts] });
+    const page = await openMenu({ ...visit, scripts: [...scripts, 'counted-frames'] });
     await page.evaluate('startBtn.click()');
     await page.waitForFunction('__tank.getState().started && __tank.worldLayers().active !== "loading"', null, {
       polling: 100,

@@ -1,0 +1,84 @@
+import type { Goal, Goals, Reading } from '../goal';
+import { BATTLES } from './browser/battles';
+import { inBrowser, type OpenRun } from './browser/bench-page';
+import { hasShaderTools, NO_SHADER_TOOLS, shaderOperations } from './browser/shader-operations';
+
+interface DrawCall {
+  triangles: number;
+  isShadow?: boolean;
+  /** How many pixels it shaded, also those that were covered later. */
+  pixels: number;
+  shader?: string;
+  /** Of the point lights, by their numbers. */
+  darkLamps?: number[];
+}
+
+interface PictureCost {
+  /** Pixels. */
+  size: number;
+  calls: DrawCall[];
+}
+
+const LEVELS = [
+  { name: 'low', triangles: 200 },
+  { name: 'middle', triangles: 400 },
+  { name: 'high', triangles: 650 },
+];
+/** Million operations of the fragment shaders, by quality level. */
+const WORK: Partial<Record<keyof typeof BATTLES, readonly number[]>> = {
+  village: [397, 475, 481],
+  boss: [261, 290, 292],
+};
+/** One round of the culling, and the ground's tiles are cut. */
+const SETTLING_FRAMES = 45;
+
+const operations = new Map<string, number>();
+
+/** Operations for each pixel. */
+function costOf({ shader, darkLamps }: DrawCall): number {
+  if (!shader) return 0;
+  // A shader that skips dark lamps can show it only when it is told which they are.
+  const text = shader.replace(/pointLight = pointLights\[ (\d+) \];/g, (reading, lamp) =>
+    darkLamps?.includes(Number(lamp)) ? `${reading} pointLight.color = vec3( 0.0 );` : reading,
+  );
+  if (!operations.has(text)) operations.set(text, shaderOperations(text));
+  return operations.get(text)!;
+}
+
+async function costOfPictures(openRun: OpenRun, battle: keyof typeof BATTLES): Promise<Reading[]> {
+  const { place, query } = BATTLES[battle];
+  const page = await openRun({ query, quality: 0, isPhone: true, scripts: ['battle-player', 'picture-cost'] });
+  await page.evaluate(`startBattle('${battle}')`);
+  const readings: Reading[] = [];
+  for (const [level, { name, triangles: limit }] of LEVELS.entries()) {
+    await page.evaluate(`KorvantGame.quality(${level}); countFrames(${SETTLING_FRAMES})`);
+    const { size, calls } = await page.evaluate<PictureCost>('pictureCost()');
+    const sum = (figure: (call: DrawCall) => number): number => calls.reduce((all, call) => all + figure(call), 0);
+    const inShadows = sum(({ triangles, isShadow }) => (isShadow ? triangles : 0)) / 1e3;
+    const layers = sum(({ pixels }) => pixels) / size;
+    const details = [
+      `${inShadows.toFixed(0)} of them in the shadow pass; each pixel is shaded ${layers.toFixed(2)} times`,
+    ];
+    const figure = sum(({ triangles }) => triangles) / 1e3;
+    readings.push({ what: `${place}, ${name}: triangles`, figure, limit, unit: 'thousand', details });
+    const work = WORK[battle];
+    if (!work) continue;
+    const done = sum((call) => call.pixels * costOf(call)) / 1e6;
+    readings.push({
+      what: `${place}, ${name}: fragment work`,
+      figure: done,
+      limit: work[level]!,
+      unit: 'M operations',
+    });
+  }
+  await page.close();
+  return readings;
+}
+
+const goalOf = (battle: keyof typeof BATTLES): Goal => ({
+  name: `what a phone's picture costs in ${BATTLES[battle].place}`,
+  measure: async () =>
+    hasShaderTools() ? inBrowser((openRun) => costOfPictures(openRun, battle)) : `The count ${NO_SHADER_TOOLS}`,
+});
+
+export const goals: Goals = () => (Object.keys(BATTLES) as (keyof typeof BATTLES)[]).map(goalOf);
