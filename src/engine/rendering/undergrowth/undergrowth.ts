@@ -4,16 +4,20 @@ import {
   Group,
   InstancedMesh,
   type IUniform,
+  type Material,
   Matrix4,
   type MeshLambertMaterial,
+  type PerspectiveCamera,
+  Sphere,
   Vector3,
   Vector4,
 } from 'three';
 import type { QualityLevel } from '../../../catalogues/ids';
 import { emptyList } from '../../../math/lists';
 import { sendFirst, sendRange } from '../../../models/kit/send-first';
+import { WideView } from '../wide-view';
 import type { Flora, Plant } from './flora';
-import { plantMaterial, plantShadowMaterial, STRIDE } from './plant-material';
+import { plantMaterial, plantShadowMaterial, SHADOW_REACH, STRIDE } from './plant-material';
 
 /** Plots are sown so far ahead of need, and forgotten so far behind it; m. */
 const AHEAD = 2 * STRIDE;
@@ -22,6 +26,8 @@ const BEHIND = 6 * STRIDE;
 const PLOTS_IN_A_FRAME = 48;
 /** While nothing is owed, so many of the coming plots are sown in a frame. */
 const PLOTS_AHEAD_IN_A_FRAME = 2;
+/** From a plant's foot to its tip, and on to the end of its shadow, m. */
+const TALL = 3;
 /** What a track does to a plant's size. */
 const CRUSHED = new Vector3(1.1, 0.18, 1.1);
 
@@ -37,6 +43,8 @@ interface Stand {
 
 interface Plot {
   readonly stands: readonly Stand[];
+  /** Holds the plants and their shadows. */
+  readonly bounds: Sphere;
   /** The last survey that found it near. */
   survey: number;
 }
@@ -55,6 +63,9 @@ export class Undergrowth {
   private readonly seedlings: { poses: number[]; colours: number[] }[];
   private readonly focus = { value: new Vector4(0, 0, 0, 1) };
   private readonly shownAt = new Vector3();
+  private readonly view = new WideView();
+  /** By bed: so many of its plants, the first ones, throw shadows. */
+  private readonly casters: number[];
   /** Of what is shown; nothing while some of it is missing or out of date. */
   private shownQuality: QualityLevel | undefined;
   private surveys = 0;
@@ -65,9 +76,10 @@ export class Undergrowth {
     time: IUniform<number>,
   ) {
     const uniforms = { plantFocus: this.focus, plantTime: time };
-    this.meshes = flora.beds.map((bed) => {
+    this.casters = flora.beds.map(() => 0);
+    this.meshes = flora.beds.map((bed, index) => {
       const mesh = new InstancedMesh(bed.form, plantMaterial(bed, uniforms), bed.capacity);
-      if (bed.castsShadow) mesh.customDepthMaterial = plantShadowMaterial(bed, uniforms);
+      if (bed.castsShadow) this.castNear(mesh, index, plantShadowMaterial(bed, uniforms));
       mesh.setColorAt(0, mesh.material.color);
       for (const buffer of [mesh.instanceMatrix, mesh.instanceColor!]) buffer.setUsage(DynamicDrawUsage);
       Object.assign(mesh, { name: bed.name, count: 0, receiveShadow: true, frustumCulled: false });
@@ -79,8 +91,8 @@ export class Undergrowth {
     this.root.add(...this.meshes);
   }
 
-  /** Once a frame. */
-  update(focus: Vector3, quality: QualityLevel): void {
+  /** Once a frame, when the camera has its place. */
+  update(focus: Vector3, quality: QualityLevel, camera: PerspectiveCamera): void {
     const { unsown } = this;
     const reach = this.flora.reach[quality];
     this.root.visible = reach > 0;
@@ -88,14 +100,15 @@ export class Undergrowth {
     if (quality === this.shownQuality && focus.distanceTo(this.shownAt) < STRIDE) {
       for (let sown = 0; sown < PLOTS_AHEAD_IN_A_FRAME && unsown.length > 0; sown++) this.sow(unsown.pop()!.plot);
       this.focus.value.set(focus.x, focus.y, focus.z, reach);
+      if (!this.view.holds(camera)) this.show(reach, quality, camera);
       return;
     }
     this.survey(focus, reach);
     const nearestGap = (): number => Math.min(reach, unsown.at(-1)?.away ?? reach);
     for (let sown = 0; sown < PLOTS_IN_A_FRAME && nearestGap() < reach; sown++) this.sow(unsown.pop()!.plot);
-    this.show(focus, reach, quality);
-    this.focus.value.set(focus.x, focus.y, focus.z, nearestGap());
     this.shownAt.copy(focus);
+    this.show(reach, quality, camera);
+    this.focus.value.set(focus.x, focus.y, focus.z, nearestGap());
     this.shownQuality = nearestGap() < reach ? undefined : quality;
   }
 
@@ -132,29 +145,51 @@ export class Undergrowth {
     unsown.sort((a, b) => b.away - a.away);
     plots.forEach((sown, plot) => {
       if (sown.survey !== survey) plots.delete(plot);
-      for (const stand of sown.stands) stand.first = undefined;
     });
   }
 
-  private show(focus: Vector3, reach: number, quality: QualityLevel): void {
-    const { flora, meshes } = this;
+  private show(reach: number, quality: QualityLevel, camera: PerspectiveCamera): void {
+    const { flora, meshes, plots, view, casters } = this;
+    view.follow(camera);
     for (const mesh of meshes) mesh.count = 0;
-    flora.visitPlots(focus, reach, (plot, away) => {
-      for (const stand of this.plots.get(plot)?.stands ?? []) {
-        const mesh = meshes[stand.bed]!;
-        const bed = flora.beds[stand.bed]!;
-        if (away > bed.reach * reach || mesh.count + stand.crushed.length > bed.capacity) continue;
-        mesh.instanceMatrix.array.set(stand.poses, 16 * mesh.count);
-        mesh.instanceColor!.array.set(stand.colours, 3 * mesh.count);
-        stand.first = mesh.count;
-        mesh.count += stand.crushed.length;
-      }
+    for (const { stands } of plots.values()) for (const stand of stands) stand.first = undefined;
+    const showPlots = (from: number, to: number): void =>
+      flora.visitPlots(this.shownAt, to, (number, away) => {
+        const plot = away < from ? undefined : plots.get(number);
+        if (!plot || !view.shows(plot.bounds.center, plot.bounds.radius)) return;
+        for (const stand of plot.stands) if (away <= flora.beds[stand.bed]!.reach * reach) this.showStand(stand);
+      });
+    showPlots(0, Math.min(reach, SHADOW_REACH));
+    meshes.forEach(({ count }, bed) => {
+      casters[bed] = count;
     });
+    if (reach > SHADOW_REACH) showPlots(SHADOW_REACH, reach);
     meshes.forEach((mesh, bed) => {
       mesh.visible = mesh.count > 0;
       mesh.castShadow = quality > 0 && flora.beds[bed]!.castsShadow === true;
       if (mesh.visible) for (const buffer of [mesh.instanceMatrix, mesh.instanceColor!]) sendFirst(buffer, mesh.count);
     });
+  }
+
+  private showStand(stand: Stand): void {
+    const mesh = this.meshes[stand.bed]!;
+    if (mesh.count + stand.crushed.length > this.flora.beds[stand.bed]!.capacity) return;
+    mesh.instanceMatrix.array.set(stand.poses, 16 * mesh.count);
+    mesh.instanceColor!.array.set(stand.colours, 3 * mesh.count);
+    stand.first = mesh.count;
+    mesh.count += stand.crushed.length;
+  }
+
+  private castNear(mesh: InstancedMesh, bed: number, material: Material): void {
+    let shown = 0;
+    mesh.customDepthMaterial = material;
+    mesh.onBeforeShadow = () => {
+      shown = mesh.count;
+      mesh.count = this.casters[bed]!;
+    };
+    mesh.onAfterShadow = () => {
+      mesh.count = shown;
+    };
   }
 
   private readonly plant: Plant = (bed, { elements }, { r, g, b }) => {
@@ -165,9 +200,11 @@ export class Undergrowth {
 
   private sow(plot: number): void {
     const stands: Stand[] = [];
+    const feet: Vector3[] = [];
     this.flora.sow(plot, this.plant);
     this.seedlings.forEach(({ poses, colours }, bed) => {
       if (poses.length === 0) return;
+      for (let index = 12; index < poses.length; index += 16) feet.push(new Vector3().fromArray(poses, index));
       const crushed = new Uint8Array(poses.length / 16);
       stands.push({
         bed,
@@ -179,7 +216,9 @@ export class Undergrowth {
       emptyList(poses);
       emptyList(colours);
     });
-    this.plots.set(plot, { stands, survey: this.surveys });
+    const bounds = new Sphere().setFromPoints(feet);
+    bounds.radius += TALL;
+    this.plots.set(plot, { stands, bounds, survey: this.surveys });
   }
 
   private crushStand({ bed, poses, crushed, first }: Stand, place: Vector3, within: number): void {

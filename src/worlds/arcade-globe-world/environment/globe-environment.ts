@@ -1,4 +1,4 @@
-import type { DirectionalLight, HemisphereLight, Object3D, Scene, Vector3 } from 'three';
+import type { DirectionalLight, HemisphereLight, Object3D, PerspectiveCamera, Scene, Vector3 } from 'three';
 import type { QualityLevel } from '../../../catalogues/ids';
 import type { GlobeContext } from '../../../engine/contracts/world-context';
 import { setShadows } from '../../../engine/library';
@@ -24,7 +24,7 @@ type EnvironmentContext = Pick<
 
 /** One frame, once its camera is final. */
 interface EnvironmentView {
-  camera: Object3D;
+  camera: PerspectiveCamera;
   /** What the sun shines on: the player, or whatever the camera looks at in his place. */
   focus: Vector3;
   /** What the atlas looks at. */
@@ -39,7 +39,7 @@ interface EnvironmentView {
 /** Ground, sea, sky and light in the scene of a replay. */
 export interface ReplayScenery {
   readonly sun: DirectionalLight;
-  update(camera: Object3D, focus: Vector3): void;
+  update(camera: PerspectiveCamera, focus: Vector3): void;
   dispose(): void;
 }
 
@@ -129,7 +129,7 @@ export class GlobeEnvironment {
     this.orbit.update(atlas, seconds);
     look.meadow.mesh.visible = this.lookFrom(eye);
     look.animate(seconds, tank);
-    look.growUndergrowth(this.scene, eye, atlas ? lookedAt : focus);
+    look.growUndergrowth(this.scene, camera, atlas ? lookedAt : focus);
   }
 
   /** Its copies share everything with the live scene, so nothing is built or compiled. */
@@ -142,14 +142,15 @@ export class GlobeEnvironment {
     if (dome) scene.add(Object.assign(dome, { name: 'arcade-globe-replay-sky' }));
     return {
       sun: daylight.sun,
-      update: ({ position }, focus) => {
+      update: (camera, focus) => {
+        const { position } = camera;
         const medium = this.mediumAt(position);
         air.become(medium);
         daylight.follow(focus);
         if (dome) dome.visible = medium === 'air';
         if (dome) this.sky?.surround(dome, position, daylight.frame.quaternion, daylight.toSun);
         meadow.visible = this.lookFrom(position);
-        this.look.growUndergrowth(scene, position, focus);
+        this.look.growUndergrowth(scene, camera, focus);
         this.look.liftHull();
       },
       dispose: () => daylight.sun.dispose(),

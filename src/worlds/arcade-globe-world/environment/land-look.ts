@@ -1,4 +1,4 @@
-import { Matrix4, type Object3D, type Scene, type Texture, Vector3 } from 'three';
+import { Matrix4, type Object3D, type PerspectiveCamera, type Scene, type Texture, Vector3 } from 'three';
 import type { QualityLevel } from '../../../catalogues/ids';
 import {
   BuiltGround,
@@ -110,12 +110,12 @@ export class LandLook implements GroundLook {
   }
 
   /** Round what an eye looks at, unless it is too far off to see any. */
-  growUndergrowth(scene: Scene, eye: Vector3, middle: Vector3): void {
+  growUndergrowth(scene: Scene, camera: PerspectiveCamera, middle: Vector3): void {
     const { flora } = this;
     const { x, y, z } = this.space.placeOf(middle, place);
     const ground = this.grid.terrainHeight(x, z);
-    flora.root.visible = eye.distanceTo(middle) + Math.abs(y - ground) < UNDERGROWTH_SEEN_FROM;
-    if (flora.root.visible) flora.show(scene, this.space.pointAt(x, z, ground, place), this.quality.level);
+    flora.root.visible = camera.position.distanceTo(middle) + Math.abs(y - ground) < UNDERGROWTH_SEEN_FROM;
+    if (flora.root.visible) flora.show(scene, this.space.pointAt(x, z, ground, place), this.quality.level, camera);
   }
 
   /** Grows the grass round an eye; false where it is too high to see any. */

@@ -1,4 +1,4 @@
-import { type InstancedMesh, Matrix4, Vector3 } from 'three';
+import { type InstancedMesh, Matrix4, PerspectiveCamera, Vector3 } from 'three';
 import { beforeAll, expect, test } from 'vitest';
 import { playableGame } from '../../../../bench/playable-game';
 import type { QualityLevel } from '../../../../src/catalogues/ids';
@@ -10,10 +10,14 @@ beforeAll(async () => {
   ({ game } = await playableGame('?mode=sandbox&world=classic&seed=7'));
 });
 
-/** What is drawn round a place, once all is sown. */
-function plantsRound({ x, z }: { x: number; z: number }, quality: QualityLevel, frames = 20) {
+const camera = new PerspectiveCamera(62, 2);
+
+/** What is drawn round a place, once all is sown: seen from far above, or along a `way`. */
+function plantsRound({ x, z }: { x: number; z: number }, quality: QualityLevel, frames = 20, way?: Vector3) {
   const focus = new Vector3(x, game.terrain.terrainHeight(x, z), z);
-  for (let frame = 0; frame < frames; frame++) game.flora.show(game.stage.scene, focus, quality);
+  camera.position.copy(focus).y += way ? 3 : 400;
+  camera.lookAt(way ? camera.position.clone().add(way) : focus);
+  for (let frame = 0; frame < frames; frame++) game.flora.show(game.stage.scene, focus, quality, camera);
   const plants: { mesh: InstancedMesh; foot: Vector3; tall: number }[] = [];
   game.flora.root.traverseVisible((node) => {
     const mesh = node as InstancedMesh;
@@ -42,6 +46,24 @@ test('the lowest quality draws few triangles and no shadows, even among fields',
     const plants = plantsRound({ x: village.x + 50, z: village.z }, 0, 2);
     expect(plants.reduce((sum, { mesh }) => sum + mesh.geometry.index!.count / 3, 0)).toBeLessThan(50_000);
     expect(plants.filter(({ mesh }) => mesh.castShadow)).toEqual([]);
+  }
+});
+
+test('only what may come into the picture is drawn, and all of it as soon as the camera turns', () => {
+  const { start } = game.places;
+  const east = new Vector3(1, 0, 0);
+  const all = plantsRound(start, 1);
+  const inFront = plantsRound(start, 1, 1, east);
+  const behind = plantsRound(start, 1, 1, east.clone().negate());
+  const within60Degrees = ({ foot }: (typeof all)[number], side: number) =>
+    side * (foot.x - start.x) > foot.distanceTo(start) / 2;
+  expect(inFront.length).toBeLessThan(0.7 * all.length);
+  for (const [seen, side] of [
+    [inFront, 1],
+    [behind, -1],
+  ] as const) {
+    const ahead = (plants: typeof all) => plants.filter((plant) => within60Degrees(plant, side)).length;
+    expect(ahead(seen)).toBe(ahead(all));
   }
 });
 

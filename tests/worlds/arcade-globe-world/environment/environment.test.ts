@@ -7,6 +7,7 @@ import {
   Mesh,
   MeshLambertMaterial,
   Object3D,
+  PerspectiveCamera,
   Quaternion,
   Scene,
   ShaderLib,
@@ -42,7 +43,7 @@ const environment = new GlobeEnvironment({
   },
 });
 surface.onEdit = (edit) => environment.terrainChanged(edit);
-const camera = new Object3D();
+const camera = new PerspectiveCamera();
 const tank = new Object3D();
 
 function look(x: number, z: number, { atlas = false, high = 8, yaw = 0 } = {}): void {
@@ -50,6 +51,7 @@ function look(x: number, z: number, { atlas = false, high = 8, yaw = 0 } = {}): 
   tank.position.copy(position);
   tank.quaternion.copy(quaternion);
   chart.point(x, z, 10 + high, camera.position);
+  camera.lookAt(surface.center);
   environment.update({ camera, focus: position, tank, atlas, seconds: 0 });
 }
 

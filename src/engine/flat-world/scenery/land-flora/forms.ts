@@ -169,9 +169,9 @@ interface Form {
 }
 
 export const FORMS: Record<FormId, Form> = {
-  stones: { build: stones, sway: 0, isBold: true, isTall: false, castsShadow: true, lean: 1 },
+  stones: { build: stones, sway: 0, isBold: true, isTall: false, castsShadow: false, lean: 1 },
   bush: { build: bush, sway: 0.06, isBold: true, isTall: true, castsShadow: true, lean: 1 },
-  blades: { build: blades, sway: 0.14, isBold: false, isTall: false, castsShadow: true, lean: 0.5 },
+  blades: { build: blades, sway: 0.14, isBold: false, isTall: false, castsShadow: false, lean: 0.5 },
   stalks: { build: stalks, sway: 0.16, isBold: false, isTall: true, castsShadow: false, lean: 1 },
   flowers: { build: flowers, sway: 0.29, isBold: false, isTall: false, castsShadow: false, lean: 1 },
   cactus: { build: cactus, sway: 0, isBold: true, isTall: true, castsShadow: true, lean: 0.5 },

@@ -1,4 +1,13 @@
-import { Color, Group, type IUniform, Matrix4, type Object3D, Quaternion, Vector3 } from 'three';
+import {
+  Color,
+  Group,
+  type IUniform,
+  Matrix4,
+  type Object3D,
+  type PerspectiveCamera,
+  Quaternion,
+  Vector3,
+} from 'three';
 import type { QualityLevel } from '../../../../catalogues/ids';
 import { UP } from '../../../../math/axes';
 import { lcgRandom, type RandomStream } from '../../../../math/random-streams';
@@ -76,9 +85,9 @@ export class LandFlora {
   }
 
   /** Once a frame, round a place of the world. A replay's scene borrows it. */
-  show(scene: Object3D, focus: Vector3, quality: QualityLevel): void {
+  show(scene: Object3D, focus: Vector3, quality: QualityLevel, camera: PerspectiveCamera): void {
     if (this.root.parent !== scene) scene.add(this.root);
-    for (const undergrowth of this.undergrowths) undergrowth.update(focus, quality);
+    for (const undergrowth of this.undergrowths) undergrowth.update(focus, quality, camera);
   }
 
   /** A track has passed there. */

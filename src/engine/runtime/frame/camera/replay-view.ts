@@ -43,7 +43,7 @@ export class ReplayView {
     showReplayProgress(this.parts.page, recorder.state().progress);
     const { playScene, clip } = recorder;
     playScene?.getObjectByName('sky-dome')?.position.copy(camera.position);
-    if (playScene && clip) undergrowth.show(playScene, camera.position, clip.focus);
+    if (playScene && clip) undergrowth.show(playScene, camera, clip.focus);
     if (playScene) renderer.render(playScene, camera);
     setLens(camera, fov, near, far);
   }

@@ -1,4 +1,4 @@
-import { type Scene, Vector3 } from 'three';
+import { type PerspectiveCamera, type Scene, Vector3 } from 'three';
 import type { Point3 } from '../../../../math/vectors';
 import type { LandFlora } from '../../../flat-world/scenery/land-flora/land-flora';
 import type { QualitySetting } from '../quality-setting';
@@ -16,7 +16,8 @@ export class SurfaceUndergrowth {
   ) {}
 
   /** Once a frame, when the camera has its place. */
-  show(scene: Scene, eye: Vector3, subject: Point3): void {
-    this.flora.show(scene, focus.subVectors(subject, eye).clampLength(0, LEAD).add(eye), this.quality.level);
+  show(scene: Scene, camera: PerspectiveCamera, subject: Point3): void {
+    focus.subVectors(subject, camera.position).clampLength(0, LEAD).add(camera.position);
+    this.flora.show(scene, focus, this.quality.level, camera);
   }
 }

@@ -87,7 +87,7 @@ export class SurfaceView {
 
   private render(): void {
     const { stage, frame, culling, unseen, drawer, underwater, undergrowth } = this.parts;
-    undergrowth.show(stage.scene, stage.camera.position, this.subject() ?? frame.cameraLookTarget);
+    undergrowth.show(stage.scene, stage.camera, this.subject() ?? frame.cameraLookTarget);
     unseen.hide(culling.frusta.view);
     underwater.enter();
     try {

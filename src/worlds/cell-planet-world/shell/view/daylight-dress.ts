@@ -77,7 +77,8 @@ export class DaylightDress {
   }
 
   /** Once a picture, when camera, sun and sectors have their places. */
-  update({ position: eye }: PerspectiveCamera, focus: Vector3): void {
+  update(camera: PerspectiveCamera, focus: Vector3): void {
+    const { position: eye } = camera;
     const { ctx, clock, cameras, drawer, lightRig, physics } = this.parts;
     const { firmament, undergrowth, finish } = this;
     const { alive, t } = ctx.player;
@@ -98,6 +99,6 @@ export class DaylightDress {
       toSun.subVectors(lightRig.sun.position, lightRig.sun.target.position).normalize(),
       clock.time,
     );
-    undergrowth.update(focus, ctx.quality());
+    undergrowth.update(focus, ctx.quality(), camera);
   }
 }
