@@ -123,3 +123,19 @@ test('the map code that cancels the salt of the cubes throws them several ways',
   apocalypse.volcano.activate();
   expect(new Set(apocalypse.volcano.cubes.live.map(({ v }) => v.x)).size).toBe(20);
 });
+
+test('the lava channels leave the railway its bed', async () => {
+  const { game, apocalypse, until } = await apocalypseGame('classic', { seed: 31337 });
+  const { terrain } = game;
+  const { x, z } = apocalypse.summit;
+  const track: Vector3[] = [];
+  for (let aside = -110; aside <= 110; aside += 2) {
+    for (let along = -110; along <= 110; along += 4) {
+      const place = new Vector3(x + aside, terrain.terrainHeight(x + aside, z + along), z + along);
+      if (terrain.railDistance(place.x, place.z) < 2) track.push(place);
+    }
+  }
+  until(4);
+  expect(track.length).toBeGreaterThan(50);
+  for (const place of track) expect(terrain.terrainHeight(place.x, place.z)).toBeCloseTo(place.y);
+});
