@@ -14,6 +14,10 @@ const BACKUP = 2.5;
 const ARRIVED = { usual: 6, onDetour: 3 };
 /** Seconds of getting nowhere before it tries another way. */
 const PATIENCE = 1.2;
+/** Who has tried for so many seconds to get so many metres away is wedged, and is let through what holds it. */
+const WEDGED = { seconds: 7, metres: 2 };
+/** Seconds after which a hunter that has lost the player is told anew where he is. */
+const LOST = 25;
 
 const up = new Vector3();
 const toward = new Vector3();
@@ -30,6 +34,10 @@ export class EnemyDriver {
   /** Metres still to reverse. */
   backupRemaining = 0;
   stuck = 0;
+  /** Where it last got to, and for how many seconds it has tried to get on from there. */
+  private readonly reached = new Vector3();
+  private trying = 0;
+  private lost = 0;
 
   constructor(
     private readonly tank: GlobeEnemyTank,
@@ -57,6 +65,7 @@ export class EnemyDriver {
     const { tank, ground, wp, detour } = this;
     const { pos, guard } = tank;
     this.wpT += dt;
+    this.search(dt);
     if (tank.lkpT > 0) {
       this.headingFrom(pos, tank.lkp).normalize();
       wp.copy(pos).addScaledVector(toward, wayToKeep(tank, away));
@@ -75,13 +84,23 @@ export class EnemyDriver {
     ground.groundPoint(toward.add(guard.position), 0, wp);
   }
 
+  /** Without word of him, a wave would wait for ever for a tank that nobody finds. */
+  private search(dt: number): void {
+    const { lkpT, lkp, ctx } = this.tank;
+    this.lost = lkpT > 0 ? 0 : this.lost + dt;
+    if (this.lost < LOST) return;
+    lkp.copy(ctx.playerEntity().pos);
+    this.lost = 0;
+  }
+
   drive(factors: ModuleFactors, dt: number): void {
     const { tank } = this;
     const isReversing = this.backupRemaining > 0;
     const wanted = isReversing ? -Math.min(3, 0.25 * tank.maxSp) : this.steer(factors, dt);
     tank.sp += (wanted * tank.soil.grip * factors.drive - tank.sp) * Math.min(1, 1.4 * dt);
     place.copy(tank.pos);
-    const share = tank.hull.tryMove(tank.sp * dt, dt);
+    const way = tank.sp * dt;
+    const share = this.isWedged(wanted === 0 ? 0 : dt) ? tank.hull.breakFree(way, dt) : tank.hull.tryMove(way, dt);
     if (isReversing) {
       this.backupRemaining = Math.max(0, this.backupRemaining - place.distanceTo(tank.pos));
       if (this.backupRemaining === 0) tank.sp = 0;
@@ -95,6 +114,17 @@ export class EnemyDriver {
     if (this.stuck <= PATIENCE) return;
     this.stuck = this.backupRemaining = 0;
     if (!this.detourAround()) this.giveUpWay();
+  }
+
+  /** `dt` is 0 while it has no wish to go. */
+  private isWedged(dt: number): boolean {
+    const { pos, hull } = this.tank;
+    this.trying += dt;
+    const isWedged = this.trying > WEDGED.seconds;
+    if (pos.distanceTo(this.reached) < WEDGED.metres || (isWedged && !hull.canDrive(pos))) return isWedged;
+    this.reached.copy(pos);
+    this.trying = 0;
+    return false;
   }
 
   /** Takes the free way to the side that ends nearest to its goal; false when there is none. */

@@ -75,6 +75,17 @@ export class EnemyHull {
     return 0;
   }
 
+  /** Through all but water: better than a tank that hangs in a fence or a pit for the rest of the battle. */
+  breakFree(distance: number, dt: number): MoveResult {
+    const { surface } = this.ctx;
+    const { pos, direction } = this;
+    surface.surfacePoint(surface.upAt(place.copy(pos).addScaledVector(direction, distance), way), 0, place);
+    const depth = surface.waterDepthAt(place);
+    if (depth >= DEEPEST_WATER && depth >= surface.waterDepthAt(pos)) return 0;
+    this.advance(place, this.supportedPose(place, direction, dt));
+    return 1;
+  }
+
   /** Turns model and body after the heading and the ground, as far as there is room. */
   pose(dt: number): void {
     const { surface } = this.ctx;
@@ -122,13 +133,18 @@ export class EnemyHull {
         // Who was left on the wall of a crater may drive off it, however steep it is.
         if (!this.isPassable(place, isStranded ? 0 : STEEPEST) || !this.nativeClear(pose)) return 0;
       }
-      pos.copy(place);
-      levelled(direction, stance.radial).normalize();
-      this.take(pose);
-      this.isPosed = true;
+      this.advance(place, pose);
       return fraction;
     }
     return 0;
+  }
+
+  /** With the stance that was last worked out, which is the place's. */
+  private advance(to: Vector3, pose: SupportedPose): void {
+    this.pos.copy(to);
+    levelled(this.direction, stance.radial).normalize();
+    this.take(pose);
+    this.isPosed = true;
   }
 
   /** Leaves the stance in `stance`. Both records are reused. */

@@ -45,15 +45,35 @@ test.each([0, 1, 2])('a tank of class %i sees the player past its own turret, an
   expect(noise).toHaveBeenCalledWith(0.3, 1800, 300, expect.closeTo(0.2, 1));
 });
 
-test('one that has never seen the player keeps round the place where he was when it was sent', () => {
+test('whoever has not seen the player keeps near him, and finds him again when he has gone', () => {
   const { player } = range;
-  const tank = range.enemy(60, 20);
+  const [hunter, straggler] = [range.enemy(60, 20), range.enemy(250, 250)];
+  straggler.lkp.copy(straggler.pos);
   let farthest = 0;
-  range.pass(240, () => {
-    farthest = Math.max(farthest, tank.pos.distanceTo(player.pos));
+  range.pass(150, () => {
+    farthest = Math.max(farthest, hunter.pos.distanceTo(player.pos));
   });
-  expect(tank.everSaw).toBe(false);
+  expect([hunter.everSaw, straggler.everSaw]).toEqual([false, false]);
   expect(farthest).toBeLessThan(110);
+  expect(straggler.pos.distanceTo(player.pos)).toBeLessThan(110);
+});
+
+test('walled in on all sides, it breaks out', () => {
+  const { physics, surface } = range.world;
+  const tank = range.enemy(130, 40);
+  const frame = surface.frameAt(tank.pos, tank.direction);
+  const wall = physics.compound(range.at(130, 40, 1), frame.quaternion);
+  for (const side of [-1, 1]) {
+    physics.block(wall, new Vec3(0.5, 3, 5), new Vec3(3 * side, 0, 0));
+    physics.block(wall, new Vec3(3, 3, 0.5), new Vec3(0, 0, 4.5 * side));
+  }
+  const place = tank.pos.clone();
+  lure(tank, 130, 100);
+  range.pass(5);
+  expect(tank.pos.distanceTo(place)).toBeLessThan(2);
+  range.pass(15);
+  expect(tank.pos.distanceTo(place)).toBeGreaterThan(8);
+  physics.remove(wall);
 });
 
 test.each([

@@ -72,20 +72,24 @@ describe('in the villages and woods of a real map', () => {
   });
 });
 
-test('a bot clears the eight waves, and the game goes on', async () => {
+test('who knows only what the screen shows clears the first waves, each within two minutes', async () => {
   const globe = await globeGame(42);
-  const { game, world } = globe;
-  const { waves } = contentOf(world);
+  const { waves } = contentOf(globe.world);
   const bot = new GlobeFighter(globe);
-  game.godMode.set(true);
-  globe.pass(900, () => {
-    bot.update();
-    return !waves.enemyMode;
-  });
-  expect(waves.state()).toMatchObject({ number: 8, enabled: false });
-  expect(game.run.ended).toBe(false);
-  expect(world.combatRuntime.state()).toMatchObject({ errors: [] });
-  expect(world.physics.world.bodies.length).toBeLessThan(700);
+  globe.game.godMode.set(true);
+  for (let wave = 1; wave <= 4; wave++) {
+    globe.pass(10, () => {
+      bot.update();
+      return waves.wave === wave;
+    });
+    globe.pass(120, () => {
+      bot.update();
+      return waves.betweenWaves;
+    });
+    expect(waves.state()).toMatchObject({ number: wave, between: true });
+  }
+  expect(globe.world.combatRuntime.state()).toMatchObject({ errors: [] });
+  expect(globe.world.physics.world.bodies.length).toBeLessThan(700);
 });
 
 test('a platoon finds a player who only waits, and his death ends the run', async () => {

@@ -1,0 +1,53 @@
+import { expect, test, vi } from 'vitest';
+import { globeGame } from '../../play/games/globe-game';
+
+test.each([5, 17, 222])('on code %i all that the panel offers on arrival works there', async (seed) => {
+  const { game, host, world, frames } = await globeGame(seed);
+  const { page } = host;
+  const { player, stage } = game;
+  const key = (code: string): void => {
+    for (const type of ['keydown', 'keyup']) host.events.dispatchEvent(Object.assign(new Event(type), { code }));
+    frames(2);
+  };
+  const press = (button: string): void => {
+    page.press(`arcade-globe-${button}`);
+    frames(2);
+  };
+  const text = (id: string) => page.texts.get(`arcade-globe-${id}`);
+  const away = () => stage.camera.position.distanceTo(player.pos);
+  frames(5);
+
+  press('panel-view');
+  expect(away()).toBeGreaterThan(60);
+  key('KeyC');
+  expect(away()).toBeLessThan(30);
+
+  press('panel-atlas');
+  expect([world.atlas.active, away() > world.radius]).toEqual([true, true]);
+  const height = () => world.atlas.state().targetDistance;
+  const before = height();
+  press('atlas-panel-in');
+  expect(height()).toBeLessThan(before);
+  press('atlas-panel-out');
+  expect(height()).toBeCloseTo(before);
+  key('KeyM');
+  expect([world.atlas.active, away() < 30]).toEqual([false, true]);
+
+  expect(text('panel-place')).toContain('Q: ПОНИЖАЙКА');
+  key('KeyQ');
+  expect([world.physics.lowGear, text('panel-place')]).toEqual([true, expect.stringContaining('Q: ПОНИЖЕННАЯ')]);
+
+  expect(page.attributes.get('arcade-globe-panel-replay disabled')).toBe('');
+  const goals = { freight: 'train', fishing: 'submarine', descent: undefined };
+  for (const [operation, goal] of Object.entries(goals)) {
+    press(`operation-${operation}`);
+    expect(world.activities.state().operation).toMatchObject({ id: operation, phase: 'active' });
+    expect(text('activities-readout')).not.toContain('Подъезжай');
+    if (goal) expect(world.content.arcade.focus).toBe(goal);
+  }
+
+  const leave = vi.spyOn(game.host, 'navigate');
+  press('panel-exit');
+  expect(leave).toHaveBeenCalledWith(expect.stringContaining('world=wide'));
+  expect(game.journal.state().entries).toEqual([]);
+});
