@@ -1,6 +1,6 @@
 import { Scene, Texture } from 'three';
 import { GlobeEnvironment } from '../../src/worlds/arcade-globe-world/environment/globe-environment';
-import { SourceGlobeSurface } from '../../src/worlds/arcade-globe-world/ground/source-globe-surface';
+import { GlobeSurface } from '../../src/worlds/arcade-globe-world/ground/globe-surface';
 import { ArcadeGlobePhysics } from '../../src/worlds/arcade-globe-world/physics/arcade-globe-physics';
 import { realCapture } from '../../tests/worlds/arcade-globe-world/captures';
 import { type Goals, ms } from '../goal';
@@ -19,7 +19,7 @@ export const goals: Goals = () => [
     async measure() {
       const snapshot = realCapture();
       const began = performance.now();
-      const surface = new SourceGlobeSurface({ snapshot });
+      const surface = new GlobeSurface({ snapshot });
       const physics = new ArcadeGlobePhysics({ surface, normal: surface.spawnSite.normal });
       const environment = new GlobeEnvironment({
         scene: new Scene(),

@@ -184,6 +184,8 @@ export class ArcadeGlobeWorld implements GlobeLayer {
   destroyPlayer(): void {
     const { wreck, driver, replay, cameras } = this.globe;
     if (wreck.record) return;
+    // From orbit he would see neither his end nor its message.
+    if (cameras.atlas.active) cameras.atlasMode.action('exit');
     driver.halt('death');
     replay.markDeath();
     this.dropLaser('death');

@@ -6,7 +6,7 @@ import { pushBounded } from '../../math/lists';
 import { TankOnSphere, trackSolePoints, withTank } from '../planet-trajectory';
 import { PlayerWreck } from './battle/player-wreck';
 import { GlobeEnvironment } from './environment/globe-environment';
-import { SourceGlobeSurface } from './ground/source-globe-surface';
+import { GlobeSurface } from './ground/globe-surface';
 import { GlobeActivities } from './hud/globe-activities';
 import { GlobeHud } from './hud/globe-hud';
 import { ArcadeGlobePhysics } from './physics/arcade-globe-physics';
@@ -32,7 +32,7 @@ function buildLand(ctx: GlobeContext) {
   const { fixedDt, terrainStep, terrainMaxStep } = performanceProfile;
   const scene = new Scene();
   scene.name = 'arcade-globe';
-  const surface = new SourceGlobeSurface({ snapshot: ctx.originalWorld, radius: ctx.radius });
+  const surface = new GlobeSurface({ snapshot: ctx.originalWorld, radius: ctx.radius });
   const { x, z, yaw } = surface.sourceSpawn;
   const physics = withTank(
     new ArcadeGlobePhysics({

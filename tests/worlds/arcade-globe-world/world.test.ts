@@ -197,7 +197,10 @@ test('death throws the turret off along the local up, once, and its replay plays
   tank.quaternion.set(far.quaternion.x, far.quaternion.y, far.quaternion.z, far.quaternion.w);
   pass(1);
   keys.godMode(false);
+  key('KeyM');
+  expect(world.atlas.active).toBe(true);
   player.damage(9999, 'ТЕСТ', { source: 'environment' });
+  expect([world.atlas.active, page.classes.has('arcade-globe-atlas')]).toEqual([false, false]);
   world.destroyPlayer();
   const { parts, normalMassAfter, normalMassBefore } = world.globe.wreck.record!;
   expect(world.counts().debris).toBe(parts.length);

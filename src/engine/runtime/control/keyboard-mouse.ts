@@ -75,6 +75,8 @@ export class KeyboardMouse {
       else game.pause();
       return;
     }
+    // After the run's end the atlas can still be left.
+    if (run.ended && code === 'KeyM') this.parts.layers.spherical?.atlasAction('exit');
     if (run.paused) return;
     // A held E would lead through one portal after another.
     if (!(event.repeat && code === 'KeyE')) input.keys[code] = true;

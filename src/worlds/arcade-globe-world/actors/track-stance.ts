@@ -3,7 +3,7 @@ import { attitudeOf, levelled } from '../../../math/attitude';
 import { placedVertices } from '../../../models/kit/mesh-vertices';
 import type { TankRig, TrackBelt } from '../../../models/tanks/tank-rig';
 import { type TrackSole, trackSolePoints } from '../../planet-trajectory';
-import type { SourceGlobeSurface } from '../ground/source-globe-surface';
+import type { GlobeSurface } from '../ground/globe-surface';
 
 /** Where a tank's model may touch the ground, in its own frame. */
 interface StanceProbes {
@@ -73,7 +73,7 @@ function lowerEdges({ atRest }: TrackBelt): Vector3[] {
 /** Stands one tank's model on the sphere, on its own tracks. */
 export class TrackStance {
   constructor(
-    private readonly surface: SourceGlobeSurface,
+    private readonly surface: GlobeSurface,
     private readonly soles: StanceProbes,
   ) {}
 

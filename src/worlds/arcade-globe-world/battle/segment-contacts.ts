@@ -3,7 +3,7 @@ import type { EntityContact, GameEntity } from '../../../engine/contracts/game-e
 import { firstMeshHit, isCameraObstacle, MeshHit, TOUCH_MARGIN } from '../../../engine/library';
 import { emptyList } from '../../../math/lists';
 import { segmentWithinRadius } from '../../../math/segments';
-import type { SourceGlobeSurface } from '../ground/source-globe-surface';
+import type { GlobeSurface } from '../ground/globe-surface';
 import type { ContactOptions, GlobeContact } from './combat-callbacks';
 import { isTarget, type TargetIndex } from './target-index';
 
@@ -18,7 +18,7 @@ const look: ContactOptions = {};
 /** What a segment meets first on the globe: the ground, or a target. */
 export class SegmentContacts {
   constructor(
-    private readonly surface: Pick<SourceGlobeSurface, 'segmentContact' | 'normalAt'>,
+    private readonly surface: Pick<GlobeSurface, 'segmentContact' | 'normalAt'>,
     private readonly index: TargetIndex,
   ) {}
 

@@ -2,7 +2,7 @@ import { MathUtils, Vector3 } from 'three';
 import type { OriginalWorldSnapshot } from '../../../engine/contracts/original-world';
 import { clamp } from '../../../math/scalars';
 import type { Occupant } from '../battle/combat-callbacks';
-import type { SourceGlobeSurface } from '../ground/source-globe-surface';
+import type { GlobeSurface } from '../ground/globe-surface';
 
 /** Lengths in m, `angleStep` in rad, `maxSlope` in degrees, `maxGrade` in m per m. */
 const CORRIDOR = {
@@ -21,7 +21,7 @@ const CORRIDOR = {
 type Corridor = typeof CORRIDOR;
 
 interface EntryOptions extends Partial<Corridor> {
-  surface: SourceGlobeSurface;
+  surface: GlobeSurface;
   canOccupy?(point: Vector3, entity: Occupant): boolean;
   entity?: Occupant;
 }
@@ -126,7 +126,7 @@ function refuse(candidate: EntryCandidate, reason: Refusal): void {
 }
 
 /** Samples the ground under the middle and both edges of the corridor, from behind the tank to beyond its end. */
-function survey(surface: SourceGlobeSurface, corridor: Corridor, yaw: number): EntryCandidate {
+function survey(surface: GlobeSurface, corridor: Corridor, yaw: number): EntryCandidate {
   const { length, halfWidth, halfLength, step } = corridor;
   const { chart, sourceSpawn: spawn } = surface;
   const candidate = untried(yaw, corridor);
@@ -162,19 +162,19 @@ function survey(surface: SourceGlobeSurface, corridor: Corridor, yaw: number): E
   return candidate;
 }
 
-function groundAt(surface: SourceGlobeSurface, x: number, z: number, out: Vector3): Vector3 {
+function groundAt(surface: GlobeSurface, x: number, z: number, out: Vector3): Vector3 {
   return surface.chart.point(x, z, surface.heightAt(x, z), out);
 }
 
 /** On the sphere, where the chart has drawn the hills together; degrees. */
-function slopeAt(surface: SourceGlobeSurface, x: number, z: number): number {
+function slopeAt(surface: GlobeSurface, x: number, z: number): number {
   groundAt(surface, x + SLOPE_SPAN, z, east).sub(groundAt(surface, x - SLOPE_SPAN, z, west));
   groundAt(surface, x, z + SLOPE_SPAN, south).sub(groundAt(surface, x, z - SLOPE_SPAN, north));
   return MathUtils.radToDeg(south.cross(east).angleTo(surface.chart.direction(x, z, up)));
 }
 
 function walk(
-  surface: SourceGlobeSurface,
+  surface: GlobeSurface,
   { length, clearanceStep }: Corridor,
   candidate: EntryCandidate,
   isFree: RoomTest,
@@ -192,7 +192,7 @@ function walk(
 
 /** In hilly country no corridor is safe to its end, and the captured heading may face a cliff: the longest open run. */
 function mostOpenHeading(
-  surface: SourceGlobeSurface,
+  surface: GlobeSurface,
   { length, clearanceStep, maxGrade }: Corridor,
   ranked: readonly EntryCandidate[],
   isFree: RoomTest,

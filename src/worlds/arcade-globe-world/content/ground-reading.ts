@@ -1,11 +1,11 @@
 import type { Vector3 } from 'three';
 import { BARE_GROUND, GROUND_KINDS, GROUND_MATERIALS, MUD_KINDS } from '../../../engine/library';
-import type { SourceGlobeSurface } from '../ground/source-globe-surface';
+import type { GlobeSurface } from '../ground/globe-surface';
 
 const OFF_THE_MAP = { kind: 'none', disturbed: false, grip: 1, drag: 0 };
 
 /** The captured ground under a point, with the water or mud that lies on it. */
-export function readGround(surface: SourceGlobeSurface, point: Vector3) {
+export function readGround(surface: GlobeSurface, point: Vector3) {
   const water = surface.waterAt(point);
   const { x, z, inside } = surface.sourceCoordinates(water.normal);
   const isOnMap = inside && x !== null && z !== null;

@@ -8,7 +8,7 @@ import {
   siteContext,
   type Train,
 } from '../../../engine/library';
-import type { SourceGlobeSurface } from '../ground/source-globe-surface';
+import type { GlobeSurface } from '../ground/globe-surface';
 import type { SurfaceSite } from '../ground/surface-site';
 import { adoptSourceActor } from '../source-actors/adopt-source-actor';
 import type { ContentContext } from './content-context';
@@ -57,7 +57,7 @@ export function rebuildRemainder(ctx: ContentContext, ledger: SourceLedger): voi
 }
 
 /** Runways, docks and the like are too wide to stay rigid on a curved ground. */
-export function bendWideStructures(surface: SourceGlobeSurface, ledger: SourceLedger): void {
+export function bendWideStructures(surface: GlobeSurface, ledger: SourceLedger): void {
   const originalFrame = ({ position, quaternion }: Pose): Pose =>
     surface.originalFrame({ position: position.toArray(), quaternion: quaternion.toArray() });
   for (const blueprint of surface.originalWorld.structures) {
@@ -69,7 +69,7 @@ export function bendWideStructures(surface: SourceGlobeSurface, ledger: SourceLe
 }
 
 /** Each becomes a site of the surface, and gets the houses that are nearest to it. */
-export function foundVillages(surface: SourceGlobeSurface, ledger: SourceLedger): Village[] {
+export function foundVillages(surface: GlobeSurface, ledger: SourceLedger): Village[] {
   const snapshot = surface.originalWorld;
   const villages = snapshot.villages.map(({ x, z }, index): Village => {
     const id = `source-village-${index}`;

@@ -2,7 +2,7 @@ import type { DirectionalLight, HemisphereLight, Object3D, PerspectiveCamera, Sc
 import type { QualityLevel } from '../../../catalogues/ids';
 import type { GlobeContext } from '../../../engine/contracts/world-context';
 import { setShadows } from '../../../engine/library';
-import type { SourceGlobeSurface } from '../ground/source-globe-surface';
+import type { GlobeSurface } from '../ground/globe-surface';
 import type { TerrainEdit } from '../ground/terrain-edits';
 import { Air, type Medium } from './air';
 import { createAtmosphere } from './atmosphere';
@@ -62,7 +62,7 @@ export class GlobeEnvironment {
   readonly skyFrame: SkyUpFrame | undefined;
   readonly skyDome: SkyDome['mesh'] | undefined;
   private readonly scene: Scene;
-  private readonly surface: SourceGlobeSurface;
+  private readonly surface: GlobeSurface;
   private readonly ctx: EnvironmentContext;
   private readonly ground: DrawnGround;
   private readonly sea: Sea;
@@ -70,7 +70,7 @@ export class GlobeEnvironment {
   private readonly daylight: Daylight;
   private readonly air: Air;
 
-  constructor({ scene, surface, ctx }: { scene: Scene; surface: SourceGlobeSurface; ctx: EnvironmentContext }) {
+  constructor({ scene, surface, ctx }: { scene: Scene; surface: GlobeSurface; ctx: EnvironmentContext }) {
     this.scene = scene;
     this.surface = surface;
     this.ctx = ctx;

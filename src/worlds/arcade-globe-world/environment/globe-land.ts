@@ -9,7 +9,7 @@ import {
   type MappedLand,
 } from '../../../engine/library';
 import { clamp } from '../../../math/scalars';
-import type { SourceGlobeSurface } from '../ground/source-globe-surface';
+import type { GlobeSurface } from '../ground/globe-surface';
 import { lavaShare, type TerrainEdit } from '../ground/terrain-edits';
 
 const ROAD = GROUND_KINDS.indexOf('road');
@@ -32,7 +32,7 @@ export class GlobeLand implements MappedLand {
   readonly sampler: GroundSampler;
   readonly faces: GroundFaces;
 
-  constructor(private readonly surface: SourceGlobeSurface) {
+  constructor(private readonly surface: GlobeSurface) {
     const { chart, originalWorld } = surface;
     const { terrain } = originalWorld;
     const { cell } = terrain;

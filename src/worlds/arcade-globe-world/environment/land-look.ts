@@ -12,7 +12,7 @@ import {
   WaterLook,
 } from '../../../engine/library';
 import { UP } from '../../../math/axes';
-import type { SourceGlobeSurface } from '../ground/source-globe-surface';
+import type { GlobeSurface } from '../ground/globe-surface';
 import type { TerrainEdit } from '../ground/terrain-edits';
 import { GlobeLand } from './globe-land';
 import { GlobeSpace } from './globe-space';
@@ -50,7 +50,7 @@ export class LandLook implements GroundLook {
 
   constructor(
     scene: Scene,
-    surface: SourceGlobeSurface,
+    surface: GlobeSurface,
     readonly grain: Texture,
     private readonly quality: { readonly level: QualityLevel },
   ) {
@@ -136,6 +136,8 @@ export class LandLook implements GroundLook {
     place.setFromMatrixPosition(matrixWorld);
     if (place.distanceTo(this.pressedAt) < PRESS.every) return;
     this.pressedAt.copy(place);
+    // Far out at sea, by the planet's other pole, the map has neither ground nor grass.
+    if (Math.abs(place.x) > this.grid.half || Math.abs(place.z) > this.grid.halfZ) return;
     if (place.y - this.grid.terrainHeight(place.x, place.z) > PRESS.height) return;
     for (let side = -1; side <= 1; side += 2) {
       track.set(side * TRACK_ASIDE, 0, 0).applyMatrix4(matrixWorld);

@@ -1,7 +1,7 @@
 import { BufferAttribute, DoubleSide, Mesh, type MeshLambertMaterial, RingGeometry, Vector3 } from 'three';
 import type { Puddle } from '../../../engine/contracts/flat-terrain';
 import { type MapSpace, mudSurfaceMaterial, type OriginalWorldChart } from '../../../engine/library';
-import { POOL_LIFT } from '../ground/source-globe-surface';
+import { POOL_LIFT } from '../ground/globe-surface';
 
 const CORNERS = 32;
 /** One span from the middle to the rim would sag under the bank. */

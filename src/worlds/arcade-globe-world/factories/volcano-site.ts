@@ -5,7 +5,7 @@ import { siteContext } from '../../../engine/library';
 import { attitudeOf } from '../../../math/attitude';
 import { flatLength } from '../../../math/scalars';
 import type { ContentContext } from '../content/content-context';
-import type { SourceGlobeSurface } from '../ground/source-globe-surface';
+import type { GlobeSurface } from '../ground/globe-surface';
 import { sourceAnchorFrame } from './anchor-frames';
 
 /** Keeps a ray that runs nearly level with the summit from ending far out in space. */
@@ -14,7 +14,7 @@ const LEAST_COSINE = 0.25;
 const ray = new Vector3();
 
 /** Offsets are true metres along the ground from the site: the map's own chart would draw the volcano together. */
-export function sourceSiteOnSphere(surface: SourceGlobeSurface, site: Readonly<WorldSite>): VolcanoSite {
+export function sourceSiteOnSphere(surface: GlobeSurface, site: Readonly<WorldSite>): VolcanoSite {
   const { up: normal, right, forward } = sourceAnchorFrame(surface, site);
   const direction = (x = 0, z = 0, out = new Vector3()): Vector3 => {
     const angle = flatLength(x, z) / surface.radius;

@@ -1,6 +1,6 @@
 import type { Vector3 } from 'three';
 import type { VolcanoPlan } from '../../../engine/contracts/worlds/apocalypse';
-import { clamp, smoothRamp } from '../../../math/scalars';
+import { clamp } from '../../../math/scalars';
 
 /** What every change of the ground tells its followers. */
 interface EditReach {
@@ -20,22 +20,11 @@ export interface Crater extends EditReach {
   readonly cosEdge: number;
 }
 
-/** A pit with upright walls; width along `right`, length along `forward`, m. */
-export interface Shaft extends EditReach {
-  readonly kind: 'shaft';
-  readonly right: Vector3;
-  readonly forward: Vector3;
-  readonly width: number;
-  readonly length: number;
-  readonly depth: number;
-  readonly cosEdge: number;
-}
-
 export interface VolcanoNotice extends EditReach {
   readonly kind: 'volcano';
 }
 
-export type TerrainEdit = Crater | Shaft | VolcanoNotice;
+export type TerrainEdit = Crater | VolcanoNotice;
 
 /** A place on the sphere with its tangent axes. */
 export type SiteAxes = Readonly<Record<'normal' | 'right' | 'forward', Vector3>>;
@@ -49,22 +38,14 @@ export interface PlacedVolcano {
   readonly cosEdge: number;
 }
 
-/** A shaft's wall leans out by so much, m. */
-const SHAFT_WALL = 1.2;
-
-/** How much a crater or a shaft lowers the ground in a unit direction, m. */
-export function depthDug(edit: Crater | Shaft, globeRadius: number, direction: Vector3): number {
+/** How much a crater lowers the ground in a unit direction, m. */
+export function depthDug(edit: Crater, globeRadius: number, direction: Vector3): number {
   const cosine = edit.normal.dot(direction);
   if (cosine <= edit.cosEdge) return 0;
-  if (edit.kind === 'shaft') {
-    const beyond = Math.max(
-      Math.abs(edit.right.dot(direction)) * globeRadius - edit.width / 2,
-      Math.abs(edit.forward.dot(direction)) * globeRadius - edit.length / 2,
-    );
-    return edit.depth * (1 - smoothRamp(beyond / SHAFT_WALL));
-  }
-  const share = (Math.acos(Math.min(1, cosine)) * globeRadius) / edit.radius;
-  return edit.depth * Math.max(0, 1 - share * share) ** 2;
+  // The square of so small an angle, by its series: hundreds of craters may reach a place, and an arc cosine is dear.
+  const short = 1 - Math.min(1, cosine);
+  const angleSquared = 2 * short * (1 + short / 6 + (2 * short * short) / 45);
+  return edit.depth * Math.max(0, 1 - angleSquared * (globeRadius / edit.radius) ** 2) ** 2;
 }
 
 /** A plan is drawn over the plane that touches the ground at its site; its height is put back on the radial line. */

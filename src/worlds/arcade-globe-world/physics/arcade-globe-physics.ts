@@ -6,7 +6,7 @@ import { UP } from '../../../math/axes';
 import { copyPoint, type Point3, type Rotation } from '../../../math/vectors';
 import { PlanetPhysics, type PlanetPhysicsOptions, radialGravity } from '../../planet-trajectory';
 import type { GlobeContact } from '../battle/combat-callbacks';
-import type { SourceGlobeSurface } from '../ground/source-globe-surface';
+import type { GlobeSurface } from '../ground/globe-surface';
 import { bodiesWithin } from './body-search';
 import { GlobePhysicsRegions } from './globe-physics-regions';
 import { GroundHinges } from './ground-hinges';
@@ -14,7 +14,7 @@ import { SOURCE_RADIUS } from './source-region-index';
 import { followTerrainEdit, type TerrainChange } from './terrain-change';
 
 interface GlobePhysicsOptions extends Omit<PlanetPhysicsOptions, 'terrain' | 'radius' | 'center'> {
-  surface: SourceGlobeSurface;
+  surface: GlobeSurface;
 }
 
 const start = new Vec3();
@@ -27,7 +27,7 @@ const rayEnds = [start, end];
  * surface's edits, only the static bodies near something that moves take part, and what lies still falls asleep.
  */
 export class ArcadeGlobePhysics extends withBodyKit(PlanetPhysics<GlobeContact>) implements BodyKit {
-  readonly surface: SourceGlobeSurface;
+  readonly surface: GlobeSurface;
   readonly regions = new GlobePhysicsRegions(this.world);
   /** Set once static bodies are streamed. */
   sourceRegions: { radius: number } | undefined;

@@ -32,7 +32,7 @@ import type {
 } from '../../planet-trajectory';
 import type { HitEffects } from '../../world-combat-feedback';
 import type { GlobeEnvironment } from '../environment/globe-environment';
-import type { SourceGlobeSurface } from '../ground/source-globe-surface';
+import type { GlobeSurface } from '../ground/globe-surface';
 import type { TerrainEdit } from '../ground/terrain-edits';
 import type { ArcadeGlobePhysics } from '../physics/arcade-globe-physics';
 
@@ -57,7 +57,7 @@ export interface GlobeHost extends Required<Pick<StructureContext, 'supportColla
   readonly status: Readonly<GlobeStatus>;
   readonly performanceProfile: DevicePerformanceProfile;
   readonly scene: Scene;
-  readonly surface: SourceGlobeSurface;
+  readonly surface: GlobeSurface;
   readonly physics: WithTank<ArcadeGlobePhysics>;
   readonly environment: GlobeEnvironment;
   readonly drawer: SceneDrawer;

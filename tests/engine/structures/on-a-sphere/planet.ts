@@ -10,7 +10,7 @@ import { UP } from '../../../../src/math/axes';
 import { GameplayRandom } from '../../../../src/math/random-streams';
 import { smoothRamp } from '../../../../src/math/scalars';
 import type { Point3 } from '../../../../src/math/vectors';
-import type { SourceGlobeSurface } from '../../../../src/worlds/arcade-globe-world/ground/source-globe-surface';
+import type { GlobeSurface } from '../../../../src/worlds/arcade-globe-world/ground/globe-surface';
 import { ArcadeGlobePhysics } from '../../../../src/worlds/arcade-globe-world/physics/arcade-globe-physics';
 import { PlanetTerrain } from '../../../../src/worlds/planet-trajectory/ground/planet-terrain';
 
@@ -96,7 +96,7 @@ export function planet() {
   const scene = new Scene();
   // The physics asks for more than a planet's ground only when that is edited.
   const physics = new ArcadeGlobePhysics({
-    surface: surface as unknown as SourceGlobeSurface,
+    surface: surface as unknown as GlobeSurface,
     tank: false,
     fixedDt: STEP,
   });

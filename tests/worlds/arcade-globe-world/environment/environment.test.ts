@@ -23,10 +23,10 @@ import { GlobeEnvironment } from '../../../../src/worlds/arcade-globe-world/envi
 import { GlobeScenery } from '../../../../src/worlds/arcade-globe-world/environment/globe-scenery';
 import { createMudPool } from '../../../../src/worlds/arcade-globe-world/environment/mud-pools';
 import { SkyUpFrame } from '../../../../src/worlds/arcade-globe-world/environment/sky-up-frame';
-import { SourceGlobeSurface } from '../../../../src/worlds/arcade-globe-world/ground/source-globe-surface';
+import { GlobeSurface } from '../../../../src/worlds/arcade-globe-world/ground/globe-surface';
 import { plainCapture } from '../captures';
 
-const surface = new SourceGlobeSurface({ snapshot: plainCapture() });
+const surface = new GlobeSurface({ snapshot: plainCapture() });
 const { chart } = surface;
 const scene = new Scene();
 let quality: QualityLevel = 1;
@@ -240,5 +240,15 @@ test('every shader finds its places in the library’s text', () => {
   ] as const) {
     const shader = { uniforms: {}, vertexShader, fragmentShader } as WebGLProgramParametersWithUniforms;
     expect(() => material.onBeforeCompile(shader, {} as WebGLRenderer)).not.toThrow();
+  }
+});
+
+test('a tank on the sea floor by the far pole can be drawn', () => {
+  for (const x of [1000, 1500, 1610, 1633]) {
+    const { position, quaternion } = chart.frame(x, 5, -18);
+    tank.position.copy(position);
+    tank.quaternion.copy(quaternion);
+    camera.position.copy(position).setLength(position.length() + 8);
+    expect(() => environment.update({ camera, focus: position, tank, atlas: false, seconds: 0 })).not.toThrow();
   }
 });

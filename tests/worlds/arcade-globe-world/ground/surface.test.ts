@@ -1,11 +1,10 @@
 import { type BufferAttribute, BufferGeometry, Color, Vector3 } from 'three';
 import { describe, expect, test, vi } from 'vitest';
-import { frameFromUp } from '../../../../src/worlds/arcade-globe-world/ground/globe-surface';
-import { SourceGlobeSurface } from '../../../../src/worlds/arcade-globe-world/ground/source-globe-surface';
+import { frameFromUp, GlobeSurface } from '../../../../src/worlds/arcade-globe-world/ground/globe-surface';
 import { plainCapture, realCapture } from '../captures';
 
 const plain = plainCapture();
-const plainSurface = () => new SourceGlobeSurface({ snapshot: plain });
+const plainSurface = () => new GlobeSurface({ snapshot: plain });
 const ANTIPODE = new Vector3(0, -1, 0);
 
 test.each([
@@ -14,7 +13,7 @@ test.each([
   [{ snapshot: plain, radius: 159 }, 'Arcade globe radius outside the supported dense-map range'],
   [{ snapshot: plain, radius: Number.NaN }, 'Arcade globe radius outside the supported dense-map range'],
 ])('a surface refuses bad input: %#', (input, message) => {
-  expect(() => new SourceGlobeSurface(input)).toThrow(message);
+  expect(() => new GlobeSurface(input)).toThrow(message);
 });
 
 test('the map sinks through its seam to the floor of the open sea', () => {
@@ -51,16 +50,9 @@ describe('edits', () => {
     expect(surface.waterAt(middle)).toMatchObject({ liquid: false, kind: 'dry' });
   });
 
-  test('a shaft has a level floor and steep walls', () => {
-    const surface = plainSurface();
-    surface.shaftCut('town-main');
-    const depths = [0, 5.9, 6.6, 7.25].map((x) => 10 - surface.heightAt(x, 0));
-    expect(depths).toEqual([14, 14, 7, 0].map((depth) => expect.closeTo(depth, 1)));
-    expect(() => surface.shaftCut('moon')).toThrow('Unknown original-globe site: moon');
-  });
-
   test('a volcano rises over its site, and craters cut into it', () => {
     const surface = plainSurface();
+    expect(() => surface.site('volcano')).toThrow('Unknown original-globe site: volcano');
     const site = surface.addSourceSite({ id: 'volcano', x: 100, z: 0 });
     surface.crater(site.normal, 8, 2);
     const notice = surface.sculptVolcano({ radius: 40, height: (x, z, now) => (Math.hypot(x, z) < 20 ? 30 : now) });
@@ -96,7 +88,7 @@ describe('edits', () => {
 });
 
 test('frames stand on the slope, and captured poses keep their height and attitude', () => {
-  const surface = new SourceGlobeSurface({ snapshot: plainCapture((x) => 20 + 0.1 * x) });
+  const surface = new GlobeSurface({ snapshot: plainCapture((x) => 20 + 0.1 * x) });
   const direction = surface.chart.direction(50, 0);
   expect(surface.signedDistance(surface.frameAt(direction).position)).toBeCloseTo(0);
   const aloft = surface.frameAt(surface.surfacePoint(direction, 10));
@@ -111,7 +103,7 @@ test('frames stand on the slope, and captured poses keep their height and attitu
 
 describe('the real map', () => {
   const snapshot = realCapture(42);
-  const surface = new SourceGlobeSurface({ snapshot });
+  const surface = new GlobeSurface({ snapshot });
 
   test('has the flat heights, and water wherever they lie below the sea', () => {
     const dry: number[][] = [];
