@@ -85,7 +85,7 @@ export function placeOnPage({ shown, styles }: FakePage, id: string): ScreenPlac
   return shown.get(id) === false || !x || !y ? undefined : { x: Number(x) / 50, y: -Number(y) / 50 };
 }
 
-/** The dots of a minimap, each with the colour in which it was drawn. */
+/** The dots and frames of a minimap, each with the colour in which it was drawn. */
 export function readMinimap(draw: (context: CanvasRenderingContext2D) => void): MapMark[] {
   const marks: MapMark[] = [];
   const half = MINIMAP_SIZE / 2;
@@ -100,6 +100,8 @@ export function readMinimap(draw: (context: CanvasRenderingContext2D) => void): 
     arc: (x: number, y: number) => (arc = { x: x - half, y: half - y }),
     fill: () => mark(pen.fillStyle),
     stroke: () => mark(pen.strokeStyle),
+    strokeRect: (x: number, y: number, width: number, height: number) =>
+      marks.push({ x: x + width / 2 - half, y: half - y - height / 2, colour: pen.strokeStyle }),
   };
   const context = new Proxy<object>(pen, { get: (target, name) => Reflect.get(target, name) ?? (() => undefined) });
   draw(context as CanvasRenderingContext2D);

@@ -42,6 +42,8 @@ export interface FrontierWorld extends TimedWorld {
 /** m from a region's centre within which its site wakes, and is shown. */
 export const SITE_REACH = 190;
 const SHOWN_WITHIN = 550;
+/** Another site takes over as the goal when it is so many times nearer. */
+const MUCH_NEARER = 1.5;
 const PRIZES = {
   won: { points: 220, atp: 3 },
   defended: { points: 350, atp: 3 },
@@ -62,6 +64,8 @@ export class FrontierActivities {
   /** The waves of the defended sites. */
   readonly enemies: CellPlanetEnemies;
   private trackedRegionId: string | null = null;
+  /** Where the player is led while he has chosen no site himself. */
+  private next: ActivitySite | null = null;
   /** s */
   time = 0;
 
@@ -191,13 +195,15 @@ export class FrontierActivities {
     return action === 'repair' ? repairAt(nearest.site, world) : harvestAt(nearest.site, world);
   }
 
-  /** Of the tracked site; else of the nearest, or of the next one once that has nothing more to give. */
+  /** No site has anything left to do. */
+  get isDone(): boolean {
+    return !this.sites.some((site) => this.calls(site));
+  }
+
+  /** Of the site that the player is led to. */
   summary(): ActivitySummary | null {
-    const nearest = this.nearest()?.site;
-    if (!nearest) return null;
-    if (this.tracked) return summarise(this, this.tracked);
-    const next = isSpent(nearest) ? this.nearest(undefined, ({ cleared }) => !cleared)?.site : undefined;
-    return summarise(this, next ?? nearest);
+    const site = this.tracked ?? this.chooseNext();
+    return site && summarise(this, site);
   }
 
   state() {
@@ -222,6 +228,25 @@ export class FrontierActivities {
   private get tracked(): ActivitySite | undefined {
     const site = this.siteOf(this.trackedRegionId);
     return site && !site.destroyed && !isSpent(site) ? site : undefined;
+  }
+
+  /**
+   * The nearest that is held, or has ATP for which there is room. On his way the player keeps his goal until another one
+   * is much nearer: from the place of arrival they are all about as far.
+   */
+  private chooseNext(): ActivitySite | null {
+    const { player } = this.world;
+    const calls = (site: ActivitySite) => this.calls(site);
+    const best = this.nearest(undefined, calls) ?? this.nearest();
+    const { next } = this;
+    const isKept = next && best && calls(next) && next.position.distanceTo(player.pos) < MUCH_NEARER * best.distance;
+    if (!isKept) this.next = best?.site ?? null;
+    return this.next;
+  }
+
+  private calls({ destroyed, cleared, reserve }: ActivitySite): boolean {
+    const { energy, capacity } = this.world.metabolism;
+    return !destroyed && (!cleared || (reserve > 0 && energy < capacity));
   }
 
   /** A site that never had a raider cannot be won. */

@@ -1,6 +1,7 @@
 /** What panel and marker say of sites and raiders. */
 
 import { Vector3 } from 'three';
+import type { DnaHub } from '../../surface/encounters/cell-planet-ecology';
 import type { ActivityRemaining } from '../frontier/activity-site';
 import { type ActivitySummary, summarise } from '../frontier/activity-summary';
 import { needsRepair } from '../frontier/receptor-actions';
@@ -11,14 +12,21 @@ import type { DevourerStatus, GoalReading, PanelReadings } from './panel-reading
 /** A raider's aim is told of within, m. */
 const WARNING_REACH = 160;
 
-export function readFrontier({
-  activities,
-  raiders,
-  player,
-}: HudWorld): Pick<PanelReadings, 'site' | 'goal' | 'defence' | 'raiderFiresIn'> {
+type FrontierReadings = Pick<PanelReadings, 'site' | 'goal' | 'defence' | 'raiderFiresIn'>;
+
+/** Where the player is led when no site calls him any more. */
+function nextShore({ activities, ecology, player }: HudWorld): DnaHub | null {
+  const away = ({ position }: DnaHub): number => position.distanceTo(player.pos);
+  const infected = activities.isDone ? ecology.hubs.filter(({ cleared }) => !cleared) : [];
+  return infected.sort((a, b) => away(a) - away(b))[0] ?? null;
+}
+
+export function readFrontier(world: HudWorld): FrontierReadings {
+  const { activities, raiders, player } = world;
   const away = (place: Vector3): number => place.distanceTo(player.pos);
   const nearest = activities.nearest();
   const summary = activities.summary();
+  const shore = nextShore(world);
   const attacked = activities.sites.find(
     (site) =>
       !site.cleared && site.dna > 0 && site.wave?.id !== undefined && activities.enemies.isInjected(site.wave.id),
@@ -34,7 +42,14 @@ export function readFrontier({
       reserve: nearest.site.reserve,
       needsRepair: needsRepair(nearest.site, player),
     },
-    goal: summary && goalReading(summary),
+    goal: shore
+      ? {
+          name: shore.name,
+          arrow: activities.directionTo(shore.position),
+          distance: away(shore.position),
+          goal: 'Сбей вирусы',
+        }
+      : summary && goalReading(summary),
     defence: attacked ? { ...goalReading(summarise(activities, attacked)), dna: attacked.dna } : null,
     raiderFiresIn: aiming?.warningTime ?? null,
   };
@@ -59,6 +74,9 @@ export function markedPlace(world: HudWorld, devourer: DevourerStatus | null): M
     const label = grip !== 'holds' ? '◆ МАКРОФАГ' : isExitOpen ? '◇ ВЫХОД' : '◆ МЕМБРАНА';
     return { position, distance: position.distanceTo(player.pos), label };
   }
+  const shore = nextShore(world);
+  if (shore)
+    return { position: shore.position, distance: shore.position.distanceTo(player.pos), label: '◆ УГРОЗА ДНК' };
   const summary = activities.summary();
   if (!summary) return null;
   const position = new Vector3(...summary.position);

@@ -107,9 +107,9 @@ export class CellPlanetRaiders {
     const { physics, props } = this.world;
     physics.surfacePoint(direction, 0, point);
     if (physics.normalTerrain(direction, slope).dot(direction) < STEEPEST) return false;
-    if (areCloserThan(point, this.playerPosition, KEEP_AWAY)) return false;
+    if (comesTooNear(raider.pos, point, this.playerPosition)) return false;
     for (const other of this.entities) {
-      if (other !== raider && other.alive && areCloserThan(point, other.pos, KEEP_AWAY)) return false;
+      if (other !== raider && other.alive && comesTooNear(raider.pos, point, other.pos)) return false;
     }
     const { n, forward } = raider.chassis.walker;
     // A step is a few centimetres, and shorter than the lift of the hull, which is no heading.
@@ -146,4 +146,9 @@ export class CellPlanetRaiders {
     for (const raider of this.entities) raider.dispose();
     this.shells.dispose();
   }
+}
+
+/** Whoever stands too near already may still drive away. */
+function comesTooNear(from: Vector3, to: Vector3, tank: Vector3): boolean {
+  return areCloserThan(to, tank, KEEP_AWAY) && to.distanceToSquared(tank) < from.distanceToSquared(tank);
 }

@@ -66,6 +66,7 @@ export class InfectedRaider implements ShotTarget {
   /** s since it saw him, and until it looks again. */
   unseenFor = Infinity;
   nextLook = 0;
+  isLeaving = false;
   /** Which way it side-steps, and m of the present side-step. */
   evadeSide: number;
   evaded = 0;

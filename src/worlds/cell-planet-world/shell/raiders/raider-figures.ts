@@ -24,6 +24,8 @@ export const RAIDER_RANGES = {
   pursue: 175,
   /** It comes no nearer by itself. */
   standOff: 88,
+  /** Nearer than the first, neither gun can be brought to bear: it drives off, up to the second. */
+  leaves: { from: 16, to: 26 },
   lockFrom: 12,
   lockTo: 100,
   patrol: 450,

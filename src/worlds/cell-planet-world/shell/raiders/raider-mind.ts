@@ -89,6 +89,13 @@ function pursue(raider: InfectedRaider, distance: number, dt: number): void {
   const { manager, gun, chassis, factors } = raider;
   raider.phase = 'pursue';
   goal.copy(manager.playerPosition).normalize();
+  raider.isLeaving = distance < (raider.isLeaving ? RAIDER_RANGES.leaves.to : RAIDER_RANGES.leaves.from);
+  if (raider.isLeaving) {
+    levelHeading(up.subVectors(raider.pos, manager.playerPosition), chassis.walker.n, up);
+    goal.copy(raider.pos).addScaledVector(up, RAIDER_RANGES.leaves.to).normalize();
+    goTo(raider, goal, RAIDER_SPEEDS.pursue, dt);
+    return;
+  }
   if (raider.unseenFor > RAIDER_TIMES.look) {
     goTo(raider, goal, RAIDER_SPEEDS.pursue, dt);
     return;
