@@ -1,4 +1,4 @@
-import { Mesh } from 'three';
+import { BackSide, Mesh, MeshBasicMaterial } from 'three';
 import { SceneDrawer } from '../../rendering/scene-drawer';
 import { STRUCTURE_GEOMETRIES, structureMaterial } from '../../structures/model/structure-geometry';
 import { MapShaders } from '../frame/drawing/map-shaders';
@@ -43,7 +43,9 @@ export function createMapShaders({ host, stage, drawer, run, layers, roundModels
       const pieces = [structureMaterial(0xffffff, false, 'bricks'), structureMaterial(0xffffff, true)].map(
         (material) => new Mesh(STRUCTURE_GEOMETRIES.box, material),
       );
-      return [...rounds, ...pieces];
+      // Joins the scene only while the camera is under water.
+      const murk = new Mesh(STRUCTURE_GEOMETRIES.box, new MeshBasicMaterial({ side: BackSide }));
+      return [...rounds, ...pieces, murk];
     },
   });
   host.events.addEventListener('korvant:resume', () => layers.isAt('surface') && shaders.finish());
