@@ -4,7 +4,7 @@ import type { ModuleFactors } from '../../../engine/contracts/tank-hit';
 import { brakingWay, GUARD_LEASH, PATROL, speedInTurn, wayToFlank, wayToKeep } from '../../../engine/library';
 import { fromLevel, levelled, signedAngle } from '../../../math/attitude';
 import { clamp } from '../../../math/scalars';
-import type { GlobeEnemyTank } from './globe-enemy-tank';
+import type { CrewedTank } from './crewed-tank';
 
 /** The turns from the way to the goal that are tried, in degrees; how far and how closely, in m; for how many seconds. */
 const DETOUR = { turns: [90, -90, 135, -135, 45, -45], length: 18, stride: 3, reached: 4, seconds: 7 };
@@ -40,7 +40,7 @@ export class EnemyDriver {
   private lost = 0;
 
   constructor(
-    private readonly tank: GlobeEnemyTank,
+    private readonly tank: CrewedTank,
     private readonly ground: GroundFrame,
   ) {}
 

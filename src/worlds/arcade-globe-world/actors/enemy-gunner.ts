@@ -13,7 +13,7 @@ import {
 import { angleDifference, clamp } from '../../../math/scalars';
 import { surfaceFrame } from '../../planet-trajectory';
 import { solveBallisticPitch } from './ballistic-pitch';
-import type { GlobeEnemyTank } from './globe-enemy-tank';
+import type { CrewedTank } from './crewed-tank';
 
 const eye = new Vector3();
 const target = new Vector3();
@@ -22,7 +22,7 @@ const aim = new Vector3();
 const intoHull = new Quaternion();
 
 /** A few times a second; in between it goes by what it saw last. */
-export function lookForPlayer(tank: GlobeEnemyTank, dt: number): void {
+export function lookForPlayer(tank: CrewedTank, dt: number): void {
   const { ctx, random } = tank;
   const player = ctx.playerEntity();
   tank.pT -= dt;
@@ -40,12 +40,12 @@ export function lookForPlayer(tank: GlobeEnemyTank, dt: number): void {
   rememberPlayer(tank, player.pos, dt);
 }
 
-function above({ surface }: GlobeEnemyTank['ctx'], point: Vector3, height: number, out: Vector3): Vector3 {
+function above({ surface }: CrewedTank['ctx'], point: Vector3, height: number, out: Vector3): Vector3 {
   return surface.upAt(point, out).multiplyScalar(height).add(point);
 }
 
 /** Brings turret and gun round, and fires when all is ready; the player's last known place is so many metres away. */
-export function workGun(tank: GlobeEnemyTank, away: number, factors: ModuleFactors, dt: number): void {
+export function workGun(tank: CrewedTank, away: number, factors: ModuleFactors, dt: number): void {
   const { ctx, t: rig, sol, lkp, pos } = tank;
   if (sol) aim.copy(sol.direction);
   else aim.subVectors(lkp, pos);
@@ -63,13 +63,13 @@ export function workGun(tank: GlobeEnemyTank, away: number, factors: ModuleFacto
   tank.cool = reloadTime(tank, away, tank.random);
 }
 
-export function poseGun({ t: rig, ty, elev, rec }: GlobeEnemyTank): void {
+export function poseGun({ t: rig, ty, elev, rec }: CrewedTank): void {
   rig.turret.rotation.y = ty;
   rig.pivot.rotation.x = -elev;
   rig.recoil.position.z = -ENEMY_GUN.recoil * rec;
 }
 
-export function fireGun(tank: GlobeEnemyTank): void {
+export function fireGun(tank: CrewedTank): void {
   const { ctx, t: rig, arc, random } = tank;
   rig.muzzleTip.getWorldPosition(muzzle);
   rig.pivot.getWorldDirection(aim);

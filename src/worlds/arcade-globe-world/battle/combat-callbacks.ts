@@ -9,7 +9,14 @@ import type { BlastAmmo } from '../../../engine/contracts/structure-context';
 import type { TankHitInput, TankHitResult } from '../../../engine/contracts/tank-hit';
 import type { ActorFractureOptions, LaserPulse } from '../../../engine/library';
 import type { Point3, Rotation, Triple } from '../../../math/vectors';
-import type { SegmentOptions } from '../world/collaborators';
+
+export interface SegmentOptions {
+  ignoreEntity?: object | null;
+  /** False: the ground is not tested. */
+  terrain?: boolean;
+  /** No ground, and only what a camera can't see through. */
+  camera?: boolean;
+}
 
 export interface ContactOptions extends SegmentOptions {
   /** Ids of part shapes, and tanks, that a round has gone through already. */

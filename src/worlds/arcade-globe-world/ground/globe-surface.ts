@@ -89,7 +89,7 @@ export class GlobeSurface implements SphericalSurface {
   readonly minHeight: number;
   readonly maxHeight: number;
   readonly compact = false;
-  readonly colliderPolicy = { prewarm: false, half: 42, maxIdle: 12, pillarCacheLimit: 256 } as const;
+  readonly colliderPolicy = { half: 42, maxIdle: 12 } as const;
   /** The edge of the cells by which the mesh's corners are filed, m. */
   readonly editCell = 18;
   readonly originalWorld: OriginalWorldSnapshot;

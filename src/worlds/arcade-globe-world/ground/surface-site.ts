@@ -24,8 +24,6 @@ export interface SurfaceSite extends SiteRecord {
   readonly radius: number;
   readonly right: Vector3;
   readonly forward: Vector3;
-  /** Of the ground in its middle when the site was made. */
-  readonly heightMeters: number;
   direction(x?: number, z?: number): Vector3;
   point(x?: number, z?: number, lift?: number): Vector3;
   /** At sea level. */
@@ -61,7 +59,6 @@ export function createSite(
     radius: record.r ?? record.radius ?? USUAL_RADIUS,
     right,
     forward,
-    heightMeters: heightAt(record.x, record.z),
     direction: (a, b) => chart.direction(...placeOf(a, b)),
     point,
     waterPoint: (a, b, lift = 0) => chart.point(...placeOf(a, b), lift),

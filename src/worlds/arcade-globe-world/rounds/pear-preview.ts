@@ -18,7 +18,6 @@ export class PearPreviewAdapter implements PhysicalPreview {
   readonly physics: FlightField & { elapsed: number };
   readonly dt: number;
   readonly shapes: readonly { radius: number; offset: Triple }[];
-  readonly actorSweep = 'two native sphere centers; actor edge inflation depends on world.contact support';
   private readonly world: PhysicsWorld;
   private readonly body: Body;
   private readonly turnedBefore = new Quaternion();

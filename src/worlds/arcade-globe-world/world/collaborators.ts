@@ -31,6 +31,7 @@ import type {
   WithTank,
 } from '../../planet-trajectory';
 import type { HitEffects } from '../../world-combat-feedback';
+import type { SegmentOptions } from '../battle/combat-callbacks';
 import type { GlobeEnvironment } from '../environment/globe-environment';
 import type { GlobeSurface } from '../ground/globe-surface';
 import type { TerrainEdit } from '../ground/terrain-edits';
@@ -85,14 +86,6 @@ export interface GlobeHost extends Required<Pick<StructureContext, 'supportColla
   tankWasMoved(): void;
   atlasAction(action: string, value?: unknown): boolean;
   startActivity(id: string): boolean;
-}
-
-export interface SegmentOptions {
-  ignoreEntity?: object | null;
-  /** False: the ground is not tested. */
-  terrain?: boolean;
-  /** No ground, and only what a camera can't see through. */
-  camera?: boolean;
 }
 
 interface CarryingAirlift extends AirliftControl {

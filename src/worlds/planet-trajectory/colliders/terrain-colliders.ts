@@ -66,7 +66,6 @@ export class TerrainColliders {
   readonly vehicleStep: number;
   readonly precisionRadius: number;
   readonly maxIdle: number;
-  readonly pillarCacheLimit: number;
   /** In the order of their making. */
   readonly patches: ColliderPatch[] = [];
   /** Patches made so far, and so the next one's id. */
@@ -86,11 +85,10 @@ export class TerrainColliders {
     readonly terrain: PlanetGround,
     options: ColliderOptions = {},
   ) {
-    const { colliderPolicy: policy, compact } = terrain;
+    const { colliderPolicy: policy } = terrain;
     const usual = LIGHTWEIGHT_COLLIDER_POLICY;
     this.half = policy?.half ?? options.half ?? usual.half;
     this.maxIdle = policy?.maxIdle ?? options.maxIdle ?? usual.maxIdle;
-    this.pillarCacheLimit = policy?.pillarCacheLimit ?? (compact ? usual.pillarCacheLimit : 0);
     this.step = options.step ?? 3;
     this.maxStep = options.maxStep ?? this.step;
     this.errorBudget = options.errorBudget ?? 0.024;

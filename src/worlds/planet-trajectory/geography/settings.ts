@@ -20,20 +20,15 @@ export const SMALL_PLANET_RADIUS = 180;
 
 /** How a ground wants its collision patches kept. */
 export interface ColliderPolicy {
-  readonly prewarm: boolean;
   /** Half the side of a patch, m. */
   readonly half: number;
   /** Patches that are kept although nothing stands on them. */
   readonly maxIdle: number;
-  /** Only reported: contacts read the heights, so no patch keeps prisms. */
-  readonly pillarCacheLimit: number;
 }
 
 export const LIGHTWEIGHT_COLLIDER_POLICY: ColliderPolicy = Object.freeze({
-  prewarm: false,
   half: 42,
   maxIdle: 12,
-  pillarCacheLimit: 256,
 });
 
 /** A lightweight planet is called compact. */

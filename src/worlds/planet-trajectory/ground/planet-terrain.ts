@@ -30,14 +30,6 @@ interface TerrainOptions {
   heightBounds?: { min: number; max: number };
 }
 
-/** A round rise or, with a height below 0, a hollow; m. */
-interface TerrainFeature {
-  readonly id: string;
-  readonly normal: Vector3;
-  readonly height: number;
-  readonly radius: number;
-}
-
 /** How far to each side the ground's slope is felt, m. */
 const SLOPE_REACH = 0.35;
 /** A segment is tried at least this often; a narrower rise between two tries is missed, m. */
@@ -59,8 +51,6 @@ export class PlanetTerrain implements PlanetGround {
   readonly compact: boolean;
   readonly colliderPolicy: ColliderPolicy | null;
   readonly locations: PlanetLocations;
-  /** No planet has bumps on top of its heights. */
-  readonly features: readonly TerrainFeature[] = [];
   /** Only a compact planet without a height source has it. */
   readonly topography: PlanetTopography | null;
   readonly riverSample?: (direction: Readonly<Point3>) => RiverSample;
@@ -159,7 +149,6 @@ export class PlanetTerrain implements PlanetGround {
       procedural: heights !== null,
       minHeight: heights?.minHeight ?? 0,
       maxHeight: heights?.maxHeight ?? 0,
-      features: this.features.map((feature) => ({ ...feature, normal: feature.normal.toArray() })),
       protectedLakes: this.locations.lakes.map(({ id }) => id),
     };
   }

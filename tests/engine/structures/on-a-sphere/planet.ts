@@ -55,7 +55,7 @@ export function poseAt(pose: FlatPose): Pose {
 const place = new Vector3();
 
 class BayPlanet extends PlanetTerrain {
-  override readonly colliderPolicy = { prewarm: false, half: 42, maxIdle: 12, pillarCacheLimit: 256 };
+  override readonly colliderPolicy = { half: 42, maxIdle: 12 };
 
   waterAt(point: Point3): SphericalWater {
     const depth = Math.max(0, -this.h(point));

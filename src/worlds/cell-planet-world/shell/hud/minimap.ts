@@ -28,7 +28,6 @@ export class PlanetMinimap {
     context.fillStyle = '#102d30';
     context.fillRect(0, 0, size, size);
     this.drawDistricts(context);
-    this.drawFeatures(context);
     this.drawOrganelles(context);
     this.drawSites(context);
     const { enemies, raiders, activities } = this.world;
@@ -54,21 +53,6 @@ export class PlanetMinimap {
       if (Math.min(x, y) < -50 || Math.max(x, y) > this.size + 50) continue;
       context.fillStyle = hexColour(color);
       circle(context, x, y, Math.min(35, 0.5 * radius * this.projection.scale)).fill();
-    }
-    context.globalAlpha = 1;
-  }
-
-  private drawFeatures(context: CanvasRenderingContext2D): void {
-    context.globalAlpha = 0.7;
-    context.lineWidth = 1;
-    context.font = '11px Arial, sans-serif';
-    context.textAlign = 'left';
-    for (const { normal, height, radius } of this.world.terrain.features) {
-      const at = this.pixelWithin(normal, 8);
-      if (!at) continue;
-      context.strokeStyle = context.fillStyle = height < 0 ? '#6ebfae' : '#b8bf8f';
-      circle(context, at.x, at.y, Math.min(20, 0.4 * radius * this.projection.scale)).stroke();
-      context.fillText(height < 0 ? '−' : '+', at.x - 3, at.y + 4);
     }
     context.globalAlpha = 1;
   }
