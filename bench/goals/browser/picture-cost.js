@@ -80,12 +80,12 @@
     };
   }
 
-  /** The draw calls of the next frame, and the pixels of its picture. */
+  /** The draw calls of the next picture, and its pixels. A phone leaves out every other frame on the spheres. */
   window.pictureCost = () => {
     const uncounted = Object.fromEntries(Object.keys(counting).map((name) => [name, context[name]]));
     calls = [];
     Object.assign(context, counting);
-    countFrames(1);
+    while (calls.length === 0) countFrames(1);
     Object.assign(context, uncounted);
     return { size: c.width * c.height, calls };
   };

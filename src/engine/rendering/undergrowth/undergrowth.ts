@@ -15,7 +15,7 @@ import {
 import type { QualityLevel } from '../../../catalogues/ids';
 import { emptyList } from '../../../math/lists';
 import { sendFirst, sendRange } from '../../../models/kit/send-first';
-import { WideView } from '../wide-view';
+import { WideView } from '../../../models/kit/wide-view';
 import type { Flora, Plant } from './flora';
 import { plantMaterial, plantShadowMaterial, SHADOW_REACH, STRIDE } from './plant-material';
 

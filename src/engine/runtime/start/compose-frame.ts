@@ -33,7 +33,6 @@ export function composeFrame(game: FlatGame): void {
     props: game.props,
     buildings: game.buildings,
     microdetails: game.microdetails,
-    meadow: game.meadow,
     farShadows: game.farShadows,
     boundary: game.boundary,
   });
@@ -47,7 +46,7 @@ export function composeFrame(game: FlatGame): void {
     half: terrain.half,
   });
   const waterLevel = (x: number, z: number) => terrain.terrainHeight(x, z) + terrain.surfaceAt(x, z).depth;
-  const undergrowth = new SurfaceUndergrowth(game.flora, quality);
+  const undergrowth = new SurfaceUndergrowth(game.flora, game.meadow, quality);
   const replayView = new ReplayView({
     page,
     renderer,

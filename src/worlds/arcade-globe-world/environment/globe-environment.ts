@@ -127,7 +127,7 @@ export class GlobeEnvironment {
     this.air.become(medium, eye.distanceTo(this.surface.center) - this.surface.radius);
     this.atmosphere.visible = medium !== 'water';
     this.orbit.update(atlas, seconds);
-    look.meadow.mesh.visible = this.lookFrom(eye);
+    look.meadow.mesh.visible = this.lookFrom(camera);
     look.animate(seconds, tank);
     look.growUndergrowth(this.scene, camera, atlas ? lookedAt : focus);
   }
@@ -149,7 +149,7 @@ export class GlobeEnvironment {
         daylight.follow(focus);
         if (dome) dome.visible = medium === 'air';
         if (dome) this.sky?.surround(dome, position, daylight.frame.quaternion, daylight.toSun);
-        meadow.visible = this.lookFrom(position);
+        meadow.visible = this.lookFrom(camera);
         this.look.growUndergrowth(scene, camera, focus);
         this.look.liftHull();
       },
@@ -172,11 +172,11 @@ export class GlobeEnvironment {
     return surface.center.distanceTo(eye) < surface.radius && surface.waterAt(eye).submerged ? 'water' : 'air';
   }
 
-  /** Chooses the ground and grows the grass that an eye sees; false where it sees no grass. */
-  private lookFrom(eye: Vector3): boolean {
-    this.horizon.lookFrom(eye);
+  /** Chooses the ground and grows the grass that a camera sees; false where it sees no grass. */
+  private lookFrom(camera: PerspectiveCamera): boolean {
+    this.horizon.lookFrom(camera.position);
     this.ground.update(this.ctx.quality());
-    return this.look.growMeadow(eye);
+    return this.look.growMeadow(camera);
   }
 
   private light(scene: Scene, lamps: Omit<DaylightOptions, 'shadowSize'>): Daylight {

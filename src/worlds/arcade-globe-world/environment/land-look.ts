@@ -118,11 +118,11 @@ export class LandLook implements GroundLook {
     if (flora.root.visible) flora.show(scene, this.space.pointAt(x, z, ground, place), this.quality.level, camera);
   }
 
-  /** Grows the grass round an eye; false where it is too high to see any. */
-  growMeadow(eye: Vector3): boolean {
-    const { x, y, z } = this.space.placeOf(eye, place);
+  /** Grows the grass round a camera; false where it is too high to see any. */
+  growMeadow(camera: PerspectiveCamera): boolean {
+    const { x, y, z } = this.space.placeOf(camera.position, place);
     const isSeen = y - this.grid.terrainHeight(x, z) < GRASS_SEEN_FROM;
-    if (isSeen) this.meadow.update(place, this.quality.level);
+    if (isSeen) this.meadow.update(place, this.quality.level, camera);
     return isSeen;
   }
 

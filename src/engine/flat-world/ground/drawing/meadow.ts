@@ -8,14 +8,16 @@ import {
   Mesh,
   MeshLambertMaterial,
   type Object3D,
-  type Vector3,
+  type PerspectiveCamera,
+  Vector3,
   Vector4,
 } from 'three';
 import type { QualityLevel } from '../../../../catalogues/ids';
 import { lcgRandom } from '../../../../math/random-streams';
 import { smoothRamp } from '../../../../math/scalars';
 import { patchShader } from '../../../../models/kit/patch-shader';
-import { sendRange } from '../../../../models/kit/send-first';
+import { sendFirst, sendRange } from '../../../../models/kit/send-first';
+import { VIEW_STEP, WideView } from '../../../../models/kit/wide-view';
 import { BARE_FLAG, KIND_MASK } from '../ground-faces';
 import { GROUND_KINDS } from '../ground-materials';
 import { groundNoise, latticeHash } from '../ground-noise';
@@ -50,9 +52,30 @@ const PRESSED = 0.14;
 /** Share of the tufts in thick grass that flower. */
 const FLOWERS = 0.09;
 
+/** Four numbers of each tuft in each buffer. */
+interface Tufts {
+  /** Its foot and its size; nothing grows where that is 0. */
+  readonly places: InstancedBufferAttribute;
+  /** Its colour, and what flowers. */
+  readonly paints: InstancedBufferAttribute;
+  /** The ground's lean under it, and its own turn. */
+  readonly turns: InstancedBufferAttribute;
+}
+
+const foot = new Vector3();
+
+function makeTufts(count: number): Tufts {
+  return {
+    places: new InstancedBufferAttribute(new Float32Array(count * 4), 4),
+    paints: new InstancedBufferAttribute(new Uint8Array(count * 4), 4, true),
+    turns: new InstancedBufferAttribute(new Int8Array(count * 4), 4, true),
+  };
+}
+
 /**
  * Grass and flowers round the camera, in one draw. The plots lie on a ring buffer in both directions: one that falls
- * behind the camera makes room for one ahead. Nothing of it can be hit or driven against. All places are the map's.
+ * behind the camera makes room for one ahead. Of what has grown there, only what may come into the picture is drawn.
+ * Nothing of it can be hit or driven against. All places are the map's.
  */
 export class Meadow {
   readonly mesh: Mesh<InstancedBufferGeometry, MeshLambertMaterial>;
@@ -66,9 +89,12 @@ export class Meadow {
   private plots = new Int32Array(0);
   private column = Number.NaN;
   private row = Number.NaN;
-  private places!: InstancedBufferAttribute;
-  private paints!: InstancedBufferAttribute;
-  private turns!: InstancedBufferAttribute;
+  private grown = makeTufts(0);
+  private shown = makeTufts(0);
+  /** Of each tuft that has grown: its number among the shown ones, or -1. */
+  private shownAs = new Int32Array(0);
+  private readonly view = new WideView();
+  private hasChanged = false;
 
   /** `covered` tells where something stands or lies; `tankFrame` is kept up for the ground, which shares it. */
   constructor(
@@ -88,10 +114,16 @@ export class Meadow {
     this.resize(0);
   }
 
-  /** Grows what has come near. */
-  update(eye: Vector3, quality: QualityLevel): void {
+  /** Grows what has come near an eye, and shows what its camera may see of it. */
+  update(eye: Vector3, quality: QualityLevel, camera: PerspectiveCamera): void {
     if (quality !== this.level) this.resize(quality);
-    this.eye.value.set(eye.x, eye.y, eye.z, GROWTH[quality].reach);
+    const { reach } = GROWTH[quality];
+    this.eye.value.set(eye.x, eye.y, eye.z, reach);
+    this.follow(eye);
+    if (this.hasChanged || !this.view.holds(camera)) this.show(eye, reach, camera);
+  }
+
+  private follow(eye: Vector3): void {
     const column = Math.floor(eye.x / PLOT);
     const row = Math.floor(eye.z / PLOT);
     if (column === this.column && row === this.row) return;
@@ -120,12 +152,16 @@ export class Meadow {
     const [column, row] = [Math.floor(x / PLOT), Math.floor(z / PLOT)];
     const place = this.placeOf(column, row);
     if (this.plots[place * 2] !== column || this.plots[place * 2 + 1] !== row) return;
-    const { places } = this;
+    const { grown, shown, shownAs } = this;
     for (let tuft = place * this.tufts; tuft < (place + 1) * this.tufts; tuft++) {
-      if ((places.getX(tuft) - x) ** 2 + (places.getZ(tuft) - z) ** 2 > TREAD * TREAD) continue;
-      places.setW(tuft, Math.min(places.getW(tuft), PRESSED));
+      const size = grown.places.getW(tuft);
+      if (size <= PRESSED) continue;
+      if ((grown.places.getX(tuft) - x) ** 2 + (grown.places.getZ(tuft) - z) ** 2 > TREAD * TREAD) continue;
+      grown.places.setW(tuft, PRESSED);
+      if (shownAs[tuft] === -1) continue;
+      shown.places.setW(shownAs[tuft]!, PRESSED);
+      sendRange(shown.places, shownAs[tuft]!, 1);
     }
-    this.send(places, place);
   }
 
   /** The grid points of this rectangle, both ends included, have moved. */
@@ -158,14 +194,45 @@ export class Meadow {
     const count = this.side * this.side * tufts;
     const { geometry } = this.mesh;
     geometry.dispose();
-    this.places = new InstancedBufferAttribute(new Float32Array(count * 4), 4);
-    this.paints = new InstancedBufferAttribute(new Uint8Array(count * 4), 4, true);
-    this.turns = new InstancedBufferAttribute(new Int8Array(count * 4), 4, true);
-    for (const attribute of [this.places, this.paints, this.turns]) attribute.setUsage(DynamicDrawUsage);
-    geometry.setAttribute('tuft', this.places);
-    geometry.setAttribute('tuftPaint', this.paints);
-    geometry.setAttribute('tuftTurn', this.turns);
-    geometry.instanceCount = count;
+    this.grown = makeTufts(count);
+    this.shown = makeTufts(count);
+    this.shownAs = new Int32Array(count);
+    const { places, paints, turns } = this.shown;
+    for (const attribute of [places, paints, turns]) attribute.setUsage(DynamicDrawUsage);
+    geometry.setAttribute('tuft', places);
+    geometry.setAttribute('tuftPaint', paints);
+    geometry.setAttribute('tuftTurn', turns);
+    geometry.instanceCount = 0;
+  }
+
+  /** Packs what is near and in view. */
+  private show(eye: Vector3, reach: number, camera: PerspectiveCamera): void {
+    const { grown, shown, shownAs, tufts, view } = this;
+    const { places } = grown;
+    const within = (reach + VIEW_STEP) ** 2;
+    let count = 0;
+    view.follow(camera);
+    shownAs.fill(-1);
+    for (let tuft = 0; tuft < shownAs.length; tuft++) {
+      if (tuft % tufts === 0 && !this.isInView(tuft / tufts)) {
+        tuft += tufts - 1;
+        continue;
+      }
+      if (places.getW(tuft) === 0 || foot.fromBufferAttribute(places, tuft).distanceToSquared(eye) > within) continue;
+      shown.places.copyAt(count, places, tuft);
+      shown.paints.copyAt(count, grown.paints, tuft);
+      shown.turns.copyAt(count, grown.turns, tuft);
+      shownAs[tuft] = count++;
+    }
+    for (const buffer of [shown.places, shown.paints, shown.turns]) sendFirst(buffer, count);
+    this.mesh.geometry.instanceCount = count;
+    this.hasChanged = false;
+  }
+
+  private isInView(place: number): boolean {
+    const x = (this.plots[place * 2]! + 0.5) * PLOT;
+    const z = (this.plots[place * 2 + 1]! + 0.5) * PLOT;
+    return this.view.shows(this.space.pointAt(x, z, this.ground.terrainHeight(x, z), foot), PLOT);
   }
 
   private grow(place: number, column: number, row: number): void {
@@ -176,15 +243,13 @@ export class Meadow {
       const z = (row + random()) * PLOT;
       this.plant(tuft, x, z, random(), random(), random());
     }
-    this.send(this.places, place);
-    this.send(this.paints, place);
-    this.send(this.turns, place);
+    this.hasChanged = true;
   }
 
   /** `chance`, `vigour` and `turn` are random numbers of 0 to 1. */
   private plant(tuft: number, x: number, z: number, chance: number, vigour: number, turn: number): void {
     const { half, halfZ, cell, segments, depthSegments, faces } = this.ground;
-    const { places, paints, turns } = this;
+    const { places, paints, turns } = this.grown;
     places.setXYZW(tuft, x, 0, z, 0);
     if (Math.abs(x) >= half || Math.abs(z) >= halfZ) return;
     const face = gridFace(segments, depthSegments, (x + half) / cell, (z + halfZ) / cell);
@@ -205,10 +270,6 @@ export class Meadow {
     paints.setXYZW(tuft, Math.min(1, red * shade), Math.min(1, green * shade), Math.min(1, blue * shade), flower);
     const angle = 2 * Math.PI * turn;
     turns.setXYZW(tuft, normals[face * 3]!, normals[face * 3 + 2]!, Math.cos(angle), Math.sin(angle));
-  }
-
-  private send(attribute: InstancedBufferAttribute, place: number): void {
-    sendRange(attribute, place * this.tufts, this.tufts, this.side * this.side);
   }
 
   private createMaterial(): MeshLambertMaterial {

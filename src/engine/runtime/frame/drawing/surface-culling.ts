@@ -1,5 +1,4 @@
 import { type Object3D, Sphere, Vector3 } from 'three';
-import type { QualityLevel } from '../../../../catalogues/ids';
 import { type QualityPreset, QualityPresets } from '../../../../catalogues/quality-levels';
 import { flatLength } from '../../../../math/scalars';
 import { areCloserThan } from '../../../../math/vectors';
@@ -30,7 +29,6 @@ interface SurfaceCullingParts {
   props?: BatchedScenery;
   buildings?: { update(centre: Vector3, frusta: ViewFrusta): void };
   microdetails?: { update(position: Vector3, quality: number): void };
-  meadow?: { update(eye: Vector3, quality: QualityLevel): void };
   farShadows?: { update(): void };
   boundary?: { update(position: Vector3, range: number): void };
 }
@@ -78,14 +76,13 @@ export class SurfaceCulling {
   }
 
   private cullScenery(): void {
-    const { stage, quality, trees, props, buildings, meadow } = this.parts;
+    const { stage, trees, props, buildings } = this.parts;
     const { camera, sun } = stage;
     this.frusta.update(camera, sun);
     const { forest, modelRange } = this.preset;
     trees?.update(camera.position, forest, modelRange, this.frusta);
     props?.update(camera.position, Math.min(forest, PROP_RANGE), modelRange, this.frusta);
     buildings?.update(camera.position, this.frusta);
-    meadow?.update(camera.position, quality.level);
   }
 
   private cullObjects(): void {

@@ -1,8 +1,8 @@
 import { type PerspectiveCamera, Vector3 } from 'three';
 
-/** What is chosen for drawing lasts until the camera has turned so far, rad, or moved so far, m. */
+/** What is chosen for drawing lasts until the camera has moved so far, m, or turned so far, rad. */
+export const VIEW_STEP = 4;
 const TURN = Math.PI / 12;
-const STEP = 4;
 
 const ahead = new Vector3();
 const way = new Vector3();
@@ -21,7 +21,7 @@ export class WideView {
   /** Whether the camera still sees nothing beyond it. */
   holds(camera: PerspectiveCamera): boolean {
     const turned = camera.getWorldDirection(ahead).angleTo(this.direction);
-    return this.eye.distanceTo(camera.position) < STEP && turned + halfAngle(camera) <= this.angle;
+    return this.eye.distanceTo(camera.position) < VIEW_STEP && turned + halfAngle(camera) <= this.angle;
   }
 
   follow(camera: PerspectiveCamera): void {
@@ -32,8 +32,9 @@ export class WideView {
 
   /** Whether a ball may come into the picture. */
   shows(middle: Vector3, radius: number): boolean {
-    const reach = radius + STEP;
-    const away = way.subVectors(middle, this.eye).length();
-    return away < reach || way.angleTo(this.direction) < this.angle + Math.asin(reach / away);
+    // A cone with its tip so far behind the eye has room for the ball and the step on all sides.
+    const back = (radius + VIEW_STEP) / Math.sin(this.angle);
+    way.subVectors(middle, this.eye).addScaledVector(this.direction, back);
+    return way.dot(this.direction) >= Math.cos(this.angle) * way.length();
   }
 }
