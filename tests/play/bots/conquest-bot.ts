@@ -160,9 +160,14 @@ export class ConquestBot {
     }
   }
 
-  /** To the other side each time. */
+  /** Off his roof, or backwards, to the other side each time. */
   private backOut(): void {
-    const { publicGame: keys } = this.at.game;
+    const { player, publicGame: keys } = this.at.game;
+    if (new Vector3(0, 1, 0).applyQuaternion(player.t.g.quaternion).dot(this.at.planet.tank.frame().up) < 0.5) {
+      keys.recover();
+      this.at.pass(5);
+      return;
+    }
     this.side = -this.side;
     this.at.pass(2, () => keys.move(-1, 0.4 * this.side));
     this.at.pass(1.5, () => keys.move(1, 0.8 * this.side));
