@@ -6,11 +6,11 @@ import type { GuideMarkerId } from '../../src/engine/contracts/page-elements';
 import type { PageHost } from '../../src/engine/contracts/page-host';
 import { AirliftPanel } from '../../src/engine/page/airlift-panel';
 import { FirstMinuteDirector } from '../../src/engine/runtime/missions/first-minute-director';
+import type { MissionObjective } from '../../src/engine/runtime/missions/mission-objective';
 import { FirstDispatch } from '../../src/engine/runtime/missions/panels/first-dispatch';
 import { GuideMarker } from '../../src/engine/runtime/missions/panels/guide-marker';
 import { showOperation } from '../../src/engine/runtime/missions/panels/operation-panel';
 import { RouteCard } from '../../src/engine/runtime/missions/panels/route-card';
-import type { WorldMissionState } from '../../src/engine/runtime/missions/panels/world-mission-panel';
 import { appendMissionPanel, drawMissionPanel } from '../../src/engine/runtime/missions/panels/world-mission-view';
 import { type NotedCall, NotedPage } from './noted-page';
 
@@ -57,11 +57,12 @@ function underground(page: PageHost, title: string, detail: string): void {
   page.text('underworld-detail', detail);
 }
 
-function fartherWorldMission(page: PageHost, state: Partial<WorldMissionState>): void {
+function fartherWorldMission(page: PageHost, told: Partial<MissionObjective>, dnaLoss = 0): void {
   appendMissionPanel(page);
-  drawMissionPanel(page, state as WorldMissionState, true);
+  const objective = { position: [0, 0, 0], progress: {}, ...told } as MissionObjective;
+  drawMissionPanel(page, { objective, status: 'active', dnaLoss });
   page.show('event-toggle', false);
-  const target = state.target as NonNullable<WorldMissionState['target']>;
+  const target = objective.target as NonNullable<MissionObjective['target']>;
   // Near both sides of the picture
   const camera = new PerspectiveCamera(90);
   for (const [index, x] of [-0.8, 0.8].entries()) {
@@ -170,27 +171,23 @@ const states: Record<string, (page: PageHost) => void> = {
       index: 3,
       title: 'ПОЧИНИ СВЕТ В ШТОЛЬНЕ',
       hint: 'Подъедь к ремонтной штольне и постой рядом, пока горит лампа.',
-      target: { label: 'РЕМОНТНАЯ ШТОЛЬНЯ · ВХОД', position: [0, 0, -812] },
-      direction: { bearing: 300, compass: 'СЗ', verticalDelta: -22 },
-      distance: 812,
+      target: { label: 'РЕМОНТНАЯ ШТОЛЬНЯ · ВХОД', position: [-703, -22, -406] },
     });
   },
   'cell world'(page) {
     page.bodyClass('cell-world', true);
     page.text('wave', 'КЛЕТОЧНЫЙ МИР');
     page.text('foes', '12');
-    fartherWorldMission(page, {
+    const mission: Partial<MissionObjective> = {
       scenario: 'cell-stranger',
       steps: 5,
       index: 1,
       title: 'ВЫРВИСЬ ИЗ МАКРОФАГА',
       hint: 'Ты внутри. Попади в ядро макрофага, и он разожмётся.',
-      target: { label: 'ЯДРО МАКРОФАГА · ВЫХОД ИЗ ЗАХВАТА', position: [0, 0, -212] },
-      direction: { bearing: 40, compass: 'СВ', verticalDelta: 12 },
-      distance: 212,
+      target: { label: 'ЯДРО МАКРОФАГА · ВЫХОД ИЗ ЗАХВАТА', position: [136, 12, -162] },
       progress: { ownDna: 34, ownDnaMax: 100, enemyDna: 160, enemyDnaMax: 160, captured: true },
-      dnaLoss: 12,
-    });
+    };
+    fartherWorldMission(page, mission, 12);
   },
   'enemies talk'(page) {
     new EnemyBanter({ page, viewport: () => ({ width: 0, height: 0 }) });

@@ -39,7 +39,7 @@ export function layerMembers(game: FlatGame) {
         cell: layers.cell?.state() ?? null,
         planet: layers.planet?.state() ?? null,
         globe: layers.globe?.state() ?? null,
-        missions: game.missions.panel.state(),
+        missions: game.missions.worlds.state(),
       };
     },
 

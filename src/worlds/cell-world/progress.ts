@@ -3,7 +3,7 @@ import { drillerIdOf } from './enemies/specs';
 import type { OwnDnaHit, Pore, ViewedProgress } from './view';
 
 /** Hit points. */
-const OWN_DNA = 100;
+export const OWN_DNA = 100;
 export const ENEMY_DNA = 160;
 export const SEGMENT_HP = 100;
 

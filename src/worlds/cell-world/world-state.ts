@@ -10,8 +10,13 @@ export function worldState(parts: CellWorldParts) {
   const { progress, shellEntity, rounds, physics } = parts;
   const { clock, ticks, membrane } = progress;
   const { tank } = parts.driver;
+  const { player } = parts.ctx;
   return {
     ...parts.mission.missionState(),
+    playerAlive: player.alive,
+    hp: player.hp,
+    returnedToFold: progress.completed,
+    position: toTriple(player.pos),
     clock,
     time: clock,
     ticks,

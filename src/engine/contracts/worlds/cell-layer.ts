@@ -24,16 +24,17 @@ export interface CellMissionState {
   seed?: number;
   profile?: string;
   attemptId?: string;
+  /** Hit points, each with its number at the start. */
   ownDna?: number;
+  ownDnaMax?: number;
   enemyDna?: number;
+  enemyDnaMax?: number;
+  viruses?: number;
   virusesRemaining?: number;
   membraneRemaining?: number;
   captured?: boolean;
-  playerAlive?: boolean;
-  hp?: number;
-  returnedToFold?: boolean;
+  /** Everything is destroyed, and the player has come home. */
   completed?: boolean;
-  position?: Triple;
   target?: CellTarget | null;
   targets?: readonly CellTarget[];
 }

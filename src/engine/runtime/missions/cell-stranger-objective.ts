@@ -6,11 +6,6 @@ export interface CellMissionWorld extends Partial<Pick<CellLayer, 'missionState'
   readonly ctx?: MissionOrigin;
 }
 
-const VIRUSES = 3;
-/** Hit points at the start. */
-const OWN_DNA = 100;
-const ENEMY_DNA = 160;
-
 type StageId = 'failed' | 'complete' | 'waiting' | 'break-free' | 'dodge' | 'defend' | 'breach' | 'nucleus' | 'escape';
 
 interface Stage {
@@ -39,14 +34,11 @@ function countsOf(mission: CellMissionState): Counts | undefined {
 export function cellStrangerObjective(world: CellMissionWorld, player: MissionPlayer): MissionObjective | undefined {
   if (!world.missionState) return undefined;
   const mission = world.missionState();
-  const { ownDna, captured, returnedToFold } = mission;
-  const playerAlive = mission.playerAlive ?? player.alive;
-  const hp = mission.hp ?? player.hp;
+  const { ownDna, ownDnaMax, enemyDna, enemyDnaMax, captured } = mission;
   const isDnaLost = isFiniteNumber(ownDna) && ownDna <= 0;
-  const failed = !playerAlive || hp <= 0 || isDnaLost;
+  const failed = !player.alive || player.hp <= 0 || isDnaLost;
   const counts = countsOf(mission);
-  const isDone = counts !== undefined && counts.viruses === 0 && counts.membrane === 0 && counts.enemyDna === 0;
-  const success = isDone && returnedToFold === true && captured === false && !failed;
+  const success = mission.completed === true && !failed;
   const threat = nextThreat(mission.targets ?? []);
   const stage = failed
     ? lost(isDnaLost)
@@ -67,19 +59,10 @@ export function cellStrangerObjective(world: CellMissionWorld, player: MissionPl
     target,
     success,
     failed,
-    position: toArray3(mission.position ?? player.pos),
-    playerAlive,
-    hp,
-    progress: {
-      ownDna,
-      ownDnaMax: OWN_DNA,
-      enemyDna: mission.enemyDna,
-      enemyDnaMax: ENEMY_DNA,
-      virusesRemaining: mission.virusesRemaining,
-      membraneRemaining: mission.membraneRemaining,
-      captured,
-      returnedToFold: returnedToFold === true,
-    },
+    position: toArray3(player.pos),
+    playerAlive: player.alive,
+    hp: player.hp,
+    progress: { ownDna, ownDnaMax, enemyDna, enemyDnaMax, captured },
   };
 }
 
@@ -115,10 +98,11 @@ function activeStage(mission: CellMissionState, counts: Counts | undefined, thre
     };
   }
   if (threat) return dodge(threat);
+  const { viruses = counts.viruses } = mission;
   if (counts.viruses > 0) {
     return {
       stage: 'defend',
-      title: `СВОЯ НИТЬ · ВИРУСЫ ${VIRUSES - counts.viruses}/${VIRUSES}`,
+      title: `СВОЯ НИТЬ · ВИРУСЫ ${viruses - counts.viruses}/${viruses}`,
       hint: 'Сними вирусы у пор. Пока они присосались, своя ДНК тускнеет.',
     };
   }

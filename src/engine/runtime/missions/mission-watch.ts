@@ -8,6 +8,7 @@ import { RouteCard } from './panels/route-card';
 import { WorldMissionMarker } from './panels/world-mission-marker';
 import { WorldMissionPanel } from './panels/world-mission-panel';
 import { type StoryPlaces, storyTarget } from './story-target';
+import { WorldMissions } from './world-missions';
 
 interface MissionWatchContext {
   readonly host: Pick<EngineHost, 'page' | 'viewport' | 'events' | 'storage'>;
@@ -23,19 +24,21 @@ interface MissionWatchContext {
 
 /** Follows the missions that lead through several worlds, and points the way. */
 export class MissionWatch {
-  readonly panel: WorldMissionPanel;
+  readonly worlds: WorldMissions;
   /** The descent has its own guide in place of the panel. */
   readonly routeCard?: RouteCard;
+  private readonly panel: WorldMissionPanel;
   private readonly marker: WorldMissionMarker;
 
   constructor(private readonly ctx: MissionWatchContext) {
     const { host, player, feed, operations } = ctx;
     const { page, events, storage } = host;
-    this.panel = new WorldMissionPanel({ page, events, storage, player, feed });
+    this.panel = new WorldMissionPanel(page, events);
     this.marker = new WorldMissionMarker(page);
+    this.worlds = new WorldMissions({ storage, player, feed });
     if (!operations?.runner.story) return;
     this.routeCard = new RouteCard(page);
-    this.panel.setEnabled(false);
+    this.worlds.enabled = false;
   }
 
   /** After every fixed step of any world. */
@@ -66,13 +69,16 @@ export class MissionWatch {
 
   private followWorldMission(dt: number): void {
     const { layers, run, operations } = this.ctx;
-    const result = this.panel.observe(dt, {
+    const { worlds, panel, marker } = this;
+    const result = worlds.observe(dt, {
       active: layers.active,
       lower: layers.lower,
       cell: layers.cell,
       paused: run.paused,
     });
-    this.marker.update(this.panel.target ?? (layers.isAt('surface') ? operations?.target() : undefined));
+    panel.show(worlds.shown);
+    const below = panel.hasEnded ? undefined : worlds.target;
+    marker.update(below ?? (layers.isAt('surface') ? operations?.target() : undefined));
     if (!operations?.runner.item.worldMission) return;
     const { runner } = operations;
     if (result?.scenario === runner.item.id) runner.resolve(result.success, result.reason);

@@ -85,7 +85,7 @@ function gameReport(game: FlatGame): GameStateParts {
     shotOrbit: game.shotOrbit,
     wave: () => (game.slots.waves ?? game.waves).wave,
     slots: game.slots,
-    missions: game.missions.panel,
+    missions: game.missions.worlds,
     firstMinute: game.firstMinute?.director,
     operation: game.operations?.runner,
   };

@@ -4,7 +4,7 @@ import { toTriple } from '../../../math/vectors';
 import type { Fold } from '../fold';
 import type { EnemyDnaTarget } from '../foreign-cell/enemy-dna-target';
 import type { MembraneTarget } from '../foreign-cell/membrane-target';
-import { ENEMY_DNA, SEGMENT_HP } from '../progress';
+import { ENEMY_DNA, OWN_DNA, SEGMENT_HP } from '../progress';
 import type { CellSite } from '../site';
 
 interface MissionParts extends Pick<CellSite, 'ctx' | 'layout' | 'height' | 'progress'> {
@@ -50,15 +50,14 @@ export class MissionReport {
       profile: ctx.world.id,
       attemptId: this.attemptId,
       ownDna: progress.ownDna,
+      ownDnaMax: OWN_DNA,
       enemyDna: progress.enemyDna,
+      enemyDnaMax: ENEMY_DNA,
+      viruses: layout.pores.length,
       virusesRemaining: progress.virusesRemaining(),
       membraneRemaining: progress.membraneRemaining(),
       captured: progress.captured,
-      playerAlive: ctx.player.alive,
-      hp: ctx.player.hp,
-      returnedToFold: progress.completed,
       completed: progress.completed,
-      position: toTriple(ctx.player.pos),
       target: this.navigationGoal() ?? nextTarget(targets),
       targets,
     } satisfies CellMissionState;

@@ -63,9 +63,10 @@ const cell: CellMissionState = {
   ownDna: 100,
   enemyDna: 160,
   virusesRemaining: 2,
+  viruses: 3,
   membraneRemaining: 2,
   captured: false,
-  returnedToFold: false,
+  completed: false,
   target: { id: 'v1', kind: 'driller', position: [1, 2, 3] },
 };
 const won = { enemyDna: 0, virusesRemaining: 0, membraneRemaining: 0 };
@@ -92,10 +93,10 @@ test.each<[string, Partial<CellMissionState>, object]>([
   ],
   ['captured', { captured: true, targets: [macrophage] }, { stage: 'break-free', index: 0, target: { id: 'm' } }],
   ['a missing count', { enemyDna: undefined }, { stage: 'waiting', failed: false }],
-  ['a missing count, tank lost', { enemyDna: undefined, hp: 0 }, { stage: 'failed', target: undefined }],
+  ['a missing count, DNA lost', { enemyDna: undefined, ownDna: 0 }, { stage: 'failed', target: undefined }],
   ['the way home', won, { stage: 'escape', index: 3, success: false }],
-  ['home', { ...won, returnedToFold: true }, { stage: 'complete', index: 4, success: true, profile: 'cell' }],
-  ['DNA lost', { ...won, ownDna: 0, returnedToFold: true }, { title: 'СВОЯ НИТЬ ПОГАСЛА', success: false }],
+  ['home', { ...won, completed: true }, { stage: 'complete', index: 4, success: true, profile: 'cell' }],
+  ['DNA lost', { ...won, ownDna: 0, completed: true }, { title: 'СВОЯ НИТЬ ПОГАСЛА', success: false }],
 ])('cell-stranger, %s', (_, state, expected) => {
   const world = { missionState: () => ({ ...cell, ...state }) };
   expect(cellStrangerObjective(world, playerAt(0))).toMatchObject(expected);

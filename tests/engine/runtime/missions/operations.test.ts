@@ -183,7 +183,7 @@ test("a world that failed to load is tried again, and its mission's end is the o
       virusesRemaining: 0,
       membraneRemaining: 0,
       captured: false,
-      returnedToFold: true,
+      completed: true,
     }),
   };
   await layers.enterCell(async () => cell as never);

@@ -1,9 +1,9 @@
 import { clamp } from '../../../../math/scalars';
 import type { PageHost } from '../../../contracts/page-host';
-import { isFiniteNumber } from '../mission-objective';
-import type { WorldMissionState } from './world-mission-panel';
+import { bearingTo, isFiniteNumber, type MissionObjective } from '../mission-objective';
+import type { MissionAttempt } from '../world-missions';
 
-export const PANEL = 'world-mission';
+const PANEL = 'world-mission';
 
 const vital = (id: string, name: string, caption: string): string => `
   <div id="${id}" role="progressbar" aria-label="${name}" aria-valuemin="0">
@@ -32,12 +32,17 @@ export function appendMissionPanel(page: PageHost): void {
   page.show(PANEL, false);
 }
 
-export function drawMissionPanel(page: PageHost, state: WorldMissionState, shown: boolean): void {
-  page.show(PANEL, shown);
+/** What is drawn of an attempt. */
+export type ShownAttempt = Pick<MissionAttempt, 'objective' | 'status' | 'dnaLoss'>;
+
+/** Without an attempt the panel goes. */
+export function drawMissionPanel(page: PageHost, attempt: ShownAttempt | undefined): void {
+  page.show(PANEL, attempt !== undefined);
   // The HUD hides its own operation panel behind this one.
-  page.bodyClass('world-mission-active', shown);
-  if (!shown) return;
-  const { scenario, stage, status, index = 0, steps = 1, title = '', hint = '' } = state;
+  page.bodyClass('world-mission-active', attempt !== undefined);
+  if (!attempt) return;
+  const { objective, status } = attempt;
+  const { scenario, stage, index, steps, title, hint } = objective;
   page.attribute(PANEL, 'data-scenario', scenario);
   page.attribute(PANEL, 'data-stage', stage);
   page.attribute(PANEL, 'data-status', status);
@@ -45,15 +50,16 @@ export function drawMissionPanel(page: PageHost, state: WorldMissionState, shown
   page.text('world-mission-step', `${Math.min(steps, index + 1)}/${steps}`);
   page.text('world-mission-title', title);
   page.text('world-mission-hint', hint);
-  page.text('world-mission-target', targetLine(state));
-  page.style('world-mission-meter', 'width', `${(progressOf(state) * 100).toFixed(1)}%`);
+  page.text('world-mission-target', targetLine(objective, status));
+  page.style('world-mission-meter', 'width', `${(progressOf(objective, status) * 100).toFixed(1)}%`);
   page.show('world-mission-vitals', scenario === 'cell-stranger');
-  if (scenario === 'cell-stranger') drawVitals(page, state);
+  if (scenario === 'cell-stranger') drawVitals(page, attempt);
 }
 
 /** The target's name, the way to it, and how much higher or lower it lies. */
-function targetLine({ target, complete, direction, distance }: WorldMissionState): string {
-  if (!target) return complete ? 'ПУТЬ ПРОЙДЕН' : '';
+function targetLine({ target, position }: MissionObjective, status: MissionAttempt['status']): string {
+  if (!target) return status === 'complete' ? 'ПУТЬ ПРОЙДЕН' : '';
+  const { distance, direction } = bearingTo(position, target.position);
   const parts = [target.label, direction?.compass ?? ''];
   if (isFiniteNumber(distance)) parts.push(`${Math.round(distance)} м`);
   const rise = direction?.verticalDelta ?? 0;
@@ -61,16 +67,19 @@ function targetLine({ target, complete, direction, distance }: WorldMissionState
   return parts.filter((part) => part !== '').join(' · ');
 }
 
-function progressOf({ complete, stage, scenario, progress, index = 0, steps = 1 }: WorldMissionState): number {
-  if (complete) return 1;
+function progressOf(
+  { stage, scenario, progress, index, steps }: MissionObjective,
+  status: MissionAttempt['status'],
+): number {
+  if (status === 'complete') return 1;
   if (scenario === 'cave-light' && stage === 'repair') {
-    return 0.8 + 0.2 * Math.min(1, Number(progress?.repairTime ?? 0) / 2);
+    return 0.8 + 0.2 * Math.min(1, Number(progress.repairTime ?? 0) / 2);
   }
   return index / steps;
 }
 
-function drawVitals(page: PageHost, { progress = {}, dnaLoss }: WorldMissionState): void {
-  const { ownDna, ownDnaMax, enemyDna, enemyDnaMax, captured } = progress;
+function drawVitals(page: PageHost, { objective, dnaLoss }: ShownAttempt): void {
+  const { ownDna, ownDnaMax, enemyDna, enemyDnaMax, captured } = objective.progress;
   const isInDanger = isFiniteNumber(ownDna) && ownDna <= 0.35 * Number(ownDnaMax);
   page.attribute(PANEL, 'data-dna-danger', String(isInDanger));
   page.attribute(PANEL, 'data-captured', String(captured === true));

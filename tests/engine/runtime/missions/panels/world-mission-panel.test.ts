@@ -1,9 +1,10 @@
 import { expect, test } from 'vitest';
 import type { CellMissionState } from '../../../../../src/engine/contracts/worlds/cell-layer';
 import { WorldMissionPanel } from '../../../../../src/engine/runtime/missions/panels/world-mission-panel';
+import { WorldMissions } from '../../../../../src/engine/runtime/missions/world-missions';
 import { fakeHost } from '../../../../play/fake-host';
 
-const won = { enemyDna: 0, virusesRemaining: 0, membraneRemaining: 0, returnedToFold: true };
+const won = { enemyDna: 0, virusesRemaining: 0, membraneRemaining: 0, completed: true };
 
 function cellMission(seed: number | undefined = 5) {
   const host = fakeHost();
@@ -11,22 +12,31 @@ function cellMission(seed: number | undefined = 5) {
     seed,
     profile: 'wide',
     ownDna: 100,
+    ownDnaMax: 100,
     enemyDna: 160,
+    enemyDnaMax: 160,
     virusesRemaining: 3,
     membraneRemaining: 2,
     captured: false,
-    position: [0, 0, 0],
     target: { id: 'v', kind: 'driller', position: [30, 8, 0] },
   };
   const paid: number[] = [];
-  const open = () =>
-    new WorldMissionPanel({
-      page: host.page,
-      events: host.events,
+  const open = () => {
+    const panel = new WorldMissionPanel(host.page, host.events);
+    const missions = new WorldMissions({
       storage: host.storage,
       player: { pos: { x: 0, y: 0, z: 0 }, alive: true, hp: 50 },
       feed: { reward: (points) => paid.push(points), message() {} },
     });
+    return {
+      missions,
+      observe(...step: Parameters<WorldMissions['observe']>) {
+        const result = missions.observe(...step);
+        panel.show(missions.shown);
+        return result;
+      },
+    };
+  };
   const newWorld = () => ({ missionState: () => ({ ...mission }) });
   return { host, mission, paid, open, newWorld };
 }
@@ -38,10 +48,10 @@ test('a saved DNA is paid once for a map, in every later world and page, too', (
   const cell = newWorld();
   expect(panel.observe(1, { active: 'cell', cell })).toMatchObject({ success: true, reason: 'СВОЯ СВЕТИТСЯ' });
   expect(panel.observe(1, { active: 'cell', cell })).toBeUndefined();
-  expect(panel.state()).toMatchObject({ reward: 600, alreadyClaimed: false, status: 'complete' });
+  expect(panel.missions.state()).toMatchObject({ reward: 600, alreadyClaimed: false, status: 'complete' });
   const later = open();
   expect(later.observe(1, { active: 'cell', cell: newWorld() })?.success).toBe(true);
-  expect(later.state()).toMatchObject({ reward: 0, alreadyClaimed: true });
+  expect(later.missions.state()).toMatchObject({ reward: 0, alreadyClaimed: true });
   expect(paid).toEqual([600]);
 });
 
@@ -54,7 +64,7 @@ test('without a seed nothing is paid, and an ended attempt stays ended', () => {
   expect(panel.observe(1, { active: 'cell', cell })?.success).toBe(false);
   Object.assign(mission, won, { ownDna: 100 });
   for (let second = 0; second < 6; second++) expect(panel.observe(1, { active: 'cell', cell })).toBeUndefined();
-  expect(panel.state()).toMatchObject({ status: 'failed', visible: false });
+  expect(panel.missions.state()).toMatchObject({ status: 'failed', visible: false });
   expect(host.page.shown.get('world-mission')).toBe(false);
   expect(paid).toEqual([]);
 });
@@ -76,10 +86,10 @@ test('shows the way, the losses and the danger, in further worlds only', () => {
   panel.observe(1, { active: 'cell', cell });
   panel.observe(1, { active: 'cell', cell });
   expect(page.texts.get('world-mission-own-dna-loss')).toBe('');
-  expect(panel.target?.id).toBe('v');
+  expect(panel.missions.target?.id).toBe('v');
   panel.observe(1, { active: 'surface' });
   expect(page.classes.has('world-mission-active')).toBe(false);
-  expect(panel.target).toBeUndefined();
+  expect(panel.missions.target).toBeUndefined();
   panel.observe(1, { active: 'cell', cell });
   host.send('korvant:end', { victory: false, score: 0 });
   expect(page.shown.get('world-mission')).toBe(false);
