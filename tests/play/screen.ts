@@ -105,5 +105,6 @@ export function readMinimap(draw: (context: CanvasRenderingContext2D) => void): 
   };
   const context = new Proxy<object>(pen, { get: (target, name) => Reflect.get(target, name) ?? (() => undefined) });
   draw(context as CanvasRenderingContext2D);
-  return marks;
+  // The canvas cuts off what lies beyond its edge.
+  return marks.filter(({ x, y }) => Math.max(Math.abs(x), Math.abs(y)) < half);
 }

@@ -102,10 +102,8 @@ export class ConquestBot {
     isPlaceWanted: (place: Vector3) => boolean = () => true,
   ): Vector3 | undefined {
     const away = ({ x, y }: MapMark): number => Math.hypot(x, y);
-    // What lies beyond the map is drawn too, but nobody sees it.
-    const isOnMap = ({ x, y }: MapMark): boolean => Math.max(Math.abs(x), Math.abs(y)) <= MINIMAP_SIZE / 2;
     return this.screen.marks
-      .filter((mark) => isOnMap(mark) && isWanted(mark.colour))
+      .filter((mark) => isWanted(mark.colour))
       .sort((a, b) => away(a) - away(b))
       .map(({ x, y }) => this.placeAt(-METRES_PER_PIXEL * x, METRES_PER_PIXEL * y))
       .find(isPlaceWanted);
