@@ -67,7 +67,7 @@ export class Droplets {
     }
   }
 
-  /** For a picture `lag` seconds before the last step. */
+  /** For a frame `lag` seconds before the last step. */
   pose(lag: number): void {
     const { mesh } = this;
     mesh.count = 0;

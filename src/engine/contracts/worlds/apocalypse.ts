@@ -50,7 +50,7 @@ export interface ApocalypseContext extends StructureContext {
   height(x: number, z: number): number;
   /** All that can be hit. */
   targets(): Iterable<GameEntity>;
-  /** The shaders of all that is in the scene, and of these samples, are compiled before the next picture. */
+  /** The shaders of all that is in the scene, and of these samples, are compiled before the next frame. */
   warmup(samples: readonly Object3D[]): void;
   /** The globe knows its site, and tells only how far the ground has changed, m. */
   sculptVolcano(plan: VolcanoPlan): SculptedGround | { readonly radius: number };

@@ -55,7 +55,7 @@ export class Leaves {
     material.customProgramCacheKey = () => 'foliage';
   }
 
-  /** Once for each picture; `seconds` of any steady clock move the wind. */
+  /** Once for each frame; `seconds` of any steady clock move the wind. */
   update(seconds: number, quality: QualityLevel): void {
     const { leaves, size } = GROWTH[quality];
     this.time.value = seconds;

@@ -15,7 +15,7 @@ interface HudReport {
   range?: string;
 }
 
-/** Steps between two pictures of the minimap: its marks move by less than a pixel in one. */
+/** Steps between two drawings of the minimap: its marks move by less than a pixel in one. */
 const MINIMAP_STRIDE = 3;
 
 /** A frame may run several steps: they only report, and the page is written once. */

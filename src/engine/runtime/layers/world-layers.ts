@@ -6,7 +6,7 @@ import type { FurtherWorld } from '../../contracts/worlds/further-world';
 import type { HeightfieldWorld } from '../../contracts/worlds/heightfield-world';
 import type { SphericalWorld } from '../../contracts/worlds/spherical-world';
 import type { WorldsByLayer } from '../../contracts/worlds/worlds-by-layer';
-import type { LoadingPicture } from './loading-picture';
+import type { LoadingScreen } from './loading-screen';
 
 type WorldLoader<Name extends FurtherLayer> = () => Promise<WorldsByLayer[Name]>;
 
@@ -43,7 +43,7 @@ export class WorldLayers {
 
   constructor(
     private readonly surface: Object3D,
-    private readonly picture?: Pick<LoadingPicture, 'show' | 'hide'>,
+    private readonly loadingScreen?: Pick<LoadingScreen, 'show' | 'hide'>,
   ) {}
 
   get lower(): WorldsByLayer['lower'] | undefined {
@@ -194,11 +194,11 @@ export class WorldLayers {
   }
 
   private async load<Name extends FurtherLayer>(name: Name, loader: WorldLoader<Name>): Promise<WorldsByLayer[Name]> {
-    this.picture?.show(name);
+    this.loadingScreen?.show(name);
     try {
       return await loader();
     } finally {
-      this.picture?.hide();
+      this.loadingScreen?.hide();
     }
   }
 

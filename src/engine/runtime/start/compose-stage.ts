@@ -4,7 +4,7 @@ import { RoundModels } from '../../../models/rounds/round-model';
 import { TankModels } from '../../../models/tanks/tank-models';
 import { TankPaint } from '../../../models/tanks/tank-paint';
 import { createRenderer, createSurfaceStage } from '../frame/drawing/surface-stage';
-import { LoadingPicture } from '../layers/loading-picture';
+import { LoadingScreen } from '../layers/loading-screen';
 import { WorldLayers } from '../layers/world-layers';
 import type { FlatGame } from './flat-game';
 
@@ -15,7 +15,7 @@ export function composeStage(game: FlatGame): void {
   const scene = new Scene();
   scene.name = 'surface';
   const played = session.mode === 'operations' ? host.config.operation : undefined;
-  game.layers = new WorldLayers(scene, new LoadingPicture(host.page, played));
+  game.layers = new WorldLayers(scene, new LoadingScreen(host.page, played));
   game.stage = createSurfaceStage(host, renderer, scene);
   game.kit = createMeshKit();
   game.tankPaint = new TankPaint(host.makeCanvas);

@@ -67,7 +67,7 @@ import { lightPlanet } from './view/lights';
 import { MembraneGround } from './view/membrane-ground';
 import { CellPanorama } from './view/panorama';
 import { PlanetCameras } from './view/planet-cameras';
-import { PlanetPicture } from './view/planet-picture';
+import { PlanetFrame } from './view/planet-frame';
 import { ShotMist } from './view/shot-mist';
 
 export interface PlanetConfiguration {
@@ -320,7 +320,7 @@ export function buildPlanet(
     terrain.topography && material instanceof LivingGround
       ? new DaylightDress({ ...seen, locations, pumps }, terrain.topography, material)
       : null;
-  const picture = new PlanetPicture({ ...seen, fog, dress, globalArt, landscape, circulation, gunnery, laser, mist });
+  const frame = new PlanetFrame({ ...seen, fog, dress, globalArt, landscape, circulation, gunnery, laser, mist });
   // Last, so that a construction that fails leaves nothing on the page.
   const hud = new PlanetHud({
     ctx,
@@ -399,7 +399,7 @@ export function buildPlanet(
     neurons,
     planetNature,
     renderChunks,
-    picture,
+    frame,
     hud,
   };
 }

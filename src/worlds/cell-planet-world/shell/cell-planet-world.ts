@@ -155,7 +155,7 @@ export class CellPlanetWorld implements PlanetLayer {
   }
 
   render(renderer: SceneRenderer, camera: PerspectiveCamera, lag = 0): void {
-    this.planet.picture.draw(renderer, camera, lag);
+    this.planet.frame.draw(renderer, camera, lag);
     this.planet.hud.write(camera);
     this.rehearsals.shift()?.();
   }

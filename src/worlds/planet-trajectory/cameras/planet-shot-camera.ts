@@ -45,7 +45,7 @@ export interface ShotCameraFrame {
   /** The world is the one that is played. */
   active?: boolean;
   playerPose?: Readonly<ViewPose>;
-  /** The picture shows the world so many seconds before its last step. */
+  /** The frame shows the world so many seconds before its last step. */
   lag?: number;
 }
 
@@ -201,7 +201,7 @@ export class PlanetShotCamera implements ShotView {
     return true;
   }
 
-  /** Once a picture; null while nothing is followed. */
+  /** Once a frame; null while nothing is followed. */
   update(dt: number, frame: Readonly<ShotCameraFrame>): CameraPose | null {
     const { enabled = false, paused = false, playerAlive = true, active = true, shots } = frame;
     if (!active || !playerAlive) {
@@ -301,7 +301,7 @@ export class PlanetShotCamera implements ShotView {
     if (latest !== this.shot || (this.phase === 'return' && this.reason === 'disabled')) this.begin(latest);
   }
 
-  /** The pose that this picture starts from: the last one, or the player's. */
+  /** The pose that this frame starts from: the last one, or the player's. */
   private openPose(player: Readonly<ViewPose>, shotId: string): CameraPose {
     this.pose ??= { ...copyPose(player), near: 0.15, far: 14000, phase: this.phase, following: true, shotId };
     this.pose.shotId = shotId;

@@ -18,7 +18,7 @@ interface PlanetGunParts {
 
 const frame = emptyFrame();
 
-/** The player's gun, aimed against the local horizon. It works on the model: in a picture, on the drawn tank. */
+/** The player's gun, aimed against the local horizon. It works on the model: in a frame, on the drawn tank. */
 export class PlanetGun {
   private readonly loaded: ShotLaunch;
   private loadedPower: number;

@@ -79,7 +79,7 @@ const SEEN_ABOVE = 0.5;
 const mark = new Vector3();
 const up = new Vector3();
 
-/** Foresees the next shot, a few steps in each picture, and draws its line. */
+/** Foresees the next shot, a few steps in each frame, and draws its line. */
 export class ShotPreview {
   /** The world adds it to its scene and decides when it shows. */
   readonly line = createPathLine(COLOURS.impact, 1024, { opacity: 0.72 });
@@ -103,7 +103,7 @@ export class ShotPreview {
     this.job = null;
   }
 
-  /** Once a picture; `clock` is the world's time in s. */
+  /** Once a frame; `clock` is the world's time in s. */
   update(clock: number): void {
     const { gun, player, physics, begin, now } = this.parts;
     const { intent } = this;

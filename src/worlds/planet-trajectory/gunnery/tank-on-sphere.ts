@@ -33,7 +33,7 @@ export class TankOnSphere {
     return surfaceFrame(tank.position, nose.set(0, 0, 1).applyQuaternion(tank.quaternion), center, out);
   }
 
-  /** The same of the model: in a picture it stands between two steps. */
+  /** The same of the model: in a frame it stands between two steps. */
   modelFrame(out: SurfaceFrame): SurfaceFrame {
     const { position, quaternion } = this.player.t.g;
     chassis.set(0, ROOT_OFFSET, 0).applyQuaternion(quaternion).add(position);

@@ -33,14 +33,14 @@ const SHAKE_DECAY = 1.8;
 
 /** Decides who has the camera: an inspection over the atlas, over a followed shell, over the chase. */
 export class CameraDirector {
-  /** What the camera looks at in this picture. */
+  /** What the camera looks at in this frame. */
   readonly look = new Vector3();
   inspection: FixedCamera | null = null;
   /** Strength of the shake, 0 when calm. */
   impact = 0;
   /** No shell is followed until the next shot, or until the player asks for it. */
   followBlocked = false;
-  /** The shot camera has this picture. */
+  /** The shot camera has this frame. */
   following = false;
 
   constructor(private readonly parts: CameraDirectorParts) {}
@@ -68,7 +68,7 @@ export class CameraDirector {
     this.parts.ctx.followState(false);
   }
 
-  /** Once a picture, after the chase camera has settled. */
+  /** Once a frame, after the chase camera has settled. */
   place(camera: PerspectiveCamera, lag: number): void {
     const { ctx, world, physics, chase, shotCamera, atlas, props, shots, screen, far } = this.parts;
     const { look, inspection } = this;

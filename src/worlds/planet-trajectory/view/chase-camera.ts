@@ -54,7 +54,7 @@ const radial = new Vector3();
 const best = new Vector3();
 const middle = new Vector3();
 
-/** Stays behind the turret. For each picture: choose `behind` or `throughSight`, then `settle`. */
+/** Stays behind the turret. For each frame: choose `behind` or `throughSight`, then `settle`. */
 export class ChaseCamera {
   readonly pose: ViewPose = {
     position: new Vector3(),
@@ -68,7 +68,7 @@ export class ChaseCamera {
   readonly heading = new Vector3();
   /** Where the camera is going. */
   readonly wanted = new Vector3();
-  /** False: the next picture jumps to its place. */
+  /** False: the next frame jumps to its place. */
   ready = false;
   private isSighting = false;
 

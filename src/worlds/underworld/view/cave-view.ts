@@ -45,7 +45,7 @@ const CREATURE_RANGE = [220, 320, 440] as const;
 
 const bounds = new Sphere();
 
-/** One picture of the underworld. */
+/** One frame of the underworld. */
 export class CaveView {
   constructor(private readonly parts: CaveViewParts) {}
 

@@ -7,7 +7,7 @@ import { WorldPlaces } from '../../../../src/engine/flat-world/sites/world-place
 import { createViewState } from '../../../../src/engine/runtime/control/input-state';
 import { createFrameState } from '../../../../src/engine/runtime/frame/frame-state';
 import type { SurfaceApocalypseHost } from '../../../../src/engine/runtime/layers/apocalypse-host';
-import { LoadingPicture } from '../../../../src/engine/runtime/layers/loading-picture';
+import { LoadingScreen } from '../../../../src/engine/runtime/layers/loading-screen';
 import { SurfaceSeat } from '../../../../src/engine/runtime/layers/surface-seat';
 import { WorldLayers } from '../../../../src/engine/runtime/layers/world-layers';
 import { worldLoaders } from '../../../../src/engine/runtime/layers/world-loaders';
@@ -52,7 +52,7 @@ function setUp(address?: string) {
       this.paused = true;
     },
   };
-  const layers = new WorldLayers(scene, new LoadingPicture(host.page));
+  const layers = new WorldLayers(scene, new LoadingScreen(host.page));
   const places = new WorldPlaces();
   places.sites.push({ id: 'bigdish', name: '', hint: '', x: 50, y: 9, z: 60, r: 20 });
   const view = createViewState();

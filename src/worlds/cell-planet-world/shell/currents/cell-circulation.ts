@@ -67,7 +67,7 @@ export class CellCirculation {
     while (spills[0] && this.time - spills[0].started >= SPILL.duration) spills.shift();
   }
 
-  /** Once a picture, which shows the world so many seconds before its last step. */
+  /** Once a frame, which shows the world so many seconds before its last step. */
   pose(lag: number, isSeen: (bounds: Sphere) => boolean): void {
     this.look.pose(this.time - lag, this.spills, isSeen);
   }

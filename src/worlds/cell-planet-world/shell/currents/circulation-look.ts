@@ -36,7 +36,7 @@ const side = new Vector3();
 const size = new Vector3();
 const matrix = new Matrix4();
 
-/** The drops that show the stream, and the rings of the spills. Nothing meets them, so they are posed for pictures only. */
+/** The drops that show the stream, and the rings of the spills. Nothing meets them, so they are posed for frames only. */
 export class CirculationLook {
   readonly root = new Group();
   private readonly markers = new InstancedMesh(

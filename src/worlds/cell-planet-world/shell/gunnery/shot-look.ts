@@ -5,10 +5,10 @@ import { createPathLine, setPathLine } from '../../../planet-trajectory';
 import { paintMark } from '../view/mark-texture';
 import type { PlanetShot } from './planet-shots';
 
-/** How this picture is taken. */
+/** How this frame is taken. */
 interface ShotScene {
   eye: Vector3;
-  /** World time, and how far the picture is behind it, s. */
+  /** World time, and how far the frame is behind it, s. */
   clock: number;
   lag: number;
   showsArcs: boolean;

@@ -55,13 +55,13 @@ export class PlanetHud {
     this.world.ctx.hud({ enemies: livingEnemies(this.world) });
   }
 
-  /** At once, without waiting for step or picture. */
+  /** At once, without waiting for step or frame. */
   updateHud(): void {
     this.writePanel(readPanel(this.world));
     this.report();
   }
 
-  /** Once a picture, after the camera has been placed. */
+  /** Once a frame, after the camera has been placed. */
   write(camera: Camera): void {
     const { world } = this;
     const readings = readPanel(world);

@@ -1,4 +1,4 @@
-/** Takes the panel's readings straight from the managers: their `state()` copies far too much for every picture. */
+/** Takes the panel's readings straight from the managers: their `state()` copies far too much for every frame. */
 
 import { orbitalElements } from '../../../planet-trajectory';
 import type { DnaHub } from '../../surface/encounters/cell-planet-ecology';

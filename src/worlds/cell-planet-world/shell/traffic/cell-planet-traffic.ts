@@ -149,7 +149,7 @@ export class CellPlanetTraffic implements CarrierKeeper {
     }
   }
 
-  /** For the pictures between two steps. */
+  /** For the frames between two steps. */
   readonly visitMovers = (visit: (node: Object3D, velocity: Point3) => void): void => {
     for (const { alive, root, body } of this.entities) if (alive) visit(root, body.velocity);
     for (const { active, group, body } of this.cargo) if (active) visit(group, body.velocity);

@@ -76,7 +76,7 @@ export class DaylightDress {
     setMatteLight(scene, { ...MATTE_LIGHT, haze: this.haze });
   }
 
-  /** Once a picture, when camera, sun and sectors have their places. */
+  /** Once a frame, when camera, sun and sectors have their places. */
   update(camera: PerspectiveCamera, focus: Vector3): void {
     const { position: eye } = camera;
     const { ctx, clock, cameras, drawer, lightRig, physics } = this.parts;

@@ -96,7 +96,7 @@ export class Firmament {
     scene.add(this.root);
   }
 
-  /** Once a picture; `time` in s. */
+  /** Once a frame; `time` in s. */
   update(eye: Vector3, toSun: Vector3, time: number): void {
     const { uniforms } = this;
     const zenith = uniforms.zenith.value.copy(eye).normalize();

@@ -49,7 +49,7 @@ export class MembraneGround {
     scene.add(this.membrane, this.contactCap);
   }
 
-  /** For pictures without shadows. It stays when a tree has gone, as the dark floor of a wood would. */
+  /** For frames without shadows. It stays when a tree has gone, as the dark floor of a wood would. */
   shadeUnder(trees: readonly Vector3[]): void {
     const { geometry } = this.membrane;
     const { widthSegments, heightSegments } = this.segments;

@@ -119,7 +119,7 @@ export class PlanetCameras {
     return this.atlas.active ? 2 : Number(this.isHigh);
   }
 
-  /** The picture is taken through the gun's sight. */
+  /** The frame is drawn through the gun's sight. */
   get isSighting(): boolean {
     return this.parts.ctx.zoom() && !this.isOverview;
   }
@@ -146,7 +146,7 @@ export class PlanetCameras {
     return done;
   }
 
-  /** Once a picture, while the tank is posed for it. */
+  /** Once a frame, while the tank is posed for it. */
   place(camera: PerspectiveCamera, lag: number): void {
     const { ctx, terrain, devourer } = this.parts;
     const { chase } = this;

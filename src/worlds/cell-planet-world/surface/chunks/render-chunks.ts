@@ -48,7 +48,7 @@ const versionOf = ({ instanceMatrix, instanceColor }: InstancedMesh): number =>
   instanceMatrix.version + (instanceColor?.version ?? 0);
 
 /**
- * Cuts the batches that span the planet into sectors, which can be left out of a picture. The sources stay what
+ * Cuts the batches that span the planet into sectors, which can be left out of a frame. The sources stay what
  * everybody else reads and writes; the copies that are drawn follow them.
  */
 export class CellRenderChunks {
@@ -69,7 +69,7 @@ export class CellRenderChunks {
     }
   }
 
-  /** Once for each picture, when the camera has its place. */
+  /** Once for each frame, when the camera has its place. */
   update(camera: Camera): void {
     for (const record of this.sources) this.follow(record);
     camera.updateMatrixWorld();

@@ -28,7 +28,7 @@ export class SlimTrees {
     this.trees = entries.filter(({ kind }) => kind === 'planet-tree').map((g) => ({ g, h: g.height ?? 0, width: 1 }));
   }
 
-  /** In every picture, after the sectors' update: that may have made the copies anew. */
+  /** In every frame, after the sectors' update: that may have made the copies anew. */
   widen(tree: SlimTree, by: number): void {
     if (tree.width === 1 && by >= 0) return;
     const { position, quaternion = UNTURNED, bindings } = tree.g;

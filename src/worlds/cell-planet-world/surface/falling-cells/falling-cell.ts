@@ -190,7 +190,7 @@ export class FallingCell implements ShotTarget {
     this.rig.fallingControlled = false;
   }
 
-  /** Only when somebody asks: most steps pass without a question, and a picture moves the matrices too. */
+  /** Only when somebody asks: most steps pass without a question, and a frame moves the matrices too. */
   private placeParts(): void {
     this.sync();
     this.group.updateMatrixWorld();

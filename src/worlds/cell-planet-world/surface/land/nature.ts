@@ -74,7 +74,7 @@ export class CellPlanetNature {
     this.update();
   }
 
-  /** Once for each picture. It goes by the physics' clock, so a pause stops wind and water. */
+  /** Once for each frame. It goes by the physics' clock, so a pause stops wind and water. */
   update(): void {
     const { ctx, physics } = this.world;
     const time = physics.elapsed;

@@ -44,8 +44,8 @@ const FOG = { ground: 1.1e-4, atlas: 3.5e-5 };
 
 const up = new Vector3();
 
-/** Draws one picture of the planet. */
-export class PlanetPicture {
+/** Draws one frame of the planet. */
+export class PlanetFrame {
   constructor(private readonly parts: PictureParts) {}
 
   draw(renderer: SceneRenderer, camera: PerspectiveCamera, lag: number): void {
@@ -58,7 +58,7 @@ export class PlanetPicture {
     const { ctx, drawer, cameras, ground, globalArt } = this.parts;
     const { player } = ctx;
     cameras.place(camera, lag);
-    // For this picture only: shells pass through a hidden tank.
+    // For this frame only: shells pass through a hidden tank.
     if (cameras.isSighting) drawer.hide(player.t.g);
     showTrackLinks(player.t, ctx.tracks(), ctx.quality() > 0);
     globalArt.setQuality(ctx.quality());

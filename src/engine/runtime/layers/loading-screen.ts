@@ -12,7 +12,7 @@ const OPERATIONS: Readonly<Record<Exclude<FurtherLayer, 'globe'>, readonly Opera
 };
 
 /** Names the world that is coming while it loads, and hides what belongs to the old one. */
-export class LoadingPicture {
+export class LoadingScreen {
   constructor(
     private readonly page: PageHost,
     /** The one that the run is played for. */
