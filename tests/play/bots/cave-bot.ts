@@ -29,6 +29,15 @@ const THREAT = 70;
 const REPLAN = 120;
 const PATIENCE = 240;
 
+/** He waits this near to the track while a train passes within so many metres of him. */
+const CROSSING = { from: 7, to: 22, train: 75 };
+
+function isTrainDue({ player: { pos }, terrain, arcade: { train } }: FlatGame): boolean {
+  const off = terrain.railDistance(pos.x, pos.z);
+  if (off < CROSSING.from || off > CROSSING.to) return false;
+  return train?.cars.some(({ pos: car }) => distance(car, pos) < CROSSING.train) ?? false;
+}
+
 /** Shoots the iceberg's core and drives into the funnel. */
 export function* goDown(game: FlatGame): Script {
   const { gate, player, publicGame: keys } = game;
@@ -38,7 +47,7 @@ export function* goDown(game: FlatGame): Script {
   for (let step = 0; game.layers.isAt('surface'); step++) {
     if (step % 15 === 0) canHit = !gate.opened && gunner.shoot([{ at: gate.pos, entity: gate }]);
     const isWaiting = gate.opened && gate.phase !== 'open' && distance(player.pos, gate.site) < 90;
-    driver.update(FIXED_STEP, canHit || isWaiting ? undefined : gate.site);
+    driver.update(FIXED_STEP, canHit || isWaiting || isTrainDue(game) ? undefined : gate.site);
     yield;
   }
   keys.key('KeyF', false);
