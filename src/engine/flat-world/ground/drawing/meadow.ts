@@ -63,6 +63,7 @@ interface Tufts {
 }
 
 const foot = new Vector3();
+const middle = new Vector3();
 
 function makeTufts(count: number): Tufts {
   return {
@@ -229,10 +230,19 @@ export class Meadow {
     this.hasChanged = false;
   }
 
+  /** Round the middle of what grows there: a plot may reach beyond the map, where a place has no point in the world. */
   private isInView(place: number): boolean {
-    const x = (this.plots[place * 2]! + 0.5) * PLOT;
-    const z = (this.plots[place * 2 + 1]! + 0.5) * PLOT;
-    return this.view.shows(this.space.pointAt(x, z, this.ground.terrainHeight(x, z), foot), PLOT);
+    const { places } = this.grown;
+    let growing = 0;
+    middle.set(0, 0, 0);
+    for (let tuft = place * this.tufts; tuft < (place + 1) * this.tufts; tuft++) {
+      if (places.getW(tuft) === 0) continue;
+      middle.add(foot.fromBufferAttribute(places, tuft));
+      growing++;
+    }
+    if (growing === 0) return false;
+    const { x, y, z } = middle.divideScalar(growing);
+    return this.view.shows(this.space.pointAt(x, z, y, middle), 1.2 * PLOT);
   }
 
   private grow(place: number, column: number, row: number): void {
