@@ -98,8 +98,8 @@ export class CellWorld implements CellLayer {
 
   render(renderer: SceneRenderer, camera: PerspectiveCamera, lag: number): void {
     this.parts.drawer.draw(renderer, camera, lag, () => {
-      this.parts.view.art.setQuality(this.ctx.quality());
       this.parts.camera.place(camera, lag);
+      this.parts.view.flora.update(camera, this.ctx.quality());
       this.ctx.renderAim();
     });
   }

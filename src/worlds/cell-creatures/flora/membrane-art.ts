@@ -19,6 +19,7 @@ interface MembraneArtBinding {
   readonly mesh: InstancedMesh;
   readonly index: number;
   readonly geometry: BufferGeometry;
+  readonly coarse: BufferGeometry;
   readonly material: Material;
   readonly matrix: Matrix4;
 }
@@ -150,13 +151,13 @@ export class MembraneArt {
       this.minNormalAlignment = Math.min(this.minNormalAlignment, alignment);
       return { entry, matrix };
     });
-    for (const { geometry, material, opaque } of prototype.batches) {
+    for (const { geometry, coarse, material, opaque } of prototype.batches) {
       const mesh = new InstancedMesh(geometry, material, frames.length);
       mesh.name = kind;
       mesh.receiveShadow = opaque;
       mesh.userData.cellBioBindings = planted.map(({ entry, matrix }, index): CellBioBinding => {
         mesh.setMatrixAt(index, matrix);
-        entry.bindings.push({ mesh, index, geometry, material, matrix });
+        entry.bindings.push({ mesh, index, geometry, coarse, material, matrix });
         return { id: entry.id, index };
       });
       this.meshes.push(mesh);

@@ -9,6 +9,8 @@ import { TissueMaterial } from '../tissue-material';
 export interface FloraBatch {
   /** Its user data holds `nativeColliderParts`. */
   readonly geometry: BufferGeometry;
+  /** The same with a quarter of the triangles, for what is far. */
+  readonly coarse: BufferGeometry;
   readonly material: TissueMaterial;
   readonly opaque: boolean;
 }
@@ -43,19 +45,16 @@ interface Piece {
   readonly boxes: readonly (readonly [number, number])[];
 }
 
-const STEM_SEGMENTS = 16;
-const STEM_SIDES = 6;
 const { sin, cos } = Math;
 
 /** One box for every two segments, so that a bent stem is no wall. */
-function stem(radius: number, ...points: Triple[]): Piece {
-  const ring = STEM_SIDES + 1;
-  return {
+const stemOf =
+  (segments: number, sides: number) =>
+  (radius: number, ...points: Triple[]): Piece => ({
     key: 'stem',
-    geometry: new TubeGeometry(curveThrough(points), STEM_SEGMENTS, radius, STEM_SIDES),
-    boxes: listOf(STEM_SEGMENTS / 2, (box) => [2 * box * ring, 3 * ring]),
-  };
-}
+    geometry: new TubeGeometry(curveThrough(points), segments, radius, sides),
+    boxes: listOf(segments / 2, (box) => [2 * box * (sides + 1), 3 * (sides + 1)]),
+  });
 
 const bulbOf =
   (around: number, high: number) =>
@@ -63,10 +62,12 @@ const bulbOf =
     const geometry = new SphereGeometry(1, around, high).scale(...scale).translate(...position);
     return { key, geometry, boxes: [[0, geometry.getAttribute('position').count]] };
   };
-const largeBulb = bulbOf(12, 9);
-const smallBulb = bulbOf(9, 7);
 
-const fork = (): Piece[] => [
+const FINE = { stem: stemOf(16, 6), largeBulb: bulbOf(12, 9), smallBulb: bulbOf(9, 7) };
+const COARSE: Shapes = { stem: stemOf(6, 4), largeBulb: bulbOf(8, 6), smallBulb: bulbOf(5, 4) };
+type Shapes = typeof FINE;
+
+const fork = ({ stem, largeBulb, smallBulb }: Shapes): Piece[] => [
   stem(0.17, [0, -0.08, 0], [0.1, 2.4, 0], [-0.15, 4.1, 0.1]),
   ...[-1, 1].flatMap((side) => {
     const end: Triple = [0.9 * side, 5.35 + 0.1 * side, 0.18 * side];
@@ -75,7 +76,7 @@ const fork = (): Piece[] => [
   smallBulb('rose', [0, 0.13, 0], [0.62, 0.24, 0.54]),
 ];
 
-const fan = (): Piece[] => [
+const fan = ({ stem, smallBulb }: Shapes): Piece[] => [
   ...listOf(5, (k) => {
     const aside = k - 2;
     const end: Triple = [0.48 * aside, 2.9 + 0.6 * cos(1.6 * k), 0.25 * sin(2 * k)];
@@ -87,14 +88,14 @@ const fan = (): Piece[] => [
   smallBulb('rose', [0, 0.14, 0], [0.9, 0.27, 0.57]),
 ];
 
-const hook = (): Piece[] => [
+const hook = ({ stem, largeBulb, smallBulb }: Shapes): Piece[] => [
   stem(0.19, [0, -0.06, 0], [0.3, 2, 0], [1.1, 3.8, 0.1], [0.2, 5.1, 0.2], [-1.1, 4.6, 0.3]),
   largeBulb('amber', [-0.9, 4.5, 0.3], [0.85, 0.62, 0.6]),
   smallBulb('tip', [-1, 4.55, 0.3], [0.32, 0.26, 0.3]),
   smallBulb('rose', [0, 0.12, 0], [0.65, 0.24, 0.6]),
 ];
 
-const bud = (): Piece[] => [
+const bud = ({ largeBulb, smallBulb }: Shapes): Piece[] => [
   largeBulb('amber', [0, 1.5, 0], [1.2, 1.65, 0.98]),
   largeBulb('tip', [-0.16, 1.42, 0.1], [0.47, 0.72, 0.43]),
   ...listOf(6, (k) => {
@@ -103,7 +104,7 @@ const bud = (): Piece[] => [
   }),
 ];
 
-const raft = (): Piece[] => [
+const raft = ({ largeBulb, smallBulb }: Shapes): Piece[] => [
   ...listOf(6, (k) => {
     const reach = Math.min(k, 1);
     const place: Triple = [reach * cos(2.4 * k), 0.43 + 0.12 * sin(1.4 * k), 0.75 * reach * sin(2.4 * k)];
@@ -121,7 +122,7 @@ export const FLORA_VARIANTS = [
   { name: 'raft', footprint: 2, height: 1.2, pieces: raft },
 ] as const;
 
-function batchOf(pieces: readonly Piece[], material: TissueMaterial): FloraBatch {
+function merged(pieces: readonly Piece[]): BufferGeometry {
   const parts: NativeColliderPart[] = [];
   let offset = 0;
   for (const { geometry, boxes } of pieces) {
@@ -130,7 +131,7 @@ function batchOf(pieces: readonly Piece[], material: TissueMaterial): FloraBatch
   }
   const geometry = mergeGeometries(pieces.map((piece) => piece.geometry));
   geometry.userData.nativeColliderParts = parts;
-  return { geometry, material, opaque: !material.transparent };
+  return geometry;
 }
 
 let prototypes: readonly FloraPrototype[] | undefined;
@@ -138,14 +139,12 @@ let prototypes: readonly FloraPrototype[] | undefined;
 /** Built on first use, and kept for the page's life. */
 export function floraPrototypes(): readonly FloraPrototype[] {
   prototypes ??= FLORA_VARIANTS.map(({ name, footprint, height, pieces }) => {
-    const all = pieces();
-    const keys = [...new Set(all.map(({ key }) => key))];
-    const batches = keys.map((key) =>
-      batchOf(
-        all.filter((piece) => piece.key === key),
-        MATERIALS[key],
-      ),
-    );
+    const [fine, coarse] = [pieces(FINE), pieces(COARSE)];
+    const batches = [...new Set(fine.map(({ key }) => key))].map((wanted): FloraBatch => {
+      const of = (all: readonly Piece[]): BufferGeometry => merged(all.filter(({ key }) => key === wanted));
+      const material = MATERIALS[wanted];
+      return { geometry: of(fine), coarse: of(coarse), material, opaque: !material.transparent };
+    });
     return { name, footprint, height, batches };
   });
   return prototypes;

@@ -7,6 +7,7 @@ import { createGroundRibbon } from '../../cell-creatures/bodies/ground-ribbon';
 import { type CellLightRig, createCellLighting } from '../../cell-creatures/bodies/lighting';
 import type { OwnDnaWell } from '../../cell-creatures/bodies/own-dna-well';
 import { createTextLabel } from '../../cell-creatures/bodies/text-label';
+import { DrawnFlora } from '../../cell-creatures/flora/drawn-flora';
 import { createMembraneArt, type MembraneArt } from '../../cell-creatures/flora/membrane-art';
 import { addFlatRing, type MeshOf } from '../../cell-creatures/meshes';
 import { addBackdrop } from './backdrop';
@@ -73,6 +74,7 @@ export class CellWorldView {
   readonly ownLook: OwnDnaLook;
   readonly own: OwnDnaWell;
   readonly art: MembraneArt;
+  readonly flora: DrawnFlora;
   readonly pores: readonly PoreLook[];
   readonly foldRing: MeshOf<MeshBasicMaterial>;
   readonly enemyLook: ForeignCellLook;
@@ -98,6 +100,7 @@ export class CellWorldView {
     this.ownLook = new OwnDnaLook(root, site);
     this.own = this.ownLook.well;
     this.art = plantFlora(root, site);
+    this.flora = new DrawnFlora(this.art);
     this.pores = layout.pores.map((pore) => new PoreLook(root, pore, layout.own, height));
     for (const ribbon of RIBBONS) createGroundRibbon(root, height, ...ribbon);
 
