@@ -1,14 +1,14 @@
 import {
-  type BufferGeometry,
+  BufferAttribute,
+  BufferGeometry,
   Color,
   type ColorRepresentation,
   Euler,
-  Float32BufferAttribute,
+  Matrix3,
   Matrix4,
   Quaternion,
   Vector3,
 } from 'three';
-import { mergeGeometries } from 'three/addons/utils/BufferGeometryUtils.js';
 import type { Triple } from '../../math/vectors';
 
 /** A shape in one colour, as a part of a model that is drawn in one go. */
@@ -17,6 +17,10 @@ export interface PaintedPart {
   colour: ColorRepresentation;
   matrix: Matrix4;
 }
+
+const moved = new Vector3();
+const turned = new Matrix3();
+const tint = new Color();
 
 /** A shape scaled, turned about its own x, y and z (rad) and placed, in that order. */
 export function paintedPart(
@@ -32,18 +36,30 @@ export function paintedPart(
 
 /** For flat-shaded materials that take their colour from the corners; the shapes stay as they are. */
 export function mergePartGeometries(parts: readonly PaintedPart[]): BufferGeometry {
-  const pieces = parts.map(({ shape, colour, matrix }) => {
-    const piece = shape.index ? shape.toNonIndexed() : shape.clone();
-    for (const name of Object.keys(piece.attributes)) {
-      if (name !== 'position' && name !== 'normal') piece.deleteAttribute(name);
+  const corners = parts.reduce((sum, { shape }) => sum + cornerCount(shape), 0);
+  const positions = new Float32Array(3 * corners);
+  const normals = new Float32Array(3 * corners);
+  const colours = new Float32Array(3 * corners);
+  let at = 0;
+  for (const { shape, colour, matrix } of parts) {
+    const { index } = shape;
+    const position = shape.getAttribute('position');
+    const normal = shape.getAttribute('normal');
+    turned.getNormalMatrix(matrix);
+    tint.set(colour);
+    const end = at + 3 * cornerCount(shape);
+    for (let corner = 0; at < end; corner++, at += 3) {
+      const vertex = index ? index.getX(corner) : corner;
+      moved.fromBufferAttribute(position, vertex).applyMatrix4(matrix).toArray(positions, at);
+      moved.fromBufferAttribute(normal, vertex).applyNormalMatrix(turned).toArray(normals, at);
+      tint.toArray(colours, at);
     }
-    piece.applyMatrix4(matrix);
-    const { r, g, b } = new Color(colour);
-    const corners = piece.getAttribute('position').count;
-    const colours = Array.from({ length: corners }, () => [r, g, b]).flat();
-    return piece.setAttribute('color', new Float32BufferAttribute(colours, 3));
-  });
-  const merged = mergeGeometries(pieces);
-  for (const piece of pieces) piece.dispose();
-  return merged;
+  }
+  return new BufferGeometry()
+    .setAttribute('position', new BufferAttribute(positions, 3))
+    .setAttribute('normal', new BufferAttribute(normals, 3))
+    .setAttribute('color', new BufferAttribute(colours, 3));
 }
+
+/** Each triangle has corners of its own. */
+const cornerCount = ({ index, attributes }: BufferGeometry): number => (index ?? attributes.position!).count;
