@@ -12,6 +12,10 @@ test('boxes turn about their own middle and end up in one mesh, recorded only wh
   expect(capture.decor).toEqual([mesh]);
   expect(mesh.userData.originalBoxes).toEqual([[10, 2, -4, 1, 2, 8, Math.PI / 2, 0xff0000]]);
 
+  const normals = mesh.geometry.getAttribute('normal').array.slice();
+  mesh.geometry.computeVertexNormals();
+  expect(normals).toEqual(mesh.geometry.getAttribute('normal').array);
+
   capture.recording = false;
   const later = new BoxBatch(capture);
   later.box(0, 0, 0, 1, 1, 1, 0, 0xffffff);
