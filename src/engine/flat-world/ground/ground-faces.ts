@@ -105,7 +105,7 @@ export class GroundFaces implements FacePaint {
       for (let column = fromColumn; column <= toColumn; column++) {
         // Whether a road breaks shows only now: the ground may be levelled again.
         if (unpainted && !breaksRoads) unpainted[row * grid.segments + column] = 1;
-        else this.rewriteCell(column, row, breaksRoads);
+        else this.rewriteCell(row * grid.segments + column, breaksRoads);
       }
     }
   }
@@ -168,7 +168,7 @@ export class GroundFaces implements FacePaint {
 
   read(face: number, out = emptyGroundFace()): GroundFace {
     const cell = face >> 1;
-    if (this.unpainted?.[cell]) this.paintCell(cell);
+    if (this.unpainted?.[cell]) this.rewriteCell(cell);
     const { kinds, properties } = this.paint;
     const byte = kinds[face]!;
     const kind = GROUND_KINDS[byte & KIND_MASK] ?? 'grass';
@@ -182,49 +182,46 @@ export class GroundFaces implements FacePaint {
 
   private painted(): FacePaint {
     const { unpainted } = this;
-    if (unpainted) {
-      for (let cell = 0; cell < unpainted.length; cell++) if (unpainted[cell]) this.paintCell(cell);
-      this.unpainted = undefined;
+    if (!unpainted) return this.paint;
+    const { segments } = this.grid;
+    // Faces of the same x one after another: the river is measured once for all of them.
+    for (let column = 0; column < segments; column++) {
+      for (let triangle = 0; triangle < 2; triangle++) {
+        for (let cell = column; cell < unpainted.length; cell += segments) {
+          if (unpainted[cell]) this.rewriteFace(2 * cell + triangle, false);
+        }
+      }
     }
+    this.unpainted = undefined;
     return this.paint;
   }
 
-  private paintCell(cell: number): void {
-    const { segments } = this.grid;
-    this.rewriteCell(cell % segments, Math.floor(cell / segments), false);
+  private rewriteCell(cell: number, breaksRoads = false): void {
+    if (this.unpainted) this.unpainted[cell] = 0;
+    this.rewriteFace(2 * cell, breaksRoads);
+    this.rewriteFace(2 * cell + 1, breaksRoads);
   }
 
-  private rewriteCell(column: number, row: number, breaksRoads: boolean): void {
+  private rewriteFace(face: number, breaksRoads: boolean): void {
     const { segments, heights, cell, half, halfZ } = this.grid;
-    if (this.unpainted) this.unpainted[row * segments + column] = 0;
+    const triangle = face & 1;
+    const square = face >> 1;
+    const column = square % segments;
+    const row = Math.floor(square / segments);
     const node = row * (segments + 1) + column;
     const a = heights[node]!;
-    const b = heights[node + 1]!;
-    const c = heights[node + segments + 1]!;
     const d = heights[node + segments + 2]!;
+    // The corner that the other triangle lacks.
+    const own = heights[triangle === 0 ? node + segments + 1 : node + 1]!;
     const west = column * cell - half;
     const north = row * cell - halfZ;
-    const east = west + cell;
-    const south = north + cell;
     const third = cell / 3;
-    this.rewriteFace(column, row, 0, west + third, (a + c + d) / 3, south - third, c - d, a - c, breaksRoads);
-    this.rewriteFace(column, row, 1, east - third, (a + b + d) / 3, north + third, a - b, b - d, breaksRoads);
-  }
-
-  /** `fallX` and `fallZ` are how far the face falls over one cell eastward and southward. */
-  private rewriteFace(
-    column: number,
-    row: number,
-    triangle: 0 | 1,
-    x: number,
-    height: number,
-    z: number,
-    fallX: number,
-    fallZ: number,
-    breaksRoads: boolean,
-  ): void {
-    const { segments, cell } = this.grid;
-    const face = 2 * (row * segments + column) + triangle;
+    const x = triangle === 0 ? west + third : west + cell - third;
+    const z = triangle === 0 ? north + cell - third : north + third;
+    // How far the face falls over one cell eastward and southward.
+    const fallX = triangle === 0 ? own - d : a - own;
+    const fallZ = triangle === 0 ? a - own : own - d;
+    const height = (a + own + d) / 3;
     const length = Math.sqrt(fallX * fallX + cell * cell + fallZ * fallZ);
     const up = cell / length;
     writeTriple(this.paint.normals, face, fallX / length, up, fallZ / length);
