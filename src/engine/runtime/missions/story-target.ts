@@ -53,6 +53,16 @@ export function storyTarget(stage: DescentStageId, places: StoryPlaces): Mission
   }
 }
 
+/** The cooled crossing is wide enough this far from its middle; its ends lie this far within the cooled stretch, m. */
+const CROSSING = { halfWidth: 11, north: 4, south: 6 };
+
+/** z of the next end of the crossing, as long as lava lies between the tank and the dock in the south. */
+function endOfCrossing({ z0, z1 }: LowerLayer['cooling'], { x, z }: Readonly<Point3>): number | undefined {
+  const south = z1 - CROSSING.south;
+  if (z > south) return undefined;
+  return Math.abs(x) < CROSSING.halfWidth ? south : z0 + CROSSING.north;
+}
+
 function lowerTarget(
   stage: DescentStageId,
   lower: StoryLowerWorld,
@@ -77,8 +87,10 @@ function lowerTarget(
     }
     case 'dock': {
       if (!layout) return undefined;
-      const { x, z } = layout.dock;
-      return targetRecord([x, (lower.height?.(x, z) ?? 0) + 2, z], 'ВЕРТОЛЁТ-ПОГРУЗЧИК');
+      const crossing = cooling && endOfCrossing(cooling, player);
+      const { x, z } = crossing === undefined ? layout.dock : { x: 0, z: crossing };
+      const label = crossing === undefined ? 'ВЕРТОЛЁТ-ПОГРУЗЧИК' : 'ПЕРЕЕЗД ПО ОСТЫВШЕЙ ЛАВЕ';
+      return targetRecord([x, (lower.height?.(x, z) ?? 0) + 2, z], label);
     }
     default:
       return undefined;

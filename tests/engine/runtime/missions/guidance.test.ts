@@ -3,6 +3,7 @@ import { expect, test } from 'vitest';
 import { FirstMinuteDirector } from '../../../../src/engine/runtime/missions/first-minute-director';
 import { FirstDispatch } from '../../../../src/engine/runtime/missions/panels/first-dispatch';
 import { guidePlace } from '../../../../src/engine/runtime/missions/panels/guide-marker';
+import { storyTarget } from '../../../../src/engine/runtime/missions/story-target';
 import { fakeHost } from '../../../play/fake-host';
 
 /** Looks from 10 m up towards -z. */
@@ -22,6 +23,21 @@ test.each([
   const place = guidePlace(target, camera);
   expect(place.side).toBe(side);
   expect(place).toMatchObject(expected);
+});
+
+test('the way to the helicopter leads over the crossing, not through the lava beside it', () => {
+  const lower = { layout: { dock: { x: 75, z: 90 } }, cooling: { z0: 40, z1: 80, state: () => ({ ready: true }) } };
+  const nowhere = () => undefined;
+  const nextFrom = (x: number, z: number) => {
+    const places = { player: { pos: { x, y: 0, z } }, lower: () => lower, gate: nowhere, dish: nowhere, boss: nowhere };
+    return storyTarget('dock', places)?.position;
+  };
+  expect([nextFrom(60, 20), nextFrom(3, 30), nextFrom(-8, 60), nextFrom(5, 75)]).toEqual([
+    [0, 2, 44],
+    [0, 2, 74],
+    [0, 2, 74],
+    [75, 2, 90],
+  ]);
 });
 
 test('the radio names the target and its ring stays on the screen', () => {
