@@ -103,11 +103,12 @@ export { EntityGrid } from './combat/entity-grid';
 
 // Debris.
 
-export { type ActorFractureOptions, fractureActorMesh } from './combat/debris/actor-fracture';
+export { type ActorFractureOptions, fractureActorMesh, sampleCube } from './combat/debris/actor-fracture';
 export { centralSurfacePoint } from './combat/debris/central-surface-point';
 export { convexHullOfPoints, withoutDoubles } from './combat/debris/convex-hull';
 export { DebrisPool } from './combat/debris/debris-pool';
 export { DebrisRelease } from './combat/debris/detach-debris';
+export { chippedBlock, MoltenRock } from './combat/debris/molten-rock';
 export { copyMaterial, fractureMeshNative, type NativeFracturePart } from './combat/debris/native-fracture';
 
 // Enemies, waves and supplies.
@@ -242,6 +243,7 @@ export { DestructibleStructure } from './structures/model/destructible-structure
 export { PartTrim } from './structures/model/part-trim';
 export { siteContext } from './structures/model/site-context';
 export { convexToGeometry, STRUCTURE_GEOMETRIES } from './structures/model/structure-geometry';
+export { looseIce } from './structures/set-pieces/gate/ice-form';
 export { UnderworldGate } from './structures/set-pieces/gate/underworld-gate';
 export { strikeEntity } from './structures/set-pieces/heavy-blow';
 export { Rockslide } from './structures/set-pieces/rockslide/rockslide';
@@ -277,7 +279,6 @@ export { copyStanding } from './rendering/replay/standing-structures';
 
 // Drawing.
 
-export { allowBatching } from './rendering/batch-materials';
 export { type Haze, type MatteLight, setMatteLight } from './rendering/matte-light';
 export { drawMinimapPlayer, MINIMAP_OUTLINE } from './rendering/minimap-player';
 export { type Posable, SceneDrawer } from './rendering/scene-drawer';

@@ -5,15 +5,6 @@ import { isPlainDiffuse, structureMaterial } from '../structures/model/structure
 
 const isGrey = ({ r, g, b }: Color, level: number): boolean => r === level && g === level && b === level;
 
-/**
- * Says that a patched or hand-written shader is right for instances too: it reads `instanceMatrix` wherever it reads
- * the model's matrices, or reads neither. Without this its meshes are drawn one by one.
- */
-export function allowBatching<Kind extends Material>(material: Kind): Kind {
-  material.userData.batchable = true;
-  return material;
-}
-
 /** Whether meshes that share this very material may be drawn as instances of it. */
 export function isBatchable(material: Material | Material[]): material is Material {
   if (Array.isArray(material) || material.transparent || !material.visible || !material.depthWrite) return false;

@@ -3,7 +3,7 @@ import {
   type MeshStandardMaterialParameters,
   type WebGLProgramParametersWithUniforms,
 } from 'three';
-import { allowBatching } from '../../engine/library';
+import { allowBatching } from '../../models/kit/allow-batching';
 import { patchShader } from '../../models/kit/patch-shader';
 
 /**

@@ -16,9 +16,10 @@ import {
   Vector3,
 } from 'three';
 import { expect, test } from 'vitest';
-import { allowBatching, BatchMaterials } from '../../../src/engine/rendering/batch-materials';
+import { BatchMaterials } from '../../../src/engine/rendering/batch-materials';
 import { SceneBatcher } from '../../../src/engine/rendering/scene-batcher';
 import { addDetailBox, bakeDetails } from '../../../src/models/details/detail-boxes';
+import { allowBatching } from '../../../src/models/kit/allow-batching';
 import { TankPaint } from '../../../src/models/tanks/tank-paint';
 
 const box = new BoxGeometry();

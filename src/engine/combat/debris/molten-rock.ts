@@ -1,29 +1,39 @@
 import {
   BoxGeometry,
   type BufferGeometry,
+  Color,
+  type ColorRepresentation,
   MeshStandardMaterial,
   Vector3,
   type WebGLProgramParametersWithUniforms,
 } from 'three';
-import { cragTexture } from '../../../engine/library';
+import { allowBatching } from '../../../models/kit/allow-batching';
 import { patchShader } from '../../../models/kit/patch-shader';
+import { cragTexture } from '../../flat-world/ground/drawing/land-patterns';
 
 /** The fire in a block is its colour: at full heat it is all melt, later only the cracks glow, and last none. */
 const CRUST = /* glsl */ `
   vec3 fire = diffuseColor.rgb;
   vec4 crag = texture2D(emissiveMap, 0.3 * vEmissiveMapUv + 0.1 * vFace);
   float crack = 1.0 - smoothstep(0.0, 0.22 + 3.2 * fire.g, crag.a);
-  diffuseColor.rgb = vec3(0.05, 0.04, 0.04) * (0.5 + crag.b) * (1.0 - crack);
+  diffuseColor.rgb = crust * (0.5 + crag.b) * (1.0 - crack);
   totalEmissiveRadiance *= fire * crack * vec3(1.1, 0.5 + 5.0 * crack * crack, 1.0);`;
 
-/** Basalt with fire in its cracks, for boxes. Tone mapping would turn the hot ones pink. */
+const BASALT = 0x403838;
+
+/** Rock, or what was flesh, with fire in its cracks; for boxes. Tone mapping would turn the hot ones pink. */
 export class MoltenRock extends MeshStandardMaterial {
-  constructor(fire = 0xffffff) {
+  private readonly crust: Color;
+
+  constructor(fire: ColorRepresentation = 0xffffff, crust: ColorRepresentation = BASALT) {
     super({ color: fire, emissive: 0xff681c, roughness: 0.92, metalness: 0.06, toneMapped: false });
     this.emissiveMap = cragTexture();
+    this.crust = new Color(crust);
+    allowBatching(this);
   }
 
   override onBeforeCompile(shader: WebGLProgramParametersWithUniforms): void {
+    shader.uniforms.crust = { value: this.crust };
     shader.vertexShader = patchShader(
       shader.vertexShader,
       { after: '#include <common>', put: 'varying float vFace;' },
@@ -31,7 +41,7 @@ export class MoltenRock extends MeshStandardMaterial {
     );
     shader.fragmentShader = patchShader(
       shader.fragmentShader,
-      { after: '#include <common>', put: 'varying float vFace;' },
+      { after: '#include <common>', put: 'uniform vec3 crust;\nvarying float vFace;' },
       { replace: '#include <emissivemap_fragment>', put: CRUST },
     );
   }

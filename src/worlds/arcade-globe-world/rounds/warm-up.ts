@@ -2,7 +2,7 @@ import { Mesh, type Object3D, type PerspectiveCamera, type Texture } from 'three
 import { AmmoTable } from '../../../catalogues/ammunition';
 import { EnemyTierTable } from '../../../catalogues/enemy-tiers';
 import type { SceneRenderer } from '../../../engine/contracts/engine-host';
-import { buildBombModel, buildSupplyCrate } from '../../../engine/library';
+import { buildBombModel, buildSupplyCrate, looseIce } from '../../../engine/library';
 import { buildBomberModel } from '../../../models/fleet/bomber-model';
 import type { GlobeHost } from '../world/collaborators';
 
@@ -25,6 +25,7 @@ export async function warmUp(
     buildBomberModel(kit, forms).g,
     buildBombModel(kit),
     buildSupplyCrate(kit, 'REPAIR'),
+    looseIce(),
   ];
   await drawer.warmup(renderer, camera, samples);
   const maps = new Set<Texture>();

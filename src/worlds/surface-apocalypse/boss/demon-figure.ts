@@ -1,5 +1,4 @@
 import {
-  BoxGeometry,
   Group,
   IcosahedronGeometry,
   InstancedMesh,
@@ -12,8 +11,8 @@ import {
   Vector3,
 } from 'three';
 import type { GroundFrame } from '../../../engine/contracts/ground-frame';
+import { MoltenRock, sampleCube } from '../../../engine/library';
 import { CreatureRig } from '../../creature-assets';
-import { MoltenRock } from '../volcano/molten-rock';
 import type { BossClocks } from './boss-clocks';
 import { createHeartHalo } from './heart-halo';
 
@@ -66,8 +65,11 @@ export class DemonFigure {
 
   /** All that needs a shader: himself, and the cubes or shards that he may break into. */
   samples(): Object3D[] {
-    const cube = new Mesh(new BoxGeometry(), this.rubble[0]);
-    return [this.g, cube, ...this.rig.meshes.map(({ geometry, material }) => new Mesh(geometry, material))];
+    return [
+      this.g,
+      sampleCube(this.rubble[0]),
+      ...this.rig.meshes.map(({ geometry, material }) => new Mesh(geometry, material)),
+    ];
   }
 
   /** `sunk` is how far he still is under the ground, m. */

@@ -1,8 +1,8 @@
 import { Color, DynamicDrawUsage, InstancedMesh, Matrix4, Vector3 } from 'three';
+import { chippedBlock, MoltenRock } from '../../../engine/library';
 import { type RandomStream, xorshift32 } from '../../../math/random-streams';
 import type { SummitFrame } from '../summit-frame';
 import type { CubeFlight, LavaCube } from './cube-flight';
-import { chippedBlock, MoltenRock } from './molten-rock';
 import type { VolcanoPlan } from './volcano-plan';
 
 const CAPACITY = 128;

@@ -1,5 +1,5 @@
 import { MeshLambertMaterial } from 'three';
-import { allowBatching } from '../../../engine/library';
+import { allowBatching } from '../../../models/kit/allow-batching';
 import { patchShader } from '../../../models/kit/patch-shader';
 
 const GLOW = 0.3;

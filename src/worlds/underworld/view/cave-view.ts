@@ -2,7 +2,7 @@ import { Mesh, type PerspectiveCamera, Sphere } from 'three';
 import { AmmoTable } from '../../../catalogues/ammunition';
 import type { SceneRenderer } from '../../../engine/contracts/engine-host';
 import type { UnderworldContext } from '../../../engine/contracts/world-context';
-import type { DestructibleStructure, Frusta, SceneDrawer } from '../../../engine/library';
+import { type DestructibleStructure, type Frusta, type SceneDrawer, sampleCube } from '../../../engine/library';
 import { areCloserThan } from '../../../math/vectors';
 import type { TankCamera } from '../../heightfield-kit';
 import { rockChip } from '../blasts/craters';
@@ -65,6 +65,7 @@ export class CaveView {
       ...rounds,
       rockChip(0),
       spitFlame(),
+      sampleCube(),
       ...this.looseParts(),
       ...scenery.flatMap((piece) => piece.samples?.() ?? []),
     ]);
