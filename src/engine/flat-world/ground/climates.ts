@@ -93,12 +93,15 @@ export function biomeTerrainColor(profile: MapIdentity, x: number, z: number, he
   const weights = biomeWeights(x, z);
   const mixed: Triple = [0, 0, 0];
   for (const climate of Object.values(CLIMATES)) {
+    const share = weights[climate.id];
+    // Most places have but one climate.
+    if (share === 0) continue;
     const snowy = height > CHART_SNOW_HEIGHT && climate.id !== 'desert';
     const colour = height < BEACH_HEIGHT ? BEACHES[climate.id] : snowy ? CHART_SNOW : climate.color;
     const [red, green, blue] = colourFractions(colour);
-    mixed[0] += red * weights[climate.id];
-    mixed[1] += green * weights[climate.id];
-    mixed[2] += blue * weights[climate.id];
+    mixed[0] += red * share;
+    mixed[1] += green * share;
+    mixed[2] += blue * share;
   }
   return mixed;
 }
