@@ -59,13 +59,15 @@ function findSpot(entry: ChainSite, map: ChainSiteMap): ChainSiteSpot | undefine
   let best: ChainSiteSpot | undefined;
   for (let z = -halfZ + EDGE; z < halfZ - EDGE; z += GRID) {
     for (let x = -half + EDGE; x < half - EDGE; x += GRID) {
+      const distance = Math.hypot(x - fx * half, z - fz * halfZ);
+      // No place costs less than its distance.
+      if (best && distance >= best.cost) continue;
       const y = height(x, z);
       if (y < LOWEST || y > HIGHEST || !free(x, z, CLEARANCE) || railDistance(x, z) < RAIL_CLEARANCE) continue;
       const corners = [-CORNER, CORNER].flatMap((dx) => [-CORNER, CORNER].map((dz) => height(x + dx, z + dz)));
       const spread = Math.max(...corners) - Math.min(...corners);
       if (spread > STEEPEST) continue;
       const isForeign = entry.id === 'giantyard' && half > WIDE_MAP && climate?.(x, z) !== 'desert';
-      const distance = Math.hypot(x - fx * half, z - fz * halfZ);
       const cost = distance + 3 * spread + (isForeign ? WRONG_CLIMATE : 0);
       if (!best || cost < best.cost) best = { ...entry, x, z, y, cost, r: 19 };
     }

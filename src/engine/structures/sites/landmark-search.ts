@@ -86,7 +86,10 @@ function cheapest(
   for (let z = -halfZ + edge; z < halfZ - edge; z += GRID) {
     for (let x = -half + edge; x < half - edge; x += GRID) {
       if (id === 'radar' && (x < 130 || z > -180)) continue;
-      const verdict = judge(x, z, Math.hypot(x - fx * half, z - fz * halfZ));
+      const distance = Math.hypot(x - fx * half, z - fz * halfZ);
+      // Only the radar's height can make a place cheaper than its distance.
+      if (id !== 'radar' && distance >= least) continue;
+      const verdict = judge(x, z, distance);
       if (!verdict || verdict.cost >= least) continue;
       least = verdict.cost;
       best = { x, z, y: verdict.y };

@@ -40,7 +40,7 @@ export function findRoadPath(from: PointXZ, to: PointXZ, map: RoadMap): (PointXZ
     for (const neighbour of cells.neighbours(cell)) {
       if (closed[neighbour]) continue;
       const cost = costs[cell]! + cells.stepCost(cell, neighbour);
-      if (cost >= costs[neighbour]!) continue;
+      if (cost >= costs[neighbour]! || !cells.isPassable(cell, neighbour)) continue;
       costs[neighbour] = cost;
       previous[neighbour] = cell;
       open.push(neighbour, cost + cells.distanceLeft(neighbour, to));
@@ -100,13 +100,12 @@ class RoadCells {
     return found;
   }
 
-  /** Infinite when no road can be built there. */
+  /** Infinite when no road can be built there. Whether the way itself is passable takes longer to find out. */
   stepCost(from: number, to: number): number {
     if (!this.isOpen(to)) return Number.POSITIVE_INFINITY;
-    const length = Math.hypot(this.x(to) - this.x(from), this.z(to) - this.z(from));
+    const length = this.length(from, to);
     const slope = Math.abs(this.height(to) - this.height(from)) / length;
-    if (slope > STEEPEST || !this.isPassable(from, to, length)) return Number.POSITIVE_INFINITY;
-    return length * (1 + SLOPE_COST * slope * slope);
+    return slope > STEEPEST ? Number.POSITIVE_INFINITY : length * (1 + SLOPE_COST * slope * slope);
   }
 
   distanceLeft(cell: number, to: PointXZ): number {
@@ -133,7 +132,8 @@ class RoadCells {
   }
 
   /** No water and no step on the way, metre by metre. */
-  private isPassable(from: number, to: number, length: number): boolean {
+  isPassable(from: number, to: number): boolean {
+    const length = this.length(from, to);
     const x0 = this.x(from);
     const z0 = this.z(from);
     const dx = (this.x(to) - x0) / length;
@@ -145,6 +145,10 @@ class RoadCells {
       before = height;
     }
     return true;
+  }
+
+  private length(from: number, to: number): number {
+    return Math.hypot(this.x(to) - this.x(from), this.z(to) - this.z(from));
   }
 
   private height(cell: number): number {

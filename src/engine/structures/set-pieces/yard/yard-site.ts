@@ -37,7 +37,9 @@ export function findYardSite(map: YardMap): YardSite | undefined {
   let least = Number.POSITIVE_INFINITY;
   for (let z = -halfZ + EDGE; z <= halfZ - EDGE; z += STEP) {
     for (let x = -half + EDGE; x <= half - EDGE; x += STEP) {
-      if (toRail(x, z) < RAIL_CLEARANCE || !free(x, z, YARD_RADIUS)) continue;
+      const distance = Math.hypot(x - player.x, z - player.z);
+      // No place costs less than its distance.
+      if (distance >= least || toRail(x, z) < RAIL_CLEARANCE || !free(x, z, YARD_RADIUS)) continue;
       const y = height(x, z);
       const upright = normal(x, z).y;
       if (y < 3 || y > 52 || upright < 0.78) continue;
@@ -46,7 +48,7 @@ export function findYardSite(map: YardMap): YardSite | undefined {
       if (lowest < 2.5) continue;
       const spread = Math.max(...heights) - lowest;
       const tier = tierOf(spread, upright);
-      const cost = 10000 * tier + Math.hypot(x - player.x, z - player.z) + 12 * spread + 180 * (1 - upright);
+      const cost = 10000 * tier + distance + 12 * spread + 180 * (1 - upright);
       if (cost >= least) continue;
       least = cost;
       best = { x, y, z, spread, tier };
