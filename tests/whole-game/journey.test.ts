@@ -161,10 +161,13 @@ test.each([
   expect([airlift.active, airlift.land()]).toEqual([true, true]);
   pass(game, 150, () => !airlift.active);
   expect(airlift.active).toBe(false);
+  const bars: number[] = [];
   pass(game, 60, () => {
+    if (apocalypse.boss) bars.push(Number.parseFloat(host.page.styles.get('apocalypse-fill width') ?? ''));
     apocalypse.boss?.hitDamage(500);
     return apocalypse.phase === 'defeated';
   });
+  expect([Math.max(...bars) > 99, Math.min(...bars) < 50]).toEqual([true, true]);
   expect([apocalypse.phase, game.run.ended]).toEqual(['defeated', false]);
 
   driveIn();

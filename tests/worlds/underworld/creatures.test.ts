@@ -2,6 +2,7 @@ import { Vector3 } from 'three';
 import { beforeEach, expect, test, vi } from 'vitest';
 import { ammoCycle } from '../../../src/catalogues/ammunition';
 import { FIXED_STEP } from '../../../src/engine/runtime/frame/frame-state';
+import type { Triple } from '../../../src/math/vectors';
 import { Underworld } from '../../../src/worlds/underworld';
 import { Bat } from '../../../src/worlds/underworld/creatures/bat';
 import { Creature } from '../../../src/worlds/underworld/creatures/creature';
@@ -173,6 +174,10 @@ test('bats close in, spit every 4.2 s and stay under the roof, in the open and i
     expect([isInRock, bat.attacks]).toEqual([false, 3]);
     expect(Math.hypot(bat.pos.x - player.pos.x, bat.pos.z - player.pos.z)).toBeLessThan(25);
     expect(told.damage).toHaveBeenCalled();
+    const { position, velocity } = world.cave.shotEvents.events.findLast(({ type }) => type === 'launch')!;
+    const way = player.pos.clone().sub(new Vector3(...(position as Triple)));
+    expect(way.length()).toBeGreaterThan(4);
+    expect(way.angleTo(new Vector3(...(velocity as Triple)))).toBeLessThan(0.5);
   }
 });
 

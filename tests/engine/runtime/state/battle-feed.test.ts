@@ -1,7 +1,8 @@
 import { expect, test, vi } from 'vitest';
-import type { EngineHost } from '../../../../src/engine/contracts/engine-host';
+
 import { BattleFeed } from '../../../../src/engine/runtime/state/battle-feed';
 import { Scoreboard } from '../../../../src/engine/runtime/state/scoreboard';
+import { FakePage } from '../../../play/fake-page';
 
 test('points count with and without a line; lines make room at once and leave after 3.8 s', () => {
   vi.useFakeTimers();
@@ -9,7 +10,7 @@ test('points count with and without a line; lines make room at once and leave af
     const timer = setTimeout(action, ms);
     return () => clearTimeout(timer);
   };
-  const page = { append: () => undefined } as unknown as EngineHost['page'];
+  const page = new FakePage();
   const board = new Scoreboard();
   const feed = new BattleFeed({ page, after }, board);
   feed.reward(50);
