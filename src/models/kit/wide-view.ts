@@ -32,7 +32,7 @@ export class WideView {
     this.above = Math.atan(1 / elements[5]!) + TURN;
   }
 
-  /** Whether a ball may come into the picture. */
+  /** Whether a ball may come into the picture; always, before there was a camera. */
   shows(middle: Vector3, radius: number): boolean {
     return this.reaches(way.subVectors(middle, this.eye).applyQuaternion(this.turn), radius + VIEW_STEP);
   }
@@ -40,9 +40,9 @@ export class WideView {
   /** Whether a ball round this place, in the camera's axes, isn't wholly beyond one side. */
   private reaches({ x, y, z }: Vector3, radius: number): boolean {
     const { aside, above } = this;
-    return (
-      Math.abs(x) * Math.cos(aside) + z * Math.sin(aside) <= radius &&
-      Math.abs(y) * Math.cos(above) + z * Math.sin(above) <= radius
+    return !(
+      Math.abs(x) * Math.cos(aside) + z * Math.sin(aside) > radius ||
+      Math.abs(y) * Math.cos(above) + z * Math.sin(above) > radius
     );
   }
 }

@@ -3,7 +3,6 @@ import type { QualityLevel } from '../../../catalogues/ids';
 import { ShownBlocks } from '../../../engine/library';
 import { DRAW_ORDER } from '../../../models/kit/draw-order';
 import type { GroundGeometry } from '../ground/ground-geometry';
-import type { Horizon } from './horizon';
 
 /** A ball round a block of the ground, and the block's greatest distance from the planet's centre; m. */
 interface BlockBounds {
@@ -15,7 +14,10 @@ interface BlockBounds {
 /** Every fifth vertex finds the bounds to within a square, for which the horizon has room to spare. */
 const STRIDE = 5;
 
-/** The ground's mesh, of which only the blocks above the horizon are drawn. */
+/** Whether anything within `reach` of a point can be seen; `top` is its greatest distance from the planet's centre. */
+export type Sight = (point: Vector3, reach: number, top: number) => boolean;
+
+/** The ground's mesh, of which only the blocks in sight are drawn. */
 export class DrawnGround {
   readonly mesh: Mesh<GroundGeometry, MeshLambertMaterial>;
   private readonly blocks: ShownBlocks;
@@ -25,7 +27,7 @@ export class DrawnGround {
     geometry: GroundGeometry,
     material: MeshLambertMaterial,
     private readonly centre: Vector3,
-    private readonly horizon: Horizon,
+    private readonly isInSight: Sight,
   ) {
     this.mesh = new Mesh(geometry, material);
     this.mesh.name = 'arcade-globe-authoritative-terrain';
@@ -51,9 +53,9 @@ export class DrawnGround {
     });
   }
 
-  /** Once the horizon has its eye. */
+  /** Once it is known where the camera is. */
   update(quality: QualityLevel): void {
-    this.blocks.show(this.isAboveHorizon);
+    this.blocks.show(this.isShown);
     const { material } = this.mesh;
     material.defines ??= {};
     const { defines } = material;
@@ -63,8 +65,8 @@ export class DrawnGround {
     material.needsUpdate = true;
   }
 
-  private readonly isAboveHorizon = (block: number): boolean => {
+  private readonly isShown = (block: number): boolean => {
     const { middle, reach, top } = this.bounds[block]!;
-    return !this.horizon.hides(middle, reach, top);
+    return this.isInSight(middle, reach, top);
   };
 }

@@ -2,12 +2,13 @@ import type { DirectionalLight, HemisphereLight, Object3D, PerspectiveCamera, Sc
 import type { QualityLevel } from '../../../catalogues/ids';
 import type { GlobeContext } from '../../../engine/contracts/world-context';
 import { setShadows } from '../../../engine/library';
+import { WideView } from '../../../models/kit/wide-view';
 import type { GlobeSurface } from '../ground/globe-surface';
 import type { TerrainEdit } from '../ground/terrain-edits';
 import { Air, type Medium } from './air';
 import { createAtmosphere } from './atmosphere';
 import { Daylight, type DaylightOptions, PLAY_SUN } from './daylight';
-import { DrawnGround } from './drawn-ground';
+import { DrawnGround, type Sight } from './drawn-ground';
 import { globeGroundMaterial } from './ground-material';
 import { Horizon } from './horizon';
 import { LandLook } from './land-look';
@@ -61,6 +62,7 @@ export class GlobeEnvironment {
   /** Only with a picture of the sky. */
   readonly skyFrame: SkyUpFrame | undefined;
   readonly skyDome: SkyDome['mesh'] | undefined;
+  private readonly view = new WideView();
   private readonly scene: Scene;
   private readonly surface: GlobeSurface;
   private readonly ctx: EnvironmentContext;
@@ -83,7 +85,7 @@ export class GlobeEnvironment {
     this.look = new LandLook(scene, surface, ctx.surfaceTexture, this.quality);
     this.sea = new Sea(surface, this.look.water, this.look.space);
     const material = globeGroundMaterial(this.look, this.sea.test);
-    this.ground = new DrawnGround(surface.geometry(), material, surface.center, this.horizon);
+    this.ground = new DrawnGround(surface.geometry(), material, surface.center, this.isInSight);
     this.daylight = this.light(scene, PLAY_LIGHT);
     this.air = new Air(scene);
     this.atmosphere = createAtmosphere(surface);
@@ -175,9 +177,14 @@ export class GlobeEnvironment {
   /** Chooses the ground and grows the grass that a camera sees; false where it sees no grass. */
   private lookFrom(camera: PerspectiveCamera): boolean {
     this.horizon.lookFrom(camera.position);
+    if (!this.view.holds(camera)) this.view.follow(camera);
+    this.sea.show(this.isInSight);
     this.ground.update(this.ctx.quality());
     return this.look.growMeadow(camera);
   }
+
+  private readonly isInSight: Sight = (point, reach, top) =>
+    this.view.shows(point, reach) && !this.horizon.hides(point, reach, top);
 
   private light(scene: Scene, lamps: Omit<DaylightOptions, 'shadowSize'>): Daylight {
     const { ctx } = this;

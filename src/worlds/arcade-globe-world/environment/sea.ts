@@ -1,9 +1,10 @@
-import { BufferAttribute, BufferGeometry, Mesh, MeshStandardMaterial, Vector3 } from 'three';
-import type { MapSpace, WaterLook } from '../../../engine/library';
+import { BufferAttribute, BufferGeometry, Mesh, MeshStandardMaterial, Sphere, Vector3 } from 'three';
+import { type MapSpace, ShownBlocks, type WaterLook } from '../../../engine/library';
 import { copyPoint, type Point3, type Triple } from '../../../math/vectors';
 import { patchShader } from '../../../models/kit/patch-shader';
 import type { GlobeSurface } from '../ground/globe-surface';
 import { RIM_AIR } from './atmosphere';
+import type { Sight } from './drawn-ground';
 import type { SeaTest } from './ground-material';
 
 /** A cap of the sea that has run off. */
@@ -67,10 +68,12 @@ outgoingLight = underRimAir( outgoingLight, waterUp, 1.6 );
 `;
 
 const SEGMENTS = { round: 256, down: 128 };
+/** It is drawn in blocks of so many segments each way. */
+const BLOCK = 16;
 
 const drainNormal = new Vector3();
 
-/** One sphere at sea level, of which the shader keeps what the surface calls water. */
+/** One sphere at sea level, of which the shader keeps what the surface calls water, and only the blocks in sight are drawn. */
 export class Sea {
   readonly mesh: Mesh<BufferGeometry, MeshStandardMaterial>;
   readonly drainUniforms = {
@@ -80,8 +83,14 @@ export class Sea {
     globeWaterCenter: { value: new Vector3() },
   };
   readonly test: SeaTest;
+  private readonly blocks: ShownBlocks;
+  private readonly bounds: readonly Sphere[];
 
-  constructor(surface: GlobeSurface, look: WaterLook, space: MapSpace) {
+  constructor(
+    private readonly surface: GlobeSurface,
+    look: WaterLook,
+    space: MapSpace,
+  ) {
     const coverage = surface.waterCoverageShader();
     this.drainUniforms.globeWaterCenter.value.copy(surface.center);
     this.test = {
@@ -111,6 +120,11 @@ export class Sea {
     };
     material.customProgramCacheKey = () => `arcade-globe-water-domain-v2:${coverage.declarations}${space.key}`;
     this.mesh = new Mesh(seaSphere(surface.radius), material);
+    this.bounds = blockBounds(this.mesh.geometry, surface.center);
+    this.blocks = new ShownBlocks(
+      this.mesh.geometry,
+      this.bounds.map(() => 6 * BLOCK ** 2),
+    );
     this.mesh.name = 'arcade-globe-radial-sea';
     this.mesh.position.copy(surface.center);
     // Its middle is the planet's: sorted by distance it would come before or after smoke by chance.
@@ -125,6 +139,11 @@ export class Sea {
 
   set drain(drain: WaterDrain | undefined) {
     this.mesh.userData.globeDrain = drain;
+  }
+
+  show(isInSight: Sight): void {
+    const { radius } = this.surface;
+    this.blocks.show((block) => isInSight(this.bounds[block]!.center, this.bounds[block]!.radius, radius));
   }
 
   update(): void {
@@ -153,7 +172,10 @@ function seaSphere(radius: number): BufferGeometry {
       const here = row * round + column;
       const next = row * round + ((column + 1) % round);
       normals.setXYZ(here, ring * Math.sin(bearing), height, ring * Math.cos(bearing));
-      if (row < down) corners.set([here, here + round, next, next, here + round, next + round], 6 * here);
+      if (row === down) continue;
+      const block = (Math.floor(row / BLOCK) * round) / BLOCK + Math.floor(column / BLOCK);
+      const first = 6 * (block * BLOCK ** 2 + (row % BLOCK) * BLOCK + (column % BLOCK));
+      corners.set([here, here + round, next, next, here + round, next + round], first);
     }
   }
   const positions = new BufferAttribute(
@@ -164,6 +186,16 @@ function seaSphere(radius: number): BufferGeometry {
     .setIndex(new BufferAttribute(corners, 1))
     .setAttribute('position', positions)
     .setAttribute('normal', normals);
+}
+
+function blockBounds({ index, attributes }: BufferGeometry, centre: Vector3): Sphere[] {
+  const size = 6 * BLOCK ** 2;
+  return Array.from({ length: index!.count / size }, (_, block) => {
+    const corners = Array.from({ length: size }, (_, corner) =>
+      new Vector3().fromBufferAttribute(attributes.position!, index!.getX(block * size + corner)).add(centre),
+    );
+    return new Sphere().setFromPoints(corners);
+  });
 }
 
 function isOpen(drain: WaterDrain | undefined): drain is WaterDrain {

@@ -2,6 +2,7 @@ import { Body } from 'cannon-es';
 import {
   BoxGeometry,
   type Color,
+  Frustum,
   type InstancedMesh,
   Matrix4,
   Mesh,
@@ -46,12 +47,13 @@ surface.onEdit = (edit) => environment.terrainChanged(edit);
 const camera = new PerspectiveCamera();
 const tank = new Object3D();
 
-function look(x: number, z: number, { atlas = false, high = 8, yaw = 0 } = {}): void {
+function look(x: number, z: number, { atlas = false, high = 8, yaw = 0, ahead = 0 } = {}): void {
   const { position, quaternion } = chart.frame(x, z, 10, yaw);
   tank.position.copy(position);
   tank.quaternion.copy(quaternion);
   chart.point(x, z, 10 + high, camera.position);
-  camera.lookAt(surface.center);
+  camera.lookAt(ahead > 0 ? chart.point(x, z + ahead, 10, new Vector3()) : surface.center);
+  camera.updateMatrixWorld();
   environment.update({ camera, focus: position, tank, atlas, seconds: 0 });
 }
 
@@ -129,16 +131,20 @@ test('a camera that dives sees murk in place of the sky', () => {
 
 test('all ground that an eye can see is drawn, and little of the rest', () => {
   const { geometry } = environment.groundMesh;
-  look(-190, -190);
+  look(-190, -190, { ahead: 60 });
   const shown = new Set(geometry.index!.array.subarray(0, geometry.drawRange.count));
   const positions = geometry.getAttribute('position');
+  const picture = new Frustum().setFromProjectionMatrix(
+    new Matrix4().multiplyMatrices(camera.projectionMatrix, camera.matrixWorldInverse),
+  );
   const vertex = new Vector3();
   for (let index = 0; index < positions.count; index += 97) {
-    if (shown.has(index)) continue;
-    const isSunken = vertex.fromBufferAttribute(positions, index).length() < surface.radius;
+    if (shown.has(index) || !picture.containsPoint(vertex.fromBufferAttribute(positions, index))) continue;
+    const isSunken = vertex.length() < surface.radius;
     expect(isSunken || surface.segmentContact(camera.position, vertex, -1) !== null).toBe(true);
   }
-  expect(shown.size).toBeLessThan(0.8 * positions.count);
+  expect(shown.size).toBeLessThan(0.5 * positions.count);
+  expect(shown.size).toBeGreaterThan(1000);
 });
 
 test('a crater tears the soil; a volcano is new land under lava', () => {
