@@ -43,6 +43,8 @@ export const HULL_SHADE = /* glsl */ `
 uniform mat4 tankFrame;
 float hullShade( vec3 place ) {
   vec3 inHull = abs( ( tankFrame * vec4( place, 1.0 ) ).xyz );
+  // Nearly all ground lies beyond its reach.
+  if ( inHull.x > 3.6 || inHull.y > 3.0 || inHull.z > 4.9 ) return 1.0;
   float beside = length( max( vec2( inHull.x - 1.5, inHull.z - 3.1 ), 0.0 ) );
   float underHull = ( 1.0 - smoothstep( 0.0, 1.8, beside ) ) * ( 1.0 - smoothstep( 0.8, 3.0, inHull.y ) );
   // Darkest where the tracks lie, and gone as soon as they leave the ground. The soft edge suits every tank's gauge.
