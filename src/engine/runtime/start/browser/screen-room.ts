@@ -17,6 +17,7 @@ const PANELS = [
   '#feed > *',
   '#joystick',
   '#touch-controls button',
+  '.touch-charge',
   '#aim-tip',
   'body > :is(#airlift-controls, #underworld-action, #cell-portal, #recover)',
 ].join();
