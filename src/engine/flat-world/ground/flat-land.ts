@@ -37,6 +37,7 @@ interface GroundFollowers {
   tiles?: { changed(i0: number, i1: number, j0: number, j1: number): void };
   landMap?: { changed(i0: number, i1: number, j0: number, j1: number): void };
   water?: { changed(i0: number, i1: number, j0: number, j1: number): void };
+  waterSheet?: { changed(i0: number, i1: number, j0: number, j1: number): void };
   meadow?: { changed(i0: number, i1: number, j0: number, j1: number): void };
   flora?: { changed(i0: number, i1: number, j0: number, j1: number): void };
   microdetails?: { changed(x: number, z: number, radius: number): void };
@@ -276,6 +277,7 @@ export class FlatLand implements FlatTerrain {
     this.followers.physics?.terrainChanged(this.heights, i0, i1, j0, j1);
     this.followers.landMap?.changed(i0, i1, j0, j1);
     this.followers.water?.changed(i0, i1, j0, j1);
+    this.followers.waterSheet?.changed(i0, i1, j0, j1);
     this.followers.meadow?.changed(i0, i1, j0, j1);
     this.followers.flora?.changed(i0, i1, j0, j1);
   }

@@ -1,6 +1,7 @@
 import { TerrainPhysics } from '../../combat/tank/terrain-physics';
 import { FlatLand } from '../../flat-world/ground/flat-land';
-import { createWaterMaterial, createWaterPlane } from '../../flat-world/ground/water/water-surface';
+import { WaterSheet } from '../../flat-world/ground/water/water-sheet';
+import { createWaterMaterial } from '../../flat-world/ground/water/water-surface';
 import { WorldPlaces } from '../../flat-world/sites/world-places';
 import { BlobShadows } from '../../structures/set-pieces/kit/blob-shadows';
 import type { FlatGame } from './flat-game';
@@ -21,7 +22,9 @@ export function composeGround(game: FlatGame): void {
   game.terrain.followers.physics = game.physics;
   game.water = createWaterMaterial(game.terrain, game.quality);
   game.terrain.followers.water = game.water;
-  game.waterPlane = createWaterPlane(session.contentProfile, game.water.material);
+  const sheet = new WaterSheet(session.contentProfile, game.water.material, game.terrain);
+  game.terrain.followers.waterSheet = sheet;
+  game.waterPlane = sheet.mesh;
   stage.scene.add(game.waterPlane);
   game.shadows = new BlobShadows(
     stage.scene,

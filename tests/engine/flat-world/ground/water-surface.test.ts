@@ -1,8 +1,9 @@
-import { DataUtils } from 'three';
+import { DataUtils, Raycaster, Vector3 } from 'three';
 import { expect, test } from 'vitest';
 import { worldProfile } from '../../../../src/catalogues/maps';
 import { WaterBed } from '../../../../src/engine/flat-world/ground/water/water-bed';
-import { createWaterMaterial, createWaterPlane } from '../../../../src/engine/flat-world/ground/water/water-surface';
+import { WaterSheet } from '../../../../src/engine/flat-world/ground/water/water-sheet';
+import { createWaterMaterial } from '../../../../src/engine/flat-world/ground/water/water-surface';
 
 const basin = () => ({ half: 10, halfZ: 5, segments: 4, depthSegments: 2, heights: new Float32Array(15).fill(90) });
 
@@ -23,8 +24,31 @@ test('the water knows the ground beneath it, also after a crater', () => {
 });
 
 test('the sheet reaches beyond the map on all sides', () => {
-  const plane = createWaterPlane(worldProfile('wide'), createWaterMaterial(basin(), { level: 2 }).material);
+  const { mesh: plane } = new WaterSheet(
+    worldProfile('wide'),
+    createWaterMaterial(basin(), { level: 2 }).material,
+    basin(),
+  );
   plane.geometry.computeBoundingBox();
   expect(plane.geometry.boundingBox?.min.toArray()).toEqual([-1200, expect.closeTo(0, 9), -1560]);
   expect(plane.geometry.boundingBox?.max.toArray()).toEqual([1200, expect.closeTo(0, 9), 1560]);
+});
+
+test('the sheet does not run under the land, and fills a crater that reaches below it', () => {
+  const profile = worldProfile('wide');
+  const [segments, depthSegments] = [200, 260];
+  const heights = new Float32Array((segments + 1) * (depthSegments + 1)).fill(9);
+  const ground = { half: profile.width / 2, halfZ: profile.depth / 2, segments, depthSegments, heights };
+  const sheet = new WaterSheet(profile, createWaterMaterial(ground, { level: 2 }).material, ground);
+  const isShownAt = (x: number, z: number) => {
+    sheet.mesh.updateMatrixWorld();
+    return new Raycaster(new Vector3(x, 50, z), new Vector3(0, -1, 0)).intersectObject(sheet.mesh).length > 0;
+  };
+  expect([isShownAt(101, 203), isShownAt(0.5 * profile.width + 30, 3)]).toEqual([false, true]);
+  const [column, row] = [(101 / profile.width + 0.5) * segments, (203 / profile.depth + 0.5) * depthSegments].map(
+    Math.round,
+  );
+  heights[row! * (segments + 1) + column!] = -1;
+  sheet.changed(column!, column!, row!, row!);
+  expect([isShownAt(101, 203), isShownAt(-101, 203)]).toEqual([true, false]);
 });

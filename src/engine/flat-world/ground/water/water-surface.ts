@@ -1,6 +1,5 @@
-import { Mesh, MeshStandardMaterial, PlaneGeometry, Vector4 } from 'three';
+import { MeshStandardMaterial, Vector4 } from 'three';
 import type { QualityLevel } from '../../../../catalogues/ids';
-import type { WorldProfile } from '../../../../catalogues/maps';
 import { patchShader } from '../../../../models/kit/patch-shader';
 import { FLAT_SPACE } from '../drawing/map-space';
 import type { BedGrid } from './water-bed';
@@ -47,29 +46,4 @@ export function createWaterMaterial(ground: BedGrid, quality: { readonly level: 
     mirror: (land) => look.mirror(land),
     changed: (...range) => look.bed.changed(...range),
   };
-}
-
-const SEGMENTS = 44;
-/** Segments that lie beyond the map on either side: the open sea needs few. */
-const OUTER_SEGMENTS = 2;
-
-/** The one sheet of water of the flat map; land hides it wherever it rises above 0. */
-export function createWaterPlane({ width, depth }: Readonly<WorldProfile>, material: MeshStandardMaterial): Mesh {
-  const geometry = new PlaneGeometry(2, 2, SEGMENTS, SEGMENTS).rotateX(-Math.PI / 2);
-  const points = geometry.getAttribute('position');
-  for (let point = 0; point < points.count; point++) {
-    points.setX(point, width * spread(points.getX(point)));
-    points.setZ(point, depth * spread(points.getZ(point)));
-  }
-  const plane = new Mesh(geometry, material);
-  plane.name = 'water';
-  return plane;
-}
-
-/** Takes −1..1 to −1.2..1.2 map sizes, with most of the segments over the map. */
-function spread(place: number): number {
-  const fromMiddle = (Math.abs(place) * SEGMENTS) / 2;
-  const inner = SEGMENTS / 2 - OUTER_SEGMENTS;
-  const reach = fromMiddle <= inner ? (0.5 * fromMiddle) / inner : 0.5 + (0.7 * (fromMiddle - inner)) / OUTER_SEGMENTS;
-  return Math.sign(place) * reach;
 }

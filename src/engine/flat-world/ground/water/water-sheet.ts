@@ -1,0 +1,77 @@
+import { Mesh, type MeshStandardMaterial, PlaneGeometry } from 'three';
+import type { WorldProfile } from '../../../../catalogues/maps';
+import { ShownBlocks } from '../drawing/shown-blocks';
+import type { BedGrid } from './water-bed';
+
+const SEGMENTS = 44;
+/** Segments that lie beyond the map on either side: the open sea needs few. */
+const OUTER_SEGMENTS = 2;
+/** The swell never rises so high, m. */
+const DRY = 1.2;
+/** Far ground is drawn in blocks of so many cells, which may lie lower than the land between their corners. */
+const COARSE_CELLS = 4;
+
+/** The one sheet of water of the flat map. Where land hides it for certain it isn't drawn: its shader is a dear one. */
+export class WaterSheet {
+  readonly mesh: Mesh;
+  private readonly blocks: ShownBlocks;
+  /** Of the ground over each of its squares, m. */
+  private readonly lowest = new Float32Array(SEGMENTS ** 2);
+
+  constructor(
+    { width, depth }: Readonly<WorldProfile>,
+    material: MeshStandardMaterial,
+    private readonly ground: BedGrid,
+  ) {
+    const geometry = new PlaneGeometry(2, 2, SEGMENTS, SEGMENTS).rotateX(-Math.PI / 2);
+    const points = geometry.getAttribute('position');
+    for (let point = 0; point < points.count; point++) {
+      points.setX(point, width * spread(points.getX(point)));
+      points.setZ(point, depth * spread(points.getZ(point)));
+    }
+    this.mesh = new Mesh(geometry, material);
+    this.mesh.name = 'water';
+    this.blocks = new ShownBlocks(geometry, Array(SEGMENTS ** 2).fill(6));
+    this.changed(0, ground.segments, 0, ground.depthSegments);
+  }
+
+  /** The grid points of this rectangle, both ends included, have moved. */
+  changed(i0: number, i1: number, j0: number, j1: number): void {
+    const { half, halfZ, segments, depthSegments } = this.ground;
+    const points = this.mesh.geometry.getAttribute('position');
+    for (let square = 0; square < this.lowest.length; square++) {
+      // Its first corner is the north-western one, and the next row's second one lies opposite.
+      const corner = square + Math.floor(square / SEGMENTS);
+      const opposite = corner + SEGMENTS + 2;
+      const column = (x: number): number => ((x + half) / (2 * half)) * segments;
+      const row = (z: number): number => ((z + halfZ) / (2 * halfZ)) * depthSegments;
+      const west = Math.floor(column(points.getX(corner))) - COARSE_CELLS;
+      const east = Math.ceil(column(points.getX(opposite))) + COARSE_CELLS;
+      const north = Math.floor(row(points.getZ(corner))) - COARSE_CELLS;
+      const south = Math.ceil(row(points.getZ(opposite))) + COARSE_CELLS;
+      if (west > i1 || east < i0 || north > j1 || south < j0) continue;
+      this.lowest[square] = this.lowestWithin(west, east, north, south);
+    }
+    this.blocks.show((square) => this.lowest[square]! < DRY);
+  }
+
+  private lowestWithin(west: number, east: number, north: number, south: number): number {
+    const { segments, depthSegments, heights } = this.ground;
+    if (west < 0 || north < 0 || east > segments || south > depthSegments) return Number.NEGATIVE_INFINITY;
+    let lowest = Number.POSITIVE_INFINITY;
+    for (let row = north; row <= south; row++) {
+      for (let column = west; column <= east; column++) {
+        lowest = Math.min(lowest, heights[row * (segments + 1) + column]!);
+      }
+    }
+    return lowest;
+  }
+}
+
+/** Takes −1..1 to −1.2..1.2 map sizes, with most of the segments over the map. */
+function spread(place: number): number {
+  const fromMiddle = (Math.abs(place) * SEGMENTS) / 2;
+  const inner = SEGMENTS / 2 - OUTER_SEGMENTS;
+  const reach = fromMiddle <= inner ? (0.5 * fromMiddle) / inner : 0.5 + (0.7 * (fromMiddle - inner)) / OUTER_SEGMENTS;
+  return Math.sign(place) * reach;
+}
