@@ -46,19 +46,28 @@ export function mergePartGeometries(parts: readonly PaintedPart[]): BufferGeomet
     const position = shape.getAttribute('position');
     const normal = shape.getAttribute('normal');
     turned.getNormalMatrix(matrix);
-    tint.set(colour);
+    const { r, g, b } = tint.set(colour);
     const end = at + 3 * cornerCount(shape);
     for (let corner = 0; at < end; corner++, at += 3) {
       const vertex = index ? index.getX(corner) : corner;
-      moved.fromBufferAttribute(position, vertex).applyMatrix4(matrix).toArray(positions, at);
-      moved.fromBufferAttribute(normal, vertex).applyNormalMatrix(turned).toArray(normals, at);
-      tint.toArray(colours, at);
+      write(positions, at, moved.fromBufferAttribute(position, vertex).applyMatrix4(matrix));
+      write(normals, at, moved.fromBufferAttribute(normal, vertex).applyNormalMatrix(turned));
+      colours[at] = r;
+      colours[at + 1] = g;
+      colours[at + 2] = b;
     }
   }
   return new BufferGeometry()
     .setAttribute('position', new BufferAttribute(positions, 3))
     .setAttribute('normal', new BufferAttribute(normals, 3))
     .setAttribute('color', new BufferAttribute(colours, 3));
+}
+
+/** three's own `toArray` takes any list, which makes it slow here. */
+function write(numbers: Float32Array, at: number, { x, y, z }: Vector3): void {
+  numbers[at] = x;
+  numbers[at + 1] = y;
+  numbers[at + 2] = z;
 }
 
 /** Each triangle has corners of its own. */
