@@ -42,13 +42,13 @@ export class BuildingView implements SharedView {
   }
 }
 
-/** The parts stay where rounds look for them. */
 function ownerOf({ g, partsRoot }: DestructibleStructure): ForestOwner {
   return {
     g: partsRoot,
     get alive() {
       return g.visible;
     },
-    poolParts: (meshes) => void partsRoot.add(...meshes),
+    // They stay where rounds look for them, and are never drawn there.
+    poolParts: () => {},
   };
 }

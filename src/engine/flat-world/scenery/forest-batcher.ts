@@ -24,7 +24,7 @@ import { isPlainDiffuse } from '../../structures/model/structure-geometry';
 export interface ForestOwner {
   readonly g: Object3D;
   readonly alive: boolean;
-  /** Keeps the meshes that the forest draws from now on. */
+  /** Keeps the meshes that the forest draws from now on where they aren't drawn again. Else they leave the group. */
   poolParts?(meshes: readonly Mesh[]): void;
 }
 
@@ -135,8 +135,8 @@ export class ForestBatcher {
     this.details = new FittingsBatch(scene, ownDetails ? [] : all, { world: true });
     for (const group of groups.values()) this.addBatch(group, lookOf);
     for (const [owner, { parts }] of this.records) {
-      owner.g.remove(...parts);
-      owner.poolParts?.(parts);
+      if (owner.poolParts) owner.poolParts(parts);
+      else owner.g.remove(...parts);
     }
   }
 
