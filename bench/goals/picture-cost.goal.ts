@@ -27,7 +27,11 @@ const LEVELS = [
 /** Million operations of the fragment shaders, by quality level. */
 const WORK: Partial<Record<keyof typeof BATTLES, readonly number[]>> = {
   village: [397, 475, 481],
-  boss: [261, 290, 292],
+  boss: [416, 481, 484],
+};
+/** Where the tank comes out of the ground may change, and the share of the picture that is land with it. */
+const VIEWS: Partial<Record<keyof typeof BATTLES, string>> = {
+  boss: '__tank.inspect([-340, 32, -104], [-362, 31, -156])',
 };
 /** One round of the culling, and the ground's tiles are cut. */
 const SETTLING_FRAMES = 45;
@@ -51,7 +55,7 @@ async function costOfPictures(openRun: OpenRun, battle: keyof typeof BATTLES): P
   await page.evaluate(`startBattle('${battle}')`);
   const readings: Reading[] = [];
   for (const [level, { name, triangles: limit }] of LEVELS.entries()) {
-    await page.evaluate(`KorvantGame.quality(${level}); countFrames(${SETTLING_FRAMES})`);
+    await page.evaluate(`KorvantGame.quality(${level}); ${VIEWS[battle] ?? ''}; countFrames(${SETTLING_FRAMES})`);
     const { size, calls } = await page.evaluate<PictureCost>('pictureCost()');
     const sum = (figure: (call: DrawCall) => number): number => calls.reduce((all, call) => all + figure(call), 0);
     const inShadows = sum(({ triangles, isShadow }) => (isShadow ? triangles : 0)) / 1e3;
