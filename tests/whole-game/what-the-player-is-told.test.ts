@@ -17,7 +17,7 @@ test('the score grows by what the player is told, and a raid warns only while it
   const { game, host } = await playableGame('mode=campaign&world=classic&seed=7');
   const tank = createInspection(game);
   const isWarned = (): boolean => host.page.styles.get('warn opacity') === '1';
-  pass(game, 60, () => game.registry.enemyTanks.length > 0 && game.waves.pendingSpawns === 0);
+  pass(game, 60, () => !game.waves.betweenWaves && game.waves.pendingSpawns === 0);
   const promised = promisedPoints(host.page);
   const before = game.score.score;
   tank.killAll();
