@@ -56,6 +56,16 @@ export class EnemyHull {
     this.take(this.supportedPose(this.pos, this.direction, 0));
   }
 
+  /** Stands it on the ground there, wherever it was. */
+  moveTo(position: Vector3): void {
+    const { surface } = this.ctx;
+    surface.surfacePoint(surface.upAt(position, up), 0, this.pos);
+    levelled(this.direction.copy(surface.frameAt(this.pos).forward), up).normalize();
+    this.take(this.supportedPose(this.pos, this.direction, 0));
+    this.isPosed = false;
+    this.settled.revision = -1;
+  }
+
   canDrive(point: Vector3, direction = this.direction): boolean {
     return this.allows(point, this.supportedPose(point, direction, 0), direction);
   }

@@ -62,6 +62,8 @@ export class GlobeEnemyTank extends HostileTank implements EnemyTankEntity {
   readonly combat: TankCombat;
   readonly guard?: { id: string; position: Vector3 };
   sol: FiringSolution | null = null;
+  /** Seconds that it has been out of the player's reach. */
+  astray = 0;
   private readonly ground: SphericalGround;
 
   constructor(
@@ -138,6 +140,14 @@ export class GlobeEnemyTank extends HostileTank implements EnemyTankEntity {
   blast(centre: Vector3, radius: number, damage: number): TankHitResult | undefined {
     const away = this.pos.distanceTo(centre);
     return away < radius ? this.damage(tankBlastDamage(damage, radius, away), { source: 'blast' }) : undefined;
+  }
+
+  /** Sends it against the player anew, from there. */
+  sendFrom(position: Vector3): void {
+    this.hull.moveTo(position);
+    this.lkp.copy(this.ctx.playerEntity().pos);
+    this.sp = this.astray = 0;
+    this.driver.newWP();
   }
 
   fire(): void {

@@ -21,6 +21,9 @@ interface BattleProgress {
 const TANKS = { salt: 38725, tries: 80, nearest: 45, spread: 35, deepest: 1, level: 0.7 };
 const CRATES = { salt: 83, tries: 90, reach: 70, level: 0.84, room: 4 };
 
+/** A hunter beyond the minimap, m, for so many seconds is out of the battle: water or a cliff may hold it for good. */
+const ASTRAY = { from: 110, seconds: 30 };
+
 /** Brings enemy tanks, bombers and crates onto the globe, near the player. A search that fails brings nothing. */
 export class Reinforcements {
   /** All that ever came, in that order. */
@@ -43,6 +46,19 @@ export class Reinforcements {
     const enemy = new GlobeEnemyTank(ctx, place, { type, seed: ctx.seed + 179 * enemies.length, ...options });
     enemies.push(enemy);
     return enemy;
+  }
+
+  /** Brings back who has strayed: behind the horizon nobody sees it go, and no wave has to wait for it. */
+  update(dt: number): void {
+    const player = this.ctx.player();
+    for (const enemy of this.enemies) {
+      if (!enemy.alive || enemy.guard) continue;
+      enemy.astray = enemy.pos.distanceTo(player) > ASTRAY.from ? enemy.astray + dt : 0;
+      if (enemy.astray < ASTRAY.seconds) continue;
+      enemy.astray = 0;
+      const place = this.findEnemySpawn();
+      if (place) enemy.sendFrom(place);
+    }
   }
 
   findEnemySpawn(): Vector3 | null {

@@ -48,3 +48,16 @@ test('guards wait for the end of the protection and appear out of sight; a wreck
   content.waves.update(1 / 60);
   expect([score.score, player.hp]).toEqual([400, 0]);
 });
+
+test('a tank of a wave that has strayed behind the horizon comes back, wherever it was held', async () => {
+  const { game, content, pass, world } = inPeace(await globeGame(42));
+  const { pos } = game.player;
+  const tank = content.reinforcements.spawnEnemy(1)!;
+  tank.hull.moveTo(world.surface.site('airport').point());
+  // Whatever holds it.
+  tank.driver.drive = () => undefined;
+  pass(25);
+  expect(tank.pos.distanceTo(pos)).toBeGreaterThan(110);
+  pass(10);
+  expect(tank.pos.distanceTo(pos)).toBeLessThan(110);
+});
