@@ -160,10 +160,10 @@ export class ArcadeGlobeWorld implements GlobeLayer {
   }
 
   render(renderer: SceneRenderer, camera: PerspectiveCamera, lag = 0): void {
-    const { status, replay, picture, hud } = this.globe;
+    const { status, replay, frame, hud } = this.globe;
     if (status.disposed) return;
     if (replay.active) replay.draw(renderer, camera);
-    else picture.draw(renderer, camera, lag);
+    else frame.draw(renderer, camera, lag);
     hud.write();
   }
 

@@ -12,8 +12,8 @@ import { GlobeHud } from './hud/globe-hud';
 import { ArcadeGlobePhysics } from './physics/arcade-globe-physics';
 import { GlobeReplay } from './replay/globe-replay';
 import { GlobeCameras } from './view/globe-cameras';
+import { GlobeFrame } from './view/globe-frame';
 import { GlobeGunnery } from './view/globe-gunnery';
-import { GlobePicture } from './view/globe-picture';
 import type { BuildBattle, GlobeBattle, GlobeEvent, GlobeHost, GlobeStatus } from './world/collaborators';
 import { GlobeDriver } from './world/globe-driver';
 
@@ -147,7 +147,7 @@ export function buildGlobe(ctx: GlobeContext, buildBattle: BuildBattle, updatePr
     },
   );
   const wreck = new PlayerWreck({ ...land, tank, combat });
-  const picture = new GlobePicture({ ...land, cameras, content, line: preview.line, laser, updatePrediction });
+  const frame = new GlobeFrame({ ...land, cameras, content, line: preview.line, laser, updatePrediction });
   const activities: GlobeActivities = new GlobeActivities({ ctx, sites: surface.sites, content, combat });
   const hud: GlobeHud = new GlobeHud({ ...land, tank, cameras, content, activities, replay });
   /** What hit feedback and the modules' smoke ask of a world. */
@@ -170,7 +170,7 @@ export function buildGlobe(ctx: GlobeContext, buildBattle: BuildBattle, updatePr
     replay,
     laser,
     wreck,
-    picture,
+    frame,
     activities,
     hud,
     hitWorld,

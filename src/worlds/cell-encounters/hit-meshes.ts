@@ -32,7 +32,7 @@ export class HitMeshes {
     });
   }
 
-  /** The root itself is not asked: it is hidden for the picture's sake when it is far away. */
+  /** The root itself is not asked: it is hidden for the frame's sake when it is far away. */
   isShown(mesh: Mesh): boolean {
     for (let node: Object3D | null = mesh; node && node !== this.rig.root; node = node.parent) {
       if (!node.visible) return false;

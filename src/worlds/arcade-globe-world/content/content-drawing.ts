@@ -9,14 +9,14 @@ import { Footings } from './footings';
 
 /** A house is drawn part by part up to here, m. */
 const HOUSE_RANGE = 160;
-/** Pictures between two looks at how far things are. */
+/** Frames between two looks at how far things are. */
 const STRIDE = 6;
 
 /** Draws what stands still in batches, and leaves out the small parts of whatever is far. */
 export class ContentDrawing {
   readonly scenery: GlobeScenery;
   readonly footings: Footings;
-  private pictures = 0;
+  private frames = 0;
   private wasOverview = false;
 
   constructor(
@@ -36,7 +36,7 @@ export class ContentDrawing {
 
   prepare(camera: PerspectiveCamera, view: ContentView): void {
     const { overview } = view;
-    if (this.pictures++ % STRIDE === 0 || overview !== this.wasOverview) this.showDetails(camera, overview);
+    if (this.frames++ % STRIDE === 0 || overview !== this.wasOverview) this.showDetails(camera, overview);
     this.wasOverview = overview;
     this.footings.update();
     this.scenery.update({ camera, ...view });

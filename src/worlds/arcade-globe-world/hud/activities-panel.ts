@@ -33,7 +33,7 @@ export class ActivitiesPanel {
     addText(page, 'small', `${PANEL}-count`, list);
   }
 
-  /** Once a picture. */
+  /** Once a frame. */
   update(): void {
     const { page } = this;
     const { done, total, items } = this.activities.contracts;

@@ -56,7 +56,7 @@ export class GlobeHud {
     ctx.hud({ wave: `АРКАДА · ВОЛНА ${content.wave}`, enemies: livingEnemies(content) });
   }
 
-  /** Once a picture. */
+  /** Once a frame. */
   write(): void {
     this.panel.update();
     this.activitiesPanel.update();

@@ -57,7 +57,7 @@ export class GlobePanel {
     this.page.show(PANEL, shown);
   }
 
-  /** Once a picture. */
+  /** Once a frame. */
   update(): void {
     const { ctx, physics, sites, replay } = this.parts;
     const { page } = this;

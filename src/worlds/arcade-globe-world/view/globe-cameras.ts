@@ -108,7 +108,7 @@ export class GlobeCameras {
     this.director = director;
   }
 
-  /** The picture is taken through the gun's sight. */
+  /** The frame is drawn through the gun's sight. */
   get isSighting(): boolean {
     const { director, atlas } = this;
     return this.parts.ctx.zoom() && !director.following && !atlas.active && !director.inspection;
@@ -145,7 +145,7 @@ export class GlobeCameras {
     }
   }
 
-  /** Once a picture, while the tank is posed for it. */
+  /** Once a frame, while the tank is posed for it. */
   place(camera: PerspectiveCamera, lag: number): void {
     const { ctx } = this.parts;
     const { chase } = this;

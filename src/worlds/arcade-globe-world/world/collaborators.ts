@@ -62,7 +62,7 @@ export interface GlobeHost extends Required<Pick<StructureContext, 'supportColla
   readonly physics: WithTank<ArcadeGlobePhysics>;
   readonly environment: GlobeEnvironment;
   readonly drawer: SceneDrawer;
-  /** Where the camera stood in the last picture. */
+  /** Where the camera stood in the last frame. */
   readonly eye: Vector3;
   readonly gun: PlanetGun;
   readonly atlas: PlanetAtlasCamera;
@@ -148,16 +148,16 @@ export interface GroundReading {
   immersion: number;
 }
 
-/** One picture, once its camera is final. */
+/** One frame, once its camera is final. */
 export interface ContentView {
   /** From afar no small details are drawn. */
   overview: boolean;
   /** What no tree may hide. */
   subject?: Vector3;
   frusta: Frusta;
-  /** Takes a thing out of this picture. */
+  /** Takes a thing out of this frame. */
   hide(node: Object3D): void;
-  /** Since the last picture, and of a steady clock; s. */
+  /** Since the last frame, and of a steady clock; s. */
   dt: number;
   seconds: number;
 }

@@ -7,7 +7,7 @@ import { showDetailsWithin } from '../../../models/details/detail-nodes';
 import type { GlobeHost, GlobePopulation } from '../world/collaborators';
 import type { GlobeCameras } from './globe-cameras';
 
-interface GlobePictureParts extends Pick<GlobeHost, 'ctx' | 'scene' | 'environment' | 'drawer' | 'eye'> {
+interface GlobeFrameParts extends Pick<GlobeHost, 'ctx' | 'scene' | 'environment' | 'drawer' | 'eye'> {
   cameras: GlobeCameras;
   content: GlobePopulation;
   /** The aiming line. */
@@ -20,16 +20,16 @@ interface GlobePictureParts extends Pick<GlobeHost, 'ctx' | 'scene' | 'environme
 const BATCHED = new Set<string>(['tree', 'nature-prop']);
 /** What travels fast and steadily enough to judder beside the tank. */
 const TRAVELLERS = new Set<string>(['enemy', 'train', 'coupler', 'traffic', 'bomber', 'satan']);
-/** Pictures between two looks at all small details. */
+/** Frames between two looks at all small details. */
 const DETAIL_STRIDE = 12;
 
-/** Draws one picture of the globe. */
-export class GlobePicture {
+/** Draws one frame of the globe. */
+export class GlobeFrame {
   /** Moves wind and waves, s. */
   private seconds = 0;
-  private pictures = 0;
+  private frames = 0;
 
-  constructor(private readonly parts: GlobePictureParts) {
+  constructor(private readonly parts: GlobeFrameParts) {
     parts.drawer.movers.addEach((visit) => {
       for (const { kind, alive, g } of parts.content.entities) if (alive && g && TRAVELLERS.has(kind)) visit(g);
     });
@@ -65,7 +65,7 @@ export class GlobePicture {
     }
     const subject = overview || cameras.isSighting ? undefined : cameras.chase.anchor;
     content.prepareView(camera, { overview, subject, frusta: drawer.frustaOf(camera), hide, dt, seconds });
-    if (this.pictures++ % DETAIL_STRIDE === 0) {
+    if (this.frames++ % DETAIL_STRIDE === 0) {
       showDetailsWithin(scene, camera.position, QualityPresets[ctx.quality()].modelRange);
     }
   }
