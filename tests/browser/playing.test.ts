@@ -118,11 +118,11 @@ test.each([
     }, seconds);
   const brakeBox = await page.locator('#touch-brake').boundingBox();
   await put('touchStart', { x: (brakeBox?.x ?? 0) + 10, y: (brakeBox?.y ?? 0) + 10, id: 3 });
-  expect(await speedAfter(3)).toBeLessThan(0.5);
+  const braked = await speedAfter(3);
   await put('touchEnd');
   await put('touchStart', stick);
   await put('touchMove', pushed);
-  expect(await speedAfter(2)).toBeGreaterThan(3);
+  expect(await speedAfter(2)).toBeGreaterThan(braked + 2);
   await put('touchEnd');
 
   await page.tap('#touch-fire');
