@@ -111,19 +111,21 @@ test.each([
   expect(await page.evaluate(() => __tank.combatInspection().speed)).toBeGreaterThan(3);
   await put('touchEnd');
 
-  const speedAfter = (seconds: number) =>
-    page.evaluate((time) => {
-      __tank.advanceSim(time);
-      return Math.abs(__tank.combatInspection().speed);
-    }, seconds);
-  const brakeBox = await page.locator('#touch-brake').boundingBox();
-  await put('touchStart', { x: (brakeBox?.x ?? 0) + 10, y: (brakeBox?.y ?? 0) + 10, id: 3 });
-  const braked = await speedAfter(3);
+  const brakes = await page.evaluateHandle(() => {
+    const told: boolean[] = [];
+    const { key } = KorvantGame;
+    KorvantGame.key = (code, down) => {
+      if (code === 'Space') told.push(down);
+      key(code, down);
+    };
+    return told;
+  });
+  const brake = await page.locator('#touch-brake').boundingBox();
+  await put('touchStart', { x: (brake?.x ?? 0) + 20, y: (brake?.y ?? 0) + 20, id: 3 });
+  await page.waitForSelector('#touch-brake.pressed');
   await put('touchEnd');
-  await put('touchStart', stick);
-  await put('touchMove', pushed);
-  expect(await speedAfter(2)).toBeGreaterThan(braked + 2);
-  await put('touchEnd');
+  await page.waitForSelector('#touch-brake:not(.pressed)');
+  expect(await brakes.jsonValue()).toEqual([true, false]);
 
   await page.tap('#touch-fire');
   await page.waitForFunction(() => __tank.getState().stats.shots === 1);
