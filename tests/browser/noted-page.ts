@@ -1,4 +1,5 @@
 import type { PageHost } from '../../src/engine/contracts/page-host';
+import { SilentPage } from '../play/silent-page';
 
 export interface NotedCall {
   name: 'text' | 'show' | 'style' | 'attribute' | 'className' | 'bodyClass' | 'append';
@@ -8,7 +9,7 @@ export interface NotedCall {
 }
 
 /** Notes in Node what the engine's panels ask of the page, so that a browser can do it again without the engine. */
-export class NotedPage implements PageHost {
+export class NotedPage extends SilentPage implements PageHost {
   readonly calls: NotedCall[] = [];
 
   text = this.note('text');
@@ -24,20 +25,6 @@ export class NotedPage implements PageHost {
     const element = Object.assign(silent, { className: '', innerHTML: '' });
     this.calls.push({ name: 'append', values, element });
     return element;
-  }
-
-  element(): undefined {
-    return undefined;
-  }
-
-  async addStyles(): Promise<void> {}
-
-  clearPlace(_id: string, wanted: { x: number; y: number }): { x: number; y: number } {
-    return wanted;
-  }
-
-  dialogOpen(): boolean {
-    return false;
   }
 
   onPress(): void {}

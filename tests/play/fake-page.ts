@@ -1,7 +1,8 @@
 import type { PageHost } from '../../src/engine/contracts/page-host';
+import { SilentPage } from './silent-page';
 
 /** A page without elements that remembers what it was told to show. */
-export class FakePage implements PageHost {
+export class FakePage extends SilentPage implements PageHost {
   readonly texts = new Map<string, string>();
   readonly shown = new Map<string, boolean>();
   readonly styles = new Map<string, string>();
@@ -33,22 +34,8 @@ export class FakePage implements PageHost {
     this.mark(name, on);
   }
 
-  element(): undefined {
-    return undefined;
-  }
-
   append(): undefined {
     return undefined;
-  }
-
-  async addStyles(): Promise<void> {}
-
-  clearPlace(_id: string, wanted: { x: number; y: number }): { x: number; y: number } {
-    return wanted;
-  }
-
-  dialogOpen(): boolean {
-    return false;
   }
 
   onPress(id: string, action: () => void): void {

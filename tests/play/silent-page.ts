@@ -1,0 +1,16 @@
+/** The part of a page that stays silent in every stand-in: no elements, no dialogs, all room free. */
+export abstract class SilentPage {
+  element(): undefined {
+    return undefined;
+  }
+
+  async addStyles(): Promise<void> {}
+
+  clearPlace(_id: string, wanted: { x: number; y: number }): { x: number; y: number } {
+    return wanted;
+  }
+
+  dialogOpen(): boolean {
+    return false;
+  }
+}
