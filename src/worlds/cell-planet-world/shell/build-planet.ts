@@ -8,7 +8,6 @@ import {
   buildPlanetLocations,
   CELL_PLANET_DEFAULTS,
   createPlanetTerrain,
-  isLightweightDetail,
   PlanetAtlasCamera,
   type PlanetDetail,
   PlanetGun,
@@ -18,6 +17,7 @@ import {
   trackSolePoints,
   withTank,
 } from '../../planet-trajectory';
+import type { BarePlanet } from '../surface/bare-planet';
 import { CellRenderChunks } from '../surface/chunks/render-chunks';
 import { CellPlanetProps } from '../surface/colliders/cell-planet-props';
 import { CellPlanetEcology } from '../surface/encounters/cell-planet-ecology';
@@ -83,39 +83,33 @@ export type CellPlanet = ReturnType<typeof buildPlanet>;
 const ATLAS_MARGIN = 67;
 
 /** What a piece asks of a later one, it asks only in play. */
-export function buildPlanet(
-  ctx: CellPlanetContext,
-  { radius, detail: wanted }: PlanetConfiguration = CELL_PLANET_DEFAULTS,
-) {
+export function buildPlanet(ctx: CellPlanetContext, configuration: PlanetConfiguration = CELL_PLANET_DEFAULTS) {
   const { player, seed, supplies } = ctx;
   const performanceProfile = performanceProfileFor(ctx.mobileDevice);
-  const compact = isLightweightDetail(radius, wanted);
-  const detail: PlanetDetail = compact ? 'lightweight' : 'detailed';
   const scene = new Scene();
   scene.name = 'cell-planet';
   const clock = new PlanetClock(ctx);
   const bus = new EventBus(clock);
-  const event = (sent: WorldEvent): void => bus.send(sent);
 
   // Ground and physics.
-  const bare = buildPlanetLocations({ radius, seed, detail });
-  const terrain = createPlanetTerrain({ radius, seed, locations: bare });
-  const locations = bare.setTerrain(terrain);
+  const { radius } = configuration;
+  const bareLocations = buildPlanetLocations({ ...configuration, seed });
+  const terrain = createPlanetTerrain({ radius, seed, locations: bareLocations });
+  const { compact } = terrain;
+  const locations = bareLocations.setTerrain(terrain);
   const { terrainStep, terrainMaxStep, vehicleTerrainStep, fixedDt } = performanceProfile;
   const spec = { ...ctx.spec, ...trackSolePoints(player.t) };
   const physics = withTank(
     new PlanetPhysics<ContactHit>({ terrain, spec, terrainStep, terrainMaxStep, vehicleTerrainStep, fixedDt }),
   );
-  const tank = new TankOnSphere(physics, player);
   const organellePlan = buildOrganellePlan({ layout: locations });
-  const biogeography = new CellPlanetBiogeography(
-    { ctx, clock, scene, terrain, locations, organellePlan },
-    { limit: compact ? 4 : 12 },
-  );
+  const event = (sent: WorldEvent): void => bus.send(sent);
+  const bare: BarePlanet = { ctx, player, clock, scene, terrain, locations, organellePlan, physics, event };
+  const biogeography = new CellPlanetBiogeography(bare, { limit: compact ? 4 : 12 });
 
   // What is seen of the bare planet.
-  const ground = new MembraneGround({ ctx, scene, radius, detail, compact, terrain, locations, biogeography });
-  const lightRig = lightPlanet({ scene, compact });
+  const ground = new MembraneGround(bare, biogeography);
+  const lightRig = lightPlanet(bare);
   setShadows(lightRig.sun, ctx.quality() > 0, false);
   const fog = new FogExp2(CELL_PALETTE.fog);
   scene.fog = fog;
@@ -124,9 +118,8 @@ export function buildPlanet(
   const lampsToCome = ctx.quality() > 0 ? 1 : 0;
   /** Flora that would be streamed round the tank; no planet has any yet. */
   const art = createMembraneArt({ scene, entries: [], count: 0, particles: false });
-  const decorated = { scene, radius, compact, locations, terrain, organellePlan };
-  const globalArt = plantGlobalArt(decorated);
-  const neighbours = floatNeighbours(decorated);
+  const globalArt = plantGlobalArt(bare);
+  const neighbours = floatNeighbours(bare);
   const landscape = new CellPlanetLandscape({
     scene,
     layout: locations,
@@ -138,13 +131,13 @@ export function buildPlanet(
   supplies.sendShaders(drawer, lampsToCome);
 
   // The player's means.
+  const tank = new TankOnSphere(physics, player);
   const gun = new PlanetGun({ ctx, physics, tank });
   const driver = new PlanetDriver({ ctx, physics, locations, tank, gun });
   const shotCamera = new PlanetShotCamera({ radius });
   const atlas = new PlanetAtlasCamera(
     {
       radius,
-      detail,
       scene,
       terrain,
       locations,
@@ -160,81 +153,52 @@ export function buildPlanet(
   const mist = new ShotMist(scene, terrain);
 
   // Life on the surface.
-  const effects = new CellPlanetEffects({ clock, scene, physics, performanceProfile, shotCamera });
+  const effects = new CellPlanetEffects({ ...bare, performanceProfile, shotCamera });
   const organelles = new CellPlanetOrganelles({ scene, layout: locations, onEvent: event });
   const props = new CellPlanetProps(physics, organelles);
-  const ecology = new CellPlanetEcology({ ctx, scene, terrain, physics, event });
-  const encounters = encounterOptions({ ctx, scene, terrain, physics, player, props, effects, ecology, event });
+  const ecology = new CellPlanetEcology(bare);
+  const encounters = encounterOptions({ ...bare, props, effects, ecology });
   const enemies = new CellPlanetEnemies(encounters);
   ecology.attach(enemies);
-  const hazards = new CellPlanetHazards({ clock, scene, event });
-  const metabolism = new CellPlanetMetabolism({ clock, scene });
-  const felt = { enemies, hazards, organelles, metabolism, organellePlan };
-  const lifeMotion = new CellPlanetLifeMotion({ ctx, clock, scene, terrain, locations, art, globalArt, ...felt });
+  const hazards = new CellPlanetHazards(bare);
+  const metabolism = new CellPlanetMetabolism(bare);
+  const outfit = { tank, gun, atlas, mist, shotCamera };
+  const life = { biogeography, art, globalArt, effects, organelles, props, ecology, enemies, hazards, metabolism };
+  const planet = { ...bare, ...outfit, ...life };
+  const lifeMotion = new CellPlanetLifeMotion(planet);
 
   // The frontier.
   const frontier = {
     limit: clamp(ctx.frontierLimit, 1, MOST_REGIONS),
-    introRegion: buildFrontierIntroRegion({ compact, locations, terrain }),
+    introRegion: buildFrontierIntroRegion(bare),
   };
   const blast = (point: Parameters<PlanetBlasts['blast']>[0], options?: BlastOptions) => blasts.blast(point, options);
-  const biostructures = new CellPlanetBiostructures(
-    { ctx, clock, scene, terrain, locations, organellePlan, biogeography, props, effects, event },
-    { limit: compact ? 0 : frontier.limit },
-  );
+  const biostructures = new CellPlanetBiostructures(planet, { limit: compact ? 0 : frontier.limit });
   props.addSource(biostructures);
-  const raiders = new CellPlanetRaiders(
-    { ctx, clock, compact, player, scene, physics, biogeography, props, effects, mist, atlas, event, blast },
-    frontier,
-  );
-  const fauna = new CellPlanetFauna(
-    { ctx, clock, compact, player, scene, terrain, biogeography, props, event },
-    frontier,
-  );
-  const activities = new FrontierActivities(
-    { ctx, clock, player, scene, terrain, biogeography, raiders, metabolism, effects, atlas, tank, event },
-    encounters,
-    frontier,
-  );
+  const raiders = new CellPlanetRaiders({ ...planet, blast }, frontier);
+  const fauna = new CellPlanetFauna(planet, frontier);
+  const activities = new FrontierActivities({ ...planet, raiders }, encounters, frontier);
 
   // Currents and threats. The carriers' route rises over the colliders that are on offer before it.
-  const pumps = new CellPlanetPumps(
-    { clock, player, scene, physics, terrain, locations, biogeography, atlas, effects, event },
-    { limit: compact ? 1 : 2 },
-  );
+  const pumps = new CellPlanetPumps(planet, { limit: compact ? 1 : 2 });
   props.addSource(pumps);
   const line = compact ? { limit: 2, startPhase: 0.8 } : { limit: 6, startPhase: 0.127 };
-  const traffic = new CellPlanetTraffic(
-    { ctx, clock, scene, terrain, physics, props, effects, event },
-    ctx.circulationPilot ? { ...line, limit: 1 } : line,
-  );
-  const circulation = new CellCirculation({ clock, scene, terrain, physics });
-  const devourer = new Devourer(
-    { ctx, clock, player, scene, terrain, physics, props, effects, event },
-    { placement: compact ? COMPACT_PLACEMENT : undefined },
-  );
+  const traffic = new CellPlanetTraffic(planet, ctx.circulationPilot ? { ...line, limit: 1 } : line);
+  const circulation = new CellCirculation(bare);
+  const devourer = new Devourer(planet, { placement: compact ? COMPACT_PLACEMENT : undefined });
   props.addSource(devourer);
   physics.environmentAcceleration = forceField([circulation, pumps, devourer]);
   supplies.sendShaders(drawer, lampsToCome);
 
   // The sky, and all that can be broken.
-  const sky = new CellPanorama({ ctx, clock, scene, compact, physics });
+  const sky = new CellPanorama({ ...bare, compact });
   const fallingCells = new FallingCells({
-    clock,
-    scene,
-    physics,
-    terrain,
-    player,
-    effects,
+    ...planet,
     neighbours,
-    event,
-    onCellGroundImpact: (impact) => strikeGround({ ctx, player, director: cameras.director, blasts }, impact),
+    onCellGroundImpact: (impact) => strikeGround({ ctx, player, director, blasts }, impact),
   });
   const { propRadius, propBodies } = performanceProfile;
-  const interactables = new CellInteractables(
-    { clock, terrain, physics, props, effects, lifeMotion, art, globalArt, biogeography, event },
-    { radius: propRadius, maxBodies: propBodies },
-  );
+  const interactables = new CellInteractables({ ...planet, lifeMotion }, { radius: propRadius, maxBodies: propBodies });
   props.addSource(interactables);
   for (const source of [interactables, fallingCells, effects]) props.addContactSource(source);
 
@@ -255,21 +219,12 @@ export function buildPlanet(
     ],
     [interactables, effects],
   );
-  const blasts = new PlanetBlasts({ ctx, clock, physics, player, props, effects, targetSearch, event });
-  const strikes = new ShellStrikes({ ctx, player, props, effects, blasts, targetSearch, event });
+  const blasts = new PlanetBlasts({ ...planet, targetSearch });
+  const strikes = new ShellStrikes({ ...planet, blasts, targetSearch });
   physics.projectileContact = (from, to, round) => targetSearch.contact(from, to, round);
   physics.onProjectileContact = (round, contact) => strikes.resolveContact(round, contact);
   const cameras = new PlanetCameras({
-    ctx,
-    clock,
-    terrain,
-    physics,
-    tank,
-    gun,
-    shotCamera,
-    atlas,
-    props,
-    effects,
+    ...planet,
     devourer,
     shots: () => gunnery.shots.list,
     track: (regionId) => activities.track(regionId),
@@ -279,123 +234,57 @@ export function buildPlanet(
       atlasRectangle: () => hud.atlasPanel.rectangle(),
     },
   });
-  const gunnery = new PlanetGunnery({
-    ctx,
-    scene,
-    clock,
-    terrain,
-    physics,
-    tank,
-    gun,
-    cameras,
-    ecology,
-    targetSearch,
-    mist,
-    bus,
-  });
   const { director } = cameras;
-  const laser = createPlanetLaser({ ctx, scene, clock, physics, gun, targetSearch, blasts, director, event });
+  const gunnery = new PlanetGunnery({ ...planet, cameras, targetSearch, bus });
+  const laser = createPlanetLaser({ ...planet, targetSearch, blasts, director });
 
   // What stands about becomes breakable.
   adoptBiologicalProps({ interactables, metabolism, activities, fauna, devourer });
-  const neurons = new NeuralGrove({ scene, terrain, locations, physics, interactables });
+  const neurons = new NeuralGrove({ ...bare, interactables });
   const roots = [organelles.root, biostructures.root, landscape.root];
   adoptDecorativeBiology({ interactables, ecology, terrain, roots, targets: targetSearch.list(false) });
   new SceneProps({ interactables, landscape, ecology });
   const clearings = [...activities.pads(), ...raiders.entities.map(({ pos }) => pos)];
-  const planetNature = compact
-    ? new CellPlanetNature({ ctx, scene, terrain, locations, physics, interactables }, clearings)
-    : null;
-  const renderChunks = new CellRenderChunks({ scene, terrain, globalArt, planetNature });
+  const planetNature = compact ? new CellPlanetNature({ ...bare, interactables }, clearings) : null;
+  const renderChunks = new CellRenderChunks({ ...bare, globalArt, planetNature });
 
   // After the world itself: life motion, circulation, fauna, activities.
-  const reacting = { ctx, physics, props, director, shotCamera, traffic, targetSearch };
+  const reacting = { ...planet, director, traffic, targetSearch };
   bus.listen(mist, { event: (heard) => reactTo(heard, reacting) }, lifeMotion, circulation, fauna, activities);
 
   for (const { visitMovers } of [effects, traffic, raiders, fauna, fallingCells]) drawer.movers.addEach(visitMovers);
   drawer.movers.add(devourer.softRoot);
-  const seen = { ctx, clock, scene, physics, drawer, cameras, lightRig, sky, ground, planetNature, renderChunks };
+  const seen = { ...planet, drawer, cameras, lightRig, sky, ground, planetNature, renderChunks };
   const { material } = ground.membrane;
   const dress =
     terrain.topography && material instanceof LivingGround
-      ? new DaylightDress({ ...seen, locations, pumps }, terrain.topography, material)
+      ? new DaylightDress({ ...seen, pumps }, terrain.topography, material)
       : null;
-  const frame = new PlanetFrame({ ...seen, fog, dress, globalArt, landscape, circulation, gunnery, laser, mist });
+  const frame = new PlanetFrame({ ...seen, fog, dress, landscape, circulation, gunnery, laser });
+  const told = { driver, gunnery, cameras, laser, raiders, activities, pumps, traffic, devourer };
   // Last, so that a construction that fails leaves nothing on the page.
-  const hud = new PlanetHud({
-    ctx,
-    player,
-    clock,
-    terrain,
-    locations,
-    physics,
-    tank,
-    driver,
-    gunnery,
-    cameras,
-    laser,
-    biogeography,
-    organelles,
-    metabolism,
-    hazards,
-    ecology,
-    enemies,
-    raiders,
-    activities,
-    pumps,
-    traffic,
-    devourer,
-  });
+  const hud = new PlanetHud({ ...planet, ...told });
 
   return {
-    ctx,
-    player,
+    ...planet,
+    ...told,
     performanceProfile,
-    radius,
-    compact,
-    detail,
-    scene,
-    clock,
     bus,
-    locations,
-    terrain,
-    physics,
-    biogeography,
     ground,
     lightRig,
     drawer,
-    art,
-    globalArt,
     neighbours,
     landscape,
-    tank,
-    gunnery,
-    driver,
-    cameras,
     targetSearch,
     blasts,
     strikes,
-    mist,
-    effects,
-    organelles,
-    props,
-    ecology,
-    enemies,
-    hazards,
-    metabolism,
     lifeMotion,
     biostructures,
-    raiders,
     fauna,
-    activities,
-    pumps,
-    traffic,
     circulation,
-    devourer,
     sky,
     fallingCells,
     interactables,
-    laser,
     neurons,
     planetNature,
     renderChunks,

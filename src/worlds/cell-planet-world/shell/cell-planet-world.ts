@@ -52,7 +52,7 @@ export class CellPlanetWorld implements PlanetLayer {
   }
 
   get radius() {
-    return this.planet.radius;
+    return this.planet.terrain.radius;
   }
 
   get physics() {

@@ -13,7 +13,8 @@ let at: PlanetGame;
 
 /** Puts the tank down on level ground outside the safe start, with a clear line to the place. */
 function confront(place: Vector3, distance: number, firstBearing = 0): void {
-  const { terrain, raiders, radius } = at.planet;
+  const { terrain, raiders } = at.planet;
+  const { radius } = terrain;
   const normal = terrain.upAt(place);
   const frame = { ...surfaceFrame(normal), normal };
   for (let bearing = firstBearing; bearing < firstBearing + 7; bearing += 0.3) {
@@ -154,13 +155,13 @@ describe('the frontier, played from its operation', () => {
   });
 
   test('a raider comes after a tank behind the horizon, side-steps when it has fired, and drives home alone', () => {
-    const { raiders, terrain, radius } = at.planet;
+    const { raiders, terrain } = at.planet;
     const raider = raiders.entities[2]!;
     const { chassis, pos, route } = raider;
     confront(pos, 40);
     at.pass(5, () => raider.alerted);
     const frame = { ...surfaceFrame(terrain.upAt(pos)), normal: terrain.upAt(pos) };
-    putDown(at, terrain.surfacePoint(directionAt(frame, 0, 72, radius)), pos);
+    putDown(at, terrain.surfacePoint(directionAt(frame, 0, 72, terrain.radius)), pos);
     at.pass(25, () => raider.phase === 'evade');
     const driven = chassis.travel;
     at.pass(5, () => raider.phase !== 'evade');

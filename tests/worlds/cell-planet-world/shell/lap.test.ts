@@ -17,7 +17,7 @@ test('by its operation, a driver goes once round the planet, and his own shell e
     driveTo(at, goal, 25);
     game.publicGame.crawl(false);
   }
-  expect(world.state().distance).toBeGreaterThan(2 * Math.PI * planet.radius);
+  expect(world.state().distance).toBeGreaterThan(2 * Math.PI * planet.terrain.radius);
   expect(player.pos.angleTo(planet.locations.routeNormal(0))).toBeLessThan(0.05);
 
   pass(2);

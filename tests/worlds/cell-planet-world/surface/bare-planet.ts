@@ -1,11 +1,13 @@
 import { Scene, Vector3 } from 'three';
 import { performanceProfileFor } from '../../../../src/catalogues/device-profiles';
 import type { QualityLevel } from '../../../../src/catalogues/ids';
+import type { PlayerRecord } from '../../../../src/engine/contracts/player-record';
+import type { CellPlanetContext } from '../../../../src/engine/contracts/world-context';
 import { UP } from '../../../../src/math/axes';
 import type { Point3 } from '../../../../src/math/vectors';
 import { PlanetClock } from '../../../../src/worlds/cell-planet-world/surface/planet-clock';
 import type { WorldEvent } from '../../../../src/worlds/cell-planet-world/surface/world-event';
-import { buildPlanetLocations, createPlanetTerrain } from '../../../../src/worlds/planet-trajectory';
+import { buildPlanetLocations, createPlanetTerrain, withTank } from '../../../../src/worlds/planet-trajectory';
 import { cellGround, planet } from '../../planet-trajectory/planets';
 
 export interface PlanetChoice {
@@ -26,7 +28,7 @@ function detailedGround(seed: number) {
 /** The real terrain, physics and tank body, with what the planet's life reads of its world. Nothing lives on it yet. */
 export function barePlanet({ seed = 7331, normal = UP, mobile = false, detailed = false }: PlanetChoice = {}) {
   const terrain = detailed ? detailedGround(seed) : cellGround(seed);
-  const physics = planet(terrain, { normal });
+  const physics = withTank(planet(terrain, { normal }));
   const events: WorldEvent[] = [];
   const listeners: ((event: WorldEvent) => unknown)[] = [];
   const ctx = {
@@ -44,11 +46,12 @@ export function barePlanet({ seed = 7331, normal = UP, mobile = false, detailed 
     radius: terrain.radius,
     terrain,
     locations: terrain.locations,
+    organellePlan: [],
     physics,
     performanceProfile: performanceProfileFor(mobile),
-    ctx,
+    ctx: ctx as typeof ctx & CellPlanetContext,
     clock: Object.assign(new PlanetClock(ctx), { active: true }),
-    player: { alive: true, pos: physics.rootPosition(new Vector3()) },
+    player: { alive: true, pos: physics.rootPosition(new Vector3()) } as PlayerRecord,
     events,
     listeners,
     event(event: WorldEvent): void {

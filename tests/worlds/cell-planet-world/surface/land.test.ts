@@ -50,10 +50,8 @@ describe('the land', () => {
   test('is the same for the same seed, and another for another', () => {
     const { planet } = at;
     const grow = (seed: number) => {
-      const { terrain, locations, physics } = planet;
-      const ctx = { seed, quality: () => 1 as const };
-      const world = { clock: { isRunning: true }, ctx, scene: new Scene(), terrain, locations, physics };
-      const { entries } = new CellPlanetNature({ ...world, interactables: { register() {} } });
+      const world = { ...planet, ctx: { ...planet.ctx, seed }, scene: new Scene() };
+      const { entries } = new CellPlanetNature({ ...world, interactables: { register: () => undefined } });
       return [entries.map(({ position }) => toTriple(position)), new CellPlanetBiogeography(world).state().regions];
     };
     const grown = grow(planet.ctx.seed);

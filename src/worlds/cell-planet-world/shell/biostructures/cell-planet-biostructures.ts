@@ -1,28 +1,20 @@
-import { Group, Mesh, type Object3D } from 'three';
-import type { SphericalSurface } from '../../../../engine/contracts/spherical-surface';
-import type { CellPlanetContext } from '../../../../engine/contracts/world-context';
+import { Group, Mesh } from 'three';
 import { pushBounded } from '../../../../math/lists';
-import type { PlanetLocations } from '../../../planet-trajectory';
+import type { BarePlanet } from '../../surface/bare-planet';
+import type { CellPlanetProps } from '../../surface/colliders/cell-planet-props';
 import type { ColliderDescriptor, ColliderSource } from '../../surface/colliders/collider-descriptor';
-import type { Fracture } from '../../surface/fragments/fracture-options';
+import type { CellPlanetEffects } from '../../surface/fragments/cell-planet-effects';
 import type { CellPlanetBiogeography } from '../../surface/land/biogeography';
-import type { OrganellePlan } from '../../surface/organelles/cell-planet-organelles';
-import { isPositive, type TimedWorld } from '../../surface/planet-clock';
+import { isPositive } from '../../surface/planet-clock';
 import type { EventFields, WorldEvent } from '../../surface/world-event';
 import { firstRegions, MOST_REGIONS } from '../frontier/home-region';
 import { BiostructurePart } from './biostructure-part';
 import { BiostructureSite } from './biostructure-site';
 
-export interface BiostructureWorld extends TimedWorld {
-  readonly ctx: Pick<CellPlanetContext, 'quality'>;
-  readonly scene: Object3D;
-  readonly terrain: SphericalSurface;
-  readonly locations: Pick<PlanetLocations, 'surface'>;
-  readonly organellePlan: readonly OrganellePlan[];
-  readonly biogeography: Pick<CellPlanetBiogeography, 'regions' | 'coordinates' | 'protection'>;
-  readonly props: { sync(): void };
-  readonly effects: { readonly fracture: Fracture };
-  event(event: WorldEvent): void;
+export interface BiostructureWorld extends BarePlanet {
+  readonly biogeography: CellPlanetBiogeography;
+  readonly props: CellPlanetProps;
+  readonly effects: CellPlanetEffects;
 }
 
 const EVENTS = { kept: 48, reported: 24 };

@@ -1,22 +1,13 @@
-import type { Object3D } from 'three';
-import type { CellPlanetContext } from '../../../../engine/contracts/world-context';
-import type { PlanetPhysics, PlanetTerrain, WithTank } from '../../../planet-trajectory';
+import type { BarePlanet } from '../../surface/bare-planet';
 import type { CellPlanetProps } from '../../surface/colliders/cell-planet-props';
 import type { CellPlanetEcology } from '../../surface/encounters/cell-planet-ecology';
 import type { EncounterOptions } from '../../surface/encounters/encounter-options';
 import type { CellPlanetEffects } from '../../surface/fragments/cell-planet-effects';
-import type { WorldEvent } from '../../surface/world-event';
 
-interface EncounterWorld {
-  readonly ctx: Pick<CellPlanetContext, 'paused' | 'damage' | 'kill'>;
-  readonly scene: Object3D;
-  readonly terrain: PlanetTerrain;
-  readonly physics: WithTank<PlanetPhysics>;
-  readonly player: { readonly alive: boolean };
+interface EncounterWorld extends BarePlanet {
   readonly props: CellPlanetProps;
   readonly effects: CellPlanetEffects;
   readonly ecology: CellPlanetEcology;
-  event(event: WorldEvent): void;
 }
 
 /** What ties waves of viruses and macrophages to this world. The frontier's own waves share it. */

@@ -1,17 +1,16 @@
-import type { CellPlanetContext } from '../../../../engine/contracts/world-context';
 import type { CameraDirector, PlanetShotCamera } from '../../../planet-trajectory';
+import type { BarePlanet } from '../../surface/bare-planet';
+import type { CellPlanetProps } from '../../surface/colliders/cell-planet-props';
 import type { WorldEvent } from '../../surface/world-event';
 import type { CellPlanetTraffic } from '../traffic/cell-planet-traffic';
 import type { PlanetTargets } from './targets';
 
-interface ReactingWorld {
-  readonly ctx: Pick<CellPlanetContext, 'message' | 'tone' | 'followEnabled'>;
-  readonly physics: { readonly elapsed: number };
-  readonly props: { sync(): void };
-  readonly director: Pick<CameraDirector, 'followBlocked'>;
+interface ReactingWorld extends BarePlanet {
+  readonly props: CellPlanetProps;
+  readonly director: CameraDirector;
   readonly shotCamera: PlanetShotCamera;
-  readonly traffic: Pick<CellPlanetTraffic, 'cargo'>;
-  readonly targetSearch: Pick<PlanetTargets, 'forget'>;
+  readonly traffic: CellPlanetTraffic;
+  readonly targetSearch: PlanetTargets;
 }
 
 const MESSAGES: Readonly<Record<string, string>> = {

@@ -1,22 +1,15 @@
-import { type Object3D, Vector3 } from 'three';
-import type { CellPlanetContext } from '../../../../engine/contracts/world-context';
+import { Vector3 } from 'three';
 import { type LaserPulse, NuclearLaser } from '../../../../engine/library';
-import type { CameraDirector, PlanetGun, PlanetPhysics } from '../../../planet-trajectory';
-import type { PlanetClock } from '../../surface/planet-clock';
-import type { WorldEvent } from '../../surface/world-event';
+import type { CameraDirector, PlanetGun } from '../../../planet-trajectory';
+import type { BarePlanet } from '../../surface/bare-planet';
 import { LASER_SOURCE, LASER_SPEED, type PlanetBlasts } from './blasts';
 import type { PlanetTargets } from './targets';
 
-interface LaserParts {
-  readonly ctx: CellPlanetContext;
-  readonly scene: Object3D;
-  readonly clock: PlanetClock;
-  readonly physics: PlanetPhysics;
+interface LaserParts extends BarePlanet {
   readonly gun: PlanetGun;
   readonly targetSearch: PlanetTargets;
   readonly blasts: PlanetBlasts;
   readonly director: CameraDirector;
-  event(event: WorldEvent): void;
 }
 
 const PULSE = { strength: 18, playerDamage: 45 };

@@ -1,19 +1,13 @@
 import { type Object3D, type Sphere, Vector3 } from 'three';
-import type { SphericalSurface } from '../../../../engine/contracts/spherical-surface';
 import { pushBounded } from '../../../../math/lists';
 import { copyPoint, type Point3, toTriple } from '../../../../math/vectors';
 import type { PulledKind } from '../../../planet-trajectory';
-import { isPositive, type TimedWorld } from '../../surface/planet-clock';
+import type { BarePlanet } from '../../surface/bare-planet';
+import { isPositive } from '../../surface/planet-clock';
 import type { WorldEvent } from '../../surface/world-event';
 import { CirculationLook } from './circulation-look';
 import { STREAM_FORWARD } from './stream-circle';
 import { type CytoplasmSpill, SPILL, STREAM, StreamField } from './stream-field';
-
-interface CirculationWorld extends TimedWorld {
-  readonly scene: Object3D;
-  readonly terrain: SphericalSurface;
-  readonly physics: { readonly elapsed: number; rootPosition(): Vector3 };
-}
 
 const MOST_SPILLS = 5;
 /** m above the ground. */
@@ -33,7 +27,7 @@ export class CellCirculation {
   private readonly look: CirculationLook;
   private readonly pull = new Vector3();
 
-  constructor(private readonly world: CirculationWorld) {
+  constructor(private readonly world: BarePlanet) {
     this.field = new StreamField(world.terrain, this.spills);
     this.look = new CirculationLook(world.scene, world.terrain, MOST_SPILLS);
     this.pose(0, () => true);

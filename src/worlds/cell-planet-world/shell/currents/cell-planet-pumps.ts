@@ -1,33 +1,22 @@
-import { Group, type Object3D, Vector3 } from 'three';
+import { Group, Vector3 } from 'three';
 import type { SphericalSurface } from '../../../../engine/contracts/spherical-surface';
 import { pushBounded } from '../../../../math/lists';
 import { clamp } from '../../../../math/scalars';
 import { areCloserThan, type Point3 } from '../../../../math/vectors';
-import type { PlanetLocations, PulledKind } from '../../../planet-trajectory';
+import type { PlanetAtlasCamera, PulledKind } from '../../../planet-trajectory';
+import type { BarePlanet } from '../../surface/bare-planet';
 import type { ColliderDescriptor, ColliderSource } from '../../surface/colliders/collider-descriptor';
-import type { Fracture } from '../../surface/fragments/fracture-options';
-import { isPositive, type PlanetClock } from '../../surface/planet-clock';
+import type { CellPlanetEffects } from '../../surface/fragments/cell-planet-effects';
+import type { CellPlanetBiogeography } from '../../surface/land/biogeography';
+import { isPositive } from '../../surface/planet-clock';
 import type { EventFields, WorldEvent } from '../../surface/world-event';
 import { MembranePump, PUMP_STAGGER, type PumpKeeper, type PumpPlacement } from './membrane-pump';
 import { PUMP_TUNING } from './pump-cycle';
 
-interface PumpRegion {
-  readonly id: string;
-  readonly forward: Readonly<Point3>;
-  point(u: number, v: number): Vector3;
-}
-
-interface PumpWorld {
-  readonly scene: Object3D;
-  readonly physics: object;
-  readonly terrain: SphericalSurface;
-  readonly locations: Pick<PlanetLocations, 'locations' | 'point'>;
-  readonly clock: Pick<PlanetClock, 'isRunning' | 'time'>;
-  readonly player: { readonly alive: boolean; readonly pos: Readonly<Point3> };
-  readonly biogeography?: { readonly regions: readonly PumpRegion[] };
-  readonly atlas?: { readonly active: boolean };
-  readonly effects?: { readonly fracture: Fracture };
-  event(event: WorldEvent): void;
+interface PumpWorld extends BarePlanet {
+  readonly biogeography?: CellPlanetBiogeography;
+  readonly atlas?: PlanetAtlasCamera;
+  readonly effects?: CellPlanetEffects;
 }
 
 interface PumpOptions {

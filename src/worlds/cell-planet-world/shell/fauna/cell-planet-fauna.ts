@@ -1,12 +1,11 @@
 import { Group, type Object3D, Vector3 } from 'three';
-import type { SphericalSurface } from '../../../../engine/contracts/spherical-surface';
-import type { CellPlanetContext } from '../../../../engine/contracts/world-context';
 import { pushBounded } from '../../../../math/lists';
 import { areCloserThan, toTriple } from '../../../../math/vectors';
+import type { BarePlanet } from '../../surface/bare-planet';
 import type { CellPlanetProps } from '../../surface/colliders/cell-planet-props';
 import type { BioRegion } from '../../surface/land/bio-regions';
 import type { CellPlanetBiogeography } from '../../surface/land/biogeography';
-import { isPositive, type TimedWorld } from '../../surface/planet-clock';
+import { isPositive } from '../../surface/planet-clock';
 import type { EventFields, WorldEvent } from '../../surface/world-event';
 import { firstRegions, MOST_REGIONS } from '../frontier/home-region';
 import { type FaunaShapes, faunaShapes } from './fauna-bodies';
@@ -14,15 +13,9 @@ import { FaunaCreature } from './fauna-creature';
 import { FAUNA_KINDS } from './fauna-kinds';
 import { FaunaRig } from './fauna-rig';
 
-export interface FaunaWorld extends TimedWorld {
-  readonly compact: boolean;
-  readonly ctx: Pick<CellPlanetContext, 'seed' | 'quality'>;
-  readonly player: { readonly pos: Vector3; readonly alive: boolean };
-  readonly scene: Object3D;
-  readonly terrain: SphericalSurface;
-  readonly biogeography: Pick<CellPlanetBiogeography, 'regions' | 'coordinates'>;
-  readonly props: Pick<CellPlanetProps, 'canMove'>;
-  event(event: WorldEvent): void;
+export interface FaunaWorld extends BarePlanet {
+  readonly biogeography: CellPlanetBiogeography;
+  readonly props: CellPlanetProps;
 }
 
 const KEPT_EVENTS = 48;
@@ -73,7 +66,8 @@ export class CellPlanetFauna {
     }
     this.quality = world.ctx.quality();
     this.shapes = faunaShapes(this.quality);
-    this.activeDistance = ACTIVE_DISTANCE[world.compact ? 'compact' : this.quality === 0 ? 'plain' : 'detailed'];
+    this.activeDistance =
+      ACTIVE_DISTANCE[world.terrain.compact ? 'compact' : this.quality === 0 ? 'plain' : 'detailed'];
     this.regions = firstRegions(world.biogeography.regions, limit);
     this.entities = this.regions.flatMap((region) => FAUNA_KINDS.map((kind) => new FaunaCreature(this, region, kind)));
     this.root.name = 'cell-planet-fauna';

@@ -1,14 +1,16 @@
-import { type Object3D, Vector3 } from 'three';
-import type { PlayerRecord } from '../../../../engine/contracts/player-record';
-import type { SphericalSurface } from '../../../../engine/contracts/spherical-surface';
-import type { CellPlanetContext } from '../../../../engine/contracts/world-context';
+import { Vector3 } from 'three';
 import { type Point3, toTriple } from '../../../../math/vectors';
+import type { PlanetAtlasCamera } from '../../../planet-trajectory';
 import { emptyFrame, type TankOnSphere } from '../../../planet-trajectory';
+import type { BarePlanet } from '../../surface/bare-planet';
 import { CellPlanetEnemies } from '../../surface/encounters/cell-planet-enemies';
 import type { EncounterOptions } from '../../surface/encounters/encounter-options';
-import type { Fracture } from '../../surface/fragments/fracture-options';
-import { isPositive, type TimedWorld } from '../../surface/planet-clock';
+import type { CellPlanetEffects } from '../../surface/fragments/cell-planet-effects';
+import type { CellPlanetBiogeography } from '../../surface/land/biogeography';
+import type { CellPlanetMetabolism } from '../../surface/organelles/cell-planet-metabolism';
+import { isPositive } from '../../surface/planet-clock';
 import type { EventFields, WorldEvent } from '../../surface/world-event';
+import type { CellPlanetRaiders } from '../raiders/cell-planet-raiders';
 import type { InfectedRaider } from '../raiders/infected-raider';
 import { type ActivityRemaining, ActivitySite } from './activity-site';
 import { type ActivitySummary, summarise } from './activity-summary';
@@ -19,24 +21,18 @@ import {
   ARRIVAL_ID,
   type FrontierOptions,
   firstRegions,
-  type HomeRegion,
   MOST_REGIONS,
 } from './home-region';
 import type { InfectionCore } from './infection-core';
 import { harvestAt, RECEPTOR, type ReceptorOutcome, refusal, repairAt } from './receptor-actions';
 
-export interface FrontierWorld extends TimedWorld {
-  readonly ctx: Pick<CellPlanetContext, 'reward' | 'message'>;
-  readonly player: PlayerRecord;
-  readonly scene: Object3D;
-  readonly terrain: SphericalSurface;
-  readonly biogeography: { readonly regions: readonly HomeRegion[] };
-  readonly raiders: { readonly entities: readonly InfectedRaider[] };
-  readonly metabolism: { energy: number; readonly capacity: number };
-  readonly effects: { readonly fracture: Fracture };
-  readonly atlas: { readonly active: boolean };
-  readonly tank: Pick<TankOnSphere, 'frame'>;
-  event(event: WorldEvent): void;
+export interface FrontierWorld extends BarePlanet {
+  readonly biogeography: CellPlanetBiogeography;
+  readonly raiders: CellPlanetRaiders;
+  readonly metabolism: CellPlanetMetabolism;
+  readonly effects: CellPlanetEffects;
+  readonly atlas: PlanetAtlasCamera;
+  readonly tank: TankOnSphere;
 }
 
 /** m from a region's centre within which its site wakes, and is shown. */

@@ -1,7 +1,7 @@
 import type { Vector3 } from 'three';
-import type { SphericalSurface } from '../../../../engine/contracts/spherical-surface';
-import { type PlanetLocations, surfaceFrame } from '../../../planet-trajectory';
+import { surfaceFrame } from '../../../planet-trajectory';
 import { directionAt } from '../../surface/arcs';
+import type { BarePlanet } from '../../surface/bare-planet';
 
 /** A piece of land with a raider and an activity site. (u, v) are m of arc along its `right` and its `forward`. */
 export interface HomeRegion {
@@ -34,14 +34,9 @@ export function firstRegions<Region>(regions: readonly Region[], limit: number):
 }
 
 /** The first fight, in sight of the place of arrival. */
-export function buildFrontierIntroRegion(world: {
-  readonly compact: boolean;
-  readonly locations: PlanetLocations;
-  readonly terrain: SphericalSurface;
-}): HomeRegion {
-  const { locations, terrain } = world;
+export function buildFrontierIntroRegion({ locations, terrain }: BarePlanet): HomeRegion {
   const arrival = locations.locations[0]!;
-  const { u, v } = world.compact ? APPROACH.compact : APPROACH.detailed;
+  const { u, v } = terrain.compact ? APPROACH.compact : APPROACH.detailed;
   const position = locations.point(arrival, u, v);
   const normal = terrain.upAt(position);
   const { right, forward } = surfaceFrame(terrain.normalAt(normal), arrival.forward);

@@ -2,23 +2,21 @@ import { Vector3 } from 'three';
 import type { AmmoId } from '../../../../catalogues/ids';
 import { roundSpec } from '../../../../catalogues/round-spec';
 import type { ShotLaunch } from '../../../../engine/contracts/sub-world';
-import type { CellPlanetContext } from '../../../../engine/contracts/world-context';
 import { levelled } from '../../../../math/attitude';
 import { clamp } from '../../../../math/scalars';
 import {
   centralGravityStep,
-  type FlightField,
   orbitalElements,
   type PlanetGun,
   ROUND_RADIUS,
   type TankOnSphere,
 } from '../../../planet-trajectory';
+import type { BarePlanet } from '../../surface/bare-planet';
+import type { PlanetTargets } from '../combat/targets';
 
-interface SightWorld {
-  readonly ctx: Pick<CellPlanetContext, 'player' | 'ammo' | 'selectAmmo' | 'setPower'>;
-  readonly physics: FlightField & { readonly tank: { readonly velocity: Pick<Vector3, 'x' | 'y' | 'z'> } };
-  readonly tank: Pick<TankOnSphere, 'frame'>;
-  readonly targetSearch: { contact(from: Vector3, to: Vector3): object | null };
+interface SightWorld extends BarePlanet {
+  readonly tank: TankOnSphere;
+  readonly targetSearch: PlanetTargets;
 }
 
 const MESSAGES = {

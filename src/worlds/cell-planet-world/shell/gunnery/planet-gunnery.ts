@@ -1,20 +1,16 @@
-import type { Object3D } from 'three';
 import type { ShotLaunch } from '../../../../engine/contracts/sub-world';
-import type { CellPlanetContext } from '../../../../engine/contracts/world-context';
 import { Trigger } from '../../../../engine/library';
 import { GameplayRandom } from '../../../../math/random-streams';
 import {
   AimSolver,
   beginTrajectoryPrediction,
   type PlanetGun,
-  type PlanetPhysics,
-  type PlanetTerrain,
   type PreviewJob,
   ShotPreview,
   type TankOnSphere,
-  type WithTank,
 } from '../../../planet-trajectory';
-import type { PlanetClock } from '../../surface/planet-clock';
+import type { BarePlanet } from '../../surface/bare-planet';
+import type { CellPlanetEcology } from '../../surface/encounters/cell-planet-ecology';
 import type { EventBus } from '../combat/event-bus';
 import type { PlanetTargets } from '../combat/targets';
 import type { PlanetCameras } from '../view/planet-cameras';
@@ -27,16 +23,11 @@ const CORRECTIONS = 36;
 /** On the large planet a flight is long, and is foreseen in coarse steps; s. */
 const LONG_FLIGHT = { step: 0.05, bound: 110, unbound: 80 };
 
-interface GunneryWorld {
-  readonly ctx: CellPlanetContext;
-  readonly scene: Object3D;
-  readonly clock: PlanetClock;
-  readonly terrain: PlanetTerrain;
-  readonly physics: WithTank<PlanetPhysics>;
+interface GunneryWorld extends BarePlanet {
   readonly tank: TankOnSphere;
   readonly gun: PlanetGun;
   readonly cameras: PlanetCameras;
-  readonly ecology: { readonly captured: object | null };
+  readonly ecology: CellPlanetEcology;
   readonly targetSearch: PlanetTargets;
   readonly mist: ShotMist;
   readonly bus: EventBus;

@@ -1,11 +1,9 @@
-import type { Object3D } from 'three';
 import { type RoundSpec, roundSpec } from '../../../../catalogues/round-spec';
 import type { ShotLaunch } from '../../../../engine/contracts/sub-world';
-import type { CellPlanetContext } from '../../../../engine/contracts/world-context';
 import { CLUSTER_CHARGES } from '../../../../engine/library';
 import { toTriple } from '../../../../math/vectors';
-import { type OrbitClass, orbitalElements, type PlanetPhysics, ROUND_RADIUS } from '../../../planet-trajectory';
-import type { PlanetClock } from '../../surface/planet-clock';
+import { type OrbitClass, orbitalElements, ROUND_RADIUS } from '../../../planet-trajectory';
+import type { BarePlanet } from '../../surface/bare-planet';
 import type { EventBus } from '../combat/event-bus';
 import type { PlanetRound } from '../combat/shell-strikes';
 import { classifyOrbit } from './orbit-class';
@@ -24,12 +22,8 @@ export interface PlanetShot {
   resolvedAt: number | null;
 }
 
-interface ShotsWorld {
-  readonly ctx: Pick<CellPlanetContext, 'player' | 'message' | 'model' | 'skin' | 'roundSkin' | 'supplies'>;
-  readonly scene: Object3D;
-  readonly physics: Pick<PlanetPhysics, 'launch' | 'projectiles' | 'mu' | 'center' | 'radius'>;
-  readonly bus: Pick<EventBus, 'send' | 'note'>;
-  readonly clock: Pick<PlanetClock, 'time' | 'ticks'>;
+interface ShotsWorld extends BarePlanet {
+  readonly bus: EventBus;
 }
 
 const MOST = { alive: 8, kept: 16 };

@@ -1,14 +1,12 @@
-import type { PlayerRecord } from '../../../../engine/contracts/player-record';
-import type { CellPlanetContext } from '../../../../engine/contracts/world-context';
 import type { NuclearLaser } from '../../../../engine/library';
-import type { PlanetLocations, PlanetPhysics, PlanetTerrain, TankOnSphere } from '../../../planet-trajectory';
+import type { TankOnSphere } from '../../../planet-trajectory';
+import type { BarePlanet } from '../../surface/bare-planet';
 import type { CellPlanetEcology } from '../../surface/encounters/cell-planet-ecology';
 import type { CellPlanetEnemies } from '../../surface/encounters/cell-planet-enemies';
 import type { CellPlanetBiogeography } from '../../surface/land/biogeography';
 import type { CellPlanetHazards } from '../../surface/organelles/cell-planet-hazards';
 import type { CellPlanetMetabolism } from '../../surface/organelles/cell-planet-metabolism';
 import type { CellPlanetOrganelles } from '../../surface/organelles/cell-planet-organelles';
-import type { PlanetClock } from '../../surface/planet-clock';
 import type { CellPlanetPumps } from '../currents/cell-planet-pumps';
 import type { Devourer } from '../devourer/devourer';
 import type { FrontierActivities } from '../frontier/frontier-activities';
@@ -19,13 +17,7 @@ import type { CellPlanetTraffic } from '../traffic/cell-planet-traffic';
 import type { PlanetCameras } from '../view/planet-cameras';
 
 /** Of what the player is told: panel, marker and minimap read it, and the panel's buttons act on it. */
-export interface HudWorld {
-  readonly ctx: CellPlanetContext;
-  readonly player: PlayerRecord;
-  readonly clock: PlanetClock;
-  readonly terrain: PlanetTerrain;
-  readonly locations: PlanetLocations;
-  readonly physics: PlanetPhysics;
+export interface HudWorld extends BarePlanet {
   readonly tank: TankOnSphere;
   readonly driver: PlanetDriver;
   readonly gunnery: PlanetGunnery;

@@ -27,7 +27,8 @@ function surfaceState({ driver, physics, terrain }: CellPlanet) {
 
 /** The whole planet as plain data. It copies a lot: nothing in the running game may ask for it. */
 export function planetState(planet: CellPlanet) {
-  const { clock, performanceProfile, detail, radius, physics, gunnery, hazards } = planet;
+  const { clock, performanceProfile, terrain, physics, gunnery, hazards } = planet;
+  const { detail, radius } = terrain;
   const { preview } = gunnery.preview;
   const position = physics.rootPosition();
   const ecology = planet.ecology.state();

@@ -2,7 +2,7 @@ import { type Mesh, Ray, Vector3 } from 'three';
 import { clamp } from '../../../../math/scalars';
 import type { CellPlanet } from '../build-planet';
 
-type Ground = Pick<CellPlanet, 'ground' | 'props' | 'compact' | 'radius'>;
+type Ground = Pick<CellPlanet, 'ground' | 'props' | 'terrain'>;
 type Triangle = readonly [number, number, number];
 
 /** The probe starts above the point, and looks for colliders so far down; m. */
@@ -23,7 +23,7 @@ function membraneTriangles({ ground }: Ground, up: Vector3): Triangle[] {
   ];
 }
 
-function capTriangles({ ground, radius }: Ground, up: Vector3): Triangle[] {
+function capTriangles({ ground, terrain: { radius } }: Ground, up: Vector3): Triangle[] {
   const { capFrame, contactCap } = ground;
   const facing = up.dot(capFrame.up);
   const cellOf = (axis: Vector3) =>
@@ -42,7 +42,8 @@ function meet(ray: Ray, { geometry }: Mesh, triangle: Triangle): Vector3 | null 
 
 /** Of the ground as it is drawn, or of a collider, straight under a point. */
 export function visibleGroundPoint(world: Ground, point: Vector3): Vector3 | null {
-  const { ground, props, compact } = world;
+  const { ground, props, terrain } = world;
+  const { compact } = terrain;
   const up = point.clone().normalize();
   const ray = new Ray(point.clone().addScaledVector(up, PROBE.rise), up.clone().negate());
   const mesh = compact ? ground.membrane : ground.contactCap;

@@ -1,16 +1,31 @@
 import { type Object3D, Vector3 } from 'three';
 import { pushBounded } from '../../../../math/lists';
 import { areCloserThan, type Point3 } from '../../../../math/vectors';
+import type { PlanetAtlasCamera } from '../../../planet-trajectory';
 import { levelHeading } from '../../surface/arcs';
+import type { BarePlanet } from '../../surface/bare-planet';
+import type { CellPlanetProps } from '../../surface/colliders/cell-planet-props';
+import type { CellPlanetEffects } from '../../surface/fragments/cell-planet-effects';
+import type { CellPlanetBiogeography } from '../../surface/land/biogeography';
 import { isPositive } from '../../surface/planet-clock';
 import { isInSafeZone } from '../../surface/safe-zone';
 import { nearestContact } from '../../surface/shot-target';
 import type { EventFields, WorldEvent } from '../../surface/world-event';
+import type { BlastOptions } from '../combat/blasts';
 import { type FrontierOptions, firstRegions, MOST_REGIONS } from '../frontier/home-region';
+import type { ShotMist } from '../view/shot-mist';
 import { InfectedRaider } from './infected-raider';
 import { RaiderShells } from './raider-shells';
 import { supportState } from './raider-support';
-import type { RaiderWorld } from './raider-world';
+
+export interface RaiderWorld extends BarePlanet {
+  readonly biogeography: CellPlanetBiogeography;
+  readonly props: CellPlanetProps;
+  readonly effects: CellPlanetEffects;
+  readonly mist: ShotMist;
+  readonly atlas: PlanetAtlasCamera;
+  blast(point: Readonly<Point3>, options: BlastOptions): unknown;
+}
 
 const EVENTS = { kept: 80, reported: 40 };
 /** They aim so far above the tank's origin, m. */

@@ -165,9 +165,9 @@ export class InfectedRaider implements ShotTarget {
   update(dt: number): void {
     if (!this.alive) return;
     const { manager, chassis, look } = this;
-    const { compact, atlas } = manager.world;
+    const { terrain, atlas } = manager.world;
     const distance = this.pos.distanceTo(manager.playerPosition);
-    const isNear = distance <= (compact ? ACTIVE_RANGE.compact : ACTIVE_RANGE.detailed);
+    const isNear = distance <= (terrain.compact ? ACTIVE_RANGE.compact : ACTIVE_RANGE.detailed);
     const isAwake = isNear || this.alerted || !this.isAtHome;
     this.g.visible = isAwake || atlas.active;
     look.guide.visible = false;

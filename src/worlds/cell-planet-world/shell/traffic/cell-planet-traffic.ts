@@ -1,36 +1,24 @@
-import type { Body, World } from 'cannon-es';
 import { Group, type Object3D, Vector3 } from 'three';
 import { type CollideEvent, contactPointOn } from '../../../../engine/library';
 import { pushBounded } from '../../../../math/lists';
 import { clamp } from '../../../../math/scalars';
 import { type Point3, toTriple } from '../../../../math/vectors';
 import { listOf } from '../../../cell-creatures';
-import type { ColliderSource } from '../../surface/colliders/collider-descriptor';
+import type { BarePlanet } from '../../surface/bare-planet';
+import type { CellPlanetProps } from '../../surface/colliders/cell-planet-props';
 import { burstApart } from '../../surface/fragments/burst-apart';
-import type { Fracture } from '../../surface/fragments/fracture-options';
-import type { TimedWorld } from '../../surface/planet-clock';
+import type { CellPlanetEffects } from '../../surface/fragments/cell-planet-effects';
 import type { EventFields, WorldEvent } from '../../surface/world-event';
 import { CargoBall } from './cargo-ball';
 import { CarrierKit } from './carrier-kit';
-import { CarrierRoute, type RouteGround, type RouteOptions } from './carrier-route';
+import { CarrierRoute, type RouteOptions } from './carrier-route';
 import { deckPlan } from './carrier-shape';
 import { type CarrierKeeper, type PendingBreak, VesicleCarrier } from './vesicle-carrier';
 
-interface TrafficWorld extends TimedWorld {
-  readonly ctx: { quality(): number };
-  readonly scene: Object3D;
-  readonly terrain: RouteGround;
-  readonly physics: {
-    readonly world: World;
-    readonly elapsed: number;
-    readonly fixedDt: number;
-    readonly vehicle?: { readonly wheelInfos: readonly { readonly raycastResult: { readonly body: Body | null } }[] };
-    isTerrainBody(body: Body): boolean;
-  };
+interface TrafficWorld extends BarePlanet {
   /** The route rises over what these offer when the traffic is built. */
-  readonly props?: { readonly sources: readonly ColliderSource[] };
-  readonly effects?: { readonly fracture: Fracture };
-  event(event: WorldEvent): void;
+  readonly props?: CellPlanetProps;
+  readonly effects?: CellPlanetEffects;
 }
 
 interface TrafficOptions extends RouteOptions {

@@ -1,5 +1,4 @@
-import { type PerspectiveCamera, type Scene, Vector3 } from 'three';
-import type { CellPlanetContext } from '../../../../engine/contracts/world-context';
+import { type PerspectiveCamera, Vector3 } from 'three';
 import {
   type Haze,
   type MatteLight,
@@ -9,11 +8,11 @@ import {
   Undergrowth,
 } from '../../../../engine/library';
 import type { CellLightRig } from '../../../cell-creatures';
-import type { PlanetLocations, PlanetPhysics, PlanetTopography } from '../../../planet-trajectory';
+import type { PlanetTopography } from '../../../planet-trajectory';
+import type { BarePlanet } from '../../surface/bare-planet';
 import type { CellRenderChunks } from '../../surface/chunks/render-chunks';
 import { type SlimTree, SlimTrees } from '../../surface/chunks/slim-trees';
 import type { CellPlanetNature } from '../../surface/land/nature';
-import type { PlanetClock } from '../../surface/planet-clock';
 import type { CellPlanetPumps } from '../currents/cell-planet-pumps';
 import { Firmament } from './firmament';
 import type { LivingGround } from './ground-finish';
@@ -22,12 +21,7 @@ import type { CellPanorama } from './panorama';
 import type { PlanetCameras } from './planet-cameras';
 import { PlanetFlora } from './undergrowth/planet-flora';
 
-interface DressParts {
-  readonly ctx: CellPlanetContext;
-  readonly clock: PlanetClock;
-  readonly scene: Scene;
-  readonly locations: PlanetLocations;
-  readonly physics: PlanetPhysics;
+interface DressParts extends BarePlanet {
   readonly drawer: SceneDrawer;
   readonly cameras: PlanetCameras;
   readonly lightRig: CellLightRig;

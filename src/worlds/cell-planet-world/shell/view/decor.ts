@@ -1,18 +1,9 @@
-import { type Object3D, Vector3 } from 'three';
+import { Vector3 } from 'three';
 import { fibonacciDirection, GOLDEN_ANGLE } from '../../../../math/golden-spiral';
 import type { Point3 } from '../../../../math/vectors';
 import { type CellBodyRig, createCellBody, createMembraneArt, type MembraneArt } from '../../../cell-creatures';
-import type { PlanetLocations, PlanetTerrain } from '../../../planet-trajectory';
+import type { BarePlanet } from '../../surface/bare-planet';
 import type { OrganellePlan } from '../../surface/organelles/cell-planet-organelles';
-
-interface DecoratedWorld {
-  readonly scene: Object3D;
-  readonly radius: number;
-  readonly compact: boolean;
-  readonly locations: PlanetLocations;
-  readonly terrain: PlanetTerrain;
-  readonly organellePlan: readonly OrganellePlan[];
-}
 
 /** Nothing stands nearer to the meridian's plane, the route, or an organelle's sides and ends, m. */
 const CLEAR = { meridian: 14, route: 12, side: 12, end: 14 };
@@ -29,7 +20,7 @@ const DAYLIGHT_SKIN = { centre: 0.24, rim: 1.1 };
 
 const offset = new Vector3();
 
-export function decorExcluded({ locations, organellePlan }: DecoratedWorld, point: Readonly<Point3>): boolean {
+export function decorExcluded({ locations, organellePlan }: BarePlanet, point: Readonly<Point3>): boolean {
   if (Math.abs(point.x) < CLEAR.meridian) return true;
   if (locations.expanded && locations.routeSample(point).distance < CLEAR.route) return true;
   const { liquid, wet } = locations.surface(point);
@@ -46,9 +37,9 @@ function isOnFootprint(
 }
 
 /** Stalks and buds, spread evenly over the whole sphere. */
-export function plantGlobalArt(world: DecoratedWorld): MembraneArt {
-  const { scene, terrain } = world;
-  const { count, scale } = world.compact ? FLORA.compact : FLORA.detailed;
+export function plantGlobalArt(planet: BarePlanet): MembraneArt {
+  const { scene, terrain } = planet;
+  const { count, scale } = terrain.compact ? FLORA.compact : FLORA.detailed;
   const entries = Array.from({ length: count }, (_, index) => {
     const position = terrain.surfacePoint(fibonacciDirection(index, count));
     return {
@@ -59,12 +50,12 @@ export function plantGlobalArt(world: DecoratedWorld): MembraneArt {
       yaw: GOLDEN_ANGLE * index,
       seed: 193 * index,
     };
-  }).filter(({ position }) => !decorExcluded(world, position));
+  }).filter(({ position }) => !decorExcluded(planet, position));
   return createMembraneArt({ scene, entries, count: entries.length, particles: false });
 }
 
 /** The three cells that float over the arrival point. */
-export function floatNeighbours({ scene, radius, compact }: DecoratedWorld): CellBodyRig[] {
+export function floatNeighbours({ scene, terrain: { radius, compact } }: BarePlanet): CellBodyRig[] {
   return NEIGHBOURS.map(({ direction, color, ...sizes }, index) => {
     const [height, bodyRadius] = compact ? sizes.compact : sizes.detailed;
     const position = new Vector3(...direction).setLength(radius + height);

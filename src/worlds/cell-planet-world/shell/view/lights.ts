@@ -1,17 +1,18 @@
-import { AmbientLight, type Scene } from 'three';
+import { AmbientLight } from 'three';
 import { type CellLightRig, createCellLighting } from '../../../cell-creatures';
+import type { BarePlanet } from '../../surface/bare-planet';
 
 /** Of the sun's shadows round the point in view, and along its rays, m. */
 const SHADOW = { range: 48, depth: 360 };
 
 /** The cell's lights; on the compact planet they are those of a bright day. */
-export function lightPlanet({ scene, compact }: { readonly scene: Scene; readonly compact: boolean }): CellLightRig {
+export function lightPlanet({ scene, terrain }: BarePlanet): CellLightRig {
   const rig = createCellLighting(scene, { range: SHADOW.range });
   const { sun, hemi, rim } = rig;
   sun.shadow.camera.far = SHADOW.depth;
   sun.shadow.camera.updateProjectionMatrix();
   sun.shadow.normalBias = 0.015;
-  if (!compact) return rig;
+  if (!terrain.compact) return rig;
   sun.color.setHex(0xfff3dc);
   sun.intensity = 2;
   hemi.color.setHex(0xd1e5f4);

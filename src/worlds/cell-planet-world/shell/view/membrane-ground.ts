@@ -1,19 +1,9 @@
-import { BufferAttribute, BufferGeometry, Mesh, type Object3D, Vector3 } from 'three';
+import { BufferAttribute, BufferGeometry, Mesh, Vector3 } from 'three';
 import type { SurfaceFrame } from '../../../../engine/contracts/spherical-surface';
 import { smoothBetween } from '../../../../math/scalars';
-import { type PlanetDetail, type PlanetLocations, type PlanetTerrain, surfaceFrame } from '../../../planet-trajectory';
+import { surfaceFrame } from '../../../planet-trajectory';
+import type { BarePlanet } from '../../surface/bare-planet';
 import { cellTerrainMaterial, type GroundTint, type GroundWindow } from './terrain-material';
-
-interface GroundWorld {
-  readonly ctx: { readonly mobileDevice: boolean };
-  readonly scene: Object3D;
-  readonly radius: number;
-  readonly detail: PlanetDetail;
-  readonly compact: boolean;
-  readonly terrain: PlanetTerrain;
-  readonly locations: PlanetLocations;
-  readonly biogeography?: GroundTint;
-}
 
 const SEGMENTS = {
   desktop: { widthSegments: 384, heightSegments: 192 },
@@ -33,11 +23,14 @@ export class MembraneGround {
   readonly groundWindow: GroundWindow;
   capFrame: SurfaceFrame = surfaceFrame(new Vector3(0, 1, 0));
 
-  constructor(private readonly world: GroundWorld) {
-    const { ctx, scene, radius, detail, compact, terrain, locations, biogeography } = world;
-    const window = { normal: this.capFrame.up.clone(), cos: Math.cos(CAP.reach / radius) };
-    const material = (isGlobal: boolean) =>
-      cellTerrainMaterial(radius, window, isGlobal, locations, biogeography, detail);
+  constructor(
+    private readonly planet: BarePlanet,
+    biogeography: GroundTint,
+  ) {
+    const { ctx, scene, terrain } = planet;
+    const { compact } = terrain;
+    const window = { normal: this.capFrame.up.clone(), cos: Math.cos(CAP.reach / terrain.radius) };
+    const material = (isGlobal: boolean) => cellTerrainMaterial(planet, window, isGlobal, biogeography);
     this.groundWindow = window;
     this.segments = compact ? SEGMENTS[ctx.mobileDevice ? 'mobile' : 'desktop'] : SEGMENTS.detailed;
     this.membrane = new Mesh(terrain.geometry(this.segments), material(true));
@@ -57,7 +50,7 @@ export class MembraneGround {
     const shade = new Float32Array(places.count);
     const place = new Vector3();
     const rowAt = (polar: number) => Math.round((polar / Math.PI) * heightSegments);
-    const spread = TREE_SHADE.reach / this.world.radius;
+    const spread = TREE_SHADE.reach / this.planet.terrain.radius;
     for (const foot of trees) {
       const polar = Math.acos(foot.y / foot.length());
       const end = Math.min(places.count, (rowAt(polar + spread) + 1) * (widthSegments + 1));
@@ -70,8 +63,8 @@ export class MembraneGround {
   }
 
   follow({ up, forward }: SurfaceFrame): void {
-    const { compact, radius, terrain } = this.world;
-    if (compact || up.distanceTo(this.capFrame.up) * radius <= CAP.slack) return;
+    const { terrain } = this.planet;
+    if (terrain.compact || up.distanceTo(this.capFrame.up) * terrain.radius <= CAP.slack) return;
     this.capFrame = surfaceFrame(up, forward);
     this.contactCap.geometry.dispose();
     this.contactCap.geometry = terrain.createPatchGeometry({ normal: up, forward });

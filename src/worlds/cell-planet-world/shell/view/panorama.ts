@@ -14,7 +14,8 @@ import type { WorldSupplies } from '../../../../engine/contracts/world-supplies'
 import { UP } from '../../../../math/axes';
 import { lerp } from '../../../../math/scalars';
 import { CELL_PALETTE } from '../../../cell-creatures';
-import { isPositive, type TimedWorld } from '../../surface/planet-clock';
+import type { TimedWorld } from '../../surface/planet-clock';
+import { isPositive } from '../../surface/planet-clock';
 
 interface PanoramaWorld extends TimedWorld {
   readonly ctx: { readonly supplies: Pick<WorldSupplies, 'loadTexture'> };

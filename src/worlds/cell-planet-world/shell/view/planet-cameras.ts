@@ -1,5 +1,4 @@
 import type { PerspectiveCamera, Vector3 } from 'three';
-import type { CellPlanetContext } from '../../../../engine/contracts/world-context';
 import {
   AtlasMode,
   CameraDirector,
@@ -9,22 +8,16 @@ import {
   NEAR_ARM,
   type PlanetAtlasCamera,
   type PlanetGun,
-  type PlanetPhysics,
   type PlanetShotCamera,
-  type PlanetTerrain,
   type TankOnSphere,
 } from '../../../planet-trajectory';
+import type { BarePlanet } from '../../surface/bare-planet';
 import type { CellPlanetProps } from '../../surface/colliders/cell-planet-props';
 import type { CellPlanetEffects } from '../../surface/fragments/cell-planet-effects';
-import type { PlanetClock } from '../../surface/planet-clock';
 import { CAVITY_ARMS, constrainDevourerCamera } from '../devourer/cavity-camera';
 import type { Devourer } from '../devourer/devourer';
 
-interface CameraParts {
-  readonly ctx: CellPlanetContext;
-  readonly clock: PlanetClock;
-  readonly terrain: PlanetTerrain;
-  readonly physics: PlanetPhysics;
+interface CameraParts extends BarePlanet {
   readonly tank: TankOnSphere;
   readonly gun: PlanetGun;
   readonly shotCamera: PlanetShotCamera;

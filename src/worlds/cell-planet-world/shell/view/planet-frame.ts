@@ -1,14 +1,12 @@
 import { type FogExp2, type PerspectiveCamera, Vector3 } from 'three';
 import type { SceneRenderer } from '../../../../engine/contracts/engine-host';
-import type { CellPlanetContext } from '../../../../engine/contracts/world-context';
 import { type NuclearLaser, type SceneDrawer, setShadows, showTrackLinks } from '../../../../engine/library';
 import { UP } from '../../../../math/axes';
 import type { CellLightRig, MembraneArt } from '../../../cell-creatures';
-import type { PlanetPhysics } from '../../../planet-trajectory';
+import type { BarePlanet } from '../../surface/bare-planet';
 import type { CellRenderChunks } from '../../surface/chunks/render-chunks';
 import type { CellPlanetLandscape } from '../../surface/land/landscape';
 import type { CellPlanetNature } from '../../surface/land/nature';
-import type { PlanetClock } from '../../surface/planet-clock';
 import type { CellCirculation } from '../currents/cell-circulation';
 import type { PlanetGunnery } from '../gunnery/planet-gunnery';
 import type { DaylightDress } from './daylight-dress';
@@ -17,11 +15,8 @@ import type { CellPanorama } from './panorama';
 import type { PlanetCameras } from './planet-cameras';
 import type { ShotMist } from './shot-mist';
 
-interface PictureParts {
-  readonly ctx: CellPlanetContext;
-  readonly clock: PlanetClock;
+interface PictureParts extends BarePlanet {
   readonly fog: FogExp2;
-  readonly physics: PlanetPhysics;
   readonly drawer: SceneDrawer;
   readonly cameras: PlanetCameras;
   readonly lightRig: CellLightRig;

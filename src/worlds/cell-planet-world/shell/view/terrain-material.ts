@@ -1,7 +1,7 @@
 import { Color, type IUniform, MeshStandardMaterial, type Vector3 } from 'three';
 import { patchShader } from '../../../../models/kit/patch-shader';
 import { CELL_PALETTE } from '../../../cell-creatures';
-import { isLightweightDetail, type PlanetDetail, type PlanetLocation } from '../../../planet-trajectory';
+import type { BarePlanet } from '../../surface/bare-planet';
 import { LivingGround } from './ground-finish';
 
 /** Where the fine cap is drawn in place of the whole membrane. The shaders read `normal` live. */
@@ -47,14 +47,12 @@ for (int i = 0; i < DISTRICTS; i++) {
 
 /** Of the whole membrane, or of the cap under the tank. On the detailed planet the two share every direction out. */
 export function cellTerrainMaterial(
-  radius: number,
+  { terrain, locations: { locations: districts } }: BarePlanet,
   window: GroundWindow,
   isGlobal: boolean,
-  { locations: districts }: { readonly locations: readonly PlanetLocation[] },
-  biogeography: GroundTint | undefined,
-  detail?: PlanetDetail | null,
+  biogeography: GroundTint,
 ): MeshStandardMaterial {
-  if (isLightweightDetail(radius, detail)) return new LivingGround();
+  if (terrain.compact) return new LivingGround();
   const material = new MeshStandardMaterial({
     color: CELL_PALETTE.membrane,
     roughness: 0.61,
@@ -64,11 +62,11 @@ export function cellTerrainMaterial(
   material.defines = { ...material.defines, DISTRICTS: districts.length };
   material.customProgramCacheKey = () => (isGlobal ? 'cell-terrain-global' : 'cell-terrain-local');
   material.onBeforeCompile = (shader) => {
-    Object.assign(shader.uniforms, biogeography?.shaderUniforms(), {
+    Object.assign(shader.uniforms, biogeography.shaderUniforms(), {
       windowNormal: { value: window.normal },
       windowCos: { value: window.cos },
       isGlobal: { value: Number(isGlobal) },
-      baseRadius: { value: radius },
+      baseRadius: { value: terrain.radius },
       districtNormals: { value: districts.map(({ normal }) => normal) },
       districtRadii: { value: districts.map((district) => district.radius) },
       districtColours: { value: districts.map(({ color }) => new Color(color)) },
@@ -81,8 +79,8 @@ export function cellTerrainMaterial(
     shader.fragmentShader = patchShader(
       shader.fragmentShader,
       point,
-      { before: 'void main()', put: `${DECLARATIONS}\n${biogeography?.shaderDeclarations() ?? ''}` },
-      { after: '#include <color_fragment>', put: `${MEMBRANE}\n${biogeography?.shaderFragment() ?? ''}\n${DISTRICTS}` },
+      { before: 'void main()', put: `${DECLARATIONS}\n${biogeography.shaderDeclarations()}` },
+      { after: '#include <color_fragment>', put: `${MEMBRANE}\n${biogeography.shaderFragment()}\n${DISTRICTS}` },
     );
   };
   return material;

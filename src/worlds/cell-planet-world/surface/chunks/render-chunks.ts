@@ -1,14 +1,14 @@
 import { type Camera, Frustum, Group, InstancedMesh, Matrix4, type Object3D, Sphere, Vector3 } from 'three';
 import { emptyList } from '../../../../math/lists';
-import type { PlanetTerrain } from '../../../planet-trajectory';
+import type { MembraneArt } from '../../../cell-creatures';
+import type { BarePlanet } from '../bare-planet';
+import type { CellPlanetNature } from '../land/nature';
 import { copyInstances, subsetInstancedGeometry } from './instance-subset';
 import { cubeSectorKey, isBehindBall } from './sectors';
 
-interface ChunkedWorld {
-  readonly scene: Object3D;
-  readonly terrain: Pick<PlanetTerrain, 'radius' | 'center' | 'state'>;
-  readonly globalArt: { readonly root: Object3D };
-  readonly planetNature?: { readonly root: Object3D } | null;
+interface ChunkedWorld extends BarePlanet {
+  readonly globalArt: MembraneArt;
+  readonly planetNature?: CellPlanetNature | null;
 }
 
 interface Part {

@@ -1,22 +1,13 @@
-import { Group, type Mesh, type Object3D, type Vector3 } from 'three';
+import { Group, type Mesh } from 'three';
 import { toTriple } from '../../../../math/vectors';
 import { WHOLE_DNA } from '../../../cell-encounters';
-import type { PlanetTerrain } from '../../../planet-trajectory';
+import type { BarePlanet } from '../bare-planet';
 import type { CellInteractables } from '../props/cell-interactables';
-import type { WorldEvent } from '../world-event';
 import type { CellPlanetEnemies } from './cell-planet-enemies';
 import { buildEcologyLayout, type EcologyLayout, type Shore } from './ecology-layout';
 import type { CaptureRecord } from './encounter-options';
 import { createRimMaterial, HubLook, PoreLooks } from './hub-look';
 import { hubPropId } from './specs';
-
-interface EcologyWorld {
-  readonly scene: Object3D;
-  readonly terrain: PlanetTerrain;
-  readonly physics: { rootPosition(): Vector3 };
-  readonly ctx: { message(text: string): void; reward(points: number, label?: string): void };
-  event(event: WorldEvent): void;
-}
 
 export interface DnaHub extends Shore {
   readonly visual: HubLook;
@@ -49,7 +40,7 @@ export class CellPlanetEcology {
   clock = 0;
   private enemies?: Pick<CellPlanetEnemies, 'waves' | 'entities'>;
 
-  constructor(private readonly world: EcologyWorld) {
+  constructor(private readonly world: BarePlanet) {
     const { root } = this;
     const { scene, terrain } = world;
     root.name = 'planet-dna-sites';

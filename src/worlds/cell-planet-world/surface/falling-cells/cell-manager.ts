@@ -1,13 +1,11 @@
+import type { BarePlanet } from '../bare-planet';
 /** What a falling cell needs of its manager, and the manager of the world. */
 
-import type { World } from 'cannon-es';
-import type { Object3D, Vector3 } from 'three';
+import type { Vector3 } from 'three';
 import type { Point3, Triple } from '../../../../math/vectors';
 import type { CellBodyRig } from '../../../cell-creatures';
 import type { CellPlanetEffects } from '../fragments/cell-planet-effects';
-import type { PlanetClock } from '../planet-clock';
-import type { EventFields, WorldEvent } from '../world-event';
-import type { Ground } from './cell-hulk';
+import type { EventFields } from '../world-event';
 
 /** A cell's first touch of the ground. */
 export interface CellGroundImpact {
@@ -22,15 +20,9 @@ export interface CellGroundImpact {
   readonly radius: number;
 }
 
-export interface FallingCellsWorld {
-  readonly clock: Pick<PlanetClock, 'isRunning' | 'time'>;
-  readonly scene: Object3D;
-  readonly physics: { readonly world: World; upAt(point: Readonly<Point3>, out: Vector3): Vector3 };
-  readonly terrain: Ground;
-  readonly player: { readonly pos: Vector3 };
-  readonly effects: Pick<CellPlanetEffects, 'fracture' | 'items'>;
+export interface FallingCellsWorld extends BarePlanet {
+  readonly effects: CellPlanetEffects;
   readonly neighbours: readonly CellBodyRig[];
-  event(event: WorldEvent): void;
   onCellGroundImpact(impact: CellGroundImpact): void;
 }
 

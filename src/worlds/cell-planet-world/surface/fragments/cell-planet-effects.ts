@@ -1,22 +1,23 @@
-import { type Body, Vec3, type World } from 'cannon-es';
+import { type Body, Vec3 } from 'cannon-es';
 import { Box3, type Object3D, Vector3 } from 'three';
+import type { DevicePerformanceProfile } from '../../../../catalogues/device-profiles';
 import { fractureMeshNative } from '../../../../engine/library';
 import { segmentWithinRadius } from '../../../../math/segments';
 import { areCloserThan, copyPoint, type Point3 } from '../../../../math/vectors';
-import { isPositive, type TimedWorld } from '../planet-clock';
+import type { PlanetShotCamera } from '../../../planet-trajectory';
+import type { BarePlanet } from '../bare-planet';
+import { isPositive } from '../planet-clock';
 import { type ContactHit, nearestContact } from '../shot-target';
 import { type BurstLook, Bursts } from './bursts';
 import type { FractureOptions, FractureRecord } from './fracture-options';
 import { createFragmentBody } from './fragment-body';
-import { flyLoose, type LooseField } from './loose-flight';
+import { flyLoose } from './loose-flight';
 import { type FragmentKeeper, NativeFragment } from './native-fragment';
 import { extremeSupportPoints } from './support-points';
 
-interface EffectsWorld extends TimedWorld {
-  readonly scene: Object3D;
-  readonly physics: LooseField & { readonly world: World; readonly center: Readonly<Point3>; readonly tank?: Body };
-  readonly performanceProfile?: { readonly nativeBodies: number; readonly nativeVisuals: number };
-  readonly shotCamera?: { readonly following: boolean; readonly pose?: { readonly position: Vector3 } | null };
+interface EffectsWorld extends BarePlanet {
+  readonly performanceProfile?: DevicePerformanceProfile;
+  readonly shotCamera?: PlanetShotCamera;
 }
 
 interface FractureSummary extends FractureRecord {

@@ -1,13 +1,14 @@
-import { Color, Group, type Object3D, Vector3, Vector4 } from 'three';
+import { Color, Group, Vector3, Vector4 } from 'three';
 import { FORWARD, UP } from '../../../../math/axes';
 import { fibonacciDirection } from '../../../../math/golden-spiral';
 import { lcgRandom } from '../../../../math/random-streams';
 import { clamp, smoothBetween } from '../../../../math/scalars';
 import { type Point3, toTriple } from '../../../../math/vectors';
 import { hexColour, listOf } from '../../../cell-creatures';
-import { districtCoordinates, type PlanetTerrain } from '../../../planet-trajectory';
+import { districtCoordinates } from '../../../planet-trajectory';
 import { arcBetween, basisAbout, directionAt } from '../arcs';
-import { isPositive, type TimedWorld } from '../planet-clock';
+import type { BarePlanet } from '../bare-planet';
+import { isPositive } from '../planet-clock';
 import {
   BIO_REGION_KINDS,
   type BioRegion,
@@ -17,14 +18,6 @@ import {
   REGION_ASPECTS,
   REGION_TABLE,
 } from './bio-regions';
-
-interface BiogeographyWorld extends TimedWorld {
-  readonly ctx: { readonly seed: number };
-  readonly scene: Object3D;
-  readonly terrain: Pick<PlanetTerrain, 'radius' | 'center' | 'compact' | 'surfacePoint'>;
-  readonly locations: { readonly locations: readonly District[] };
-  readonly organellePlan?: readonly unknown[];
-}
 
 /** The planet's radius for which the lengths are given; a compact planet shrinks them. All in m. */
 const TABLE_RADIUS = 1000;
@@ -50,7 +43,7 @@ export class CellPlanetBiogeography {
   private readonly scale: number;
 
   constructor(
-    private readonly world: BiogeographyWorld,
+    private readonly world: BarePlanet,
     { limit = 12 } = {},
   ) {
     if (!world.scene || !world.locations) throw new Error('Biogeography requires scene and existing locations');

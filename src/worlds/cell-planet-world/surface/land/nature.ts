@@ -1,9 +1,10 @@
 import { Group, type InstancedMesh, type Mesh, type Object3D, Quaternion, type Vector3 } from 'three';
-import type { QualityLevel } from '../../../../catalogues/ids';
 import { UP } from '../../../../math/axes';
 import { positionRandom } from '../../../../math/random-streams';
 import { toTriple } from '../../../../math/vectors';
-import type { PlanetLocations, PlanetTerrain, PlanetTopography } from '../../../planet-trajectory';
+import type { PlanetTopography } from '../../../planet-trajectory';
+import type { BarePlanet } from '../bare-planet';
+import type { CellInteractables } from '../props/cell-interactables';
 import type { InteractableEntry } from '../props/interactable-entry';
 import { makeClouds } from './clouds';
 import { NatureBatches } from './nature-batches';
@@ -11,13 +12,8 @@ import { NatureModels } from './nature-models';
 import { NatureSites, type Site } from './nature-sites';
 import { makeRiver } from './river-ribbon';
 
-interface NatureWorld {
-  readonly ctx: { readonly seed: number; quality(): QualityLevel };
-  readonly scene: Object3D;
-  readonly terrain: PlanetTerrain;
-  readonly locations: PlanetLocations;
-  readonly physics: { readonly elapsed: number };
-  readonly interactables: { register(entry: InteractableEntry): unknown };
+interface NatureWorld extends BarePlanet {
+  readonly interactables: Pick<CellInteractables, 'register'>;
 }
 
 const TREE = { kind: 'planet-tree', hp: 70 };

@@ -1,22 +1,21 @@
-import { type BufferAttribute, Group, type InstancedMesh, type Mesh, type Object3D, type Vector3 } from 'three';
+import { type BufferAttribute, Group, type InstancedMesh, type Mesh, type Vector3 } from 'three';
 import { pushBounded } from '../../../../math/lists';
 import { type Point3, type Triple, toTriple } from '../../../../math/vectors';
-import { isPositive, type TimedWorld } from '../planet-clock';
+import type { MembraneArt } from '../../../cell-creatures';
+import { isPositive } from '../planet-clock';
 import type { FloraSway, VesicleFlow } from '../props/prop-sources';
 import type { WorldEvent } from '../world-event';
-import { FELT_EVENTS, keyOf, locate, powerOf, type StimulusWorld } from './stimuli';
+import type { FeelingPlanet } from './stimuli';
+import { FELT_EVENTS, keyOf, locate, powerOf } from './stimuli';
 import { swayVertices } from './sway';
 import { SwayingFlora, type SwayRecord } from './swaying-flora';
 import { TissueWaves, WAVE_SLOTS } from './tissue-waves';
-import { type FlowVesicle, type StreamWorld, VesicleStream } from './vesicle-stream';
+import { type FlowVesicle, VesicleStream } from './vesicle-stream';
 
-type LifeMotionWorld = TimedWorld &
-  StreamWorld &
-  StimulusWorld & {
-    readonly scene: Object3D;
-    readonly art?: { readonly root: Object3D };
-    readonly globalArt?: { readonly root: Object3D };
-  };
+interface LifeMotionWorld extends FeelingPlanet {
+  readonly art?: MembraneArt;
+  readonly globalArt?: MembraneArt;
+}
 
 interface LifeReaction {
   readonly type: string;

@@ -1,18 +1,19 @@
+import type { BarePlanet } from '../bare-planet';
+import type { CellPlanetEnemies } from '../encounters/cell-planet-enemies';
+import type { CellPlanetHazards } from '../organelles/cell-planet-hazards';
+import type { CellPlanetMetabolism } from '../organelles/cell-planet-metabolism';
+import type { CellPlanetOrganelles } from '../organelles/cell-planet-organelles';
 /** Which events the tissue feels, how strongly, and where. */
 
 import { Vector3 } from 'three';
-import type { OrganellePlan } from '../organelles/cell-planet-organelles';
-import type { ShotTarget } from '../shot-target';
 import type { WorldEvent } from '../world-event';
 
-type Placed = Pick<ShotTarget, 'id' | 'pos'>;
-
-export interface StimulusWorld {
-  readonly enemies?: { readonly entities: readonly Placed[] };
-  readonly hazards?: { readonly entities: readonly Placed[] };
-  readonly organelles?: { readonly targets: readonly ShotTarget[] };
-  readonly metabolism?: { readonly receptors: readonly { readonly id: string; readonly position: Vector3 }[] };
-  readonly organellePlan?: readonly OrganellePlan[];
+/** Whoever an event may name in place of a position. */
+export interface FeelingPlanet extends BarePlanet {
+  readonly enemies: CellPlanetEnemies;
+  readonly hazards: CellPlanetHazards;
+  readonly organelles: CellPlanetOrganelles;
+  readonly metabolism: CellPlanetMetabolism;
 }
 
 export const FELT_EVENTS: ReadonlySet<string> = new Set([
@@ -49,20 +50,20 @@ export function keyOf({ eventId, type, id, receptorId, time, damage, hp }: World
   return String(eventId ?? [type, id ?? receptorId, time ?? now, damage, hp].join(':'));
 }
 
-export function locate(event: WorldEvent, world: StimulusWorld): Readonly<Vector3> | undefined {
+export function locate(event: WorldEvent, planet: FeelingPlanet): Readonly<Vector3> | undefined {
   for (const place of [event.position, event.point, event.target]) {
     if (place instanceof Vector3) return place;
     if (Array.isArray(place) && place.length === 3 && place.every(Number.isFinite)) return new Vector3(...place);
   }
   for (const id of [event.id, event.targetId, event.source]) {
-    const entity = withId(world.enemies?.entities, id) ?? withId(world.hazards?.entities, id);
-    const place = entity?.pos ?? withId(world.organelles?.targets, id)?.aimPoint();
+    const entity = withId(planet.enemies.entities, id) ?? withId(planet.hazards.entities, id);
+    const place = entity?.pos ?? withId(planet.organelles.targets, id)?.aimPoint();
     if (place) return place;
   }
-  const receptor = withId(world.metabolism?.receptors, event.receptorId);
-  return receptor?.position ?? withId(world.organellePlan, event.organelleId)?.center;
+  const receptor = withId(planet.metabolism.receptors, event.receptorId);
+  return receptor?.position ?? withId(planet.organellePlan, event.organelleId)?.center;
 }
 
-function withId<T extends { readonly id: string }>(things: readonly T[] | undefined, id: unknown): T | undefined {
-  return things?.find((thing) => thing.id === id);
+function withId<T extends { readonly id: string }>(things: readonly T[], id: unknown): T | undefined {
+  return things.find((thing) => thing.id === id);
 }

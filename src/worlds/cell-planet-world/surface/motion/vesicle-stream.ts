@@ -1,21 +1,13 @@
 import { Color, InstancedMesh, Matrix4, type Object3D, SphereGeometry, Vector3 } from 'three';
-import type { QualityLevel } from '../../../../catalogues/ids';
 import { levelled } from '../../../../math/attitude';
 import { toTriple } from '../../../../math/vectors';
 import { placeInstance } from '../../../../models/kit/place-instance';
 import { CELL_PALETTE, listOf, TissueMaterial } from '../../../cell-creatures';
-import type { PlanetLocations, PlanetTerrain, TangentBasis } from '../../../planet-trajectory';
+import type { PlanetTerrain, TangentBasis } from '../../../planet-trajectory';
 import { directionAt } from '../arcs';
-import type { OrganellePlan } from '../organelles/cell-planet-organelles';
+import type { BarePlanet } from '../bare-planet';
 import { sineHash } from './sine-hash';
 import type { TissueWaves } from './tissue-waves';
-
-export interface StreamWorld {
-  readonly ctx: { readonly seed: number; quality(): QualityLevel };
-  readonly terrain: PlanetTerrain;
-  readonly locations: Pick<PlanetLocations, 'locations'>;
-  readonly organellePlan?: readonly OrganellePlan[];
-}
 
 /** An ellipse in the coordinates of a district or an organelle, m. */
 export interface FlowLane {
@@ -58,7 +50,7 @@ const scale = new Vector3();
 const matrix = new Matrix4();
 const colour = new Color();
 
-function lanesOf({ locations, organellePlan = [] }: StreamWorld): FlowLane[] {
+function lanesOf({ locations, organellePlan }: BarePlanet): FlowLane[] {
   const arrival = locations.locations
     .filter(({ id }) => id === 'quiet-origin')
     .map((frame) => ({ id: 'arrival-current', frame, x: -22, z: 35, rx: 48, rz: 29, color: CELL_PALETTE.water }));
@@ -87,7 +79,7 @@ export class VesicleStream {
   private readonly paintedPulses: number[] = [];
 
   constructor(
-    private readonly world: StreamWorld,
+    private readonly world: BarePlanet,
     private readonly waves: TissueWaves,
     parent: Object3D,
   ) {

@@ -1,14 +1,10 @@
-import { Group, type Object3D } from 'three';
+import { Group } from 'three';
 import { pushBounded } from '../../../../math/lists';
 import type { Point3 } from '../../../../math/vectors';
-import { isPositive, type TimedWorld } from '../planet-clock';
+import type { BarePlanet } from '../bare-planet';
+import { isPositive } from '../planet-clock';
 import type { ShotTarget } from '../shot-target';
 import type { EventFields, WorldEvent } from '../world-event';
-
-interface HazardsWorld extends TimedWorld {
-  readonly scene: Object3D;
-  event(event: WorldEvent): void;
-}
 
 /** An acid vacuole in whose reach a point lies; s. */
 export interface AcidDanger {
@@ -28,7 +24,7 @@ export class CellPlanetHazards {
   readonly events: WorldEvent[] = [];
   time = 0;
 
-  constructor(private readonly world: HazardsWorld) {
+  constructor(private readonly world: BarePlanet) {
     if (!world?.scene) throw new Error('CellPlanetHazards requires the real planet world');
     this.root.name = 'cell-planet-acid-vacuoles';
     world.scene.add(this.root);

@@ -1,5 +1,6 @@
 import { Group, type Object3D, type Vector3 } from 'three';
-import { isPositive, type TimedWorld } from '../planet-clock';
+import type { BarePlanet } from '../bare-planet';
+import { isPositive } from '../planet-clock';
 
 export const METABOLISM_REFUSALS = {
   inactive: 'МИР НЕАКТИВЕН',
@@ -45,7 +46,7 @@ export class CellPlanetMetabolism {
   energy = 2;
   time = 0;
 
-  constructor(private readonly world: TimedWorld & { readonly scene: Object3D }) {
+  constructor(private readonly world: BarePlanet) {
     this.root.name = 'cell-planet-metabolism';
     world.scene.add(this.root);
   }

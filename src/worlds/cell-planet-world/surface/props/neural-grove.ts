@@ -1,16 +1,12 @@
-import { type BufferGeometry, Group, Mesh, type Object3D, SphereGeometry, TubeGeometry } from 'three';
+import { type BufferGeometry, Group, Mesh, SphereGeometry, TubeGeometry } from 'three';
 import { UP } from '../../../../math/axes';
 import { type Triple, toTriple } from '../../../../math/vectors';
 import { addMesh, curveThrough, listOf, type NativeColliderPart, TissueMaterial } from '../../../cell-creatures';
-import type { PlanetLocations, PlanetTerrain } from '../../../planet-trajectory';
+import type { BarePlanet } from '../bare-planet';
 import type { CellInteractables } from './cell-interactables';
 
-interface GroveWorld {
-  readonly scene: Object3D;
-  readonly terrain: Pick<PlanetTerrain, 'normalAt'>;
-  readonly locations: Pick<PlanetLocations, 'locations' | 'point' | 'surface'>;
-  readonly physics: { readonly elapsed: number };
-  readonly interactables: Pick<CellInteractables, 'adoptRoot' | 'destroyedIds'>;
+interface GroveWorld extends BarePlanet {
+  readonly interactables: CellInteractables;
 }
 
 /** m from the middle of the first district. */
