@@ -43,8 +43,6 @@ export function addWheels(vehicle: RaycastVehicle, { width, length }: TankBuild,
     for (const x of [-1.85, 1.85]) {
       vehicle.addWheel({
         chassisConnectionPointLocal: new Vec3(x * (width || 1), lift - 0.55, z * (length || 1)),
-        directionLocal: new Vec3(0, -1, 0),
-        axleLocal: new Vec3(-1, 0, 0),
         radius: 0.72,
         suspensionRestLength: 0.58,
         suspensionStiffness: 48,

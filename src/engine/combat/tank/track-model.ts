@@ -35,7 +35,7 @@ export class TrackedVehicle extends SteadyVehicle {
     private readonly host: TankHost,
     chassisBody: Body,
   ) {
-    super({ chassisBody, indexRightAxis: 0, indexUpAxis: 1, indexForwardAxis: 2 });
+    super(chassisBody);
     const isTerrainBody = (body: Body): boolean => body === host.ground;
     this.groundUp = { body: chassisBody, wheels: this.wheelInfos, isTerrainBody, throttle: 0 };
   }

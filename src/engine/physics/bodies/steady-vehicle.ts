@@ -1,4 +1,12 @@
-import { Quaternion, RaycastVehicle, Vec3, type WheelInfo, type World } from 'cannon-es';
+import {
+  type Body,
+  Quaternion,
+  RaycastVehicle,
+  Vec3,
+  type WheelInfo,
+  type WheelInfoOptions,
+  type World,
+} from 'cannon-es';
 import { applyTyreFriction } from './tyre-friction';
 
 const WHEEL_RAY = { skipBackfaces: true };
@@ -21,6 +29,15 @@ const rolling = new Quaternion();
  * train would hand the collector a megabyte each second.
  */
 export class SteadyVehicle extends RaycastVehicle {
+  /** All our vehicles look along +z, with their wheels below them. */
+  constructor(chassisBody: Body) {
+    super({ chassisBody, indexRightAxis: 0, indexUpAxis: 1, indexForwardAxis: 2 });
+  }
+
+  override addWheel(options: WheelInfoOptions): number {
+    return super.addWheel({ directionLocal: new Vec3(0, -1, 0), axleLocal: new Vec3(-1, 0, 0), ...options });
+  }
+
   override updateVehicle(dt: number): void {
     const { wheelInfos, chassisBody } = this;
     forward.set(0, 0, 1);

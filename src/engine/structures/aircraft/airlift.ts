@@ -2,7 +2,7 @@ import { Body } from 'cannon-es';
 import { Quaternion, Vector3 } from 'three';
 import { attitudeOf, levelled, signedAngle } from '../../../math/attitude';
 import { clamp } from '../../../math/scalars';
-import { copyPoint, type Point3, type Triple } from '../../../math/vectors';
+import { copyPoint, copyRotation, type Point3 } from '../../../math/vectors';
 import type { HelicopterCarrier } from '../../contracts/sub-world';
 import type { AirliftButtons, AirliftCommands, AirliftContext, SurfaceAirlift } from '../../contracts/world-context';
 import { FlatFlight } from './flat-flight';
@@ -11,19 +11,6 @@ import { updateSlingCables } from './sling-cables';
 import { SphericalFlight } from './spherical-flight';
 
 type AirliftPhase = 'ferry' | 'orbit' | 'manual' | 'landing' | 'ground';
-
-export interface AirliftState extends Record<string, unknown> {
-  active: boolean;
-  phase: AirliftPhase;
-  /** s */
-  time: number;
-  position: Triple;
-  yaw: number;
-  /** Ids of the scene objects. */
-  helicopter: number;
-  cables: number;
-  cargo: Triple;
-}
 
 const HEADINGS = { manual: 'ПИЛОТИРУЕШЬ ПОГРУЗЧИК', landing: 'ЗАХОД НА ПОСАДКУ', ground: 'ЗАХОД НА ПОСАДКУ' } as const;
 
@@ -159,9 +146,8 @@ export class Airlift implements SurfaceAirlift, AirliftCommands {
   /** Puts helicopter, tank and cables where they belong, so many seconds after the last time. */
   pose(dt = 0): void {
     const { assets, tank, position, flight } = this;
-    const { x, y, z, w } = attitudeOf(flight.ground.up(position, up), this.direction, attitude);
+    copyRotation(attitudeOf(flight.ground.up(position, up), this.direction, attitude), tank.quaternion);
     copyPoint(way.copy(position).addScaledVector(up, -SLING), tank.position);
-    tank.quaternion.set(x, y, z, w);
     this.calmTank();
     flight.carry(tank, attitude, this.time, dt);
     updateSlingCables(assets, this.ctx.player.t.g);
@@ -187,7 +173,7 @@ export class Airlift implements SurfaceAirlift, AirliftCommands {
     if (this.active) this.release();
   }
 
-  state(): AirliftState {
+  state() {
     const { active, phase, time, position, yaw, assets, tank } = this;
     return {
       active,

@@ -3,14 +3,14 @@ import { Vector3 } from 'three';
 import { levelled, signedAngle, turned } from '../../../math/attitude';
 import { FORWARD, UP } from '../../../math/axes';
 import { clamp } from '../../../math/scalars';
-import { copyPoint, type Point3, type Triple } from '../../../math/vectors';
+import { copyPoint, type Point3 } from '../../../math/vectors';
 import type { BlastTarget, ExposureMap } from '../../contracts/game-entity';
 import type { StructureContext } from '../../contracts/structure-context';
 import { groundOf } from '../../ground-frame/ground-of';
 import { addScaled } from '../../physics/vectors';
-import { DestructibleStructure, type StructureSnapshot } from '../model/destructible-structure';
+import { DestructibleStructure } from '../model/destructible-structure';
 import { followFreeBody, freeBody } from '../model/loose-structure';
-import { type AirshipParts, buildAirshipParts, ENVELOPE_HP } from './airship-parts';
+import { buildAirshipParts, ENVELOPE_HP } from './airship-parts';
 import { trimAirship } from './airship-trim';
 
 type AirshipPhase = 'cruise' | 'leaking' | 'falling';
@@ -25,16 +25,6 @@ interface AirshipOptions {
   seed?: number;
   /** A spherical world has to bring one. */
   course?: AirshipCourse;
-}
-
-interface AirshipSnapshot extends StructureSnapshot {
-  phase: AirshipPhase;
-  envelopeHp: number;
-  envelopeMax: number;
-  mass: number;
-  velocity: Triple;
-  /** Those that still run. */
-  engines: number;
 }
 
 const NAME = 'ДИРИЖАБЛЬ / ДАЧНЫЙ АЭРОФЛОТ';
@@ -102,7 +92,7 @@ export class Airship extends DestructibleStructure {
     this.home = new Vector3(site.x, 0, site.z);
     this.nominal = site.y + ALTITUDE;
     this.clock = (seed % 31) * 0.1;
-    const parts: AirshipParts = buildAirshipParts(this);
+    const parts = buildAirshipParts(this);
     this.core = parts.core;
     this.gondola = parts.gondola;
     this.engines = parts.engines;
@@ -177,7 +167,7 @@ export class Airship extends DestructibleStructure {
     super.blast(centre, radius, damage, exposures);
   }
 
-  override snapshot(): AirshipSnapshot {
+  override snapshot() {
     const { phase, parts, core, hpMax, body, engines } = this;
     return {
       ...super.snapshot(),

@@ -1,7 +1,6 @@
 import { Quaternion, Vector3 } from 'three';
 import type { ChainSiteId } from '../../../catalogues/chain-sites';
 import type { EntityKind } from '../../contracts/entity-kinds';
-import type { FragmentMarks } from '../../contracts/fragment-marks';
 import type { FlatPose, StructureContext } from '../../contracts/structure-context';
 import { DestructibleStructure } from '../model/destructible-structure';
 import type { ChainSiteSpot } from './chain-site-search';
@@ -170,11 +169,9 @@ function buildPearGantry(ctx: StructureContext, spot: FlatPose): ChainTarget {
     hp: 90,
     supports: [deck],
     density: 300,
+    // It falls as a ball, and spins fast enough to roll off through the fences.
+    marks: { sphereRadius: 1.35, rollOff: { velocity: [-2, 0, 0], spin: [0, 0, 12] } },
   });
-  const mesh = gantry.parts.get(pear)?.m;
-  // It falls as a ball, and spins fast enough to roll off through the fences.
-  const marks: FragmentMarks = { sphereRadius: 1.35, rollOff: { velocity: [-2, 0, 0], spin: [0, 0, 12] } };
-  if (mesh) Object.assign(mesh.userData, marks);
   partWithDensity(gantry, 0x62805a, [0.3, 0.65, 0.3], [0, 9.8, 0], {
     tag: 'stem',
     hp: 18,

@@ -35,7 +35,6 @@ export const CHAIN_SITE_GEOMETRIES = {
   octagon: new CylinderGeometry(0.5, 0.5, 1, 8),
   crown: new IcosahedronGeometry(0.5, 0),
   pyramid: new ConeGeometry(0.5, 1, 4),
-  pyramidConvex: pyramid,
   pear: new LatheGeometry(
     [
       [0, -0.5],

@@ -3,19 +3,12 @@ import type { Point3, Triple } from '../../../math/vectors';
 import type { EntityKind } from '../../contracts/entity-kinds';
 import type { ExposureMap } from '../../contracts/game-entity';
 import type { FlatPose, StructureContext } from '../../contracts/structure-context';
-import { DestructibleStructure, type StructureSnapshot } from '../model/destructible-structure';
+import { DestructibleStructure } from '../model/destructible-structure';
 import { PartTrim } from '../model/part-trim';
 import { STRUCTURE_GEOMETRIES } from '../model/structure-geometry';
 
 interface FuelTankPose extends FlatPose {
   kind?: EntityKind;
-}
-
-interface FuelTankSnapshot extends StructureSnapshot {
-  burning: boolean;
-  burnTime: number;
-  heatTime: number;
-  detonated: boolean;
 }
 
 const BURN_TIME = 24; // s
@@ -87,7 +80,7 @@ export class FuelTank extends DestructibleStructure {
     return this.burnTime > 0 || this.alive;
   }
 
-  override snapshot(): FuelTankSnapshot {
+  override snapshot() {
     const { burnTime, heatTime = 0, detonated } = this;
     return { ...super.snapshot(), burning: burnTime > 0, burnTime, heatTime, detonated };
   }

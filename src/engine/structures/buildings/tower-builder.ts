@@ -31,22 +31,14 @@ function raiseLattice(tower: DestructibleStructure, height: number): number {
   const supports = [-2.5, 2.5].flatMap((x) =>
     [-2.5, 2.5].map((z) => tower.part(0xb29e78, [0.45, 2.4, 0.45], [x, 1.2, z], { tag: 'support', hp: 35 })),
   );
+  const brace = (a: Triple, b: Triple) => tower.beam(0x6c8485, a, b, 0.19, { tag: 'brace', hp: 20, supports });
   const halfWidthAt = (y: number) => 2.5 * (1 - y / (1.6 * height));
   for (let y = 0; y < height; y += STOREY) {
     const low = halfWidthAt(y);
     const high = halfWidthAt(y + STOREY);
     for (const side of SIDES) {
-      const faces: [Triple, Triple][] = [
-        [
-          [side * low, y, -low],
-          [side * high, y + STOREY, high],
-        ],
-        [
-          [-low, y, side * low],
-          [high, y + STOREY, side * high],
-        ],
-      ];
-      for (const [a, b] of faces) tower.beam(0x6c8485, a, b, 0.19, { tag: 'brace', hp: 20, supports });
+      brace([side * low, y, -low], [side * high, y + STOREY, high]);
+      brace([-low, y, side * low], [high, y + STOREY, side * high]);
     }
   }
   for (const x of SIDES) {

@@ -3,12 +3,8 @@ import type { Triple } from '../../../math/vectors';
 import { restoreDetails } from '../../../models/details/detail-boxes';
 import { mergePartGeometries, paintedPart } from '../../../models/kit/merged-parts';
 import type { CoopContext, FlatPose } from '../../contracts/structure-context';
-import { DestructibleStructure, type StructureSnapshot } from '../model/destructible-structure';
-import { ChickenFlock, type FlockOptions, type FlockState } from './chicken-flock';
-
-interface CoopSnapshot extends StructureSnapshot {
-  flock: FlockState;
-}
+import { DestructibleStructure } from '../model/destructible-structure';
+import { ChickenFlock, type FlockOptions } from './chicken-flock';
 
 const WIRE = 0x7e8a77;
 const BOARDS = 0xc1a373;
@@ -67,9 +63,13 @@ export class ChickenCoop extends DestructibleStructure {
     walls.push(back);
     for (const x of [-1.4, 1.4]) walls.push(wall(0xb7a17a, [1.1, 1.6, 0.12], [x, 0.9, 2], 18));
     this.walls = walls;
-    this.gate = this.part(0xe3b757, [1.6, 1.45, 0.14], [0, 0.8, 2], { tag: 'door', hp: 18, supports });
-    // However light, it becomes a body: the birds run over it.
-    Object.assign(this.parts.get(this.gate)?.m.userData ?? {}, { fragmentRole: 'structural', exactBox: true });
+    this.gate = this.part(0xe3b757, [1.6, 1.45, 0.14], [0, 0.8, 2], {
+      tag: 'door',
+      hp: 18,
+      supports,
+      // However light, it becomes a body: the birds run over it.
+      marks: { fragmentRole: 'structural', exactBox: true },
+    });
     this.roof = this.part(0x8e5750, [4.6, 0.2, 4.8], [0, 2.55, 0], {
       tag: 'roof',
       hp: 32,
@@ -102,7 +102,7 @@ export class ChickenCoop extends DestructibleStructure {
     this.settle();
   }
 
-  override snapshot(): CoopSnapshot {
+  override snapshot() {
     return { ...super.snapshot(), flock: this.flock.state() };
   }
 

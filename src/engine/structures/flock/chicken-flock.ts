@@ -3,7 +3,7 @@ import { levelled, turned } from '../../../math/attitude';
 import { FORWARD } from '../../../math/axes';
 import { lcgRandom, type RandomStream } from '../../../math/random-streams';
 import { clamp } from '../../../math/scalars';
-import type { Point3, Triple } from '../../../math/vectors';
+import type { Point3 } from '../../../math/vectors';
 import type { Updatable } from '../../contracts/game-entity';
 import type { GroundFrame } from '../../contracts/ground-frame';
 import type { CoopContext, Pose } from '../../contracts/structure-context';
@@ -20,29 +20,6 @@ export interface FlockOptions {
   /** Half the map's width and depth, m. */
   half?: number;
   halfZ?: number;
-}
-
-interface BirdState {
-  index: number;
-  rooster: boolean;
-  alive: true;
-  position: Triple;
-  velocity: Triple;
-  mass: number;
-  shape: 'Particle';
-  radius: number;
-  panic: number;
-}
-
-export interface FlockState {
-  released: boolean;
-  hens: number;
-  roosters: number;
-  alive: number;
-  escaped: number;
-  /** Draw calls. */
-  batches: number;
-  birds: BirdState[];
 }
 
 const BIRDS = 8;
@@ -184,13 +161,14 @@ export class ChickenFlock implements Updatable {
     return true;
   }
 
-  state(): FlockState {
+  state() {
     return {
       released: this.released,
       hens: BIRDS - 1,
       roosters: 1,
       alive: BIRDS,
       escaped: this.birds.filter((bird) => bird.escaped).length,
+      /** Draw calls. */
       batches: 3,
       birds: this.birds.map(({ index, rooster, body, panic }) => ({
         index,

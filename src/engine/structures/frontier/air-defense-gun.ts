@@ -2,7 +2,7 @@ import { Quaternion, Vector3 } from 'three';
 import { UP } from '../../../math/axes';
 import { angleDifference, clamp } from '../../../math/scalars';
 import type { FlatPose, FrontierContext } from '../../contracts/structure-context';
-import { DestructibleStructure, type StructureSnapshot } from '../model/destructible-structure';
+import { DestructibleStructure } from '../model/destructible-structure';
 import { STRUCTURE_GEOMETRIES } from '../model/structure-geometry';
 import type { PoweredStructure } from './launch-readiness';
 
@@ -82,7 +82,7 @@ export class AirDefenseGun extends DestructibleStructure {
     return true;
   }
 
-  override snapshot(): StructureSnapshot & { yaw: number; powered: boolean } {
+  override snapshot() {
     return { ...super.snapshot(), yaw: this.yaw, powered: this.powered };
   }
 
@@ -97,9 +97,8 @@ export class AirDefenseGun extends DestructibleStructure {
 
   private fireAt(target: Vector3): void {
     const self = this.ctx.surface && this;
-    const above = (height: number) => new Vector3(0, height, 0).applyQuaternion(this.g.quaternion).add(this.g.position);
-    if (!this.ctx.sight(above(SIGHT_HEIGHT), target, self)) return;
+    if (!this.ctx.sight(this.above(SIGHT_HEIGHT), target, self)) return;
     this.cool = RELOAD;
-    this.ctx.shoot(above(MUZZLE_HEIGHT), target, DAMAGE, self);
+    this.ctx.shoot(this.above(MUZZLE_HEIGHT), target, DAMAGE, self);
   }
 }

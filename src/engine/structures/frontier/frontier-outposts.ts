@@ -1,7 +1,7 @@
 import { Vector3 } from 'three';
 import type { Triple } from '../../../math/vectors';
 import type { FlatPose, FrontierContext } from '../../contracts/structure-context';
-import { DestructibleStructure, type StructureOptions } from '../model/destructible-structure';
+import { DestructibleStructure } from '../model/destructible-structure';
 import { STRUCTURE_GEOMETRIES } from '../model/structure-geometry';
 import { trimBunker, trimCheckpoint, trimWatchtower } from './outpost-trim';
 
@@ -12,17 +12,9 @@ const SIDES = [-1, 1] as const;
 const STEAM_PAUSE = 0.55; // s between two puffs
 const STEAM_REACH = 280; // m from the player
 
-function begin(
-  ctx: FrontierContext,
-  { x, y, z, yaw }: FlatPose,
-  options: Pick<Required<StructureOptions>, 'kind' | 'name' | 'reward'>,
-): DestructibleStructure {
-  return new DestructibleStructure(ctx, { x, y, z, yaw, ...options });
-}
-
 /** Steams while its vent stands. */
 export const buildFumarole: Builder = (ctx, site) => {
-  const fumarole = begin(ctx, site, { kind: 'fumarole', name: 'ПАР УШЁЛ В ЗЕМЛЮ', reward: 90 });
+  const fumarole = new DestructibleStructure(ctx, { ...site, kind: 'fumarole', name: 'ПАР УШЁЛ В ЗЕМЛЮ', reward: 90 });
   const vent = fumarole.part(0x647970, [2.8, 1.6, 2.8], [0, 0.8, 0], { geometry: cylinder, tag: 'vent', hp: 60 });
   fumarole.part(0xb39e63, [3, 0.2, 3], [0, 1.55, 0], { geometry: cylinder, tag: 'rim', hp: 25, supports: [vent] });
   for (const x of [-3, 3]) {
@@ -42,13 +34,18 @@ export const buildFumarole: Builder = (ctx, site) => {
     if (pause <= STEAM_PAUSE || !fumarole.parts.has(vent)) return;
     if (ctx.player().distanceTo(fumarole.pos) >= STEAM_REACH) return;
     pause = 0;
-    ctx.steam(mouth.set(0, 2, 0).applyQuaternion(fumarole.g.quaternion).add(fumarole.g.position));
+    ctx.steam(fumarole.above(2, mouth));
   };
   return fumarole.batch();
 };
 
 export const buildCheckpoint: Builder = (ctx, site) => {
-  const checkpoint = begin(ctx, site, { kind: 'checkpoint', name: 'КПП ПРОПУСТИЛ ВСЕХ', reward: 140 });
+  const checkpoint = new DestructibleStructure(ctx, {
+    ...site,
+    kind: 'checkpoint',
+    name: 'КПП ПРОПУСТИЛ ВСЕХ',
+    reward: 140,
+  });
   const foundation = checkpoint.part(0x777e71, [5, 0.35, 5], [-7, -0.15, 0], { tag: 'foundation', hp: 100 });
   const booth = checkpoint.part(0x8ba08b, [4.3, 3.6, 4.3], [-7, 1.8, 0], {
     tag: 'booth',
@@ -83,7 +80,7 @@ export const buildCheckpoint: Builder = (ctx, site) => {
 };
 
 export const buildWatchtower: Builder = (ctx, site) => {
-  const tower = begin(ctx, site, { kind: 'watchtower', name: 'ДОЗОР ОСЛЕП', reward: 160 });
+  const tower = new DestructibleStructure(ctx, { ...site, kind: 'watchtower', name: 'ДОЗОР ОСЛЕП', reward: 160 });
   tower.landmark = true;
   const legs = [-2.5, 2.5].flatMap((x) =>
     [-2.5, 2.5].map((z) => tower.part(0x667e73, [0.4, 15, 0.4], [x, 7.5, z], { tag: 'support', hp: 40 })),
@@ -111,7 +108,7 @@ export const buildWatchtower: Builder = (ctx, site) => {
 
 /** A gallery dug into a slope; its gate faces +z. */
 export const buildBunker: Builder = (ctx, site) => {
-  const bunker = begin(ctx, site, { kind: 'bunker', name: 'БУНКЕР ВСКРЫТ', reward: 450 });
+  const bunker = new DestructibleStructure(ctx, { ...site, kind: 'bunker', name: 'БУНКЕР ВСКРЫТ', reward: 450 });
   const foundation = bunker.part(0x697a71, [18, 0.5, 38], [0, 0.12, 0], { tag: 'foundation', hp: 220 });
   const onFoundation = { supports: [foundation] };
   const pillars = [-8, 8].flatMap((x) =>

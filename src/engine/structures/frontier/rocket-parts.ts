@@ -4,37 +4,19 @@ import type { Triple } from '../../../math/vectors';
 import type { DestructibleStructure } from '../model/destructible-structure';
 import { addConvexPart, convexPiece } from './convex-parts';
 
-interface RocketMeasures {
-  /** m */
-  radius?: number;
-  /** Height of the first stage's foot above the rocket's origin. */
-  bottom?: number;
-  stageHeight?: number;
-  stages?: number;
-  /** Height of the upper stage. */
-  upper?: number;
-}
-
-/** Part ids that a rocket keeps. */
-interface RocketParts {
-  /** Bottom first. */
-  stages: number[];
-  /** The first stage. */
-  core: number;
-  engines: number[];
-  skin: number[];
-}
-
 const cylinder = new CylinderGeometry(0.5, 0.5, 1, 12);
 const cone = new ConeGeometry(0.5, 1, 12);
 const PANELS = 6;
 const ENGINES = 9;
 
-/** Stages on top of one another, each behind six panels, with nine engines below and a fairing on top. */
+/**
+ * Stages on top of one another, each behind six panels, with nine engines below and a fairing on top. Lengths in m; the
+ * first stage's foot stands at `bottom`, and `upper` is the last one. Returns the ids that a rocket keeps.
+ */
 export function buildRocketParts(
   rocket: DestructibleStructure,
-  { radius = 2.25, bottom = 2, stageHeight = 6, stages: count = 6, upper = 13 }: RocketMeasures = {},
-): RocketParts {
+  { radius = 2.25, bottom = 2, stageHeight = 6, stages: count = 6, upper = 13 } = {},
+) {
   const panel = skinPiece(radius);
   panel.size[1] = stageHeight - 0.08;
   const stages: number[] = [];

@@ -1,5 +1,4 @@
 import type { Triple } from '../../../math/vectors';
-import { addDetailBox } from '../../../models/details/detail-boxes';
 import type { DestructibleStructure } from '../model/destructible-structure';
 import { PartTrim } from '../model/part-trim';
 import { addConvexPart, extrudePrism } from './convex-parts';
@@ -27,11 +26,6 @@ interface ShipParts {
   guns?: number[];
 }
 
-interface ShipPaint {
-  plate: number;
-  upper: number;
-}
-
 const SIDES = [-1, 1] as const;
 const DARK = 0x314951;
 const RAIL = 0xc9d4cd;
@@ -51,7 +45,7 @@ export function buildShipParts(ship: DestructibleStructure, icebreaker: boolean)
   for (let section = 0; section < SECTIONS; section++) buildSection(ship, section, paint.plate, parts);
   const keel = (section: number) => [parts.hulls[section]!];
 
-  const columns = buildBridge(ship, paint, parts.hulls.slice(2, 5));
+  const columns = buildBridge(ship, paint.upper, parts.hulls.slice(2, 5));
   buildFunnel(ship, icebreaker ? 0xd98b46 : 0x415861, columns);
   buildMast(ship, columns.slice(0, 1));
   for (const side of SIDES) {
@@ -116,8 +110,7 @@ function buildSection(ship: DestructibleStructure, section: number, plate: numbe
   parts.compartments.push({ frame, skin, flood: 0, z: middle });
   if (section === 1 || section === 5) {
     const hatch = ship.part(0x81908c, [2.7, 0.28, 3.4], [0, 2.4, middle], { tag: 'hatch', hp: 25, supports });
-    const mesh = ship.parts.get(hatch)?.m;
-    if (mesh) addDetailBox(mesh, 0xb7c7bc, [1, 0.12, 0.15], [0, 0.2, 0]);
+    new PartTrim(ship, hatch).box(0xb7c7bc, [1, 0.12, 0.15], [0, 2.6, middle]);
   }
 }
 
@@ -158,7 +151,7 @@ function layDeck(
 }
 
 /** The superstructure amidships. Returns its four columns. */
-function buildBridge(ship: DestructibleStructure, { upper }: ShipPaint, keels: readonly number[]): number[] {
+function buildBridge(ship: DestructibleStructure, upper: number, keels: readonly number[]): number[] {
   const columns = [-4, 4].flatMap((x) =>
     [-5, 5].map((z) => ship.part(upper, [0.38, 6.3, 0.38], [x, 5.3, z], { tag: 'column', hp: 50, supports: keels })),
   );

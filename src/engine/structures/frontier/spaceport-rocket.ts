@@ -2,7 +2,7 @@ import { Vector3 } from 'three';
 import type { FlatPose, FrontierContext } from '../../contracts/structure-context';
 import { groundOf } from '../../ground-frame/ground-of';
 import type { FuelTank } from '../buildings/fuel-tank';
-import { DestructibleStructure, type StructureSnapshot } from '../model/destructible-structure';
+import { DestructibleStructure } from '../model/destructible-structure';
 import { followBody, looseBody } from '../model/loose-structure';
 import {
   countStanding,
@@ -20,15 +20,6 @@ export interface ServicedPad extends LaunchPad {
 }
 
 type RocketPhase = 'idle' | 'countdown' | 'launch' | 'aborted' | 'falling' | 'wreck' | 'departed';
-
-interface RocketSnapshot extends StructureSnapshot {
-  phase: RocketPhase;
-  countdown: number;
-  flightAge: number;
-  /** Those that still stand. */
-  stages: number;
-  engines: number;
-}
 
 const MASS = 52000; // kg
 /** From the rocket's origin up to its centre of mass, m. */
@@ -104,7 +95,7 @@ export class SpaceportRocket extends DestructibleStructure {
     return this.alive;
   }
 
-  override snapshot(): RocketSnapshot {
+  override snapshot() {
     const { phase, countdown, flightAge } = this;
     const stages = countStanding(this, this.stages);
     return { ...super.snapshot(), phase, countdown, flightAge, stages, engines: countStanding(this, this.engines) };
@@ -171,9 +162,5 @@ export class SpaceportRocket extends DestructibleStructure {
       this.remove();
       ctx.reward(600, 'РАКЕТА ВЫШЛА В КОСМОС');
     }
-  }
-
-  private above(height: number): Vector3 {
-    return new Vector3(0, height, 0).applyQuaternion(this.g.quaternion).add(this.g.position);
   }
 }

@@ -154,13 +154,15 @@ export class DestructibleStructure implements GameEntity {
       doubleSided = false,
       glow,
       glowColour = colour,
+      material,
+      marks,
     }: PartOptions = {},
   ): number {
     const { ctx, kind, body } = this;
     const form = ctx.forms?.fleetFormFor(kind, tag, geometry) ?? geometry;
     const finish = finishOf(kind, tag, form === STRUCTURE_GEOMETRIES.box);
-    const material = glow ? glowingMaterial(colour, glowColour, glow) : structureMaterial(colour, doubleSided, finish);
-    const m = new Mesh<BufferGeometry>(form, material);
+    const plain = glow ? glowingMaterial(colour, glowColour, glow) : structureMaterial(colour, doubleSided, finish);
+    const m = new Mesh<BufferGeometry>(form, material ?? plain);
     m.scale.fromArray(size);
     m.position.fromArray(position);
     if (rotation) m.rotation.set(...rotation);
@@ -177,6 +179,7 @@ export class DestructibleStructure implements GameEntity {
     else if (!collide) m.userData.fragmentRole = 'cosmetic';
     if (convex) m.userData.convex = convex;
     if (density) m.userData.debrisDensity = density;
+    Object.assign(m.userData, marks);
 
     const id = this.sequence++;
     const part: StructurePart = { id, m, hp, tag, supports, need, convex, inside, breakSegments };
@@ -244,8 +247,13 @@ export class DestructibleStructure implements GameEntity {
   /** To be called after the owner has moved `g`. */
   refreshPlace(): void {
     this.leaveSharedView();
-    this.pos.set(0, EYE_HEIGHT, 0).applyQuaternion(this.g.quaternion).add(this.g.position);
+    this.above(EYE_HEIGHT, this.pos);
     this.syncParts();
+  }
+
+  /** The place so many metres over the origin, along the structure's own up. */
+  above(height: number, out = new Vector3()): Vector3 {
+    return out.set(0, height, 0).applyQuaternion(this.g.quaternion).add(this.g.position);
   }
 
   /** Moves one part within the structure, with all that draws it, hits it and collides with it. */

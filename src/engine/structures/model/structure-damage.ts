@@ -1,5 +1,5 @@
 import { Vector3 } from 'three';
-import type { Point3, Triple } from '../../../math/vectors';
+import { copyPoint, type Point3 } from '../../../math/vectors';
 import type { ExposureMap, PartImpact } from '../../contracts/game-entity';
 import type { DestructibleStructure } from './destructible-structure';
 import { densityOf } from './part-release';
@@ -47,7 +47,7 @@ export function blastParts(
 
 /** One blow to one part. Returns how many parts were lost by it. */
 export function impactPart(structure: DestructibleStructure, blow: PartImpact): number {
-  const struck = partWithShape(structure, blow.shape);
+  const struck = [...structure.parts.values()].find(({ shape }) => shape === blow.shape);
   if (!struck) return 0;
   const before = structure.parts.size;
   struck.hp -= blow.damage;
@@ -55,7 +55,7 @@ export function impactPart(structure: DestructibleStructure, blow: PartImpact): 
 
   const { x, y, z } = struck.m.scale;
   const mass = Math.max(LIGHTEST, x * y * z * densityOf(struck.m));
-  const direction = directionOf(blow.direction);
+  const direction = copyPoint(blow.direction, new Vector3());
   breakThrough(blow, direction, mass);
   const speed = Math.min(KNOCK_SPEED, 0.65 * blow.speed, 0.5 * Math.sqrt((2 * blow.energy) / mass));
   structure.impactRoot = { root: blow.root, depth: blow.depth };
@@ -76,13 +76,4 @@ function breakThrough({ body, speed }: PartImpact, direction: Vector3, mass: num
   const left = (speed * body.mass) / (body.mass + mass);
   const missing = left - (velocity.x * x + velocity.y * y + velocity.z * z);
   if (missing > 0) velocity.set(velocity.x + missing * x, velocity.y + missing * y, velocity.z + missing * z);
-}
-
-function partWithShape({ parts }: DestructibleStructure, shape: PartImpact['shape']) {
-  for (const part of parts.values()) if (part.shape === shape) return part;
-  return undefined;
-}
-
-function directionOf(direction: Triple | Point3): Vector3 {
-  return Array.isArray(direction) ? new Vector3(...direction) : new Vector3(direction.x, direction.y, direction.z);
 }

@@ -1,7 +1,8 @@
 import type { Shape } from 'cannon-es';
-import type { BufferGeometry, InstancedMesh, Matrix4 } from 'three';
+import type { BufferGeometry, InstancedMesh, Material, Matrix4 } from 'three';
 import type { Point3, Triple } from '../../../math/vectors';
 import type { FacePlane } from '../../../models/kit/convex-planes';
+import type { FragmentMarks } from '../../contracts/fragment-marks';
 import type { HittablePart } from '../../contracts/game-entity';
 import type { ConvexData } from '../../contracts/physics-host';
 
@@ -111,6 +112,10 @@ export interface PartOptions {
   /** kg/m³ as debris; 70 when absent. */
   density?: number;
   doubleSided?: boolean;
+  /** In place of a plain one of its colour. */
+  material?: Material;
+  /** What its mesh keeps in mind for the day that it breaks off. */
+  marks?: FragmentMarks;
   /** How strongly it shines by itself: in its own colour, unless `glowColour` names another. It throws no shadow then. */
   glow?: number;
   glowColour?: number;

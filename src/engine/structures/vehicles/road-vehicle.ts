@@ -3,7 +3,7 @@ import { type Group, type Object3D, Quaternion, Vector3 } from 'three';
 import type { RoadVehicleSpec, RoadVehicleType } from '../../../catalogues/road-vehicles';
 import { attitudeOf, levelled, turned } from '../../../math/attitude';
 import { FORWARD, UP } from '../../../math/axes';
-import type { Point3, PointXZ, Triple } from '../../../math/vectors';
+import { copyPoint, copyRotation, type Point3, type PointXZ } from '../../../math/vectors';
 import type { GameEntity } from '../../contracts/game-entity';
 import type { GroundFrame } from '../../contracts/ground-frame';
 import type { FlatVehicleContext, VehicleClimate, VehicleContext } from '../../contracts/structure-context';
@@ -11,21 +11,6 @@ import { groundOf } from '../../ground-frame/ground-of';
 import type { VehicleModel } from './vehicle-model';
 import { drawVehicle, type VehicleRecord, type Waypoint } from './vehicle-record';
 import { rideHeight, VehicleRig } from './vehicle-rig';
-
-interface RoadVehicleSnapshot {
-  climate?: string;
-  type: RoadVehicleType;
-  name: string;
-  moving: boolean;
-  /** Driven by physics at this moment. */
-  physical: boolean;
-  alive: boolean;
-  hp: number;
-  position: Triple;
-  details: number;
-  wheels: number;
-  mass: number;
-}
 
 type NewVehicle = Parameters<typeof drawVehicle>;
 
@@ -252,7 +237,7 @@ export class RoadVehicle implements GameEntity {
     this.leaveScene();
   }
 
-  snapshot(): RoadVehicleSnapshot {
+  snapshot() {
     const { climate, type, spec, patrol, rig, alive, hp, pos, model } = this;
     return {
       climate: climate?.id,
@@ -330,8 +315,8 @@ export class RoadVehicle implements GameEntity {
     }
     this.place();
     if (body) {
-      body.position.set(g.position.x, g.position.y, g.position.z);
-      body.quaternion.set(g.quaternion.x, g.quaternion.y, g.quaternion.z, g.quaternion.w);
+      copyPoint(g.position, body.position);
+      copyRotation(g.quaternion, body.quaternion);
       body.aabbNeedsUpdate = true;
     }
     model.spinWheels((this.speed * dt) / spec.wheelRadius);

@@ -4,7 +4,7 @@ import type { RoadVehicleSpec } from '../../../catalogues/road-vehicles';
 import { levelled, signedAngle, turned } from '../../../math/attitude';
 import { FORWARD } from '../../../math/axes';
 import { angleDifference, clamp } from '../../../math/scalars';
-import type { Point3 } from '../../../math/vectors';
+import { copyRotation, type Point3 } from '../../../math/vectors';
 import type { Pose, VehicleContext } from '../../contracts/structure-context';
 import { groundOf } from '../../ground-frame/ground-of';
 import { MarkedBody } from '../../physics/bodies/marked-body';
@@ -54,17 +54,12 @@ export class VehicleRig {
     this.body = new MarkedBody({ mass, linearDamping: 0.05, angularDamping: 0.45 });
     this.body.addShape(new Box(new Vec3(width / 2, height / 2, length / 2)));
     this.addRoof();
-    this.body.quaternion.set(quaternion.x, quaternion.y, quaternion.z, quaternion.w);
+    copyRotation(quaternion, this.body.quaternion);
     this.body.vectorToWorldFrame(new Vec3(0, rideHeight(spec), 0), this.body.position);
     this.body.position.vadd(new Vec3(position.x, position.y, position.z), this.body.position);
     this.body.updateInertiaWorld(true);
     this.body.crushMass = mass;
-    this.vehicle = new SteadyVehicle({
-      chassisBody: this.body,
-      indexRightAxis: 0,
-      indexUpAxis: 1,
-      indexForwardAxis: 2,
-    });
+    this.vehicle = new SteadyVehicle(this.body);
     this.addWheels();
     this.vehicle.addToWorld(ctx.physics.world);
   }
@@ -137,8 +132,6 @@ export class VehicleRig {
       for (const side of [-1, 1]) {
         this.vehicle.addWheel({
           radius: wheelRadius,
-          directionLocal: new Vec3(0, -1, 0),
-          axleLocal: new Vec3(-1, 0, 0),
           chassisConnectionPointLocal: new Vec3(side * track, -WHEEL_DROP, z),
           suspensionRestLength: SPRING,
           suspensionStiffness: 45,

@@ -29,7 +29,7 @@ export class PlanetVehicle extends SteadyVehicle {
     private readonly physics: PlanetPhysics,
     chassisBody: Body,
   ) {
-    super({ chassisBody, indexRightAxis: 0, indexUpAxis: 1, indexForwardAxis: 2 });
+    super(chassisBody);
     addWheels(this, physics.spec, physics.soleLocalY);
     this.tracks = new TrackFriction(chassisBody, this.wheelInfos);
     this.assist = {

@@ -1,36 +1,9 @@
 import { BufferAttribute, BufferGeometry, Mesh, Vector3 } from 'three';
-import type { ConvexData } from '../../../contracts/physics-host';
 import { type ConvexForm, convexToGeometry } from '../../model/structure-geometry';
+import { icosahedron } from '../kit/icosahedron';
 import { IceMaterial } from './ice-material';
 
-const golden = (1 + Math.sqrt(5)) / 2;
-/** Of the solid's radius; the radius itself is 0.5. */
-const long = (0.5 * golden) / Math.hypot(1, golden);
-const short = 0.5 / Math.hypot(1, golden);
-
-const shape: ConvexData = {
-  vertices: [
-    [-short, long, 0],
-    [short, long, 0],
-    [-short, -long, 0],
-    [short, -long, 0],
-    [0, -short, long],
-    [0, short, long],
-    [0, -short, -long],
-    [0, short, -long],
-    [long, 0, -short],
-    [long, 0, short],
-    [-long, 0, -short],
-    [-long, 0, short],
-  ],
-  // biome-ignore format: five triangles to a line read better than one number
-  faces: [
-    [0, 11, 5], [0, 5, 1], [0, 1, 7], [0, 7, 10], [0, 10, 11],
-    [1, 5, 9], [5, 11, 4], [11, 10, 2], [10, 7, 6], [7, 1, 8],
-    [3, 9, 4], [3, 4, 2], [3, 2, 6], [3, 6, 8], [3, 8, 9],
-    [4, 9, 5], [2, 4, 11], [6, 2, 10], [8, 6, 7], [9, 8, 1],
-  ],
-};
+const shape = icosahedron(0.5);
 
 /** Shares of a corner's way to the middle by which it may be broken off, for each time that the faces are divided. */
 const CHIPS = [0.13, 0.05, 0.025];

@@ -18,7 +18,7 @@ import type { Point3, Triple } from '../../../../math/vectors';
 import { patchShader } from '../../../../models/kit/patch-shader';
 import type { WorldSite } from '../../../contracts/flat-terrain';
 import type { StructureContext } from '../../../contracts/structure-context';
-import { DestructibleStructure, type StructureSnapshot } from '../../model/destructible-structure';
+import { DestructibleStructure } from '../../model/destructible-structure';
 import { ICE, ICE_BLOCK } from './ice-form';
 
 export interface UnderworldGateContext extends StructureContext {
@@ -29,15 +29,6 @@ export interface UnderworldGateContext extends StructureContext {
   drain(site: WorldSite, amount: number): void;
   /** Begins the way down; it may fail and leave the tank where it is. */
   enter(): unknown;
-}
-
-interface GateSnapshot {
-  phase: GatePhase;
-  opened: boolean;
-  /** Seconds since the core was lost. */
-  clock: number;
-  position: Triple;
-  coreHp: number;
 }
 
 type GatePhase = 'sealed' | 'draining' | 'open';
@@ -144,7 +135,7 @@ export class UnderworldGate extends DestructibleStructure {
     return true;
   }
 
-  override snapshot(): StructureSnapshot & GateSnapshot {
+  override snapshot() {
     const { phase, opened, clock } = this;
     return {
       ...super.snapshot(),
@@ -174,10 +165,7 @@ export class UnderworldGate extends DestructibleStructure {
     supports?: readonly number[],
   ): number {
     const { geometry, shape: convex } = ICE_BLOCK;
-    const id = this.part(material.color.getHex(), size, position, { geometry, convex, hp, tag, supports });
-    const part = this.parts.get(id);
-    if (part) part.m.material = material;
-    return id;
+    return this.part(material.color.getHex(), size, position, { geometry, convex, hp, tag, supports, material });
   }
 }
 

@@ -11,12 +11,8 @@ import {
 import { RoundedBoxGeometry } from 'three/addons/geometries/RoundedBoxGeometry.js';
 import type { Point3, Triple } from '../../../../math/vectors';
 import type { FleetForms } from '../../../../models/fleet/fleet-forms';
+import type { BodyKit } from '../../../contracts/physics-host';
 import { convexToGeometry, structureMaterial } from '../../model/structure-geometry';
-
-interface RampHull {
-  vertices: readonly Point3[];
-  faces: readonly (readonly number[])[];
-}
 
 /** Shared by all set pieces, never disposed. */
 export const SET_PIECE_GEOMETRIES = {
@@ -43,18 +39,14 @@ export function addPartMesh(
   geometry: BufferGeometry = SET_PIECE_GEOMETRIES.box,
   forms?: FleetForms,
 ): Mesh<BufferGeometry, MeshLambertMaterial> {
-  const form = forms?.fleetForm(formName(geometry, size), geometry) ?? geometry;
-  const mesh = new Mesh(form, structureMaterial(colour));
-  mesh.scale.fromArray(size);
-  mesh.position.fromArray(position);
-  mesh.castShadow = true;
-  mesh.receiveShadow = true;
+  const [x, y, z] = position;
+  const mesh = yardMesh(forms?.fleetForm(formName(geometry, size), geometry) ?? geometry, colour, size, { x, y, z });
   group.add(mesh);
   return mesh;
 }
 
 /** Draws a ramp's body as it collides. */
-export function addRampMesh(group: Object3D, colour: number, { vertices, faces }: RampHull): Mesh {
+export function addRampMesh(group: Object3D, colour: number, { vertices, faces }: ReturnType<BodyKit['ramp']>): Mesh {
   const geometry = convexToGeometry({ vertices: vertices.map(({ x, y, z }) => [x, y, z] as const), faces });
   const mesh = new Mesh(geometry, structureMaterial(colour, true, 'plates'));
   mesh.receiveShadow = true;

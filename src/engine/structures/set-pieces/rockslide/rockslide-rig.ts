@@ -1,51 +1,11 @@
 import { type Body, ContactMaterial, Material, Quaternion, Vec3 } from 'cannon-es';
 import type { Point3, Rotation, Triple } from '../../../../math/vectors';
-import type { BodyKit, ConvexData } from '../../../contracts/physics-host';
+import type { BodyKit } from '../../../contracts/physics-host';
 import { MarkedBody } from '../../../physics/bodies/marked-body';
-
-const GOLDEN = (1 + Math.sqrt(5)) / 2;
-const NEAR = 1 / Math.hypot(1, GOLDEN);
-const FAR = GOLDEN * NEAR;
+import { icosahedron } from '../kit/icosahedron';
 
 /** A rock of radius 1: corner by corner what is drawn of it. */
-export const ICOSAHEDRON: ConvexData = {
-  vertices: [
-    [-NEAR, FAR, 0],
-    [NEAR, FAR, 0],
-    [-NEAR, -FAR, 0],
-    [NEAR, -FAR, 0],
-    [0, -NEAR, FAR],
-    [0, NEAR, FAR],
-    [0, -NEAR, -FAR],
-    [0, NEAR, -FAR],
-    [FAR, 0, -NEAR],
-    [FAR, 0, NEAR],
-    [-FAR, 0, -NEAR],
-    [-FAR, 0, NEAR],
-  ],
-  faces: [
-    [0, 11, 5],
-    [0, 5, 1],
-    [0, 1, 7],
-    [0, 7, 10],
-    [0, 10, 11],
-    [1, 5, 9],
-    [5, 11, 4],
-    [11, 10, 2],
-    [10, 7, 6],
-    [7, 1, 8],
-    [3, 9, 4],
-    [3, 4, 2],
-    [3, 2, 6],
-    [3, 6, 8],
-    [3, 8, 9],
-    [4, 9, 5],
-    [2, 4, 11],
-    [6, 2, 10],
-    [8, 6, 7],
-    [9, 8, 1],
-  ],
-};
+export const ICOSAHEDRON = icosahedron(1);
 
 /** The slope: half a metre up for each metre uphill, m. */
 const RAMP = { width: 8, height: 6 } as const;

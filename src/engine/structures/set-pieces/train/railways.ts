@@ -3,7 +3,7 @@ import { Quaternion, Vector3 } from 'three';
 import { attitudeOf } from '../../../../math/attitude';
 import { UP } from '../../../../math/axes';
 import { GRAVITY } from '../../../../math/ballistics';
-import { copyPoint, type Point3 } from '../../../../math/vectors';
+import { copyPoint, copyRotation, type Point3 } from '../../../../math/vectors';
 import type { GroundFrame } from '../../../contracts/ground-frame';
 import type { RailRoute, SpatialRailRoute } from '../../../contracts/structure-context';
 import { emptyRailSample } from '../../../flat-world/ground/rail/rail-route';
@@ -115,8 +115,7 @@ export class SpatialRailway implements Railway {
     const { position: deck, up, tangent } = this.route.at(this.along - dir * behind);
     copyPoint(place.copy(deck).addScaledVector(up, RIDE_HEIGHT), position);
     way.copy(tangent).multiplyScalar(dir);
-    const { x, y, z, w } = attitudeOf(place.copy(up).projectOnPlane(tangent), way, attitude);
-    quaternion.set(x, y, z, w);
+    copyRotation(attitudeOf(place.copy(up).projectOnPlane(tangent), way, attitude), quaternion);
     copyPoint(way.multiplyScalar(speed), velocity);
   }
 

@@ -23,14 +23,6 @@ export interface RigCar {
   wreck: boolean;
 }
 
-interface TrainRigOptions {
-  /** 1 or −1: which way along the railway. */
-  dir?: number;
-  count?: number;
-  /** m/s */
-  speed?: number;
-}
-
 /** From the middle of one car to the middle of the next, m. */
 const SPACING = 14;
 const LOCOMOTIVE_MASS = 14000; // kg
@@ -62,13 +54,11 @@ class RailVehicle extends SteadyVehicle {
     chassisBody: Body,
     private readonly train: { readonly motor: boolean },
   ) {
-    super({ chassisBody, indexRightAxis: 0, indexUpAxis: 1, indexForwardAxis: 2 });
+    super(chassisBody);
     for (const z of [-4, 4]) {
       for (const x of [-1.65, 1.65]) {
         this.addWheel({
           chassisConnectionPointLocal: new Vec3(x, -1, z),
-          directionLocal: new Vec3(0, -1, 0),
-          axleLocal: new Vec3(-1, 0, 0),
           radius: 0.72,
           suspensionRestLength: 0.5,
           suspensionStiffness: 65,
@@ -115,7 +105,7 @@ export class TrainRig {
   constructor(
     readonly physics: BodyKit,
     private readonly railway: Railway,
-    { dir = 1, count = 4, speed = 11 }: TrainRigOptions = {},
+    { dir = 1, count = 4, speed = 11 } = {},
   ) {
     this.dir = dir;
     this.speed = speed;
