@@ -12,6 +12,7 @@ import {
   Quaternion,
   Vector3,
 } from 'three';
+import { getOrMake } from '../../math/maps';
 import type { Triple } from '../../math/vectors';
 import { noteDetailNode } from './detail-nodes';
 
@@ -90,12 +91,7 @@ export function addDetailBox(
 /** A map has tens of thousands of boxes in a few dozen colours. */
 function colourOf(colour: ColorRepresentation): Color {
   if (typeof colour !== 'number') return new Color(colour);
-  let known = sharedColours.get(colour);
-  if (!known) {
-    known = new Color(colour);
-    sharedColours.set(colour, known);
-  }
-  return known;
+  return getOrMake(sharedColours, colour, () => new Color(colour));
 }
 
 /** A detail box that runs from one point to another; its thickness is in metres. */

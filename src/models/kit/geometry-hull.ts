@@ -1,4 +1,5 @@
 import type { BufferGeometry } from 'three';
+import { getOrMake } from '../../math/maps';
 import type { Point3, Triple } from '../../math/vectors';
 
 /** The solid that a closed convex mesh encloses: every corner once, and its triangles. */
@@ -13,12 +14,7 @@ const GRAIN = 1e-6;
 const hulls = new WeakMap<BufferGeometry, GeometryHull>();
 
 export function geometryHull(geometry: BufferGeometry): GeometryHull {
-  let hull = hulls.get(geometry);
-  if (!hull) {
-    hull = weldCorners(geometry);
-    hulls.set(geometry, hull);
-  }
-  return hull;
+  return getOrMake(hulls, geometry, () => weldCorners(geometry));
 }
 
 /** m³ of the hull at a scale. */
@@ -43,10 +39,7 @@ function weldCorners(geometry: BufferGeometry): GeometryHull {
   const welded = Array.from({ length: positions.count }, (_, corner) => {
     const place: Triple = [positions.getX(corner), positions.getY(corner), positions.getZ(corner)];
     const key = place.map((value) => Math.round(value / GRAIN)).join();
-    const same = known.get(key);
-    if (same !== undefined) return same;
-    known.set(key, vertices.length);
-    return vertices.push(place) - 1;
+    return getOrMake(known, key, () => vertices.push(place) - 1);
   });
   const faces: Triple[] = [];
   for (let corner = 0; corner + 2 < (index ?? positions).count; corner += 3) {

@@ -11,6 +11,7 @@ import {
   TetrahedronGeometry,
 } from 'three';
 import { RoundedBoxGeometry } from 'three/addons/geometries/RoundedBoxGeometry.js';
+import { getOrMake } from '../../math/maps';
 
 /** A mesh of a unit geometry: scaled to its size in metres, placed, and added to the parent when there is one. */
 export type FlatMesh = (
@@ -61,14 +62,8 @@ export function createMeshKit({ shadows = true } = {}): DrawingKit {
   };
   const materials = new Map<number, MeshStandardMaterial>();
 
-  const flatMaterial = (colour: number): MeshStandardMaterial => {
-    let material = materials.get(colour);
-    if (!material) {
-      material = new MeshStandardMaterial({ color: colour, flatShading: true, roughness: 0.82 });
-      materials.set(colour, material);
-    }
-    return material;
-  };
+  const flatMaterial = (color: number): MeshStandardMaterial =>
+    getOrMake(materials, color, () => new MeshStandardMaterial({ color, flatShading: true, roughness: 0.82 }));
 
   const flatMesh: FlatMesh = (geometry, colour, sx, sy, sz, x, y, z, parent) => {
     const mesh = new Mesh(geometry, flatMaterial(colour));

@@ -13,6 +13,7 @@ import {
 } from 'three';
 import type { AmmoId, RoundSkinId } from '../../catalogues/ids';
 import { type RoundShape, RoundShapeTable, RoundSkinTable } from '../../catalogues/round-skins';
+import { getOrMake } from '../../math/maps';
 import type { Point3 } from '../../math/vectors';
 import type { MakeCanvas } from '../tanks/pattern-canvas';
 import { flamePlace, type RoundGeometry, type RoundMaterial, roundGeometry } from './round-geometry';
@@ -59,7 +60,7 @@ export class RoundModels {
     const materials = this.materialsOf(skinOf(skin));
     const spin = new Group();
     const marks: RoundMarks = { id, skin, shape, spin, meshes: 0 };
-    for (const [material, geometry] of this.geometryOf(ammo)) {
+    for (const [material, geometry] of getOrMake(this.geometries, ammo, () => roundGeometry(ammo, shape))) {
       const mesh = new Mesh(geometry, materials[material]);
       if (material === 'flame') {
         mesh.position.z = flamePlace(shape);
@@ -81,15 +82,6 @@ export class RoundModels {
   /** The nose with its faces. */
   roundFaceTexture(skin: string): Texture | undefined {
     return (this.materialsOf(skinOf(skin)).nose as MeshStandardMaterial).map ?? undefined;
-  }
-
-  private geometryOf(ammo: AmmoId): RoundGeometry {
-    let geometry = this.geometries.get(ammo);
-    if (!geometry) {
-      geometry = roundGeometry(ammo, RoundShapeTable[ammo]);
-      this.geometries.set(ammo, geometry);
-    }
-    return geometry;
   }
 
   private materialsOf(id: RoundSkinId): SkinMaterials {

@@ -1,6 +1,7 @@
 import { Sphere } from 'cannon-es';
 import { type BufferGeometry, type MeshLambertMaterial, Quaternion } from 'three';
 import { UP } from '../../../math/axes';
+import { getOrMake } from '../../../math/maps';
 import type { Quadruple } from '../../../math/vectors';
 import { restoreDetails } from '../../../models/details/detail-boxes';
 import type {
@@ -157,13 +158,11 @@ function restoreCollider({ body }: DestructibleStructure, part: StructurePart, c
 /** The new part's own material has the finish that goes with its kind and tag; the record tells the rest. */
 function sharedMaterial(record: BlueprintMaterial, fresh: MeshLambertMaterial): MeshLambertMaterial {
   const key = JSON.stringify([record, fresh instanceof FinishedMaterial && fresh.finish]);
-  let material = materials.get(key);
-  if (!material) {
+  return getOrMake(materials, key, () => {
     const { type, color, emissive, ...settings } = record;
-    material = Object.assign(fresh.clone(), settings);
+    const material = Object.assign(fresh.clone(), settings);
     material.color.fromArray(color);
     material.emissive.fromArray(emissive);
-    materials.set(key, material);
-  }
-  return material;
+    return material;
+  });
 }

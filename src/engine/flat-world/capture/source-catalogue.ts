@@ -1,4 +1,5 @@
 import type { BufferGeometry, Color, Material, Mesh } from 'three';
+import { getOrMake } from '../../../math/maps';
 import type { Triple } from '../../../math/vectors';
 import { type CapturedDetail, captureDetails } from '../../../models/details/detail-boxes';
 import type { CapturedMaterial, CapturedMaterials, SnapshotCatalogue } from '../../contracts/original-world';
@@ -16,12 +17,8 @@ export class SourceCatalogue {
 
   readonly geometryRef = (geometry: BufferGeometry): string => {
     if (!geometry?.isBufferGeometry) throw new Error('Source geometry must be a real BufferGeometry');
-    let ref = this.geometries.get(geometry);
-    if (ref === undefined) {
-      ref = `geometry-${this.geometries.size}`;
-      this.geometries.set(geometry, ref);
-      this.geometryOf.set(ref, geometry);
-    }
+    const ref = getOrMake(this.geometries, geometry, () => `geometry-${this.geometries.size}`);
+    this.geometryOf.set(ref, geometry);
     return ref;
   };
 
@@ -32,12 +29,7 @@ export class SourceCatalogue {
 
   /** A vehicle's piece is met as a part, as a node and as a fitting: its boxes are written down once. */
   details(mesh: Mesh): readonly CapturedDetail[] {
-    let details = this.detailsOf.get(mesh);
-    if (!details) {
-      details = captureDetails(mesh);
-      this.detailsOf.set(mesh, details);
-    }
-    return details;
+    return getOrMake(this.detailsOf, mesh, () => captureDetails(mesh));
   }
 
   findGeometry(ref: string): BufferGeometry {
@@ -61,22 +53,18 @@ export class SourceCatalogue {
   }
 
   private oneMaterial(material: Material): CapturedMaterial {
-    let record = this.materials.get(material);
-    if (!record) {
-      const { type, opacity, transparent, side, vertexColors } = material;
-      const { color } = material as Material & { color?: Color };
-      record = {
-        ref: `material-${this.materials.size}`,
-        type,
-        color: color ? (color.toArray() as Triple) : null,
-        opacity,
-        transparent,
-        side,
-        vertexColors,
-      };
-      this.materials.set(material, record);
-      this.materialOf.set(record.ref, material);
-    }
+    const { type, opacity, transparent, side, vertexColors } = material;
+    const { color } = material as Material & { color?: Color };
+    const record = getOrMake(this.materials, material, () => ({
+      ref: `material-${this.materials.size}`,
+      type,
+      color: color ? (color.toArray() as Triple) : null,
+      opacity,
+      transparent,
+      side,
+      vertexColors,
+    }));
+    this.materialOf.set(record.ref, material);
     return record;
   }
 }

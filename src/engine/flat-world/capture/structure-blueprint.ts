@@ -1,4 +1,5 @@
 import type { BufferGeometry, Material, MeshLambertMaterial, Object3D } from 'three';
+import { getOrMake } from '../../../math/maps';
 import { type Triple, toQuadruple, toTriple } from '../../../math/vectors';
 import { captureDetails } from '../../../models/details/detail-boxes';
 import type {
@@ -144,14 +145,8 @@ export function isScaled({ scale }: Pick<Object3D, 'scale'>): boolean {
 function captureParts(structure: DestructibleStructure, geometryRef: BlueprintOptions['geometryRef']): BlueprintPart[] {
   // Most parts share a handful of materials.
   const materials = new Map<Material, BlueprintMaterial>();
-  const materialOf = (material: Material): BlueprintMaterial => {
-    let record = materials.get(material);
-    if (!record) {
-      record = captureMaterial(material);
-      materials.set(material, record);
-    }
-    return record;
-  };
+  const materialOf = (material: Material): BlueprintMaterial =>
+    getOrMake(materials, material, () => captureMaterial(material));
   return [...structure.parts.values()].map((part) => capturePart(structure, part, geometryRef, materialOf));
 }
 

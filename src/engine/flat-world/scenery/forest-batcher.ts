@@ -13,6 +13,7 @@ import {
   Vector3,
 } from 'three';
 import { UP } from '../../../math/axes';
+import { fileUnder } from '../../../math/maps';
 import { clamp, flatLength } from '../../../math/scalars';
 import { FittingsBatch } from '../../../models/details/fittings-batch';
 import { sendFirst } from '../../../models/kit/send-first';
@@ -111,12 +112,7 @@ export class ForestBatcher {
       owner.g.updateMatrixWorld(true);
       const parts = [...owner.g.children] as Mesh[];
       const slots: ForestSlot[] = [];
-      for (const part of parts) {
-        const key = batchKey(part);
-        const group = groups.get(key);
-        if (group) group.push({ part, slots });
-        else groups.set(key, [{ part, slots }]);
-      }
+      for (const part of parts) fileUnder(groups, batchKey(part), { part, slots });
       const bounds = box.setFromObject(owner.g).getBoundingSphere(new Sphere());
       bounds.radius += MARGIN;
       this.records.set(owner, {

@@ -1,3 +1,4 @@
+import { fileUnder } from '../../../math/maps';
 import type { Reservation } from '../../contracts/flat-terrain';
 
 /** Side of a square of the index, m. */
@@ -16,10 +17,7 @@ export class ReservedGround {
     const { x, z, r } = disc;
     for (let row = Math.floor((z - r) / CELL); row <= Math.floor((z + r) / CELL); row++) {
       for (let column = Math.floor((x - r) / CELL); column <= Math.floor((x + r) / CELL); column++) {
-        const key = cellKey(column, row);
-        const cell = this.cells.get(key);
-        if (cell) cell.push(disc);
-        else this.cells.set(key, [disc]);
+        fileUnder(this.cells, cellKey(column, row), disc);
       }
     }
   }

@@ -1,4 +1,5 @@
 import { type BufferGeometry, Euler, Quaternion, Vector3 } from 'three';
+import { getOrMake } from '../../../math/maps';
 import type { Point3, Triple } from '../../../math/vectors';
 import type { ConvexData } from '../../contracts/physics-host';
 import type { DestructibleStructure } from '../model/destructible-structure';
@@ -30,12 +31,7 @@ export function convexPiece(points: readonly Readonly<Triple>[], faces: readonly
   const center = AXES.map((axis) => (high[axis] + low[axis]) / 2) as Triple;
   const vertices = points.map((point) => AXES.map((axis) => (point[axis] - center[axis]) / size[axis]) as Triple);
   const key = `${vertices.map((vertex) => vertex.map((value) => value.toFixed(6)))}|${faces.join(';')}`;
-  let shape = unitShapes.get(key);
-  if (!shape) {
-    shape = unitShape(vertices, faces);
-    unitShapes.set(key, shape);
-  }
-  return { ...shape, size, center };
+  return { ...getOrMake(unitShapes, key, () => unitShape(vertices, faces)), size, center };
 }
 
 function unitShape(vertices: Triple[], faces: readonly (readonly number[])[]): UnitShape {

@@ -1,4 +1,5 @@
 import { InstancedMesh, type Material, Matrix4, type Object3D } from 'three';
+import { fileUnder } from '../../../math/maps';
 import type { StructurePart } from './structure-part';
 
 const hidden = new Matrix4().makeScale(0, 0, 0);
@@ -9,12 +10,7 @@ const hidden = new Matrix4().makeScale(0, 0, 0);
  */
 export function batchParts(parts: Iterable<StructurePart>, drawn: Object3D, undrawn: Object3D): number {
   const groups = new Map<string, StructurePart[]>();
-  for (const part of parts) {
-    const key = `${part.m.geometry.id}:${(part.m.material as Material).id}`;
-    const group = groups.get(key);
-    if (group) group.push(part);
-    else groups.set(key, [part]);
-  }
+  for (const part of parts) fileUnder(groups, `${part.m.geometry.id}:${(part.m.material as Material).id}`, part);
   for (const group of groups.values()) {
     drawn.add(drawTogether(group));
     for (const { m } of group) undrawn.add(m);

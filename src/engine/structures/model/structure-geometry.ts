@@ -11,6 +11,7 @@ import {
   MeshLambertMaterial,
   Vector2,
 } from 'three';
+import { getOrMake } from '../../../math/maps';
 import type { Point3 } from '../../../math/vectors';
 import type { ConvexData } from '../../contracts/physics-host';
 import { type Finish, FinishedMaterial } from './finished-material';
@@ -120,24 +121,16 @@ const materials = new Map<string, MeshLambertMaterial>();
 /** Plain and diffuse: the capture of the map keeps nothing of a material but its colour and side. */
 export function structureMaterial(colour: number, doubleSided = false, finish?: Finish): MeshLambertMaterial {
   const key = `${colour}${doubleSided ? ':double' : ''}${finish ? `:${finish}` : ''}`;
-  let material = materials.get(key);
-  if (!material) {
+  return getOrMake(materials, key, () => {
     const look = { color: colour, flatShading: true, side: doubleSided ? DoubleSide : FrontSide };
-    material = finish ? Object.assign(new FinishedMaterial(look), { finish }) : new MeshLambertMaterial(look);
-    materials.set(key, material);
-  }
-  return material;
+    return finish ? Object.assign(new FinishedMaterial(look), { finish }) : new MeshLambertMaterial(look);
+  });
 }
 
 /** For cores, bulbs and veins; shared like the plain ones, and never one of them. */
 export function glowingMaterial(colour: number, emissive: number, emissiveIntensity: number): MeshLambertMaterial {
-  const key = `${colour}:glow:${emissive}:${emissiveIntensity}`;
-  let material = materials.get(key);
-  if (!material) {
-    material = new MeshLambertMaterial({ color: colour, flatShading: true, emissive, emissiveIntensity });
-    materials.set(key, material);
-  }
-  return material;
+  const look = { color: colour, flatShading: true, emissive, emissiveIntensity };
+  return getOrMake(materials, `${colour}:glow:${emissive}:${emissiveIntensity}`, () => new MeshLambertMaterial(look));
 }
 
 /** A material that its colour, side and flags tell all about: what has one can be drawn and captured by them. */

@@ -11,6 +11,7 @@ import {
   Vector3,
 } from 'three';
 import { ROAD_VEHICLE_SPECS, type RoadVehicleSpec, type RoadVehicleType } from '../../../catalogues/road-vehicles';
+import { fileUnder } from '../../../math/maps';
 import { clamp } from '../../../math/scalars';
 import { FittingsBatch } from '../../../models/details/fittings-batch';
 import { decorateRoadVehicle } from '../../../models/details/vehicle-details';
@@ -201,10 +202,7 @@ function redraw(piece: Mesh, batch: InstancedMesh, index: number): void {
 function groupAlike(pieces: readonly Mesh[]): Mesh[][] {
   const groups = new Map<string, Mesh[]>();
   for (const piece of pieces) {
-    const key = `${piece.geometry.uuid} ${(piece.material as MeshStandardMaterial).uuid}`;
-    const group = groups.get(key);
-    if (group) group.push(piece);
-    else groups.set(key, [piece]);
+    fileUnder(groups, `${piece.geometry.uuid} ${(piece.material as MeshStandardMaterial).uuid}`, piece);
   }
   return [...groups.values()];
 }

@@ -1,6 +1,7 @@
 import { Vector3 } from 'three';
+import { fileUnder } from '../../../math/maps';
 import { clamp } from '../../../math/scalars';
-import { cellKey, fileUnder, visitCells } from './space-cells';
+import { cellKey, visitCells } from './space-cells';
 import {
   type Crater,
   depthDug,

@@ -20,13 +20,6 @@ export function visitCells(min: Point3, max: Point3, margin: number, cell: numbe
   }
 }
 
-/** Appends to the list of a cell, which is made on first use. */
-export function fileUnder<T>(cells: Map<number, T[]>, key: number, item: T): void {
-  const list = cells.get(key);
-  if (list) list.push(item);
-  else cells.set(key, [item]);
-}
-
 function keyOf(x: number, y: number, z: number): number {
   const mask = 2 * SPAN - 1;
   return (((x + SPAN) & mask) << 20) | (((y + SPAN) & mask) << 10) | ((z + SPAN) & mask);

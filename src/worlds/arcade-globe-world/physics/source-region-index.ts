@@ -2,9 +2,10 @@ import { type AABB, Body, type World } from 'cannon-es';
 import { Box3, Vector3 } from 'three';
 import type { PhysicsRegions } from '../../../engine/library';
 import { emptyList } from '../../../math/lists';
+import { fileUnder } from '../../../math/maps';
 import { clamp } from '../../../math/scalars';
 import type { Point3 } from '../../../math/vectors';
-import { cellKey, fileUnder, visitCells } from '../ground/space-cells';
+import { cellKey, visitCells } from '../ground/space-cells';
 
 /** A static body as it was filed. */
 interface RegionRecord {
