@@ -22,20 +22,21 @@ export interface ChainEvent {
 /** Applies an impact; false or 0 when nothing changed, true or the number of parts that broke otherwise. */
 type ApplyImpact = (record: ImpactRecord) => boolean | number;
 
-export interface ChainImpactOptions {
-  impact?: ApplyImpact;
-  /** Without it the ground takes no notice. */
-  terrainImpact?: ApplyImpact;
-  /** Another object has joined a chain: how many there are, at most 5. */
-  reward?: (count: number, event: ChainEvent) => void;
-  effect?: (record: ImpactRecord) => void;
-  enabled?: () => boolean;
-  maxQueue?: number;
-  maxRootHits?: number;
-  maxRootDamage?: number;
-  /** J */
-  maxRootEnergy?: number;
-}
+/** Whatever is absent is as in the class. */
+export type ChainImpactOptions = Partial<
+  Pick<
+    ChainImpacts,
+    | 'impact'
+    | 'terrainImpact'
+    | 'reward'
+    | 'effect'
+    | 'enabled'
+    | 'maxQueue'
+    | 'maxRootHits'
+    | 'maxRootDamage'
+    | 'maxRootEnergy'
+  >
+>;
 
 interface ChainRoot {
   objects: Set<GameEntity | Body>;
@@ -78,39 +79,23 @@ export class ChainImpacts {
   invalid = 0;
   limited = 0;
 
-  readonly maxQueue: number;
-  readonly maxRootHits: number;
-  readonly maxRootDamage: number;
-  readonly maxRootEnergy: number;
-  private readonly impact: ApplyImpact;
-  private readonly terrainImpact: ApplyImpact | undefined;
-  private readonly reward: (count: number, event: ChainEvent) => void;
-  private readonly effect: (record: ImpactRecord) => void;
-  private readonly enabled: () => boolean;
+  readonly impact: ApplyImpact = () => false;
+  /** Without it the ground takes no notice. */
+  readonly terrainImpact?: ApplyImpact;
+  /** Another object has joined a chain: how many there are, at most 5. */
+  readonly reward: (count: number, event: ChainEvent) => void = () => {};
+  readonly effect: (record: ImpactRecord) => void = () => {};
+  readonly enabled: () => boolean = () => true;
+  readonly maxQueue: number = 24;
+  readonly maxRootHits: number = 24;
+  readonly maxRootDamage: number = 600;
+  readonly maxRootEnergy: number = 2e6; // J
 
   constructor(
     readonly physics: Pick<BodyKit, 'world' | 'ground' | 'tank' | 'isTerrainBody'>,
-    {
-      impact = () => false,
-      terrainImpact,
-      reward = () => {},
-      effect = () => {},
-      enabled = () => true,
-      maxQueue = 24,
-      maxRootHits = 24,
-      maxRootDamage = 600,
-      maxRootEnergy = 2e6,
-    }: ChainImpactOptions = {},
+    options: ChainImpactOptions = {},
   ) {
-    this.impact = impact;
-    this.terrainImpact = terrainImpact;
-    this.reward = reward;
-    this.effect = effect;
-    this.enabled = enabled;
-    this.maxQueue = maxQueue;
-    this.maxRootHits = maxRootHits;
-    this.maxRootDamage = maxRootDamage;
-    this.maxRootEnergy = maxRootEnergy;
+    Object.assign(this, options);
   }
 
   /** A fresh chain. */

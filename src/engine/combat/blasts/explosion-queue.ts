@@ -13,14 +13,6 @@ export interface ExplosionRecord {
   ammo: BlastAmmo;
 }
 
-interface ExplosionQueueOptions {
-  onError?: (error: unknown, record: ExplosionRecord) => void;
-  /** Most records that wait at one time. */
-  limit?: number;
-  /** Most records that one drain handles: a runaway chain ends there. */
-  chainLimit?: number;
-}
-
 const isAmount = (value: number): boolean => Number.isFinite(value) && value >= 0;
 
 /**
@@ -28,22 +20,22 @@ const isAmount = (value: number): boolean => Number.isFinite(value) && value >= 
  * the same drain.
  */
 export class ExplosionQueue {
-  readonly limit: number;
-  readonly chainLimit: number;
+  /** Most records that wait at one time. */
+  readonly limit: number = 64;
+  /** Most records that one drain handles: a runaway chain ends there. */
+  readonly chainLimit: number = 128;
+  readonly onError: (error: unknown, record: ExplosionRecord) => void = () => {};
   readonly pending: ExplosionRecord[] = [];
   busy = false;
   processed = 0;
   failures = 0;
   dropped = 0;
-  private readonly onError: (error: unknown, record: ExplosionRecord) => void;
 
   constructor(
     private readonly process: (record: ExplosionRecord) => void,
-    { onError = () => {}, limit = 64, chainLimit = 128 }: ExplosionQueueOptions = {},
+    options: Partial<Pick<ExplosionQueue, 'limit' | 'chainLimit' | 'onError'>> = {},
   ) {
-    this.onError = onError;
-    this.limit = limit;
-    this.chainLimit = chainLimit;
+    Object.assign(this, options);
   }
 
   /** False when the record is refused. */

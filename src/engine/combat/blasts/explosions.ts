@@ -107,11 +107,7 @@ export class Explosions {
   }
 
   /** Debris and whatever else lies loose near the centre. */
-  private addLooseTargets(
-    centre: Vector3,
-    R: number,
-    targets: BlastTarget[],
-  ): { debris: DebrisItem[]; bodies: Body[] } {
+  private addLooseTargets(centre: Vector3, R: number, targets: BlastTarget[]) {
     const { battle, debris } = this.ctx;
     const reach = PUSH_REACH * R;
     const taken = new Set<Body | undefined>();

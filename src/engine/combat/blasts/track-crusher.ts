@@ -12,12 +12,6 @@ const PARTS_PER_SCAN = 4;
 const point = { x: 0, y: 0, z: 0 };
 const normal = { x: 0, y: 0, z: 0 };
 
-interface TrackCrusherOptions {
-  /** Gives a fresh chain. */
-  root?: () => number;
-  onError?: (error: unknown, struck: { kind: string; part?: string }) => void;
-}
-
 /** Lets the player drive through fences, props and whatever else gives way. */
 export class TrackCrusher {
   time = 0;
@@ -25,18 +19,18 @@ export class TrackCrusher {
   next = 0;
   /** Parts that the tracks have broken. */
   broken = 0;
-  private readonly root: () => number;
-  private readonly onError: NonNullable<TrackCrusherOptions['onError']>;
+  /** Gives a fresh chain. */
+  readonly root: () => number = () => 0;
+  readonly onError: (error: unknown, struck: { kind: string; part?: string }) => void = () => {};
   /** Shapes already struck in this scan. */
   private readonly struck = new Set<Shape>();
   private readonly ram: HullRam;
 
   constructor(
     readonly physics: Pick<BodyKit, 'world' | 'tank'>,
-    { root = () => 0, onError = () => {} }: TrackCrusherOptions = {},
+    options: Partial<Pick<TrackCrusher, 'root' | 'onError'>> = {},
   ) {
-    this.root = root;
-    this.onError = onError;
+    Object.assign(this, options);
     this.ram = new HullRam(physics);
   }
 

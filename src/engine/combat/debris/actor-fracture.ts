@@ -1,7 +1,7 @@
 import { Box3, Color, type Material, Mesh, type Object3D, Vector3 } from 'three';
 import { type RandomStream, xorshift32 } from '../../../math/random-streams';
 import { clamp } from '../../../math/scalars';
-import { type Point3, type Triple, toTriple } from '../../../math/vectors';
+import { type Point3, toTriple } from '../../../math/vectors';
 import type { DebrisItem } from '../../contracts/debris';
 import type { FragmentMarks } from '../../contracts/fragment-marks';
 import type { SphericalSurface } from '../../contracts/spherical-surface';
@@ -33,24 +33,6 @@ export interface ActorFractureOptions {
   preserveGeometry?: boolean;
 }
 
-interface VoxelFractureResult {
-  count: number;
-  physical: number;
-  /** Edge of a sampled cell, m. */
-  cell: number;
-  owner: string;
-  bounds: { min: Triple; max: Triple };
-}
-
-interface ShardFractureResult {
-  count: number;
-  physical: number;
-  owner: string;
-  native: true;
-  sourceTriangles: number;
-  cutFaces: number;
-}
-
 const FLESH = [0x54131f, 0x761928, 0x942131, 0xad2938, 0xc53c46, 0xd75056, 0xb63b4d, 0xe26b69];
 /** The fires that a creature dies with, and the share of its colour that they leave. */
 const EMBERS = [0xd84008, 0xff6a14];
@@ -69,10 +51,7 @@ const spin = new Vector3();
 export const sampleCube = (material: Material = VOXEL_MATERIALS[0]!): Mesh => new Mesh(cube, material);
 
 /** Breaks a dead creature up into cubes, or into its own shards, and hides what it was. */
-export function fractureActorMesh(
-  model: Object3D,
-  options: ActorFractureOptions,
-): VoxelFractureResult | ShardFractureResult {
+export function fractureActorMesh(model: Object3D, options: ActorFractureOptions) {
   if (options.preserveGeometry) return shardFracture(model, options);
   const { scene, add, maxPieces = 48, owner = 'creature', surface, ground, materials = VOXEL_MATERIALS } = options;
   const { pieces, cell, bounds } = voxelizeMesh(model, { maxPieces });
@@ -112,7 +91,7 @@ export function fractureActorMesh(
 }
 
 /** Breaks a model into its own pieces, each with the hull that fits it. */
-export function shardFracture(model: Object3D, options: ActorFractureOptions): ShardFractureResult {
+export function shardFracture(model: Object3D, options: ActorFractureOptions) {
   const { scene, add, maxPieces = 48, owner = 'creature', surface, direction } = options;
   const { parts, sourceTriangles } = fractureMeshNative(model, { maxPieces });
   const origin = options.origin ?? new Box3().setFromObject(model).getCenter(new Vector3());
@@ -146,7 +125,7 @@ export function shardFracture(model: Object3D, options: ActorFractureOptions): S
     cutFaces += part.cutFaces;
   }
   model.visible = false;
-  return { count: parts.length, physical, owner, native: true, sourceTriangles, cutFaces };
+  return { count: parts.length, physical, owner, native: true as const, sourceTriangles, cutFaces };
 }
 
 /** Mostly small cubes, some large: a cloud of equal ones would look like dice. */

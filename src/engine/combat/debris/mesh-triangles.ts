@@ -38,15 +38,6 @@ export interface MeshChoice {
   geometryForMesh?(mesh: Mesh): BufferGeometry;
 }
 
-interface ModelTriangles {
-  layout: VertexLayout;
-  materials: MaterialSource[];
-  /** Each holds what hangs together. */
-  pieces: TriangleSoup[];
-  /** Of the model, all together. */
-  count: number;
-}
-
 /** They mean nothing without the skeleton. */
 const SKIN_ATTRIBUTES = new Set(['skinIndex', 'skinWeight']);
 /** Flatter instances are hidden ones. */
@@ -57,8 +48,11 @@ const toWorld = new Matrix3();
 /** Held weakly: wrecks that follow each other share it, and in a quiet minute its megabytes go back. */
 let lastStock: WeakRef<SoupStock> | undefined;
 
-/** Reads every visible mesh of a model into loose pieces in world space. They are good until the next call. */
-export function readModel(model: Object3D, choice: MeshChoice = {}): ModelTriangles {
+/**
+ * Reads every visible mesh of a model into world space: pieces that each hold what hangs together, and the count of all
+ * their triangles. They are good until the next call.
+ */
+export function readModel(model: Object3D, choice: MeshChoice = {}) {
   refreshWorldMatrices(model);
   const drawn: Drawn[] = [];
   model.traverse((node) => {

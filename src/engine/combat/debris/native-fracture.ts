@@ -26,12 +26,6 @@ export interface NativeFracturePart {
   cutFaces: number;
 }
 
-export interface NativeFracture {
-  parts: NativeFracturePart[];
-  sourceTriangles: number;
-  native: true;
-}
-
 interface NativeFractureOptions extends MeshChoice {
   maxPieces?: number;
   /** Cut a model that is all of one piece. */
@@ -45,7 +39,7 @@ const MOST_CUTS = 6;
 export function fractureMeshNative(
   model: Object3D,
   { maxPieces = 18, split = true, ...choice }: NativeFractureOptions = {},
-): NativeFracture {
+) {
   const most = Math.max(1, Math.floor(maxPieces));
   const { pieces: whole, materials, count } = readModel(model, choice);
   const [only] = whole;
@@ -54,7 +48,7 @@ export function fractureMeshNative(
   const looks = sameLooks(materials);
   const name = model.name || 'cell-tissue';
   const parts = groups.map((group, index) => buildPart(group, materials, looks, split, `${name}-native-${index}`));
-  return { parts, sourceTriangles: count, native: true };
+  return { parts, sourceTriangles: count, native: true as const };
 }
 
 /** Groups of neighbours, by where their middles lie. */

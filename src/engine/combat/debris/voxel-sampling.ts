@@ -1,14 +1,6 @@
 import { Box3, type Mesh, type Object3D, type SkinnedMesh, Vector3 } from 'three';
 import { refreshWorldMatrices } from '../../../models/kit/world-matrices';
 
-export interface VoxelSampling {
-  /** Middles of the cells that the model's surface runs through, in the world. */
-  pieces: Vector3[];
-  /** Edge of a cell, m. */
-  cell: number;
-  bounds: Box3;
-}
-
 const SMALLEST_CELL = 0.32; // m
 const MOST_ROUNDS = 14;
 const COARSER = 1.18;
@@ -24,8 +16,8 @@ const isMarked = new Uint8Array(GRID ** 3);
 /** The block's first cell, counted from the middle of the world. */
 const first = new Vector3();
 
-/** Finds as many cubes as asked for that together look like the model. */
-export function voxelizeMesh(model: Object3D, { maxPieces = 48 } = {}): VoxelSampling {
+/** Finds as many cubes as asked for that together look like the model: their middles in the world, and their edge in m. */
+export function voxelizeMesh(model: Object3D, { maxPieces = 48 } = {}) {
   const { corners, bounds } = worldTriangles(model);
   if (corners.length === 0) return { pieces: [], cell: SMALLEST_CELL, bounds };
   const { x, y, z } = bounds.getSize(a);

@@ -88,9 +88,11 @@ const seesPlayer = ({ see, alerted, phase }: BanterActor): boolean =>
 
 /** Decides which enemy says what, and when: a few remarks, never in chorus and never the same one twice in a row. */
 export class BanterDirector {
-  readonly max: number;
-  readonly cooldown: number;
-  readonly gap: number;
+  /** Bubbles at one time. */
+  readonly max: number = 2;
+  /** Seconds before an actor speaks again, and between any two remarks. */
+  readonly cooldown: number = 12;
+  readonly gap: number = 3.5;
   time = 0;
   /** The earliest time of the next remark. */
   next = QUIET_START;
@@ -103,11 +105,8 @@ export class BanterDirector {
   scan = 0;
   world: string | undefined;
 
-  /** Bubbles at one time; seconds before an actor speaks again, and between any two remarks. */
-  constructor({ max = 2, cooldown = 12, gap = 3.5 } = {}) {
-    this.max = max;
-    this.cooldown = cooldown;
-    this.gap = gap;
+  constructor(options: Partial<Pick<BanterDirector, 'max' | 'cooldown' | 'gap'>> = {}) {
+    Object.assign(this, options);
   }
 
   reset(world?: string): void {

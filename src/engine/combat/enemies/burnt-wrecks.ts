@@ -1,19 +1,16 @@
 import {
   BoxGeometry,
   type BufferGeometry,
-  Color,
   CylinderGeometry,
-  Float32BufferAttribute,
-  Matrix4,
   Mesh,
   MeshStandardMaterial,
-  Object3D,
+  type Object3D,
   Quaternion,
   Vector3,
 } from 'three';
-import { mergeGeometries } from 'three/addons/utils/BufferGeometryUtils.js';
 import { UP } from '../../../math/axes';
 import type { Point3, Triple } from '../../../math/vectors';
+import { mergePartGeometries, paintedPart } from '../../../models/kit/merged-parts';
 import type { GroundQueries } from '../../contracts/ground-queries';
 
 const MOST_WRECKS = 14;
@@ -23,6 +20,8 @@ const RUST = 0x5c463a;
 const ASH = 0x484542;
 /** How fast a hull sinks into the crater under it, 1/s. */
 const SETTLING = 6;
+
+const box = new BoxGeometry();
 
 const normal = new Vector3();
 const deck = new Vector3();
@@ -69,41 +68,36 @@ export class BurntWrecks {
 /** A tub of 4.6 × 1.4 × 6.6 m with its glacis, bare wheels on shed tracks and the hole where the turret was. */
 function burntHull(): BufferGeometry {
   const parts = [
-    part(new BoxGeometry(3, 0.95, 5.4), [0, -0.1, -0.3], CHARRED),
-    part(new BoxGeometry(3, 0.5, 1.5), [0, -0.05, 2.75], ASH, [0.5, 0, 0]),
-    part(new BoxGeometry(3.2, 0.3, 3.6), [0, 0.42, 0.3], ASH, [0, 0, 0.03]),
-    part(new CylinderGeometry(0.16, 0.2, 4.2, 7), [1.2, 0.3, 2.6], CHARRED, [1.9, 0, -0.45]),
-    part(new CylinderGeometry(1.15, 1.2, 0.2, 10), [0, 0.58, 0.1], RUST),
-    part(new CylinderGeometry(0.95, 0.95, 0.03, 10), [0, 0.69, 0.1], 0x0a0908),
-    part(new BoxGeometry(1.5, 0.16, 1.3), [0.6, 0.85, -1.9], RUST, [0.75, 0.4, 0.2]),
+    paintedPart(box, CHARRED, [3, 0.95, 5.4], [0, -0.1, -0.3]),
+    paintedPart(box, ASH, [3, 0.5, 1.5], [0, -0.05, 2.75], [0.5, 0, 0]),
+    paintedPart(box, ASH, [3.2, 0.3, 3.6], [0, 0.42, 0.3], [0, 0, 0.03]),
+    paintedPart(new CylinderGeometry(0.16, 0.2, 4.2, 7), CHARRED, [1, 1, 1], [1.2, 0.3, 2.6], [1.9, 0, -0.45]),
+    paintedPart(new CylinderGeometry(1.15, 1.2, 0.2, 10), RUST, [1, 1, 1], [0, 0.58, 0.1]),
+    paintedPart(new CylinderGeometry(0.95, 0.95, 0.03, 10), 0x0a0908, [1, 1, 1], [0, 0.69, 0.1]),
+    paintedPart(box, RUST, [1.5, 0.16, 1.3], [0.6, 0.85, -1.9], [0.75, 0.4, 0.2]),
   ];
-  for (let rib = 0; rib < 4; rib++)
-    parts.push(part(new BoxGeometry(2.6, 0.16, 0.14), [0, 0.42, -1.8 - 0.36 * rib], ASH));
+  for (let rib = 0; rib < 4; rib++) parts.push(paintedPart(box, ASH, [2.6, 0.16, 0.14], [0, 0.42, -1.8 - 0.36 * rib]));
   for (const side of [-1, 1]) {
-    parts.push(part(new BoxGeometry(0.7, 0.3, 7.4), [1.9 * side, -1.2, 0.6 * side - 0.6], ASH, [0, 0.03 * side, 0]));
+    parts.push(paintedPart(box, ASH, [0.7, 0.3, 7.4], [1.9 * side, -1.2, 0.6 * side - 0.6], [0, 0.03 * side, 0]));
     for (const [plate, bend] of [0.3, -0.08, -0.45].entries()) {
       const turn: Triple = [0.12 * side * (plate - 1), 0, bend * side];
       parts.push(
-        part(new BoxGeometry(0.85, 0.08, 1.6), [1.9 * side, 0.3, 1.8 * side * (plate - 1)], plate ? ASH : RUST, turn),
+        paintedPart(box, plate ? ASH : RUST, [0.85, 0.08, 1.6], [1.9 * side, 0.3, 1.8 * side * (plate - 1)], turn),
       );
     }
     for (let wheel = -2; wheel <= 2; wheel++) {
-      parts.push(part(new BoxGeometry(0.7, 0.3, 0.3), [1.75 * side, -0.55, 1.2 * wheel - 0.2], CHARRED));
+      parts.push(paintedPart(box, CHARRED, [0.7, 0.3, 0.3], [1.75 * side, -0.55, 1.2 * wheel - 0.2]));
       const disc = new CylinderGeometry(0.56, 0.56, 0.5, 9);
-      parts.push(part(disc, [1.75 * side, -0.55, 1.2 * wheel - 0.2], RUST, [0, 0, Math.PI / 2 + 0.1 * (wheel % 2)]));
+      parts.push(
+        paintedPart(
+          disc,
+          RUST,
+          [1, 1, 1],
+          [1.75 * side, -0.55, 1.2 * wheel - 0.2],
+          [0, 0, Math.PI / 2 + 0.1 * (wheel % 2)],
+        ),
+      );
     }
   }
-  return mergeGeometries(parts);
-}
-
-function part(geometry: BufferGeometry, place: Triple, colour: number, turn: Triple = [0, 0, 0]): BufferGeometry {
-  const node = new Object3D();
-  node.position.set(...place);
-  node.rotation.set(...turn);
-  node.updateMatrix();
-  const { r, g, b } = new Color(colour);
-  const colours = Array.from({ length: geometry.getAttribute('position').count }, () => [r, g, b]).flat();
-  return geometry
-    .applyMatrix4(new Matrix4().copy(node.matrix))
-    .setAttribute('color', new Float32BufferAttribute(colours, 3));
+  return mergePartGeometries(parts);
 }

@@ -15,44 +15,20 @@ interface SupplyDrop {
   geometryKit: GeometryKit;
 }
 
-interface Supply {
-  /** Of the stripe by which it is known from afar. */
-  colour: number;
-  use(player: PlayerRecord): void;
-}
-
 const PICKUP_REACH = 5; // m
 /** A crate hangs so many metres over the ground, and turns by so many rad/s. */
 export const CRATE = { lift: 0.5, turn: 0.35 } as const;
 
-/** A second crate of a kind sets the time anew; it adds nothing to it. */
-const SUPPLIES: Readonly<Record<SupplyType, Supply>> = {
-  REPAIR: {
-    colour: 0x4be08a,
-    use(player) {
-      player.hp = Math.min(player.hpMax, player.hp + 45);
-      repairModules(player);
-    },
-  },
-  RAPID: {
-    colour: 0xffb03a,
-    use(player) {
-      player.rapidT = 15;
-    },
-  },
-  SHIELD: {
-    colour: 0x48c8e8,
-    use(player) {
-      player.shieldT = 12;
-    },
-  },
-  DOUBLE: {
-    colour: 0xff5f5f,
-    use(player) {
-      player.doubleT = 15;
-    },
-  },
+/** The stripe by which each is known from afar, and the player's clock that it sets: a second crate adds no time to it. */
+const SUPPLIES: Readonly<
+  Record<SupplyType, { colour: number; clock?: 'rapidT' | 'shieldT' | 'doubleT'; seconds?: number }>
+> = {
+  REPAIR: { colour: 0x4be08a },
+  RAPID: { colour: 0xffb03a, clock: 'rapidT', seconds: 15 },
+  SHIELD: { colour: 0x48c8e8, clock: 'shieldT', seconds: 12 },
+  DOUBLE: { colour: 0xff5f5f, clock: 'doubleT', seconds: 15 },
 };
+const REPAIR = 45; // hit points
 
 export const supplyTypes = Object.keys(SUPPLIES) as readonly SupplyType[];
 
@@ -78,7 +54,12 @@ export function collectSupply(
   sound: Pick<BattleContext['sound'], 'tone'>,
 ): boolean {
   if (!player.alive || player.pos.distanceTo(pos) > PICKUP_REACH) return false;
-  SUPPLIES[type].use(player);
+  const { clock, seconds = 0 } = SUPPLIES[type];
+  if (clock) player[clock] = seconds;
+  else {
+    player.hp = Math.min(player.hpMax, player.hp + REPAIR);
+    repairModules(player);
+  }
   feed.message(`СНАБЖЕНИЕ: ${type}`);
   sound.tone(520, 880, 0.35, 0.2, 'triangle');
   g.removeFromParent();

@@ -2,17 +2,6 @@ import { type Body, HingeConstraint, Vec3, type World } from 'cannon-es';
 import { GRAVITY } from '../../../math/ballistics';
 import type { BodyHinges, HingeLink } from '../../contracts/physics-host';
 
-interface HingeLimits {
-  /** Most hinges at one time. */
-  max?: number;
-  /** s */
-  maxAge?: number;
-  /** Degrees that the swinging body may turn away from its first attitude. */
-  breakAngle?: number;
-  /** m/s */
-  breakSpeed?: number;
-}
-
 /** What the pool keeps besides. */
 interface Link extends HingeLink {
   readonly c: HingeConstraint;
@@ -37,16 +26,17 @@ const always = (): boolean => true;
 export class HingeLinks implements BodyHinges {
   readonly links: Link[] = [];
   max: number;
-  readonly maxAge: number;
+  readonly maxAge: number; // s
   readonly breakCos: number;
-  readonly breakSpeed: number;
+  readonly breakSpeed: number; // m/s
   created = 0;
   skipped = 0;
   released = 0;
 
+  /** The swinging body may turn away from its first attitude by `breakAngle`, in degrees. */
   constructor(
     private readonly world: World,
-    { max = 16, maxAge = 2.5, breakAngle = 45, breakSpeed = 9 }: HingeLimits = {},
+    { max = 16, maxAge = 2.5, breakAngle = 45, breakSpeed = 9 } = {},
   ) {
     this.max = max;
     this.maxAge = maxAge;

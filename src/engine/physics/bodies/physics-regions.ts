@@ -2,15 +2,6 @@ import { Body, type World } from 'cannon-es';
 import { emptyList } from '../../../math/lists';
 import type { BodyRegions, RegionAnchor } from '../../contracts/physics-host';
 
-interface RegionOptions {
-  /** m */
-  radius?: number;
-  /** Extra distance before a body is taken out again, m. */
-  hysteresis?: number;
-  /** On a flat map the distance is measured from above; on a round one through space. */
-  fromAbove?: boolean;
-}
-
 /** Every sixth call acts: about ten times a second. */
 const STRIDE = 6;
 /** A huge body must not stay in the world everywhere. */
@@ -19,18 +10,20 @@ const OWN_HYSTERESIS = 15; // m
 
 /** Keeps static bodies in the world only while something that moves is near them. */
 export class PhysicsRegions implements BodyRegions {
-  radius: number;
+  radius: number; // m
+  /** Extra distance before a body is taken out again, m. */
   readonly hysteresis: number;
   readonly registry = new Set<Body>();
   readonly anchors: RegionAnchor[] = [];
   enabled = false;
   ticks = 0;
+  /** On a flat map the distance is measured from above; on a round one through space. */
   private readonly fromAbove: boolean;
   private readonly traffic: RegionAnchor[] = [];
 
   constructor(
     readonly world: World,
-    { radius = 140, hysteresis = 35, fromAbove = true }: RegionOptions = {},
+    { radius = 140, hysteresis = 35, fromAbove = true } = {},
   ) {
     this.radius = radius;
     this.hysteresis = hysteresis;
