@@ -1,14 +1,9 @@
 import type { PerspectiveCamera, Vector3 } from 'three';
 import type { SceneRenderer } from '../../engine/contracts/engine-host';
-import type { ShotLaunch } from '../../engine/contracts/sub-world';
-import type { TankHitResult } from '../../engine/contracts/tank-hit';
 import type { GlobeContext } from '../../engine/contracts/world-context';
-import type { FixedCamera } from '../../engine/contracts/worlds/further-world';
 import type { GlobeLayer } from '../../engine/contracts/worlds/globe-layer';
-import type { WorldSight } from '../../engine/contracts/worlds/spherical-world';
 import type { StepStages } from '../../engine/library';
-import type { Point3, Triple } from '../../math/vectors';
-import { showHitFeedback } from '../world-combat-feedback';
+import { SphereWorld } from '../planet-trajectory';
 import { buildBattle } from './battle/build-battle';
 import { buildGlobe, type Globe } from './build-globe';
 import { globeStep } from './globe-step';
@@ -21,117 +16,37 @@ import { poultrySupport, tankSupport } from './world/support-readings';
 const LONGEST_STEP = 0.1;
 
 /** The wide map, wrapped round a small planet. */
-export class ArcadeGlobeWorld implements GlobeLayer {
+export class ArcadeGlobeWorld extends SphereWorld<Globe> implements GlobeLayer {
+  readonly globe = this.parts;
+  readonly surface = this.globe.surface;
+  readonly radius = this.globe.surface.radius;
+  readonly combatRuntime = this.globe.combatRuntime;
+  readonly combatFx = this.globe.combatRuntime.projectileFX;
+  readonly weapons = this.globe.weapons;
+  readonly content = this.globe.content;
+  readonly activities = this.globe.activities;
+  readonly replay = this.globe.replay.recorder;
   readonly ready: Promise<this> = Promise.resolve(this);
   readonly stages: StepStages;
-  readonly globe: Globe;
-  private savedAim: { ty: number; elev: number } | undefined;
 
-  constructor(
-    readonly ctx: GlobeContext,
-    battle: BuildBattle = buildBattle,
-  ) {
+  constructor(ctx: GlobeContext, battle: BuildBattle = buildBattle) {
     if (!ctx.player?.t) throw new Error('ArcadeGlobeWorld requires the persistent loaded player rig');
-    this.globe = buildGlobe(ctx, battle, () => this.updatePrediction());
+    super(buildGlobe(ctx, battle, () => this.updatePrediction()));
     this.stages = globeStep(this.globe);
     ctx.slots.waves = this.globe.content;
     ctx.slots.story = this.globe.activities;
-  }
-
-  get scene() {
-    return this.globe.scene;
-  }
-
-  get surface() {
-    return this.globe.surface;
-  }
-
-  get radius() {
-    return this.globe.surface.radius;
-  }
-
-  get physics() {
-    return this.globe.physics;
-  }
-
-  get performanceProfile() {
-    return this.globe.performanceProfile;
-  }
-
-  get soil() {
-    return this.globe.driver.soil;
-  }
-
-  get combatRuntime() {
-    return this.globe.combatRuntime;
-  }
-
-  get combatFx() {
-    return this.globe.combatRuntime.projectileFX;
   }
 
   get airlift() {
     return this.globe.combatRuntime.airlift ?? null;
   }
 
-  get weapons() {
-    return this.globe.weapons;
-  }
-
-  get content() {
-    return this.globe.content;
-  }
-
-  get activities() {
-    return this.globe.activities;
-  }
-
-  get laser() {
-    return this.globe.laser;
-  }
-
-  get preview() {
-    return this.globe.gunnery.preview.preview;
-  }
-
-  get shotCamera() {
-    return this.globe.cameras.shotCamera;
-  }
-
-  get atlas() {
-    return this.globe.cameras.atlas;
-  }
-
-  get cameraLook() {
-    return this.globe.cameras.director.look;
-  }
-
-  get replay() {
-    return this.globe.replay.recorder;
-  }
-
-  get inspection(): FixedCamera | null {
-    return this.globe.cameras.director.inspection;
-  }
-
-  set inspection(view: FixedCamera | null) {
-    this.globe.cameras.director.inspection = view;
-  }
-
-  /** The tank stays where it was built or left. */
   enter(): boolean {
     const { ctx } = this;
-    const { status, scene, driver, cameras, hud } = this.globe;
+    const { status, hud } = this.globe;
     if (status.disposed) throw new Error('Cannot enter a disposed arcade globe');
     status.active = true;
-    const { g } = ctx.player.t;
-    scene.add(g);
-    g.visible = true;
-    g.scale.setScalar(1);
-    Object.assign(ctx.player, this.savedAim);
-    driver.jumped();
-    cameras.chase.ready = false;
-    ctx.resetControls();
+    this.takeTankIn();
     ctx.onEnter(this);
     Object.assign(ctx.slots, { replay: this.globe.replay, events: this.globe.combatRuntime });
     hud.showPanels();
@@ -176,10 +91,6 @@ export class ArcadeGlobeWorld implements GlobeLayer {
     return started;
   }
 
-  combatHitFeedback(hit: TankHitResult): void {
-    showHitFeedback(this.globe.hitWorld, hit);
-  }
-
   /** The world steps on: rounds land, and the replay records the aftermath. */
   destroyPlayer(): void {
     const { wreck, driver, replay, cameras } = this.globe;
@@ -191,14 +102,6 @@ export class ArcadeGlobeWorld implements GlobeLayer {
     this.dropLaser('death');
     cameras.director.stopFollowing('death');
     wreck.destroyGlobeVehicle();
-  }
-
-  aimGun(): Vector3 {
-    return this.globe.gunnery.gun.aimGun();
-  }
-
-  launch(heavy = false): ShotLaunch {
-    return this.globe.gunnery.gun.launch(heavy);
   }
 
   fire(heavy = false): boolean {
@@ -213,51 +116,17 @@ export class ArcadeGlobeWorld implements GlobeLayer {
     return !this.globe.replay.active && this.globe.laser.setHeld(held);
   }
 
-  aimAt(point: Triple | Point3): boolean {
-    const isOnTarget = this.globe.gunnery.solver.aimAt(point);
-    this.updatePrediction();
-    return isOnTarget;
-  }
-
-  aimChanged(): void {
-    this.globe.gunnery.preview.aimChanged();
-  }
-
-  updatePrediction(): void {
-    this.globe.gunnery.updatePrediction();
-  }
-
-  sight(eye?: Vector3): WorldSight {
-    return this.globe.gunnery.preview.sight(this.globe.laser, eye);
-  }
-
   cycleCamera(): string | number | boolean {
     return this.globe.cameras.cycleCamera();
-  }
-
-  followChanged(on: boolean): void {
-    this.globe.cameras.atlasMode.followChanged(on);
   }
 
   atlasAction(action: string, value?: unknown): boolean {
     return this.globe.cameras.atlasMode.action(action, value);
   }
 
-  toggleAtlas(): boolean {
-    return this.globe.cameras.atlasMode.toggle();
-  }
-
-  updateAtlasHud(): void {
-    this.globe.hud.atlasPanel.refresh();
-  }
-
   updateHud(): void {
     this.globe.hud.write();
     this.globe.hud.report();
-  }
-
-  drawMini(context: CanvasRenderingContext2D, size = 140): void {
-    this.globe.hud.minimap.draw(context, size);
   }
 
   speakers() {

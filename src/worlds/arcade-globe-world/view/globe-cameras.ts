@@ -1,16 +1,14 @@
 import type { PerspectiveCamera, Vector3 } from 'three';
 import { pushBounded } from '../../../math/lists';
 import {
-  AtlasMode,
   type AtlasRegion,
-  CameraDirector,
   type ChaseArm,
-  ChaseCamera,
   type FollowedShot,
   NEAR_ARM,
   PlanetAtlasCamera,
   type PlanetGun,
   PlanetShotCamera,
+  SphereCameras,
   type TankOnSphere,
 } from '../../planet-trajectory';
 import type { AtlasPanel } from '../hud/atlas-panel';
@@ -36,13 +34,7 @@ const KEPT_FOR = 3;
 /** The halo's height: the atlas frames no less, m. */
 const LEAST_FRAME = 67;
 
-/** The globe's four views: behind the turret or through its sight, with a shell, from orbit, and for inspection. */
-export class GlobeCameras {
-  readonly chase: ChaseCamera;
-  readonly shotCamera: PlanetShotCamera;
-  readonly atlas: PlanetAtlasCamera;
-  readonly director: CameraDirector;
-  readonly atlasMode: AtlasMode;
+export class GlobeCameras extends SphereCameras {
   readonly locations: AtlasRegion[];
   /** The far clip plane, m. */
   readonly far: number;
@@ -52,22 +44,20 @@ export class GlobeCameras {
   /** World time at which a shell was first seen ended, s. */
   private readonly endedAt = new WeakMap<FollowedShot, number>();
 
-  constructor(private readonly parts: GlobeCamerasParts) {
-    const { ctx, status, scene, surface, physics, tank, gun, battle, panel } = parts;
+  constructor(private readonly globe: GlobeCamerasParts) {
+    const { ctx, status, scene, surface, physics, tank, gun, battle, panel } = globe;
     const { radius } = surface;
     const forCamera = { ignoreEntity: ctx.player, camera: true };
     const obstacle = (from: Vector3, to: Vector3) => battle().combatRuntime.contact(from, to, forCamera);
-    this.far = Math.max(6000, 20 * radius);
-    this.locations = surface.sites.map((site) => ({ ...site, name: siteName(site), position: site.point() }));
-    const chase = new ChaseCamera({ player: ctx.player, physics, tank, gun, obstacle, backOff: 0.02 });
-    const shotCamera = new PlanetShotCamera(surface);
+    const far = Math.max(6000, 20 * radius);
+    const locations = surface.sites.map((site) => ({ ...site, name: siteName(site), position: site.point() }));
     const atlas = new PlanetAtlasCamera(
       {
         radius,
         scene,
         terrain: surface,
         physics,
-        locations: { locations: this.locations },
+        locations: { locations },
         targets: () => battle().content.targets(),
         get clock() {
           return status.clock;
@@ -80,43 +70,26 @@ export class GlobeCameras {
     );
     atlas.root.name = 'arcade-globe-atlas';
     atlas.sky.stars.material.color.setHex(0xd0e0ec);
-    const director = new CameraDirector({
-      ctx,
-      world: status,
+    super(ctx, {
       physics,
-      chase,
-      shotCamera,
+      tank,
+      gun,
       atlas,
+      far,
+      obstacle,
+      world: status,
+      shotCamera: new PlanetShotCamera(surface),
+      backOff: 0.02,
       props: { contact: obstacle },
       shots: () => this.shots,
       screen: () => ({ ...ctx.supplies.viewport(), panel: panel().rectangle() }),
-      far: this.far,
       shake: 0.36,
-    });
-    this.atlasMode = new AtlasMode({
-      ctx,
-      atlas,
-      director,
-      chase,
-      available: () => status.active && !parts.isReplaying(),
-      shown: parts.atlasShown,
+      available: () => status.active && !globe.isReplaying(),
+      shown: globe.atlasShown,
       refresh: () => panel().refresh(),
     });
-    this.chase = chase;
-    this.shotCamera = shotCamera;
-    this.atlas = atlas;
-    this.director = director;
-  }
-
-  /** The frame is drawn through the gun's sight. */
-  get isSighting(): boolean {
-    const { director, atlas } = this;
-    return this.parts.ctx.zoom() && !director.following && !atlas.active && !director.inspection;
-  }
-
-  /** The camera is away from the tank. */
-  get isOverview(): boolean {
-    return this.atlas.active || this.director.following || this.director.inspection !== null;
+    this.locations = locations;
+    this.far = far;
   }
 
   /** Key C: whatever is shown now, its next way of looking. */
@@ -136,7 +109,7 @@ export class GlobeCameras {
   /** In each step. */
   forgetEndedShots(): void {
     const { shots, endedAt } = this;
-    const { clock } = this.parts.status;
+    const { clock } = this.globe.status;
     for (let index = shots.length - 1; index >= 0; index--) {
       const shot = shots[index]!;
       if (shot.round.alive) continue;
@@ -147,13 +120,13 @@ export class GlobeCameras {
 
   /** Once a frame, while the tank is posed for it. */
   place(camera: PerspectiveCamera, lag: number): void {
-    const { ctx } = this.parts;
+    const { ctx } = this.globe;
     const { chase } = this;
     if (ctx.zoom()) {
       chase.throughSight();
       chase.settle(ctx.frameDelta(), ctx.paused(), null);
     } else {
-      const nearArm = this.parts.battle().combatRuntime.airlift?.active ? CARRIED_ARM : NEAR_ARM;
+      const nearArm = this.globe.battle().combatRuntime.airlift?.active ? CARRIED_ARM : NEAR_ARM;
       chase.behind(this.cameraMode === 0 ? nearArm : FAR_ARM);
       chase.settle(ctx.frameDelta(), ctx.paused());
     }
@@ -163,7 +136,7 @@ export class GlobeCameras {
   }
 
   private noteLatestShot(): void {
-    const shot = this.parts.battle().weapons.lastPlayerShot;
+    const shot = this.globe.battle().weapons.lastPlayerShot;
     if (shot && !this.shots.includes(shot) && !this.endedAt.has(shot)) pushBounded(this.shots, shot, KEPT_SHOTS);
   }
 }

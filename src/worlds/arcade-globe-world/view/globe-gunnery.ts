@@ -1,10 +1,12 @@
+import type { Vector3 } from 'three';
 import type { ShotLaunch } from '../../../engine/contracts/sub-world';
 import {
-  AimSolver,
   beginTrajectoryPrediction,
+  type OrbitalElements,
+  type OrbitClass,
   PlanetGun,
   type PreviewJob,
-  ShotPreview,
+  SphereGunnery,
   type TankOnSphere,
   type TargetTest,
 } from '../../planet-trajectory';
@@ -20,46 +22,24 @@ const CORRECTIONS = 18;
 /** The line shows no more of a flight, s. */
 const LONGEST_PREVIEW = 14;
 
-/** The gun, the solver that lays it, and the line that shows where it will shoot. */
-export class GlobeGunnery {
-  readonly gun: PlanetGun;
-  readonly solver: AimSolver;
-  readonly preview: ShotPreview;
-
-  constructor(private readonly parts: GlobeGunneryParts) {
-    const { ctx, scene, physics, tank, battle } = parts;
-    const { player } = ctx;
-    const gun = new PlanetGun({
-      ctx,
-      physics,
-      tank,
-      carrierVelocity(origin) {
-        const { airlift } = battle().combatRuntime;
-        return airlift?.active ? airlift.muzzleVelocity(origin) : undefined;
-      },
-    });
-    this.gun = gun;
-    this.preview = new ShotPreview({
-      player,
-      physics,
-      gun,
-      begin: (launch, moving) => this.beginPreview(launch, moving),
-      classify: ({ specificEnergy }) => (specificEnergy >= 0 ? 'escape' : 'orbit'),
-      now: () => ctx.supplies.now(),
-    });
-    const aimChanged = (): void => this.preview.aimChanged();
-    this.solver = new AimSolver({ player, physics, tank, gun, corrections: CORRECTIONS, aimChanged });
+export class GlobeGunnery extends SphereGunnery {
+  constructor(private readonly globe: GlobeGunneryParts) {
+    const { ctx, physics, tank, battle } = globe;
+    const carrierVelocity = (origin: Vector3): Vector3 | undefined => {
+      const { airlift } = battle().combatRuntime;
+      return airlift?.active ? airlift.muzzleVelocity(origin) : undefined;
+    };
+    super(globe, new PlanetGun({ ctx, physics, tank, carrierVelocity }), CORRECTIONS);
     this.preview.line.name = 'arcade-globe-primary-trajectory';
-    scene.add(this.preview.line);
   }
 
   updatePrediction(): void {
-    const { ctx, status } = this.parts;
+    const { ctx, status } = this.globe;
     if (status.active && ctx.player.alive && !ctx.paused()) this.preview.update(status.clock);
   }
 
-  private beginPreview(launch: ShotLaunch, moving: boolean): PreviewJob {
-    const { ctx, physics, surface, battle } = this.parts;
+  protected beginPreview(launch: ShotLaunch, moving: boolean): PreviewJob {
+    const { ctx, physics, surface, battle } = this.globe;
     const { weapons } = battle();
     const body = weapons.previewPhysics(launch);
     const shot = { ...launch.round, owner: 'p', ignoreEntity: ctx.player, terrain: false } as const;
@@ -70,5 +50,9 @@ export class GlobeGunnery {
     prediction.dt = body?.dt ?? prediction.dt;
     prediction.steps = Math.ceil(horizon / prediction.dt);
     return { prediction, mode: body ? 'physical' : 'radial', dispose: () => body?.dispose() };
+  }
+
+  protected classify({ specificEnergy }: OrbitalElements): OrbitClass {
+    return specificEnergy >= 0 ? 'escape' : 'orbit';
   }
 }

@@ -264,6 +264,7 @@ export function buildPlanet(ctx: CellPlanetContext, configuration: PlanetConfigu
   const told = { driver, gunnery, cameras, laser, raiders, activities, pumps, traffic, devourer };
   // Last, so that a construction that fails leaves nothing on the page.
   const hud = new PlanetHud({ ...planet, ...told });
+  const hitWorld = { player, scene, physics, combatFx: effects, moduleFX: mist.fx, blast };
 
   return {
     ...planet,
@@ -290,5 +291,6 @@ export function buildPlanet(ctx: CellPlanetContext, configuration: PlanetConfigu
     renderChunks,
     frame,
     hud,
+    hitWorld,
   };
 }

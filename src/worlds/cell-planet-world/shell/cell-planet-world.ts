@@ -1,14 +1,10 @@
 import type { PerspectiveCamera, Vector3 } from 'three';
 import type { SceneRenderer } from '../../../engine/contracts/engine-host';
-import type { ShotLaunch } from '../../../engine/contracts/sub-world';
-import type { TankHitResult } from '../../../engine/contracts/tank-hit';
 import type { CellPlanetContext } from '../../../engine/contracts/world-context';
-import type { FixedCamera } from '../../../engine/contracts/worlds/further-world';
 import type { PlanetLayer } from '../../../engine/contracts/worlds/planet-layer';
-import type { WorldSight } from '../../../engine/contracts/worlds/spherical-world';
 import type { StepStages } from '../../../engine/library';
-import type { Point3, Triple } from '../../../math/vectors';
-import { type HitWorld, showHitFeedback } from '../../world-combat-feedback';
+import type { Triple } from '../../../math/vectors';
+import { SphereWorld } from '../../planet-trajectory';
 import { isPositive } from '../surface/planet-clock';
 import { buildPlanet, type CellPlanet, type PlanetConfiguration } from './build-planet';
 import { livingEnemies } from './hud/read-panel';
@@ -21,116 +17,32 @@ import { planetStep } from './planet-step';
 import { warmUp } from './view/warm-up';
 
 /** A living cell to drive round, whose gravity pulls towards its centre. */
-export class CellPlanetWorld implements PlanetLayer {
-  readonly planet: CellPlanet;
+export class CellPlanetWorld extends SphereWorld<CellPlanet> implements PlanetLayer {
+  readonly planet = this.parts;
+  readonly radius = this.planet.terrain.radius;
+  readonly combatFx = this.planet.effects;
+  readonly sky = this.planet.sky;
+  readonly enemies = this.planet.enemies;
+  readonly raiders = this.planet.raiders;
+  readonly traffic = this.planet.traffic;
   readonly stages: StepStages;
-  private readonly hitWorld: HitWorld;
-  private savedAim = FIRST_AIM;
+  protected override savedAim = FIRST_AIM;
   private rehearsals: (() => void)[] = [];
   private destroyed = false;
 
-  constructor(
-    readonly ctx: CellPlanetContext,
-    configuration?: PlanetConfiguration,
-  ) {
-    const planet = buildPlanet(ctx, configuration);
-    const { player, scene, physics, effects } = planet;
-    this.planet = planet;
-    this.hitWorld = {
-      player,
-      scene,
-      physics,
-      combatFx: effects,
-      moduleFX: planet.mist.fx,
-      blast: (point, options) => planet.blasts.blast(point, options),
-    };
-    this.stages = planetStep(planet, this.hitWorld);
-  }
-
-  get scene() {
-    return this.planet.scene;
-  }
-
-  get radius() {
-    return this.planet.terrain.radius;
-  }
-
-  get physics() {
-    return this.planet.physics;
-  }
-
-  get performanceProfile() {
-    return this.planet.performanceProfile;
-  }
-
-  get soil() {
-    return this.planet.driver.soil;
-  }
-
-  get combatFx() {
-    return this.planet.effects;
-  }
-
-  get sky() {
-    return this.planet.sky;
-  }
-
-  get laser() {
-    return this.planet.laser;
-  }
-
-  get preview() {
-    return this.planet.gunnery.preview.preview;
-  }
-
-  get shotCamera() {
-    return this.planet.cameras.shotCamera;
-  }
-
-  get atlas() {
-    return this.planet.cameras.atlas;
-  }
-
-  get cameraLook() {
-    return this.planet.cameras.director.look;
-  }
-
-  get enemies() {
-    return this.planet.enemies;
-  }
-
-  get raiders() {
-    return this.planet.raiders;
-  }
-
-  get traffic() {
-    return this.planet.traffic;
-  }
-
-  get inspection(): FixedCamera | null {
-    return this.planet.cameras.director.inspection;
-  }
-
-  set inspection(view: FixedCamera | null) {
-    this.planet.cameras.director.inspection = view;
+  constructor(ctx: CellPlanetContext, configuration?: PlanetConfiguration) {
+    super(buildPlanet(ctx, configuration));
+    this.stages = planetStep(this.planet);
   }
 
   async warmup(renderer: SceneRenderer, camera: PerspectiveCamera): Promise<void> {
     this.rehearsals = await warmUp(this.planet, renderer, camera);
   }
 
-  /** The tank is where it was built or left, and aims as it did. */
   enter(): boolean {
     const { ctx, planet } = this;
-    const { g } = ctx.player.t;
     planet.clock.active = true;
-    planet.scene.add(g);
-    g.visible = true;
-    g.scale.setScalar(1);
-    Object.assign(ctx.player, this.savedAim);
-    planet.driver.jumped();
-    planet.cameras.chase.ready = false;
-    ctx.resetControls();
+    this.takeTankIn();
     planet.hud.showPanels();
     ctx.onEnter(this);
     ctx.slots.keys = { KeyO: () => this.presetOrbit(), KeyE: () => this.interact() };
@@ -179,10 +91,6 @@ export class CellPlanetWorld implements PlanetLayer {
     return started;
   }
 
-  combatHitFeedback(hit: TankHitResult): void {
-    showHitFeedback(this.hitWorld, hit);
-  }
-
   destroyPlayer(): void {
     if (this.destroyed) return;
     const { player, cameras, effects } = this.planet;
@@ -190,14 +98,6 @@ export class CellPlanetWorld implements PlanetLayer {
     this.letGo('death', 'death');
     cameras.director.stopFollowing('player-dead');
     effects.fracture(player.t.g, { owner: 'player', origin: player.pos });
-  }
-
-  aimGun(): Vector3 {
-    return this.planet.gunnery.gun.aimGun();
-  }
-
-  launch(heavy = false): ShotLaunch {
-    return this.planet.gunnery.gun.launch(heavy);
   }
 
   fire(heavy = false): boolean {
@@ -212,38 +112,12 @@ export class CellPlanetWorld implements PlanetLayer {
     return this.laser.setHeld(held && !this.atlas.active);
   }
 
-  aimAt(point: Triple | Point3): boolean {
-    const isOnTarget = this.planet.gunnery.solver.aimAt(point);
-    this.planet.gunnery.updatePrediction();
-    return isOnTarget;
-  }
-
-  aimChanged(): void {
-    this.planet.gunnery.preview.aimChanged();
-  }
-
-  sight(eye?: Vector3): WorldSight {
-    return this.planet.gunnery.preview.sight(this.laser, eye);
-  }
-
   cycleCamera(): void {
     this.planet.cameras.cycleCamera();
   }
 
-  followChanged(on: boolean): void {
-    this.planet.cameras.atlasMode.followChanged(on);
-  }
-
   atlasAction(action: string, value?: unknown): boolean {
     return this.planet.cameras.atlasAction(action, value);
-  }
-
-  toggleAtlas(): boolean {
-    return this.planet.cameras.atlasMode.toggle();
-  }
-
-  updateAtlasHud(): void {
-    this.planet.hud.atlasPanel.refresh();
   }
 
   interact(action?: string) {
@@ -252,10 +126,6 @@ export class CellPlanetWorld implements PlanetLayer {
 
   updateHud(): void {
     this.planet.hud.updateHud();
-  }
-
-  drawMini(context: CanvasRenderingContext2D, size = 186): void {
-    this.planet.hud.minimap.draw(context, size);
   }
 
   speakers() {

@@ -1,12 +1,12 @@
 import { StepStages } from '../../../engine/library';
 import { beats } from '../../../math/scalars';
-import { type HitWorld, updateModuleSmoke } from '../../world-combat-feedback';
+import { updateModuleSmoke } from '../../world-combat-feedback';
 import type { CellPlanet } from './build-planet';
 import { ADOPT_EVERY, adoptBiologicalProps } from './combat/adoption';
 
 /** One fixed step of the planet. Shells fly and strike inside "physics"; most targets take the damage in their stage. */
-export function planetStep(planet: CellPlanet, hitWorld: HitWorld): StepStages {
-  const { ctx, clock, player, driver, cameras, laser, hud, targetSearch } = planet;
+export function planetStep(planet: CellPlanet): StepStages {
+  const { ctx, clock, player, driver, cameras, laser, hud, targetSearch, hitWorld } = planet;
   return new StepStages({
     timers(dt) {
       clock.time += dt;

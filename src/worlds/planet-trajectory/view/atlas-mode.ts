@@ -3,7 +3,7 @@ import type { PlanetAtlasCamera } from '../cameras/planet-atlas-camera';
 import type { CameraDirector } from './camera-director';
 import type { ChaseCamera } from './chase-camera';
 
-interface AtlasModeParts {
+export interface AtlasModeParts {
   ctx: Pick<SphericalWorldContext, 'player' | 'paused' | 'setFollowEnabled' | 'resetControls' | 'atlasControl'>;
   atlas: PlanetAtlasCamera;
   director: Pick<CameraDirector, 'stopFollowing' | 'followChanged'>;

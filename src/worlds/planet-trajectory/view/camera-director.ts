@@ -9,7 +9,7 @@ import type { FollowedShot, PlanetShotCamera, ShotCameraPhysics } from '../camer
 import type { CameraProps } from '../cameras/shot-clearance';
 import type { ChaseCamera } from './chase-camera';
 
-interface CameraDirectorParts {
+export interface CameraDirectorParts {
   ctx: Pick<SphericalWorldContext, 'player' | 'paused' | 'frameDelta' | 'followEnabled' | 'followState'>;
   /** Read at use. */
   world: { readonly active: boolean; readonly clock: number };

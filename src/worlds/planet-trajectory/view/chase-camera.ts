@@ -23,7 +23,7 @@ export interface ChaseArm {
 
 export const NEAR_ARM: ChaseArm = { up: 9, back: 24, ahead: 40, lookUpPerElevation: 25 };
 
-interface ChaseCameraParts {
+export interface ChaseCameraParts {
   player: Pick<PlayerRecord, 't' | 'ty' | 'elev'>;
   physics: GroundProbe & { readonly center: Readonly<Point3> };
   tank: Pick<TankOnSphere, 'modelFrame'>;

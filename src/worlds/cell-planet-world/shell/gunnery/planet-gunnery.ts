@@ -2,11 +2,12 @@ import type { ShotLaunch } from '../../../../engine/contracts/sub-world';
 import { Trigger } from '../../../../engine/library';
 import { GameplayRandom } from '../../../../math/random-streams';
 import {
-  AimSolver,
   beginTrajectoryPrediction,
+  type OrbitalElements,
+  type OrbitClass,
   type PlanetGun,
   type PreviewJob,
-  ShotPreview,
+  SphereGunnery,
   type TankOnSphere,
 } from '../../../planet-trajectory';
 import type { BarePlanet } from '../../surface/bare-planet';
@@ -33,34 +34,17 @@ interface GunneryWorld extends BarePlanet {
   readonly bus: EventBus;
 }
 
-/** The gun, its shells, the solver that lays it, and the line that shows where it will shoot. */
-export class PlanetGunnery {
-  readonly gun: PlanetGun;
-  readonly solver: AimSolver;
-  readonly preview: ShotPreview;
+export class PlanetGunnery extends SphereGunnery {
   readonly shots: PlanetShots;
   private readonly trigger: Trigger;
   /** Of the ground above the base radius, m. */
   private readonly maxHeight: number;
 
   constructor(private readonly planet: GunneryWorld) {
-    const { ctx, scene, physics, terrain, tank, gun } = planet;
-    const { player } = ctx;
-    this.gun = gun;
-    this.maxHeight = terrain.state().maxHeight;
-    this.preview = new ShotPreview({
-      player,
-      physics,
-      gun,
-      begin: (launch, moving) => this.beginPreview(launch, moving),
-      classify: (elements) => classifyOrbit(elements, terrain.radius),
-      now: () => ctx.supplies.now(),
-    });
-    const aimChanged = (): void => this.preview.aimChanged();
-    this.solver = new AimSolver({ player, physics, tank, gun, corrections: CORRECTIONS, aimChanged });
+    super(planet, planet.gun, CORRECTIONS);
+    this.maxHeight = planet.terrain.state().maxHeight;
     this.shots = new PlanetShots(planet);
     this.trigger = this.createTrigger();
-    scene.add(this.preview.line);
   }
 
   fire(heavy: boolean): boolean {
@@ -105,7 +89,7 @@ export class PlanetGunnery {
     });
   }
 
-  private beginPreview(launch: ShotLaunch, moving: boolean): PreviewJob {
+  protected beginPreview(launch: ShotLaunch, moving: boolean): PreviewJob {
     const { planet, maxHeight } = this;
     const prediction = beginTrajectoryPrediction(planet.physics, launch, {
       maxHeight,
@@ -118,5 +102,9 @@ export class PlanetGunnery {
       prediction.steps = Math.ceil(horizon / LONG_FLIGHT.step);
     }
     return { prediction };
+  }
+
+  protected classify(elements: OrbitalElements): OrbitClass {
+    return classifyOrbit(elements, this.planet.terrain.radius);
   }
 }

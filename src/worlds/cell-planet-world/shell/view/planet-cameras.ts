@@ -1,14 +1,12 @@
 import type { PerspectiveCamera, Vector3 } from 'three';
 import {
-  AtlasMode,
-  CameraDirector,
   type ChaseArm,
-  ChaseCamera,
   type FollowedShot,
   NEAR_ARM,
   type PlanetAtlasCamera,
   type PlanetGun,
   type PlanetShotCamera,
+  SphereCameras,
   type TankOnSphere,
 } from '../../../planet-trajectory';
 import type { BarePlanet } from '../../surface/bare-planet';
@@ -41,31 +39,17 @@ const HIGH_ARM: Record<'compact' | 'detailed', ChaseArm> = {
   detailed: { up: 210, back: 310, ahead: 80 },
 };
 
-/** The planet's views: behind the turret or through its sight, with a shell, from orbit, and for inspection. */
-export class PlanetCameras {
-  readonly chase: ChaseCamera;
-  readonly shotCamera: PlanetShotCamera;
-  readonly atlas: PlanetAtlasCamera;
-  readonly director: CameraDirector;
-  readonly atlasMode: AtlasMode;
+export class PlanetCameras extends SphereCameras {
   /** Ids of what the chase camera passes through: the player's wreck, and whatever makes way for the view. */
-  readonly noObstacles = new Set(['player']);
+  readonly noObstacles: Set<string>;
   private isHigh = false;
 
-  constructor(private readonly parts: CameraParts) {
-    const { ctx, clock, physics, tank, gun, shotCamera, atlas, props, panels } = parts;
-    const { player } = ctx;
-    const passing = { ignoreIds: this.noObstacles };
-    const chase = new ChaseCamera({
-      player,
-      physics,
-      tank,
-      gun,
-      obstacle: (from, to) => props.contact(from, to, passing),
-      backOff: 0.015,
-    });
-    const director = new CameraDirector({
-      ctx,
+  constructor(private readonly planet: CameraParts) {
+    const { ctx, clock, props, effects, panels } = planet;
+    const noObstacles = new Set(['player']);
+    const passing = { ignoreIds: noObstacles };
+    super(ctx, {
+      ...planet,
       world: {
         get active() {
           return clock.active;
@@ -74,25 +58,16 @@ export class PlanetCameras {
           return clock.time;
         },
       },
-      physics,
-      chase,
-      shotCamera,
-      atlas,
+      obstacle: (from, to) => props.contact(from, to, passing),
+      backOff: 0.015,
       props: {
         // Cargo falls among the pieces of its carrier, which would draw the camera right into it.
-        contact: (from, to) => props.contact(from, to, { ignoreSource: parts.effects }),
+        contact: (from, to) => props.contact(from, to, { ignoreSource: effects }),
         bodies: props.bodies,
       },
-      shots: parts.shots,
       screen: () => ({ ...ctx.supplies.viewport(), panel: panels.atlasRectangle() }),
       far: 14000,
       shake: 0.48,
-    });
-    this.atlasMode = new AtlasMode({
-      ctx,
-      atlas,
-      director,
-      chase,
       available: () => clock.active,
       shown: (open) => {
         this.isHigh = false;
@@ -101,25 +76,12 @@ export class PlanetCameras {
       },
       refresh: panels.refreshAtlas,
     });
-    this.chase = chase;
-    this.shotCamera = shotCamera;
-    this.atlas = atlas;
-    this.director = director;
+    this.noObstacles = noObstacles;
   }
 
   /** 0 is near behind the tank, 1 high above it, 2 the atlas. */
   get cameraMode(): number {
     return this.atlas.active ? 2 : Number(this.isHigh);
-  }
-
-  /** The frame is drawn through the gun's sight. */
-  get isSighting(): boolean {
-    return this.parts.ctx.zoom() && !this.isOverview;
-  }
-
-  /** The camera is away from the tank. */
-  get isOverview(): boolean {
-    return this.atlas.active || this.director.following || this.director.inspection !== null;
   }
 
   /** Key C: near, high, atlas, and round again. With a shell it changes the angle. */
@@ -135,13 +97,13 @@ export class PlanetCameras {
   atlasAction(action: string, value?: unknown): boolean {
     const isAtPreset = action === 'enter' && value !== undefined && value !== null;
     const done = this.atlasMode.action(isAtPreset ? 'preset' : action, value);
-    if (done && action === 'focus') this.parts.track(String(value));
+    if (done && action === 'focus') this.planet.track(String(value));
     return done;
   }
 
   /** Once a frame, while the tank is posed for it. */
   place(camera: PerspectiveCamera, lag: number): void {
-    const { ctx, terrain, devourer } = this.parts;
+    const { ctx, terrain, devourer } = this.planet;
     const { chase } = this;
     const isSwallowed = devourer.inside && !this.atlas.active;
     if (ctx.zoom()) chase.throughSight();
@@ -152,6 +114,6 @@ export class PlanetCameras {
   }
 
   private readonly keepInCavity = (anchor: Vector3, place: Vector3): void => {
-    constrainDevourerCamera(this.parts, this.parts.devourer, anchor, place);
+    constrainDevourerCamera(this.planet, this.planet.devourer, anchor, place);
   };
 }
