@@ -7,7 +7,15 @@ const SLOWDOWN = 4;
 /** Until the scripts are optimised and the first wrecks lie about. */
 const WARMING_FRAMES = 600;
 const TIMED_FRAMES = 400;
-const LIMIT = 16; // ms
+/** ms */
+const LIMITS: Record<keyof typeof BATTLES, number> = {
+  village: 12,
+  globe: 11,
+  cell: 9,
+  planet: 9,
+  foundry: 9,
+  boss: 12,
+};
 
 async function medianFrame(openRun: OpenRun, battle: string, query: string): Promise<number> {
   const page = await openRun({ query, quality: 0, scripts: ['battle-player'] });
@@ -25,8 +33,9 @@ export const goals: Goals = () => [
     measure: () =>
       inBrowser(async (openRun) => {
         const readings: Reading[] = [];
-        for (const [battle, { place, query }] of Object.entries(BATTLES)) {
-          readings.push(ms(`${place}, median`, await medianFrame(openRun, battle, query), LIMIT));
+        for (const battle of Object.keys(LIMITS) as (keyof typeof LIMITS)[]) {
+          const { place, query } = BATTLES[battle];
+          readings.push(ms(`${place}, median`, await medianFrame(openRun, battle, query), LIMITS[battle]));
         }
         return readings;
       }),

@@ -35,11 +35,12 @@ export type OpenRun = (visit: Visit) => Promise<Page>;
 /** Measures the built game in a browser of its own. Where there is none, a text says so. */
 export async function inBrowser<Result>(
   measure: (openRun: OpenRun, openMenu: OpenMenu) => Promise<Result>,
+  flags: readonly string[] = [],
 ): Promise<Result | string> {
   const launch = findChromium();
   if (!launch) return NO_CHROMIUM;
   builtGame();
-  const browser = await chromium.launch(launch);
+  const browser = await chromium.launch({ ...launch, args: [...launch.args, ...flags] });
   const host = await startHost(() => false);
   const openMenu: OpenMenu = async ({ query, quality, isPhone = false, scripts = [] }) => {
     // Only the shape of the window decides what is in the picture.
