@@ -35,6 +35,7 @@ export interface CommonWorldContext extends PlayerCombatContext {
   /** The one player record: its tank model moves into the world's own scene. */
   player: PlayerRecord;
   seed: number;
+  readonly touchMode: boolean;
   spec: TankSpec;
   /** Read at use, like `skin`: the player changes both in mid-battle. A copy of the context would keep the old one. */
   readonly roundSkin: RoundSkinId;
@@ -121,7 +122,6 @@ export interface GlobeContext extends SphericalWorldContext {
   keys(): Readonly<Record<string, boolean>>;
   environment: Texture | null;
   environmentIntensity: number;
-  touchMode: boolean;
   sound: Sounds['tone'];
   /** m */
   radius: number;

@@ -8,7 +8,7 @@ import { UP } from '../../math/axes';
 import type { Rounds } from './rounds';
 
 interface TankCameraParts {
-  ctx: Pick<HeightfieldWorldContext, 'player' | 'zoom' | 'paused' | 'frameDelta'>;
+  ctx: Pick<HeightfieldWorldContext, 'player' | 'touchMode' | 'zoom' | 'paused' | 'frameDelta'>;
   physics: CameraObstacles;
   drawer: Pick<SceneDrawer, 'hide'>;
   rounds: Pick<Rounds, 'camera' | 'poseModels'>;
@@ -32,7 +32,7 @@ export class TankCamera {
     private readonly rig: ChaseRig,
   ) {
     const { ctx, physics, ground, stage } = parts;
-    this.chase = new ChaseCamera({ player: ctx.player, physics, floor: ground, stage }, rig);
+    this.chase = new ChaseCamera({ player: ctx.player, physics, touch: ctx.touchMode, floor: ground, stage }, rig);
   }
 
   /** Key C: the next view of a followed round, or else the next chase distance. */
@@ -40,6 +40,12 @@ export class TankCamera {
     const { camera: shotCamera } = this.parts.rounds;
     if (shotCamera.following) shotCamera.cycle();
     else this.mode = (this.mode + 1) % this.rig.distances.length;
+  }
+
+  /** What must not be hidden: the tank, while the camera is behind it. */
+  get subject(): Vector3 | undefined {
+    const { ctx, rounds } = this.parts;
+    return ctx.zoom() || rounds.camera.following || this.inspection ? undefined : ctx.player.t.g.position;
   }
 
   /** Inside the scene drawer's frame, when the tank is posed. Takes the rounds back by `lag` seconds too. */

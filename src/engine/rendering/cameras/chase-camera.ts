@@ -26,6 +26,7 @@ export interface ChaseRig {
 interface ChaseCameraParts {
   player: Pick<PlayerRecord, 't' | 'yaw' | 'ty' | 'elev'>;
   physics: CameraObstacles;
+  touch: boolean;
   /** The ground over a place, for a camera that looks at a turret at this height: a deck above that is no floor. */
   floor(x: number, z: number, turretHeight: number): number;
   /** May move the camera's place and what it looks at, for a scene of the world's own. */
@@ -83,7 +84,7 @@ export class ChaseCamera {
 
   /** Points the drawn gun, places the camera and eases what it looks at. */
   follow(camera: PerspectiveCamera, gaze: Vector3, frame: ChaseFrame): void {
-    const { player, physics, shake } = this.parts;
+    const { player, physics, shake, touch } = this.parts;
     const { position, arm, turret, rig } = this;
     const { dt, isCut, isSighting, isPaused } = frame;
     const eye = camera.position;
@@ -109,7 +110,7 @@ export class ChaseCamera {
     this.keepAboveGround(eye, rig.sightClearance);
     if (!isSighting) {
       player.t.g.localToWorld(middle.set(0, rig.turret / 2, 0));
-      keepInFrame(middle, { eye, gaze, up: UP, field: CHASE_FIELD, aspect: camera.aspect });
+      keepInFrame(middle, { eye, gaze, up: UP, field: CHASE_FIELD, aspect: camera.aspect, touch });
     }
   }
 

@@ -10,10 +10,13 @@ interface View {
   field: number;
   /** Width by height. */
   aspect: number;
+  /** Controls for the thumbs lie over the lower part of the frame. */
+  touch: boolean;
 }
 
 /** What is kept in the frame stays within this share of the way from its middle to its edge. */
 const FRAMED = 0.8;
+const ABOVE_THUMBS = 0.6;
 
 const ahead = new Vector3();
 const toSubject = new Vector3();
@@ -21,23 +24,26 @@ const right = new Vector3();
 const square = new Vector3();
 
 /** Turns the gaze, no farther than it must, until a point is seen. An upright phone sees far less to its sides. */
-export function keepInFrame(subject: Vector3, { eye, gaze, up, field, aspect }: View): void {
-  const edge = FRAMED * Math.tan(MathUtils.degToRad(field / 2));
+export function keepInFrame(subject: Vector3, { eye, gaze, up, field, aspect, touch }: View): void {
+  const half = Math.tan(MathUtils.degToRad(field / 2));
+  const aside = FRAMED * half * aspect;
   ahead.subVectors(gaze, eye);
   toSubject.subVectors(subject, eye);
   // About the upright first, so that the horizon stays level.
   right.crossVectors(ahead, up).normalize();
   square.crossVectors(up, right);
-  ahead.applyAxisAngle(up, -angleBeyond(edge * aspect, right, square));
+  ahead.applyAxisAngle(up, -angleBeyond(right, square, aside, aside));
   right.crossVectors(ahead, up).normalize();
   square.crossVectors(right, ahead).normalize();
-  ahead.applyAxisAngle(right, angleBeyond(edge, square, ahead));
+  ahead.applyAxisAngle(right, angleBeyond(square, ahead, (touch ? ABOVE_THUMBS : FRAMED) * half, FRAMED * half));
   gaze.addVectors(eye, ahead);
 }
 
-/** How far the subject lies beyond an edge on this side of the way forward, or below zero on the other, rad. */
-function angleBeyond(edge: number, side: Vector3, forward: Vector3): number {
+/**
+ * The angle by which the subject lies beyond an edge, positive towards `side`. The edges are tangents from the way
+ * forward: `against` on the far side, `along` on this one.
+ */
+function angleBeyond(side: Vector3, forward: Vector3, against: number, along: number): number {
   const angle = Math.atan2(toSubject.dot(side), toSubject.dot(forward) / forward.length());
-  const most = Math.atan(edge);
-  return angle - clamp(angle, -most, most);
+  return angle - clamp(angle, -Math.atan(against), Math.atan(along));
 }

@@ -78,6 +78,7 @@ export function composeFrame(game: FlatGame): void {
       view,
       run,
       physics,
+      touch: game.session.touchMode,
       ground: terrain,
       waterLevel,
       isCarried: () => game.helicopter.airlift?.active === true,

@@ -28,6 +28,7 @@ export interface ChaseCameraParts {
   physics: GroundProbe & { readonly center: Readonly<Point3> };
   tank: Pick<TankOnSphere, 'modelFrame'>;
   gun: Pick<PlanetGun, 'peek'>;
+  touch: boolean;
   /** The first thing besides the ground that a camera can't see through. */
   obstacle(from: Vector3, to: Vector3): { readonly fraction: number } | null | undefined;
   /** The camera stops short of a hit by this share of its arm. */
@@ -111,7 +112,7 @@ export class ChaseCamera {
     if (this.isSighting) return;
     const { position: eye, look: gaze, up, fov: field } = this.pose;
     this.parts.player.t.g.localToWorld(middle.set(0, HALF_HEIGHT, 0));
-    keepInFrame(middle, { eye, gaze, up, field, aspect });
+    keepInFrame(middle, { eye, gaze, up, field, aspect, touch: this.parts.touch });
   }
 
   /** The place nearest to `to` that is seen from `from`: higher up, if the way there is short. */

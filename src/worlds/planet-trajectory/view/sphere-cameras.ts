@@ -22,7 +22,7 @@ export class SphereCameras {
     protected readonly ctx: SphericalWorldContext,
     parts: CamerasParts,
   ) {
-    const chase = new ChaseCamera({ ...parts, player: ctx.player });
+    const chase = new ChaseCamera({ ...parts, player: ctx.player, touch: ctx.touchMode });
     const director = new CameraDirector({ ...parts, ctx, chase });
     this.chase = chase;
     this.director = director;

@@ -14,15 +14,17 @@ const rock: CameraObstacles = {
 };
 
 test.each([
-  { screen: 'a desktop', aspect: 16 / 9 },
-  { screen: 'an upright phone', aspect: 390 / 844 },
-])('$screen shows the tank before a rock face, wherever its gun points', ({ aspect }) => {
+  { screen: 'a desktop', aspect: 16 / 9, touch: false, lowest: -0.9 },
+  { screen: 'an upright phone', aspect: 390 / 844, touch: true, lowest: -0.7 },
+  { screen: 'a phone on its side', aspect: 844 / 390, touch: true, lowest: -0.7 },
+])('$screen shows the tank before a rock face, wherever its gun points', ({ aspect, touch, lowest }) => {
   const player = { t: plainTank(), yaw: 0, ty: 0, elev: 0 };
-  const chase = new ChaseCamera({ player, physics: rock, floor: () => 0 }, rig);
+  const chase = new ChaseCamera({ player, physics: rock, touch, floor: () => 0 }, rig);
   const camera = new PerspectiveCamera(62, aspect);
   const gaze = new Vector3();
   const frame = { dt: 1 / 60, tank: player.t.g.position, isSighting: false, isPaused: false };
-  const places: number[] = [];
+  const across: number[] = [];
+  const heights: number[] = [];
   for (let index = 0; index < 1800; index++) {
     player.ty = 0.9 * Math.sin(index / 90);
     player.elev = 0.3 + 0.45 * Math.sin(index / 200);
@@ -30,8 +32,10 @@ test.each([
     camera.lookAt(gaze);
     camera.updateMatrixWorld();
     const tank = new Vector3(0, 1.6, 0).project(camera);
-    places.push(Math.abs(tank.x), Math.abs(tank.y));
+    across.push(Math.abs(tank.x));
+    heights.push(tank.y);
     expect(camera.position.z).toBeGreaterThan(-4.01);
   }
-  expect(Math.max(...places)).toBeLessThan(0.9);
+  expect(Math.max(...across, ...heights)).toBeLessThan(0.9);
+  expect(Math.min(...heights)).toBeGreaterThan(lowest);
 });

@@ -73,6 +73,7 @@ export function picture({ height = () => 0, obstacles = { cameraFraction: () => 
     view,
     run,
     physics: obstacles,
+    touch: false,
     ground: { heightWithDeck: height, terrainHeight: height },
     waterLevel: height,
     isCarried: () => false,

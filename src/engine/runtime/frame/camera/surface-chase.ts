@@ -18,6 +18,7 @@ interface SurfaceChaseParts {
   view: ViewState;
   run: RunFlags;
   physics: CameraObstacles;
+  touch: boolean;
   ground: Pick<GroundQueries, 'heightWithDeck' | 'terrainHeight'>;
   /** The height of the water over a place; that of the ground where it is dry. */
   waterLevel(x: number, z: number): number;
@@ -47,11 +48,12 @@ export class SurfaceChase {
   private readonly chase: ChaseCamera;
 
   constructor(private readonly parts: SurfaceChaseParts) {
-    const { player, physics, ground } = parts;
+    const { player, physics, touch, ground } = parts;
     this.chase = new ChaseCamera(
       {
         player,
         physics,
+        touch,
         // A bridge is no floor for a camera that belongs under it: the deck would come between it and the tank.
         floor(x, z, turretHeight) {
           const deck = ground.heightWithDeck(x, z);
