@@ -97,10 +97,11 @@ export class CellWorld implements CellLayer {
   }
 
   render(renderer: SceneRenderer, camera: PerspectiveCamera, lag: number): void {
-    this.parts.drawer.draw(renderer, camera, lag, () => {
-      this.parts.camera.place(camera, lag);
-      this.parts.view.flora.update(camera, this.ctx.quality());
-      this.ctx.renderAim();
+    const { ctx, parts } = this;
+    parts.drawer.draw(renderer, camera, lag, () => {
+      parts.camera.place(camera, lag);
+      parts.view.updateFlora(camera, ctx.quality(), ctx.frameDelta(), parts.camera.subject);
+      ctx.renderAim();
     });
   }
 

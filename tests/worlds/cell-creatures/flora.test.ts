@@ -1,6 +1,8 @@
-import { Group, Matrix4, Vector3 } from 'three';
+import { Group, type InstancedMesh, Matrix4, PerspectiveCamera, Vector3 } from 'three';
 import { expect, test } from 'vitest';
+import { SightGap } from '../../../src/engine/library';
 import { cellRandom, cellSeedHash, createMembraneArt, membraneArtId } from '../../../src/worlds/cell-creatures';
+import { DrawnFlora } from '../../../src/worlds/cell-creatures/flora/drawn-flora';
 
 const bounds = { minU: -50, maxU: 50, minV: -50, maxV: 50 };
 const normal = new Vector3(1, 2, 0);
@@ -54,6 +56,29 @@ test('an id added to the held set vanishes at the next update', () => {
     mesh.getMatrixAt(index, matrix);
     expect(matrix.getMaxScaleOnAxis()).toBe(0);
   }
+});
+
+test('a growth between the camera and the tank leaves the picture until the way is free', () => {
+  const places = [new Vector3(0, 0, 12), new Vector3(0, 0, -12)];
+  const art = createMembraneArt({
+    scene: new Group(),
+    particles: false,
+    entries: places.map((position) => ({ ...frame, position })),
+  });
+  const flora = new DrawnFlora(art);
+  const gap = new SightGap(flora.growths, flora);
+  const camera = new PerspectiveCamera(62, 2);
+  camera.position.set(0, 8, 24);
+  camera.lookAt(0, 0, 0);
+  camera.updateMatrixWorld();
+  const drawnAfter = (dt: number, tank?: Vector3): number => {
+    gap.open(dt, camera.position, tank);
+    flora.update(camera, 1);
+    const counts = art.root.children.filter(({ visible }) => visible).map((mesh) => (mesh as InstancedMesh).count);
+    return counts.reduce((sum, count) => sum + count, 0) / art.getEntries()[0]!.bindings.length;
+  };
+  const tank = new Vector3();
+  expect([drawnAfter(0.1, tank), drawnAfter(0.1, tank), drawnAfter(0.1)]).toEqual([2, 1, 2]);
 });
 
 test.each([

@@ -1,4 +1,13 @@
-import { AmbientLight, type DirectionalLight, Group, type MeshBasicMaterial, Vector3 } from 'three';
+import {
+  AmbientLight,
+  type DirectionalLight,
+  Group,
+  type MeshBasicMaterial,
+  type PerspectiveCamera,
+  Vector3,
+} from 'three';
+import type { QualityLevel } from '../../../catalogues/ids';
+import { SightGap } from '../../../engine/library';
 import { groundNormal } from '../../../math/ground-normal';
 import { pushBounded } from '../../../math/lists';
 import { toTriple } from '../../../math/vectors';
@@ -7,7 +16,7 @@ import { createGroundRibbon } from '../../cell-creatures/bodies/ground-ribbon';
 import { type CellLightRig, createCellLighting } from '../../cell-creatures/bodies/lighting';
 import type { OwnDnaWell } from '../../cell-creatures/bodies/own-dna-well';
 import { createTextLabel } from '../../cell-creatures/bodies/text-label';
-import { DrawnFlora } from '../../cell-creatures/flora/drawn-flora';
+import { DrawnFlora, type DrawnGrowth } from '../../cell-creatures/flora/drawn-flora';
 import { createMembraneArt, type MembraneArt } from '../../cell-creatures/flora/membrane-art';
 import { addFlatRing, type MeshOf } from '../../cell-creatures/meshes';
 import { addBackdrop } from './backdrop';
@@ -74,7 +83,8 @@ export class CellWorldView {
   readonly ownLook: OwnDnaLook;
   readonly own: OwnDnaWell;
   readonly art: MembraneArt;
-  readonly flora: DrawnFlora;
+  private readonly flora: DrawnFlora;
+  private readonly sightGap: SightGap<DrawnGrowth>;
   readonly pores: readonly PoreLook[];
   readonly foldRing: MeshOf<MeshBasicMaterial>;
   readonly enemyLook: ForeignCellLook;
@@ -101,6 +111,7 @@ export class CellWorldView {
     this.own = this.ownLook.well;
     this.art = plantFlora(root, site);
     this.flora = new DrawnFlora(this.art);
+    this.sightGap = new SightGap(this.flora.growths, this.flora);
     this.pores = layout.pores.map((pore) => new PoreLook(root, pore, layout.own, height));
     for (const ribbon of RIBBONS) createGroundRibbon(root, height, ...ribbon);
 
@@ -123,6 +134,12 @@ export class CellWorldView {
     this.art.update(progress.clock);
     this.foldRing.material.color.setHex(progress.objectivesDone() ? FOLD.open : FOLD.waiting);
     this.root.updateMatrixWorld();
+  }
+
+  /** Once a frame, when the camera has its place. No growth hides the subject. */
+  updateFlora(camera: PerspectiveCamera, quality: QualityLevel, dt: number, subject?: Vector3): void {
+    this.sightGap.open(dt, camera.position, subject);
+    this.flora.update(camera, quality);
   }
 
   onOwnDnaHit(hit: OwnDnaHit): void {
