@@ -93,7 +93,7 @@ export class ChaseCamera {
     turret.y += rig.turret;
     this.findPlace(frame);
     if (isCut) arm.forget();
-    arm.choose(turret, wanted, dt);
+    arm.choose(turret, wanted, camera.aspect, dt);
     if (arm.isSwung) this.lookAlongGun(NEAR_GAZE);
 
     position.lerp(wanted, isCut ? 1 : eased(isPaused ? PACE.pausedPlace : PACE.place, dt));

@@ -1,21 +1,7 @@
-import { Box3, Ray, Vector3 } from 'three';
+import { Box3, Vector3 } from 'three';
 import { expect, test } from 'vitest';
-import type { CameraObstacles } from '../../../../src/engine/contracts/tank-physics';
 import { clearCameraArm } from '../../../../src/engine/rendering/cameras/camera-arm';
-
-/** Walls that stop a camera half a metre before them. */
-function among(...walls: Box3[]): CameraObstacles {
-  return {
-    cameraFraction(from, to) {
-      const start = new Vector3().copy(from as Vector3);
-      const way = new Vector3().copy(to as Vector3).sub(start);
-      const ray = new Ray(start, way.clone().normalize());
-      const hits = walls.flatMap((wall) => ray.intersectBox(wall, new Vector3())?.distanceTo(start) ?? []);
-      return Math.min(1, ...hits.map((distance) => Math.max(0, distance - 0.5) / way.length()));
-    },
-    cameraPointClear: (point) => !walls.some((wall) => wall.containsPoint(point as Vector3)),
-  };
-}
+import { among } from './among-walls';
 
 const wall = (x0: number, z0: number, x1: number, z1: number): Box3 =>
   new Box3(new Vector3(x0, -50, z0), new Vector3(x1, 50, z1));
