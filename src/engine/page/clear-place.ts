@@ -18,7 +18,8 @@ interface ScreenPoint {
 
 /**
  * The place nearest to the wanted one at which a mark leaves neither the screen nor covers a panel. It slides past
- * panels straight up, down or sideways, so that a mark at the edge stays there. A crowded screen may have no such place.
+ * panels straight up, down or sideways, so that a mark at the edge stays there, and leaves the edge only where panels
+ * fill the whole of it. A crowded screen may have no such place.
  */
 export function clearPlace(
   wanted: Readonly<ScreenPoint>,
@@ -51,11 +52,21 @@ export function clearPlace(
     nearest.x = atX;
     nearest.y = atY;
   };
+  const considerColumn = (atX: number): void => {
+    for (const panel of panels) {
+      consider(atX, panel.top - mark.bottom);
+      consider(atX, panel.bottom - mark.top);
+    }
+  };
+  considerColumn(x);
   for (const panel of panels) {
-    consider(x, panel.top - mark.bottom);
-    consider(x, panel.bottom - mark.top);
     consider(panel.left - mark.right, y);
     consider(panel.right - mark.left, y);
+  }
+  if (shortest < Number.POSITIVE_INFINITY) return nearest;
+  for (const panel of panels) {
+    considerColumn(panel.left - mark.right);
+    considerColumn(panel.right - mark.left);
   }
   return nearest;
 }

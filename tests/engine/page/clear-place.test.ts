@@ -16,3 +16,9 @@ test.each([
 ])('a mark %s', (_, wanted, place) => {
   expect(clearPlace(wanted, mark, [orders, tools], screen)).toEqual(place);
 });
+
+test('a mark goes round the corner where panels fill its edge and what is beside it', () => {
+  const column = { left: 0, top: 200, right: 100, bottom: 800 };
+  const row = { left: 100, top: 500, right: 400, bottom: 800 };
+  expect(clearPlace({ x: 20, y: 700 }, mark, [orders, column, row], screen)).toEqual({ x: 120, y: 480 });
+});
