@@ -24,11 +24,13 @@ import { plainTank } from '../../plain-tank';
 
 interface Surroundings {
   height?: (x: number, z: number) => number;
+  /** Level of the water, m; all is dry without it. */
+  water?: number;
   obstacles?: CameraObstacles;
 }
 
 /** The whole frame loop round one chassis that slides over a given ground. */
-export function picture({ height = () => 0, obstacles = { cameraFraction: () => 1 } }: Surroundings = {}) {
+export function picture({ height = () => 0, water, obstacles = { cameraFraction: () => 1 } }: Surroundings = {}) {
   const host = fakeHost();
   const scene = new Scene();
   const renderer = createRenderer(host, false, false);
@@ -75,7 +77,7 @@ export function picture({ height = () => 0, obstacles = { cameraFraction: () => 
     physics: obstacles,
     touch: false,
     ground: { heightWithDeck: height, terrainHeight: height },
-    waterLevel: height,
+    waterLevel: (x, z) => Math.max(height(x, z), water ?? Number.NEGATIVE_INFINITY),
     isCarried: () => false,
     random,
   });

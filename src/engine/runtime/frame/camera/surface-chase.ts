@@ -39,6 +39,9 @@ const RIG: ChaseRig = {
 const CARRIED = { arm: new Vector3(-14, 0, -10), gaze: 25 };
 /** The camera follows a turret that lies so far under water, m. */
 const DIVE = 1.2;
+/** It comes nearer in so many steps, and stays at least this far off, m. */
+const BANK_STEPS = 8;
+const NEAREST_AT_BANK = 6;
 
 const tracks = new Vector3();
 const added = new Vector3();
@@ -91,8 +94,19 @@ export class SurfaceChase {
       gaze.addScaledVector(aimDirection(yaw, player.elev, added), CARRIED.gaze);
     }
     // Skimming the water over a sunken tank, the camera would show nothing but the sky's glare on it.
-    const level = waterLevel(turret.x, turret.z);
-    if (turret.y < level - DIVE) place.y = Math.min(place.y, level - DIVE);
+    const highest = waterLevel(turret.x, turret.z) - DIVE;
+    if (turret.y < highest) this.stayUnderWater(place, turret, highest);
+  }
+
+  /** A bank behind the tank would lift the camera out again: it comes nearer, to where the water is deep enough. */
+  private stayUnderWater(place: Vector3, turret: Vector3, highest: number): void {
+    const { ground } = this.parts;
+    place.y = Math.min(place.y, highest);
+    const step = (place.distanceTo(turret) - NEAREST_AT_BANK) / BANK_STEPS;
+    for (let left = BANK_STEPS; left > 0; left--) {
+      if (ground.terrainHeight(place.x, place.z) + RIG.clearance <= highest) return;
+      place.addScaledVector(added.subVectors(turret, place).normalize(), step);
+    }
   }
 
   private shake(place: Vector3, dt: number): void {
