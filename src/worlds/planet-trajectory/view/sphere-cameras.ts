@@ -7,7 +7,7 @@ import { ChaseCamera, type ChaseCameraParts } from './chase-camera';
 
 type CamerasParts = Omit<
   ChaseCameraParts & CameraDirectorParts & AtlasModeParts,
-  'ctx' | 'player' | 'chase' | 'director'
+  'ctx' | 'player' | 'touch' | 'chase' | 'director'
 >;
 
 /** A round world's four views: behind the turret or through its sight, with a shell, from orbit, and for inspection. */
