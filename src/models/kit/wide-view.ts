@@ -3,6 +3,8 @@ import { type PerspectiveCamera, Quaternion, Vector3 } from 'three';
 /** What is chosen for drawing lasts until the camera has moved so far, m, or turned so far, rad. */
 export const VIEW_STEP = 4;
 const TURN = Math.PI / 12;
+/** Nor does it last when the lens shows things so many times as large. */
+const ZOOM = 1.5;
 
 const way = new Vector3();
 
@@ -14,10 +16,11 @@ export class WideView {
   /** From the middle of the picture to its right and its upper side, rad. */
   private aside = 0;
   private above = 0;
+  private lens = 0;
 
   /** Whether the camera still sees nothing beyond it. */
   holds({ position, quaternion, projectionMatrix: { elements } }: PerspectiveCamera): boolean {
-    if (!(this.eye.distanceTo(position) < VIEW_STEP)) return false;
+    if (!(this.eye.distanceTo(position) < VIEW_STEP) || elements[5]! > ZOOM * this.lens) return false;
     for (let corner = 0; corner < 4; corner++) {
       way.set((corner & 1 ? 1 : -1) / elements[0]!, (corner & 2 ? 1 : -1) / elements[5]!, -1);
       if (!this.reaches(way.applyQuaternion(quaternion).applyQuaternion(this.turn), 0)) return false;
@@ -30,6 +33,7 @@ export class WideView {
     this.turn.copy(quaternion).invert();
     this.aside = Math.atan(1 / elements[0]!) + TURN;
     this.above = Math.atan(1 / elements[5]!) + TURN;
+    this.lens = elements[5]!;
   }
 
   /** Whether a ball may come into the picture; always, before there was a camera. */

@@ -6,6 +6,7 @@ import { MarkedBody } from '../../../src/engine/physics/bodies/marked-body';
 import { copyPoint } from '../../../src/math/vectors';
 import { CaveRockView } from '../../../src/worlds/underworld/rock/cave-rock-view';
 import { routeHeading } from '../../../src/worlds/underworld/rock/cavern-plan';
+import { addCoarseTriangles } from '../../../src/worlds/underworld/rock/coarse-sheet';
 import { roomSpot } from '../../../src/worlds/underworld/rock/room-plan';
 import { addCaveMesh, mergeStaticMeshes } from '../../../src/worlds/underworld/view/cave-material';
 import { bareCave } from './bare-cave';
@@ -120,6 +121,26 @@ test.each([
     expect(after.distanceTo(new Vector3(...found!))).toBeLessThan(0.01);
   expect(sheet.support(after.x, after.z)?.toFixed(2)).toBe(sheet.normal.y > 0 ? after.y.toFixed(2) : undefined);
   expect(sheet.segmentContact(after, after)).toBeUndefined();
+});
+
+test.each([2, 4])('cut in steps of %i cells, a sheet keeps its border and has no holes', (step) => {
+  const sheet = surfaces.find(({ nx, ny, look }) => !look.slab && nx % 4 > 0 && ny > 8)!;
+  const corners: number[] = [];
+  addCoarseTriangles(sheet, 0, step, corners);
+  const at = (corner: number) => [corner % (sheet.nx + 1), Math.floor(corner / (sheet.nx + 1))] as const;
+  const edges = new Set<string>();
+  let area = 0;
+  for (let first = 0; first < corners.length; first += 3) {
+    const [a, b, c] = corners.slice(first, first + 3) as [number, number, number];
+    const [[ax, ay], [bx, by], [cx, cy]] = [at(a), at(b), at(c)];
+    const doubled = (bx - ax) * (cy - ay) - (by - ay) * (cx - ax);
+    expect(doubled).toBeGreaterThan(0);
+    area += doubled / 2;
+    for (const edge of [`${a},${b}`, `${b},${c}`, `${c},${a}`]) edges.add(edge);
+  }
+  expect(area).toBe(sheet.nx * sheet.ny);
+  const open = [...edges].filter((edge) => !edges.has(edge.split(',').reverse().join()));
+  expect(open.length).toBe(2 * (sheet.nx + sheet.ny));
 });
 
 test('baking leaves one mesh a material, and what glows casts no shadow', () => {

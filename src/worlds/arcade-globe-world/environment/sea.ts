@@ -1,4 +1,4 @@
-import { BufferAttribute, BufferGeometry, Mesh, MeshStandardMaterial, Sphere, Vector3 } from 'three';
+import { BufferAttribute, BufferGeometry, Mesh, MeshStandardMaterial, type Sphere, Vector3 } from 'three';
 import { type MapSpace, ShownBlocks, type WaterLook } from '../../../engine/library';
 import { copyPoint, type Point3, type Triple } from '../../../math/vectors';
 import { patchShader } from '../../../models/kit/patch-shader';
@@ -120,11 +120,9 @@ export class Sea {
     };
     material.customProgramCacheKey = () => `arcade-globe-water-domain-v2:${coverage.declarations}${space.key}`;
     this.mesh = new Mesh(seaSphere(surface.radius), material);
-    this.bounds = blockBounds(this.mesh.geometry, surface.center);
-    this.blocks = new ShownBlocks(
-      this.mesh.geometry,
-      this.bounds.map(() => 6 * BLOCK ** 2),
-    );
+    const size = 6 * BLOCK ** 2;
+    this.blocks = new ShownBlocks(this.mesh.geometry, Array((6 * SEGMENTS.round * SEGMENTS.down) / size).fill(size));
+    this.bounds = this.blocks.balls().map((ball) => ball.translate(surface.center));
     this.mesh.name = 'arcade-globe-radial-sea';
     this.mesh.position.copy(surface.center);
     // Its middle is the planet's: sorted by distance it would come before or after smoke by chance.
@@ -186,16 +184,6 @@ function seaSphere(radius: number): BufferGeometry {
     .setIndex(new BufferAttribute(corners, 1))
     .setAttribute('position', positions)
     .setAttribute('normal', normals);
-}
-
-function blockBounds({ index, attributes }: BufferGeometry, centre: Vector3): Sphere[] {
-  const size = 6 * BLOCK ** 2;
-  return Array.from({ length: index!.count / size }, (_, block) => {
-    const corners = Array.from({ length: size }, (_, corner) =>
-      new Vector3().fromBufferAttribute(attributes.position!, index!.getX(block * size + corner)).add(centre),
-    );
-    return new Sphere().setFromPoints(corners);
-  });
 }
 
 function isOpen(drain: WaterDrain | undefined): drain is WaterDrain {

@@ -2,17 +2,21 @@ import {
   BufferAttribute,
   BufferGeometry,
   Fog,
+  type Frustum,
   type Material,
   Mesh,
   type PerspectiveCamera,
   Raycaster,
   type Scene,
+  Sphere,
   Vector3,
 } from 'three';
+import type { QualityLevel } from '../../../catalogues/ids';
 import { copyPoint } from '../../../math/vectors';
 import { sendFirst, sendRange } from '../../../models/kit/send-first';
 import { WideView } from '../../../models/kit/wide-view';
 import { type CaveSurface, DENT_MARGIN } from './cave-surface';
+import { addCoarseTriangles, coarseError } from './coarse-sheet';
 import { type GlowSources, rockMaterial } from './rock-material';
 import { addTriangles, type RockVertices, writeVertices } from './sheet-geometry';
 
@@ -22,11 +26,18 @@ interface RockSource {
   /** In vertices. */
   readonly offset: number;
   readonly count: number;
-  /** Its triangles among those of the batch, in indices. */
-  readonly first: number;
-  readonly end: number;
+  /** Its triangles, from the finest cut to the coarsest. */
+  readonly cuts: readonly SheetCut[];
   /** The sheet's `renderRevision` that is drawn. */
   revision: number;
+}
+
+interface SheetCut {
+  /** Cells along a side of a triangle. */
+  readonly step: number;
+  readonly corners: Uint32Array;
+  /** How far the rock lies off it, m. */
+  error: number;
 }
 
 interface RockBatch {
@@ -35,11 +46,13 @@ interface RockBatch {
   /** Positions and colours, which a dent changes. */
   readonly dentable: readonly [BufferAttribute, BufferAttribute];
   readonly sources: RockSource[];
-  /** Of all sheets. The geometry's own index begins with those in view; for the shadow pass the others follow. */
-  readonly triangles: Uint32Array;
-  /** In indices. */
-  inView: number;
+  /** Of the geometry's index, in which what is only seen comes first, and what only throws a shadow last. */
+  readonly drawn: { seenEnd: number; castersStart: number; castersEnd: number };
 }
+
+/** A sheet is cut as coarsely as it can be without lying off by more than this share of half the picture's height, by quality level. */
+const TOLERANCE = [0.008, 0.005, 0.0035] as const;
+const STEPS = [1, 2, 4];
 
 /** Nine squares cover the cavern: finer ones cost more in draw calls than their culling saves; m. */
 const BATCH_SQUARE = 436;
@@ -47,6 +60,7 @@ const BATCH_SQUARE = 436;
 /** From a sheet's bounds to the back of its slab, m. */
 const SLAB = 8;
 
+const ball = new Sphere();
 const middle = new Vector3();
 const corner = new Vector3();
 
@@ -55,6 +69,7 @@ export class CaveRockView {
   readonly groups: readonly RockBatch[];
   private readonly material: Material;
   private readonly view = new WideView();
+  private quality?: QualityLevel;
 
   constructor(
     private readonly scene: Scene,
@@ -71,14 +86,16 @@ export class CaveRockView {
     this.groups = [...squares.values()].map((sheets) => this.batch(sheets));
   }
 
-  /** Once a frame. Sheets that can't come into the picture are left out, and batches that lie wholly beyond the fog. */
-  update(camera: PerspectiveCamera): void {
+  /** Once a frame. Only sheets that can come into the picture or the shadow map are sent, and none from beyond the fog. */
+  update(camera: PerspectiveCamera, quality: QualityLevel, shadow: Frustum): void {
     const { fog } = this.scene;
-    const isChosen = this.view.holds(camera);
+    const isChosen = quality === this.quality && this.view.holds(camera);
+    this.quality = quality;
     if (!isChosen) this.view.follow(camera);
+    // A pixel of a narrow lens shows less.
+    const tolerance = TOLERANCE[quality] / camera.projectionMatrix.elements[5]!;
     for (const group of this.groups) {
-      refresh(group);
-      if (!isChosen) this.choose(group);
+      if (refresh(group) || !isChosen) this.choose(group, camera.position, tolerance, shadow);
       const sphere = group.mesh.geometry.boundingSphere;
       if (!sphere || !(fog instanceof Fog)) continue;
       // Fog goes by depth along the view, not by distance.
@@ -91,26 +108,35 @@ export class CaveRockView {
     return { surfaces: this.groups.reduce((sum, { sources }) => sum + sources.length, 0), batches: this.groups.length };
   }
 
-  private choose(group: RockBatch): void {
-    const { mesh, triangles, sources } = group;
+  private choose({ mesh, sources, drawn }: RockBatch, eye: Vector3, tolerance: number, shadow: Frustum): void {
     const index = mesh.geometry.index!;
-    const isShown = ({ surface: { bounds } }: RockSource): boolean => {
+    const chosen = sources.map(({ surface: { bounds }, cuts }) => {
       copyPoint(bounds.lowerBound, corner);
-      copyPoint(bounds.upperBound, middle).add(corner).divideScalar(2);
-      return this.view.shows(middle, middle.distanceTo(corner) + SLAB);
-    };
-    const shown = sources.map(isShown);
+      copyPoint(bounds.upperBound, ball.center).add(corner).divideScalar(2);
+      ball.radius = ball.center.distanceTo(corner) + SLAB;
+      const most = tolerance * Math.max(0, eye.distanceTo(ball.center) - ball.radius);
+      return {
+        corners: cuts.findLast(({ error }) => error <= most)?.corners ?? cuts[0]!.corners,
+        isSeen: this.view.shows(ball.center, ball.radius),
+        casts: mesh.castShadow && shadow.intersectsSphere(ball),
+      };
+    });
     let count = 0;
-    for (const wanted of mesh.castShadow ? [true, false] : [true]) {
-      sources.forEach(({ first, end }, source) => {
-        if (shown[source] !== wanted) return;
-        index.array.set(triangles.subarray(first, end), count);
-        count += end - first;
-      });
-      if (wanted) group.inView = count;
-    }
+    const put = (wantSeen: boolean, wantCasting: boolean): void => {
+      for (const { corners, isSeen, casts } of chosen) {
+        if (isSeen !== wantSeen || casts !== wantCasting) continue;
+        index.array.set(corners, count);
+        count += corners.length;
+      }
+    };
+    put(true, false);
+    drawn.castersStart = count;
+    put(true, true);
+    drawn.seenEnd = count;
+    put(false, true);
+    drawn.castersEnd = count;
     if (count > 0) sendFirst(index, count);
-    mesh.geometry.setDrawRange(0, group.inView);
+    mesh.geometry.setDrawRange(0, drawn.seenEnd);
   }
 
   private batch(sheets: readonly CaveSurface[]): RockBatch {
@@ -124,20 +150,19 @@ export class CaveRockView {
     const mesh = new Mesh(geometry, this.material);
     const dentable = [new BufferAttribute(vertices.position, 3), new BufferAttribute(vertices.color, 3)] as const;
     const sources: RockSource[] = [];
-    const triangles: number[] = [];
     let offset = 0;
     for (const surface of sheets) {
-      const first = triangles.length;
-      addTriangles(surface, offset, triangles);
       writeVertices(surface, offset, vertices);
-      const source = { surface, offset, count: surface.vertices, first, end: triangles.length };
+      const source = { surface, offset, count: surface.vertices, cuts: cutsOf(surface, offset) };
+      measure(source, vertices);
       sources.push({ ...source, revision: surface.renderRevision });
       surface.drawnContact = (a, b) => drawnContact(group, source, a, b);
       offset += surface.vertices;
     }
-    const all = new Uint32Array(triangles);
-    const group: RockBatch = { mesh, vertices, dentable, sources, triangles: all, inView: all.length };
-    geometry.setIndex(new BufferAttribute(all.slice(), 1));
+    const corners = sources.reduce((sum, { cuts }) => sum + cuts[0]!.corners.length, 0);
+    const drawn = { seenEnd: corners, castersStart: 0, castersEnd: corners };
+    const group: RockBatch = { mesh, vertices, dentable, sources, drawn };
+    geometry.setIndex(new BufferAttribute(new Uint32Array(corners), 1));
     geometry.setAttribute('position', dentable[0]);
     geometry.setAttribute('color', dentable[1]);
     geometry.setAttribute('sheet', new BufferAttribute(vertices.marks, 3));
@@ -146,33 +171,56 @@ export class CaveRockView {
     mesh.name = 'cave-rock';
     mesh.castShadow = sheets[0]!.surfaceKind === 'deck';
     mesh.receiveShadow = true;
-    mesh.onBeforeShadow = () => geometry.setDrawRange(0, all.length);
-    mesh.onAfterShadow = () => geometry.setDrawRange(0, group.inView);
+    if (mesh.castShadow) {
+      mesh.onBeforeShadow = () => geometry.setDrawRange(drawn.castersStart, drawn.castersEnd - drawn.castersStart);
+      mesh.onAfterShadow = () => geometry.setDrawRange(0, drawn.seenEnd);
+    }
     mesh.matrixAutoUpdate = false;
     this.scene.add(mesh);
     return group;
   }
 }
 
-/** Only a dented sheet's own stretch is sent again. */
-function refresh({ vertices, dentable, sources }: RockBatch): void {
+function cutsOf(sheet: CaveSurface, first: number): SheetCut[] {
+  const steps = STEPS.filter((step) => step === 1 || step < Math.min(sheet.nx, sheet.ny));
+  return steps.map((step) => {
+    const corners: number[] = [];
+    if (step === 1) addTriangles(sheet, first, corners);
+    else addCoarseTriangles(sheet, first, step, corners);
+    return { step, corners: new Uint32Array(corners), error: 0 };
+  });
+}
+
+function measure(
+  { surface, offset, cuts }: Pick<RockSource, 'surface' | 'offset' | 'cuts'>,
+  vertices: RockVertices,
+): void {
+  for (const cut of cuts) if (cut.step > 1) cut.error = coarseError(surface, offset, cut.step, vertices.position);
+}
+
+/** Only a dented sheet's own stretch is sent again. True when there was one. */
+function refresh({ vertices, dentable, sources }: RockBatch): boolean {
+  let hasChanged = false;
   for (const source of sources) {
     if (source.revision === source.surface.renderRevision) continue;
     source.revision = source.surface.renderRevision;
+    hasChanged = true;
     writeVertices(source.surface, source.offset, vertices);
+    measure(source, vertices);
     for (const attribute of dentable) sendRange(attribute, source.offset, source.count);
   }
+  return hasChanged;
 }
 
 function drawnContact(
   group: RockBatch,
-  { first, end }: Pick<RockSource, 'first' | 'end'>,
+  { cuts }: Pick<RockSource, 'cuts'>,
   a: Vector3,
   b: Vector3,
 ): Vector3 | undefined {
   refresh(group);
   const sheet = new BufferGeometry().setAttribute('position', group.dentable[0]);
-  sheet.setIndex(new BufferAttribute(group.triangles.subarray(first, end), 1));
+  sheet.setIndex(new BufferAttribute(cuts[0]!.corners, 1));
   const drawn = new Mesh(sheet, group.mesh.material);
   return new Raycaster(a, b.clone().sub(a).normalize(), 0, a.distanceTo(b)).intersectObject(drawn)[0]?.point;
 }

@@ -35,7 +35,13 @@ export function addTriangles({ nx, ny, look }: CaveSurface, first: number, out: 
       if (look.slab) out.push(b, b + stride, b + 1, b + stride + 1, b + 1, b + stride);
     }
   }
-  if (!look.slab) return;
+  if (look.slab) addRim({ nx, ny }, first, out);
+}
+
+/** Between a slab's face and its back. */
+export function addRim({ nx, ny }: Pick<CaveSurface, 'nx' | 'ny'>, first: number, out: number[]): void {
+  const stride = nx + 1;
+  const back = stride * (ny + 1);
   let at = first;
   for (const [step, count] of [
     [1, nx],

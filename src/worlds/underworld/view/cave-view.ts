@@ -94,10 +94,10 @@ export class CaveView {
     lights.fitQuality(quality);
     lights.follow(player, lamps);
     floorView.update(camera.position, quality, clock, player.t.g.position, player.yaw);
-    rockView.update(camera);
+    const frusta = drawer.frustaOf(camera);
+    rockView.update(camera, quality, frusta.shadow);
     this.parts.landmarks.update(clock);
     coolant.update(clock);
-    const frusta = drawer.frustaOf(camera);
     for (const piece of scenery) piece.render?.(camera, quality, clock, frusta.view);
     this.cullStructures(camera);
     this.cullCreatures(camera, frusta);

@@ -1,4 +1,4 @@
-import { BufferAttribute, type BufferGeometry } from 'three';
+import { BufferAttribute, type BufferGeometry, Sphere, Vector3 } from 'three';
 import { sendFirst } from '../../../../models/kit/send-first';
 
 /** Lets one draw call show any choice of the blocks whose triangles lie one after another in a geometry. */
@@ -20,6 +20,19 @@ export class ShownBlocks {
     this.index = new BufferAttribute(new Uint32Array(this.starts.at(-1)!), 1);
     geometry.setIndex(this.index);
     this.show(() => true);
+  }
+
+  /** A ball round each block, in the geometry's own axes. */
+  balls(): Sphere[] {
+    const { starts, corners } = this;
+    const places = this.geometry.getAttribute('position');
+    return starts.slice(1).map((end, block) => {
+      const points: Vector3[] = [];
+      for (let corner = starts[block]!; corner < end; corner++) {
+        points.push(new Vector3().fromBufferAttribute(places, corners?.[corner] ?? corner));
+      }
+      return new Sphere().setFromPoints(points);
+    });
   }
 
   /** Nothing is written while the choice stays the same. */

@@ -1,6 +1,8 @@
-import { BufferAttribute, BufferGeometry, Mesh, Vector3 } from 'three';
+import { BufferAttribute, BufferGeometry, Mesh, type PerspectiveCamera, type Sphere, Vector3 } from 'three';
 import type { SurfaceFrame } from '../../../../engine/contracts/spherical-surface';
+import { ShownBlocks } from '../../../../engine/library';
 import { smoothBetween } from '../../../../math/scalars';
+import { VIEW_STEP, WideView } from '../../../../models/kit/wide-view';
 import { surfaceFrame } from '../../../planet-trajectory';
 import type { BarePlanet } from '../../surface/bare-planet';
 import { cellTerrainMaterial, type GroundTint, type GroundWindow } from './terrain-material';
@@ -10,6 +12,8 @@ const SEGMENTS = {
   mobile: { widthSegments: 256, heightSegments: 128 },
   detailed: { widthSegments: 256, heightSegments: 160 },
 };
+/** The membrane is drawn in blocks of so many segments each way. */
+const BLOCK = 16;
 /** The fine ground reaches so far from its anchor, which moves when the tank has left it by so much; m. */
 const CAP = { reach: 90, slack: 8 };
 /** Full within the first distance from a tree's foot and gone at the second, m; and the share of the sun it takes. */
@@ -22,6 +26,10 @@ export class MembraneGround {
   readonly segments: { readonly widthSegments: number; readonly heightSegments: number };
   readonly groundWindow: GroundWindow;
   capFrame: SurfaceFrame = surfaceFrame(new Vector3(0, 1, 0));
+  private readonly blocks: ShownBlocks;
+  /** Round each block, with room for the camera's next steps. */
+  private readonly balls: readonly Sphere[];
+  private readonly view = new WideView();
 
   constructor(
     private readonly planet: BarePlanet,
@@ -35,7 +43,11 @@ export class MembraneGround {
     this.segments = compact ? SEGMENTS[ctx.mobileDevice ? 'mobile' : 'desktop'] : SEGMENTS.detailed;
     this.membrane = new Mesh(terrain.geometry(this.segments), material(true));
     this.membrane.name = 'cell-membrane';
-    this.membrane.castShadow = this.membrane.receiveShadow = true;
+    // Its slopes are gentler than the sun's rays: it would throw no shadow but on its far side.
+    this.membrane.receiveShadow = true;
+    this.blocks = new ShownBlocks(this.membrane.geometry, sortIntoBlocks(this.membrane.geometry, this.segments));
+    this.balls = this.blocks.balls();
+    for (const ball of this.balls) ball.radius += 2 * VIEW_STEP;
     this.contactCap = new Mesh(compact ? new BufferGeometry() : terrain.createPatchGeometry(), material(false));
     this.contactCap.visible = !compact;
     this.contactCap.receiveShadow = true;
@@ -62,6 +74,17 @@ export class MembraneGround {
     geometry.setAttribute('treeShade', new BufferAttribute(shade, 1));
   }
 
+  /** Once a frame, when the camera has its place: only what may be seen is drawn. */
+  show(camera: PerspectiveCamera, isBehindPlanet: (ball: Sphere) => boolean): void {
+    const { view, blocks, balls } = this;
+    if (view.holds(camera)) return;
+    view.follow(camera);
+    blocks.show((block) => {
+      const ball = balls[block]!;
+      return view.shows(ball.center, ball.radius) && !isBehindPlanet(ball);
+    });
+  }
+
   follow({ up, forward }: SurfaceFrame): void {
     const { terrain } = this.planet;
     if (terrain.compact || up.distanceTo(this.capFrame.up) * terrain.radius <= CAP.slack) return;
@@ -70,4 +93,29 @@ export class MembraneGround {
     this.contactCap.geometry = terrain.createPatchGeometry({ normal: up, forward });
     this.groundWindow.normal.copy(up);
   }
+}
+
+/** Puts the triangles of each block of a sphere side by side, and gives their counts of corners. */
+function sortIntoBlocks({ index }: BufferGeometry, { widthSegments, heightSegments }: MembraneGround['segments']) {
+  const source = index!.array.slice();
+  const sizes: number[] = [];
+  let count = 0;
+  for (let top = 0; top < heightSegments; top += BLOCK) {
+    for (let left = 0; left < widthSegments; left += BLOCK) {
+      const start = count;
+      for (let row = top; row < Math.min(heightSegments, top + BLOCK); row++) {
+        // At the poles a segment has one triangle, elsewhere two.
+        const corners = row === 0 || row === heightSegments - 1 ? 3 : 6;
+        const rowStart = row === 0 ? 0 : 3 * widthSegments + 6 * (row - 1) * widthSegments;
+        const stretch = source.subarray(
+          rowStart + corners * left,
+          rowStart + corners * Math.min(widthSegments, left + BLOCK),
+        );
+        index!.array.set(stretch, count);
+        count += stretch.length;
+      }
+      sizes.push(count - start);
+    }
+  }
+  return sizes;
 }

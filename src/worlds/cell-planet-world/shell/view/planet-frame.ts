@@ -77,10 +77,11 @@ export class PlanetFrame {
   }
 
   private showLand(camera: PerspectiveCamera, lag: number): void {
-    const { cameras, landscape, planetNature, renderChunks, drawer, circulation } = this.parts;
+    const { cameras, ground, landscape, planetNature, renderChunks, drawer, circulation } = this.parts;
     landscape.setOverview(cameras.isOverview);
     planetNature?.update();
     renderChunks.update(camera);
+    ground.show(camera, (ball) => renderChunks.occluded(ball, camera));
     const { view } = drawer.frustaOf(camera);
     circulation.pose(lag, (bounds) => view.intersectsSphere(bounds) && !renderChunks.occluded(bounds, camera));
   }
