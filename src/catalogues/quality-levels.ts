@@ -10,6 +10,8 @@ export interface QualityPreset {
   forest: number;
   modelRange: number;
   houseRange: number;
+  /** Breadth of the finest detail boxes, as a share of their distance. A pixel of a phone is 0.0024, of a large screen 0.001. */
+  finest: number;
 }
 
 /** Indexed by the quality level. */
@@ -22,6 +24,7 @@ export const QualityPresets: readonly [Readonly<QualityPreset>, Readonly<Quality
     forest: 550,
     modelRange: 0,
     houseRange: 85,
+    finest: 0.0025,
   },
   {
     name: 'СРЕДНЯЯ',
@@ -31,6 +34,7 @@ export const QualityPresets: readonly [Readonly<QualityPreset>, Readonly<Quality
     forest: 750,
     modelRange: 160,
     houseRange: 160,
+    finest: 0.0018,
   },
   {
     name: 'ВЫСОКАЯ',
@@ -40,6 +44,7 @@ export const QualityPresets: readonly [Readonly<QualityPreset>, Readonly<Quality
     forest: 1000,
     modelRange: 320,
     houseRange: 320,
+    finest: 0.0011,
   },
 ];
 

@@ -91,6 +91,26 @@ test("a structure's batch follows its parts, and a part that leaves takes its bo
   expect(freed).toBe(1);
 });
 
+test('from afar a structure leaves out its thin boxes, and they still follow their parts', () => {
+  const group = new Group();
+  const [thin, broad] = [0.1, 1].map((breadth) => {
+    const part = unitMesh([1, 1, 1], [10 * breadth, 0, 0]);
+    addDetailBox(part, 0, [breadth, 3, breadth], [0, 0, 0]);
+    group.add(part);
+    return part;
+  }) as [Mesh, Mesh];
+  const batch = new FittingsBatch(group, [thin, broad]);
+  const visible = (breadth: number) => {
+    batch.showDownTo(breadth);
+    return batch.state().visible;
+  };
+  expect([0.5, 2, 0.05].map(visible)).toEqual([1, 0, 2]);
+  broad.position.x = 7;
+  batch.refresh(broad);
+  const boxX = (index: number) => batch.mesh!.instanceMatrix.array[index * 16 + 12];
+  expect([boxX(0), boxX(1)]).toEqual([7, 1]);
+});
+
 test('a batch over a world drops hidden owners at the next flush', () => {
   const scene = new Scene();
   const props = [1, 2, 3].map((boxes) => {

@@ -121,7 +121,7 @@ export interface GameEntity {
   g?: Object3D;
   m?: Object3D;
   /** Small boxes that are drawn from near by only. */
-  details?: { visible(on: boolean): void };
+  details?: { visible(on: boolean): void; showDownTo(breadth: number): void };
   /** A tree on its way down. */
   falling?: boolean;
   parts?: ReadonlyMap<number, HittablePart>;

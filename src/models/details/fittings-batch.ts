@@ -14,8 +14,8 @@ interface OwnerFittings {
   readonly boxes: readonly DetailBox[];
   /** Where the owner is in the batch's parent. */
   readonly frame: Matrix4;
-  /** The place of its first box in the instanced mesh. */
-  first: number;
+  /** The place of each box in the instanced mesh. */
+  readonly slots: number[];
   visible: boolean;
 }
 
@@ -38,6 +38,8 @@ export class FittingsBatch {
   /** Absent when no owner has a box. */
   readonly mesh?: InstancedMesh;
   private dirty = false;
+  /** Of the boxes in the order of the instanced mesh, the broadest first, once it is known; m. */
+  private breadths?: readonly number[];
 
   constructor(
     readonly parent: Object3D,
@@ -58,10 +60,10 @@ export class FittingsBatch {
     for (const owner of owners) {
       const boxes = detailBoxes(owner);
       if (boxes.length === 0) continue;
-      const fittings = { boxes: [...boxes], frame: this.frameOf(owner).clone(), first: index, visible: true };
+      const slots = boxes.map(() => index++);
+      const fittings = { boxes: [...boxes], frame: this.frameOf(owner).clone(), slots, visible: true };
       this.place(this.mesh, fittings);
       this.paint(this.mesh, fittings);
-      index += boxes.length;
       this.records.set(owner, fittings);
     }
     this.mesh.computeBoundingSphere();
@@ -104,10 +106,9 @@ export class FittingsBatch {
     let drawn = 0;
     for (const fittings of this.records.values()) {
       if (!fittings.visible) continue;
-      fittings.first = drawn;
+      for (let box = 0; box < fittings.slots.length; box++) fittings.slots[box] = drawn++;
       this.place(this.mesh, fittings);
       this.paint(this.mesh, fittings);
-      drawn += fittings.boxes.length;
     }
     this.mesh.count = drawn;
     this.mesh.instanceMatrix.needsUpdate = true;
@@ -119,6 +120,17 @@ export class FittingsBatch {
     if (this.mesh) this.mesh.visible = on;
   }
 
+  /** Leaves out what is thinner than this, m: from afar most boxes are thinner than a pixel. Not for a batch over a world. */
+  showDownTo(breadth: number): void {
+    if (!this.mesh) return;
+    this.breadths ??= this.sortByBreadth(this.mesh);
+    const { breadths } = this;
+    let count = Math.min(this.mesh.count, breadths.length);
+    while (count > 0 && breadths[count - 1]! < breadth) count--;
+    while (count < breadths.length && breadths[count]! >= breadth) count++;
+    this.mesh.count = count;
+  }
+
   dispose(): void {
     this.mesh?.removeFromParent();
     this.mesh?.dispose();
@@ -128,6 +140,27 @@ export class FittingsBatch {
   state(): { boxes: number; visible: number; owners: number; draws: number } {
     const visible = this.mesh?.count ?? 0;
     return { boxes: this.count, visible, owners: this.records.size, draws: visible > 0 ? 1 : 0 };
+  }
+
+  private sortByBreadth(mesh: InstancedMesh): number[] {
+    const all = [...this.records.values()].flatMap((fittings) =>
+      fittings.boxes.map((box, index) => {
+        const { elements } = placed.multiplyMatrices(fittings.frame, box.matrix);
+        const sides = [0, 4, 8].map((axis) => Math.hypot(elements[axis]!, elements[axis + 1]!, elements[axis + 2]!));
+        return { fittings, index, breadth: sides.sort((a, b) => b - a)[1]! };
+      }),
+    );
+    all.sort((a, b) => b.breadth - a.breadth);
+    all.forEach(({ fittings, index }, slot) => {
+      fittings.slots[index] = slot;
+    });
+    for (const fittings of this.records.values()) {
+      this.place(mesh, fittings);
+      this.paint(mesh, fittings);
+    }
+    mesh.instanceMatrix.needsUpdate = true;
+    if (mesh.instanceColor) mesh.instanceColor.needsUpdate = true;
+    return all.map(({ breadth }) => breadth);
   }
 
   private frameOf(owner: Mesh): Matrix4 {
@@ -145,13 +178,13 @@ export class FittingsBatch {
     this.mesh.instanceMatrix.needsUpdate = true;
   }
 
-  private place(mesh: InstancedMesh, { boxes, frame, first, visible }: OwnerFittings): void {
+  private place(mesh: InstancedMesh, { boxes, frame, slots, visible }: OwnerFittings): void {
     for (let box = 0; box < boxes.length; box++) {
-      mesh.setMatrixAt(first + box, visible ? placed.multiplyMatrices(frame, boxes[box]!.matrix) : hiddenMatrix);
+      mesh.setMatrixAt(slots[box]!, visible ? placed.multiplyMatrices(frame, boxes[box]!.matrix) : hiddenMatrix);
     }
   }
 
-  private paint(mesh: InstancedMesh, { boxes, first }: OwnerFittings): void {
-    for (let box = 0; box < boxes.length; box++) mesh.setColorAt(first + box, boxes[box]!.color);
+  private paint(mesh: InstancedMesh, { boxes, slots }: OwnerFittings): void {
+    for (let box = 0; box < boxes.length; box++) mesh.setColorAt(slots[box]!, boxes[box]!.color);
   }
 }

@@ -14,6 +14,7 @@ import {
 import { clone } from 'three/addons/utils/SkeletonUtils.js';
 import type { HeightAt } from '../../engine/contracts/ground-queries';
 import { type Point3, type Triple, toTriple } from '../../math/vectors';
+import { drawCoarselyAfar } from '../../models/kit/coarse-triangles';
 import { refreshWorldMatrices } from '../../models/kit/world-matrices';
 import { ActorMaterial, RESTING_HEAT } from './actor-material';
 import { type ActorId, actorModel, skinnedMeshesOf } from './actor-models';
@@ -106,6 +107,8 @@ export class CreatureRig {
       mesh.castShadow = mesh.receiveShadow = true;
       mesh.userData.actorUniforms = this.material.actorUniforms;
     }
+    // The demon is never small.
+    if (id !== 'demon') for (const mesh of this.meshes) drawCoarselyAfar(mesh, width);
     this.refresh();
     this.feet = this.meshes.flatMap((mesh) => collectSoles(id, mesh));
     this.pickers = id === 'demon' ? [] : this.meshes.map((mesh) => new SkinPicker(mesh));

@@ -99,12 +99,12 @@ function captureFittings(
     mesh: idOf(mesh),
     world,
     compact,
-    records: [...records].map(([owner, { boxes, frame, first }]) => {
+    records: [...records].map(([owner, { boxes, frame, slots }]) => {
       const details = catalogue.details(owner);
       return {
         owner: idOf(owner),
         slots: boxes.map(({ matrix }, slot) => ({
-          index: first + slot,
+          index: slots[slot]!,
           matrix: frame.clone().multiply(matrix).elements,
           entry: details[slot] as (typeof details)[number],
         })),

@@ -53,6 +53,9 @@ const RING: TrackStyle = {
   hasBridges: false,
 };
 
+/** Of a box's faces (its sides, top, bottom, far and near end) those that neither the ground nor a neighbour covers. */
+const SHOWN_FACES = { slab: [0, 1, 2, 4, 5], rail: [0, 1, 2], plate: [0, 1, 2, 4, 5] } as const;
+
 const COPING = 0xaaa397;
 
 /** Ground this far below the rails is bridged, m. */
@@ -75,6 +78,8 @@ export function layRailTrack(context: RailTrackContext): void {
 class TrackLayer {
   boxes: BoxBatch;
   private readonly slabs: BedSlab[] = [];
+  /** The vertices of all faces that can be seen. */
+  private readonly corners: number[] = [];
   private body?: Body;
   private count = 0;
 
@@ -94,11 +99,15 @@ class TrackLayer {
     this.count++;
 
     this.slabs.push({ firstVertex: this.boxes.vertices, x, z, yaw });
+    this.showFaces(SHOWN_FACES.slab);
     this.boxes.box(x, y - 0.15, z, 7.4, 0.5, style.bedLength, yaw, style.bed, rise);
     for (const side of [-GAUGE, GAUGE]) {
       const [railX, railZ] = [x + side * Math.cos(yaw), z - side * Math.sin(yaw)];
+      this.showFaces(SHOWN_FACES.rail);
       this.boxes.box(railX, y + 0.25, railZ, 0.45, 0.45, style.railLength, yaw, style.rail, rise);
-      if (this.count % 3 === 0) this.boxes.box(railX, y + 0.035, railZ, 0.8, 0.07, 0.65, yaw, style.plate);
+      if (this.count % 3 > 0) continue;
+      this.showFaces(SHOWN_FACES.plate);
+      this.boxes.box(railX, y + 0.035, railZ, 0.8, 0.07, 0.65, yaw, style.plate);
     }
     this.block({ x: 8, y: 0.8, z: style.blockLength }, { x, y: y - 0.35, z }, rise, yaw);
   }
@@ -111,12 +120,20 @@ class TrackLayer {
     this.context.physics.block(body, size, { x: x - position.x, y: y - position.y, z: z - position.z }, turn);
   }
 
+  /** Of the next box. */
+  private showFaces(faces: readonly number[]): void {
+    const first = this.boxes.vertices;
+    for (const face of faces) for (let corner = 0; corner < 6; corner++) this.corners.push(first + 6 * face + corner);
+  }
+
   /** Draws what was laid since the last call. */
   finish(): void {
     const { scene, recording } = this.context;
     const mesh = this.boxes.mesh();
     paintBallast(mesh, this.slabs.splice(0));
     mesh.userData.originalRole = 'rail';
+    // What a bridge hides from above shows from below.
+    if (!this.style.hasBridges) mesh.geometry.setIndex(this.corners.splice(0));
     // Only bridges stand high enough.
     mesh.castShadow = this.style.hasBridges;
     scene.add(mesh);

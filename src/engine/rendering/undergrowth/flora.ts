@@ -12,6 +12,8 @@ export interface Bed {
   readonly name: string;
   /** Made by a `PlantForm`. */
   readonly form: BufferGeometry;
+  /** The same in fewer triangles, for plants that aren't looked at closely. */
+  readonly farForm?: BufferGeometry;
   /** So many are drawn at most. */
   readonly capacity: number;
   /** Share of the flora's reach in which it is seen. */

@@ -7,13 +7,15 @@ export type PlantPaint = readonly [colour: Color, dye: number, glow: number];
 /** The plant's own colour, so much darker or lighter. */
 export const dyed = (tone: number, glow = 0): PlantPaint => [new Color(tone, tone, tone), 1, glow];
 
-/** Collects the triangles of a plant that stands on its origin. */
+/** Collects the triangles of a plant that stands on its origin. For a look from afar blades and turned parts take fewer. */
 export class PlantForm {
   private readonly positions: number[] = [];
   private readonly normals: number[] = [];
   private readonly colours: number[] = [];
   private readonly finishes: number[] = [];
   private readonly indices: number[] = [];
+
+  constructor(readonly isFar = false) {}
 
   /** Every three make a triangle. */
   corner(place: Vector3, normal: Vector3, paint: PlantPaint): void {
@@ -49,9 +51,14 @@ export class PlantForm {
   ): void {
     const first = this.positions.length / 3;
     const normal = new Vector3(0.45, 1, 0).applyAxisAngle(UP, bearing);
-    spine.forEach(([out, up, half], joint) => {
+    const last = spine.length - 1;
+    const joints = spine.map((_, joint) => joint).filter((joint) => !this.isFar || joint % 2 === 0 || joint === last);
+    joints.forEach((place, joint) => {
+      const [out, up, own] = spine[place]!;
+      // It stays as broad as the joints that are left out.
+      const half = this.isFar && place < last ? Math.max(own, spine[place + 1]![2]) : own;
       for (const side of [-half, half]) {
-        this.vertex(new Vector3(out, up, side).applyAxisAngle(UP, bearing), normal, paint(joint / (spine.length - 1)));
+        this.vertex(new Vector3(out, up, side).applyAxisAngle(UP, bearing), normal, paint(place / last));
       }
       const at = first + 2 * joint;
       if (joint > 0) this.indices.push(at - 2, at - 1, at);
@@ -62,7 +69,8 @@ export class PlantForm {
   /** Turned from an outline of [radius, height], each point with its paint. */
   turned(outline: readonly (readonly [number, number, PlantPaint])[], sides: number, pose: Matrix4): void {
     const points = outline.map(([radius, height]) => new Vector2(radius, height));
-    const { attributes, index } = new LatheGeometry(points, sides).applyMatrix4(pose);
+    const around = this.isFar ? Math.max(3, Math.round(sides / 2)) : sides;
+    const { attributes, index } = new LatheGeometry(points, around).applyMatrix4(pose);
     const first = this.positions.length / 3;
     for (let corner = 0; corner < attributes.position!.count; corner++) {
       const place = new Vector3().fromBufferAttribute(attributes.position!, corner);

@@ -4,7 +4,6 @@ import {
   Group,
   InstancedMesh,
   type IUniform,
-  type Material,
   Matrix4,
   type MeshLambertMaterial,
   type PerspectiveCamera,
@@ -16,7 +15,7 @@ import type { QualityLevel } from '../../../catalogues/ids';
 import { emptyList } from '../../../math/lists';
 import { sendFirst, sendRange } from '../../../models/kit/send-first';
 import { WideView } from '../../../models/kit/wide-view';
-import type { Flora, Plant } from './flora';
+import type { Bed, Flora, Plant } from './flora';
 import { plantMaterial, plantShadowMaterial, SHADOW_REACH, STRIDE } from './plant-material';
 
 /** Plots are sown so far ahead of need, and forgotten so far behind it; m. */
@@ -28,6 +27,8 @@ const PLOTS_IN_A_FRAME = 48;
 const PLOTS_AHEAD_IN_A_FRAME = 2;
 /** From a plant's foot to its tip, and on to the end of its shadow, m. */
 const TALL = 3;
+/** Up to here a plant is drawn with all its leaves, by quality level; m for a lens of 90°. */
+const CLOSE_LOOK = [10, 15, 21] as const;
 /** What a track does to a plant's size. */
 const CRUSHED = new Vector3(1.1, 0.18, 1.1);
 
@@ -37,8 +38,15 @@ interface Stand {
   readonly poses: Float32Array;
   readonly colours: Float32Array;
   readonly crushed: Uint8Array;
-  /** Its first instance in the bed's mesh, while it is shown. */
-  first: number | undefined;
+  /** Its first instance in one of the bed's meshes, while it is shown. */
+  shown: { readonly mesh: InstancedMesh; readonly first: number } | undefined;
+}
+
+/** Draws the plants of one bed. */
+interface DrawnBed {
+  /** The plants that throw shadows or are looked at closely. */
+  readonly near: InstancedMesh<BufferGeometry, MeshLambertMaterial>;
+  readonly far: InstancedMesh<BufferGeometry, MeshLambertMaterial>;
 }
 
 interface Plot {
@@ -55,7 +63,7 @@ const foot = new Vector3();
 /** A world's small plants and stones round the place in view, a draw for each form. Nothing of it can be hit or driven against. */
 export class Undergrowth {
   readonly root = new Group();
-  private readonly meshes: InstancedMesh<BufferGeometry, MeshLambertMaterial>[];
+  private readonly drawn: DrawnBed[];
   private readonly plots = new Map<number, Plot>();
   /** Plots that are near but not sown, the nearest last. */
   private readonly unsown: { plot: number; away: number }[] = [];
@@ -64,8 +72,6 @@ export class Undergrowth {
   private readonly focus = { value: new Vector4(0, 0, 0, 1) };
   private readonly shownAt = new Vector3();
   private readonly view = new WideView();
-  /** By bed: so many of its plants, the first ones, throw shadows. */
-  private readonly casters: number[];
   /** Of what is shown; nothing while some of it is missing or out of date. */
   private shownQuality: QualityLevel | undefined;
   private surveys = 0;
@@ -76,19 +82,15 @@ export class Undergrowth {
     time: IUniform<number>,
   ) {
     const uniforms = { plantFocus: this.focus, plantTime: time };
-    this.casters = flora.beds.map(() => 0);
-    this.meshes = flora.beds.map((bed, index) => {
-      const mesh = new InstancedMesh(bed.form, plantMaterial(bed, uniforms), bed.capacity);
-      if (bed.castsShadow) this.castNear(mesh, index, plantShadowMaterial(bed, uniforms));
-      mesh.setColorAt(0, mesh.material.color);
-      for (const buffer of [mesh.instanceMatrix, mesh.instanceColor!]) buffer.setUsage(DynamicDrawUsage);
-      Object.assign(mesh, { name: bed.name, count: 0, receiveShadow: true, frustumCulled: false });
-      Object.assign(mesh.userData, { visualOnly: true, projectilePassThrough: true });
-      return mesh;
+    this.drawn = flora.beds.map((bed) => {
+      const material = plantMaterial(bed, uniforms);
+      const near = plantMesh(bed, bed.form, material);
+      if (bed.castsShadow) near.customDepthMaterial = plantShadowMaterial(bed, uniforms);
+      return { near, far: bed.farForm ? plantMesh(bed, bed.farForm, material) : near };
     });
     this.seedlings = flora.beds.map(() => ({ poses: [], colours: [] }));
     this.root.name = 'undergrowth';
-    this.root.add(...this.meshes);
+    this.root.add(...this.drawn.flatMap(({ near, far }) => [near, far]));
   }
 
   /** Once a frame, when the camera has its place. */
@@ -127,8 +129,10 @@ export class Undergrowth {
   }
 
   dispose(): void {
-    for (const mesh of this.meshes) {
-      for (const owned of [mesh, mesh.geometry, mesh.material, mesh.customDepthMaterial]) owned?.dispose();
+    for (const { near, far } of this.drawn) {
+      for (const owned of [near, far, near.geometry, far.geometry, near.material, near.customDepthMaterial]) {
+        owned?.dispose();
+      }
     }
   }
 
@@ -149,47 +153,39 @@ export class Undergrowth {
   }
 
   private show(reach: number, quality: QualityLevel, camera: PerspectiveCamera): void {
-    const { flora, meshes, plots, view, casters } = this;
+    const { flora, drawn, plots, view } = this;
     view.follow(camera);
-    for (const mesh of meshes) mesh.count = 0;
-    for (const { stands } of plots.values()) for (const stand of stands) stand.first = undefined;
-    const showPlots = (from: number, to: number): void =>
-      flora.visitPlots(this.shownAt, to, (number, away) => {
-        const plot = away < from ? undefined : plots.get(number);
-        if (!plot || !view.shows(plot.bounds.center, plot.bounds.radius)) return;
-        for (const stand of plot.stands) if (away <= flora.beds[stand.bed]!.reach * reach) this.showStand(stand);
-      });
-    showPlots(0, Math.min(reach, SHADOW_REACH));
-    meshes.forEach(({ count }, bed) => {
-      casters[bed] = count;
+    // Through a sight, what is far looks near.
+    const closeLook = CLOSE_LOOK[quality] * camera.projectionMatrix.elements[5]!;
+    const castsShadows = quality > 0;
+    for (const { near, far } of drawn) near.count = far.count = 0;
+    for (const { stands } of plots.values()) for (const stand of stands) stand.shown = undefined;
+    flora.visitPlots(this.shownAt, reach, (number, away) => {
+      const plot = plots.get(number);
+      if (!plot || !view.shows(plot.bounds.center, plot.bounds.radius)) return;
+      for (const stand of plot.stands) {
+        const { reach: share, castsShadow } = flora.beds[stand.bed]!;
+        const isNear = away < (castsShadow && castsShadows ? Math.max(SHADOW_REACH, closeLook) : closeLook);
+        if (away <= share * reach) this.showStand(stand, drawn[stand.bed]![isNear ? 'near' : 'far']);
+      }
     });
-    if (reach > SHADOW_REACH) showPlots(SHADOW_REACH, reach);
-    meshes.forEach((mesh, bed) => {
-      mesh.visible = mesh.count > 0;
-      mesh.castShadow = quality > 0 && flora.beds[bed]!.castsShadow === true;
-      if (mesh.visible) for (const buffer of [mesh.instanceMatrix, mesh.instanceColor!]) sendFirst(buffer, mesh.count);
+    drawn.forEach(({ near, far }, bed) => {
+      near.castShadow = castsShadows && flora.beds[bed]!.castsShadow === true;
+      for (const mesh of [near, far]) {
+        mesh.visible = mesh.count > 0;
+        if (!mesh.visible) continue;
+        for (const buffer of [mesh.instanceMatrix, mesh.instanceColor!]) sendFirst(buffer, mesh.count);
+      }
     });
   }
 
-  private showStand(stand: Stand): void {
-    const mesh = this.meshes[stand.bed]!;
-    if (mesh.count + stand.crushed.length > this.flora.beds[stand.bed]!.capacity) return;
-    mesh.instanceMatrix.array.set(stand.poses, 16 * mesh.count);
-    mesh.instanceColor!.array.set(stand.colours, 3 * mesh.count);
-    stand.first = mesh.count;
+  private showStand(stand: Stand, mesh: InstancedMesh): void {
+    const first = mesh.count;
+    if (first + stand.crushed.length > mesh.instanceMatrix.count) return;
+    mesh.instanceMatrix.array.set(stand.poses, 16 * first);
+    mesh.instanceColor!.array.set(stand.colours, 3 * first);
+    stand.shown = { mesh, first };
     mesh.count += stand.crushed.length;
-  }
-
-  private castNear(mesh: InstancedMesh, bed: number, material: Material): void {
-    let shown = 0;
-    mesh.customDepthMaterial = material;
-    mesh.onBeforeShadow = () => {
-      shown = mesh.count;
-      mesh.count = this.casters[bed]!;
-    };
-    mesh.onAfterShadow = () => {
-      mesh.count = shown;
-    };
   }
 
   private readonly plant: Plant = (bed, { elements }, { r, g, b }) => {
@@ -211,7 +207,7 @@ export class Undergrowth {
         poses: new Float32Array(poses),
         colours: new Float32Array(colours),
         crushed,
-        first: undefined,
+        shown: undefined,
       });
       emptyList(poses);
       emptyList(colours);
@@ -221,8 +217,7 @@ export class Undergrowth {
     this.plots.set(plot, { stands, bounds, survey: this.surveys });
   }
 
-  private crushStand({ bed, poses, crushed, first }: Stand, place: Vector3, within: number): void {
-    const mesh = this.meshes[bed]!;
+  private crushStand({ poses, crushed, shown }: Stand, place: Vector3, within: number): void {
     for (let index = 0; index < crushed.length; index++) {
       if (crushed[index] || foot.fromArray(poses, 16 * index + 12).distanceToSquared(place) > within * within) continue;
       crushed[index] = 1;
@@ -230,9 +225,18 @@ export class Undergrowth {
         .fromArray(poses, 16 * index)
         .scale(CRUSHED)
         .toArray(poses, 16 * index);
-      if (first === undefined) continue;
-      mesh.setMatrixAt(first + index, pose);
-      sendRange(mesh.instanceMatrix, first + index, 1);
+      if (!shown) continue;
+      shown.mesh.setMatrixAt(shown.first + index, pose);
+      sendRange(shown.mesh.instanceMatrix, shown.first + index, 1);
     }
   }
+}
+
+function plantMesh({ name, capacity }: Bed, form: BufferGeometry, material: MeshLambertMaterial): DrawnBed['near'] {
+  const mesh = new InstancedMesh(form, material, capacity);
+  mesh.setColorAt(0, material.color);
+  for (const buffer of [mesh.instanceMatrix, mesh.instanceColor!]) buffer.setUsage(DynamicDrawUsage);
+  Object.assign(mesh, { name, count: 0, receiveShadow: true, frustumCulled: false });
+  Object.assign(mesh.userData, { visualOnly: true, projectilePassThrough: true });
+  return mesh;
 }

@@ -43,12 +43,13 @@ export class ContentDrawing {
   }
 
   private showDetails({ position }: PerspectiveCamera, overview: boolean): void {
-    const { modelRange } = QualityPresets[this.host.ctx.quality()];
+    const { modelRange, finest } = QualityPresets[this.host.ctx.quality()];
     for (const entity of this.entities) {
       if (!entity.alive || entity.kind === 'nature-prop') continue;
       const distance = entity.pos.distanceTo(position);
       entity.setDetail?.(entity.kind === 'house' ? !overview && distance < HOUSE_RANGE : distance < modelRange);
       entity.details?.visible(distance < modelRange);
+      if (distance < modelRange) entity.details?.showDownTo(finest * (distance - entity.radius));
     }
   }
 }

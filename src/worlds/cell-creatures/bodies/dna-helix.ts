@@ -1,7 +1,7 @@
-import { CylinderGeometry, Group, type Object3D, Vector3 } from 'three';
+import { CylinderGeometry, Group, type Object3D, TubeGeometry, Vector3 } from 'three';
 import { UP } from '../../../math/axes';
 import type { Triple } from '../../../math/vectors';
-import { addMesh, addTube, cellMaterial, listOf, type MeshOf } from '../meshes';
+import { addMesh, cellMaterial, curveThrough, listOf, type MeshOf } from '../meshes';
 import type { TissueMaterial } from '../tissue-material';
 import { RestPose } from './rest-pose';
 
@@ -41,7 +41,7 @@ export function createDnaHelix(parent: Object3D, options: DnaHelixOptions = {}):
   };
   const strands = [cellMaterial(colorA, 0x7c6840), cellMaterial(colorB, 0x5b927c)].map((material, strand) => {
     const points = listOf(STRAND_STEPS + 1, (step) => onStrand(step / STRAND_STEPS, strand));
-    return addTube(group, points, strandRadius, material);
+    return addMesh(group, new TubeGeometry(curveThrough(points), STRAND_STEPS, strandRadius, 7), material);
   });
   const rungGeometry = new CylinderGeometry(rungRadius, rungRadius, 2 * radius, 6);
   const rungMaterial = cellMaterial(0xe9d898, 0x685a26);

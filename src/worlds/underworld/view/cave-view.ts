@@ -1,5 +1,6 @@
 import { Mesh, type PerspectiveCamera, Sphere } from 'three';
 import { AmmoTable } from '../../../catalogues/ammunition';
+import { QualityPresets } from '../../../catalogues/quality-levels';
 import type { SceneRenderer } from '../../../engine/contracts/engine-host';
 import type { UnderworldContext } from '../../../engine/contracts/world-context';
 import { type DestructibleStructure, type Frusta, type SceneDrawer, sampleCube } from '../../../engine/library';
@@ -123,7 +124,10 @@ export class CaveView {
       if (!structure.alive) continue;
       const away = camera.position.distanceTo(structure.pos) - structure.radius;
       if (away >= (structure.kind === 'cave-crystal' ? VEIN_RANGE : STRUCTURE_RANGE)[quality]) drawer.hide(structure.g);
-      else structure.setDetail(away < TRIM_RANGE[quality]);
+      else {
+        structure.setDetail(away < TRIM_RANGE[quality]);
+        structure.details?.showDownTo(QualityPresets[quality].finest * away);
+      }
     }
   }
 }

@@ -16,14 +16,14 @@ function spiral(n: number, radius: number, height: number): Vector3 {
   return new Vector3(radius * Math.cos(n * GOLDEN_ANGLE), height, radius * Math.sin(n * GOLDEN_ANGLE));
 }
 
-function stones(): BufferGeometry {
+function stones(isFar: boolean): BufferGeometry {
   const form = new PlantForm();
   const tone = ({ y }: Vector3): number => Math.min(1.1, 0.55 + 1.6 * Math.max(0, y));
   form.solid(
     new IcosahedronGeometry(0.6).rotateX(0.4).rotateZ(0.3).scale(1.15, 0.62, 0.85).translate(0, 0.1, 0),
     (at) => dyed(tone(at)),
   );
-  for (const [n, size] of [0.34, 0.24, 0.17].entries()) {
+  for (const [n, size] of (isFar ? [0.34] : [0.34, 0.24, 0.17]).entries()) {
     const { x, z } = spiral(n, 0.8 + 0.35 * n, 0);
     const chip = new OctahedronGeometry(size).rotateX(0.7 + n).rotateZ(0.6);
     form.solid(chip.scale(1.2, 0.75, 1).translate(x, 0.05, z), (at) => dyed(0.2 + tone(at)));
@@ -32,13 +32,13 @@ function stones(): BufferGeometry {
 }
 
 /** On each of three lobes the leaves lie over a dark heart like tiles, and are lit as one ball. */
-function bush(): BufferGeometry {
+function bush(isFar: boolean): BufferGeometry {
   const form = new PlantForm();
   const random = lcgRandom(5);
   for (const [lobe, radius] of [0.72, 0.55, 0.42].entries()) {
     const heart = spiral(lobe, 0.2 + 0.28 * lobe, 0.55 * radius);
     form.solid(new OctahedronGeometry(radius).translate(heart.x, heart.y, heart.z), () => dyed(0.5));
-    const leaves = Math.round(54 * radius);
+    const leaves = Math.round((isFar ? 27 : 54) * radius);
     for (let n = 0; n < leaves; n++) {
       const rise = lerp(-0.3, 1, (n + 0.5) / leaves);
       const out = spiral(n, Math.sqrt(1 - rise * rise), rise);
@@ -48,7 +48,7 @@ function bush(): BufferGeometry {
         .normalize();
       const arm = spiral(9 * random(), 1, 0.3)
         .cross(facing)
-        .setLength(0.27);
+        .setLength(isFar ? 0.36 : 0.27);
       const tone = (0.62 + 0.5 * middle.y) * (0.8 + 0.4 * random());
       for (let corner = 0; corner < 3; corner++) {
         form.corner(
@@ -93,38 +93,44 @@ export function farBush(): BufferGeometry {
 }
 
 /** A stand of corn or reeds; it is wide enough to meet its neighbours. */
-function stalks(): BufferGeometry {
+function stalks(isFar: boolean): BufferGeometry {
   const form = new PlantForm();
-  const count = 56;
+  const count = isFar ? 30 : 56;
   for (let n = 0; n < count; n++) {
     const out = 1.5 * Math.sqrt((n + 0.5) / count);
     const tip = spiral(n + 0.03 * Math.sin(3 * n), 1.08 * out, 0.9 + 0.16 * Math.sin(5 * n));
-    form.spike(spiral(n, out, -0.1), tip, 0.15, dyed(0.62), dyed(1.25));
+    form.spike(spiral(n, out, -0.1), tip, isFar ? 0.26 : 0.15, dyed(0.62), dyed(1.25));
   }
   return form.finish();
 }
 
 /** A tussock. */
-function blades(): BufferGeometry {
+function blades(isFar: boolean): BufferGeometry {
   const form = new PlantForm();
-  const count = 22;
+  const count = isFar ? 12 : 22;
   for (let n = 0; n < count; n++) {
     const out = Math.sqrt((n + 0.5) / count);
     const tall = 1 - 0.4 * out * out + 0.12 * Math.sin(5 * n);
-    form.spike(spiral(n, 0.4 * out, -0.05), spiral(n + 0.08, 0.9 * out, tall), 0.16, dyed(0.55), dyed(1.25));
+    form.spike(
+      spiral(n, 0.4 * out, -0.05),
+      spiral(n + 0.08, 0.9 * out, tall),
+      isFar ? 0.27 : 0.16,
+      dyed(0.55),
+      dyed(1.25),
+    );
   }
   return form.finish();
 }
 
-function flowers(): BufferGeometry {
+function flowers(isFar: boolean): BufferGeometry {
   const form = new PlantForm();
   const count = 12;
   for (let n = 0; n < count; n++) {
     const out = 1.3 * Math.sqrt((n + 0.5) / count);
     const head = spiral(n, out, 0.42 + 0.14 * Math.sin(7 * n));
     form.spike(spiral(n, 0.9 * out, -0.05), head, 0.12, STALK, STALK);
-    // A low tent of three petals shows from the side and from above.
-    for (let petal = 0; petal < 3; petal++) {
+    // A low tent of three petals shows from the side and from above; from afar two are enough.
+    for (let petal = 0; petal < (isFar ? 2 : 3); petal++) {
       form.corner(spiral(0, 0, 0.09).add(head), UP, dyed(1.1));
       for (const edge of [petal, petal + 1]) {
         form.corner(
@@ -157,7 +163,7 @@ function cactus(): BufferGeometry {
 
 interface Form {
   /** It stands on its origin and is about a metre in radius. */
-  build(): BufferGeometry;
+  build(isFar: boolean): BufferGeometry;
   readonly sway: number;
   /** Seen from afar; the others are too fine for that. */
   readonly isBold: boolean;

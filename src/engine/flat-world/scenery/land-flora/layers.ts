@@ -22,7 +22,8 @@ const FAR = 3.2;
 export function nearLayer(reach: Flora['reach'], fineReach: number): Layer {
   const beds = FORM_IDS.map((name): Bed => {
     const { build, sway, isBold, castsShadow } = FORMS[name];
-    return { name, form: build(), capacity: CAPACITY.near, reach: isBold ? 1 : fineReach, sway, castsShadow };
+    const forms = { form: build(false), farForm: build(true) };
+    return { name, ...forms, capacity: CAPACITY.near, reach: isBold ? 1 : fineReach, sway, castsShadow };
   });
   return { beds, reach, every: 1, spots: 5, scale: 1, bedOf: (form) => FORM_IDS.indexOf(form) };
 }

@@ -39,6 +39,8 @@ const LANDMARK_RANGE = 1050; // m
 const HOUSE_RANGE = 550; // m
 const PROP_RANGE = 280; // m
 const TANK_REACH = 6; // m
+/** The fence's posts stand close together: they show a little beyond the distance at which one alone would, m. */
+const POST_BREADTH = 0.5;
 
 const hull = new Sphere();
 
@@ -90,7 +92,7 @@ export class SurfaceCulling {
     const { position } = stage.camera;
     microdetails?.update(position, quality.level);
     this.parts.farShadows?.update();
-    boundary?.update(position, stage.fog.far + 35);
+    boundary?.update(position, Math.min(stage.fog.far + 35, POST_BREADTH / this.preset.finest));
     for (const entity of registry.entities) {
       const node = entity.g ?? entity.m;
       if (node && !isDrawnByOthers(entity)) this.cullObject(entity, node, position);
@@ -99,13 +101,14 @@ export class SurfaceCulling {
   }
 
   private cullObject(entity: GameEntity, node: Object3D, from: Vector3): void {
-    const { cull, houseRange, modelRange } = this.preset;
+    const { cull, houseRange, modelRange, finest } = this.preset;
     const isHouse = entity.kind === 'house';
     const distance = flatLength(node.position.x - from.x, node.position.z - from.z);
     const range = entity.landmark ? LANDMARK_RANGE : isHouse ? Math.max(cull, HOUSE_RANGE) : cull;
     node.visible = distance < range;
     entity.setDetail?.(distance < (isHouse ? houseRange : modelRange));
     entity.details?.visible(distance < modelRange);
+    if (distance < modelRange) entity.details?.showDownTo(finest * (distance - entity.radius));
   }
 
   private showTrackLinks(): void {

@@ -51,7 +51,8 @@ export class PlanetFlora implements Flora {
       const plots = Math.ceil((1.1 * Math.PI * (species.reach * REACH[2] + PLOT.reach) ** 2) / PLOT.area);
       return {
         name: `cell-planet-${name}`,
-        form: species.form(),
+        form: species.form(false),
+        farForm: species.form(true),
         capacity: plots * species.tries,
         reach: species.reach,
         sway: species.sway,

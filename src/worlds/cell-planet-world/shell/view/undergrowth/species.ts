@@ -14,7 +14,7 @@ export interface Soil {
 }
 
 interface Species {
-  form(): BufferGeometry;
+  form(isFar: boolean): BufferGeometry;
   /** Spots that are tried in each plot. */
   readonly tries: number;
   chance(soil: Readonly<Soil>): number;
