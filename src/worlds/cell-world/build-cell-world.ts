@@ -37,7 +37,7 @@ import { OwnDna } from './own-dna';
 import { CellProgress } from './progress';
 import type { CellSite } from './site';
 import { Targets } from './targets';
-import { CellWorldView } from './view';
+import { CellWorldView } from './view/cell-world-view';
 
 const ROUNDS: RoundRules = {
   idPrefix: 'cell-shot-',
@@ -107,8 +107,7 @@ function buildSite(ctx: CellWorldContext) {
   const droplets = new Droplets(scene);
   const events = new EventRing(progress, 64);
   const shotEvents = new EventRing(progress, 40);
-  const { makeCanvas } = ctx.supplies;
-  const view = new CellWorldView({ scene, grid: GRID, height, layout, quality: ctx.quality(), makeCanvas }, progress);
+  const view = new CellWorldView({ ctx, scene, height, layout }, progress);
   const site: CellSite = {
     ctx,
     layout,
@@ -171,9 +170,9 @@ export function buildCellWorld(ctx: CellWorldContext, isActive: () => boolean) {
     for (const { m, v, slp } of fragments.items) if (!slp) visit(m, v);
   });
   drawer.addPosable(site.droplets);
-  const camera = new TankCamera({ ctx, physics, drawer, rounds, ground: height }, CAMERA);
+  const tankCamera = new TankCamera({ ctx, physics, drawer, rounds, ground: height }, CAMERA);
 
-  const fold = new Fold({ ...site, camera });
+  const fold = new Fold({ ...site, tankCamera });
   const hud = new CellHud(site, fold);
   const mission = new MissionReport({ ...site, fold, shellEntity, coreEntity });
   view.update();
@@ -182,7 +181,8 @@ export function buildCellWorld(ctx: CellWorldContext, isActive: () => boolean) {
 
   const feedback = { player, scene, combatFx: effects, explode };
   const weapons = { explode, fires, rounds, gun, laser, wreck, feedback };
-  return { ...site, ...weapons, shellEntity, coreEntity, ownDna, enemies, targets, drawer, camera, fold, hud, mission };
+  const targeted = { shellEntity, coreEntity, ownDna, enemies, targets };
+  return { ...site, ...weapons, ...targeted, drawer, tankCamera, fold, hud, mission };
 }
 
 export type CellWorldParts = ReturnType<typeof buildCellWorld>;

@@ -1,12 +1,10 @@
 import type { PerspectiveCamera, Vector3 } from 'three';
 import type { SceneRenderer } from '../../engine/contracts/engine-host';
 import type { GameEntity } from '../../engine/contracts/game-entity';
-import type { TankHitResult } from '../../engine/contracts/tank-hit';
 import type { CellWorldContext } from '../../engine/contracts/world-context';
 import type { CellLayer } from '../../engine/contracts/worlds/cell-layer';
-import type { FixedCamera } from '../../engine/contracts/worlds/further-world';
-import type { StepStages, TestedShot } from '../../engine/library';
-import { showHitFeedback } from '../world-combat-feedback';
+import type { TestedShot } from '../../engine/library';
+import { FieldWorld } from '../heightfield-kit';
 import { buildCellWorld, type CellWorldParts } from './build-cell-world';
 import { cellStages, SOIL } from './cell-step';
 import { drawCellMinimap } from './hud/minimap';
@@ -16,50 +14,17 @@ import { supportState, worldState } from './world-state';
 const WRECK_BURST = 12;
 
 /** The flat cell world. It is kept for the page's life, so a second entry finds everything as it was left. */
-export class CellWorld implements CellLayer {
-  readonly parts: CellWorldParts;
-  readonly stages: StepStages;
-  readonly scene;
-  readonly physics;
-  readonly laser;
-  readonly shotCamera;
-  readonly combatFx;
-  readonly height;
-  readonly targets;
+export class CellWorld extends FieldWorld<CellWorldParts> implements CellLayer {
+  readonly stages = cellStages(this.parts);
+  readonly combatFx = this.parts.effects;
+  readonly targets = this.parts.targets.list;
   readonly grid = GRID;
   readonly soil = SOIL;
-  active = false;
-  lastArcTime = 0;
   /** Where turret and gun pointed when the player left; at first, straight ahead. */
   private savedAim = { ty: 0, elev: 0.12 };
 
-  constructor(readonly ctx: CellWorldContext) {
-    const parts = buildCellWorld(ctx, () => this.active);
-    this.parts = parts;
-    this.stages = cellStages(parts);
-    this.scene = parts.scene;
-    this.physics = parts.physics;
-    this.laser = parts.laser;
-    this.shotCamera = parts.rounds.camera;
-    this.combatFx = parts.effects;
-    this.height = parts.height;
-    this.targets = parts.targets.list;
-  }
-
-  get cameraReady(): boolean {
-    return this.parts.camera.ready;
-  }
-
-  set cameraReady(ready: boolean) {
-    this.parts.camera.ready = ready;
-  }
-
-  get inspection(): FixedCamera | null {
-    return this.parts.camera.inspection;
-  }
-
-  set inspection(camera: FixedCamera | null) {
-    this.parts.camera.inspection = camera;
+  constructor(ctx: CellWorldContext) {
+    super(buildCellWorld(ctx, () => this.active));
   }
 
   warmup(renderer: SceneRenderer, camera: PerspectiveCamera): Promise<void> {
@@ -99,8 +64,8 @@ export class CellWorld implements CellLayer {
   render(renderer: SceneRenderer, camera: PerspectiveCamera, lag: number): void {
     const { ctx, parts } = this;
     parts.drawer.draw(renderer, camera, lag, () => {
-      parts.camera.place(camera, lag);
-      parts.view.updateFlora(camera, ctx.quality(), ctx.frameDelta(), parts.camera.subject);
+      parts.tankCamera.place(camera, lag);
+      parts.view.updateFlora(camera, ctx.quality(), ctx.frameDelta(), parts.tankCamera.subject);
       ctx.renderAim();
     });
   }
@@ -121,20 +86,8 @@ export class CellWorld implements CellLayer {
     if (this.parts.wreck.blowUp()) this.parts.burst(this.ctx.player.pos, WRECK_BURST);
   }
 
-  cycleCamera(): void {
-    this.parts.camera.cycle();
-  }
-
-  combatHitFeedback(hit: TankHitResult): void {
-    showHitFeedback(this.parts.feedback, hit);
-  }
-
   contact(from: Vector3, to: Vector3, shot: TestedShot = {}, list?: readonly GameEntity[]) {
     return this.parts.targets.contact(from, to, shot, list);
-  }
-
-  syncTank(): void {
-    this.parts.driver.syncTank();
   }
 
   drawMini(context: CanvasRenderingContext2D, size: number): void {

@@ -17,7 +17,7 @@ const BOUNDS = { half: 118, lowest: -20 };
 
 interface FoldParts extends Pick<CellSite, 'ctx' | 'layout' | 'progress' | 'event'> {
   driver: TankDriver;
-  camera: { ready: boolean };
+  tankCamera: { ready: boolean };
 }
 
 /** Where the tank starts, is put back, completes the mission and leaves. */
@@ -75,12 +75,12 @@ export class Fold {
 
   /** It is no way home: the tank has to leave the fold again before it can complete. */
   recover(): boolean {
-    const { ctx, layout, progress, driver, camera, event } = this.parts;
+    const { ctx, layout, progress, driver, tankCamera, event } = this.parts;
     if (!ctx.player.alive || progress.ownDna <= 0) return false;
     driver.setDown(layout.fold, START_YAW);
     this.leftFold = false;
     this.foldHold = 0;
-    camera.ready = false;
+    tankCamera.ready = false;
     event({ type: 'recover', position: toTriple(ctx.player.pos) });
     return true;
   }

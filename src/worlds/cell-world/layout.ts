@@ -63,3 +63,4 @@ export function cellLayout(seed: number, height: HeightAt) {
 }
 
 export type CellLayout = ReturnType<typeof cellLayout>;
+export type Pore = CellLayout['pores'][number];

@@ -1,9 +1,21 @@
 import { Vector3 } from 'three';
-import { toTriple } from '../../math/vectors';
+import { type Triple, toTriple } from '../../math/vectors';
 import { type DnaScatter, scatterDna } from './dna-pieces';
 import { drillerIdOf } from './enemies/specs';
 import type { CellSite } from './site';
-import type { OwnDnaHit } from './view';
+
+/** What one injection did. */
+export type OwnDnaHit = {
+  readonly type: 'own-dna-hit';
+  readonly id: string;
+  readonly source: string;
+  readonly poreId: string | null;
+  readonly position: Triple;
+  readonly damage: number;
+  /** What is left. */
+  readonly hp: number;
+  readonly time: number;
+};
 
 const COLLAPSE: DnaScatter = {
   owner: 'own-dna',

@@ -1,6 +1,7 @@
 import type { CellEnemy } from './enemies/cell-enemy';
 import { drillerIdOf } from './enemies/specs';
-import type { OwnDnaHit, Pore, ViewedProgress } from './view';
+import type { Pore } from './layout';
+import type { OwnDnaHit } from './own-dna';
 
 /** Hit points. */
 export const OWN_DNA = 100;
@@ -16,7 +17,7 @@ export interface MembraneSegment {
 }
 
 /** How far the mission has come. Every part reads it; each group of fields is written by the one part that is named. */
-export class CellProgress implements ViewedProgress {
+export class CellProgress {
   /** The step: seconds and steps in this world, and whether a macrophage holds the tank. */
   clock = 0;
   ticks = 0;

@@ -7,7 +7,7 @@ import type { Point3 } from '../../math/vectors';
 import type { Fragments, WorldEvent } from '../heightfield-kit';
 import type { CellLayout } from './layout';
 import type { CellProgress } from './progress';
-import type { CellWorldView } from './view';
+import type { CellWorldView } from './view/cell-world-view';
 
 /** What stands before the first rule of the world is built; each rule picks the few members that it uses. */
 export interface CellSite {
@@ -25,3 +25,6 @@ export interface CellSite {
   /** To the player, while he lives. */
   damage(amount: number, reason: string, hit?: TankHitInput): TankHitResult | undefined;
 }
+
+/** What the scenery is built from. */
+export type ViewedSite = Pick<CellSite, 'ctx' | 'scene' | 'layout' | 'height'>;

@@ -4,6 +4,7 @@
  */
 export { beltClearances } from './belt-report';
 export { EventRing, type WorldEvent } from './event-ring';
+export { FieldWorld } from './field-world';
 export { fieldFires } from './fires';
 export { Flashes, type FlashLook } from './flashes';
 export { Fragments } from './fragments';

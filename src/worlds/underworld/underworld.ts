@@ -1,14 +1,11 @@
 import type { PerspectiveCamera, Vector3 } from 'three';
 import { roundSpec } from '../../catalogues/round-spec';
 import type { SceneRenderer } from '../../engine/contracts/engine-host';
-import type { TankHitResult } from '../../engine/contracts/tank-hit';
 import type { UnderworldContext } from '../../engine/contracts/world-context';
-import type { FixedCamera } from '../../engine/contracts/worlds/further-world';
 import type { LowerLayer } from '../../engine/contracts/worlds/lower-layer';
-import type { StepStages } from '../../engine/library';
 import { UP } from '../../math/axes';
 import type { Point3 } from '../../math/vectors';
-import { showHitFeedback } from '../world-combat-feedback';
+import { FieldWorld } from '../heightfield-kit';
 import { enemyShot } from './blasts/cave-rounds';
 import { buildUnderworld, type Cave } from './build-underworld';
 import { caveStages } from './cave-step';
@@ -25,76 +22,30 @@ const ARRIVAL_ELEVATION = 0.08; // rad
 const WRECK_FIRE = 99; // s
 
 /** The cavern under the sea, with its foundry, its mine and the helicopter home. Built once, and kept between descents. */
-export class Underworld implements LowerLayer {
-  readonly cave: Cave;
-  readonly stages: StepStages;
-  /** Between `enter` and `leave`. */
-  active = false;
-  lastArcTime = 0;
+export class Underworld extends FieldWorld<Cave> implements LowerLayer {
+  readonly cave = this.parts;
+  readonly player = this.ctx.player;
+  readonly layout = this.cave.layout;
+  readonly grid = this.cave.grid;
+  readonly expanse = this.cave.expanse;
+  readonly cooling = this.cave.cooling;
+  readonly working = this.cave.working;
+  readonly checkpoints = this.cave.checkpoints;
+  readonly soil = this.cave.tank.soil;
+  readonly combatFx = this.cave.effects.combatFx;
+  readonly creatures = this.cave.life.creatures;
+  readonly furnaces = this.cave.foundry.furnaces;
+  readonly mechanisms = this.cave.foundry.mechanisms;
+  readonly targets = this.cave.targets.all;
+  readonly contact = this.cave.targets.contact;
+  readonly stages = caveStages(this.cave, () => this.recover());
 
-  readonly player: UnderworldContext['player'];
-  readonly scene: Cave['scene'];
-  readonly physics: Cave['physics'];
-  readonly layout: Cave['layout'];
-  readonly grid: Cave['grid'];
-  readonly height: Cave['height'];
-  readonly expanse: Cave['expanse'];
-  readonly cooling: Cave['cooling'];
-  readonly working: Cave['working'];
-  readonly checkpoints: Cave['checkpoints'];
-  readonly laser: Cave['laser'];
-  readonly soil: Cave['tank']['soil'];
-  readonly combatFx: Cave['effects']['combatFx'];
-  readonly shotCamera: Cave['rounds']['camera'];
-  readonly creatures: Cave['life']['creatures'];
-  readonly furnaces: Cave['foundry']['furnaces'];
-  readonly mechanisms: Cave['foundry']['mechanisms'];
-  readonly targets: Cave['targets']['all'];
-  readonly contact: Cave['targets']['contact'];
-
-  constructor(readonly ctx: UnderworldContext) {
-    const cave = buildUnderworld(ctx);
-    this.cave = cave;
-    this.player = ctx.player;
-    this.scene = cave.scene;
-    this.physics = cave.physics;
-    this.layout = cave.layout;
-    this.grid = cave.grid;
-    this.height = cave.height;
-    this.expanse = cave.expanse;
-    this.cooling = cave.cooling;
-    this.working = cave.working;
-    this.checkpoints = cave.checkpoints;
-    this.laser = cave.laser;
-    this.soil = cave.tank.soil;
-    this.combatFx = cave.effects.combatFx;
-    this.shotCamera = cave.rounds.camera;
-    this.creatures = cave.life.creatures;
-    this.furnaces = cave.foundry.furnaces;
-    this.mechanisms = cave.foundry.mechanisms;
-    this.targets = cave.targets.all;
-    this.contact = cave.targets.contact;
-    this.stages = caveStages(cave, () => this.recover());
+  constructor(ctx: UnderworldContext) {
+    super(buildUnderworld(ctx));
   }
 
   get flight() {
     return this.cave.extraction.flight;
-  }
-
-  get cameraReady(): boolean {
-    return this.cave.tankCamera.ready;
-  }
-
-  set cameraReady(ready: boolean) {
-    this.cave.tankCamera.ready = ready;
-  }
-
-  get inspection(): FixedCamera | null {
-    return this.cave.tankCamera.inspection;
-  }
-
-  set inspection(camera: FixedCamera | null) {
-    this.cave.tankCamera.inspection = camera;
   }
 
   /** A descent leads to the latest return point; with `resume` the tank is back from a world that it entered here. */
@@ -168,18 +119,6 @@ export class Underworld implements LowerLayer {
     if (!wreck.blowUp()) return;
     this.combatFx.impact(this.player.pos, roundSpec('he'), UP);
     fires.light(this.player.pos, WRECK_FIRE);
-  }
-
-  combatHitFeedback(hit: TankHitResult): void {
-    showHitFeedback(this.cave.feedback, hit);
-  }
-
-  syncTank(): void {
-    this.cave.driver.syncTank();
-  }
-
-  cycleCamera(): void {
-    this.cave.tankCamera.cycle();
   }
 
   remaining(): number {

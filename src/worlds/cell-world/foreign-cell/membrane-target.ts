@@ -4,7 +4,7 @@ import { lineThroughEllipsoid } from '../../../math/segments';
 import { type Point3, toTriple } from '../../../math/vectors';
 import type { MembraneSegment } from '../progress';
 import type { CellSite } from '../site';
-import { markPlace } from '../view';
+import { markPlace } from '../view/foreign-cell-look';
 
 /** Where a segment first crosses an ellipsoid that lies along the axes; from inside, where it leaves. */
 export function segmentEllipsoidHit(a: Vector3, b: Vector3, centre: Point3, radii: Vector3): EntityContact | undefined {

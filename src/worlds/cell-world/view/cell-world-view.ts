@@ -19,6 +19,9 @@ import { createTextLabel } from '../../cell-creatures/bodies/text-label';
 import { DrawnFlora, type DrawnGrowth } from '../../cell-creatures/flora/drawn-flora';
 import { createMembraneArt, type MembraneArt } from '../../cell-creatures/flora/membrane-art';
 import { addFlatRing, type MeshOf } from '../../cell-creatures/meshes';
+import type { OwnDnaHit } from '../own-dna';
+import type { CellProgress } from '../progress';
+import type { ViewedSite } from '../site';
 import { addBackdrop } from './backdrop';
 import { createDistantCell } from './distant-cell';
 import { drivewayTest } from './driveways';
@@ -27,7 +30,6 @@ import { WAVES } from './ground-shader';
 import { drape, MembraneGround } from './membrane-ground';
 import { OwnDnaLook } from './own-dna-look';
 import { PoreLook } from './pore-look';
-import type { OwnDnaHit, ViewedProgress, ViewedSite } from './viewed-world';
 
 const NEIGHBOURS: readonly CellBodyOptions[] = [
   {
@@ -60,11 +62,11 @@ const RIBBONS: readonly [points: [number, number][], halfWidth: number, colour: 
 const FLORA_REACH = 114;
 const FOLD = { waiting: 0xd6d99c, open: 0xc5ef95 };
 
-function plantFlora(root: Group, { layout, height, quality }: ViewedSite): MembraneArt {
+function plantFlora(root: Group, { ctx, layout, height }: ViewedSite): MembraneArt {
   return createMembraneArt({
     scene: root,
     seed: layout.seed + 21973,
-    quality,
+    quality: ctx.quality(),
     bounds: { minU: -FLORA_REACH, maxU: FLORA_REACH, minV: -FLORA_REACH, maxV: FLORA_REACH },
     sample(u, v) {
       const position = new Vector3(u, height(u, v), v);
@@ -96,10 +98,10 @@ export class CellWorldView {
   /** `progress` is first read by `update`. */
   constructor(
     site: ViewedSite,
-    private readonly progress: ViewedProgress,
+    private readonly progress: CellProgress,
   ) {
     const { root } = this;
-    const { scene, layout, height, makeCanvas } = site;
+    const { ctx, scene, layout, height } = site;
     scene.add(root);
     this.lighting = createCellLighting(scene);
     this.sun = this.lighting.sun;
@@ -117,7 +119,7 @@ export class CellWorldView {
 
     const { x, z, radius } = layout.fold;
     this.foldRing = drape(addFlatRing(root, [x, height(x, z) + 0.15, z], radius, FOLD.waiting), height);
-    const foldLabel = createTextLabel(root, makeCanvas, 'СКЛАДКА · ВОЗВРАТ', 0xe7e2b4, 18);
+    const foldLabel = createTextLabel(root, ctx.supplies.makeCanvas, 'СКЛАДКА · ВОЗВРАТ', 0xe7e2b4, 18);
     foldLabel.position.set(x, height(x, z) + 4, z + radius + 4);
 
     this.enemyLook = new ForeignCellLook(root, site);

@@ -1,7 +1,7 @@
 import { segmentWithinRadius } from '../../../math/segments';
 import type { PointXZ } from '../../../math/vectors';
 import type { ArtSampling } from '../../cell-creatures/flora/placement';
-import type { ViewedLayout } from './viewed-world';
+import type { CellLayout } from '../layout';
 
 /** Where the ways to the three pores part. */
 const HUB = { x: 0, z: 45 };
@@ -12,7 +12,7 @@ const LAIRS = [
 ] as const;
 
 /** Keeps the flora off the places where the tank drives, and out of its line of fire. */
-export function drivewayTest({ own, fold, pores, firing, enemy }: ViewedLayout): ArtSampling['isDriveway'] {
+export function drivewayTest({ own, fold, pores, firing, enemy }: CellLayout): ArtSampling['isDriveway'] {
   const level = ({ x, z }: PointXZ) => ({ x, y: 0, z });
   const corridor = (from: PointXZ, to: PointXZ, reach: number) => ({ from: level(from), to: level(to), reach });
   const disc = (centre: PointXZ, reach: number) => corridor(centre, centre, reach);

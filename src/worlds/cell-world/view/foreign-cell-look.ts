@@ -4,8 +4,9 @@ import { type CellBodyRig, createCellBody } from '../../cell-creatures/bodies/ce
 import { cellShellMaterial, GLASS_ORDER, SHELL_SPHERE } from '../../cell-creatures/bodies/shell-material';
 import { createTextLabel } from '../../cell-creatures/bodies/text-label';
 import { addMesh, cellMaterial, type MeshOf } from '../../cell-creatures/meshes';
+import type { CellProgress } from '../progress';
+import type { ViewedSite } from '../site';
 import { addHalo, type HaloMaterial } from './halo';
-import type { ViewedProgress, ViewedSite } from './viewed-world';
 
 /** One of the two thickenings that have to be broken. */
 interface Mark {
@@ -31,7 +32,7 @@ export class ForeignCellLook {
   private readonly coreGlow: MeshOf<HaloMaterial>;
   private readonly damage = { breach: 0, damage: 0 };
 
-  constructor(parent: Object3D, { layout, makeCanvas }: ViewedSite) {
+  constructor(parent: Object3D, { ctx, layout }: ViewedSite) {
     const name = 'Вражеская клетка';
     this.cell = createCellBody(parent, {
       name,
@@ -41,7 +42,7 @@ export class ForeignCellLook {
       nucleusColor: 0x4f8bb9,
     });
     const { group, nucleus, envelope } = this.cell;
-    createTextLabel(group, makeCanvas, 'ВРАЖЕСКАЯ ДНК', 0xadebf3, 18).position.y = 16;
+    createTextLabel(group, ctx.supplies.makeCanvas, 'ВРАЖЕСКАЯ ДНК', 0xadebf3, 18).position.y = 16;
 
     // The envelope draws only its near side: through the hole there would be no cell left.
     const inside = cellShellMaterial(COLOUR, { centre: 0.07, rim: 0.22, breachable: true });
@@ -63,7 +64,7 @@ export class ForeignCellLook {
     });
   }
 
-  update({ clock, membrane, enemyDnaShare }: ViewedProgress): void {
+  update({ clock, membrane, enemyDnaShare }: CellProgress): void {
     const { marks, damage } = this;
     const isOpen = membrane.segments.every(isBreached);
     damage.breach = isOpen ? 1 : 0;

@@ -1,6 +1,6 @@
 import type { IUniform, Vector4, WebGLProgramParametersWithUniforms } from 'three';
 import { patchShader } from '../../../models/kit/patch-shader';
-import type { Disc } from './viewed-world';
+import type { CellLayout } from '../layout';
 
 export type MembraneUniforms = {
   readonly cellTime: IUniform<number>;
@@ -12,7 +12,7 @@ export type MembraneUniforms = {
 
 export const WAVES = 4;
 
-const declarations = ({ x, z, radius }: Disc) => `
+const declarations = ({ x, z, radius }: CellLayout['own']) => `
 uniform float cellTime;
 uniform float cellHealth;
 uniform vec4 cellWaves[${WAVES}];
@@ -90,7 +90,11 @@ const EDGE = `
 #endif`;
 
 /** Opens the ground over the well, runs the injuries' waves over it, and makes it soft and wet. */
-export function patchGround(shader: WebGLProgramParametersWithUniforms, uniforms: MembraneUniforms, own: Disc): void {
+export function patchGround(
+  shader: WebGLProgramParametersWithUniforms,
+  uniforms: MembraneUniforms,
+  own: CellLayout['own'],
+): void {
   Object.assign(shader.uniforms, uniforms);
   shader.vertexShader = patchShader(
     shader.vertexShader,

@@ -11,19 +11,21 @@ import {
 import type { HeightAt } from '../../../engine/contracts/ground-queries';
 import { addMesh, listOf } from '../../cell-creatures/meshes';
 import { heightGridGeometry } from '../../underworld-terrain';
+import { GRID } from '../layout';
+import type { OwnDnaHit } from '../own-dna';
+import type { ViewedSite } from '../site';
 import { type MembraneUniforms, patchGround, WAVES } from './ground-shader';
 import { groundTexture } from './ground-texture';
-import type { OwnDnaHit, ViewedSite } from './viewed-world';
 
 /** Grid cells of level ground that are drawn beyond each edge, for the fog to swallow. */
 const APRON = 7;
 /** The damage that makes a wave of full strength. */
 const FULL_WAVE = 4;
 
-function groundGeometry({ grid, height }: ViewedSite): BufferGeometry {
-  const segments = grid.segments + 2 * APRON;
-  const width = segments * grid.cell;
-  const along = (index: number) => index * grid.cell - width / 2;
+function groundGeometry({ height }: ViewedSite): BufferGeometry {
+  const segments = GRID.segments + 2 * APRON;
+  const width = segments * GRID.cell;
+  const along = (index: number) => index * GRID.cell - width / 2;
   const heights = listOf((segments + 1) ** 2, (point) =>
     height(along(point % (segments + 1)), along(Math.floor(point / (segments + 1)))),
   );
@@ -37,7 +39,7 @@ function groundGeometry({ grid, height }: ViewedSite): BufferGeometry {
     const lightness = 0.26 + 0.035 * Math.sin(0.13 * x) * Math.cos(0.12 * z) + 0.015 * Math.sin(0.044 * x + 0.09 * z);
     colour.setHSL(0.414 + 0.018 * Math.sin(0.035 * x + 0.028 * z), 0.3, lightness);
     colours.push(colour.r, colour.g, colour.b);
-    uvs.push(x / grid.width, z / grid.depth);
+    uvs.push(x / GRID.width, z / GRID.depth);
   }
   return geometry
     .setAttribute('color', new Float32BufferAttribute(colours, 3))
@@ -54,7 +56,7 @@ export class MembraneGround {
   };
 
   constructor(parent: Object3D, site: ViewedSite) {
-    const grain = groundTexture(site.makeCanvas);
+    const grain = groundTexture(site.ctx.supplies.makeCanvas);
     const material = new MeshStandardMaterial({
       vertexColors: true,
       map: grain,

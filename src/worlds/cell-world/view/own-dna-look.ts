@@ -1,7 +1,8 @@
 import { Color, type Object3D } from 'three';
 import { createOwnDnaWell, type OwnDnaWell } from '../../cell-creatures/bodies/own-dna-well';
 import { createTextLabel, type TextLabel } from '../../cell-creatures/bodies/text-label';
-import type { OwnDnaHit, ViewedSite } from './viewed-world';
+import type { OwnDnaHit } from '../own-dna';
+import type { ViewedSite } from '../site';
 
 const LABELS = {
   alive: ['СВОЯ ДНК · ЗАЩИТИТЬ', 0xe1efba],
@@ -34,10 +35,10 @@ export class OwnDnaLook {
   private pulse = 0;
   private visibleRungs = 0;
 
-  constructor(parent: Object3D, { height, layout, makeCanvas }: ViewedSite) {
+  constructor(parent: Object3D, { ctx, height, layout }: ViewedSite) {
     const { x, z, radius } = layout.own;
     this.well = createOwnDnaWell(parent, height, layout.own);
-    this.label = createTextLabel(parent, makeCanvas, ...LABELS.alive, 20);
+    this.label = createTextLabel(parent, ctx.supplies.makeCanvas, ...LABELS.alive, 20);
     this.label.position.set(x, height(x, z) + 3.6, z - radius - 2);
   }
 

@@ -4,9 +4,10 @@ import { flatLength } from '../../../math/scalars';
 import { createGroundRibbon, type GroundRibbon } from '../../cell-creatures/bodies/ground-ribbon';
 import { addFlatRing, addMesh, cellMaterial, type MeshOf } from '../../cell-creatures/meshes';
 import type { TissueMaterial } from '../../cell-creatures/tissue-material';
+import type { CellLayout, Pore } from '../layout';
+import type { OwnDnaHit } from '../own-dna';
 import { addHalo, type HaloMaterial } from './halo';
 import { drape } from './membrane-ground';
-import type { Disc, OwnDnaHit, Pore } from './viewed-world';
 
 const RING = { calm: new Color(0x7fc1b3), hurt: new Color(0xef886e) };
 const DISC = { calm: new Color(0x214d48), hurt: new Color(0x813e48) };
@@ -15,7 +16,7 @@ const VEIN = { calm: 0xa4c5b0, hurt: 0xe9a28f };
 const SPARK = { travel: 0.9, life: 0.95 };
 
 /** From the pore to the edge of the well's window, bowed outwards. */
-function veinPoints({ x, z }: Pore, own: Disc): [number, number][] {
+function veinPoints({ x, z }: Pore, own: CellLayout['own']): [number, number][] {
   const share = 1 - (1.04 * own.radius) / flatLength(own.x - x, own.z - z);
   const [dx, dz] = [(own.x - x) * share, (own.z - z) * share];
   const bend = x < own.x ? -2 : 2;
@@ -41,7 +42,7 @@ export class PoreLook {
   constructor(
     parent: Object3D,
     readonly pore: Pore,
-    own: Disc,
+    own: CellLayout['own'],
     private readonly height: HeightAt,
   ) {
     const { x, z } = pore;

@@ -1,7 +1,7 @@
 import { Vector3 } from 'three';
 import type { CellPlanetContext } from '../../../../engine/contracts/world-context';
 import type { CameraDirector } from '../../../planet-trajectory';
-import type { CellGroundImpact } from '../../surface/falling-cells/cell-manager';
+import type { CellGroundImpact } from '../../surface/falling-cells/falling-cell';
 import type { PlanetBlasts } from './blasts';
 
 interface StruckGround {

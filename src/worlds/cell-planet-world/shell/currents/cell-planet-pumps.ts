@@ -10,7 +10,7 @@ import type { CellPlanetEffects } from '../../surface/fragments/cell-planet-effe
 import type { CellPlanetBiogeography } from '../../surface/land/biogeography';
 import { isPositive } from '../../surface/planet-clock';
 import type { EventFields, WorldEvent } from '../../surface/world-event';
-import { MembranePump, PUMP_STAGGER, type PumpKeeper, type PumpPlacement } from './membrane-pump';
+import { MembranePump, PUMP_STAGGER, type PumpPlacement } from './membrane-pump';
 import { PUMP_TUNING } from './pump-cycle';
 
 interface PumpWorld extends BarePlanet {
@@ -44,7 +44,7 @@ function usualPlacements({ locations, terrain, biogeography }: PumpWorld): PumpP
 }
 
 /** The planet's membrane pumps. */
-export class CellPlanetPumps implements PumpKeeper, ColliderSource {
+export class CellPlanetPumps implements ColliderSource {
   readonly terrain: SphericalSurface;
   readonly root = new Group();
   readonly events: WorldEvent[] = [];

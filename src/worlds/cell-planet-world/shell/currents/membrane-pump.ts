@@ -1,16 +1,16 @@
-import { type Mesh, type Object3D, Vector3 } from 'three';
-import type { SphericalSurface, SurfaceFrame } from '../../../../engine/contracts/spherical-surface';
+import { type Mesh, Vector3 } from 'three';
+import type { SurfaceFrame } from '../../../../engine/contracts/spherical-surface';
 import { segmentWithinRadius } from '../../../../math/segments';
 import { type Point3, toTriple } from '../../../../math/vectors';
 import { type Impact, ImpactQueue } from '../../../cell-encounters';
 import { type PulledKind, surfaceFrame } from '../../../planet-trajectory';
 import { directionAt, levelHeading } from '../../surface/arcs';
 import type { ColliderDescriptor } from '../../surface/colliders/collider-descriptor';
-import type { Fracture } from '../../surface/fragments/fracture-options';
 import { meshContact } from '../../surface/mesh-contact';
 import type { HitDetails, ShotTarget, TargetContact } from '../../surface/shot-target';
 import type { EventFields } from '../../surface/world-event';
 import { convexDescriptor } from '../convex';
+import type { CellPlanetPumps } from './cell-planet-pumps';
 import { emptyPumpPhase, PUMP_TUNING, type PumpPhaseName, pumpPhase } from './pump-cycle';
 import { addPumpPull } from './pump-field';
 import { PumpLook } from './pump-look';
@@ -24,16 +24,6 @@ export interface PumpPlacement {
   readonly forward?: Readonly<Point3>;
   /** s by which its breath runs ahead of the clock. */
   readonly offset?: number;
-}
-
-export interface PumpKeeper {
-  readonly world: { readonly clock: { readonly time: number }; readonly effects?: { readonly fracture: Fracture } };
-  readonly terrain: SphericalSurface;
-  readonly root: Object3D;
-  readonly time: number;
-  canAct(): boolean;
-  isInSight(pump: MembranePump): boolean;
-  emit(type: string, pump: MembranePump, fields: EventFields): void;
 }
 
 interface PumpImpact extends Impact {
@@ -80,7 +70,7 @@ export class MembranePump implements ShotTarget {
   private readonly hitMeshes: readonly Mesh[];
 
   constructor(
-    private readonly manager: PumpKeeper,
+    private readonly manager: CellPlanetPumps,
     placement: PumpPlacement,
     readonly index: number,
   ) {

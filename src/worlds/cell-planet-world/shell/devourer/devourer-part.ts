@@ -6,22 +6,14 @@ import type { ColliderDescriptor, ColliderSolid } from '../../surface/colliders/
 import { meshContact } from '../../surface/mesh-contact';
 import { isPositive } from '../../surface/planet-clock';
 import type { HitDetails, ShotTarget, TargetContact } from '../../surface/shot-target';
+import type { Devourer } from './devourer';
 import { LYSOSOME, TRAP, WALL_HALF_SIZE, WALLS } from './devourer-figures';
-import type { GroundSite } from './ground-site';
 
 export interface PartImpact {
   readonly target: DevourerPart;
   readonly damage: number;
   readonly point: Vector3;
   readonly direction?: Vector3;
-}
-
-export interface PartKeeper {
-  readonly id: string;
-  readonly centre: GroundSite;
-  /** They wait for the next update. */
-  readonly impacts: PartImpact[];
-  running(): boolean;
 }
 
 interface PartPlan {
@@ -63,7 +55,7 @@ export abstract class DevourerPart implements ShotTarget {
   abstract readonly weak: boolean;
 
   constructor(
-    protected readonly manager: PartKeeper,
+    protected readonly manager: Devourer,
     readonly index: number,
     readonly mesh: Mesh,
     { name, label, maxHp, radius, solid }: PartPlan,
@@ -138,7 +130,7 @@ export class WallPanel extends DevourerPart {
   /** Away from the middle of the ring. */
   readonly out = this.frame.forward;
 
-  constructor(manager: PartKeeper, index: number, mesh: Mesh) {
+  constructor(manager: Devourer, index: number, mesh: Mesh) {
     super(manager, index, mesh, {
       name: 'membrane',
       label: index === 0 ? 'ЯНТАРНАЯ МЕМБРАНА' : 'ТОЛСТАЯ МЕМБРАНА',
@@ -182,7 +174,7 @@ export class Lysosome extends DevourerPart {
   /** m from the centre, along its `right` and `forward`. */
   readonly local: readonly [number, number] = this.index === 0 ? [-9, -6] : [9, 6];
 
-  constructor(manager: PartKeeper, index: number, mesh: Mesh) {
+  constructor(manager: Devourer, index: number, mesh: Mesh) {
     const { radius } = LYSOSOME;
     const solid = { type: 'sphere', radius } as const;
     super(manager, index, mesh, { name: 'lysosome', label: 'КИСЛОТНАЯ ЛИЗОСОМА', maxHp: HP.lysosome, radius, solid });

@@ -14,7 +14,7 @@ import { ACID, AcidRhythm, type LysosomePhase } from './acid';
 import { captureFits, closingPull, isPrey } from './capture';
 import { DEVOURER_TIMES, type DevourerPhase, isEngaged, isTrapped, OPENING, TRAP } from './devourer-figures';
 import { DevourerHome, type DevourerPlacement } from './devourer-home';
-import { type DevourerPart, Lysosome, type PartImpact, type PartKeeper, WallPanel } from './devourer-part';
+import { type DevourerPart, Lysosome, type PartImpact, WallPanel } from './devourer-part';
 import { devourerState } from './devourer-state';
 import { EscapeWatch } from './escape-watch';
 import { GroundSite } from './ground-site';
@@ -39,7 +39,7 @@ const WALL_GAP = 0.7;
 const HULL_HEIGHT = 1.7;
 
 /** A giant macrophage that slides over the tank and walls it in with its acid. */
-export class Devourer implements PartKeeper, ColliderSource {
+export class Devourer implements ColliderSource {
   readonly id = 'devourer-01';
   readonly radius = TRAP.radius;
   readonly root = new Group();

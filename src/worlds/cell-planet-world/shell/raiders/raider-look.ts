@@ -16,41 +16,17 @@ import { TissueMaterial } from '../../../cell-creatures';
 import { createPathLine, setPathLine } from '../../../planet-trajectory';
 import { paintMark } from '../view/mark-texture';
 
-/** In the tank's frame. */
-const BIO_ARMOUR_GROWTHS: readonly (readonly [position: Triple, scale: Triple])[] = [
-  [
-    [-2.28, 2.1, -2],
-    [0.7, 0.45, 0.8],
-  ],
-  [
-    [2.28, 2.1, -1.5],
-    [0.6, 0.5, 0.75],
-  ],
-  [
-    [-2.2, 1.8, 0.7],
-    [0.5, 0.45, 0.65],
-  ],
-  [
-    [2.2, 2.15, 1.4],
-    [0.6, 0.4, 0.65],
-  ],
-  [
-    [-1.2, 3, -1.4],
-    [0.6, 0.45, 0.7],
-  ],
-  [
-    [0.9, 3.2, -1.5],
-    [0.55, 0.6, 0.65],
-  ],
-  [
-    [-1.8, 2.7, 2.1],
-    [0.5, 0.35, 0.5],
-  ],
-  [
-    [1.8, 2.6, 2.1],
-    [0.45, 0.35, 0.5],
-  ],
-];
+/** Place and size of each, in the tank's frame. */
+const BIO_ARMOUR_GROWTHS = [
+  [-2.28, 2.1, -2, 0.7, 0.45, 0.8],
+  [2.28, 2.1, -1.5, 0.6, 0.5, 0.75],
+  [-2.2, 1.8, 0.7, 0.5, 0.45, 0.65],
+  [2.2, 2.15, 1.4, 0.6, 0.4, 0.65],
+  [-1.2, 3, -1.4, 0.6, 0.45, 0.7],
+  [0.9, 3.2, -1.5, 0.55, 0.6, 0.65],
+  [-1.8, 2.7, 2.1, 0.5, 0.35, 0.5],
+  [1.8, 2.6, 2.1, 0.45, 0.35, 0.5],
+] as const;
 const GROWTH = new IcosahedronGeometry(1, 1);
 /** Of the warning line, as a share of the picture. */
 const GUIDE_WIDTH = 0.012;
@@ -84,9 +60,9 @@ export class RaiderLook {
   constructor(id: string, tank: TankRig, scene: Object3D) {
     const { growth, guide } = this;
     const lump = new Object3D();
-    for (const [index, [position, scale]] of BIO_ARMOUR_GROWTHS.entries()) {
-      lump.position.set(...position);
-      lump.scale.set(...scale);
+    for (const [index, [x, y, z, width, height, depth]] of BIO_ARMOUR_GROWTHS.entries()) {
+      lump.position.set(x, y, z);
+      lump.scale.set(width, height, depth);
       lump.rotation.set(0.3 * index, 0.7 * index, 0);
       lump.updateMatrix();
       growth.setMatrixAt(index, lump.matrix);

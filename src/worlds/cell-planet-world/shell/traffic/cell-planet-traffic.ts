@@ -13,7 +13,7 @@ import { CargoBall } from './cargo-ball';
 import { CarrierKit } from './carrier-kit';
 import { CarrierRoute, type RouteOptions } from './carrier-route';
 import { deckPlan } from './carrier-shape';
-import { type CarrierKeeper, type PendingBreak, VesicleCarrier } from './vesicle-carrier';
+import { type PendingBreak, VesicleCarrier } from './vesicle-carrier';
 
 interface TrafficWorld extends BarePlanet {
   /** The route rises over what these offer when the traffic is built. */
@@ -36,7 +36,7 @@ const REPORTED_EVENTS = 40;
 const PROBE_TIME = 0.01;
 
 /** The carriers that circle the planet in a line, and the cargo that has fallen out of them. */
-export class CellPlanetTraffic implements CarrierKeeper {
+export class CellPlanetTraffic {
   readonly root = new Group();
   readonly route: CarrierRoute;
   readonly kit: CarrierKit;

@@ -9,11 +9,10 @@ import { meshContact } from '../../surface/mesh-contact';
 import { isPositive } from '../../surface/planet-clock';
 import { PoseMotion } from '../../surface/pose-motion';
 import type { HitDetails, ShotTarget, TargetContact } from '../../surface/shot-target';
-import type { EventFields } from '../../surface/world-event';
-import type { CarrierKit } from './carrier-kit';
 import { CarrierLook } from './carrier-look';
-import { type CarrierRoute, emptyCarrierPose } from './carrier-route';
+import { emptyCarrierPose } from './carrier-route';
 import { DECK_THICKNESS, DECK_Y, deckPlan, HULL_RADII, HULL_Y } from './carrier-shape';
+import type { CellPlanetTraffic } from './cell-planet-traffic';
 
 /** Why a carrier was hurt. */
 interface CarrierBlow {
@@ -28,16 +27,6 @@ export interface PendingBreak {
   readonly carrier: VesicleCarrier;
   readonly point: Vector3;
   readonly blow: CarrierBlow;
-}
-
-export interface CarrierKeeper {
-  readonly route: CarrierRoute;
-  readonly kit: CarrierKit;
-  /** The route's clock, s. */
-  readonly time: number;
-  readonly pendingBreaks: PendingBreak[];
-  running(): boolean;
-  event(type: string, fields: EventFields): unknown;
 }
 
 const CARRIER_HP = 124;
@@ -70,7 +59,7 @@ export class VesicleCarrier implements ShotTarget {
   private posedAt = Number.NaN;
 
   constructor(
-    private readonly manager: CarrierKeeper,
+    private readonly manager: CellPlanetTraffic,
     readonly index: number,
   ) {
     const { kit, route } = manager;

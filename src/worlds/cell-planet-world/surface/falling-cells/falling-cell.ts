@@ -2,6 +2,7 @@ import type { Body, World } from 'cannon-es';
 import { type Group, type Mesh, Quaternion, Vector3 } from 'three';
 import { pushBounded } from '../../../../math/lists';
 import { segmentWithinRadius } from '../../../../math/segments';
+import type { Triple } from '../../../../math/vectors';
 import { type Point3, toTriple } from '../../../../math/vectors';
 import type { CellBodyRig } from '../../../cell-creatures';
 import { meshContact } from '../mesh-contact';
@@ -10,9 +11,22 @@ import { PoseMotion } from '../pose-motion';
 import type { HitDetails, ShotTarget, TargetContact } from '../shot-target';
 import { CellAnatomy } from './cell-anatomy';
 import { CellHulk, type GroundTouch } from './cell-hulk';
-import type { CellGroundImpact, CellManager } from './cell-manager';
 import { type FallingCellPart, PART_KINDS } from './cell-part';
 import { supportState } from './cell-support';
+import type { FallingCells } from './falling-cells';
+
+/** A cell's first touch of the ground. */
+export interface CellGroundImpact {
+  readonly id: string;
+  readonly cellId: string;
+  readonly position: Triple;
+  /** m/s, N·s, kg and m. */
+  readonly speed: number;
+  readonly impulse: number;
+  readonly impulseEstimated: true;
+  readonly mass: number;
+  readonly radius: number;
+}
 
 type CellPhase = 'floating' | 'falling' | 'wreck' | 'dissolved' | 'destroyed';
 type BreakReason = 'shot' | 'structure-lost' | 'ground-contact';
@@ -67,7 +81,7 @@ export class FallingCell implements ShotTarget {
   private cachedAim?: { readonly part: FallingCellPart; readonly local: Vector3 };
 
   constructor(
-    readonly manager: CellManager,
+    readonly manager: FallingCells,
     readonly rig: CellBodyRig,
     index: number,
   ) {

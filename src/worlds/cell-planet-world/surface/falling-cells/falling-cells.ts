@@ -3,18 +3,26 @@ import { type Object3D, Vector3 } from 'three';
 import { pushBounded } from '../../../../math/lists';
 import type { Point3 } from '../../../../math/vectors';
 import type { CellBodyRig } from '../../../cell-creatures';
+import type { BarePlanet } from '../bare-planet';
+import type { CellPlanetEffects } from '../fragments/cell-planet-effects';
 import { isPositive } from '../planet-clock';
 import { nearestContact } from '../shot-target';
 import type { EventFields, WorldEvent } from '../world-event';
-import type { CellManager, FallingCellsWorld } from './cell-manager';
+import type { CellGroundImpact } from './falling-cell';
 import { FallingCell } from './falling-cell';
+
+interface FallingCellsWorld extends BarePlanet {
+  readonly effects: CellPlanetEffects;
+  readonly neighbours: readonly CellBodyRig[];
+  onCellGroundImpact(impact: CellGroundImpact): void;
+}
 
 const MOST_CELLS = 3;
 const KEPT_EVENTS = 80;
 const REPORTED_EVENTS = 40;
 
 /** The cells that float over the planet, as things to shoot down. */
-export class FallingCells implements CellManager {
+export class FallingCells {
   readonly cells: readonly FallingCell[];
   readonly events: WorldEvent[] = [];
   /** s */

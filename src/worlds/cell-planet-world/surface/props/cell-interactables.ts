@@ -1,27 +1,25 @@
 import { Mesh, type Object3D, Vector3 } from 'three';
 import { emptyList, pushBounded } from '../../../../math/lists';
 import type { Point3 } from '../../../../math/vectors';
+import type { BarePlanet } from '../bare-planet';
+import type { CellPlanetProps } from '../colliders/cell-planet-props';
 import type { ColliderDescriptor, ColliderSource } from '../colliders/collider-descriptor';
-import type { TimedWorld } from '../planet-clock';
+import type { CellPlanetEffects } from '../fragments/cell-planet-effects';
 import { isPositive } from '../planet-clock';
 import { type ContactHit, nearestContact } from '../shot-target';
 import type { EventFields, WorldEvent } from '../world-event';
 import { AdoptedRoot, type AdoptOptions } from './adopted-root';
-import { CellProp, type PendingHit, type PropManager } from './cell-prop';
+import { CellProp, type PendingHit } from './cell-prop';
 import { flowEntry, followVesicle } from './flow-entries';
 import { type InteractableEntry, mask } from './interactable-entry';
 import { NearestColliders } from './prop-colliders';
 import type { FloraArt, PropSources } from './prop-sources';
 import { SphereList } from './sphere-list';
 
-type InteractablesWorld = TimedWorld &
-  PropSources &
-  PropManager['world'] & {
-    readonly terrain: { readonly center: Readonly<Point3> };
-    readonly physics: { readonly elapsed: number; rootPosition(out: Vector3): Vector3 };
-    readonly props?: { sync(): void };
-    event(event: WorldEvent): void;
-  };
+interface InteractablesWorld extends BarePlanet, PropSources {
+  readonly effects: Pick<CellPlanetEffects, 'detach' | 'fracture'>;
+  readonly props?: CellPlanetProps;
+}
 
 /** s between two full scans. */
 const SCAN_EVERY = 0.3;
@@ -40,7 +38,7 @@ const isThere = (prop: CellProp): boolean =>
 const isObstacle = (prop: CellProp): boolean => !prop.falling && prop.entry.collidable !== false && isThere(prop);
 
 /** The registry that makes scenery destructible. Others draw the props; here they are hit, fall and get colliders. */
-export class CellInteractables implements PropManager, ColliderSource {
+export class CellInteractables implements ColliderSource {
   readonly center: Readonly<Point3>;
   /** m round the tank within which props are targets and obstacles. */
   readonly radius: number;

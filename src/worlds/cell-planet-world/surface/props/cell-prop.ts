@@ -1,46 +1,24 @@
-import type { Body } from 'cannon-es';
 import { Matrix4, type Object3D, Vector3 } from 'three';
 import { type CollideEvent, contactPointOn } from '../../../../engine/library';
 import { levelled } from '../../../../math/attitude';
 import { FORWARD } from '../../../../math/axes';
 import { type Point3, toTriple } from '../../../../math/vectors';
 import { levelHeading } from '../arcs';
-import type { CellPlanetEffects } from '../fragments/cell-planet-effects';
 import { FRAGMENT_HP, type NativeFragment } from '../fragments/native-fragment';
 import { meshContact } from '../mesh-contact';
 import { isPositive } from '../planet-clock';
 import type { HitDetails, ShotTarget, TargetContact } from '../shot-target';
-import type { EventFields } from '../world-event';
+import type { CellInteractables } from './cell-interactables';
 import { bindingMatrix, bindingVisible, type InteractableEntry } from './interactable-entry';
 import type { PropCollider } from './prop-colliders';
 import { bindingGeometry, isSolid, PropSignature } from './prop-pieces';
 import { PropProxy } from './prop-proxy';
-import type { FloraSway } from './prop-sources';
-import type { SphereList } from './sphere-list';
 
 export interface PendingHit {
   readonly entity: CellProp;
   readonly damage: number;
   readonly point: Vector3;
   readonly direction?: Vector3;
-}
-
-/** What a prop needs of its registry. */
-export interface PropManager {
-  /** s */
-  readonly time: number;
-  readonly center: Readonly<Point3>;
-  readonly world: {
-    readonly effects: Pick<CellPlanetEffects, 'detach' | 'fracture'>;
-    readonly lifeMotion?: FloraSway;
-    readonly props?: { readonly bodies: ReadonlyMap<string, Body> };
-  };
-  readonly spheres: SphereList<CellProp>;
-  readonly pending: PendingHit[];
-  running(): boolean;
-  /** Hides its drawn pieces for good. */
-  markDestroyed(prop: CellProp): void;
-  emit(type: string, data: EventFields): unknown;
 }
 
 /** With which a prop leaves the ground: m/s and rad/s. */
@@ -76,7 +54,7 @@ export class CellProp implements ShotTarget {
   private proxyStamp = Number.NaN;
 
   constructor(
-    readonly manager: PropManager,
+    readonly manager: CellInteractables,
     public entry: InteractableEntry,
   ) {
     this.id = entry.id;
