@@ -29,6 +29,8 @@ interface ChaseCameraParts {
   touch: boolean;
   /** The ground over a place, for a camera that looks at a turret at this height: a deck above that is no floor. */
   floor(x: number, z: number, turretHeight: number): number;
+  /** In place of the rig's, while the turret is there, m. */
+  clearance?(turret: Vector3): number | undefined;
   /** May move the camera's place and what it looks at, for a scene of the world's own. */
   stage?(place: Vector3, gaze: Vector3, turret: Vector3): void;
   /** Throws the camera about. */
@@ -116,7 +118,8 @@ export class ChaseCamera {
 
   private findPlace({ tank, mode, isSighting }: ChaseFrame): void {
     const { player, stage } = this.parts;
-    const { rise, distances, gaze, clearance, sightClearance } = this.rig;
+    const { rise, distances, gaze, sightClearance } = this.rig;
+    const clearance = this.parts.clearance?.(this.turret) ?? this.rig.clearance;
     this.lookAlongGun(gaze);
     if (isSighting) {
       const { pivot: gun } = player.t;

@@ -37,8 +37,11 @@ const RIG: ChaseRig = {
 };
 /** Added for a carried tank, m: from straight behind, the helicopter's legs would hide what the gun points at. */
 const CARRIED = { arm: new Vector3(-14, 0, -10), gaze: 25 };
-/** The camera follows a turret that lies so far under water, m. */
+/** The camera dives when the turret's top is no higher above the water than this: the rest can't be seen from there, m. */
+const AWASH = 0.6;
+/** It then stays so far under the water and above its bed, m. */
 const DIVE = 1.2;
+const SWIMMING_CLEARANCE = 1;
 /** It comes nearer in so many steps, and stays at least this far off, m. */
 const BANK_STEPS = 8;
 const NEAREST_AT_BANK = 6;
@@ -62,6 +65,7 @@ export class SurfaceChase {
           const deck = ground.heightWithDeck(x, z);
           return turretHeight < deck ? ground.terrainHeight(x, z) : deck;
         },
+        clearance: (turret) => (this.isSunk(turret) ? SWIMMING_CLEARANCE : undefined),
         stage: (place, gaze, turret) => this.stage(place, gaze, turret),
         shake: (place, dt) => this.shake(place, dt),
       },
@@ -87,26 +91,30 @@ export class SurfaceChase {
   }
 
   private stage(place: Vector3, gaze: Vector3, turret: Vector3): void {
-    const { player, waterLevel, isCarried } = this.parts;
+    const { player, isCarried } = this.parts;
     if (isCarried()) {
       const yaw = player.yaw + player.ty;
       place.add(added.copy(CARRIED.arm).applyAxisAngle(UP, yaw));
       gaze.addScaledVector(aimDirection(yaw, player.elev, added), CARRIED.gaze);
     }
     // Skimming the water over a sunken tank, the camera would show nothing but the sky's glare on it.
-    const highest = waterLevel(turret.x, turret.z) - DIVE;
-    if (turret.y < highest) this.stayUnderWater(place, turret, highest);
+    if (this.isSunk(turret)) this.stayUnderWater(place, turret);
+  }
+
+  private isSunk({ x, y, z }: Vector3): boolean {
+    return y < this.parts.waterLevel(x, z) + AWASH;
   }
 
   /** A bank behind the tank would lift the camera out again: it comes nearer, to where the water is deep enough. */
-  private stayUnderWater(place: Vector3, turret: Vector3, highest: number): void {
-    const { ground } = this.parts;
-    place.y = Math.min(place.y, highest);
+  private stayUnderWater(place: Vector3, turret: Vector3): void {
+    const { ground, waterLevel } = this.parts;
+    const highest = waterLevel(turret.x, turret.z) - DIVE;
     const step = (place.distanceTo(turret) - NEAREST_AT_BANK) / BANK_STEPS;
     for (let left = BANK_STEPS; left > 0; left--) {
-      if (ground.terrainHeight(place.x, place.z) + RIG.clearance <= highest) return;
+      if (ground.terrainHeight(place.x, place.z) + SWIMMING_CLEARANCE <= highest) break;
       place.addScaledVector(added.subVectors(turret, place).normalize(), step);
     }
+    place.y = Math.min(place.y, highest);
   }
 
   private shake(place: Vector3, dt: number): void {

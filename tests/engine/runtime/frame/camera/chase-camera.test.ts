@@ -51,14 +51,17 @@ test('the camera has weight, jumps only after a change of place, and looks where
   expect(stage.camera.fov).toBeCloseTo(30);
 });
 
-test('a sunken tank is seen from under water, though a bank rises behind it', () => {
-  const game = picture({ height: (_, z) => Math.min(4, Math.max(-8, -14 - z)), water: 0 });
-  const { tank, stage } = game;
-  tank.position.set(0, -6.2, 0);
-  for (let index = 0; index < 120; index++) game.host.frame();
-  expect(stage.camera.position.y).toBeLessThan(-1);
-  expect(stage.camera.position.z).toBeLessThan(-5);
-});
+test.each([{ depth: 8 }, { depth: 3 }])(
+  'a tank $depth m deep is seen from under water, though a bank rises behind it',
+  ({ depth }) => {
+    const game = picture({ height: (_, z) => Math.min(4, Math.max(-depth, -14 - z)), water: 0 });
+    const { tank, stage } = game;
+    tank.position.set(0, 1.8 - depth, 0);
+    for (let index = 0; index < 120; index++) game.host.frame();
+    expect(stage.camera.position.y).toBeLessThan(-1);
+    expect(stage.camera.position.z).toBeLessThan(-5);
+  },
+);
 
 test.each([
   { what: 'a wall with windows', room: 8, mostMoves: 1 },
