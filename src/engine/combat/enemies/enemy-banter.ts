@@ -33,6 +33,8 @@ const LAYER = 'enemy-comic-banter';
 const HEIGHT = 7; // m over the tank's ground point
 /** Of the widest bubble, a little tilted, px. */
 const HALF_WIDTH = 116;
+/** Panels may push a bubble aside this far; farther from its tank it would seem to be another's, px. */
+const MOST_ASIDE = 90;
 const LOOK_INTERVAL = 0.25; // s
 
 const anchor = new Vector3();
@@ -114,14 +116,17 @@ export class EnemyBanter {
     const x = (0.5 + 0.5 * screen.x) * width;
     const y = (0.5 - 0.5 * screen.y) * height;
     const isOnScreen = screen.z >= 0 && screen.z <= 1 && x >= 18 && x <= width - 18 && y >= 30 && y <= height - 110;
-    if (slot.isOccluded || !isOnScreen) {
+    const wanted = clamp(x, HALF_WIDTH, width - HALF_WIDTH);
+    const free = page.clearPlace(slot.id, { x: (2 * wanted) / width - 1, y: 1 - (2 * y) / height });
+    const left = (0.5 + 0.5 * free.x) * width;
+    const top = (0.5 - 0.5 * free.y) * height;
+    if (slot.isOccluded || !isOnScreen || Math.hypot(left - wanted, top - y) > MOST_ASIDE) {
       this.hide(slot);
       return;
     }
     const age = time - bubble.start;
-    const left = clamp(x, HALF_WIDTH, width - HALF_WIDTH).toFixed(1);
     const scale = Math.min(1, 0.86 + 0.9 * age).toFixed(3);
-    const way = `translate(${left}px, ${y.toFixed(1)}px) translate(-50%, -100%)`;
+    const way = `translate(${left.toFixed(1)}px, ${top.toFixed(1)}px) translate(-50%, -100%)`;
     page.style(slot.id, 'transform', `${way} rotate(${bubble.tilt}deg) scale(${scale})`);
     page.style(slot.id, 'opacity', Math.min(1, 8 * age, 4 * (bubble.end - time)).toFixed(2));
     if (!slot.isHidden) return;

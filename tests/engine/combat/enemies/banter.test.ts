@@ -70,7 +70,7 @@ test('kinds have lines of their own, and none is said twice in a row', () => {
   expect(BanterLines.hurt).toContain(director.lastText);
 });
 
-test('a bubble stands over its tank and hides behind hills', () => {
+test('a bubble stands over its tank, makes way for panels and hides behind hills', () => {
   const page = new FakePage();
   const banter = new EnemyBanter({ page, viewport: () => ({ width: 800, height: 600 }) });
   const camera = new PerspectiveCamera(60, 4 / 3, 0.5, 1000);
@@ -90,6 +90,16 @@ test('a bubble stands over its tank and hides behind hills', () => {
   show(0.6);
   expect(page.shown.get('enemy-comic-bubble-0')).toBe(true);
   expect(page.styles.get('enemy-comic-bubble-0 transform')).toContain('translate(400.0px, 300.0px)');
+  let aside = 0.1;
+  page.clearPlace = (_, { x, y }) => ({ x: x + aside, y });
+  show(0.1);
+  expect(page.styles.get('enemy-comic-bubble-0 transform')).toContain('translate(440.0px, 300.0px)');
+  aside = 0.5;
+  show(0.1);
+  expect(page.shown.get('enemy-comic-bubble-0')).toBe(false);
+  aside = 0;
+  show(0.1);
+  expect(page.shown.get('enemy-comic-bubble-0')).toBe(true);
   isHill = true;
   show(0.3);
   expect(page.shown.get('enemy-comic-bubble-0')).toBe(false);
