@@ -125,7 +125,7 @@ export class GlobeEnvironment {
       sky.mesh.visible = medium === 'air';
       sky.surround(sky.mesh, eye, skyFrame.update(focus, { frozen: atlas }), daylight.toSun);
     }
-    this.sea.update();
+    this.sea.update(tank.position);
     this.air.become(medium, eye.distanceTo(this.surface.center) - this.surface.radius);
     this.atmosphere.visible = medium !== 'water';
     this.orbit.update(atlas, seconds);

@@ -1,4 +1,13 @@
-import { BufferAttribute, BufferGeometry, Mesh, MeshStandardMaterial, type Sphere, Vector3 } from 'three';
+import {
+  BufferAttribute,
+  BufferGeometry,
+  MathUtils,
+  Mesh,
+  MeshStandardMaterial,
+  type Sphere,
+  Vector3,
+  Vector4,
+} from 'three';
 import { type MapSpace, ShownBlocks, type WaterLook } from '../../../engine/library';
 import { copyPoint, type Point3, type Triple } from '../../../math/vectors';
 import { patchShader } from '../../../models/kit/patch-shader';
@@ -59,6 +68,15 @@ float waterBeyond = smoothstep( 0.44, 0.48, max( waterOutward.x, waterOutward.y 
 diffuseColor.a = mix( diffuseColor.a, 1.0, max( waterOpen * waterGrazing, waterBeyond ) );
 `;
 
+/** Last of all: what is before a sunken tank is thinner, so that its driver still sees it. */
+const CLEARING = /* glsl */ `
+vec3 sunkenWay = sunkenTank.xyz - cameraPosition;
+float sunkenAside = length( cross( normalize( waterWorld - cameraPosition ), sunkenWay ) );
+diffuseColor.a *= 1.0 - 0.7 * sunkenTank.w * ( 1.0 - smoothstep( 3.0, 9.0, sunkenAside ) );
+`;
+/** The water begins to thin over a tank of which the hull is covered, m. */
+const SUNKEN = { from: 1.6, to: 2.6 };
+
 /** A high sun is mirrored close by, where its smooth glint would be a smear: there it breaks up into sparks. */
 const GLITTER_AND_RIM = /* glsl */ `
 float waterSpark = texture2D( waterLacework, waterPlace.xz / 4.1 + 1.5 * waterSlope - 0.04 * waterTime ).b;
@@ -83,6 +101,8 @@ export class Sea {
     globeWaterCenter: { value: new Vector3() },
   };
   readonly test: SeaTest;
+  /** Its place, and in `w` how far it needs the water to be thin, 0 to 1. */
+  private readonly sunkenTank = { value: new Vector4() };
   private readonly blocks: ShownBlocks;
   private readonly bounds: readonly Sphere[];
 
@@ -105,7 +125,7 @@ export class Sea {
       opacity: 0.8,
     });
     material.onBeforeCompile = (shader) => {
-      Object.assign(shader.uniforms, this.test.uniforms);
+      Object.assign(shader.uniforms, this.test.uniforms, { sunkenTank: this.sunkenTank });
       shader.vertexShader = patchShader(
         shader.vertexShader,
         { after: '#include <common>', put: VARYING },
@@ -114,11 +134,11 @@ export class Sea {
       look.patch(shader, space, { declarations: VARYING + this.test.declarations, start: SPHERE });
       shader.fragmentShader = patchShader(
         shader.fragmentShader,
-        { before: 'void main() {', put: RIM_AIR },
-        { before: '#include <opaque_fragment>', put: GLITTER_AND_RIM },
+        { before: 'void main() {', put: `${RIM_AIR}uniform vec4 sunkenTank;\n` },
+        { before: '#include <opaque_fragment>', put: GLITTER_AND_RIM + CLEARING },
       );
     };
-    material.customProgramCacheKey = () => `arcade-globe-water-domain-v2:${coverage.declarations}${space.key}`;
+    material.customProgramCacheKey = () => `arcade-globe-water-domain-v3:${coverage.declarations}${space.key}`;
     this.mesh = new Mesh(seaSphere(surface.radius), material);
     const size = 6 * BLOCK ** 2;
     this.blocks = new ShownBlocks(this.mesh.geometry, Array((6 * SEGMENTS.round * SEGMENTS.down) / size).fill(size));
@@ -144,8 +164,11 @@ export class Sea {
     this.blocks.show((block) => isInSight(this.bounds[block]!.center, this.bounds[block]!.radius, radius));
   }
 
-  update(): void {
-    const { drain, drainUniforms } = this;
+  /** `tank` is the place between the player's tracks. */
+  update(tank: Vector3): void {
+    const { drain, drainUniforms, surface } = this;
+    const depth = surface.radius - tank.distanceTo(surface.center);
+    this.sunkenTank.value.set(tank.x, tank.y, tank.z, MathUtils.smoothstep(depth, SUNKEN.from, SUNKEN.to));
     drainUniforms.globeDrainEnabled.value = Number(isOpen(drain));
     if (!drain) return;
     copyPoint(drain.normal, drainUniforms.globeDrainNormal.value).normalize();
