@@ -10,13 +10,13 @@ interface View {
   field: number;
   /** Width by height. */
   aspect: number;
-  /** Controls for the thumbs lie over the lower part of the frame. */
+  /** Panels lie over the upper part of the frame, and controls for the thumbs over the lower. */
   touch: boolean;
 }
 
-/** What is kept in the frame stays within this share of the way from its middle to its edge. */
-const FRAMED = 0.8;
-const ABOVE_THUMBS = 0.6;
+/** What is kept in the frame stays within these shares of the way from its middle to its edges. */
+const FRAMED = { aside: 0.8, below: 0.8, above: 0.8 };
+const FRAMED_ON_TOUCH = { aside: 0.8, below: 0.6, above: 0.25 };
 
 const ahead = new Vector3();
 const toSubject = new Vector3();
@@ -25,8 +25,9 @@ const square = new Vector3();
 
 /** Turns the gaze, no farther than it must, until a point is seen. An upright phone sees far less to its sides. */
 export function keepInFrame(subject: Vector3, { eye, gaze, up, field, aspect, touch }: View): void {
+  const framed = touch ? FRAMED_ON_TOUCH : FRAMED;
   const half = Math.tan(MathUtils.degToRad(field / 2));
-  const aside = FRAMED * half * aspect;
+  const aside = framed.aside * half * aspect;
   ahead.subVectors(gaze, eye);
   toSubject.subVectors(subject, eye);
   // About the upright first, so that the horizon stays level.
@@ -35,7 +36,7 @@ export function keepInFrame(subject: Vector3, { eye, gaze, up, field, aspect, to
   ahead.applyAxisAngle(up, -angleBeyond(right, square, aside, aside));
   right.crossVectors(ahead, up).normalize();
   square.crossVectors(right, ahead).normalize();
-  ahead.applyAxisAngle(right, angleBeyond(square, ahead, (touch ? ABOVE_THUMBS : FRAMED) * half, FRAMED * half));
+  ahead.applyAxisAngle(right, angleBeyond(square, ahead, framed.below * half, framed.above * half));
   gaze.addVectors(eye, ahead);
 }
 

@@ -15,10 +15,10 @@ const rock: CameraObstacles = {
 };
 
 test.each([
-  { screen: 'a desktop', aspect: 16 / 9, touch: false, lowest: -0.9 },
-  { screen: 'an upright phone', aspect: 390 / 844, touch: true, lowest: -0.7 },
-  { screen: 'a phone on its side', aspect: 844 / 390, touch: true, lowest: -0.7 },
-])('$screen shows the tank before a rock face, wherever its gun points', ({ aspect, touch, lowest }) => {
+  { screen: 'a desktop', aspect: 16 / 9, touch: false, lowest: -0.9, highest: 0.9 },
+  { screen: 'an upright phone', aspect: 390 / 844, touch: true, lowest: -0.7, highest: 0.35 },
+  { screen: 'a phone on its side', aspect: 844 / 390, touch: true, lowest: -0.7, highest: 0.35 },
+])('$screen shows the tank before a rock face, wherever its gun points', ({ aspect, touch, lowest, highest }) => {
   const player = { t: plainTank(), yaw: 0, ty: 0, elev: 0 };
   const chase = new ChaseCamera({ player, physics: rock, touch, floor: () => 0 }, rig);
   const camera = new PerspectiveCamera(62, aspect);
@@ -37,7 +37,8 @@ test.each([
     heights.push(tank.y);
     expect(camera.position.z).toBeGreaterThan(-4.01);
   }
-  expect(Math.max(...across, ...heights)).toBeLessThan(0.9);
+  expect(Math.max(...across)).toBeLessThan(0.9);
+  expect(Math.max(...heights)).toBeLessThan(highest);
   expect(Math.min(...heights)).toBeGreaterThan(lowest);
 });
 
