@@ -60,6 +60,12 @@ const GUARD_HEIGHT = 30;
 /** A creature this near keeps the repair from starting. */
 const DISTURBING_REACH = 24;
 
+/**
+ * Of the plug's opening, m. A tank before it may stand aside by `slack`, or by more the farther off it is: `slant` for
+ * each metre. From there it still fits through when it makes for the middle.
+ */
+const OPENING = { before: -14, near: -4, passed: 4, beyond: 12, slack: 2, slant: 0.5 };
+
 const centre = new Vector3();
 
 /** The mission of the underworld: open the repair working and be repaired there. */
@@ -222,9 +228,9 @@ function passageStage({ working, position, gate }: CaveScene): Stage | undefined
   const x = position[0] - gate[0];
   const z = position[2] - gate[2];
   const along = x * out.x + (position[1] - gate[1]) * out.y + z * out.z;
-  if (along >= 10) return undefined;
-  const isAside = along < 2 && Math.abs(x * out.z - z * out.x) > 1.2;
-  const ahead = isAside ? -14 : 12;
+  if (along >= OPENING.passed) return undefined;
+  const isAside = along < 2 && Math.abs(x * out.z - z * out.x) > Math.max(OPENING.slack, -OPENING.slant * along);
+  const ahead = isAside ? OPENING.before : along < OPENING.near ? 0 : OPENING.beyond;
   const place: Triple = [gate[0] + ahead * out.x, gate[1] + ahead * out.y, gate[2] + ahead * out.z];
   return {
     stage: 'passage',

@@ -53,13 +53,16 @@ export function storyTarget(stage: DescentStageId, places: StoryPlaces): Mission
   }
 }
 
-/** The cooled crossing is wide enough this far from its middle; its ends lie this far within the cooled stretch, m. */
-const CROSSING = { halfWidth: 11, north: 4, south: 6 };
+/**
+ * The cooled crossing is wide enough this far from its middle; its ends lie this far within the cooled stretch, and the
+ * southern one, before a hall, counts as reached this much earlier; m.
+ */
+const CROSSING = { halfWidth: 11, north: 4, south: 6, arrival: 5 };
 
 /** z of the next end of the crossing, as long as lava lies between the tank and the dock in the south. */
 function endOfCrossing({ z0, z1 }: LowerLayer['cooling'], { x, z }: Readonly<Point3>): number | undefined {
   const south = z1 - CROSSING.south;
-  if (z > south) return undefined;
+  if (z > south - CROSSING.arrival) return undefined;
   return Math.abs(x) < CROSSING.halfWidth ? south : z0 + CROSSING.north;
 }
 

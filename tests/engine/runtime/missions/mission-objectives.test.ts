@@ -44,8 +44,9 @@ test.each([
     playerAt(0),
     { stage: 'panel', target: { position: [0, 0, 28] } },
   ],
-  ['before the plug, aside', cave({ phase: 'open' }), playerAt(5), { target: { position: [0, 0, 14] } }],
-  ['before the plug, in line', cave({ phase: 'open' }), playerAt(1), { target: { position: [0, 0, 40] } }],
+  ['before the plug, aside', cave({ phase: 'open' }), playerAt(20), { target: { position: [0, 0, 14] } }],
+  ['a little aside of the line', cave({ phase: 'open' }), playerAt(5, 0, 12), { target: { position: [0, 0, 28] } }],
+  ['in the opening', cave({ phase: 'open' }), playerAt(1, 0, 26), { target: { position: [0, 0, 40] } }],
   ['behind the plug', cave({ phase: 'open' }), playerAt(0, 0, 50), { stage: 'repair', index: 4 }],
   ['disturbed', cave({ phase: 'open' }, { creatures: [spider] }), playerAt(20), { stage: 'clear' }],
   [
