@@ -2,11 +2,9 @@ import type { UnderworldContext } from '../../engine/contracts/world-context';
 import { type ChaseRig, SceneDrawer } from '../../engine/library';
 import { TankCamera } from '../heightfield-kit';
 import { buildCaveBattle } from './blasts/cave-battle';
-import { enemyShot } from './blasts/cave-rounds';
 import { buildCaveGround } from './cave-ground';
 import { Cavern } from './cavern/cavern';
 import { CeilingCrystals } from './ceiling/ceiling-crystals';
-import type { Habitat } from './creatures/habitat';
 import { populate } from './creatures/population';
 import { SpiderShadows } from './creatures/spider-shadows';
 import { Extraction } from './extraction/extraction';
@@ -37,40 +35,24 @@ const STREAMING_RADIUS = 125;
 
 /** Builds the whole underworld, in the order in which its pieces need one another. */
 export function buildUnderworld(ctx: UnderworldContext) {
-  const { player, message } = ctx;
+  const { message } = ctx;
   const { makeCanvas, tankPaint } = ctx.supplies;
-  const cavern = buildCaveGround(ctx);
-  const { layout, time, life, scene, lights, floor, height, cooling, floorView, expanse, ground } = cavern;
-  const { physics, driver, navigation, movement, effects, fragments, craters } = cavern;
-  const battle = buildCaveBattle(cavern);
-  const { structures, structureContext, explode, fires, rounds } = battle;
+  const cave = buildCaveBattle(buildCaveGround(ctx));
+  const { player, layout, time, life, scene, lights, height, cooling, floorView, expanse, ground } = cave;
+  const { physics, movement, effects, fragments, craters, structureContext, rounds } = cave;
   const { creatures, scenery } = life;
 
-  const site = { layout, scene, physics, structureContext, makeCanvas, message };
   const landmarks = new Cavern(layout, structureContext);
-  const foundry = new Foundry({ ...site, time, cooling, life, fires, effects, fragments, explode });
-  const extraction = new Extraction({
-    ctx,
-    scene,
-    layout,
-    driver,
-    isDockOpen: () => cooling.ready && foundry.remaining() === 0,
-  });
-  const quench = new Quench({ cooling, floor, effects, navigation, message });
+  const foundry = new Foundry(cave);
+  const extraction = new Extraction(cave, () => cooling.ready && foundry.remaining() === 0);
+  const quench = new Quench(cave);
   const coolant = new CoolantView(scene, cooling, foundry.sluice, layout.channel);
 
+  const site = { layout, scene, physics, structureContext, makeCanvas, message };
   const mine = { ...site, expanse, height, player, creatures, toolEffect: effects.toolEffect };
   const industry = new CaveIndustry({ ...mine, seed: layout.seed, crater: craters.crater });
   const guardPosts = new GuardPosts(movement);
-  const habitat: Habitat = {
-    ...{ ctx, player, time, scene, physics, movement, fragments },
-    ...{ grid: layout.grid, support: expanse.support, noise: battle.noise },
-    claimFracture: () => life.claimFracture(),
-    enemyShot: (from, target) => enemyShot(rounds, from, target),
-    burst: effects.flashes.burst,
-    thud: effects.thud,
-  };
-  populate(habitat, life, { free: layout.creatures, rooms: expanse.rooms, posts: guardPosts });
+  populate(cave, guardPosts);
   const spiderShadows = new SpiderShadows(creatures);
   scene.add(spiderShadows);
   const checkpoints = new CaveCheckpoints({ ...mine, isFlying: () => extraction.flight !== null });
@@ -83,9 +65,8 @@ export function buildUnderworld(ctx: UnderworldContext) {
     boom: ctx.boom,
   });
   const character = new GalleryCharacter({ ...mine, industry });
-  const bed = { ...mine, seed: layout.seed, zones: character.zones, fragments };
-  const flora = new CaveFlora(bed);
-  const ceilingCrystals = new CeilingCrystals(bed);
+  const flora = new CaveFlora(cave, character.zones);
+  const ceilingCrystals = new CeilingCrystals(cave, character.zones);
   scenery.push(character, flora, ceilingCrystals);
   const rockView = new CaveRockView(scene, expanse.surfaces, layout);
 
@@ -103,29 +84,14 @@ export function buildUnderworld(ctx: UnderworldContext) {
     for (const { g, alive } of creatures) if (g && alive) visit(g);
   });
   const tankCamera = new TankCamera({ ctx, physics, drawer, rounds, ground, stage: extraction.stageCamera }, CAMERA);
-  const views = { floorView, rockView, landmarks, coolant, lights, effects, lamps: industry.lamps };
-  const view = new CaveView({ ...views, ctx, time, drawer, tankCamera, structures, scenery, creatures, spiderShadows });
-  const hud = new CaveHud({ ctx, foundry, cooling, extraction, life, working });
-  const minimap = new CaveMinimap({
-    makeCanvas,
-    player,
-    layout,
-    floor,
-    route: expanse.route,
-    foundry,
-    creatures,
-    working,
-  });
+  const built = { ...cave, foundry, extraction, industry, working, landmarks, drawer, tankCamera };
+  const view = new CaveView({ ...built, rockView, coolant, spiderShadows });
+  const hud = new CaveHud(built);
+  const minimap = new CaveMinimap(built);
 
   scene.updateMatrixWorld(true);
   physics.regions.enable([CAVE_ENTRY], { radius: STREAMING_RADIUS });
-  return {
-    ...cavern,
-    ...battle,
-    ...{ foundry, extraction, quench, industry, guardPosts, checkpoints, working },
-    ...{ landmarks, character, flora, ceilingCrystals },
-    ...{ drawer, tankCamera, view, hud, minimap },
-  };
+  return { ...built, quench, guardPosts, checkpoints, character, flora, ceilingCrystals, view, hud, minimap };
 }
 
 /** Every piece of the built world. Only the front, the step and the reports see all of them. */

@@ -88,7 +88,23 @@ export function buildCaveGround(ctx: UnderworldContext) {
   });
 
   return {
-    ...{ ctx, layout, grid, time, life, scene, lights, floor, height, cooling, floorView, expanse, support, ground },
+    ...{
+      ctx,
+      player,
+      layout,
+      grid,
+      time,
+      life,
+      scene,
+      lights,
+      floor,
+      height,
+      cooling,
+      floorView,
+      expanse,
+      support,
+      ground,
+    },
     ...{ physics, driver, tank, navigation, movement, effects, domino, fragments, craters },
   };
 }

@@ -59,7 +59,7 @@ export class CaveLife {
     return creature;
   }
 
-  /** True for the first who asks in a step. */
+  /** True for the first who asks in a step: breaking a rig up is dear, and the steam blast kills a whole pack at once. */
   claimFracture(): boolean {
     const isFirst = !this.hasFractured;
     this.hasFractured = true;

@@ -16,20 +16,12 @@ const ECHO = 3;
 
 /** Everything that shoots, explodes and burns in the cave, and the context through which structures join in. */
 export function buildCaveBattle(cave: CaveGround) {
-  const { ctx, grid, time, life, scene, height, expanse, physics, effects, fragments, craters } = cave;
+  const { ctx, grid, time, life, scene, height, physics, effects, fragments } = cave;
   const { player } = ctx;
   const { combatFx } = effects;
   const structures: DestructibleStructure[] = [];
-  const targets = new CaveTargets({ player, height, structures, life, expanse });
-  const explode = createExplode({
-    ctx,
-    physics,
-    structures,
-    life,
-    debris: fragments.items,
-    craters,
-    show: effects.blast,
-  });
+  const targets = new CaveTargets(cave, structures);
+  const explode = createExplode(cave, structures);
   const structureContext: StructureContext = {
     scene,
     physics,
@@ -51,18 +43,7 @@ export function buildCaveBattle(cave: CaveGround) {
   const fires = fieldFires({ time, effects: combatFx, most: MOST_FIRES, burn });
   const shotEvents = new EventRing(time, KEPT_EVENTS);
   const rounds = new Rounds(
-    {
-      ctx,
-      time,
-      scene,
-      physics,
-      height,
-      effects: combatFx,
-      fires,
-      explode,
-      contact: targets.contact,
-      event: shotEvents.add,
-    },
+    { ...cave, effects: combatFx, fires, explode, contact: targets.contact, event: shotEvents.add },
     caveRoundRules(grid),
   );
   /** Where the player's last shot is heard, and until what time of the clock. */
@@ -94,6 +75,7 @@ export function buildCaveBattle(cave: CaveGround) {
   /** How hits on the tank are shown. */
   const feedback: HitWorld = { player, scene, combatFx, explode };
   return {
+    ...cave,
     feedback,
     structures,
     structureContext,
@@ -109,3 +91,6 @@ export function buildCaveBattle(cave: CaveGround) {
     crusher,
   };
 }
+
+/** The cavern with all of that in it. */
+export type ArmedCave = ReturnType<typeof buildCaveBattle>;

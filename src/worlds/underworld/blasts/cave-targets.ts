@@ -1,19 +1,8 @@
 import type { Vector3 } from 'three';
 import type { ContactHit, GameEntity } from '../../../engine/contracts/game-entity';
-import type { HeightAt } from '../../../engine/contracts/ground-queries';
-import type { PlayerRecord } from '../../../engine/contracts/player-record';
 import { type ContactWorld, shotContact, type TestedShot, tankMeshContact } from '../../../engine/library';
-import type { CaveLife } from '../cave-life';
-import type { CaveExpanse } from '../rock/cave-expanse';
+import type { CaveGround } from '../cave-ground';
 import type { CaveSurface } from '../rock/cave-surface';
-
-interface CaveTargetsParts {
-  player: PlayerRecord;
-  height: HeightAt;
-  structures: readonly GameEntity[];
-  life: Pick<CaveLife, 'creatures' | 'scenery'>;
-  expanse: Pick<CaveExpanse, 'surfaces' | 'sheetsNear'>;
-}
 
 const earlier = (a: ContactHit | undefined, b: ContactHit | undefined) =>
   b && (!a || b.fraction < a.fraction) ? b : a;
@@ -28,9 +17,13 @@ export class CaveTargets {
   private readonly overFloor: ContactWorld;
   private readonly rock: ContactWorld;
 
-  constructor(private readonly parts: CaveTargetsParts) {
-    this.overFloor = { height: parts.height, entities: [] };
-    this.rock = { height: parts.height, liesBelow: () => true, entities: this.sheets };
+  constructor(
+    private readonly cave: CaveGround,
+    private readonly structures: readonly GameEntity[],
+  ) {
+    const { height } = cave;
+    this.overFloor = { height, entities: [] };
+    this.rock = { height, liesBelow: () => true, entities: this.sheets };
   }
 
   readonly all = (): readonly GameEntity[] => {
@@ -46,15 +39,16 @@ export class CaveTargets {
     overFloor.entities = list ?? (isHostile ? this.forCreatures : this.forPlayer);
     let first = shotContact(from, to, shot, overFloor);
     if (!list) {
-      this.parts.expanse.sheetsNear(from, to, 0, this.sheets);
+      this.cave.expanse.sheetsNear(from, to, 0, this.sheets);
       first = earlier(first, shotContact(from, to, shot, this.rock));
     }
-    const hull = isHostile ? tankMeshContact(this.parts.player, from, to) : undefined;
+    const hull = isHostile ? tankMeshContact(this.cave.player, from, to) : undefined;
     return earlier(first, hull && { ...hull, hit: 'pl' });
   };
 
   private catchUp(): void {
-    const { structures, life, expanse } = this.parts;
+    const { structures } = this;
+    const { life, expanse } = this.cave;
     let count = structures.length + life.creatures.length + expanse.surfaces.length;
     for (const { targets } of life.scenery) count += targets?.length ?? 0;
     if (count === this.everything.length) return;

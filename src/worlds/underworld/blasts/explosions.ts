@@ -1,24 +1,10 @@
 import { Vector3 } from 'three';
-import type { DebrisItem } from '../../../engine/contracts/debris';
 import type { BlastTarget, ExposureMap } from '../../../engine/contracts/game-entity';
-import type { BlastAmmo } from '../../../engine/contracts/structure-context';
-import type { UnderworldContext } from '../../../engine/contracts/world-context';
-import type { DestructibleStructure, TerrainPhysics } from '../../../engine/library';
+import type { DestructibleStructure } from '../../../engine/library';
 import { areCloserThan, type Point3 } from '../../../math/vectors';
 import type { Explode } from '../../heightfield-kit';
-import type { CaveCreature, CaveLife } from '../cave-life';
-import type { Craters } from './craters';
-
-interface ExplosionsParts {
-  ctx: Pick<UnderworldContext, 'player' | 'damage' | 'boom'>;
-  physics: TerrainPhysics;
-  structures: readonly DestructibleStructure[];
-  life: Pick<CaveLife, 'creatures' | 'scenery'>;
-  debris: readonly DebrisItem[];
-  craters: Pick<Craters, 'crater'>;
-  /** Fire, smoke and scorch. */
-  show(point: Vector3, radius: number, ammo?: BlastAmmo): void;
-}
+import type { CaveGround } from '../cave-ground';
+import type { CaveCreature } from '../cave-life';
 
 /** Static bodies this far beyond a blast may shield something, m. */
 const SHIELD_MARGIN = 10;
@@ -33,19 +19,19 @@ const centre = new Vector3();
 const raised = ({ x, y, z }: Point3, height: number): Point3 => ({ x, y: y + height, z });
 
 /** The cave's explosions apply at once. One may set off another while it runs, so all its lists are its own. */
-export function createExplode(parts: ExplosionsParts): Explode {
-  const { ctx, physics, life, craters, show } = parts;
+export function createExplode(cave: CaveGround, structuresInAll: readonly DestructibleStructure[]): Explode {
+  const { ctx, physics, life, fragments, craters, effects } = cave;
   const { player } = ctx;
 
   return (where, radius, damage, hit, ammo) => {
     const point = where.clone();
     physics.regions.ensure(point, radius + SHIELD_MARGIN);
-    const structures = parts.structures.filter((it) => it.alive && areCloserThan(it.pos, point, it.radius + radius));
+    const structures = structuresInAll.filter((it) => it.alive && areCloserThan(it.pos, point, it.radius + radius));
     // Legs and wings reach far beyond a creature's radius.
     const creatures = life.creatures.filter(
       (it) => it.alive && (it === hit || areCloserThan(it.pos, point, it.radius + radius)),
     );
-    const debris = parts.debris.filter(({ body }) => body && areCloserThan(body.position, point, radius));
+    const debris = fragments.items.filter(({ body }) => body && areCloserThan(body.position, point, radius));
     const isPlayerReached = !ammo?.ignorePlayerDamage && areCloserThan(player.pos, point, radius + PLAYER.reach);
 
     // Before anything breaks, and in one call: what may stand in the way is gathered once.
@@ -55,7 +41,7 @@ export function createExplode(parts: ExplosionsParts): Explode {
     for (const key of debris) targets.push({ key, position: key.m.position, body: key.body });
     const exposures = physics.blastExposures(point, targets);
 
-    show(point, radius, ammo);
+    effects.blast(point, radius, ammo);
     ctx.boom(point, radius);
     for (const scenery of life.scenery) scenery.blast?.(point, radius, damage, hit);
     if (ammo?.crater) craters.crater(point, radius, ammo.crater);

@@ -1,28 +1,13 @@
 import { type Camera, Mesh, type Object3D, Vector3 } from 'three';
 import type { QualityLevel } from '../../../catalogues/ids';
-import type { HeightAt } from '../../../engine/contracts/ground-queries';
-import type { BodyKit } from '../../../engine/contracts/physics-host';
-import type { DebrisPool } from '../../../engine/library';
 import { areCloserThan, type Point3, toTriple } from '../../../math/vectors';
+import type { CaveGround } from '../cave-ground';
 import type { GalleryZone } from '../galleries/gallery-zones';
-import type { UnderworldLayout } from '../layout/underworld-layout';
-import type { CaveExpanse } from '../rock/cave-expanse';
 import { type ClusterSite, clusterSites } from './cluster-sites';
 import { CeilingCrystalCluster } from './crystal-cluster';
 import { type CrystalPiece, seatPiece } from './crystal-piece';
 import { CRYSTAL_STYLES } from './crystal-prism';
 import { CrystalView } from './crystal-view';
-
-interface CrystalsHost {
-  readonly scene: Object3D;
-  readonly layout: UnderworldLayout;
-  readonly expanse: CaveExpanse;
-  readonly height: HeightAt;
-  readonly zones: readonly GalleryZone[];
-  readonly player: { readonly pos: Readonly<Point3> };
-  readonly physics: Pick<BodyKit, 'blastExposures'>;
-  readonly fragments: Pick<DebrisPool, 'add' | 'items'>;
-}
 
 /** A roof must lie so far above the floor to bear a cluster, m. */
 const LOWEST_ROOF = 16;
@@ -42,9 +27,13 @@ export class CeilingCrystals {
   fallen = 0;
   private readonly view: CrystalView;
 
-  constructor(private readonly host: CrystalsHost) {
-    for (const site of clusterSites(host.layout, host.expanse.rooms, host.zones, host.height)) this.addCluster(site);
-    this.view = new CrystalView(host.scene, this.clusters);
+  constructor(
+    private readonly cave: CaveGround,
+    zones: readonly GalleryZone[],
+  ) {
+    const { scene, layout, expanse, height } = cave;
+    for (const site of clusterSites(layout, expanse.rooms, zones, height)) this.addCluster(site);
+    this.view = new CrystalView(scene, this.clusters);
   }
 
   get targets(): readonly CeilingCrystalCluster[] {
@@ -63,14 +52,14 @@ export class CeilingCrystals {
     this.fallen++;
     this.view.release(piece);
     const { m, centre } = piece;
-    this.host.scene.attach(m);
+    this.cave.scene.attach(m);
     // The pool frees a fragment's material if it has vertex colours.
     m.material = m.material.clone();
     m.material.color.multiplyScalar(FALLEN_SHADE);
     m.userData.crystalFallReason = reason;
     const velocity = centre.clone().sub(from).setLength(FALL[reason]).setY(-FALL.down);
     const spin = { x: 0.2 + 0.03 * cluster.phase, y: 0.45, z: 0.18 };
-    this.host.fragments.add(m, m.scale, velocity, spin, { depth: 0, source: CRYSTAL_STYLES.ruby.name });
+    this.cave.fragments.add(m, m.scale, velocity, spin, { depth: 0, source: CRYSTAL_STYLES.ruby.name });
     return true;
   }
 
@@ -102,7 +91,7 @@ export class CeilingCrystals {
       (cluster) => cluster.alive && (cluster === target || areCloserThan(cluster.pos, centre, radius + cluster.radius)),
     );
     if (reached.length === 0) return 0;
-    const exposures = this.host.physics.blastExposures(
+    const exposures = this.cave.physics.blastExposures(
       centre,
       reached.map((key) => ({ key, position: key.pos })),
     );
@@ -125,7 +114,7 @@ export class CeilingCrystals {
   }
 
   render(camera: Camera, quality: QualityLevel = 1, time = 0): void {
-    this.view.update(camera.position, this.host.player.pos, quality, time);
+    this.view.update(camera.position, this.cave.player.pos, quality, time);
   }
 
   /** For the shaders' warm-up: no stalactite is drawn by itself before it falls. */
@@ -135,7 +124,7 @@ export class CeilingCrystals {
 
   state() {
     const { clusters, fallen, view } = this;
-    const loose = this.host.fragments.items.filter(({ m }) => m.userData.ceilingCrystal);
+    const loose = this.cave.fragments.items.filter(({ m }) => m.userData.ceilingCrystal);
     return {
       fallenPieces: loose.slice(-8).map(({ m, v, body }) => ({
         style: String(m.userData.ceilingStyle),
@@ -159,7 +148,7 @@ export class CeilingCrystals {
   }
 
   private addCluster({ x, z, floor, phase, style, slots, place, shell }: ClusterSite): void {
-    const { expanse } = this.host;
+    const { expanse } = this.cave;
     const roof = expanse.roofAbove(x, z, floor + LOWEST_ROOF, shell);
     if (!roof) return;
     const { sheet: surface } = roof;

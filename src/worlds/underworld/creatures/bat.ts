@@ -1,9 +1,10 @@
 import { Vector3 } from 'three';
 import { clamp } from '../../../math/scalars';
 import type { FlightEnvelope } from '../../creature-assets';
+import type { ArmedCave } from '../blasts/cave-battle';
+import { enemyShot } from '../blasts/cave-rounds';
 import type { SpawnSite } from '../cave-life';
 import { Creature } from './creature';
-import type { Habitat } from './habitat';
 import type { Species } from './traits';
 
 /** It keeps this far above the floor or the player, m. */
@@ -34,7 +35,7 @@ export class Bat extends Creature {
   readonly contactRadius: number;
   private bandUntil = 0;
 
-  constructor(world: Habitat, site: SpawnSite, species: Species) {
+  constructor(world: ArmedCave, site: SpawnSite, species: Species) {
     super(world, site, species);
     const { rig, pos } = this;
     pos.y += ALTITUDE + 4 * Math.sin(this.phase);
@@ -100,7 +101,7 @@ export class Bat extends Creature {
   }
 
   private spit(): void {
-    const { player, enemyShot, movement } = this.world;
+    const { player, rounds, movement } = this.world;
     const mouth = this.aimPoint();
     trial.copy(player.pos).y += 1;
     if (movement.isBehindRock(mouth, trial)) {
@@ -109,7 +110,7 @@ export class Bat extends Creature {
     }
     this.cooldown = SPIT.cooldown;
     this.transition('spitting');
-    enemyShot(mouth, trial);
+    enemyShot(rounds, mouth, trial);
     this.attacks++;
   }
 

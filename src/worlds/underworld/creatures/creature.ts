@@ -3,10 +3,10 @@ import { Group, type Object3D, Vector3 } from 'three';
 import { angleDifference, beats, clamp, flatLength } from '../../../math/scalars';
 import { areCloserThan, copyPoint, type Point3, toTriple } from '../../../math/vectors';
 import { CreatureRig, type SkinContact } from '../../creature-assets';
+import type { ArmedCave } from '../blasts/cave-battle';
 import type { CaveCreature, SpawnSite } from '../cave-life';
 import type { CreatureType } from '../layout/underworld-layout';
 import type { CrowdMember, WalkRoute } from '../movement/walker';
-import type { Habitat } from './habitat';
 import type { Species } from './traits';
 
 export type Behavior = 'pursue' | 'windup' | 'lunge' | 'recover' | 'stagger' | 'spitting';
@@ -73,7 +73,7 @@ export abstract class Creature implements CaveCreature, CrowdMember {
   private unposed = 0;
 
   constructor(
-    protected readonly world: Habitat,
+    protected readonly world: ArmedCave,
     { type, x, y, z, id }: SpawnSite,
     readonly species: Species,
   ) {
@@ -189,12 +189,12 @@ export abstract class Creature implements CaveCreature, CrowdMember {
   }
 
   protected die(): void {
-    const { ctx, physics, burst } = this.world;
+    const { ctx, physics, effects } = this.world;
     this.alive = false;
     ctx.kill();
     physics.world.removeBody(this.body);
     this.rig.play(this.species.deathClip, FLINCH);
-    burst(this.above(3), DEATH.burst);
+    effects.flashes.burst(this.above(3), DEATH.burst);
     ctx.reward(this.species.reward, 'ТВАРЬ РАЗОБРАНА');
   }
 
@@ -218,7 +218,7 @@ export abstract class Creature implements CaveCreature, CrowdMember {
     if (this.fracture) return;
     this.deathTime += dt;
     this.rig.update(dt);
-    if (this.deathTime < DEATH.secondsToFracture || !this.world.claimFracture()) return;
+    if (this.deathTime < DEATH.secondsToFracture || !this.world.life.claimFracture()) return;
     this.fracture = this.world.fragments.fractureActor(this.rig.g, {
       owner: this.g.name,
       origin: this.deathOrigin ?? this.above(2).clone(),

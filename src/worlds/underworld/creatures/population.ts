@@ -1,11 +1,9 @@
 import { Vector3 } from 'three';
-import type { CaveLife, SpawnSite } from '../cave-life';
-import type { CreatureSite } from '../layout/underworld-layout';
+import type { ArmedCave } from '../blasts/cave-battle';
+import type { SpawnSite } from '../cave-life';
 import type { GuardPosts } from '../movement/guard-posts';
 import type { Walker } from '../movement/walker';
-import type { CaveRoom } from '../rock/room-plan';
 import type { Creature } from './creature';
-import type { Habitat } from './habitat';
 import { SPECIES } from './species';
 
 /** The index of the first room's guard on the ground, and in the air. */
@@ -23,12 +21,12 @@ const HIGHEST_FLOOR = 5;
 
 const way = new Vector3();
 
-function canWalkAway({ movement }: Habitat, walker: Walker): boolean {
+function canWalkAway({ movement }: ArmedCave, walker: Walker): boolean {
   const isFree = (yaw: number) => movement.canWalk(walker, way.set(Math.sin(yaw), 0, Math.cos(yaw)).add(walker.pos));
   return TRIAL_HEADINGS.every(isFree) && movement.navigation.canLeave(walker.pos, walker);
 }
 
-function canFlyAway({ movement }: Habitat, flier: Walker): boolean {
+function canFlyAway({ movement }: ArmedCave, flier: Walker): boolean {
   const pos = { ...flier.pos, y: flier.pos.y + AIRSPACE.height };
   return TRIAL_HEADINGS.every((yaw) => {
     way.set(Math.sin(yaw), 0, Math.cos(yaw)).multiplyScalar(AIRSPACE.reach).add(pos);
@@ -40,7 +38,7 @@ function canFlyAway({ movement }: Habitat, flier: Walker): boolean {
  * The layout knows nothing of halls and machines, and whoever is born inside or behind one would stay there for good. A
  * site with a height has been chosen with care.
  */
-function withRoom(habitat: Habitat, site: SpawnSite): SpawnSite {
+function withRoom(cave: ArmedCave, site: SpawnSite): SpawnSite {
   if (site.y !== undefined) return site;
   const species = SPECIES[site.type];
   const canLeave = species.flies ? canFlyAway : canWalkAway;
@@ -48,23 +46,20 @@ function withRoom(habitat: Habitat, site: SpawnSite): SpawnSite {
     const away = ROOM_SEARCH.spacing * Math.sqrt(attempt);
     const x = site.x + away * Math.sin(ROOM_SEARCH.goldenAngle * attempt);
     const z = site.z - away * Math.cos(ROOM_SEARCH.goldenAngle * attempt);
-    const pos = { x, y: habitat.support(x, z, HIGHEST_FLOOR), z };
-    if (canLeave(habitat, { species, pos, yaw: 0, radius: species.radius })) return { ...site, x, z };
+    const pos = { x, y: cave.support(x, z, HIGHEST_FLOOR), z };
+    if (canLeave(cave, { species, pos, yaw: 0, radius: species.radius })) return { ...site, x, z };
   }
   return site;
 }
 
 /** The free creatures of the foundry, then a guard for every room and a bat for every second one. */
-export function populate(
-  habitat: Habitat,
-  life: CaveLife,
-  { free, rooms, posts }: { free: readonly CreatureSite[]; rooms: readonly CaveRoom[]; posts: GuardPosts },
-): void {
-  life.breed = (site) => SPECIES[site.type].breed(habitat, withRoom(habitat, site));
-  for (const site of free) life.spawn(site);
-  rooms.forEach((room, index) => {
+export function populate(cave: ArmedCave, posts: GuardPosts): void {
+  const { layout, expanse, life } = cave;
+  life.breed = (site) => SPECIES[site.type].breed(cave, withRoom(cave, site));
+  for (const site of layout.creatures) life.spawn(site);
+  expanse.rooms.forEach((room, index) => {
     const post = (type: SpawnSite['type'], id: number): Creature => {
-      const guard = SPECIES[type].breed(habitat, { ...posts.galleryGuardPosition(room, type), type, id });
+      const guard = SPECIES[type].breed(cave, { ...posts.galleryGuardPosition(room, type), type, id });
       life.creatures.push(guard);
       return guard;
     };

@@ -1,24 +1,24 @@
+import type { ArmedCave } from '../blasts/cave-battle';
 import type { SpawnSite } from '../cave-life';
 import type { CreatureType } from '../layout/underworld-layout';
 import { BRUTE_BUILD, SPIDER_BUILD } from '../movement/walker';
 import { Bat } from './bat';
 import type { Creature } from './creature';
-import type { Habitat } from './habitat';
 import { Spider } from './spider';
 import type { Species, WalkingSpecies } from './traits';
 
 interface Kind extends Species {
-  breed(habitat: Habitat, site: SpawnSite): Creature;
+  breed(cave: ArmedCave, site: SpawnSite): Creature;
 }
 
 const walking = (species: WalkingSpecies): Kind => ({
   ...species,
-  breed: (habitat, site) => new Spider(habitat, site, species),
+  breed: (cave, site) => new Spider(cave, site, species),
 });
 
 const flying = (species: Species): Kind => ({
   ...species,
-  breed: (habitat, site) => new Bat(habitat, site, species),
+  breed: (cave, site) => new Bat(cave, site, species),
 });
 
 const ON_EIGHT_LEGS = {

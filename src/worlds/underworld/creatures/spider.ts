@@ -1,10 +1,10 @@
 import { type Object3D, Vector3 } from 'three';
 import { beats, flatLength } from '../../../math/scalars';
+import type { ArmedCave } from '../blasts/cave-battle';
 import type { SpawnSite } from '../cave-life';
 import { LOWEST_DRY_GROUND } from '../layout/floor-profile';
 import { HIGHEST_STEP, LONGEST_LUNGE, type Walker } from '../movement/walker';
 import { type Behavior, Creature, WIDEST_HEADING_ERROR } from './creature';
-import type { Habitat } from './habitat';
 import { LandingRing } from './landing-ring';
 import { SpiderEyes } from './spider-eyes';
 import type { Gait, WalkingSpecies } from './traits';
@@ -47,7 +47,7 @@ export class Spider extends Creature {
   private readonly walking: { duration: number };
   private readonly head: Object3D | undefined;
 
-  constructor(world: Habitat, site: SpawnSite, species: WalkingSpecies) {
+  constructor(world: ArmedCave, site: SpawnSite, species: WalkingSpecies) {
     super(world, site, species);
     this.gait = species.gait;
     this.walking = { duration: this.gait.walkCycle };
@@ -168,7 +168,7 @@ export class Spider extends Creature {
   }
 
   private leap(target: Vector3): void {
-    const { movement, player, ctx, burst, thud } = this.world;
+    const { movement, player, ctx, effects } = this.world;
     const { leap, strikeRadius, strikeDamage } = this.gait;
     const share = Math.min(1, this.stateTime / leap);
     next.lerpVectors(this.attackStart, target, share).y += this.species.build.lungeHeight * Math.sin(Math.PI * share);
@@ -188,8 +188,8 @@ export class Spider extends Creature {
       return;
     }
     this.attacks++;
-    burst(target, strikeRadius);
-    thud(target, strikeRadius);
+    effects.flashes.burst(target, strikeRadius);
+    effects.thud(target, strikeRadius);
     const distance = flatLength(player.pos.x - target.x, player.pos.z - target.z);
     this.lastAttackHit = distance < strikeRadius && Math.abs(player.pos.y - target.y) < STRIKE_HEIGHT;
     this.recover(COOLDOWN.landed);

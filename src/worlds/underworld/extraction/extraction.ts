@@ -1,23 +1,13 @@
 import { Body } from 'cannon-es';
-import { type Object3D, Vector3 } from 'three';
+import { Vector3 } from 'three';
 import type { AirliftControl, HelicopterCarrier } from '../../../engine/contracts/sub-world';
-import type { UnderworldContext } from '../../../engine/contracts/world-context';
-import { type Posable, restBody, type TankDriver, updateSlingCables } from '../../../engine/library';
+import { type Posable, restBody, updateSlingCables } from '../../../engine/library';
 import { lerp, smoothRamp } from '../../../math/scalars';
 import { areCloserThan, toTriple } from '../../../math/vectors';
-import type { UnderworldLayout } from '../layout/underworld-layout';
+import type { CaveGround } from '../cave-ground';
 import { type FlightPhase, type FlightPose, helicopterFlightPose, PAD_HEIGHT } from './flight-pose';
 import { buildHelicopter } from './helicopter';
 import { buildLandingPad } from './landing-pad';
-
-interface ExtractionParts {
-  ctx: Pick<UnderworldContext, 'player' | 'resetControls' | 'message' | 'exit' | 'aimActive' | 'slots'>;
-  scene: Object3D;
-  layout: Pick<UnderworldLayout, 'dock' | 'shaft'>;
-  driver: Pick<TankDriver, 'tank' | 'syncTank'>;
-  /** The furnaces are out and the causeway stands. */
-  isDockOpen(): boolean;
-}
 
 export interface ExtractionFlight {
   /** Seconds since the hook-up, and the tank's yaw then. */
@@ -50,17 +40,21 @@ export class Extraction implements Posable, AirliftControl {
   /** How far the frame that is being drawn lies before the last step, s. */
   private lag = 0;
 
-  constructor(private readonly parts: ExtractionParts) {
-    const { dock } = parts.layout;
+  /** The dock opens when the furnaces are out and the causeway stands. */
+  constructor(
+    private readonly cave: CaveGround,
+    private readonly isDockOpen: () => boolean,
+  ) {
+    const { dock } = cave.layout;
     this.dock = new Vector3(dock.x, 0, dock.z);
-    parts.scene.add(buildLandingPad(dock));
+    cave.scene.add(buildLandingPad(dock));
     this.park();
   }
 
   /** Takes helicopter and cables back from wherever they were lent, onto the pad. */
   park(): void {
     const { heli, cables } = this.carrier;
-    this.parts.scene.add(heli, cables);
+    this.cave.scene.add(heli, cables);
     heli.visible = true;
     heli.position.set(this.dock.x, PAD_HEIGHT, this.dock.z);
     heli.rotation.set(0, 0, 0);
@@ -78,18 +72,18 @@ export class Extraction implements Posable, AirliftControl {
   }
 
   isAtDock(): boolean {
-    return areCloserThan(this.parts.ctx.player.pos, this.dock, HOOK_REACH);
+    return areCloserThan(this.cave.ctx.player.pos, this.dock, HOOK_REACH);
   }
 
   canExtract(): boolean {
-    const { alive, sp } = this.parts.ctx.player;
-    return !this.flight && alive && Math.abs(sp) <= HOOK_SPEED && this.isAtDock() && this.parts.isDockOpen();
+    const { alive, sp } = this.cave.ctx.player;
+    return !this.flight && alive && Math.abs(sp) <= HOOK_SPEED && this.isAtDock() && this.isDockOpen();
   }
 
   /** Refuses silently: the HUD tells what is missing. */
   extract(): boolean {
     if (!this.canExtract()) return false;
-    const { ctx, driver } = this.parts;
+    const { ctx, driver } = this.cave;
     this.flight = { time: 0, yaw: ctx.player.yaw, phase: 'lift' };
     // It keeps its mass: the tracks still reckon with it while they touch the ground.
     driver.tank.type = Body.KINEMATIC;
@@ -102,7 +96,7 @@ export class Extraction implements Posable, AirliftControl {
 
   /** Ends a flight, if there is one; the helicopter and its cables stay as they are. */
   stow(): void {
-    const { tank } = this.parts.driver;
+    const { tank } = this.cave.driver;
     this.flight = null;
     tank.type = Body.DYNAMIC;
     tank.wakeUp();
@@ -121,7 +115,7 @@ export class Extraction implements Posable, AirliftControl {
   }
 
   updateFlight(flight: ExtractionFlight, dt: number): void {
-    const { ctx, driver } = this.parts;
+    const { ctx, driver } = this.cave;
     const { carrier } = this;
     flight.time += dt;
     const { x, y, z, yaw, phase, done } = this.placeHelicopter(flight, flight.time);
@@ -138,7 +132,7 @@ export class Extraction implements Posable, AirliftControl {
   /** The carried tank has no velocity by which the scene drawer could take it back: it goes with the helicopter. */
   pose(lag: number): void {
     const { flight, carrier } = this;
-    const { g } = this.parts.ctx.player.t;
+    const { g } = this.cave.ctx.player.t;
     this.lag = lag;
     this.turnRotors(-lag);
     if (!flight) return;
@@ -159,7 +153,7 @@ export class Extraction implements Posable, AirliftControl {
 
   /** In the shaft the camera sees helicopter and tank, unless the player aims; near them it ducks under the tail. */
   readonly stageCamera = (place: Vector3, gaze: Vector3): void => {
-    const { ctx } = this.parts;
+    const { ctx } = this.cave;
     const tank = ctx.player.t.g.position;
     const helicopter = this.carrier.heli.position;
     if (this.flight?.phase === 'shaft' && !ctx.aimActive()) {
@@ -173,7 +167,7 @@ export class Extraction implements Posable, AirliftControl {
 
   state() {
     if (!this.flight) return null;
-    const { ctx, layout } = this.parts;
+    const { ctx, layout } = this.cave;
     const { time, phase } = this.flight;
     const { uuid, position } = this.carrier.heli;
     return {
@@ -187,7 +181,7 @@ export class Extraction implements Posable, AirliftControl {
   }
 
   private placeHelicopter({ yaw }: ExtractionFlight, time: number): FlightPose {
-    const { dock, shaft } = this.parts.layout;
+    const { dock, shaft } = this.cave.layout;
     const pose = helicopterFlightPose(time, dock, shaft, yaw);
     this.carrier.heli.position.copy(pose);
     this.carrier.heli.rotation.set(0, pose.yaw, 0);

@@ -1,26 +1,17 @@
 import { type Camera, type Frustum, type Object3D, Vector3 } from 'three';
 import type { QualityLevel } from '../../../catalogues/ids';
-import type { BodyKit } from '../../../engine/contracts/physics-host';
-import type { DebrisPool } from '../../../engine/library';
 import { emptyList } from '../../../math/lists';
 import { flatLength } from '../../../math/scalars';
 import { areCloserThan, type Point3 } from '../../../math/vectors';
+import type { CaveGround } from '../cave-ground';
+import type { GalleryZone } from '../galleries/gallery-zones';
 import { BucketGrid } from '../rock/bucket-grid';
 import { NearestLights } from '../view/nearest-lights';
-import type { MakeCanvas } from '../view/signs';
 import { FloraPatch } from './flora-patch';
-import { type FloraGround, planFlora } from './flora-plan';
+import { planFlora } from './flora-plan';
 import { FloraView } from './flora-view';
 import { type FloraEntry, FOOT_LIFT, FUNGI, upFungus } from './fungus';
 import { type BreakMode, FungusFracture } from './fungus-fracture';
-
-interface FloraHost extends FloraGround {
-  readonly scene: Object3D;
-  readonly player: { readonly pos: Readonly<Point3>; readonly sp: number };
-  readonly physics: Pick<BodyKit, 'blastExposures'>;
-  readonly fragments: Pick<DebrisPool, 'add'>;
-  readonly makeCanvas: MakeCanvas;
-}
 
 /** So many fungi break into pieces at once; the others just vanish. */
 const BURSTS: Record<BreakMode, number> = { blast: 6, uproot: 4, crush: 2 };
@@ -50,18 +41,22 @@ export class CaveFlora {
   private readonly nearPatches: FloraPatch[] = [];
   private readonly nearEntries: FloraEntry[] = [];
 
-  constructor(private readonly host: FloraHost) {
+  constructor(
+    private readonly cave: CaveGround,
+    zones: readonly GalleryZone[],
+  ) {
+    const { ctx, scene, layout, expanse, fragments } = cave;
     const onHit = (patch: FloraPatch, damage: number, point: Vector3) => this.blast(point, HIT_RADIUS, damage, patch);
-    this.patches = planFlora(host).map((plan, id) => new FloraPatch(id, plan, onHit));
+    this.patches = planFlora({ ...cave, seed: layout.seed, zones }).map((plan, id) => new FloraPatch(id, plan, onHit));
     this.entries = this.patches.flatMap(({ entries }) => entries);
-    this.index = new BucketGrid(host.expanse);
+    this.index = new BucketGrid(expanse);
     for (const patch of this.patches) {
       this.index.add(patch, patch.pos, patch.pos, patch.radius);
       for (const entry of patch.entries) this.patchOf.set(entry, patch);
     }
-    this.fracture = new FungusFracture(host.scene, host.fragments);
-    this.view = new FloraView(host.scene, this.patches, host.makeCanvas);
-    this.glow = new NearestLights(host.scene, LIGHT);
+    this.fracture = new FungusFracture(scene, fragments);
+    this.view = new FloraView(scene, this.patches, ctx.supplies.makeCanvas);
+    this.glow = new NearestLights(scene, LIGHT);
   }
 
   get targets(): readonly FloraPatch[] {
@@ -93,7 +88,7 @@ export class CaveFlora {
       areCloserThan(upFungus(entry, 0.5, middle), centre, radius + 0.4 * entry.height),
     );
     if (reached.length === 0) return;
-    const exposures = this.host.physics.blastExposures(
+    const exposures = this.cave.physics.blastExposures(
       centre,
       reached.map((key) => ({ key, position: upFungus(key, 0.5, new Vector3()) })),
     );
@@ -104,7 +99,7 @@ export class CaveFlora {
   }
 
   groundChanged(centre: Readonly<Point3>, radius: number): void {
-    const { support } = this.host.expanse;
+    const { support } = this.cave.expanse;
     const uprooted = this.livingNear(centre, radius).filter(
       ({ pos: { x, y, z } }) =>
         flatLength(x - centre.x, z - centre.z) < radius + 2 &&
@@ -115,7 +110,7 @@ export class CaveFlora {
 
   update(dt = 0): void {
     this.fracture.update(dt);
-    const { pos: tank, sp } = this.host.player;
+    const { pos: tank, sp } = this.cave.player;
     if (Math.abs(sp) < CRUSH.slowest) return;
     let crushed = 0;
     for (const entry of this.livingNear(tank, 0)) {
@@ -126,7 +121,7 @@ export class CaveFlora {
   }
 
   render(camera: Camera, quality: QualityLevel = 1, time = 0, seen?: Frustum): void {
-    const { pos: tank } = this.host.player;
+    const { pos: tank } = this.cave.player;
     this.view.update(camera.position, quality, seen);
     const lit = this.glow.choose(this.livingNear(tank, LIGHT.reach, true), tank, quality);
     for (const [index, entry] of lit.entries()) {

@@ -1,32 +1,16 @@
 import { Vector3 } from 'three';
 import { roundSpec } from '../../../catalogues/round-spec';
-import type { StructureContext } from '../../../engine/contracts/structure-context';
-import type { DestructibleStructure, FirePatches } from '../../../engine/library';
+import type { DestructibleStructure } from '../../../engine/library';
 import { beats, flatLength } from '../../../math/scalars';
-import type { CaveLife } from '../cave-life';
-import type { UnderworldLayout } from '../layout/underworld-layout';
-import { type CaveEffects, STEAM_BURST } from '../view/cave-effects';
-import type { MakeCanvas } from '../view/signs';
+import type { ArmedCave } from '../blasts/cave-battle';
+import { STEAM_BURST } from '../view/cave-effects';
 import { buildFixtures } from './fixtures';
 import { Furnace } from './furnace';
 import { FurnaceFire } from './furnace-fire';
 import { buildHall } from './hall';
-import type { LavaCooling } from './lava-cooling';
 import { buildMechanism, type FoundryMechanism } from './mechanism';
-import { Scrap, type ScrapParts } from './scrap';
+import { Scrap } from './scrap';
 import { buildFuelStores, buildGantry, buildPumpHouse, buildStockRacks, type FuelStore } from './works';
-
-interface FoundryParts extends ScrapParts {
-  layout: UnderworldLayout;
-  structureContext: StructureContext;
-  makeCanvas: MakeCanvas;
-  time: { readonly clock: number };
-  cooling: Pick<LavaCooling, 'start'>;
-  life: Pick<CaveLife, 'creatures' | 'spawn'>;
-  fires: Pick<FirePatches, 'light'>;
-  effects: Pick<CaveEffects, 'chimneySmoke'>;
-  message(text: string): void;
-}
 
 export interface FoundryArchitecture {
   readonly halls: readonly DestructibleStructure[];
@@ -52,13 +36,14 @@ export class Foundry {
   readonly scrap: Scrap;
   private readonly fire = new FurnaceFire();
 
-  constructor(private readonly parts: FoundryParts) {
-    const { scene, layout, structureContext: ctx, makeCanvas } = parts;
+  constructor(private readonly cave: ArmedCave) {
+    const { scene, layout, structureContext: ctx } = cave;
+    const { makeCanvas } = cave.ctx.supplies;
     this.furnaces = layout.furnaces.map((site, index) => new Furnace(ctx, site, index, this.fire.material));
     buildGantry(ctx, makeCanvas);
     buildFixtures(scene, layout.furnaces[MIDDLE]!);
     this.mechanisms = layout.mechanisms.map((site) => buildMechanism(ctx, makeCanvas, site));
-    this.scrap = new Scrap(parts, this.furnaces[MIDDLE]!);
+    this.scrap = new Scrap(cave, this.furnaces[MIDDLE]!);
     const halls = layout.halls.map((site) => buildHall(ctx, site));
     const volatile = buildFuelStores(ctx);
     buildStockRacks(ctx);
@@ -86,7 +71,7 @@ export class Foundry {
   }
 
   updateIndustry(dt: number): void {
-    const { time, effects } = this.parts;
+    const { time, effects } = this.cave;
     for (const store of this.architecture.volatile) if (!store.triggered) this.watchFuel(store);
     this.fire.flicker(time.clock);
     const isSmokeDue = beats(time.clock, dt, CLOUDS_PER_SECOND);
@@ -98,23 +83,23 @@ export class Foundry {
   }
 
   private setOff({ kind, structure }: FoundryMechanism): void {
-    const { cooling, message } = this.parts;
+    const { ctx, cooling } = this.cave;
     if (kind === 'sluice') {
       cooling.start();
-      message('ЗАТВОР СБИТ. ВОДА ИДЁТ НА ЛАВУ — ДОЖДИСЬ ЗАСТЫВАНИЯ.');
+      ctx.message('ЗАТВОР СБИТ. ВОДА ИДЁТ НА ЛАВУ — ДОЖДИСЬ ЗАСТЫВАНИЯ.');
     } else if (kind === 'pressure') {
-      message('ПАРОВОЙ УДАР ПО ТВАРЯМ И ПЕЧАМ.');
+      ctx.message('ПАРОВОЙ УДАР ПО ТВАРЯМ И ПЕЧАМ.');
       // The steam comes out of the boiler, which would otherwise shield everything from it.
       structure.body.blastTransmission = 1;
       this.blowOffSteam(structure.pos);
     } else {
       this.scrap.drop();
-      message('МАГНИТ ОТКЛЮЧЁН. ЛОМ ЛЕТИТ В ПЕЧЬ.');
+      ctx.message('МАГНИТ ОТКЛЮЧЁН. ЛОМ ЛЕТИТ В ПЕЧЬ.');
     }
   }
 
   private blowOffSteam(boiler: Vector3): void {
-    const { explode, life } = this.parts;
+    const { explode, life } = this.cave;
     explode(boiler, STEAM_BLAST.radius, STEAM_BLAST.damage, undefined, STEAM_BURST);
     for (const creature of life.creatures) {
       if (!creature.alive || creature.pos.distanceTo(boiler) >= STEAM_BLAST.reach) continue;
@@ -129,17 +114,17 @@ export class Foundry {
     const { structure, cores } = store;
     if (structure.parts.has(cores[0]!) && structure.parts.has(cores[1]!)) return;
     store.triggered = true;
-    this.parts.explode(structure.pos, FUEL_BLAST.radius, FUEL_BLAST.damage, undefined, FUEL);
-    this.parts.fires.light(structure.pos, FUEL_BLAST.burn);
+    this.cave.explode(structure.pos, FUEL_BLAST.radius, FUEL_BLAST.damage, undefined, FUEL);
+    this.cave.fires.light(structure.pos, FUEL_BLAST.burn);
   }
 
   private releaseCreatures(furnace: Furnace, index: number): void {
-    const { life, message } = this.parts;
+    const { ctx, life } = this.cave;
     const { x, z } = furnace.pos;
     const type = index === MIDDLE ? 'bat' : 'spider';
     furnace.reinforced = true;
     life.spawn({ type, x: x - 10, z: z + 14, id: 30 + 2 * index });
     life.spawn({ type, x: x + 10, z: z + 14, id: 31 + 2 * index });
-    message('ПЕЧЬ ПОГАШЕНА. ТВАРИ ВЫРВАЛИСЬ ИЗ ЦЕХА.');
+    ctx.message('ПЕЧЬ ПОГАШЕНА. ТВАРИ ВЫРВАЛИСЬ ИЗ ЦЕХА.');
   }
 }

@@ -1,16 +1,5 @@
 import { Vector3 } from 'three';
-import type { CaveFloor } from '../floor/cave-floor';
-import type { CaveNavigation } from '../movement/cave-navigation';
-import type { CaveEffects } from '../view/cave-effects';
-import type { LavaCooling } from './lava-cooling';
-
-interface QuenchParts {
-  cooling: LavaCooling;
-  floor: Pick<CaveFloor, 'refreshTerrain'>;
-  effects: Pick<CaveEffects, 'steam'>;
-  navigation: Pick<CaveNavigation, 'invalidate'>;
-  message(text: string): void;
-}
+import type { CaveGround } from '../cave-ground';
 
 /** Seconds between two liftings of the floor, and between two rows of steam. */
 const LIFT_INTERVAL = 0.1;
@@ -25,10 +14,10 @@ export class Quench {
   private sinceLift = 0;
   private sinceSteam = 0;
 
-  constructor(private readonly parts: QuenchParts) {}
+  constructor(private readonly cave: CaveGround) {}
 
   update(dt: number): void {
-    const { cooling, floor, navigation, message } = this.parts;
+    const { ctx, cooling, floor, navigation } = this.cave;
     if (!cooling.active) return;
     cooling.age += dt;
     if (cooling.ready) return;
@@ -40,11 +29,11 @@ export class Quench {
     floor.refreshTerrain(cooling.range);
     if (!cooling.ready) return;
     navigation.invalidate();
-    message('ЛАВА ЗАСТЫЛА. БАЗАЛЬТОВЫЙ ПРОЕЗД ДЕРЖИТ ТАНК.');
+    ctx.message('ЛАВА ЗАСТЫЛА. БАЗАЛЬТОВЫЙ ПРОЕЗД ДЕРЖИТ ТАНК.');
   }
 
   private steam(dt: number): void {
-    const { cooling, effects } = this.parts;
+    const { cooling, effects } = this.cave;
     this.sinceSteam += dt;
     if (this.sinceSteam <= STEAM_INTERVAL) return;
     this.sinceSteam = 0;

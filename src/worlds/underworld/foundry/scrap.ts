@@ -1,21 +1,13 @@
 import type { Body } from 'cannon-es';
-import { IcosahedronGeometry, type Mesh, type Object3D, Vector3 } from 'three';
+import { IcosahedronGeometry, type Mesh, Vector3 } from 'three';
 import type { ExposureMap } from '../../../engine/contracts/game-entity';
-import type { DebrisPool, TerrainPhysics } from '../../../engine/library';
 import { lcgRandom } from '../../../math/random-streams';
 import type { Triple } from '../../../math/vectors';
 import { addDetailBox, bakeDetails } from '../../../models/details/detail-boxes';
-import type { Explode } from '../../heightfield-kit';
+import type { ArmedCave } from '../blasts/cave-battle';
 import { addCaveMesh } from '../view/cave-material';
 import type { Furnace } from './furnace';
 import { Paints } from './paints';
-
-export interface ScrapParts {
-  scene: Object3D;
-  physics: TerrainPhysics;
-  fragments: Pick<DebrisPool, 'add'>;
-  explode: Explode;
-}
 
 const HANGING_HEIGHT = 29; // m
 /** It bursts when it has fallen to here, right over the furnace's cap, m. */
@@ -34,17 +26,17 @@ export class Scrap {
   body?: Body;
 
   constructor(
-    private readonly parts: ScrapParts,
+    private readonly cave: ArmedCave,
     private readonly furnace: Furnace,
   ) {
     const { x, z } = furnace.pos;
-    this.mesh = addCaveMesh(parts.scene, new IcosahedronGeometry(0.5), Paints.steel, [9, 5, 8], [x, HANGING_HEIGHT, z]);
+    this.mesh = addCaveMesh(cave.scene, new IcosahedronGeometry(0.5), Paints.steel, [9, 5, 8], [x, HANGING_HEIGHT, z]);
     addJunk(this.mesh);
   }
 
   drop(): void {
     const { mesh } = this;
-    this.body = this.parts.physics.body(mesh, mesh.scale, DROP, SPIN, DENSITY);
+    this.body = this.cave.physics.body(mesh, mesh.scale, DROP, SPIN, DENSITY);
     // It starts round the chimney and over the hall's roof, and would stay lying up there.
     this.body.collisionResponse = false;
   }
@@ -52,7 +44,7 @@ export class Scrap {
   update(): void {
     const { mesh, body } = this;
     if (!body) return;
-    const { physics, fragments, explode } = this.parts;
+    const { physics, fragments, explode } = this.cave;
     physics.sync(mesh, body);
     if (body.position.y >= BURST_HEIGHT) return;
     const point = new Vector3().copy(body.position);

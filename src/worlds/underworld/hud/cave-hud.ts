@@ -1,19 +1,14 @@
 import type { PageHost } from '../../../engine/contracts/page-host';
-import type { UnderworldContext } from '../../../engine/contracts/world-context';
-import type { CaveLife } from '../cave-life';
+import type { CaveGround } from '../cave-ground';
 import type { Extraction } from '../extraction/extraction';
 import type { Foundry } from '../foundry/foundry';
-import type { LavaCooling } from '../foundry/lava-cooling';
+import type { CaveWorking } from '../working/cave-working';
 import { statusDetail, statusTitle } from './status-texts';
 
-interface CaveHudParts {
-  ctx: Pick<UnderworldContext, 'player' | 'supplies' | 'paused' | 'hud'>;
-  foundry: Pick<Foundry, 'remaining'>;
-  cooling: Pick<LavaCooling, 'ready'>;
-  extraction: Pick<Extraction, 'flight' | 'isAtDock' | 'canExtract' | 'extract'>;
-  life: Pick<CaveLife, 'livingCreatures'>;
-  /** Near the repair working its own title and detail are shown. */
-  working: { hint(): readonly [string, string] | undefined };
+interface ToldCave extends CaveGround {
+  foundry: Foundry;
+  extraction: Extraction;
+  working: CaveWorking;
 }
 
 const STATUS = 'underworld-status';
@@ -28,8 +23,8 @@ export class CaveHud {
   private title = '';
   private detail = '';
 
-  constructor(private readonly parts: CaveHudParts) {
-    const { ctx, extraction } = parts;
+  constructor(private readonly cave: ToldCave) {
+    const { ctx, extraction } = cave;
     this.page = ctx.supplies.page;
     this.page.text(ACTION, 'ЗАЦЕПИТЬ ТАНК · НА ПОВЕРХНОСТЬ ↑');
     this.page.onPress(ACTION, () => {
@@ -57,7 +52,7 @@ export class CaveHud {
   }
 
   update(): void {
-    const { ctx, foundry, cooling, extraction, life, working } = this.parts;
+    const { ctx, foundry, cooling, extraction, life, working } = this.cave;
     const status = {
       isFlying: extraction.flight !== null,
       remaining: foundry.remaining(),

@@ -1,23 +1,14 @@
-import type { PlayerRecord } from '../../../engine/contracts/player-record';
 import { drawMinimapPlayer, MINIMAP_OUTLINE } from '../../../engine/library';
 import { clamp } from '../../../math/scalars';
-import type { Point3, PointXZ } from '../../../math/vectors';
-import type { CaveCreature } from '../cave-life';
-import type { CaveFloor } from '../floor/cave-floor';
+import type { PointXZ } from '../../../math/vectors';
+import type { CaveGround } from '../cave-ground';
 import type { Foundry } from '../foundry/foundry';
-import type { UnderworldLayout } from '../layout/underworld-layout';
-import type { MakeCanvas } from '../view/signs';
+import type { CaveWorking } from '../working/cave-working';
 import { RadarGround } from './radar-ground';
 
-interface CaveMinimapParts {
-  makeCanvas: MakeCanvas;
-  player: PlayerRecord;
-  layout: Pick<UnderworldLayout, 'grid' | 'halls' | 'dock'>;
-  floor: CaveFloor;
-  route: readonly Point3[];
-  foundry: Pick<Foundry, 'furnaces' | 'mechanisms'>;
-  creatures: readonly CaveCreature[];
-  working: { readonly origin: Point3; readonly depot: Point3; readonly claimed: boolean };
+interface MappedCave extends CaveGround {
+  foundry: Foundry;
+  working: CaveWorking;
 }
 
 /** What lies within so many metres of the tank's height is on its level: the ramp, creatures, the depot. */
@@ -29,12 +20,12 @@ export class CaveMinimap {
   /** px */
   private size = 0;
 
-  constructor(private readonly parts: CaveMinimapParts) {
-    this.ground = new RadarGround(parts.makeCanvas, parts.floor);
+  constructor(private readonly cave: MappedCave) {
+    this.ground = new RadarGround(cave.ctx.supplies.makeCanvas, cave.floor);
   }
 
   draw(pen: CanvasRenderingContext2D, size: number): void {
-    const { player, layout } = this.parts;
+    const { player, layout } = this.cave;
     this.size = size;
     pen.save();
     pen.clearRect(0, 0, size, size);
@@ -54,7 +45,8 @@ export class CaveMinimap {
   }
 
   private drawRoute(pen: CanvasRenderingContext2D): void {
-    const { route, player } = this.parts;
+    const { expanse, player } = this.cave;
+    const { route } = expanse;
     pen.lineWidth = 3;
     // The two turns lie over one another: the tank's own comes last.
     for (const isLevel of [false, true]) {
@@ -72,7 +64,7 @@ export class CaveMinimap {
   }
 
   private drawFoundry(pen: CanvasRenderingContext2D): void {
-    const { layout, foundry } = this.parts;
+    const { layout, foundry } = this.cave;
     pen.fillStyle = '#788887';
     for (const { x, z, width, depth } of layout.halls) {
       const [left, top] = [this.column(x - width / 2), this.row(z - depth / 2)];
@@ -82,8 +74,8 @@ export class CaveMinimap {
   }
 
   private drawCreatures(pen: CanvasRenderingContext2D): void {
-    const { creatures, player } = this.parts;
-    for (const { alive, pos, species, alerted } of creatures) {
+    const { life, player } = this.cave;
+    for (const { alive, pos, species, alerted } of life.creatures) {
       if (!alive || Math.abs(pos.y - player.pos.y) > LEVEL.creatures) continue;
       pen.fillStyle = alerted ? '#ff7775' : '#8c807d';
       this.circle(pen, pos, species.mark).fill();
@@ -91,13 +83,13 @@ export class CaveMinimap {
   }
 
   private drawMechanisms(pen: CanvasRenderingContext2D): void {
-    for (const { structure, active } of this.parts.foundry.mechanisms) {
+    for (const { structure, active } of this.cave.foundry.mechanisms) {
       this.square(pen, structure.pos, 4, active ? '#61c7c9' : '#c9edee');
     }
   }
 
   private drawWorking(pen: CanvasRenderingContext2D): void {
-    const { working, player } = this.parts;
+    const { working, player } = this.cave;
     const [x, y] = [this.column(working.origin.x), this.row(working.origin.z)];
     const rise = working.depot.y - player.pos.y;
     const arrow = rise > LEVEL.depot ? '↑' : rise < -LEVEL.depot ? '↓' : '';
@@ -120,11 +112,11 @@ export class CaveMinimap {
   }
 
   private column(x: number): number {
-    return (x / this.parts.layout.grid.width + 0.5) * this.size;
+    return (x / this.cave.layout.grid.width + 0.5) * this.size;
   }
 
   private row(z: number): number {
-    return (z / this.parts.layout.grid.depth + 0.5) * this.size;
+    return (z / this.cave.layout.grid.depth + 0.5) * this.size;
   }
 }
 

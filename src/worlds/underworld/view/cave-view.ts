@@ -2,38 +2,26 @@ import { Mesh, type PerspectiveCamera, Sphere } from 'three';
 import { AmmoTable } from '../../../catalogues/ammunition';
 import { QualityPresets } from '../../../catalogues/quality-levels';
 import type { SceneRenderer } from '../../../engine/contracts/engine-host';
-import type { UnderworldContext } from '../../../engine/contracts/world-context';
-import { type DestructibleStructure, type Frusta, type SceneDrawer, sampleCube } from '../../../engine/library';
+import { type Frusta, type SceneDrawer, sampleCube } from '../../../engine/library';
 import { areCloserThan } from '../../../math/vectors';
 import type { TankCamera } from '../../heightfield-kit';
+import type { ArmedCave } from '../blasts/cave-battle';
 import { rockChip } from '../blasts/craters';
-import type { CaveCreature, CaveScenery } from '../cave-life';
 import type { Cavern } from '../cavern/cavern';
 import type { SpiderShadows } from '../creatures/spider-shadows';
 import { spitFlame } from '../creatures/spit-flame';
-import type { FloorView } from '../floor/floor-view';
 import type { CoolantView } from '../foundry/coolant-view';
-import type { CaveLamp } from '../industry/mine-site';
+import type { CaveIndustry } from '../industry/cave-industry';
 import type { CaveRockView } from '../rock/cave-rock-view';
-import type { CaveEffects } from './cave-effects';
-import type { CaveLights } from './cave-lights';
 
-interface CaveViewParts {
-  ctx: Pick<UnderworldContext, 'player' | 'supplies' | 'roundSkin' | 'quality' | 'renderAim' | 'guideRender'>;
-  time: { readonly clock: number };
+interface ViewedCave extends ArmedCave {
   drawer: SceneDrawer;
   tankCamera: TankCamera;
-  lights: CaveLights;
-  lamps: readonly CaveLamp[];
-  effects: Pick<CaveEffects, 'eye'>;
-  floorView: FloorView;
+  industry: CaveIndustry;
   rockView: CaveRockView;
-  landmarks: Pick<Cavern, 'update'>;
+  landmarks: Cavern;
   coolant: CoolantView;
-  structures: readonly DestructibleStructure[];
-  scenery: readonly CaveScenery[];
-  creatures: readonly CaveCreature[];
-  spiderShadows: Pick<SpiderShadows, 'update'>;
+  spiderShadows: SpiderShadows;
 }
 
 /** How far things are drawn, by quality level, m: crystal veins, other structures, and the trim of both. */
@@ -48,16 +36,16 @@ const bounds = new Sphere();
 
 /** One frame of the underworld. */
 export class CaveView {
-  constructor(private readonly parts: CaveViewParts) {}
+  constructor(private readonly cave: ViewedCave) {}
 
   render(renderer: SceneRenderer, camera: PerspectiveCamera, lag: number): void {
-    const { ctx, drawer } = this.parts;
+    const { ctx, drawer } = this.cave;
     drawer.draw(renderer, camera, lag, () => this.prepare(camera, lag));
     ctx.guideRender(camera);
   }
 
   warmup(renderer: SceneRenderer, camera: PerspectiveCamera): Promise<void> {
-    const { ctx, drawer, floorView, lights, scenery } = this.parts;
+    const { ctx, drawer, floorView, lights, life } = this.cave;
     const rounds = Object.keys(AmmoTable).map((id) => ctx.supplies.roundModels.buildRoundModel(id, ctx.roundSkin));
     // Both choose their shaders by the quality level.
     lights.fitQuality(ctx.quality());
@@ -68,14 +56,14 @@ export class CaveView {
       spitFlame(),
       sampleCube(),
       ...this.looseParts(),
-      ...scenery.flatMap((piece) => piece.samples?.() ?? []),
+      ...life.scenery.flatMap((piece) => piece.samples?.() ?? []),
     ]);
   }
 
   /** Parts are drawn in batches until they break off: one of each kind of paint, as it is drawn by itself. */
   private looseParts(): Mesh[] {
     const kinds = new Map<string, Mesh>();
-    for (const { parts } of this.parts.structures) {
+    for (const { parts } of this.cave.structures) {
       for (const { m } of parts.values()) {
         for (const paint of [m.material].flat()) {
           kinds.set([paint.type, paint.side, paint.vertexColors, paint.customProgramCacheKey()].join(), m);
@@ -86,31 +74,31 @@ export class CaveView {
   }
 
   private prepare(camera: PerspectiveCamera, lag: number): void {
-    const { ctx, drawer, time, tankCamera, lights, lamps, effects, floorView, rockView, coolant, scenery } = this.parts;
-    const { player } = ctx;
+    const { ctx, player, drawer, time, life, tankCamera, lights, industry, effects } = this.cave;
+    const { floorView, rockView, landmarks, coolant, spiderShadows } = this.cave;
     const quality = ctx.quality();
     const clock = time.clock - lag;
     tankCamera.place(camera, lag);
     effects.eye.copy(camera.position);
     lights.fitQuality(quality);
-    lights.follow(player, lamps);
+    lights.follow(player, industry.lamps);
     floorView.update(camera.position, quality, clock, player.t.g.position, player.yaw);
     const frusta = drawer.frustaOf(camera);
     rockView.update(camera, quality, frusta.shadow);
-    this.parts.landmarks.update(clock);
+    landmarks.update(clock);
     coolant.update(clock);
-    for (const piece of scenery) piece.render?.(camera, quality, clock, frusta.view);
+    for (const piece of life.scenery) piece.render?.(camera, quality, clock, frusta.view);
     this.cullStructures(camera);
     this.cullCreatures(camera, frusta);
-    this.parts.spiderShadows.update();
+    spiderShadows.update();
     ctx.renderAim();
   }
 
   /** The renderer can't: the bounds of a skinned mesh move with its animation. */
   private cullCreatures(camera: PerspectiveCamera, { view, shadow }: Frusta): void {
-    const { ctx, drawer, creatures } = this.parts;
+    const { ctx, drawer, life } = this.cave;
     const range = CREATURE_RANGE[ctx.quality()];
-    for (const { g, pos, radius, contactRadius = radius } of creatures) {
+    for (const { g, pos, radius, contactRadius = radius } of life.creatures) {
       bounds.set(pos, contactRadius);
       const isNear = areCloserThan(pos, camera.position, range);
       if (g && !(isNear && (view.intersectsSphere(bounds) || shadow.intersectsSphere(bounds)))) drawer.hide(g);
@@ -118,7 +106,7 @@ export class CaveView {
   }
 
   private cullStructures(camera: PerspectiveCamera): void {
-    const { ctx, drawer, structures } = this.parts;
+    const { ctx, drawer, structures } = this.cave;
     const quality = ctx.quality();
     for (const structure of structures) {
       if (!structure.alive) continue;

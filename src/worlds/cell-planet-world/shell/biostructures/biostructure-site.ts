@@ -4,7 +4,7 @@ import { listOf } from '../../../cell-creatures';
 import { surfaceFrame } from '../../../planet-trajectory';
 import { directionAt } from '../../surface/arcs';
 import type { BioRegion } from '../../surface/land/bio-regions';
-import type { BiostructureWorld } from './cell-planet-biostructures';
+import type { LivingPlanet } from '../living-planet';
 import { BIOSTRUCTURE_FAMILIES, type BiostructureFamily } from './families';
 
 /** m */
@@ -18,7 +18,7 @@ const FOOTPRINTS = [
   [-90, 110],
 ] as const;
 
-function isFree({ terrain, biogeography, locations, organellePlan }: BiostructureWorld, point: Vector3): boolean {
+function isFree({ terrain, biogeography, locations, organellePlan }: LivingPlanet, point: Vector3): boolean {
   if (Math.abs(point.x - terrain.center.x) < KEEP_OFF.band || biogeography.protection(terrain.upAt(point)) < 0.99)
     return false;
   const { liquid, wet } = locations.surface(point);
@@ -32,7 +32,7 @@ function isFree({ terrain, biogeography, locations, organellePlan }: Biostructur
   });
 }
 
-function safeFootprint(world: BiostructureWorld, region: BioRegion, u: number, v: number): boolean {
+function safeFootprint(world: LivingPlanet, region: BioRegion, u: number, v: number): boolean {
   const rim = listOf(12, (hour) => {
     const angle = (2 * Math.PI * hour) / 12;
     return region.point(u + FOOTPRINT_RADIUS * Math.cos(angle), v + FOOTPRINT_RADIUS * Math.sin(angle));
@@ -56,7 +56,7 @@ export class BiostructureSite {
   readonly forward: Vector3;
 
   constructor(
-    private readonly world: BiostructureWorld,
+    private readonly world: LivingPlanet,
     readonly region: BioRegion,
   ) {
     const family =

@@ -1,21 +1,12 @@
 import { Group, Mesh } from 'three';
 import { pushBounded } from '../../../../math/lists';
-import type { BarePlanet } from '../../surface/bare-planet';
-import type { CellPlanetProps } from '../../surface/colliders/cell-planet-props';
 import type { ColliderDescriptor, ColliderSource } from '../../surface/colliders/collider-descriptor';
-import type { CellPlanetEffects } from '../../surface/fragments/cell-planet-effects';
-import type { CellPlanetBiogeography } from '../../surface/land/biogeography';
 import { isPositive } from '../../surface/planet-clock';
 import type { EventFields, WorldEvent } from '../../surface/world-event';
 import { firstRegions, MOST_REGIONS } from '../frontier/home-region';
+import type { LivingPlanet } from '../living-planet';
 import { BiostructurePart } from './biostructure-part';
 import { BiostructureSite } from './biostructure-site';
-
-export interface BiostructureWorld extends BarePlanet {
-  readonly biogeography: CellPlanetBiogeography;
-  readonly props: CellPlanetProps;
-  readonly effects: CellPlanetEffects;
-}
 
 const EVENTS = { kept: 48, reported: 24 };
 
@@ -34,7 +25,7 @@ export class CellPlanetBiostructures implements ColliderSource {
   private enabled: ColliderDescriptor[];
 
   constructor(
-    readonly world: BiostructureWorld,
+    readonly world: LivingPlanet,
     { limit = MOST_REGIONS } = {},
   ) {
     if (!world.scene || !world.biogeography?.regions) throw new Error('Biostructures require scene and biogeography');

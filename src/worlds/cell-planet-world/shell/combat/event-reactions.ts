@@ -1,14 +1,11 @@
-import type { CameraDirector, PlanetShotCamera } from '../../../planet-trajectory';
-import type { BarePlanet } from '../../surface/bare-planet';
-import type { CellPlanetProps } from '../../surface/colliders/cell-planet-props';
+import type { CameraDirector } from '../../../planet-trajectory';
 import type { WorldEvent } from '../../surface/world-event';
+import type { LivingPlanet } from '../living-planet';
 import type { CellPlanetTraffic } from '../traffic/cell-planet-traffic';
 import type { PlanetTargets } from './targets';
 
-interface ReactingWorld extends BarePlanet {
-  readonly props: CellPlanetProps;
+interface ReactingWorld extends LivingPlanet {
   readonly director: CameraDirector;
-  readonly shotCamera: PlanetShotCamera;
   readonly traffic: CellPlanetTraffic;
   readonly targetSearch: PlanetTargets;
 }

@@ -1,12 +1,11 @@
 import { Vector3 } from 'three';
 import { type LaserPulse, NuclearLaser } from '../../../../engine/library';
-import type { CameraDirector, PlanetGun } from '../../../planet-trajectory';
-import type { BarePlanet } from '../../surface/bare-planet';
+import type { CameraDirector } from '../../../planet-trajectory';
+import type { LivingPlanet } from '../living-planet';
 import { LASER_SOURCE, LASER_SPEED, type PlanetBlasts } from './blasts';
 import type { PlanetTargets } from './targets';
 
-interface LaserParts extends BarePlanet {
-  readonly gun: PlanetGun;
+interface LaserParts extends LivingPlanet {
   readonly targetSearch: PlanetTargets;
   readonly blasts: PlanetBlasts;
   readonly director: CameraDirector;

@@ -3,13 +3,11 @@ import { pushBounded } from '../../../../math/lists';
 import { smoothBetween } from '../../../../math/scalars';
 import { type Point3, toTriple } from '../../../../math/vectors';
 import type { PulledKind } from '../../../planet-trajectory';
-import type { BarePlanet } from '../../surface/bare-planet';
-import type { CellPlanetProps } from '../../surface/colliders/cell-planet-props';
 import type { ColliderDescriptor, ColliderSource } from '../../surface/colliders/collider-descriptor';
 import { burstApart } from '../../surface/fragments/burst-apart';
-import type { CellPlanetEffects } from '../../surface/fragments/cell-planet-effects';
 import { isPositive } from '../../surface/planet-clock';
 import type { EventFields, WorldEvent } from '../../surface/world-event';
+import type { LivingPlanet } from '../living-planet';
 import { ACID, AcidRhythm, type LysosomePhase } from './acid';
 import { captureFits, closingPull, isPrey } from './capture';
 import { DEVOURER_TIMES, type DevourerPhase, isEngaged, isTrapped, OPENING, TRAP } from './devourer-figures';
@@ -20,11 +18,6 @@ import { EscapeWatch } from './escape-watch';
 import { GroundSite } from './ground-site';
 import { SoftBodyLook } from './soft-body-look';
 import { TrapLook } from './trap-look';
-
-interface DevourerWorld extends BarePlanet {
-  readonly props: CellPlanetProps;
-  readonly effects?: CellPlanetEffects;
-}
 
 interface DevourerOptions {
   readonly placement?: DevourerPlacement;
@@ -72,7 +65,7 @@ export class Devourer implements ColliderSource {
   private readonly pull = new Vector3();
 
   constructor(
-    private readonly world: DevourerWorld,
+    private readonly world: LivingPlanet,
     { placement, reward = REWARD }: DevourerOptions = {},
   ) {
     const { scene, physics, terrain } = world;

@@ -1,22 +1,15 @@
 import { Group, type Object3D, Vector3 } from 'three';
 import { pushBounded } from '../../../../math/lists';
 import { areCloserThan, toTriple } from '../../../../math/vectors';
-import type { BarePlanet } from '../../surface/bare-planet';
-import type { CellPlanetProps } from '../../surface/colliders/cell-planet-props';
 import type { BioRegion } from '../../surface/land/bio-regions';
-import type { CellPlanetBiogeography } from '../../surface/land/biogeography';
 import { isPositive } from '../../surface/planet-clock';
 import type { EventFields, WorldEvent } from '../../surface/world-event';
 import { firstRegions, MOST_REGIONS } from '../frontier/home-region';
+import type { LivingPlanet } from '../living-planet';
 import { type FaunaShapes, faunaShapes } from './fauna-bodies';
 import { FaunaCreature } from './fauna-creature';
 import { FAUNA_KINDS } from './fauna-kinds';
 import { FaunaRig } from './fauna-rig';
-
-export interface FaunaWorld extends BarePlanet {
-  readonly biogeography: CellPlanetBiogeography;
-  readonly props: CellPlanetProps;
-}
 
 const KEPT_EVENTS = 48;
 /** s */
@@ -58,7 +51,7 @@ export class CellPlanetFauna {
   private disposed = false;
 
   constructor(
-    readonly world: FaunaWorld,
+    readonly world: LivingPlanet,
     { limit = MOST_REGIONS } = {},
   ) {
     if (!world.scene || !world.biogeography?.regions) {

@@ -3,7 +3,7 @@ import type { RandomStream } from '../../../../math/random-streams';
 import { arcBetween } from '../../surface/arcs';
 import { SphereWalker } from '../../surface/encounters/sphere-walker';
 import type { BioRegion } from '../../surface/land/bio-regions';
-import type { FaunaWorld } from './cell-planet-fauna';
+import type { LivingPlanet } from '../living-planet';
 import type { FaunaDefinition } from './fauna-kinds';
 
 /** m: it keeps off its region's corridor, and near its home. */
@@ -38,7 +38,7 @@ export class FaunaLegs {
   private readonly probe: { readonly id: string; readonly probeIgnores: ReadonlySet<string> };
 
   constructor(
-    private readonly world: FaunaWorld,
+    private readonly world: LivingPlanet,
     private readonly region: BioRegion,
     private readonly homeUv: Pick<FaunaDefinition, 'u' | 'v'>,
     private readonly random: RandomStream,

@@ -1,15 +1,11 @@
 import { Vector3 } from 'three';
 import { type Point3, toTriple } from '../../../../math/vectors';
-import type { PlanetAtlasCamera } from '../../../planet-trajectory';
-import { emptyFrame, type TankOnSphere } from '../../../planet-trajectory';
-import type { BarePlanet } from '../../surface/bare-planet';
+import { emptyFrame } from '../../../planet-trajectory';
 import { CellPlanetEnemies } from '../../surface/encounters/cell-planet-enemies';
 import type { EncounterOptions } from '../../surface/encounters/encounter-options';
-import type { CellPlanetEffects } from '../../surface/fragments/cell-planet-effects';
-import type { CellPlanetBiogeography } from '../../surface/land/biogeography';
-import type { CellPlanetMetabolism } from '../../surface/organelles/cell-planet-metabolism';
 import { isPositive } from '../../surface/planet-clock';
 import type { EventFields, WorldEvent } from '../../surface/world-event';
+import type { LivingPlanet } from '../living-planet';
 import type { CellPlanetRaiders } from '../raiders/cell-planet-raiders';
 import type { InfectedRaider } from '../raiders/infected-raider';
 import { type ActivityRemaining, ActivitySite } from './activity-site';
@@ -26,13 +22,8 @@ import {
 import type { InfectionCore } from './infection-core';
 import { harvestAt, RECEPTOR, type ReceptorOutcome, refusal, repairAt } from './receptor-actions';
 
-export interface FrontierWorld extends BarePlanet {
-  readonly biogeography: CellPlanetBiogeography;
+export interface FrontierWorld extends LivingPlanet {
   readonly raiders: CellPlanetRaiders;
-  readonly metabolism: CellPlanetMetabolism;
-  readonly effects: CellPlanetEffects;
-  readonly atlas: PlanetAtlasCamera;
-  readonly tank: TankOnSphere;
 }
 
 /** m from a region's centre within which its site wakes, and is shown. */

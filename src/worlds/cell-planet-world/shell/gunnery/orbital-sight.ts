@@ -4,18 +4,11 @@ import { roundSpec } from '../../../../catalogues/round-spec';
 import type { ShotLaunch } from '../../../../engine/contracts/sub-world';
 import { levelled } from '../../../../math/attitude';
 import { clamp } from '../../../../math/scalars';
-import {
-  centralGravityStep,
-  orbitalElements,
-  type PlanetGun,
-  ROUND_RADIUS,
-  type TankOnSphere,
-} from '../../../planet-trajectory';
-import type { BarePlanet } from '../../surface/bare-planet';
+import { centralGravityStep, orbitalElements, type PlanetGun, ROUND_RADIUS } from '../../../planet-trajectory';
 import type { PlanetTargets } from '../combat/targets';
+import type { LivingPlanet } from '../living-planet';
 
-interface SightWorld extends BarePlanet {
-  readonly tank: TankOnSphere;
+interface SightWorld extends LivingPlanet {
   readonly targetSearch: PlanetTargets;
 }
 

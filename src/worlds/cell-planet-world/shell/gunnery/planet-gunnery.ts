@@ -5,17 +5,12 @@ import {
   beginTrajectoryPrediction,
   type OrbitalElements,
   type OrbitClass,
-  type PlanetGun,
   type PreviewJob,
   SphereGunnery,
-  type TankOnSphere,
 } from '../../../planet-trajectory';
-import type { BarePlanet } from '../../surface/bare-planet';
-import type { CellPlanetEcology } from '../../surface/encounters/cell-planet-ecology';
-import type { EventBus } from '../combat/event-bus';
 import type { PlanetTargets } from '../combat/targets';
+import type { LivingPlanet } from '../living-planet';
 import type { PlanetCameras } from '../view/planet-cameras';
-import type { ShotMist } from '../view/shot-mist';
 import { classifyOrbit } from './orbit-class';
 import { setOrbitalSight } from './orbital-sight';
 import { PlanetShots } from './planet-shots';
@@ -24,14 +19,9 @@ const CORRECTIONS = 36;
 /** On the large planet a flight is long, and is foreseen in coarse steps; s. */
 const LONG_FLIGHT = { step: 0.05, bound: 110, unbound: 80 };
 
-interface GunneryWorld extends BarePlanet {
-  readonly tank: TankOnSphere;
-  readonly gun: PlanetGun;
+interface GunneryWorld extends LivingPlanet {
   readonly cameras: PlanetCameras;
-  readonly ecology: CellPlanetEcology;
   readonly targetSearch: PlanetTargets;
-  readonly mist: ShotMist;
-  readonly bus: EventBus;
 }
 
 export class PlanetGunnery extends SphereGunnery {

@@ -3,9 +3,8 @@ import type { ShotLaunch } from '../../../../engine/contracts/sub-world';
 import { CLUSTER_CHARGES } from '../../../../engine/library';
 import { toTriple } from '../../../../math/vectors';
 import { type OrbitClass, orbitalElements, ROUND_RADIUS } from '../../../planet-trajectory';
-import type { BarePlanet } from '../../surface/bare-planet';
-import type { EventBus } from '../combat/event-bus';
 import type { PlanetRound } from '../combat/shell-strikes';
+import type { LivingPlanet } from '../living-planet';
 import { classifyOrbit } from './orbit-class';
 import { ShotLook } from './shot-look';
 
@@ -22,10 +21,6 @@ export interface PlanetShot {
   resolvedAt: number | null;
 }
 
-interface ShotsWorld extends BarePlanet {
-  readonly bus: EventBus;
-}
-
 const MOST = { alive: 8, kept: 16 };
 /** A shell may make way for a new one at this age, and an unbound one is given up at that; s. */
 const AGE = { spare: 10, lost: 180 };
@@ -36,7 +31,7 @@ export class PlanetShots {
   /** Oldest first. */
   readonly list: PlanetShot[] = [];
 
-  constructor(private readonly world: ShotsWorld) {}
+  constructor(private readonly world: LivingPlanet) {}
 
   /** The latest that still flies, or else the last. */
   get latest(): PlanetShot | undefined {

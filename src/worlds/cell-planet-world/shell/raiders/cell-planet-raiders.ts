@@ -1,29 +1,19 @@
 import { type Object3D, Vector3 } from 'three';
 import { pushBounded } from '../../../../math/lists';
 import { areCloserThan, type Point3 } from '../../../../math/vectors';
-import type { PlanetAtlasCamera } from '../../../planet-trajectory';
 import { levelHeading } from '../../surface/arcs';
-import type { BarePlanet } from '../../surface/bare-planet';
-import type { CellPlanetProps } from '../../surface/colliders/cell-planet-props';
-import type { CellPlanetEffects } from '../../surface/fragments/cell-planet-effects';
-import type { CellPlanetBiogeography } from '../../surface/land/biogeography';
 import { isPositive } from '../../surface/planet-clock';
 import { isInSafeZone } from '../../surface/safe-zone';
 import { nearestContact } from '../../surface/shot-target';
 import type { EventFields, WorldEvent } from '../../surface/world-event';
 import type { BlastOptions } from '../combat/blasts';
 import { type FrontierOptions, firstRegions, MOST_REGIONS } from '../frontier/home-region';
-import type { ShotMist } from '../view/shot-mist';
+import type { LivingPlanet } from '../living-planet';
 import { InfectedRaider } from './infected-raider';
 import { RaiderShells } from './raider-shells';
 import { supportState } from './raider-support';
 
-export interface RaiderWorld extends BarePlanet {
-  readonly biogeography: CellPlanetBiogeography;
-  readonly props: CellPlanetProps;
-  readonly effects: CellPlanetEffects;
-  readonly mist: ShotMist;
-  readonly atlas: PlanetAtlasCamera;
+export interface RaiderWorld extends LivingPlanet {
   blast(point: Readonly<Point3>, options: BlastOptions): unknown;
 }
 

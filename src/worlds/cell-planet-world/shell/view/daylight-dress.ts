@@ -1,32 +1,20 @@
 import { type PerspectiveCamera, Vector3 } from 'three';
-import {
-  type Haze,
-  type MatteLight,
-  type SceneDrawer,
-  SightGap,
-  setMatteLight,
-  Undergrowth,
-} from '../../../../engine/library';
-import type { CellLightRig } from '../../../cell-creatures';
+import { type Haze, type MatteLight, SightGap, setMatteLight, Undergrowth } from '../../../../engine/library';
 import type { PlanetTopography } from '../../../planet-trajectory';
-import type { BarePlanet } from '../../surface/bare-planet';
 import type { CellRenderChunks } from '../../surface/chunks/render-chunks';
 import { type SlimTree, SlimTrees } from '../../surface/chunks/slim-trees';
 import type { CellPlanetNature } from '../../surface/land/nature';
 import type { CellPlanetPumps } from '../currents/cell-planet-pumps';
+import type { LivingPlanet } from '../living-planet';
 import { Firmament } from './firmament';
 import type { LivingGround } from './ground-finish';
-import type { MembraneGround } from './membrane-ground';
 import type { CellPanorama } from './panorama';
 import type { PlanetCameras } from './planet-cameras';
 import { PlanetFlora } from './undergrowth/planet-flora';
 
-interface DressParts extends BarePlanet {
-  readonly drawer: SceneDrawer;
+interface DressParts extends LivingPlanet {
   readonly cameras: PlanetCameras;
-  readonly lightRig: CellLightRig;
   readonly sky: CellPanorama;
-  readonly ground: MembraneGround;
   readonly planetNature: CellPlanetNature | null;
   readonly renderChunks: CellRenderChunks;
   readonly pumps: CellPlanetPumps;

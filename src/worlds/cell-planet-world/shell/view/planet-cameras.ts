@@ -1,27 +1,10 @@
 import type { PerspectiveCamera, Vector3 } from 'three';
-import {
-  type ChaseArm,
-  type FollowedShot,
-  NEAR_ARM,
-  type PlanetAtlasCamera,
-  type PlanetGun,
-  type PlanetShotCamera,
-  SphereCameras,
-  type TankOnSphere,
-} from '../../../planet-trajectory';
-import type { BarePlanet } from '../../surface/bare-planet';
-import type { CellPlanetProps } from '../../surface/colliders/cell-planet-props';
-import type { CellPlanetEffects } from '../../surface/fragments/cell-planet-effects';
+import { type ChaseArm, type FollowedShot, NEAR_ARM, SphereCameras } from '../../../planet-trajectory';
 import { CAVITY_ARMS, constrainDevourerCamera } from '../devourer/cavity-camera';
 import type { Devourer } from '../devourer/devourer';
+import type { LivingPlanet } from '../living-planet';
 
-interface CameraParts extends BarePlanet {
-  readonly tank: TankOnSphere;
-  readonly gun: PlanetGun;
-  readonly shotCamera: PlanetShotCamera;
-  readonly atlas: PlanetAtlasCamera;
-  readonly props: CellPlanetProps;
-  readonly effects: CellPlanetEffects;
+interface CameraParts extends LivingPlanet {
   readonly devourer: Devourer;
   shots(): readonly FollowedShot[];
   /** A district was chosen in the atlas. */

@@ -1,29 +1,19 @@
-import { type FogExp2, type PerspectiveCamera, Vector3 } from 'three';
+import { type PerspectiveCamera, Vector3 } from 'three';
 import type { SceneRenderer } from '../../../../engine/contracts/engine-host';
-import { type NuclearLaser, type SceneDrawer, setShadows, showTrackLinks } from '../../../../engine/library';
+import { type NuclearLaser, setShadows, showTrackLinks } from '../../../../engine/library';
 import { UP } from '../../../../math/axes';
-import type { CellLightRig, MembraneArt } from '../../../cell-creatures';
-import type { BarePlanet } from '../../surface/bare-planet';
 import type { CellRenderChunks } from '../../surface/chunks/render-chunks';
-import type { CellPlanetLandscape } from '../../surface/land/landscape';
 import type { CellPlanetNature } from '../../surface/land/nature';
 import type { CellCirculation } from '../currents/cell-circulation';
 import type { PlanetGunnery } from '../gunnery/planet-gunnery';
+import type { LivingPlanet } from '../living-planet';
 import type { DaylightDress } from './daylight-dress';
-import type { MembraneGround } from './membrane-ground';
 import type { CellPanorama } from './panorama';
 import type { PlanetCameras } from './planet-cameras';
-import type { ShotMist } from './shot-mist';
 
-interface PictureParts extends BarePlanet {
-  readonly fog: FogExp2;
-  readonly drawer: SceneDrawer;
+interface PictureParts extends LivingPlanet {
   readonly cameras: PlanetCameras;
-  readonly lightRig: CellLightRig;
   readonly sky: CellPanorama;
-  readonly ground: MembraneGround;
-  readonly globalArt: MembraneArt;
-  readonly landscape: CellPlanetLandscape;
   readonly planetNature: CellPlanetNature | null;
   readonly renderChunks: CellRenderChunks;
   /** Only the compact planet has it. */
@@ -31,7 +21,6 @@ interface PictureParts extends BarePlanet {
   readonly circulation: CellCirculation;
   readonly gunnery: PlanetGunnery;
   readonly laser: NuclearLaser;
-  readonly mist: ShotMist;
 }
 
 /** Per metre. */
