@@ -1,5 +1,6 @@
 import { Mesh, type MeshStandardMaterial, PlaneGeometry } from 'three';
 import type { WorldProfile } from '../../../../catalogues/maps';
+import type { GridRange } from '../../../contracts/flat-terrain';
 import { ShownBlocks } from '../drawing/shown-blocks';
 import type { BedGrid } from './water-bed';
 
@@ -17,6 +18,7 @@ export class WaterSheet {
   private readonly blocks: ShownBlocks;
   /** Of the ground over each of its squares, m. */
   private readonly lowest = new Float32Array(SEGMENTS ** 2);
+  private readonly ranges: readonly GridRange[];
 
   constructor(
     { width, depth }: Readonly<WorldProfile>,
@@ -32,27 +34,36 @@ export class WaterSheet {
     this.mesh = new Mesh(geometry, material);
     this.mesh.name = 'water';
     this.blocks = new ShownBlocks(geometry, Array(SEGMENTS ** 2).fill(6));
+    this.ranges = Array.from(this.lowest, (_, square) => this.rangeUnder(square));
     this.changed(0, ground.segments, 0, ground.depthSegments);
   }
 
   /** The grid points of this rectangle, both ends included, have moved. */
   changed(i0: number, i1: number, j0: number, j1: number): void {
+    const { ranges, lowest } = this;
+    for (let square = 0; square < lowest.length; square++) {
+      const range = ranges[square]!;
+      if (range[0] > i1 || range[1] < i0 || range[2] > j1 || range[3] < j0) continue;
+      lowest[square] = this.lowestWithin(...range);
+    }
+    this.blocks.show((square) => lowest[square]! < DRY);
+  }
+
+  /** What a square of the sheet may be hidden by. */
+  private rangeUnder(square: number): GridRange {
     const { half, halfZ, segments, depthSegments } = this.ground;
     const points = this.mesh.geometry.getAttribute('position');
-    for (let square = 0; square < this.lowest.length; square++) {
-      // Its first corner is the north-western one, and the next row's second one lies opposite.
-      const corner = square + Math.floor(square / SEGMENTS);
-      const opposite = corner + SEGMENTS + 2;
-      const column = (x: number): number => ((x + half) / (2 * half)) * segments;
-      const row = (z: number): number => ((z + halfZ) / (2 * halfZ)) * depthSegments;
-      const west = Math.floor(column(points.getX(corner))) - COARSE_CELLS;
-      const east = Math.ceil(column(points.getX(opposite))) + COARSE_CELLS;
-      const north = Math.floor(row(points.getZ(corner))) - COARSE_CELLS;
-      const south = Math.ceil(row(points.getZ(opposite))) + COARSE_CELLS;
-      if (west > i1 || east < i0 || north > j1 || south < j0) continue;
-      this.lowest[square] = this.lowestWithin(west, east, north, south);
-    }
-    this.blocks.show((square) => this.lowest[square]! < DRY);
+    // Its first corner is the north-western one, and the next row's second one lies opposite.
+    const corner = square + Math.floor(square / SEGMENTS);
+    const opposite = corner + SEGMENTS + 2;
+    const column = (x: number): number => ((x + half) / (2 * half)) * segments;
+    const row = (z: number): number => ((z + halfZ) / (2 * halfZ)) * depthSegments;
+    return [
+      Math.floor(column(points.getX(corner))) - COARSE_CELLS,
+      Math.ceil(column(points.getX(opposite))) + COARSE_CELLS,
+      Math.floor(row(points.getZ(corner))) - COARSE_CELLS,
+      Math.ceil(row(points.getZ(opposite))) + COARSE_CELLS,
+    ];
   }
 
   private lowestWithin(west: number, east: number, north: number, south: number): number {
