@@ -1,5 +1,5 @@
 import type { Camera, Object3D } from 'three';
-import type { SceneRenderer } from '../../../contracts/engine-host';
+import type { Environment, SceneRenderer } from '../../../contracts/engine-host';
 import type { RunFlags } from '../../../contracts/run-state';
 import { takeAllLinks, takeLinks } from '../../../rendering/program-links';
 import type { SceneDrawer } from '../../../rendering/scene-drawer';
@@ -9,6 +9,7 @@ interface MapShadersParts {
   camera: Camera;
   drawer: Pick<SceneDrawer, 'sendAllShaders'>;
   run: RunFlags;
+  environment: Environment | undefined;
   /** One of each thing that comes later, such as rounds and fragments. */
   samples(): readonly Object3D[];
 }
@@ -29,16 +30,25 @@ export class MapShaders {
     if (run.started) this.finish();
     if (this.stage === 'complete') return true;
     if (this.stage === 'shown') this.sendRest();
-    else if (takeLinks(renderer)) this.stage = this.stage === 'picture' ? 'shown' : 'complete';
+    else if (takeLinks(renderer)) {
+      if (this.stage === 'picture') this.light();
+      else this.stage = 'complete';
+    }
     return this.stage !== 'picture';
   }
 
   /** Before the player drives: nothing may be left to link then. */
   finish(): void {
     if (this.stage === 'complete') return;
-    if (this.stage !== 'rest') this.sendRest();
+    if (this.stage === 'picture') this.light();
+    if (this.stage === 'shown') this.sendRest();
     takeAllLinks(this.parts.renderer);
     this.stage = 'complete';
+  }
+
+  private light(): void {
+    this.parts.environment?.draw();
+    this.stage = 'shown';
   }
 
   private sendRest(): void {

@@ -18,7 +18,7 @@ import {
 } from 'three';
 import { smoothRamp } from '../../../../math/scalars';
 import { DRAW_ORDER } from '../../../../models/kit/draw-order';
-import type { EngineHost, SceneRenderer } from '../../../contracts/engine-host';
+import type { EngineHost, Environment, SceneRenderer } from '../../../contracts/engine-host';
 import { type MatteLight, setMatteLight } from '../../../rendering/matte-light';
 
 const DAYLIGHT: MatteLight = {
@@ -46,6 +46,7 @@ export interface SurfaceStage {
   fireLight: PointLight;
   skyTexture: Texture;
   surfaceTexture: Texture;
+  environment: Environment | undefined;
 }
 
 export function createRenderer(host: EngineHost, touchMode: boolean, mobileDevice: boolean): SceneRenderer {
@@ -56,7 +57,8 @@ export function createRenderer(host: EngineHost, touchMode: boolean, mobileDevic
 }
 
 export function createSurfaceStage(host: EngineHost, renderer: SceneRenderer, scene: Scene): SurfaceStage {
-  scene.environment = host.createEnvironment(renderer) ?? null;
+  const environment = host.createEnvironment(renderer);
+  scene.environment = environment?.texture ?? null;
   // The room's lamps shine from right above: at full strength they bleach every deck.
   scene.environmentIntensity = 0.5;
   setMatteLight(scene, DAYLIGHT);
@@ -106,6 +108,7 @@ export function createSurfaceStage(host: EngineHost, renderer: SceneRenderer, sc
     fireLight,
     skyTexture,
     surfaceTexture,
+    environment,
   };
 }
 
