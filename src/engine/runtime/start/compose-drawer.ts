@@ -50,6 +50,6 @@ export function createMapShaders(game: FlatGame): MapShaders {
       return [...rounds, ...pieces, murk, ...(game.gate ? [looseIce()] : [])];
     },
   });
-  host.events.addEventListener('korvant:resume', () => layers.isAt('surface') && shaders.finish());
+  host.events.addEventListener('korvant:resume', () => (layers.isAt('surface') ? shaders.finish() : shaders.light()));
   return shaders;
 }

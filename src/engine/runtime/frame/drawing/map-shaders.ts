@@ -40,13 +40,15 @@ export class MapShaders {
   /** Before the player drives: nothing may be left to link then. */
   finish(): void {
     if (this.stage === 'complete') return;
-    if (this.stage === 'picture') this.light();
+    this.light();
     if (this.stage === 'shown') this.sendRest();
     takeAllLinks(this.parts.renderer);
     this.stage = 'complete';
   }
 
-  private light(): void {
+  /** The further worlds shine in the same light, and may be seen before the map. */
+  light(): void {
+    if (this.stage !== 'picture') return;
     this.parts.environment?.draw();
     this.stage = 'shown';
   }
