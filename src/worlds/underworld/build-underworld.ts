@@ -19,6 +19,7 @@ import { CaveIndustry } from './industry/cave-industry';
 import { GuardPosts } from './movement/guard-posts';
 import { CaveRockView } from './rock/cave-rock-view';
 import { CaveView } from './view/cave-view';
+import { NEAREST_LIGHTS } from './view/nearest-lights';
 import { CAVE_ENTRY, CaveCheckpoints } from './working/cave-checkpoints';
 import { CaveWorking } from './working/cave-working';
 
@@ -32,6 +33,8 @@ const CAMERA: ChaseRig = {
 };
 /** Static bodies take part in the physics within this distance of the tank and the rounds, m. */
 const STREAMING_RADIUS = 125;
+/** They are a part of every shader, and join the scene late. */
+const LAMPS_OF_PLANTS_AND_CRYSTALS = 2 * NEAREST_LIGHTS;
 
 /** Builds the whole underworld, in the order in which its pieces need one another. */
 export function buildUnderworld(ctx: UnderworldContext) {
@@ -42,11 +45,25 @@ export function buildUnderworld(ctx: UnderworldContext) {
   const { physics, movement, effects, fragments, craters, structureContext, rounds } = cave;
   const { creatures, scenery } = life;
 
+  const drawer = new SceneDrawer({
+    scene,
+    player,
+    physics,
+    tankPaint,
+    sun: lights.key,
+    onLeft: () => floorView.tiles.coarsen(),
+  });
+  // Both choose their shaders by the quality level.
+  lights.fitQuality(ctx.quality());
+  floorView.tiles.fitShader(ctx.quality());
+  const sendShaders = (lampsToCome = 0) => ctx.supplies.sendShaders(drawer, lampsToCome);
+
   const landmarks = new Cavern(layout, structureContext);
   const foundry = new Foundry(cave);
   const extraction = new Extraction(cave, () => cooling.ready && foundry.remaining() === 0);
   const quench = new Quench(cave);
   const coolant = new CoolantView(scene, cooling, foundry.sluice, layout.channel);
+  sendShaders(LAMPS_OF_PLANTS_AND_CRYSTALS);
 
   const site = { layout, scene, physics, structureContext, makeCanvas, message };
   const mine = { ...site, expanse, height, player, creatures, toolEffect: effects.toolEffect };
@@ -55,6 +72,7 @@ export function buildUnderworld(ctx: UnderworldContext) {
   populate(cave, guardPosts);
   const spiderShadows = new SpiderShadows(creatures);
   scene.add(spiderShadows);
+  sendShaders(LAMPS_OF_PLANTS_AND_CRYSTALS);
   const checkpoints = new CaveCheckpoints({ ...mine, isFlying: () => extraction.flight !== null });
   const working = new CaveWorking({
     ...mine,
@@ -68,16 +86,9 @@ export function buildUnderworld(ctx: UnderworldContext) {
   const flora = new CaveFlora(cave, character.zones);
   const ceilingCrystals = new CeilingCrystals(cave, character.zones);
   scenery.push(character, flora, ceilingCrystals);
+  sendShaders();
   const rockView = new CaveRockView(scene, expanse.surfaces, layout);
 
-  const drawer = new SceneDrawer({
-    scene,
-    player,
-    physics,
-    tankPaint,
-    sun: lights.key,
-    onLeft: () => floorView.tiles.coarsen(),
-  });
   drawer.addPosable(extraction);
   drawer.movers.add(foundry.scrap.mesh);
   drawer.movers.addEach((visit) => {

@@ -15,7 +15,8 @@ interface LightRules {
   apart: number;
 }
 
-const LIGHTS = 2;
+/** For one kind of glowing thing. */
+export const NEAREST_LIGHTS = 2;
 
 /** Two lights that serve any number of glowing things. They are only ever dimmed: hiding one recompiles every shader. */
 export class NearestLights<Source extends { readonly pos: Readonly<Point3> }> {
@@ -26,7 +27,7 @@ export class NearestLights<Source extends { readonly pos: Readonly<Point3> }> {
     scene: Object3D,
     private readonly rules: LightRules,
   ) {
-    this.lights = Array.from({ length: LIGHTS }, () => new PointLight(rules.colour, 0, rules.range, 2));
+    this.lights = Array.from({ length: NEAREST_LIGHTS }, () => new PointLight(rules.colour, 0, rules.range, 2));
     scene.add(...this.lights);
   }
 
@@ -34,7 +35,7 @@ export class NearestLights<Source extends { readonly pos: Readonly<Point3> }> {
   choose(sources: readonly Source[], player: Readonly<Point3>, quality: QualityLevel): readonly Source[] {
     for (const light of this.lights) light.intensity = 0;
     emptyList(this.chosen);
-    while (this.chosen.length < (quality === 0 ? 1 : LIGHTS)) {
+    while (this.chosen.length < (quality === 0 ? 1 : NEAREST_LIGHTS)) {
       const next = this.nearestFree(sources, player);
       if (!next) break;
       this.chosen.push(next);
