@@ -21,8 +21,8 @@ const shadowTarget = new WebGLRenderTarget(1, 1);
 export class ShaderWarmup {
   /** Whether the sun threw shadows in the last frame; unknown before the first and after a warm-up. */
   private hadShadows?: boolean;
-  /** The scene's children whose programs are on their way, and the kinds of these. */
-  private readonly sent = new WeakSet<Object3D>();
+  /** The scene's children whose programs are on their way, each with how many children it had, and the programs' kinds. */
+  private readonly sent = new WeakMap<Object3D, number>();
   private readonly kinds = new Set<string>();
 
   constructor(
@@ -37,10 +37,10 @@ export class ShaderWarmup {
   sendNew(renderer: SceneRenderer, camera: Camera, lampsToCome = 0): void {
     const joined: Mesh[] = [];
     for (const child of this.scene.children) {
-      if (this.sent.has(child)) continue;
+      if (this.sent.get(child) === child.children.length) continue;
       const meshes = shownMeshesOf([child]);
       // What is still hidden or empty may show by the next call.
-      if (meshes.length > 0) this.sent.add(child);
+      if (meshes.length > 0) this.sent.set(child, child.children.length);
       joined.push(...meshes);
     }
     const lamps = Array.from({ length: lampsToCome }, () => new PointLight());

@@ -12,6 +12,7 @@ import {
   TerrainPhysics,
 } from '../../engine/library';
 import { clamp } from '../../math/scalars';
+import { createCellLighting } from '../cell-creatures/bodies/lighting';
 import {
   EventRing,
   Flashes,
@@ -107,7 +108,12 @@ function buildSite(ctx: CellWorldContext) {
   const droplets = new Droplets(scene);
   const events = new EventRing(progress, 64);
   const shotEvents = new EventRing(progress, 40);
-  const view = new CellWorldView({ ctx, scene, height, layout }, progress);
+  const { sun } = createCellLighting(scene);
+  const drawer = new SceneDrawer({ scene, player: ctx.player, physics, tankPaint: ctx.supplies.tankPaint, sun });
+  // The laser's.
+  const lampsToCome = ctx.quality() > 0 ? 1 : 0;
+  const sendShaders = () => ctx.supplies.sendShaders(drawer, lampsToCome);
+  const view = new CellWorldView({ ctx, scene, height, layout }, progress, sendShaders);
   const site: CellSite = {
     ctx,
     layout,
@@ -128,13 +134,13 @@ function buildSite(ctx: CellWorldContext) {
     damage: (amount, reason, hit = { source: 'environment' }) =>
       amount > 0 && ctx.player.alive ? ctx.damage(amount, reason, hit) : undefined,
   };
-  return { ...site, heights, driver, effects, flashes, droplets, events, shotEvents };
+  return { ...site, heights, driver, drawer, effects, flashes, droplets, events, shotEvents };
 }
 
 /** Puts the world together; the scenery comes first, because the two targets are parts of it. */
 export function buildCellWorld(ctx: CellWorldContext, isActive: () => boolean) {
   const site = buildSite(ctx);
-  const { layout, height, progress, scene, physics, fragments, view, effects, event } = site;
+  const { layout, height, progress, scene, physics, fragments, drawer, view, effects, event } = site;
   const { player } = ctx;
   const shellEntity = new MembraneTarget(site);
   const coreEntity = new EnemyDnaTarget(site);
@@ -164,7 +170,6 @@ export function buildCellWorld(ctx: CellWorldContext, isActive: () => boolean) {
   });
   const wreck = new TankWreck({ ctx, laser, physics, detach: fragments.detach });
 
-  const drawer = new SceneDrawer({ scene, player, physics, tankPaint: ctx.supplies.tankPaint, sun: view.sun });
   for (const { g, behaviour } of enemies.entities) if (behaviour.hunts) drawer.movers.add(g);
   drawer.movers.addEach((visit) => {
     for (const { m, v, slp } of fragments.items) if (!slp) visit(m, v);
@@ -182,7 +187,7 @@ export function buildCellWorld(ctx: CellWorldContext, isActive: () => boolean) {
   const feedback = { player, scene, combatFx: effects, explode };
   const weapons = { explode, fires, rounds, gun, laser, wreck, feedback };
   const targeted = { shellEntity, coreEntity, ownDna, enemies, targets };
-  return { ...site, ...weapons, ...targeted, drawer, tankCamera, fold, hud, mission };
+  return { ...site, ...weapons, ...targeted, tankCamera, fold, hud, mission };
 }
 
 export type CellWorldParts = ReturnType<typeof buildCellWorld>;

@@ -1,11 +1,4 @@
-import {
-  AmbientLight,
-  type DirectionalLight,
-  Group,
-  type MeshBasicMaterial,
-  type PerspectiveCamera,
-  Vector3,
-} from 'three';
+import { AmbientLight, Group, type MeshBasicMaterial, type PerspectiveCamera, Vector3 } from 'three';
 import type { QualityLevel } from '../../../catalogues/ids';
 import { SightGap } from '../../../engine/library';
 import { groundNormal } from '../../../math/ground-normal';
@@ -13,7 +6,6 @@ import { pushBounded } from '../../../math/lists';
 import { toTriple } from '../../../math/vectors';
 import type { CellBodyOptions, CellBodyRig } from '../../cell-creatures/bodies/cell-body';
 import { createGroundRibbon } from '../../cell-creatures/bodies/ground-ribbon';
-import { type CellLightRig, createCellLighting } from '../../cell-creatures/bodies/lighting';
 import type { OwnDnaWell } from '../../cell-creatures/bodies/own-dna-well';
 import { createTextLabel } from '../../cell-creatures/bodies/text-label';
 import { DrawnFlora, type DrawnGrowth } from '../../cell-creatures/flora/drawn-flora';
@@ -79,8 +71,6 @@ function plantFlora(root: Group, { ctx, layout, height }: ViewedSite): MembraneA
 /** Everything of the flat cell world that is no creature, round or fragment. */
 export class CellWorldView {
   readonly root = new Group();
-  readonly lighting: CellLightRig;
-  readonly sun: DirectionalLight;
   readonly ground: MembraneGround;
   readonly ownLook: OwnDnaLook;
   readonly own: OwnDnaWell;
@@ -95,25 +85,26 @@ export class CellWorldView {
   /** The last hits on the own DNA, oldest first. */
   readonly injuries: OwnDnaHit[] = [];
 
-  /** `progress` is first read by `update`. */
+  /** `progress` is first read by `update`; `grown` is called now and then, when there is more to be seen. */
   constructor(
     site: ViewedSite,
     private readonly progress: CellProgress,
+    grown: () => void,
   ) {
     const { root } = this;
     const { ctx, scene, layout, height } = site;
     scene.add(root);
-    this.lighting = createCellLighting(scene);
-    this.sun = this.lighting.sun;
     // Light that the water scatters. It stands in for the environment map, without which the tank's paint goes black.
     root.add(new AmbientLight(0xd8f2ec, 0.75));
     this.ground = new MembraneGround(root, site);
     addBackdrop(root, this.ground.uniforms.cellTime);
+    grown();
     this.ownLook = new OwnDnaLook(root, site);
     this.own = this.ownLook.well;
     this.art = plantFlora(root, site);
     this.flora = new DrawnFlora(this.art);
     this.sightGap = new SightGap(this.flora.growths, this.flora);
+    grown();
     this.pores = layout.pores.map((pore) => new PoreLook(root, pore, layout.own, height));
     for (const ribbon of RIBBONS) createGroundRibbon(root, height, ...ribbon);
 
@@ -124,6 +115,7 @@ export class CellWorldView {
 
     this.enemyLook = new ForeignCellLook(root, site);
     this.enemy = this.enemyLook.cell;
+    grown();
     this.neighbours = NEIGHBOURS.map((options) => createDistantCell(root, options));
   }
 
