@@ -88,23 +88,8 @@ export function buildCaveGround(ctx: UnderworldContext) {
   });
 
   return {
-    ...{
-      ctx,
-      player,
-      layout,
-      grid,
-      time,
-      life,
-      scene,
-      lights,
-      floor,
-      height,
-      cooling,
-      floorView,
-      expanse,
-      support,
-      ground,
-    },
+    ...{ ctx, player, layout, grid, time, life, scene, lights },
+    ...{ floor, height, cooling, floorView, expanse, support, ground },
     ...{ physics, driver, tank, navigation, movement, effects, domino, fragments, craters },
   };
 }

@@ -13,11 +13,6 @@ export class PlanetClock {
   }
 }
 
-/** Whose managers act only while its clock runs. */
-export interface TimedWorld {
-  readonly clock: Pick<PlanetClock, 'isRunning'>;
-}
-
 /** A step or a damage that counts: a finite number above 0. */
 export function isPositive(amount: number): boolean {
   return Number.isFinite(amount) && amount > 0;

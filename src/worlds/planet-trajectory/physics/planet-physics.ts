@@ -25,7 +25,7 @@ import { TerrainColliders } from '../colliders/terrain-colliders';
 import { PULLED, radialGravity } from '../flight/central-field';
 import { type AdvanceOptions, ROUND_RADIUS, type TargetContact } from '../flight/flight-field';
 import { type LaunchOptions, PlanetRounds, type RoundHooks, type RoundsHost } from '../flight/planet-rounds';
-import type { ImpactEvent, ProjectileState, RoundRecord } from '../flight/round-record';
+import type { ProjectileState, RoundRecord } from '../flight/round-record';
 import { surfaceFrame } from '../ground/frames';
 import type { GroundContact, PlanetGround } from '../ground/planet-ground';
 import { hullUp } from './hull-axes';
@@ -107,6 +107,8 @@ export class PlanetPhysics<Contact extends TargetContact = TargetContact>
     },
   };
   private readonly rounds = new PlanetRounds(this);
+  readonly projectiles = this.rounds.projectiles;
+  readonly events = this.rounds.events;
 
   constructor(options: PlanetPhysicsOptions) {
     const { terrain, surfaceGravity = 9.81, terrainStep, terrainMaxStep, vehicleTerrainStep = VEHICLE_STEP } = options;
@@ -160,14 +162,6 @@ export class PlanetPhysics<Contact extends TargetContact = TargetContact>
 
   get trackContactCount(): number {
     return this.vehicle?.tracks.contactCount ?? 0;
-  }
-
-  get projectiles(): RoundRecord[] {
-    return this.rounds.projectiles;
-  }
-
-  get events(): ImpactEvent[] {
-    return this.rounds.events;
   }
 
   get nextId(): number {

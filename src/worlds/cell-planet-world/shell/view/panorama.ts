@@ -14,10 +14,10 @@ import type { WorldSupplies } from '../../../../engine/contracts/world-supplies'
 import { UP } from '../../../../math/axes';
 import { lerp } from '../../../../math/scalars';
 import { CELL_PALETTE } from '../../../cell-creatures';
-import type { TimedWorld } from '../../surface/planet-clock';
-import { isPositive } from '../../surface/planet-clock';
+import { isPositive, type PlanetClock } from '../../surface/planet-clock';
 
-interface PanoramaWorld extends TimedWorld {
+interface PanoramaWorld {
+  readonly clock: Pick<PlanetClock, 'isRunning'>;
   readonly ctx: { readonly supplies: Pick<WorldSupplies, 'loadTexture'> };
   readonly scene: Scene;
   readonly compact: boolean;
