@@ -24,7 +24,7 @@ export const QualityPresets: readonly [Readonly<QualityPreset>, Readonly<Quality
     forest: 550,
     modelRange: 0,
     houseRange: 85,
-    finest: 0.0025,
+    finest: 0.003,
   },
   {
     name: 'СРЕДНЯЯ',

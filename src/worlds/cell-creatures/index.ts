@@ -5,7 +5,7 @@ export { createDnaHelix, type DnaHelix } from './bodies/dna-helix';
 export { type CellLightRig, createCellLighting } from './bodies/lighting';
 export { cellShellMaterial, GLASS_ORDER } from './bodies/shell-material';
 export { FarLife, FINISH, onSphere } from './distance/far-life';
-export { createFarView } from './distance/far-view';
+export { createFarView, type FarView } from './distance/far-view';
 export { createMembraneArt, MembraneArt, type MembraneArtEntry } from './flora/membrane-art';
 export { type MembraneArtFrame, membraneArtId, sampleMembraneArtFrames } from './flora/placement';
 export type { NativeColliderPart } from './flora/prototypes';

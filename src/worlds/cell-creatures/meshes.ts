@@ -51,7 +51,7 @@ export function addTube<M extends Material>(
   radius: number,
   material: M,
 ): MeshOf<M> {
-  return addMesh(parent, new TubeGeometry(curveThrough(points), Math.max(24, 3 * points.length), radius, 7), material);
+  return addMesh(parent, new TubeGeometry(curveThrough(points), Math.max(24, 2 * points.length), radius, 7), material);
 }
 
 /** An unlit mark that lies flat on the ground. */

@@ -65,7 +65,7 @@ export class CellWorld extends FieldWorld<CellWorldParts> implements CellLayer {
     const { ctx, parts } = this;
     parts.drawer.draw(renderer, camera, lag, () => {
       parts.tankCamera.place(camera, lag);
-      parts.view.updateFlora(camera, ctx.quality(), ctx.frameDelta(), parts.tankCamera.subject);
+      parts.view.prepare(camera, ctx.quality(), ctx.frameDelta(), parts.tankCamera.subject);
       ctx.renderAim();
     });
   }

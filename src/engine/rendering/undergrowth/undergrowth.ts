@@ -27,8 +27,8 @@ const PLOTS_IN_A_FRAME = 48;
 const PLOTS_AHEAD_IN_A_FRAME = 2;
 /** From a plant's foot to its tip, and on to the end of its shadow, m. */
 const TALL = 3;
-/** Up to here a plant is drawn with all its leaves, by quality level; m for a lens of 90°. */
-const CLOSE_LOOK = [10, 15, 21] as const;
+/** So near to the camera a plant is drawn with all its leaves, by quality level; m for a lens of 90°. */
+const CLOSE_LOOK = [9, 15, 24] as const;
 /** What a track does to a plant's size. */
 const CRUSHED = new Vector3(1.1, 0.18, 1.1);
 
@@ -163,9 +163,11 @@ export class Undergrowth {
     flora.visitPlots(this.shownAt, reach, (number, away) => {
       const plot = plots.get(number);
       if (!plot || !view.shows(plot.bounds.center, plot.bounds.radius)) return;
+      const { center, radius } = plot.bounds;
+      const isClose = camera.position.distanceTo(center) - radius < closeLook;
       for (const stand of plot.stands) {
         const { reach: share, castsShadow } = flora.beds[stand.bed]!;
-        const isNear = away < (castsShadow && castsShadows ? Math.max(SHADOW_REACH, closeLook) : closeLook);
+        const isNear = isClose || (castsShadows && castsShadow && away < SHADOW_REACH);
         if (away <= share * reach) this.showStand(stand, drawn[stand.bed]![isNear ? 'near' : 'far']);
       }
     });

@@ -138,7 +138,7 @@ export function buildPlanet(ctx: CellPlanetContext, configuration: PlanetConfigu
     terrain.topography && material instanceof LivingGround
       ? new DaylightDress({ ...seen, pumps }, terrain.topography, material)
       : null;
-  const frame = new PlanetFrame({ ...seen, dress, circulation, gunnery, laser });
+  const frame = new PlanetFrame({ ...seen, dress, circulation, gunnery, laser, raiders });
   const told = { gunnery, cameras, laser, raiders, activities, pumps, traffic, devourer };
   // Last, so that a construction that fails leaves nothing on the page.
   const hud = new PlanetHud({ ...planet, ...told });

@@ -1,7 +1,7 @@
 import { Color, type IUniform, type Object3D, Vector3 } from 'three';
 import { GOLDEN_ANGLE } from '../../../math/golden-spiral';
 import { FarLife, FINISH } from '../../cell-creatures/distance/far-life';
-import { createFarView } from '../../cell-creatures/distance/far-view';
+import { createFarView, type FarView } from '../../cell-creatures/distance/far-view';
 import { CELL_PALETTE } from '../../cell-creatures/palette';
 
 const STALKS = { count: 44, colour: 0x0f4a55, lights: [0xffc070, 0xff9aa8, 0x9ff5d8] };
@@ -71,12 +71,14 @@ function growGiants(): FarLife {
 }
 
 /** The drop of water round the membrane: the lamp's glow, and what grows and floats beyond the focus. */
-export function addBackdrop(parent: Object3D, time: IUniform<number>): void {
+export function addBackdrop(parent: Object3D, time: IUniform<number>): FarView {
   const uniforms = {
     time,
     toLight: { value: towards(-0.12, 0.25) },
     haze: { value: new Color(CELL_PALETTE.fog) },
     deep: { value: new Color(CELL_PALETTE.background) },
   };
-  parent.add(createFarView({ glsl: WATER, uniforms }, growGiants().beads));
+  const view = createFarView({ glsl: WATER, uniforms }, growGiants().beads);
+  parent.add(view.root);
+  return view;
 }

@@ -8,6 +8,7 @@ import type { CellBodyOptions, CellBodyRig } from '../../cell-creatures/bodies/c
 import { createGroundRibbon } from '../../cell-creatures/bodies/ground-ribbon';
 import type { OwnDnaWell } from '../../cell-creatures/bodies/own-dna-well';
 import { createTextLabel } from '../../cell-creatures/bodies/text-label';
+import type { FarView } from '../../cell-creatures/distance/far-view';
 import { DrawnFlora, type DrawnGrowth } from '../../cell-creatures/flora/drawn-flora';
 import { createMembraneArt, type MembraneArt } from '../../cell-creatures/flora/membrane-art';
 import { addFlatRing, type MeshOf } from '../../cell-creatures/meshes';
@@ -75,6 +76,7 @@ export class CellWorldView {
   readonly ownLook: OwnDnaLook;
   readonly own: OwnDnaWell;
   readonly art: MembraneArt;
+  private readonly backdrop: FarView;
   private readonly flora: DrawnFlora;
   private readonly sightGap: SightGap<DrawnGrowth>;
   readonly pores: readonly PoreLook[];
@@ -97,7 +99,7 @@ export class CellWorldView {
     // Light that the water scatters. It stands in for the environment map, without which the tank's paint goes black.
     root.add(new AmbientLight(0xd8f2ec, 0.75));
     this.ground = new MembraneGround(root, site);
-    addBackdrop(root, this.ground.uniforms.cellTime);
+    this.backdrop = addBackdrop(root, this.ground.uniforms.cellTime);
     grown();
     this.ownLook = new OwnDnaLook(root, site);
     this.own = this.ownLook.well;
@@ -131,9 +133,10 @@ export class CellWorldView {
   }
 
   /** Once a frame, when the camera has its place. No growth hides the subject. */
-  updateFlora(camera: PerspectiveCamera, quality: QualityLevel, dt: number, subject?: Vector3): void {
+  prepare(camera: PerspectiveCamera, quality: QualityLevel, dt: number, subject?: Vector3): void {
     this.sightGap.open(dt, camera.position, subject);
     this.flora.update(camera, quality);
+    this.backdrop.show(camera);
   }
 
   onOwnDnaHit(hit: OwnDnaHit): void {

@@ -77,7 +77,7 @@ export class DaylightDress {
       return;
     }
     firmament.update(
-      eye,
+      camera,
       toSun.subVectors(lightRig.sun.position, lightRig.sun.target.position).normalize(),
       clock.time,
     );

@@ -1,6 +1,6 @@
-import { type Group, type Object3D, type Texture, Vector3 } from 'three';
+import { type Group, type Object3D, type PerspectiveCamera, type Texture, Vector3 } from 'three';
 import { levelled } from '../../../../math/attitude';
-import { createFarView, FarLife, FINISH, onSphere } from '../../../cell-creatures';
+import { createFarView, FarLife, type FarView, FINISH, onSphere } from '../../../cell-creatures';
 
 const GIANTS = 26;
 const BUBBLES = 260;
@@ -76,6 +76,7 @@ function growGiants(): FarLife {
 /** The compact planet's sky. Its giants stand still like stars, and so show the planet roll under the tank. */
 export class Firmament {
   readonly root: Group;
+  private readonly view: FarView;
   private readonly uniforms = {
     time: { value: 0 },
     toLight: { value: new Vector3() },
@@ -92,13 +93,16 @@ export class Firmament {
     clouds: Texture,
   ) {
     const uniforms = { ...this.uniforms, gradient: { value: gradient }, clouds: { value: clouds } };
-    this.root = createFarView({ glsl: AIR, uniforms }, growGiants().beads);
+    this.view = createFarView({ glsl: AIR, uniforms }, growGiants().beads);
+    this.root = this.view.root;
     scene.add(this.root);
   }
 
-  /** Once a frame; `time` in s. */
-  update(eye: Vector3, toSun: Vector3, time: number): void {
+  /** Once a frame, when the camera has its place; `time` in s. */
+  update(camera: PerspectiveCamera, toSun: Vector3, time: number): void {
     const { uniforms } = this;
+    const eye = camera.position;
+    this.view.show(camera);
     const zenith = uniforms.zenith.value.copy(eye).normalize();
     uniforms.time.value = time;
     uniforms.toLight.value.copy(toSun);

@@ -13,7 +13,7 @@ const SEGMENTS = {
   detailed: { widthSegments: 256, heightSegments: 160 },
 };
 /** The membrane is drawn in blocks of so many segments each way. */
-const BLOCK = 16;
+const BLOCK = 8;
 /** The fine ground reaches so far from its anchor, which moves when the tank has left it by so much; m. */
 const CAP = { reach: 90, slack: 8 };
 /** Full within the first distance from a tree's foot and gone at the second, m; and the share of the sun it takes. */

@@ -1,12 +1,15 @@
 import { type PerspectiveCamera, Vector3 } from 'three';
+import { QualityPresets } from '../../../../catalogues/quality-levels';
 import type { SceneRenderer } from '../../../../engine/contracts/engine-host';
 import { type NuclearLaser, setShadows, showTrackLinks } from '../../../../engine/library';
 import { UP } from '../../../../math/axes';
+import { showDetailsWithin } from '../../../../models/details/detail-nodes';
 import type { CellRenderChunks } from '../../surface/chunks/render-chunks';
 import type { CellPlanetNature } from '../../surface/land/nature';
 import type { CellCirculation } from '../currents/cell-circulation';
 import type { PlanetGunnery } from '../gunnery/planet-gunnery';
 import type { LivingPlanet } from '../living-planet';
+import type { CellPlanetRaiders } from '../raiders/cell-planet-raiders';
 import type { DaylightDress } from './daylight-dress';
 import type { CellPanorama } from './panorama';
 import type { PlanetCameras } from './planet-cameras';
@@ -21,15 +24,21 @@ interface PictureParts extends LivingPlanet {
   readonly circulation: CellCirculation;
   readonly gunnery: PlanetGunnery;
   readonly laser: NuclearLaser;
+  readonly raiders: Pick<CellPlanetRaiders, 'entities'>;
 }
 
 /** Per metre. */
 const FOG = { ground: 1.1e-4, atlas: 3.5e-5 };
 
+/** Frames between two looks at the small parts of all tanks. */
+const DETAIL_STRIDE = 12;
+
 const up = new Vector3();
 
 /** Draws one frame of the planet. */
 export class PlanetFrame {
+  private frames = 0;
+
   constructor(private readonly parts: PictureParts) {}
 
   draw(renderer: SceneRenderer, camera: PerspectiveCamera, lag: number): void {
@@ -44,6 +53,7 @@ export class PlanetFrame {
     cameras.place(camera, lag);
     // For this frame only: shells pass through a hidden tank.
     if (cameras.isSighting) drawer.hide(player.t.g);
+    if (this.frames++ % DETAIL_STRIDE === 0) this.showDetails(camera);
     showTrackLinks(player.t, ctx.tracks(), ctx.quality() > 0);
     globalArt.setQuality(ctx.quality());
     this.parts.mist.fx.quality = ctx.quality();
@@ -53,6 +63,12 @@ export class PlanetFrame {
     this.showLand(camera, lag);
     this.parts.dress?.update(camera, focus);
     this.showShots(camera, lag);
+  }
+
+  private showDetails({ position }: PerspectiveCamera): void {
+    const { ctx, scene, raiders } = this.parts;
+    showDetailsWithin(scene, position, QualityPresets[ctx.quality()].modelRange);
+    for (const { t } of raiders.entities) t.syncTracks();
   }
 
   private light(camera: PerspectiveCamera, focus: Vector3): void {
