@@ -1,12 +1,4 @@
-import {
-  type BufferAttribute,
-  type BufferGeometry,
-  Color,
-  Float32BufferAttribute,
-  Matrix4,
-  type Mesh,
-  Vector3,
-} from 'three';
+import { BufferAttribute, type BufferGeometry, Color, Matrix4, type Mesh, Vector3 } from 'three';
 
 /** The colours that mark painted regions in the tank models, and what they do to a vertex. */
 export const FleetPalette = {
@@ -60,32 +52,36 @@ export function addPaintMasks(geometry: BufferGeometry): void {
   const colours = geometry.getAttribute('color');
   if (colours) {
     for (let vertex = 0; vertex < count; vertex++) {
-      const marker = markers.find(
-        ({ colour }) =>
-          Math.abs(colour.r - colours.getX(vertex)) +
-            Math.abs(colour.g - colours.getY(vertex)) +
-            Math.abs(colour.b - colours.getZ(vertex)) <
-          MARKER_MATCH,
-      );
+      const marker = markerOf(colours.getX(vertex), colours.getY(vertex), colours.getZ(vertex));
       if (!marker) continue;
       masks.set(marker.mask, vertex * 3);
       tones[vertex] = marker.tone;
     }
   } else {
-    geometry.setAttribute('color', new Float32BufferAttribute(new Float32Array(count * 3).fill(1), 3));
+    geometry.setAttribute('color', new BufferAttribute(new Float32Array(count * 3).fill(1), 3));
   }
   const places = geometry.getAttribute('uv');
-  const uv = places
-    ? Float32Array.from({ length: count * 2 }, (_, i) => 4 * places.getComponent(i >> 1, i % 2))
-    : topDown(geometry);
-  geometry.setAttribute('fleetMask', new Float32BufferAttribute(masks, 3));
-  geometry.setAttribute('fleetTone', new Float32BufferAttribute(tones, 1));
-  geometry.setAttribute('fleetUV', new Float32BufferAttribute(uv, 2));
+  const uv = places ? new Float32Array(count * 2) : topDown(geometry);
+  for (let vertex = 0; places && vertex < count; vertex++) {
+    uv[vertex * 2] = 4 * places.getX(vertex);
+    uv[vertex * 2 + 1] = 4 * places.getY(vertex);
+  }
+  geometry.setAttribute('fleetMask', new BufferAttribute(masks, 3));
+  geometry.setAttribute('fleetTone', new BufferAttribute(tones, 1));
+  geometry.setAttribute('fleetUV', new BufferAttribute(uv, 2));
+}
+
+function markerOf(red: number, green: number, blue: number): (typeof markers)[number] | undefined {
+  for (const marker of markers) {
+    const { r, g, b } = marker.colour;
+    if (Math.abs(r - red) + Math.abs(g - green) + Math.abs(b - blue) < MARKER_MATCH) return marker;
+  }
+  return undefined;
 }
 
 /** Forms from the library carry no texture coordinates of their own when they need none. */
 export function addTopDownPlaces(geometry: BufferGeometry): void {
-  if (!geometry.hasAttribute('uv')) geometry.setAttribute('uv', new Float32BufferAttribute(topDown(geometry), 2));
+  if (!geometry.hasAttribute('uv')) geometry.setAttribute('uv', new BufferAttribute(topDown(geometry), 2));
 }
 
 function topDown(geometry: BufferGeometry): Float32Array {
