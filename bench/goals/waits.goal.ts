@@ -11,12 +11,15 @@ interface Wait {
 }
 
 const WIDE_MAP = 'mode=sandbox&world=wide&seed=7';
+// Each limit is a share of the works that the wait took at commit c944575: the median of several runs on a quiet machine.
+const LONGEST_TASK = 0.5 * 32;
+const FIRST_PICTURE = 0.6 * 43.5;
 /** Where each run leads, and in how many works the player is to be there. */
 const ENTRIES = [
-  { world: 'the cell planet', query: BATTLES.planet.query, limit: 26 },
-  { world: 'the globe', query: BATTLES.globe.query, limit: 20 },
-  { world: 'the cell world', query: BATTLES.cell.query, limit: 9 },
-  { world: 'the underworld', query: WIDE_MAP, limit: 17, way: '__tank.enterUnderworld()' },
+  { world: 'the cell planet', query: BATTLES.planet.query, limit: 0.5 * 47.5 },
+  { world: 'the globe', query: BATTLES.globe.query, limit: 0.7 * 21 },
+  { world: 'the cell world', query: BATTLES.cell.query, limit: 0.7 * 8.4 },
+  { world: 'the underworld', query: WIDE_MAP, limit: 0.7 * 21.5, way: '__tank.enterUnderworld()' },
 ];
 
 /** In a browser of its own, as the driver remembers the shaders of every page. `way` leads from the run's start. */
@@ -48,8 +51,8 @@ export const goals: Goals = () => [
       const wait = await waitFor(WIDE_MAP, false);
       if (typeof wait === 'string') return wait;
       return [
-        works('longest blocking task', wait.longestTask, wait, 21),
-        works('from the address to the first whole picture', wait.time, wait, 33),
+        works('longest blocking task', wait.longestTask, wait, LONGEST_TASK),
+        works('from the address to the first whole picture', wait.time, wait, FIRST_PICTURE),
       ];
     },
   },
