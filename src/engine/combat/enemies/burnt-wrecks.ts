@@ -31,17 +31,14 @@ const attitude = new Quaternion();
 export class BurntWrecks {
   private readonly hull = burntHull();
   private readonly soot = new MeshStandardMaterial({ vertexColors: true, flatShading: true, roughness: 0.95 });
+  /** For the shader warm-up. */
+  readonly sample = new Mesh(this.hull, this.soot);
 
   constructor(
     private readonly scene: Object3D,
     private readonly wrecks: Object3D[],
     private readonly ground: Pick<GroundQueries, 'heightWithDeck' | 'terrainNormal'>,
-  ) {
-    // Stands in the scene from the start, unseen, so that the first kill needs no new material.
-    const first = new Mesh(this.hull, this.soot);
-    first.visible = false;
-    scene.add(first);
-  }
+  ) {}
 
   leave({ x, y, z }: Point3, yaw: number): void {
     const wreck = new Mesh(this.hull, this.soot);

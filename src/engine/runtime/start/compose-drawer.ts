@@ -47,7 +47,7 @@ export function createMapShaders(game: FlatGame): MapShaders {
       );
       // Joins the scene only while the camera is under water.
       const murk = new Mesh(STRUCTURE_GEOMETRIES.box, new MeshBasicMaterial({ side: BackSide }));
-      return [...rounds, ...pieces, murk, ...(game.gate ? [looseIce()] : [])];
+      return [...rounds, ...pieces, murk, game.burntWrecks.sample, ...(game.gate ? [looseIce()] : [])];
     },
   });
   host.events.addEventListener('korvant:resume', () => (layers.isAt('surface') ? shaders.finish() : shaders.light()));
