@@ -49,6 +49,8 @@ interface OperationsContext {
   apocalypse(): Pick<Apocalypse, 'phase' | 'boss'> | undefined;
   explode: Explode;
   aimTurretAt(point: Triple): unknown;
+  /** From the player's turret. */
+  isInSight(point: Vector3): boolean;
   enterCellWorld(): unknown;
   enterCellPlanet(): unknown;
 }
@@ -175,13 +177,21 @@ export class Operations {
     if (ctx.gate && (id === 'descent' || id === 'cave-light')) {
       ctx.aimTurretAt([ctx.gate.pos.x, 15, ctx.gate.pos.z]);
     }
-    if (focus && id === 'fishing') ctx.aimTurretAt(focus.toArray());
+    if (focus && id === 'fishing') this.aimAtBoat(focus);
     this.enterItsWorld(id);
     // A clip that nothing marked shows what the operation was about.
     ctx.replay.event = focus && new Vector3().copy(focus);
     if (ctx.firstMinute) return;
     ctx.feed.showBigText(runner.item.title, 3);
     ctx.feed.message(runner.item.hint);
+  }
+
+  /** At a boat behind the bank only the turret turns: the gun would point into the ground before the tank. */
+  private aimAtBoat({ x, y, z }: Readonly<Vector3>): void {
+    const { player, aimTurretAt, isInSight } = this.ctx;
+    const { elev } = player;
+    aimTurretAt([x, y, z]);
+    if (!isInSight(new Vector3(x, y + TARGET_HEIGHT, z))) player.elev = elev;
   }
 
   /** False when the map has no place for the operation; it is then lost at once. */

@@ -1,3 +1,4 @@
+import { Vector3 } from 'three';
 import { listMapContracts } from '../../flat-world/sites/map-contracts';
 import { FlatEvents } from '../missions/flat-events';
 import { MissionWatch } from '../missions/mission-watch';
@@ -58,6 +59,7 @@ function composeOperation(game: FlatGame): void {
           apocalypse: () => game.apocalypse.current,
           explode: game.battle.explode,
           aimTurretAt: (point) => game.aim.aimTurretAt(point),
+          isInSight: (point) => game.lineOfSight(player.t.turret.getWorldPosition(new Vector3()), point),
           enterCellWorld: () => game.travel.enterCellWorld(),
           enterCellPlanet: () => game.travel.enterCellPlanet(),
         })

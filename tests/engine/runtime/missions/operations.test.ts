@@ -21,7 +21,7 @@ function car(x: number) {
 }
 
 /** A map with one train, one rocket and a river, and everything that an operation reaches. */
-function map(id: OperationId, { hasPort = true, hasRiver = true } = {}) {
+function map(id: OperationId, { hasPort = true, hasRiver = true, isBoatInSight = true } = {}) {
   const host = fakeHost();
   const layers = new WorldLayers(new Scene());
   const cars = [car(0), car(14)];
@@ -46,7 +46,7 @@ function map(id: OperationId, { hasPort = true, hasRiver = true } = {}) {
     card: null as object | null,
     state: () => ({ train: { motor: true, cars }, submarine: null }),
     hud: () => arcade.card,
-    pointOf: () => null,
+    pointOf: () => (arcade.sub ? new Vector3(0, -9, 80) : null),
     spawnSubmarine() {
       if (hasRiver) arcade.sub = { timer: { remaining: 18 } };
       return hasRiver;
@@ -59,7 +59,8 @@ function map(id: OperationId, { hasPort = true, hasRiver = true } = {}) {
     dying: false,
     finishRun: (victory: boolean, reason = '') => log.ends.push([victory, reason]),
   };
-  const player = { pos: new Vector3(), yaw: 0, alive: true, hp: 50, t: { g: new Group() } } as unknown as PlayerRecord;
+  const tank = { pos: new Vector3(), yaw: 0, elev: 0.08, alive: true, hp: 50, t: { g: new Group() } };
+  const player = tank as unknown as PlayerRecord;
   const feed = { reward: (points: number) => log.rewards.push(points), message() {}, showBigText() {} };
   const places: { focusedSiteId?: string } = {};
   const operations = new Operations({
@@ -84,7 +85,10 @@ function map(id: OperationId, { hasPort = true, hasRiver = true } = {}) {
       log.explosions++;
       return true;
     },
-    aimTurretAt() {},
+    aimTurretAt() {
+      player.elev = -0.3;
+    },
+    isInSight: () => isBoatInSight,
     enterCellWorld: () => log.cellEntries++,
     enterCellPlanet() {},
   });
@@ -99,6 +103,7 @@ function map(id: OperationId, { hasPort = true, hasRiver = true } = {}) {
   });
   return {
     operations,
+    player,
     watch,
     layers,
     rocket,
@@ -117,6 +122,15 @@ function map(id: OperationId, { hasPort = true, hasRiver = true } = {}) {
     },
   };
 }
+
+test.each([
+  { isBoatInSight: true, elev: -0.3 },
+  { isBoatInSight: false, elev: 0.08 },
+])('the gun points at the boat only where that is in sight: $isBoatInSight', ({ isBoatInSight, elev }) => {
+  const { operations, player } = map('fishing', { isBoatInSight });
+  operations.start();
+  expect(player.elev).toBe(elev);
+});
 
 test('a cut launch pays for the time that was left', () => {
   const { operations, rocket, play, log, page, places } = map('launch');
