@@ -1,5 +1,5 @@
-import { Vector3 } from 'three';
-import { areCloserThan, type Triple } from '../../../math/vectors';
+import { Line3, Vector3 } from 'three';
+import { areCloserThan, type Point3, type Triple } from '../../../math/vectors';
 import type { MissionOrigin } from '../../contracts/worlds/heightfield-world';
 import type { CaveCreature, CaveStructure, CaveWorkingState, LowerLayer } from '../../contracts/worlds/lower-layer';
 import {
@@ -66,7 +66,12 @@ const DISTURBING_REACH = 24;
  */
 const OPENING = { before: -14, near: -4, passed: 4, beyond: 12, slack: 2, slant: 0.5 };
 
+/** From the spiral's route: whoever is farther aside is led to it first; m. */
+const ROUTE = { aside: 30, near: 24, arrived: 36 };
+
 const centre = new Vector3();
+const onLeg = new Vector3();
+const leg = new Line3();
 
 /** The mission of the underworld: open the repair working and be repaired there. */
 export function caveLightObjective(world: CaveMissionWorld, player: MissionPlayer): MissionObjective | undefined {
@@ -253,7 +258,7 @@ function nearestCreature(creatures: readonly CaveCreature[], position: Triple | 
   return targetRecord(nearest.aimPoint?.() ?? nearest.pos, nearest.species.name, nearest.index);
 }
 
-/** Leads up the spiral, one route point ahead of the player, to the working's room. */
+/** Leads up the spiral, from one route point to the next, to the working's room. */
 function caveRouteTarget(
   world: CaveMissionWorld,
   origin: Triple | undefined,
@@ -264,14 +269,25 @@ function caveRouteTarget(
   const room = world.working?.room?.id ?? -1;
   if (!position || !route[room]) return arrival;
   centre.fromArray(position);
-  let nearest = 0;
+  if (centre.distanceTo(route[room]) < ROUTE.arrived) return arrival;
+  return targetRecord(route[nextOnRoute(route, room)], 'СПИРАЛЬ К ВЫРАБОТКЕ');
+}
+
+/**
+ * The end of the leg that the tank in `centre` is on, so that no step forward makes the sign lead back; the one after it
+ * when that end is near. Off the route, the nearer end of the nearest leg.
+ */
+function nextOnRoute(route: readonly Point3[], last: number): number {
+  let next = 0;
   let least = Infinity;
-  for (let index = 0; index <= room; index++) {
-    const distance = centre.distanceTo(route[index]!);
-    if (distance >= least) continue;
+  for (let index = 0; index < last; index++) {
+    leg.start.copy(route[index]!);
+    leg.end.copy(route[index + 1]!);
+    const share = leg.closestPointToPointParameter(centre, true);
+    const distance = leg.at(share, onLeg).distanceTo(centre);
+    if (distance > least) continue;
     least = distance;
-    nearest = index;
+    next = index + (distance < ROUTE.aside ? 1 : Math.round(share));
   }
-  if (nearest === room && least < 36) return arrival;
-  return targetRecord(route[Math.min(room, least < 24 ? nearest + 1 : nearest)], 'СПИРАЛЬ К ВЫРАБОТКЕ');
+  return next < last && centre.distanceTo(route[next]!) < ROUTE.near ? next + 1 : next;
 }

@@ -36,7 +36,8 @@ const spider = { alive: true, pos: at(30), species: { name: 'ПАУК' }, index:
 
 test.each([
   ['far below', cave({}), playerAt(-310), { stage: 'reach', index: 0, target: { position: [-200, 0, 0] } }],
-  ['between route points', cave({}), playerAt(-250), { target: { position: [-300, 0, 0] } }],
+  ['between route points', cave({}), playerAt(-265, 0, 20), { target: { position: [-200, 0, 0] } }],
+  ['off the route', cave({}), playerAt(-265, 0, 50), { target: { position: [-300, 0, 0] } }],
   ['guarded', cave({}, { creatures: [spider] }), playerAt(0), { stage: 'guards', target: { label: 'ПАУК', id: 7 } }],
   [
     'guards on another level',

@@ -1,7 +1,7 @@
 import { type Camera, Vector3 } from 'three';
 import type { Point3 } from '../../../../src/math/vectors';
 import type { FakePage } from '../../fake-page';
-import { placeOnPage } from '../../screen';
+import { placeOnPage, type ScreenPlace } from '../../screen';
 
 /** The guide as the page shows it at this moment. */
 export interface Sign {
@@ -14,9 +14,17 @@ export interface Sign {
   readonly at?: Vector3;
 }
 
-const MARKERS = ['route-marker', 'world-mission-marker'] as const;
+/** What lies behind a place of the picture. */
+type Look = (eye: Vector3, way: Vector3) => Vector3 | undefined;
 
-export function readSign(page: FakePage, camera: Camera, player: Readonly<Point3>): Sign | undefined {
+const MARKERS = ['route-marker', 'world-mission-marker'] as const;
+const RING = 'first-target';
+/** px, of the stand-in's picture */
+const RING_HALF = 16;
+const SCREEN = { width: 1280, height: 720 };
+
+export function readSign(page: FakePage, camera: Camera, player: Readonly<Point3>, look: Look): Sign | undefined {
+  if (page.shown.get(RING)) return readRing(page, camera, player, look);
   const id = MARKERS.find((marker) => page.shown.get(marker));
   const place = id && placeOnPage(page, id);
   if (!place) return undefined;
@@ -27,10 +35,26 @@ export function readSign(page: FakePage, camera: Camera, player: Readonly<Point3
   return { label: text('label'), distance, symbol, at };
 }
 
-/** The far one of the two places on the line of sight that lie so far from the tank. */
-function placeAhead({ x, y }: { x: number; y: number }, distance: number, camera: Camera, player: Readonly<Point3>) {
+/** The first minute's ring stands on what it names, and tells no distance. */
+function readRing(page: FakePage, camera: Camera, player: Readonly<Point3>, look: Look): Sign {
+  const [left = 0, top = 0] = (page.styles.get(`${RING} transform`) ?? '').match(/-?\d+/g)?.map(Number) ?? [];
+  const place = { x: (left + RING_HALF) / (SCREEN.width / 2) - 1, y: 1 - (top + RING_HALF) / (SCREEN.height / 2) };
+  const symbol = page.texts.get(`${RING}-symbol`) ?? '';
+  const isThere = page.attributes.get(`${RING} data-offscreen`) === 'false';
+  const { eye, way } = sightLine(place, camera);
+  const at = isThere ? look(eye, way) : undefined;
+  const distance = at ? at.distanceTo(new Vector3().copy(player)) : Number.NaN;
+  return { label: page.texts.get(`${RING}-caption`) ?? '', distance, symbol, at };
+}
+
+function sightLine({ x, y }: ScreenPlace, camera: Camera): { eye: Vector3; way: Vector3 } {
   const eye = camera.getWorldPosition(new Vector3());
-  const way = new Vector3(x, y, 0.5).unproject(camera).sub(eye).normalize();
+  return { eye, way: new Vector3(x, y, 0.5).unproject(camera).sub(eye).normalize() };
+}
+
+/** The far one of the two places on the line of sight that lie so far from the tank. */
+function placeAhead(place: ScreenPlace, distance: number, camera: Camera, player: Readonly<Point3>): Vector3 {
+  const { eye, way } = sightLine(place, camera);
   const back = eye.clone().sub(player);
   const along = -back.dot(way);
   const aside = back.lengthSq() - along ** 2;

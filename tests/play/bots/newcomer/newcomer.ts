@@ -20,6 +20,7 @@ const TURN = 230;
 const CLOSE_ENOUGH = 5;
 /** From here he sees what he shoots at, and no burst reaches him; m. */
 const CLOSE = 34;
+const SIGHT = 500; // m
 const LONGEST_WALK = 12; // s
 /** Shots without a new sign after which he tries another place. */
 const ROUNDS = 6;
@@ -73,7 +74,10 @@ export class Newcomer {
     const { game, host } = this;
     const { stage, player, publicGame: keys } = game;
     const before = this.sign;
-    this.sign = readSign(host.page, stage.camera, player.pos);
+    this.sign = readSign(host.page, stage.camera, player.pos, (eye, way) => {
+      const far = eye.clone().addScaledVector(way, SIGHT);
+      return game.combat.projectiles.surfaceShotContact(eye, far, { owner: 'p' })?.point;
+    });
     const { sign } = this;
     // Some count seconds.
     if (sign?.label.replace(/\d/g, '') !== before?.label.replace(/\d/g, '')) {
