@@ -57,6 +57,12 @@ test('a run from the start button to the next one', async () => {
   });
   expect(partsLost).toBeGreaterThan(3);
 
+  await page.evaluate(() => {
+    KorvantGame.power(0.5);
+    __tank.advanceSim(0.1);
+  });
+  await page.waitForFunction(() => document.getElementById('pw')?.textContent === '50%');
+
   await page.evaluate(() => dispatchEvent(new Event('blur')));
   expect(await page.textContent('#ovmsg')).toBe('ПАУЗА');
   await page.keyboard.press('Escape');

@@ -1,11 +1,19 @@
 import type { PageHost } from '../../../contracts/page-host';
 import { ScreenRoom } from './screen-room';
 
+/** ms */
+const FIGURES_WAIT = 100;
+
+const withoutFigures = (text: string): string => text.replace(/[\d.,]+/g, '');
+
 /** The page's elements, looked up once and written only when something changed. */
 export class BrowserPage implements PageHost {
   private readonly elements = new Map<string, HTMLElement>();
   /** What was written last: the browser hands styles back in a form of its own. */
   private readonly styles = new Map<string, string>();
+  private readonly motions = new WeakMap<HTMLElement, KeyframeEffect>();
+  /** Texts of which only the figures have changed, until they are written together. */
+  private readonly figures = new Map<HTMLElement, string>();
   private readonly room: ScreenRoom;
 
   constructor(private readonly document: Document) {
@@ -21,9 +29,21 @@ export class BrowserPage implements PageHost {
     return element as T | undefined;
   }
 
+  /**
+   * Every change has the page laid out and painted anew, which takes a tenth of a frame. Distances, speeds and clocks
+   * run on all the time, each at its own pace: they wait for one another.
+   */
   text(id: string, text: string): void {
     const element = this.element(id);
-    if (element && element.textContent !== text) element.textContent = text;
+    if (!element) return;
+    const shown = element.textContent ?? '';
+    if (shown !== text && withoutFigures(shown) === withoutFigures(text)) {
+      if (this.figures.size === 0) setTimeout(this.writeFigures, FIGURES_WAIT);
+      this.figures.set(element, text);
+      return;
+    }
+    this.figures.delete(element);
+    if (shown !== text) writeText(element, text);
   }
 
   show(id: string, shown: boolean): void {
@@ -37,7 +57,8 @@ export class BrowserPage implements PageHost {
     const element = this.element(id);
     if (!element) return;
     this.styles.set(key, value);
-    element.style.setProperty(property, value);
+    if (property === 'transform') this.move(element, value);
+    else element.style.setProperty(property, value);
   }
 
   attribute(id: string, name: string, value: string | undefined): void {
@@ -80,4 +101,29 @@ export class BrowserPage implements PageHost {
   onPress(id: string, action: () => void): void {
     this.element(id)?.addEventListener('click', action);
   }
+
+  /** For each transform in a style Chromium gathers all layers of the page anew, but not for one in an animation. */
+  private move(element: HTMLElement, transform: string): void {
+    const keyframes = { transform: [transform, transform] };
+    const motion = this.motions.get(element);
+    if (motion) {
+      motion.setKeyframes(keyframes);
+      return;
+    }
+    const animation = element.animate(keyframes, { duration: 1, fill: 'both' });
+    animation.pause();
+    this.motions.set(element, animation.effect as KeyframeEffect);
+  }
+
+  private readonly writeFigures = (): void => {
+    for (const [element, text] of this.figures) writeText(element, text);
+    this.figures.clear();
+  };
+}
+
+/** A new text in the old node, unlike a new node, needs no new styles. */
+function writeText(element: HTMLElement, text: string): void {
+  const { firstChild, childNodes } = element;
+  if (childNodes.length === 1 && firstChild instanceof Text) firstChild.data = text;
+  else element.textContent = text;
 }
