@@ -29,6 +29,7 @@ import { PlanetHud } from './hud/planet-hud';
 import { buildLivingPlanet, type PlanetConfiguration } from './living-planet';
 import { CellPlanetRaiders } from './raiders/cell-planet-raiders';
 import { CellPlanetTraffic } from './traffic/cell-planet-traffic';
+import { BeyondHorizon } from './view/beyond-horizon';
 import { DaylightDress } from './view/daylight-dress';
 import { LivingGround } from './view/ground-finish';
 import { CellPanorama } from './view/panorama';
@@ -138,7 +139,9 @@ export function buildPlanet(ctx: CellPlanetContext, configuration: PlanetConfigu
     terrain.topography && material instanceof LivingGround
       ? new DaylightDress({ ...seen, pumps }, terrain.topography, material)
       : null;
-  const frame = new PlanetFrame({ ...seen, dress, circulation, gunnery, laser, raiders });
+  const standing = [landscape, ecology, pumps, traffic, neurons].flatMap(({ root }) => root.children);
+  const beyondHorizon = new BeyondHorizon([...standing, ...raiders.entities.map(({ g }) => g)]);
+  const frame = new PlanetFrame({ ...seen, dress, beyondHorizon, circulation, gunnery, laser, raiders });
   const told = { gunnery, cameras, laser, raiders, activities, pumps, traffic, devourer };
   // Last, so that a construction that fails leaves nothing on the page.
   const hud = new PlanetHud({ ...planet, ...told });

@@ -1,4 +1,4 @@
-import { type PerspectiveCamera, Vector3 } from 'three';
+import { type PerspectiveCamera, type Sphere, Vector3 } from 'three';
 import { QualityPresets } from '../../../../catalogues/quality-levels';
 import type { SceneRenderer } from '../../../../engine/contracts/engine-host';
 import { type NuclearLaser, setShadows, showTrackLinks } from '../../../../engine/library';
@@ -10,6 +10,7 @@ import type { CellCirculation } from '../currents/cell-circulation';
 import type { PlanetGunnery } from '../gunnery/planet-gunnery';
 import type { LivingPlanet } from '../living-planet';
 import type { CellPlanetRaiders } from '../raiders/cell-planet-raiders';
+import type { BeyondHorizon } from './beyond-horizon';
 import type { DaylightDress } from './daylight-dress';
 import type { CellPanorama } from './panorama';
 import type { PlanetCameras } from './planet-cameras';
@@ -21,6 +22,7 @@ interface PictureParts extends LivingPlanet {
   readonly renderChunks: CellRenderChunks;
   /** Only the compact planet has it. */
   readonly dress: DaylightDress | null;
+  readonly beyondHorizon: BeyondHorizon;
   readonly circulation: CellCirculation;
   readonly gunnery: PlanetGunnery;
   readonly laser: NuclearLaser;
@@ -82,13 +84,15 @@ export class PlanetFrame {
   }
 
   private showLand(camera: PerspectiveCamera, lag: number): void {
-    const { cameras, ground, landscape, planetNature, renderChunks, drawer, circulation } = this.parts;
+    const { cameras, ground, beyondHorizon, landscape, planetNature, renderChunks, drawer, circulation } = this.parts;
     landscape.setOverview(cameras.isOverview);
     planetNature?.update();
     renderChunks.update(camera);
-    ground.show(camera, (ball) => renderChunks.occluded(ball, camera));
+    const isBehindPlanet = (ball: Sphere): boolean => renderChunks.occluded(ball, camera);
+    ground.show(camera, isBehindPlanet);
+    beyondHorizon.hide((node) => drawer.hide(node), isBehindPlanet);
     const { view } = drawer.frustaOf(camera);
-    circulation.pose(lag, (bounds) => view.intersectsSphere(bounds) && !renderChunks.occluded(bounds, camera));
+    circulation.pose(lag, (bounds) => view.intersectsSphere(bounds) && !isBehindPlanet(bounds));
   }
 
   private showShots(camera: PerspectiveCamera, lag: number): void {

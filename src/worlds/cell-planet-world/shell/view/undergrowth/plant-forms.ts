@@ -14,7 +14,9 @@ type Build = (isFar: boolean) => BufferGeometry;
 function clump(parts: number, add: (form: PlantForm, bearing: number, share: number) => void): Build {
   return (isFar) => {
     const form = new PlantForm(isFar);
-    for (let part = 0; part < parts; part++) add(form, GOLDEN_ANGLE * part, part / parts);
+    // The last are the smallest.
+    const shown = isFar ? Math.ceil(0.75 * parts) : parts;
+    for (let part = 0; part < shown; part++) add(form, GOLDEN_ANGLE * part, part / parts);
     return form.finish();
   };
 }
