@@ -1,5 +1,5 @@
 import type { Point3, PointXZ } from '../../math/vectors';
-import type { GroundQueries } from './ground-queries';
+import type { GroundQueries, HeightAt } from './ground-queries';
 
 /** A rectangle of grid points, both ends included: first and last column, first and last row. */
 export type GridRange = [i0: number, i1: number, j0: number, j1: number];
@@ -47,6 +47,18 @@ export interface Placement {
   readonly reservations: readonly Reservation[];
   isFreeSpot(x: number, z: number, r: number): boolean;
   reserve(disc: Reservation): void;
+}
+
+/** What the searches for places ask of the flat map. */
+export interface MapSurvey {
+  /** Half the map's width (x) and half its depth (z), m. */
+  half: number;
+  halfZ: number;
+  height: HeightAt;
+  normal(x: number, z: number): Readonly<Point3>;
+  railDistance(x: number, z: number): number;
+  free(x: number, z: number, r: number): boolean;
+  reserve(x: number, z: number, r: number): void;
 }
 
 /** A named place of the map. */

@@ -1,16 +1,13 @@
 import type { WorldProfile } from '../../../catalogues/maps';
 import { positionRandom, type RandomStream } from '../../../math/random-streams';
-import type { Point3, PointXZ } from '../../../math/vectors';
+import type { PointXZ } from '../../../math/vectors';
+import type { MapSurvey } from '../../contracts/flat-terrain';
 import { type ClimateId, climateAt } from '../ground/climates';
 import type { NaturePropSpot, NaturePropType } from './nature-prop-types';
 
-interface NaturePropMap {
+interface NaturePropMap extends Pick<MapSurvey, 'height' | 'normal' | 'railDistance' | 'free'> {
   profile: Readonly<WorldProfile>;
   seed: number;
-  height(x: number, z: number): number;
-  normal(x: number, z: number): Point3;
-  railDistance(x: number, z: number): number;
-  free(x: number, z: number, r: number): boolean;
   /** The player's. */
   start: PointXZ;
   /** Places of people, who leave things about. */

@@ -1,3 +1,4 @@
+import { surveyOf } from '../../flat-world/sites/map-survey';
 import { gradeTerrain } from '../../flat-world/sites/terrain-grading';
 import { ChickenCoop } from '../../structures/flock/chicken-coop';
 import { findCoopSite } from '../../structures/flock/coop-site';
@@ -13,11 +14,8 @@ const CLEAR = 0.025;
 export function composeCoop(game: FlatGame): void {
   const { session, terrain, places, registry, player, recording, contexts } = game;
   const site = findCoopSite({
+    ...surveyOf(terrain, places),
     profile: session.contentProfile,
-    height: (x, z) => terrain.terrainHeight(x, z),
-    normal: (x, z) => terrain.terrainNormal(x, z),
-    free: (x, z, r) => places.isFreeSpot(x, z, r),
-    railDistance: (x, z) => terrain.railDistance(x, z),
     anchors: [...places.villages, ...registry.entities.filter(({ kind }) => kind === 'house').map(({ pos }) => pos)],
     player: player.pos,
   });

@@ -1,4 +1,5 @@
 import { CHAIN_SITES, type ChainSite, type ChainSiteId } from '../../../catalogues/chain-sites';
+import type { MapSurvey } from '../../contracts/flat-terrain';
 
 /** A site with the place that was found for it. */
 export interface ChainSiteSpot extends ChainSite {
@@ -11,14 +12,7 @@ export interface ChainSiteSpot extends ChainSite {
   r: number;
 }
 
-interface ChainSiteMap {
-  /** Half the map's width and depth, m. */
-  half: number;
-  halfZ: number;
-  height(x: number, z: number): number;
-  free(x: number, z: number, r: number): boolean;
-  reserve(x: number, z: number, r: number): void;
-  railDistance(x: number, z: number): number;
+interface ChainSiteMap extends Omit<MapSurvey, 'normal'> {
   climate?(x: number, z: number): string;
 }
 

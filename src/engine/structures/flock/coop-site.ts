@@ -1,15 +1,9 @@
-import type { Vector3 } from 'three';
 import type { WorldProfile } from '../../../catalogues/maps';
 import type { PointXZ } from '../../../math/vectors';
-import type { WorldSite } from '../../contracts/flat-terrain';
-import type { HeightAt } from '../../contracts/ground-queries';
+import type { MapSurvey, WorldSite } from '../../contracts/flat-terrain';
 
-interface CoopMap {
+interface CoopMap extends Pick<MapSurvey, 'height' | 'normal' | 'free' | 'railDistance'> {
   profile: Readonly<Pick<WorldProfile, 'width' | 'depth'>>;
-  height: HeightAt;
-  normal(x: number, z: number): Readonly<Vector3>;
-  free(x: number, z: number, r: number): boolean;
-  railDistance(x: number, z: number): number;
   /** Villages and houses: the coop stands near the first that has room. */
   anchors?: readonly PointXZ[];
   player: PointXZ;

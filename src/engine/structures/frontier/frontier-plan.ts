@@ -1,6 +1,6 @@
 import type { WorldProfile } from '../../../catalogues/maps';
 import { tsarMountain } from '../../../catalogues/tsar-mountain';
-import type { WorldSite } from '../../contracts/flat-terrain';
+import type { MapSurvey, WorldSite } from '../../contracts/flat-terrain';
 
 type FrontierSiteId = 'spaceport' | 'crater' | 'bunker' | 'checkpoint' | 'checkpoint2' | `watch${number}`;
 
@@ -10,11 +10,8 @@ export interface FrontierSite extends WorldSite {
   feather: number;
 }
 
-interface FrontierMap {
+interface FrontierMap extends Pick<MapSurvey, 'height' | 'railDistance' | 'reserve'> {
   profile: Readonly<WorldProfile>;
-  height(x: number, z: number): number;
-  railDistance(x: number, z: number): number;
-  reserve(x: number, z: number, r: number): void;
 }
 
 const LOWEST = 3; // m

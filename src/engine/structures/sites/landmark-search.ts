@@ -1,15 +1,9 @@
 import { LANDMARK_SITES, type LandmarkSiteEntry } from '../../../catalogues/landmark-sites';
-import type { WorldSite } from '../../contracts/flat-terrain';
+import type { MapSurvey, WorldSite } from '../../contracts/flat-terrain';
 
-interface LandmarkMap {
-  /** Half the map's width and depth, m. */
-  half: number;
-  halfZ: number;
-  height(x: number, z: number): number;
-  free(x: number, z: number, r: number): boolean;
-  reserve(x: number, z: number, r: number): void;
+interface LandmarkMap extends Omit<MapSurvey, 'normal' | 'railDistance'> {
   /** Absent: a straight railway. */
-  railDistance?(x: number, z: number): number;
+  railDistance?: MapSurvey['railDistance'];
 }
 
 export interface LandmarkSite extends WorldSite {

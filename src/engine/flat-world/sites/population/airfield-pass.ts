@@ -6,6 +6,7 @@ import { buildTower } from '../../../structures/buildings/tower-builder';
 import { type LandmarkSite, placeLandmarkSites } from '../../../structures/sites/landmark-search';
 import { Tree } from '../../scenery/tree';
 import { DirtRoads } from '../dirt-roads';
+import { surveyOf } from '../map-survey';
 import { gradeTerrain } from '../terrain-grading';
 import type { PopulationContext } from './population-context';
 
@@ -16,20 +17,13 @@ const GROVE = { reach: 30, step: 6, clearing: 4.8 } as const;
 /** Hangar, oil depot, grove and masts of the wide map, with the roads between them. */
 export function buildAirfieldSites(context: PopulationContext): void {
   const { terrain, places, contexts } = context;
-  const height = (x: number, z: number): number => terrain.terrainHeight(x, z);
-  const sites = placeLandmarkSites({
-    half: terrain.half,
-    halfZ: terrain.halfZ,
-    height,
-    free: (x, z, r) => places.isFreeSpot(x, z, r),
-    reserve: (x, z, r) => places.reserve({ x, z, r }),
-    railDistance: terrain.railRoute && ((x, z) => terrain.railDistance(x, z)),
-  });
+  const survey = surveyOf(terrain, places);
+  const sites = placeLandmarkSites({ ...survey, railDistance: terrain.railRoute && survey.railDistance });
   places.sites.push(...sites);
   for (const site of sites) {
     if (site.id === 'grove' && !site.graded) continue;
     gradeTerrain(terrain, places, site.x, site.z, site.y, site.r, { feather: site.graded ? 80 : 18 });
-    site.y = height(site.x, site.z) + 0.04;
+    site.y = survey.height(site.x, site.z) + 0.04;
   }
   const roads = new DirtRoads(terrain, places, places.roads);
   const hangar = places.site('hangar');

@@ -1,18 +1,14 @@
 import { buildChainSite } from '../../../structures/buildings/chain-reaction-sites';
 import { placeChainSites } from '../../../structures/buildings/chain-site-search';
 import { climateAt } from '../../ground/climates';
+import { surveyOf } from '../map-survey';
 import { gradeTerrain } from '../terrain-grading';
 import type { PopulationContext } from './population-context';
 
 /** Small yards where one shot brings everything down. */
 export function buildChainSites({ profile, terrain, places, contexts }: PopulationContext): void {
   const spots = placeChainSites({
-    half: terrain.half,
-    halfZ: terrain.halfZ,
-    height: (x, z) => terrain.terrainHeight(x, z),
-    free: (x, z, r) => places.isFreeSpot(x, z, r),
-    reserve: (x, z, r) => places.reserve({ x, z, r }),
-    railDistance: (x, z) => terrain.railDistance(x, z),
+    ...surveyOf(terrain, places),
     climate: (x, z) => climateAt(profile, x, z).id,
   });
   const ctx = contexts.structure();

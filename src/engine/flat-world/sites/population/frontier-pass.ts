@@ -11,6 +11,7 @@ import {
 import { type FrontierSite, planFrontierSites } from '../../../structures/frontier/frontier-plan';
 import { buildSpaceport } from '../../../structures/frontier/spaceport-builder';
 import { DirtRoads } from '../dirt-roads';
+import { surveyOf } from '../map-survey';
 import { gradeTerrain } from '../terrain-grading';
 import type { PopulationContext } from './population-context';
 
@@ -25,12 +26,7 @@ export function buildFrontierSites(context: PopulationContext): void {
   const { profile, terrain, places, contexts } = context;
   const { mountain } = terrain;
   if (!mountain) return;
-  const planned = planFrontierSites({
-    profile,
-    height: (x, z) => terrain.terrainHeight(x, z),
-    railDistance: (x, z) => terrain.railDistance(x, z),
-    reserve: (x, z, r) => places.reserve({ x, z, r }),
-  });
+  const planned = planFrontierSites({ ...surveyOf(terrain, places), profile });
   places.frontierSites.push(...planned);
   for (const site of planned) {
     gradeTerrain(terrain, places, site.x, site.z, site.y, site.r, { feather: site.feather });

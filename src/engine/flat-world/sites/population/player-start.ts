@@ -5,6 +5,7 @@ import { findRockslideSite, rockslideFootprint } from '../../../structures/set-p
 import { findYardSite, YARD_RADIUS } from '../../../structures/set-pieces/yard/yard-site';
 import { RAIL_X } from '../../ground/rail/straight-rail';
 import { findFreeSpot } from '../free-spot';
+import { surveyOf } from '../map-survey';
 import { gradeTerrain } from '../terrain-grading';
 import type { PopulationContext } from './population-context';
 
@@ -62,16 +63,7 @@ export function placeYard(context: PopulationContext): void {
 }
 
 function searchYard({ terrain, places }: PopulationContext): Vector3 | undefined {
-  const site = findYardSite({
-    height: (x, z) => terrain.terrainHeight(x, z),
-    normal: (x, z) => terrain.terrainNormal(x, z),
-    player: places.start,
-    railX: RAIL_X,
-    railDistance: (x, z) => terrain.railDistance(x, z),
-    free: (x, z, r) => places.isFreeSpot(x, z, r),
-    half: terrain.half,
-    halfZ: terrain.halfZ,
-  });
+  const site = findYardSite({ ...surveyOf(terrain, places), player: places.start, railX: RAIL_X });
   if (!site) return undefined;
   const { x, y, z } = site;
   places.reserve({ x, z, r: YARD_RADIUS });
@@ -134,16 +126,13 @@ function* aroundRings(centre: PointXZ, radii: readonly number[], headings: numbe
 
 /** A hillside near the player, with the way that its rocks will take. */
 export function placeRockslide({ terrain, places }: PopulationContext): void {
+  const survey = surveyOf(terrain, places);
   const site = findRockslideSite({
-    ground: (x, z) => terrain.terrainHeight(x, z),
-    normal: (x, z) => terrain.terrainNormal(x, z),
+    ...survey,
+    ground: survey.height,
     player: places.start,
     yard: places.yard as Vector3,
     railX: RAIL_X,
-    railDistance: (x, z) => terrain.railDistance(x, z),
-    free: (x, z, r) => places.isFreeSpot(x, z, r),
-    half: terrain.half,
-    halfZ: terrain.halfZ,
   });
   if (!site) return;
   places.rockslide = site;

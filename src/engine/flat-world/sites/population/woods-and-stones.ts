@@ -5,6 +5,7 @@ import { FieldRock } from '../../scenery/field-rock';
 import { NatureProp } from '../../scenery/nature-prop';
 import { placeNatureProps } from '../../scenery/nature-prop-placement';
 import { Tree } from '../../scenery/tree';
+import { surveyOf } from '../map-survey';
 import type { PopulationContext } from './population-context';
 
 const DEAD_TREES = 12;
@@ -84,12 +85,9 @@ export function standDeadTrees({ profile, seed, terrain, places, trees }: Popula
 
 export function scatterProps({ profile, seed, terrain, places, contexts, recording }: PopulationContext): void {
   const spots = placeNatureProps({
+    ...surveyOf(terrain, places),
     profile,
     seed,
-    height: (x, z) => terrain.terrainHeight(x, z),
-    normal: (x, z) => terrain.terrainNormal(x, z),
-    railDistance: (x, z) => terrain.railDistance(x, z),
-    free: (x, z, r) => places.isFreeSpot(x, z, r),
     start: places.start,
     sites: places.sites.filter(({ id }) => !UNFURNISHED.has(id)),
   });

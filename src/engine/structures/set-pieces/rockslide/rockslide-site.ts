@@ -1,5 +1,5 @@
-import type { Vector3 } from 'three';
 import type { PointXZ, Rotation } from '../../../../math/vectors';
+import type { MapSurvey } from '../../../contracts/flat-terrain';
 import type { HeightAt } from '../../../contracts/ground-queries';
 
 /** Where a rockslide stands. Its own +z points uphill. */
@@ -14,17 +14,13 @@ export interface RockslideSite {
   quaternion?: Rotation;
 }
 
-export interface RockslideMap {
-  ground: HeightAt;
-  normal(x: number, z: number): Readonly<Vector3>;
+export interface RockslideMap extends Partial<MapSurvey> {
+  ground: MapSurvey['height'];
+  normal: MapSurvey['normal'];
   player: PointXZ;
   yard: PointXZ;
+  /** Of the straight railway, where there is no distance to another. */
   railX: number;
-  /** Absent: a straight railway. */
-  railDistance?(x: number, z: number): number;
-  free?(x: number, z: number, r: number): boolean;
-  half?: number;
-  halfZ?: number;
 }
 
 interface Candidate extends PointXZ {

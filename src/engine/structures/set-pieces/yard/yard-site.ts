@@ -1,17 +1,13 @@
-import type { Vector3 } from 'three';
 import type { PointXZ } from '../../../../math/vectors';
-import type { HeightAt } from '../../../contracts/ground-queries';
+import type { MapSurvey } from '../../../contracts/flat-terrain';
 
-interface YardMap {
-  height: HeightAt;
-  normal(x: number, z: number): Readonly<Vector3>;
+interface YardMap extends Partial<MapSurvey> {
+  height: MapSurvey['height'];
+  normal: MapSurvey['normal'];
+  free: MapSurvey['free'];
   player: PointXZ;
+  /** Of the straight railway, where there is no distance to another. */
   railX: number;
-  /** Absent: a straight railway. */
-  railDistance?(x: number, z: number): number;
-  free(x: number, z: number, r: number): boolean;
-  half?: number;
-  halfZ?: number;
 }
 
 interface YardSite {
