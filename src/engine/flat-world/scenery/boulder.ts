@@ -1,6 +1,6 @@
 import { Body, Quaternion as BodyQuaternion, Sphere, Vec3 } from 'cannon-es';
 import { type Mesh, type Quaternion, Vector3 } from 'three';
-import type { Point3, Rotation, Triple } from '../../../math/vectors';
+import type { Point3, Rotation } from '../../../math/vectors';
 import { copyPoint, toTriple } from '../../../math/vectors';
 import { geometryHull, hullVolume } from '../../../models/kit/geometry-hull';
 import type { GameEntity, PartImpact } from '../../contracts/game-entity';
@@ -9,17 +9,6 @@ import type { CapturedBody } from '../../contracts/original-world';
 import type { BodyKit } from '../../contracts/physics-host';
 import type { SphericalSurface } from '../../contracts/spherical-surface';
 import { MarkedBody } from '../../physics/bodies/marked-body';
-
-export interface BoulderSnapshot {
-  kind: string;
-  position: Triple;
-  rotation: [number, number, number, number];
-  /** m/s */
-  velocity: Triple;
-  mass: number;
-  sleeping: boolean;
-  radius: number;
-}
 
 /** A stone that was captured on another map. */
 interface BoulderRecord {
@@ -132,7 +121,7 @@ export class Boulder implements GameEntity {
     return false;
   }
 
-  snapshot(): BoulderSnapshot {
+  snapshot() {
     const { kind, m, pos, body, radius } = this;
     const { x, y, z, w }: Rotation = m.quaternion;
     return {

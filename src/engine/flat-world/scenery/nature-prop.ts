@@ -3,18 +3,11 @@ import { UP } from '../../../math/axes';
 import { type Point3, toQuadruple } from '../../../math/vectors';
 import type { BlastTarget, ExposureMap, PartImpact } from '../../contracts/game-entity';
 import type { StructureContext } from '../../contracts/structure-context';
-import { DestructibleStructure, type StructureSnapshot } from '../../structures/model/destructible-structure';
+import { DestructibleStructure } from '../../structures/model/destructible-structure';
 import { followFreeBody, freeBody } from '../../structures/model/loose-structure';
 import { hasLeftMap, pushStone, STONE_ROLLING_RESISTANCE } from './boulder';
 import { assembleProp } from './nature-prop-recipes';
 import { NATURE_PROP_TYPES, type NaturePropSpot, type NaturePropType } from './nature-prop-types';
-
-interface NaturePropSnapshot extends StructureSnapshot {
-  type: NaturePropType;
-  /** Drawn together with the others. */
-  pooled: boolean;
-  rolling: boolean;
-}
 
 const AIM_HEIGHT = 0.8; // m
 const CLEARANCE = 0.06; // m over the ground
@@ -153,7 +146,7 @@ export class NatureProp extends DestructibleStructure {
     return super.update(dt);
   }
 
-  override snapshot(): NaturePropSnapshot {
+  override snapshot() {
     const { propType, sharedView, rolling } = this;
     return { ...super.snapshot(), type: propType, pooled: sharedView !== null, rolling };
   }

@@ -2,7 +2,6 @@ import { Body, PointToPointConstraint, Vec3 } from 'cannon-es';
 import { BufferGeometry, Line, LineBasicMaterial, Object3D, QuadraticBezierCurve3, Vector3 } from 'three';
 import { levelled } from '../../../math/attitude';
 import { clamp } from '../../../math/scalars';
-import type { Triple } from '../../../math/vectors';
 import type { FlatPose, Pose, StructureContext } from '../../contracts/structure-context';
 import { groundOf } from '../../ground-frame/ground-of';
 import { MarkedBody } from '../../physics/bodies/marked-body';
@@ -24,16 +23,6 @@ interface CableStation extends DestructibleStructure {
 
 interface CableCabin extends DestructibleStructure {
   core: number;
-}
-
-interface CablewaySnapshot {
-  broken: boolean;
-  travel: number;
-  length: number;
-  /** Of the cabin. */
-  position: Triple;
-  velocity: Triple;
-  mass: number;
 }
 
 const HEIGHT = 9; // m: the cable's ends above their sites
@@ -138,7 +127,7 @@ export class Cableway {
     return true;
   }
 
-  snapshot(): CablewaySnapshot {
+  snapshot() {
     const { broken, travel, length, cabin } = this;
     const { position, velocity, mass } = cabin.body;
     return { broken, travel, length, position: position.toArray(), velocity: velocity.toArray(), mass };

@@ -4,19 +4,12 @@ import { clamp } from '../../../math/scalars';
 import type { FlatPose, LandmarkContext } from '../../contracts/structure-context';
 import { groundOf, seaOf } from '../../ground-frame/ground-of';
 import { buildShipParts, type ShipCompartment } from '../../structures/frontier/ship-parts';
-import { DestructibleStructure, type StructureSnapshot } from '../../structures/model/destructible-structure';
+import { countStanding } from '../../structures/frontier/staged-rocket';
+import { DestructibleStructure } from '../../structures/model/destructible-structure';
 import { followBody, looseBody } from '../../structures/model/loose-structure';
 import { applyWaterForce } from '../../structures/model/water-force';
 
 export type ShipType = 'icebreaker' | 'cruiser';
-
-interface ShipSnapshot extends StructureSnapshot {
-  floating: boolean;
-  sinking: boolean;
-  /** Hull sections that are left. */
-  hulls: number;
-  compartments: { z: number; holes: number; flood: number }[];
-}
 
 const MASS = 350_000; // kg
 const REACH = 240; // m: nearer to the player the ship floats, and a cruiser fires
@@ -94,19 +87,17 @@ export class ClimateShip extends DestructibleStructure {
     return true;
   }
 
-  override snapshot(): ShipSnapshot {
+  override snapshot() {
     const compartments = this.compartments.map((compartment) => {
       const { z, flood } = compartment;
       return { z, holes: this.holesIn(compartment), flood };
     });
-    const hulls = this.hulls.filter((id) => this.parts.has(id)).length;
-    return { ...super.snapshot(), floating: this.floating, sinking: this.sinking, hulls, compartments };
+    const { floating, sinking, hulls } = this;
+    return { ...super.snapshot(), floating, sinking, hulls: countStanding(this, hulls), compartments };
   }
 
   private holesIn({ skin }: ShipCompartment): number {
-    let holes = 0;
-    for (const id of skin) if (!this.parts.has(id)) holes++;
-    return holes;
+    return skin.length - countStanding(this, skin);
   }
 
   private takeWater(dt: number): void {

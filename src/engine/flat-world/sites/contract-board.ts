@@ -1,4 +1,4 @@
-import { type Point3, type Triple, toTriple } from '../../../math/vectors';
+import { type Point3, toTriple } from '../../../math/vectors';
 
 /** What the demolition bureau reads of a thing that can be taken apart. */
 export interface ContractTarget {
@@ -33,13 +33,6 @@ export interface ContractItem {
   readonly title: string;
   /** For good. */
   done: boolean;
-}
-
-interface ContractBoardState {
-  total: number;
-  done: number;
-  selected: number;
-  items: { id: number; title: string; kind: string; done: boolean; position: Triple }[];
 }
 
 /** Nobody pays for these, and nobody minds when they stay. */
@@ -182,7 +175,7 @@ export class ContractBoard {
     return items[this.selected];
   }
 
-  state(): ContractBoardState {
+  state() {
     const { total, done, selected } = this;
     const items = this.items.map(({ id, title, done, entity }) => ({
       id,

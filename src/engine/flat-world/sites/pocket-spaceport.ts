@@ -3,29 +3,18 @@ import { Vector3 } from 'three';
 import type { FlatPose, LandmarkContext, StructureContext } from '../../contracts/structure-context';
 import { groundOf } from '../../ground-frame/ground-of';
 import { buildFuelTruck, type FuelTank } from '../../structures/buildings/fuel-tank';
+import { applyThrust } from '../../structures/frontier/rocket-thrust';
 import {
   countStanding,
   ENGINES_NEEDED,
-  isReadyToLaunch,
   type LaunchPad,
   type PoweredStructure,
-} from '../../structures/frontier/launch-readiness';
-import { buildRocketParts } from '../../structures/frontier/rocket-parts';
-import { applyThrust } from '../../structures/frontier/rocket-thrust';
-import { DestructibleStructure, type StructureSnapshot } from '../../structures/model/destructible-structure';
+  StagedRocket,
+} from '../../structures/frontier/staged-rocket';
+import { DestructibleStructure } from '../../structures/model/destructible-structure';
 import { followBody, looseBody } from '../../structures/model/loose-structure';
 
 type PocketRocketPhase = 'idle' | 'countdown' | 'launch' | 'aborted' | 'falling' | 'wreck';
-
-interface PocketRocketSnapshot extends StructureSnapshot {
-  phase: PocketRocketPhase;
-  countdown: number;
-  /** The core stands. */
-  core: boolean;
-  flightAge: number;
-  /** m */
-  altitude: number;
-}
 
 /** What the rocket struck hard in the last physics step. */
 interface RocketContact {
@@ -61,18 +50,11 @@ const TIPPING_TIME = 1.5; // s
 
 const up = new Vector3();
 
-function pointAbove({ g }: DestructibleStructure, height: number): Vector3 {
-  return new Vector3(0, height, 0).applyQuaternion(g.quaternion).add(g.position);
-}
-
 /** The vegetable plot's own rocket. Once it flies it never comes back. */
-export class PocketRocket extends DestructibleStructure {
+export class PocketRocket extends StagedRocket {
   static override readonly className = 'PocketRocket';
   declare readonly ctx: LandmarkContext;
 
-  pad: LaunchPad;
-  generator: PoweredStructure;
-  fuel: FuelTank;
   /** Holds the rocket by its nose until it goes. */
   declare tower?: LaunchTower;
   phase: PocketRocketPhase = 'idle';
@@ -82,31 +64,15 @@ export class PocketRocket extends DestructibleStructure {
   contact: RocketContact | null = null;
   /** How far the body's centre lies above the origin, once it is loose; m. */
   declare offset?: number;
-  stages: number[];
-  core: number;
-  engines: number[];
-  skin: number[];
 
   constructor(ctx: LandmarkContext, pose: FlatPose, pad: LaunchPad, generator: PoweredStructure, fuel: FuelTank) {
     const { x, y, z, yaw } = pose;
-    super(ctx, { x, y, z, yaw, kind: 'pocketrocket', name: 'ЗАПУСК НЕ СОСТОЯЛСЯ', reward: 600 });
-    this.pad = pad;
-    this.generator = generator;
-    this.fuel = fuel;
-    const measures = { radius: 1.4, bottom: 1, stageHeight: 3.3, stages: 3, upper: 1.5 };
-    const { stages, core, engines, skin } = buildRocketParts(this, measures);
-    this.stages = stages;
-    this.core = core;
-    this.engines = engines;
-    this.skin = skin;
+    const options = { x, y, z, yaw, kind: 'pocketrocket', name: 'ЗАПУСК НЕ СОСТОЯЛСЯ', reward: 600 } as const;
+    super(ctx, options, pad, fuel, generator, { radius: 1.4, bottom: 1, stageHeight: 3.3, stages: 3, upper: 1.5 });
     this.batch();
     this.body.addEventListener('collide', ({ body, contact }: { body?: Body; contact?: ContactEquation }) => {
       if (body && contact) this.noteContact(body, Math.abs(contact.getImpactVelocityAlongNormal()));
     });
-  }
-
-  ready(): boolean {
-    return isReadyToLaunch(this);
   }
 
   start(): boolean {
@@ -129,10 +95,10 @@ export class PocketRocket extends DestructibleStructure {
   wreck(): void {
     if (this.phase === 'wreck') return;
     this.phase = 'wreck';
-    this.ctx.explode(pointAbove(this, 4), 20, 70, 1);
+    this.ctx.explode(this.above(4), 20, 70, 1);
   }
 
-  override snapshot(): PocketRocketSnapshot {
+  override snapshot() {
     const { phase, countdown, flightAge, body, ctx } = this;
     const altitude = ctx.surface ? groundOf(ctx).altitude(body.position) : body.position.y;
     const core = this.parts.has(this.core);
@@ -262,7 +228,7 @@ export class LaunchTower extends DestructibleStructure {
   }
 
   private push(): void {
-    this.ctx.physics.impulse(this.body, pointAbove(this, 16), this.siteDirection(TOWER_PUSH));
+    this.ctx.physics.impulse(this.body, this.above(16), this.siteDirection(TOWER_PUSH));
   }
 }
 

@@ -33,17 +33,6 @@ interface BoundaryOptions {
   closedRail?: boolean;
 }
 
-export interface BoundaryState {
-  half: number;
-  halfZ: number;
-  panels: number;
-  bodies: number;
-  posts: number;
-  visible: number;
-  draws: number;
-  railPassage: string;
-}
-
 /** One stretch of the fence: its ends, with the ground and with the level that the fence stands on. */
 interface Stretch {
   from: PointXZ;
@@ -133,7 +122,7 @@ export class WorldBoundary implements RecoveryBoundary {
     return velocity;
   }
 
-  state(): BoundaryState {
+  state() {
     const { half, halfZ, bodies, records, visible } = this;
     return {
       half,

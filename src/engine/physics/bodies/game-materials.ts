@@ -1,12 +1,6 @@
 import { ContactMaterial, Material, type World } from 'cannon-es';
 
-/** The two materials that props and house debris are made of. */
-interface GameMaterials {
-  stone: Material;
-  masonry: Material;
-}
-
-export function addGameMaterials(world: World): GameMaterials {
+export function addGameMaterials(world: World) {
   const stone = new Material('rolling-stone');
   const masonry = new Material('loose-masonry');
   const ground = world.defaultMaterial;

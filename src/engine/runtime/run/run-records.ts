@@ -69,12 +69,7 @@ interface EndDetails {
   tracksDamaged: boolean;
 }
 
-interface EndScreen {
-  lines: string[];
-  button: string;
-}
-
-export function endScreen(run: FinishedRun, details: EndDetails): EndScreen {
+export function endScreen(run: FinishedRun, details: EndDetails) {
   const { victory, reason, operation, stats } = run;
   const score = Math.round(run.score);
   if (run.mode === 'tasks') {

@@ -4,7 +4,7 @@ import { angleDifference, clamp } from '../../../math/scalars';
 import type { FlatPose, FrontierContext } from '../../contracts/structure-context';
 import { DestructibleStructure } from '../model/destructible-structure';
 import { STRUCTURE_GEOMETRIES } from '../model/structure-geometry';
-import type { PoweredStructure } from './launch-readiness';
+import type { PoweredStructure } from './staged-rocket';
 
 /** A part that turns with the turret, and where it was built. */
 interface AimPart {

@@ -3,8 +3,8 @@ import { buildFuelTank, type FuelTank } from '../buildings/fuel-tank';
 import { DestructibleStructure } from '../model/destructible-structure';
 import { PartTrim } from '../model/part-trim';
 import { AirDefenseGun } from './air-defense-gun';
-import type { PoweredStructure } from './launch-readiness';
 import { type ServicedPad, SpaceportRocket } from './spaceport-rocket';
+import type { PoweredStructure } from './staged-rocket';
 
 export interface SpaceportSite extends FlatPose {
   /** For each gun: how far it stands to the east and to the south of its usual place, m. */

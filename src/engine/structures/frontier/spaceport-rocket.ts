@@ -2,17 +2,9 @@ import { Vector3 } from 'three';
 import type { FlatPose, FrontierContext } from '../../contracts/structure-context';
 import { groundOf } from '../../ground-frame/ground-of';
 import type { FuelTank } from '../buildings/fuel-tank';
-import { DestructibleStructure } from '../model/destructible-structure';
 import { followBody, looseBody } from '../model/loose-structure';
-import {
-  countStanding,
-  ENGINES_NEEDED,
-  isReadyToLaunch,
-  type LaunchPad,
-  type PoweredStructure,
-} from './launch-readiness';
-import { buildRocketParts } from './rocket-parts';
 import { applyThrust } from './rocket-thrust';
+import { countStanding, ENGINES_NEEDED, type LaunchPad, type PoweredStructure, StagedRocket } from './staged-rocket';
 
 export interface ServicedPad extends LaunchPad {
   /** The arm that holds the rocket until it goes. */
@@ -34,40 +26,21 @@ const TIPPING_HEIGHT = 18; // m
 const GROUNDED = 8; // m from the centre of mass to the ground
 
 /** Counts down when the player comes near, and flies unless its power, its fuel or its supports go first. */
-export class SpaceportRocket extends DestructibleStructure {
+export class SpaceportRocket extends StagedRocket<ServicedPad> {
   static override readonly className = 'SpaceportRocket';
   declare readonly ctx: FrontierContext;
 
-  pad: ServicedPad;
-  fuel: FuelTank;
-  generator: PoweredStructure;
   phase: RocketPhase = 'idle';
   /** s; a mission may set it before the start. */
   countdown = 24;
   /** Seconds since the rocket came off the pad. */
   flightAge = 0;
   offset = CENTRE_HEIGHT;
-  stages: number[];
-  core: number;
-  engines: number[];
-  skin: number[];
 
   constructor(ctx: FrontierContext, pose: FlatPose, pad: ServicedPad, fuel: FuelTank, generator: PoweredStructure) {
-    super(ctx, { ...pose, kind: 'rocket', name: 'ЗАПУСК ОТМЕНЁН', reward: 900 });
-    this.pad = pad;
-    this.fuel = fuel;
-    this.generator = generator;
-    const { stages, core, engines, skin } = buildRocketParts(this);
-    this.stages = stages;
-    this.core = core;
-    this.engines = engines;
-    this.skin = skin;
+    super(ctx, { ...pose, kind: 'rocket', name: 'ЗАПУСК ОТМЕНЁН', reward: 900 }, pad, fuel, generator);
     this.landmark = true;
     this.batch();
-  }
-
-  ready(): boolean {
-    return isReadyToLaunch(this);
   }
 
   /** False when the rocket isn't waiting, or has nothing to fly with. */
