@@ -1,32 +1,23 @@
-import type { InputState } from '../../contracts/control-state';
-import type { RunFlags } from '../../contracts/run-state';
-import type { WorldLayers } from '../layers/world-layers';
-
-interface AimLockParts {
-  canvas: HTMLElement | undefined;
-  input: InputState;
-  run: RunFlags;
-  layers: WorldLayers;
-  replaying(): boolean;
-}
+import type { ControlParts } from './control-parts';
 
 /** Takes the mouse for aiming and gives it back. */
 export class AimLock {
-  constructor(private readonly parts: AimLockParts) {}
+  constructor(private readonly parts: ControlParts) {}
 
   /** The canvas holds the pointer. */
   get held(): boolean {
-    const { canvas } = this.parts;
+    const { canvas } = this.parts.host;
     return canvas !== undefined && canvas.ownerDocument.pointerLockElement === canvas;
   }
 
   /** Browsers give the pointer only while they still remember a press of the player. */
   get mayAsk(): boolean {
-    return this.parts.canvas?.ownerDocument.defaultView?.navigator.userActivation?.isActive === true;
+    return this.parts.host.canvas?.ownerDocument.defaultView?.navigator.userActivation?.isActive === true;
   }
 
   request(): void {
-    const { canvas, input, run, layers, replaying } = this.parts;
+    const { host, input, run, layers, replaying } = this.parts;
+    const { canvas } = host;
     if (input.pointerType !== 'mouse' || run.paused || !run.started || replaying() || input.cursorMode) return;
     if (layers.spherical?.atlas.active || this.held || !canvas?.requestPointerLock) return;
     // A refusal is the browser's right: the next click asks again.
@@ -36,6 +27,6 @@ export class AimLock {
   }
 
   release(): void {
-    if (this.held) this.parts.canvas?.ownerDocument.exitPointerLock();
+    if (this.held) this.parts.host.canvas?.ownerDocument.exitPointerLock();
   }
 }

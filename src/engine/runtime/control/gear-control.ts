@@ -1,21 +1,10 @@
 import { Vector3 } from 'three';
-import type { EngineHost } from '../../contracts/engine-host';
-import type { PlayerRecord } from '../../contracts/player-record';
-import type { Feed, RunFlags } from '../../contracts/run-state';
 import type { TankPhysics } from '../../contracts/tank-physics';
 import type { CrawlCarrier } from '../layers/carry-state';
-import type { WorldLayers } from '../layers/world-layers';
+import type { ControlParts } from './control-parts';
 
-interface GearControlParts {
-  host: Pick<EngineHost, 'send'>;
-  player: PlayerRecord;
-  run: RunFlags;
-  feed: Feed;
-  layers: WorldLayers;
-  /** The flat map's. */
-  physics: TankPhysics;
+interface GearControlParts extends ControlParts {
   crawl: CrawlCarrier;
-  replaying(): boolean;
 }
 
 const WINCH_REST = 6; // s

@@ -1,31 +1,10 @@
-import type { InputState, ViewState } from '../../contracts/control-state';
 import type { KorvantGame } from '../../contracts/korvant-game';
-import type { PageHost } from '../../contracts/page-host';
-import type { PlayerRecord } from '../../contracts/player-record';
-import type { RunFlags } from '../../contracts/run-state';
-import type { Slots } from '../../contracts/slots';
-import type { Sounds } from '../../contracts/sounds';
-import type { ShotView } from '../../contracts/sub-world';
-import type { WorldLayers } from '../layers/world-layers';
 import type { AimLock } from './aim-lock';
+import type { ControlParts } from './control-parts';
 
-interface KeyboardMouseParts {
-  /** The window. */
-  events: EventTarget;
-  canvas: HTMLElement | undefined;
-  page: Pick<PageHost, 'dialogOpen'>;
+interface KeyboardMouseParts extends ControlParts {
   game: KorvantGame;
-  input: InputState;
-  view: ViewState;
-  run: RunFlags;
-  player: PlayerRecord;
-  layers: WorldLayers;
   lock: AimLock;
-  sound: Sounds;
-  /** The flat map's shell camera. */
-  shotOrbit: ShotView;
-  slots: Slots;
-  replaying(): boolean;
 }
 
 const POWER_KEY = 0.05;
@@ -34,7 +13,7 @@ const POWER_WHEEL = 0.025;
 /** Turns keys, mouse and wheel into what the page's own buttons ask of the game as well. */
 export class KeyboardMouse {
   constructor(private readonly parts: KeyboardMouseParts) {
-    const { events, canvas } = parts;
+    const { events, canvas } = parts.host;
     this.on(events, 'keydown', this.keyDown);
     this.on(events, 'keyup', this.keyUp);
     this.on(events, 'contextmenu', (event) => event.preventDefault());
@@ -59,7 +38,7 @@ export class KeyboardMouse {
   }
 
   private readonly keyDown = (event: KeyboardEvent): void => {
-    const { game, run, input, page, replaying } = this.parts;
+    const { game, run, input, host, replaying } = this.parts;
     const { code } = event;
     if (replaying()) {
       if (code !== 'Escape') return;
@@ -67,7 +46,7 @@ export class KeyboardMouse {
       game.closeReplay();
       return;
     }
-    if (page.dialogOpen() || isField(event.target)) return;
+    if (host.page.dialogOpen() || isField(event.target)) return;
     if (code === 'Escape' || code === 'KeyP') {
       event.preventDefault();
       if (!run.started || run.ended) return;
@@ -181,12 +160,12 @@ export class KeyboardMouse {
   };
 
   private readonly wheel = (event: WheelEvent): void => {
-    const { canvas, game, input, view, run, player, layers, sound, shotOrbit, replaying } = this.parts;
+    const { host, game, input, view, run, player, layers, sound, shotOrbit, replaying } = this.parts;
     if (replaying()) return;
     const step = Math.sign(event.deltaY);
     const atlas = layers.spherical?.atlas;
     if (atlas?.active) {
-      if (run.paused || event.target !== canvas) return;
+      if (run.paused || event.target !== host.canvas) return;
       event.preventDefault();
       atlas.zoom(step);
       return;

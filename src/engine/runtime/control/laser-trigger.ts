@@ -1,26 +1,12 @@
 import { transferLaserState } from '../../combat/laser/world-laser';
-import type { InputState, ViewState } from '../../contracts/control-state';
-import type { PlayerRecord } from '../../contracts/player-record';
-import type { RunFlags } from '../../contracts/run-state';
 import type { LaserControl } from '../../contracts/sub-world';
-import type { WorldLayers } from '../layers/world-layers';
-
-interface LaserTriggerParts {
-  input: InputState;
-  view: ViewState;
-  player: PlayerRecord;
-  run: RunFlags;
-  layers: WorldLayers;
-  /** The flat map's laser. */
-  surfaceLaser: LaserControl;
-  replaying(): boolean;
-}
+import type { ControlParts } from './control-parts';
 
 /** The laser's trigger: one cooldown follows the player through every world. */
 export class LaserTrigger {
   private holder?: LaserControl;
 
-  constructor(private readonly parts: LaserTriggerParts) {}
+  constructor(private readonly parts: ControlParts) {}
 
   /** The button or the key is held. */
   get held(): boolean {

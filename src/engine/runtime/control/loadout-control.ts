@@ -5,22 +5,12 @@ import { roundSpec } from '../../../catalogues/round-spec';
 import { SkinTable } from '../../../catalogues/skins';
 import { tankSpec } from '../../../catalogues/tank-spec';
 import type { TankRig } from '../../../models/tanks/tank-rig';
-import type { ViewState } from '../../contracts/control-state';
-import type { EngineHost } from '../../contracts/engine-host';
-import type { PlayerRecord } from '../../contracts/player-record';
-import type { Feed, RunFlags } from '../../contracts/run-state';
 import type { Loadout } from '../state/loadout';
+import type { ControlParts } from './control-parts';
 
-interface LoadoutControlParts {
-  host: Pick<EngineHost, 'config' | 'storage' | 'send' | 'rememberInAddress'>;
-  loadout: Loadout;
-  player: PlayerRecord;
-  view: ViewState;
-  run: RunFlags;
-  feed: Feed;
+interface LoadoutControlParts extends ControlParts {
   /** Builds the player's tank in another skin. */
   makeRig(skin: SkinId): TankRig;
-  replaying(): boolean;
 }
 
 /** Changes rounds and paint during play, and remembers the choice. */

@@ -5,28 +5,13 @@ import { angleDifference, clamp } from '../../../math/scalars';
 import type { Triple } from '../../../math/vectors';
 import { aimTurret } from '../../../models/tanks/aim-turret';
 import { combatFactors } from '../../combat/damage/tank-combat';
-import type { ViewState } from '../../contracts/control-state';
 import type { EngineHost } from '../../contracts/engine-host';
-import type { PlayerRecord } from '../../contracts/player-record';
-import type { RunFlags } from '../../contracts/run-state';
-import type { Slots } from '../../contracts/slots';
-import type { ShotView } from '../../contracts/sub-world';
-import type { WorldLayers } from '../layers/world-layers';
-import type { Loadout } from '../state/loadout';
-import type { Settings } from '../state/settings-record';
+import type { ControlParts } from './control-parts';
 
-interface PlayerAimParts {
+type Used = 'player' | 'loadout' | 'settings' | 'view' | 'run' | 'layers' | 'slots' | 'shotOrbit' | 'replaying';
+
+interface PlayerAimParts extends Pick<ControlParts, Used> {
   host: Pick<EngineHost, 'now' | 'send'>;
-  player: PlayerRecord;
-  loadout: Loadout;
-  settings: Settings;
-  view: ViewState;
-  run: RunFlags;
-  layers: WorldLayers;
-  /** The flat map's shell camera. */
-  shotOrbit: ShotView;
-  slots: Slots;
-  replaying(): boolean;
 }
 
 const LOWEST = -0.45; // rad

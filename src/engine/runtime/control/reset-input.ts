@@ -1,15 +1,6 @@
-import type { InputState, ViewState } from '../../contracts/control-state';
-import type { EngineHost } from '../../contracts/engine-host';
-import type { TankPhysics } from '../../contracts/tank-physics';
-import type { WorldLayers } from '../layers/world-layers';
+import type { ControlParts } from './control-parts';
 
-interface ResetInputParts {
-  host: Pick<EngineHost, 'send'>;
-  input: InputState;
-  view: ViewState;
-  layers: WorldLayers;
-  /** The flat map's. */
-  physics: TankPhysics;
+interface ResetInputParts extends ControlParts {
   cancelLaser(reason: string): void;
 }
 

@@ -2,6 +2,7 @@ import { PLAYER_COLOURS } from '../../../models/tanks/tank-models';
 import { AimPreview } from '../../combat/gun/aim-preview';
 import { Crosshair } from '../../combat/gun/crosshair';
 import { AimLock } from '../control/aim-lock';
+import type { ControlParts } from '../control/control-parts';
 import { GearControl } from '../control/gear-control';
 import { GodMode } from '../control/god-mode';
 import { LaserTrigger } from '../control/laser-trigger';
@@ -15,58 +16,44 @@ import type { FlatGame } from './flat-game';
 
 /** What turns the player's hands into what the tank does. */
 export function composeControl(game: FlatGame): void {
-  const { host, input, view, run, layers, player, loadout, feed, physics, combat, shotOrbit } = game;
-  const replaying = (): boolean => game.replays.active;
-  game.lock = new AimLock({ canvas: host.canvas, input, run, layers, replaying });
-  game.crawl = new CrawlCarrier(physics);
-  game.gear = new GearControl({ host, player, run, feed, layers, physics, crawl: game.crawl, replaying });
-  game.laser = new LaserTrigger({
-    input,
-    view,
-    player,
-    run,
-    layers,
-    surfaceLaser: game.surfaceLaser,
-    replaying,
-  });
-  game.resetInput = createResetInput({
+  const { host, view, layers, player, loadout, combat } = game;
+  const controls: ControlParts = {
     host,
-    input,
+    input: game.input,
     view,
-    layers,
-    physics,
-    cancelLaser: (reason) => game.laser.cancel(reason),
-  });
-  game.aim = new PlayerAim({
-    host,
+    settings: game.settings,
     player,
     loadout,
-    settings: game.settings,
-    view,
-    run,
+    run: game.run,
+    feed: game.feed,
+    sound: game.sound,
     layers,
-    shotOrbit,
     slots: game.slots,
-    replaying,
-  });
+    physics: game.physics,
+    surfaceLaser: game.surfaceLaser,
+    shotOrbit: game.shotOrbit,
+    replaying: () => game.replays.active,
+  };
+  game.controls = controls;
+  game.lock = new AimLock(controls);
+  game.crawl = new CrawlCarrier(game.physics);
+  game.gear = new GearControl({ ...controls, crawl: game.crawl });
+  game.laser = new LaserTrigger(controls);
+  game.resetInput = createResetInput({ ...controls, cancelLaser: (reason) => game.laser.cancel(reason) });
+  game.aim = new PlayerAim(controls);
   game.gun = new PlayerGun({
-    host,
+    ...controls,
     battle: game.battle,
     aim: game.aim,
-    loadout,
-    layers,
-    view,
     projectiles: combat.projectiles,
     models: game.roundModels,
     plumes: game.plumes,
     emitter: game.effects.emitter,
     shotEffects: game.shotEffects,
-    shotOrbit,
     flashLight: game.stage.flashLight,
     protection: game.protection,
     tracks: combat.trackDamage,
     taskShot: () => game.yardTasks?.shot(),
-    replaying,
   });
   game.aimPreview = new AimPreview({
     battle: game.battle,
@@ -87,16 +74,10 @@ export function composeControl(game: FlatGame): void {
     laser: () => game.laser.current,
     laserLaunch: () => game.gun.laserLaunch(),
   });
-  game.viewControl = new ViewControl({ host, input, view, layers, shotOrbit, replaying });
+  game.viewControl = new ViewControl(controls);
   game.loadoutControl = new LoadoutControl({
-    host,
-    loadout,
-    player,
-    view,
-    run,
-    feed,
+    ...controls,
     makeRig: (skin) => game.makeTankRig(...PLAYER_COLOURS, loadout.model, skin),
-    replaying,
   });
   game.godMode = new GodMode({ host, player, tracks: combat.trackDamage });
 }

@@ -61,6 +61,7 @@ import type { ArcadeWorld } from '../../structures/set-pieces/set-piece-director
 import type { PhysicsYard } from '../../structures/set-pieces/yard/physics-yard';
 import type { YardTasks } from '../../structures/set-pieces/yard/yard-tasks';
 import type { AimLock } from '../control/aim-lock';
+import type { ControlParts } from '../control/control-parts';
 import type { GearControl } from '../control/gear-control';
 import type { GodMode } from '../control/god-mode';
 import type { LaserTrigger } from '../control/laser-trigger';
@@ -196,6 +197,7 @@ export interface FlatGame {
   recovery: TankRecovery;
   arcade: ArcadeWorld;
 
+  controls: ControlParts;
   lock: AimLock;
   crawl: CrawlCarrier;
   gear: GearControl;

@@ -10,7 +10,7 @@ import { bindPageHandlers } from './page-handlers';
 export function publishGame(game: FlatGame, inspect?: (game: FlatGame) => object): void {
   const { host, run } = game;
   game.publicGame = openGame(game);
-  bindKeyboardAndMouse(game);
+  new KeyboardMouse({ ...game.controls, game: game.publicGame, lock: game.lock });
   bindPageHandlers({ host, run });
   host.publish('KorvantGame', game.publicGame);
   game.godMode.set(host.config.godMode === true);
@@ -89,24 +89,4 @@ function gameReport(game: FlatGame): GameStateParts {
     firstMinute: game.firstMinute?.director,
     operation: game.operations?.runner,
   };
-}
-
-function bindKeyboardAndMouse(game: FlatGame): void {
-  const { host, input, view, run, player, layers, sound, shotOrbit } = game;
-  new KeyboardMouse({
-    events: host.events,
-    canvas: host.canvas,
-    page: host.page,
-    game: game.publicGame,
-    input,
-    view,
-    run,
-    player,
-    layers,
-    lock: game.lock,
-    sound,
-    shotOrbit,
-    slots: game.slots,
-    replaying: () => game.replays.active,
-  });
 }
