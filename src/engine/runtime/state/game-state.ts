@@ -1,74 +1,15 @@
-import type { MapId, PlayMode } from '../../../catalogues/ids';
 import { roundSpec } from '../../../catalogues/round-spec';
 import { type Triple, toTriple } from '../../../math/vectors';
 import { combatSnapshot } from '../../combat/damage/tank-combat';
-import type { BattleRegistry } from '../../contracts/battle-context';
-import type { InputState, ViewState } from '../../contracts/control-state';
-import type { FlatTerrain } from '../../contracts/flat-terrain';
-import type {
-  CrawlState,
-  GameState,
-  OperationReport,
-  ReplayState,
-  SoilState,
-  TrackState,
-} from '../../contracts/korvant-game';
-import type { PlayerRecord } from '../../contracts/player-record';
-import type { RunFlags, RunScore } from '../../contracts/run-state';
-import type { Slots } from '../../contracts/slots';
-import type { ShotView } from '../../contracts/sub-world';
+import type { CrawlState, GameState } from '../../contracts/korvant-game';
 import type { TankPhysics } from '../../contracts/tank-physics';
-import type { GearControl } from '../control/gear-control';
-import type { GodMode } from '../control/god-mode';
-import type { LaserTrigger } from '../control/laser-trigger';
-import type { QualitySetting } from '../frame/quality-setting';
-import type { CrawlCarrier } from '../layers/carry-state';
-import type { WorldLayers } from '../layers/world-layers';
-import type { Loadout } from './loadout';
-
-/** Whatever tells of itself in plain data. */
-interface Reporting<Report = object> {
-  state(): Report;
-}
-
-export interface GameStateParts {
-  mode: PlayMode;
-  /** The map as selected, and the flat map whose content it has. */
-  selectedWorld: { readonly id: MapId };
-  contentProfile: { readonly id: MapId };
-  seed(): number;
-  player: PlayerRecord;
-  loadout: Loadout;
-  input: InputState;
-  view: ViewState;
-  run: RunFlags;
-  score: RunScore;
-  registry: BattleRegistry;
-  terrain: Pick<FlatTerrain, 'half' | 'halfZ'>;
-  soil: SoilState;
-  quality: QualitySetting;
-  debris: { readonly items: { readonly length: number } };
-  layers: WorldLayers;
-  gear: GearControl;
-  crawl: CrawlCarrier;
-  laser: LaserTrigger;
-  godMode: GodMode;
-  tracks: Reporting<TrackState>;
-  replay: Reporting<ReplayState>;
-  shotOrbit: ShotView;
-  wave(): number;
-  slots: Slots;
-  /** Each absent where the mode has none. */
-  missions?: Reporting;
-  firstMinute?: Reporting;
-  operation?: Reporting<OperationReport>;
-}
+import type { FlatGame } from '../start/flat-game';
 
 /** Answers with plain data what page, diagnostics and inspection want to know of the game. */
-export function readGameState(parts: GameStateParts): GameState {
-  const { player, loadout, input, view, run, layers, gear } = parts;
+export function readGameState(game: FlatGame): GameState {
+  const { session, player, loadout, input, view, run, score, layers, gear, godMode, combat, slots } = game;
   const world = layers.current;
-  const physics = parts.crawl.into(gear.physics);
+  const physics = game.crawl.into(gear.physics);
   return {
     loadout: { model: loadout.model, skin: loadout.skin, roundSkin: loadout.roundSkin },
     specification: { ...loadout.spec },
@@ -76,20 +17,20 @@ export function readGameState(parts: GameStateParts): GameState {
     ammo: roundSpec(loadout.ammo, loadout.model, player.power, loadout.skin),
     hpMax: player.hpMax,
     hp: player.hp,
-    ...worldExtent(parts),
-    soil: { ...(world?.soil ?? parts.soil) },
+    ...worldExtent(game),
+    soil: { ...(world?.soil ?? game.soil) },
     followEnabled: view.followEnabled,
     following: view.following,
     winchCooldown: gear.winchCooldown,
     started: run.started,
     paused: run.paused,
     ended: run.ended,
-    mode: parts.mode,
-    wave: parts.wave(),
-    score: Math.round(parts.score.score),
-    enemies: world?.counts().enemies ?? countAlive(parts.registry.enemyTanks),
-    seed: parts.seed(),
-    quality: parts.quality.level,
+    mode: session.mode,
+    wave: (slots.waves ?? game.waves).wave,
+    score: Math.round(score.score),
+    enemies: world?.counts().enemies ?? countAlive(game.registry.enemyTanks),
+    seed: session.seed,
+    quality: game.quality.level,
     driving: { ...input.stick },
     reload: player.reload,
     heavy: player.heavy,
@@ -98,22 +39,22 @@ export function readGameState(parts: GameStateParts): GameState {
     yaw: player.yaw,
     aim: player.ty,
     elevation: player.elev,
-    stats: { ...parts.score.stats },
-    physics: physicsReport(physics, world?.counts().debris ?? parts.debris.items.length),
-    world: parts.selectedWorld.id,
-    contentProfile: parts.contentProfile.id,
-    airlift: parts.slots.carrier?.state?.() ?? undefined,
+    stats: { ...score.stats },
+    physics: physicsReport(physics, world?.counts().debris ?? combat.debrisPool.items.length),
+    world: session.selectedWorld.id,
+    contentProfile: session.contentProfile.id,
+    airlift: slots.carrier?.state?.() ?? undefined,
     worldLayer: layers.state(),
-    laser: parts.laser.current.state(),
-    godMode: parts.godMode.on,
-    autoRecovery: !parts.godMode.on,
+    laser: game.laser.current.state(),
+    godMode: godMode.on,
+    autoRecovery: !godMode.on,
     crawl: crawlReport(physics),
-    missions: parts.missions?.state(),
-    firstMinute: parts.firstMinute?.state(),
-    shellOrbit: (world?.shotCamera ?? parts.shotOrbit).state(),
-    operation: parts.operation?.state(),
-    tracks: parts.tracks.state(),
-    replay: parts.replay.state(),
+    missions: game.missions.worlds?.state(),
+    firstMinute: game.firstMinute?.director.state(),
+    shellOrbit: (world?.shotCamera ?? game.shotOrbit).state(),
+    operation: game.operations?.runner.state(),
+    tracks: combat.trackDamage.state(),
+    replay: game.replays.state(),
   };
 }
 
@@ -121,7 +62,7 @@ function countAlive(actors: readonly { readonly alive: boolean }[] = []): number
   return actors.filter((actor) => actor.alive).length;
 }
 
-function worldExtent({ terrain, layers }: GameStateParts): Pick<GameState, 'worldSize' | 'worldDepth'> {
+function worldExtent({ terrain, layers }: FlatGame): Pick<GameState, 'worldSize' | 'worldDepth'> {
   const { spherical, heightfield } = layers;
   if (spherical) return { worldSize: 2 * spherical.radius, worldDepth: 2 * spherical.radius };
   if (heightfield) return { worldSize: heightfield.grid.width, worldDepth: heightfield.grid.depth };
