@@ -1,25 +1,25 @@
 import { Vector3 } from 'three';
+import { modulesDamaged } from '../../../src/engine/combat/damage/tank-combat';
 import type { GameEntity } from '../../../src/engine/contracts/game-entity';
 import { MINIMAP_SIZE } from '../../../src/engine/rendering/minimap-player';
 import { FIXED_STEP } from '../../../src/engine/runtime/frame/frame-state';
 import type { GlobeGame } from '../games/globe-game';
 import { Screen, type Sighting } from '../screen';
-import { GlobeBot } from './globe-bot';
+import { GlobePilot, type Way } from './globe-pilot';
 
-/** Seconds between two looks at the screen, and until he thinks again of where he drives. */
+/** Seconds between two looks at the screen. */
 const REACTION = 0.25;
-const REROUTE = 8;
+/** Seconds after a hit in which he neither stands still nor looks at one place. */
+const ALARM = 4;
+/** Seconds without a sight of anybody after which he goes for the nearest enemy on the map. */
+const PATIENCE = 6;
+/** With the next enemy so far off, and out of sight, there is time for repairs and crates, m. */
+const QUIET = 70;
 /** Of an enemy on the minimap. */
 const RED = '#ff746c';
 const METRES_PER_PIXEL = 220 / MINIMAP_SIZE;
-/** Under fire he drives across the enemy's line, so far, and no nearer to him; m. */
-const ASIDE = 60;
-const STAND_OFF = 60;
 /** The heavy round reaches far back, m. */
-const HEAVY_FROM = 65;
-const TURNS = 12;
-/** Cosine of the steepest ground that he seeks. */
-const LEVEL = 0.9;
+const HEAVY_FROM = 50;
 /** He fires when the mark on the ground is so near to what he wants to hit, as a share of the blast's radius. */
 const CLOSE_ENOUGH = 0.5;
 /** Less charge throws a round higher: over a hill or a house. */
@@ -28,16 +28,18 @@ const CHARGES = [1, 0.5, 0.25];
 /** Fights the waves with a player's means, and knows no more than the screen shows him. */
 export class GlobeFighter {
   private readonly screen: Screen<GameEntity>;
+  private readonly pilot: GlobePilot;
   private time = 0;
   private looked = Number.NEGATIVE_INFINITY;
-  private way?: { bot: GlobeBot; until: number };
-  private side = 1;
+  private lastMet = 0;
+  private lastHurt = Number.NEGATIVE_INFINITY;
+  private hull = 0;
 
   constructor(private readonly globe: GlobeGame) {
     const { world } = globe;
+    this.pilot = new GlobePilot(globe);
     this.screen = new Screen(globe, {
-      things: () =>
-        world.content.entities.filter(({ kind, alive }) => alive && (kind === 'enemy' || kind === 'supply')),
+      things: () => world.content.entities.filter((thing) => thing.alive && matters(thing)),
       middle: ({ pos }) => world.surface.upAt(pos).multiplyScalar(1.6).add(pos),
       isCovered: (camera, middle, thing) => world.hidesSpeaker(camera, middle, thing),
     });
@@ -51,59 +53,65 @@ export class GlobeFighter {
       this.looked = this.time;
       this.decide();
     }
-    if (!this.way) this.globe.game.publicGame.move(0, 0);
-    else if (this.way.bot.drive() || this.time > this.way.until) this.way = undefined;
+    this.pilot.steer();
   }
 
   private decide(): void {
-    const enemy = this.nearest('enemy');
-    const place = enemy?.at ?? this.nearestMark();
-    if (enemy) this.shootAt(enemy);
-    // The camera looks where the gun points.
-    else if (place) this.globe.world.globe.gunnery.solver.aimAt(place);
-    if (this.way) return;
-    const goal = place ? this.across(place) : this.nearest('supply')?.at;
-    if (!goal) return;
-    const { x, z } = this.globe.world.surface.chart.fromWorld(goal);
-    this.way = { bot: new GlobeBot(this.globe, { x: x!, z: z! }), until: this.time + REROUTE };
+    const { time, pilot } = this;
+    const { player } = this.globe.game;
+    if (player.hp < this.hull) this.lastHurt = time;
+    this.hull = player.hp;
+    const enemy = this.nearest('enemy', 'traffic');
+    const threats = this.enemiesOnMap();
+    // The map doesn't show the armed carriers of the roads.
+    if (enemy?.kind === 'traffic') threats.unshift(pilot.wayTo(enemy.at));
+    if (enemy) {
+      this.lastMet = time;
+      this.shootAt(enemy);
+    } else this.lookAt(threats[0]);
+    this.drive(threats, enemy !== undefined);
   }
 
-  private nearest(wanted: string): Sighting | undefined {
+  private get isAlarmed(): boolean {
+    return this.time < this.lastHurt + ALARM;
+  }
+
+  /** The camera looks where the gun points: all round while nobody is known, or somebody unseen has hit him. */
+  private lookAt(enemy: Way | undefined): void {
+    const bearing = 1.5 * Math.floor(this.time / 0.75);
+    const way = enemy && !this.isAlarmed ? enemy : { x: 50 * Math.sin(bearing), z: 50 * Math.cos(bearing) };
+    this.globe.world.globe.gunnery.solver.aimAt(this.pilot.placeOf(way));
+  }
+
+  private drive(threats: readonly Way[], isInSight: boolean): void {
+    const { pilot, time } = this;
+    const { combat, player } = this.globe.game;
+    const [next] = threats;
+    const isQuiet = !isInSight && !this.isAlarmed && !(next && Math.hypot(next.x, next.z) < QUIET);
+    const isWading = pilot.leaveWater();
+    const mends = isQuiet && !isWading && (combat.trackDamage.isDamaged || modulesDamaged(player));
+    pilot.stand(mends);
+    if (mends || isWading) return;
+    const crate = isQuiet ? this.nearest('supply') : undefined;
+    if (crate) pilot.approach(pilot.wayTo(crate.at));
+    else if (next && time > this.lastMet + PATIENCE) pilot.approach(next);
+    else {
+      const planes = this.screen.sightings.filter(({ kind }) => kind === 'bomber');
+      pilot.evade(threats, planes);
+    }
+  }
+
+  private nearest(...wanted: string[]): Sighting | undefined {
     const { pos } = this.globe.game.player;
-    const seen = this.screen.sightings.filter(({ kind }) => kind === wanted);
+    const seen = this.screen.sightings.filter(({ kind }) => wanted.includes(kind));
     return seen.sort((a, b) => a.at.distanceTo(pos) - b.at.distanceTo(pos))[0];
   }
 
-  /** A player reads the map as if all stood on level ground. */
-  private nearestMark(): Vector3 | undefined {
+  /** The nearest first. */
+  private enemiesOnMap(): Way[] {
     const dots = this.screen.marks.filter(({ colour }) => colour === RED);
-    const [dot] = dots.sort((a, b) => Math.hypot(a.x, a.y) - Math.hypot(b.x, b.y));
-    if (!dot) return undefined;
-    const { game, world } = this.globe;
-    const { forward, right } = world.globe.tank.frame();
-    const ahead = game.player.pos.clone().addScaledVector(forward, METRES_PER_PIXEL * dot.y);
-    return ahead.addScaledVector(right, -METRES_PER_PIXEL * dot.x);
-  }
-
-  /** Across the enemy's line of fire, to the other side each time, where there is dry and level ground. */
-  private across(enemy: Vector3): Vector3 {
-    const { game, world } = this.globe;
-    const { pos } = game.player;
-    const up = world.surface.upAt(pos);
-    const ahead = enemy.clone().sub(pos).projectOnPlane(up);
-    const way = ahead.clone().setLength(ahead.length() - STAND_OFF);
-    this.side = -this.side;
-    way.add(new Vector3().crossVectors(up, ahead).setLength(this.side * ASIDE));
-    const place = way.clone().add(pos);
-    for (let turn = 0; turn < TURNS && !this.isFit(place); turn++) {
-      place.copy(way.applyAxisAngle(up, (this.side * 2 * Math.PI) / TURNS)).add(pos);
-    }
-    return place;
-  }
-
-  private isFit(place: Vector3): boolean {
-    const { surface } = this.globe.world;
-    return surface.waterDepthAt(place) === 0 && surface.normalAt(place).dot(surface.upAt(place)) > LEVEL;
+    const ways = dots.map(({ x, y }) => ({ x: -METRES_PER_PIXEL * x, z: METRES_PER_PIXEL * y }));
+    return ways.sort((a, b) => Math.hypot(a.x, a.z) - Math.hypot(b.x, b.z));
   }
 
   /** Lays the gun on what he sees, and fires when the screen marks a hit there. */
@@ -128,4 +136,9 @@ export class GlobeFighter {
       return;
     }
   }
+}
+
+/** Besides what is hostile by its kind, he knows a road carrier by its turret. */
+function matters({ kind, g }: GameEntity): boolean {
+  return kind === 'enemy' || kind === 'supply' || kind === 'bomber' || (kind === 'traffic' && !!g?.userData.turret);
 }

@@ -92,6 +92,23 @@ test('who knows only what the screen shows clears the first waves, each within t
   expect(globe.world.physics.world.bodies.length).toBeLessThan(700);
 });
 
+test('a mortal tank that keeps moving feels the first wave, and comes through it', async () => {
+  const globe = await globeGame(17);
+  const { player, godMode } = globe.game;
+  const { waves } = contentOf(globe.world);
+  const bot = new GlobeFighter(globe);
+  godMode.set(false);
+  let leastHull = player.hpMax;
+  globe.pass(100, () => {
+    bot.update();
+    leastHull = Math.min(leastHull, player.hp);
+    return !player.alive || (waves.wave === 1 && waves.betweenWaves);
+  });
+  expect(waves.state()).toMatchObject({ number: 1, between: true });
+  expect(player.alive).toBe(true);
+  expect(leastHull).toBeLessThan(player.hpMax - 10);
+});
+
 test('a platoon finds a player who only waits, and his death ends the run', async () => {
   const { game, world, pass, frames } = await globeGame(42);
   for (let tank = 0; tank < 8; tank++) contentOf(world).reinforcements.spawnEnemy(1);
