@@ -12,7 +12,7 @@ import type { FlatGame } from './flat-game';
 
 /** The ways into the further worlds and back. */
 export function composeTravel(game: FlatGame, loaders: WorldLoaders): void {
-  const { host, session, stage, combat, player, run, feed, sound, physics, terrain, places, layers } = game;
+  const { host, session, stage, player, run, feed, physics, terrain, places, layers } = game;
   const { scene, camera, renderer } = stage;
   const seat = new SurfaceSeat(scene, player, game.aimMarks, () => physics.tank!);
   const supplies = worldSupplies(game);
@@ -47,48 +47,7 @@ export function composeTravel(game: FlatGame, loaders: WorldLoaders): void {
     apocalypse: game.apocalypse,
     makeAirlift: (context, carrier) => new Airlift(context, carrier, airliftPanel),
   });
-  const contexts = new WorldContexts({
-    host,
-    supplies,
-    airliftPanel,
-    loadApocalypse: loaders.apocalypse,
-    session,
-    slots: game.slots,
-    player,
-    loadout: game.loadout,
-    settings: game.settings,
-    input: game.input,
-    view: game.view,
-    frame: game.frame,
-    quality: game.quality,
-    run,
-    score: game.score,
-    feed,
-    sound,
-    effects: game.effects,
-    layers,
-    environment: scene.environment,
-    environmentIntensity: scene.environmentIntensity,
-    skyTexture: stage.skyTexture,
-    surfaceTexture: stage.surfaceTexture,
-    combat: combat.fieldRepair.playerCombatContext(),
-    hitReport: combat.hitReport,
-    gun: game.gun,
-    aim: game.aim,
-    marks: game.aimMarks,
-    aimPreview: game.aimPreview,
-    crosshair: game.crosshair,
-    laser: game.laser,
-    loadoutControl: game.loadoutControl,
-    viewControl: game.viewControl,
-    lock: game.lock,
-    crawl: game.crawl,
-    hud: game.hud,
-    makeTankRig: (...look) => game.makeTankRig(...look),
-    resetInput: game.resetInput,
-    originalWorld: () => game.originalWorld,
-    renderGuides: () => game.missions.render(camera),
-  });
+  const contexts = new WorldContexts(game, { supplies, airliftPanel, loadApocalypse: loaders.apocalypse });
   game.travel = new WorldTravel({
     host,
     selectedWorld: session.selectedWorld,
