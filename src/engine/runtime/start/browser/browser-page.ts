@@ -11,7 +11,6 @@ export class BrowserPage implements PageHost {
   private readonly elements = new Map<string, HTMLElement>();
   /** What was written last: the browser hands styles back in a form of its own. */
   private readonly styles = new Map<string, string>();
-  private readonly motions = new WeakMap<HTMLElement, KeyframeEffect>();
   /** Texts of which only the figures have changed, until they are written together. */
   private readonly figures = new Map<HTMLElement, string>();
   private readonly room: ScreenRoom;
@@ -57,8 +56,7 @@ export class BrowserPage implements PageHost {
     const element = this.element(id);
     if (!element) return;
     this.styles.set(key, value);
-    if (property === 'transform') this.move(element, value);
-    else element.style.setProperty(property, value);
+    element.style.setProperty(property, value);
   }
 
   attribute(id: string, name: string, value: string | undefined): void {
@@ -100,19 +98,6 @@ export class BrowserPage implements PageHost {
 
   onPress(id: string, action: () => void): void {
     this.element(id)?.addEventListener('click', action);
-  }
-
-  /** For each transform in a style Chromium gathers all layers of the page anew, but not for one in an animation. */
-  private move(element: HTMLElement, transform: string): void {
-    const keyframes = { transform: [transform, transform] };
-    const motion = this.motions.get(element);
-    if (motion) {
-      motion.setKeyframes(keyframes);
-      return;
-    }
-    const animation = element.animate(keyframes, { duration: 1, fill: 'both' });
-    animation.pause();
-    this.motions.set(element, animation.effect as KeyframeEffect);
   }
 
   private readonly writeFigures = (): void => {
