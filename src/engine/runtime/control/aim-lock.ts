@@ -1,24 +1,24 @@
-import type { ControlParts } from './control-parts';
+import type { FlatGame } from '../start/flat-game';
 
 /** Takes the mouse for aiming and gives it back. */
 export class AimLock {
-  constructor(private readonly parts: ControlParts) {}
+  constructor(private readonly game: FlatGame) {}
 
   /** The canvas holds the pointer. */
   get held(): boolean {
-    const { canvas } = this.parts.host;
+    const { canvas } = this.game.host;
     return canvas !== undefined && canvas.ownerDocument.pointerLockElement === canvas;
   }
 
   /** Browsers give the pointer only while they still remember a press of the player. */
   get mayAsk(): boolean {
-    return this.parts.host.canvas?.ownerDocument.defaultView?.navigator.userActivation?.isActive === true;
+    return this.game.host.canvas?.ownerDocument.defaultView?.navigator.userActivation?.isActive === true;
   }
 
   request(): void {
-    const { host, input, run, layers, replaying } = this.parts;
+    const { host, input, run, layers, replays } = this.game;
     const { canvas } = host;
-    if (input.pointerType !== 'mouse' || run.paused || !run.started || replaying() || input.cursorMode) return;
+    if (input.pointerType !== 'mouse' || run.paused || !run.started || replays.active || input.cursorMode) return;
     if (layers.spherical?.atlas.active || this.held || !canvas?.requestPointerLock) return;
     // A refusal is the browser's right: the next click asks again.
     try {
@@ -27,6 +27,6 @@ export class AimLock {
   }
 
   release(): void {
-    if (this.held) this.parts.host.canvas?.ownerDocument.exitPointerLock();
+    if (this.held) this.game.host.canvas?.ownerDocument.exitPointerLock();
   }
 }

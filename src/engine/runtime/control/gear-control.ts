@@ -1,11 +1,6 @@
 import { Vector3 } from 'three';
 import type { TankPhysics } from '../../contracts/tank-physics';
-import type { CrawlCarrier } from '../layers/carry-state';
-import type { ControlParts } from './control-parts';
-
-interface GearControlParts extends ControlParts {
-  crawl: CrawlCarrier;
-}
+import type { FlatGame } from '../start/flat-game';
 
 const WINCH_REST = 6; // s
 const forward = new Vector3();
@@ -15,18 +10,18 @@ export class GearControl {
   /** Seconds until the winch can pull again. */
   winchCooldown = 0;
 
-  constructor(private readonly parts: GearControlParts) {}
+  constructor(private readonly game: FlatGame) {}
 
   /** The physics of the world that the tank is in. */
   get physics(): TankPhysics {
-    return this.parts.layers.current?.physics ?? this.parts.physics;
+    return this.game.layers.current?.physics ?? this.game.physics;
   }
 
   /** Asks for the low gear or lets go of it; returns what the gear made of it. */
   setCrawl(on: boolean): boolean {
-    const { host, crawl, replaying } = this.parts;
+    const { host, crawl, replays } = this.game;
     const { physics } = this;
-    if (!replaying()) {
+    if (!replays.active) {
       crawl.into(physics).setCrawl(on);
       host.send('korvant:crawl');
     }
@@ -34,9 +29,9 @@ export class GearControl {
   }
 
   winch(): boolean {
-    const { player, run, feed, replaying } = this.parts;
+    const { player, run, feed, replays } = this.game;
     const { physics } = this;
-    if (run.paused || !player.alive || this.winchCooldown > 0 || replaying() || !physics.tank) return false;
+    if (run.paused || !player.alive || this.winchCooldown > 0 || replays.active || !physics.tank) return false;
     forward.set(0, 0, 1).applyQuaternion(physics.tank.quaternion).setY(0).normalize();
     const pulls = physics.winch(forward);
     feed.message(pulls ? 'ЗЕМЛЯ, ОТПУСТИ!' : 'ЛЕБЁДКЕ НУЖНА ЗЕМЛЯ');

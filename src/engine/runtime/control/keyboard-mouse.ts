@@ -1,25 +1,18 @@
-import type { KorvantGame } from '../../contracts/korvant-game';
-import type { AimLock } from './aim-lock';
-import type { ControlParts } from './control-parts';
-
-interface KeyboardMouseParts extends ControlParts {
-  game: KorvantGame;
-  lock: AimLock;
-}
+import type { FlatGame } from '../start/flat-game';
 
 const POWER_KEY = 0.05;
 const POWER_WHEEL = 0.025;
 
 /** Turns keys, mouse and wheel into what the page's own buttons ask of the game as well. */
 export class KeyboardMouse {
-  constructor(private readonly parts: KeyboardMouseParts) {
-    const { events, canvas } = parts.host;
+  constructor(private readonly game: FlatGame) {
+    const { events, canvas } = game.host;
     this.on(events, 'keydown', this.keyDown);
     this.on(events, 'keyup', this.keyUp);
     this.on(events, 'contextmenu', (event) => event.preventDefault());
     this.on(events, 'pointerdown', this.pointerDown, { capture: true });
     this.on(events, 'mouseup', () => {
-      parts.input.atlasDragging = false;
+      game.input.atlasDragging = false;
     });
     this.on(events, 'mousemove', this.mouseMove);
     this.on(events, 'wheel', this.wheel, { passive: false });
@@ -38,24 +31,24 @@ export class KeyboardMouse {
   }
 
   private readonly keyDown = (event: KeyboardEvent): void => {
-    const { game, run, input, host, replaying } = this.parts;
+    const { publicGame, run, input, host, replays } = this.game;
     const { code } = event;
-    if (replaying()) {
+    if (replays.active) {
       if (code !== 'Escape') return;
       event.preventDefault();
-      game.closeReplay();
+      publicGame.closeReplay();
       return;
     }
     if (host.page.dialogOpen() || isField(event.target)) return;
     if (code === 'Escape' || code === 'KeyP') {
       event.preventDefault();
       if (!run.started || run.ended) return;
-      if (run.paused) game.resume();
-      else game.pause();
+      if (run.paused) publicGame.resume();
+      else publicGame.pause();
       return;
     }
     // After the run's end the atlas can still be left.
-    if (run.ended && code === 'KeyM') this.parts.layers.spherical?.atlasAction('exit');
+    if (run.ended && code === 'KeyM') this.game.layers.spherical?.atlasAction('exit');
     if (run.paused) return;
     // A held E would lead through one portal after another.
     if (!(event.repeat && code === 'KeyE')) input.keys[code] = true;
@@ -63,7 +56,7 @@ export class KeyboardMouse {
   };
 
   private act(event: KeyboardEvent): void {
-    const { game, input, layers, lock, player, slots, sound } = this.parts;
+    const { publicGame, input, layers, lock, player, slots, sound } = this.game;
     const { code, repeat } = event;
     const world = layers.spherical;
     switch (code) {
@@ -78,11 +71,11 @@ export class KeyboardMouse {
         event.preventDefault();
         return;
       case 'KeyT':
-        game.trajectory();
+        publicGame.trajectory();
         sound.click();
         return;
       case 'KeyC':
-        game.camera();
+        publicGame.camera();
         sound.click();
         return;
       case 'Equal':
@@ -92,7 +85,7 @@ export class KeyboardMouse {
         // With Ctrl these keys zoom the page.
         if (event.ctrlKey || event.metaKey) return;
         event.preventDefault();
-        game.power(player.power + (code === 'Equal' || code === 'NumpadAdd' ? POWER_KEY : -POWER_KEY));
+        publicGame.power(player.power + (code === 'Equal' || code === 'NumpadAdd' ? POWER_KEY : -POWER_KEY));
         return;
     }
     if (repeat) return;
@@ -104,26 +97,26 @@ export class KeyboardMouse {
         world?.followChanged(true);
         return;
       case 'KeyB':
-        game.cycleAmmo();
+        publicGame.cycleAmmo();
         return;
       case 'KeyG':
-        game.cycleSkin();
+        publicGame.cycleSkin();
         return;
       case 'KeyN':
-        game.cycleRoundSkin();
+        publicGame.cycleRoundSkin();
         return;
       case 'KeyQ':
-        if (!slots.carrier?.active) game.crawl(!game.crawl());
+        if (!slots.carrier?.active) publicGame.crawl(!publicGame.crawl());
         return;
       case 'KeyR':
-        game.recover();
+        publicGame.recover();
         return;
     }
     slots.keys?.[code]?.();
   }
 
   private readonly keyUp = ({ code }: KeyboardEvent): void => {
-    const { input, view, run, layers, lock } = this.parts;
+    const { input, view, run, layers, lock } = this.game;
     const { keys } = input;
     const world = layers.spherical;
     keys[code] = false;
@@ -134,34 +127,34 @@ export class KeyboardMouse {
   };
 
   private readonly pointerDown = ({ pointerType }: PointerEvent): void => {
-    const { input, lock } = this.parts;
+    const { input, lock } = this.game;
     if (pointerType) input.pointerType = pointerType;
     if (input.pointerType !== 'mouse') lock.release();
   };
 
   private readonly mouseDown = ({ button }: MouseEvent): void => {
-    const { game, input, run, layers, lock, replaying } = this.parts;
-    if (replaying() || run.paused || !run.started) return;
+    const { publicGame, input, run, layers, lock, replays } = this.game;
+    if (replays.active || run.paused || !run.started) return;
     if (layers.spherical?.atlas.active) {
       if (button === 0) input.atlasDragging = true;
       return;
     }
     if (input.pointerType !== 'mouse') return;
     if (!lock.held) lock.request();
-    else if (button === 0) game.fire(false);
-    else if (button === 2) game.fire(true);
+    else if (button === 0) publicGame.fire(false);
+    else if (button === 2) publicGame.fire(true);
   };
 
   private readonly mouseMove = ({ movementX, movementY }: MouseEvent): void => {
-    const { game, input, layers, replaying } = this.parts;
-    if (replaying()) return;
+    const { publicGame, input, layers, replays } = this.game;
+    if (replays.active) return;
     const drags = input.atlasDragging && layers.spherical?.atlas.active;
-    if (input.pointerLocked || drags) game.aim(movementX, movementY);
+    if (input.pointerLocked || drags) publicGame.aim(movementX, movementY);
   };
 
   private readonly wheel = (event: WheelEvent): void => {
-    const { host, game, input, view, run, player, layers, sound, shotOrbit, replaying } = this.parts;
-    if (replaying()) return;
+    const { host, publicGame, input, view, run, player, layers, sound, shotOrbit, replays } = this.game;
+    if (replays.active) return;
     const step = Math.sign(event.deltaY);
     const atlas = layers.spherical?.atlas;
     if (atlas?.active) {
@@ -172,16 +165,16 @@ export class KeyboardMouse {
     }
     if (!input.pointerLocked) return;
     if (view.following) (layers.current?.shotCamera ?? shotOrbit).zoom(step);
-    else game.power(player.power - POWER_WHEEL * step);
+    else publicGame.power(player.power - POWER_WHEEL * step);
     sound.click();
   };
 
   private readonly lockChanged = (): void => {
-    const { game, input, run, player, lock } = this.parts;
+    const { publicGame, input, run, player, lock } = this.game;
     input.pointerLocked = lock.held;
     if (input.pointerLocked || input.cursorMode || input.pointerType !== 'mouse') return;
     // Whoever takes the mouse away from the player takes the game away from him.
-    if (run.started && !run.paused && !run.ended && player.alive) game.pause();
+    if (run.started && !run.paused && !run.ended && player.alive) publicGame.pause();
   };
 }
 

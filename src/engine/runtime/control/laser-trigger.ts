@@ -1,22 +1,22 @@
 import { transferLaserState } from '../../combat/laser/world-laser';
 import type { LaserControl } from '../../contracts/sub-world';
-import type { ControlParts } from './control-parts';
+import type { FlatGame } from '../start/flat-game';
 
 /** The laser's trigger: one cooldown follows the player through every world. */
 export class LaserTrigger {
   private holder?: LaserControl;
 
-  constructor(private readonly parts: ControlParts) {}
+  constructor(private readonly game: FlatGame) {}
 
   /** The button or the key is held. */
   get held(): boolean {
-    const { input, replaying } = this.parts;
-    return !replaying() && (input.laserButtonHeld || input.keys.KeyL === true);
+    const { input, replays } = this.game;
+    return !replays.active && (input.laserButtonHeld || input.keys.KeyL === true);
   }
 
   /** The laser of the world that the player is in. */
   get current(): LaserControl {
-    const { layers, surfaceLaser } = this.parts;
+    const { layers, surfaceLaser } = this.game;
     return this.carryInto(layers.current?.laser ?? surfaceLaser);
   }
 
@@ -27,8 +27,8 @@ export class LaserTrigger {
 
   /** The page's laser button; returns whether it counts as held. */
   hold(held: boolean): boolean {
-    const { input, view, player, run, layers, replaying } = this.parts;
-    if (run.paused || !run.started || !player.alive || replaying()) return false;
+    const { input, view, player, run, layers, replays } = this.game;
+    if (run.paused || !run.started || !player.alive || replays.active) return false;
     input.laserButtonHeld = held;
     if (layers.spherical) layers.spherical.holdLaser(this.held);
     else this.current.setHeld(this.held);
@@ -37,7 +37,7 @@ export class LaserTrigger {
   }
 
   cancel(reason = 'input-cancelled'): true {
-    const { input, view, layers, surfaceLaser } = this.parts;
+    const { input, view, layers, surfaceLaser } = this.game;
     input.laserButtonHeld = false;
     input.keys.KeyL = false;
     surfaceLaser.cancel(reason);

@@ -4,23 +4,19 @@ import { RoundSkinTable } from '../../../catalogues/round-skins';
 import { roundSpec } from '../../../catalogues/round-spec';
 import { SkinTable } from '../../../catalogues/skins';
 import { tankSpec } from '../../../catalogues/tank-spec';
+import { PLAYER_COLOURS } from '../../../models/tanks/tank-models';
 import type { TankRig } from '../../../models/tanks/tank-rig';
+import type { FlatGame } from '../start/flat-game';
 import type { Loadout } from '../state/loadout';
-import type { ControlParts } from './control-parts';
-
-interface LoadoutControlParts extends ControlParts {
-  /** Builds the player's tank in another skin. */
-  makeRig(skin: SkinId): TankRig;
-}
 
 /** Changes rounds and paint during play, and remembers the choice. */
 export class LoadoutControl {
-  constructor(private readonly parts: LoadoutControlParts) {}
+  constructor(private readonly game: FlatGame) {}
 
   /** Undefined for a round that the player can't choose. */
   selectAmmo(id: AmmoId): AmmoId | undefined {
-    const { loadout, view, replaying } = this.parts;
-    if (replaying()) return loadout.ammo;
+    const { loadout, view, replays } = this.game;
+    if (replays.active) return loadout.ammo;
     if (!ammoCycle.includes(id)) return undefined;
     loadout.ammo = id;
     view.aimDirty = true;
@@ -29,18 +25,18 @@ export class LoadoutControl {
   }
 
   cycleAmmo(): AmmoId {
-    const { loadout, player, feed, replaying } = this.parts;
-    if (replaying()) return loadout.ammo;
+    const { loadout, player, feed, replays } = this.game;
+    if (replays.active) return loadout.ammo;
     this.selectAmmo(after(ammoCycle, loadout.ammo));
     feed.message(roundSpec(loadout.ammo, loadout.model, player.power, loadout.skin).name.toUpperCase());
     return loadout.ammo;
   }
 
   cycleSkin(): SkinId {
-    const { loadout, player, run, feed, makeRig, replaying } = this.parts;
-    if (!player.alive || run.ended || replaying()) return loadout.skin;
+    const { loadout, player, run, feed, replays } = this.game;
+    if (!player.alive || run.ended || replays.active) return loadout.skin;
     const skin = after(Object.keys(SkinTable) as SkinId[], loadout.skin);
-    player.t = exchangeRig(player.t, makeRig(skin));
+    player.t = exchangeRig(player.t, this.game.makeTankRig(...PLAYER_COLOURS, loadout.model, skin));
     loadout.skin = skin;
     Object.assign(loadout.spec, tankSpec(loadout.model, skin));
     player.hpMax = loadout.spec.hp;
@@ -51,8 +47,8 @@ export class LoadoutControl {
   }
 
   cycleRoundSkin(): RoundSkinId {
-    const { loadout, feed, replaying } = this.parts;
-    if (replaying()) return loadout.roundSkin;
+    const { loadout, feed, replays } = this.game;
+    if (replays.active) return loadout.roundSkin;
     const skin = after(Object.keys(RoundSkinTable) as RoundSkinId[], loadout.roundSkin);
     loadout.roundSkin = skin;
     this.remember('roundSkin', skin);
@@ -61,7 +57,7 @@ export class LoadoutControl {
   }
 
   private remember<Field extends 'ammo' | 'skin' | 'roundSkin'>(field: Field, value: Loadout[Field]): void {
-    const { config, storage, send, rememberInAddress } = this.parts.host;
+    const { config, storage, send, rememberInAddress } = this.game.host;
     storage.setItem(`tank_${field}`, value);
     Object.assign(config, { [field]: value });
     rememberInAddress(field, value);

@@ -6,12 +6,15 @@ import type { Triple } from '../../../math/vectors';
 import { aimTurret } from '../../../models/tanks/aim-turret';
 import { combatFactors } from '../../combat/damage/tank-combat';
 import type { EngineHost } from '../../contracts/engine-host';
-import type { ControlParts } from './control-parts';
+import type { RunFlags } from '../../contracts/run-state';
+import type { FlatGame } from '../start/flat-game';
 
-type Used = 'player' | 'loadout' | 'settings' | 'view' | 'run' | 'layers' | 'slots' | 'shotOrbit' | 'replaying';
+type Used = 'player' | 'loadout' | 'settings' | 'view' | 'layers' | 'slots' | 'shotOrbit';
 
-interface PlayerAimParts extends Pick<ControlParts, Used> {
+interface PlayerAimParts extends Pick<FlatGame, Used> {
   host: Pick<EngineHost, 'now' | 'send'>;
+  run: RunFlags;
+  replaying(): boolean;
 }
 
 const LOWEST = -0.45; // rad

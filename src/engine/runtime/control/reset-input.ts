@@ -1,13 +1,9 @@
-import type { ControlParts } from './control-parts';
-
-interface ResetInputParts extends ControlParts {
-  cancelLaser(reason: string): void;
-}
+import type { FlatGame } from '../start/flat-game';
 
 /** Lets go of everything the player holds: at every pause, change of world, death and end of a run. */
-export function createResetInput({ host, input, view, layers, physics, cancelLaser }: ResetInputParts): () => void {
+export function createResetInput({ host, input, view, layers, physics, laser }: FlatGame): () => void {
   return () => {
-    cancelLaser('reset-input');
+    laser.cancel('reset-input');
     for (const code of Object.keys(input.keys)) input.keys[code] = false;
     input.stick.throttle = input.stick.steer = 0;
     for (const tank of [physics, layers.current?.physics]) if (tank) tank.steerInput = tank.trackYaw = 0;

@@ -1,15 +1,15 @@
-import type { ControlParts } from './control-parts';
+import type { FlatGame } from '../start/flat-game';
 
 const CAMERA_MODES = 3;
 
 /** How the player looks at the game; during a replay none of it changes. */
 export class ViewControl {
-  constructor(private readonly parts: ControlParts) {}
+  constructor(private readonly game: FlatGame) {}
 
   /** The next camera of whatever world and view is shown. */
   cycleCamera(): void {
-    const { view, layers, shotOrbit, replaying } = this.parts;
-    if (replaying()) return;
+    const { view, layers, shotOrbit, replays } = this.game;
+    if (replays.active) return;
     const world = layers.current;
     if (world) world.cycleCamera();
     else if (view.following) shotOrbit.cycle();
@@ -17,16 +17,16 @@ export class ViewControl {
   }
 
   toggleTrajectory(): void {
-    const { view, replaying } = this.parts;
-    if (replaying()) return;
+    const { view, replays } = this.game;
+    if (replays.active) return;
     view.showArc = !view.showArc;
     view.aimDirty = true;
   }
 
   /** The precision view as the page's button asks for it. */
   zoom(on: boolean): void {
-    const { host, input, view, replaying } = this.parts;
-    if (replaying()) return;
+    const { host, input, view, replays } = this.game;
+    if (replays.active) return;
     input.keys.ShiftLeft = on;
     view.optics = on;
     view.aimWindowEnd = host.now() + 2000;
@@ -34,16 +34,16 @@ export class ViewControl {
 
   /** Sends the camera after the player's rounds, or keeps it with the tank. */
   toggleFollow(): boolean {
-    const { view, replaying } = this.parts;
-    if (!replaying()) {
+    const { view, replays } = this.game;
+    if (!replays.active) {
       this.setFollow(!view.followEnabled);
-      this.parts.layers.spherical?.followChanged(view.followEnabled);
+      this.game.layers.spherical?.followChanged(view.followEnabled);
     }
     return view.followEnabled;
   }
 
   setFollow(on: boolean): void {
-    const { host, view } = this.parts;
+    const { host, view } = this.game;
     view.followEnabled = on;
     host.page.attribute('follow-shell', 'aria-pressed', String(on));
   }

@@ -1,25 +1,6 @@
-import { type PerspectiveCamera, Vector3 } from 'three';
+import { Vector3 } from 'three';
 import type { BanterActor } from '../../combat/enemies/banter-director';
-import type { EnemyBanter } from '../../combat/enemies/enemy-banter';
-import type { ViewState } from '../../contracts/control-state';
-import type { HeightAt } from '../../contracts/ground-queries';
-import type { PlayerRecord } from '../../contracts/player-record';
-import type { RunFlags } from '../../contracts/run-state';
-import type { WorldLayers } from '../layers/world-layers';
-import type { FrameState } from './frame-state';
-
-interface BanterFeedParts {
-  banter: EnemyBanter;
-  camera: PerspectiveCamera;
-  layers: WorldLayers;
-  run: RunFlags;
-  view: ViewState;
-  frame: FrameState;
-  player: PlayerRecord;
-  enemyTanks: readonly BanterActor[];
-  ground: HeightAt;
-  replaying(): boolean;
-}
+import type { FlatGame } from '../start/flat-game';
 
 /** A bubble counts as hidden when the ground comes this close below the line to it, m. */
 const GROUND_CLEARANCE = 0.25;
@@ -34,16 +15,16 @@ const radialUp = (point: Vector3, out: Vector3): Vector3 => out.copy(point).norm
 
 /** Tells the enemies' remarks who is there and what the player can see, in whatever world he is. */
 export class BanterFeed {
-  constructor(private readonly parts: BanterFeedParts) {}
+  constructor(private readonly game: FlatGame) {}
 
   readonly update = (dt: number): void => {
-    const { banter, camera, layers, player, enemyTanks } = this.parts;
+    const { banter, stage, layers, player, registry } = this.game;
     const sphere = layers.spherical;
     banter.update(dt, {
-      actors: layers.current ? (sphere?.speakers() ?? NOBODY) : enemyTanks,
+      actors: layers.current ? (sphere?.speakers() ?? NOBODY) : registry.enemyTanks,
       world: layers.active,
       player: player.pos,
-      camera,
+      camera: stage.camera,
       up: sphere && radialUp,
       enabled: this.isOn(),
       occluded: sphere ? (from, to, actor) => sphere.hidesSpeaker(from, to, actor) : this.isBehindHill,
@@ -51,8 +32,8 @@ export class BanterFeed {
   };
 
   private isOn(): boolean {
-    const { run, view, frame, layers, replaying } = this.parts;
-    if (!run.started || run.paused || run.ended || frame.simulationFrozen || replaying()) return false;
+    const { run, view, frame, layers, replays } = this.game;
+    if (!run.started || run.paused || run.ended || frame.simulationFrozen || replays.active) return false;
     const isFollowing = layers.current ? layers.current.shotCamera.following : view.following;
     return !isFollowing && !layers.spherical?.atlas.active;
   }
@@ -60,7 +41,7 @@ export class BanterFeed {
   private readonly isBehindHill = (from: Vector3, to: Vector3): boolean => {
     for (let tenth = 1; tenth < 10; tenth++) {
       const { x, y, z } = sample.lerpVectors(from, to, tenth / 10);
-      if (y - this.parts.ground(x, z) < GROUND_CLEARANCE) return true;
+      if (y - this.game.terrain.heightWithDeck(x, z) < GROUND_CLEARANCE) return true;
     }
     return false;
   };

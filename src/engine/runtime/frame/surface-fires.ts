@@ -1,20 +1,5 @@
-import type { PointLight, Vector3 } from 'three';
-import type { GameRandom } from '../../../math/random-streams';
 import type { Hazard } from '../../contracts/battle-context';
-import type { WorldEffects } from '../../contracts/effects';
-
-interface SurfaceFiresParts {
-  hazards: Hazard[];
-  effects: WorldEffects;
-  random: GameRandom;
-  /** The one lamp that all fires share. */
-  light: PointLight;
-  camera: { readonly position: Vector3 };
-  /** Page clock in ms. */
-  now(): number;
-  /** Harm of a burning spot for one step. */
-  fireDamage(point: Vector3, dt: number, age: number, scale?: number): void;
-}
+import type { FlatGame } from '../start/flat-game';
 
 const TICK = 0.15; // s
 const LIGHT_RANGE = 120; // m
@@ -22,10 +7,10 @@ const USUAL_DURATION = 20; // s
 
 /** What burns and smokes on the flat map. */
 export class SurfaceFires {
-  constructor(private readonly parts: SurfaceFiresParts) {}
+  constructor(private readonly game: FlatGame) {}
 
   update(dt: number): void {
-    const { hazards } = this.parts;
+    const { hazards } = this.game.registry;
     for (let index = hazards.length - 1; index >= 0; index--) {
       const fire = hazards[index]!;
       fire.t -= dt;
@@ -36,8 +21,8 @@ export class SurfaceFires {
   }
 
   private burn(fire: Hazard, dt: number): void {
-    const { effects, random, fireDamage } = this.parts;
-    if (fire.hazard) fireDamage(fire.p, dt, (fire.duration ?? USUAL_DURATION) - fire.t, fire.damageScale);
+    const { effects, random, combat } = this.game;
+    if (fire.hazard) combat.fireDamage(fire.p, dt, (fire.duration ?? USUAL_DURATION) - fire.t, fire.damageScale);
     fire.sincePuff = (fire.sincePuff ?? 0) + dt;
     if (fire.sincePuff <= TICK) return;
     fire.sincePuff = 0;
@@ -45,12 +30,14 @@ export class SurfaceFires {
     if (random.next() < 0.55) effects.firePuff(fire.p, 0.6 * fire.s);
   }
 
+  /** All fires share one lamp, which stands at the nearest. */
   private shine(): void {
-    const { hazards, light, camera, random, now } = this.parts;
+    const { host, registry, stage, random } = this.game;
+    const light = stage.fireLight;
     let nearest: Hazard | undefined;
     let distance = LIGHT_RANGE;
-    for (const fire of hazards) {
-      const away = fire.p.distanceTo(camera.position);
+    for (const fire of registry.hazards) {
+      const away = fire.p.distanceTo(stage.camera.position);
       if (away >= distance) continue;
       nearest = fire;
       distance = away;
@@ -60,7 +47,7 @@ export class SurfaceFires {
       return;
     }
     light.position.copy(nearest.p).y += 1.6;
-    const flicker = 7 + 2.6 * Math.sin(0.014 * now()) + 2.4 * random.next();
+    const flicker = 7 + 2.6 * Math.sin(0.014 * host.now()) + 2.4 * random.next();
     light.intensity += (flicker - light.intensity) * 0.35;
   }
 }

@@ -1,28 +1,13 @@
-import { type Object3D, Vector3 } from 'three';
-import type { RuntimeJournal } from '../../../store/runtime-journal';
-import type { BattleContext } from '../../contracts/battle-context';
+import { Vector3 } from 'three';
+import { fractureActorMesh } from '../../combat/debris/actor-fracture';
 import type { ParticleOptions } from '../../contracts/effects';
 import type { GameEntity } from '../../contracts/game-entity';
+import type { HeightAt } from '../../contracts/ground-queries';
 import type { WorldSupplies } from '../../contracts/world-supplies';
 import type { Apocalypse, ApocalypseContext } from '../../contracts/worlds/apocalypse';
-import type { WorldPlaces } from '../../flat-world/sites/world-places';
-import type { StructureContexts } from '../state/structure-contexts';
-import { sculptVolcano, type VolcanoGround } from './volcano-terrain';
+import type { FlatGame } from '../start/flat-game';
+import { sculptVolcano } from './volcano-terrain';
 import type { WorldLoaders } from './world-loaders';
-
-export interface SurfaceApocalypseParts {
-  battle: BattleContext;
-  contexts: StructureContexts;
-  places: WorldPlaces;
-  ground: VolcanoGround;
-  journal: RuntimeJournal;
-  load: WorldLoaders['apocalypse'];
-  supplies: WorldSupplies;
-  plumes: ApocalypseContext['plumes'];
-  seed: number;
-  fractureActor(actor: Object3D, options?: object): object;
-  warmup: ApocalypseContext['warmup'];
-}
 
 const SUMMIT = 'bigdish';
 const GRAVITY = 9.81;
@@ -37,17 +22,21 @@ export class SurfaceApocalypseHost {
   current?: Apocalypse;
   private isRequested = false;
 
-  constructor(private readonly parts: SurfaceApocalypseParts) {}
+  constructor(
+    private readonly game: FlatGame,
+    private readonly supplies: WorldSupplies,
+    private readonly fetch: WorldLoaders['apocalypse'],
+  ) {}
 
   async load(): Promise<void> {
     if (this.isRequested) return;
     this.isRequested = true;
-    const { places, journal, load } = this.parts;
+    const { places, journal } = this.game;
     try {
       const summit = places.site(SUMMIT);
       if (!summit) throw new Error('Radio telescope summit not found');
       const dish = places.landmarks.find(({ kind }) => kind === 'big-radar');
-      this.current = await load(this.context(), { summit, dish });
+      this.current = await this.fetch(this.context(), { summit, dish });
     } catch (error) {
       this.isRequested = false;
       journal.record('apocalypse-load-error', error);
@@ -59,18 +48,24 @@ export class SurfaceApocalypseHost {
   }
 
   private context(): ApocalypseContext {
-    const { battle, contexts, ground, supplies, plumes, seed, fractureActor, warmup } = this.parts;
-    const { player, effects, sound } = battle;
+    const { session, battle, terrain, combat, player, effects, sound, registry, drawer } = this.game;
+    const height: HeightAt = (x, z) => terrain.terrainHeight(x, z);
     return {
-      ...contexts.structure(),
-      supplies,
-      plumes,
-      seed,
-      sculptVolcano: (plan) => sculptVolcano(ground, plan),
-      fractureActor,
-      warmup,
-      height: (x, z) => ground.terrain.terrainHeight(x, z),
-      targets: () => battle.registry.entities,
+      ...this.game.contexts.structure(),
+      supplies: this.supplies,
+      plumes: this.game.plumes,
+      seed: session.seed,
+      sculptVolcano: (plan) => sculptVolcano(this.game, plan),
+      fractureActor: (actor, options) =>
+        fractureActorMesh(actor, {
+          ...options,
+          scene: battle.scene,
+          ground: height,
+          add: (...piece) => combat.debrisPool.add(...piece),
+        }),
+      warmup: (samples) => drawer.warmupWithNextFrame(samples),
+      height,
+      targets: () => registry.entities,
       player: () => player.pos,
       shake: (amount) => effects.addShake(amount),
       damagePlayer: (amount, reason) => void player.damage(amount, reason),
@@ -89,12 +84,12 @@ export class SurfaceApocalypseHost {
     const seconds = Math.max(0.6, Math.hypot(to.x - from.x, to.z - from.z) / speed);
     velocity.subVectors(to, from).divideScalar(seconds);
     velocity.y += (GRAVITY * seconds) / 2;
-    const shot = this.parts.battle.spawnSimpleShot(from, velocity, 'e', damage, radius, size, shooter);
+    const shot = this.game.battle.spawnSimpleShot(from, velocity, 'e', damage, radius, size, shooter);
     if (shot) shot.burns = true;
   }
 
   private erupt({ x, y, z }: Vector3): void {
-    const { effects, random } = this.parts.battle;
+    const { effects, random } = this.game;
     for (let count = 5; count > 0; count--) {
       const [vx, vy, vz] = [random.range(-9, 9), random.range(16, 35), random.range(-9, 9)];
       const [size, life] = [random.range(3, 6), random.range(3, 5)];

@@ -1,19 +1,4 @@
-import type { PlayMode } from '../../../catalogues/ids';
-import type { InputState } from '../../contracts/control-state';
-import type { PageHost } from '../../contracts/page-host';
-import type { PlayerRecord } from '../../contracts/player-record';
-import type { RunFlags } from '../../contracts/run-state';
-import type { WorldLayers } from './world-layers';
-
-interface CellPortalParts {
-  page: PageHost;
-  mode: PlayMode;
-  layers: WorldLayers;
-  player: PlayerRecord;
-  input: InputState;
-  run: RunFlags;
-  enterCellWorld(): Promise<boolean>;
-}
+import type { FlatGame } from '../start/flat-game';
 
 const BUTTON = 'cell-portal';
 const REACH = 15; // m
@@ -23,29 +8,30 @@ const SLOWEST = 1.5; // m/s
 export class CellPortal {
   private wasHeld = false;
 
-  constructor(private readonly parts: CellPortalParts) {
-    const { page, enterCellWorld } = parts;
+  constructor(private readonly game: FlatGame) {
+    const { page } = game.host;
     const button = page.append('button', BUTTON);
     button?.setAttribute('type', 'button');
     page.text(BUTTON, 'В КЛЕТОЧНЫЙ МИР · E');
     page.show(BUTTON, false);
-    page.onPress(BUTTON, () => void enterCellWorld());
+    page.onPress(BUTTON, () => void game.travel.enterCellWorld());
   }
 
   /** After every step of any world. */
   update(): void {
-    const { page, input, run, enterCellWorld } = this.parts;
+    const { host, input, run, travel } = this.game;
     const isOffered = this.isOffered();
     const isHeld = input.keys.KeyE === true;
-    page.show(BUTTON, isOffered && !run.paused && !run.ended);
-    if (isOffered && isHeld && !this.wasHeld) void enterCellWorld();
+    host.page.show(BUTTON, isOffered && !run.paused && !run.ended);
+    if (isOffered && isHeld && !this.wasHeld) void travel.enterCellWorld();
     this.wasHeld = isHeld;
   }
 
   private isOffered(): boolean {
-    const { mode, layers, player } = this.parts;
+    const { session, layers, player } = this.game;
     const working = layers.at('lower')?.working;
-    if (!working?.claimed || mode === 'operations' || !player.alive || Math.abs(player.sp) >= SLOWEST) return false;
+    if (!working?.claimed || session.mode === 'operations' || !player.alive || Math.abs(player.sp) >= SLOWEST)
+      return false;
     const { x, y, z } = working.depot;
     return Math.hypot(x - player.pos.x, y - player.pos.y, z - player.pos.z) < REACH;
   }

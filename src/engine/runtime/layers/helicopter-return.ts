@@ -1,36 +1,13 @@
 import { Vector3 } from 'three';
 import type { Point3 } from '../../../math/vectors';
-import type { InputState } from '../../contracts/control-state';
-import type { FlatTerrain, WorldSite } from '../../contracts/flat-terrain';
-import type { PlayerRecord } from '../../contracts/player-record';
-import type { Feed, RunFlags } from '../../contracts/run-state';
-import type { Slots } from '../../contracts/slots';
+import type { WorldSite } from '../../contracts/flat-terrain';
 import type { HelicopterCarrier } from '../../contracts/sub-world';
-import type { FindTankStart } from '../../contracts/tank-start';
-import type { FlatAirliftContext, SurfaceAirlift } from '../../contracts/world-context';
+import type { AirliftButtons, FlatAirliftContext, SurfaceAirlift } from '../../contracts/world-context';
+import { findTankStart } from '../../flat-world/sites/safe-tank-start';
+import { Airlift } from '../../structures/aircraft/airlift';
 import { readDrive } from '../control/input-state';
-import type { PlayerAim } from '../control/player-aim';
-import type { TankPlacement } from '../run/tank-placement';
-import type { SurfaceApocalypseHost } from './apocalypse-host';
+import type { FlatGame } from '../start/flat-game';
 import type { SurfaceSeat } from './surface-seat';
-
-interface HelicopterReturnParts {
-  scene: FlatAirliftContext['scene'];
-  physics: FlatAirliftContext['physics'];
-  terrain: FlatTerrain;
-  touchMode: boolean;
-  player: PlayerRecord;
-  input: InputState;
-  run: RunFlags;
-  feed: Feed;
-  slots: Slots;
-  aim: PlayerAim;
-  placement: TankPlacement;
-  findStart: FindTankStart;
-  seat: SurfaceSeat;
-  apocalypse: SurfaceApocalypseHost;
-  makeAirlift(context: FlatAirliftContext, carrier: HelicopterCarrier): SurfaceAirlift;
-}
 
 /** Over the summit, where the gun waits for something to shoot at, m. */
 const AIM_RISE = 25;
@@ -44,37 +21,38 @@ export class HelicopterReturn {
   /** Stays when it has landed, and flies off. */
   airlift?: SurfaceAirlift;
 
-  constructor(private readonly parts: HelicopterReturnParts) {}
+  constructor(
+    private readonly game: FlatGame,
+    private readonly seat: SurfaceSeat,
+    private readonly panel: AirliftButtons,
+  ) {}
 
   /** `yaw` is the heading that the tank had when it went down. */
   carry(carrier: HelicopterCarrier, gate: WorldSite, summit: WorldSite, yaw: number): void {
-    const { seat, slots, makeAirlift } = this.parts;
-    seat.takeBack();
-    slots.carrier = this.airlift = makeAirlift(this.context(gate, summit, yaw), carrier);
-    seat.hang(carrier.heading);
+    this.seat.takeBack();
+    this.game.slots.carrier = this.airlift = new Airlift(this.context(gate, summit, yaw), carrier, this.panel);
+    this.seat.hang(carrier.heading);
     this.aimOver(summit);
   }
 
   /** Without a helicopter the tank just stands near the summit. */
   deliver(summit: WorldSite, yaw: number): void {
-    const { seat, placement } = this.parts;
-    seat.takeBack();
-    placement.placeTankAtSpawn(summit, { distances: DELIVERY_RINGS, ...this.home(yaw) });
+    this.seat.takeBack();
+    this.game.placement.placeTankAtSpawn(summit, { distances: DELIVERY_RINGS, ...this.home(yaw) });
   }
 
   private aimOver({ x, y, z }: Point3): void {
-    this.parts.aim.aimTurretAt([x, y + AIM_RISE, z]);
+    this.game.aim.aimTurretAt([x, y + AIM_RISE, z]);
   }
 
   private context(gate: WorldSite, summit: WorldSite, yaw: number): FlatAirliftContext {
-    const { scene, physics, terrain, touchMode, player, input, run, feed, aim, placement, findStart, apocalypse } =
-      this.parts;
+    const { session, stage, physics, terrain, player, input, run, feed, aim, placement, apocalypse } = this.game;
     const command = { throttle: 0, steer: 0, brake: false };
     return {
-      scene,
+      scene: stage.scene,
       physics,
       player,
-      touch: touchMode,
+      touch: session.touchMode,
       trackAim: () => {
         const boss = apocalypse.current?.boss;
         if (boss) aim.aimTurretAt(boss.heart.getWorldPosition(heart).toArray());
@@ -89,12 +67,12 @@ export class HelicopterReturn {
       message: (text) => feed.message(text),
       keys: () => input.keys,
       input: () => readDrive(input, command),
-      landing: () => findStart(summit, placement.spawnContext(), { distances: LANDING_RINGS, ...this.home(yaw) }),
+      landing: () => findTankStart(summit, placement.spawnContext(), { distances: LANDING_RINGS, ...this.home(yaw) }),
     };
   }
 
   private home(yaw: number): { fallback: Home; lastResort: Home } {
-    const { x, z } = this.parts.placement.homeSpawn;
+    const { x, z } = this.game.placement.homeSpawn;
     const home = { x, z, yaw };
     return { fallback: home, lastResort: home };
   }

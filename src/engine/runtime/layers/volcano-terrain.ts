@@ -1,14 +1,6 @@
 import { lerp, smoothRamp } from '../../../math/scalars';
-import type { FlatTerrain } from '../../contracts/flat-terrain';
 import type { SculptedGround, VolcanoPlan } from '../../contracts/worlds/apocalypse';
-
-export interface VolcanoGround {
-  terrain: FlatTerrain;
-  /** Paints what the volcano has buried. */
-  faces: { lavaMask?: VolcanoPlan['mask'] };
-  microdetails?: { changed(x: number, z: number, radius: number): void };
-  view: { aimDirty: boolean };
-}
+import type { FlatGame } from '../start/flat-game';
 
 /** Around crater and lava streams, m. */
 const MARGIN = 20;
@@ -17,13 +9,10 @@ const MOVED = 0.001; // m
 const RAIL_DAM = { crest: 6, slope: 9 };
 
 /** Raises a volcano out of the flat map. Craters count from the new ground on. */
-export function sculptVolcano(
-  { terrain, faces, microdetails, view }: VolcanoGround,
-  plan: VolcanoPlan,
-): SculptedGround {
+export function sculptVolcano({ terrain, microdetails, view }: FlatGame, plan: VolcanoPlan): SculptedGround {
   const { x, z } = plan.site;
   const reach = Math.max(plan.radius, ...plan.outlets.map((outlet) => outlet.length)) + MARGIN;
-  faces.lavaMask = (px, pz) => plan.mask(px, pz);
+  terrain.faces.lavaMask = (px, pz) => plan.mask(px, pz);
   let changed = 0;
   const bounds = terrain.reshape(x, z, reach, (px, pz, current) => {
     // The lava cools into a dam against the track, which would otherwise hang over a ditch.
@@ -34,7 +23,7 @@ export function sculptVolcano(
   });
   terrain.refresh(...bounds);
   terrain.unsettle(x, z, reach);
-  microdetails?.changed(x, z, reach);
+  microdetails.changed(x, z, reach);
   view.aimDirty = true;
   return { changed, bounds, center: terrain.terrainHeight(x, z) };
 }

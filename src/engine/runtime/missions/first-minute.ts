@@ -1,17 +1,9 @@
 import { type Camera, Quaternion, Vector3 } from 'three';
-import type { EngineHost } from '../../contracts/engine-host';
 import type { GameEntity } from '../../contracts/game-entity';
-import type { RunScore } from '../../contracts/run-state';
+import type { FlatGame } from '../start/flat-game';
 import { FirstMinuteDirector, type FirstMinuteSnapshot } from './first-minute-director';
 import { hasCore, type PocketPort } from './launch-port';
 import { FirstDispatch } from './panels/first-dispatch';
-
-interface FirstMinuteContext {
-  readonly host: Pick<EngineHost, 'page' | 'viewport' | 'storage'>;
-  readonly score: RunScore;
-  /** Absent until the map is populated. */
-  port(): PocketPort | undefined;
-}
 
 const tilt = new Quaternion();
 const up = new Vector3();
@@ -21,20 +13,20 @@ export class FirstMinute {
   readonly director = new FirstMinuteDirector();
   private readonly dispatch: FirstDispatch;
 
-  constructor(private readonly ctx: FirstMinuteContext) {
-    this.dispatch = new FirstDispatch(ctx.host, (target) => this.director.choose(target));
+  constructor(private readonly game: FlatGame) {
+    this.dispatch = new FirstDispatch(game.host, (target) => this.director.choose(target));
   }
 
   /** One step of the flat map. */
   step(dt: number): void {
-    const { director, dispatch, ctx } = this;
-    const port = ctx.port();
-    if (!port) return;
-    director.update(dt, snapshotOf(port, ctx.score.stats.shots));
+    const { director, dispatch } = this;
+    const { host, pocketPort, score } = this.game;
+    if (!pocketPort) return;
+    director.update(dt, snapshotOf(pocketPort, score.stats.shots));
     dispatch.update(director.state());
     if (!director.won || director.recorded) return;
     director.recorded = true;
-    ctx.host.storage.setItem('tank_first_minute', 'done');
+    host.storage.setItem('tank_first_minute', 'done');
   }
 
   /** Once a frame, unless a replay plays. */
@@ -44,7 +36,7 @@ export class FirstMinute {
 
   /** What the player should hit, or watch fall. */
   target(): Vector3 | undefined {
-    const port = this.ctx.port();
+    const port = this.game.pocketPort;
     const { phase, target } = this.director;
     if (!port || phase === 'saved' || phase === 'launched') return undefined;
     if (phase === 'falling') return port.tower.pos;

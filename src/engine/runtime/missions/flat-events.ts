@@ -1,39 +1,28 @@
-import type { PlayMode } from '../../../catalogues/ids';
-import type { WorldSite } from '../../contracts/flat-terrain';
-import type { Feed } from '../../contracts/run-state';
-import type { SetPieces } from '../../contracts/set-pieces';
 import type { EventMenu } from '../../contracts/slots';
-
-interface FlatEventsContext {
-  readonly mode: PlayMode;
-  readonly places: { readonly sites: readonly WorldSite[]; focusedSiteId?: string };
-  readonly arcade: SetPieces;
-  readonly feed: Feed;
-  callBomber(): void;
-}
+import type { FlatGame } from '../start/flat-game';
 
 /** On every map; everything else is a place that a map may lack. */
 const EVERYWHERE: ReadonlySet<string> = new Set(['train', 'rockfall', 'submarine', 'airraid']);
 
 /** Points the HUD at the flat map's places and set pieces, and calls some of them up. */
 export class FlatEvents implements EventMenu {
-  constructor(private readonly ctx: FlatEventsContext) {}
+  constructor(private readonly game: FlatGame) {}
 
   actionAvailable(event: string): boolean {
     return EVERYWHERE.has(event) || this.hasSite(event);
   }
 
   action(event: string): void {
-    const { mode, places, arcade, callBomber } = this.ctx;
+    const { session, places, arcade } = this.game;
     places.focusedSiteId = this.hasSite(event) ? event : undefined;
     arcade.focus = event;
-    if (event === 'airraid' && mode !== 'campaign') callBomber();
+    if (event === 'airraid' && session.mode !== 'campaign') this.game.callBomber();
     if (event === 'submarine') this.callSubmarine();
   }
 
   private callSubmarine(): void {
-    const { mode, arcade, feed } = this.ctx;
-    if (mode !== 'campaign') {
+    const { session, arcade, feed } = this.game;
+    if (session.mode !== 'campaign') {
       if (!arcade.spawnSubmarine()) feed.message('АТОМОХОД УЖЕ НА ДЕЖУРСТВЕ');
     } else if (!arcade.sub) {
       feed.message('АТОМОХОД ПРИПЛЫВАЕТ НА 4-Й И 7-Й ВОЛНЕ');
@@ -41,6 +30,6 @@ export class FlatEvents implements EventMenu {
   }
 
   private hasSite(id: string): boolean {
-    return this.ctx.places.sites.some((site) => site.id === id);
+    return this.game.places.sites.some((site) => site.id === id);
   }
 }

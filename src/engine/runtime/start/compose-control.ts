@@ -1,8 +1,6 @@
-import { PLAYER_COLOURS } from '../../../models/tanks/tank-models';
 import { AimPreview } from '../../combat/gun/aim-preview';
 import { Crosshair } from '../../combat/gun/crosshair';
 import { AimLock } from '../control/aim-lock';
-import type { ControlParts } from '../control/control-parts';
 import { GearControl } from '../control/gear-control';
 import { GodMode } from '../control/god-mode';
 import { LaserTrigger } from '../control/laser-trigger';
@@ -16,33 +14,22 @@ import type { FlatGame } from './flat-game';
 
 /** What turns the player's hands into what the tank does. */
 export function composeControl(game: FlatGame): void {
-  const { host, view, layers, player, loadout, combat } = game;
-  const controls: ControlParts = {
-    host,
-    input: game.input,
-    view,
-    settings: game.settings,
-    player,
-    loadout,
-    run: game.run,
-    feed: game.feed,
-    sound: game.sound,
-    layers,
-    slots: game.slots,
-    physics: game.physics,
-    surfaceLaser: game.surfaceLaser,
-    shotOrbit: game.shotOrbit,
-    replaying: () => game.replays.active,
-  };
-  game.controls = controls;
-  game.lock = new AimLock(controls);
+  const { host, view, layers, loadout, combat, shotOrbit } = game;
+  game.lock = new AimLock(game);
   game.crawl = new CrawlCarrier(game.physics);
-  game.gear = new GearControl({ ...controls, crawl: game.crawl });
-  game.laser = new LaserTrigger(controls);
-  game.resetInput = createResetInput({ ...controls, cancelLaser: (reason) => game.laser.cancel(reason) });
-  game.aim = new PlayerAim(controls);
+  game.gear = new GearControl(game);
+  game.laser = new LaserTrigger(game);
+  game.resetInput = createResetInput(game);
+  const aiming = { host, view, layers, loadout, shotOrbit, replaying: () => game.replays.active };
+  game.aim = new PlayerAim({
+    ...aiming,
+    player: game.player,
+    settings: game.settings,
+    run: game.run,
+    slots: game.slots,
+  });
   game.gun = new PlayerGun({
-    ...controls,
+    ...aiming,
     battle: game.battle,
     aim: game.aim,
     projectiles: combat.projectiles,
@@ -74,10 +61,7 @@ export function composeControl(game: FlatGame): void {
     laser: () => game.laser.current,
     laserLaunch: () => game.gun.laserLaunch(),
   });
-  game.viewControl = new ViewControl(controls);
-  game.loadoutControl = new LoadoutControl({
-    ...controls,
-    makeRig: (skin) => game.makeTankRig(...PLAYER_COLOURS, loadout.model, skin),
-  });
-  game.godMode = new GodMode({ host, player, tracks: combat.trackDamage });
+  game.viewControl = new ViewControl(game);
+  game.loadoutControl = new LoadoutControl(game);
+  game.godMode = new GodMode(game);
 }

@@ -1,4 +1,3 @@
-import { fractureActorMesh } from '../../combat/debris/actor-fracture';
 import { Bomber } from '../../combat/enemies/bomber';
 import { BurntWrecks } from '../../combat/enemies/burnt-wrecks';
 import { EnemyBanter } from '../../combat/enemies/enemy-banter';
@@ -24,14 +23,6 @@ export function composeEnemies(game: FlatGame): void {
   };
   game.banter = new EnemyBanter(host, session.touchMode);
   game.spawnEnemy = (x, z, tier, skin) => new EnemyTank(enemies, x, z, tier, skin);
-
-  game.fractureActor = (actor, options) =>
-    fractureActorMesh(actor, {
-      ...options,
-      scene: battle.scene,
-      ground: (x, z) => terrain.terrainHeight(x, z),
-      add: (mesh, size, velocity, spin) => combat.debrisPool.add(mesh, size, velocity, spin),
-    });
 
   const raid = {
     battle,

@@ -2,10 +2,10 @@ import { ShellCamera } from '../../rendering/cameras/shell-camera';
 import { UnseenShadows } from '../../rendering/unseen-shadows';
 import { createAfterStep } from '../frame/after-step';
 import { BanterFeed } from '../frame/banter-feed';
-
 import { ReplayView } from '../frame/camera/replay-view';
 import { SurfaceChase } from '../frame/camera/surface-chase';
 import { UnderwaterView } from '../frame/camera/underwater-view';
+import { MapShaders } from '../frame/drawing/map-shaders';
 import { SkyFollow, TO_SUN } from '../frame/drawing/sky-follow';
 import { SurfaceCulling } from '../frame/drawing/surface-culling';
 import { SurfaceUndergrowth } from '../frame/drawing/surface-undergrowth';
@@ -13,8 +13,6 @@ import { SurfaceView } from '../frame/drawing/surface-view';
 import { FrameLoop } from '../frame/frame-loop';
 import { FrameReadout } from '../frame/frame-readout';
 import { QualityControl } from '../frame/quality-control';
-import { CellPortal } from '../layers/cell-portal';
-import { createMapShaders } from './compose-drawer';
 import type { FlatGame } from './flat-game';
 
 /** Cameras, frame and the loop that runs the game. */
@@ -70,7 +68,7 @@ export function composeFrame(game: FlatGame): void {
     run,
     player,
     drawer: game.drawer,
-    shaders: createMapShaders(game),
+    shaders: new MapShaders(game),
     chase: new SurfaceChase({
       camera,
       frame,
@@ -103,35 +101,7 @@ export function composeFrame(game: FlatGame): void {
       game.firstMinute?.project(camera);
     },
   });
-  const portal = new CellPortal({
-    page,
-    mode: session.mode,
-    layers,
-    player,
-    input,
-    run,
-    enterCellWorld: () => game.travel.enterCellWorld(),
-  });
-  layers.afterStep = createAfterStep({
-    layers,
-    slots: game.slots,
-    timers: [game.feed, game.combat.hitReport, game.score, game.gear],
-    run,
-    observeMission: (dt) => game.missions.update(dt),
-    portal,
-  });
-  const banter = new BanterFeed({
-    banter: game.banter,
-    camera,
-    layers,
-    run,
-    view,
-    frame,
-    player,
-    enemyTanks: registry.enemyTanks,
-    ground: (x, z) => terrain.heightWithDeck(x, z),
-    replaying: () => game.replays.active,
-  });
+  layers.afterStep = createAfterStep(game);
   game.frameLoop = new FrameLoop({
     host,
     renderer,
@@ -152,6 +122,6 @@ export function composeFrame(game: FlatGame): void {
     hud: game.hud,
     slowDevice: game.slowDevice,
     wide: session.contentProfile.frontier,
-    updateBanter: banter.update,
+    updateBanter: new BanterFeed(game).update,
   });
 }

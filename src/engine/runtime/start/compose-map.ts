@@ -1,5 +1,6 @@
 import { RAIL_X } from '../../flat-world/ground/rail/straight-rail';
 import { WorldBoundary } from '../../flat-world/sites/world-boundary';
+import { StructureContexts } from '../state/structure-contexts';
 import { composeAirship } from './compose-airship';
 import { composeCoop } from './compose-coop';
 import { sendShaders } from './compose-drawer';
@@ -26,6 +27,7 @@ const STEPS: readonly ((game: FlatGame) => void)[] = [
 ];
 
 export function composeMap(game: FlatGame): void {
+  game.contexts = new StructureContexts(game);
   for (const step of STEPS) {
     step(game);
     sendShaders(game);

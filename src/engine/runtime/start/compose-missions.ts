@@ -1,6 +1,5 @@
 import { Vector3 } from 'three';
 import { listMapContracts } from '../../flat-world/sites/map-contracts';
-import { FlatEvents } from '../missions/flat-events';
 import { MissionWatch } from '../missions/mission-watch';
 import { Operations } from '../missions/operations';
 import { ContractPanel } from '../missions/panels/contract-panel';
@@ -13,7 +12,7 @@ export function composeMissions(game: FlatGame): void {
   composeWaves(game);
   composeOperation(game);
   composeContracts(game);
-  composeMischief(game);
+  new MischiefMenu(game);
 }
 
 function composeWaves(game: FlatGame): void {
@@ -99,11 +98,4 @@ function composeContracts(game: FlatGame): void {
     places,
     arcade,
   });
-}
-
-function composeMischief(game: FlatGame): void {
-  const { host, session, layers, slots, places, arcade, feed } = game;
-  const { mode } = session;
-  const flat = new FlatEvents({ mode, places, arcade, feed, callBomber: () => game.callBomber() });
-  new MischiefMenu({ page: host.page, mode, layers, slots, flat });
 }

@@ -32,9 +32,7 @@ export function composeSession(game: FlatGame): void {
     game.protection,
   );
   game.score = new Scoreboard();
-  game.firstMinute = config.firstMinute
-    ? new FirstMinute({ host, score: game.score, port: () => game.pocketPort })
-    : undefined;
+  game.firstMinute = config.firstMinute ? new FirstMinute(game) : undefined;
   game.shotOrbit = new ShotOrbit();
   game.replay = new ReplayRecorder({ capacity: session.touchMode ? 256 : 320 });
   game.loadout = createLoadout(config);

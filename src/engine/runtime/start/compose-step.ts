@@ -36,15 +36,7 @@ export function composeStep(game: FlatGame): void {
     isOffMap: (position) => game.placement.isOffMap(position),
     recover: () => game.recovery.recover(),
   });
-  const fires = new SurfaceFires({
-    hazards: registry.hazards,
-    effects,
-    random,
-    light: game.stage.fireLight,
-    camera: game.stage.camera,
-    now: () => host.now(),
-    fireDamage: combat.fireDamage,
-  });
+  const fires = new SurfaceFires(game);
   const dust = new DebrisDust(combat.debrisPool.items, game.plumes, game.groundFrame);
   const subjects = new ReplaySubjects({
     player,

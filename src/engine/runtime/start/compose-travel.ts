@@ -1,7 +1,5 @@
 import type { WorldSupplies } from '../../contracts/world-supplies';
-import { findTankStart } from '../../flat-world/sites/safe-tank-start';
 import { AirliftPanel } from '../../page/airlift-panel';
-import { Airlift } from '../../structures/aircraft/airlift';
 import { SurfaceApocalypseHost } from '../layers/apocalypse-host';
 import { HelicopterReturn } from '../layers/helicopter-return';
 import { SurfaceSeat } from '../layers/surface-seat';
@@ -12,41 +10,13 @@ import type { FlatGame } from './flat-game';
 
 /** The ways into the further worlds and back. */
 export function composeTravel(game: FlatGame, loaders: WorldLoaders): void {
-  const { host, session, stage, player, run, feed, physics, terrain, places, layers } = game;
+  const { host, session, stage, player, run, feed, physics, places, layers } = game;
   const { scene, camera, renderer } = stage;
   const seat = new SurfaceSeat(scene, player, game.aimMarks, () => physics.tank!);
   const supplies = worldSupplies(game);
-  game.apocalypse = new SurfaceApocalypseHost({
-    battle: game.battle,
-    contexts: game.contexts,
-    places,
-    ground: { terrain, faces: terrain.faces, microdetails: game.microdetails, view: game.view },
-    journal: game.journal,
-    load: loaders.apocalypse,
-    supplies,
-    plumes: game.plumes,
-    seed: session.seed,
-    fractureActor: (actor, options) => game.fractureActor(actor, options),
-    warmup: (samples) => game.drawer.warmupWithNextFrame(samples),
-  });
+  game.apocalypse = new SurfaceApocalypseHost(game, supplies, loaders.apocalypse);
   const airliftPanel = new AirliftPanel(host.page);
-  game.helicopter = new HelicopterReturn({
-    scene,
-    physics,
-    terrain,
-    touchMode: session.touchMode,
-    player,
-    input: game.input,
-    run,
-    slots: game.slots,
-    feed,
-    aim: game.aim,
-    placement: game.placement,
-    findStart: findTankStart,
-    seat,
-    apocalypse: game.apocalypse,
-    makeAirlift: (context, carrier) => new Airlift(context, carrier, airliftPanel),
-  });
+  game.helicopter = new HelicopterReturn(game, seat, airliftPanel);
   const contexts = new WorldContexts(game, { supplies, airliftPanel, loadApocalypse: loaders.apocalypse });
   game.travel = new WorldTravel({
     host,

@@ -61,7 +61,6 @@ import type { ArcadeWorld } from '../../structures/set-pieces/set-piece-director
 import type { PhysicsYard } from '../../structures/set-pieces/yard/physics-yard';
 import type { YardTasks } from '../../structures/set-pieces/yard/yard-tasks';
 import type { AimLock } from '../control/aim-lock';
-import type { ControlParts } from '../control/control-parts';
 import type { GearControl } from '../control/gear-control';
 import type { GodMode } from '../control/god-mode';
 import type { LaserTrigger } from '../control/laser-trigger';
@@ -77,7 +76,7 @@ import type { QualityControl } from '../frame/quality-control';
 import type { QualitySetting } from '../frame/quality-setting';
 import type { SlowDeviceMonitor } from '../frame/slow-device-monitor';
 import type { GameHud } from '../hud/game-hud';
-import type { SurfaceApocalypseHost, SurfaceApocalypseParts } from '../layers/apocalypse-host';
+import type { SurfaceApocalypseHost } from '../layers/apocalypse-host';
 import type { CrawlCarrier } from '../layers/carry-state';
 import type { HelicopterReturn } from '../layers/helicopter-return';
 import type { WorldLayers } from '../layers/world-layers';
@@ -169,7 +168,6 @@ export interface FlatGame {
   burntWrecks: BurntWrecks;
   callBomber(): Bomber;
   dropSupplyCrate(): void;
-  fractureActor: SurfaceApocalypseParts['fractureActor'];
 
   contexts: StructureContexts;
   coop: ChickenCoop;
@@ -197,7 +195,6 @@ export interface FlatGame {
   recovery: TankRecovery;
   arcade: ArcadeWorld;
 
-  controls: ControlParts;
   lock: AimLock;
   crawl: CrawlCarrier;
   gear: GearControl;

@@ -1,12 +1,7 @@
-import type { EngineHost } from '../../contracts/engine-host';
-
-interface PageHandlerParts {
-  host: Pick<EngineHost, 'events' | 'canvas' | 'page' | 'send' | 'visible'>;
-  run: { pause(): void; startButtonAction(): void };
-}
+import type { FlatGame } from './flat-game';
 
 /** Whoever turns away from the page, or loses its frame, finds the game paused. */
-export function bindPageHandlers({ host, run }: PageHandlerParts): void {
+export function bindPageHandlers({ host, run }: FlatGame): void {
   host.page.onPress('startBtn', () => run.startButtonAction());
   host.events.addEventListener('blur', () => run.pause());
   host.events.addEventListener('visibilitychange', () => {

@@ -6,10 +6,10 @@ import { bindPageHandlers } from './page-handlers';
 
 /** Opens the finished game to player, page and inspection, and lets its frames run. */
 export function publishGame(game: FlatGame, inspect?: (game: FlatGame) => object): void {
-  const { host, run } = game;
+  const { host } = game;
   game.publicGame = createPublicGame(game);
-  new KeyboardMouse({ ...game.controls, game: game.publicGame, lock: game.lock });
-  bindPageHandlers({ host, run });
+  new KeyboardMouse(game);
+  bindPageHandlers(game);
   host.publish('KorvantGame', game.publicGame);
   game.godMode.set(host.config.godMode === true);
   game.qualityControl.apply();

@@ -2,7 +2,6 @@ import type { EngineHost } from '../../contracts/engine-host';
 import { worldLoaders } from '../layers/world-loaders';
 import { composeBattle } from './compose-battle';
 import { composeCapture } from './compose-capture';
-import { composeContexts } from './compose-contexts';
 import { composeControl } from './compose-control';
 import { composeDrawer } from './compose-drawer';
 import { composeFarShadows, composeGrowth } from './compose-drawn-ground';
@@ -41,7 +40,6 @@ export function startGame(host: EngineHost, inspect?: (game: FlatGame) => object
   composeEnemies(game);
   composeDrawer(game);
 
-  composeContexts(game);
   composeMap(game);
   composePlacement(game);
   composeSetPieces(game);

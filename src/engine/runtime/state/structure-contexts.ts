@@ -1,10 +1,6 @@
 import { Vector3 } from 'three';
 import { beats } from '../../../math/scalars';
 import type { Point3 } from '../../../math/vectors';
-import type { FleetForms } from '../../../models/fleet/fleet-forms';
-import type { MeshKit } from '../../../models/kit/mesh-kit';
-import type { BattleContext } from '../../contracts/battle-context';
-import type { FlatTerrain } from '../../contracts/flat-terrain';
 import type { GameEntity } from '../../contracts/game-entity';
 import type {
   CoopContext,
@@ -16,20 +12,7 @@ import type {
 } from '../../contracts/structure-context';
 import { climateAt } from '../../flat-world/ground/climates';
 import { linkBody } from '../../structures/model/body-links';
-
-interface StructureContextParts {
-  battle: BattleContext;
-  terrain: FlatTerrain;
-  forms: FleetForms;
-  meshKit: MeshKit;
-  profile: Parameters<typeof climateAt>[0];
-  lineOfSight(from: Vector3, to: Vector3): boolean;
-  fireDamage: NonNullable<StructureContext['fire']>;
-  /** Cars that shoot wait for the second wave, except where the player came to fight. */
-  trafficMayShoot(): boolean;
-  /** A living train car is within so many metres. */
-  trainNear(point: Point3, distance: number): boolean;
-}
+import type { FlatGame } from '../start/flat-game';
 
 /** A replay of a collapse is worth keeping only where the player could see it, m. */
 const SEEN_COLLAPSE = 150;
@@ -42,15 +25,15 @@ const velocity = new Vector3();
 
 /** The ways in which everything that stands, drives and hatches on the flat map reaches its world. */
 export class StructureContexts {
-  constructor(private readonly parts: StructureContextParts) {}
+  constructor(private readonly game: FlatGame) {}
 
   structure(): StructureContext {
-    const { battle, terrain, forms, fireDamage } = this.parts;
+    const { host, battle, terrain, combat } = this.game;
     const { scene, physics, registry, feed, explode, detach } = battle;
     return {
       scene,
       physics,
-      forms,
+      forms: host.forms,
       height: (x, z) => terrain.terrainHeight(x, z),
       register(entity) {
         registry.entities.push(entity);
@@ -60,7 +43,7 @@ export class StructureContexts {
       explode,
       reward: (points, text) => feed.reward(points, text),
       message: (text) => feed.message(text),
-      fire: fireDamage,
+      fire: combat.fireDamage,
       partFalls({ kind }, mesh) {
         // Landmarks are recorded whole.
         if (kind === 'house') battle.replay.noteFall(mesh);
@@ -74,7 +57,7 @@ export class StructureContexts {
   }
 
   landmark(): LandmarkContext {
-    const { effects } = this.parts.battle;
+    const { effects } = this.game;
     return {
       ...this.structure(),
       ...this.watcher({ damage: 15, speed: 110, radius: 6, size: 0.4 }),
@@ -87,7 +70,7 @@ export class StructureContexts {
   }
 
   frontier(): FrontierContext {
-    const { effects, player, playerSpec } = this.parts.battle;
+    const { effects, player, loadout } = this.game;
     return {
       ...this.structure(),
       ...this.watcher({ damage: 18, speed: 105, radius: 5, size: 0.4 }),
@@ -98,18 +81,18 @@ export class StructureContexts {
           effects.smokePuff(above.copy(position).setY(position.y + 0.8), 4.2);
         }
         if (!player.alive || above.copy(position).distanceTo(player.pos) > EXHAUST_REACH) return;
-        player.damage(dt * 18 * playerSpec.fire, 'СТАРТОВАЯ СТРУЯ');
+        player.damage(dt * 18 * loadout.spec.fire, 'СТАРТОВАЯ СТРУЯ');
       },
     };
   }
 
   coop(): CoopContext {
-    const { battle, terrain } = this.parts;
+    const { registry, terrain } = this.game;
     return {
       ...this.structure(),
       normal: (x, z, out) => terrain.terrainNormal(x, z, out),
-      registerBird: (bird) => void battle.registry.entities.push(bird),
-      registerFlock: (flock) => void battle.registry.updatables.push(flock),
+      registerBird: (bird) => void registry.entities.push(bird),
+      registerFlock: (flock) => void registry.updatables.push(flock),
     };
   }
 
@@ -133,22 +116,23 @@ export class StructureContexts {
   }
 
   traffic(): TrafficContext {
-    const { battle, terrain, forms, meshKit, profile, trafficMayShoot, trainNear } = this.parts;
+    const { host, session, kit, battle, terrain } = this.game;
     const { scene, physics, registry, feed, explode, detach, random, player } = battle;
     return {
-      ...meshKit,
+      ...kit.meshKit,
       scene,
       physics,
-      forms,
+      forms: host.forms,
       random: (from, to) => random.range(from, to),
       randomInt: (from, to) => random.int(from, to),
       ground: (x, z) => terrain.heightWithDeck(x, z),
       normal: (x, z, out) => terrain.terrainNormal(x, z, out),
       canDrive: (x, z) => terrain.insideDrivableArea(x, z),
-      climate: (x, z) => climateAt(profile, x, z),
-      physicalNear: (point) => trainNear(point, TRAIN_NEAR),
+      climate: (x, z) => climateAt(session.contentProfile, x, z),
+      physicalNear: (point) => this.isTrainNear(point),
       player: () => player.pos,
-      hostile: () => battle.hostile() && trafficMayShoot(),
+      // Cars that shoot wait for the second wave, except where the player came to fight.
+      hostile: () => battle.hostile() && (session.mode === 'contracts' || this.game.waves.wave >= 2),
       register(vehicle) {
         registry.entities.push(vehicle);
         if (vehicle.patrol) registry.updatables.push(vehicle as typeof vehicle & { update(dt: number): boolean });
@@ -162,7 +146,7 @@ export class StructureContexts {
   }
 
   private watcher(gun: Shell): Pick<LandmarkContext, 'player' | 'ground' | 'hostile' | 'sight' | 'shoot'> {
-    const { battle, terrain, lineOfSight } = this.parts;
+    const { battle, terrain, lineOfSight } = this.game;
     return {
       player: () => battle.player.pos,
       ground: (x, z) => terrain.heightWithDeck(x, z),
@@ -172,9 +156,14 @@ export class StructureContexts {
     };
   }
 
+  private isTrainNear(point: Point3): boolean {
+    const { train } = this.game.arcade;
+    return train?.cars.some((car) => car.alive && car.pos.distanceTo(point as Vector3) < TRAIN_NEAR) === true;
+  }
+
   private shell(from: Vector3, to: Vector3, { damage, speed, radius, size }: Shell): void {
     velocity.subVectors(to, from).setLength(speed);
-    this.parts.battle.spawnSimpleShot(from, velocity, 'e', damage, radius, size);
+    this.game.battle.spawnSimpleShot(from, velocity, 'e', damage, radius, size);
   }
 }
 

@@ -1,18 +1,8 @@
-import type { Camera, Object3D } from 'three';
-import type { Environment, SceneRenderer } from '../../../contracts/engine-host';
-import type { RunFlags } from '../../../contracts/run-state';
+import { BackSide, Mesh, MeshBasicMaterial, type Object3D } from 'three';
 import { takeAllLinks, takeLinks } from '../../../rendering/program-links';
-import type { SceneDrawer } from '../../../rendering/scene-drawer';
-
-interface MapShadersParts {
-  renderer: SceneRenderer;
-  camera: Camera;
-  drawer: Pick<SceneDrawer, 'sendAllShaders'>;
-  run: RunFlags;
-  environment: Environment | undefined;
-  /** One of each thing that comes later, such as rounds and fragments. */
-  samples(): readonly Object3D[];
-}
+import { STRUCTURE_GEOMETRIES, structureMaterial } from '../../../structures/model/structure-geometry';
+import { looseIce } from '../../../structures/set-pieces/gate/ice-form';
+import type { FlatGame } from '../../start/flat-game';
 
 /**
  * Brings the flat map's shaders in while the menu stands before it: first those that its picture needs, which are on
@@ -21,16 +11,19 @@ interface MapShadersParts {
 export class MapShaders {
   private stage: 'picture' | 'shown' | 'rest' | 'complete' = 'picture';
 
-  constructor(private readonly parts: MapShadersParts) {}
+  constructor(private readonly game: FlatGame) {
+    const { host, layers } = game;
+    host.events.addEventListener('korvant:resume', () => (layers.isAt('surface') ? this.finish() : this.light()));
+  }
 
   /** Once a frame. False while the picture has to wait. */
   update(): boolean {
-    const { renderer, run } = this.parts;
+    const { stage, run } = this.game;
     // The run began in another world, and has only now come to the map.
     if (run.started) this.finish();
     if (this.stage === 'complete') return true;
     if (this.stage === 'shown') this.sendRest();
-    else if (takeLinks(renderer)) {
+    else if (takeLinks(stage.renderer)) {
       if (this.stage === 'picture') this.light();
       else this.stage = 'complete';
     }
@@ -42,20 +35,32 @@ export class MapShaders {
     if (this.stage === 'complete') return;
     this.light();
     if (this.stage === 'shown') this.sendRest();
-    takeAllLinks(this.parts.renderer);
+    takeAllLinks(this.game.stage.renderer);
     this.stage = 'complete';
   }
 
   /** The further worlds shine in the same light, and may be seen before the map. */
   light(): void {
     if (this.stage !== 'picture') return;
-    this.parts.environment?.draw();
+    this.game.stage.environment?.draw();
     this.stage = 'shown';
   }
 
   private sendRest(): void {
-    const { renderer, camera, drawer, samples } = this.parts;
-    drawer.sendAllShaders(renderer, camera, samples());
+    const { stage, drawer } = this.game;
+    drawer.sendAllShaders(stage.renderer, stage.camera, samplesOfLaterThings(this.game));
     this.stage = 'rest';
   }
+}
+
+function samplesOfLaterThings({ roundModels, loadout, burntWrecks, gate }: FlatGame): Object3D[] {
+  // A rocket has every kind of a round's materials; enemies fire plain rounds.
+  const rounds = [loadout.roundSkin, 'factory'].map((skin) => roundModels.buildRoundModel('rocket', skin));
+  // Walls, leaves and ice stand in batches; the first piece that flies alone needs another shader.
+  const pieces = [structureMaterial(0xffffff, false, 'bricks'), structureMaterial(0xffffff, true)].map(
+    (material) => new Mesh(STRUCTURE_GEOMETRIES.box, material),
+  );
+  // Joins the scene only while the camera is under water.
+  const murk = new Mesh(STRUCTURE_GEOMETRIES.box, new MeshBasicMaterial({ side: BackSide }));
+  return [...rounds, ...pieces, murk, burntWrecks.sample, ...(gate ? [looseIce()] : [])];
 }

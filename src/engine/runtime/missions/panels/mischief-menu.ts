@@ -1,15 +1,6 @@
-import type { PlayMode } from '../../../../catalogues/ids';
-import type { PageHost } from '../../../contracts/page-host';
-import type { EventMenu, Slots } from '../../../contracts/slots';
-import type { WorldLayers } from '../../layers/world-layers';
-
-interface MischiefContext {
-  readonly page: PageHost;
-  readonly mode: PlayMode;
-  readonly layers: WorldLayers;
-  readonly slots: Slots;
-  readonly flat: EventMenu;
-}
+import type { EventMenu } from '../../../contracts/slots';
+import type { FlatGame } from '../../start/flat-game';
+import { FlatEvents } from '../flat-events';
 
 const MENU = 'event-actions';
 const TOGGLE = 'event-toggle';
@@ -17,14 +8,16 @@ const GATE = 'underworld';
 
 /** The HUD's menu of places and set pieces. */
 export class MischiefMenu {
+  private readonly flat: EventMenu;
   private isOpen = false;
 
-  constructor(private readonly ctx: MischiefContext) {
-    const { page, mode } = ctx;
-    page.show(TOGGLE, mode !== 'tasks');
+  constructor(private readonly game: FlatGame) {
+    const { page } = game.host;
+    this.flat = new FlatEvents(game);
+    page.show(TOGGLE, game.session.mode !== 'tasks');
     page.onPress(TOGGLE, () => this.toggle());
     const menu = page.element(MENU);
-    if (menu && ctx.flat.actionAvailable(GATE)) menu.prepend(placeButton(menu, GATE, 'АЙСБЕРГ / НИЖНИЙ МИР'));
+    if (menu && this.flat.actionAvailable(GATE)) menu.prepend(placeButton(menu, GATE, 'АЙСБЕРГ / НИЖНИЙ МИР'));
     menu?.addEventListener('click', (event) => {
       const button = (event.target as Element).closest<HTMLButtonElement>('button[data-event]');
       if (button) this.act(button.dataset.event ?? '', button.textContent ?? '');
@@ -40,8 +33,8 @@ export class MischiefMenu {
 
   /** A world without a menu of its own has nothing to call up, and the flat map's is out of reach. */
   private get events(): EventMenu | undefined {
-    const { layers, slots, flat } = this.ctx;
-    return slots.events ?? (layers.current ? undefined : flat);
+    const { layers, slots } = this.game;
+    return slots.events ?? (layers.current ? undefined : this.flat);
   }
 
   private toggle(): void {
@@ -51,15 +44,16 @@ export class MischiefMenu {
 
   private open(on: boolean): void {
     this.isOpen = on;
-    this.ctx.page.show(MENU, on);
-    this.ctx.page.attribute(TOGGLE, 'aria-expanded', String(on));
+    const { page } = this.game.host;
+    page.show(MENU, on);
+    page.attribute(TOGGLE, 'aria-expanded', String(on));
   }
 
   /** Leaves out what the world does not have. */
   private offer(): void {
-    const { page, flat } = this.ctx;
-    const events = this.events ?? flat;
-    for (const button of page.element(MENU)?.querySelectorAll<HTMLButtonElement>('button[data-event]') ?? []) {
+    const events = this.events ?? this.flat;
+    for (const button of this.game.host.page.element(MENU)?.querySelectorAll<HTMLButtonElement>('button[data-event]') ??
+      []) {
       button.hidden = !events.actionAvailable(button.dataset.event ?? '');
     }
   }
