@@ -7,18 +7,26 @@ export type GridRange = [i0: number, i1: number, j0: number, j1: number];
 /** Answers a grid point's new height, or undefined to leave the point alone. */
 export type ShapeGround = (x: number, z: number, height: number, baseline: number) => number | undefined;
 
-/** The height grid of the flat map: 5 m cells, rows of constant z; the one owner of its heights. */
-export interface FlatTerrain extends GroundQueries {
+/** A grid of square cells round the origin, in rows of constant z. */
+export interface GroundGrid {
   /** Half the width (x) and half the depth (z), m. */
   readonly half: number;
   readonly halfZ: number;
+  /** Cells along x and along z. */
   readonly segments: number;
   readonly depthSegments: number;
   /** m */
   readonly cell: number;
+}
+
+export interface HeightGrid extends GroundGrid {
   readonly heights: Float32Array;
   /** The ground as it was generated and graded, before any crater. */
   readonly baselineHeights: Float32Array;
+}
+
+/** The height grid of the flat map, with cells of 5 m; the one owner of its heights. */
+export interface FlatTerrain extends GroundQueries, HeightGrid {
   readonly groundKinds: Uint8Array;
   /** Grip and drag of each face. */
   readonly groundProperties: Float32Array;

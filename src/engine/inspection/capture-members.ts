@@ -29,7 +29,7 @@ export function captureMembers(game: FlatGame) {
         rngUnchanged: true,
         heightError,
         baselineError: largestGap(snapshot.terrain.copyBaseline(), terrain.baselineHeights),
-        colorError: colourGap(snapshot.terrain.copyFaceColors(), terrain.faces.colours),
+        colorError: largestGap(snapshot.terrain.copyFaceColors(), terrain.faces.colours),
         groundError: Math.max(
           largestGap(snapshot.terrain.copyGroundKinds(), terrain.groundKinds),
           largestGap(snapshot.terrain.copyGroundProperties(), terrain.groundProperties),
@@ -47,12 +47,5 @@ function largestGap(a: ArrayLike<number>, b: ArrayLike<number>): number {
   for (let index = 0; index < a.length; index++) {
     gap = Math.max(gap, Math.abs(a[index]! - b[index]!));
   }
-  return gap;
-}
-
-/** One colour for each face against one for each of its corners. */
-function colourGap(captured: ArrayLike<number>, live: ArrayLike<number>): number {
-  let gap = 0;
-  for (let index = 0; index < captured.length; index++) gap = Math.max(gap, Math.abs(captured[index]! - live[index]!));
   return gap;
 }

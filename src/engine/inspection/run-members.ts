@@ -21,7 +21,7 @@ export function runMembers(game: FlatGame) {
     director: () => ({
       story: game.operations?.runner.state().story,
       hits: game.combat.hitReport.state(),
-      target: game.missions.routeCard?.target,
+      target: game.missions.routeCard?.marker.target,
     }),
 
     operation: () => game.operations?.runner.state(),

@@ -10,7 +10,7 @@ import type { HeightAt } from '../../contracts/ground-queries';
 import type { ShotLaunch } from '../../contracts/sub-world';
 import { clusterBomblets, clusterShouldOpen } from '../rounds/cluster';
 import { PassedTargets } from '../rounds/passed-targets';
-import type { FlyingRounds } from '../rounds/rounds-context';
+import type { Projectiles } from '../rounds/projectiles';
 import type { TestedShot } from '../rounds/shot-contact';
 import { type AimMarks, ARC_POINTS } from './aim-marks';
 import type { AimedWorlds } from './crosshair';
@@ -41,7 +41,7 @@ export interface ArcPreview {
 interface AimPreviewContext {
   battle: Pick<BattleContext, 'ground' | 'registry' | 'player'>;
   terrain: Pick<FlatTerrain, 'half' | 'halfZ'>;
-  rounds: Pick<FlyingRounds, 'surfaceShotContact'>;
+  rounds: Pick<Projectiles, 'surfaceShotContact'>;
   marks: AimMarks;
   view: ViewState;
   layers: AimedWorlds;

@@ -1,13 +1,14 @@
 import type { Object3D } from 'three';
 import { Vector3 } from 'three';
 import { type RoundSpec, roundSpec } from '../../../catalogues/round-spec';
+import { pushBounded } from '../../../math/lists';
 import { type Point3, type Triple, toTriple } from '../../../math/vectors';
 import type { ShotOwner, SpawnSimpleShot } from '../../contracts/battle-context';
 import type { ContactHit, GameEntity } from '../../contracts/game-entity';
 import { clusterBomblets, LOWEST_OPENING } from './cluster';
 import { chargesAmong, chargesOf, roundLimits } from './round-budget';
 import { type FlightWorld, poseBetweenSteps, poseModel, stepRounds, takeOut } from './round-flight';
-import type { FlyingRounds, RoundsContext } from './rounds-context';
+import type { RoundsContext } from './rounds-context';
 import { type ContactWorld, shotContact, type TestedShot } from './shot-contact';
 import type { ClusterOpening, ShotEvent, ShotRecord } from './shot-record';
 import { launchSteelRound } from './steel-round';
@@ -32,7 +33,7 @@ const KEPT_EVENTS = 24;
 const KEPT_OPENINGS = 16;
 
 /** Every round over the flat map: whose it is and how it flies makes no difference to the list. */
-export class Projectiles implements FlyingRounds {
+export class Projectiles {
   readonly projectiles: ShotRecord[] = [];
   /** Charges that may fly at one time, a closed cluster counted as all of its charges. */
   readonly chargeBudget: number;
@@ -115,6 +116,7 @@ export class Projectiles implements FlyingRounds {
     return shotContact(a, b, shot, this.surface);
   }
 
+  /** Takes the round out of the air, the scene and the physics. */
   remove(shot: ShotRecord): void {
     takeOut(this.projectiles, shot, this.ctx.battle.physics);
   }
@@ -144,16 +146,15 @@ export class Projectiles implements FlyingRounds {
       charge.central = central;
       if (central && view.followedShell === shot) view.followedShell = charge;
     }
-    this.clusterOpenings.push({ id, position: toTriple(at), reason, charges: charges.length, age: shot.t });
-    if (this.clusterOpenings.length > KEPT_OPENINGS) this.clusterOpenings.shift();
+    const opening = { id, position: toTriple(at), reason, charges: charges.length, age: shot.t };
+    pushBounded(this.clusterOpenings, opening, KEPT_OPENINGS);
     if (shot.ammo) shotEffects.open(at, shot.v, shot.ammo);
     sound.tone(310, 130, 0.2, 0.14, 'triangle');
     feed.message('КАССЕТА / СЕМЬ НЕПРИЯТНОСТЕЙ');
   }
 
   logShotEvent(event: ShotEvent): void {
-    this.shotLog.push(event);
-    if (this.shotLog.length > KEPT_EVENTS) this.shotLog.shift();
+    pushBounded(this.shotLog, event, KEPT_EVENTS);
   }
 
   logPearBurst(point: Vector3, { R, dmg }: ShotRecord): void {

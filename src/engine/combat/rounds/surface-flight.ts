@@ -1,10 +1,10 @@
 import { Vector3 } from 'three';
 import type { ContactHit, GameEntity } from '../../contracts/game-entity';
 import { tankMeshContact } from '../damage/tank-mesh-contact';
+import type { Projectiles } from './projectiles';
 import { ROUND_LIFETIME } from './round-figures';
 import { type FlightWorld, followBody } from './round-flight';
 import { leaveTrail } from './round-trail';
-import type { FlyingRounds } from './rounds-context';
 import { CONTACT_MARGIN, type TestedShot } from './shot-contact';
 import type { ShotRecord } from './shot-record';
 import { burstSteelRound, isSteelRoundLost } from './steel-round';
@@ -18,7 +18,7 @@ const aircraft: GameEntity[] = [];
 const tested: TestedShot = {};
 
 /** How rounds fly over the flat map. */
-export function surfaceFlight(rounds: FlyingRounds): FlightWorld {
+export function surfaceFlight(rounds: Projectiles): FlightWorld {
   const { battle, terrain, shotEffects } = rounds.ctx;
   return {
     strikes: rounds.strikes,
@@ -42,7 +42,7 @@ export function surfaceFlight(rounds: FlyingRounds): FlightWorld {
   };
 }
 
-function findContact(rounds: FlyingRounds, shot: ShotRecord, from: Vector3): ContactHit | undefined {
+function findContact(rounds: Projectiles, shot: ShotRecord, from: Vector3): ContactHit | undefined {
   const { registry, player } = rounds.ctx.battle;
   const { p, owner, hitEntities } = shot;
   middle.lerpVectors(from, p, 0.5);
@@ -59,7 +59,7 @@ function findContact(rounds: FlyingRounds, shot: ShotRecord, from: Vector3): Con
 }
 
 /** Planes have no body that a steel round could touch. */
-function meetAircraft(rounds: FlyingRounds, shot: ShotRecord): void {
+function meetAircraft(rounds: Projectiles, shot: ShotRecord): void {
   middle.lerpVectors(previous, shot.p, 0.5);
   aircraft.length = 0;
   for (const entity of rounds.ctx.battle.registry.near(middle, previous.distanceTo(shot.p), nearby)) {

@@ -1,9 +1,9 @@
 import { toTriple } from '../../../math/vectors';
 import { isEnemyTank } from '../damage/tank-combat';
 import { frameImpact } from './impact-view';
+import type { Projectiles } from './projectiles';
 import { blastOf } from './round-burst';
 import { lightRoundFire } from './round-fire';
-import type { FlyingRounds } from './rounds-context';
 import type { StrikeRules, StrikeWorld } from './strike-world';
 
 /** Under the open sky, on the flat map and on the globe. */
@@ -17,7 +17,7 @@ export const SURFACE_STRIKES: StrikeRules = {
 };
 
 /** What the flat map shows, sounds and counts of a round's contacts. Its sparks draw from the map's stream. */
-export function surfaceStrikes(rounds: FlyingRounds): StrikeWorld {
+export function surfaceStrikes(rounds: Projectiles): StrikeWorld {
   const { battle, hitReport, chains, shotEffects, playerDamage } = rounds.ctx;
   return {
     rules: SURFACE_STRIKES,

@@ -4,12 +4,13 @@ import { clamp } from '../../../math/scalars';
 import type { Point3 } from '../../../math/vectors';
 import type { HeightAt } from '../../contracts/ground-queries';
 import { DRIVE } from './drive-figures';
+import type { CrawlSupport } from './low-gear-hold';
 import { LowGearWorld, recoveryLimitOf } from './low-gear-world';
 import { RecoveryCharge } from './recovery-charge';
 import { updateRecoveryPhase } from './recovery-drive';
 import type { RecoveryBoundary, Soil } from './recovery-host';
-import { addWheels, createChassis, ROOT_OFFSET } from './tank-chassis';
-import { type CrawlSupport, healthOf, sideOf, type TankBuild, type TankHost, type TrackHealth } from './tank-host';
+import { addWheels, createChassis, ROOT_OFFSET, type TankBuild } from './tank-chassis';
+import { healthOf, sideOf, type TrackHealth } from './track-health';
 import { TrackedVehicle } from './track-model';
 
 const USUAL: Required<TankBuild> = { mass: DRIVE.usualMass, speed: 15.5, width: 1, length: 1 };
@@ -21,7 +22,7 @@ const up = new Vec3();
 const point = new Vec3();
 
 /** A flat world in which the player drives a tank. */
-export abstract class DrivableWorld extends LowGearWorld implements TankHost {
+export abstract class DrivableWorld extends LowGearWorld {
   abstract readonly ground: Body;
   abstract readonly groundShape: Heightfield;
 
@@ -32,11 +33,15 @@ export abstract class DrivableWorld extends LowGearWorld implements TankHost {
 
   /** The steering as it is shown. */
   steering = 0;
+  /** The turn that is asked for, rad/s. */
   trackYaw = 0;
+  /** One track is worse than the other, and the driver gives input. */
   trackAsymmetry = false;
+  /** Of the ground, 1 on firm soil. */
   grip = 1;
 
   crawlSupport?: CrawlSupport;
+  /** The way that the low gear keeps the nose, in the plane of the ground. */
   crawlHeading?: Vec3;
   recoveryHeight?: HeightAt;
 

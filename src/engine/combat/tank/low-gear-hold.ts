@@ -1,7 +1,8 @@
 import { Vec3, type WheelInfo } from 'cannon-es';
 import { GRAVITY } from '../../../math/ballistics';
 import { clamp } from '../../../math/scalars';
-import { type CrawlSupport, healthOf, type TankHost } from './tank-host';
+import type { DrivableWorld } from './drivable-world';
+import { healthOf } from './track-health';
 import { isSupportBody, turnOnto } from './traction-assists';
 
 /** m/s on level ground. */
@@ -18,13 +19,20 @@ const push = new Vec3();
 const lever = new Vec3();
 const turn = new Vec3();
 
+/** What holds a tank in low gear on steep ground. */
+export interface CrawlSupport {
+  normal: Vec3;
+  /** Those that stand on ground it can hold on to. */
+  wheels: WheelInfo[];
+}
+
 /** Whether the driver lets the tank stand. */
-export function isStandingStill({ driveBrake, driveThrottle, steerInput }: TankHost): boolean {
+export function isStandingStill({ driveBrake, driveThrottle, steerInput }: DrivableWorld): boolean {
   return driveBrake || (driveThrottle === 0 && Math.abs(steerInput) < 0.001);
 }
 
 /** Finds what the wheels can hold on to; the support is kept on the host and reused. */
-export function probeCrawlSupport(host: TankHost): CrawlSupport | undefined {
+export function probeCrawlSupport(host: DrivableWorld): CrawlSupport | undefined {
   const { tank, vehicle } = host;
   if (!tank || !vehicle) return undefined;
   const support = host.crawlSupport ?? { normal: new Vec3(), wheels: [] };
@@ -45,7 +53,7 @@ export function probeCrawlSupport(host: TankHost): CrawlSupport | undefined {
 }
 
 /** Presses the tank onto its slope and keeps its nose; false when its tracks or the ground can't hold it. */
-export function applyCrawlSupport(host: TankHost, { normal, wheels }: CrawlSupport): boolean {
+export function applyCrawlSupport(host: DrivableWorld, { normal, wheels }: CrawlSupport): boolean {
   const { tank } = host;
   const [left = 1, right = 1] = host.trackHealth ?? [];
   const health = clamp((left + right) / 2, 0, 1);
@@ -60,7 +68,7 @@ export function applyCrawlSupport(host: TankHost, { normal, wheels }: CrawlSuppo
   return true;
 }
 
-function holdHeading(host: TankHost, normal: Vec3): void {
+function holdHeading(host: DrivableWorld, normal: Vec3): void {
   const { tank, steerInput, trackYaw } = host;
   if (!tank) return;
   forward.set(0, 0, 1);
@@ -82,7 +90,7 @@ function flatten(direction: Vec3, normal: Vec3): void {
 
 /** The impulse along the track of one wheel that holds on, N·s. */
 export function crawlTrackImpulse(
-  host: TankHost,
+  host: DrivableWorld,
   wheel: WheelInfo,
   direction: Vec3,
   relativeVelocity: Vec3,

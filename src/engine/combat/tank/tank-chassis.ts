@@ -1,7 +1,17 @@
 import { type Body, type ConvexPolyhedron, type RaycastVehicle, Vec3 } from 'cannon-es';
 import { HullShape } from '../../physics/bodies/hull-shape';
 import { MarkedBody } from '../../physics/bodies/marked-body';
-import type { TankBuild } from './tank-host';
+
+/** What a tank's size and speed are read from. */
+export interface TankBuild {
+  /** kg */
+  mass: number;
+  /** m/s */
+  speed: number;
+  /** Factors on the hull and the wheel base; 0 and absent count as 1. */
+  width?: number;
+  length?: number;
+}
 
 export const chassisDamping = { linearDamping: 0.06, angularDamping: 0.45 };
 

@@ -2,10 +2,10 @@ import { type Body, Vec3, type WheelInfo } from 'cannon-es';
 import { GRAVITY } from '../../../math/ballistics';
 import { SteadyVehicle } from '../../physics/bodies/steady-vehicle';
 import { pointVelocity } from '../../physics/queries/point-velocity';
+import type { DrivableWorld } from './drivable-world';
 import { keepKeel } from './keel';
 import { applyCrawlSupport, crawlTrackImpulse, isStandingStill, probeCrawlSupport } from './low-gear-hold';
 import { driveRecovery } from './recovery-drive';
-import type { TankHost } from './tank-host';
 import { holdTogether, TrackGrip } from './track-grip';
 import { climbStepAssist, type GroundUpOptions, groundUpAssist, isSupportBody } from './traction-assists';
 
@@ -32,7 +32,7 @@ export class TrackedVehicle extends SteadyVehicle {
   private readonly grips: TrackGrip[] = [];
 
   constructor(
-    private readonly host: TankHost,
+    private readonly host: DrivableWorld,
     chassisBody: Body,
   ) {
     super(chassisBody);

@@ -1,7 +1,7 @@
 import { Body, RaycastResult, Vec3, type WheelInfo } from 'cannon-es';
 import { clamp } from '../../../math/scalars';
 import { pointVelocity } from '../../physics/queries/point-velocity';
-import type { TankHost } from './tank-host';
+import type { DrivableWorld } from './drivable-world';
 
 export interface GroundUpOptions {
   body: Body;
@@ -73,7 +73,7 @@ export function turnOnto(body: Body, ground: Vec3, pull: number, damping: number
 }
 
 /** Puts a wheel that meets the face of a step onto the step, if it is low enough and firm. */
-export function climbStepAssist(host: TankHost, maxRise = 0.9): void {
+export function climbStepAssist(host: DrivableWorld, maxRise = 0.9): void {
   const { tank, vehicle, driveThrottle, driveBrake } = host;
   if (!tank || !vehicle || driveThrottle === 0 || driveBrake) return;
   const { wheelInfos } = vehicle;
@@ -115,7 +115,7 @@ function meetsWall({ isInContact, raycastResult }: WheelInfo, tank: Body): boole
   return isInContact && isSupportBody(body, tank) && hitNormalWorld.y <= 0.15 && hitNormalWorld.dot(travel) <= -0.2;
 }
 
-function climb({ world }: TankHost, wheel: WheelInfo, tank: Body, maxRise: number): void {
+function climb({ world }: DrivableWorld, wheel: WheelInfo, tank: Body, maxRise: number): void {
   const { raycastResult } = wheel;
   raycastResult.hitPointWorld.addScaledVector(0.18, level, above);
   above.y += 1.2;

@@ -1,5 +1,6 @@
 import { lerp } from '../../../math/scalars';
 import type { Triple } from '../../../math/vectors';
+import type { HeightGrid } from '../../contracts/flat-terrain';
 import { BARE_GROUND, GROUND_KINDS, GROUND_MATERIALS, type GroundMaterial } from './ground-materials';
 import { emptyGroundSample, type GroundSampler } from './ground-sampler';
 import { emptyGroundFace, type GroundFace } from './surface-conditions';
@@ -15,18 +16,6 @@ const CORNERS = [
   { east: [0, 0, 1], south: [0, 1, 1] },
   { east: [0, 1, 1], south: [0, 1, 0] },
 ];
-
-/** What the faces need to know of the height grid. */
-export interface FaceGrid {
-  readonly half: number;
-  readonly halfZ: number;
-  readonly segments: number;
-  readonly depthSegments: number;
-  /** m */
-  readonly cell: number;
-  readonly heights: Float32Array;
-  readonly baselineHeights: Float32Array;
-}
 
 /** A volcano's share of a place, 0 to 1. */
 type LavaMask = (x: number, z: number) => number;
@@ -63,7 +52,7 @@ export class GroundFaces implements FacePaint {
   private readonly sampleOptions = { road: false, disturbed: 0 };
 
   constructor(
-    private readonly grid: FaceGrid,
+    private readonly grid: HeightGrid,
     private readonly sampler: GroundSampler,
   ) {
     const cells = grid.segments * grid.depthSegments;

@@ -1,5 +1,6 @@
 import { Vector4 } from 'three';
 import { clamp } from '../../../math/scalars';
+import type { GroundGrid } from '../../contracts/flat-terrain';
 
 /** Places on the grid are given in cells from its first point, to the east and to the south; its edge goes on for ever. */
 
@@ -27,8 +28,7 @@ export function gridHeight(
 }
 
 /** Turns a place (x, z) into the coordinates of a texture with a grid point in the middle of each texel: factors, then offsets. */
-export function gridFrame(grid: Readonly<Record<'half' | 'halfZ' | 'segments' | 'depthSegments', number>>): Vector4 {
-  const { half, halfZ, segments, depthSegments } = grid;
+export function gridFrame({ half, halfZ, segments, depthSegments }: GroundGrid): Vector4 {
   return new Vector4(
     segments / (2 * half * (segments + 1)),
     depthSegments / (2 * halfZ * (depthSegments + 1)),

@@ -1,17 +1,6 @@
 import { type Body, Heightfield, type Material, Vec3 } from 'cannon-es';
+import type { GroundGrid } from '../../contracts/flat-terrain';
 import { MarkedBody } from './marked-body';
-
-/** A height grid seen from above: rows of constant z, cells of one size. */
-interface GroundGrid {
-  /** Cells along x and z. */
-  segments: number;
-  depthSegments: number;
-  /** Half the width and half the depth, m. */
-  half: number;
-  halfZ: number;
-  /** m */
-  cell: number;
-}
 
 /** The ground of a flat map as one static body; cannon-es's heights run along z, so it lies on its back. */
 export class GroundHeightfield {

@@ -4,8 +4,8 @@ import type { PlayerRecord } from '../../contracts/player-record';
 import type { Feed, RunFlags } from '../../contracts/run-state';
 import type { WorldLayers } from '../layers/world-layers';
 import type { Operations } from './operations';
+import { GuideMarker } from './panels/guide-marker';
 import { RouteCard } from './panels/route-card';
-import { WorldMissionMarker } from './panels/world-mission-marker';
 import { WorldMissionPanel } from './panels/world-mission-panel';
 import { type StoryPlaces, storyTarget } from './story-target';
 import { WorldMissions } from './world-missions';
@@ -28,13 +28,13 @@ export class MissionWatch {
   /** The descent has its own guide in place of the panel. */
   readonly routeCard?: RouteCard;
   private readonly panel: WorldMissionPanel;
-  private readonly marker: WorldMissionMarker;
+  private readonly marker: GuideMarker;
 
   constructor(private readonly ctx: MissionWatchContext) {
     const { host, player, feed, operations } = ctx;
     const { page, events, storage } = host;
     this.panel = new WorldMissionPanel(page, events);
-    this.marker = new WorldMissionMarker(page);
+    this.marker = new GuideMarker(page, 'world-mission-marker', 'hud');
     this.worlds = new WorldMissions({ storage, player, feed });
     if (!operations?.runner.story) return;
     this.routeCard = new RouteCard(page);
@@ -78,7 +78,7 @@ export class MissionWatch {
     });
     panel.show(worlds.shown);
     const below = panel.hasEnded ? undefined : worlds.target;
-    marker.update(below ?? (layers.isAt('surface') ? operations?.target() : undefined));
+    marker.pointTo(below ?? (layers.isAt('surface') ? operations?.target() : undefined));
     if (!operations?.runner.item.worldMission) return;
     const { runner } = operations;
     if (result?.scenario === runner.item.id) runner.resolve(result.success, result.reason);

@@ -1,3 +1,4 @@
+import { getOrMake } from '../../../math/maps';
 import type { TextStore } from '../../../store/safe-storage';
 import type { Feed } from '../../contracts/run-state';
 import type { LayerName } from '../../contracts/sub-world';
@@ -131,16 +132,11 @@ export class WorldMissions {
   }
 
   private attemptOf(world: object, objective: MissionObjective): MissionAttempt {
-    const attempts = this.byWorld.get(world) ?? new Map<string, MissionAttempt>();
-    this.byWorld.set(world, attempts);
-    const key = `${objective.scenario}:${objective.attemptId ?? 'world'}`;
-    let attempt = attempts.get(key);
-    if (!attempt) {
+    const attempts = getOrMake(this.byWorld, world, () => new Map<string, MissionAttempt>());
+    return getOrMake(attempts, `${objective.scenario}:${objective.attemptId ?? 'world'}`, () => {
       const times = { elapsed: 0, terminalAge: 0, dnaLoss: 0, dnaLossRemaining: 0 };
-      attempt = { id: ++this.attempts, status: 'active', objective, ...times, events: [], reward: 0 };
-      attempts.set(key, attempt);
-    }
-    return attempt;
+      return { id: ++this.attempts, status: 'active', objective, ...times, events: [], reward: 0 };
+    });
   }
 
   private finish(attempt: MissionAttempt): MissionResult {

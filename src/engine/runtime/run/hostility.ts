@@ -1,5 +1,5 @@
-import type { OperationId, PlayMode } from '../../../catalogues/ids';
-import type { SpawnProtection } from '../../combat/tank/spawn-protection';
+import type { OperationId } from '../../../catalogues/ids';
+import type { FlatGame } from '../start/flat-game';
 
 const peacefulOperations: readonly (OperationId | undefined)[] = [
   'descent',
@@ -9,12 +9,11 @@ const peacefulOperations: readonly (OperationId | undefined)[] = [
 ];
 
 /** Whether enemies and armed landmarks may attack now. */
-export function createHostility(
-  { mode, operation, firstMinute }: { mode: PlayMode; operation?: OperationId; firstMinute: boolean },
-  protection: SpawnProtection,
-): () => boolean {
+export function createHostility({ host, session, protection }: FlatGame): () => boolean {
+  const { mode } = session;
+  const { operation, firstMinute } = host.config;
   const isPeaceful =
-    firstMinute ||
+    firstMinute === true ||
     mode === 'sandbox' ||
     mode === 'tasks' ||
     (mode === 'operations' && peacefulOperations.includes(operation));

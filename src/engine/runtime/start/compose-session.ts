@@ -27,10 +27,7 @@ export function composeSession(game: FlatGame): void {
   game.slowDevice = new SlowDeviceMonitor();
   game.recording = new WorldRecording(session.arcadeGlobeMap);
   game.protection = new SpawnProtection();
-  game.hostile = createHostility(
-    { mode: session.mode, operation: config.operation, firstMinute: config.firstMinute === true },
-    game.protection,
-  );
+  game.hostile = createHostility(game);
   game.score = new Scoreboard();
   game.firstMinute = config.firstMinute ? new FirstMinute(game) : undefined;
   game.shotOrbit = new ShotOrbit();

@@ -1,4 +1,5 @@
 import type { Object3D } from 'three';
+import { keepIf } from '../../../math/lists';
 import type { Point3 } from '../../../math/vectors';
 import { EntityGrid } from '../../combat/entity-grid';
 import type { BattleRegistry, EnemyTankEntity, Hazard } from '../../contracts/battle-context';
@@ -43,9 +44,9 @@ export class SurfaceRegistry implements BattleRegistry {
 
 /** True when somebody left. */
 function dropDead(list: { alive: boolean }[]): boolean {
-  let kept = 0;
-  for (const item of list) if (item.alive) list[kept++] = item;
-  const anyLeft = kept < list.length;
-  list.length = kept;
-  return anyLeft;
+  const before = list.length;
+  keepIf(list, isAlive);
+  return list.length < before;
 }
+
+const isAlive = ({ alive }: { alive: boolean }): boolean => alive;

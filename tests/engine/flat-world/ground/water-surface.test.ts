@@ -5,7 +5,11 @@ import { WaterBed } from '../../../../src/engine/flat-world/ground/water/water-b
 import { WaterSheet } from '../../../../src/engine/flat-world/ground/water/water-sheet';
 import { createWaterMaterial } from '../../../../src/engine/flat-world/ground/water/water-surface';
 
-const basin = () => ({ half: 10, halfZ: 5, segments: 4, depthSegments: 2, heights: new Float32Array(15).fill(90) });
+const basin = () => ({
+  ...{ half: 10, halfZ: 5, segments: 4, depthSegments: 2, cell: 5 },
+  heights: new Float32Array(15).fill(90),
+  baselineHeights: new Float32Array(15),
+});
 
 test('the water knows the ground beneath it, also after a crater', () => {
   const grid = basin();
@@ -38,7 +42,8 @@ test('the sheet does not run under the land, and fills a crater that reaches bel
   const profile = worldProfile('wide');
   const [segments, depthSegments] = [200, 260];
   const heights = new Float32Array((segments + 1) * (depthSegments + 1)).fill(9);
-  const ground = { half: profile.width / 2, halfZ: profile.depth / 2, segments, depthSegments, heights };
+  const size = { half: profile.width / 2, halfZ: profile.depth / 2, segments, depthSegments };
+  const ground = { ...basin(), ...size, heights };
   const sheet = new WaterSheet(profile, createWaterMaterial(ground, { level: 2 }).material, ground);
   const isShownAt = (x: number, z: number) => {
     sheet.mesh.updateMatrixWorld();

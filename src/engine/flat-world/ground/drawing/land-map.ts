@@ -1,12 +1,13 @@
 import { DataTexture, LinearFilter, type Vector3, type Vector4 } from 'three';
 import { clamp, lerp } from '../../../../math/scalars';
-import { type FaceGrid, type GroundFaces, KIND_MASK } from '../ground-faces';
+import type { HeightGrid } from '../../../contracts/flat-terrain';
+import { type GroundFaces, KIND_MASK } from '../ground-faces';
 import { GROUND_KINDS } from '../ground-materials';
 import type { GroundSampler } from '../ground-sampler';
 import { gridFrame } from '../height-grid';
 
 /** A height grid with its faces: the flat map's own, or a copy that lies on a globe. */
-export interface MappedLand extends FaceGrid {
+export interface MappedLand extends HeightGrid {
   readonly faces: GroundFaces;
   readonly sampler: GroundSampler;
   terrainHeight(x: number, z: number): number;

@@ -1,17 +1,11 @@
 import { BufferAttribute, BufferGeometry, Sphere, type Vector3 } from 'three';
 import { clamp } from '../../../../math/scalars';
 import { packColour, packedColours, packedNormals, packNormal } from '../../../../models/kit/packed-vertices';
+import type { GroundGrid } from '../../../contracts/flat-terrain';
 import type { HeightAt } from '../../../contracts/ground-queries';
 
 /** The grid that tiles are cut from. */
-export interface TileGrid {
-  /** Half the width (x) and half the depth (z), m. */
-  half: number;
-  halfZ: number;
-  segments: number;
-  depthSegments: number;
-  /** m */
-  cell: number;
+export interface TileGrid extends GroundGrid {
   height: HeightAt;
   source: FacePaint;
 }

@@ -1,14 +1,6 @@
 import { DataTexture, DataUtils, HalfFloatType, LinearFilter, RedFormat, type Vector4 } from 'three';
+import type { HeightGrid } from '../../../contracts/flat-terrain';
 import { gridFrame } from '../height-grid';
-
-/** What the water needs to know of the height grid. */
-export interface BedGrid {
-  readonly half: number;
-  readonly halfZ: number;
-  readonly segments: number;
-  readonly depthSegments: number;
-  readonly heights: Float32Array;
-}
 
 /** Land this high never shapes the water, and a crater in it never shows in its mirror image; m. */
 const HIGHEST = 6;
@@ -20,7 +12,7 @@ export class WaterBed {
   readonly frame: Vector4;
   private readonly values: Uint16Array;
 
-  constructor(private readonly grid: BedGrid) {
+  constructor(private readonly grid: HeightGrid) {
     const columns = grid.segments + 1;
     const rows = grid.depthSegments + 1;
     this.values = new Uint16Array(columns * rows);

@@ -1,9 +1,10 @@
 import type { Texture, WebGLProgramParametersWithUniforms } from 'three';
 import type { QualityLevel } from '../../../../catalogues/ids';
 import { patchShader } from '../../../../models/kit/patch-shader';
+import type { HeightGrid } from '../../../contracts/flat-terrain';
 import { mottleTexture } from '../drawing/land-patterns';
 import type { MapSpace } from '../drawing/map-space';
-import { type BedGrid, WaterBed } from './water-bed';
+import { WaterBed } from './water-bed';
 import { createRippleTexture } from './water-ripples';
 import { BANKS, BED, RIPPLES, SHALLOWS, SKY_AND_FOAM, SKY_LIGHT, WAVE_NORMAL } from './water-shader';
 
@@ -30,7 +31,7 @@ export class WaterLook {
   private ripples: Texture | undefined;
 
   constructor(
-    ground: BedGrid,
+    ground: HeightGrid,
     private readonly quality: { readonly level: QualityLevel },
   ) {
     this.bed = new WaterBed(ground);

@@ -1,8 +1,7 @@
 import { Mesh, type MeshStandardMaterial, PlaneGeometry } from 'three';
 import type { WorldProfile } from '../../../../catalogues/maps';
-import type { GridRange } from '../../../contracts/flat-terrain';
+import type { GridRange, HeightGrid } from '../../../contracts/flat-terrain';
 import { ShownBlocks } from '../drawing/shown-blocks';
-import type { BedGrid } from './water-bed';
 
 const SEGMENTS = 44;
 /** Segments that lie beyond the map on either side: the open sea needs few. */
@@ -23,7 +22,7 @@ export class WaterSheet {
   constructor(
     { width, depth }: Readonly<WorldProfile>,
     material: MeshStandardMaterial,
-    private readonly ground: BedGrid,
+    private readonly ground: HeightGrid,
   ) {
     const geometry = new PlaneGeometry(2, 2, SEGMENTS, SEGMENTS).rotateX(-Math.PI / 2);
     const points = geometry.getAttribute('position');

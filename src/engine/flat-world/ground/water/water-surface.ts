@@ -1,8 +1,8 @@
 import { MeshStandardMaterial, Vector4 } from 'three';
 import type { QualityLevel } from '../../../../catalogues/ids';
 import { patchShader } from '../../../../models/kit/patch-shader';
+import type { HeightGrid } from '../../../contracts/flat-terrain';
 import { FLAT_SPACE } from '../drawing/map-space';
-import type { BedGrid } from './water-bed';
 import { type MirroredLand, WaterLook } from './water-look';
 import { BED, FLAT_SHEET, LIFT_VERTEX, SWELL } from './water-shader';
 
@@ -20,7 +20,7 @@ export interface WaterSurface {
   changed(i0: number, i1: number, j0: number, j1: number): void;
 }
 
-export function createWaterMaterial(ground: BedGrid, quality: { readonly level: QualityLevel }): WaterSurface {
+export function createWaterMaterial(ground: HeightGrid, quality: { readonly level: QualityLevel }): WaterSurface {
   const look = new WaterLook(ground, quality);
   const waterDrain = { value: new Vector4(0, 0, 0, 110) };
   const material = new MeshStandardMaterial({ color: 0x376e83, roughness: 0.5, transparent: true, opacity: 0.88 });

@@ -26,8 +26,10 @@ const NUDGE = 0.06;
 const inCamera = new Vector3();
 const projected = new Vector3();
 
-/** A sign on the screen that stands over a place, or at the edge on the side where it lies. */
+/** A sign on the screen that stands over its target, or at the edge on the side where that lies. */
 export class GuideMarker {
+  target?: MissionTarget;
+
   constructor(
     private readonly page: PageHost,
     private readonly id: GuideMarkerId,
@@ -38,14 +40,20 @@ export class GuideMarker {
       marker.className = 'guide-marker';
       marker.innerHTML = `<i id="${id}-symbol">◇</i><b id="${id}-label"></b><span id="${id}-distance"></span>`;
     }
-    this.hide();
+    this.pointTo(undefined);
   }
 
-  hide(): void {
-    this.page.show(this.id, false);
+  /** Without a target the sign goes. */
+  pointTo(target: MissionTarget | undefined): void {
+    this.target = target;
+    if (!target) this.page.show(this.id, false);
   }
 
   /** Once a frame. */
+  render(camera: Camera, player: Readonly<Point3>): void {
+    if (this.target) this.lead(this.target, camera, player);
+  }
+
   lead({ position, label }: MissionTarget, camera: Camera, player: Readonly<Point3>): void {
     const { page, id } = this;
     const wanted = guidePlace(position, camera);

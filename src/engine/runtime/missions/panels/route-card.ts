@@ -18,9 +18,7 @@ export class RouteCard {
   /** The last stage that was shown. */
   stage?: string;
   private shown = '';
-  /** What the sign leads to. */
-  target?: MissionTarget;
-  private readonly marker: GuideMarker;
+  readonly marker: GuideMarker;
 
   constructor(private readonly page: PageHost) {
     const card = page.append('section', CARD, 'orders');
@@ -33,7 +31,7 @@ export class RouteCard {
   }
 
   update(story: DescentStoryState, target: MissionTarget | undefined): void {
-    this.target = target;
+    this.marker.pointTo(target);
     const shown = `${story.stage}|${story.hint}`;
     if (shown === this.shown) return;
     const { page } = this;
@@ -49,7 +47,6 @@ export class RouteCard {
 
   /** Once a frame. */
   render(camera: Camera, player: Readonly<Point3>): void {
-    if (this.target) this.marker.lead(this.target, camera, player);
-    else this.marker.hide();
+    this.marker.render(camera, player);
   }
 }
