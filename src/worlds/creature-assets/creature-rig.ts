@@ -13,7 +13,8 @@ import {
 } from 'three';
 import { clone } from 'three/addons/utils/SkeletonUtils.js';
 import type { HeightAt } from '../../engine/contracts/ground-queries';
-import { type Point3, type Triple, toTriple } from '../../math/vectors';
+import { getOrMake } from '../../math/maps';
+import { type Point3, toTriple } from '../../math/vectors';
 import { drawCoarselyAfar } from '../../models/kit/coarse-triangles';
 import { refreshWorldMatrices } from '../../models/kit/world-matrices';
 import { ActorMaterial, RESTING_HEAT } from './actor-material';
@@ -37,15 +38,6 @@ interface RigLook {
   hurt?: number;
   /** rad; the demon only. */
   wingSweep?: number;
-}
-
-interface RigState {
-  source: ActorId;
-  bones: number;
-  animation: string;
-  animationTime: number;
-  feet: { name: string; position: Triple; gap: number }[];
-  meshCount: number;
 }
 
 const START_CLIPS: Record<ActorId, string> = { spider: 'Idle', demon: 'idle1', bat: 'Bat_Flying' };
@@ -194,7 +186,7 @@ export class CreatureRig {
     return fraction <= 1 ? { point: new Vector3().copy(from).lerp(to, fraction), fraction } : undefined;
   }
 
-  state(): RigState {
+  state() {
     return {
       source: this.id,
       bones: this.meshes[0]!.skeleton.bones.length,
@@ -206,14 +198,11 @@ export class CreatureRig {
   }
 
   private actionOf(name: string): AnimationAction {
-    let action = this.actions.get(name);
-    if (!action) {
+    return getOrMake(this.actions, name, () => {
       const clip = this.clips.find((candidate) => candidate.name === name);
       if (!clip) throw new Error(`Missing ${this.id} animation ${name}`);
-      action = this.mixer.clipAction(clip);
-      this.actions.set(name, action);
-    }
-    return action;
+      return this.mixer.clipAction(clip);
+    });
   }
 
   /** The pose that an action shows now, as an action of its own: a restarted clip would jump without one to leave. */
@@ -227,9 +216,7 @@ export class CreatureRig {
   }
 
   private startingWidth(source: Object3D): number {
-    const width = startingWidths.get(source) ?? new Box3().setFromObject(this.model, true).getSize(up).x;
-    startingWidths.set(source, width);
-    return width;
+    return getOrMake(startingWidths, source, () => new Box3().setFromObject(this.model, true).getSize(up).x);
   }
 
   private showTime(seconds: number): void {

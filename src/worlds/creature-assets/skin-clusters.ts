@@ -1,4 +1,5 @@
 import { Box3, type BufferGeometry, Vector3 } from 'three';
+import { fileUnder, getOrMake } from '../../math/maps';
 
 /** A few neighbouring triangles that mostly follow one bone. */
 export interface SkinCluster {
@@ -18,12 +19,7 @@ const clustersOfGeometry = new WeakMap<BufferGeometry, SkinCluster[]>();
 
 /** Sorted once for each geometry; all rigs of a model share it. */
 export function skinClustersOf(geometry: BufferGeometry): SkinCluster[] {
-  let clusters = clustersOfGeometry.get(geometry);
-  if (!clusters) {
-    clusters = sortIntoClusters(geometry);
-    clustersOfGeometry.set(geometry, clusters);
-  }
-  return clusters;
+  return getOrMake(clustersOfGeometry, geometry, () => sortIntoClusters(geometry));
 }
 
 function sortIntoClusters(geometry: BufferGeometry): SkinCluster[] {
@@ -34,8 +30,7 @@ function sortIntoClusters(geometry: BufferGeometry): SkinCluster[] {
   for (let at = 0; at + 2 < (index ?? position).count; at += 3) {
     const corners = [at, at + 1, at + 2].map((corner) => index?.getX(corner) ?? corner);
     const bone = joints.getX(corners[0]!);
-    if (!byBone.has(bone)) byBone.set(bone, []);
-    byBone.get(bone)!.push({ corners, place: new Vector3().fromBufferAttribute(position, corners[0]!) });
+    fileUnder(byBone, bone, { corners, place: new Vector3().fromBufferAttribute(position, corners[0]!) });
   }
   return [...byBone.values()].flatMap(halved).map((triangles) => clusterOf(geometry, triangles));
 }
@@ -65,7 +60,7 @@ function clusterOf(geometry: BufferGeometry, triangles: readonly Triangle[]): Sk
     for (let slot = 0; slot < 4; slot++) {
       if (geometry.getAttribute('skinWeight').getComponent(vertex, slot) === 0) continue;
       const bone = geometry.getAttribute('skinIndex').getComponent(vertex, slot);
-      boxOfBone.set(bone, (boxOfBone.get(bone) ?? new Box3()).expandByPoint(place));
+      getOrMake(boxOfBone, bone, () => new Box3()).expandByPoint(place);
     }
   }
   const boxes = [...boxOfBone].map(([bone, box]) => {

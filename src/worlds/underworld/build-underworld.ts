@@ -3,6 +3,7 @@ import { type ChaseRig, SceneDrawer } from '../../engine/library';
 import { TankCamera } from '../heightfield-kit';
 import { buildCaveBattle } from './blasts/cave-battle';
 import { buildCaveGround } from './cave-ground';
+import { CaveTank } from './cave-tank';
 import { Cavern } from './cavern/cavern';
 import { CeilingCrystals } from './ceiling/ceiling-crystals';
 import { populate } from './creatures/population';
@@ -16,6 +17,7 @@ import { GalleryCharacter } from './galleries/gallery-character';
 import { CaveHud } from './hud/cave-hud';
 import { CaveMinimap } from './hud/cave-minimap';
 import { CaveIndustry } from './industry/cave-industry';
+import type { MineSite } from './industry/mine-site';
 import { GuardPosts } from './movement/guard-posts';
 import { CaveRockView } from './rock/cave-rock-view';
 import { CaveView } from './view/cave-view';
@@ -38,7 +40,6 @@ const LAMPS_OF_PLANTS_AND_CRYSTALS = 2 * NEAREST_LIGHTS;
 
 /** Builds the whole underworld, in the order in which its pieces need one another. */
 export function buildUnderworld(ctx: UnderworldContext) {
-  const { message } = ctx;
   const { makeCanvas, tankPaint } = ctx.supplies;
   const cave = buildCaveBattle(buildCaveGround(ctx));
   const { player, layout, time, life, scene, lights, height, cooling, floorView, expanse, ground } = cave;
@@ -58,6 +59,7 @@ export function buildUnderworld(ctx: UnderworldContext) {
   floorView.tiles.fitShader(ctx.quality());
   const sendShaders = (lampsToCome = 0) => ctx.supplies.sendShaders(drawer, lampsToCome);
 
+  const tank = new CaveTank(cave);
   const landmarks = new Cavern(layout, structureContext);
   const foundry = new Foundry(cave);
   const extraction = new Extraction(cave, () => cooling.ready && foundry.remaining() === 0);
@@ -65,24 +67,21 @@ export function buildUnderworld(ctx: UnderworldContext) {
   const coolant = new CoolantView(scene, cooling, foundry.sluice, layout.channel);
   sendShaders(LAMPS_OF_PLANTS_AND_CRYSTALS);
 
-  const site = { layout, scene, physics, structureContext, makeCanvas, message };
-  const mine = { ...site, expanse, height, player, creatures, toolEffect: effects.toolEffect };
-  const industry = new CaveIndustry({ ...mine, seed: layout.seed, crater: craters.crater });
+  const mine: MineSite = {
+    ...{ seed: layout.seed, expanse, height, physics, structureContext, makeCanvas, player, creatures },
+    ...{ debris: fragments.items, crater: craters.crater, toolEffect: effects.toolEffect, boom: ctx.boom },
+    clock: () => time.clock,
+    isFlying: () => extraction.flight !== null,
+  };
+  const industry = new CaveIndustry(mine);
   const guardPosts = new GuardPosts(movement);
   populate(cave, guardPosts);
   const spiderShadows = new SpiderShadows(creatures);
   scene.add(spiderShadows);
   sendShaders(LAMPS_OF_PLANTS_AND_CRYSTALS);
-  const checkpoints = new CaveCheckpoints({ ...mine, isFlying: () => extraction.flight !== null });
-  const working = new CaveWorking({
-    ...mine,
-    industry,
-    checkpoints,
-    debris: fragments.items,
-    clock: () => time.clock,
-    boom: ctx.boom,
-  });
-  const character = new GalleryCharacter({ ...mine, industry });
+  const checkpoints = new CaveCheckpoints(mine);
+  const working = new CaveWorking({ ...mine, industry, checkpoints });
+  const character = new GalleryCharacter(mine, industry.lamps);
   const flora = new CaveFlora(cave, character.zones);
   const ceilingCrystals = new CeilingCrystals(cave, character.zones);
   scenery.push(character, flora, ceilingCrystals);
@@ -102,7 +101,7 @@ export function buildUnderworld(ctx: UnderworldContext) {
 
   scene.updateMatrixWorld(true);
   physics.regions.enable([CAVE_ENTRY], { radius: STREAMING_RADIUS });
-  return { ...built, quench, guardPosts, checkpoints, character, flora, ceilingCrystals, view, hud, minimap };
+  return { ...built, tank, quench, guardPosts, checkpoints, character, flora, ceilingCrystals, view, hud, minimap };
 }
 
 /** Every piece of the built world. Only the front, the step and the reports see all of them. */

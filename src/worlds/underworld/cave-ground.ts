@@ -8,7 +8,6 @@ import { Fragments } from '../heightfield-kit';
 import { createCaveChains } from './blasts/cave-chains';
 import { Craters } from './blasts/craters';
 import { CaveLife } from './cave-life';
-import { CaveTank } from './cave-tank';
 import { CaveFloor } from './floor/cave-floor';
 import { FloorView } from './floor/floor-view';
 import { LavaCooling } from './foundry/lava-cooling';
@@ -49,8 +48,8 @@ export function buildCaveGround(ctx: UnderworldContext) {
   const kineticCrater = (impact: PartImpact): number | false => craters.kineticCrater(impact);
   const expanse = new CaveExpanse({ layout, physics, height, kineticCrater });
   const { support } = expanse;
+  /** Floor or deck, whichever the tank is on. */
   const ground: HeightAt = (x, z) => support(x, z, player.pos.y + OWN_LEVEL);
-  const tank = new CaveTank({ ctx, grid, physics, driver, ground });
   const navigation = new CaveNavigation({
     expanse,
     physics,
@@ -90,7 +89,7 @@ export function buildCaveGround(ctx: UnderworldContext) {
   return {
     ...{ ctx, player, layout, grid, time, life, scene, lights },
     ...{ floor, height, cooling, floorView, expanse, support, ground },
-    ...{ physics, driver, tank, navigation, movement, effects, domino, fragments, craters },
+    ...{ physics, driver, navigation, movement, effects, domino, fragments, craters },
   };
 }
 

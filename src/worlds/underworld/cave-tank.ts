@@ -1,18 +1,8 @@
-import type { HeightAt, SurfaceConditions } from '../../engine/contracts/ground-queries';
-import type { UnderworldContext } from '../../engine/contracts/world-context';
-import { drySoil, GroundExposure, STANDSTILL, type TankDriver, type TerrainPhysics } from '../../engine/library';
-import type { HeightGrid } from '../underworld-terrain';
+import type { SurfaceConditions } from '../../engine/contracts/ground-queries';
+import { drySoil, GroundExposure, STANDSTILL } from '../../engine/library';
+import type { CaveGround } from './cave-ground';
 import { surfaceAt } from './floor/ground-kinds';
 import { LOWEST_DRY_GROUND } from './layout/floor-profile';
-
-interface CaveTankParts {
-  ctx: Pick<UnderworldContext, 'player' | 'spec' | 'drive' | 'damage'>;
-  grid: HeightGrid;
-  physics: TerrainPhysics;
-  driver: TankDriver;
-  /** Floor or deck, whichever the tank is on. */
-  ground: HeightAt;
-}
 
 const LAVA_DAMAGE = 35; // hit points a second
 /** Below this height, or this near the world's edge, the tank is lost; m. */
@@ -25,15 +15,15 @@ export class CaveTank {
   readonly soil = { kind: 'dry', ...drySoil('БАЗАЛЬТ') };
   private readonly exposure = new GroundExposure();
 
-  constructor(private readonly parts: CaveTankParts) {}
+  constructor(private readonly cave: CaveGround) {}
 
   surface(x: number, z: number): Readonly<SurfaceConditions> {
-    return surfaceAt(x, z, this.parts.ground(x, z));
+    return surfaceAt(x, z, this.cave.ground(x, z));
   }
 
   /** One step, with the physics step in its middle. */
   drive(dt: number): void {
-    const { ctx, physics, driver, ground } = this.parts;
+    const { ctx, physics, driver, ground } = this.cave;
     const { player } = ctx;
     const command = player.alive ? ctx.drive() : STANDSTILL;
     const surface = this.surface(player.pos.x, player.pos.z);
@@ -47,12 +37,12 @@ export class CaveTank {
   }
 
   isOutOfWorld(): boolean {
-    const { ctx, grid } = this.parts;
+    const { ctx, grid } = this.cave;
     const { x, y, z } = ctx.player.pos;
     return y < LOWEST || Math.abs(x) > grid.half - EDGE || Math.abs(z) > grid.halfZ - EDGE;
   }
 
   private hurt(amount: number, reason: string): void {
-    this.parts.ctx.damage(amount, reason, { source: 'environment' });
+    this.cave.ctx.damage(amount, reason, { source: 'environment' });
   }
 }

@@ -1,6 +1,6 @@
 import { Group, InstancedMesh, Line, Mesh, Vector3 } from 'three';
 import type { HeightAt } from '../../../engine/contracts/ground-queries';
-import { type Triple, toTriple } from '../../../math/vectors';
+import { toTriple } from '../../../math/vectors';
 import type { SupportGap } from '../../../models/kit/mesh-vertices';
 import { type AttackPose, type AttackWeights, attackTimeline } from './attack-pose';
 import { freeUnlessShared } from './rig-meshes';
@@ -8,19 +8,13 @@ import { supportGap } from './support-gap';
 
 export type CellCreatureKind = 'driller' | 'macrophage' | 'guard';
 
-export interface RigMetrics {
-  grounded: boolean;
-  /** In the root's frame. */
-  attackDirection: Triple;
-}
-
 const REST: Readonly<AttackPose> = attackTimeline(0);
 
 /**
  * A puppet: meshes and a pose made of four weights. Clock, phases, place and damage are its owner's. Every pose starts
  * from the rest values, so nothing accumulates.
  */
-export abstract class CellCreatureRig<Metrics extends RigMetrics = RigMetrics> {
+export abstract class CellCreatureRig {
   /** The owner places, turns and scales it; +z is the creature's front. */
   readonly root = new Group();
   readonly puppet = new Group();
@@ -39,7 +33,8 @@ export abstract class CellCreatureRig<Metrics extends RigMetrics = RigMetrics> {
     this.root.add(this.puppet);
   }
 
-  abstract metrics(): Metrics;
+  /** For reports; the direction is in the root's frame. */
+  abstract metrics(): { grounded: boolean; attackDirection: number[] };
 
   /** The three weights come faded by `recover`; `raw` holds them as they were given. */
   protected abstract shape(prepare: number, attack: number, hit: number, raw: Readonly<AttackWeights>): void;

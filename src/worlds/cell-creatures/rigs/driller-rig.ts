@@ -14,7 +14,7 @@ import type { HeightAt } from '../../../engine/contracts/ground-queries';
 import { toTriple } from '../../../math/vectors';
 import { listOf } from '../meshes';
 import type { AttackWeights } from './attack-pose';
-import { CellCreatureRig, type RigMetrics } from './creature-rig';
+import { CellCreatureRig } from './creature-rig';
 import {
   addBlob,
   addRigMesh,
@@ -27,11 +27,6 @@ import {
   weakPointMaterial,
 } from './rig-meshes';
 import { lowestPointY, supportGap } from './support-gap';
-
-interface DrillerMetrics extends RigMetrics {
-  footBottomMin: number;
-  injectionY: number;
-}
 
 interface Leg {
   readonly hip: Vector3;
@@ -63,7 +58,7 @@ const COMMON = shareAmongRigs({
 });
 
 /** A virus on six legs that lowers its capsid and injects downwards. */
-export class DrillerRig extends CellCreatureRig<DrillerMetrics> {
+export class DrillerRig extends CellCreatureRig {
   readonly weakPoint: Mesh;
   readonly nose = undefined;
   /** The pale spot on the capsid's front. */
@@ -141,7 +136,7 @@ export class DrillerRig extends CellCreatureRig<DrillerMetrics> {
     return this;
   }
 
-  metrics(): DrillerMetrics {
+  metrics() {
     return {
       grounded: true,
       footBottomMin: Math.min(...this.supportMeshes.map(lowestPointY)),

@@ -13,7 +13,7 @@ import { UP } from '../../../math/axes';
 import type { Triple } from '../../../math/vectors';
 import { listOf } from '../meshes';
 import type { AttackWeights } from './attack-pose';
-import { CellCreatureRig, type RigMetrics } from './creature-rig';
+import { CellCreatureRig } from './creature-rig';
 import {
   addBlob,
   addBlobCloud,
@@ -26,13 +26,6 @@ import {
   weakPointMaterial,
 } from './rig-meshes';
 import { lowestPointY } from './support-gap';
-
-interface GuardMetrics extends RigMetrics {
-  hoverCenterY: number;
-  clearance: number;
-  membraneOpacity: number;
-  organellesVisible: boolean;
-}
 
 const HOVER_HEIGHT = 1.53;
 const HALF_LENGTH = 1.91;
@@ -67,7 +60,7 @@ function spindleGeometry(): BufferGeometry {
 }
 
 /** A hovering spindle with rings of cilia, which dashes forward. */
-export class GuardRig extends CellCreatureRig<GuardMetrics> {
+export class GuardRig extends CellCreatureRig {
   readonly weakPoint: Mesh;
   readonly nose: Mesh;
   readonly supportMeshes: readonly Mesh[];
@@ -122,7 +115,7 @@ export class GuardRig extends CellCreatureRig<GuardMetrics> {
     this.animate(0);
   }
 
-  metrics(): GuardMetrics {
+  metrics() {
     return {
       grounded: false,
       hoverCenterY: this.puppet.getWorldPosition(new Vector3()).y,

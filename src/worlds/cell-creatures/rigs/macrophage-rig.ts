@@ -1,6 +1,6 @@
 import { type Mesh, Vector3 } from 'three';
 import { listOf } from '../meshes';
-import { CellCreatureRig, type RigMetrics } from './creature-rig';
+import { CellCreatureRig } from './creature-rig';
 import { createPseudopod, type Pseudopod } from './pseudopod';
 import {
   addBlob,
@@ -14,13 +14,6 @@ import {
   weakPointMaterial,
 } from './rig-meshes';
 
-interface MacrophageMetrics extends RigMetrics {
-  bodyBottom: number;
-  handBottom: number;
-  /** Between the two hands, in the rig's units. */
-  captureGap: number;
-}
-
 interface Arm {
   /** −1 left, +1 right. */
   readonly side: number;
@@ -31,7 +24,7 @@ interface Arm {
 const armLine = listOf(4, () => new Vector3());
 
 /** A crawling blob with a clear body, a lysosome inside and two pseudopods that close on the prey. */
-export class MacrophageRig extends CellCreatureRig<MacrophageMetrics> {
+export class MacrophageRig extends CellCreatureRig {
   readonly weakPoint: Mesh;
   readonly nose: Mesh;
   readonly supportMeshes: readonly Mesh[];
@@ -40,6 +33,7 @@ export class MacrophageRig extends CellCreatureRig<MacrophageMetrics> {
   private readonly body: Mesh;
   private readonly mouth: Mesh;
   private readonly arms: readonly Arm[];
+  /** Between the two hands, in the rig's units. */
   private captureGap = 0;
 
   constructor() {
@@ -81,7 +75,7 @@ export class MacrophageRig extends CellCreatureRig<MacrophageMetrics> {
     this.animate(0);
   }
 
-  metrics(): MacrophageMetrics {
+  metrics() {
     const bottom = ({ position, scale }: Mesh) => position.y - scale.y;
     return {
       grounded: true,

@@ -16,16 +16,10 @@ const FUNNEL = new CylinderGeometry(0.5, 0.5, 1, 8);
 
 /** The broken-off middle of a ship, aground with a list. */
 export function buildWreck(context: StructureContext, { x, z, yaw }: WreckSite): DestructibleStructure {
-  const wreck = new DestructibleStructure(context, {
-    x,
-    y: 0,
-    z,
-    yaw,
-    kind: 'cave-wreck',
-    name: 'КОРАБЕЛЬНЫЙ ЛОМ РАССЫПАЛСЯ',
-    reward: 180,
-  });
-  wreck.moveTo({ x, y: 0, z }, new Quaternion().setFromEuler(new Euler(0.13, yaw, 0.12)));
+  const place = { x, y: 0, z };
+  const name = 'КОРАБЕЛЬНЫЙ ЛОМ РАССЫПАЛСЯ';
+  const wreck = new DestructibleStructure(context, { ...place, yaw, kind: 'cave-wreck', name, reward: 180 });
+  wreck.moveTo(place, new Quaternion().setFromEuler(new Euler(0.13, yaw, 0.12)));
   for (let frame = -FRAMES; frame <= FRAMES; frame++) {
     const along = SPACING * frame;
     for (const side of SIDES) addSide(wreck, frame, side);

@@ -147,7 +147,8 @@ export class CeilingCrystals {
     };
   }
 
-  private addCluster({ x, z, floor, phase, style, slots, place, shell }: ClusterSite): void {
+  private addCluster(site: ClusterSite): void {
+    const { x, z, floor, phase, style, slots, shell } = site;
     const { expanse } = this.cave;
     const roof = expanse.roofAbove(x, z, floor + LOWEST_ROOF, shell);
     if (!roof) return;
@@ -157,10 +158,7 @@ export class CeilingCrystals {
       (slot, index) => seatPiece(surface, expanse.support, anchor, slot, style, phase + 0.79 * index) ?? [],
     );
     if (pieces.length === 0) return;
-    const id = this.clusters.length;
-    this.clusters.push(
-      new CeilingCrystalCluster({ id, surface, anchor, phase, style, place, pieces, onHit: this.hit }),
-    );
+    this.clusters.push(new CeilingCrystalCluster(this.clusters.length, site, surface, anchor, pieces, this.hit));
   }
 
   private readonly hit = (cluster: CeilingCrystalCluster, damage: number, point: Vector3): number =>

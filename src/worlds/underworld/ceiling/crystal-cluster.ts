@@ -2,22 +2,10 @@ import { Group, type Mesh, Sprite, Vector3 } from 'three';
 import type { EntityContact, GameEntity } from '../../../engine/contracts/game-entity';
 import { firstMeshHit, MeshHit } from '../../../engine/library';
 import type { CaveSurface } from '../rock/cave-surface';
+import type { ClusterSite } from './cluster-sites';
 import { alongPiece, type CrystalPiece } from './crystal-piece';
 import { CRYSTAL_STYLES, type CrystalStyle, RUBY_GLOW } from './crystal-prism';
 import { ceilingPointAt } from './roof-points';
-
-interface ClusterOptions {
-  id: number;
-  surface: CaveSurface;
-  anchor: Vector3;
-  phase: number;
-  style: CrystalStyle;
-  /** Id of its gallery zone. */
-  place: string | undefined;
-  /** At least one. */
-  pieces: readonly CrystalPiece[];
-  onHit(cluster: CeilingCrystalCluster, damage: number, point: Vector3): number;
-}
 
 const meshHit = new MeshHit();
 
@@ -25,13 +13,10 @@ const meshHit = new MeshHit();
 export class CeilingCrystalCluster implements GameEntity {
   readonly kind = 'cave-ceiling-crystal';
   readonly name: string;
-  readonly id: number;
-  readonly surface: CaveSurface;
-  readonly anchor: Vector3;
   readonly phase: number;
   readonly style: CrystalStyle;
+  /** Id of its gallery zone. */
   readonly place: string | undefined;
-  readonly pieces: readonly CrystalPiece[];
   readonly g = new Group();
   /** Rubies only. */
   readonly glow: Sprite | undefined;
@@ -43,20 +28,22 @@ export class CeilingCrystalCluster implements GameEntity {
   living: readonly CrystalPiece[];
   private meshes: readonly Mesh[];
   private readonly initialWeight: number;
-  private readonly onHit: ClusterOptions['onHit'];
 
-  constructor({ id, surface, anchor, phase, style, place, pieces, onHit }: ClusterOptions) {
+  /** It has at least one piece. */
+  constructor(
+    readonly id: number,
+    { phase, style, place }: ClusterSite,
+    readonly surface: CaveSurface,
+    readonly anchor: Vector3,
+    readonly pieces: readonly CrystalPiece[],
+    private readonly onHit: (cluster: CeilingCrystalCluster, damage: number, point: Vector3) => number,
+  ) {
     this.name = CRYSTAL_STYLES[style].name;
-    this.id = id;
-    this.surface = surface;
-    this.anchor = anchor;
     this.phase = phase;
     this.style = style;
     this.place = place;
-    this.pieces = pieces;
     this.living = pieces;
     this.meshes = pieces.map(({ m }) => m);
-    this.onHit = onHit;
     this.initialWeight = weightOf(pieces);
 
     const { g, pos } = this;

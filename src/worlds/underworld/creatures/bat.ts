@@ -101,10 +101,10 @@ export class Bat extends Creature {
   }
 
   private spit(): void {
-    const { player, rounds, movement } = this.world;
+    const { player, rounds, expanse } = this.world;
     const mouth = this.aimPoint();
     trial.copy(player.pos).y += 1;
-    if (movement.isBehindRock(mouth, trial)) {
+    if (expanse.blocks(mouth, trial)) {
       this.cooldown = BLIND_TIME;
       return;
     }

@@ -23,7 +23,7 @@ const way = new Vector3();
 
 function canWalkAway({ movement }: ArmedCave, walker: Walker): boolean {
   const isFree = (yaw: number) => movement.canWalk(walker, way.set(Math.sin(yaw), 0, Math.cos(yaw)).add(walker.pos));
-  return TRIAL_HEADINGS.every(isFree) && movement.navigation.canLeave(walker.pos, walker);
+  return TRIAL_HEADINGS.every(isFree) && movement.navigation.canLeave(walker);
 }
 
 function canFlyAway({ movement }: ArmedCave, flier: Walker): boolean {

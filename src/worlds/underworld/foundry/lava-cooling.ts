@@ -2,16 +2,6 @@ import { smoothRamp } from '../../../math/scalars';
 import { forEachNode, type NodeRange, nodesWithin } from '../floor/cave-floor';
 import type { UnderworldLayout } from '../layout/underworld-layout';
 
-export interface CoolingState {
-  active: boolean;
-  progress: number;
-  time: number;
-  ready: boolean;
-  front: number;
-  z0: number;
-  z1: number;
-}
-
 /** Of what counts as fresh basalt, m. */
 export const CAUSEWAY_HALF_WIDTH = 15;
 
@@ -82,7 +72,7 @@ export class LavaCooling {
     return true;
   }
 
-  state(): CoolingState {
+  state() {
     const { active, progress, time, ready, z0, z1, front = z0 } = this;
     return { active, progress, time, ready, front, z0, z1 };
   }

@@ -1,16 +1,10 @@
 import type { Camera, Vector3 } from 'three';
-import type { HeightAt } from '../../../engine/contracts/ground-queries';
 import type { DestructibleStructure } from '../../../engine/library';
 import type { Point3 } from '../../../math/vectors';
-import type { CaveIndustry } from '../industry/cave-industry';
+import type { CaveLamp, MineSite } from '../industry/mine-site';
 import { type GalleryZone, galleryZones } from './gallery-zones';
 import { Puddle } from './puddle';
-import { buildFrame, buildRouteStock, type GalleryFrame, type GallerySite } from './timber-work';
-
-interface GalleriesHost extends GallerySite {
-  readonly height: HeightAt;
-  readonly industry: Pick<CaveIndustry, 'lamps'>;
-}
+import { buildFrame, buildRouteStock, type GalleryFrame } from './timber-work';
 
 /** A zone's two stacks of stock stand so far askew, rad. */
 const STOCK_TURNS = [0.1, -0.15] as const;
@@ -22,16 +16,17 @@ export class GalleryCharacter {
   readonly puddles: Puddle[] = [];
   readonly props: DestructibleStructure[] = [];
 
-  constructor(host: GalleriesHost) {
-    const { expanse } = host;
-    this.zones = galleryZones(expanse.rooms, host.height);
+  /** `lamps` gets those of the frames. */
+  constructor(site: MineSite, lamps: CaveLamp[]) {
+    const { expanse } = site;
+    this.zones = galleryZones(expanse.rooms, site.height);
     for (const zone of this.zones) {
-      this.frames.push(...zone.frames.map((spot, number) => buildFrame(host, zone, spot, number)));
+      this.frames.push(...zone.frames.map((spot, number) => buildFrame(site, zone, spot, number)));
       this.puddles.push(...zone.wet.map((spot) => new Puddle(zone, spot, expanse.support)));
-      this.props.push(...zone.details.map((spot, index) => buildRouteStock(host, zone, spot, STOCK_TURNS[index]!)));
+      this.props.push(...zone.details.map((spot, index) => buildRouteStock(site, zone, spot, STOCK_TURNS[index]!)));
     }
-    host.industry.lamps.push(...this.frames.map(({ lamp }) => lamp));
-    host.structureContext.scene.add(...this.puddles.map(({ mesh }) => mesh));
+    lamps.push(...this.frames.map(({ lamp }) => lamp));
+    site.structureContext.scene.add(...this.puddles.map(({ mesh }) => mesh));
   }
 
   groundChanged(centre: Readonly<Point3>, radius: number): void {

@@ -4,8 +4,6 @@ import { SIDES } from '../../../models/details/detail-colours';
 import { type CaveLamp, MineColours, type MineSite } from '../industry/mine-site';
 import { type GalleryZone, onZoneFloor } from './gallery-zones';
 
-export type GallerySite = Pick<MineSite, 'expanse' | 'structureContext'>;
-
 export interface GalleryFrame {
   readonly id: string;
   readonly zone: string;
@@ -28,7 +26,7 @@ const LAMP_COLOUR = 0xffc274;
 
 /** Two posts and a cap beam across the passage, with a lamp under the beam. */
 export function buildFrame(
-  { expanse, structureContext }: GallerySite,
+  { expanse, structureContext }: MineSite,
   zone: GalleryZone,
   spot: Vector3,
   number: number,
@@ -116,7 +114,7 @@ function addPost(structure: DestructibleStructure, side: number, foot: number, t
 
 /** A stack of timbers on two sleepers, and a crate. */
 export function buildRouteStock(
-  { expanse, structureContext }: GallerySite,
+  { expanse, structureContext }: MineSite,
   zone: GalleryZone,
   spot: Vector3,
   turn: number,

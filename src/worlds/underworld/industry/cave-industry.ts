@@ -1,14 +1,11 @@
-import type { HeightAt } from '../../../engine/contracts/ground-queries';
 import type { DestructibleStructure } from '../../../engine/library';
 import type { Point3 } from '../../../math/vectors';
 import type { CaveExpanse } from '../rock/cave-expanse';
 import { type CaveRoom, roomSpot } from '../rock/room-plan';
 import type { CaveLamp, MineSite } from './mine-site';
-import { type MachineHost, MiningMachine } from './mining-machine';
+import { MiningMachine } from './mining-machine';
 import { buildBridgeRibs, buildWayfinding, buildWorkLight } from './route-fittings';
 import { buildVein, planVeins } from './veins';
-
-type IndustryHost = MineSite & MachineHost & { readonly seed: number; readonly height: HeightAt };
 
 /** The mine's breakable gear: machines, veins, the bridges' ribs, markers and work lights. */
 export class CaveIndustry {
@@ -18,15 +15,15 @@ export class CaveIndustry {
   /** The working and the galleries add theirs. */
   readonly lamps: CaveLamp[];
 
-  constructor(host: IndustryHost) {
-    const { expanse } = host;
+  constructor(site: MineSite) {
+    const { expanse, structureContext } = site;
     this.machines = machineSites(expanse).map(
-      ({ position, yaw }, index) => new MiningMachine(host, index % 2 ? 'drill' : 'excavator', position, yaw, index),
+      ({ position, yaw }, index) => new MiningMachine(site, index % 2 ? 'drill' : 'excavator', position, yaw, index),
     );
-    this.crystals = planVeins(host.seed, expanse, host.height).map((plan) => buildVein(host.structureContext, plan));
-    for (const bridge of expanse.bridges) buildBridgeRibs(host, bridge);
-    buildWayfinding(host);
-    this.lamps = expanse.rooms.map((room) => buildWorkLight(host, room));
+    this.crystals = planVeins(site.seed, expanse, site.height).map((plan) => buildVein(structureContext, plan));
+    for (const bridge of expanse.bridges) buildBridgeRibs(site, bridge);
+    buildWayfinding(site);
+    this.lamps = expanse.rooms.map((room) => buildWorkLight(site, room));
   }
 
   update(dt: number): void {

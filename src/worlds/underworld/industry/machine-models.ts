@@ -7,31 +7,12 @@ import { PartForms } from './part-forms';
 
 export type MachineKind = 'excavator' | 'drill';
 
-interface MachineModel {
-  structure: DestructibleStructure;
-  switchId: number;
-  /** Ids of the parts that move. */
-  arm: number[];
-}
-
 const NAMES = { excavator: 'ЭКСКАВАТОР РАЗОБРАН', drill: 'БУРОВАЯ УСТАНОВКА РАЗОБРАНА' } as const;
 
-/** A tracked carrier with the blue switch at its rear, and its tool in front. */
-export function buildMachine(
-  context: StructureContext,
-  kind: MachineKind,
-  { x, y, z }: Point3,
-  yaw: number,
-): MachineModel {
-  const structure = new DestructibleStructure(context, {
-    x,
-    y,
-    z,
-    yaw,
-    kind: `cave-${kind}`,
-    name: NAMES[kind],
-    reward: 160,
-  });
+/** A tracked carrier with the blue switch at its rear, and its tool in front. `arm` has the ids of the parts that move. */
+export function buildMachine(context: StructureContext, kind: MachineKind, place: Point3, yaw: number) {
+  const site = { ...place, yaw, kind: `cave-${kind}`, name: NAMES[kind], reward: 160 } as const;
+  const structure = new DestructibleStructure(context, site);
   const tracks = SIDES.map((side) => {
     const track = structure.part(0x303c43, [2.1, 2, 12], [3.5 * side, 1, 0], {
       geometry: PartForms.track,

@@ -1,30 +1,14 @@
 import { Quaternion, Vector3 } from 'three';
-import type { StructureContext } from '../../../engine/contracts/structure-context';
 import type { DestructibleStructure } from '../../../engine/library';
 import { UP } from '../../../math/axes';
 import { eased } from '../../../math/scalars';
 import { areCloserThan, type Point3 } from '../../../math/vectors';
-import type { SupportAt } from '../rock/cave-expanse';
 import { EAST } from '../rock/sheet-plan';
+import type { CaveWorking } from '../working/cave-working';
 import { buildMachine, type MachineKind } from './machine-models';
-import type { ToolEffect } from './mine-site';
+import type { MineSite } from './mine-site';
 
 export type WorkingPhase = 'blocked' | 'digging' | 'settling' | 'open' | 'claimed';
-
-/** What an excavator works at in place of digging craters. */
-export interface MiningJob {
-  readonly phase: WorkingPhase;
-  strike(): void;
-  sweepRubble(): void;
-}
-
-export interface MachineHost {
-  readonly structureContext: StructureContext;
-  readonly expanse: { readonly support: SupportAt };
-  readonly player: { readonly pos: Readonly<Point3> };
-  crater(point: Vector3, radius: number, strength: number): unknown;
-  readonly toolEffect: ToolEffect;
-}
 
 /** A machine that was started digs so many times. */
 export const DIGS = 8;
@@ -59,16 +43,17 @@ export class MiningMachine {
   pulse = 0;
   excavations = 0;
   poseAngle: number | undefined;
-  miningJob: MiningJob | undefined;
+  /** What an excavator works at in place of digging craters. */
+  miningJob: CaveWorking | undefined;
 
   constructor(
-    private readonly host: MachineHost,
+    private readonly site: MineSite,
     readonly kind: MachineKind,
     position: Point3,
     yaw: number,
     readonly index: number,
   ) {
-    const { structure, switchId, arm } = buildMachine(host.structureContext, kind, position, yaw);
+    const { structure, switchId, arm } = buildMachine(site.structureContext, kind, position, yaw);
     this.structure = structure;
     this.switchId = switchId;
     this.arm = arm.map((id) => {
@@ -78,13 +63,13 @@ export class MiningMachine {
   }
 
   update(dt: number): void {
-    const { structure, host } = this;
+    const { structure, site } = this;
     if (!structure.alive) return;
     if (!this.active && !structure.parts.has(this.switchId)) {
       this.active = true;
-      host.structureContext.message(KINDS[this.kind].started);
+      site.structureContext.message(KINDS[this.kind].started);
     }
-    if (!areCloserThan(structure.pos, host.player.pos, RANGE)) return;
+    if (!areCloserThan(structure.pos, site.player.pos, RANGE)) return;
     this.time += dt;
     const target = this.targetAngle();
     this.poseAngle ??= target;
@@ -145,11 +130,11 @@ export class MiningMachine {
   }
 
   private dig(): void {
-    const { host } = this;
+    const { site } = this;
     const { position, quaternion } = this.structure.g;
     const point = KINDS[this.kind].tool.clone().applyQuaternion(quaternion).add(position);
-    point.y = host.expanse.support(point.x, point.z, position.y + 6);
-    host.crater(point, DIG.radius, DIG.strength);
-    host.toolEffect(point, DIG.dustRadius, DOWN);
+    point.y = site.expanse.support(point.x, point.z, position.y + 6);
+    site.crater(point, DIG.radius, DIG.strength);
+    site.toolEffect(point, DIG.dustRadius, DOWN);
   }
 }

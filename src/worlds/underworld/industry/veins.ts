@@ -77,21 +77,12 @@ function planVein(position: Point3, colourIndex: number, count: number, random: 
   return { position, shards };
 }
 
-export function buildVein(
-  context: StructureContext,
-  { position: { x, y, z }, shards }: VeinPlan,
-): DestructibleStructure {
-  const vein = new DestructibleStructure(context, {
-    x,
-    y,
-    z,
-    kind: 'cave-crystal',
-    name: 'ЖИЛА РАССЫПАЛАСЬ',
-    reward: 65,
-  });
-  for (const { size, position, rotation, colour } of shards) {
+export function buildVein(context: StructureContext, { position, shards }: VeinPlan): DestructibleStructure {
+  const site = { ...position, kind: 'cave-crystal', name: 'ЖИЛА РАССЫПАЛАСЬ', reward: 65 } as const;
+  const vein = new DestructibleStructure(context, site);
+  for (const { size, position: place, rotation, colour } of shards) {
     const hp = 24 + 3 * size[1];
-    const id = vein.part(colour, size, position, { geometry: PartForms.crystal, rotation, hp, tag: 'crystal' });
+    const id = vein.part(colour, size, place, { geometry: PartForms.crystal, rotation, hp, tag: 'crystal' });
     const { m } = vein.parts.get(id)!;
     m.material = veinMaterial(colour);
     m.castShadow = false;

@@ -40,10 +40,6 @@ export class CaveMovement {
     return this.navigation.obstacles.blocksWalk(start, end, walker?.body);
   }
 
-  isBehindRock(from: Readonly<Point3>, to: Readonly<Point3>): boolean {
-    return this.expanse.blocks(from, to);
-  }
-
   /** Sets the walker's `walkBlock` and `waitingFor`. */
   canWalk(walker: Walker, { x, z }: Readonly<Point3>): boolean {
     const { navigation, expanse } = this;

@@ -1,18 +1,24 @@
 import { Vector3 } from 'three';
 import type { HeightAt } from '../../../engine/contracts/ground-queries';
+import type { TerrainPhysics } from '../../../engine/library';
 import { flatLength, lerp } from '../../../math/scalars';
 import { areCloserThan, type Point3 } from '../../../math/vectors';
 import { LOWEST_DRY_GROUND } from '../layout/floor-profile';
-import { CaveObstacles, type ObstaclesHost } from './cave-obstacles';
+import type { CaveExpanse } from '../rock/cave-expanse';
+import { CaveObstacles } from './cave-obstacles';
 import { Crowd, SAME_LEVEL, type Space } from './crowd';
 import { buildWalkGraph, shortestPath, type WalkEdge, type WalkNode } from './walk-graph';
 import { type CrowdMember, HIGHEST_STEP, SPIDER_BUILD, STEP_SEARCH, type Walker, type WalkRoute } from './walker';
 
-export interface NavigationHost extends ObstaclesHost {
+export interface NavigationHost {
+  readonly expanse: CaveExpanse;
+  readonly physics: TerrainPhysics;
   /** The floor grid. */
   readonly height: HeightAt;
   /** Read at use, living and dead. */
   readonly creatures: readonly CrowdMember[];
+  /** The world's time, s. */
+  clock(): number;
 }
 
 interface RouteMemory {
@@ -133,11 +139,12 @@ export class CaveNavigation {
     );
   }
 
-  /** Whether a walker gets well away from there; between a furnace and the walls of its hall it would not. */
-  canLeave(from: Readonly<Point3>, walker: Walker): boolean {
-    const { halfWidth } = walker.species.build;
-    const start = this.attach(from, halfWidth, walker);
-    const isAway = (id: number) => !areCloserThan(this.nodes[id]!.point, from, WELL_AWAY);
+  /** Whether a walker gets well away from where it is; between a furnace and the walls of its hall it would not. */
+  canLeave(walker: Walker): boolean {
+    const { pos, species } = walker;
+    const { halfWidth } = species.build;
+    const start = this.attach(pos, halfWidth, walker);
+    const isAway = (id: number) => !areCloserThan(this.nodes[id]!.point, pos, WELL_AWAY);
     const isAllowed = (edge: WalkEdge) => this.allowed(edge, halfWidth, walker);
     return start !== undefined && shortestPath(this.nodes, start, isAway, isAllowed) !== undefined;
   }

@@ -1,18 +1,10 @@
 import { AABB, Body, Quaternion, Vec3 } from 'cannon-es';
-import type { PhysicsHost } from '../../../engine/contracts/physics-host';
 import { freshBounds, RayCaster } from '../../../engine/library';
 import { emptyList } from '../../../math/lists';
 import { clamp, flatLength } from '../../../math/scalars';
 import { copyPoint, type Point3 } from '../../../math/vectors';
 import { BucketGrid, spansBounds } from '../rock/bucket-grid';
-import type { CaveExpanse } from '../rock/cave-expanse';
-
-export interface ObstaclesHost {
-  readonly expanse: CaveExpanse;
-  readonly physics: Pick<PhysicsHost, 'world' | 'regions' | 'ground' | 'tank'>;
-  /** The world's time, s. */
-  clock(): number;
-}
+import type { NavigationHost } from './cave-navigation';
 
 /** Smaller or lighter loose things are trodden over: m, kg. */
 const SMALLEST = 1.5;
@@ -38,7 +30,7 @@ export class CaveObstacles {
   private readonly crossed: Body[] = [];
   private readonly caster = new RayCaster();
 
-  constructor(private readonly host: ObstaclesHost) {
+  constructor(private readonly host: NavigationHost) {
     this.standing = new BucketGrid(host.expanse);
   }
 

@@ -1,6 +1,7 @@
 import { Vector3 } from 'three';
 import { flatLength } from '../../../math/scalars';
 import type { Point3 } from '../../../math/vectors';
+import type { NavigationHost } from './cave-navigation';
 import type { CrowdMember, Walker } from './walker';
 
 export type Space = { readonly allowed: true } | { allowed: false; actor: number; distance: number; gap: number };
@@ -17,7 +18,7 @@ const LANDING_GAP = 1.2;
 export class Crowd {
   private readonly reservations = new WeakMap<Walker, { point: Vector3; until: number }>();
 
-  constructor(private readonly host: { readonly creatures: readonly CrowdMember[]; clock(): number }) {}
+  constructor(private readonly host: NavigationHost) {}
 
   reserve(walker: Walker, point: Readonly<Point3>): void {
     const held = this.reservations.get(walker) ?? { point: new Vector3(), until: 0 };

@@ -12,6 +12,7 @@ import {
   Vector3,
 } from 'three';
 import type { QualityLevel } from '../../../catalogues/ids';
+import { fileUnder } from '../../../math/maps';
 import { copyPoint } from '../../../math/vectors';
 import { sendFirst, sendRange } from '../../../models/kit/send-first';
 import { WideView } from '../../../models/kit/wide-view';
@@ -81,7 +82,7 @@ export class CaveRockView {
     for (const sheet of surfaces) {
       const { x, z } = sheet.pos;
       const key = [sheet.surfaceKind === 'deck', Math.round(x / BATCH_SQUARE), Math.round(z / BATCH_SQUARE)].join();
-      squares.set(key, [...(squares.get(key) ?? []), sheet]);
+      fileUnder(squares, key, sheet);
     }
     this.groups = [...squares.values()].map((sheets) => this.batch(sheets));
   }

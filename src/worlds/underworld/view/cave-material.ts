@@ -1,5 +1,6 @@
 import { type BufferGeometry, Mesh, MeshStandardMaterial, type Object3D } from 'three';
 import { mergeGeometries } from 'three/addons/utils/BufferGeometryUtils.js';
+import { fileUnder, getOrMake } from '../../../math/maps';
 import type { Triple } from '../../../math/vectors';
 
 const GLOW = 1.7;
@@ -8,14 +9,11 @@ const materials = new Map<string, MeshStandardMaterial>();
 
 /** The paint of all that never breaks down here; shared by colour, so never change one. */
 export function caveMaterial(colour: number, glows = false): MeshStandardMaterial {
-  const key = `${colour}:${glows}`;
-  let material = materials.get(key);
-  if (!material) {
-    material = new MeshStandardMaterial({ color: colour, flatShading: true, roughness: 0.78, metalness: 0.25 });
+  return getOrMake(materials, `${colour}:${glows}`, () => {
+    const material = new MeshStandardMaterial({ color: colour, flatShading: true, roughness: 0.78, metalness: 0.25 });
     if (glows) material.setValues({ emissive: colour, emissiveIntensity: GLOW });
-    materials.set(key, material);
-  }
-  return material;
+    return material;
+  });
 }
 
 /** Adds a mesh in the cave's paint: scaled, turned about its x, y and z (rad), and placed. */
@@ -47,7 +45,7 @@ export function mergeStaticMeshes<Group extends Object3D>(group: Group): Group {
     const copy = geometry.index ? geometry.toNonIndexed() : geometry.clone();
     // Only geometries with the same attributes merge, and plain paint reads no picture.
     if (!child.material.map) copy.deleteAttribute('uv');
-    copies.set(child.material, [...(copies.get(child.material) ?? []), copy.applyMatrix4(child.matrix)]);
+    fileUnder(copies, child.material, copy.applyMatrix4(child.matrix));
     group.remove(child);
   }
   for (const [material, pieces] of copies) {

@@ -1,24 +1,13 @@
-import type { HeightAt } from '../../../engine/contracts/ground-queries';
 import { flatLength } from '../../../math/scalars';
-import { type Point3, type PointXZ, type Triple, toTriple } from '../../../math/vectors';
-import type { CaveExpanse } from '../rock/cave-expanse';
+import { type PointXZ, type Triple, toTriple } from '../../../math/vectors';
+import { isCreatureNear, type MineSite } from '../industry/mine-site';
 import { routeHeading } from '../rock/cavern-plan';
-import { type CaveVisitor, isCreatureNear } from './cave-visitor';
 
 interface ReturnPoint {
   readonly id: string;
   readonly position: Readonly<Triple>;
   readonly yaw: number;
   readonly label: string;
-}
-
-interface CheckpointsHost extends CaveVisitor {
-  readonly expanse: Pick<CaveExpanse, 'route' | 'support'>;
-  readonly height: HeightAt;
-  readonly physics: CaveVisitor['physics'] & { cameraPointClear(point: Point3, margin: number): boolean };
-  /** The helicopter carries the tank. */
-  isFlying(): boolean;
-  message(text: string): void;
 }
 
 /** Where the funnel sets the tank down. */
@@ -57,10 +46,10 @@ export class CaveCheckpoints {
   /** At the height that the floor had before any crater. */
   private readonly entry: ReturnPoint;
 
-  constructor(private readonly host: CheckpointsHost) {
+  constructor(private readonly site: MineSite) {
     this.entry = this.entryNow();
     this.visited = [this.entry];
-    const { route } = host.expanse;
+    const { route } = site.expanse;
     this.anchors = route.flatMap((point, index) =>
       index % ANCHOR_STRIDE
         ? []
@@ -80,7 +69,7 @@ export class CaveCheckpoints {
     const older = visited.findIndex(({ id }) => id === point.id);
     if (older >= 0) visited.splice(older, 1);
     visited.push(point);
-    this.host.message(`ТОЧКА ВОЗВРАТА: ${point.label}`);
+    this.site.structureContext.message(`ТОЧКА ВОЗВРАТА: ${point.label}`);
     return true;
   }
 
@@ -108,13 +97,13 @@ export class CaveCheckpoints {
 
   private entryNow(): ReturnPoint {
     const { x, z } = CAVE_ENTRY;
-    return { id: 'entry', position: [x, this.host.height(x, z), z], yaw: 0, label: 'ВХОД В ПЕЩЕРУ' };
+    return { id: 'entry', position: [x, this.site.height(x, z), z], yaw: 0, label: 'ВХОД В ПЕЩЕРУ' };
   }
 
   private anchorUnderTank(): ReturnPoint | undefined {
-    const { host } = this;
-    const { player, physics } = host;
-    if (!physics.tank || host.isFlying() || !player.alive || Math.abs(player.sp) > DWELL.fastest) return undefined;
+    const { site } = this;
+    const { player, physics } = site;
+    if (!physics.tank || site.isFlying() || !player.alive || Math.abs(player.sp) > DWELL.fastest) return undefined;
     const turn = physics.tank.quaternion;
     if (1 - 2 * (turn.x ** 2 + turn.z ** 2) < DWELL.upright) return undefined;
     const { x, y, z } = player.pos;
@@ -122,7 +111,7 @@ export class CaveCheckpoints {
       const { position } = anchor;
       if (flatLength(position[0] - x, position[2] - z) >= DWELL.reach || Math.abs(position[1] - y) >= DWELL.height)
         continue;
-      return physics.hasGroundContact() && !isCreatureNear(host, DWELL.creatures) ? anchor : undefined;
+      return physics.hasGroundContact() && !isCreatureNear(site, DWELL.creatures) ? anchor : undefined;
     }
     return undefined;
   }
@@ -132,7 +121,7 @@ export class CaveCheckpoints {
     for (const [dx, dz] of offsets) {
       const x = point.position[0] + dx;
       const z = point.position[2] + dz;
-      const y = this.host.expanse.support(x, z, level + 4);
+      const y = this.site.expanse.support(x, z, level + 4);
       if (y >= -1 && Math.abs(y - level) <= 4 && this.hasRoom(x, y, z, level + 4))
         return { ...point, position: [x, y, z] };
     }
@@ -141,7 +130,7 @@ export class CaveCheckpoints {
 
   /** Whether a tank's footprint lies on even ground with nothing in the way. */
   private hasRoom(x: number, y: number, z: number, maxY: number): boolean {
-    const { expanse, physics } = this.host;
+    const { expanse, physics } = this.site;
     return [-2, 0, 2].every((dx) =>
       [-3, 0, 3].every(
         (dz) =>

@@ -1,31 +1,21 @@
 import { Vec3 } from 'cannon-es';
 import { type Mesh, Vector3 } from 'three';
-import type { DebrisItem } from '../../../engine/contracts/debris';
 import type { HittablePart } from '../../../engine/contracts/game-entity';
-import type { PhysicsHost } from '../../../engine/contracts/physics-host';
 import type { DestructibleStructure } from '../../../engine/library';
 import { areCloserThan, copyPoint, toTriple } from '../../../math/vectors';
 import type { CaveIndustry } from '../industry/cave-industry';
-import type { CaveLamp, MineSite, ToolEffect } from '../industry/mine-site';
-import { DIGS, type MiningJob, type MiningMachine, type WorkingPhase } from '../industry/mining-machine';
+import { type CaveLamp, isCreatureNear, type MineSite } from '../industry/mine-site';
+import { DIGS, type MiningMachine, type WorkingPhase } from '../industry/mining-machine';
 import { type CaveRoom, roomSpot } from '../rock/room-plan';
 import { sideOf } from '../rock/sheet-plan';
 import type { CaveCheckpoints } from './cave-checkpoints';
 import { CavePlug, isPlugRubble } from './cave-plug';
-import { type CaveVisitor, isCreatureNear } from './cave-visitor';
 import { buildPad, buildRepairStand, hangFromVault } from './repair-stand';
 import { WORKING_HINTS } from './working-texts';
 
-interface WorkingHost extends MineSite, CaveVisitor {
-  readonly player: CaveVisitor['player'] & { hp: number; readonly hpMax: number };
-  readonly physics: CaveVisitor['physics'] & Pick<PhysicsHost, 'world' | 'regions'>;
-  readonly industry: Pick<CaveIndustry, 'machines' | 'lamps'>;
-  readonly checkpoints: Pick<CaveCheckpoints, 'visit'>;
-  /** The debris pool's list. */
-  readonly debris: readonly DebrisItem[];
-  readonly toolEffect: ToolEffect;
-  clock(): number;
-  boom?(point: Vector3, radius: number): void;
+interface WorkingHost extends MineSite {
+  readonly industry: CaveIndustry;
+  readonly checkpoints: CaveCheckpoints;
 }
 
 /** The excavator of the first room. */
@@ -46,7 +36,7 @@ const PAD_COLOURS: Record<WorkingPhase, number> = {
 };
 
 /** The repair gallery behind the first room: its plug is dug or shot away, then its pad mends the tank once. */
-export class CaveWorking implements MiningJob {
+export class CaveWorking {
   phase: WorkingPhase = 'blocked';
   /** Blows that met a block. */
   strikes = 0;
