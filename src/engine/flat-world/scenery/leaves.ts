@@ -1,6 +1,6 @@
 import { type BufferGeometry, DoubleSide, MeshLambertMaterial, type Texture, type Vector4 } from 'three';
 import type { QualityLevel } from '../../../catalogues/ids';
-import { patchShader } from '../../../models/kit/patch-shader';
+import { editShaders } from '../../../models/kit/patch-shader';
 import { FOLIAGE_FRAGMENT_PARS, FOLIAGE_GLOW, FOLIAGE_NORMAL, FOLIAGE_PARS, FOLIAGE_VERTEX } from './foliage-shader';
 import { type LeafyForm, leafyCone, leafyCrown, leafyFrond, leafyHedge } from './leafy-forms';
 import { NATURE_GEOMETRIES } from './nature-geometries';
@@ -34,25 +34,24 @@ export class Leaves {
   constructor(land?: HillShade) {
     const { material } = this;
     if (land) material.defines = { HILL_SHADE: '' };
-    material.onBeforeCompile = (shader) => {
-      shader.uniforms.foliageTime = this.time;
-      shader.uniforms.groundForm = { value: land?.form };
-      shader.uniforms.groundFrame = { value: land?.frame };
-      shader.uniforms.leafSize = this.size;
-      shader.vertexShader = patchShader(
-        shader.vertexShader,
+    editShaders(material, 'foliage', {
+      uniforms: () => ({
+        foliageTime: this.time,
+        groundForm: { value: land?.form },
+        groundFrame: { value: land?.frame },
+        leafSize: this.size,
+      }),
+      vertex: [
         { after: '#include <common>', put: FOLIAGE_PARS },
         { replace: '#include <begin_vertex>', put: FOLIAGE_VERTEX },
-      );
-      shader.fragmentShader = patchShader(
-        shader.fragmentShader,
+      ],
+      fragment: [
         { after: '#include <common>', put: FOLIAGE_FRAGMENT_PARS },
         { after: '#include <color_fragment>', put: 'diffuseColor.rgb *= vLeafShade;' },
         { replace: '#include <normal_fragment_maps>', put: FOLIAGE_NORMAL },
         { replace: '#include <aomap_fragment>', put: FOLIAGE_GLOW },
-      );
-    };
-    material.customProgramCacheKey = () => 'foliage';
+      ],
+    });
   }
 
   /** Once for each frame; `seconds` of any steady clock move the wind. */

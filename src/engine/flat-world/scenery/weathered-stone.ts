@@ -1,5 +1,5 @@
 import { MeshLambertMaterial } from 'three';
-import { patchShader } from '../../../models/kit/patch-shader';
+import { editShaders } from '../../../models/kit/patch-shader';
 import { mottleTexture } from '../ground/drawing/land-patterns';
 
 /** Each face is seen along the axis that it faces most. */
@@ -20,19 +20,15 @@ normal = normalize( normal + vec3( 0.45 * veins.xy + 0.2 * specks.xy, 0.0 ) );
 /** For a form about 1 across whose faces have normals of their own. */
 export function weatheredStone(colour: number): MeshLambertMaterial {
   const material = new MeshLambertMaterial({ color: colour, flatShading: true });
-  material.onBeforeCompile = (shader) => {
-    shader.uniforms.stoneMottle = { value: mottleTexture() };
-    shader.vertexShader = patchShader(
-      shader.vertexShader,
+  return editShaders(material, 'weathered-stone', {
+    uniforms: () => ({ stoneMottle: { value: mottleTexture() } }),
+    vertex: [
       { after: '#include <common>', put: 'varying vec2 vStone;' },
       { after: '#include <begin_vertex>', put: UNFOLD },
-    );
-    shader.fragmentShader = patchShader(
-      shader.fragmentShader,
+    ],
+    fragment: [
       { after: '#include <common>', put: 'uniform sampler2D stoneMottle;\nvarying vec2 vStone;' },
       { replace: '#include <normal_fragment_maps>', put: WEATHERING },
-    );
-  };
-  material.customProgramCacheKey = () => 'weathered-stone';
-  return material;
+    ],
+  });
 }

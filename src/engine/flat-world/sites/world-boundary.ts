@@ -14,7 +14,7 @@ import {
 import { UP } from '../../../math/axes';
 import { lerp } from '../../../math/scalars';
 import type { Point3, PointXZ, Triple } from '../../../math/vectors';
-import { patchShader } from '../../../models/kit/patch-shader';
+import { editShaders } from '../../../models/kit/patch-shader';
 import type { RecoveryBoundary } from '../../combat/tank/recovery-host';
 import type { HeightAt } from '../../contracts/ground-queries';
 import type { BodyKit } from '../../contracts/physics-host';
@@ -242,14 +242,14 @@ function makeNet(fenced: readonly Stretch[]): LineSegments {
 /** A line is a pixel wide at any distance: far wires have to fade, or together they draw a black stroke on the sky. */
 function wireMaterial(): LineBasicMaterial {
   const material = new LineBasicMaterial({ color: 0x697764, transparent: true, opacity: 0.76 });
-  material.onBeforeCompile = (shader) => {
-    shader.fragmentShader = patchShader(shader.fragmentShader, {
-      after: '#include <color_fragment>',
-      put: `diffuseColor.a *= min( 1.0, ${WIRE_SIGHT.toFixed(1)} * gl_FragCoord.w );`,
-    });
-  };
-  material.customProgramCacheKey = () => 'fence-wire';
-  return material;
+  return editShaders(material, 'fence-wire', {
+    fragment: [
+      {
+        after: '#include <color_fragment>',
+        put: `diffuseColor.a *= min( 1.0, ${WIRE_SIGHT.toFixed(1)} * gl_FragCoord.w );`,
+      },
+    ],
+  });
 }
 
 /** Chickens are points and would slip between the panels: they meet four endless planes inside the fence. */

@@ -1,6 +1,6 @@
 import { BackSide, Mesh, MeshBasicMaterial, Quaternion, SphereGeometry, type Texture, Vector2, Vector3 } from 'three';
 import { DRAW_ORDER } from '../../../models/kit/draw-order';
-import { patchShader } from '../../../models/kit/patch-shader';
+import { editShaders } from '../../../models/kit/patch-shader';
 
 /** How far along the sky's picture the sun glows. */
 const GLOW = 0.418;
@@ -33,20 +33,17 @@ export class SkyDome {
       fog: false,
       toneMapped: false,
     });
-    material.onBeforeCompile = (shader) => {
-      shader.uniforms.skyView = { value: this.view };
-      shader.vertexShader = patchShader(
-        shader.vertexShader,
+    editShaders(material, 'arcade-globe-sky', {
+      uniforms: () => ({ skyView: { value: this.view } }),
+      vertex: [
         { after: '#include <common>', put: 'varying vec3 vSkyRay;' },
         { after: '#include <begin_vertex>', put: 'vSkyRay = position;' },
-      );
-      shader.fragmentShader = patchShader(
-        shader.fragmentShader,
+      ],
+      fragment: [
         { after: '#include <common>', put: 'varying vec3 vSkyRay;\nuniform vec2 skyView;' },
         { replace: '#include <map_fragment>', put: STRETCHED_PICTURE },
-      );
-    };
-    material.customProgramCacheKey = () => 'arcade-globe-sky';
+      ],
+    });
     this.mesh = new Mesh(new SphereGeometry(1800, 32, 16), material);
     this.mesh.name = 'arcade-globe-original-sky';
     this.mesh.renderOrder = DRAW_ORDER.sky;

@@ -1,5 +1,5 @@
-import type { IUniform, Vector4, WebGLProgramParametersWithUniforms } from 'three';
-import { patchShader } from '../../../models/kit/patch-shader';
+import type { IUniform, Material, Vector4 } from 'three';
+import { editShaders } from '../../../models/kit/patch-shader';
 import type { CellLayout } from '../layout';
 
 export type MembraneUniforms = {
@@ -90,23 +90,19 @@ const EDGE = `
 #endif`;
 
 /** Opens the ground over the well, runs the injuries' waves over it, and makes it soft and wet. */
-export function patchGround(
-  shader: WebGLProgramParametersWithUniforms,
-  uniforms: MembraneUniforms,
-  own: CellLayout['own'],
-): void {
-  Object.assign(shader.uniforms, uniforms);
-  shader.vertexShader = patchShader(
-    shader.vertexShader,
-    { before: 'void main() {', put: 'varying vec3 vGround;' },
-    { after: '#include <begin_vertex>', put: 'vGround = position;' },
-  );
-  shader.fragmentShader = patchShader(
-    shader.fragmentShader,
-    { before: 'void main() {', put: declarations(own) },
-    { after: '#include <color_fragment>', put: COLOUR },
-    { after: '#include <normal_fragment_maps>', put: BULGE },
-    { before: '#include <opaque_fragment>', put: LIGHT },
-    { after: '#include <fog_fragment>', put: EDGE },
-  );
+export function applyGroundShader(material: Material, uniforms: MembraneUniforms, own: CellLayout['own']): void {
+  editShaders(material, 'cell-optical-injury-v3', {
+    uniforms: () => ({ ...uniforms }),
+    vertex: [
+      { before: 'void main() {', put: 'varying vec3 vGround;' },
+      { after: '#include <begin_vertex>', put: 'vGround = position;' },
+    ],
+    fragment: [
+      { before: 'void main() {', put: declarations(own) },
+      { after: '#include <color_fragment>', put: COLOUR },
+      { after: '#include <normal_fragment_maps>', put: BULGE },
+      { before: '#include <opaque_fragment>', put: LIGHT },
+      { after: '#include <fog_fragment>', put: EDGE },
+    ],
+  });
 }

@@ -14,7 +14,7 @@ import { heightGridGeometry } from '../../underworld-terrain';
 import { GRID } from '../layout';
 import type { OwnDnaHit } from '../own-dna';
 import type { ViewedSite } from '../site';
-import { type MembraneUniforms, patchGround, WAVES } from './ground-shader';
+import { applyGroundShader, type MembraneUniforms, WAVES } from './ground-shader';
 import { groundTexture } from './ground-texture';
 
 /** Grid cells of level ground that are drawn beyond each edge, for the fog to swallow. */
@@ -66,8 +66,7 @@ export class MembraneGround {
       metalness: 0.02,
       envMapIntensity: 0.18,
     });
-    material.customProgramCacheKey = () => 'cell-optical-injury-v3';
-    material.onBeforeCompile = (shader) => patchGround(shader, this.uniforms, site.layout.own);
+    applyGroundShader(material, this.uniforms, site.layout.own);
     this.mesh = addMesh(parent, groundGeometry(site), material);
   }
 

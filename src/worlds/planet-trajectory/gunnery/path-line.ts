@@ -1,6 +1,6 @@
 import { BufferAttribute, BufferGeometry, DoubleSide, DynamicDrawUsage, Mesh, MeshBasicMaterial } from 'three';
 import type { Triple } from '../../../math/vectors';
-import { patchShader } from '../../../models/kit/patch-shader';
+import { editShaders } from '../../../models/kit/patch-shader';
 
 /** A ribbon that faces the camera: a line of one pixel is lost on a phone. */
 type PathLine = Mesh<BufferGeometry, MeshBasicMaterial>;
@@ -41,19 +41,17 @@ export function createPathLine(
 
   const material = new MeshBasicMaterial({ color, opacity, transparent: true, depthWrite: false, side: DoubleSide });
   material.forceSinglePass = true;
-  material.onBeforeCompile = (shader) => {
-    shader.uniforms.pathWidth = { value: width };
-    shader.vertexShader = patchShader(
-      shader.vertexShader,
+  editShaders(material, 'path-line', {
+    uniforms: () => ({ pathWidth: { value: width } }),
+    vertex: [
       { before: 'void main()', put: 'attribute vec4 course;\nuniform float pathWidth;\nvarying float vAcross;' },
       { after: '#include <project_vertex>', put: WIDEN },
-    );
-    shader.fragmentShader = patchShader(
-      shader.fragmentShader,
+    ],
+    fragment: [
       { before: 'void main()', put: 'varying float vAcross;' },
       { after: '#include <color_fragment>', put: SHADE },
-    );
-  };
+    ],
+  });
   const line = new Mesh(geometry, material);
   line.frustumCulled = false;
   return line;

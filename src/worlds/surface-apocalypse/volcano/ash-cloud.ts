@@ -1,6 +1,6 @@
 import { BufferAttribute, BufferGeometry, DynamicDrawUsage, Points, PointsMaterial } from 'three';
 import type { Point3 } from '../../../math/vectors';
-import { patchShader } from '../../../models/kit/patch-shader';
+import { editShaders } from '../../../models/kit/patch-shader';
 import type { SummitFrame } from '../summit-frame';
 
 const FLAKES = 450;
@@ -33,12 +33,9 @@ export class AshCloud {
       opacity: OPACITY.first,
       depthWrite: false,
     });
-    material.onBeforeCompile = (shader) => {
-      shader.fragmentShader = patchShader(shader.fragmentShader, {
-        after: '#include <color_fragment>',
-        put: SOFT_FLAKE,
-      });
-    };
+    editShaders(material, 'ash-flakes', {
+      fragment: [{ after: '#include <color_fragment>', put: SOFT_FLAKE }],
+    });
     this.points = new Points(new BufferGeometry().setAttribute('position', this.places), material);
     this.points.frustumCulled = false;
     frame.frameToWorld(this.points.position.copy(summit));

@@ -1,6 +1,6 @@
 import { BoxGeometry, Mesh, MeshBasicMaterial, MeshLambertMaterial, PlaneGeometry } from 'three';
 import { cragTexture, mottleTexture } from '../../../engine/library';
-import { patchShader } from '../../../models/kit/patch-shader';
+import { editShaders, type ShaderEdit } from '../../../models/kit/patch-shader';
 import type { HeightGrid } from '../../underworld-terrain';
 import { SEA } from '../floor/ground-kinds';
 import { LAVA_PATTERN } from '../floor/lava-pattern';
@@ -57,21 +57,15 @@ function flow(
   key: string,
   time: TimeUniform,
   functions: string,
-  edit: Parameters<typeof patchShader>[1],
+  edit: ShaderEdit,
 ): void {
-  material.onBeforeCompile = (shader) => {
-    Object.assign(shader.uniforms, {
-      caveTime: time,
-      caveCrags: { value: cragTexture() },
-      caveMottle: { value: mottleTexture() },
-    });
-    shader.vertexShader = patchShader(
-      shader.vertexShader,
+  const declarations = `uniform sampler2D caveCrags, caveMottle;\nuniform float caveTime;\nvarying vec2 vPlace;\n${functions}`;
+  editShaders(material, key, {
+    uniforms: () => ({ caveTime: time, caveCrags: { value: cragTexture() }, caveMottle: { value: mottleTexture() } }),
+    vertex: [
       { after: '#include <common>', put: 'varying vec2 vPlace;' },
       { after: '#include <begin_vertex>', put: 'vPlace = position.xz;' },
-    );
-    const declarations = `uniform sampler2D caveCrags, caveMottle;\nuniform float caveTime;\nvarying vec2 vPlace;\n${functions}`;
-    shader.fragmentShader = patchShader(shader.fragmentShader, { after: '#include <common>', put: declarations }, edit);
-  };
-  material.customProgramCacheKey = () => key;
+    ],
+    fragment: [{ after: '#include <common>', put: declarations }, edit],
+  });
 }

@@ -10,7 +10,7 @@ import {
   NormalBlending,
   Vector2,
 } from 'three';
-import { patchShader } from '../../../models/kit/patch-shader';
+import { editShaders } from '../../../models/kit/patch-shader';
 
 /** Radius and place along the flight, m, from the tip of the tail to the head. */
 const OUTLINE = [
@@ -54,23 +54,17 @@ function softFlame(blending: Blending): MeshBasicMaterial {
     depthWrite: false,
     blending,
   });
-  material.onBeforeCompile = (shader) => {
-    const varyings = 'varying vec3 vFlameFace, vFlamePlace;';
-    shader.vertexShader = patchShader(
-      shader.vertexShader,
+  const varyings = 'varying vec3 vFlameFace, vFlamePlace;';
+  return editShaders(material, 'spit-flame', {
+    vertex: [
       { after: '#include <common>', put: varyings },
-      {
-        after: '#include <project_vertex>',
-        put: 'vFlameFace = normalMatrix * normal;\nvFlamePlace = mvPosition.xyz;',
-      },
-    );
-    shader.fragmentShader = patchShader(
-      shader.fragmentShader,
+      { after: '#include <project_vertex>', put: 'vFlameFace = normalMatrix * normal;\nvFlamePlace = mvPosition.xyz;' },
+    ],
+    fragment: [
       { after: '#include <common>', put: varyings },
       { after: '#include <color_fragment>', put: SOFT },
-    );
-  };
-  return material;
+    ],
+  });
 }
 
 const core = new Mesh(

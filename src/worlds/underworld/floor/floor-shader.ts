@@ -1,6 +1,6 @@
 import { Color, type MeshLambertMaterial, type Texture, Vector4 } from 'three';
 import { cragTexture, mottleTexture } from '../../../engine/library';
-import { patchShader } from '../../../models/kit/patch-shader';
+import { editShaders } from '../../../models/kit/patch-shader';
 import type { HeightGrid } from '../../underworld-terrain';
 import { CAUSEWAY_HALF_WIDTH } from '../foundry/lava-cooling';
 import { LOWEST_DRY_GROUND } from '../layout/floor-profile';
@@ -87,27 +87,25 @@ gl_FragColor.rgb = mix( gl_FragColor.rgb, lava, isSea ? 0.0 : smoothstep( -0.04,
 export function applyFloorShader(material: MeshLambertMaterial, grid: HeightGrid, heat: Texture): FloorUniforms {
   const uniforms = { lavaTime: { value: 0 }, quench: { value: new Vector4() }, tankPlace: { value: new Vector4() } };
   const heatFrame = new Vector4(1 / (grid.width + grid.cell), 1 / (grid.depth + grid.cell), 0.5, 0.5);
-  material.onBeforeCompile = (shader) => {
-    Object.assign(shader.uniforms, uniforms, {
+  editShaders(material, 'cave-floor', {
+    uniforms: () => ({
+      ...uniforms,
       caveCrags: { value: cragTexture() },
       caveMottle: { value: mottleTexture() },
       cooled: { value: COOLED },
       caveHeat: { value: heat },
       heatFrame: { value: heatFrame },
-    });
-    shader.vertexShader = patchShader(
-      shader.vertexShader,
+    }),
+    vertex: [
       { after: '#include <common>', put: 'varying vec3 vCave;' },
       { after: '#include <begin_vertex>', put: 'vCave = transformed;' },
-    );
-    shader.fragmentShader = patchShader(
-      shader.fragmentShader,
+    ],
+    fragment: [
       { after: '#include <common>', put: PARS },
       { after: '#include <normal_fragment_maps>', put: BASALT },
       { after: '#include <lights_fragment_end>', put: BACKSCATTER },
       { before: '#include <fog_fragment>', put: LAVA },
-    );
-  };
-  material.customProgramCacheKey = () => 'cave-floor';
+    ],
+  });
   return uniforms;
 }

@@ -1,5 +1,5 @@
 import { DataTexture, DoubleSide, MeshStandardMaterial, SRGBColorSpace } from 'three';
-import { patchShader } from '../../../models/kit/patch-shader';
+import { editShaders } from '../../../models/kit/patch-shader';
 import { smoothed } from '../../../models/kit/smooth-texture';
 import type { MakeCanvas } from '../view/signs';
 import { FUNGI, type FungusKind } from './fungus';
@@ -40,10 +40,9 @@ export function buildFungusArt(makeCanvas: MakeCanvas, kind: FungusKind): Record
     envMapIntensity: 0.75,
   });
   for (const material of [dry, wet]) {
-    material.onBeforeCompile = (shader) => {
-      shader.fragmentShader = patchShader(shader.fragmentShader, { after: '#include <map_fragment>', put: KEEP_STEMS });
-    };
-    material.customProgramCacheKey = () => 'fungus-card';
+    editShaders(material, 'fungus-card', {
+      fragment: [{ after: '#include <map_fragment>', put: KEEP_STEMS }],
+    });
   }
   return { dry, wet };
 }

@@ -1,6 +1,7 @@
 import { MeshLambertMaterial } from 'three';
+import { getOrMake } from '../../../math/maps';
 import { allowBatching } from '../../../models/kit/allow-batching';
-import { patchShader } from '../../../models/kit/patch-shader';
+import { editShaders } from '../../../models/kit/patch-shader';
 
 const GLOW = 0.3;
 
@@ -17,22 +18,14 @@ const materials = new Map<number, MeshLambertMaterial>();
 
 /** For the six-sided crystal form; shared by colour. */
 export function veinMaterial(colour: number): MeshLambertMaterial {
-  let material = materials.get(colour);
-  if (material) return material;
-  material = new MeshLambertMaterial({ color: colour, emissive: colour, emissiveIntensity: GLOW, flatShading: true });
-  material.onBeforeCompile = (shader) => {
+  return getOrMake(materials, colour, () => {
+    const finish = { color: colour, emissive: colour, emissiveIntensity: GLOW, flatShading: true };
     const varying = { after: '#include <common>', put: 'varying vec3 vShard;' };
-    shader.vertexShader = patchShader(shader.vertexShader, varying, {
-      after: '#include <begin_vertex>',
-      put: 'vShard = position;',
+    const material = editShaders(new MeshLambertMaterial(finish), 'cave-vein', {
+      vertex: [varying, { after: '#include <begin_vertex>', put: 'vShard = position;' }],
+      fragment: [varying, { after: '#include <emissivemap_fragment>', put: INNER_LIGHT }],
     });
-    shader.fragmentShader = patchShader(shader.fragmentShader, varying, {
-      after: '#include <emissivemap_fragment>',
-      put: INNER_LIGHT,
-    });
-  };
-  material.customProgramCacheKey = () => 'cave-vein';
-  allowBatching(material);
-  materials.set(colour, material);
-  return material;
+    allowBatching(material);
+    return material;
+  });
 }

@@ -1,6 +1,6 @@
 import { BackSide, DoubleSide, MeshLambertMaterial, Vector3 } from 'three';
 import { cragTexture, mottleTexture } from '../../../engine/library';
-import { patchShader } from '../../../models/kit/patch-shader';
+import { editShaders } from '../../../models/kit/patch-shader';
 import type { UnderworldLayout } from '../layout/underworld-layout';
 
 export type GlowSources = Pick<UnderworldLayout, 'shaft' | 'channel'>;
@@ -59,28 +59,24 @@ export function rockMaterial({ shaft, channel }: GlowSources): MeshLambertMateri
     // Without normals there is no normal bias, so a deck's face must stay out of its own shadow map.
     shadowSide: BackSide,
   });
-  material.onBeforeCompile = (shader) => {
-    const varyings = 'varying vec3 vRock;\nvarying float vToEdge, vRun;';
-    Object.assign(shader.uniforms, {
+  const varyings = 'varying vec3 vRock;\nvarying float vToEdge, vRun;';
+  return editShaders(material, 'cave-rock', {
+    uniforms: () => ({
       caveCrags: { value: cragTexture() },
       caveMottle: { value: mottleTexture() },
       shaftGlow: { value: new Vector3(shaft.x, SHAFT_GLOW_HEIGHT * shaft.roofY, shaft.z) },
       lavaLine: { value: channel },
-    });
-    shader.vertexShader = patchShader(
-      shader.vertexShader,
+    }),
+    vertex: [
       { after: '#include <common>', put: `attribute vec3 sheet;\n${varyings}` },
       { after: '#include <project_vertex>', put: LAYERING },
-    );
-    shader.fragmentShader = patchShader(
-      shader.fragmentShader,
+    ],
+    fragment: [
       {
         after: '#include <common>',
         put: `uniform sampler2D caveCrags, caveMottle;\nuniform vec3 shaftGlow;\nuniform float lavaLine;\n${varyings}`,
       },
       { replace: '#include <normal_fragment_maps>', put: STONE },
-    );
-  };
-  material.customProgramCacheKey = () => 'cave-rock';
-  return material;
+    ],
+  });
 }

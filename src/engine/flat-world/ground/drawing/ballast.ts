@@ -1,5 +1,5 @@
 import { BufferAttribute, type Material, type Mesh } from 'three';
-import { patchShader } from '../../../../models/kit/patch-shader';
+import { editShaders } from '../../../../models/kit/patch-shader';
 import { cragTexture } from './land-patterns';
 import type { MapSpace } from './map-space';
 
@@ -60,18 +60,15 @@ export function paintInstancedBallast(material: Material, space: MapSpace): void
 
 function patchBallast(own: Material, key: string, declarations: string, placing: string): void {
   const varyings = 'varying vec3 vBed;\nvarying vec3 vBedPlace;';
-  own.onBeforeCompile = (shader) => {
-    shader.uniforms.bedStones = { value: cragTexture() };
-    shader.vertexShader = patchShader(
-      shader.vertexShader,
+  editShaders(own, key, {
+    uniforms: () => ({ bedStones: { value: cragTexture() } }),
+    vertex: [
       { after: '#include <common>', put: `${declarations}\n${varyings}` },
       { after: '#include <begin_vertex>', put: placing },
-    );
-    shader.fragmentShader = patchShader(
-      shader.fragmentShader,
+    ],
+    fragment: [
       { after: '#include <common>', put: `uniform sampler2D bedStones;\n${varyings}` },
       { after: '#include <color_fragment>', put: PAINT },
-    );
-  };
-  own.customProgramCacheKey = () => key;
+    ],
+  });
 }

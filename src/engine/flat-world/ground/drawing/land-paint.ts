@@ -1,5 +1,5 @@
 import type { MeshLambertMaterial } from 'three';
-import { patchShader } from '../../../../models/kit/patch-shader';
+import { editShaders } from '../../../../models/kit/patch-shader';
 
 /** `landPaint`: the colour in which land is drawn, from the one that it is stored in. */
 export const LAND_PAINT = /* glsl */ `
@@ -56,13 +56,10 @@ float hullShade( vec3 place ) {
 
 /** For what lies about on the land in colours of its own: drawn as they are stored, stones would shine like paper. */
 export function paintAsLand<M extends MeshLambertMaterial>(material: M): M {
-  material.onBeforeCompile = (shader) => {
-    shader.fragmentShader = patchShader(
-      shader.fragmentShader,
+  return editShaders(material, 'painted-as-land', {
+    fragment: [
       { after: '#include <common>', put: LAND_PAINT },
       { after: '#include <color_fragment>', put: 'diffuseColor.rgb = landPaint(diffuseColor.rgb);' },
-    );
-  };
-  material.customProgramCacheKey = () => 'painted-as-land';
-  return material;
+    ],
+  });
 }

@@ -15,7 +15,7 @@ import {
 import type { QualityLevel } from '../../../../catalogues/ids';
 import { lcgRandom } from '../../../../math/random-streams';
 import { smoothRamp } from '../../../../math/scalars';
-import { patchShader } from '../../../../models/kit/patch-shader';
+import { editShaders } from '../../../../models/kit/patch-shader';
 import { sendFirst, sendRange } from '../../../../models/kit/send-first';
 import { VIEW_STEP, WideView } from '../../../../models/kit/wide-view';
 import { BARE_FLAG, KIND_MASK } from '../ground-faces';
@@ -284,25 +284,19 @@ export class Meadow {
 
   private createMaterial(): MeshLambertMaterial {
     const material = new MeshLambertMaterial({ side: DoubleSide });
-    material.onBeforeCompile = (shader) => {
-      shader.uniforms.meadowEye = this.eye;
-      shader.uniforms.tankFrame = { value: this.tankFrame };
-      shader.uniforms.meadowTime = this.time;
-      shader.vertexShader = patchShader(
-        shader.vertexShader,
+    return editShaders(material, `meadow-${this.space.key}`, {
+      uniforms: () => ({ meadowEye: this.eye, tankFrame: { value: this.tankFrame }, meadowTime: this.time }),
+      vertex: [
         { after: '#include <common>', put: this.space.glsl + MEADOW_PARS },
         { replace: '#include <beginnormal_vertex>', put: MEADOW_NORMAL },
         { replace: '#include <begin_vertex>', put: MEADOW_VERTEX },
-      );
-      shader.fragmentShader = patchShader(
-        shader.fragmentShader,
+      ],
+      fragment: [
         { after: '#include <common>', put: MEADOW_FRAGMENT_PARS },
         { replace: '#include <color_fragment>', put: MEADOW_PAINT },
         { after: '#include <normal_fragment_begin>', put: MEADOW_LIGHT },
-      );
-    };
-    material.customProgramCacheKey = () => `meadow-${this.space.key}`;
-    return material;
+      ],
+    });
   }
 }
 

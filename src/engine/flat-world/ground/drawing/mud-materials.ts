@@ -1,5 +1,5 @@
 import { DoubleSide, MeshLambertMaterial } from 'three';
-import { patchShader } from '../../../../models/kit/patch-shader';
+import { editShaders } from '../../../../models/kit/patch-shader';
 import { MUD_KINDS, type MudKind } from '../ground-materials';
 import { mottleTexture } from './land-patterns';
 import { FLAT_SPACE, type MapSpace } from './map-space';
@@ -72,24 +72,19 @@ function muddy(
 ) {
   // It lies three centimetres over its bank, which would flicker through from afar.
   material.setValues({ transparent: true, depthWrite: false, polygonOffset: true, polygonOffsetFactor: -1 });
-  material.onBeforeCompile = (shader) => {
-    shader.uniforms.mudMottle = { value: mottleTexture() };
-    shader.uniforms.mudLook = { value: LOOKS[kind] };
-    shader.vertexShader = patchShader(
-      shader.vertexShader,
+  return editShaders(material, `${key}-${space.key}`, {
+    uniforms: () => ({ mudMottle: { value: mottleTexture() }, mudLook: { value: LOOKS[kind] } }),
+    vertex: [
       { after: '#include <common>', put: `${space.glsl}attribute float mudAcross;\nvarying vec4 vMud;` },
       {
         after: '#include <project_vertex>',
         put: 'vMud = vec4( mapPlace( ( modelMatrix * vec4( transformed, 1.0 ) ).xyz ), mudAcross );',
       },
-    );
-    shader.fragmentShader = patchShader(
-      shader.fragmentShader,
+    ],
+    fragment: [
       { after: '#include <common>', put: space.glsl + PARS },
       { replace: '#include <normal_fragment_maps>', put: paint },
       { before: '#include <envmap_fragment>', put: sheen },
-    );
-  };
-  material.customProgramCacheKey = () => `${key}-${space.key}`;
-  return material;
+    ],
+  });
 }

@@ -15,7 +15,7 @@ import {
 } from 'three';
 import { smoothRamp } from '../../../../math/scalars';
 import type { Point3, Triple } from '../../../../math/vectors';
-import { patchShader } from '../../../../models/kit/patch-shader';
+import { editShaders } from '../../../../models/kit/patch-shader';
 import type { WorldSite } from '../../../contracts/flat-terrain';
 import type { StructureContext } from '../../../contracts/structure-context';
 import { DestructibleStructure } from '../../model/destructible-structure';
@@ -186,13 +186,14 @@ function shaftWall(): BufferGeometry {
 function foamMaterial(): PointsMaterial {
   const material = new PointsMaterial({ color: 0xd5f1ef, size: 0.8, transparent: true, opacity: 0.8 });
   material.depthWrite = false;
-  material.onBeforeCompile = (shader) => {
-    shader.fragmentShader = patchShader(shader.fragmentShader, {
-      after: '#include <color_fragment>',
-      put: 'diffuseColor.a *= 1.0 - smoothstep(0.2, 0.5, length(gl_PointCoord - 0.5));',
-    });
-  };
-  return material;
+  return editShaders(material, 'gate-foam', {
+    fragment: [
+      {
+        after: '#include <color_fragment>',
+        put: 'diffuseColor.a *= 1.0 - smoothstep(0.2, 0.5, length(gl_PointCoord - 0.5));',
+      },
+    ],
+  });
 }
 
 /** Three rings, each a little lower than the one inside it. */

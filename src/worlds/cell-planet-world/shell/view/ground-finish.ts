@@ -1,5 +1,5 @@
 import { type IUniform, MeshStandardMaterial, Vector3 } from 'three';
-import { patchShader } from '../../../../models/kit/patch-shader';
+import { editShaders } from '../../../../models/kit/patch-shader';
 import { PATTERN_CELLS, tissuePattern } from './tissue-pattern';
 
 /**
@@ -114,23 +114,20 @@ export class LivingGround extends MeshStandardMaterial {
 
   constructor() {
     super({ vertexColors: true, roughness: 0.95 });
-    this.customProgramCacheKey = () => 'cell-terrain-compact';
-    this.onBeforeCompile = (shader) => {
-      Object.assign(shader.uniforms, this.live, { tissue: { value: tissuePattern() } });
-      shader.vertexShader = patchShader(
-        shader.vertexShader,
+    editShaders(this, 'cell-terrain-compact', {
+      uniforms: () => ({ ...this.live, tissue: { value: tissuePattern() } }),
+      vertex: [
         { before: 'void main()', put: `${VARYINGS}${DAPPLE}\nattribute float treeShade;` },
         { after: '#include <begin_vertex>', put: PLACE },
-      );
-      shader.fragmentShader = patchShader(
-        shader.fragmentShader,
+      ],
+      fragment: [
         { before: 'void main()', put: VARYINGS + DECLARATIONS },
         { after: '#include <color_fragment>', put: PAINT },
         { after: '#include <roughnessmap_fragment>', put: SHEEN },
         { after: '#include <normal_fragment_maps>', put: RELIEF },
         { after: '#include <lights_fragment_end>', put: SUN_AND_SHADE },
         { before: '#include <opaque_fragment>', put: HAZE },
-      );
-    };
+      ],
+    });
   }
 }

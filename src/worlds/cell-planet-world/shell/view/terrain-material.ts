@@ -1,5 +1,5 @@
 import { Color, type IUniform, MeshStandardMaterial, type Vector3 } from 'three';
-import { patchShader } from '../../../../models/kit/patch-shader';
+import { editShaders } from '../../../../models/kit/patch-shader';
 import { CELL_PALETTE } from '../../../cell-creatures';
 import type { BarePlanet } from '../../surface/bare-planet';
 import { LivingGround } from './ground-finish';
@@ -60,9 +60,10 @@ export function cellTerrainMaterial(
     emissiveIntensity: 0.16,
   });
   material.defines = { ...material.defines, DISTRICTS: districts.length };
-  material.customProgramCacheKey = () => (isGlobal ? 'cell-terrain-global' : 'cell-terrain-local');
-  material.onBeforeCompile = (shader) => {
-    Object.assign(shader.uniforms, biogeography.shaderUniforms(), {
+  const point = { before: 'void main()', put: 'varying vec3 membranePoint;' };
+  return editShaders(material, isGlobal ? 'cell-terrain-global' : 'cell-terrain-local', {
+    uniforms: () => ({
+      ...biogeography.shaderUniforms(),
       windowNormal: { value: window.normal },
       windowCos: { value: window.cos },
       isGlobal: { value: Number(isGlobal) },
@@ -70,18 +71,12 @@ export function cellTerrainMaterial(
       districtNormals: { value: districts.map(({ normal }) => normal) },
       districtRadii: { value: districts.map((district) => district.radius) },
       districtColours: { value: districts.map(({ color }) => new Color(color)) },
-    });
-    const point = { before: 'void main()', put: 'varying vec3 membranePoint;' };
-    shader.vertexShader = patchShader(shader.vertexShader, point, {
-      after: '#include <begin_vertex>',
-      put: 'membranePoint = position;',
-    });
-    shader.fragmentShader = patchShader(
-      shader.fragmentShader,
+    }),
+    vertex: [point, { after: '#include <begin_vertex>', put: 'membranePoint = position;' }],
+    fragment: [
       point,
       { before: 'void main()', put: `${DECLARATIONS}\n${biogeography.shaderDeclarations()}` },
       { after: '#include <color_fragment>', put: `${MEMBRANE}\n${biogeography.shaderFragment()}\n${DISTRICTS}` },
-    );
-  };
-  return material;
+    ],
+  });
 }

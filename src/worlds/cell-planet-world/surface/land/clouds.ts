@@ -3,7 +3,7 @@ import { UP } from '../../../../math/axes';
 import { GOLDEN_ANGLE } from '../../../../math/golden-spiral';
 import type { RandomStream } from '../../../../math/random-streams';
 import type { Triple } from '../../../../math/vectors';
-import { patchShader } from '../../../../models/kit/patch-shader';
+import { editShaders } from '../../../../models/kit/patch-shader';
 import { CLEAR, LAYER_ORDER } from './land-materials';
 
 const CLUSTERS = 7;
@@ -25,10 +25,9 @@ diffuseColor.a *= smoothstep(0.2, 0.7, dot(normal, normalize(vViewPosition))) * 
 
 export function makeClouds(radius: number, random: RandomStream): InstancedMesh {
   const material = new MeshLambertMaterial({ ...CLEAR, color: 0xfffbef, opacity: 0.88 });
-  material.onBeforeCompile = (shader) => {
-    shader.fragmentShader = patchShader(shader.fragmentShader, { before: '#include <opaque_fragment>', put: VAPOUR });
-  };
-  material.customProgramCacheKey = () => 'cell-clouds';
+  editShaders(material, 'cell-clouds', {
+    fragment: [{ before: '#include <opaque_fragment>', put: VAPOUR }],
+  });
   const clouds = new InstancedMesh(new IcosahedronGeometry(1, 1), material, CLUSTERS * PUFFS.length);
   clouds.name = 'cloud-puffs';
   clouds.renderOrder = LAYER_ORDER.capsule;

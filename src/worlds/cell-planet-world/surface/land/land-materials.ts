@@ -7,7 +7,7 @@ import {
   type MeshStandardMaterialParameters,
 } from 'three';
 import { mottleTexture } from '../../../../engine/library';
-import { patchShader } from '../../../../models/kit/patch-shader';
+import { editShaders } from '../../../../models/kit/patch-shader';
 
 export const LAND_FINISH = { roughness: 0.48, metalness: 0, envMapIntensity: 0.22 };
 export const CLEAR = { transparent: true, depthWrite: false };
@@ -33,23 +33,19 @@ interface Painting {
 
 function painted<M extends Material>(material: M, { key, uniforms, colour, ...glsl }: Painting): M {
   const numbers = Object.keys(uniforms).map((name) => `uniform float ${name};`);
-  material.onBeforeCompile = (shader) => {
-    Object.assign(shader.uniforms, uniforms, { mottle: { value: mottleTexture() } });
-    shader.vertexShader = patchShader(
-      shader.vertexShader,
+  return editShaders(material, key, {
+    uniforms: () => ({ ...uniforms, mottle: { value: mottleTexture() } }),
+    vertex: [
       { after: '#include <common>', put: 'varying vec2 vPlace;' },
       { after: '#include <begin_vertex>', put: 'vPlace = uv;' },
-    );
-    shader.fragmentShader = patchShader(
-      shader.fragmentShader,
+    ],
+    fragment: [
       { after: '#include <common>', put: ['varying vec2 vPlace;', ...numbers, glsl.declarations ?? ''].join('\n') },
       { after: '#include <color_fragment>', put: colour },
       { after: '#include <normal_fragment_maps>', put: glsl.normal ?? '' },
       { before: '#include <opaque_fragment>', put: glsl.light ?? '' },
-    );
-  };
-  material.customProgramCacheKey = () => key;
-  return material;
+    ],
+  });
 }
 
 /** Two fields of wavelets that run through each other. */
