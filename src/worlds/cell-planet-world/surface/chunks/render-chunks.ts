@@ -1,5 +1,6 @@
 import { type Camera, Frustum, Group, InstancedMesh, Matrix4, type Object3D, Sphere, Vector3 } from 'three';
 import { emptyList } from '../../../../math/lists';
+import { fileUnder, getOrMake } from '../../../../math/maps';
 import type { MembraneArt } from '../../../cell-creatures';
 import type { BarePlanet } from '../bare-planet';
 import type { CellPlanetNature } from '../land/nature';
@@ -153,9 +154,7 @@ export class CellRenderChunks {
     for (let index = 0; index < source.count; index++) {
       source.getMatrixAt(index, matrix);
       point.setFromMatrixPosition(matrix).applyMatrix4(source.matrixWorld);
-      const key = cubeSectorKey(point.sub(this.occluder.center));
-      if (!sectors.has(key)) sectors.set(key, []);
-      sectors.get(key)!.push(index);
+      fileUnder(sectors, cubeSectorKey(point.sub(this.occluder.center)), index);
     }
     const parts = [...sectors].map(([key, ids]) => this.addPart(source, key, ids));
     this.sources.push({ source, layer: source.layers.mask, parts, version: versionOf(source) });
@@ -181,13 +180,11 @@ export class CellRenderChunks {
   }
 
   private chunkAt(key: string): Chunk {
-    let chunk = this.chunks.get(key);
-    if (!chunk) {
-      chunk = { group: new Group(), sphere: new Sphere(), instances: 0 };
-      chunk.group.name = `cell-render-sector-${key}`;
-      this.root.add(chunk.group);
-      this.chunks.set(key, chunk);
-    }
-    return chunk;
+    return getOrMake(this.chunks, key, () => {
+      const group = new Group();
+      group.name = `cell-render-sector-${key}`;
+      this.root.add(group);
+      return { group, sphere: new Sphere(), instances: 0 };
+    });
   }
 }

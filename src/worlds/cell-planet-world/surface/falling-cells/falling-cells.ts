@@ -8,8 +8,7 @@ import type { CellPlanetEffects } from '../fragments/cell-planet-effects';
 import { isPositive } from '../planet-clock';
 import { nearestContact } from '../shot-target';
 import type { EventFields, WorldEvent } from '../world-event';
-import type { CellGroundImpact } from './falling-cell';
-import { FallingCell } from './falling-cell';
+import { type CellGroundImpact, FallingCell } from './falling-cell';
 
 interface FallingCellsWorld extends BarePlanet {
   readonly effects: CellPlanetEffects;

@@ -6,25 +6,12 @@ import {
   MeshStandardMaterial,
   type Object3D,
   TubeGeometry,
-  type Vector3,
 } from 'three';
 import { smoothBetween } from '../../../../math/scalars';
 import { addMesh, listOf } from '../../../cell-creatures';
 import type { LakeDistrict } from '../../../planet-trajectory';
 import type { DistrictGround } from './district-ground';
 import { CLEAR, LAND_FINISH, LAYER_ORDER, lakeMaterial, wetShoreMaterial } from './land-materials';
-
-export interface LakeRecord {
-  readonly id: string;
-  /** The water, and the wet band round it. */
-  readonly mesh: Mesh;
-  readonly wet: Mesh;
-  readonly normal: Vector3;
-  readonly position: Vector3;
-  /** m */
-  readonly waterOffset: number;
-  readonly wetOffset: number;
-}
 
 /** With fewer, a shore shows its corners. */
 const SHORE_SPOKES = 80;
@@ -39,12 +26,8 @@ function asLayer(mesh: Mesh, name: string, renderOrder: number): Mesh {
   return Object.assign(mesh, { name, renderOrder });
 }
 
-export function addLake(
-  group: Object3D,
-  district: LakeDistrict,
-  ground: DistrictGround,
-  time: IUniform<number>,
-): LakeRecord {
+/** Gives the water as `mesh`, and the band round it as `wet`; the offsets over the ground are in m. */
+export function addLake(group: Object3D, district: LakeDistrict, ground: DistrictGround, time: IUniform<number>) {
   const { layout } = ground;
   const { id, water, normal, position } = district;
   const { surfaceOffset, wetOffset } = water;

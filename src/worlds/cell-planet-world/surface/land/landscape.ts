@@ -11,7 +11,7 @@ import {
 } from '../../../planet-trajectory';
 import { DistrictGround } from './district-ground';
 import { addArchive } from './dna-archive';
-import { addLake, type LakeRecord } from './lake';
+import { addLake } from './lake';
 import { LAYER_ORDER, washMaterial } from './land-materials';
 import { addShoreBulbs } from './shore-vesicles';
 
@@ -34,7 +34,7 @@ const FAR_SIDE = -0.18;
 export class CellPlanetLandscape {
   readonly root = new Group();
   readonly districts: { readonly location: PlanetLocation; readonly group: Group }[] = [];
-  readonly lakes: LakeRecord[] = [];
+  readonly lakes: ReturnType<typeof addLake>[] = [];
   private readonly ground: DistrictGround;
   private readonly clock = { value: 0 };
   /** A unit direction. */

@@ -11,6 +11,7 @@ import {
   Vector3,
 } from 'three';
 import { copyMaterial, Leaves } from '../../../../engine/library';
+import { getOrMake } from '../../../../math/maps';
 import { detailBoxes } from '../../../../models/details/detail-boxes';
 import type { InteractableBinding } from '../props/interactable-entry';
 
@@ -101,14 +102,12 @@ export class NatureBatches {
 
   private put(geometry: BufferGeometry, material: Material, item: Item): void {
     const key = `${geometry.uuid}:${material.uuid}`;
-    if (!this.batches.has(key)) this.batches.set(key, { geometry, material, items: [] });
-    this.batches.get(key)!.items.push(item);
+    getOrMake(this.batches, key, () => ({ geometry, material, items: [] })).items.push(item);
   }
 
   /** What an instance of that colour looks like, for a piece that has left its batch. */
   private tinted(source: Material, tint: Color): Material {
     const key = `${source.uuid}:${tint.getHex()}`;
-    if (!this.tints.has(key)) this.tints.set(key, copyMaterial({ source, tint }));
-    return this.tints.get(key)!;
+    return getOrMake(this.tints, key, () => copyMaterial({ source, tint }));
   }
 }

@@ -3,7 +3,7 @@ import { pushBounded } from '../../../../math/lists';
 import { type Point3, type Triple, toTriple } from '../../../../math/vectors';
 import type { MembraneArt } from '../../../cell-creatures';
 import { isPositive } from '../planet-clock';
-import type { FloraSway, VesicleFlow } from '../props/prop-sources';
+import type { FloraSway } from '../props/prop-sources';
 import type { WorldEvent } from '../world-event';
 import type { FeelingPlanet } from './stimuli';
 import { FELT_EVENTS, keyOf, locate, powerOf } from './stimuli';
@@ -31,7 +31,7 @@ const KEPT = { reactions: 16, keys: 64 };
 const SAMPLED_BASES = 6;
 
 /** Makes the planet look alive without a single body: stalks sway, vesicles drift, and blows send waves through both. */
-export class CellPlanetLifeMotion implements FloraSway, VesicleFlow {
+export class CellPlanetLifeMotion implements FloraSway {
   readonly root = new Group();
   readonly flowItems: readonly FlowVesicle[];
   readonly flowShell: InstancedMesh;

@@ -1,11 +1,11 @@
+/** Which events the tissue feels, how strongly, and where. */
+
+import { Vector3 } from 'three';
 import type { BarePlanet } from '../bare-planet';
 import type { CellPlanetEnemies } from '../encounters/cell-planet-enemies';
 import type { CellPlanetHazards } from '../organelles/cell-planet-hazards';
 import type { CellPlanetMetabolism } from '../organelles/cell-planet-metabolism';
 import type { CellPlanetOrganelles } from '../organelles/cell-planet-organelles';
-/** Which events the tissue feels, how strongly, and where. */
-
-import { Vector3 } from 'three';
 import type { WorldEvent } from '../world-event';
 
 /** Whoever an event may name in place of a position. */

@@ -1,6 +1,7 @@
 /** What the registry of props reads of those who draw them. */
 
-import type { BufferAttribute, BufferGeometry, InstancedMesh, Material, Mesh, Object3D, Vector3 } from 'three';
+import type { BufferAttribute, BufferGeometry, Material, Mesh, Object3D, Vector3 } from 'three';
+import type { CellPlanetLifeMotion } from '../motion/life-motion';
 import type { InteractableEntry } from './interactable-entry';
 
 export interface FloraSway {
@@ -11,11 +12,7 @@ export interface FloraSway {
 }
 
 /** Vesicle k is instance k of both meshes. */
-export interface VesicleFlow {
-  readonly flowItems: readonly { readonly lane: { readonly id: string } }[];
-  readonly flowShell: InstancedMesh;
-  readonly flowCore: InstancedMesh;
-}
+export type VesicleFlow = Pick<CellPlanetLifeMotion, 'flowItems' | 'flowShell' | 'flowCore'>;
 
 export interface FloraArt {
   setDestroyedIds(ids: ReadonlySet<string>): void;
@@ -30,10 +27,4 @@ export interface PropSources {
   readonly lifeMotion?: FloraSway & VesicleFlow;
   /** Every mesh under its root is a seam. */
   readonly biogeography?: { readonly root: Object3D };
-}
-
-/** A district's group holds its instanced meshes under the names in `scene-props.ts`. */
-export interface LandscapeDistrict {
-  readonly location: { readonly id: string; readonly kind: string };
-  readonly group: Object3D;
 }

@@ -1,14 +1,17 @@
 import { Box3, InstancedMesh, Matrix4, type Object3D, Sphere } from 'three';
 import { toTriple } from '../../../../math/vectors';
+import type { CellPlanetEcology } from '../encounters/cell-planet-ecology';
+import type { CellPlanetLandscape } from '../land/landscape';
 import type { CellInteractables } from './cell-interactables';
 import type { CellProp } from './cell-prop';
-import type { LandscapeDistrict } from './prop-sources';
 
 interface ScenePropsWorld {
   readonly interactables: Pick<CellInteractables, 'register' | 'adoptRoot'>;
-  readonly landscape?: { readonly districts: readonly LandscapeDistrict[] };
-  readonly ecology?: { readonly rings: readonly { readonly id: string; readonly g: Object3D }[] };
+  readonly landscape?: CellPlanetLandscape;
+  readonly ecology?: CellPlanetEcology;
 }
+
+type District = CellPlanetLandscape['districts'][number];
 
 interface Instance {
   readonly mesh: InstancedMesh;
@@ -73,7 +76,7 @@ export class SceneProps {
     this.entries.length = 0;
   }
 
-  private addShore({ location, group }: LandscapeDistrict): void {
+  private addShore({ location, group }: District): void {
     const shells = instancesNamed(group, 'shore-vesicles');
     const contents = instancesNamed(group, 'shore-vesicle-contents');
     if (!shells || !contents) return;
@@ -84,7 +87,7 @@ export class SceneProps {
   }
 
   /** Each stalk carries two bulbs. */
-  private addGarden({ location, group }: LandscapeDistrict): void {
+  private addGarden({ location, group }: District): void {
     const stalks = instancesNamed(group, 'garden-stalks');
     const bulbs = instancesNamed(group, 'garden-bulbs');
     if (!stalks || !bulbs) return;
