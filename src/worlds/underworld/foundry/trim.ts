@@ -9,6 +9,7 @@ const COURSE = 0.62; // m
 const JOINT = 0.07; // m
 const BRICK_SHADES = [1, 0.72, 1.22, 0.86, 1.08, 0.6, 0.94];
 const ROUND_SIDES = 12;
+const STRIPES = 3; // m, at a column's foot
 
 /** A block laid in courses, each brick in a shade of its own and sootier towards the top. */
 export function brickwork(trim: PartTrim, [width, height, depth]: Triple, [x, y, z]: Triple): void {
@@ -42,7 +43,7 @@ export function hoop({ mesh }: PartTrim, colour: number, y: number, height: numb
 }
 
 /** Makes a riveted column of an upright box: corner angles, splice plates, and hazard stripes at its foot. */
-export function rivetColumn(trim: PartTrim, stripes = 3): void {
+export function rivetColumn(trim: PartTrim): void {
   const { position, scale } = trim.mesh;
   const { x, y, z } = position;
   const foot = y - scale.y / 2;
@@ -51,23 +52,23 @@ export function rivetColumn(trim: PartTrim, stripes = 3): void {
       trim.box(Paints.darkRust, [0.26, scale.y, 0.26], [x + (across * scale.x) / 2, y, z + (along * scale.z) / 2]);
     }
   }
-  for (let level = foot + stripes + 2.2; level < foot + scale.y; level += 4.4) {
+  for (let level = foot + STRIPES + 2.2; level < foot + scale.y; level += 4.4) {
     trim.box(Paints.iron, [scale.x + 0.34, 0.9, scale.z + 0.34], [x, level, z]);
     for (const side of SIDES) {
       trim.box(Paints.steel, [0.16, 0.16, scale.z + 0.48], [x + 0.3 * side * scale.x, level, z]);
       trim.box(Paints.steel, [scale.x + 0.48, 0.16, 0.16], [x, level, z + 0.3 * side * scale.z]);
     }
   }
-  if (stripes > 0) trim.hazard([x, foot, z], [x, foot + stripes, z], scale.x + 0.3, scale.z + 0.3);
+  trim.hazard([x, foot, z], [x, foot + STRIPES, z], scale.x + 0.3, scale.z + 0.3);
 }
 
 /** Hangs a lattice of that depth in m under a level beam that runs along x. */
-export function truss(trim: PartTrim, depth: number, colour: number = Paints.rust): void {
+export function truss(trim: PartTrim, depth: number): void {
   const { position, scale } = trim.mesh;
   const { x, y, z } = position;
   const bays = 2 * Math.round(scale.x / (2.4 * depth));
   const at = (bay: number): Triple => [x + (bay / bays - 0.5) * scale.x, bay % 2 ? y - depth : y, z];
-  for (let bay = 0; bay < bays; bay++) trim.strut(colour, at(bay), at(bay + 1), 0.3);
-  trim.strut(colour, at(1), at(bays - 1), 0.42);
+  for (let bay = 0; bay < bays; bay++) trim.strut(Paints.rust, at(bay), at(bay + 1), 0.3);
+  trim.strut(Paints.rust, at(1), at(bays - 1), 0.42);
   for (const side of SIDES) trim.box(Paints.soot, [scale.x, 0.16, scale.z + 0.4], [x, y + (side * scale.y) / 2, z]);
 }
