@@ -16,3 +16,16 @@ export function keepIf<T>(list: T[], isKept: (entry: T) => boolean): void {
   for (let index = 0; index < list.length; index++) if (isKept(list[index]!)) list[kept++] = list[index]!;
   while (list.length > kept) list.pop();
 }
+
+/** The entry that measures least, and of equals the first; undefined where none measures less than `below`. */
+export function leastOf<T>(entries: Iterable<T>, measure: (entry: T) => number, below = Infinity): T | undefined {
+  let found: T | undefined;
+  let least = below;
+  for (const entry of entries) {
+    const measured = measure(entry);
+    if (measured >= least) continue;
+    least = measured;
+    found = entry;
+  }
+  return found;
+}

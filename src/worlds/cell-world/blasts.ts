@@ -1,6 +1,7 @@
 import type { Vector3 } from 'three';
 import type { ShotEffects } from '../../engine/contracts/effects';
 import { UP } from '../../math/axes';
+import { leastOf } from '../../math/lists';
 import type { Explode } from '../heightfield-kit';
 import type { EnemyDnaTarget } from './foreign-cell/enemy-dna-target';
 import type { MembraneTarget } from './foreign-cell/membrane-target';
@@ -64,7 +65,7 @@ export class Blasts {
   private splashMembrane(point: Vector3, radius: number, damage: number): void {
     const { shellEntity } = this.parts;
     const marks = shellEntity.intactSegments().map((segment) => shellEntity.segmentPoint(segment));
-    const [nearest] = marks.sort((a, b) => a.distanceTo(point) - b.distanceTo(point));
+    const nearest = leastOf(marks, (mark) => mark.distanceTo(point));
     if (nearest) shellEntity.hit(SPLASH.membrane * damage * falloff(nearest.distanceTo(point), radius), nearest);
   }
 

@@ -1,3 +1,4 @@
+import { leastOf } from '../../../math/lists';
 import type { Hazard } from '../../contracts/battle-context';
 import type { FlatGame } from '../start/flat-game';
 
@@ -34,14 +35,7 @@ export class SurfaceFires {
   private shine(): void {
     const { host, registry, stage, random } = this.game;
     const light = stage.fireLight;
-    let nearest: Hazard | undefined;
-    let distance = LIGHT_RANGE;
-    for (const fire of registry.hazards) {
-      const away = fire.p.distanceTo(stage.camera.position);
-      if (away >= distance) continue;
-      nearest = fire;
-      distance = away;
-    }
+    const nearest = leastOf(registry.hazards, ({ p }) => p.distanceTo(stage.camera.position), LIGHT_RANGE);
     if (!nearest) {
       light.intensity *= 0.88;
       return;

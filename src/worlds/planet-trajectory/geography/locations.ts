@@ -1,4 +1,5 @@
 import { Vector3 } from 'three';
+import { leastOf } from '../../../math/lists';
 import { clamp, flatLength } from '../../../math/scalars';
 import type { Point3 } from '../../../math/vectors';
 import {
@@ -153,15 +154,9 @@ export class PlanetLocations {
   /** Of districts that overlap, the one whose middle is nearest for its size. */
   at(point: Readonly<Point3>): PlanetLocation | null {
     unit.copy(point).normalize();
-    let found: PlanetLocation | null = null;
-    let least = 1;
-    for (const location of this.locations) {
-      const share = (Math.acos(clamp(unit.dot(location.normal), -1, 1)) * this.radius) / location.radius;
-      if (share >= least) continue;
-      least = share;
-      found = location;
-    }
-    return found;
+    const shareOf = ({ normal, radius }: PlanetLocation): number =>
+      (Math.acos(clamp(unit.dot(normal), -1, 1)) * this.radius) / radius;
+    return leastOf(this.locations, shareOf, 1) ?? null;
   }
 
   surface(point: Readonly<Point3>): LocationSurface {
@@ -207,15 +202,11 @@ export class PlanetLocations {
   /** The lake in whose water or wet band a point lies. */
   private nearestShore(point: Readonly<Point3>): LakeDistrict | null {
     const direction = unit.copy(point).normalize();
-    let found: LakeDistrict | null = null;
-    let least = Number.POSITIVE_INFINITY;
-    for (const district of this.lakes) {
+    const away = (district: LakeDistrict): number => {
       const { distanceToShore } = sampleLake(district, this.radius, direction, lake);
-      if (distanceToShore >= Math.min(least, district.water.wetWidth)) continue;
-      least = distanceToShore;
-      found = district;
-    }
-    return found;
+      return distanceToShore < district.water.wetWidth ? distanceToShore : Infinity;
+    };
+    return leastOf(this.lakes, away) ?? null;
   }
 }
 

@@ -1,4 +1,5 @@
 import { Box3, type Vector3 } from 'three';
+import { leastOf } from '../../../math/lists';
 import { lerp } from '../../../math/scalars';
 import { type Triple, toTriple } from '../../../math/vectors';
 import { placedVertices } from '../../../models/kit/mesh-vertices';
@@ -39,8 +40,7 @@ function alongEdges(sole: Vector3[]): Triple[] {
   for (const x of [min.x, max.x]) {
     for (let place = 0; place < POINTS_PER_EDGE; place++) {
       const z = lerp(min.z, max.z, place / (POINTS_PER_EDGE - 1));
-      const away = (vertex: Vector3): number => (vertex.x - x) ** 2 + (vertex.z - z) ** 2;
-      chosen.add(sole.reduce((nearest, vertex) => (away(vertex) < away(nearest) ? vertex : nearest)));
+      chosen.add(leastOf(sole, (vertex) => (vertex.x - x) ** 2 + (vertex.z - z) ** 2)!);
     }
   }
   return [...chosen].map(toTriple);

@@ -13,6 +13,7 @@ import type { QualityLevel } from '../../../catalogues/ids';
 import type { PlayerRecord } from '../../../engine/contracts/player-record';
 import { type MatteLight, setMatteLight } from '../../../engine/library';
 import { aimDirection } from '../../../math/ballistics';
+import { leastOf } from '../../../math/lists';
 import type { Point3 } from '../../../math/vectors';
 import type { CaveLamp } from '../industry/mine-site';
 
@@ -84,14 +85,9 @@ export class CaveLights {
     aimDirection(yaw + ty, elev, ahead);
     searchlight.target.position.copy(searchlight.position).addScaledVector(ahead, SEARCHLIGHT.reach);
 
-    let nearest: CaveLamp | undefined;
-    let distance = GALLERY.reach;
-    for (const lamp of lamps) {
-      const away = tank.distanceTo(lamp.position);
-      if (away >= distance || !lamp.structure.parts.has(lamp.bulb)) continue;
-      nearest = lamp;
-      distance = away;
-    }
+    const away = ({ position, structure, bulb }: CaveLamp): number =>
+      structure.parts.has(bulb) ? tank.distanceTo(position) : Infinity;
+    const nearest = leastOf(lamps, away, GALLERY.reach);
     galleryLight.intensity = nearest ? GALLERY.intensity : 0;
     if (!nearest) return;
     galleryLight.position.copy(nearest.position);

@@ -1,5 +1,6 @@
 import { Box3, Group, Mesh, Quaternion, Sphere, Vector3 } from 'three';
 import { UP } from '../../../../math/axes';
+import { leastOf } from '../../../../math/lists';
 import { segmentWithinRadius } from '../../../../math/segments';
 import { type Point3, type Triple, toTriple } from '../../../../math/vectors';
 import { centroidOf } from '../../../../models/kit/mesh-vertices';
@@ -166,9 +167,7 @@ export class BiostructurePart implements ShotTarget {
     const eye = this.site.point(...VIEWPOINT);
     const throughMiddle = this.segmentContact(eye, this.pos);
     if (throughMiddle) return throughMiddle.point;
-    const nearest = this.meshes
-      .flatMap(triangleMiddles)
-      .reduce((best, middle) => (middle.distanceTo(eye) < best.distanceTo(eye) ? middle : best));
+    const nearest = leastOf(this.meshes.flatMap(triangleMiddles), (middle) => middle.distanceTo(eye))!;
     const contact = this.segmentContact(eye, nearest.clone().sub(eye).setLength(0.3).add(nearest));
     if (!contact) throw new Error(`No visible biostructure aim face: ${this.id}`);
     return contact.point;

@@ -1,6 +1,7 @@
 /** What panel and marker say of sites and raiders. */
 
 import { Vector3 } from 'three';
+import { leastOf } from '../../../../math/lists';
 import type { DnaHub } from '../../surface/encounters/cell-planet-ecology';
 import type { ActivityRemaining } from '../frontier/activity-site';
 import { type ActivitySummary, summarise } from '../frontier/activity-summary';
@@ -16,9 +17,8 @@ type FrontierReadings = Pick<PanelReadings, 'site' | 'goal' | 'defence' | 'raide
 
 /** Where the player is led when no site calls him any more. */
 function nextShore({ activities, ecology, player }: HudWorld): DnaHub | null {
-  const away = ({ position }: DnaHub): number => position.distanceTo(player.pos);
   const infected = activities.isDone ? ecology.hubs.filter(({ cleared }) => !cleared) : [];
-  return infected.sort((a, b) => away(a) - away(b))[0] ?? null;
+  return leastOf(infected, ({ position }) => position.distanceTo(player.pos)) ?? null;
 }
 
 export function readFrontier(world: HudWorld): FrontierReadings {

@@ -1,7 +1,7 @@
 /** Takes the panel's readings straight from the managers: their `state()` copies far too much for every frame. */
 
+import { leastOf } from '../../../../math/lists';
 import { orbitalElements } from '../../../planet-trajectory';
-import type { DnaHub } from '../../surface/encounters/cell-planet-ecology';
 import { classifyOrbit } from '../gunnery/orbit-class';
 import { readFrontier } from './frontier-readings';
 import type { HudWorld } from './hud-world';
@@ -50,8 +50,7 @@ function readShot({ gunnery, physics, terrain: { radius } }: HudWorld): ShotRead
 }
 
 function readHub({ player, ecology, enemies }: HudWorld): HubReading {
-  const away = ({ position }: DnaHub): number => position.distanceTo(player.pos);
-  const hub = ecology.hubs.reduce((nearest, other) => (away(other) < away(nearest) ? other : nearest));
+  const hub = leastOf(ecology.hubs, ({ position }) => position.distanceTo(player.pos))!;
   const actors = enemies.entities.filter(({ alive, wave }) => alive && wave.id === hub.id);
   const drillers = actors.filter(({ kind }) => kind === 'driller');
   const injections = drillers

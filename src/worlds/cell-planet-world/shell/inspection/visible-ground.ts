@@ -1,4 +1,5 @@
 import { type Mesh, Ray, Vector3 } from 'three';
+import { leastOf } from '../../../../math/lists';
 import { clamp } from '../../../../math/scalars';
 import type { CellPlanet } from '../build-planet';
 
@@ -50,5 +51,5 @@ export function visibleGroundPoint(world: Ground, point: Vector3): Vector3 | nul
   const triangles = compact ? membraneTriangles(world, up) : capTriangles(world, up);
   const collider = props.contact(ray.origin, ray.at(compact ? PROBE.compact : PROBE.detailed, new Vector3()));
   const met = [...triangles.map((triangle) => meet(ray, mesh, triangle)), collider?.point].filter((hit) => !!hit);
-  return met.sort((a, b) => a.distanceTo(ray.origin) - b.distanceTo(ray.origin))[0] ?? null;
+  return leastOf(met, (point) => point.distanceTo(ray.origin)) ?? null;
 }

@@ -1,4 +1,5 @@
 import { Group, type Mesh } from 'three';
+import { leastOf } from '../../../../math/lists';
 import { toTriple } from '../../../../math/vectors';
 import { WHOLE_DNA } from '../../../cell-encounters';
 import type { BarePlanet } from '../bare-planet';
@@ -118,7 +119,7 @@ export class CellPlanetEcology {
   state() {
     const { captured } = this;
     const tank = this.world.physics.rootPosition();
-    const nearest = this.hubs.reduce((a, b) => (b.position.distanceTo(tank) < a.position.distanceTo(tank) ? b : a));
+    const nearest = leastOf(this.hubs, ({ position }) => position.distanceTo(tank))!;
     return {
       ownDna: nearest.dna,
       captured: captured !== null,

@@ -1,5 +1,5 @@
 import { Vector3 } from 'three';
-import { pushBounded } from '../../../../math/lists';
+import { leastOf, pushBounded } from '../../../../math/lists';
 import { type Point3, toTriple } from '../../../../math/vectors';
 import { runSubSteps } from '../../../cell-encounters';
 import { arcBetween } from '../arcs';
@@ -121,15 +121,8 @@ export class CellPlanetEnemies {
   }
 
   nearest(point: Readonly<Point3>, maxDistance = Infinity): PlanetBioActor | null {
-    let found: PlanetBioActor | null = null;
-    let least = maxDistance;
-    for (const actor of this.entities) {
-      const distance = actor.pos.distanceTo(point);
-      if (!actor.alive || distance >= least) continue;
-      least = distance;
-      found = actor;
-    }
-    return found;
+    const away = ({ alive, pos }: PlanetBioActor): number => (alive ? pos.distanceTo(point) : Infinity);
+    return leastOf(this.entities, away, maxDistance) ?? null;
   }
 
   segmentContact(from: Vector3, to: Vector3, ignore?: ReadonlySet<unknown> | null) {

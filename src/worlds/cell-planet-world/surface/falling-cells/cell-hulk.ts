@@ -1,6 +1,7 @@
 import { type Body, type Shape, Vec3, type World } from 'cannon-es';
 import { type Matrix4, type Object3D, Quaternion, Sphere, Triangle, Vector3 } from 'three';
 import { type CollideEvent, contactPointOn, convexHullOfPoints, MarkedBody } from '../../../../engine/library';
+import { leastOf } from '../../../../math/lists';
 import { copyPoint, copyRotation, type Point3, toQuadruple, toTriple } from '../../../../math/vectors';
 import { isGroundBody } from '../../../planet-trajectory';
 import { colliderShape } from '../colliders/collider-shapes';
@@ -141,14 +142,7 @@ export class CellHulk {
     turn.copy(quaternion);
     const toWorld = (local: Vector3) => point.copy(local).applyQuaternion(turn).add(position);
     if (ground.signedDistance(toWorld(bounds.center)) > CLEAR_OF_GROUND * bounds.radius) return null;
-    let lowest: Vector3 | undefined;
-    let least = -depth;
-    for (const local of points) {
-      const gap = ground.signedDistance(toWorld(local));
-      if (gap >= least) continue;
-      least = gap;
-      lowest = local;
-    }
+    const lowest = leastOf(points, (local) => ground.signedDistance(toWorld(local)), -depth);
     return lowest ? toWorld(lowest).clone() : null;
   }
 

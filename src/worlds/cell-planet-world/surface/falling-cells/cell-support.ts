@@ -1,7 +1,8 @@
 import type { ContactEquation } from 'cannon-es';
 import { Vector3 } from 'three';
 import { contactPointOn } from '../../../../engine/library';
-import { type Triple, toTriple } from '../../../../math/vectors';
+import { leastOf } from '../../../../math/lists';
+import { toTriple } from '../../../../math/vectors';
 import { isGroundBody } from '../../../planet-trajectory';
 import type { FallingCell } from './falling-cell';
 
@@ -44,15 +45,11 @@ function describeContact(cell: FallingCell, contact: ContactEquation) {
 export function supportState(cell: FallingCell) {
   const { terrain, physics } = cell.manager.world;
   const vertices = [...cell.parts.values()].flatMap((part) => part.vertices());
-  let lowest: { gap: number; point: Triple } | null = null;
-  for (const vertex of vertices) {
-    const gap = terrain.signedDistance(vertex);
-    if (!lowest || gap < lowest.gap) lowest = { gap, point: toTriple(vertex) };
-  }
+  const lowest = leastOf(vertices, (vertex) => terrain.signedDistance(vertex));
   const contacts = physics.world.contacts.flatMap((contact) => describeContact(cell, contact)).slice(0, MOST_CONTACTS);
   return {
-    minGap: lowest?.gap ?? null,
-    lowestPoint: lowest?.point ?? null,
+    minGap: lowest ? terrain.signedDistance(lowest) : null,
+    lowestPoint: lowest ? toTriple(lowest) : null,
     vertices: vertices.length,
     speed: cell.body?.velocity.length() ?? 0,
     contacts,

@@ -1,6 +1,6 @@
 import type { Body, World } from 'cannon-es';
 import { type Group, type Mesh, Quaternion, Vector3 } from 'three';
-import { pushBounded } from '../../../../math/lists';
+import { leastOf, pushBounded } from '../../../../math/lists';
 import { segmentWithinRadius } from '../../../../math/segments';
 import { type Point3, type Triple, toTriple } from '../../../../math/vectors';
 import type { CellBodyRig } from '../../../cell-creatures';
@@ -211,8 +211,7 @@ export class FallingCell implements ShotTarget {
 
   private nearestPart(point: Vector3): FallingCellPart {
     this.placeParts();
-    const away = (part: FallingCellPart): number => part.aimPoint().distanceToSquared(point);
-    return [...this.parts.values()].reduce((nearest, part) => (away(part) < away(nearest) ? part : nearest));
+    return leastOf(this.parts.values(), (part) => part.aimPoint().distanceToSquared(point))!;
   }
 
   private take({ damage, point, part, burstId, direction }: Impact): void {

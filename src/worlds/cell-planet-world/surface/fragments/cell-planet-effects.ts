@@ -2,6 +2,7 @@ import { type Body, Vec3 } from 'cannon-es';
 import { Box3, type Object3D, Vector3 } from 'three';
 import type { DevicePerformanceProfile } from '../../../../catalogues/device-profiles';
 import { fractureMeshNative } from '../../../../engine/library';
+import { leastOf } from '../../../../math/lists';
 import { segmentWithinRadius } from '../../../../math/segments';
 import { areCloserThan, copyPoint, type Point3 } from '../../../../math/vectors';
 import type { PlanetShotCamera } from '../../../planet-trajectory';
@@ -93,8 +94,7 @@ export class CellPlanetEffects {
     });
     for (const { geometry, material, matrixWorld } of worn) {
       const middle = new Vector3().setFromMatrixPosition(matrixWorld);
-      const [nearest] = [...items].sort((a, b) => a.pos.distanceTo(middle) - b.pos.distanceTo(middle));
-      nearest?.wear(geometry, material, matrixWorld);
+      leastOf(items, ({ pos }) => pos.distanceTo(middle))?.wear(geometry, material, matrixWorld);
     }
     object.visible = false;
     this.peakBodies = Math.max(this.peakBodies, this.bodies);

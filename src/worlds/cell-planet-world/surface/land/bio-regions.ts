@@ -2,6 +2,7 @@
 
 import { Vector3 } from 'three';
 import { fibonacciDirection } from '../../../../math/golden-spiral';
+import { leastOf } from '../../../../math/lists';
 import { smoothBetween } from '../../../../math/scalars';
 import type { Point3, Triple } from '../../../../math/vectors';
 import { districtCoordinates, type TangentBasis } from '../../../planet-trajectory';
@@ -80,17 +81,10 @@ export function placeRegions(
   ).filter((direction) => protection(direction) >= CANDIDATES.leastProtection);
   while (chosen.length < count) {
     const taken = [...districts.map(({ normal }) => normal), ...chosen];
-    let best: Vector3 | undefined;
-    let farthest = -1;
-    for (const direction of free) {
-      if (chosen.some((other) => other.dot(direction) > CANDIDATES.sameAbove)) continue;
-      const room = Math.min(...taken.map((other) => arcBetween(other, direction, 1)));
-      if (room <= farthest) continue;
-      farthest = room;
-      best = direction;
-    }
-    if (!best) break;
-    chosen.push(best);
+    const open = free.filter((direction) => chosen.every((other) => other.dot(direction) <= CANDIDATES.sameAbove));
+    const farthest = leastOf(open, (direction) => -Math.min(...taken.map((other) => arcBetween(other, direction, 1))));
+    if (!farthest) break;
+    chosen.push(farthest);
   }
   return chosen;
 }
