@@ -1,7 +1,6 @@
 /** The three creatures' parts, in their own frame, and how each of them moves. */
 
 import {
-  type BufferGeometry,
   CylinderGeometry,
   InstancedMesh,
   type Material,
@@ -16,14 +15,7 @@ import { UP } from '../../../../math/axes';
 import { addMesh, CELL_PALETTE, cellShellMaterial, listOf, TissueMaterial } from '../../../cell-creatures';
 import type { FaunaKind, FaunaPose } from './fauna-kinds';
 
-/** Shared by all creatures. */
-export interface FaunaShapes {
-  readonly isPlain: boolean;
-  readonly sphere: BufferGeometry;
-  readonly lowSphere: BufferGeometry;
-  readonly ring: BufferGeometry;
-  readonly rod: BufferGeometry;
-}
+export type FaunaShapes = ReturnType<typeof faunaShapes>;
 
 export interface FaunaBody {
   /** They rest on the ground. */
@@ -40,7 +32,8 @@ const FEET = 6;
 const footMatrix = new Matrix4();
 const along = new Vector3();
 
-export function faunaShapes(quality: number): FaunaShapes {
+/** Shared by all creatures. */
+export function faunaShapes(quality: number) {
   const isPlain = quality === 0;
   return {
     isPlain,

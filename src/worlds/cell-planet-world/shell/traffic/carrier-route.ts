@@ -43,16 +43,6 @@ interface ClearanceReport {
   readonly method: string;
 }
 
-/** Something solid that the route rises over. Lengths in m of arc from its middle; `roof` is over the base radius. */
-interface RoofCap {
-  readonly id: string;
-  readonly normal: Vector3;
-  readonly roof: number;
-  readonly core: number;
-  readonly outer: number;
-  readonly cosOuter: number;
-}
-
 /** m: the deck's height over a roof, the carrier's own reach, and the way over which the route comes down again. */
 const OVER_ROOFS = { height: 15, envelope: 18, ramp: 75 };
 const SURVEY_SAMPLES = 1024;
@@ -80,7 +70,11 @@ function cornersOf(descriptor: ColliderDescriptor): readonly VectorLike[] {
   }
 }
 
-function buildRoofCaps(descriptors: readonly ColliderDescriptor[], { radius, center }: RouteGround): RoofCap[] {
+/**
+ * The solid things that the route rises over. Lengths in m of arc from the middle of each; `roof` is over the base
+ * radius.
+ */
+function buildRoofCaps(descriptors: readonly ColliderDescriptor[], { radius, center }: RouteGround) {
   return descriptors.flatMap((descriptor) => {
     const middle = copyPoint(descriptor.position, new Vector3()).sub(center);
     const turn = copyRotation(descriptor.quaternion ?? [0, 0, 0, 1], new Quaternion());
@@ -101,7 +95,7 @@ export class CarrierRoute {
   readonly spacing: number;
   readonly startPhase: number;
   readonly deckAltitude: number;
-  readonly roofCaps: readonly RoofCap[];
+  readonly roofCaps: ReturnType<typeof buildRoofCaps>;
   private clearance?: ClearanceReport;
 
   constructor(

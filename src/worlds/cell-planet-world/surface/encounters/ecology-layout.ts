@@ -2,36 +2,18 @@ import { Vector3 } from 'three';
 import { type PlanetTerrain, surfaceFrame } from '../../../planet-trajectory';
 import { poreDirections } from './waves';
 
-interface ShorePore {
-  readonly id: string;
-  readonly normal: Vector3;
-}
-
+export type EcologyLayout = ReturnType<typeof buildEcologyLayout>;
 /** A wave's description, with what its hub needs. */
-export interface Shore {
-  readonly id: string;
-  readonly name: string;
-  readonly normal: Vector3;
-  readonly position: Vector3;
-  readonly activationRadius: number;
-  readonly pores: readonly ShorePore[];
-  readonly dnaNormal: Vector3;
-  readonly macro: true;
-}
-
-export interface EcologyLayout {
-  readonly waves: readonly Shore[];
-  readonly pores: readonly ShorePore[];
-}
+export type Shore = EcologyLayout['waves'][number];
 
 /** rad from the north pole towards +z, m of arc, and rad from a shore's middle to its pores. */
 const COMPACT = { north: 0.9, activationRadius: 32, spread: 0.1 };
 const DETAILED = { north: 0.12, activationRadius: 85, spread: 0.025 };
 const SOUTH = Math.PI + 0.12;
 
-export function buildEcologyLayout(terrain: Pick<PlanetTerrain, 'compact' | 'surfacePoint'>): EcologyLayout {
+export function buildEcologyLayout(terrain: Pick<PlanetTerrain, 'compact' | 'surfacePoint'>) {
   const { north, activationRadius, spread } = terrain.compact ? COMPACT : DETAILED;
-  const shore = (id: string, name: string, angle: number): Shore => {
+  const shore = (id: string, name: string, angle: number) => {
     const normal = new Vector3(0, Math.cos(angle), Math.sin(angle));
     const frame = surfaceFrame(normal, new Vector3(0, -Math.sin(angle), Math.cos(angle)));
     const pores = poreDirections(frame, spread).map((normal, index) => ({ id: `${id}-${index}`, normal }));
