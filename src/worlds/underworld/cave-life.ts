@@ -27,7 +27,7 @@ export interface SpawnSite extends CreatureSite {
 }
 
 /** What grows or stands about in the cave and is no structure: fungi, roof crystals, the galleries' dressing. */
-export interface CaveScenery {
+interface CaveScenery {
   /** What rounds can meet of it. The list may grow, but never loses a member. */
   readonly targets?: readonly GameEntity[];
   update?(dt: number): void;

@@ -7,7 +7,7 @@ import { roomSpot } from '../rock/room-plan';
 import { sideOf } from '../rock/sheet-plan';
 import { type FloraEntry, FOOT_LIFT, FUNGI, FUNGUS_KINDS, type FungusKind } from './fungus';
 
-export interface FloraGround {
+interface FloraGround {
   readonly seed: number;
   readonly expanse: CaveExpanse;
   readonly height: HeightAt;

@@ -3,7 +3,7 @@ import { emptyList } from '../../../../math/lists';
 import { segmentWithinRadius } from '../../../../math/segments';
 import type { ContactHit, ShotTarget } from '../../surface/shot-target';
 
-export interface ContactOptions {
+interface ContactOptions {
   /** Of the round, m. */
   readonly radius?: number;
   readonly ignoredEntities?: ReadonlySet<unknown>;

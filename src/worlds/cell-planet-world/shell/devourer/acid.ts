@@ -9,7 +9,7 @@ export interface LysosomePhase {
   timeToBurst: number | null;
 }
 
-export interface AcidWorld {
+interface AcidWorld {
   readonly terrain: Pick<PlanetGround, 'segmentContact'>;
   readonly props: { contact(from: Vector3, to: Vector3): { readonly fraction: number } | null };
 }

@@ -27,7 +27,7 @@ export interface FrontierWorld extends LivingPlanet {
 }
 
 /** m from a region's centre within which its site wakes, and is shown. */
-export const SITE_REACH = 190;
+const SITE_REACH = 190;
 const SHOWN_WITHIN = 550;
 /** Another site takes over as the goal when it is so many times nearer. */
 const MUCH_NEARER = 1.5;

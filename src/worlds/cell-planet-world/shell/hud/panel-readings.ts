@@ -56,7 +56,7 @@ export interface GoalReading {
 }
 
 /** A site nearby whose DNA is being lost. */
-export interface DefenceReading extends GoalReading {
+interface DefenceReading extends GoalReading {
   dna: number;
 }
 

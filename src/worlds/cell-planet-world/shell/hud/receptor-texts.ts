@@ -5,7 +5,7 @@ import { RECEPTOR, REPAIR } from '../frontier/receptor-actions';
 import type { ActionReading, ReceptorReading, SiteReading } from './panel-readings';
 import type { ReceptorAction } from './planet-page';
 
-export interface ButtonTexts {
+interface ButtonTexts {
   caption: string;
   shown: boolean;
   disabled: boolean;

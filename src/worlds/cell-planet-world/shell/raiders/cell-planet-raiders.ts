@@ -13,7 +13,7 @@ import { InfectedRaider } from './infected-raider';
 import { RaiderShells } from './raider-shells';
 import { supportState } from './raider-support';
 
-export interface RaiderWorld extends LivingPlanet {
+interface RaiderWorld extends LivingPlanet {
   blast(point: Readonly<Point3>, options: BlastOptions): unknown;
 }
 

@@ -20,7 +20,7 @@ export interface RouteOptions {
   readonly deckAltitude?: number;
 }
 
-export type RouteGround = Pick<PlanetGround, 'radius' | 'center' | 'h'>;
+type RouteGround = Pick<PlanetGround, 'radius' | 'center' | 'h'>;
 
 export interface CarrierPose {
   readonly position: Vector3;

@@ -7,7 +7,7 @@ import { isGroundBody } from '../../../planet-trajectory';
 import { colliderShape } from '../colliders/collider-shapes';
 import { type FallingCellPart, PART_KINDS } from './cell-part';
 
-export interface Ground {
+interface Ground {
   signedDistance(point: Readonly<Point3>): number;
 }
 

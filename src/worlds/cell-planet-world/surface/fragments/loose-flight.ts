@@ -3,7 +3,7 @@ import type { Point3 } from '../../../../math/vectors';
 import type { FlightField } from '../../../planet-trajectory';
 import type { NativeFragment } from './native-fragment';
 
-export interface LooseField extends Pick<FlightField, 'advance' | 'elapsed' | 'groundDistance'> {
+interface LooseField extends Pick<FlightField, 'advance' | 'elapsed' | 'groundDistance'> {
   normalTerrain(point: Readonly<Point3>, out: Vector3): Vector3;
 }
 
