@@ -7,6 +7,7 @@ import {
   TorusGeometry,
   Vector3,
 } from 'three';
+import { keepIf } from '../../math/lists';
 import { toTriple } from '../../math/vectors';
 import type { ShotEffects, TrailedRound } from '../contracts/effects';
 import { type EffectSurface, offsetFrom } from './effect-surface';
@@ -201,22 +202,12 @@ export class CombatEffects implements ShotEffects {
   update(dt: number): void {
     this.updateFlashes(dt);
     this.smoke.update(dt);
-    let kept = 0;
-    for (const burst of this.bursts) {
+    keepIf(this.bursts, (burst) => {
       burst.age += dt;
-      if (burst.age > BURST_TIME) {
-        this.end(burst);
-        continue;
-      }
-      this.bursts[kept++] = burst;
-      poseBurst(burst);
-      if (burst.age >= SMOKING_TIME || IMPACT_PUFFS[burst.id] === 0) continue;
-      burst.emit -= dt;
-      if (burst.emit > 0) continue;
-      burst.emit = 0.09;
-      this.smoulder(burst);
-    }
-    this.bursts.length = kept;
+      if (burst.age > BURST_TIME) this.end(burst);
+      else this.burn(burst, dt);
+      return burst.age <= BURST_TIME;
+    });
   }
 
   state() {
@@ -243,18 +234,22 @@ export class CombatEffects implements ShotEffects {
   }
 
   private updateFlashes(dt: number): void {
-    let kept = 0;
-    for (const flash of this.muzzleFlashes) {
+    keepIf(this.muzzleFlashes, (flash) => {
       flash.time += dt;
-      if (flash.time > FLASH_TIME) {
-        flash.mesh.visible = false;
-        this.spareFlashes.push(flash);
-        continue;
-      }
-      this.muzzleFlashes[kept++] = flash;
       flash.mesh.material.opacity = Math.max(0, 1 - 12 * flash.time);
-    }
-    this.muzzleFlashes.length = kept;
+      flash.mesh.visible = flash.time <= FLASH_TIME;
+      if (!flash.mesh.visible) this.spareFlashes.push(flash);
+      return flash.mesh.visible;
+    });
+  }
+
+  private burn(burst: ImpactBurst, dt: number): void {
+    poseBurst(burst);
+    if (burst.age >= SMOKING_TIME || IMPACT_PUFFS[burst.id] === 0) return;
+    burst.emit -= dt;
+    if (burst.emit > 0) return;
+    burst.emit = 0.09;
+    this.smoulder(burst);
   }
 
   /** Smoke that goes on rising from the place, and rolls outwards from the heavy rounds. */

@@ -1,5 +1,5 @@
 import { type Object3D, Vector3 } from 'three';
-import type { ParticleOptions } from '../contracts/effects';
+import type { ParticleOptions, WorldEffects } from '../contracts/effects';
 import type { GroundFrame } from '../contracts/ground-frame';
 import { PARTICLE_CAPACITY, ParticleCloud } from './particle-cloud';
 
@@ -56,21 +56,8 @@ export class ParticleSystem {
     scene.add(this.additive.points, this.normal.points);
   }
 
-  spawn(
-    x: number,
-    y: number,
-    z: number,
-    vx: number,
-    vy: number,
-    vz: number,
-    r: number,
-    g: number,
-    b: number,
-    a: number,
-    size: number,
-    life: number,
-    { gr = 0, dg = 0.8, grow = 0, add = true, fd = 1, wd = 0 }: ParticleOptions = noOptions,
-  ): void {
+  readonly spawn: WorldEffects['spawnParticle'] = (x, y, z, vx, vy, vz, r, g, b, a, size, life, look = noOptions) => {
+    const { gr = 0, dg = 0.8, grow = 0, add = true, fd = 1, wd = 0 } = look;
     if (this.count > MOST_ALIVE) return;
     const { rows } = this;
     const at = ROW * this.count++;
@@ -96,7 +83,7 @@ export class ParticleSystem {
     rows[at + UP_X] = up.x;
     rows[at + UP_Y] = up.y;
     rows[at + UP_Z] = up.z;
-  }
+  };
 
   update(dt: number): void {
     const { rows, additive, normal } = this;

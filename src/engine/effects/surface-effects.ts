@@ -43,7 +43,7 @@ export class SurfaceEffects implements WorldEffects {
 
   constructor(private readonly parts: SurfaceEffectsParts) {
     this.particles = new ParticleSystem(parts.scene, parts.ground);
-    this.spawnParticle = this.particles.spawn.bind(this.particles);
+    this.spawnParticle = this.particles.spawn;
     this.emitter = new ParticleEmitter(this, parts.ground);
     this.rings = new ShockRings(parts.scene, parts.ground);
   }

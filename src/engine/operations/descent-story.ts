@@ -1,4 +1,5 @@
 import { type DescentStageId, DescentStageTable } from '../../catalogues/operations';
+import { pushBounded } from '../../math/lists';
 import type { LayerName } from '../contracts/sub-world';
 
 /** Where the player and the story's places are, read afresh each step. */
@@ -53,7 +54,7 @@ export class DescentStory {
     if (stage === 'complete') this.finishedAt ??= this.time;
     if (stage !== this.stage) {
       this.stage = stage;
-      this.events = [...this.events, { stage, time: this.time }].slice(-KEPT_EVENTS);
+      pushBounded(this.events, { stage, time: this.time }, KEPT_EVENTS);
     }
     return this.finishedAt !== undefined && this.time - this.finishedAt > FAREWELL;
   }

@@ -1,4 +1,5 @@
 import { BufferAttribute, type BufferGeometry, type Camera, type Mesh, Vector3 } from 'three';
+import { getOrMake } from '../../math/maps';
 
 /** From side to side of a form. */
 const CELLS = 28;
@@ -16,8 +17,7 @@ export function drawCoarselyAfar(mesh: Mesh, width: number): void {
   const { geometry } = mesh;
   const fine = geometry.index;
   if (!fine) return;
-  const coarse = coarseIndices.get(geometry) ?? coarseIndex(geometry, fine);
-  coarseIndices.set(geometry, coarse);
+  const coarse = getOrMake(coarseIndices, geometry, () => coarseIndex(geometry, fine));
   const choose = (camera: Camera): void => {
     const away = place.setFromMatrixPosition(mesh.matrixWorld).distanceTo(camera.position);
     const isSmall = (width / CELLS) * camera.projectionMatrix.elements[5]! < SMALL_CELL * away;
@@ -40,8 +40,7 @@ function coarseIndex(geometry: BufferGeometry, fine: BufferAttribute): BufferAtt
   const standIns = Array.from({ length: places.count }, (_, vertex) => {
     const { x, y, z } = place.fromBufferAttribute(places, vertex).divideScalar(cell).round();
     const key = [x, y, z, bones?.getX(vertex)].join();
-    if (!first.has(key)) first.set(key, vertex);
-    return first.get(key)!;
+    return getOrMake(first, key, () => vertex);
   });
   const triangles = new Map<string, number[]>();
   for (let at = 0; at < fine.count; at += 3) {

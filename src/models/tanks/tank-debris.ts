@@ -1,6 +1,7 @@
 import { type BufferGeometry, type Mesh, type Object3D, Quaternion, Vector3 } from 'three';
 import type { TankClassId } from '../../catalogues/ids';
 import { TankClassTable } from '../../catalogues/tank-classes';
+import { getOrMake } from '../../math/maps';
 import type { Triple } from '../../math/vectors';
 
 const a = new Vector3();
@@ -14,7 +15,7 @@ const volumeOf = new WeakMap<BufferGeometry, number>();
 /** Splits the tank's mass (kg) over its fragments by the room they take. */
 export function shareTankMass(fragments: readonly Mesh[], mass: number): void {
   const volumes = fragments.map(({ geometry, scale }) =>
-    Math.max(0.001, enclosedVolume(geometry) * scale.x * scale.y * scale.z),
+    Math.max(0.001, getOrMake(volumeOf, geometry, () => enclosedVolume(geometry)) * scale.x * scale.y * scale.z),
   );
   const total = volumes.reduce((sum, volume) => sum + volume, 0);
   fragments.forEach((mesh, index) => {
@@ -23,8 +24,6 @@ export function shareTankMass(fragments: readonly Mesh[], mass: number): void {
 }
 
 function enclosedVolume(geometry: BufferGeometry): number {
-  const known = volumeOf.get(geometry);
-  if (known !== undefined) return known;
   const positions = geometry.getAttribute('position');
   const { index } = geometry;
   const corner = (out: Vector3, at: number): Vector3 => out.fromBufferAttribute(positions, index ? index.getX(at) : at);
@@ -32,7 +31,6 @@ function enclosedVolume(geometry: BufferGeometry): number {
   for (let at = 0; at < (index ?? positions).count; at += 3) {
     volume += corner(a, at).dot(corner(b, at + 1).cross(corner(c, at + 2))) / 6;
   }
-  volumeOf.set(geometry, Math.abs(volume));
   return Math.abs(volume);
 }
 

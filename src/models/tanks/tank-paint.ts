@@ -8,6 +8,8 @@ import {
   SRGBColorSpace,
   type Texture,
 } from 'three';
+import type { SkinEntry } from '../../catalogues/skins';
+import { getOrMake } from '../../math/maps';
 import { AllSkinsPaint } from './all-skins-paint';
 import { fleetColours, fleetMaterial, paintFragments, paintVertices } from './fleet-shader';
 import { type MakeCanvas, patternCanvas, skinEntry } from './pattern-canvas';
@@ -45,21 +47,21 @@ export class TankPaint {
 
   /** Shared by everything in that skin; never disposed. */
   patternMaterial(skin: string): MeshStandardMaterial {
-    const known = this.patterns.get(skin);
-    if (known) return known;
-    const entry = skinEntry(skin);
-    const material = new MeshStandardMaterial({ flatShading: true, roughness: 0.7 });
-    if (entry.cosmetic) material.color.set(entry.colors[0]);
-    else material.map = this.patternTexture(skin);
-    this.patterns.set(skin, material);
-    return material;
+    return getOrMake(this.patterns, skin, () => {
+      const { cosmetic, colors } = skinEntry(skin);
+      const material = new MeshStandardMaterial({ flatShading: true, roughness: 0.7 });
+      if (cosmetic) material.color.set(colors[0]);
+      else material.map = this.patternTexture(skin);
+      return material;
+    });
   }
 
   /** The number on the turret; it lies on the armour, so it is drawn a little nearer than it is. */
   numberDecalMaterial(skin: string): MeshStandardMaterial {
-    const known = this.decals.get(skin);
-    if (known) return known;
-    const entry = skinEntry(skin);
+    return getOrMake(this.decals, skin, () => this.paintNumber(skinEntry(skin)));
+  }
+
+  private paintNumber(entry: SkinEntry): MeshStandardMaterial {
     const canvas = this.makeCanvas(256, 128);
     const pen = canvas?.getContext('2d');
     if (pen) {
@@ -68,7 +70,7 @@ export class TankPaint {
       pen.fillStyle = entry.colors[1];
       pen.fillText(entry.cosmetic ? entry.mark : '07', 128, 86);
     }
-    const material = new MeshStandardMaterial({
+    return new MeshStandardMaterial({
       map: canvas ? paintedTexture(canvas) : null,
       flatShading: true,
       roughness: 0.7,
@@ -77,8 +79,6 @@ export class TankPaint {
       polygonOffset: true,
       polygonOffsetFactor: -2,
     });
-    this.decals.set(skin, material);
-    return material;
   }
 
   /** A material of one's own for a tank of the model files; whoever asks for it frees it. */

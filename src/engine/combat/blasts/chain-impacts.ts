@@ -1,4 +1,5 @@
 import type { Body, Shape } from 'cannon-es';
+import { pushBounded } from '../../../math/lists';
 import { type Triple, toTriple } from '../../../math/vectors';
 import type { ChainInfo, GameEntity, ImpactRecord } from '../../contracts/game-entity';
 import type { BodyKit } from '../../contracts/physics-host';
@@ -264,8 +265,7 @@ export class ChainImpacts {
       changed,
       objects: objects.size,
     };
-    this.log.push(event);
-    if (this.log.length > KEPT_EVENTS) this.log.shift();
+    pushBounded(this.log, event, KEPT_EVENTS);
     if (objects.size > known && objects.size >= 2) this.reward(Math.min(objects.size, 5), event);
   }
 }

@@ -1,4 +1,5 @@
 import { HIT_LABELS } from '../../../catalogues/hit-labels';
+import { pushBounded } from '../../../math/lists';
 import type { HitSnapshot } from '../../contracts/hit-snapshot';
 import type { PageHost } from '../../contracts/page-host';
 import type { ArmourZone, HitStatus, TankHitResult, TankModule } from '../../contracts/tank-hit';
@@ -60,8 +61,7 @@ export class HitReport {
     this.page.text(TITLE, title);
     this.page.text(DETAIL, detail);
     this.page.style(PANEL, 'opacity', '1');
-    this.events.push({ time: this.time, kind, title, detail, damage });
-    if (this.events.length > KEPT_EVENTS) this.events.shift();
+    pushBounded(this.events, { time: this.time, kind, title, detail, damage }, KEPT_EVENTS);
   }
 
   /** A hit on a tank: an enemy's, or incoming on the player's own. */

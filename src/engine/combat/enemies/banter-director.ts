@@ -6,6 +6,7 @@ import {
   type BanterVariant,
   BanterVariantLines,
 } from '../../../catalogues/banter-lines';
+import { pushBounded } from '../../../math/lists';
 import { clamp } from '../../../math/scalars';
 import type { TankHitResult } from '../../contracts/tank-hit';
 
@@ -138,8 +139,7 @@ export class BanterDirector {
     record.next = time + this.cooldown;
     this.next = time + this.gap;
     this.lastText = text;
-    this.history.push({ event, text, time, actor: actor.id ?? actor.combat?.id ?? actor.kind });
-    if (this.history.length > KEPT_REMARKS) this.history.shift();
+    pushBounded(this.history, { event, text, time, actor: actor.id ?? actor.combat?.id ?? actor.kind }, KEPT_REMARKS);
     return true;
   }
 

@@ -1,3 +1,4 @@
+import { pushBounded } from '../../../math/lists';
 import { clamp } from '../../../math/scalars';
 import type { Triple } from '../../../math/vectors';
 import type { LaserControl } from '../../contracts/sub-world';
@@ -204,9 +205,7 @@ export class NuclearLaser implements LaserControl {
   }
 
   emit(type: LaserEvent['type'], details: Record<string, unknown>): LaserEvent {
-    const event: LaserEvent = { type, time: this.time, ...details };
-    this.events.push(event);
-    if (this.events.length > KEPT_EVENTS) this.events.shift();
+    const event: LaserEvent = pushBounded(this.events, { type, time: this.time, ...details }, KEPT_EVENTS);
     this.world.event?.(event);
     return event;
   }

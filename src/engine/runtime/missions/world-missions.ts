@@ -1,3 +1,4 @@
+import { pushBounded } from '../../../math/lists';
 import { getOrMake } from '../../../math/maps';
 import type { TextStore } from '../../../store/safe-storage';
 import type { Feed } from '../../contracts/run-state';
@@ -173,7 +174,7 @@ function advance(attempt: MissionAttempt, dt: number, objective: MissionObjectiv
   }
   attempt.elapsed += dt;
   if (attempt.events.at(-1)?.stage !== objective.stage) {
-    attempt.events = [...attempt.events, { stage: objective.stage, time: attempt.elapsed }].slice(-KEPT_EVENTS);
+    pushBounded(attempt.events, { stage: objective.stage, time: attempt.elapsed }, KEPT_EVENTS);
   }
   attempt.objective = objective;
   if (objective.failed) attempt.status = 'failed';

@@ -10,6 +10,7 @@ import type { GameEntity } from '../../contracts/game-entity';
 import type { BodyKit } from '../../contracts/physics-host';
 import type { PlayerRecord } from '../../contracts/player-record';
 import type { FindTankStart, SpawnContext, TankSpot, TankStartOptions } from '../../contracts/tank-start';
+import { surveyOf } from '../../flat-world/sites/map-survey';
 import { freshBounds } from '../../physics/bodies/fresh-bounds';
 
 interface TankPlacementContext {
@@ -81,11 +82,7 @@ export class TankPlacement {
     const { terrain, places, lineOfSight } = this.ctx;
     const colliders = this.colliders();
     return {
-      half: terrain.half,
-      halfZ: terrain.halfZ,
-      height: (x, z) => terrain.terrainHeight(x, z),
-      normal: (x, z) => terrain.terrainNormal(x, z),
-      railDistance: (x, z) => terrain.railDistance(x, z),
+      ...surveyOf(terrain, places),
       surface: (x, z, height) => terrain.surfaceAt(x, z, height),
       free: (x, z, radius) =>
         places.reservations.every((disc) => disc.spawn || Math.hypot(x - disc.x, z - disc.z) >= disc.r + radius),

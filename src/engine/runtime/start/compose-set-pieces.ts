@@ -1,5 +1,6 @@
 import { tsarMountain } from '../../../catalogues/tsar-mountain';
 import { RAIL_X } from '../../flat-world/ground/rail/straight-rail';
+import { surveyOf } from '../../flat-world/sites/map-survey';
 import { Rockslide } from '../../structures/set-pieces/rockslide/rockslide';
 import { mountainRockslideSite } from '../../structures/set-pieces/rockslide/rockslide-site';
 import { ArcadeWorld } from '../../structures/set-pieces/set-piece-director';
@@ -23,14 +24,10 @@ export function composeSetPieces(game: FlatGame): void {
 }
 
 /** The big mountain's own rocks, and a note of all rockslides for whoever builds the map again. */
-function composeMountainSlide({ session, terrain, registry, recording, arcade }: FlatGame): void {
+function composeMountainSlide({ session, terrain, places, registry, recording, arcade }: FlatGame): void {
   const mountain = tsarMountain(session.contentProfile);
   if (mountain && session.mode !== 'tasks') {
-    const site = mountainRockslideSite(mountain, {
-      ground: (x, z) => terrain.terrainHeight(x, z),
-      normal: (x, z) => terrain.terrainNormal(x, z),
-    });
-    const slide = new Rockslide(arcade, site);
+    const slide = new Rockslide(arcade, mountainRockslideSite(mountain, surveyOf(terrain, places)));
     arcade.sourceSlides = [...arcade.sourceSlides, slide];
     registry.updatables.push(slide);
   }

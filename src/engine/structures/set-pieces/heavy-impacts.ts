@@ -1,6 +1,7 @@
 import type { Body } from 'cannon-es';
 import { Vector3 } from 'three';
 import { GRAVITY } from '../../../math/ballistics';
+import { pushBounded } from '../../../math/lists';
 import { clamp } from '../../../math/scalars';
 import { type CollideEvent, contactPointOn, strikingSpeed } from '../../combat/blasts/contact-sides';
 import type { ArcadeContext, ArcadeImpact, ImpactSource } from '../../contracts/structure-context';
@@ -98,8 +99,7 @@ export class HeavyImpacts {
     const isKill = this.ctx.impact(blow);
     if (entity && before !== undefined) {
       const { source, damage } = blow;
-      this.log.push({ source, target: entity.kind, damage, before, after: entity.hp ?? 0 });
-      if (this.log.length > KEPT_IMPACTS) this.log.shift();
+      pushBounded(this.log, { source, target: entity.kind, damage, before, after: entity.hp ?? 0 }, KEPT_IMPACTS);
     }
     return isKill;
   }

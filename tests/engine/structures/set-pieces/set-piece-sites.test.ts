@@ -7,10 +7,17 @@ import {
 } from '../../../../src/engine/structures/set-pieces/rockslide/rockslide-site';
 import { findYardSite } from '../../../../src/engine/structures/set-pieces/yard/yard-site';
 
+/** A free map with the straight railway. */
+const open = {
+  ...{ half: 240, halfZ: 240, player: { x: 0, z: 0 } },
+  railDistance: (x: number) => Math.abs(x + 92),
+  free: () => true,
+};
+
 /** Ground of one slope (metres per metre) that rises towards −x, unless told otherwise. */
 function land(slope: number, ground = (x: number, _z: number): number => 25 - slope * x): RockslideMap {
   const normal = new Vector3(slope, 1, 0).normalize();
-  return { ground, normal: () => normal, player: { x: 0, z: 0 }, yard: { x: 0, z: 60 }, railX: -92 };
+  return { ...open, height: ground, normal: () => normal, yard: { x: 0, z: 60 } };
 }
 
 test('a rockslide stands across a free hillside, its foot above the ground', () => {
@@ -36,8 +43,8 @@ test('flat land has a rockslide too, water and taken ground have none', () => {
 
 test('the yard takes even ground before near ground', () => {
   const ground = (x: number) => (x > 100 ? 10 : 10 + 5 * Math.sin(x / 8));
-  const map = { height: ground, normal: () => new Vector3(0, 1, 0), player: { x: 0, z: 0 }, railX: -92 };
-  const site = findYardSite({ ...map, free: () => true });
+  const map = { ...open, height: ground, normal: () => new Vector3(0, 1, 0) };
+  const site = findYardSite(map);
   expect(site).toMatchObject({ tier: 0, spread: 0, z: 0 });
   expect(site?.x).toBeGreaterThan(100);
   expect(findYardSite({ ...map, free: () => false })).toBeUndefined();

@@ -63,7 +63,7 @@ export function placeYard(context: PopulationContext): void {
 }
 
 function searchYard({ terrain, places }: PopulationContext): Vector3 | undefined {
-  const site = findYardSite({ ...surveyOf(terrain, places), player: places.start, railX: RAIL_X });
+  const site = findYardSite({ ...surveyOf(terrain, places), player: places.start });
   if (!site) return undefined;
   const { x, y, z } = site;
   places.reserve({ x, z, r: YARD_RADIUS });
@@ -126,14 +126,8 @@ function* aroundRings(centre: PointXZ, radii: readonly number[], headings: numbe
 
 /** A hillside near the player, with the way that its rocks will take. */
 export function placeRockslide({ terrain, places }: PopulationContext): void {
-  const survey = surveyOf(terrain, places);
-  const site = findRockslideSite({
-    ...survey,
-    ground: survey.height,
-    player: places.start,
-    yard: places.yard as Vector3,
-    railX: RAIL_X,
-  });
+  const yard = places.yard as Vector3;
+  const site = findRockslideSite({ ...surveyOf(terrain, places), player: places.start, yard });
   if (!site) return;
   places.rockslide = site;
   for (const disc of rockslideFootprint(site)) places.reserve(disc);

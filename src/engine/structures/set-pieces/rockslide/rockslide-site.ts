@@ -1,6 +1,7 @@
 import type { PointXZ, Rotation } from '../../../../math/vectors';
 import type { MapSurvey } from '../../../contracts/flat-terrain';
 import type { HeightAt } from '../../../contracts/ground-queries';
+import { RAIL_X } from '../../../flat-world/ground/rail/straight-rail';
 
 /** Where a rockslide stands. Its own +z points uphill. */
 export interface RockslideSite {
@@ -14,13 +15,9 @@ export interface RockslideSite {
   quaternion?: Rotation;
 }
 
-export interface RockslideMap extends Partial<MapSurvey> {
-  ground: MapSurvey['height'];
-  normal: MapSurvey['normal'];
+export interface RockslideMap extends Omit<MapSurvey, 'reserve'> {
   player: PointXZ;
   yard: PointXZ;
-  /** Of the straight railway, where there is no distance to another. */
-  railX: number;
 }
 
 interface Candidate extends PointXZ {
@@ -50,19 +47,19 @@ export function findRockslideSite(map: RockslideMap): (RockslideSite & Candidate
   if (!found) return undefined;
   const { x, z, down } = found;
   const yaw = Math.atan2(-down.x, -down.z);
-  return { x, z, yaw, down: { ...down, y: 0 }, y: rampBase(x, z, yaw, map.ground) };
+  return { x, z, yaw, down: { ...down, y: 0 }, y: rampBase(x, z, yaw, map.height) };
 }
 
 /** The big mountain's own slide stands below its crater, beside the road up there: its rocks go down across it. */
 export function mountainRockslideSite(
   mountain: PointXZ,
-  { ground, normal }: Pick<RockslideMap, 'ground' | 'normal'>,
+  { height, normal }: Pick<MapSurvey, 'height' | 'normal'>,
 ): RockslideSite {
   const x = mountain.x - 36;
   const z = mountain.z + 4;
   const { x: nx, z: nz } = normal(x, z);
   const yaw = Math.atan2(-nx, -nz);
-  return { x, y: rampBase(x, z, yaw, ground), z, yaw };
+  return { x, y: rampBase(x, z, yaw, height), z, yaw };
 }
 
 /** The height at which no corner of the ramp is buried: its upper end may stand in a hill up to its own height. */
@@ -79,22 +76,22 @@ export function rampBase(x: number, z: number, yaw: number, ground: HeightAt): n
 }
 
 function searchSlopes(map: RockslideMap): Candidate | undefined {
-  const { ground, normal, yard, railX } = map;
+  const { height, normal, yard } = map;
   return cheapest(map, (x, z, distance, consider) => {
-    const height = ground(x, z);
+    const y = height(x, z);
     const { x: nx, y: ny, z: nz } = normal(x, z);
     const run = Math.hypot(nx, nz);
     const slope = run / Math.max(0.1, ny);
-    if (height < 8 || height > 55 || slope < SLOPE.least || slope > SLOPE.most) return;
-    if (Math.abs(x - railX) < 28 || Math.hypot(x - yard.x, z - yard.z) < 38) return;
+    if (y < 8 || y > 55 || slope < SLOPE.least || slope > SLOPE.most) return;
+    if (Math.abs(x - RAIL_X) < 28 || Math.hypot(x - yard.x, z - yard.z) < 38) return;
     consider({ x: nx / run, z: nz / run }, distance + 65 * Math.abs(slope - SLOPE.best));
   });
 }
 
 function searchAnyGround(map: RockslideMap): Candidate | undefined {
   return cheapest(map, (x, z, distance, consider) => {
-    const height = map.ground(x, z);
-    if (height < 4 || height > 55) return;
+    const y = map.height(x, z);
+    if (y < 4 || y > 55) return;
     for (let heading = 0; heading < 8; heading++) {
       const angle = (heading * Math.PI) / 4;
       consider({ x: Math.sin(angle), z: Math.cos(angle) }, distance + 0.001 * heading);
@@ -128,17 +125,16 @@ function cheapest(
 }
 
 function fits(candidate: Candidate, map: RockslideMap): boolean {
-  const { ground, player, yard, railX, free, half = 240, halfZ = half } = map;
-  const toRail = map.railDistance ?? ((x: number) => Math.abs(x - railX));
+  const { half, halfZ, height, railDistance, free, player, yard } = map;
   const isClear = rockslideFootprint(candidate).every(
     ({ x, z, r }) =>
       Math.abs(x) + r < half - 8 &&
       Math.abs(z) + r < halfZ - 8 &&
       Math.hypot(x - player.x, z - player.z) > r + 26 &&
       Math.hypot(x - yard.x, z - yard.z) > r + 21 &&
-      toRail(x, z) > r + 10 &&
-      (free?.(x, z, r) ?? true),
+      railDistance(x, z) > r + 10 &&
+      free(x, z, r),
   );
   const { x, z, down } = candidate;
-  return isClear && RUN.every((way) => ground(x + down.x * way, z + down.z * way) > 1);
+  return isClear && RUN.every((way) => height(x + down.x * way, z + down.z * way) > 1);
 }

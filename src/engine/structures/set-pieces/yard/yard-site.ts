@@ -1,13 +1,8 @@
 import type { PointXZ } from '../../../../math/vectors';
 import type { MapSurvey } from '../../../contracts/flat-terrain';
 
-interface YardMap extends Partial<MapSurvey> {
-  height: MapSurvey['height'];
-  normal: MapSurvey['normal'];
-  free: MapSurvey['free'];
+interface YardMap extends Omit<MapSurvey, 'reserve'> {
   player: PointXZ;
-  /** Of the straight railway, where there is no distance to another. */
-  railX: number;
 }
 
 interface YardSite {
@@ -27,15 +22,14 @@ export const YARD_RADIUS = 21; // m
 
 /** The most even free ground near the player, for maps on which no flat spot was left. */
 export function findYardSite(map: YardMap): YardSite | undefined {
-  const { height, normal, player, railX, free, half = 240, halfZ = half } = map;
-  const toRail = map.railDistance ?? ((x: number) => Math.abs(x - railX));
+  const { half, halfZ, height, normal, railDistance, free, player } = map;
   let best: YardSite | undefined;
   let least = Number.POSITIVE_INFINITY;
   for (let z = -halfZ + EDGE; z <= halfZ - EDGE; z += STEP) {
     for (let x = -half + EDGE; x <= half - EDGE; x += STEP) {
       const distance = Math.hypot(x - player.x, z - player.z);
       // No place costs less than its distance.
-      if (distance >= least || toRail(x, z) < RAIL_CLEARANCE || !free(x, z, YARD_RADIUS)) continue;
+      if (distance >= least || railDistance(x, z) < RAIL_CLEARANCE || !free(x, z, YARD_RADIUS)) continue;
       const y = height(x, z);
       const upright = normal(x, z).y;
       if (y < 3 || y > 52 || upright < 0.78) continue;
