@@ -11,6 +11,7 @@ import {
   Quaternion,
   Shape,
   type Sphere,
+  Transform,
   Vec3,
   type World,
 } from 'cannon-es';
@@ -40,8 +41,7 @@ class Side {
     this.body = body;
     this.shape = body.shapes[index]!;
     body.quaternion.mult(body.shapeOrientations[index]!, this.quaternion);
-    body.quaternion.vmult(body.shapeOffsets[index]!, this.position);
-    this.position.vadd(body.position, this.position);
+    Transform.pointToWorldFrame(body.position, body.quaternion, body.shapeOffsets[index]!, this.position);
   }
 }
 
@@ -67,7 +67,6 @@ const normal = new Vec3();
 const point = new Vec3();
 const middle = new Vec3();
 const before = new Vec3();
-const inverse = new Quaternion();
 const pull = new Vector3();
 const down = new Vec3();
 
@@ -131,11 +130,7 @@ export class ContactFinder extends Narrowphase {
     for (let index = 0; index < small.shapes.length; index++) {
       one.place(small, index);
       const radius = one.shape.type === PARTICLE ? HEADROOM + NEAR : one.shape.boundingSphereRadius + NEAR;
-      if (pack) {
-        large.quaternion.conjugate(inverse);
-        one.position.vsub(large.position, middle);
-        inverse.vmult(middle, middle);
-      }
+      if (pack) Transform.pointToLocalFrame(large.position, large.quaternion, one.position, middle);
       for (let partner = 0; partner < large.shapes.length; partner++) {
         if (pack) {
           if (partner % GROUP === 0 && !isWithin(pack.groups, (6 * partner) / GROUP, middle, radius)) {

@@ -1,4 +1,4 @@
-import { type Heightfield, Quaternion, Vec3 } from 'cannon-es';
+import { type Heightfield, Quaternion, Transform, Vec3 } from 'cannon-es';
 import { Vector3 } from 'three';
 import { copyPoint } from '../../../math/vectors';
 import type { GroundFrame } from '../../contracts/ground-frame';
@@ -32,10 +32,7 @@ export function pointOnField(
   manifold: Manifold,
 ): void {
   manifold.clear();
-  fieldQuaternion.conjugate(inverse);
-  position.vsub(fieldPosition, local);
-  inverse.vmult(local, local);
-  const { x, y, z } = local;
+  const { x, y, z } = Transform.pointToLocalFrame(fieldPosition, fieldQuaternion, position, local);
   if (!sampleField(field, x, y, under) || z - under.z > STANDING) return;
   const depth = (under.z - z) * under.nz;
   if (!isBehindField(field, depth)) manifold.add(x, y, z, under.nx, under.ny, under.nz, depth);

@@ -1,9 +1,8 @@
-import { type Box, type Heightfield, Quaternion, type Sphere, Vec3 } from 'cannon-es';
+import { type Box, type Heightfield, type Quaternion, type Sphere, Transform, Vec3 } from 'cannon-es';
 import { type FieldPoint, isBehindField, sampleField } from './field-surface';
 import { type Manifold, NEAR } from './manifold';
 
 const local = new Vec3();
-const inverse = new Quaternion();
 const under: FieldPoint = { z: 0, nx: 0, ny: 0, nz: 1 };
 
 /**
@@ -20,9 +19,7 @@ export function sphereOnField(
   manifold: Manifold,
 ): void {
   manifold.clear();
-  fieldQuaternion.conjugate(inverse);
-  position.vsub(fieldPosition, local);
-  inverse.vmult(local, local);
+  Transform.pointToLocalFrame(fieldPosition, fieldQuaternion, position, local);
   if (local.z - radius - NEAR > (field.maxValue ?? 0)) return;
   rest(field, radius, local.x, local.y, manifold);
   // In a valley or beside a cliff the ground also touches from the side.
@@ -61,10 +58,7 @@ export function sphereInBox(
   manifold: Manifold,
 ): void {
   manifold.clear();
-  boxQuaternion.conjugate(inverse);
-  position.vsub(boxPosition, local);
-  inverse.vmult(local, local);
-  const { x, y, z } = local;
+  const { x, y, z } = Transform.pointToLocalFrame(boxPosition, boxQuaternion, position, local);
   const px = Math.min(Math.max(x, -halfExtents.x), halfExtents.x);
   const py = Math.min(Math.max(y, -halfExtents.y), halfExtents.y);
   const pz = Math.min(Math.max(z, -halfExtents.z), halfExtents.z);

@@ -3,9 +3,9 @@ import {
   type Box,
   type ConvexPolyhedron,
   type Heightfield,
-  Quaternion,
   Shape,
   type Sphere,
+  Transform,
   Vec3,
 } from 'cannon-es';
 import type { Point3 } from '../../../math/vectors';
@@ -16,7 +16,6 @@ import { vec } from '../vectors';
 
 const local = new Vec3();
 const inShape = new Vec3();
-const inverse = new Quaternion();
 const surface = { z: 0, nx: 0, ny: 0, nz: 1 };
 
 export function isCameraObstacle(body: Body): boolean {
@@ -60,13 +59,9 @@ export function cameraPointClear(host: CameraProbe, { x, y, z }: Point3, margin 
 }
 
 function isInside(body: Body, point: Vec3, margin: number): boolean {
-  point.vsub(body.position, local);
-  body.quaternion.conjugate(inverse);
-  inverse.vmult(local, local);
+  Transform.pointToLocalFrame(body.position, body.quaternion, point, local);
   return body.shapes.some((shape, index) => {
-    local.vsub(body.shapeOffsets[index]!, inShape);
-    body.shapeOrientations[index]!.conjugate(inverse);
-    inverse.vmult(inShape, inShape);
+    Transform.pointToLocalFrame(body.shapeOffsets[index]!, body.shapeOrientations[index]!, local, inShape);
     return pointInsideShape(shape, inShape, margin);
   });
 }

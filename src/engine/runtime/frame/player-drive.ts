@@ -1,31 +1,21 @@
 import type { GameRandom } from '../../../math/random-streams';
 import type { Point3 } from '../../../math/vectors';
-import type { GroundExposure } from '../../combat/tank/ground-exposure';
-import type { TankDriver } from '../../combat/tank/tank-driver';
 import { TrackPrints } from '../../combat/tank/track-prints';
-import type { DriveControls, InputState, ViewState } from '../../contracts/control-state';
+import type { DriveControls } from '../../contracts/control-state';
 import type { ParticleOptions, WorldEffects } from '../../contracts/effects';
 import type { FlatTerrain } from '../../contracts/flat-terrain';
 import type { HeightAt, SurfaceConditions } from '../../contracts/ground-queries';
-import type { SoilState } from '../../contracts/korvant-game';
 import type { PlayerRecord } from '../../contracts/player-record';
 import type { AirliftControl } from '../../contracts/sub-world';
 import type { TankPhysics } from '../../contracts/tank-physics';
 import { readDrive, shiftHeld } from '../control/input-state';
-import type { Loadout } from '../state/loadout';
+import type { FlatGame } from '../start/flat-game';
 import { bubbleUp, throwUpGround } from './track-spray';
 
-interface PlayerDriveParts {
-  player: PlayerRecord;
-  loadout: Loadout;
-  input: InputState;
-  view: ViewState;
+interface PlayerDriveParts
+  extends Pick<FlatGame, 'player' | 'loadout' | 'input' | 'view' | 'driver' | 'exposure' | 'soil'> {
   physics: TankPhysics & { step(dt: number): void };
-  driver: TankDriver;
   terrain: FlatTerrain;
-  exposure: GroundExposure;
-  /** Written anew on every step. */
-  soil: SoilState;
   modules: { emitModuleSmoke(tank: PlayerRecord, dt: number): void };
   /** Crashes noted while the physics stepped. */
   crashes: { applyCrashes(): void };

@@ -1,46 +1,34 @@
 import type { PerspectiveCamera } from 'three';
 import type { MapId } from '../../../catalogues/ids';
 import { buildWorldUrl } from '../../../store/page-address';
-import type { JournalEntryType, RuntimeJournal } from '../../../store/runtime-journal';
+import type { JournalEntryType } from '../../../store/runtime-journal';
 import type { AimMarks } from '../../combat/gun/aim-marks';
-import type { SpawnProtection } from '../../combat/tank/spawn-protection';
-import type { ViewState } from '../../contracts/control-state';
 import type { EngineHost, SceneRenderer } from '../../contracts/engine-host';
 import type { WorldSite } from '../../contracts/flat-terrain';
-import type { PlayerRecord } from '../../contracts/player-record';
 import type { Feed, RunFlags } from '../../contracts/run-state';
-import type { Slots } from '../../contracts/slots';
 import type { HelicopterCarrier, LayerName } from '../../contracts/sub-world';
 import type { HeightfieldWorld } from '../../contracts/worlds/heightfield-world';
-import type { WorldPlaces } from '../../flat-world/sites/world-places';
 import { setLens } from '../../rendering/cameras/lens';
 import { awaitLinks } from '../../rendering/program-links';
-import { type FrameState, restartFrame } from '../frame/frame-state';
+import { restartFrame } from '../frame/frame-state';
+import type { FlatGame } from '../start/flat-game';
 import type { SurfaceApocalypseHost } from './apocalypse-host';
 import type { HelicopterReturn } from './helicopter-return';
 import type { EntryPose, SurfaceSeat } from './surface-seat';
 import type { WorldContexts } from './world-contexts';
-import type { WorldLayers } from './world-layers';
 import type { WorldLoaders } from './world-loaders';
 
-export interface WorldTravelParts {
+export interface WorldTravelParts
+  extends Pick<FlatGame, 'layers' | 'frame' | 'view' | 'player' | 'slots' | 'journal' | 'places' | 'protection'> {
   host: Pick<EngineHost, 'page' | 'storage' | 'send' | 'address' | 'navigate'>;
   selectedWorld: { readonly id: MapId };
   contentProfile: { readonly id: MapId };
-  layers: WorldLayers;
   loaders: WorldLoaders;
   contexts: WorldContexts;
   renderer: SceneRenderer;
   camera: PerspectiveCamera;
-  frame: FrameState;
-  view: ViewState;
   run: RunFlags & { pause(): void };
-  player: PlayerRecord;
-  slots: Slots;
   feed: Feed;
-  journal: RuntimeJournal;
-  places: WorldPlaces;
-  protection: SpawnProtection;
   seat: SurfaceSeat;
   marks: Pick<AimMarks, 'aimArc' | 'aimRing'>;
   helicopter: HelicopterReturn;

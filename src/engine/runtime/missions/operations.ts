@@ -3,7 +3,6 @@ import type { OperationId } from '../../../catalogues/ids';
 import type { Triple } from '../../../math/vectors';
 import type { GameEntity } from '../../contracts/game-entity';
 import type { PageHost } from '../../contracts/page-host';
-import type { PlayerRecord } from '../../contracts/player-record';
 import type { Feed } from '../../contracts/run-state';
 import type { SetPieces } from '../../contracts/set-pieces';
 import type { Explode } from '../../contracts/structure-context';
@@ -16,36 +15,27 @@ import {
   SURPRISE_ARRIVED,
 } from '../../operations/operation-runner';
 import { type CoopFlock, descentSnapshot, operationSnapshot } from '../../operations/operation-snapshots';
-import type { ReplayRecorder } from '../../rendering/replay/replay-recorder';
 import { structureMaterial } from '../../structures/model/structure-geometry';
-import type { UnderworldGate } from '../../structures/set-pieces/gate/underworld-gate';
-import type { WorldLayers } from '../layers/world-layers';
 import type { RunLifecycle } from '../run/run-lifecycle';
 import type { TankPlacement } from '../run/tank-placement';
-import type { FirstMinute } from './first-minute';
-import { hasCore, type LaunchPort, type PocketPort } from './launch-port';
+import type { FlatGame } from '../start/flat-game';
+import { hasCore, type LaunchPort } from './launch-port';
 import { type MissionTarget, targetRecord } from './mission-objective';
 import { showOperation, showTimedOperation } from './panels/operation-panel';
 import { gateTarget } from './story-target';
 
-interface OperationsContext {
+/** What a map or a mode may lack is optional. */
+type Places = 'firstMinute' | 'pocketPort' | 'frontierPort' | 'gate' | 'descentApproach';
+
+interface OperationsContext extends Pick<FlatGame, 'player' | 'layers' | 'replay' | Places> {
   readonly id: OperationId | undefined;
   readonly page: PageHost;
-  readonly player: PlayerRecord;
   readonly feed: Feed;
   readonly run: Pick<RunLifecycle, 'dying' | 'finishRun'>;
   readonly placement: Pick<TankPlacement, 'homeSpawn' | 'placeTankAtSpawn'>;
-  readonly layers: WorldLayers;
-  readonly replay: ReplayRecorder;
   readonly arcade: SetPieces;
   readonly places: { focusedSiteId?: string };
-  readonly firstMinute?: FirstMinute;
-  readonly pocketPort?: PocketPort;
-  readonly frontierPort?: LaunchPort;
   readonly coop?: { readonly pos: Readonly<Vector3>; readonly flock: CoopFlock };
-  readonly gate?: UnderworldGate;
-  /** Firm ground before the gate. */
-  readonly descentApproach?: Vector3;
   apocalypse(): Pick<Apocalypse, 'phase' | 'boss'> | undefined;
   explode: Explode;
   aimTurretAt(point: Triple): unknown;

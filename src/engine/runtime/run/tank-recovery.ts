@@ -2,24 +2,18 @@ import { Quaternion, Vector3 } from 'three';
 import { restBody } from '../../combat/tank/tank-pose';
 import type { FlatTerrain, Placement } from '../../contracts/flat-terrain';
 import type { BodyKit } from '../../contracts/physics-host';
-import type { PlayerRecord } from '../../contracts/player-record';
 import type { Feed, RunFlags } from '../../contracts/run-state';
-import type { Slots } from '../../contracts/slots';
 import type { FurtherWorld } from '../../contracts/worlds/further-world';
-import type { TankPlacement } from './tank-placement';
+import type { FlatGame } from '../start/flat-game';
 
-interface TankRecoveryContext {
+interface TankRecoveryContext extends Pick<FlatGame, 'player' | 'placement' | 'slots' | 'resetInput'> {
   readonly run: RunFlags;
   readonly terrain: FlatTerrain;
   readonly places: Placement;
   readonly physics: BodyKit;
-  readonly player: PlayerRecord;
-  readonly placement: TankPlacement;
   readonly feed: Feed;
   replayActive(): boolean;
   currentWorld(): FurtherWorld | undefined;
-  readonly slots: Slots;
-  resetInput(): void;
 }
 
 /** Rings round the tank that are searched for level ground, m. On a mountainside it may be far away. */

@@ -123,6 +123,7 @@ export interface FlatGame {
   quality: QualitySetting;
   frame: FrameState;
   exposure: GroundExposure;
+  /** Under the player's tank, written anew on every step. */
   soil: SoilState;
   slowDevice: SlowDeviceMonitor;
   random: GameplayRandom;
@@ -174,6 +175,7 @@ export interface FlatGame {
   boundary: WorldBoundary;
   airship: Airship;
   gate?: UnderworldGate;
+  /** Firm ground before the gate. */
   descentApproach?: Vector3;
   trees: ForestBatcher;
   sightGap: SightGap;

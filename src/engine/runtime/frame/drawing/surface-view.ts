@@ -2,40 +2,29 @@ import type { Object3D, Vector3 } from 'three';
 import { eased } from '../../../../math/scalars';
 import type { AimPreview } from '../../../combat/gun/aim-preview';
 import type { Crosshair } from '../../../combat/gun/crosshair';
-import type { InputState, ViewState } from '../../../contracts/control-state';
 import type { PageHost } from '../../../contracts/page-host';
-import type { PlayerRecord } from '../../../contracts/player-record';
 import type { RunFlags } from '../../../contracts/run-state';
 import { CHASE_FIELD, SIGHT_FIELD } from '../../../rendering/cameras/chase-camera';
 import { SHELL_FIELD, type ShellCamera } from '../../../rendering/cameras/shell-camera';
-import type { SceneDrawer } from '../../../rendering/scene-drawer';
 import type { UnseenShadows } from '../../../rendering/unseen-shadows';
-
 import { followWanted } from '../../control/input-state';
+import type { FlatGame } from '../../start/flat-game';
 import type { ReplayView } from '../camera/replay-view';
 import type { SurfaceChase } from '../camera/surface-chase';
 import type { UnderwaterView } from '../camera/underwater-view';
-import type { FrameState } from '../frame-state';
 import type { MapShaders } from './map-shaders';
 import type { SkyFollow } from './sky-follow';
-import type { SurfaceCulling } from './surface-culling';
 import type { SurfaceStage } from './surface-stage';
 import type { SurfaceUndergrowth } from './surface-undergrowth';
 
-interface SurfaceViewParts {
+interface SurfaceViewParts extends Pick<FlatGame, 'frame' | 'input' | 'view' | 'player' | 'drawer' | 'culling'> {
   page: PageHost;
   stage: Pick<SurfaceStage, 'renderer' | 'scene' | 'camera'>;
-  frame: FrameState;
-  input: InputState;
-  view: ViewState;
   run: RunFlags;
-  player: PlayerRecord;
-  drawer: SceneDrawer;
   shaders: Pick<MapShaders, 'update'>;
   chase: Pick<SurfaceChase, 'update'>;
   shell: Pick<ShellCamera, 'film'>;
   sky: SkyFollow;
-  culling: SurfaceCulling;
   unseen: Pick<UnseenShadows, 'hide'>;
   underwater: Pick<UnderwaterView, 'enter' | 'leave'>;
   /** Clears the view of trees as far as the subject. */
