@@ -1,24 +1,12 @@
 import { clamp } from '../math/scalars';
-import { SkinTable } from './skins';
+import { type PatternEntry, SkinTable } from './skins';
 import { type TankClass, TankClassTable } from './tank-classes';
 
 /** What a skin does to the player's tank, as factors. */
-interface TankTraits {
-  hp: number;
-  speed: number;
-  reload: number;
-  turn: number;
-  spread: number;
-  /** Above 1 copes better with mud. */
-  mud: number;
-  /** On the damage taken from fires. */
-  fire: number;
-}
+type TankTraits = Required<Pick<PatternEntry, 'hp' | 'speed' | 'reload' | 'turn' | 'spread' | 'mud' | 'fire'>>;
 
 /** The player's tank: its class with the skin's factors applied. */
-export interface TankSpec extends TankClass {
-  mud: number;
-  fire: number;
+export interface TankSpec extends TankClass, Pick<TankTraits, 'mud' | 'fire'> {
   traits: TankTraits;
 }
 

@@ -26,14 +26,13 @@ export function layerMembers(game: FlatGame) {
 
   return {
     worldLayers() {
-      const { width, height } = game.host.viewport();
       const train = runningTrain(game)?.cars[0];
       return {
         ...layers.state(),
         surfaceTime: physics.world.time,
         surfaceBodies: physics.world.bodies.length,
         surfaceTrain: train && toTriple(train.pos),
-        graphics: graphicsInfo(game.stage.renderer, game.quality.level, { innerWidth: width, innerHeight: height }),
+        graphics: graphicsInfo(game),
         gate: game.gate?.snapshot(),
         lower: layers.lower?.state() ?? null,
         cell: layers.cell?.state() ?? null,

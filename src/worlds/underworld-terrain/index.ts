@@ -1,17 +1,12 @@
 import { BufferGeometry, Float32BufferAttribute } from 'three';
+import type { GroundGrid } from '../../engine/contracts/flat-terrain';
 import { clamp } from '../../math/scalars';
 
-/** The terrain grid of a flat further world, centred on the origin; sizes in metres. */
-export interface HeightGrid {
+/** The terrain grid of a flat further world. */
+export interface HeightGrid extends GroundGrid {
+  /** m */
   width: number;
   depth: number;
-  /** Half the width (x) and half the depth (z). */
-  half: number;
-  halfZ: number;
-  /** Cells along x and along z. */
-  segments: number;
-  depthSegments: number;
-  cell: number;
 }
 
 /** Heights are kept row by row along z: (segments + 1) × (depthSegments + 1) of them. */

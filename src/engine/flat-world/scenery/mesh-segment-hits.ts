@@ -1,13 +1,7 @@
 import { type BufferGeometry, Matrix4, type Mesh, Raycaster, Vector3 } from 'three';
+import type { SegmentHit } from '../../../models/fleet/fleet-hits';
 import { convexPlanes, entryThroughPlanes, type FacePlane } from '../../../models/kit/convex-planes';
 import { NATURE_GEOMETRIES } from './nature-geometries';
-
-interface MeshHit {
-  /** In the world. */
-  point: Vector3;
-  /** 0 at the start of the segment, 1 at its end. */
-  fraction: number;
-}
 
 /** `null` marks a geometry that is no solid. */
 const planesOf = new WeakMap<BufferGeometry, readonly FacePlane[] | null>();
@@ -33,7 +27,7 @@ export function segmentHitMeshes(
   b: Vector3,
   meshes: readonly Mesh[],
   refresh = false,
-): MeshHit | undefined {
+): SegmentHit | undefined {
   let fraction = Number.POSITIVE_INFINITY;
   for (const mesh of meshes) {
     const planes = convexFacePlanes(mesh.geometry);

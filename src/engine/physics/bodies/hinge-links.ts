@@ -102,7 +102,7 @@ export class HingeLinks implements BodyHinges {
     for (let index = this.links.length - 1; index >= 0; index--) this.drop(index);
   }
 
-  state(): { active: number; max: number; created: number; skipped: number; released: number } {
+  state() {
     const { max, created, skipped, released } = this;
     return { active: this.links.length, max, created, skipped, released };
   }

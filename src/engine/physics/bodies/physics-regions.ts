@@ -81,14 +81,7 @@ export class PhysicsRegions implements BodyRegions {
     this.update(points, { ...options, force: true });
   }
 
-  state(): {
-    enabled: boolean;
-    radius: number;
-    registered: number;
-    active: number;
-    activeShapes: number;
-    totalShapes: number;
-  } {
+  state() {
     let active = 0;
     let activeShapes = 0;
     let totalShapes = 0;

@@ -31,17 +31,6 @@ export interface ReplayClip {
 /** Asked for a mesh of the scenery: true when the replay shows it by itself, and it must not be copied. */
 export type TakeOver = (mesh: Mesh) => boolean;
 
-interface RecorderState {
-  available: boolean;
-  active: boolean;
-  seconds: number;
-  /** 0..1 */
-  progress: number;
-  actors: number;
-  capacity: number;
-  bufferBytes: number;
-}
-
 const point = new Vector3();
 const rotation = new Quaternion();
 
@@ -188,13 +177,14 @@ export class ReplayRecorder implements ReplayMarks {
     this.cameraAngle = undefined;
   }
 
-  state(): RecorderState {
+  state() {
     const { clip, tape, active } = this;
     const seconds = this.span();
     return {
       available: clip !== undefined,
       active,
       seconds,
+      // 0..1
       progress: clip ? this.cursor / Math.max(0.01, seconds) : 0,
       actors: tape.actors.size,
       capacity: tape.capacity,

@@ -1,3 +1,5 @@
+import { getOrMake } from '../../../math/maps';
+
 const RING_LENGTH = 1024;
 const RENDER_PHASE = 'render-total';
 
@@ -21,21 +23,7 @@ interface Hook {
   readonly wrapped: Operation;
 }
 
-interface PhaseTimes {
-  calls: number;
-  avgMs: number;
-  p50Ms: number;
-  p95Ms: number;
-  p99Ms: number;
-  maxMs: number;
-}
-
-interface ProfilerState {
-  active: boolean;
-  elapsedMs: number;
-  scope: string;
-  phases: Record<string, PhaseTimes>;
-}
+const newRow = (): PhaseRow => ({ samples: new Float64Array(RING_LENGTH), count: 0, sum: 0, max: 0 });
 
 /** Measures operations of running objects by wrapping them until it is stopped. */
 export class PhaseProfiler {
@@ -79,11 +67,7 @@ export class PhaseProfiler {
   }
 
   add(phase: string, ms: number): void {
-    let row = this.rows.get(phase);
-    if (!row) {
-      row = { samples: new Float64Array(RING_LENGTH), count: 0, sum: 0, max: 0 };
-      this.rows.set(phase, row);
-    }
+    const row = getOrMake(this.rows, phase, newRow);
     row.samples[row.count % RING_LENGTH] = ms;
     row.count++;
     row.sum += ms;
@@ -101,7 +85,7 @@ export class PhaseProfiler {
     this.hooks.length = 0;
   }
 
-  state(): ProfilerState {
+  state() {
     return {
       active: this.stopped === undefined,
       elapsedMs: (this.stopped ?? this.clock()) - this.started,
@@ -116,7 +100,7 @@ export class PhaseProfiler {
   }
 }
 
-function timesOf(row: PhaseRow): PhaseTimes {
+function timesOf(row: PhaseRow) {
   const held = row.samples.slice(0, Math.min(RING_LENGTH, row.count)).sort();
   const percentile = (share: number): number => held[Math.min(held.length - 1, Math.floor(held.length * share))] ?? 0;
   return {

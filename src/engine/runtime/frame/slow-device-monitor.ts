@@ -1,10 +1,3 @@
-interface SlowDeviceState {
-  /** Of the last whole window. */
-  fps: number | null;
-  slowWindows: number;
-  recommended: boolean;
-}
-
 /** Decides, once a page, that the device is too slow for a wide map. */
 export class SlowDeviceMonitor {
   readonly windowSeconds: number;
@@ -18,6 +11,7 @@ export class SlowDeviceMonitor {
   windowTime = 0;
   frames = 0;
   slowWindows = 0;
+  /** Of the last whole window. */
   fps: number | null = null;
   recommended = false;
 
@@ -54,7 +48,7 @@ export class SlowDeviceMonitor {
     return true;
   }
 
-  state(): SlowDeviceState {
+  state() {
     return { fps: this.fps, slowWindows: this.slowWindows, recommended: this.recommended };
   }
 }

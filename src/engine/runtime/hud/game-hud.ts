@@ -3,6 +3,7 @@ import type { EngineHost } from '../../contracts/engine-host';
 import type { PlayerRecord } from '../../contracts/player-record';
 import type { RunScore } from '../../contracts/run-state';
 import { climateAt, type MapIdentity } from '../../flat-world/ground/climates';
+import type { FlatGame } from '../start/flat-game';
 import { updateHudBars } from './hud-bars';
 import type { Minimap } from './minimap';
 
@@ -57,21 +58,14 @@ export function rangeText(prediction: { distance: number; spread: number } | und
 }
 
 /** What the flat map shows as its wave. */
-export function waveText(
-  mode: 'tasks' | 'contracts' | 'sandbox' | 'operations' | 'campaign',
-  progress: {
-    task: { readonly active: number } | undefined;
-    contracts: { readonly done: number; readonly total: number } | undefined;
-    waves: { readonly wave: number; readonly betweenWaves: boolean };
-  },
-): string {
-  switch (mode) {
+export function waveText({ session, yardTasks, contracts, waves }: FlatGame): string {
+  switch (session.mode) {
     case 'tasks':
-      return `${Math.min(3, (progress.task?.active ?? 0) + 1)}/3`;
+      return `${Math.min(3, (yardTasks?.active ?? 0) + 1)}/3`;
     case 'contracts':
-      return `${progress.contracts?.done ?? 0}/${progress.contracts?.total ?? 0}`;
+      return `${contracts.done}/${contracts.total}`;
     case 'campaign':
-      return progress.waves.betweenWaves ? '—' : String(progress.waves.wave);
+      return waves.betweenWaves ? '—' : String(waves.wave);
     default:
       return 'КОРВАНТ';
   }

@@ -71,15 +71,9 @@ export class HelicopterReturn {
     };
   }
 
-  private home(yaw: number): { fallback: Home; lastResort: Home } {
+  private home(yaw: number) {
     const { x, z } = this.game.placement.homeSpawn;
     const home = { x, z, yaw };
     return { fallback: home, lastResort: home };
   }
-}
-
-interface Home {
-  x: number;
-  z: number;
-  yaw: number;
 }

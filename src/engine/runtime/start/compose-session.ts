@@ -59,12 +59,11 @@ function journalContext(game: FlatGame): Record<string, unknown> {
     godMode: host.config.godMode === true,
   };
   if (!game.ready) return choice;
-  const { width, height } = host.viewport();
   return {
     ...choice,
     wave: game.waves.wave,
     position: game.player.pos.toArray(),
     bodies: game.physics.world.bodies.length,
-    graphics: graphicsInfo(game.stage.renderer, game.quality.level, { innerWidth: width, innerHeight: height }),
+    graphics: graphicsInfo(game),
   };
 }

@@ -102,7 +102,7 @@ export function composeStep(game: FlatGame): void {
     'aim preview': () => game.aimPreview.updateAimPreview(),
     hud: () =>
       game.hud.report({
-        wave: waveText(session.mode, { task: game.yardTasks, contracts: game.contracts, waves: game.waves }),
+        wave: waveText(game),
         foes: registry.enemyTanks.length,
         range: rangeText(game.aimPreview.prediction),
       }),
