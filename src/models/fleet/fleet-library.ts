@@ -1,7 +1,8 @@
-import type { BufferGeometry, Mesh, Object3D } from 'three';
+import type { BufferGeometry, Object3D } from 'three';
 import { GLTFLoader } from 'three/addons/loaders/GLTFLoader.js';
 import type { TankClassId } from '../../catalogues/ids';
 import { convexPlanes } from '../kit/convex-planes';
+import { meshesUnder } from '../kit/meshes-under';
 import type { FleetAssetState, FleetForms } from './fleet-forms';
 import { addPaintMasks, addTopDownPlaces, normalizeFleetMesh } from './fleet-mesh-normalisation';
 
@@ -114,14 +115,6 @@ export class FleetLibrary implements FleetForms {
     const missing = requiredForms.find((name) => !this.forms.has(name));
     if (missing) throw new Error(`Missing Blender form ${missing}`);
   }
-}
-
-function meshesUnder(root: Object3D): Mesh[] {
-  const meshes: Mesh[] = [];
-  root.traverse((node) => {
-    if ((node as Mesh).isMesh) meshes.push(node as Mesh);
-  });
-  return meshes;
 }
 
 function formName(kind: string, tag: string, type: string): string | undefined {

@@ -1,15 +1,10 @@
-import { BufferAttribute, type InstancedMesh, Mesh, MeshBasicMaterial, type Object3D, RingGeometry } from 'three';
+import { BufferAttribute, InstancedMesh, Mesh, MeshBasicMaterial, type Object3D, RingGeometry } from 'three';
 import type { TankClass } from '../../catalogues/tank-classes';
+import { meshesUnder } from '../kit/meshes-under';
 
 /** What can be hit and break off: plain meshes, without decals, details and shadows. */
 export function fragmentMeshes(root: Object3D): Mesh[] {
-  const meshes: Mesh[] = [];
-  root.traverse((node) => {
-    if ((node as Mesh).isMesh && !(node as InstancedMesh).isInstancedMesh && !node.userData.visualOnly) {
-      meshes.push(node as Mesh);
-    }
-  });
-  return meshes;
+  return meshesUnder(root).filter((mesh) => !(mesh instanceof InstancedMesh || mesh.userData.visualOnly));
 }
 
 const RADIUS = 3.7; // m

@@ -1,6 +1,7 @@
-import { Mesh, type Object3D, type Vector3 } from 'three';
+import type { Mesh, Object3D, Vector3 } from 'three';
 import { firstMeshHit, MeshHit } from '../../engine/library';
 import type { Point3 } from '../../math/vectors';
+import { meshesUnder } from '../../models/kit/meshes-under';
 import type { CellCreatureRig } from '../cell-creatures';
 
 /** Where a segment met a creature. */
@@ -18,7 +19,7 @@ const hit = new MeshHit();
 
 /** What rounds can meet of a creature. Its owner refreshes the rig's matrices once in a step; no ray does. */
 export class HitMeshes {
-  readonly meshes: Mesh[] = [];
+  readonly meshes: readonly Mesh[];
   private ignored?: ReadonlySet<unknown>;
   private readonly options = {
     // A round that starts inside a creature meets it on its way out.
@@ -27,9 +28,7 @@ export class HitMeshes {
   };
 
   constructor(private readonly rig: CellCreatureRig) {
-    rig.root.traverse((node) => {
-      if (node instanceof Mesh && !node.userData.projectilePassThrough) this.meshes.push(node);
-    });
+    this.meshes = meshesUnder(rig.root).filter(({ userData }) => !userData.projectilePassThrough);
   }
 
   /** The root itself is not asked: it is hidden for the frame's sake when it is far away. */

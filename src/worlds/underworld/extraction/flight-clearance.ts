@@ -1,7 +1,8 @@
-import { Mesh, type Object3D, Vector3 } from 'three';
+import { type Object3D, Vector3 } from 'three';
 import type { HeightAt } from '../../../engine/contracts/ground-queries';
 import { flatLength } from '../../../math/scalars';
 import type { Triple } from '../../../math/vectors';
+import { meshesUnder } from '../../../models/kit/meshes-under';
 import type { ExitShaft } from '../layout/underworld-layout';
 
 export interface FlightClearanceReading {
@@ -19,17 +20,16 @@ export function flightClearance(heli: Object3D, shaft: ExitShaft, ceilingY: Heig
   const vertex = new Vector3();
   let outsideShaftAboveRoof = 0;
   let minimumRoofGap: number | null = null;
-  heli.traverse((node) => {
-    if (!(node instanceof Mesh)) return;
-    const positions = node.geometry.getAttribute('position');
+  for (const { geometry, matrixWorld } of meshesUnder(heli)) {
+    const positions = geometry.getAttribute('position');
     for (let index = 0; index < positions.count; index++) {
-      const { x, y, z } = vertex.fromBufferAttribute(positions, index).applyMatrix4(node.matrixWorld);
+      const { x, y, z } = vertex.fromBufferAttribute(positions, index).applyMatrix4(matrixWorld);
       if (flatLength(x - shaft.x, z - shaft.z) <= shaft.radius) continue;
       const gap = ceilingY(x, z) - y;
       minimumRoofGap = Math.min(gap, minimumRoofGap ?? gap);
       if (gap < 0) outsideShaftAboveRoof++;
     }
-  });
+  }
   const inWorld = (place: Triple) => heli.localToWorld(vertex.fromArray(place)).toArray();
   return { outsideShaftAboveRoof, minimumRoofGap, nose: inWorld([0, 2, 6]), tail: inWorld([0, 3, -20]) };
 }

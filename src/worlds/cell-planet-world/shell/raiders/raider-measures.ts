@@ -1,4 +1,5 @@
-import { type Box3, Mesh, type Object3D, Vector3 } from 'three';
+import { type Box3, type Mesh, Vector3 } from 'three';
+import { meshesUnder } from '../../../../models/kit/meshes-under';
 import type { TankRig } from '../../../../models/tanks/tank-rig';
 import { trackSolePoints } from '../../../planet-trajectory';
 import { meshBoundsInFrame } from '../model-vertices';
@@ -19,14 +20,6 @@ const LEAST_RADIUS = 8;
 
 const measured = new Map<string, RaiderMeasures>();
 
-function collectHitMeshes(object: Object3D): Mesh[] {
-  const meshes: Mesh[] = [];
-  object.traverse((node) => {
-    if (node instanceof Mesh && !node.userData.visualOnly && !node.userData.projectilePassThrough) meshes.push(node);
-  });
-  return meshes;
-}
-
 /** Once for each model; the growths must be on it. */
 export function measureRaider(rig: TankRig): RaiderMeasures {
   const key = `${rig.source}/${rig.model}`;
@@ -39,7 +32,7 @@ function measure(rig: TankRig): RaiderMeasures {
   const { soleLocalY, solePoints } = trackSolePoints(rig);
   if (!Number.isFinite(soleLocalY) || solePoints.length === 0) throw new Error('Raider has no measured track sole');
   const boundsOf = (...meshes: Mesh[]) => meshBoundsInFrame(rig.g, meshes);
-  const meshes = collectHitMeshes(rig.g);
+  const meshes = meshesUnder(rig.g).filter(({ userData }) => !userData.visualOnly && !userData.projectilePassThrough);
   const hull = meshes.find(({ name }) => name === 'TankRoot_Hull') ?? meshes.find(({ name }) => /hull/i.test(name));
   const whole = boundsOf(...meshes);
   const solids = [hull ?? meshes[0]!, ...rig.trackBelts.map(({ belt }) => belt)].map((mesh) => boundsOf(mesh));

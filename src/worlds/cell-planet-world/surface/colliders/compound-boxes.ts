@@ -1,5 +1,6 @@
-import { Box3, type BufferGeometry, Matrix4, Mesh, type Object3D, Vector3 } from 'three';
+import { Box3, type BufferGeometry, type Object3D, Vector3 } from 'three';
 import type { PlacedGeometry } from '../../../../models/kit/mesh-vertices';
+import { meshesUnder } from '../../../../models/kit/meshes-under';
 import type { NativeColliderPart } from '../../../cell-creatures';
 import { geometryShapeKey } from './shape-key';
 
@@ -89,10 +90,8 @@ function mergeCheapestPair(boxes: Box3[]): void {
 export function objectCompoundBoxes(object: Object3D, options?: { maxShapes?: number }): CompoundBox[] {
   object.updateWorldMatrix(true, true);
   const toObject = object.matrixWorld.clone().invert();
-  const pieces: PlacedGeometry[] = [];
-  object.traverse((node) => {
-    if (!(node instanceof Mesh && node.visible)) return;
-    pieces.push({ geometry: node.geometry, matrix: new Matrix4().multiplyMatrices(toObject, node.matrixWorld) });
-  });
+  const pieces = meshesUnder(object)
+    .filter(({ visible }) => visible)
+    .map(({ geometry, matrixWorld }) => ({ geometry, matrix: toObject.clone().multiply(matrixWorld) }));
   return compoundBoxes(pieces, options);
 }

@@ -1,7 +1,8 @@
-import { Matrix4, Mesh, type Object3D, Vector3 } from 'three';
+import { Matrix4, type Mesh, type Object3D, Vector3 } from 'three';
 import { withoutDoubles } from '../../../../engine/library';
 import { toTriple } from '../../../../math/vectors';
 import { centroidOf } from '../../../../models/kit/mesh-vertices';
+import { meshesUnder } from '../../../../models/kit/meshes-under';
 import { listOf } from '../../../cell-creatures';
 
 /** A hard part belongs to the rigid body; one that tears is lost where it scrapes the ground. */
@@ -25,7 +26,7 @@ function cornerOf({ geometry }: Mesh, corner: number): Vector3 {
 /** One thing of a cell that breaks by itself. Whoever asks for places has brought the world matrices up to date. */
 export class FallingCellPart {
   readonly id: string;
-  readonly meshes: Mesh[] = [];
+  readonly meshes: readonly Mesh[];
   readonly maxHp: number;
   hp: number;
   alive = true;
@@ -40,7 +41,7 @@ export class FallingCellPart {
   ) {
     this.id = `${cellId}-${localId}`;
     this.hp = this.maxHp = PART_KINDS[kind].hp;
-    root.traverse((node) => node instanceof Mesh && !node.userData.visualOnly && this.meshes.push(node));
+    this.meshes = meshesUnder(root).filter(({ userData }) => !userData.visualOnly);
     for (const mesh of this.meshes) mesh.userData.fallingCellPart = this.id;
     const mesh = this.meshes[0]!;
     const { count } = mesh.geometry.index ?? mesh.geometry.getAttribute('position');

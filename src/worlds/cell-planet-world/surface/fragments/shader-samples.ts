@@ -1,5 +1,6 @@
-import { BufferAttribute, BufferGeometry, type Material, Mesh, type Object3D } from 'three';
+import { BufferAttribute, BufferGeometry, Mesh, type Object3D } from 'three';
 import { copyMaterial } from '../../../../engine/library';
+import { meshesUnder } from '../../../../models/kit/meshes-under';
 import { createBurst } from './bursts';
 
 /** What every piece has, whatever it broke off. */
@@ -15,12 +16,7 @@ for (const [name, size] of [
 
 /** For the warm-up: a burst, and whatever these models wear as a piece wears it, solid and fading. */
 export function fragmentSamples(models: readonly Object3D[]): Object3D[] {
-  const worn = new Set<Material>();
-  for (const model of models) {
-    model.traverse((node) => {
-      if (node instanceof Mesh) for (const material of [node.material].flat()) worn.add(material);
-    });
-  }
+  const worn = new Set(models.flatMap(meshesUnder).flatMap(({ material }) => material));
   const pieces = [...worn].flatMap((source) =>
     [source.transparent, true].map((transparent) => {
       const material = Object.assign(copyMaterial({ source }), { transparent });

@@ -1,6 +1,7 @@
-import { Color, Group, InstancedMesh, Mesh, type Object3D, Vector3 } from 'three';
+import { Color, Group, InstancedMesh, type Object3D, Vector3 } from 'three';
 import { smoothBetween } from '../../../../math/scalars';
 import { type Point3, toTriple } from '../../../../math/vectors';
+import { meshesUnder } from '../../../../models/kit/meshes-under';
 import { addMesh, CELL_PALETTE } from '../../../cell-creatures';
 import {
   type DistrictId,
@@ -67,7 +68,7 @@ export class CellPlanetLandscape {
   }
 
   state() {
-    const meshes = this.meshes();
+    const meshes = meshesUnder(this.root);
     let instances = 0;
     let triangles = 0;
     for (const mesh of meshes) {
@@ -103,16 +104,9 @@ export class CellPlanetLandscape {
 
   /** Everything under the root is its own. */
   dispose(): void {
-    for (const owned of new Set(this.meshes().flatMap(({ geometry, material }) => [geometry, material].flat()))) {
-      owned.dispose();
-    }
+    const owned = meshesUnder(this.root).flatMap(({ geometry, material }) => [geometry, material].flat());
+    for (const thing of new Set(owned)) thing.dispose();
     this.root.removeFromParent();
-  }
-
-  private meshes(): Mesh[] {
-    const meshes: Mesh[] = [];
-    this.root.traverse((node) => node instanceof Mesh && meshes.push(node));
-    return meshes;
   }
 
   private addDistrict(location: PlanetLocation): void {

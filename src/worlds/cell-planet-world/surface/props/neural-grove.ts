@@ -1,6 +1,7 @@
-import { type BufferGeometry, Group, Mesh, SphereGeometry, TubeGeometry } from 'three';
+import { type BufferGeometry, Group, SphereGeometry, TubeGeometry } from 'three';
 import { UP } from '../../../../math/axes';
 import { type Triple, toTriple } from '../../../../math/vectors';
+import { meshesUnder } from '../../../../models/kit/meshes-under';
 import { addMesh, curveThrough, listOf, type NativeColliderPart, TissueMaterial } from '../../../cell-creatures';
 import type { BarePlanet } from '../bare-planet';
 import type { CellInteractables } from './cell-interactables';
@@ -75,9 +76,7 @@ export class NeuralGrove {
 
   dispose(): void {
     this.root.removeFromParent();
-    this.root.traverse((node) => {
-      if (node instanceof Mesh) node.geometry.dispose();
-    });
+    for (const { geometry } of meshesUnder(this.root)) geometry.dispose();
     for (const material of Object.values(this.materials)) material.dispose();
   }
 
