@@ -17,7 +17,10 @@ const LOOKS = [7, 14, 21, 28, 35];
 const NEXT = 20;
 /** m, and the cosine of the steepest bank that he gets up. */
 const WET = 0.3;
+const DEEP = 1;
 const CLIMBABLE = 0.85;
+/** Whoever loses his speed on such a slope slides back down, rad. */
+const STEEP = 0.4;
 /** Bombs fall under the plane's course and reach this far from it, m. */
 const BOMBED = 45;
 
@@ -27,10 +30,13 @@ export class GlobePilot {
   private goal?: Vector3;
   /** How often he had to back out: a bank too steep here may be low to the side. */
   private refused = 0;
+  private isWading = false;
 
   constructor(private readonly globe: GlobeGame) {
     this.helm = new GlobeHelm(globe, (off, speed) => {
-      if (Math.abs(off) > PIVOT.from && Math.abs(speed) < PIVOT.below) return 0;
+      // A bend would lead him farther into the water.
+      if (this.isWading && Math.abs(off) > Math.PI / 2) return -FASTEST;
+      if (Math.abs(off) > PIVOT.from && Math.abs(speed) < PIVOT.below && !this.isWading) return 0;
       return FASTEST * Math.max(0.6, 1 - 0.4 * Math.abs(off));
     });
   }
@@ -63,7 +69,8 @@ export class GlobePilot {
   leaveWater(): boolean {
     const { surface } = this.globe.world;
     const isWet = (place: Vector3): boolean => surface.waterDepthAt(place) > WET;
-    if (!isWet(this.globe.game.player.pos)) return false;
+    this.isWading = isWet(this.globe.game.player.pos);
+    if (!this.isWading) return false;
     for (let reach = 6; reach < 120; reach += 6) {
       for (const turn of [0, 0.5, -0.5, 1, -1, 1.6, -1.6, 2.3, -2.3, Math.PI]) {
         const away = reach / (1 + 0.2 * Math.abs(turn));
@@ -107,7 +114,9 @@ export class GlobePilot {
     const costOf = (place: Vector3): number => {
       const slope = surface.normalAt(place).angleTo(surface.upAt(place));
       const isBuilt = obstacles.some((one) => one.pos.distanceTo(place) < Math.min(12, one.hitR ?? 4) + 3);
-      let cost = (surface.waterDepthAt(place) > WET ? 8 : 0) + 8 * slope ** 2 + (isBuilt ? 6 : 0);
+      const depth = surface.waterDepthAt(place);
+      let cost =
+        (depth > DEEP ? 30 : depth > WET ? 8 : 0) + 8 * slope ** 2 + (slope > STEEP ? 8 : 0) + (isBuilt ? 6 : 0);
       for (const { at, motion } of planes) {
         const course = motion.clone().projectOnPlane(up).normalize();
         const aside = place.clone().sub(at).projectOnPlane(up).projectOnPlane(course).length();

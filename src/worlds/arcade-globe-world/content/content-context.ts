@@ -3,6 +3,7 @@ import type { DebrisItem } from '../../../engine/contracts/debris';
 import type { GameEntity } from '../../../engine/contracts/game-entity';
 import type { ArcadeImpact } from '../../../engine/contracts/structure-context';
 import { type DebrisPool, type FireAndDust, strikeEntity } from '../../../engine/library';
+import { FireTurns } from '../actors/fire-turns';
 import type { WorldCombatCallbacks } from '../battle/combat-callbacks';
 import type { WaterDrain } from '../environment/sea';
 import type { GlobeHost } from '../world/collaborators';
@@ -43,6 +44,7 @@ export function createContentContext(
     ...{ supplies, seed, reward, message, makeEnemyTank, enemyGunSound, enterLower, loadApocalypse },
     forms: supplies.forms,
     fireAndDust,
+    fireTurns: new FireTurns(),
     effects: fireAndDust.effects,
     plumes: fireAndDust.plumes,
     railRoute,

@@ -48,8 +48,13 @@ export class Reinforcements {
     return enemy;
   }
 
-  /** Brings back who has strayed: behind the horizon nobody sees it go, and no wave has to wait for it. */
   update(dt: number): void {
+    this.ctx.fireTurns.update(dt);
+    this.bringBackStrays(dt);
+  }
+
+  /** Behind the horizon nobody sees them go, and no wave has to wait for them. */
+  private bringBackStrays(dt: number): void {
     const player = this.ctx.player();
     for (const enemy of this.enemies) {
       if (!enemy.alive || enemy.guard) continue;
