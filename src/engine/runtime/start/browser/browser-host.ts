@@ -10,7 +10,6 @@ import { installMatteLight } from '../../../rendering/matte-light';
 import { drawByProgram } from '../../../rendering/program-order';
 import { RoomLight } from '../../../rendering/room-light';
 import { skipDarkLamps } from '../../../rendering/skip-dark-lamps';
-import { dropUnusedShaderParts } from '../../../rendering/unused-shader-parts';
 import { BrowserPage } from './browser-page';
 
 declare global {
@@ -60,7 +59,6 @@ export function browserHost({ forms, storage }: PageSupplies): EngineHost {
     createRenderer({ antialias, pixelRatio }): SceneRenderer {
       installMatteLight();
       skipDarkLamps();
-      dropUnusedShaderParts();
       native = new WebGLRenderer({ canvas, antialias, powerPreference: 'high-performance' });
       native.setPixelRatio(pixelRatio);
       native.setSize(innerWidth, innerHeight);
