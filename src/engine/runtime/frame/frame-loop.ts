@@ -92,8 +92,10 @@ export class FrameLoop {
   }
 
   private watchDevice(frameTime: number): void {
-    const { host, frame, run, slowDevice, wide } = this.parts;
-    const active = run.started && !run.paused && !run.ended && !frame.simulationFrozen;
+    const { host, frame, run, layers, slowDevice, wide } = this.parts;
+    // A world that is being built keeps any device busy.
+    const isPlayed = run.started && !run.paused && !run.ended && layers.active !== 'loading';
+    const active = isPlayed && !frame.simulationFrozen;
     if (slowDevice.sample(frameTime, { active, visible: host.visible(), wide })) {
       const { fps, ...verdict } = slowDevice.state();
       host.send('korvant:device-slow', { fps: fps ?? 0, ...verdict });

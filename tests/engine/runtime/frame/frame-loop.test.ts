@@ -101,3 +101,19 @@ test('a replay opened in a world without one shows the flat map', async () => {
   game.host.frame(50);
   expect(drawn).toBe(1);
 });
+
+test('a device is judged by play, not by the frames of a loading screen', async () => {
+  const game = picture();
+  const adviseSmallMap = vi.fn();
+  game.host.events.addEventListener('korvant:device-slow', adviseSmallMap);
+  const playSlowly = () => {
+    for (let index = 0; index < 300; index++) game.host.frame(100);
+  };
+  await game.layers.enterGlobe(async () => {
+    playSlowly();
+    return stubWorld({ performanceProfile: { renderFps: 30 } });
+  });
+  expect(adviseSmallMap).not.toHaveBeenCalled();
+  playSlowly();
+  expect(adviseSmallMap).toHaveBeenCalledOnce();
+});
