@@ -11,6 +11,9 @@ export interface RoundSpec extends AmmoType {
   impactScale: number;
 }
 
+/** Muzzle speed in m/s; `power` is 0.25 to 1. */
+export const muzzleSpeed = (type: Pick<AmmoType, 'speed'>, power: number): number => (28 + power * 48) * type.speed;
+
 /** Unknown ids read as the armour-piercing round, the universal tank and its plain paint; `power` is 0.25 to 1. */
 export function roundSpec(ammo: string, model = 'worker', power = 0.75, skin = 'army'): RoundSpec {
   const id = Object.hasOwn(AmmoTable, ammo) ? (ammo as AmmoId) : 'ap';
@@ -19,7 +22,7 @@ export function roundSpec(ammo: string, model = 'worker', power = 0.75, skin = '
   return {
     ...type,
     id,
-    velocity: (28 + power * 48) * type.speed,
+    velocity: muzzleSpeed(type, power),
     damage: type.damage * tank.damage,
     reload: type.reload * tank.reload,
     impactScale: tank.damage,

@@ -1,7 +1,7 @@
 import { Vector3 } from 'three';
 import { fileUnder } from '../../../math/maps';
 import { clamp } from '../../../math/scalars';
-import { cellKey, visitCells } from './space-cells';
+import { cellKey, visitCells } from '../../../math/space-cells';
 import {
   type Crater,
   depthDug,

@@ -2,7 +2,7 @@ import { type BufferAttribute, type BufferGeometry, Color, Vector3 } from 'three
 import { fileUnder } from '../../../math/maps';
 import { packColour, packNormal } from '../../../models/kit/packed-vertices';
 import { sendRange } from '../../../models/kit/send-first';
-import { cellKey, visitCells } from './space-cells';
+import { cellKey, visitCells } from '../../../math/space-cells';
 import type { TerrainEdit } from './terrain-edits';
 
 /** What a corner is taken from again. */

@@ -5,7 +5,7 @@ import { emptyList } from '../../../math/lists';
 import { fileUnder } from '../../../math/maps';
 import { clamp } from '../../../math/scalars';
 import type { Point3 } from '../../../math/vectors';
-import { cellKey, visitCells } from '../ground/space-cells';
+import { cellKey, visitCells } from '../../../math/space-cells';
 
 /** A static body as it was filed. */
 interface RegionRecord {

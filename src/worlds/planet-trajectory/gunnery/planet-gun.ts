@@ -35,14 +35,8 @@ export class PlanetGun {
 
   /** Poses turret, barrel and recoil; returns the unit aim. */
   aimGun(out = new Vector3()): Vector3 {
-    const { t: rig, ty, elev, rec, alive } = this.parts.ctx.player;
-    const { up, forward } = this.parts.tank.modelFrame(frame);
-    out.copy(forward).applyAxisAngle(up, ty).multiplyScalar(Math.cos(elev)).addScaledVector(up, Math.sin(elev));
-    // A wreck's turret is debris.
-    if (!alive) return out;
-    pointBarrel(rig, out);
-    rig.recoil.position.z = -RECOIL_WAY * rec;
-    rig.g.updateWorldMatrix(true, true);
+    this.pose(out);
+    this.parts.ctx.player.t.g.updateWorldMatrix(true, true);
     return out;
   }
 
@@ -67,11 +61,23 @@ export class PlanetGun {
     return roundSpec(heavy ? 'he' : ctx.ammo(), ctx.model, ctx.player.power, ctx.skin);
   }
 
+  private pose(out: Vector3): void {
+    const { t: rig, ty, elev, rec, alive } = this.parts.ctx.player;
+    const { up, forward } = this.parts.tank.modelFrame(frame);
+    out.copy(forward).applyAxisAngle(up, ty).multiplyScalar(Math.cos(elev)).addScaledVector(up, Math.sin(elev));
+    // A wreck's turret is debris.
+    if (!alive) return;
+    pointBarrel(rig, out);
+    rig.recoil.position.z = -RECOIL_WAY * rec;
+  }
+
   private measure(launch: ShotLaunch): ShotLaunch {
     const { ctx, physics, carrierVelocity } = this.parts;
     const { round, direction, origin, velocity } = launch;
-    this.aimGun(direction);
-    origin.setFromMatrixPosition(ctx.player.t.muzzleTip.matrixWorld);
+    this.pose(direction);
+    const { muzzleTip } = ctx.player.t;
+    muzzleTip.updateWorldMatrix(true, false);
+    origin.setFromMatrixPosition(muzzleTip.matrixWorld);
     velocity.copy(carrierVelocity?.(origin, velocity) ?? pointVelocity(physics.tank, origin, velocity));
     velocity.addScaledVector(direction, round.velocity);
     return launch;

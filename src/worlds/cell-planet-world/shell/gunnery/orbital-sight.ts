@@ -1,6 +1,7 @@
 import { Vector3 } from 'three';
+import { AmmoTable } from '../../../../catalogues/ammunition';
 import type { AmmoId } from '../../../../catalogues/ids';
-import { roundSpec } from '../../../../catalogues/round-spec';
+import { muzzleSpeed } from '../../../../catalogues/round-spec';
 import type { ShotLaunch } from '../../../../engine/contracts/sub-world';
 import { levelled } from '../../../../math/attitude';
 import { clamp } from '../../../../math/scalars';
@@ -107,8 +108,9 @@ export function rehearseOrbits(world: SightWorld): void {
 
 /** The muzzle speed rises evenly with the charge. */
 function powerFor(ammo: AmmoId, speed: number): number {
-  const slowest = roundSpec(ammo, undefined, 0).velocity;
-  return (speed - slowest) / (roundSpec(ammo, undefined, 1).velocity - slowest);
+  const type = AmmoTable[ammo];
+  const slowest = muzzleSpeed(type, 0);
+  return (speed - slowest) / (muzzleSpeed(type, 1) - slowest);
 }
 
 /** The horizon at the muzzle is not the one at the hull, and the muzzle moves while the gun is laid. */

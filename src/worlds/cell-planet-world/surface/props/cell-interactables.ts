@@ -1,5 +1,6 @@
 import { Mesh, type Object3D, Vector3 } from 'three';
 import { emptyList, pushBounded } from '../../../../math/lists';
+import { cellKey } from '../../../../math/space-cells';
 import type { Point3 } from '../../../../math/vectors';
 import type { BarePlanet } from '../bare-planet';
 import type { CellPlanetProps } from '../colliders/cell-planet-props';
@@ -32,6 +33,7 @@ const SOURCES = ['art', 'globalArt', 'biogeography-seams', 'lifeMotion-flow', 'e
 
 const tank = new Vector3();
 const middle = new Vector3();
+const centre = new Vector3();
 
 const isThere = (prop: CellProp): boolean =>
   prop.alive && (prop.falling ? prop.fallItem?.alive === true : prop.hasVisibleBinding());
@@ -60,7 +62,8 @@ export class CellInteractables implements ColliderSource {
   private readonly falling = new Set<CellProp>();
   private readonly movingRoots = new Set<AdoptedRoot>();
   private readonly vesicles: InteractableEntry[] = [];
-  private readonly discovered = new Set<string>();
+  /** How far round each cell the lazy arts were asked, m. */
+  private readonly discovered = new Map<number, number>();
 
   constructor(
     readonly world: InteractablesWorld,
@@ -210,11 +213,11 @@ export class CellInteractables implements ColliderSource {
     const { art, globalArt } = this.world;
     if (!art?.queryEntries && !globalArt?.queryEntries) return;
     const { cell, margin } = DISCOVERY;
-    const centre = new Vector3().copy(point).divideScalar(cell).round().multiplyScalar(cell);
+    centre.copy(point).divideScalar(cell).round().multiplyScalar(cell);
     const reach = Math.ceil(radius / cell) * cell;
-    const key = [...centre, reach].join();
-    if (this.discovered.has(key)) return;
-    this.discovered.add(key);
+    const key = cellKey(centre, cell);
+    if ((this.discovered.get(key) ?? -1) >= reach) return;
+    this.discovered.set(key, reach);
     const entriesOf = (lazy?: FloraArt) => lazy?.queryEntries?.(centre, reach + margin) ?? [];
     for (const entry of [...entriesOf(art), ...entriesOf(globalArt)]) {
       if (!this.registry.has(entry.id)) this.register(entry);

@@ -1,4 +1,4 @@
-import type { Point3 } from '../../../math/vectors';
+import type { Point3 } from './vectors';
 
 /** Cells to either side of the origin that keys tell apart; three such numbers still make a small integer. */
 const SPAN = 512;
