@@ -50,7 +50,7 @@ export class Garage {
     Object.assign(this.choice, loadout);
     // The selected round is always one of the cycle, never a charge that only others spawn.
     this.chooseAmmo(ammo.id);
-    this.refresh();
+    this.refreshIfOpen();
   }
 
   refresh(): void {

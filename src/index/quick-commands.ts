@@ -19,8 +19,9 @@ export function updateQuickCommands(state: GameState, touchMode: boolean): void 
   ] as const;
   for (const { id, label, short, key, value } of commands) {
     const button = pageElement(id);
-    if (touchMode) {
-      button.textContent = `${short} · ${value} ↻`;
+    const shown = touchMode ? button : button.querySelector<HTMLElement>('.quick-value');
+    if (shown) {
+      setText(shown, touchMode ? `${short} · ${value} ↻` : `${value} ↻`);
       continue;
     }
     const command = document.createElement('span');
@@ -34,7 +35,7 @@ export function updateQuickCommands(state: GameState, touchMode: boolean): void 
     button.replaceChildren(command, current);
   }
   const trajectory = pageElement('trajectory-label');
-  trajectory.textContent = `ПУНКТИР: ${touchMode ? 'ОГОНЬ' : 'ЛКМ'} · ${ammo.short}`;
+  setText(trajectory, `ПУНКТИР: ${touchMode ? 'ОГОНЬ' : 'ЛКМ'} · ${ammo.short}`);
   trajectory.title = 'Путь выбранного снаряда до первого попадания';
 }
 

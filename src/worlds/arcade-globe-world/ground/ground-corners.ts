@@ -1,8 +1,8 @@
 import { type BufferAttribute, type BufferGeometry, Color, Vector3 } from 'three';
 import { fileUnder } from '../../../math/maps';
+import { cellKey, visitCells } from '../../../math/space-cells';
 import { packColour, packNormal } from '../../../models/kit/packed-vertices';
 import { sendRange } from '../../../models/kit/send-first';
-import { cellKey, visitCells } from '../../../math/space-cells';
 import type { TerrainEdit } from './terrain-edits';
 
 /** What a corner is taken from again. */

@@ -4,8 +4,8 @@ import type { PhysicsRegions } from '../../../engine/library';
 import { emptyList } from '../../../math/lists';
 import { fileUnder } from '../../../math/maps';
 import { clamp } from '../../../math/scalars';
-import type { Point3 } from '../../../math/vectors';
 import { cellKey, visitCells } from '../../../math/space-cells';
+import type { Point3 } from '../../../math/vectors';
 
 /** A static body as it was filed. */
 interface RegionRecord {
