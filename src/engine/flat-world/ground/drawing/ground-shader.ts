@@ -1,6 +1,6 @@
 import { ROAD_COLOUR } from '../ground-materials';
 import { FIELDS } from './fields';
-import { HULL_SHADE, LAND_PAINT } from './land-paint';
+import { HULL_SHADE, LAND_TINTS } from './land-paint';
 import { OPEN_LAND } from './open-land-shader';
 
 /** The grain repeats every 11.76 m, out of step with the 5 m cells. */
@@ -31,7 +31,7 @@ uniform vec2 groundSize;
 uniform vec3 groundHole;
 /** The place on the map, and the roughness there. */
 varying vec4 vGround;
-${LAND_PAINT}${HULL_SHADE}${FIELDS}
+${LAND_TINTS}${HULL_SHADE}${FIELDS}
 
 /** Crags seen along one axis: \`alongX\` and \`alongY\` tell how the spot changes from pixel to pixel. */
 vec4 cragsAt( vec2 spot, vec2 alongX, vec2 alongY ) {
@@ -80,7 +80,7 @@ vec3 rounded = vec3( lean.x, sqrt( max( 0.01, 1.0 - dot( lean, lean ) ) ), lean.
 float ridge = 2.0 * form.a - 1.0;
 float steep = 1.0 - rounded.y;
 float ragged = patchy.b + 0.45 * fine.a + 0.12 * grain;
-vec3 land = landPaint( stored.rgb * stored.rgb );
+vec3 land = stored.rgb * stored.rgb;
 float green = landGreen( land );
 
 // Turf: dry on ridges, lush in hollows, and worn through to the soil here and there.

@@ -1,10 +1,11 @@
-import { DataTexture, LinearFilter, type Vector3, type Vector4 } from 'three';
+import { Color, DataTexture, LinearFilter, type Vector3, type Vector4 } from 'three';
 import { clamp, lerp } from '../../../../math/scalars';
 import type { HeightGrid } from '../../../contracts/flat-terrain';
 import { type GroundFaces, KIND_MASK } from '../ground-faces';
 import { GROUND_KINDS } from '../ground-materials';
 import type { GroundSampler } from '../ground-sampler';
 import { gridFrame } from '../height-grid';
+import { paintAsLand } from './land-paint';
 
 /** A height grid with its faces: the flat map's own, or a copy that lies on a globe. */
 export interface MappedLand extends HeightGrid {
@@ -32,12 +33,14 @@ const CHURNED = 0.7;
 /** From the edge of a hill's shadow down to its full darkness, m. */
 const PENUMBRA = 4;
 
+const colour = new Color();
+
 /**
  * The land as three images with a texel for each grid point. The ground is drawn from them and not from its
  * triangles, so that colours run into each other, and roads and folds stay when a far tile is cut coarsely.
  */
 export class LandMap {
-  /** Roots of the colour of the open ground, and the share of road. */
+  /** Roots of the colour in which the open ground is drawn, and the share of road. */
   readonly paint: DataTexture;
   /** Shares of snow, sand, rock and torn-up soil. */
   readonly cover: DataTexture;
@@ -45,10 +48,11 @@ export class LandMap {
   readonly form: DataTexture;
   /** Turns a place (x, z) into texture coordinates: factors, then offsets. */
   readonly frame: Vector4;
-  /** The texels of the three. */
+  /** The texels of the first, in the colours in which the ground is stored, and those of the other two. */
   readonly paints: Uint8ClampedArray;
   readonly covers: Uint8ClampedArray;
   readonly forms: Uint8ClampedArray;
+  private readonly drawnPaints: Uint8ClampedArray;
   /** Up to which height each grid point lies in the shadow of the land towards the sun, or its own height. */
   private readonly shadowTops: Float32Array;
 
@@ -64,7 +68,8 @@ export class LandMap {
       texture.magFilter = texture.minFilter = LinearFilter;
       return [bytes, texture];
     };
-    [this.paints, this.paint] = layer();
+    [this.drawnPaints, this.paint] = layer();
+    this.paints = new Uint8ClampedArray(this.drawnPaints.length);
     [this.covers, this.cover] = layer();
     [this.forms, this.form] = layer();
     this.frame = gridFrame(ground);
@@ -110,12 +115,11 @@ export class LandMap {
       blue += weight * colours[face * 3 + 2]!;
       weights += weight;
     }
-    const { paints, covers } = this;
+    const { paints, drawnPaints, covers } = this;
     const texel = 4 * (row * (segments + 1) + column);
-    paints[texel] = 255 * Math.sqrt(red / weights);
-    paints[texel + 1] = 255 * Math.sqrt(green / weights);
-    paints[texel + 2] = 255 * Math.sqrt(blue / weights);
-    paints[texel + 3] = (255 * road) / 6;
+    colour.setRGB(red / weights, green / weights, blue / weights);
+    writePaint(paints, texel, colour, road / 6);
+    writePaint(drawnPaints, texel, paintAsLand(colour), road / 6);
     covers[texel + 1] = (255 * sand) / 6;
     covers[texel + 2] = (255 * rock) / 6;
   }
@@ -163,4 +167,12 @@ export class LandMap {
     const { heights, segments, depthSegments } = this.ground;
     return heights[clamp(row, 0, depthSegments) * (segments + 1) + clamp(column, 0, segments)]!;
   }
+}
+
+/** Roots keep dark colours apart. */
+function writePaint(texels: Uint8ClampedArray, texel: number, { r, g, b }: Color, road: number): void {
+  texels[texel] = 255 * Math.sqrt(r);
+  texels[texel + 1] = 255 * Math.sqrt(g);
+  texels[texel + 2] = 255 * Math.sqrt(b);
+  texels[texel + 3] = 255 * road;
 }

@@ -1,8 +1,40 @@
-import type { MeshLambertMaterial } from 'three';
-import { editShaders } from '../../../../models/kit/patch-shader';
+import type { Color } from 'three';
+import { lerp, smoothBetween } from '../../../../math/scalars';
 
-/** `landPaint`: the colour in which land is drawn, from the one that it is stored in. */
-export const LAND_PAINT = /* glsl */ `
+const { max, min } = Math;
+
+const lightOf = ({ r, g, b }: Color): number => 0.3 * r + 0.6 * g + 0.1 * b;
+
+/** Turns a colour of land from the one that it is stored in into the one in which it is drawn. */
+export function paintAsLand(colour: Color): Color {
+  const { r, g, b } = colour;
+  const light = lightOf(colour);
+  const paleness = smoothBetween(0.28, 0.7, light);
+  const greyness = 1 - smoothBetween(0.16, 0.34, max(r, g) - b);
+  saturate(colour, lerp(1.15, 2.1, paleness * greyness));
+  // Whatever is greenest is grass: fresh, and never olive drab.
+  const fresh = smoothBetween(0.05, 0.4, (2 * g - r - b) / max(g, 0.01));
+  const tint = fresh * (1 - 0.4 * paleness);
+  colour.r *= lerp(1, 0.9, tint);
+  colour.g *= lerp(1, 1.15, tint);
+  colour.b *= lerp(1, 0.86, tint);
+  colour.r = lerp(colour.r, min(colour.r, 0.76 * colour.g), 0.7 * fresh);
+  // The pale grass of the coast would look like felt.
+  const dull = fresh * paleness * (1 - smoothBetween(0.4, 0.65, 1 - colour.b / max(colour.g, 0.01)));
+  saturate(colour, 1 + 0.8 * dull);
+  colour.multiplyScalar((1 - 0.16 * dull) * lerp(1.08, 0.6 + 0.14 * (1 - fresh), paleness));
+  return colour.setRGB(max(0, colour.r), max(0, colour.g), max(0, colour.b));
+}
+
+function saturate(colour: Color, factor: number): void {
+  const light = lightOf(colour);
+  colour.r = lerp(light, colour.r, factor);
+  colour.g = lerp(light, colour.g, factor);
+  colour.b = lerp(light, colour.b, factor);
+}
+
+/** What the land's colours tell of it. */
+export const LAND_TINTS = /* glsl */ `
 /** 0 for snow and bare rock, which take no tints. */
 float landHue( vec3 painted ) {
   float strongest = max( painted.r, max( painted.g, painted.b ) );
@@ -17,21 +49,6 @@ float landGreen( vec3 painted ) {
 /** Sunburnt where \`dry\` is above 0 and lush below; it reaches about a half either way. */
 vec3 landPatches( vec3 painted, float dry ) {
   return painted * ( 1.0 + dry * mix( vec3( 0.3, 0.34, 0.36 ), vec3( 0.95, 0.42, 0.0 ), landGreen( painted ) ) );
-}
-
-vec3 landPaint( vec3 stored ) {
-  float landLight = dot( stored, vec3( 0.3, 0.6, 0.1 ) );
-  float paleness = smoothstep( 0.28, 0.7, landLight );
-  float greyness = 1.0 - smoothstep( 0.16, 0.34, max( stored.r, stored.g ) - stored.b );
-  vec3 fuller = mix( vec3( landLight ), stored, mix( 1.15, 2.1, paleness * greyness ) );
-  // Whatever is greenest is grass: fresh, and never olive drab.
-  float fresh = smoothstep( 0.05, 0.4, ( 2.0 * stored.g - stored.r - stored.b ) / max( stored.g, 0.01 ) );
-  fuller *= mix( vec3( 1.0 ), vec3( 0.9, 1.15, 0.86 ), fresh * ( 1.0 - 0.4 * paleness ) );
-  fuller.r = mix( fuller.r, min( fuller.r, 0.76 * fuller.g ), 0.7 * fresh );
-  // The pale grass of the coast would look like felt.
-  float dull = fresh * paleness * ( 1.0 - smoothstep( 0.4, 0.65, 1.0 - fuller.b / max( fuller.g, 0.01 ) ) );
-  fuller = mix( vec3( dot( fuller, vec3( 0.3, 0.6, 0.1 ) ) ), fuller, 1.0 + 0.8 * dull ) * ( 1.0 - 0.16 * dull );
-  return max( vec3( 0.0 ), fuller * mix( 1.08, 0.6 + 0.14 * ( 1.0 - fresh ), paleness ) );
 }
 `;
 
@@ -53,13 +70,3 @@ float hullShade( vec3 place ) {
   return ( 1.0 - 0.6 * underHull ) * ( 1.0 - 0.72 * underTrack );
 }
 `;
-
-/** For what lies about on the land in colours of its own: drawn as they are stored, stones would shine like paper. */
-export function paintAsLand<M extends MeshLambertMaterial>(material: M): M {
-  return editShaders(material, 'painted-as-land', {
-    fragment: [
-      { after: '#include <common>', put: LAND_PAINT },
-      { after: '#include <color_fragment>', put: 'diffuseColor.rgb = landPaint(diffuseColor.rgb);' },
-    ],
-  });
-}

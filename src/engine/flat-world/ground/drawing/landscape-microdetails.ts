@@ -57,6 +57,8 @@ const BUDGET = [900, 2200, 4200] as const;
 const TUFT_LINE = 45;
 const EDGE = 15;
 
+const painted = new Color();
+
 /** Small stones and tufts of grass all over the open ground; those near the camera are drawn, in one call. */
 export class LandscapeMicrodetails {
   readonly height: HeightAt;
@@ -73,7 +75,7 @@ export class LandscapeMicrodetails {
     this.normal = input.normal;
     this.records = scatterPatches(input);
     this.capacity = this.records.reduce((sum, patch) => sum + patch.pieces.length, 0);
-    const material = paintAsLand(new MeshLambertMaterial({ flatShading: true }));
+    const material = new MeshLambertMaterial({ flatShading: true });
     this.mesh = new InstancedMesh(spike(), material, clamp(this.capacity, 1, Math.max(...BUDGET)));
     // The colours must be there when the scene is compiled.
     this.mesh.setColorAt(0, material.color);
@@ -95,7 +97,8 @@ export class LandscapeMicrodetails {
       for (const { matrix, color } of patch.pieces) {
         if (count === BUDGET[quality]) break;
         this.mesh.setMatrixAt(count, matrix);
-        this.mesh.setColorAt(count, color);
+        // In the colour that it has, a stone would shine like paper.
+        this.mesh.setColorAt(count, paintAsLand(painted.copy(color)));
         count++;
       }
       if (count === BUDGET[quality]) break;

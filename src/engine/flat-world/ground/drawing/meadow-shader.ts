@@ -1,4 +1,4 @@
-import { HULL_SHADE, LAND_PAINT } from './land-paint';
+import { HULL_SHADE, LAND_TINTS } from './land-paint';
 
 /** Places one tuft, lets it sway, and lays it flat under the player's tank. */
 export const MEADOW_PARS = /* glsl */ `
@@ -44,14 +44,13 @@ export const MEADOW_FRAGMENT_PARS = /* glsl */ `
 varying vec4 vTuftPaint;
 varying float vTuftShade;
 varying float vTuftLevel;
-${LAND_PAINT}
+${LAND_TINTS}
 `;
 
 /** At its foot a blade has the ground's colour, or the meadow would lie on the land like a carpet. */
 export const MEADOW_PAINT = /* glsl */ `
-vec3 tuftFoot = landPaint( vTuftPaint.rgb );
 // What looks out of snow and stones is last year's straw.
-tuftFoot = mix( vec3( 0.42, 0.39, 0.33 ), tuftFoot, landHue( tuftFoot ) * step( tuftFoot.b, tuftFoot.g ) );
+vec3 tuftFoot = mix( vec3( 0.42, 0.39, 0.33 ), vTuftPaint.rgb, landHue( vTuftPaint.rgb ) * step( vTuftPaint.b, vTuftPaint.g ) );
 vec3 tuftTip = vec3( 1.55, 1.45, 1.05 );
 diffuseColor.rgb = tuftFoot * mix( vec3( 0.82, 0.84, 0.82 ), tuftTip, vTuftLevel );
 if ( vTuftPaint.a > 0.0 ) {

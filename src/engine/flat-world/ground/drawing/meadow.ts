@@ -1,5 +1,6 @@
 import {
   BufferAttribute,
+  Color,
   DoubleSide,
   DynamicDrawUsage,
   InstancedBufferAttribute,
@@ -23,6 +24,7 @@ import { GROUND_KINDS } from '../ground-materials';
 import { groundNoise, latticeHash } from '../ground-noise';
 import { gridFace } from '../height-grid';
 import type { MappedLand } from './land-map';
+import { paintAsLand } from './land-paint';
 import { FLAT_SPACE } from './map-space';
 import {
   MEADOW_FRAGMENT_PARS,
@@ -51,6 +53,8 @@ const TREAD = 0.55;
 const PRESSED = 0.14;
 /** Share of the tufts in thick grass that flower. */
 const FLOWERS = 0.09;
+
+const colour = new Color();
 
 /** Four numbers of each tuft in each buffer. */
 interface Tufts {
@@ -277,7 +281,10 @@ export class Meadow {
     places.setXYZW(tuft, x, height - 0.03, z, (0.36 + 0.62 * patch) * (0.65 + 0.7 * vigour) * (0.7 + 0.3 * lushness));
     const shade = 0.86 + 0.28 * turn;
     const flower = patch > 0.5 && vigour < FLOWERS * lushness ? (turn > 0.5 ? 1 : 0.4) : 0;
-    paints.setXYZW(tuft, Math.min(1, red * shade), Math.min(1, green * shade), Math.min(1, blue * shade), flower);
+    const { r, g, b } = paintAsLand(
+      colour.setRGB(Math.min(1, red * shade), Math.min(1, green * shade), Math.min(1, blue * shade)),
+    );
+    paints.setXYZW(tuft, r, g, b, flower);
     const angle = 2 * Math.PI * turn;
     turns.setXYZW(tuft, normals[face * 3]!, normals[face * 3 + 2]!, Math.cos(angle), Math.sin(angle));
   }

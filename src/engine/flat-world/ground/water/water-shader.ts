@@ -1,5 +1,3 @@
-import { LAND_PAINT } from '../drawing/land-paint';
-
 export const BED = /* glsl */ `
 uniform float waterTime;
 uniform sampler2D waterBed;
@@ -56,7 +54,6 @@ export const BANKS = /* glsl */ `
 uniform sampler2D bankPaint;
 uniform sampler2D bankCover;
 uniform bool showsBanks;
-${LAND_PAINT}
 vec4 bankSeen( vec3 from, vec3 way ) {
   vec2 met = vec2( 0.0 );
   float open = 1.0;
@@ -71,7 +68,7 @@ vec4 bankSeen( vec3 from, vec3 way ) {
   }
   vec2 spot = met / max( 1.0 - open, 0.001 ) * waterBedFrame.xy + waterBedFrame.zw;
   vec3 stored = textureLod( bankPaint, spot, 0.0 ).rgb;
-  vec3 paint = mix( landPaint( stored * stored ), vec3( 0.8, 0.88, 0.97 ), textureLod( bankCover, spot, 0.0 ).r );
+  vec3 paint = mix( stored * stored, vec3( 0.8, 0.88, 0.97 ), textureLod( bankCover, spot, 0.0 ).r );
   return vec4( paint * vec3( 0.36, 0.42, 0.55 ), 1.0 - open );
 }
 `;
