@@ -43,7 +43,7 @@ float globeGrain = grainSides.x * texture2D( groundGrain, 0.12 * vGrainPlace.yz 
 diffuseColor.rgb *= mix( vec3( 1.0, 0.92, 0.95 ), vec3( 1.12, 1.06, 1.06 ), snow );
 // A sun that stands high flattens hills: their slopes are lit as if they were steeper, and their hollows darker.
 diffuseColor.rgb *= 1.0 + min( 0.26 * ridge, 0.06 ) * ( 1.0 - 0.7 * afar ) * ( 1.0 - near ) * ( 1.0 - 0.6 * snow ) * ( 1.0 - torn );
-lit = mix( lit, rounded + tilt, 0.4 * afar );
+vec3 lit = mix( uneven * mat3( viewMatrix ) * axes, rounded + tilt, 0.4 * afar );
 float relief = 1.7 + 0.6 * afar;
 normal = normalize( mat3( viewMatrix ) * ( axes * ( lit * vec3( relief, 1.0, relief ) ) ) );
 

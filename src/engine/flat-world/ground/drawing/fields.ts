@@ -40,14 +40,20 @@ const CROPS: readonly Crop[] = [
   { ground: 0x8c88a4, plant: 0xb496e4, form: 'flowers' },
 ];
 
-/** `fieldAt`: the crop's colour and how much of it covers a place; `across` is the way over its furrows, m. */
+/**
+ * `fieldAt`: the crop's colour and how much of it covers a place; `across` is the way over its furrows, m, and
+ * `furrows` how that changes with the place.
+ */
 export const FIELDS = /* glsl */ `
 uniform sampler2D fieldCrops;
-vec4 fieldAt( vec2 spot, out float across, out float border ) {
+vec4 fieldAt( vec2 spot, out float across, out float border, out vec2 furrows ) {
   const vec2 size = vec2( ${PARCEL.length}.0, ${PARCEL.width}.0 );
-  vec2 turned = vec2( ${COS} * spot.x + ${SIN} * spot.y, ${COS} * spot.y - ${SIN} * spot.x );
-  across = turned.y + ${WANDER.by}.0 * sin( ${WANDER.wave} * turned.x );
-  vec2 parcel = vec2( turned.x, across ) / size;
+  const vec2 along = vec2( ${COS}, ${SIN} );
+  float row = dot( spot, along );
+  float wander = ${WANDER.wave} * row;
+  across = dot( spot, vec2( - along.y, along.x ) ) + ${WANDER.by}.0 * sin( wander );
+  furrows = vec2( - along.y, along.x ) + ${WANDER.by * WANDER.wave} * cos( wander ) * along;
+  vec2 parcel = vec2( row, across ) / size;
   parcel.x += ${STAGGER} * floor( parcel.y );
   vec2 inside = ( 0.5 - abs( fract( parcel ) - 0.5 ) ) * size;
   border = min( inside.x, inside.y );

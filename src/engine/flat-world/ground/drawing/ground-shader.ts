@@ -49,13 +49,15 @@ vec4 cragsAt( vec2 spot, vec2 alongX, vec2 alongY ) {
 }
 `;
 
-/** The colour and the normal of the ground. Whatever reads a texture or a derivative stands outside uneven branches. */
+/**
+ * The colour and the normal of the ground. What covers a place wholly, or isn't there, is skipped with all that belongs
+ * to it. Whatever reads a texture by itself or takes a derivative stands outside the branches.
+ */
 export const GROUND_SURFACE = /* glsl */ `
 vec3 place = vGround.xyz;
 vec3 placeX = dFdx( place );
 vec3 placeY = dFdy( place );
 mat3 axes = mapAxes( cameraPosition - ( vec4( vViewPosition, 0.0 ) * viewMatrix ).xyz );
-vec3 facet = ( vec4( normal, 0.0 ) * viewMatrix ).xyz * axes;
 float away = length( vViewPosition );
 float near = 1.0 - smoothstep( 14.0, 90.0, away );
 
@@ -83,25 +85,21 @@ float ragged = patchy.b + 0.45 * fine.a + 0.12 * grain;
 vec3 land = stored.rgb * stored.rgb;
 float green = landGreen( land );
 
-// Turf: dry on ridges, lush in hollows, and worn through to the soil here and there.
-vec3 paint = landPatches( land, broad.b + 0.45 * patchy.a + 0.22 * ridge );
-float worn = smoothstep( 0.2, 0.3, 0.75 * ragged + 0.35 * broad.a + 0.42 * cover.g - 0.1 );
-paint = mix( paint, dot( land, vec3( 0.3, 0.6, 0.1 ) ) * vec3( 1.42, 1.08, 0.56 ), 0.55 * worn * green );
-// Clumps of darker herbs keep a far slope from looking poured.
-float herbs = smoothstep( 0.04, 0.1, 0.8 * patchy.a - 0.5 * patchy.b + 0.6 * fine.b + 0.2 * grain - 0.12 * ridge - 0.05 );
-paint *= ( 1.0 + 0.2 * fine.b ) * mix( vec3( 1.06 ), vec3( 0.78, 0.9, 0.84 ), herbs * ( 0.25 + 0.75 * green ) );
-vec2 bumps = 0.3 * broad.xy + 0.2 * patchy.yx + 0.22 * fine.xy;
-
 float rock = smoothstep( 0.36, 0.41, steep + 0.1 * cover.b + 0.3 * ragged * min( 1.0, 5.0 * steep ) + 0.12 * broad.a );
 float stony = max( rock, smoothstep( 0.62, 0.68, 0.8 * cover.b + 1.3 * ragged - 0.26 ) * min( 1.0, 3.0 * cover.b ) );
 // The wind sweeps the crest of the map's rim bare: far snow has the sky's colour, and the land would have no outline.
 vec2 toEdge = 0.5 * groundSize - abs( place.xz );
-float swept = 1.0 - smoothstep( 34.0, 42.0, abs( min( toEdge.x, toEdge.y ) ) + 45.0 * ragged + 40.0 * broad.a );
-swept *= smoothstep( 0.1, 0.3, cover.r ) * smoothstep( 22.0, 30.0, place.y + 20.0 * ragged );
+float fromRim = abs( min( toEdge.x, toEdge.y ) );
+float swept = 0.0;
+if ( fromRim < 98.0 ) {
+  swept = 1.0 - smoothstep( 34.0, 42.0, fromRim + 45.0 * ragged + 40.0 * broad.a );
+  swept *= smoothstep( 0.1, 0.3, cover.r ) * smoothstep( 22.0, 30.0, place.y + 20.0 * ragged );
+}
 // Only a volcano's flanks are stored so dark.
 float basalt = 1.0 - smoothstep( 0.035, 0.17, land.g + 0.1 * ragged );
 stony = max( stony, max( swept, smoothstep( 0.0, 0.4, basalt ) ) );
 vec3 tilt = vec3( 0.0 );
+vec3 stone = vec3( 0.0 );
 if ( stony > 0.0 ) {
   // Each stretch of rock is seen along the axis that it faces most; the mottle hides where they meet.
   vec3 facing = abs( rounded ) + vec3( 0.3 * patchy.a, -0.12, 0.0 );
@@ -113,7 +111,7 @@ if ( stony > 0.0 ) {
   tilt = stony * ( 1.1 * crag.x * across + 0.8 * crag.y * upward );
   float bed = 0.55 * place.y + 9.0 * broad.b + 1.5 * crag.z;
   float strata = sin( bed ) * sin( 0.37 * bed + 1.0 );
-  vec3 stone = mix( land, dot( land, vec3( 0.3, 0.6, 0.1 ) ) * vec3( 1.16, 1.15, 0.98 ), 0.75 - 0.55 * smoothstep( 1.15, 1.35, land.r / max( land.g, 0.01 ) ) + 0.25 * green );
+  stone = mix( land, dot( land, vec3( 0.3, 0.6, 0.1 ) ) * vec3( 1.16, 1.15, 0.98 ), 0.75 - 0.55 * smoothstep( 1.15, 1.35, land.r / max( land.g, 0.01 ) ) + 0.25 * green );
   // A cliff that faces the low sun would glare in the colours of level land.
   stone /= 0.8 + 1.5 * stone.g;
   stone = mix( stone, vec3( 0.26, 0.3, 0.36 ), 0.85 * cover.r );
@@ -128,7 +126,6 @@ if ( stony > 0.0 ) {
     float ember = crag.w * crag.w * basalt * basalt * smoothstep( -0.14, 0.1, patchy.b + 0.6 * broad.b ) * ( 1.0 - 0.6 * ash );
     totalEmissiveRadiance += ember * vec3( 1.5, 0.08 + 0.22 * ember, 0.0 );
   }
-  paint = mix( paint, stone, stony );
 }
 
 float torn = smoothstep( 0.3, 0.46, cover.a + ( 0.5 * ragged + 0.8 * fine.b + 0.3 * grain ) * min( 1.0, 5.0 * cover.a ) );
@@ -138,27 +135,53 @@ float road = smoothstep( 0.42, 0.5, stored.a + 0.12 * fine.a + 0.1 * grain );
 float snow = smoothstep( 0.4 + 0.04 * near, 0.5 - 0.04 * near, cover.r + ( 0.6 * ragged - 0.05 * grain + 0.5 * broad.a + 0.7 * patchy.a * min( 1.0, 4.0 * steep ) ) * min( 1.0, 16.0 * cover.r * ( 1.0 - cover.r ) ) );
 snow *= 1.0 - stony * ( 1.0 - smoothstep( 0.66, 0.74, rounded.y + 0.8 * tilt.y - 0.15 * cover.b ) );
 snow *= ( 1.0 - swept ) * smoothstep( 0.0, 0.5, place.y + 0.8 * ragged );
-vec3 white = mix( vec3( 0.71, 0.81, 0.93 ), vec3( 0.48, 0.68, 0.88 ), clamp( 0.16 - 0.5 * ridge - 0.5 * patchy.a, 0.0, 1.0 ) );
+
+vec3 paint = vec3( 0.0 );
+if ( max( stony, snow ) < 1.0 ) {
+  // Turf: dry on ridges, lush in hollows, and worn through to the soil here and there.
+  paint = landPatches( land, broad.b + 0.45 * patchy.a + 0.22 * ridge );
+  float worn = smoothstep( 0.2, 0.3, 0.75 * ragged + 0.35 * broad.a + 0.42 * cover.g - 0.1 );
+  paint = mix( paint, dot( land, vec3( 0.3, 0.6, 0.1 ) ) * vec3( 1.42, 1.08, 0.56 ), 0.55 * worn * green );
+  // Clumps of darker herbs keep a far slope from looking poured.
+  float herbs = smoothstep( 0.04, 0.1, 0.8 * patchy.a - 0.5 * patchy.b + 0.6 * fine.b + 0.2 * grain - 0.12 * ridge - 0.05 );
+  paint *= ( 1.0 + 0.2 * fine.b ) * mix( vec3( 1.06 ), vec3( 0.78, 0.9, 0.84 ), herbs * ( 0.25 + 0.75 * green ) );
+}
+paint = mix( paint, stone, stony );
+#ifdef GROUND_FINE
+  float sheet = 3.0 * patchy.b + 0.6 * fine.b + 0.26 * place.x + 0.14 * place.z;
+  float sheetBlur = fwidth( sheet );
+#endif
+if ( snow > 0.0 ) {
+  vec3 white = mix( vec3( 0.71, 0.81, 0.93 ), vec3( 0.48, 0.68, 0.88 ), clamp( 0.16 - 0.5 * ridge - 0.5 * patchy.a, 0.0, 1.0 ) );
 #ifdef GROUND_FINE
   // Drifts lie over each other in thin sheets, each with a blue edge.
-  float sheet = 3.0 * patchy.b + 0.6 * fine.b + 0.26 * place.x + 0.14 * place.z;
   float sheetEdge = smoothstep( 0.35, 0.93, fract( sheet ) ) * ( 1.0 - smoothstep( 0.93, 1.0, fract( sheet ) ) );
-  sheetEdge *= ( 1.0 - smoothstep( 0.05, 0.3, fwidth( sheet ) ) ) * smoothstep( -0.12, 0.15, patchy.a + fine.a );
+  sheetEdge *= ( 1.0 - smoothstep( 0.05, 0.3, sheetBlur ) ) * smoothstep( -0.12, 0.15, patchy.a + fine.a );
   white *= 1.0 - vec3( 0.2, 0.13, 0.05 ) * sheetEdge;
 #endif
-paint = mix( paint, white, snow );
+  paint = mix( paint, white, snow );
+}
 
-vec3 track = mix( vec3( ${ROAD_COLOUR.join()} ), vec3( 0.5, 0.5, 0.52 ), 0.6 * snow );
-track *= 1.0 + 0.3 * patchy.a + 0.25 * fine.b - 0.16 * ( 1.0 - smoothstep( 0.0, 0.1, abs( stored.a - 0.76 ) ) );
-paint = mix( paint, track, road );
-vec3 soil = mix( land * vec3( 0.62, 0.52, 0.44 ), vec3( 0.2, 0.145, 0.1 ), max( green, 0.6 * cover.r ) );
-paint = mix( paint, soil * ( 1.35 - 0.5 * cover.a + 0.7 * fine.a ), torn * ( 1.0 - rock ) );
+if ( road > 0.0 ) {
+  vec3 track = mix( vec3( ${ROAD_COLOUR.join()} ), vec3( 0.5, 0.5, 0.52 ), 0.6 * snow );
+  track *= 1.0 + 0.3 * patchy.a + 0.25 * fine.b - 0.16 * ( 1.0 - smoothstep( 0.0, 0.1, abs( stored.a - 0.76 ) ) );
+  paint = mix( paint, track, road );
+}
+if ( torn > 0.0 ) {
+  vec3 soil = mix( land * vec3( 0.62, 0.52, 0.44 ), vec3( 0.2, 0.145, 0.1 ), max( green, 0.6 * cover.r ) );
+  paint = mix( paint, soil * ( 1.35 - 0.5 * cover.a + 0.7 * fine.a ), torn * ( 1.0 - rock ) );
+}
+vec2 bumps = 0.3 * broad.xy + 0.2 * patchy.yx + 0.22 * fine.xy;
 #ifdef GROUND_FINE
-  // Wind has combed the sand into ripples; they end before they could flicker.
+  bumps += 0.7 * torn * fine.xy;
   float comb = dot( place.xz, vec2( 5.2, 2.9 ) ) + 34.0 * patchy.a + 5.0 * fine.b;
-  float ripple = sin( comb ) * ( 1.0 - smoothstep( 0.5, 1.8, fwidth( comb ) ) ) * smoothstep( -0.15, 0.15, patchy.b + broad.a );
+  float combBlur = fwidth( comb );
   float sand = cover.g * ( 1.0 - max( max( green, snow ), max( road, max( torn, stony ) ) ) );
-  bumps += 0.7 * torn * fine.xy + vec2( 0.1, 0.056 ) * ripple * sand;
+  if ( sand > 0.0 ) {
+    // Wind has combed the sand into ripples; they end before they could flicker.
+    float ripple = sin( comb ) * ( 1.0 - smoothstep( 0.5, 1.8, combBlur ) ) * smoothstep( -0.15, 0.15, patchy.b + broad.a );
+    bumps += vec2( 0.1, 0.056 ) * ripple * sand;
+  }
 #endif
 ${OPEN_LAND}
 // The water's edge keeps the ground dark.
@@ -167,8 +190,10 @@ paint *= 1.0 + ( 1.0 - 0.7 * max( snow, steep ) ) * ( vGround.w * grain + near *
 diffuseColor.rgb = paint * hullShade( place );
 
 // Hard ground shows its facets, soft ground only hints at them.
-vec3 lit = mix( rounded, facet, max( 0.3 * near, 0.55 * max( rock, torn ) ) ) + tilt + vec3( bumps.x, 0.0, bumps.y );
-normal = normalize( mat3( viewMatrix ) * ( axes * lit ) );
+float hardness = max( 0.3 * near, 0.55 * max( rock, torn ) );
+vec3 uneven = ( 1.0 - hardness ) * rounded + tilt + vec3( bumps.x, 0.0, bumps.y );
+uneven = mat3( viewMatrix ) * ( axes * uneven ) + hardness * normal;
+normal = normalize( uneven );
 
 // Where the sun's own shadows end, those of the shade map begin.
 float beyond = 1.0;

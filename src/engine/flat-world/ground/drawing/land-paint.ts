@@ -59,14 +59,18 @@ vec3 landPatches( vec3 painted, float dry ) {
 export const HULL_SHADE = /* glsl */ `
 uniform mat4 tankFrame;
 float hullShade( vec3 place ) {
-  vec3 inHull = abs( ( tankFrame * vec4( place, 1.0 ) ).xyz );
+  float shade = 1.0;
+  float aside = abs( dot( vec4( tankFrame[ 0 ].x, tankFrame[ 1 ].x, tankFrame[ 2 ].x, tankFrame[ 3 ].x ), vec4( place, 1.0 ) ) );
   // Nearly all ground lies beyond its reach.
-  if ( inHull.x > 3.6 || inHull.y > 3.0 || inHull.z > 4.9 ) return 1.0;
-  float beside = length( max( vec2( inHull.x - 1.5, inHull.z - 3.1 ), 0.0 ) );
-  float underHull = ( 1.0 - smoothstep( 0.0, 1.8, beside ) ) * ( 1.0 - smoothstep( 0.8, 3.0, inHull.y ) );
-  // Darkest where the tracks lie, and gone as soon as they leave the ground. The soft edge suits every tank's gauge.
-  float offTrack = length( max( vec2( abs( inHull.x - 2.15 ) - 0.45, inHull.z - 2.9 ), 0.0 ) );
-  float underTrack = ( 1.0 - smoothstep( 0.0, 0.95, offTrack ) ) * ( 1.0 - smoothstep( 0.3, 1.1, inHull.y ) );
-  return ( 1.0 - 0.6 * underHull ) * ( 1.0 - 0.72 * underTrack );
+  if ( aside < 3.6 ) {
+    vec3 inHull = abs( ( tankFrame * vec4( place, 1.0 ) ).xyz );
+    float beside = length( max( vec2( inHull.x - 1.5, inHull.z - 3.1 ), 0.0 ) );
+    float underHull = ( 1.0 - smoothstep( 0.0, 1.8, beside ) ) * ( 1.0 - smoothstep( 0.8, 3.0, inHull.y ) );
+    // Darkest where the tracks lie, and gone as soon as they leave the ground. The soft edge suits every tank's gauge.
+    float offTrack = length( max( vec2( abs( inHull.x - 2.15 ) - 0.45, inHull.z - 2.9 ), 0.0 ) );
+    float underTrack = ( 1.0 - smoothstep( 0.0, 0.95, offTrack ) ) * ( 1.0 - smoothstep( 0.3, 1.1, inHull.y ) );
+    shade = ( 1.0 - 0.6 * underHull ) * ( 1.0 - 0.72 * underTrack );
+  }
+  return shade;
 }
 `;
