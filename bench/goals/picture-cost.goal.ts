@@ -1,7 +1,7 @@
 import type { Goal, Goals, Reading } from '../goal';
 import { BATTLES } from './browser/battles';
 import { inBrowser, type OpenRun } from './browser/bench-page';
-import { hasShaderTools, NO_SHADER_TOOLS, shaderOperations } from './browser/shader-operations';
+import { averageOperations, hasShaderTools, NO_SHADER_TOOLS } from './browser/shader-operations';
 
 interface DrawCall {
   triangles: number;
@@ -9,8 +9,8 @@ interface DrawCall {
   /** How many pixels it shaded, also those that were covered later. */
   pixels: number;
   shader?: string;
-  /** Of the point lights, by their numbers. */
-  darkLamps?: number[];
+  /** The shares of them that took each branch of the shader. */
+  branches?: number[];
 }
 
 interface PictureCost {
@@ -26,8 +26,8 @@ const LEVELS = [
 ];
 /** Million operations of the fragment shaders, by quality level. */
 const WORK: Partial<Record<keyof typeof BATTLES, readonly number[]>> = {
-  village: [397, 475, 481],
-  boss: [416, 481, 484],
+  village: [350, 422, 428],
+  boss: [376, 437, 439],
 };
 /** Where the tank comes out of the ground may change, and the share of the picture that is land with it. */
 const VIEWS: Partial<Record<keyof typeof BATTLES, string>> = {
@@ -35,19 +35,6 @@ const VIEWS: Partial<Record<keyof typeof BATTLES, string>> = {
 };
 /** One round of the culling, and the ground's tiles are cut. */
 const SETTLING_FRAMES = 45;
-
-const operations = new Map<string, number>();
-
-/** Operations for each pixel. */
-function costOf({ shader, darkLamps }: DrawCall): number {
-  if (!shader) return 0;
-  // A shader that skips dark lamps can show it only when it is told which they are.
-  const text = shader.replace(/pointLight = pointLights\[ (\d+) \];/g, (reading, lamp) =>
-    darkLamps?.includes(Number(lamp)) ? `${reading} pointLight.color = vec3( 0.0 );` : reading,
-  );
-  if (!operations.has(text)) operations.set(text, shaderOperations(text));
-  return operations.get(text)!;
-}
 
 async function costOfPictures(openRun: OpenRun, battle: keyof typeof BATTLES): Promise<Reading[]> {
   const { place, query } = BATTLES[battle];
@@ -67,7 +54,8 @@ async function costOfPictures(openRun: OpenRun, battle: keyof typeof BATTLES): P
     readings.push({ what: `${place}, ${name}: triangles`, figure, limit, unit: 'thousand', details });
     const work = WORK[battle];
     if (!work) continue;
-    const done = sum((call) => call.pixels * costOf(call)) / 1e6;
+    const done =
+      sum(({ shader, pixels, branches }) => (pixels > 0 ? pixels * averageOperations(shader!, branches!) : 0)) / 1e6;
     readings.push({
       what: `${place}, ${name}: fragment work`,
       figure: done,

@@ -1,21 +1,39 @@
-// Runs in the page before the game: draws single frames in which every pixel tells how often it was shaded.
+// Runs in the page before the game: draws single frames in which every pixel tells how often it was shaded, and which
+// branches of its shader it took.
 {
   const context = WebGL2RenderingContext.prototype;
   const { shaderSource, attachShader, useProgram, enable, disable, blendFunc } = context;
-  const WRITES_COLOUR = /out highp vec4 pc_fragColor/;
+  const WRITES_COLOUR = 'out highp vec4 pc_fragColor;';
+  /** As `shader-operations.ts` numbers them. */
+  const BRANCH = /^\s*if ?\( .* \) \{$/gm;
+  /** As many as a colour has bits; the first bit tells that a pixel was drawn at all. */
+  const MOST_BRANCHES = 23;
+  /** A graphics card skips a branch only where a whole group of pixels does: so many along a side. */
+  const GROUP = 8;
   /** One pass over a pixel adds the smallest step of its red. */
-  const COUNTED = '\nvoid main() { drawnMain(); pc_fragColor = vec4( 1.0 / 255.0 ); }\n';
+  const COUNTED = `
+uniform bool tellsBranches;
+void main() {
+  drawnMain();
+  ivec3 bits = ivec3( takenBranches, takenBranches >> 8, takenBranches >> 16 ) & 255;
+  pc_fragColor = vec4( tellsBranches ? vec3( bits ) : vec3( 1.0 ), 255.0 ) / 255.0;
+}
+`;
 
   const sources = new WeakMap();
   const programs = new WeakMap();
   let program;
   let calls = [];
-  let shadedBefore = 0;
 
   context.shaderSource = function (shader, text) {
-    if (!WRITES_COLOUR.test(text)) return shaderSource.call(this, shader, text);
+    if (!text.includes(WRITES_COLOUR)) return shaderSource.call(this, shader, text);
     sources.set(shader, text);
-    shaderSource.call(this, shader, text.replace(/void main\s*\(\s*(void)?\s*\)/, 'void drawnMain()') + COUNTED);
+    let branch = 0;
+    const counted = text
+      .replace(BRANCH, (start) => (++branch > MOST_BRANCHES ? start : `${start} takenBranches |= ${1 << branch};`))
+      .replace(WRITES_COLOUR, `${WRITES_COLOUR}\nhighp int takenBranches = 1;`)
+      .replace(/void main\s*\(\s*(void)?\s*\)/, 'void drawnMain()');
+    shaderSource.call(this, shader, counted + COUNTED);
   };
   context.attachShader = function (owner, shader) {
     if (sources.has(shader)) programs.set(owner, sources.get(shader));
@@ -35,29 +53,48 @@
 
   const isPicture = (gl) => gl.getParameter(gl.DRAW_FRAMEBUFFER_BINDING) === null;
 
-  /** How often pixels have been shaded since the picture was cleared. */
-  function shadedPixels(gl) {
+  /** Draws a call alone, over the depths of those before it. */
+  function drawAlone(gl, draw, tellsBranches) {
+    const place = gl.getUniformLocation(program, 'tellsBranches');
+    gl.clearBufferfv(gl.COLOR, 0, [0, 0, 0, 0]);
+    gl.uniform1i(place, Number(tellsBranches));
+    if (tellsBranches) disable.call(gl, gl.BLEND);
+    else enable.call(gl, gl.BLEND);
+    blendFunc.call(gl, gl.ONE, gl.ONE);
+    draw();
     const pixels = new Uint8Array(4 * gl.drawingBufferWidth * gl.drawingBufferHeight);
     gl.readPixels(0, 0, gl.drawingBufferWidth, gl.drawingBufferHeight, gl.RGBA, gl.UNSIGNED_BYTE, pixels);
+    return pixels;
+  }
+
+  function shadedPixels(gl, draw) {
+    const pixels = drawAlone(gl, draw, false);
     let sum = 0;
     for (let red = 0; red < pixels.length; red += 4) sum += pixels[red];
     return sum;
   }
 
-  function clear() {
-    if (!isPicture(this)) return;
-    this.clearBufferfv(this.COLOR, 0, [0, 0, 0, 0]);
-    this.clearBufferfi(this.DEPTH_STENCIL, 0, 1, 0);
-    shadedBefore = 0;
+  /** For each branch, the share of the drawn pixels whose group takes it; nothing where none can be told. */
+  function takenBranches(gl, draw) {
+    const pixels = drawAlone(gl, draw, true);
+    const width = gl.drawingBufferWidth;
+    const groups = new Map();
+    for (let pixel = 0; 4 * pixel < pixels.length; pixel++) {
+      const taken = pixels[4 * pixel] | (pixels[4 * pixel + 1] << 8) | (pixels[4 * pixel + 2] << 16);
+      if (taken === 0) continue;
+      const key = Math.floor(pixel / width / GROUP) * width + Math.floor((pixel % width) / GROUP);
+      const group = groups.get(key) ?? { size: 0, taken: 0 };
+      group.size++;
+      group.taken |= taken;
+      groups.set(key, group);
+    }
+    const sizeOf = (bit) => [...groups.values()].reduce((sum, { size, taken }) => sum + (taken & bit ? size : 0), 0);
+    const drawn = sizeOf(1);
+    return drawn === 0 ? [] : Array.from({ length: MOST_BRANCHES }, (_, branch) => sizeOf(2 << branch) / drawn);
   }
 
-  /** three's loops are unrolled, so a lamp can be told from its number. */
-  function darkLamps(gl) {
-    const isDark = (lamp) => {
-      const place = gl.getUniformLocation(program, `pointLights[${lamp}].color`);
-      return place && gl.getUniform(program, place).every((part) => part === 0);
-    };
-    return [...Array(12).keys()].filter(isDark);
+  function clear() {
+    if (isPicture(this)) this.clearBufferfi(this.DEPTH_STENCIL, 0, 1, 0);
   }
 
   const INDEXED = ['drawElements', 'drawElementsInstanced'];
@@ -70,13 +107,10 @@
       const copies = COPIED.includes(name) ? values.at(-1) : 1;
       const triangles = values[0] === this.TRIANGLES ? (copies * corners) / 3 : 0;
       if (!isPicture(this)) return calls.push({ triangles, isShadow: true, pixels: 0 });
-      enable.call(this, this.BLEND);
-      blendFunc.call(this, this.ONE, this.ONE);
-      draw.apply(this, values);
-      const shaded = shadedPixels(this);
-      const pixels = shaded - shadedBefore;
-      shadedBefore = shaded;
-      calls.push({ triangles, pixels, shader: programs.get(program), darkLamps: pixels > 0 ? darkLamps(this) : [] });
+      const drawCall = () => draw.apply(this, values);
+      const pixels = shadedPixels(this, drawCall);
+      const branches = pixels > 0 ? takenBranches(this, drawCall) : [];
+      calls.push({ triangles, pixels, shader: programs.get(program), branches });
     };
   }
 

@@ -32,6 +32,12 @@ const PLAIN: Record<string, number> = {
 const FREE =
   /^Op(Load|AccessChain|Composite\w+|VectorShuffle|Phi|Label|FunctionParameter|Variable|SampledImage|Image|Function)$/;
 
+/** As `picture-cost.js` numbers them. */
+const BRANCH = /^\s*if ?\( .* \) \{$/gm;
+
+/** By their texts. */
+const known = new Map<string, number>();
+
 export function hasShaderTools(): boolean {
   try {
     for (const tool of ['glslangValidator', 'spirv-opt', 'spirv-dis'])
@@ -42,8 +48,35 @@ export function hasShaderTools(): boolean {
   }
 }
 
+/**
+ * What a fragment shader costs a pixel on average. `taken` are the shares of its pixels that reckon with each branch;
+ * those that it doesn't tell of are taken by all.
+ */
+export function averageOperations(shader: string, taken: readonly number[]): number {
+  const isUneven = taken.map((share) => share > 0 && share < 1);
+  const upTo = (last: number): number => {
+    let branch = 0;
+    const isSkipped = (index: number): boolean => taken[index] === 0 || (isUneven[index]! && index > last);
+    return operationsOf(shader.replace(BRANCH, (start) => (isSkipped(branch++) ? 'if ( false ) {' : start)));
+  };
+  let before = upTo(-1);
+  let sum = before;
+  for (const [branch, share] of taken.entries()) {
+    if (!isUneven[branch]) continue;
+    const withThis = upTo(branch);
+    sum += share * (withThis - before);
+    before = withThis;
+  }
+  return sum;
+}
+
+function operationsOf(shader: string): number {
+  if (!known.has(shader)) known.set(shader, shaderOperations(shader));
+  return known.get(shader)!;
+}
+
 /** What a fragment shader costs a pixel, in scalar operations of the optimised program; both sides of a branch count. */
-export function shaderOperations(fragmentShader: string): number {
+function shaderOperations(fragmentShader: string): number {
   const folder = mkdtempSync(join(tmpdir(), 'shader-'));
   const [text, program, optimised] = ['a.frag', 'a.spv', 'b.spv'].map((file) => join(folder, file)) as [
     string,
@@ -55,7 +88,7 @@ export function shaderOperations(fragmentShader: string): number {
     writeFileSync(text, forCompiler(fragmentShader));
     run('glslangValidator', '-G', '--aml', '--amb', '-S', 'frag', '-o', program, text);
     run('spirv-opt', '-O', '--loop-unroll', '-O', program, '-o', optimised);
-    return operationsOf(run('spirv-dis', '--no-indent', '--no-header', optimised));
+    return countOperations(run('spirv-dis', '--no-indent', '--no-header', optimised));
   } finally {
     rmSync(folder, { recursive: true });
   }
@@ -69,7 +102,7 @@ function forCompiler(shader: string): string {
     .replace(/uniform bool (\w+);/g, (_, name) => `const bool ${name} = ${name !== 'isOrthographic'};`);
 }
 
-function operationsOf(assembly: string): number {
+function countOperations(assembly: string): number {
   const widths = new Map<string, number>();
   for (const [, type, of, count] of assembly.matchAll(/^(%\S+) = OpType(?:Vector|Matrix) (%\S+) (\d)$/gm)) {
     widths.set(type!, (widths.get(of!) ?? 1) * Number(count));
