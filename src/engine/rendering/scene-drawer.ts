@@ -56,12 +56,12 @@ export class SceneDrawer {
     private readonly parts: SceneDrawerParts,
     private readonly materials = new BatchMaterials(parts.tankPaint),
   ) {
-    const { scene, player, physics } = parts;
+    const { scene, player, physics, sun } = parts;
     this.tank = new DrawnTank(player, () => physics.tank);
     this.movers = new DrawnMovers(physics.world);
     this.posables = [this.tank, this.movers];
     this.batcher = new SceneBatcher(scene, materials, this.frusta);
-    this.shaders = new ShaderWarmup(scene, this.batcher);
+    this.shaders = new ShaderWarmup(scene, this.batcher, sun);
   }
 
   /** Where the chassis is in this frame: what a camera has to follow. */
@@ -115,7 +115,7 @@ export class SceneDrawer {
     this.awaitedSamples = undefined;
     if (samples) this.sendAllShaders(renderer, camera, samples);
     this.takeShadowMap(renderer);
-    this.shaders.followLights(renderer, camera, this.parts.sun);
+    this.shaders.followLights(renderer, camera);
     this.frustaOf(camera);
     try {
       this.batcher.gather();

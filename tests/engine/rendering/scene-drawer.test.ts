@@ -30,14 +30,16 @@ function world() {
   const scene = new Scene();
   const player = { t: { ...plainTank(), g: new Group() }, alive: true, pos: new Vector3() };
   const physics = { tank: new Body({ mass: 1, velocity: new Vec3(6, 0, 0) }), world: { time: 0 } };
-  const drawer = new SceneDrawer({ scene, player, physics, tankPaint: new TankPaint(() => undefined) });
+  const sun = new DirectionalLight();
+  sun.castShadow = true;
+  const drawer = new SceneDrawer({ scene, player, physics, tankPaint: new TankPaint(() => undefined), sun });
   const renderer = fakeHost().createRenderer({ antialias: false, pixelRatio: 1 });
   const camera = new PerspectiveCamera();
   camera.position.z = 100;
   const shape = new BoxGeometry();
   const steel = new MeshStandardMaterial();
   const box = (material = steel) => new Mesh(shape, material);
-  return { scene, player, physics, drawer, renderer, camera, box };
+  return { scene, player, physics, drawer, renderer, camera, sun, box };
 }
 
 function drawnBy(camera: Camera, scene: Object3D): Mesh[] {
@@ -111,7 +113,7 @@ test("a world's buffers go when another world is drawn, but not for its own repl
 });
 
 test('shaders are sent while a scene grows, and the warm-up adds what is new: each kind alone, batched and as a shadow', () => {
-  const { scene, drawer, renderer, camera, box } = world();
+  const { scene, drawer, renderer, camera, sun, box } = world();
   scene.fog = new Fog(0);
   const leaf = new MeshStandardMaterial({ side: DoubleSide });
   let compiled: string[] = [];
@@ -140,6 +142,15 @@ test('shaders are sent while a scene grows, and the warm-up adds what is new: ea
   expect(sentBy(() => drawer.warmup(renderer, camera, [box(leaf)]))).toEqual(leaves);
   // Lights may have changed since.
   expect(sentBy(() => drawer.warmup(renderer, camera))).toEqual(rocks);
+
+  const drawWithShadows = (areCast: boolean) => {
+    sun.castShadow = areCast;
+    return new Set(sentBy(() => drawer.render(renderer, camera)));
+  };
+  expect(drawWithShadows(true)).toEqual(new Set());
+  // Another level of quality changes every program, also of what comes later.
+  expect(drawWithShadows(false)).toEqual(new Set(['rock', 'rocks', 'leaf', 'leafs']));
+  expect(drawWithShadows(true)).toEqual(new Set([...rocks!, ...leaves!]));
 });
 
 test('one scene’s daylight and haze never reach the next', () => {
