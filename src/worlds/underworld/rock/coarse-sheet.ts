@@ -3,7 +3,6 @@ import type { CaveSurface } from './cave-surface';
 import { addRim, type RockVertices } from './sheet-geometry';
 
 type Positions = Readonly<RockVertices['position']>;
-type Corner = readonly [column: number, row: number];
 
 /** A sheet's triangles in squares of several cells, for a look from afar. The border keeps all its points, so that no gap opens to a neighbour. */
 export function addCoarseTriangles({ nx, ny, look }: CaveSurface, first: number, step: number, out: number[]): void {
@@ -11,21 +10,20 @@ export function addCoarseTriangles({ nx, ny, look }: CaveSurface, first: number,
   const back = stride * (ny + 1);
   for (let bottom = 0; bottom < ny; bottom += step) {
     for (let left = 0; left < nx; left += step) {
-      const [right, top] = [Math.min(nx, left + step), Math.min(ny, bottom + step)];
-      const outline = [
-        ...side([right, bottom], [right, top], right === nx),
-        ...side([right, top], [left, top], top === ny),
-        ...side([left, top], [left, bottom], left === 0),
-        ...side([left, bottom], [right, bottom], bottom === 0),
-      ];
+      const right = Math.min(nx, left + step);
+      const top = Math.min(ny, bottom + step);
+      const vertex = (column: number, row: number): number => first + row * stride + column;
+      const outline: number[] = [];
+      addSide(outline, vertex(right, bottom), vertex(right, top), right === nx && stride);
+      addSide(outline, vertex(right, top), vertex(left, top), top === ny && -1);
+      addSide(outline, vertex(left, top), vertex(left, bottom), left === 0 && -stride);
+      addSide(outline, vertex(left, bottom), vertex(right, bottom), bottom === 0 && 1);
       // A fan from the corner next to the sheet's middle, which never lies on the border.
-      const [hubColumn, hubRow] = [left + right < nx ? right : left, bottom + top < ny ? top : bottom];
-      const hub = outline.findIndex(([column, row]) => column === hubColumn && row === hubRow);
-      const points = [...outline.slice(hub), ...outline.slice(0, hub)].map(
-        ([column, row]) => first + row * stride + column,
-      );
-      for (let point = 2; point < points.length; point++) {
-        const [a, b, c] = [points[0]!, points[point - 1]!, points[point]!];
+      const a = vertex(left + right < nx ? right : left, bottom + top < ny ? top : bottom);
+      const hub = outline.indexOf(a);
+      for (let point = 2; point < outline.length; point++) {
+        const b = outline[(hub + point - 1) % outline.length]!;
+        const c = outline[(hub + point) % outline.length]!;
         out.push(a, b, c);
         if (look.slab) out.push(a + back, c + back, b + back);
       }
@@ -34,11 +32,9 @@ export function addCoarseTriangles({ nx, ny, look }: CaveSurface, first: number,
   if (look.slab) addRim({ nx, ny }, first, out);
 }
 
-/** The points from one corner up to the next, without that one. */
-function side([column, row]: Corner, [endColumn, endRow]: Corner, isWhole: boolean): Corner[] {
-  const length = isWhole ? Math.abs(endColumn - column) + Math.abs(endRow - row) : 1;
-  const [across, up] = [Math.sign(endColumn - column), Math.sign(endRow - row)];
-  return Array.from({ length }, (_, at) => [column + at * across, row + at * up]);
+/** The vertices from one corner up to the next, without that one: all of a border, whose neighbours lie so far apart. */
+function addSide(outline: number[], from: number, to: number, apart: number | false): void {
+  for (let vertex = from; vertex !== to; vertex += apart || to - from) outline.push(vertex);
 }
 
 /** How far any of a sheet's drawn points lies off its square of so many cells, m. */
@@ -50,22 +46,25 @@ export function coarseError(
 ): number {
   const stride = nx + 1;
   let greatest = 0;
+  // No lists and no closures here: a cave has half a million points.
   for (let vertex = 0; vertex < vertices; vertex++) {
     const point = vertex % (stride * (ny + 1));
+    const column = point % stride;
+    const row = (point - column) / stride;
+    const left = column - (column % step);
+    const bottom = row - (row % step);
+    const right = Math.min(nx, left + step);
+    const top = Math.min(ny, bottom + step);
+    const across = (column - left) / (right - left || 1);
+    const up = (row - bottom) / (top - bottom || 1);
     const face = first + vertex - point;
-    const [column, row] = [point % stride, Math.floor(point / stride)];
-    const [left, bottom] = [column - (column % step), row - (row % step)];
-    const [right, top] = [Math.min(nx, left + step), Math.min(ny, bottom + step)];
-    const [across, up] = [(column - left) / (right - left || 1), (row - bottom) / (top - bottom || 1)];
+    const low = face + bottom * stride;
+    const high = face + top * stride;
     let squared = 0;
     for (let axis = 0; axis < 3; axis++) {
-      const at = (x: number, y: number): number => positions[3 * (face + y * stride + x) + axis]!;
-      const level = lerp(
-        lerp(at(left, bottom), at(right, bottom), across),
-        lerp(at(left, top), at(right, top), across),
-        up,
-      );
-      squared += (at(column, row) - level) ** 2;
+      const lowLevel = lerp(positions[3 * (low + left) + axis]!, positions[3 * (low + right) + axis]!, across);
+      const highLevel = lerp(positions[3 * (high + left) + axis]!, positions[3 * (high + right) + axis]!, across);
+      squared += (positions[3 * (first + vertex) + axis]! - lerp(lowLevel, highLevel, up)) ** 2;
     }
     greatest = Math.max(greatest, squared);
   }
