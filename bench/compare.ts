@@ -9,8 +9,11 @@ const ROUNDS = 120;
 const FRAMES = 12;
 /** The dearest ones of a turn are shots, explosions and garbage, and would hide the rest. */
 const COUNTED_FRAMES = 10;
-/** What a change of the setting itself costs. */
-const UNTIMED_FRAMES = 3;
+/**
+ * What a change of the setting itself costs, and up to so many more: at an even pace, the battle's regular shots would
+ * always fall into the turns of the same setting.
+ */
+const UNTIMED_FRAMES = { least: 3, more: 8 };
 const UNCAPPED = ['--disable-frame-rate-limit', '--disable-gpu-vsync'];
 
 const [battle = '', ...settings] = process.argv.slice(2);
@@ -42,7 +45,8 @@ const measured = await inBrowser(async (openRun) => {
   await page.evaluate(`startBattle('${battle}').then(() => fight(${WARMING_FRAMES}))`);
 
   async function takeTurn(setting: string): Promise<Times> {
-    await page.evaluate(`${setting}; timeFight(${UNTIMED_FRAMES})`);
+    const untimed = UNTIMED_FRAMES.least + Math.round(UNTIMED_FRAMES.more * Math.random());
+    await page.evaluate(`${setting}; timeFight(${untimed})`);
     const frames: Times[] = [];
     let start = await processorTime(session);
     while (frames.length < FRAMES) {
