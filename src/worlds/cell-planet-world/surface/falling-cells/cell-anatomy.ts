@@ -5,6 +5,9 @@ import { FallingCellPart, type PartKind } from './cell-part';
 const SECTORS_AROUND = 6;
 /** Cosine of the angle from a sector's aim point within which the studs go with it. */
 const STUDS_WITHIN = 0.85;
+/** Layers of what the camera draws, and of what is only there to be hit. */
+const DRAWN = 1;
+const UNDRAWN = 0;
 
 /** The corners of the triangles in each sector: six round the lower half, six round the upper. */
 function sortIntoSectors(skin: BufferGeometry): number[][] {
@@ -30,7 +33,10 @@ function cutOut(skin: BufferGeometry, corners: readonly number[]): BufferGeometr
   return sector;
 }
 
-/** Takes a cell's rig apart into what can be shot off. The envelope hands its skin to twelve sectors that breathe with it. */
+/**
+ * Takes a cell's rig apart into what can be shot off. The envelope's skin is cut into twelve sectors that breathe with it;
+ * until one of them is lost the skin is drawn whole, in one call in place of twelve.
+ */
 export class CellAnatomy {
   readonly parts: readonly FallingCellPart[];
   private readonly skin: BufferGeometry;
@@ -42,11 +48,11 @@ export class CellAnatomy {
   ) {
     const { envelope } = rig;
     this.skin = envelope.geometry;
-    envelope.geometry = new BufferGeometry().setFromPoints([]);
     this.sectors = sortIntoSectors(this.skin).map((corners, index) => {
       const sector = new Mesh(cutOut(this.skin, corners), envelope.material);
       sector.name = `${cellId}-membrane-sector-${index}`;
       sector.renderOrder = envelope.renderOrder;
+      sector.layers.mask = UNDRAWN;
       return sector;
     });
     envelope.add(...this.sectors);
@@ -64,9 +70,13 @@ export class CellAnatomy {
     ];
   }
 
-  /** They would be left hanging in the air. */
-  hideStudsOf(sector: FallingCellPart): void {
-    const { group, studs } = this.rig;
+  /** The other sectors stay; the studs of this one would be left hanging in the air. */
+  loseSector(sector: FallingCellPart): void {
+    const { group, studs, envelope } = this.rig;
+    if (envelope.geometry === this.skin) {
+      envelope.geometry = new BufferGeometry().setFromPoints([]);
+      for (const { layers } of this.sectors) layers.mask = DRAWN;
+    }
     const towards = group.worldToLocal(sector.aimPoint()).normalize();
     for (const stud of studs) {
       if (stud.position.dot(towards) > STUDS_WITHIN * stud.position.length()) stud.visible = false;

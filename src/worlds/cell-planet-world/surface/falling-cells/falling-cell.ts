@@ -256,7 +256,7 @@ export class FallingCell implements ShotTarget {
     this.placeParts();
     const pieces = { owner: this.id, origin, maxPieces: PART_KINDS[partKind].pieces, hollow: true };
     const { count, physical, native } = manager.world.effects.fracture(part.root, pieces);
-    if (partKind === 'membrane') this.anatomy.hideStudsOf(part);
+    if (partKind === 'membrane') this.anatomy.loseSector(part);
     const fragments = { count, physical, native };
     manager.emit('cell-part-broken', this, { partId, partKind, reason, position: toTriple(origin), fragments });
     this.hulk?.lose(part);
