@@ -126,7 +126,7 @@ test.each([
 test.each([2, 4])('cut in steps of %i cells, a sheet keeps its border and has no holes', (step) => {
   const sheet = surfaces.find(({ nx, ny, look }) => !look.slab && nx % 4 > 0 && ny > 8)!;
   const corners: number[] = [];
-  addCoarseTriangles(sheet, 0, step, corners);
+  addCoarseTriangles(sheet, step, corners);
   const at = (corner: number) => [corner % (sheet.nx + 1), Math.floor(corner / (sheet.nx + 1))] as const;
   const edges = new Set<string>();
   let area = 0;

@@ -12,14 +12,14 @@ import {
   Vector3,
 } from 'three';
 import type { QualityLevel } from '../../../catalogues/ids';
-import { fileUnder } from '../../../math/maps';
+import { fileUnder, getOrMake } from '../../../math/maps';
 import { copyPoint } from '../../../math/vectors';
 import { sendFirst, sendRange } from '../../../models/kit/send-first';
 import { WideView } from '../../../models/kit/wide-view';
 import { type CaveSurface, DENT_MARGIN } from './cave-surface';
 import { addCoarseTriangles, coarseError } from './coarse-sheet';
 import { type GlowSources, rockMaterial } from './rock-material';
-import { addTriangles, type RockVertices, writeVertices } from './sheet-geometry';
+import { addTriangles, type RockVertices, type SheetForm, writeVertices } from './sheet-geometry';
 
 /** One sheet's stretch of a batch. */
 interface RockSource {
@@ -36,7 +36,8 @@ interface RockSource {
 interface SheetCut {
   /** Cells along a side of a triangle. */
   readonly step: number;
-  readonly corners: Uint32Array;
+  /** Counted from the sheet's first vertex: sheets of the same form share them. */
+  readonly corners: Uint16Array;
   /** How far the rock lies off it, m. */
   error: number;
 }
@@ -70,6 +71,7 @@ export class CaveRockView {
   readonly groups: readonly RockBatch[];
   private readonly material: Material;
   private readonly view = new WideView();
+  private readonly corners = new Map<string, Uint16Array>();
   private quality?: QualityLevel;
 
   constructor(
@@ -111,12 +113,14 @@ export class CaveRockView {
 
   private choose({ mesh, sources, drawn }: RockBatch, eye: Vector3, tolerance: number, shadow: Frustum): void {
     const index = mesh.geometry.index!;
-    const chosen = sources.map(({ surface: { bounds }, cuts }) => {
+    const { array } = index;
+    const chosen = sources.map(({ surface: { bounds }, offset, cuts }) => {
       copyPoint(bounds.lowerBound, corner);
       copyPoint(bounds.upperBound, ball.center).add(corner).divideScalar(2);
       ball.radius = ball.center.distanceTo(corner) + SLAB;
       const most = tolerance * Math.max(0, eye.distanceTo(ball.center) - ball.radius);
       return {
+        offset,
         corners: cuts.findLast(({ error }) => error <= most)?.corners ?? cuts[0]!.corners,
         isSeen: this.view.shows(ball.center, ball.radius),
         casts: mesh.castShadow && shadow.intersectsSphere(ball),
@@ -124,9 +128,9 @@ export class CaveRockView {
     });
     let count = 0;
     const put = (wantSeen: boolean, wantCasting: boolean): void => {
-      for (const { corners, isSeen, casts } of chosen) {
+      for (const { offset, corners, isSeen, casts } of chosen) {
         if (isSeen !== wantSeen || casts !== wantCasting) continue;
-        index.array.set(corners, count);
+        for (let at = 0; at < corners.length; at++) array[count + at] = offset + corners[at]!;
         count += corners.length;
       }
     };
@@ -154,7 +158,7 @@ export class CaveRockView {
     let offset = 0;
     for (const surface of sheets) {
       writeVertices(surface, offset, vertices);
-      const source = { surface, offset, count: surface.vertices, cuts: cutsOf(surface, offset) };
+      const source = { surface, offset, count: surface.vertices, cuts: this.cutsOf(surface) };
       measure(source, vertices);
       sources.push({ ...source, revision: surface.renderRevision });
       surface.drawnContact = (a, b) => drawnContact(group, source, a, b);
@@ -180,16 +184,21 @@ export class CaveRockView {
     this.scene.add(mesh);
     return group;
   }
+
+  private cutsOf({ nx, ny, look }: CaveSurface): SheetCut[] {
+    const steps = STEPS.filter((step) => step === 1 || step < Math.min(nx, ny));
+    return steps.map((step) => {
+      const form = [nx, ny, Boolean(look.slab), step].join();
+      return { step, corners: getOrMake(this.corners, form, () => cornersOf({ nx, ny, look }, step)), error: 0 };
+    });
+  }
 }
 
-function cutsOf(sheet: CaveSurface, first: number): SheetCut[] {
-  const steps = STEPS.filter((step) => step === 1 || step < Math.min(sheet.nx, sheet.ny));
-  return steps.map((step) => {
-    const corners: number[] = [];
-    if (step === 1) addTriangles(sheet, first, corners);
-    else addCoarseTriangles(sheet, first, step, corners);
-    return { step, corners: new Uint32Array(corners), error: 0 };
-  });
+function cornersOf(sheet: SheetForm, step: number): Uint16Array {
+  const corners: number[] = [];
+  if (step === 1) addTriangles(sheet, corners);
+  else addCoarseTriangles(sheet, step, corners);
+  return new Uint16Array(corners);
 }
 
 function measure(
@@ -215,12 +224,13 @@ function refresh({ vertices, dentable, sources }: RockBatch): boolean {
 
 function drawnContact(
   group: RockBatch,
-  { cuts }: Pick<RockSource, 'cuts'>,
+  { offset, count, cuts }: Pick<RockSource, 'offset' | 'count' | 'cuts'>,
   a: Vector3,
   b: Vector3,
 ): Vector3 | undefined {
   refresh(group);
-  const sheet = new BufferGeometry().setAttribute('position', group.dentable[0]);
+  const positions = group.vertices.position.subarray(3 * offset, 3 * (offset + count));
+  const sheet = new BufferGeometry().setAttribute('position', new BufferAttribute(positions, 3));
   sheet.setIndex(new BufferAttribute(cuts[0]!.corners, 1));
   const drawn = new Mesh(sheet, group.mesh.material);
   return new Raycaster(a, b.clone().sub(a).normalize(), 0, a.distanceTo(b)).intersectObject(drawn)[0]?.point;

@@ -1,18 +1,18 @@
 import { lerp } from '../../../math/scalars';
 import type { CaveSurface } from './cave-surface';
-import { addRim, type RockVertices } from './sheet-geometry';
+import { addRim, type RockVertices, type SheetForm } from './sheet-geometry';
 
 type Positions = Readonly<RockVertices['position']>;
 
 /** A sheet's triangles in squares of several cells, for a look from afar. The border keeps all its points, so that no gap opens to a neighbour. */
-export function addCoarseTriangles({ nx, ny, look }: CaveSurface, first: number, step: number, out: number[]): void {
+export function addCoarseTriangles({ nx, ny, look }: SheetForm, step: number, out: number[]): void {
   const stride = nx + 1;
   const back = stride * (ny + 1);
   for (let bottom = 0; bottom < ny; bottom += step) {
     for (let left = 0; left < nx; left += step) {
       const right = Math.min(nx, left + step);
       const top = Math.min(ny, bottom + step);
-      const vertex = (column: number, row: number): number => first + row * stride + column;
+      const vertex = (column: number, row: number): number => row * stride + column;
       const outline: number[] = [];
       addSide(outline, vertex(right, bottom), vertex(right, top), right === nx && stride);
       addSide(outline, vertex(right, top), vertex(left, top), top === ny && -1);
@@ -29,7 +29,7 @@ export function addCoarseTriangles({ nx, ny, look }: CaveSurface, first: number,
       }
     }
   }
-  if (look.slab) addRim({ nx, ny }, first, out);
+  if (look.slab) addRim({ nx, ny }, out);
 }
 
 /** The vertices from one corner up to the next, without that one: all of a border, whose neighbours lie so far apart. */

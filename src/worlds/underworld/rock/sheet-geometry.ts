@@ -10,6 +10,9 @@ export interface RockVertices {
   marks: Float32Array;
 }
 
+/** All that its triangles depend on. */
+export type SheetForm = Pick<CaveSurface, 'nx' | 'ny' | 'look'>;
+
 /** Stands for "no edge anywhere near", m. */
 const NO_EDGE = 99;
 /** A dent is blackened by up to this share, most of it within that depth (m); in the even gloom its shape alone would not show. */
@@ -24,25 +27,25 @@ const point = new Vector3();
 const tint = new Color();
 
 /** Adds the sheet's triangles, cut as the physics cuts them; a slab also gets its back and its rim. */
-export function addTriangles({ nx, ny, look }: CaveSurface, first: number, out: number[]): void {
+export function addTriangles({ nx, ny, look }: SheetForm, out: number[]): void {
   const stride = nx + 1;
   const back = stride * (ny + 1);
   for (let row = 0; row < ny; row++) {
     for (let column = 0; column < nx; column++) {
-      const a = first + row * stride + column;
+      const a = row * stride + column;
       const b = a + back;
       out.push(a, a + 1, a + stride, a + stride + 1, a + stride, a + 1);
       if (look.slab) out.push(b, b + stride, b + 1, b + stride + 1, b + 1, b + stride);
     }
   }
-  if (look.slab) addRim({ nx, ny }, first, out);
+  if (look.slab) addRim({ nx, ny }, out);
 }
 
 /** Between a slab's face and its back. */
-export function addRim({ nx, ny }: Pick<CaveSurface, 'nx' | 'ny'>, first: number, out: number[]): void {
+export function addRim({ nx, ny }: Pick<CaveSurface, 'nx' | 'ny'>, out: number[]): void {
   const stride = nx + 1;
   const back = stride * (ny + 1);
-  let at = first;
+  let at = 0;
   for (const [step, count] of [
     [1, nx],
     [stride, ny],
