@@ -31,7 +31,7 @@ export class SkinPicker {
   /** From the rest pose to the world. */
   private readonly boneMatrices: Matrix4[];
   private readonly bounds: Float64Array;
-  private readonly places: Float64Array;
+  private readonly places: Float32Array;
   private readonly isSkinned: Uint8Array;
   private pose = -1;
 
@@ -39,7 +39,7 @@ export class SkinPicker {
     this.clusters = skinClustersOf(mesh.geometry);
     this.boneMatrices = mesh.skeleton.bones.map(() => new Matrix4());
     this.bounds = new Float64Array(6 * this.clusters.length);
-    this.places = new Float64Array(3 * mesh.geometry.getAttribute('position').count);
+    this.places = new Float32Array(3 * mesh.geometry.getAttribute('position').count);
     this.isSkinned = new Uint8Array(this.clusters.length);
   }
 

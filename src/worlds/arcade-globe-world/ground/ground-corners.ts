@@ -39,7 +39,7 @@ export class GroundCorners {
   /** `normals` holds each corner's unit direction, `cornerOf` each vertex's corner. */
   constructor(
     private readonly ground: CornerGround,
-    readonly normals: Float64Array,
+    readonly normals: Float32Array,
     cornerOf: Int32Array,
   ) {
     const corners = normals.length / 3;

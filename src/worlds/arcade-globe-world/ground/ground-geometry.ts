@@ -84,7 +84,7 @@ export function buildGroundGeometry(ground: MeshedGround, source: SourceInfo): G
 /** Takes corners first, then faces between them. */
 class MeshWriter {
   private readonly geometry = new GroundGeometry();
-  private readonly directions: Float64Array;
+  private readonly directions: Float32Array;
   private readonly points: Float32Array;
   private readonly fixed: Uint8Array;
   private readonly cornerOf: Int32Array;
@@ -99,7 +99,7 @@ class MeshWriter {
     corners: number,
     vertices: number,
   ) {
-    this.directions = new Float64Array(3 * corners);
+    this.directions = new Float32Array(3 * corners);
     this.points = new Float32Array(3 * corners);
     this.fixed = new Uint8Array(corners);
     this.cornerOf = new Int32Array(vertices);
