@@ -9,6 +9,7 @@ import { skipEmptyCalls } from '../../../rendering/empty-calls';
 import { installMatteLight } from '../../../rendering/matte-light';
 import { drawByProgram } from '../../../rendering/program-order';
 import { RoomLight } from '../../../rendering/room-light';
+import { alignShadowTaps } from '../../../rendering/shadow-taps';
 import { skipDarkLamps } from '../../../rendering/skip-dark-lamps';
 import { BrowserPage } from './browser-page';
 
@@ -69,6 +70,7 @@ export function browserHost({ forms, storage }: PageSupplies): EngineHost {
     createRenderer({ antialias, pixelRatio }): SceneRenderer {
       installMatteLight();
       skipDarkLamps();
+      alignShadowTaps();
       native = new WebGLRenderer({ canvas, antialias, powerPreference: 'high-performance' });
       native.setPixelRatio(pixelRatio);
       native.setSize(innerWidth, innerHeight);
