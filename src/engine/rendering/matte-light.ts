@@ -37,10 +37,6 @@ const uniforms = {
   hazeReach: { value: new Float32Array([0, 0, 1]) },
 };
 
-const LIGHT = /* glsl */ `
-reflectedLight.indirectDiffuse += matteSky * BRDF_Lambert( material.diffuseColor );
-reflectedLight.directDiffuse *= matteSun;`;
-
 const HAZE = /* glsl */ `
 outgoingLight = mix( outgoingLight, hazeColour, hazeReach.x * ( 1.0 - exp( - max( 0.0, vViewPosition.z - hazeReach.y ) / hazeReach.z ) ) );`;
 
@@ -72,8 +68,8 @@ export function installMatteLight(): void {
   lambert.fragmentShader = patchShader(
     lambert.fragmentShader,
     { before: 'uniform vec3 diffuse;', put: 'uniform vec3 matteSky, matteSun, hazeColour, hazeReach;' },
-    { replace: '#include <lights_fragment_maps>', put: withoutEnvironment },
-    { after: '#include <lights_fragment_end>', put: LIGHT },
+    { replace: '#include <lights_fragment_maps>', put: `${withoutEnvironment}\nirradiance += matteSky;` },
+    { after: '#include <lights_fragment_end>', put: 'reflectedLight.directDiffuse *= matteSun;' },
     { after: '#include <envmap_fragment>', put: HAZE },
   );
 }
