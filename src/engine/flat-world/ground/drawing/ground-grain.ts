@@ -3,6 +3,7 @@ import {
   type MeshLambertMaterial,
   ShaderChunk,
   type Texture,
+  Vector2,
   type Vector3,
   type WebGLProgramParametersWithUniforms,
 } from 'three';
@@ -57,6 +58,7 @@ export function patchGround(shader: WebGLProgramParametersWithUniforms, look: Gr
     groundForm: { value: land.form },
     groundFrame: { value: land.frame },
     groundSize: { value: shade.size },
+    shadeScale: { value: new Vector2(1 / shade.size.x, 1 / shade.size.y) },
     fieldCrops: { value: fields.texture },
     tankFrame: { value: tankFrame },
   });

@@ -28,6 +28,7 @@ uniform sampler2D groundCover;
 uniform sampler2D groundForm;
 uniform vec4 groundFrame;
 uniform vec2 groundSize;
+uniform vec2 shadeScale;
 uniform vec3 groundHole;
 /** The place on the map, and the roughness there. */
 varying vec4 vGround;
@@ -75,7 +76,7 @@ vec2 aside = ( place.xz + 3.5 * patchy.ba ) * groundFrame.xy + groundFrame.zw;
 vec4 stored = texture2D( groundPaint, aside );
 vec4 cover = texture2D( groundCover, aside );
 vec4 form = texture2D( groundForm, place.xz * groundFrame.xy + groundFrame.zw );
-vec2 shade = texture2D( groundShade, place.xz / groundSize + 0.5 ).rg;
+vec2 shade = texture2D( groundShade, place.xz * shadeScale + 0.5 ).rg;
 
 vec2 lean = 2.0 * form.xy - 1.0;
 vec3 rounded = vec3( lean.x, sqrt( max( 0.01, 1.0 - dot( lean, lean ) ) ), lean.y );
@@ -104,11 +105,14 @@ if ( stony > 0.0 ) {
   // Each stretch of rock is seen along the axis that it faces most; the mottle hides where they meet.
   vec3 facing = abs( rounded ) + vec3( 0.3 * patchy.a, -0.12, 0.0 );
   bool isTop = facing.y > max( facing.x, facing.z );
-  vec3 across = isTop || facing.z > facing.x ? vec3( 1.0, 0.0, 0.0 ) : vec3( 0.0, 0.0, 1.0 );
+  bool isAlongX = isTop || facing.z > facing.x;
   vec3 upward = isTop ? vec3( 0.0, 0.0, 0.8 ) : vec3( 0.12, 1.0, 0.07 );
-  mat3x2 seen = transpose( mat2x3( across, upward ) );
-  vec4 crag = cragsAt( seen * place + 2.2 * patchy.ba, seen * placeX, seen * placeY );
-  tilt = stony * ( 1.1 * crag.x * across + 0.8 * crag.y * upward );
+  vec2 seen = vec2( isAlongX ? place.x : place.z, dot( upward, place ) );
+  vec2 seenX = vec2( isAlongX ? placeX.x : placeX.z, dot( upward, placeX ) );
+  vec2 seenY = vec2( isAlongX ? placeY.x : placeY.z, dot( upward, placeY ) );
+  vec4 crag = cragsAt( seen + 2.2 * patchy.ba, seenX, seenY );
+  tilt = 0.8 * stony * crag.y * upward;
+  tilt += 1.1 * stony * crag.x * ( isAlongX ? vec3( 1.0, 0.0, 0.0 ) : vec3( 0.0, 0.0, 1.0 ) );
   float bed = 0.55 * place.y + 9.0 * broad.b + 1.5 * crag.z;
   float strata = sin( bed ) * sin( 0.37 * bed + 1.0 );
   stone = mix( land, dot( land, vec3( 0.3, 0.6, 0.1 ) ) * vec3( 1.16, 1.15, 0.98 ), 0.75 - 0.55 * smoothstep( 1.15, 1.35, land.r / max( land.g, 0.01 ) ) + 0.25 * green );
@@ -130,11 +134,21 @@ if ( stony > 0.0 ) {
 
 float torn = smoothstep( 0.3, 0.46, cover.a + ( 0.5 * ragged + 0.8 * fine.b + 0.3 * grain ) * min( 1.0, 5.0 * cover.a ) );
 float road = smoothstep( 0.42, 0.5, stored.a + 0.12 * fine.a + 0.1 * grain );
-// Snow stays on whatever faces the sky, the ledges of a cliff too.
-// Its edge is sharp close by: a soft one would look smeared.
-float snow = smoothstep( 0.4 + 0.04 * near, 0.5 - 0.04 * near, cover.r + ( 0.6 * ragged - 0.05 * grain + 0.5 * broad.a + 0.7 * patchy.a * min( 1.0, 4.0 * steep ) ) * min( 1.0, 16.0 * cover.r * ( 1.0 - cover.r ) ) );
-snow *= 1.0 - stony * ( 1.0 - smoothstep( 0.66, 0.74, rounded.y + 0.8 * tilt.y - 0.15 * cover.b ) );
-snow *= ( 1.0 - swept ) * smoothstep( 0.0, 0.5, place.y + 0.8 * ragged );
+// The water's edge keeps the ground dark, and free of snow.
+float shoreLight = 1.0;
+float aboveWaves = 1.0;
+if ( place.y < 1.2 ) {
+  shoreLight = 0.72 + 0.28 * smoothstep( 0.15, 0.6, place.y + 0.4 * ragged );
+  aboveWaves = smoothstep( 0.0, 0.5, place.y + 0.8 * ragged );
+}
+float snow = 0.0;
+if ( cover.r > 0.0 ) {
+  // It stays on whatever faces the sky, the ledges of a cliff too.
+  // Its edge is sharp close by: a soft one would look smeared.
+  snow = smoothstep( 0.4 + 0.04 * near, 0.5 - 0.04 * near, cover.r + ( 0.6 * ragged - 0.05 * grain + 0.5 * broad.a + 0.7 * patchy.a * min( 1.0, 4.0 * steep ) ) * min( 1.0, 16.0 * cover.r * ( 1.0 - cover.r ) ) );
+  snow *= 1.0 - stony * ( 1.0 - smoothstep( 0.66, 0.74, rounded.y + 0.8 * tilt.y - 0.15 * cover.b ) );
+  snow *= ( 1.0 - swept ) * aboveWaves;
+}
 
 vec3 paint = vec3( 0.0 );
 if ( max( stony, snow ) < 1.0 ) {
@@ -184,10 +198,8 @@ vec2 bumps = 0.3 * broad.xy + 0.2 * patchy.yx + 0.22 * fine.xy;
   }
 #endif
 ${OPEN_LAND}
-// The water's edge keeps the ground dark.
-paint *= 1.0 - 0.28 * ( 1.0 - smoothstep( 0.15, 0.6, place.y + 0.4 * ragged ) );
-paint *= 1.0 + ( 1.0 - 0.7 * max( snow, steep ) ) * ( vGround.w * grain + near * ( 0.16 + vGround.w + 0.3 * torn ) * grit );
-diffuseColor.rgb = paint * hullShade( place );
+float speckled = 1.0 + ( 1.0 - 0.7 * max( snow, steep ) ) * ( vGround.w * grain + near * ( 0.16 + vGround.w + 0.3 * torn ) * grit );
+diffuseColor.rgb = paint * ( speckled * shoreLight * hullShade( place ) );
 
 // Hard ground shows its facets, soft ground only hints at them.
 float hardness = max( 0.3 * near, 0.55 * max( rock, torn ) );

@@ -18,12 +18,14 @@ if ( arid + snow * untouched > 0.0 ) {
   float crust = 1.0 - smoothstep( -0.085, -0.06, drift );
   float crest = smoothstep( 0.0, 0.7, fract( wave ) ) - smoothstep( 0.7, 1.0, fract( wave ) ) - 0.5;
   crest *= ( 1.0 - smoothstep( 0.15, 0.5, waveBlur ) ) * smoothstep( -0.06, 0.08, drift );
-  vec3 crusted = vec3( 0.86, 0.81, 0.8 );
+  if ( arid > 0.0 ) {
+    vec3 crusted = vec3( 0.86, 0.81, 0.8 );
 #ifdef GROUND_FINE
-  vec4 plate = textureGrad( groundCrags, place.xz / 9.0 + 0.05 * fine.ba, placeX.xz / 9.0, placeY.xz / 9.0 );
-  crusted *= ( 0.94 + 0.14 * plate.b ) * ( 1.0 - 0.42 * near * ( 1.0 - smoothstep( 0.04, 0.22, plate.a ) ) * smoothstep( 0.07, 0.14, - drift ) * smoothstep( -0.3, 0.0, fine.a + patchy.b ) );
+    vec4 plate = textureGrad( groundCrags, place.xz / 9.0 + 0.05 * fine.ba, placeX.xz / 9.0, placeY.xz / 9.0 );
+    crusted *= ( 0.94 + 0.14 * plate.b ) * ( 1.0 - 0.42 * near * ( 1.0 - smoothstep( 0.04, 0.22, plate.a ) ) * smoothstep( 0.07, 0.14, - drift ) * smoothstep( -0.3, 0.0, fine.a + patchy.b ) );
 #endif
-  paint *= mix( vec3( 1.0 ), mix( vec3( 1.05, 1.04, 1.0 ) + crest * vec3( 0.2, 0.24, 0.27 ), crusted, crust ), arid * ( 1.0 - 0.7 * afar ) );
+    paint *= mix( vec3( 1.0 ), mix( vec3( 1.05, 1.04, 1.0 ) + crest * vec3( 0.2, 0.24, 0.27 ), crusted, crust ), arid * ( 1.0 - 0.7 * afar ) );
+  }
   paint *= 1.0 + snow * untouched * ( crest * vec3( 0.1, 0.065, 0.02 ) - crust * vec3( 0.13, 0.07, 0.01 ) );
 }
 
