@@ -6,17 +6,18 @@
   const WRITES_COLOUR = 'out highp vec4 pc_fragColor;';
   /** As `shader-operations.ts` numbers them. */
   const BRANCH = /^\s*if ?\( .* \) \{$/gm;
-  /** As many as a colour has bits; the first bit tells that a pixel was drawn at all. */
-  const MOST_BRANCHES = 23;
+  /** As many as a colour has bits for; its first one tells that a pixel was drawn at all. */
+  const TOLD_AT_ONCE = 23;
   /** A graphics card skips a branch only where a whole group of pixels does: so many along a side. */
   const GROUP = 8;
   /** One pass over a pixel adds the smallest step of its red. */
   const COUNTED = `
-uniform bool tellsBranches;
+uniform int toldBranches;
 void main() {
   drawnMain();
-  ivec3 bits = ivec3( takenBranches, takenBranches >> 8, takenBranches >> 16 ) & 255;
-  pc_fragColor = vec4( tellsBranches ? vec3( bits ) : vec3( 1.0 ), 255.0 ) / 255.0;
+  int taken = takenBranches[ max( 0, toldBranches ) ];
+  ivec3 bits = ivec3( taken, taken >> 8, taken >> 16 ) & 255;
+  pc_fragColor = vec4( toldBranches < 0 ? vec3( 1.0 ) : vec3( bits ), 255.0 ) / 255.0;
 }
 `;
 
@@ -29,9 +30,13 @@ void main() {
     if (!text.includes(WRITES_COLOUR)) return shaderSource.call(this, shader, text);
     sources.set(shader, text);
     let branch = 0;
+    const noteBranch = (start) => {
+      const set = Math.floor(branch / TOLD_AT_ONCE);
+      return `${start} takenBranches[ ${set} ] |= ${2 << (branch++ % TOLD_AT_ONCE)};`;
+    };
     const counted = text
-      .replace(BRANCH, (start) => (++branch > MOST_BRANCHES ? start : `${start} takenBranches |= ${1 << branch};`))
-      .replace(WRITES_COLOUR, `${WRITES_COLOUR}\nhighp int takenBranches = 1;`)
+      .replace(BRANCH, noteBranch)
+      .replace(WRITES_COLOUR, `${WRITES_COLOUR}\nhighp ivec4 takenBranches = ivec4( 1 );`)
       .replace(/void main\s*\(\s*(void)?\s*\)/, 'void drawnMain()');
     shaderSource.call(this, shader, counted + COUNTED);
   };
@@ -53,13 +58,13 @@ void main() {
 
   const isPicture = (gl) => gl.getParameter(gl.DRAW_FRAMEBUFFER_BINDING) === null;
 
-  /** Draws a call alone, over the depths of those before it. */
-  function drawAlone(gl, draw, tellsBranches) {
-    const place = gl.getUniformLocation(program, 'tellsBranches');
+  /** Draws a call alone, over the depths of those before it: it counts, or tells one set of the branches. */
+  function drawAlone(gl, draw, toldBranches = -1) {
+    const place = gl.getUniformLocation(program, 'toldBranches');
     gl.clearBufferfv(gl.COLOR, 0, [0, 0, 0, 0]);
-    gl.uniform1i(place, Number(tellsBranches));
-    if (tellsBranches) disable.call(gl, gl.BLEND);
-    else enable.call(gl, gl.BLEND);
+    gl.uniform1i(place, toldBranches);
+    if (toldBranches < 0) enable.call(gl, gl.BLEND);
+    else disable.call(gl, gl.BLEND);
     blendFunc.call(gl, gl.ONE, gl.ONE);
     draw();
     const pixels = new Uint8Array(4 * gl.drawingBufferWidth * gl.drawingBufferHeight);
@@ -68,15 +73,15 @@ void main() {
   }
 
   function shadedPixels(gl, draw) {
-    const pixels = drawAlone(gl, draw, false);
+    const pixels = drawAlone(gl, draw);
     let sum = 0;
     for (let red = 0; red < pixels.length; red += 4) sum += pixels[red];
     return sum;
   }
 
   /** For each branch, the share of the drawn pixels whose group takes it; nothing where none can be told. */
-  function takenBranches(gl, draw) {
-    const pixels = drawAlone(gl, draw, true);
+  function takenBranches(gl, draw, set) {
+    const pixels = drawAlone(gl, draw, set);
     const width = gl.drawingBufferWidth;
     const groups = new Map();
     for (let pixel = 0; 4 * pixel < pixels.length; pixel++) {
@@ -90,7 +95,7 @@ void main() {
     }
     const sizeOf = (bit) => [...groups.values()].reduce((sum, { size, taken }) => sum + (taken & bit ? size : 0), 0);
     const drawn = sizeOf(1);
-    return drawn === 0 ? [] : Array.from({ length: MOST_BRANCHES }, (_, branch) => sizeOf(2 << branch) / drawn);
+    return drawn === 0 ? [] : Array.from({ length: TOLD_AT_ONCE }, (_, branch) => sizeOf(2 << branch) / drawn);
   }
 
   function clear() {
@@ -109,8 +114,10 @@ void main() {
       if (!isPicture(this)) return calls.push({ triangles, isShadow: true, pixels: 0 });
       const drawCall = () => draw.apply(this, values);
       const pixels = shadedPixels(this, drawCall);
-      const branches = pixels > 0 ? takenBranches(this, drawCall) : [];
-      calls.push({ triangles, pixels, shader: programs.get(program), branches });
+      const shader = programs.get(program);
+      const sets = pixels > 0 ? Math.ceil((shader.match(BRANCH)?.length ?? 0) / TOLD_AT_ONCE) : 0;
+      const branches = Array.from({ length: sets }, (_, set) => takenBranches(this, drawCall, set)).flat();
+      calls.push({ triangles, pixels, shader, branches });
     };
   }
 
