@@ -6,16 +6,15 @@ const PAUSE = 4;
  * player: a salvo would kill him before he has seen the first of them.
  */
 export class FireTurns {
-  private pause = 0;
+  private nextTurn = 0;
 
-  update(dt: number): void {
-    this.pause = Math.max(0, this.pause - dt);
-  }
+  constructor(private readonly physics: { readonly elapsed: number }) {}
 
   /** True for whoever may fire now; the others hold their fire. */
   take(): boolean {
-    if (this.pause > 0) return false;
-    this.pause = PAUSE;
+    const { elapsed } = this.physics;
+    if (elapsed < this.nextTurn) return false;
+    this.nextTurn = elapsed + PAUSE;
     return true;
   }
 }

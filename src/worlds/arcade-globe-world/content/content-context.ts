@@ -44,7 +44,7 @@ export function createContentContext(
     ...{ supplies, seed, reward, message, makeEnemyTank, enemyGunSound, enterLower, loadApocalypse },
     forms: supplies.forms,
     fireAndDust,
-    fireTurns: new FireTurns(),
+    fireTurns: new FireTurns(physics),
     effects: fireAndDust.effects,
     plumes: fireAndDust.plumes,
     railRoute,

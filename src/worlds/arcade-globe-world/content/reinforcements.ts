@@ -48,13 +48,8 @@ export class Reinforcements {
     return enemy;
   }
 
-  update(dt: number): void {
-    this.ctx.fireTurns.update(dt);
-    this.bringBackStrays(dt);
-  }
-
   /** Behind the horizon nobody sees them go, and no wave has to wait for them. */
-  private bringBackStrays(dt: number): void {
+  bringBackStrays(dt: number): void {
     const player = this.ctx.player();
     for (const enemy of this.enemies) {
       if (!enemy.alive || enemy.guard) continue;

@@ -174,7 +174,7 @@ export class SourceGlobeContent implements GlobePopulation {
     this.time += dt;
     this.guards.update(dt);
     this.waves.update(dt);
-    this.reinforcements.update(dt);
+    this.reinforcements.bringBackStrays(dt);
     this.arcade.preStep(dt);
     this.sourceSystems.preStep(dt);
   }
