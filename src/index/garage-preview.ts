@@ -16,6 +16,7 @@ import {
 import type { AmmoId, RoundSkinId, SkinId, TankClassId } from '../catalogues/ids';
 import { FORWARD } from '../math/axes';
 import type { FleetForms } from '../models/fleet/fleet-forms';
+import { makeCanvas } from '../models/kit/make-canvas';
 import { createMeshKit, type DrawingKit } from '../models/kit/mesh-kit';
 import { poseRoundModel, RoundModels } from '../models/rounds/round-model';
 import { PLAYER_COLOURS, TankModels } from '../models/tanks/tank-models';
@@ -28,13 +29,6 @@ const HEIGHT = 160;
 /** Radians per second. */
 const TANK_TURN = 0.35;
 const ORIGIN = new Vector3();
-
-function makeCanvas(width: number, height: number): HTMLCanvasElement {
-  const canvas = document.createElement('canvas');
-  canvas.width = width;
-  canvas.height = height;
-  return canvas;
-}
 
 interface Stage {
   renderer: WebGLRenderer;

@@ -63,7 +63,7 @@ function coatLayers(makeCanvas: MakeCanvas): DataArrayTexture {
   const side = PATTERN_SIDE;
   const height = side * SKINS.length;
   const texels = new Uint8Array(4 * side * height);
-  const pen = makeCanvas(side, height)?.getContext('2d', { willReadFrequently: true });
+  const pen = makeCanvas(side, height)?.getContext('2d');
   if (pen) {
     SKINS.forEach((skin, layer) => {
       // Upside down: a data texture's first row is its lowest.

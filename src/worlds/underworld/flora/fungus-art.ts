@@ -54,7 +54,7 @@ function blackMask(): DataTexture {
 }
 
 function paint(makeCanvas: MakeCanvas, kind: FungusKind, glows: boolean): DataTexture | null {
-  const pen = makeCanvas(TEXELS, TEXELS)?.getContext('2d', { willReadFrequently: true });
+  const pen = makeCanvas(TEXELS, TEXELS)?.getContext('2d');
   if (!pen) return null;
   if (glows) pen.fillRect(0, 0, TEXELS, TEXELS);
   // Upside down: a data texture's first row is its lowest.
