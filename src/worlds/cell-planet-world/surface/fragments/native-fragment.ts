@@ -1,5 +1,14 @@
 import type { Body } from 'cannon-es';
-import { type Box3, type BufferGeometry, type Material, type Matrix4, Mesh, Vector3 } from 'three';
+import {
+  type Box3,
+  type BufferGeometry,
+  type Material,
+  type Matrix4,
+  Mesh,
+  NoBlending,
+  NormalBlending,
+  Vector3,
+} from 'three';
 import { centralSurfacePoint, copyMaterial, type NativeFracturePart } from '../../../../engine/library';
 import { type Point3, toTriple } from '../../../../math/vectors';
 import { meshContact } from '../mesh-contact';
@@ -20,6 +29,16 @@ interface Origin {
   readonly owner: string;
   readonly generation: number;
   readonly externalTarget: boolean;
+}
+
+/**
+ * An opaque program ignores the opacity, and another one would be needed for the fading. Solid matter that is drawn
+ * without blending wears the fading one from the start, for both sides at once.
+ */
+export function readyToFade(material: Material): Material {
+  if (!material.transparent && material.blending === NormalBlending) material.blending = NoBlending;
+  material.forceSinglePass = true;
+  return material;
 }
 
 /** One piece of something broken, and a target in its own right. */
@@ -72,6 +91,7 @@ export class NativeFragment implements ShotTarget {
     this.meshes = [mesh];
     this.geometries = [geometry];
     this.materials = materials;
+    materials.forEach(readyToFade);
     this.bounds = geometry.boundingBox!;
     this.pos = mesh.position;
     this.radius = this.contactRadius = this.bounds.min.distanceTo(this.bounds.max) / 2;
@@ -113,7 +133,7 @@ export class NativeFragment implements ShotTarget {
 
   /** Carries something along that is only drawn, and fades with it. The geometry stays its owner's. */
   wear(geometry: BufferGeometry, material: Material | Material[], toWorld: Matrix4): void {
-    const copies = [material].flat().map((source) => copyMaterial({ source }));
+    const copies = [material].flat().map((source) => readyToFade(copyMaterial({ source })));
     const worn = new Mesh(geometry, Array.isArray(material) ? copies : copies[0]);
     this.sync();
     worn.matrixAutoUpdate = false;
@@ -136,10 +156,8 @@ export class NativeFragment implements ShotTarget {
     for (const material of this.materials) {
       material.userData.cellBaseOpacity ??= material.opacity;
       material.opacity = material.userData.cellBaseOpacity * share;
-      if (material.transparent) continue;
       material.transparent = true;
-      // An opaque program ignores the opacity.
-      material.needsUpdate = true;
+      if (material.blending === NoBlending) material.blending = NormalBlending;
     }
     if (share < 0.5) this.mesh.castShadow = false;
   }
