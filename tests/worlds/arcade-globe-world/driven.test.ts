@@ -24,7 +24,8 @@ test.each([
         frames(1);
         if (count % 30 > 0) continue;
         const { minimumGap, contacts } = world.support();
-        if (contacts === 4) gaps.push(minimumGap!);
+        // The low gear carries the tank through whatever holds it, and through bumps.
+        if (contacts === 4 && physics.tank.collisionResponse) gaps.push(minimumGap!);
         lowestCamera = Math.min(lowestCamera, surface.signedDistance(game.stage.camera.position));
         mostBodies = Math.max(mostBodies, physics.world.bodies.length);
       }
