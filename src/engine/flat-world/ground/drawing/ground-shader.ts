@@ -92,6 +92,7 @@ float stony = max( rock, smoothstep( 0.62, 0.68, 0.8 * cover.b + 1.3 * ragged - 
 vec2 toEdge = 0.5 * groundSize - abs( place.xz );
 float fromRim = abs( min( toEdge.x, toEdge.y ) );
 float swept = 0.0;
+// Farther off no unevenness brings it about.
 if ( fromRim < 98.0 ) {
   swept = 1.0 - smoothstep( 34.0, 42.0, fromRim + 45.0 * ragged + 40.0 * broad.a );
   swept *= smoothstep( 0.1, 0.3, cover.r ) * smoothstep( 22.0, 30.0, place.y + 20.0 * ragged );
@@ -134,7 +135,7 @@ if ( stony > 0.0 ) {
 
 float torn = smoothstep( 0.3, 0.46, cover.a + ( 0.5 * ragged + 0.8 * fine.b + 0.3 * grain ) * min( 1.0, 5.0 * cover.a ) );
 float road = smoothstep( 0.42, 0.5, stored.a + 0.12 * fine.a + 0.1 * grain );
-// The water's edge keeps the ground dark, and free of snow.
+// The water's edge keeps the ground dark, and free of snow; higher up it is never felt.
 float shoreLight = 1.0;
 float aboveWaves = 1.0;
 if ( place.y < 1.2 ) {

@@ -61,7 +61,7 @@ uniform mat4 tankFrame;
 float hullShade( vec3 place ) {
   float shade = 1.0;
   float aside = abs( dot( vec4( tankFrame[ 0 ].x, tankFrame[ 1 ].x, tankFrame[ 2 ].x, tankFrame[ 3 ].x ), vec4( place, 1.0 ) ) );
-  // Nearly all ground lies beyond its reach.
+  // One of its sides already tells of nearly all ground that it lies beyond its reach.
   if ( aside < 3.6 ) {
     vec3 inHull = abs( ( tankFrame * vec4( place, 1.0 ) ).xyz );
     float beside = length( max( vec2( inHull.x - 1.5, inHull.z - 3.1 ), 0.0 ) );
