@@ -117,7 +117,9 @@ export class LandMap {
     }
     const { paints, drawnPaints, covers } = this;
     const texel = 4 * (row * (segments + 1) + column);
-    colour.setRGB(red / weights, green / weights, blue / weights);
+    colour.r = red / weights;
+    colour.g = green / weights;
+    colour.b = blue / weights;
     writePaint(paints, texel, colour, road / 6);
     writePaint(drawnPaints, texel, paintAsLand(colour), road / 6);
     covers[texel + 1] = (255 * sand) / 6;

@@ -22,8 +22,11 @@ export function paintAsLand(colour: Color): Color {
   // The pale grass of the coast would look like felt.
   const dull = fresh * paleness * (1 - smoothBetween(0.4, 0.65, 1 - colour.b / max(colour.g, 0.01)));
   saturate(colour, 1 + 0.8 * dull);
-  colour.multiplyScalar((1 - 0.16 * dull) * lerp(1.08, 0.6 + 0.14 * (1 - fresh), paleness));
-  return colour.setRGB(max(0, colour.r), max(0, colour.g), max(0, colour.b));
+  const shade = (1 - 0.16 * dull) * lerp(1.08, 0.6 + 0.14 * (1 - fresh), paleness);
+  colour.r = max(0, shade * colour.r);
+  colour.g = max(0, shade * colour.g);
+  colour.b = max(0, shade * colour.b);
+  return colour;
 }
 
 function saturate(colour: Color, factor: number): void {
