@@ -16,13 +16,13 @@ interface HudReport {
   range?: string;
 }
 
-/** Steps between two drawings of the minimap: its marks move by less than a pixel in one. */
-const MINIMAP_STRIDE = 3;
+/** Steps between two drawings of the minimap: while the tank's own mark moves, and while only others do. */
+const MINIMAP_STRIDE = { tank: 3, others: 10 };
 
 /** A frame may run several steps: they only report, and the page is written once. */
 export class GameHud {
   private reported?: HudReport;
-  private stepsSinceMinimap = MINIMAP_STRIDE;
+  private stepsSinceMinimap = MINIMAP_STRIDE.others;
 
   constructor(
     private readonly host: Pick<EngineHost, 'page' | 'now'>,
@@ -46,7 +46,8 @@ export class GameHud {
     page.text('wave', wave);
     page.text('foes', String(foes));
     if (range !== undefined) page.text('rng', range);
-    if (this.stepsSinceMinimap < MINIMAP_STRIDE) return;
+    const { tank, others } = MINIMAP_STRIDE;
+    if (this.stepsSinceMinimap < tank || (this.stepsSinceMinimap < others && !this.minimap.hasTankMoved())) return;
     this.stepsSinceMinimap = 0;
     this.minimap.draw();
   }

@@ -1,10 +1,12 @@
+import { flatLength } from '../../../math/scalars';
 import type { Point3 } from '../../../math/vectors';
 import type { EngineHost } from '../../contracts/engine-host';
 import type { WorldSite } from '../../contracts/flat-terrain';
 import type { GameEntity } from '../../contracts/game-entity';
 import type { PlayerRecord } from '../../contracts/player-record';
 import type { ArcadeMarker } from '../../contracts/set-pieces';
-import type { FurtherWorld } from '../../contracts/worlds/further-world';
+import type { HeightfieldWorld } from '../../contracts/worlds/heightfield-world';
+import type { SphericalWorld } from '../../contracts/worlds/spherical-world';
 import { drawMinimapPlayer, MINIMAP_OUTLINE, MINIMAP_SIZE } from '../../rendering/minimap-player';
 import { drawRail, type MappedLand, paintLand } from './minimap-terrain';
 
@@ -17,7 +19,7 @@ export interface MinimapContext {
   arcadeMarkers(): readonly ArcadeMarker[];
   /** Where the selected contract stands, while contracts are played. */
   contract(): Point3 | undefined;
-  currentWorld(): FurtherWorld | undefined;
+  currentWorld(): HeightfieldWorld | SphericalWorld | undefined;
 }
 
 /** Colour and radius in px of what moves or stands on the map; other kinds aren't marked. */
@@ -31,10 +33,15 @@ const entityMarks: Readonly<Record<string, readonly [colour: string, radius: num
 
 const siteColours: Readonly<Record<string, string>> = { oil: '#d39a51', grove: '#387e4c' };
 
+/** What moves the tank's mark by a pixel: turns of the hull's arrow and of the turret's wedge, rad. */
+const PIXEL_TURN = { hull: 0.15, turret: 0.03 };
+
 /** The map in the corner: the land as it was at the start, and on it what matters now. */
 export class Minimap {
   private readonly context: CanvasRenderingContext2D | undefined;
   private readonly land: HTMLCanvasElement | undefined;
+  /** The tank as it was last drawn. */
+  private readonly shown = { x: 0, z: 0, hull: 0, turret: 0 };
 
   constructor(private readonly ctx: MinimapContext) {
     const { page, makeCanvas } = ctx.host;
@@ -42,9 +49,25 @@ export class Minimap {
     this.land = drawLand(makeCanvas(MINIMAP_SIZE, MINIMAP_SIZE), ctx.land);
   }
 
+  /** By a pixel, since the last drawing. The maps of spheres turn with the tank, so there all marks move with it. */
+  hasTankMoved(): boolean {
+    const { shown, ctx } = this;
+    const { pos, yaw, ty } = ctx.player;
+    const world = ctx.currentWorld();
+    if (world && 'radius' in world) return true;
+    const width = world?.grid.width ?? 2 * ctx.land.terrain.half;
+    return (
+      flatLength(pos.x - shown.x, pos.z - shown.z) > width / MINIMAP_SIZE ||
+      Math.abs(yaw - shown.hull) > PIXEL_TURN.hull ||
+      Math.abs(yaw + ty - shown.turret) > PIXEL_TURN.turret
+    );
+  }
+
   draw(): void {
-    const { context, ctx } = this;
+    const { context, ctx, shown } = this;
     if (!context) return;
+    const { pos, yaw, ty } = ctx.player;
+    Object.assign(shown, { x: pos.x, z: pos.z, hull: yaw, turret: yaw + ty });
     const world = ctx.currentWorld();
     if (world) {
       world.drawMini(context, MINIMAP_SIZE);

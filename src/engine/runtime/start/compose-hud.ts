@@ -21,7 +21,7 @@ export function composeHud(game: FlatGame): void {
     places,
     arcadeMarkers: () => game.arcade.markers(),
     contract: () => game.contractPanel.chosen?.entity.pos,
-    currentWorld: () => game.layers.current,
+    currentWorld: () => game.layers.heightfield ?? game.layers.spherical,
   });
   game.hud = new GameHud(host, player, game.score, minimap);
   const showRecord = (): void =>

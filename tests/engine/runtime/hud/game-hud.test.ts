@@ -49,6 +49,41 @@ test('the land shows sea, shore and hills', () => {
   expect([...pixels]).toEqual([32, 64, 96, 255, 150, 140, 100, 255, 90, 120, 63, 255, 140, 140, 140, 255]);
 });
 
+test('the map is drawn as often as its marks move by a pixel', () => {
+  let maps = 0;
+  const context = new Proxy({} as CanvasRenderingContext2D, {
+    get: (_, member) => () => member === 'clearRect' && maps++,
+    set: () => true,
+  });
+  const host = fakeHost();
+  host.page.element = () => ({ getContext: () => context }) as never;
+  const player = { ...tank, pos: new Vector3(), yaw: 0, ty: 0 } as PlayerRecord;
+  const minimap = new Minimap({
+    host,
+    land: { terrain: { half: MINIMAP_SIZE, halfZ: MINIMAP_SIZE } },
+    player,
+    entities: [],
+    places: { sites: [] },
+    arcadeMarkers: () => [],
+    contract: () => undefined,
+    currentWorld: () => undefined,
+  } as unknown as MinimapContext);
+  const hud = new GameHud(host, player, new Scoreboard(), minimap);
+  const mapsOf = (change: () => void): number => {
+    maps = 0;
+    for (let step = 0; step < 60; step++) {
+      change();
+      hud.report({ wave: '4', foes: 3 });
+      hud.draw();
+    }
+    return maps;
+  };
+  expect(mapsOf(() => {})).toBe(6);
+  expect(mapsOf(() => (player.pos.x += 0.1))).toBe(6);
+  expect(mapsOf(() => (player.pos.x += 1))).toBe(20);
+  expect(mapsOf(() => (player.ty += 0.02))).toBe(20);
+});
+
 test('a marker lies to the right for +x and up the map for −z', () => {
   const circles: number[][] = [];
   const context = new Proxy({} as CanvasRenderingContext2D, {
