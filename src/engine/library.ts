@@ -279,6 +279,7 @@ export { copyStanding } from './rendering/replay/standing-structures';
 
 // Drawing.
 
+export { instancedTwin } from './rendering/batch-materials';
 export { type Haze, type MatteLight, setMatteLight } from './rendering/matte-light';
 export { drawMinimapPlayer, MINIMAP_OUTLINE } from './rendering/minimap-player';
 export { type Posable, SceneDrawer } from './rendering/scene-drawer';

@@ -9,6 +9,7 @@ import {
   TorusGeometry,
   Vector3,
 } from 'three';
+import { instancedTwin } from '../../../engine/library';
 import { UP } from '../../../math/axes';
 import type { Triple } from '../../../math/vectors';
 import { listOf } from '../meshes';
@@ -108,7 +109,11 @@ export class GuardRig extends CellCreatureRig {
     this.nose.scale.y = 0.7;
     addRing(body, dark, [0, 0, 1.78], 0.2, 0.065).scale.y = 0.7;
     for (const x of [-0.32, 0.32]) addBlob(body, organelle, [x, 0.27, 1.44], [0.11, 0.1, 0.2]);
-    this.cilia = new InstancedMesh(new ConeGeometry(0.045, 1, 5), ciliaMaterial, CILIA_ROWS * CILIA_IN_ROW);
+    this.cilia = new InstancedMesh(
+      new ConeGeometry(0.045, 1, 5),
+      instancedTwin(ciliaMaterial),
+      CILIA_ROWS * CILIA_IN_ROW,
+    );
     this.cilia.castShadow = true;
     body.add(this.cilia);
     this.supportMeshes = [shell, this.cilia];

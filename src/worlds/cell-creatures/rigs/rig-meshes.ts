@@ -11,6 +11,7 @@ import {
   TorusGeometry,
   Vector3,
 } from 'three';
+import { instancedTwin } from '../../../engine/library';
 import { UP } from '../../../math/axes';
 import type { Triple } from '../../../math/vectors';
 import { addMesh, type MeshOf, ORIGIN, type Scale } from '../meshes';
@@ -94,7 +95,7 @@ export function addBlobCloud(
   material: Material,
   items: readonly (readonly [position: Readonly<Triple>, size: number])[],
 ): InstancedMesh {
-  const cloud = new InstancedMesh(RIG_GEOMETRIES.smallSphere, material, items.length);
+  const cloud = new InstancedMesh(RIG_GEOMETRIES.smallSphere, instancedTwin(material), items.length);
   const matrix = new Matrix4();
   items.forEach(([position, size], index) => {
     cloud.setMatrixAt(index, matrix.makeScale(size, size, size).setPosition(...position));
