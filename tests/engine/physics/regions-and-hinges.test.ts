@@ -25,6 +25,19 @@ test('a standing body is in the world only while something that moves is near', 
   expect(present(142 + reach)).toEqual([false, false]);
   expect(present(138 + reach)).toEqual([true, false]);
 
+  // Whoever asks for a circle gets all that it touches, also right after one beside it.
+  for (const round of [1, 2]) {
+    expect(present(400), `round ${round}`).toEqual([false, false]);
+    for (const [x, isThere] of [
+      [70 + reach, false],
+      [56 + reach, false],
+      [54 + reach, true],
+    ] as const) {
+      regions.ensure({ x, z: 0 });
+      expect(house.world === world, `${x} m away`).toBe(isThere);
+    }
+  }
+
   // Debris brings a house back, but only traffic brings a tree.
   present(400);
   const debris = dropBox(physics, [20, 30, 0]);

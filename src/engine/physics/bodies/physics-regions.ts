@@ -7,6 +7,8 @@ const STRIDE = 6;
 /** A huge body must not stay in the world everywhere. */
 const WIDEST = 180; // m
 const OWN_HYSTERESIS = 15; // m
+/** Bodies may have come, gone or moved since: no circle is known to be complete. */
+const UNSEARCHED = Number.NEGATIVE_INFINITY;
 
 /** Keeps static bodies in the world only while something that moves is near them. */
 export class PhysicsRegions implements BodyRegions {
@@ -20,6 +22,8 @@ export class PhysicsRegions implements BodyRegions {
   /** On a flat map the distance is measured from above; on a round one through space. */
   private readonly fromAbove: boolean;
   private readonly traffic: RegionAnchor[] = [];
+  /** Where `ensure` searched last, and how much farther it may reach before it meets a further body, m. */
+  private readonly searched = { x: 0, y: 0, z: 0, radius: 0, spare: UNSEARCHED };
 
   constructor(
     readonly world: World,
@@ -32,6 +36,7 @@ export class PhysicsRegions implements BodyRegions {
 
   register(body: Body): Body {
     if (body.type === Body.STATIC && body.mass === 0) this.registry.add(body);
+    this.searched.spare = UNSEARCHED;
     return body;
   }
 
@@ -41,12 +46,7 @@ export class PhysicsRegions implements BodyRegions {
   }
 
   near(body: Body, point: RegionAnchor, distance: number): boolean {
-    const { position } = body;
-    const dx = position.x - point.x;
-    const dz = position.z - point.z;
-    const dy = this.fromAbove ? 0 : position.y - (point.y ?? 0);
-    const reach = distance + Math.min(body.boundingRadius || 0, WIDEST);
-    return dx * dx + dy * dy + dz * dz < reach * reach;
+    return this.between(body.position, point) < distance + Math.min(body.boundingRadius || 0, WIDEST);
   }
 
   activate(body: Body): void {
@@ -55,18 +55,25 @@ export class PhysicsRegions implements BodyRegions {
     body.aabbNeedsUpdate = true;
   }
 
-  /** For queries that must see the static bodies round a point. */
+  /** For queries that must see the static bodies round a point. The cameras ask several times in every frame. */
   ensure(point: RegionAnchor, radius = 55): void {
-    if (!this.enabled) return;
+    const { searched } = this;
+    if (!this.enabled || this.between(searched, point) + radius - searched.radius < searched.spare) return;
+    let spare = Number.POSITIVE_INFINITY;
     for (const body of this.registry) {
-      if (body.world !== this.world && body.shapes.length > 0 && this.near(body, point, radius)) this.activate(body);
+      if (body.world === this.world || body.shapes.length === 0) continue;
+      const away = this.between(body.position, point) - Math.min(body.boundingRadius || 0, WIDEST) - radius;
+      if (away < 0) this.activate(body);
+      else spare = Math.min(spare, away);
     }
+    Object.assign(searched, { x: point.x, y: point.y ?? 0, z: point.z, radius, spare });
   }
 
   update(points: readonly RegionAnchor[] = [], { radius = this.radius, force = false } = {}): void {
     if (!this.enabled) return;
     this.radius = radius;
     if (!force && this.ticks++ % STRIDE !== 0) return;
+    this.searched.spare = UNSEARCHED;
     this.gatherAnchors(points);
     if (this.anchors.length === 0) return;
     for (const body of this.registry) {
@@ -99,6 +106,13 @@ export class PhysicsRegions implements BodyRegions {
       activeShapes,
       totalShapes,
     };
+  }
+
+  private between(from: RegionAnchor, to: RegionAnchor): number {
+    const dx = from.x - to.x;
+    const dz = from.z - to.z;
+    const dy = this.fromAbove ? 0 : (from.y ?? 0) - (to.y ?? 0);
+    return Math.sqrt(dx * dx + dy * dy + dz * dz);
   }
 
   /** Trees and props look only at the tank, the rounds and the traffic; everything else at whatever is awake. */
