@@ -44,6 +44,8 @@ export interface ReplayScenery {
   dispose(): void;
 }
 
+/** An eye no higher over the sea would see dry land before the nearest water that is drawn, m. */
+const WATERLINE = 0.3;
 const PLAY_LIGHT = { ambient: 0.65, stand: PLAY_SUN };
 const REPLAY_LIGHT = { ambient: 0.85, stand: { up: 100, right: -65, forward: 0 } };
 
@@ -118,7 +120,7 @@ export class GlobeEnvironment {
   update({ camera, focus, lookedAt = focus, tank, atlas, seconds }: EnvironmentView): void {
     const { daylight, sky, skyFrame, look } = this;
     const eye = camera.position;
-    const medium = atlas ? 'space' : this.mediumAt(eye);
+    const medium = atlas ? 'space' : this.mediumAt(eye, focus);
     daylight.follow(focus);
     setShadows(daylight.sun, this.ctx.quality() > 0, atlas);
     if (sky && skyFrame) {
@@ -146,7 +148,7 @@ export class GlobeEnvironment {
       sun: daylight.sun,
       update: (camera, focus) => {
         const { position } = camera;
-        const medium = this.mediumAt(position);
+        const medium = this.mediumAt(position, focus);
         air.become(medium);
         daylight.follow(focus);
         if (dome) dome.visible = medium === 'air';
@@ -169,9 +171,11 @@ export class GlobeEnvironment {
     this.sun.dispose();
   }
 
-  private mediumAt(eye: Vector3): Medium {
+  /** A hollow beside the sea counts as water while the subject lies in it: from below, the sea before it isn't drawn. */
+  private mediumAt(eye: Vector3, subject: Vector3): Medium {
     const { surface } = this;
-    return surface.center.distanceTo(eye) < surface.radius && surface.waterAt(eye).submerged ? 'water' : 'air';
+    const isLow = surface.center.distanceTo(eye) < surface.radius + WATERLINE;
+    return isLow && (surface.waterDepthAt(eye) > 0 || surface.waterDepthAt(subject) > 0) ? 'water' : 'air';
   }
 
   /** Chooses the ground and grows the grass that a camera sees; false where it sees no grass. */
