@@ -1,6 +1,7 @@
 import {
   MeshStandardMaterial,
   type MeshStandardMaterialParameters,
+  NoBlending,
   type WebGLProgramParametersWithUniforms,
 } from 'three';
 import { allowBatching } from '../../models/kit/allow-batching';
@@ -38,6 +39,8 @@ export class TissueMaterial extends MeshStandardMaterial {
 
   constructor(parameters?: MeshStandardMaterialParameters) {
     super(parameters);
+    // Solid and clear bodies, and pieces that fade, then share their shaders: three has others for what it blends normally.
+    if (!this.transparent) this.blending = NoBlending;
     allowBatching(this);
   }
 
