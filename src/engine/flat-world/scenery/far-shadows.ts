@@ -29,17 +29,22 @@ const cleared = new Box2();
  */
 export class FarShadows {
   private readonly casters: Caster[];
+  private isDrawn = false;
 
   constructor(
     private readonly map: Pick<ShadeMap, 'cast' | 'clear'>,
     things: readonly Standing[],
   ) {
     this.casters = things.map((thing) => ({ thing, place: thing.g.position.clone(), parts: 0, texels: new Box2() }));
-    for (const caster of this.casters) this.drawAnew(caster);
   }
 
-  /** Whatever has fallen or lost parts takes its shade with it. */
+  /** The first look draws all. From then on whatever has fallen or lost parts takes its shade with it. */
   update(): void {
+    if (!this.isDrawn) {
+      this.isDrawn = true;
+      for (const caster of this.casters) this.drawAnew(caster);
+      return;
+    }
     let left = AT_A_TIME;
     for (const caster of this.casters) {
       if (partsOf(caster) === caster.parts) continue;

@@ -31,14 +31,15 @@ export class QualityControl {
 
   /** Whatever is no level keeps the present one. */
   choose(value: unknown): QualityLevel {
-    const { quality } = this.parts;
+    const { quality, culling } = this.parts;
     quality.level = qualityIndex(value, quality.level);
     this.apply();
+    culling.refresh();
     return quality.level;
   }
 
   apply(): void {
-    const { host, quality, combatEffects, culling } = this.parts;
+    const { host, quality, combatEffects } = this.parts;
     const { level } = quality;
     combatEffects.quality = level;
     this.sizePicture();
@@ -49,7 +50,6 @@ export class QualityControl {
     const { list } = this;
     if (list) list.value = String(level);
     host.page.text('graphics-quality', QualityPresets[level].description);
-    culling.refresh();
   }
 
   /** In the settings. */

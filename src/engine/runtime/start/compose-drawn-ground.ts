@@ -1,5 +1,4 @@
 import { Matrix4 } from 'three';
-import { flatLength } from '../../../math/scalars';
 import { Fields } from '../../flat-world/ground/drawing/fields';
 import { LandMap } from '../../flat-world/ground/drawing/land-map';
 import { LandscapeMicrodetails } from '../../flat-world/ground/drawing/landscape-microdetails';
@@ -8,21 +7,17 @@ import { Meadow } from '../../flat-world/ground/drawing/meadow';
 import { ShadeMap } from '../../flat-world/ground/drawing/shade-map';
 import { TerrainTiles } from '../../flat-world/ground/drawing/terrain-tiles';
 import { isBuilding } from '../../flat-world/scenery/building-view';
-import { BuiltGround } from '../../flat-world/scenery/built-ground';
 import { FarShadows } from '../../flat-world/scenery/far-shadows';
 import { LandFlora } from '../../flat-world/scenery/land-flora/land-flora';
 import { farLayer, nearLayer } from '../../flat-world/scenery/land-flora/layers';
 import { Tree } from '../../flat-world/scenery/tree';
-import { findClearings } from '../../flat-world/sites/clearings';
+import { OpenGround } from '../../flat-world/sites/open-ground';
 import type { DestructibleStructure } from '../../structures/model/destructible-structure';
-import { YARD_RADIUS } from '../../structures/set-pieces/yard/yard-site';
 import { TO_SUN } from '../frame/drawing/sky-follow';
 import type { FlatGame } from './flat-game';
 
 const DETAIL_ROOM = 2; // m
 const RAIL_ROOM = 10; // m
-/** Of the rails' gravel, from their middle, m. */
-const RAIL_BED = 3.4;
 /** How far bushes and stones are seen, by quality level (m), and in what share of that the finer plants. */
 const UNDERGROWTH = { reach: [48, 115, 155], fineReach: 0.66 } as const;
 
@@ -59,22 +54,17 @@ export function composeFarShadows(game: FlatGame): void {
   game.farShadows = new FarShadows(game.groundLook.shade, standing);
 }
 
-/** Grass, fields and undergrowth on what is left open once everything stands. */
+/** Grass and undergrowth on what is left open once everything stands. */
 export function composeGrowth(game: FlatGame): void {
   const { session, stage, terrain, places, registry } = game;
-  const built = new BuiltGround(terrain.half, terrain.halfZ, (x, z) => terrain.terrainHeight(x, z));
-  for (const building of registry.entities.filter(isBuilding)) built.add(building);
-  const isInMud = (x: number, z: number): boolean =>
-    places.puddles.some((pool) => Math.hypot((x - pool.x) / pool.rx, (z - pool.z) / pool.rz) < 1.05);
-  const isCovered = (x: number, z: number): boolean =>
-    built.isBuilt(x, z) || terrain.railDistance(x, z) < RAIL_BED || isInMud(x, z);
   const { seed } = session;
   const { land, fields, tankFrame } = game.groundLook;
-  game.meadow = new Meadow(stage.scene, seed, terrain, (x, z) => isCovered(x, z) || fields.isSown(x, z), tankFrame);
+  const ground = new OpenGround(terrain, places, registry.entities);
+  game.openGround = ground;
+  const isGrassless = (x: number, z: number): boolean => ground.isCovered(x, z) || fields.isSown(x, z);
+  game.meadow = new Meadow(stage.scene, seed, terrain, isGrassless, tankFrame);
   terrain.followers.meadow = game.meadow;
 
-  const { yard } = places;
-  const clearings = findClearings(places, registry.entities);
   game.flora = new LandFlora({
     layers: [nearLayer(UNDERGROWTH.reach, UNDERGROWTH.fineReach), farLayer(UNDERGROWTH.reach)],
     seed,
@@ -83,13 +73,9 @@ export function composeGrowth(game: FlatGame): void {
     land,
     fields,
     time: game.water.time,
-    isCovered: (x, z) => isCovered(x, z) || (yard !== undefined && flatLength(x - yard.x, z - yard.z) < YARD_RADIUS),
-    isKeptLow: (x, z) => !clearings.isFree(x, z, 0),
+    isCovered: (x, z) => ground.isCovered(x, z) || ground.isInYard(x, z),
+    isKeptLow: (x, z) => ground.isClearing(x, z),
   });
-  game.flora.sowFields(
-    registry.entities.filter(({ kind }) => kind === 'house').map(({ pos }) => pos),
-    (x, z) => !isCovered(x, z) && clearings.isFree(x, z, 0),
-  );
   stage.scene.add(game.flora.root);
   terrain.followers.flora = game.flora;
 }

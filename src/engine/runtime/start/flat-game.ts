@@ -46,6 +46,7 @@ import type { ForestBatcher } from '../../flat-world/scenery/forest-batcher';
 import type { LandFlora } from '../../flat-world/scenery/land-flora/land-flora';
 import type { SightGap } from '../../flat-world/scenery/sight-gap';
 import type { ContractBoard } from '../../flat-world/sites/contract-board';
+import type { OpenGround } from '../../flat-world/sites/open-ground';
 import type { WorldBoundary } from '../../flat-world/sites/world-boundary';
 import type { WorldPlaces } from '../../flat-world/sites/world-places';
 import type { ShellCamera } from '../../rendering/cameras/shell-camera';
@@ -226,6 +227,7 @@ export interface FlatGame {
   apocalypse: SurfaceApocalypseHost;
   surfaceStep: StepStages;
 
+  openGround: OpenGround;
   meadow: Meadow;
   flora: LandFlora;
   drawer: SceneDrawer;

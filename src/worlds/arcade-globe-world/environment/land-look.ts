@@ -59,6 +59,7 @@ export class LandLook implements GroundLook {
     this.space = new GlobeSpace(surface.chart);
     this.grid = grid;
     this.land = new LandMap(grid);
+    this.land.takeAll();
     this.shade = new ShadeMap(grid, UP);
     this.water = new WaterLook(grid, quality);
     this.water.mirror(this.land);

@@ -38,6 +38,7 @@ export class FloorView {
     this.heat = new HeatMap(floor);
     this.paint(allNodes(grid));
     this.tiles = new TerrainTiles(scene, { ...grid, height, source: { colours: this.colours }, tileCells: TILE_CELLS });
+    this.tiles.cut();
     this.uniforms = applyFloorShader(this.tiles.material, grid, this.heat.texture);
     floor.watch((range) => {
       this.paint(range);

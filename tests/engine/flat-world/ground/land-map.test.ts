@@ -11,6 +11,12 @@ function land(id: 'classic' | 'wide' = 'classic') {
   return new FlatLand({ profile: worldProfile(id), seed: 5, noise: new ValueNoise(80), puddles: [] });
 }
 
+function mapOf(ground: FlatLand): LandMap {
+  const map = new LandMap(ground, TO_SUN);
+  map.takeAll();
+  return map;
+}
+
 /** The texel that the shader reads for a grid point, in shares of 1. */
 function read({ frame }: LandMap, { image }: DataTexture, x: number, z: number): number[] {
   const column = Math.floor((x * frame.x + frame.z) * image.width);
@@ -20,9 +26,9 @@ function read({ frame }: LandMap, { image }: DataTexture, x: number, z: number):
 
 test('a road has an edge of its own over the colour of the ground beside it', () => {
   const ground = land();
-  const plain = new LandMap(ground, TO_SUN);
+  const plain = mapOf(ground);
   ground.faces.pave(ground.groundFaceAt(101, 101).face);
-  const paved = new LandMap(ground, TO_SUN);
+  const paved = mapOf(ground);
   const [red, green, blue] = read(plain, plain.paint, 100, 100).map((share) => expect.closeTo(share, 1));
   expect(read(paved, paved.paint, 100, 100)).toEqual([red, green, blue, expect.closeTo(1 / 6, 2)]);
   expect(read(paved, paved.paint, 95, 100)[3]).toBe(0);
@@ -30,13 +36,13 @@ test('a road has an edge of its own over the colour of the ground beside it', ()
 
 test('after a crater it shows what a map made anew would show', () => {
   const ground = land();
-  const map = new LandMap(ground, TO_SUN);
+  const map = mapOf(ground);
   ground.followers.landMap = map;
   const { version } = map.cover;
   ground.deformCrater(100, 100, 9, 1.5);
   expect(map.cover.version).toBeGreaterThan(version);
   expect(read(map, map.cover, 100, 100)[3]).toBe(1);
-  const anew = new LandMap(ground, TO_SUN);
+  const anew = mapOf(ground);
   for (const layer of ['paint', 'cover'] as const) expect(map[layer].image.data).toEqual(anew[layer].image.data);
   expect(read(map, map.form, 105, 100)).toEqual(read(anew, anew.form, 105, 100));
 });
@@ -45,13 +51,13 @@ test('a hill shades the land away from the sun', () => {
   const ground = land();
   ground.heights.fill(5);
   ground.reshape(0, 0, 10, () => 45);
-  const map = new LandMap(ground, TO_SUN);
+  const map = mapOf(ground);
   expect(read(map, map.form, -35, -20)[2]).toBe(0);
   expect(read(map, map.form, 35, 20)[2]).toBe(1);
   expect(read(map, map.form, -105, -60)[2]).toBe(1);
 });
 
 test('snow lies in the arctic, and not in the desert', () => {
-  const map = new LandMap(land('wide'), TO_SUN);
+  const map = mapOf(land('wide'));
   expect([-200, 200].map((x) => read(map, map.cover, x, -300)[0])).toEqual([1, 0]);
 });

@@ -7,7 +7,11 @@ import { ValueNoise } from '../../../../src/math/noise';
 
 const ground = new FlatLand({ profile: worldProfile('classic'), seed: 5, noise: new ValueNoise(80), puddles: [] });
 
-const tilesOf = (source: FlatLand) => new TerrainTiles(new Scene(), source.tileGrid());
+function tilesOf(source: FlatLand): TerrainTiles {
+  const tiles = new TerrainTiles(new Scene(), source.tileGrid());
+  tiles.cut();
+  return tiles;
+}
 
 const trianglesOf = (tiles: TerrainTiles, tile: TerrainTile, level: number): number =>
   tiles.geometry(tile, level).getAttribute('position').count / 3;

@@ -20,7 +20,7 @@ const oak = { species: 'oak', random: () => 0.6 } as const;
 test('a crown throws its shadow away from the sun, also at the edge of the map', () => {
   const { plant } = woodland();
   const map = emptyMap();
-  new FarShadows(map, [plant(0, 0, false, oak), plant(-95, 50, false, oak)]);
+  new FarShadows(map, [plant(0, 0, false, oak), plant(-95, 50, false, oak)]).update();
   expect([shadowAt(map, -12, -7), shadowAt(map, 12, 7)]).toEqual([1, 0]);
   // What leaves the map in the west doesn't come back in the east.
   expect(shadowAt(map, 93, 42)).toBe(0);
@@ -32,6 +32,7 @@ test('what falls or moves takes its shade with it, and leaves that of its neighb
   const tower = buildTower(context, { x: 8, y: 0, z: 0 });
   const map = emptyMap();
   const shadows = new FarShadows(map, [felled, spared, tower]);
+  shadows.update();
   const { version } = map.texture;
   shadows.update();
   expect(map.texture.version).toBe(version);
@@ -40,6 +41,6 @@ test('what falls or moves takes its shade with it, and leaves that of its neighb
   tower.moveTo({ x: 8, y: 5, z: 0 }, new Quaternion());
   shadows.update();
   const alone = emptyMap();
-  new FarShadows(alone, [spared]);
+  new FarShadows(alone, [spared]).update();
   expect(Buffer.compare(shadesOf(map), shadesOf(alone))).toBe(0);
 });

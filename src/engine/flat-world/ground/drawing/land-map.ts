@@ -74,7 +74,11 @@ export class LandMap {
     [this.forms, this.form] = layer();
     this.frame = gridFrame(ground);
     this.shadowTops = new Float32Array(columns * rows);
-    this.changed(0, ground.segments, 0, ground.depthSegments);
+  }
+
+  /** Before it is first drawn or read. */
+  takeAll(): void {
+    this.changed(0, this.ground.segments, 0, this.ground.depthSegments);
   }
 
   /** The grid points of this rectangle, both ends included, have moved. */

@@ -52,9 +52,10 @@ export class TerrainTiles {
   readonly cell: number;
   readonly tileCells: number;
   readonly height: HeightAt;
-  /** Draws the tiles of the coarse levels in place of their own meshes. */
-  readonly far: FarTiles;
+  /** Draws the tiles of the coarse levels in place of their own meshes, once they are cut. */
+  private far?: FarTiles;
   private readonly cutter: TileCutter;
+  private readonly uncut: BufferGeometry;
   private readonly hole = new Vector3();
 
   constructor(
@@ -70,15 +71,24 @@ export class TerrainTiles {
     this.height = height;
     this.tileCells = tileCells;
     this.cutter = new TileCutter(input, tileCells);
+    this.uncut = this.cutter.empty(3);
     if (grain) applyGroundGrain(this.material, grain, this.hole);
     for (let j = 0; j < depthSegments; j += tileCells) {
       for (let i = 0; i < segments; i += tileCells) this.addTile(i, j);
+    }
+  }
+
+  /** Before they are first drawn. Until then they only tell what shader the ground needs. */
+  cut(): void {
+    for (const tile of this.tiles) {
+      this.bounds(tile);
+      this.show(tile, COARSE);
     }
     this.far = new FarTiles(
       this.tiles.map(({ mesh }) => mesh.geometry),
       this.material,
     );
-    scene.add(this.far.mesh);
+    this.scene.add(this.far.mesh);
   }
 
   /** Takes the tile's bounds from the ground again. */
@@ -106,6 +116,7 @@ export class TerrainTiles {
   update(camera: Vector3, quality: QualityLevel, fog?: FogView | null): void {
     this.fitShader(quality);
     const { tiles, far } = this;
+    if (!far) return;
     let isRegrouped = false;
     for (const tile of tiles) {
       tile.fogCovered = !!fog && liesBeyond(tile, camera, fog);
@@ -125,7 +136,7 @@ export class TerrainTiles {
       this.show(tile, COARSE);
       dropHiddenCuts(tile);
     }
-    this.far.show(() => true);
+    this.far?.show(() => true);
   }
 
   /** Draws nothing within this disc any more: whoever opens it shows what lies below. There is one such hole. */
@@ -135,6 +146,7 @@ export class TerrainTiles {
 
   /** The grid points of this rectangle, both ends included, have moved. */
   changed(i0: number, i1: number, j0: number, j1: number): void {
+    if (!this.far) return;
     for (const tile of this.tiles) {
       if (tile.i > i1 || tile.i1 < i0 || tile.j > j1 || tile.j1 < j0) continue;
       this.bounds(tile);
@@ -176,7 +188,7 @@ export class TerrainTiles {
   }
 
   private addTile(i: number, j: number): void {
-    const mesh = new Mesh<BufferGeometry, MeshLambertMaterial>(undefined, this.material);
+    const mesh = new Mesh<BufferGeometry, MeshLambertMaterial>(this.uncut, this.material);
     mesh.receiveShadow = true;
     mesh.renderOrder = DRAW_ORDER.ground;
     const tile: TerrainTile = {
@@ -193,8 +205,6 @@ export class TerrainTiles {
       fogCovered: false,
       stale: false,
     };
-    this.bounds(tile);
-    this.show(tile, COARSE);
     this.tiles.push(tile);
     this.scene.add(mesh);
   }

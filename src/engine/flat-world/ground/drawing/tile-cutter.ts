@@ -58,15 +58,20 @@ export class TileCutter {
 
   cut(tile: TileCells, level: number): BufferGeometry {
     this.divide(tile, level);
+    const geometry = this.empty(this.triangles * 3);
+    this.fill(geometry, tile);
+    return geometry;
+  }
+
+  /** A geometry for so many corners. */
+  empty(vertices: number): BufferGeometry {
     const geometry = new BufferGeometry();
-    const vertices = this.triangles * 3;
     geometry.setAttribute('position', new BufferAttribute(new Float32Array(vertices * 3), 3));
     geometry.setAttribute('normal', packedNormals(vertices));
     geometry.setAttribute('color', packedColours(vertices));
-    if (this.grid.source.grains)
+    if ('grains' in this.grid.source)
       geometry.setAttribute('groundRoughness', new BufferAttribute(new Float32Array(vertices), 1));
     geometry.boundingSphere = new Sphere();
-    this.fill(geometry, tile);
     return geometry;
   }
 

@@ -3,13 +3,14 @@ import { takeAllLinks, takeLinks } from '../../../rendering/program-links';
 import { STRUCTURE_GEOMETRIES, structureMaterial } from '../../../structures/model/structure-geometry';
 import { looseIce } from '../../../structures/set-pieces/gate/ice-form';
 import type { FlatGame } from '../../start/flat-game';
+import { dressMap } from './dress-map';
 
 /**
  * Brings the flat map's shaders in while the menu stands before it: first those that its picture needs, which are on
  * their way since the map began to grow, then those of all that is hidden or comes later.
  */
 export class MapShaders {
-  private stage: 'picture' | 'shown' | 'rest' | 'complete' = 'picture';
+  private stage: 'built' | 'undressed' | 'picture' | 'shown' | 'rest' | 'complete' = 'built';
 
   constructor(private readonly game: FlatGame) {
     const { host, layers } = game;
@@ -22,6 +23,12 @@ export class MapShaders {
     // The run began in another world, and has only now come to the map.
     if (run.started) this.finish();
     if (this.stage === 'complete') return true;
+    if (this.stage === 'built') {
+      // The menu must show first that the game is ready.
+      this.stage = 'undressed';
+      return false;
+    }
+    this.dress();
     if (this.stage === 'shown') this.sendRest();
     else if (takeLinks(stage.renderer)) {
       if (this.stage === 'picture') this.light();
@@ -41,9 +48,16 @@ export class MapShaders {
 
   /** The further worlds shine in the same light, and may be seen before the map. */
   light(): void {
+    this.dress();
     if (this.stage !== 'picture') return;
     this.game.stage.environment?.draw();
     this.stage = 'shown';
+  }
+
+  private dress(): void {
+    if (this.stage !== 'built' && this.stage !== 'undressed') return;
+    dressMap(this.game);
+    this.stage = 'picture';
   }
 
   private sendRest(): void {
