@@ -64,7 +64,7 @@ const DISTURBING_REACH = 24;
  * Of the plug's opening, m. A tank before it may stand aside by `slack`, or by more the farther off it is: `slant` for
  * each metre. From there it still fits through when it makes for the middle.
  */
-const OPENING = { before: -14, near: -4, passed: 4, beyond: 12, slack: 2, slant: 0.5 };
+const OPENING = { before: -14, near: -6, passed: 4, beyond: 12, slack: 2, slant: 0.5 };
 
 /** From the spiral's route: whoever is farther aside is led to it first; m. */
 const ROUTE = { aside: 30, near: 24, arrived: 36 };
