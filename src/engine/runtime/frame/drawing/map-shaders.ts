@@ -7,7 +7,8 @@ import { dressMap } from './dress-map';
 
 /**
  * Brings the flat map's shaders in while the menu stands before it: first those that its picture needs, which are on
- * their way since the map began to grow, then those of all that is hidden or comes later.
+ * their way since the map began to grow, then those of all that is hidden or comes later. The map is dressed while the
+ * first are awaited.
  */
 export class MapShaders {
   private stage: 'built' | 'undressed' | 'picture' | 'shown' | 'rest' | 'complete' = 'built';
