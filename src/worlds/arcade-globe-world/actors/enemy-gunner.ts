@@ -59,7 +59,6 @@ export function workGun(tank: CrewedTank, away: number, factors: ModuleFactors, 
   tank.cool -= dt / factors.reload;
   poseGun(tank);
   if (!sol || !ctx.playerEntity().alive || !isReadyToFire(tank, away, angleDifference(bearing, tank.ty))) return;
-  if (!ctx.fireTurns.take()) return;
   tank.fire();
   tank.cool = reloadTime(tank, away, tank.random);
 }
@@ -71,14 +70,13 @@ export function poseGun({ t: rig, ty, elev, rec }: CrewedTank): void {
 }
 
 export function fireGun(tank: CrewedTank): void {
-  const { ctx, t: rig, arc, random, ranging } = tank;
+  const { ctx, t: rig, arc, random } = tank;
   rig.muzzleTip.getWorldPosition(muzzle);
   rig.pivot.getWorldDirection(aim);
   ctx.fireAndDust.muzzle(muzzle, aim);
   ctx.enemyGunSound(muzzle);
   const { up, right } = surfaceFrame(muzzle, aim, ctx.surface.center);
-  const { pos: player } = ctx.playerEntity();
-  const spread = gunSpread(tank) + ranging.spreadAt(player, player.distanceTo(muzzle));
+  const spread = gunSpread(tank);
   aim.addScaledVector(right, random.range(-spread, spread)).addScaledVector(up, 0.7 * random.range(-spread, spread));
   const velocity = aim.setLength(ENEMY_GUN.speed);
   ctx.projectile({ position: muzzle, velocity, owner: 'e', damage: arc.dmg, radius: arc.R, ignoreEntity: tank });

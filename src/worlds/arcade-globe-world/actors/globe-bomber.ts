@@ -10,11 +10,6 @@ const SALT = 20809;
 /** It starts no farther round the planet, rad. */
 const FARTHEST_START = 1.5;
 const LIFETIME = 35; // s
-/**
- * The plane comes over the horizon a few seconds before its bombs, so they are lighter than elsewhere, and fall so many
- * seconds apart that seldom more than one reaches a tank.
- */
-const STICK = { damage: 65, gap: 1.2 };
 /** How the wreck turns about its length and its wings, rad/s. */
 const TUMBLE = { roll: 6, pitch: -1.2 };
 /** Lower than this it has struck the ground, m. */
@@ -112,14 +107,14 @@ export class GlobeBomber extends BomberPlane {
       position: pos.clone().addScaledVector(up, -1.5),
       velocity: dir.clone().multiplyScalar(speed).addScaledVector(up, -2),
       owner: 'b',
-      damage: STICK.damage,
+      damage: BOMB.damage,
       radius: BOMB.radius,
       mesh: buildBombModel(ctx.supplies.kit),
       ignoreEntity: this,
     });
     this.bombs--;
     this.bombsDropped++;
-    this.drop = STICK.gap;
+    this.drop = BOMB.gap;
   }
 
   private fall(dt: number): void {

@@ -3,7 +3,6 @@ import type { DebrisItem } from '../../../engine/contracts/debris';
 import type { GameEntity } from '../../../engine/contracts/game-entity';
 import type { ArcadeImpact } from '../../../engine/contracts/structure-context';
 import { type DebrisPool, type FireAndDust, strikeEntity } from '../../../engine/library';
-import { FireTurns } from '../actors/fire-turns';
 import type { WorldCombatCallbacks } from '../battle/combat-callbacks';
 import type { WaterDrain } from '../environment/sea';
 import type { GlobeHost } from '../world/collaborators';
@@ -44,7 +43,6 @@ export function createContentContext(
     ...{ supplies, seed, reward, message, makeEnemyTank, enemyGunSound, enterLower, loadApocalypse },
     forms: supplies.forms,
     fireAndDust,
-    fireTurns: new FireTurns(physics),
     effects: fireAndDust.effects,
     plumes: fireAndDust.plumes,
     railRoute,

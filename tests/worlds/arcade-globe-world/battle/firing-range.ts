@@ -27,7 +27,6 @@ function buildRange(host: GlobeHost) {
     surface,
     physics,
     fireAndDust: combatRuntime.fireAndDust,
-    fireTurns: { take: () => true },
     supplies: ctx.supplies,
     message: ctx.message,
     makeEnemyTank: ctx.makeEnemyTank,

@@ -1,10 +1,9 @@
 import { beforeAll, describe, expect, test } from 'vitest';
 import type { GameEntity } from '../../../../src/engine/contracts/game-entity';
 import { createGlobeProfile } from '../../../../src/engine/inspection/globe-profile';
-import { GlobeEnemyTank } from '../../../../src/worlds/arcade-globe-world/actors/globe-enemy-tank';
 import { GlobeTree } from '../../../../src/worlds/arcade-globe-world/actors/globe-tree';
 import { GlobeFighter } from '../../../play/bots/globe-fighter';
-import { type GlobeGame, globeGame, STEP } from '../../../play/games/globe-game';
+import { type GlobeGame, globeGame } from '../../../play/games/globe-game';
 import { contentOf } from './real-content';
 
 describe('in the villages and woods of a real map', () => {
@@ -110,24 +109,12 @@ test('a mortal tank that keeps moving is hurt by the first waves, and comes thro
   expect(leastHull).toBeLessThan(player.hpMax - 5);
 });
 
-test('a platoon fires in turns at a player who only waits, finds the range, and his death ends the run', async () => {
+test('a platoon finds a player who only waits, and his death ends the run', async () => {
   const { game, world, pass, frames } = await globeGame(42);
-  const shots: number[] = [];
-  let time = 0;
-  for (let count = 0; count < 8; count++) {
-    const tank = contentOf(world).reinforcements.spawnEnemy(1)!;
-    tank.fire = () => {
-      shots.push(time);
-      GlobeEnemyTank.prototype.fire.call(tank);
-    };
-  }
+  for (let tank = 0; tank < 8; tank++) contentOf(world).reinforcements.spawnEnemy(1);
   game.godMode.set(false);
-  pass(90, () => {
-    time += STEP;
-    return !game.player.alive;
-  });
+  pass(60, () => !game.player.alive);
   expect(game.player.alive).toBe(false);
-  expect(Math.min(...shots.slice(1).map((at, index) => at - shots[index]!))).toBeGreaterThan(3.9);
   frames(600);
   expect(game.run.ended).toBe(true);
 });
