@@ -15,10 +15,6 @@ const LEAP_AT = { distance: 34, height: 10, angle: 0.25 };
 const STRIKE_HEIGHT = 6;
 /** Until the next try, s: after a leap, after one that met lava or a wall, and after one called off. */
 const COOLDOWN = { landed: 4.5, failed: 2, calledOff: 1 };
-/** Off the tank that it has struck it springs this far, straight back or else to a side; farther only over a crowd; m, rad. */
-const RETREAT = { distances: [12, 19, 26], turns: [0, 0.8, -0.8, 1.6, -1.6, 2.4, -2.4, Math.PI] };
-/** A tank nearer than this is under it, m. */
-const ON_TANK = 8;
 const RECOVERY = { seconds: 1.5, clip: { once: true, restart: true, duration: 1.3 } };
 /** Kept to the cavern's edge, m. */
 const BORDER = 16;
@@ -41,8 +37,6 @@ export class Spider extends Creature {
   walkBlock: Walker['walkBlock'];
   waitingFor: Walker['waitingFor'];
   walkDetour: Walker['walkDetour'];
-  /** Its leap leads off the tank. */
-  private isRetreating = false;
   private readonly gait: Gait;
   private readonly walking: { duration: number };
   private readonly head: Object3D | undefined;
@@ -99,7 +93,7 @@ export class Spider extends Creature {
       if (this.wantsToLeap(distance, error)) this.markLanding(distance);
       else this.walk(dt, error);
     } else if (target && (behavior === 'windup' || behavior === 'lunge')) {
-      this.yaw = Math.atan2(target.x - start.x, target.z - start.z) + (this.isRetreating ? Math.PI : 0);
+      this.yaw = Math.atan2(target.x - start.x, target.z - start.z);
       if (behavior === 'windup') this.windUp(target);
       else this.leap(target);
     } else if (stateTime >= (behavior === 'recover' ? RECOVERY.seconds : this.species.stagger)) {
@@ -156,13 +150,8 @@ export class Spider extends Creature {
       this.giveUp(COOLDOWN.calledOff);
       return;
     }
-    this.takeOff();
-  }
-
-  private takeOff(isRetreating = false): void {
     // It may have been shoved since it marked the ring.
     this.attackStart.copy(this.pos);
-    this.isRetreating = isRetreating;
     this.transition('lunge');
     this.rig.play('Jump', { once: true, restart: true, duration: this.gait.leap });
   }
@@ -179,42 +168,15 @@ export class Spider extends Creature {
       return;
     }
     this.pos.copy(next);
-    if (share < 1) {
-      movement.navigation.reserve(this, target);
-      return;
-    }
-    if (this.isRetreating) {
-      this.recover(this.cooldown);
-      return;
-    }
+    if (share < 1) return;
     this.attacks++;
     effects.flashes.burst(target, strikeRadius);
     effects.thud(target, strikeRadius);
     const distance = flatLength(player.pos.x - target.x, player.pos.z - target.z);
     this.lastAttackHit = distance < strikeRadius && Math.abs(player.pos.y - target.y) < STRIKE_HEIGHT;
     this.recover(COOLDOWN.landed);
-    if (distance < ON_TANK) this.springBack();
     // Last: the tank's death blast may come straight back at the spider.
     if (this.lastAttackHit) ctx.damage(strikeDamage, 'ПАУЧИЙ БРОСОК');
-  }
-
-  /** On a parked tank it would stay inside it, where no gun reaches it. */
-  private springBack(): void {
-    const { pos, attackStart: start } = this;
-    const back = Math.atan2(start.x - pos.x, start.z - pos.z);
-    for (const distance of RETREAT.distances) {
-      for (const turn of RETREAT.turns) {
-        next
-          .set(Math.sin(back + turn), 0, Math.cos(back + turn))
-          .multiplyScalar(distance)
-          .add(pos);
-        next.y = this.groundHeight(next.x, next.z);
-        if (!this.world.movement.canLunge(this, next)) continue;
-        this.attackTarget = next.clone();
-        this.takeOff(true);
-        return;
-      }
-    }
   }
 
   private giveUp(cooldown: number): void {
