@@ -10,14 +10,13 @@ const { industry, working, checkpoints, expanse, player, messages, rewards } = c
 const spiderAt = (pos: Vector3) =>
   ({ species: SPECIES.spider, pos, yaw: 0, radius: 3, index: 0, alive: true }) as const;
 
-test('veins follow from the seed and keep off the foundry, the ramp and the floors above them', () => {
+test('veins follow from the seed and keep off the foundry and the ramp', () => {
   const veins = planVeins(7, expanse, cave.height);
   expect(planVeins(7, expanse, cave.height)).toEqual(veins);
   expect(planVeins(8, expanse, cave.height)).not.toEqual(veins);
   expect(industry.state().crystalParts).toBe(veins.flatMap(({ shards }) => shards).length);
   for (const { position } of veins) {
     expect(Math.abs(Math.hypot(position.x / expanse.radii.x, position.z / expanse.radii.z) - 1)).toBeGreaterThan(0.09);
-    expect(expanse.support(position.x, position.z, position.y + 11)).toBeCloseTo(position.y);
   }
 });
 
