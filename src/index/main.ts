@@ -5,7 +5,7 @@ import { deriveStartConfig, type KorvantConfig } from '../store/start-selection'
 import { bindDialogs, DialogStack } from './dialogs';
 import { Garage } from './garage';
 import { GaragePreview } from './garage-preview';
-import { MapNavigation, NO_MAP_CODE } from './map-navigation';
+import { MapNavigation } from './map-navigation';
 import { bindMenu } from './menu';
 import { createKorvantApp, showBuildMark } from './native-shell';
 import { bindDeviceNotice, bindErrorScreen, createToast } from './notices';
@@ -43,7 +43,6 @@ const fleet = new FleetLibrary(modelsBeside(document.baseURI));
 const dialogs = new DialogStack();
 
 bindErrorScreen();
-if (start.refusedSeed) shell.notify(NO_MAP_CODE);
 bindMenu(shell, navigation);
 showBuildMark();
 const offline = new OfflineInstallPanel({ ...shell, showDialog: (dialog) => dialogs.show(dialog) });

@@ -1,8 +1,8 @@
 import type { MapId, OperationId, PlayMode } from '../catalogues/ids';
-import { buildWorldUrl, cellOrbitUrl, LARGEST_MAP_CODE } from '../store/page-address';
+import { buildWorldUrl, cellOrbitUrl } from '../store/page-address';
 import type { PageShell } from './page-shell';
 
-export const NO_MAP_CODE = `Код карты — число от 1 до ${LARGEST_MAP_CODE}`;
+const LARGEST_MAP_CODE = 2 ** 32 - 1;
 
 /** A new map code: 0 means "from the clock" in an address, so it is never one. */
 export function newMapSeed(): number {
@@ -49,7 +49,7 @@ export class MapNavigation {
   applyMapSeed(code: string | number, mode: PlayMode = this.shell.config.mode): void {
     const seed = /^\d{1,10}$/.test(String(code)) ? Number(code) : 0;
     if (seed < 1 || seed > LARGEST_MAP_CODE) {
-      this.shell.notify(NO_MAP_CODE);
+      this.shell.notify('Код карты — число от 1 до 4294967295');
       return;
     }
     const next = this.worldAddress(this.shell.config.world, mode);

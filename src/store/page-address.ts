@@ -1,8 +1,6 @@
 import type { PlayMode } from '../catalogues/ids';
 import { isMapId } from '../catalogues/maps';
 
-export const LARGEST_MAP_CODE = 2 ** 32 - 1;
-
 interface WorldUrlOptions {
   mode?: PlayMode;
   /** Asks for the tutorial; only the classic map's operations have it. */

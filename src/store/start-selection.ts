@@ -15,7 +15,7 @@ import { qualityIndex } from '../catalogues/quality-levels';
 import { RoundSkinTable } from '../catalogues/round-skins';
 import { SkinTable } from '../catalogues/skins';
 import { TankClassTable } from '../catalogues/tank-classes';
-import { buildWorldUrl, LARGEST_MAP_CODE } from './page-address';
+import { buildWorldUrl } from './page-address';
 import type { TextStore } from './safe-storage';
 
 /** What the page starts the engine with. The engine keeps it by reference and writes the settings back into it. */
@@ -68,22 +68,11 @@ function loadoutId<Id extends string>(
   return isKnown(id) ? (id as Id) : fallback;
 }
 
-interface PageStart {
-  config: KorvantConfig;
-  /** The address that the page should show for it. */
-  address: URL;
-  /** The address asked for a map code that no map has. */
-  refusedSeed: boolean;
-}
-
-export function deriveStartConfig(asked: URL, store: TextStore): PageStart {
-  const address = new URL(asked);
+/** The start configuration, and the address that the page should show for it. */
+export function deriveStartConfig(address: URL, store: TextStore): { config: KorvantConfig; address: URL } {
   const query = address.searchParams;
-  // Reduced to 32 bits, it would be another map's code.
-  const refusedSeed = Number(query.get('seed')) > LARGEST_MAP_CODE;
-  if (refusedSeed) query.delete('seed');
-  const { fresh, mode: askedMode, world } = resolveStartSelection(query, store);
-  const mode = playModes.includes(askedMode) ? (askedMode as PlayMode) : 'campaign';
+  const { fresh, mode: asked, world } = resolveStartSelection(query, store);
+  const mode = playModes.includes(asked) ? (asked as PlayMode) : 'campaign';
   const named = query.get('operation') ?? '';
   const operation = world === 'arcade-globe' ? undefined : isOperationId(named) ? named : 'launch';
   const firstMinute =
@@ -100,7 +89,7 @@ export function deriveStartConfig(asked: URL, store: TextStore): PageStart {
     roundSkin: loadoutId(query, store, 'roundSkin', (id) => Object.hasOwn(RoundSkinTable, id), 'factory'),
     firstMinute,
   };
-  return { config, address: shownAddress(address, world, mode, fresh && firstMinute), refusedSeed };
+  return { config, address: shownAddress(address, world, mode, fresh && firstMinute) };
 }
 
 /** A reload must start the same way: the globe's address says so, and so does the tutorial's. */

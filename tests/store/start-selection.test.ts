@@ -39,7 +39,6 @@ test.each([
   ['unknown ids', '?world=moon&ammo=he&mode=x', { tank_ammo: 'lob' }, { world: 'wide', ammo: 'ap', mode: 'campaign' }],
   ['the stored loadout', '?skin=', { tank_model: 'bunker', tank_skin: 'bee' }, { model: 'bunker', skin: 'bee' }],
   ['a tutorial elsewhere', '?intro=1&mode=campaign&world=classic', {}, { firstMinute: false }],
-  ['a map code that no map has', '?world=wide&seed=4294967296', {}, { query: '?world=wide' }],
   ['the tutorial again', '?intro=1&mode=operations&world=classic', done, { firstMinute: true }],
 ])('%s', (_, query, stored, expected) => {
   expect(start(query, stored)).toMatchObject(expected);
