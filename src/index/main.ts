@@ -53,7 +53,7 @@ bindSettings();
 window.KorvantApp = createKorvantApp(shell.getGame, dialogs);
 // The markup shows the error screen when the style sheet is missing.
 if (pageElement('error').hidden) {
-  void startGame({ shell, navigation, garage, dialogs, loadGame, registerOffline });
+  void startGame({ shell, navigation, garage, dialogs, fetchGame, registerOffline });
 }
 
 /** The development server has no offline worker: a stored copy would hide every change. */
@@ -83,10 +83,12 @@ function bindSettings(): void {
 type LockableOrientation = { lock?(orientation: 'landscape'): Promise<void> };
 
 // The engine's script imports shared code from this one, so it can only be loaded from inside a function.
-async function loadGame(): Promise<KorvantGame> {
+async function fetchGame(): Promise<() => KorvantGame> {
   const [{ startEngine }] = await Promise.all([import('../engine/index'), fleet.loadFleetAssets(), painted()]);
-  startEngine({ forms: fleet, storage: store, painted });
-  const game = window.KorvantGame;
-  if (!game) throw new Error('The engine has published no game');
-  return game;
+  return () => {
+    startEngine({ forms: fleet, storage: store, painted });
+    const game = window.KorvantGame;
+    if (!game) throw new Error('The engine has published no game');
+    return game;
+  };
 }

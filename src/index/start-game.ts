@@ -22,15 +22,19 @@ interface GameStart {
   navigation: MapNavigation;
   garage: Garage;
   dialogs: DialogStack;
-  /** Resolves with the running game once its models and engine are loaded. */
-  loadGame(): Promise<KorvantGame>;
+  /** Fetches engine and models, and resolves with what starts them. */
+  fetchGame(): Promise<() => KorvantGame>;
   registerOffline(): Promise<void>;
 }
 
 /** Loads the game and binds the page's controls to it. The menu works meanwhile; a failure ends on the error screen. */
 export async function startGame(start: GameStart): Promise<void> {
+  let advice = NO_FILES;
   try {
-    const game = await start.loadGame();
+    const runEngine = await start.fetchGame();
+    // Whatever fails from here on, the network has done its part.
+    advice = '';
+    const game = runEngine();
     start.garage.refreshIfOpen();
     bindControls(game, start);
     showReady(game, start.shell);
@@ -42,7 +46,7 @@ export async function startGame(start: GameStart): Promise<void> {
     console.error(error);
     const reason = error instanceof Error ? error.message : String(error);
     // Browser and three tell what is missing in English, and give no advice.
-    const advice = reason.includes('WebGL') ? NO_GRAPHICS : NO_FILES;
+    if (reason.includes('WebGL')) advice = NO_GRAPHICS;
     showError(`Не удалось загрузить корвант. ${reason.replace(/\.?$/, '.')} ${advice}`);
   }
 }
