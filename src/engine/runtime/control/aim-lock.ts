@@ -2,7 +2,7 @@ import type { FlatGame } from '../start/flat-game';
 
 /** Takes the mouse for aiming and gives it back. */
 export class AimLock {
-  constructor(private readonly game: FlatGame) {}
+  constructor(private readonly game: Pick<FlatGame, 'host' | 'input' | 'layers' | 'replays' | 'run'>) {}
 
   /** The canvas holds the pointer. */
   get held(): boolean {

@@ -10,7 +10,12 @@ export class GearControl {
   /** Seconds until the winch can pull again. */
   winchCooldown = 0;
 
-  constructor(private readonly game: FlatGame) {}
+  constructor(
+    private readonly game: Pick<
+      FlatGame,
+      'crawl' | 'feed' | 'host' | 'layers' | 'physics' | 'player' | 'replays' | 'run'
+    >,
+  ) {}
 
   /** The physics of the world that the tank is in. */
   get physics(): TankPhysics {

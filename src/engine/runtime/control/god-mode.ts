@@ -5,7 +5,7 @@ const WHOLE_TRACK = 60;
 
 /** Nothing harms the tank, and whatever was broken is whole again. */
 export class GodMode {
-  constructor(private readonly game: FlatGame) {
+  constructor(private readonly game: Pick<FlatGame, 'combat' | 'host' | 'player'>) {
     const { box } = this;
     box?.addEventListener('change', () => this.set(box.checked));
   }

@@ -5,7 +5,23 @@ const POWER_WHEEL = 0.025;
 
 /** Turns keys, mouse and wheel into what the page's own buttons ask of the game as well. */
 export class KeyboardMouse {
-  constructor(private readonly game: FlatGame) {
+  constructor(
+    private readonly game: Pick<
+      FlatGame,
+      | 'host'
+      | 'input'
+      | 'layers'
+      | 'lock'
+      | 'player'
+      | 'publicGame'
+      | 'replays'
+      | 'run'
+      | 'shotOrbit'
+      | 'slots'
+      | 'sound'
+      | 'view'
+    >,
+  ) {
     const { events, canvas } = game.host;
     this.on(events, 'keydown', this.keyDown);
     this.on(events, 'keyup', this.keyUp);

@@ -6,7 +6,9 @@ import type { FlatGame } from '../start/flat-game';
 export class LaserTrigger {
   private holder?: LaserControl;
 
-  constructor(private readonly game: FlatGame) {}
+  constructor(
+    private readonly game: Pick<FlatGame, 'input' | 'layers' | 'player' | 'replays' | 'run' | 'surfaceLaser' | 'view'>,
+  ) {}
 
   /** The button or the key is held. */
   get held(): boolean {

@@ -11,7 +11,12 @@ import type { Loadout } from '../state/loadout';
 
 /** Changes rounds and paint during play, and remembers the choice. */
 export class LoadoutControl {
-  constructor(private readonly game: FlatGame) {}
+  constructor(
+    private readonly game: Pick<
+      FlatGame,
+      'feed' | 'host' | 'loadout' | 'makeTankRig' | 'player' | 'replays' | 'run' | 'view'
+    >,
+  ) {}
 
   /** Undefined for a round that the player can't choose. */
   selectAmmo(id: AmmoId): AmmoId | undefined {

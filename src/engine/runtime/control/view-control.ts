@@ -4,7 +4,7 @@ const CAMERA_MODES = 3;
 
 /** How the player looks at the game; during a replay none of it changes. */
 export class ViewControl {
-  constructor(private readonly game: FlatGame) {}
+  constructor(private readonly game: Pick<FlatGame, 'host' | 'input' | 'layers' | 'replays' | 'shotOrbit' | 'view'>) {}
 
   /** The next camera of whatever world and view is shown. */
   cycleCamera(): void {

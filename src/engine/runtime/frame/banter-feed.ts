@@ -15,7 +15,12 @@ const radialUp = (point: Vector3, out: Vector3): Vector3 => out.copy(point).norm
 
 /** Tells the enemies' remarks who is there and what the player can see, in whatever world he is. */
 export class BanterFeed {
-  constructor(private readonly game: FlatGame) {}
+  constructor(
+    private readonly game: Pick<
+      FlatGame,
+      'banter' | 'frame' | 'layers' | 'player' | 'registry' | 'replays' | 'run' | 'stage' | 'terrain' | 'view'
+    >,
+  ) {}
 
   readonly update = (dt: number): void => {
     const { banter, stage, layers, player, registry } = this.game;

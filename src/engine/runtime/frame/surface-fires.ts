@@ -8,7 +8,7 @@ const USUAL_DURATION = 20; // s
 
 /** What burns and smokes on the flat map. */
 export class SurfaceFires {
-  constructor(private readonly game: FlatGame) {}
+  constructor(private readonly game: Pick<FlatGame, 'combat' | 'effects' | 'host' | 'random' | 'registry' | 'stage'>) {}
 
   update(dt: number): void {
     const { hazards } = this.game.registry;

@@ -23,7 +23,25 @@ export class SurfaceApocalypseHost {
   private isRequested = false;
 
   constructor(
-    private readonly game: FlatGame,
+    private readonly game: Pick<
+      FlatGame,
+      | 'battle'
+      | 'combat'
+      | 'contexts'
+      | 'drawer'
+      | 'effects'
+      | 'journal'
+      | 'microdetails'
+      | 'places'
+      | 'player'
+      | 'plumes'
+      | 'random'
+      | 'registry'
+      | 'session'
+      | 'sound'
+      | 'terrain'
+      | 'view'
+    >,
     private readonly supplies: WorldSupplies,
     private readonly fetch: WorldLoaders['apocalypse'],
   ) {}

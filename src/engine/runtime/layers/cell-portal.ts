@@ -8,7 +8,9 @@ const SLOWEST = 1.5; // m/s
 export class CellPortal {
   private wasHeld = false;
 
-  constructor(private readonly game: FlatGame) {
+  constructor(
+    private readonly game: Pick<FlatGame, 'host' | 'input' | 'layers' | 'player' | 'run' | 'session' | 'travel'>,
+  ) {
     const { page } = game.host;
     const button = page.append('button', BUTTON);
     button?.setAttribute('type', 'button');

@@ -22,7 +22,21 @@ export class HelicopterReturn {
   airlift?: SurfaceAirlift;
 
   constructor(
-    private readonly game: FlatGame,
+    private readonly game: Pick<
+      FlatGame,
+      | 'aim'
+      | 'apocalypse'
+      | 'feed'
+      | 'input'
+      | 'physics'
+      | 'placement'
+      | 'player'
+      | 'run'
+      | 'session'
+      | 'slots'
+      | 'stage'
+      | 'terrain'
+    >,
     private readonly seat: SurfaceSeat,
     private readonly panel: AirliftButtons,
   ) {}

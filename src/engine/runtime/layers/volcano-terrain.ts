@@ -9,7 +9,10 @@ const MOVED = 0.001; // m
 const RAIL_DAM = { crest: 6, slope: 9 };
 
 /** Raises a volcano out of the flat map. Craters count from the new ground on. */
-export function sculptVolcano({ terrain, microdetails, view }: FlatGame, plan: VolcanoPlan): SculptedGround {
+export function sculptVolcano(
+  { terrain, microdetails, view }: Pick<FlatGame, 'terrain' | 'microdetails' | 'view'>,
+  plan: VolcanoPlan,
+): SculptedGround {
   const { x, z } = plan.site;
   const reach = Math.max(plan.radius, ...plan.outlets.map((outlet) => outlet.length)) + MARGIN;
   terrain.faces.lavaMask = (px, pz) => plan.mask(px, pz);

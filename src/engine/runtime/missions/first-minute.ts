@@ -13,7 +13,7 @@ export class FirstMinute {
   readonly director = new FirstMinuteDirector();
   private readonly dispatch: FirstDispatch;
 
-  constructor(private readonly game: FlatGame) {
+  constructor(private readonly game: Pick<FlatGame, 'host' | 'pocketPort' | 'score'>) {
     this.dispatch = new FirstDispatch(game.host, (target) => this.director.choose(target));
   }
 

@@ -6,7 +6,7 @@ const EVERYWHERE: ReadonlySet<string> = new Set(['train', 'rockfall', 'submarine
 
 /** Points the HUD at the flat map's places and set pieces, and calls some of them up. */
 export class FlatEvents implements EventMenu {
-  constructor(private readonly game: FlatGame) {}
+  constructor(private readonly game: Pick<FlatGame, 'arcade' | 'callBomber' | 'feed' | 'places' | 'session'>) {}
 
   actionAvailable(event: string): boolean {
     return EVERYWHERE.has(event) || this.hasSite(event);

@@ -25,7 +25,24 @@ const velocity = new Vector3();
 
 /** The ways in which everything that stands, drives and hatches on the flat map reaches its world. */
 export class StructureContexts {
-  constructor(private readonly game: FlatGame) {}
+  constructor(
+    private readonly game: Pick<
+      FlatGame,
+      | 'arcade'
+      | 'battle'
+      | 'combat'
+      | 'effects'
+      | 'host'
+      | 'kit'
+      | 'lineOfSight'
+      | 'loadout'
+      | 'player'
+      | 'registry'
+      | 'session'
+      | 'terrain'
+      | 'waves'
+    >,
+  ) {}
 
   structure(): StructureContext {
     const { host, battle, terrain, combat } = this.game;

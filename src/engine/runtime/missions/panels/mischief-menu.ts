@@ -11,7 +11,12 @@ export class MischiefMenu {
   private readonly flat: EventMenu;
   private isOpen = false;
 
-  constructor(private readonly game: FlatGame) {
+  constructor(
+    private readonly game: Pick<
+      FlatGame,
+      'arcade' | 'callBomber' | 'feed' | 'host' | 'layers' | 'places' | 'session' | 'slots'
+    >,
+  ) {
     const { page } = game.host;
     this.flat = new FlatEvents(game);
     page.show(TOGGLE, game.session.mode !== 'tasks');
