@@ -1,7 +1,7 @@
 import type { FlatGame } from '../../src/engine/runtime/start/flat-game';
 import { globeGame } from '../../tests/play/games/globe-game';
+import { playableGame } from '../../tests/play/games/playable-game';
 import { inPeace } from '../../tests/worlds/arcade-globe-world/content/peaceful-globe';
-import { playableGame } from '../playable-game';
 
 const SEED = 4;
 

@@ -1,7 +1,7 @@
 import { FIXED_STEP } from '../../src/engine/runtime/frame/frame-state';
 import type { FlatGame } from '../../src/engine/runtime/start/flat-game';
 import { lcgRandom } from '../../src/math/random-streams';
-import { playableGame } from '../playable-game';
+import { playableGame } from '../../tests/play/games/playable-game';
 import type { Scene, Stage } from '../scene';
 
 const ENEMIES = 9;

@@ -1,6 +1,6 @@
 import { startGame } from '../../src/engine/runtime/start/start-engine';
 import { fakeHost } from '../../tests/play/fake-host';
-import { loadForms } from '../playable-game';
+import { loadForms } from '../../tests/play/games/playable-game';
 import type { Scene, Stage } from '../scene';
 
 /** Each step starts the whole engine on another map code. */

@@ -3,7 +3,7 @@ import { AmmoTable } from '../../src/catalogues/ammunition';
 import { putDown } from '../../src/engine/inspection/tank-members';
 import { FIXED_STEP } from '../../src/engine/runtime/frame/frame-state';
 import type { FlatGame } from '../../src/engine/runtime/start/flat-game';
-import { playableGame } from '../playable-game';
+import { playableGame } from '../../tests/play/games/playable-game';
 import type { Scene, Stage } from '../scene';
 
 const MAP_CODES = [4, 5, 6];

@@ -1,6 +1,5 @@
 import { Vector3 } from 'three';
 import { expect, test, vi } from 'vitest';
-import { pass } from '../../bench/playable-game';
 import type { LayerName } from '../../src/engine/contracts/sub-world';
 import type { FurtherWorld } from '../../src/engine/contracts/worlds/further-world';
 import { storyTarget } from '../../src/engine/runtime/missions/story-target';
@@ -12,6 +11,7 @@ import { roomSpot } from '../../src/worlds/underworld/rock/room-plan';
 import { followMarker } from '../play/bots/cell-bot';
 import { apocalypseOf } from '../play/games/apocalypse-game';
 import { breakOff, emptyCave, underworldOf } from '../play/games/cave-game';
+import { pass } from '../play/games/playable-game';
 import { type WholeGame, wholeGame } from '../play/games/whole-game';
 import { putTankOn } from '../worlds/arcade-globe-world/content/peaceful-globe';
 

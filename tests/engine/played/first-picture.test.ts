@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { playableGame } from '../../../bench/playable-game';
+import { playableGame } from '../../play/games/playable-game';
 import { placeOnPage } from '../../play/screen';
 
 /** On these maps the ground near the target has no room for a tank. */

@@ -1,5 +1,4 @@
 import { Vector3 } from 'three';
-import { pass, playableGame } from '../../../bench/playable-game';
 import type { HelicopterCarrier } from '../../../src/engine/contracts/sub-world';
 import type { FlatGame } from '../../../src/engine/runtime/start/flat-game';
 import { ArcadeGlobeWorld } from '../../../src/worlds/arcade-globe-world';
@@ -8,6 +7,7 @@ import { summitFrameOf } from '../../../src/worlds/surface-apocalypse/summit-fra
 import { plainHelicopter } from '../../engine/runtime/layers/stand-in-worlds';
 import { inPeace } from '../../worlds/arcade-globe-world/content/peaceful-globe';
 import { globeGame } from './globe-game';
+import { pass, playableGame } from './playable-game';
 
 export type MapName = 'classic' | 'wide' | 'globe';
 

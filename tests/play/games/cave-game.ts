@@ -1,11 +1,11 @@
 import { setImmediate } from 'node:timers/promises';
 import { Vector3 } from 'three';
-import { playableGame, stepGame } from '../../../bench/playable-game';
 import { FIXED_STEP } from '../../../src/engine/runtime/frame/frame-state';
 import type { FlatGame } from '../../../src/engine/runtime/start/flat-game';
 import { Underworld } from '../../../src/worlds/underworld';
 import type { CaveCreature, SpawnSite } from '../../../src/worlds/underworld/cave-life';
 import { SPECIES } from '../../../src/worlds/underworld/creatures/species';
+import { playableGame, stepGame } from './playable-game';
 
 export const FREE_RANGE = 'mode=sandbox&world=classic&seed=7';
 

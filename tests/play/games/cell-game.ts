@@ -1,5 +1,5 @@
-import { playableGame } from '../../../bench/playable-game';
 import { CellWorld } from '../../../src/worlds/cell-world';
+import { playableGame } from './playable-game';
 
 export const OPERATION = 'mode=operations&operation=cell-stranger&world=classic&seed=7';
 export const FREE_RANGE = 'mode=sandbox&world=classic&seed=7';

@@ -1,7 +1,7 @@
-import { playableGame, stepGame } from '../../../bench/playable-game';
 import { type WorldLoaders, worldLoaders } from '../../../src/engine/runtime/layers/world-loaders';
 import { ArcadeGlobeWorld } from '../../../src/worlds/arcade-globe-world';
 import type { BuildBattle } from '../../../src/worlds/arcade-globe-world/world/collaborators';
+import { playableGame, stepGame } from './playable-game';
 
 export const STEP = 1 / 60;
 

@@ -1,6 +1,6 @@
 import { PerspectiveCamera } from 'three';
-import { pass, playableGame } from '../../../bench/playable-game';
 import { CellPlanetWorld } from '../../../src/worlds/cell-planet-world';
+import { pass, playableGame } from './playable-game';
 
 export const OPERATION = 'world=wide&mode=operations&operation=cell-orbit&seed=7';
 /** Its flat map is quicker to build. */

@@ -1,6 +1,6 @@
 import { setImmediate } from 'node:timers/promises';
-import { playableGame } from '../../../bench/playable-game';
 import { createInspection } from '../../../src/engine/inspection/inspection-object';
+import { playableGame } from './playable-game';
 
 /** Three fixed steps to a picture. */
 const FRAME_MS = 50;

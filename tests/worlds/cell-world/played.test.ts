@@ -1,11 +1,11 @@
 import { Mesh } from 'three';
 import { describe, expect, test, vi } from 'vitest';
-import { pass, playableGame } from '../../../bench/playable-game';
 import { ammoCycle } from '../../../src/catalogues/ammunition';
 import type { FlatGame } from '../../../src/engine/runtime/start/flat-game';
 import type { CellWorld } from '../../../src/worlds/cell-world';
 import { followMarker } from '../../play/bots/cell-bot';
 import { cellGame, FREE_RANGE } from '../../play/games/cell-game';
+import { pass, playableGame } from '../../play/games/playable-game';
 
 function pressE(game: FlatGame): void {
   game.publicGame.key('KeyE', true);

@@ -1,5 +1,4 @@
 import { Scene, Vector3 } from 'three';
-import { loadForms } from '../../../bench/playable-game';
 import type { AmmoId } from '../../../src/catalogues/ids';
 import { roundSpec } from '../../../src/catalogues/round-spec';
 import type { ContactHit, GameEntity } from '../../../src/engine/contracts/game-entity';
@@ -23,6 +22,7 @@ import {
   TankCamera,
 } from '../../../src/worlds/heightfield-kit';
 import { fakeHost } from '../../play/fake-host';
+import { loadForms } from '../../play/games/playable-game';
 
 const STEP = 1 / 60;
 const SOIL = { depth: 0, stalled: 0 };

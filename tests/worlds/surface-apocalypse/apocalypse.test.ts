@@ -1,8 +1,8 @@
 import { Mesh, Vector3 } from 'three';
 import { beforeAll, describe, expect, test, vi } from 'vitest';
-import { pass } from '../../../bench/playable-game';
 import { NatureProp } from '../../../src/engine/library';
 import { apocalypseGame } from '../../play/games/apocalypse-game';
+import { pass } from '../../play/games/playable-game';
 
 // The cases of a map follow one apocalypse from its first step to long after the victory.
 describe.each(['classic', 'wide', 'globe'] as const)('on the map "%s"', (map) => {

@@ -1,8 +1,8 @@
 import { expect, test, vi } from 'vitest';
-import { loadForms } from '../../../bench/playable-game';
 import { startGame } from '../../../src/engine/runtime/start/start-engine';
 import { fakeHost } from '../../play/fake-host';
 import { FREE_RANGE, underworldOf } from '../../play/games/cave-game';
+import { loadForms } from '../../play/games/playable-game';
 
 // In a file of its own: once the models have loaded, nothing asks for them again.
 test('a missing model brings the player back with a message, and the next descent tries again', async () => {

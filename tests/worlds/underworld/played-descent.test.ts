@@ -1,9 +1,9 @@
 import { expect, test, vi } from 'vitest';
-import { pass, playableGame } from '../../../bench/playable-game';
 import { beatBoss } from '../../play/bots/boss-bot';
 import { CaveBot, goDown } from '../../play/bots/cave-bot';
 import { apocalypseOf } from '../../play/games/apocalypse-game';
 import { play, underworldOf } from '../../play/games/cave-game';
+import { pass, playableGame } from '../../play/games/playable-game';
 
 /** From the ice through sluice, furnaces and dock, until the tank hangs under the helicopter in the daylight. */
 async function flownOut(seed: number) {

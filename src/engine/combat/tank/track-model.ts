@@ -3,6 +3,7 @@ import { GRAVITY } from '../../../math/ballistics';
 import { SteadyVehicle } from '../../physics/bodies/steady-vehicle';
 import { pointVelocity } from '../../physics/queries/point-velocity';
 import type { DrivableWorld } from './drivable-world';
+import { DRIVE } from './drive-figures';
 import { keepKeel } from './keel';
 import { applyCrawlSupport, crawlTrackImpulse, isStandingStill, probeCrawlSupport } from './low-gear-hold';
 import { driveRecovery } from './recovery-drive';
@@ -12,11 +13,6 @@ import { climbStepAssist, type GroundUpOptions, groundUpAssist, isSupportBody } 
 /** Highest step that the tank drives onto, m. */
 const STEP = 0.65;
 const LOW_GEAR_STEP = 0.9;
-/** Push along and across the tracks that a wheel's load allows. */
-const RUNNING_GRIP = 1.1;
-const SIDE_GRIP = 0.65;
-/** With one track gone the tank slides round the other. */
-const BROKEN_SIDE_GRIP = 0.045;
 
 const up = new Vec3();
 const forward = new Vec3();
@@ -98,14 +94,14 @@ export class TrackedVehicle extends SteadyVehicle {
   private drive(wheel: WheelInfo, grip: TrackGrip, isHeld: boolean, dt: number): void {
     const { host, chassisBody } = this;
     const load = Math.max(isHeld ? chassisBody.mass * GRAVITY * 0.45 : 0, wheel.suspensionForce) * dt * host.grip;
-    grip.mostAcross = load * (host.trackAsymmetry ? BROKEN_SIDE_GRIP : SIDE_GRIP);
+    grip.mostAcross = load * (host.trackAsymmetry ? DRIVE.grip.flat.acrossBroken : DRIVE.grip.flat.across);
     if (isHeld) {
       grip.mostAlong = Number.POSITIVE_INFINITY;
       grip.brake = 0;
       grip.run(chassisBody, this.heldRun(wheel, grip, dt), dt);
       return;
     }
-    grip.mostAlong = load * RUNNING_GRIP;
+    grip.mostAlong = load * DRIVE.grip.flat.along;
     grip.brake = wheel.brake * dt;
     // The drive keeps cannon-es's sign, which points backwards.
     grip.run(chassisBody, -wheel.engineForce * dt, dt);

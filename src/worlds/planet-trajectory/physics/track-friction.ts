@@ -1,10 +1,6 @@
 import { type Body, type ContactEquation, Quaternion, Vec3, type WheelInfo } from 'cannon-es';
-import { holdTogether, TrackGrip } from '../../../engine/library';
+import { DRIVE, holdTogether, TrackGrip } from '../../../engine/library';
 import { hullForward, hullUp } from './hull-axes';
-
-/** Push along and across the tracks that a contact's load allows. */
-const RUNNING_GRIP = 1.12;
-const SIDE_GRIP = 0.72;
 
 const forward = new Vec3();
 const up = new Vec3();
@@ -68,8 +64,8 @@ export class TrackFriction {
       this.contactCount++;
       const wheel = wheels[index % wheels.length]!;
       const share = load / (load + contacts[(index + wheels.length) % contacts.length]!.load);
-      grip.mostAlong = RUNNING_GRIP * load * dt;
-      grip.mostAcross = SIDE_GRIP * load * dt;
+      grip.mostAlong = DRIVE.grip.sphere.along * load * dt;
+      grip.mostAcross = DRIVE.grip.sphere.across * load * dt;
       grip.brake = wheel.brake * share * dt;
       grip.run(chassis, -wheel.engineForce * share * dt, dt);
     }

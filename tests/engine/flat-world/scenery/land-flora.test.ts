@@ -1,8 +1,8 @@
 import { type InstancedMesh, Matrix4, PerspectiveCamera, Vector3 } from 'three';
 import { beforeAll, expect, test } from 'vitest';
-import { playableGame } from '../../../../bench/playable-game';
 import type { QualityLevel } from '../../../../src/catalogues/ids';
 import type { FlatGame } from '../../../../src/engine/runtime/start/flat-game';
+import { playableGame } from '../../../play/games/playable-game';
 
 let game: FlatGame;
 

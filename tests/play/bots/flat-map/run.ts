@@ -1,5 +1,5 @@
-import { playableGame, stepGame } from '../../../../bench/playable-game';
 import { FIXED_STEP } from '../../../../src/engine/runtime/frame/frame-state';
+import { playableGame, stepGame } from '../../games/playable-game';
 import { Bot } from './bot';
 
 /** A run that has been started by its button, with the game's own model files and nobody spared. */

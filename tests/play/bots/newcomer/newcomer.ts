@@ -1,10 +1,10 @@
 import { setImmediate } from 'node:timers/promises';
 import { Vector3 } from 'three';
-import { stepGame } from '../../../../bench/playable-game';
 import { FIXED_STEP } from '../../../../src/engine/runtime/frame/frame-state';
 import type { FlatGame } from '../../../../src/engine/runtime/start/flat-game';
 import { ballisticStep } from '../../../../src/math/ballistics';
 import type { FakeHost } from '../../fake-host';
+import { stepGame } from '../../games/playable-game';
 import { Driver, distance } from '../flat-map/driver';
 import { isOffered, readSign, type Sign } from './guide';
 import { Walker } from './walker';

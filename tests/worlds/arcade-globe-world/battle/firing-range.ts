@@ -1,5 +1,4 @@
 import { Vector3 } from 'three';
-import { playableGame, stepGame } from '../../../../bench/playable-game';
 import type { AmmoId } from '../../../../src/catalogues/ids';
 import type { GameEntity } from '../../../../src/engine/contracts/game-entity';
 import { worldLoaders } from '../../../../src/engine/runtime/layers/world-loaders';
@@ -10,6 +9,7 @@ import { GlobeCombatRuntime } from '../../../../src/worlds/arcade-globe-world/ba
 import { GlobeProjectileRuntime } from '../../../../src/worlds/arcade-globe-world/rounds/projectile-runtime';
 import type { GlobeHost } from '../../../../src/worlds/arcade-globe-world/world/collaborators';
 import { globeQuery, STEP } from '../../../play/games/globe-game';
+import { playableGame, stepGame } from '../../../play/games/playable-game';
 import { bareBattle } from '../bare-battle';
 import { plainCapture } from '../captures';
 

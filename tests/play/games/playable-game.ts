@@ -1,11 +1,11 @@
 import { setImmediate } from 'node:timers/promises';
-import { FIXED_STEP } from '../src/engine/runtime/frame/frame-state';
-import type { WorldLoaders } from '../src/engine/runtime/layers/world-loaders';
-import type { FlatGame } from '../src/engine/runtime/start/flat-game';
-import { startGame } from '../src/engine/runtime/start/start-engine';
-import type { FleetLibrary } from '../src/models/fleet/fleet-library';
-import { fleetLibrary } from '../tests/models/model-files';
-import { type FakeHost, fakeHost } from '../tests/play/fake-host';
+import { FIXED_STEP } from '../../../src/engine/runtime/frame/frame-state';
+import type { WorldLoaders } from '../../../src/engine/runtime/layers/world-loaders';
+import type { FlatGame } from '../../../src/engine/runtime/start/flat-game';
+import { startGame } from '../../../src/engine/runtime/start/start-engine';
+import type { FleetLibrary } from '../../../src/models/fleet/fleet-library';
+import { fleetLibrary } from '../../models/model-files';
+import { type FakeHost, fakeHost } from '../fake-host';
 
 /** With the game's own model files: bodies, hits and paint cost what they cost in the page. */
 export async function loadForms(): Promise<FleetLibrary> {
