@@ -31,8 +31,8 @@ export function natureMembers(game: FlatGame) {
         height: h,
       })),
       props: props().map((prop) => prop.snapshot()),
-      forest: game.trees?.state() ?? null,
-      scatter: game.props?.state() ?? null,
+      forest: game.trees.state(),
+      scatter: game.props.state(),
     }),
 
     /** Standing trees that hang over their ground or drown in it. */

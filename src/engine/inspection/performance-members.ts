@@ -70,8 +70,8 @@ export function performanceMembers(game: FlatGame) {
         physicsRegions: physics.regions.state(),
         device: game.slowDevice.state(),
         terrain: game.tiles.state(),
-        forest: game.trees?.state() ?? null,
-        scatter: game.props?.state() ?? null,
+        forest: game.trees.state(),
+        scatter: game.props.state(),
         trackRendering: {
           buffers: tracks.length,
           instances: tracks.map(({ batch }) => batch.mesh.count),

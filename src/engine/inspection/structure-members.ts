@@ -77,6 +77,6 @@ export function structureMembers(game: FlatGame) {
       flock: game.coop.flock.state(),
       villages: places.villages.map((village) => ({ ...village })),
     }),
-    boundary: () => game.boundary?.state(),
+    boundary: () => game.boundary.state(),
   };
 }

@@ -52,7 +52,7 @@ function treeContext(game: FlatGame): TreeContext {
     height: (x, z) => terrain.terrainHeight(x, z),
     register: (tree) => void registry.entities.push(tree),
     animate: (tree) => void registry.updatables.push(tree),
-    releaseView: (tree) => game.trees?.release(tree),
+    releaseView: (tree) => game.trees.release(tree),
     detach: battle.detach,
     effects,
     crack: (at) => sound.crack(at.distanceTo(player.pos)),

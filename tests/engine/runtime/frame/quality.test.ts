@@ -17,7 +17,10 @@ function setUp(half = 240) {
   const player = createPlayer({ hull: 1, rig: plainTank(), combat: () => ({}) as never, damage: () => undefined });
   const quality = { level: 2 as QualityLevel };
   const trackHealth = [60, 60];
-  const culling = new SurfaceCulling({ stage, quality, player, registry, trackHealth, tiles: { update() {} } });
+  const still = { update() {} };
+  const scenery = { tiles: still, trees: still, props: still, buildings: still, boundary: still };
+  const details = { microdetails: still, farShadows: still };
+  const culling = new SurfaceCulling({ stage, quality, player, registry, trackHealth, ...scenery, ...details });
   const combatEffects = { quality: 0 };
   const control = new QualityControl({ host, mobileDevice: false, stage, quality, combatEffects, culling, half });
   const stand = (distance: number, more: Partial<GameEntity> = {}): Group => {

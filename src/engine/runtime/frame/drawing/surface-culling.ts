@@ -24,13 +24,12 @@ interface SurfaceCullingParts {
   /** Health of the player's left and right track. */
   trackHealth: readonly number[];
   tiles: { update(position: Vector3, quality: number, view: { direction: Vector3; far: number }): void };
-  /** Absent on a map without them. */
-  trees?: BatchedScenery;
-  props?: BatchedScenery;
-  buildings?: { update(centre: Vector3, frusta: ViewFrusta): void };
-  microdetails?: { update(position: Vector3, quality: number): void };
-  farShadows?: { update(): void };
-  boundary?: { update(position: Vector3, range: number): void };
+  trees: BatchedScenery;
+  props: BatchedScenery;
+  buildings: { update(centre: Vector3, frusta: ViewFrusta): void };
+  microdetails: { update(position: Vector3, quality: number): void };
+  farShadows: { update(): void };
+  boundary: { update(position: Vector3, range: number): void };
 }
 
 /** Frames between two looks at every object of the map. */
@@ -82,17 +81,17 @@ export class SurfaceCulling {
     const { camera, sun } = stage;
     this.frusta.update(camera, sun);
     const { forest, modelRange } = this.preset;
-    trees?.update(camera.position, forest, modelRange, this.frusta);
-    props?.update(camera.position, Math.min(forest, PROP_RANGE), modelRange, this.frusta);
-    buildings?.update(camera.position, this.frusta);
+    trees.update(camera.position, forest, modelRange, this.frusta);
+    props.update(camera.position, Math.min(forest, PROP_RANGE), modelRange, this.frusta);
+    buildings.update(camera.position, this.frusta);
   }
 
   private cullObjects(): void {
     const { stage, quality, registry, microdetails, boundary } = this.parts;
     const { position } = stage.camera;
-    microdetails?.update(position, quality.level);
-    this.parts.farShadows?.update();
-    boundary?.update(position, Math.min(stage.fog.far + 35, POST_BREADTH / this.preset.finest));
+    microdetails.update(position, quality.level);
+    this.parts.farShadows.update();
+    boundary.update(position, Math.min(stage.fog.far + 35, POST_BREADTH / this.preset.finest));
     for (const entity of registry.entities) {
       const node = entity.g ?? entity.m;
       if (node && !isDrawnByOthers(entity)) this.cullObject(entity, node, position);

@@ -44,7 +44,7 @@ interface SurfaceViewParts extends Pick<FlatGame, 'frame' | 'input' | 'view' | '
   markers(): void;
 }
 
-/** One frame of the flat map. It shows the game and never changes it. */
+/** One frame of the flat map. Whether it films a shell decides what the mouse moves; nothing else of the game changes here. */
 export class SurfaceView {
   constructor(private readonly parts: SurfaceViewParts) {}
 
