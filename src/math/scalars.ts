@@ -47,3 +47,8 @@ export function smoothBetween(from: number, to: number, value: number): number {
 export function eased(rate: number, dt: number): number {
   return 1 - Math.exp(-rate * dt);
 }
+
+/** Whether a step or a damage counts: infinity and NaN do not. */
+export function isPositive(amount: number): boolean {
+  return Number.isFinite(amount) && amount > 0;
+}

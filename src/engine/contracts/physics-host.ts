@@ -19,7 +19,7 @@ export interface Posed {
 }
 
 /** A scene object that can be put where a body is. */
-export interface Posable {
+export interface PoseTarget {
   position: { set(x: number, y: number, z: number): unknown };
   quaternion: { set(x: number, y: number, z: number, w: number): unknown };
 }
@@ -120,7 +120,7 @@ export interface BodyKit extends PhysicsHost {
   impulse(body: Body, point: Point3, impulse: Point3): void;
   blast(body: Body, centre: Point3, radius: number, impulse: number, scale?: number): void;
   temporaryHinge(body: Body, axis: readonly [Point3, Point3]): HingeLink | undefined;
-  sync(object: Posable, body: Body): void;
+  sync(object: PoseTarget, body: Body): void;
   remove(body: Body | undefined): void;
 
   blastExposure(from: Point3, to: Point3, options?: { body?: Body; shape?: Shape; extent?: number }): number;

@@ -2,7 +2,15 @@ import type { Body, ConvexPolyhedron, Material, Shape, World } from 'cannon-es';
 import type { Point3, Rotation } from '../../math/vectors';
 import type { FragmentMarks } from '../contracts/fragment-marks';
 import type { BlastTarget, ExposureMap } from '../contracts/game-entity';
-import type { BeamRig, BodyKit, BodyRegions, ConvexData, HingeLink, Posable, Posed } from '../contracts/physics-host';
+import type {
+  BeamRig,
+  BodyKit,
+  BodyRegions,
+  ConvexData,
+  HingeLink,
+  Posed,
+  PoseTarget,
+} from '../contracts/physics-host';
 import { beamRig } from './bodies/beam-rig';
 import { blast, impulse, remove, sync, temporaryHinge } from './bodies/body-forces';
 import { addGameMaterials } from './bodies/game-materials';
@@ -90,7 +98,7 @@ export function withBodyKit<Base extends WorldOwner>(base: Base) {
       return temporaryHinge(this, body, axis);
     }
 
-    sync(object: Posable, body: Body): void {
+    sync(object: PoseTarget, body: Body): void {
       sync(object, body);
     }
 

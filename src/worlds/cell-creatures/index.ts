@@ -6,14 +6,11 @@ export { type CellLightRig, createCellLighting } from './bodies/lighting';
 export { cellShellMaterial, GLASS_ORDER } from './bodies/shell-material';
 export { FarLife, FINISH, onSphere } from './distance/far-life';
 export { createFarView, type FarView } from './distance/far-view';
-export { createMembraneArt, MembraneArt, type MembraneArtEntry } from './flora/membrane-art';
-export { type MembraneArtFrame, membraneArtId, sampleMembraneArtFrames } from './flora/placement';
+export { createMembraneArt, MembraneArt } from './flora/membrane-art';
+export { membraneArtId } from './flora/placement';
 export type { NativeColliderPart } from './flora/prototypes';
 export {
-  addFlatRing,
   addMesh,
-  addTube,
-  cellMaterial,
   curveThrough,
   listOf,
   type MeshOf,

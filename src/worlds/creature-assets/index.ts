@@ -2,4 +2,3 @@ export { preloadUnderworldActors } from './actor-models';
 export { CreatureRig } from './creature-rig';
 export type { FlightEnvelope } from './flight-envelope';
 export type { SkinContact } from './skin-picker';
-export type { RigSole } from './soles';

@@ -9,6 +9,6 @@ export { fieldFires } from './fires';
 export { Flashes, type FlashLook } from './flashes';
 export { Fragments } from './fragments';
 export { heightfieldGun } from './gun';
-export type { Explode, Round, RoundRules } from './round';
+export type { Explode, RoundRules } from './round';
 export { Rounds } from './rounds';
 export { TankCamera } from './tank-camera';

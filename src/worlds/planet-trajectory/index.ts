@@ -1,12 +1,11 @@
 /** What the globe and the cell planet share: ground, driving, gunnery and cameras on a sphere. */
 
-export type { CameraPose } from './cameras/camera-pose';
 export { standCamera } from './cameras/camera-pose';
 export { type AtlasRegion, PlanetAtlasCamera } from './cameras/planet-atlas-camera';
 export { type FollowedShot, PlanetShotCamera } from './cameras/planet-shot-camera';
 export { ATLAS_PRESETS } from './cameras/presets';
 export { isGroundBody } from './colliders/planet-broadphase';
-export type { ColliderPatch, TerrainColliders } from './colliders/terrain-colliders';
+export type { ColliderPatch } from './colliders/terrain-colliders';
 export {
   centralGravityStep,
   type EnvironmentAcceleration,
@@ -43,19 +42,18 @@ export {
   CELL_PLANET_DEFAULTS,
   detailOf,
   isLightweightDetail,
-  LIGHTWEIGHT_COLLIDER_POLICY,
   type PlanetDetail,
 } from './geography/settings';
 export type { PlanetTopography } from './geography/topography';
 export { makeWaterReading, sphereWaterReading, type WaterReading } from './geography/water-readings';
-export { emptyFrame, surfaceFrame, type TangentBasis, tangentBasis } from './ground/frames';
+export { emptyFrame, surfaceFrame, type TangentBasis } from './ground/frames';
 export type { GroundContact, PlanetGround } from './ground/planet-ground';
 export { createPlanetTerrain, type PlanetTerrain } from './ground/planet-terrain';
 export type { PatchSize, TerrainPatch } from './ground/terrain-patch';
 export { nodeHeight } from './ground/terrain-patch';
 export { createPathLine, setPathLine } from './gunnery/path-line';
 export { PlanetGun } from './gunnery/planet-gun';
-export type { ArcPreview, OrbitClass, PreviewJob } from './gunnery/shot-preview';
+export type { OrbitClass, PreviewJob } from './gunnery/shot-preview';
 export { SphereDriver, type SphereDriverParts } from './gunnery/sphere-driver';
 export { SphereGunnery } from './gunnery/sphere-gunnery';
 export { TankOnSphere } from './gunnery/tank-on-sphere';

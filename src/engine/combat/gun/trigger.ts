@@ -9,7 +9,7 @@ import { chargesOf } from '../rounds/round-budget';
 /** What a supply makes of a shot. */
 const DOUBLE_DAMAGE = 2;
 const RAPID_RELOAD = 0.55;
-/** How unsteady a shot leaves the gun, 0..1. */
+/** How steady a shot leaves the gun, 0..1. */
 const SHAKEN = 0.26;
 
 interface Recoil {

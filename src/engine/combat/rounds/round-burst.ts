@@ -6,7 +6,7 @@ import type { TankHitResult } from '../../contracts/tank-hit';
 import { hitSnapshot } from '../damage/hit-snapshot';
 import { isEnemyTank } from '../damage/tank-combat';
 import type { ShotRecord, Tank } from './shot-record';
-import type { Burst, StrikeWorld, Trigger } from './strike-world';
+import type { Burst, BurstCause, StrikeWorld } from './strike-world';
 
 /** Where and how a round meets armour. */
 export interface ArmourBlow {
@@ -16,7 +16,7 @@ export interface ArmourBlow {
 }
 
 /** What the player is told has hit him. */
-const REASONS: Readonly<Record<Trigger, string>> = {
+const REASONS: Readonly<Record<BurstCause, string>> = {
   contact: 'ПОПАДАНИЕ СНАРЯДА',
   fuse: 'ОТЛОЖЕННЫЙ ФУГАС',
   steel: 'СТАЛЬНАЯ ГРУША',
@@ -35,7 +35,7 @@ export function directTank<Shot extends ShotRecord>(
   shot: Shot,
   tank: Tank,
   { point, normal, direction }: ArmourBlow,
-  trigger: Trigger,
+  trigger: BurstCause,
 ): TankHitResult | undefined {
   const hitId = trigger === 'contact' ? `${shot.id}:${shot.penetrations ?? 0}` : shot.id;
   const ammo = shot.ammo ?? { id: 'ap' };

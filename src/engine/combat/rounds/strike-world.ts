@@ -13,10 +13,10 @@ export interface StrikeContact extends EntityContact {
 }
 
 /** What sets a round off: a contact in flight, a fuse that has burnt, or the first touch of a steel body. */
-export type Trigger = 'contact' | 'fuse' | 'steel';
+export type BurstCause = 'contact' | 'fuse' | 'steel';
 
 export interface Burst {
-  trigger: Trigger;
+  trigger: BurstCause;
   point: Vector3;
   /** Absent for a steel body. */
   contact?: StrikeContact;
@@ -64,7 +64,7 @@ export interface StrikeWorld<Shot extends ShotRecord = ShotRecord> {
   onContact?(shot: Shot, contact: StrikeContact): void;
   onEmbed?(shot: Shot, point: Vector3): void;
   /** No result: the tank is dead, or nothing can hurt it. */
-  onTankHit?(shot: Shot, tank: Tank, result: TankHitResult | undefined, point: Vector3, trigger: Trigger): void;
+  onTankHit?(shot: Shot, tank: Tank, result: TankHitResult | undefined, point: Vector3, trigger: BurstCause): void;
   /** Without a target it was a tank. */
   onPierce(shot: Shot, contact: StrikeContact, target?: GameEntity): void;
   onRicochet?(shot: Shot, point: Vector3, off: 'tank' | 'rock'): void;

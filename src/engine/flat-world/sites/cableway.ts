@@ -6,7 +6,7 @@ import type { FlatPose, Pose, StructureContext } from '../../contracts/structure
 import { groundOf } from '../../ground-frame/ground-of';
 import { MarkedBody } from '../../physics/bodies/marked-body';
 import { DestructibleStructure } from '../../structures/model/destructible-structure';
-import { followBody, looseBody } from '../../structures/model/loose-structure';
+import { followBody, freeAwakeBody } from '../../structures/model/loose-structure';
 import { placeOnPose } from '../../structures/model/site-context';
 import { STRUCTURE_GEOMETRIES } from '../../structures/model/structure-geometry';
 import { trimCableStation } from './landmark-trim';
@@ -83,7 +83,7 @@ export class Cableway {
     scene.add(this.line);
 
     this.cabin = buildCabin(foot, { x: 0, y: HEIGHT - HANGER, z: 0 });
-    looseBody(this.cabin, CABIN_MASS);
+    freeAwakeBody(this.cabin, CABIN_MASS);
     this.cabin.body.linearDamping = 0.12;
     this.cabin.body.angularDamping = 0.3;
     this.cabin.body.collisionFilterGroup = HANGING;

@@ -6,7 +6,7 @@ import { groundOf, seaOf } from '../../ground-frame/ground-of';
 import { buildShipParts, type ShipCompartment } from '../../structures/frontier/ship-parts';
 import { countStanding } from '../../structures/frontier/staged-rocket';
 import { DestructibleStructure } from '../../structures/model/destructible-structure';
-import { followBody, looseBody } from '../../structures/model/loose-structure';
+import { followBody, freeAwakeBody } from '../../structures/model/loose-structure';
 import { applyWaterForce } from '../../structures/model/water-force';
 
 export type ShipType = 'icebreaker' | 'cruiser';
@@ -68,7 +68,7 @@ export class ClimateShip extends DestructibleStructure {
   dynamic(): void {
     if (this.floating) return;
     this.floating = true;
-    looseBody(this, MASS);
+    freeAwakeBody(this, MASS);
     this.body.linearDamping = 0.25;
     this.body.angularDamping = 0.5;
   }

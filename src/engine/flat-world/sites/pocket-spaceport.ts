@@ -12,7 +12,7 @@ import {
   StagedRocket,
 } from '../../structures/frontier/staged-rocket';
 import { DestructibleStructure } from '../../structures/model/destructible-structure';
-import { followBody, looseBody } from '../../structures/model/loose-structure';
+import { followBody, freeAwakeBody } from '../../structures/model/loose-structure';
 
 type PocketRocketPhase = 'idle' | 'countdown' | 'launch' | 'aborted' | 'falling' | 'wreck';
 
@@ -135,7 +135,7 @@ export class PocketRocket extends StagedRocket {
   private comeLoose(): void {
     if (this.offset !== undefined) return;
     this.offset = ROCKET_CENTRE;
-    looseBody(this, ROCKET_MASS, this.offset);
+    freeAwakeBody(this, ROCKET_MASS, this.offset);
   }
 
   private checkDamage(): void {
@@ -222,7 +222,7 @@ export class LaunchTower extends DestructibleStructure {
 
   private topple(): void {
     this.offset = TOWER_CENTRE;
-    looseBody(this, TOWER_MASS, this.offset);
+    freeAwakeBody(this, TOWER_MASS, this.offset);
     this.push();
     this.ctx.message('БАШНЯ ПАДАЕТ — ОТОЙДИ');
   }

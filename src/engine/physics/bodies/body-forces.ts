@@ -1,6 +1,6 @@
 import { type Body, Vec3 } from 'cannon-es';
 import type { Point3 } from '../../../math/vectors';
-import type { HingeLink, PhysicsHost, Posable } from '../../contracts/physics-host';
+import type { HingeLink, PhysicsHost, PoseTarget } from '../../contracts/physics-host';
 import { upAt } from '../local-up';
 import { vec } from '../vectors';
 import { freshBounds } from './fresh-bounds';
@@ -57,7 +57,7 @@ export function temporaryHinge(
   );
 }
 
-export function sync(object: Posable, { position, quaternion, modelOrigin }: Body): void {
+export function sync(object: PoseTarget, { position, quaternion, modelOrigin }: Body): void {
   place.copy(position);
   if (modelOrigin) {
     quaternion.vmult(modelOrigin, place);

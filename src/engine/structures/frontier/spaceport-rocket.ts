@@ -2,7 +2,7 @@ import { Vector3 } from 'three';
 import type { FlatPose, FrontierContext } from '../../contracts/structure-context';
 import { groundOf } from '../../ground-frame/ground-of';
 import type { FuelTank } from '../buildings/fuel-tank';
-import { followBody, looseBody } from '../model/loose-structure';
+import { followBody, freeAwakeBody } from '../model/loose-structure';
 import { applyThrust } from './rocket-thrust';
 import { countStanding, ENGINES_NEEDED, type LaunchPad, type PoweredStructure, StagedRocket } from './staged-rocket';
 
@@ -54,7 +54,7 @@ export class SpaceportRocket extends StagedRocket<ServicedPad> {
   /** The rocket leaves the pad, up or down. */
   dynamic(phase: 'launch' | 'falling'): void {
     this.phase = phase;
-    looseBody(this, MASS, this.offset);
+    freeAwakeBody(this, MASS, this.offset);
     if (phase === 'falling')
       this.ctx.physics.impulse(this.body, this.above(TIPPING_HEIGHT), this.siteDirection(TIPPING_PUSH));
   }

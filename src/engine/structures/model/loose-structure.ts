@@ -36,7 +36,7 @@ export function freeBody(structure: DestructibleStructure, mass: number, { x, y,
 }
 
 /** For what floats, flies or topples and never sleeps: its centre of mass lies on its own up axis, m. */
-export function looseBody(structure: DestructibleStructure, mass: number, offset = 0): void {
+export function freeAwakeBody(structure: DestructibleStructure, mass: number, offset = 0): void {
   structure.body.allowSleep = false;
   freeBody(structure, mass, above.set(0, offset, 0));
 }

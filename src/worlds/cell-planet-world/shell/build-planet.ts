@@ -52,7 +52,10 @@ export function buildPlanet(ctx: CellPlanetContext, configuration: PlanetConfigu
     limit: clamp(ctx.frontierLimit, 1, MOST_REGIONS),
     introRegion: buildFrontierIntroRegion(planet),
   };
-  const blast = (point: Parameters<PlanetBlasts['blast']>[0], options?: BlastOptions) => blasts.blast(point, options);
+  const blast = (
+    point: Parameters<PlanetBlasts['blast']>[0],
+    options?: BlastOptions,
+  ): ReturnType<PlanetBlasts['blast']> => blasts.blast(point, options);
   const biostructures = new CellPlanetBiostructures(planet, { limit: compact ? 0 : frontier.limit });
   props.addSource(biostructures);
   const raiders = new CellPlanetRaiders({ ...planet, blast }, frontier);
@@ -102,7 +105,7 @@ export function buildPlanet(ctx: CellPlanetContext, configuration: PlanetConfigu
   const strikes = new ShellStrikes({ ...planet, blasts, targetSearch });
   physics.projectileContact = (from, to, round) => targetSearch.contact(from, to, round);
   physics.onProjectileContact = (round, contact) => strikes.resolveContact(round, contact);
-  const cameras = new PlanetCameras({
+  const cameras: PlanetCameras = new PlanetCameras({
     ...planet,
     devourer,
     shots: () => gunnery.shots.list,

@@ -12,8 +12,3 @@ export class PlanetClock {
     return this.active && !this.ctx.paused();
   }
 }
-
-/** A step or a damage that counts: a finite number above 0. */
-export function isPositive(amount: number): boolean {
-  return Number.isFinite(amount) && amount > 0;
-}

@@ -5,7 +5,7 @@ import type { ExposureMap } from '../../../contracts/game-entity';
 import type { SubmarineHost, SubmarinePiece } from '../../../contracts/set-pieces';
 import type { ArcadeContext, StructureContext } from '../../../contracts/structure-context';
 import { DestructibleStructure } from '../../model/destructible-structure';
-import { followBody, looseBody } from '../../model/loose-structure';
+import { followBody, freeAwakeBody } from '../../model/loose-structure';
 import { onWaterSurface, scaledUp, waterSignedDistance } from '../kit/places';
 import { spray } from '../kit/spray';
 import { BuoyancyRig } from './buoyancy-rig';
@@ -75,7 +75,7 @@ export class Submarine extends DestructibleStructure implements SubmarinePiece {
     this.radius = 8;
     this.hitR = 6;
     const { body } = this;
-    looseBody(this, MASS);
+    freeAwakeBody(this, MASS);
     body.linearDamping = 0.2;
     body.angularDamping = 0.5;
     body.blastTransmission = 0.2;

@@ -1,13 +1,13 @@
 import { Box3, Group, Mesh, Quaternion, Sphere, Vector3 } from 'three';
 import { UP } from '../../../../math/axes';
 import { leastOf } from '../../../../math/lists';
+import { isPositive } from '../../../../math/scalars';
 import { segmentWithinRadius } from '../../../../math/segments';
 import { type Point3, type Triple, toTriple } from '../../../../math/vectors';
 import { centroidOf } from '../../../../models/kit/mesh-vertices';
 import { listOf, type MeshOf, type TissueMaterial } from '../../../cell-creatures';
 import type { ColliderDescriptor } from '../../surface/colliders/collider-descriptor';
 import { meshContact } from '../../surface/mesh-contact';
-import { isPositive } from '../../surface/planet-clock';
 import type { HitDetails, ShotTarget, TargetContact } from '../../surface/shot-target';
 import { convexDescriptor, smoothNormalsByPosition } from '../convex';
 import { ACTIVITY_PADS } from '../frontier/home-region';

@@ -1,7 +1,7 @@
 import { Group, Mesh } from 'three';
 import { pushBounded } from '../../../../math/lists';
+import { isPositive } from '../../../../math/scalars';
 import type { ColliderDescriptor, ColliderSource } from '../../surface/colliders/collider-descriptor';
-import { isPositive } from '../../surface/planet-clock';
 import type { EventFields, WorldEvent } from '../../surface/world-event';
 import { firstRegions, MOST_REGIONS } from '../frontier/home-region';
 import type { LivingPlanet } from '../living-planet';

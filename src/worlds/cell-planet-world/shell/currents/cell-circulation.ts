@@ -1,9 +1,9 @@
 import { type Object3D, type Sphere, Vector3 } from 'three';
 import { pushBounded } from '../../../../math/lists';
+import { isPositive } from '../../../../math/scalars';
 import { copyPoint, type Point3, toTriple } from '../../../../math/vectors';
 import type { PulledKind } from '../../../planet-trajectory';
 import type { BarePlanet } from '../../surface/bare-planet';
-import { isPositive } from '../../surface/planet-clock';
 import type { WorldEvent } from '../../surface/world-event';
 import { CirculationLook } from './circulation-look';
 import { STREAM_FORWARD } from './stream-circle';

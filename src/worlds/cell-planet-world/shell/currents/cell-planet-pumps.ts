@@ -1,14 +1,13 @@
 import { Group, Vector3 } from 'three';
 import type { SphericalSurface } from '../../../../engine/contracts/spherical-surface';
 import { pushBounded } from '../../../../math/lists';
-import { clamp } from '../../../../math/scalars';
+import { clamp, isPositive } from '../../../../math/scalars';
 import { areCloserThan, type Point3 } from '../../../../math/vectors';
 import type { PlanetAtlasCamera, PulledKind } from '../../../planet-trajectory';
 import type { BarePlanet } from '../../surface/bare-planet';
 import type { ColliderDescriptor, ColliderSource } from '../../surface/colliders/collider-descriptor';
 import type { CellPlanetEffects } from '../../surface/fragments/cell-planet-effects';
 import type { CellPlanetBiogeography } from '../../surface/land/biogeography';
-import { isPositive } from '../../surface/planet-clock';
 import type { EventFields, WorldEvent } from '../../surface/world-event';
 import { MembranePump, PUMP_STAGGER, type PumpPlacement } from './membrane-pump';
 import { PUMP_TUNING } from './pump-cycle';

@@ -1,10 +1,10 @@
 import { type Mesh, Vector3 } from 'three';
+import { isPositive } from '../../../../math/scalars';
 import { segmentWithinRadius } from '../../../../math/segments';
 import { type Point3, type Triple, toTriple } from '../../../../math/vectors';
 import { emptyFrame } from '../../../planet-trajectory';
 import type { ColliderDescriptor, ColliderSolid } from '../../surface/colliders/collider-descriptor';
 import { meshContact } from '../../surface/mesh-contact';
-import { isPositive } from '../../surface/planet-clock';
 import type { HitDetails, ShotTarget, TargetContact } from '../../surface/shot-target';
 import type { Devourer } from './devourer';
 import { LYSOSOME, TRAP, WALL_HALF_SIZE, WALLS } from './devourer-figures';

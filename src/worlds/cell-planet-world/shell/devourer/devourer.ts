@@ -1,11 +1,10 @@
 import { Group, type Object3D, Vector3 } from 'three';
 import { pushBounded } from '../../../../math/lists';
-import { smoothBetween } from '../../../../math/scalars';
+import { isPositive, smoothBetween } from '../../../../math/scalars';
 import { type Point3, toTriple } from '../../../../math/vectors';
 import type { PulledKind } from '../../../planet-trajectory';
 import type { ColliderDescriptor, ColliderSource } from '../../surface/colliders/collider-descriptor';
 import { burstApart } from '../../surface/fragments/burst-apart';
-import { isPositive } from '../../surface/planet-clock';
 import type { EventFields, WorldEvent } from '../../surface/world-event';
 import type { LivingPlanet } from '../living-planet';
 import { ACID, AcidRhythm, type LysosomePhase } from './acid';

@@ -1,8 +1,8 @@
 import { Group, type Object3D, Vector3 } from 'three';
 import { pushBounded } from '../../../../math/lists';
+import { isPositive } from '../../../../math/scalars';
 import { areCloserThan, toTriple } from '../../../../math/vectors';
 import type { BioRegion } from '../../surface/land/bio-regions';
-import { isPositive } from '../../surface/planet-clock';
 import type { EventFields, WorldEvent } from '../../surface/world-event';
 import { firstRegions, MOST_REGIONS } from '../frontier/home-region';
 import type { LivingPlanet } from '../living-planet';

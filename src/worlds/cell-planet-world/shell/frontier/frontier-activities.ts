@@ -1,9 +1,9 @@
 import { Vector3 } from 'three';
+import { isPositive } from '../../../../math/scalars';
 import { type Point3, toTriple } from '../../../../math/vectors';
 import { emptyFrame } from '../../../planet-trajectory';
 import { CellPlanetEnemies } from '../../surface/encounters/cell-planet-enemies';
 import type { EncounterOptions } from '../../surface/encounters/encounter-options';
-import { isPositive } from '../../surface/planet-clock';
 import type { EventFields, WorldEvent } from '../../surface/world-event';
 import type { LivingPlanet } from '../living-planet';
 import type { CellPlanetRaiders } from '../raiders/cell-planet-raiders';

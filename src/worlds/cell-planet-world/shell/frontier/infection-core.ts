@@ -1,7 +1,7 @@
 import { type Group, type Mesh, Vector3 } from 'three';
+import { isPositive } from '../../../../math/scalars';
 import { type Point3, toTriple } from '../../../../math/vectors';
 import { meshContact } from '../../surface/mesh-contact';
-import { isPositive } from '../../surface/planet-clock';
 import type { ShotTarget, TargetContact } from '../../surface/shot-target';
 import type { FrontierActivities } from './frontier-activities';
 import { ClotLook } from './frontier-look';

@@ -1,8 +1,8 @@
 import { type Object3D, Vector3 } from 'three';
 import { pushBounded } from '../../../../math/lists';
+import { isPositive } from '../../../../math/scalars';
 import { areCloserThan, type Point3 } from '../../../../math/vectors';
 import { levelHeading } from '../../surface/arcs';
-import { isPositive } from '../../surface/planet-clock';
 import { isInSafeZone } from '../../surface/safe-zone';
 import { nearestContact } from '../../surface/shot-target';
 import type { EventFields, WorldEvent } from '../../surface/world-event';

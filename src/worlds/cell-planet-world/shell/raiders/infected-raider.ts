@@ -10,12 +10,11 @@ import {
 import { turned } from '../../../../math/attitude';
 import { FORWARD } from '../../../../math/axes';
 import { emptyList } from '../../../../math/lists';
-import { clamp } from '../../../../math/scalars';
+import { clamp, isPositive } from '../../../../math/scalars';
 import { segmentWithinRadius } from '../../../../math/segments';
 import { type Point3, toTriple } from '../../../../math/vectors';
 import type { TankRig } from '../../../../models/tanks/tank-rig';
 import { SphereWalker } from '../../surface/encounters/sphere-walker';
-import { isPositive } from '../../surface/planet-clock';
 import type { HitDetails, ShotTarget, TargetContact } from '../../surface/shot-target';
 import type { EventFields } from '../../surface/world-event';
 import type { HomeRegion } from '../frontier/home-region';

@@ -12,9 +12,9 @@ import {
 } from 'three';
 import type { WorldSupplies } from '../../../../engine/contracts/world-supplies';
 import { UP } from '../../../../math/axes';
-import { lerp } from '../../../../math/scalars';
+import { isPositive, lerp } from '../../../../math/scalars';
 import { CELL_PALETTE } from '../../../cell-creatures';
-import { isPositive, type PlanetClock } from '../../surface/planet-clock';
+import type { PlanetClock } from '../../surface/planet-clock';
 
 interface PanoramaWorld {
   readonly clock: Pick<PlanetClock, 'isRunning'>;

@@ -15,7 +15,7 @@ import type { DaylightDress } from './daylight-dress';
 import type { CellPanorama } from './panorama';
 import type { PlanetCameras } from './planet-cameras';
 
-interface PictureParts extends LivingPlanet {
+interface FrameParts extends LivingPlanet {
   readonly cameras: PlanetCameras;
   readonly sky: CellPanorama;
   readonly planetNature: CellPlanetNature | null;
@@ -41,7 +41,7 @@ const up = new Vector3();
 export class PlanetFrame {
   private frames = 0;
 
-  constructor(private readonly parts: PictureParts) {}
+  constructor(private readonly parts: FrameParts) {}
 
   draw(renderer: SceneRenderer, camera: PerspectiveCamera, lag: number): void {
     const { ctx, drawer } = this.parts;

@@ -36,8 +36,8 @@ interface SourceRecord {
 const HIDDEN_LAYER = 31;
 /** m: round a sector, for what sways; and below the deepest valley, for the ball that hides sectors. */
 const MARGIN = { sector: 2, occluder: 4 };
-/** Of the compact planet's land, m. Its lakes are deeper, but towards the horizon nobody looks through them. */
-const LOWEST_LAND = -5;
+/** Of the compact planet, m. Its hollows and lakes go down to twice that, but towards the horizon nobody looks through them. */
+const HORIZON_HEIGHT = -5;
 
 /** With more copies in view, as from orbit, the few whole batches are cheaper, far side and all. */
 const MOST_COPIES = 120;
@@ -63,7 +63,7 @@ export class CellRenderChunks {
   private submittedInstances = 0;
 
   constructor({ scene, terrain, globalArt, planetNature }: ChunkedWorld) {
-    const lowest = terrain.compact ? LOWEST_LAND : terrain.state().minHeight - MARGIN.occluder;
+    const lowest = terrain.compact ? HORIZON_HEIGHT : terrain.state().minHeight - MARGIN.occluder;
     this.occluder = new Sphere(terrain.center, terrain.radius + lowest);
     this.root.name = 'cell-geographic-render-chunks';
     scene.add(this.root);

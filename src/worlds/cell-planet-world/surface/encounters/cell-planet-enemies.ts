@@ -1,9 +1,9 @@
 import { Vector3 } from 'three';
 import { leastOf, pushBounded } from '../../../../math/lists';
+import { isPositive } from '../../../../math/scalars';
 import { type Point3, toTriple } from '../../../../math/vectors';
 import { runSubSteps } from '../../../cell-encounters';
 import { arcBetween } from '../arcs';
-import { isPositive } from '../planet-clock';
 import { isInSafeZone } from '../safe-zone';
 import { nearestContact } from '../shot-target';
 import type { EventFields, WorldEvent } from '../world-event';

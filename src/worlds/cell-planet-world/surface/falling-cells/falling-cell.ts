@@ -1,11 +1,11 @@
 import type { Body, World } from 'cannon-es';
 import { type Group, type Mesh, Quaternion, Vector3 } from 'three';
 import { leastOf, pushBounded } from '../../../../math/lists';
+import { isPositive } from '../../../../math/scalars';
 import { segmentWithinRadius } from '../../../../math/segments';
 import { type Point3, type Triple, toTriple } from '../../../../math/vectors';
 import type { CellBodyRig } from '../../../cell-creatures';
 import { meshContact } from '../mesh-contact';
-import { isPositive } from '../planet-clock';
 import { PoseMotion } from '../pose-motion';
 import type { HitDetails, ShotTarget, TargetContact } from '../shot-target';
 import { CellAnatomy } from './cell-anatomy';

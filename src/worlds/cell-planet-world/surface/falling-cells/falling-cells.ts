@@ -1,11 +1,11 @@
 import { World } from 'cannon-es';
 import { type Object3D, Vector3 } from 'three';
 import { pushBounded } from '../../../../math/lists';
+import { isPositive } from '../../../../math/scalars';
 import type { Point3 } from '../../../../math/vectors';
 import type { CellBodyRig } from '../../../cell-creatures';
 import type { BarePlanet } from '../bare-planet';
 import type { CellPlanetEffects } from '../fragments/cell-planet-effects';
-import { isPositive } from '../planet-clock';
 import { nearestContact } from '../shot-target';
 import type { EventFields, WorldEvent } from '../world-event';
 import { type CellGroundImpact, FallingCell } from './falling-cell';

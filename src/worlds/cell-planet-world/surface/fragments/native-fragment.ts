@@ -10,9 +10,9 @@ import {
   Vector3,
 } from 'three';
 import { centralSurfacePoint, copyMaterial, type NativeFracturePart } from '../../../../engine/library';
+import { isPositive } from '../../../../math/scalars';
 import { type Point3, toTriple } from '../../../../math/vectors';
 import { meshContact } from '../mesh-contact';
-import { isPositive } from '../planet-clock';
 import type { HitDetails, ShotTarget, TargetContact } from '../shot-target';
 
 export const FRAGMENT_HP = 34;

@@ -2,13 +2,12 @@ import { Color, Group, Vector3, Vector4 } from 'three';
 import { FORWARD, UP } from '../../../../math/axes';
 import { fibonacciDirection } from '../../../../math/golden-spiral';
 import { lcgRandom } from '../../../../math/random-streams';
-import { clamp, smoothBetween } from '../../../../math/scalars';
+import { clamp, isPositive, smoothBetween } from '../../../../math/scalars';
 import { type Point3, toTriple } from '../../../../math/vectors';
 import { hexColour, listOf } from '../../../cell-creatures';
 import { districtCoordinates } from '../../../planet-trajectory';
 import { arcBetween, basisAbout, directionAt } from '../arcs';
 import type { BarePlanet } from '../bare-planet';
-import { isPositive } from '../planet-clock';
 import {
   BIO_REGION_KINDS,
   type BioRegion,

@@ -1,8 +1,8 @@
 import { type BufferAttribute, Group, type InstancedMesh, type Mesh, type Vector3 } from 'three';
 import { pushBounded } from '../../../../math/lists';
+import { isPositive } from '../../../../math/scalars';
 import { type Point3, type Triple, toTriple } from '../../../../math/vectors';
 import type { MembraneArt } from '../../../cell-creatures';
-import { isPositive } from '../planet-clock';
 import type { FloraSway } from '../props/prop-sources';
 import type { WorldEvent } from '../world-event';
 import type { FeelingPlanet } from './stimuli';

@@ -1,8 +1,8 @@
 import { Group } from 'three';
 import { pushBounded } from '../../../../math/lists';
+import { isPositive } from '../../../../math/scalars';
 import type { Point3 } from '../../../../math/vectors';
 import type { BarePlanet } from '../bare-planet';
-import { isPositive } from '../planet-clock';
 import type { ShotTarget } from '../shot-target';
 import type { EventFields, WorldEvent } from '../world-event';
 

@@ -1,6 +1,6 @@
 import { Group, type Object3D, type Vector3 } from 'three';
+import { isPositive } from '../../../../math/scalars';
 import type { BarePlanet } from '../bare-planet';
-import { isPositive } from '../planet-clock';
 
 export const METABOLISM_REFUSALS = {
   inactive: 'МИР НЕАКТИВЕН',

@@ -1,7 +1,7 @@
 import { Group, type Object3D, type Vector3 } from 'three';
 import { pushBounded } from '../../../../math/lists';
+import { isPositive } from '../../../../math/scalars';
 import type { ColliderDescriptor, ColliderSource } from '../colliders/collider-descriptor';
-import { isPositive } from '../planet-clock';
 import type { ShotTarget } from '../shot-target';
 import type { EventFields, WorldEvent } from '../world-event';
 

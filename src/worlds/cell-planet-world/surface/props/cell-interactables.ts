@@ -1,12 +1,12 @@
 import { Mesh, type Object3D, Vector3 } from 'three';
 import { emptyList, pushBounded } from '../../../../math/lists';
+import { isPositive } from '../../../../math/scalars';
 import { cellKey } from '../../../../math/space-cells';
 import type { Point3 } from '../../../../math/vectors';
 import type { BarePlanet } from '../bare-planet';
 import type { CellPlanetProps } from '../colliders/cell-planet-props';
 import type { ColliderDescriptor, ColliderSource } from '../colliders/collider-descriptor';
 import type { CellPlanetEffects } from '../fragments/cell-planet-effects';
-import { isPositive } from '../planet-clock';
 import { type ContactHit, nearestContact } from '../shot-target';
 import type { EventFields, WorldEvent } from '../world-event';
 import { AdoptedRoot, type AdoptOptions } from './adopted-root';
