@@ -154,23 +154,20 @@ describe('the frontier, played from its operation', () => {
     expect(raider).toMatchObject({ hp: 120, phase: 'stagger' });
   });
 
-  test('a raider comes after a tank behind the horizon, side-steps when it has fired, and drives home alone', () => {
-    const { raiders, terrain } = at.planet;
+  test('a raider that sees the tank fires once and reloads; beyond the horizon it stands still and out of sight', () => {
+    const { raiders } = at.planet;
     const raider = raiders.entities[2]!;
-    const { chassis, pos, route } = raider;
+    const { chassis, pos } = raider;
     confront(pos, 40);
-    at.pass(5, () => raider.alerted);
-    const frame = { ...surfaceFrame(terrain.upAt(pos)), normal: terrain.upAt(pos) };
-    putDown(at, terrain.surfacePoint(directionAt(frame, 0, 72, terrain.radius)), pos);
-    at.pass(25, () => raider.phase === 'evade');
-    const driven = chassis.travel;
-    at.pass(5, () => raider.phase !== 'evade');
-    expect([raider.attacks, chassis.travel - driven > 5]).toEqual([1, true]);
+    at.pass(15, () => raider.phase === 'evade');
+    at.pass(1.5);
+    expect(raider).toMatchObject({ alerted: true, attacks: 1, phase: 'recover' });
 
     putDown(at, pos.clone().negate(), pos);
-    at.pass(40);
-    expect(raider.alerted).toBe(false);
-    expect(Math.min(...route.map((place) => chassis.walker.arcTo(place)))).toBeLessThan(31);
+    at.pass(0.1);
+    const { travel } = chassis;
+    at.pass(10);
+    expect([raider.g.visible, chassis.inWorld, chassis.travel - travel]).toEqual([false, false, 0]);
   });
 
   test('the virus eats the defended DNA, and a repair gives some back', () => {
