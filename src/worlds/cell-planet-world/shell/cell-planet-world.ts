@@ -28,7 +28,6 @@ export class CellPlanetWorld extends SphereWorld<CellPlanet> implements PlanetLa
   readonly traffic = this.planet.traffic;
   readonly stages: StepStages;
   protected override savedAim = FIRST_AIM;
-  private rehearsals: (() => void)[] = [];
   private destroyed = false;
 
   constructor(ctx: CellPlanetContext, configuration?: PlanetConfiguration) {
@@ -36,8 +35,8 @@ export class CellPlanetWorld extends SphereWorld<CellPlanet> implements PlanetLa
     this.stages = planetStep(this.planet);
   }
 
-  async warmup(renderer: SceneRenderer, camera: PerspectiveCamera): Promise<void> {
-    this.rehearsals = await warmUp(this.planet, renderer, camera);
+  warmup(renderer: SceneRenderer, camera: PerspectiveCamera): Promise<void> {
+    return warmUp(this.planet, renderer, camera);
   }
 
   enter(): boolean {
@@ -70,7 +69,6 @@ export class CellPlanetWorld extends SphereWorld<CellPlanet> implements PlanetLa
   render(renderer: SceneRenderer, camera: PerspectiveCamera, lag = 0): void {
     this.planet.frame.draw(renderer, camera, lag);
     this.planet.hud.write(camera);
-    this.rehearsals.shift()?.();
   }
 
   /** For inspection: puts the tank down in a direction from the centre. */
