@@ -70,6 +70,18 @@ test('a tank that leaves the lowest decks over their outer edge drives on', () =
   }
 });
 
+test('where the floor lies low, the tank drives out and back below the ramp', () => {
+  const lowCave = bareCave(11);
+  const [from, to] = lowCave.expanse.route.slice(4);
+  const deck = new Vector3().lerpVectors(from!, to!, 0.5);
+  const [inside, outside] = [0.85, 1.35].map((share) => deck.clone().multiplyScalar(share).setY(0));
+  lowCave.setDown(inside!, Math.atan2(deck.x, deck.z));
+  for (const end of [outside!, inside!]) {
+    expect(lowCave.driveTo(end, 40)).toBe(true);
+    expect(lowCave.player.pos.y).toBeLessThan(1);
+  }
+});
+
 test.each([0, 1])('the tank crosses bridge %i', (index) => {
   const [from, to] = [bridges[index]!.from, bridges[index]!.to].map((end) => new Vector3(...end));
   cave.setDown(from!, Math.PI / 2);

@@ -138,9 +138,8 @@ export class PlayerGun {
   }
 
   private fired({ origin, direction }: ShotLaunch, heavy: boolean): void {
-    const { battle, protection, taskShot, flashLight, emitter, plumes } = this.parts;
+    const { battle, taskShot, flashLight, emitter, plumes } = this.parts;
     const { effects, random } = battle;
-    protection.clear();
     taskShot();
     this.noteShot(heavy);
     effects.addShake(heavy ? 0.75 : 0.4);

@@ -328,6 +328,7 @@ export class GlobeSurface implements SphericalSurface {
       craters: this.earthworks.craters.length,
       minHeight,
       maxHeight,
+      // Whoever inspects a globe reads these four too. A captured map has no ring of rails and no levelled pads.
       railDatum: 6,
       railAxis: [0, 0.6, -0.8],
       sites: this.sites.map(({ id, normal, radius }) => ({

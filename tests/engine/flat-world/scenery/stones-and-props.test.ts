@@ -32,6 +32,8 @@ test('a boulder rests on whatever ground lies under it, and rolls when it is hit
   const rock = new FieldRock({ random, scene, physics, height: () => 0, register: () => {} }, 20, 0);
   expect(random.draws).toBe(8);
   expect(rock.pos.y).toBeCloseTo(rock.radius + 0.025);
+  // Against a perfect ball of stone: its faces cost it an eighth.
+  expect(rock.body.mass / (2200 * (4 / 3) * Math.PI * rock.radius ** 3)).toBeCloseTo(0.87, 2);
   expect([rock.impact(blow(0)), rock.snapshot().sleeping]).toEqual([0, true]);
   rock.impact(blow(1e9));
   expect(rock.body.velocity.x).toBeCloseTo(3);

@@ -67,15 +67,17 @@ test('supplies double the damage and hurry the loader; the heavy shot has a cloc
   expect(player.heavy).toBeCloseTo(9 * 0.55);
 });
 
-test('with the air full of charges the gun only flashes, and needs no loading', () => {
-  const { gun, player, shots, loadout, messages } = armedTank();
+test('with the air full of charges the gun only flashes, which gives the tank away, and needs no loading', () => {
+  const { gun, player, shots, loadout, messages, protection } = armedTank();
   player.elev = 0.78;
   loadout.ammo = 'cluster';
   for (let shot = 0; shot < 14; shot++) {
     player.reload = 0;
+    protection.arm(5);
     gun.fire();
   }
   expect(shots).toHaveLength(13);
+  expect(protection.remaining).toBe(0);
   expect(player.reload).toBe(0);
   expect(messages).toEqual(['ДАЙ ЗАРЯДАМ ПРИЗЕМЛИТЬСЯ']);
 });

@@ -36,6 +36,17 @@ test('a lost tank ends the run, and the replay shows its last seconds', () => {
   expect(host.page.classes.has('ov hide')).toBe(false);
 });
 
+test('the replay of an operation lost by the clock shows what it was about, not the waiting tank', () => {
+  const { game, seconds } = play('?mode=operations&operation=launch&world=classic&seed=7');
+  const { runner } = game.operations!;
+  const { x, z } = game.operations!.focusPoint()!;
+  seconds(12);
+  runner.time = runner.item.limit;
+  seconds(3);
+  expect([game.run.ended, game.player.alive]).toEqual([true, true]);
+  expect(game.replay.clip?.focus).toMatchObject({ x, z });
+});
+
 test('spawn protection and a shield run out, and a hard fall costs hull', () => {
   const { game, seconds } = play('?mode=sandbox&world=classic&seed=7');
   const { player, protection, physics } = game;

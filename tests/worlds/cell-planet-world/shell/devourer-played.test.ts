@@ -18,13 +18,16 @@ function getCaught(at: PlanetGame): void {
 const typesOf = ({ planet }: PlanetGame) => planet.devourer.events.map(({ type }) => type);
 
 describe('the devourer, played', () => {
-  test('is dodged once, catches the tank, lets it out through the amber wall, and pays once', async () => {
+  test('warns, is dodged once, catches the tank, lets it out through the amber wall, and pays once', async () => {
     const at = await planetGame();
     const { game, world, planet, pass } = at;
     const { devourer } = planet;
     const { centre } = devourer;
     const amber = devourer.panels[0]!;
 
+    putDown(at, devourer.home.point(0, -90), devourer.home.position);
+    pass(0.5);
+    expect(readPanel(planet).devourer).toMatchObject({ label: 'ГОЛОДНЫЙ МАКРОФАГ', grip: 'waits' });
     provoke(at);
     pass(0.5);
     expect(readPanel(planet).devourer).toMatchObject({ label: 'МАКРОФАГ ЗАМЫКАЕТСЯ', text: 'ЗАХВАТ · 2.5 С' });

@@ -44,7 +44,7 @@ export function seconds(time: number): string {
   return Math.max(0, time).toFixed(1);
 }
 
-/** The worst first: what kills, then DNA that is being lost, then a trap nearby. */
+/** The worst first: what kills, then DNA that is being lost, then a trap nearby, then a ride. */
 const ALARMS: readonly Reporter[] = [
   ({ captured }) => captured && { text: 'ЗАХВАТ · БЕЙ РОЗОВОЕ ЯДРО', danger: 'capture' },
   ({ devourer }) => devourer?.grip === 'holds' && trapNews(devourer, 'capture'),
