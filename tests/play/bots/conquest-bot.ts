@@ -16,7 +16,10 @@ const METRES_PER_PIXEL = 240 / MINIMAP_SIZE;
 const FIRES_WITHIN = 60;
 /** There the muzzle is beyond what he wants to hit: he backs off. */
 const TOO_NEAR = 11;
+/** From one place. What has glanced off so often will do so again: he drives on a little. */
+const MOST_SHOTS = 5;
 const PASSES_WAYPOINT = 6;
+const BEYOND_WALL = 14;
 /** s between two looks at the screen, and until he looks for something better to do. */
 const GLANCE = 0.4;
 const LEG = 12;
@@ -36,22 +39,27 @@ const CLOSE_ENOUGH = 4;
 
 /**
  * Wins the planet with stick, gun and E. He knows what the screen shows: panel, minimap, atlas, and what his
- * camera sees. He is never put down anywhere, and nobody spares him.
+ * camera sees, and he is never put down anywhere.
  */
 export class ConquestBot {
   private readonly screen: Screen<ShotTarget>;
   private readonly findRoute: ReturnType<typeof routeFinder>;
   private readonly emptied: Vector3[] = [];
   private side = 1;
+  private shots = 0;
 
   constructor(private readonly at: PlanetGame) {
-    const { raiders, activities, enemies } = at.planet;
+    const { raiders, activities, enemies, devourer } = at.planet;
     this.findRoute = routeFinder(at.planet);
     this.screen = new Screen(at, {
       things: () =>
-        [...raiders.entities, ...activities.enemies.entities, ...enemies.entities, ...activities.targets].filter(
-          ({ alive }) => alive,
-        ),
+        [
+          ...raiders.entities,
+          ...activities.enemies.entities,
+          ...enemies.entities,
+          ...activities.targets,
+          ...devourer.targets.filter(({ isTender }) => isTender),
+        ].filter(({ alive }) => alive),
       middle: (foe) => foe.aimPoint(),
       isCovered: (camera, middle, foe) => at.world.hidesSpeaker(camera, middle, foe),
     });
@@ -73,7 +81,14 @@ export class ConquestBot {
     return this.screen.text('cell-planet-panel-encounter');
   }
 
+  /** In the trap: he shoots its acid sacs and its amber wall, and drives out there. */
+  private get isTrapped(): boolean {
+    return /МЕМБРАНА|ПРОЛОМ/.test(this.panel);
+  }
+
   private look(): void {
+    const { world, planet } = this.at;
+    if (this.isTrapped) world.aimAt(planet.devourer.exit.aimPoint());
     this.screen.draw(GLANCE);
   }
 
@@ -87,6 +102,8 @@ export class ConquestBot {
   /** A foe on the minimap; else the district that the panel names; else where its arrow points. */
   private nextPlace(): Vector3 {
     const { game, planet } = this.at;
+    const { exit, position } = planet.devourer;
+    if (this.isTrapped) return exit.alive ? position : exit.ground.clone().addScaledVector(exit.out, BEYOND_WALL);
     const foe = this.nearestMark((colour) => FOES.includes(colour));
     if (foe) return foe;
     const [name] = this.panel.split(' · ');
@@ -143,7 +160,8 @@ export class ConquestBot {
     let standing = 0;
     for (let time = 0; time < LEG && route.length > 0 && !isDone() && player.alive; time += GLANCE) {
       this.look();
-      if (this.fight()) continue;
+      if (this.shots < MOST_SHOTS && this.fight()) continue;
+      this.shots = 0;
       before.copy(player.pos);
       pass(GLANCE, () => {
         while (route[0] && route[0].distanceTo(player.pos) < PASSES_WAYPOINT) route.shift();
@@ -158,7 +176,7 @@ export class ConquestBot {
     }
   }
 
-  /** Off his roof, or backwards, to the other side each time. */
+  /** Off his roof; or backwards in low gear, which pulls him off what he sits on, to the other side each time. */
   private backOut(): void {
     const { player, publicGame: keys } = this.at.game;
     if (new Vector3(0, 1, 0).applyQuaternion(player.t.g.quaternion).dot(this.at.planet.tank.frame().up) < 0.5) {
@@ -167,8 +185,10 @@ export class ConquestBot {
       return;
     }
     this.side = -this.side;
+    keys.crawl(true);
     this.at.pass(2, () => keys.move(-1, 0.4 * this.side));
     this.at.pass(1.5, () => keys.move(1, 0.8 * this.side));
+    keys.crawl(false);
   }
 
   /** True when he has fired. */
@@ -188,6 +208,7 @@ export class ConquestBot {
     this.at.pass(4, () => this.at.game.player.reload <= 0);
     this.lay(foe);
     this.at.world.fire();
+    this.shots++;
     this.at.pass(0.8);
     return true;
   }
