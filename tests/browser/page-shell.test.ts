@@ -31,15 +31,17 @@ test('a first visit is greeted with the tutorial, and the console stays silent',
 test('on a phone the start and the garage need no scrolling, and the lettering keeps its place', async () => {
   const { page } = await start('?world=classic&mode=operations', phone);
   const boxOf = (selector: string) => page.$eval(selector, (element) => element.getBoundingClientRect().toJSON());
+  await page.evaluate('document.getElementById("install").hidden = false');
   for (const [width, height] of [
     [640, 360],
     [740, 360],
     [360, 640],
   ] as const) {
     await page.setViewportSize({ width, height });
-    const [head, first, last, foot, go, garage] = await Promise.all(
-      ['.masthead', '.eyebrow', '.wordmark', '.imprint', '#startBtn', '#garage-open'].map(boxOf),
+    const [head, install, first, last, foot, go, garage] = await Promise.all(
+      ['.masthead', '#install', '.eyebrow', '.wordmark', '.imprint', '#startBtn', '#garage-open'].map(boxOf),
     );
+    expect(install.right).toBeLessThanOrEqual(head.right);
     expect(first.top).toBeGreaterThanOrEqual(head.bottom);
     expect(last.bottom).toBeLessThanOrEqual(foot.top);
     expect(go.bottom).toBeLessThanOrEqual(garage.top);
@@ -195,10 +197,16 @@ test('a desktop goes to full screen without a complaint about its refused rotati
 
 test('fingers drive, aim and fire at once, and never press what lies beneath', async () => {
   const { page } = await start('?world=wide', phone);
-  await page.tap('#startBtn');
   const touch = await page.context().newCDPSession(page);
   const put = (type: 'touchStart' | 'touchMove' | 'touchEnd', ...touchPoints: { x: number; y: number; id: number }[]) =>
     touch.send('Input.dispatchTouchEvent', { type, touchPoints });
+  // In the battle nothing could make an enlarged page small again.
+  const pinch = (apart: number) => [-apart, apart].map((x, id) => ({ x: 200 + x, y: 200, id }));
+  await put('touchStart', ...pinch(10));
+  for (const apart of [40, 80, 120]) await put('touchMove', ...pinch(apart));
+  await put('touchEnd');
+  expect(await page.evaluate('visualViewport.scale')).toBe(1);
+  await page.tap('#startBtn');
   const centre = async (id: string): Promise<{ x: number; y: number }> => {
     await page.waitForSelector(`#${id}`);
     const box = await page.locator(`#${id}`).boundingBox();
