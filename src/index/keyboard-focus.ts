@@ -12,6 +12,11 @@ export function bindKeyboardFocus(): void {
   if (document.activeElement === document.body) offerPrimary();
   onWindowEvent(window, 'korvant:pause', offerPrimary);
   onWindowEvent(window, 'korvant:end', offerPrimary);
+  // A replay ends without an event. Where the battle goes on, the hidden menu takes no focus.
+  const replay = pageElement('replay-panel');
+  new MutationObserver(() => {
+    if (replay.hidden) offerPrimary();
+  }).observe(replay, { attributeFilter: ['hidden'] });
   onWindowEvent(window, 'korvant:resume', () => start.blur());
   for (const button of [start, next]) ignoreHeldKeys(button);
 

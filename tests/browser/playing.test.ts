@@ -76,6 +76,7 @@ test('a run from the start button to the next one', async () => {
   await page.click('#replay-result');
   expect(await page.evaluate(() => KorvantGame.state().replay.active)).toBe(true);
   await page.click('#replay-exit');
+  expect(await page.evaluate(() => document.activeElement?.id)).toBe('startBtn');
 
   await page.evaluate(() => document.getElementById('runs-open')?.click());
   expect(await page.textContent('#run-list')).toContain('карта 3');
