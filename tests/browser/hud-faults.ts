@@ -1,4 +1,4 @@
-/** Runs in the browser: what lies over something else on the battle's page, and what leaves the screen. */
+/** Runs in the browser: what of the battle's page lies over something else, is cut off, or too small for a finger. */
 export function findHudFaults(): string[] {
   for (const animation of document.getAnimations()) animation.finish();
   /** Everything that can be read or pressed, and the crosshair. */
@@ -9,7 +9,8 @@ export function findHudFaults(): string[] {
     '#hud-left-tools span',
     '#feed > *',
     '#fps',
-    '#cross',
+    // The lowest windows have no room for it above the tank.
+    ...(innerHeight < 330 ? [] : ['#cross']),
     '#big',
     '#warn',
     '#joystick',
@@ -20,6 +21,8 @@ export function findHudFaults(): string[] {
     '#cell-portal',
     '#recover',
     '#replay-panel',
+    '#arcade-reward',
+    '#device-notice',
   ];
   const boxOf = (element: Element) => {
     const { left, right, top, bottom } = element.getBoundingClientRect();
@@ -36,8 +39,6 @@ export function findHudFaults(): string[] {
   seen.forEach(({ element, name, box }, index) => {
     const { left, right, top, bottom } = box;
     if (left < 0 || top < 0 || right > innerWidth || bottom > innerHeight) faults.push(`${name} leaves the screen`);
-    const spills = element.scrollWidth > element.clientWidth + 1;
-    if (spills && getComputedStyle(element).textOverflow !== 'ellipsis') faults.push(`${name} is too narrow`);
     for (const other of seen.slice(index + 1)) {
       if (element.contains(other.element) || other.element.contains(element)) continue;
       const across = Math.min(right, other.box.right) - Math.max(left, other.box.left);
@@ -45,6 +46,23 @@ export function findHudFaults(): string[] {
       if (across > 1 && down > 1) faults.push(`${name} over ${other.name}`);
     }
   });
+  const words = document.createRange();
+  const texts = document.createTreeWalker(document.body, NodeFilter.SHOW_TEXT);
+  for (let text = texts.nextNode(); text; text = texts.nextNode()) {
+    const holder = text.parentElement?.closest<HTMLElement>('#hud *, #touch-controls *, #replay-panel *');
+    if (!holder || !text.textContent?.trim()) continue;
+    if (!holder.checkVisibility({ opacityProperty: true, visibilityProperty: true })) continue;
+    words.selectNodeContents(text);
+    const { left, right, top, bottom } = words.getBoundingClientRect();
+    const box = holder.getBoundingClientRect();
+    const isCut = left < box.left - 1 || right > box.right + 1 || top < box.top - 3 || bottom > box.bottom + 3;
+    if (isCut && getComputedStyle(holder).textOverflow !== 'ellipsis') faults.push(`"${text.textContent}" is cut off`);
+  }
+  for (const button of document.querySelectorAll('.touch :is(#hud, #touch-controls) :is(button, summary)')) {
+    const { width, height } = button.getBoundingClientRect();
+    const isSmall = button.checkVisibility() && Math.min(width, height) < 40;
+    if (isSmall) faults.push(`${button.textContent} is too small for a finger`);
+  }
   // Signs of the world may stand anywhere, as long as they can be read.
   for (const sign of document.querySelectorAll('.guide-marker > *, .enemy-comic-bubble')) {
     const { left, right } = sign.getBoundingClientRect();

@@ -1,3 +1,4 @@
+import { readFileSync } from 'node:fs';
 import { PerspectiveCamera, Vector3 } from 'three';
 import { OperationTable } from '../../src/catalogues/operations';
 import { HitReport } from '../../src/engine/combat/damage/hit-report';
@@ -12,6 +13,8 @@ import { GuideMarker } from '../../src/engine/runtime/missions/panels/guide-mark
 import { showOperation } from '../../src/engine/runtime/missions/panels/operation-panel';
 import { RouteCard } from '../../src/engine/runtime/missions/panels/route-card';
 import { appendMissionPanel, drawMissionPanel } from '../../src/engine/runtime/missions/panels/world-mission-view';
+import { GlobePanel, type GlobePanelParts } from '../../src/worlds/arcade-globe-world/hud/globe-panel';
+import { ApocalypsePanel } from '../../src/worlds/surface-apocalypse/hud/apocalypse-panel';
 import { type NotedCall, NotedPage } from './noted-page';
 
 const operation = (id: string) => {
@@ -32,6 +35,18 @@ function event(page: PageHost, title: string, hint: string, tone = 'place'): voi
   page.attribute('arcade-panel', 'data-tone', tone);
   page.text('event-title', title);
   page.text('event-hint', hint);
+}
+
+function reward(page: PageHost<'reward-title' | 'reward-points'>, title: string, points: string): void {
+  for (const [id, tag, text] of [
+    ['reward-title', 'strong', title],
+    ['reward-points', 'span', points],
+  ] as const) {
+    page.append(tag, id, 'arcade-reward');
+    page.text(id, text);
+  }
+  page.className('arcade-reward', 'show', true);
+  page.attribute('arcade-reward', 'style', 'animation: none; opacity: 1');
 }
 
 function bigText(page: PageHost, text: string): void {
@@ -69,6 +84,12 @@ function fartherWorldMission(page: PageHost, told: Partial<MissionObjective>, dn
     const marker = new GuideMarker(page, `marker-${index}` as GuideMarkerId, 'hud');
     marker.lead({ ...target, position: [x * 200, -40, -200] }, camera, camera.position);
   }
+}
+
+/** A world's own style sheet, of `src/worlds/`. */
+function addStyles(page: PageHost<'world-styles'>, sheet: string): void {
+  page.append('style', 'world-styles');
+  page.text('world-styles', readFileSync(new URL(`../../src/worlds/${sheet}.css`, import.meta.url), 'utf8'));
 }
 
 const states: Record<string, (page: PageHost) => void> = {
@@ -197,9 +218,40 @@ const states: Record<string, (page: PageHost) => void> = {
   },
 };
 
-/** What the battle's page can show, each with the calls that bring it about. */
-export const hudStates: [name: string, calls: NotedCall[]][] = Object.entries(states).map(([name, show]) => {
-  const page = new NotedPage();
-  show(page);
-  return [name, page.calls];
-});
+/** What has a place of its own where thumbs need the corners. */
+const phoneStates: typeof states = {
+  'a set piece pays'(page) {
+    reward(page, 'ЛЕСОПИЛКА / ДОМИНО', '+300 · ШАЛОСТЬ ×1.75');
+    feed(page, 'ДЕРЕВО ЛЕГЛО  +10', 'ЛЕСОПИЛКА / ДОМИНО РАЗОБРАНА  +300', 'КОЛОННА ОСТАНОВЛЕНА  +120');
+    event(page, 'КАМНЕПАД НА ОДНОЙ ОПОРЕ', 'Выбей опору под карнизом, когда внизу кто-то стоит. · 214 м');
+  },
+  'a slow phone'(page) {
+    page.show('device-notice', true);
+    // It lies over them.
+    page.show('orders', false);
+  },
+  'dead on the globe'(page) {
+    addStyles(page, 'arcade-globe-world/hud/globe-panels');
+    page.bodyClass('arcade-globe-world', true);
+    new GlobePanel({ ctx: { supplies: { page }, touchMode: true } } as unknown as GlobePanelParts).show(true);
+    bigText(page, 'ТАНК УНИЧТОЖЕН');
+  },
+  'the boss comes'(page) {
+    addStyles(page, 'surface-apocalypse/hud/apocalypse-panel');
+    new ApocalypsePanel(page).showFight({ hp: 800, hpMax: 1000, exposed: false });
+    bigText(page, 'САТАНА / ВЕРХНИЙ МИР');
+  },
+};
+
+/** Each state with the calls that bring it about. */
+function noteCalls(table: typeof states): [name: string, calls: NotedCall[]][] {
+  return Object.entries(table).map(([name, show]) => {
+    const page = new NotedPage();
+    show(page);
+    return [name, page.calls];
+  });
+}
+
+/** What the battle's page can show. */
+export const hudStates = noteCalls(states);
+export const phoneHudStates = [...hudStates, ...noteCalls(phoneStates)];
