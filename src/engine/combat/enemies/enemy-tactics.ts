@@ -5,6 +5,7 @@ import {
   brakingWay,
   ENEMY_SIGHT,
   GUARD_LEASH,
+  LONGEST_SHOT,
   noteSighting,
   PATROL,
   rememberPlayer,
@@ -90,8 +91,12 @@ export function findWaypoint(tank: EnemyTank, out: Vector3, centre: Point3 = pat
   return isFound ? out : out.set(centre.x, 0, centre.z);
 }
 
-function patrolCentre({ guard, lkp, lkpT, pos }: EnemyTank): Point3 {
-  return guard?.position ?? (lkpT > 0 ? lkp : pos);
+/** Whoever of a wave has strayed beyond the reach of any gun comes back: it would wait for him while nothing happens. */
+function patrolCentre({ guard, lkp, lkpT, pos, world }: EnemyTank): Point3 {
+  if (guard) return guard.position;
+  if (lkpT > 0) return lkp;
+  const player = world.battle.player.pos;
+  return pos.distanceTo(player) > LONGEST_SHOT ? player : pos;
 }
 
 /** Its driver must also be able to set out: he looks at the first few metres more closely. */

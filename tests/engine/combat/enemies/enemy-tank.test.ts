@@ -139,6 +139,18 @@ test.each(['a river', 'trees'])('barred by %s beyond the reach of its gun, it lo
   expect(way).toBeGreaterThan(40);
 });
 
+test('whoever has strayed beyond the reach of any gun comes back, though he has seen nobody', () => {
+  const yard = enemyYard();
+  const strays = [-200, 200].flatMap((x) => [-200, 200].map((z) => yard.spawn(x, z, 0, 'tiger')));
+  for (const { world } of strays) world.lineOfSight = () => false;
+  const nearest = strays.map(() => Infinity);
+  for (let second = 0; second < 40; second++) {
+    yard.step(1);
+    for (const [index, { pos }] of strays.entries()) nearest[index] = Math.min(nearest[index]!, distance(pos));
+  }
+  expect(Math.max(...nearest)).toBeLessThan(150);
+});
+
 test('it never crawls up a cliff like a fly', () => {
   const yard = enemyYard();
   const height = (_x: number, z: number): number => 5 + Math.min(25, Math.max(0, 1.7 * (95 - z)));
