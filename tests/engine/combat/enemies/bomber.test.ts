@@ -72,3 +72,13 @@ test.each([
   expect(registry.updatables).toEqual([]);
   expect(crate.g.parent).toBeNull();
 });
+
+test('a crate follows the ground that shells dig away, and can still be reached', () => {
+  const { battle, kit, player, terrain, step } = airfield();
+  const crate = new SupplyCrate({ battle, ...kit }, 12, 0, 'REPAIR');
+  terrain.heights.fill(-1);
+  step(0.1);
+  expect(crate.g.position.y).toBeCloseTo(-0.5);
+  player.pos.set(12, -1, 0);
+  expect(crate.update(0.1)).toBe(false);
+});

@@ -187,6 +187,15 @@ test('a bomber comes round the planet, drops its stick near the player, and leav
   expect(bomber.snapshot()).toMatchObject({ alive: false, dead: false, bombsDropped: bursts.length });
 });
 
+test('a crate sinks into the crater that a shell digs under it', () => {
+  const { actors, world, at } = range;
+  const crate = new GlobeSupplyCrate(actors, at(60, 60), 'REPAIR');
+  world.surface.crater(crate.pos, 20, 2.7);
+  expect(world.surface.signedDistance(crate.g.position)).toBeGreaterThan(2);
+  crate.update(0.1);
+  expect(world.surface.signedDistance(crate.g.position)).toBeCloseTo(0.5, 1);
+});
+
 test('a crate repairs the living, and waits beside a wreck', () => {
   const { player, actors } = range;
   const crate = new GlobeSupplyCrate(actors, player.pos, 'REPAIR');
