@@ -19,6 +19,8 @@ export const SLIDE_RAILS = {
   ] as Triple[],
   pitch: -STEEPNESS,
 } as const;
+/** Under the slope, down into the ground: neither a steep hill nor a crater leaves it in the air, m. */
+export const SLIDE_FOUNDATION = { size: [7.9, 12, 11.8] as Triple, place: [0, -6, 0] as Triple } as const;
 const GATE = { size: { x: 8, y: 3.6, z: 1.1 }, place: { x: 0, y: 1.8, z: -6.2 } } as const;
 /** Three rows of two; the middle one has the biggest rocks. m */
 const ROW_RADII = [1.15, 1.27, 1.15];
@@ -59,6 +61,8 @@ export class RockslideRig {
     for (const [x, y, z] of SLIDE_RAILS.places) {
       physics.block(this.ramp.body, { x: width, y: height, z: length }, { x, y, z }, pitch);
     }
+    const { size, place } = SLIDE_FOUNDATION;
+    physics.block(this.ramp.body, new Vec3(...size), new Vec3(...place));
     const { x, y, z } = GATE.place;
     this.gate = physics.compound(this.point(x, y, z), this.quaternion);
     physics.block(this.gate, GATE.size, { x: 0, y: 0, z: 0 });

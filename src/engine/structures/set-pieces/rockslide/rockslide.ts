@@ -3,13 +3,15 @@ import { toTriple } from '../../../../math/vectors';
 import { addDetailBox, bakeDetails } from '../../../../models/details/detail-boxes';
 import { DetailColours } from '../../../../models/details/detail-colours';
 import type { SetPieceHost } from '../../../contracts/set-pieces';
+import { structureMaterial } from '../../model/structure-geometry';
 import { addPartMesh, addRampMesh } from '../kit/set-piece-meshes';
-import { RockslideRig, SLIDE_RAILS } from './rockslide-rig';
+import { RockslideRig, SLIDE_FOUNDATION, SLIDE_RAILS } from './rockslide-rig';
 import type { RockslideSite } from './rockslide-site';
 import { RockslideSupport } from './rockslide-support';
 import { SlideRock } from './slide-rock';
 
 const { steel, slate, amber } = DetailColours;
+const CONCRETE = 0x85837a;
 
 /** A hillside of rocks that waits for somebody to knock out its support. */
 export class Rockslide {
@@ -58,7 +60,9 @@ export class Rockslide {
 
 /** Concrete and steel, with battens across the slope and stripes that warn of the rocks. */
 function drawSlope(group: Group, { ramp }: RockslideRig): void {
-  const slope = addRampMesh(group, 0x85837a, ramp);
+  const slope = addRampMesh(group, CONCRETE, ramp);
+  const foundation = addPartMesh(group, CONCRETE, SLIDE_FOUNDATION.size, SLIDE_FOUNDATION.place);
+  foundation.material = structureMaterial(CONCRETE, true, 'plates');
   const { size, places, pitch } = SLIDE_RAILS;
   const [width, height, length] = size;
   for (let batten = 0; batten < 7; batten++) {
