@@ -32,15 +32,13 @@ interface OperationsContext extends Pick<FlatGame, 'player' | 'layers' | 'replay
   readonly page: PageHost;
   readonly feed: Feed;
   readonly run: Pick<RunLifecycle, 'dying' | 'finishRun'>;
-  readonly placement: Pick<TankPlacement, 'homeSpawn' | 'placeTankAtSpawn'>;
+  readonly placement: Pick<TankPlacement, 'homeSpawn' | 'placeTankAtSpawn' | 'bringIntoView'>;
   readonly arcade: SetPieces;
   readonly places: { focusedSiteId?: string };
   readonly coop?: { readonly pos: Readonly<Vector3>; readonly flock: CoopFlock };
   apocalypse(): Pick<Apocalypse, 'phase' | 'boss'> | undefined;
   explode: Explode;
   aimTurretAt(point: Triple): unknown;
-  /** From the player's turret. */
-  isInSight(point: Vector3): boolean;
   enterCellWorld(): unknown;
   enterCellPlanet(): unknown;
 }
@@ -167,21 +165,12 @@ export class Operations {
     if (ctx.gate && (id === 'descent' || id === 'cave-light')) {
       ctx.aimTurretAt([ctx.gate.pos.x, 15, ctx.gate.pos.z]);
     }
-    if (focus && id === 'fishing') this.aimAtBoat(focus);
     this.enterItsWorld(id);
     // A clip that nothing marked shows what the operation was about.
     ctx.replay.event = focus && new Vector3().copy(focus);
     if (ctx.firstMinute) return;
     ctx.feed.showBigText(runner.item.title, 3);
     ctx.feed.message(runner.item.hint);
-  }
-
-  /** At a boat behind the bank only the turret turns: the gun would point into the ground before the tank. */
-  private aimAtBoat({ x, y, z }: Readonly<Vector3>): void {
-    const { player, aimTurretAt, isInSight } = this.ctx;
-    const { elev } = player;
-    aimTurretAt([x, y, z]);
-    if (!isInSight(new Vector3(x, y + TARGET_HEIGHT, z))) player.elev = elev;
   }
 
   /** False when the map has no place for the operation; it is then lost at once. */
@@ -238,10 +227,8 @@ export class Operations {
   private placeTank(focus: Readonly<Vector3>, id: OperationId): void {
     const { ctx } = this;
     const { pos, yaw } = ctx.player;
-    const options: TankStartOptions = {
-      lastResort: { x: pos.x, z: pos.z, yaw },
-      watched: { x: focus.x, y: focus.y + TARGET_HEIGHT, z: focus.z },
-    };
+    const watched = { x: focus.x, y: focus.y + TARGET_HEIGHT, z: focus.z };
+    const options: TankStartOptions = { lastResort: { x: pos.x, z: pos.z, yaw }, watched };
     if (id === 'descent' || id === 'cave-light') {
       options.preferred = ctx.descentApproach;
       options.distances = [85, 105];
@@ -254,6 +241,7 @@ export class Operations {
     } catch {
       // No safe place near it: the tank stays where it stands, and the operation begins all the same.
     }
+    ctx.placement.bringIntoView(watched);
   }
 
   private enterItsWorld(id: OperationId): void {

@@ -1,4 +1,3 @@
-import { Vector3 } from 'three';
 import { listMapContracts } from '../../flat-world/sites/map-contracts';
 import { MissionWatch } from '../missions/mission-watch';
 import { Operations } from '../missions/operations';
@@ -58,7 +57,6 @@ function composeOperation(game: FlatGame): void {
           apocalypse: () => game.apocalypse.current,
           explode: game.battle.explode,
           aimTurretAt: (point) => game.aim.aimTurretAt(point),
-          isInSight: (point) => game.lineOfSight(player.t.turret.getWorldPosition(new Vector3()), point),
           enterCellWorld: () => game.travel.enterCellWorld(),
           enterCellPlanet: () => game.travel.enterCellPlanet(),
         })

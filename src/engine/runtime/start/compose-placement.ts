@@ -4,6 +4,9 @@ import { TankPlacement } from '../run/tank-placement';
 import { TankRecovery } from '../run/tank-recovery';
 import type { FlatGame } from './flat-game';
 
+/** From the yard's ground to the middle of what stands on it, m. */
+const PROP_HEIGHT = 1;
+
 /** The body of the player's tank, where it is put down and how it is brought back. */
 export function composePlacement(game: FlatGame): void {
   const { terrain, places, registry, physics, player, protection, feed, run, layers, combat, loadout, sound } = game;
@@ -27,6 +30,7 @@ export function composePlacement(game: FlatGame): void {
     protection,
     findStart: findTankStart,
     lineOfSight: game.lineOfSight,
+    contact: (from, to) => combat.projectiles.surfaceShotContact(from, to, {}),
   });
   game.placement.homeSpawn.copy(places.start);
   game.recovery = new TankRecovery({
@@ -50,7 +54,9 @@ export function placeFirstTank({ session, places, placement, physics, player }: 
   const { start, firstStart, yard } = places;
   const isAtYard = session.mode === 'tasks' && yard !== undefined;
   const target = isAtYard ? yard : { x: start.x, z: start.z + 60 };
+  const watched = isAtYard ? { x: yard.x, y: yard.y + PROP_HEIGHT, z: yard.z } : undefined;
   placement.placeTankAtSpawn(target, {
+    watched,
     preferred: start,
     distances: [36, 48, 65, 85, 110, 150],
     lastResort: {
@@ -59,4 +65,5 @@ export function placeFirstTank({ session, places, placement, physics, player }: 
       yaw: Math.atan2(target.x - firstStart.x, target.z - firstStart.z),
     },
   });
+  if (watched) placement.bringIntoView(watched);
 }

@@ -21,7 +21,7 @@ function car(x: number) {
 }
 
 /** A map with one train, one rocket and a river, and everything that an operation reaches. */
-function map(id: OperationId, { hasPort = true, hasRiver = true, isBoatInSight = true } = {}) {
+function map(id: OperationId, { hasPort = true, hasRiver = true } = {}) {
   const host = fakeHost();
   const layers = new WorldLayers(new Scene());
   const cars = [car(0), car(14)];
@@ -46,7 +46,7 @@ function map(id: OperationId, { hasPort = true, hasRiver = true, isBoatInSight =
     card: null as object | null,
     state: () => ({ train: { motor: true, cars }, submarine: null }),
     hud: () => arcade.card,
-    pointOf: () => (arcade.sub ? new Vector3(0, -9, 80) : null),
+    pointOf: () => null,
     spawnSubmarine() {
       if (hasRiver) arcade.sub = { timer: { remaining: 18 } };
       return hasRiver;
@@ -59,8 +59,7 @@ function map(id: OperationId, { hasPort = true, hasRiver = true, isBoatInSight =
     dying: false,
     finishRun: (victory: boolean, reason = '') => log.ends.push([victory, reason]),
   };
-  const tank = { pos: new Vector3(), yaw: 0, elev: 0.08, alive: true, hp: 50, t: { g: new Group() } };
-  const player = tank as unknown as PlayerRecord;
+  const player = { pos: new Vector3(), yaw: 0, alive: true, hp: 50, t: { g: new Group() } } as unknown as PlayerRecord;
   const feed = { reward: (points: number) => log.rewards.push(points), message() {}, showBigText() {} };
   const places: { focusedSiteId?: string } = {};
   const operations = new Operations({
@@ -74,6 +73,7 @@ function map(id: OperationId, { hasPort = true, hasRiver = true, isBoatInSight =
       placeTankAtSpawn() {
         throw new Error('Не найден сухой свободный старт на этой карте');
       },
+      bringIntoView() {},
     },
     layers,
     replay: new ReplayRecorder(),
@@ -85,10 +85,7 @@ function map(id: OperationId, { hasPort = true, hasRiver = true, isBoatInSight =
       log.explosions++;
       return true;
     },
-    aimTurretAt() {
-      player.elev = -0.3;
-    },
-    isInSight: () => isBoatInSight,
+    aimTurretAt() {},
     enterCellWorld: () => log.cellEntries++,
     enterCellPlanet() {},
   });
@@ -103,7 +100,6 @@ function map(id: OperationId, { hasPort = true, hasRiver = true, isBoatInSight =
   });
   return {
     operations,
-    player,
     watch,
     layers,
     rocket,
@@ -122,15 +118,6 @@ function map(id: OperationId, { hasPort = true, hasRiver = true, isBoatInSight =
     },
   };
 }
-
-test.each([
-  { isBoatInSight: true, elev: -0.3 },
-  { isBoatInSight: false, elev: 0.08 },
-])('the gun points at the boat only where that is in sight: $isBoatInSight', ({ isBoatInSight, elev }) => {
-  const { operations, player } = map('fishing', { isBoatInSight });
-  operations.start();
-  expect(player.elev).toBe(elev);
-});
 
 test('a cut launch pays for the time that was left', () => {
   const { operations, rocket, play, log, page, places } = map('launch');

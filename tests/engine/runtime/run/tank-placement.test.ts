@@ -49,6 +49,7 @@ function yard() {
     protection,
     findStart: takePreferred,
     lineOfSight: () => true,
+    contact: (from, to) => from.x < shed.position.x && to.x > shed.position.x,
   });
   placement.homeSpawn.set(-50, 5, 0);
   const messages: string[] = [];
