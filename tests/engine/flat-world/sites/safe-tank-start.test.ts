@@ -53,6 +53,15 @@ test('places that see the target come first, unless they lie too far off', () =>
   expect(Math.hypot(x, z)).toBeCloseTo(85, 6);
 });
 
+test('a target is not approached while there is room at the asked distances, be it between the rings', () => {
+  const cramped = {
+    ...meadow,
+    free: (x: number, z: number) => Math.abs(Math.hypot(x, z) - 95) < 3 || Math.hypot(x, z) < 50,
+  };
+  const { x, z } = findTankStart({ x: 0, z: 0 }, { ...cramped, sees: () => false }, { watched: { x: 0, y: 7, z: 0 } });
+  expect(Math.hypot(x, z)).toBeGreaterThan(85);
+});
+
 test('known poses count as fallbacks: one before the map is searched, one after', () => {
   const corner = { ...meadow, free: (x: number, z: number) => Math.abs(x) > 205 && Math.abs(z) > 205 };
   const pose = { x: 214, z: -214, yaw: 1 };

@@ -1,4 +1,5 @@
 import { Body, Box, Vec3 } from 'cannon-es';
+import { Box3 } from 'three';
 import { expect, test } from 'vitest';
 import type { GameEntity } from '../../../../src/engine/contracts/game-entity';
 import { Rockslide } from '../../../../src/engine/structures/set-pieces/rockslide/rockslide';
@@ -40,4 +41,10 @@ test('the gate holds the rocks until a shot breaks its support, then they run ov
   expect(rocks.filter(({ position }) => position.z < -25).length).toBeGreaterThan(3);
   expect(impacts.some(({ target, source }) => target === tank && source === 'КАМНЕПАД')).toBe(true);
   expect(other.rig.released).toBe(false);
+});
+
+test('its slope stands on the ground, also when shells have dug that away', () => {
+  const { slide } = hillside();
+  const groundAtFoot = slide.site.y;
+  expect(new Box3().setFromObject(slide.g).min.y).toBeLessThan(groundAtFoot - 10);
 });
