@@ -18,7 +18,7 @@ export class DrawnTank {
   private wasVisible = true;
 
   constructor(
-    private readonly player: Pick<PlayerRecord, 't' | 'alive' | 'pos'>,
+    private readonly player: Pick<PlayerRecord, 't' | 'pos'>,
     private readonly body: () => Body | undefined,
   ) {}
 
@@ -35,8 +35,6 @@ export class DrawnTank {
     }
     const { position, quaternion, velocity, angularVelocity, angularFactor } = body;
     this.position.copy(position).addScaledVector(velocity, -lag);
-    // A wreck lies where it blew up, whatever its chassis does.
-    if (!this.player.alive) return;
     // cannon-es adds the turn to whatever the target holds.
     turned.copy(quaternion);
     quaternion.integrate(angularVelocity, -lag, angularFactor, turned);

@@ -16,7 +16,7 @@ import { ViewFrusta } from './view-frusta';
 
 interface SceneDrawerParts {
   scene: Scene;
-  player: Pick<PlayerRecord, 't' | 'alive' | 'pos'>;
+  player: Pick<PlayerRecord, 't' | 'pos'>;
   /** The chassis, and the clock that goes on with every step. */
   physics: { readonly tank?: Body; readonly world: { readonly time: number } };
   tankPaint: Pick<TankPaint, 'allSkins'>;

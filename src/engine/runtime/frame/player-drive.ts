@@ -1,4 +1,5 @@
 import type { GameRandom } from '../../../math/random-streams';
+import { clamp } from '../../../math/scalars';
 import type { Point3 } from '../../../math/vectors';
 import { TrackPrints } from '../../combat/tank/track-prints';
 import type { DriveControls } from '../../contracts/control-state';
@@ -34,6 +35,8 @@ const UNDER_DECK = 1.5;
 /** Ground below this height takes deep prints, m. */
 const WET_GROUND = 1.3;
 const EXHAUST_HEIGHT = 2.4; // m
+/** Thrown any faster by its own explosion, a wreck would leave the picture, m/s. */
+const WRECK_SPEED = 8;
 
 const exhaust: ParticleOptions = { gr: -0.7, grow: 2.4, add: false };
 
@@ -57,8 +60,14 @@ export class PlayerDrive {
     const airlift = this.parts.airlift();
     // The helicopter carries the wreck on; the debris and everything else go on falling.
     airlift?.update(dt);
+    if (physics.tank && !airlift?.active) {
+      const { velocity } = physics.tank;
+      velocity.x = clamp(velocity.x, -WRECK_SPEED, WRECK_SPEED);
+      velocity.y = Math.min(velocity.y, WRECK_SPEED);
+      velocity.z = clamp(velocity.z, -WRECK_SPEED, WRECK_SPEED);
+    }
     physics.step(dt);
-    if (airlift?.active) driver.syncTank();
+    driver.syncTank();
     driver.update(dt);
   }
 

@@ -24,6 +24,7 @@ export function blowUpTank({
   const { rise, radius, damage, power } = WRECK_BLAST;
   explode(new Vector3(pos.x, pos.y + rise, pos.z), radius, damage, power);
   throwTurret(player.t, { mass: playerSpec.mass, physics, random, detach });
-  registry.hazards.push({ p: pos.clone(), t: 99, s: 2.6, hazard: false });
+  // The fire goes with the hull.
+  registry.hazards.push({ p: pos, t: 99, s: 2.6, hazard: false });
   replay.mark(pos, { locked: true });
 }

@@ -119,7 +119,7 @@ test('a torn track lies flat on its side of the hull', () => {
   expect(player.t.trackBelts.map(({ belt }) => belt.scale.y)).toEqual([0.65, 1.5]);
 });
 
-test('a tank that falls off the map is brought back, but not in god mode; a wreck goes on falling', () => {
+test('a tank that falls off the map is brought back, but not in god mode; a wreck just falls', () => {
   const { physics, player, calls, run } = game;
   physics.tank?.position.set(60, -40, 0);
   calls.godMode = true;
@@ -131,8 +131,7 @@ test('a tank that falls off the map is brought back, but not in god mode; a wrec
 
   player.alive = false;
   physics.tank?.position.set(60, 30, 0);
-  const before = player.pos.clone();
-  run(2);
-  expect(physics.tank?.position.y).toBeLessThan(29);
-  expect(player.pos).toEqual(before);
+  run(3);
+  expect(player.t.g.position.y).toBeLessThan(9);
+  expect(calls.recover).toBe(1);
 });
