@@ -275,6 +275,7 @@ export { ShotOrbit } from './rendering/cameras/shot-orbit';
 export { closeReplayPanel, openReplayPanel, showReplayProgress } from './page/replay-page';
 export { addDarkLamps } from './rendering/replay/dark-lamps';
 export { ORBIT_SPEED, ReplayRecorder, type TakeOver } from './rendering/replay/replay-recorder';
+export type { ReplaySubject } from './rendering/replay/replay-tape';
 export { copyStanding } from './rendering/replay/standing-structures';
 
 // Drawing.

@@ -191,5 +191,6 @@ export type AirliftContext = FlatAirliftContext | SphericalAirliftContext;
 
 /** The helicopter over the flat map. */
 export interface SurfaceAirlift extends AirliftControl {
+  readonly heli: Object3D;
   update(dt: number): void;
 }

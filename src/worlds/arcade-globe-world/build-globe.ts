@@ -98,6 +98,7 @@ export function buildGlobe(ctx: GlobeContext, buildBattle: BuildBattle, updatePr
     locations: cameras.locations,
     event,
     markBlast: replay.markBlast,
+    markReplay: replay.markReplay,
     supportCollapse: replay.supportCollapse,
     partFalls: replay.partFalls,
     hostile: () => protection.allowsAttack(),

@@ -1,6 +1,7 @@
-import { Mesh, Vector3 } from 'three';
+import { Box3, Mesh, SkinnedMesh, Vector3 } from 'three';
 import { beforeAll, describe, expect, test, vi } from 'vitest';
 import { NatureProp } from '../../../src/engine/library';
+import { ArcadeGlobeWorld } from '../../../src/worlds/arcade-globe-world';
 import { apocalypseGame } from '../../play/games/apocalypse-game';
 import { pass } from '../../play/games/playable-game';
 
@@ -102,6 +103,35 @@ describe.each(['classic', 'wide', 'globe'] as const)('on the map "%s"', (map) =>
       expect.toSatisfy((count) => count > 30),
     );
     vi.restoreAllMocks();
+  });
+
+  test('the replay shows him whole and in motion, and then his pieces, whatever blows up elsewhere meanwhile', () => {
+    const { game, host, around } = it;
+    const { globe } = game.layers;
+    const { recorder } = globe instanceof ArcadeGlobeWorld ? globe.globe.replay : { recorder: game.replay };
+    recorder.mark(around(2, 200));
+    pass(game, 3);
+    expect(game.publicGame.replay()).toBe(true);
+    const figure = recorder.clones.find((clone) => clone instanceof SkinnedMesh)!;
+    const poseAt = (share: number): Box3 => {
+      game.replays.seek(share);
+      host.frame();
+      recorder.playScene!.updateMatrixWorld(true);
+      expect(figure.visible).toBe(true);
+      return new Box3().setFromObject(figure, true);
+    };
+    const [before, after] = [poseAt(0.1), poseAt(0.3)];
+    expect(before.getSize(new Vector3()).distanceTo(after.getSize(new Vector3()))).toBeGreaterThan(0.5);
+    const { x, y } = after.getCenter(new Vector3()).project(game.stage.camera);
+    expect(Math.max(Math.abs(x), Math.abs(y))).toBeLessThan(0.5);
+
+    game.replays.seek(0.7);
+    host.frame();
+    expect(figure.visible).toBe(false);
+    const { focus } = recorder.clip!;
+    const pieces = recorder.clones.filter(({ visible, position }) => visible && position.distanceTo(focus) < 80);
+    expect(pieces.length).toBeGreaterThan(30);
+    game.publicGame.closeReplay();
   });
 
   test.runIf(map === 'classic')('ten minutes after the victory leave the journal empty and the counts level', () => {

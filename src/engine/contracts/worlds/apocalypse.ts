@@ -2,6 +2,7 @@ import type { Object3D, Vector3 } from 'three';
 import type { Point3, PointXZ } from '../../../math/vectors';
 import type { GridRange, WorldSite } from '../flat-terrain';
 import type { GameEntity } from '../game-entity';
+import type { ReplayMark } from '../replay-marks';
 import type { SphericalSurface } from '../spherical-surface';
 import type { Pose, StructureContext } from '../structure-context';
 import type { WorldSupplies } from '../world-supplies';
@@ -27,6 +28,8 @@ export interface SculptedGround {
 }
 
 export interface StoryBoss {
+  /** His whole figure; hidden once he has burst. */
+  readonly g: Object3D;
   readonly alive: boolean;
   /** It cries, and its heart lies open. */
   readonly exposed: boolean;
@@ -55,6 +58,8 @@ export interface ApocalypseContext extends StructureContext {
   /** The globe knows its site, and tells only how far the ground has changed, m. */
   sculptVolcano(plan: VolcanoPlan): SculptedGround | { readonly radius: number };
   fractureActor(actor: Object3D, options?: object): object;
+  /** Makes the place what the next replay is about, however far off the player is. */
+  markReplay(place: Vector3, mark: ReplayMark): void;
   player(): Vector3;
   shake(amount: number): void;
   damagePlayer(amount: number, reason: string): void;

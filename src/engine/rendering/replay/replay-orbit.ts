@@ -2,8 +2,8 @@ import type { PerspectiveCamera } from 'three';
 import type { Point3 } from '../../../math/vectors';
 import type { HeightAt } from '../../contracts/ground-queries';
 
-/** m */
-const RADIUS = 38;
+/** How far off the camera circles, unless the event asks for more, m. */
+export const ORBIT_RADIUS = 38;
 const RISE = 23;
 /** Above the ground under the camera, and above the ground on the way to the event. */
 const CLEARANCE = 7;
@@ -25,12 +25,12 @@ function clearHeight(focus: Point3, x: number, z: number, height: HeightAt): num
 }
 
 /** Where the view is least blocked: the lowest place of sixteen on the circle. */
-export function orbitStart(focus: Point3, height: HeightAt): number {
+export function orbitStart(focus: Point3, radius: number, height: HeightAt): number {
   let best = 0;
   let lowest = Infinity;
   for (let step = 0; step < START_ANGLES; step++) {
     const angle = (step * 2 * Math.PI) / START_ANGLES;
-    const y = clearHeight(focus, focus.x + RADIUS * Math.sin(angle), focus.z + RADIUS * Math.cos(angle), height);
+    const y = clearHeight(focus, focus.x + radius * Math.sin(angle), focus.z + radius * Math.cos(angle), height);
     if (y >= lowest) continue;
     lowest = y;
     best = angle;
@@ -38,9 +38,14 @@ export function orbitStart(focus: Point3, height: HeightAt): number {
   return best;
 }
 
-export function placeOnOrbit(camera: PerspectiveCamera, focus: Point3, angle: number, height: HeightAt): void {
-  const x = focus.x + RADIUS * Math.sin(angle);
-  const z = focus.z + RADIUS * Math.cos(angle);
+export function placeOnOrbit(
+  camera: PerspectiveCamera,
+  focus: Point3,
+  { radius, angle }: { radius: number; angle: number },
+  height: HeightAt,
+): void {
+  const x = focus.x + radius * Math.sin(angle);
+  const z = focus.z + radius * Math.cos(angle);
   camera.position.set(x, clearHeight(focus, x, z, height), z);
   camera.lookAt(focus.x, focus.y + LOOK_RISE, focus.z);
   camera.fov = 55;

@@ -1,23 +1,37 @@
-import { type BufferGeometry, type Material, type Matrix4, type Mesh, Quaternion, Vector3 } from 'three';
+import { Bone, type BufferGeometry, type Material, type Matrix4, Mesh, Quaternion, SkinnedMesh, Vector3 } from 'three';
 import { bakeDetails } from '../../../models/details/detail-boxes';
 
 /** Numbers of one mesh in one frame: position, quaternion, scale, and 1 when it was there. */
 export const VALUES = 11;
 export const VISIBLE = 10;
 
-/** What a replay needs to show a recorded mesh again; geometry and material stay the live mesh's own. */
-export interface ReplayActor {
+/** Bones bend the mesh of a creature, which is recorded before them. */
+export type ReplaySubject = Mesh | Bone;
+
+interface RecordedNode {
   /** Its slot in every frame. */
   id: number;
-  meshId: number;
+  nodeId: number;
+  /** Recorder time. */
+  lastSeen: number;
+}
+
+interface RecordedBone extends RecordedNode {
+  isBone: true;
+}
+
+/** What a replay needs to show a recorded mesh again; geometry and material stay the live mesh's own. */
+export interface RecordedMesh extends RecordedNode {
+  isBone: false;
   geometry: BufferGeometry;
   material: Material | Material[];
   role?: string;
   /** The small boxes on the mesh, baked into one. */
   details?: { geometry: BufferGeometry; material: Material | Material[] };
-  /** Recorder time. */
-  lastSeen: number;
+  skin?: SkinnedMesh;
 }
+
+export type ReplayActor = RecordedMesh | RecordedBone;
 
 export interface ReplayFrame {
   /** Recorder time, s. */
@@ -32,7 +46,7 @@ const scale = new Vector3();
 
 /** The last frames of a bounded number of meshes, in one block of memory that is written round and round. */
 export class ReplayTape {
-  /** By the id of the mesh that holds the slot. */
+  /** By the id of the mesh or bone that holds the slot. */
   readonly actors = new Map<number, ReplayActor>();
   /** Frames held now. */
   count = 0;
@@ -51,8 +65,8 @@ export class ReplayTape {
     this.times = new Float64Array(limit);
   }
 
-  /** Writes one frame; meshes beyond the capacity are left out. */
-  record(time: number, subjects: readonly Mesh[]): void {
+  /** Writes one frame; subjects beyond the capacity are left out. */
+  record(time: number, subjects: readonly ReplaySubject[]): void {
     const used = Math.min(subjects.length, this.capacity);
     for (let index = 0; index < used; index++) {
       const actor = this.actors.get(subjects[index]!.id);
@@ -60,18 +74,18 @@ export class ReplayTape {
     }
     const start = this.next * this.stride;
     this.data.fill(0, start, start + this.stride);
-    this.times[this.next] = time;
     for (let index = 0; index < used; index++) {
-      const mesh = subjects[index]!;
-      const actor = this.actors.get(mesh.id) ?? this.takeSlot(mesh, time);
+      const subject = subjects[index]!;
+      const actor = this.actors.get(subject.id) ?? this.takeSlot(subject, time);
       if (!actor) continue;
-      if (!actor.details) {
-        const baked = bakeDetails(mesh);
+      if (subject instanceof Mesh && !actor.isBone && !actor.details) {
+        const baked = bakeDetails(subject);
         if (baked) actor.details = { geometry: baked.geometry, material: baked.material };
       }
-      mesh.updateWorldMatrix(true, false);
-      this.writePose(mesh.matrixWorld, start + actor.id * VALUES);
+      subject.updateWorldMatrix(true, false);
+      this.writePose(subject.matrixWorld, start + actor.id * VALUES);
     }
+    this.times[this.next] = time;
     this.next = (this.next + 1) % this.limit;
     this.count = Math.min(this.limit, this.count + 1);
   }
@@ -110,8 +124,8 @@ export class ReplayTape {
     data[at + VISIBLE] = 1;
   }
 
-  /** A free slot, or that of a mesh that has gone. */
-  private takeSlot(mesh: Mesh, time: number): ReplayActor | undefined {
+  /** A free slot, or that of something that has gone. */
+  private takeSlot(subject: ReplaySubject, time: number): ReplayActor | undefined {
     let id = this.actors.size;
     if (id >= this.capacity) {
       const gone = this.findGone(time);
@@ -120,14 +134,24 @@ export class ReplayTape {
       this.actors.delete(gone);
       for (let at = id * VALUES + VISIBLE; at < this.data.length; at += this.stride) this.data[at] = 0;
     }
-    const { geometry, material, userData } = mesh;
-    const actor: ReplayActor = { id, meshId: mesh.id, geometry, material, role: userData.replayRole, lastSeen: time };
-    this.actors.set(mesh.id, actor);
+    const node = { id, nodeId: subject.id, lastSeen: time };
+    const actor = subject instanceof Bone ? { ...node, isBone: true as const } : recordedMesh(subject, node);
+    this.actors.set(subject.id, actor);
     return actor;
   }
 
+  /** A creature that has burst is what the replay is about: it keeps its slots until the tape has outlived it. */
   private findGone(time: number): number | undefined {
-    for (const id of this.actors.keys()) if (this.actors.get(id)?.lastSeen !== time) return id;
+    for (const [id, actor] of this.actors) {
+      if (actor.lastSeen === time) continue;
+      if (!(actor.isBone || actor.skin) || actor.lastSeen < this.firstTime) return id;
+    }
     return undefined;
   }
+}
+
+function recordedMesh(mesh: Mesh, node: RecordedNode): RecordedMesh {
+  const { geometry, material, userData } = mesh;
+  const skin = mesh instanceof SkinnedMesh ? mesh : undefined;
+  return { ...node, isBone: false, geometry, material, role: userData.replayRole, skin };
 }

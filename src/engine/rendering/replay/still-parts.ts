@@ -24,7 +24,7 @@ function resting(mesh: Mesh, until: number): RestingPart {
  */
 export class StillParts {
   private readonly fallen: RestingPart[] = [];
-  private shown: { copy: Mesh; until: number; recorded: Mesh | undefined }[] = [];
+  private shown: { copy: Mesh; until: number; recorded: Object3D | undefined }[] = [];
 
   noteFall(mesh: Mesh, time: number): void {
     if (this.fallen.length < MOST_FALLEN) this.fallen.push(resting(mesh, time));
@@ -38,7 +38,7 @@ export class StillParts {
   }
 
   /** `recorded`: the replay's own copies, by the id of their meshes. `standing`: those of them that stand even now. */
-  open(scene: Object3D, begin: number, recorded: ReadonlyMap<number, Mesh>, standing: readonly Mesh[]): void {
+  open(scene: Object3D, begin: number, recorded: ReadonlyMap<number, Object3D>, standing: readonly Mesh[]): void {
     const parts = [...this.fallen.filter(({ until }) => until >= begin), ...standing.map((m) => resting(m, Infinity))];
     this.shown = parts.map(({ mesh, material, pose, until }) => {
       const copy = new Mesh(mesh.geometry, material);

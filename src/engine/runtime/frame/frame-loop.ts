@@ -3,7 +3,6 @@ import { clamp } from '../../../math/scalars';
 import type { EngineHost, SceneRenderer } from '../../contracts/engine-host';
 import type { RunFlags } from '../../contracts/run-state';
 import type { WorldLayers } from '../layers/world-layers';
-import type { ReplayView } from './camera/replay-view';
 import type { SurfaceView } from './drawing/surface-view';
 import type { FrameReadout } from './frame-readout';
 import { FIXED_STEP, type FrameState } from './frame-state';
@@ -19,7 +18,6 @@ interface FrameLoopParts {
   /** One fixed step of the flat map. */
   stepSurface(dt: number): void;
   surface: SurfaceView;
-  replay: ReplayView;
   particles: { update(dt: number): void };
   readout: FrameReadout;
   /** Bars, figures and minimap: written once for each frame, however many steps it took. */
@@ -59,7 +57,7 @@ export class FrameLoop {
   }
 
   private readonly run = (time: number): void => {
-    const { host, renderer, camera, frame, layers, readout, surface, replay, hud } = this.parts;
+    const { host, renderer, camera, frame, layers, readout, surface, hud } = this.parts;
     host.requestFrame(this.run);
     if (this.isTooSoon(time)) return;
     const frameTime = Math.max(0, (time - this.lastTime) / 1000);
@@ -71,17 +69,15 @@ export class FrameLoop {
 
     this.step(dt);
     hud.draw();
-    // A replay of the flat map may be watched from any world; on the map itself it is a part of the frame.
-    if (replay.active && layers.active !== 'surface') replay.draw(dt);
-    else layers.render(renderer, camera, this.lag(), () => surface.draw(dt, time, this.lag()));
+    layers.render(renderer, camera, this.lag(), () => surface.draw(dt, time, this.lag()));
     this.parts.updateBanter(dt);
   };
 
   /** Spherical worlds are drawn no faster than the device can bear. */
   private isTooSoon(time: number): boolean {
-    const { frame, run, layers, replay } = this.parts;
+    const { frame, run, layers } = this.parts;
     const world = layers.spherical;
-    if (!world || frame.simulationFrozen || replay.active) return false;
+    if (!world || frame.simulationFrozen) return false;
     const rate = run.paused && !layers.isReplaying() ? PAUSED_RATE : world.performanceProfile.renderFps;
     const interval = 1000 / rate;
     const overdue = time - this.lastTime + this.overdue - interval;

@@ -81,6 +81,7 @@ export class SurfaceApocalypseHost {
           ground: height,
           add: (...piece) => combat.debrisPool.add(...piece),
         }),
+      markReplay: (place, mark) => battle.replay.mark(place, mark),
       warmup: (samples) => drawer.warmupWithNextFrame(samples),
       height,
       targets: () => registry.entities,

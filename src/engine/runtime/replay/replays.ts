@@ -12,6 +12,7 @@ interface FlatReplayContext {
   readonly recorder: ReplayRecorder;
   readonly run: Pick<RunLifecycle, 'paused' | 'ended' | 'holdForReplay'>;
   readonly scene: ReplaySceneContext;
+  isOnSurface(): boolean;
   resetInput(): void;
   lockPointer(): void;
   unlockPointer(): void;
@@ -25,13 +26,14 @@ class FlatReplay implements WorldReplay {
     return this.ctx.recorder.active;
   }
 
+  /** What he last did up here says nothing to a player in another world. */
   get available(): boolean {
-    return this.ctx.recorder.hasClip;
+    return this.ctx.recorder.hasClip && this.ctx.isOnSurface();
   }
 
   open(): boolean {
-    const { page, recorder, run, scene, resetInput, unlockPointer } = this.ctx;
-    if (recorder.active) return false;
+    const { page, recorder, run, scene, isOnSurface, resetInput, unlockPointer } = this.ctx;
+    if (recorder.active || !isOnSurface()) return false;
     if (!recorder.start(() => buildReplayScene(scene, recorder.clip?.focus ?? new Vector3()))) return false;
     run.holdForReplay(true);
     resetInput();
@@ -54,7 +56,7 @@ class FlatReplay implements WorldReplay {
   }
 
   state(): ReplayState {
-    return this.ctx.recorder.state();
+    return { ...this.ctx.recorder.state(), available: this.available };
   }
 }
 

@@ -167,9 +167,7 @@ export class RunLifecycle implements RunFlags {
     page.show('operation-next', isOperation);
     // A run that was over at once, or played in a world without a recorder, has left nothing to show.
     page.show('replay-result', ctx.hasReplay());
-    // Who dies in such a world is shown what he last did on the map.
-    const showsDeath = !ctx.player.alive && (ctx.isOnSurface() || ctx.map === 'arcade-globe');
-    page.text('replay-result', showsDeath ? 'ПОВТОР ГИБЕЛИ ТАНКА ↺' : 'ПОВТОР КАТАСТРОФЫ ↺');
+    page.text('replay-result', ctx.player.alive ? 'ПОВТОР КАТАСТРОФЫ ↺' : 'ПОВТОР ГИБЕЛИ ТАНКА ↺');
     send('korvant:end', { victory, score: Math.round(run.score) });
   }
 

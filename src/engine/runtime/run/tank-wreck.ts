@@ -26,5 +26,5 @@ export function blowUpTank({
   throwTurret(player.t, { mass: playerSpec.mass, physics, random, detach });
   // The fire goes with the hull.
   registry.hazards.push({ p: pos, t: 99, s: 2.6, hazard: false });
-  replay.mark(pos, { locked: true });
+  replay.mark(pos, { locked: true, death: true });
 }

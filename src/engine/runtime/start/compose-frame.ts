@@ -111,7 +111,6 @@ export function composeFrame(game: FlatGame): void {
     layers,
     stepSurface: game.surfaceStep.step,
     surface,
-    replay: replayView,
     particles: game.effects.particles,
     readout: new FrameReadout({
       page,

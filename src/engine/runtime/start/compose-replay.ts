@@ -18,6 +18,7 @@ export function composeReplay(game: FlatGame): void {
       houses: (focus: Point3) => copyStandingHouses(game.registry.entities, focus),
       forest: () => [...game.trees.snapshot(), ...game.props.snapshot()],
     },
+    isOnSurface: () => game.layers.isAt('surface'),
     resetInput: () => game.resetInput(),
     lockPointer: () => game.lock.request(),
     unlockPointer: () => game.lock.release(),

@@ -48,6 +48,10 @@ export function composeStep(game: FlatGame): void {
     rounds: combat.projectiles.projectiles,
     launchSite: () => game.operations?.launchSite(),
     operation: () => game.operations?.runner.item.id,
+    cast() {
+      const { airlift } = game.helicopter;
+      return [airlift?.active ? airlift.heli : undefined, game.apocalypse.current?.boss?.g];
+    },
     recorder: game.replay,
   });
   const eventPanel = new EventPanel({

@@ -31,7 +31,8 @@ export function createContentContext(
   railRoute: RailRoute,
   register: (entity: GameEntity) => void,
 ) {
-  const { ctx, scene, surface, physics, environment, player, hostile, shake, supportCollapse, partFalls } = host;
+  const { ctx, scene, surface, physics, environment, player, hostile, shake } = host;
+  const { supportCollapse, partFalls, markReplay } = host;
   const { fragmentPool, fireAndDust } = combat;
   const { supplies, seed, reward, message, makeEnemyTank, enemyGunSound, enterLower, loadApocalypse } = ctx;
   const { chart, originalWorld } = surface;
@@ -39,7 +40,7 @@ export function createContentContext(
   const height = (x: number, z: number): number => originalWorld.terrain.sampleHeight(x, z);
   return {
     ...callbacks,
-    ...{ scene, surface, physics, hostile, shake, supportCollapse, partFalls, register },
+    ...{ scene, surface, physics, hostile, shake, supportCollapse, partFalls, markReplay, register },
     ...{ supplies, seed, reward, message, makeEnemyTank, enemyGunSound, enterLower, loadApocalypse },
     forms: supplies.forms,
     fireAndDust,

@@ -9,6 +9,7 @@ import {
   ORBIT_SPEED,
   openReplayPanel,
   ReplayRecorder,
+  type ReplaySubject,
   setLens,
   showReplayProgress,
   type TakeOver,
@@ -31,8 +32,8 @@ const CAPACITY = 320;
 /** What happens so near the tank is worth a replay; what stands so near the event is shown in it, m. */
 const NOTABLE = 180;
 const SCENERY = 240;
-/** The camera's circle round the event, m. */
-const ORBIT = { radius: 38, rise: 23, lookRise: 3, fov: 55 };
+/** The camera over the event, m. */
+const ORBIT = { rise: 23, lookRise: 3, fov: 55 };
 /** From nearer than this the event is not seen; over the ground the camera keeps this height; m. */
 const VIEW = { nearest: 12, lowest: 4 };
 /** Seconds that are recorded after a collapse, and after the tank's end. */
@@ -73,13 +74,15 @@ export class GlobeReplay implements WorldReplay {
     if (areCloserThan(pos, this.parts.ctx.player.pos, NOTABLE)) this.recorder.mark(pos, { tail: TAIL.collapse });
   };
 
+  readonly markReplay: ReplayRecorder['mark'] = (point, mark) => this.recorder.mark(point, mark);
+
   readonly partFalls = (structure: GameEntity, mesh: Mesh): void => {
     if (standsFast(structure)) this.recorder.noteFall(mesh);
   };
 
   /** Nothing replaces this clip. It is there at once, and is cut again when its tail is recorded. */
   markDeath(): void {
-    this.recorder.mark(this.parts.ctx.player.pos, { locked: true, tail: TAIL.death });
+    this.recorder.mark(this.parts.ctx.player.pos, { locked: true, death: true, tail: TAIL.death });
     this.recorder.seal();
   }
 
@@ -127,8 +130,8 @@ export class GlobeReplay implements WorldReplay {
     const look = cameras.director.look.copy(clip.focus).addScaledVector(up, ORBIT.lookRise);
     const position = new Vector3()
       .copy(clip.focus)
-      .addScaledVector(right, ORBIT.radius * Math.sin(angle))
-      .addScaledVector(forward, ORBIT.radius * Math.cos(angle))
+      .addScaledVector(right, clip.radius * Math.sin(angle))
+      .addScaledVector(forward, clip.radius * Math.cos(angle))
       .addScaledVector(up, ORBIT.rise);
     camera.clearViewOffset();
     standCamera(camera, { position: this.clearView(look, position), look, up });
@@ -157,7 +160,7 @@ export class GlobeReplay implements WorldReplay {
     return wanted.addScaledVector(surface.upAt(wanted), Math.max(0, VIEW.lowest - surface.signedDistance(wanted)));
   }
 
-  private readonly collect = (): readonly Mesh[] =>
+  private readonly collect = (): readonly ReplaySubject[] =>
     this.subjects.collect(this.recorder.event ?? this.parts.ctx.player.pos);
 
   /** Copies of all that stood still round the event. */

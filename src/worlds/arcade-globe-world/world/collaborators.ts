@@ -2,11 +2,12 @@ import type { Object3D, PerspectiveCamera, Scene, Vector3 } from 'three';
 import type { DevicePerformanceProfile } from '../../../catalogues/device-profiles';
 import type { GameEntity } from '../../../engine/contracts/game-entity';
 import type { PlayerRecord } from '../../../engine/contracts/player-record';
+import type { ReplayMarks } from '../../../engine/contracts/replay-marks';
 import type { SetPieces } from '../../../engine/contracts/set-pieces';
 import type { EventMenu } from '../../../engine/contracts/slots';
 import type { Explode, StructureContext } from '../../../engine/contracts/structure-context';
-import type { AirliftControl, ShotLaunch } from '../../../engine/contracts/sub-world';
-import type { GlobeContext } from '../../../engine/contracts/world-context';
+import type { ShotLaunch } from '../../../engine/contracts/sub-world';
+import type { GlobeContext, SurfaceAirlift } from '../../../engine/contracts/world-context';
 import type { Apocalypse } from '../../../engine/contracts/worlds/apocalypse';
 import type { GlobeLayer } from '../../../engine/contracts/worlds/globe-layer';
 import type {
@@ -78,6 +79,8 @@ export interface GlobeHost extends Required<Pick<StructureContext, 'supportColla
   event<Record extends GlobeEvent>(record: Record): void;
   /** For every explosion, before it is applied: a near one becomes the replay's event. */
   markBlast(point: Readonly<Point3>): void;
+  /** Makes a place the replay's event, wherever it is. */
+  readonly markReplay: ReplayMarks['mark'];
   /** Allocates nothing. */
   keepGunOn(point: Readonly<Point3>): void;
   /** Model and gun take over the chassis's pose. */
@@ -88,7 +91,7 @@ export interface GlobeHost extends Required<Pick<StructureContext, 'supportColla
   startActivity(id: string): boolean;
 }
 
-interface CarryingAirlift extends AirliftControl {
+interface CarryingAirlift extends SurfaceAirlift {
   muzzleVelocity(point: Vector3): Vector3;
 }
 

@@ -1,6 +1,7 @@
 import { type Object3D, Quaternion, Vector3 } from 'three';
 import type { PartImpact } from '../../../engine/contracts/game-entity';
 import type { GroundFrame } from '../../../engine/contracts/ground-frame';
+import type { ReplayMark } from '../../../engine/contracts/replay-marks';
 import type { ApocalypseContext, StoryBoss } from '../../../engine/contracts/worlds/apocalypse';
 import { DestructibleStructure } from '../../../engine/library';
 import { UP } from '../../../math/axes';
@@ -31,6 +32,8 @@ const TURN_RATE = 0.7; // rad/s
 const BURSTS_AFTER = 0.35;
 /** Of the fire that he goes up in, m. It hurts nobody. */
 const DEATH_FIRE = 36;
+/** The replay shows him whole, and the helicopter that circles him. */
+const FALL: ReplayMark = { locked: true, radius: 120, tail: 4 };
 /** From the heart, in his own axes, m. */
 const CORE_OFFSET = new Vector3(0, -5, -3.1);
 const POS_OFFSET = new Vector3(0, -5, -2);
@@ -196,6 +199,7 @@ export class ApocalypseBoss extends DestructibleStructure implements StoryBoss {
     this.clocks.phase = 'defeated';
     ctx.figure.die();
     ctx.physics.remove(this.body);
+    ctx.markReplay(this.pos, FALL);
     ctx.reward(this.reward, this.name);
     ctx.defeated();
   }

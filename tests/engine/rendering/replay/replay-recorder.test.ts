@@ -56,7 +56,7 @@ test('a mark seals the seconds round it, and the tank of the player goes before 
   expect(recorder.hasClip).toBe(false);
   record(recorder, 0.2, [ball]);
   expect(recorder.clip).toMatchObject({ focus: { x: 1 }, death: false });
-  recorder.mark({ x: 2, y: 0, z: 0 }, { locked: true });
+  recorder.mark({ x: 2, y: 0, z: 0 }, { locked: true, death: true });
   recorder.mark({ x: 3, y: 0, z: 0 });
   record(recorder, 0.2, [ball]);
   recorder.seal();

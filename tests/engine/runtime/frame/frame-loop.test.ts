@@ -1,4 +1,4 @@
-import { Scene, Vector3 } from 'three';
+import { Vector3 } from 'three';
 import { expect, test, vi } from 'vitest';
 import { lcgRandom } from '../../../../src/math/random-streams';
 import { picture } from './picture';
@@ -85,21 +85,6 @@ test.each([60, 90, 120, 144])('the cap of a spherical world keeps 60 frames a se
   for (let index = 0; index < 2 * hertz; index++) game.host.frame(1000 / hertz);
   expect(drawn).toBe(120);
   expect(seconds).toBeCloseTo(2);
-});
-
-test('a replay opened in a world without one shows the flat map', async () => {
-  const game = picture();
-  const render = vi.spyOn(game.renderer, 'render');
-  let drawn = 0;
-  await game.layers.enter(async () => stubWorld({ render: () => drawn++ }));
-  game.recorder.active = true;
-  game.recorder.playScene = new Scene();
-  for (let index = 0; index < 10; index++) game.host.frame(50);
-  expect(game.recorder.cursor).toBeCloseTo(0.325);
-  expect(render).toHaveBeenLastCalledWith(game.recorder.playScene, game.stage.camera);
-  game.recorder.active = false;
-  game.host.frame(50);
-  expect(drawn).toBe(1);
 });
 
 test('a device is judged by play, not by the frames of a loading screen', async () => {

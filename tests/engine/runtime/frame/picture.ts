@@ -117,7 +117,6 @@ export function picture({ height = () => 0, water, obstacles = { cameraFraction:
     layers,
     stepSurface,
     surface,
-    replay,
     particles: { update() {} },
     readout: new FrameReadout({ page: host.page, renderer, quality: { level: 2 }, fragments: () => 0 }),
     hud: { draw() {} },

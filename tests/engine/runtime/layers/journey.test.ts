@@ -125,3 +125,16 @@ test('down the gate, through the portal and back, and by helicopter to the volca
   expect(player.pos.y - terrain.heightWithDeck(player.pos.x, player.pos.z)).toBeLessThan(1.5);
   expect(game.journal.state().entries).toEqual([]);
 });
+
+test('a run that ends in a world without a recorder offers no replay of the map that was left', async () => {
+  const { host, game, play } = setOut();
+  await play(2);
+  game.battle.explode(game.player.pos.clone().setX(game.player.pos.x + 30), 14, 10);
+  await play(2);
+  const isOffered = () => game.publicGame.state().replay.available;
+  expect(isOffered()).toBe(true);
+  await game.travel.enterUnderworld();
+  expect(isOffered()).toBe(false);
+  game.run.finishRun(false, 'ЛАВА');
+  expect([host.page.shown.get('replay-result'), game.publicGame.replay()]).toEqual([false, false]);
+});

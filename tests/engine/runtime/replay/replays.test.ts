@@ -38,6 +38,7 @@ test('records the tank before landmarks, and those before whatever else is near'
       rounds: [],
       launchSite: () => undefined,
       operation: () => undefined,
+      cast: () => [],
       recorder,
     }).collect();
   expect(collect()).toEqual([player.t.g.children[0], dish.parts.get(0)?.m]);
@@ -65,6 +66,7 @@ test('holds the run while it plays, in a scene that keeps the sky and no shadow'
       recorder,
       run,
       scene: { scene, sun: new DirectionalLight(), land: () => [new Mesh()], forest: () => [], houses: () => [] },
+      isOnSurface: () => true,
       resetInput() {},
       lockPointer() {},
       unlockPointer() {},

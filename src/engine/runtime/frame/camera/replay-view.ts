@@ -25,7 +25,7 @@ interface ReplayViewParts {
   undergrowth: Pick<SurfaceUndergrowth, 'show'>;
 }
 
-/** Draws the last seconds of the flat map again, whatever world the player is in. */
+/** Draws the last seconds of the flat map again. */
 export class ReplayView {
   constructor(private readonly parts: ReplayViewParts) {}
 
@@ -36,9 +36,6 @@ export class ReplayView {
   draw(dt: number): void {
     const { renderer, camera, recorder, height, undergrowth } = this.parts;
     const { near, far, fov } = camera;
-    // Another world may have left the camera with its own up and its own reach.
-    camera.up.set(0, 1, 0);
-    setLens(camera, 62, 0.5, 2400);
     recorder.pose(dt, camera, height);
     showReplayProgress(this.parts.page, recorder.state().progress);
     const { playScene, clip } = recorder;
