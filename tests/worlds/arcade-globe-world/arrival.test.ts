@@ -1,4 +1,5 @@
 import { expect, test, vi } from 'vitest';
+import { readRunRecords } from '../../../src/store/run-records';
 import { globeGame } from '../../play/games/globe-game';
 
 test.each([5, 17, 222])('on code %i all that the panel offers on arrival works there', async (seed) => {
@@ -47,7 +48,10 @@ test.each([5, 17, 222])('on code %i all that the panel offers on arrival works t
   }
 
   const leave = vi.spyOn(game.host, 'navigate');
-  press('panel-exit');
+  game.score.score = 24811;
+  for (let presses = 0; presses < 2; presses++) press('panel-exit');
   expect(leave).toHaveBeenCalledWith(expect.stringContaining('world=wide'));
+  expect(readRunRecords(host.storage)).toMatchObject([{ score: 24811, world: 'arcade-globe', victory: false }]);
+  expect(host.storage.getItem('tank_korvant_best_arcade-globe')).toBe('24811');
   expect(game.journal.state().entries).toEqual([]);
 });

@@ -27,7 +27,7 @@ export interface WorldTravelParts
   contexts: WorldContexts;
   renderer: SceneRenderer;
   camera: PerspectiveCamera;
-  run: RunFlags & { pause(): void };
+  run: RunFlags & { pause(): void; leave(): void };
   feed: Feed;
   seat: SurfaceSeat;
   marks: Pick<AimMarks, 'aimArc' | 'aimRing'>;
@@ -173,7 +173,8 @@ export class WorldTravel {
 
   /** The globe's own way out: the flat map that it is made from, in a new run. */
   leaveGlobeForGood(): void {
-    const { host, contentProfile } = this.parts;
+    const { host, contentProfile, run } = this.parts;
+    run.leave();
     host.storage.setItem('tank_world', contentProfile.id);
     host.navigate(buildWorldUrl(host.address(), contentProfile.id, { mode: 'campaign' }).href);
   }

@@ -171,6 +171,14 @@ export class RunLifecycle implements RunFlags {
     send('korvant:end', { victory, score: Math.round(run.score) });
   }
 
+  /** The player goes to another page: nothing is left to show the end to, but the run counts as it stands. */
+  leave(): void {
+    if (this.ended) return;
+    this.ended = true;
+    this.paused = true;
+    recordRun(this.ctx.host.storage, this.summary(false, this.pendingDeath?.reason ?? ''));
+  }
+
   /** A replay stops the run and gives it back as it was. */
   holdForReplay(on: boolean): void {
     if (on) {
