@@ -116,7 +116,8 @@ describe.each(['classic', 'wide', 'globe'] as const)('on the map "%s"', (map) =>
     const poseAt = (share: number): Box3 => {
       game.replays.seek(share);
       host.frame();
-      recorder.playScene!.updateMatrixWorld(true);
+      // No more than what a scene drawer does for what it draws.
+      for (const clone of recorder.clones) clone.updateWorldMatrix(false, false);
       expect(figure.visible).toBe(true);
       return new Box3().setFromObject(figure, true);
     };

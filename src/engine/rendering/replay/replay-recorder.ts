@@ -284,4 +284,6 @@ function poseClone(clone: Object3D, before: Float32Array, after: Float32Array, a
   clone.position.fromArray(a, at).lerp(point.fromArray(b, at), share);
   clone.quaternion.fromArray(a, at + 3).slerp(rotation.fromArray(b, at + 3), share);
   clone.scale.fromArray(a, at + 7).lerp(point.fromArray(b, at + 7), share);
+  // A scene drawer updates world matrices alone: the skin would be moved twice.
+  if (clone instanceof SkinnedMesh) clone.updateMatrixWorld(true);
 }
