@@ -265,7 +265,7 @@ export { descentSnapshot, operationSnapshot } from './operations/operation-snaps
 // Cameras.
 
 export { CHASE_FIELD, ChaseCamera, type ChaseRig, SIGHT_FIELD } from './rendering/cameras/chase-camera';
-export { keepInFrame } from './rendering/cameras/keep-in-frame';
+export { FrameKeeper } from './rendering/cameras/keep-in-frame';
 export { setLens } from './rendering/cameras/lens';
 export { pastWreckage, SHELL_FIELD, ShellCamera } from './rendering/cameras/shell-camera';
 export { ShotOrbit } from './rendering/cameras/shot-orbit';

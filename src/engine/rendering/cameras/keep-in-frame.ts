@@ -1,5 +1,5 @@
 import { MathUtils, Vector3 } from 'three';
-import { clamp } from '../../../math/scalars';
+import { clamp, eased } from '../../../math/scalars';
 
 interface View {
   eye: Vector3;
@@ -18,13 +18,30 @@ interface View {
 const FRAMED = { aside: 0.8, below: 0.8, above: 0.8 };
 const FRAMED_ON_TOUCH = { aside: 0.8, below: 0.6, above: 0.25 };
 
+/** How fast the gaze gives way to the subject, and returns, 1/s. */
+const PACE = 5;
+
 const ahead = new Vector3();
 const toSubject = new Vector3();
 const right = new Vector3();
 const square = new Vector3();
+const kept = new Vector3();
+
+/** Gives way to a subject only while it has to. Switched on and off, that would throw the picture about at every wall. */
+export class FrameKeeper {
+  /** 0..1 */
+  private share = 0;
+
+  /** After a cut nothing is owed to the last frame. */
+  keep(subject: Vector3, view: View, { isNeeded, isCut, dt }: { isNeeded: boolean; isCut: boolean; dt: number }): void {
+    this.share += (Number(isNeeded) - this.share) * (isCut ? 1 : eased(PACE, dt));
+    keepInFrame(subject, { ...view, gaze: kept.copy(view.gaze) });
+    view.gaze.lerp(kept, this.share);
+  }
+}
 
 /** Turns the gaze, no farther than it must, until a point is seen. An upright phone sees far less to its sides. */
-export function keepInFrame(subject: Vector3, { eye, gaze, up, field, aspect, touch }: View): void {
+function keepInFrame(subject: Vector3, { eye, gaze, up, field, aspect, touch }: View): void {
   const framed = touch ? FRAMED_ON_TOUCH : FRAMED;
   const half = Math.tan(MathUtils.degToRad(field / 2));
   const aside = framed.aside * half * aspect;

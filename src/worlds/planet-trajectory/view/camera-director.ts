@@ -74,7 +74,7 @@ export class CameraDirector {
     const { look, inspection } = this;
     const dt = ctx.frameDelta();
     const paused = ctx.paused();
-    chase.keepTankInFrame(camera.aspect);
+    chase.keepTankInFrame(camera.aspect, dt);
     const pose = shotCamera.update(dt, {
       enabled: ctx.followEnabled() && !this.followBlocked && !atlas.active && !inspection,
       paused,

@@ -54,3 +54,23 @@ test('a tank under rubble is looked at from over it, never from inside its own t
     expect(camera.position.distanceTo(frame.tank)).toBeGreaterThan(8);
   }
 });
+
+test('with a raised gun the picture is not thrown about by a wall that passes behind the tank', () => {
+  let isShut = false;
+  const physics: CameraObstacles = { cameraFraction: (from, to) => (isShut && to.z < from.z - 11 ? 0.7 : 1) };
+  const player = { t: plainTank(), yaw: 0, ty: 0, elev: 0.7 };
+  const chase = new ChaseCamera({ player, physics, touch: false, floor: () => 0 }, rig);
+  const camera = new PerspectiveCamera(62, 16 / 9);
+  const gaze = new Vector3();
+  const frame = { dt: 1 / 60, tank: player.t.g.position, mode: 0, isSighting: false, isPaused: false };
+  const [before, now] = [new Vector3(), new Vector3()];
+  let widest = 0;
+  for (let index = 0; index < 360; index++) {
+    isShut = index % 180 > 60 && index % 180 < 120;
+    chase.follow(camera, gaze, { ...frame, isCut: index === 0 });
+    now.subVectors(gaze, camera.position);
+    if (index > 0) widest = Math.max(widest, now.angleTo(before));
+    before.copy(now);
+  }
+  expect(widest).toBeLessThan(0.12);
+});
