@@ -3,16 +3,17 @@ import { SoundSynth } from '../../../../src/engine/runtime/sound/sound-synth';
 
 /** Records the envelopes and sweeps of every node that was connected. */
 function fakeAudio() {
-  const sweeps: { kind: string; from: number; to: number; until: number }[] = [];
+  const sweeps: { kind: string; from: number; to: number; since: number; until: number }[] = [];
+  const starts: number[] = [];
   const parameters: Record<string, { value: number }[]> = { gain: [], frequency: [] };
   const parameter = (kind: 'gain' | 'frequency') => {
-    let from = 0;
+    let [from, since] = [0, 0];
     const made = {
       value: 0,
-      setValueAtTime: (value: number) => {
-        from = value;
+      setValueAtTime(value: number, time: number) {
+        [from, since] = [value, time];
       },
-      exponentialRampToValueAtTime: (to: number, until: number) => sweeps.push({ kind, from, to, until }),
+      exponentialRampToValueAtTime: (to: number, until: number) => sweeps.push({ kind, from, to, since, until }),
     };
     parameters[kind]?.push(made);
     return made;
@@ -21,7 +22,7 @@ function fakeAudio() {
     gain: parameter('gain'),
     frequency: parameter('frequency'),
     connect: (next: unknown) => next,
-    start() {},
+    start: (time: number) => void starts.push(time),
     stop() {},
   });
   const ctx = {
@@ -44,7 +45,7 @@ function fakeAudio() {
     resume: () => Promise.reject(new Error('not allowed')),
     suspend: () => Promise.resolve(),
   };
-  return { ctx: ctx as unknown as AudioContext, sweeps, parameters };
+  return { ctx: ctx as unknown as AudioContext, sweeps, starts, parameters };
 }
 
 test('a blast fades with its distance, and the far ones are not played', () => {
@@ -69,6 +70,21 @@ test('a blast fades with its distance, and the far ones are not played', () => {
     expect.closeTo(396),
     expect.closeTo(66),
   ]);
+});
+
+test('a sound begins with its loudest moment, though the clock that a frame reads may be late', () => {
+  const { ctx, sweeps, starts } = fakeAudio();
+  const sound = new SoundSynth(
+    () => ctx,
+    () => 0.5,
+  );
+  sound.resume(0.55);
+  starts.length = 0;
+  sound.shot();
+  const start = ctx.currentTime + 0.03;
+  expect(starts).toEqual([start, start]);
+  expect(sweeps.map(({ since }) => since)).toEqual([start, start, start, start]);
+  expect(sweeps[0]?.until).toBeCloseTo(start + 0.35);
 });
 
 test('the engine settles on a voice for its speed', () => {
