@@ -50,13 +50,23 @@ function expectLevelCamera({ stage }: FlatGame): void {
 /** Plays until the player has crossed into that layer, and holds what he arrives with against what he left with. */
 async function cross(whole: WholeGame, layer: LayerName, seconds: number): Promise<void> {
   const { game, host, play } = whole;
-  const { layers, player } = game;
+  const { layers, player, sound } = game;
+  let isEngineHeard = false;
+  sound.drone = () => {
+    isEngineHeard = true;
+  };
+  sound.engineOff = () => {
+    isEngineHeard = false;
+  };
+  const loaded = layers.loadedWorlds.length;
   let before = luggage(game);
   await play(seconds, () => {
     if (layers.isAt(layer)) return true;
     before = luggage(game);
   });
   expect(layers.active).toBe(layer);
+  // A loading picture has no engine.
+  if (layers.loadedWorlds.length > loaded) expect(isEngineHeard).toBe(false);
   await play(0.1);
   const after = luggage(game);
   expect(after.kept, layer).toEqual(before.kept);

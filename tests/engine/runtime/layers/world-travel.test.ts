@@ -84,6 +84,7 @@ function setUp(address?: string) {
     marks,
     helicopter: { carry: () => seat.hang(2), deliver: () => seat.takeBack() } as never,
     apocalypse: { load: async () => void apocalypses++ } as unknown as SurfaceApocalypseHost,
+    sound: { engineOff() {} },
     gate: () => ({ site: places.sites[0] as never }),
     resetInput() {},
   };
