@@ -70,7 +70,9 @@ export class Fold {
 
   keepOnMembrane(): void {
     const { x, y, z } = this.parts.ctx.player.pos;
-    if (Math.abs(x) > BOUNDS.half || Math.abs(z) > BOUNDS.half || y < BOUNDS.lowest) this.recover();
+    const hasLeft = Math.abs(x) > BOUNDS.half || Math.abs(z) > BOUNDS.half || y < BOUNDS.lowest;
+    // Nothing is to be seen of that edge.
+    if (hasLeft && this.recover()) this.parts.ctx.message('ЗА КРАЙ МЕМБРАНЫ ПУТИ НЕТ');
   }
 
   /** It is no way home: the tank has to leave the fold again before it can complete. */

@@ -88,12 +88,13 @@ describe('entered from another world', () => {
     expect(Math.hypot(game.player.pos.x - below.x, game.player.pos.z - below.z)).toBeLessThan(2);
   });
 
-  test('a tank that drives over the edge is back in the fold', async () => {
-    const { game, world } = await cellGame(FREE_RANGE);
+  test('a tank that drives over the edge is back in the fold, and is told why', async () => {
+    const { game, host, world } = await cellGame(FREE_RANGE);
     world.parts.driver.setDown({ x: 0, y: 0.5, z: 95 }, 0);
     game.publicGame.key('KeyW', true);
     pass(game, 20, () => world.parts.events.events.some(({ type }) => type === 'recover'));
     expect(game.player.pos.distanceTo(world.parts.layout.fold)).toBeLessThan(1);
+    expect([...host.page.texts.values()]).toContain('ЗА КРАЙ МЕМБРАНЫ ПУТИ НЕТ');
   });
 });
 
