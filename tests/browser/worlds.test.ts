@@ -65,9 +65,15 @@ describe('after one visit, with the server stopped', () => {
     expect([...new Set(scripts)].sort()).toEqual(['engine', 'index', 'rolldown-runtime', 'three']);
   });
 
-  test('the underworld is played', async () => {
-    await page.evaluate(() => __tank.enterUnderworld());
+  test("the underworld is played, and its orders show whatever the map's list and alarm did", async () => {
+    await page.dispatchEvent('#event-toggle', 'click');
+    await page.evaluate(() => {
+      __tank.spawnBomber();
+      return __tank.enterUnderworld();
+    });
     await expectToPlayIn('lower', panels.lower);
+    expect(await page.isVisible('#warn')).toBe(false);
+    await page.dispatchEvent('#event-toggle', 'click');
   });
 
   test('a crater that is deep enough to burn glows, and a shallow one does not', async () => {
