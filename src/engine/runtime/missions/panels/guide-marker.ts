@@ -38,7 +38,7 @@ export class GuideMarker {
     const marker = page.append('div', id, parentId);
     if (marker) {
       marker.className = 'guide-marker';
-      marker.innerHTML = `<i id="${id}-symbol">◇</i><b id="${id}-label"></b><span id="${id}-distance"></span>`;
+      marker.innerHTML = `<i id="${id}-symbol">◇</i><div><b id="${id}-label"></b><span id="${id}-distance"></span></div>`;
     }
     this.pointTo(undefined);
   }

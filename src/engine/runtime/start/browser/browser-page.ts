@@ -4,6 +4,8 @@ import { ScreenRoom } from './screen-room';
 /** ms */
 const FIGURES_WAIT = 100;
 
+/** A distance and its unit stay on one line. */
+const withUnits = (text: string): string => text.replace(/(\d) м/g, '$1\u00a0м');
 const withoutFigures = (text: string): string => text.replace(/[\d.,]+/g, '');
 
 /** The page's elements, looked up once and written only when something changed. */
@@ -32,9 +34,10 @@ export class BrowserPage implements PageHost {
    * Every change has the page laid out and painted anew, which takes a tenth of a frame. Distances, speeds and clocks
    * run on all the time, each at its own pace: they wait for one another.
    */
-  text(id: string, text: string): void {
+  text(id: string, line: string): void {
     const element = this.element(id);
     if (!element) return;
+    const text = withUnits(line);
     const shown = element.textContent ?? '';
     if (shown !== text && withoutFigures(shown) === withoutFigures(text)) {
       if (this.figures.size === 0) setTimeout(this.writeFigures, FIGURES_WAIT);
