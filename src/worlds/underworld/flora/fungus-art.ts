@@ -41,7 +41,12 @@ export function buildFungusArt(makeCanvas: MakeCanvas, kind: FungusKind): Record
   });
   for (const material of [dry, wet]) {
     editShaders(material, 'fungus-card', {
-      fragment: [{ after: '#include <map_fragment>', put: KEEP_STEMS }],
+      fragment: [
+        { after: '#include <map_fragment>', put: KEEP_STEMS },
+        // Beside a discarded pixel there are no derivatives, and the glow would be read at any size.
+        { replace: '#include <alphatest_fragment>', put: '' },
+        { after: '#include <emissivemap_fragment>', put: '#include <alphatest_fragment>' },
+      ],
     });
   }
   return { dry, wet };
