@@ -168,6 +168,7 @@ export { StepStages } from './stepping/step-stages';
 export { type BurstCloud, CombatEffects } from './effects/combat-effects';
 export { DebrisDust } from './effects/debris-dust';
 export { FireAndDust } from './effects/fire-and-dust';
+export { Specks } from './effects/specks';
 
 // Ground and water.
 

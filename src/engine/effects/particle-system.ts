@@ -1,7 +1,7 @@
 import { type Object3D, Vector3 } from 'three';
 import type { ParticleOptions, WorldEffects } from '../contracts/effects';
 import type { GroundFrame } from '../contracts/ground-frame';
-import { PARTICLE_CAPACITY, ParticleCloud } from './particle-cloud';
+import { PARTICLE_CAPACITY, ParticleCloud, SPOT_ROW } from './particle-cloud';
 
 /** More than the clouds can draw: the rest ages unseen and gets its turn. */
 const MOST_ALIVE = 1.9 * PARTICLE_CAPACITY;
@@ -53,7 +53,7 @@ export class ParticleSystem {
     scene: Object3D,
     private readonly ground: Pick<GroundFrame, 'up'>,
   ) {
-    scene.add(this.additive.points, this.normal.points);
+    scene.add(this.additive.mesh, this.normal.mesh);
   }
 
   readonly spawn: WorldEffects['spawnParticle'] = (x, y, z, vx, vy, vz, r, g, b, a, size, life, look = noOptions) => {
@@ -127,23 +127,23 @@ export class ParticleSystem {
       const cloud = rows[at + ADDITIVE] ? additive : normal;
       if (cloud.count < PARTICLE_CAPACITY) this.draw(cloud, at);
     }
-    additive.publish();
-    normal.publish();
+    additive.show(additive.count);
+    normal.show(normal.count);
   }
 
   private draw(cloud: ParticleCloud, at: number): void {
     const { rows } = this;
-    const { positions, colours, sizes, count } = cloud;
     const share = rows[at + LIFE]! / rows[at + FULL_LIFE]!;
     const fading = rows[at + FADING]!;
-    positions[3 * count] = rows[at + X]!;
-    positions[3 * count + 1] = rows[at + Y]!;
-    positions[3 * count + 2] = rows[at + Z]!;
-    colours[4 * count] = rows[at + RED]!;
-    colours[4 * count + 1] = rows[at + GREEN]!;
-    colours[4 * count + 2] = rows[at + BLUE]!;
-    colours[4 * count + 3] = rows[at + OPACITY]! * (fading === 1 ? share : share ** fading);
-    sizes[count] = rows[at + SIZE]! * (1 + rows[at + GROWTH]! * (1 - share));
-    cloud.count++;
+    const spots = cloud.rows;
+    const to = SPOT_ROW * cloud.count++;
+    spots[to] = rows[at + X]!;
+    spots[to + 1] = rows[at + Y]!;
+    spots[to + 2] = rows[at + Z]!;
+    spots[to + 3] = rows[at + SIZE]! * (1 + rows[at + GROWTH]! * (1 - share));
+    spots[to + 4] = rows[at + RED]!;
+    spots[to + 5] = rows[at + GREEN]!;
+    spots[to + 6] = rows[at + BLUE]!;
+    spots[to + 7] = rows[at + OPACITY]! * (fading === 1 ? share : share ** fading);
   }
 }

@@ -8,6 +8,7 @@ import {
   ShaderMaterial,
   type ShaderMaterialParameters,
 } from 'three';
+import { sendFirst } from '../../models/kit/send-first';
 
 /** See-through squares from −1 to 1 in one draw call, in the order of their rows. A row holds a vec4 for each attribute. */
 export class QuadRows {
@@ -26,7 +27,7 @@ export class QuadRows {
     for (const [index, name] of attributes.entries()) {
       geometry.setAttribute(name, new InterleavedBufferAttribute(this.buffer, 4, 4 * index));
     }
-    this.mesh = new Mesh(geometry, new ShaderMaterial({ ...shader, fog: true, transparent: true, depthWrite: false }));
+    this.mesh = new Mesh(geometry, new ShaderMaterial({ fog: true, transparent: true, depthWrite: false, ...shader }));
     this.mesh.frustumCulled = false;
     this.show(0);
   }
@@ -35,6 +36,6 @@ export class QuadRows {
   show(count: number): void {
     this.mesh.visible = count > 0;
     this.mesh.geometry.instanceCount = count;
-    if (count > 0) this.buffer.needsUpdate = true;
+    if (count > 0) sendFirst(this.buffer, count);
   }
 }

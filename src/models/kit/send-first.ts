@@ -1,9 +1,9 @@
-import type { BufferAttribute } from 'three';
+import type { BufferAttribute, InterleavedBuffer } from 'three';
 
 /** A buffer has room for far more than is shown: only so many items go to the graphics card with the next frame. */
-export function sendFirst(buffer: BufferAttribute, count: number): void {
+export function sendFirst(buffer: BufferAttribute | InterleavedBuffer, count: number): void {
   buffer.clearUpdateRanges();
-  buffer.addUpdateRange(0, count * buffer.itemSize);
+  buffer.addUpdateRange(0, count * ('stride' in buffer ? buffer.stride : buffer.itemSize));
   buffer.needsUpdate = true;
 }
 

@@ -58,7 +58,7 @@ export class SurfaceApocalypse implements Apocalypse {
     this.volcano = new ProceduralVolcano(ctx, summit, this.frame);
     this.ash = new AshCloud(summit, this.frame);
     this.strikes = new MarkStrikes(ctx, this.frame.ground, this.root);
-    this.root.add(this.ash.points);
+    this.root.add(this.ash.flakes);
     this.panel = new ApocalypsePanel(ctx.supplies.page);
     ctx.warmup(this.figure.samples());
     ctx.message('ЗЕМЛЕТРЯСЕНИЕ. ТАРЕЛКА НА ВЕРШИНЕ ТЕРЯЕТ ОПОРЫ.');

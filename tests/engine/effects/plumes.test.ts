@@ -120,7 +120,7 @@ test.each([
   expect(rows('state').some((state) => state.y > 1)).toBe(true);
   for (let step = 0; step < 240; step++) effects.update(STEP);
   expect(Math.max(...rows('ball').map((ball) => ground.altitude(ball)))).toBeGreaterThan(8);
-  const smoke = new Vector3().fromArray(effects.effects.particles.normal.positions);
+  const smoke = new Vector3().fromArray(effects.effects.particles.normal.rows);
   expect(ground.altitude(smoke)).toBeGreaterThan(5);
   const clod = new Matrix4();
   effects.plumes.chips.mesh.getMatrixAt(0, clod);

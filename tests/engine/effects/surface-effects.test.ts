@@ -15,11 +15,11 @@ test('a puff grows, fades and drifts with the wind', () => {
   particles.update(0.5);
   const { normal, additive } = particles;
   expect([normal.count, additive.count]).toEqual([1, 0]);
-  expect(normal.positions.slice(0, 3)).toEqual(new Float32Array([5.85, 1, 5.475]));
-  expect(normal.colours[3]).toBeCloseTo(0.5 * 0.5 ** 1.9);
-  expect(normal.sizes[0]).toBeCloseTo(2 * 2.8);
+  expect(normal.rows.slice(0, 3)).toEqual(new Float32Array([5.85, 1, 5.475]));
+  expect(normal.rows[3]).toBeCloseTo(2 * 2.8);
+  expect(normal.rows[7]).toBeCloseTo(0.5 * 0.5 ** 1.9);
   particles.update(0.5);
-  expect([particles.count, normal.count, normal.points.geometry.drawRange.count]).toEqual([0, 0, 0]);
+  expect([particles.count, normal.count, normal.mesh.visible]).toEqual([0, 0, false]);
 });
 
 test('more particles than a cloud can draw age unseen and appear later; more than that are refused', () => {

@@ -1,12 +1,5 @@
-import {
-  AdditiveBlending,
-  BufferAttribute,
-  BufferGeometry,
-  type Object3D,
-  Points,
-  PointsMaterial,
-  type Vector3,
-} from 'three';
+import { AdditiveBlending, type Object3D, type Vector3 } from 'three';
+import { Specks } from '../../../engine/library';
 import { GOLDEN_ANGLE } from '../../../math/golden-spiral';
 import { glowTexture } from '../view/glow-texture';
 
@@ -18,8 +11,7 @@ const OPACITY = 0.7;
 const SPORE_SIZE = 0.8;
 
 interface SporeCloud {
-  readonly points: Points<BufferGeometry, PointsMaterial>;
-  readonly places: BufferAttribute;
+  readonly specks: Specks;
   age: number;
   phase: number;
 }
@@ -31,53 +23,47 @@ export class SporeClouds {
 
   constructor(scene: Object3D) {
     this.clouds = Array.from({ length: CLOUDS }, () => {
-      const places = new BufferAttribute(new Float32Array(3 * SPORES), 3);
-      const material = new PointsMaterial({
-        map: glowTexture(),
-        size: SPORE_SIZE,
-        blending: AdditiveBlending,
-        transparent: true,
-        depthWrite: false,
-      });
-      const points = new Points(new BufferGeometry().setAttribute('position', places), material);
-      points.frustumCulled = false;
-      points.visible = false;
-      scene.add(points);
-      return { points, places, age: 0, phase: 0 };
+      const look = { map: glowTexture(), size: SPORE_SIZE, blending: AdditiveBlending };
+      const specks = new Specks(new Float32Array(3 * SPORES), look);
+      specks.frustumCulled = false;
+      specks.visible = false;
+      scene.add(specks);
+      return { specks, age: 0, phase: 0 };
     });
   }
 
   get drifting(): number {
-    return this.clouds.filter(({ points }) => points.visible).length;
+    return this.clouds.filter(({ specks }) => specks.visible).length;
   }
 
   puff(centre: Vector3, radius: number, phase: number, colour: number): void {
     const cloud = this.clouds[this.bursts++ % CLOUDS]!;
-    const { points, places } = cloud;
+    const { specks } = cloud;
     cloud.age = 0;
     cloud.phase = phase;
-    points.visible = true;
-    points.position.copy(centre);
+    specks.visible = true;
+    specks.position.copy(centre);
     // Makes up for the dot's own faintness.
-    points.material.color.set(colour).multiplyScalar(4);
+    specks.material.color.set(colour).multiplyScalar(4);
     for (let spore = 0; spore < SPORES; spore++) {
       const angle = GOLDEN_ANGLE * spore + phase;
       const reach = Math.sqrt((spore + 0.5) / SPORES) * 0.8 * radius;
-      places.setXYZ(spore, reach * Math.cos(angle), 0.25 * Math.sin(1.7 * spore), reach * Math.sin(angle));
+      specks.places.setXYZ(spore, reach * Math.cos(angle), 0.25 * Math.sin(1.7 * spore), reach * Math.sin(angle));
     }
     drift(cloud, 0);
   }
 
   update(dt: number): void {
-    for (const cloud of this.clouds) if (cloud.points.visible) drift(cloud, dt);
+    for (const cloud of this.clouds) if (cloud.specks.visible) drift(cloud, dt);
   }
 }
 
 function drift(cloud: SporeCloud, dt: number): void {
-  const { points, places, phase } = cloud;
+  const { specks, phase } = cloud;
+  const { places } = specks;
   cloud.age += dt;
-  points.visible = cloud.age <= LIFETIME;
-  points.material.opacity = OPACITY * (1 - cloud.age / LIFETIME);
+  specks.visible = cloud.age <= LIFETIME;
+  specks.material.opacity = OPACITY * (1 - cloud.age / LIFETIME);
   for (let spore = 0; spore < SPORES; spore++) {
     const angle = GOLDEN_ANGLE * spore + phase;
     places.setX(spore, places.getX(spore) + 0.7 * Math.cos(angle) * dt);

@@ -1,23 +1,20 @@
 import {
   BufferAttribute,
-  BufferGeometry,
+  type BufferGeometry,
   CircleGeometry,
   CylinderGeometry,
   DoubleSide,
-  Float32BufferAttribute,
   Group,
   Mesh,
   MeshBasicMaterial,
   type MeshStandardMaterial,
-  Points,
-  PointsMaterial,
   Vector3,
 } from 'three';
 import { smoothRamp } from '../../../../math/scalars';
 import type { Point3, Triple } from '../../../../math/vectors';
-import { editShaders } from '../../../../models/kit/patch-shader';
 import type { WorldSite } from '../../../contracts/flat-terrain';
 import type { StructureContext } from '../../../contracts/structure-context';
+import { Specks } from '../../../effects/specks';
 import { DestructibleStructure } from '../../model/destructible-structure';
 import { ICE, ICE_BLOCK } from './ice-form';
 
@@ -62,7 +59,7 @@ export class UnderworldGate extends DestructibleStructure {
   readonly funnel = new Group();
   readonly shaft: Mesh;
   readonly glow: Mesh<BufferGeometry, MeshBasicMaterial>;
-  readonly foam: Points;
+  readonly foam = new Specks(foamRings(), { size: 0.8, core: 0.4, color: 0xd5f1ef, opacity: 0.8 });
   /** One try for each visit: a tank whose way down fails would else be held in the funnel for ever. */
   hasTried = false;
 
@@ -98,7 +95,6 @@ export class UnderworldGate extends DestructibleStructure {
     this.glow = new Mesh(new CircleGeometry(12, 24), new MeshBasicMaterial({ color: 0xc5471f }));
     this.glow.position.y = -63;
     this.glow.rotation.x = -Math.PI / 2;
-    this.foam = new Points(foamRings(), foamMaterial());
     this.foam.position.y = 0.6;
     const { funnel, g } = this;
     funnel.position.copy(g.position);
@@ -182,29 +178,15 @@ function shaftWall(): BufferGeometry {
   return wall.setAttribute('color', new BufferAttribute(colours, 4));
 }
 
-/** A point is drawn as a square, unless its corners fade. */
-function foamMaterial(): PointsMaterial {
-  const material = new PointsMaterial({ color: 0xd5f1ef, size: 0.8, transparent: true, opacity: 0.8 });
-  material.depthWrite = false;
-  return editShaders(material, 'gate-foam', {
-    fragment: [
-      {
-        after: '#include <color_fragment>',
-        put: 'diffuseColor.a *= 1.0 - smoothstep(0.2, 0.5, length(gl_PointCoord - 0.5));',
-      },
-    ],
-  });
-}
-
-/** Three rings, each a little lower than the one inside it. */
-function foamRings(): BufferGeometry {
-  const positions: number[] = [];
+/** Places on three rings, each a little lower than the one inside it. */
+function foamRings(): Float32Array {
+  const places: number[] = [];
   for (let ring = 0; ring < 3; ring++) {
-    for (let point = 0; point < 52; point++) {
-      const angle = (point * 2 * Math.PI) / 52;
+    for (let speck = 0; speck < 52; speck++) {
+      const angle = (speck * 2 * Math.PI) / 52;
       const radius = 23 + 10 * ring;
-      positions.push(radius * Math.sin(angle), -0.6 * ring, radius * Math.cos(angle));
+      places.push(radius * Math.sin(angle), -0.6 * ring, radius * Math.cos(angle));
     }
   }
-  return new BufferGeometry().setAttribute('position', new Float32BufferAttribute(positions, 3));
+  return new Float32Array(places);
 }
