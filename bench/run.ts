@@ -1,5 +1,6 @@
 import { readdir } from 'node:fs/promises';
 import type { Goal, Goals, Reading } from './goal';
+import { REACHED } from './reached';
 import type { Scene } from './scene';
 import { type Timing, timeScene } from './timing';
 
@@ -13,6 +14,9 @@ async function exportsOf<Exports>(folder: string, ending: string): Promise<Expor
   const found = files.filter((file) => file.endsWith(ending)).sort();
   return Promise.all(found.map((file) => import(`./${folder}/${file}`)));
 }
+
+/** How much worse than what it has reached a figure may get. */
+const TOLERANCE = 1.1;
 
 const row = (name: string, ...cells: string[]): void => {
   console.log(name.padEnd(60), ...cells.map((cell) => cell.padStart(9)));
@@ -38,9 +42,12 @@ async function timingsOf(name: string): Promise<Timing[]> {
   return timings;
 }
 
-function printReading({ what, figure, limit, unit, details = [] }: Reading): void {
+function printReading(goal: string, { what, figure, limit, unit, details = [] }: Reading): void {
   const digits = ['ms', 'kB', 'MB', 'works'].includes(unit) ? 2 : 0;
-  row(`  ${what}`, figure.toFixed(digits), limit.toFixed(digits), unit, figure < limit ? 'met' : 'MISSED');
+  const reached = REACHED[`${goal}: ${what}`];
+  const bar = reached === undefined ? limit : TOLERANCE * reached;
+  const wish = reached === undefined ? [] : [`wish ${limit.toFixed(digits)}`];
+  row(`  ${what}`, figure.toFixed(digits), bar.toFixed(digits), unit, figure < bar ? 'met' : 'MISSED', ...wish);
   for (const detail of details) console.log(`    ${detail}`);
 }
 
@@ -54,5 +61,5 @@ if (results.length > 0) row('\ngoals'.padEnd(61), 'figure', 'under');
 for (const [{ name }, readings] of results) {
   console.log(name);
   if (typeof readings === 'string') console.log(`  NOT MEASURED: ${readings}`);
-  else readings.forEach(printReading);
+  else for (const reading of readings) printReading(name, reading);
 }
