@@ -201,13 +201,14 @@ export function workerRuntime(platform: WorkerPlatform, build: OfflineBuild) {
     await broadcast();
   }
 
-  /** This build's own file. A copy that is gone or was cut short is replaced from the network, if there is one. */
+  /** This build's own file. A copy that is gone or damaged is replaced from the network, if there is one. */
   async function ownCopy(file: (typeof files)[number]): Promise<Response | undefined> {
     const cache = await caches.open(NAME);
     const stored = () => cache.match(file.address, { ignoreVary: true });
-    const measured = await (await stored())?.blob();
+    // Browsers find changed bytes only while they read them. A blob would know its size without that.
+    const body = await (await stored())?.arrayBuffer().catch(() => undefined);
     // Taken out again: with a response that was read the browser would lose the script that it keeps compiled.
-    if (measured?.size === file.bytes) return stored();
+    if (body?.byteLength === file.bytes) return stored();
     await cache.delete(file.address);
     try {
       await cache.put(file.address, await download(file));

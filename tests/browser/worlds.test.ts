@@ -55,6 +55,7 @@ describe('after one visit, with the server stopped', () => {
     const shown: string[] = [];
     for (const panel of Object.values(panels)) if (await page.isVisible(panel)) shown.push(panel);
     expect(shown).toEqual(shownPanels);
+    for (const panel of shown) expect(await page.innerText(panel), panel).toMatch(/[А-Я]{4}/);
     expect(await page.evaluate(() => KorvantGame.diagnostics().entries)).toEqual([]);
   }
 

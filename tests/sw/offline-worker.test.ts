@@ -116,19 +116,25 @@ test.each([
   expect(await ask(restarted, 'KORVANT_REPAIR_OFFLINE')).toMatchObject({ state: 'ready', completed: 2 });
 });
 
-test('a copy that was cut in half is replaced at the next visit, and then needs no network', async () => {
+/** What a browser answers when it finds that the bytes on the disk have changed. */
+const unreadable = () => new ReadableStream({ start: (stream) => stream.error(new Error('damaged')) });
+
+test.each([
+  ['was cut in half', () => 'old w'],
+  ['can not be read', unreadable],
+])('a copy that %s is replaced at the next visit, and then needs no network', async (_, damaged) => {
   const { caches, served, serve, start, ask } = place();
   serve(first);
   const worker = start('one', first);
   await worker.install();
   await worker.activate();
   const script = request('assets/world-aaaaaaaa.js');
-  const cut = async () => (await caches.open((await caches.keys())[0]!)).put(script, new Response('old w'));
-  await cut();
+  const damage = async () => (await caches.open((await caches.keys())[0]!)).put(script, new Response(damaged()));
+  await damage();
   expect(await textOf(worker.respond(script))).toBe('old world');
   served.clear();
   expect(await textOf(worker.respond(script))).toBe('old world');
-  await cut();
+  await damage();
   await worker.respond(script);
   expect(await ask(worker)).toMatchObject({ state: 'error', repairable: true });
 });

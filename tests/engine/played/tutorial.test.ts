@@ -1,11 +1,20 @@
 import { expect, test } from 'vitest';
 import { startRun } from '../../play/bots/flat-map/run';
 
-test('the tutorial lets its tower fall before it ends, and nothing takes the win away', async () => {
+test('the tutorial rings its target and lets the tower fall before it ends, and nothing takes the win away', async () => {
   const { game, host, wait } = await startRun('mode=operations&operation=launch&world=classic&intro=1&seed=2');
   const { tower, rocket } = game.pocketPort!;
   const { director } = game.firstMinute!;
   await wait(1);
+  for (const elevation of [-0.15, 0.05, 0.25]) {
+    game.player.elev = elevation;
+    for (let frame = 0; frame < 20; frame++) host.frame(50);
+    const { x, y } = game.firstMinute!.target()!.project(game.stage.camera);
+    const [left = 0, top = 0] = host.page.styles.get('first-target transform')?.match(/-?\d+/g)?.map(Number) ?? [];
+    // The ring is 32 px across.
+    const away = Math.hypot(left + 16 - 640 * (1 + x), top + 16 - 360 * (1 - y));
+    expect(away, `ring at elevation ${elevation}`).toBeLessThan(12);
+  }
   tower.blast!(game.firstMinute!.target()!, 2, 500);
   for (let tenth = 0; tenth < 100 && !director.won; tenth++) await wait(0.1);
   expect([director.phase, host.storage.getItem('tank_first_minute')]).toEqual(['falling', 'done']);

@@ -3,6 +3,7 @@ import { describe, expect, test, vi } from 'vitest';
 import { worldLoaders } from '../../../src/engine/runtime/layers/world-loaders';
 import { startGame } from '../../../src/engine/runtime/start/start-engine';
 import { ArcadeGlobeWorld } from '../../../src/worlds/arcade-globe-world';
+import { fakeCanvas } from '../../play/fake-canvas';
 import { fakeHost } from '../../play/fake-host';
 import { globeGame, globeQuery, STEP } from '../../play/games/globe-game';
 import { placeOnPage, readMinimap } from '../../play/screen';
@@ -170,13 +171,17 @@ test('only a near blast is replayed, and closing the replay gives the game back 
   blastAt(179);
   frames(2);
   const { clock, position } = world.state();
+  Object.assign(game.host, { canvas: fakeCanvas().canvas });
+  game.lock.request();
   page.press('arcade-globe-panel-replay');
   frames(30);
   expect(page.texts.get('replay-title')).toBe('ПОВТОР / АРКАДА-ГЛОБУС');
   world.globe.replay.seek(1.5);
   expect([world.fire(), world.toggleAtlas(), world.globe.replay.state().progress]).toEqual([false, false, 1]);
+  expect(game.lock.held).toBe(false);
   page.press('replay-exit');
   expect(world.state()).toMatchObject({ clock, position, replay: { active: false } });
+  expect(game.lock.held).toBe(true);
   expect([page.classes.has('hud on'), page.classes.has('replaying')]).toEqual([true, false]);
 });
 

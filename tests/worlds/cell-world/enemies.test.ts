@@ -1,6 +1,7 @@
 import { Vector3 } from 'three';
 import { describe, expect, test } from 'vitest';
 import { roundSpec } from '../../../src/catalogues/round-spec';
+import { isShown } from '../../play/drawn-things';
 import { freshWorld } from './fresh-world';
 
 const WEAK = { weak: true };
@@ -18,11 +19,12 @@ describe('a driller', () => {
   });
 
   test('is broken off by a weak hit in its warning only, and rests 6.5 s', () => {
-    const { run, enemy, eventsOf, progress } = freshWorld();
+    const { run, enemy, eventsOf, progress, scene } = freshWorld();
     const driller = enemy('driller-pore-1');
     driller.hit(10, driller.aimPoint());
     run(17);
     expect([driller.hp, driller.phase, driller.state().intentTriangles]).toEqual([82, 'warning', 384]);
+    expect(isShown(driller.pressure.warning, scene)).toBe(true);
     driller.hit(10, undefined, BODY);
     driller.hit(10, undefined, WEAK);
     run(6.4);

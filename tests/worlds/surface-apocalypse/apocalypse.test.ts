@@ -2,6 +2,7 @@ import { Box3, Mesh, SkinnedMesh, Vector3 } from 'three';
 import { beforeAll, describe, expect, test, vi } from 'vitest';
 import { NatureProp } from '../../../src/engine/library';
 import { ArcadeGlobeWorld } from '../../../src/worlds/arcade-globe-world';
+import { isShown } from '../../play/drawn-things';
 import { apocalypseGame } from '../../play/games/apocalypse-game';
 import { pass } from '../../play/games/playable-game';
 
@@ -40,6 +41,7 @@ describe.each(['classic', 'wide', 'globe'] as const)('on the map "%s"', (map) =>
   test('the lake burns, the island and the flank do not', () => {
     const { apocalypse, around } = it;
     const { ctx, volcano } = apocalypse;
+    for (const { mesh } of [volcano.lake, volcano.flows, volcano.glow]) expect(isShown(mesh, ctx.scene)).toBe(true);
     const [player, damage] = [vi.spyOn(ctx, 'player'), vi.spyOn(ctx, 'damagePlayer')];
     for (const place of [around(1, 15, 1), around(1, 15, 9), around(1, 0, 1), around(1, 40, 1)]) {
       player.mockReturnValue(place);

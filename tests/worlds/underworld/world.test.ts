@@ -74,6 +74,15 @@ describe('the floor', () => {
     expect([world.soil.name, world.soil.depth, wounds.ЗАТОПЛЕНИЕ! > 0]).toEqual(['ПОДЗЕМНОЕ МОРЕ', 4, true]);
   });
 
+  test('is lit round the tank, wherever it drives', () => {
+    const { world, lights, player, park } = freshWorld();
+    for (const z of [-60, -160]) {
+      park(0, z);
+      world.render(game.stage.renderer, game.stage.camera, 0);
+      expect(lights.searchlight.position.distanceTo(player.pos)).toBeLessThan(6);
+    }
+  });
+
   test('a blast on a deck dents the deck and leaves the floor alone', () => {
     const { world, explode, expanse, floor, navigation } = freshWorld();
     const { x, y, z } = expanse.route[16]!;

@@ -99,6 +99,14 @@ export function composeStep(game: FlatGame): void {
     'physics yard': (dt) => game.yard?.update(dt),
     'first minute': (dt) => game.firstMinute?.step(dt),
     'replay capture': (dt) => game.replay.capture(dt, () => subjects.collect()),
+    // Paid before anything ends the run: its last blow may fulfil some of them, and the result must hold them.
+    contracts() {
+      const { contracts, run } = game;
+      contracts.update();
+      game.contractPanel.update();
+      const isWon = session.mode === 'contracts' && contracts.done === contracts.total;
+      if (isWon && !run.ended) run.finishRun(true, 'ЧЕТЫРЕ РАЙОНА РАЗОБРАНЫ');
+    },
     operation: (dt) => game.operations?.step(dt),
     'yard tasks': stepYardTasks(game),
     'shock rings': (dt) => effects.updateRings(dt),
@@ -111,13 +119,6 @@ export function composeStep(game: FlatGame): void {
         range: rangeText(game.aimPreview.prediction),
       }),
     climate: () => host.page.text('climate-label', climateLabel(session.contentProfile, player.pos)),
-    contracts() {
-      const { contracts, run } = game;
-      contracts.update();
-      game.contractPanel.update();
-      const isWon = session.mode === 'contracts' && contracts.done === contracts.total;
-      if (isWon && !run.ended) run.finishRun(true, 'ЧЕТЫРЕ РАЙОНА РАЗОБРАНЫ');
-    },
     'event panel': session.mode === 'operations' ? undefined : () => eventPanel.update(),
   });
 }

@@ -1,23 +1,11 @@
 import { Vector3 } from 'three';
-import { beforeAll, beforeEach, expect, test } from 'vitest';
+import { beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import { createInspection } from '../../../../src/engine/inspection/inspection-object';
 import { startGame } from '../../../../src/engine/runtime/start/start-engine';
 import type { Triple } from '../../../../src/math/vectors';
+import { isShown } from '../../../play/drawn-things';
+import { fakeCanvas } from '../../../play/fake-canvas';
 import { fakeHost } from '../../../play/fake-host';
-
-/** The drawing canvas of a page that lets itself be given the pointer. */
-function fakeCanvas() {
-  const page = Object.assign(new EventTarget(), {
-    pointerLockElement: null as EventTarget | null,
-    exitPointerLock: () => hold(null),
-  });
-  const canvas = Object.assign(new EventTarget(), { ownerDocument: page, requestPointerLock: () => hold(canvas) });
-  function hold(element: EventTarget | null): void {
-    page.pointerLockElement = element;
-    page.dispatchEvent(new Event('pointerlockchange'));
-  }
-  return { canvas: canvas as unknown as HTMLElement, page };
-}
 
 function play(address?: string) {
   const { canvas, page } = fakeCanvas();
@@ -133,6 +121,10 @@ test.each([20, 60, 140])('a round aimed at a point %i m away comes down there', 
   const z = pos.z + distance * Math.cos(yaw + 0.7);
   const target: Triple = [x, game.terrain.terrainHeight(x, z), z];
   expect(game.aim.aimTurretAt(target)).toBe(true);
+  frames(2);
+  const { aimArc, aimRing } = game.aimMarks;
+  expect(isShown(aimArc, game.stage.scene)).toBe(true);
+  expect(aimRing.position.distanceTo(new Vector3(...target))).toBeLessThan(1.5);
   const blasts: Vector3[] = [];
   const { explode } = game.battle;
   game.battle.explode = (at, ...rest) => {
@@ -142,6 +134,35 @@ test.each([20, 60, 140])('a round aimed at a point %i m away comes down there', 
   game.publicGame.fire();
   frames(300);
   expect(blasts[0]?.distanceTo(new Vector3(...target))).toBeLessThan(1.5);
+});
+
+test('sea and leaves move by the second', () => {
+  const { game, frames } = player;
+  const clocks = [vi.spyOn(game.water, 'update'), vi.spyOn(game.foliage, 'update')];
+  frames(61);
+  for (const { mock } of clocks) expect(mock.lastCall![0] - mock.calls[0]![0]).toBeCloseTo(1);
+});
+
+test('a blast beside the tank is seen and felt, and then the picture is calm again', () => {
+  const { game, host, frames } = player;
+  const { page } = host;
+  const { camera, flashLight, scene, skyDome } = game.stage;
+  const { billows } = game.plumes;
+  const before = new Set(scene.children.filter(({ visible }) => visible));
+  const opacities = () => ['dmg', 'hit-report', 'big'].map((id) => Number(page.styles.get(`${id} opacity`)));
+  game.protection.clear();
+  game.feed.showBigText('БАХ', 1);
+  game.battle.explode(new Vector3(7, 1, 0).add(game.player.pos), 12, 40);
+  game.player.damage(30, 'ПРОВЕРКА', { source: 'direct' });
+  frames(2);
+  expect(Math.min(...opacities(), flashLight.intensity, billows.count)).toBeGreaterThan(0.1);
+  for (let frame = 0; frame < 300; frame++) host.frame(50);
+  const place = camera.position.clone();
+  frames(1);
+  expect([...opacities(), billows.count]).toEqual([0, 0, 0, 0]);
+  expect(scene.children.filter((thing) => thing.visible && !before.has(thing)).length).toBe(0);
+  expect(Math.max(flashLight.intensity, camera.position.distanceTo(place))).toBeLessThan(0.01);
+  expect(skyDome.position.distanceTo(camera.position)).toBeLessThan(1);
 });
 
 test('a point out of reach is refused', () => {

@@ -33,6 +33,7 @@ test('writes the page once a frame, and only after a step', () => {
   expect(maps).toBe(1);
   expect(Object.fromEntries(host.page.texts)).toMatchObject({ wave: '4', foes: '2', pw: '75%', ang: '5.7°' });
   expect(host.page.styles.get('rlbar transform')).toBe('scaleX(0.750)');
+  expect(Number.parseFloat(host.page.styles.get('hpbar width')!)).toBeCloseTo((100 * 60) / 190);
   expect(host.page.styles.get('hpbar background')).toBe('#4be08a');
   player.hp = 29;
   hud.report({ wave: '4', foes: 2 });

@@ -16,6 +16,8 @@ test('a map is rebuilt whole, and keeps still for a minute', async () => {
     nativeSourceSystems: { complete: true },
   });
   expect(world.globe.entry).toMatchObject({ safe: true, reason: 'terrain-and-colliders' });
+  // Rails, stonework and mud.
+  expect(content.owned.every(({ parent }) => parent === world.scene)).toBe(true);
 
   const before = content.entities.map((entity) => ({ entity, at: entity.pos.clone(), parts: entity.parts?.size }));
   const { cars, rig } = content.arcade.train!;

@@ -1,0 +1,85 @@
+import { type InstancedMesh, Matrix4, type Mesh, type Object3D, type Sphere, Vector3 } from 'three';
+import type { FixedCamera } from '../../src/engine/contracts/worlds/further-world';
+import type { WholeGame } from './games/whole-game';
+
+/** Something that a round can hit. */
+export interface SolidThing {
+  readonly kind: string;
+  readonly name?: string;
+  readonly alive: boolean;
+  /** Its middle, and how far it reaches from there, m. */
+  readonly pos: Vector3;
+  readonly radius: number;
+}
+
+/** It grows for the eye alone, in thousands, and would stand for whatever is missing beside it. */
+const GREENERY = new Set(['undergrowth', 'meadow', 'landscape-microdetails']);
+/** Far things are looked at in every twelfth frame only. */
+const FRAMES = 13;
+
+/** The bounding spheres of all meshes that a frame draws, and of each copy of a batch. */
+export function drawnSpheres(scene: Object3D): Sphere[] {
+  const spheres: Sphere[] = [];
+  const matrix = new Matrix4();
+  scene.traverseVisible((node) => {
+    const { geometry, layers, name, parent } = node as Mesh;
+    if (GREENERY.has(name) || GREENERY.has(parent?.name ?? '')) return;
+    if (!(node as Mesh).isMesh || layers.mask !== 1 || geometry.drawRange.count === 0) return;
+    if (!geometry.boundingSphere) geometry.computeBoundingSphere();
+    node.updateWorldMatrix(true, false);
+    const batch = node as InstancedMesh;
+    if (!batch.isInstancedMesh) spheres.push(geometry.boundingSphere!.clone().applyMatrix4(node.matrixWorld));
+    else {
+      for (let index = 0; index < batch.count; index++) {
+        batch.getMatrixAt(index, matrix);
+        spheres.push(geometry.boundingSphere!.clone().applyMatrix4(matrix.premultiply(node.matrixWorld)));
+      }
+    }
+  });
+  return spheres;
+}
+
+/** It hangs in the scene, and nothing hides it. */
+export function isShown(node: Object3D, scene: Object3D): boolean {
+  if (node === scene) return true;
+  return node.visible && node.parent !== null && isShown(node.parent, scene);
+}
+
+/** Goes up to the nearest thing of each name, and tells which of them are missing from the frame. */
+export function findUnseen({ game, host, tank }: WholeGame, things: Iterable<SolidThing>): string[] {
+  const { player, layers, frame, stage } = game;
+  const look = (camera: FixedCamera | null): void => {
+    if (layers.current) layers.current.inspection = camera;
+    else frame.cameraOverride = camera ?? undefined;
+  };
+  const away = ({ pos }: SolidThing) => player.pos.distanceTo(pos);
+  const nearest = new Map<string, SolidThing>();
+  for (const thing of things) {
+    const name = `${thing.kind} ${thing.name ?? ''}`;
+    const known = nearest.get(name);
+    if (thing.alive && (!known || away(thing) < away(known))) nearest.set(name, thing);
+  }
+
+  let drawn: Sphere[] = [];
+  const { render } = stage.renderer;
+  stage.renderer.render = (scene) => {
+    drawn = drawnSpheres(scene);
+  };
+  tank.freezeSimulation(true);
+  const unseen = [...nearest].filter(([, { pos, radius }]) => {
+    const up = layers.spherical ? pos.clone().normalize() : new Vector3(0, 1, 0);
+    const aside = new Vector3(0.3, 0.2, 1).cross(up).normalize();
+    const position = pos
+      .clone()
+      .addScaledVector(up, 6 + radius / 2)
+      .addScaledVector(aside, 10 + 1.5 * radius);
+    look({ position, target: pos.clone() });
+    for (let count = 0; count < FRAMES; count++) host.frame(50);
+    const reach = radius + 1;
+    return !drawn.some((sphere) => sphere.center.distanceTo(pos) < reach && sphere.radius < 2 * reach);
+  });
+  tank.freezeSimulation(false);
+  look(null);
+  stage.renderer.render = render;
+  return unseen.map(([name, thing]) => `${name}, ${away(thing).toFixed(0)} m away`);
+}
