@@ -23,10 +23,11 @@ test.each([
   expect(readSession(fakeHost(`https://game.test/?seed=${code}`)).seed).toBe(seed);
 });
 
-test('the tasks start on every map, if need be where the map was begun', () => {
+test('the tasks start within sight of the yard, also where there is no room at the usual places', () => {
   const { placement, places } = startGame(fakeHost('https://game.test/?mode=tasks&world=classic&seed=9'));
-  expect(placement.lastSpawn).toMatchObject({ fallback: true, x: expect.closeTo(82.55, 1), z: expect.closeTo(62, 1) });
-  expect(places.start.distanceTo(places.firstStart)).toBeGreaterThan(30);
+  const { yard, start, firstStart } = places;
+  expect(placement.spawnContext().sees({ ...start, y: start.y + 3 }, { ...yard!, y: yard!.y + 1 })).toBe(true);
+  expect(start.distanceTo(firstStart)).toBeGreaterThan(30);
 });
 
 test('what the player chooses in the settings reaches the game', () => {
