@@ -1,7 +1,7 @@
 import type { BrowserContextOptions, Page } from 'playwright-core';
 import { type OpenPage, openGamePage } from './open-page';
 
-interface Picture {
+interface DrawnFrame {
   drawCalls: number;
   /** Red, green and blue of each pixel of its middle row, 0 to 255. */
   row: [red: number, green: number, blue: number][];
@@ -11,7 +11,7 @@ declare global {
   /** Frames of the game's own loop. Their shaders are compiled, but their draw calls are skipped. */
   function playFrames(count: number): void;
   /** One frame that is really drawn. */
-  function drawFrame(): Picture;
+  function drawFrame(): DrawnFrame;
 }
 
 /** Runs in the browser. Frames come only when a test asks: in software each costs a good part of a second. */

@@ -44,14 +44,14 @@ describe('after one visit, with the server stopped', () => {
   /** Fires, draws a frame of it, and looks whose panels are on the screen. */
   async function expectToPlayIn(layer: string, ...shownPanels: string[]): Promise<void> {
     expect(await layerOf(page)).toBe(layer);
-    const picture = await page.evaluate(() => {
+    const frame = await page.evaluate(() => {
       playFrames(3);
       KorvantGame.fire();
       playFrames(6);
       return drawFrame();
     });
-    expect(picture.drawCalls).toBeGreaterThan(20);
-    expect(new Set(picture.row.map(String)).size, 'colours').toBeGreaterThan(30);
+    expect(frame.drawCalls).toBeGreaterThan(20);
+    expect(new Set(frame.row.map(String)).size, 'colours').toBeGreaterThan(30);
     const shown: string[] = [];
     for (const panel of Object.values(panels)) if (await page.isVisible(panel)) shown.push(panel);
     expect(shown).toEqual(shownPanels);

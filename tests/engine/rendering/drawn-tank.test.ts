@@ -10,7 +10,7 @@ test('the tank is drawn as its hull lay a moment ago', () => {
   chassis.angularVelocity.set(0, 0.6, 0);
   const g = new Group();
   const drawn = new DrawnTank({ t: { g } } as unknown as PlayerRecord, () => chassis);
-  for (let picture = 0; picture < 3; picture++) drawn.pose(1 / 60);
+  for (let frame = 0; frame < 3; frame++) drawn.pose(1 / 60);
   expect(g.quaternion.angleTo(new Quaternion(0, Math.sin(0.495), 0, Math.cos(0.495)))).toBeLessThan(1e-3);
   expect(g.position.x).toBeCloseTo(2.9);
 });

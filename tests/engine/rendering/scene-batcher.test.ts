@@ -40,8 +40,8 @@ function stage() {
     return mesh;
   }
 
-  /** For each call of one picture, the place along x and the colour of every copy. */
-  function picture(pass: 'view' | 'shadow' = 'view'): string[][] {
+  /** For each call of one frame, the place along x and the colour of every copy. */
+  function drawFrame(pass: 'view' | 'shadow' = 'view'): string[][] {
     const calls: string[][] = [];
     batcher.gather();
     scene.traverseVisible((node) => {
@@ -52,7 +52,7 @@ function stage() {
     batcher.release();
     return calls;
   }
-  return { scene, batcher, paint, put, picture };
+  return { scene, batcher, paint, put, drawFrame };
 }
 
 function copyOf(mesh: Mesh, index: number): string {
@@ -66,7 +66,7 @@ function copyOf(mesh: Mesh, index: number): string {
 }
 
 test('what looks alike is drawn in one call, where it is now and in its own colour', () => {
-  const { scene, put, picture } = stage();
+  const { scene, put, drawFrame } = stage();
   const cart = new Group();
   scene.add(cart);
   put(50, matte(0x0000ff));
@@ -81,33 +81,33 @@ test('what looks alike is drawn in one call, where it is now and in its own colo
 
   cart.position.x = 10;
   const details = ['11.5 ffff00', '10.5 00ffff'];
-  expect(picture()).toEqual([['11 ff0000', '10 00ff00', '13 00ff00', '50 0000ff'], details]);
-  expect(picture('shadow')).toEqual([['11 ff0000']]);
+  expect(drawFrame()).toEqual([['11 ff0000', '10 00ff00', '13 00ff00', '50 0000ff'], details]);
+  expect(drawFrame('shadow')).toEqual([['11 ff0000']]);
   // What is left alone draws itself again.
   cart.visible = false;
-  expect(picture()).toEqual([['50 0000ff']]);
+  expect(drawFrame()).toEqual([['50 0000ff']]);
 });
 
 test('a batch sends its places and colours again only when they have changed', () => {
-  const { scene, put, picture } = stage();
+  const { scene, put, drawFrame } = stage();
   const paint = matte(0xff0000);
   const [crate] = [put(0, paint), put(1, paint)];
-  picture();
+  drawFrame();
   const { instanceMatrix, instanceColor } = scene.getObjectByProperty('isInstancedMesh', true) as InstancedMesh;
   const sent = () => [instanceMatrix.version, instanceColor!.version];
-  picture();
+  drawFrame();
   expect(sent()).toEqual([1, 1]);
   crate.position.x = 0.1;
-  picture();
-  picture();
+  drawFrame();
+  drawFrame();
   expect(sent()).toEqual([2, 1]);
   paint.color.set(0x123456);
-  picture();
+  drawFrame();
   expect(sent()).toEqual([2, 2]);
 });
 
 test('what a batch would draw differently stays by itself', () => {
-  const { paint, put, picture } = stage();
+  const { paint, put, drawFrame } = stage();
   const glowing = paint.fleetPaintMaterial('army');
   glowing.emissive.set(0xff0000);
   const odd = [{ transparent: true }, { emissive: 0xff0000 }, { vertexColors: true }, { flatShading: false }];
@@ -115,16 +115,16 @@ test('what a batch would draw differently stays by itself', () => {
   put(0, matte(0xffffff)).scale.x = -1;
   put(0, matte(0xffffff));
   put(0, matte(0xffffff));
-  expect(picture().map(({ length }) => length)).toEqual([1, 1, 1, 1, 1, 1, 2]);
+  expect(drawFrame().map(({ length }) => length)).toEqual([1, 1, 1, 1, 1, 1, 2]);
 });
 
 test('tanks of all skins, whole or burnt, share a call and keep their looks apart', () => {
-  const { scene, paint, put, picture } = stage();
+  const { scene, paint, put, drawFrame } = stage();
   const burnt = paint.fleetPaintMaterial('army');
   burnt.color.setScalar(0.2);
   put(0, burnt);
   for (const skin of ['army', 'unknown', 'panda']) put(0, paint.fleetPaintMaterial(skin));
-  expect(picture()).toHaveLength(1);
+  expect(drawFrame()).toHaveLength(1);
   const batch = scene.getObjectByProperty('isInstancedMesh', true) as InstancedMesh;
   const [wreck, army, unknown, panda] = [0, 1, 2, 3].map((copy) =>
     batch.getColorAt(copy, new Color()).toArray().join(),
@@ -144,17 +144,17 @@ test.each([
   { what: 'a shader of their own', material: new ShaderMaterial(), calls: 100 },
   { what: 'per-instance attributes', material: matte(0xffffff), more: { geometry: withOwnInstances }, calls: 100 },
 ])('100 equal boxes with $what take $calls', ({ material, more, calls }) => {
-  const { batcher, put, picture } = stage();
+  const { batcher, put, drawFrame } = stage();
   for (let x = 0; x < 100; x++) Object.assign(put(x / 2, material), more);
-  expect(picture()).toHaveLength(calls);
+  expect(drawFrame()).toHaveLength(calls);
   expect(batcher.state()).toMatchObject(calls === 1 ? { batched: 100, refused: 0 } : { batched: 0, refused: 100 });
 });
 
 test('a batch grows with a collapse and is freed when the rubble has long gone', () => {
-  const { scene, put, picture } = stage();
+  const { scene, put, drawFrame } = stage();
   const rubble = Array.from({ length: 200 }, () => put(0, matte(0xffffff)));
-  expect(picture().map(({ length }) => length)).toEqual([200]);
+  expect(drawFrame().map(({ length }) => length)).toEqual([200]);
   scene.remove(...rubble);
-  for (let frame = 0; frame < 400; frame++) expect(picture()).toEqual([]);
+  for (let frame = 0; frame < 400; frame++) expect(drawFrame()).toEqual([]);
   expect(scene.getObjectByName('batches')?.children).toEqual([]);
 });

@@ -1,19 +1,19 @@
 import { Vector3 } from 'three';
 import { expect, test, vi } from 'vitest';
 import { lcgRandom } from '../../../../src/math/random-streams';
-import { picture } from './picture';
+import { drawnGame } from './drawn-game';
 
 const stubWorld = (members: object = {}) =>
   ({ enter() {}, leave() {}, step() {}, render() {}, replay: { active: false }, ...members }) as never;
 
 test('a stall slows the game down instead of running a burst of steps', () => {
-  const game = picture();
+  const game = drawnGame();
   game.host.frame(1000);
   expect(game.steps).toBe(3);
 });
 
-test('a display that keeps uneven time still shows one step with each picture', () => {
-  const game = picture();
+test('a display that keeps uneven time still shows one step with each frame', () => {
+  const game = drawnGame();
   const random = lcgRandom(3);
   let shift = 0;
   for (let index = 1; index <= 600; index++) {
@@ -24,8 +24,8 @@ test('a display that keeps uneven time still shows one step with each picture', 
   }
 });
 
-test.each([60, 75, 90, 120, 144, 240])('at %i pictures a second tank and camera glide evenly', (rate) => {
-  const game = picture();
+test.each([60, 75, 90, 120, 144, 240])('at %i frames a second tank and camera glide evenly', (rate) => {
+  const game = drawnGame();
   const { tank, player, stage } = game;
   tank.velocity.set(0, 0, 15);
   tank.linearDamping = 0;
@@ -48,7 +48,7 @@ test.each([60, 75, 90, 120, 144, 240])('at %i pictures a second tank and camera 
 });
 
 test('steps end where the run pauses or ends', () => {
-  const game = picture();
+  const game = drawnGame();
   game.layers.afterStep = () => {
     game.run.paused = true;
   };
@@ -59,7 +59,7 @@ test('steps end where the run pauses or ends', () => {
 });
 
 test('spherical worlds keep to the rate of the device, and rest while paused', async () => {
-  const game = picture();
+  const game = drawnGame();
   let drawn = 0;
   const globe = stubWorld({ render: () => drawn++, performanceProfile: { renderFps: 30 } });
   await game.layers.enterGlobe(async () => globe);
@@ -74,7 +74,7 @@ test('spherical worlds keep to the rate of the device, and rest while paused', a
 });
 
 test.each([60, 90, 120, 144])('the cap of a spherical world keeps 60 frames a second at %i Hz', async (hertz) => {
-  const game = picture();
+  const game = drawnGame();
   let drawn = 0;
   let seconds = 0;
   const render = (): void => {
@@ -88,7 +88,7 @@ test.each([60, 90, 120, 144])('the cap of a spherical world keeps 60 frames a se
 });
 
 test('a device is judged by play, not by the frames of a loading screen', async () => {
-  const game = picture();
+  const game = drawnGame();
   const adviseSmallMap = vi.fn();
   game.host.events.addEventListener('korvant:device-slow', adviseSmallMap);
   const playSlowly = () => {

@@ -92,7 +92,7 @@ describe('sectors', () => {
     const { position } = tree.entry;
     const ahead = new Vector3(1, 0, 0).cross(position).setLength(9);
     const settledInstances = (): number => {
-      for (let picture = 0; picture < 30; picture++) at.draw();
+      for (let frame = 0; frame < 30; frame++) at.draw();
       return drawnInstances();
     };
     at.game.frame.frameDelta = 1 / 60;

@@ -1,10 +1,10 @@
 import { Vector3 } from 'three';
 import { expect, test, vi } from 'vitest';
-import { picture } from '../picture';
+import { drawnGame } from '../drawn-game';
 
 test('the camera never shows the map from below: not over dunes, not when shaken', () => {
   const height = (x: number, z: number): number => 14 * Math.sin(x / 9) * Math.cos(z / 7) + 0.05 * z;
-  const game = picture({ height });
+  const game = drawnGame({ height });
   const { tank, player, stage, view } = game;
   tank.type = 4; // kinematic: it follows the ground
   let lowest = Number.POSITIVE_INFINITY;
@@ -25,7 +25,7 @@ test('the camera never shows the map from below: not over dunes, not when shaken
 });
 
 test('the camera has weight, jumps only after a change of place, and looks where the gun points', () => {
-  const game = picture();
+  const game = drawnGame();
   const { tank, player, stage, view, frame } = game;
   for (let index = 0; index < 120; index++) game.host.frame();
   expect(stage.camera.position.z).toBeCloseTo(-19, 1);
@@ -54,7 +54,7 @@ test('the camera has weight, jumps only after a change of place, and looks where
 test.each([{ depth: 8 }, { depth: 3 }])(
   'a tank $depth m deep is seen from under water, though a bank rises behind it',
   ({ depth }) => {
-    const game = picture({ height: (_, z) => Math.min(4, Math.max(-depth, -14 - z)), water: 0 });
+    const game = drawnGame({ height: (_, z) => Math.min(4, Math.max(-depth, -14 - z)), water: 0 });
     const { tank, stage } = game;
     tank.position.set(0, 1.8 - depth, 0);
     for (let index = 0; index < 120; index++) game.host.frame();
@@ -68,7 +68,7 @@ test.each([
   { what: 'piers right behind the tank', room: 1, mostMoves: 2 },
 ])('passing $what the camera makes way once, and comes back afterwards', ({ room, mostMoves }) => {
   let isShut = false;
-  const game = picture({
+  const game = drawnGame({
     obstacles: {
       cameraFraction: (from, to) =>
         isShut && to.z < from.z - room ? room / Math.hypot(to.x - from.x, to.y - from.y, to.z - from.z) : 1,

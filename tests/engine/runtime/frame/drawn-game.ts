@@ -30,7 +30,7 @@ interface Surroundings {
 }
 
 /** The whole frame loop round one chassis that slides over a given ground. */
-export function picture({ height = () => 0, water, obstacles = { cameraFraction: () => 1 } }: Surroundings = {}) {
+export function drawnGame({ height = () => 0, water, obstacles = { cameraFraction: () => 1 } }: Surroundings = {}) {
   const host = fakeHost();
   const scene = new Scene();
   const renderer = createRenderer(host, false, false);
