@@ -127,6 +127,15 @@ describe('shells', () => {
     expect(world.ctx.hitReport.resolved).toHaveBeenCalledTimes(3);
   });
 
+  test("what a shell breaks is told last: on the screen its splash's scratches must not replace it", () => {
+    const targets = [ball('wall', 3), ball('beside', 6)];
+    const { world, strikes } = range(targets);
+    strikes.resolveContact(shell('ap'), meeting(targets[0]!, 2));
+    strikes.reportHits();
+    const told = world.ctx.hitReport.resolved.mock.calls.map(([{ entity }]) => entity);
+    expect(told).toEqual([targets[1], targets[0]]);
+  });
+
   test('a ricochet only turns the shell, and splashes nobody', () => {
     const glance = { duplicate: false, hitId: '', damage: 0, modules: [], source: 'direct' };
     const targets = [ball('tank', 3, { ...glance, status: 'ricochet', reflection: [0, 1, 0] }), ball('beside', 6)];

@@ -77,8 +77,9 @@ export class ShellStrikes {
     return { pierce: true, speedScale: PIERCE_SPEED };
   }
 
+  /** Each replaces the one before on the screen, so what the shell itself has struck is told after its splash. */
   reportHits(): void {
-    for (const { before, penetration } of this.pendingReports)
+    for (const { before, penetration } of this.pendingReports.reverse())
       this.world.ctx.hitReport.resolved(before, { penetration });
     emptyList(this.pendingReports);
   }
