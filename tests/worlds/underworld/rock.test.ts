@@ -82,6 +82,19 @@ test('where the floor lies low, the tank drives out and back below the ramp', ()
   }
 });
 
+test('where the floor rises to the ramp, no tank gets below the deck and up through it', () => {
+  for (let deck = 1; deck < 5; deck += 0.5) {
+    const middle = new Vector3().lerpVectors(route[Math.floor(deck)]!, route[Math.ceil(deck + 0.5)]!, 0.5);
+    const inside = middle.clone().multiplyScalar(0.85);
+    cave.setDown(inside.setY(cave.height(inside.x, inside.z)), Math.atan2(middle.x, middle.z));
+    const below = Array.from({ length: 600 }, () => {
+      cave.step(1);
+      return expanse.support(player.pos.x, player.pos.z, 20) - player.pos.y;
+    });
+    expect(Math.max(...below), `deck ${deck}`).toBeLessThan(1.5);
+  }
+});
+
 test.each([0, 1])('the tank crosses bridge %i', (index) => {
   const [from, to] = [bridges[index]!.from, bridges[index]!.to].map((end) => new Vector3(...end));
   cave.setDown(from!, Math.PI / 2);
