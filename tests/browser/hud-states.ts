@@ -92,6 +92,15 @@ function addStyles(page: PageHost<'world-styles'>, sheet: string): void {
   page.text('world-styles', readFileSync(new URL(`../../src/worlds/${sheet}.css`, import.meta.url), 'utf8'));
 }
 
+const caveMission: Partial<MissionObjective> = {
+  scenario: 'cave-light',
+  steps: 5,
+  index: 3,
+  title: 'ПОЧИНИ СВЕТ В ШТОЛЬНЕ',
+  hint: 'Подъедь к ремонтной штольне и постой рядом, пока горит лампа.',
+  target: { label: 'РЕМОНТНАЯ ШТОЛЬНЯ · ВХОД', position: [-703, -22, -406] },
+};
+
 const states: Record<string, (page: PageHost) => void> = {
   'waves, between two shots'(page) {
     feed(page, 'ДЕРЕВО ЛЕГЛО  +10', 'ЛЕСОПИЛКА / ДОМИНО РАЗОБРАНА  +300', 'КОЛОННА ОСТАНОВЛЕНА  +120');
@@ -186,14 +195,12 @@ const states: Record<string, (page: PageHost) => void> = {
     underground(page, 'ПЕЧИ ДЕРЖАТ ДОК: 3', 'Магнит и паровой вентиль помогут устроить аварию.');
     page.append('button', 'cell-portal');
     page.text('cell-portal', 'В КЛЕТОЧНЫЙ МИР · E');
-    fartherWorldMission(page, {
-      scenario: 'cave-light',
-      steps: 5,
-      index: 3,
-      title: 'ПОЧИНИ СВЕТ В ШТОЛЬНЕ',
-      hint: 'Подъедь к ремонтной штольне и постой рядом, пока горит лампа.',
-      target: { label: 'РЕМОНТНАЯ ШТОЛЬНЯ · ВХОД', position: [-703, -22, -406] },
-    });
+    fartherWorldMission(page, caveMission);
+  },
+  'in the underground sea'(page) {
+    underground(page, 'НИЖНИЙ ПЕРЕДЕЛ · ПЕЧИ 0/3', 'Три печи держат док.');
+    page.text('soil-status', 'ГЛУБОКАЯ ВОДА · 12 с · ЗАТОПЛЕНИЕ');
+    fartherWorldMission(page, caveMission);
   },
   'cell world'(page) {
     page.bodyClass('cell-world', true);
