@@ -5,10 +5,14 @@ import type { FlatGame } from '../start/flat-game';
 const TICK = 0.15; // s
 const LIGHT_RANGE = 120; // m
 const USUAL_DURATION = 20; // s
+/** What burns in deeper water has gone out, m. */
+const DROWNED = 1.5;
 
 /** What burns and smokes on the flat map. */
 export class SurfaceFires {
-  constructor(private readonly game: Pick<FlatGame, 'combat' | 'effects' | 'host' | 'random' | 'registry' | 'stage'>) {}
+  constructor(
+    private readonly game: Pick<FlatGame, 'combat' | 'effects' | 'host' | 'random' | 'registry' | 'stage' | 'terrain'>,
+  ) {}
 
   update(dt: number): void {
     const { hazards } = this.game.registry;
@@ -22,11 +26,13 @@ export class SurfaceFires {
   }
 
   private burn(fire: Hazard, dt: number): void {
-    const { effects, random, combat } = this.game;
+    const { effects, random, combat, terrain } = this.game;
     if (fire.hazard) combat.fireDamage(fire.p, dt, (fire.duration ?? USUAL_DURATION) - fire.t, fire.damageScale);
     fire.sincePuff = (fire.sincePuff ?? 0) + dt;
     if (fire.sincePuff <= TICK) return;
     fire.sincePuff = 0;
+    const { x, y, z } = fire.p;
+    if (y < terrain.terrainHeight(x, z) + terrain.surfaceAt(x, z).depth - DROWNED) return;
     effects.smokePuff(fire.p, fire.s);
     if (random.next() < 0.55) effects.firePuff(fire.p, 0.6 * fire.s);
   }
