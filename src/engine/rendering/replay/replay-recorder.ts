@@ -16,7 +16,7 @@ import type { Point3 } from '../../../math/vectors';
 import type { HeightAt } from '../../contracts/ground-queries';
 import type { ReplayMark, ReplayMarks } from '../../contracts/replay-marks';
 import { DeathEffects } from './death-effects';
-import { ORBIT_RADIUS, orbitStart, placeOnOrbit } from './replay-orbit';
+import { type IsOpen, ORBIT_RADIUS, orbitStart, placeOnOrbit } from './replay-orbit';
 import {
   type RecordedMesh,
   type ReplayActor,
@@ -168,12 +168,12 @@ export class ReplayRecorder implements ReplayMarks {
   }
 
   /** One frame of playback over flat ground, with its camera. */
-  pose(dt: number, camera: PerspectiveCamera, height: HeightAt = () => -100): void {
+  pose(dt: number, camera: PerspectiveCamera, height: HeightAt = () => -100, isOpen?: IsOpen): void {
     const { clip } = this;
     if (!this.active || !clip) return;
     this.play(dt);
     const { focus, radius } = clip;
-    this.cameraAngle ??= orbitStart(focus, radius, height);
+    this.cameraAngle ??= orbitStart(focus, radius, height, isOpen);
     placeOnOrbit(camera, focus, { radius, angle: this.cameraAngle + ORBIT_SPEED * this.cursor }, height);
   }
 

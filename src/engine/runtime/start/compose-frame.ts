@@ -52,6 +52,7 @@ export function composeFrame(game: FlatGame): void {
     recorder: game.replay,
     undergrowth,
     height: (x, z) => terrain.heightWithDeck(x, z),
+    isOpen: (from, to) => !game.combat.projectiles.surfaceShotContact(from, to, {}),
   });
   game.shellCamera = new ShellCamera({
     physics,

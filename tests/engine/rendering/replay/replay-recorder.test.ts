@@ -100,4 +100,15 @@ test('the camera circles from where the ground hides least', () => {
   camera.updateMatrixWorld();
   const seen = new Vector3(0, 3, 0).project(camera);
   expect([seen.x, seen.y]).toEqual([expect.closeTo(0), expect.closeTo(0)]);
+
+  recorder.stop();
+  recorder.start(makeScene);
+  // On level ground with trees everywhere but towards +x.
+  recorder.pose(
+    0,
+    camera,
+    () => 0,
+    ({ x }) => x > 35,
+  );
+  expect(camera.position.x).toBeGreaterThan(35);
 });

@@ -53,6 +53,7 @@ export function drawnGame({ height = () => 0, water, obstacles = { cameraFractio
     renderer,
     camera: stage.camera,
     height,
+    isOpen: () => true,
     recorder: Object.assign(recorder, {
       pose: (dt: number) => {
         recorder.cursor += 0.65 * dt;

@@ -5,6 +5,7 @@ import type { HeightAt } from '../../../contracts/ground-queries';
 import type { PageHost } from '../../../contracts/page-host';
 import { showReplayProgress } from '../../../page/replay-page';
 import { setLens } from '../../../rendering/cameras/lens';
+import type { IsOpen } from '../../../rendering/replay/replay-orbit';
 import type { SurfaceUndergrowth } from '../drawing/surface-undergrowth';
 
 /** The flat map's recorder while it plays. */
@@ -12,7 +13,7 @@ interface PlayingReplay {
   readonly active: boolean;
   readonly playScene?: Scene;
   readonly clip?: { readonly focus: Point3 };
-  pose(dt: number, camera: PerspectiveCamera, height: HeightAt): void;
+  pose(dt: number, camera: PerspectiveCamera, height: HeightAt, isOpen: IsOpen): void;
   state(): { progress: number };
 }
 
@@ -22,6 +23,7 @@ interface ReplayViewParts {
   camera: PerspectiveCamera;
   recorder: PlayingReplay;
   height: HeightAt;
+  isOpen: IsOpen;
   undergrowth: Pick<SurfaceUndergrowth, 'show'>;
 }
 
@@ -34,9 +36,9 @@ export class ReplayView {
   }
 
   draw(dt: number): void {
-    const { renderer, camera, recorder, height, undergrowth } = this.parts;
+    const { renderer, camera, recorder, height, isOpen, undergrowth } = this.parts;
     const { near, far, fov } = camera;
-    recorder.pose(dt, camera, height);
+    recorder.pose(dt, camera, height, isOpen);
     showReplayProgress(this.parts.page, recorder.state().progress);
     const { playScene, clip } = recorder;
     playScene?.getObjectByName('sky-dome')?.position.copy(camera.position);
