@@ -35,7 +35,7 @@ interface OperationsContext extends Pick<FlatGame, 'player' | 'layers' | 'replay
   readonly placement: Pick<TankPlacement, 'homeSpawn' | 'placeTankAtSpawn' | 'bringIntoView'>;
   readonly arcade: SetPieces;
   readonly places: { focusedSiteId?: string };
-  readonly coop?: { readonly pos: Readonly<Vector3>; readonly flock: CoopFlock };
+  readonly coop?: GameEntity & { readonly flock: CoopFlock };
   apocalypse(): Pick<Apocalypse, 'phase' | 'boss'> | undefined;
   explode: Explode;
   aimTurretAt(point: Triple): unknown;
@@ -142,9 +142,12 @@ export class Operations {
     return focus ? targetRecord([focus.x, focus.y + TARGET_HEIGHT, focus.z], label) : undefined;
   }
 
-  /** The structures that the launch operation is about. */
-  launchSite(): readonly GameEntity[] | undefined {
-    return this.runner.item.id === 'launch' ? this.port?.entities : undefined;
+  /** The structures that the operation is about. The replay shows them however far from the tank they stand. */
+  targetStructures(): readonly GameEntity[] | undefined {
+    const { coop } = this.ctx;
+    const { id } = this.runner.item;
+    if (id === 'coop') return coop && [coop];
+    return id === 'launch' ? this.port?.entities : undefined;
   }
 
   private get port(): LaunchPort | undefined {

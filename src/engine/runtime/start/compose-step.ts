@@ -46,7 +46,7 @@ export function composeStep(game: FlatGame): void {
     landmarks: game.gate ? [...game.places.landmarks, game.gate] : game.places.landmarks,
     arcade,
     rounds: combat.projectiles.projectiles,
-    launchSite: () => game.operations?.launchSite(),
+    targetStructures: () => game.operations?.targetStructures(),
     operation: () => game.operations?.runner.item.id,
     cast() {
       const { airlift } = game.helicopter;

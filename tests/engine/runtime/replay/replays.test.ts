@@ -36,7 +36,7 @@ test('records the tank before landmarks, and those before whatever else is near'
       landmarks: [dish],
       arcade: noSetPieces,
       rounds: [],
-      launchSite: () => undefined,
+      targetStructures: () => undefined,
       operation: () => undefined,
       cast: () => [],
       recorder,
