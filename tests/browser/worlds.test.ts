@@ -132,9 +132,11 @@ describe('after one visit, with the server stopped', () => {
       for (let turn = 0; turn < 8; turn++) {
         KorvantGame.aim(300, 0);
         playFrames(40);
-        // The page measures its panels by the clock on the wall.
-        await new Promise((done) => setTimeout(done, 600));
-        playFrames(1);
+        // The page measures its panels by the clock on the wall, and the sign's words where they stood last.
+        for (let look = 0; look < 2; look++) {
+          await new Promise((done) => setTimeout(done, 400));
+          playFrames(1);
+        }
         for (const part of document.querySelectorAll('#world-mission-marker > *')) {
           const { left, right, top, bottom } = part.getBoundingClientRect();
           if (left < 0 || top < 0 || right > innerWidth || bottom > innerHeight)
