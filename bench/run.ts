@@ -44,7 +44,7 @@ async function timingsOf(name: string): Promise<Timing[]> {
 
 function printReading(goal: string, { what, figure, limit, unit, details = [] }: Reading): void {
   const digits = ['ms', 'kB', 'MB', 'works'].includes(unit) ? 2 : 0;
-  const reached = REACHED[`${goal}: ${what}`];
+  const reached = REACHED[goal]?.[what];
   const bar = reached === undefined ? limit : TOLERANCE * reached;
   const wish = reached === undefined ? [] : [`wish ${limit.toFixed(digits)}`];
   row(`  ${what}`, figure.toFixed(digits), bar.toFixed(digits), unit, figure < bar ? 'met' : 'MISSED', ...wish);

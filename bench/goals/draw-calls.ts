@@ -44,7 +44,7 @@ function readingsOf(starts: readonly number[][], queries: readonly string[], low
   return LEVELS.map(({ name, limit }, level) => {
     const calls = starts.map((start) => start[level]!);
     const figure = Math.max(...calls);
-    const what = `${name}: from ${Math.min(...calls)}, most at ${queries[calls.indexOf(figure)]}`;
-    return { what, figure, limit: level === 0 ? (lowLimit ?? limit) : limit, unit: 'calls' };
+    const details = [`from ${Math.min(...calls)}, most at ${queries[calls.indexOf(figure)]}`];
+    return { what: name, figure, limit: level === 0 ? (lowLimit ?? limit) : limit, unit: 'calls', details };
   });
 }
