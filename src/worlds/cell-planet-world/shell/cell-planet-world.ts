@@ -94,6 +94,8 @@ export class CellPlanetWorld extends SphereWorld<CellPlanet> implements PlanetLa
     if (this.destroyed) return;
     const { player, cameras, effects } = this.planet;
     this.destroyed = true;
+    // From orbit he would see neither his end nor its message.
+    if (cameras.atlas.active) cameras.atlasMode.action('exit');
     this.letGo('death', 'death');
     cameras.director.stopFollowing('player-dead');
     effects.fracture(player.t.g, { owner: 'player', origin: player.pos });
