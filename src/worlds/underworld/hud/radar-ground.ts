@@ -7,11 +7,6 @@ const SEA = [45, 102, 118] as const;
 const LAVA = [200, 73, 26] as const;
 /** At height 0; one step lighter for each metre. */
 const ROCK = [53, 68, 73] as const;
-/** Above the floor's own swells (m) the rock darkens again, by steps a metre: the cliffs would be paler than the way. */
-const CLIFF = { from: 12, darkening: 2, darkest: -34 };
-
-const lightening = (height: number) =>
-  Math.min(height, Math.max(CLIFF.darkest, CLIFF.from - CLIFF.darkening * (height - CLIFF.from)));
 
 /** The minimap's background, a pixel for each node of the floor. Only what has changed is painted again. */
 export class RadarGround {
@@ -54,7 +49,7 @@ export class RadarGround {
       const height = heights[node]!;
       const isDry = height >= LOWEST_DRY_GROUND;
       for (const channel of isDry ? ROCK : isInSea(x, z) ? SEA : LAVA)
-        image.data[at++] = channel + (isDry ? lightening(height) : 0);
+        image.data[at++] = channel + (isDry ? height : 0);
       image.data[at++] = 255;
     });
     pen.putImageData(image, range.i0, range.j0);
