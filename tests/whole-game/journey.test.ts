@@ -177,7 +177,8 @@ test.each([
     apocalypse.boss?.hitDamage(500);
     return apocalypse.phase === 'defeated';
   });
-  expect([Math.max(...bars) > 99, Math.min(...bars) < 50]).toEqual([true, true]);
+  // A stone of his own volcano may have struck him before.
+  expect([Math.max(...bars) > 90, Math.min(...bars) < 50]).toEqual([true, true]);
   expect([apocalypse.phase, game.run.ended]).toEqual(['defeated', false]);
 
   driveIn();

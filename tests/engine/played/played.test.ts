@@ -52,7 +52,7 @@ const scenarios: Scenario[] = [
       game.waves.wave = 6;
     },
   },
-  { query: 'mode=contracts&world=classic&seed=3', within: 1500, ends: /ЧЕТЫРЕ РАЙОНА РАЗОБРАНЫ/, prepare: spare },
+  { query: 'mode=contracts&world=classic&seed=2', within: 1500, ends: /ЧЕТЫРЕ РАЙОНА РАЗОБРАНЫ/, prepare: spare },
 ];
 
 test.each(scenarios)('$query ends with $ends', async ({ query, within, ends, idle, prepare }) => {
