@@ -54,18 +54,26 @@ export function startEngine() {
     }),
     power: (value) => {
       if (value !== undefined) {
+        calls.push(['power', value]);
         state.power = Math.min(1, Math.max(0.25, Math.round(value * 1000) / 1000));
         send('korvant:power', state.power);
       }
       return state.power;
     },
     crawl: (on) => {
-      if (on !== undefined) state.crawl.requested = on;
+      if (on !== undefined) {
+        calls.push(['crawl', on]);
+        state.crawl.requested = on;
+      }
       return state.crawl.requested;
     },
     fire: record('fire', (heavy) => {
       state[heavy ? 'heavy' : 'reload'] = 1;
     }),
+    recover: record('recover'),
+    repair: record('repair'),
+    replay: record('replay'),
+    winch: record('winch'),
     cycleAmmo: record('cycleAmmo'),
     cycleSkin: record('cycleSkin'),
     cycleRoundSkin: record('cycleRoundSkin'),

@@ -1,7 +1,10 @@
+import { readFileSync } from 'node:fs';
+import { fileURLToPath } from 'node:url';
 import { afterEach, expect, test } from 'vitest';
 import { type OpenPage, openPage } from './open-page';
 import { startHost } from './static-host';
 
+const root = fileURLToPath(new URL('../..', import.meta.url));
 const closers: (() => unknown)[] = [];
 
 afterEach(async () => {
@@ -32,9 +35,16 @@ test('starts without a network after one visit, also behind a host that redirect
   expect(await page.textContent('#card-title')).toBe('ТВОЙ КОРВАНТ');
 });
 
-test('a failed first install comes back to life with one press', async () => {
+test('a failed first install comes back to life with one press, and a new build takes one more', async () => {
   let isDown = true;
+  let isNewBuild = false;
   const { page } = await visit((path, response) => {
+    if (isNewBuild && path === '/sw.js') {
+      const worker = readFileSync(`${root}dist/sw.js`, 'utf8');
+      response.writeHead(200, { 'Content-Type': 'text/javascript' });
+      response.end(worker.replace(/tank-korvant-\w{12}/, 'tank-korvant-new'));
+      return true;
+    }
     if (!isDown || path !== '/release.json') return false;
     response.writeHead(503).end();
     return true;
@@ -46,4 +56,10 @@ test('a failed first install comes back to life with one press', async () => {
   await page.waitForFunction(offlineState('ready'));
   expect(await page.textContent('#status')).toBe('Можно играть без интернета');
   expect(await page.isVisible('#offline-update')).toBe(false);
+
+  isNewBuild = true;
+  await page.evaluate('navigator.serviceWorker.ready.then((registration) => registration.update()).then(() => {})');
+  await page.waitForFunction(offlineState('update-ready'));
+  expect(await page.textContent('#offline-update')).toBe('ОБНОВИТЬ');
+  await Promise.all([page.waitForEvent('load'), page.click('#offline-update')]);
 });

@@ -2,12 +2,14 @@ import { readdirSync, readFileSync } from 'node:fs';
 import { fileURLToPath } from 'node:url';
 import { type BrowserContextOptions, chromium, type Page } from 'playwright-core';
 import { inject } from 'vitest';
-import type { KorvantGame as PublicGame } from '../../src/engine/contracts/korvant-game';
+import type { GameState, KorvantGame as PublicGame } from '../../src/engine/contracts/korvant-game';
 import type { Inspection } from '../../src/engine/inspection/inspection-object';
 
 declare global {
   var __tank: Inspection;
   var KorvantGame: PublicGame;
+  /** What the fake engine was asked, and what it answers. */
+  var fakeGame: { calls: unknown[][]; state: GameState; send(name: string, detail?: unknown): void };
 }
 
 const read = (path: string): string => readFileSync(fileURLToPath(new URL(path, import.meta.url)), 'utf8');

@@ -88,6 +88,7 @@ test('tracks run with the wheels, lie still when torn, and upload nothing while 
     links.map((link, at) => link.position.distanceTo(places[side]?.[at] as Vector3)),
   );
   expect(Math.min(...moves[0]!)).toBeGreaterThan(0.1);
+  expect(Math.max(...moves[0]!)).toBeLessThan(0.2);
   // Driving forward, the shoes on the ground stay behind.
   expect(onGround.position.z).toBeLessThan(before);
   expect(Math.max(...moves[1]!)).toBe(0);

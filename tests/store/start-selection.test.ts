@@ -36,6 +36,7 @@ test.each([
     {},
     { mode: 'sandbox', operation: undefined, query: '?world=arcade-globe&mode=sandbox' },
   ],
+  ['an operation', '?mode=operations&operation=coop', done, { mode: 'operations', operation: 'coop', world: 'wide' }],
   ['unknown ids', '?world=moon&ammo=he&mode=x', { tank_ammo: 'lob' }, { world: 'wide', ammo: 'ap', mode: 'campaign' }],
   ['the stored loadout', '?skin=', { tank_model: 'bunker', tank_skin: 'bee' }, { model: 'bunker', skin: 'bee' }],
   ['a tutorial elsewhere', '?intro=1&mode=campaign&world=classic', {}, { firstMinute: false }],
