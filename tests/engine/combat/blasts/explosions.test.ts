@@ -15,6 +15,12 @@ test('a blast weakens with the distance, and spares whoever the round had struck
   const loss = 100 * 0.55 * (1 - away / 22);
   expect(range.player.hp).toBeCloseTo(100 - loss, 0);
   expect(range.combat.trackDamage.isDamaged).toBe(false);
+  // The farther off, the less of it is heard and felt.
+  explode(centre.clone().setZ(120), 20, 100);
+  expect(range.heard.booms).toEqual([expect.closeTo(away), expect.closeTo(120, 0)]);
+  const [near = 0, , far = 0] = range.shakes;
+  expect(near).toBeGreaterThan(3 * far);
+  expect(far).toBeGreaterThan(0);
 
   const hp = range.player.hp;
   explode(centre, 20, 100, 1, { combatDirect: range.player });

@@ -47,11 +47,18 @@ test.each([
   if (shots === 0) expect(fired).toBe(0);
 });
 
-test('its shot is heard', () => {
-  const { battle, spawn } = enemyYard();
+test('its shot is heard and seen, and so is how much it has taken', () => {
+  const { battle, spawn, seen, step } = enemyYard();
   const noise = vi.spyOn(battle.sound, 'n');
-  spawn(0, 60).fire();
+  const tank = spawn(0, 60);
+  tank.fire();
   expect(noise).toHaveBeenCalled();
+  expect(seen.particles.map((at) => at.distanceTo(tank.pos) < 12)).toContain(true);
+  step(1);
+  expect(seen.smoke).toEqual([]);
+  tank.damage(0.7 * tank.hp, { source: 'impact' });
+  step(1);
+  expect(seen.smoke.map((at) => at.distanceTo(tank.pos) < 4)).toContain(true);
 });
 
 test('hits keep it from firing and spoil its aim; the last one pays, more so from an ambush', () => {

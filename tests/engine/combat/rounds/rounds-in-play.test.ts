@@ -34,6 +34,16 @@ test.each<{ ammo: AmmoId; seconds: number; top: number; blasts?: number; radius:
   expect(range.blasts[0]?.time).toBeCloseTo(seconds, 0.7);
   expect(range.registry.hazards).toHaveLength(fires);
   expect(range.combat.projectiles.projectiles).toEqual([]);
+  const distances = range.blasts.map(({ at }) => expect.closeTo(at.distanceTo(range.player.pos), -0.5));
+  expect(range.heard.booms.slice(-blasts)).toEqual(distances);
+  // A pear rolls through the air without a tracer.
+  if (ammo === 'pear') return;
+  for (let way = 20; way < 60; way += 10) {
+    expect(
+      range.seen.particles.some(({ z }) => Math.abs(z - way) < 5),
+      `trail at ${way} m`,
+    ).toBe(true);
+  }
 });
 
 /** The same rounds against the front of a tank and against a house of 158 parts. */

@@ -34,6 +34,10 @@ function play(address?: string) {
     frames(count: number) {
       for (let index = 0; index < count; index++) host.frame();
     },
+    /** With three steps to a frame. */
+    wait(seconds: number) {
+      for (let time = 0; time < seconds; time += 0.05) host.frame(50);
+    },
   };
 }
 
@@ -199,6 +203,139 @@ test('a blast beside the tank is seen and felt, and then the picture is calm aga
   expect(scene.children.filter((thing) => thing.visible && !before.has(thing)).length).toBe(0);
   expect(Math.max(flashLight.intensity, camera.position.distanceTo(place))).toBeLessThan(0.01);
   expect(skyDome.position.distanceTo(camera.position)).toBeLessThan(1);
+});
+
+test('an enemy sends its shells close by, calls out, and ends as a wreck that stays', () => {
+  const { game, host, frames } = player;
+  const { aim, feed, player: tank, publicGame, registry, score, stage, terrain } = game;
+  const { x, z } = tank.pos;
+  terrain.refresh(...terrain.reshape(x, z, 170, () => 12));
+  game.protection.clear();
+  tank.hp = 1e4;
+  const bearing = tank.yaw + 0.7;
+  const foe = game.spawnEnemy(x + 70 * Math.sin(bearing), z + 70 * Math.cos(bearing), 1, 'tiger');
+  const { g } = foe.t;
+  aim.aimTurretAt(foe.pos.toArray());
+  const remarks = new Set<string | undefined>();
+  const passes = new Map<string, number>();
+  for (let frame = 0; frame < 400 && passes.size < 3; frame++) {
+    host.frame(50);
+    if (host.page.shown.get('enemy-comic-bubble-0')) remarks.add(host.page.texts.get('enemy-comic-bubble-0'));
+    for (const { id, owner, p } of game.combat.projectiles.projectiles) {
+      if (owner === 'e') passes.set(id, Math.min(passes.get(id) ?? Infinity, p.distanceTo(tank.pos)));
+    }
+  }
+  frames(120);
+  expect(Math.min(...passes.values())).toBeLessThan(15);
+  expect([...remarks].join()).toMatch(/[а-я]/);
+  const reward = vi.spyOn(feed, 'reward');
+  const kills = score.stats.kills;
+  for (let shot = 0; shot < 12 && foe.alive; shot++) {
+    tank.reload = 0;
+    aim.aimTurretAt([foe.pos.x, foe.pos.y + 1.5, foe.pos.z]);
+    publicGame.fire();
+    frames(80);
+  }
+  expect([foe.alive, score.stats.kills - kills]).toEqual([false, 1]);
+  expect(isShown(g, stage.scene)).toBe(false);
+  frames(60);
+  const wreck = registry.wrecks.at(-1)!;
+  expect(isShown(wreck, stage.scene)).toBe(true);
+  expect(Math.hypot(wreck.position.x - foe.pos.x, wreck.position.z - foe.pos.z)).toBeLessThan(2);
+  expect(reward.mock.calls.map(([, text]) => text)).toContainEqual(expect.stringMatching(/УНИЧТОЖЕН/));
+  tank.hp = tank.hpMax;
+});
+
+test('every key of the driver does what he expects to see', () => {
+  const { game, press, release, wait } = player;
+  const { player: tank, physics, stage, terrain, aimMarks } = game;
+  const { x, z } = tank.pos;
+  terrain.refresh(...terrain.reshape(x, z, 60, () => 12));
+  const [nose, right] = [new Vector3(), new Vector3()];
+  /** How far the nose points to the right of the picture, from -1 to 1. */
+  const aside = (): number =>
+    tank.t.g.getWorldDirection(nose).dot(right.setFromMatrixColumn(stage.camera.matrixWorld, 0));
+  const hold = (code: string, seconds: number): void => {
+    press(code);
+    wait(seconds);
+    release(code);
+  };
+  const turn = (code: string): number => {
+    hold('Space', 0.5);
+    const before = aside();
+    hold(code, 1);
+    return aside() - before;
+  };
+  wait(1);
+  expect(turn('KeyD')).toBeGreaterThan(0.2);
+  expect(turn('KeyA')).toBeLessThan(-0.2);
+  hold('KeyW', 1);
+  expect(tank.sp).toBeGreaterThan(3);
+  hold('Space', 1);
+  expect(Math.abs(tank.sp)).toBeLessThan(0.5);
+  hold('KeyS', 1);
+  expect(tank.sp).toBeLessThan(-3);
+  hold('Space', 1);
+
+  const distances = [1, 2, 3].map(() => {
+    hold('KeyC', 1);
+    return stage.camera.position.distanceTo(tank.pos);
+  });
+  const [nearest = 0, farthest = 0, usual = 0] = distances;
+  expect([nearest < usual - 3, farthest > usual + 6]).toEqual([true, true]);
+  for (const shown of [false, true]) {
+    hold('KeyT', 0.1);
+    expect(isShown(aimMarks.aimArc, stage.scene)).toBe(shown);
+  }
+  hold('KeyQ', 0.1);
+  expect(physics.crawlRequested).toBe(true);
+  hold('KeyQ', 0.1);
+  expect(physics.crawlRequested).toBe(false);
+
+  physics.tank!.quaternion.setFromEuler(0, 0, Math.PI);
+  wait(0.1);
+  hold('KeyR', 1);
+  expect(new Vector3(0, 1, 0).applyQuaternion(tank.t.g.quaternion).y).toBeGreaterThan(0.95);
+
+  expect([game.publicGame.winch(), game.publicGame.winch()]).toEqual([true, false]);
+  wait(6.5);
+  expect(game.publicGame.winch()).toBe(true);
+  wait(1);
+});
+
+test('fire and deep water wear a tank down while it stays in them, and the picture shows it', () => {
+  const { game, wait } = player;
+  const { player: tank, stage, terrain, registry } = game;
+  const { x, y, z } = tank.pos;
+  const lossIn = (seconds: number): number => {
+    const { hp } = tank;
+    wait(seconds);
+    return hp - tank.hp;
+  };
+  registry.hazards.push({ p: new Vector3(x + 5, y, z), t: 2, s: 2, hazard: true });
+  expect(lossIn(1)).toBeGreaterThan(3);
+  expect(stage.fireLight.intensity).toBeGreaterThan(1);
+  wait(1.5);
+  expect(lossIn(2)).toBe(0);
+
+  const air = stage.scene.fog;
+  let isMurky = false;
+  const render = vi.spyOn(stage.renderer, 'render').mockImplementation(() => {
+    isMurky = stage.scene.fog !== air;
+  });
+  const standAt = (height: number): void => {
+    terrain.refresh(...terrain.reshape(x, z, 60, () => height));
+    createInspection(game).relocate(x, z);
+  };
+  standAt(-8);
+  expect(lossIn(6)).toBe(0);
+  expect(isMurky).toBe(true);
+  expect(lossIn(4.5)).toBeGreaterThan(3);
+  standAt(12);
+  wait(2.5);
+  expect([lossIn(1), isMurky]).toEqual([0, false]);
+  render.mockRestore();
+  tank.hp = tank.hpMax;
 });
 
 test('a point out of reach is refused', () => {
