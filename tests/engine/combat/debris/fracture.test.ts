@@ -90,7 +90,7 @@ test('a hull encloses its points, and what is flat has none', () => {
 test.each([false, true])('a death breaks the same way each time; own geometry: %s', (preserveGeometry) => {
   const die = (seed: number) => {
     const scene = new Scene();
-    const model = boulder();
+    const model = boulder(40);
     const thrown: number[][] = [];
     const add: ActorFractureOptions['add'] = (mesh, size, velocity) => {
       thrown.push([...mesh.position.toArray(), ...size.toArray(), ...velocity.toArray()]);
@@ -105,6 +105,7 @@ test.each([false, true])('a death breaks the same way each time; own geometry: %
   const thrown = die(0);
   expect(thrown.length).toBeGreaterThan(5);
   expect(thrown.length).toBeLessThanOrEqual(48);
+  for (const [x = 0, y = 0, z = 0] of thrown) expect(Math.hypot((x - 40) / 3, y - 5, z)).toBeLessThan(2);
   expect(die(1)).toEqual(thrown);
   expect(die(2)).not.toEqual(thrown);
 });
