@@ -61,9 +61,10 @@ test('a model of many parts comes apart along its seams, neighbours together', (
   const hidden = boulder(500);
   hidden.visible = false;
   const crates = new InstancedMesh(new BoxGeometry(), skin, 3);
-  crates.setMatrixAt(0, new Matrix4().makeTranslation(-50, 0, 0));
+  crates.setMatrixAt(0, new Matrix4().makeTranslation(-10, 0, 0));
   crates.setMatrixAt(1, new Matrix4().makeScale(0, 0, 0));
-  crates.setMatrixAt(2, new Matrix4().makeTranslation(-60, 0, 0).scale(new Vector3(-1, 1, 1)));
+  crates.setMatrixAt(2, new Matrix4().makeTranslation(-20, 0, 0).scale(new Vector3(-1, 1, 1)));
+  crates.position.x = -40;
   model.add(hidden, crates);
   const { parts } = fractureMeshNative(model, { maxPieces: 18 });
   expect(parts).toHaveLength(18);

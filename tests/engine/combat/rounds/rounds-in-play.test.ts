@@ -28,6 +28,7 @@ test.each<{ ammo: AmmoId; seconds: number; top: number; blasts?: number; radius:
   while (range.time < 4) {
     range.step(1 / 60);
     highest = Math.max(highest, shot?.p.y ?? 0);
+    if (shot?.m.parent) expect(shot.m.position.distanceTo(shot.p)).toBeLessThan(1);
   }
   expect(highest).toBeCloseTo(top, -0.5);
   expect(range.blasts.map(({ R }) => R)).toEqual(new Array(blasts).fill(radius));
