@@ -67,6 +67,8 @@ export function firingRange({ touchMode = false } = {}) {
     (what: keyof typeof seen) =>
     ({ x, y, z }: Point3): void =>
       void seen[what].push(new Vector3(x, y, z));
+  /** Of the particles. */
+  const colours = new Set<number>();
   const shakes: number[] = [];
   let time = 0;
 
@@ -80,7 +82,10 @@ export function firingRange({ touchMode = false } = {}) {
       showBigText: nothing,
     },
     effects: {
-      spawnParticle: (x, y, z) => see('particles')({ x, y, z }),
+      spawnParticle(x, y, z, _vx, _vy, _vz, r, g, b) {
+        see('particles')({ x, y, z });
+        colours.add(Math.round(255 * r) * 0x10000 + Math.round(255 * g) * 0x100 + Math.round(255 * b));
+      },
       smokePuff: see('smoke'),
       firePuff: see('flames'),
       sparkBurst: see('sparks'),
@@ -189,6 +194,7 @@ export function firingRange({ touchMode = false } = {}) {
     messages,
     blasts,
     seen,
+    colours,
     heard,
     shakes,
     deaths,

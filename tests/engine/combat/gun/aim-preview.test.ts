@@ -1,4 +1,5 @@
 import {
+  Box3,
   type BufferGeometry,
   type Color,
   type Mesh,
@@ -76,6 +77,8 @@ test('the ring tells distance and spread; without an impact there is neither', (
     return ringColour().clone();
   });
   expect([unsteady!.r > unsteady!.g, steady!.g > steady!.r]).toEqual([true, true]);
+  const { x, y, z } = new Box3().setFromObject(marks.aimRing).getSize(new Vector3());
+  expect([x > 2, y < 0.1, z > 2]).toEqual([true, true, true]);
   expect(aim.prediction?.distance).toBeGreaterThan(95);
   expect(aim.prediction?.spread).toBe(1.1);
   crosshair.updateCrosshair();
