@@ -24,7 +24,7 @@ test.each<{ ammo: AmmoId; seconds: number; top: number; blasts?: number; radius:
 ])('$ammo on open ground: $blasts blasts of $radius m after $seconds s', (row) => {
   const { ammo, seconds, top, blasts = 1, radius, fires = 0 } = row;
   const range = firingRange();
-  const shot = range.fire(ammo, spot(0, 5, 80));
+  const shot = range.fire(ammo, spot(48, 5, 64));
   let highest = 0;
   while (range.time < 4) {
     range.step(1 / 60);

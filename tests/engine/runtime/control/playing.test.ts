@@ -263,7 +263,13 @@ test('an enemy sends its shells close by, calls out, and ends as a wreck that st
   frames(60);
   const wreck = registry.wrecks.at(-1)!;
   expect(isShown(wreck, stage.scene)).toBe(true);
-  expect(Math.hypot(wreck.position.x - foe.pos.x, wreck.position.z - foe.pos.z)).toBeLessThan(2);
+  const { x: wreckX, y: wreckY, z: wreckZ } = wreck.position;
+  expect(Math.hypot(wreckX - foe.pos.x, wreckZ - foe.pos.z)).toBeLessThan(2);
+  // In its own crater, and its pieces have flown off.
+  expect(wreckY - terrain.terrainHeight(wreckX, wreckZ)).toBeCloseTo(1.2, 0);
+  const flown = game.combat.debrisPool.items.map(({ m }) => Math.hypot(m.position.x - wreckX, m.position.z - wreckZ));
+  expect(Math.max(...flown)).toBeGreaterThan(6);
+  expect(game.shotEffects.state().clouds.length).toBeGreaterThan(0);
   expect(reward.mock.calls.map(([, text]) => text)).toContainEqual(expect.stringMatching(/УНИЧТОЖЕН/));
   tank.hp = tank.hpMax;
 });
@@ -325,6 +331,8 @@ test('every key of the driver does what he expects to see', () => {
   wait(6.5);
   expect(game.publicGame.winch()).toBe(true);
   wait(1);
+  // The smoke of the shots before has gone.
+  expect(game.shotEffects.state().clouds).toEqual([]);
 });
 
 test('fire and deep water wear a tank down while it stays in them, and the picture shows it', () => {
@@ -433,7 +441,7 @@ test('on a fast display the train glides, and the game plays out the same as on 
 });
 
 test('a tree between the camera and the tank leaves the picture, and the camera stays where it is', () => {
-  const { game, frames } = player;
+  const { game, press, release, frames } = player;
   const { position } = game.stage.camera;
   const [owner, record] = [...game.trees.records].find(([{ g }]) => Math.hypot(g.position.x, g.position.z) < 100) ?? [];
   const { x, y, z } = owner?.g.position ?? position;
@@ -445,4 +453,16 @@ test('a tree between the camera and the tank leaves the picture, and the camera 
   game.player.ty = Math.PI;
   frames(60);
   expect(record?.width).toBe(1);
+
+  // And it gives way to a tank at speed.
+  const { broken } = game.combat.obstacleTracker;
+  const { tank } = game.physics;
+  tank!.position.set(x, y + 1.9, z - 12);
+  tank!.quaternion.set(0, 0, 0, 1);
+  tank!.velocity.set(0, 0, 12);
+  press('KeyW');
+  frames(90);
+  release('KeyW');
+  expect(game.combat.obstacleTracker.broken).toBeGreaterThan(broken);
+  expect(game.player.pos.z).toBeGreaterThan(z);
 });
