@@ -106,8 +106,9 @@ test.each([false, true])('a death breaks the same way each time; own geometry: %
   const thrown = die(0);
   expect(thrown.length).toBeGreaterThan(5);
   expect(thrown.length).toBeLessThanOrEqual(48);
-  for (const [x = 0, y = 0, z = 0, , , , vx = 0] of thrown) {
+  for (const [x = 0, y = 0, z = 0, width, , , vx = 0] of thrown) {
     expect(Math.hypot((x - 40) / 3, y - 5, z)).toBeLessThan(2);
+    if (!preserveGeometry) expect(width).toBeLessThan(0.8);
     // Out of the middle, not into it.
     if (Math.abs(x - 40) > 1) expect(Math.sign(vx)).toBe(Math.sign(x - 40));
   }
