@@ -33,6 +33,18 @@ test('a blast weakens with the distance, and spares whoever the round had struck
   expect(explode(spot(0, Number.NaN, 0), 20, 100)).toBe(false);
 });
 
+test('a wall takes most of a blast from the tank behind it', () => {
+  const [open, sheltered] = [false, true].map((hasWall) => {
+    const { physics, player, battle } = firingRange();
+    const foot = physics.compound({ x: 0, y: 5, z: 6 }, { x: 0, y: 0, z: 0, w: 1 });
+    if (hasWall) physics.block(foot, { x: 12, y: 8, z: 0.5 }, { x: 0, y: 4, z: 0 });
+    battle.explode(spot(0, 7, 10), 20, 100);
+    return player.hpMax - player.hp;
+  });
+  expect(open).toBeGreaterThan(15);
+  expect(sheltered).toBeLessThan(0.5 * open!);
+});
+
 test('a blast at its side breaks the track there', () => {
   const range = firingRange();
   range.battle.explode(range.player.pos.clone().add(spot(4, 1, 0)), 20, 60);

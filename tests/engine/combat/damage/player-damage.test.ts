@@ -56,7 +56,7 @@ test('shells from the side reach the hull, throw the track off on that side, and
   expect(page.texts.get('hit-report-title')).toMatch(/^НАШ ТАНК · /);
   expect(combat.trackDamage.state()).toMatchObject({ left: 1, right: 0, damaged: true });
   // The side at +x is on the left of whoever looks along the gun.
-  expect(messages).toContain('ЛЕВАЯ ГУСЕНИЦА СЛЕТЕЛА');
+  expect(messages).toEqual(['ЛЕВАЯ ГУСЕНИЦА СЛЕТЕЛА']);
 
   combatState(player).modules.engine = 50;
   combat.trackDamage.requested = true;

@@ -36,6 +36,7 @@ test.each<{ ammo: AmmoId; seconds: number; top: number; blasts?: number; radius:
   expect(range.blasts[0]?.time).toBeCloseTo(seconds, 0.7);
   expect(range.registry.hazards).toHaveLength(fires);
   expect(range.combat.projectiles.projectiles).toEqual([]);
+  expect(shot?.m.parent).toBeNull();
   const distances = range.blasts.map(({ at }) => expect.closeTo(at.distanceTo(range.player.pos), -0.5));
   expect(range.heard.booms.slice(-blasts)).toEqual(distances);
   // A pear rolls through the air without a tracer.

@@ -448,18 +448,27 @@ test.each(['ap', 'breach', 'pear'] as const)(
   },
 );
 
-test('on a fast display the train glides, and the game plays out the same as on a slow one', () => {
+test('on a fast display train and shells glide, and the game plays out the same as on a slow one', () => {
   const after = (rate: number) => {
     const { game, host } = play();
     const { g } = game.arcade.train?.cars[0] ?? game.player.t;
     const drawn: number[] = [];
     game.stage.renderer.render = () => void drawn.push(g.position.z);
     for (let frame = 0; frame < 3 * rate; frame++) host.frame(1000 / rate);
-    const strides = drawn.slice(-12).map((z, index) => Math.abs(z - (drawn.at(index - 13) as number)));
-    return { unevenness: Math.max(...strides) / Math.min(...strides), z: g.position.z };
+    const { z } = g.position;
+    const unevenness = (places: readonly number[]): number => {
+      const strides = places.slice(1).map((place, index) => Math.abs(place - places[index]!));
+      return Math.max(...strides) / Math.min(...strides);
+    };
+    game.publicGame.fire();
+    const [shell] = game.combat.projectiles.projectiles;
+    const flown: number[] = [];
+    game.stage.renderer.render = () => void flown.push(shell!.m.position.dot(shell!.initial));
+    for (let frame = 0; frame < 0.2 * rate; frame++) host.frame(1000 / rate);
+    return { unevenness: [unevenness(drawn.slice(-13)), unevenness(flown.slice(2))], z };
   };
   const fast = after(144);
-  expect(fast.unevenness).toBeLessThan(1.1);
+  expect(Math.max(...fast.unevenness)).toBeLessThan(1.1);
   expect(fast.z).toBe(after(30).z);
 });
 

@@ -41,6 +41,8 @@ test('a lost tank ends the run, and the replay shows its last seconds', () => {
   expect(game.publicGame.replay()).toBe(true);
   seconds(1);
   expect(game.replay.clip).toMatchObject({ death: true });
+  const sky = game.replay.playScene?.getObjectByName('sky-dome');
+  expect(sky?.position.distanceTo(game.stage.camera.position)).toBeLessThan(1);
   expect(game.replay.cursor).toBeCloseTo(0.65, 1);
   game.publicGame.closeReplay();
   expect(host.page.classes.has('ov hide')).toBe(false);

@@ -13,7 +13,7 @@ test('the whole game starts, shows its map behind the menu in its light, and ste
   for (let frame = 0; frame < 9; frame++) host.frame();
   expect(draw).toHaveBeenCalledOnce();
   const behindMenu = host.renders;
-  expect(behindMenu).toBeGreaterThan(0);
+  expect(behindMenu).toBeGreaterThan(4);
   game.publicGame.resume();
   game.publicGame.key('KeyW', true);
   for (let frame = 0; frame < 180; frame++) host.frame();
