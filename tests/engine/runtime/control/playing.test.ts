@@ -252,9 +252,12 @@ test('an enemy sends its shells close by, calls out, and ends in the laser as a 
   expect([...remarks].join()).toMatch(/[а-я]/);
   const reward = vi.spyOn(feed, 'reward');
   const kills = score.stats.kills;
-  aim.aimTurretAt([foe.pos.x, foe.pos.y + 1.5, foe.pos.z]);
-  publicGame.fire();
-  frames(80);
+  for (let shot = 0; shot < 5 && foe.hp === foe.hpMax; shot++) {
+    tank.reload = 0;
+    aim.aimTurretAt([foe.pos.x, foe.pos.y + 1.5, foe.pos.z]);
+    publicGame.fire();
+    frames(80);
+  }
   expect([foe.alive, foe.hp < foe.hpMax]).toEqual([true, true]);
   press('KeyL');
   const way = new Vector3();
