@@ -13,6 +13,7 @@ test('the gameplay stream repeats for a seed, counts its draws and takes 0 as 1'
   const [a, b] = [new GameplayRandom(0), new GameplayRandom(1)];
   expect([a.next(), a.int(1, 6), a.range(5, 9)]).toEqual([b.next(), b.int(1, 6), b.range(5, 9)]);
   expect(a.draws).toBe(3);
+  expect(new Set(Array.from({ length: 50 }, () => a.int(3, 5)))).toEqual(new Set([3, 4, 5]));
   // The first value of Mulberry32 started at 1.
   expect(new GameplayRandom(1).next()).toBeCloseTo(0.6270739405881613, 12);
 });

@@ -22,6 +22,7 @@ import { Scoreboard } from '../../../src/engine/runtime/state/scoreboard';
 import { SurfaceRegistry } from '../../../src/engine/runtime/state/surface-registry';
 import { ballisticElevation } from '../../../src/math/ballistics';
 import { GameplayRandom } from '../../../src/math/random-streams';
+import type { Point3 } from '../../../src/math/vectors';
 import { createMeshKit } from '../../../src/models/kit/mesh-kit';
 import { RoundModels } from '../../../src/models/rounds/round-model';
 import { buildProceduralTank } from '../../../src/models/tanks/procedural-tank';
@@ -54,6 +55,21 @@ export function firingRange({ touchMode = false } = {}) {
   const page = new FakePage();
   const nothing = (): void => {};
   const shotEffects = { muzzle: nothing, trail: nothing, open: nothing, impact: nothing };
+  /** Where the player sees something, and how far away he hears it, m. */
+  const seen: Record<'particles' | 'smoke' | 'flames' | 'sparks', Vector3[]> = {
+    particles: [],
+    smoke: [],
+    flames: [],
+    sparks: [],
+  };
+  const heard: Record<'booms' | 'hits', number[]> = { booms: [], hits: [] };
+  const see =
+    (what: keyof typeof seen) =>
+    ({ x, y, z }: Point3): void =>
+      void seen[what].push(new Vector3(x, y, z));
+  /** Of the particles. */
+  const colours = new Set<number>();
+  const shakes: number[] = [];
   let time = 0;
 
   const battle = {
@@ -66,11 +82,14 @@ export function firingRange({ touchMode = false } = {}) {
       showBigText: nothing,
     },
     effects: {
-      spawnParticle: nothing,
-      smokePuff: nothing,
-      firePuff: nothing,
-      sparkBurst: nothing,
-      addShake: nothing,
+      spawnParticle(x, y, z, _vx, _vy, _vz, r, g, b) {
+        see('particles')({ x, y, z });
+        colours.add(Math.round(255 * r) * 0x10000 + Math.round(255 * g) * 0x100 + Math.round(255 * b));
+      },
+      smokePuff: see('smoke'),
+      firePuff: see('flames'),
+      sparkBurst: see('sparks'),
+      addShake: (amount) => void shakes.push(amount),
       spawnShockRing: nothing,
       stampTrack: nothing,
     } as Partial<WorldEffects> as WorldEffects,
@@ -78,8 +97,8 @@ export function firingRange({ touchMode = false } = {}) {
       tone: nothing,
       n: nothing,
       att: () => 1,
-      hit: nothing,
-      boom: nothing,
+      hit: (away) => void heard.hits.push(away),
+      boom: (away) => void heard.booms.push(away),
       shot: nothing,
     } as Partial<Sounds> as Sounds,
     replay: { active: false, mark: nothing, noteFall: nothing },
@@ -174,6 +193,10 @@ export function firingRange({ touchMode = false } = {}) {
     flags,
     messages,
     blasts,
+    seen,
+    colours,
+    heard,
+    shakes,
     deaths,
     structures,
     step,

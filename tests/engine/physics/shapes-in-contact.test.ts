@@ -96,6 +96,18 @@ test('two beams dropped crosswise carry each other by their edges', () => {
   expect(upper.position.y).toBeCloseTo(0.45, 1);
 });
 
+test.each([1, -1])('boxes land on both ends of a pier that lies aslant, turned by %i eighth', (eighths) => {
+  const physics = flatGround();
+  const yaw = (eighths * Math.PI) / 4;
+  const ends = [-3, 3].map((way) => [way * Math.cos(yaw), 2, -way * Math.sin(yaw)] as const);
+  const before = dropBox(physics, ends[0]!);
+  const turn = { x: 0, y: Math.sin(yaw / 2), z: 0, w: Math.cos(yaw / 2) };
+  physics.block(physics.compound({ x: 0, y: 0.5, z: 0 }, turn), { x: 8, y: 1, z: 1.4 }, ORIGIN);
+  const after = dropBox(physics, ends[1]!);
+  run(physics, 3);
+  expect([before.position.y, after.position.y]).toEqual([expect.closeTo(1.5, 1), expect.closeTo(1.5, 1)]);
+});
+
 test('a boulder rolls down a hill without a hop at the seams', () => {
   const physics = groundOf((_x, z) => -0.1 * z);
   const boulder = physics.body(

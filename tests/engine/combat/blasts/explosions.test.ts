@@ -15,6 +15,14 @@ test('a blast weakens with the distance, and spares whoever the round had struck
   const loss = 100 * 0.55 * (1 - away / 22);
   expect(range.player.hp).toBeCloseTo(100 - loss, 0);
   expect(range.combat.trackDamage.isDamaged).toBe(false);
+  // Thrown away from it, along −z.
+  expect(range.physics.tank!.velocity.z).toBeLessThan(-0.5);
+  // The farther off, the less of it is heard and felt.
+  explode(centre.clone().setZ(120), 20, 100);
+  expect(range.heard.booms).toEqual([expect.closeTo(away), expect.closeTo(120, 0)]);
+  const [near = 0, , far = 0] = range.shakes;
+  expect(near).toBeGreaterThan(3 * far);
+  expect(far).toBeGreaterThan(0);
 
   const hp = range.player.hp;
   explode(centre, 20, 100, 1, { combatDirect: range.player });
@@ -23,6 +31,25 @@ test('a blast weakens with the distance, and spares whoever the round had struck
   expect(range.player.hp).toBeCloseTo(hp - loss, 0);
   expect(explode(centre, 0, 100)).toBe(false);
   expect(explode(spot(0, Number.NaN, 0), 20, 100)).toBe(false);
+});
+
+test('a wall takes most of a blast from the tank behind it', () => {
+  const [open, sheltered] = [false, true].map((hasWall) => {
+    const { physics, player, battle } = firingRange();
+    const foot = physics.compound({ x: 0, y: 5, z: 6 }, { x: 0, y: 0, z: 0, w: 1 });
+    if (hasWall) physics.block(foot, { x: 12, y: 8, z: 0.5 }, { x: 0, y: 4, z: 0 });
+    battle.explode(spot(0, 7, 10), 20, 100);
+    return player.hpMax - player.hp;
+  });
+  expect(open).toBeGreaterThan(15);
+  expect(sheltered).toBeLessThan(0.5 * open!);
+});
+
+test('a blast at its side breaks the track there', () => {
+  const range = firingRange();
+  range.battle.explode(range.player.pos.clone().add(spot(4, 1, 0)), 20, 60);
+  const { left, right } = range.combat.trackDamage.state();
+  expect([left, right < 1]).toEqual([1, true]);
 });
 
 test('a tank that dies in a blast explodes in its turn and takes its neighbour with it', () => {

@@ -61,9 +61,10 @@ test('a model of many parts comes apart along its seams, neighbours together', (
   const hidden = boulder(500);
   hidden.visible = false;
   const crates = new InstancedMesh(new BoxGeometry(), skin, 3);
-  crates.setMatrixAt(0, new Matrix4().makeTranslation(-50, 0, 0));
+  crates.setMatrixAt(0, new Matrix4().makeTranslation(-10, 0, 0));
   crates.setMatrixAt(1, new Matrix4().makeScale(0, 0, 0));
-  crates.setMatrixAt(2, new Matrix4().makeTranslation(-60, 0, 0).scale(new Vector3(-1, 1, 1)));
+  crates.setMatrixAt(2, new Matrix4().makeTranslation(-20, 0, 0).scale(new Vector3(-1, 1, 1)));
+  crates.position.x = -40;
   model.add(hidden, crates);
   const { parts } = fractureMeshNative(model, { maxPieces: 18 });
   expect(parts).toHaveLength(18);
@@ -90,7 +91,7 @@ test('a hull encloses its points, and what is flat has none', () => {
 test.each([false, true])('a death breaks the same way each time; own geometry: %s', (preserveGeometry) => {
   const die = (seed: number) => {
     const scene = new Scene();
-    const model = boulder();
+    const model = boulder(40);
     const thrown: number[][] = [];
     const add: ActorFractureOptions['add'] = (mesh, size, velocity) => {
       thrown.push([...mesh.position.toArray(), ...size.toArray(), ...velocity.toArray()]);
@@ -105,6 +106,12 @@ test.each([false, true])('a death breaks the same way each time; own geometry: %
   const thrown = die(0);
   expect(thrown.length).toBeGreaterThan(5);
   expect(thrown.length).toBeLessThanOrEqual(48);
+  for (const [x = 0, y = 0, z = 0, width, , , vx = 0] of thrown) {
+    expect(Math.hypot((x - 40) / 3, y - 5, z)).toBeLessThan(2);
+    if (!preserveGeometry) expect(width).toBeLessThan(0.8);
+    // Out of the middle, not into it.
+    if (Math.abs(x - 40) > 1) expect(Math.sign(vx)).toBe(Math.sign(x - 40));
+  }
   expect(die(1)).toEqual(thrown);
   expect(die(2)).not.toEqual(thrown);
 });

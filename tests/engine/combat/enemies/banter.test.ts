@@ -104,6 +104,12 @@ test('a bubble stands over its tank, makes way for panels and hides behind hills
   show(0.3);
   expect(page.shown.get('enemy-comic-bubble-0')).toBe(false);
   isHill = false;
+  camera.rotateY(Math.PI);
+  camera.updateMatrixWorld();
+  show(0.3);
+  expect(page.shown.get('enemy-comic-bubble-0')).toBe(false);
+  camera.rotateY(Math.PI);
+  camera.updateMatrixWorld();
   show(0.3);
   expect(page.shown.get('enemy-comic-bubble-0')).toBe(true);
   show(4);

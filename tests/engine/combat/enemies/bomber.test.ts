@@ -25,7 +25,9 @@ test('a raid drops its stick round the player, flies on and is gone', () => {
   for (let second = 0; second < 40 && plane.alive; second++) {
     field.step(1);
     lowest = Math.min(lowest, plane.pos.y);
+    expect(plane.g.getWorldDirection(new Vector3()).dot(plane.dir)).toBeCloseTo(1);
   }
+  expect(plane.g.parent).toBeNull();
   expect(plane.snapshot()).toMatchObject({ alive: false, crashed: false, bombs: 0, bombsDropped: bombs });
   expect(lowest).toBeGreaterThan(42);
   expect(field.blasts).toHaveLength(bombs);

@@ -6,10 +6,10 @@ test('a burnt hull sinks into the crater under it and leans with its slope', () 
   const slope = new Vector3(0.3, 1, 0).normalize();
   const hulls: Object3D[] = [];
   const wrecks = new BurntWrecks(new Scene(), hulls, {
-    heightWithDeck: () => 8,
+    heightWithDeck: (_x, z) => 8 + z,
     terrainNormal: (_x, _z, out = new Vector3()) => out.copy(slope),
   });
-  wrecks.leave({ x: 0, y: 10, z: 0 }, 0);
+  wrecks.leave({ x: 4, y: 10, z: 0 }, 0);
   for (let step = 0; step < 120; step++) wrecks.update(1 / 60);
   const { position, quaternion } = hulls[0]!;
   expect(position.y).toBeCloseTo(9.2);

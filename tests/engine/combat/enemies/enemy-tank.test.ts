@@ -47,11 +47,18 @@ test.each([
   if (shots === 0) expect(fired).toBe(0);
 });
 
-test('its shot is heard', () => {
-  const { battle, spawn } = enemyYard();
+test('its shot is heard and seen, and so is how much it has taken', () => {
+  const { battle, spawn, seen, step } = enemyYard();
   const noise = vi.spyOn(battle.sound, 'n');
-  spawn(0, 60).fire();
+  const tank = spawn(0, 60);
+  tank.fire();
   expect(noise).toHaveBeenCalled();
+  expect(seen.particles.map((at) => at.distanceTo(tank.pos) < 12)).toContain(true);
+  step(1);
+  expect(seen.smoke).toEqual([]);
+  tank.damage(0.7 * tank.hp, { source: 'impact' });
+  step(1);
+  expect(seen.smoke.map((at) => at.distanceTo(tank.pos) < 4)).toContain(true);
 });
 
 test('hits keep it from firing and spoil its aim; the last one pays, more so from an ambush', () => {
@@ -75,15 +82,17 @@ test('hits keep it from firing and spoil its aim; the last one pays, more so fro
 test('a guard keeps to its site and sleeps while the player is far from it', () => {
   const yard = enemyYard();
   yard.flags.godMode = true;
-  const site = new Vector3(0, 5, 100);
-  const tank = yard.spawn(10, 110, 0, 'zebra');
+  yard.physics.tank!.position.x = 150;
+  const site = new Vector3(120, 5, 100);
+  const tank = yard.spawn(130, 110, 0, 'zebra');
   tank.guard = { id: 'port', position: site };
   yard.step(20);
   expect(tank.pos.distanceTo(site)).toBeLessThan(112);
-  const asleep = yard.spawn(200, 200, 0, 'zebra');
-  asleep.guard = { id: 'mast', position: new Vector3(220, 5, 220) };
+  expect(tank.pos.toArray()).not.toEqual([130, 5, 110]);
+  const asleep = yard.spawn(-150, 200, 0, 'zebra');
+  asleep.guard = { id: 'mast', position: new Vector3(-150, 5, 220) };
   yard.step(5);
-  expect(asleep.pos.toArray()).toEqual([200, 5, 200]);
+  expect(asleep.pos.toArray()).toEqual([-150, 5, 200]);
 });
 
 test('smoke and boulders hide the player; a house in the way makes it drive round', () => {

@@ -1,10 +1,11 @@
-import { Scene, Vector3 } from 'three';
+import { Box3, Scene, Vector3 } from 'three';
 import { expect, test } from 'vitest';
 import type { LaserWorld } from '../../../../src/engine/combat/laser/laser-trace';
 import { type LaserOptions, type LaserPulse, NuclearLaser } from '../../../../src/engine/combat/laser/nuclear-laser';
 import { createSurfaceLaser } from '../../../../src/engine/combat/laser/surface-laser';
 import { transferLaserState } from '../../../../src/engine/combat/laser/world-laser';
 import type { ShotLaunch } from '../../../../src/engine/contracts/sub-world';
+import { isShown } from '../../../play/drawn-things';
 import { firingRange } from '../firing-range';
 
 const STEP = 1 / 60;
@@ -106,8 +107,15 @@ test('on the flat map it burns through a tank, and the blast spares that one', (
     laserLaunch: () => launch,
     quality: () => 1,
   });
+  const beam = battle.scene.getObjectByName('laser-red-core')!;
   laser.setHeld(true);
-  for (let step = 0; step < 200; step++) laser.update(STEP);
+  for (let step = 0; step < 200; step++) {
+    expect(isShown(beam, battle.scene)).toBe(blasts.length > 0);
+    laser.update(STEP);
+  }
+  battle.scene.updateMatrixWorld();
+  const { min, max } = new Box3().setFromObject(beam);
+  expect([min.z, max.z]).toEqual([expect.closeTo(8), expect.closeTo(117, -1)]);
   expect(1000 - tank.hp).toBeGreaterThan(300);
   expect(1000 - neighbour.hp).toBeGreaterThan(100);
   expect(tank.combat?.lastHit?.source).toBe('direct');

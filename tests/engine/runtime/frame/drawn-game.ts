@@ -27,10 +27,17 @@ interface Surroundings {
   /** Level of the water, m; all is dry without it. */
   water?: number;
   obstacles?: CameraObstacles;
+  /** The tank hangs under the helicopter. */
+  carried?: boolean;
 }
 
 /** The whole frame loop round one chassis that slides over a given ground. */
-export function drawnGame({ height = () => 0, water, obstacles = { cameraFraction: () => 1 } }: Surroundings = {}) {
+export function drawnGame({
+  height = () => 0,
+  water,
+  obstacles = { cameraFraction: () => 1 },
+  carried = false,
+}: Surroundings = {}) {
   const host = fakeHost();
   const scene = new Scene();
   const renderer = createRenderer(host, false, false);
@@ -79,7 +86,7 @@ export function drawnGame({ height = () => 0, water, obstacles = { cameraFractio
     touch: false,
     ground: { heightWithDeck: height, terrainHeight: height },
     waterLevel: (x, z) => Math.max(height(x, z), water ?? Number.NEGATIVE_INFINITY),
-    isCarried: () => false,
+    isCarried: () => carried,
     random,
   });
   const surface = new SurfaceView({

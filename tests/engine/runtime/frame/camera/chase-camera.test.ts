@@ -51,6 +51,13 @@ test('the camera has weight, jumps only after a change of place, and looks where
   expect(stage.camera.fov).toBeCloseTo(30);
 });
 
+test('under the helicopter the tank is seen from farther off and aside, past its legs', () => {
+  const { host, stage } = drawnGame({ carried: true });
+  for (let index = 0; index < 120; index++) host.frame();
+  const { x, z } = stage.camera.position;
+  expect([Math.abs(x) > 8, z < -25]).toEqual([true, true]);
+});
+
 test.each([{ depth: 8 }, { depth: 3 }])(
   'a tank $depth m deep is seen from under water, though a bank rises behind it',
   ({ depth }) => {
