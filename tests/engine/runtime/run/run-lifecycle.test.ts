@@ -21,6 +21,7 @@ function newRun(mode: PlayMode = 'campaign', more: Partial<RunContext> = {}) {
       ? new OperationRunner('coop', { begin() {}, snapshot: () => ({ interceptions: 0, detonations: 0 }) })
       : undefined;
   const protection = new SpawnProtection();
+  const hands = { isHeard: false, holdsMouse: false };
   const run = new RunLifecycle({
     mode,
     map: 'classic',
@@ -30,11 +31,23 @@ function newRun(mode: PlayMode = 'campaign', more: Partial<RunContext> = {}) {
     score,
     feed: { reward() {}, message() {}, showBigText() {} },
     protection,
-    sound: { resume() {}, suspend() {}, engineOff() {} },
+    sound: {
+      resume(volume) {
+        hands.isHeard = volume > 0;
+      },
+      suspend() {
+        hands.isHeard = false;
+      },
+      engineOff() {},
+    },
     volume: () => 1,
     resetInput() {},
-    lockPointer() {},
-    unlockPointer() {},
+    lockPointer() {
+      hands.holdsMouse = true;
+    },
+    unlockPointer() {
+      hands.holdsMouse = false;
+    },
     replayActive: () => false,
     replay: { seal: () => true },
     hasReplay: () => true,
@@ -59,6 +72,7 @@ function newRun(mode: PlayMode = 'campaign', more: Partial<RunContext> = {}) {
     score,
     player,
     protection,
+    hands,
     runner,
     reloads: () => reloads,
     stored: () => host.storage.read<RunRecord[]>('tank_runs', []),
@@ -70,24 +84,28 @@ function newRun(mode: PlayMode = 'campaign', more: Partial<RunContext> = {}) {
 }
 
 test('pauses only a running run', () => {
-  const { run, events, protection, host } = newRun();
+  const { run, events, protection, hands, host } = newRun();
   run.pause();
   run.resume();
   expect(protection.remaining).toBe(6);
   protection.clear();
   run.pause();
   expect(host.page.texts.get('ovmsg')).toBe('ПАУЗА');
+  expect(hands).toEqual({ isHeard: false, holdsMouse: false });
   run.resume();
+  expect(hands).toEqual({ isHeard: true, holdsMouse: true });
   expect(protection.remaining).toBe(0);
   run.finishRun(true);
+  expect([hands.holdsMouse, host.page.shown.get('operation-next')]).toEqual([false, false]);
   run.pause();
   expect(events()).toEqual(['korvant:resume', 'korvant:pause', 'korvant:resume', 'korvant:end']);
 });
 
 test('a lost tank ends the run after a moment of play, and no victory comes in between', () => {
-  const { run, wait, stored, reloads, host } = newRun();
+  const { run, wait, stored, reloads, hands, host } = newRun();
   run.resume();
   run.destroyPlayerTank('КАМНЕПАД');
+  expect(hands.holdsMouse).toBe(false);
   wait(2);
   run.finishRun(true, 'ЗАДАЧИ');
   run.pause();
@@ -119,6 +137,7 @@ test('keeps the best score of every end and the best time of won operations', ()
     '512 ОЧКОВ · 33.3 с',
     'ОДНИМ ПИСЬМОМ',
   ]);
+  for (const button of ['operation-next', 'replay-result'] as const) expect(host.page.shown.get(button)).toBe(true);
   expect(host.sent.at(-1)).toEqual({ event: 'korvant:end', detail: { victory: true, score: 512 } });
 });
 
