@@ -117,6 +117,13 @@ test('the house that is struck stands whole in the replay until it is struck, ho
     [across, across.clone().cross(house.g.up)].some(
       (way) => new Raycaster(at.clone().addScaledVector(way, -1), way, 0, 2).intersectObjects(drawn, false).length > 0,
     );
+  const [nearby] = new Raycaster(new Vector3(30, 60, 30).add(house.pos), new Vector3(0, -1, 0))
+    .intersectObjects(
+      drawn.filter(({ name }) => name !== 'sky-dome'),
+      false,
+    )
+    .reverse();
+  expect(nearby?.point.y).toBeCloseTo(game.terrain.terrainHeight(house.pos.x + 30, house.pos.z + 30), 0);
   const walls = parts.filter(({ part }) => part.tag === 'wall');
   expect(walls.filter(({ at }) => isSeen(at)).length).toBeGreaterThan(0.9 * walls.length);
 

@@ -76,6 +76,8 @@ test('spawn protection and a shield run out, and a hard fall costs hull, once', 
   expect([protection.remaining, player.shieldT]).toEqual([expect.closeTo(4, 1), expect.closeTo(1, 1)]);
   seconds(4.5);
   expect([protection.remaining, player.shieldT, player.hp]).toEqual([0, 0, player.hpMax]);
+  // Nobody attacks whoever only plays about.
+  expect(game.hostile()).toBe(false);
   physics.tank!.position.y += 5;
   physics.tank!.velocity.y = -25;
   seconds(1);

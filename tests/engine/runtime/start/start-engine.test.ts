@@ -2,9 +2,11 @@ import { Vector2 } from 'three';
 import { describe, expect, test, vi } from 'vitest';
 import { readSession } from '../../../../src/engine/runtime/start/session';
 import { startGame } from '../../../../src/engine/runtime/start/start-engine';
+import { RoadVehicle } from '../../../../src/engine/structures/vehicles/road-vehicle';
 import type { PointXZ } from '../../../../src/math/vectors';
 import { fakeCanvas } from '../../../play/fake-canvas';
 import { fakeHost } from '../../../play/fake-host';
+import { breakOff } from '../../../play/games/cave-game';
 
 test('the whole game starts and steps without a browser', () => {
   const host = fakeHost();
@@ -17,6 +19,7 @@ test('the whole game starts and steps without a browser', () => {
   expect(state.started).toBe(true);
   expect(game.player.sp).toBeGreaterThan(3);
   expect(host.renders).toBe(180);
+  expect(host.page.texts.get('rng')).toMatch(/^\d+ м ±\d/);
 });
 
 test.each([
@@ -148,6 +151,23 @@ describe("the page's own controls", () => {
     expect(missBy('#ff4d4d', enemy.pos)).toBeLessThan(0.5);
     enemy.destroy();
     expect(missBy('#ff4d4d', enemy.pos)).toBeGreaterThan(5);
+  });
+
+  test('what the bureau pays for counts on its button, and whoever patrols with a gun fires at the player', () => {
+    publicGame.godMode(true);
+    const { done } = game.contracts;
+    breakOff(game.airship, game.airship.core);
+    new RoadVehicle(game.contexts.traffic(), player.pos.x + 40, player.pos.z, true, 'apc');
+    let nearest = Infinity;
+    for (let frame = 0; frame < 480; frame++) {
+      host.frame();
+      for (const { owner, p } of game.combat.projectiles.projectiles) {
+        if (owner === 'e') nearest = Math.min(nearest, p.distanceTo(player.pos));
+      }
+    }
+    expect(nearest).toBeLessThan(15);
+    expect(game.contracts.done).toBeGreaterThan(done);
+    expect(host.page.texts.get('contract-toggle')).toBe(`СНОС ${game.contracts.done}/${game.contracts.total}`);
   });
 
   test('whoever hides the page, or loses its picture, finds the game paused', () => {
