@@ -1,8 +1,9 @@
-import { Vector2 } from 'three';
+import { Vector2, Vector3 } from 'three';
 import { describe, expect, test, vi } from 'vitest';
+import type { CellPlanetContext } from '../../../../src/engine/contracts/world-context';
+import { worldLoaders } from '../../../../src/engine/runtime/layers/world-loaders';
 import { readSession } from '../../../../src/engine/runtime/start/session';
 import { startGame } from '../../../../src/engine/runtime/start/start-engine';
-import { RoadVehicle } from '../../../../src/engine/structures/vehicles/road-vehicle';
 import type { PointXZ } from '../../../../src/math/vectors';
 import { fakeCanvas } from '../../../play/fake-canvas';
 import { fakeHost } from '../../../play/fake-host';
@@ -46,6 +47,7 @@ function fakeMinimap() {
     fillStyle: '',
     strokeStyle: '',
     clearRect: () => marks.clear(),
+    translate: (x: number, y: number) => (place = new Vector2(x, y)),
     arc: (x: number, y: number) => (place = new Vector2(x, y)),
     fill: () => mark(pen.fillStyle, place),
     stroke: () => mark(pen.strokeStyle, place),
@@ -85,7 +87,7 @@ class FakeMenu extends EventTarget {
 }
 
 describe("the page's own controls", () => {
-  const { canvas } = fakeCanvas();
+  const { canvas, page: browser } = fakeCanvas();
   const address = 'https://game.test/?mode=contracts&world=classic&seed=7';
   const host = Object.defineProperty(fakeHost(address), 'canvas', { value: canvas });
   const minimap = fakeMinimap();
@@ -101,7 +103,12 @@ describe("the page's own controls", () => {
   };
   host.page.element = (id?: string) => controls[id as keyof typeof controls] as never;
   host.storage.setItem('tank_vol', 100000);
-  const game = startGame(host);
+  let sphere: CellPlanetContext | undefined;
+  const planet = async (context: CellPlanetContext) => {
+    sphere = context;
+    throw new Error('no such world');
+  };
+  const game = startGame(host, undefined, { ...worldLoaders, planet });
   const { publicGame, settings, player, terrain } = game;
 
   test('what the player chooses in the settings reaches the game', () => {
@@ -139,6 +146,11 @@ describe("the page's own controls", () => {
     menu.press('airraid');
     expect(page.styles.get('warn opacity')).toBe('1');
 
+    const isListOpen = ['contract-toggle', 'contract-close'].map((button) => {
+      page.press(button);
+      return page.shown.get('contract-panel');
+    });
+    expect(isListOpen).toEqual([true, false]);
     const [, second, third] = game.contracts.items;
     list.value = '1';
     list.dispatchEvent(new Event('change'));
@@ -151,23 +163,33 @@ describe("the page's own controls", () => {
     expect(missBy('#ff4d4d', enemy.pos)).toBeLessThan(0.5);
     enemy.destroy();
     expect(missBy('#ff4d4d', enemy.pos)).toBeGreaterThan(5);
+    expect(missBy('#4be08a', player.pos)).toBeLessThan(0.5);
   });
 
-  test('what the bureau pays for counts on its button, and whoever patrols with a gun fires at the player', () => {
+  test('what the bureau pays for counts on its button, and all guns of the map hit the player', () => {
     publicGame.godMode(true);
-    const { done } = game.contracts;
+    const { contracts, contexts } = game;
+    const { done } = contracts;
     breakOff(game.airship, game.airship.core);
-    new RoadVehicle(game.contexts.traffic(), player.pos.x + 40, player.pos.z, true, 'apc');
-    let nearest = Infinity;
-    for (let frame = 0; frame < 480; frame++) {
-      host.frame();
-      for (const { owner, p } of game.combat.projectiles.projectiles) {
-        if (owner === 'e') nearest = Math.min(nearest, p.distanceTo(player.pos));
-      }
+    const gun = new Vector3(30, 14, 0).add(player.pos);
+    for (const { shoot } of [contexts.traffic(), contexts.landmark(), contexts.frontier()]) {
+      const struck = vi.spyOn(player, 'damage');
+      shoot(gun, player.pos);
+      for (let frame = 0; frame < 60; frame++) host.frame();
+      expect(struck).toHaveBeenCalled();
+      struck.mockRestore();
     }
-    expect(nearest).toBeLessThan(15);
-    expect(game.contracts.done).toBeGreaterThan(done);
-    expect(host.page.texts.get('contract-toggle')).toBe(`СНОС ${game.contracts.done}/${game.contracts.total}`);
+    expect(contracts.done).toBeGreaterThan(done);
+    expect(host.page.texts.get('contract-toggle')).toBe(`СНОС ${contracts.done}/${contracts.total}`);
+  });
+
+  test('the mouse is free while the atlas of a sphere is open, and aims again after it', async () => {
+    await game.travel.enterCellPlanet();
+    const holders = [true, false].map((isOpen) => {
+      sphere?.atlasControl(isOpen);
+      return browser.pointerLockElement;
+    });
+    expect(holders).toEqual([null, canvas]);
   });
 
   test('whoever hides the page, or loses its picture, finds the game paused', () => {
