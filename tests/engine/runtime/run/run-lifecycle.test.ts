@@ -146,7 +146,8 @@ test.each([
   { stored: 'soon', best: '30' },
   { stored: '-4', best: '30' },
 ])('a win in 30 s after the best time "$stored" leaves $best, and no damaged run', ({ stored: time, best }) => {
-  const { run, host, runner, stored } = newRun('operations');
+  const { run, host, runner, score, stored } = newRun('operations');
+  score.stats.shots = 5;
   host.storage.setItem('tank_operation_best_coop_classic', time);
   host.storage.write('tank_runs', [null, 7, { date: 'never' }]);
   expect(recordLine(host.storage, 'classic', 'coop')).toBe(time === best ? 'ЛУЧШЕЕ ВРЕМЯ: 20.0 с' : 'РЕКОРД: 0');
@@ -154,6 +155,7 @@ test.each([
   runner?.update(30);
   run.finishRun(true);
   expect(host.storage.getItem('tank_operation_best_coop_classic')).toBe(best);
+  expect(host.page.texts.get('ovmsg')).toMatch(/ВНЕШТАТНЫЙ ДЕМОНТАЖНИК$/);
   expect(stored()).toHaveLength(1);
   expect(readRunRecords(host.storage)).toEqual(stored());
 });
@@ -163,6 +165,15 @@ test('a lost tank loses the operation at once', () => {
   run.resume();
   run.destroyPlayerTank('МИНА');
   expect(runner?.state()).toMatchObject({ phase: 'failed', reason: 'ТАНК НЕ ВЫДЕРЖАЛ: МИНА' });
+});
+
+test('a run that is left for another page counts as it stands, once', () => {
+  const { run, score, stored } = newRun();
+  run.resume();
+  score.score = 70;
+  run.leave();
+  run.finishRun(true);
+  expect(stored()).toMatchObject([{ victory: false, score: 70 }]);
 });
 
 test('a burst of pellets is no more than a perfect shot', () => {

@@ -1,4 +1,4 @@
-import { Vector2, Vector3 } from 'three';
+import { PerspectiveCamera, Vector2, Vector3 } from 'three';
 import { describe, expect, test, vi } from 'vitest';
 import type { CellPlanetContext } from '../../../../src/engine/contracts/world-context';
 import { worldLoaders } from '../../../../src/engine/runtime/layers/world-loaders';
@@ -190,6 +190,21 @@ describe("the page's own controls", () => {
       return browser.pointerLockElement;
     });
     expect(holders).toEqual([null, canvas]);
+  });
+
+  test('grass grows round a house, not in it', () => {
+    const { meadow, registry } = game;
+    const { pos } = registry.entities.find(({ kind }) => kind === 'house')!;
+    const camera = new PerspectiveCamera(62, 2);
+    camera.position.set(pos.x, pos.y + 30, pos.z + 1);
+    camera.lookAt(pos);
+    meadow.update(camera.position, 2, camera);
+    const tufts = meadow.mesh.geometry.getAttribute('tuft');
+    const distances = Array.from({ length: meadow.mesh.geometry.instanceCount }, (_, tuft) =>
+      Math.hypot(tufts.getX(tuft) - pos.x, tufts.getZ(tuft) - pos.z),
+    );
+    const nearest = Math.min(...distances);
+    expect([nearest > 2, nearest < 15]).toEqual([true, true]);
   });
 
   test('whoever hides the page, or loses its picture, finds the game paused', () => {
