@@ -85,4 +85,5 @@ describe('the clock', () => {
 test('an unknown id plays the first operation; the next one follows in the table', () => {
   expect(play('moon', {}).runner.state()).toMatchObject({ id: 'launch', next: 'freight' });
   expect(play('coop', {}).runner.state().next).toBe('descent');
+  expect(play('cell-stranger', {}).runner.state().next).toBe('cell-orbit');
 });

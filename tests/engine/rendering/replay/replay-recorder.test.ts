@@ -63,9 +63,12 @@ test('a mark seals the seconds round it, and the tank of the player goes before 
   expect(recorder.clip).toMatchObject({ focus: { x: 2 }, death: true });
   recorder.start(makeScene);
   expect(recorder.playScene?.children).toHaveLength(3);
-  recorder.seek(1);
-  recorder.pose(0.1, camera);
-  expect(recorder.deathFX?.flash.visible).toBe(true);
+  const isFlashing = [0, 1].map((moment) => {
+    recorder.seek(moment);
+    recorder.pose(0, camera);
+    return recorder.deathFX?.flash.visible;
+  });
+  expect(isFlashing).toEqual([false, true]);
   recorder.stop();
   expect(recorder.playScene).toBeUndefined();
 });
@@ -75,9 +78,11 @@ test('a new mesh takes the slot of one that has gone, never of one that is there
   const [a, b, c] = [new Mesh(geometry), new Mesh(geometry), new Mesh(geometry)];
   record(recorder, 1, [a, b]);
   record(recorder, 1, [a, b, c]);
-  expect(recorder.state().actors).toBe(2);
+  recorder.seal();
+  expect(recorder.clip?.actors.map(({ nodeId }) => nodeId)).toEqual([a.id, b.id]);
   c.position.x = 9;
   record(recorder, 1, [b, c]);
+  recorder.seal();
   recorder.start(makeScene);
   const [taken, kept] = recorder.clones;
   recorder.pose(0, camera);

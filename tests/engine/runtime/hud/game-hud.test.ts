@@ -15,7 +15,7 @@ const tank = {
   alive: true,
   reload: 0.46,
   reloadMax: 1.84,
-  heavy: 0,
+  heavy: 3,
   heavyMax: 9,
   power: 0.75,
   elev: 0.1,
@@ -25,14 +25,18 @@ test('writes the page once a frame, and only after a step', () => {
   const host = fakeHost();
   const player = { ...tank } as PlayerRecord;
   let maps = 0;
-  const hud = new GameHud(host, player, new Scoreboard(), { draw: () => maps++ } as unknown as Minimap);
+  const score = Object.assign(new Scoreboard(), { score: 1234.4 });
+  const hud = new GameHud(host, player, score, { draw: () => maps++ } as unknown as Minimap);
   hud.draw();
   for (const foes of [3, 2]) hud.report({ wave: '4', foes, range: '120 м ±1.5' });
   hud.draw();
   hud.draw();
   expect(maps).toBe(1);
-  expect(Object.fromEntries(host.page.texts)).toMatchObject({ wave: '4', foes: '2', pw: '75%', ang: '5.7°' });
+  expect(Object.fromEntries(host.page.texts)).toMatchObject({
+    ...{ wave: '4', foes: '2', score: '1234', rng: '120 м ±1.5', pw: '75%', ang: '5.7°' },
+  });
   expect(host.page.styles.get('rlbar transform')).toBe('scaleX(0.750)');
+  expect(host.page.styles.get('hebar transform')).toBe('scaleX(0.667)');
   expect(Number.parseFloat(host.page.styles.get('hpbar width')!)).toBeCloseTo((100 * 60) / 190);
   expect(host.page.styles.get('hpbar background')).toBe('#4be08a');
   player.hp = 29;

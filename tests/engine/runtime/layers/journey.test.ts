@@ -81,6 +81,10 @@ test('down the gate, through the portal and back, and by helicopter to the volca
   expect([lower.fire(false).round.id, player.t.g.parent]).toEqual(['rocket', lower.scene]);
 
   await play(0.5);
+  const { hits, kills } = game.score.stats;
+  lower.ctx.hit();
+  lower.ctx.kill();
+  expect(game.score.stats).toMatchObject({ hits: hits + 1, kills: kills + 1 });
   expect(isShown('cell-portal')).toBe(true);
   input.keys.KeyE = true;
   await play(1, () => layers.isAt('cell'));

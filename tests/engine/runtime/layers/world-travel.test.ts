@@ -175,6 +175,19 @@ test('from the underworld into the cell world and back up by helicopter', async 
   expect(game.apocalypses()).toBe(1);
 });
 
+test('the way out of the globe leads onto its flat map, in a new run', () => {
+  const { host, run, travel } = setUp('https://game.test/?world=arcade-globe&mode=sandbox&seed=42');
+  let [address, runsLeft] = ['', 0];
+  host.navigate = (url) => {
+    address = url;
+  };
+  run.leave = () => void runsLeft++;
+  travel.leaveGlobeForGood();
+  const { searchParams } = new URL(address);
+  const chosen = ['world', 'mode'].map((name) => searchParams.get(name));
+  expect([chosen, host.storage.getItem('tank_world'), runsLeft]).toEqual([['wide', 'campaign'], 'wide', 1]);
+});
+
 test('a paused, unstarted or ended run leads nowhere', async () => {
   const { run, travel, messages } = setUp();
   run.paused = true;

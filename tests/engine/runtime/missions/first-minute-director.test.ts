@@ -29,6 +29,16 @@ test.each([
   expect(state).toMatchObject(expected);
 });
 
+test('a won run waits for the tower to fall, but not for ever where it misses the rocket', () => {
+  const made = new FirstMinuteDirector();
+  made.begin();
+  const phases = [1, 3, 9].map((seconds) => {
+    for (; made.elapsed < seconds; ) made.update(0.5, { ...port, towerSupports: 1, rocketPhase: 'aborted' });
+    return made.holdsTheEnd;
+  });
+  expect(phases).toEqual([true, true, false]);
+});
+
 test('waits for its begin', () => {
   const made = new FirstMinuteDirector();
   made.update(5, port);

@@ -27,6 +27,7 @@ test('records the tank before landmarks, and those before whatever else is near'
   dish.part(0xffffff, [1, 1, 1], [0, 1, 0]);
   const car = { alive: true, pos: new Vector3(0, 0, 30), g: new Group().add(new Mesh()) } as unknown as GameEntity;
   const recorder = { capacity: 2 };
+  const round = { m: new Mesh() };
   const player = tank();
   const collect = () =>
     new ReplaySubjects({
@@ -35,7 +36,7 @@ test('records the tank before landmarks, and those before whatever else is near'
       entities: [car],
       landmarks: [dish],
       arcade: noSetPieces,
-      rounds: [],
+      rounds: [round],
       targetStructures: () => undefined,
       operation: () => undefined,
       cast: () => [],
@@ -43,7 +44,7 @@ test('records the tank before landmarks, and those before whatever else is near'
     }).collect();
   expect(collect()).toEqual([player.t.g.children[0], dish.parts.get(0)?.m]);
   recorder.capacity = 99;
-  expect(collect()).toContain(car.g?.children[0]);
+  expect(collect().slice(2)).toEqual([car.g?.children[0], round.m]);
 });
 
 test('holds the run while it plays, in a scene that keeps the sky and no shadow', () => {
@@ -89,6 +90,8 @@ test('holds the run while it plays, in a scene that keeps the sky and no shadow'
 
 test('the house that is struck stands whole in the replay until it is struck, however far from the tank', () => {
   const host = fakeHost('https://game.test/?mode=sandbox&world=wide&seed=4');
+  const slider = Object.assign(new EventTarget(), { value: '0', ownerDocument: {} });
+  host.page.element = (id?: string) => (id === 'replay-seek' ? slider : undefined) as never;
   const game = startGame(host);
   game.publicGame.resume();
   const house = game.registry.entities.find(({ kind }) => kind === 'house') as DestructibleStructure;
@@ -114,6 +117,13 @@ test('the house that is struck stands whole in the replay until it is struck, ho
     [across, across.clone().cross(house.g.up)].some(
       (way) => new Raycaster(at.clone().addScaledVector(way, -1), way, 0, 2).intersectObjects(drawn, false).length > 0,
     );
+  const [nearby] = new Raycaster(new Vector3(30, 60, 30).add(house.pos), new Vector3(0, -1, 0))
+    .intersectObjects(
+      drawn.filter(({ name }) => name !== 'sky-dome'),
+      false,
+    )
+    .reverse();
+  expect(nearby?.point.y).toBeCloseTo(game.terrain.terrainHeight(house.pos.x + 30, house.pos.z + 30), 0);
   const walls = parts.filter(({ part }) => part.tag === 'wall');
   expect(walls.filter(({ at }) => isSeen(at)).length).toBeGreaterThan(0.9 * walls.length);
 
@@ -121,7 +131,12 @@ test('the house that is struck stands whole in the replay until it is struck, ho
   const stills = () =>
     scene.children.filter(({ visible }) => visible).flatMap(({ userData }) => userData.stillOf ?? []);
   expect(stills()).toEqual(expect.arrayContaining(fallen));
-  game.replays.seek(1);
+  slider.value = '100';
+  slider.dispatchEvent(new Event('input'));
   host.frame();
   expect(stills().length).toBeLessThan(fallen.length / 2);
+  host.page.press('replay-restart');
+  host.frame();
+  expect(stills()).toEqual(expect.arrayContaining(fallen));
+  expect(slider.value).toBe('0');
 });

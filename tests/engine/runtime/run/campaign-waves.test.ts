@@ -12,7 +12,7 @@ function campaign() {
   const counts = { heavy: 0, bombers: 0, crates: 0, wins: 0 };
   const run = { started: true, ended: false, dying: false, finishRun: () => counts.wins++ };
   const arcade = { pending: false, wave() {} };
-  const player = { pos: new Vector3(), alive: true, hp: 50, hpMax: 100 } as PlayerRecord;
+  const player = { pos: new Vector3(300, 0, -150), alive: true, hp: 50, hpMax: 100 } as PlayerRecord;
   const score = new Scoreboard();
   const waves = new CampaignWaves({
     run,
@@ -25,7 +25,8 @@ function campaign() {
     enemyTanks: enemies,
     arcade,
     spawnEnemy(x, z, tier) {
-      expect(Math.hypot(x, z)).toBeGreaterThan(129);
+      const distance = Math.hypot(x - player.pos.x, z - player.pos.z);
+      expect([distance > 129, distance < 201]).toEqual([true, true]);
       if (tier === 2) counts.heavy++;
       enemies.push({ alive: true } as EnemyTankEntity);
     },
@@ -64,6 +65,7 @@ test('eight waves, each a little larger, until the run is won', () => {
     play(1 / 60);
   }
   expect(sizes).toEqual([2, 3, 4, 5, 6, 7, 8, 9]);
+  expect(counts.heavy).toBeGreaterThan(3);
   expect(counts).toMatchObject({ wins: 1, crates: 7 });
   expect(score.score).toBe(400 * 28 + 5000);
   expect(player.hp).toBe(100);

@@ -21,6 +21,7 @@ function newRun(mode: PlayMode = 'campaign', more: Partial<RunContext> = {}) {
       ? new OperationRunner('coop', { begin() {}, snapshot: () => ({ interceptions: 0, detonations: 0 }) })
       : undefined;
   const protection = new SpawnProtection();
+  const hands = { isHeard: false, holdsMouse: false };
   const run = new RunLifecycle({
     mode,
     map: 'classic',
@@ -30,11 +31,23 @@ function newRun(mode: PlayMode = 'campaign', more: Partial<RunContext> = {}) {
     score,
     feed: { reward() {}, message() {}, showBigText() {} },
     protection,
-    sound: { resume() {}, suspend() {}, engineOff() {} },
+    sound: {
+      resume(volume) {
+        hands.isHeard = volume > 0;
+      },
+      suspend() {
+        hands.isHeard = false;
+      },
+      engineOff() {},
+    },
     volume: () => 1,
     resetInput() {},
-    lockPointer() {},
-    unlockPointer() {},
+    lockPointer() {
+      hands.holdsMouse = true;
+    },
+    unlockPointer() {
+      hands.holdsMouse = false;
+    },
     replayActive: () => false,
     replay: { seal: () => true },
     hasReplay: () => true,
@@ -59,6 +72,7 @@ function newRun(mode: PlayMode = 'campaign', more: Partial<RunContext> = {}) {
     score,
     player,
     protection,
+    hands,
     runner,
     reloads: () => reloads,
     stored: () => host.storage.read<RunRecord[]>('tank_runs', []),
@@ -70,24 +84,28 @@ function newRun(mode: PlayMode = 'campaign', more: Partial<RunContext> = {}) {
 }
 
 test('pauses only a running run', () => {
-  const { run, events, protection, host } = newRun();
+  const { run, events, protection, hands, host } = newRun();
   run.pause();
   run.resume();
   expect(protection.remaining).toBe(6);
   protection.clear();
   run.pause();
   expect(host.page.texts.get('ovmsg')).toBe('ПАУЗА');
+  expect(hands).toEqual({ isHeard: false, holdsMouse: false });
   run.resume();
+  expect(hands).toEqual({ isHeard: true, holdsMouse: true });
   expect(protection.remaining).toBe(0);
   run.finishRun(true);
+  expect([hands.holdsMouse, host.page.shown.get('operation-next')]).toEqual([false, false]);
   run.pause();
   expect(events()).toEqual(['korvant:resume', 'korvant:pause', 'korvant:resume', 'korvant:end']);
 });
 
 test('a lost tank ends the run after a moment of play, and no victory comes in between', () => {
-  const { run, wait, stored, reloads, host } = newRun();
+  const { run, wait, stored, reloads, hands, host } = newRun();
   run.resume();
   run.destroyPlayerTank('КАМНЕПАД');
+  expect(hands.holdsMouse).toBe(false);
   wait(2);
   run.finishRun(true, 'ЗАДАЧИ');
   run.pause();
@@ -119,6 +137,7 @@ test('keeps the best score of every end and the best time of won operations', ()
     '512 ОЧКОВ · 33.3 с',
     'ОДНИМ ПИСЬМОМ',
   ]);
+  for (const button of ['operation-next', 'replay-result'] as const) expect(host.page.shown.get(button)).toBe(true);
   expect(host.sent.at(-1)).toEqual({ event: 'korvant:end', detail: { victory: true, score: 512 } });
 });
 
@@ -127,7 +146,8 @@ test.each([
   { stored: 'soon', best: '30' },
   { stored: '-4', best: '30' },
 ])('a win in 30 s after the best time "$stored" leaves $best, and no damaged run', ({ stored: time, best }) => {
-  const { run, host, runner, stored } = newRun('operations');
+  const { run, host, runner, score, stored } = newRun('operations');
+  score.stats.shots = 5;
   host.storage.setItem('tank_operation_best_coop_classic', time);
   host.storage.write('tank_runs', [null, 7, { date: 'never' }]);
   expect(recordLine(host.storage, 'classic', 'coop')).toBe(time === best ? 'ЛУЧШЕЕ ВРЕМЯ: 20.0 с' : 'РЕКОРД: 0');
@@ -135,6 +155,7 @@ test.each([
   runner?.update(30);
   run.finishRun(true);
   expect(host.storage.getItem('tank_operation_best_coop_classic')).toBe(best);
+  expect(host.page.texts.get('ovmsg')).toMatch(/ВНЕШТАТНЫЙ ДЕМОНТАЖНИК$/);
   expect(stored()).toHaveLength(1);
   expect(readRunRecords(host.storage)).toEqual(stored());
 });
@@ -144,6 +165,15 @@ test('a lost tank loses the operation at once', () => {
   run.resume();
   run.destroyPlayerTank('МИНА');
   expect(runner?.state()).toMatchObject({ phase: 'failed', reason: 'ТАНК НЕ ВЫДЕРЖАЛ: МИНА' });
+});
+
+test('a run that is left for another page counts as it stands, once', () => {
+  const { run, score, stored } = newRun();
+  run.resume();
+  score.score = 70;
+  run.leave();
+  run.finishRun(true);
+  expect(stored()).toMatchObject([{ victory: false, score: 70 }]);
 });
 
 test('a burst of pellets is no more than a perfect shot', () => {

@@ -1,8 +1,13 @@
-import { Texture } from 'three';
-import { expect, test, vi } from 'vitest';
+import { PerspectiveCamera, Texture, Vector2, Vector3 } from 'three';
+import { describe, expect, test, vi } from 'vitest';
+import type { CellPlanetContext } from '../../../../src/engine/contracts/world-context';
+import { worldLoaders } from '../../../../src/engine/runtime/layers/world-loaders';
 import { readSession } from '../../../../src/engine/runtime/start/session';
 import { startGame } from '../../../../src/engine/runtime/start/start-engine';
+import type { PointXZ } from '../../../../src/math/vectors';
+import { fakeCanvas } from '../../../play/fake-canvas';
 import { fakeHost } from '../../../play/fake-host';
+import { breakOff } from '../../../play/games/cave-game';
 
 test('the whole game starts, shows its map behind the menu in its light, and steps without a browser', () => {
   const host = fakeHost();
@@ -21,6 +26,7 @@ test('the whole game starts, shows its map behind the menu in its light, and ste
   expect(state.started).toBe(true);
   expect(game.player.sp).toBeGreaterThan(3);
   expect(host.renders - behindMenu).toBe(180);
+  expect(host.page.texts.get('rng')).toMatch(/^\d+ м ±\d/);
 });
 
 test.each([
@@ -38,24 +44,183 @@ test('the tasks start within sight of the yard, also where there is no room at t
   expect(start.distanceTo(firstStart)).toBeGreaterThan(30);
 });
 
-test('what the player chooses in the settings reaches the game', () => {
-  const host = fakeHost();
+/** Draws nothing, and keeps what was marked in each colour, in px from the map's corner. */
+function fakeMinimap() {
+  const marks = new Map<string, Vector2[]>();
+  let place = new Vector2();
+  const mark = (colour: string, at: Vector2) => marks.set(colour, [...(marks.get(colour) ?? []), at]);
+  const pen = {
+    fillStyle: '',
+    strokeStyle: '',
+    clearRect: () => marks.clear(),
+    translate: (x: number, y: number) => (place = new Vector2(x, y)),
+    arc: (x: number, y: number) => (place = new Vector2(x, y)),
+    fill: () => mark(pen.fillStyle, place),
+    stroke: () => mark(pen.strokeStyle, place),
+    fillRect: (x: number, y: number, width: number, height: number) =>
+      mark(pen.fillStyle, new Vector2(x + width / 2, y + height / 2)),
+  };
+  const context = new Proxy<object>(pen, { get: (target, name) => Reflect.get(target, name) ?? (() => undefined) });
+  return { marks, canvas: { getContext: () => context } };
+}
+
+type Button = Pick<HTMLButtonElement, 'dataset' | 'textContent' | 'hidden'>;
+
+/** The menu of places and mischiefs. */
+class FakeMenu extends EventTarget {
+  readonly ownerDocument = { createElement: () => this.makeButton('') };
+  private readonly buttons: Button[];
+  private pressed?: Button;
+
+  constructor(...events: string[]) {
+    super();
+    this.buttons = events.map(this.makeButton);
+  }
+
+  get offered(): (string | undefined)[] {
+    return this.buttons.filter(({ hidden }) => !hidden).map(({ dataset }) => dataset.event);
+  }
+
+  press(event: string): void {
+    this.pressed = this.buttons.find(({ dataset }) => dataset.event === event);
+    this.dispatchEvent(new Event('click'));
+  }
+
+  prepend = (button: Button) => this.buttons.unshift(button);
+  querySelectorAll = () => this.buttons;
+  closest = () => this.pressed;
+  private makeButton = (event: string): Button => ({ dataset: { event }, textContent: event, hidden: false });
+}
+
+describe("the page's own controls", () => {
+  const { canvas, page: browser } = fakeCanvas();
+  const address = 'https://game.test/?mode=contracts&world=classic&seed=7';
+  const host = Object.defineProperty(fakeHost(address), 'canvas', { value: canvas });
+  const minimap = fakeMinimap();
+  const control = () => Object.assign(new EventTarget(), { value: '', checked: false });
   const controls = {
-    quality: Object.assign(new EventTarget(), { value: '' }),
-    'god-mode': Object.assign(new EventTarget(), { checked: false }),
-    sens: Object.assign(new EventTarget(), { value: '' }),
+    quality: control(),
+    'god-mode': control(),
+    sens: control(),
+    vol: control(),
+    'contract-select': control(),
+    'event-actions': new FakeMenu('coop', 'spaceport', 'airraid'),
+    mini: minimap.canvas,
   };
   host.page.element = (id?: string) => controls[id as keyof typeof controls] as never;
   host.storage.setItem('tank_vol', 100000);
-  const { publicGame, settings } = startGame(host);
-  expect(settings.vol).toBe(100);
-  expect([controls.quality.value, controls.sens.value]).toEqual(['2', '100']);
+  let sphere: CellPlanetContext | undefined;
+  const planet = async (context: CellPlanetContext) => {
+    sphere = context;
+    throw new Error('no such world');
+  };
+  const game = startGame(host, undefined, { ...worldLoaders, planet });
+  const { publicGame, settings, player, terrain } = game;
 
-  controls.quality.value = '0';
-  controls.quality.dispatchEvent(new Event('change'));
-  controls['god-mode'].checked = true;
-  controls['god-mode'].dispatchEvent(new Event('change'));
-  controls.sens.value = '60';
-  controls.sens.dispatchEvent(new Event('input'));
-  expect([publicGame.quality(), publicGame.godMode(), settings.sens]).toEqual([0, true, 60]);
+  test('what the player chooses in the settings reaches the game', () => {
+    const loudness = vi.spyOn(game.sound, 'setVolume');
+    expect(settings.vol).toBe(100);
+    expect([controls.quality.value, controls.sens.value, controls.vol.value]).toEqual(['2', '100', '100']);
+
+    controls.quality.value = '0';
+    controls.quality.dispatchEvent(new Event('change'));
+    controls['god-mode'].checked = true;
+    controls['god-mode'].dispatchEvent(new Event('change'));
+    controls.sens.value = '60';
+    controls.sens.dispatchEvent(new Event('input'));
+    controls.vol.value = '30';
+    controls.vol.dispatchEvent(new Event('input'));
+    expect([publicGame.quality(), publicGame.godMode(), settings.sens, settings.vol]).toEqual([0, true, 60, 30]);
+    expect(loudness).toHaveBeenLastCalledWith(0.3);
+  });
+
+  test('the lists of places and contracts offer what is there, and the map in the corner shows what was chosen', () => {
+    const menu = controls['event-actions'];
+    const list = controls['contract-select'];
+    const { page } = host;
+    /** How far a mark of that colour lies from where the thing is, px. */
+    const missBy = (colour: string, { x, z }: PointXZ): number => {
+      for (let frame = 0; frame < 12; frame++) host.frame();
+      const place = new Vector2((x / terrain.half + 1) * 93, (z / terrain.halfZ + 1) * 93);
+      return Math.min(...(minimap.marks.get(colour) ?? []).map((mark) => mark.distanceTo(place)));
+    };
+    page.press('startBtn');
+    page.press('event-toggle');
+    expect([page.shown.get('event-actions'), menu.offered]).toEqual([true, ['underworld', 'coop', 'airraid']]);
+    menu.press('coop');
+    expect([page.shown.get('event-actions'), missBy('#ffdf88', game.coop.pos)]).toEqual([false, expect.closeTo(0)]);
+    menu.press('airraid');
+    expect(page.styles.get('warn opacity')).toBe('1');
+
+    const isListOpen = ['contract-toggle', 'contract-close'].map((button) => {
+      page.press(button);
+      return page.shown.get('contract-panel');
+    });
+    expect(isListOpen).toEqual([true, false]);
+    const [, second, third] = game.contracts.items;
+    list.value = '1';
+    list.dispatchEvent(new Event('change'));
+    expect(missBy('#ffcf62', second!.entity.pos)).toBeLessThan(0.5);
+    expect(page.texts.get('event-title')).toBe(second!.title);
+    page.press('contract-next');
+    expect([list.value, missBy('#ffcf62', third!.entity.pos) < 0.5]).toEqual(['2', true]);
+
+    const enemy = game.spawnEnemy(player.pos.x + 40, player.pos.z - 70, 0);
+    expect(missBy('#ff4d4d', enemy.pos)).toBeLessThan(0.5);
+    enemy.destroy();
+    expect(missBy('#ff4d4d', enemy.pos)).toBeGreaterThan(5);
+    expect(missBy('#4be08a', player.pos)).toBeLessThan(0.5);
+  });
+
+  test('what the bureau pays for counts on its button, and all guns of the map hit the player', () => {
+    publicGame.godMode(true);
+    const { contracts, contexts } = game;
+    const { done } = contracts;
+    breakOff(game.airship, game.airship.core);
+    const gun = new Vector3(30, 14, 0).add(player.pos);
+    for (const { shoot } of [contexts.traffic(), contexts.landmark(), contexts.frontier()]) {
+      const struck = vi.spyOn(player, 'damage');
+      shoot(gun, player.pos);
+      for (let frame = 0; frame < 60; frame++) host.frame();
+      expect(struck).toHaveBeenCalled();
+      struck.mockRestore();
+    }
+    expect(contracts.done).toBeGreaterThan(done);
+    expect(host.page.texts.get('contract-toggle')).toBe(`СНОС ${contracts.done}/${contracts.total}`);
+  });
+
+  test('the mouse is free while the atlas of a sphere is open, and aims again after it', async () => {
+    await game.travel.enterCellPlanet();
+    const holders = [true, false].map((isOpen) => {
+      sphere?.atlasControl(isOpen);
+      return browser.pointerLockElement;
+    });
+    expect(holders).toEqual([null, canvas]);
+  });
+
+  test('grass grows round a house, not in it', () => {
+    const { meadow, registry } = game;
+    const { pos } = registry.entities.find(({ kind }) => kind === 'house')!;
+    const camera = new PerspectiveCamera(62, 2);
+    camera.position.set(pos.x, pos.y + 30, pos.z + 1);
+    camera.lookAt(pos);
+    meadow.update(camera.position, 2, camera);
+    const tufts = meadow.mesh.geometry.getAttribute('tuft');
+    const distances = Array.from({ length: meadow.mesh.geometry.instanceCount }, (_, tuft) =>
+      Math.hypot(tufts.getX(tuft) - pos.x, tufts.getZ(tuft) - pos.z),
+    );
+    const nearest = Math.min(...distances);
+    expect([nearest > 2, nearest < 15]).toEqual([true, true]);
+  });
+
+  test('whoever hides the page, or loses its picture, finds the game paused', () => {
+    host.visible = () => false;
+    host.events.dispatchEvent(new Event('visibilitychange'));
+    expect(game.run.paused).toBe(true);
+    publicGame.resume();
+    const loss = new Event('webglcontextlost', { cancelable: true });
+    canvas.dispatchEvent(loss);
+    // Only a loss that is answered so may be followed by a new picture.
+    expect([game.run.paused, loss.defaultPrevented, host.sent.at(-1)?.event]).toEqual([true, true, 'korvant:error']);
+  });
 });

@@ -1,7 +1,8 @@
 import { expect, test, vi } from 'vitest';
-
 import { BattleFeed } from '../../../../src/engine/runtime/state/battle-feed';
+import { RewardBanner } from '../../../../src/engine/runtime/state/reward-banner';
 import { Scoreboard } from '../../../../src/engine/runtime/state/scoreboard';
+import { fakeHost } from '../../../play/fake-host';
 import { FakePage } from '../../../play/fake-page';
 
 test('points count with and without a line; lines make room at once and leave after 3.8 s', () => {
@@ -24,4 +25,21 @@ test('points count with and without a line; lines make room at once and leave af
   vi.advanceTimersByTime(200);
   expect(feed.lines).toEqual([]);
   vi.useRealTimers();
+});
+
+test('the banner of a mischief tells its points and its place in a chain, and goes', () => {
+  const host = fakeHost();
+  const words = { strong: { textContent: '' }, span: { textContent: '' } };
+  host.page.element = () => ({ querySelector: (name: keyof typeof words) => words[name] }) as never;
+  const isShown = () => host.page.classes.has('arcade-reward show');
+  const banner = new RewardBanner(host);
+  banner.show('ПОЕЗД С РЕЛЬСОВ', 300);
+  expect([words.strong.textContent, words.span.textContent]).toEqual(['ПОЕЗД С РЕЛЬСОВ', '+300']);
+  host.frame(2000);
+  banner.show('ОБВАЛ', 150, 3);
+  expect(words.span.textContent).toBe('+150 · ШАЛОСТЬ ×1.50');
+  host.frame(2000);
+  expect(isShown()).toBe(true);
+  host.frame(600);
+  expect(isShown()).toBe(false);
 });
