@@ -101,12 +101,22 @@ test('everything that stands on moved ground is told, the physics first', () => 
   ground.followers.physics = { terrainChanged: (_heights, ...range) => told.push(`physics ${range}`) };
   ground.followers.tiles = { changed: (...range) => told.push(`tiles ${range}`) };
   ground.followers.microdetails = { changed: (x, z, radius) => told.push(`details ${x} ${z} ${radius}`) };
+  ground.followers.marks = { changed: (x, z, radius) => told.push(`marks ${x} ${z} ${radius}`) };
+  const drawn = ['landMap', 'water', 'waterSheet', 'meadow', 'flora'] as const;
+  for (const name of drawn) ground.followers[name] = { changed: () => told.push(name) };
   ground.followers.entities = [
     { ...boulder(68), terrainChanged: () => told.push('near boulder') },
     { ...boulder(70), terrainChanged: () => told.push('far boulder') },
   ];
   ground.deformCrater(60, 150, 6, 1);
-  expect(told).toEqual(['physics 58,62,76,80', 'near boulder', 'tiles 58,62,76,80', 'details 60 150 8']);
+  expect(told).toEqual([
+    'physics 58,62,76,80',
+    ...drawn,
+    'near boulder',
+    'tiles 58,62,76,80',
+    'details 60 150 8',
+    'marks 60 150 6',
+  ]);
 });
 
 test('round the opened gate the sea bed falls dry from the edge inwards', () => {

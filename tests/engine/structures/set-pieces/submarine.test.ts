@@ -30,6 +30,7 @@ test('it comes up, counts down and fires at the place where the player stood', (
   step(6);
   expect(Math.abs(sub.pos.y)).toBeLessThan(0.3);
   expect(sub.g.rotation.x).toBeCloseTo(0, 1);
+  expect(Math.abs(sub.hatch.rotation.x)).toBeGreaterThan(0.5);
   until(() => arcade.torpedoes.length === 1, 13);
 
   player.x = -60;
@@ -40,6 +41,7 @@ test('it comes up, counts down and fires at the place where the player stood', (
   expect(wake.z - torpedo!.pos.z).toBeGreaterThan(1);
   step(1);
   expect(torpedo!.pos.distanceTo(torpedo!.body!.position as never)).toBeLessThan(0.01);
+  expect(torpedo!.pos.y).toBeGreaterThan(3);
   expect(arcade.hud()?.title).toBe('ЗАРЯД НА БЕРЕГУ');
   expect(until(() => !arcade.pending)).toBeCloseTo(1.5, 1);
   expect([arcade.counters.launches, arcade.counters.detonations]).toEqual([1, 1]);
