@@ -101,6 +101,11 @@ test('the pocket rocket starts for whoever comes near, and stays at home without
   expect(rocket.snapshot()).toMatchObject({ phase: 'launch', core: true });
   expect(rocket.snapshot().altitude).toBeGreaterThan(200);
 
+  const third = buildPocketSpaceport(frontier, { x: -100, y: 0, z: 0 }).rocket;
+  third.release(third.stages[1]!);
+  step(0.1);
+  expect([third.phase, messages.pop()]).toEqual(['falling', 'СТУПЕНЬ РАКЕТЫ РАЗРУШЕНА']);
+
   const other = buildPocketSpaceport(frontier, { x: 100, y: 0, z: 0 });
   other.generator.release(generator.core);
   player.set(100, 0, 50);

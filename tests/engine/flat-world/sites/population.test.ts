@@ -129,6 +129,7 @@ test.each([
   for (const { kind, g } of [...ofKind('tree'), ...ofKind('traffic')]) {
     const { x, y, z } = g!.position;
     expect(Math.abs(y - terrain.terrainHeight(x, z)), kind).toBeLessThan(0.4);
+    expect(y, kind).toBeGreaterThan(0.5);
   }
   for (const { m } of ofKind('boulder') as Boulder[]) {
     m.updateMatrixWorld();

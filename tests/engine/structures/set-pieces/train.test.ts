@@ -48,7 +48,10 @@ test.each([0.12, -0.12])('a slow train keeps its speed on a grade of %f', (grade
 test('a locomotive cut loose runs on alone until the map is behind it', () => {
   const { physics, train, guided, rewards, step } = railway();
   step(3);
-  train.couplers[0]?.blast(train.couplers[0].pos, 3, 30);
+  const [coupler] = train.couplers;
+  coupler!.blast(coupler!.pos.clone().setY(coupler!.pos.y + 4), 3, 100);
+  expect(guided()).toEqual([true, true, true, true]);
+  coupler!.blast(coupler!.pos, 3, 30);
   expect(guided()).toEqual([true, false, false, false]);
   expect(train.couplers.map(({ alive }) => alive)).toEqual([false, true, true]);
   const [locomotive, wagon] = train.cars;

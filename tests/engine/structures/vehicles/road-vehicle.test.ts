@@ -77,6 +77,10 @@ test.each(['car', 'truck', 'tanker', 'apc'] as const)('a %s keeps to its circle,
   const lowest = Math.min(...vehicle.model.wheels.map((wheel) => wheel.getWorldPosition(new Vector3()).y));
   expect(vehicle.pos.y).toBeCloseTo(0, 0);
   expect(vehicle.pos.y + lowest).toBeCloseTo(vehicle.spec.wheelRadius, 0);
+  for (const { position } of vehicle.model.wheels) {
+    expect(Math.abs(position.x)).toBeLessThan(vehicle.spec.width);
+    expect(Math.abs(position.z)).toBeLessThan(vehicle.spec.length / 2);
+  }
   step(30);
   expect(vehicle.speed).toBeGreaterThan(0.5 * vehicle.spec.speed);
   expect(distanceFromCircle()).toBeLessThan(3);
