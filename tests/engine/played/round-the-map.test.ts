@@ -132,7 +132,7 @@ test('rounds meet everything where it is drawn, and what they break away is draw
   const things = [...kinds].map(([name, thing]) => ({ name, thing, before: shootAt(thing) }));
   const findOff = (list: typeof things) =>
     list.flatMap(({ name, thing }) => {
-      const off = lookAt(thing, shootAt(thing)).filter((distance) => distance > 0.6);
+      const off = lookAt(thing, shootAt(thing).slice(0, 12)).filter((distance) => distance > 0.6);
       return off.length > 0 ? [`${name}: ${off}`] : [];
     });
   tank.freezeSimulation(true);

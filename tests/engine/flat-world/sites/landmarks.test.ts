@@ -102,10 +102,14 @@ test('the pocket rocket starts for whoever comes near, and stays at home without
   expect(rocket.snapshot().altitude).toBeGreaterThan(200);
 
   const third = buildPocketSpaceport(frontier, { x: -100, y: 0, z: 0 }).rocket;
+  player.set(-100, 0, 50);
+  step(0.1);
+  expect(third.phase).toBe('countdown');
   third.release(third.stages[1]!);
   step(0.1);
   expect([third.phase, messages.pop()]).toEqual(['falling', 'СТУПЕНЬ РАКЕТЫ РАЗРУШЕНА']);
 
+  messages.length = 0;
   const other = buildPocketSpaceport(frontier, { x: 100, y: 0, z: 0 });
   other.generator.release(generator.core);
   player.set(100, 0, 50);

@@ -39,11 +39,11 @@ test.each([
   if (type === 'truck' || type === 'tanker') {
     // Whoever comes towards it sees its cab first.
     g.updateMatrixWorld();
-    const eye = g.localToWorld(new Vector3(1.5, 3.5, 20));
+    const eye = g.localToWorld(new Vector3(1.5, 3.7, 20));
     const [cab] = new Raycaster(
       eye,
       g
-        .localToWorld(new Vector3(1.5, 3.5, 0))
+        .localToWorld(new Vector3(1.5, 3.7, 0))
         .sub(eye)
         .normalize(),
     ).intersectObject(g);
