@@ -129,6 +129,11 @@ test('rounds meet everything where it is drawn, and what they break away is draw
     const name = `${thing.kind} ${thing.name ?? ''}`;
     if (thing.alive && thing.segmentContact && thing.kind !== 'enemy' && !kinds.has(name)) kinds.set(name, thing);
   }
+  for (const thing of game.registry.entities) {
+    if (thing.segmentContact || !/^(boulder|traffic|train)$/.test(thing.kind)) continue;
+    const [within, above] = [0.5, 3 * thing.radius].map((height) => thing.pos.clone().setY(thing.pos.y + height));
+    expect([thing.hitCheck?.(within!), thing.hitCheck?.(above!)], thing.kind).toEqual([true, false]);
+  }
   const things = [...kinds].map(([name, thing]) => ({ name, thing, before: shootAt(thing) }));
   const findOff = (list: typeof things) =>
     list.flatMap(({ name, thing }) => {

@@ -49,6 +49,18 @@ test.each(['classic', 'wide'] as const)('on the %s map the deck carries where th
   expect(decks).toBeGreaterThan(0);
 });
 
+test('land that a round flies over is left out, but never land that it flies into', () => {
+  let leftOut = 0;
+  for (let probe = 0; probe < 200; probe++) {
+    const [x, z] = [200 * Math.sin(probe * 1.3), 200 * Math.sin(probe * 1.9)];
+    const land = classic.terrainHeight(x, z);
+    const over = new Vector3(x, land + 30, z);
+    if (classic.liesBelow(over, new Vector3(x + 3, land + 28, z))) leftOut++;
+    expect(classic.liesBelow(over, new Vector3(x, land - 1, z))).toBe(false);
+  }
+  expect(leftOut).toBeGreaterThan(150);
+});
+
 test('the face under a place is the triangle whose slope is felt there', () => {
   const { faces } = classic;
   for (let probe = 0; probe < 500; probe++) {

@@ -107,6 +107,10 @@ test('grass grows round the camera on open green land, gives way to tracks and l
   look(-20, -120);
   const all = grown();
   expect(all.length).toBeGreaterThan(2000);
+  const paint = meadow.mesh.geometry.getAttribute('tuftPaint');
+  const flowers = all.filter((_, tuft) => paint.getW(tuft) > 0).length;
+  expect(flowers).toBeGreaterThan(0);
+  expect(flowers).toBeLessThan(0.2 * all.length);
   for (const { x, y, z } of all) {
     expect(x).toBeLessThanOrEqual(0);
     expect(Math.abs(ground.terrainHeight(x, z) - y)).toBeLessThan(0.1);
