@@ -1,4 +1,4 @@
-import { type InstancedMesh, Matrix4, type Mesh, type Object3D, type Sphere, Vector3 } from 'three';
+import { type InstancedMesh, Matrix4, type Mesh, type Object3D, Raycaster, type Sphere, Vector3 } from 'three';
 import type { FixedCamera } from '../../src/engine/contracts/worlds/further-world';
 import type { WholeGame } from './games/whole-game';
 
@@ -17,26 +17,52 @@ const GREENERY = new Set(['undergrowth', 'meadow', 'landscape-microdetails']);
 /** Far things are looked at in every twelfth frame only. */
 const FRAMES = 13;
 
+/** All meshes that a frame draws, seen from its `render`. */
+function drawnMeshes(scene: Object3D): Mesh[] {
+  const meshes: Mesh[] = [];
+  scene.traverseVisible((node) => {
+    const { isMesh, geometry, layers, name, parent } = node as Mesh;
+    if (!isMesh || GREENERY.has(name) || GREENERY.has(parent?.name ?? '')) return;
+    if (layers.mask === 1 && geometry.drawRange.count > 0 && (node as InstancedMesh).count !== 0) {
+      meshes.push(node as Mesh);
+    }
+  });
+  return meshes;
+}
+
 /** The bounding spheres of all meshes that a frame draws, and of each copy of a batch. */
 export function drawnSpheres(scene: Object3D): Sphere[] {
   const spheres: Sphere[] = [];
   const matrix = new Matrix4();
-  scene.traverseVisible((node) => {
-    const { geometry, layers, name, parent } = node as Mesh;
-    if (GREENERY.has(name) || GREENERY.has(parent?.name ?? '')) return;
-    if (!(node as Mesh).isMesh || layers.mask !== 1 || geometry.drawRange.count === 0) return;
+  for (const mesh of drawnMeshes(scene)) {
+    const { geometry } = mesh;
     if (!geometry.boundingSphere) geometry.computeBoundingSphere();
-    node.updateWorldMatrix(true, false);
-    const batch = node as InstancedMesh;
-    if (!batch.isInstancedMesh) spheres.push(geometry.boundingSphere!.clone().applyMatrix4(node.matrixWorld));
+    mesh.updateWorldMatrix(true, false);
+    const batch = mesh as InstancedMesh;
+    if (!batch.isInstancedMesh) spheres.push(geometry.boundingSphere!.clone().applyMatrix4(mesh.matrixWorld));
     else {
       for (let index = 0; index < batch.count; index++) {
         batch.getMatrixAt(index, matrix);
-        spheres.push(geometry.boundingSphere!.clone().applyMatrix4(matrix.premultiply(node.matrixWorld)));
+        spheres.push(geometry.boundingSphere!.clone().applyMatrix4(matrix.premultiply(mesh.matrixWorld)));
       }
     }
-  });
+  }
   return spheres;
+}
+
+/** A frame's surfaces: `offBy` tells how far the nearest one on a line lies from a point of that line, m. */
+export function drawnSurfaces(scene: Object3D): { offBy(from: Vector3, point: Vector3): number } {
+  const meshes = drawnMeshes(scene);
+  // Batches are filled anew for each frame.
+  for (const mesh of meshes) if ((mesh as InstancedMesh).isInstancedMesh) (mesh as InstancedMesh).boundingSphere = null;
+  const ray = new Raycaster();
+  return {
+    offBy(from, point) {
+      ray.set(from, point.clone().sub(from).normalize());
+      const surfaces = ray.intersectObjects(meshes, false);
+      return Math.min(Number.POSITIVE_INFINITY, ...surfaces.map((surface) => surface.point.distanceTo(point)));
+    },
+  };
 }
 
 /** It hangs in the scene, and nothing hides it. */

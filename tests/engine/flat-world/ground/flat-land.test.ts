@@ -49,6 +49,18 @@ test.each(['classic', 'wide'] as const)('on the %s map the deck carries where th
   expect(decks).toBeGreaterThan(0);
 });
 
+test('land that a round flies over is left out, but never land that it flies into', () => {
+  let leftOut = 0;
+  for (let probe = 0; probe < 200; probe++) {
+    const [x, z] = [200 * Math.sin(probe * 1.3), 200 * Math.sin(probe * 1.9)];
+    const land = classic.terrainHeight(x, z);
+    const over = new Vector3(x, land + 30, z);
+    if (classic.liesBelow(over, new Vector3(x + 3, land + 28, z))) leftOut++;
+    expect(classic.liesBelow(over, new Vector3(x, land - 1, z))).toBe(false);
+  }
+  expect(leftOut).toBeGreaterThan(150);
+});
+
 test('the face under a place is the triangle whose slope is felt there', () => {
   const { faces } = classic;
   for (let probe = 0; probe < 500; probe++) {
@@ -101,12 +113,22 @@ test('everything that stands on moved ground is told, the physics first', () => 
   ground.followers.physics = { terrainChanged: (_heights, ...range) => told.push(`physics ${range}`) };
   ground.followers.tiles = { changed: (...range) => told.push(`tiles ${range}`) };
   ground.followers.microdetails = { changed: (x, z, radius) => told.push(`details ${x} ${z} ${radius}`) };
+  ground.followers.marks = { changed: (x, z, radius) => told.push(`marks ${x} ${z} ${radius}`) };
+  const drawn = ['landMap', 'water', 'waterSheet', 'meadow', 'flora'] as const;
+  for (const name of drawn) ground.followers[name] = { changed: () => told.push(name) };
   ground.followers.entities = [
     { ...boulder(68), terrainChanged: () => told.push('near boulder') },
     { ...boulder(70), terrainChanged: () => told.push('far boulder') },
   ];
   ground.deformCrater(60, 150, 6, 1);
-  expect(told).toEqual(['physics 58,62,76,80', 'near boulder', 'tiles 58,62,76,80', 'details 60 150 8']);
+  expect(told).toEqual([
+    'physics 58,62,76,80',
+    ...drawn,
+    'near boulder',
+    'tiles 58,62,76,80',
+    'details 60 150 8',
+    'marks 60 150 6',
+  ]);
 });
 
 test('round the opened gate the sea bed falls dry from the edge inwards', () => {

@@ -45,6 +45,8 @@ test('ground that moved far is bare, dark and sandy', () => {
   expect(churned.name).toBe('ОБНАЖЁННЫЙ ГРУНТ');
   expect(churned.weights[1]).toBeGreaterThanOrEqual(untouched.weights[1]);
   expect(churned.color[1]).toBeLessThan(untouched.color[1]);
+  const cliff = sampler.sample(-200, 200, 20, 0.7);
+  expect(Math.min(...cliff.color)).toBeGreaterThan(0.15);
 });
 
 test('the river of a map code is the same on both maps, only the wide one has bays', () => {

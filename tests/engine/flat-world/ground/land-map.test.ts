@@ -38,9 +38,10 @@ test('after a crater it shows what a map made anew would show', () => {
   const ground = land();
   const map = mapOf(ground);
   ground.followers.landMap = map;
-  const { version } = map.cover;
+  const sent = () => [map.paint, map.cover, map.form].map(({ version }) => version);
+  const before = sent();
   ground.deformCrater(100, 100, 9, 1.5);
-  expect(map.cover.version).toBeGreaterThan(version);
+  expect(sent()).toEqual(before.map((version) => version + 1));
   expect(read(map, map.cover, 100, 100)[3]).toBe(1);
   const anew = mapOf(ground);
   for (const layer of ['paint', 'cover'] as const) expect(map[layer].image.data).toEqual(anew[layer].image.data);

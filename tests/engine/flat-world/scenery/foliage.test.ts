@@ -19,6 +19,8 @@ test('a tree keeps its leaves on its way down, and its pieces keep them on the g
   tree.update(0.3);
   const [crowns] = drawn() as [InstancedMesh];
   expect(crowns.count).toBe(4);
+  // Leaves, not only the crown's core.
+  expect(crowns.geometry.drawRange.count).toBeGreaterThan(500);
   const place = new Vector3().setFromMatrixPosition(crowns.getMatrixAt(0, new Matrix4()));
   expect(place.distanceTo(tree.renderParts[1]!.getWorldPosition(new Vector3()))).toBeLessThan(1e-4);
 

@@ -104,6 +104,8 @@ test('stones that fell off the edge of the map leave the world', () => {
   built.body.position.y = -130;
   expect([built.update(0), built.alive, built.g.parent, built.body.world]).toEqual([false, false, null, null]);
   const rock = new Boulder(physics, new Mesh(new BoxGeometry()));
+  // Whatever it rolls onto is hurt.
+  expect(physics.boulders.has(rock.body)).toBe(true);
   scene.add(rock.m);
   rock.body.position.y = -130;
   expect([rock.update(), rock.alive, rock.m.parent, physics.boulders.size]).toEqual([false, false, null, 0]);

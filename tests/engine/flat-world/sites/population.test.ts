@@ -97,7 +97,7 @@ test('everything on the wide map has its place', () => {
 test.each([
   ['classic', 42],
   ['wide', 7331],
-] as const)('nothing on %s map %i hangs in the air', (world, seed) => {
+] as const)('nothing on %s map %i hangs in the air or is buried', (world, seed) => {
   const map = fill(world, seed);
   const { terrain, physics, ofKind, random } = map;
   const before = random.draws;
@@ -123,7 +123,13 @@ test.each([
     ] as const) {
       const { x, y, z } = new Vector3(dx * width, 0, dz * depth).applyQuaternion(g.quaternion).add(g.position);
       expect(y - support(x, y, z, house)).toBeLessThan(0.8);
+      expect(terrain.terrainHeight(x, z) - y).toBeLessThan(0.3);
     }
+  }
+  for (const { kind, g } of [...ofKind('tree'), ...ofKind('traffic')]) {
+    const { x, y, z } = g!.position;
+    expect(Math.abs(y - terrain.terrainHeight(x, z)), kind).toBeLessThan(0.4);
+    expect(y, kind).toBeGreaterThan(0.5);
   }
   for (const { m } of ofKind('boulder') as Boulder[]) {
     m.updateMatrixWorld();

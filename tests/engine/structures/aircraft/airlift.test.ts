@@ -62,6 +62,7 @@ test('ferries the tank to the summit and circles there, the gun on its target', 
   const { airlift, tank, player, page, fly, aims, assets } = flight();
   expect(page.classes.has('airlift-active')).toBe(true);
   fly(3);
+  for (const { quaternion } of [assets.rotor, assets.tailRotor]) expect(Math.abs(quaternion.w)).toBeLessThan(0.999);
   expect(airlift.phase).toBe('ferry');
   expect(tank.position.y).toBeCloseTo(airlift.position.y - 7.85);
   expect(player.t.g.position.y).toBeCloseTo(tank.position.y - 1.8);

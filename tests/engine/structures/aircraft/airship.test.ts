@@ -21,6 +21,10 @@ function flight() {
 test('circles level at its height and takes its site along', () => {
   const { ship, site, fly, tilt } = flight();
   fly(30);
+  const propeller = ship.parts.get(ship.props[0]!)!.m;
+  const blade = propeller.quaternion.clone();
+  fly(1 / 60);
+  expect(propeller.quaternion.angleTo(blade)).toBeGreaterThan(0.1);
   const reach: number[] = [];
   for (let part = 0; part < 12; part++) {
     fly(9);

@@ -2,6 +2,7 @@ import { Vector3 } from 'three';
 import type { HeightAt } from '../../../../src/engine/contracts/ground-queries';
 import type { ArcadeContext, ArcadeImpact } from '../../../../src/engine/contracts/structure-context';
 import { ArcadeWorld, type ArcadeWorldOptions } from '../../../../src/engine/structures/set-pieces/set-piece-director';
+import type { Point3 } from '../../../../src/math/vectors';
 import { structureYard } from '../structure-yard';
 
 const STEP = 1 / 60;
@@ -22,6 +23,9 @@ export function mischiefYard(options: ArcadeWorldOptions & { ground?: number | H
   const rewards: [name: string, points: number, chain: number | undefined][] = [];
   const impacts: ArcadeImpact[] = [];
   const player = new Vector3(0, height(0, 0), 0);
+  /** Where smoke, dust, water, fire and sparks were seen since the list was last emptied. */
+  const seen = { particles: [] as Vector3[], fire: [] as Vector3[], sparks: [] as Vector3[] };
+  const noteIn = (list: Vector3[]) => (at: Point3) => void list.push(new Vector3().copy(at as Vector3));
   const context: ArcadeContext = {
     ...yard.context,
     half,
@@ -36,6 +40,16 @@ export function mischiefYard(options: ArcadeWorldOptions & { ground?: number | H
     },
     ring() {},
     sound() {},
+    effects: {
+      spawnParticle: (x, y, z) => void seen.particles.push(new Vector3(x, y, z)),
+      firePuff: noteIn(seen.fire),
+      sparkBurst: noteIn(seen.sparks),
+      smokePuff() {},
+      spawnShockRing() {},
+      addShake() {},
+      addScorch() {},
+      stampTrack() {},
+    },
     reward: (points, name, chain) => void rewards.push([name, points, chain]),
     impact: (blow) => impacts.push(blow) < 0,
   };
@@ -46,6 +60,7 @@ export function mischiefYard(options: ArcadeWorldOptions & { ground?: number | H
     player,
     rewards,
     impacts,
+    seen,
     step(seconds: number) {
       for (let count = Math.round(seconds / STEP); count > 0; count--) {
         arcade.preStep(STEP);

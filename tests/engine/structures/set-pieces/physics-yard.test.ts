@@ -45,7 +45,7 @@ test('everything stays where it was built, on uneven ground too', () => {
 });
 
 test('the three tasks are won by knocking out a support, rolling the barrel and scattering the crates', () => {
-  const { yard, tasks, play, recycled } = playground();
+  const { yard, tasks, play, recycled, scene, physics } = playground();
   play(2);
   const [, post] = yard.posts;
   post?.blast(post.pos, 10, 46);
@@ -64,7 +64,11 @@ test('the three tasks are won by knocking out a support, rolling the barrel and 
   play(2);
   for (let shot = 0; shot < 4; shot++) tasks.shot();
   expect(play(1)).toEqual({ retry: true });
+  // The old crates go.
+  const stood = () => [scene.children.length, physics.world.bodies.length];
+  const before = stood();
   yard.resetStack();
+  expect(stood()).toEqual(before);
   tasks.resetAttempt();
   play(2);
   tasks.shot();

@@ -22,11 +22,13 @@ function hillside() {
 }
 
 test('the gate holds the rocks until a shot breaks its support, then they run over what stands below', () => {
-  const { arcade, slide, other, tank, rewards, impacts, physics, step } = hillside();
+  const { arcade, slide, other, tank, rewards, impacts, physics, seen, step } = hillside();
   step(8);
   const rocks = slide.rig.rocks;
   expect(rocks.every(({ position }) => position.z > -6)).toBe(true);
-  expect(impacts).toEqual([]);
+  // The train smokes elsewhere.
+  const dust = () => seen.particles.filter((puff) => puff.distanceTo(slide.g.position) < 60).length;
+  expect([impacts, dust()]).toEqual([[], 0]);
 
   const { support } = slide;
   support.blast(support.pos, 8, 44);
@@ -38,7 +40,8 @@ test('the gate holds the rocks until a shot breaks its support, then they run ov
   expect(arcade.counters.rockfalls).toBe(1);
 
   step(8);
-  expect(rocks.filter(({ position }) => position.z < -25).length).toBeGreaterThan(3);
+  expect(slide.rocks.filter(({ m }) => m.position.z < -25).length).toBeGreaterThan(3);
+  expect(dust()).toBeGreaterThan(50);
   expect(impacts.some(({ target, source }) => target === tank && source === 'КАМНЕПАД')).toBe(true);
   expect(other.rig.released).toBe(false);
 });

@@ -55,6 +55,14 @@ test('a falling boulder hits by its energy, and then its weight crushes the tank
   expect(yard.arcade.state().impacts.at(-1)).toMatchObject({ target: 'enemy', before: 100 });
 });
 
+test('a tank bears a boulder far lighter than itself', () => {
+  const yard = mischiefYard({ enabled: false });
+  stand(yard, 'enemy', 0);
+  drop(yard, 0, -0.4, 500);
+  yard.step(2);
+  expect(yard.impacts.reduce((sum, { damage }) => sum + damage, 0)).toBeLessThan(3);
+});
+
 test('whoever runs into a resting boulder has only himself to blame', () => {
   const yard = mischiefYard({ enabled: false });
   drop(yard, 12, -2, 20000);

@@ -21,22 +21,29 @@ function river(depth = 8) {
 }
 
 test('it comes up, counts down and fires at the place where the player stood', () => {
-  const { arcade, sub, player, until, step } = river();
+  const { arcade, sub, player, seen, until, step } = river();
   expect(arcade.spawnSubmarine()).toBe(false);
   expect(arcade.hud()).toMatchObject({ title: 'АТОМОХОД ВСПЛЫВАЕТ', tone: 'boss', hp: 1, launcher: 1 });
   until(() => sub.timer.phase === 'armed', 5);
+  expect(seen.particles.some((drop) => drop.distanceTo(sub.pos) < 10)).toBe(true);
   expect(arcade.hud()).toMatchObject({ title: 'РАЗБЕЙ КРАСНЫЙ ЛЮК', hint: 'До запуска 18 с' });
   step(6);
   expect(Math.abs(sub.pos.y)).toBeLessThan(0.3);
   expect(sub.g.rotation.x).toBeCloseTo(0, 1);
+  expect(Math.abs(sub.hatch.rotation.x)).toBeGreaterThan(0.5);
   until(() => arcade.torpedoes.length === 1, 13);
 
   player.x = -60;
   const [torpedo] = arcade.torpedoes;
   until(() => torpedo?.fuse !== null, 3);
   expect(torpedo?.pos.z).toBeLessThan(48);
+  const wake = seen.particles.at(-1)!;
+  expect(wake.z - torpedo!.pos.z).toBeGreaterThan(1);
+  step(1);
+  expect(torpedo!.pos.distanceTo(torpedo!.body!.position as never)).toBeLessThan(0.01);
+  expect(torpedo!.pos.y).toBeGreaterThan(3);
   expect(arcade.hud()?.title).toBe('ЗАРЯД НА БЕРЕГУ');
-  expect(until(() => !arcade.pending)).toBeCloseTo(2.5, 1);
+  expect(until(() => !arcade.pending)).toBeCloseTo(1.5, 1);
   expect([arcade.counters.launches, arcade.counters.detonations]).toEqual([1, 1]);
   // The boat goes down after its shot, but nobody claims that it was stopped.
   expect(arcade.hud()?.title).toBe('ДАЧНЫЙ АТОМ');

@@ -11,7 +11,7 @@ function railway(options?: Parameters<typeof mischiefYard>[0]) {
 }
 
 test('an unharmed train leaves the map, pays nothing and comes back without a leak', () => {
-  const { arcade, train, rewards, step } = railway();
+  const { arcade, train, rewards, seen, step } = railway();
   const detailsOf = () =>
     train.cars.flatMap(({ g }) => {
       const meshes: Mesh[] = [];
@@ -24,6 +24,8 @@ test('an unharmed train leaves the map, pays nothing and comes back without a le
   for (const geometry of details) geometry.addEventListener('dispose', () => freed++);
   step(10);
   expect(train.cars.every(({ body }) => Math.abs(body.position.x + 92) < 0.1 && body.velocity.z > 9)).toBe(true);
+  const smoke = train.cars[0]!.g.worldToLocal(seen.particles.at(-1)!.clone());
+  expect(smoke).toMatchObject({ x: expect.closeTo(0, 0), y: expect.closeTo(3, 0), z: expect.closeTo(3.5, 0) });
 
   step(22);
   expect(train.wait).toBeGreaterThan(0);
@@ -46,7 +48,10 @@ test.each([0.12, -0.12])('a slow train keeps its speed on a grade of %f', (grade
 test('a locomotive cut loose runs on alone until the map is behind it', () => {
   const { physics, train, guided, rewards, step } = railway();
   step(3);
-  train.couplers[0]?.blast(train.couplers[0].pos, 3, 30);
+  const [coupler] = train.couplers;
+  coupler!.blast(coupler!.pos.clone().setY(coupler!.pos.y + 4), 3, 100);
+  expect(guided()).toEqual([true, true, true, true]);
+  coupler!.blast(coupler!.pos, 3, 30);
   expect(guided()).toEqual([true, false, false, false]);
   expect(train.couplers.map(({ alive }) => alive)).toEqual([false, true, true]);
   const [locomotive, wagon] = train.cars;
@@ -82,8 +87,12 @@ test.each([
   expect(train.rig.motor).toBe(motor);
   expect(rewards.map(([text]) => text)).toEqual([name]);
   expect([arcade.counters.trains, explosions.length]).toEqual([1, 1]);
+  const { seen } = yard;
+  seen.fire.length = 0;
   yard.step(6);
   expect(train.wait).toBeNull();
+  expect([seen.fire.length > 20, seen.sparks.length > 5]).toEqual([true, true]);
+  expect(seen.fire.every((fire) => fire.distanceTo(hit!.pos) < 60)).toBe(true);
   for (const { body } of train.cars) expect(body.position.y).toBeGreaterThan(5);
 });
 
