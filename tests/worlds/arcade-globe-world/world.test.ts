@@ -1,5 +1,6 @@
 import { Vector3 } from 'three';
 import { describe, expect, test, vi } from 'vitest';
+import type { CombatEffects } from '../../../src/engine/library';
 import { worldLoaders } from '../../../src/engine/runtime/layers/world-loaders';
 import { startGame } from '../../../src/engine/runtime/start/start-engine';
 import { ArcadeGlobeWorld } from '../../../src/worlds/arcade-globe-world';
@@ -139,8 +140,16 @@ describe('the page', () => {
     expect(lines).toContain('ДЕРЕВНЯ · 0.0 м/с · Q: ПОНИЖАЙКА');
   });
 
-  test('gives way to the atlas, which holds the tank and refuses bad values', () => {
+  test('gives way to the atlas, which holds the tank, turns with the mouse and refuses bad values', () => {
+    Object.assign(game.host, { canvas: fakeCanvas().canvas });
+    game.lock.request();
     key('KeyM');
+    // The panel's buttons need the pointer.
+    expect(game.lock.held).toBe(false);
+    const [{ ty }, from] = [{ ...player }, camera.position.clone()];
+    keys.aim(300, 0);
+    frames(60);
+    expect([player.ty, camera.position.angleTo(from) > 0.5]).toEqual([expect.closeTo(ty), true]);
     expect([page.shown.get('arcade-globe-panel'), page.shown.get('arcade-globe-atlas-panel')]).toEqual([false, true]);
     expect([
       world.atlasAction('zoom', 'x'),
@@ -156,6 +165,7 @@ describe('the page', () => {
     keys.move(0, 0);
     frames(1);
     expect([camera.fov, camera.far, page.classes.has('arcade-globe-atlas')]).toEqual([62, 10400, false]);
+    expect(game.lock.held).toBe(true);
     expect(camera.position.distanceTo(player.pos)).toBeLessThan(30);
     page.press('arcade-globe-panel-view');
     frames(1);
@@ -171,8 +181,6 @@ test('only a near blast is replayed, and closing the replay gives the game back 
   blastAt(179);
   frames(2);
   const { clock, position } = world.state();
-  Object.assign(game.host, { canvas: fakeCanvas().canvas });
-  game.lock.request();
   page.press('arcade-globe-panel-replay');
   frames(30);
   expect(page.texts.get('replay-title')).toBe('ПОВТОР / АРКАДА-ГЛОБУС');
@@ -183,6 +191,17 @@ test('only a near blast is replayed, and closing the replay gives the game back 
   expect(world.state()).toMatchObject({ clock, position, replay: { active: false } });
   expect(game.lock.held).toBe(true);
   expect([page.classes.has('hud on'), page.classes.has('replaying')]).toEqual([true, false]);
+});
+
+test('a damaged engine smokes over the tank', () => {
+  const { clouds } = world.combatFx as CombatEffects;
+  const smoke = () => clouds.filter(({ position }) => position.distanceTo(player.pos) < 8);
+  expect(smoke()).toEqual([]);
+  player.combat.modules.engine = 30;
+  pass(1);
+  player.combat.modules.engine = 100;
+  expect(smoke().length).toBeGreaterThan(1);
+  expect(world.surface.signedDistance(smoke()[0]!.position)).toBeGreaterThan(1);
 });
 
 test('leaving keeps place and aim for the next entry', () => {
@@ -204,7 +223,10 @@ test('death throws the turret off along the local up, once, and its replay plays
   keys.godMode(false);
   key('KeyM');
   expect(world.atlas.active).toBe(true);
+  const blast = vi.spyOn(world.combatRuntime, 'explode');
+  const smoke = vi.spyOn(world.globe.combatRuntime, 'smoke');
   player.damage(9999, 'ТЕСТ', { source: 'environment' });
+  expect(blast).toHaveBeenCalledOnce();
   expect([world.atlas.active, page.classes.has('arcade-globe-atlas')]).toEqual([false, false]);
   world.destroyPlayer();
   const { parts, normalMassAfter, normalMassBefore } = world.globe.wreck.record!;
@@ -213,6 +235,7 @@ test('death throws the turret off along the local up, once, and its replay plays
   for (const { velocity } of parts) expect(new Vector3(...velocity).normalize().dot(far.up)).toBeGreaterThan(0.65);
   expect(normalMassAfter).toBeLessThan(normalMassBefore);
   frames(200);
+  expect(smoke.mock.lastCall?.[0].distanceTo(player.pos)).toBeLessThan(4);
   expect([page.shown.get('operation-result-actions'), page.shown.get('replay-result')]).toEqual([true, true]);
   expect([game.run.ended, keys.replay(), page.texts.get('replay-title')]).toEqual([
     true,

@@ -101,8 +101,13 @@ test('it drives round a wall', () => {
   physics.block(wall, new Vec3(16, 6, 12), new Vec3());
   const tank = range.enemy(120, -35);
   lure(tank, 120, 45);
-  range.pass(50, () => tank.pos.distanceTo(tank.lkp) < 8);
-  expect(tank.pos.distanceTo(tank.lkp)).toBeLessThan(8);
+  let isInWall = false;
+  range.pass(50, () => {
+    const { x, z } = wall.pointToLocalFrame(tank.body.position);
+    isInWall ||= Math.abs(x) < 8 && Math.abs(z) < 6;
+    return tank.pos.distanceTo(tank.lkp) < 8;
+  });
+  expect([isInWall, tank.pos.distanceTo(tank.lkp) < 8]).toEqual([false, true]);
   physics.remove(wall);
 });
 

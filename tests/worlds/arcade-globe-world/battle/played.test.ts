@@ -3,6 +3,7 @@ import type { GameEntity } from '../../../../src/engine/contracts/game-entity';
 import { createGlobeProfile } from '../../../../src/engine/inspection/globe-profile';
 import { GlobeTree } from '../../../../src/worlds/arcade-globe-world/actors/globe-tree';
 import { GlobeFighter } from '../../../play/bots/globe-fighter';
+import { isShown } from '../../../play/drawn-things';
 import { type GlobeGame, globeGame } from '../../../play/games/globe-game';
 import { contentOf } from './real-content';
 
@@ -38,6 +39,7 @@ describe('in the villages and woods of a real map', () => {
     expect(before - house.parts!.size).toBeGreaterThanOrEqual(least);
     expect(before - house.parts!.size).toBeLessThanOrEqual(most);
     expect(parts.events.map(({ type }) => type)).toContain(event);
+    expect(combatRuntime.fragmentPool.items.filter(({ m }) => !isShown(m, globe.world.scene))).toEqual([]);
     expect([weapons.state(), combatRuntime.state()]).toMatchObject([{ budget: 0 }, { errors: [] }]);
   });
 

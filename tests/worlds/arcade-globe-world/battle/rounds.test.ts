@@ -1,5 +1,5 @@
 import { Vector3 } from 'three';
-import { afterEach, beforeAll, expect, test } from 'vitest';
+import { afterEach, beforeAll, expect, test, vi } from 'vitest';
 import { GlobeBomber } from '../../../../src/worlds/arcade-globe-world/actors/globe-bomber';
 import { type FiringRange, firingRange } from './firing-range';
 
@@ -95,7 +95,8 @@ test('a big round bursts beside a bomber, which pays once and crashes', () => {
   const { actors, weapons, rewards } = range;
   rewards.length = 0;
   const bomber = new GlobeBomber(actors, { seed: 3 });
-  const beside = bomber.pos.clone().addScaledVector(range.up(bomber.pos), 12).addScaledVector(bomber.dir, 40);
+  // It climbs, and the round goes by 13 m over it.
+  const beside = bomber.pos.clone().addScaledVector(range.up(bomber.pos), 22).addScaledVector(bomber.dir, 40);
   weapons.spawnProjectile({
     position: beside,
     velocity: bomber.dir.clone().multiplyScalar(-60),
@@ -113,8 +114,10 @@ test('the laser burns through a heavy tank', () => {
   const tank = range.dummy(x, z);
   world.aimAt(range.at(x, z, 2));
   player.elev = -0.07;
+  const tone = vi.spyOn(game.sound, 'tone');
   game.publicGame.laser(true);
   range.pass(12, () => !tank.alive);
+  expect(tone).toHaveBeenCalledWith(760, 65, 0.4, 0.35, 'sawtooth');
   game.publicGame.laser(false);
   expect(tank.combat.lastHit).toMatchObject({ source: 'direct', destroyed: true });
 });

@@ -1,5 +1,6 @@
-import { Vector3 } from 'three';
+import { type InstancedMesh, Matrix4, Vector3 } from 'three';
 import { describe, expect, test } from 'vitest';
+import type { GameEntity } from '../../../../src/engine/contracts/game-entity';
 import { chooseSourceEntry } from '../../../../src/worlds/arcade-globe-world/content/entry-corridor';
 import { adoptSourceActor } from '../../../../src/worlds/arcade-globe-world/source-actors/adopt-source-actor';
 import { globeGame } from '../../../play/games/globe-game';
@@ -18,6 +19,11 @@ test('a map is rebuilt whole, and keeps still for a minute', async () => {
   expect(world.globe.entry).toMatchObject({ safe: true, reason: 'terrain-and-colliders' });
   // Rails, stonework and mud.
   expect(content.owned.every(({ parent }) => parent === world.scene)).toBe(true);
+  const stones = world.surface.originalWorld.decor.filter(({ kind }) => kind === 'footing' || kind === 'apron');
+  expect(world.scene.getObjectByName('stonework')).toMatchObject({
+    visible: true,
+    count: stones.flatMap(({ boxes }) => boxes ?? []).length,
+  });
 
   const before = content.entities.map((entity) => ({ entity, at: entity.pos.clone(), parts: entity.parts?.size }));
   const { cars, rig } = content.arcade.train!;
@@ -110,6 +116,30 @@ describe('on one map', async () => {
     body!.wakeUp();
     pass(3);
     expect(world.surface.signedDistance(pos)).toBeGreaterThan(radius - 0.3);
+  });
+
+  test('the stone under a floating corner goes with the wall that it carried', () => {
+    const { content, world, frames } = globe;
+    const footings = content.owned.find(({ name }) => name === 'footings') as InstancedMesh;
+    const matrix = new Matrix4();
+    const places = Array.from({ length: footings.count }, (_, index) => {
+      footings.getMatrixAt(index, matrix);
+      return new Vector3().setFromMatrixPosition(matrix);
+    });
+    const isDrawn = (index: number): boolean => {
+      footings.getMatrixAt(index, matrix);
+      return matrix.determinant() !== 0;
+    };
+    const houses = content.villages.flatMap((village) => village.houses);
+    const isNear = (place: Vector3, house: GameEntity) => place.distanceTo(house.pos) < house.radius;
+    const house = houses.find((one) => places.some((place) => isNear(place, one)))!;
+    const under = [...places.keys()].filter((index) => isNear(places[index]!, house));
+    expect(under.map(isDrawn)).not.toContain(false);
+    const sent = footings.instanceMatrix.version;
+    world.combatRuntime.explode(house.pos, 25, 3000);
+    frames(2);
+    expect(under.map(isDrawn)).toContain(false);
+    expect(footings.instanceMatrix.version).toBeGreaterThan(sent);
   });
 
   test('a stone rolls once the ground under it is dug away', () => {
