@@ -1,3 +1,4 @@
+import { Quaternion, Vec3 } from 'cannon-es';
 import { Vector3 } from 'three';
 import { describe, expect, test, vi } from 'vitest';
 import type { CombatEffects } from '../../../src/engine/library';
@@ -136,7 +137,11 @@ describe('the page', () => {
     }
     pass(STEP);
     expect([...lines].join().replaceAll('Q:', '')).not.toMatch(/[a-z]/i);
-    expect(lines).toContain('Ракета: ОТСЧЁТ · 4 с');
+    player.pos.copy(world.surface.site('spaceport').point());
+    rocket.phase = 'countdown';
+    world.updateHud();
+    expect(page.texts.get('arcade-globe-panel-mission')).toBe('Ракета: ОТСЧЁТ · 4 с');
+    pass(STEP);
     expect(lines).toContain('ДЕРЕВНЯ · 0.0 м/с · Q: ПОНИЖАЙКА');
   });
 
@@ -183,6 +188,7 @@ test('only a near blast is replayed, and closing the replay gives the game back 
   const { clock, position } = world.state();
   page.press('arcade-globe-panel-replay');
   frames(30);
+  expect(world.globe.replay.state().progress).toBeGreaterThan(0);
   expect(page.texts.get('replay-title')).toBe('ПОВТОР / АРКАДА-ГЛОБУС');
   world.globe.replay.seek(1.5);
   expect([world.fire(), world.toggleAtlas(), world.globe.replay.state().progress]).toEqual([false, false, 1]);
@@ -191,6 +197,23 @@ test('only a near blast is replayed, and closing the replay gives the game back 
   expect(world.state()).toMatchObject({ clock, position, replay: { active: false } });
   expect(game.lock.held).toBe(true);
   expect([page.classes.has('hud on'), page.classes.has('replaying')]).toEqual([true, false]);
+});
+
+test('R rights the tank once it is slow enough, and says so', () => {
+  const { tank } = world.physics;
+  const lean = () =>
+    world.surface.upAt(player.pos).angleTo(player.t.g.up.clone().applyQuaternion(player.t.g.quaternion));
+  const isTold = (text: string) => [...page.texts.values()].includes(text);
+  tank.position.copy(tank.pointToWorldFrame(new Vec3(0, 2, 0)));
+  tank.quaternion.mult(new Quaternion(0, 0, 1, 0), tank.quaternion);
+  tank.velocity.copy(tank.vectorToWorldFrame(new Vec3(0, 0, 6)));
+  key('KeyR');
+  expect(isTold('СНИЗЬ СКОРОСТЬ ДЛЯ ВЫРАВНИВАНИЯ')).toBe(true);
+  pass(4);
+  expect([lean() > 1, isTold('ВЫРАВНИВАЕМ КОРПУС ТЯГОЙ')]).toEqual([true, false]);
+  key('KeyR');
+  pass(5);
+  expect([lean() < 0.3, isTold('ВЫРАВНИВАЕМ КОРПУС ТЯГОЙ')]).toEqual([true, true]);
 });
 
 test('a damaged engine smokes over the tank', () => {

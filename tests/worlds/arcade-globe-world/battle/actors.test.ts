@@ -171,14 +171,24 @@ test('left on the wall of a pit, it drives off it', () => {
   expect(tank.pos.distanceTo(stranded)).toBeGreaterThan(2);
 });
 
-test('a kill from an ambush pays more, and leaves pieces', () => {
+test('a damaged tank smokes; a kill from an ambush pays more, and leaves pieces and a fire', () => {
   const { rewards, combatRuntime } = range;
   rewards.length = 0;
   const tank = range.enemy(60, 120, { type: 2, skin: 'zebra' });
+  const smoke = () => combatRuntime.projectileFX.clouds.filter(({ position }) => position.distanceTo(tank.pos) < 8);
+  expect(smoke()).toEqual([]);
+  tank.combat.modules.engine = 30;
+  range.pass(1);
+  expect(smoke().length).toBeGreaterThan(1);
   range.actors.explode(tank.pos.toArray(), { radius: 15, damage: 900 });
   expect(rewards).toEqual([[731, 'Зебра · ТЯЖЁЛЫЙ · ИЗ ЗАСАДЫ ×1.7']]);
   expect(tank.body.world).toBeNull();
   expect(combatRuntime.fragmentPool.items.length).toBeGreaterThan(10);
+  range.pass(6);
+  const flames = vi.spyOn(combatRuntime.fireAndDust.effects, 'firePuff');
+  range.pass(1);
+  expect(flames.mock.lastCall?.[0]).toSatisfy((place: Vector3) => place.distanceTo(tank.pos) < 5);
+  flames.mockRestore();
 });
 
 test('a bomber comes round the planet, drops its stick near the player, and leaves', () => {

@@ -56,7 +56,8 @@ describe('in the villages and woods of a real map', () => {
   });
 
   test('a tree far round the planet topples away from a blast, and shatters', () => {
-    const { surface, content, combatRuntime } = globe.world;
+    const { surface, combatRuntime } = globe.world;
+    const content = contentOf(globe.world);
     const trees = content.entities.filter((entity) => entity instanceof GlobeTree).filter(({ alive }) => alive);
     const tree = trees.reduce((far, one) =>
       one.pos.distanceTo(globe.game.player.pos) > far.pos.distanceTo(globe.game.player.pos) ? one : far,
@@ -66,8 +67,11 @@ describe('in the villages and woods of a real map', () => {
     const [from, to] = [-4, 4].map((metres) => tree.pos.clone().addScaledVector(way, metres));
     expect(combatRuntime.contact(from!, to!, { terrain: false })).not.toBeNull();
     expect(combatRuntime.contact(from!, to!, { camera: true })).toBeNull();
+    const { trees: standing } = content.forestView!.state();
     combatRuntime.explode(from!, 8, 400);
     globe.pass(0.7);
+    // What falls draws itself.
+    expect(content.forestView!.state().trees).toBeLessThan(standing);
     expect(tree.g.up.clone().applyQuaternion(tree.g.quaternion).dot(way)).toBeGreaterThan(0.4);
     globe.pass(1.5);
     expect([tree.alive, tree.g.parent]).toEqual([false, null]);

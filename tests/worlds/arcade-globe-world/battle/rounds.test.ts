@@ -36,6 +36,9 @@ test.each([
   const impacts = eventsOf('impact').map(({ position }) => new Vector3(...position!));
   expect(impacts).toHaveLength(blasts);
   expect(Math.min(...impacts.map((point) => point.distanceTo(target)))).toBeLessThan(ammo === 'cluster' ? 25 : 8);
+  // Where the camera has followed it to.
+  const { p: followed } = weapons.lastPlayerShot!;
+  expect(Math.min(...impacts.map((point) => point.distanceTo(followed)))).toBeLessThan(3);
   expect(world.surface.signedDistance(impacts[0]!)).toBeGreaterThan(0.2);
   expect(weapons.history.at(-1)?.status).toBe(end);
   expect([world.physics.projectiles.length, world.physics.kinetics.size]).toEqual([0, 0]);
@@ -122,13 +125,16 @@ test('the laser burns through a heavy tank', () => {
   expect(tank.combat.lastHit).toMatchObject({ source: 'direct', destroyed: true });
 });
 
-test('a full sky refuses further rounds, and a launch that is nowhere throws', () => {
+test('a full sky refuses further rounds until they are spent, and a launch that is nowhere throws', () => {
   const { weapons, at, player } = range;
-  const shell = { position: at(0, 50, 200), velocity: new Vector3() };
+  // They hardly fall while they count as flying.
+  const shell = { position: at(0, 50, 3000), velocity: new Vector3() };
   expect(() => weapons.spawnProjectile({ ...shell, velocity: new Vector3(Number.NaN) })).toThrow('Invalid globe');
   while (weapons.budget() < 90) weapons.spawnProjectile(shell);
   expect(weapons.spawnProjectile({ ...shell, ammo: 'cluster' })).toBeNull();
   while (weapons.spawnProjectile(shell));
   player.reload = 0;
   expect([weapons.budget(), weapons.fire(), player.reload]).toEqual([96, false, 0]);
+  range.pass(15);
+  expect([weapons.budget(), weapons.fire()]).toEqual([0, true]);
 });

@@ -118,6 +118,14 @@ test('a drain takes the sea from the picture and from the tank alike', () => {
   ]);
 });
 
+test('grass is seen from near the ground', () => {
+  const isSeen = [8, 300].map((high) => {
+    look(0, 0, { high });
+    return environment.look.meadow.mesh.visible;
+  });
+  expect(isSeen).toEqual([true, false]);
+});
+
 test('a camera that dives sees murk in place of the sky', () => {
   const sights = [-15, 8].map((high) => {
     look(-400, 0, { high });
