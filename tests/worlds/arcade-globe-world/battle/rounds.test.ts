@@ -56,6 +56,8 @@ test.each(['ap', 'dart', 'breach', 'pear', 'needle'] as const)('%s hurts a tank 
   expect(hits).toHaveLength(1);
   expect(hits[0]!.damage).toBeGreaterThan(0);
   expect(1000 - tank.hp).toBeCloseTo(hits[0]!.damage as number);
+  // The player reads of it.
+  expect(range.game.combat.hitReport.events.at(-1)?.damage).toBe(hits[0]!.damage);
 });
 
 test('a fuse that outlives its tank still goes off, and reports no hit', () => {

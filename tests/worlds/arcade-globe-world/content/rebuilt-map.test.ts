@@ -16,7 +16,9 @@ test('a map is rebuilt whole, and keeps still for a minute', async () => {
     source: { missing: [], unsupported: [] },
     nativeSourceSystems: { complete: true },
   });
-  expect(world.globe.entry).toMatchObject({ safe: true, reason: 'terrain-and-colliders' });
+  const { entry, tank } = world.globe;
+  expect(entry).toMatchObject({ safe: true, reason: 'terrain-and-colliders' });
+  expect(tank.frame().forward.angleTo(entry!.forward)).toBeLessThan(0.1);
   // Rails, stonework and mud.
   expect(content.owned.every(({ parent }) => parent === world.scene)).toBe(true);
   const stones = world.surface.originalWorld.decor.filter(({ kind }) => kind === 'footing' || kind === 'apron');

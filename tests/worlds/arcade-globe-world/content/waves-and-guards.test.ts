@@ -29,7 +29,10 @@ test('eight growing waves come near the player, and then the game goes on in pea
   expect([reinforcements.bombers.length, content.arcade.sub !== null]).toEqual([1, true]);
   expect(content.entities.filter(({ kind }) => kind === 'supply').length).toBeGreaterThan(3);
   frames(1);
-  expect(host.page.texts.get('foes')).toBe('0');
+  expect([host.page.texts.get('wave'), host.page.texts.get('foes')]).toEqual(['АРКАДА · ВОЛНА 8', '0']);
+  const told = [...host.page.texts.values()].join('\n');
+  expect(told).toContain('ВОЛНА 8 · 9 ЕДИНИЦ');
+  expect(told).toContain('САМОЛЁТ: ПРЯМОЕ ПОПАДАНИЕ');
   expect(game.score.score).toBeGreaterThan(400 * 28 + 5000);
   pass(10);
   expect([content.wave, content.enemies.length, run.ended]).toEqual([8, 44, false]);
