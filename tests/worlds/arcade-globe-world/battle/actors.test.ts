@@ -202,6 +202,22 @@ test('a bomber comes round the planet, drops its stick near the player, and leav
   expect(bomber.snapshot()).toMatchObject({ alive: false, dead: false, bombsDropped: bursts.length });
 });
 
+test('a bomber climbs over a mountain', () => {
+  const { actors, world, at } = range;
+  const { surface } = world;
+  const peak = surface.addSourceSite({ id: 'peak', x: 100, z: -130 });
+  surface.sculptVolcano({ radius: 40, height: (x, z, now) => now + 60 * Math.max(0, 1 - Math.hypot(x, z) / 40) }, peak);
+  const bomber = new GlobeBomber(actors);
+  bomber.pos.copy(at(100, -350, 30));
+  bomber.dir.copy(surface.chart.heading(100, -350, 0));
+  let lowest = Number.POSITIVE_INFINITY;
+  range.pass(7, () => {
+    lowest = Math.min(lowest, surface.signedDistance(bomber.pos));
+  });
+  expect(lowest).toBeGreaterThan(15);
+  expect(bomber.pos.distanceTo(at(100, -20))).toBeLessThan(100);
+});
+
 test('a crate sinks into the crater that a shell digs under it', () => {
   const { actors, world, at } = range;
   const crate = new GlobeSupplyCrate(actors, at(60, 60), 'REPAIR');

@@ -60,6 +60,16 @@ test.each(['ap', 'dart', 'breach', 'pear', 'needle'] as const)('%s hurts a tank 
   expect(range.game.combat.hitReport.events.at(-1)?.damage).toBe(hits[0]!.damage);
 });
 
+test('a shell draws a trail behind it', () => {
+  range.pass(3);
+  range.shoot('ap', range.at(...nextPlace(140)));
+  range.pass(0.4);
+  const { p } = range.weapons.shots[0]!;
+  expect(p.distanceTo(range.player.pos)).toBeGreaterThan(20);
+  expect(range.combatRuntime.projectileFX.clouds.some(({ position }) => position.distanceTo(p) < 8)).toBe(true);
+  landed();
+});
+
 test('a fuse that outlives its tank still goes off, and reports no hit', () => {
   const [x, z] = nextPlace(50);
   const tank = range.dummy(x, z);

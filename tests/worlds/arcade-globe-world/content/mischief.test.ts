@@ -47,20 +47,19 @@ test.each([
   godMode.set(true);
 });
 
-test('clay holds the tank back', () => {
-  const { game, world, content, pass, putTank } = globe;
-  const { chart, originalWorld } = world.surface;
-  const { x, z } = originalWorld.puddles.find(({ kind }) => kind === 'clay')!;
-  const speedFrom = (place: Vector3): number => {
-    putTank(place);
+test('a damaged engine holds the tank back', () => {
+  const { game, content, pass, putTank } = globe;
+  const { player, publicGame: keys } = game;
+  const speedWith = (engine: number): number => {
+    putTank(content.systems.yard!.frame.toWorld({ x: 0, y: 0, z: -24 }));
+    player.combat.modules.engine = engine;
     pass(1);
-    game.publicGame.move(1, 0);
+    keys.move(1, 0);
     pass(1.5);
-    game.publicGame.move(0, 0);
-    return game.player.sp;
+    keys.move(0, 0);
+    return player.sp;
   };
-  const firm = content.systems.yard!.frame.toWorld({ x: 0, y: 0, z: -24 });
-  expect(speedFrom(chart.point(x, z)) / speedFrom(firm)).toBeLessThan(0.9);
+  expect(speedWith(20) / speedWith(100)).toBeLessThan(0.5);
 });
 
 test('a blast 45 m away makes a fireball and shakes the picture for a moment', () => {

@@ -1,6 +1,7 @@
 import { type InstancedMesh, Matrix4, Vector3 } from 'three';
 import { describe, expect, test } from 'vitest';
 import type { GameEntity } from '../../../../src/engine/contracts/game-entity';
+import type { DestructibleStructure } from '../../../../src/engine/library';
 import { chooseSourceEntry } from '../../../../src/worlds/arcade-globe-world/content/entry-corridor';
 import { adoptSourceActor } from '../../../../src/worlds/arcade-globe-world/source-actors/adopt-source-actor';
 import { globeGame } from '../../../play/games/globe-game';
@@ -118,6 +119,18 @@ describe('on one map', async () => {
     body!.wakeUp();
     pass(3);
     expect(world.surface.signedDistance(pos)).toBeGreaterThan(radius - 0.3);
+  });
+
+  test('a near house is drawn part by part, and one far away as a plain shape', () => {
+    const { game, content, frames } = globe;
+    frames(7);
+    const houses = content.villages.flatMap((village) => village.houses) as DestructibleStructure[];
+    const away = ({ pos }: GameEntity) => pos.distanceTo(game.stage.camera.position);
+    const isPlain = (one: DestructibleStructure) => one.silhouette?.visible;
+    const near = houses.filter((one) => away(one) < 140).map(isPlain);
+    expect(near.length).toBeGreaterThan(0);
+    expect(near).not.toContain(true);
+    expect(houses.filter((one) => away(one) > 200).map(isPlain)).not.toContain(false);
   });
 
   test('the stone under a floating corner goes with the wall that it carried', () => {

@@ -155,6 +155,21 @@ test('all ground that an eye can see is drawn, and little of the rest', () => {
   expect(shown.size).toBeGreaterThan(1000);
 });
 
+test('the sea before an eye is drawn, and not the one behind the planet', () => {
+  const { geometry } = environment.waterMesh;
+  look(0, 190, { ahead: 120 });
+  const shown = new Set(geometry.index!.array.subarray(0, geometry.drawRange.count));
+  const positions = geometry.getAttribute('position');
+  const vertex = new Vector3();
+  const isDrawnAt = (place: Vector3): boolean => {
+    const away = (index: number) => vertex.fromBufferAttribute(positions, index).distanceToSquared(place);
+    let nearest = 0;
+    for (let index = 1; index < positions.count; index++) if (away(index) < away(nearest)) nearest = index;
+    return shown.has(nearest);
+  };
+  expect([chart.point(0, 300), chart.point(0, -800)].map(isDrawnAt)).toEqual([true, false]);
+});
+
 test('a crater tears the soil; a volcano is new land under lava', () => {
   const { cover, paint } = environment.look.land;
   surface.crater(chart.direction(-150, 150), 12, 2);
