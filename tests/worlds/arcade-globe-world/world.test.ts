@@ -216,6 +216,21 @@ test('R rights the tank once it is slow enough, and says so', () => {
   expect([lean() < 0.3, isTold('ВЫРАВНИВАЕМ КОРПУС ТЯГОЙ')]).toEqual([true, true]);
 });
 
+test('with a wall behind it the tank stays in the picture, however high the gun is raised', () => {
+  const up = world.surface.upAt(player.pos);
+  const wall = vi.spyOn(world.globe.combatRuntime, 'contact').mockImplementation((from, to) => {
+    const isOver = to.clone().sub(player.pos).dot(up) > 15;
+    return isOver ? null : { hit: {}, fraction: 0.1, point: from };
+  });
+  Object.assign(player, { ty: 0, elev: 0.6 });
+  // Near behind the tank again.
+  key('KeyC');
+  frames(90);
+  const { x, y } = up.multiplyScalar(1.6).add(player.pos).project(camera);
+  expect(Math.max(Math.abs(x), Math.abs(y))).toBeLessThan(1);
+  wall.mockRestore();
+});
+
 test('a damaged engine smokes over the tank', () => {
   const { clouds } = world.combatFx as CombatEffects;
   const smoke = () => clouds.filter(({ position }) => position.distanceTo(player.pos) < 8);
