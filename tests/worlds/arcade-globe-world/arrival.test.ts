@@ -60,6 +60,7 @@ test.each([5, 17, 222])('on code %i all that the panel offers on arrival works t
     press(`operation-${operation}`);
     expect(world.activities.state().operation).toMatchObject({ id: operation, phase: 'active' });
     expect(text('activities-readout')).not.toContain('Подъезжай');
+    expect(/ \d+ с · /.test(text('activities-readout')!)).toBe(goal !== undefined);
     if (goal) expect(world.content.arcade.focus).toBe(goal);
   }
 

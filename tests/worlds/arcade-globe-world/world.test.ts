@@ -235,11 +235,16 @@ test('a damaged engine smokes over the tank', () => {
   const { clouds } = world.combatFx as CombatEffects;
   const smoke = () => clouds.filter(({ position }) => position.distanceTo(player.pos) < 8);
   expect(smoke()).toEqual([]);
+  keys.godMode(false);
+  player.damage(1, 'ТЕСТ', { source: 'direct' });
+  keys.godMode(true);
+  const flash = smoke().length;
+  expect(flash, 'a hit is seen').toBeGreaterThan(0);
   player.combat.modules.engine = 30;
   pass(1);
   player.combat.modules.engine = 100;
-  expect(smoke().length).toBeGreaterThan(1);
-  expect(world.surface.signedDistance(smoke()[0]!.position)).toBeGreaterThan(1);
+  expect(smoke().length).toBeGreaterThan(flash + 1);
+  expect(world.surface.signedDistance(smoke().at(-1)!.position)).toBeGreaterThan(1);
 });
 
 test('leaving keeps place and aim for the next entry', () => {

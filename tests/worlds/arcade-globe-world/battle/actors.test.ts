@@ -28,7 +28,7 @@ function lure(tank: ReturnType<FiringRange['enemy']>, x: number, z: number): voi
 
 test.each([0, 1, 2])('a tank of class %i sees the player past its own turret, and is heard and hits him', (type) => {
   const { game, weapons, player, mood } = range;
-  const noise = vi.spyOn(game.sound, 'n');
+  const noise = vi.spyOn(game.sound, 'n').mockClear();
   const tank = range.enemy(60, 20 * type, { type, skin: 'turtle' });
   Object.assign(tank, { keep: 60 });
   range.pass(1);
@@ -39,10 +39,14 @@ test.each([0, 1, 2])('a tank of class %i sees the player past its own turret, an
     weapons.events.some(
       ({ type, position }) => type === 'impact' && player.pos.distanceTo(new Vector3(...position!)) < 6,
     );
+  const began = range.world.physics.elapsed;
   range.pass(40, isHit);
   expect([tank.see, isHit()]).toEqual([true, true]);
   expect(tank.hp).toBe(tank.hpMax);
-  expect(noise).toHaveBeenCalledWith(0.3, 1800, 300, expect.closeTo(0.2, 1));
+  expect(noise).toHaveBeenCalledWith(0.3, 1800, 300, expect.closeTo(0.17, 1));
+  // It has to load between two shots.
+  const shots = noise.mock.calls.filter(([, pitch]) => pitch === 1800).length;
+  expect(shots).toBeLessThanOrEqual(1 + (range.world.physics.elapsed - began) / 2);
 });
 
 test('whoever has not seen the player keeps near him, and finds him again when he has gone', () => {
@@ -197,7 +201,7 @@ test('a bomber comes round the planet, drops its stick near the player, and leav
   weapons.events.length = 0;
   range.pass(36);
   const bursts = weapons.events.filter(({ type }) => type === 'impact');
-  expect(bursts.length).toBeGreaterThanOrEqual(3);
+  expect([3, 4]).toContain(bursts.length);
   expect(Math.min(...bursts.map(({ position }) => player.pos.distanceTo(new Vector3(...position!))))).toBeLessThan(80);
   expect(bomber.snapshot()).toMatchObject({ alive: false, dead: false, bombsDropped: bursts.length });
 });

@@ -32,7 +32,13 @@ test.each([
   const { at, weapons, world } = range;
   const target = at(...nextPlace(50));
   range.shoot(ammo, target);
-  landed();
+  // Whose they are decides whom they hurt.
+  const owners = new Set<string>();
+  range.pass(8, () => {
+    for (const { owner } of weapons.shots) owners.add(owner);
+    return weapons.shots.length === 0;
+  });
+  expect([...owners]).toEqual(['p']);
   const impacts = eventsOf('impact').map(({ position }) => new Vector3(...position!));
   expect(impacts).toHaveLength(blasts);
   expect(Math.min(...impacts.map((point) => point.distanceTo(target)))).toBeLessThan(ammo === 'cluster' ? 25 : 8);
@@ -58,6 +64,21 @@ test.each(['ap', 'dart', 'breach', 'pear', 'needle'] as const)('%s hurts a tank 
   expect(1000 - tank.hp).toBeCloseTo(hits[0]!.damage as number);
   // The player reads of it.
   expect(range.game.combat.hitReport.events.at(-1)?.damage).toBe(hits[0]!.damage);
+});
+
+test('a tank is hit where it stands, and not where it has driven away from', () => {
+  const { actors, at } = range;
+  const tank = range.dummy(...nextPlace(60));
+  const isMet = (place: Vector3) => {
+    const up = range.up(place);
+    const [from, to] = [6, 0.5].map((height) => place.clone().addScaledVector(up, height));
+    return actors.contact(from!, to!, { terrain: false })?.entity === tank;
+  };
+  const before = tank.pos.clone();
+  expect(isMet(before)).toBe(true);
+  tank.hull.moveTo(at(...nextPlace(90)));
+  range.pass(2);
+  expect([isMet(before), isMet(tank.pos)]).toEqual([false, true]);
 });
 
 test('a shell draws a trail behind it', () => {

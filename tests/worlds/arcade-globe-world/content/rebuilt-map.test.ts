@@ -1,4 +1,4 @@
-import { type InstancedMesh, Matrix4, Vector3 } from 'three';
+import { type InstancedMesh, Matrix4, Quaternion, Vector3 } from 'three';
 import { describe, expect, test } from 'vitest';
 import type { GameEntity } from '../../../../src/engine/contracts/game-entity';
 import type { DestructibleStructure } from '../../../../src/engine/library';
@@ -66,9 +66,21 @@ describe('on one map', async () => {
     }
   });
 
-  test('the guests of the hangar keep their distance', () => {
-    const [first, second] = globe.content.systems.aircraft;
-    expect(first!.g.position.distanceTo(second!.g.position)).toBeCloseTo(16);
+  test('the guests of the hangar stand in it as they do on the flat map', () => {
+    const { hangars, aircraft } = globe.content.systems;
+    const { structures } = globe.world.surface.originalWorld;
+    const flatPose = (thing: object) =>
+      structures.find((one) => one.sourceId === Reflect.get(thing, 'sourceId'))!.sourcePose;
+    const hangar = hangars[0]!;
+    const flat = flatPose(hangar);
+    const intoFlat = new Quaternion(...flat.quaternion).invert();
+    expect(aircraft.length).toBeGreaterThan(1);
+    for (const guest of aircraft) {
+      const wanted = new Vector3(...flatPose(guest).position)
+        .sub(new Vector3(...flat.position))
+        .applyQuaternion(intoFlat);
+      expect(hangar.g.worldToLocal(guest.g.position.clone()).distanceTo(wanted)).toBeLessThan(0.5);
+    }
   });
 
   test('the ground is read by name', () => {
@@ -119,6 +131,17 @@ describe('on one map', async () => {
     body!.wakeUp();
     pass(3);
     expect(world.surface.signedDistance(pos)).toBeGreaterThan(radius - 0.3);
+  });
+
+  test('the track has no bridge where it lies on the ground', () => {
+    const { content, world } = globe;
+    const bridges = content.owned.find(({ name }) => name === 'rail-bridges') as InstancedMesh;
+    const matrix = new Matrix4();
+    const heights = Array.from({ length: bridges.count }, (_, index) => {
+      bridges.getMatrixAt(index, matrix);
+      return world.surface.signedDistance(new Vector3().setFromMatrixPosition(matrix));
+    });
+    expect(heights.filter((height) => height < -1)).toEqual([]);
   });
 
   test('a near house is drawn part by part, and one far away as a plain shape', () => {
