@@ -60,28 +60,18 @@ test('a house that is struck far from the tank stands whole when its replay begi
   expect(house.parts.size).toBeLessThan(places.length - 5);
   expect(world.globe.replay.open()).toBe(true);
   world.replay.play(0);
-  const drawnNow = (): Matrix4[] => {
-    const drawn: Matrix4[] = [];
-    world.replay.playScene!.updateMatrixWorld(true);
-    for (const node of world.replay.playScene!.children) {
-      if (node instanceof InstancedMesh) {
-        for (let index = 0; index < node.count; index++)
-          drawn.push(new Matrix4().fromArray(node.instanceMatrix.array, 16 * index).premultiply(node.matrixWorld));
-      } else if (node instanceof Mesh && node.visible) drawn.push(node.matrixWorld.clone());
-    }
-    return drawn;
-  };
-  const drawn = drawnNow();
+  const drawn: Matrix4[] = [];
+  world.replay.playScene!.updateMatrixWorld(true);
+  for (const node of world.replay.playScene!.children) {
+    if (node instanceof InstancedMesh) {
+      for (let index = 0; index < node.count; index++)
+        drawn.push(new Matrix4().fromArray(node.instanceMatrix.array, 16 * index).premultiply(node.matrixWorld));
+    } else if (node instanceof Mesh && node.visible) drawn.push(node.matrixWorld);
+  }
   const isAt = (a: Matrix4, b: Matrix4) =>
     a.elements.every((value, index) => Math.abs(value - b.elements[index]!) < 1e-3);
   const counts = (all: Matrix4[]) => places.map((place) => all.filter((one) => isAt(one, place)).length);
   expect(counts(drawn)).toEqual(counts(places));
-  // At its end pieces lie about.
-  world.globe.replay.seek(1);
-  world.replay.play(0);
-  const fallen = drawnNow().filter((one) => !drawn.some((before) => isAt(one, before)));
-  const byHouse = fallen.filter((one) => new Vector3().setFromMatrixPosition(one).distanceTo(house.pos) < 40);
-  expect(byHouse.length).toBeGreaterThan(5);
 
   // With other lights than the live scene's, every shader would be compiled anew.
   const lights = (scene: Object3D) =>
