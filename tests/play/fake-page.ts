@@ -9,6 +9,7 @@ export class FakePage extends SilentPage implements PageHost {
   readonly attributes = new Map<string, string | undefined>();
   readonly classes = new Set<string>();
   private readonly actions = new Map<string, (() => void)[]>();
+  private readonly lists = new Map<string, EventTarget & { value: string }>();
 
   text(id: string, text: string): void {
     this.texts.set(id, text);
@@ -34,8 +35,11 @@ export class FakePage extends SilentPage implements PageHost {
     this.mark(name, on);
   }
 
-  append(): undefined {
-    return undefined;
+  append<T extends HTMLElement>(tag: string, id: string): T | undefined {
+    if (tag !== 'select') return undefined;
+    const list = Object.assign(new EventTarget(), { value: '', blur() {} });
+    this.lists.set(id, list);
+    return list as unknown as T;
   }
 
   onPress(id: string, action: () => void): void {
@@ -50,6 +54,14 @@ export class FakePage extends SilentPage implements PageHost {
   /** What a player does. */
   press(id: string): void {
     for (const action of this.actions.get(id) ?? []) action();
+  }
+
+  /** What he does with a list. */
+  choose(id: string, value: string): void {
+    const list = this.lists.get(id);
+    if (!list) throw new Error(`No such list: ${id}`);
+    list.value = value;
+    list.dispatchEvent(new Event('change'));
   }
 
   private mark(name: string, on: boolean): void {

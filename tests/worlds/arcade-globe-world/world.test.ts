@@ -1,5 +1,7 @@
+import { Quaternion, Vec3 } from 'cannon-es';
 import { Vector3 } from 'three';
 import { describe, expect, test, vi } from 'vitest';
+import type { CombatEffects } from '../../../src/engine/library';
 import { worldLoaders } from '../../../src/engine/runtime/layers/world-loaders';
 import { startGame } from '../../../src/engine/runtime/start/start-engine';
 import { ArcadeGlobeWorld } from '../../../src/worlds/arcade-globe-world';
@@ -135,12 +137,24 @@ describe('the page', () => {
     }
     pass(STEP);
     expect([...lines].join().replaceAll('Q:', '')).not.toMatch(/[a-z]/i);
-    expect(lines).toContain('Ракета: ОТСЧЁТ · 4 с');
+    player.pos.copy(world.surface.site('spaceport').point());
+    rocket.phase = 'countdown';
+    world.updateHud();
+    expect(page.texts.get('arcade-globe-panel-mission')).toBe('Ракета: ОТСЧЁТ · 4 с');
+    pass(STEP);
     expect(lines).toContain('ДЕРЕВНЯ · 0.0 м/с · Q: ПОНИЖАЙКА');
   });
 
-  test('gives way to the atlas, which holds the tank and refuses bad values', () => {
+  test('gives way to the atlas, which holds the tank, turns with the mouse and refuses bad values', () => {
+    Object.assign(game.host, { canvas: fakeCanvas().canvas });
+    game.lock.request();
     key('KeyM');
+    // The panel's buttons need the pointer.
+    expect(game.lock.held).toBe(false);
+    const [{ ty }, from] = [{ ...player }, camera.position.clone()];
+    keys.aim(300, 0);
+    frames(60);
+    expect([player.ty, camera.position.angleTo(from) > 0.5]).toEqual([expect.closeTo(ty), true]);
     expect([page.shown.get('arcade-globe-panel'), page.shown.get('arcade-globe-atlas-panel')]).toEqual([false, true]);
     expect([
       world.atlasAction('zoom', 'x'),
@@ -156,6 +170,7 @@ describe('the page', () => {
     keys.move(0, 0);
     frames(1);
     expect([camera.fov, camera.far, page.classes.has('arcade-globe-atlas')]).toEqual([62, 10400, false]);
+    expect(game.lock.held).toBe(true);
     expect(camera.position.distanceTo(player.pos)).toBeLessThan(30);
     page.press('arcade-globe-panel-view');
     frames(1);
@@ -171,10 +186,9 @@ test('only a near blast is replayed, and closing the replay gives the game back 
   blastAt(179);
   frames(2);
   const { clock, position } = world.state();
-  Object.assign(game.host, { canvas: fakeCanvas().canvas });
-  game.lock.request();
   page.press('arcade-globe-panel-replay');
   frames(30);
+  expect(world.globe.replay.state().progress).toBeGreaterThan(0);
   expect(page.texts.get('replay-title')).toBe('ПОВТОР / АРКАДА-ГЛОБУС');
   world.globe.replay.seek(1.5);
   expect([world.fire(), world.toggleAtlas(), world.globe.replay.state().progress]).toEqual([false, false, 1]);
@@ -183,6 +197,54 @@ test('only a near blast is replayed, and closing the replay gives the game back 
   expect(world.state()).toMatchObject({ clock, position, replay: { active: false } });
   expect(game.lock.held).toBe(true);
   expect([page.classes.has('hud on'), page.classes.has('replaying')]).toEqual([true, false]);
+});
+
+test('R rights the tank once it is slow enough, and says so', () => {
+  const { tank } = world.physics;
+  const lean = () =>
+    world.surface.upAt(player.pos).angleTo(player.t.g.up.clone().applyQuaternion(player.t.g.quaternion));
+  const isTold = (text: string) => [...page.texts.values()].includes(text);
+  tank.position.copy(tank.pointToWorldFrame(new Vec3(0, 2, 0)));
+  tank.quaternion.mult(new Quaternion(0, 0, 1, 0), tank.quaternion);
+  tank.velocity.copy(tank.vectorToWorldFrame(new Vec3(0, 0, 6)));
+  key('KeyR');
+  expect(isTold('СНИЗЬ СКОРОСТЬ ДЛЯ ВЫРАВНИВАНИЯ')).toBe(true);
+  pass(4);
+  expect([lean() > 1, isTold('ВЫРАВНИВАЕМ КОРПУС ТЯГОЙ')]).toEqual([true, false]);
+  key('KeyR');
+  pass(5);
+  expect([lean() < 0.3, isTold('ВЫРАВНИВАЕМ КОРПУС ТЯГОЙ')]).toEqual([true, true]);
+});
+
+test('with a wall behind it the tank stays in the picture, however high the gun is raised', () => {
+  const up = world.surface.upAt(player.pos);
+  const wall = vi.spyOn(world.globe.combatRuntime, 'contact').mockImplementation((from, to) => {
+    const isOver = to.clone().sub(player.pos).dot(up) > 15;
+    return isOver ? null : { hit: {}, fraction: 0.1, point: from };
+  });
+  Object.assign(player, { ty: 0, elev: 0.6 });
+  // Near behind the tank again.
+  key('KeyC');
+  frames(90);
+  const { x, y } = up.multiplyScalar(1.6).add(player.pos).project(camera);
+  expect(Math.max(Math.abs(x), Math.abs(y))).toBeLessThan(1);
+  wall.mockRestore();
+});
+
+test('a damaged engine smokes over the tank', () => {
+  const { clouds } = world.combatFx as CombatEffects;
+  const smoke = () => clouds.filter(({ position }) => position.distanceTo(player.pos) < 8);
+  expect(smoke()).toEqual([]);
+  keys.godMode(false);
+  player.damage(1, 'ТЕСТ', { source: 'direct' });
+  keys.godMode(true);
+  const flash = smoke().length;
+  expect(flash, 'a hit is seen').toBeGreaterThan(0);
+  player.combat.modules.engine = 30;
+  pass(1);
+  player.combat.modules.engine = 100;
+  expect(smoke().length).toBeGreaterThan(flash + 1);
+  expect(world.surface.signedDistance(smoke().at(-1)!.position)).toBeGreaterThan(1);
 });
 
 test('leaving keeps place and aim for the next entry', () => {
@@ -204,7 +266,10 @@ test('death throws the turret off along the local up, once, and its replay plays
   keys.godMode(false);
   key('KeyM');
   expect(world.atlas.active).toBe(true);
+  const blast = vi.spyOn(world.combatRuntime, 'explode');
+  const smoke = vi.spyOn(world.globe.combatRuntime, 'smoke');
   player.damage(9999, 'ТЕСТ', { source: 'environment' });
+  expect(blast).toHaveBeenCalledOnce();
   expect([world.atlas.active, page.classes.has('arcade-globe-atlas')]).toEqual([false, false]);
   world.destroyPlayer();
   const { parts, normalMassAfter, normalMassBefore } = world.globe.wreck.record!;
@@ -213,6 +278,7 @@ test('death throws the turret off along the local up, once, and its replay plays
   for (const { velocity } of parts) expect(new Vector3(...velocity).normalize().dot(far.up)).toBeGreaterThan(0.65);
   expect(normalMassAfter).toBeLessThan(normalMassBefore);
   frames(200);
+  expect(smoke.mock.lastCall?.[0].distanceTo(player.pos)).toBeLessThan(4);
   expect([page.shown.get('operation-result-actions'), page.shown.get('replay-result')]).toEqual([true, true]);
   expect([game.run.ended, keys.replay(), page.texts.get('replay-title')]).toEqual([
     true,

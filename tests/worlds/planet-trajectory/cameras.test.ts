@@ -30,8 +30,11 @@ describe('the shot camera', () => {
       phases.add(pose.phase);
       camera.apply(lens);
       expect(physics.groundDistance(pose.position)).toBeGreaterThan(1.1);
-      if (pose.phase === 'flight' && camera.filmTime > 1)
-        expect(pose.position.distanceTo(shot.round.p)).toBeLessThan(25);
+      if (pose.phase === 'flight' && camera.filmTime > 1) {
+        const toShell = shot.round.p.clone().sub(pose.position);
+        expect(toShell.length()).toBeLessThan(25);
+        expect(toShell.dot(shot.round.v)).toBeGreaterThan(0);
+      }
       last = pose.position.clone();
     }
     expect(shot.round.angularTravel).toBeGreaterThan(2);

@@ -28,7 +28,7 @@ function lure(tank: ReturnType<FiringRange['enemy']>, x: number, z: number): voi
 
 test.each([0, 1, 2])('a tank of class %i sees the player past its own turret, and is heard and hits him', (type) => {
   const { game, weapons, player, mood } = range;
-  const noise = vi.spyOn(game.sound, 'n');
+  const noise = vi.spyOn(game.sound, 'n').mockClear();
   const tank = range.enemy(60, 20 * type, { type, skin: 'turtle' });
   Object.assign(tank, { keep: 60 });
   range.pass(1);
@@ -39,10 +39,14 @@ test.each([0, 1, 2])('a tank of class %i sees the player past its own turret, an
     weapons.events.some(
       ({ type, position }) => type === 'impact' && player.pos.distanceTo(new Vector3(...position!)) < 6,
     );
+  const began = range.world.physics.elapsed;
   range.pass(40, isHit);
   expect([tank.see, isHit()]).toEqual([true, true]);
   expect(tank.hp).toBe(tank.hpMax);
-  expect(noise).toHaveBeenCalledWith(0.3, 1800, 300, expect.closeTo(0.2, 1));
+  expect(noise).toHaveBeenCalledWith(0.3, 1800, 300, expect.closeTo(0.17, 1));
+  // It has to load between two shots.
+  const shots = noise.mock.calls.filter(([, pitch]) => pitch === 1800).length;
+  expect(shots).toBeLessThanOrEqual(1 + (range.world.physics.elapsed - began) / 2);
 });
 
 test('whoever has not seen the player keeps near him, and finds him again when he has gone', () => {
@@ -101,8 +105,13 @@ test('it drives round a wall', () => {
   physics.block(wall, new Vec3(16, 6, 12), new Vec3());
   const tank = range.enemy(120, -35);
   lure(tank, 120, 45);
-  range.pass(50, () => tank.pos.distanceTo(tank.lkp) < 8);
-  expect(tank.pos.distanceTo(tank.lkp)).toBeLessThan(8);
+  let isInWall = false;
+  range.pass(50, () => {
+    const { x, z } = wall.pointToLocalFrame(tank.body.position);
+    isInWall ||= Math.abs(x) < 8 && Math.abs(z) < 6;
+    return tank.pos.distanceTo(tank.lkp) < 8;
+  });
+  expect([isInWall, tank.pos.distanceTo(tank.lkp) < 8]).toEqual([false, true]);
   physics.remove(wall);
 });
 
@@ -166,14 +175,24 @@ test('left on the wall of a pit, it drives off it', () => {
   expect(tank.pos.distanceTo(stranded)).toBeGreaterThan(2);
 });
 
-test('a kill from an ambush pays more, and leaves pieces', () => {
+test('a damaged tank smokes; a kill from an ambush pays more, and leaves pieces and a fire', () => {
   const { rewards, combatRuntime } = range;
   rewards.length = 0;
   const tank = range.enemy(60, 120, { type: 2, skin: 'zebra' });
+  const smoke = () => combatRuntime.projectileFX.clouds.filter(({ position }) => position.distanceTo(tank.pos) < 8);
+  expect(smoke()).toEqual([]);
+  tank.combat.modules.engine = 30;
+  range.pass(1);
+  expect(smoke().length).toBeGreaterThan(1);
   range.actors.explode(tank.pos.toArray(), { radius: 15, damage: 900 });
   expect(rewards).toEqual([[731, 'Зебра · ТЯЖЁЛЫЙ · ИЗ ЗАСАДЫ ×1.7']]);
   expect(tank.body.world).toBeNull();
   expect(combatRuntime.fragmentPool.items.length).toBeGreaterThan(10);
+  range.pass(6);
+  const flames = vi.spyOn(combatRuntime.fireAndDust.effects, 'firePuff');
+  range.pass(1);
+  expect(flames.mock.lastCall?.[0]).toSatisfy((place: Vector3) => place.distanceTo(tank.pos) < 5);
+  flames.mockRestore();
 });
 
 test('a bomber comes round the planet, drops its stick near the player, and leaves', () => {
@@ -182,9 +201,25 @@ test('a bomber comes round the planet, drops its stick near the player, and leav
   weapons.events.length = 0;
   range.pass(36);
   const bursts = weapons.events.filter(({ type }) => type === 'impact');
-  expect(bursts.length).toBeGreaterThanOrEqual(3);
+  expect([3, 4]).toContain(bursts.length);
   expect(Math.min(...bursts.map(({ position }) => player.pos.distanceTo(new Vector3(...position!))))).toBeLessThan(80);
   expect(bomber.snapshot()).toMatchObject({ alive: false, dead: false, bombsDropped: bursts.length });
+});
+
+test('a bomber climbs over a mountain', () => {
+  const { actors, world, at } = range;
+  const { surface } = world;
+  const peak = surface.addSourceSite({ id: 'peak', x: 100, z: -130 });
+  surface.sculptVolcano({ radius: 40, height: (x, z, now) => now + 60 * Math.max(0, 1 - Math.hypot(x, z) / 40) }, peak);
+  const bomber = new GlobeBomber(actors);
+  bomber.pos.copy(at(100, -350, 30));
+  bomber.dir.copy(surface.chart.heading(100, -350, 0));
+  let lowest = Number.POSITIVE_INFINITY;
+  range.pass(7, () => {
+    lowest = Math.min(lowest, surface.signedDistance(bomber.pos));
+  });
+  expect(lowest).toBeGreaterThan(15);
+  expect(bomber.pos.distanceTo(at(100, -20))).toBeLessThan(100);
 });
 
 test('a crate sinks into the crater that a shell digs under it', () => {

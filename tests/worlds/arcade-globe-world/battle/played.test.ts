@@ -3,6 +3,7 @@ import type { GameEntity } from '../../../../src/engine/contracts/game-entity';
 import { createGlobeProfile } from '../../../../src/engine/inspection/globe-profile';
 import { GlobeTree } from '../../../../src/worlds/arcade-globe-world/actors/globe-tree';
 import { GlobeFighter } from '../../../play/bots/globe-fighter';
+import { isShown } from '../../../play/drawn-things';
 import { type GlobeGame, globeGame } from '../../../play/games/globe-game';
 import { contentOf } from './real-content';
 
@@ -38,6 +39,7 @@ describe('in the villages and woods of a real map', () => {
     expect(before - house.parts!.size).toBeGreaterThanOrEqual(least);
     expect(before - house.parts!.size).toBeLessThanOrEqual(most);
     expect(parts.events.map(({ type }) => type)).toContain(event);
+    expect(combatRuntime.fragmentPool.items.filter(({ m }) => !isShown(m, globe.world.scene))).toEqual([]);
     expect([weapons.state(), combatRuntime.state()]).toMatchObject([{ budget: 0 }, { errors: [] }]);
   });
 
@@ -54,7 +56,8 @@ describe('in the villages and woods of a real map', () => {
   });
 
   test('a tree far round the planet topples away from a blast, and shatters', () => {
-    const { surface, content, combatRuntime } = globe.world;
+    const { surface, combatRuntime } = globe.world;
+    const content = contentOf(globe.world);
     const trees = content.entities.filter((entity) => entity instanceof GlobeTree).filter(({ alive }) => alive);
     const tree = trees.reduce((far, one) =>
       one.pos.distanceTo(globe.game.player.pos) > far.pos.distanceTo(globe.game.player.pos) ? one : far,
@@ -64,8 +67,11 @@ describe('in the villages and woods of a real map', () => {
     const [from, to] = [-4, 4].map((metres) => tree.pos.clone().addScaledVector(way, metres));
     expect(combatRuntime.contact(from!, to!, { terrain: false })).not.toBeNull();
     expect(combatRuntime.contact(from!, to!, { camera: true })).toBeNull();
+    const { trees: standing } = content.forestView!.state();
     combatRuntime.explode(from!, 8, 400);
     globe.pass(0.7);
+    // What falls draws itself.
+    expect(content.forestView!.state().trees).toBeLessThan(standing);
     expect(tree.g.up.clone().applyQuaternion(tree.g.quaternion).dot(way)).toBeGreaterThan(0.4);
     globe.pass(1.5);
     expect([tree.alive, tree.g.parent]).toEqual([false, null]);

@@ -1,5 +1,5 @@
 import { Vector3 } from 'three';
-import { afterEach, beforeAll, expect, test } from 'vitest';
+import { afterEach, beforeAll, expect, test, vi } from 'vitest';
 import { GlobeBomber } from '../../../../src/worlds/arcade-globe-world/actors/globe-bomber';
 import { type FiringRange, firingRange } from './firing-range';
 
@@ -32,10 +32,19 @@ test.each([
   const { at, weapons, world } = range;
   const target = at(...nextPlace(50));
   range.shoot(ammo, target);
-  landed();
+  // Whose they are decides whom they hurt.
+  const owners = new Set<string>();
+  range.pass(8, () => {
+    for (const { owner } of weapons.shots) owners.add(owner);
+    return weapons.shots.length === 0;
+  });
+  expect([...owners]).toEqual(['p']);
   const impacts = eventsOf('impact').map(({ position }) => new Vector3(...position!));
   expect(impacts).toHaveLength(blasts);
   expect(Math.min(...impacts.map((point) => point.distanceTo(target)))).toBeLessThan(ammo === 'cluster' ? 25 : 8);
+  // Where the camera has followed it to.
+  const { p: followed } = weapons.lastPlayerShot!;
+  expect(Math.min(...impacts.map((point) => point.distanceTo(followed)))).toBeLessThan(3);
   expect(world.surface.signedDistance(impacts[0]!)).toBeGreaterThan(0.2);
   expect(weapons.history.at(-1)?.status).toBe(end);
   expect([world.physics.projectiles.length, world.physics.kinetics.size]).toEqual([0, 0]);
@@ -53,6 +62,33 @@ test.each(['ap', 'dart', 'breach', 'pear', 'needle'] as const)('%s hurts a tank 
   expect(hits).toHaveLength(1);
   expect(hits[0]!.damage).toBeGreaterThan(0);
   expect(1000 - tank.hp).toBeCloseTo(hits[0]!.damage as number);
+  // The player reads of it.
+  expect(range.game.combat.hitReport.events.at(-1)?.damage).toBe(hits[0]!.damage);
+});
+
+test('a tank is hit where it stands, and not where it has driven away from', () => {
+  const { actors, at } = range;
+  const tank = range.dummy(...nextPlace(60));
+  const isMet = (place: Vector3) => {
+    const up = range.up(place);
+    const [from, to] = [6, 0.5].map((height) => place.clone().addScaledVector(up, height));
+    return actors.contact(from!, to!, { terrain: false })?.entity === tank;
+  };
+  const before = tank.pos.clone();
+  expect(isMet(before)).toBe(true);
+  tank.hull.moveTo(at(...nextPlace(90)));
+  range.pass(2);
+  expect([isMet(before), isMet(tank.pos)]).toEqual([false, true]);
+});
+
+test('a shell draws a trail behind it', () => {
+  range.pass(3);
+  range.shoot('ap', range.at(...nextPlace(140)));
+  range.pass(0.4);
+  const { p } = range.weapons.shots[0]!;
+  expect(p.distanceTo(range.player.pos)).toBeGreaterThan(20);
+  expect(range.combatRuntime.projectileFX.clouds.some(({ position }) => position.distanceTo(p) < 8)).toBe(true);
+  landed();
 });
 
 test('a fuse that outlives its tank still goes off, and reports no hit', () => {
@@ -95,7 +131,8 @@ test('a big round bursts beside a bomber, which pays once and crashes', () => {
   const { actors, weapons, rewards } = range;
   rewards.length = 0;
   const bomber = new GlobeBomber(actors, { seed: 3 });
-  const beside = bomber.pos.clone().addScaledVector(range.up(bomber.pos), 12).addScaledVector(bomber.dir, 40);
+  // It climbs, and the round goes by 13 m over it.
+  const beside = bomber.pos.clone().addScaledVector(range.up(bomber.pos), 22).addScaledVector(bomber.dir, 40);
   weapons.spawnProjectile({
     position: beside,
     velocity: bomber.dir.clone().multiplyScalar(-60),
@@ -113,19 +150,24 @@ test('the laser burns through a heavy tank', () => {
   const tank = range.dummy(x, z);
   world.aimAt(range.at(x, z, 2));
   player.elev = -0.07;
+  const tone = vi.spyOn(game.sound, 'tone');
   game.publicGame.laser(true);
   range.pass(12, () => !tank.alive);
+  expect(tone).toHaveBeenCalledWith(760, 65, 0.4, 0.35, 'sawtooth');
   game.publicGame.laser(false);
   expect(tank.combat.lastHit).toMatchObject({ source: 'direct', destroyed: true });
 });
 
-test('a full sky refuses further rounds, and a launch that is nowhere throws', () => {
+test('a full sky refuses further rounds until they are spent, and a launch that is nowhere throws', () => {
   const { weapons, at, player } = range;
-  const shell = { position: at(0, 50, 200), velocity: new Vector3() };
+  // They hardly fall while they count as flying.
+  const shell = { position: at(0, 50, 3000), velocity: new Vector3() };
   expect(() => weapons.spawnProjectile({ ...shell, velocity: new Vector3(Number.NaN) })).toThrow('Invalid globe');
   while (weapons.budget() < 90) weapons.spawnProjectile(shell);
   expect(weapons.spawnProjectile({ ...shell, ammo: 'cluster' })).toBeNull();
   while (weapons.spawnProjectile(shell));
   player.reload = 0;
   expect([weapons.budget(), weapons.fire(), player.reload]).toEqual([96, false, 0]);
+  range.pass(15);
+  expect([weapons.budget(), weapons.fire()]).toEqual([0, true]);
 });

@@ -23,6 +23,68 @@ test('every blow of a rock costs hull, and pays nothing', () => {
   expect(score.score).toBe(0);
 });
 
+test.each([
+  { harm: 'a blast beside it', seconds: 1, meet: (beside: Vector3) => void globe.content.ctx.explode(beside, 14, 40) },
+  { harm: 'an open fire', seconds: 3, meet: () => globe.content.ctx.burn(globe.game.player.pos) },
+  { harm: 'deep water', seconds: 12, meet: () => globe.putTank(globe.world.surface.chart.point(-83, -421)) },
+])('$harm costs the tank hull, and no more once it has left', ({ seconds, meet }) => {
+  const { game, world, content, pass, putTank } = globe;
+  const { player, godMode } = game;
+  const yard = content.systems.yard!;
+  putTank(yard.frame.toWorld({ x: 0, y: 0, z: -24 }));
+  pass(1);
+  godMode.set(false);
+  player.hp = player.hpMax;
+  meet(player.pos.clone().addScaledVector(world.globe.tank.frame().right, 6));
+  pass(seconds);
+  expect(player.hp).toBeLessThan(player.hpMax - 3);
+  expect(player.alive).toBe(true);
+  putTank(world.surface.spawnSite.point());
+  pass(4);
+  const { hp } = player;
+  pass(2);
+  expect(player.hp).toBe(hp);
+  godMode.set(true);
+});
+
+test('a damaged engine holds the tank back', () => {
+  const { game, content, pass, putTank } = globe;
+  const { player, publicGame: keys } = game;
+  const speedWith = (engine: number): number => {
+    putTank(content.systems.yard!.frame.toWorld({ x: 0, y: 0, z: -24 }));
+    player.combat.modules.engine = engine;
+    pass(1);
+    keys.move(1, 0);
+    pass(1.5);
+    keys.move(0, 0);
+    return player.sp;
+  };
+  expect(speedWith(20) / speedWith(100)).toBeLessThan(0.5);
+});
+
+test('a blast 45 m away makes a fireball and shakes the picture for a moment', () => {
+  const { game, world, content, pass, frames } = globe;
+  const { position } = game.stage.camera;
+  const unsteadiness = (): number => {
+    let most = 0;
+    for (let frame = 0; frame < 6; frame++) {
+      const before = position.clone();
+      frames(1);
+      most = Math.max(most, position.distanceTo(before));
+    }
+    return most;
+  };
+  frames(60);
+  expect(unsteadiness()).toBeLessThan(0.01);
+  const place = game.player.pos.clone().addScaledVector(world.globe.tank.frame().forward, 45);
+  content.ctx.explode(world.surface.surfacePoint(place), 20, 1);
+  expect(unsteadiness()).toBeGreaterThan(0.03);
+  expect(content.ctx.plumes.billows.count).toBeGreaterThan(20);
+  pass(3);
+  frames(30);
+  expect(unsteadiness()).toBeLessThan(0.01);
+});
+
 test('the three tasks of the yard can be done, and a fourth shot begins the last one anew', () => {
   const { game, world, content, pass, putTank } = globe;
   const yard = content.systems.yard!;

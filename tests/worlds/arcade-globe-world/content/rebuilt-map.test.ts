@@ -1,5 +1,7 @@
-import { Vector3 } from 'three';
+import { type InstancedMesh, Matrix4, Quaternion, Vector3 } from 'three';
 import { describe, expect, test } from 'vitest';
+import type { GameEntity } from '../../../../src/engine/contracts/game-entity';
+import type { DestructibleStructure } from '../../../../src/engine/library';
 import { chooseSourceEntry } from '../../../../src/worlds/arcade-globe-world/content/entry-corridor';
 import { adoptSourceActor } from '../../../../src/worlds/arcade-globe-world/source-actors/adopt-source-actor';
 import { globeGame } from '../../../play/games/globe-game';
@@ -15,9 +17,16 @@ test('a map is rebuilt whole, and keeps still for a minute', async () => {
     source: { missing: [], unsupported: [] },
     nativeSourceSystems: { complete: true },
   });
-  expect(world.globe.entry).toMatchObject({ safe: true, reason: 'terrain-and-colliders' });
+  const { entry, tank } = world.globe;
+  expect(entry).toMatchObject({ safe: true, reason: 'terrain-and-colliders' });
+  expect(tank.frame().forward.angleTo(entry!.forward)).toBeLessThan(0.1);
   // Rails, stonework and mud.
   expect(content.owned.every(({ parent }) => parent === world.scene)).toBe(true);
+  const stones = world.surface.originalWorld.decor.filter(({ kind }) => kind === 'footing' || kind === 'apron');
+  expect(world.scene.getObjectByName('stonework')).toMatchObject({
+    visible: true,
+    count: stones.flatMap(({ boxes }) => boxes ?? []).length,
+  });
 
   const before = content.entities.map((entity) => ({ entity, at: entity.pos.clone(), parts: entity.parts?.size }));
   const { cars, rig } = content.arcade.train!;
@@ -57,9 +66,21 @@ describe('on one map', async () => {
     }
   });
 
-  test('the guests of the hangar keep their distance', () => {
-    const [first, second] = globe.content.systems.aircraft;
-    expect(first!.g.position.distanceTo(second!.g.position)).toBeCloseTo(16);
+  test('the guests of the hangar stand in it as they do on the flat map', () => {
+    const { hangars, aircraft } = globe.content.systems;
+    const { structures } = globe.world.surface.originalWorld;
+    const flatPose = (thing: object) =>
+      structures.find((one) => one.sourceId === Reflect.get(thing, 'sourceId'))!.sourcePose;
+    const hangar = hangars[0]!;
+    const flat = flatPose(hangar);
+    const intoFlat = new Quaternion(...flat.quaternion).invert();
+    expect(aircraft.length).toBeGreaterThan(1);
+    for (const guest of aircraft) {
+      const wanted = new Vector3(...flatPose(guest).position)
+        .sub(new Vector3(...flat.position))
+        .applyQuaternion(intoFlat);
+      expect(hangar.g.worldToLocal(guest.g.position.clone()).distanceTo(wanted)).toBeLessThan(0.5);
+    }
   });
 
   test('the ground is read by name', () => {
@@ -110,6 +131,53 @@ describe('on one map', async () => {
     body!.wakeUp();
     pass(3);
     expect(world.surface.signedDistance(pos)).toBeGreaterThan(radius - 0.3);
+  });
+
+  test('the track has no bridge where it lies on the ground', () => {
+    const { content, world } = globe;
+    const bridges = content.owned.find(({ name }) => name === 'rail-bridges') as InstancedMesh;
+    const matrix = new Matrix4();
+    const heights = Array.from({ length: bridges.count }, (_, index) => {
+      bridges.getMatrixAt(index, matrix);
+      return world.surface.signedDistance(new Vector3().setFromMatrixPosition(matrix));
+    });
+    expect(heights.filter((height) => height < -1)).toEqual([]);
+  });
+
+  test('a near house is drawn part by part, and one far away as a plain shape', () => {
+    const { game, content, frames } = globe;
+    frames(7);
+    const houses = content.villages.flatMap((village) => village.houses) as DestructibleStructure[];
+    const away = ({ pos }: GameEntity) => pos.distanceTo(game.stage.camera.position);
+    const isPlain = (one: DestructibleStructure) => one.silhouette?.visible;
+    const near = houses.filter((one) => away(one) < 140).map(isPlain);
+    expect(near.length).toBeGreaterThan(0);
+    expect(near).not.toContain(true);
+    expect(houses.filter((one) => away(one) > 200).map(isPlain)).not.toContain(false);
+  });
+
+  test('the stone under a floating corner goes with the wall that it carried', () => {
+    const { content, world, frames } = globe;
+    const footings = content.owned.find(({ name }) => name === 'footings') as InstancedMesh;
+    const matrix = new Matrix4();
+    const places = Array.from({ length: footings.count }, (_, index) => {
+      footings.getMatrixAt(index, matrix);
+      return new Vector3().setFromMatrixPosition(matrix);
+    });
+    const isDrawn = (index: number): boolean => {
+      footings.getMatrixAt(index, matrix);
+      return matrix.determinant() !== 0;
+    };
+    const houses = content.villages.flatMap((village) => village.houses);
+    const isNear = (place: Vector3, house: GameEntity) => place.distanceTo(house.pos) < house.radius;
+    const house = houses.find((one) => places.some((place) => isNear(place, one)))!;
+    const under = [...places.keys()].filter((index) => isNear(places[index]!, house));
+    expect(under.map(isDrawn)).not.toContain(false);
+    const sent = footings.instanceMatrix.version;
+    world.combatRuntime.explode(house.pos, 25, 3000);
+    frames(2);
+    expect(under.map(isDrawn)).toContain(false);
+    expect(footings.instanceMatrix.version).toBeGreaterThan(sent);
   });
 
   test('a stone rolls once the ground under it is dug away', () => {

@@ -3,7 +3,7 @@ import { globeGame } from '../../../play/games/globe-game';
 import { inPeace } from './peaceful-globe';
 
 test('eight growing waves come near the player, and then the game goes on in peace', async () => {
-  const { game, content, pass } = inPeace(await globeGame(42));
+  const { game, host, content, pass, frames } = inPeace(await globeGame(42));
   const { waves, reinforcements } = content;
   const { player, run } = game;
   waves.enemyMode = true;
@@ -15,6 +15,7 @@ test('eight growing waves come near the player, and then the game goes on in pea
     pass(8, () => {
       // Each is destroyed as it comes, and a submarine has nothing to launch.
       for (const enemy of content.enemies.filter(({ alive }) => alive)) {
+        expect(enemy.pos.distanceTo(player.pos)).toBeGreaterThan(40);
         expect(enemy.pos.distanceTo(player.pos)).toBeLessThan(100);
         enemy.destroy();
       }
@@ -26,6 +27,12 @@ test('eight growing waves come near the player, and then the game goes on in pea
   }
   expect(sizes).toEqual([2, 3, 4, 5, 6, 7, 8, 9]);
   expect([reinforcements.bombers.length, content.arcade.sub !== null]).toEqual([1, true]);
+  expect(content.entities.filter(({ kind }) => kind === 'supply').length).toBeGreaterThan(3);
+  frames(1);
+  expect([host.page.texts.get('wave'), host.page.texts.get('foes')]).toEqual(['АРКАДА · ВОЛНА 8', '0']);
+  const told = [...host.page.texts.values()].join('\n');
+  expect(told).toContain('ВОЛНА 8 · 9 ЕДИНИЦ');
+  expect(told).toContain('САМОЛЁТ: ПРЯМОЕ ПОПАДАНИЕ');
   expect(game.score.score).toBeGreaterThan(400 * 28 + 5000);
   pass(10);
   expect([content.wave, content.enemies.length, run.ended]).toEqual([8, 44, false]);

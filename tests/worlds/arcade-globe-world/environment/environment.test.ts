@@ -118,6 +118,14 @@ test('a drain takes the sea from the picture and from the tank alike', () => {
   ]);
 });
 
+test('grass is seen from near the ground', () => {
+  const isSeen = [8, 300].map((high) => {
+    look(0, 0, { high });
+    return environment.look.meadow.mesh.visible;
+  });
+  expect(isSeen).toEqual([true, false]);
+});
+
 test('a camera that dives sees murk in place of the sky', () => {
   const sights = [-15, 8].map((high) => {
     look(-400, 0, { high });
@@ -145,6 +153,21 @@ test('all ground that an eye can see is drawn, and little of the rest', () => {
   }
   expect(shown.size).toBeLessThan(0.5 * positions.count);
   expect(shown.size).toBeGreaterThan(1000);
+});
+
+test('the sea before an eye is drawn, and not the one behind the planet', () => {
+  const { geometry } = environment.waterMesh;
+  look(0, 190, { ahead: 120 });
+  const shown = new Set(geometry.index!.array.subarray(0, geometry.drawRange.count));
+  const positions = geometry.getAttribute('position');
+  const vertex = new Vector3();
+  const isDrawnAt = (place: Vector3): boolean => {
+    const away = (index: number) => vertex.fromBufferAttribute(positions, index).distanceToSquared(place);
+    let nearest = 0;
+    for (let index = 1; index < positions.count; index++) if (away(index) < away(nearest)) nearest = index;
+    return shown.has(nearest);
+  };
+  expect([chart.point(0, 300), chart.point(0, -800)].map(isDrawnAt)).toEqual([true, false]);
 });
 
 test('a crater tears the soil; a volcano is new land under lava', () => {

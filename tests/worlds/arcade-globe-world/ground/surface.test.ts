@@ -76,11 +76,15 @@ describe('edits', () => {
     };
     expect(onMap).toBe(128 * 128 * 6);
     expect(worstGap()).toBeLessThan(1e-3);
-    const buried = positions.array.slice(3 * onMap);
+    const before = positions.array.slice();
+    const buried = before.slice(3 * onMap);
     const crater = surface.crater(surface.chart.direction(78, 2), 26, 3)!;
     expect(surface.updateGeometry(geometry, crater)).toBeGreaterThan(500);
     expect(worstGap()).toBeLessThan(1e-3);
     expect(positions.array.slice(3 * onMap).every((value, index) => value === buried[index])).toBe(true);
+    const sent = (index: number) =>
+      positions.updateRanges.some(({ start, count }) => index >= start && index < start + count);
+    expect(positions.array.every((value, index) => value === before[index] || sent(index))).toBe(true);
     expect(positions.updateRanges.reduce((sum, { count }) => sum + count, 0)).toBeLessThan(positions.array.length / 15);
     expect(surface.color(crater.normal, 7)).not.toEqual(surface.color(crater.normal, 10, new Color()));
     expect(surface.updateGeometry(new BufferGeometry(), crater)).toBe(0);
