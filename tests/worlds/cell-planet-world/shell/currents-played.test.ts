@@ -1,6 +1,7 @@
-import type { Vector3 } from 'three';
+import { type InstancedMesh, Matrix4, Vector3 } from 'three';
 import { beforeAll, describe, expect, test, vi } from 'vitest';
 import { pumpPhase } from '../../../../src/worlds/cell-planet-world/shell/currents/pump-cycle';
+import { streamDirection, streamFlow } from '../../../../src/worlds/cell-planet-world/shell/currents/stream-circle';
 import { readPanel } from '../../../../src/worlds/cell-planet-world/shell/hud/read-panel';
 import { driveTo, putDown, shootAt } from '../../../play/bots/threat-bot';
 import { type PlanetGame, planetGame } from '../../../play/games/planet-game';
@@ -14,6 +15,27 @@ describe('pump and carriers, played', () => {
 
   const waitFor = (second: number) =>
     at.pass(13, () => Math.abs(pumpPhase(at.planet.clock.time).local - second) < 0.01);
+
+  test('the stream carries a tank that stands in it, and its drops drift the same way', () => {
+    const { planet, game, pass, draw } = at;
+    const drops = planet.circulation.root.getObjectByName('cytoplasm-stream') as InstancedMesh;
+    const matrix = new Matrix4();
+    const dropAt = (): Vector3 => {
+      draw();
+      drops.getMatrixAt(Math.floor(drops.count / 2), matrix);
+      return new Vector3().setFromMatrixPosition(matrix);
+    };
+    // On a slope: on level ground a tank that has been parked holds.
+    const middle = streamDirection(1.2);
+    const flow = streamFlow(middle);
+    putDown(at, middle, planet.terrain.surfacePoint(streamDirection(1.3)));
+    pass(1);
+    const [tank, drop] = [game.player.pos.clone(), dropAt()];
+    pass(0.1);
+    expect(dropAt().sub(drop).dot(flow)).toBeGreaterThan(0.4);
+    pass(4);
+    expect(game.player.pos.clone().sub(tank).dot(flow)).toBeGreaterThan(4);
+  });
 
   test('a tank drives over the rim and is thrown, higher after a shell on the valve', () => {
     const { planet, game, pass } = at;

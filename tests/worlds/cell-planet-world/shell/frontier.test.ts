@@ -1,5 +1,6 @@
 import { Vector3 } from 'three';
 import { beforeAll, describe, expect, test, vi } from 'vitest';
+import { MINIMAP_SIZE } from '../../../../src/engine/rendering/minimap-player';
 import { CellPlanetWorld } from '../../../../src/worlds/cell-planet-world';
 import type { ActivitySite } from '../../../../src/worlds/cell-planet-world/shell/frontier/activity-site';
 import { readPanel } from '../../../../src/worlds/cell-planet-world/shell/hud/read-panel';
@@ -7,7 +8,9 @@ import { directionAt } from '../../../../src/worlds/cell-planet-world/surface/ar
 import type { ShotTarget } from '../../../../src/worlds/cell-planet-world/surface/shot-target';
 import { surfaceFrame } from '../../../../src/worlds/planet-trajectory';
 import { driveTo, putDown, shootAt } from '../../../play/bots/threat-bot';
+import { isShown } from '../../../play/drawn-things';
 import { OPERATION, type PlanetGame, planetGame } from '../../../play/games/planet-game';
+import { readMinimap } from '../../../play/screen';
 
 let at: PlanetGame;
 
@@ -40,6 +43,8 @@ function destroy(target: ShotTarget): void {
     shootAt(at, () => target.aimPoint());
   }
   expect(target.alive, target.id).toBe(false);
+  expect(isShown((target.g ?? target.root)!, at.planet.scene), target.id).toBe(false);
+  expect(at.host.page.texts.get('hit-report-title'), target.id).toMatch(/РАЗРУШЕН|ПРОБИТО/);
 }
 
 function stopAt({ position, region }: ActivitySite): void {
@@ -88,25 +93,40 @@ describe('the frontier, played from its operation', () => {
     at.pass(15, () => raider.phase === 'aim' && raider.phaseTime < 0.1);
     expect(raider.look.guide.visible).toBe(true);
     expect(readPanel(planet).raiderFiresIn).toBeGreaterThan(1.5);
+    const gun = vi.spyOn(world.ctx, 'enemyGunSound');
+    const { list } = planet.raiders.shells;
     let steps = 0;
+    let seen = 0;
     at.pass(20, () => {
       if (steps++ % 10 === 0) at.draw();
+      for (const { p, look } of list) {
+        if (isShown(look.mesh, planet.scene) && look.mesh.position.distanceTo(p) < 0.1) seen++;
+      }
       return game.player.hp < game.player.hpMax;
     });
     zoom.mockRestore();
+    expect([seen > 20, gun.mock.calls.length > 0]).toEqual([true, true]);
     expect(eventsOf('raider-impact').at(-1)).toMatchObject({ target: 'player' });
     expect(game.player.hp).toBeLessThan(game.player.hpMax);
   });
 
   test('beating it wins the site, whose ATP mends the tank', () => {
-    const { planet, game, world } = at;
+    const { planet, game, host, world, draw } = at;
     const site = planet.activities.sites[0]!;
+    const message = vi.spyOn(world.ctx, 'message');
     destroy(planet.raiders.entities.at(-1)!);
     expect(site).toMatchObject({ cleared: true, reserve: 3 });
+    expect(message).toHaveBeenLastCalledWith('ЗАРАЖЁННЫЙ ДОЗОР: УЧАСТОК ЧИСТ. У РЕЦЕПТОРА ЕСТЬ ATP.');
     stopAt(site);
     game.player.hp = game.player.hpMax - 9.6;
-    expect(world.interact().message).toBe('ПОЛУЧЕНО 3 ATP.');
-    expect(world.interact().message).toMatch(/^ВОССТАНОВЛЕНО \+10 КОРПУСА/);
+    draw();
+    expect(host.page.texts.get('planet-activity-action')).toBe('Забрать +3 ATP · E');
+    expect(host.page.attributes.get('planet-activity-action disabled')).toBeUndefined();
+    host.page.press('planet-activity-action');
+    expect(message).toHaveBeenLastCalledWith('ПОЛУЧЕНО 3 ATP.');
+    for (const type of ['keydown', 'keyup'])
+      host.events.dispatchEvent(Object.assign(new Event(type), { code: 'KeyE' }));
+    expect(message).toHaveBeenLastCalledWith(expect.stringMatching(/^ВОССТАНОВЛЕНО \+10 КОРПУСА/));
     expect([game.player.hp, planet.metabolism.energy]).toEqual([game.player.hpMax, 3]);
     expect(world.interact().message).toBe('ЗАПАС УЖЕ СОБРАН.');
     expect(world.interact('repair').message).toBe('РЕМОНТ НЕ НУЖЕН.');
@@ -127,6 +147,13 @@ describe('the frontier, played from its operation', () => {
       expect(creature.state().support?.minGap ?? 0.014).toBeCloseTo(0.014, 1);
     }
     expect(planet.activities.sites[1]!.faunaRestored).toBe(true);
+    const [amoeba] = planet.fauna.entities;
+    confront(amoeba!.home, 50);
+    at.pass(5);
+    const { episode } = amoeba!;
+    shootAt(at, amoeba!.pos.clone().lerp(game.player.pos, 0.3));
+    at.pass(0.5);
+    expect(amoeba!.episode).toBe(episode + 1);
     const polyp = planet.fauna.entities[2]!;
     planet.interactables.registry.get(polyp.id)!.hit(50);
     at.pass(0.5);
@@ -159,6 +186,9 @@ describe('the frontier, played from its operation', () => {
     const raider = raiders.entities[2]!;
     const { chassis, pos } = raider;
     confront(pos, 40);
+    const marks = readMinimap((context) => at.world.drawMini(context, MINIMAP_SIZE));
+    const onMap = marks.filter(({ colour, x, y }) => colour === '#e3bd72' && Math.hypot(x, y - 31) < 6);
+    expect(onMap).toHaveLength(1);
     at.pass(15, () => raider.phase === 'evade');
     at.pass(1.5);
     expect(raider).toMatchObject({ alerted: true, attacks: 1, phase: 'recover' });

@@ -1,4 +1,4 @@
-import { Texture, Vector3 } from 'three';
+import { Quaternion, Texture, Vector3 } from 'three';
 import { beforeAll, describe, expect, test, vi } from 'vitest';
 import { CellPlanetWorld } from '../../../../src/worlds/cell-planet-world';
 import { CellPanorama } from '../../../../src/worlds/cell-planet-world/shell/view/panorama';
@@ -18,7 +18,7 @@ describe('the planet as a world', () => {
   });
 
   test('the tank arrives on its tracks, and drives', () => {
-    const { game, world, pass, draw } = at;
+    const { game, host, world, planet, pass, draw } = at;
     expect(game.player).toMatchObject({ ty: 0, elev: 0.08 });
     pass(2);
     draw();
@@ -27,6 +27,10 @@ describe('the planet as a world', () => {
     expect(terrainAlignment).toBeGreaterThan(0.99);
     holding('KeyW', () => pass(3));
     expect(world.state().distance).toBeGreaterThan(15);
+    draw();
+    const told = /· (?:подъём \+)?(\d+) м · ([\d.]+) м\/с$/.exec(host.page.texts.get('cell-planet-panel-terrain')!)!;
+    expect(Number(told[2])).toBeCloseTo(game.player.sp, 0);
+    expect(planet.gunnery.preview.line.visible).toBe(true);
   });
 
   test('a sign stands over the next goal', () => {
@@ -42,6 +46,44 @@ describe('the planet as a world', () => {
     world.inspection = null;
     const sign = placeOnPage(host.page, 'planet-activity-marker')!;
     expect(Math.hypot(sign.x, sign.y)).toBeLessThan(0.4);
+    const away = Math.ceil(goal.distanceTo(at.game.player.pos));
+    expect(host.page.texts.get('planet-activity-marker')).toBe(`◆ ТАНК · ${away} м`);
+  });
+
+  test('wherever the tank stands, the sun is over it and the sky level; R puts it back onto its tracks', () => {
+    const { game, host, world, planet, pass, draw } = at;
+    const { tank } = planet.physics;
+    const press = (type: string) => host.events.dispatchEvent(Object.assign(new Event(type), { code: 'KeyR' }));
+    for (const place of [new Vector3(0, 0.3, -1), new Vector3(0.4, -1, 0.2)]) {
+      world.relocate(place.toArray());
+      pass(1);
+      draw();
+      const up = game.player.pos.clone().normalize();
+      const { sun } = planet.lightRig;
+      const toSun = sun.position.clone().sub(sun.target.position).normalize();
+      const zenith = new Vector3(0, 1, 0).applyEuler(planet.scene.backgroundRotation);
+      expect([toSun.dot(up) > 0.5, sun.target.position.distanceTo(game.player.pos) < 5]).toEqual([true, true]);
+      expect(zenith.angleTo(up)).toBeLessThan(0.3);
+    }
+
+    const upOfTank = () => new Vector3(0, 1, 0).applyQuaternion(game.player.t.g.quaternion);
+    const up = game.player.pos.clone().normalize();
+    const { x, y, z, w } = new Quaternion()
+      .setFromAxisAngle(
+        upOfTank()
+          .cross(new Vector3(0, 1, 0))
+          .normalize(),
+        Math.PI,
+      )
+      .multiply(game.player.t.g.quaternion);
+    tank.quaternion.set(x, y, z, w);
+    tank.position.set(...game.player.pos.clone().addScaledVector(up, 3).toArray());
+    pass(4);
+    expect(upOfTank().dot(up)).toBeLessThan(0);
+    press('keydown');
+    press('keyup');
+    pass(8);
+    expect(upOfTank().dot(up)).toBeGreaterThan(0.8);
   });
 
   test('a tank that is put down aims ahead, and keeps its aim while the hull turns', () => {
@@ -81,6 +123,22 @@ describe('the planet as a world', () => {
     expect([Math.abs(game.player.sp) < 0.3, world.laser.phase, world.fire()]).toEqual([true, 'idle', false]);
     host.page.press('planet-atlas-preset-south');
     expect(host.page.attributes.get('planet-atlas-preset-south aria-pressed')).toBe('true');
+    const lookFor = (button: string): Vector3 => {
+      host.page.press(button);
+      for (let frame = 0; frame < 120; frame++) draw();
+      return camera.position.clone();
+    };
+    const south = lookFor('planet-atlas-preset-south');
+    const nearer = lookFor('planet-atlas-in');
+    const farther = lookFor('planet-atlas-out');
+    expect([south.y < -300, nearer.length() < south.length() - 5, farther.length() > nearer.length() + 5]).toEqual([
+      true,
+      true,
+      true,
+    ]);
+    lookFor('planet-atlas-exit');
+    expect([world.atlas.active, camera.position.distanceTo(game.player.pos) < 40]).toEqual([false, true]);
+    world.toggleAtlas();
     expect(world.atlasAction('focus', 'nowhere')).toBe(false);
     world.cycleCamera();
     draw();
