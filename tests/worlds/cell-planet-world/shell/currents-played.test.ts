@@ -3,7 +3,7 @@ import { beforeAll, describe, expect, test, vi } from 'vitest';
 import { pumpPhase } from '../../../../src/worlds/cell-planet-world/shell/currents/pump-cycle';
 import { streamDirection, streamFlow } from '../../../../src/worlds/cell-planet-world/shell/currents/stream-circle';
 import { readPanel } from '../../../../src/worlds/cell-planet-world/shell/hud/read-panel';
-import { driveTo, putDown, shootAt } from '../../../play/bots/threat-bot';
+import { putDown, shootAt, steerTo } from '../../../play/bots/threat-bot';
 import { type PlanetGame, planetGame } from '../../../play/games/planet-game';
 
 describe('pump and carriers, played', () => {
@@ -41,6 +41,7 @@ describe('pump and carriers, played', () => {
     const { planet, game, pass } = at;
     const pump = planet.pumps.entities[0]!;
     const ahead = pump.point(0, 30);
+    const lung = pump.look.root.getObjectByName(`${pump.id}-soft-lung`)!;
     const highestThrow = (): number => {
       let highest = 0;
       waitFor(4.9);
@@ -50,9 +51,19 @@ describe('pump and carriers, played', () => {
       return highest;
     };
 
+    waitFor(4.9);
+    const swollen = lung.scale.y;
     waitFor(6.5);
+    expect(swollen).toBeGreaterThan(1.5 * lung.scale.y);
     putDown(at, pump.point(0, -20), ahead);
-    expect(driveTo(at, pump.pos, 10, 7)).toBe(true);
+    let highest = 0;
+    pass(10, () => {
+      steerTo(at, pump.pos, 7);
+      highest = Math.max(highest, planet.terrain.signedDistance(game.player.pos));
+      return game.player.pos.distanceTo(pump.pos) < 2.5;
+    });
+    expect(game.player.pos.distanceTo(pump.pos)).toBeLessThan(2.5);
+    expect(highest).toBeGreaterThan(0.3);
     waitFor(3.5);
     putDown(at, pump.pos, ahead);
     const plain = highestThrow();

@@ -46,16 +46,18 @@ describe("the planet's gun", () => {
     const foreseen = new Vector3(...world.preview!.impact!);
     fireNow();
     const { mesh, trail } = latest().look;
+    expect(planet.mist.fx.muzzleFlashes).toHaveLength(1);
     const seen = [0.3, 3].map((seconds) => {
       pass(seconds, () => !latest().round.alive);
       draw();
-      return [mesh.visible, trail.visible, trail.geometry.drawRange.count > 0];
+      return [mesh.visible && mesh.position.distanceTo(latest().round.p) < 1, trail.visible];
     });
     expect(seen).toEqual([
-      [true, true, true],
-      [false, true, true],
+      [true, true],
+      [false, true],
     ]);
     expect(host.page.texts.get('cell-planet-panel-orbit')).toBe('Снаряд упал на мембрану');
+    expect(planet.mist.fx.clouds.some(({ position }) => position.distanceTo(foreseen) < 8)).toBe(true);
     expect(latest().round.p.distanceTo(foreseen)).toBeLessThan(0.2);
     expect(foreseen.distanceTo(point)).toBeLessThan(2);
     expect(eventsOf('impact')).toHaveLength(1);

@@ -153,8 +153,28 @@ describe('the planet as a world', () => {
     expect(message).toHaveBeenCalledWith('ПОДЪЕДЬ К РЕЦЕПТОРУ');
   });
 
+  test('a macrophage holds the tank, wounds it and lets it go', () => {
+    const { game, host, world, planet, pass, draw } = at;
+    const { player } = game;
+    const { ecology } = planet;
+    const message = vi.spyOn(world.ctx, 'message');
+    world.relocate(ecology.hubs[0]!.normal.toArray());
+    pass(30, () => ecology.captured !== null);
+    pass(0.1);
+    draw();
+    expect(host.page.texts.get('cell-planet-panel-encounter')).toBe('ЗАХВАТ · БЕЙ РОЗОВОЕ ЯДРО');
+    const [place, hull] = [player.pos.clone(), player.hp];
+    holding('KeyW', () => pass(1));
+    expect([player.pos.distanceTo(place) < 0.5, player.hp < hull]).toEqual([true, true]);
+    expect([world.presetOrbit(), message.mock.lastCall]).toEqual([false, ['СНАЧАЛА ПОПАДИ В ЯДРО МАКРОФАГА.']]);
+    pass(3, () => ecology.captured === null);
+    holding('KeyS', () => pass(1.5));
+    expect(player.pos.distanceTo(place)).toBeGreaterThan(2);
+    player.hp = player.hpMax;
+  });
+
   test('the laser fells what it points at; leaving and coming back keeps that and the aim', async () => {
-    const { game, host, world, planet, pass } = at;
+    const { game, host, world, planet, pass, draw, camera } = at;
     const neuron = [...planet.interactables.registry.values()].find(({ id }) => id.includes('neuron'))!;
     world.relocate(
       neuron.pos
@@ -165,11 +185,19 @@ describe('the planet as a world', () => {
     pass(1);
     world.ctx.selectAmmo('dart');
     world.aimAt(planet.terrain.surfacePoint(neuron.pos.clone().lerp(game.player.pos, 0.3)));
+    const heard = (['tone', 'shot', 'nuclearSound'] as const).map((sound) => vi.spyOn(world.ctx, sound));
     holding('KeyL', () => pass(3.6));
+    for (const sound of heard) expect(sound).toHaveBeenCalled();
     expect(world.state().blasts.at(-1)).toMatchObject({ source: 'nuclear-laser', impulsesApplied: true });
     expect(planet.interactables.destroyedIds).toContain(neuron.id);
 
+    const trembling = (): number => {
+      draw();
+      return camera.position.distanceTo(planet.cameras.chase.pose.position);
+    };
+    expect(trembling()).toBeGreaterThan(0.02);
     pass(3);
+    expect(trembling()).toBeCloseTo(0);
     const { ty, elev } = game.player;
     game.travel.exitCellPlanet();
     expect([host.page.classes.has('cell-planet-world'), host.page.shown.get('cell-planet-panel')]).toEqual([
