@@ -4,6 +4,7 @@ import { pumpPhase } from '../../../../src/worlds/cell-planet-world/shell/curren
 import { streamDirection, streamFlow } from '../../../../src/worlds/cell-planet-world/shell/currents/stream-circle';
 import { readPanel } from '../../../../src/worlds/cell-planet-world/shell/hud/read-panel';
 import { putDown, shootAt, steerTo } from '../../../play/bots/threat-bot';
+import { isShown } from '../../../play/drawn-things';
 import { type PlanetGame, planetGame } from '../../../play/games/planet-game';
 
 describe('pump and carriers, played', () => {
@@ -78,6 +79,13 @@ describe('pump and carriers, played', () => {
     const charged = highestThrow();
     expect(plain).toBeGreaterThan(10);
     expect(charged).toBeGreaterThan(1.15 * plain);
+
+    pump.hit(pump.hp);
+    pass(0.1);
+    expect([isShown(lung, planet.scene), planet.props.bodies.has(pump.descriptors[0]!.id)]).toEqual([false, false]);
+    waitFor(3.5);
+    putDown(at, pump.pos, ahead);
+    expect(highestThrow()).toBeLessThan(3);
   });
 
   test('put on a deck, the tank rides round the planet', () => {
@@ -98,7 +106,7 @@ describe('pump and carriers, played', () => {
 
   test('shells burst a carrier; its cargo keeps its speed, lands, leaves a spill and expires', () => {
     const { planet, pass } = at;
-    const { traffic, circulation, physics } = planet;
+    const { traffic, circulation, physics, scene } = planet;
     const carrier = traffic.entities[0]!;
     const hull = (): Vector3 => carrier.pos.clone().addScaledVector(carrier.body.velocity, 0.5);
     putDown(at, traffic.predict(carrier.id, -1)!.position.addScaledVector(carrier.body.velocity, -4), carrier.pos);
@@ -114,6 +122,11 @@ describe('pump and carriers, played', () => {
     for (let shots = 0; shots < 5 && carrier.alive; shots++) shootAt(at, hull);
 
     expect(carrier.phase).toBe('ruptured');
+    expect([carrier.root, ...traffic.cargo.map(({ group }) => group)].map((node) => isShown(node, scene))).toEqual([
+      false,
+      true,
+      true,
+    ]);
     expect(physics.world.bodies).not.toContain(carrier.body);
     expect(circulation.spills).toHaveLength(1);
     expect(slips).toHaveLength(2);

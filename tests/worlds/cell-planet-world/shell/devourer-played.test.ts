@@ -115,7 +115,7 @@ describe('the devourer, played', () => {
     const score = game.score.score;
     const nucleus = planet.interactables.registry.get('physical-devourer-tissue')!;
     for (let shots = 0; shots < 12 && !devourer.destroyed; shots++) shootAt(at, nucleus.pos);
-    expect(devourer.destroyed).toBe(true);
+    expect([devourer.destroyed, isShown(devourer.softRoot, planet.scene)]).toEqual([true, false]);
     expect(game.score.score - score).toBe(600);
     expect(devourer.defeat()).toBe(false);
     // The pieces of the dome lie all round the tank, and must not throw it.

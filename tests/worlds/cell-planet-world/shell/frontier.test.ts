@@ -53,6 +53,15 @@ function stopAt({ position, region }: ActivitySite): void {
   at.pass(4, () => Math.abs(at.game.player.sp) < 0.5);
 }
 
+/** What the atlas says beside the regions' names. */
+function notesOfAtlas(): string[] {
+  const { host, world } = at;
+  world.toggleAtlas();
+  world.toggleAtlas();
+  const names = [...host.page.texts].filter(([id]) => id.startsWith('planet-atlas-region-'));
+  return names.flatMap(([, text]) => / · (✓|ДНК|патруль)$/.exec(text)?.[1] ?? []).sort();
+}
+
 const eventsOf = (type: string) => at.planet.raiders.events.filter((event) => event.type === type);
 
 describe('the frontier, played from its operation', () => {
@@ -116,10 +125,20 @@ describe('the frontier, played from its operation', () => {
     const { planet, game, host, world, draw } = at;
     const site = planet.activities.sites[0]!;
     const message = vi.spyOn(world.ctx, 'message');
+    const reward = vi.spyOn(world.ctx, 'reward');
     destroy(planet.raiders.entities.at(-1)!);
+    expect(reward.mock.calls).toEqual([
+      [280, 'ЗАРАЖЁННЫЙ ТАНК'],
+      [220, 'УЧАСТОК ОТВОЁВАН'],
+    ]);
+    reward.mockRestore();
     expect(site).toMatchObject({ cleared: true, reserve: 3 });
     expect(message).toHaveBeenLastCalledWith('ЗАРАЖЁННЫЙ ДОЗОР: УЧАСТОК ЧИСТ. У РЕЦЕПТОРА ЕСТЬ ATP.');
     stopAt(site);
+    const won = readMinimap((context) => world.drawMini(context, MINIMAP_SIZE)).filter(
+      ({ colour }) => colour === '#a0dd9c',
+    );
+    expect([won.length, Math.hypot(won[0]!.x, won[0]!.y) < 12]).toEqual([1, true]);
     game.player.hp = game.player.hpMax - 9.6;
     draw();
     expect(host.page.texts.get('planet-activity-action')).toBe('Забрать +3 ATP · E');
@@ -219,6 +238,7 @@ describe('the frontier, played from its operation', () => {
     const { activities } = planet;
     const reward = vi.spyOn(world.ctx, 'reward');
     const owed = activities.sites.filter(({ cleared }) => !cleared);
+    expect(notesOfAtlas()).toEqual(['ДНК', 'патруль', 'патруль', 'патруль']);
     for (const site of owed) {
       for (const foe of [...activities.raiders(site), ...activities.actors(site), site.infection])
         if (foe) destroy(foe);
@@ -227,15 +247,18 @@ describe('the frontier, played from its operation', () => {
     expect(activities.state().cleared).toBe(5);
     const paid = reward.mock.calls.filter(([, text]) => text === 'УЧАСТОК ОТВОЁВАН').map(([points]) => points);
     expect(paid).toEqual([220, 220, 350, 220]);
+    expect(notesOfAtlas()).toEqual(['✓', '✓', '✓', '✓']);
   });
 
   test('a broken receptor loses its ATP, and nobody is led to it any more', () => {
+    const { world } = at;
     const { activities, interactables } = at.planet;
     const site = activities.sites[1]!;
     // The first site has been won and emptied: the atlas can no longer hold the player to it.
     activities.track('quiet-origin');
     expect(activities.trackedPlace).toBeNull();
-    expect(activities.track(site.regionId)).toBe(true);
+    expect(world.atlasAction('focus', site.regionId)).toBe(true);
+    world.atlasAction('exit');
     expect(activities.trackedPlace).toBe(site.regionId);
     expect(activities.summary()?.goal).toBe('Рецептор · ATP +3');
     confront(site.position, 30);

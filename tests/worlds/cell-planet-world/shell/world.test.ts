@@ -1,5 +1,6 @@
-import { Quaternion, Texture, Vector3 } from 'three';
+import { type InstancedMesh, Quaternion, Texture, Vector3 } from 'three';
 import { beforeAll, describe, expect, test, vi } from 'vitest';
+import { fibonacciDirection } from '../../../../src/math/golden-spiral';
 import { CellPlanetWorld } from '../../../../src/worlds/cell-planet-world';
 import { CellPanorama } from '../../../../src/worlds/cell-planet-world/shell/view/panorama';
 import { type PlanetGame, planetGame } from '../../../play/games/planet-game';
@@ -153,6 +154,37 @@ describe('the planet as a world', () => {
     expect(message).toHaveBeenCalledWith('ПОДЪЕДЬ К РЕЦЕПТОРУ');
   });
 
+  test('in a lake the tank wades, and both panels say so; lilies grow there, and grass on land', () => {
+    const { game, host, world, planet, pass, draw } = at;
+    const { terrain, locations, scene } = planet;
+    const depthAt = (place: Vector3) => locations.surface(terrain.surfacePoint(place)).immersion;
+    const places = Array.from({ length: 600 }, (_, index) => fibonacciDirection(index, 600));
+    const deepest = places.reduce((best, place) => (depthAt(place) > depthAt(best) ? place : best));
+    const growing = (plant: string): number => {
+      for (let frame = 0; frame < 12; frame++) draw();
+      let count = 0;
+      scene.getObjectByName('undergrowth')!.traverse((bed) => {
+        if (bed.name === `cell-planet-${plant}`) count += (bed as InstancedMesh).count;
+      });
+      return count;
+    };
+    const [lake, land] = [deepest, new Vector3(0, 0.3, -1)].map((place) => {
+      world.relocate(place.toArray());
+      pass(1);
+      const [lilies, grass] = [growing('lilies'), growing('cilia')];
+      const told = [host.page.texts.get('cell-planet-panel-terrain')!.includes('ВОДА'), world.soil.name];
+      const start = game.player.pos.clone();
+      holding('KeyW', () => pass(2));
+      return { told, lilies, grass, driven: start.distanceTo(game.player.pos) };
+    });
+    expect([lake!.told, land!.told]).toEqual([
+      [true, 'ЦИТОПЛАЗМА'],
+      [false, 'МЕМБРАНА'],
+    ]);
+    expect(lake!.driven).toBeLessThan(0.7 * land!.driven);
+    expect([lake!.lilies > 3 * land!.lilies, land!.grass > 1000]).toEqual([true, true]);
+  });
+
   test('a macrophage holds the tank, wounds it and lets it go', () => {
     const { game, host, world, planet, pass, draw } = at;
     const { player } = game;
@@ -186,7 +218,12 @@ describe('the planet as a world', () => {
     world.ctx.selectAmmo('dart');
     world.aimAt(planet.terrain.surfacePoint(neuron.pos.clone().lerp(game.player.pos, 0.3)));
     const heard = (['tone', 'shot', 'nuclearSound'] as const).map((sound) => vi.spyOn(world.ctx, sound));
-    holding('KeyL', () => pass(3.6));
+    holding('KeyL', () => {
+      pass(1.6);
+      draw();
+      expect(host.page.texts.get('cell-planet-laser')).toMatch(/^ЗАРЯД (49|5\d)%$/);
+      pass(2);
+    });
     for (const sound of heard) expect(sound).toHaveBeenCalled();
     expect(world.state().blasts.at(-1)).toMatchObject({ source: 'nuclear-laser', impulsesApplied: true });
     expect(planet.interactables.destroyedIds).toContain(neuron.id);
