@@ -37,11 +37,13 @@ function confront(place: Vector3, distance: number, firstBearing = 0): void {
 }
 
 function destroy(target: ShotTarget): void {
+  const { effects } = at.planet;
+  const pieces = effects.created;
   for (let shot = 0; shot < 24 && target.alive; shot++) {
     if (shot % 3 === 0) confront(target.pos, 30, shot);
     shootAt(at, () => target.aimPoint());
   }
-  expect(target.alive, target.id).toBe(false);
+  expect([target.alive, effects.created > pieces], target.id).toEqual([false, true]);
   expect(isShown((target.g ?? target.root)!, at.planet.scene), target.id).toBe(false);
   expect(at.host.page.texts.get('hit-report-title'), target.id).toMatch(/РАЗРУШЕН|ПРОБИТО/);
 }
@@ -126,7 +128,13 @@ describe('the frontier, played from its operation', () => {
     const site = planet.activities.sites[0]!;
     const message = vi.spyOn(world.ctx, 'message');
     const reward = vi.spyOn(world.ctx, 'reward');
-    destroy(planet.raiders.entities.at(-1)!);
+    const raider = planet.raiders.entities.at(-1)!;
+    const { kills } = game.score.stats;
+    destroy(raider);
+    expect([planet.physics.world.bodies.includes(raider.chassis.body), game.score.stats.kills]).toEqual([
+      false,
+      kills + 1,
+    ]);
     expect(reward.mock.calls).toEqual([
       [280, 'ЗАРАЖЁННЫЙ ТАНК'],
       [220, 'УЧАСТОК ОТВОЁВАН'],
@@ -162,6 +170,7 @@ describe('the frontier, played from its operation', () => {
       confront(creature.pos, 16);
       at.pass(14, () => creature.phase === 'hide');
       expect(creature.phase, creature.id).toBe('hide');
+      expect(creature.pos.distanceTo(game.player.pos), creature.id).toBeGreaterThan(14);
       confront(creature.home, 58);
       at.pass(40, () => creature.returns > returns);
       expect(creature.returns, creature.id).toBe(returns + 1);

@@ -39,7 +39,7 @@ describe("the planet's gun", () => {
   });
 
   test('a shell lands where the solver aimed it and the line ends', () => {
-    const { host, world, planet, pass, draw } = at;
+    const { game, host, world, planet, pass, draw } = at;
     const point = planet.terrain.surfacePoint(new Vector3(0, 220, -35));
     expect(world.aimAt(point)).toBe(true);
     while (world.preview?.pending) draw();
@@ -60,6 +60,15 @@ describe("the planet's gun", () => {
     expect(planet.mist.fx.clouds.some(({ position }) => position.distanceTo(foreseen) < 8)).toBe(true);
     expect(latest().round.p.distanceTo(foreseen)).toBeLessThan(0.2);
     expect(foreseen.distanceTo(point)).toBeLessThan(2);
+
+    // The smoke of the shot drifts off, and that of a damaged engine comes.
+    const { fx } = planet.mist;
+    const { modules } = game.player.combat;
+    modules.engine = 40;
+    pass(5);
+    const isNear = (place: Vector3) => fx.clouds.some(({ position }) => position.distanceTo(place) < 8);
+    expect([fx.muzzleFlashes.length, isNear(foreseen), isNear(game.player.pos)]).toEqual([0, false, true]);
+    modules.engine = 100;
     expect(eventsOf('impact')).toHaveLength(1);
   });
 

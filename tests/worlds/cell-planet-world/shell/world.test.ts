@@ -235,6 +235,14 @@ describe('the planet as a world', () => {
     expect(trembling()).toBeGreaterThan(0.02);
     pass(3);
     expect(trembling()).toBeCloseTo(0);
+    // The pulse has called the camera back; with the switch on it goes with the next shell again.
+    const follow = vi.spyOn(world.ctx, 'followEnabled').mockReturnValue(true);
+    Object.assign(game.player, { elev: 0.6, reload: 0 });
+    world.fire();
+    pass(0.5, draw);
+    expect(planet.cameras.director.following).toBe(true);
+    follow.mockRestore();
+    pass(5, draw);
     const { ty, elev } = game.player;
     game.travel.exitCellPlanet();
     expect([host.page.classes.has('cell-planet-world'), host.page.shown.get('cell-planet-panel')]).toEqual([
