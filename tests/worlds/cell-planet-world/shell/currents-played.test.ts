@@ -4,7 +4,7 @@ import { pumpPhase } from '../../../../src/worlds/cell-planet-world/shell/curren
 import { streamDirection, streamFlow } from '../../../../src/worlds/cell-planet-world/shell/currents/stream-circle';
 import { readPanel } from '../../../../src/worlds/cell-planet-world/shell/hud/read-panel';
 import { putDown, shootAt, steerTo } from '../../../play/bots/threat-bot';
-import { isShown } from '../../../play/drawn-things';
+import { drawnSpheres, isShown } from '../../../play/drawn-things';
 import { type PlanetGame, planetGame } from '../../../play/games/planet-game';
 
 describe('pump and carriers, played', () => {
@@ -105,7 +105,7 @@ describe('pump and carriers, played', () => {
   });
 
   test('shells burst a carrier; its cargo keeps its speed, lands, leaves a spill and expires', () => {
-    const { planet, pass } = at;
+    const { planet, pass, draw } = at;
     const { traffic, circulation, physics, scene } = planet;
     const carrier = traffic.entities[0]!;
     const hull = (): Vector3 => carrier.pos.clone().addScaledVector(carrier.body.velocity, 0.5);
@@ -129,6 +129,13 @@ describe('pump and carriers, played', () => {
     ]);
     expect(physics.world.bodies).not.toContain(carrier.body);
     expect(circulation.spills).toHaveLength(1);
+    pass(2);
+    draw();
+    const { position } = circulation.spills[0]!;
+    const isRinged = drawnSpheres(scene).some(
+      ({ center, radius }) => center.distanceTo(position) < 3 && Math.abs(radius - 20) < 2,
+    );
+    expect(isRinged).toBe(true);
     expect(slips).toHaveLength(2);
     for (const slip of slips) expect(slip).toBeCloseTo(1.2 * Math.SQRT2, 0);
     pass(6);

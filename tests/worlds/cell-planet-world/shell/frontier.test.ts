@@ -1,4 +1,4 @@
-import { Vector3 } from 'three';
+import { type BufferGeometry, type Mesh, type MeshStandardMaterial, Vector3 } from 'three';
 import { beforeAll, describe, expect, test, vi } from 'vitest';
 import { MINIMAP_SIZE } from '../../../../src/engine/rendering/minimap-player';
 import { CellPlanetWorld } from '../../../../src/worlds/cell-planet-world';
@@ -7,7 +7,7 @@ import { directionAt } from '../../../../src/worlds/cell-planet-world/surface/ar
 import type { ShotTarget } from '../../../../src/worlds/cell-planet-world/surface/shot-target';
 import { surfaceFrame } from '../../../../src/worlds/planet-trajectory';
 import { driveTo, putDown, shootAt } from '../../../play/bots/threat-bot';
-import { isShown } from '../../../play/drawn-things';
+import { endOfLine, isShown } from '../../../play/drawn-things';
 import { OPERATION, type PlanetGame, planetGame } from '../../../play/games/planet-game';
 import { readMinimap } from '../../../play/screen';
 
@@ -79,6 +79,11 @@ describe('the frontier, played from its operation', () => {
     for (const { support } of entities)
       expect(Math.abs(Math.min(...support!.belts.map(({ minGap }) => minGap)))).toBeLessThan(0.15);
     expect(eventsOf('raider-warning')).toEqual([]);
+    // The player may wear the army's olive as well: theirs has the colour of a bruise.
+    for (const { g } of at.planet.raiders.entities) {
+      const { color } = (g.getObjectByName('TankRoot_Hull') as Mesh<BufferGeometry, MeshStandardMaterial>).material;
+      expect(color.r).toBeGreaterThan(1.5 * color.g);
+    }
     expect(at.world.interact().message).toContain('ПОДЪЕДЬ');
   });
 
@@ -102,8 +107,11 @@ describe('the frontier, played from its operation', () => {
     driveTo(at, edge, 25, 8);
     at.pass(15, () => raider.phase === 'aim' && raider.phaseTime < 0.1);
     expect(raider.look.guide.visible).toBe(true);
+    expect(endOfLine(raider.look.guide).distanceTo(game.player.pos)).toBeLessThan(4);
     at.draw();
-    const { attributes, texts } = at.host.page;
+    const { attributes, shown, texts } = at.host.page;
+    const lines = ['orbit', 'encounter'].map((line) => shown.get(`cell-planet-panel-${line}`));
+    expect(lines).toEqual([false, true]);
     expect(texts.get('cell-planet-panel-encounter')).toMatch(/^ТАНК ЦЕЛИТСЯ · 1\.[56] С/);
     expect(attributes.get('cell-planet-panel-encounter data-danger')).toBe('critical');
     const gun = vi.spyOn(world.ctx, 'enemyGunSound');

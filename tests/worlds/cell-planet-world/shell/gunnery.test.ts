@@ -3,6 +3,7 @@ import { beforeAll, beforeEach, describe, expect, test, vi } from 'vitest';
 import { roundSpec } from '../../../../src/catalogues/round-spec';
 import { fibonacciDirection } from '../../../../src/math/golden-spiral';
 import { classifyOrbit } from '../../../../src/worlds/cell-planet-world/shell/gunnery/orbit-class';
+import { endOfLine } from '../../../play/drawn-things';
 import { type PlanetGame, planetGame } from '../../../play/games/planet-game';
 
 test.each([
@@ -44,6 +45,7 @@ describe("the planet's gun", () => {
     expect(world.aimAt(point)).toBe(true);
     while (world.preview?.pending) draw();
     const foreseen = new Vector3(...world.preview!.impact!);
+    expect(endOfLine(planet.gunnery.preview.line).distanceTo(foreseen)).toBeLessThan(1);
     fireNow();
     const { mesh, trail } = latest().look;
     expect(planet.mist.fx.muzzleFlashes).toHaveLength(1);
@@ -143,5 +145,6 @@ describe("the planet's gun", () => {
     pass(90, () => latest().orbitDone);
     pass(0.5);
     expect(eventsOf('orbit-complete')).toHaveLength(1);
+    expect(message).toHaveBeenLastCalledWith('ПОЛНЫЙ ОБОРОТ ВОКРУГ КЛЕТКИ. СНАРЯД НА ОРБИТЕ.');
   });
 });
