@@ -244,6 +244,7 @@ describe('the frontier, played from its operation', () => {
     stopAt(site);
     at.pass(30, () => site.hits > 0);
     expect(site.dna).toBe(96);
+    expect(site.group.children.some((part) => part.type === 'Group' && isShown(part, planet.scene))).toBe(true);
     expect(world.interact('activity').message).toBe('СНАЧАЛА ОСВОБОДИ УЧАСТОК.');
     expect(world.interact('repair').message).toContain('ДНК +4%');
     expect(world.interact('repair').message).toBe('ДЛЯ РЕМОНТА НУЖНО 2 ATP.');

@@ -1,4 +1,14 @@
-import { type InstancedMesh, Quaternion, Texture, Vector3 } from 'three';
+import {
+  type BufferGeometry,
+  type InstancedMesh,
+  type Mesh,
+  Quaternion,
+  Raycaster,
+  type ShaderMaterial,
+  Texture,
+  Vector2,
+  Vector3,
+} from 'three';
 import { beforeAll, describe, expect, test, vi } from 'vitest';
 import { fibonacciDirection } from '../../../../src/math/golden-spiral';
 import { CellPlanetWorld } from '../../../../src/worlds/cell-planet-world';
@@ -12,6 +22,10 @@ describe('the planet as a world', () => {
     at.game.input.keys[key] = true;
     action();
     at.game.input.keys[key] = false;
+  };
+
+  const press = (code: string): void => {
+    for (const type of ['keydown', 'keyup']) at.host.events.dispatchEvent(Object.assign(new Event(type), { code }));
   };
 
   beforeAll(async () => {
@@ -31,7 +45,12 @@ describe('the planet as a world', () => {
     draw();
     const told = /· (?:подъём \+)?(\d+) м · ([\d.]+) м\/с$/.exec(host.page.texts.get('cell-planet-panel-terrain')!)!;
     expect(Number(told[2])).toBeCloseTo(game.player.sp, 0);
-    expect(planet.gunnery.preview.line.visible).toBe(true);
+    const isAimDrawn = [0, 1, 2].map((presses) => {
+      if (presses > 0) press('KeyT');
+      draw();
+      return planet.gunnery.preview.line.visible;
+    });
+    expect(isAimDrawn).toEqual([true, false, true]);
   });
 
   test('a sign stands over the next goal', () => {
@@ -51,10 +70,10 @@ describe('the planet as a world', () => {
     expect(host.page.texts.get('planet-activity-marker')).toBe(`◆ ТАНК · ${away} м`);
   });
 
-  test('wherever the tank stands, the sun is over it and the sky level; R puts it back onto its tracks', () => {
-    const { game, host, world, planet, pass, draw } = at;
+  test('wherever the tank stands, it sees ground, sun and a level sky; R puts it back onto its tracks', () => {
+    const { game, world, planet, pass, draw, camera } = at;
     const { tank } = planet.physics;
-    const press = (type: string) => host.events.dispatchEvent(Object.assign(new Event(type), { code: 'KeyR' }));
+    const ray = new Raycaster();
     for (const place of [new Vector3(0, 0.3, -1), new Vector3(0.4, -1, 0.2)]) {
       world.relocate(place.toArray());
       pass(1);
@@ -64,7 +83,10 @@ describe('the planet as a world', () => {
       const toSun = sun.position.clone().sub(sun.target.position).normalize();
       const zenith = new Vector3(0, 1, 0).applyEuler(planet.scene.backgroundRotation);
       expect([toSun.dot(up) > 0.5, sun.target.position.distanceTo(game.player.pos) < 5]).toEqual([true, true]);
-      expect(zenith.angleTo(up)).toBeLessThan(0.3);
+      const dome = planet.scene.getObjectByName('far-view')!.children[0] as Mesh<BufferGeometry, ShaderMaterial>;
+      for (const top of [zenith, dome.material.uniforms.zenith!.value]) expect(top.angleTo(up)).toBeLessThan(0.3);
+      ray.setFromCamera(new Vector2(0, -0.6), camera);
+      expect(ray.intersectObject(planet.ground.membrane)[0]?.distance).toBeLessThan(60);
     }
 
     const upOfTank = () => new Vector3(0, 1, 0).applyQuaternion(game.player.t.g.quaternion);
@@ -81,8 +103,7 @@ describe('the planet as a world', () => {
     tank.position.set(...game.player.pos.clone().addScaledVector(up, 3).toArray());
     pass(4);
     expect(upOfTank().dot(up)).toBeLessThan(0);
-    press('keydown');
-    press('keyup');
+    press('KeyR');
     pass(8);
     expect(upOfTank().dot(up)).toBeGreaterThan(0.8);
   });
