@@ -13,6 +13,7 @@ import { beforeAll, describe, expect, test, vi } from 'vitest';
 import { fibonacciDirection } from '../../../../src/math/golden-spiral';
 import { CellPlanetWorld } from '../../../../src/worlds/cell-planet-world';
 import { CellPanorama } from '../../../../src/worlds/cell-planet-world/shell/view/panorama';
+import { FakePage } from '../../../play/fake-page';
 import { type PlanetGame, planetGame } from '../../../play/games/planet-game';
 import { placeOnPage } from '../../../play/screen';
 
@@ -28,8 +29,19 @@ describe('the planet as a world', () => {
     for (const type of ['keydown', 'keyup']) at.host.events.dispatchEvent(Object.assign(new Event(type), { code }));
   };
 
+  /** The page's other elements are mere names. */
+  const control = () => Object.assign(new EventTarget(), { value: '', blur() {}, setPointerCapture() {} });
+  const [laserButton, regionList] = [control(), control()];
+
   beforeAll(async () => {
+    const elements: Record<string, EventTarget> = {
+      'cell-planet-laser': laserButton,
+      'planet-atlas-region': regionList,
+    };
+    const append = vi.spyOn(FakePage.prototype, 'append');
+    append.mockImplementation(((_tag: string, id: string) => elements[id]) as () => undefined);
     at = await planetGame();
+    append.mockRestore();
   });
 
   test('the tank arrives on its tracks, and drives', () => {
@@ -166,6 +178,28 @@ describe('the planet as a world', () => {
     draw();
     expect([world.state().cameraMode, host.page.classes.has('cell-planet-atlas')]).toEqual([0, false]);
     expect(world.sky.state()).toMatchObject({ width: 512, height: 256, backgroundIsTexture: true });
+  });
+
+  test('a finger charges the laser by its button, and the list of the atlas leads to a region', () => {
+    const { world, planet, pass } = at;
+    const phases = ['pointerdown', 'pointerup'].map((type) => {
+      laserButton.dispatchEvent(new Event(type));
+      pass(1);
+      return world.laser.phase;
+    });
+    expect(phases).toEqual(['charging', 'idle']);
+    world.toggleAtlas();
+    const [region] = planet.biogeography.regions;
+    const places = [region!.id, ''].map((id) => {
+      regionList.value = id;
+      regionList.dispatchEvent(new Event('change'));
+      return [world.atlas.targetId, planet.activities.trackedPlace, regionList.value];
+    });
+    expect(places).toEqual([
+      [region!.id, region!.id, region!.id],
+      [null, null, ''],
+    ]);
+    world.toggleAtlas();
   });
 
   test('E far from everything is answered in the feed', () => {
