@@ -23,6 +23,12 @@ const isMarked = ({ planet }: PlanetGame, middle: Vector3, radius: number): bool
     (sphere) => sphere.center.distanceTo(middle) < 2 && Math.abs(sphere.radius - radius) < 0.5,
   );
 
+/** What the next frame writes over the place that matters. */
+function signOf({ host, draw }: PlanetGame): string | undefined {
+  draw();
+  return host.page.texts.get('planet-activity-marker');
+}
+
 const typesOf = ({ planet }: PlanetGame) => planet.devourer.events.map(({ type }) => type);
 
 describe('the devourer, played', () => {
@@ -37,6 +43,7 @@ describe('the devourer, played', () => {
     putDown(at, devourer.home.point(0, -90), devourer.home.position);
     pass(0.5);
     expect(readPanel(planet).devourer).toMatchObject({ label: 'ГОЛОДНЫЙ МАКРОФАГ', grip: 'waits' });
+    expect(signOf(at)).toMatch(/^◆ МАКРОФАГ · \d+ м$/);
     provoke(at);
     pass(0.5);
     expect(readPanel(planet).devourer).toMatchObject({ label: 'МАКРОФАГ ЗАМЫКАЕТСЯ', text: 'ЗАХВАТ · 2.5 С' });
@@ -69,7 +76,7 @@ describe('the devourer, played', () => {
     const score = game.score.score;
     for (let shots = 0; shots < 4 && amber.alive; shots++) shootAt(at, amber.aimPoint());
     expect(devourer.state()).toMatchObject({ phase: 'breached', exit: { open: true }, colliders: { enabled: 13 } });
-    expect(isShown(amber.mesh, planet.scene)).toBe(false);
+    expect([isShown(amber.mesh, planet.scene), signOf(at)]).toEqual([false, expect.stringMatching(/^◇ ВЫХОД/)]);
     const outside = amber.ground.clone().addScaledVector(amber.out, 14);
     driveTo(at, outside, 25);
     expect(devourer.phase).toBe('escaped');

@@ -158,6 +158,7 @@ describe('the frontier, played from its operation', () => {
     game.player.hp = game.player.hpMax - 9.6;
     draw();
     expect(host.page.texts.get('planet-activity-action')).toBe('Забрать +3 ATP · E');
+    expect(host.page.texts.get('planet-activity-marker')).toMatch(/^◇ ATP · \d+ м$/);
     expect(host.page.attributes.get('planet-activity-action disabled')).toBeUndefined();
     host.page.press('planet-activity-action');
     expect(message).toHaveBeenLastCalledWith('ПОЛУЧЕНО 3 ATP.');
