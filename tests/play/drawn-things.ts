@@ -71,6 +71,11 @@ export function isShown(node: Object3D, scene: Object3D): boolean {
   return node.visible && node.parent !== null && isShown(node.parent, scene);
 }
 
+/** Where a planet's path line ends: each of its points is two corners of a ribbon. */
+export function endOfLine({ geometry }: Mesh): Vector3 {
+  return new Vector3().fromBufferAttribute(geometry.getAttribute('position'), geometry.drawRange.count / 3);
+}
+
 /** Goes up to the nearest thing of each name, and tells which of them are missing from the frame. */
 export function findUnseen({ game, host, tank }: WholeGame, things: Iterable<SolidThing>): string[] {
   const { player, layers, frame, stage } = game;

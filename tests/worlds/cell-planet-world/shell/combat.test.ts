@@ -166,11 +166,14 @@ describe('shells', () => {
       { ...ball('walled', -8), kind: 'dna-node' },
       { ...ball('dead', 4), alive: false },
     ];
-    const { world, strikes } = range(targets, 8.5);
+    const { world, blasts, strikes } = range(targets, 8.5);
     strikes.resolveContact(shell('ap'), meeting('ground', 0));
     const { damage } = roundSpec('ap');
     expect(targets.map(damageOf)).toEqual([damage * 0.24, 0, damage * 0.24, 0, 0]);
     expect(world.ctx.damage).toHaveBeenCalledWith(damage * 0.06, 'СВОЙ ВЗРЫВ В ЦИТОПЛАЗМЕ', expect.anything());
+    world.clock.time = 1;
+    blasts.pushes.flushKineticBlasts();
+    expect(world.physics.tank.velocity.x).toBeGreaterThan(1);
   });
 });
 

@@ -1,8 +1,10 @@
-import type { Vector3 } from 'three';
+import { type InstancedMesh, Matrix4, Vector3 } from 'three';
 import { beforeAll, describe, expect, test, vi } from 'vitest';
 import { pumpPhase } from '../../../../src/worlds/cell-planet-world/shell/currents/pump-cycle';
+import { streamDirection, streamFlow } from '../../../../src/worlds/cell-planet-world/shell/currents/stream-circle';
 import { readPanel } from '../../../../src/worlds/cell-planet-world/shell/hud/read-panel';
-import { driveTo, putDown, shootAt } from '../../../play/bots/threat-bot';
+import { putDown, shootAt, steerTo } from '../../../play/bots/threat-bot';
+import { drawnSpheres, isShown } from '../../../play/drawn-things';
 import { type PlanetGame, planetGame } from '../../../play/games/planet-game';
 
 describe('pump and carriers, played', () => {
@@ -15,10 +17,32 @@ describe('pump and carriers, played', () => {
   const waitFor = (second: number) =>
     at.pass(13, () => Math.abs(pumpPhase(at.planet.clock.time).local - second) < 0.01);
 
+  test('the stream carries a tank that stands in it, and its drops drift the same way', () => {
+    const { planet, game, pass, draw } = at;
+    const drops = planet.circulation.root.getObjectByName('cytoplasm-stream') as InstancedMesh;
+    const matrix = new Matrix4();
+    const dropAt = (): Vector3 => {
+      draw();
+      drops.getMatrixAt(Math.floor(drops.count / 2), matrix);
+      return new Vector3().setFromMatrixPosition(matrix);
+    };
+    // On a slope: on level ground a tank that has been parked holds.
+    const middle = streamDirection(1.2);
+    const flow = streamFlow(middle);
+    putDown(at, middle, planet.terrain.surfacePoint(streamDirection(1.3)));
+    pass(1);
+    const [tank, drop] = [game.player.pos.clone(), dropAt()];
+    pass(0.1);
+    expect(dropAt().sub(drop).dot(flow)).toBeGreaterThan(0.4);
+    pass(4);
+    expect(game.player.pos.clone().sub(tank).dot(flow)).toBeGreaterThan(4);
+  });
+
   test('a tank drives over the rim and is thrown, higher after a shell on the valve', () => {
     const { planet, game, pass } = at;
     const pump = planet.pumps.entities[0]!;
     const ahead = pump.point(0, 30);
+    const lung = pump.look.root.getObjectByName(`${pump.id}-soft-lung`)!;
     const highestThrow = (): number => {
       let highest = 0;
       waitFor(4.9);
@@ -28,9 +52,19 @@ describe('pump and carriers, played', () => {
       return highest;
     };
 
+    waitFor(4.9);
+    const swollen = lung.scale.y;
     waitFor(6.5);
+    expect(swollen).toBeGreaterThan(1.5 * lung.scale.y);
     putDown(at, pump.point(0, -20), ahead);
-    expect(driveTo(at, pump.pos, 10, 7)).toBe(true);
+    let highest = 0;
+    pass(10, () => {
+      steerTo(at, pump.pos, 7);
+      highest = Math.max(highest, planet.terrain.signedDistance(game.player.pos));
+      return game.player.pos.distanceTo(pump.pos) < 2.5;
+    });
+    expect(game.player.pos.distanceTo(pump.pos)).toBeLessThan(2.5);
+    expect(highest).toBeGreaterThan(0.3);
     waitFor(3.5);
     putDown(at, pump.pos, ahead);
     const plain = highestThrow();
@@ -45,6 +79,13 @@ describe('pump and carriers, played', () => {
     const charged = highestThrow();
     expect(plain).toBeGreaterThan(10);
     expect(charged).toBeGreaterThan(1.15 * plain);
+
+    pump.hit(pump.hp);
+    pass(0.1);
+    expect([isShown(lung, planet.scene), planet.props.bodies.has(pump.descriptors[0]!.id)]).toEqual([false, false]);
+    waitFor(3.5);
+    putDown(at, pump.pos, ahead);
+    expect(highestThrow()).toBeLessThan(3);
   });
 
   test('put on a deck, the tank rides round the planet', () => {
@@ -64,8 +105,8 @@ describe('pump and carriers, played', () => {
   });
 
   test('shells burst a carrier; its cargo keeps its speed, lands, leaves a spill and expires', () => {
-    const { planet, pass } = at;
-    const { traffic, circulation, physics } = planet;
+    const { planet, pass, draw } = at;
+    const { traffic, circulation, physics, scene } = planet;
     const carrier = traffic.entities[0]!;
     const hull = (): Vector3 => carrier.pos.clone().addScaledVector(carrier.body.velocity, 0.5);
     putDown(at, traffic.predict(carrier.id, -1)!.position.addScaledVector(carrier.body.velocity, -4), carrier.pos);
@@ -81,8 +122,20 @@ describe('pump and carriers, played', () => {
     for (let shots = 0; shots < 5 && carrier.alive; shots++) shootAt(at, hull);
 
     expect(carrier.phase).toBe('ruptured');
+    expect([carrier.root, ...traffic.cargo.map(({ group }) => group)].map((node) => isShown(node, scene))).toEqual([
+      false,
+      true,
+      true,
+    ]);
     expect(physics.world.bodies).not.toContain(carrier.body);
     expect(circulation.spills).toHaveLength(1);
+    pass(2);
+    draw();
+    const { position } = circulation.spills[0]!;
+    const isRinged = drawnSpheres(scene).some(
+      ({ center, radius }) => center.distanceTo(position) < 3 && Math.abs(radius - 20) < 2,
+    );
+    expect(isRinged).toBe(true);
     expect(slips).toHaveLength(2);
     for (const slip of slips) expect(slip).toBeCloseTo(1.2 * Math.SQRT2, 0);
     pass(6);

@@ -1,13 +1,15 @@
-import { Vector3 } from 'three';
+import { type BufferGeometry, type Mesh, type MeshStandardMaterial, Vector3 } from 'three';
 import { beforeAll, describe, expect, test, vi } from 'vitest';
+import { MINIMAP_SIZE } from '../../../../src/engine/rendering/minimap-player';
 import { CellPlanetWorld } from '../../../../src/worlds/cell-planet-world';
 import type { ActivitySite } from '../../../../src/worlds/cell-planet-world/shell/frontier/activity-site';
-import { readPanel } from '../../../../src/worlds/cell-planet-world/shell/hud/read-panel';
 import { directionAt } from '../../../../src/worlds/cell-planet-world/surface/arcs';
 import type { ShotTarget } from '../../../../src/worlds/cell-planet-world/surface/shot-target';
 import { surfaceFrame } from '../../../../src/worlds/planet-trajectory';
 import { driveTo, putDown, shootAt } from '../../../play/bots/threat-bot';
+import { endOfLine, isShown } from '../../../play/drawn-things';
 import { OPERATION, type PlanetGame, planetGame } from '../../../play/games/planet-game';
+import { readMinimap } from '../../../play/screen';
 
 let at: PlanetGame;
 
@@ -35,11 +37,15 @@ function confront(place: Vector3, distance: number, firstBearing = 0): void {
 }
 
 function destroy(target: ShotTarget): void {
+  const { effects } = at.planet;
+  const pieces = effects.created;
   for (let shot = 0; shot < 24 && target.alive; shot++) {
     if (shot % 3 === 0) confront(target.pos, 30, shot);
     shootAt(at, () => target.aimPoint());
   }
-  expect(target.alive, target.id).toBe(false);
+  expect([target.alive, effects.created > pieces], target.id).toEqual([false, true]);
+  expect(isShown((target.g ?? target.root)!, at.planet.scene), target.id).toBe(false);
+  expect(at.host.page.texts.get('hit-report-title'), target.id).toMatch(/РАЗРУШЕН|ПРОБИТО/);
 }
 
 function stopAt({ position, region }: ActivitySite): void {
@@ -47,6 +53,15 @@ function stopAt({ position, region }: ActivitySite): void {
   at.pass(0.7);
   driveTo(at, position.clone().lerp(region.position, 0.12), 10, 5);
   at.pass(4, () => Math.abs(at.game.player.sp) < 0.5);
+}
+
+/** What the atlas says beside the regions' names. */
+function notesOfAtlas(): string[] {
+  const { host, world } = at;
+  world.toggleAtlas();
+  world.toggleAtlas();
+  const names = [...host.page.texts].filter(([id]) => id.startsWith('planet-atlas-region-'));
+  return names.flatMap(([, text]) => / · (✓|ДНК|патруль)$/.exec(text)?.[1] ?? []).sort();
 }
 
 const eventsOf = (type: string) => at.planet.raiders.events.filter((event) => event.type === type);
@@ -64,6 +79,11 @@ describe('the frontier, played from its operation', () => {
     for (const { support } of entities)
       expect(Math.abs(Math.min(...support!.belts.map(({ minGap }) => minGap)))).toBeLessThan(0.15);
     expect(eventsOf('raider-warning')).toEqual([]);
+    // The player may wear the army's olive as well: theirs has the colour of a bruise.
+    for (const { g } of at.planet.raiders.entities) {
+      const { color } = (g.getObjectByName('TankRoot_Hull') as Mesh<BufferGeometry, MeshStandardMaterial>).material;
+      expect(color.r).toBeGreaterThan(1.5 * color.g);
+    }
     expect(at.world.interact().message).toContain('ПОДЪЕДЬ');
   });
 
@@ -87,26 +107,64 @@ describe('the frontier, played from its operation', () => {
     driveTo(at, edge, 25, 8);
     at.pass(15, () => raider.phase === 'aim' && raider.phaseTime < 0.1);
     expect(raider.look.guide.visible).toBe(true);
-    expect(readPanel(planet).raiderFiresIn).toBeGreaterThan(1.5);
+    expect(endOfLine(raider.look.guide).distanceTo(game.player.pos)).toBeLessThan(4);
+    at.draw();
+    const { attributes, shown, texts } = at.host.page;
+    const lines = ['orbit', 'encounter'].map((line) => shown.get(`cell-planet-panel-${line}`));
+    expect(lines).toEqual([false, true]);
+    expect(texts.get('cell-planet-panel-encounter')).toMatch(/^ТАНК ЦЕЛИТСЯ · 1\.[56] С/);
+    expect(attributes.get('cell-planet-panel-encounter data-danger')).toBe('critical');
+    const gun = vi.spyOn(world.ctx, 'enemyGunSound');
+    const { list } = planet.raiders.shells;
     let steps = 0;
+    let seen = 0;
     at.pass(20, () => {
       if (steps++ % 10 === 0) at.draw();
+      for (const { p, look } of list) {
+        if (isShown(look.mesh, planet.scene) && look.mesh.position.distanceTo(p) < 0.1) seen++;
+      }
       return game.player.hp < game.player.hpMax;
     });
     zoom.mockRestore();
+    expect([seen > 20, gun.mock.calls.length > 0]).toEqual([true, true]);
     expect(eventsOf('raider-impact').at(-1)).toMatchObject({ target: 'player' });
     expect(game.player.hp).toBeLessThan(game.player.hpMax);
   });
 
   test('beating it wins the site, whose ATP mends the tank', () => {
-    const { planet, game, world } = at;
+    const { planet, game, host, world, draw } = at;
     const site = planet.activities.sites[0]!;
-    destroy(planet.raiders.entities.at(-1)!);
+    const message = vi.spyOn(world.ctx, 'message');
+    const reward = vi.spyOn(world.ctx, 'reward');
+    const raider = planet.raiders.entities.at(-1)!;
+    const { kills } = game.score.stats;
+    destroy(raider);
+    expect([planet.physics.world.bodies.includes(raider.chassis.body), game.score.stats.kills]).toEqual([
+      false,
+      kills + 1,
+    ]);
+    expect(reward.mock.calls).toEqual([
+      [280, 'ЗАРАЖЁННЫЙ ТАНК'],
+      [220, 'УЧАСТОК ОТВОЁВАН'],
+    ]);
+    reward.mockRestore();
     expect(site).toMatchObject({ cleared: true, reserve: 3 });
+    expect(message).toHaveBeenLastCalledWith('ЗАРАЖЁННЫЙ ДОЗОР: УЧАСТОК ЧИСТ. У РЕЦЕПТОРА ЕСТЬ ATP.');
     stopAt(site);
+    const won = readMinimap((context) => world.drawMini(context, MINIMAP_SIZE)).filter(
+      ({ colour }) => colour === '#a0dd9c',
+    );
+    expect([won.length, Math.hypot(won[0]!.x, won[0]!.y) < 12]).toEqual([1, true]);
     game.player.hp = game.player.hpMax - 9.6;
-    expect(world.interact().message).toBe('ПОЛУЧЕНО 3 ATP.');
-    expect(world.interact().message).toMatch(/^ВОССТАНОВЛЕНО \+10 КОРПУСА/);
+    draw();
+    expect(host.page.texts.get('planet-activity-action')).toBe('Забрать +3 ATP · E');
+    expect(host.page.texts.get('planet-activity-marker')).toMatch(/^◇ ATP · \d+ м$/);
+    expect(host.page.attributes.get('planet-activity-action disabled')).toBeUndefined();
+    host.page.press('planet-activity-action');
+    expect(message).toHaveBeenLastCalledWith('ПОЛУЧЕНО 3 ATP.');
+    for (const type of ['keydown', 'keyup'])
+      host.events.dispatchEvent(Object.assign(new Event(type), { code: 'KeyE' }));
+    expect(message).toHaveBeenLastCalledWith(expect.stringMatching(/^ВОССТАНОВЛЕНО \+10 КОРПУСА/));
     expect([game.player.hp, planet.metabolism.energy]).toEqual([game.player.hpMax, 3]);
     expect(world.interact().message).toBe('ЗАПАС УЖЕ СОБРАН.');
     expect(world.interact('repair').message).toBe('РЕМОНТ НЕ НУЖЕН.');
@@ -121,12 +179,20 @@ describe('the frontier, played from its operation', () => {
       confront(creature.pos, 16);
       at.pass(14, () => creature.phase === 'hide');
       expect(creature.phase, creature.id).toBe('hide');
+      expect(creature.pos.distanceTo(game.player.pos), creature.id).toBeGreaterThan(14);
       confront(creature.home, 58);
       at.pass(40, () => creature.returns > returns);
       expect(creature.returns, creature.id).toBe(returns + 1);
       expect(creature.state().support?.minGap ?? 0.014).toBeCloseTo(0.014, 1);
     }
     expect(planet.activities.sites[1]!.faunaRestored).toBe(true);
+    const [amoeba] = planet.fauna.entities;
+    confront(amoeba!.home, 50);
+    at.pass(5);
+    const { episode } = amoeba!;
+    shootAt(at, amoeba!.pos.clone().lerp(game.player.pos, 0.3));
+    at.pass(0.5);
+    expect(amoeba!.episode).toBe(episode + 1);
     const polyp = planet.fauna.entities[2]!;
     planet.interactables.registry.get(polyp.id)!.hit(50);
     at.pass(0.5);
@@ -159,6 +225,9 @@ describe('the frontier, played from its operation', () => {
     const raider = raiders.entities[2]!;
     const { chassis, pos } = raider;
     confront(pos, 40);
+    const marks = readMinimap((context) => at.world.drawMini(context, MINIMAP_SIZE));
+    const onMap = marks.filter(({ colour, x, y }) => colour === '#e3bd72' && Math.hypot(x, y - 31) < 6);
+    expect(onMap).toHaveLength(1);
     at.pass(15, () => raider.phase === 'evade');
     at.pass(1.5);
     expect(raider).toMatchObject({ alerted: true, attacks: 1, phase: 'recover' });
@@ -176,6 +245,7 @@ describe('the frontier, played from its operation', () => {
     stopAt(site);
     at.pass(30, () => site.hits > 0);
     expect(site.dna).toBe(96);
+    expect(site.group.children.some((part) => part.type === 'Group' && isShown(part, planet.scene))).toBe(true);
     expect(world.interact('activity').message).toBe('СНАЧАЛА ОСВОБОДИ УЧАСТОК.');
     expect(world.interact('repair').message).toContain('ДНК +4%');
     expect(world.interact('repair').message).toBe('ДЛЯ РЕМОНТА НУЖНО 2 ATP.');
@@ -187,6 +257,7 @@ describe('the frontier, played from its operation', () => {
     const { activities } = planet;
     const reward = vi.spyOn(world.ctx, 'reward');
     const owed = activities.sites.filter(({ cleared }) => !cleared);
+    expect(notesOfAtlas()).toEqual(['ДНК', 'патруль', 'патруль', 'патруль']);
     for (const site of owed) {
       for (const foe of [...activities.raiders(site), ...activities.actors(site), site.infection])
         if (foe) destroy(foe);
@@ -195,15 +266,18 @@ describe('the frontier, played from its operation', () => {
     expect(activities.state().cleared).toBe(5);
     const paid = reward.mock.calls.filter(([, text]) => text === 'УЧАСТОК ОТВОЁВАН').map(([points]) => points);
     expect(paid).toEqual([220, 220, 350, 220]);
+    expect(notesOfAtlas()).toEqual(['✓', '✓', '✓', '✓']);
   });
 
   test('a broken receptor loses its ATP, and nobody is led to it any more', () => {
+    const { world } = at;
     const { activities, interactables } = at.planet;
     const site = activities.sites[1]!;
     // The first site has been won and emptied: the atlas can no longer hold the player to it.
     activities.track('quiet-origin');
     expect(activities.trackedPlace).toBeNull();
-    expect(activities.track(site.regionId)).toBe(true);
+    expect(world.atlasAction('focus', site.regionId)).toBe(true);
+    world.atlasAction('exit');
     expect(activities.trackedPlace).toBe(site.regionId);
     expect(activities.summary()?.goal).toBe('Рецептор · ATP +3');
     confront(site.position, 30);

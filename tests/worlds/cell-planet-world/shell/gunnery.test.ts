@@ -1,8 +1,9 @@
 import { Vector3 } from 'three';
-import { beforeAll, beforeEach, describe, expect, test } from 'vitest';
+import { beforeAll, beforeEach, describe, expect, test, vi } from 'vitest';
 import { roundSpec } from '../../../../src/catalogues/round-spec';
 import { fibonacciDirection } from '../../../../src/math/golden-spiral';
 import { classifyOrbit } from '../../../../src/worlds/cell-planet-world/shell/gunnery/orbit-class';
+import { endOfLine } from '../../../play/drawn-things';
 import { type PlanetGame, planetGame } from '../../../play/games/planet-game';
 
 test.each([
@@ -39,15 +40,37 @@ describe("the planet's gun", () => {
   });
 
   test('a shell lands where the solver aimed it and the line ends', () => {
-    const { world, planet, pass, draw } = at;
+    const { game, host, world, planet, pass, draw } = at;
     const point = planet.terrain.surfacePoint(new Vector3(0, 220, -35));
     expect(world.aimAt(point)).toBe(true);
     while (world.preview?.pending) draw();
     const foreseen = new Vector3(...world.preview!.impact!);
+    expect(endOfLine(planet.gunnery.preview.line).distanceTo(foreseen)).toBeLessThan(1);
     fireNow();
-    pass(3, () => !latest().round.alive);
+    const { mesh, trail } = latest().look;
+    expect(planet.mist.fx.muzzleFlashes).toHaveLength(1);
+    const seen = [0.3, 3].map((seconds) => {
+      pass(seconds, () => !latest().round.alive);
+      draw();
+      return [mesh.visible && mesh.position.distanceTo(latest().round.p) < 1, trail.visible];
+    });
+    expect(seen).toEqual([
+      [true, true],
+      [false, true],
+    ]);
+    expect(host.page.texts.get('cell-planet-panel-orbit')).toBe('Снаряд упал на мембрану');
+    expect(planet.mist.fx.clouds.some(({ position }) => position.distanceTo(foreseen) < 8)).toBe(true);
     expect(latest().round.p.distanceTo(foreseen)).toBeLessThan(0.2);
     expect(foreseen.distanceTo(point)).toBeLessThan(2);
+
+    // The smoke of the shot drifts off, and that of a damaged engine comes.
+    const { fx } = planet.mist;
+    const { modules } = game.player.combat;
+    modules.engine = 40;
+    pass(5);
+    const isNear = (place: Vector3) => fx.clouds.some(({ position }) => position.distanceTo(place) < 8);
+    expect([fx.muzzleFlashes.length, isNear(foreseen), isNear(game.player.pos)]).toEqual([0, false, true]);
+    modules.engine = 100;
     expect(eventsOf('impact')).toHaveLength(1);
   });
 
@@ -94,8 +117,9 @@ describe("the planet's gun", () => {
   });
 
   test('the orbital sight refuses without a trace where no plane is free, and elsewhere gives a full orbit', () => {
-    const { game, world, pass } = at;
+    const { game, host, world, pass, draw } = at;
     const { player } = game;
+    const message = vi.spyOn(world.ctx, 'message');
     const aim = () => [player.ty, player.elev, player.power, world.ctx.ammo()];
     const outcomes = new Set<boolean>();
     for (let place = 0; place < 40 && !(outcomes.size === 2 && world.ctx.ammo() === 'ap'); place++) {
@@ -106,11 +130,21 @@ describe("the planet's gun", () => {
       const isSet = world.presetOrbit();
       outcomes.add(isSet);
       if (!isSet) expect(aim()).toEqual(before);
+      expect(message.mock.lastCall?.[0]).toMatch(isSet ? /^КАСАТЕЛЬНЫЙ ПРИЦЕЛ ВЫСТАВЛЕН/ : /ОРБИТ|УПРЁТСЯ/);
     }
     expect([outcomes.size, world.ctx.ammo()]).toEqual([2, 'ap']);
     fireNow();
+    pass(5);
+    draw();
+    const [, height] = /^Орбита · высота ([\d.]+) м · виток 1, /.exec(host.page.texts.get('cell-planet-panel-orbit')!)!;
+    expect(Number(height)).toBeLessThan(100);
+    game.publicGame.move(1, 0);
+    pass(1);
+    game.publicGame.move(0, 0);
+    expect([world.presetOrbit(), message.mock.lastCall?.[0]]).toEqual([false, expect.stringMatching(/^ОСТАНОВИСЬ/)]);
     pass(90, () => latest().orbitDone);
     pass(0.5);
     expect(eventsOf('orbit-complete')).toHaveLength(1);
+    expect(message).toHaveBeenLastCalledWith('ПОЛНЫЙ ОБОРОТ ВОКРУГ КЛЕТКИ. СНАРЯД НА ОРБИТЕ.');
   });
 });

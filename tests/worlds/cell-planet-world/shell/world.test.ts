@@ -1,7 +1,19 @@
-import { Texture, Vector3 } from 'three';
+import {
+  type BufferGeometry,
+  type InstancedMesh,
+  type Mesh,
+  Quaternion,
+  Raycaster,
+  type ShaderMaterial,
+  Texture,
+  Vector2,
+  Vector3,
+} from 'three';
 import { beforeAll, describe, expect, test, vi } from 'vitest';
+import { fibonacciDirection } from '../../../../src/math/golden-spiral';
 import { CellPlanetWorld } from '../../../../src/worlds/cell-planet-world';
 import { CellPanorama } from '../../../../src/worlds/cell-planet-world/shell/view/panorama';
+import { FakePage } from '../../../play/fake-page';
 import { type PlanetGame, planetGame } from '../../../play/games/planet-game';
 import { placeOnPage } from '../../../play/screen';
 
@@ -13,12 +25,27 @@ describe('the planet as a world', () => {
     at.game.input.keys[key] = false;
   };
 
+  const press = (code: string): void => {
+    for (const type of ['keydown', 'keyup']) at.host.events.dispatchEvent(Object.assign(new Event(type), { code }));
+  };
+
+  /** The page's other elements are mere names. */
+  const control = () => Object.assign(new EventTarget(), { value: '', blur() {}, setPointerCapture() {} });
+  const [laserButton, regionList] = [control(), control()];
+
   beforeAll(async () => {
+    const elements: Record<string, EventTarget> = {
+      'cell-planet-laser': laserButton,
+      'planet-atlas-region': regionList,
+    };
+    const append = vi.spyOn(FakePage.prototype, 'append');
+    append.mockImplementation(((_tag: string, id: string) => elements[id]) as () => undefined);
     at = await planetGame();
+    append.mockRestore();
   });
 
   test('the tank arrives on its tracks, and drives', () => {
-    const { game, world, pass, draw } = at;
+    const { game, host, world, planet, pass, draw } = at;
     expect(game.player).toMatchObject({ ty: 0, elev: 0.08 });
     pass(2);
     draw();
@@ -27,6 +54,15 @@ describe('the planet as a world', () => {
     expect(terrainAlignment).toBeGreaterThan(0.99);
     holding('KeyW', () => pass(3));
     expect(world.state().distance).toBeGreaterThan(15);
+    draw();
+    const told = /· (?:подъём \+)?(\d+) м · ([\d.]+) м\/с$/.exec(host.page.texts.get('cell-planet-panel-terrain')!)!;
+    expect(Number(told[2])).toBeCloseTo(game.player.sp, 0);
+    const isAimDrawn = [0, 1, 2].map((presses) => {
+      if (presses > 0) press('KeyT');
+      draw();
+      return planet.gunnery.preview.line.visible;
+    });
+    expect(isAimDrawn).toEqual([true, false, true]);
   });
 
   test('a sign stands over the next goal', () => {
@@ -42,6 +78,46 @@ describe('the planet as a world', () => {
     world.inspection = null;
     const sign = placeOnPage(host.page, 'planet-activity-marker')!;
     expect(Math.hypot(sign.x, sign.y)).toBeLessThan(0.4);
+    const away = Math.ceil(goal.distanceTo(at.game.player.pos));
+    expect(host.page.texts.get('planet-activity-marker')).toBe(`◆ ТАНК · ${away} м`);
+  });
+
+  test('wherever the tank stands, it sees ground, sun and a level sky; R puts it back onto its tracks', () => {
+    const { game, world, planet, pass, draw, camera } = at;
+    const { tank } = planet.physics;
+    const ray = new Raycaster();
+    for (const place of [new Vector3(0, 0.3, -1), new Vector3(0.4, -1, 0.2)]) {
+      world.relocate(place.toArray());
+      pass(1);
+      draw();
+      const up = game.player.pos.clone().normalize();
+      const { sun } = planet.lightRig;
+      const toSun = sun.position.clone().sub(sun.target.position).normalize();
+      const zenith = new Vector3(0, 1, 0).applyEuler(planet.scene.backgroundRotation);
+      expect([toSun.dot(up) > 0.5, sun.target.position.distanceTo(game.player.pos) < 5]).toEqual([true, true]);
+      const dome = planet.scene.getObjectByName('far-view')!.children[0] as Mesh<BufferGeometry, ShaderMaterial>;
+      for (const top of [zenith, dome.material.uniforms.zenith!.value]) expect(top.angleTo(up)).toBeLessThan(0.3);
+      ray.setFromCamera(new Vector2(0, -0.6), camera);
+      expect(ray.intersectObject(planet.ground.membrane)[0]?.distance).toBeLessThan(60);
+    }
+
+    const upOfTank = () => new Vector3(0, 1, 0).applyQuaternion(game.player.t.g.quaternion);
+    const up = game.player.pos.clone().normalize();
+    const { x, y, z, w } = new Quaternion()
+      .setFromAxisAngle(
+        upOfTank()
+          .cross(new Vector3(0, 1, 0))
+          .normalize(),
+        Math.PI,
+      )
+      .multiply(game.player.t.g.quaternion);
+    tank.quaternion.set(x, y, z, w);
+    tank.position.set(...game.player.pos.clone().addScaledVector(up, 3).toArray());
+    pass(4);
+    expect(upOfTank().dot(up)).toBeLessThan(0);
+    press('KeyR');
+    pass(8);
+    expect(upOfTank().dot(up)).toBeGreaterThan(0.8);
   });
 
   test('a tank that is put down aims ahead, and keeps its aim while the hull turns', () => {
@@ -81,11 +157,49 @@ describe('the planet as a world', () => {
     expect([Math.abs(game.player.sp) < 0.3, world.laser.phase, world.fire()]).toEqual([true, 'idle', false]);
     host.page.press('planet-atlas-preset-south');
     expect(host.page.attributes.get('planet-atlas-preset-south aria-pressed')).toBe('true');
+    const lookFor = (button: string): Vector3 => {
+      host.page.press(button);
+      for (let frame = 0; frame < 120; frame++) draw();
+      return camera.position.clone();
+    };
+    const south = lookFor('planet-atlas-preset-south');
+    const nearer = lookFor('planet-atlas-in');
+    const farther = lookFor('planet-atlas-out');
+    expect([south.y < -300, nearer.length() < south.length() - 5, farther.length() > nearer.length() + 5]).toEqual([
+      true,
+      true,
+      true,
+    ]);
+    lookFor('planet-atlas-exit');
+    expect([world.atlas.active, camera.position.distanceTo(game.player.pos) < 40]).toEqual([false, true]);
+    world.toggleAtlas();
     expect(world.atlasAction('focus', 'nowhere')).toBe(false);
     world.cycleCamera();
     draw();
     expect([world.state().cameraMode, host.page.classes.has('cell-planet-atlas')]).toEqual([0, false]);
     expect(world.sky.state()).toMatchObject({ width: 512, height: 256, backgroundIsTexture: true });
+  });
+
+  test('a finger charges the laser by its button, and the list of the atlas leads to a region', () => {
+    const { world, planet, pass } = at;
+    const phases = ['pointerdown', 'pointerup'].map((type) => {
+      laserButton.dispatchEvent(new Event(type));
+      pass(1);
+      return world.laser.phase;
+    });
+    expect(phases).toEqual(['charging', 'idle']);
+    world.toggleAtlas();
+    const [region] = planet.biogeography.regions;
+    const places = [region!.id, ''].map((id) => {
+      regionList.value = id;
+      regionList.dispatchEvent(new Event('change'));
+      return [world.atlas.targetId, planet.activities.trackedPlace, regionList.value];
+    });
+    expect(places).toEqual([
+      [region!.id, region!.id, region!.id],
+      [null, null, ''],
+    ]);
+    world.toggleAtlas();
   });
 
   test('E far from everything is answered in the feed', () => {
@@ -95,8 +209,59 @@ describe('the planet as a world', () => {
     expect(message).toHaveBeenCalledWith('ПОДЪЕДЬ К РЕЦЕПТОРУ');
   });
 
+  test('in a lake the tank wades, and both panels say so; lilies grow there, and grass on land', () => {
+    const { game, host, world, planet, pass, draw } = at;
+    const { terrain, locations, scene } = planet;
+    const depthAt = (place: Vector3) => locations.surface(terrain.surfacePoint(place)).immersion;
+    const places = Array.from({ length: 600 }, (_, index) => fibonacciDirection(index, 600));
+    const deepest = places.reduce((best, place) => (depthAt(place) > depthAt(best) ? place : best));
+    const growing = (plant: string): number => {
+      for (let frame = 0; frame < 12; frame++) draw();
+      let count = 0;
+      scene.getObjectByName('undergrowth')!.traverse((bed) => {
+        if (bed.name === `cell-planet-${plant}`) count += (bed as InstancedMesh).count;
+      });
+      return count;
+    };
+    const [lake, land] = [deepest, new Vector3(0, 0.3, -1)].map((place) => {
+      world.relocate(place.toArray());
+      pass(1);
+      const [lilies, grass] = [growing('lilies'), growing('cilia')];
+      const told = [host.page.texts.get('cell-planet-panel-terrain')!.includes('ВОДА'), world.soil.name];
+      const start = game.player.pos.clone();
+      holding('KeyW', () => pass(2));
+      return { told, lilies, grass, driven: start.distanceTo(game.player.pos) };
+    });
+    expect([lake!.told, land!.told]).toEqual([
+      [true, 'ЦИТОПЛАЗМА'],
+      [false, 'МЕМБРАНА'],
+    ]);
+    expect(lake!.driven).toBeLessThan(0.7 * land!.driven);
+    expect([lake!.lilies > 3 * land!.lilies, land!.grass > 1000]).toEqual([true, true]);
+  });
+
+  test('a macrophage holds the tank, wounds it and lets it go', () => {
+    const { game, host, world, planet, pass, draw } = at;
+    const { player } = game;
+    const { ecology } = planet;
+    const message = vi.spyOn(world.ctx, 'message');
+    world.relocate(ecology.hubs[0]!.normal.toArray());
+    pass(30, () => ecology.captured !== null);
+    pass(0.1);
+    draw();
+    expect(host.page.texts.get('cell-planet-panel-encounter')).toBe('ЗАХВАТ · БЕЙ РОЗОВОЕ ЯДРО');
+    const [place, hull] = [player.pos.clone(), player.hp];
+    holding('KeyW', () => pass(1));
+    expect([player.pos.distanceTo(place) < 0.5, player.hp < hull]).toEqual([true, true]);
+    expect([world.presetOrbit(), message.mock.lastCall]).toEqual([false, ['СНАЧАЛА ПОПАДИ В ЯДРО МАКРОФАГА.']]);
+    pass(3, () => ecology.captured === null);
+    holding('KeyS', () => pass(1.5));
+    expect(player.pos.distanceTo(place)).toBeGreaterThan(2);
+    player.hp = player.hpMax;
+  });
+
   test('the laser fells what it points at; leaving and coming back keeps that and the aim', async () => {
-    const { game, host, world, planet, pass } = at;
+    const { game, host, world, planet, pass, draw, camera } = at;
     const neuron = [...planet.interactables.registry.values()].find(({ id }) => id.includes('neuron'))!;
     world.relocate(
       neuron.pos
@@ -107,11 +272,32 @@ describe('the planet as a world', () => {
     pass(1);
     world.ctx.selectAmmo('dart');
     world.aimAt(planet.terrain.surfacePoint(neuron.pos.clone().lerp(game.player.pos, 0.3)));
-    holding('KeyL', () => pass(3.6));
+    const heard = (['tone', 'shot', 'nuclearSound'] as const).map((sound) => vi.spyOn(world.ctx, sound));
+    holding('KeyL', () => {
+      pass(1.6);
+      draw();
+      expect(host.page.texts.get('cell-planet-laser')).toMatch(/^ЗАРЯД (49|5\d)%$/);
+      pass(2);
+    });
+    for (const sound of heard) expect(sound).toHaveBeenCalled();
     expect(world.state().blasts.at(-1)).toMatchObject({ source: 'nuclear-laser', impulsesApplied: true });
     expect(planet.interactables.destroyedIds).toContain(neuron.id);
 
+    const trembling = (): number => {
+      draw();
+      return camera.position.distanceTo(planet.cameras.chase.pose.position);
+    };
+    expect(trembling()).toBeGreaterThan(0.02);
     pass(3);
+    expect(trembling()).toBeCloseTo(0);
+    // The pulse has called the camera back; with the switch on it goes with the next shell again.
+    const follow = vi.spyOn(world.ctx, 'followEnabled').mockReturnValue(true);
+    Object.assign(game.player, { elev: 0.6, reload: 0 });
+    world.fire();
+    pass(0.5, draw);
+    expect(planet.cameras.director.following).toBe(true);
+    follow.mockRestore();
+    pass(5, draw);
     const { ty, elev } = game.player;
     game.travel.exitCellPlanet();
     expect([host.page.classes.has('cell-planet-world'), host.page.shown.get('cell-planet-panel')]).toEqual([

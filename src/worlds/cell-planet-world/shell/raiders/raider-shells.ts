@@ -39,7 +39,7 @@ export class RaiderShells {
   constructor(private readonly manager: CellPlanetRaiders) {}
 
   fire(raider: InfectedRaider): void {
-    const { scene, effects, mist } = this.manager.world;
+    const { ctx, scene, effects, mist } = this.manager.world;
     const { gun } = raider;
     if (this.list.length >= RAIDER_SHELL.most) this.drop(0);
     const id = `raider-shot-${this.nextShot++}`;
@@ -51,6 +51,7 @@ export class RaiderShells {
     this.list.push({ id, owner: raider.id, p, v, target, look, age: 0, alive: true, ricochets: 0 });
     effects.impact(p, { radius: 2, color: 0xffd191 });
     mist.fx.muzzle(p, v.clone().normalize(), AMMO);
+    ctx.enemyGunSound(p);
     raider.emit('raider-fire', { shotId: id, position: toTriple(p), velocity: toTriple(v), target: toTriple(target) });
   }
 
