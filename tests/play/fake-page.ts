@@ -34,8 +34,9 @@ export class FakePage extends SilentPage implements PageHost {
     this.mark(name, on);
   }
 
-  append(): undefined {
-    return undefined;
+  /** What is new is empty, whatever stood there before. */
+  append(_tag: string, id: string): undefined {
+    this.texts.delete(id);
   }
 
   onPress(id: string, action: () => void): void {

@@ -123,6 +123,7 @@ test.each([
     expect(told.damage.mock.calls).toEqual([[damage, 'ПАУЧИЙ БРОСОК']]);
     spider.hit(10);
     expect([spider.maxHp - spider.hp, spider.behavior]).toEqual([16, 'stagger']);
+    expect(run(1, () => spider.behavior === 'pursue')).toBe(true);
 
     world.cave.driver.setDown({ ...YARD, z: YARD.z + 24 }, 0);
     expect(run(10, () => spider.warning.visible)).toBe(true);

@@ -27,7 +27,9 @@ test('a machine starts at any distance, but digs its eight craters only near the
   cave.wait(2);
   expect([messages, cave.craters]).toEqual([['БУРОВАЯ ЗАПУЩЕНА. КАМЕНЬ ПОДДАЁТСЯ.'], []]);
   cave.setDown(roomSpot(expanse.rooms[1]!, 0, -25));
-  cave.wait(8);
+  cave.wait(2);
+  expect(cave.craters.length).toBe(2);
+  cave.wait(6);
   expect(cave.craters.length).toBe(8);
   expect(cave.craters[0]!.distanceTo(roomSpot(expanse.rooms[1]!, 2.5, 5))).toBeLessThan(1);
 });

@@ -32,12 +32,10 @@ test('portal and helicopter lead away and back, and the cave stays as it was lef
   const { player, layers, publicGame: keys } = game;
   const { working, cave } = world;
   const { heli, cables } = cave.extraction.carrier;
+  const title = () => host.page.texts.get('underworld-title');
   const shown = (id: string) => host.page.shown.get(id);
   openDock(game, world);
-  expect([shown('underworld-action'), host.page.texts.get('underworld-title')]).toEqual([
-    true,
-    'ДОК ОТКРЫТ · ВЕРТОЛЁТ-ПОГРУЗЧИК',
-  ]);
+  expect([shown('underworld-action'), title()]).toEqual([true, 'ДОК ОТКРЫТ · ВЕРТОЛЁТ-ПОГРУЗЧИК']);
 
   working.phase = 'open';
   cave.driver.setDown(working.depot, 1);
@@ -67,7 +65,9 @@ test('portal and helicopter lead away and back, and the cave stays as it was lef
       ).toBe(0),
   );
   expect(player.pos.y).toBeGreaterThan(290);
-  pass(game, 1);
+  const course = player.yaw;
+  pass(game, 1, () => layers.isAt('surface'));
+  expect(Math.cos(player.yaw - course)).toBeGreaterThan(0.95);
   expect([layers.active, heli.parent, host.page.classes.has('lower-world')]).toEqual([
     'surface',
     game.stage.scene,
@@ -86,6 +86,10 @@ test('portal and helicopter lead away and back, and the cave stays as it was lef
   expect([world.remaining(), world.cooling.ready, player.ty]).toEqual([0, true, 0]);
   pass(game, 1);
   expect(player.pos.distanceTo(working.depot)).toBeLessThan(7);
+  expect(title()).toContain('РЕМОНТ');
+  keys.move(1, 0);
+  pass(game, 2);
+  expect(player.sp).toBeGreaterThan(3);
 });
 
 test('death in flight drops the tank and ends the run; a dead tank neither drives nor is hooked', async () => {
@@ -108,7 +112,7 @@ test('death in flight drops the tank and ends the run; a dead tank neither drive
     true,
     true,
   ]);
-  expect(game.run.ended).toBe(true);
+  expect([game.run.ended, world.cave.fires.list.length]).toEqual([true, 1]);
 });
 
 test('after two heavy shots into the ground at the entry, R sets the tank down unharmed', async () => {

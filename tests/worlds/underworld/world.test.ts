@@ -1,4 +1,4 @@
-import { Vector3 } from 'three';
+import { type CanvasTexture, Mesh, type MeshBasicMaterial, PointLight, Vector3 } from 'three';
 import { describe, expect, test } from 'vitest';
 import { roundSpec } from '../../../src/catalogues/round-spec';
 import type { UnderworldContext } from '../../../src/engine/contracts/world-context';
@@ -7,6 +7,8 @@ import type { SpawnSite } from '../../../src/worlds/underworld/cave-life';
 import { helicopterFlightPose } from '../../../src/worlds/underworld/extraction/flight-pose';
 import { statusDetail, statusTitle } from '../../../src/worlds/underworld/hud/status-texts';
 import { breakOff, caveGame, emptyCave, standIn } from '../../play/games/cave-game';
+import { NotedCanvas } from '../../play/noted-canvas';
+import { readMinimap } from '../../play/screen';
 
 const STEP = 1 / 60;
 const HEAVY = roundSpec('he');
@@ -74,22 +76,36 @@ describe('the floor', () => {
     expect([world.soil.name, world.soil.depth, wounds.ЗАТОПЛЕНИЕ! > 0]).toEqual(['ПОДЗЕМНОЕ МОРЕ', 4, true]);
   });
 
-  test('is lit round the tank, wherever it drives', () => {
-    const { world, lights, player, park } = freshWorld();
+  test('is lit round the tank, wherever it drives, and by a blast for a moment', () => {
+    const { world, lights, player, explode, run, park } = freshWorld();
     for (const z of [-60, -160]) {
       park(0, z);
       world.render(game.stage.renderer, game.stage.camera, 0);
       expect(lights.searchlight.position.distanceTo(player.pos)).toBeLessThan(6);
     }
+    const light = () => {
+      let sum = 0;
+      world.scene.traverse((lamp) => (sum += lamp instanceof PointLight ? lamp.intensity : 0));
+      return sum;
+    };
+    const calm = light();
+    explode(new Vector3(0, 3, -190), 10, 10);
+    expect(light() - calm).toBeGreaterThan(1000);
+    run(2);
+    expect(light()).toBeCloseTo(calm, -1);
   });
 
-  test('a blast on a deck dents the deck and leaves the floor alone', () => {
-    const { world, explode, expanse, floor, navigation } = freshWorld();
+  test('a blast on a deck dents the deck under the tank and leaves the floor alone', () => {
+    const { world, explode, expanse, floor, navigation, player, driver, run } = freshWorld();
     const { x, y, z } = expanse.route[16]!;
     const before = floor.heights.slice();
+    driver.setDown({ x, y, z }, 0);
+    run(1);
     explode(new Vector3(x, y, z), 15, 60, undefined, roundSpec('ap'));
     expect(world.support(x, z, y + 2)).toBeLessThan(y - 1);
     expect([floor.heights.every((height, node) => height === before[node]), navigation.revision]).toEqual([true, 1]);
+    run(3);
+    expect(player.pos.y).toBeLessThan(y - 0.2);
   });
 });
 
@@ -121,7 +137,7 @@ describe('the foundry', () => {
   });
 
   test('the steam blast hurts the nearest furnace, creatures and the player; a fuel store blows up once', () => {
-    const { world, foundry, fires, wounds, run, put, setOff, park } = freshWorld();
+    const { world, foundry, fires, player, explode, wounds, run, put, setOff, park } = freshWorld();
     const { x, z } = world.mechanisms[1]!.structure.pos;
     const [near, far] = [put({ type: 'spider', x: x - 50, z }), put({ type: 'spider', x: x - 70, z })];
     park(x - 20, z - 3);
@@ -130,6 +146,14 @@ describe('the foundry', () => {
     expect([near.taken.at(-1), near.pos.x, far.taken]).toEqual([200, x - 60, []]);
     expect(wounds.ВЗРЫВ).toBeGreaterThan(5);
     expect(world.state().furnaces[1]!.hp).toBeLessThan(110);
+
+    const hurtFrom = (away: number) => {
+      const before = wounds.ВЗРЫВ!;
+      explode(new Vector3(player.pos.x, 2, player.pos.z - away), 12, 100);
+      return wounds.ВЗРЫВ! - before;
+    };
+    const [close, edge, beyond] = [3, 11, 16].map(hurtFrom);
+    expect([close! > 2 * edge!, edge! > 0, beyond]).toEqual([true, true, 0]);
 
     const { structure, cores } = foundry.architecture.volatile[0]!;
     const burning = fires.list.length;
@@ -204,6 +228,93 @@ describe('creatures', () => {
     run(4, () => world.render(game.stage.renderer, game.stage.camera, STEP / 2));
     const met = shotEvents.events.filter(({ type }) => type === 'contact').map(({ target }) => target);
     expect([met, reasons]).toEqual([contacts, ['ОГНЕННЫЙ ПЛЕВОК']]);
+  });
+});
+
+describe('what is painted', () => {
+  const makeCanvas = (width: number, height: number) =>
+    // The fungi's square pictures are drawn along paths, which Node has not.
+    width === height ? undefined : (new NotedCanvas(width, height) as unknown as HTMLCanvasElement);
+  const { world, layout, grid, player, cooling, run, put, setOff, park } = freshWorld({
+    supplies: { ...first.ctx.supplies, makeCanvas },
+  });
+
+  test('signs hang at what they name, and go with it', () => {
+    const signs: { words: string; sign: Mesh; at: Vector3 }[] = [];
+    world.scene.updateMatrixWorld(true);
+    world.scene.traverse((sign) => {
+      if (!(sign instanceof Mesh) || sign.name !== 'cave-sign') return;
+      const { image } = (sign.material as MeshBasicMaterial).map as CanvasTexture<NotedCanvas>;
+      signs.push({ words: image.words.join(), sign, at: sign.getWorldPosition(new Vector3()) });
+    });
+    const signOf = (word: string) => signs.find(({ words }) => words.includes(word))!;
+    for (const [index, word] of ['ШЛЮЗ', 'ВЕНТИЛЬ', 'МАГНИТ'].entries()) {
+      const { structure } = world.mechanisms[index]!;
+      expect(signOf(word).at.distanceTo(structure.pos), word).toBeLessThan(9);
+    }
+    expect(signOf('РЕМОНТНЫЙ ШТРЕК').at.distanceTo(world.working.depot)).toBeLessThan(16);
+    const levels = signs.flatMap(({ words, at }) => {
+      const level = /ГОРИЗОНТ \+(\d+)/.exec(words)?.[1];
+      return level ? [at.y - Number(level)] : [];
+    });
+    expect(levels.length).toBeGreaterThan(3);
+    for (const above of levels) expect(Math.abs(above - 5)).toBeLessThan(2);
+
+    const { structure, trigger } = world.mechanisms[2]!;
+    for (const part of [...structure.parts.keys()]) if (part !== trigger) breakOff(structure, part);
+    run(STEP);
+    expect([signOf('МАГНИТ'), signOf('ШЛЮЗ')].map(({ sign }) => sign.visible)).toEqual([false, true]);
+  });
+
+  test('the minimap shows the tank, its foes, what burns and where to go', () => {
+    park(40, -60);
+    const [asleep, awake] = [put({ type: 'spider', x: -50, z: -100 }), put({ type: 'brute', x: 60, z: 20 })];
+    put({ type: 'spider', x: 0, y: 60, z: -200 });
+    Object.assign(awake, { alerted: true });
+    breakOff(world.furnaces[1]!, world.furnaces[1]!.core);
+    setOff(0);
+    run(STEP);
+    const words: string[] = [];
+    let land: NotedCanvas | undefined;
+    const draw = () =>
+      readMinimap((pen) => {
+        Object.assign(pen, {
+          fillText: (text: string) => words.push(text),
+          drawImage: (image: NotedCanvas) => (land = image),
+        });
+        world.drawMini(pen, 186);
+      });
+    const marks = draw();
+    const expectAt = (colour: string, ...things: { x: number; z: number }[]) => {
+      const places = marks.filter((mark) => mark.colour === colour);
+      const wanted = things.map(({ x, z }) => ({
+        ...{ colour, x: expect.closeTo((186 * x) / grid.width, 1), y: expect.closeTo((-186 * z) / grid.depth, 1) },
+      }));
+      expect(places).toEqual(wanted);
+    };
+    const machines = (isActive: boolean) =>
+      world.mechanisms.filter(({ active }) => active === isActive).map(({ structure }) => structure.pos);
+    const [left, out, right] = world.furnaces.map(({ pos }) => pos);
+    expectAt('rgba(72,200,232,.22)', player.pos);
+    expectAt('#ff7775', awake.pos);
+    expectAt('#8c807d', asleep.pos);
+    expectAt('#ffc066', left!, right!);
+    expectAt('#343a3a', out!);
+    expectAt('#61c7c9', ...machines(true));
+    expectAt('#c9edee', ...machines(false));
+    expectAt('#e2b86c', world.working.origin);
+    expectAt('#ebce84', layout.dock);
+    expect(words).toEqual([`ШТРЕК ↑${Math.round(world.working.depot.y)}м`, '0 м / ВЫРАБОТКА']);
+
+    const isRedAt = (x: number, z: number) => {
+      const [red, , blue] = land!.colourAt((x + grid.half) / grid.cell, Math.round((z + grid.halfZ) / grid.cell));
+      return red! > 2 * blue!;
+    };
+    const middle = layout.channel + layout.channelWidth / 2;
+    expect([isRedAt(0, middle), isRedAt(60, middle), isRedAt(40, -60)]).toEqual([true, true, false]);
+    run(8);
+    draw();
+    expect([cooling.ready, isRedAt(0, middle), isRedAt(60, middle)]).toEqual([true, false, true]);
   });
 });
 
