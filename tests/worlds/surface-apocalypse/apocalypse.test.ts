@@ -12,8 +12,26 @@ describe.each(['classic', 'wide', 'globe'] as const)('on the map "%s"', (map) =>
   const title = () => it.host.page.texts.get('apocalypse-title');
   const ringsShown = () => it.apocalypse.root.children.filter((mark) => mark.renderOrder === 20 && mark.visible);
   const heart = () => it.apocalypse.boss!.heart.getWorldPosition(new Vector3());
+  const told: string[] = [];
+  const felt = { roars: 0, shakes: 0 };
   beforeAll(async () => {
     it = await apocalypseGame(map);
+    const { ctx } = it.apocalypse;
+    const { message, roar, shake } = ctx;
+    Object.assign(ctx, {
+      message(text: string) {
+        told.push(text.split('.')[0]!);
+        message(text);
+      },
+      roar() {
+        felt.roars++;
+        roar();
+      },
+      shake(amount: number) {
+        felt.shakes++;
+        shake(amount);
+      },
+    });
   });
 
   test('the dish falls, the summit opens, and nothing is left in the air or in the rock', () => {
@@ -30,6 +48,7 @@ describe.each(['classic', 'wide', 'globe'] as const)('on the map "%s"', (map) =>
     until(3.2);
     expect(apocalypse.state()).toMatchObject({ collapsed: true, volcano: { active: false, flows: undefined } });
     expect(apocalypse.state().dishParts).toBeLessThan(dishParts / 2);
+    expect(felt.shakes).toBeGreaterThan(180);
     until(8.3);
     const adrift = standing.filter(
       ({ entity, altitude }) => entity.alive && Math.abs(ground.altitude(entity.g!.position) - altitude) > 1,
@@ -82,6 +101,10 @@ describe.each(['classic', 'wide', 'globe'] as const)('on the map "%s"', (map) =>
     boss.blast(boss.pos, 5, 10);
     expect(boss.impact({ damage: 10, position: heart().toArray() })).toBe(1);
     expect([Math.round(hp - boss.hp), boss.weakHits, apocalypse.state().ashCleared]).toEqual([18 + 26, 1, true]);
+    expect([felt.roars, told]).toEqual([
+      2,
+      ['РАДИОТЕЛЕСКОП ПАДАЕТ', 'САТАНА НА ПОВЕРХНОСТИ', 'САТАНА РЕВЁТ', 'ПОПАДАНИЕ В СЕРДЦЕ! ОГНЕННЫЙ ЗАЛП СБИТ'],
+    ]);
   });
 
   test('volleys at twelve bearings go from him to the player, and leave him whole', () => {

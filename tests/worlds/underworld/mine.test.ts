@@ -66,6 +66,19 @@ test('the excavator opens the gallery, and its pad mends the tank once, when not
   expect(checkpoints.destination()).toMatchObject({ id: 'working-01', position: depot.toArray() });
 });
 
+test('shells open the gallery as well, and the excavator clears what they leave', () => {
+  const other = workedCave();
+  const { gate, machine, room } = other.working;
+  other.setDown(roomSpot(room, 6, -15), room.yaw);
+  for (const column of gate.columns.slice(2, 4)) for (const block of column) gate.release(block);
+  gate.settle();
+  other.wait(0.1);
+  expect(other.working.hint()?.[0]).toBe('РАСЧИСТКА ПРОЕЗДА');
+  machine.structure.release(machine.switchId);
+  other.wait(15);
+  expect([other.working.phase, other.working.hint()?.[0]]).toEqual(['open', 'ПРОХОД ОТКРЫТ · РЕМОНТ ВПЕРЕДИ']);
+});
+
 test('an anchor is earned by dwelling, and recovery leaves a cratered one for an older', () => {
   const point = expanse.route[16]!;
   cave.setDown(point);

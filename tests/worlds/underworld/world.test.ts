@@ -120,11 +120,11 @@ describe('the foundry', () => {
     run(8);
     expect([height(0, middle), height(12, middle), height(20, middle)].map(Math.abs)).toEqual([0, 0, 10]);
     expect([world.soil.name, player.pos.y > -0.5]).toEqual(['БАЗАЛЬТ', true]);
-    expect(messages.filter((text) => text.startsWith('ЛАВА ЗАСТЫЛА'))).toHaveLength(1);
+    expect(messages.map((text) => text.split('.')[0])).toEqual(['ЗАТВОР СБИТ', 'ЛАВА ЗАСТЫЛА']);
   });
 
   test('the scrap puts the middle furnace out through roof and cap, and its bats come out once', () => {
-    const { world, life, run, setOff } = freshWorld();
+    const { world, life, messages, run, setOff } = freshWorld();
     life.breed = standIn;
     setOff(2);
     run(2);
@@ -134,6 +134,7 @@ describe('the foundry', () => {
       ['bat', 32],
       ['bat', 33],
     ]);
+    expect(messages.map((text) => text.split('.')[0])).toEqual(['МАГНИТ ОТКЛЮЧЁН', 'ПЕЧЬ ПОГАШЕНА']);
   });
 
   test('the steam blast hurts the nearest furnace, creatures and the player; a fuel store blows up once', () => {
@@ -162,6 +163,14 @@ describe('the foundry', () => {
       run(1);
     }
     expect([fires.list.length - burning, world.height(-20, -19) < -2]).toEqual([1, true]);
+    wounds.ОГОНЬ = 0;
+    for (const away of [10, 5]) {
+      park(structure.pos.x + away, structure.pos.z);
+      run(1);
+      expect(wounds.ОГОНЬ, `${away} m from the fire`).toBe(away > 7 ? 0 : 8);
+    }
+    run(16);
+    expect(fires.list).toEqual([]);
   });
 
   test('a roof beam needs three of its four columns', () => {
