@@ -120,7 +120,7 @@ test('a prism falls when it is shot or its rock goes, and its light fades with i
   const stalactite = crystals.clusters.find(({ style }) => style === 'stone')!;
   const { centre: hanging } = stalactite.pieces[0]!;
   expect(isDrawnAt('cave-stalactites', hanging)).toBe(true);
-  stalactite.hit(1000, hanging);
+  world.cave.explode(above(hanging, -3), 8, 400);
   expect(isDrawnAt('cave-stalactites', hanging)).toBe(false);
 
   craters.crater(undermined!.anchor, 12, 1);

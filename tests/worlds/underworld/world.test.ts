@@ -1,4 +1,4 @@
-import { type CanvasTexture, Mesh, type MeshBasicMaterial, PointLight, Vector3 } from 'three';
+import { Box3, type CanvasTexture, Mesh, type MeshBasicMaterial, PointLight, Vector3 } from 'three';
 import { describe, expect, test } from 'vitest';
 import { roundSpec } from '../../../src/catalogues/round-spec';
 import type { UnderworldContext } from '../../../src/engine/contracts/world-context';
@@ -95,6 +95,23 @@ describe('the floor', () => {
     expect(light()).toBeCloseTo(calm, -1);
   });
 
+  test('carries whatever is built on it, up to the bridges', () => {
+    const { world, structures } = freshWorld();
+    world.scene.updateMatrixWorld(true);
+    const size = new Vector3();
+    // Wrecks and veins are sunk into it, and the work lights hang.
+    const built = structures.filter(({ kind }) => !/wreck|crystal|worklight/.test(kind));
+    const gaps = built.map((structure) => {
+      const feet = [...structure.parts.values()].map((part) => {
+        const { x, y, z } = structure.partCentre(part);
+        return y - new Box3().setFromObject(part.m, true).getSize(size).y / 2 - world.support(x, z, y + 1);
+      });
+      return { kind: structure.kind, gap: Math.min(...feet) };
+    });
+    expect(gaps.length).toBeGreaterThan(60);
+    expect(gaps.filter(({ gap }) => Math.abs(gap) > 0.5)).toEqual([]);
+  });
+
   test('a blast on a deck dents the deck under the tank and leaves the floor alone', () => {
     const { world, explode, expanse, floor, navigation, player, driver, run } = freshWorld();
     const { x, y, z } = expanse.route[16]!;
@@ -124,7 +141,8 @@ describe('the foundry', () => {
   });
 
   test('the scrap puts the middle furnace out through roof and cap, and its bats come out once', () => {
-    const { world, life, messages, run, setOff } = freshWorld();
+    let booms = 0;
+    const { world, life, messages, run, setOff } = freshWorld({ boom: () => void booms++ });
     life.breed = standIn;
     setOff(2);
     run(2);
@@ -134,7 +152,7 @@ describe('the foundry', () => {
       ['bat', 32],
       ['bat', 33],
     ]);
-    expect(messages.map((text) => text.split('.')[0])).toEqual(['МАГНИТ ОТКЛЮЧЁН', 'ПЕЧЬ ПОГАШЕНА']);
+    expect([booms, messages.map((text) => text.split('.')[0])]).toEqual([1, ['МАГНИТ ОТКЛЮЧЁН', 'ПЕЧЬ ПОГАШЕНА']]);
   });
 
   test('the steam blast hurts the nearest furnace, creatures and the player; a fuel store blows up once', () => {
@@ -218,6 +236,7 @@ describe('creatures', () => {
     const reasons: string[] = [];
     const { world, player, shotEvents, run, put } = freshWorld({
       zoom: () => true,
+      followEnabled: () => true,
       damage(damage, reason) {
         reasons.push(reason);
         return {
@@ -234,7 +253,10 @@ describe('creatures', () => {
     put({ type: 'spider', x: 0, z: -100 });
     run(1);
     world.enemyShot({ x: 0, y: 4, z: -93 }, player.pos);
-    run(4, () => world.render(game.stage.renderer, game.stage.camera, STEP / 2));
+    run(4, () => {
+      world.render(game.stage.renderer, game.stage.camera, STEP / 2);
+      expect(world.shotCamera.following).toBe(false);
+    });
     const met = shotEvents.events.filter(({ type }) => type === 'contact').map(({ target }) => target);
     expect([met, reasons]).toEqual([contacts, ['ОГНЕННЫЙ ПЛЕВОК']]);
   });
