@@ -56,6 +56,8 @@ describe.each(['classic', 'wide', 'globe'] as const)('on the map "%s"', (map) =>
     expect(adrift.map(({ entity }) => entity.kind)).toEqual([]);
     expect(ground.altitude(summit)).toBeCloseTo(6.5, 0);
     expect(apocalypse.state()).toMatchObject({ phase: 'boss', eruptions: 13, boss: { phase: 'emerging' } });
+    // He climbs out of the ground.
+    expect(Math.max(...apocalypse.boss!.snapshot().soleGaps)).toBeLessThan(-30);
     const blocks = drawnSpheres(apocalypse.volcano.cubes.cubeMesh).map(({ center }) => center);
     expect(blocks.length).toBeGreaterThan(30);
     for (const block of blocks) {
@@ -93,9 +95,10 @@ describe.each(['classic', 'wide', 'globe'] as const)('on the map "%s"', (map) =>
     expect(apocalypse.state().volcano.landed).toBeGreaterThan(0);
     expect(Math.min(...boss.snapshot().soleGaps)).toBeCloseTo(0.03, 1);
     expect(boss.hitDamage(100, heart())).toBeCloseTo(45);
-    const { x: closed } = boss.heart.scale;
+    const look = () => [boss.heart.scale.x > 1, boss.heart.children[0]!.visible];
+    const closed = look();
     until(16.5);
-    expect([hint()?.includes('СЕРДЦЕ ОТКРЫТО'), boss.heart.scale.x > 1.5 * closed]).toEqual([true, true]);
+    expect([hint()?.includes('СЕРДЦЕ ОТКРЫТО'), closed, look()]).toEqual([true, [false, false], [true, true]]);
     expect([boss.hitDamage(10), boss.hitDamage(10, boss.g.position), boss.weakHits]).toEqual([18, 18, 0]);
     const { hp } = boss;
     boss.blast(boss.pos, 5, 10);

@@ -106,6 +106,10 @@ test('a creature sleeps at 60 m until a shot is heard, and never again', () => {
   world.fire();
   run(4);
   expect(spider.state()).toMatchObject({ alerted: true, moving: true, rig: { animation: 'Walk' } });
+  // Its legs go as fast as it does.
+  const { clock } = spider.rig;
+  run(1);
+  expect(spider.rig.clock - clock).toBeCloseTo(1, 1);
 });
 
 test.each([
@@ -122,7 +126,7 @@ test.each([
     spider.hit(1);
     expect([spider.behavior, spider.rig.feet.every(({ gap }) => gap > 2)]).toEqual(['lunge', true]);
     run(2, () => spider.behavior === 'recover');
-    expect(told.damage.mock.calls).toEqual([[damage, 'ПАУЧИЙ БРОСОК']]);
+    expect([told.damage.mock.calls, spider.warning.visible]).toEqual([[[damage, 'ПАУЧИЙ БРОСОК']], false]);
     spider.hit(10);
     expect([spider.maxHp - spider.hp, spider.behavior]).toEqual([16, 'stagger']);
     expect(run(1, () => spider.behavior === 'pursue')).toBe(true);
@@ -226,7 +230,7 @@ test('a spider is seen with eyes and shadow where it is, and flashes when it is 
   const head = spider.rig.node('head')!.getWorldPosition(new Vector3());
   const eyes = drawnSpheres(spider.eyes).map(({ center }) => center.distanceTo(head));
   expect(eyes).toHaveLength(6);
-  expect(Math.max(...eyes)).toBeLessThan(2);
+  expect(Math.max(...eyes)).toBeLessThan(0.85);
   expect(hurt.value).toBeGreaterThan(0);
   run(0.5);
   expect(hurt.value).toBe(0);

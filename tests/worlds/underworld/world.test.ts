@@ -1,4 +1,4 @@
-import { Box3, type CanvasTexture, Mesh, type MeshBasicMaterial, PointLight, Vector3 } from 'three';
+import { Box3, type CanvasTexture, Group, Mesh, type MeshBasicMaterial, PointLight, Raycaster, Vector3 } from 'three';
 import { describe, expect, test } from 'vitest';
 import { roundSpec } from '../../../src/catalogues/round-spec';
 import type { UnderworldContext } from '../../../src/engine/contracts/world-context';
@@ -6,6 +6,7 @@ import { Underworld } from '../../../src/worlds/underworld';
 import type { SpawnSite } from '../../../src/worlds/underworld/cave-life';
 import { helicopterFlightPose } from '../../../src/worlds/underworld/extraction/flight-pose';
 import { statusDetail, statusTitle } from '../../../src/worlds/underworld/hud/status-texts';
+import { roomSpot } from '../../../src/worlds/underworld/rock/room-plan';
 import { breakOff, caveGame, emptyCave, standIn } from '../../play/games/cave-game';
 import { NotedCanvas } from '../../play/noted-canvas';
 import { readMinimap } from '../../play/screen';
@@ -67,6 +68,10 @@ describe('the floor', () => {
     world.recover();
     run(2);
     expect([world.soil.name, Math.round(wounds.ЛАВА!)]).toEqual(['БАЗАЛЬТ', 35]);
+    const light = roundSpec('ap');
+    explode(new Vector3(40, 0, -150), light.radius, 0, 'g', light);
+    expect(world.height(40, -150)).toBeLessThan(-0.2);
+    expect(world.height(40, -150)).toBeGreaterThan(-2);
 
     park(world.grid.half - 2.9, 0);
     run(STEP);
@@ -82,6 +87,7 @@ describe('the floor', () => {
       park(0, z);
       world.render(game.stage.renderer, game.stage.camera, 0);
       expect(lights.searchlight.position.distanceTo(player.pos)).toBeLessThan(6);
+      expect(lights.searchlight.intensity).toBeGreaterThan(1000);
     }
     const light = () => {
       let sum = 0;
@@ -93,6 +99,32 @@ describe('the floor', () => {
     expect(light() - calm).toBeGreaterThan(1000);
     run(2);
     expect(light()).toBeCloseTo(calm, -1);
+  });
+
+  test('shows lava, sea, pad and deck from above, and the wall ahead', () => {
+    const { world, layout, expanse, driver, run } = freshWorld();
+    const room = expanse.rooms[1]!;
+    const stand = roomSpot(room, 12, -30);
+    stand.y = world.support(stand.x, stand.z, stand.y + 2);
+    driver.setDown(stand, room.yaw);
+    run(0.1);
+    world.render(game.stage.renderer, game.stage.camera, 0);
+    const sight = new Raycaster();
+    sight.camera = game.stage.camera;
+    const meets = (from: Vector3, way: Vector3): Vector3 | undefined => {
+      sight.set(from, way);
+      const things = world.scene.children.filter((thing) => thing instanceof Mesh || thing instanceof Group);
+      const tank = world.player.t.g;
+      return sight.intersectObjects(things.filter((thing) => thing.visible && thing !== tank))[0]?.point;
+    };
+    const below = ({ x, z }: { x: number; z: number }, from: number) =>
+      meets(new Vector3(x, from, z), new Vector3(0, -1, 0))?.y;
+    expect(below({ x: 0, z: layout.channel + layout.channelWidth / 2 }, 3)).toBeCloseTo(-5.8, 1);
+    expect(below({ x: -115, z: -69 }, 0)).toBeCloseTo(-3.8, 0);
+    expect(below({ x: layout.dock.x, z: layout.dock.z + 5 }, 0.5)).toBeCloseTo(0.2, 1);
+    expect(below(stand, stand.y + 1)).toBeCloseTo(stand.y, 0);
+    const wall = meets(stand.clone().setY(stand.y + 8), room.outward.clone());
+    expect(wall?.distanceTo(stand)).toBeLessThan(75);
   });
 
   test('carries whatever is built on it, up to the bridges', () => {
@@ -144,8 +176,11 @@ describe('the foundry', () => {
     let booms = 0;
     const { world, life, messages, run, setOff } = freshWorld({ boom: () => void booms++ });
     life.breed = standIn;
+    const { m: core } = world.furnaces[1]!.parts.get(world.furnaces[1]!.core)!;
+    const fire = core.material;
     setOff(2);
     run(2);
+    expect(core.material).not.toBe(fire);
     expect([world.furnaces.map(({ isLit }) => isLit), world.remaining()]).toEqual([[true, false, true], 2]);
     run(1);
     expect(life.creatures.map(({ type, index }) => [type, index])).toEqual([
@@ -192,13 +227,19 @@ describe('the foundry', () => {
   });
 
   test('a roof beam needs three of its four columns', () => {
-    const hall = freshWorld().foundry.architecture.halls[0]!;
+    const blows: number[] = [];
+    const { foundry, run, park } = freshWorld({ damage: (points) => void blows.push(points) });
+    const hall = foundry.architecture.halls[0]!;
+    park(hall.pos.x + 10, hall.pos.z + 6);
     const columns = [...hall.parts.values()].filter(({ tag, m }) => tag === 'support' && m.position.z > 1);
     const roofs = columns.map(({ id }) => {
       breakOff(hall, id);
       return hall.snapshot().tagCounts.roof;
     });
     expect(roofs).toEqual([8, 4]);
+    run(4);
+    expect(blows.length).toBeGreaterThan(0);
+    expect(Math.max(...blows)).toBeLessThanOrEqual(45);
   });
 });
 
@@ -209,6 +250,9 @@ describe('creatures', () => {
     explode(new Vector3(49, 3, -120), 1.5, 20, brute);
     explode(new Vector3(49, 3, -120), 1.5, 20);
     expect(brute.taken).toEqual([20]);
+    for (const away of [6, 12]) explode(new Vector3(40 + away, 3, -120), 12, 100);
+    const [, close, far] = brute.taken;
+    expect([close! < 90, far! > 0, far! < 0.7 * close!]).toEqual([true, true, true]);
 
     const row = [-130, -145, -160].map((z) => put({ type: 'spider', x: -30, z }));
     const needle = { ...roundSpec('needle'), damage: 100 };
