@@ -7,6 +7,7 @@ import type { SpawnSite } from '../../../src/worlds/underworld/cave-life';
 import { helicopterFlightPose } from '../../../src/worlds/underworld/extraction/flight-pose';
 import { statusDetail, statusTitle } from '../../../src/worlds/underworld/hud/status-texts';
 import { roomSpot } from '../../../src/worlds/underworld/rock/room-plan';
+import { drawnSpheres } from '../../play/drawn-things';
 import { breakOff, caveGame, emptyCave, standIn } from '../../play/games/cave-game';
 import { NotedCanvas } from '../../play/noted-canvas';
 import { readMinimap } from '../../play/screen';
@@ -69,7 +70,9 @@ describe('the floor', () => {
     run(2);
     expect([world.soil.name, Math.round(wounds.ЛАВА!)]).toEqual(['БАЗАЛЬТ', 35]);
     const light = roundSpec('ap');
-    explode(new Vector3(40, 0, -150), light.radius, 0, 'g', light);
+    const { scars } = world.state().groundMarks;
+    for (const height of [0, 30]) explode(new Vector3(40, height, -150), light.radius, 0, 'g', light);
+    expect(world.state().groundMarks.scars - scars).toBe(1);
     expect(world.height(40, -150)).toBeLessThan(-0.2);
     expect(world.height(40, -150)).toBeGreaterThan(-2);
 
@@ -94,9 +97,13 @@ describe('the floor', () => {
       world.scene.traverse((lamp) => (sum += lamp instanceof PointLight ? lamp.intensity : 0));
       return sum;
     };
-    const calm = light();
-    explode(new Vector3(0, 3, -190), 10, 10);
+    const place = new Vector3(0, 3, -190);
+    const near = () => drawnSpheres(world.scene).filter(({ center }) => center.distanceTo(place) < 12).length;
+    const [calm, empty] = [light(), near()];
+    explode(place, 10, 10);
     expect(light() - calm).toBeGreaterThan(1000);
+    run(0.1);
+    expect(near() - empty).toBeGreaterThan(5);
     run(2);
     expect(light()).toBeCloseTo(calm, -1);
   });
@@ -162,14 +169,22 @@ describe('the foundry', () => {
   test('the sluice raises a causeway in seven seconds, under a tank too, and says so once', () => {
     const { world, layout, height, cooling, player, messages, run, setOff, park } = freshWorld();
     const middle = layout.channel + layout.channelWidth / 2;
+    const isWaterSeen = () => {
+      world.render(game.stage.renderer, game.stage.camera, 0);
+      const film = new Vector3(0, 0, (cooling.z0 + cooling.z1) / 2);
+      return drawnSpheres(world.scene).some(({ center, radius }) => center.distanceTo(film) < 0.5 && radius > 15);
+    };
     park(0, middle);
+    expect(isWaterSeen()).toBe(false);
     setOff(0);
     run(1);
-    expect([height(0, middle), cooling.ready]).toEqual([-10, false]);
+    expect([height(0, middle), cooling.ready, isWaterSeen()]).toEqual([-10, false, true]);
     run(8);
     expect([height(0, middle), height(12, middle), height(20, middle)].map(Math.abs)).toEqual([0, 0, 10]);
     expect([world.soil.name, player.pos.y > -0.5]).toEqual(['БАЗАЛЬТ', true]);
     expect(messages.map((text) => text.split('.')[0])).toEqual(['ЗАТВОР СБИТ', 'ЛАВА ЗАСТЫЛА']);
+    run(3);
+    expect(isWaterSeen()).toBe(false);
   });
 
   test('the scrap puts the middle furnace out through roof and cap, and its bats come out once', () => {
@@ -245,7 +260,7 @@ describe('the foundry', () => {
 
 describe('creatures', () => {
   test('take a direct hit in full however far from their middle, a needle three times, and the tracks', () => {
-    const { explode, rounds, crusher, hands, run, put } = freshWorld();
+    const { world, explode, rounds, crusher, hands, run, put } = freshWorld();
     const brute = put({ type: 'brute', x: 40, z: -120 });
     explode(new Vector3(49, 3, -120), 1.5, 20, brute);
     explode(new Vector3(49, 3, -120), 1.5, 20);
@@ -264,6 +279,7 @@ describe('creatures', () => {
     hands.throttle = 1;
     run(3);
     expect([spider.taken.length, spider.pos.z > -90, bat.taken]).toEqual([crusher.crushHits, true, []]);
+    expect(world.state().groundMarks.tracks).toBeGreaterThan(5);
   });
 
   test('far ones think on every sixth step, for as long as near ones', () => {
@@ -334,6 +350,17 @@ describe('what is painted', () => {
     });
     expect(levels.length).toBeGreaterThan(3);
     for (const above of levels) expect(Math.abs(above - 5)).toBeLessThan(2);
+
+    // Close before the camera, beside their middle too, they would fill the picture.
+    const { sign: board } = signOf('ШЛЮЗ');
+    const eye = game.stage.camera;
+    const opacities = [4, 40].map((away) => {
+      eye.position.copy(board.localToWorld(new Vector3(5, 0, away)));
+      eye.updateMatrixWorld();
+      Reflect.apply(board.onBeforeRender, board, [game.stage.renderer, world.scene, eye]);
+      return (board.material as MeshBasicMaterial).opacity;
+    });
+    expect(opacities).toEqual([0, 1]);
 
     const { structure, trigger } = world.mechanisms[2]!;
     for (const part of [...structure.parts.keys()]) if (part !== trigger) breakOff(structure, part);
