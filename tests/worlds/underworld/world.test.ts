@@ -165,6 +165,21 @@ describe('the floor', () => {
   });
 });
 
+test('the camera stands behind the tank, at three distances', () => {
+  const { world, player, park } = freshWorld();
+  const { renderer, camera } = game.stage;
+  park(0, -160);
+  const distances = Array.from({ length: 4 }, () => {
+    world.cameraReady = false;
+    world.render(renderer, camera, 0);
+    expect(camera.position.z).toBeLessThan(player.pos.z - 8);
+    world.cycleCamera();
+    return camera.position.distanceTo(player.pos);
+  });
+  const [usual, near, far] = distances;
+  expect([near! < usual! - 3, far! > usual! + 3, distances[3]]).toEqual([true, true, usual]);
+});
+
 describe('the foundry', () => {
   test('the sluice raises a causeway in seven seconds, under a tank too, and says so once', () => {
     const { world, layout, height, cooling, player, messages, run, setOff, park } = freshWorld();
