@@ -35,7 +35,9 @@ export class FakePage extends SilentPage implements PageHost {
     this.mark(name, on);
   }
 
+  /** What is new is empty, whatever stood there before. */
   append<T extends HTMLElement>(tag: string, id: string): T | undefined {
+    this.texts.delete(id);
     if (tag !== 'select') return undefined;
     const list = Object.assign(new EventTarget(), { value: '', blur() {} });
     this.lists.set(id, list);

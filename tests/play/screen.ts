@@ -85,10 +85,11 @@ export function placeOnPage({ shown, styles }: FakePage, id: string): ScreenPlac
   return shown.get(id) === false || !x || !y ? undefined : { x: Number(x) / 50, y: -Number(y) / 50 };
 }
 
-/** The dots and frames of a minimap, each with the colour in which it was drawn. */
+/** The dots, squares and frames of a minimap and the tank's view, each with the colour in which it was drawn. */
 export function readMinimap(draw: (context: CanvasRenderingContext2D) => void): MapMark[] {
   const marks: MapMark[] = [];
   const half = MINIMAP_SIZE / 2;
+  let origin = { x: half, y: half };
   let arc: ScreenPlace | undefined;
   const mark = (colour: string): void => {
     if (arc) marks.push({ ...arc, colour });
@@ -97,9 +98,13 @@ export function readMinimap(draw: (context: CanvasRenderingContext2D) => void): 
     fillStyle: '',
     strokeStyle: '',
     beginPath: () => (arc = undefined),
-    arc: (x: number, y: number) => (arc = { x: x - half, y: half - y }),
+    translate: (x: number, y: number) => (origin = { x: half - x, y: half - y }),
+    restore: () => (origin = { x: half, y: half }),
+    arc: (x: number, y: number) => (arc = { x: x - origin.x, y: origin.y - y }),
     fill: () => mark(pen.fillStyle),
     stroke: () => mark(pen.strokeStyle),
+    fillRect: (x: number, y: number, width: number, height: number) =>
+      marks.push({ x: x + width / 2 - half, y: half - y - height / 2, colour: pen.fillStyle }),
     strokeRect: (x: number, y: number, width: number, height: number) =>
       marks.push({ x: x + width / 2 - half, y: half - y - height / 2, colour: pen.strokeStyle }),
   };

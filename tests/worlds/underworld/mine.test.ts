@@ -17,6 +17,7 @@ test('veins follow from the seed and keep off the foundry and the ramp', () => {
   expect(industry.state().crystalParts).toBe(veins.flatMap(({ shards }) => shards).length);
   for (const { position } of veins) {
     expect(Math.abs(Math.hypot(position.x / expanse.radii.x, position.z / expanse.radii.z) - 1)).toBeGreaterThan(0.09);
+    expect(Math.abs(position.x) > 90 || Math.abs(position.z) > 115).toBe(true);
   }
 });
 
@@ -27,7 +28,9 @@ test('a machine starts at any distance, but digs its eight craters only near the
   cave.wait(2);
   expect([messages, cave.craters]).toEqual([['БУРОВАЯ ЗАПУЩЕНА. КАМЕНЬ ПОДДАЁТСЯ.'], []]);
   cave.setDown(roomSpot(expanse.rooms[1]!, 0, -25));
-  cave.wait(8);
+  cave.wait(2);
+  expect(cave.craters.length).toBe(2);
+  cave.wait(6);
   expect(cave.craters.length).toBe(8);
   expect(cave.craters[0]!.distanceTo(roomSpot(expanse.rooms[1]!, 2.5, 5))).toBeLessThan(1);
 });
@@ -46,12 +49,15 @@ test('the excavator opens the gallery, and its pad mends the tank once, when not
   const { machine, room, depot } = working;
   cave.setDown(roomSpot(room, 6, -15), room.yaw);
   expect(working.roadClear()).toBe(false);
+  const blocked = working.pad.material.color.getHex();
   machine.structure.release(machine.switchId);
   cave.wait(0.1);
   expect(working.hint()?.[0]).toBe('ЭКСКАВАТОР · РАЗБОР ЗАВАЛА');
   cave.wait(20);
   expect(working.phase).toBe('open');
   expect(machine.poseAngle).toBeCloseTo(-0.85);
+  const ring = () => working.pad.material.color.getHex();
+  const colours = new Set([blocked, ring()]);
 
   expect(cave.driveTo(roomSpot(room, 2, 16)) && cave.driveTo(roomSpot(room, 0, 57), 30)).toBe(true);
   cave.creatures.push(spiderAt(roomSpot(room, 0, 50)));
@@ -60,8 +66,22 @@ test('the excavator opens the gallery, and its pad mends the tank once, when not
   cave.creatures.pop();
   cave.wait(6);
   expect([working.phase, player.hp, rewards.slice(-2)]).toEqual(['claimed', 85, [250, 350]]);
+  expect(colours.add(ring()).size).toBe(3);
   cave.setDown({ x: 0, y: 0, z: -108 });
   expect(checkpoints.destination()).toMatchObject({ id: 'working-01', position: depot.toArray() });
+});
+
+test('shells open the gallery as well, and the excavator clears what they leave', () => {
+  const other = workedCave();
+  const { gate, machine, room } = other.working;
+  other.setDown(roomSpot(room, 6, -15), room.yaw);
+  for (const column of gate.columns.slice(2, 4)) for (const block of column) gate.release(block);
+  gate.settle();
+  other.wait(0.1);
+  expect(other.working.hint()?.[0]).toBe('РАСЧИСТКА ПРОЕЗДА');
+  machine.structure.release(machine.switchId);
+  other.wait(15);
+  expect([other.working.phase, other.working.hint()?.[0]]).toEqual(['open', 'ПРОХОД ОТКРЫТ · РЕМОНТ ВПЕРЕДИ']);
 });
 
 test('an anchor is earned by dwelling, and recovery leaves a cratered one for an older', () => {
@@ -73,7 +93,9 @@ test('an anchor is earned by dwelling, and recovery leaves a cratered one for an
   cave.creatures.pop();
   cave.wait(3);
   expect(messages.filter((text) => text === 'ТОЧКА ВОЗВРАТА: ГОРИЗОНТ +40 М').length).toBe(1);
-  expect(checkpoints.destination().id).toBe('spiral-16');
+  const { id, yaw } = checkpoints.destination();
+  const ahead = expanse.route[17]!;
+  expect([id, Math.cos(yaw - Math.atan2(ahead.x - point.x, ahead.z - point.z)) > 0.9]).toEqual(['spiral-16', true]);
   for (let shot = 0; shot < 4; shot++) expanse.deform(point, 30, 2);
   expect(checkpoints.destination().id).not.toBe('spiral-16');
 });

@@ -46,13 +46,16 @@ test('the tank drives the spiral to the landing, into every room on the way, and
   expect(hullClear(physics)).toBe(false);
 });
 
-test('every room has a floor up to its back wall', () => {
+test('every room has a floor up to its back wall and a vault, and so has the repair gallery', () => {
+  const headroom = ({ x, y, z }: Vector3) => (expanse.roofAbove(x, z, y)?.y ?? Number.POSITIVE_INFINITY) - y;
+  for (const side of [-12, 0, 12]) expect(headroom(roomSpot(rooms[0]!, side, 60))).toBeLessThan(26);
   for (const room of rooms) {
     const deepest = [-34, -17, 0, 17, 34].map((side) => {
       const { x, y, z } = roomSpot(room, side, 25);
       return y - expanse.support(x, z, y + 8);
     });
     expect(Math.max(...deepest), `room ${room.id}`).toBeLessThan(6);
+    for (const side of [-34, 0, 34]) expect(headroom(roomSpot(room, side, 10)), `room ${room.id}`).toBeLessThan(38);
   }
 });
 
