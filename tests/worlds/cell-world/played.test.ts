@@ -18,10 +18,20 @@ describe('the operation', () => {
   test('is won by following the marker, and pays once', async () => {
     const { game, host, world } = await cellGame();
     const reward = vi.spyOn(game.feed, 'reward');
+    const message = vi.spyOn(game.feed, 'message');
     pass(game, 240, () => followMarker(game, world));
     expect(world.missionState()).toMatchObject({ completed: true, ownDna: 100, target: null });
     expect(host.sent).toContainEqual({ event: 'korvant:end', detail: expect.objectContaining({ victory: true }) });
     expect(reward.mock.calls.filter(([, text]) => text === 'СВОЯ ДНК СОХРАНЕНА')).toEqual([[600, expect.anything()]]);
+    expect(message.mock.calls.flat()).toEqual(
+      expect.arrayContaining([
+        'ПЕРВЫЙ УЧАСТОК ПРОБИТ. ОСТАЛСЯ ВТОРОЙ.',
+        'ОБОЛОЧКА ВСКРЫТА. ЦЕЛЬ — СПИРАЛЬ ВНУТРИ ЯДРА.',
+        'ВРАЖЕСКАЯ ДНК РАЗРУШЕНА. ВЕРНИСЬ В НАЧАЛЬНУЮ СКЛАДКУ.',
+        'СВОЯ ДНК СОХРАНЕНА. ЧУЖАЯ РАЗРУШЕНА. СКЛАДКА ОТКРЫТА.',
+      ]),
+    );
+    expect([game.score.stats.kills, host.page.shown.get('cell-world-status')]).toEqual([4, true]);
   });
 
   test('left alone, is lost with the 25th injection, and says so', async () => {

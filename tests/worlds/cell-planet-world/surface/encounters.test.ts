@@ -88,7 +88,8 @@ describe('the macrophage', () => {
     world.passUntil(() => world.ecology.captured, 25);
     const lysosome = macrophage.aimPoint();
     const contact = world.enemies.segmentContact(lysosome.clone().setLength(lysosome.length() + 20), lysosome)!;
-    expect(contact).toMatchObject({ hit: macrophage, weak: true, part: 'lysosome' });
+    expect(contact.hit).toBe(macrophage);
+    expect(contact).toMatchObject({ weak: true, part: 'lysosome' });
     macrophage.hit(20, contact.point, contact);
     world.pass(0);
     expect(world.ecology.captured).toBeNull();
