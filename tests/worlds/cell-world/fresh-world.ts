@@ -10,7 +10,19 @@ const { host, world: first } = await cellGame(FREE_RANGE);
 
 /** A new world in the one running game, with what it tells the game noted instead of done. */
 export function freshWorld() {
-  const told = { wounds: [] as number[], messages: [] as string[], rewards: [] as unknown[], reports: 0, kills: 0 };
+  const told = {
+    wounds: [] as number[],
+    messages: [] as string[],
+    rewards: [] as unknown[],
+    reports: 0,
+    kills: 0,
+    booms: 0,
+    counts: {},
+    /** What has been written on signs, the latest last. */
+    signs: [] as string[],
+  };
+  const pen = { fillText: (text: string) => told.signs.push(text) };
+  const anyPen = new Proxy(pen, { get: (own, name) => Reflect.get(own, name) ?? (() => undefined) });
   const hands = { throttle: 0, steer: 0, brake: true };
   const ctx: CellWorldContext = {
     ...first.ctx,
@@ -19,6 +31,12 @@ export function freshWorld() {
     message: (text) => told.messages.push(text),
     reward: (...reward) => told.rewards.push(reward),
     kill: () => void told.kills++,
+    boom: () => void told.booms++,
+    hud: (report) => void Object.assign(told.counts, report),
+    supplies: {
+      ...first.ctx.supplies,
+      makeCanvas: (width, height) => ({ width, height, getContext: () => anyPen }) as unknown as HTMLCanvasElement,
+    },
     hitReport: { ...first.ctx.hitReport, resolved: () => told.reports++ },
   };
   const world = new CellWorld(ctx);

@@ -66,13 +66,13 @@ test('a blast reaches the nearest mark, the creatures and the player by its dist
   expect([driller.hp, told.wounds]).toEqual([expect.closeTo(67.5), [expect.closeTo(11)]]);
 });
 
-test('a burst is seen as a flash and as bubbles that rise, and nothing of it stays', () => {
-  const { explode, run, seenAt } = freshWorld();
+test('a burst is heard, seen as a flash and as bubbles that rise, and nothing of it stays', () => {
+  const { explode, run, seenAt, told } = freshWorld();
   const place = new Vector3(20, 14, 60);
   const seen = (isBubble: boolean) => seenAt(place, 12).filter(({ radius }) => radius < 1 === isBubble);
   explode(place, 6, 10, 'g');
   run(0.35);
-  expect([seen(true).length > 10, seen(false).length > 0]).toEqual([true, true]);
+  expect([told.booms, seen(true).length > 10, seen(false).length > 0]).toEqual([1, true, true]);
   run(1);
   expect(Math.min(...seen(true).map(({ center }) => center.y))).toBeGreaterThan(place.y);
   run(3);
@@ -80,22 +80,33 @@ test('a burst is seen as a flash and as bubbles that rise, and nothing of it sta
 });
 
 test('the own DNA warns at 35, and collapses once', () => {
-  const { ownDna, view, events, fragments, scene } = freshWorld();
+  const { ownDna, view, events, fragments, scene, told } = freshWorld();
   const states = [64, 1, 99, 5].map((damage) => {
     ownDna.damage(damage, 'unknown');
-    return [view.ownLook.labelState, isShown(view.own.dna.strands[0]!, scene)];
+    return [told.signs.at(-1), isShown(view.ownLook.label, scene), isShown(view.own.dna.strands[0]!, scene)];
   });
   expect(states).toEqual([
-    ['alive', true],
-    ['critical', true],
-    ['dead', false],
-    ['dead', false],
+    ['СВОЯ ДНК · ЗАЩИТИТЬ', true, true],
+    ['СВОЯ ДНК · ПОД УГРОЗОЙ', true, true],
+    ['СВОЯ ДНК · ПОГАСЛА', true, false],
+    ['СВОЯ ДНК · ПОГАСЛА', true, false],
   ]);
+  expect(told.messages).toEqual(['СВОЯ ДНК РАЗРУШЕНА. ЗАЩИТА НЕ УДАЛАСЬ.']);
   expect(events.events.slice(2)).toMatchObject([
     { damage: 35, poreId: null },
     { type: 'own-dna-collapse', parts: 8 },
   ]);
   expect([view.ownVisual, fragments.items.length]).toMatchObject([{ dnaVisible: false, pulse: 0, destroyed: true }, 8]);
+});
+
+test('growths leave the fold, the wells, the lairs and the way to them open', () => {
+  const { view, layout } = freshWorld();
+  const growths = view.art.getEntries().map(({ position }) => position);
+  expect(growths.length).toBeGreaterThan(150);
+  const places = [layout.fold, layout.own, ...layout.pores, layout.firing, { x: 0, z: 60 }, { x: 34, z: -15 }];
+  for (const { x, z } of places) {
+    expect(Math.min(...growths.map((growth) => Math.hypot(growth.x - x, growth.z - z)))).toBeGreaterThan(8);
+  }
 });
 
 test('the marker leads to the most urgent virus, round the ridge and home', () => {
@@ -122,16 +133,19 @@ test('the marker leads to the most urgent virus, round the ridge and home', () =
   expect(way).toEqual([[92, -46], [-92, -46], [-92, 14], 'fold']);
 });
 
-test('the minimap has the fold, what lives and the foreign cell in their places, and loses what is destroyed', () => {
+test('the minimap and the counts have all that is left of the enemy, in its place', () => {
   const scene = freshWorld();
-  const { world, progress, layout } = scene;
+  const { world, progress, layout, run, told } = scene;
   const marks = () =>
     readMinimap((context) => world.drawMini(context, MINIMAP_SIZE)).map(({ x, y }) => [x, y].map(Math.round));
   const placeOf = ({ x, z }: PointXZ) => [x, -z].map((metres) => Math.round((metres * MINIMAP_SIZE) / 240));
   expect(marks()).toEqual([layout.fold, ...progress.creatures.map(({ pos }) => pos), layout.enemy].map(placeOf));
+  run(0.02);
+  expect(told.counts).toEqual({ remaining: 6, enemies: 5 });
   killEnemies(scene);
   breakCell(scene);
-  expect(marks()).toEqual([placeOf(layout.fold)]);
+  run(0.02);
+  expect([marks(), told.counts]).toEqual([[placeOf(layout.fold)], { remaining: 0, enemies: 0 }]);
 });
 
 test('a recovery is no way home: the marker leads the tank out of the fold and back in', () => {

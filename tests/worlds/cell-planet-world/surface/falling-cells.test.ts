@@ -33,7 +33,10 @@ test("the tank's own shell strikes a cell", () => {
   const { world, planet, pass } = at;
   const cell = planet.fallingCells.cells[0]!;
   world.relocate([0, 1, -0.1]);
+  const from = cell.pos.clone();
   pass(1.5);
+  // It bobs in the air.
+  expect(cell.pos.distanceTo(from)).toBeGreaterThan(0.02);
   expect(world.aimAt(cell.aimPoint())).toBe(true);
   expect(world.fire()).toBe(true);
   pass(4, () => cell.hp < cell.maxHp);
