@@ -1,4 +1,4 @@
-import { type InstancedBufferGeometry, type Mesh, PerspectiveCamera, Vector3 } from 'three';
+import { type InstancedBufferGeometry, type Mesh, PerspectiveCamera, Raycaster, Vector3 } from 'three';
 import { expect, test } from 'vitest';
 import { createFarView, FarLife, FINISH } from '../../../src/worlds/cell-creatures';
 
@@ -8,7 +8,9 @@ test('of the far things, those come into the picture that the camera looks at', 
   for (const way of ways) life.ball(way, 0.05, 0xffffff, FINISH.glass);
   const view = createFarView({ glsl: '', uniforms: { time: { value: 0 }, toLight: { value: ways[0]! } } }, life.beads);
   const [sky, giants] = view.root.children as Mesh[];
-  expect([sky!.visible, giants!.visible]).toEqual([true, true]);
+  view.root.updateMatrixWorld(true);
+  // From within, where the camera always is.
+  expect(new Raycaster(new Vector3(), ways[0]).intersectObject(sky!)).toHaveLength(1);
   const camera = new PerspectiveCamera(62, 2);
   for (const way of ways) {
     camera.position.set(30, 20, 10);

@@ -90,6 +90,21 @@ test('a growth between the camera and the tank leaves the picture until the way 
   expect([drawnAfter(0.1, tank), drawnAfter(0.1, tank), drawnAfter(0.1)]).toEqual([2, 1, 2]);
 });
 
+test('a growth has its full form near by, and fewer triangles far away', () => {
+  const art = createMembraneArt({ scene: new Group(), particles: false, entries: [frame] });
+  const flora = new DrawnFlora(art);
+  const camera = new PerspectiveCamera(62, 2);
+  const cornersFrom = (away: number): number => {
+    camera.position.set(1.5, 0, away);
+    camera.lookAt(frame.position);
+    camera.updateMatrixWorld();
+    flora.update(camera, 1);
+    const drawn = art.root.children.filter(({ visible }) => visible) as InstancedMesh[];
+    return drawn.reduce((sum, { count, geometry }) => sum + count * geometry.index!.count, 0);
+  };
+  expect(cornersFrom(20)).toBeGreaterThan(2 * cornersFrom(200));
+});
+
 test.each([
   [{ scene: undefined }, 'Membrane art needs a scene/group'],
   [{ sample: () => ({ normal }) }, 'Membrane art requires position and normal'],

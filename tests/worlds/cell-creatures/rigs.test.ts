@@ -1,4 +1,4 @@
-import { Mesh, type Object3D, Vector3 } from 'three';
+import { Box3, Mesh, type Object3D, Vector3 } from 'three';
 import { expect, test, vi } from 'vitest';
 import { type CellCreatureKind, createCellCreature } from '../../../src/worlds/cell-creatures';
 import { RIG_GEOMETRIES } from '../../../src/worlds/cell-creatures/rigs/rig-meshes';
@@ -23,6 +23,15 @@ test.each(KINDS)('a %s moves in its attack, and a full recovery is its rest shap
   expect(shapeOf(rig.animate(20).root)).toEqual(rest);
   const { revision } = rig.pose({});
   expect(rig.pose({ time: 5 }).revision).toBe(revision);
+});
+
+test.each(KINDS)('all parts of a %s keep together', (kind) => {
+  const rig = createCellCreature(kind);
+  for (const attack of [0, 1]) {
+    rig.pose({ prepare: attack, attack });
+    const { min, max } = new Box3().setFromObject(rig.root);
+    expect(Math.max(...max.sub(min))).toBeLessThan(8);
+  }
 });
 
 test('an unknown kind is refused', () => {

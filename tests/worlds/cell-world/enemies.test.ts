@@ -16,13 +16,16 @@ function markedGround({ geometry }: Mesh) {
 
 describe('a driller', () => {
   test('injects on its timer, and the view shows it', () => {
-    const { run, events, view } = freshWorld();
+    const { run, events, view, height } = freshWorld();
     run(29.8);
     const hits = events.events.filter(({ type }) => type === 'own-dna-hit');
     expect(hits.map(({ poreId }) => poreId)).toEqual(['pore-1', 'pore-2', 'pore-3', 'pore-1']);
     expect(hits.map(({ time }) => time)).toEqual([19.2, 24.2, 29.2, 29.45].map((time) => expect.closeTo(time, 0.8)));
     expect(view.ownVisual).toMatchObject({ fraction: 0.84, visibleRungs: 11 });
-    expect(view.ownVisual.pores.map(({ signalVisible }) => signalVisible)).toEqual([true, false, true]);
+    const sparks = view.pores.map(({ signal: { visible, position } }) =>
+      visible ? position.y - height(position.x, position.z) : undefined,
+    );
+    expect(sparks).toEqual([expect.closeTo(0.2), undefined, expect.closeTo(0.2)]);
   });
 
   test('is broken off by a weak hit in its warning only, and rests 6.5 s', () => {
@@ -89,6 +92,7 @@ describe('the macrophage', () => {
     const { run, hunter, hands, world, told, types, ctx } = warnedBy('macrophage-1');
     expect(hunter.intent().threatensPlayer).toBe(true);
     run(3, () => hunter.phase === 'captured');
+    expect(hunter.state({ support: true }).support?.minGap).toBeCloseTo(0.025);
     Object.assign(hands, { throttle: 1, brake: false });
     run(2.2);
     expect(world.missionState()).toMatchObject({ captured: true, target: { id: hunter.id } });

@@ -66,7 +66,11 @@ describe('entered from another world', () => {
     expect([game.player.ty, game.player.elev]).toEqual([expect.closeTo(ty), elev]);
     expect(game.player.pos.distanceTo(layout.fold)).toBeLessThan(layout.fold.radius);
     expect(world.extract()).toBe(false);
+    // E is still down from the portal.
+    game.publicGame.key('KeyE', true);
     pass(game, 2.1);
+    expect(game.layers.active).toBe('cell');
+    game.publicGame.key('KeyE', false);
     host.page.press('cell-world-action');
     expect(game.layers.active).toBe('surface');
   });
@@ -75,9 +79,10 @@ describe('entered from another world', () => {
     const { game, host, world } = await cellGame(FREE_RANGE);
     game.publicGame.key('KeyW', true);
     pass(game, 3);
-    expect(game.player.sp).toBeGreaterThan(8);
+    expect([game.player.sp > 8, game.player.settle]).toEqual([true, 0]);
     world.parts.ownDna.damage(100, 'test');
     pass(game, 5);
+    expect(game.player.settle).toBe(1);
     expect(Math.abs(game.player.sp)).toBeLessThan(0.1);
     expect(game.player.pos.z).toBeGreaterThan(0);
     expect([world.fire(), world.recover(), host.page.shown.get('cell-world-action')]).toEqual([false, false, true]);

@@ -85,6 +85,7 @@ describe('the land', () => {
         shore.map((point) => isWater(point.clone().lerp(position, inwards))),
       );
       expect(reachesTo, id).toEqual([shore.map(() => true), shore.map(() => false)]);
+      expect(mesh.geometry.getAttribute('color').getW(0)).toBe(1);
     }
     const banks = planetNature!.river.geometry.getAttribute('position');
     const middles = Array.from({ length: banks.count / 2 }, (_, at) =>

@@ -10,7 +10,7 @@ import { arcStep, levelHeading } from '../../../../src/worlds/cell-planet-world/
 import { CellPlanetProps } from '../../../../src/worlds/cell-planet-world/surface/colliders/cell-planet-props';
 import type { ColliderDescriptor } from '../../../../src/worlds/cell-planet-world/surface/colliders/collider-descriptor';
 import type { FloraSway } from '../../../../src/worlds/cell-planet-world/surface/props/prop-sources';
-import { drawnSpheres } from '../../../play/drawn-things';
+import { drawnSpheres, isShown } from '../../../play/drawn-things';
 import { realTank } from '../../planet-trajectory/planets';
 import { barePlanet } from './bare-planet';
 import { livingPlanet, shoot } from './living-planet';
@@ -47,7 +47,7 @@ describe('the collider bridge', () => {
     expect(across(50)).toBeNull();
     wall.revision = 1;
     props.sync();
-    expect(across(50)?.colliderId).toBe('wall');
+    expect([across(50)?.colliderId, props.bodies.get('wall')!.shapes.length]).toEqual(['wall', 1]);
     expect(physics.world.raycastAny(new Vec3(50, 300, -9), new Vec3(50, 300, 9))).toBe(true);
 
     const body = props.bodies.get('wall')!;
@@ -84,6 +84,7 @@ describe('a prop', () => {
       ),
     ];
     for (const prop of props) {
+      expect(isShown(prop.entry.bindings[0]!.mesh, world.scene), prop.id).toBe(true);
       expect(shoot(prop, prop.hp + 8)).toBe(true);
       prop.hit(10);
       world.pass(0);
