@@ -16,7 +16,8 @@ function markedGround({ geometry }: Mesh) {
 
 describe('a driller', () => {
   test('injects on its timer, and the view shows it', () => {
-    const { run, events, view, height } = freshWorld();
+    const { run, events, view, height, enemy } = freshWorld();
+    expect(enemy('driller-pore-1').state({ support: true }).support?.minGap).toBeCloseTo(0.02);
     run(29.8);
     const hits = events.events.filter(({ type }) => type === 'own-dna-hit');
     expect(hits.map(({ poreId }) => poreId)).toEqual(['pore-1', 'pore-2', 'pore-3', 'pore-1']);
@@ -41,6 +42,16 @@ describe('a driller', () => {
     expect(eventsOf(driller.id).at(-1)).toMatchObject({ type: 'interrupted', reason: 'weak-point' });
     run(0.2);
     expect([driller.phase, progress.ownDna]).toEqual(['warning', 100]);
+  });
+
+  test('burns on beside an incendiary round', () => {
+    const { run, enemy, rounds } = freshWorld();
+    const driller = enemy('driller-pore-1');
+    rounds.shot(driller.pos.clone().add(new Vector3(6, 5, 0)), new Vector3(0, -40, 0), roundSpec('incendiary'));
+    run(0.4);
+    const { hp } = driller;
+    run(3);
+    expect(driller.hp).toBeLessThan(hp - 30);
   });
 
   test('is pierced, reports it one step later, breaks into pieces and pays once', () => {
@@ -84,6 +95,7 @@ test.each(['macrophage-1', 'guard-1'])('%s comes to the tank, and marks the grou
   const { middle, size } = markedGround(hunter.pressure.warning);
   expect(isShown(hunter.pressure.warning, scene)).toBe(true);
   expect(middle.distanceTo(hunter.attackTarget!.clone().setY(0))).toBeLessThan(0.5);
+  expect(middle.distanceTo(new Vector3(...hunter.state().facePoint!))).toBeLessThan(middle.distanceTo(hunter.pos) - 2);
   expect(size).toEqual([expect.closeTo(8.6, 0), expect.closeTo(8.6, 0)]);
 });
 

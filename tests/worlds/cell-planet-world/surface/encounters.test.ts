@@ -1,6 +1,7 @@
 import { Scene, Vector3 } from 'three';
 import { describe, expect, test } from 'vitest';
 import { UP } from '../../../../src/math/axes';
+import type { Triple } from '../../../../src/math/vectors';
 import { placedVertices } from '../../../../src/models/kit/mesh-vertices';
 import { arcBetween, arcStep, levelHeading } from '../../../../src/worlds/cell-planet-world/surface/arcs';
 import { CellPlanetEnemies } from '../../../../src/worlds/cell-planet-world/surface/encounters/cell-planet-enemies';
@@ -101,6 +102,9 @@ describe('the macrophage', () => {
     world.pass(0);
     expect(macrophage.intent().threatensPlayer).toBe(true);
     expect(warningOf(macrophage, world.scene)).toEqual({ isShown: true, reach: expect.closeTo(4.4, 0), lift: 0.1 });
+    const { facePoint, position } = macrophage.state();
+    const away = (place: Triple) => macrophage.attackTarget!.distanceTo(new Vector3(...place));
+    expect(away(facePoint)).toBeLessThan(away(position) - 2);
     const dodges = world.eventsOf('dodged').length;
     world.park(arcStep(hub.normal, levelHeading(UP, hub.normal), -9, world.radius));
     world.pass(2.3);

@@ -1,11 +1,15 @@
 import { BufferAttribute, Frustum, InstancedMesh, Matrix4, Scene, Sphere, Vector3 } from 'three';
 import { beforeAll, describe, expect, test } from 'vitest';
 import { toTriple } from '../../../../src/math/vectors';
+import { centroidOf } from '../../../../src/models/kit/mesh-vertices';
 import { cubeSectorKey, isBehindBall } from '../../../../src/worlds/cell-planet-world/surface/chunks/sectors';
 import { CellPlanetBiogeography } from '../../../../src/worlds/cell-planet-world/surface/land/biogeography';
 import { CellPlanetNature } from '../../../../src/worlds/cell-planet-world/surface/land/nature';
 import type { CellProp } from '../../../../src/worlds/cell-planet-world/surface/props/cell-prop';
-import { bindingMatrix } from '../../../../src/worlds/cell-planet-world/surface/props/interactable-entry';
+import {
+  bindingMatrix,
+  type InteractableBinding,
+} from '../../../../src/worlds/cell-planet-world/surface/props/interactable-entry';
 import { drawnSpheres } from '../../../play/drawn-things';
 import { type PlanetGame, planetGame } from '../../../play/games/planet-game';
 
@@ -70,6 +74,18 @@ describe('the land', () => {
     expect(Math.min(...entries.map(({ position }) => locations.routeSample(position).distance))).toBeGreaterThan(11);
     expect(trees.some((tree) => locations.surface(tree).liquid)).toBe(false);
     expect(trees.some((tree) => trees.some((other) => other !== tree && other.distanceTo(tree) < 3.6))).toBe(false);
+  });
+
+  test('has every tree, rock and reed upright on its ground', () => {
+    const { planetNature, terrain } = at.planet;
+    const placeOf = (binding: InteractableBinding) =>
+      new Vector3().setFromMatrixPosition(bindingMatrix(binding, new Matrix4()));
+    for (const { id, position, bindings } of planetNature!.entries) {
+      const up = terrain.normalAt(position);
+      const middle = centroidOf(bindings.map(placeOf)).sub(position);
+      expect(terrain.signedDistance(position), id).toBeCloseTo(0);
+      expect([middle.dot(up) > 0, middle.projectOnPlane(up).length() < 0.7], id).toEqual([true, true]);
+    }
   });
 
   test('shows water where the tank meets it', () => {
