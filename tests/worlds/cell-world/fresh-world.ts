@@ -21,13 +21,18 @@ export function freshWorld() {
     /** What has been written on signs, the latest last. */
     signs: [] as string[],
   };
+  const suffered = new Set<string>();
   const pen = { fillText: (text: string) => told.signs.push(text) };
   const anyPen = new Proxy(pen, { get: (own, name) => Reflect.get(own, name) ?? (() => undefined) });
   const hands = { throttle: 0, steer: 0, brake: true };
   const ctx: CellWorldContext = {
     ...first.ctx,
     drive: () => hands,
-    damage: (amount) => void told.wounds.push(amount),
+    damage(amount, _reason, { hitId = '' } = {}) {
+      // As the real tank, it takes a blow once.
+      if (!hitId || !suffered.has(hitId)) told.wounds.push(amount);
+      suffered.add(hitId);
+    },
     message: (text) => told.messages.push(text),
     reward: (...reward) => told.rewards.push(reward),
     kill: () => void told.kills++,

@@ -55,9 +55,15 @@ describe('entered from another world', () => {
     expect([game.layers.active, host.page.shown.get('cell-world-action')]).toEqual(['cell', false]);
     pass(game, 240, () => followMarker(game, world) ?? world.missionState().completed);
     expect(host.page.shown.get('cell-world-action')).toBe(true);
-    const { ty, elev } = game.player;
+    const { ty } = game.player;
+    const elev = 0.5;
+    Object.assign(game.player, { elev, reload: 0 });
+    game.publicGame.fire();
+    game.publicGame.key('KeyV', true);
+    for (let frame = 0; frame < 20; frame++) host.frame();
+    expect(game.view.following).toBe(true);
     pressE(game);
-    expect([game.layers.active, exit.mock.calls.length]).toEqual(['surface', 1]);
+    expect([game.layers.active, exit.mock.calls.length, game.view.following]).toEqual(['surface', 1, false]);
     expect([host.page.shown.get('cell-world-action'), host.page.classes.has('cell-world')]).toEqual([false, false]);
 
     const { clock, layout } = world.state();
@@ -103,8 +109,13 @@ describe('entered from another world', () => {
     expect(Math.hypot(game.player.pos.x - below.x, game.player.pos.z - below.z)).toBeLessThan(2);
   });
 
-  test('a tank that drives over the edge is back in the fold, and is told why', async () => {
+  test('a macrophage hurts the tank; one that drives over the edge is back in the fold, and is told why', async () => {
     const { game, host, world } = await cellGame(FREE_RANGE);
+    const { hp } = game.player;
+    world.parts.driver.setDown({ x: -42, y: 0.5, z: 18 }, 0);
+    pass(game, 8, () => world.parts.progress.captured);
+    pass(game, 2.4);
+    expect(game.player.hp).toBeLessThan(hp - 8);
     world.parts.driver.setDown({ x: 0, y: 0.5, z: 95 }, 0);
     game.publicGame.key('KeyW', true);
     pass(game, 20, () => world.parts.events.events.some(({ type }) => type === 'recover'));
