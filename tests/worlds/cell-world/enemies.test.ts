@@ -88,18 +88,27 @@ function warnedBy(id: 'macrophage-1' | 'guard-1') {
   return { ...scene, hunter, types: () => scene.eventsOf(id).map(({ type, reason }) => reason ?? type) };
 }
 
-test.each(['macrophage-1', 'guard-1'])('%s comes to the tank, and marks the ground that it will strike', (id) => {
-  const { run, enemy, park, scene } = freshWorld();
-  const hunter = enemy(id);
-  park(hunter.pos.x + 10, hunter.pos.z + 40);
-  run(25, () => hunter.phase === 'warning');
-  run(0.1);
-  const { middle, size } = markedGround(hunter.pressure.warning);
-  expect(isShown(hunter.pressure.warning, scene)).toBe(true);
-  expect(middle.distanceTo(hunter.attackTarget!.clone().setY(0))).toBeLessThan(0.5);
-  expect(middle.distanceTo(new Vector3(...hunter.state().facePoint!))).toBeLessThan(middle.distanceTo(hunter.pos) - 2);
-  expect(size).toEqual([expect.closeTo(8.6, 0), expect.closeTo(8.6, 0)]);
-});
+test.each(['macrophage-1', 'guard-1'])(
+  '%s comes to whoever hits it, and marks the ground that it will strike',
+  (id) => {
+    const { run, enemy, park, scene } = freshWorld();
+    const hunter = enemy(id);
+    const from = hunter.pos.clone();
+    park(from.x + 10, from.z + 64);
+    run(1);
+    expect(hunter.pos.distanceTo(from)).toBeLessThan(0.1);
+    hunter.hit(1);
+    run(25, () => hunter.phase === 'warning');
+    run(0.1);
+    const { middle, size } = markedGround(hunter.pressure.warning);
+    expect(isShown(hunter.pressure.warning, scene)).toBe(true);
+    expect(middle.distanceTo(hunter.attackTarget!.clone().setY(0))).toBeLessThan(0.5);
+    expect(middle.distanceTo(new Vector3(...hunter.state().facePoint!))).toBeLessThan(
+      middle.distanceTo(hunter.pos) - 2,
+    );
+    expect(size).toEqual([expect.closeTo(8.6, 0), expect.closeTo(8.6, 0)]);
+  },
+);
 
 describe('the macrophage', () => {
   test('holds a parked tank against its throttle, wounds it three times and lets go', () => {

@@ -36,6 +36,7 @@ export function freshWorld() {
     message: (text) => told.messages.push(text),
     reward: (...reward) => told.rewards.push(reward),
     kill: () => void told.kills++,
+    frameDelta: () => 0.1,
     boom: () => void told.booms++,
     hud: (report) => void Object.assign(told.counts, report),
     supplies: {

@@ -123,6 +123,21 @@ test('growths leave the fold, the wells, the lairs and the way to them open', ()
   }
 });
 
+test('a growth that would hide the tank leaves the picture', () => {
+  const { view, park, seenAt, run } = freshWorld();
+  const { position, height } = view.art.getEntries().reduce((a, b) => (b.height > a.height ? b : a));
+  /** With the tank so far behind its foot; the camera looks along −z. */
+  const partsSeen = (behind: number) => {
+    park(position.x, position.z - behind);
+    run(0.1);
+    for (let frame = 0; frame < 5; frame++) seenAt(position, 1);
+    return seenAt(position, height).filter(
+      ({ center }) => Math.hypot(center.x - position.x, center.z - position.z) < 0.5,
+    );
+  };
+  expect([-30, 6].map((behind) => partsSeen(behind).length)).toEqual([3, 0]);
+});
+
 test('the marker leads to the most urgent virus, round the ridge and home', () => {
   const scene = freshWorld();
   const { world, park, enemy, run } = scene;

@@ -37,6 +37,7 @@ test('a floating cell has its parts, takes one blast once, and refuses hits in a
   cell.hit(60, null, { partId: nearest.id });
   pass(1 / 60);
   expect([studs[0]!.visible, studs[6]!.visible]).toEqual([false, true]);
+  expect(cell.rig.envelope.children.filter(({ visible }) => !visible)).toHaveLength(1);
 });
 
 test("the tank's own shell strikes a cell", () => {

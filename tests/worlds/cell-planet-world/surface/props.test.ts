@@ -1,10 +1,11 @@
 import { Sphere, Vec3 } from 'cannon-es';
-import { BoxGeometry, InstancedMesh, Matrix4, Mesh, MeshBasicMaterial, Quaternion, Vector3 } from 'three';
+import { Box3, BoxGeometry, InstancedMesh, Matrix4, Mesh, MeshBasicMaterial, Quaternion, Vector3 } from 'three';
 import { describe, expect, test, vi } from 'vitest';
 import { MarkedBody } from '../../../../src/engine/library';
 import { UP } from '../../../../src/math/axes';
 import { fibonacciDirection } from '../../../../src/math/golden-spiral';
 import { copyPoint } from '../../../../src/math/vectors';
+import { centroidOf } from '../../../../src/models/kit/mesh-vertices';
 import { createMembraneArt } from '../../../../src/worlds/cell-creatures';
 import { arcStep, levelHeading } from '../../../../src/worlds/cell-planet-world/surface/arcs';
 import { CellPlanetProps } from '../../../../src/worlds/cell-planet-world/surface/colliders/cell-planet-props';
@@ -170,6 +171,13 @@ describe('a prop', () => {
   test('is rammed down by the tank', () => {
     const world = livingPlanet();
     const tree = plantTree(world, 'tree', new Vector3(0, world.radius, 25));
+    world.pass(0.1);
+    const { lowerBound, upperBound } = world.props.bodies.get('prop-tree')!.aabb;
+    const solid = new Box3(copyPoint(lowerBound, new Vector3()), copyPoint(upperBound, new Vector3()));
+    tree.aimPoint();
+    const drawn = new Box3().setFromObject(tree.proxy!);
+    // No wall of air round it.
+    expect([solid.min.distanceTo(drawn.min) < 0.5, solid.max.distanceTo(drawn.max) < 0.5]).toEqual([true, true]);
     world.passUntil(() => tree.falling, 6, { throttle: 1, brake: false });
     expect(world.props.bodies.has('prop-tree')).toBe(false);
   });
@@ -270,6 +278,10 @@ describe('pieces', () => {
       30,
     );
 
+    const heightOf = () => centroidOf(wreck.items.map(({ pos }) => pos)).length();
+    const before = heightOf();
+    world.pass(0.3);
+    expect(heightOf()).toBeGreaterThan(before + 0.1);
     let piece = wreck.items[0]!;
     for (const generation of [1, 2, undefined]) {
       const { created } = effects;
@@ -281,7 +293,7 @@ describe('pieces', () => {
       if (generation) piece = effects.items.at(-1)!;
       expect(effects.created > created ? piece.generation : undefined).toBe(generation);
     }
-    world.pass(12.45);
+    world.pass(12.15);
     expect(wreck.items[9]!.materials[0]).toMatchObject({ transparent: true, opacity: expect.closeTo(0.5, 1) });
     for (const { pos, radius } of effects.items)
       expect(Math.abs(world.terrain.signedDistance(pos))).toBeLessThan(radius + 0.1);
