@@ -102,9 +102,13 @@ test('the own DNA warns at 35, and collapses once', () => {
   expect([view.ownVisual, fragments.items.length]).toMatchObject([{ dnaVisible: false, pulse: 0, destroyed: true }, 8]);
 });
 
-test('the membrane is lit from all sides, and its marks lie on it', () => {
-  const { scene, view, height, run } = freshWorld();
+test('the membrane is lit from all sides, its marks lie on it, and nothing hangs in the void', () => {
+  const { scene, view, height, run, seenAt } = freshWorld();
   run(0.02);
+  const things = seenAt(new Vector3(), 400).filter(({ radius }) => radius < 30);
+  const heights = things.map(({ center: { x, y, z } }) => y - height(x, z));
+  expect([Math.min(...heights) > -8, Math.max(...heights) < 60]).toEqual([true, true]);
+  expect(Math.max(...things.map(({ center: { x, z } }) => Math.hypot(x, z)))).toBeLessThan(180);
   const lights = new Set<string>();
   scene.traverseVisible((node) => node instanceof Light && lights.add(node.type));
   expect([...lights]).toEqual(expect.arrayContaining(['AmbientLight', 'HemisphereLight', 'DirectionalLight']));

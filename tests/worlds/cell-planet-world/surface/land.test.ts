@@ -88,6 +88,15 @@ describe('the land', () => {
     }
   });
 
+  test('has nothing buried in it, and nothing in the void', () => {
+    at.draw();
+    const { scene, terrain } = at.planet;
+    // The sky's own dome lies round the origin.
+    const things = drawnSpheres(scene).filter(({ center, radius }) => radius < 12 && center.length() > 1);
+    const heights = things.map(({ center }) => terrain.signedDistance(center));
+    expect([Math.min(...heights) > -1, Math.max(...heights) < 115]).toEqual([true, true]);
+  });
+
   test('shows water where the tank meets it', () => {
     const { landscape, locations, planetNature } = at.planet;
     const isWater = (point: Vector3) => locations.surface(point).liquid;
