@@ -38,6 +38,17 @@ test('an unknown kind is refused', () => {
   expect(() => createCellCreature('toString' as CellCreatureKind)).toThrow('Unknown cell creature: toString');
 });
 
+test("a driller's legs join its hips to its feet", () => {
+  const { puppet, supportMeshes } = createCellCreature('driller').pose({ prepare: 1 });
+  const ends = puppet.children.flatMap((limb) =>
+    [-0.5, 0.5].map((end) => new Vector3(0, end, 0).applyMatrix4(limb.matrixWorld)),
+  );
+  for (const pad of supportMeshes) {
+    const foot = pad.getWorldPosition(new Vector3());
+    expect(ends.filter((end) => end.distanceTo(foot) < 0.01)).toHaveLength(1);
+  }
+});
+
 test('a driller keeps its feet on a slope through its poses', () => {
   const rig = createCellCreature('driller');
   rig.root.scale.setScalar(2.7);

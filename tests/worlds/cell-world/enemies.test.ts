@@ -8,11 +8,13 @@ import { freshWorld } from './fresh-world';
 const WEAK = { weak: true };
 const BODY = { weak: false };
 
-/** The ground that a warning covers, seen from above: its middle and its sides, m. */
+/** The ground that a warning covers, seen from above: its middle and its sides, m; and how clearly its light shows. */
 function markedGround({ geometry }: Mesh) {
+  const colours = geometry.getAttribute('color');
+  const opacities = Array.from({ length: colours.count }, (_, at) => (colours.getX(at) > 0.5 ? colours.getW(at) : 1));
   const box = new Box3().setFromArray(geometry.getAttribute('position').array);
   const [middle, size] = [box.getCenter(new Vector3()), box.getSize(new Vector3())];
-  return { middle: middle.setY(0), size: [size.x, size.z].sort((a, b) => a - b) };
+  return { middle: middle.setY(0), size: [size.x, size.z].sort((a, b) => a - b), opacity: Math.min(...opacities) };
 }
 
 describe('a driller', () => {
@@ -100,7 +102,8 @@ test.each(['macrophage-1', 'guard-1'])(
     hunter.hit(1);
     run(25, () => hunter.phase === 'warning');
     run(0.1);
-    const { middle, size } = markedGround(hunter.pressure.warning);
+    const { middle, size, opacity } = markedGround(hunter.pressure.warning);
+    expect(opacity).toBeGreaterThan(0.4);
     expect(isShown(hunter.pressure.warning, scene)).toBe(true);
     expect(middle.distanceTo(hunter.attackTarget!.clone().setY(0))).toBeLessThan(0.5);
     expect(middle.distanceTo(new Vector3(...hunter.state().facePoint!))).toBeLessThan(

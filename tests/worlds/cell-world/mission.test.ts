@@ -62,7 +62,7 @@ test('a blast reaches the nearest mark, the creatures and the player by its dist
   explode(driller.aimPoint().add(new Vector3(10, 0, 0)), 8, 100, 'g');
   const beside = ctx.player.pos.clone().add(new Vector3(5, 1, 0));
   explode(beside, 8, 100, 'g');
-  explode(beside, 8, 100, undefined, { ignorePlayerDamage: true });
+  explode(ctx.player.pos, 8, 100, undefined, { ignorePlayerDamage: true });
   run(0.05);
   expect([driller.hp, told.wounds]).toEqual([expect.closeTo(67.5), [expect.closeTo(11)]]);
 });

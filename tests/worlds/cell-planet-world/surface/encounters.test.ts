@@ -52,13 +52,15 @@ describe('a shore', () => {
     expect(world.ctx.rewards).toEqual([[300, 'БЕРЕГ ОТВОЁВАН']]);
     expect(world.effects.state().parts.some(({ owner }) => owner === macrophage.id)).toBe(true);
     expect(world.ecology.captured).toBeNull();
+    expect([...drillers, macrophage].filter(({ g }) => isShown(g, world.scene))).toEqual([]);
   });
 
   test('that is left alone loses its DNA after 98 s, and then pays nothing', () => {
     const { world, hub, drillers, macrophage } = atShore();
     macrophage.hit(500);
     const isHelixShown = () => isShown(hub.visual.dna.strands[0]!, world.scene);
-    expect(isHelixShown()).toBe(true);
+    const upright = UP.clone().transformDirection(hub.visual.group.matrixWorld);
+    expect([isHelixShown(), upright.dot(hub.dnaNormal) > 0.99]).toEqual([true, true]);
     world.passUntil(() => hub.dna === 0, 100);
     expect(isHelixShown()).toBe(false);
     expect(hub.hits).toBe(25);

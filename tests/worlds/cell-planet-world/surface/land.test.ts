@@ -1,4 +1,4 @@
-import { BufferAttribute, Frustum, InstancedMesh, Matrix4, Scene, Sphere, Vector3 } from 'three';
+import { BufferAttribute, Frustum, InstancedMesh, Matrix4, Raycaster, Scene, Sphere, Vector3 } from 'three';
 import { beforeAll, describe, expect, test } from 'vitest';
 import { toTriple } from '../../../../src/math/vectors';
 import { centroidOf } from '../../../../src/models/kit/mesh-vertices';
@@ -111,6 +111,8 @@ describe('the land', () => {
       );
       expect(reachesTo, id).toEqual([shore.map(() => true), shore.map(() => false)]);
       expect(mesh.geometry.getAttribute('color').getW(0)).toBe(1);
+      const above = new Raycaster(position.clone().multiplyScalar(1.1), position.clone().negate().normalize());
+      expect(above.intersectObject(mesh), id).toHaveLength(1);
     }
     const banks = planetNature!.river.geometry.getAttribute('position');
     const middles = Array.from({ length: banks.count / 2 }, (_, at) =>
