@@ -1,4 +1,14 @@
-import { BufferAttribute, Frustum, InstancedMesh, Matrix4, Raycaster, Scene, Sphere, Vector3 } from 'three';
+import {
+  BufferAttribute,
+  Frustum,
+  InstancedMesh,
+  Matrix4,
+  MeshLambertMaterial,
+  Raycaster,
+  Scene,
+  Sphere,
+  Vector3,
+} from 'three';
 import { beforeAll, describe, expect, test } from 'vitest';
 import { toTriple } from '../../../../src/math/vectors';
 import { centroidOf } from '../../../../src/models/kit/mesh-vertices';
@@ -10,7 +20,7 @@ import {
   bindingMatrix,
   type InteractableBinding,
 } from '../../../../src/worlds/cell-planet-world/surface/props/interactable-entry';
-import { drawnSpheres } from '../../../play/drawn-things';
+import { drawnSpheres, isShown } from '../../../play/drawn-things';
 import { type PlanetGame, planetGame } from '../../../play/games/planet-game';
 
 let at: PlanetGame;
@@ -88,6 +98,19 @@ describe('the land', () => {
     }
   });
 
+  test('has snow on every tree of the taiga, which is the third grove, and on few others', () => {
+    const { planetNature, terrain } = at.planet;
+    const isPale = ({ material }: InteractableBinding) =>
+      material instanceof MeshLambertMaterial && material.color.r + material.color.g + material.color.b > 1.5;
+    const snowy = terrain.topography!.groves.map((grove) => {
+      const trees = planetNature!.entries.filter(
+        ({ kind, position }) => kind === 'planet-tree' && position.angleTo(grove) < 0.3,
+      );
+      return trees.filter(({ bindings }) => bindings.some(isPale)).length / trees.length;
+    });
+    expect(snowy.map((share) => share > 0.5)).toEqual([false, false, true]);
+  });
+
   test('has nothing buried in it, and nothing in the void', () => {
     at.draw();
     const { scene, terrain } = at.planet;
@@ -98,7 +121,9 @@ describe('the land', () => {
   });
 
   test('shows water where the tank meets it', () => {
-    const { landscape, locations, planetNature } = at.planet;
+    const { landscape, locations, planetNature, scene } = at.planet;
+    const { river, clouds } = planetNature!;
+    expect([river, clouds].map((thing) => isShown(thing, scene))).toEqual([true, true]);
     const isWater = (point: Vector3) => locations.surface(point).liquid;
     for (const { id, mesh, position } of landscape.lakes) {
       const places = mesh.geometry.getAttribute('position');
@@ -114,7 +139,7 @@ describe('the land', () => {
       const above = new Raycaster(position.clone().multiplyScalar(1.1), position.clone().negate().normalize());
       expect(above.intersectObject(mesh), id).toHaveLength(1);
     }
-    const banks = planetNature!.river.geometry.getAttribute('position');
+    const banks = river.geometry.getAttribute('position');
     const middles = Array.from({ length: banks.count / 2 }, (_, at) =>
       new Vector3().fromBufferAttribute(banks, 2 * at).lerp(new Vector3().fromBufferAttribute(banks, 2 * at + 1), 0.5),
     );
