@@ -114,6 +114,8 @@ test('the membrane is lit from all sides, its marks lie on it, and nothing hangs
   expect([...lights]).toEqual(expect.arrayContaining(['AmbientLight', 'HemisphereLight', 'DirectionalLight']));
   const { geometry: land, matrixWorld: place } = view.ground.mesh;
   for (const { x, y, z } of placedVertices([{ geometry: land, matrix: place }])) expect(y).toBeCloseTo(height(x, z), 3);
+  // No glaring patches in it.
+  expect(Math.max(...land.getAttribute('color').array)).toBeLessThan(0.5);
   for (const { geometry, matrixWorld: matrix } of [view.foldRing, ...view.pores.map(({ ring }) => ring)]) {
     for (const { x, y, z } of placedVertices([{ geometry, matrix }])) expect(y - height(x, z)).toBeCloseTo(0.13, 0);
   }
