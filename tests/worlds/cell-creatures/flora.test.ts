@@ -1,7 +1,13 @@
 import { Group, type InstancedMesh, Matrix4, PerspectiveCamera, Vector3 } from 'three';
 import { expect, test } from 'vitest';
 import { SightGap } from '../../../src/engine/library';
-import { cellRandom, cellSeedHash, createMembraneArt, membraneArtId } from '../../../src/worlds/cell-creatures';
+import {
+  cellRandom,
+  cellSeedHash,
+  createMembraneArt,
+  membraneArtId,
+  type NativeColliderPart,
+} from '../../../src/worlds/cell-creatures';
 import { DrawnFlora } from '../../../src/worlds/cell-creatures/flora/drawn-flora';
 
 const bounds = { minU: -50, maxU: 50, minV: -50, maxV: 50 };
@@ -41,7 +47,10 @@ test('ready frames need no sampler, and there may be none', () => {
   const scene = new Group();
   const [entry] = createMembraneArt({ scene, entries: [frame] }).getEntries();
   expect(entry).toMatchObject({ kind: 'membrane-hook', height: 11.2, radius: 3.6, bindings: { length: 4 } });
-  expect(entry!.bindings[0]!.geometry.userData.nativeColliderParts.at(-1).indices.at(-1)).toBe(17 * 7 - 1);
+  for (const { geometry } of entry!.bindings) {
+    const parts: NativeColliderPart[] = geometry.userData.nativeColliderParts;
+    expect(new Set(parts.flatMap(({ indices }) => indices)).size).toBe(geometry.getAttribute('position').count);
+  }
   expect(createMembraneArt({ scene, entries: [] }).state()).toMatchObject({ drawCalls: 0, types: { length: 5 } });
 });
 
@@ -79,6 +88,21 @@ test('a growth between the camera and the tank leaves the picture until the way 
   };
   const tank = new Vector3();
   expect([drawnAfter(0.1, tank), drawnAfter(0.1, tank), drawnAfter(0.1)]).toEqual([2, 1, 2]);
+});
+
+test('a growth has its full form near by, and fewer triangles far away', () => {
+  const art = createMembraneArt({ scene: new Group(), particles: false, entries: [frame] });
+  const flora = new DrawnFlora(art);
+  const camera = new PerspectiveCamera(62, 2);
+  const cornersFrom = (away: number): number => {
+    camera.position.set(1.5, 0, away);
+    camera.lookAt(frame.position);
+    camera.updateMatrixWorld();
+    flora.update(camera, 1);
+    const drawn = art.root.children.filter(({ visible }) => visible) as InstancedMesh[];
+    return drawn.reduce((sum, { count, geometry }) => sum + count * geometry.index!.count, 0);
+  };
+  expect(cornersFrom(20)).toBeGreaterThan(2 * cornersFrom(200));
 });
 
 test.each([

@@ -1,4 +1,4 @@
-import { Mesh, type Object3D, Vector3 } from 'three';
+import { Box3, Mesh, type Object3D, Vector3 } from 'three';
 import { expect, test, vi } from 'vitest';
 import { type CellCreatureKind, createCellCreature } from '../../../src/worlds/cell-creatures';
 import { RIG_GEOMETRIES } from '../../../src/worlds/cell-creatures/rigs/rig-meshes';
@@ -25,8 +25,28 @@ test.each(KINDS)('a %s moves in its attack, and a full recovery is its rest shap
   expect(rig.pose({ time: 5 }).revision).toBe(revision);
 });
 
+test.each(KINDS)('all parts of a %s keep together', (kind) => {
+  const rig = createCellCreature(kind);
+  for (const attack of [0, 1]) {
+    rig.pose({ prepare: attack, attack });
+    const { min, max } = new Box3().setFromObject(rig.root);
+    expect(Math.max(...max.sub(min))).toBeLessThan(8);
+  }
+});
+
 test('an unknown kind is refused', () => {
   expect(() => createCellCreature('toString' as CellCreatureKind)).toThrow('Unknown cell creature: toString');
+});
+
+test("a driller's legs join its hips to its feet", () => {
+  const { puppet, supportMeshes } = createCellCreature('driller').pose({ prepare: 1 });
+  const ends = puppet.children.flatMap((limb) =>
+    [-0.5, 0.5].map((end) => new Vector3(0, end, 0).applyMatrix4(limb.matrixWorld)),
+  );
+  for (const pad of supportMeshes) {
+    const foot = pad.getWorldPosition(new Vector3());
+    expect(ends.filter((end) => end.distanceTo(foot) < 0.01)).toHaveLength(1);
+  }
 });
 
 test('a driller keeps its feet on a slope through its poses', () => {

@@ -1,30 +1,71 @@
-import { Vector3 } from 'three';
+import { PerspectiveCamera, type Sphere, Vector3 } from 'three';
+import type { SceneRenderer } from '../../../src/engine/contracts/engine-host';
 import type { CellWorldContext } from '../../../src/engine/contracts/world-context';
 import { FIXED_STEP } from '../../../src/engine/runtime/frame/frame-state';
 import { CellWorld } from '../../../src/worlds/cell-world';
+import { drawnSpheres } from '../../play/drawn-things';
 import { cellGame, FREE_RANGE } from '../../play/games/cell-game';
 
-const { world: first } = await cellGame(FREE_RANGE);
+const { host, world: first } = await cellGame(FREE_RANGE);
 
 /** A new world in the one running game, with what it tells the game noted instead of done. */
 export function freshWorld() {
-  const told = { wounds: [] as number[], messages: [] as string[], rewards: [] as unknown[], reports: 0 };
+  const told = {
+    wounds: [] as number[],
+    messages: [] as string[],
+    rewards: [] as unknown[],
+    reports: 0,
+    kills: 0,
+    booms: 0,
+    counts: {},
+    /** What has been written on signs, the latest last. */
+    signs: [] as string[],
+  };
+  const suffered = new Set<string>();
+  const pen = { fillText: (text: string) => told.signs.push(text) };
+  const anyPen = new Proxy(pen, { get: (own, name) => Reflect.get(own, name) ?? (() => undefined) });
   const hands = { throttle: 0, steer: 0, brake: true };
   const ctx: CellWorldContext = {
     ...first.ctx,
     drive: () => hands,
-    damage: (amount) => void told.wounds.push(amount),
+    damage(amount, _reason, { hitId = '' } = {}) {
+      // As the real tank, it takes a blow once.
+      if (!hitId || !suffered.has(hitId)) told.wounds.push(amount);
+      suffered.add(hitId);
+    },
     message: (text) => told.messages.push(text),
     reward: (...reward) => told.rewards.push(reward),
+    kill: () => void told.kills++,
+    frameDelta: () => 0.1,
+    boom: () => void told.booms++,
+    hud: (report) => void Object.assign(told.counts, report),
+    supplies: {
+      ...first.ctx.supplies,
+      makeCanvas: (width, height) => ({ width, height, getContext: () => anyPen }) as unknown as HTMLCanvasElement,
+    },
     hitReport: { ...first.ctx.hitReport, resolved: () => told.reports++ },
   };
   const world = new CellWorld(ctx);
   world.enter();
   const { parts } = world;
+  const camera = new PerspectiveCamera(62, 16 / 9);
 
   /** For so long, or until `isDone`. */
   function run(seconds: number, isDone?: () => boolean): void {
     for (let step = 0; step < Math.round(seconds / FIXED_STEP) && !isDone?.(); step++) world.step(FIXED_STEP);
+  }
+
+  /** What a frame draws so near to a place, m. */
+  function seenAt(place: Vector3, reach: number): Sphere[] {
+    let drawn: Sphere[] = [];
+    const renderer: SceneRenderer = {
+      ...host.createRenderer({ antialias: false, pixelRatio: 1 }),
+      render: (scene) => {
+        drawn = drawnSpheres(scene);
+      },
+    };
+    world.render(renderer, camera, 0);
+    return drawn.filter(({ center }) => center.distanceTo(place) < reach);
   }
 
   return {
@@ -33,6 +74,7 @@ export function freshWorld() {
     told,
     hands,
     run,
+    seenAt,
     enemy: (id: string) => parts.enemies.entities.find((enemy) => enemy.id === id)!,
     eventsOf: (id: string) => parts.enemies.events.filter((event) => event.id === id),
     park: (x: number, z: number) => parts.driver.setDown(new Vector3(x, parts.height(x, z), z), 0),

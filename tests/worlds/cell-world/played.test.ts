@@ -18,10 +18,20 @@ describe('the operation', () => {
   test('is won by following the marker, and pays once', async () => {
     const { game, host, world } = await cellGame();
     const reward = vi.spyOn(game.feed, 'reward');
+    const message = vi.spyOn(game.feed, 'message');
     pass(game, 240, () => followMarker(game, world));
     expect(world.missionState()).toMatchObject({ completed: true, ownDna: 100, target: null });
     expect(host.sent).toContainEqual({ event: 'korvant:end', detail: expect.objectContaining({ victory: true }) });
     expect(reward.mock.calls.filter(([, text]) => text === 'СВОЯ ДНК СОХРАНЕНА')).toEqual([[600, expect.anything()]]);
+    expect(message.mock.calls.flat()).toEqual(
+      expect.arrayContaining([
+        'ПЕРВЫЙ УЧАСТОК ПРОБИТ. ОСТАЛСЯ ВТОРОЙ.',
+        'ОБОЛОЧКА ВСКРЫТА. ЦЕЛЬ — СПИРАЛЬ ВНУТРИ ЯДРА.',
+        'ВРАЖЕСКАЯ ДНК РАЗРУШЕНА. ВЕРНИСЬ В НАЧАЛЬНУЮ СКЛАДКУ.',
+        'СВОЯ ДНК СОХРАНЕНА. ЧУЖАЯ РАЗРУШЕНА. СКЛАДКА ОТКРЫТА.',
+      ]),
+    );
+    expect([game.score.stats.kills, host.page.shown.get('cell-world-status')]).toEqual([4, true]);
   });
 
   test('left alone, is lost with the 25th injection, and says so', async () => {
@@ -45,9 +55,15 @@ describe('entered from another world', () => {
     expect([game.layers.active, host.page.shown.get('cell-world-action')]).toEqual(['cell', false]);
     pass(game, 240, () => followMarker(game, world) ?? world.missionState().completed);
     expect(host.page.shown.get('cell-world-action')).toBe(true);
-    const { ty, elev } = game.player;
+    const { ty } = game.player;
+    const elev = 0.5;
+    Object.assign(game.player, { elev, reload: 0 });
+    game.publicGame.fire();
+    game.publicGame.key('KeyV', true);
+    for (let frame = 0; frame < 20; frame++) host.frame();
+    expect(game.view.following).toBe(true);
     pressE(game);
-    expect([game.layers.active, exit.mock.calls.length]).toEqual(['surface', 1]);
+    expect([game.layers.active, exit.mock.calls.length, game.view.following]).toEqual(['surface', 1, false]);
     expect([host.page.shown.get('cell-world-action'), host.page.classes.has('cell-world')]).toEqual([false, false]);
 
     const { clock, layout } = world.state();
@@ -56,7 +72,11 @@ describe('entered from another world', () => {
     expect([game.player.ty, game.player.elev]).toEqual([expect.closeTo(ty), elev]);
     expect(game.player.pos.distanceTo(layout.fold)).toBeLessThan(layout.fold.radius);
     expect(world.extract()).toBe(false);
+    // E is still down from the portal.
+    game.publicGame.key('KeyE', true);
     pass(game, 2.1);
+    expect(game.layers.active).toBe('cell');
+    game.publicGame.key('KeyE', false);
     host.page.press('cell-world-action');
     expect(game.layers.active).toBe('surface');
   });
@@ -65,9 +85,10 @@ describe('entered from another world', () => {
     const { game, host, world } = await cellGame(FREE_RANGE);
     game.publicGame.key('KeyW', true);
     pass(game, 3);
-    expect(game.player.sp).toBeGreaterThan(8);
+    expect([game.player.sp > 8, game.player.settle]).toEqual([true, 0]);
     world.parts.ownDna.damage(100, 'test');
     pass(game, 5);
+    expect(game.player.settle).toBe(1);
     expect(Math.abs(game.player.sp)).toBeLessThan(0.1);
     expect(game.player.pos.z).toBeGreaterThan(0);
     expect([world.fire(), world.recover(), host.page.shown.get('cell-world-action')]).toEqual([false, false, true]);
@@ -88,8 +109,13 @@ describe('entered from another world', () => {
     expect(Math.hypot(game.player.pos.x - below.x, game.player.pos.z - below.z)).toBeLessThan(2);
   });
 
-  test('a tank that drives over the edge is back in the fold, and is told why', async () => {
+  test('a macrophage hurts the tank; one that drives over the edge is back in the fold, and is told why', async () => {
     const { game, host, world } = await cellGame(FREE_RANGE);
+    const { hp } = game.player;
+    world.parts.driver.setDown({ x: -42, y: 0.5, z: 18 }, 0);
+    pass(game, 8, () => world.parts.progress.captured);
+    pass(game, 2.4);
+    expect(game.player.hp).toBeLessThan(hp - 8);
     world.parts.driver.setDown({ x: 0, y: 0.5, z: 95 }, 0);
     game.publicGame.key('KeyW', true);
     pass(game, 20, () => world.parts.events.events.some(({ type }) => type === 'recover'));

@@ -1,8 +1,12 @@
 import { Scene, Vector3 } from 'three';
 import { describe, expect, test } from 'vitest';
 import { UP } from '../../../../src/math/axes';
+import type { Triple } from '../../../../src/math/vectors';
+import { placedVertices } from '../../../../src/models/kit/mesh-vertices';
 import { arcBetween, arcStep, levelHeading } from '../../../../src/worlds/cell-planet-world/surface/arcs';
 import { CellPlanetEnemies } from '../../../../src/worlds/cell-planet-world/surface/encounters/cell-planet-enemies';
+import type { PlanetBioActor } from '../../../../src/worlds/cell-planet-world/surface/encounters/planet-bio-actor';
+import { isShown } from '../../../play/drawn-things';
 import { cellGround } from '../../planet-trajectory/planets';
 import { livingPlanet } from './living-planet';
 
@@ -15,6 +19,18 @@ function atShore(index = 0) {
   expect(world.eventsOf('wave-activated')).toEqual([]);
   world.park(hub.normal);
   return { world, hub, drillers: actors.slice(0, 3), macrophage: actors[3]! };
+}
+
+/** How far the ring on the ground reaches from the place of the attack, and how high it lies, m. */
+function warningOf({ warning: { mesh }, attackTarget, manager }: PlanetBioActor, scene: Scene) {
+  mesh.updateWorldMatrix(true, false);
+  const vertices = placedVertices([{ geometry: mesh.geometry, matrix: mesh.matrixWorld }]);
+  const heights = vertices.map((vertex) => manager.terrain.signedDistance(vertex).toFixed(1));
+  return {
+    isShown: isShown(mesh, scene),
+    reach: Math.max(...vertices.map((vertex) => vertex.distanceTo(attackTarget!))),
+    lift: heights.every((height) => height === heights[0]) ? Number(heights[0]) : heights,
+  };
 }
 
 describe('a shore', () => {
@@ -36,12 +52,17 @@ describe('a shore', () => {
     expect(world.ctx.rewards).toEqual([[300, 'БЕРЕГ ОТВОЁВАН']]);
     expect(world.effects.state().parts.some(({ owner }) => owner === macrophage.id)).toBe(true);
     expect(world.ecology.captured).toBeNull();
+    expect([...drillers, macrophage].filter(({ g }) => isShown(g, world.scene))).toEqual([]);
   });
 
   test('that is left alone loses its DNA after 98 s, and then pays nothing', () => {
     const { world, hub, drillers, macrophage } = atShore();
     macrophage.hit(500);
+    const isHelixShown = () => isShown(hub.visual.dna.strands[0]!, world.scene);
+    const upright = UP.clone().transformDirection(hub.visual.group.matrixWorld);
+    expect([isHelixShown(), upright.dot(hub.dnaNormal) > 0.99]).toEqual([true, true]);
     world.passUntil(() => hub.dna === 0, 100);
+    expect(isHelixShown()).toBe(false);
     expect(hub.hits).toBe(25);
     expect(world.enemies.waves[0]!.age).toBeCloseTo(98.2, 0);
     for (const driller of drillers) driller.hit(500);
@@ -61,6 +82,7 @@ describe('a shore', () => {
     driller.hit(10, driller.pos);
     world.pass(0.5);
     expect(driller.state()).toMatchObject({ phase: 'warning', warning: true, hp: 72 });
+    expect(warningOf(driller, world.scene)).toEqual({ isShown: true, reach: expect.closeTo(5.1, 0), lift: 0.7 });
     world.park(UP);
     world.pass(5);
     expect(driller.state()).toMatchObject({ phase: 'warning', warning: false, culled: true });
@@ -79,7 +101,12 @@ describe('the macrophage', () => {
     expect(world.wounds).toEqual([4, 4, 4]);
 
     world.passUntil(() => macrophage.phase === 'warning', 10);
+    world.pass(0);
     expect(macrophage.intent().threatensPlayer).toBe(true);
+    expect(warningOf(macrophage, world.scene)).toEqual({ isShown: true, reach: expect.closeTo(4.4, 0), lift: 0.1 });
+    const { facePoint, position } = macrophage.state();
+    const away = (place: Triple) => macrophage.attackTarget!.distanceTo(new Vector3(...place));
+    expect(away(facePoint)).toBeLessThan(away(position) - 2);
     const dodges = world.eventsOf('dodged').length;
     world.park(arcStep(hub.normal, levelHeading(UP, hub.normal), -9, world.radius));
     world.pass(2.3);
@@ -88,11 +115,18 @@ describe('the macrophage', () => {
     world.passUntil(() => world.ecology.captured, 25);
     const lysosome = macrophage.aimPoint();
     const contact = world.enemies.segmentContact(lysosome.clone().setLength(lysosome.length() + 20), lysosome)!;
-    expect(contact).toMatchObject({ hit: macrophage, weak: true, part: 'lysosome' });
+    expect(contact.hit).toBe(macrophage);
+    expect(contact).toMatchObject({ weak: true, part: 'lysosome' });
     macrophage.hit(20, contact.point, contact);
     world.pass(0);
     expect(world.ecology.captured).toBeNull();
     expect(world.eventsOf('released').map(({ reason }) => reason)).toEqual(['capture-ended', 'weak-point']);
+
+    world.passUntil(() => world.ecology.captured, 25);
+    const wounds = world.wounds.length;
+    world.park(hub.normal);
+    world.pass(1.5);
+    expect([world.ecology.captured, world.wounds.length]).toEqual([null, wounds]);
   });
 
   test.each([30, 15])('of the north shore comes round its hub to a tank that stops %i m short', (short) => {

@@ -27,13 +27,27 @@ test('a floating cell has its parts, takes one blast once, and refuses hits in a
   for (const burstId of ['one', 'one', undefined]) cell.hit(10, cell.aimPoint(), { burstId });
   pass(1 / 60);
   expect([cell.structuralHp, cell.hp, cell.phase]).toEqual([366, 1855, 'floating']);
+
+  // A torn sector of the skin takes its own studs along.
+  const { studs } = cell.rig;
+  const beside = studs[0]!.getWorldPosition(new Vector3());
+  const sectors = cell.state().parts.filter(({ kind }) => kind === 'membrane');
+  const away = ({ aimPoint }: (typeof sectors)[number]) => beside.distanceTo(new Vector3(...aimPoint));
+  const nearest = sectors.reduce((best, sector) => (away(sector) < away(best) ? sector : best));
+  cell.hit(60, null, { partId: nearest.id });
+  pass(1 / 60);
+  expect([studs[0]!.visible, studs[6]!.visible]).toEqual([false, true]);
+  expect(cell.rig.envelope.children.filter(({ visible }) => !visible)).toHaveLength(1);
 });
 
 test("the tank's own shell strikes a cell", () => {
   const { world, planet, pass } = at;
   const cell = planet.fallingCells.cells[0]!;
   world.relocate([0, 1, -0.1]);
+  const from = cell.pos.clone();
   pass(1.5);
+  // It bobs in the air.
+  expect(cell.pos.distanceTo(from)).toBeGreaterThan(0.02);
   expect(world.aimAt(cell.aimPoint())).toBe(true);
   expect(world.fire()).toBe(true);
   pass(4, () => cell.hp < cell.maxHp);

@@ -1,11 +1,26 @@
-import { BufferAttribute, Frustum, InstancedMesh, Matrix4, Scene, Sphere, Vector3 } from 'three';
+import {
+  BufferAttribute,
+  Frustum,
+  InstancedMesh,
+  Matrix4,
+  MeshLambertMaterial,
+  Raycaster,
+  Scene,
+  Sphere,
+  Vector3,
+} from 'three';
 import { beforeAll, describe, expect, test } from 'vitest';
 import { toTriple } from '../../../../src/math/vectors';
+import { centroidOf } from '../../../../src/models/kit/mesh-vertices';
 import { cubeSectorKey, isBehindBall } from '../../../../src/worlds/cell-planet-world/surface/chunks/sectors';
 import { CellPlanetBiogeography } from '../../../../src/worlds/cell-planet-world/surface/land/biogeography';
 import { CellPlanetNature } from '../../../../src/worlds/cell-planet-world/surface/land/nature';
 import type { CellProp } from '../../../../src/worlds/cell-planet-world/surface/props/cell-prop';
-import { bindingMatrix } from '../../../../src/worlds/cell-planet-world/surface/props/interactable-entry';
+import {
+  bindingMatrix,
+  type InteractableBinding,
+} from '../../../../src/worlds/cell-planet-world/surface/props/interactable-entry';
+import { drawnSpheres, isShown } from '../../../play/drawn-things';
 import { type PlanetGame, planetGame } from '../../../play/games/planet-game';
 
 let at: PlanetGame;
@@ -39,6 +54,8 @@ describe('the land', () => {
       'bio-pores-03 82.5',
       'bio-vesicle-berth-04 88.0',
     ]);
+    const gaps = regions.flatMap(({ normal }, at) => regions.slice(0, at).map((other) => other.normal.angleTo(normal)));
+    expect(Math.min(...gaps)).toBeGreaterThan(0.8);
     expect(biogeography.regionAt(regions[0]!.position)).toEqual({ region: regions[0], weight: 1 });
     const { u, v } = biogeography.coordinates(regions[2]!, regions[2]!.point(30, -20).normalize());
     expect([u, v]).toEqual([expect.closeTo(30), expect.closeTo(-20)]);
@@ -67,6 +84,66 @@ describe('the land', () => {
     expect(Math.min(...entries.map(({ position }) => locations.routeSample(position).distance))).toBeGreaterThan(11);
     expect(trees.some((tree) => locations.surface(tree).liquid)).toBe(false);
     expect(trees.some((tree) => trees.some((other) => other !== tree && other.distanceTo(tree) < 3.6))).toBe(false);
+  });
+
+  test('has every tree, rock and reed upright on its ground', () => {
+    const { planetNature, terrain } = at.planet;
+    const placeOf = (binding: InteractableBinding) =>
+      new Vector3().setFromMatrixPosition(bindingMatrix(binding, new Matrix4()));
+    for (const { id, position, bindings } of planetNature!.entries) {
+      const up = terrain.normalAt(position);
+      const middle = centroidOf(bindings.map(placeOf)).sub(position);
+      expect(terrain.signedDistance(position), id).toBeCloseTo(0);
+      expect([middle.dot(up) > 0, middle.projectOnPlane(up).length() < 0.7], id).toEqual([true, true]);
+    }
+  });
+
+  test('has snow on every tree of the taiga, which is the third grove, and on few others', () => {
+    const { planetNature, terrain } = at.planet;
+    const isPale = ({ material }: InteractableBinding) =>
+      material instanceof MeshLambertMaterial && material.color.r + material.color.g + material.color.b > 1.5;
+    const snowy = terrain.topography!.groves.map((grove) => {
+      const trees = planetNature!.entries.filter(
+        ({ kind, position }) => kind === 'planet-tree' && position.angleTo(grove) < 0.3,
+      );
+      return trees.filter(({ bindings }) => bindings.some(isPale)).length / trees.length;
+    });
+    expect(snowy.map((share) => share > 0.5)).toEqual([false, false, true]);
+  });
+
+  test('has nothing buried in it, and nothing in the void', () => {
+    at.draw();
+    const { scene, terrain } = at.planet;
+    // The sky's own dome lies round the origin.
+    const things = drawnSpheres(scene).filter(({ center, radius }) => radius < 12 && center.length() > 1);
+    const heights = things.map(({ center }) => terrain.signedDistance(center));
+    expect([Math.min(...heights) > -1, Math.max(...heights) < 115]).toEqual([true, true]);
+  });
+
+  test('shows water where the tank meets it', () => {
+    const { landscape, locations, planetNature, scene } = at.planet;
+    const { river, clouds } = planetNature!;
+    expect([river, clouds].map((thing) => isShown(thing, scene))).toEqual([true, true]);
+    const isWater = (point: Vector3) => locations.surface(point).liquid;
+    for (const { id, mesh, position } of landscape.lakes) {
+      const places = mesh.geometry.getAttribute('position');
+      // The last vertices are the shore.
+      const shore = Array.from({ length: 8 }, (_, at) =>
+        new Vector3().fromBufferAttribute(places, places.count - 1 - 10 * at),
+      );
+      const reachesTo = [0.1, -0.1].map((inwards) =>
+        shore.map((point) => isWater(point.clone().lerp(position, inwards))),
+      );
+      expect(reachesTo, id).toEqual([shore.map(() => true), shore.map(() => false)]);
+      expect(mesh.geometry.getAttribute('color').getW(0)).toBe(1);
+      const above = new Raycaster(position.clone().multiplyScalar(1.1), position.clone().negate().normalize());
+      expect(above.intersectObject(mesh), id).toHaveLength(1);
+    }
+    const banks = river.geometry.getAttribute('position');
+    const middles = Array.from({ length: banks.count / 2 }, (_, at) =>
+      new Vector3().fromBufferAttribute(banks, 2 * at).lerp(new Vector3().fromBufferAttribute(banks, 2 * at + 1), 0.5),
+    );
+    expect(middles.every(isWater)).toBe(true);
   });
 
   test('has level lakes, and hides only the far side from the pole', () => {
@@ -105,6 +182,21 @@ describe('sectors', () => {
     expect(bindingMatrix(tree.entry.bindings[0]!, new Matrix4()).determinant()).toBeGreaterThan(0);
     world.relocate([0, 1, 0]);
     expect(settledInstances()).toBe(all);
+  });
+
+  test('show the same trees from beside them and from orbit', () => {
+    const { world, planet } = at;
+    const { position } = standing('planet-tree')[5]!.entry;
+    const seenFrom = (share: number): number => {
+      world.inspection = { position: position.clone().multiplyScalar(share), target: new Vector3() };
+      at.draw();
+      return drawnSpheres(planet.scene).filter(({ center, radius }) => radius < 9 && center.distanceTo(position) < 9)
+        .length;
+    };
+    const [near, far] = [1.1, 3].map(seenFrom);
+    world.inspection = null;
+    expect(near).toBeGreaterThan(10);
+    expect(far).toBe(near);
   });
 
   test('are the cells of a cube, and are hidden only wholly behind the planet', () => {
@@ -153,6 +245,19 @@ describe('life motion', () => {
     expect([0, 34].map((arc) => lifeMotion.pulseAt(south(arc)))).toEqual([expect.closeTo(0), expect.closeTo(0.7125)]);
     lifeMotion.update(3.1);
     expect(lifeMotion.state().reactions.active).toBe(0);
+  });
+
+  test('carries bubbles along over the ground, a few metres in a second', () => {
+    const { lifeMotion } = at.planet;
+    const bubble = () => {
+      const matrix = new Matrix4();
+      lifeMotion.flowShell.getMatrixAt(3, matrix);
+      return new Vector3().setFromMatrixPosition(matrix);
+    };
+    const from = bubble();
+    at.pass(1);
+    const way = bubble().distanceTo(from);
+    expect([way > 3, way < 10]).toEqual([true, true]);
   });
 
   test('bends a stalk above its foot, by the phase that its sector draws it with', () => {

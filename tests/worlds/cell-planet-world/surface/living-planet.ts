@@ -27,6 +27,7 @@ export function livingPlanet(choice?: PlanetChoice) {
   bare.listeners.push(({ type }) => type === 'interactables-colliders-changed' && props.sync());
   const ecology = new CellPlanetEcology(bare);
   const wounds: number[] = [];
+  const suffered = new Set<string>();
   const enemies = new CellPlanetEnemies({
     scene,
     terrain,
@@ -35,7 +36,11 @@ export function livingPlanet(choice?: PlanetChoice) {
     player: () => ({ position: physics.rootPosition(bare.player.pos), alive: bare.player.alive }),
     paused: ctx.paused,
     canMove: (from, to, actor) => props.canMove(from, to, actor),
-    damagePlayer: (amount) => wounds.push(amount),
+    damagePlayer(amount, _label, { hitId }) {
+      // As the real tank, it takes a blow once.
+      if (!suffered.has(hitId)) wounds.push(amount);
+      suffered.add(hitId);
+    },
     damageDna: (...injection) => ecology.damageDna(...injection),
     capture: (record) => ecology.capture(record),
     fracture: (object, options) => effects.fracture(object, options),
