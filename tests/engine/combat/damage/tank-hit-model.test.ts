@@ -55,6 +55,8 @@ test.each([
 test('rounds that go through reach the modules, and the ammunition goes off once between repairs', () => {
   const tank = boxTank('worker');
   const { modules } = combatState(tank);
+  // The engine sits at the back.
+  expect(resolveTankHit(boxTank('worker'), strike('front', 0, 'ap')).modules).toEqual([]);
   expect(resolveTankHit(tank, strike('rear', 0, 'ap')).modules).toEqual([{ name: 'engine', before: 100, after: 22 }]);
   expect(combatFactors(tank)).toMatchObject({ drive: expect.closeTo(0.47, 2), turn: 0.61, turret: 1, reload: 1 });
 
