@@ -26,6 +26,7 @@ function strike(plate: 'front' | 'side' | 'rear' | 'roof', angle: number, ammo: 
 
 test.each([
   { model: 'worker', plate: 'front', angle: 0, ammo: 'ap', status: 'penetration', damage: 80.3, effective: 62 },
+  { model: 'worker', plate: 'side', angle: 45, ammo: 'ap', status: 'penetration', damage: 110 },
   { model: 'worker', plate: 'front', angle: 75, ammo: 'ap', status: 'ricochet', damage: 0 },
   { model: 'worker', plate: 'front', angle: 75, ammo: 'ap', speed: 15, status: 'blocked', damage: 6 },
   { model: 'bunker', plate: 'side', angle: 80, ammo: 'he', status: 'blocked', damage: 32, effective: 266 },
