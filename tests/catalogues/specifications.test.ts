@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { ammoCycle } from '../../src/catalogues/ammunition';
 import { applyEnemyPattern, enemySkinIds } from '../../src/catalogues/enemy-pattern';
 import { qualityIndex } from '../../src/catalogues/quality-levels';
 import { roundSpec } from '../../src/catalogues/round-spec';
@@ -26,6 +27,15 @@ test('a round takes its share from charge, class and skin', () => {
   expect(heavy.damage).toBeCloseTo(111.6);
   expect(heavy.reload).toBeCloseTo(1.84 * 0.8);
   expect(heavy.impactScale).toBe(1.8);
+});
+
+test.each(ammoCycle)('%s can be fought with', (ammo) => {
+  const { velocity, reload, damage, pellets } = roundSpec(ammo);
+  expect(velocity).toBeGreaterThan(30);
+  expect(velocity).toBeLessThan(130);
+  expect(reload).toBeGreaterThan(1);
+  expect(reload).toBeLessThan(7);
+  if (ammo !== 'cluster') expect(damage * pellets).toBeGreaterThan(30);
 });
 
 test('enemies take a pattern unclamped, within the longest distance to keep', () => {

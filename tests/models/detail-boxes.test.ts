@@ -133,7 +133,7 @@ test('a batch over a world drops hidden owners at the next flush', () => {
 
 test('details show within the range of the model, and only under the given root', () => {
   const scene = new Scene();
-  const [near, far, elsewhere] = [0, 100, 0].map((x) => {
+  const [near, far, elsewhere] = [20, 100, 20].map((x) => {
     const mesh = unitMesh([1, 1, 1], [x, 0, 0]);
     addDetailBox(mesh, 0, [1, 1, 1], [0, 1, 0]);
     return mesh;

@@ -59,11 +59,15 @@ test.each(['scout', 'worker', 'bunker'] as const)(
       expect(lowest(links)).toBeCloseTo(0.05, 1);
       expect(baseHeight).toBe(belt.scale.y);
     }
+    // The gun is raised by itself.
+    rig.pivot.rotation.x = -0.3;
+    expect(rig.turret.rotation.x).toBeCloseTo(0);
     const fragments = rig.fragmentMeshes();
     const mass = fragments.reduce((sum, mesh) => sum + mesh.userData.debrisMass, 0);
     expect(mass).toBeCloseTo(TankClassTable[model].mass, 3);
     expect(fragments.filter((mesh) => mesh.userData.fragmentRole === 'structural')).toHaveLength(2);
     expect(rig.fragmentMeshes(rig.turret).length).toBeLessThan(fragments.length);
+    expect(fragments.every(({ castShadow }) => castShadow)).toBe(true);
     expect(decals(rig)).toHaveLength(2);
     expect(decals(build(models, model, 'zebra'))).toHaveLength(0);
   },

@@ -24,6 +24,8 @@ test.each([
       world: 'classic',
       operation: 'launch',
       firstMinute: true,
+      godMode: false,
+      quality: 2,
       query: '?world=classic&mode=operations&intro=1',
     },
   ],
@@ -39,6 +41,7 @@ test.each([
   ['an operation', '?mode=operations&operation=coop', done, { mode: 'operations', operation: 'coop', world: 'wide' }],
   ['unknown ids', '?world=moon&ammo=he&mode=x', { tank_ammo: 'lob' }, { world: 'wide', ammo: 'ap', mode: 'campaign' }],
   ['the stored loadout', '?skin=', { tank_model: 'bunker', tank_skin: 'bee' }, { model: 'bunker', skin: 'bee' }],
+  ['the stored settings', '', { tank_god_mode: '1', tank_quality: '0' }, { godMode: true, quality: 0 }],
   ['a tutorial elsewhere', '?intro=1&mode=campaign&world=classic', {}, { firstMinute: false }],
   ['the tutorial again', '?intro=1&mode=operations&world=classic', done, { firstMinute: true }],
 ])('%s', (_, query, stored, expected) => {

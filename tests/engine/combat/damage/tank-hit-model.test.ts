@@ -26,6 +26,7 @@ function strike(plate: 'front' | 'side' | 'rear' | 'roof', angle: number, ammo: 
 
 test.each([
   { model: 'worker', plate: 'front', angle: 0, ammo: 'ap', status: 'penetration', damage: 80.3, effective: 62 },
+  { model: 'worker', plate: 'side', angle: 45, ammo: 'ap', status: 'penetration', damage: 110 },
   { model: 'worker', plate: 'front', angle: 75, ammo: 'ap', status: 'ricochet', damage: 0 },
   { model: 'worker', plate: 'front', angle: 75, ammo: 'ap', speed: 15, status: 'blocked', damage: 6 },
   { model: 'bunker', plate: 'side', angle: 80, ammo: 'he', status: 'blocked', damage: 32, effective: 266 },
@@ -55,6 +56,8 @@ test.each([
 test('rounds that go through reach the modules, and the ammunition goes off once between repairs', () => {
   const tank = boxTank('worker');
   const { modules } = combatState(tank);
+  // The engine sits at the back.
+  expect(resolveTankHit(boxTank('worker'), strike('front', 0, 'ap')).modules).toEqual([]);
   expect(resolveTankHit(tank, strike('rear', 0, 'ap')).modules).toEqual([{ name: 'engine', before: 100, after: 22 }]);
   expect(combatFactors(tank)).toMatchObject({ drive: expect.closeTo(0.47, 2), turn: 0.61, turret: 1, reload: 1 });
 
