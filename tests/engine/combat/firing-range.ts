@@ -62,7 +62,7 @@ export function firingRange({ touchMode = false } = {}) {
     flames: [],
     sparks: [],
   };
-  const heard: Record<'booms' | 'hits', number[]> = { booms: [], hits: [] };
+  const heard: Record<'booms' | 'hits' | 'shots', number[]> = { booms: [], hits: [], shots: [] };
   const see =
     (what: keyof typeof seen) =>
     ({ x, y, z }: Point3): void =>
@@ -99,7 +99,7 @@ export function firingRange({ touchMode = false } = {}) {
       att: () => 1,
       hit: (away) => void heard.hits.push(away),
       boom: (away) => void heard.booms.push(away),
-      shot: nothing,
+      shot: () => void heard.shots.push(0),
     } as Partial<Sounds> as Sounds,
     replay: { active: false, mark: nothing, noteFall: nothing },
     registry,

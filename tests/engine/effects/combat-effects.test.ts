@@ -83,11 +83,14 @@ test.each([
     random: new GameplayRandom(1),
     terrain: {
       heightWithDeck: () => 0,
-      deformCrater: (_x, _z, ...size) => (dug = size.map((metres) => Number(metres.toFixed(3)))),
+      deformCrater(x, z, ...size) {
+        expect([x, z]).toEqual([3, 7]);
+        dug = size.map((metres) => Number(metres.toFixed(3)));
+      },
     },
     flashLight,
   });
-  explode(new Vector3(0, height, 0), 5, { crater });
+  explode(new Vector3(3, height, 7), 5, { crater });
   expect(spawned).toBe(particles);
   expect(dug).toEqual(digs);
   expect(flashLight.intensity).toBe(4.5);

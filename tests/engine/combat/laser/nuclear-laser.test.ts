@@ -121,6 +121,7 @@ test('on the flat map it burns through a tank, and the blast spares that one', (
   expect(tank.combat?.lastHit?.source).toBe('direct');
   expect(blasts).toMatchObject([{ id: 'nuclear-laser', R: 42 }]);
   expect(battle.score.stats).toMatchObject({ shots: 1, hits: 1 });
+  expect(range.heard.shots).toHaveLength(1);
 
   registry.entities.length = 0;
   launch.direction.set(0, -0.1, 1).normalize();

@@ -94,6 +94,14 @@ test('a needle goes through three walls, weaker each time, and is spent', () => 
   expect(range.blasts).toEqual([]);
 });
 
+test('a needle goes through a tank once', () => {
+  const range = firingRange();
+  range.enemy(0, 60, { yaw: Math.PI });
+  const shot = range.fire('needle', spot(2.15, 5.9, 56.3));
+  range.step(2);
+  expect([shot?.penetrations, range.combat.hitReport.events.length]).toEqual([1, 1]);
+});
+
 test.each([
   { what: 'skips off a boulder at a grazing angle', x: 3.8, radius: 15, bounces: 1 },
   { what: 'bursts on a boulder that it meets squarely', x: 0, radius: 15, bounces: 0 },

@@ -278,8 +278,10 @@ test('an enemy sends its shells close by, calls out, and ends in the laser as a 
   expect(Math.hypot(wreckX - foe.pos.x, wreckZ - foe.pos.z)).toBeLessThan(2);
   // In its own crater, and its pieces have flown off.
   expect(wreckY - terrain.terrainHeight(wreckX, wreckZ)).toBeCloseTo(1.2, 0);
-  const flown = game.combat.debrisPool.items.map(({ m }) => Math.hypot(m.position.x - wreckX, m.position.z - wreckZ));
-  expect(Math.max(...flown)).toBeGreaterThan(6);
+  const flown = game.combat.debrisPool.items
+    .filter(({ t }) => t < 2)
+    .map(({ m }) => Math.hypot(m.position.x - wreckX, m.position.z - wreckZ));
+  expect(flown.some((way) => way > 6 && way < 30)).toBe(true);
   expect(game.shotEffects.state().clouds.length).toBeGreaterThan(0);
   expect(reward.mock.calls.map(([, text]) => text)).toContainEqual(expect.stringMatching(/УНИЧТОЖЕН/));
   tank.hp = tank.hpMax;
