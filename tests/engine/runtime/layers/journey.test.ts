@@ -122,6 +122,12 @@ test('down the gate, through the portal and back, and by helicopter to the volca
   const below = { ...above, y: terrain.terrainHeight(above.x, above.z) - 1 };
   expect(game.physics.cameraFraction(above, below)).toBeLessThan(1);
 
+  const [heading, place] = [player.yaw, player.pos.clone()];
+  input.keys.KeyW = input.keys.KeyA = true;
+  await play(2);
+  input.keys.KeyW = input.keys.KeyA = false;
+  expect([player.pos.distanceTo(place) > 5, Math.abs(player.yaw - heading) > 0.2]).toEqual([true, true]);
+
   airlift.land();
   await play(120, () => !airlift.active);
   await play(2);

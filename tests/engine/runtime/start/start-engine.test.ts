@@ -179,6 +179,15 @@ describe("the page's own controls", () => {
       expect(struck).toHaveBeenCalled();
       struck.mockRestore();
     }
+    const burns = [0, 30].map((away) => {
+      const struck = vi.spyOn(player, 'damage');
+      contexts.frontier().flare(new Vector3(away, 0, 0).add(player.pos), 1 / 60, 1);
+      const { length } = struck.mock.calls;
+      struck.mockRestore();
+      return length;
+    });
+    // Only whoever stands in a rocket's exhaust is burnt by it.
+    expect(burns).toEqual([1, 0]);
     expect(contracts.done).toBeGreaterThan(done);
     expect(host.page.texts.get('contract-toggle')).toBe(`СНОС ${contracts.done}/${contracts.total}`);
   });
@@ -192,7 +201,7 @@ describe("the page's own controls", () => {
     expect(holders).toEqual([null, canvas]);
   });
 
-  test('grass grows round a house, not in it', () => {
+  test('grass grows round a house, not in it, and none hangs over a crater', () => {
     const { meadow, registry } = game;
     const { pos } = registry.entities.find(({ kind }) => kind === 'house')!;
     const camera = new PerspectiveCamera(62, 2);
@@ -200,11 +209,17 @@ describe("the page's own controls", () => {
     camera.lookAt(pos);
     meadow.update(camera.position, 2, camera);
     const tufts = meadow.mesh.geometry.getAttribute('tuft');
-    const distances = Array.from({ length: meadow.mesh.geometry.instanceCount }, (_, tuft) =>
-      Math.hypot(tufts.getX(tuft) - pos.x, tufts.getZ(tuft) - pos.z),
-    );
-    const nearest = Math.min(...distances);
-    expect([nearest > 2, nearest < 15]).toEqual([true, true]);
+    const grown = () =>
+      Array.from({ length: meadow.mesh.geometry.instanceCount }, (_, tuft) =>
+        new Vector3().fromBufferAttribute(tufts, tuft),
+      );
+    const flat = ({ x, z }: PointXZ) => Math.hypot(x - pos.x, z - pos.z);
+    const nearest = grown().reduce((best, tuft) => (flat(tuft) < flat(best) ? tuft : best));
+    expect([flat(nearest) > 2, flat(nearest) < 15]).toEqual([true, true]);
+
+    game.battle.explode(nearest, 12, 60, 1);
+    meadow.update(camera.position, 2, camera);
+    expect(Math.max(...grown().map(({ x, y, z }) => y - terrain.terrainHeight(x, z)))).toBeLessThan(0.3);
   });
 
   test('whoever hides the page, or loses its picture, finds the game paused', () => {
