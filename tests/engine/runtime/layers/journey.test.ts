@@ -84,6 +84,8 @@ test('down the gate, through the portal and back, and by helicopter to the volca
   const { hits, kills } = game.score.stats;
   lower.ctx.hit();
   lower.ctx.kill();
+  lower.ctx.message('ПРОВЕРКА');
+  expect(game.feed.lines).toContain('ПРОВЕРКА');
   expect(game.score.stats).toMatchObject({ hits: hits + 1, kills: kills + 1 });
   expect(isShown('cell-portal')).toBe(true);
   input.keys.KeyE = true;

@@ -26,8 +26,10 @@ test('records the tank before landmarks, and those before whatever else is near'
   const dish = new DestructibleStructure(context, { x: 20, y: 0, z: 0, kind: 'big-radar' });
   dish.part(0xffffff, [1, 1, 1], [0, 1, 0]);
   const car = { alive: true, pos: new Vector3(0, 0, 30), g: new Group().add(new Mesh()) } as unknown as GameEntity;
-  const recorder = { capacity: 2 };
+  const recorder = { capacity: 3 };
   const round = { m: new Mesh() };
+  const [helicopter, gone] = [new Mesh(), new Mesh()];
+  gone.visible = false;
   const player = tank();
   const collect = () =>
     new ReplaySubjects({
@@ -39,12 +41,12 @@ test('records the tank before landmarks, and those before whatever else is near'
       rounds: [round],
       targetStructures: () => undefined,
       operation: () => undefined,
-      cast: () => [],
+      cast: () => [helicopter, gone, undefined],
       recorder,
     }).collect();
-  expect(collect()).toEqual([player.t.g.children[0], dish.parts.get(0)?.m]);
+  expect(collect()).toEqual([player.t.g.children[0], helicopter, dish.parts.get(0)?.m]);
   recorder.capacity = 99;
-  expect(collect().slice(2)).toEqual([car.g?.children[0], round.m]);
+  expect(collect().slice(3)).toEqual([car.g?.children[0], round.m]);
 });
 
 test('holds the run while it plays, in a scene that keeps the sky and no shadow', () => {

@@ -146,6 +146,7 @@ describe("the page's own controls", () => {
     menu.press('airraid');
     expect(page.styles.get('warn opacity')).toBe('1');
 
+    expect(page.texts.get('contract-count')).toBe(`0 / ${game.contracts.total} контрактов`);
     const isListOpen = ['contract-toggle', 'contract-close'].map((button) => {
       page.press(button);
       return page.shown.get('contract-panel');
