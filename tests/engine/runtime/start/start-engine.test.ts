@@ -13,6 +13,11 @@ test('the whole game starts and steps without a browser', () => {
   const host = fakeHost();
   const game = startGame(host);
   expect(host.published.__ready).toBe(true);
+  const { player, places, terrain, physics } = game;
+  // Already before the first step, behind the menu.
+  expect(player.pos.distanceTo(physics.tank!.position as unknown as Vector3)).toBeLessThan(3);
+  expect(player.pos.y - terrain.heightWithDeck(player.pos.x, player.pos.z)).toBeCloseTo(0.1, 1);
+  expect(player.pos.distanceTo(places.start)).toBeLessThan(30);
   game.publicGame.resume();
   game.publicGame.key('KeyW', true);
   for (let frame = 0; frame < 180; frame++) host.frame();
@@ -191,6 +196,16 @@ describe("the page's own controls", () => {
     expect(burns).toEqual([1, 0]);
     expect(contracts.done).toBeGreaterThan(done);
     expect(host.page.texts.get('contract-toggle')).toBe(`СНОС ${contracts.done}/${contracts.total}`);
+  });
+
+  test('a roof that falls in sight of the player is worth a replay, one far away is not', () => {
+    const { supportCollapse } = game.contexts.structure();
+    const shown = [100, 200].map((away) => {
+      const pos = new Vector3(away, 0, 0).add(player.pos);
+      supportCollapse?.({ pos } as never);
+      return game.replay.event?.equals(pos);
+    });
+    expect(shown).toEqual([true, false]);
   });
 
   test('the mouse is free while the atlas of a sphere is open, and aims again after it', async () => {
