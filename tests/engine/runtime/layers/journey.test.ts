@@ -91,6 +91,8 @@ test('down the gate, through the portal and back, and by helicopter to the volca
   input.keys.KeyE = true;
   await play(1, () => layers.isAt('cell'));
   const cell = made.cell!;
+  // Whoever holds a key at the door has to press it anew behind it.
+  expect(input.keys.KeyE).toBe(false);
   expect([cell.physics.crawlRequested, cell.laser.pulses, cell.fire(false).round.id]).toEqual([true, 1, 'rocket']);
   expect(cell.physics.recoveryCharge).toBe(lower.physics.recoveryCharge);
   input.keys.KeyW = true;

@@ -25,7 +25,7 @@ test('the whole game starts and steps without a browser', () => {
   expect(state.started).toBe(true);
   expect(game.player.sp).toBeGreaterThan(3);
   expect(host.renders).toBe(180);
-  expect(host.page.texts.get('rng')).toMatch(/^\d+ м ±\d/);
+  expect(host.page.texts.get('rng')).toMatch(/^\d+ м ±(?!0\.0)\d/);
 });
 
 test.each([
