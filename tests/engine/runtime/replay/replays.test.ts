@@ -119,13 +119,16 @@ test('the house that is struck stands whole in the replay until it is struck, ho
     [across, across.clone().cross(house.g.up)].some(
       (way) => new Raycaster(at.clone().addScaledVector(way, -1), way, 0, 2).intersectObjects(drawn, false).length > 0,
     );
-  const [nearby] = new Raycaster(new Vector3(30, 60, 30).add(house.pos), new Vector3(0, -1, 0))
-    .intersectObjects(
-      drawn.filter(({ name }) => name !== 'sky-dome'),
-      false,
-    )
-    .reverse();
-  expect(nearby?.point.y).toBeCloseTo(game.terrain.terrainHeight(house.pos.x + 30, house.pos.z + 30), 0);
+  const solid = drawn.filter(({ name }) => name !== 'sky-dome');
+  /** Of whatever a plumb line meets there, from above. */
+  const heightsAt = (x: number, z: number): number[] =>
+    new Raycaster(new Vector3(x, house.pos.y + 60, z), new Vector3(0, -1, 0))
+      .intersectObjects(solid, false)
+      .map(({ point }) => point.y);
+  const [x, z] = [house.pos.x + 30, house.pos.z + 30];
+  expect(heightsAt(x, z).at(-1)).toBeCloseTo(game.terrain.terrainHeight(x, z), 0);
+  const neighbour = game.registry.entities.find((other) => other.kind === 'house' && other !== house)!.pos;
+  expect(Math.max(...heightsAt(neighbour.x, neighbour.z))).toBeGreaterThan(neighbour.y + 2);
   const walls = parts.filter(({ part }) => part.tag === 'wall');
   expect(walls.filter(({ at }) => isSeen(at)).length).toBeGreaterThan(0.9 * walls.length);
 
