@@ -125,6 +125,8 @@ describe.each([
     await play(1.2);
     key('KeyW', false);
     expect(player.sp).toBeGreaterThan(2);
+    // The page offers to put it back on its tracks by this.
+    expect(controls.state().physics.up).toBeGreaterThan(0.6);
     expect([heard.engine, player.shieldT, player.rapidT, player.doubleT]).toEqual([player.sp, 0, 0, 0]);
 
     const { reload } = controls.state().ammo as { reload: number };

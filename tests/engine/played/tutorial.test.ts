@@ -15,6 +15,7 @@ test('the tutorial rings its target and lets the tower fall before it ends, and 
     const away = Math.hypot(left + 16 - 640 * (1 + x), top + 16 - 360 * (1 - y));
     expect(away, `ring at elevation ${elevation}`).toBeLessThan(12);
   }
+  expect(host.storage.getItem('tank_first_minute')).toBeUndefined();
   tower.blast!(game.firstMinute!.target()!, 2, 500);
   for (let tenth = 0; tenth < 100 && !director.won; tenth++) await wait(0.1);
   expect([director.phase, host.storage.getItem('tank_first_minute')]).toEqual(['falling', 'done']);

@@ -27,6 +27,15 @@ test('a wall right behind the tank makes the camera swing to the free side', () 
   expect(wanted.x).toBeCloseTo(12);
 });
 
+test('out of a yard with a low wall the camera looks over it', () => {
+  const low = (x0: number, z0: number, x1: number, z1: number) =>
+    new Box3(new Vector3(x0, -50, z0), new Vector3(x1, 5, z1));
+  const yard = among(low(-50, -3, 50, -2), low(-50, 2, 50, 3), low(-3, -50, -2, 50), low(2, -50, 3, 50));
+  const wanted = new Vector3(0, 3, -12);
+  expect(clearCameraArm(yard, pivot, wanted).arm).toBeGreaterThan(8);
+  expect(wanted.y).toBeGreaterThan(7);
+});
+
 test('walled in on all sides, the camera takes the longest free place and says so', () => {
   const cell = among(wall(-50, -2, 50, -1), wall(-50, 1, 50, 2), wall(-3, -50, -2, 50), wall(2, -50, 3, 50));
   const wanted = new Vector3(0, 3, -12);

@@ -72,4 +72,8 @@ test('frames the blast from the side that it was looking from', () => {
   const last = new Vector3();
   for (let frame = 0; frame < 120; frame++) orbit.impactPosition(round, ahead, 42, FRAME, last);
   expect(last.toArray()).toEqual([expect.closeTo(0), expect.closeTo(50 + 31.5, 0), expect.closeTo(-63, 0)]);
+
+  orbit.beginFlight();
+  const next = orbit.position(round, new Vector3(60, 0, 0), new Vector3());
+  expect(orbit.impactPosition(round, ahead, 42, 0, new Vector3()).distanceTo(next)).toBeCloseTo(0);
 });

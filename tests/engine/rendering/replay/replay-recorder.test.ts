@@ -92,6 +92,17 @@ test('a new mesh takes the slot of one that has gone, never of one that is there
   expect([taken?.visible, taken?.position.x]).toEqual([true, 9]);
 });
 
+test('after many fallen houses the next one still stands in its replay', () => {
+  const recorder = new ReplayRecorder({ capacity: 1 });
+  const [old, wall] = [new Mesh(geometry), new Mesh(geometry)];
+  for (let part = 0; part < 2000; part++) recorder.noteFall(old);
+  record(recorder, 10, [old]);
+  recorder.noteFall(wall);
+  record(recorder, 0.5, [old]);
+  recorder.start(makeScene);
+  expect(recorder.playScene?.children.map(({ userData }) => userData.stillOf)).toContain(wall.id);
+});
+
 test('the camera circles from where the ground hides least', () => {
   const recorder = new ReplayRecorder({ capacity: 1 });
   recorder.mark(new Vector3());

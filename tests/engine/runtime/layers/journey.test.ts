@@ -84,11 +84,15 @@ test('down the gate, through the portal and back, and by helicopter to the volca
   const { hits, kills } = game.score.stats;
   lower.ctx.hit();
   lower.ctx.kill();
+  lower.ctx.message('ПРОВЕРКА');
+  expect(game.feed.lines).toContain('ПРОВЕРКА');
   expect(game.score.stats).toMatchObject({ hits: hits + 1, kills: kills + 1 });
   expect(isShown('cell-portal')).toBe(true);
   input.keys.KeyE = true;
   await play(1, () => layers.isAt('cell'));
   const cell = made.cell!;
+  // Whoever holds a key at the door has to press it anew behind it.
+  expect(input.keys.KeyE).toBe(false);
   expect([cell.physics.crawlRequested, cell.laser.pulses, cell.fire(false).round.id]).toEqual([true, 1, 'rocket']);
   expect(cell.physics.recoveryCharge).toBe(lower.physics.recoveryCharge);
   input.keys.KeyW = true;
@@ -121,6 +125,12 @@ test('down the gate, through the portal and back, and by helicopter to the volca
   const above = { x: site.x + 20, y: before + 200, z: site.z };
   const below = { ...above, y: terrain.terrainHeight(above.x, above.z) - 1 };
   expect(game.physics.cameraFraction(above, below)).toBeLessThan(1);
+
+  const [heading, place] = [player.yaw, player.pos.clone()];
+  input.keys.KeyW = input.keys.KeyA = true;
+  await play(2);
+  input.keys.KeyW = input.keys.KeyA = false;
+  expect([player.pos.distanceTo(place) > 5, Math.abs(player.yaw - heading) > 0.2]).toEqual([true, true]);
 
   airlift.land();
   await play(120, () => !airlift.active);

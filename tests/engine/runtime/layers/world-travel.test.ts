@@ -132,9 +132,12 @@ test('a world has its name on the screen while it loads, and not when it is ente
   const { host, player, layers, parts, travel } = setUp();
   const { classes, texts } = host.page;
   parts.loaders.cell = async () => stubWorld(player);
+  // The player was flying with a shell, without any panels.
+  host.page.bodyClass('shell-cinema', true);
   const entry = travel.enterCellWorld();
   expect(texts.get('world-loading-title')).toBe('ЧУЖОЙ СПАСАТЕЛЬ');
   expect(classes).toContain('world-loading');
+  expect(classes).not.toContain('shell-cinema');
   await entry;
   expect(classes).not.toContain('world-loading');
   layers.leave();

@@ -26,8 +26,10 @@ test('records the tank before landmarks, and those before whatever else is near'
   const dish = new DestructibleStructure(context, { x: 20, y: 0, z: 0, kind: 'big-radar' });
   dish.part(0xffffff, [1, 1, 1], [0, 1, 0]);
   const car = { alive: true, pos: new Vector3(0, 0, 30), g: new Group().add(new Mesh()) } as unknown as GameEntity;
-  const recorder = { capacity: 2 };
+  const recorder = { capacity: 3 };
   const round = { m: new Mesh() };
+  const [helicopter, gone] = [new Mesh(), new Mesh()];
+  gone.visible = false;
   const player = tank();
   const collect = () =>
     new ReplaySubjects({
@@ -39,12 +41,12 @@ test('records the tank before landmarks, and those before whatever else is near'
       rounds: [round],
       targetStructures: () => undefined,
       operation: () => undefined,
-      cast: () => [],
+      cast: () => [helicopter, gone, undefined],
       recorder,
     }).collect();
-  expect(collect()).toEqual([player.t.g.children[0], dish.parts.get(0)?.m]);
+  expect(collect()).toEqual([player.t.g.children[0], helicopter, dish.parts.get(0)?.m]);
   recorder.capacity = 99;
-  expect(collect().slice(2)).toEqual([car.g?.children[0], round.m]);
+  expect(collect().slice(3)).toEqual([car.g?.children[0], round.m]);
 });
 
 test('holds the run while it plays, in a scene that keeps the sky and no shadow', () => {
@@ -117,13 +119,16 @@ test('the house that is struck stands whole in the replay until it is struck, ho
     [across, across.clone().cross(house.g.up)].some(
       (way) => new Raycaster(at.clone().addScaledVector(way, -1), way, 0, 2).intersectObjects(drawn, false).length > 0,
     );
-  const [nearby] = new Raycaster(new Vector3(30, 60, 30).add(house.pos), new Vector3(0, -1, 0))
-    .intersectObjects(
-      drawn.filter(({ name }) => name !== 'sky-dome'),
-      false,
-    )
-    .reverse();
-  expect(nearby?.point.y).toBeCloseTo(game.terrain.terrainHeight(house.pos.x + 30, house.pos.z + 30), 0);
+  const solid = drawn.filter(({ name }) => name !== 'sky-dome');
+  /** Of whatever a plumb line meets there, from above. */
+  const heightsAt = (x: number, z: number): number[] =>
+    new Raycaster(new Vector3(x, house.pos.y + 60, z), new Vector3(0, -1, 0))
+      .intersectObjects(solid, false)
+      .map(({ point }) => point.y);
+  const [x, z] = [house.pos.x + 30, house.pos.z + 30];
+  expect(heightsAt(x, z).at(-1)).toBeCloseTo(game.terrain.terrainHeight(x, z), 0);
+  const neighbour = game.registry.entities.find((other) => other.kind === 'house' && other !== house)!.pos;
+  expect(Math.max(...heightsAt(neighbour.x, neighbour.z))).toBeGreaterThan(neighbour.y + 2);
   const walls = parts.filter(({ part }) => part.tag === 'wall');
   expect(walls.filter(({ at }) => isSeen(at)).length).toBeGreaterThan(0.9 * walls.length);
 

@@ -177,10 +177,12 @@ test('a run that is left for another page counts as it stands, once', () => {
 });
 
 test('a burst of pellets is no more than a perfect shot', () => {
-  const { run, host, score } = newRun();
+  const { run, host, score, stored } = newRun();
+  const stats = { shots: 1, hits: 7, kills: 2 };
   run.resume();
-  Object.assign(score.stats, { shots: 1, hits: 7, kills: 1 });
+  Object.assign(score.stats, stats);
   run.finishRun(false);
+  expect(stored()).toMatchObject([stats]);
   expect(host.page.texts.get('ovmsg')).toMatch(/ТОЧНОСТЬ: 100%/);
 });
 

@@ -87,6 +87,16 @@ test('only the fences of the villages may be shot to pieces; footings and the ap
   expect(ofKind('apron')[0]!.solidBoxes).toEqual([0, 1, 2, 3]);
 });
 
+test('no earth lies on the rails where roads cross them', () => {
+  const { places, terrain } = game;
+  const route = terrain.railRoute!;
+  const near = route.points.filter(({ x, z }) =>
+    places.crossings.some((road) => Math.hypot(road.x - x, road.z - z) < 12),
+  );
+  expect(near.length).toBeGreaterThan(3);
+  for (const { x, y, z } of near) expect(terrain.terrainHeight(x, z)).toBeLessThan(y);
+});
+
 test('built from their records, the guns and the props stand as the flat ones do', () => {
   const sitesOf = <Site>(name: string) =>
     snapshot.factories

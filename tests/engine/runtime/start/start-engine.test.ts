@@ -19,6 +19,11 @@ test('the whole game starts, shows its map behind the menu in its light, and ste
   expect(draw).toHaveBeenCalledOnce();
   const behindMenu = host.renders;
   expect(behindMenu).toBeGreaterThan(4);
+  const { player, places, terrain, physics } = game;
+  // Already before the first step, behind the menu.
+  expect(player.pos.distanceTo(physics.tank!.position as unknown as Vector3)).toBeLessThan(3);
+  expect(player.pos.y - terrain.heightWithDeck(player.pos.x, player.pos.z)).toBeCloseTo(0.1, 1);
+  expect(player.pos.distanceTo(places.start)).toBeLessThan(30);
   game.publicGame.resume();
   game.publicGame.key('KeyW', true);
   for (let frame = 0; frame < 180; frame++) host.frame();
@@ -26,7 +31,7 @@ test('the whole game starts, shows its map behind the menu in its light, and ste
   expect(state.started).toBe(true);
   expect(game.player.sp).toBeGreaterThan(3);
   expect(host.renders - behindMenu).toBe(180);
-  expect(host.page.texts.get('rng')).toMatch(/^\d+ м ±\d/);
+  expect(host.page.texts.get('rng')).toMatch(/^\d+ м ±(?!0\.0)\d/);
 });
 
 test.each([
@@ -152,6 +157,7 @@ describe("the page's own controls", () => {
     menu.press('airraid');
     expect(page.styles.get('warn opacity')).toBe('1');
 
+    expect(page.texts.get('contract-count')).toBe(`0 / ${game.contracts.total} контрактов`);
     const isListOpen = ['contract-toggle', 'contract-close'].map((button) => {
       page.press(button);
       return page.shown.get('contract-panel');
@@ -185,8 +191,27 @@ describe("the page's own controls", () => {
       expect(struck).toHaveBeenCalled();
       struck.mockRestore();
     }
+    const burns = [0, 30].map((away) => {
+      const struck = vi.spyOn(player, 'damage');
+      contexts.frontier().flare(new Vector3(away, 0, 0).add(player.pos), 1 / 60, 1);
+      const { length } = struck.mock.calls;
+      struck.mockRestore();
+      return length;
+    });
+    // Only whoever stands in a rocket's exhaust is burnt by it.
+    expect(burns).toEqual([1, 0]);
     expect(contracts.done).toBeGreaterThan(done);
     expect(host.page.texts.get('contract-toggle')).toBe(`СНОС ${contracts.done}/${contracts.total}`);
+  });
+
+  test('a roof that falls in sight of the player is worth a replay, one far away is not', () => {
+    const { supportCollapse } = game.contexts.structure();
+    const shown = [100, 200].map((away) => {
+      const pos = new Vector3(away, 0, 0).add(player.pos);
+      supportCollapse?.({ pos } as never);
+      return game.replay.event?.equals(pos);
+    });
+    expect(shown).toEqual([true, false]);
   });
 
   test('the mouse is free while the atlas of a sphere is open, and aims again after it', async () => {
@@ -198,7 +223,7 @@ describe("the page's own controls", () => {
     expect(holders).toEqual([null, canvas]);
   });
 
-  test('grass grows round a house, not in it', () => {
+  test('grass grows round a house, not in it, and none hangs over a crater', () => {
     const { meadow, registry } = game;
     const { pos } = registry.entities.find(({ kind }) => kind === 'house')!;
     const camera = new PerspectiveCamera(62, 2);
@@ -206,11 +231,17 @@ describe("the page's own controls", () => {
     camera.lookAt(pos);
     meadow.update(camera.position, 2, camera);
     const tufts = meadow.mesh.geometry.getAttribute('tuft');
-    const distances = Array.from({ length: meadow.mesh.geometry.instanceCount }, (_, tuft) =>
-      Math.hypot(tufts.getX(tuft) - pos.x, tufts.getZ(tuft) - pos.z),
-    );
-    const nearest = Math.min(...distances);
-    expect([nearest > 2, nearest < 15]).toEqual([true, true]);
+    const grown = () =>
+      Array.from({ length: meadow.mesh.geometry.instanceCount }, (_, tuft) =>
+        new Vector3().fromBufferAttribute(tufts, tuft),
+      );
+    const flat = ({ x, z }: PointXZ) => Math.hypot(x - pos.x, z - pos.z);
+    const nearest = grown().reduce((best, tuft) => (flat(tuft) < flat(best) ? tuft : best));
+    expect([flat(nearest) > 2, flat(nearest) < 15]).toEqual([true, true]);
+
+    game.battle.explode(nearest, 12, 60, 1);
+    meadow.update(camera.position, 2, camera);
+    expect(Math.max(...grown().map(({ x, y, z }) => y - terrain.terrainHeight(x, z)))).toBeLessThan(0.3);
   });
 
   test('whoever hides the page, or loses its picture, finds the game paused', () => {

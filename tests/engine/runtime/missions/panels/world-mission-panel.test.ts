@@ -77,6 +77,7 @@ test('shows the way, the losses and the danger, in further worlds only', () => {
   panel.observe(1, { active: 'cell', cell });
   expect(page.texts.get('world-mission-target')).toBe('ВИРУС У ПОРЫ · В · 31 м · ↑8 м');
   expect(page.texts.get('world-mission-step')).toBe('1/4');
+  expect(page.shown.get('world-mission-vitals')).toBe(true);
   mission.ownDna = 30;
   panel.observe(1, { active: 'cell', cell, paused: true });
   expect(page.texts.get('world-mission-own-dna-value')).toBe('100%');
