@@ -1,4 +1,4 @@
-import { type InstancedMesh, Matrix4, type Mesh, type Object3D, Raycaster, type Sphere, Vector3 } from 'three';
+import { type InstancedMesh, Matrix4, Mesh, type Object3D, Raycaster, type Sphere, Vector3 } from 'three';
 import type { FixedCamera } from '../../src/engine/contracts/worlds/further-world';
 import type { WholeGame } from './games/whole-game';
 
@@ -17,51 +17,53 @@ const GREENERY = new Set(['undergrowth', 'meadow', 'landscape-microdetails']);
 /** Far things are looked at in every twelfth frame only. */
 const FRAMES = 13;
 
-/** All meshes that a frame draws, seen from its `render`. */
-function drawnMeshes(scene: Object3D): Mesh[] {
-  const meshes: Mesh[] = [];
-  scene.traverseVisible((node) => {
-    const { isMesh, geometry, layers, name, parent } = node as Mesh;
-    if (!isMesh || GREENERY.has(name) || GREENERY.has(parent?.name ?? '')) return;
-    if (layers.mask === 1 && geometry.drawRange.count > 0 && (node as InstancedMesh).count !== 0) {
-      meshes.push(node as Mesh);
-    }
-  });
-  return meshes;
+interface DrawnCopy {
+  readonly mesh: Mesh;
+  readonly matrix: Matrix4;
+  readonly sphere: Sphere;
 }
 
-/** The bounding spheres of all meshes that a frame draws, and of each copy of a batch. */
-export function drawnSpheres(scene: Object3D): Sphere[] {
-  const spheres: Sphere[] = [];
-  const matrix = new Matrix4();
-  for (const mesh of drawnMeshes(scene)) {
-    const { geometry } = mesh;
+/** All meshes that a frame draws, and each copy of a batch, seen from its `render`. */
+function drawnCopies(scene: Object3D): DrawnCopy[] {
+  const copies: DrawnCopy[] = [];
+  const add = (mesh: Mesh, matrix: Matrix4): void => {
+    copies.push({ mesh, matrix, sphere: mesh.geometry.boundingSphere!.clone().applyMatrix4(matrix) });
+  };
+  scene.traverseVisible((node) => {
+    const { geometry, layers, name, parent } = node as Mesh;
+    if (GREENERY.has(name) || GREENERY.has(parent?.name ?? '')) return;
+    if (!(node as Mesh).isMesh || layers.mask !== 1 || geometry.drawRange.count === 0) return;
     if (!geometry.boundingSphere) geometry.computeBoundingSphere();
-    mesh.updateWorldMatrix(true, false);
-    const batch = mesh as InstancedMesh;
-    if (!batch.isInstancedMesh) spheres.push(geometry.boundingSphere!.clone().applyMatrix4(mesh.matrixWorld));
+    node.updateWorldMatrix(true, false);
+    const batch = node as InstancedMesh;
+    if (!batch.isInstancedMesh) add(batch, node.matrixWorld);
     else {
       for (let index = 0; index < batch.count; index++) {
+        const matrix = new Matrix4();
         batch.getMatrixAt(index, matrix);
-        spheres.push(geometry.boundingSphere!.clone().applyMatrix4(matrix.premultiply(mesh.matrixWorld)));
+        add(batch, matrix.premultiply(node.matrixWorld));
       }
     }
-  }
-  return spheres;
+  });
+  return copies;
 }
 
-/** A frame's surfaces: `offBy` tells how far the nearest one on a line lies from a point of that line, m. */
-export function drawnSurfaces(scene: Object3D): { offBy(from: Vector3, point: Vector3): number } {
-  const meshes = drawnMeshes(scene);
-  // Batches are filled anew for each frame.
-  for (const mesh of meshes) if ((mesh as InstancedMesh).isInstancedMesh) (mesh as InstancedMesh).boundingSphere = null;
+export const drawnSpheres = (scene: Object3D): Sphere[] => drawnCopies(scene).map(({ sphere }) => sphere);
+
+/** What a frame draws round a place: how far the nearest surface on a line lies from a point of that line, m. */
+export function drawnRound(scene: Object3D, place: Vector3, reach: number): (from: Vector3, point: Vector3) => number {
+  const meshes = drawnCopies(scene)
+    .filter(({ sphere }) => sphere.distanceToPoint(place) < reach)
+    .map(({ mesh: { geometry, material }, matrix }) => {
+      const copy = new Mesh(geometry, material);
+      copy.matrixWorld.copy(matrix);
+      return copy;
+    });
   const ray = new Raycaster();
-  return {
-    offBy(from, point) {
-      ray.set(from, point.clone().sub(from).normalize());
-      const surfaces = ray.intersectObjects(meshes, false);
-      return Math.min(Number.POSITIVE_INFINITY, ...surfaces.map((surface) => surface.point.distanceTo(point)));
-    },
+  return (from, point) => {
+    ray.set(from, point.clone().sub(from).normalize());
+    const surfaces = ray.intersectObjects(meshes, false);
+    return Math.min(Number.POSITIVE_INFINITY, ...surfaces.map((surface) => surface.point.distanceTo(point)));
   };
 }
 

@@ -10,6 +10,7 @@ import { buildOilDepot } from '../../../../src/engine/structures/buildings/oil-d
 import { buildTower } from '../../../../src/engine/structures/buildings/tower-builder';
 import type { DestructibleStructure } from '../../../../src/engine/structures/model/destructible-structure';
 import type { Triple } from '../../../../src/math/vectors';
+import { detailBoxes } from '../../../../src/models/details/detail-boxes';
 import { at, structureYard } from '../structure-yard';
 
 const origin = { x: 0, y: 0, z: 0 };
@@ -31,6 +32,14 @@ test.each<[string, (ctx: StructureContext) => DestructibleStructure, number, str
   const extent = new Box3();
   for (const { m } of structure.parts.values()) extent.expandByObject(m);
   expect(extent.getSize(new Vector3()).toArray()).toEqual(size.map((metres) => expect.closeTo(metres, 0)));
+  // Its small parts lie on it, but for the piles under it.
+  extent.expandByScalar(1.5).min.y -= 3;
+  for (const { m } of structure.parts.values()) {
+    for (const { matrix } of detailBoxes(m)) {
+      const place = new Vector3().setFromMatrixPosition(matrix).applyMatrix4(m.matrixWorld);
+      expect(extent.containsPoint(place), `${place.toArray()}`).toBe(true);
+    }
+  }
   structure.settle();
   expect(structure.parts.size).toBe(parts);
   const ids = idsOf(structure, holders);

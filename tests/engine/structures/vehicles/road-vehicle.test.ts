@@ -83,6 +83,10 @@ test.each(['car', 'truck', 'tanker', 'apc'] as const)('a %s keeps to its circle,
   }
   step(30);
   expect(vehicle.speed).toBeGreaterThan(0.5 * vehicle.spec.speed);
+  const [wheel] = vehicle.model.wheels;
+  const before = wheel!.quaternion.clone();
+  step(0.05);
+  expect(wheel!.quaternion.angleTo(before)).toBeGreaterThan(0.05);
   expect(distanceFromCircle()).toBeLessThan(3);
 
   player.set(0, 0, 1000);
