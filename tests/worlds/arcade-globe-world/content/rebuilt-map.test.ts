@@ -1,4 +1,4 @@
-import { type InstancedMesh, Matrix4, Quaternion, type Sphere, Vector3 } from 'three';
+import { type InstancedMesh, Matrix4, Mesh, type Object3D, Quaternion, type Sphere, Vector3 } from 'three';
 import { describe, expect, test } from 'vitest';
 import type { GameEntity } from '../../../../src/engine/contracts/game-entity';
 import type { DestructibleStructure } from '../../../../src/engine/library';
@@ -202,7 +202,12 @@ describe('on one map', async () => {
       replay.play(0);
       return drawnSpheres(replay.playScene!).filter(({ center }) => center.distanceTo(house.pos) < 45);
     });
-    expect(first!.some(({ center, radius }) => radius < 4 && center.distanceTo(enemy.pos) < 3)).toBe(true);
+    const shapes = new Set(enemy.t.fragmentMeshes().map(({ geometry }) => geometry));
+    const isEnemy = (node: Object3D) =>
+      node instanceof Mesh &&
+      shapes.has(node.geometry) &&
+      node.getWorldPosition(new Vector3()).distanceTo(enemy.pos) < 5;
+    expect(replay.playScene!.children.some(isEnemy)).toBe(true);
     const hasMoved = ({ center }: Sphere) => !first!.some((before) => before.center.distanceTo(center) < 0.3);
     expect(last!.filter(hasMoved).length).toBeGreaterThan(5);
     world.globe.replay.close();
