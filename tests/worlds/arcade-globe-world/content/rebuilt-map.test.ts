@@ -1,9 +1,10 @@
-import { type InstancedMesh, Matrix4, Quaternion, Vector3 } from 'three';
+import { type InstancedMesh, Matrix4, Mesh, type Object3D, Quaternion, type Sphere, Vector3 } from 'three';
 import { describe, expect, test } from 'vitest';
 import type { GameEntity } from '../../../../src/engine/contracts/game-entity';
 import type { DestructibleStructure } from '../../../../src/engine/library';
 import { chooseSourceEntry } from '../../../../src/worlds/arcade-globe-world/content/entry-corridor';
 import { adoptSourceActor } from '../../../../src/worlds/arcade-globe-world/source-actors/adopt-source-actor';
+import { drawnSpheres } from '../../../play/drawn-things';
 import { globeGame } from '../../../play/games/globe-game';
 import { inPeace } from './peaceful-globe';
 
@@ -178,6 +179,39 @@ describe('on one map', async () => {
     frames(2);
     expect(under.map(isDrawn)).toContain(false);
     expect(footings.instanceMatrix.version).toBeGreaterThan(sent);
+  });
+
+  test('a replay shows the tank that stood there, and what flew about', () => {
+    const { content, world, pass } = globe;
+    const { replay, surface } = world;
+    const house = content.villages.flatMap((village) => village.houses).findLast(({ alive }) => alive)!;
+    const { right } = surface.frameAt(house.pos);
+    const beside = surface.surfacePoint(house.pos.clone().addScaledVector(right, 35));
+    const enemy = content.reinforcements.spawnEnemy(1, beside)!;
+    enemy.update = () => true;
+    // A shell at the player would be the newer event.
+    world.globe.protection.arm(60);
+    world.globe.protection.anchorAt(globe.game.player.pos);
+    pass(3);
+    world.combatRuntime.explode(house.pos, 16, 110, 1);
+    replay.mark(house.pos);
+    pass(2);
+    expect(world.globe.replay.open()).toBe(true);
+    const [first, last] = [0, 1].map((share) => {
+      replay.seek(share);
+      replay.play(0);
+      return drawnSpheres(replay.playScene!).filter(({ center }) => center.distanceTo(house.pos) < 45);
+    });
+    const shapes = new Set(enemy.t.fragmentMeshes().map(({ geometry }) => geometry));
+    const isEnemy = (node: Object3D) =>
+      node instanceof Mesh &&
+      shapes.has(node.geometry) &&
+      node.getWorldPosition(new Vector3()).distanceTo(enemy.pos) < 5;
+    expect(replay.playScene!.children.some(isEnemy)).toBe(true);
+    const hasMoved = ({ center }: Sphere) => !first!.some((before) => before.center.distanceTo(center) < 0.3);
+    expect(last!.filter(hasMoved).length).toBeGreaterThan(5);
+    world.globe.replay.close();
+    enemy.destroy();
   });
 
   test('a stone rolls once the ground under it is dug away', () => {
