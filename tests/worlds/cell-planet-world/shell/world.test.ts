@@ -1,6 +1,7 @@
 import {
   type BufferGeometry,
   type InstancedMesh,
+  Matrix4,
   type Mesh,
   Quaternion,
   Raycaster,
@@ -235,6 +236,21 @@ describe('the planet as a world', () => {
     ]);
     expect(lake!.driven).toBeLessThan(0.7 * land!.driven);
     expect([lake!.lilies > 3 * land!.lilies, land!.grass > 1000]).toEqual([true, true]);
+
+    const pump = planet.pumps.entities[0]!;
+    world.relocate(pump.pos.toArray());
+    expect(growing('cilia')).toBeGreaterThan(100);
+    const matrix = new Matrix4();
+    let nearest = Number.POSITIVE_INFINITY;
+    scene.getObjectByName('undergrowth')!.traverse((bed) => {
+      for (let plant = 0; plant < ((bed as InstancedMesh).count ?? 0); plant++) {
+        (bed as InstancedMesh).getMatrixAt(plant, matrix);
+        nearest = Math.min(nearest, pump.pos.distanceTo(new Vector3().setFromMatrixPosition(matrix)));
+      }
+    });
+    // Whoever looks for the pump's middle must see it.
+    expect(nearest).toBeGreaterThan(8);
+    expect(nearest).toBeLessThan(20);
   });
 
   test('a macrophage holds the tank, wounds it and lets it go', () => {
