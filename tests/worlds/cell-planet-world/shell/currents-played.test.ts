@@ -98,6 +98,8 @@ describe('pump and carriers, played', () => {
     physics.tank.velocity.set(...velocity.toArray());
     pass(traffic.state().route.period);
 
+    const [first, second] = traffic.entities;
+    expect(first!.pos.distanceTo(second!.pos)).toBeGreaterThan(35);
     const support = world.deckSupport();
     expect(support?.id).toBe(id);
     for (const { minGap } of support!.belts) expect(Math.abs(minGap)).toBeLessThan(0.25);

@@ -1,4 +1,4 @@
-import { type BufferGeometry, type Mesh, type MeshStandardMaterial, Vector3 } from 'three';
+import { type BufferGeometry, type Mesh, type MeshStandardMaterial, type Object3D, Vector3 } from 'three';
 import { beforeAll, describe, expect, test, vi } from 'vitest';
 import { MINIMAP_SIZE } from '../../../../src/engine/rendering/minimap-player';
 import { CellPlanetWorld } from '../../../../src/worlds/cell-planet-world';
@@ -116,16 +116,20 @@ describe('the frontier, played from its operation', () => {
     expect(attributes.get('cell-planet-panel-encounter data-danger')).toBe('critical');
     const gun = vi.spyOn(world.ctx, 'enemyGunSound');
     const { list } = planet.raiders.shells;
+    const shells = new Set<Object3D>();
     let steps = 0;
     let seen = 0;
     at.pass(20, () => {
       if (steps++ % 10 === 0) at.draw();
       for (const { p, look } of list) {
+        shells.add(look.mesh);
         if (isShown(look.mesh, planet.scene) && look.mesh.position.distanceTo(p) < 0.1) seen++;
       }
       return game.player.hp < game.player.hpMax;
     });
     zoom.mockRestore();
+    at.pass(0.1);
+    expect([...shells].filter((mesh) => isShown(mesh, planet.scene))).toHaveLength(list.length);
     expect([seen > 20, gun.mock.calls.length > 0]).toEqual([true, true]);
     expect(eventsOf('raider-impact').at(-1)).toMatchObject({ target: 'player' });
     expect(game.player.hp).toBeLessThan(game.player.hpMax);
@@ -237,6 +241,7 @@ describe('the frontier, played from its operation', () => {
     const { travel } = chassis;
     at.pass(10);
     expect([raider.g.visible, chassis.inWorld, chassis.travel - travel]).toEqual([false, false, 0]);
+    expect(at.world.hidesSpeaker(at.game.player.pos, pos, raider)).toBe(true);
   });
 
   test('the virus eats the defended DNA, and a repair gives some back', () => {
