@@ -78,6 +78,10 @@ describe('a prop', () => {
     const world = livingPlanet();
     const { interactables, ecology } = world;
     const tree = plantTree(world, 'tree', onRoute(world, 30));
+    for (const neuron of world.neurons.root.children) {
+      const upright = UP.clone().transformDirection(neuron.matrixWorld);
+      expect(upright.dot(world.terrain.normalAt(neuron.position))).toBeCloseTo(1);
+    }
     const props = [
       tree,
       ...['neuron', 'pore-rim', 'dna-node'].map(
