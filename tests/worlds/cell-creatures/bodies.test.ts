@@ -20,6 +20,12 @@ test('a pose depends on the clock alone, and a falling cell is not posed', () =>
   expect(cell!.state()).toEqual({ ...twin!.state(), floating: false });
 });
 
+test('a cell is a little flatter than a ball, and holds all its parts', () => {
+  const { group } = createCellBody(new Group(), { radius: 10 });
+  const { x, y, z } = new Box3().setFromObject(group).getSize(new Vector3());
+  for (const side of [x, y, z]) expect([side > 14, side < 21]).toEqual([true, true]);
+});
+
 test('the rungs of a DNA lie between its strands until it is hurt', () => {
   const { parts, strands, pose, group } = createDnaHelix(new Group(), { length: 10 });
   expect(new Box3().setFromObject(group).getSize(new Vector3()).y).toBeCloseTo(10, 0);

@@ -90,6 +90,18 @@ test('a growth between the camera and the tank leaves the picture until the way 
   expect([drawnAfter(0.1, tank), drawnAfter(0.1, tank), drawnAfter(0.1)]).toEqual([2, 1, 2]);
 });
 
+test('a growth is drawn as long as any of it is in the picture', () => {
+  const art = createMembraneArt({ scene: new Group(), particles: false, entries: [frame] });
+  const flora = new DrawnFlora(art);
+  const camera = new PerspectiveCamera(62, 1);
+  // Its foot lies below the lower edge.
+  camera.position.set(frame.position.x, 10, frame.position.z + 10);
+  camera.lookAt(frame.position.x, 9, frame.position.z);
+  camera.updateMatrixWorld();
+  flora.update(camera, 1);
+  expect(art.root.children.some((mesh) => mesh.visible && (mesh as InstancedMesh).count > 0)).toBe(true);
+});
+
 test('a growth has its full form near by, and fewer triangles far away', () => {
   const art = createMembraneArt({ scene: new Group(), particles: false, entries: [frame] });
   const flora = new DrawnFlora(art);

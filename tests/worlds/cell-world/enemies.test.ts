@@ -33,12 +33,13 @@ describe('a driller', () => {
   });
 
   test('is broken off by a weak hit in its warning only, and rests 6.5 s', () => {
-    const { run, enemy, eventsOf, progress, scene } = freshWorld();
+    const { run, enemy, eventsOf, progress, scene, view } = freshWorld();
     const driller = enemy('driller-pore-1');
     driller.hit(10, driller.aimPoint());
     run(17);
     expect([driller.hp, driller.phase, driller.state().intentTriangles]).toEqual([82, 'warning', 384]);
     expect(isShown(driller.pressure.warning, scene)).toBe(true);
+    expect(view.ownVisual.pores.map(({ warningProgress }) => warningProgress > 0)).toEqual([true, false, false]);
     driller.hit(10, undefined, BODY);
     driller.hit(10, undefined, WEAK);
     run(6.4);

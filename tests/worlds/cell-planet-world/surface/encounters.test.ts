@@ -38,6 +38,7 @@ describe('a shore', () => {
     const { world, hub, drillers, macrophage } = atShore(index);
     world.pass(10);
     expect(drillers.map(({ phase }) => phase)).toEqual(['idle', 'idle', 'idle']);
+    expect(drillers.filter(({ pos, pore }) => pos.distanceTo(pore!.position) > 1)).toEqual([]);
     for (const actor of [...drillers, macrophage]) {
       // The north macrophage stands where a steep bank meets the route: there its cloud is a hand's breadth too coarse.
       const tolerance = actor.id === 'macrophage-north' ? 0.3 : 0.03;

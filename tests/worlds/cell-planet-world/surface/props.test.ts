@@ -78,6 +78,10 @@ describe('a prop', () => {
     const world = livingPlanet();
     const { interactables, ecology } = world;
     const tree = plantTree(world, 'tree', onRoute(world, 30));
+    for (const neuron of world.neurons.root.children) {
+      const upright = UP.clone().transformDirection(neuron.matrixWorld);
+      expect(upright.dot(world.terrain.normalAt(neuron.position))).toBeCloseTo(1);
+    }
     const props = [
       tree,
       ...['neuron', 'pore-rim', 'dna-node'].map(
@@ -243,6 +247,8 @@ describe('a prop', () => {
     expect(props.bodies.get('prop-walker')!.velocity.x).toBeCloseTo(3);
     expect(props.bodies.size).toBe(40);
     expect(rocks.findIndex(({ collider }) => !collider)).toBe(39);
+    const [eye, beyond] = [5, 45].map((arc) => world.terrain.surfacePoint(onRoute(world, arc), 1.5));
+    expect(interactables.contact(eye!, beyond!)?.hit.id).toBe('rock-0');
     expect(world.eventsOf('interactables-colliders-changed')).toHaveLength(changes);
     expect(() => interactables.adoptRoot(walker, { id: '' })).toThrow('adoptRoot requires a stable id');
   });
