@@ -3,9 +3,14 @@ import { type OpenPage, openGamePage } from './open-page';
 
 interface DrawnFrame {
   drawCalls: number;
-  /** Red, green and blue of each pixel of its middle row, 0 to 255. */
-  row: [red: number, green: number, blue: number][];
+  /** Of each pixel of its middle row. */
+  row: Colour[];
+  /** The mean of each twelfth of the picture, four to a row, from the upper left. */
+  fields: Colour[];
 }
+
+/** 0 to 255. */
+export type Colour = [red: number, green: number, blue: number];
 
 declare global {
   /** Frames of the game's own loop. Their shaders are compiled, but their draw calls are skipped. */
@@ -51,11 +56,24 @@ function takeOverFrames(): void {
     isDrawing = false;
     const gl = document.querySelector<HTMLCanvasElement>('#c')!.getContext('webgl2')!;
     const { drawingBufferWidth: width, drawingBufferHeight: height } = gl;
-    const bytes = new Uint8Array(4 * width);
-    gl.readPixels(0, height >> 1, width, 1, gl.RGBA, gl.UNSIGNED_BYTE, bytes);
+    const bytes = new Uint8Array(4 * width * height);
+    gl.readPixels(0, 0, width, height, gl.RGBA, gl.UNSIGNED_BYTE, bytes);
+    const meanOf = (left: number, bottom: number, columns: number, rows: number): Colour => {
+      const sum: Colour = [0, 0, 0];
+      for (let y = bottom; y < bottom + rows; y++) {
+        for (let x = left; x < left + columns; x++) {
+          for (let channel = 0; channel < 3; channel++) sum[channel]! += bytes[4 * (y * width + x) + channel]!;
+        }
+      }
+      return sum.map((value) => value / (columns * rows)) as Colour;
+    };
+    const [columns, rows] = [Math.floor(width / 4), Math.floor(height / 3)];
     return {
       drawCalls,
-      row: Array.from({ length: width }, (_, x) => [bytes[4 * x]!, bytes[4 * x + 1]!, bytes[4 * x + 2]!]),
+      row: Array.from({ length: width }, (_, x) => meanOf(x, height >> 1, 1, 1)),
+      fields: Array.from({ length: 12 }, (_, field) =>
+        meanOf((field % 4) * columns, (2 - Math.floor(field / 4)) * rows, columns, rows),
+      ),
     };
   };
 }

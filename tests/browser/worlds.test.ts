@@ -15,6 +15,16 @@ const panels = {
   apocalypse: '#apocalypse-panel',
 };
 
+/** The colours of what a player sees first of each world: four fields to a row, from the upper left. */
+const firstPictures = {
+  surface: 'c1cdd9 99b7d4 89b2d6 9abbd6 4f7248 56714f 657e6e 657559 4d7144 5a6e3e 5f704c 818f5b',
+  lower: '253d47 1e323b 2a4451 273d4a 334c47 494c42 516158 2c5c5e 2e413d 454e42 4d655d 3c695e',
+  apocalypse: '84978e 718b87 76969f 5c5e67 678867 5f7b67 698980 677b76 7896a2 4d7f95 4d7f96 538399',
+  cell: '4c7f80 4e8280 447779 266a75 3a6d61 507960 3d6f5d 3b746f 3b7058 396f55 356950 45806c',
+  planet: '6aa1d0 6ea6ce 8eaed0 b5c6d5 c6d3da bacdd4 b0bfb7 91a892 82a46a 7e9459 85905a 5a7f4c',
+  globe: 'bac9da 8db4d8 84b1da 80b0da aebec5 a9bbc6 a4bccb c4d2dc a49474 a0885f 9e8d63 9c9a7d',
+};
+
 const layerOf = (page: Page) => page.evaluate(() => KorvantGame.state().worldLayer.active);
 
 // One page for all of them, in this order: building a map takes longer than any of these tests.
@@ -59,7 +69,23 @@ describe('after one visit, with the server stopped', () => {
     expect(await page.evaluate(() => KorvantGame.diagnostics().entries)).toEqual([]);
   }
 
+  /** Sky, ground, water, light and air are all there, and as bright as they should be. */
+  async function expectToSee(world: keyof typeof firstPictures): Promise<void> {
+    const colours = await page.evaluate(() => {
+      playFrames(3);
+      return drawFrame().fields;
+    });
+    const found = colours.map((colour) =>
+      colour.map((value) => Math.round(value).toString(16).padStart(2, '0')).join(''),
+    );
+    const channels = (fields: string[]) =>
+      fields.flatMap((field) => [0, 2, 4].map((at) => Number.parseInt(field.slice(at, at + 2), 16)));
+    const expected = channels(firstPictures[world].split(' ')).map((value) => expect.closeTo(value, -1.5));
+    expect(channels(found), `${world} looks like this: ${found.join(' ')}`).toEqual(expected);
+  }
+
   test('the flat map is played without the script of any further world', async () => {
+    await expectToSee('surface');
     await expectToPlayIn('surface');
     const fetched = await page.evaluate(() => performance.getEntriesByType('resource').map(({ name }) => name));
     const scripts = fetched.flatMap((url) => /\/assets\/(.+)-.{8}\.js$/.exec(url)?.[1] ?? []);
@@ -93,6 +119,7 @@ describe('after one visit, with the server stopped', () => {
       __tank.spawnBomber();
       return __tank.enterUnderworld();
     });
+    await expectToSee('lower');
     await expectToPlayIn('lower', panels.lower);
     expect(await page.isVisible('#warn')).toBe(false);
     await page.dispatchEvent('#event-toggle', 'click');
@@ -136,6 +163,7 @@ describe('after one visit, with the server stopped', () => {
       playFrames(1);
       __tank.advanceSim(16);
     });
+    await expectToSee('apocalypse');
     await expectToPlayIn('surface', panels.apocalypse);
   });
 
@@ -143,6 +171,7 @@ describe('after one visit, with the server stopped', () => {
     await page.evaluate(() => __tank.enterUnderworld());
     await expectToPlayIn('lower', panels.lower);
     await page.evaluate(() => __tank.enterCellWorld());
+    await expectToSee('cell');
     await expectToPlayIn('cell', panels.cell);
   });
 
@@ -177,6 +206,7 @@ describe('after one visit, with the server stopped', () => {
 
   test('the cell planet is played, and says why E does nothing far from any site', async () => {
     await page.evaluate(() => __tank.enterCellPlanet());
+    await expectToSee('planet');
     await expectToPlayIn('planet', panels.planet);
     // In one go: a line of news leaves by the clock on the wall.
     const line = await page.evaluate(() => {
@@ -207,6 +237,7 @@ describe('after one visit, with the server stopped', () => {
 
   test('the globe is played', async () => {
     await startRun(page, address + GLOBE);
+    await expectToSee('globe');
     await expectToPlayIn('globe', panels.globe);
   });
 });
