@@ -47,6 +47,14 @@ describe.each(Object.keys(things))('a falling %s', (name) => {
         physics.block(physics.compound({ x: 0, y: 1, z: 0 }, LEVEL), { x: 8, y: 2, z: 8 }, ORIGIN),
     },
     {
+      on: 'a floor of many slabs',
+      top: 2,
+      build(physics: TerrainPhysics) {
+        const floor = physics.compound({ x: 0, y: 1, z: 0 }, LEVEL);
+        for (let x = -4; x <= 4; x += 2) physics.block(floor, { x: 2, y: 2, z: 8 }, { x, y: 0, z: 0 });
+      },
+    },
+    {
       on: 'a wedge-shaped pier',
       top: 2,
       build: (physics: TerrainPhysics) =>

@@ -1,4 +1,4 @@
-import { Body, type ContactEquation, Vec3 } from 'cannon-es';
+import { Body, type ContactEquation, RaycastResult, Vec3 } from 'cannon-es';
 import { describe, expect, test } from 'vitest';
 import { TerrainPhysics } from '../../../../src/engine/combat/tank/terrain-physics';
 import type { BodyKit } from '../../../../src/engine/contracts/physics-host';
@@ -151,6 +151,14 @@ describe('queries', () => {
     expect(physics.blastExposure(centre, { x: -10, y: 1, z: 0 })).toBeCloseTo(0.12);
     expect(physics.blastExposure(centre, { x: -5, y: 1, z: 0 }, { body: house })).toBe(1);
     expect(physics.blastExposure(centre, { x: 0, y: -3, z: 9 })).toBeCloseTo(0.025);
+  });
+
+  test('of several walls on its way a ray tells of the nearest', () => {
+    const physics = flatGround();
+    const [, near] = [20, 10, 30].map((x) => wall(physics, x));
+    const hit = new RaycastResult();
+    physics.world.raycastClosest(new Vec3(0, 1, 0), new Vec3(50, 1, 0), {}, hit);
+    expect([hit.body === near, hit.distance]).toEqual([true, expect.closeTo(9.85)]);
   });
 
   test('the camera stops short of a wall and never ends up inside one', () => {

@@ -42,6 +42,8 @@ test('a shot lands where the gun was aimed, carries the tank’s own motion, and
   protection.arm(5);
   expect(aim.aimTurretAt([30, 5, 60])).toBe(true);
   gun.fire();
+  // The shot pushes the tank back.
+  expect(physics.tank!.velocity.z).toBeLessThan(0);
   gun.fire();
   expect(shots).toHaveLength(1);
   expect(battle.score.stats.shots).toBe(1);

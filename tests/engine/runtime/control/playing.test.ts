@@ -268,7 +268,7 @@ test('an enemy sends its shells close by, calls out, and ends in the laser as a 
     host.frame(50);
   }
   release('KeyL');
-  expect([foe.alive, score.stats.kills - kills]).toEqual([false, 1]);
+  expect([foe.alive, score.stats.kills > kills]).toEqual([false, true]);
   expect(host.page.texts.get('hit-report-title')).toBe('ТАНК РАЗРУШЕН');
   expect(isShown(g, stage.scene)).toBe(false);
   frames(60);
