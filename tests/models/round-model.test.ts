@@ -21,6 +21,7 @@ test.each(Object.keys(RoundShapeTable) as AmmoId[])(
 
     const twin = models.buildRoundModel(id, 'shark').userData.spin.children as Mesh[];
     expect(meshes).toBeLessThanOrEqual(8);
+    expect(new Set(parts.map(({ material }) => material)).size).toBe(meshes);
     expect(twin.map(({ geometry, material }) => [geometry, material])).toEqual(
       parts.map(({ geometry, material }) => [geometry, material]),
     );

@@ -1,4 +1,4 @@
-import { type InstancedMesh, type Mesh, type Object3D, Vector3 } from 'three';
+import { type InstancedMesh, type Material, type Mesh, type Object3D, Vector3 } from 'three';
 import { expect, test } from 'vitest';
 import { TankClassTable } from '../../src/catalogues/tank-classes';
 import { createMeshKit } from '../../src/models/kit/mesh-kit';
@@ -25,6 +25,7 @@ const trianglesOf = (root: Object3D): number => {
   return corners / 3;
 };
 const decals = (rig: TankRig): Object3D[] => rig.turret.children.filter((child) => child.userData.visualOnly);
+const isShaded = ({ castShadow, receiveShadow }: Mesh): boolean => castShadow && receiveShadow;
 const lowest = (meshes: readonly Mesh[]): number =>
   Math.min(
     ...meshes.map((mesh) => {
@@ -67,8 +68,11 @@ test.each(['scout', 'worker', 'bunker'] as const)(
     expect(mass).toBeCloseTo(TankClassTable[model].mass, 3);
     expect(fragments.filter((mesh) => mesh.userData.fragmentRole === 'structural')).toHaveLength(2);
     expect(rig.fragmentMeshes(rig.turret).length).toBeLessThan(fragments.length);
-    expect(fragments.every(({ castShadow }) => castShadow)).toBe(true);
-    expect(decals(rig)).toHaveLength(2);
+    expect(fragments.every(isShaded)).toBe(true);
+    expect(fragments.every(({ material }) => (material as Material).userData.fleetSkin === 'army')).toBe(true);
+    // The numbers look outwards.
+    const outwards = decals(rig).map((plate) => plate.getWorldDirection(new Vector3()).x * plate.position.x);
+    expect(outwards.map((way) => way > 1)).toEqual([true, true]);
     expect(decals(build(models, model, 'zebra'))).toHaveLength(0);
   },
 );
@@ -117,6 +121,7 @@ test('a tank of plain parts stands in until the files are there, and for classes
   expect(plain.source).toBeUndefined();
   expect(plain.trackBelts.map(({ links }) => links.length)).toEqual([22, 22]);
   expect(plain.wheels).toHaveLength(10);
+  expect([plain.barrel, ...plain.wheels].every(isShaded)).toBe(true);
   expect(plain.detailBoxes).toBeGreaterThan(30);
   const unknown = build(models, 'toString', 'constructor');
   expect([unknown.source, unknown.model, unknown.skin]).toEqual([undefined, 'toString', 'constructor']);
