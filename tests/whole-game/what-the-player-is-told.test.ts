@@ -63,9 +63,11 @@ test('the score grows by what the player is told, a raid warns only while it com
 
 test('what the player has set is still set when the game is opened again', () => {
   const first = fakeHost();
-  const { publicGame } = startGame(first);
+  const { publicGame, sound } = startGame(first);
   publicGame.resume();
+  const heard = vi.spyOn(sound, 'setVolume');
   publicGame.volume(20);
+  expect(heard.mock.calls).toEqual([[0.2]]);
   publicGame.sensitivity(140);
   publicGame.quality(0);
   const round = publicGame.cycleAmmo();
