@@ -18,6 +18,8 @@ test.each(Object.keys(RoundShapeTable) as AmmoId[])(
     const length = solid.getSize(new Vector3()).z;
     expect(length / shape.length).toBeGreaterThan(0.9);
     expect(length / shape.length).toBeLessThan(1.25);
+    // The flame burns behind it.
+    if (round.userData.flame) expect(round.userData.flame.position.z).toBeLessThan(-0.4 * shape.length);
 
     const twin = models.buildRoundModel(id, 'shark').userData.spin.children as Mesh[];
     expect(meshes).toBeLessThanOrEqual(8);

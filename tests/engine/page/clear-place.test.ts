@@ -1,5 +1,7 @@
 import { expect, test } from 'vitest';
 import { clearPlace } from '../../../src/engine/page/clear-place';
+import { placeOnScreen } from '../../../src/engine/page/screen-place';
+import { FakePage } from '../../play/fake-page';
 
 const screen = { left: 0, top: 0, right: 400, bottom: 800 };
 /** 40 px square round its place. */
@@ -21,4 +23,10 @@ test('a mark goes round the corner where panels fill its edge and what is beside
   const column = { left: 0, top: 200, right: 100, bottom: 800 };
   const row = { left: 100, top: 500, right: 400, bottom: 800 };
   expect(clearPlace({ x: 20, y: 700 }, mark, [orders, column, row], screen)).toEqual({ x: 120, y: 480 });
+});
+
+test('a mark stands on that side of the middle where its place is', () => {
+  const page = new FakePage();
+  placeOnScreen(page, 'cross', { x: 0.5, y: 0.2 });
+  expect(page.styles.get('cross transform')).toBe('translate(25.00dvw, -10.00dvh)');
 });
