@@ -21,7 +21,8 @@ function play(address: string) {
 test('a lost tank ends the run, and the replay shows its last seconds', () => {
   const { host, game, seconds } = play('?mode=sandbox&world=classic&seed=7');
   seconds(3);
-  game.feed.reward(70);
+  game.arcade.reward('ВАГОН В РАСХОД', 70);
+  expect(host.page.classes).toContain('arcade-reward show');
   const partsLeft = () => {
     const { turret, g } = game.player.t;
     const inTurret = drawnSpheres(turret).length;
