@@ -18,9 +18,11 @@ test.each([
   { from: 150, ends: [92, 122] },
   { from: 40, ends: [62, 92] },
   { from: 100, ends: [99, 101] },
-])('a tank that likes 92 m and starts $from m away', ({ from, ends: [nearest = 0, farthest = 0] }) => {
+])('a tank that likes 92 m and starts $from m away, up a hillside', ({ from, ends: [nearest = 0, farthest = 0] }) => {
   const yard = enemyYard();
   yard.flags.godMode = true;
+  const height = (x: number, z: number): number => 5 + 0.1 * Math.hypot(x, z);
+  Object.assign(yard.terrain, { heightWithDeck: height, terrainHeight: height });
   const tank = yard.spawn(0, from, 1, 'tiger');
   Object.assign(tank, { keep: 92, yaw: Math.PI });
   tank.fire = () => {};
@@ -28,6 +30,7 @@ test.each([
   expect(distance(tank.pos)).toBeGreaterThan(nearest);
   expect(distance(tank.pos)).toBeLessThan(farthest);
   expect(tank.see).toBe(true);
+  expect(tank.pos.y).toBeCloseTo(height(tank.pos.x, tank.pos.z), 0);
 });
 
 test.each([
