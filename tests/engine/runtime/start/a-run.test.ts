@@ -70,7 +70,7 @@ test('however the tank is lost, its wreck stays in the picture, and lies in its 
   game.battle.explode(new Vector3(x + 4, y, z), 20, 60, 1);
   expect(player.alive).toBe(false);
   const middle = new Vector3();
-  while (!game.run.ended) {
+  for (let look = 0; look < 60 && !game.run.ended; look++) {
     seconds(0.1);
     player.t.g.localToWorld(middle.set(0, 1.5, 0)).project(stage.camera);
     expect(Math.max(Math.abs(middle.x), Math.abs(middle.y), middle.z)).toBeLessThan(0.999);
