@@ -37,8 +37,10 @@ test.each([
   { name: 'loads, aims and fires again and again', shots: 6 },
   { name: 'holds its fire beyond 210 m', distance: 215, shots: 0 },
   { name: 'leaves a tank alone that was just put down', protection: 99, shots: 0 },
-])('it $name', ({ distance: away = 100, protection = 0, shots }) => {
+  { name: 'does not fire at whom smoke hides', smoke: 99, shots: 0 },
+])('it $name', ({ distance: away = 100, protection = 0, smoke = 0, shots }) => {
   const yard = enemyYard();
+  yard.registry.hazards.push({ p: yard.player.pos, t: smoke, s: 2, hazard: false });
   yard.flags.godMode = true;
   yard.battle.protection = { remaining: protection };
   const tank = yard.spawn(0, away, 1, 'tiger');

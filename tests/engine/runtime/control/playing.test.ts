@@ -213,7 +213,7 @@ test('a blast beside the tank is seen and felt, and then the picture is calm aga
     scene.children.filter(
       (thing) => thing.visible && thing !== flashLight && thing.position.distanceTo(game.player.pos) < 30,
     );
-  frames(2);
+  wait(1);
   const before = around();
   const opacities = () => ['dmg', 'hit-report', 'big'].map((id) => Number(page.styles.get(`${id} opacity`)));
   game.protection.clear();
@@ -381,7 +381,9 @@ test('fire and deep water wear a tank down while it stays in them, and the pictu
     return hp - tank.hp;
   };
   registry.hazards.push({ p: new Vector3(x + 5, y, z), t: 2, s: 2, hazard: true });
+  const smoke = vi.spyOn(game.effects, 'smokePuff');
   expect(lossIn(1)).toBeGreaterThan(3);
+  expect(smoke).toHaveBeenCalled();
   expect(stage.fireLight.intensity).toBeGreaterThan(1);
   wait(1.5);
   expect(lossIn(2)).toBe(0);
@@ -445,13 +447,23 @@ test('the page may send anything: sticks stay sane, keys are let go, the state i
 test.each(['ap', 'breach', 'pear'] as const)(
   'the camera that flies with a round of %s stays to see it burst',
   (ammo) => {
-    const { game, press, click, frames } = player;
+    const { game, press, click, move, frames } = player;
+    const { position } = game.stage.camera;
     frames(30);
     game.publicGame.ammo(ammo);
     if (ammo === 'ap') press('KeyV');
     else expect(game.publicGame.follow()).toBe(true);
     click();
-    const shot = game.view.followedShell;
+    const shot = game.view.followedShell!;
+    /** How far beside the round's way the camera flies, rad. */
+    const aside = () => position.clone().sub(shot.p).setY(0).angleTo(shot.v.clone().setY(0).negate());
+    frames(12);
+    const [before, aim] = [aside(), game.player.ty];
+    // The mouse now leads the camera, and not the gun.
+    move(-150, 0);
+    frames(12);
+    expect([position.distanceTo(shot.p) < 26, aside() > before + 0.3]).toEqual([true, true]);
+    expect(game.player.ty).toBeCloseTo(aim);
     while (game.combat.projectiles.projectiles.some((round) => round === shot)) frames(1);
     frames(30);
     expect(game.view.following).toBe(true);
