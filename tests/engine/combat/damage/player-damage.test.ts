@@ -84,12 +84,18 @@ test('a heavy piece that falls on a tank hurts it, once', () => {
 
 test('a fire burns the player, tanks and whatever can catch fire near it', () => {
   const range = firingRange();
+  const burnFor1Second = (x: number): void => {
+    for (let step = 0; step < 60; step++) range.combat.fireDamage(new Vector3(x, 5, 2), 1 / 60, step / 60);
+  };
   const near = range.enemy(6, 0, { hp: 100 });
   const far = range.enemy(30, 0, { hp: 100 });
   const heated: number[] = [];
   range.add({ pos: new Vector3(10, 5, 3), heat: (_point, seconds) => heated.push(seconds) });
-  for (let step = 0; step < 60; step++) range.combat.fireDamage(new Vector3(0, 5, 2), 1 / 60, step / 60);
+  burnFor1Second(0);
   expect(range.player.hp).toBeCloseTo(88);
   expect([near.hp, far.hp]).toEqual([expect.closeTo(82), 100]);
   expect(heated.reduce((sum, seconds) => sum + seconds, 0)).toBeCloseTo(1);
+  near.hp = 10;
+  burnFor1Second(0);
+  expect(near.alive).toBe(false);
 });

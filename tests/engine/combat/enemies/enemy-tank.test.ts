@@ -18,9 +18,11 @@ test.each([
   { from: 150, ends: [92, 122] },
   { from: 40, ends: [62, 92] },
   { from: 100, ends: [99, 101] },
-])('a tank that likes 92 m and starts $from m away', ({ from, ends: [nearest = 0, farthest = 0] }) => {
+])('a tank that likes 92 m and starts $from m away, up a hillside', ({ from, ends: [nearest = 0, farthest = 0] }) => {
   const yard = enemyYard();
   yard.flags.godMode = true;
+  const height = (x: number, z: number): number => 5 + 0.1 * Math.hypot(x, z);
+  Object.assign(yard.terrain, { heightWithDeck: height, terrainHeight: height });
   const tank = yard.spawn(0, from, 1, 'tiger');
   Object.assign(tank, { keep: 92, yaw: Math.PI });
   tank.fire = () => {};
@@ -28,14 +30,17 @@ test.each([
   expect(distance(tank.pos)).toBeGreaterThan(nearest);
   expect(distance(tank.pos)).toBeLessThan(farthest);
   expect(tank.see).toBe(true);
+  expect(tank.pos.y).toBeCloseTo(height(tank.pos.x, tank.pos.z), 0);
 });
 
 test.each([
   { name: 'loads, aims and fires again and again', shots: 6 },
   { name: 'holds its fire beyond 210 m', distance: 215, shots: 0 },
   { name: 'leaves a tank alone that was just put down', protection: 99, shots: 0 },
-])('it $name', ({ distance: away = 100, protection = 0, shots }) => {
+  { name: 'does not fire at whom smoke hides', smoke: 99, shots: 0 },
+])('it $name', ({ distance: away = 100, protection = 0, smoke = 0, shots }) => {
   const yard = enemyYard();
+  yard.registry.hazards.push({ p: yard.player.pos, t: smoke, s: 2, hazard: false });
   yard.flags.godMode = true;
   yard.battle.protection = { remaining: protection };
   const tank = yard.spawn(0, away, 1, 'tiger');

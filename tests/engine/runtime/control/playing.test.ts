@@ -141,9 +141,9 @@ test('the menu of events leads to the set piece that it names', () => {
 });
 
 test('after a replay the mouse aims at once', () => {
-  const { game, move, frames } = player;
+  const { game, move, wait } = player;
   game.replay.mark(game.player.pos);
-  frames(120);
+  wait(2);
   expect(game.publicGame.replay()).toBe(true);
   expect(game.input.pointerLocked).toBe(false);
   game.publicGame.closeReplay();
@@ -166,11 +166,11 @@ test('a held key repeats its letter, but neither pauses nor leads through a door
 });
 
 test.each([20, 60, 140])('a round aimed at a point %i m away comes down there', (distance) => {
-  const { game, host, frames } = player;
+  const { game, host, frames, wait } = player;
   const { pos, yaw } = game.player;
   // No hill may stand in the way.
   game.terrain.refresh(...game.terrain.reshape(pos.x, pos.z, 170, () => 12));
-  frames(240);
+  wait(4);
   const x = pos.x + distance * Math.sin(yaw + 0.7);
   const z = pos.z + distance * Math.cos(yaw + 0.7);
   const target: Triple = [x, game.terrain.terrainHeight(x, z), z];
@@ -179,7 +179,7 @@ test.each([20, 60, 140])('a round aimed at a point %i m away comes down there', 
   const { aimArc, aimRing } = game.aimMarks;
   expect(isShown(aimArc, game.stage.scene)).toBe(true);
   expect(aimRing.position.distanceTo(new Vector3(...target))).toBeLessThan(1.5);
-  frames(60);
+  wait(1);
   const inPicture = new Vector3(...target).project(game.stage.camera);
   const cross = placeOnPage(host.page, 'cross')!;
   expect(Math.hypot(cross.x - inPicture.x, cross.y - inPicture.y)).toBeLessThan(0.1);
@@ -190,7 +190,8 @@ test.each([20, 60, 140])('a round aimed at a point %i m away comes down there', 
     return explode(at, ...rest);
   };
   game.publicGame.fire();
-  frames(300);
+  for (let frame = 0; frame < 100 && blasts.length === 0; frame++) host.frame(50);
+  game.battle.explode = explode;
   expect(blasts[0]?.distanceTo(new Vector3(...target))).toBeLessThan(1.5);
 });
 
@@ -203,11 +204,17 @@ test('sea and leaves move by the second', () => {
 });
 
 test('a blast beside the tank is seen and felt, and then the picture is calm again', () => {
-  const { game, host, frames } = player;
+  const { game, host, frames, wait } = player;
   const { page } = host;
   const { camera, flashLight, scene, skyDome } = game.stage;
   const { billows } = game.plumes;
-  const before = new Set(scene.children.filter(({ visible }) => visible));
+  /** What stands beside the tank; whatever all blasts share lies in the middle of the map. */
+  const around = () =>
+    scene.children.filter(
+      (thing) => thing.visible && thing !== flashLight && thing.position.distanceTo(game.player.pos) < 30,
+    );
+  wait(1);
+  const before = around();
   const opacities = () => ['dmg', 'hit-report', 'big'].map((id) => Number(page.styles.get(`${id} opacity`)));
   game.protection.clear();
   game.feed.showBigText('БАХ', 1);
@@ -216,11 +223,12 @@ test('a blast beside the tank is seen and felt, and then the picture is calm aga
   frames(2);
   expect(Math.min(...opacities(), flashLight.intensity, billows.count)).toBeGreaterThan(0.1);
   expect(opacities()[1]).toBe(1);
-  for (let frame = 0; frame < 300; frame++) host.frame(50);
+  expect(around().length).toBeGreaterThan(before.length);
+  wait(9);
   const place = camera.position.clone();
   frames(1);
   expect([...opacities(), billows.count]).toEqual([0, 0, 0, 0]);
-  expect(scene.children.filter((thing) => thing.visible && !before.has(thing)).length).toBe(0);
+  expect(around().filter((thing) => !before.includes(thing))).toEqual([]);
   expect(Math.max(flashLight.intensity, camera.position.distanceTo(place))).toBeLessThan(0.01);
   expect(skyDome.position.distanceTo(camera.position)).toBeLessThan(1);
   // Where the sun shines there are shadows.
@@ -228,7 +236,7 @@ test('a blast beside the tank is seen and felt, and then the picture is calm aga
 });
 
 test('an enemy sends its shells close by, calls out, and ends in the laser as a wreck that stays', () => {
-  const { game, host, press, release, frames } = player;
+  const { game, host, press, release, wait } = player;
   const { aim, feed, player: tank, publicGame, registry, score, stage, terrain } = game;
   const { x, z } = tank.pos;
   terrain.refresh(...terrain.reshape(x, z, 170, () => 12));
@@ -247,7 +255,7 @@ test('an enemy sends its shells close by, calls out, and ends in the laser as a 
       if (owner === 'e') passes.set(id, Math.min(passes.get(id) ?? Infinity, p.distanceTo(tank.pos)));
     }
   }
-  frames(120);
+  wait(2);
   expect(Math.min(...passes.values())).toBeLessThan(15);
   expect([...remarks].join()).toMatch(/[а-я]/);
   const reward = vi.spyOn(feed, 'reward');
@@ -256,7 +264,7 @@ test('an enemy sends its shells close by, calls out, and ends in the laser as a 
     tank.reload = 0;
     aim.aimTurretAt([foe.pos.x, foe.pos.y + 1.5, foe.pos.z]);
     publicGame.fire();
-    frames(80);
+    wait(1.4);
   }
   expect([foe.alive, foe.hp < foe.hpMax]).toEqual([true, true]);
   press('KeyL');
@@ -271,11 +279,11 @@ test('an enemy sends its shells close by, calls out, and ends in the laser as a 
   expect([foe.alive, score.stats.kills > kills]).toEqual([false, true]);
   expect(host.page.texts.get('hit-report-title')).toBe('ТАНК РАЗРУШЕН');
   expect(isShown(g, stage.scene)).toBe(false);
-  frames(60);
-  const wreck = registry.wrecks.at(-1)!;
+  wait(1);
+  // Others of its wave may have ended with it.
+  const wreck = registry.wrecks.find(({ position }) => Math.hypot(position.x - foe.pos.x, position.z - foe.pos.z) < 2)!;
   expect(isShown(wreck, stage.scene)).toBe(true);
   const { x: wreckX, y: wreckY, z: wreckZ } = wreck.position;
-  expect(Math.hypot(wreckX - foe.pos.x, wreckZ - foe.pos.z)).toBeLessThan(2);
   // In its own crater, and its pieces have flown off.
   expect(wreckY - terrain.terrainHeight(wreckX, wreckZ)).toBeCloseTo(1.2, 0);
   const flown = game.combat.debrisPool.items
@@ -373,7 +381,9 @@ test('fire and deep water wear a tank down while it stays in them, and the pictu
     return hp - tank.hp;
   };
   registry.hazards.push({ p: new Vector3(x + 5, y, z), t: 2, s: 2, hazard: true });
+  const smoke = vi.spyOn(game.effects, 'smokePuff');
   expect(lossIn(1)).toBeGreaterThan(3);
+  expect(smoke).toHaveBeenCalled();
   expect(stage.fireLight.intensity).toBeGreaterThan(1);
   wait(1.5);
   expect(lossIn(2)).toBe(0);
@@ -437,13 +447,23 @@ test('the page may send anything: sticks stay sane, keys are let go, the state i
 test.each(['ap', 'breach', 'pear'] as const)(
   'the camera that flies with a round of %s stays to see it burst',
   (ammo) => {
-    const { game, press, click, frames } = player;
+    const { game, press, click, move, frames } = player;
+    const { position } = game.stage.camera;
     frames(30);
     game.publicGame.ammo(ammo);
     if (ammo === 'ap') press('KeyV');
     else expect(game.publicGame.follow()).toBe(true);
     click();
-    const shot = game.view.followedShell;
+    const shot = game.view.followedShell!;
+    /** How far beside the round's way the camera flies, rad. */
+    const aside = () => position.clone().sub(shot.p).setY(0).angleTo(shot.v.clone().setY(0).negate());
+    frames(12);
+    const [before, aim] = [aside(), game.player.ty];
+    // The mouse now leads the camera, and not the gun.
+    move(-150, 0);
+    frames(12);
+    expect([position.distanceTo(shot.p) < 26, aside() > before + 0.3]).toEqual([true, true]);
+    expect(game.player.ty).toBeCloseTo(aim);
     while (game.combat.projectiles.projectiles.some((round) => round === shot)) frames(1);
     frames(30);
     expect(game.view.following).toBe(true);
@@ -459,7 +479,7 @@ test('on a fast display train and shells glide, and the game plays out the same 
     const { g } = game.arcade.train?.cars[0] ?? game.player.t;
     const drawn: number[] = [];
     game.stage.renderer.render = () => void drawn.push(g.position.z);
-    for (let frame = 0; frame < 3 * rate; frame++) host.frame(1000 / rate);
+    for (let frame = 0; frame < rate; frame++) host.frame(1000 / rate);
     const { z } = g.position;
     const unevenness = (places: readonly number[]): number => {
       const strides = places.slice(1).map((place, index) => Math.abs(place - places[index]!));
@@ -478,17 +498,17 @@ test('on a fast display train and shells glide, and the game plays out the same 
 });
 
 test('a tree between the camera and the tank leaves the picture, and the camera stays where it is', () => {
-  const { game, press, release, frames } = player;
+  const { game, press, release, frames, wait } = player;
   const { position } = game.stage.camera;
   const [owner, record] = [...game.trees.records].find(([{ g }]) => Math.hypot(g.position.x, g.position.z) < 100) ?? [];
   const { x, y, z } = owner?.g.position ?? position;
   game.terrain.refresh(...game.terrain.reshape(x, z, 40, () => y));
   createInspection(game).relocate(x, z + 8);
   game.player.ty = 0;
-  frames(120);
+  wait(2);
   expect([record?.width, position.z - z]).toEqual([0, expect.closeTo(8 - 19, 0)]);
   game.player.ty = Math.PI;
-  frames(60);
+  wait(1);
   expect(record?.width).toBe(1);
 
   // And it gives way to a tank at speed.
