@@ -85,8 +85,14 @@ test('an attic is closed all round, and windows, door and plinth are on the outs
     const depth = Math.min(6 - Math.abs(z), 8.3 - 0.32 * Math.abs(x) - y);
     expect(depth, `${[x, y, z]}`).toBeLessThan(0.4);
   }
-  // A round flies in at a window.
-  expect(built.segmentContact(new Vector3(12, 1.7, 0.5), new Vector3(3, 1.7, 0.5))).toBeUndefined();
+  // A round flies in at a window and at the door, but not below the one or beside the other.
+  const fliesIn = [
+    [new Vector3(12, 1.7, 0.5), new Vector3(3, 1.7, 0.5)],
+    [new Vector3(12, 0.4, 0.5), new Vector3(3, 0.4, 0.5)],
+    [new Vector3(0, 0.4, 12), new Vector3(0, 0.4, 3)],
+    [new Vector3(1.5, 0.4, 12), new Vector3(1.5, 0.4, 3)],
+  ].map(([from, to]) => built.segmentContact(from!, to!) === undefined);
+  expect(fliesIn).toEqual([true, false, true, false]);
   const outwards = { '-1': 0, 1: 0 };
   for (const { m } of built.parts.values()) {
     const side = Math.sign(m.position.x) as -1 | 1;

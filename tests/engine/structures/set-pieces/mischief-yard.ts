@@ -54,7 +54,11 @@ export function mischiefYard(options: ArcadeWorldOptions & { ground?: number | H
       stampTrack() {},
     },
     reward: (points, name, chain) => void rewards.push([name, points, chain]),
-    impact: (blow) => impacts.push(blow) < 0,
+    impact(blow) {
+      impacts.push(blow);
+      const hp = blow.target.gameEntity?.hp;
+      return hp !== undefined && hp <= blow.damage;
+    },
   };
   const arcade = new ArcadeWorld(context, options);
   return {
