@@ -62,20 +62,21 @@ test.each([
 });
 
 test('a tree topples away from the blow for a second and goes to pieces', () => {
-  const { plant, physics, debris, particles, released } = woodland();
+  const { plant, physics, debris, particles, released, cracks } = woodland();
   const tree = plant(0, 0);
   const { body, pos } = tree;
   tree.blast(pos.clone().add(at(-8, 0, 0)), 8, 1000);
   expect(tree.hp).toBe(52);
   tree.blast(pos.clone().add(at(-4, 0, 0)), 8, 70);
   expect([tree.falling, tree.hp, tree.parts.size, released]).toEqual([true, 34, 0, [tree]]);
+  expect(cracks).toHaveLength(1);
   expect(body && physics.regions.registry.has(body)).toBe(false);
   let steps = 1;
   while (tree.update(1 / 60)) steps++;
   expect(steps).toBe(61);
   const top = new Vector3(0, tree.h, 0).applyQuaternion(tree.g.quaternion);
   expect(top.x).toBeGreaterThan(0.9 * tree.h);
-  expect([tree.alive, tree.g.parent, particles.length]).toEqual([false, null, 32]);
+  expect([tree.alive, tree.g.parent, particles.length, cracks.length]).toEqual([false, null, 32, 2]);
   expect(debris.length).toBe(tree.renderParts.length + 1);
   // Half a trunk is worth a body; leaves are not.
   expect(debris.filter((item) => item.body).length).toBeGreaterThanOrEqual(2);
