@@ -1,3 +1,4 @@
+import { RaycastResult, Vec3 } from 'cannon-es';
 import { Vector3 } from 'three';
 import { expect, test } from 'vitest';
 import { buildTreeModel } from '../../../../src/engine/flat-world/scenery/tree-models';
@@ -97,12 +98,16 @@ test.each([
 });
 
 test('rounds meet trunks, crowns and palm leaves, also on their way down', () => {
-  const { plant } = woodland();
+  const { plant, physics } = woodland();
   const through = (species: TreeSpecies, y: number) => {
     const tree = plant(0, 0, false, { species, random: () => 0 });
     return tree.segmentContact(at(-20, y, 0), at(20, y, 0))?.point.x;
   };
   expect(through('dead', 2)).toBeCloseTo(-0.3, 1);
+  // So does a tank.
+  const met = new RaycastResult();
+  physics.world.raycastClosest(new Vec3(-20, 2, 0), new Vec3(20, 2, 0), {}, met);
+  expect(met.hitPointWorld.x).toBeCloseTo(-0.3, 1);
   expect(through('oak', 6)).toBeLessThan(-2);
   expect(through('dead', 12)).toBeUndefined();
   const palm = plant(0, 0, false, { species: 'palm', random: () => 0 });

@@ -84,6 +84,10 @@ test('everything on the wide map has its place', () => {
     'cruiser',
   ]);
   expect(places.roads.filter(({ unavailable }) => !unavailable).length).toBeGreaterThan(4);
+  // The one that winds up the mountain is cut into its slope.
+  for (const { x, y, z } of places.roads.flatMap(({ points }) => points)) {
+    expect(Math.abs(terrain.terrainHeight(x, z) - y)).toBeLessThan(0.5);
+  }
   // The shaft lies in a pit on the height grid.
   const silo = places.silo?.shaft.g.position as Vector3;
   expect([silo.x % 5, silo.z % 5]).toEqual([0, 0].map((zero) => expect.closeTo(zero)));
