@@ -63,14 +63,14 @@ test.each([
 });
 
 test('a tree topples away from the blow for a second and goes to pieces', () => {
-  const { plant, physics, debris, particles, released, cracks } = woodland();
+  const { plant, physics, debris, particles, released, animated, cracks } = woodland();
   const tree = plant(0, 0);
   const { body, pos } = tree;
   tree.blast(pos.clone().add(at(-8, 0, 0)), 8, 1000);
   expect(tree.hp).toBe(52);
   tree.blast(pos.clone().add(at(-4, 0, 0)), 8, 70);
   expect([tree.falling, tree.hp, tree.parts.size, released]).toEqual([true, 34, 0, [tree]]);
-  expect(cracks).toHaveLength(1);
+  expect([animated, cracks.length]).toEqual([[tree], 1]);
   expect(body && physics.regions.registry.has(body)).toBe(false);
   let steps = 1;
   while (tree.update(1 / 60)) steps++;

@@ -14,6 +14,7 @@ export function woodland({
   const random = new GameplayRandom(seed);
   const particles: number[] = [];
   const released: Tree[] = [];
+  const animated: Tree[] = [];
   /** Where wood was heard to break. */
   const cracks: Point3[] = [];
   const context: TreeContext = {
@@ -24,7 +25,7 @@ export function woodland({
     physics: yard.physics,
     height: ground,
     register: (tree) => void yard.entities.push(tree),
-    animate: () => {},
+    animate: (tree) => void animated.push(tree),
     releaseView: (tree) => void released.push(tree),
     detach: yard.context.detach,
     effects: { spawnParticle: (...particle) => void particles.push(particle.length) },
@@ -32,5 +33,5 @@ export function woodland({
   };
   const plant = (x: number, z: number, conifer = false, options?: TreeOptions) =>
     new Tree(context, x, z, conifer, options);
-  return { ...yard, random, particles, released, cracks, plant };
+  return { ...yard, random, particles, released, animated, cracks, plant };
 }

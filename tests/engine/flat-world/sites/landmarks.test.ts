@@ -45,6 +45,7 @@ test('the cabin shuttles between its stations until the cable is cut', () => {
   step(10);
   expect(cableway.travel).toBeCloseTo(30 / cableway.length, 2);
   const { position } = cableway.cabin.body;
+  expect(cableway.cabin.g.position.distanceTo(position as never)).toBeLessThan(0.1);
   const onCable = cableway.path.getPoint(cableway.travel);
   expect(Math.hypot(position.x - onCable.x, position.y + 4 - onCable.y)).toBeLessThan(1);
   step(35);
