@@ -88,6 +88,8 @@ test('everything on the wide map has its place', () => {
   for (const { x, y, z } of places.roads.flatMap(({ points }) => points)) {
     expect(Math.abs(terrain.terrainHeight(x, z) - y)).toBeLessThan(0.5);
   }
+  const { supports, cabin } = places.cableway!;
+  expect(places.landmarks).toEqual(expect.arrayContaining([...supports, cabin]));
   // The shaft lies in a pit on the height grid.
   const silo = places.silo?.shaft.g.position as Vector3;
   expect([silo.x % 5, silo.z % 5]).toEqual([0, 0].map((zero) => expect.closeTo(zero)));
