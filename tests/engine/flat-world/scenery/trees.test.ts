@@ -104,10 +104,13 @@ test('rounds meet trunks, crowns and palm leaves, also on their way down', () =>
     return tree.segmentContact(at(-20, y, 0), at(20, y, 0))?.point.x;
   };
   expect(through('dead', 2)).toBeCloseTo(-0.3, 1);
-  // So does a tank.
-  const met = new RaycastResult();
-  physics.world.raycastClosest(new Vec3(-20, 2, 0), new Vec3(20, 2, 0), {}, met);
-  expect(met.hitPointWorld.x).toBeCloseTo(-0.3, 1);
+  // So does a tank, from either side.
+  const trunk = [new Vec3(-20, 2, 0), new Vec3(0, 2, -20)].map((from) => {
+    const met = new RaycastResult();
+    physics.world.raycastClosest(from, from.negate().vadd(new Vec3(0, 4, 0)), {}, met);
+    return met.hitPointWorld.x + met.hitPointWorld.z;
+  });
+  expect(trunk).toEqual([expect.closeTo(-0.3, 1), expect.closeTo(-0.3, 1)]);
   expect(through('oak', 6)).toBeLessThan(-2);
   expect(through('dead', 12)).toBeUndefined();
   const palm = plant(0, 0, false, { species: 'palm', random: () => 0 });
