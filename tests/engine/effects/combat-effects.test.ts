@@ -14,10 +14,13 @@ function run(effects: CombatEffects, seconds: number): void {
 }
 
 test('a high explosive burst: a ring that runs, a glow that swells, smoke that goes on rising', () => {
-  const effects = new CombatEffects(new Scene());
-  effects.impact(new Vector3(), shell('he'), forward);
+  const scene = new Scene();
+  const effects = new CombatEffects(scene);
+  effects.impact(new Vector3(50, 0, 0), shell('he'), forward);
   expect(effects.state().clouds).toHaveLength(7);
   run(effects, 0.25);
+  // Ring and glow.
+  expect(scene.children.filter(({ visible, position }) => visible && position.x === 50)).toHaveLength(2);
   const { clouds, bursts } = effects.state();
   expect(bursts[0]?.ring).toBeCloseTo(0.15 + 32 * 0.25);
   expect(bursts[0]?.core).toBeCloseTo(3.36);

@@ -43,6 +43,8 @@ test.each([
   expect(drawn('ball').length).toBeGreaterThan(0);
   expect(drawn('state').some(({ y: heat }) => heat > 0.5)).toBe(burns);
   expect(plumes.chips.mesh.visible).toBe(clods);
+  // Nothing else is as pale as spray.
+  expect(drawn('paint').some(({ z: blue }) => blue > 0.7)).toBe(level < 0);
 });
 
 test('a barrage stays within its pool, and leaves nothing to draw', () => {

@@ -50,9 +50,10 @@ test('a shock ring widens and fades; the fifteenth takes over the first', () => 
   expect(first.position.x).toBe(13);
 });
 
-test('shaking adds up to a limit', () => {
+test('shaking adds up to a limit, and tracks and burns stay on the ground', () => {
   const view = createViewState();
-  const marks = { scorch() {}, stamp() {}, update() {} };
+  const left: string[] = [];
+  const marks = { scorch: () => left.push('burn'), stamp: () => left.push('print'), update() {} };
   const plumes = { flames() {}, update() {} };
   const effects = new SurfaceEffects({
     ground,
@@ -65,6 +66,9 @@ test('shaking adds up to a limit', () => {
   effects.addShake(2);
   effects.addShake(2);
   expect(view.shake).toBe(2.6);
+  effects.stampTrack(1, 2, 0, false);
+  effects.addScorch(new Vector3(), 3);
+  expect(left).toEqual(['print', 'burn']);
   effects.sparkBurst(new Vector3(), false);
   expect(effects.particles.count).toBe(14);
 });

@@ -104,6 +104,8 @@ test('grass grows round the camera on open green land, gives way to tracks and l
     camera.lookAt(x, 0, z);
     meadow.update(camera.position, 2, camera);
   };
+  // It comes along on a straight way, too.
+  look(-20, 150);
   look(-20, -120);
   const all = grown();
   expect(all.length).toBeGreaterThan(2000);

@@ -49,6 +49,16 @@ test('ground that moved far is bare, dark and sandy', () => {
   expect(Math.min(...cliff.color)).toBeGreaterThan(0.15);
 });
 
+test.each([
+  { map: 'classic', x: 0, z: 0, isWhite: true },
+  { map: 'wide', x: -200, z: 200, isWhite: true },
+  { map: 'wide', x: 200, z: -200, isWhite: false },
+] as const)('the summits of the $map map at $x, $z are white: $isWhite', ({ map, x, z, isWhite }) => {
+  const sampler = createGroundSampler(worldProfile(map), 7);
+  const isSnowy = (height: number): boolean => Math.min(...sampler.sample(x, z, height, 0).color) > 0.8;
+  expect([isSnowy(45), isSnowy(90)]).toEqual([false, isWhite]);
+});
+
 test('the river of a map code is the same on both maps, only the wide one has bays', () => {
   const [small, large] = [createWaterFeatures(classic, 99), createWaterFeatures(wide, 99)];
   expect(small.riverZ(115)).toBe(large.riverZ(115));

@@ -32,6 +32,17 @@ test('a road has an edge of its own over the colour of the ground beside it', ()
   const [red, green, blue] = read(plain, plain.paint, 100, 100).map((share) => expect.closeTo(share, 1));
   expect(read(paved, paved.paint, 100, 100)).toEqual([red, green, blue, expect.closeTo(1 / 6, 2)]);
   expect(read(paved, paved.paint, 95, 100)[3]).toBe(0);
+  // A road that covers most of the ground round the point colours it no more.
+  for (const [x, z] of [
+    [99, 102],
+    [101, 98],
+    [99, 98],
+    [98, 99],
+  ] as const) {
+    ground.faces.pave(ground.groundFaceAt(x, z).face);
+  }
+  const crossing = mapOf(ground);
+  expect(read(crossing, crossing.paint, 100, 100)).toEqual([red, green, blue, expect.closeTo(5 / 6, 2)]);
 });
 
 test('after a crater it shows what a map made anew would show', () => {

@@ -21,6 +21,7 @@ test('a boulder rests on whatever ground lies under it, and rolls when it is hit
   const boulder = new Boulder(physics, mesh);
   expect(mesh.scale.toArray()).toEqual([2, 2, 2]);
   expect([boulder.body.mass, boulder.radius]).toEqual([8 * 2200, expect.closeTo(Math.sqrt(3))]);
+  expect([0, 1.5, 2].map((x) => boulder.hitCheck(boulder.pos.clone().setX(x)))).toEqual([true, true, false]);
 
   const pebble = new Boulder(physics, new Mesh(new BoxGeometry(0.2, 0.2, 0.2)), (x) => (x > 0.05 ? 1 : 0));
   // It touches the step with its side.

@@ -1,3 +1,4 @@
+import { RaycastResult, Vec3 } from 'cannon-es';
 import { Vector3 } from 'three';
 import { expect, test } from 'vitest';
 import { buildTreeModel } from '../../../../src/engine/flat-world/scenery/tree-models';
@@ -62,20 +63,21 @@ test.each([
 });
 
 test('a tree topples away from the blow for a second and goes to pieces', () => {
-  const { plant, physics, debris, particles, released } = woodland();
+  const { plant, physics, debris, particles, released, animated, cracks } = woodland();
   const tree = plant(0, 0);
   const { body, pos } = tree;
   tree.blast(pos.clone().add(at(-8, 0, 0)), 8, 1000);
   expect(tree.hp).toBe(52);
   tree.blast(pos.clone().add(at(-4, 0, 0)), 8, 70);
   expect([tree.falling, tree.hp, tree.parts.size, released]).toEqual([true, 34, 0, [tree]]);
+  expect([animated, cracks.length]).toEqual([[tree], 1]);
   expect(body && physics.regions.registry.has(body)).toBe(false);
   let steps = 1;
   while (tree.update(1 / 60)) steps++;
   expect(steps).toBe(61);
   const top = new Vector3(0, tree.h, 0).applyQuaternion(tree.g.quaternion);
   expect(top.x).toBeGreaterThan(0.9 * tree.h);
-  expect([tree.alive, tree.g.parent, particles.length]).toEqual([false, null, 32]);
+  expect([tree.alive, tree.g.parent, particles.length, cracks.length]).toEqual([false, null, 32, 2]);
   expect(debris.length).toBe(tree.renderParts.length + 1);
   // Half a trunk is worth a body; leaves are not.
   expect(debris.filter((item) => item.body).length).toBeGreaterThanOrEqual(2);
@@ -96,12 +98,19 @@ test.each([
 });
 
 test('rounds meet trunks, crowns and palm leaves, also on their way down', () => {
-  const { plant } = woodland();
+  const { plant, physics } = woodland();
   const through = (species: TreeSpecies, y: number) => {
     const tree = plant(0, 0, false, { species, random: () => 0 });
     return tree.segmentContact(at(-20, y, 0), at(20, y, 0))?.point.x;
   };
   expect(through('dead', 2)).toBeCloseTo(-0.3, 1);
+  // So does a tank, from either side.
+  const trunk = [new Vec3(-20, 2, 0), new Vec3(0, 2, -20)].map((from) => {
+    const met = new RaycastResult();
+    physics.world.raycastClosest(from, from.negate().vadd(new Vec3(0, 4, 0)), {}, met);
+    return met.hitPointWorld.x + met.hitPointWorld.z;
+  });
+  expect(trunk).toEqual([expect.closeTo(-0.3, 1), expect.closeTo(-0.3, 1)]);
   expect(through('oak', 6)).toBeLessThan(-2);
   expect(through('dead', 12)).toBeUndefined();
   const palm = plant(0, 0, false, { species: 'palm', random: () => 0 });

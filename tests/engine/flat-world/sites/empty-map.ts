@@ -62,7 +62,7 @@ export function emptyMap(world: MapId, seed: number, mode: PlayMode = 'sandbox',
     scene,
     physics,
     kit,
-    recording: { recording: false, decor: [], recordFactory: (_factory, _args, result) => result },
+    recording: { recording: true, decor: [], recordFactory: (_factory, _args, result) => result },
     registry,
     contexts: { structure: () => shared, landmark: () => shared, frontier: () => shared, traffic: () => traffic },
     trees: {

@@ -45,6 +45,7 @@ test('the cabin shuttles between its stations until the cable is cut', () => {
   step(10);
   expect(cableway.travel).toBeCloseTo(30 / cableway.length, 2);
   const { position } = cableway.cabin.body;
+  expect(cableway.cabin.g.position.distanceTo(position as never)).toBeLessThan(0.1);
   const onCable = cableway.path.getPoint(cableway.travel);
   expect(Math.hypot(position.x - onCable.x, position.y + 4 - onCable.y)).toBeLessThan(1);
   step(35);
@@ -57,6 +58,7 @@ test('the cabin shuttles between its stations until the cable is cut', () => {
   station.release(station.poles[1]!);
   step(4);
   expect([cableway.snapshot().broken, position.y < 3, messages]).toEqual([true, true, ['ФУНИКУЛЁР: КАБИНА СВОБОДНА']]);
+  expect(cableway.line.visible).toBe(false);
 });
 
 test("the silo's leaves fly outwards and up, and the missile holds what is mounted on it", () => {
@@ -100,6 +102,9 @@ test('the pocket rocket starts for whoever comes near, and stays at home without
   step(12);
   expect(rocket.snapshot()).toMatchObject({ phase: 'launch', core: true });
   expect(rocket.snapshot().altitude).toBeGreaterThan(200);
+  for (const engine of rocket.engines) rocket.release(engine);
+  step(0.1);
+  expect(rocket.phase).toBe('falling');
 
   const third = buildPocketSpaceport(frontier, { x: -100, y: 0, z: 0 }).rocket;
   player.set(-100, 0, 50);

@@ -36,6 +36,7 @@ test.each([
     across.push(Math.abs(tank.x));
     heights.push(tank.y);
     expect(camera.position.z).toBeGreaterThan(-4.01);
+    expect(player.t.turret.rotation.y).toBeCloseTo(player.ty);
   }
   expect(Math.max(...across)).toBeLessThan(0.9);
   expect(Math.max(...heights)).toBeLessThan(highest);

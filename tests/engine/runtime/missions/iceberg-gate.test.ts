@@ -39,6 +39,7 @@ test('only the loss of the core opens the sea', () => {
   for (const [id, { tag }] of iceberg.parts) if (tag === 'ice') iceberg.release(id);
   iceberg.settle();
   expect(iceberg.snapshot()).toMatchObject({ phase: 'sealed', coreHp: 155 });
+  expect(iceberg.funnel.visible).toBe(false);
   player.set(90, 1, -40);
   play(5);
   iceberg.release(iceberg.core);
@@ -53,6 +54,7 @@ test('only the loss of the core opens the sea', () => {
   expect(calls.drain).toBe(1);
   expect(iceberg.phase).toBe('open');
   expect(yard.scene.children).toContain(iceberg.funnel);
+  expect(iceberg.funnel.visible).toBe(true);
 });
 
 test('a tank that could not get down is tried again only after it was away', () => {

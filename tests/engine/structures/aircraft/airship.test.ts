@@ -25,6 +25,8 @@ test('circles level at its height and takes its site along', () => {
   const blade = propeller.quaternion.clone();
   fly(1 / 60);
   expect(propeller.quaternion.angleTo(blade)).toBeGreaterThan(0.1);
+  // They pull ahead.
+  expect(Math.abs(new Vector3(0, 0, 1).applyQuaternion(propeller.quaternion).z)).toBeCloseTo(1);
   const reach: number[] = [];
   for (let part = 0; part < 12; part++) {
     fly(9);

@@ -40,6 +40,12 @@ test.each<[string, (ctx: StructureContext) => DestructibleStructure, number, str
       expect(extent.containsPoint(place), `${place.toArray()}`).toBe(true);
     }
   }
+  const small = structure.details?.mesh;
+  const isSeen = [false, true].map((near) => {
+    structure.setDetail(near);
+    return small?.visible ?? near;
+  });
+  expect(isSeen).toEqual([false, true]);
   structure.settle();
   expect(structure.parts.size).toBe(parts);
   const ids = idsOf(structure, holders);

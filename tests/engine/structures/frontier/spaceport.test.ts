@@ -33,6 +33,7 @@ test.each([
   ['cold fuel', 'aborted', 'ЗАПУСК СОРВАН: ТОПЛИВО ИЛИ ПИТАНИЕ'],
   ['the deck', 'falling', 'РАКЕТА ПОТЕРЯЛА ОПОРУ'],
   ['a stage', 'falling', 'РАКЕТА: СТУПЕНЬ РАЗРУШЕНА'],
+  ['its engines', 'falling', 'ТЯГИ НЕ ХВАТАЕТ'],
 ])('without %s the start ends: %s', (loss, phase, message) => {
   const { rocket, generator, fuel, pad, step, messages } = spaceport();
   rocket.start();
@@ -40,7 +41,11 @@ test.each([
   if (loss === 'its power') generator.release(generator.core);
   else if (loss === 'cold fuel') fuel.ignite();
   else if (loss === 'the deck') pad.release(pad.deck);
-  else rocket.release(rocket.stages[5]!);
+  else if (loss === 'its engines') {
+    rocket.countdown = 0;
+    step(1);
+    for (const engine of rocket.engines) rocket.release(engine);
+  } else rocket.release(rocket.stages[5]!);
   step(0.05);
   expect([rocket.phase, messages.at(-1)]).toEqual([phase, message]);
 });

@@ -23,8 +23,8 @@ export function mischiefYard(options: ArcadeWorldOptions & { ground?: number | H
   const rewards: [name: string, points: number, chain: number | undefined][] = [];
   const impacts: ArcadeImpact[] = [];
   const player = new Vector3(0, height(0, 0), 0);
-  /** Where smoke, dust, water, fire and sparks were seen since the list was last emptied. */
-  const seen = { particles: [] as Vector3[], fire: [] as Vector3[], sparks: [] as Vector3[] };
+  /** Where smoke, dust, water, fire and sparks were seen since the list was last emptied, and the way of the first. */
+  const seen = { particles: [] as Vector3[], drifts: [] as Vector3[], fire: [] as Vector3[], sparks: [] as Vector3[] };
   const noteIn = (list: Vector3[]) => (at: Point3) => void list.push(new Vector3().copy(at as Vector3));
   const context: ArcadeContext = {
     ...yard.context,
@@ -41,7 +41,10 @@ export function mischiefYard(options: ArcadeWorldOptions & { ground?: number | H
     ring() {},
     sound() {},
     effects: {
-      spawnParticle: (x, y, z) => void seen.particles.push(new Vector3(x, y, z)),
+      spawnParticle(x, y, z, vx, vy, vz) {
+        seen.particles.push(new Vector3(x, y, z));
+        seen.drifts.push(new Vector3(vx, vy, vz));
+      },
       firePuff: noteIn(seen.fire),
       sparkBurst: noteIn(seen.sparks),
       smokePuff() {},
@@ -51,7 +54,11 @@ export function mischiefYard(options: ArcadeWorldOptions & { ground?: number | H
       stampTrack() {},
     },
     reward: (points, name, chain) => void rewards.push([name, points, chain]),
-    impact: (blow) => impacts.push(blow) < 0,
+    impact(blow) {
+      impacts.push(blow);
+      const hp = blow.target.gameEntity?.hp;
+      return hp !== undefined && hp <= blow.damage;
+    },
   };
   const arcade = new ArcadeWorld(context, options);
   return {

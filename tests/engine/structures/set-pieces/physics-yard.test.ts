@@ -64,10 +64,11 @@ test('the three tasks are won by knocking out a support, rolling the barrel and 
   play(2);
   for (let shot = 0; shot < 4; shot++) tasks.shot();
   expect(play(1)).toEqual({ retry: true });
-  // The old crates go.
+  // The old crates and the old barrel go.
   const stood = () => [scene.children.length, physics.world.bodies.length];
   const before = stood();
   yard.resetStack();
+  yard.resetBarrel();
   expect(stood()).toEqual(before);
   tasks.resetAttempt();
   play(2);

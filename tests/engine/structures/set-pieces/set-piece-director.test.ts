@@ -48,6 +48,7 @@ test('a falling boulder hits by its energy, and then its weight crushes the tank
   expect([blow?.target === tank, blow?.source]).toEqual([true, 'БУЛЫЖНИК']);
   expect(blow?.damage).toBeGreaterThan(100);
   expect(blow?.damage).toBeLessThan(150);
+  expect(yard.rewards).toEqual([['ПРИРОДА ДОБИЛА', 150, 1]]);
   // Three times its own weight takes the most that a load can take.
   expect(load.length).toBeGreaterThan(10);
   expect(load.every(({ target, source }) => target === tank && source === 'КАМНЕПАД')).toBe(true);

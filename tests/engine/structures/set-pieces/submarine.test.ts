@@ -79,6 +79,9 @@ test('without its hatch it gives up and sinks', () => {
 test('holes let water in: two full compartments sink it', () => {
   const { arcade, sub, rewards, until, step } = river();
   step(3);
+  const { hp } = sub;
+  sub.blast(sub.pos.clone().setY(sub.pos.y + 9), 18, 20);
+  expect(sub.hp).toBeCloseTo(hp - 10);
   const [first, second] = sub.compartments;
   for (const id of first?.skin.slice(0, 6) ?? []) sub.release(id);
   step(2);

@@ -26,6 +26,11 @@ test('an unharmed train leaves the map, pays nothing and comes back without a le
   expect(train.cars.every(({ body }) => Math.abs(body.position.x + 92) < 0.1 && body.velocity.z > 9)).toBe(true);
   const smoke = train.cars[0]!.g.worldToLocal(seen.particles.at(-1)!.clone());
   expect(smoke).toMatchObject({ x: expect.closeTo(0, 0), y: expect.closeTo(3, 0), z: expect.closeTo(3.5, 0) });
+  expect(seen.drifts.at(-1)!.y).toBeGreaterThan(1);
+  const [wheel] = train.cars[0]!.wheels;
+  const before = wheel!.quaternion.clone();
+  step(0.05);
+  expect(wheel!.quaternion.angleTo(before)).toBeGreaterThan(0.3);
 
   step(22);
   expect(train.wait).toBeGreaterThan(0);

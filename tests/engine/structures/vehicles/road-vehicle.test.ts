@@ -156,15 +156,17 @@ test('an armoured carrier turns its gun to the player and keeps its pace of fire
   player.set(0, 0, 100);
   step(0.1);
   expect(shots).toHaveLength(1);
-  const [{ from, to }] = shots as [{ from: Vector3; to: Vector3 }];
-  expect(to.y).toBe(2);
-  const aim = to.clone().sub(from).setY(0).normalize();
-  const barrel = from.clone().sub(vehicle.pos).setY(0).normalize();
-  expect(aim.dot(barrel)).toBeGreaterThan(0.9);
   step(2.6);
   expect(shots).toHaveLength(1);
+  player.set(90, 0, 30);
   step(0.3);
   expect(shots).toHaveLength(2);
+  for (const { from, to } of shots) {
+    expect(to.y).toBe(2);
+    const aim = to.clone().sub(from).setY(0).normalize();
+    const barrel = from.clone().sub(vehicle.pos).setY(0).normalize();
+    expect(aim.dot(barrel)).toBeGreaterThan(0.9);
+  }
   peace.on = true;
   step(6);
   expect(shots).toHaveLength(2);
