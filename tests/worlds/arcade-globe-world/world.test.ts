@@ -94,6 +94,15 @@ describe('the gun', () => {
     expect(seen).toBeLessThan(6);
   });
 
+  test('takes the gaze up with it', () => {
+    const gazeAt = (elev: number): number => {
+      player.elev = elev;
+      frames(60);
+      return camera.getWorldDirection(new Vector3()).dot(world.surface.upAt(player.pos));
+    };
+    expect(gazeAt(0.3) - gazeAt(-0.1)).toBeGreaterThan(0.1);
+  });
+
   test.each([
     { ammo: 'ap', power: 1, elev: 0.78, classification: 'orbit', colour: 0xa8edc3 },
     { ammo: 'dart', power: 1, elev: 0.78, classification: 'escape', colour: 0xd1b3ed },
@@ -123,6 +132,9 @@ describe('the page', () => {
       ]);
     }
     enemy.alive = false;
+    const colours = readMinimap((context) => world.drawMini(context, 186)).map(({ colour }) => colour);
+    expect(colours, 'a wreck is no enemy').not.toContain('#ff746c');
+    expect(colours, 'the places around').toContain('#d9bd80');
   });
 
   test('shows no internal code at any site, in any phase of the rocket', () => {
@@ -152,7 +164,13 @@ describe('the page', () => {
     // The panel's buttons need the pointer.
     expect(game.lock.held).toBe(false);
     const [{ ty }, from] = [{ ...player }, camera.position.clone()];
-    keys.aim(300, 0);
+    frames(60);
+    const middle = camera.position.clone().setLength(world.radius);
+    keys.aim(30, -30);
+    frames(60);
+    // The ground goes along with the pointer.
+    expect(middle.project(camera).toArray().slice(0, 2).map(Math.sign)).toEqual([1, 1]);
+    keys.aim(270, 0);
     frames(60);
     expect([player.ty, camera.position.angleTo(from) > 0.5]).toEqual([expect.closeTo(ty), true]);
     expect([page.shown.get('arcade-globe-panel'), page.shown.get('arcade-globe-atlas-panel')]).toEqual([false, true]);
