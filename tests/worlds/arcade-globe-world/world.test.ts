@@ -153,6 +153,12 @@ describe('the page', () => {
     rocket.phase = 'countdown';
     world.updateHud();
     expect(page.texts.get('arcade-globe-panel-mission')).toBe('Ракета: ОТСЧЁТ · 4 с');
+    player.pos.copy(world.surface.site('source-village-3').point());
+    for (const alive of [true, false]) {
+      enemy.alive = alive;
+      world.updateHud();
+      expect(page.texts.get('arcade-globe-panel-mission')).toBe(`Волна 0 · противников ${Number(alive)}`);
+    }
     pass(STEP);
     expect(lines).toContain('ДЕРЕВНЯ · 0.0 м/с · Q: ПОНИЖАЙКА');
   });
