@@ -49,6 +49,19 @@ test.each(['ap', 'he', 'pear'] as const)('a round of %s lands where its line end
   expect(nearest).toBeLessThan(ammo === 'pear' ? 1.5 : 0.3);
 });
 
+test('the camera that follows shells goes on with that after a stay in another world', () => {
+  game.publicGame.follow();
+  world.leave();
+  world.enter();
+  pass(8, () => game.player.reload === 0);
+  expect(world.fire()).toBe(true);
+  frames(5);
+  expect(game.view.following).toBe(true);
+  game.publicGame.follow();
+  frames(150);
+  expect(game.view.following).toBe(false);
+});
+
 test('a house that is struck far from the tank stands whole when its replay begins, each part once', () => {
   const away = ({ pos }: { pos: Vector3 }) => Math.abs(pos.distanceTo(game.player.pos) - 150);
   const house = houses.reduce((best, one) => (away(one) < away(best) ? one : best));

@@ -59,6 +59,7 @@ test.each([5, 17, 222])('on code %i all that the panel offers on arrival works t
   for (const [operation, goal] of Object.entries(goals)) {
     press(`operation-${operation}`);
     expect(world.activities.state().operation).toMatchObject({ id: operation, phase: 'active' });
+    expect([...page.texts.values()]).toContain(world.activities.state().operation!.hint);
     expect(text('activities-readout')).not.toContain('Подъезжай');
     expect(/ \d+ с · /.test(text('activities-readout')!)).toBe(goal !== undefined);
     if (goal) expect(world.content.arcade.focus).toBe(goal);

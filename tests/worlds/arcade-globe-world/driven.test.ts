@@ -47,8 +47,10 @@ test('a tank drives through a fresh crater and out again, on the ground as it is
   const middle = pos.clone().addScaledVector(world.globe.tank.frame().forward, 16);
   const level = surface.h(middle);
   surface.crater(middle, 11, 2.5);
+  const { wheelPhase } = game.player;
   game.publicGame.move(0.5, 0);
   pass(20, () => pos.distanceTo(surface.surfacePoint(middle)) < 2);
+  expect(game.player.wheelPhase, 'the wheels roll forwards').toBeGreaterThan(wheelPhase + 1);
   game.publicGame.key('Space', true);
   frames(120);
   expect(surface.h(pos)).toBeLessThan(level - 1.8);

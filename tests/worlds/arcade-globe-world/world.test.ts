@@ -60,6 +60,7 @@ describe('the gun', () => {
     const target = world.surface.surfacePoint(player.pos.clone().addScaledVector(right, 45), 0.14);
     expect(world.aimAt(target)).toBe(true);
     frames(10);
+    expect(world.globe.gunnery.preview.line.visible).toBe(true);
     for (let count = 0; count < 40; count++) {
       frames(1);
       expect(new Vector3(...world.sight().point!).distanceTo(target)).toBeLessThan(1);
@@ -94,6 +95,15 @@ describe('the gun', () => {
     expect(seen).toBeLessThan(6);
   });
 
+  test('takes the gaze up with it', () => {
+    const gazeAt = (elev: number): number => {
+      player.elev = elev;
+      frames(60);
+      return camera.getWorldDirection(new Vector3()).dot(world.surface.upAt(player.pos));
+    };
+    expect(gazeAt(0.3) - gazeAt(-0.1)).toBeGreaterThan(0.1);
+  });
+
   test.each([
     { ammo: 'ap', power: 1, elev: 0.78, classification: 'orbit', colour: 0xa8edc3 },
     { ammo: 'dart', power: 1, elev: 0.78, classification: 'escape', colour: 0xd1b3ed },
@@ -123,6 +133,9 @@ describe('the page', () => {
       ]);
     }
     enemy.alive = false;
+    const colours = readMinimap((context) => world.drawMini(context, 186)).map(({ colour }) => colour);
+    expect(colours, 'a wreck is no enemy').not.toContain('#ff746c');
+    expect(colours, 'the places around').toContain('#d9bd80');
   });
 
   test('shows no internal code at any site, in any phase of the rocket', () => {
@@ -141,6 +154,12 @@ describe('the page', () => {
     rocket.phase = 'countdown';
     world.updateHud();
     expect(page.texts.get('arcade-globe-panel-mission')).toBe('Ракета: ОТСЧЁТ · 4 с');
+    player.pos.copy(world.surface.site('source-village-3').point());
+    for (const alive of [true, false]) {
+      enemy.alive = alive;
+      world.updateHud();
+      expect(page.texts.get('arcade-globe-panel-mission')).toBe(`Волна 0 · противников ${Number(alive)}`);
+    }
     pass(STEP);
     expect(lines).toContain('ДЕРЕВНЯ · 0.0 м/с · Q: ПОНИЖАЙКА');
   });
@@ -152,7 +171,13 @@ describe('the page', () => {
     // The panel's buttons need the pointer.
     expect(game.lock.held).toBe(false);
     const [{ ty }, from] = [{ ...player }, camera.position.clone()];
-    keys.aim(300, 0);
+    frames(60);
+    const middle = camera.position.clone().setLength(world.radius);
+    keys.aim(30, -30);
+    frames(60);
+    // The ground goes along with the pointer.
+    expect(middle.project(camera).toArray().slice(0, 2).map(Math.sign)).toEqual([1, 1]);
+    keys.aim(270, 0);
     frames(60);
     expect([player.ty, camera.position.angleTo(from) > 0.5]).toEqual([expect.closeTo(ty), true]);
     expect([page.shown.get('arcade-globe-panel'), page.shown.get('arcade-globe-atlas-panel')]).toEqual([false, true]);

@@ -53,6 +53,21 @@ describe('the shot camera', () => {
     expect(Math.max(...arms) - Math.min(...arms)).toBeLessThan(0.02);
   });
 
+  test('goes round the shell with the pointer, and nearer with the wheel', () => {
+    const { camera, shot, frame } = film();
+    for (let count = 0; count < 90; count++) frame();
+    const arm = () => camera.pose!.position.clone().sub(shot.round.p);
+    const before = arm();
+    const right = new Vector3().crossVectors(before, camera.pose!.up).negate().normalize();
+    camera.drag(150, 0);
+    for (let count = 0; count < 30; count++) frame();
+    const turned = arm();
+    expect(turned.clone().sub(before).dot(right)).toBeGreaterThan(3);
+    camera.zoom(-4);
+    for (let count = 0; count < 30; count++) frame();
+    expect(arm().length()).toBeLessThan(0.8 * turned.length());
+  });
+
   test('takes a shell up again after the switch, but not after the death of its gunner', () => {
     const { camera, frame } = film();
     frame();

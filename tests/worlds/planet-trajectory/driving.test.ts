@@ -113,6 +113,8 @@ test('a smooth, detailed planet carries the tank, at top speed also after a canc
   play(physics, 8, { throttle: 1 });
   expect(speedOf(physics) / physics.spec.speed).toBeGreaterThan(0.95);
   expect(physics.recover()).toBe(false);
+  play(physics, 3, { throttle: 1, brake: true });
+  expect(speedOf(physics), 'the brake is stronger than the engine').toBeLessThan(0.1);
 });
 
 test.each([

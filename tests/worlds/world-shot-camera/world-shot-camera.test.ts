@@ -18,6 +18,14 @@ test('the camera flies with the round, shows its impact for a moment and goes ba
   view.begin(round);
   const phases = new Set<unknown>();
   for (let step = 0; step < 180; step++) {
+    if (step === 30) {
+      const before = camera.position.clone();
+      const right = new Vector3(1, 0, 0).applyQuaternion(camera.quaternion);
+      view.drag(200, 0);
+      for (let frame = 0; frame < 30; frame++) view.render(camera);
+      // With the pointer, and not over the round.
+      expect(camera.position.clone().sub(before).dot(right)).toBeGreaterThan(3);
+    }
     if (step === 60) shots.length = 0;
     else if (step < 60) round.p.z += 1;
     view.update(1 / 60);

@@ -105,6 +105,7 @@ test('it drives round a wall', () => {
   physics.block(wall, new Vec3(16, 6, 12), new Vec3());
   const tank = range.enemy(120, -35);
   lure(tank, 120, 45);
+  const wheel = tank.t.wheels[0]!.rotation.x;
   let isInWall = false;
   range.pass(50, () => {
     const { x, z } = wall.pointToLocalFrame(tank.body.position);
@@ -112,6 +113,7 @@ test('it drives round a wall', () => {
     return tank.pos.distanceTo(tank.lkp) < 8;
   });
   expect([isInWall, tank.pos.distanceTo(tank.lkp) < 8]).toEqual([false, true]);
+  expect(tank.t.wheels[0]!.rotation.x, 'its wheels roll').toBeGreaterThan(wheel + 5);
   physics.remove(wall);
 });
 

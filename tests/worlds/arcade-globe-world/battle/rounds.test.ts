@@ -81,6 +81,14 @@ test('a tank is hit where it stands, and not where it has driven away from', () 
   expect([isMet(before), isMet(tank.pos)]).toEqual([false, true]);
 });
 
+test('the second gun fires its own round, and loads by itself', () => {
+  const { player, world, weapons } = range;
+  Object.assign(player, { reload: 0, heavy: 0 });
+  expect([world.fire(true), world.fire(true)]).toEqual([true, false]);
+  expect(weapons.shots.map(({ ammo }) => ammo.id)).toEqual(['he']);
+  expect([player.reload, player.heavy]).toEqual([0, player.heavyMax]);
+});
+
 test('a shell draws a trail behind it', () => {
   range.pass(3);
   range.shoot('ap', range.at(...nextPlace(140)));

@@ -125,7 +125,7 @@ test('the submarine comes up along the river, one at a time', () => {
 });
 
 test('each button of the mischief menu that shows leads to its object', () => {
-  const { world, content } = globe;
+  const { world, content, pass } = globe;
   const { combatRuntime, surface, globe: parts } = world;
   const buttons = [...readFileSync('index.html', 'utf8').matchAll(/data-event="(\w+)"/g)].map(([, id]) => id!);
   const shown = ['underworld', ...buttons].filter((id) => combatRuntime.actionAvailable(id));
@@ -147,4 +147,11 @@ test('each button of the mischief menu that shows leads to its object', () => {
     return surface.upAt(place).angleTo(surface.upAt(focus.position!)) * surface.radius > 45;
   });
   expect(astray).toEqual([]);
+
+  combatRuntime.action('train', 'ПОЕЗД');
+  const { pos } = content.arcade.train!.cars[0]!;
+  const start = pos.clone();
+  pass(4);
+  // The picture goes along with it.
+  expect([pos.distanceTo(start) > 10, world.atlas.target.distanceTo(pos) < 2]).toEqual([true, true]);
 });
