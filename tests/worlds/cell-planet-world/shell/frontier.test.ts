@@ -121,9 +121,10 @@ describe('the frontier, played from its operation', () => {
     let seen = 0;
     at.pass(20, () => {
       if (steps++ % 10 === 0) at.draw();
-      for (const { p, look } of list) {
+      for (const { p, v, look } of list) {
         shells.add(look.mesh);
-        if (isShown(look.mesh, planet.scene) && look.mesh.position.distanceTo(p) < 0.1) seen++;
+        const nose = look.mesh.getWorldDirection(new Vector3());
+        if (isShown(look.mesh, planet.scene) && look.mesh.position.distanceTo(p) < 0.1 && nose.angleTo(v) < 0.1) seen++;
       }
       return game.player.hp < game.player.hpMax;
     });
@@ -142,6 +143,8 @@ describe('the frontier, played from its operation', () => {
     const reward = vi.spyOn(world.ctx, 'reward');
     const raider = planet.raiders.entities.at(-1)!;
     const { kills } = game.score.stats;
+    const bud = site.look.petals[0] as Mesh<BufferGeometry, MeshStandardMaterial>;
+    const colours = [bud.material.color.getHex()];
     destroy(raider);
     expect([planet.physics.world.bodies.includes(raider.chassis.body), game.score.stats.kills]).toEqual([
       false,
@@ -155,6 +158,7 @@ describe('the frontier, played from its operation', () => {
     expect(site).toMatchObject({ cleared: true, reserve: 3 });
     expect(message).toHaveBeenLastCalledWith('ЗАРАЖЁННЫЙ ДОЗОР: УЧАСТОК ЧИСТ. У РЕЦЕПТОРА ЕСТЬ ATP.');
     stopAt(site);
+    colours.push(bud.material.color.getHex());
     const won = readMinimap((context) => world.drawMini(context, MINIMAP_SIZE)).filter(
       ({ colour }) => colour === '#a0dd9c',
     );
@@ -170,6 +174,8 @@ describe('the frontier, played from its operation', () => {
       host.events.dispatchEvent(Object.assign(new Event(type), { code: 'KeyE' }));
     expect(message).toHaveBeenLastCalledWith(expect.stringMatching(/^ВОССТАНОВЛЕНО \+10 КОРПУСА/));
     expect([game.player.hp, planet.metabolism.energy]).toEqual([game.player.hpMax, 3]);
+    at.pass(0.1);
+    expect([colours[0] === colours[1], colours[0] === bud.material.color.getHex()]).toEqual([false, true]);
     expect(world.interact().message).toBe('ЗАПАС УЖЕ СОБРАН.');
     expect(world.interact('repair').message).toBe('РЕМОНТ НЕ НУЖЕН.');
     expect(planet.activities.summary()?.cleared).toBe(false);

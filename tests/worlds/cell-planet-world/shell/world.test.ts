@@ -1,14 +1,19 @@
 import {
   type BufferGeometry,
   type InstancedMesh,
+  type IUniform,
+  type Material,
   Matrix4,
   type Mesh,
   Quaternion,
   Raycaster,
+  ShaderLib,
   type ShaderMaterial,
   Texture,
   Vector2,
   Vector3,
+  type WebGLProgramParametersWithUniforms,
+  type WebGLRenderer,
 } from 'three';
 import { beforeAll, describe, expect, test, vi } from 'vitest';
 import { fibonacciDirection } from '../../../../src/math/golden-spiral';
@@ -101,6 +106,17 @@ describe('the planet as a world', () => {
       ray.setFromCamera(new Vector2(0, -0.6), camera);
       expect(ray.intersectObject(planet.ground.membrane)[0]?.distance).toBeLessThan(60);
     }
+
+    // Without it the ground would be as smooth as paper.
+    const { material } = planet.ground.membrane;
+    const shader = { ...ShaderLib.standard, uniforms: {} as Record<string, IUniform> };
+    (material as Material).onBeforeCompile(shader as WebGLProgramParametersWithUniforms, {} as WebGLRenderer);
+    const { tissue, groundTank } = shader.uniforms;
+    expect([shader.fragmentShader.includes('uniform sampler2D tissue'), tissue?.value.image.data.length > 0]).toEqual([
+      true,
+      true,
+    ]);
+    expect(groundTank!.value.distanceTo(game.player.pos)).toBeLessThan(1);
 
     const upOfTank = () => new Vector3(0, 1, 0).applyQuaternion(game.player.t.g.quaternion);
     const up = game.player.pos.clone().normalize();
