@@ -248,6 +248,10 @@ describe('the frontier, played from its operation', () => {
     at.pass(10);
     expect([raider.g.visible, chassis.inWorld, chassis.travel - travel]).toEqual([false, false, 0]);
     expect(at.world.hidesSpeaker(at.game.player.pos, pos, raider)).toBe(true);
+    at.world.toggleAtlas();
+    at.pass(0.1);
+    expect(raider.g.visible, 'from orbit').toBe(true);
+    at.world.toggleAtlas();
   });
 
   test('the virus eats the defended DNA, and a repair gives some back', () => {

@@ -47,16 +47,16 @@ describe("the planet's gun", () => {
     const foreseen = new Vector3(...world.preview!.impact!);
     expect(endOfLine(planet.gunnery.preview.line).distanceTo(foreseen)).toBeLessThan(1);
     fireNow();
-    const { mesh, trail } = latest().look;
+    const { mesh, trail, marker } = latest().look;
     expect(planet.mist.fx.muzzleFlashes).toHaveLength(1);
     const seen = [0.3, 3].map((seconds) => {
       pass(seconds, () => !latest().round.alive);
       draw();
-      return [mesh.visible && mesh.position.distanceTo(latest().round.p) < 1, trail.visible];
+      return [mesh.visible && mesh.position.distanceTo(latest().round.p) < 1, trail.visible, marker.visible];
     });
     expect(seen).toEqual([
-      [true, true],
-      [false, true],
+      [true, true, true],
+      [false, true, false],
     ]);
     expect(host.page.texts.get('cell-planet-panel-orbit')).toBe('Снаряд упал на мембрану');
     expect(planet.mist.fx.clouds.some(({ position }) => position.distanceTo(foreseen) < 8)).toBe(true);

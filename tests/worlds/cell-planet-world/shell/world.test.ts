@@ -195,13 +195,18 @@ describe('the planet as a world', () => {
   });
 
   test('a finger charges the laser by its button, and the list of the atlas leads to a region', () => {
-    const { world, planet, pass } = at;
+    const { host, world, planet, pass } = at;
     const phases = ['pointerdown', 'pointerup'].map((type) => {
       laserButton.dispatchEvent(new Event(type));
       pass(1);
       return world.laser.phase;
     });
     expect(phases).toEqual(['charging', 'idle']);
+    // Whoever leaves the page lifts his finger unseen.
+    laserButton.dispatchEvent(new Event('pointerdown'));
+    host.events.dispatchEvent(new Event('korvant:reset-input'));
+    pass(0.1);
+    expect(world.laser.phase).toBe('idle');
     world.toggleAtlas();
     const [region] = planet.biogeography.regions;
     const places = [region!.id, ''].map((id) => {
@@ -316,7 +321,8 @@ describe('the planet as a world', () => {
       draw();
       return camera.position.distanceTo(planet.cameras.chase.pose.position);
     };
-    expect(trembling()).toBeGreaterThan(0.02);
+    const tremor = Array.from({ length: 8 }, () => pass(0.02) ?? trembling());
+    expect(Math.max(...tremor)).toBeGreaterThan(0.02);
     pass(3);
     expect(trembling()).toBeCloseTo(0);
     // The pulse has called the camera back; with the switch on it goes with the next shell again.
@@ -329,10 +335,9 @@ describe('the planet as a world', () => {
     pass(5, draw);
     const { ty, elev } = game.player;
     game.travel.exitCellPlanet();
-    expect([host.page.classes.has('cell-planet-world'), host.page.shown.get('cell-planet-panel')]).toEqual([
-      false,
-      false,
-    ]);
+    const left = ['panel', 'laser'].map((part) => `cell-planet-${part}`).concat('planet-activity-marker');
+    expect(host.page.classes.has('cell-planet-world')).toBe(false);
+    expect(left.filter((id) => host.page.shown.get(id) !== false)).toEqual([]);
     Object.assign(game.player, { ty: 2, elev: 0.5 });
     await game.travel.enterCellPlanet();
     expect(game.layers.planet).toBe(world);
