@@ -145,7 +145,14 @@ describe('the frontier, played from its operation', () => {
     const { kills } = game.score.stats;
     const bud = site.look.petals[0] as Mesh<BufferGeometry, MeshStandardMaterial>;
     const colours = [bud.material.color.getHex()];
+    const isOnMap = () =>
+      readMinimap((context) => world.drawMini(context, MINIMAP_SIZE)).some(
+        ({ colour, x, y }) => colour === '#e3bd72' && Math.hypot(x, y) < 35,
+      );
+    confront(raider.pos, 30);
+    expect(isOnMap()).toBe(true);
     destroy(raider);
+    expect(isOnMap()).toBe(false);
     expect([planet.physics.world.bodies.includes(raider.chassis.body), game.score.stats.kills]).toEqual([
       false,
       kills + 1,
@@ -206,7 +213,7 @@ describe('the frontier, played from its operation', () => {
     const polyp = planet.fauna.entities[2]!;
     planet.interactables.registry.get(polyp.id)!.hit(50);
     at.pass(0.5);
-    expect(polyp).toMatchObject({ destroyed: true, visible: false });
+    expect([polyp.destroyed, isShown(polyp.rig!.root, planet.scene)]).toEqual([true, false]);
   });
 
   test('a raider patrols; a hit aborts its aim once, and a pause holds it', () => {
@@ -238,9 +245,17 @@ describe('the frontier, played from its operation', () => {
     const marks = readMinimap((context) => at.world.drawMini(context, MINIMAP_SIZE));
     const onMap = marks.filter(({ colour, x, y }) => colour === '#e3bd72' && Math.hypot(x, y - 31) < 6);
     expect(onMap).toHaveLength(1);
+    let isDrawn = false;
+    const render = vi.spyOn(at.planet.drawer, 'render').mockImplementation(() => {
+      isDrawn = isShown(raider.g, at.planet.scene);
+    });
+    at.draw();
+    render.mockRestore();
+    expect(isDrawn).toBe(true);
     at.pass(15, () => raider.phase === 'evade');
     at.pass(1.5);
     expect(raider).toMatchObject({ alerted: true, attacks: 1, phase: 'recover' });
+    expect(raider.look.guide.visible, 'after its shot').toBe(false);
 
     putDown(at, pos.clone().negate(), pos);
     at.pass(0.1);
@@ -260,11 +275,16 @@ describe('the frontier, played from its operation', () => {
     stopAt(site);
     at.pass(30, () => site.hits > 0);
     expect(site.dna).toBe(96);
-    expect(site.group.children.some((part) => part.type === 'Group' && isShown(part, planet.scene))).toBe(true);
+    const isDnaShown = () => site.group.children.some((part) => part.type === 'Group' && isShown(part, planet.scene));
+    expect(isDnaShown()).toBe(true);
     expect(world.interact('activity').message).toBe('СНАЧАЛА ОСВОБОДИ УЧАСТОК.');
     expect(world.interact('repair').message).toContain('ДНК +4%');
     expect(world.interact('repair').message).toBe('ДЛЯ РЕМОНТА НУЖНО 2 ATP.');
     expect(site.dna).toBe(100);
+    planet.activities.damageDna(100, site.poreId!, 'test');
+    at.pass(0.1);
+    expect(isDnaShown(), 'eaten up').toBe(false);
+    site.dna = 100;
   });
 
   test('the other four sites are cleared with the gun, and each pays once', () => {

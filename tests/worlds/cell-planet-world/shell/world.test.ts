@@ -102,7 +102,9 @@ describe('the planet as a world', () => {
       const zenith = new Vector3(0, 1, 0).applyEuler(planet.scene.backgroundRotation);
       expect([toSun.dot(up) > 0.5, sun.target.position.distanceTo(game.player.pos) < 5]).toEqual([true, true]);
       const dome = planet.scene.getObjectByName('far-view')!.children[0] as Mesh<BufferGeometry, ShaderMaterial>;
-      for (const top of [zenith, dome.material.uniforms.zenith!.value]) expect(top.angleTo(up)).toBeLessThan(0.3);
+      const { uniforms } = dome.material;
+      for (const top of [zenith, uniforms.zenith!.value]) expect(top.angleTo(up)).toBeLessThan(0.3);
+      expect(uniforms.toLight!.value.angleTo(toSun)).toBeLessThan(0.1);
       ray.setFromCamera(new Vector2(0, -0.6), camera);
       expect(ray.intersectObject(planet.ground.membrane)[0]?.distance).toBeLessThan(60);
     }
@@ -112,7 +114,7 @@ describe('the planet as a world', () => {
     const shader = { ...ShaderLib.standard, uniforms: {} as Record<string, IUniform> };
     (material as Material).onBeforeCompile(shader as WebGLProgramParametersWithUniforms, {} as WebGLRenderer);
     const { tissue, groundTank } = shader.uniforms;
-    expect([shader.fragmentShader.includes('uniform sampler2D tissue'), tissue?.value.image.data.length > 0]).toEqual([
+    expect([shader.fragmentShader.includes('uniform sampler2D tissue'), tissue?.value.version > 0]).toEqual([
       true,
       true,
     ]);
