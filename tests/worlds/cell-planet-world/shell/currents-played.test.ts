@@ -89,6 +89,7 @@ describe('pump and carriers, played', () => {
     pump.hit(pump.hp);
     pass(0.1);
     expect([isShown(lung, planet.scene), planet.props.bodies.has(pump.descriptors[0]!.id)]).toEqual([false, false]);
+    expect(readPanel(planet).circulation).toBeNull();
     waitFor(3.5);
     putDown(at, pump.pos, ahead);
     expect(highestThrow()).toBeLessThan(3);

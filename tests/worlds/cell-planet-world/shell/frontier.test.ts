@@ -197,6 +197,9 @@ describe('the frontier, played from its operation', () => {
       at.pass(14, () => creature.phase === 'hide');
       expect(creature.phase, creature.id).toBe('hide');
       expect(creature.pos.distanceTo(game.player.pos), creature.id).toBeGreaterThan(14);
+      // What a shell meets has fled with it.
+      const prop = planet.interactables.registry.get(creature.id)!;
+      expect(prop.pos.distanceTo(creature.pos), creature.id).toBeLessThan(4);
       confront(creature.home, 58);
       at.pass(40, () => creature.returns > returns);
       expect(creature.returns, creature.id).toBe(returns + 1);

@@ -77,12 +77,15 @@ describe("the planet's gun", () => {
   test("the crosshair marks the shell's end in the next frame, unless the horizon hides it", () => {
     const { game, world, draw, camera } = at;
     world.ctx.setPower(0.25);
+    // A slow machine would need more than one frame.
+    const now = vi.spyOn(performance, 'now').mockReturnValue(0);
     const marks = [-0.1, 0.1].map((elev) => {
       game.player.elev = elev;
       world.aimChanged();
       draw();
       return [world.sight().point, world.sight(camera.position).point].map(Boolean);
     });
+    now.mockRestore();
     expect(marks).toEqual([
       [true, true],
       [true, false],

@@ -63,6 +63,8 @@ describe('the planet as a world', () => {
     draw();
     const told = /· (?:подъём \+)?(\d+) м · ([\d.]+) м\/с$/.exec(host.page.texts.get('cell-planet-panel-terrain')!)!;
     expect(Number(told[2])).toBeCloseTo(game.player.sp, 0);
+    expect(host.page.texts.get('cell-planet-panel-charge')).toBe(`ЗАРЯД ${100 * game.player.power}%`);
+    expect(host.page.shown.get('cell-planet-laser')).toBe(true);
     const isAimDrawn = [0, 1, 2].map((presses) => {
       if (presses > 0) press('KeyT');
       draw();
@@ -134,7 +136,9 @@ describe('the planet as a world', () => {
     tank.position.set(...game.player.pos.clone().addScaledVector(up, 3).toArray());
     pass(4);
     expect(upOfTank().dot(up)).toBeLessThan(0);
+    const message = vi.spyOn(world.ctx, 'message');
     press('KeyR');
+    expect(message).toHaveBeenLastCalledWith('ВЫРАВНИВАЕМ КОРПУС НАСТОЯЩЕЙ ТЯГОЙ.');
     pass(8);
     expect(upOfTank().dot(up)).toBeGreaterThan(0.8);
   });
@@ -316,6 +320,7 @@ describe('the planet as a world', () => {
       pass(2);
     });
     for (const sound of heard) expect(sound).toHaveBeenCalled();
+    expect(heard[0]!.mock.calls.flat().filter(Number.isNaN)).toEqual([]);
     expect(world.state().blasts.at(-1)).toMatchObject({ source: 'nuclear-laser', impulsesApplied: true });
     expect(planet.interactables.destroyedIds).toContain(neuron.id);
 
@@ -332,9 +337,12 @@ describe('the planet as a world', () => {
     Object.assign(game.player, { elev: 0.6, reload: 0 });
     world.fire();
     pass(0.5, draw);
+    const captions = [host.page.texts.get('cell-planet-camera')];
     expect(planet.cameras.director.following).toBe(true);
     follow.mockRestore();
     pass(5, draw);
+    captions.push(host.page.texts.get('cell-planet-camera'));
+    expect(captions).toEqual(['Ракурс снаряда', 'Обзор клетки']);
     const { ty, elev } = game.player;
     game.travel.exitCellPlanet();
     const left = ['panel', 'laser'].map((part) => `cell-planet-${part}`).concat('planet-activity-marker');
