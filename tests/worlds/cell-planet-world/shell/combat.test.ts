@@ -111,6 +111,7 @@ describe('blasts', () => {
       return Math.round(world.physics.tank.velocity.length());
     });
     expect(speeds).toEqual([0, 14, 14]);
+    expect(world.physics.tank.velocity.y).toBeGreaterThan(2);
   });
 });
 

@@ -1,4 +1,4 @@
-import { type InstancedMesh, Matrix4, Vector3 } from 'three';
+import { type BufferGeometry, type InstancedMesh, Matrix4, type Mesh, type MeshStandardMaterial, Vector3 } from 'three';
 import { beforeAll, describe, expect, test, vi } from 'vitest';
 import { pumpPhase } from '../../../../src/worlds/cell-planet-world/shell/currents/pump-cycle';
 import { streamDirection, streamFlow } from '../../../../src/worlds/cell-planet-world/shell/currents/stream-circle';
@@ -32,8 +32,10 @@ describe('pump and carriers, played', () => {
     putDown(at, middle, planet.terrain.surfacePoint(streamDirection(1.3)));
     pass(1);
     const [tank, drop] = [game.player.pos.clone(), dropAt()];
+    const { version } = drops.instanceMatrix;
     pass(0.1);
     expect(dropAt().sub(drop).dot(flow)).toBeGreaterThan(0.4);
+    expect(drops.instanceMatrix.version).toBeGreaterThan(version);
     pass(4);
     expect(game.player.pos.clone().sub(tank).dot(flow)).toBeGreaterThan(4);
   });
@@ -72,7 +74,11 @@ describe('pump and carriers, played', () => {
     waitFor(0.1);
     putDown(at, pump.point(-7, -26), pump.aimPoint());
     pass(0.5);
+    const valve = pump.look.valve as Mesh<BufferGeometry, MeshStandardMaterial>;
+    const calm = valve.material.emissiveIntensity;
     shootAt(at, pump.aimPoint());
+    pass(0.5);
+    expect(valve.material.emissiveIntensity).toBeGreaterThan(2 * calm);
     expect(readPanel(planet).circulation?.text).toMatch(/^ПОРА .* М · ВДОХ · .* С · ЗАРЯЖЕНА$/);
     waitFor(3.5);
     putDown(at, pump.pos, ahead);
@@ -83,6 +89,7 @@ describe('pump and carriers, played', () => {
     pump.hit(pump.hp);
     pass(0.1);
     expect([isShown(lung, planet.scene), planet.props.bodies.has(pump.descriptors[0]!.id)]).toEqual([false, false]);
+    expect(readPanel(planet).circulation).toBeNull();
     waitFor(3.5);
     putDown(at, pump.pos, ahead);
     expect(highestThrow()).toBeLessThan(3);

@@ -88,6 +88,12 @@ describe('the stream', () => {
     expect(pull.dot(flow)).toBeCloseTo(along);
   });
 
+  test.each([-12, 12])('brings a tank that is %d m aside back to its middle', (aside) => {
+    const direction = arcStep(streamDirection(100 / radius), STREAM_AXIS, aside, radius);
+    const pull = circulation.acceleration(terrain.surfacePoint(direction, 1.8), STILL, 1, { kind: 'tank' });
+    expect(-Math.sign(aside) * pull.dot(STREAM_AXIS)).toBeGreaterThan(0.2);
+  });
+
   test('a spill whirls for twelve seconds, and the sixth pushes the first out', () => {
     const middle = terrain.surfacePoint(STREAM_AXIS, 1);
     for (let burst = 0; burst < 6; burst++) {

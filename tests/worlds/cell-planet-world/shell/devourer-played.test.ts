@@ -55,12 +55,17 @@ describe('the devourer, played', () => {
     provoke(at);
     const nucleus = planet.interactables.registry.get('physical-devourer-tissue')!;
     const before = nucleus.pos.clone();
+    const drawing = new Set<string>();
+    const beside = centre.point(10, 0, 1);
     // It turns twice on its way, and its nucleus must stay a thing that can be aimed at.
     pass(13, () => {
       expect(nucleus.pos.distanceTo(before)).toBeLessThan(1);
       before.copy(nucleus.pos);
+      const pull = devourer.acceleration(beside, undefined, planet.physics.elapsed, { kind: 'debris' });
+      if (pull.dot(centre.position.clone().sub(beside)) > 1) drawing.add(devourer.phase);
       return devourer.inside;
     });
+    expect([...drawing]).toEqual(['closing']);
     expect(readPanel(planet).devourer?.text).toBe('МЕМБРАНА 124/124 · КИСЛОТА 2.2 С');
     expect(world.devourerSupport().wallBodies).toHaveLength(14);
     expect(world.devourerSupport().exitRay.hit?.id).toBe(`${amber.id}-box`);

@@ -121,9 +121,10 @@ describe('the frontier, played from its operation', () => {
     let seen = 0;
     at.pass(20, () => {
       if (steps++ % 10 === 0) at.draw();
-      for (const { p, look } of list) {
+      for (const { p, v, look } of list) {
         shells.add(look.mesh);
-        if (isShown(look.mesh, planet.scene) && look.mesh.position.distanceTo(p) < 0.1) seen++;
+        const nose = look.mesh.getWorldDirection(new Vector3());
+        if (isShown(look.mesh, planet.scene) && look.mesh.position.distanceTo(p) < 0.1 && nose.angleTo(v) < 0.1) seen++;
       }
       return game.player.hp < game.player.hpMax;
     });
@@ -142,7 +143,16 @@ describe('the frontier, played from its operation', () => {
     const reward = vi.spyOn(world.ctx, 'reward');
     const raider = planet.raiders.entities.at(-1)!;
     const { kills } = game.score.stats;
+    const bud = site.look.petals[0] as Mesh<BufferGeometry, MeshStandardMaterial>;
+    const colours = [bud.material.color.getHex()];
+    const isOnMap = () =>
+      readMinimap((context) => world.drawMini(context, MINIMAP_SIZE)).some(
+        ({ colour, x, y }) => colour === '#e3bd72' && Math.hypot(x, y) < 35,
+      );
+    confront(raider.pos, 30);
+    expect(isOnMap()).toBe(true);
     destroy(raider);
+    expect(isOnMap()).toBe(false);
     expect([planet.physics.world.bodies.includes(raider.chassis.body), game.score.stats.kills]).toEqual([
       false,
       kills + 1,
@@ -155,6 +165,7 @@ describe('the frontier, played from its operation', () => {
     expect(site).toMatchObject({ cleared: true, reserve: 3 });
     expect(message).toHaveBeenLastCalledWith('ЗАРАЖЁННЫЙ ДОЗОР: УЧАСТОК ЧИСТ. У РЕЦЕПТОРА ЕСТЬ ATP.');
     stopAt(site);
+    colours.push(bud.material.color.getHex());
     const won = readMinimap((context) => world.drawMini(context, MINIMAP_SIZE)).filter(
       ({ colour }) => colour === '#a0dd9c',
     );
@@ -170,6 +181,8 @@ describe('the frontier, played from its operation', () => {
       host.events.dispatchEvent(Object.assign(new Event(type), { code: 'KeyE' }));
     expect(message).toHaveBeenLastCalledWith(expect.stringMatching(/^ВОССТАНОВЛЕНО \+10 КОРПУСА/));
     expect([game.player.hp, planet.metabolism.energy]).toEqual([game.player.hpMax, 3]);
+    at.pass(0.1);
+    expect([colours[0] === colours[1], colours[0] === bud.material.color.getHex()]).toEqual([false, true]);
     expect(world.interact().message).toBe('ЗАПАС УЖЕ СОБРАН.');
     expect(world.interact('repair').message).toBe('РЕМОНТ НЕ НУЖЕН.');
     expect(planet.activities.summary()?.cleared).toBe(false);
@@ -184,6 +197,9 @@ describe('the frontier, played from its operation', () => {
       at.pass(14, () => creature.phase === 'hide');
       expect(creature.phase, creature.id).toBe('hide');
       expect(creature.pos.distanceTo(game.player.pos), creature.id).toBeGreaterThan(14);
+      // What a shell meets has fled with it.
+      const prop = planet.interactables.registry.get(creature.id)!;
+      expect(prop.pos.distanceTo(creature.pos), creature.id).toBeLessThan(4);
       confront(creature.home, 58);
       at.pass(40, () => creature.returns > returns);
       expect(creature.returns, creature.id).toBe(returns + 1);
@@ -200,7 +216,7 @@ describe('the frontier, played from its operation', () => {
     const polyp = planet.fauna.entities[2]!;
     planet.interactables.registry.get(polyp.id)!.hit(50);
     at.pass(0.5);
-    expect(polyp).toMatchObject({ destroyed: true, visible: false });
+    expect([polyp.destroyed, isShown(polyp.rig!.root, planet.scene)]).toEqual([true, false]);
   });
 
   test('a raider patrols; a hit aborts its aim once, and a pause holds it', () => {
@@ -232,9 +248,17 @@ describe('the frontier, played from its operation', () => {
     const marks = readMinimap((context) => at.world.drawMini(context, MINIMAP_SIZE));
     const onMap = marks.filter(({ colour, x, y }) => colour === '#e3bd72' && Math.hypot(x, y - 31) < 6);
     expect(onMap).toHaveLength(1);
+    let isDrawn = false;
+    const render = vi.spyOn(at.planet.drawer, 'render').mockImplementation(() => {
+      isDrawn = isShown(raider.g, at.planet.scene);
+    });
+    at.draw();
+    render.mockRestore();
+    expect(isDrawn).toBe(true);
     at.pass(15, () => raider.phase === 'evade');
     at.pass(1.5);
     expect(raider).toMatchObject({ alerted: true, attacks: 1, phase: 'recover' });
+    expect(raider.look.guide.visible, 'after its shot').toBe(false);
 
     putDown(at, pos.clone().negate(), pos);
     at.pass(0.1);
@@ -242,6 +266,10 @@ describe('the frontier, played from its operation', () => {
     at.pass(10);
     expect([raider.g.visible, chassis.inWorld, chassis.travel - travel]).toEqual([false, false, 0]);
     expect(at.world.hidesSpeaker(at.game.player.pos, pos, raider)).toBe(true);
+    at.world.toggleAtlas();
+    at.pass(0.1);
+    expect(raider.g.visible, 'from orbit').toBe(true);
+    at.world.toggleAtlas();
   });
 
   test('the virus eats the defended DNA, and a repair gives some back', () => {
@@ -250,11 +278,16 @@ describe('the frontier, played from its operation', () => {
     stopAt(site);
     at.pass(30, () => site.hits > 0);
     expect(site.dna).toBe(96);
-    expect(site.group.children.some((part) => part.type === 'Group' && isShown(part, planet.scene))).toBe(true);
+    const isDnaShown = () => site.group.children.some((part) => part.type === 'Group' && isShown(part, planet.scene));
+    expect(isDnaShown()).toBe(true);
     expect(world.interact('activity').message).toBe('СНАЧАЛА ОСВОБОДИ УЧАСТОК.');
     expect(world.interact('repair').message).toContain('ДНК +4%');
     expect(world.interact('repair').message).toBe('ДЛЯ РЕМОНТА НУЖНО 2 ATP.');
     expect(site.dna).toBe(100);
+    planet.activities.damageDna(100, site.poreId!, 'test');
+    at.pass(0.1);
+    expect(isDnaShown(), 'eaten up').toBe(false);
+    site.dna = 100;
   });
 
   test('the other four sites are cleared with the gun, and each pays once', () => {

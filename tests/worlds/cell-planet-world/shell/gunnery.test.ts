@@ -47,16 +47,16 @@ describe("the planet's gun", () => {
     const foreseen = new Vector3(...world.preview!.impact!);
     expect(endOfLine(planet.gunnery.preview.line).distanceTo(foreseen)).toBeLessThan(1);
     fireNow();
-    const { mesh, trail } = latest().look;
+    const { mesh, trail, marker } = latest().look;
     expect(planet.mist.fx.muzzleFlashes).toHaveLength(1);
     const seen = [0.3, 3].map((seconds) => {
       pass(seconds, () => !latest().round.alive);
       draw();
-      return [mesh.visible && mesh.position.distanceTo(latest().round.p) < 1, trail.visible];
+      return [mesh.visible && mesh.position.distanceTo(latest().round.p) < 1, trail.visible, marker.visible];
     });
     expect(seen).toEqual([
-      [true, true],
-      [false, true],
+      [true, true, true],
+      [false, true, false],
     ]);
     expect(host.page.texts.get('cell-planet-panel-orbit')).toBe('Снаряд упал на мембрану');
     expect(planet.mist.fx.clouds.some(({ position }) => position.distanceTo(foreseen) < 8)).toBe(true);
@@ -77,12 +77,15 @@ describe("the planet's gun", () => {
   test("the crosshair marks the shell's end in the next frame, unless the horizon hides it", () => {
     const { game, world, draw, camera } = at;
     world.ctx.setPower(0.25);
+    // A slow machine would need more than one frame.
+    const now = vi.spyOn(performance, 'now').mockReturnValue(0);
     const marks = [-0.1, 0.1].map((elev) => {
       game.player.elev = elev;
       world.aimChanged();
       draw();
       return [world.sight().point, world.sight(camera.position).point].map(Boolean);
     });
+    now.mockRestore();
     expect(marks).toEqual([
       [true, true],
       [true, false],

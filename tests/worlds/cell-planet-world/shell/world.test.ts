@@ -1,14 +1,19 @@
 import {
   type BufferGeometry,
   type InstancedMesh,
+  type IUniform,
+  type Material,
   Matrix4,
   type Mesh,
   Quaternion,
   Raycaster,
+  ShaderLib,
   type ShaderMaterial,
   Texture,
   Vector2,
   Vector3,
+  type WebGLProgramParametersWithUniforms,
+  type WebGLRenderer,
 } from 'three';
 import { beforeAll, describe, expect, test, vi } from 'vitest';
 import { fibonacciDirection } from '../../../../src/math/golden-spiral';
@@ -58,6 +63,8 @@ describe('the planet as a world', () => {
     draw();
     const told = /· (?:подъём \+)?(\d+) м · ([\d.]+) м\/с$/.exec(host.page.texts.get('cell-planet-panel-terrain')!)!;
     expect(Number(told[2])).toBeCloseTo(game.player.sp, 0);
+    expect(host.page.texts.get('cell-planet-panel-charge')).toBe(`ЗАРЯД ${100 * game.player.power}%`);
+    expect(host.page.shown.get('cell-planet-laser')).toBe(true);
     const isAimDrawn = [0, 1, 2].map((presses) => {
       if (presses > 0) press('KeyT');
       draw();
@@ -97,10 +104,23 @@ describe('the planet as a world', () => {
       const zenith = new Vector3(0, 1, 0).applyEuler(planet.scene.backgroundRotation);
       expect([toSun.dot(up) > 0.5, sun.target.position.distanceTo(game.player.pos) < 5]).toEqual([true, true]);
       const dome = planet.scene.getObjectByName('far-view')!.children[0] as Mesh<BufferGeometry, ShaderMaterial>;
-      for (const top of [zenith, dome.material.uniforms.zenith!.value]) expect(top.angleTo(up)).toBeLessThan(0.3);
+      const { uniforms } = dome.material;
+      for (const top of [zenith, uniforms.zenith!.value]) expect(top.angleTo(up)).toBeLessThan(0.3);
+      expect(uniforms.toLight!.value.angleTo(toSun)).toBeLessThan(0.1);
       ray.setFromCamera(new Vector2(0, -0.6), camera);
       expect(ray.intersectObject(planet.ground.membrane)[0]?.distance).toBeLessThan(60);
     }
+
+    // Without it the ground would be as smooth as paper.
+    const { material } = planet.ground.membrane;
+    const shader = { ...ShaderLib.standard, uniforms: {} as Record<string, IUniform> };
+    (material as Material).onBeforeCompile(shader as WebGLProgramParametersWithUniforms, {} as WebGLRenderer);
+    const { tissue, groundTank } = shader.uniforms;
+    expect([shader.fragmentShader.includes('uniform sampler2D tissue'), tissue?.value.version > 0]).toEqual([
+      true,
+      true,
+    ]);
+    expect(groundTank!.value.distanceTo(game.player.pos)).toBeLessThan(1);
 
     const upOfTank = () => new Vector3(0, 1, 0).applyQuaternion(game.player.t.g.quaternion);
     const up = game.player.pos.clone().normalize();
@@ -116,7 +136,9 @@ describe('the planet as a world', () => {
     tank.position.set(...game.player.pos.clone().addScaledVector(up, 3).toArray());
     pass(4);
     expect(upOfTank().dot(up)).toBeLessThan(0);
+    const message = vi.spyOn(world.ctx, 'message');
     press('KeyR');
+    expect(message).toHaveBeenLastCalledWith('ВЫРАВНИВАЕМ КОРПУС НАСТОЯЩЕЙ ТЯГОЙ.');
     pass(8);
     expect(upOfTank().dot(up)).toBeGreaterThan(0.8);
   });
@@ -179,13 +201,18 @@ describe('the planet as a world', () => {
   });
 
   test('a finger charges the laser by its button, and the list of the atlas leads to a region', () => {
-    const { world, planet, pass } = at;
+    const { host, world, planet, pass } = at;
     const phases = ['pointerdown', 'pointerup'].map((type) => {
       laserButton.dispatchEvent(new Event(type));
       pass(1);
       return world.laser.phase;
     });
     expect(phases).toEqual(['charging', 'idle']);
+    // Whoever leaves the page lifts his finger unseen.
+    laserButton.dispatchEvent(new Event('pointerdown'));
+    host.events.dispatchEvent(new Event('korvant:reset-input'));
+    pass(0.1);
+    expect(world.laser.phase).toBe('idle');
     world.toggleAtlas();
     const [region] = planet.biogeography.regions;
     const places = [region!.id, ''].map((id) => {
@@ -293,6 +320,7 @@ describe('the planet as a world', () => {
       pass(2);
     });
     for (const sound of heard) expect(sound).toHaveBeenCalled();
+    expect(heard[0]!.mock.calls.flat().filter(Number.isNaN)).toEqual([]);
     expect(world.state().blasts.at(-1)).toMatchObject({ source: 'nuclear-laser', impulsesApplied: true });
     expect(planet.interactables.destroyedIds).toContain(neuron.id);
 
@@ -300,7 +328,8 @@ describe('the planet as a world', () => {
       draw();
       return camera.position.distanceTo(planet.cameras.chase.pose.position);
     };
-    expect(trembling()).toBeGreaterThan(0.02);
+    const tremor = Array.from({ length: 8 }, () => pass(0.02) ?? trembling());
+    expect(Math.max(...tremor)).toBeGreaterThan(0.02);
     pass(3);
     expect(trembling()).toBeCloseTo(0);
     // The pulse has called the camera back; with the switch on it goes with the next shell again.
@@ -308,15 +337,17 @@ describe('the planet as a world', () => {
     Object.assign(game.player, { elev: 0.6, reload: 0 });
     world.fire();
     pass(0.5, draw);
+    const captions = [host.page.texts.get('cell-planet-camera')];
     expect(planet.cameras.director.following).toBe(true);
     follow.mockRestore();
     pass(5, draw);
+    captions.push(host.page.texts.get('cell-planet-camera'));
+    expect(captions).toEqual(['Ракурс снаряда', 'Обзор клетки']);
     const { ty, elev } = game.player;
     game.travel.exitCellPlanet();
-    expect([host.page.classes.has('cell-planet-world'), host.page.shown.get('cell-planet-panel')]).toEqual([
-      false,
-      false,
-    ]);
+    const left = ['panel', 'laser'].map((part) => `cell-planet-${part}`).concat('planet-activity-marker');
+    expect(host.page.classes.has('cell-planet-world')).toBe(false);
+    expect(left.filter((id) => host.page.shown.get(id) !== false)).toEqual([]);
     Object.assign(game.player, { ty: 2, elev: 0.5 });
     await game.travel.enterCellPlanet();
     expect(game.layers.planet).toBe(world);
