@@ -23,6 +23,8 @@ function breakCell({ shellEntity, coreEntity }: Scene): void {
 
 test('each half of the membrane breaks by itself, and the DNA is locked until both have', () => {
   const { world, shellEntity, coreEntity, told, view, run, fragments, scene } = freshWorld();
+  const { breach, breachable } = view.enemy.envelope.material.uniforms;
+  const hole = () => breach.value * breachable.value;
   const goldenMarks = () => view.enemyLook.marks.map(({ boss }) => isShown(boss, scene));
   const page = world.ctx.supplies.page as FakePage;
   const status = () => /ОБОЛОЧКА (\S+)/.exec(page.texts.get('cell-world-status') ?? '')?.[1];
@@ -39,7 +41,7 @@ test('each half of the membrane breaks by itself, and the DNA is locked until bo
   run(0.05);
   expect(world.state()).toMatchObject({ enemyDna: 160, membrane: { segments: [{ hp: 0 }, { hp: 100 }] } });
   expect(told.messages.at(-1)).toBe('ЭТА ОБЛАСТЬ УЖЕ ПРОБИТА. ПОПАДИ ВО ВТОРУЮ ЗОЛОТУЮ МЕТКУ.');
-  expect([view.enemy.state().breach, status(), goldenMarks()]).toEqual([0, '1/2', [false, true]]);
+  expect([hole(), status(), goldenMarks()]).toEqual([0, '1/2', [false, true]]);
 
   shoot(26, 100);
   run(0.05);
@@ -48,7 +50,7 @@ test('each half of the membrane breaks by itself, and the DNA is locked until bo
   const contact = world.contact(aim.clone().setX(-60), aim);
   expect([contact?.hit === coreEntity, contact?.weak]).toEqual([true, true]);
   coreEntity.hit(62, aim);
-  expect([coreEntity.hp, view.enemy.state().breach]).toEqual([98, 1]);
+  expect([coreEntity.hp, hole()]).toEqual([98, 1]);
   coreEntity.hit(999, aim);
   expect(fragments.state()).toMatchObject({ visible: 14, physical: 0 });
   expect([isShown(view.enemy.nucleolus, scene), told.kills]).toEqual([false, 1]);
@@ -123,6 +125,10 @@ test('the membrane is lit from all sides, its marks lie on it, and nothing hangs
   expect(Math.max(...land.getAttribute('color').array)).toBeLessThan(0.5);
   for (const { geometry, matrixWorld: matrix } of [view.foldRing, ...view.pores.map(({ ring }) => ring)]) {
     for (const { x, y, z } of placedVertices([{ geometry, matrix }])) expect(y - height(x, z)).toBeCloseTo(0.13, 0);
+  }
+  for (const { vein } of view.pores) {
+    const [left, right] = placedVertices([{ geometry: vein.mesh.geometry, matrix: vein.mesh.matrixWorld }]);
+    expect(left!.distanceTo(right!)).toBeGreaterThan(0.4);
   }
 });
 

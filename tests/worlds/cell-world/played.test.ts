@@ -43,6 +43,7 @@ describe('the operation', () => {
     });
     expect(host.sent).toContainEqual({ event: 'korvant:end', detail: expect.objectContaining({ victory: false }) });
     expect([...host.page.texts.values()]).toEqual(expect.arrayContaining(['СВОЯ ДНК ПОТЕРЯНА', 'СВОЯ НИТЬ ПОГАСЛА']));
+    expect(host.page.classes.has('cell-world-status danger')).toBe(true);
   });
 });
 

@@ -51,6 +51,7 @@ describe('a shore', () => {
     expect(world.eventsOf('killed')).toHaveLength(4);
     expect(world.eventsOf('encounter-complete')).toMatchObject([{ hub: hub.id, dna: 100 }]);
     expect(world.ctx.rewards).toEqual([[300, 'БЕРЕГ ОТВОЁВАН']]);
+    expect([world.ctx.messages, world.ecology.state().nearest]).toEqual([['БЕРЕГ ЧИСТ. ДНК СОХРАНЕНА.'], hub.id]);
     expect(world.effects.state().parts.some(({ owner }) => owner === macrophage.id)).toBe(true);
     expect(world.ecology.captured).toBeNull();
     expect([...drillers, macrophage].filter(({ g }) => isShown(g, world.scene))).toEqual([]);
@@ -91,6 +92,12 @@ describe('a shore', () => {
     world.pass(0.1);
     expect(world.eventsOf('interrupted')).toMatchObject([{ phase: 'warning', reason: 'weak-point' }]);
     expect(hub.dna).toBe(100);
+
+    world.park(hub.normal);
+    world.passUntil(() => drillers[1]!.state().warning, 15);
+    drillers[1]!.hit(500);
+    world.pass(0.1);
+    expect(isShown(drillers[1]!.warning.mesh, world.scene)).toBe(false);
   });
 });
 
@@ -128,6 +135,11 @@ describe('the macrophage', () => {
     world.park(hub.normal);
     world.pass(1.5);
     expect([world.ecology.captured, world.wounds.length]).toEqual([null, wounds]);
+
+    world.passUntil(() => world.ecology.captured, 25);
+    world.player.alive = false;
+    world.pass(1.5);
+    expect([world.ecology.captured, world.wounds.length, macrophage.phase]).toEqual([null, wounds, 'patrol']);
   });
 
   test.each([30, 15])('of the north shore comes round its hub to a tank that stops %i m short', (short) => {
