@@ -284,10 +284,13 @@ describe('pieces', () => {
       30,
     );
 
-    const heightOf = () => centroidOf(wreck.items.map(({ pos }) => pos)).length();
-    const before = heightOf();
+    const heights = () =>
+      [true, false].map((isHeavy) =>
+        centroidOf(wreck.items.filter(({ body }) => !!body === isHeavy).map(({ pos }) => pos)).length(),
+      );
+    const before = heights();
     world.pass(0.3);
-    expect(heightOf()).toBeGreaterThan(before + 0.1);
+    expect(heights().map((height, at) => height > before[at]! + 0.1)).toEqual([true, true]);
     let piece = wreck.items[0]!;
     for (const generation of [1, 2, undefined]) {
       const { created } = effects;
