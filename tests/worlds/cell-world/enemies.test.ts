@@ -42,8 +42,13 @@ describe('a driller', () => {
   test('is broken off by a weak hit in its warning only, and rests 6.5 s', () => {
     const { run, enemy, eventsOf, progress, scene, view } = freshWorld();
     const driller = enemy('driller-pore-1');
+    const height = () => driller.aimPoint().y;
+    const atRest = height();
     driller.hit(10, driller.aimPoint());
+    run(0.05);
+    expect(height()).toBeGreaterThan(atRest + 0.3);
     run(17);
+    expect(height()).toBeLessThan(atRest - 0.05);
     expect([driller.hp, driller.phase, driller.state().intentTriangles]).toEqual([82, 'warning', 384]);
     expect(isShown(driller.pressure.warning, scene)).toBe(true);
     expect(view.ownVisual.pores.map(({ warningProgress }) => warningProgress > 0)).toEqual([true, false, false]);

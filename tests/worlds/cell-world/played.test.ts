@@ -93,8 +93,11 @@ describe('entered from another world', () => {
     expect(Math.abs(game.player.sp)).toBeLessThan(0.1);
     expect(game.player.pos.z).toBeGreaterThan(0);
     expect([world.fire(), world.recover(), host.page.shown.get('cell-world-action')]).toEqual([false, false, true]);
+    game.publicGame.laser(true);
+    pass(game, 0.2);
+    expect(world.laser.state().charge).toBeGreaterThan(0);
     pressE(game);
-    expect(game.layers.active).toBe('surface');
+    expect([game.layers.active, world.laser.state().charge]).toEqual(['surface', 0]);
   });
 
   test('the way back leads to the underworld for one who came from there', async () => {
@@ -122,6 +125,9 @@ describe('entered from another world', () => {
     pass(game, 20, () => world.parts.events.events.some(({ type }) => type === 'recover'));
     expect(game.player.pos.distanceTo(world.parts.layout.fold)).toBeLessThan(1);
     expect([...host.page.texts.values()]).toContain('ЗА КРАЙ МЕМБРАНЫ ПУТИ НЕТ');
+    game.player.damage(1e4, 'ТЕСТ', { source: 'environment' });
+    pass(game, 0.1);
+    expect([game.player.alive, world.counts().debris > 0]).toEqual([false, true]);
   });
 });
 
