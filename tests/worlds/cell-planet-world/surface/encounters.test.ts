@@ -140,6 +140,12 @@ describe('the macrophage', () => {
     world.player.alive = false;
     world.pass(1.5);
     expect([world.ecology.captured, world.wounds.length, macrophage.phase]).toEqual([null, wounds, 'patrol']);
+
+    world.player.alive = true;
+    world.passUntil(() => world.ecology.captured, 25);
+    macrophage.hit(500);
+    world.pass(0.1);
+    expect([macrophage.alive, world.ecology.captured]).toEqual([false, null]);
   });
 
   test.each([30, 15])('of the north shore comes round its hub to a tank that stops %i m short', (short) => {

@@ -90,6 +90,9 @@ describe('a prop', () => {
     ];
     for (const prop of props) {
       expect(isShown(prop.entry.bindings[0]!.mesh, world.scene), prop.id).toBe(true);
+      prop.hit(1);
+      world.pass(0);
+      expect(prop.falling, prop.id).toBe(false);
       expect(shoot(prop, prop.hp + 8)).toBe(true);
       prop.hit(10);
       world.pass(0);
@@ -288,9 +291,14 @@ describe('pieces', () => {
       [true, false].map((isHeavy) =>
         centroidOf(wreck.items.filter(({ body }) => !!body === isHeavy).map(({ pos }) => pos)).length(),
       );
-    const before = heights();
+    const spread = () => {
+      const middle = centroidOf(wreck.items.map(({ pos }) => pos));
+      return Math.max(...wreck.items.map(({ pos }) => pos.distanceTo(middle)));
+    };
+    const [before, narrow] = [heights(), spread()];
     world.pass(0.3);
     expect(heights().map((height, at) => height > before[at]! + 0.1)).toEqual([true, true]);
+    expect(spread()).toBeGreaterThan(narrow + 0.2);
     let piece = wreck.items[0]!;
     for (const generation of [1, 2, undefined]) {
       const { created } = effects;
