@@ -125,6 +125,11 @@ describe('entered from another world', () => {
     pass(game, 20, () => world.parts.events.events.some(({ type }) => type === 'recover'));
     expect(game.player.pos.distanceTo(world.parts.layout.fold)).toBeLessThan(1);
     expect([...host.page.texts.values()]).toContain('ЗА КРАЙ МЕМБРАНЫ ПУТИ НЕТ');
+    const { clouds } = world.combatFx;
+    game.player.combat.modules.engine = 20;
+    pass(game, 1);
+    // Its engine smokes, and the smoke rises.
+    expect(Math.max(...clouds.map(({ position }) => position.y))).toBeGreaterThan(game.player.pos.y + 2);
     game.player.damage(1e4, 'ТЕСТ', { source: 'environment' });
     pass(game, 0.1);
     expect([game.player.alive, world.counts().debris > 0]).toEqual([false, true]);
