@@ -40,7 +40,10 @@ test('each half of the membrane breaks by itself, and the DNA is locked until bo
   coreEntity.hit(62, coreEntity.aimPoint());
   run(0.05);
   expect(world.state()).toMatchObject({ enemyDna: 160, membrane: { segments: [{ hp: 0 }, { hp: 100 }] } });
-  expect(told.messages.at(-1)).toBe('ЭТА ОБЛАСТЬ УЖЕ ПРОБИТА. ПОПАДИ ВО ВТОРУЮ ЗОЛОТУЮ МЕТКУ.');
+  expect(told.messages).toEqual([
+    'ПЕРВЫЙ УЧАСТОК ПРОБИТ. ОСТАЛСЯ ВТОРОЙ.',
+    'ЭТА ОБЛАСТЬ УЖЕ ПРОБИТА. ПОПАДИ ВО ВТОРУЮ ЗОЛОТУЮ МЕТКУ.',
+  ]);
   expect([hole(), status(), goldenMarks()]).toEqual([0, '1/2 · ЧУЖАЯ ДНК 100%', [false, true]]);
 
   shoot(26, 100);
@@ -232,6 +235,10 @@ test('a recovery is no way home: the marker leads the tank out of the fold and b
   expect(progress.completed).toBe(false);
   run(0.2);
   expect(progress.completed).toBe(true);
+  // The way out is in the fold alone.
+  park(0, 40);
+  run(0.1);
+  expect(world.extract()).toBe(false);
 });
 
 test('a dash under way is the first threat', () => {

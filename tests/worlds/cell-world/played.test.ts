@@ -56,6 +56,7 @@ describe('entered from another world', () => {
     expect([game.layers.active, host.page.shown.get('cell-world-action')]).toEqual(['cell', false]);
     pass(game, 240, () => followMarker(game, world) ?? world.missionState().completed);
     expect(host.page.shown.get('cell-world-action')).toBe(true);
+    expect(host.page.texts.get('cell-world-status')).toBe('ДНК СОХРАНЕНА · E ДЛЯ ВОЗВРАТА');
     const { ty } = game.player;
     const elev = 0.5;
     Object.assign(game.player, { elev, reload: 0 });
