@@ -204,6 +204,8 @@ test.each(['macrophage-1', 'guard-1'] as const)(
     Object.assign(hands, { throttle: 1, brake: false });
     run(2.6);
     expect([told.wounds, types(), marksOf(hunter, scene)]).toEqual([[], ['warning', 'dodged'], 0]);
+    // Now it can be hit while it recovers.
+    expect(hunter.phase).toBe('recover');
     Object.assign(hands, { throttle: 0, brake: true });
     park(ctx.player.pos.x, ctx.player.pos.z);
     run(30, () => hunter.phase === 'warning');

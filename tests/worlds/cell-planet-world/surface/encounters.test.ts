@@ -73,7 +73,8 @@ describe('a shore', () => {
     macrophage.hit(500);
     const isHelixShown = () => isShown(hub.visual.dna.strands[0]!, world.scene);
     const upright = UP.clone().transformDirection(hub.visual.group.matrixWorld);
-    expect([isHelixShown(), upright.dot(hub.dnaNormal) > 0.99]).toEqual([true, true]);
+    const isClear = hub.visual.bubble.material.opacity < 0.3;
+    expect([isHelixShown(), isClear, upright.dot(hub.dnaNormal) > 0.99]).toEqual([true, true, true]);
     world.passUntil(() => hub.dna === 0, 100);
     expect(isHelixShown()).toBe(false);
     expect(hub.hits).toBe(25);

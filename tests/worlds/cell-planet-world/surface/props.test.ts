@@ -287,18 +287,14 @@ describe('pieces', () => {
       30,
     );
 
-    const heights = () =>
-      [true, false].map((isHeavy) =>
-        centroidOf(wreck.items.filter(({ body }) => !!body === isHeavy).map(({ pos }) => pos)).length(),
-      );
-    const spread = () => {
-      const middle = centroidOf(wreck.items.map(({ pos }) => pos));
-      return Math.max(...wreck.items.map(({ pos }) => pos.distanceTo(middle)));
-    };
-    const [before, narrow] = [heights(), spread()];
+    // All are thrown, up and apart.
+    expect(Math.min(...wreck.items.map(({ body, v }) => (body?.velocity ?? v).length()))).toBeGreaterThan(1);
+    const middle = () => centroidOf(wreck.items.map(({ pos }) => pos));
+    const spread = () => Math.max(...wreck.items.map(({ pos }) => pos.distanceTo(middle())));
+    const before = { height: middle().length(), spread: spread() };
     world.pass(0.3);
-    expect(heights().map((height, at) => height > before[at]! + 0.1)).toEqual([true, true]);
-    expect(spread()).toBeGreaterThan(narrow + 0.2);
+    expect(middle().length()).toBeGreaterThan(before.height + 0.1);
+    expect(spread()).toBeGreaterThan(before.spread + 0.2);
     let piece = wreck.items[0]!;
     for (const generation of [1, 2, undefined]) {
       const { created } = effects;
