@@ -29,6 +29,11 @@ test('a cell is a little flatter than a ball, and holds all its parts', () => {
 test('the rungs of a DNA lie between its strands until it is hurt', () => {
   const { parts, strands, pose, group } = createDnaHelix(new Group(), { length: 10 });
   expect(new Box3().setFromObject(group).getSize(new Vector3()).y).toBeCloseTo(10, 0);
+  // The strands begin on opposite sides.
+  const [start, other] = strands.map(({ geometry }) =>
+    new Vector3().fromBufferAttribute(geometry.getAttribute('position'), 0).setY(0),
+  );
+  expect(start!.angleTo(other!)).toBeGreaterThan(2.5);
   const looseRungs = (damage: number) => {
     pose(damage);
     return parts.slice(strands.length).filter(({ position: { x, z } }) => Math.hypot(x, z) > 0.05).length;

@@ -45,9 +45,9 @@ test('a driveway takes growths away and moves no other', () => {
 
 test('ready frames need no sampler, and there may be none', () => {
   const scene = new Group();
-  const [entry] = createMembraneArt({ scene, entries: [frame] }).getEntries();
+  const [fork, entry] = createMembraneArt({ scene, entries: [frame, { ...frame, variant: 0 }] }).getEntries();
   expect(entry).toMatchObject({ kind: 'membrane-hook', height: 11.2, radius: 3.6, bindings: { length: 4 } });
-  for (const { geometry } of entry!.bindings) {
+  for (const { geometry } of [...entry!.bindings, ...fork!.bindings]) {
     const parts: NativeColliderPart[] = geometry.userData.nativeColliderParts;
     expect(new Set(parts.flatMap(({ indices }) => indices)).size).toBe(geometry.getAttribute('position').count);
   }

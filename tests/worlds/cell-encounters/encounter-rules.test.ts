@@ -29,6 +29,11 @@ test('hits are applied in order up to the fatal one', () => {
   expect([applied, queue.length, queue.accepts(5)]).toEqual([[5, 60], 0, false]);
 });
 
+test("a round passes a guard's clear body to the nucleus", () => {
+  const meshes = new HitMeshes(createCellCreature('guard'));
+  expect(meshes.firstHit(new Vector3(0.1, 5, -0.45), new Vector3(0.1, -1, -0.45))?.weak).toBe(true);
+});
+
 test("a round passes a macrophage's clear body to the lysosome, and meets its arms where they are now", () => {
   const rig = createCellCreature('macrophage');
   const meshes = new HitMeshes(rig);

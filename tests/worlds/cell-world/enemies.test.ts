@@ -1,8 +1,10 @@
-import { Box3, type Mesh, Vector3 } from 'three';
+import { Box3, Mesh, type Object3D, Vector3 } from 'three';
 import { describe, expect, test } from 'vitest';
 import { roundSpec } from '../../../src/catalogues/round-spec';
 import { centroidOf } from '../../../src/models/kit/mesh-vertices';
+import type { CellEnemy } from '../../../src/worlds/cell-world/enemies/cell-enemy';
 import { isShown } from '../../play/drawn-things';
+import type { FakePage } from '../../play/fake-page';
 import { freshWorld } from './fresh-world';
 
 const WEAK = { weak: true };
@@ -21,11 +23,16 @@ describe('a driller', () => {
   test('injects on its timer, and the view shows it', () => {
     const { run, events, view, height, enemy } = freshWorld();
     expect(enemy('driller-pore-1').state({ support: true }).support?.minGap).toBeCloseTo(0.02);
+    const { color } = view.own.dna.strands[0]!.material;
+    const healthy = color.g;
     run(29.8);
+    expect(color.g).toBeLessThan(healthy - 0.05);
     const hits = events.events.filter(({ type }) => type === 'own-dna-hit');
     expect(hits.map(({ poreId }) => poreId)).toEqual(['pore-1', 'pore-2', 'pore-3', 'pore-1']);
     expect(hits.map(({ time }) => time)).toEqual([19.2, 24.2, 29.2, 29.45].map((time) => expect.closeTo(time, 0.8)));
     expect(view.ownVisual).toMatchObject({ fraction: 0.84, visibleRungs: 11 });
+    // Each sends a ripple over the ground.
+    expect(view.ground.uniforms.cellWaves.value.filter(({ w }) => w > 0)).toHaveLength(4);
     const sparks = view.pores.map(({ signal: { visible, position } }) =>
       visible ? position.y - height(position.x, position.z) : undefined,
     );
@@ -35,11 +42,18 @@ describe('a driller', () => {
   test('is broken off by a weak hit in its warning only, and rests 6.5 s', () => {
     const { run, enemy, eventsOf, progress, scene, view } = freshWorld();
     const driller = enemy('driller-pore-1');
+    const height = () => driller.aimPoint().y;
+    const atRest = height();
     driller.hit(10, driller.aimPoint());
+    run(0.05);
+    expect(height()).toBeGreaterThan(atRest + 0.3);
     run(17);
+    expect(height()).toBeLessThan(atRest - 0.05);
     expect([driller.hp, driller.phase, driller.state().intentTriangles]).toEqual([82, 'warning', 384]);
     expect(isShown(driller.pressure.warning, scene)).toBe(true);
     expect(view.ownVisual.pores.map(({ warningProgress }) => warningProgress > 0)).toEqual([true, false, false]);
+    const [warning, calm] = view.pores.map(({ ring }) => ring.material.color);
+    expect(warning!.r).toBeGreaterThan(calm!.r);
     driller.hit(10, undefined, BODY);
     driller.hit(10, undefined, WEAK);
     run(6.4);
@@ -80,6 +94,10 @@ describe('a driller', () => {
     expect(spread()).toBeGreaterThan(before + 1);
   });
 });
+
+/** How many of a hunter's lights lie on the ground. */
+const marksOf = ({ pressure }: CellEnemy, scene: Object3D) =>
+  Object.values(pressure).filter((mark) => mark instanceof Mesh && isShown(mark, scene)).length;
 
 /** With the tank parked before a hunter, at the start of its warning. */
 function warnedBy(id: 'macrophage-1' | 'guard-1') {
@@ -123,6 +141,7 @@ describe('the macrophage', () => {
     Object.assign(hands, { throttle: 1, brake: false });
     run(2.2);
     expect(world.missionState()).toMatchObject({ captured: true, target: { id: hunter.id } });
+    expect((ctx.supplies.page as FakePage).texts.get('cell-world-status')).toMatch('ПОПАДИ В ЯДРО МАКРОФАГА');
     expect(Math.abs(ctx.player.sp)).toBeLessThan(0.1);
     run(0.2);
     expect([told.wounds, types()]).toEqual([
@@ -161,7 +180,7 @@ describe('the macrophage', () => {
   });
 });
 
-test('the guard rams once, and only its warning can be broken off', () => {
+test('the guard rams once in each dash, and only its warning can be broken off', () => {
   const { run, hunter, told, types } = warnedBy('guard-1');
   expect(hunter.state()).toMatchObject({ intentTriangles: 960, threatensPlayer: true });
   const halfWay = hunter.attackStart!.clone().lerp(hunter.attackTarget!, 0.5).setY(0);
@@ -172,15 +191,21 @@ test('the guard rams once, and only its warning can be broken off', () => {
   run(1);
   expect([told.wounds, types()]).toEqual([[18], ['warning', 'hit', 'weak-point', 'warning', 'hit', 'rammed']]);
   expect(hunter.state({ support: true }).support?.minGap).toBeCloseTo(0.85);
+  run(15, () => told.wounds.length > 1);
+  run(1);
+  expect(told.wounds).toEqual([18, 18]);
 });
 
 test.each(['macrophage-1', 'guard-1'] as const)(
   '%s misses a tank that drives off, and leaves one in the fold alone',
   (id) => {
-    const { run, hunter, hands, told, types, park, ctx } = warnedBy(id);
+    const { run, hunter, hands, told, types, park, ctx, scene } = warnedBy(id);
+    expect(marksOf(hunter, scene)).toBeGreaterThan(1);
     Object.assign(hands, { throttle: 1, brake: false });
     run(2.6);
-    expect([told.wounds, types()]).toEqual([[], ['warning', 'dodged']]);
+    expect([told.wounds, types(), marksOf(hunter, scene)]).toEqual([[], ['warning', 'dodged'], 0]);
+    // Now it can be hit while it recovers.
+    expect(hunter.phase).toBe('recover');
     Object.assign(hands, { throttle: 0, brake: true });
     park(ctx.player.pos.x, ctx.player.pos.z);
     run(30, () => hunter.phase === 'warning');

@@ -22,8 +22,10 @@ export function freshWorld() {
     signs: [] as string[],
   };
   const suffered = new Set<string>();
-  const pen = { fillText: (text: string) => told.signs.push(text) };
-  const anyPen = new Proxy(pen, { get: (own, name) => Reflect.get(own, name) ?? (() => undefined) });
+  const penOn = (width: number, height: number) => {
+    const pen = { fillText: (text: string, x: number, y: number) => x < width && y < height && told.signs.push(text) };
+    return new Proxy(pen, { get: (own, name) => Reflect.get(own, name) ?? (() => undefined) });
+  };
   const hands = { throttle: 0, steer: 0, brake: true };
   const ctx: CellWorldContext = {
     ...first.ctx,
@@ -41,7 +43,8 @@ export function freshWorld() {
     hud: (report) => void Object.assign(told.counts, report),
     supplies: {
       ...first.ctx.supplies,
-      makeCanvas: (width, height) => ({ width, height, getContext: () => anyPen }) as unknown as HTMLCanvasElement,
+      makeCanvas: (width, height) =>
+        ({ width, height, getContext: () => penOn(width, height) }) as unknown as HTMLCanvasElement,
     },
     hitReport: { ...first.ctx.hitReport, resolved: () => told.reports++ },
   };

@@ -23,32 +23,38 @@ function breakCell({ shellEntity, coreEntity }: Scene): void {
 
 test('each half of the membrane breaks by itself, and the DNA is locked until both have', () => {
   const { world, shellEntity, coreEntity, told, view, run, fragments, scene } = freshWorld();
+  const { breach, breachable } = view.enemy.envelope.material.uniforms;
+  const hole = () => breach.value * breachable.value;
   const goldenMarks = () => view.enemyLook.marks.map(({ boss }) => isShown(boss, scene));
   const page = world.ctx.supplies.page as FakePage;
-  const status = () => /ОБОЛОЧКА (\S+)/.exec(page.texts.get('cell-world-status') ?? '')?.[1];
+  const status = () => /ОБОЛОЧКА (.+)/.exec(page.texts.get('cell-world-status') ?? '')?.[1];
   const shoot = (y: number, damage: number) => {
     const contact = world.contact(new Vector3(60, y, -56), new Vector3(0, y, -56));
     expect(contact?.hit).toBe(shellEntity);
     shellEntity.hit(damage, contact!.point);
   };
   run(0.05);
-  expect([status(), goldenMarks()]).toEqual(['0/2', [true, true]]);
+  expect([status(), goldenMarks()]).toEqual(['0/2 · ЧУЖАЯ ДНК 100%', [true, true]]);
   shoot(18, 150);
   shoot(18, 50);
   coreEntity.hit(62, coreEntity.aimPoint());
   run(0.05);
   expect(world.state()).toMatchObject({ enemyDna: 160, membrane: { segments: [{ hp: 0 }, { hp: 100 }] } });
-  expect(told.messages.at(-1)).toBe('ЭТА ОБЛАСТЬ УЖЕ ПРОБИТА. ПОПАДИ ВО ВТОРУЮ ЗОЛОТУЮ МЕТКУ.');
-  expect([view.enemy.state().breach, status(), goldenMarks()]).toEqual([0, '1/2', [false, true]]);
+  expect(told.messages).toEqual([
+    'ПЕРВЫЙ УЧАСТОК ПРОБИТ. ОСТАЛСЯ ВТОРОЙ.',
+    'ЭТА ОБЛАСТЬ УЖЕ ПРОБИТА. ПОПАДИ ВО ВТОРУЮ ЗОЛОТУЮ МЕТКУ.',
+  ]);
+  expect([hole(), status(), goldenMarks()]).toEqual([0, '1/2 · ЧУЖАЯ ДНК 100%', [false, true]]);
 
   shoot(26, 100);
   run(0.05);
-  expect(status()).toBe('2/2');
+  expect(status()).toBe('2/2 · ЧУЖАЯ ДНК 100%');
   const aim = coreEntity.aimPoint();
   const contact = world.contact(aim.clone().setX(-60), aim);
   expect([contact?.hit === coreEntity, contact?.weak]).toEqual([true, true]);
   coreEntity.hit(62, aim);
-  expect([coreEntity.hp, view.enemy.state().breach]).toEqual([98, 1]);
+  run(0.02);
+  expect([coreEntity.hp, hole(), status()]).toEqual([98, 1, '2/2 · ЧУЖАЯ ДНК 62%']);
   coreEntity.hit(999, aim);
   expect(fragments.state()).toMatchObject({ visible: 14, physical: 0 });
   expect([isShown(view.enemy.nucleolus, scene), told.kills]).toEqual([false, 1]);
@@ -65,6 +71,10 @@ test('a blast reaches the nearest mark, the creatures and the player by its dist
   explode(ctx.player.pos, 8, 100, undefined, { ignorePlayerDamage: true });
   run(0.05);
   expect([driller.hp, told.wounds]).toEqual([expect.closeTo(67.5), [expect.closeTo(11)]]);
+  // Whom it strikes takes it once.
+  explode(driller.aimPoint(), 8, 20, driller, undefined, { weak: false });
+  run(0.05);
+  expect(driller.hp).toBeCloseTo(47.5);
 });
 
 test('a burst is heard, seen as a flash and as bubbles that rise, and nothing of it stays', () => {
@@ -81,7 +91,7 @@ test('a burst is heard, seen as a flash and as bubbles that rise, and nothing of
 });
 
 test('the own DNA warns at 35, and collapses once', () => {
-  const { ownDna, view, events, fragments, scene, told } = freshWorld();
+  const { ownDna, view, events, fragments, scene, told, height } = freshWorld();
   const states = [64, 1, 99, 5].map((damage) => {
     ownDna.damage(damage, 'unknown');
     return [told.signs.at(-1), isShown(view.ownLook.label, scene), isShown(view.own.dna.strands[0]!, scene)];
@@ -94,7 +104,8 @@ test('the own DNA warns at 35, and collapses once', () => {
   ]);
   expect(told.messages).toEqual(['СВОЯ ДНК РАЗРУШЕНА. ЗАЩИТА НЕ УДАЛАСЬ.']);
   // High enough to be read from the fold.
-  expect(view.ownLook.label.scale.y).toBeGreaterThan(2);
+  const { position: place, scale } = view.ownLook.label;
+  expect([scale.y > 2, place.y - height(place.x, place.z) > 2]).toEqual([true, true]);
   expect(events.events.slice(2)).toMatchObject([
     { damage: 35, poreId: null },
     { type: 'own-dna-collapse', parts: 8 },
@@ -123,6 +134,10 @@ test('the membrane is lit from all sides, its marks lie on it, and nothing hangs
   expect(Math.max(...land.getAttribute('color').array)).toBeLessThan(0.5);
   for (const { geometry, matrixWorld: matrix } of [view.foldRing, ...view.pores.map(({ ring }) => ring)]) {
     for (const { x, y, z } of placedVertices([{ geometry, matrix }])) expect(y - height(x, z)).toBeCloseTo(0.13, 0);
+  }
+  for (const { vein } of view.pores) {
+    const [left, right] = placedVertices([{ geometry: vein.mesh.geometry, matrix: vein.mesh.matrixWorld }]);
+    expect(left!.distanceTo(right!)).toBeGreaterThan(0.4);
   }
 });
 
@@ -193,11 +208,19 @@ test('the minimap and the counts have all that is left of the enemy, in its plac
 test('a recovery is no way home: the marker leads the tank out of the fold and back in', () => {
   const scene = freshWorld();
   const { world, park, run, progress, layout, ctx } = scene;
-  killEnemies(scene);
   breakCell(scene);
   park(0, 40);
   run(0.1);
+  park(0, 75);
+  run(1.5);
+  // The viruses still live.
+  expect(progress.completed).toBe(false);
+  killEnemies(scene);
+  park(0, 40);
+  run(0.1);
   world.recover();
+  // Facing the foreign cell.
+  expect(Math.cos(ctx.player.yaw)).toBeCloseTo(-1);
   run(3);
   expect(progress.completed).toBe(false);
   const { hint, target } = cellStrangerObjective(world, ctx.player)!;
@@ -212,6 +235,10 @@ test('a recovery is no way home: the marker leads the tank out of the fold and b
   expect(progress.completed).toBe(false);
   run(0.2);
   expect(progress.completed).toBe(true);
+  // The way out is in the fold alone.
+  park(0, 40);
+  run(0.1);
+  expect(world.extract()).toBe(false);
 });
 
 test('a dash under way is the first threat', () => {

@@ -43,6 +43,7 @@ describe('the operation', () => {
     });
     expect(host.sent).toContainEqual({ event: 'korvant:end', detail: expect.objectContaining({ victory: false }) });
     expect([...host.page.texts.values()]).toEqual(expect.arrayContaining(['СВОЯ ДНК ПОТЕРЯНА', 'СВОЯ НИТЬ ПОГАСЛА']));
+    expect(host.page.classes.has('cell-world-status danger')).toBe(true);
   });
 });
 
@@ -55,6 +56,7 @@ describe('entered from another world', () => {
     expect([game.layers.active, host.page.shown.get('cell-world-action')]).toEqual(['cell', false]);
     pass(game, 240, () => followMarker(game, world) ?? world.missionState().completed);
     expect(host.page.shown.get('cell-world-action')).toBe(true);
+    expect(host.page.texts.get('cell-world-status')).toBe('ДНК СОХРАНЕНА · E ДЛЯ ВОЗВРАТА');
     const { ty } = game.player;
     const elev = 0.5;
     Object.assign(game.player, { elev, reload: 0 });
@@ -92,8 +94,11 @@ describe('entered from another world', () => {
     expect(Math.abs(game.player.sp)).toBeLessThan(0.1);
     expect(game.player.pos.z).toBeGreaterThan(0);
     expect([world.fire(), world.recover(), host.page.shown.get('cell-world-action')]).toEqual([false, false, true]);
+    game.publicGame.laser(true);
+    pass(game, 0.2);
+    expect(world.laser.state().charge).toBeGreaterThan(0);
     pressE(game);
-    expect(game.layers.active).toBe('surface');
+    expect([game.layers.active, world.laser.state().charge]).toEqual(['surface', 0]);
   });
 
   test('the way back leads to the underworld for one who came from there', async () => {
@@ -121,6 +126,14 @@ describe('entered from another world', () => {
     pass(game, 20, () => world.parts.events.events.some(({ type }) => type === 'recover'));
     expect(game.player.pos.distanceTo(world.parts.layout.fold)).toBeLessThan(1);
     expect([...host.page.texts.values()]).toContain('ЗА КРАЙ МЕМБРАНЫ ПУТИ НЕТ');
+    const { clouds } = world.combatFx;
+    game.player.combat.modules.engine = 20;
+    pass(game, 1);
+    // Its engine smokes, and the smoke rises.
+    expect(Math.max(...clouds.map(({ position }) => position.y))).toBeGreaterThan(game.player.pos.y + 2);
+    game.player.damage(1e4, 'ТЕСТ', { source: 'environment' });
+    pass(game, 0.1);
+    expect([game.player.alive, world.counts().debris > 0]).toEqual([false, true]);
   });
 });
 

@@ -68,6 +68,8 @@ test.each([0, 1, 2])(
       pass(1 / 60);
     }
     expect(cell.phase).toBe('falling');
+    // It has held on until three fifths of it were gone.
+    expect(cell.structuralHp).toBeLessThan(0.401 * cell.structuralMax);
     const partsInTheAir = cell.parts.size;
     const isAtRest = () => cell.body!.velocity.length() < 0.1 && cell.body!.angularVelocity.length() < 0.02;
     pass(10, () => cell.phase === 'wreck');

@@ -248,7 +248,8 @@ describe('life motion', () => {
   });
 
   test('carries bubbles along over the ground, a few metres in a second', () => {
-    const { lifeMotion } = at.planet;
+    const { lifeMotion, scene } = at.planet;
+    expect(isShown(lifeMotion.flowShell, scene)).toBe(true);
     const bubble = () => {
       const matrix = new Matrix4();
       lifeMotion.flowShell.getMatrixAt(3, matrix);

@@ -90,6 +90,9 @@ describe('a prop', () => {
     ];
     for (const prop of props) {
       expect(isShown(prop.entry.bindings[0]!.mesh, world.scene), prop.id).toBe(true);
+      prop.hit(1);
+      world.pass(0);
+      expect(prop.falling, prop.id).toBe(false);
       expect(shoot(prop, prop.hp + 8)).toBe(true);
       prop.hit(10);
       world.pass(0);
@@ -284,10 +287,14 @@ describe('pieces', () => {
       30,
     );
 
-    const heightOf = () => centroidOf(wreck.items.map(({ pos }) => pos)).length();
-    const before = heightOf();
+    // All are thrown, up and apart.
+    expect(Math.min(...wreck.items.map(({ body, v }) => (body?.velocity ?? v).length()))).toBeGreaterThan(1);
+    const middle = () => centroidOf(wreck.items.map(({ pos }) => pos));
+    const spread = () => Math.max(...wreck.items.map(({ pos }) => pos.distanceTo(middle())));
+    const before = { height: middle().length(), spread: spread() };
     world.pass(0.3);
-    expect(heightOf()).toBeGreaterThan(before + 0.1);
+    expect(middle().length()).toBeGreaterThan(before.height + 0.1);
+    expect(spread()).toBeGreaterThan(before.spread + 0.2);
     let piece = wreck.items[0]!;
     for (const generation of [1, 2, undefined]) {
       const { created } = effects;
