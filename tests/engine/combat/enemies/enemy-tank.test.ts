@@ -52,6 +52,17 @@ test.each([
   if (shots === 0) expect(fired).toBe(0);
 });
 
+test('whoever comes into its sight has a moment before the first shot', () => {
+  const yard = enemyYard();
+  const tank = yard.spawn(0, 60, 1, 'tiger');
+  Object.assign(tank, { yaw: Math.PI, cool: 0, keep: 60, lkpT: 7, everSaw: true });
+  const fire = vi.spyOn(tank, 'fire').mockReturnValue();
+  yard.step(0.6);
+  expect([tank.see, fire.mock.calls.length]).toEqual([true, 0]);
+  yard.step(1.5);
+  expect(fire).toHaveBeenCalled();
+});
+
 test('its shot is heard and seen, and so is how much it has taken', () => {
   const { battle, spawn, seen, step } = enemyYard();
   const noise = vi.spyOn(battle.sound, 'n');

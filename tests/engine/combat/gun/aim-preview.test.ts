@@ -92,6 +92,10 @@ test('the ring tells distance and spread; without an impact there is neither', (
   expect(down).toBeLessThan(10);
 
   laser.phase = 'charging';
+  // What the laser is on, 20 m to the right.
+  Object.assign(laser, { state: () => ({ target: { position: [-20, 5, 100] } }) });
+  crosshair.updateCrosshair();
+  expect(Math.abs(Number(page.styles.get('cross transform')!.match(/-?[\d.]+/)![0]))).toBeGreaterThan(3);
   aim.updateAimPreview();
   expect([marks.aimArc.visible, marks.aimRing.visible, aim.prediction]).toEqual([false, false, undefined]);
   laser.phase = 'idle';

@@ -218,7 +218,10 @@ test('a blast beside the tank is seen and felt, and then the picture is calm aga
   const opacities = () => ['dmg', 'hit-report', 'big'].map((id) => Number(page.styles.get(`${id} opacity`)));
   game.protection.clear();
   game.feed.showBigText('БАХ', 1);
-  game.battle.explode(new Vector3(7, 1, 0).add(game.player.pos), 12, 40);
+  const centre = new Vector3(7, 1, 0).add(game.player.pos);
+  const level = game.terrain.terrainHeight(centre.x, centre.z);
+  game.battle.explode(centre, 12, 40);
+  expect(game.terrain.terrainHeight(centre.x, centre.z)).toBeLessThan(level - 0.3);
   game.player.damage(30, 'ПРОВЕРКА', { source: 'direct' });
   frames(2);
   expect(Math.min(...opacities(), flashLight.intensity, billows.count)).toBeGreaterThan(0.1);
@@ -335,6 +338,13 @@ test('every key of the driver does what he expects to see', () => {
   });
   const [nearest = 0, farthest = 0, usual = 0] = distances;
   expect([nearest < usual - 3, farthest > usual + 6]).toEqual([true, true]);
+  const { fov } = stage.camera;
+  press('ShiftLeft');
+  wait(0.5);
+  expect(stage.camera.fov).toBeLessThan(0.7 * fov);
+  release('ShiftLeft');
+  wait(0.5);
+  expect(stage.camera.fov).toBeCloseTo(fov, 0);
   for (const shown of [false, true]) {
     hold('KeyT', 0.1);
     expect(isShown(aimMarks.aimArc, stage.scene)).toBe(shown);
@@ -380,10 +390,11 @@ test('fire and deep water wear a tank down while it stays in them, and the pictu
     wait(seconds);
     return hp - tank.hp;
   };
-  registry.hazards.push({ p: new Vector3(x + 5, y, z), t: 2, s: 2, hazard: true });
+  const fire = { p: new Vector3(x + 5, y, z), t: 2, s: 2, hazard: true };
+  registry.hazards.push(fire);
   const smoke = vi.spyOn(game.effects, 'smokePuff');
   expect(lossIn(1)).toBeGreaterThan(3);
-  expect(smoke).toHaveBeenCalled();
+  expect(smoke).toHaveBeenCalledWith(fire.p, fire.s);
   expect(stage.fireLight.intensity).toBeGreaterThan(1);
   wait(1.5);
   expect(lossIn(2)).toBe(0);
