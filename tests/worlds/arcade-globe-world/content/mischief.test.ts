@@ -79,9 +79,12 @@ test('a blast 45 m away makes a fireball and shakes the picture for a moment', (
   const place = game.player.pos.clone().addScaledVector(world.globe.tank.frame().forward, 45);
   content.ctx.explode(world.surface.surfacePoint(place), 20, 1);
   expect(unsteadiness()).toBeGreaterThan(0.03);
-  expect(content.ctx.plumes.billows.count).toBeGreaterThan(20);
+  const { billows } = content.ctx.plumes;
+  const fireball = billows.count;
+  expect(fireball).toBeGreaterThan(20);
   pass(3);
   frames(30);
+  expect(billows.count).toBeLessThan(0.7 * fireball);
   expect(unsteadiness()).toBeLessThan(0.01);
 });
 
