@@ -77,6 +77,7 @@ describe('the devourer, played', () => {
     at.draw();
     expect(at.camera.fov).toBe(68);
     expect(centre.levelDistance(at.camera.position)).toBeLessThan(21.1);
+    expect(planet.terrain.signedDistance(at.camera.position)).toBeGreaterThan(3);
 
     const score = game.score.score;
     for (let shots = 0; shots < 4 && amber.alive; shots++) shootAt(at, amber.aimPoint());

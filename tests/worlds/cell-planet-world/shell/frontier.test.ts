@@ -224,7 +224,9 @@ describe('the frontier, played from its operation', () => {
     const raider = planet.raiders.entities[1]!;
     // Within its waking range, but under its horizon.
     putDown(at, raider.region.point(20, 15), raider.pos);
+    const start = raider.pos.clone();
     at.pass(10, () => raider.chassis.travel > 5);
+    expect(raider.pos.distanceTo(start)).toBeGreaterThan(2);
     expect(raider.phase).toBe('patrol');
     expect(raider.chassis.travel).toBeGreaterThan(5);
     expect(raider.pos.distanceTo(raider.chassis.body.position)).toBeLessThan(1e-6);

@@ -344,6 +344,7 @@ describe('the planet as a world', () => {
     captions.push(host.page.texts.get('cell-planet-camera'));
     expect(captions).toEqual(['Ракурс снаряда', 'Обзор клетки']);
     const { ty, elev } = game.player;
+    host.page.show('planet-activity-marker', true);
     game.travel.exitCellPlanet();
     const left = ['panel', 'laser'].map((part) => `cell-planet-${part}`).concat('planet-activity-marker');
     expect(host.page.classes.has('cell-planet-world')).toBe(false);
