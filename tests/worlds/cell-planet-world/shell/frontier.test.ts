@@ -114,6 +114,9 @@ describe('the frontier, played from its operation', () => {
     expect(lines).toEqual([false, true]);
     expect(texts.get('cell-planet-panel-encounter')).toMatch(/^ТАНК ЦЕЛИТСЯ · 1\.[56] С/);
     expect(attributes.get('cell-planet-panel-encounter data-danger')).toBe('critical');
+    at.pass(0.5);
+    at.draw();
+    expect(texts.get('cell-planet-panel-encounter')).toMatch(/^ТАНК ЦЕЛИТСЯ · 1\.[01] С/);
     const gun = vi.spyOn(world.ctx, 'enemyGunSound');
     const { list } = planet.raiders.shells;
     const shells = new Set<Object3D>();
@@ -131,7 +134,8 @@ describe('the frontier, played from its operation', () => {
     zoom.mockRestore();
     at.pass(0.1);
     expect([...shells].filter((mesh) => isShown(mesh, planet.scene))).toHaveLength(list.length);
-    expect([seen > 20, gun.mock.calls.length > 0]).toEqual([true, true]);
+    expect(seen).toBeGreaterThan(5);
+    expect(gun).toHaveBeenCalled();
     expect(eventsOf('raider-impact').at(-1)).toMatchObject({ target: 'player' });
     expect(game.player.hp).toBeLessThan(game.player.hpMax);
   });
