@@ -1,7 +1,7 @@
 import { readdirSync, readFileSync } from 'node:fs';
 import { fileURLToPath } from 'node:url';
 import { type BrowserContextOptions, chromium, type Page } from 'playwright-core';
-import { inject } from 'vitest';
+import { inject, onTestFinished } from 'vitest';
 import type { GameState, KorvantGame as PublicGame } from '../../src/engine/contracts/korvant-game';
 import type { Inspection } from '../../src/engine/inspection/inspection-object';
 
@@ -52,6 +52,15 @@ export async function openPage(options?: BrowserContextOptions): Promise<OpenPag
   await opened.page.route(/\/assets\/engine-[^/]+\.js$/, (route) =>
     route.fulfill({ contentType: 'text/javascript', body: fakeEngine() }),
   );
+  return opened;
+}
+
+/** The page with its game ready to start, for one test. */
+export async function startPage(query = '', options?: BrowserContextOptions): Promise<OpenPage> {
+  const opened = await openPage(options);
+  onTestFinished(opened.close);
+  await opened.page.goto(inject('gameAddress') + query);
+  await opened.page.waitForSelector('#startBtn:enabled');
   return opened;
 }
 
