@@ -192,17 +192,21 @@ test('the marker leads to the most urgent virus, round the ridge and home', () =
 
 test('the minimap and the counts have all that is left of the enemy, in its place', () => {
   const scene = freshWorld();
-  const { world, progress, layout, run, told } = scene;
-  const marks = () =>
-    readMinimap((context) => world.drawMini(context, MINIMAP_SIZE)).map(({ x, y }) => [x, y].map(Math.round));
+  const { world, progress, layout, run, told, ctx } = scene;
+  const marks = () => {
+    const [_ground, ...things] = readMinimap((context) => world.drawMini(context, MINIMAP_SIZE));
+    return things.map(({ x, y }) => [x, y].map(Math.round));
+  };
   const placeOf = ({ x, z }: PointXZ) => [x, -z].map((metres) => Math.round((metres * MINIMAP_SIZE) / 240));
-  expect(marks()).toEqual([layout.fold, ...progress.creatures.map(({ pos }) => pos), layout.enemy].map(placeOf));
+  const creatures = progress.creatures.map(({ pos }) => pos);
+  // The tank itself comes last.
+  expect(marks()).toEqual([layout.fold, ...creatures, layout.enemy, ctx.player.pos].map(placeOf));
   run(0.02);
   expect(told.counts).toEqual({ remaining: 6, enemies: 5 });
   killEnemies(scene);
   breakCell(scene);
   run(0.02);
-  expect([marks(), told.counts]).toEqual([[placeOf(layout.fold)], { remaining: 0, enemies: 0 }]);
+  expect([marks(), told.counts]).toEqual([[layout.fold, ctx.player.pos].map(placeOf), { remaining: 0, enemies: 0 }]);
 });
 
 test('a recovery is no way home: the marker leads the tank out of the fold and back in', () => {
