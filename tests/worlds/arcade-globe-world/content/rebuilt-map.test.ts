@@ -214,9 +214,13 @@ describe('on one map', async () => {
     enemy.destroy();
   });
 
-  test('a stone rolls once the ground under it is dug away', () => {
-    const stone = globe.content.systems.natureProps.find(({ propType }) => propType === 'boulder')!;
-    globe.world.surface.crater(stone.pos, 6, 2);
+  test('a stone rolls and a watchtower falls once the ground under them is dug away', () => {
+    const { content, world } = globe;
+    const stone = content.systems.natureProps.find(({ propType }) => propType === 'boulder')!;
+    world.surface.crater(stone.pos, 6, 2);
     expect(stone.rolling).toBe(true);
+    const tower = content.entities.find(({ kind, alive }) => kind === 'watchtower' && alive)!;
+    world.surface.crater(tower.pos, 16, 4);
+    expect(tower.alive).toBe(false);
   });
 });
