@@ -95,6 +95,27 @@ describe.each([
     }
   });
 
+  test('nothing stands in a building or on the rails', () => {
+    const buildings = registry.entities.filter(
+      (thing): thing is DestructibleStructure =>
+        thing instanceof DestructibleStructure && !/^(nature-prop|runway)$/.test(thing.kind),
+    );
+    const faults: string[] = [];
+    for (const { kind, pos, radius } of registry.entities) {
+      if (!/^(boulder|nature-prop|traffic|tree)$/.test(kind)) continue;
+      if (terrain.railDistance(pos.x, pos.z) < 6) faults.push(`${kind} on the rails`);
+      const near = pos.clone();
+      near.y = terrain.terrainHeight(pos.x, pos.z) + 1;
+      for (const building of buildings) {
+        if (building.pos.distanceTo(pos) > building.radius + radius) continue;
+        const local = building.g.worldToLocal(near.clone());
+        const part = [...building.parts.values()].find(({ m }) => boxOf(m).distanceToPoint(local) < 0.3);
+        if (part) faults.push(`${kind} in ${building.kind} ${part.tag}`);
+      }
+    }
+    expect(faults).toEqual([]);
+  });
+
   test('every building stands on the ground, and nothing of it hangs in the air, whatever is shot from under it', () => {
     game.arcade.spawnSubmarine();
     const seen = new Set<string>();
