@@ -128,6 +128,7 @@ describe.each([
   test('every building stands on the ground, and nothing of it hangs in the air, whatever is shot from under it', () => {
     game.arcade.spawnSubmarine();
     const seen = new Set<string>();
+    const demolished = new Set<object>();
     const faults: string[] = [];
     for (const structure of registry.entities) {
       if (!(structure instanceof DestructibleStructure)) continue;
@@ -141,14 +142,22 @@ describe.each([
       if (over > FOOT && !OFF_THE_GROUND.has(kind)) faults.push(`${kind}: ${over.toFixed(1)} m over the ground`);
       if (seen.has(kind + name)) continue;
       seen.add(kind + name);
+      demolished.add(structure);
       const forms = parts.map(
         ({ tag, m }) => `${kind}: two times ${tag} at ${m.matrix.elements.map((n) => n.toFixed(2))}`,
       );
       faults.push(...forms.filter((form, index) => forms.indexOf(form) < index));
       if (!FALLS_BY_ITSELF.has(kind))
         faults.push(...findHanging(structure, groundUnder).map((part) => `${kind}: ${part}`));
+      for (const id of [...structure.parts.keys()]) structure.release(id);
+      structure.settle();
     }
     expect(seen.size).toBeGreaterThan(25);
     expect(faults).toEqual([]);
+    // The bureau pays for each of them, and for nothing else.
+    const { contracts } = game;
+    contracts.update();
+    expect(contracts.done).toBeGreaterThan(20);
+    for (const { title, done, entity } of contracts.items) expect(done, title).toBe(demolished.has(entity));
   });
 });
