@@ -3,6 +3,7 @@ import { describe, expect, test } from 'vitest';
 import { worldProfile } from '../../../../src/catalogues/maps';
 import type { EntityKind } from '../../../../src/engine/contracts/entity-kinds';
 import { climateAt } from '../../../../src/engine/flat-world/ground/climates';
+import { NatureProp } from '../../../../src/engine/flat-world/scenery/nature-prop';
 import { startGame } from '../../../../src/engine/runtime/start/start-engine';
 import { DestructibleStructure } from '../../../../src/engine/structures/model/destructible-structure';
 import type { StructurePart } from '../../../../src/engine/structures/model/structure-part';
@@ -91,6 +92,41 @@ describe.each([
         there.map(({ kind }) => kind),
         id,
       ).toContain(kinds[id.replace(/\d$/, '')]);
+    }
+    // What the feed says of each when it is gone.
+    const words: Record<string, string> = {
+      ...{
+        plane: 'САМОЛЁТ',
+        helicopter: 'ВЕРТОЛЁТ',
+        ufo: 'КОСМОС',
+        hangar: 'АНГАР',
+        house: 'ДОМ',
+        airport: 'АЭРОПОРТ',
+      },
+      ...{
+        radar: 'РАДАР',
+        celltower: 'СВЯЗЬ',
+        watchtower: 'ДОЗОР',
+        bunker: 'БУНКЕР',
+        checkpoint: 'КПП',
+        dock: 'ПРИЧАЛ',
+      },
+      ...{ icebreaker: 'ЛЕДОКОЛ', cruiser: 'КРЕЙСЕР', generator: 'ГЕНЕРАТОР', airdefense: 'ПВО', gondola: 'КАБИНА' },
+      ...{
+        bush: 'КУСТ',
+        reeds: 'КАМЫШ',
+        stump: 'ПЕНЬ',
+        logs: 'БРЁВНА',
+        boulder: 'ОБЛОМОК',
+        crate: 'ЯЩИК',
+        pot: 'ЦВЕТ',
+      },
+      ...{ barrel: 'БОЧКА', bench: 'СКАМЕЙКА', wheelbarrow: 'ТАЧКА', sign: 'УКАЗАТЕЛЬ', airship: 'ДИРИЖАБЛЬ' },
+    };
+    for (const thing of registry.entities) {
+      if (!(thing instanceof DestructibleStructure)) continue;
+      const kind = thing instanceof NatureProp ? thing.propType : thing.kind;
+      expect(thing.name, kind).toContain(words[kind] ?? '');
     }
     for (const vehicle of registry.entities) {
       if (!(vehicle instanceof RoadVehicle)) continue;
