@@ -20,6 +20,37 @@ const UNDERCARRIAGE = /^(engine|gear|propeller|skid|wheel)$/;
 const FOOT = 0.6;
 const GAP = 1.4;
 
+/** What the feed says of each when it is gone. */
+const words: Readonly<Record<string, string>> = {
+  ...{
+    plane: 'САМОЛЁТ',
+    helicopter: 'ВЕРТОЛЁТ',
+    ufo: 'КОСМОС',
+    hangar: 'АНГАР',
+    house: 'ДОМ',
+    airport: 'АЭРОПОРТ',
+  },
+  ...{
+    radar: 'РАДАР',
+    celltower: 'СВЯЗЬ',
+    watchtower: 'ДОЗОР',
+    bunker: 'БУНКЕР',
+    checkpoint: 'КПП',
+    dock: 'ПРИЧАЛ',
+  },
+  ...{ icebreaker: 'ЛЕДОКОЛ', cruiser: 'КРЕЙСЕР', generator: 'ГЕНЕРАТОР', airdefense: 'ПВО', gondola: 'КАБИНА' },
+  ...{
+    bush: 'КУСТ',
+    reeds: 'КАМЫШ',
+    stump: 'ПЕНЬ',
+    logs: 'БРЁВНА',
+    boulder: 'ОБЛОМОК',
+    crate: 'ЯЩИК',
+    pot: 'ЦВЕТ',
+  },
+  ...{ barrel: 'БОЧКА', bench: 'СКАМЕЙКА', wheelbarrow: 'ТАЧКА', sign: 'УКАЗАТЕЛЬ', airship: 'ДИРИЖАБЛЬ' },
+};
+
 function boxOf({ geometry, matrix }: Mesh): Box3 {
   if (!geometry.boundingBox) geometry.computeBoundingBox();
   return geometry.boundingBox!.clone().applyMatrix4(matrix);
@@ -93,36 +124,6 @@ describe.each([
         id,
       ).toContain(kinds[id.replace(/\d$/, '')]);
     }
-    // What the feed says of each when it is gone.
-    const words: Record<string, string> = {
-      ...{
-        plane: 'САМОЛЁТ',
-        helicopter: 'ВЕРТОЛЁТ',
-        ufo: 'КОСМОС',
-        hangar: 'АНГАР',
-        house: 'ДОМ',
-        airport: 'АЭРОПОРТ',
-      },
-      ...{
-        radar: 'РАДАР',
-        celltower: 'СВЯЗЬ',
-        watchtower: 'ДОЗОР',
-        bunker: 'БУНКЕР',
-        checkpoint: 'КПП',
-        dock: 'ПРИЧАЛ',
-      },
-      ...{ icebreaker: 'ЛЕДОКОЛ', cruiser: 'КРЕЙСЕР', generator: 'ГЕНЕРАТОР', airdefense: 'ПВО', gondola: 'КАБИНА' },
-      ...{
-        bush: 'КУСТ',
-        reeds: 'КАМЫШ',
-        stump: 'ПЕНЬ',
-        logs: 'БРЁВНА',
-        boulder: 'ОБЛОМОК',
-        crate: 'ЯЩИК',
-        pot: 'ЦВЕТ',
-      },
-      ...{ barrel: 'БОЧКА', bench: 'СКАМЕЙКА', wheelbarrow: 'ТАЧКА', sign: 'УКАЗАТЕЛЬ', airship: 'ДИРИЖАБЛЬ' },
-    };
     for (const thing of registry.entities) {
       if (!(thing instanceof DestructibleStructure)) continue;
       const kind = thing instanceof NatureProp ? thing.propType : thing.kind;
@@ -182,13 +183,13 @@ describe.each([
       const corners = parts.flatMap(({ m }) => cornersOf(boxOf(m)).map((corner) => g.localToWorld(corner)));
       const reach = Math.max(...corners.map((corner) => corner.distanceTo(structure.pos)));
       if (reach > structure.radius + 2) faults.push(`${kind}: reaches ${reach - structure.radius} m too far`);
-      if (seen.has(kind + name)) continue;
-      seen.add(kind + name);
-      demolished.add(structure);
       const forms = parts.map(
         ({ tag, m }) => `${kind}: two times ${tag} at ${m.matrix.elements.map((n) => n.toFixed(2))}`,
       );
       faults.push(...forms.filter((form, index) => forms.indexOf(form) < index));
+      if (seen.has(kind + name)) continue;
+      seen.add(kind + name);
+      demolished.add(structure);
       if (!FALLS_BY_ITSELF.has(kind))
         faults.push(...findHanging(structure, groundUnder).map((part) => `${kind}: ${part}`));
       for (const id of [...structure.parts.keys()]) structure.release(id);
@@ -200,6 +201,10 @@ describe.each([
     const { contracts } = game;
     contracts.update();
     expect(contracts.done).toBeGreaterThan(20);
-    for (const { title, done, entity } of contracts.items) expect(done, title).toBe(demolished.has(entity));
+    for (const { title, done, entity } of contracts.items) {
+      expect(done, title).toBe(demolished.has(entity));
+      // Two have other names on the list.
+      if (!/^(airport|ufo)$/.test(entity.kind)) expect(title).toContain(words[entity.kind] ?? '');
+    }
   });
 });
