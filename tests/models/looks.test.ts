@@ -1,0 +1,28 @@
+import { test } from 'vitest';
+import { RoundShapeTable } from '../../src/catalogues/round-skins';
+import { TankClassTable } from '../../src/catalogues/tank-classes';
+import { buildBomberModel } from '../../src/models/fleet/bomber-model';
+import { createMeshKit } from '../../src/models/kit/mesh-kit';
+import { RoundModels } from '../../src/models/rounds/round-model';
+import { PLAYER_COLOURS, TankModels } from '../../src/models/tanks/tank-models';
+import { TankPaint } from '../../src/models/tanks/tank-paint';
+import { expectLook } from '../play/picture';
+import { fleetLibrary } from './model-files';
+
+const forms = fleetLibrary();
+await forms.loadFleetAssets();
+const kit = createMeshKit();
+const tanks = new TankModels(forms, new TankPaint(() => undefined));
+const rounds = new RoundModels(() => undefined);
+
+test.each(Object.keys(TankClassTable))('the %s looks as it should', async (model) => {
+  await expectLook(`tank-${model}`, tanks.buildTankModel(kit.meshKit, ...PLAYER_COLOURS, model, 'navy').g);
+});
+
+test.each(Object.keys(RoundShapeTable))('round %s looks as it should', async (ammo) => {
+  await expectLook(`round-${ammo}`, rounds.buildRoundModel(ammo));
+});
+
+test('the bomber looks as it should', async () => {
+  await expectLook('bomber', buildBomberModel(kit, forms).g, { flies: true });
+});
