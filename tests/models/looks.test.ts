@@ -1,8 +1,10 @@
+import { Mesh } from 'three';
 import { test } from 'vitest';
 import { RoundShapeTable } from '../../src/catalogues/round-skins';
 import { TankClassTable } from '../../src/catalogues/tank-classes';
 import { buildBomberModel } from '../../src/models/fleet/bomber-model';
 import { createMeshKit } from '../../src/models/kit/mesh-kit';
+import { ringOfCircles, warningMaterial } from '../../src/models/kit/warning-marks';
 import { RoundModels } from '../../src/models/rounds/round-model';
 import { PLAYER_COLOURS, TankModels } from '../../src/models/tanks/tank-models';
 import { TankPaint } from '../../src/models/tanks/tank-paint';
@@ -25,4 +27,9 @@ test.each(Object.keys(RoundShapeTable))('round %s looks as it should', async (am
 
 test('the bomber looks as it should', async () => {
   await expectLook('bomber', buildBomberModel(kit, forms).g, { flies: true });
+});
+
+test('a warning ring lies round on the ground, its colour fading to the rim', async () => {
+  const circles = [1, 0.8, 0.3].map((light, index) => ({ radius: 2 + index, tint: [light, light, light, 1] }));
+  await expectLook('warning-ring', new Mesh(ringOfCircles(circles, 32), warningMaterial({ vertexColors: true })));
 });
