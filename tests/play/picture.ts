@@ -17,7 +17,7 @@ import { expect } from 'vitest';
 import type { Triple } from '../../src/math/vectors';
 
 /** From dark to bright. */
-const INK = '.,:;-~=+*xo#%@';
+export const INK = '.,:;-~=+*xo#%@';
 /** Of a new picture, in letters, more or less. */
 const SIZE = 64;
 /** Points that are looked at for a letter, which is twice as high as wide. */
@@ -159,17 +159,24 @@ function strangers(picture: string, other: string): number {
   return found;
 }
 
+const fileOf = (name: string): string => fileURLToPath(new URL(`../pictures/${name}.txt`, import.meta.url));
+const knownPicture = (name: string): string => (existsSync(fileOf(name)) ? readFileSync(fileOf(name), 'utf8') : '');
+
 /**
- * Compares a model with its picture in `tests/pictures`. What has moved a little or is a little brighter passes. When
- * another look is wanted, let vitest `--update` the picture, and look at it.
+ * Compares a picture in letters with the known one in `tests/pictures`. What has moved a little or is a little brighter
+ * passes. When another look is wanted, let vitest `--update` the picture, and look at it.
  */
+export async function expectPicture(name: string, now: string, slips = SLIPS): Promise<void> {
+  const known = knownPicture(name);
+  if (strangers(now, known) + strangers(known, now) > slips) await expect(now).toMatchFileSnapshot(fileOf(name));
+}
+
+/** The same for a model, from two sides. */
 export async function expectLook(name: string, model: Object3D, { flies = false } = {}): Promise<void> {
-  const file = fileURLToPath(new URL(`../pictures/${name}.txt`, import.meta.url));
-  const known = existsSync(file) ? readFileSync(file, 'utf8') : '';
   model.updateWorldMatrix(true, true);
   const views = (flies ? [...EYES, EYE_BELOW] : EYES).map((eye) => seenTriangles(model, eye));
   const { min, max } = new Box3().setFromPoints(views[0]!.flatMap(({ corners }) => corners));
-  const letter = Number.parseFloat(known) || Number((Math.max(max.x - min.x, max.y - min.y) / SIZE).toPrecision(1));
-  const now = [`${letter} m`, ...views.map((view) => draw(view, letter))].join('\n\n');
-  if (strangers(now, known) + strangers(known, now) > SLIPS) await expect(now).toMatchFileSnapshot(file);
+  const size = Math.max(max.x - min.x, max.y - min.y) / SIZE;
+  const letter = Number.parseFloat(knownPicture(name)) || Number(size.toPrecision(1));
+  await expectPicture(name, [`${letter} m`, ...views.map((view) => draw(view, letter))].join('\n\n'));
 }
