@@ -56,6 +56,29 @@ test('a high explosive burst beside the plane brings it down, once', () => {
   expect(field.registry.entities).toEqual([]);
 });
 
+test('a solid shot has to meet the plane itself; two of them bring it down', () => {
+  const field = airfield();
+  const plane = field.callBomber();
+  const shootUp = (aside: number): number => {
+    const { hp, pos, dir, speed } = plane;
+    const below = pos
+      .clone()
+      .addScaledVector(dir, aside)
+      .setY(pos.y - 12);
+    field.combat.projectiles.spawnProjectile({
+      position: below,
+      velocity: dir.clone().multiplyScalar(speed).setY(120),
+      owner: 'p',
+      damage: 30,
+      radius: 4,
+    });
+    field.step(0.3);
+    return hp - plane.hp;
+  };
+  field.step(1);
+  expect([shootUp(30), shootUp(0) > 25, shootUp(0) > 15, plane.dead]).toEqual([0, true, true, true]);
+});
+
 test.each([
   ['REPAIR', { hp: 100 }],
   ['RAPID', { rapidT: 15 }],

@@ -23,14 +23,33 @@ test.each([
   yard.flags.godMode = true;
   const height = (x: number, z: number): number => 5 + 0.1 * Math.hypot(x, z);
   Object.assign(yard.terrain, { heightWithDeck: height, terrainHeight: height });
-  const tank = yard.spawn(0, from, 1, 'tiger');
-  Object.assign(tank, { keep: 92, yaw: Math.PI });
+  const tank = yard.spawn(0.8 * from, 0.6 * from, 1, 'tiger');
+  Object.assign(tank, { keep: 92, yaw: Math.atan2(-0.8, -0.6) });
   tank.fire = () => {};
   yard.step(25);
   expect(distance(tank.pos)).toBeGreaterThan(nearest);
   expect(distance(tank.pos)).toBeLessThan(farthest);
   expect(tank.see).toBe(true);
   expect(tank.pos.y).toBeCloseTo(height(tank.pos.x, tank.pos.z), 0);
+  // Its two tracks leave a print each, to either side of its way.
+  const aside = yard.seen.prints.map(({ x, z }) => 0.6 * x - 0.8 * z);
+  if (from > 100)
+    expect([Math.min(...aside), Math.max(...aside)]).toEqual([expect.closeTo(-2.1, 0), expect.closeTo(2.1, 0)]);
+});
+
+test('deep water holds a tank fast, pulls it down, and drowns it', () => {
+  const yard = enemyYard();
+  const tank = yard.spawn(0, 60, 0, 'tiger');
+  yard.terrain.surfaceAt = () => ({ kind: 'mud', name: 'ТОПЬ', depth: 3, viscosity: 1, grip: 1, drag: 0.3 });
+  yard.step(6);
+  expect([tank.hp, tank.pos.y < 4.9]).toEqual([tank.hpMax, true]);
+  const place = tank.pos.clone();
+  yard.step(5);
+  expect([tank.hp < tank.hpMax, tank.pos.distanceTo(place) < 1]).toEqual([true, true]);
+  yard.step(20);
+  expect(yard.blasts).toContainEqual(expect.objectContaining({ R: 20 }));
+  expect(yard.registry.enemyTanks).toEqual([]);
+  expect(yard.messages.join()).toContain(tank.arc.n);
 });
 
 test.each([
@@ -87,12 +106,15 @@ test('hits keep it from firing and spoil its aim; the last one pays, more so fro
   expect(yard.messages).toContain('Зебра · ЛЁГКИЙ · ИЗ ЗАСАДЫ ×1.7');
   expect(yard.battle.score.stats.kills).toBe(1);
   expect(yard.blasts[0]).toMatchObject({ R: 20 });
-  expect(yard.combat.debrisPool.items.length).toBeGreaterThan(10);
+  const pieces = yard.combat.debrisPool.items.map(({ m }) => m.position.distanceTo(tank.pos));
+  expect([pieces.length > 10, Math.max(...pieces) < 10]).toEqual([true, true]);
   expect(yard.registry.hazards).toHaveLength(1);
   yard.step(0.1);
   expect([yard.registry.entities, yard.registry.enemyTanks, yard.registry.updatables]).toEqual([[], [], []]);
-  for (let index = 0; index < 16; index++) yard.spawn(100 + 10 * (index % 4), index * 12 - 100).destroy();
-  expect(yard.registry.wrecks).toHaveLength(14);
+  for (let index = 0; index < 16; index++) yard.spawn(100, index * 12 - 100).destroy();
+  expect(yard.registry.wrecks.map(({ position }) => position.z)).toEqual(
+    Array.from({ length: 14 }, (_, index) => (index + 2) * 12 - 100),
+  );
 });
 
 test('a guard keeps to its site and sleeps while the player is far from it', () => {
