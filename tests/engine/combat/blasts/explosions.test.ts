@@ -78,5 +78,7 @@ test('a house blown up hits its neighbours with its own parts, as one chain of d
   expect(events[0]).toMatchObject({ source: 'ОБЛОМОК ВЗРЫВА', target: neighbour.name, depth: 0 });
   expect(neighbour.parts.size).toBeLessThan(neighbour.sequence);
   expect(debrisPool.state().physical).toBeLessThanOrEqual(80);
+  const flown = debrisPool.items.map(({ m }) => m.position.distanceTo(house.pos));
+  expect(Math.max(...flown)).toBeLessThan(50);
   expect(range.deaths).toEqual([]);
 });
