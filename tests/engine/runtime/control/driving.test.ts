@@ -2,6 +2,7 @@ import { Vector3 } from 'three';
 import { beforeEach, expect, test, vi } from 'vitest';
 import type { SupplyCrate } from '../../../../src/engine/combat/enemies/supply-crate';
 import { createInspection } from '../../../../src/engine/inspection/inspection-object';
+import { crawlTexts } from '../../../../src/index/quick-commands';
 import { isShown } from '../../../play/drawn-things';
 import { play } from './player';
 
@@ -42,8 +43,19 @@ test('every key of the driver does what he expects to see', () => {
   expect(turn('KeyA')).toBeLessThan(-0.2);
   const [wheel] = tank.t.wheels;
   const rolled = wheel!.rotation.x;
+  const prints: Vector3[] = [];
+  const stamp = vi.spyOn(game.effects, 'stampTrack').mockImplementation((printX, printZ, _yaw, _deep, isEnemy) => {
+    if (!isEnemy) prints.push(tank.t.g.worldToLocal(new Vector3(printX, tank.pos.y, printZ)));
+  });
+  turn('KeyD');
   hold('KeyW', 1);
+  stamp.mockRestore();
   expect([tank.sp > 3, wheel!.rotation.x > rolled + 1]).toEqual([true, true]);
+  // Under the two tracks, at the tail.
+  expect(prints.length).toBeGreaterThan(2);
+  expect(prints.map(({ x: side, z: ahead }) => [Math.abs(side), ahead])).toEqual(
+    prints.map(() => [expect.closeTo(2.1, 0), expect.closeTo(-2.8, 0)]),
+  );
   hold('Space', 1);
   expect(Math.abs(tank.sp)).toBeLessThan(0.5);
   hold('KeyS', 1);
@@ -71,6 +83,7 @@ test('every key of the driver does what he expects to see', () => {
   expect(physics.crawlRequested).toBe(true);
   hold('KeyQ', 0.1);
   expect(physics.crawlRequested).toBe(false);
+  expect(crawlTexts(game.publicGame.state().crawl).label).toBe('ВОССТАНОВЛЕНИЕ · 12 с');
 
   physics.tank!.quaternion.setFromEuler(0, 0, Math.PI);
   wait(0.1);

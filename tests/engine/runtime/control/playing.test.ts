@@ -20,6 +20,11 @@ test('the mouse aims, fires and sets the charge while the game holds it', () => 
   click();
   expect([game.score.stats.shots, game.publicGame.state().reload]).toEqual([1, expect.closeTo(1.15)]);
   expect(game.stage.flashLight.position.distanceTo(game.gun.launch().origin)).toBeLessThan(2);
+  const barrel = game.player.t.recoil.position;
+  frames(3);
+  expect(barrel.z).toBeLessThan(-0.8);
+  frames(30);
+  expect(barrel.z).toBeCloseTo(0);
   click(2);
   expect(opensMenu()).toBe(false);
   expect([game.score.stats.shots, game.player.heavy]).toEqual([2, game.player.heavyMax]);

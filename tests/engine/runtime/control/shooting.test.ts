@@ -1,7 +1,7 @@
 import { Vector3 } from 'three';
 import { beforeEach, expect, test, vi } from 'vitest';
 import type { Triple } from '../../../../src/math/vectors';
-import { isShown } from '../../../play/drawn-things';
+import { isInPicture, isShown } from '../../../play/drawn-things';
 import { placeOnPage } from '../../../play/screen';
 import { play } from './player';
 
@@ -107,12 +107,24 @@ test('an enemy sends its shells close by, calls out, and ends in the laser as a 
   expect([foe.alive, foe.hp < foe.hpMax]).toEqual([true, true]);
   press('KeyL');
   const way = new Vector3();
+  const inPicture = new Set<string>();
   for (let frame = 0; frame < 70 && foe.alive; frame++) {
     way.copy(foe.pos).sub(game.gun.laserLaunch().origin);
     tank.ty = Math.atan2(way.x, way.z) - tank.yaw;
     tank.elev = Math.asin((way.y + 1.5) / way.length());
     host.frame(50);
+    stage.scene.traverse((node) => {
+      if (node.name.startsWith('laser') && isInPicture(node, stage.camera, stage.scene)) inPicture.add(node.name);
+    });
   }
+  expect([...inPicture]).toEqual(
+    expect.arrayContaining([
+      'laser-actual-contact-sight',
+      'laser-contact-flare',
+      'laser-red-core',
+      'laser-outer-helix',
+    ]),
+  );
   release('KeyL');
   expect([foe.alive, score.stats.kills > kills]).toEqual([false, true]);
   expect(host.page.texts.get('hit-report-title')).toBe('ТАНК РАЗРУШЕН');
