@@ -57,6 +57,12 @@ test('shells from the side reach the hull, throw the track off on that side, and
   expect(combat.trackDamage.state()).toMatchObject({ left: 1, right: 0, damaged: true });
   // The side at +x is on the left of whoever looks along the gun.
   expect(messages).toEqual(['ЛЕВАЯ ГУСЕНИЦА СЛЕТЕЛА']);
+  // Ammunition that has been hit before goes off by itself.
+  combatState(player).modules.ammo = 30;
+  range.battle.spawnSimpleShot({ x: 30, y: 6.8, z: 0 }, { x: -90, y: 0.6, z: 0 }, 'e', 34, 11, 0.4);
+  range.step(0.5);
+  expect(page.texts.get('hit-report-detail')).toContain('БОЕКОМПЛЕКТ ВСПЫХНУЛ');
+  expect(range.blasts.slice(-2).map(({ R }) => R)).toEqual([6, 11]);
 
   combatState(player).modules.engine = 50;
   combat.trackDamage.requested = true;

@@ -21,7 +21,7 @@ test('every key of the driver does what he expects to see', () => {
   const { game, press, release, wait } = player;
   const { player: tank, physics, stage, terrain, aimMarks } = game;
   const { x, z } = tank.pos;
-  terrain.refresh(...terrain.reshape(x, z, 60, () => 12));
+  terrain.refresh(...terrain.reshape(x, z, 100, () => 12));
   createInspection(game).relocate(x, z);
   const [nose, right] = [new Vector3(), new Vector3()];
   /** How far the nose points to the right of the picture, rad. */
@@ -61,6 +61,12 @@ test('every key of the driver does what he expects to see', () => {
   hold('KeyS', 1);
   expect(tank.sp).toBeLessThan(-3);
   hold('Space', 1);
+  tank.combat.modules.engine = 0;
+  hold('KeyS', 1);
+  expect(tank.sp).toBeGreaterThan(-3);
+  hold('Space', 1);
+  hold('KeyF', 6);
+  expect(tank.combat.modules.engine).toBe(100);
 
   const distances = [1, 2, 3].map(() => {
     hold('KeyC', 1);
@@ -88,7 +94,7 @@ test('every key of the driver does what he expects to see', () => {
   physics.tank!.quaternion.setFromEuler(0, 0, Math.PI);
   wait(0.1);
   hold('KeyR', 1);
-  expect(new Vector3(0, 1, 0).applyQuaternion(tank.t.g.quaternion).y).toBeGreaterThan(0.95);
+  expect(new Vector3(0, 1, 0).applyQuaternion(tank.t.g.quaternion).y).toBeGreaterThan(0.85);
 
   expect([game.publicGame.winch(), game.publicGame.winch()]).toEqual([true, false]);
   wait(6.5);

@@ -153,13 +153,16 @@ test('a point out of reach is refused', () => {
 test.each(['ap', 'breach', 'pear'] as const)(
   'the camera that flies with a round of %s stays to see it burst',
   (ammo) => {
-    const { game, press, click, move, frames } = player;
+    const { game, host, press, click, move, wheel, frames } = player;
     const { position } = game.stage.camera;
+    const isPressed = () => host.page.attributes.get('follow-shell aria-pressed');
     frames(30);
     game.publicGame.ammo(ammo);
-    if (ammo === 'ap') press('KeyV');
-    else expect(game.publicGame.follow()).toBe(true);
+    if (ammo !== 'ap') expect([game.publicGame.follow(), isPressed()]).toEqual([true, 'true']);
     click();
+    // Not too late while it flies.
+    frames(3);
+    if (ammo === 'ap') press('KeyV');
     const shot = game.view.followedShell!;
     /** How far beside the round's way the camera flies, rad. */
     const aside = () => position.clone().sub(shot.p).setY(0).angleTo(shot.v.clone().setY(0).negate());
@@ -170,11 +173,17 @@ test.each(['ap', 'breach', 'pear'] as const)(
     frames(12);
     expect([position.distanceTo(shot.p) < 26, aside() > before + 0.3]).toEqual([true, true]);
     expect(game.player.ty).toBeCloseTo(aim);
+    const [nearer = 0, farther = 0] = [-120, 120].map((turn) => {
+      for (let notch = 0; notch < 3; notch++) wheel(turn);
+      frames(8);
+      return position.distanceTo(shot.p);
+    });
+    expect(farther - nearer).toBeGreaterThan(0.5);
     while (game.combat.projectiles.projectiles.some((round) => round === shot)) frames(1);
     frames(30);
     expect(game.view.following).toBe(true);
     frames(60);
     expect(game.view.following).toBe(false);
-    if (game.view.followEnabled) expect(game.publicGame.follow()).toBe(false);
+    if (game.view.followEnabled) expect([game.publicGame.follow(), isPressed()]).toEqual([false, 'false']);
   },
 );
