@@ -123,6 +123,7 @@ test.each([
   expect(range.blasts).toHaveLength(1 - bounces);
   expect(range.messages.includes('РИКОШЕТ')).toBe(bounces > 0);
   if (bounces) expect(shot?.v.length()).toBeCloseTo(0.68 * 60, -1);
+  expect(range.page.texts.get('hit-report-title')?.startsWith('РИКОШЕТ')).toBe(bounces > 0);
 });
 
 test('armour at a slant throws a round off, and the round flies on', () => {

@@ -55,8 +55,11 @@ test('a blast beside the tank is seen and felt, and then the picture is calm aga
   game.feed.showBigText('БАХ', 1);
   const centre = new Vector3(7, 1, 0).add(game.player.pos);
   const level = game.terrain.terrainHeight(centre.x, centre.z);
+  const scorch = vi.spyOn(game.effects, 'addScorch');
   game.battle.explode(centre, 12, 40);
   expect(game.terrain.terrainHeight(centre.x, centre.z)).toBeLessThan(level - 0.3);
+  expect([scorch.mock.calls[0]?.[0], flashLight.position]).toEqual([centre, centre]);
+  scorch.mockRestore();
   game.player.damage(30, 'ПРОВЕРКА', { source: 'direct' });
   frames(2);
   expect(Math.min(...opacities(), flashLight.intensity, billows.count)).toBeGreaterThan(0.1);
