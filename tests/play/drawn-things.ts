@@ -1,4 +1,14 @@
-import { type InstancedMesh, Matrix4, Mesh, type Object3D, Raycaster, type Sphere, Vector3 } from 'three';
+import {
+  type Camera,
+  Frustum,
+  type InstancedMesh,
+  Matrix4,
+  Mesh,
+  type Object3D,
+  Raycaster,
+  type Sphere,
+  Vector3,
+} from 'three';
 import type { FixedCamera } from '../../src/engine/contracts/worlds/further-world';
 import type { WholeGame } from './games/whole-game';
 
@@ -14,6 +24,8 @@ export interface SolidThing {
 
 /** It grows for the eye alone, in thousands, and would stand for whatever is missing beside it. */
 const GREENERY = new Set(['undergrowth', 'meadow', 'landscape-microdetails']);
+const view = new Frustum();
+const toView = new Matrix4();
 /** Far things are looked at in every twelfth frame only. */
 const FRAMES = 13;
 
@@ -71,6 +83,14 @@ export function drawnRound(scene: Object3D, place: Vector3, reach: number): (fro
 export function isShown(node: Object3D, scene: Object3D): boolean {
   if (node === scene) return true;
   return node.visible && node.parent !== null && isShown(node.parent, scene);
+}
+
+/** It is shown, and the renderer does not leave it out as lying beside the picture. */
+export function isInPicture(node: Object3D, camera: Camera, scene: Object3D): boolean {
+  if (!isShown(node, scene)) return false;
+  if (!node.frustumCulled || !(node as Mesh).geometry) return true;
+  view.setFromProjectionMatrix(toView.multiplyMatrices(camera.projectionMatrix, camera.matrixWorldInverse));
+  return view.intersectsObject(node);
 }
 
 /** Where a planet's path line ends: each of its points is two corners of a ribbon. */

@@ -66,6 +66,7 @@ test.each<{ ammo: AmmoId; armour: string; house: [fewest: number, most: number] 
   range.fire(ammo, ammo === 'pear' ? spot(0, 6.8, 57) : spot(2.15, 5.9, 56.3));
   range.step(4);
   expect(range.combat.hitReport.events[0]?.title).toBe(armour);
+  expect(range.battle.score.stats.hits).toBeGreaterThan(0);
 
   const village = firingRange();
   const home = buildHouse(village.structures, { x: 0, y: 5, z: 66 });
@@ -122,6 +123,7 @@ test.each([
   expect(range.blasts).toHaveLength(1 - bounces);
   expect(range.messages.includes('РИКОШЕТ')).toBe(bounces > 0);
   if (bounces) expect(shot?.v.length()).toBeCloseTo(0.68 * 60, -1);
+  expect(range.page.texts.get('hit-report-title')?.startsWith('РИКОШЕТ')).toBe(bounces > 0);
 });
 
 test('armour at a slant throws a round off, and the round flies on', () => {
