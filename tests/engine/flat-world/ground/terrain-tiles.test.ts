@@ -86,7 +86,7 @@ test('only the tiles that touch a change are cut again', () => {
   expect(cutAgain).toEqual([0, 1]);
 });
 
-test('near tiles and the far mesh together cover the map once, and a far crater is seen', () => {
+test('near tiles and the far mesh together cover the map once, and a crater is seen from near and far', () => {
   const own = new FlatLand({ profile: worldProfile('classic'), seed: 5, noise: new ValueNoise(80), puddles: [] });
   const tiles = tilesOf(own);
   own.followers.tiles = tiles;
@@ -101,8 +101,16 @@ test('near tiles and the far mesh together cover the map once, and a far crater 
     tiles.update(new Vector3(corner, 20, corner), 0);
     for (let along = -231; along < 240; along += 50) expect(heightsAt(along, along + 1.3)).toHaveLength(1);
   }
-  const [before = 0] = heightsAt(200.3, 200.1);
+  const seenFrom = (corner: number): number => {
+    tiles.update(new Vector3(corner, 20, corner), 0);
+    return heightsAt(200.3, 200.1)[0]!;
+  };
+  // On the way there and back, with a shot at either end.
+  const way = [-200, -20, 40, 100, 200];
+  const before = way.map(seenFrom);
   own.deformCrater(200, 200, 25, 2.5);
-  tiles.update(new Vector3(-200, 20, -200), 0);
-  expect(heightsAt(200.3, 200.1)[0]).toBeLessThan(before - 1);
+  const after = way.toReversed().map(seenFrom);
+  expect(Math.max(...after)).toBeLessThan(Math.min(...before) - 1);
+  own.deformCrater(200, 200, 25, 1.5);
+  expect(Math.max(...way.map(seenFrom))).toBeLessThan(Math.min(...after));
 });

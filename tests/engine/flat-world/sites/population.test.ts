@@ -122,8 +122,12 @@ test.each([
   const map = fill(world, seed);
   const { terrain, physics, ofKind, random } = map;
   const before = random.draws;
+  const stones = (ofKind('boulder') as Boulder[]).map((stone) => ({ stone, from: stone.pos.clone() }));
   settleMap(map);
   expect(random.draws).toBe(before);
+  // Down to the foot of their slope.
+  const rolls = stones.map(({ stone: { pos }, from }) => Math.hypot(pos.x - from.x, pos.z - from.z));
+  expect(Math.max(...rolls)).toBeLessThan(150);
 
   /** The first solid thing under a place, the structure itself left out. */
   const support = (x: number, y: number, z: number, own: GameEntity): number => {
