@@ -46,12 +46,12 @@ function buildRange(host: GlobeHost) {
 }
 
 /** The whole game on a globe whose map is bare and 10 m high, with the player at (0, 0), facing +z. */
-export async function firingRange(heightAt?: (x: number, z: number) => number) {
+export async function firingRange(...map: Parameters<typeof plainCapture>) {
   let built: ReturnType<typeof buildRange> | undefined;
   const { game } = await playableGame(globeQuery(42), {
     ...worldLoaders,
     async globe(ctx) {
-      const onRange = Object.create(ctx, { originalWorld: { value: plainCapture(heightAt) } });
+      const onRange = Object.create(ctx, { originalWorld: { value: plainCapture(...map) } });
       return new ArcadeGlobeWorld(onRange, (host) => (built = buildRange(host)));
     },
   });
