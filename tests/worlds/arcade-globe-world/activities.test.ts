@@ -49,6 +49,34 @@ test.each(['ap', 'he', 'pear'] as const)('a round of %s lands where its line end
   expect(nearest).toBeLessThan(ammo === 'pear' ? 1.5 : 0.3);
 });
 
+test('with V on, the camera goes with every shell down to its burst, and comes back', () => {
+  const { player, publicGame: keys, stage, view } = game;
+  const away = (place: Vector3) => stage.camera.position.distanceTo(place);
+  keys.follow();
+  for (const ammo of ['ap', 'cluster', 'pear'] as const) {
+    keys.ammo(ammo);
+    keys.power(0.25);
+    Object.assign(player, { ty: 0, elev: 0.4 });
+    pass(8, () => player.reload === 0);
+    expect(world.fire()).toBe(true);
+    const end = new Vector3();
+    let farthest = 0;
+    let count = 0;
+    for (; count < 600 && (count < 5 || view.following); count++) {
+      frames(1);
+      // Of a cluster, the charge in the middle.
+      const { round } = world.weapons.lastPlayerShot!;
+      if (!round.alive) continue;
+      end.copy(round.p);
+      if (count > 40) farthest = Math.max(farthest, away(end));
+    }
+    expect([farthest > 5, farthest < 30, count < 600], ammo).toEqual([true, true, true]);
+    expect(world.surface.signedDistance(end), ammo).toBeLessThan(6);
+    expect(away(player.pos)).toBeLessThan(30);
+  }
+  keys.follow();
+});
+
 test('the camera that follows shells goes on with that after a stay in another world', () => {
   game.publicGame.follow();
   world.leave();

@@ -248,8 +248,11 @@ test('with a wall behind it the tank stays in the picture, however high the gun 
     return isOver ? null : { hit: {}, fraction: 0.1, point: from };
   });
   Object.assign(player, { ty: 0, elev: 0.6 });
-  // Near behind the tank again.
+  // Near behind the tank again, and once through the sight, which sees past any wall.
   key('KeyC');
+  keys.zoom(true);
+  frames(30);
+  keys.zoom(false);
   frames(90);
   const { x, y } = up.multiplyScalar(1.6).add(player.pos).project(camera);
   expect(Math.max(Math.abs(x), Math.abs(y))).toBeLessThan(1);

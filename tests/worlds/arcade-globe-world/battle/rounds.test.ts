@@ -81,12 +81,20 @@ test('a tank is hit where it stands, and not where it has driven away from', () 
   expect([isMet(before), isMet(tank.pos)]).toEqual([false, true]);
 });
 
-test('the second gun fires its own round, and loads by itself', () => {
-  const { player, world, weapons } = range;
+test('the second gun fires its own round, and loads by itself; it sounds deeper than the first', () => {
+  const { game, player, world, weapons } = range;
+  const tone = vi.spyOn(game.sound, 'tone');
+  const deepest = () => Math.min(...tone.mock.calls.map(([pitch]) => pitch));
+  game.publicGame.ammo('ap');
   Object.assign(player, { reload: 0, heavy: 0 });
+  expect(world.fire()).toBe(true);
+  const first = deepest();
+  Object.assign(player, { reload: 0 });
   expect([world.fire(true), world.fire(true)]).toEqual([true, false]);
-  expect(weapons.shots.map(({ ammo }) => ammo.id)).toEqual(['he']);
+  expect(deepest()).toBeLessThan(first / 2);
+  expect(weapons.shots.map(({ ammo }) => ammo.id)).toEqual(['ap', 'he']);
   expect([player.reload, player.heavy]).toEqual([0, player.heavyMax]);
+  tone.mockRestore();
 });
 
 test('a shell draws a trail behind it', () => {
@@ -110,8 +118,16 @@ test('a fuse that outlives its tank still goes off, and reports no hit', () => {
   expect(range.weapons.events.map(({ type }) => type)).toEqual(['fire', 'embedded', 'fuse', 'impact']);
 });
 
-test('an enemy’s shell hurts the player; in god mode it bursts on him all the same', () => {
+test('an enemy’s shell hurts the player by its strength; in god mode it bursts on him all the same', () => {
   const { actors, at, player, game } = range;
+  game.godMode.set(false);
+  const [light, heavy] = [10, 40].map((damage) => {
+    player.hp = player.hpMax;
+    actors.shoot(at(25, 0, 2), player.pos.clone().addScaledVector(range.up(player.pos), 2), damage);
+    landed();
+    return player.hpMax - player.hp;
+  });
+  expect(heavy).toBeGreaterThan(2 * light!);
   for (const isGod of [false, true]) {
     game.godMode.set(isGod);
     player.hp = player.hpMax;
