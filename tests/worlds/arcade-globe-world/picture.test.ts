@@ -8,7 +8,7 @@ import { inPeace } from './content/peaceful-globe';
 
 installMatteLight();
 const { game, world, content, pass, frames } = inPeace(await globeGame(42));
-const { player, run, stage } = game;
+const { player, publicGame: keys, run, stage } = game;
 const { camera } = stage;
 const { surface } = world;
 const { environment } = world.globe;
@@ -77,13 +77,47 @@ test('the tank throws a shadow on the ground', () => {
   expect(sun.shadow.getFrustum().containsPoint(player.pos)).toBe(true);
 });
 
-test('the aiming line is in the picture, wherever the gun points', () => {
+test('the aiming line begins at the muzzle and is in the picture, wherever one aims and drives', () => {
   const { line } = world.globe.gunnery.preview;
+  let farthest = 0;
   for (let turn = 0; turn < 6; turn++) {
     Object.assign(player, { ty: turn, elev: 0.1 });
     world.aimChanged();
-    frames(20);
+    keys.move(turn % 2, 0);
+    for (let count = 0; count < 20; count++) {
+      frames(1);
+      const [first] = placesIn(line, 'position');
+      farthest = Math.max(farthest, first!.add(line.position).distanceTo(world.launch().origin));
+    }
     expect(isInPicture(line), `turned by ${turn} rad`).toBe(true);
+  }
+  keys.move(0, 0);
+  expect(farthest).toBeLessThan(0.5);
+  const switches = [keys.trajectory, keys.trajectory, () => world.toggleAtlas(), () => world.toggleAtlas()];
+  const shown = switches.map((press) => {
+    press();
+    frames(1);
+    return isInPicture(line);
+  });
+  expect(shown).toEqual([false, true, false, true]);
+});
+
+test('a blast leaves bare earth, and mud lies where the tank feels it', () => {
+  const { cover } = environment.look.land;
+  const { version } = cover;
+  const bare = () => (cover.image.data as Uint8Array).filter((value, byte) => byte % 4 === 3 && value > 0).length;
+  const before = bare();
+  content.ctx.explode(surface.surfacePoint(surface.site('airport').normal), 14, 1);
+  expect([bare() > before + 10, cover.version > version]).toEqual([true, true]);
+
+  const pools = content.owned.filter(({ name }) => name.endsWith('-pool'));
+  expect(pools).toHaveLength(surface.originalWorld.puddles.length);
+  for (const pool of pools) {
+    const [middle] = placesIn(pool, 'position');
+    expect([isShown(pool, world.scene), Math.abs(surface.waterAt(middle!).signedDistance) < 0.01]).toEqual([
+      true,
+      true,
+    ]);
   }
 });
 

@@ -211,6 +211,7 @@ test('only a near blast is replayed, and closing the replay gives the game back 
   blastAt(179);
   frames(2);
   const { clock, position } = world.state();
+  const { ty } = player;
   page.press('arcade-globe-panel-replay');
   frames(30);
   expect(world.globe.replay.state().progress).toBeGreaterThan(0);
@@ -218,7 +219,9 @@ test('only a near blast is replayed, and closing the replay gives the game back 
   world.globe.replay.seek(1.5);
   expect([world.fire(), world.toggleAtlas(), world.globe.replay.state().progress]).toEqual([false, false, 1]);
   expect(game.lock.held).toBe(false);
+  player.ty += 1;
   page.press('replay-exit');
+  expect(player.ty).toBe(ty);
   expect(world.state()).toMatchObject({ clock, position, replay: { active: false } });
   expect(game.lock.held).toBe(true);
   expect([page.classes.has('hud on'), page.classes.has('replaying')]).toEqual([true, false]);

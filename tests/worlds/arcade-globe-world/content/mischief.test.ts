@@ -194,4 +194,7 @@ test('each button of the mischief menu that shows leads to its object', () => {
   pass(4);
   // The picture goes along with it.
   expect([pos.distanceTo(start) > 10, world.atlas.target.distanceTo(pos) < 2]).toEqual([true, true]);
+  // So do its hits.
+  const above = pos.clone().addScaledVector(surface.upAt(pos), 12);
+  expect(combatRuntime.contact(above, pos)?.hit).toMatchObject({ kind: 'train' });
 });
