@@ -257,6 +257,7 @@ test('with a wall behind it the tank stays in the picture, however high the gun 
   frames(30);
   keys.zoom(false);
   frames(90);
+  expect(world.globe.combatRuntime.contact(player.pos, camera.position), 'it looks over the wall').toBeNull();
   const { x, y } = up.multiplyScalar(1.6).add(player.pos).project(camera);
   expect(Math.max(Math.abs(x), Math.abs(y))).toBeLessThan(1);
   wall.mockRestore();
