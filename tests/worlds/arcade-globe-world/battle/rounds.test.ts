@@ -56,12 +56,15 @@ test.each(['ap', 'dart', 'breach', 'pear', 'needle'] as const)('%s hurts a tank 
   tank.direction.copy(range.world.surface.chart.heading(x, z, Math.atan2(x, z) + Math.PI / 2));
   tank.hull.pose(0);
   tank.hp = 1000;
+  const { stats } = range.game.score;
+  const { hits: counted } = stats;
   range.shoot(ammo, range.at(x, z, 2));
   range.pass(3, () => eventsOf('tank-hit').length > 0);
   const hits = eventsOf('tank-hit');
   expect(hits).toHaveLength(1);
   expect(hits[0]!.damage).toBeGreaterThan(0);
   expect(1000 - tank.hp).toBeCloseTo(hits[0]!.damage as number);
+  expect(stats.hits).toBe(counted + 1);
   // The player reads of it.
   expect(range.game.combat.hitReport.events.at(-1)?.damage).toBe(hits[0]!.damage);
 });
@@ -95,6 +98,23 @@ test('the second gun fires its own round, and loads by itself; it sounds deeper 
   expect(weapons.shots.map(({ ammo }) => ammo.id)).toEqual(['ap', 'he']);
   expect([player.reload, player.heavy]).toEqual([0, player.heavyMax]);
   tone.mockRestore();
+});
+
+test('a double charge doubles a shell’s damage, and that of all bomblets of a cluster', () => {
+  const { player, weapons } = range;
+  const strengthOf = (ammo: 'ap' | 'cluster', seconds: number) => {
+    player.doubleT = seconds;
+    range.shoot(ammo, range.at(...nextPlace(60)));
+    range.pass(6, () => ammo === 'ap' || weapons.shots.length > 1);
+    const strengths = weapons.shots.map(({ dmg }) => dmg);
+    landed();
+    return strengths;
+  };
+  for (const ammo of ['ap', 'cluster'] as const) {
+    const usual = strengthOf(ammo, 0);
+    expect(strengthOf(ammo, 60)).toEqual(usual.map((damage) => 2 * damage));
+  }
+  player.doubleT = 0;
 });
 
 test('a shell draws a trail behind it', () => {
@@ -175,11 +195,13 @@ test('the laser burns through a heavy tank', () => {
   world.aimAt(range.at(x, z, 2));
   player.elev = -0.07;
   const tone = vi.spyOn(game.sound, 'tone');
+  const { hits } = game.score.stats;
   game.publicGame.laser(true);
   range.pass(12, () => !tank.alive);
   expect(tone).toHaveBeenCalledWith(760, 65, 0.4, 0.35, 'sawtooth');
   game.publicGame.laser(false);
   expect(tank.combat.lastHit).toMatchObject({ source: 'direct', destroyed: true });
+  expect(game.score.stats.hits).toBeGreaterThan(hits);
 });
 
 test('a full sky refuses further rounds until they are spent, and a launch that is nowhere throws', () => {
