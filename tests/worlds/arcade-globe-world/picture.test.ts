@@ -7,11 +7,15 @@ import { runningClocks } from '../../play/shader-inputs';
 import { inPeace } from './content/peaceful-globe';
 
 installMatteLight();
-const { game, world, content, pass, frames } = inPeace(await globeGame(42));
+const { game, world, content, pass, frames, putTank } = inPeace(await globeGame(42));
 const { player, publicGame: keys, run, stage } = game;
 const { camera } = stage;
 const { surface } = world;
 const { environment } = world.globe;
+
+// Far round the planet from the map's middle, where up is not the flat map's.
+putTank(surface.site('watch3').point(30, 30));
+pass(1);
 
 /** As the renderer decides it. */
 function isInPicture(node: Object3D): boolean {

@@ -7,7 +7,8 @@ let range: FiringRange;
 let lane = 0;
 
 beforeAll(async () => {
-  range = await firingRange();
+  // Far from the map's middle: there a frame of the ground differs from the flat map's.
+  range = await firingRange(undefined, { cell: 15, spawn: { position: [400, 10, -400], yaw: 1 } });
 });
 afterEach(() => {
   expect(range.combatRuntime.errors).toEqual([]);
@@ -41,7 +42,7 @@ test.each([
   expect([...owners]).toEqual(['p']);
   const impacts = eventsOf('impact').map(({ position }) => new Vector3(...position!));
   expect(impacts).toHaveLength(blasts);
-  expect(Math.min(...impacts.map((point) => point.distanceTo(target)))).toBeLessThan(ammo === 'cluster' ? 25 : 8);
+  expect(Math.min(...impacts.map((point) => point.distanceTo(target)))).toBeLessThan(ammo === 'cluster' ? 16 : 8);
   // Where the camera has followed it to.
   const { p: followed } = weapons.lastPlayerShot!;
   expect(Math.min(...impacts.map((point) => point.distanceTo(followed)))).toBeLessThan(3);
@@ -53,7 +54,7 @@ test.each([
 test.each(['ap', 'dart', 'breach', 'pear', 'needle'] as const)('%s hurts a tank once, through its armour', (ammo) => {
   const [x, z] = nextPlace(45);
   const tank = range.dummy(x, z);
-  tank.direction.copy(range.world.surface.chart.heading(x, z, Math.atan2(x, z) + Math.PI / 2));
+  tank.direction.copy(range.heading(x, z, Math.atan2(x, z) + Math.PI / 2));
   tank.hull.pose(0);
   tank.hp = 1000;
   const { stats } = range.game.score;
@@ -175,8 +176,9 @@ test('a big round bursts beside a bomber, which pays once and crashes', () => {
   const { actors, weapons, rewards } = range;
   rewards.length = 0;
   const bomber = new GlobeBomber(actors, { seed: 3 });
-  // It climbs, and the round goes by 13 m over it.
-  const beside = bomber.pos.clone().addScaledVector(range.up(bomber.pos), 22).addScaledVector(bomber.dir, 40);
+  // Once it flies level, the round goes by 13 m over it.
+  range.pass(3);
+  const beside = bomber.pos.clone().addScaledVector(range.up(bomber.pos), 13).addScaledVector(bomber.dir, 40);
   weapons.spawnProjectile({
     position: beside,
     velocity: bomber.dir.clone().multiplyScalar(-60),
