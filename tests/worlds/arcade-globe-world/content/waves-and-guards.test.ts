@@ -56,15 +56,18 @@ test('guards wait for the end of the protection and appear out of sight; a wreck
   expect([score.score, player.hp]).toEqual([400, 0]);
 });
 
-test('a tank of a wave that has strayed behind the horizon comes back, wherever it was held', async () => {
+test('a tank of a wave that has strayed behind the horizon comes back, wherever it was held; a guard stays', async () => {
   const { game, content, pass, world } = inPeace(await globeGame(42));
   const { pos } = game.player;
+  const position = world.surface.site('airport').point();
   const tank = content.reinforcements.spawnEnemy(1)!;
-  tank.hull.moveTo(world.surface.site('airport').point());
-  // Whatever holds it.
-  tank.driver.drive = () => undefined;
+  tank.hull.moveTo(position);
+  const guard = content.reinforcements.spawnEnemy(1, position, { guard: { id: 'airport', position } })!;
+  // Whatever holds them.
+  for (const one of [tank, guard]) one.driver.drive = () => undefined;
   pass(25);
   expect(tank.pos.distanceTo(pos)).toBeGreaterThan(110);
   pass(10);
   expect(tank.pos.distanceTo(pos)).toBeLessThan(110);
+  expect(guard.pos.distanceTo(position)).toBeLessThan(5);
 });

@@ -70,6 +70,7 @@ test('light and sky go round the planet with the player, and not with his hull',
   look(150, -120);
   const up = chart.direction(150, -120);
   const [before, sky] = [toSun(), skyDome!.quaternion.clone()];
+  expect(skyDome!.position.distanceTo(camera.position)).toBeLessThan(1);
   expect([before.dot(up), before.length()]).toEqual([expect.closeTo(105), expect.closeTo(Math.hypot(105, 50, 35))]);
   expect(sun.target.position.distanceTo(tank.position)).toBeLessThan(0.05);
   for (const above of [
@@ -88,9 +89,12 @@ test('light and sky go round the planet with the player, and not with his hull',
     0,
     expect.closeTo(0),
   ]);
+  const { material } = environment.groundMesh;
+  const { version } = material;
   quality = 0;
   look(0, 0);
   expect([skyDome!.visible, sun.castShadow]).toEqual([true, false]);
+  expect(material.version, 'the ground is drawn plainer').toBeGreaterThan(version);
   quality = 1;
 });
 
