@@ -1,6 +1,7 @@
 import {
   type Camera,
   Frustum,
+  type InstancedBufferGeometry,
   type InstancedMesh,
   Matrix4,
   Mesh,
@@ -61,6 +62,27 @@ function drawnCopies(scene: Object3D): DrawnCopy[] {
 }
 
 export const drawnSpheres = (scene: Object3D): Sphere[] => drawnCopies(scene).map(({ sphere }) => sphere);
+
+/** How many things lie exactly in their own likeness: a batch draws them, and they draw themselves as well. */
+export function countDrawnTwice(scene: Object3D): number {
+  const copies = drawnCopies(scene);
+  const places = copies.map(
+    ({ mesh, matrix }) => `${mesh.geometry.id} ${matrix.elements.map((value) => value.toFixed(3))}`,
+  );
+  return copies.length - new Set(places).size;
+}
+
+/** Where smoke, fire and dust hang in the air: each puff is a square of its cloud's mesh. */
+export function puffsIn(scene: Object3D): Vector3[] {
+  const puffs: Vector3[] = [];
+  scene.traverseVisible((node) => {
+    const { attributes, instanceCount } = ((node as Mesh).geometry ?? {}) as Partial<InstancedBufferGeometry>;
+    const places = attributes?.ball ?? attributes?.spot;
+    if (!places) return;
+    for (let puff = 0; puff < instanceCount!; puff++) puffs.push(new Vector3().fromBufferAttribute(places, puff));
+  });
+  return puffs;
+}
 
 /** What a frame draws round a place: how far the nearest surface on a line lies from a point of that line, m. */
 export function drawnRound(scene: Object3D, place: Vector3, reach: number): (from: Vector3, point: Vector3) => number {
