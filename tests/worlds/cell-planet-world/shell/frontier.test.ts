@@ -1,8 +1,18 @@
-import { type BufferGeometry, type Mesh, type MeshStandardMaterial, type Object3D, Vector3 } from 'three';
+import {
+  type BufferGeometry,
+  type InstancedMesh,
+  type Mesh,
+  type MeshStandardMaterial,
+  type Object3D,
+  Vector3,
+} from 'three';
 import { beforeAll, describe, expect, test, vi } from 'vitest';
 import { MINIMAP_SIZE } from '../../../../src/engine/rendering/minimap-player';
+import { meshesUnder } from '../../../../src/models/kit/meshes-under';
 import { CellPlanetWorld } from '../../../../src/worlds/cell-planet-world';
+import type { FaunaCreature } from '../../../../src/worlds/cell-planet-world/shell/fauna/fauna-creature';
 import type { ActivitySite } from '../../../../src/worlds/cell-planet-world/shell/frontier/activity-site';
+import { meshBoundsInFrame } from '../../../../src/worlds/cell-planet-world/shell/model-vertices';
 import { directionAt } from '../../../../src/worlds/cell-planet-world/surface/arcs';
 import type { ShotTarget } from '../../../../src/worlds/cell-planet-world/surface/shot-target';
 import { surfaceFrame } from '../../../../src/worlds/planet-trajectory';
@@ -54,6 +64,9 @@ function stopAt({ position, region }: ActivitySite): void {
   driveTo(at, position.clone().lerp(region.position, 0.12), 10, 5);
   at.pass(4, () => Math.abs(at.game.player.sp) < 0.5);
 }
+
+/** Of a creature's model, m. */
+const heightOf = ({ rig }: FaunaCreature): number => meshBoundsInFrame(rig!.root, meshesUnder(rig!.root)).max.y;
 
 /** What the atlas says beside the regions' names. */
 function notesOfAtlas(): string[] {
@@ -136,7 +149,9 @@ describe('the frontier, played from its operation', () => {
     expect([...shells].filter((mesh) => isShown(mesh, planet.scene))).toHaveLength(list.length);
     expect(seen).toBeGreaterThan(5);
     expect(gun).toHaveBeenCalled();
-    expect(eventsOf('raider-impact').at(-1)).toMatchObject({ target: 'player' });
+    const { target, shotId } = eventsOf('raider-impact').at(-1)!;
+    expect(target).toBe('player');
+    expect(list.find(({ id }) => id === shotId)?.ricochets, 'it ends there, or glances off').not.toBe(0);
     expect(game.player.hp).toBeLessThan(game.player.hpMax);
   });
 
@@ -197,22 +212,29 @@ describe('the frontier, played from its operation', () => {
     game.godMode.set(true);
     for (const creature of planet.fauna.entities.slice(0, 3)) {
       const { returns } = creature;
+      confront(creature.home, 50);
+      const atEase = heightOf(creature);
       confront(creature.pos, 16);
       at.pass(14, () => creature.phase === 'hide');
       expect(creature.phase, creature.id).toBe('hide');
       expect(creature.pos.distanceTo(game.player.pos), creature.id).toBeGreaterThan(14);
+      expect(heightOf(creature), creature.id).toBeLessThan(0.95 * atEase);
       // What a shell meets has fled with it.
       const prop = planet.interactables.registry.get(creature.id)!;
       expect(prop.pos.distanceTo(creature.pos), creature.id).toBeLessThan(4);
       confront(creature.home, 58);
       at.pass(40, () => creature.returns > returns);
       expect(creature.returns, creature.id).toBe(returns + 1);
+      expect(heightOf(creature), creature.id).toBeGreaterThan(0.97 * atEase);
       expect(creature.state().support?.minGap ?? 0.014).toBeCloseTo(0.014, 1);
     }
     expect(planet.activities.sites[1]!.faunaRestored).toBe(true);
     const [amoeba] = planet.fauna.entities;
     confront(amoeba!.home, 50);
-    at.pass(5);
+    const [meadow, feet] = [amoeba!.pos.clone(), amoeba!.rig!.supportMeshes[0] as InstancedMesh];
+    const steps = new Set<number>();
+    at.pass(20, () => void steps.add(feet.instanceMatrix.array[12]!));
+    expect([amoeba!.pos.distanceTo(meadow) > 0.3, steps.size > 20], 'it grazes on its feet').toEqual([true, true]);
     const { episode } = amoeba!;
     shootAt(at, amoeba!.pos.clone().lerp(game.player.pos, 0.3));
     at.pass(0.5);

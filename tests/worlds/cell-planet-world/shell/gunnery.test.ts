@@ -133,6 +133,8 @@ describe("the planet's gun", () => {
       const isSet = world.presetOrbit();
       outcomes.add(isSet);
       if (!isSet) expect(aim()).toEqual(before);
+      // The slider of the charge follows.
+      expect(host.sent.findLast(({ event }) => event === 'korvant:power')?.detail).toBe(player.power);
       expect(message.mock.lastCall?.[0]).toMatch(isSet ? /^КАСАТЕЛЬНЫЙ ПРИЦЕЛ ВЫСТАВЛЕН/ : /ОРБИТ|УПРЁТСЯ/);
     }
     expect([outcomes.size, world.ctx.ammo()]).toEqual([2, 'ap']);

@@ -121,7 +121,9 @@ describe('the land', () => {
   });
 
   test('shows water where the tank meets it', () => {
-    const { landscape, locations, planetNature, scene } = at.planet;
+    const { landscape, locations, planetNature, scene, clock } = at.planet;
+    at.pass(0.1);
+    expect(landscape.state().time, 'its waves run').toBeCloseTo(clock.time, 1);
     const { river, clouds } = planetNature!;
     expect([river, clouds].map((thing) => isShown(thing, scene))).toEqual([true, true]);
     const isWater = (point: Vector3) => locations.surface(point).liquid;
