@@ -90,6 +90,7 @@ describe('the devourer, played', () => {
     at.draw();
     expect(at.camera.fov).toBe(68);
     expect(centre.levelDistance(at.camera.position)).toBeLessThan(21.1);
+    expect(planet.props.contact(game.player.pos, at.camera.position), 'a wall before the camera').toBeNull();
     expect(exitOnMap(at)).toEqual(['#efbe72']);
     expect(planet.terrain.signedDistance(at.camera.position)).toBeGreaterThan(3);
 

@@ -127,7 +127,10 @@ describe('the frontier, played from its operation', () => {
     expect(lines).toEqual([false, true]);
     expect(texts.get('cell-planet-panel-encounter')).toMatch(/^ТАНК ЦЕЛИТСЯ · 1\.[56] С/);
     expect(attributes.get('cell-planet-panel-encounter data-danger')).toBe('critical');
+    const ring = raider.look.guide.children[0]!;
+    const wide = ring.scale.x;
     at.pass(0.5);
+    expect(ring.scale.x).toBeLessThan(0.9 * wide);
     at.draw();
     expect(texts.get('cell-planet-panel-encounter')).toMatch(/^ТАНК ЦЕЛИТСЯ · 1\.[01] С/);
     const gun = vi.spyOn(world.ctx, 'enemyGunSound');
@@ -140,7 +143,9 @@ describe('the frontier, played from its operation', () => {
       for (const { p, v, look } of list) {
         shells.add(look.mesh);
         const nose = look.mesh.getWorldDirection(new Vector3());
-        if (isShown(look.mesh, planet.scene) && look.mesh.position.distanceTo(p) < 0.1 && nose.angleTo(v) < 0.1) seen++;
+        const isTrailed = endOfLine(look.trail).distanceTo(p) < 0.1 && isShown(look.trail, planet.scene);
+        const isThere = isShown(look.mesh, planet.scene) && look.mesh.position.distanceTo(p) < 0.1;
+        if (isThere && isTrailed && nose.angleTo(v) < 0.1) seen++;
       }
       return game.player.hp < game.player.hpMax;
     });
@@ -170,6 +175,9 @@ describe('the frontier, played from its operation', () => {
       );
     confront(raider.pos, 30);
     expect(isOnMap()).toBe(true);
+    world.aimAt(raider.aimPoint());
+    draw();
+    expect(host.page.texts.get('rng')).toBe('ЦЕЛЬ');
     destroy(raider);
     expect(isOnMap()).toBe(false);
     expect([planet.physics.world.bodies.includes(raider.chassis.body), game.score.stats.kills]).toEqual([
@@ -185,6 +193,7 @@ describe('the frontier, played from its operation', () => {
     expect(message).toHaveBeenLastCalledWith('ЗАРАЖЁННЫЙ ДОЗОР: УЧАСТОК ЧИСТ. У РЕЦЕПТОРА ЕСТЬ ATP.');
     stopAt(site);
     colours.push(bud.material.color.getHex());
+    expect(site.look.petals.filter(({ visible }) => visible)).toHaveLength(3);
     const won = readMinimap((context) => world.drawMini(context, MINIMAP_SIZE)).filter(
       ({ colour }) => colour === '#a0dd9c',
     );
@@ -192,6 +201,7 @@ describe('the frontier, played from its operation', () => {
     game.player.hp = game.player.hpMax - 9.6;
     draw();
     expect(host.page.texts.get('planet-activity-action')).toBe('Забрать +3 ATP · E');
+    expect(host.page.texts.get('cell-planet-panel-hint')).toMatch(/^Остановись\. Можно забрать энергию/);
     expect(host.page.texts.get('planet-activity-marker')).toMatch(/^◇ ATP · \d+ м$/);
     expect(host.page.attributes.get('planet-activity-action disabled')).toBeUndefined();
     host.page.press('planet-activity-action');
@@ -256,6 +266,7 @@ describe('the frontier, played from its operation', () => {
     expect(raider.phase).toBe('patrol');
     expect(raider.chassis.travel).toBeGreaterThan(5);
     expect(raider.pos.distanceTo(raider.chassis.body.position)).toBeLessThan(1e-6);
+    expect(raider.t.wheels[0]!.rotation.x).toBeGreaterThan(5);
     confront(raider.pos, 30);
     at.pass(15, () => raider.phase === 'aim');
     const splash = { splash: true, hitId: 'twice' };
