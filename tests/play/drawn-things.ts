@@ -1,4 +1,15 @@
-import { type InstancedMesh, Matrix4, Mesh, type Object3D, Raycaster, type Sphere, Vector3 } from 'three';
+import {
+  type BufferGeometry,
+  FrontSide,
+  type InstancedMesh,
+  type Material,
+  Matrix4,
+  Mesh,
+  type Object3D,
+  Raycaster,
+  type Sphere,
+  Vector3,
+} from 'three';
 import type { FixedCamera } from '../../src/engine/contracts/worlds/further-world';
 import type { WholeGame } from './games/whole-game';
 
@@ -16,6 +27,8 @@ export interface SolidThing {
 const GREENERY = new Set(['undergrowth', 'meadow', 'landscape-microdetails']);
 /** Far things are looked at in every twelfth frame only. */
 const FRAMES = 13;
+/** So many of a shape's triangles are looked at. */
+const FACES = 200;
 
 interface DrawnCopy {
   readonly mesh: Mesh;
@@ -49,6 +62,38 @@ function drawnCopies(scene: Object3D): DrawnCopy[] {
 }
 
 export const drawnSpheres = (scene: Object3D): Sphere[] => drawnCopies(scene).map(({ sphere }) => sphere);
+
+/** The names of shapes whose light falls on their inner side, or that stand nowhere. */
+export function findUnlit(scene: Object3D): string[] {
+  const unlit = new Set<string>();
+  const known = new Set<BufferGeometry>();
+  const [a, b, c, face, normal] = Array.from({ length: 5 }, () => new Vector3());
+  scene.traverse((node) => {
+    if (!(node instanceof Mesh)) return;
+    const name = node.name || node.parent?.name || node.type;
+    if (node.matrixWorld.elements.some(Number.isNaN)) unlit.add(name);
+    const { geometry } = node as Mesh;
+    const [material] = [node.material].flat() as Material[];
+    const { position: places, normal: normals } = geometry.attributes;
+    if (known.has(geometry) || !normals || !('emissive' in material!) || material.side !== FrontSide) return;
+    known.add(geometry);
+    const corners = geometry.index?.count ?? places!.count;
+    const stride = 3 * Math.ceil(corners / 3 / FACES);
+    let dark = 0;
+    for (let first = 0; first < corners; first += stride) {
+      const [i, j, k] = [0, 1, 2].map((corner) => geometry.index?.getX(first + corner) ?? first + corner);
+      a!.fromBufferAttribute(places!, i!);
+      face!.subVectors(b!.fromBufferAttribute(places!, j!), a!).cross(c!.fromBufferAttribute(places!, k!).sub(a!));
+      normal!
+        .fromBufferAttribute(normals, i!)
+        .add(b!.fromBufferAttribute(normals, j!))
+        .add(c!.fromBufferAttribute(normals, k!));
+      if (!(normal!.dot(face!) >= 0)) dark++;
+    }
+    if (dark > (0.2 * corners) / stride) unlit.add(name);
+  });
+  return [...unlit];
+}
 
 /** What a frame draws round a place: how far the nearest surface on a line lies from a point of that line, m. */
 export function drawnRound(scene: Object3D, place: Vector3, reach: number): (from: Vector3, point: Vector3) => number {

@@ -125,12 +125,12 @@ test('what a frame leaves out is behind the planet, from low, from high and from
   const { planet, camera } = at;
   const { landscape, ecology, pumps, traffic, neurons, raiders, physics } = planet;
   const standing = [landscape, ecology, pumps, traffic, neurons].flatMap(({ root }) => root.children);
-  const things = [...standing, ...raiders.entities.map(({ g }) => g)];
-  let shown: Object3D[] = [];
+  // A raider that sleeps is hidden by itself.
+  const things = [...standing, ...raiders.entities.map(({ g }) => g).filter(({ visible }) => visible)];
   let hidden = 0;
   const missed = new Set<string>();
   const render = vi.spyOn(planet.drawer, 'render').mockImplementation(() => {
-    for (const thing of shown.filter(({ visible }) => !visible)) {
+    for (const thing of things.filter(({ visible }) => !visible)) {
       hidden++;
       let vertices = 0;
       const solid = meshesUnder(thing).filter((mesh) => mesh.visible && !(mesh instanceof InstancedMesh));
@@ -141,7 +141,6 @@ test('what a frame leaves out is behind the planet, from low, from high and from
   });
   for (const up of Array.from({ length: 12 }, (_, index) => fibonacciDirection(index, 12))) {
     for (const height of [8, 60, 500]) {
-      shown = things.filter(({ visible }) => visible);
       const eye = planet.terrain.surfacePoint(up, height);
       look(eye, height > 100 ? new Vector3() : eye.clone().addScaledVector(aside(up), 30));
     }
