@@ -1,4 +1,4 @@
-import { Vector3 } from 'three';
+import { type MeshStandardMaterial, Vector3 } from 'three';
 import { describe, expect, test, vi } from 'vitest';
 import { MINIMAP_SIZE } from '../../../../src/engine/rendering/minimap-player';
 import { readPanel } from '../../../../src/worlds/cell-planet-world/shell/hud/read-panel';
@@ -95,7 +95,11 @@ describe('the devourer, played', () => {
     expect(planet.terrain.signedDistance(at.camera.position)).toBeGreaterThan(3);
 
     const score = game.score.score;
-    for (let shots = 0; shots < 4 && amber.alive; shots++) shootAt(at, amber.aimPoint());
+    const tissue = amber.mesh.material as MeshStandardMaterial;
+    const calm = tissue.emissiveIntensity;
+    shootAt(at, amber.aimPoint());
+    expect(tissue.emissiveIntensity).toBeGreaterThan(3 * calm);
+    for (let shots = 0; shots < 3 && amber.alive; shots++) shootAt(at, amber.aimPoint());
     expect(devourer.state()).toMatchObject({ phase: 'breached', exit: { open: true }, colliders: { enabled: 13 } });
     expect([isShown(amber.mesh, planet.scene), signOf(at)]).toEqual([false, expect.stringMatching(/^◇ ВЫХОД/)]);
     expect(exitOnMap(at)).toEqual(['#bfe69b']);

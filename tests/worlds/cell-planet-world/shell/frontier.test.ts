@@ -317,6 +317,9 @@ describe('the frontier, played from its operation', () => {
     stopAt(site);
     at.pass(30, () => site.hits > 0);
     expect(site.dna).toBe(96);
+    at.draw();
+    expect(at.host.page.texts.get('cell-planet-panel-encounter')).toMatch(`${site.name} · `);
+    expect(at.host.page.texts.get('cell-planet-panel-encounter')).toMatch(/· Защити ДНК 96% · врагов 3$/);
     const isDnaShown = () => site.group.children.some((part) => part.type === 'Group' && isShown(part, planet.scene));
     expect(isDnaShown()).toBe(true);
     expect(world.interact('activity').message).toBe('СНАЧАЛА ОСВОБОДИ УЧАСТОК.');

@@ -7,6 +7,8 @@ import {
   type Mesh,
   type MeshStandardMaterial,
   type Object3D,
+  Raycaster,
+  Vector2,
   Vector3,
 } from 'three';
 import { beforeAll, expect, test, vi } from 'vitest';
@@ -128,6 +130,7 @@ test('what a frame leaves out is behind the planet, from low, from high and from
   // A raider that sleeps is hidden by itself.
   const things = [...standing, ...raiders.entities.map(({ g }) => g).filter(({ visible }) => visible)];
   let hidden = 0;
+  const ray = new Raycaster();
   const missed = new Set<string>();
   const render = vi.spyOn(planet.drawer, 'render').mockImplementation(() => {
     for (const thing of things.filter(({ visible }) => !visible)) {
@@ -143,6 +146,16 @@ test('what a frame leaves out is behind the planet, from low, from high and from
     for (const height of [8, 60, 500]) {
       const eye = planet.terrain.surfacePoint(up, height);
       look(eye, height > 100 ? new Vector3() : eye.clone().addScaledVector(aside(up), 30));
+      for (const [x, y] of [
+        [0, -0.5],
+        [-0.7, -0.8],
+        [0.7, -0.3],
+      ] as const) {
+        ray.setFromCamera(new Vector2(x, y), camera);
+        const ground = physics.groundContact(eye, ray.ray.at(900, new Vector3()))?.point.distanceTo(eye);
+        const drawn = ray.intersectObject(planet.ground.membrane)[0]?.distance ?? 0;
+        if (ground && Math.abs(drawn - ground) > 3 + 0.05 * ground) missed.add(`ground, ${height} m below`);
+      }
     }
   }
   render.mockRestore();

@@ -77,10 +77,12 @@ describe('the land', () => {
   });
 
   test('leaves the route open, and keeps trees out of the water and of each other', () => {
-    const { locations, planetNature } = at.planet;
+    const { locations, planetNature, activities, raiders } = at.planet;
     const { entries } = planetNature!;
     const trees = entries.filter(({ kind }) => kind === 'planet-tree').map(({ position }) => position);
     expect(trees).toHaveLength(320);
+    for (const pad of [...activities.pads(), ...raiders.entities.map(({ pos }) => pos)])
+      expect(Math.min(...trees.map((tree) => tree.distanceTo(pad)))).toBeGreaterThan(7);
     expect(Math.min(...entries.map(({ position }) => locations.routeSample(position).distance))).toBeGreaterThan(11);
     expect(trees.some((tree) => locations.surface(tree).liquid)).toBe(false);
     expect(trees.some((tree) => trees.some((other) => other !== tree && other.distanceTo(tree) < 3.6))).toBe(false);
