@@ -1,8 +1,11 @@
 import {
+  type BufferGeometry,
   type Camera,
+  FrontSide,
   Frustum,
   type InstancedBufferGeometry,
   type InstancedMesh,
+  type Material,
   Matrix4,
   Mesh,
   type Object3D,
@@ -29,6 +32,8 @@ const view = new Frustum();
 const toView = new Matrix4();
 /** Far things are looked at in every twelfth frame only. */
 const FRAMES = 13;
+/** So many of a shape's triangles are looked at. */
+const FACES = 200;
 
 interface DrawnCopy {
   readonly mesh: Mesh;
@@ -82,6 +87,38 @@ export function puffsIn(scene: Object3D): Vector3[] {
     for (let puff = 0; puff < instanceCount!; puff++) puffs.push(new Vector3().fromBufferAttribute(places, puff));
   });
   return puffs;
+}
+
+/** The names of shapes whose light falls on their inner side, or that stand nowhere. */
+export function findUnlit(scene: Object3D): string[] {
+  const unlit = new Set<string>();
+  const known = new Set<BufferGeometry>();
+  const [a, b, c, face, normal] = Array.from({ length: 5 }, () => new Vector3());
+  scene.traverse((node) => {
+    if (!(node instanceof Mesh)) return;
+    const name = node.name || node.parent?.name || node.type;
+    if (node.matrixWorld.elements.some(Number.isNaN)) unlit.add(name);
+    const { geometry } = node as Mesh;
+    const [material] = [node.material].flat() as Material[];
+    const { position: places, normal: normals } = geometry.attributes;
+    if (known.has(geometry) || !normals || !('emissive' in material!) || material.side !== FrontSide) return;
+    known.add(geometry);
+    const corners = geometry.index?.count ?? places!.count;
+    const stride = 3 * Math.ceil(corners / 3 / FACES);
+    let dark = 0;
+    for (let first = 0; first < corners; first += stride) {
+      const [i, j, k] = [0, 1, 2].map((corner) => geometry.index?.getX(first + corner) ?? first + corner);
+      a!.fromBufferAttribute(places!, i!);
+      face!.subVectors(b!.fromBufferAttribute(places!, j!), a!).cross(c!.fromBufferAttribute(places!, k!).sub(a!));
+      normal!
+        .fromBufferAttribute(normals, i!)
+        .add(b!.fromBufferAttribute(normals, j!))
+        .add(c!.fromBufferAttribute(normals, k!));
+      if (!(normal!.dot(face!) >= 0)) dark++;
+    }
+    if (dark > (0.2 * corners) / stride) unlit.add(name);
+  });
+  return [...unlit];
 }
 
 /** What a frame draws round a place: how far the nearest surface on a line lies from a point of that line, m. */

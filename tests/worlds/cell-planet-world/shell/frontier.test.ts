@@ -1,8 +1,18 @@
-import { type BufferGeometry, type Mesh, type MeshStandardMaterial, type Object3D, Vector3 } from 'three';
+import {
+  type BufferGeometry,
+  type InstancedMesh,
+  type Mesh,
+  type MeshStandardMaterial,
+  type Object3D,
+  Vector3,
+} from 'three';
 import { beforeAll, describe, expect, test, vi } from 'vitest';
 import { MINIMAP_SIZE } from '../../../../src/engine/rendering/minimap-player';
+import { meshesUnder } from '../../../../src/models/kit/meshes-under';
 import { CellPlanetWorld } from '../../../../src/worlds/cell-planet-world';
+import type { FaunaCreature } from '../../../../src/worlds/cell-planet-world/shell/fauna/fauna-creature';
 import type { ActivitySite } from '../../../../src/worlds/cell-planet-world/shell/frontier/activity-site';
+import { meshBoundsInFrame } from '../../../../src/worlds/cell-planet-world/shell/model-vertices';
 import { directionAt } from '../../../../src/worlds/cell-planet-world/surface/arcs';
 import type { ShotTarget } from '../../../../src/worlds/cell-planet-world/surface/shot-target';
 import { surfaceFrame } from '../../../../src/worlds/planet-trajectory';
@@ -55,6 +65,9 @@ function stopAt({ position, region }: ActivitySite): void {
   driveTo(at, position.clone().lerp(region.position, 0.12), 10, 5);
   at.pass(4, () => Math.abs(at.game.player.sp) < 0.5);
 }
+
+/** Of a creature's model, m. */
+const heightOf = ({ rig }: FaunaCreature): number => meshBoundsInFrame(rig!.root, meshesUnder(rig!.root)).max.y;
 
 /** What the atlas says beside the regions' names. */
 function notesOfAtlas(): string[] {
@@ -122,7 +135,10 @@ describe('the frontier, played from its operation', () => {
     expect(lines).toEqual([false, true]);
     expect(texts.get('cell-planet-panel-encounter')).toMatch(/^ТАНК ЦЕЛИТСЯ · 1\.[56] С/);
     expect(attributes.get('cell-planet-panel-encounter data-danger')).toBe('critical');
+    const ring = raider.look.guide.children[0]!;
+    const wide = ring.scale.x;
     at.pass(0.5);
+    expect(ring.scale.x).toBeLessThan(0.9 * wide);
     at.draw();
     expect(texts.get('cell-planet-panel-encounter')).toMatch(/^ТАНК ЦЕЛИТСЯ · 1\.[01] С/);
     const gun = vi.spyOn(world.ctx, 'enemyGunSound');
@@ -135,7 +151,9 @@ describe('the frontier, played from its operation', () => {
       for (const { p, v, look } of list) {
         shells.add(look.mesh);
         const nose = look.mesh.getWorldDirection(new Vector3());
-        if (isShown(look.mesh, planet.scene) && look.mesh.position.distanceTo(p) < 0.1 && nose.angleTo(v) < 0.1) seen++;
+        const isTrailed = endOfLine(look.trail).distanceTo(p) < 0.1 && isShown(look.trail, planet.scene);
+        const isThere = isShown(look.mesh, planet.scene) && look.mesh.position.distanceTo(p) < 0.1;
+        if (isThere && isTrailed && nose.angleTo(v) < 0.1) seen++;
       }
       return game.player.hp < game.player.hpMax;
     });
@@ -144,7 +162,9 @@ describe('the frontier, played from its operation', () => {
     expect([...shells].filter((mesh) => isShown(mesh, planet.scene))).toHaveLength(list.length);
     expect(seen).toBeGreaterThan(5);
     expect(gun).toHaveBeenCalled();
-    expect(eventsOf('raider-impact').at(-1)).toMatchObject({ target: 'player' });
+    const { target, shotId } = eventsOf('raider-impact').at(-1)!;
+    expect(target).toBe('player');
+    expect(list.find(({ id }) => id === shotId)?.ricochets, 'it ends there, or glances off').not.toBe(0);
     expect(game.player.hp).toBeLessThan(game.player.hpMax);
   });
 
@@ -163,6 +183,9 @@ describe('the frontier, played from its operation', () => {
       );
     confront(raider.pos, 30);
     expect(isOnMap()).toBe(true);
+    world.aimAt(raider.aimPoint());
+    draw();
+    expect(host.page.texts.get('rng')).toBe('ЦЕЛЬ');
     destroy(raider);
     expect(isOnMap()).toBe(false);
     expect([planet.physics.world.bodies.includes(raider.chassis.body), game.score.stats.kills]).toEqual([
@@ -178,6 +201,7 @@ describe('the frontier, played from its operation', () => {
     expect(message).toHaveBeenLastCalledWith('ЗАРАЖЁННЫЙ ДОЗОР: УЧАСТОК ЧИСТ. У РЕЦЕПТОРА ЕСТЬ ATP.');
     stopAt(site);
     colours.push(bud.material.color.getHex());
+    expect(site.look.petals.filter(({ visible }) => visible)).toHaveLength(3);
     const won = readMinimap((context) => world.drawMini(context, MINIMAP_SIZE)).filter(
       ({ colour }) => colour === '#a0dd9c',
     );
@@ -185,6 +209,7 @@ describe('the frontier, played from its operation', () => {
     game.player.hp = game.player.hpMax - 9.6;
     draw();
     expect(host.page.texts.get('planet-activity-action')).toBe('Забрать +3 ATP · E');
+    expect(host.page.texts.get('cell-planet-panel-hint')).toMatch(/^Остановись\. Можно забрать энергию/);
     expect(host.page.texts.get('planet-activity-marker')).toMatch(/^◇ ATP · \d+ м$/);
     expect(host.page.attributes.get('planet-activity-action disabled')).toBeUndefined();
     host.page.press('planet-activity-action');
@@ -205,22 +230,29 @@ describe('the frontier, played from its operation', () => {
     game.godMode.set(true);
     for (const creature of planet.fauna.entities.slice(0, 3)) {
       const { returns } = creature;
+      confront(creature.home, 50);
+      const atEase = heightOf(creature);
       confront(creature.pos, 16);
       at.pass(14, () => creature.phase === 'hide');
       expect(creature.phase, creature.id).toBe('hide');
       expect(creature.pos.distanceTo(game.player.pos), creature.id).toBeGreaterThan(14);
+      expect(heightOf(creature), creature.id).toBeLessThan(0.95 * atEase);
       // What a shell meets has fled with it.
       const prop = planet.interactables.registry.get(creature.id)!;
       expect(prop.pos.distanceTo(creature.pos), creature.id).toBeLessThan(4);
       confront(creature.home, 58);
       at.pass(40, () => creature.returns > returns);
       expect(creature.returns, creature.id).toBe(returns + 1);
+      expect(heightOf(creature), creature.id).toBeGreaterThan(0.97 * atEase);
       expect(creature.state().support?.minGap ?? 0.014).toBeCloseTo(0.014, 1);
     }
     expect(planet.activities.sites[1]!.faunaRestored).toBe(true);
     const [amoeba] = planet.fauna.entities;
     confront(amoeba!.home, 50);
-    at.pass(5);
+    const [meadow, feet] = [amoeba!.pos.clone(), amoeba!.rig!.supportMeshes[0] as InstancedMesh];
+    const steps = new Set<number>();
+    at.pass(20, () => void steps.add(feet.instanceMatrix.array[12]!));
+    expect([amoeba!.pos.distanceTo(meadow) > 0.3, steps.size > 20], 'it grazes on its feet').toEqual([true, true]);
     const { episode } = amoeba!;
     shootAt(at, amoeba!.pos.clone().lerp(game.player.pos, 0.3));
     at.pass(0.5);
@@ -242,6 +274,7 @@ describe('the frontier, played from its operation', () => {
     expect(raider.phase).toBe('patrol');
     expect(raider.chassis.travel).toBeGreaterThan(5);
     expect(raider.pos.distanceTo(raider.chassis.body.position)).toBeLessThan(1e-6);
+    expect(raider.t.wheels[0]!.rotation.x).toBeGreaterThan(5);
     confront(raider.pos, 30);
     at.pass(15, () => raider.phase === 'aim');
     const splash = { splash: true, hitId: 'twice' };
@@ -292,6 +325,9 @@ describe('the frontier, played from its operation', () => {
     stopAt(site);
     at.pass(30, () => site.hits > 0);
     expect(site.dna).toBe(96);
+    at.draw();
+    expect(at.host.page.texts.get('cell-planet-panel-encounter')).toMatch(`${site.name} · `);
+    expect(at.host.page.texts.get('cell-planet-panel-encounter')).toMatch(/· Защити ДНК 96% · врагов 3$/);
     const isDnaShown = () => site.group.children.some((part) => part.type === 'Group' && isShown(part, planet.scene));
     expect(isDnaShown()).toBe(true);
     expect(world.interact('activity').message).toBe('СНАЧАЛА ОСВОБОДИ УЧАСТОК.');
