@@ -1,4 +1,5 @@
 import {
+  type BufferAttribute,
   type BufferGeometry,
   type Camera,
   FrontSide,
@@ -11,6 +12,7 @@ import {
   type Object3D,
   Raycaster,
   type Sphere,
+  type TypedArray,
   Vector3,
 } from 'three';
 import type { FixedCamera } from '../../src/engine/contracts/worlds/further-world';
@@ -41,6 +43,20 @@ interface DrawnCopy {
   readonly sphere: Sphere;
 }
 
+const sent = new WeakMap<BufferAttribute, { version: number; readonly numbers: TypedArray }>();
+
+/** What the graphics card has of an attribute. Whatever has changed since without being sent again is not seen. */
+export function numbersOnCard(attribute: BufferAttribute): TypedArray {
+  const { array, version, updateRanges } = attribute;
+  const known = sent.get(attribute);
+  if (known?.version === version) return known.numbers;
+  const numbers = known?.numbers ?? array.slice();
+  const ranges = updateRanges.length > 0 ? updateRanges : [{ start: 0, count: array.length }];
+  for (const { start, count } of ranges) numbers.set(array.subarray(start, start + count), start);
+  sent.set(attribute, { version, numbers });
+  return numbers;
+}
+
 /** All meshes that a frame draws, and each copy of a batch, seen from its `render`. */
 function drawnCopies(scene: Object3D): DrawnCopy[] {
   const copies: DrawnCopy[] = [];
@@ -56,10 +72,9 @@ function drawnCopies(scene: Object3D): DrawnCopy[] {
     const batch = node as InstancedMesh;
     if (!batch.isInstancedMesh) add(batch, node.matrixWorld);
     else {
+      const places = numbersOnCard(batch.instanceMatrix);
       for (let index = 0; index < batch.count; index++) {
-        const matrix = new Matrix4();
-        batch.getMatrixAt(index, matrix);
-        add(batch, matrix.premultiply(node.matrixWorld));
+        add(batch, new Matrix4().fromArray(places, 16 * index).premultiply(node.matrixWorld));
       }
     }
   });
@@ -123,19 +138,35 @@ export function findUnlit(scene: Object3D): string[] {
 
 /** What a frame draws round a place: how far the nearest surface on a line lies from a point of that line, m. */
 export function drawnRound(scene: Object3D, place: Vector3, reach: number): (from: Vector3, point: Vector3) => number {
+interface DrawnSurface {
+  /** m from the point that was asked for. */
+  readonly away: number;
+  readonly castsShadow: boolean;
+}
+
+/** What a frame draws round a place: the surfaces on a line, that nearest to a point of it first. */
+export function surfacesRound(scene: Object3D, place: Vector3, reach: number) {
   const meshes = drawnCopies(scene)
     .filter(({ sphere }) => sphere.distanceToPoint(place) < reach)
-    .map(({ mesh: { geometry, material }, matrix }) => {
-      const copy = new Mesh(geometry, material);
+    .map(({ mesh: { geometry, material, castShadow }, matrix }) => {
+      const copy = Object.assign(new Mesh(geometry, material), { castShadow });
       copy.matrixWorld.copy(matrix);
       return copy;
     });
   const ray = new Raycaster();
-  return (from, point) => {
+  return (from: Vector3, point: Vector3): DrawnSurface[] => {
     ray.set(from, point.clone().sub(from).normalize());
-    const surfaces = ray.intersectObjects(meshes, false);
-    return Math.min(Number.POSITIVE_INFINITY, ...surfaces.map((surface) => surface.point.distanceTo(point)));
+    return ray
+      .intersectObjects(meshes, false)
+      .map((surface) => ({ away: surface.point.distanceTo(point), castsShadow: surface.object.castShadow }))
+      .sort((a, b) => a.away - b.away);
   };
+}
+
+/** How far the nearest surface on a line lies from a point of that line, m. */
+export function drawnRound(scene: Object3D, place: Vector3, reach: number): (from: Vector3, point: Vector3) => number {
+  const surfacesOn = surfacesRound(scene, place, reach);
+  return (from, point) => surfacesOn(from, point)[0]?.away ?? Number.POSITIVE_INFINITY;
 }
 
 /** It hangs in the scene, and nothing hides it. */

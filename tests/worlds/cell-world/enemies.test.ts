@@ -129,6 +129,8 @@ test.each(['macrophage-1', 'guard-1'])(
       middle.distanceTo(hunter.pos) - 2,
     );
     expect(size).toEqual([expect.closeTo(8.6, 0), expect.closeTo(8.6, 0)]);
+    run(1.2);
+    expect(markedGround(hunter.pressure.warning).opacity).toBeGreaterThan(opacity + 0.15);
   },
 );
 
