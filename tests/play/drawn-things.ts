@@ -1,4 +1,13 @@
-import { type InstancedMesh, Matrix4, Mesh, type Object3D, Raycaster, type Sphere, Vector3 } from 'three';
+import {
+  type InstancedBufferGeometry,
+  type InstancedMesh,
+  Matrix4,
+  Mesh,
+  type Object3D,
+  Raycaster,
+  type Sphere,
+  Vector3,
+} from 'three';
 import type { FixedCamera } from '../../src/engine/contracts/worlds/further-world';
 import type { WholeGame } from './games/whole-game';
 
@@ -115,4 +124,16 @@ export function findUnseen({ game, host, tank }: WholeGame, things: Iterable<Sol
   look(null);
   stage.renderer.render = render;
   return unseen.map(([name, thing]) => `${name}, ${away(thing).toFixed(0)} m away`);
+}
+
+/** How hot the fire is that a scene shows within so many metres of a place: 0 where there is only smoke, dust or spray. */
+export function heatNear(scene: Object3D, place: Vector3, reach: number): number {
+  const { visible, geometry } = scene.getObjectByName('billows') as Mesh<InstancedBufferGeometry>;
+  const { ball, state } = geometry.attributes;
+  let hottest = 0;
+  for (let row = 0; visible && row < geometry.instanceCount; row++) {
+    const isNear = new Vector3().fromBufferAttribute(ball!, row).distanceTo(place) < reach;
+    if (isNear) hottest = Math.max(hottest, state!.getY(row));
+  }
+  return hottest;
 }
