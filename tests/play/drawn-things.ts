@@ -136,8 +136,6 @@ export function findUnlit(scene: Object3D): string[] {
   return [...unlit];
 }
 
-/** What a frame draws round a place: how far the nearest surface on a line lies from a point of that line, m. */
-export function drawnRound(scene: Object3D, place: Vector3, reach: number): (from: Vector3, point: Vector3) => number {
 interface DrawnSurface {
   /** m from the point that was asked for. */
   readonly away: number;
@@ -225,4 +223,16 @@ export function findUnseen({ game, host, tank }: WholeGame, things: Iterable<Sol
   look(null);
   stage.renderer.render = render;
   return unseen.map(([name, thing]) => `${name}, ${away(thing).toFixed(0)} m away`);
+}
+
+/** How hot the fire is that a scene shows within so many metres of a place: 0 where there is only smoke, dust or spray. */
+export function heatNear(scene: Object3D, place: Vector3, reach: number): number {
+  const { visible, geometry } = scene.getObjectByName('billows') as Mesh<InstancedBufferGeometry>;
+  const { ball, state } = geometry.attributes;
+  let hottest = 0;
+  for (let row = 0; visible && row < geometry.instanceCount; row++) {
+    const isNear = new Vector3().fromBufferAttribute(ball!, row).distanceTo(place) < reach;
+    if (isNear) hottest = Math.max(hottest, state!.getY(row));
+  }
+  return hottest;
 }
