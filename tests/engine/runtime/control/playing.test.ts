@@ -150,7 +150,7 @@ test('a new skin keeps the aim and the place, and cuts the hull to what it bears
   press('KeyN');
   expect([game.loadout.skin, game.loadout.roundSkin === roundSkin]).toEqual(['parrot', false]);
   click();
-  expect(game.view.followedShell?.m.userData.skin).toBe(game.loadout.roundSkin);
+  expect(game.combat.projectiles.projectiles.at(-1)?.m.userData.skin).toBe(game.loadout.roundSkin);
 });
 
 test('the page may send anything: sticks stay sane, keys are let go, the state is plain data', () => {
