@@ -39,7 +39,7 @@ test.each([
   expect(player.hp).toBe(left);
   expect(player.combat.lastHit?.damage).toBe(godMode ? undefined : result?.damage);
   expect(combat.trackDamage.requested).toBe(godMode);
-  expect(battle.score.damageFlash > 0).toBe(!godMode);
+  expect([battle.score.damageFlash > 0, range.heard.hits]).toEqual([!godMode, godMode ? [] : [0]]);
   expect(range.deaths).toEqual(left ? [] : ['ВЗРЫВ']);
   if (left === 0) expect(player.damage(10, 'ЕЩЁ')).toBeUndefined();
 });

@@ -2,6 +2,7 @@ import {
   BoxGeometry,
   BufferAttribute,
   type BufferGeometry,
+  Color,
   Group,
   InstancedMesh,
   Matrix4,
@@ -67,6 +68,7 @@ test('a model of many parts comes apart along its seams, neighbours together', (
   crates.setMatrixAt(1, new Matrix4().makeScale(0, 0, 0));
   crates.setMatrixAt(2, new Matrix4().makeTranslation(-20, 0, 0).scale(new Vector3(-1, 1, 1)));
   crates.position.x = -40;
+  for (const index of [0, 1, 2]) crates.setColorAt(index, new Color(0.5, 0, 0));
   model.add(hidden, crates);
   const { parts } = fractureMeshNative(model, { maxPieces: 18 });
   expect(parts).toHaveLength(18);
@@ -76,6 +78,7 @@ test('a model of many parts comes apart along its seams, neighbours together', (
   // What is painted keeps its colours, and nothing else turns black beside it.
   const shades = parts.map(({ geometry }) => geometry.getAttribute('color').getX(0));
   expect([shades[0], shades[17]]).toEqual([0.5, 1]);
+  expect(parts[0]?.materials[0]).toMatchObject({ color: { r: 0.5 * skin.color.r, b: 0 } });
   // A mirrored instance is not turned inside out.
   expect(volumeOf(parts[0]?.geometry as BufferGeometry)).toBeCloseTo(2);
 });

@@ -29,12 +29,16 @@ test.each<{ ammo: AmmoId; seconds: number; top: number; blasts?: number; radius:
   while (range.time < 4) {
     range.step(1 / 60);
     highest = Math.max(highest, shot?.p.y ?? 0);
-    if (shot?.m.parent) expect(shot.m.position.distanceTo(shot.p)).toBeLessThan(1);
+    for (const { m, p } of range.combat.projectiles.projectiles) {
+      expect([m.parent, m.position.distanceTo(p) < 1]).toEqual([range.battle.scene, true]);
+    }
   }
   expect(highest).toBeCloseTo(top, -0.5);
   expect(range.blasts.map(({ R }) => R)).toEqual(new Array(blasts).fill(radius));
   expect(range.blasts[0]?.time).toBeCloseTo(seconds, 0.7);
-  expect(range.registry.hazards).toHaveLength(fires);
+  expect(range.registry.hazards.map(({ p }) => p.distanceTo(range.blasts[0]!.at) < 1)).toEqual(
+    new Array(fires).fill(true),
+  );
   expect(range.combat.projectiles.projectiles).toEqual([]);
   expect(shot?.m.parent).toBeNull();
   const distances = range.blasts.map(({ at }) => expect.closeTo(at.distanceTo(range.player.pos), -0.5));
@@ -122,7 +126,8 @@ test.each([
   expect(shot?.ric ?? 0).toBe(bounces);
   expect(range.blasts).toHaveLength(1 - bounces);
   expect(range.messages.includes('РИКОШЕТ')).toBe(bounces > 0);
-  if (bounces) expect(shot?.v.length()).toBeCloseTo(0.68 * 60, -1);
+  // Slower, and still ahead.
+  if (bounces) expect([shot?.v.length(), shot!.v.z > 20]).toEqual([expect.closeTo(0.68 * 60, -1), true]);
   expect(range.page.texts.get('hit-report-title')?.startsWith('РИКОШЕТ')).toBe(bounces > 0);
 });
 
@@ -180,6 +185,7 @@ test('a cluster round opens before the wall that it meets; its charges never exc
   expect(projectiles.chargesInFlight()).toBeGreaterThan(92);
   expect(projectiles.clusterOpenings).toMatchObject([{ reason: 'contact', charges: 7 }]);
   expect(projectiles.clusterOpenings[0]?.position[2]).toBeLessThan(24);
+  expect(range.messages).toEqual(['КАССЕТА / СЕМЬ НЕПРИЯТНОСТЕЙ']);
   range.step(1);
   expect(range.blasts.filter(({ R }) => R === 5.5)).toHaveLength(7);
 });

@@ -131,6 +131,7 @@ test('an enemy sends its shells close by, calls out, and ends in the laser as a 
   release('KeyL');
   expect([foe.alive, score.stats.kills > kills]).toEqual([false, true]);
   expect(host.page.texts.get('hit-report-title')).toBe('ТАНК РАЗРУШЕН');
+  expect(host.page.attributes.get('hit-report data-kind')).toBe('break');
   expect(isShown(g, stage.scene)).toBe(false);
   wait(1);
   // Others of its wave may have ended with it.
@@ -153,7 +154,7 @@ test('a point out of reach is refused', () => {
   expect(player.game.aim.aimTurretAt([x, y + 2, z + 900])).toBe(false);
 });
 
-test.each(['ap', 'breach', 'pear'] as const)(
+test.each(['ap', 'breach', 'pear', 'cluster'] as const)(
   'the camera that flies with a round of %s stays to see it burst',
   (ammo) => {
     const { game, host, press, click, move, wheel, frames } = player;

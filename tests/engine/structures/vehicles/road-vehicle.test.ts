@@ -87,6 +87,8 @@ test.each(['car', 'truck', 'tanker', 'apc'] as const)('a %s keeps to its circle,
   const before = wheel!.quaternion.clone();
   step(0.05);
   expect(wheel!.quaternion.angleTo(before)).toBeGreaterThan(0.05);
+  const roll = wheel!.quaternion.clone().multiply(before.invert());
+  expect(roll.x * roll.w, 'it rolls ahead').toBeGreaterThan(0);
   expect(distanceFromCircle()).toBeLessThan(3);
 
   player.set(0, 0, 1000);
