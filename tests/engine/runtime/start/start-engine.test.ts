@@ -227,6 +227,32 @@ describe("the page's own controls", () => {
       return browser.pointerLockElement;
     });
     expect(holders).toEqual([null, canvas]);
+
+    // What is far off is heard, but not louder than what is near.
+    const boom = vi.spyOn(game.sound, 'boom');
+    const { boom: burst, collapseSound, nuclearSound } = sphere!;
+    for (const away of [10, 200]) {
+      const place = new Vector3(away, 0, 0).add(player.pos);
+      for (const sound of [burst, collapseSound, nuclearSound]) sound(place, 20);
+    }
+    expect(boom.mock.calls.map(([away, size]) => [away, size < 2])).toEqual(
+      [10, 10, 10, 200, 200, 200].map((away) => [expect.closeTo(away), true]),
+    );
+  });
+
+  test('fields are sown, and only on open ground', () => {
+    const { openGround, groundLook } = game;
+    let sown = 0;
+    let wrong = 0;
+    for (let x = -terrain.half; x < terrain.half; x += 4) {
+      for (let z = -terrain.halfZ; z < terrain.halfZ; z += 4) {
+        if (!groundLook.fields.isSown(x, z)) continue;
+        sown++;
+        if (openGround.isCovered(x, z)) wrong++;
+      }
+    }
+    expect(sown).toBeGreaterThan(100);
+    expect(wrong / sown).toBeLessThan(0.05);
   });
 
   test('grass grows round a house, not in it, and none hangs over a crater', () => {
