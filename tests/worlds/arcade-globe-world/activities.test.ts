@@ -136,6 +136,10 @@ test('a blast inside a house is replayed from outside', () => {
   expect(world.globe.replay.open()).toBe(true);
   frames(2);
   expect(camera.position.distanceTo(house.g.position)).toBeGreaterThan(12);
+  const before = camera.position.clone();
+  frames(60);
+  // It goes round.
+  expect(camera.position.distanceTo(before)).toBeGreaterThan(0.3);
   world.globe.replay.close();
 });
 

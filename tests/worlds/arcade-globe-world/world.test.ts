@@ -188,8 +188,10 @@ describe('the page', () => {
     ]).not.toContain(true);
     expect(world.atlasAction('focus', 'watch1') && world.atlas.targetDistance).toBe(65);
     keys.move(1, 0);
+    keys.laser(true);
     frames(60);
-    expect(Math.abs(player.sp)).toBeLessThan(0.05);
+    keys.laser(false);
+    expect([Math.abs(player.sp) < 0.05, world.globe.laser.phase]).toEqual([true, 'idle']);
     expect(camera.far).toBe(16000);
     page.press('arcade-globe-atlas-panel-exit');
     keys.move(0, 0);

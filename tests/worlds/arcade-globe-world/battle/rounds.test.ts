@@ -93,6 +93,8 @@ test('the second gun fires its own round, and loads by itself; it sounds deeper 
   Object.assign(player, { reload: 0, heavy: 0 });
   expect(world.fire()).toBe(true);
   const first = deepest();
+  range.pass(0.05);
+  expect(player.t.recoil.position.z, 'the barrel recoils').toBeLessThan(-0.1);
   Object.assign(player, { reload: 0 });
   expect([world.fire(true), world.fire(true)]).toEqual([true, false]);
   expect(deepest()).toBeLessThan(first / 2);

@@ -165,7 +165,7 @@ test('the submarine comes up along the river, one at a time', () => {
 });
 
 test('each button of the mischief menu that shows leads to its object', () => {
-  const { world, content, pass } = globe;
+  const { game, host, world, content, pass, frames, putTank } = globe;
   const { combatRuntime, surface, globe: parts } = world;
   const buttons = [...readFileSync('index.html', 'utf8').matchAll(/data-event="(\w+)"/g)].map(([, id]) => id!);
   const shown = ['underworld', ...buttons].filter((id) => combatRuntime.actionAvailable(id));
@@ -189,6 +189,8 @@ test('each button of the mischief menu that shows leads to its object', () => {
   expect(astray).toEqual([]);
 
   combatRuntime.action('train', 'ПОЕЗД');
+  expect(host.page.chosen('arcade-globe-atlas-panel-region')).toBe('globe-focus');
+  expect(host.page.texts.get('arcade-globe-atlas-panel-unlisted')).toBe('ПОЕЗД');
   const { pos } = content.arcade.train!.cars[0]!;
   const start = pos.clone();
   pass(4);
@@ -197,4 +199,11 @@ test('each button of the mischief menu that shows leads to its object', () => {
   // So do its hits.
   const above = pos.clone().addScaledVector(surface.upAt(pos), 12);
   expect(combatRuntime.contact(above, pos)?.hit).toMatchObject({ kind: 'train' });
+  // And its mark on the map.
+  world.toggleAtlas();
+  putTank(pos.clone().addScaledVector(surface.frameAt(pos).right, 40));
+  frames(1);
+  const away = (pos.distanceTo(game.player.pos) * 186) / 220;
+  const marks = readMinimap((context) => world.drawMini(context, 186));
+  expect(marks.some(({ x, y }) => Math.abs(Math.hypot(x, y) - away) < 3)).toBe(true);
 });

@@ -214,6 +214,21 @@ test('undergrowth stands on the ground, yields to tracks and craters, and grows 
   expect(feetNear(60, 100, 18)).toEqual([]);
 });
 
+test('grass lies flat where the tank has driven', () => {
+  const flatNear = (x: number, z: number) => {
+    const { geometry } = environment.look.meadow.mesh;
+    const tufts = geometry.getAttribute('tuft');
+    return Array.from({ length: geometry.instanceCount }, (_, tuft) => tuft)
+      .filter((tuft) => Math.hypot(tufts.getX(tuft) - x, tufts.getZ(tuft) - z) < 3)
+      .filter((tuft) => tufts.getW(tuft) < 0.3).length;
+  };
+  look(-60, 70);
+  expect(flatNear(-60, 80)).toBe(0);
+  look(-60, 80);
+  look(-60, 70);
+  expect(flatNear(-60, 80)).toBeGreaterThan(1);
+});
+
 test('the hull shades the ground under it, far from the map’s middle too', () => {
   look(190, -190, { yaw: 1 });
   const underBow = environment.look.space.placeOf(tank.localToWorld(new Vector3(1, 0, 3)), new Vector3());

@@ -67,13 +67,15 @@ test.each([true, false])('the tank goes down and comes back to the volcano (by h
     state: () => ({}),
   }));
   const lower: WorldLoaders['lower'] = async (ctx) => asLower(new StandInWorld(ctx, game.soil));
-  const { game, world, content, gate, play, putTank } = await inFunnel({ lower, apocalypse });
+  const { game, world, content, gate, play, putTank, frames } = await inFunnel({ lower, apocalypse });
   await play(1);
   expect(game.layers.active).toBe('lower');
 
   game.travel.exitUnderworld(isFlown ? plainHelicopter() : undefined);
   await play(2);
   expect([game.layers.active, world.airlift?.active ?? false]).toEqual(['globe', isFlown]);
+  frames(1);
+  expect(game.stage.camera.position.distanceTo(game.player.pos)).toBeLessThan(60);
   expect([await content.startApocalypse(), apocalypse.mock.calls.length]).toEqual([content.apocalypse, 1]);
   expect(update).toHaveBeenCalled();
 
