@@ -58,9 +58,8 @@ describe('pump and carriers, played', () => {
     const swollen = lung.scale.y;
     waitFor(6.5);
     expect(swollen).toBeGreaterThan(1.5 * lung.scale.y);
-    putDown(at, pump.point(0, -20), ahead);
-    pass(0.1);
     expect(isShown(lung, planet.scene)).toBe(true);
+    putDown(at, pump.point(0, -20), ahead);
     let highest = 0;
     pass(10, () => {
       steerTo(at, pump.pos, 7);

@@ -58,6 +58,13 @@ function destroy(target: ShotTarget): void {
   expect(at.host.page.texts.get('hit-report-title'), target.id).toMatch(/РАЗРУШЕН|ПРОБИТО/);
 }
 
+/** What the panel says of a site to which the atlas leads. */
+function goalOf({ regionId }: ActivitySite): string {
+  at.planet.activities.track(regionId);
+  at.draw();
+  return at.host.page.texts.get('cell-planet-panel-encounter')!;
+}
+
 function stopAt({ position, region }: ActivitySite): void {
   putDown(at, position.clone().lerp(region.position, 0.24), position);
   at.pass(0.7);
@@ -340,7 +347,10 @@ describe('the frontier, played from its operation', () => {
     expect(notesOfAtlas()).toEqual(['ДНК', 'патруль', 'патруль', 'патруль']);
     for (const site of owed) {
       for (const foe of [...activities.raiders(site), ...activities.actors(site), site.infection])
-        if (foe) destroy(foe);
+        if (foe) {
+          if (foe === site.infection) expect(goalOf(site)).toMatch(/Разбей розовый сгусток$/);
+          destroy(foe);
+        }
     }
     at.pass(1);
     expect(activities.state().cleared).toBe(5);
