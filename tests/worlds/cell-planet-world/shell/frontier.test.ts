@@ -49,6 +49,7 @@ function confront(place: Vector3, distance: number, firstBearing = 0): void {
 function destroy(target: ShotTarget): void {
   const { effects } = at.planet;
   const pieces = effects.created;
+  at.host.page.texts.delete('hit-report-title');
   for (let shot = 0; shot < 24 && target.alive; shot++) {
     if (shot % 3 === 0) confront(target.pos, 30, shot);
     shootAt(at, () => target.aimPoint());
@@ -301,6 +302,11 @@ describe('the frontier, played from its operation', () => {
     at.draw();
     render.mockRestore();
     expect(isDrawn).toBe(true);
+    at.pass(15, () => raider.phase === 'aim');
+    const locked = raider.gun.lockedTarget!.clone();
+    at.pass(0.5, () => at.game.publicGame.move(1, 0));
+    at.game.publicGame.move(0, 0);
+    expect(raider.gun.lockedTarget, 'whoever drives on is missed').toEqual(locked);
     at.pass(15, () => raider.phase === 'evade');
     at.pass(1.5);
     expect(raider).toMatchObject({ alerted: true, attacks: 1, phase: 'recover' });

@@ -71,6 +71,8 @@ test('a shore tells its DNA and its viruses, and both go down before the eyes of
   for (const virus of viruses) virus.hit(500);
   pass(0.5);
   expect(game.score.score - score).toBe(300);
+  host.frame();
+  expect(host.page.texts.get('foes')).toBe(String(world.counts().enemies));
 });
 
 test('whatever can be hit has its size, and lights up for a moment when it is', () => {
