@@ -57,6 +57,10 @@ describe('the devourer, played', () => {
     pass(0.5);
     expect(readPanel(planet).devourer).toMatchObject({ label: 'ГОЛОДНЫЙ МАКРОФАГ', grip: 'waits' });
     expect(signOf(at)).toMatch(/^◆ МАКРОФАГ · \d+ м$/);
+    for (const part of devourer.softBody.tissue.children) {
+      const place = part.getWorldPosition(new Vector3());
+      expect(Math.abs(planet.terrain.signedDistance(place) - 4)).toBeLessThan(3);
+    }
     provoke(at);
     pass(0.5);
     expect(readPanel(planet).devourer).toMatchObject({ label: 'МАКРОФАГ ЗАМЫКАЕТСЯ', text: 'ЗАХВАТ · 2.5 С' });

@@ -50,6 +50,7 @@ function confront(place: Vector3, distance: number, firstBearing = 0): void {
 function destroy(target: ShotTarget): void {
   const { effects } = at.planet;
   const pieces = effects.created;
+  at.host.page.texts.delete('hit-report-title');
   for (let shot = 0; shot < 24 && target.alive; shot++) {
     if (shot % 3 === 0) confront(target.pos, 30, shot);
     shootAt(at, () => target.aimPoint());
@@ -57,6 +58,13 @@ function destroy(target: ShotTarget): void {
   expect([target.alive, effects.created > pieces], target.id).toEqual([false, true]);
   expect(isShown((target.g ?? target.root)!, at.planet.scene), target.id).toBe(false);
   expect(at.host.page.texts.get('hit-report-title'), target.id).toMatch(/РАЗРУШЕН|ПРОБИТО/);
+}
+
+/** What the panel says of a site to which the atlas leads. */
+function goalOf({ regionId }: ActivitySite): string {
+  at.planet.activities.track(regionId);
+  at.draw();
+  return at.host.page.texts.get('cell-planet-panel-encounter')!;
 }
 
 function stopAt({ position, region }: ActivitySite): void {
@@ -302,6 +310,11 @@ describe('the frontier, played from its operation', () => {
     at.draw();
     render.mockRestore();
     expect(isDrawn).toBe(true);
+    at.pass(15, () => raider.phase === 'aim');
+    const locked = raider.gun.lockedTarget!.clone();
+    at.pass(0.5, () => at.game.publicGame.move(1, 0));
+    at.game.publicGame.move(0, 0);
+    expect(raider.gun.lockedTarget, 'whoever drives on is missed').toEqual(locked);
     at.pass(15, () => raider.phase === 'evade');
     at.pass(1.5);
     expect(raider).toMatchObject({ alerted: true, attacks: 1, phase: 'recover' });
@@ -348,7 +361,10 @@ describe('the frontier, played from its operation', () => {
     expect(notesOfAtlas()).toEqual(['ДНК', 'патруль', 'патруль', 'патруль']);
     for (const site of owed) {
       for (const foe of [...activities.raiders(site), ...activities.actors(site), site.infection])
-        if (foe) destroy(foe);
+        if (foe) {
+          if (foe === site.infection) expect(goalOf(site)).toMatch(/Разбей розовый сгусток$/);
+          destroy(foe);
+        }
     }
     at.pass(1);
     expect(activities.state().cleared).toBe(5);

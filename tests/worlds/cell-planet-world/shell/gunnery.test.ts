@@ -161,4 +161,17 @@ describe("the planet's gun", () => {
     expect(eventsOf('orbit-complete')).toHaveLength(1);
     expect(message).toHaveBeenLastCalledWith('ПОЛНЫЙ ОБОРОТ ВОКРУГ КЛЕТКИ. СНАРЯД НА ОРБИТЕ.');
   });
+
+  test('death calls the camera back from a shell', () => {
+    const { game, world, planet, pass, draw } = at;
+    vi.spyOn(world.ctx, 'followEnabled').mockReturnValue(true);
+    Object.assign(game.player, { elev: 0.6, reload: 0 });
+    fireNow();
+    pass(0.3, draw);
+    expect(planet.cameras.director.following).toBe(true);
+    game.godMode.set(false);
+    world.ctx.damage(1e4, 'ПРОВЕРКА');
+    draw();
+    expect(planet.cameras.director.following).toBe(false);
+  });
 });
