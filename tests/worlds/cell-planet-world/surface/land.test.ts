@@ -158,6 +158,8 @@ describe('the land', () => {
       expect(mesh.geometry.getAttribute('color').getW(0)).toBe(1);
       const above = new Raycaster(position.clone().multiplyScalar(1.1), position.clone().negate().normalize());
       expect(above.intersectObject(mesh), id).toHaveLength(1);
+      // A shell falls through it onto its bed.
+      expect(at.planet.targetSearch.contact(position.clone().multiplyScalar(1.1), position), id).toBeNull();
     }
     const banks = river.geometry.getAttribute('position');
     const middles = Array.from({ length: banks.count / 2 }, (_, at) =>
