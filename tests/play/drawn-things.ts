@@ -225,14 +225,14 @@ export function findUnseen({ game, host, tank }: WholeGame, things: Iterable<Sol
   return unseen.map(([name, thing]) => `${name}, ${away(thing).toFixed(0)} m away`);
 }
 
-/** How hot the fire is that a scene shows within so many metres of a place: 0 where there is only smoke, dust or spray. */
-export function heatNear(scene: Object3D, place: Vector3, reach: number): number {
+/** How hot each puff is that a scene shows within so many metres of a place: 0 is smoke, dust, steam or spray. */
+export function puffsNear(scene: Object3D, place: Vector3, reach: number): number[] {
   const { visible, geometry } = scene.getObjectByName('billows') as Mesh<InstancedBufferGeometry>;
   const { ball, state } = geometry.attributes;
-  let hottest = 0;
-  for (let row = 0; visible && row < geometry.instanceCount; row++) {
-    const isNear = new Vector3().fromBufferAttribute(ball!, row).distanceTo(place) < reach;
-    if (isNear) hottest = Math.max(hottest, state!.getY(row));
-  }
-  return hottest;
+  const rows = Array.from({ length: visible ? geometry.instanceCount : 0 }, (_, row) => row);
+  return rows
+    .filter((row) => new Vector3().fromBufferAttribute(ball!, row).distanceTo(place) < reach)
+    .map((row) => state!.getY(row));
 }
+
+export const isBurning = (puffs: readonly number[]): boolean => puffs.some((heat) => heat > 0.5);

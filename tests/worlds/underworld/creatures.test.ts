@@ -1,4 +1,4 @@
-import { Vector3 } from 'three';
+import { Quaternion, Vector3 } from 'three';
 import { beforeEach, expect, test, vi } from 'vitest';
 import { ammoCycle } from '../../../src/catalogues/ammunition';
 import { FIXED_STEP } from '../../../src/engine/runtime/frame/frame-state';
@@ -11,7 +11,7 @@ import { Creature } from '../../../src/worlds/underworld/creatures/creature';
 import { Spider } from '../../../src/worlds/underworld/creatures/spider';
 import type { CreatureType } from '../../../src/worlds/underworld/layout/underworld-layout';
 import { roomSpot } from '../../../src/worlds/underworld/rock/room-plan';
-import { drawnSpheres } from '../../play/drawn-things';
+import { drawnSpheres, puffsNear } from '../../play/drawn-things';
 import { caveGame } from '../../play/games/cave-game';
 
 const { game, world: first } = await caveGame();
@@ -117,11 +117,12 @@ test('all walkers of the foundry find the parked tank, and those that have struc
 });
 
 test('a creature sleeps at 60 m until a shot is heard, and never again', () => {
-  const spider = spawn('spider', 60);
+  const [spider, beyond] = [spawn('spider', 60), spawn('spider', 80)];
   expect(run(1, () => spider.alerted)).toBe(false);
   player.ty = Math.PI / 2;
   world.fire();
   run(4);
+  expect(beyond.alerted).toBe(false);
   expect(spider.state()).toMatchObject({ alerted: true, moving: true, rig: { animation: 'Walk' } });
   // Its legs go as fast as it does.
   const { clock } = spider.rig;
@@ -174,9 +175,21 @@ test('on a hillside its ring lies on the ground, and strikes whoever is inside, 
       expect([lift > 0, lift < 0.6]).toEqual([true, true]);
       radius = Math.max(radius, flatLength(corner.x - x, corner.z - z));
     }
-    run(1);
+    const glow = new Set<number>();
+    run(1, () => void glow.add(spider.warning.material.opacity));
+    expect(glow.size).toBeGreaterThan(30);
+    // It leans as the hill does.
+    const up = new Vector3(0, 1, 0).applyQuaternion(spider.rig.g.getWorldQuaternion(new Quaternion()));
+    const { pos } = spider;
+    const normal = new Vector3(
+      height(pos.x - 3, pos.z) - height(pos.x + 3, pos.z),
+      6,
+      height(pos.x, pos.z - 3) - height(pos.x, pos.z + 3),
+    );
+    expect(up.angleTo(normal)).toBeLessThan(0.1);
     driver.setDown(place(x, z + share * radius), 0);
     run(4, () => spider.behavior === 'recover');
+    expect(puffsNear(world.scene, spider.pos, 12).length).toBeGreaterThan(0);
     return spider.lastAttackHit;
   });
   expect(hits).toEqual([true, false]);
@@ -221,9 +234,12 @@ test('bats close in, spit every 4.2 s and stay under the roof, in the open and i
     const bat = place === YARD ? spawn('bat', 50) : life.spawn({ ...roomSpot(room, -18, 8), type: 'bat', id: 1 });
     if (!(bat instanceof Bat)) throw new Error('No bat');
     const top = new Vector3();
-    const isInRock = run(12, () =>
-      expanse.blocks(bat.pos, top.copy(bat.pos).setY(bat.pos.y + bat.rig.flightEnvelope!.top)),
-    );
+    const rolls: number[] = [];
+    const isInRock = run(12, () => {
+      rolls.push(Math.abs(bat.rig.g.rotation.z));
+      return expanse.blocks(bat.pos, top.copy(bat.pos).setY(bat.pos.y + bat.rig.flightEnvelope!.top));
+    });
+    expect(Math.max(...rolls)).toBeLessThan(0.2);
     expect([isInRock, bat.attacks]).toEqual([false, 3]);
     expect(Math.hypot(bat.pos.x - player.pos.x, bat.pos.z - player.pos.z)).toBeLessThan(25);
     expect(told.damage).toHaveBeenCalled();

@@ -26,6 +26,15 @@ test('the hook needs furnaces, causeway, place and rest; a frame between two ste
   });
   expect(tries).toEqual([false, false, true]);
   run(25);
+  // Each of the four slings hangs from the helicopter down to the tank.
+  const ends = extraction.carrier.cables.geometry.getAttribute('position');
+  const heights = Array.from({ length: ends.count }, (_, end) => ends.getY(end) - player.pos.y);
+  expect([heights.length, Math.min(...heights) < 4, Math.max(...heights) > 6, Math.max(...heights) < 12]).toEqual([
+    8,
+    true,
+    true,
+    true,
+  ]);
   const places = () => [extraction.carrier.heli.position.y, player.t.g.position.y];
   const stepped = places();
   world.cave.drawer.whilePosed(STEP, () => {

@@ -48,7 +48,9 @@ test('a round meets caps but no ferns, and a blast bursts six fungi at most', ()
   const patch = flora.patches.find(({ entries }) => entries.length === 25 && entries[0]!.place === 'gallery-52')!;
   const tallest = patch.entries.reduce((a, b) => (b.height > a.height ? b : a));
   const contact = world.contact(above(capOf(tallest), 6), capOf(tallest));
-  expect(contact).toMatchObject({ hit: patch, floraEntry: tallest.id, floraPart: 'cap' });
+  expect(contact).toMatchObject({ floraEntry: tallest.id, floraPart: 'cap' });
+  // A report of two whole patches that differ would take minutes.
+  expect(contact!.hit === patch).toBe(true);
   // Whichever way a round comes, it bursts at the first fungus of the row.
   const [near, far] = [-30, 30].map((aside) => capOf(tallest).add(new Vector3(aside, 0, 0))) as [Vector3, Vector3];
   const [there, back] = [patch.segmentContact(near, far)!, patch.segmentContact(far, near)!];

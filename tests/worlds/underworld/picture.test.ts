@@ -11,8 +11,9 @@ import {
   Vector3,
 } from 'three';
 import { describe, expect, test } from 'vitest';
+import type { Furnace } from '../../../src/worlds/underworld/foundry/furnace';
 import { type CaveRoom, roomSpot } from '../../../src/worlds/underworld/rock/room-plan';
-import { drawnSpheres, heatNear } from '../../play/drawn-things';
+import { drawnSpheres, isBurning, puffsNear } from '../../play/drawn-things';
 import { breakOff } from '../../play/games/cave-game';
 import { glances, shaderClocks } from '../../play/glances';
 import { NotedCanvas } from '../../play/noted-canvas';
@@ -118,21 +119,38 @@ test('the camera stands behind the tank, at three distances', () => {
   expect([near! < usual! - 3, far! > usual! + 3, distances[3]]).toEqual([true, true, usual]);
 });
 
-test('lava, water and daylight move with the clock, a blast burns in the lava and splashes in the sea', () => {
-  const { world, layout, explode, run, setOff } = freshWorld();
+test('lava, water and daylight move with the clock, chimneys smoke, and a blast burns in the lava alone', () => {
+  const { world, layout, extraction, explode, run, setOff } = freshWorld();
+  const { rotor } = extraction.carrier;
+  const [dark, lit] = world.furnaces as [Furnace, Furnace];
+  breakOff(dark!, dark!.core);
   setOff(0);
+  const slides = new Set<string>();
   for (const clock of [1, 2]) {
+    const turned = rotor.rotation.y;
     run(1);
+    expect(rotor.rotation.y - turned).toBeCloseTo(7, 0);
     world.render(game.stage.renderer, game.stage.camera, 0);
+    // The strands of the waterfall, and the furnaces' fire.
+    world.scene.traverse((node) => {
+      const { map } = (node as Partial<Mesh<BufferGeometry, MeshBasicMaterial>>).material ?? {};
+      if (map && map.offset.length() > 0) slides.add(`${map.id} ${map.offset.toArray()}`);
+    });
     const clocks = shaderClocks(world.scene);
     expect(clocks.size).toBeGreaterThan(20);
     for (const [flow, time] of clocks) expect(time, flow).toBeCloseTo(clock);
   }
+  expect(slides.size).toBe(4);
+  const smoke = [dark, lit].map(({ pos, chimneyRise }) =>
+    puffsNear(world.scene, new Vector3(0, chimneyRise + 3, -2).add(pos), 7),
+  );
+  const steam = puffsNear(world.scene, new Vector3(0, 4, layout.channel), 15);
+  expect([...smoke, steam].map(({ length }) => length > 0)).toEqual([false, true, true]);
   const hot = [new Vector3(0, -5, layout.channel + layout.channelWidth + 4), new Vector3(-115, -4, -69)].map(
     (place) => {
       explode(place, 10, 0, undefined, HEAVY);
       run(0.1);
-      return heatNear(world.scene, place, 15) > 0.5;
+      return isBurning(puffsNear(world.scene, place, 15));
     },
   );
   expect(hot).toEqual([true, false]);

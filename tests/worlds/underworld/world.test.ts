@@ -1,7 +1,7 @@
 import { Box3, Vector3 } from 'three';
 import { describe, expect, test } from 'vitest';
 import { roundSpec } from '../../../src/catalogues/round-spec';
-import { drawnSpheres } from '../../play/drawn-things';
+import { drawnSpheres, isBurning, puffsNear } from '../../play/drawn-things';
 import { breakOff, standIn } from '../../play/games/cave-game';
 import { caveMaker, HEAVY, STEP } from './fresh-cave';
 
@@ -9,8 +9,9 @@ const { game, freshWorld } = await caveMaker();
 
 describe('the floor', () => {
   test('a heavy crater is 4 m deep for the eye, the tracks and the feet; it burns, and R leads out of it', () => {
-    const { world, explode, player, wounds, run, park } = freshWorld();
+    const { world, explode, player, wounds, fragments, run, park } = freshWorld();
     explode(new Vector3(0, 0, -108), HEAVY.radius, 0, 'g', HEAVY);
+    expect(fragments.items.length).toBeGreaterThan(4);
     const { sample, physical } = world.groundProbe(0, -106);
     expect(sample).toBeCloseTo(-3.7, 1);
     world.cave.floorView.tiles.update(player.pos, 1);
@@ -65,6 +66,11 @@ describe('the floor', () => {
     const before = floor.heights.slice();
     driver.setDown({ x, y, z }, 0);
     run(1);
+    // The anchor there has become the return point.
+    driver.setDown({ x: 0, y: 0, z: -108 }, 0);
+    world.recover();
+    run(1);
+    expect(player.pos.distanceTo(new Vector3(x, y, z))).toBeLessThan(3);
     explode(new Vector3(x, y, z), 15, 60, undefined, roundSpec('ap'));
     expect(world.support(x, z, y + 2)).toBeLessThan(y - 1);
     expect([floor.heights.every((height, node) => height === before[node]), navigation.revision]).toEqual([true, 1]);
@@ -97,12 +103,13 @@ describe('the foundry', () => {
 
   test('the scrap puts the middle furnace out through roof and cap, and its bats come out once', () => {
     let booms = 0;
-    const { world, life, messages, run, setOff } = freshWorld({ boom: () => void booms++ });
+    const { world, life, foundry, fragments, messages, run, setOff } = freshWorld({ boom: () => void booms++ });
     life.breed = standIn;
     const { m: core } = world.furnaces[1]!.parts.get(world.furnaces[1]!.core)!;
     const fire = core.material;
     setOff(2);
     run(2);
+    expect(fragments.items.map(({ m }) => m)).toContain(foundry.scrap.mesh);
     expect(core.material).not.toBe(fire);
     expect([world.furnaces.map(({ isLit }) => isLit), world.remaining()]).toEqual([[true, false, true], 2]);
     run(1);
@@ -139,6 +146,8 @@ describe('the foundry', () => {
       run(1);
     }
     expect([fires.list.length - burning, world.height(-20, -19) < -2]).toEqual([1, true]);
+    run(1);
+    expect(isBurning(puffsNear(world.scene, structure.pos, 6))).toBe(true);
     wounds.ОГОНЬ = 0;
     for (const away of [10, 5]) {
       park(structure.pos.x + away, structure.pos.z);
@@ -151,7 +160,7 @@ describe('the foundry', () => {
 
   test('a roof beam needs three of its four columns', () => {
     const blows: number[] = [];
-    const { foundry, run, park } = freshWorld({ damage: (points) => void blows.push(points) });
+    const { foundry, fragments, explode, run, park } = freshWorld({ damage: (points) => void blows.push(points) });
     const hall = foundry.architecture.halls[0]!;
     park(hall.pos.x + 10, hall.pos.z + 6);
     const columns = [...hall.parts.values()].filter(({ tag, m }) => tag === 'support' && m.position.z > 1);
@@ -163,6 +172,11 @@ describe('the foundry', () => {
     run(4);
     expect(blows.length).toBeGreaterThan(0);
     expect(Math.max(...blows)).toBeLessThanOrEqual(45);
+    // The next blast throws the wreckage about.
+    run(6);
+    explode(new Vector3(hall.pos.x, 1, hall.pos.z), 14, 10);
+    const speeds = fragments.items.map(({ body }) => body?.velocity.length() ?? 0);
+    expect(Math.max(...speeds)).toBeGreaterThan(4);
   });
 });
 
