@@ -306,7 +306,7 @@ test('the menu names the paint that was changed in play, and the garage sends th
   // It stands there as soon as the garage opens, with a shadow to stand in.
   const first = await onStand('#garage-open');
   expect(first.size).toBeGreaterThan(3000);
-  expect(first.shadow).toBeGreaterThan(1000);
+  expect(first.shadow).toBeGreaterThan(1500);
   expect(await pressedIn(page, '#garage-dialog')).toEqual(['Работяга', 'ТАНК', 'Шмель', 'Письмо счастья']);
   expect(await page.textContent('#garage-ammo :checked')).toBe('Навесной');
   // Nineteen paints, and no two look alike.
