@@ -22,7 +22,7 @@ const mechanisms = (['sluice', 'pressure', 'magnet'] as const).map(
 );
 entities.length = 0;
 new Furnace(context, site, 0, new MeshBasicMaterial({ color: 0xff8830 }));
-buildHall(context, { ...site, id: 'hall', width: 30, depth: 24, height: 12 });
+buildHall(context, { ...site, id: 0, width: 30, depth: 24, height: 12 });
 buildGantry(context, noCanvas);
 buildFuelStores(context);
 buildStockRacks(context);
