@@ -18,18 +18,18 @@ const tanks = new TankModels(forms, new TankPaint(() => undefined));
 const rounds = new RoundModels(() => undefined);
 
 test.each(Object.keys(TankClassTable))('the %s looks as it should', async (model) => {
-  await expectLook(`tank-${model}`, tanks.buildTankModel(kit.meshKit, ...PLAYER_COLOURS, model, 'navy').g);
+  await expectLook(`tanks/${model}`, tanks.buildTankModel(kit.meshKit, ...PLAYER_COLOURS, model, 'navy').g);
 });
 
 test.each(Object.keys(RoundShapeTable))('round %s looks as it should', async (ammo) => {
-  await expectLook(`round-${ammo}`, rounds.buildRoundModel(ammo));
+  await expectLook(`rounds/${ammo}`, rounds.buildRoundModel(ammo));
 });
 
 test('the bomber looks as it should', async () => {
-  await expectLook('bomber', buildBomberModel(kit, forms).g, { flies: true });
+  await expectLook('aircraft/bomber', buildBomberModel(kit, forms).g, { flies: true });
 });
 
 test('a warning ring lies round on the ground, its colour fading to the rim', async () => {
   const circles = [1, 0.8, 0.3].map((light, index) => ({ radius: 2 + index, tint: [light, light, light, 1] }));
-  await expectLook('warning-ring', new Mesh(ringOfCircles(circles, 32), warningMaterial({ vertexColors: true })));
+  await expectLook('marks/warning-ring', new Mesh(ringOfCircles(circles, 32), warningMaterial({ vertexColors: true })));
 });

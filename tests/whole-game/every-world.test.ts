@@ -123,7 +123,7 @@ describe.each([
 
   test('the code gives the land that it has always given', async () => {
     const { letter, heightOf } = land[layer];
-    await expectLand(`land-${layer}`, whole, { letter, heightAt: heightOf?.(whole.game) });
+    await expectLand(`land/${layer}`, whole, { letter, heightAt: heightOf?.(whole.game) });
   });
 
   test('whatever a round can hit is drawn, and once', () => {

@@ -17,7 +17,7 @@ beforeAll(async () => {
 });
 
 test('the code gives the land that it has always given', async () => {
-  await expectLand('land-wide', whole, { letter: 24, heightAt: flatHeight(whole.game) });
+  await expectLand('land/wide', whole, { letter: 24, heightAt: flatHeight(whole.game) });
 });
 
 /** What a round on its way from one point to the other meets of a thing. */

@@ -19,5 +19,5 @@ const [locomotive, wagon] = mischiefYard().arcade.train!.cars;
 models.set('locomotive', locomotive!.g).set('wagon', wagon!.g);
 
 test.each([...models])('the %s looks as it should', async (name, model) => {
-  await expectLook(name, model, { flies: name === 'airship' });
+  await expectLook(`structures/${name}`, model, { flies: name === 'airship' });
 });

@@ -6,15 +6,15 @@ import { expectLook } from '../../play/picture';
 
 test.each(['driller', 'macrophage', 'guard'] as const)('a %s looks as it should, and as it strikes', async (kind) => {
   const rig = createCellCreature(kind);
-  await expectLook(`cell-${kind}`, rig.pose({}).root);
-  await expectLook(`cell-${kind}-strikes`, rig.pose({ prepare: 1, attack: 1 }).root);
+  await expectLook(`cells/${kind}`, rig.pose({}).root);
+  await expectLook(`cells/${kind}-strikes`, rig.pose({ prepare: 1, attack: 1 }).root);
 });
 
 test('a cell looks as it should', async () => {
-  await expectLook('cell-body', createCellBody(new Group(), { radius: 5 }).group);
+  await expectLook('cells/body', createCellBody(new Group(), { radius: 5 }).group);
 });
 
 test.each(floraPrototypes())('$name of the membrane looks as it should', async ({ name, batches }) => {
   const growth = new Group().add(...batches.map(({ geometry, material }) => new Mesh(geometry, material)));
-  await expectLook(`cell-flora-${name}`, growth);
+  await expectLook(`cells/flora-${name}`, growth);
 });

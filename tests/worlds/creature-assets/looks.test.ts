@@ -6,5 +6,5 @@ import { expectLook } from '../../play/picture';
 await preloadUnderworldActors(loadDrawnModel);
 
 test.each(['spider', 'bat', 'demon'] as const)('the %s looks as it should', async (id) => {
-  await expectLook(`creature-${id}`, new CreatureRig(id).g);
+  await expectLook(`creatures/${id}`, new CreatureRig(id).g);
 });

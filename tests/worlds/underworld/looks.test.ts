@@ -45,5 +45,5 @@ buildFixtures(fixtures, place);
 works.set('foundry-floor', fixtures);
 
 test.each([...works])('the %s under the earth looks as it should', async (name, model) => {
-  await expectLook(`cave-${name}`, model);
+  await expectLook(`cave/${name}`, model);
 });

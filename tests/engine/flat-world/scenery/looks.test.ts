@@ -7,10 +7,10 @@ import { expectLook } from '../../../play/picture';
 import { structureYard } from '../../structures/structure-yard';
 
 test.each(Object.keys(TREE_SPECIES) as TreeSpecies[])('a tree of the kind "%s" looks as it should', async (species) => {
-  await expectLook(`tree-${species}`, buildTreeModel({ species, height: 10, random: () => 0.5 }).g);
+  await expectLook(`trees/${species}`, buildTreeModel({ species, height: 10, random: () => 0.5 }).g);
 });
 
 test.each(Object.keys(NATURE_PROP_TYPES) as NaturePropType[])('a %s looks as it should', async (type) => {
   const prop = new NatureProp(structureYard().context, { x: 0, y: 0, z: 0, yaw: 0, type, seed: 1 });
-  await expectLook(`prop-${type}`, prop.g);
+  await expectLook(`props/${type}`, prop.g);
 });

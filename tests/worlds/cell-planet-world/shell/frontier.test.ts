@@ -95,9 +95,9 @@ describe('the frontier, played from its operation', () => {
 
   test('carriers, raiders and the devourer look as they should', async () => {
     const { traffic, raiders, devourer } = at.planet;
-    await expectLook('planet-carrier', traffic.entities[0]!.root);
-    await expectLook('planet-raider', raiders.entities[0]!.g);
-    await expectLook('planet-devourer', devourer.softBody.root);
+    await expectLook('planet/carrier', traffic.entities[0]!.root);
+    await expectLook('planet/raider', raiders.entities[0]!.g);
+    await expectLook('planet/devourer', devourer.softBody.root);
   });
 
   test('five raiders stand on their tracks, and the near one holds its fire at the place of arrival', () => {
@@ -399,7 +399,7 @@ describe('the frontier, played from its operation', () => {
     world.enter();
     expect(biostructures.sites).toHaveLength(12);
     const kinds = new Map(biostructures.sites.map(({ family, root }) => [family.kind, root]));
-    for (const [kind, root] of kinds) await expectLook(`planet-${kind}`, root);
+    for (const [kind, root] of kinds) await expectLook(`planet/${kind}`, root);
     const lintel = biostructures.targets[2]!;
     const eye = lintel.site.point(0, -75, 7);
     const beyond = lintel.aimPoint().lerp(eye, -0.01);

@@ -5,5 +5,5 @@ import { FaunaRig } from '../../../../src/worlds/cell-planet-world/shell/fauna/f
 import { expectLook } from '../../../play/picture';
 
 test.each(FAUNA_KINDS)('the $kind looks as it should', async ({ kind }) => {
-  await expectLook(`planet-${kind}`, new FaunaRig(kind, faunaShapes(1)).root);
+  await expectLook(`planet/${kind}`, new FaunaRig(kind, faunaShapes(1)).root);
 });
