@@ -50,10 +50,16 @@ test('every triangle faces up and has the colour of the ground under it', () => 
     const normals = tiles.geometry(tiles.tiles[7]!, level).getAttribute('normal');
     for (let index = 0; index < normals.count; index++) expect(normals.getY(index)).toBeGreaterThan(0);
   }
-  const fine = tiles.geometry(tiles.tiles[0]!, 1).getAttribute('color');
-  for (let vertex = 0; vertex < 6; vertex++) {
-    const paint = new Vector3().fromArray(ground.faces.colours, 3 * Math.floor(vertex / 3));
-    expect(new Vector3().fromBufferAttribute(fine, vertex).distanceTo(paint)).toBeLessThan(1e-4);
+  const fine = tiles.geometry(tiles.tiles[0]!, 1);
+  const corners = fine.getAttribute('position');
+  const colours = fine.getAttribute('color');
+  for (let vertex = 0; vertex < corners.count; vertex += 3) {
+    const [x, z] = [0, 1, 2].reduce(
+      ([sumX, sumZ], corner) => [sumX! + corners.getX(vertex + corner) / 3, sumZ! + corners.getZ(vertex + corner) / 3],
+      [0, 0],
+    );
+    const paint = new Vector3().fromArray(ground.faces.colours, 3 * ground.groundFaceAt(x!, z!).face);
+    expect(new Vector3().fromBufferAttribute(colours, vertex).distanceTo(paint)).toBeLessThan(1e-4);
   }
 });
 

@@ -1,4 +1,4 @@
-import type { Box3, Mesh } from 'three';
+import { type Box3, type Mesh, Vector3 } from 'three';
 import { describe, expect, test } from 'vitest';
 import { worldProfile } from '../../../../src/catalogues/maps';
 import type { EntityKind } from '../../../../src/engine/contracts/entity-kinds';
@@ -23,6 +23,9 @@ function boxOf({ geometry, matrix }: Mesh): Box3 {
   if (!geometry.boundingBox) geometry.computeBoundingBox();
   return geometry.boundingBox!.clone().applyMatrix4(matrix);
 }
+
+const cornersOf = ({ min, max }: Box3): Vector3[] =>
+  [min.x, max.x].flatMap((x) => [min.y, max.y].flatMap((y) => [min.z, max.z].map((z) => new Vector3(x, y, z))));
 
 /** Takes it down from below, part by part; answers what was ever left with nothing between it and the ground. */
 function findHanging(structure: DestructibleStructure, groundUnder: (part: StructurePart) => number): string[] {
@@ -140,6 +143,9 @@ describe.each([
       const parts = [...structure.parts.values()];
       const over = Math.min(...parts.map((part) => boxOf(part.m).min.y - groundUnder(part)));
       if (over > FOOT && !OFF_THE_GROUND.has(kind)) faults.push(`${kind}: ${over.toFixed(1)} m over the ground`);
+      const corners = parts.flatMap(({ m }) => cornersOf(boxOf(m)).map((corner) => g.localToWorld(corner)));
+      const reach = Math.max(...corners.map((corner) => corner.distanceTo(structure.pos)));
+      if (reach > structure.radius + 2) faults.push(`${kind}: reaches ${reach - structure.radius} m too far`);
       if (seen.has(kind + name)) continue;
       seen.add(kind + name);
       demolished.add(structure);

@@ -26,7 +26,7 @@ test('it comes up, counts down and fires at the place where the player stood', (
   expect(arcade.spawnSubmarine()).toBe(false);
   expect(arcade.hud()).toMatchObject({ title: 'АТОМОХОД ВСПЛЫВАЕТ', tone: 'boss', hp: 1, launcher: 1 });
   until(() => sub.timer.phase === 'armed', 5);
-  expect(seen.particles.some((drop) => drop.distanceTo(sub.pos) < 10)).toBe(true);
+  expect(seen.particles.some((drop, index) => drop.distanceTo(sub.pos) < 10 && seen.drifts[index]!.y > 2)).toBe(true);
   expect(arcade.hud()).toMatchObject({ title: 'РАЗБЕЙ КРАСНЫЙ ЛЮК', hint: 'До запуска 18 с' });
   step(6);
   expect(Math.abs(sub.pos.y)).toBeLessThan(0.3);
