@@ -31,7 +31,11 @@ test('a lost tank ends the run, and the replay shows its last seconds', () => {
   const whole = partsLeft();
   game.player.damage(1000, 'ПРОВЕРКА');
   expect(game.run.dying).toBe(true);
-  seconds(3);
+  const { items } = game.combat.debrisPool;
+  seconds(0.7);
+  expect(Math.max(...items.map(({ m }) => m.position.y)) - game.player.pos.y).toBeGreaterThan(6);
+  expect(game.aimMarks.aimArc.visible).toBe(false);
+  seconds(2.3);
   expect(game.run.ended).toBe(true);
   // The turret has flown off, the hull is all there.
   expect(partsLeft()).toEqual({ turret: expect.closeTo(0, -1), hull: whole.hull });

@@ -47,10 +47,12 @@ const STORIES: { operation: string; deed: string; act(game: FlatGame): void; end
 
 test.each(STORIES)('$operation ends as it should for whoever $deed', ({ operation, act, end }) => {
   const { host, game, seconds } = play(`?mode=operations&operation=${operation}`);
+  const isLedThere = () => host.page.shown.get('world-mission-marker');
   seconds(4);
+  expect(isLedThere()).toBe(true);
   act(game);
   seconds(25);
-  expect(host.page.texts.get('ovmsg')).toContain(end);
+  expect([isLedThere(), host.page.texts.get('ovmsg')]).toEqual([false, expect.stringContaining(end)]);
 });
 
 test('the three tasks of the yard end the run as a victory', () => {

@@ -103,7 +103,10 @@ test.each(['car', 'truck', 'tanker', 'apc'] as const)('a %s keeps to its circle,
     });
   const before = turns();
   step(0.05);
-  for (const [index, turn] of turns().entries()) expect(turn.angleTo(before[index]!)).toBeGreaterThan(0.05);
+  for (const [index, turn] of turns().entries()) {
+    const roll = turn.multiply(before[index]!.invert());
+    expect([roll.angleTo(new Quaternion()) > 0.05, roll.x * roll.w > 0], 'it rolls ahead').toEqual([true, true]);
+  }
   expect(distanceFromCircle()).toBeLessThan(3);
 
   player.set(0, 0, 1000);
