@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { startGame } from '../../../../src/engine/runtime/start/start-engine';
-import { compileShaders } from '../../../play/compiled-shaders';
+import { compileShaders, runningClocks } from '../../../play/compiled-shaders';
 import { fakeHost } from '../../../play/fake-host';
 
 test("the map's shaders get all that they ask for, and leaves, grass and water move", () => {
@@ -11,18 +11,6 @@ test("the map's shaders get all that they ask for, and leaves, grass and water m
     for (let frame = 0; frame < 5; frame++) host.frame(50);
   };
   play();
-  const shaders = compileShaders(game.stage.scene);
-  expect(shaders.flatMap(({ missing }) => missing)).toEqual([]);
-  const clocks = shaders.flatMap(({ uniforms }) =>
-    Object.entries(uniforms).flatMap(([name, uniform]) => (name.endsWith('Time') ? [{ name, uniform }] : [])),
-  );
-  expect([...new Set(clocks.map(({ name }) => name))].sort()).toEqual([
-    'foliageTime',
-    'meadowTime',
-    'plantTime',
-    'waterTime',
-  ]);
-  const before = clocks.map(({ uniform }) => uniform.value);
-  play();
-  for (const [index, { name, uniform }] of clocks.entries()) expect(uniform.value, name).toBeGreaterThan(before[index]);
+  expect(compileShaders(game.stage.scene).flatMap(({ missing }) => missing)).toEqual([]);
+  expect(runningClocks(game.stage.scene, play)).toEqual(['foliageTime', 'meadowTime', 'plantTime', 'waterTime']);
 });
