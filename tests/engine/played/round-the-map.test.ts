@@ -7,12 +7,17 @@ import { RoadVehicle } from '../../../src/engine/structures/vehicles/road-vehicl
 import { lcgRandom } from '../../../src/math/random-streams';
 import { drawnRound } from '../../play/drawn-things';
 import { type WholeGame, wholeGame } from '../../play/games/whole-game';
+import { expectLand, flatHeight } from '../../play/land-map';
 
 // The wide map has everything that stands on maps. The tests share it and come in this order: the third one breaks much.
 let whole: WholeGame;
 beforeAll(async () => {
   whole = await wholeGame('mode=sandbox&world=wide&seed=42');
   await whole.play(1);
+});
+
+test('the code gives the land that it has always given', async () => {
+  await expectLand('land/wide', whole, { letter: 24, heightAt: flatHeight(whole.game) });
 });
 
 /** What a round on its way from one point to the other meets of a thing. */

@@ -72,6 +72,13 @@ test('the three tasks of the yard end the run as a victory', () => {
   seconds(10);
   expect(host.page.texts.get('task-progress')).toBe('3/3');
   seconds(2);
+  // Whoever misses four times gets a new pile.
+  yard.stack[0]!.body.position.x += 12;
+  for (let shot = 0; shot < 4; shot++) {
+    game.publicGame.fire();
+    seconds(4);
+  }
+  expect(yard.state().stackMoved).toBe(0);
   const [, crate = barrel] = yard.stack;
   game.publicGame.fire();
   game.battle.explode(crate.pos, 12, 220);

@@ -4,6 +4,7 @@ import type { CellPlanetContext } from '../../../../src/engine/contracts/world-c
 import { worldLoaders } from '../../../../src/engine/runtime/layers/world-loaders';
 import { readSession } from '../../../../src/engine/runtime/start/session';
 import { startGame } from '../../../../src/engine/runtime/start/start-engine';
+import { Settings } from '../../../../src/engine/runtime/state/settings-record';
 import type { PointXZ } from '../../../../src/math/vectors';
 import { fakeCanvas } from '../../../play/fake-canvas';
 import { fakeHost } from '../../../play/fake-host';
@@ -137,6 +138,11 @@ describe("the page's own controls", () => {
     controls.vol.dispatchEvent(new Event('input'));
     expect([publicGame.quality(), publicGame.godMode(), settings.sens, settings.vol]).toEqual([0, true, 60, 30]);
     expect(loudness).toHaveBeenLastCalledWith(0.3);
+    // Who has silenced the game finds it silent at the next visit.
+    controls.vol.value = '0';
+    controls.vol.dispatchEvent(new Event('input'));
+    const { sens, vol } = new Settings(host, () => {});
+    expect([sens, vol]).toEqual([60, 0]);
   });
 
   test('the lists of places and contracts offer what is there, and the map in the corner shows what was chosen', () => {
