@@ -155,7 +155,9 @@ test('the atlas shows clouds over the land, and lights in all houses that stand'
   const litHouses = () => {
     world.toggleAtlas();
     frames(1);
-    expect([clouds, lamps.points].map(isInPicture)).toEqual([true, true]);
+    const { stars } = world.atlas.sky;
+    expect([clouds, lamps.points, stars].map(isInPicture)).toEqual([true, true, true]);
+    expect(stars.position.distanceTo(camera.position)).toBeLessThan(1);
     world.toggleAtlas();
     frames(1);
     const lights = placesIn(lamps.points, 'position');
