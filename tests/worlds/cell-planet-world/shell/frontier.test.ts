@@ -19,6 +19,7 @@ import { surfaceFrame } from '../../../../src/worlds/planet-trajectory';
 import { driveTo, putDown, shootAt } from '../../../play/bots/threat-bot';
 import { endOfLine, isShown } from '../../../play/drawn-things';
 import { OPERATION, type PlanetGame, planetGame } from '../../../play/games/planet-game';
+import { expectLook } from '../../../play/picture';
 import { readMinimap } from '../../../play/screen';
 
 let at: PlanetGame;
@@ -90,6 +91,13 @@ const eventsOf = (type: string) => at.planet.raiders.events.filter((event) => ev
 describe('the frontier, played from its operation', () => {
   beforeAll(async () => {
     at = await planetGame(OPERATION);
+  });
+
+  test('carriers, raiders and the devourer look as they should', async () => {
+    const { traffic, raiders, devourer } = at.planet;
+    await expectLook('planet/carrier', traffic.entities[0]!.root);
+    await expectLook('planet/raider', raiders.entities[0]!.g);
+    await expectLook('planet/devourer', devourer.softBody.root);
   });
 
   test('five raiders stand on their tracks, and the near one holds its fire at the place of arrival', () => {
@@ -385,12 +393,14 @@ describe('the frontier, played from its operation', () => {
     expect(activities.summary()?.id).not.toBe(site.id);
   });
 
-  test('the detailed planet has twelve landmarks, and shells pass where a part has broken', () => {
+  test('the detailed planet has twelve landmarks, and shells pass where a part has broken', async () => {
     at.world.leave();
     const world = new CellPlanetWorld(at.world.ctx, { radius: 1000, detail: 'detailed' });
     const { biostructures, props } = world.planet;
     world.enter();
     expect(biostructures.sites).toHaveLength(12);
+    const kinds = new Map(biostructures.sites.map(({ family, root }) => [family.kind, root]));
+    for (const [kind, root] of kinds) await expectLook(`planet/${kind}`, root);
     const lintel = biostructures.targets[2]!;
     const eye = lintel.site.point(0, -75, 7);
     const beyond = lintel.aimPoint().lerp(eye, -0.01);
