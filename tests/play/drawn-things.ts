@@ -1,5 +1,10 @@
 import {
   type BufferAttribute,
+  type BufferGeometry,
+  type Camera,
+  FrontSide,
+  Frustum,
+  type InstancedBufferGeometry,
   type InstancedMesh,
   type Material,
   Matrix4,
@@ -26,8 +31,12 @@ export interface SolidThing {
 
 /** It grows for the eye alone, in thousands, and would stand for whatever is missing beside it. */
 const GREENERY = new Set(['undergrowth', 'meadow', 'landscape-microdetails']);
+const view = new Frustum();
+const toView = new Matrix4();
 /** Far things are looked at in every twelfth frame only. */
 const FRAMES = 13;
+/** So many of a shape's triangles are looked at. */
+const FACES = 200;
 
 interface DrawnCopy {
   readonly mesh: Mesh;
@@ -75,6 +84,59 @@ function drawnCopies(scene: Object3D): DrawnCopy[] {
 
 export const drawnSpheres = (scene: Object3D): Sphere[] => drawnCopies(scene).map(({ sphere }) => sphere);
 
+/** How many things lie exactly in their own likeness: a batch draws them, and they draw themselves as well. */
+export function countDrawnTwice(scene: Object3D): number {
+  const copies = drawnCopies(scene);
+  const places = copies.map(
+    ({ mesh, matrix }) => `${mesh.geometry.id} ${matrix.elements.map((value) => value.toFixed(3))}`,
+  );
+  return copies.length - new Set(places).size;
+}
+
+/** Where smoke, fire and dust hang in the air: each puff is a square of its cloud's mesh. */
+export function puffsIn(scene: Object3D): Vector3[] {
+  const puffs: Vector3[] = [];
+  scene.traverseVisible((node) => {
+    const { attributes, instanceCount } = ((node as Mesh).geometry ?? {}) as Partial<InstancedBufferGeometry>;
+    const places = attributes?.ball ?? attributes?.spot;
+    if (!places) return;
+    for (let puff = 0; puff < instanceCount!; puff++) puffs.push(new Vector3().fromBufferAttribute(places, puff));
+  });
+  return puffs;
+}
+
+/** The names of shapes whose light falls on their inner side, or that stand nowhere. */
+export function findUnlit(scene: Object3D): string[] {
+  const unlit = new Set<string>();
+  const known = new Set<BufferGeometry>();
+  const [a, b, c, face, normal] = Array.from({ length: 5 }, () => new Vector3());
+  scene.traverse((node) => {
+    if (!(node instanceof Mesh)) return;
+    const name = node.name || node.parent?.name || node.type;
+    if (node.matrixWorld.elements.some(Number.isNaN)) unlit.add(name);
+    const { geometry } = node as Mesh;
+    const [material] = [node.material].flat() as Material[];
+    const { position: places, normal: normals } = geometry.attributes;
+    if (known.has(geometry) || !normals || !('emissive' in material!) || material.side !== FrontSide) return;
+    known.add(geometry);
+    const corners = geometry.index?.count ?? places!.count;
+    const stride = 3 * Math.ceil(corners / 3 / FACES);
+    let dark = 0;
+    for (let first = 0; first < corners; first += stride) {
+      const [i, j, k] = [0, 1, 2].map((corner) => geometry.index?.getX(first + corner) ?? first + corner);
+      a!.fromBufferAttribute(places!, i!);
+      face!.subVectors(b!.fromBufferAttribute(places!, j!), a!).cross(c!.fromBufferAttribute(places!, k!).sub(a!));
+      normal!
+        .fromBufferAttribute(normals, i!)
+        .add(b!.fromBufferAttribute(normals, j!))
+        .add(c!.fromBufferAttribute(normals, k!));
+      if (!(normal!.dot(face!) >= 0)) dark++;
+    }
+    if (dark > (0.2 * corners) / stride) unlit.add(name);
+  });
+  return [...unlit];
+}
+
 interface DrawnSurface {
   /** m from the point that was asked for. */
   readonly away: number;
@@ -110,6 +172,14 @@ export function drawnRound(scene: Object3D, place: Vector3, reach: number): (fro
 export function isShown(node: Object3D, scene: Object3D): boolean {
   if (node === scene) return true;
   return node.visible && node.parent !== null && isShown(node.parent, scene);
+}
+
+/** It is shown, and the renderer does not leave it out as lying beside the picture. */
+export function isInPicture(node: Object3D, camera: Camera, scene: Object3D): boolean {
+  if (!isShown(node, scene)) return false;
+  if (!node.frustumCulled || !(node as Mesh).geometry) return true;
+  view.setFromProjectionMatrix(toView.multiplyMatrices(camera.projectionMatrix, camera.matrixWorldInverse));
+  return view.intersectsObject(node);
 }
 
 /** Where a planet's path line ends: each of its points is two corners of a ribbon. */
@@ -168,3 +238,15 @@ export function findVeils(scene: Object3D): string[] {
   });
   return [...veils];
 }
+
+/** How hot each puff is that a scene shows within so many metres of a place: 0 is smoke, dust, steam or spray. */
+export function puffsNear(scene: Object3D, place: Vector3, reach: number): number[] {
+  const { visible, geometry } = scene.getObjectByName('billows') as Mesh<InstancedBufferGeometry>;
+  const { ball, state } = geometry.attributes;
+  const rows = Array.from({ length: visible ? geometry.instanceCount : 0 }, (_, row) => row);
+  return rows
+    .filter((row) => new Vector3().fromBufferAttribute(ball!, row).distanceTo(place) < reach)
+    .map((row) => state!.getY(row));
+}
+
+export const isBurning = (puffs: readonly number[]): boolean => puffs.some((heat) => heat > 0.5);

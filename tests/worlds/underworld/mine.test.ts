@@ -19,6 +19,11 @@ test('veins follow from the seed and keep off the foundry and the ramp', () => {
     expect(Math.abs(Math.hypot(position.x / expanse.radii.x, position.z / expanse.radii.z) - 1)).toBeGreaterThan(0.09);
     expect(Math.abs(position.x) > 90 || Math.abs(position.z) > 115).toBe(true);
   }
+  for (const { interior } of expanse.rooms) {
+    expect(
+      veins.filter(({ position }) => interior.distanceTo(new Vector3().copy(position)) < 35).length,
+    ).toBeGreaterThan(1);
+  }
 });
 
 test('a machine starts at any distance, but digs its eight craters only near the player', () => {
@@ -53,7 +58,14 @@ test('the excavator opens the gallery, and its pad mends the tank once, when not
   machine.structure.release(machine.switchId);
   cave.wait(0.1);
   expect(working.hint()?.[0]).toBe('ЭКСКАВАТОР · РАЗБОР ЗАВАЛА');
-  cave.wait(20);
+  const bucket = Array.from({ length: 80 }, () => {
+    cave.wait(0.25);
+    return machine.structure.g.worldToLocal(machine.bucketPosition()!);
+  });
+  // It digs up and down before the machine, and never swings aside.
+  const range = (axis: 'x' | 'y') =>
+    Math.max(...bucket.map((at) => at[axis])) - Math.min(...bucket.map((at) => at[axis]));
+  expect([range('x') < 0.1, range('y') > 3]).toEqual([true, true]);
   expect(working.phase).toBe('open');
   expect(machine.poseAngle).toBeCloseTo(-0.85);
   const ring = () => working.pad.material.color.getHex();

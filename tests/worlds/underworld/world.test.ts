@@ -1,61 +1,17 @@
-import { Box3, type CanvasTexture, Group, Mesh, type MeshBasicMaterial, PointLight, Raycaster, Vector3 } from 'three';
+import { Box3, Vector3 } from 'three';
 import { describe, expect, test } from 'vitest';
 import { roundSpec } from '../../../src/catalogues/round-spec';
-import type { UnderworldContext } from '../../../src/engine/contracts/world-context';
-import { Underworld } from '../../../src/worlds/underworld';
-import type { SpawnSite } from '../../../src/worlds/underworld/cave-life';
-import { helicopterFlightPose } from '../../../src/worlds/underworld/extraction/flight-pose';
-import { statusDetail, statusTitle } from '../../../src/worlds/underworld/hud/status-texts';
-import { roomSpot } from '../../../src/worlds/underworld/rock/room-plan';
-import { drawnSpheres } from '../../play/drawn-things';
-import { breakOff, caveGame, emptyCave, standIn } from '../../play/games/cave-game';
-import { NotedCanvas } from '../../play/noted-canvas';
-import { readMinimap } from '../../play/screen';
+import { drawnSpheres, isBurning, puffsNear } from '../../play/drawn-things';
+import { breakOff, standIn } from '../../play/games/cave-game';
+import { caveMaker, HEAVY, STEP } from './fresh-cave';
 
-const STEP = 1 / 60;
-const HEAVY = roundSpec('he');
-
-const { game, world: first } = await caveGame();
-
-/** A new world without creatures in the one running game, with what it tells the game noted instead of done. */
-function freshWorld(changes: Partial<UnderworldContext> = {}) {
-  const wounds: Record<string, number> = {};
-  const messages: string[] = [];
-  const hands = { throttle: 0, steer: 0, brake: false };
-  const world = new Underworld({
-    ...first.ctx,
-    drive: () => hands,
-    damage(amount, reason) {
-      wounds[reason] = (wounds[reason] ?? 0) + amount;
-      return undefined;
-    },
-    message: (text) => messages.push(text),
-    ...changes,
-  });
-  emptyCave(world);
-  world.enter();
-  const { cave } = world;
-  const run = (seconds: number, afterStep?: () => void) => {
-    for (let step = 0; step < Math.round(seconds / STEP); step++) {
-      world.step(STEP);
-      afterStep?.();
-    }
-  };
-  const put = (site: Omit<SpawnSite, 'id'>) => {
-    const creature = standIn({ ...site, id: cave.life.creatures.length });
-    cave.life.creatures.push(creature);
-    return creature;
-  };
-  const setOff = (mechanism: number) =>
-    breakOff(world.mechanisms[mechanism]!.structure, world.mechanisms[mechanism]!.trigger);
-  const park = (x: number, z: number) => cave.driver.setDown({ x, y: cave.height(x, z), z }, 0);
-  return { ...cave, world, player: world.player, wounds, messages, hands, run, put, setOff, park };
-}
+const { game, freshWorld } = await caveMaker();
 
 describe('the floor', () => {
   test('a heavy crater is 4 m deep for the eye, the tracks and the feet; it burns, and R leads out of it', () => {
-    const { world, explode, player, wounds, run, park } = freshWorld();
+    const { world, explode, player, wounds, fragments, run, park } = freshWorld();
     explode(new Vector3(0, 0, -108), HEAVY.radius, 0, 'g', HEAVY);
+    expect(fragments.items.length).toBeGreaterThan(4);
     const { sample, physical } = world.groundProbe(0, -106);
     expect(sample).toBeCloseTo(-3.7, 1);
     world.cave.floorView.tiles.update(player.pos, 1);
@@ -81,65 +37,15 @@ describe('the floor', () => {
     expect(Math.abs(player.pos.x)).toBeLessThan(40);
     park(-120, -70);
     run(9);
-    expect([world.soil.name, world.soil.depth, wounds.ЗАТОПЛЕНИЕ! > 0]).toEqual(['ПОДЗЕМНОЕ МОРЕ', 4, true]);
-  });
-
-  test('is lit round the tank, wherever it drives, and by a blast for a moment', () => {
-    const { world, lights, player, explode, run, park } = freshWorld();
-    for (const z of [-60, -160]) {
-      park(0, z);
-      world.render(game.stage.renderer, game.stage.camera, 0);
-      expect(lights.searchlight.position.distanceTo(player.pos)).toBeLessThan(6);
-      expect(lights.searchlight.intensity).toBeGreaterThan(1000);
-    }
-    const light = () => {
-      let sum = 0;
-      world.scene.traverse((lamp) => (sum += lamp instanceof PointLight ? lamp.intensity : 0));
-      return sum;
-    };
-    const place = new Vector3(0, 3, -190);
-    const near = () => drawnSpheres(world.scene).filter(({ center }) => center.distanceTo(place) < 12).length;
-    const [calm, empty] = [light(), near()];
-    explode(place, 10, 10);
-    expect(light() - calm).toBeGreaterThan(1000);
-    run(0.1);
-    expect(near() - empty).toBeGreaterThan(5);
-    run(2);
-    expect(light()).toBeCloseTo(calm, -1);
-  });
-
-  test('shows lava, sea, pad and deck from above, and the wall ahead', () => {
-    const { world, layout, expanse, driver, run } = freshWorld();
-    const room = expanse.rooms[1]!;
-    const stand = roomSpot(room, 12, -30);
-    stand.y = world.support(stand.x, stand.z, stand.y + 2);
-    driver.setDown(stand, room.yaw);
-    run(0.1);
-    world.render(game.stage.renderer, game.stage.camera, 0);
-    const sight = new Raycaster();
-    sight.camera = game.stage.camera;
-    const meets = (from: Vector3, way: Vector3): Vector3 | undefined => {
-      sight.set(from, way);
-      const things = world.scene.children.filter((thing) => thing instanceof Mesh || thing instanceof Group);
-      const tank = world.player.t.g;
-      return sight.intersectObjects(things.filter((thing) => thing.visible && thing !== tank))[0]?.point;
-    };
-    const below = ({ x, z }: { x: number; z: number }, from: number) =>
-      meets(new Vector3(x, from, z), new Vector3(0, -1, 0))?.y;
-    expect(below({ x: 0, z: layout.channel + layout.channelWidth / 2 }, 3)).toBeCloseTo(-5.8, 1);
-    expect(below({ x: -115, z: -69 }, 0)).toBeCloseTo(-3.8, 0);
-    expect(below({ x: layout.dock.x, z: layout.dock.z + 5 }, 0.5)).toBeCloseTo(0.2, 1);
-    expect(below(stand, stand.y + 1)).toBeCloseTo(stand.y, 0);
-    const wall = meets(stand.clone().setY(stand.y + 8), room.outward.clone());
-    expect(wall?.distanceTo(stand)).toBeLessThan(75);
+    expect([world.soil.name, world.soil.depth, wounds.ЗАТОПЛЕНИЕ! > 1]).toEqual(['ПОДЗЕМНОЕ МОРЕ', 4, true]);
   });
 
   test('carries whatever is built on it, up to the bridges', () => {
     const { world, structures } = freshWorld();
     world.scene.updateMatrixWorld(true);
     const size = new Vector3();
-    // Wrecks and veins are sunk into it, and the work lights hang.
-    const built = structures.filter(({ kind }) => !/wreck|crystal|worklight/.test(kind));
+    // Wrecks are sunk into it, and the work lights hang.
+    const built = structures.filter(({ kind }) => !/wreck|worklight/.test(kind));
     const gaps = built.map((structure) => {
       const feet = [...structure.parts.values()].map((part) => {
         const { x, y, z } = structure.partCentre(part);
@@ -148,7 +54,10 @@ describe('the floor', () => {
       return { kind: structure.kind, gap: Math.min(...feet) };
     });
     expect(gaps.length).toBeGreaterThan(60);
-    expect(gaps.filter(({ gap }) => Math.abs(gap) > 0.5)).toEqual([]);
+    // A vein's shards may lie deep in a cliff beside it.
+    const isOff = ({ kind, gap }: { kind: string; gap: number }) =>
+      kind === 'cave-crystal' ? gap > 2 : Math.abs(gap) > 0.5;
+    expect(gaps.filter(isOff)).toEqual([]);
   });
 
   test('a blast on a deck dents the deck under the tank and leaves the floor alone', () => {
@@ -157,27 +66,17 @@ describe('the floor', () => {
     const before = floor.heights.slice();
     driver.setDown({ x, y, z }, 0);
     run(1);
+    // The anchor there has become the return point.
+    driver.setDown({ x: 0, y: 0, z: -108 }, 0);
+    world.recover();
+    run(1);
+    expect(player.pos.distanceTo(new Vector3(x, y, z))).toBeLessThan(3);
     explode(new Vector3(x, y, z), 15, 60, undefined, roundSpec('ap'));
     expect(world.support(x, z, y + 2)).toBeLessThan(y - 1);
     expect([floor.heights.every((height, node) => height === before[node]), navigation.revision]).toEqual([true, 1]);
     run(3);
     expect(player.pos.y).toBeLessThan(y - 0.2);
   });
-});
-
-test('the camera stands behind the tank, at three distances', () => {
-  const { world, player, park } = freshWorld();
-  const { renderer, camera } = game.stage;
-  park(0, -160);
-  const distances = Array.from({ length: 4 }, () => {
-    world.cameraReady = false;
-    world.render(renderer, camera, 0);
-    expect(camera.position.z).toBeLessThan(player.pos.z - 8);
-    world.cycleCamera();
-    return camera.position.distanceTo(player.pos);
-  });
-  const [usual, near, far] = distances;
-  expect([near! < usual! - 3, far! > usual! + 3, distances[3]]).toEqual([true, true, usual]);
 });
 
 describe('the foundry', () => {
@@ -204,12 +103,13 @@ describe('the foundry', () => {
 
   test('the scrap puts the middle furnace out through roof and cap, and its bats come out once', () => {
     let booms = 0;
-    const { world, life, messages, run, setOff } = freshWorld({ boom: () => void booms++ });
+    const { world, life, foundry, fragments, messages, run, setOff } = freshWorld({ boom: () => void booms++ });
     life.breed = standIn;
     const { m: core } = world.furnaces[1]!.parts.get(world.furnaces[1]!.core)!;
     const fire = core.material;
     setOff(2);
     run(2);
+    expect(fragments.items.map(({ m }) => m)).toContain(foundry.scrap.mesh);
     expect(core.material).not.toBe(fire);
     expect([world.furnaces.map(({ isLit }) => isLit), world.remaining()]).toEqual([[true, false, true], 2]);
     run(1);
@@ -246,6 +146,8 @@ describe('the foundry', () => {
       run(1);
     }
     expect([fires.list.length - burning, world.height(-20, -19) < -2]).toEqual([1, true]);
+    run(1);
+    expect(isBurning(puffsNear(world.scene, structure.pos, 6))).toBe(true);
     wounds.ОГОНЬ = 0;
     for (const away of [10, 5]) {
       park(structure.pos.x + away, structure.pos.z);
@@ -258,7 +160,7 @@ describe('the foundry', () => {
 
   test('a roof beam needs three of its four columns', () => {
     const blows: number[] = [];
-    const { foundry, run, park } = freshWorld({ damage: (points) => void blows.push(points) });
+    const { foundry, fragments, explode, run, park } = freshWorld({ damage: (points) => void blows.push(points) });
     const hall = foundry.architecture.halls[0]!;
     park(hall.pos.x + 10, hall.pos.z + 6);
     const columns = [...hall.parts.values()].filter(({ tag, m }) => tag === 'support' && m.position.z > 1);
@@ -270,6 +172,11 @@ describe('the foundry', () => {
     run(4);
     expect(blows.length).toBeGreaterThan(0);
     expect(Math.max(...blows)).toBeLessThanOrEqual(45);
+    // The next blast throws the wreckage about.
+    run(6);
+    explode(new Vector3(hall.pos.x, 1, hall.pos.z), 14, 10);
+    const speeds = fragments.items.map(({ body }) => body?.velocity.length() ?? 0);
+    expect(Math.max(...speeds)).toBeGreaterThan(4);
   });
 });
 
@@ -335,164 +242,4 @@ describe('creatures', () => {
     const met = shotEvents.events.filter(({ type }) => type === 'contact').map(({ target }) => target);
     expect([met, reasons]).toEqual([contacts, ['ОГНЕННЫЙ ПЛЕВОК']]);
   });
-});
-
-describe('what is painted', () => {
-  const makeCanvas = (width: number, height: number) =>
-    // The fungi's square pictures are drawn along paths, which Node has not.
-    width === height ? undefined : (new NotedCanvas(width, height) as unknown as HTMLCanvasElement);
-  const { world, layout, grid, player, cooling, run, put, setOff, park } = freshWorld({
-    supplies: { ...first.ctx.supplies, makeCanvas },
-  });
-
-  test('signs hang at what they name, and go with it', () => {
-    const signs: { words: string; sign: Mesh; at: Vector3 }[] = [];
-    world.scene.updateMatrixWorld(true);
-    world.scene.traverse((sign) => {
-      if (!(sign instanceof Mesh) || sign.name !== 'cave-sign') return;
-      const { image } = (sign.material as MeshBasicMaterial).map as CanvasTexture<NotedCanvas>;
-      signs.push({ words: image.words.join(), sign, at: sign.getWorldPosition(new Vector3()) });
-    });
-    const signOf = (word: string) => signs.find(({ words }) => words.includes(word))!;
-    for (const [index, word] of ['ШЛЮЗ', 'ВЕНТИЛЬ', 'МАГНИТ'].entries()) {
-      const { structure } = world.mechanisms[index]!;
-      expect(signOf(word).at.distanceTo(structure.pos), word).toBeLessThan(9);
-    }
-    expect(signOf('РЕМОНТНЫЙ ШТРЕК').at.distanceTo(world.working.depot)).toBeLessThan(16);
-    const levels = signs.flatMap(({ words, at }) => {
-      const level = /ГОРИЗОНТ \+(\d+)/.exec(words)?.[1];
-      return level ? [at.y - Number(level)] : [];
-    });
-    expect(levels.length).toBeGreaterThan(3);
-    for (const above of levels) expect(Math.abs(above - 5)).toBeLessThan(2);
-
-    // Close before the camera, beside their middle too, they would fill the picture.
-    const { sign: board } = signOf('ШЛЮЗ');
-    const eye = game.stage.camera;
-    const opacities = [4, 40].map((away) => {
-      eye.position.copy(board.localToWorld(new Vector3(5, 0, away)));
-      eye.updateMatrixWorld();
-      Reflect.apply(board.onBeforeRender, board, [game.stage.renderer, world.scene, eye]);
-      return (board.material as MeshBasicMaterial).opacity;
-    });
-    expect(opacities).toEqual([0, 1]);
-
-    const { structure, trigger } = world.mechanisms[2]!;
-    for (const part of [...structure.parts.keys()]) if (part !== trigger) breakOff(structure, part);
-    run(STEP);
-    expect([signOf('МАГНИТ'), signOf('ШЛЮЗ')].map(({ sign }) => sign.visible)).toEqual([false, true]);
-  });
-
-  test('the minimap shows the tank, its foes, what burns and where to go', () => {
-    park(40, -60);
-    const [asleep, awake] = [put({ type: 'spider', x: -50, z: -100 }), put({ type: 'brute', x: 60, z: 20 })];
-    put({ type: 'spider', x: 0, y: 60, z: -200 });
-    Object.assign(awake, { alerted: true });
-    breakOff(world.furnaces[1]!, world.furnaces[1]!.core);
-    setOff(0);
-    run(STEP);
-    const words: string[] = [];
-    let land: NotedCanvas | undefined;
-    const draw = () =>
-      readMinimap((pen) => {
-        Object.assign(pen, {
-          fillText: (text: string) => words.push(text),
-          drawImage: (image: NotedCanvas) => (land = image),
-        });
-        world.drawMini(pen, 186);
-      });
-    const marks = draw();
-    const expectAt = (colour: string, ...things: { x: number; z: number }[]) => {
-      const places = marks.filter((mark) => mark.colour === colour);
-      const wanted = things.map(({ x, z }) => ({
-        ...{ colour, x: expect.closeTo((186 * x) / grid.width, 1), y: expect.closeTo((-186 * z) / grid.depth, 1) },
-      }));
-      expect(places).toEqual(wanted);
-    };
-    const machines = (isActive: boolean) =>
-      world.mechanisms.filter(({ active }) => active === isActive).map(({ structure }) => structure.pos);
-    const [left, out, right] = world.furnaces.map(({ pos }) => pos);
-    expectAt('rgba(72,200,232,.22)', player.pos);
-    expectAt('#ff7775', awake.pos);
-    expectAt('#8c807d', asleep.pos);
-    expectAt('#ffc066', left!, right!);
-    expectAt('#343a3a', out!);
-    expectAt('#61c7c9', ...machines(true));
-    expectAt('#c9edee', ...machines(false));
-    expectAt('#e2b86c', world.working.origin);
-    expectAt('#ebce84', layout.dock);
-    expect(words).toEqual([`ШТРЕК ↑${Math.round(world.working.depot.y)}м`, '0 м / ВЫРАБОТКА']);
-
-    const isRedAt = (x: number, z: number) => {
-      const [red, , blue] = land!.colourAt((x + grid.half) / grid.cell, Math.round((z + grid.halfZ) / grid.cell));
-      return red! > 2 * blue!;
-    };
-    const middle = layout.channel + layout.channelWidth / 2;
-    expect([isRedAt(0, middle), isRedAt(60, middle), isRedAt(40, -60)]).toEqual([true, true, false]);
-    run(8);
-    draw();
-    expect([cooling.ready, isRedAt(0, middle), isRedAt(60, middle)]).toEqual([true, false, true]);
-  });
-});
-
-test('the hook needs furnaces, causeway, place and rest; a frame between two steps changes nothing', () => {
-  const { world, layout, player, extraction, run, setOff, park } = freshWorld();
-  const { x, z } = layout.dock;
-  for (const furnace of world.furnaces) breakOff(furnace, furnace.core);
-  park(x, z);
-  setOff(0);
-  run(6);
-  expect(world.extract()).toBe(false);
-  run(2);
-  const tries = [
-    [16.1, 0],
-    [15.9, 1.6],
-    [15.9, 1.4],
-  ].map(([away, speed]) => {
-    player.pos.set(x + away!, 0, z);
-    player.sp = speed!;
-    return world.extract();
-  });
-  expect(tries).toEqual([false, false, true]);
-  run(25);
-  const places = () => [extraction.carrier.heli.position.y, player.t.g.position.y];
-  const stepped = places();
-  world.cave.drawer.whilePosed(STEP, () => {
-    for (const [index, height] of places().entries()) expect(stepped[index]! - height).toBeCloseTo(0.7, 1);
-  });
-  expect(places()).toEqual(stepped);
-
-  const { renderer, camera } = game.stage;
-  run(2, () => world.render(renderer, camera, 0));
-  for (const { position } of [player.t.g, extraction.carrier.heli]) {
-    const { x, y } = position.clone().project(camera);
-    expect(Math.max(Math.abs(x), Math.abs(y))).toBeLessThan(0.8);
-  }
-});
-
-test.each([
-  { t: 0, y: 9.65, share: 0, phase: 'lift' },
-  { t: 3, y: 20.07, share: 0, phase: 'lift' },
-  { t: 11, y: 22, share: 0.5, phase: 'traverse' },
-  { t: 18, y: 22, share: 1, phase: 'align' },
-  { t: 25, y: 162, share: 1, phase: 'shaft' },
-  { t: 30, y: 302, share: 1, phase: 'shaft' },
-])('the flight at $t s', ({ t, y, share, phase }) => {
-  const pose = helicopterFlightPose(t, { x: 75, z: 87 }, { x: 0, z: -103, exitY: 302 }, 3);
-  expect(pose).toMatchObject({ x: 75 - 75 * share, z: 87 - 190 * share, phase, done: t === 30 });
-  expect(pose.y).toBeCloseTo(y, 2);
-  // The short way round, past half a turn.
-  expect(pose.yaw).toBeCloseTo(t === 0 ? 3 : 3.518, 2);
-});
-
-test.each([
-  { status: { remaining: 1 }, title: 'НИЖНИЙ ПЕРЕДЕЛ · ПЕЧИ 2/3', detail: 'Три печи' },
-  { status: { remaining: 3, height: 37 }, title: 'НИЖНИЙ ПЕРЕДЕЛ · ПЕЧИ 0/3', detail: 'Горизонт +35 м' },
-  { status: { height: 37 }, title: 'ДОК ЖДЁТ · ОСТУДИ ЛАВУ', detail: 'Сбей голубой затвор' },
-  { status: { isCooled: true }, title: 'ДОК ОТКРЫТ · ВЕРТОЛЁТ-ПОГРУЗЧИК', detail: 'Пересекай лаву' },
-  { status: { isCooled: true, isAtDock: true }, title: 'ДОК ОТКРЫТ · ВЕРТОЛЁТ-ПОГРУЗЧИК', detail: 'Остановись' },
-  { status: { isFlying: true, height: 90 }, title: 'ВЕРТОЛЁТ-ПОГРУЗЧИК / ПОДЪЁМ', detail: 'Танк на четырёх' },
-])('the status says "$detail"', ({ status, title, detail }) => {
-  const whole = { isFlying: false, remaining: 0, isCooled: false, isAtDock: false, height: 0, ...status };
-  expect([statusTitle(whole), statusDetail(whole).slice(0, detail.length)]).toEqual([title, detail]);
 });

@@ -93,10 +93,12 @@ describe('the land', () => {
   });
 
   test('leaves the route open, and keeps trees out of the water and of each other', () => {
-    const { locations, planetNature } = at.planet;
+    const { locations, planetNature, activities, raiders } = at.planet;
     const { entries } = planetNature!;
     const trees = entries.filter(({ kind }) => kind === 'planet-tree').map(({ position }) => position);
     expect(trees).toHaveLength(320);
+    for (const pad of [...activities.pads(), ...raiders.entities.map(({ pos }) => pos)])
+      expect(Math.min(...trees.map((tree) => tree.distanceTo(pad)))).toBeGreaterThan(7);
     expect(Math.min(...entries.map(({ position }) => locations.routeSample(position).distance))).toBeGreaterThan(11);
     expect(trees.some((tree) => locations.surface(tree).liquid)).toBe(false);
     expect(trees.some((tree) => trees.some((other) => other !== tree && other.distanceTo(tree) < 3.6))).toBe(false);
@@ -137,7 +139,9 @@ describe('the land', () => {
   });
 
   test('shows water where the tank meets it', () => {
-    const { landscape, locations, planetNature, scene } = at.planet;
+    const { landscape, locations, planetNature, scene, clock } = at.planet;
+    at.pass(0.1);
+    expect(landscape.state().time, 'its waves run').toBeCloseTo(clock.time, 1);
     const { river, clouds } = planetNature!;
     expect([river, clouds].map((thing) => isShown(thing, scene))).toEqual([true, true]);
     const isWater = (point: Vector3) => locations.surface(point).liquid;
