@@ -1,5 +1,6 @@
 import { readFileSync } from 'node:fs';
 import { fileURLToPath } from 'node:url';
+import type { Page } from 'playwright-core';
 import { afterEach, expect, test } from 'vitest';
 import { type OpenPage, openPage } from './open-page';
 import { startHost } from './static-host';
@@ -35,31 +36,54 @@ test('starts without a network after one visit, also behind a host that redirect
   expect(await page.textContent('#card-title')).toBe('ТВОЙ КОРВАНТ');
 });
 
-test('a failed first install comes back to life with one press, and a new build takes one more', async () => {
-  let isDown = true;
-  let isNewBuild = false;
-  const { page } = await visit((path, response) => {
-    if (isNewBuild && path === '/sw.js') {
+/** A host on which a new build can appear. */
+function twoBuilds() {
+  const host = { isDown: false, isNewBuild: false };
+  const instead: Parameters<typeof startHost>[0] = (path, response) => {
+    if (host.isNewBuild && path === '/sw.js') {
       const worker = readFileSync(`${root}dist/sw.js`, 'utf8');
       response.writeHead(200, { 'Content-Type': 'text/javascript' });
       response.end(worker.replace(/tank-korvant-\w{12}/, 'tank-korvant-new'));
       return true;
     }
-    if (!isDown || path !== '/release.json') return false;
+    if (!host.isDown || path !== '/release.json') return false;
     response.writeHead(503).end();
     return true;
-  });
+  };
+  const publish = async (page: Page): Promise<void> => {
+    host.isNewBuild = true;
+    await page.evaluate('navigator.serviceWorker.ready.then((registration) => registration.update()).then(() => {})');
+    await page.waitForFunction(offlineState('update-ready'));
+    expect(await page.textContent('#offline-update')).toBe('ОБНОВИТЬ');
+  };
+  return { host, instead, publish };
+}
+
+test('a failed first install comes back to life with one press, and a new build takes one more', async () => {
+  const { host, instead, publish } = twoBuilds();
+  host.isDown = true;
+  const { page } = await visit(instead);
   await page.waitForFunction(offlineState('error'));
-  isDown = false;
+  host.isDown = false;
   expect(await page.textContent('#offline-update')).toBe('ПОВТОРИТЬ');
   await page.click('#offline-update');
   await page.waitForFunction(offlineState('ready'));
   expect(await page.textContent('#status')).toBe('Можно играть без интернета');
   expect(await page.isVisible('#offline-update')).toBe(false);
+  await publish(page);
+  await Promise.all([page.waitForEvent('load'), page.click('#offline-update')]);
+});
 
-  isNewBuild = true;
-  await page.evaluate('navigator.serviceWorker.ready.then((registration) => registration.update()).then(() => {})');
-  await page.waitForFunction(offlineState('update-ready'));
-  expect(await page.textContent('#offline-update')).toBe('ОБНОВИТЬ');
+test('a new build throws nobody out of a run that he goes on with: it waits for the next pause', async () => {
+  const { instead, publish } = twoBuilds();
+  const { page } = await visit(instead);
+  await page.waitForFunction(offlineState('ready'));
+  await publish(page);
+  await page.evaluate(() => {
+    document.getElementById('offline-update')?.click();
+    Object.assign(fakeGame.state, { started: true, paused: false });
+  });
+  await page.waitForFunction('document.getElementById("offline-update").textContent === "ПЕРЕЗАПУСТИТЬ"');
+  await page.evaluate('fakeGame.state.paused = true');
   await Promise.all([page.waitForEvent('load'), page.click('#offline-update')]);
 });

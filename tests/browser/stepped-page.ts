@@ -1,4 +1,5 @@
 import type { BrowserContextOptions, Page } from 'playwright-core';
+import { expect } from 'vitest';
 import { type OpenPage, openGamePage } from './open-page';
 
 interface DrawnFrame {
@@ -96,4 +97,14 @@ export async function startRun(page: Page, address?: string): Promise<void> {
   await page.keyboard.press('Enter');
   await until(page, '__tank.getState().started && KorvantGame.state().worldLayer.active !== "loading"');
   await page.evaluate(() => KorvantGame.godMode(true));
+}
+
+/** Compares the fields of a frame with noted ones, and tells what to note where the picture was changed on purpose. */
+export function expectPicture(name: string, fields: readonly Colour[], noted: string, within = 15): void {
+  const found = fields.map((colour) => colour.map((value) => Math.round(value).toString(16).padStart(2, '0')).join(''));
+  const channels = (list: string[]) =>
+    list.flatMap((field) => [0, 2, 4].map((at) => Number.parseInt(field.slice(at, at + 2), 16)));
+  const expected = channels(noted.split(' '));
+  const off = Math.max(...channels(found).map((value, index) => Math.abs(value - expected[index]!)));
+  expect.soft(off, `${name} looks like this: ${found.join(' ')}`).toBeLessThanOrEqual(within);
 }

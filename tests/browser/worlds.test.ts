@@ -2,7 +2,7 @@ import type { Page } from 'playwright-core';
 import { afterAll, afterEach, beforeAll, describe, expect, inject, onTestFinished, test } from 'vitest';
 import type { OpenPage } from './open-page';
 import { startHost } from './static-host';
-import { openSteppedPage, startRun, until } from './stepped-page';
+import { expectPicture, openSteppedPage, startRun, until } from './stepped-page';
 
 const FLAT_MAP = '?world=classic&mode=sandbox&seed=7';
 const GLOBE = '?world=arcade-globe&mode=sandbox&seed=42';
@@ -71,17 +71,11 @@ describe('after one visit, with the server stopped', () => {
 
   /** Sky, ground, water, light and air are all there, and as bright as they should be. */
   async function expectToSee(world: keyof typeof firstPictures): Promise<void> {
-    const colours = await page.evaluate(() => {
+    const { fields } = await page.evaluate(() => {
       playFrames(3);
-      return drawFrame().fields;
+      return drawFrame();
     });
-    const found = colours.map((colour) =>
-      colour.map((value) => Math.round(value).toString(16).padStart(2, '0')).join(''),
-    );
-    const channels = (fields: string[]) =>
-      fields.flatMap((field) => [0, 2, 4].map((at) => Number.parseInt(field.slice(at, at + 2), 16)));
-    const expected = channels(firstPictures[world].split(' ')).map((value) => expect.closeTo(value, -1.5));
-    expect(channels(found), `${world} looks like this: ${found.join(' ')}`).toEqual(expected);
+    expectPicture(world, fields, firstPictures[world]);
   }
 
   test('the flat map is played without the script of any further world', async () => {

@@ -1,4 +1,4 @@
-import { type InstancedMesh, type Material, type Mesh, type Object3D, Vector3 } from 'three';
+import { Box3, type InstancedMesh, type Material, type Mesh, type Object3D, Vector3 } from 'three';
 import { expect, test } from 'vitest';
 import { TankClassTable } from '../../src/catalogues/tank-classes';
 import { createMeshKit } from '../../src/models/kit/mesh-kit';
@@ -69,6 +69,14 @@ test.each(['scout', 'worker', 'bunker'] as const)(
     expect(fragments.filter((mesh) => mesh.userData.fragmentRole === 'structural')).toHaveLength(2);
     expect(rig.fragmentMeshes(rig.turret).length).toBeLessThan(fragments.length);
     expect(fragments.every(isShaded)).toBe(true);
+    // A wreck lies on the ground as it is seen.
+    for (const { scale, userData } of fragments) {
+      const seen = new Box3().setFromCenterAndSize(new Vector3(), scale).expandByScalar(0.3);
+      for (const { size, position } of userData.compoundDebris ?? []) {
+        const solid = new Box3().setFromCenterAndSize(new Vector3(...position), new Vector3(...size));
+        expect(seen.containsBox(solid)).toBe(true);
+      }
+    }
     expect(fragments.every(({ material }) => (material as Material).userData.fleetSkin === 'army')).toBe(true);
     // The numbers look outwards.
     const outwards = decals(rig).map((plate) => plate.getWorldDirection(new Vector3()).x * plate.position.x);
@@ -100,6 +108,17 @@ test('tracks run with the wheels, lie still when torn, and upload nothing while 
   // Driving forward, the shoes on the ground stay behind.
   expect(onGround.position.z).toBeLessThan(before);
   expect(Math.max(...moves[1]!)).toBe(0);
+
+  // A wheel that has rolled as far as a shoe is long has brought each shoe to where the next one lay.
+  const [wheel] = rig.wheels as [Mesh];
+  const length = places[0]![10]!.distanceTo(places[0]![11]!);
+  const tilts = left.links.map(({ userData }) => userData.tilt);
+  for (const { rotation } of rig.wheels) rotation.x = (0.9999 * length) / (wheel.scale.y / 2);
+  rig.syncTracks();
+  for (const [index, link] of left.links.slice(0, -1).entries()) {
+    expect(link.position.distanceTo(places[0]![index + 1]!)).toBeLessThan(0.01);
+    expect(link.rotation.x).toBeCloseTo(tilts[index + 1], 2);
+  }
 });
 
 test('hidden links are not drawn, and released ones are drawn by themselves', () => {

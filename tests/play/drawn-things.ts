@@ -1,11 +1,18 @@
 import {
+  type BufferAttribute,
+  type BufferGeometry,
+  type Camera,
+  FrontSide,
+  Frustum,
   type InstancedBufferGeometry,
   type InstancedMesh,
+  type Material,
   Matrix4,
   Mesh,
   type Object3D,
   Raycaster,
   type Sphere,
+  type TypedArray,
   Vector3,
 } from 'three';
 import type { FixedCamera } from '../../src/engine/contracts/worlds/further-world';
@@ -23,13 +30,31 @@ export interface SolidThing {
 
 /** It grows for the eye alone, in thousands, and would stand for whatever is missing beside it. */
 const GREENERY = new Set(['undergrowth', 'meadow', 'landscape-microdetails']);
+const view = new Frustum();
+const toView = new Matrix4();
 /** Far things are looked at in every twelfth frame only. */
 const FRAMES = 13;
+/** So many of a shape's triangles are looked at. */
+const FACES = 200;
 
 interface DrawnCopy {
   readonly mesh: Mesh;
   readonly matrix: Matrix4;
   readonly sphere: Sphere;
+}
+
+const sent = new WeakMap<BufferAttribute, { version: number; readonly numbers: TypedArray }>();
+
+/** What the graphics card has of an attribute. Whatever has changed since without being sent again is not seen. */
+export function numbersOnCard(attribute: BufferAttribute): TypedArray {
+  const { array, version, updateRanges } = attribute;
+  const known = sent.get(attribute);
+  if (known?.version === version) return known.numbers;
+  const numbers = known?.numbers ?? array.slice();
+  const ranges = updateRanges.length > 0 ? updateRanges : [{ start: 0, count: array.length }];
+  for (const { start, count } of ranges) numbers.set(array.subarray(start, start + count), start);
+  sent.set(attribute, { version, numbers });
+  return numbers;
 }
 
 /** All meshes that a frame draws, and each copy of a batch, seen from its `render`. */
@@ -47,10 +72,9 @@ function drawnCopies(scene: Object3D): DrawnCopy[] {
     const batch = node as InstancedMesh;
     if (!batch.isInstancedMesh) add(batch, node.matrixWorld);
     else {
+      const places = numbersOnCard(batch.instanceMatrix);
       for (let index = 0; index < batch.count; index++) {
-        const matrix = new Matrix4();
-        batch.getMatrixAt(index, matrix);
-        add(batch, matrix.premultiply(node.matrixWorld));
+        add(batch, new Matrix4().fromArray(places, 16 * index).premultiply(node.matrixWorld));
       }
     }
   });
@@ -59,27 +83,102 @@ function drawnCopies(scene: Object3D): DrawnCopy[] {
 
 export const drawnSpheres = (scene: Object3D): Sphere[] => drawnCopies(scene).map(({ sphere }) => sphere);
 
-/** What a frame draws round a place: how far the nearest surface on a line lies from a point of that line, m. */
-export function drawnRound(scene: Object3D, place: Vector3, reach: number): (from: Vector3, point: Vector3) => number {
+/** How many things lie exactly in their own likeness: a batch draws them, and they draw themselves as well. */
+export function countDrawnTwice(scene: Object3D): number {
+  const copies = drawnCopies(scene);
+  const places = copies.map(
+    ({ mesh, matrix }) => `${mesh.geometry.id} ${matrix.elements.map((value) => value.toFixed(3))}`,
+  );
+  return copies.length - new Set(places).size;
+}
+
+/** Where smoke, fire and dust hang in the air: each puff is a square of its cloud's mesh. */
+export function puffsIn(scene: Object3D): Vector3[] {
+  const puffs: Vector3[] = [];
+  scene.traverseVisible((node) => {
+    const { attributes, instanceCount } = ((node as Mesh).geometry ?? {}) as Partial<InstancedBufferGeometry>;
+    const places = attributes?.ball ?? attributes?.spot;
+    if (!places) return;
+    for (let puff = 0; puff < instanceCount!; puff++) puffs.push(new Vector3().fromBufferAttribute(places, puff));
+  });
+  return puffs;
+}
+
+/** The names of shapes whose light falls on their inner side, or that stand nowhere. */
+export function findUnlit(scene: Object3D): string[] {
+  const unlit = new Set<string>();
+  const known = new Set<BufferGeometry>();
+  const [a, b, c, face, normal] = Array.from({ length: 5 }, () => new Vector3());
+  scene.traverse((node) => {
+    if (!(node instanceof Mesh)) return;
+    const name = node.name || node.parent?.name || node.type;
+    if (node.matrixWorld.elements.some(Number.isNaN)) unlit.add(name);
+    const { geometry } = node as Mesh;
+    const [material] = [node.material].flat() as Material[];
+    const { position: places, normal: normals } = geometry.attributes;
+    if (known.has(geometry) || !normals || !('emissive' in material!) || material.side !== FrontSide) return;
+    known.add(geometry);
+    const corners = geometry.index?.count ?? places!.count;
+    const stride = 3 * Math.ceil(corners / 3 / FACES);
+    let dark = 0;
+    for (let first = 0; first < corners; first += stride) {
+      const [i, j, k] = [0, 1, 2].map((corner) => geometry.index?.getX(first + corner) ?? first + corner);
+      a!.fromBufferAttribute(places!, i!);
+      face!.subVectors(b!.fromBufferAttribute(places!, j!), a!).cross(c!.fromBufferAttribute(places!, k!).sub(a!));
+      normal!
+        .fromBufferAttribute(normals, i!)
+        .add(b!.fromBufferAttribute(normals, j!))
+        .add(c!.fromBufferAttribute(normals, k!));
+      if (!(normal!.dot(face!) >= 0)) dark++;
+    }
+    if (dark > (0.2 * corners) / stride) unlit.add(name);
+  });
+  return [...unlit];
+}
+
+interface DrawnSurface {
+  /** m from the point that was asked for. */
+  readonly away: number;
+  readonly castsShadow: boolean;
+}
+
+/** What a frame draws round a place: the surfaces on a line, that nearest to a point of it first. */
+export function surfacesRound(scene: Object3D, place: Vector3, reach: number) {
   const meshes = drawnCopies(scene)
     .filter(({ sphere }) => sphere.distanceToPoint(place) < reach)
-    .map(({ mesh: { geometry, material }, matrix }) => {
-      const copy = new Mesh(geometry, material);
+    .map(({ mesh: { geometry, material, castShadow }, matrix }) => {
+      const copy = Object.assign(new Mesh(geometry, material), { castShadow });
       copy.matrixWorld.copy(matrix);
       return copy;
     });
   const ray = new Raycaster();
-  return (from, point) => {
+  return (from: Vector3, point: Vector3): DrawnSurface[] => {
     ray.set(from, point.clone().sub(from).normalize());
-    const surfaces = ray.intersectObjects(meshes, false);
-    return Math.min(Number.POSITIVE_INFINITY, ...surfaces.map((surface) => surface.point.distanceTo(point)));
+    return ray
+      .intersectObjects(meshes, false)
+      .map((surface) => ({ away: surface.point.distanceTo(point), castsShadow: surface.object.castShadow }))
+      .sort((a, b) => a.away - b.away);
   };
+}
+
+/** How far the nearest surface on a line lies from a point of that line, m. */
+export function drawnRound(scene: Object3D, place: Vector3, reach: number): (from: Vector3, point: Vector3) => number {
+  const surfacesOn = surfacesRound(scene, place, reach);
+  return (from, point) => surfacesOn(from, point)[0]?.away ?? Number.POSITIVE_INFINITY;
 }
 
 /** It hangs in the scene, and nothing hides it. */
 export function isShown(node: Object3D, scene: Object3D): boolean {
   if (node === scene) return true;
   return node.visible && node.parent !== null && isShown(node.parent, scene);
+}
+
+/** It is shown, and the renderer does not leave it out as lying beside the picture. */
+export function isInPicture(node: Object3D, camera: Camera, scene: Object3D): boolean {
+  if (!isShown(node, scene)) return false;
+  if (!node.frustumCulled || !(node as Mesh).geometry) return true;
+  view.setFromProjectionMatrix(toView.multiplyMatrices(camera.projectionMatrix, camera.matrixWorldInverse));
+  return view.intersectsObject(node);
 }
 
 /** Where a planet's path line ends: each of its points is two corners of a ribbon. */

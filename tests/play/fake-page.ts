@@ -66,6 +66,11 @@ export class FakePage extends SilentPage implements PageHost {
     list.dispatchEvent(new Event('change'));
   }
 
+  /** What a list shows. */
+  chosen(id: string): string | undefined {
+    return this.lists.get(id)?.value;
+  }
+
   private mark(name: string, on: boolean): void {
     if (on) this.classes.add(name);
     else this.classes.delete(name);

@@ -51,7 +51,11 @@ function place() {
 const first: Files = { './index.html': 'page one', './assets/world-aaaaaaaa.js': 'old world' };
 const second: Files = { './index.html': 'page two', './assets/world-bbbbbbbb.js': 'new world' };
 
-const textOf = async (response: Promise<Response>): Promise<string> => (await response).text();
+/** As a browser asks: what the worker leaves alone comes from the network. */
+async function textOf(worker: ReturnType<typeof workerRuntime>, asked: Request): Promise<string> {
+  return worker.handles(asked) ? (await worker.respond(asked)).text() : 'from the network';
+}
+
 const request = (path: string): Request => new Request(new URL(path, scope));
 
 test('a first visit keeps every file, and the game starts from them whatever the address asks', async () => {
@@ -67,10 +71,10 @@ test('a first visit keeps every file, and the game starts from them whatever the
     'ready 2',
   ]);
   served.clear();
-  expect(await textOf(worker.respond(request('index.html?seed=42')))).toBe('page one');
+  expect(await textOf(worker, request('index.html?seed=42'))).toBe('page one');
   const visit = Object.defineProperty(request('./?mode=operations'), 'mode', { value: 'navigate' });
-  expect(await textOf(worker.respond(visit))).toBe('page one');
-  expect(worker.handles(request('../other/'))).toBe(false);
+  expect(await textOf(worker, visit)).toBe('page one');
+  expect(await textOf(worker, request('../other/'))).toBe('from the network');
   // The platform may stop an idle worker; a new one reads its status from the caches.
   expect(await ask(start('one', first, true))).toMatchObject({ state: 'ready', completed: 2 });
 });
@@ -94,7 +98,7 @@ test('a new build waits beside the old one, whose worlds stay in reach of pages 
   await next.activate();
   expect(await ask(next)).toMatchObject({ state: 'ready' });
   expect((await caches.keys()).map((name) => name.split(':').at(-1))).toEqual(['one', 'two']);
-  expect(await textOf(next.respond(request('assets/world-aaaaaaaa.js')))).toBe('old world');
+  expect(await textOf(next, request('assets/world-aaaaaaaa.js'))).toBe('old world');
 });
 
 test.each([
@@ -131,9 +135,9 @@ test.each([
   const script = request('assets/world-aaaaaaaa.js');
   const damage = async () => (await caches.open((await caches.keys())[0]!)).put(script, new Response(damaged()));
   await damage();
-  expect(await textOf(worker.respond(script))).toBe('old world');
+  expect(await textOf(worker, script)).toBe('old world');
   served.clear();
-  expect(await textOf(worker.respond(script))).toBe('old world');
+  expect(await textOf(worker, script)).toBe('old world');
   await damage();
   await worker.respond(script);
   expect(await ask(worker)).toMatchObject({ state: 'error', repairable: true });

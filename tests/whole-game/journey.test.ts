@@ -50,7 +50,7 @@ function expectLevelCamera({ stage }: FlatGame): void {
 /** Plays until the player has crossed into that layer, and holds what he arrives with against what he left with. */
 async function cross(whole: WholeGame, layer: LayerName, seconds: number): Promise<void> {
   const { game, host, play } = whole;
-  const { layers, player, sound } = game;
+  const { layers, player, sound, stage } = game;
   let isEngineHeard = false;
   sound.drone = () => {
     isEngineHeard = true;
@@ -59,6 +59,11 @@ async function cross(whole: WholeGame, layer: LayerName, seconds: number): Promi
     isEngineHeard = false;
   };
   const loaded = layers.loadedWorlds.length;
+  const views: { away: Vector3; gaze: Vector3 }[] = [];
+  const render = vi.spyOn(stage.renderer, 'render').mockImplementation((_, camera) => {
+    const away = camera.position.clone().sub(player.pos);
+    if (layers.isAt(layer)) views.push({ away, gaze: camera.getWorldDirection(new Vector3()) });
+  });
   let before = luggage(game);
   await play(seconds, () => {
     if (layers.isAt(layer)) return true;
@@ -68,6 +73,10 @@ async function cross(whole: WholeGame, layer: LayerName, seconds: number): Promi
   // A loading picture has no engine.
   if (layers.loadedWorlds.length > loaded) expect(isEngineHeard).toBe(false);
   await play(0.1);
+  render.mockRestore();
+  // Nothing swings about in the new world's first frames.
+  const [first, last] = [views[0]!, views.at(-1)!];
+  expect([first.away.distanceTo(last.away) < 3, first.gaze.angleTo(last.gaze) < 0.06]).toEqual([true, true]);
   const after = luggage(game);
   expect(after.kept, layer).toEqual(before.kept);
   expect(after.score).toBeGreaterThanOrEqual(before.score);

@@ -56,11 +56,12 @@ export function firingRange({ touchMode = false } = {}) {
   const nothing = (): void => {};
   const shotEffects = { muzzle: nothing, trail: nothing, open: nothing, impact: nothing };
   /** Where the player sees something, and how far away he hears it, m. */
-  const seen: Record<'particles' | 'smoke' | 'flames' | 'sparks', Vector3[]> = {
+  const seen: Record<'particles' | 'smoke' | 'flames' | 'sparks' | 'prints', Vector3[]> = {
     particles: [],
     smoke: [],
     flames: [],
     sparks: [],
+    prints: [],
   };
   const heard: Record<'booms' | 'hits' | 'shots', number[]> = { booms: [], hits: [], shots: [] };
   const see =
@@ -91,7 +92,7 @@ export function firingRange({ touchMode = false } = {}) {
       sparkBurst: see('sparks'),
       addShake: (amount) => void shakes.push(amount),
       spawnShockRing: nothing,
-      stampTrack: nothing,
+      stampTrack: (x, z) => see('prints')({ x, y: GROUND, z }),
     } as Partial<WorldEffects> as WorldEffects,
     sound: {
       tone: nothing,

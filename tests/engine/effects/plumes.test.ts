@@ -7,6 +7,7 @@ import { FireAndDust } from '../../../src/engine/effects/fire-and-dust';
 import { Plumes } from '../../../src/engine/effects/plumes';
 import { FlatGround, seaLevel } from '../../../src/engine/ground-frame/flat-ground';
 import { SphericalGround } from '../../../src/engine/ground-frame/spherical-ground';
+import { puffsIn } from '../../play/drawn-things';
 
 const STEP = 1 / 60;
 
@@ -106,20 +107,32 @@ const planet = new SphericalGround({
   signedDistance: ({ x, y, z }) => Math.hypot(x, y, z) - RADIUS,
 });
 
-test.each([
+const floors = [
   { place: 'a dry cave floor at −30 m', ground: new FlatGround({ height: () => -30 }), at: new Vector3(5, -30, 5) },
   { place: 'the underside of a planet', ground: planet, at: new Vector3(0.6, -0.8, 0).multiplyScalar(RADIUS) },
-])('a blast on $place burns, its smoke climbs and its clods come to lie', ({ ground, at }) => {
+];
+
+test.each(floors)('a blast just over $place burns and marks it, throws up its earth, and its smoke climbs', (floor) => {
+  const { ground, at } = floor;
   const scene = new Scene();
-  const effects = new FireAndDust({ scene, eye: new Vector3(), ground, quality: () => 2 });
+  const burns: Vector3[] = [];
+  const marks = { scorch: (place: Vector3) => burns.push(place.clone()), stamp() {}, update() {} };
+  const effects = new FireAndDust({ scene, eye: new Vector3(), ground, quality: () => 2, marks });
   const billows = (scene.getObjectByName('billows') as Mesh).geometry as InstancedBufferGeometry;
   const rows = (name: string) =>
     Array.from({ length: billows.instanceCount }, (_, row) =>
       new Vector3().fromBufferAttribute(billows.getAttribute(name), row),
     );
-  effects.blast(at, 15);
+  const up = ground.up(at, new Vector3());
+  effects.blast(at.clone().addScaledVector(up, 2), 15);
   effects.update(STEP);
   expect(rows('state').some((state) => state.y > 1)).toBe(true);
+  // Spurts and dust come out of the ground, not out of the air.
+  expect(rows('ball').filter((ball) => Math.abs(ground.altitude(ball)) < 1.2).length).toBeGreaterThan(9);
+  expect(burns.map((burn) => burn.distanceTo(at) < 3)).toEqual([true]);
+  const rings = scene.children.filter((node) => node.visible && (node as Mesh).geometry.type === 'RingGeometry');
+  const tilts = rings.map(({ quaternion }) => new Vector3(0, 1, 0).applyQuaternion(quaternion).angleTo(up));
+  expect(tilts).toEqual([expect.closeTo(0)]);
   for (let step = 0; step < 240; step++) effects.update(STEP);
   expect(Math.max(...rows('ball').map((ball) => ground.altitude(ball)))).toBeGreaterThan(8);
   const smoke = new Vector3().fromArray(effects.effects.particles.normal.rows);
@@ -127,4 +140,18 @@ test.each([
   const clod = new Matrix4();
   effects.plumes.chips.mesh.getMatrixAt(0, clod);
   expect(Math.abs(ground.altitude(new Vector3().setFromMatrixPosition(clod)))).toBeLessThan(0.3);
+});
+
+test.each(floors)('over $place the smoke of a gun goes where it points', ({ ground, at }) => {
+  const up = ground.up(at, new Vector3());
+  const mouth = at.clone().addScaledVector(up, 3);
+  for (const way of [new Vector3(1, 0, 0), new Vector3(0, 0, -1), new Vector3(1, 0, 1)]) {
+    const scene = new Scene();
+    const effects = new FireAndDust({ scene, eye: mouth, ground, quality: () => 2 });
+    const direction = way.projectOnPlane(up).normalize();
+    effects.muzzle(mouth, direction);
+    for (let step = 0; step < 20; step++) effects.update(STEP);
+    const drift = puffsIn(scene).reduce((sum, puff) => sum.add(puff).sub(mouth), new Vector3());
+    expect(drift.projectOnPlane(up).angleTo(direction)).toBeLessThan(0.3);
+  }
 });

@@ -49,6 +49,9 @@ test('a standing body is in the world only while something that moves is near', 
   physics.removeBlock(house, house.shapes[0] as (typeof house.shapes)[number]);
   expect(present(0)).toEqual([false, true]);
   expect(regions.state()).toMatchObject({ registered: 2, active: 1, totalShapes: 1 });
+  // What was felled is in nobody's way again.
+  physics.remove(tree);
+  expect(present(0)).toEqual([false, false]);
   const kinematic = physics.kinematicBox({ x: 0, y: 1, z: 0 }, { x: 1, y: 1, z: 1 });
   regions.register(kinematic);
   expect(regions.registry.has(kinematic)).toBe(false);

@@ -104,6 +104,16 @@ test('two beams dropped crosswise carry each other by their edges', () => {
   expect(upper.position.y).toBeCloseTo(0.45, 1);
 });
 
+test('a long beam lies across a ridge, and not in it', () => {
+  const physics = groundOf((x) => Math.max(0, 2 - 0.4 * Math.abs(x)));
+  const beam = physics.body(
+    { position: { x: 0, y: 3, z: 1 }, quaternion: LEVEL, userData: { exactBox: true } },
+    { x: 14, y: 0.4, z: 0.4 },
+  );
+  run(physics, 4);
+  expect(beam.position.y).toBeCloseTo(2.2, 1);
+});
+
 test.each([1, -1])('boxes land on both ends of a pier that lies aslant, turned by %i eighth', (eighths) => {
   const physics = flatGround();
   const yaw = (eighths * Math.PI) / 4;

@@ -1,5 +1,5 @@
 import { Vec3 } from 'cannon-es';
-import { Vector3 } from 'three';
+import { type InstancedMesh, Matrix4, Vector3 } from 'three';
 import { beforeAll, expect, test } from 'vitest';
 import type { GameEntity } from '../../../src/engine/contracts/game-entity';
 import type { DestructibleStructure } from '../../../src/engine/structures/model/destructible-structure';
@@ -7,12 +7,17 @@ import { RoadVehicle } from '../../../src/engine/structures/vehicles/road-vehicl
 import { lcgRandom } from '../../../src/math/random-streams';
 import { drawnRound } from '../../play/drawn-things';
 import { type WholeGame, wholeGame } from '../../play/games/whole-game';
+import { expectLand, flatHeight } from '../../play/land-map';
 
-// The wide map has everything that stands on maps. The tests share it and come in this order: the last one breaks much.
+// The wide map has everything that stands on maps. The tests share it and come in this order: the third one breaks much.
 let whole: WholeGame;
 beforeAll(async () => {
   whole = await wholeGame('mode=sandbox&world=wide&seed=42');
   await whole.play(1);
+});
+
+test('the code gives the land that it has always given', async () => {
+  await expectLand('land/wide', whole, { letter: 24, heightAt: flatHeight(whole.game) });
 });
 
 /** What a round on its way from one point to the other meets of a thing. */
@@ -178,4 +183,27 @@ test('rounds meet everything where it is drawn, and what they break away is draw
   expect(goneInAll).toBeGreaterThan(10);
   expect(leftInAll / goneInAll).toBeLessThan(0.2);
   tank.freezeSimulation(false);
+});
+
+test('wherever the player goes, bushes and grass stand round him', async () => {
+  const { game, tank, play } = whole;
+  const { scene } = game.stage;
+  const matrix = new Matrix4();
+  for (const id of ['airport', 'sawmill', 'spaceport']) {
+    const { x, z, r } = game.places.site(id)!;
+    tank.relocate(x + r + 40, z + 20);
+    await play(0.3);
+    const isNear = (plant: Vector3) => plant.distanceTo(game.player.pos) < 30;
+    const bushes = (scene.getObjectByName('undergrowth')!.children as InstancedMesh[]).flatMap((bed) =>
+      Array.from({ length: bed.count }, (_, index) => {
+        bed.getMatrixAt(index, matrix);
+        return new Vector3().setFromMatrixPosition(matrix);
+      }),
+    );
+    const { instanceCount, attributes } = game.meadow.mesh.geometry;
+    const tufts = Array.from({ length: instanceCount }, (_, tuft) =>
+      new Vector3().fromBufferAttribute(attributes.tuft!, tuft),
+    );
+    expect([bushes.filter(isNear).length > 20, tufts.filter(isNear).length > 50], id).toEqual([true, true]);
+  }
 });

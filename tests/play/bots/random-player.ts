@@ -47,7 +47,8 @@ export async function playAtRandom(whole: WholeGame, seconds: number, seed: numb
       faults.add(`NaN at ${path}`);
     for (const { position, gameEntity } of (layers.current ?? game).physics.world.bodies)
       if (!(position.length() < NOWHERE)) faults.add(`a body of ${gameEntity?.kind} is lost`);
-    if (findNaN(game.stage.camera.matrixWorld.elements).length > 0) faults.add('the camera is lost');
+    const { matrixWorld, near, far } = game.stage.camera;
+    if (findNaN(matrixWorld.elements).length > 0 || near >= far) faults.add('the camera is lost');
   }
   for (const code of KEYS) key(code, false);
   if (shots === 0) faults.add('the gun never fired');

@@ -15,18 +15,20 @@ export function realCapture(seed = 42): OriginalWorldSnapshot {
   return captures.get(seed)!;
 }
 
-/** A bare green map of 400 × 400 m, 10 m over the sea unless told otherwise, with the start in its middle. */
+/** A bare green map, 10 m over the sea unless told otherwise: 400 × 400 m with 5 m to a cell, and the start in its middle. */
 export function plainCapture(
   heightAt: (x: number, z: number) => number = () => 10,
   source: Partial<OriginalWorldSource> = {},
 ): OriginalWorldSnapshot {
   const segments = 80;
   const side = segments + 1;
+  const { cell = 5 } = source;
+  const placeOf = (step: number) => cell * (step - segments / 2);
   return captureSmallMap({
     segments,
     depthSegments: segments,
     heights: Float32Array.from({ length: side * side }, (_, node) =>
-      heightAt(5 * (node % side) - 200, 5 * Math.floor(node / side) - 200),
+      heightAt(placeOf(node % side), placeOf(Math.floor(node / side))),
     ),
     faceColors: Float32Array.from({ length: 6 * segments * segments }, (_, index) => [0.5, 0.6, 0.4][index % 3]!),
     spawn: { position: [0, heightAt(0, 0), 0], yaw: 0 },

@@ -188,8 +188,10 @@ describe('the page', () => {
     ]).not.toContain(true);
     expect(world.atlasAction('focus', 'watch1') && world.atlas.targetDistance).toBe(65);
     keys.move(1, 0);
+    keys.laser(true);
     frames(60);
-    expect(Math.abs(player.sp)).toBeLessThan(0.05);
+    keys.laser(false);
+    expect([Math.abs(player.sp) < 0.05, world.globe.laser.phase]).toEqual([true, 'idle']);
     expect(camera.far).toBe(16000);
     page.press('arcade-globe-atlas-panel-exit');
     keys.move(0, 0);
@@ -211,6 +213,7 @@ test('only a near blast is replayed, and closing the replay gives the game back 
   blastAt(179);
   frames(2);
   const { clock, position } = world.state();
+  const { ty } = player;
   page.press('arcade-globe-panel-replay');
   frames(30);
   expect(world.globe.replay.state().progress).toBeGreaterThan(0);
@@ -218,7 +221,9 @@ test('only a near blast is replayed, and closing the replay gives the game back 
   world.globe.replay.seek(1.5);
   expect([world.fire(), world.toggleAtlas(), world.globe.replay.state().progress]).toEqual([false, false, 1]);
   expect(game.lock.held).toBe(false);
+  player.ty += 1;
   page.press('replay-exit');
+  expect(player.ty).toBe(ty);
   expect(world.state()).toMatchObject({ clock, position, replay: { active: false } });
   expect(game.lock.held).toBe(true);
   expect([page.classes.has('hud on'), page.classes.has('replaying')]).toEqual([true, false]);
@@ -248,9 +253,13 @@ test('with a wall behind it the tank stays in the picture, however high the gun 
     return isOver ? null : { hit: {}, fraction: 0.1, point: from };
   });
   Object.assign(player, { ty: 0, elev: 0.6 });
-  // Near behind the tank again.
+  // Near behind the tank again, and once through the sight, which sees past any wall.
   key('KeyC');
+  keys.zoom(true);
+  frames(30);
+  keys.zoom(false);
   frames(90);
+  expect(world.globe.combatRuntime.contact(player.pos, camera.position), 'it looks over the wall').toBeNull();
   const { x, y } = up.multiplyScalar(1.6).add(player.pos).project(camera);
   expect(Math.max(Math.abs(x), Math.abs(y))).toBeLessThan(1);
   wall.mockRestore();

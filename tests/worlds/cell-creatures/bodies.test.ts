@@ -20,8 +20,9 @@ test('a pose depends on the clock alone, and a falling cell is not posed', () =>
   expect(cell!.state()).toEqual({ ...twin!.state(), floating: false });
 });
 
-test('a cell is a little flatter than a ball, and holds all its parts', () => {
-  const { group } = createCellBody(new Group(), { radius: 10 });
+test('a cell is a little flatter than a ball, holds all its parts and shows them', () => {
+  const { group, envelope, nucleusSkin } = createCellBody(new Group(), { radius: 10 });
+  for (const { material } of [envelope, nucleusSkin]) expect(material.uniforms.centre.value).toBeLessThan(0.15);
   const { x, y, z } = new Box3().setFromObject(group).getSize(new Vector3());
   for (const side of [x, y, z]) expect([side > 14, side < 21]).toEqual([true, true]);
 });

@@ -25,11 +25,12 @@ test.each(KINDS)('a %s moves in its attack, and a full recovery is its rest shap
   expect(rig.pose({ time: 5 }).revision).toBe(revision);
 });
 
-test.each(KINDS)('all parts of a %s keep together', (kind) => {
+test.each(KINDS)('all parts of a %s keep together, on both sides alike', (kind) => {
   const rig = createCellCreature(kind);
   for (const attack of [0, 1]) {
     rig.pose({ prepare: attack, attack });
     const { min, max } = new Box3().setFromObject(rig.root);
+    expect(Math.abs(max.x + min.x)).toBeLessThan(0.3);
     expect(Math.max(...max.sub(min))).toBeLessThan(8);
   }
 });

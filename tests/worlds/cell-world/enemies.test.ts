@@ -27,6 +27,7 @@ describe('a driller', () => {
     const healthy = color.g;
     run(29.8);
     expect(color.g).toBeLessThan(healthy - 0.05);
+    expect(color.g).toBeGreaterThan(healthy / 2);
     const hits = events.events.filter(({ type }) => type === 'own-dna-hit');
     expect(hits.map(({ poreId }) => poreId)).toEqual(['pore-1', 'pore-2', 'pore-3', 'pore-1']);
     expect(hits.map(({ time }) => time)).toEqual([19.2, 24.2, 29.2, 29.45].map((time) => expect.closeTo(time, 0.8)));
@@ -129,6 +130,8 @@ test.each(['macrophage-1', 'guard-1'])(
       middle.distanceTo(hunter.pos) - 2,
     );
     expect(size).toEqual([expect.closeTo(8.6, 0), expect.closeTo(8.6, 0)]);
+    run(1.2);
+    expect(markedGround(hunter.pressure.warning).opacity).toBeGreaterThan(opacity + 0.15);
   },
 );
 

@@ -1,4 +1,13 @@
-import { Group, Raycaster, ShaderLib, Vector3, type WebGLProgramParametersWithUniforms } from 'three';
+import {
+  Group,
+  type Mesh,
+  PerspectiveCamera,
+  Raycaster,
+  ShaderLib,
+  type SkinnedMesh,
+  Vector3,
+  type WebGLProgramParametersWithUniforms,
+} from 'three';
 import { expect, test, vi } from 'vitest';
 import { voxelizeMesh } from '../../../src/engine/combat/debris/voxel-sampling';
 import { lcgRandom } from '../../../src/math/random-streams';
@@ -44,6 +53,25 @@ test('grounding stands the lowest sole at its clearance, and leaves the feet tru
   const bat = new CreatureRig('bat', { width: 15 });
   bat.ground(slope);
   expect([bat.feet, bat.node('Body')!.getWorldPosition(new Vector3()).y]).toEqual([[], 2.5]);
+});
+
+test('a creature is drawn whole from near by and coarsely from afar, and every ray meets the whole one', () => {
+  const { g, meshes } = new CreatureRig('spider');
+  g.updateMatrixWorld(true);
+  const [skin] = meshes as [SkinnedMesh];
+  const whole = skin.geometry.index!.count;
+  const drawnFrom = (away: number): number => {
+    const camera = new PerspectiveCamera(62);
+    camera.position.z = away;
+    let drawn = 0;
+    skin.onBeforeRender(...([null, null, camera] as unknown as Parameters<Mesh['onBeforeRender']>));
+    drawn = skin.geometry.index!.count;
+    skin.onAfterRender(...([null, null, camera] as unknown as Parameters<Mesh['onAfterRender']>));
+    expect(skin.geometry.index!.count).toBe(whole);
+    return drawn / whole;
+  };
+  expect(drawnFrom(8)).toBe(1);
+  expect(drawnFrom(300)).toBeLessThan(0.6);
 });
 
 test('a wing sweep moves both wings alike and never adds up', () => {

@@ -89,6 +89,19 @@ test.each(PLACES)('at $place the low gear takes the tank through a wall that sto
   expect(physics.setCrawl(true), 'a new tank keeps the spent charge').toBe(false);
 });
 
+test.each([1, -1])('in low gear the tank drives where it is steered (%i)', (steer) => {
+  const physics = planet(cell, PLACES[1]);
+  play(physics, 1);
+  const { position, quaternion } = physics.tank!;
+  const start = new Body({ position, quaternion });
+  physics.setCrawl(true);
+  play(physics, 3, { throttle: 0.6, steer });
+  const { x, z } = start.pointToLocalFrame(position);
+  expect(Math.atan2(x, z) * steer).toBeGreaterThan(0.5);
+  // Nose first.
+  expect(physics.tank!.vectorToLocalFrame(physics.tank!.velocity).z / speedOf(physics)).toBeGreaterThan(0.9);
+});
+
 test.each(PLACES.flatMap((place) => [0.5, 1].map((roll) => ({ ...place, roll }))))(
   'at $place the tank is righted from a roll of $roll π',
   ({ normal, roll }) => {

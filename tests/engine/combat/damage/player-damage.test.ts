@@ -39,7 +39,7 @@ test.each([
   expect(player.hp).toBe(left);
   expect(player.combat.lastHit?.damage).toBe(godMode ? undefined : result?.damage);
   expect(combat.trackDamage.requested).toBe(godMode);
-  expect(battle.score.damageFlash > 0).toBe(!godMode);
+  expect([battle.score.damageFlash > 0, range.heard.hits]).toEqual([!godMode, godMode ? [] : [0]]);
   expect(range.deaths).toEqual(left ? [] : ['ВЗРЫВ']);
   if (left === 0) expect(player.damage(10, 'ЕЩЁ')).toBeUndefined();
 });
@@ -57,6 +57,12 @@ test('shells from the side reach the hull, throw the track off on that side, and
   expect(combat.trackDamage.state()).toMatchObject({ left: 1, right: 0, damaged: true });
   // The side at +x is on the left of whoever looks along the gun.
   expect(messages).toEqual(['ЛЕВАЯ ГУСЕНИЦА СЛЕТЕЛА']);
+  // Ammunition that has been hit before goes off by itself.
+  combatState(player).modules.ammo = 30;
+  range.battle.spawnSimpleShot({ x: 30, y: 6.8, z: 0 }, { x: -90, y: 0.6, z: 0 }, 'e', 34, 11, 0.4);
+  range.step(0.5);
+  expect(page.texts.get('hit-report-detail')).toContain('БОЕКОМПЛЕКТ ВСПЫХНУЛ');
+  expect(range.blasts.slice(-2).map(({ R }) => R)).toEqual([6, 11]);
 
   combatState(player).modules.engine = 50;
   combat.trackDamage.requested = true;
@@ -66,16 +72,19 @@ test('shells from the side reach the hull, throw the track off on that side, and
   expect(messages.at(-1)).toBe('УЗЛЫ ТАНКА ВОССТАНОВЛЕНЫ.');
 });
 
-test('a heavy piece that falls on a tank hurts it, once', () => {
+test('a heavy piece that falls on a tank hurts it, once; a second tank of the same fall pays', () => {
   const range = firingRange();
   const enemy = range.enemy(20, 0);
-  for (const x of [0, 20]) {
+  range.enemy(40, 0);
+  const chain = { root: 9, depth: 0, source: 'ОБЛОМОК' };
+  for (const x of [0, 20, 40]) {
     const piece = makeTank('worker').barrel;
     piece.userData.debrisMass = 900;
     piece.position.set(x, 12, 0);
-    range.combat.debrisPool.add(piece, { x: 2, y: 1, z: 2 }, new Vector3(0, -12, 0), new Vector3());
+    range.combat.debrisPool.add(piece, { x: 2, y: 1, z: 2 }, new Vector3(0, -12, 0), new Vector3(), chain);
   }
   range.step(1.5);
+  expect(range.messages).toEqual(['ДОМИНО ×2']);
   const { hp } = range.player;
   expect([hp < 96, hp > 30, enemy.hp < 996]).toEqual([true, true, true]);
   range.step(2);

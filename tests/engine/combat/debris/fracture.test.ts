@@ -1,6 +1,8 @@
 import {
   BoxGeometry,
+  BufferAttribute,
   type BufferGeometry,
+  Color,
   Group,
   InstancedMesh,
   Matrix4,
@@ -60,17 +62,23 @@ test('a model of many parts comes apart along its seams, neighbours together', (
   for (let index = 0; index < 30; index++) model.add(boulder(10 * index));
   const hidden = boulder(500);
   hidden.visible = false;
-  const crates = new InstancedMesh(new BoxGeometry(), skin, 3);
+  const painted = new BoxGeometry().setAttribute('color', new BufferAttribute(new Float32Array(3 * 24).fill(0.5), 3));
+  const crates = new InstancedMesh(painted, skin, 3);
   crates.setMatrixAt(0, new Matrix4().makeTranslation(-10, 0, 0));
   crates.setMatrixAt(1, new Matrix4().makeScale(0, 0, 0));
   crates.setMatrixAt(2, new Matrix4().makeTranslation(-20, 0, 0).scale(new Vector3(-1, 1, 1)));
   crates.position.x = -40;
+  for (const index of [0, 1, 2]) crates.setColorAt(index, new Color(0.5, 0, 0));
   model.add(hidden, crates);
   const { parts } = fractureMeshNative(model, { maxPieces: 18 });
   expect(parts).toHaveLength(18);
   const places = parts.map(({ center }) => center.x);
   expect(places).toEqual([...places].sort((a, b) => a - b));
   expect([places[0], places[17]]).toEqual([-55, 290]);
+  // What is painted keeps its colours, and nothing else turns black beside it.
+  const shades = parts.map(({ geometry }) => geometry.getAttribute('color').getX(0));
+  expect([shades[0], shades[17]]).toEqual([0.5, 1]);
+  expect(parts[0]?.materials[0]).toMatchObject({ color: { r: 0.5 * skin.color.r, b: 0 } });
   // A mirrored instance is not turned inside out.
   expect(volumeOf(parts[0]?.geometry as BufferGeometry)).toBeCloseTo(2);
 });

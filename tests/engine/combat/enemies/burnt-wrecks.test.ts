@@ -9,10 +9,11 @@ test('a burnt hull sinks into the crater under it and leans with its slope', () 
     heightWithDeck: (_x, z) => 8 + z,
     terrainNormal: (_x, _z, out = new Vector3()) => out.copy(slope),
   });
-  wrecks.leave({ x: 4, y: 10, z: 0 }, 0);
+  wrecks.leave({ x: 4, y: 10, z: 0 }, 0.7);
   for (let step = 0; step < 120; step++) wrecks.update(1 / 60);
   const { position, quaternion } = hulls[0]!;
   expect(position.y).toBeCloseTo(9.2);
   expect(new Vector3(0, 1, 0).applyQuaternion(quaternion).distanceTo(slope)).toBeLessThan(0.01);
-  expect(new Vector3(0, 0, 1).applyQuaternion(quaternion).z).toBeCloseTo(1);
+  const { x, z } = new Vector3(0, 0, 1).applyQuaternion(quaternion);
+  expect(Math.atan2(x, z)).toBeCloseTo(0.7, 1);
 });

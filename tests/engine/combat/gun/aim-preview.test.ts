@@ -47,12 +47,19 @@ function sightedTank(ammo: AmmoId, elevation: number) {
   return { ...range, aim, crosshair, marks, laser, elevation };
 }
 
+const drawnDots = ({ geometry }: AimMarks['aimArc']): Vector3[] =>
+  Array.from({ length: geometry.drawRange.count }, (_, index) =>
+    new Vector3().fromBufferAttribute(geometry.getAttribute('position'), index),
+  );
+
 test.each<{ ammo: AmmoId; elevation: number; house?: number }>([
   { ammo: 'ap', elevation: 0.2 },
   { ammo: 'lob', elevation: 0.7 },
   { ammo: 'ap', elevation: 0.1, house: 50 },
+  { ammo: 'ap', elevation: 0.15, house: 110 },
   { ammo: 'pear', elevation: 0.4 },
-  { ammo: 'cluster', elevation: 0.6 },
+  { ammo: 'cluster', elevation: 0.4 },
+  { ammo: 'cluster', elevation: 0.4, house: 205 },
 ])('the path shown for $ammo is the one it flies', ({ ammo, elevation, house }) => {
   const { aim, fire, step, blasts, combat, structures, marks } = sightedTank(ammo, elevation);
   if (house) buildHouse(structures, { x: 0, y: 5, z: house });
@@ -65,6 +72,11 @@ test.each<{ ammo: AmmoId; elevation: number; house?: number }>([
   const [opens] = combat.projectiles.clusterOpenings;
   const seen = opens?.position ?? blasts[0]?.at.toArray() ?? [];
   expect(new Vector3(...seen).distanceTo(new Vector3(...(opening ?? hit ?? [])))).toBeLessThan(1);
+  // The dots lead to every place where something bursts.
+  const dots = drawnDots(marks.aimArc);
+  const off = blasts.map(({ at }) => Math.min(...dots.map((dot) => dot.distanceTo(at))));
+  expect(blasts).toHaveLength(opened ? 7 : 1);
+  expect(Math.max(...off)).toBeLessThan(0.1);
 });
 
 test('the ring tells distance and spread; without an impact there is neither', () => {

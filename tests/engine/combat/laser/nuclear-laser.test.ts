@@ -123,6 +123,11 @@ test('on the flat map it burns through a tank, and the blast spares that one', (
   expect(battle.score.stats).toMatchObject({ shots: 1, hits: 1 });
   expect(range.heard.shots).toHaveLength(1);
 
+  const { heightWithDeck } = battle.ground;
+  expect(laser.trace()?.hitKind).toBe('enemy');
+  battle.ground.heightWithDeck = (_x, z) => (z > 40 && z < 60 ? 12 : 5);
+  expect(laser.trace()?.position.z, 'a hill before it').toBeCloseTo(40, 0);
+  battle.ground.heightWithDeck = heightWithDeck;
   registry.entities.length = 0;
   launch.direction.set(0, -0.1, 1).normalize();
   expect(laser.trace()).toMatchObject({ kind: 'target', hitId: 'g' });

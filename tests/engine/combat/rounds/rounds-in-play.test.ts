@@ -29,12 +29,16 @@ test.each<{ ammo: AmmoId; seconds: number; top: number; blasts?: number; radius:
   while (range.time < 4) {
     range.step(1 / 60);
     highest = Math.max(highest, shot?.p.y ?? 0);
-    if (shot?.m.parent) expect(shot.m.position.distanceTo(shot.p)).toBeLessThan(1);
+    for (const { m, p } of range.combat.projectiles.projectiles) {
+      expect([m.parent, m.position.distanceTo(p) < 1]).toEqual([range.battle.scene, true]);
+    }
   }
   expect(highest).toBeCloseTo(top, -0.5);
   expect(range.blasts.map(({ R }) => R)).toEqual(new Array(blasts).fill(radius));
   expect(range.blasts[0]?.time).toBeCloseTo(seconds, 0.7);
-  expect(range.registry.hazards).toHaveLength(fires);
+  expect(range.registry.hazards.map(({ p }) => p.distanceTo(range.blasts[0]!.at) < 1)).toEqual(
+    new Array(fires).fill(true),
+  );
   expect(range.combat.projectiles.projectiles).toEqual([]);
   expect(shot?.m.parent).toBeNull();
   const distances = range.blasts.map(({ at }) => expect.closeTo(at.distanceTo(range.player.pos), -0.5));
@@ -66,6 +70,7 @@ test.each<{ ammo: AmmoId; armour: string; house: [fewest: number, most: number] 
   range.fire(ammo, ammo === 'pear' ? spot(0, 6.8, 57) : spot(2.15, 5.9, 56.3));
   range.step(4);
   expect(range.combat.hitReport.events[0]?.title).toBe(armour);
+  expect(range.battle.score.stats.hits).toBeGreaterThan(0);
 
   const village = firingRange();
   const home = buildHouse(village.structures, { x: 0, y: 5, z: 66 });
@@ -121,7 +126,9 @@ test.each([
   expect(shot?.ric ?? 0).toBe(bounces);
   expect(range.blasts).toHaveLength(1 - bounces);
   expect(range.messages.includes('РИКОШЕТ')).toBe(bounces > 0);
-  if (bounces) expect(shot?.v.length()).toBeCloseTo(0.68 * 60, -1);
+  // Slower, and still ahead.
+  if (bounces) expect([shot?.v.length(), shot!.v.z > 20]).toEqual([expect.closeTo(0.68 * 60, -1), true]);
+  expect(range.page.texts.get('hit-report-title')?.startsWith('РИКОШЕТ')).toBe(bounces > 0);
 });
 
 test('armour at a slant throws a round off, and the round flies on', () => {
@@ -178,6 +185,7 @@ test('a cluster round opens before the wall that it meets; its charges never exc
   expect(projectiles.chargesInFlight()).toBeGreaterThan(92);
   expect(projectiles.clusterOpenings).toMatchObject([{ reason: 'contact', charges: 7 }]);
   expect(projectiles.clusterOpenings[0]?.position[2]).toBeLessThan(24);
+  expect(range.messages).toEqual(['КАССЕТА / СЕМЬ НЕПРИЯТНОСТЕЙ']);
   range.step(1);
   expect(range.blasts.filter(({ R }) => R === 5.5)).toHaveLength(7);
 });

@@ -187,7 +187,9 @@ describe('getting out', () => {
     drive.go(2.5, { throttle: 1 });
     expect(tank.position.z).toBeGreaterThan(16);
     expect(drive.speed).toBeLessThanOrEqual(9.1);
-    drive.go(3, { throttle: 1 });
+    drive.go(0.5, { throttle: 1, steer: 1 });
+    expect(drive.heading).toBeGreaterThan(10);
+    drive.go(2.5, { throttle: 1 });
     expect([physics.crawlRequested, tank.mass, tank.collisionResponse]).toEqual([false, 5500, true]);
     expect(physics.setCrawl(true)).toBe(false);
     drive.go(12);
@@ -206,6 +208,17 @@ describe('getting out', () => {
       expect(tank.velocity.length()).toBeLessThan(9.1);
       expect(tank.angularVelocity.length()).toBeLessThan(2.9);
     }
+  });
+
+  test('low gear carries it over a bog in which it would drown', () => {
+    const drive = new TestDrive((_x, z) => (Math.abs(z) < 40 ? -4 : 0));
+    const soil = { depth: 4, grip: 0.3, drag: 2 };
+    expect(drive.travel(() => drive.go(2, { throttle: 1, soil }))).toBeLessThan(5);
+    drive.physics.setCrawl(true);
+    drive.go(2, { throttle: 1, soil });
+    expect(drive.tank.position.y).toBeCloseTo(1.8, 0);
+    drive.go(2.8, { throttle: 1, soil });
+    expect(drive.tank.position.z).toBeGreaterThan(30);
   });
 
   test('in low gear a standing tank clings to a cliff of 70°', () => {

@@ -5,6 +5,7 @@ import { strictPlainData, toPlainData } from '../../../../src/engine/flat-world/
 test('live values turn into what can be written down, and the rest is left out', () => {
   const ring: { name: string; self?: object } = { name: 'ring' };
   ring.self = ring;
+  const shared = { step: 2 };
   const live = {
     place: new Vector3(1, 2, 3),
     turn: new Quaternion(),
@@ -16,6 +17,7 @@ test('live values turn into what can be written down, and the rest is left out',
     node: new Group(),
     seen: new Set([1]),
     ring,
+    pair: [shared, shared],
   };
   expect(toPlainData(live)).toStrictEqual({
     place: [1, 2, 3],
@@ -24,6 +26,7 @@ test('live values turn into what can be written down, and the rest is left out',
     heights: [0.5, null],
     list: [1, null, null, null],
     ring: { name: 'ring' },
+    pair: [{ step: 2 }, { step: 2 }],
   });
   expect([toPlainData(undefined), toPlainData(live.node)]).toEqual([undefined, undefined]);
 });

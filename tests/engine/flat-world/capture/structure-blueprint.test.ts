@@ -1,7 +1,6 @@
 import { type Shape, Sphere } from 'cannon-es';
 import { type BufferGeometry, MeshLambertMaterial, Quaternion, Texture, Vector3 } from 'three';
 import { expect, test } from 'vitest';
-import type { ChainSiteId, ChainTreeSpecies } from '../../../../src/catalogues/chain-sites';
 import type { PartsBlueprint, StructureBlueprint } from '../../../../src/engine/contracts/structure-blueprint';
 import {
   projectDistributedParts,
@@ -10,27 +9,12 @@ import {
 import { hydrateStructure } from '../../../../src/engine/flat-world/capture/hydrate-structure';
 import { captureStructureBlueprint } from '../../../../src/engine/flat-world/capture/structure-blueprint';
 import { OriginalWorldChart } from '../../../../src/engine/flat-world/ground/original-world-chart';
-import { buildAirport } from '../../../../src/engine/flat-world/sites/airport';
-import { buildDish } from '../../../../src/engine/flat-world/sites/big-dish';
-import { Cableway } from '../../../../src/engine/flat-world/sites/cableway';
-import { ClimateShip } from '../../../../src/engine/flat-world/sites/climate-ship';
-import { buildSilo } from '../../../../src/engine/flat-world/sites/missile-silo';
-import { buildAircraft } from '../../../../src/engine/structures/buildings/aircraft-builder';
-import { buildChainSite } from '../../../../src/engine/structures/buildings/chain-reaction-sites';
-import { buildHangar } from '../../../../src/engine/structures/buildings/hangar-builder';
 import { buildHouse } from '../../../../src/engine/structures/buildings/house-builder';
 import { buildOilDepot } from '../../../../src/engine/structures/buildings/oil-depot-builder';
-import { buildTower } from '../../../../src/engine/structures/buildings/tower-builder';
-import {
-  buildBunker,
-  buildCheckpoint,
-  buildFumarole,
-  buildWatchtower,
-} from '../../../../src/engine/structures/frontier/frontier-outposts';
-import { buildSpaceport } from '../../../../src/engine/structures/frontier/spaceport-builder';
 import { DestructibleStructure } from '../../../../src/engine/structures/model/destructible-structure';
 import { siteContext } from '../../../../src/engine/structures/model/site-context';
 import type { StructurePart } from '../../../../src/engine/structures/model/structure-part';
+import { buildEveryStructure } from '../../structures/every-structure';
 import { at, structureYard } from '../../structures/structure-yard';
 import { describeParts } from './structure-parts';
 
@@ -47,25 +31,7 @@ function capture(structure: DestructibleStructure) {
 
 test('every kind of building is either the same again from its parts, or tells why it needs its builder', () => {
   const { frontier: ctx, entities } = structureYard();
-  const site = { x: 3, y: 2, z: 5, yaw: 0.7 };
-  buildHouse(ctx, site);
-  buildHangar(ctx, site);
-  buildOilDepot(ctx, site);
-  buildTower(ctx, site, { radar: true });
-  for (const type of ['plane', 'helicopter', 'ufo'] as const) buildAircraft(ctx, site, type);
-  buildAirport(ctx, site);
-  buildDish(ctx, site, false);
-  buildSilo(ctx, site);
-  buildSpaceport(ctx, site);
-  for (const build of [buildFumarole, buildBunker, buildCheckpoint, buildWatchtower]) build(ctx, site);
-  new Cableway(ctx, site, { x: 50, y: 10, z: 0 });
-  new ClimateShip(ctx, site, 'cruiser');
-  const chains: [ChainSiteId, ChainTreeSpecies][] = [
-    ['sawmill', 'pine'],
-    ['watergarden', 'topiary'],
-    ['giantyard', 'baobab'],
-  ];
-  for (const [id, tree] of chains) buildChainSite(ctx, { ...site, id, tree } as never);
+  buildEveryStructure(ctx);
 
   const native: Record<string, string> = {};
   for (const original of entities as DestructibleStructure[]) {

@@ -50,10 +50,16 @@ test('every triangle faces up and has the colour of the ground under it', () => 
     const normals = tiles.geometry(tiles.tiles[7]!, level).getAttribute('normal');
     for (let index = 0; index < normals.count; index++) expect(normals.getY(index)).toBeGreaterThan(0);
   }
-  const fine = tiles.geometry(tiles.tiles[0]!, 1).getAttribute('color');
-  for (let vertex = 0; vertex < 6; vertex++) {
-    const paint = new Vector3().fromArray(ground.faces.colours, 3 * Math.floor(vertex / 3));
-    expect(new Vector3().fromBufferAttribute(fine, vertex).distanceTo(paint)).toBeLessThan(1e-4);
+  const fine = tiles.geometry(tiles.tiles[0]!, 1);
+  const corners = fine.getAttribute('position');
+  const colours = fine.getAttribute('color');
+  for (let vertex = 0; vertex < corners.count; vertex += 3) {
+    const [x, z] = [0, 1, 2].reduce(
+      ([sumX, sumZ], corner) => [sumX! + corners.getX(vertex + corner) / 3, sumZ! + corners.getZ(vertex + corner) / 3],
+      [0, 0],
+    );
+    const paint = new Vector3().fromArray(ground.faces.colours, 3 * ground.groundFaceAt(x!, z!).face);
+    expect(new Vector3().fromBufferAttribute(colours, vertex).distanceTo(paint)).toBeLessThan(1e-4);
   }
 });
 
@@ -86,7 +92,7 @@ test('only the tiles that touch a change are cut again', () => {
   expect(cutAgain).toEqual([0, 1]);
 });
 
-test('near tiles and the far mesh together cover the map once, and a far crater is seen', () => {
+test('near tiles and the far mesh together cover the map once, and a crater is seen from near and far', () => {
   const own = new FlatLand({ profile: worldProfile('classic'), seed: 5, noise: new ValueNoise(80), puddles: [] });
   const tiles = tilesOf(own);
   own.followers.tiles = tiles;
@@ -101,8 +107,16 @@ test('near tiles and the far mesh together cover the map once, and a far crater 
     tiles.update(new Vector3(corner, 20, corner), 0);
     for (let along = -231; along < 240; along += 50) expect(heightsAt(along, along + 1.3)).toHaveLength(1);
   }
-  const [before = 0] = heightsAt(200.3, 200.1);
+  const seenFrom = (corner: number): number => {
+    tiles.update(new Vector3(corner, 20, corner), 0);
+    return heightsAt(200.3, 200.1)[0]!;
+  };
+  // On the way there and back, with a shot at either end.
+  const way = [-200, -20, 40, 100, 200];
+  const before = way.map(seenFrom);
   own.deformCrater(200, 200, 25, 2.5);
-  tiles.update(new Vector3(-200, 20, -200), 0);
-  expect(heightsAt(200.3, 200.1)[0]).toBeLessThan(before - 1);
+  const after = way.toReversed().map(seenFrom);
+  expect(Math.max(...after)).toBeLessThan(Math.min(...before) - 1);
+  own.deformCrater(200, 200, 25, 1.5);
+  expect(Math.max(...way.map(seenFrom))).toBeLessThan(Math.min(...after));
 });

@@ -24,6 +24,10 @@ test('a crown throws its shadow away from the sun, also at the edge of the map',
   expect([shadowAt(map, -12, -7), shadowAt(map, 12, 7)]).toEqual([1, 0]);
   // What leaves the map in the west doesn't come back in the east.
   expect(shadowAt(map, 93, 42)).toBe(0);
+  const evening = emptyMap();
+  evening.moveSun(new Vector3(-134, 88, -76));
+  new FarShadows(evening, [plant(0, 0, false, oak)]).update();
+  expect([shadowAt(evening, -12, -7), shadowAt(evening, 12, 7)]).toEqual([0, 1]);
 });
 
 test('what falls or moves takes its shade with it, and leaves that of its neighbours', () => {

@@ -41,6 +41,21 @@ test('nothing grows in the yard, on the rails or in a house', () => {
   expect(feet.filter((foot) => houses.some(({ pos }) => isNear(foot, pos, 3)))).toEqual([]);
 });
 
+test('no bush hides what the player is to hit, and fields lie on even ground', () => {
+  const { coop, places, groundLook, terrain } = game;
+  const bushes = plantsRound(coop.pos, 2).filter(({ mesh }) => mesh.name === 'bush');
+  expect(bushes.length).toBeGreaterThan(100);
+  expect(bushes.filter(({ foot }) => Math.hypot(foot.x - coop.pos.x, foot.z - coop.pos.z) < 14)).toEqual([]);
+  const spots = places.villages.flatMap(({ x, z }) =>
+    Array.from({ length: 2000 }, (_, spot) => ({ x: x + 4 * (spot % 45) - 90, z: z + 4 * Math.floor(spot / 45) - 90 })),
+  );
+  const slopes = spots
+    .filter((spot) => groundLook.fields.isSown(spot.x, spot.z))
+    .map((spot) => terrain.terrainNormal(spot.x, spot.z).y);
+  expect(slopes.length).toBeGreaterThan(50);
+  expect(slopes.filter((upright) => upright > 0.86).length).toBeGreaterThan(0.8 * slopes.length);
+});
+
 test('the lowest quality draws few triangles and no shadows, even among fields', () => {
   for (const village of game.places.villages) {
     const plants = plantsRound({ x: village.x + 50, z: village.z }, 0, 2);

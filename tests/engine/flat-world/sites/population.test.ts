@@ -9,6 +9,7 @@ import { POPULATION_STEPS } from '../../../../src/engine/flat-world/sites/popula
 import { settleMap } from '../../../../src/engine/flat-world/sites/population/settle-map';
 import { SiteGuards } from '../../../../src/engine/flat-world/sites/site-guards';
 import { DestructibleStructure } from '../../../../src/engine/structures/model/destructible-structure';
+import { fnvHash } from '../../../../src/math/hashes';
 import { detailBoxes } from '../../../../src/models/details/detail-boxes';
 import { structureYard } from '../../structures/structure-yard';
 import { emptyMap } from './empty-map';
@@ -33,18 +34,21 @@ test.each([
     built: () => fill('classic', 7331),
     draws: { start: 3, yard: 239, 'mud pools': 465, settlements: 5822, patrols: 6542, woods: 10420, stones: 11176 },
     state: 4060367979,
+    things: '913b7575',
   },
   {
     map: 'classic 9 with tasks',
     built: () => fill('classic', 9, 'tasks'),
     draws: { start: 5, yard: 75, 'mud pools': 439, settlements: 6340, patrols: 6810, woods: 11110, stones: 11890 },
     state: 1833325859,
+    things: '5cdf5b07',
   },
   {
     map: 'classic 7 with a first minute',
     built: () => fill('classic', 7, 'operations', true),
     draws: { start: 7, yard: 367, 'mud pools': 581, settlements: 5317, patrols: 6037, woods: 9915, stones: 10727 },
     state: 2026064154,
+    things: '31530f4f',
   },
   {
     map: 'wide 7331',
@@ -60,11 +64,19 @@ test.each([
       stones: 18760,
     },
     state: 436291211,
+    things: 'e22c5751',
   },
-])('$map is always the same map', ({ built, draws, state }) => {
+])('$map is always the same map', ({ built, draws, state, things }) => {
   const map = built();
   expect(map.draws).toEqual(draws);
   expect(map.random.state()).toBe(state);
+  // Dead trees and props have streams of their own.
+  const found = map.registry.entities.map((thing) => {
+    const { kind, pos } = thing;
+    const { species, propType, type } = thing as { species?: string; propType?: string; type?: string };
+    return `${kind} ${species ?? propType ?? type} ${pos.x.toFixed()} ${pos.z.toFixed()}`;
+  });
+  expect(fnvHash(Float32Array.from(found.join(), (letter) => letter.charCodeAt(0)))).toBe(things);
 });
 
 test('everything on the wide map has its place', () => {
@@ -122,8 +134,12 @@ test.each([
   const map = fill(world, seed);
   const { terrain, physics, ofKind, random } = map;
   const before = random.draws;
+  const stones = (ofKind('boulder') as Boulder[]).map((stone) => ({ stone, from: stone.pos.clone() }));
   settleMap(map);
   expect(random.draws).toBe(before);
+  // Down to the foot of their slope.
+  const rolls = stones.map(({ stone: { pos }, from }) => Math.hypot(pos.x - from.x, pos.z - from.z));
+  expect(Math.max(...rolls)).toBeLessThan(150);
 
   /** The first solid thing under a place, the structure itself left out. */
   const support = (x: number, y: number, z: number, own: GameEntity): number => {

@@ -18,6 +18,8 @@ test('plays the last seconds in slow motion and holds the last pose', () => {
   const recorder = new ReplayRecorder({ capacity: 4 });
   const ball = new Mesh(geometry);
   ball.userData.replayRole = 'house-roof';
+  ball.rotation.set(0.3, 1, -0.2);
+  ball.scale.set(2, 1, 3);
   expect(recorder.start(makeScene)).toBe(false);
   record(recorder, 12, [ball], (time) => {
     ball.position.x = time;
@@ -32,6 +34,10 @@ test('plays the last seconds in slow motion and holds the last pose', () => {
   expect(copy?.position.x).toBeCloseTo(12 - 95 / 12 + 2.01 * 0.65);
   recorder.pose(60, camera);
   expect(copy?.position.x).toBeCloseTo(12, 1);
+  expect([copy!.quaternion.angleTo(ball.quaternion), copy!.scale.distanceTo(ball.scale)]).toEqual([
+    expect.closeTo(0, 1),
+    expect.closeTo(0),
+  ]);
   recorder.seek(2);
   expect(recorder.state().progress).toBe(1);
 });

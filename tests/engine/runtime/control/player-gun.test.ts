@@ -65,6 +65,7 @@ test('supplies double the damage and hurry the loader; the heavy shot has a cloc
   gun.fire();
   gun.fire(true);
   expect(shots.map(({ dmg }) => dmg)).toEqual([28, 28, 28, 28, 28, 28, 28, 440]);
+  expect(new Set(shots.slice(0, 7).map(({ v }) => v.x)).size, 'the pellets fan out').toBe(7);
   expect(player.reload).toBeCloseTo(2.4 * 0.55);
   expect(player.heavy).toBeCloseTo(9 * 0.55);
 });

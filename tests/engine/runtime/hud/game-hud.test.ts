@@ -89,6 +89,47 @@ test('the map is drawn as often as its marks move by a pixel', () => {
   expect(mapsOf(() => (player.ty += 0.02))).toBe(20);
 });
 
+test.each([
+  {
+    map: 'wide',
+    at: new Vector3(50, 0, -100),
+    railRoute: { points: [new Vector3(-20, 0, 30), new Vector3(50, 0, -100)] },
+  },
+  { map: 'classic', at: new Vector3(-40, 0, 200), railRoute: undefined },
+])('on the $map map a train runs on the rails that are drawn', ({ at, railRoute }) => {
+  const rails: number[][] = [];
+  const trains: number[][] = [];
+  const canvas = (pen: object) => ({
+    getContext: () =>
+      new Proxy(pen, {
+        get: (target, name) => Reflect.get(target, name) ?? (() => ({ data: [] })),
+        set: () => true,
+      }),
+  });
+  const host = fakeHost();
+  const land = canvas({ lineTo: (...end: number[]) => rails.push(end) });
+  const map = canvas({ arc: (x: number, y: number) => trains.push([x, y]) });
+  host.makeCanvas = () => land as never;
+  host.page.element = () => map as never;
+  new Minimap({
+    host,
+    land: {
+      terrain: { ...levelTerrain(), half: 100, halfZ: 200 },
+      profile: { id: 'classic' },
+      noise: () => 0,
+      railX: -40,
+      railRoute,
+    },
+    player: { pos: new Vector3(), yaw: 0, ty: 0 },
+    entities: [{ kind: 'train', alive: true, pos: at }],
+    places: { sites: [] },
+    arcadeMarkers: () => [],
+    contract: () => undefined,
+    currentWorld: () => undefined,
+  } as unknown as MinimapContext).draw();
+  expect(rails.at(-1)).toEqual(trains[0]);
+});
+
 test('a marker lies to the right for +x and up the map for −z', () => {
   const circles: number[][] = [];
   const context = new Proxy({} as CanvasRenderingContext2D, {

@@ -176,6 +176,17 @@ test('a run that is left for another page counts as it stands, once', () => {
   expect(stored()).toMatchObject([{ victory: false, score: 70 }]);
 });
 
+test('the results keep the last twenty runs, the newest on top, whether lost or won', () => {
+  const { run, host, stored } = newRun();
+  run.resume();
+  run.finishRun(true);
+  host.storage.write('tank_runs', Array(20).fill(stored()[0]));
+  const next = newRun('campaign', { host });
+  next.run.resume();
+  next.run.finishRun(false);
+  expect(readRunRecords(host.storage).map(({ victory }) => victory)).toEqual([false, ...Array(19).fill(true)]);
+});
+
 test('a burst of pellets is no more than a perfect shot', () => {
   const { run, host, score, stored } = newRun();
   const stats = { shots: 1, hits: 7, kills: 2 };

@@ -47,10 +47,12 @@ const STORIES: { operation: string; deed: string; act(game: FlatGame): void; end
 
 test.each(STORIES)('$operation ends as it should for whoever $deed', ({ operation, act, end }) => {
   const { host, game, seconds } = play(`?mode=operations&operation=${operation}`);
+  const isLedThere = () => host.page.shown.get('world-mission-marker');
   seconds(4);
+  expect(isLedThere()).toBe(true);
   act(game);
   seconds(25);
-  expect(host.page.texts.get('ovmsg')).toContain(end);
+  expect([isLedThere(), host.page.texts.get('ovmsg')]).toEqual([false, expect.stringContaining(end)]);
 });
 
 test('the three tasks of the yard end the run as a victory', () => {
@@ -70,6 +72,13 @@ test('the three tasks of the yard end the run as a victory', () => {
   seconds(10);
   expect(host.page.texts.get('task-progress')).toBe('3/3');
   seconds(2);
+  // Whoever misses four times gets a new pile.
+  yard.stack[0]!.body.position.x += 12;
+  for (let shot = 0; shot < 4; shot++) {
+    game.publicGame.fire();
+    seconds(4);
+  }
+  expect(yard.state().stackMoved).toBe(0);
   const [, crate = barrel] = yard.stack;
   game.publicGame.fire();
   game.battle.explode(crate.pos, 12, 220);

@@ -4,6 +4,7 @@ import type { CellPlanetContext } from '../../../../src/engine/contracts/world-c
 import { worldLoaders } from '../../../../src/engine/runtime/layers/world-loaders';
 import { readSession } from '../../../../src/engine/runtime/start/session';
 import { startGame } from '../../../../src/engine/runtime/start/start-engine';
+import { Settings } from '../../../../src/engine/runtime/state/settings-record';
 import type { PointXZ } from '../../../../src/math/vectors';
 import { fakeCanvas } from '../../../play/fake-canvas';
 import { fakeHost } from '../../../play/fake-host';
@@ -137,6 +138,11 @@ describe("the page's own controls", () => {
     controls.vol.dispatchEvent(new Event('input'));
     expect([publicGame.quality(), publicGame.godMode(), settings.sens, settings.vol]).toEqual([0, true, 60, 30]);
     expect(loudness).toHaveBeenLastCalledWith(0.3);
+    // Who has silenced the game finds it silent at the next visit.
+    controls.vol.value = '0';
+    controls.vol.dispatchEvent(new Event('input'));
+    const { sens, vol } = new Settings(host, () => {});
+    expect([sens, vol]).toEqual([60, 0]);
   });
 
   test('the lists of places and contracts offer what is there, and the map in the corner shows what was chosen', () => {
@@ -221,6 +227,32 @@ describe("the page's own controls", () => {
       return browser.pointerLockElement;
     });
     expect(holders).toEqual([null, canvas]);
+
+    // What is far off is heard, but not louder than what is near.
+    const boom = vi.spyOn(game.sound, 'boom');
+    const { boom: burst, collapseSound, nuclearSound } = sphere!;
+    for (const away of [10, 200]) {
+      const place = new Vector3(away, 0, 0).add(player.pos);
+      for (const sound of [burst, collapseSound, nuclearSound]) sound(place, 20);
+    }
+    expect(boom.mock.calls.map(([away, size]) => [away, size < 2])).toEqual(
+      [10, 10, 10, 200, 200, 200].map((away) => [expect.closeTo(away), true]),
+    );
+  });
+
+  test('fields are sown, and only on open ground', () => {
+    const { openGround, groundLook } = game;
+    let sown = 0;
+    let wrong = 0;
+    for (let x = -terrain.half; x < terrain.half; x += 4) {
+      for (let z = -terrain.halfZ; z < terrain.halfZ; z += 4) {
+        if (!groundLook.fields.isSown(x, z)) continue;
+        sown++;
+        if (openGround.isCovered(x, z)) wrong++;
+      }
+    }
+    expect(sown).toBeGreaterThan(100);
+    expect(wrong / sown).toBeLessThan(0.05);
   });
 
   test('grass grows round a house, not in it, and none hangs over a crater', () => {

@@ -36,7 +36,10 @@ test('the banner of a mischief tells its points and its place in a chain, and go
   banner.show('ПОЕЗД С РЕЛЬСОВ', 300);
   expect([words.strong.textContent, words.span.textContent]).toEqual(['ПОЕЗД С РЕЛЬСОВ', '+300']);
   host.frame(2000);
+  const pops = vi.spyOn(host.page, 'className');
   banner.show('ОБВАЛ', 150, 3);
+  // It pops up anew.
+  expect(pops.mock.calls.map(([, , on]) => on)).toEqual([false, true]);
   expect(words.span.textContent).toBe('+150 · ШАЛОСТЬ ×1.50');
   host.frame(2000);
   expect(isShown()).toBe(true);

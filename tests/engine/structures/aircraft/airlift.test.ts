@@ -61,6 +61,7 @@ function flight({ landing = () => ({ x: 60, y: 4, z: 100, yaw: 0 }) } = {}) {
 test('ferries the tank to the summit and circles there, the gun on its target', () => {
   const { airlift, tank, player, page, fly, aims, assets } = flight();
   expect(page.classes.has('airlift-active')).toBe(true);
+  expect(airlift.position).toMatchObject({ x: 0, z: -220 });
   fly(3);
   for (const { quaternion } of [assets.rotor, assets.tailRotor]) expect(Math.abs(quaternion.w)).toBeLessThan(0.999);
   expect(airlift.phase).toBe('ferry');

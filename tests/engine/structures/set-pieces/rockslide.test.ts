@@ -42,7 +42,8 @@ test('the gate holds the rocks until a shot breaks its support, then they run ov
   step(8);
   expect(slide.rocks.filter(({ m }) => m.position.z < -25).length).toBeGreaterThan(3);
   expect(dust()).toBeGreaterThan(50);
-  expect(impacts.some(({ target, source }) => target === tank && source === 'КАМНЕПАД')).toBe(true);
+  const blows = impacts.filter(({ target, source }) => target === tank && source === 'КАМНЕПАД');
+  expect(blows.reduce((sum, { damage }) => sum + damage, 0)).toBeGreaterThan(50);
   expect(other.rig.released).toBe(false);
 });
 

@@ -60,8 +60,12 @@ test('a tank bears a boulder far lighter than itself', () => {
   const yard = mischiefYard({ enabled: false });
   stand(yard, 'enemy', 0);
   drop(yard, 0, -0.4, 500);
+  yard.step(1);
+  expect(yard.impacts.reduce((sum, { damage }) => sum + damage, 0)).toBeLessThan(1);
+  // It may be felt while it settles, not while it lies.
+  yard.impacts.length = 0;
   yard.step(2);
-  expect(yard.impacts.reduce((sum, { damage }) => sum + damage, 0)).toBeLessThan(3);
+  expect(yard.impacts).toEqual([]);
 });
 
 test('whoever runs into a resting boulder has only himself to blame', () => {

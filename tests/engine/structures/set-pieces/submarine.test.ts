@@ -1,3 +1,4 @@
+import { Vector3 } from 'three';
 import { expect, test } from 'vitest';
 import type { Submarine } from '../../../../src/engine/structures/set-pieces/submarine/submarine';
 import { mischiefYard, riverLand } from './mischief-yard';
@@ -25,7 +26,7 @@ test('it comes up, counts down and fires at the place where the player stood', (
   expect(arcade.spawnSubmarine()).toBe(false);
   expect(arcade.hud()).toMatchObject({ title: 'АТОМОХОД ВСПЛЫВАЕТ', tone: 'boss', hp: 1, launcher: 1 });
   until(() => sub.timer.phase === 'armed', 5);
-  expect(seen.particles.some((drop) => drop.distanceTo(sub.pos) < 10)).toBe(true);
+  expect(seen.particles.some((drop, index) => drop.distanceTo(sub.pos) < 10 && seen.drifts[index]!.y > 2)).toBe(true);
   expect(arcade.hud()).toMatchObject({ title: 'РАЗБЕЙ КРАСНЫЙ ЛЮК', hint: 'До запуска 18 с' });
   step(6);
   expect(Math.abs(sub.pos.y)).toBeLessThan(0.3);
@@ -79,6 +80,13 @@ test('without its hatch it gives up and sinks', () => {
 test('holes let water in: two full compartments sink it', () => {
   const { arcade, sub, rewards, until, step } = river();
   step(3);
+  // A tube without gaps, and nothing stands out of it amidships.
+  for (let turn = 0; turn < 2 * Math.PI; turn += 0.3) {
+    const from = new Vector3(9 * Math.cos(turn), 9 * Math.sin(turn), 1);
+    const { point } = sub.segmentContact(sub.g.localToWorld(from), sub.g.localToWorld(new Vector3(0, 0, 1)))!;
+    const { x, y } = sub.g.worldToLocal(point.clone());
+    expect(Math.hypot(x, y)).toBeCloseTo(1.75, 0);
+  }
   const { hp } = sub;
   sub.blast(sub.pos.clone().setY(sub.pos.y + 9), 18, 20);
   expect(sub.hp).toBeCloseTo(hp - 10);

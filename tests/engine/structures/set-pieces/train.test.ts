@@ -11,7 +11,8 @@ function railway(options?: Parameters<typeof mischiefYard>[0]) {
 }
 
 test('an unharmed train leaves the map, pays nothing and comes back without a leak', () => {
-  const { arcade, train, rewards, seen, step } = railway();
+  const { arcade, train, rewards, seen, step, scene } = railway();
+  const drawn = scene.children.length;
   const detailsOf = () =>
     train.cars.flatMap(({ g }) => {
       const meshes: Mesh[] = [];
@@ -40,6 +41,7 @@ test('an unharmed train leaves the map, pays nothing and comes back without a le
   step(22);
   expect(train.wait).toBeNull();
   expect(train.cars[0]?.body.velocity.z).toBeLessThan(-9);
+  expect(scene.children).toHaveLength(drawn);
   expect(rewards).toEqual([]);
 });
 

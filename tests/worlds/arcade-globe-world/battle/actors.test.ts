@@ -29,6 +29,7 @@ function lure(tank: ReturnType<FiringRange['enemy']>, x: number, z: number): voi
 test.each([0, 1, 2])('a tank of class %i sees the player past its own turret, and is heard and hits him', (type) => {
   const { game, weapons, player, mood } = range;
   const noise = vi.spyOn(game.sound, 'n').mockClear();
+  const flash = vi.spyOn(range.combatRuntime.fireAndDust, 'muzzle').mockClear();
   const tank = range.enemy(60, 20 * type, { type, skin: 'turtle' });
   Object.assign(tank, { keep: 60 });
   range.pass(1);
@@ -44,6 +45,7 @@ test.each([0, 1, 2])('a tank of class %i sees the player past its own turret, an
   expect([tank.see, isHit()]).toEqual([true, true]);
   expect(tank.hp).toBe(tank.hpMax);
   expect(noise).toHaveBeenCalledWith(0.3, 1800, 300, expect.closeTo(0.17, 1));
+  expect(flash.mock.lastCall?.[0].distanceTo(tank.pos)).toBeLessThan(8);
   // It has to load between two shots.
   const shots = noise.mock.calls.filter(([, pitch]) => pitch === 1800).length;
   expect(shots).toBeLessThanOrEqual(1 + (range.world.physics.elapsed - began) / 2);

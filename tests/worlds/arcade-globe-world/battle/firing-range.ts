@@ -45,13 +45,13 @@ function buildRange(host: GlobeHost) {
   return { combatRuntime, weapons, content, actors, rewards, mood };
 }
 
-/** The whole game on a globe whose map is bare and 10 m high, with the player at (0, 0), facing +z. */
-export async function firingRange(heightAt?: (x: number, z: number) => number) {
+/** The whole game on a globe whose map is bare and 10 m high. */
+export async function firingRange(...map: Parameters<typeof plainCapture>) {
   let built: ReturnType<typeof buildRange> | undefined;
   const { game } = await playableGame(globeQuery(42), {
     ...worldLoaders,
     async globe(ctx) {
-      const onRange = Object.create(ctx, { originalWorld: { value: plainCapture(heightAt) } });
+      const onRange = Object.create(ctx, { originalWorld: { value: plainCapture(...map) } });
       return new ArcadeGlobeWorld(onRange, (host) => (built = buildRange(host)));
     },
   });
@@ -62,7 +62,11 @@ export async function firingRange(heightAt?: (x: number, z: number) => number) {
   const pass = (seconds: number, isDone?: () => unknown): void => {
     for (let step = 0; step < seconds / STEP && !isDone?.(); step++) stepGame(game);
   };
-  const at = (x: number, z: number, lift = 0): Vector3 => surface.chart.point(x, z, surface.heightAt(x, z) + lift);
+  const { x: startX, z: startZ } = surface.sourceSpawn;
+  /** In m from the player's start, along the axes of the map. */
+  const at = (x: number, z: number, lift = 0): Vector3 =>
+    surface.chart.point(startX + x, startZ + z, surface.heightAt(startX + x, startZ + z) + lift);
+  const heading = (x: number, z: number, yaw: number): Vector3 => surface.chart.heading(startX + x, startZ + z, yaw);
   world.globe.protection.clear();
   pass(1);
   return {
@@ -72,11 +76,12 @@ export async function firingRange(heightAt?: (x: number, z: number) => number) {
     player: game.player,
     pass,
     at,
+    heading,
     enemy: (x: number, z: number, options?: EnemyOptions) => new GlobeEnemyTank(actors, at(x, z), options),
     /** A target that stays where it is, broadside on. */
     dummy(x: number, z: number, type = 2): GlobeEnemyTank {
       const tank = new GlobeEnemyTank(actors, at(x, z), { type, skin: 'zebra' });
-      tank.direction.copy(surface.chart.heading(x, z, Math.PI / 2));
+      tank.direction.copy(heading(x, z, Math.PI / 2));
       tank.hull.pose(0);
       tank.update = () => true;
       return tank;

@@ -7,7 +7,8 @@ let range: FiringRange;
 let lane = 0;
 
 beforeAll(async () => {
-  range = await firingRange();
+  // Far from the map's middle: there a frame of the ground differs from the flat map's.
+  range = await firingRange(undefined, { cell: 15, spawn: { position: [400, 10, -400], yaw: 1 } });
 });
 afterEach(() => {
   expect(range.combatRuntime.errors).toEqual([]);
@@ -41,7 +42,7 @@ test.each([
   expect([...owners]).toEqual(['p']);
   const impacts = eventsOf('impact').map(({ position }) => new Vector3(...position!));
   expect(impacts).toHaveLength(blasts);
-  expect(Math.min(...impacts.map((point) => point.distanceTo(target)))).toBeLessThan(ammo === 'cluster' ? 25 : 8);
+  expect(Math.min(...impacts.map((point) => point.distanceTo(target)))).toBeLessThan(ammo === 'cluster' ? 16 : 8);
   // Where the camera has followed it to.
   const { p: followed } = weapons.lastPlayerShot!;
   expect(Math.min(...impacts.map((point) => point.distanceTo(followed)))).toBeLessThan(3);
@@ -53,15 +54,18 @@ test.each([
 test.each(['ap', 'dart', 'breach', 'pear', 'needle'] as const)('%s hurts a tank once, through its armour', (ammo) => {
   const [x, z] = nextPlace(45);
   const tank = range.dummy(x, z);
-  tank.direction.copy(range.world.surface.chart.heading(x, z, Math.atan2(x, z) + Math.PI / 2));
+  tank.direction.copy(range.heading(x, z, Math.atan2(x, z) + Math.PI / 2));
   tank.hull.pose(0);
   tank.hp = 1000;
+  const { stats } = range.game.score;
+  const { hits: counted } = stats;
   range.shoot(ammo, range.at(x, z, 2));
   range.pass(3, () => eventsOf('tank-hit').length > 0);
   const hits = eventsOf('tank-hit');
   expect(hits).toHaveLength(1);
   expect(hits[0]!.damage).toBeGreaterThan(0);
   expect(1000 - tank.hp).toBeCloseTo(hits[0]!.damage as number);
+  expect(stats.hits).toBe(counted + 1);
   // The player reads of it.
   expect(range.game.combat.hitReport.events.at(-1)?.damage).toBe(hits[0]!.damage);
 });
@@ -81,12 +85,39 @@ test('a tank is hit where it stands, and not where it has driven away from', () 
   expect([isMet(before), isMet(tank.pos)]).toEqual([false, true]);
 });
 
-test('the second gun fires its own round, and loads by itself', () => {
-  const { player, world, weapons } = range;
+test('the second gun fires its own round, and loads by itself; it sounds deeper than the first', () => {
+  const { game, player, world, weapons } = range;
+  const tone = vi.spyOn(game.sound, 'tone');
+  const deepest = () => Math.min(...tone.mock.calls.map(([pitch]) => pitch));
+  game.publicGame.ammo('ap');
   Object.assign(player, { reload: 0, heavy: 0 });
+  expect(world.fire()).toBe(true);
+  const first = deepest();
+  range.pass(0.05);
+  expect(player.t.recoil.position.z, 'the barrel recoils').toBeLessThan(-0.1);
+  Object.assign(player, { reload: 0 });
   expect([world.fire(true), world.fire(true)]).toEqual([true, false]);
-  expect(weapons.shots.map(({ ammo }) => ammo.id)).toEqual(['he']);
+  expect(deepest()).toBeLessThan(first / 2);
+  expect(weapons.shots.map(({ ammo }) => ammo.id)).toEqual(['ap', 'he']);
   expect([player.reload, player.heavy]).toEqual([0, player.heavyMax]);
+  tone.mockRestore();
+});
+
+test('a double charge doubles a shell’s damage, and that of all bomblets of a cluster', () => {
+  const { player, weapons } = range;
+  const strengthOf = (ammo: 'ap' | 'cluster', seconds: number) => {
+    player.doubleT = seconds;
+    range.shoot(ammo, range.at(...nextPlace(60)));
+    range.pass(6, () => ammo === 'ap' || weapons.shots.length > 1);
+    const strengths = weapons.shots.map(({ dmg }) => dmg);
+    landed();
+    return strengths;
+  };
+  for (const ammo of ['ap', 'cluster'] as const) {
+    const usual = strengthOf(ammo, 0);
+    expect(strengthOf(ammo, 60)).toEqual(usual.map((damage) => 2 * damage));
+  }
+  player.doubleT = 0;
 });
 
 test('a shell draws a trail behind it', () => {
@@ -110,8 +141,16 @@ test('a fuse that outlives its tank still goes off, and reports no hit', () => {
   expect(range.weapons.events.map(({ type }) => type)).toEqual(['fire', 'embedded', 'fuse', 'impact']);
 });
 
-test('an enemy’s shell hurts the player; in god mode it bursts on him all the same', () => {
+test('an enemy’s shell hurts the player by its strength; in god mode it bursts on him all the same', () => {
   const { actors, at, player, game } = range;
+  game.godMode.set(false);
+  const [light, heavy] = [10, 40].map((damage) => {
+    player.hp = player.hpMax;
+    actors.shoot(at(25, 0, 2), player.pos.clone().addScaledVector(range.up(player.pos), 2), damage);
+    landed();
+    return player.hpMax - player.hp;
+  });
+  expect(heavy).toBeGreaterThan(2 * light!);
   for (const isGod of [false, true]) {
     game.godMode.set(isGod);
     player.hp = player.hpMax;
@@ -139,8 +178,9 @@ test('a big round bursts beside a bomber, which pays once and crashes', () => {
   const { actors, weapons, rewards } = range;
   rewards.length = 0;
   const bomber = new GlobeBomber(actors, { seed: 3 });
-  // It climbs, and the round goes by 13 m over it.
-  const beside = bomber.pos.clone().addScaledVector(range.up(bomber.pos), 22).addScaledVector(bomber.dir, 40);
+  // Once it flies level, the round goes by 13 m over it.
+  range.pass(3);
+  const beside = bomber.pos.clone().addScaledVector(range.up(bomber.pos), 13).addScaledVector(bomber.dir, 40);
   weapons.spawnProjectile({
     position: beside,
     velocity: bomber.dir.clone().multiplyScalar(-60),
@@ -159,11 +199,13 @@ test('the laser burns through a heavy tank', () => {
   world.aimAt(range.at(x, z, 2));
   player.elev = -0.07;
   const tone = vi.spyOn(game.sound, 'tone');
+  const { hits } = game.score.stats;
   game.publicGame.laser(true);
   range.pass(12, () => !tank.alive);
   expect(tone).toHaveBeenCalledWith(760, 65, 0.4, 0.35, 'sawtooth');
   game.publicGame.laser(false);
   expect(tank.combat.lastHit).toMatchObject({ source: 'direct', destroyed: true });
+  expect(game.score.stats.hits).toBeGreaterThan(hits);
 });
 
 test('a full sky refuses further rounds until they are spent, and a launch that is nowhere throws', () => {

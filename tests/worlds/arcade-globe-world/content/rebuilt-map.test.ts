@@ -165,6 +165,12 @@ describe('on one map', async () => {
       footings.getMatrixAt(index, matrix);
       return new Vector3().setFromMatrixPosition(matrix);
     });
+    const floating = places.filter((place, index) => {
+      footings.getMatrixAt(index, matrix);
+      const foot = new Vector3().setFromMatrixColumn(matrix, 1).multiplyScalar(-0.5).add(place);
+      return world.surface.signedDistance(foot) > 0.1;
+    });
+    expect(floating, 'it reaches down to the ground').toEqual([]);
     const isDrawn = (index: number): boolean => {
       footings.getMatrixAt(index, matrix);
       return matrix.determinant() !== 0;

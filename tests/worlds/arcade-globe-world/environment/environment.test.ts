@@ -70,6 +70,7 @@ test('light and sky go round the planet with the player, and not with his hull',
   look(150, -120);
   const up = chart.direction(150, -120);
   const [before, sky] = [toSun(), skyDome!.quaternion.clone()];
+  expect(skyDome!.position.distanceTo(camera.position)).toBeLessThan(1);
   expect([before.dot(up), before.length()]).toEqual([expect.closeTo(105), expect.closeTo(Math.hypot(105, 50, 35))]);
   expect(sun.target.position.distanceTo(tank.position)).toBeLessThan(0.05);
   for (const above of [
@@ -88,9 +89,12 @@ test('light and sky go round the planet with the player, and not with his hull',
     0,
     expect.closeTo(0),
   ]);
+  const { material } = environment.groundMesh;
+  const { version } = material;
   quality = 0;
   look(0, 0);
   expect([skyDome!.visible, sun.castShadow]).toEqual([true, false]);
+  expect(material.version, 'the ground is drawn plainer').toBeGreaterThan(version);
   quality = 1;
 });
 
@@ -208,6 +212,21 @@ test('undergrowth stands on the ground, yields to tracks and craters, and grows 
   surface.crater(chart.direction(60, 100), 26, 3);
   look(60, 60);
   expect(feetNear(60, 100, 18)).toEqual([]);
+});
+
+test('grass lies flat where the tank has driven', () => {
+  const flatNear = (x: number, z: number) => {
+    const { geometry } = environment.look.meadow.mesh;
+    const tufts = geometry.getAttribute('tuft');
+    return Array.from({ length: geometry.instanceCount }, (_, tuft) => tuft)
+      .filter((tuft) => Math.hypot(tufts.getX(tuft) - x, tufts.getZ(tuft) - z) < 3)
+      .filter((tuft) => tufts.getW(tuft) < 0.3).length;
+  };
+  look(-60, 70);
+  expect(flatNear(-60, 80)).toBe(0);
+  look(-60, 80);
+  look(-60, 70);
+  expect(flatNear(-60, 80)).toBeGreaterThan(1);
 });
 
 test('the hull shades the ground under it, far from the map’s middle too', () => {

@@ -78,9 +78,23 @@ describe('edits', () => {
     expect(worstGap()).toBeLessThan(1e-3);
     const before = positions.array.slice();
     const buried = before.slice(3 * onMap);
-    const crater = surface.crater(surface.chart.direction(78, 2), 26, 3)!;
+    const middle = surface.chart.point(78, 2, 10);
+    const crater = surface.crater(middle, 26, 3)!;
+    const normals = geometry.getAttribute('normal');
+    const steepest = () => {
+      const normal = new Vector3();
+      const place = new Vector3();
+      let most = 0;
+      for (let index = 0; index < onMap; index++) {
+        if (place.fromBufferAttribute(positions, index).distanceTo(middle) > 26) continue;
+        most = Math.max(most, normal.fromBufferAttribute(normals, index).angleTo(place));
+      }
+      return most;
+    };
+    expect(steepest()).toBeLessThan(0.05);
     expect(surface.updateGeometry(geometry, crater)).toBeGreaterThan(500);
     expect(worstGap()).toBeLessThan(1e-3);
+    expect(steepest(), 'its walls are lit as walls').toBeGreaterThan(0.15);
     expect(positions.array.slice(3 * onMap).every((value, index) => value === buried[index])).toBe(true);
     const sent = (index: number) =>
       positions.updateRanges.some(({ start, count }) => index >= start && index < start + count);

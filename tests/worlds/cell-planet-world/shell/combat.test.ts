@@ -36,7 +36,7 @@ function ball(id: string, x: number, answer: boolean | TankHitResult = true) {
   };
 }
 
-/** A wall stands at x = −5, and belongs to the target "walled". */
+/** A wall stands at x = −5. It is the target "panel", and belongs to "walled". */
 function range(targets: ShotTarget[], playerAt = 500) {
   const tank = new Body({ mass: 500, shape: new Sphere(2), position: new Vec3(1, 220, 0) });
   const wall = (from: Vector3, to: Vector3): ColliderContact | null =>
@@ -46,6 +46,7 @@ function range(targets: ShotTarget[], playerAt = 500) {
           normal: at(0),
           fraction: (from.x + 5) / (from.x - to.x),
           colliderId: 'wall',
+          targetId: 'panel',
           ownerId: 'walled',
         }
       : null;
@@ -76,12 +77,19 @@ const damageOf = ({ hit }: ReturnType<typeof ball>) => hit.mock.calls.reduce((su
 
 describe('blasts', () => {
   test('fall off with distance, are stopped by cover that is not their target, and go off once', () => {
-    const targets = [ball('open', 11), ball('edge', 21), ball('covered', -11), ball('walled', -11), ball('spared', 3)];
+    const targets = [
+      ball('open', 11),
+      ball('edge', 21),
+      ball('covered', -11),
+      ball('walled', -11),
+      ball('panel', -11),
+      ball('spared', 3),
+    ];
     const { blasts } = range(targets);
     const options = { id: 'one', radius: 20, damage: 100, excludeId: 'spared' };
     expect(blasts.blast(at(0), options)).toMatchObject({ blocked: [{ id: 'covered', by: 'wall' }] });
     expect(blasts.blast(at(0), options)).toBe(false);
-    expect(targets.map((target) => Math.round(damageOf(target)))).toEqual([47, 0, 0, 47, 0]);
+    expect(targets.map((target) => Math.round(damageOf(target)))).toEqual([47, 0, 0, 47, 47, 0]);
     expect([75, 0.5].map((radius) => blasts.blast(at(0), { radius }))).toMatchObject([{ radius: 60 }, { radius: 1 }]);
   });
 

@@ -1,4 +1,12 @@
-import { type BufferGeometry, type InstancedMesh, Matrix4, type Mesh, type MeshStandardMaterial, Vector3 } from 'three';
+import {
+  type BufferGeometry,
+  type InstancedMesh,
+  type Material,
+  Matrix4,
+  type Mesh,
+  type MeshStandardMaterial,
+  Vector3,
+} from 'three';
 import { beforeAll, describe, expect, test, vi } from 'vitest';
 import { pumpPhase } from '../../../../src/worlds/cell-planet-world/shell/currents/pump-cycle';
 import { streamDirection, streamFlow } from '../../../../src/worlds/cell-planet-world/shell/currents/stream-circle';
@@ -56,8 +64,12 @@ describe('pump and carriers, played', () => {
 
     waitFor(4.9);
     const swollen = lung.scale.y;
+    waitFor(5.6);
+    const jet = pump.look.root.getObjectByName(`${pump.id}-flow-direction`) as Mesh<BufferGeometry, Material>;
+    expect(jet.material.opacity).toBeGreaterThan(0.3);
     waitFor(6.5);
     expect(swollen).toBeGreaterThan(1.5 * lung.scale.y);
+    expect(isShown(lung, planet.scene)).toBe(true);
     putDown(at, pump.point(0, -20), ahead);
     let highest = 0;
     pass(10, () => {
@@ -124,6 +136,8 @@ describe('pump and carriers, played', () => {
     planet.bus.listen({
       event({ type, id }) {
         if (type !== 'traffic-ruptured' || id !== carrier.id) return;
+        const [one, other] = traffic.cargo;
+        expect(one!.body.position.distanceTo(other!.body.position)).toBeGreaterThan(4);
         for (const { body } of traffic.cargo) slips.push(body.velocity.distanceTo(carrier.body.velocity));
         expect(carrier.body.velocity.length()).toBeGreaterThan(8);
       },

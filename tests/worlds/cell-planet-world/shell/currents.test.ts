@@ -35,6 +35,7 @@ describe('the pump', () => {
     expect(pullAt(0, 0, 'tank').dot(normal)).toBeCloseTo(40);
     expect(pullAt(0, 0, 'tank').length()).toBeCloseTo(Math.hypot(40, 18));
     expect(pullAt(30, 2, 'projectile').length()).toBeCloseTo(Math.hypot(4, 65));
+    expect(pullAt(3, 0, 'tank', 1.5).dot(frame.forward), 'it draws breath').toBeLessThan(-1);
     expect(pullAt(30, 2, 'tank').length()).toBe(0);
     expect(pullAt(30, 2, 'projectile', 1).length()).toBe(0);
     expect(pullAt(0, 14.1, 'tank').length()).toBe(0);

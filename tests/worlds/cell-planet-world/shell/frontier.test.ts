@@ -1,14 +1,25 @@
-import { type BufferGeometry, type Mesh, type MeshStandardMaterial, type Object3D, Vector3 } from 'three';
+import {
+  type BufferGeometry,
+  type InstancedMesh,
+  type Mesh,
+  type MeshStandardMaterial,
+  type Object3D,
+  Vector3,
+} from 'three';
 import { beforeAll, describe, expect, test, vi } from 'vitest';
 import { MINIMAP_SIZE } from '../../../../src/engine/rendering/minimap-player';
+import { meshesUnder } from '../../../../src/models/kit/meshes-under';
 import { CellPlanetWorld } from '../../../../src/worlds/cell-planet-world';
+import type { FaunaCreature } from '../../../../src/worlds/cell-planet-world/shell/fauna/fauna-creature';
 import type { ActivitySite } from '../../../../src/worlds/cell-planet-world/shell/frontier/activity-site';
+import { meshBoundsInFrame } from '../../../../src/worlds/cell-planet-world/shell/model-vertices';
 import { directionAt } from '../../../../src/worlds/cell-planet-world/surface/arcs';
 import type { ShotTarget } from '../../../../src/worlds/cell-planet-world/surface/shot-target';
 import { surfaceFrame } from '../../../../src/worlds/planet-trajectory';
 import { driveTo, putDown, shootAt } from '../../../play/bots/threat-bot';
 import { endOfLine, isShown } from '../../../play/drawn-things';
 import { OPERATION, type PlanetGame, planetGame } from '../../../play/games/planet-game';
+import { expectLook } from '../../../play/picture';
 import { readMinimap } from '../../../play/screen';
 
 let at: PlanetGame;
@@ -39,6 +50,7 @@ function confront(place: Vector3, distance: number, firstBearing = 0): void {
 function destroy(target: ShotTarget): void {
   const { effects } = at.planet;
   const pieces = effects.created;
+  at.host.page.texts.delete('hit-report-title');
   for (let shot = 0; shot < 24 && target.alive; shot++) {
     if (shot % 3 === 0) confront(target.pos, 30, shot);
     shootAt(at, () => target.aimPoint());
@@ -48,12 +60,22 @@ function destroy(target: ShotTarget): void {
   expect(at.host.page.texts.get('hit-report-title'), target.id).toMatch(/РАЗРУШЕН|ПРОБИТО/);
 }
 
+/** What the panel says of a site to which the atlas leads. */
+function goalOf({ regionId }: ActivitySite): string {
+  at.planet.activities.track(regionId);
+  at.draw();
+  return at.host.page.texts.get('cell-planet-panel-encounter')!;
+}
+
 function stopAt({ position, region }: ActivitySite): void {
   putDown(at, position.clone().lerp(region.position, 0.24), position);
   at.pass(0.7);
   driveTo(at, position.clone().lerp(region.position, 0.12), 10, 5);
   at.pass(4, () => Math.abs(at.game.player.sp) < 0.5);
 }
+
+/** Of a creature's model, m. */
+const heightOf = ({ rig }: FaunaCreature): number => meshBoundsInFrame(rig!.root, meshesUnder(rig!.root)).max.y;
 
 /** What the atlas says beside the regions' names. */
 function notesOfAtlas(): string[] {
@@ -69,6 +91,13 @@ const eventsOf = (type: string) => at.planet.raiders.events.filter((event) => ev
 describe('the frontier, played from its operation', () => {
   beforeAll(async () => {
     at = await planetGame(OPERATION);
+  });
+
+  test('carriers, raiders and the devourer look as they should', async () => {
+    const { traffic, raiders, devourer } = at.planet;
+    await expectLook('planet/carrier', traffic.entities[0]!.root);
+    await expectLook('planet/raider', raiders.entities[0]!.g);
+    await expectLook('planet/devourer', devourer.softBody.root);
   });
 
   test('five raiders stand on their tracks, and the near one holds its fire at the place of arrival', () => {
@@ -114,7 +143,10 @@ describe('the frontier, played from its operation', () => {
     expect(lines).toEqual([false, true]);
     expect(texts.get('cell-planet-panel-encounter')).toMatch(/^ТАНК ЦЕЛИТСЯ · 1\.[56] С/);
     expect(attributes.get('cell-planet-panel-encounter data-danger')).toBe('critical');
+    const ring = raider.look.guide.children[0]!;
+    const wide = ring.scale.x;
     at.pass(0.5);
+    expect(ring.scale.x).toBeLessThan(0.9 * wide);
     at.draw();
     expect(texts.get('cell-planet-panel-encounter')).toMatch(/^ТАНК ЦЕЛИТСЯ · 1\.[01] С/);
     const gun = vi.spyOn(world.ctx, 'enemyGunSound');
@@ -127,7 +159,9 @@ describe('the frontier, played from its operation', () => {
       for (const { p, v, look } of list) {
         shells.add(look.mesh);
         const nose = look.mesh.getWorldDirection(new Vector3());
-        if (isShown(look.mesh, planet.scene) && look.mesh.position.distanceTo(p) < 0.1 && nose.angleTo(v) < 0.1) seen++;
+        const isTrailed = endOfLine(look.trail).distanceTo(p) < 0.1 && isShown(look.trail, planet.scene);
+        const isThere = isShown(look.mesh, planet.scene) && look.mesh.position.distanceTo(p) < 0.1;
+        if (isThere && isTrailed && nose.angleTo(v) < 0.1) seen++;
       }
       return game.player.hp < game.player.hpMax;
     });
@@ -136,7 +170,9 @@ describe('the frontier, played from its operation', () => {
     expect([...shells].filter((mesh) => isShown(mesh, planet.scene))).toHaveLength(list.length);
     expect(seen).toBeGreaterThan(5);
     expect(gun).toHaveBeenCalled();
-    expect(eventsOf('raider-impact').at(-1)).toMatchObject({ target: 'player' });
+    const { target, shotId } = eventsOf('raider-impact').at(-1)!;
+    expect(target).toBe('player');
+    expect(list.find(({ id }) => id === shotId)?.ricochets, 'it ends there, or glances off').not.toBe(0);
     expect(game.player.hp).toBeLessThan(game.player.hpMax);
   });
 
@@ -155,6 +191,9 @@ describe('the frontier, played from its operation', () => {
       );
     confront(raider.pos, 30);
     expect(isOnMap()).toBe(true);
+    world.aimAt(raider.aimPoint());
+    draw();
+    expect(host.page.texts.get('rng')).toBe('ЦЕЛЬ');
     destroy(raider);
     expect(isOnMap()).toBe(false);
     expect([planet.physics.world.bodies.includes(raider.chassis.body), game.score.stats.kills]).toEqual([
@@ -170,6 +209,7 @@ describe('the frontier, played from its operation', () => {
     expect(message).toHaveBeenLastCalledWith('ЗАРАЖЁННЫЙ ДОЗОР: УЧАСТОК ЧИСТ. У РЕЦЕПТОРА ЕСТЬ ATP.');
     stopAt(site);
     colours.push(bud.material.color.getHex());
+    expect(site.look.petals.filter(({ visible }) => visible)).toHaveLength(3);
     const won = readMinimap((context) => world.drawMini(context, MINIMAP_SIZE)).filter(
       ({ colour }) => colour === '#a0dd9c',
     );
@@ -177,6 +217,7 @@ describe('the frontier, played from its operation', () => {
     game.player.hp = game.player.hpMax - 9.6;
     draw();
     expect(host.page.texts.get('planet-activity-action')).toBe('Забрать +3 ATP · E');
+    expect(host.page.texts.get('cell-planet-panel-hint')).toMatch(/^Остановись\. Можно забрать энергию/);
     expect(host.page.texts.get('planet-activity-marker')).toMatch(/^◇ ATP · \d+ м$/);
     expect(host.page.attributes.get('planet-activity-action disabled')).toBeUndefined();
     host.page.press('planet-activity-action');
@@ -197,22 +238,29 @@ describe('the frontier, played from its operation', () => {
     game.godMode.set(true);
     for (const creature of planet.fauna.entities.slice(0, 3)) {
       const { returns } = creature;
+      confront(creature.home, 50);
+      const atEase = heightOf(creature);
       confront(creature.pos, 16);
       at.pass(14, () => creature.phase === 'hide');
       expect(creature.phase, creature.id).toBe('hide');
       expect(creature.pos.distanceTo(game.player.pos), creature.id).toBeGreaterThan(14);
+      expect(heightOf(creature), creature.id).toBeLessThan(0.95 * atEase);
       // What a shell meets has fled with it.
       const prop = planet.interactables.registry.get(creature.id)!;
       expect(prop.pos.distanceTo(creature.pos), creature.id).toBeLessThan(4);
       confront(creature.home, 58);
       at.pass(40, () => creature.returns > returns);
       expect(creature.returns, creature.id).toBe(returns + 1);
+      expect(heightOf(creature), creature.id).toBeGreaterThan(0.97 * atEase);
       expect(creature.state().support?.minGap ?? 0.014).toBeCloseTo(0.014, 1);
     }
     expect(planet.activities.sites[1]!.faunaRestored).toBe(true);
     const [amoeba] = planet.fauna.entities;
     confront(amoeba!.home, 50);
-    at.pass(5);
+    const [meadow, feet] = [amoeba!.pos.clone(), amoeba!.rig!.supportMeshes[0] as InstancedMesh];
+    const steps = new Set<number>();
+    at.pass(20, () => void steps.add(feet.instanceMatrix.array[12]!));
+    expect([amoeba!.pos.distanceTo(meadow) > 0.3, steps.size > 20], 'it grazes on its feet').toEqual([true, true]);
     const { episode } = amoeba!;
     shootAt(at, amoeba!.pos.clone().lerp(game.player.pos, 0.3));
     at.pass(0.5);
@@ -234,6 +282,7 @@ describe('the frontier, played from its operation', () => {
     expect(raider.phase).toBe('patrol');
     expect(raider.chassis.travel).toBeGreaterThan(5);
     expect(raider.pos.distanceTo(raider.chassis.body.position)).toBeLessThan(1e-6);
+    expect(raider.t.wheels[0]!.rotation.x).toBeGreaterThan(5);
     confront(raider.pos, 30);
     at.pass(15, () => raider.phase === 'aim');
     const splash = { splash: true, hitId: 'twice' };
@@ -261,6 +310,11 @@ describe('the frontier, played from its operation', () => {
     at.draw();
     render.mockRestore();
     expect(isDrawn).toBe(true);
+    at.pass(15, () => raider.phase === 'aim');
+    const locked = raider.gun.lockedTarget!.clone();
+    at.pass(0.5, () => at.game.publicGame.move(1, 0));
+    at.game.publicGame.move(0, 0);
+    expect(raider.gun.lockedTarget, 'whoever drives on is missed').toEqual(locked);
     at.pass(15, () => raider.phase === 'evade');
     at.pass(1.5);
     expect(raider).toMatchObject({ alerted: true, attacks: 1, phase: 'recover' });
@@ -284,6 +338,9 @@ describe('the frontier, played from its operation', () => {
     stopAt(site);
     at.pass(30, () => site.hits > 0);
     expect(site.dna).toBe(96);
+    at.draw();
+    expect(at.host.page.texts.get('cell-planet-panel-encounter')).toMatch(`${site.name} · `);
+    expect(at.host.page.texts.get('cell-planet-panel-encounter')).toMatch(/· Защити ДНК 96% · врагов 3$/);
     const isDnaShown = () => site.group.children.some((part) => part.type === 'Group' && isShown(part, planet.scene));
     expect(isDnaShown()).toBe(true);
     expect(world.interact('activity').message).toBe('СНАЧАЛА ОСВОБОДИ УЧАСТОК.');
@@ -304,7 +361,10 @@ describe('the frontier, played from its operation', () => {
     expect(notesOfAtlas()).toEqual(['ДНК', 'патруль', 'патруль', 'патруль']);
     for (const site of owed) {
       for (const foe of [...activities.raiders(site), ...activities.actors(site), site.infection])
-        if (foe) destroy(foe);
+        if (foe) {
+          if (foe === site.infection) expect(goalOf(site)).toMatch(/Разбей розовый сгусток$/);
+          destroy(foe);
+        }
     }
     at.pass(1);
     expect(activities.state().cleared).toBe(5);
@@ -332,12 +392,14 @@ describe('the frontier, played from its operation', () => {
     expect(activities.summary()?.id).not.toBe(site.id);
   });
 
-  test('the detailed planet has twelve landmarks, and shells pass where a part has broken', () => {
+  test('the detailed planet has twelve landmarks, and shells pass where a part has broken', async () => {
     at.world.leave();
     const world = new CellPlanetWorld(at.world.ctx, { radius: 1000, detail: 'detailed' });
     const { biostructures, props } = world.planet;
     world.enter();
     expect(biostructures.sites).toHaveLength(12);
+    const kinds = new Map(biostructures.sites.map(({ family, root }) => [family.kind, root]));
+    for (const [kind, root] of kinds) await expectLook(`planet/${kind}`, root);
     const lintel = biostructures.targets[2]!;
     const eye = lintel.site.point(0, -75, 7);
     const beyond = lintel.aimPoint().lerp(eye, -0.01);

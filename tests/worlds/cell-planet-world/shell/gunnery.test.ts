@@ -5,6 +5,7 @@ import { fibonacciDirection } from '../../../../src/math/golden-spiral';
 import { classifyOrbit } from '../../../../src/worlds/cell-planet-world/shell/gunnery/orbit-class';
 import { endOfLine } from '../../../play/drawn-things';
 import { type PlanetGame, planetGame } from '../../../play/games/planet-game';
+import { placeOnPage } from '../../../play/screen';
 
 test.each([
   [-1, 0, 220.15, 'impact'],
@@ -52,6 +53,7 @@ describe("the planet's gun", () => {
     const seen = [0.3, 3].map((seconds) => {
       pass(seconds, () => !latest().round.alive);
       draw();
+      expect(endOfLine(trail).distanceTo(latest().round.p)).toBeLessThan(8);
       return [mesh.visible && mesh.position.distanceTo(latest().round.p) < 1, trail.visible, marker.visible];
     });
     expect(seen).toEqual([
@@ -75,15 +77,22 @@ describe("the planet's gun", () => {
   });
 
   test("the crosshair marks the shell's end in the next frame, unless the horizon hides it", () => {
-    const { game, world, draw, camera } = at;
+    const { game, host, world } = at;
+    const { camera } = game.stage;
     world.ctx.setPower(0.25);
     // A slow machine would need more than one frame.
     const now = vi.spyOn(performance, 'now').mockReturnValue(0);
     const marks = [-0.1, 0.1].map((elev) => {
       game.player.elev = elev;
       world.aimChanged();
-      draw();
-      return [world.sight().point, world.sight(camera.position).point].map(Boolean);
+      world.render(host.createRenderer({ antialias: false, pixelRatio: 1 }), camera);
+      const { point } = world.sight(camera.position);
+      if (point) {
+        const { x, y } = new Vector3(...point).project(camera);
+        const cross = placeOnPage(host.page, 'cross')!;
+        expect(Math.hypot(cross.x - x, cross.y - y)).toBeLessThan(0.02);
+      }
+      return [world.sight().point, point].map(Boolean);
     });
     now.mockRestore();
     expect(marks).toEqual([
@@ -133,6 +142,8 @@ describe("the planet's gun", () => {
       const isSet = world.presetOrbit();
       outcomes.add(isSet);
       if (!isSet) expect(aim()).toEqual(before);
+      // The slider of the charge follows.
+      expect(host.sent.findLast(({ event }) => event === 'korvant:power')?.detail).toBe(player.power);
       expect(message.mock.lastCall?.[0]).toMatch(isSet ? /^КАСАТЕЛЬНЫЙ ПРИЦЕЛ ВЫСТАВЛЕН/ : /ОРБИТ|УПРЁТСЯ/);
     }
     expect([outcomes.size, world.ctx.ammo()]).toEqual([2, 'ap']);
@@ -149,5 +160,18 @@ describe("the planet's gun", () => {
     pass(0.5);
     expect(eventsOf('orbit-complete')).toHaveLength(1);
     expect(message).toHaveBeenLastCalledWith('ПОЛНЫЙ ОБОРОТ ВОКРУГ КЛЕТКИ. СНАРЯД НА ОРБИТЕ.');
+  });
+
+  test('death calls the camera back from a shell', () => {
+    const { game, world, planet, pass, draw } = at;
+    vi.spyOn(world.ctx, 'followEnabled').mockReturnValue(true);
+    Object.assign(game.player, { elev: 0.6, reload: 0 });
+    fireNow();
+    pass(0.3, draw);
+    expect(planet.cameras.director.following).toBe(true);
+    game.godMode.set(false);
+    world.ctx.damage(1e4, 'ПРОВЕРКА');
+    draw();
+    expect(planet.cameras.director.following).toBe(false);
   });
 });

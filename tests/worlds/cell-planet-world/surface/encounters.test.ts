@@ -17,6 +17,8 @@ function atShore(index = 0) {
   const actors = world.enemies.entities.filter(({ wave }) => wave.id === hub.id);
   world.pass(0.1);
   expect(world.eventsOf('wave-activated')).toEqual([]);
+  // Nobody comes here first of all.
+  world.enemies.time = 60;
   world.park(hub.normal);
   return { world, hub, drillers: actors.slice(0, 3), macrophage: actors[3]! };
 }
@@ -127,6 +129,11 @@ describe('the macrophage', () => {
     const { facePoint, position } = macrophage.state();
     const away = (place: Triple) => macrophage.attackTarget!.distanceTo(new Vector3(...place));
     expect(away(facePoint)).toBeLessThan(away(position) - 2);
+    // The ring grows clear until the arms close.
+    const { material } = macrophage.warning.mesh;
+    const faint = material.opacity;
+    world.passUntil(() => macrophage.phase !== 'warning', 2);
+    expect(material.opacity).toBeGreaterThan(faint + 0.3);
     const dodges = world.eventsOf('dodged').length;
     world.park(arcStep(hub.normal, levelHeading(UP, hub.normal), -9, world.radius));
     world.pass(2.3);

@@ -59,6 +59,8 @@ test.each([0, 1, 2])(
   (index) => {
     const { planet, pass } = at;
     const cell = planet.fallingCells.cells[index]!;
+    const crash = vi.spyOn(planet.ctx, 'collapseSound');
+    const shake = vi.spyOn(planet.cameras.director, 'shake');
     for (let shot = 0; shot < 12 && cell.phase === 'floating'; shot++) {
       const from = planet.player.pos.clone().setLength(226);
       const direction = cell.aimPoint().sub(from).normalize();
@@ -77,6 +79,8 @@ test.each([0, 1, 2])(
     expect(isAtRest()).toBe(true);
     expect(planet.blasts.blastEvents.filter(({ id }) => id === `falling-impact-${cell.id}`)).toHaveLength(1);
     expect(cell.parts.size).toBeLessThan(partsInTheAir);
+    expect([crash.mock.calls.length, shake.mock.calls.some(([power = 0]) => power > 0.2)]).toEqual([1, true]);
+    vi.restoreAllMocks();
     expect(cell.supportState().minGap).toBeGreaterThan(-0.5);
     expect(cell.supportState().actualSupport).toBe(true);
   },

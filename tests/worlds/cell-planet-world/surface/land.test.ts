@@ -11,7 +11,7 @@ import {
 } from 'three';
 import { beforeAll, describe, expect, test } from 'vitest';
 import { toTriple } from '../../../../src/math/vectors';
-import { centroidOf } from '../../../../src/models/kit/mesh-vertices';
+import { centroidOf, placedVertices } from '../../../../src/models/kit/mesh-vertices';
 import { cubeSectorKey, isBehindBall } from '../../../../src/worlds/cell-planet-world/surface/chunks/sectors';
 import { CellPlanetBiogeography } from '../../../../src/worlds/cell-planet-world/surface/land/biogeography';
 import { CellPlanetNature } from '../../../../src/worlds/cell-planet-world/surface/land/nature';
@@ -76,11 +76,29 @@ describe('the land', () => {
     expect(grow(planet.ctx.seed + 1)).not.toEqual(grown);
   });
 
+  test('has its cacti and highest rocks in the desert, and trees in every grove', () => {
+    const { planetNature, terrain } = at.planet;
+    const { biomes, groves } = terrain.topography!;
+    const placesOf = (name: RegExp) =>
+      planetNature!.entries.filter(({ id }) => name.test(id)).map(({ position }) => position);
+    const desert = biomes.find(({ name }) => name === 'Охристая пустыня')!.normal;
+    expect(Math.max(...placesOf(/cactus|spire/).map((place) => place.angleTo(desert)))).toBeLessThan(0.7);
+    const trees = groves.map((grove) => placesOf(/tree/).filter((place) => place.angleTo(grove) < 0.3).length);
+    expect(Math.min(...trees)).toBeGreaterThan(30);
+    const stones = standing('spire').flatMap(({ entry }) => entry.bindings);
+    const corners = placedVertices(
+      stones.map((stone) => ({ geometry: stone.mesh.geometry, matrix: bindingMatrix(stone, new Matrix4()) })),
+    );
+    expect(Math.max(...corners.map((corner) => terrain.signedDistance(corner)))).toBeGreaterThan(7);
+  });
+
   test('leaves the route open, and keeps trees out of the water and of each other', () => {
-    const { locations, planetNature } = at.planet;
+    const { locations, planetNature, activities, raiders } = at.planet;
     const { entries } = planetNature!;
     const trees = entries.filter(({ kind }) => kind === 'planet-tree').map(({ position }) => position);
     expect(trees).toHaveLength(320);
+    for (const pad of [...activities.pads(), ...raiders.entities.map(({ pos }) => pos)])
+      expect(Math.min(...trees.map((tree) => tree.distanceTo(pad)))).toBeGreaterThan(7);
     expect(Math.min(...entries.map(({ position }) => locations.routeSample(position).distance))).toBeGreaterThan(11);
     expect(trees.some((tree) => locations.surface(tree).liquid)).toBe(false);
     expect(trees.some((tree) => trees.some((other) => other !== tree && other.distanceTo(tree) < 3.6))).toBe(false);
@@ -121,7 +139,9 @@ describe('the land', () => {
   });
 
   test('shows water where the tank meets it', () => {
-    const { landscape, locations, planetNature, scene } = at.planet;
+    const { landscape, locations, planetNature, scene, clock } = at.planet;
+    at.pass(0.1);
+    expect(landscape.state().time, 'its waves run').toBeCloseTo(clock.time, 1);
     const { river, clouds } = planetNature!;
     expect([river, clouds].map((thing) => isShown(thing, scene))).toEqual([true, true]);
     const isWater = (point: Vector3) => locations.surface(point).liquid;
@@ -138,6 +158,8 @@ describe('the land', () => {
       expect(mesh.geometry.getAttribute('color').getW(0)).toBe(1);
       const above = new Raycaster(position.clone().multiplyScalar(1.1), position.clone().negate().normalize());
       expect(above.intersectObject(mesh), id).toHaveLength(1);
+      // A shell falls through it onto its bed.
+      expect(at.planet.targetSearch.contact(position.clone().multiplyScalar(1.1), position), id).toBeNull();
     }
     const banks = river.geometry.getAttribute('position');
     const middles = Array.from({ length: banks.count / 2 }, (_, at) =>

@@ -16,6 +16,8 @@ const SUNK = 0.22;
 /** The bank lies level with the mud from here to here, as shares of the pool's radii; beyond it the land takes over. */
 const BANK = { from: 0.85, to: 1.15, end: 1.6 } as const;
 const DEPTH = 1.1; // m at least in the middle
+/** The sea would show through the mud over a lower floor, m. */
+const LOWEST_FLOOR = 0.2;
 const CORNERS = 16;
 const RIM = { from: 0.98, to: 1.04 } as const;
 
@@ -51,7 +53,7 @@ function bankHeight({ level }: Puddle, away: number, height: number): number | u
   if (away >= BANK.end) return undefined;
   if (away > BANK.to) return lerp(level, height, smoothRamp((away - BANK.to) / (BANK.end - BANK.to)));
   if (away > BANK.from) return level;
-  return Math.min(height, level - DEPTH * smoothRamp((BANK.from - away) / BANK.from));
+  return Math.max(LOWEST_FLOOR, Math.min(height, level - DEPTH * smoothRamp((BANK.from - away) / BANK.from)));
 }
 
 /** Surface and rim. A site that was built into the pool cuts a piece out of it. */

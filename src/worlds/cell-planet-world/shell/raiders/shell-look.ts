@@ -22,7 +22,7 @@ export function createShellMesh(): Mesh {
 /** A raider's shell and its trail. */
 export class ShellLook {
   readonly mesh = createShellMesh();
-  private readonly trail = createPathLine(0xf2c18c, TRAIL_POINTS, { opacity: 0.75 });
+  readonly trail = createPathLine(0xf2c18c, TRAIL_POINTS, { opacity: 0.75 });
   private readonly points: Triple[] = [];
 
   constructor(scene: Object3D) {

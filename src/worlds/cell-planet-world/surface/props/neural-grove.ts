@@ -29,12 +29,15 @@ const RING_VERTICES = TUBE.sides + 1;
 const TUBE_PARTS: readonly NativeColliderPart[] = listOf(TUBE.segments, (ring) => ({
   indices: listOf(2 * RING_VERTICES, (vertex) => ring * RING_VERTICES + vertex),
 }));
+/** What spreads high over the tank has no box: with so many the trunk would share one, and be a wall of air. */
+const OUT_OF_REACH: readonly NativeColliderPart[] = [{ indices: [] }];
 
 /** Four neurons that stand like trees round the place of arrival. */
 export class NeuralGrove {
   readonly root = new Group();
   private readonly neurons: { id: string; group: Group }[] = [];
   private readonly sphere = new SphereGeometry(1, 12, 8);
+  private readonly bud = Object.assign(this.sphere.clone(), { userData: { nativeColliderParts: OUT_OF_REACH } });
   private readonly materials = {
     fibre: new TissueMaterial({ color: 0x547e75, roughness: 0.4 }),
     soma: new TissueMaterial({ color: 0xad9e83, emissive: 0x3c3620, emissiveIntensity: 0.2, roughness: 0.4 }),
@@ -81,11 +84,11 @@ export class NeuralGrove {
   }
 
   private grow(index: number): Group {
-    const { sphere } = this;
+    const { sphere, bud } = this;
     const { fibre, soma, synapse, nucleus } = this.materials;
     const group = new Group();
     group.name = `neuron-${index}`;
-    addMesh(group, tubeThrough(TRUNK, 0.55), fibre);
+    addMesh(group, tubeThrough(TRUNK, 0.55, TUBE_PARTS), fibre);
     addMesh(group, sphere, soma, [0, 10, 0], [3.4, 2.3, 3]);
     addMesh(group, sphere, nucleus, [-0.5, 10.4, 2.4], [0.8, 0.65, 0.7]);
     for (let dendrite = 0; dendrite < 4; dendrite++) {
@@ -96,17 +99,17 @@ export class NeuralGrove {
       const tip = at(13, 12 + 3 * (dendrite % 2));
       const twigTip: Triple = [tip[0] - 3 * cos, tip[1] + 2, tip[2] + 3 * sin];
       addMesh(group, tubeThrough([at(1, 10), at(5, 11), fork, tip], 0.24), fibre);
-      addMesh(group, sphere, synapse, tip, [0.65, 0.48, 0.65]);
+      addMesh(group, bud, synapse, tip, [0.65, 0.48, 0.65]);
       addMesh(group, tubeThrough([fork, twigTip], 0.13), fibre);
-      addMesh(group, sphere, synapse, twigTip, [0.32, 0.28, 0.32]);
+      addMesh(group, bud, synapse, twigTip, [0.32, 0.28, 0.32]);
     }
     for (const mesh of group.children) mesh.castShadow = true;
     return group;
   }
 }
 
-function tubeThrough(points: readonly Triple[], radius: number): BufferGeometry {
+function tubeThrough(points: readonly Triple[], radius: number, parts = OUT_OF_REACH): BufferGeometry {
   const geometry = new TubeGeometry(curveThrough(points), TUBE.segments, radius, TUBE.sides);
-  geometry.userData.nativeColliderParts = TUBE_PARTS;
+  geometry.userData.nativeColliderParts = parts;
   return geometry;
 }

@@ -51,6 +51,19 @@ test('the camera has weight, jumps only after a change of place, and looks where
   expect(stage.camera.fov).toBeCloseTo(30);
 });
 
+test('a blast shakes the picture for a good while, and then it stands', () => {
+  const { host, stage, view } = drawnGame();
+  const frames = (count: number) =>
+    Array.from({ length: count }, () => {
+      host.frame();
+      return stage.camera.position.clone();
+    });
+  const rest = frames(120).at(-1)!;
+  view.shake = 2;
+  const swings = frames(180).map((place) => place.distanceTo(rest));
+  expect([Math.max(...swings.slice(12, 24)) > 0.2, Math.max(...swings.slice(120)) < 0.02]).toEqual([true, true]);
+});
+
 test('under the helicopter the tank is seen from farther off and aside, past its legs', () => {
   const { host, stage } = drawnGame({ carried: true });
   for (let index = 0; index < 120; index++) host.frame();

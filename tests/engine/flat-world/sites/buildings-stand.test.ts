@@ -1,0 +1,169 @@
+import { type Box3, type Mesh, Vector3 } from 'three';
+import { describe, expect, test } from 'vitest';
+import { worldProfile } from '../../../../src/catalogues/maps';
+import type { EntityKind } from '../../../../src/engine/contracts/entity-kinds';
+import { climateAt } from '../../../../src/engine/flat-world/ground/climates';
+import { startGame } from '../../../../src/engine/runtime/start/start-engine';
+import { DestructibleStructure } from '../../../../src/engine/structures/model/destructible-structure';
+import type { StructurePart } from '../../../../src/engine/structures/model/structure-part';
+import { RoadVehicle } from '../../../../src/engine/structures/vehicles/road-vehicle';
+import { fakeHost } from '../../../play/fake-host';
+
+/** What floats, hangs on a cable, stands on something else or in a pit. */
+const OFF_THE_GROUND: ReadonlySet<EntityKind> = new Set(['airship', 'gondola', 'rocket', 'silo', 'silo-hatch']);
+/** These go down whole, or piece by piece and each for itself. */
+const FALLS_BY_ITSELF: ReadonlySet<EntityKind> = new Set(['airship', 'launchtower', 'pipes', 'silo', 'silo-hatch']);
+/** Nothing gives way with them. */
+const UNDERCARRIAGE = /^(engine|gear|propeller|skid|wheel)$/;
+/** Feet may stand so far over sloping ground, and rungs and lamps so far off what holds them; m. */
+const FOOT = 0.6;
+const GAP = 1.4;
+
+function boxOf({ geometry, matrix }: Mesh): Box3 {
+  if (!geometry.boundingBox) geometry.computeBoundingBox();
+  return geometry.boundingBox!.clone().applyMatrix4(matrix);
+}
+
+const cornersOf = ({ min, max }: Box3): Vector3[] =>
+  [min.x, max.x].flatMap((x) => [min.y, max.y].flatMap((y) => [min.z, max.z].map((z) => new Vector3(x, y, z))));
+
+/** Takes it down from below, part by part; answers what was ever left with nothing between it and the ground. */
+function findHanging(structure: DestructibleStructure, groundUnder: (part: StructurePart) => number): string[] {
+  const boxes = new Map([...structure.parts.values()].map((part) => [part, boxOf(part.m)]));
+  const bottom = (part: StructurePart) => boxes.get(part)!.min.y;
+  const lowest = Math.min(...[...boxes.keys()].map(bottom));
+  const grounded = new Set(
+    [...boxes.keys()].filter((part) => bottom(part) < FOOT + Math.max(lowest, groundUnder(part))),
+  );
+  const hanging = (): StructurePart[] => {
+    const left = new Set(structure.parts.values());
+    const held = [...left].filter((part) => grounded.has(part));
+    for (const part of held) left.delete(part);
+    for (const part of held) {
+      const reach = boxes.get(part)!.clone().expandByScalar(GAP);
+      for (const other of left) if (reach.intersectsBox(boxes.get(other)!) && left.delete(other)) held.push(other);
+    }
+    return [...left];
+  };
+  const found = new Set(hanging().map(({ tag }) => `${tag} from the start`));
+  for (;;) {
+    const [next] = [...structure.parts.values()]
+      .filter(({ tag }) => !UNDERCARRIAGE.test(tag))
+      .sort((a, b) => bottom(a) - bottom(b));
+    if (!next) return [...found];
+    structure.release(next.id);
+    structure.settle();
+    for (const { tag } of hanging()) found.add(`${tag} without ${next.tag}`);
+  }
+}
+
+describe.each([
+  ['classic', 42],
+  ['wide', 42],
+] as const)('on %s map %i', (world, seed) => {
+  const game = startGame(fakeHost(`https://game.test/?mode=sandbox&world=${world}&seed=${seed}`));
+  const { places, registry, terrain } = game;
+
+  test('each site has what its name promises, and each vehicle is made for its climate', () => {
+    const kinds: Record<string, EntityKind> = {
+      ...{
+        spaceport: 'launchpad',
+        crater: 'fumarole',
+        bunker: 'bunker',
+        checkpoint: 'checkpoint',
+        watch: 'watchtower',
+      },
+      ...{
+        miniport: 'pocketrocket',
+        hangar: 'hangar',
+        oil: 'pipes',
+        grove: 'tree',
+        radar: 'radar',
+        radio: 'celltower',
+      },
+      ...{ 'ice-dock': 'dock', 'sea-dock': 'dock', icebreaker: 'icebreaker', cruiser: 'cruiser', airport: 'airport' },
+      ...{ bigdish: 'big-radar', cablebase: 'cable-station', silo: 'silo', sawmill: 'log-rack', coop: 'coop' },
+      ...{ watergarden: 'water-tower', giantyard: 'pear-gantry', airship: 'airship', underworld: 'iceberg' },
+    };
+    for (const { id, x, z, r } of places.sites) {
+      const there = registry.entities.filter(({ pos }) => Math.hypot(pos.x - x, pos.z - z) < r);
+      expect(
+        there.map(({ kind }) => kind),
+        id,
+      ).toContain(kinds[id.replace(/\d$/, '')]);
+    }
+    for (const vehicle of registry.entities) {
+      if (!(vehicle instanceof RoadVehicle)) continue;
+      expect(vehicle.climate?.id).toBe(climateAt(worldProfile(world), vehicle.pos.x, vehicle.pos.z).id);
+    }
+  });
+
+  test('no sea shows through the mud', () => {
+    for (const { x, z, rx } of places.puddles) {
+      for (let spot = 0; spot < 200; spot++) {
+        const away = (0.8 * rx * spot) / 200;
+        expect(terrain.terrainHeight(x + away * Math.sin(spot), z + away * Math.cos(spot))).toBeGreaterThan(0);
+      }
+    }
+  });
+
+  test('nothing stands in a building or on the rails', () => {
+    const buildings = registry.entities.filter(
+      (thing): thing is DestructibleStructure =>
+        thing instanceof DestructibleStructure && !/^(nature-prop|runway)$/.test(thing.kind),
+    );
+    const faults: string[] = [];
+    for (const { kind, pos, radius } of registry.entities) {
+      if (!/^(boulder|nature-prop|traffic|tree)$/.test(kind)) continue;
+      if (terrain.railDistance(pos.x, pos.z) < 6) faults.push(`${kind} on the rails`);
+      const near = pos.clone();
+      near.y = terrain.terrainHeight(pos.x, pos.z) + 1;
+      for (const building of buildings) {
+        if (building.pos.distanceTo(pos) > building.radius + radius) continue;
+        const local = building.g.worldToLocal(near.clone());
+        const part = [...building.parts.values()].find(({ m }) => boxOf(m).distanceToPoint(local) < 0.3);
+        if (part) faults.push(`${kind} in ${building.kind} ${part.tag}`);
+      }
+    }
+    expect(faults).toEqual([]);
+  });
+
+  test('every building stands on the ground, and nothing of it hangs in the air, whatever is shot from under it', () => {
+    game.arcade.spawnSubmarine();
+    const seen = new Set<string>();
+    const demolished = new Set<object>();
+    const faults: string[] = [];
+    for (const structure of registry.entities) {
+      if (!(structure instanceof DestructibleStructure)) continue;
+      const { kind, name, g } = structure;
+      const groundUnder = (part: StructurePart) => {
+        const { x, z } = structure.partCentre(part);
+        return Math.max(0, terrain.terrainHeight(x, z)) - g.position.y;
+      };
+      const parts = [...structure.parts.values()];
+      const over = Math.min(...parts.map((part) => boxOf(part.m).min.y - groundUnder(part)));
+      if (over > FOOT && !OFF_THE_GROUND.has(kind)) faults.push(`${kind}: ${over.toFixed(1)} m over the ground`);
+      const corners = parts.flatMap(({ m }) => cornersOf(boxOf(m)).map((corner) => g.localToWorld(corner)));
+      const reach = Math.max(...corners.map((corner) => corner.distanceTo(structure.pos)));
+      if (reach > structure.radius + 2) faults.push(`${kind}: reaches ${reach - structure.radius} m too far`);
+      if (seen.has(kind + name)) continue;
+      seen.add(kind + name);
+      demolished.add(structure);
+      const forms = parts.map(
+        ({ tag, m }) => `${kind}: two times ${tag} at ${m.matrix.elements.map((n) => n.toFixed(2))}`,
+      );
+      faults.push(...forms.filter((form, index) => forms.indexOf(form) < index));
+      if (!FALLS_BY_ITSELF.has(kind))
+        faults.push(...findHanging(structure, groundUnder).map((part) => `${kind}: ${part}`));
+      for (const id of [...structure.parts.keys()]) structure.release(id);
+      structure.settle();
+    }
+    expect(seen.size).toBeGreaterThan(25);
+    expect(faults).toEqual([]);
+    // The bureau pays for each of them, and for nothing else.
+    const { contracts } = game;
+    contracts.update();
+    expect(contracts.done).toBeGreaterThan(20);
+    for (const { title, done, entity } of contracts.items) expect(done, title).toBe(demolished.has(entity));
+  });
+});

@@ -1,0 +1,193 @@
+import { Vector3 } from 'three';
+import { beforeEach, expect, test, vi } from 'vitest';
+import type { Triple } from '../../../../src/math/vectors';
+import { isInPicture, isShown } from '../../../play/drawn-things';
+import { placeOnPage } from '../../../play/screen';
+import { play } from './player';
+
+const player = play();
+beforeEach(player.startAfresh);
+
+test.each([20, 60, 140])('a round aimed at a point %i m away comes down there', (distance) => {
+  const { game, host, frames, wait } = player;
+  const { pos, yaw } = game.player;
+  // No hill may stand in the way.
+  game.terrain.refresh(...game.terrain.reshape(pos.x, pos.z, 170, () => 12));
+  wait(4);
+  const x = pos.x + distance * Math.sin(yaw + 0.7);
+  const z = pos.z + distance * Math.cos(yaw + 0.7);
+  const target: Triple = [x, game.terrain.terrainHeight(x, z), z];
+  expect(game.aim.aimTurretAt(target)).toBe(true);
+  frames(2);
+  const { aimArc, aimRing } = game.aimMarks;
+  expect(isShown(aimArc, game.stage.scene)).toBe(true);
+  expect(aimRing.position.distanceTo(new Vector3(...target))).toBeLessThan(1.5);
+  wait(1);
+  const inPicture = new Vector3(...target).project(game.stage.camera);
+  const cross = placeOnPage(host.page, 'cross')!;
+  expect(Math.hypot(cross.x - inPicture.x, cross.y - inPicture.y)).toBeLessThan(0.1);
+  const blasts: Vector3[] = [];
+  const { explode } = game.battle;
+  game.battle.explode = (at, ...rest) => {
+    blasts.push(new Vector3().copy(at));
+    return explode(at, ...rest);
+  };
+  game.publicGame.fire();
+  for (let frame = 0; frame < 100 && blasts.length === 0; frame++) host.frame(50);
+  game.battle.explode = explode;
+  expect(blasts[0]?.distanceTo(new Vector3(...target))).toBeLessThan(1.5);
+});
+
+test('a blast beside the tank is seen and felt, and then the picture is calm again', () => {
+  const { game, host, frames, wait } = player;
+  const { page } = host;
+  const { camera, flashLight, scene, skyDome } = game.stage;
+  const { billows } = game.plumes;
+  /** What stands beside the tank; whatever all blasts share lies in the middle of the map. */
+  const around = () =>
+    scene.children.filter(
+      (thing) => thing.visible && thing !== flashLight && thing.position.distanceTo(game.player.pos) < 30,
+    );
+  wait(1);
+  const before = around();
+  const opacities = () => ['dmg', 'hit-report', 'big'].map((id) => Number(page.styles.get(`${id} opacity`)));
+  game.protection.clear();
+  game.feed.showBigText('БАХ', 1);
+  const centre = new Vector3(7, 1, 0).add(game.player.pos);
+  const level = game.terrain.terrainHeight(centre.x, centre.z);
+  const scorch = vi.spyOn(game.effects, 'addScorch');
+  game.battle.explode(centre, 12, 40);
+  expect(game.terrain.terrainHeight(centre.x, centre.z)).toBeLessThan(level - 0.3);
+  expect([scorch.mock.calls[0]?.[0], flashLight.position]).toEqual([centre, centre]);
+  scorch.mockRestore();
+  game.player.damage(30, 'ПРОВЕРКА', { source: 'direct' });
+  frames(2);
+  expect(Math.min(...opacities(), flashLight.intensity, billows.count)).toBeGreaterThan(0.1);
+  expect(opacities()[1]).toBe(1);
+  expect(around().length).toBeGreaterThan(before.length);
+  wait(9);
+  const place = camera.position.clone();
+  frames(1);
+  expect([...opacities(), billows.count]).toEqual([0, 0, 0, 0]);
+  expect(around().filter((thing) => !before.includes(thing))).toEqual([]);
+  expect(Math.max(flashLight.intensity, camera.position.distanceTo(place))).toBeLessThan(0.01);
+  expect(skyDome.position.distanceTo(camera.position)).toBeLessThan(1);
+  // Where the sun shines there are shadows.
+  expect(game.stage.sun.target.position.distanceTo(game.player.pos)).toBeLessThan(1);
+});
+
+test('an enemy sends its shells close by, calls out, and ends in the laser as a wreck that stays', () => {
+  const { game, host, press, release, wait } = player;
+  const { aim, feed, player: tank, publicGame, registry, score, stage, terrain } = game;
+  const { x, z } = tank.pos;
+  terrain.refresh(...terrain.reshape(x, z, 170, () => 12));
+  game.protection.clear();
+  tank.hp = 1e4;
+  const bearing = tank.yaw + 0.7;
+  const foe = game.spawnEnemy(x + 70 * Math.sin(bearing), z + 70 * Math.cos(bearing), 1, 'tiger');
+  const { g } = foe.t;
+  aim.aimTurretAt(foe.pos.toArray());
+  const remarks = new Set<string | undefined>();
+  const passes = new Map<string, number>();
+  for (let frame = 0; frame < 400 && passes.size < 3; frame++) {
+    host.frame(50);
+    if (host.page.shown.get('enemy-comic-bubble-0')) remarks.add(host.page.texts.get('enemy-comic-bubble-0'));
+    for (const { id, owner, p } of game.combat.projectiles.projectiles) {
+      if (owner === 'e') passes.set(id, Math.min(passes.get(id) ?? Infinity, p.distanceTo(tank.pos)));
+    }
+  }
+  wait(2);
+  expect(Math.min(...passes.values())).toBeLessThan(15);
+  expect([...remarks].join()).toMatch(/[а-я]/);
+  const reward = vi.spyOn(feed, 'reward');
+  const kills = score.stats.kills;
+  for (let shot = 0; shot < 5 && foe.hp === foe.hpMax; shot++) {
+    tank.reload = 0;
+    aim.aimTurretAt([foe.pos.x, foe.pos.y + 1.5, foe.pos.z]);
+    publicGame.fire();
+    wait(1.4);
+  }
+  expect([foe.alive, foe.hp < foe.hpMax]).toEqual([true, true]);
+  press('KeyL');
+  const way = new Vector3();
+  const inPicture = new Set<string>();
+  for (let frame = 0; frame < 70 && foe.alive; frame++) {
+    way.copy(foe.pos).sub(game.gun.laserLaunch().origin);
+    tank.ty = Math.atan2(way.x, way.z) - tank.yaw;
+    tank.elev = Math.asin((way.y + 1.5) / way.length());
+    host.frame(50);
+    stage.scene.traverse((node) => {
+      if (node.name.startsWith('laser') && isInPicture(node, stage.camera, stage.scene)) inPicture.add(node.name);
+    });
+  }
+  expect([...inPicture]).toEqual(
+    expect.arrayContaining([
+      'laser-actual-contact-sight',
+      'laser-contact-flare',
+      'laser-red-core',
+      'laser-outer-helix',
+    ]),
+  );
+  release('KeyL');
+  expect([foe.alive, score.stats.kills > kills]).toEqual([false, true]);
+  expect(host.page.texts.get('hit-report-title')).toBe('ТАНК РАЗРУШЕН');
+  expect(host.page.attributes.get('hit-report data-kind')).toBe('break');
+  expect(isShown(g, stage.scene)).toBe(false);
+  wait(1);
+  // Others of its wave may have ended with it.
+  const wreck = registry.wrecks.find(({ position }) => Math.hypot(position.x - foe.pos.x, position.z - foe.pos.z) < 2)!;
+  expect(isShown(wreck, stage.scene)).toBe(true);
+  const { x: wreckX, y: wreckY, z: wreckZ } = wreck.position;
+  // In its own crater, and its pieces have flown off.
+  expect(wreckY - terrain.terrainHeight(wreckX, wreckZ)).toBeCloseTo(1.2, 0);
+  const flown = game.combat.debrisPool.items
+    .filter(({ t }) => t < 2)
+    .map(({ m }) => Math.hypot(m.position.x - wreckX, m.position.z - wreckZ));
+  expect(flown.some((way) => way > 6 && way < 30)).toBe(true);
+  expect(game.shotEffects.state().clouds.length).toBeGreaterThan(0);
+  expect(reward.mock.calls.map(([, text]) => text)).toContainEqual(expect.stringMatching(/УНИЧТОЖЕН/));
+  tank.hp = tank.hpMax;
+});
+
+test('a point out of reach is refused', () => {
+  const { x, y, z } = player.game.player.pos;
+  expect(player.game.aim.aimTurretAt([x, y + 2, z + 900])).toBe(false);
+});
+
+test.each(['ap', 'breach', 'pear', 'cluster'] as const)(
+  'the camera that flies with a round of %s stays to see it burst',
+  (ammo) => {
+    const { game, host, press, click, move, wheel, frames } = player;
+    const { position } = game.stage.camera;
+    const isPressed = () => host.page.attributes.get('follow-shell aria-pressed');
+    frames(30);
+    game.publicGame.ammo(ammo);
+    if (ammo !== 'ap') expect([game.publicGame.follow(), isPressed()]).toEqual([true, 'true']);
+    click();
+    // Not too late while it flies.
+    frames(3);
+    if (ammo === 'ap') press('KeyV');
+    const shot = game.view.followedShell!;
+    /** How far beside the round's way the camera flies, rad. */
+    const aside = () => position.clone().sub(shot.p).setY(0).angleTo(shot.v.clone().setY(0).negate());
+    frames(12);
+    const [before, aim] = [aside(), game.player.ty];
+    // The mouse now leads the camera, and not the gun.
+    move(-150, 0);
+    frames(12);
+    expect([position.distanceTo(shot.p) < 26, aside() > before + 0.3]).toEqual([true, true]);
+    expect(game.player.ty).toBeCloseTo(aim);
+    const [nearer = 0, farther = 0] = [-120, 120].map((turn) => {
+      for (let notch = 0; notch < 3; notch++) wheel(turn);
+      frames(8);
+      return position.distanceTo(shot.p);
+    });
+    expect(farther - nearer).toBeGreaterThan(0.5);
+    while (game.combat.projectiles.projectiles.some((round) => round === shot)) frames(1);
+    frames(30);
+    expect(game.view.following).toBe(true);
+    frames(60);
+    expect(game.view.following).toBe(false);
+    if (game.view.followEnabled) expect([game.publicGame.follow(), isPressed()]).toEqual([false, 'false']);
+  },
+);

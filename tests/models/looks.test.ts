@@ -1,0 +1,35 @@
+import { Mesh } from 'three';
+import { test } from 'vitest';
+import { RoundShapeTable } from '../../src/catalogues/round-skins';
+import { TankClassTable } from '../../src/catalogues/tank-classes';
+import { buildBomberModel } from '../../src/models/fleet/bomber-model';
+import { createMeshKit } from '../../src/models/kit/mesh-kit';
+import { ringOfCircles, warningMaterial } from '../../src/models/kit/warning-marks';
+import { RoundModels } from '../../src/models/rounds/round-model';
+import { PLAYER_COLOURS, TankModels } from '../../src/models/tanks/tank-models';
+import { TankPaint } from '../../src/models/tanks/tank-paint';
+import { expectLook } from '../play/picture';
+import { fleetLibrary } from './model-files';
+
+const forms = fleetLibrary();
+await forms.loadFleetAssets();
+const kit = createMeshKit();
+const tanks = new TankModels(forms, new TankPaint(() => undefined));
+const rounds = new RoundModels(() => undefined);
+
+test.each(Object.keys(TankClassTable))('the %s looks as it should', async (model) => {
+  await expectLook(`tanks/${model}`, tanks.buildTankModel(kit.meshKit, ...PLAYER_COLOURS, model, 'navy').g);
+});
+
+test.each(Object.keys(RoundShapeTable))('round %s looks as it should', async (ammo) => {
+  await expectLook(`rounds/${ammo}`, rounds.buildRoundModel(ammo));
+});
+
+test('the bomber looks as it should', async () => {
+  await expectLook('aircraft/bomber', buildBomberModel(kit, forms).g, { flies: true });
+});
+
+test('a warning ring lies round on the ground, its colour fading to the rim', async () => {
+  const circles = [1, 0.8, 0.3].map((light, index) => ({ radius: 2 + index, tint: [light, light, light, 1] }));
+  await expectLook('marks/warning-ring', new Mesh(ringOfCircles(circles, 32), warningMaterial({ vertexColors: true })));
+});

@@ -1,0 +1,146 @@
+import type { Mesh, MeshStandardMaterial, Texture } from 'three';
+import { expect, test } from 'vitest';
+import { ammoCycle } from '../../src/catalogues/ammunition';
+import { enemySkinIds } from '../../src/catalogues/enemy-pattern';
+import type { RoundSkinId } from '../../src/catalogues/ids';
+import { RoundSkinTable } from '../../src/catalogues/round-skins';
+import { SkinTable } from '../../src/catalogues/skins';
+import { RoundModels } from '../../src/models/rounds/round-model';
+import { TankPaint } from '../../src/models/tanks/tank-paint';
+import { PaintedCanvas } from '../play/painted-canvas';
+
+const makeCanvas = (width: number, height: number) => new PaintedCanvas(width, height) as never;
+const rounds = new RoundModels(makeCanvas);
+const paint = new TankPaint(makeCanvas);
+const pictureOn = (texture: Texture | null | undefined) => texture?.image as PaintedCanvas;
+
+/** Which part of a picture has a colour. */
+async function sharesOf(picture: PaintedCanvas): Promise<(colour: string, box?: readonly number[]) => number> {
+  const colourAt = await picture.look();
+  return (colour, [left = 0, top = 0, width = picture.width, height = picture.height] = []) => {
+    let found = 0;
+    for (let pixel = 0; pixel < width * height; pixel++) {
+      if (colourAt(left + (pixel % width), top + Math.floor(pixel / width)) === colour) found++;
+    }
+    return found / (width * height);
+  };
+}
+
+/** As it looks from afar: ink, accent and white. */
+const CAT = `
+    ##    ##
+    ##    ##
+   ###    ###
+     ##  ##
+     ##  ##
+   #        #
+   ####xx####
+   ####  ####
+   #        #`;
+const SHARK = `
+    ###  ###
+    ###  ###
+
+    w######w
+   #wwwwwwww#
+   ##########
+   ##########
+    wwwwwwww
+       ##`;
+const DEMON = `
+    x      x
+    xx    xx
+     x    x
+    ###  ###
+    ###  ###
+
+    wxxxxxxw
+   xwwwwwwwwx
+   xxxxxxxxxx
+   xxxxxxxxxx
+    wwwwwwww
+       xx`;
+
+test.each<[RoundSkinId, string]>([
+  ['factory', SHARK],
+  ['porcelain', SHARK],
+  ['graffiti', CAT],
+  ['shark', SHARK],
+  ['cat', CAT],
+  ['oni', DEMON],
+])('a round in "%s" has its face on either side, and its greeting and ornaments on the body', async (id, face) => {
+  const { title, base, ink, accent } = RoundSkinTable[id];
+  const letters = { '#fff7de': 'w', '#ffe4a0': 'w', [accent]: 'x', [ink]: '#' };
+  const shareOn = await sharesOf(pictureOn(rounds.roundFaceTexture(id)));
+  const rows = Array.from({ length: 16 }, (_, row) =>
+    Array.from({ length: 32 }, (_, column) => {
+      const covers = ([colour]: string[]) => shareOn(colour!, [16 * column, 16 * row, 16, 16]) > 0.16;
+      return Object.entries(letters).find(covers)?.[1] ?? ' ';
+    }).join(''),
+  );
+  expect(
+    rows
+      .map((row) => row.slice(0, 16).trimEnd())
+      .join('\n')
+      .trimEnd(),
+  ).toMatch(new RegExp(`^\\n+${face.slice(1)}$`));
+  expect(rows.map((row) => row.slice(16))).toEqual(rows.map((row) => row.slice(0, 16)));
+
+  const body = pictureOn(rounds.roundPaintTexture(id));
+  const shareOfBody = await sharesOf(body);
+  expect(body.words.filter((word) => word === title)).toHaveLength(2);
+  const besideTitle = [20, 220, 50, 580];
+  expect(Math.max(shareOfBody(ink, besideTitle), shareOfBody(accent, besideTitle))).toBeGreaterThan(0.05);
+  // One band behind the nose, one before the tail.
+  expect([85, 930].map((top) => shareOfBody(accent, [0, top, 512, 10]))).toEqual([1, 1]);
+  expect(shareOfBody(base)).toBeGreaterThan(0.4);
+});
+
+test.each(enemySkinIds)('the coat of a %s covers its tank, and looks the same in the garage', async (id) => {
+  const [base] = SkinTable[id].colors;
+  const coat = await sharesOf(pictureOn(paint.fleetPaintMaterial(id).userData.fleetPaint.fleetPattern.value));
+  expect(coat(base)).toBeGreaterThan(0.15);
+  for (const half of [
+    [0, 0, 128, 64],
+    [0, 64, 128, 64],
+    [0, 0, 64, 128],
+    [64, 0, 64, 128],
+  ]) {
+    expect(coat(base, half)).toBeLessThan(0.93);
+  }
+  const swatch = await sharesOf(paint.patternCanvas(id, 64) as unknown as PaintedCanvas);
+  expect(Math.abs(swatch(base) - coat(base))).toBeLessThan(0.1);
+});
+
+test('a plain tank has its number on the turret', () => {
+  expect(pictureOn(paint.numberDecalMaterial('rescue').map).words).toEqual(['112']);
+});
+
+test.each(ammoCycle)('the faces of %s look out to its sides, their foreheads ahead', (ammo) => {
+  const { spin } = rounds.buildRoundModel(ammo, 'cat').userData;
+  const face = rounds.roundFaceTexture('cat');
+  const nose = spin.children.find((part) => ((part as Mesh).material as MeshStandardMaterial).map === face) as Mesh;
+  const { position, uv } = nose.geometry.attributes;
+  /** Of the corner that reaches farthest: its place in the picture, from the lower left. */
+  const placeAt = (reach: (corner: number) => number): number[] => {
+    let farthest = 0;
+    for (let corner = 1; corner < position!.count; corner++)
+      if (reach(corner) > reach(farthest) + 1e-6) farthest = corner;
+    return [uv!.getX(farthest), uv!.getY(farthest)].map((share) => Math.round(100 * share) / 100);
+  };
+  const [left, right, top, tip] = [
+    placeAt((corner) => position!.getX(corner)),
+    placeAt((corner) => -position!.getX(corner)),
+    placeAt((corner) => position!.getY(corner)),
+    placeAt((corner) => position!.getZ(corner)),
+  ];
+  // The flat nose of the slow one has a single face, which looks where it flies.
+  if (ammo === 'petal')
+    expect([left, right, top, tip]).toEqual([
+      [0.47, 0.5],
+      [0.03, 0.5],
+      [0.25, 1],
+      [0.25, 0.5],
+    ]);
+  else expect([left, right, tip[1]]).toEqual([[0.25, 0], [0.75, 0], 1]);
+});
