@@ -323,12 +323,16 @@ describe.each([
   });
 
   test('death ends the run, once', async () => {
-    const { game, host, tank, play } = whole;
+    const { game, host, key, tank, play } = whole;
     const { waves } =
       ((game.layers.globe as ArcadeGlobeWorld | undefined)?.content as SourceGlobeContent | undefined) ?? game;
     waves.wave = 3;
     game.godMode.set(false);
+    key('KeyL', true);
+    await play(0.2);
     tank.damagePlayer();
+    await play(0.2);
+    expect(game.publicGame.state().laser).toMatchObject({ phase: 'idle', held: false });
     await play(4);
     tank.finish();
     for (const way of ENTRANCES) expect(await tank[way](), way).toBe(false);
