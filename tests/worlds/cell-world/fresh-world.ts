@@ -75,6 +75,7 @@ export function freshWorld() {
     told,
     hands,
     run,
+    camera,
     look,
     seenAt,
     enemy: (id: string) => parts.enemies.entities.find((enemy) => enemy.id === id)!,

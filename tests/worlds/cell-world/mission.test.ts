@@ -273,7 +273,7 @@ test('the minimap and the counts have all that is left of the enemy, in its plac
 
 test('a recovery is no way home: the marker leads the tank out of the fold and back in', () => {
   const scene = freshWorld();
-  const { world, park, run, progress, layout, ctx } = scene;
+  const { world, park, run, progress, layout, ctx, camera, look } = scene;
   breakCell(scene);
   park(0, 40);
   run(0.1);
@@ -282,9 +282,13 @@ test('a recovery is no way home: the marker leads the tank out of the fold and b
   // The viruses still live.
   expect(progress.completed).toBe(false);
   killEnemies(scene);
-  park(0, 40);
+  park(90, -50);
   run(0.1);
+  look(() => undefined);
   world.recover();
+  look(() => undefined);
+  // The camera does not glide after it.
+  expect(camera.position.distanceTo(ctx.player.pos)).toBeLessThan(30);
   // Facing the foreign cell.
   expect(Math.cos(ctx.player.yaw)).toBeCloseTo(-1);
   run(3);
