@@ -135,7 +135,7 @@ test('armour at a slant throws a round off, and the round flies on', () => {
   const range = firingRange();
   const tank = range.enemy(0, 50, { yaw: 0.2 });
   const shot = range.fire('ap', spot(2.5, 5.9, 50), { power: 1 });
-  while (shot && !shot.ric) range.step(1 / 60);
+  while (shot && !shot.ric && range.time < 4) range.step(1 / 60);
   expect(range.combat.hitReport.events[0]).toMatchObject({ kind: 'ricochet', title: 'РИКОШЕТ', damage: 0 });
   expect(tank.hp).toBe(1000);
   expect(range.blasts).toEqual([]);

@@ -48,15 +48,17 @@ test('every key of the driver does what he expects to see', () => {
     if (!isEnemy) prints.push(tank.t.g.worldToLocal(new Vector3(printX, tank.pos.y, printZ)));
   });
   turn('KeyD');
-  hold('KeyW', 1);
+  const from = tank.pos.clone();
+  hold('KeyW', 2);
+  const way = from.distanceTo(tank.pos);
   stamp.mockRestore();
   expect([tank.sp > 3, wheel!.rotation.x > rolled + 1]).toEqual([true, true]);
-  // Under the two tracks, at the tail.
-  expect(prints.length).toBeGreaterThan(2);
+  // Under the two tracks, at the tail, and about a metre apart.
+  expect(prints.length / 2 / way).toBeCloseTo(0.9, 0);
   expect(prints.map(({ x: side, z: ahead }) => [Math.abs(side), ahead])).toEqual(
     prints.map(() => [expect.closeTo(2.1, 0), expect.closeTo(-2.8, 0)]),
   );
-  hold('Space', 1);
+  hold('Space', 1.6);
   expect(Math.abs(tank.sp)).toBeLessThan(0.5);
   hold('KeyS', 1);
   expect(tank.sp).toBeLessThan(-3);
