@@ -1,6 +1,14 @@
-import { type InstancedBufferGeometry, type Mesh, PerspectiveCamera, Raycaster, Vector3 } from 'three';
+import {
+  type BufferAttribute,
+  type InstancedBufferGeometry,
+  type Mesh,
+  PerspectiveCamera,
+  Raycaster,
+  Vector3,
+} from 'three';
 import { expect, test } from 'vitest';
 import { createFarView, FarLife, FINISH } from '../../../src/worlds/cell-creatures';
+import { numbersOnCard } from '../../play/drawn-things';
 
 test('of the far things, those come into the picture that the camera looks at', () => {
   const life = new FarLife(1);
@@ -18,7 +26,7 @@ test('of the far things, those come into the picture that the camera looks at', 
     camera.updateMatrixWorld();
     view.show(camera);
     const geometry = giants!.geometry as InstancedBufferGeometry;
-    const place = new Vector3().fromBufferAttribute(geometry.getAttribute('fromAndRadius') as never, 0);
+    const place = new Vector3().fromArray(numbersOnCard(geometry.getAttribute('fromAndRadius') as BufferAttribute));
     expect([geometry.instanceCount, place.angleTo(way)]).toEqual([1, 0]);
   }
 });

@@ -102,6 +102,11 @@ test('down the gate, through the portal and back, and by helicopter to the volca
 
   cell.ctx.exit();
   await play(0.5);
+  // The way in is a button, too.
+  host.page.press('cell-portal');
+  expect(layers.active).toBe('cell');
+  cell.ctx.exit();
+  await play(0.5);
   expect([layers.active, player.t.g.parent, lower.warmups]).toEqual(['lower', lower.scene, 1]);
   expect(player.pos.z).toBeCloseTo(0, 0);
 

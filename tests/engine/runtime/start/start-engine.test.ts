@@ -110,7 +110,7 @@ describe("the page's own controls", () => {
     sens: control(),
     vol: control(),
     'contract-select': control(),
-    'event-actions': new FakeMenu('coop', 'spaceport', 'airraid'),
+    'event-actions': new FakeMenu('coop', 'spaceport', 'airraid', 'submarine'),
     mini: minimap.canvas,
   };
   host.page.element = (id?: string) => controls[id as keyof typeof controls] as never;
@@ -157,11 +157,16 @@ describe("the page's own controls", () => {
     };
     page.press('startBtn');
     page.press('event-toggle');
-    expect([page.shown.get('event-actions'), menu.offered]).toEqual([true, ['underworld', 'coop', 'airraid']]);
+    expect([page.shown.get('event-actions'), menu.offered]).toEqual([
+      true,
+      ['underworld', 'coop', 'airraid', 'submarine'],
+    ]);
     menu.press('coop');
     expect([page.shown.get('event-actions'), missBy('#ffdf88', game.coop.pos)]).toEqual([false, expect.closeTo(0)]);
     menu.press('airraid');
-    expect(page.styles.get('warn opacity')).toBe('1');
+    menu.press('submarine');
+    expect([page.styles.get('warn opacity'), game.arcade.sub?.alive]).toEqual(['1', true]);
+    game.arcade.sub?.destroy();
 
     expect(page.texts.get('contract-count')).toBe(`0 / ${game.contracts.total} контрактов`);
     const isListOpen = ['contract-toggle', 'contract-close'].map((button) => {

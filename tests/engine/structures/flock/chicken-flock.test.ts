@@ -32,6 +32,8 @@ function coopYard({ ground = 5, floor = ground, seed = 7 } = {} as { ground?: nu
 test('penned birds sleep on the floor until a wall goes, and then the door falls open', () => {
   const { coop, flock, step, messages, debris } = coopYard();
   step(3);
+  const colours = flock.birds.map((_, index) => flock.mesh.instanceColor!.array.slice(3 * index, 3 * index + 3).join());
+  expect(new Set(colours).size).toBeGreaterThan(3);
   expect(flock.birds.every(({ body }) => body.sleepState === 2)).toBe(true);
   const pen = new Box3().setFromPoints(
     [...coop.parts.values()].filter(({ tag }) => tag === 'post').map(({ m }) => m.position),

@@ -68,8 +68,10 @@ test.each([true, false])('the tank goes down and comes back to the volcano (by h
   }));
   const lower: WorldLoaders['lower'] = async (ctx) => asLower(new StandInWorld(ctx, game.soil));
   const { game, world, content, gate, play, putTank, frames } = await inFunnel({ lower, apocalypse });
+  const hint = () => world.activities.state().operation?.hint;
+  const above = hint();
   await play(1);
-  expect(game.layers.active).toBe('lower');
+  expect([game.layers.active, hint() === above]).toEqual(['lower', false]);
 
   game.travel.exitUnderworld(isFlown ? plainHelicopter() : undefined);
   await play(2);
