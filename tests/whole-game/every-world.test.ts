@@ -320,8 +320,10 @@ describe.each([
       ((game.layers.globe as ArcadeGlobeWorld | undefined)?.content as SourceGlobeContent | undefined) ?? game;
     waves.wave = 3;
     game.godMode.set(false);
+    const engineOff = vi.spyOn(game.sound, 'engineOff');
     tank.damagePlayer();
     await play(4);
+    expect(engineOff).toHaveBeenCalled();
     tank.finish();
     for (const way of ENTRANCES) expect(await tank[way](), way).toBe(false);
     const ends = host.sent.filter(({ event }) => event === 'korvant:end');
