@@ -22,6 +22,12 @@ test("the map's shaders get all that they ask for, and leaves, grass and water m
     'plantTime',
     'waterTime',
   ]);
+  // The shores follow a crater.
+  const { waterBed } = shaders.find(({ uniforms }) => 'waterBed' in uniforms)!.uniforms;
+  const { version } = waterBed!.value;
+  game.terrain.deformCrater(game.player.pos.x, game.player.pos.z, 9, 2);
+  expect(waterBed!.value.version).toBeGreaterThan(version);
+
   const before = clocks.map(({ uniform }) => uniform.value);
   play();
   for (const [index, { name, uniform }] of clocks.entries()) expect(uniform.value, name).toBeGreaterThan(before[index]);
