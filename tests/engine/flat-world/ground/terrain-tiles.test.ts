@@ -1,4 +1,4 @@
-import { Raycaster, Scene, Vector3 } from 'three';
+import { type BufferAttribute, Raycaster, Scene, Vector3 } from 'three';
 import { expect, test } from 'vitest';
 import { worldProfile } from '../../../../src/catalogues/maps';
 import { type TerrainTile, TerrainTiles } from '../../../../src/engine/flat-world/ground/drawing/terrain-tiles';
@@ -84,12 +84,16 @@ test('only the tiles that touch a change are cut again', () => {
   const tiles = tilesOf(own);
   own.followers.tiles = tiles;
   const before = tiles.tiles.map((tile) => tile.mesh.geometry.getAttribute('position').array.slice());
+  const sent = () =>
+    tiles.tiles.slice(0, 3).map(({ mesh }) => (mesh.geometry.getAttribute('position') as BufferAttribute).version);
+  const versions = sent();
   const range = own.reshape(-140, -190, 1, (x, _z, height) => (x === -140 ? height + 3 : undefined));
   own.refresh(...range);
   const cutAgain = tiles.tiles.flatMap((tile, index) =>
     tile.mesh.geometry.getAttribute('position').array.some((value, at) => value !== before[index]?.[at]) ? [index] : [],
   );
   expect(cutAgain).toEqual([0, 1]);
+  expect(sent()).toEqual([versions[0]! + 1, versions[1]! + 1, versions[2]]);
 });
 
 test('near tiles and the far mesh together cover the map once, and a crater is seen from near and far', () => {

@@ -59,6 +59,8 @@ test.each([10, 15, 23, 47])('all eight find their way out and away (map %i)', (s
   expect(flock.state()).toMatchObject({ released: true, escaped: 8 });
   const drawn = new Matrix4();
   for (const { body, index } of flock.birds) {
+    // Or they would leave the picture with their coop.
+    expect(flock.mesh.boundingSphere!.containsPoint(new Vector3().copy(body.position as never))).toBe(true);
     expect(body.position.y).toBeGreaterThan(4.9);
     expect(body.position.y).toBeLessThan(6.5);
     for (const [parts, part] of [
