@@ -100,16 +100,21 @@ test('near tiles and the far mesh together cover the map once, and a crater is s
   const own = new FlatLand({ profile: worldProfile('classic'), seed: 5, noise: new ValueNoise(80), puddles: [] });
   const tiles = tilesOf(own);
   own.followers.tiles = tiles;
-  const heightsAt = (x: number, z: number): number[] => {
+  const heightsAt = (x: number, z: number, scene = tiles.scene): number[] => {
     const down = new Raycaster(new Vector3(x, 500, z), new Vector3(0, -1, 0));
-    return down.intersectObjects(tiles.scene.children.filter(({ visible }) => visible)).map(({ point }) => point.y);
+    return down.intersectObjects(scene.children.filter(({ visible }) => visible)).map(({ point }) => point.y);
   };
   for (const corner of [200, -200]) {
     tiles.coarsen();
     expect(heightsAt(-199.7, -198.1)).toHaveLength(1);
     expect(tiles.tiles.filter(({ levels }) => levels.size > 1)).toEqual([]);
     tiles.update(new Vector3(corner, 20, corner), 0);
-    for (let along = -231; along < 240; along += 50) expect(heightsAt(along, along + 1.3)).toHaveLength(1);
+    const copied = new Scene().add(...tiles.snapshot());
+    for (let along = -231; along < 240; along += 50) {
+      expect(heightsAt(along, along + 1.3)).toHaveLength(1);
+      // A replay has all of it too.
+      expect(heightsAt(along, along + 1.3, copied)).toHaveLength(1);
+    }
   }
   const seenFrom = (corner: number): number => {
     tiles.update(new Vector3(corner, 20, corner), 0);
