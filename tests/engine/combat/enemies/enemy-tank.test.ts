@@ -72,6 +72,7 @@ test.each([
   tank.fire = () => fired++;
   yard.step(30);
   expect(fired).toBeGreaterThanOrEqual(shots);
+  if (shots > 0) expect(tank.elev, 'over 100 m').toBeCloseTo(0.15, 1);
   if (shots === 0) expect(fired).toBe(0);
 });
 
@@ -207,7 +208,9 @@ test('it stops at a river that would hold it fast, and fires across', () => {
   expect(tank.pos.z).toBeLessThan(110);
   expect(yard.blasts.length).toBeGreaterThan(3);
   expect(yard.blasts[0]?.R).toBe(tank.arc.R);
-  expect(Math.min(...yard.blasts.map(({ at }) => distance(at)))).toBeLessThan(40);
+  // Near him, and never twice in the same place.
+  const misses = yard.blasts.map(({ at }) => distance(at));
+  expect([Math.max(...misses) < 70, Math.max(...misses) - Math.min(...misses) > 5]).toEqual([true, true]);
   const next = Array.from({ length: 20 }, () => tank.newWP().z);
   expect(Math.min(...next)).toBeGreaterThan(81);
 });
