@@ -36,7 +36,7 @@ test.each<{ ammo: AmmoId; seconds: number; top: number; blasts?: number; radius:
   expect(highest).toBeCloseTo(top, -0.5);
   expect(range.blasts.map(({ R }) => R)).toEqual(new Array(blasts).fill(radius));
   expect(range.blasts[0]?.time).toBeCloseTo(seconds, 0.7);
-  expect(range.registry.hazards.map(({ p }) => p.distanceTo(range.blasts[0]!.at) < 1)).toEqual(
+  expect(range.registry.hazards.map(({ p, hazard }) => hazard && p.distanceTo(range.blasts[0]!.at) < 1)).toEqual(
     new Array(fires).fill(true),
   );
   expect(range.combat.projectiles.projectiles).toEqual([]);

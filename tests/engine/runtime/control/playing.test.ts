@@ -160,7 +160,8 @@ test('the page may send anything: sticks stay sane, keys are let go, the state i
   expect(api.state().driving).toEqual({ throttle: 0, steer: 0.5 });
   expect([api.power(2), api.power(Number.NaN), api.quality('?'), api.ammo('clusterlet')]).toEqual([1, 1, 2, undefined]);
   api.sensitivity(Number.NaN);
-  expect(game.settings.sens).toBe(100);
+  api.volume(30);
+  expect([game.settings.sens, game.settings.vol]).toEqual([100, 30]);
   expect(JSON.parse(JSON.stringify(api.state()))).toMatchObject({ started: true, mode: 'sandbox', worldSize: 480 });
   api.pause();
   game.player.reload = 0;
