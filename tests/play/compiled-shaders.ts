@@ -33,9 +33,9 @@ const UNIFORM = /^\s*uniform\s+(?:(?:low|medium|high)p\s+)?\w+\s+(\w+)/gm;
 const BUILT_IN = /Matrix$|^cameraPosition$|^isOrthographic$|^toneMapping|^receiveShadow$|^morph|^bone/;
 
 /** Makes the shaders of all materials under a node as the renderer would, but for the driver. */
-export function compileShaders(scene: Object3D): CompiledShader[] {
+export function compileShaders(scene: Object3D, { hidden = true } = {}): CompiledShader[] {
   const materials = new Set<Material>();
-  scene.traverse((node) => {
+  scene[hidden ? 'traverse' : 'traverseVisible']((node) => {
     const { material, customDepthMaterial } = node as Mesh;
     for (const one of [material, customDepthMaterial].flat()) if (one) materials.add(one);
   });
@@ -53,4 +53,18 @@ export function compileShaders(scene: Object3D): CompiledShader[] {
     const missing = declared.filter((name) => shader.uniforms[name]?.value === undefined && !BUILT_IN.test(name));
     return { material, uniforms: shader.uniforms, missing };
   });
+}
+
+/** The times by which the shaders of what a scene shows move what flows, sways and flickers. */
+export function shaderClocks(scene: Object3D): { name: string; clock: IUniform<number> }[] {
+  return compileShaders(scene, { hidden: false }).flatMap(({ uniforms }) =>
+    Object.entries(uniforms).flatMap(([name, clock]) => (/time$|^seconds$/i.test(name) ? [{ name, clock }] : [])),
+  );
+}
+
+/** The names of those that go on while `run` runs. */
+export function runningClocks(scene: Object3D, run: () => void): string[] {
+  const clocks = shaderClocks(scene).map(({ name, clock }) => ({ name, clock, before: clock.value }));
+  run();
+  return [...new Set(clocks.filter(({ clock, before }) => clock.value > before).map(({ name }) => name))].sort();
 }

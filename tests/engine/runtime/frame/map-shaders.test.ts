@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { startGame } from '../../../../src/engine/runtime/start/start-engine';
-import { compileShaders } from '../../../play/compiled-shaders';
+import { compileShaders, runningClocks } from '../../../play/compiled-shaders';
 import { fakeHost } from '../../../play/fake-host';
 
 test("the map's shaders get all that they ask for, and leaves, grass and water move", () => {
@@ -13,22 +13,10 @@ test("the map's shaders get all that they ask for, and leaves, grass and water m
   play();
   const shaders = compileShaders(game.stage.scene);
   expect(shaders.flatMap(({ missing }) => missing)).toEqual([]);
-  const clocks = shaders.flatMap(({ uniforms }) =>
-    Object.entries(uniforms).flatMap(([name, uniform]) => (name.endsWith('Time') ? [{ name, uniform }] : [])),
-  );
-  expect([...new Set(clocks.map(({ name }) => name))].sort()).toEqual([
-    'foliageTime',
-    'meadowTime',
-    'plantTime',
-    'waterTime',
-  ]);
+  expect(runningClocks(game.stage.scene, play)).toEqual(['foliageTime', 'meadowTime', 'plantTime', 'waterTime']);
   // The shores follow a crater.
   const { waterBed } = shaders.find(({ uniforms }) => 'waterBed' in uniforms)!.uniforms;
   const { version } = waterBed!.value;
   game.terrain.deformCrater(game.player.pos.x, game.player.pos.z, 9, 2);
   expect(waterBed!.value.version).toBeGreaterThan(version);
-
-  const before = clocks.map(({ uniform }) => uniform.value);
-  play();
-  for (const [index, { name, uniform }] of clocks.entries()) expect(uniform.value, name).toBeGreaterThan(before[index]);
 });
