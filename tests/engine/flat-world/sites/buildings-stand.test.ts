@@ -190,6 +190,11 @@ describe.each([
         ({ tag, m }) => `${kind}: two times ${tag} at ${m.matrix.elements.map((n) => n.toFixed(2))}`,
       );
       faults.push(...forms.filter((form, index) => forms.indexOf(form) < index));
+      const [weakest, strongest] = [Math.min, Math.max].map((pick) => pick(...parts.map(({ hp }) => hp)));
+      if (weakest! < 2 || strongest! > 250) faults.push(`${kind}: parts bear ${weakest} to ${strongest}`);
+      // The boat is paid for when it sinks.
+      if (structure.reward > 0 === /^(nature-prop|submarine)$/.test(kind))
+        faults.push(`${kind}: pays ${structure.reward}`);
       if (seen.has(kind + name)) continue;
       seen.add(kind + name);
       demolished.add(structure);
