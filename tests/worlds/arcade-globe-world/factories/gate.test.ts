@@ -45,7 +45,8 @@ test('a way down that fails is tried once for each visit, and the tank drives ou
   const { min, max } = fall!.geometry.boundingBox!;
   expect([min.y < -15, max.y < 1]).toEqual([true, true]);
   expect(gate.phase).toBe('open');
-  expect(world.surface.waterAt(gate.center).liquid).toBe(false);
+  const seaward = gate.center.clone().addScaledVector(world.surface.site('spaceport').normal, -60);
+  expect([gate.center, seaward].map((place) => world.surface.waterAt(place).liquid)).toEqual([false, true]);
   expect(world.activities.state().operation).toMatchObject({ id: 'descent' });
   expect([lower.mock.calls.length, game.layers.active]).toEqual([1, 'globe']);
   expect(JSON.stringify(game.journal.state())).toContain('underworld-load-error');
