@@ -152,7 +152,7 @@ describe('the planet as a world', () => {
   });
 
   test('C goes round chase, high chase and atlas; in the atlas nobody drives, shoots or charges', () => {
-    const { game, host, world, pass, draw, camera } = at;
+    const { game, host, world, planet, pass, draw, camera } = at;
     const heights = [0, 1, 2].map((mode) => {
       if (mode > 0) world.cycleCamera();
       draw();
@@ -160,6 +160,15 @@ describe('the planet as a world', () => {
       return camera.position.distanceTo(game.player.pos);
     });
     expect(heights).toEqual([...heights].sort((a, b) => a - b));
+    const far = ['far-view', 'undergrowth'].map((name) => planet.scene.getObjectByName(name)!);
+    const render = vi.spyOn(planet.drawer, 'render').mockImplementation(() => {
+      expect(
+        far.map(({ visible }) => visible),
+        'in the view from orbit',
+      ).toEqual([false, false]);
+    });
+    draw();
+    render.mockRestore();
     holding('KeyW', () => holding('KeyL', () => pass(3)));
     expect([Math.abs(game.player.sp) < 0.3, world.laser.phase, world.fire()]).toEqual([true, 'idle', false]);
     host.page.press('planet-atlas-preset-south');
@@ -312,6 +321,8 @@ describe('the planet as a world', () => {
     expect(heard[0]!.mock.calls.flat().filter(Number.isNaN)).toEqual([]);
     expect(world.state().blasts.at(-1)).toMatchObject({ source: 'nuclear-laser', impulsesApplied: true });
     expect(planet.interactables.destroyedIds).toContain(neuron.id);
+    const burst = new Vector3(...world.state().blasts.at(-1)!.position);
+    expect(planet.mist.fx.clouds.some(({ position }) => position.distanceTo(burst) < 15)).toBe(true);
 
     const trembling = (): number => {
       draw();
