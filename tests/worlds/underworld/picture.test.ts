@@ -8,6 +8,7 @@ import {
   type MeshStandardMaterial,
   type Object3D,
   PointLight,
+  Quaternion,
   Raycaster,
   Vector3,
 } from 'three';
@@ -16,7 +17,7 @@ import type { Furnace } from '../../../src/worlds/underworld/foundry/furnace';
 import { type CaveRoom, roomSpot } from '../../../src/worlds/underworld/rock/room-plan';
 import { drawnSpheres, isBurning, puffsNear } from '../../play/drawn-things';
 import { breakOff } from '../../play/games/cave-game';
-import { glances, shaderClocks } from '../../play/glances';
+import { glances, shaderClocks, shaderValues } from '../../play/glances';
 import { litView } from '../../play/lit-view';
 import { NotedCanvas } from '../../play/noted-canvas';
 import { expectLook, expectPicture } from '../../play/picture';
@@ -27,7 +28,7 @@ import { caveMaker, HEAVY, STEP } from './fresh-cave';
 const { game, first, freshWorld } = await caveMaker();
 
 test('the cave is lit round the tank, wherever it drives, and by a blast for a moment', () => {
-  const { world, lights, player, explode, run, park } = freshWorld();
+  const { world, lights, floorView, player, explode, run, park } = freshWorld();
   for (const z of [-60, -160]) {
     park(0, z);
     world.render(game.stage.renderer, game.stage.camera, 0);
@@ -37,6 +38,8 @@ test('the cave is lit round the tank, wherever it drives, and by a blast for a m
   player.ty = 1.2;
   run(STEP);
   world.render(game.stage.renderer, game.stage.camera, 0);
+  const { tankPlace } = shaderValues(floorView.tiles.material);
+  expect(player.pos.distanceTo(tankPlace!.value)).toBeLessThan(1);
   const beam = lights.searchlight.target.position.clone().sub(lights.searchlight.position);
   expect(beam.angleTo(world.ctx.launch().direction)).toBeLessThan(0.2);
   const light = () => {
@@ -282,7 +285,11 @@ describe('what is painted', () => {
       const { structure } = world.mechanisms[index]!;
       expect(signOf(word).at.distanceTo(structure.pos), word).toBeLessThan(9);
     }
-    expect(signOf('РЕМОНТНЫЙ ШТРЕК').at.distanceTo(world.working.depot)).toBeLessThan(16);
+    const depot = signOf('РЕМОНТНЫЙ ШТРЕК');
+    expect(depot.at.distanceTo(world.working.depot)).toBeLessThan(16);
+    // It hangs across the gallery.
+    const facing = new Vector3(0, 0, 1).applyQuaternion(depot.sign.getWorldQuaternion(new Quaternion()));
+    expect(Math.abs(facing.dot(world.working.out))).toBeGreaterThan(0.9);
     const levels = signs.flatMap(({ words, at }) => {
       const level = /ГОРИЗОНТ \+(\d+)/.exec(words)?.[1];
       return level ? [at.y - Number(level)] : [];
