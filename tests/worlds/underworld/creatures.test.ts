@@ -291,8 +291,9 @@ test('a spider is seen with eyes and shadow where it is, and flashes when it is 
   run(0.1);
   world.render(game.stage.renderer, game.stage.camera, 0);
   const shadow = world.scene.getObjectByName('spider-shadows')!;
-  const [under] = drawnSpheres(shadow).map(({ center }) => center.distanceTo(spider.pos));
-  expect(under).toBeLessThan(0.5);
+  const [under] = drawnSpheres(shadow);
+  expect(under!.center.distanceTo(spider.pos)).toBeLessThan(0.5);
+  expect([under!.radius > spider.radius, under!.radius < 3 * spider.radius]).toEqual([true, true]);
   const head = spider.rig.node('head')!.getWorldPosition(new Vector3());
   const eyes = drawnSpheres(spider.eyes).map(({ center }) => center.distanceTo(head));
   expect(eyes).toHaveLength(6);

@@ -4,10 +4,10 @@ import { statusDetail, statusTitle } from '../../../src/worlds/underworld/hud/st
 import { breakOff } from '../../play/games/cave-game';
 import { caveMaker, STEP } from './fresh-cave';
 
-const { game, freshWorld } = await caveMaker();
+const { game, host, freshWorld } = await caveMaker();
 
 test('the hook needs furnaces, causeway, place and rest; a frame between two steps changes nothing', () => {
-  const { world, layout, player, extraction, run, setOff, park } = freshWorld();
+  const { world, layout, player, extraction, run, setOff, park } = freshWorld({ laserHeld: () => true });
   const { x, z } = layout.dock;
   for (const furnace of world.furnaces) breakOff(furnace, furnace.core);
   park(x, z);
@@ -15,6 +15,15 @@ test('the hook needs furnaces, causeway, place and rest; a frame between two ste
   run(6);
   expect(world.extract()).toBe(false);
   run(2);
+  // Whoever leaves another way takes neither button nor beam along, and finds the panel as it was.
+  const { texts, shown } = host.page;
+  const told = () => [texts.get('underworld-title'), texts.get('underworld-detail'), shown.get('underworld-action')];
+  const before = told();
+  expect([before[2], world.laser.state().held]).toEqual([true, true]);
+  world.leave({ suspend: true });
+  expect([shown.get('underworld-action'), world.laser.state().held]).toEqual([false, false]);
+  world.enter({ resume: true });
+  expect(told()).toEqual(before);
   const tries = [
     [16.1, 0],
     [15.9, 1.6],
@@ -41,6 +50,8 @@ test('the hook needs furnaces, causeway, place and rest; a frame between two ste
     for (const [index, height] of places().entries()) expect(stepped[index]! - height).toBeCloseTo(0.7, 1);
   });
   expect(places()).toEqual(stepped);
+
+  expect(world.laser.state().held).toBe(false);
 
   const { renderer, camera } = game.stage;
   run(2, () => world.render(renderer, camera, 0));

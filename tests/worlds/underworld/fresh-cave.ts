@@ -9,7 +9,7 @@ export const HEAVY = roundSpec('he');
 
 /** One running game in which worlds without creatures are made; they note what they would tell the game. */
 export async function caveMaker() {
-  const { game, world: first } = await caveGame();
+  const { game, host, world: first } = await caveGame();
   function freshWorld(changes: Partial<UnderworldContext> = {}) {
     const wounds: Record<string, number> = {};
     const messages: string[] = [];
@@ -43,5 +43,5 @@ export async function caveMaker() {
     const park = (x: number, z: number) => cave.driver.setDown({ x, y: cave.height(x, z), z }, 0);
     return { ...cave, world, player: world.player, wounds, messages, hands, run, put, setOff, park };
   }
-  return { game, first, freshWorld };
+  return { game, host, first, freshWorld };
 }

@@ -37,6 +37,9 @@ test('a machine starts at any distance, but digs its eight craters only near the
   expect(cave.craters.length).toBe(2);
   cave.wait(6);
   expect(cave.craters.length).toBe(8);
+  const turned = drill.poseAngle!;
+  cave.wait(1);
+  expect(drill.poseAngle! - turned).toBeGreaterThan(3);
   expect(cave.craters[0]!.distanceTo(roomSpot(expanse.rooms[1]!, 2.5, 5))).toBeLessThan(1);
 });
 
@@ -80,7 +83,10 @@ test('the excavator opens the gallery, and its pad mends the tank once, when not
   expect([working.phase, player.hp, rewards.slice(-2)]).toEqual(['claimed', 85, [250, 350]]);
   expect(colours.add(ring()).size).toBe(3);
   cave.setDown({ x: 0, y: 0, z: -108 });
-  expect(checkpoints.destination()).toMatchObject({ id: 'working-01', position: depot.toArray() });
+  const back = checkpoints.destination();
+  expect(back).toMatchObject({ id: 'working-01', position: depot.toArray() });
+  // He comes back facing the way out.
+  expect(Math.sin(back.yaw) * room.outward.x + Math.cos(back.yaw) * room.outward.z).toBeLessThan(-0.9);
 });
 
 test('shells open the gallery as well, and the excavator clears what they leave', () => {

@@ -1,0 +1,198 @@
+import {
+  AdditiveBlending,
+  type BufferAttribute,
+  type Camera,
+  Color,
+  DirectionalLight,
+  DoubleSide,
+  type InstancedMesh,
+  Light,
+  Matrix4,
+  type Mesh,
+  MeshBasicMaterial,
+  type MeshStandardMaterial,
+  type Object3D,
+  PointLight,
+  ShaderMaterial,
+  Sphere,
+  SpotLight,
+  Sprite,
+  Vector3,
+} from 'three';
+import { INK } from './picture';
+
+const COLUMNS = 72;
+const ROWS = 20;
+/** Points that are looked at for a letter. */
+const [ACROSS, DOWN] = [2, 4];
+const WIDTH = COLUMNS * ACROSS;
+const HEIGHT = ROWS * DOWN;
+/** Most places are lit by far less than the whole of their colour. */
+const EXPOSURE = 3;
+/** Nothing farther off is drawn, m. */
+const REACH = 130;
+
+const luminance = ({ r, g, b }: Color): number => 0.3 * r + 0.59 * g + 0.11 * b;
+
+/** What reaches a place from a scene's lamps, as its plain surfaces show it. */
+function lightOf(scene: Object3D): (place: Vector3, normal: Vector3) => number {
+  const lamps: Light[] = [];
+  scene.traverseVisible((node) => void (node instanceof Light && node.intensity > 0 && lamps.push(node)));
+  const way = new Vector3();
+  const beam = new Vector3();
+  return (place, normal) => {
+    let sum = 0;
+    for (const lamp of lamps) {
+      const strength = lamp.intensity * luminance(lamp.color);
+      const isSun = lamp instanceof DirectionalLight;
+      if (!isSun && !(lamp instanceof PointLight || lamp instanceof SpotLight)) {
+        sum += strength;
+        continue;
+      }
+      way.setFromMatrixPosition(lamp.matrixWorld);
+      if (isSun) way.sub(lamp.target.position);
+      else way.sub(place);
+      const away = way.length();
+      const facing = way.dot(normal) / away;
+      if (facing <= 0) continue;
+      if (lamp instanceof SpotLight) {
+        beam.subVectors(lamp.position, lamp.target.position);
+        if (beam.angleTo(way) > lamp.angle) continue;
+      }
+      sum += facing * (isSun ? strength : strength / (1 + away * away));
+    }
+    return sum / Math.PI;
+  };
+}
+
+/** A frame in letters, with its lamps' light on it, seen from its `render`. Shaders, smoke and shadows are left out. */
+export function litView(scene: Object3D, camera: Camera): string {
+  const depths = new Float32Array(WIDTH * HEIGHT).fill(1);
+  const shades = new Float32Array(WIDTH * HEIGHT);
+  const eye = new Vector3().setFromMatrixPosition(camera.matrixWorld);
+  const toScreen = new Matrix4().multiplyMatrices(camera.projectionMatrix, camera.matrixWorldInverse);
+  const light = lightOf(scene);
+  const [a, b, c] = [new Vector3(), new Vector3(), new Vector3()];
+  const [first, second, third] = [new Vector3(), new Vector3(), new Vector3()];
+  const [normal, middle, edge] = [new Vector3(), new Vector3(), new Vector3()];
+  const [colour, painted] = [new Color(), new Color()];
+  const veils: (() => void)[] = [];
+
+  const place = (corner: Vector3, out: Vector3): void => {
+    out.copy(corner).applyMatrix4(toScreen);
+    out.set(((out.x + 1) * WIDTH) / 2 - 0.5, ((1 - out.y) * HEIGHT) / 2 - 0.5, out.z);
+  };
+  const fill = (paint: (at: number, depth: number) => void): void => {
+    const area = (second.x - first.x) * (third.y - first.y) - (second.y - first.y) * (third.x - first.x);
+    const bottom = Math.min(HEIGHT - 1, Math.max(first.y, second.y, third.y));
+    const right = Math.min(WIDTH - 1, Math.max(first.x, second.x, third.x));
+    for (let y = Math.max(0, Math.ceil(Math.min(first.y, second.y, third.y))); y <= bottom; y++) {
+      for (let x = Math.max(0, Math.ceil(Math.min(first.x, second.x, third.x))); x <= right; x++) {
+        const u = ((x - first.x) * (third.y - first.y) - (y - first.y) * (third.x - first.x)) / area;
+        const v = ((second.x - first.x) * (y - first.y) - (second.y - first.y) * (x - first.x)) / area;
+        if (u >= 0 && v >= 0 && u + v <= 1)
+          paint(y * WIDTH + x, first.z + u * (second.z - first.z) + v * (third.z - first.z));
+      }
+    }
+  };
+  const draw = (mesh: Mesh, matrix: Matrix4, tint?: Color): void => {
+    const { geometry } = mesh;
+    const material = [mesh.material].flat()[0] as MeshStandardMaterial;
+    const { index, attributes, drawRange } = geometry;
+    const { color, emissive, emissiveIntensity, side, vertexColors, transparent, opacity, blending } = material;
+    const paints = vertexColors ? (attributes.color as BufferAttribute) : undefined;
+    const isLit = !(material instanceof MeshBasicMaterial);
+    const glow = isLit && emissive ? luminance(emissive) * emissiveIntensity : 0;
+    const mirrored = matrix.determinant() < 0 ? -1 : 1;
+    const end = Math.min(drawRange.start + drawRange.count, (index ?? attributes.position!).count);
+    for (let at = drawRange.start; at + 2 < end; at += 3) {
+      const [i, j, k] = index ? [index.getX(at), index.getX(at + 1), index.getX(at + 2)] : [at, at + 1, at + 2];
+      mesh.getVertexPosition(i!, a).applyMatrix4(matrix);
+      middle.subVectors(a, eye);
+      if (middle.lengthSq() > REACH * REACH) continue;
+      mesh.getVertexPosition(j!, b).applyMatrix4(matrix);
+      mesh.getVertexPosition(k!, c).applyMatrix4(matrix);
+      normal.subVectors(b, a).cross(edge.subVectors(c, a)).multiplyScalar(mirrored).normalize();
+      if (normal.dot(middle) >= 0) {
+        if (side !== DoubleSide) continue;
+        normal.negate();
+      }
+      place(a, first);
+      place(b, second);
+      place(c, third);
+      // What reaches behind the eye would be turned inside out.
+      if (Math.max(first.z, second.z, third.z) > 1) continue;
+      colour.copy(color);
+      if (paints) colour.multiply(painted.fromBufferAttribute(paints, i!));
+      if (tint) colour.multiply(tint);
+      middle.copy(a).add(b).add(c).divideScalar(3);
+      const shade = luminance(colour) * (isLit ? light(middle, normal) : 1) + glow;
+      if (!transparent) {
+        fill((point, depth) => {
+          if (depth >= depths[point]!) return;
+          depths[point] = depth;
+          shades[point] = shade;
+        });
+        continue;
+      }
+      const alpha = opacity * (paints?.itemSize === 4 ? paints.getW(i!) : 1);
+      const corners = [first.clone(), second.clone(), third.clone()] as const;
+      veils.push(() => {
+        first.copy(corners[0]);
+        second.copy(corners[1]);
+        third.copy(corners[2]);
+        fill((point, depth) => {
+          if (depth >= depths[point]!) return;
+          const behind = shades[point]!;
+          shades[point] = blending === AdditiveBlending ? behind + alpha * shade : behind + alpha * (shade - behind);
+        });
+      });
+    }
+  };
+
+  const sphere = new Sphere();
+  const matrix = new Matrix4();
+  const isNear = (mesh: Mesh, world: Matrix4): boolean => {
+    if (!mesh.geometry.boundingSphere) mesh.geometry.computeBoundingSphere();
+    sphere.copy(mesh.geometry.boundingSphere!).applyMatrix4(world);
+    return sphere.distanceToPoint(eye) < REACH;
+  };
+  scene.traverseVisible((node) => {
+    node.updateWorldMatrix(true, false);
+    const mesh = node as InstancedMesh;
+    if (node instanceof Sprite) {
+      place(middle.setFromMatrixPosition(node.matrixWorld), first);
+      const [x, y] = [Math.round(first.x), Math.round(first.y)];
+      const at = y * WIDTH + x;
+      if (x >= 0 && x < WIDTH && y >= 0 && y < HEIGHT && first.z < depths[at]!) shades[at] = 1;
+    }
+    if (!mesh.isMesh || mesh.layers.mask !== 1 || [mesh.material].flat()[0] instanceof ShaderMaterial) return;
+    if ('instanceCount' in mesh.geometry) return;
+    if (!mesh.isInstancedMesh) {
+      if (isNear(mesh, mesh.matrixWorld)) draw(mesh, mesh.matrixWorld);
+      return;
+    }
+    for (let copy = 0; copy < mesh.count; copy++) {
+      mesh.getMatrixAt(copy, matrix);
+      matrix.premultiply(mesh.matrixWorld);
+      if (!isNear(mesh, matrix)) continue;
+      const tint = mesh.instanceColor && new Color().fromArray(mesh.instanceColor.array, 3 * copy);
+      draw(mesh, matrix, tint ?? undefined);
+    }
+  });
+  for (const veil of veils) veil();
+
+  const letterAt = (row: number, column: number): string => {
+    let sum = 0;
+    for (let point = 0; point < ACROSS * DOWN; point++) {
+      sum += shades[(row * DOWN + Math.floor(point / ACROSS)) * WIDTH + column * ACROSS + (point % ACROSS)]!;
+    }
+    const brightness = Math.min(0.999, ((EXPOSURE * sum) / (ACROSS * DOWN)) ** 0.6);
+    return brightness < 0.01 ? ' ' : INK[Math.floor(brightness * INK.length)]!;
+  };
+  return Array.from({ length: ROWS }, (_, row) =>
+    Array.from({ length: COLUMNS }, (_, column) => letterAt(row, column))
+      .join('')
+      .trimEnd(),
+  ).join('\n');
+}
