@@ -116,6 +116,7 @@ test('it drives round a wall', () => {
   });
   expect([isInWall, tank.pos.distanceTo(tank.lkp) < 8]).toEqual([false, true]);
   expect(tank.t.wheels[0]!.rotation.x, 'its wheels roll').toBeGreaterThan(wheel + 5);
+  expect(tank.pos.distanceTo(new Vector3().copy(tank.body.position)), 'it stays solid').toBeLessThan(3);
   physics.remove(wall);
 });
 
