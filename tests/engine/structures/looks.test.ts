@@ -1,5 +1,6 @@
 import { Group, type Object3D, Vector3 } from 'three';
 import { test } from 'vitest';
+import { buildSupplyCrate } from '../../../src/engine/combat/enemies/supply-crate';
 import { ClimateShip } from '../../../src/engine/flat-world/sites/climate-ship';
 import { buildPocketSpaceport } from '../../../src/engine/flat-world/sites/pocket-spaceport';
 import { Airship } from '../../../src/engine/structures/aircraft/airship';
@@ -7,6 +8,7 @@ import { buildTower } from '../../../src/engine/structures/buildings/tower-build
 import { ChickenCoop } from '../../../src/engine/structures/flock/chicken-coop';
 import { PhysicsYard } from '../../../src/engine/structures/set-pieces/yard/physics-yard';
 import { RoadVehicle } from '../../../src/engine/structures/vehicles/road-vehicle';
+import { createMeshKit } from '../../../src/models/kit/mesh-kit';
 import { expectLook } from '../../play/picture';
 import { buildEveryStructure } from './every-structure';
 import { mischiefYard, riverLand } from './set-pieces/mischief-yard';
@@ -45,6 +47,8 @@ models.set('coop', g).set('hens', new Group().add(flock.mesh, flock.legs, flock.
 const playground = structureYard();
 new PhysicsYard({ ...playground.context, position: new Vector3(), ground: () => 0, recycle() {} });
 models.set('yard', playground.scene);
+
+models.set('supply-crate', buildSupplyCrate(createMeshKit(), 'REPAIR'));
 
 test.each([...models])('the %s looks as it should', async (name, model) => {
   await expectLook(`structures/${name}`, model, { flies: name === 'airship' });
