@@ -58,6 +58,10 @@ test('every key of the driver does what he expects to see', () => {
   expect(prints.map(({ x: side, z: ahead }) => [Math.abs(side), ahead])).toEqual(
     prints.map(() => [expect.closeTo(2.1, 0), expect.closeTo(-2.8, 0)]),
   );
+  // Without a hand on the keys it soon stands.
+  wait(2.5);
+  expect(Math.abs(tank.sp)).toBeLessThan(0.5);
+  hold('KeyW', 1);
   hold('Space', 1.6);
   expect(Math.abs(tank.sp)).toBeLessThan(0.5);
   hold('KeyS', 1);
