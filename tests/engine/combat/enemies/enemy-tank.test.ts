@@ -111,6 +111,11 @@ test('its shot is heard and seen, and so is how much it has taken', () => {
 test('it rolls to where it is seen, stands in the way there, and no longer when it is gone', () => {
   const yard = enemyYard();
   const tank = yard.spawn(0, 150, 1, 'tiger');
+  // It comes about like tons do.
+  tank.yaw = 0.5 * Math.PI;
+  tank.wp.set(0, 5, 0);
+  yard.step(0.2);
+  expect(Math.abs(tank.yaw - 0.5 * Math.PI)).toBeLessThan(0.4);
   tank.yaw = Math.PI;
   const [wheel] = tank.t.wheels;
   yard.step(1);
@@ -128,6 +133,22 @@ test('it rolls to where it is seen, stands in the way there, and no longer when 
   expect([yard.seen.smoke.length, tank.sp < sp / 2]).toEqual([expect.closeTo(9, -1), true]);
   tank.destroy();
   expect(obstacles()).toEqual([]);
+});
+
+test('its armour keeps off most of what does not go through', () => {
+  const { spawn, step } = enemyYard();
+  const tank = spawn(0, 60, 2, 'tiger');
+  step(0.1);
+  const ahead = new Vector3(0, 1.8, 12).applyQuaternion(tank.t.g.quaternion).add(tank.pos);
+  const contact = tank.segmentContact(ahead, tank.pos.clone().setY(ahead.y))!;
+  const direction = tank.pos.clone().setY(ahead.y).sub(ahead);
+  const result = tank.damage(40, { ...contact, source: 'direct', direction, speed: 60, ammo: { id: 'buck' } });
+  expect([result?.status, tank.hpMax - tank.hp]).toEqual(['blocked', result?.damage]);
+  expect(result?.damage).toBeLessThan(20);
+  // The crew are shaken for some seconds only.
+  expect(tank.supp).toBeGreaterThan(1);
+  step(4);
+  expect([tank.supp, tank.acq]).toEqual([0, 0]);
 });
 
 test('hits keep it from firing and spoil its aim; the last one pays, more so from an ambush', () => {
