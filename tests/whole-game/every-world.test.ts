@@ -175,6 +175,7 @@ describe.each([
     expect(controls.state().tracks).toMatchObject({ damaged: false, repairs: 1 });
 
     Object.assign(player, { shieldT: 1, rapidT: 1, doubleT: 1 });
+    game.gear.winchCooldown = 1;
     key('KeyW', true);
     await play(1.2);
     key('KeyW', false);
@@ -185,7 +186,8 @@ describe.each([
     expect(dust.length > 5).toBe(layer === 'surface' || layer === 'lower');
     // The page offers to put it back on its tracks by this.
     expect(controls.state().physics.up).toBeGreaterThan(0.6);
-    expect([heard.engine, player.shieldT, player.rapidT, player.doubleT]).toEqual([player.sp, 0, 0, 0]);
+    const left = [player.shieldT, player.rapidT, player.doubleT, game.gear.winchCooldown];
+    expect([heard.engine, ...left]).toEqual([player.sp, 0, 0, 0, 0]);
 
     const { reload } = controls.state().ammo as { reload: number };
     const { direction } = game.gun.launch();

@@ -245,6 +245,14 @@ describe("the page's own controls", () => {
     );
   });
 
+  test('smoke is drawn over the sea, and fire over smoke', () => {
+    const { normal, additive } = game.effects.particles;
+    const sea = game.stage.scene.getObjectByName('water')!;
+    const billows = game.stage.scene.getObjectByName('billows')!;
+    const order = [sea, normal.mesh, billows, additive.mesh].map(({ renderOrder }) => renderOrder);
+    expect(order).toEqual([...new Set(order)].sort((a, b) => a - b));
+  });
+
   test('fields are sown, and only on open ground', () => {
     const { openGround, groundLook } = game;
     let sown = 0;
