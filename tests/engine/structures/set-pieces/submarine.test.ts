@@ -47,7 +47,7 @@ test('it comes up, counts down and fires at the place where the player stood', (
   expect(torpedo!.pos.y).toBeGreaterThan(3);
   expect(arcade.hud()?.title).toBe('ЗАРЯД НА БЕРЕГУ');
   expect(until(() => !arcade.pending)).toBeCloseTo(1.5, 1);
-  expect([arcade.counters.launches, arcade.counters.detonations]).toEqual([1, 1]);
+  expect([arcade.counters.launches, arcade.counters.detonations, arcade.state().waves]).toEqual([1, 1, 1]);
   // The boat goes down after its shot, but nobody claims that it was stopped.
   expect(arcade.hud()?.title).toBe('ДАЧНЫЙ АТОМ');
   until(() => sub.disposed);
