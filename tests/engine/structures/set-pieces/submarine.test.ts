@@ -31,7 +31,9 @@ test('it comes up, counts down and fires at the place where the player stood', (
   step(6);
   expect(Math.abs(sub.pos.y)).toBeLessThan(0.3);
   expect(sub.g.rotation.x).toBeCloseTo(0, 1);
-  expect(Math.abs(sub.hatch.rotation.x)).toBeGreaterThan(0.5);
+  // The lid stands up from its hinge at one end.
+  sub.g.updateWorldMatrix(true, true);
+  expect(sub.hatch.localToWorld(new Vector3(0, 0, 3)).y - sub.hatch.localToWorld(new Vector3()).y).toBeGreaterThan(1);
   until(() => arcade.torpedoes.length === 1, 13);
 
   player.x = -60;

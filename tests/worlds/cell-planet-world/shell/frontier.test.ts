@@ -112,6 +112,7 @@ describe('the frontier, played from its operation', () => {
     for (const { g } of at.planet.raiders.entities) {
       const { color } = (g.getObjectByName('TankRoot_Hull') as Mesh<BufferGeometry, MeshStandardMaterial>).material;
       expect(color.r).toBeGreaterThan(1.5 * color.g);
+      expect(g.children.some(({ name }) => name.endsWith('bio-armor'))).toBe(true);
     }
     expect(at.world.interact().message).toContain('ПОДЪЕДЬ');
   });
