@@ -150,7 +150,12 @@ test.each(floors)('over $place the smoke of a gun goes where it points', ({ grou
     const effects = new FireAndDust({ scene, eye: mouth, ground, quality: () => 2 });
     const direction = way.projectOnPlane(up).normalize();
     effects.muzzle(mouth, direction);
-    for (let step = 0; step < 20; step++) effects.update(STEP);
+    for (let step = 0; step < 20; step++) {
+      effects.update(STEP);
+      // Nothing flies back into the tank.
+      const ahead = puffsIn(scene).map((puff) => puff.sub(mouth).dot(direction));
+      expect(Math.min(...ahead)).toBeGreaterThan(-1.05);
+    }
     const drift = puffsIn(scene).reduce((sum, puff) => sum.add(puff).sub(mouth), new Vector3());
     expect(drift.projectOnPlane(up).angleTo(direction)).toBeLessThan(0.3);
   }

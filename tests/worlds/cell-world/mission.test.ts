@@ -14,7 +14,7 @@ import { cellStrangerObjective } from '../../../src/engine/runtime/missions/cell
 import type { PointXZ } from '../../../src/math/vectors';
 import { placedVertices } from '../../../src/models/kit/mesh-vertices';
 import { meshesUnder } from '../../../src/models/kit/meshes-under';
-import { isShown } from '../../play/drawn-things';
+import { drawnRound, isShown } from '../../play/drawn-things';
 import type { FakePage } from '../../play/fake-page';
 import { readMinimap } from '../../play/screen';
 import { freshWorld } from './fresh-world';
@@ -69,6 +69,30 @@ test('each half of the membrane breaks by itself, and the DNA is locked until bo
   expect(fragments.state()).toMatchObject({ visible: 14, physical: 0 });
   expect(fragments.items.every(({ m }) => isShown(m, scene))).toBe(true);
   expect([isShown(view.enemy.nucleolus, scene), told.kills]).toEqual([false, 1]);
+});
+
+test('a round meets each creature, the membrane and then the DNA where they are drawn', () => {
+  const { world, run, look, progress, shellEntity, coreEntity } = freshWorld();
+  /** Those that rounds pass, or meet where nothing is. */
+  const missed = () => {
+    run(0.1);
+    return [...progress.creatures, shellEntity, coreEntity].flatMap((target) => {
+      const aim = target.aimPoint();
+      const lines = Array.from({ length: 12 }, (_, turn) => {
+        const way = new Vector3(Math.cos(turn), 0.1 + 0.15 * (turn % 3), Math.sin(turn)).multiplyScalar(60);
+        return [aim.clone().add(way), aim.clone().addScaledVector(way, -0.1)] as const;
+      });
+      const met = lines
+        .map(([from, to]) => ({ from, contact: world.contact(from, to) }))
+        .filter(({ contact }) => contact?.hit === target);
+      const offBy = look((scene) => drawnRound(scene, aim, 30));
+      const near = met.filter(({ from, contact }) => offBy(from, contact!.point) < 0.3);
+      return met.length > 5 && near.length === met.length ? [] : `${target.kind} ${near.length}/${met.length}`;
+    });
+  };
+  expect(missed()).toEqual(['enemy-dna 0/0']);
+  for (const _ of [1, 2]) shellEntity.hit(100, shellEntity.aimPoint());
+  expect(missed()).toEqual(['cell-membrane 0/0']);
 });
 
 test('a blast reaches the nearest mark, the creatures and the player by its distance', () => {
@@ -249,7 +273,7 @@ test('the minimap and the counts have all that is left of the enemy, in its plac
 
 test('a recovery is no way home: the marker leads the tank out of the fold and back in', () => {
   const scene = freshWorld();
-  const { world, park, run, progress, layout, ctx } = scene;
+  const { world, park, run, progress, layout, ctx, camera, look } = scene;
   breakCell(scene);
   park(0, 40);
   run(0.1);
@@ -258,9 +282,13 @@ test('a recovery is no way home: the marker leads the tank out of the fold and b
   // The viruses still live.
   expect(progress.completed).toBe(false);
   killEnemies(scene);
-  park(0, 40);
+  park(90, -50);
   run(0.1);
+  look(() => undefined);
   world.recover();
+  look(() => undefined);
+  // The camera does not glide after it.
+  expect(camera.position.distanceTo(ctx.player.pos)).toBeLessThan(30);
   // Facing the foreign cell.
   expect(Math.cos(ctx.player.yaw)).toBeCloseTo(-1);
   run(3);

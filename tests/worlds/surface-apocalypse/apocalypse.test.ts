@@ -1,4 +1,13 @@
-import { Bone, Box3, Mesh, type Quaternion, SkinnedMesh, Vector3 } from 'three';
+import {
+  Bone,
+  Box3,
+  type BufferGeometry,
+  Mesh,
+  type MeshStandardMaterial,
+  type Quaternion,
+  SkinnedMesh,
+  Vector3,
+} from 'three';
 import { beforeAll, describe, expect, test, vi } from 'vitest';
 import { NatureProp } from '../../../src/engine/library';
 import { ArcadeGlobeWorld } from '../../../src/worlds/arcade-globe-world';
@@ -68,7 +77,8 @@ describe.each(['classic', 'wide', 'globe'] as const)('on the map "%s"', (map) =>
     expect(adrift.map(({ entity }) => entity.kind)).toEqual([]);
     expect(ground.altitude(summit)).toBeCloseTo(6.5, 0);
     expect(apocalypse.state()).toMatchObject({ phase: 'boss', eruptions: 13, boss: { phase: 'emerging' } });
-    // He climbs out of the ground.
+    // He climbs out of the ground, casting his spell.
+    expect(apocalypse.boss!.snapshot().rig.animation).toBe('spell');
     expect(Math.max(...apocalypse.boss!.snapshot().soleGaps)).toBeLessThan(-30);
     const blocks = drawnSpheres(apocalypse.volcano.cubes.cubeMesh).map(({ center }) => center);
     expect(blocks.length).toBeGreaterThan(30);
@@ -137,12 +147,21 @@ describe.each(['classic', 'wide', 'globe'] as const)('on the map "%s"', (map) =>
     expect(Math.abs(Math.atan2(player.x, player.z))).toBeLessThan(0.2);
     expect(hint()).toContain('Жди крика');
     expect(apocalypse.state().volcano.landed).toBeGreaterThan(0);
+    // Cubes leave the crater aglow, and cool as they lie.
+    const { cubeMesh, live } = apocalypse.volcano.cubes;
+    const redOf = (cube: number) => cubeMesh.instanceColor!.getX(cube);
+    expect([redOf(0) < 0.3, redOf(live.length - 1) > 0.8]).toEqual([true, true]);
     expect(Math.min(...boss.snapshot().soleGaps)).toBeCloseTo(0.03, 1);
     expect(boss.hitDamage(100, heart())).toBeCloseTo(45);
-    const look = () => [boss.heart.scale.x > 1, boss.heart.children[0]!.visible];
+    const glow = (boss.heart as Mesh<BufferGeometry, MeshStandardMaterial>).material;
+    const look = () => [boss.heart.scale.x > 1, boss.heart.children[0]!.visible, glow.emissiveIntensity > 1];
     const closed = look();
     until(16.5);
-    expect([hint()?.includes('СЕРДЦЕ ОТКРЫТО'), closed, look()]).toEqual([true, [false, false], [true, true]]);
+    expect([hint()?.includes('СЕРДЦЕ ОТКРЫТО'), closed, look()]).toEqual([
+      true,
+      [false, false, false],
+      [true, true, true],
+    ]);
     expect([apocalypse.state().ashCleared, boss.snapshot().rig.animation]).toEqual([true, 'spell']);
     // Eyes and the box that shells meet are where his head is.
     const head = boss.ctx.figure.rig.node('root003')!.getWorldPosition(new Vector3());
@@ -187,6 +206,8 @@ describe.each(['classic', 'wide', 'globe'] as const)('on the map "%s"', (map) =>
       for (const [from] of volley) expect(from.distanceTo(boss.pos)).toBeLessThan(20);
     }
     expect([thrown.mock.calls.length, boss.hp]).toEqual([36, hp]);
+    const { cubeMesh } = apocalypse.volcano.cubes;
+    expect(cubeMesh.count).toBeLessThanOrEqual(cubeMesh.instanceMatrix.count);
     vi.restoreAllMocks();
   });
 

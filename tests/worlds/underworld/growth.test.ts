@@ -66,6 +66,9 @@ test('a round meets caps but no ferns, and a blast bursts six fungi at most', ()
   expect([patch.alive, flora.state().fracture]).toMatchObject([false, { sporeBursts: 6, sporeClouds: 4 }]);
   pass(game, 4);
   expect(flora.state().fracture.sporeClouds).toBe(0);
+  flora.destroy(flora.patches.find(({ alive }) => alive)!.entries.find(({ alive }) => alive)!);
+  pass(game, 1);
+  expect(flora.state().fracture.sporeClouds).toBe(1);
 });
 
 test('tracks crush only while they roll, craters uproot and drain, and the dead are never lit', () => {

@@ -91,6 +91,9 @@ test('shells open the gallery as well, and the excavator clears what they leave'
   gate.settle();
   other.wait(0.1);
   expect(other.working.hint()?.[0]).toBe('РАСЧИСТКА ПРОЕЗДА');
+  // By then the stones have come to rest.
+  other.wait(15);
+  expect(other.working.phase).toBe('settling');
   machine.structure.release(machine.switchId);
   other.wait(15);
   expect([other.working.phase, other.working.hint()?.[0]]).toEqual(['open', 'ПРОХОД ОТКРЫТ · РЕМОНТ ВПЕРЕДИ']);

@@ -1,4 +1,5 @@
 import {
+  Box3,
   type BufferGeometry,
   type CanvasTexture,
   Group,
@@ -19,6 +20,7 @@ import { breakOff } from '../../play/games/cave-game';
 import { glances } from '../../play/glances';
 import { GraphicsCard } from '../../play/graphics-card';
 import { NotedCanvas } from '../../play/noted-canvas';
+import { expectLook } from '../../play/picture';
 import { readMinimap } from '../../play/screen';
 import { caveMaker, HEAVY, STEP } from './fresh-cave';
 
@@ -32,6 +34,11 @@ test('the cave is lit round the tank, wherever it drives, and by a blast for a m
     expect(lights.searchlight.position.distanceTo(player.pos)).toBeLessThan(6);
     expect(lights.searchlight.intensity).toBeGreaterThan(1000);
   }
+  player.ty = 1.2;
+  run(STEP);
+  world.render(game.stage.renderer, game.stage.camera, 0);
+  const beam = lights.searchlight.target.position.clone().sub(lights.searchlight.position);
+  expect(beam.angleTo(world.ctx.launch().direction)).toBeLessThan(0.2);
   const light = () => {
     let sum = 0;
     world.scene.traverse((lamp) => (sum += lamp instanceof PointLight ? lamp.intensity : 0));
@@ -155,6 +162,32 @@ test('lava, water and daylight move with the clock, chimneys smoke, and a blast 
     },
   );
   expect(hot).toEqual([true, false]);
+});
+
+test('landmarks, mine gear and growths look as they should', async () => {
+  const { world, layout, expanse, structures, ceilingCrystals } = freshWorld();
+  const pieces = new Map<string, Object3D>();
+  for (const { kind, g } of structures) {
+    const name = kind.replace('cave-', '');
+    if (/^(wreck|timber-frame|route-stock|worklight|service|plug|marker|crystal)$/.test(name) && !pieces.has(name))
+      pieces.set(name, g);
+  }
+  for (const style of ['ruby', 'stone'])
+    pieces.set(style, ceilingCrystals.clusters.find((cluster) => cluster.style === style)!.g);
+  // What the way out is made of, seen as one.
+  const { x, z } = layout.shaft;
+  const mouth = new Vector3(x, expanse.ceilingY(x, z), z);
+  const shaft = new Group();
+  shaft.children = world.scene.children.filter(
+    (thing) =>
+      (thing instanceof Mesh || thing instanceof Group) &&
+      new Box3().setFromObject(thing).distanceToPoint(mouth) < 6 &&
+      thing.name !== 'cave-rock',
+  );
+  expect(shaft.children.length).toBeGreaterThan(2);
+  pieces.set('shaft', shaft);
+  expect(pieces.size).toBe(11);
+  for (const [name, model] of pieces) await expectLook(`cave/${name}`, model);
 });
 
 test('shells meet what the picture shows, before and after a bombardment, and whatever changes is drawn anew', () => {

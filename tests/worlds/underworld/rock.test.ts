@@ -59,6 +59,19 @@ test('every room has a floor up to its back wall and a vault, and so has the rep
   }
 });
 
+test('the walls and the vault of every room face into it', () => {
+  for (const { id, interior } of rooms) {
+    const around = surfaces.filter(({ pos }) => pos.distanceTo(interior) < 42);
+    expect(around.length, `room ${id}`).toBeGreaterThan(3);
+    const middle = interior.clone().setY(interior.y + 10);
+    const facingOut = around.filter(({ pos, normal }) => middle.clone().sub(pos).dot(normal) < 0);
+    expect(
+      facingOut.map((sheet) => sheet.state().kind),
+      `room ${id}`,
+    ).toEqual([]);
+  }
+});
+
 test('a tank that leaves the lowest decks over their outer edge drives on', () => {
   for (let deck = 1; deck < 8; deck++) {
     const [from, to] = [route[deck]!, route[deck + 1]!];

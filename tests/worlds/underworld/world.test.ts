@@ -11,7 +11,9 @@ describe('the floor', () => {
   test('a heavy crater is 4 m deep for the eye, the tracks and the feet; it burns, and R leads out of it', () => {
     const { world, explode, player, wounds, fragments, run, park } = freshWorld();
     explode(new Vector3(0, 0, -108), HEAVY.radius, 0, 'g', HEAVY);
+    // Stones fly up out of it.
     expect(fragments.items.length).toBeGreaterThan(4);
+    for (const { v } of fragments.items) expect(v.y).toBeGreaterThan(1);
     const { sample, physical } = world.groundProbe(0, -106);
     expect(sample).toBeCloseTo(-3.7, 1);
     world.cave.floorView.tiles.update(player.pos, 1);

@@ -88,6 +88,8 @@ test('marks follow the ground, also when it moves later', () => {
 test('grass grows round the camera on open green land, gives way to tracks and leaves torn ground', () => {
   const profile = worldProfile('classic');
   const ground = new FlatLand({ profile, seed: 7, noise: new ValueNoise(5), puddles: [] });
+  // A road along the meadow.
+  for (let z = -200; z < 0; z++) ground.faces.pave(ground.groundFaceAt(-20, z).face);
   const meadow = new Meadow(new Scene(), 7, ground, (x) => x > 0);
   const grown = () => {
     const tufts = meadow.mesh.geometry.getAttribute('tuft');
@@ -114,7 +116,7 @@ test('grass grows round the camera on open green land, gives way to tracks and l
   expect(flowers).toBeGreaterThan(0);
   expect(flowers).toBeLessThan(0.2 * all.length);
   for (const { x, y, z } of all) {
-    expect(x).toBeLessThanOrEqual(0);
+    expect([x <= 0, ground.groundFaceAt(x, z).kind]).toEqual([true, expect.not.stringMatching('road')]);
     expect(Math.abs(ground.terrainHeight(x, z) - y)).toBeLessThan(0.1);
   }
   const tuft = all.reduce((tallest, other) => (other.size > tallest.size ? other : tallest));

@@ -167,6 +167,9 @@ describe.each([
 
   test('every building stands on the ground, and nothing of it hangs in the air, whatever is shot from under it', () => {
     game.arcade.spawnSubmarine();
+    const { contracts } = game;
+    contracts.update();
+    expect(contracts.done).toBe(0);
     const seen = new Set<string>();
     const demolished = new Set<object>();
     const faults: string[] = [];
@@ -198,7 +201,6 @@ describe.each([
     expect(seen.size).toBeGreaterThan(25);
     expect(faults).toEqual([]);
     // The bureau pays for each of them, and for nothing else.
-    const { contracts } = game;
     contracts.update();
     expect(contracts.done).toBeGreaterThan(20);
     for (const { title, done, entity } of contracts.items) {

@@ -183,7 +183,8 @@ test.each(['ap', 'breach', 'pear', 'cluster'] as const)(
       return position.distanceTo(shot.p);
     });
     expect(farther - nearer).toBeGreaterThan(0.5);
-    while (game.combat.projectiles.projectiles.some((round) => round === shot)) frames(1);
+    const isFlying = () => game.combat.projectiles.projectiles.includes(shot as never);
+    for (let frame = 0; frame < 400 && isFlying(); frame++) frames(1);
     frames(30);
     expect(game.view.following).toBe(true);
     frames(60);

@@ -11,6 +11,12 @@ test("the map's shaders get all that they ask for, and leaves, grass and water m
     for (let frame = 0; frame < 5; frame++) host.frame(50);
   };
   play();
-  expect(compileShaders(game.stage.scene).flatMap(({ missing }) => missing)).toEqual([]);
+  const shaders = compileShaders(game.stage.scene);
+  expect(shaders.flatMap(({ missing }) => missing)).toEqual([]);
   expect(runningClocks(game.stage.scene, play)).toEqual(['foliageTime', 'meadowTime', 'plantTime', 'waterTime']);
+  // The shores follow a crater.
+  const { waterBed } = shaders.find(({ uniforms }) => 'waterBed' in uniforms)!.uniforms;
+  const { version } = waterBed!.value;
+  game.terrain.deformCrater(game.player.pos.x, game.player.pos.z, 9, 2);
+  expect(waterBed!.value.version).toBeGreaterThan(version);
 });

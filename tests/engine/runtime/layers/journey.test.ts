@@ -142,6 +142,10 @@ test('down the gate, through the portal and back, and by helicopter to the volca
   await play(2);
   expect(airlift.active).toBe(false);
   expect(player.pos.y - terrain.heightWithDeck(player.pos.x, player.pos.z)).toBeLessThan(1.5);
+  // The camera is behind the tank again, no longer beside the helicopter.
+  const gaze = player.yaw + player.ty;
+  const behind = game.stage.camera.position.clone().sub(player.pos);
+  expect(Math.abs(behind.x * Math.cos(gaze) - behind.z * Math.sin(gaze))).toBeLessThan(4);
   expect(game.journal.state().entries).toEqual([]);
 });
 

@@ -281,6 +281,14 @@ describe("the page's own controls", () => {
     expect(Math.max(...grown().map(({ x, y, z }) => y - terrain.terrainHeight(x, z)))).toBeLessThan(0.3);
   });
 
+  test('the picture keeps its proportions in a window of another shape', () => {
+    host.viewport = () => ({ width: 400, height: 800 });
+    host.events.dispatchEvent(new Event('resize'));
+    expect(game.stage.camera.projectionMatrix.elements[0]).toBeCloseTo(
+      2 * game.stage.camera.projectionMatrix.elements[5]!,
+    );
+  });
+
   test('whoever hides the page, or loses its picture, finds the game paused', () => {
     host.visible = () => false;
     host.events.dispatchEvent(new Event('visibilitychange'));

@@ -41,6 +41,9 @@ test('a way down that fails is tried once for each visit, and the tank drives ou
   const fallen = fall!.material.map!.offset.y;
   await play(7);
   expect([isShown(fall!, world.scene), fall!.material.map!.offset.y < fallen - 1]).toEqual([true, true]);
+  fall!.geometry.computeBoundingBox();
+  const { min, max } = fall!.geometry.boundingBox!;
+  expect([min.y < -15, max.y < 1]).toEqual([true, true]);
   expect(gate.phase).toBe('open');
   expect(world.surface.waterAt(gate.center).liquid).toBe(false);
   expect(world.activities.state().operation).toMatchObject({ id: 'descent' });

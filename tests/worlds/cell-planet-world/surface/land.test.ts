@@ -168,6 +168,7 @@ describe('the land', () => {
       new Vector3().fromBufferAttribute(banks, 2 * at).lerp(new Vector3().fromBufferAttribute(banks, 2 * at + 1), 0.5),
     );
     expect(middles.every(isWater)).toBe(true);
+    for (const middle of middles) expect(at.planet.terrain.signedDistance(middle)).toBeCloseTo(1.1, 0);
   });
 
   test('has level lakes, and hides only the far side from the pole', () => {
@@ -283,6 +284,7 @@ describe('life motion', () => {
     at.pass(1);
     const way = bubble().distanceTo(from);
     expect([way > 3, way < 10]).toEqual([true, true]);
+    expect(at.planet.terrain.signedDistance(from)).toBeGreaterThan(0.8);
   });
 
   test('bends a stalk above its foot, by the phase that its sector draws it with', () => {

@@ -68,13 +68,20 @@ test('shells and tracks meet what is drawn; when it is shot away, nothing is lef
     return { thing, place, ways };
   });
 
+  let metInTheFall = 0;
   for (const { thing } of struck) {
-    world.relocate(thing.pos.toArray());
     for (let blow = 0; blow < 3 && thing.alive; blow++) {
       thing.hit(1e4, thing.aimPoint());
-      at.pass(0.05);
+      at.pass(0.3);
+      // What falls is met where it is drawn, too; some have burst on the ground by then.
+      const surfacesOn = lookAt(thing.pos, thing.radius);
+      const ways = thing.alive ? wayOfShells(thing) : [];
+      const unseen = ways.filter(({ from, contact }) => (surfacesOn(from, contact!.point)[0]?.away ?? 1) > 0.3);
+      expect(unseen, thing.id).toEqual([]);
+      metInTheFall += ways.length;
     }
   }
+  expect(metInTheFall).toBeGreaterThan(60);
   at.pass(15);
   for (const { thing, place, ways } of struck) {
     const surfacesOn = lookAt(place, thing.radius);
