@@ -93,6 +93,8 @@ describe('the devourer, played', () => {
       before.copy(nucleus.pos);
       const pull = devourer.acceleration(beside, undefined, planet.physics.elapsed, { kind: 'debris' });
       if (pull.dot(centre.position.clone().sub(beside)) > 1) drawing.add(devourer.phase);
+      const onTank = devourer.acceleration(beside, undefined, planet.physics.elapsed, { kind: 'tank' });
+      expect(onTank.length(), 'a tank can drive out against it').toBeLessThan(2);
       return devourer.inside;
     });
     expect([...drawing]).toEqual(['closing']);

@@ -160,6 +160,13 @@ test('what a frame leaves out is behind the planet, from low, from high and from
       }
     }
   }
+  // Where the player arrives, the ground's meridians meet.
+  look(new Vector3(0, 280, 0), new Vector3(0, 0, 1));
+  for (const { x, z } of Array.from({ length: 60 }, (_, index) => fibonacciDirection(index, 8000))) {
+    const foot = planet.terrain.surfacePoint(new Vector3(x, Math.sqrt(1 - x ** 2 - z ** 2), z));
+    ray.set(foot.clone().setLength(260), foot.clone().normalize().negate());
+    if (ray.intersectObject(planet.ground.membrane).length === 0) missed.add('ground at the pole');
+  }
   render.mockRestore();
   expect([[...missed], hidden > 50]).toEqual([[], true]);
 });

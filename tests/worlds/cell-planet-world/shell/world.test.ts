@@ -16,6 +16,7 @@ import {
   type WebGLRenderer,
 } from 'three';
 import { beforeAll, describe, expect, test, vi } from 'vitest';
+import { MINIMAP_SIZE } from '../../../../src/engine/rendering/minimap-player';
 import { fibonacciDirection } from '../../../../src/math/golden-spiral';
 import { CellPlanetWorld } from '../../../../src/worlds/cell-planet-world';
 import { CellPanorama } from '../../../../src/worlds/cell-planet-world/shell/view/panorama';
@@ -64,6 +65,14 @@ describe('the planet as a world', () => {
     expect(line).toMatch(planet.locations.locations[0]!.name);
     const told = /· (?:подъём \+)?(\d+) м · ([\d.]+) м\/с$/.exec(line)!;
     expect(Number(told[2])).toBeCloseTo(game.player.sp, 0);
+    const nose: number[] = [];
+    const corner = (_: number, y: number) => void nose.push(y);
+    const pen = new Proxy<object>(
+      { moveTo: corner, lineTo: corner },
+      { get: (to, name) => Reflect.get(to, name) ?? (() => pen) },
+    );
+    world.drawMini(pen as CanvasRenderingContext2D, MINIMAP_SIZE);
+    expect(nose.at(-2)! - nose.at(-3)!, 'the arrow on the map points ahead').toBeGreaterThan(8);
     expect(host.page.texts.get('cell-planet-panel-charge')).toBe(`ЗАРЯД ${100 * game.player.power}%`);
     expect(host.page.shown.get('cell-planet-laser')).toBe(true);
     const isAimDrawn = [0, 1, 2].map((presses) => {

@@ -100,6 +100,8 @@ describe('the land', () => {
     for (const pad of [...activities.pads(), ...raiders.entities.map(({ pos }) => pos)])
       expect(Math.min(...trees.map((tree) => tree.distanceTo(pad)))).toBeGreaterThan(7);
     expect(Math.min(...entries.map(({ position }) => locations.routeSample(position).distance))).toBeGreaterThan(11);
+    const stalks = standing('membrane').map(({ pos }) => locations.routeSample(pos).distance);
+    expect([stalks.length > 0, Math.min(...stalks) > 8]).toEqual([true, true]);
     expect(trees.some((tree) => locations.surface(tree).liquid)).toBe(false);
     expect(trees.some((tree) => trees.some((other) => other !== tree && other.distanceTo(tree) < 3.6))).toBe(false);
   });
