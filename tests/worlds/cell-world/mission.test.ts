@@ -180,6 +180,7 @@ test('the membrane is lit from all sides, its marks lie on it, and nothing hangs
   ]);
   const { near, far } = scene.fog as Fog;
   expect([near > 100, far > near]).toEqual([true, true]);
+  expect([(view.ground.mesh.material as Material).vertexColors, view.ground.mesh.receiveShadow]).toEqual([true, true]);
   // No glaring patches in it.
   expect(Math.max(...land.getAttribute('color').array)).toBeLessThan(0.5);
   // What is painted on the ground lies on it.
@@ -198,8 +199,12 @@ test('the membrane is lit from all sides, its marks lie on it, and nothing hangs
     for (const { x, y, z } of placedVertices([{ geometry, matrix }])) expect(y - height(x, z)).toBeCloseTo(0.13, 0);
   }
   for (const { vein } of view.pores) {
-    const [left, right] = placedVertices([{ geometry: vein.mesh.geometry, matrix: vein.mesh.matrixWorld }]);
-    expect(left!.distanceTo(right!)).toBeGreaterThan(0.4);
+    const edges = placedVertices([{ geometry: vein.mesh.geometry, matrix: vein.mesh.matrixWorld }]);
+    for (let at = 0; at + 2 < edges.length; at += 2) {
+      const across = edges[at + 1]!.clone().sub(edges[at]!);
+      const along = edges[at + 2]!.clone().sub(edges[at]!).normalize();
+      expect(across.cross(along).length()).toBeGreaterThan(0.4);
+    }
   }
 });
 
@@ -282,13 +287,18 @@ test('a recovery is no way home: the marker leads the tank out of the fold and b
   // The viruses still live.
   expect(progress.completed).toBe(false);
   killEnemies(scene);
-  park(90, -50);
-  run(0.1);
-  look(() => undefined);
-  world.recover();
-  look(() => undefined);
-  // The camera does not glide after it.
-  expect(camera.position.distanceTo(ctx.player.pos)).toBeLessThan(30);
+  // The camera does not glide after a tank that is put down elsewhere.
+  const cameraAwayAfter = (act: () => unknown): number => {
+    look(act);
+    look(() => undefined);
+    return camera.position.distanceTo(ctx.player.pos);
+  };
+  const enterElsewhere = () => {
+    world.leave();
+    park(90, -50);
+    world.enter();
+  };
+  for (const act of [enterElsewhere, () => world.recover()]) expect(cameraAwayAfter(act)).toBeLessThan(30);
   // Facing the foreign cell.
   expect(Math.cos(ctx.player.yaw)).toBeCloseTo(-1);
   run(3);

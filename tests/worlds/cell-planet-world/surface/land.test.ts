@@ -1,13 +1,20 @@
 import {
   BufferAttribute,
+  type BufferGeometry,
   Frustum,
   InstancedMesh,
+  type IUniform,
+  type Material,
   Matrix4,
+  type Mesh,
   MeshLambertMaterial,
   Raycaster,
   Scene,
+  ShaderLib,
   Sphere,
   Vector3,
+  type WebGLProgramParametersWithUniforms,
+  type WebGLRenderer,
 } from 'three';
 import { beforeAll, describe, expect, test } from 'vitest';
 import { toTriple } from '../../../../src/math/vectors';
@@ -294,6 +301,10 @@ describe('life motion', () => {
     expect(proxy.geometry.getAttribute('cellLifePhase').getX(0)).toBe(
       lifeMotion.swayOf(source)!.parameters[2 * ids[0]!],
     );
+    const shader = { ...ShaderLib.standard, uniforms: {} as Record<string, IUniform> };
+    const { material } = proxy as Mesh<BufferGeometry, Material>;
+    material.onBeforeCompile(shader as WebGLProgramParametersWithUniforms, {} as WebGLRenderer);
+    expect(shader.uniforms.cellLifeTime?.value).toBe(lifeMotion.time);
     const rest = new BufferAttribute(new Float32Array([0, 0.4, 0, 0, 5, 0]), 3);
     const now = rest.clone();
     lifeMotion.swayVertices(source, 0, new Vector3(0, 220, 0), rest, now);
