@@ -141,6 +141,7 @@ test('a prism falls when it is shot or its rock goes, and its light fades with i
   const contact = world.contact(above(centre, -12), centre)!;
   expect(contact.hit).toBe(shot);
   expect([4, 34].map((damage) => shot!.hit(damage, centre))).toEqual([0, 1]);
+  expect(m.getWorldPosition(new Vector3()).distanceTo(centre)).toBeLessThan(1);
   expect(lightOf() / full).toBeCloseTo(shot!.strength);
   expect(world.contact(above(centre, -12), centre)).toBeUndefined();
   pass(game, 3);

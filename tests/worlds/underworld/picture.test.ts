@@ -176,6 +176,8 @@ test('landmarks, mine gear and growths look as they should', async () => {
     if (/^(wreck|timber-frame|route-stock|worklight|service|plug|marker|crystal)$/.test(name) && !pieces.has(name))
       pieces.set(name, g);
   }
+  const [shard] = structures.find(({ kind }) => kind === 'cave-crystal')!.parts.values();
+  expect((shard!.m.material as MeshStandardMaterial).emissive.getHex()).toBeGreaterThan(0);
   for (const style of ['ruby', 'stone'])
     pieces.set(style, ceilingCrystals.clusters.find((cluster) => cluster.style === style)!.g);
   // What the way out is made of, seen as one.
@@ -309,6 +311,14 @@ describe('what is painted', () => {
       return (board.material as MeshBasicMaterial).opacity;
     });
     expect(opacities).toEqual([0, 1]);
+    // It can be read from both sides.
+    for (const side of [1, -1]) {
+      const [from, middle] = [5 * side, 0].map((away) => board.localToWorld(new Vector3(1, 0, away))) as [
+        Vector3,
+        Vector3,
+      ];
+      expect(new Raycaster(from, middle.sub(from).normalize()).intersectObject(board).length).toBe(1);
+    }
 
     const { structure, trigger } = world.mechanisms[2]!;
     for (const part of [...structure.parts.keys()]) if (part !== trigger) breakOff(structure, part);
@@ -325,11 +335,13 @@ describe('what is painted', () => {
     setOff(0);
     run(STEP);
     const words: string[] = [];
+    const lines: [x: number, y: number][] = [];
     let land: NotedCanvas | undefined;
     const draw = () =>
       readMinimap((pen) => {
         Object.assign(pen, {
           fillText: (text: string) => words.push(text),
+          lineTo: (x: number, y: number) => lines.push([x, y]),
           drawImage: (image: NotedCanvas) => (land = image),
         });
         world.drawMini(pen, 186);
@@ -354,6 +366,9 @@ describe('what is painted', () => {
     expectAt('#c9edee', ...machines(false));
     expectAt('#e2b86c', world.working.origin);
     expectAt('#ebce84', layout.dock);
+    const turn = world.expanse.route[20]!;
+    const bend = [186 * (turn.x / grid.width + 0.5), 186 * (turn.z / grid.depth + 0.5)];
+    expect(lines.some(([x, y]) => Math.hypot(x - bend[0]!, y - bend[1]!) < 1)).toBe(true);
     expect(words).toEqual([`ШТРЕК ↑${Math.round(world.working.depot.y)}м`, '0 м / ВЫРАБОТКА']);
 
     const isRedAt = (x: number, z: number) => {
