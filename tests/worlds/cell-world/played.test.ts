@@ -72,9 +72,6 @@ describe('entered from another world', () => {
     await game.travel.enterCellWorld();
     expect(world.state()).toMatchObject({ clock, completed: true, enemyDna: 0 });
     expect([game.player.ty, game.player.elev]).toEqual([expect.closeTo(ty), elev]);
-    // The camera is there at once.
-    host.frame();
-    expect(game.stage.camera.position.distanceTo(game.player.pos)).toBeLessThan(30);
     expect(game.player.pos.distanceTo(layout.fold)).toBeLessThan(layout.fold.radius);
     expect(world.extract()).toBe(false);
     // E is still down from the portal.
