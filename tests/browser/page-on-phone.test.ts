@@ -69,6 +69,9 @@ test('the back key of a phone closes what lies on top', async () => {
   expect(await back()).toBe(true);
   await page.click('#startBtn');
   expect(await back()).toBe(true);
+  // From a result it leads out of the app.
+  await page.evaluate('Object.assign(fakeGame.state, { paused: false, ended: true })');
+  expect(await back()).toBe(false);
   expect((await callsOf(page)).map(([name]) => name)).toEqual(['closeReplay', 'resume', 'pause']);
 });
 

@@ -60,6 +60,8 @@ test.each(['scout', 'worker', 'bunker'] as const)(
       expect(lowest(links)).toBeCloseTo(0.05, 1);
       expect(baseHeight).toBe(belt.scale.y);
     }
+    // The disc darkens the ground and does not hide it.
+    expect((rig.contact.material as Material).transparent).toBe(true);
     // The gun is raised by itself.
     rig.pivot.rotation.x = -0.3;
     expect(rig.turret.rotation.x).toBeCloseTo(0);

@@ -9,6 +9,7 @@ import {
   type Material,
   Matrix4,
   Mesh,
+  NoBlending,
   type Object3D,
   Raycaster,
   type Sphere,
@@ -223,6 +224,19 @@ export function findUnseen({ game, host, tank }: WholeGame, things: Iterable<Sol
   look(null);
   stage.renderer.render = render;
   return unseen.map(([name, thing]) => `${name}, ${away(thing).toFixed(0)} m away`);
+}
+
+/** Clear things that hide whatever is drawn after them, as a shell its own core. */
+export function findVeils(scene: Object3D): string[] {
+  const veils = new Set<string>();
+  scene.traverse((node) => {
+    if (!(node instanceof Mesh)) return;
+    for (const { transparent, blending, depthWrite, opacity, type } of [node.material].flat() as Material[]) {
+      const isClear = transparent && blending !== NoBlending && (opacity < 0.8 || type === 'ShaderMaterial');
+      if (isClear && depthWrite) veils.add(`${node.name} ${node.parent?.name} ${type}`);
+    }
+  });
+  return [...veils];
 }
 
 /** How hot each puff is that a scene shows within so many metres of a place: 0 is smoke, dust, steam or spray. */

@@ -1,7 +1,11 @@
 import type { PageHost } from '../../src/engine/contracts/page-host';
 import { SilentPage } from './silent-page';
 
-/** A page without elements that remembers what it was told to show. */
+/** Answers every call and every question with itself. */
+const pen: object = new Proxy(() => pen, { get: () => pen, set: () => true });
+const minimap = { getContext: () => pen } as unknown as HTMLElement;
+
+/** A page that remembers what it was told to show. Of its elements it has only the map in the corner. */
 export class FakePage extends SilentPage implements PageHost {
   readonly texts = new Map<string, string>();
   readonly shown = new Map<string, boolean>();
@@ -10,6 +14,10 @@ export class FakePage extends SilentPage implements PageHost {
   readonly classes = new Set<string>();
   private readonly actions = new Map<string, (() => void)[]>();
   private readonly lists = new Map<string, EventTarget & { value: string }>();
+
+  override element<T extends HTMLElement>(id?: string): T | undefined {
+    return id === 'mini' ? (minimap as T) : undefined;
+  }
 
   text(id: string, text: string): void {
     this.texts.set(id, text);

@@ -4,19 +4,13 @@ import {
   Color,
   type InstancedMesh,
   type Intersection,
-  type IUniform,
   type Material,
   type Mesh,
-  MeshBasicMaterial,
-  MeshLambertMaterial,
+  type MeshBasicMaterial,
   type Object3D,
   Raycaster,
-  ShaderLib,
-  ShaderMaterial,
   Vector2,
   type Vector3,
-  type WebGLProgramParametersWithUniforms,
-  type WebGLRenderer,
 } from 'three';
 
 /** One place of a picture, and what a player sees there. */
@@ -76,32 +70,4 @@ function paintAt(hit: Intersection | undefined): Color {
   const paint = new Color().copy([material ?? []].flat()[0]?.color ?? new Color());
   const colours = geometry?.getAttribute('color');
   return colours && hit?.face ? paint.multiply(new Color().fromBufferAttribute(colours, hit.face.a)) : paint;
-}
-
-/** What a material's shader is given: its own values, and those that its edits add. */
-export function shaderValues(material: Material): Record<string, IUniform> {
-  if (material instanceof ShaderMaterial) return material.uniforms;
-  const { vertexShader, fragmentShader } =
-    material instanceof MeshBasicMaterial
-      ? ShaderLib.basic
-      : material instanceof MeshLambertMaterial
-        ? ShaderLib.lambert
-        : ShaderLib.standard;
-  const shader = { uniforms: {}, vertexShader, fragmentShader } as WebGLProgramParametersWithUniforms;
-  material.onBeforeCompile(shader, {} as WebGLRenderer);
-  return shader.uniforms;
-}
-
-/** The times by which a scene's shaders move what flows and flickers. */
-export function shaderClocks(scene: Object3D): Map<string, number> {
-  const clocks = new Map<string, number>();
-  scene.traverse((node) => {
-    const { material, name, type } = node as Mesh;
-    for (const paint of [material ?? []].flat()) {
-      for (const [key, { value }] of Object.entries(shaderValues(paint))) {
-        if (/time$/i.test(key)) clocks.set(`${name || type} ${key} ${node.id}`, value);
-      }
-    }
-  });
-  return clocks;
 }

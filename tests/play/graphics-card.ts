@@ -16,9 +16,6 @@ interface DrawnBuffer {
   readonly to: number;
 }
 
-/** Frames between two looks at all that is held. */
-const STRIDE = 20;
-
 function drawnBuffers({ geometry, ...mesh }: Mesh): DrawnBuffer[] {
   const { drawRange, index, attributes } = geometry;
   const { count, instanceMatrix, instanceColor } = mesh as Partial<InstancedMesh>;
@@ -41,8 +38,11 @@ export class GraphicsCard {
   private readonly held = new Map<Buffer, { version: number; readonly copy: Buffer['array'] }>();
   private frames = 0;
 
+  /** A look at all that it holds is dear, and comes in every so many frames. */
+  constructor(private readonly stride = 20) {}
+
   draw(scene: Object3D): void {
-    const isLooking = ++this.frames % STRIDE === 0;
+    const isLooking = ++this.frames % this.stride === 0;
     scene.traverseVisible((node) => {
       const mesh = node as Mesh;
       if (!mesh.isMesh || mesh.layers.mask !== 1) return;

@@ -1,6 +1,6 @@
 /** The part of a page that stays silent in every stand-in: no elements, no dialogs, all room free. */
 export abstract class SilentPage {
-  element(): undefined {
+  element<T extends HTMLElement>(_id?: string): T | undefined {
     return undefined;
   }
 

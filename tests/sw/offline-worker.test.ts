@@ -22,7 +22,7 @@ const buildOf = (version: string, files: Files): OfflineBuild => ({
 function place() {
   const caches = fakeCaches();
   const served = new Map<string, () => Response>();
-  const told: { state: string; completed: number; error?: string; repairable?: boolean }[] = [];
+  const told: { state: string; completed: number; bytes: number; error?: string; repairable?: boolean }[] = [];
   const page = { url: `${scope}?seed=42`, postMessage: (status: unknown) => void told.push(status as never) };
   const serve = (files: Files): void => {
     for (const [url, text] of Object.entries(files)) served.set(new URL(url, scope).href, () => new Response(text));
@@ -70,6 +70,8 @@ test('a first visit keeps every file, and the game starts from them whatever the
     'ready 2',
     'ready 2',
   ]);
+  // The page shows its megabytes as they come.
+  expect(told.map(({ bytes }) => bytes)).toEqual([8, 17, 17, 17]);
   served.clear();
   expect(await textOf(worker, request('index.html?seed=42'))).toBe('page one');
   const visit = Object.defineProperty(request('./?mode=operations'), 'mode', { value: 'navigate' });

@@ -88,13 +88,16 @@ async function cross(whole: WholeGame, layer: LayerName, seconds: number): Promi
   if (layers.current) await expectShownAsItStands(whole, layers.current);
 }
 
-/** The HUD counts the world's enemies, and a frame between two steps shows the moment between them. */
+/** HUD and minimap tell of this world, and a frame between two steps shows the moment between them. */
 async function expectShownAsItStands({ host, play }: WholeGame, world: FurtherWorld): Promise<void> {
   const render = vi.spyOn(world, 'render');
   host.frame(25);
   expect(render.mock.lastCall?.[2]).toBeCloseTo(0.5 / 60, 2);
   render.mockRestore();
-  await play(0.1);
+  const drawMini = vi.spyOn(world, 'drawMini');
+  await play(0.5);
+  expect(drawMini).toHaveBeenCalled();
+  drawMini.mockRestore();
   expect(host.page.texts.get('foes')).toBe(String(world.counts().enemies));
 }
 

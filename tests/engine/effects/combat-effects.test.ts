@@ -40,6 +40,10 @@ test('a gun flashes at its muzzle for a moment, and smoke stays behind the round
   expect(flash()).toBeDefined();
   run(effects, 0.2);
   expect(flash()).toBeUndefined();
+  effects.muzzle(new Vector3(0, 2, 7), forward, shell('ap'));
+  run(effects, 0.02);
+  expect(flash()).toBeDefined();
+  run(effects, 0.2);
   const smoke = effects.state().clouds.length;
   expect(smoke).toBeGreaterThan(3);
   effects.trail({ p: new Vector3(0, 5, 90), v: new Vector3(0, 0, 300), m: new Object3D(), ammo: shell('ap') });

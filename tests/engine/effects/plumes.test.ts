@@ -4,6 +4,7 @@ import type { DebrisItem } from '../../../src/engine/contracts/debris';
 import { MOST_BILLOWS } from '../../../src/engine/effects/billows';
 import { DebrisDust } from '../../../src/engine/effects/debris-dust';
 import { FireAndDust } from '../../../src/engine/effects/fire-and-dust';
+import { SPOT_ROW } from '../../../src/engine/effects/particle-cloud';
 import { Plumes } from '../../../src/engine/effects/plumes';
 import { FlatGround, seaLevel } from '../../../src/engine/ground-frame/flat-ground';
 import { SphericalGround } from '../../../src/engine/ground-frame/spherical-ground';
@@ -133,9 +134,16 @@ test.each(floors)('a blast just over $place burns and marks it, throws up its ea
   const rings = scene.children.filter((node) => node.visible && (node as Mesh).geometry.type === 'RingGeometry');
   const tilts = rings.map(({ quaternion }) => new Vector3(0, 1, 0).applyQuaternion(quaternion).angleTo(up));
   expect(tilts).toEqual([expect.closeTo(0)]);
-  for (let step = 0; step < 240; step++) effects.update(STEP);
+  for (let step = 0; step < 12; step++) effects.update(STEP);
+  const { additive, normal } = effects.effects.particles;
+  const sparks = Array.from({ length: additive.count }, (_, spark) =>
+    ground.altitude(new Vector3().fromArray(additive.rows, SPOT_ROW * spark)),
+  );
+  // They fly in all directions, not in a disc.
+  expect(sparks.filter((height) => Math.abs(height - 1.8) < 0.3).length).toBeLessThan(sparks.length / 2);
+  for (let step = 0; step < 228; step++) effects.update(STEP);
   expect(Math.max(...rows('ball').map((ball) => ground.altitude(ball)))).toBeGreaterThan(8);
-  const smoke = new Vector3().fromArray(effects.effects.particles.normal.rows);
+  const smoke = new Vector3().fromArray(normal.rows);
   expect(ground.altitude(smoke)).toBeGreaterThan(5);
   const clod = new Matrix4();
   effects.plumes.chips.mesh.getMatrixAt(0, clod);
@@ -150,7 +158,15 @@ test.each(floors)('over $place the smoke of a gun goes where it points', ({ grou
     const effects = new FireAndDust({ scene, eye: mouth, ground, quality: () => 2 });
     const direction = way.projectOnPlane(up).normalize();
     effects.muzzle(mouth, direction);
-    for (let step = 0; step < 20; step++) effects.update(STEP);
+    for (let step = 0; step < 20; step++) {
+      effects.update(STEP);
+      // Nothing flies back into the tank.
+      const ahead = puffsIn(scene).map((puff) => puff.sub(mouth).dot(direction));
+      expect(Math.min(...ahead)).toBeGreaterThan(-1.05);
+    }
+    const { normal } = effects.effects.particles;
+    const sizes = Array.from({ length: normal.count }, (_, puff) => normal.rows[SPOT_ROW * puff + 3]!);
+    expect(Math.min(...sizes)).toBeGreaterThan(1.5);
     const drift = puffsIn(scene).reduce((sum, puff) => sum.add(puff).sub(mouth), new Vector3());
     expect(drift.projectOnPlane(up).angleTo(direction)).toBeLessThan(0.3);
   }

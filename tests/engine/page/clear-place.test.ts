@@ -12,6 +12,7 @@ const tools = { left: 0, top: 500, right: 150, bottom: 800 };
 test.each([
   ['stays where it is free', { x: 200, y: 400 }, { x: 200, y: 400 }],
   ['stays on the screen', { x: 395, y: 400 }, { x: 380, y: 400 }],
+  ['stays on the screen below', { x: 200, y: 799 }, { x: 200, y: 780 }],
   ['goes below what hangs at the top', { x: 200, y: 90 }, { x: 200, y: 220 }],
   ['stays at the edge, above what stands there', { x: 0, y: 560 }, { x: 20, y: 480 }],
   ['leaves the edge where that is nearer', { x: 100, y: 700 }, { x: 170, y: 700 }],

@@ -1,4 +1,4 @@
-import { Vec3 } from 'cannon-es';
+import { Body, RaycastResult, Vec3 } from 'cannon-es';
 import { type InstancedMesh, Matrix4, Vector3 } from 'three';
 import { beforeAll, expect, test } from 'vitest';
 import type { GameEntity } from '../../../src/engine/contracts/game-entity';
@@ -27,6 +27,7 @@ interface Meeting {
   point: Vector3;
 }
 
+const toVector = ({ x, y, z }: Vec3): Vector3 => new Vector3(x, y, z);
 const toBody = ({ x, y, z }: Vector3): Vec3 => new Vec3(x, y, z);
 
 /** What is round is met by its box, and stone and ice are drawn chipped. */
@@ -125,6 +126,37 @@ test('whatever travels looks where it goes, and the engine pulls its train along
   const [engine, wagon] = train!.cars;
   expect(game.terrain.railDistance(engine!.pos.x, engine!.pos.z)).toBeLessThan(0.5);
   expect(before[0]!.distanceTo(wagon!.pos)).toBeLessThan(before[0]!.distanceTo(engine!.pos));
+});
+
+test('rails, footings and walls that stop a tank are seen', () => {
+  const { game } = whole;
+  const { world, ground } = game.physics;
+  const random = lcgRandom(7);
+  // Its panels show only from near by, and its planes have no end.
+  const fence = new Set<Body>(game.boundary.bodies);
+  const solid = world.bodies.filter(
+    (body) =>
+      body.type === Body.STATIC &&
+      !(body.gameEntity || body === ground || fence.has(body)) &&
+      body.aabb.upperBound.distanceTo(body.aabb.lowerBound) < 500,
+  );
+  expect(solid.length).toBeGreaterThan(30);
+  for (const { aabb, index } of solid.filter((_, place) => place < 3 || place > 25)) {
+    const size = toVector(aabb.upperBound.vsub(aabb.lowerBound));
+    const pos = toVector(aabb.lowerBound).addScaledVector(size, 0.5);
+    const meetings: Meeting[] = [];
+    for (let look = 0; look < 60 && meetings.length < 12; look++) {
+      const turn = 2 * Math.PI * random();
+      const to = new Vector3(random() - 0.5, random() - 0.5, random() - 0.5).multiply(size).add(pos);
+      const from = new Vector3(Math.cos(turn), random(), Math.sin(turn)).setLength(size.length()).add(to);
+      const met = new RaycastResult();
+      world.raycastClosest(toBody(from), toBody(to), {}, met);
+      if (met.body?.index === index) meetings.push({ from, to, point: toVector(met.hitPointWorld) });
+    }
+    const seen = lookAt({ pos, radius: size.length() / 2 } as GameEntity, meetings).filter((distance) => distance < 1);
+    // One line in a few finds its way between sleepers and earth.
+    expect(seen.length, `at ${pos.toArray()}`).toBeGreaterThanOrEqual(0.75 * meetings.length);
+  }
 });
 
 test('rounds meet everything where it is drawn, and what they break away is drawn there no more', () => {

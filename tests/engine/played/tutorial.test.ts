@@ -3,13 +3,20 @@ import { startRun } from '../../play/bots/flat-map/run';
 
 test('the tutorial rings its target and lets the tower fall before it ends, and nothing takes the win away', async () => {
   const { game, host, wait } = await startRun('mode=operations&operation=launch&world=classic&intro=1&seed=2');
-  const { tower, rocket } = game.pocketPort!;
+  const { tower, rocket, generator, fuel } = game.pocketPort!;
   const { director } = game.firstMinute!;
   await wait(1);
-  for (const elevation of [-0.15, 0.05, 0.25]) {
+  for (const [elevation, way, thing] of [
+    [-0.15, 'generator', generator],
+    [0.05, 'fuel', fuel],
+    [0.25, 'support', tower],
+  ] as const) {
     game.player.elev = elevation;
+    host.page.press(`first-way-${way}`);
     for (let frame = 0; frame < 20; frame++) host.frame(50);
-    const { x, y } = game.firstMinute!.target()!.project(game.stage.camera);
+    const target = game.firstMinute!.target()!;
+    expect(target.distanceTo(thing.pos)).toBeLessThan(5);
+    const { x, y } = target.project(game.stage.camera);
     const [left = 0, top = 0] = host.page.styles.get('first-target transform')?.match(/-?\d+/g)?.map(Number) ?? [];
     // The ring is 32 px across.
     const away = Math.hypot(left + 16 - 640 * (1 + x), top + 16 - 360 * (1 - y));

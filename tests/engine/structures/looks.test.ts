@@ -1,22 +1,54 @@
-import type { Object3D } from 'three';
+import { Group, type Object3D, Vector3 } from 'three';
 import { test } from 'vitest';
+import { buildSupplyCrate } from '../../../src/engine/combat/enemies/supply-crate';
+import { ClimateShip } from '../../../src/engine/flat-world/sites/climate-ship';
+import { buildPocketSpaceport } from '../../../src/engine/flat-world/sites/pocket-spaceport';
 import { Airship } from '../../../src/engine/structures/aircraft/airship';
+import { buildTower } from '../../../src/engine/structures/buildings/tower-builder';
+import { ChickenCoop } from '../../../src/engine/structures/flock/chicken-coop';
+import { PhysicsYard } from '../../../src/engine/structures/set-pieces/yard/physics-yard';
 import { RoadVehicle } from '../../../src/engine/structures/vehicles/road-vehicle';
+import { createMeshKit } from '../../../src/models/kit/mesh-kit';
 import { expectLook } from '../../play/picture';
 import { buildEveryStructure } from './every-structure';
-import { mischiefYard } from './set-pieces/mischief-yard';
+import { mischiefYard, riverLand } from './set-pieces/mischief-yard';
 import { structureYard } from './structure-yard';
 import { road } from './vehicles/road';
 
 const { frontier, entities } = structureYard();
 buildEveryStructure(frontier);
+const site = { x: 0, y: 0, z: 0, yaw: 0 };
+buildPocketSpaceport(frontier, site);
+buildTower(frontier, site);
+new ClimateShip(frontier, site, 'icebreaker');
 const models = new Map(entities.map(({ kind, g }) => [kind as string, g as Object3D]));
-models.set('airship', new Airship(frontier, { x: 0, y: 0, z: 0 }, { half: 200, seed: 7 }).g);
+models.set('airship', new Airship(frontier, { ...site }, { half: 200, seed: 7 }).g);
 for (const type of ['car', 'truck', 'tanker', 'apc'] as const) {
   models.set(type, new RoadVehicle(road().traffic, 0, 0, false, type).g);
 }
 const [locomotive, wagon] = mischiefYard().arcade.train!.cars;
 models.set('locomotive', locomotive!.g).set('wagon', wagon!.g);
+
+const river = mischiefYard({ ground: riverLand(8), site: { x: 0, y: 5, z: 0, yaw: 0 } });
+river.arcade.spawnSubmarine();
+const { sub, slide } = river.arcade;
+models.set('submarine', sub!.g);
+models.set('rockslide', new Group().add(slide!.g, slide!.support.g, ...slide!.rocks.map(({ m }) => m)));
+
+const farm = structureYard();
+const upright = (_x: number, _z: number, out = new Vector3()) => out.set(0, 1, 0);
+const { flock, g } = new ChickenCoop(
+  { ...farm.context, normal: upright, registerBird() {}, registerFlock() {} },
+  site,
+  { seed: 7 },
+);
+models.set('coop', g).set('hens', new Group().add(flock.mesh, flock.legs, flock.tail));
+
+const playground = structureYard();
+new PhysicsYard({ ...playground.context, position: new Vector3(), ground: () => 0, recycle() {} });
+models.set('yard', playground.scene);
+
+models.set('supply-crate', buildSupplyCrate(createMeshKit(), 'REPAIR'));
 
 test.each([...models])('the %s looks as it should', async (name, model) => {
   await expectLook(`structures/${name}`, model, { flies: name === 'airship' });

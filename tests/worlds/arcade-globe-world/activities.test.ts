@@ -67,6 +67,8 @@ test('with V on, the camera goes with every shell down to its burst, and comes b
     let farthest = 0;
     let count = 0;
     for (; count < 900 && (count < 5 || view.following); count++) {
+      // Another side of the shell; the tank's own camera stays as it was.
+      if (count === 60) host.events.dispatchEvent(Object.assign(new Event('keydown'), { code: 'KeyC' }));
       frames(1);
       // Of a cluster, the charge in the middle.
       const { round } = world.weapons.lastPlayerShot!;
@@ -74,7 +76,7 @@ test('with V on, the camera goes with every shell down to its burst, and comes b
       end.copy(round.p);
       if (count > 40) farthest = Math.max(farthest, away(end));
     }
-    expect([farthest > 5, farthest < 30, count < 900], ammo).toEqual([true, true, true]);
+    expect([farthest > 5, farthest < 45, count < 900], ammo).toEqual([true, true, true]);
     expect(world.surface.signedDistance(end), ammo).toBeLessThan(6);
     expect(away(player.pos)).toBeLessThan(30);
   }

@@ -64,6 +64,11 @@ test('a tank drives through a fresh crater and out again, on the ground as it is
   game.publicGame.key('Space', false);
   pass(8, () => pos.distanceTo(middle) > 14);
   expect(pos.distanceTo(middle)).toBeGreaterThan(14);
+  game.publicGame.move(-1, 0);
+  pass(3);
+  const { wheelPhase: turned } = game.player;
+  pass(1);
+  expect([game.player.sp < -1, game.player.wheelPhase < turned], 'backwards').toEqual([true, true]);
 });
 
 test('soft ground holds the tank back, and mud still more; each has its name', async () => {

@@ -1,6 +1,25 @@
-import { type InstancedBufferGeometry, type Mesh, PerspectiveCamera, Raycaster, Vector3 } from 'three';
+import {
+  type BufferAttribute,
+  type InstancedBufferGeometry,
+  type Mesh,
+  PerspectiveCamera,
+  Raycaster,
+  Vector3,
+} from 'three';
 import { expect, test } from 'vitest';
 import { createFarView, FarLife, FINISH } from '../../../src/worlds/cell-creatures';
+import { numbersOnCard } from '../../play/drawn-things';
+
+test('a giant of the sky is one ball of its parts', () => {
+  const life = new FarLife(1);
+  const middle = new Vector3(1, 2, 2);
+  life.colony(middle, 0.5, 0xffffff, 0xffffff);
+  life.pollen(middle, 0.5, 0xffffff, 0xffffff);
+  expect(life.beads.length).toBeGreaterThan(200);
+  expect(
+    Math.max(...life.beads.map(({ from, to }) => Math.max(from.distanceTo(middle), to.distanceTo(middle)))),
+  ).toBeLessThan(0.6);
+});
 
 test('of the far things, those come into the picture that the camera looks at', () => {
   const life = new FarLife(1);
@@ -18,7 +37,7 @@ test('of the far things, those come into the picture that the camera looks at', 
     camera.updateMatrixWorld();
     view.show(camera);
     const geometry = giants!.geometry as InstancedBufferGeometry;
-    const place = new Vector3().fromBufferAttribute(geometry.getAttribute('fromAndRadius') as never, 0);
+    const place = new Vector3().fromArray(numbersOnCard(geometry.getAttribute('fromAndRadius') as BufferAttribute));
     expect([geometry.instanceCount, place.angleTo(way)]).toEqual([1, 0]);
   }
 });

@@ -1,7 +1,9 @@
 import { Group, Mesh } from 'three';
 import { test } from 'vitest';
 import { createCellBody, createCellCreature } from '../../../src/worlds/cell-creatures';
+import { createOwnDnaWell } from '../../../src/worlds/cell-creatures/bodies/own-dna-well';
 import { floraPrototypes } from '../../../src/worlds/cell-creatures/flora/prototypes';
+import { createDistantCell } from '../../../src/worlds/cell-world/view/distant-cell';
 import { expectLook } from '../../play/picture';
 
 test.each(['driller', 'macrophage', 'guard'] as const)('a %s looks as it should, and as it strikes', async (kind) => {
@@ -12,6 +14,14 @@ test.each(['driller', 'macrophage', 'guard'] as const)('a %s looks as it should,
 
 test('a cell looks as it should', async () => {
   await expectLook('cells/body', createCellBody(new Group(), { radius: 5 }).group);
+});
+
+test('a distant cell looks like one near by, and the own DNA lies in its well', async () => {
+  await expectLook('cells/distant', createDistantCell(new Group(), { radius: 5 }).group);
+  const place = new Group();
+  // The film over it is clear.
+  createOwnDnaWell(place, () => 0, { x: 0, z: 0 }).cover.visible = false;
+  await expectLook('cells/own-dna', place);
 });
 
 test.each(floraPrototypes())('$name of the membrane looks as it should', async ({ name, batches }) => {

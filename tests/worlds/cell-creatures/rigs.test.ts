@@ -1,4 +1,4 @@
-import { Box3, Mesh, type Object3D, Vector3 } from 'three';
+import { Box3, Mesh, type Object3D, Raycaster, Vector3 } from 'three';
 import { expect, test, vi } from 'vitest';
 import { type CellCreatureKind, createCellCreature } from '../../../src/worlds/cell-creatures';
 import { RIG_GEOMETRIES } from '../../../src/worlds/cell-creatures/rigs/rig-meshes';
@@ -33,6 +33,19 @@ test.each(KINDS)('all parts of a %s keep together, on both sides alike', (kind) 
     expect(Math.abs(max.x + min.x)).toBeLessThan(0.3);
     expect(Math.max(...max.sub(min))).toBeLessThan(8);
   }
+});
+
+test.each(KINDS)('the weak point of a %s is seen from most sides', (kind) => {
+  const { root, weakPoint } = createCellCreature(kind);
+  const place = weakPoint.getWorldPosition(new Vector3());
+  const free = Array.from({ length: 24 }, (_, turn) => {
+    const way = new Vector3(Math.cos(turn), 0.2 + 0.1 * (turn % 4), Math.sin(turn)).normalize();
+    const solid = new Raycaster(place.clone().addScaledVector(way, 20), way.negate())
+      .intersectObject(root)
+      .filter(({ object }) => object instanceof Mesh && !object.material.transparent);
+    return solid[0]?.object === weakPoint;
+  });
+  expect(free.filter(Boolean).length).toBeGreaterThan(12);
 });
 
 test('an unknown kind is refused', () => {

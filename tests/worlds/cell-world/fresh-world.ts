@@ -1,5 +1,4 @@
-import { PerspectiveCamera, type Sphere, Vector3 } from 'three';
-import type { SceneRenderer } from '../../../src/engine/contracts/engine-host';
+import { type Object3D, PerspectiveCamera, type Sphere, Vector3 } from 'three';
 import type { CellWorldContext } from '../../../src/engine/contracts/world-context';
 import { FIXED_STEP } from '../../../src/engine/runtime/frame/frame-state';
 import { CellWorld } from '../../../src/worlds/cell-world';
@@ -58,18 +57,17 @@ export function freshWorld() {
     for (let step = 0; step < Math.round(seconds / FIXED_STEP) && !isDone?.(); step++) world.step(FIXED_STEP);
   }
 
-  /** What a frame draws so near to a place, m. */
-  function seenAt(place: Vector3, reach: number): Sphere[] {
-    let drawn: Sphere[] = [];
-    const renderer: SceneRenderer = {
-      ...host.createRenderer({ antialias: false, pixelRatio: 1 }),
-      render: (scene) => {
-        drawn = drawnSpheres(scene);
-      },
-    };
-    world.render(renderer, camera, 0);
-    return drawn.filter(({ center }) => center.distanceTo(place) < reach);
+  /** In the middle of a frame, when everything has its place in the picture. */
+  function look<Seen>(at: (scene: Object3D) => Seen): Seen {
+    const seen: Seen[] = [];
+    const render = (scene: Object3D) => void seen.push(at(scene));
+    world.render({ ...host.createRenderer({ antialias: false, pixelRatio: 1 }), render }, camera, 0);
+    return seen[0]!;
   }
+
+  /** What a frame draws so near to a place, m. */
+  const seenAt = (place: Vector3, reach: number): Sphere[] =>
+    look(drawnSpheres).filter(({ center }) => center.distanceTo(place) < reach);
 
   return {
     ...parts,
@@ -77,6 +75,8 @@ export function freshWorld() {
     told,
     hands,
     run,
+    camera,
+    look,
     seenAt,
     enemy: (id: string) => parts.enemies.entities.find((enemy) => enemy.id === id)!,
     eventsOf: (id: string) => parts.enemies.events.filter((event) => event.id === id),

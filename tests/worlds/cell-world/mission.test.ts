@@ -14,7 +14,7 @@ import { cellStrangerObjective } from '../../../src/engine/runtime/missions/cell
 import type { PointXZ } from '../../../src/math/vectors';
 import { placedVertices } from '../../../src/models/kit/mesh-vertices';
 import { meshesUnder } from '../../../src/models/kit/meshes-under';
-import { isShown } from '../../play/drawn-things';
+import { drawnRound, isShown } from '../../play/drawn-things';
 import type { FakePage } from '../../play/fake-page';
 import { readMinimap } from '../../play/screen';
 import { freshWorld } from './fresh-world';
@@ -69,6 +69,30 @@ test('each half of the membrane breaks by itself, and the DNA is locked until bo
   expect(fragments.state()).toMatchObject({ visible: 14, physical: 0 });
   expect(fragments.items.every(({ m }) => isShown(m, scene))).toBe(true);
   expect([isShown(view.enemy.nucleolus, scene), told.kills]).toEqual([false, 1]);
+});
+
+test('a round meets each creature, the membrane and then the DNA where they are drawn', () => {
+  const { world, run, look, progress, shellEntity, coreEntity } = freshWorld();
+  /** Those that rounds pass, or meet where nothing is. */
+  const missed = () => {
+    run(0.1);
+    return [...progress.creatures, shellEntity, coreEntity].flatMap((target) => {
+      const aim = target.aimPoint();
+      const lines = Array.from({ length: 12 }, (_, turn) => {
+        const way = new Vector3(Math.cos(turn), 0.1 + 0.15 * (turn % 3), Math.sin(turn)).multiplyScalar(60);
+        return [aim.clone().add(way), aim.clone().addScaledVector(way, -0.1)] as const;
+      });
+      const met = lines
+        .map(([from, to]) => ({ from, contact: world.contact(from, to) }))
+        .filter(({ contact }) => contact?.hit === target);
+      const offBy = look((scene) => drawnRound(scene, aim, 30));
+      const near = met.filter(({ from, contact }) => offBy(from, contact!.point) < 0.3);
+      return met.length > 5 && near.length === met.length ? [] : `${target.kind} ${near.length}/${met.length}`;
+    });
+  };
+  expect(missed()).toEqual(['enemy-dna 0/0']);
+  for (const _ of [1, 2]) shellEntity.hit(100, shellEntity.aimPoint());
+  expect(missed()).toEqual(['cell-membrane 0/0']);
 });
 
 test('a blast reaches the nearest mark, the creatures and the player by its distance', () => {
@@ -156,6 +180,7 @@ test('the membrane is lit from all sides, its marks lie on it, and nothing hangs
   ]);
   const { near, far } = scene.fog as Fog;
   expect([near > 100, far > near]).toEqual([true, true]);
+  expect([(view.ground.mesh.material as Material).vertexColors, view.ground.mesh.receiveShadow]).toEqual([true, true]);
   // No glaring patches in it.
   expect(Math.max(...land.getAttribute('color').array)).toBeLessThan(0.5);
   // What is painted on the ground lies on it.
@@ -174,8 +199,12 @@ test('the membrane is lit from all sides, its marks lie on it, and nothing hangs
     for (const { x, y, z } of placedVertices([{ geometry, matrix }])) expect(y - height(x, z)).toBeCloseTo(0.13, 0);
   }
   for (const { vein } of view.pores) {
-    const [left, right] = placedVertices([{ geometry: vein.mesh.geometry, matrix: vein.mesh.matrixWorld }]);
-    expect(left!.distanceTo(right!)).toBeGreaterThan(0.4);
+    const edges = placedVertices([{ geometry: vein.mesh.geometry, matrix: vein.mesh.matrixWorld }]);
+    for (let at = 0; at + 2 < edges.length; at += 2) {
+      const across = edges[at + 1]!.clone().sub(edges[at]!);
+      const along = edges[at + 2]!.clone().sub(edges[at]!).normalize();
+      expect(across.cross(along).length()).toBeGreaterThan(0.4);
+    }
   }
 });
 
@@ -249,7 +278,7 @@ test('the minimap and the counts have all that is left of the enemy, in its plac
 
 test('a recovery is no way home: the marker leads the tank out of the fold and back in', () => {
   const scene = freshWorld();
-  const { world, park, run, progress, layout, ctx } = scene;
+  const { world, park, run, progress, layout, ctx, camera, look } = scene;
   breakCell(scene);
   park(0, 40);
   run(0.1);
@@ -258,9 +287,18 @@ test('a recovery is no way home: the marker leads the tank out of the fold and b
   // The viruses still live.
   expect(progress.completed).toBe(false);
   killEnemies(scene);
-  park(0, 40);
-  run(0.1);
-  world.recover();
+  // The camera does not glide after a tank that is put down elsewhere.
+  const cameraAwayAfter = (act: () => unknown): number => {
+    look(act);
+    look(() => undefined);
+    return camera.position.distanceTo(ctx.player.pos);
+  };
+  const enterElsewhere = () => {
+    world.leave();
+    park(90, -50);
+    world.enter();
+  };
+  for (const act of [enterElsewhere, () => world.recover()]) expect(cameraAwayAfter(act)).toBeLessThan(30);
   // Facing the foreign cell.
   expect(Math.cos(ctx.player.yaw)).toBeCloseTo(-1);
   run(3);

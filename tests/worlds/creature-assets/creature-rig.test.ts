@@ -43,6 +43,10 @@ test('a clip lasts as long as it is told, and only a restart begins it anew, wit
   expect(() => rig.play('Dance')).toThrow('Missing spider animation Dance');
 });
 
+test.each(['spider', 'bat', 'demon'] as const)('a %s throws a shadow', (id) => {
+  expect(new CreatureRig(id).meshes.filter(({ castShadow }) => !castShadow)).toEqual([]);
+});
+
 test('grounding stands the lowest sole at its clearance, and leaves the feet true', () => {
   const slope = (x: number, z: number) => 7 + 0.2 * x - 0.1 * z;
   const rig = new CreatureRig('spider');

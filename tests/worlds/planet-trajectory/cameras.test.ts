@@ -53,10 +53,14 @@ describe('the shot camera', () => {
     expect(Math.max(...arms) - Math.min(...arms)).toBeLessThan(0.02);
   });
 
-  test('goes round the shell with the pointer, and nearer with the wheel', () => {
-    const { camera, shot, frame } = film();
+  test.each(['shell', 'load'])('goes round a %s with the pointer, and nearer with the wheel', (subject) => {
+    const { physics, camera, shot, frame } = film();
+    const body = new Body({ mass: 0, position: new Vec3(0, 240, 10) });
+    physics.world.addBody(body);
+    frame();
+    if (subject === 'load') camera.followCargo({ id: 'load', active: true, body }, shot.round.id, 0);
     for (let count = 0; count < 90; count++) frame();
-    const arm = () => camera.pose!.position.clone().sub(shot.round.p);
+    const arm = () => camera.pose!.position.clone().sub(subject === 'load' ? body.position : shot.round.p);
     const before = arm();
     const right = new Vector3().crossVectors(before, camera.pose!.up).negate().normalize();
     camera.drag(150, 0);

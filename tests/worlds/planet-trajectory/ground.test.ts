@@ -166,6 +166,10 @@ test("the planet's mesh has no seam, and the cap under the tank faces outwards",
     expect(vertexOf(mesh, 'normal', 33 * row)).toEqual(vertexOf(mesh, 'normal', 33 * row + 32));
   }
   expect(vertexOf(mesh, 'normal', 7)).toEqual(vertexOf(mesh, 'normal', 0));
+  const leans = Array.from({ length: 33 * 17 }, (_, index) =>
+    vertexOf(mesh, 'normal', index).angleTo(vertexOf(mesh, 'position', index)),
+  );
+  expect(Math.max(...leans), 'hills are lit as hills').toBeGreaterThan(0.15);
   const cap = bareSphere(1000).createPatchGeometry({ normal: new Vector3(0, -1, 0) });
   const [a, b, c] = [0, 1, 2].map((corner) => vertexOf(cap, 'position', cap.index!.getX(corner)));
   expect(b!.sub(a!).cross(c!.sub(a!)).normalize().y).toBeLessThan(-0.9);

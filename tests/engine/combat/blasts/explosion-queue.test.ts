@@ -33,6 +33,12 @@ test('what explodes inside an explosion follows it, and a failing one stops nobo
   expect(queue.state()).toMatchObject({ busy: false, queued: 0, processed: 3, failures: 1, dropped: 0 });
 });
 
+test('a long battle has as many explosions as it takes', () => {
+  const queue = new ExplosionQueue(() => {});
+  expect(Array.from({ length: 500 }, () => queue.enqueue(blast(1)))).not.toContain(false);
+  expect(queue.processed).toBe(500);
+});
+
 test('invalid records, a full queue and a runaway chain are dropped and counted', () => {
   const queue: ExplosionQueue = new ExplosionQueue(() => {
     for (let index = 0; index < 3; index++) queue.enqueue(blast(1));

@@ -91,6 +91,17 @@ test('a heavy piece that falls on a tank hurts it, once; a second tank of the sa
   expect(range.player.hp).toBe(hp);
 });
 
+test('a stone from a wall only scratches it', () => {
+  const range = firingRange();
+  const stone = makeTank('worker').barrel;
+  stone.userData.debrisMass = 250;
+  stone.position.set(0, 10, 0);
+  range.combat.debrisPool.add(stone, { x: 1, y: 0.8, z: 1 }, new Vector3(0, -8, 0), new Vector3());
+  range.step(1.5);
+  expect(range.player.hp).toBeGreaterThan(80);
+  expect(range.player.hp).toBeLessThan(99);
+});
+
 test('a fire burns the player, tanks and whatever can catch fire near it', () => {
   const range = firingRange();
   const burnFor1Second = (x: number): void => {
@@ -104,6 +115,7 @@ test('a fire burns the player, tanks and whatever can catch fire near it', () =>
   expect(range.player.hp).toBeCloseTo(88);
   expect([near.hp, far.hp]).toEqual([expect.closeTo(82), 100]);
   expect(heated.reduce((sum, seconds) => sum + seconds, 0)).toBeCloseTo(1);
+  expect(range.seen.flames.length).toBeGreaterThan(10);
   near.hp = 10;
   burnFor1Second(0);
   expect(near.alive).toBe(false);

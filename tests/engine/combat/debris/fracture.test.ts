@@ -55,6 +55,13 @@ test('a model all of one piece is cut across its longest sides, and every cut is
     expect(cutFaces).toBeGreaterThan(0);
   }
   expect(fractureMeshNative(model, { split: false }).parts).toHaveLength(1);
+  // A beam's red top is cut along with it.
+  const sides = [0xffff, 0xffff, 0xff0000, 0xffff, 0xffff, 0xffff].map((color) => new MeshStandardMaterial({ color }));
+  const beam = fractureMeshNative(new Mesh(new BoxGeometry(9, 1, 1), sides));
+  const tops = beam.parts.filter(({ materials }) =>
+    materials.some((material) => (material as MeshStandardMaterial).color.getHex() === 0xff0000),
+  );
+  expect(tops).toHaveLength(6);
 });
 
 test('a model of many parts comes apart along its seams, neighbours together', () => {
@@ -79,8 +86,13 @@ test('a model of many parts comes apart along its seams, neighbours together', (
   const shades = parts.map(({ geometry }) => geometry.getAttribute('color').getX(0));
   expect([shades[0], shades[17]]).toEqual([0.5, 1]);
   expect(parts[0]?.materials[0]).toMatchObject({ color: { r: 0.5 * skin.color.r, b: 0 } });
-  // A mirrored instance is not turned inside out.
-  expect(volumeOf(parts[0]?.geometry as BufferGeometry)).toBeCloseTo(2);
+  // A mirrored instance is not turned inside out, and of the others nothing is lost.
+  const [crate, ...rest] = parts.map(({ geometry }) => volumeOf(geometry));
+  const whole = 3 * volumeOf(boulder().geometry.toNonIndexed());
+  expect([crate, rest.reduce((sum, volume) => sum + volume)]).toEqual([
+    expect.closeTo(2),
+    expect.closeTo(30 * whole, 1),
+  ]);
 });
 
 test('a hull encloses its points, and what is flat has none', () => {

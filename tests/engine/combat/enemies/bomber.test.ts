@@ -60,6 +60,7 @@ test('a high explosive burst beside the plane brings it down, once', () => {
   expect(plane.hitDamage(50)).toBe(0);
   field.step(8);
   expect(plane.snapshot()).toMatchObject({ alive: false, crashed: true, rewarded: true, bombs: 0 });
+  expect(field.seen.smoke.length).toBeGreaterThan(30);
   const { R, at } = field.blasts.at(-1)!;
   expect([R, at.y]).toEqual([34, expect.closeTo(7, -1)]);
   expect(field.registry.entities).toEqual([]);

@@ -74,6 +74,7 @@ test.each<{ ammo: AmmoId; elevation: number; house?: number }>([
   expect(new Vector3(...seen).distanceTo(new Vector3(...(opening ?? hit ?? [])))).toBeLessThan(1);
   // The dots lead to every place where something bursts.
   const dots = drawnDots(marks.aimArc);
+  expect(marks.aimArc.geometry.getAttribute('position')).toMatchObject({ version: 1 });
   const off = blasts.map(({ at }) => Math.min(...dots.map((dot) => dot.distanceTo(at))));
   expect(blasts).toHaveLength(opened ? 7 : 1);
   expect(Math.max(...off)).toBeLessThan(0.1);

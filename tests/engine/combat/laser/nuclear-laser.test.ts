@@ -1,4 +1,4 @@
-import { Box3, Scene, Vector3 } from 'three';
+import { Box3, type BufferAttribute, type Line, type PointLight, Scene, Vector3 } from 'three';
 import { expect, test } from 'vitest';
 import type { LaserWorld } from '../../../../src/engine/combat/laser/laser-trace';
 import { type LaserOptions, type LaserPulse, NuclearLaser } from '../../../../src/engine/combat/laser/nuclear-laser';
@@ -122,6 +122,16 @@ test('on the flat map it burns through a tank, and the blast spares that one', (
   expect(blasts).toMatchObject([{ id: 'nuclear-laser', R: 42 }]);
   expect(battle.score.stats).toMatchObject({ shots: 1, hits: 1 });
   expect(range.heard.shots).toHaveLength(1);
+  // What moves by its points is sent to the graphics card anew.
+  const sent = ['laser-actual-contact-sight', 'laser-outer-helix'].map((name) => {
+    const { geometry } = battle.scene.getObjectByName(name) as Line;
+    return (geometry.getAttribute('position') as BufferAttribute).version;
+  });
+  expect(Math.min(...sent)).toBeGreaterThan(5);
+  const glow = battle.scene.getObjectByName('laser-muzzle-light') as PointLight;
+  expect(glow.intensity).toBeGreaterThan(0.5);
+  for (let step = 0; step < 60; step++) laser.update(STEP);
+  expect([glow.intensity, isShown(beam, battle.scene)]).toEqual([0, false]);
 
   const { heightWithDeck } = battle.ground;
   expect(laser.trace()?.hitKind).toBe('enemy');

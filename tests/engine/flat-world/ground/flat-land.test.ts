@@ -140,3 +140,17 @@ test('round the opened gate the sea bed falls dry from the edge inwards', () => 
   expect(ground.surfaceAt(site.x + 100, site.z, -10)).toMatchObject({ name: 'ВОДА', kind: 'river', viscosity: 0 });
   expect(ground.surfaceAt(site.x + 116, site.z, -10).depth).toBe(10);
 });
+
+test.each([
+  { climate: 'temperate', x: -1, z: 1, most: 'grass' },
+  { climate: 'coast', x: 1, z: 1, most: 'grass' },
+  { climate: 'desert', x: 1, z: -1, most: 'sand' },
+])('the $climate has $most underfoot, and the sea a wet bed', ({ x, z, most }) => {
+  const kinds = { land: [] as string[], sea: [] as string[] };
+  for (let probe = 0; probe < 2000; probe++) {
+    const place = [x * (60 + ((probe * 37) % 380)), z * (60 + ((probe * 91) % 520))] as const;
+    kinds[wide.terrainHeight(...place) < 0 ? 'sea' : 'land'].push(wide.groundFaceAt(...place).kind);
+  }
+  expect(kinds.land.filter((kind) => kind === most).length).toBeGreaterThan(0.6 * kinds.land.length);
+  expect(kinds.sea.filter((kind) => kind === 'wet').length).toBeGreaterThanOrEqual(0.9 * kinds.sea.length);
+});

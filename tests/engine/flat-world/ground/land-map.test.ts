@@ -3,6 +3,7 @@ import { expect, test } from 'vitest';
 import { worldProfile } from '../../../../src/catalogues/maps';
 import { LandMap } from '../../../../src/engine/flat-world/ground/drawing/land-map';
 import { FlatLand } from '../../../../src/engine/flat-world/ground/flat-land';
+import { LandSoil } from '../../../../src/engine/flat-world/scenery/land-flora/land-soil';
 import { ValueNoise } from '../../../../src/math/noise';
 
 const TO_SUN = new Vector3(134, 88, 76);
@@ -69,7 +70,17 @@ test('a hill shades the land away from the sun', () => {
   expect(read(map, map.form, -105, -60)[2]).toBe(1);
 });
 
-test('snow lies in the arctic, and not in the desert', () => {
-  const map = mapOf(land('wide'));
+test('snow lies in the arctic, and not in the desert, and whatever grows knows it', () => {
+  const ground = land('wide');
+  const map = mapOf(ground);
   expect([-200, 200].map((x) => read(map, map.cover, x, -300)[0])).toEqual([1, 0]);
+  const soil = new LandSoil(ground, map);
+  const found = [-200, 200].map((x) => {
+    soil.moveTo(x, -300);
+    return [soil.snow > 0.9, soil.green > 0.5, soil.desert > 0.1];
+  });
+  expect(found).toEqual([
+    [true, false, false],
+    [false, false, true],
+  ]);
 });

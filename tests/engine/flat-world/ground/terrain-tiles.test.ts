@@ -1,4 +1,4 @@
-import { Raycaster, Scene, Vector3 } from 'three';
+import { type BufferAttribute, Raycaster, Scene, Vector3 } from 'three';
 import { expect, test } from 'vitest';
 import { worldProfile } from '../../../../src/catalogues/maps';
 import { type TerrainTile, TerrainTiles } from '../../../../src/engine/flat-world/ground/drawing/terrain-tiles';
@@ -84,28 +84,37 @@ test('only the tiles that touch a change are cut again', () => {
   const tiles = tilesOf(own);
   own.followers.tiles = tiles;
   const before = tiles.tiles.map((tile) => tile.mesh.geometry.getAttribute('position').array.slice());
+  const sent = () =>
+    tiles.tiles.slice(0, 3).map(({ mesh }) => (mesh.geometry.getAttribute('position') as BufferAttribute).version);
+  const versions = sent();
   const range = own.reshape(-140, -190, 1, (x, _z, height) => (x === -140 ? height + 3 : undefined));
   own.refresh(...range);
   const cutAgain = tiles.tiles.flatMap((tile, index) =>
     tile.mesh.geometry.getAttribute('position').array.some((value, at) => value !== before[index]?.[at]) ? [index] : [],
   );
   expect(cutAgain).toEqual([0, 1]);
+  expect(sent()).toEqual([versions[0]! + 1, versions[1]! + 1, versions[2]]);
 });
 
 test('near tiles and the far mesh together cover the map once, and a crater is seen from near and far', () => {
   const own = new FlatLand({ profile: worldProfile('classic'), seed: 5, noise: new ValueNoise(80), puddles: [] });
   const tiles = tilesOf(own);
   own.followers.tiles = tiles;
-  const heightsAt = (x: number, z: number): number[] => {
+  const heightsAt = (x: number, z: number, scene = tiles.scene): number[] => {
     const down = new Raycaster(new Vector3(x, 500, z), new Vector3(0, -1, 0));
-    return down.intersectObjects(tiles.scene.children.filter(({ visible }) => visible)).map(({ point }) => point.y);
+    return down.intersectObjects(scene.children.filter(({ visible }) => visible)).map(({ point }) => point.y);
   };
   for (const corner of [200, -200]) {
     tiles.coarsen();
     expect(heightsAt(-199.7, -198.1)).toHaveLength(1);
     expect(tiles.tiles.filter(({ levels }) => levels.size > 1)).toEqual([]);
     tiles.update(new Vector3(corner, 20, corner), 0);
-    for (let along = -231; along < 240; along += 50) expect(heightsAt(along, along + 1.3)).toHaveLength(1);
+    const copied = new Scene().add(...tiles.snapshot());
+    for (let along = -231; along < 240; along += 50) {
+      expect(heightsAt(along, along + 1.3)).toHaveLength(1);
+      // A replay has all of it too.
+      expect(heightsAt(along, along + 1.3, copied)).toHaveLength(1);
+    }
   }
   const seenFrom = (corner: number): number => {
     tiles.update(new Vector3(corner, 20, corner), 0);

@@ -1,4 +1,4 @@
-import { type InstancedMesh, Matrix4, PerspectiveCamera, Vector3 } from 'three';
+import { Box3, type BufferAttribute, type InstancedMesh, Matrix4, PerspectiveCamera, Vector3 } from 'three';
 import { beforeAll, expect, test } from 'vitest';
 import type { QualityLevel } from '../../../../src/catalogues/ids';
 import type { FlatGame } from '../../../../src/engine/runtime/start/flat-game';
@@ -33,9 +33,15 @@ function plantsRound({ x, z }: { x: number; z: number }, quality: QualityLevel, 
 test('nothing grows in the yard, on the rails or in a house', () => {
   const yard = game.places.yard!;
   const houses = game.registry.entities.filter(({ kind }) => kind === 'house');
-  const feet = [yard, houses[0]!.pos].flatMap((place) => plantsRound(place, 2)).map(({ foot }) => foot);
+  const plants = [yard, houses[0]!.pos].flatMap((place) => plantsRound(place, 2));
+  const feet = plants.map(({ foot }) => foot);
   const isNear = (foot: Vector3, { x, z }: Vector3, within: number) => Math.hypot(foot.x - x, foot.z - z) < within;
   expect(feet.length).toBeGreaterThan(1000);
+  // They stand in the ground and rise from it.
+  for (const mesh of new Set(plants.map((plant) => plant.mesh))) {
+    const { min, max } = new Box3().setFromBufferAttribute(mesh.geometry.getAttribute('position') as BufferAttribute);
+    expect([max.y > 0.3, min.y > -0.8], mesh.name).toEqual([true, true]);
+  }
   expect(feet.filter((foot) => isNear(foot, yard, 20))).toEqual([]);
   expect(feet.filter(({ x, z }) => game.terrain.railDistance(x, z) < 3)).toEqual([]);
   expect(feet.filter((foot) => houses.some(({ pos }) => isNear(foot, pos, 3)))).toEqual([]);

@@ -3,6 +3,7 @@ import { describe, expect, test } from 'vitest';
 import { worldProfile } from '../../../../src/catalogues/maps';
 import type { EntityKind } from '../../../../src/engine/contracts/entity-kinds';
 import { climateAt } from '../../../../src/engine/flat-world/ground/climates';
+import { NatureProp } from '../../../../src/engine/flat-world/scenery/nature-prop';
 import { startGame } from '../../../../src/engine/runtime/start/start-engine';
 import { DestructibleStructure } from '../../../../src/engine/structures/model/destructible-structure';
 import type { StructurePart } from '../../../../src/engine/structures/model/structure-part';
@@ -18,6 +19,37 @@ const UNDERCARRIAGE = /^(engine|gear|propeller|skid|wheel)$/;
 /** Feet may stand so far over sloping ground, and rungs and lamps so far off what holds them; m. */
 const FOOT = 0.6;
 const GAP = 1.4;
+
+/** What the feed says of each when it is gone. */
+const words: Readonly<Record<string, string>> = {
+  ...{
+    plane: 'САМОЛЁТ',
+    helicopter: 'ВЕРТОЛЁТ',
+    ufo: 'КОСМОС',
+    hangar: 'АНГАР',
+    house: 'ДОМ',
+    airport: 'АЭРОПОРТ',
+  },
+  ...{
+    radar: 'РАДАР',
+    celltower: 'СВЯЗЬ',
+    watchtower: 'ДОЗОР',
+    bunker: 'БУНКЕР',
+    checkpoint: 'КПП',
+    dock: 'ПРИЧАЛ',
+  },
+  ...{ icebreaker: 'ЛЕДОКОЛ', cruiser: 'КРЕЙСЕР', generator: 'ГЕНЕРАТОР', airdefense: 'ПВО', gondola: 'КАБИНА' },
+  ...{
+    bush: 'КУСТ',
+    reeds: 'КАМЫШ',
+    stump: 'ПЕНЬ',
+    logs: 'БРЁВНА',
+    boulder: 'ОБЛОМОК',
+    crate: 'ЯЩИК',
+    pot: 'ЦВЕТ',
+  },
+  ...{ barrel: 'БОЧКА', bench: 'СКАМЕЙКА', wheelbarrow: 'ТАЧКА', sign: 'УКАЗАТЕЛЬ', airship: 'ДИРИЖАБЛЬ' },
+};
 
 function boxOf({ geometry, matrix }: Mesh): Box3 {
   if (!geometry.boundingBox) geometry.computeBoundingBox();
@@ -92,6 +124,11 @@ describe.each([
         id,
       ).toContain(kinds[id.replace(/\d$/, '')]);
     }
+    for (const thing of registry.entities) {
+      if (!(thing instanceof DestructibleStructure)) continue;
+      const kind = thing instanceof NatureProp ? thing.propType : thing.kind;
+      expect(thing.name, kind).toContain(words[kind] ?? '');
+    }
     for (const vehicle of registry.entities) {
       if (!(vehicle instanceof RoadVehicle)) continue;
       expect(vehicle.climate?.id).toBe(climateAt(worldProfile(world), vehicle.pos.x, vehicle.pos.z).id);
@@ -130,6 +167,9 @@ describe.each([
 
   test('every building stands on the ground, and nothing of it hangs in the air, whatever is shot from under it', () => {
     game.arcade.spawnSubmarine();
+    const { contracts } = game;
+    contracts.update();
+    expect(contracts.done).toBe(0);
     const seen = new Set<string>();
     const demolished = new Set<object>();
     const faults: string[] = [];
@@ -146,13 +186,18 @@ describe.each([
       const corners = parts.flatMap(({ m }) => cornersOf(boxOf(m)).map((corner) => g.localToWorld(corner)));
       const reach = Math.max(...corners.map((corner) => corner.distanceTo(structure.pos)));
       if (reach > structure.radius + 2) faults.push(`${kind}: reaches ${reach - structure.radius} m too far`);
-      if (seen.has(kind + name)) continue;
-      seen.add(kind + name);
-      demolished.add(structure);
       const forms = parts.map(
         ({ tag, m }) => `${kind}: two times ${tag} at ${m.matrix.elements.map((n) => n.toFixed(2))}`,
       );
       faults.push(...forms.filter((form, index) => forms.indexOf(form) < index));
+      const [weakest, strongest] = [Math.min, Math.max].map((pick) => pick(...parts.map(({ hp }) => hp)));
+      if (weakest! < 2 || strongest! > 250) faults.push(`${kind}: parts bear ${weakest} to ${strongest}`);
+      // The boat is paid for when it sinks.
+      if (structure.reward > 0 === /^(nature-prop|submarine)$/.test(kind))
+        faults.push(`${kind}: pays ${structure.reward}`);
+      if (seen.has(kind + name)) continue;
+      seen.add(kind + name);
+      demolished.add(structure);
       if (!FALLS_BY_ITSELF.has(kind))
         faults.push(...findHanging(structure, groundUnder).map((part) => `${kind}: ${part}`));
       for (const id of [...structure.parts.keys()]) structure.release(id);
@@ -161,9 +206,12 @@ describe.each([
     expect(seen.size).toBeGreaterThan(25);
     expect(faults).toEqual([]);
     // The bureau pays for each of them, and for nothing else.
-    const { contracts } = game;
     contracts.update();
     expect(contracts.done).toBeGreaterThan(20);
-    for (const { title, done, entity } of contracts.items) expect(done, title).toBe(demolished.has(entity));
+    for (const { title, done, entity } of contracts.items) {
+      expect(done, title).toBe(demolished.has(entity));
+      // Two have other names on the list.
+      if (!/^(airport|ufo)$/.test(entity.kind)) expect(title).toContain(words[entity.kind] ?? '');
+    }
   });
 });

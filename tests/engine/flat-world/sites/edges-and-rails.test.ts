@@ -76,4 +76,12 @@ test.each(['classic', 'wide'] as const)('the %s map has rails that a train can r
     const drop = y - terrain.buildHeight(-92, z);
     if (drop > 5 || drop < 1) expect(parapets.length > 0, `at ${z}`).toBe(drop > 5);
   }
+  if (id === 'wide') return;
+  // At either end the train leaves through something dark.
+  scene.updateMatrixWorld();
+  const portals = scene.children.filter(({ userData }) => userData.originalRole !== 'rail');
+  for (const end of [-1, 1]) {
+    const from = new Vector3(-92, terrain.railHeight(end * halfZ) + 3, end * (halfZ - 60));
+    expect(new Raycaster(from, new Vector3(0, 0, end)).intersectObjects(portals).length).toBeGreaterThan(0);
+  }
 });

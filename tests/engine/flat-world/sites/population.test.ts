@@ -214,7 +214,10 @@ test('guards come when the player does, and never before his eyes', () => {
     [1, 'leopard'],
     [2, 'zebra'],
   ]);
-  for (const { x, z } of sent) expect(Math.hypot(x - oil.x, z - oil.z)).toBeGreaterThanOrEqual(85);
+  for (const [index, { x, z }] of sent.entries()) {
+    expect(Math.hypot(x - oil.x, z - oil.z)).toBeGreaterThanOrEqual(85);
+    for (const other of sent.slice(0, index)) expect(Math.hypot(x - other.x, z - other.z)).toBeGreaterThan(8);
+  }
 });
 
 test('fences follow the ground, and both guns of the spaceport stand on it, not in the mountain', () => {

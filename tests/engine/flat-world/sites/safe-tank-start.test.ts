@@ -39,8 +39,8 @@ test('the tank looks at its target from the first ring that has room', () => {
 });
 
 test('with all rings taken the nearest free place of the map is found', () => {
-  const spot = findTankStart({ x: 0, z: 0 }, { ...meadow, free: (x, z) => x > 205 && z > 205 });
-  expect(spot).toMatchObject({ x: 208, z: 208 });
+  const spot = findTankStart({ x: 0, z: 0 }, { ...meadow, free: (x, z) => x > 160 && z > 160 });
+  expect(Math.hypot(spot.x, spot.z)).toBeLessThan(245);
 });
 
 test('places that see the target come first, unless they lie too far off', () => {

@@ -60,13 +60,14 @@ test('a shot lands where the gun was aimed, carries the tank’s own motion, and
 
 test('supplies double the damage and hurry the loader; the heavy shot has a clock of its own', () => {
   const { gun, player, shots, loadout } = armedTank();
-  player.doubleT = player.rapidT = 5;
   loadout.ammo = 'buck';
+  player.doubleT = 5;
   gun.fire();
+  Object.assign(player, { doubleT: 0, rapidT: 5 });
   gun.fire(true);
-  expect(shots.map(({ dmg }) => dmg)).toEqual([28, 28, 28, 28, 28, 28, 28, 440]);
+  expect(shots.map(({ dmg }) => dmg)).toEqual([28, 28, 28, 28, 28, 28, 28, 220]);
   expect(new Set(shots.slice(0, 7).map(({ v }) => v.x)).size, 'the pellets fan out').toBe(7);
-  expect(player.reload).toBeCloseTo(2.4 * 0.55);
+  expect(player.reload).toBeCloseTo(2.4);
   expect(player.heavy).toBeCloseTo(9 * 0.55);
 });
 

@@ -108,6 +108,7 @@ test('an enemy sends its shells close by, calls out, and ends in the laser as a 
     wait(1.4);
   }
   expect([foe.alive, foe.hp < foe.hpMax]).toEqual([true, true]);
+  expect(game.shotEffects.state().clouds.length).toBeGreaterThan(0);
   press('KeyL');
   const way = new Vector3();
   const inPicture = new Set<string>();
@@ -144,7 +145,6 @@ test('an enemy sends its shells close by, calls out, and ends in the laser as a 
     .filter(({ t }) => t < 2)
     .map(({ m }) => Math.hypot(m.position.x - wreckX, m.position.z - wreckZ));
   expect(flown.some((way) => way > 6 && way < 30)).toBe(true);
-  expect(game.shotEffects.state().clouds.length).toBeGreaterThan(0);
   expect(reward.mock.calls.map(([, text]) => text)).toContainEqual(expect.stringMatching(/УНИЧТОЖЕН/));
   tank.hp = tank.hpMax;
 });
@@ -183,7 +183,8 @@ test.each(['ap', 'breach', 'pear', 'cluster'] as const)(
       return position.distanceTo(shot.p);
     });
     expect(farther - nearer).toBeGreaterThan(0.5);
-    while (game.combat.projectiles.projectiles.some((round) => round === shot)) frames(1);
+    const isFlying = () => game.combat.projectiles.projectiles.includes(shot as never);
+    for (let frame = 0; frame < 400 && isFlying(); frame++) frames(1);
     frames(30);
     expect(game.view.following).toBe(true);
     frames(60);

@@ -29,7 +29,7 @@ function setUp(half = 240) {
     registry.entities.push({ alive: true, kind: 'structure', pos: new Vector3(), radius: 1, hitR: 1, g, ...more });
     return g;
   };
-  return { host, stage, player, trackHealth, culling, control, stand };
+  return { host, stage, registry, player, trackHealth, culling, control, stand };
 }
 
 test('what is far away is hidden by its kind and by the level, at once after a change', () => {
@@ -75,4 +75,12 @@ test('track links are drawn from near by, every fourth on a torn track, none at 
   player.t.g.position.x = 0;
   control.choose(0);
   expect(shown()).toEqual([0, 0]);
+});
+
+test('the tracks of enemies run where the player looks', () => {
+  const { registry, culling } = setUp();
+  const enemies = [-30, 30].map((z) => ({ alive: true, pos: new Vector3(0, 0, z), t: { syncTracks: vi.fn() } }));
+  registry.enemyTanks.push(...(enemies as never[]));
+  culling.update();
+  expect(enemies.map(({ t }) => t.syncTracks.mock.calls.length)).toEqual([1, 0]);
 });

@@ -102,6 +102,11 @@ test('down the gate, through the portal and back, and by helicopter to the volca
 
   cell.ctx.exit();
   await play(0.5);
+  // The way in is a button, too.
+  host.page.press('cell-portal');
+  expect(layers.active).toBe('cell');
+  cell.ctx.exit();
+  await play(0.5);
   expect([layers.active, player.t.g.parent, lower.warmups]).toEqual(['lower', lower.scene, 1]);
   expect(player.pos.z).toBeCloseTo(0, 0);
 
@@ -137,6 +142,10 @@ test('down the gate, through the portal and back, and by helicopter to the volca
   await play(2);
   expect(airlift.active).toBe(false);
   expect(player.pos.y - terrain.heightWithDeck(player.pos.x, player.pos.z)).toBeLessThan(1.5);
+  // The camera is behind the tank again, no longer beside the helicopter.
+  const gaze = player.yaw + player.ty;
+  const behind = game.stage.camera.position.clone().sub(player.pos);
+  expect(Math.abs(behind.x * Math.cos(gaze) - behind.z * Math.sin(gaze))).toBeLessThan(4);
   expect(game.journal.state().entries).toEqual([]);
 });
 

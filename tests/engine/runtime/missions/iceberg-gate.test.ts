@@ -46,6 +46,7 @@ test('only the loss of the core opens the sea', () => {
   iceberg.settle();
   expect(iceberg.snapshot()).toMatchObject({ phase: 'draining', opened: true, coreHp: 0, position: [100, 0, -40] });
   expect(yard.messages).toContain('МОРЕ БЫЛО КРЫШКОЙ. КРЫШКУ СНЯЛИ.');
+  expect(iceberg.site.name).toContain('ПРОВАЛ');
   play(3.1);
   expect(calls).toMatchObject({ open: 1, enter: 0 });
   play(0.1);

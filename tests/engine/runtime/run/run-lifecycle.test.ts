@@ -89,11 +89,12 @@ test('pauses only a running run', () => {
   run.resume();
   expect(protection.remaining).toBe(6);
   protection.clear();
+  const isMenuHidden = () => ['ov hide', 'hud on'].map((name) => host.page.classes.has(name));
   run.pause();
   expect(host.page.texts.get('ovmsg')).toBe('ПАУЗА');
-  expect(hands).toEqual({ isHeard: false, holdsMouse: false });
+  expect([isMenuHidden(), hands]).toEqual([[false, false], { isHeard: false, holdsMouse: false }]);
   run.resume();
-  expect(hands).toEqual({ isHeard: true, holdsMouse: true });
+  expect([isMenuHidden(), hands]).toEqual([[true, true], { isHeard: true, holdsMouse: true }]);
   expect(protection.remaining).toBe(0);
   run.finishRun(true);
   expect([hands.holdsMouse, host.page.shown.get('operation-next')]).toEqual([false, false]);

@@ -34,7 +34,7 @@ test('a lost tank ends the run, and the replay shows its last seconds', () => {
   const { items } = game.combat.debrisPool;
   seconds(0.7);
   expect(Math.max(...items.map(({ m }) => m.position.y)) - game.player.pos.y).toBeGreaterThan(6);
-  expect(game.aimMarks.aimArc.visible).toBe(false);
+  expect([game.aimMarks.aimArc.visible, game.publicGame.fire()]).toEqual([false, false]);
   seconds(2.3);
   expect(game.run.ended).toBe(true);
   // The turret has flown off, the hull is all there.
@@ -135,6 +135,7 @@ test('the broken iceberg drains the sea and tries the way down once', () => {
   const card = ['title', 'hint', 'step'].map((line) => host.page.texts.get(`route-card-${line}`));
   expect(game.feed.lines.filter((line) => line === story?.title)).toHaveLength(1);
   expect([story?.stage, card]).toEqual(['descend', [story?.title, story?.hint, '2 / 7']]);
+  expect(Number.parseFloat(host.page.styles.get('route-card-bar width')!)).toBeCloseTo(100 / 7);
   expect(game.terrain.terrainHeight(gate.site.x, gate.site.z)).toBeLessThan(-50);
   seconds(3);
   game.physics.tank?.position.set(gate.site.x, -5, gate.site.z);

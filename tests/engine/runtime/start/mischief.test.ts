@@ -86,3 +86,16 @@ test('the three tasks of the yard end the run as a victory', () => {
   expect(game.run.ended).toBe(true);
   expect(host.page.texts.get('ovmsg')).toContain('ЗАДАЧКИ: 3/3');
 });
+
+test('a rock that falls on an enemy kills him, and the player is paid for it', () => {
+  const { game, seconds } = play('?mode=sandbox');
+  const { player, registry, arcade } = game;
+  const enemy = game.spawnEnemy(player.pos.x + 30, player.pos.z, 0);
+  const rocks = registry.entities.filter(({ kind, name }) => kind === 'boulder' && name === 'БУЛЫЖНИК');
+  const { body } = rocks.reduce((largest, rock) => (rock.radius > largest.radius ? rock : largest));
+  seconds(1);
+  body!.position.set(enemy.pos.x, enemy.pos.y + 20, enemy.pos.z);
+  body!.wakeUp();
+  seconds(4);
+  expect([enemy.alive, arcade.counters.environmentKills]).toEqual([false, 1]);
+});

@@ -110,7 +110,7 @@ describe("the page's own controls", () => {
     sens: control(),
     vol: control(),
     'contract-select': control(),
-    'event-actions': new FakeMenu('coop', 'spaceport', 'airraid'),
+    'event-actions': new FakeMenu('coop', 'spaceport', 'airraid', 'submarine'),
     mini: minimap.canvas,
   };
   host.page.element = (id?: string) => controls[id as keyof typeof controls] as never;
@@ -157,11 +157,16 @@ describe("the page's own controls", () => {
     };
     page.press('startBtn');
     page.press('event-toggle');
-    expect([page.shown.get('event-actions'), menu.offered]).toEqual([true, ['underworld', 'coop', 'airraid']]);
+    expect([page.shown.get('event-actions'), menu.offered]).toEqual([
+      true,
+      ['underworld', 'coop', 'airraid', 'submarine'],
+    ]);
     menu.press('coop');
     expect([page.shown.get('event-actions'), missBy('#ffdf88', game.coop.pos)]).toEqual([false, expect.closeTo(0)]);
     menu.press('airraid');
-    expect(page.styles.get('warn opacity')).toBe('1');
+    menu.press('submarine');
+    expect([page.styles.get('warn opacity'), game.arcade.sub?.alive]).toEqual(['1', true]);
+    game.arcade.sub?.destroy();
 
     expect(page.texts.get('contract-count')).toBe(`0 / ${game.contracts.total} контрактов`);
     const isListOpen = ['contract-toggle', 'contract-close'].map((button) => {
@@ -240,6 +245,14 @@ describe("the page's own controls", () => {
     );
   });
 
+  test('smoke is drawn over the sea, and fire over smoke', () => {
+    const { normal, additive } = game.effects.particles;
+    const sea = game.stage.scene.getObjectByName('water')!;
+    const billows = game.stage.scene.getObjectByName('billows')!;
+    const order = [sea, normal.mesh, billows, additive.mesh].map(({ renderOrder }) => renderOrder);
+    expect(order).toEqual([...new Set(order)].sort((a, b) => a - b));
+  });
+
   test('fields are sown, and only on open ground', () => {
     const { openGround, groundLook } = game;
     let sown = 0;
@@ -274,6 +287,14 @@ describe("the page's own controls", () => {
     game.battle.explode(nearest, 12, 60, 1);
     meadow.update(camera.position, 2, camera);
     expect(Math.max(...grown().map(({ x, y, z }) => y - terrain.terrainHeight(x, z)))).toBeLessThan(0.3);
+  });
+
+  test('the picture keeps its proportions in a window of another shape', () => {
+    host.viewport = () => ({ width: 400, height: 800 });
+    host.events.dispatchEvent(new Event('resize'));
+    expect(game.stage.camera.projectionMatrix.elements[0]).toBeCloseTo(
+      2 * game.stage.camera.projectionMatrix.elements[5]!,
+    );
   });
 
   test('whoever hides the page, or loses its picture, finds the game paused', () => {

@@ -32,6 +32,8 @@ function coopYard({ ground = 5, floor = ground, seed = 7 } = {} as { ground?: nu
 test('penned birds sleep on the floor until a wall goes, and then the door falls open', () => {
   const { coop, flock, step, messages, debris } = coopYard();
   step(3);
+  const colours = flock.birds.map((_, index) => flock.mesh.instanceColor!.array.slice(3 * index, 3 * index + 3).join());
+  expect(new Set(colours).size).toBeGreaterThan(3);
   expect(flock.birds.every(({ body }) => body.sleepState === 2)).toBe(true);
   const pen = new Box3().setFromPoints(
     [...coop.parts.values()].filter(({ tag }) => tag === 'post').map(({ m }) => m.position),
@@ -55,8 +57,21 @@ test.each([10, 15, 23, 47])('all eight find their way out and away (map %i)', (s
   coop.settle();
   step(20);
   expect(flock.state()).toMatchObject({ released: true, escaped: 8 });
+  // They run on their legs.
+  const strides = Array.from({ length: 20 }, () => {
+    step(1 / 60);
+    const [left, right] = [0, 1].map((leg) => {
+      const drawnLeg = new Matrix4();
+      flock.legs.getMatrixAt(leg, drawnLeg);
+      return new Vector3().setFromMatrixPosition(drawnLeg).sub(flock.birds[0]!.pos);
+    });
+    return left!.distanceTo(right!);
+  });
+  expect(Math.max(...strides) - Math.min(...strides)).toBeGreaterThan(0.02);
   const drawn = new Matrix4();
   for (const { body, index } of flock.birds) {
+    // Or they would leave the picture with their coop.
+    expect(flock.mesh.boundingSphere!.containsPoint(new Vector3().copy(body.position as never))).toBe(true);
     expect(body.position.y).toBeGreaterThan(4.9);
     expect(body.position.y).toBeLessThan(6.5);
     for (const [parts, part] of [

@@ -77,6 +77,8 @@ test('ship and dish stand on their own supports, and come apart section by secti
 
   const dish = new DestructibleStructure(context, { ...origin, kind: 'big-radar' });
   const { panels, ribs, axle } = buildDishParts(dish, 24);
+  const aside = ribs.reduce((sum, id) => sum + dish.parts.get(id)!.m.position.x, 0) / ribs.length;
+  expect(aside, 'it is round').toBeCloseTo(0);
   dish.batch().release(ribs[0]!);
   dish.settle();
   expect(panels.filter((id) => dish.parts.has(id))).toHaveLength(33);

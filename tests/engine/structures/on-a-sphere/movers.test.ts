@@ -90,6 +90,7 @@ test('all eight birds leave a broken coop, and run over the true ground with the
   expect(context.physics.links.links).toHaveLength(1);
   step(25, () => flock.state().escaped === 8);
   expect(flock.state().escaped).toBe(8);
+  for (const { waypoint } of flock.birds) expect(ground.water(waypoint!), 'they stay on dry land').toBeUndefined();
 
   const corners = CHICKEN_LEG_PARTS.getAttribute('position');
   const leg = new Matrix4();

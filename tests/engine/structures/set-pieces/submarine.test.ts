@@ -31,7 +31,9 @@ test('it comes up, counts down and fires at the place where the player stood', (
   step(6);
   expect(Math.abs(sub.pos.y)).toBeLessThan(0.3);
   expect(sub.g.rotation.x).toBeCloseTo(0, 1);
-  expect(Math.abs(sub.hatch.rotation.x)).toBeGreaterThan(0.5);
+  // The lid stands up from its hinge at one end.
+  sub.g.updateWorldMatrix(true, true);
+  expect(sub.hatch.localToWorld(new Vector3(0, 0, 3)).y - sub.hatch.localToWorld(new Vector3()).y).toBeGreaterThan(1);
   until(() => arcade.torpedoes.length === 1, 13);
 
   player.x = -60;
@@ -45,7 +47,7 @@ test('it comes up, counts down and fires at the place where the player stood', (
   expect(torpedo!.pos.y).toBeGreaterThan(3);
   expect(arcade.hud()?.title).toBe('ЗАРЯД НА БЕРЕГУ');
   expect(until(() => !arcade.pending)).toBeCloseTo(1.5, 1);
-  expect([arcade.counters.launches, arcade.counters.detonations]).toEqual([1, 1]);
+  expect([arcade.counters.launches, arcade.counters.detonations, arcade.state().waves]).toEqual([1, 1, 1]);
   // The boat goes down after its shot, but nobody claims that it was stopped.
   expect(arcade.hud()?.title).toBe('ДАЧНЫЙ АТОМ');
   until(() => sub.disposed);
@@ -60,6 +62,11 @@ test('it never comes up under something that floats in the river', () => {
   physics.block(ice, { x: 20, y: 10, z: 20 }, { x: 0, y: 0, z: 0 });
   expect(arcade.spawnSubmarine()).toBe(true);
   expect(Math.abs(arcade.sub?.pos.x ?? 0)).toBeGreaterThan(17);
+  // Nor under the railway bridge.
+  const west = mischiefYard({ ground: riverLand(8) });
+  west.player.set(-92, 5, 20);
+  west.arcade.spawnSubmarine();
+  expect(Math.abs(west.arcade.sub!.pos.x + 92)).toBeGreaterThan(12);
 });
 
 test('without its hatch it gives up and sinks', () => {

@@ -11,8 +11,8 @@ function railway(options?: Parameters<typeof mischiefYard>[0]) {
 }
 
 test('an unharmed train leaves the map, pays nothing and comes back without a leak', () => {
-  const { arcade, train, rewards, seen, step, scene } = railway();
-  const drawn = scene.children.length;
+  const { arcade, train, rewards, seen, step, scene, physics } = railway();
+  const [drawn, solid] = [scene.children.length, physics.world.bodies.length];
   const detailsOf = () =>
     train.cars.flatMap(({ g }) => {
       const meshes: Mesh[] = [];
@@ -41,7 +41,7 @@ test('an unharmed train leaves the map, pays nothing and comes back without a le
   step(22);
   expect(train.wait).toBeNull();
   expect(train.cars[0]?.body.velocity.z).toBeLessThan(-9);
-  expect(scene.children).toHaveLength(drawn);
+  expect([scene.children.length, physics.world.bodies.length]).toEqual([drawn, solid]);
   expect(rewards).toEqual([]);
 });
 

@@ -116,6 +116,7 @@ test('it drives round a wall', () => {
   });
   expect([isInWall, tank.pos.distanceTo(tank.lkp) < 8]).toEqual([false, true]);
   expect(tank.t.wheels[0]!.rotation.x, 'its wheels roll').toBeGreaterThan(wheel + 5);
+  expect(tank.pos.distanceTo(new Vector3().copy(tank.body.position)), 'it stays solid').toBeLessThan(3);
   physics.remove(wall);
 });
 
@@ -206,6 +207,8 @@ test('a bomber comes round the planet, drops its stick near the player, and leav
   range.pass(36);
   const bursts = weapons.events.filter(({ type }) => type === 'impact');
   expect([3, 4]).toContain(bursts.length);
+  const [first, last] = [bursts[0], bursts.at(-1)].map((burst) => new Vector3(...burst!.position!));
+  expect(first!.distanceTo(last!), 'one after the other').toBeGreaterThan(15);
   expect(Math.min(...bursts.map(({ position }) => player.pos.distanceTo(new Vector3(...position!))))).toBeLessThan(80);
   expect(bomber.snapshot()).toMatchObject({ alive: false, dead: false, bombsDropped: bursts.length });
 });

@@ -26,6 +26,11 @@ test('every blow of a rock costs hull, and pays nothing', () => {
 
 test.each([
   { harm: 'a blast beside it', seconds: 1, meet: (beside: Vector3) => void globe.content.ctx.explode(beside, 14, 40) },
+  {
+    harm: 'a rocket’s exhaust',
+    seconds: 1,
+    meet: (beside: Vector3) => globe.content.ctx.flare(beside, 0.5, 0),
+  },
   { harm: 'an open fire', seconds: 3, meet: () => globe.content.ctx.burn(globe.game.player.pos) },
   { harm: 'deep water', seconds: 12, meet: () => globe.putTank(globe.world.surface.chart.point(-83, -421)) },
 ])('$harm costs the tank hull, and no more once it has left', ({ seconds, meet }) => {

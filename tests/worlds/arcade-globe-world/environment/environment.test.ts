@@ -43,7 +43,10 @@ const environment = new GlobeEnvironment({
     quality: () => quality,
   },
 });
-surface.onEdit = (edit) => environment.terrainChanged(edit);
+surface.onEdit = (edit) => {
+  surface.updateGeometry(environment.groundMesh.geometry, edit);
+  environment.terrainChanged(edit);
+};
 const camera = new PerspectiveCamera();
 const tank = new Object3D();
 
@@ -172,6 +175,21 @@ test('the sea before an eye is drawn, and not the one behind the planet', () => 
     return shown.has(nearest);
   };
   expect([chart.point(0, 300), chart.point(0, -800)].map(isDrawnAt)).toEqual([true, false]);
+});
+
+test('a mountain that rises is seen over the horizon', () => {
+  const isDrawn = () => {
+    look(170, -190, { high: 3, ahead: 120 });
+    const { geometry } = environment.groundMesh;
+    const positions = geometry.getAttribute('position');
+    const peak = chart.point(170, 170, surface.heightAt(170, 170));
+    const shown = geometry.index!.array.subarray(0, geometry.drawRange.count);
+    return shown.some((index) => new Vector3().fromBufferAttribute(positions, index).distanceTo(peak) < 8);
+  };
+  expect(isDrawn()).toBe(false);
+  const site = surface.addSourceSite({ id: 'mountain', x: 170, z: 170 });
+  surface.sculptVolcano({ radius: 30, height: (x, z, now) => now + 2 * Math.max(0, 30 - Math.hypot(x, z)) }, site);
+  expect(isDrawn()).toBe(true);
 });
 
 test('a crater tears the soil; a volcano is new land under lava', () => {

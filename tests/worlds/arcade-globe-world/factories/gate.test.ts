@@ -41,8 +41,12 @@ test('a way down that fails is tried once for each visit, and the tank drives ou
   const fallen = fall!.material.map!.offset.y;
   await play(7);
   expect([isShown(fall!, world.scene), fall!.material.map!.offset.y < fallen - 1]).toEqual([true, true]);
+  fall!.geometry.computeBoundingBox();
+  const { min, max } = fall!.geometry.boundingBox!;
+  expect([min.y < -15, max.y < 1]).toEqual([true, true]);
   expect(gate.phase).toBe('open');
-  expect(world.surface.waterAt(gate.center).liquid).toBe(false);
+  const seaward = gate.center.clone().addScaledVector(world.surface.site('spaceport').normal, -60);
+  expect([gate.center, seaward].map((place) => world.surface.waterAt(place).liquid)).toEqual([false, true]);
   expect(world.activities.state().operation).toMatchObject({ id: 'descent' });
   expect([lower.mock.calls.length, game.layers.active]).toEqual([1, 'globe']);
   expect(JSON.stringify(game.journal.state())).toContain('underworld-load-error');
@@ -68,8 +72,10 @@ test.each([true, false])('the tank goes down and comes back to the volcano (by h
   }));
   const lower: WorldLoaders['lower'] = async (ctx) => asLower(new StandInWorld(ctx, game.soil));
   const { game, world, content, gate, play, putTank, frames } = await inFunnel({ lower, apocalypse });
+  const hint = () => world.activities.state().operation?.hint;
+  const above = hint();
   await play(1);
-  expect(game.layers.active).toBe('lower');
+  expect([game.layers.active, hint() === above]).toEqual(['lower', false]);
 
   game.travel.exitUnderworld(isFlown ? plainHelicopter() : undefined);
   await play(2);

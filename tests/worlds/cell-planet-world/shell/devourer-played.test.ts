@@ -1,6 +1,8 @@
-import { type MeshStandardMaterial, Vector3 } from 'three';
+import { type MeshStandardMaterial, Raycaster, Vector3 } from 'three';
 import { describe, expect, test, vi } from 'vitest';
 import { MINIMAP_SIZE } from '../../../../src/engine/rendering/minimap-player';
+import { smallestGap } from '../../../../src/models/kit/mesh-vertices';
+import { meshesUnder } from '../../../../src/models/kit/meshes-under';
 import { readPanel } from '../../../../src/worlds/cell-planet-world/shell/hud/read-panel';
 import { driveTo, putDown, shootAt } from '../../../play/bots/threat-bot';
 import { drawnSpheres, isShown } from '../../../play/drawn-things';
@@ -14,9 +16,12 @@ function provoke(at: PlanetGame): void {
 }
 
 function getCaught(at: PlanetGame): void {
+  const { devourer } = at.planet;
   provoke(at);
-  at.pass(7, () => at.planet.devourer.inside);
-  expect(at.planet.devourer.phase).toBe('inside');
+  at.pass(4);
+  expect([devourer.phase, isMarked(at, devourer.centre.position, 24)]).toEqual(['closing', true]);
+  at.pass(3, () => devourer.inside);
+  expect(devourer.phase).toBe('inside');
 }
 
 /** A circle on the ground, so wide. */
@@ -57,6 +62,9 @@ describe('the devourer, played', () => {
     pass(0.5);
     expect(readPanel(planet).devourer).toMatchObject({ label: 'ГОЛОДНЫЙ МАКРОФАГ', grip: 'waits' });
     expect(signOf(at)).toMatch(/^◆ МАКРОФАГ · \d+ м$/);
+    const above = devourer.home.point(0, 0, 40);
+    const dome = new Raycaster(above, above.clone().negate().normalize()).intersectObject(devourer.softBody.shell)[0];
+    expect(dome?.distance).toBeLessThan(25);
     for (const part of devourer.softBody.tissue.children) {
       const place = part.getWorldPosition(new Vector3());
       expect(Math.abs(planet.terrain.signedDistance(place) - 4)).toBeLessThan(3);
@@ -65,6 +73,11 @@ describe('the devourer, played', () => {
     pass(0.5);
     expect(readPanel(planet).devourer).toMatchObject({ label: 'МАКРОФАГ ЗАМЫКАЕТСЯ', text: 'ЗАХВАТ · 2.5 С' });
     expect([isMarked(at, centre.position, 24), isShown(amber.mesh, planet.scene)]).toEqual([true, false]);
+    const marks = meshesUnder(devourer.root).filter(
+      (mesh) => isShown(mesh, planet.scene) && mesh.geometry.hasAttribute('color'),
+    );
+    const lift = smallestGap(marks, (point) => planet.terrain.signedDistance(point)).minGap;
+    expect([marks.length, lift > 0.02, lift < 0.3]).toEqual([2, true, true]);
     driveTo(at, centre.point(0, 32), 5.4);
     pass(6, () => devourer.phase !== 'closing' && devourer.phase !== 'warning');
     expect(devourer.phase).toBe('cooldown');
@@ -80,6 +93,8 @@ describe('the devourer, played', () => {
       before.copy(nucleus.pos);
       const pull = devourer.acceleration(beside, undefined, planet.physics.elapsed, { kind: 'debris' });
       if (pull.dot(centre.position.clone().sub(beside)) > 1) drawing.add(devourer.phase);
+      const onTank = devourer.acceleration(beside, undefined, planet.physics.elapsed, { kind: 'tank' });
+      expect(onTank.length(), 'a tank can drive out against it').toBeLessThan(2);
       return devourer.inside;
     });
     expect([...drawing]).toEqual(['closing']);
@@ -137,7 +152,9 @@ describe('the devourer, played', () => {
     const hull = game.player.hp;
     pass(2.1);
     expect([game.player.hp, isMarked(at, first!.ground, 11.5)]).toEqual([hull, true]);
-    pass(5);
+    pass(1);
+    expect(isMarked(at, first!.ground, 11.5), 'while it sprays').toBe(true);
+    pass(4);
     expect(isMarked(at, first!.ground, 11.5)).toBe(false);
     // The ticks from 2.25 s to 4.75 s.
     expect(hull - game.player.hp).toBeCloseTo(11 * 0.5);

@@ -112,6 +112,7 @@ describe('the frontier, played from its operation', () => {
     for (const { g } of at.planet.raiders.entities) {
       const { color } = (g.getObjectByName('TankRoot_Hull') as Mesh<BufferGeometry, MeshStandardMaterial>).material;
       expect(color.r).toBeGreaterThan(1.5 * color.g);
+      expect(g.children.some(({ name }) => name.endsWith('bio-armor'))).toBe(true);
     }
     expect(at.world.interact().message).toContain('ПОДЪЕДЬ');
   });
@@ -152,11 +153,13 @@ describe('the frontier, played from its operation', () => {
     const gun = vi.spyOn(world.ctx, 'enemyGunSound');
     const { list } = planet.raiders.shells;
     const shells = new Set<Object3D>();
+    const starts: number[] = [];
     let steps = 0;
     let seen = 0;
     at.pass(20, () => {
       if (steps++ % 10 === 0) at.draw();
-      for (const { p, v, look } of list) {
+      for (const { p, v, look, age } of list) {
+        if (age < 0.02) starts.push(p.distanceTo(raider.t.muzzleTip.getWorldPosition(new Vector3())));
         shells.add(look.mesh);
         const nose = look.mesh.getWorldDirection(new Vector3());
         const isTrailed = endOfLine(look.trail).distanceTo(p) < 0.1 && isShown(look.trail, planet.scene);
@@ -169,6 +172,7 @@ describe('the frontier, played from its operation', () => {
     at.pass(0.1);
     expect([...shells].filter((mesh) => isShown(mesh, planet.scene))).toHaveLength(list.length);
     expect(seen).toBeGreaterThan(5);
+    expect(Math.min(...starts)).toBeLessThan(1.8);
     expect(gun).toHaveBeenCalled();
     const { target, shotId } = eventsOf('raider-impact').at(-1)!;
     expect(target).toBe('player');
@@ -209,7 +213,9 @@ describe('the frontier, played from its operation', () => {
     expect(message).toHaveBeenLastCalledWith('ЗАРАЖЁННЫЙ ДОЗОР: УЧАСТОК ЧИСТ. У РЕЦЕПТОРА ЕСТЬ ATP.');
     stopAt(site);
     colours.push(bud.material.color.getHex());
-    expect(site.look.petals.filter(({ visible }) => visible)).toHaveLength(3);
+    const petals = site.look.petals.filter(({ visible }) => visible);
+    const gaps = petals.map(({ position }, petal) => position.distanceTo(petals.at(petal - 1)!.position));
+    expect(gaps.map((gap) => gap > 4)).toEqual([true, true, true]);
     const won = readMinimap((context) => world.drawMini(context, MINIMAP_SIZE)).filter(
       ({ colour }) => colour === '#a0dd9c',
     );

@@ -3,6 +3,8 @@ import { beforeAll, beforeEach, describe, expect, test, vi } from 'vitest';
 import { roundSpec } from '../../../../src/catalogues/round-spec';
 import { fibonacciDirection } from '../../../../src/math/golden-spiral';
 import { classifyOrbit } from '../../../../src/worlds/cell-planet-world/shell/gunnery/orbit-class';
+import { solveBallisticShot } from '../../../../src/worlds/cell-planet-world/shell/raiders/ballistic-shot';
+import { centralGravityStep, createPlanetTerrain, PlanetPhysics } from '../../../../src/worlds/planet-trajectory';
 import { endOfLine } from '../../../play/drawn-things';
 import { type PlanetGame, planetGame } from '../../../play/games/planet-game';
 import { placeOnPage } from '../../../play/screen';
@@ -15,6 +17,15 @@ test.each([
   [0, 0, 100, 'escape'],
 ])('energy %d, climb %d and periapsis %d is an %s', (specificEnergy, radialSpeed, periapsis, kind) => {
   expect(classifyOrbit({ specificEnergy, radialSpeed, periapsis }, 220)).toBe(kind);
+});
+
+test.each([15, 50, 95])('a raider that lays on a place %i m away sends its shell there', (distance) => {
+  const { mu, center } = new PlanetPhysics({ terrain: createPlanetTerrain({ radius: 220 }), tank: false });
+  const target = new Vector3(Math.sin(distance / 220), Math.cos(distance / 220), 0).multiplyScalar(222);
+  const place = new Vector3(0, 223, 0);
+  const { velocity, time } = solveBallisticShot(place, target, 62, mu, center)!;
+  for (let left = time; left > 0; left -= 0.01) centralGravityStep(place, velocity, Math.min(0.01, left), mu, center);
+  expect(place.distanceTo(target)).toBeLessThan(0.5);
 });
 
 describe("the planet's gun", () => {

@@ -160,6 +160,13 @@ test('what a frame leaves out is behind the planet, from low, from high and from
       }
     }
   }
+  // Where the player arrives, the ground's meridians meet.
+  look(new Vector3(0, 280, 0), new Vector3(0, 0, 1));
+  for (const { x, z } of Array.from({ length: 60 }, (_, index) => fibonacciDirection(index, 8000))) {
+    const foot = planet.terrain.surfacePoint(new Vector3(x, Math.sqrt(1 - x ** 2 - z ** 2), z));
+    ray.set(foot.clone().setLength(260), foot.clone().normalize().negate());
+    if (ray.intersectObject(planet.ground.membrane).length === 0) missed.add('ground at the pole');
+  }
   render.mockRestore();
   expect([[...missed], hidden > 50]).toEqual([[], true]);
 });
@@ -204,13 +211,13 @@ test('by day the ground is bright, and its shadows are neither black nor faint',
 
 test('plants stand upright on their ground, lilies on the water, and flowers carry their heads high', () => {
   const { world, planet, pass, draw } = at;
-  const { terrain, locations, scene, landscape } = planet;
+  const { terrain, locations, scene, landscape, ecology } = planet;
   const matrix = new Matrix4();
   const place = new Vector3();
   const up = new Vector3();
   const misplaced = new Set<string>();
   const sown = new Set<string>();
-  for (const spot of [new Vector3(0, 0.3, -1), ...landscape.lakes.map(({ normal }) => normal)]) {
+  for (const { normal: spot } of [...ecology.hubs, ...landscape.lakes]) {
     world.relocate(spot.toArray());
     pass(0.2);
     for (let frame = 0; frame < 12; frame++) draw();
@@ -220,13 +227,14 @@ test('plants stand upright on their ground, lilies on the water, and flowers car
         place.setFromMatrixPosition(matrix);
         const lift = terrain.signedDistance(place);
         const isOnWater = locations.surface(place).liquid;
+        if (ecology.rings.some(({ g }) => g.position.distanceTo(place) < 4)) misplaced.add('in a pore');
         const isRight = bed.name.endsWith('lilies') ? isOnWater && lift > -0.1 : !isOnWater && Math.abs(lift) < 0.3;
         if (!isRight || up.setFromMatrixColumn(matrix, 1).angleTo(place) > 0.2) misplaced.add(bed.name);
         sown.add(bed.name);
       }
     }
   }
-  expect([[...misplaced], sown.size]).toEqual([[], 7]);
+  expect([[...misplaced], sown.size]).toEqual([[], Object.keys(PLANT_FORMS).length]);
   for (const [name, form] of Object.entries(PLANT_FORMS)) {
     const geometry = form(false);
     geometry.computeBoundingBox();

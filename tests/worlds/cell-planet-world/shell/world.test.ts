@@ -16,6 +16,7 @@ import {
   type WebGLRenderer,
 } from 'three';
 import { beforeAll, describe, expect, test, vi } from 'vitest';
+import { MINIMAP_SIZE } from '../../../../src/engine/rendering/minimap-player';
 import { fibonacciDirection } from '../../../../src/math/golden-spiral';
 import { CellPlanetWorld } from '../../../../src/worlds/cell-planet-world';
 import { CellPanorama } from '../../../../src/worlds/cell-planet-world/shell/view/panorama';
@@ -64,6 +65,14 @@ describe('the planet as a world', () => {
     expect(line).toMatch(planet.locations.locations[0]!.name);
     const told = /· (?:подъём \+)?(\d+) м · ([\d.]+) м\/с$/.exec(line)!;
     expect(Number(told[2])).toBeCloseTo(game.player.sp, 0);
+    const nose: number[] = [];
+    const corner = (_: number, y: number) => void nose.push(y);
+    const pen = new Proxy<object>(
+      { moveTo: corner, lineTo: corner },
+      { get: (to, name) => Reflect.get(to, name) ?? (() => pen) },
+    );
+    world.drawMini(pen as CanvasRenderingContext2D, MINIMAP_SIZE);
+    expect(nose.at(-2)! - nose.at(-3)!, 'the arrow on the map points ahead').toBeGreaterThan(8);
     expect(host.page.texts.get('cell-planet-panel-charge')).toBe(`ЗАРЯД ${100 * game.player.power}%`);
     expect(host.page.shown.get('cell-planet-laser')).toBe(true);
     const isAimDrawn = [0, 1, 2].map((presses) => {
@@ -152,7 +161,7 @@ describe('the planet as a world', () => {
   });
 
   test('C goes round chase, high chase and atlas; in the atlas nobody drives, shoots or charges', () => {
-    const { game, host, world, pass, draw, camera } = at;
+    const { game, host, world, planet, pass, draw, camera } = at;
     const heights = [0, 1, 2].map((mode) => {
       if (mode > 0) world.cycleCamera();
       draw();
@@ -160,6 +169,15 @@ describe('the planet as a world', () => {
       return camera.position.distanceTo(game.player.pos);
     });
     expect(heights).toEqual([...heights].sort((a, b) => a - b));
+    const far = ['far-view', 'undergrowth'].map((name) => planet.scene.getObjectByName(name)!);
+    const render = vi.spyOn(planet.drawer, 'render').mockImplementation(() => {
+      expect(
+        far.map(({ visible }) => visible),
+        'in the view from orbit',
+      ).toEqual([false, false]);
+    });
+    draw();
+    render.mockRestore();
     holding('KeyW', () => holding('KeyL', () => pass(3)));
     expect([Math.abs(game.player.sp) < 0.3, world.laser.phase, world.fire()]).toEqual([true, 'idle', false]);
     host.page.press('planet-atlas-preset-south');
@@ -312,6 +330,8 @@ describe('the planet as a world', () => {
     expect(heard[0]!.mock.calls.flat().filter(Number.isNaN)).toEqual([]);
     expect(world.state().blasts.at(-1)).toMatchObject({ source: 'nuclear-laser', impulsesApplied: true });
     expect(planet.interactables.destroyedIds).toContain(neuron.id);
+    const burst = new Vector3(...world.state().blasts.at(-1)!.position);
+    expect(planet.mist.fx.clouds.some(({ position }) => position.distanceTo(burst) < 15)).toBe(true);
 
     const trembling = (): number => {
       draw();

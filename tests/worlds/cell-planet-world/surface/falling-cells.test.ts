@@ -1,5 +1,6 @@
 import { Vector3 } from 'three';
 import { beforeAll, expect, test, vi } from 'vitest';
+import { drawnRound } from '../../../play/drawn-things';
 import { type PlanetGame, planetGame } from '../../../play/games/planet-game';
 
 let at: PlanetGame;
@@ -38,6 +39,11 @@ test('a floating cell has its parts, takes one blast once, and refuses hits in a
   pass(1 / 60);
   expect([studs[0]!.visible, studs[6]!.visible]).toEqual([false, true]);
   expect(cell.rig.envelope.children.filter(({ visible }) => !visible)).toHaveLength(1);
+  // The others are still drawn.
+  at.draw();
+  const offBy = drawnRound(planet.scene, cell.pos, cell.radius);
+  const behind = new Vector3(...nearest.aimPoint).sub(cell.pos).multiplyScalar(-2).add(cell.pos);
+  expect(offBy(behind, cell.segmentContact(behind, cell.pos)!.point)).toBeLessThan(0.5);
 });
 
 test("the tank's own shell strikes a cell", () => {

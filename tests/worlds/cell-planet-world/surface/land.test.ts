@@ -1,13 +1,20 @@
 import {
   BufferAttribute,
+  type BufferGeometry,
   Frustum,
   InstancedMesh,
+  type IUniform,
+  type Material,
   Matrix4,
+  type Mesh,
   MeshLambertMaterial,
   Raycaster,
   Scene,
+  ShaderLib,
   Sphere,
   Vector3,
+  type WebGLProgramParametersWithUniforms,
+  type WebGLRenderer,
 } from 'three';
 import { beforeAll, describe, expect, test } from 'vitest';
 import { toTriple } from '../../../../src/math/vectors';
@@ -100,6 +107,8 @@ describe('the land', () => {
     for (const pad of [...activities.pads(), ...raiders.entities.map(({ pos }) => pos)])
       expect(Math.min(...trees.map((tree) => tree.distanceTo(pad)))).toBeGreaterThan(7);
     expect(Math.min(...entries.map(({ position }) => locations.routeSample(position).distance))).toBeGreaterThan(11);
+    const stalks = standing('membrane').map(({ pos }) => locations.routeSample(pos).distance);
+    expect([stalks.length > 0, Math.min(...stalks) > 8]).toEqual([true, true]);
     expect(trees.some((tree) => locations.surface(tree).liquid)).toBe(false);
     expect(trees.some((tree) => trees.some((other) => other !== tree && other.distanceTo(tree) < 3.6))).toBe(false);
   });
@@ -166,6 +175,7 @@ describe('the land', () => {
       new Vector3().fromBufferAttribute(banks, 2 * at).lerp(new Vector3().fromBufferAttribute(banks, 2 * at + 1), 0.5),
     );
     expect(middles.every(isWater)).toBe(true);
+    for (const middle of middles) expect(at.planet.terrain.signedDistance(middle)).toBeCloseTo(1.1, 0);
   });
 
   test('has level lakes, and hides only the far side from the pole', () => {
@@ -281,6 +291,7 @@ describe('life motion', () => {
     at.pass(1);
     const way = bubble().distanceTo(from);
     expect([way > 3, way < 10]).toEqual([true, true]);
+    expect(at.planet.terrain.signedDistance(from)).toBeGreaterThan(0.8);
   });
 
   test('bends a stalk above its foot, by the phase that its sector draws it with', () => {
@@ -290,6 +301,10 @@ describe('life motion', () => {
     expect(proxy.geometry.getAttribute('cellLifePhase').getX(0)).toBe(
       lifeMotion.swayOf(source)!.parameters[2 * ids[0]!],
     );
+    const shader = { ...ShaderLib.standard, uniforms: {} as Record<string, IUniform> };
+    const { material } = proxy as Mesh<BufferGeometry, Material>;
+    material.onBeforeCompile(shader as WebGLProgramParametersWithUniforms, {} as WebGLRenderer);
+    expect(shader.uniforms.cellLifeTime?.value).toBe(lifeMotion.time);
     const rest = new BufferAttribute(new Float32Array([0, 0.4, 0, 0, 5, 0]), 3);
     const now = rest.clone();
     lifeMotion.swayVertices(source, 0, new Vector3(0, 220, 0), rest, now);

@@ -231,6 +231,9 @@ describe('a prop', () => {
     expect(Math.min(...leans.filter((_, at) => at % 2 === 0))).toBeGreaterThan(0.01);
     world.pass(10);
     for (const { prop } of felled) expect(prop.pos.distanceTo(prop.entry.position)).toBeLessThan(20);
+    // Those that have not burst lie.
+    const heights = felled.filter(({ prop }) => prop.alive).map(({ prop }) => world.terrain.signedDistance(prop.pos));
+    expect(Math.max(...heights)).toBeLessThan(3.5);
     expect(world.eventsOf('cell-prop-broken').length).toBeGreaterThan(3);
   });
 

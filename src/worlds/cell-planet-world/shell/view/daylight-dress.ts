@@ -20,8 +20,8 @@ interface DressParts extends LivingPlanet {
   readonly pumps: CellPlanetPumps;
 }
 
-/** Nothing grows so near to a pump's middle, m. */
-const PUMP_CLEARING = 9;
+/** Nothing grows so near to the middle of a pump or a pore, m. */
+const CLEARING = { pump: 9, pore: 5 };
 /** For plants and stones: the ground's warm sun and cool shade, and air that shows within a stone's throw. */
 const MATTE_LIGHT: MatteLight = { sun: [1.4, 1.33, 1.2], sky: [0.3, 0.4, 0.6] };
 /** It begins so far beyond the point in view, however far the camera is from that. */
@@ -43,10 +43,12 @@ export class DaylightDress {
     topography: PlanetTopography,
     private readonly finish: LivingGround,
   ) {
-    const { ctx, scene, physics, locations, sky, ground, pumps, planetNature, renderChunks, cameras } = parts;
+    const { ctx, scene, physics, locations, sky, ground, pumps, ecology, planetNature, renderChunks, cameras } = parts;
     this.firmament = new Firmament(scene, physics.radius, sky.texture, ctx.skyTexture);
     const flora = new PlanetFlora(physics.radius, topography, finish.live, {
-      isKeptClear: (point) => pumps.entities.some(({ pos }) => pos.distanceTo(point) < PUMP_CLEARING),
+      isKeptClear: (point) =>
+        pumps.entities.some(({ pos }) => pos.distanceTo(point) < CLEARING.pump) ||
+        ecology.rings.some(({ g }) => g.position.distanceTo(point) < CLEARING.pore),
       isLiquid: (point) => locations.surface(point).liquid,
     });
     this.undergrowth = new Undergrowth(flora, finish.live.groundTime);

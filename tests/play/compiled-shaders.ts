@@ -1,0 +1,70 @@
+import {
+  type IUniform,
+  type Material,
+  type Mesh,
+  type Object3D,
+  ShaderLib,
+  ShaderMaterial,
+  UniformsUtils,
+  type WebGLProgramParametersWithUniforms,
+  type WebGLRenderer,
+} from 'three';
+
+export interface CompiledShader {
+  material: Material;
+  uniforms: Record<string, IUniform>;
+  /** What its own code declares and nobody hands in. */
+  missing: string[];
+}
+
+const SOURCES: Readonly<Record<string, keyof typeof ShaderLib>> = {
+  LineBasicMaterial: 'basic',
+  MeshBasicMaterial: 'basic',
+  MeshDepthMaterial: 'depth',
+  MeshLambertMaterial: 'lambert',
+  MeshPhongMaterial: 'phong',
+  MeshPhysicalMaterial: 'physical',
+  MeshStandardMaterial: 'physical',
+  PointsMaterial: 'points',
+  SpriteMaterial: 'sprite',
+};
+const UNIFORM = /^\s*uniform\s+(?:(?:low|medium|high)p\s+)?\w+\s+(\w+)/gm;
+/** The renderer sets these itself. */
+const BUILT_IN = /Matrix$|^cameraPosition$|^isOrthographic$|^toneMapping|^receiveShadow$|^morph|^bone/;
+
+/** Makes the shaders of all materials under a node as the renderer would, but for the driver. */
+export function compileShaders(scene: Object3D, { hidden = true } = {}): CompiledShader[] {
+  const materials = new Set<Material>();
+  scene[hidden ? 'traverse' : 'traverseVisible']((node) => {
+    const { material, customDepthMaterial } = node as Mesh;
+    for (const one of [material, customDepthMaterial].flat()) if (one) materials.add(one);
+  });
+  return [...materials].map((material) => {
+    const source = SOURCES[material.type];
+    const made = (source ? ShaderLib[source] : material) as ShaderMaterial;
+    const shader = {
+      uniforms: material instanceof ShaderMaterial ? material.uniforms : UniformsUtils.clone(made.uniforms),
+      vertexShader: made.vertexShader,
+      fragmentShader: made.fragmentShader,
+      defines: {},
+    } as unknown as WebGLProgramParametersWithUniforms;
+    material.onBeforeCompile(shader, undefined as unknown as WebGLRenderer);
+    const declared = [...`${shader.vertexShader}\n${shader.fragmentShader}`.matchAll(UNIFORM)].map(([, name]) => name!);
+    const missing = declared.filter((name) => shader.uniforms[name]?.value === undefined && !BUILT_IN.test(name));
+    return { material, uniforms: shader.uniforms, missing };
+  });
+}
+
+/** The times by which the shaders of what a scene shows move what flows, sways and flickers. */
+export function shaderClocks(scene: Object3D): { name: string; clock: IUniform<number> }[] {
+  return compileShaders(scene, { hidden: false }).flatMap(({ uniforms }) =>
+    Object.entries(uniforms).flatMap(([name, clock]) => (/time$|^seconds$/i.test(name) ? [{ name, clock }] : [])),
+  );
+}
+
+/** The names of those that go on while `run` runs. */
+export function runningClocks(scene: Object3D, run: () => void): string[] {
+  const clocks = shaderClocks(scene).map(({ name, clock }) => ({ name, clock, before: clock.value }));
+  run();
+  return [...new Set(clocks.filter(({ clock, before }) => clock.value > before).map(({ name }) => name))].sort();
+}
