@@ -1,9 +1,9 @@
-import { Box3, Mesh, Vector3 } from 'three';
+import { Box3, Vector3 } from 'three';
 import { describe, expect, test } from 'vitest';
 import { roundSpec } from '../../../src/catalogues/round-spec';
+import { compileShaders } from '../../play/compiled-shaders';
 import { drawnSpheres, isBurning, puffsNear } from '../../play/drawn-things';
 import { breakOff, standIn } from '../../play/games/cave-game';
-import { shaderValues } from '../../play/glances';
 import { caveMaker, HEAVY, STEP } from './fresh-cave';
 
 const { game, freshWorld } = await caveMaker();
@@ -84,7 +84,7 @@ describe('the floor', () => {
 
 describe('the foundry', () => {
   test('the sluice raises a causeway in seven seconds, under a tank too, and says so once', () => {
-    const { world, layout, grid, height, cooling, floorView, player, messages, run, setOff, park } = freshWorld();
+    const { world, layout, grid, height, cooling, player, messages, run, setOff, park } = freshWorld();
     const middle = layout.channel + layout.channelWidth / 2;
     const isWaterSeen = () => {
       world.render(game.stage.renderer, game.stage.camera, 0);
@@ -92,27 +92,26 @@ describe('the foundry', () => {
       return drawnSpheres(world.scene).some(({ center, radius }) => center.distanceTo(film) < 0.5 && radius > 15);
     };
     // Lava lights the bank beside it, and no farther.
-    const { caveHeat } = shaderValues(floorView.tiles.material);
+    const told = (name: string) => compileShaders(world.scene).find(({ uniforms }) => uniforms[name])!.uniforms[name]!;
+    const caveHeat = told('caveHeat');
     const heatAt = (x: number, z: number): number => {
       const [column, row] = [(x + grid.half) / grid.cell, Math.round((z + grid.halfZ) / grid.cell)];
-      return caveHeat!.value.image.data[row * (grid.segments + 1) + column];
+      return caveHeat.value.image.data[row * (grid.segments + 1) + column];
     };
     const [bank, yard] = [heatAt(0, layout.channel - 6), heatAt(0, -60)];
     expect([bank > 20, yard]).toEqual([true, 0]);
-    const { version } = caveHeat!.value;
+    const { version } = caveHeat.value;
     park(0, middle);
     expect(isWaterSeen()).toBe(false);
     setOff(0);
     run(1);
-    const film = world.scene.children.flatMap((thing) =>
-      thing instanceof Mesh ? (shaderValues(thing.material).front ?? []) : [],
-    );
+    const front = told('front');
     world.render(game.stage.renderer, game.stage.camera, 0);
-    expect(Math.abs(film[0]!.value - cooling.front!)).toBeLessThan(2);
+    expect(Math.abs(front.value - cooling.front!)).toBeLessThan(2);
     expect([height(0, middle), cooling.ready, isWaterSeen()]).toEqual([-10, false, true]);
     run(8);
     expect([height(0, middle), height(12, middle), height(20, middle)].map(Math.abs)).toEqual([0, 0, 10]);
-    expect([heatAt(0, layout.channel - 6) < bank / 2, caveHeat!.value.version > version]).toEqual([true, true]);
+    expect([heatAt(0, layout.channel - 6) < bank / 2, caveHeat.value.version > version]).toEqual([true, true]);
     expect([world.soil.name, player.pos.y > -0.5]).toEqual(['БАЗАЛЬТ', true]);
     expect(messages.map((text) => text.split('.')[0])).toEqual(['ЗАТВОР СБИТ', 'ЛАВА ЗАСТЫЛА']);
     run(3);
