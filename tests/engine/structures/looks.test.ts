@@ -6,6 +6,7 @@ import { buildPocketSpaceport } from '../../../src/engine/flat-world/sites/pocke
 import { Airship } from '../../../src/engine/structures/aircraft/airship';
 import { buildTower } from '../../../src/engine/structures/buildings/tower-builder';
 import { ChickenCoop } from '../../../src/engine/structures/flock/chicken-coop';
+import { Torpedo } from '../../../src/engine/structures/set-pieces/submarine/torpedo';
 import { PhysicsYard } from '../../../src/engine/structures/set-pieces/yard/physics-yard';
 import { RoadVehicle } from '../../../src/engine/structures/vehicles/road-vehicle';
 import { createMeshKit } from '../../../src/models/kit/mesh-kit';
@@ -33,6 +34,7 @@ const river = mischiefYard({ ground: riverLand(8), site: { x: 0, y: 5, z: 0, yaw
 river.arcade.spawnSubmarine();
 const { sub, slide } = river.arcade;
 models.set('submarine', sub!.g);
+models.set('torpedo', new Torpedo(river.arcade, new Vector3(), new Vector3(0, 0, 50)).g);
 models.set('rockslide', new Group().add(slide!.g, slide!.support.g, ...slide!.rocks.map(({ m }) => m)));
 
 const farm = structureYard();
