@@ -163,8 +163,18 @@ describe('the atlas', () => {
     expect(camera.projectionMatrix.toArray()).toEqual(lens);
   });
 
-  test('refuses what it does not know', () => {
-    const { atlas } = open();
+  test('looks from the side that is asked for, and refuses what it does not know', () => {
+    const { atlas, settle } = open();
+    for (const [side, axis, sign] of [
+      ['north', 'y', 1],
+      ['south', 'y', -1],
+      ['east', 'x', 1],
+      ['west', 'x', -1],
+    ] as const) {
+      atlas.setPreset(side);
+      settle();
+      expect(sign * atlas.position[axis], side).toBeGreaterThan(0.8 * atlas.position.length());
+    }
     const before = atlas.state();
     expect([
       atlas.setPreset('toString'),

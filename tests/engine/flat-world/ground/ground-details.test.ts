@@ -67,7 +67,9 @@ test('prints and scars age, and the oldest makes room', () => {
   const scene = new Scene();
   const marks = new GroundMarks(scene, () => 2, { tracks: 6, scars: 2, playerTracks: 4 });
   marks.stamp(30, 0, Math.PI / 2);
-  const corners = (scene.children[0] as Mesh).geometry.getAttribute('position').array.slice(0, 12);
+  const [prints, scars] = scene.children as [Mesh, Mesh];
+  expect([prints.visible, scars.visible]).toEqual([true, false]);
+  const corners = prints.geometry.getAttribute('position').array.slice(0, 12);
   // Long along the tank's way, narrow across it.
   expect(new Box3().setFromArray(corners).getSize(new Vector3())).toMatchObject({
     x: expect.closeTo(2.25),
