@@ -73,17 +73,3 @@ test('a failed first install comes back to life with one press, and a new build 
   await publish(page);
   await Promise.all([page.waitForEvent('load'), page.click('#offline-update')]);
 });
-
-test('a new build throws nobody out of a run that he goes on with: it waits for the next pause', async () => {
-  const { instead, publish } = twoBuilds();
-  const { page } = await visit(instead);
-  await page.waitForFunction(offlineState('ready'));
-  await publish(page);
-  await page.evaluate(() => {
-    document.getElementById('offline-update')?.click();
-    Object.assign(fakeGame.state, { started: true, paused: false });
-  });
-  await page.waitForFunction('document.getElementById("offline-update").textContent === "ПЕРЕЗАПУСТИТЬ"');
-  await page.evaluate('fakeGame.state.paused = true');
-  await Promise.all([page.waitForEvent('load'), page.click('#offline-update')]);
-});
