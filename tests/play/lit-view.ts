@@ -27,10 +27,8 @@ const ROWS = 20;
 const [ACROSS, DOWN] = [2, 4];
 const WIDTH = COLUMNS * ACROSS;
 const HEIGHT = ROWS * DOWN;
-/** Most places are lit by far less than the whole of their colour. */
-const EXPOSURE = 3;
-/** Nothing farther off is drawn, m. */
-const REACH = 130;
+/** By default for a cave, where most places are lit by far less than the whole of their colour; `reach` in m. */
+const CAVE = { exposure: 3, reach: 130 };
 
 const luminance = ({ r, g, b }: Color): number => 0.3 * r + 0.59 * g + 0.11 * b;
 
@@ -66,7 +64,8 @@ function lightOf(scene: Object3D): (place: Vector3, normal: Vector3) => number {
 }
 
 /** A frame in letters, with its lamps' light on it, seen from its `render`. Shaders, smoke and shadows are left out. */
-export function litView(scene: Object3D, camera: Camera): string {
+export function litView(scene: Object3D, camera: Camera, options: Partial<typeof CAVE> = {}): string {
+  const { exposure, reach } = { ...CAVE, ...options };
   const depths = new Float32Array(WIDTH * HEIGHT).fill(1);
   const shades = new Float32Array(WIDTH * HEIGHT);
   const eye = new Vector3().setFromMatrixPosition(camera.matrixWorld);
@@ -109,7 +108,7 @@ export function litView(scene: Object3D, camera: Camera): string {
       const [i, j, k] = index ? [index.getX(at), index.getX(at + 1), index.getX(at + 2)] : [at, at + 1, at + 2];
       mesh.getVertexPosition(i!, a).applyMatrix4(matrix);
       middle.subVectors(a, eye);
-      if (middle.lengthSq() > REACH * REACH) continue;
+      if (middle.lengthSq() > reach * reach) continue;
       mesh.getVertexPosition(j!, b).applyMatrix4(matrix);
       mesh.getVertexPosition(k!, c).applyMatrix4(matrix);
       normal.subVectors(b, a).cross(edge.subVectors(c, a)).multiplyScalar(mirrored).normalize();
@@ -155,7 +154,7 @@ export function litView(scene: Object3D, camera: Camera): string {
   const isNear = (mesh: Mesh, world: Matrix4): boolean => {
     if (!mesh.geometry.boundingSphere) mesh.geometry.computeBoundingSphere();
     sphere.copy(mesh.geometry.boundingSphere!).applyMatrix4(world);
-    return sphere.distanceToPoint(eye) < REACH;
+    return sphere.distanceToPoint(eye) < reach;
   };
   scene.traverseVisible((node) => {
     node.updateWorldMatrix(true, false);
@@ -187,7 +186,7 @@ export function litView(scene: Object3D, camera: Camera): string {
     for (let point = 0; point < ACROSS * DOWN; point++) {
       sum += shades[(row * DOWN + Math.floor(point / ACROSS)) * WIDTH + column * ACROSS + (point % ACROSS)]!;
     }
-    const brightness = Math.min(0.999, ((EXPOSURE * sum) / (ACROSS * DOWN)) ** 0.6);
+    const brightness = Math.min(0.999, ((exposure * sum) / (ACROSS * DOWN)) ** 0.6);
     return brightness < 0.01 ? ' ' : INK[Math.floor(brightness * INK.length)]!;
   };
   return Array.from({ length: ROWS }, (_, row) =>

@@ -7,6 +7,7 @@ import {
   Vector3,
 } from 'three';
 import { beforeAll, describe, expect, test, vi } from 'vitest';
+import { tankMeshContact } from '../../../../src/engine/library';
 import { MINIMAP_SIZE } from '../../../../src/engine/rendering/minimap-player';
 import { meshesUnder } from '../../../../src/models/kit/meshes-under';
 import { CellPlanetWorld } from '../../../../src/worlds/cell-planet-world';
@@ -178,6 +179,30 @@ describe('the frontier, played from its operation', () => {
     expect(target).toBe('player');
     expect(list.find(({ id }) => id === shotId)?.ricochets, 'it ends there, or glances off').not.toBe(0);
     expect(game.player.hp).toBeLessThan(game.player.hpMax);
+  });
+
+  test('its shell glances off a plate that it only grazes, and leaves the hull alone', () => {
+    const { planet, game } = at;
+    const { shells, entities } = planet.raiders;
+    const { up, forward, right } = planet.tank.frame();
+    const { hp } = game.player;
+    const way = forward.clone().addScaledVector(right, -0.15).normalize();
+    const starts = [0.8, 1, 1.2, 1.4, 1.6, 1.8, 2].flatMap((height) =>
+      [1, 1.3, 1.6, 1.9, 2.2].map((aside) =>
+        game.player.pos.clone().addScaledVector(up, height).addScaledVector(right, aside).addScaledVector(way, -6),
+      ),
+    );
+    const grazing = starts.find((start) => {
+      const { normal } = tankMeshContact(game.player, start, start.clone().addScaledVector(way, 12)) ?? {};
+      return normal && Math.abs(normal.dot(way) + 0.15) < 0.08;
+    })!;
+    shells.fire(entities.at(-1)!);
+    const shell = shells.list.at(-1)!;
+    shell.p.copy(grazing);
+    shell.v.copy(way).setLength(62);
+    at.pass(0.2, () => shell.ricochets > 0);
+    expect([shell.ricochets, shell.alive, game.player.hp]).toEqual([1, true, hp]);
+    expect(shell.v.angleTo(way)).toBeGreaterThan(0.1);
   });
 
   test('beating it wins the site, whose ATP mends the tank', () => {
