@@ -44,15 +44,17 @@ afterEach(() => at.world.leave());
 
 const over = (place: Vector3, height: number): Vector3 => place.clone().setLength(place.length() + height);
 
-/** So many m beside a place and above it. */
-const beside = (place: Vector3, away: number, height: number): Vector3 =>
-  over(new Vector3(0.3, 0.2, 1).cross(place).setLength(away).add(place), height);
+/** So many m beside a place and above it, on the side to which the turn leads (rad). */
+function beside(place: Vector3, away: number, height: number, turn = 0): Vector3 {
+  const aside = new Vector3(0.3, 0.2, 1).cross(place).applyAxisAngle(place.clone().normalize(), turn);
+  return over(aside.setLength(away).add(place), height);
+}
 
 const closeUp = (place: Vector3, away: number, height = away / 2): Shot => [beside(place, away, height), place];
 
 /** Puts the tank down so many m from a place, with its nose to it. */
-function stand(place: Vector3, away: number): void {
-  putDown(at, beside(place, away, 0), place);
+function stand(place: Vector3, away: number, turn = 0): void {
+  putDown(at, beside(place, away, 0, turn), place);
   at.pass(0.5);
 }
 
@@ -190,7 +192,9 @@ test('the defended DNA dwindles before the eyes', async () => {
 test('a raider aims, fires, is hit and goes to pieces', async () => {
   const { planet, pass } = at;
   const raider = planet.raiders.entities[0]!;
-  putDown(at, raider.region.point(40, -30), raider.pos);
+  const eye = raider.aimPoint();
+  const sees = (turn: number): boolean => planet.raiders.lineOfSight(eye, beside(raider.pos, 45, 2, turn));
+  stand(raider.pos, 45, [0, 1, 2, 3, 4, 5].find(sees));
   raider.cooldown = 2;
   pass(0.5);
   story.note('patrols', closeUp(raider.pos, 11));
@@ -206,8 +210,7 @@ test('a raider aims, fires, is hit and goes to pieces', async () => {
   stand(raider.pos, 7);
   for (let line = 0; line < 72 && !raider.combat.ammoCookoff; line++) {
     const aim = over(raider.pos, 0.8 + 0.4 * (line % 4));
-    const turn = (Math.PI * Math.floor(line / 4)) / 9;
-    const from = beside(raider.pos, 7, 1).sub(aim).applyAxisAngle(over(aim, 0).normalize(), turn).add(aim);
+    const from = beside(raider.pos, 7, 1, (Math.PI * Math.floor(line / 4)) / 9);
     const contact = raider.segmentContact(from, aim);
     const direction = aim.sub(from).normalize();
     Object.assign(raider, { hp: raider.maxHp }).combat.modules.ammo = 30;

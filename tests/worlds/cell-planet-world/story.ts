@@ -1,6 +1,7 @@
 import type { Vector3 } from 'three';
 import { expect, vi } from 'vitest';
 import { MINIMAP_SIZE } from '../../../src/engine/rendering/minimap-player';
+import { Culling } from '../../play/culling';
 import type { PlanetGame } from '../../play/games/planet-game';
 import { litView } from '../../play/lit-view';
 import { expectPicture } from '../../play/picture';
@@ -30,6 +31,9 @@ export class Story {
   private readonly views: string[] = [];
   private readonly lines: string[] = [];
   private readonly news: string[] = [];
+  private readonly culling = new Culling();
+  /** s */
+  private noted = 0;
 
   constructor(private readonly at: PlanetGame) {
     const { ctx } = at.world;
@@ -44,6 +48,7 @@ export class Story {
   note(moment: string, shot?: Shot, hasLand = !shot): void {
     const { host, world, planet, camera, draw } = this.at;
     const render = vi.spyOn(planet.drawer, 'render').mockImplementation(() => {
+      this.culling.look(planet.scene);
       const land = planet.scene.children.filter(({ name, visible }) => !hasLand && visible && LAND.test(name));
       for (const node of land) node.visible = false;
       const reach = REACH[world.atlas.active ? 'orbit' : 'ground'];
@@ -74,11 +79,17 @@ export class Story {
       ...this.news.splice(0),
     ];
     const lines = [...told.filter(Boolean).map(withoutNumbers), `карта: ${counts.join(' ')}`];
-    this.lines.push(moment, ...lines.map((line) => `  ${line}`));
+    const waited = planet.clock.time - this.noted;
+    this.noted = planet.clock.time;
+    this.lines.push(
+      `${moment}, after about ${2 ** Math.round(Math.log2(waited || 0.01))} s`,
+      ...lines.map((line) => `  ${line}`),
+    );
   }
 
   async end(name: string): Promise<void> {
     vi.restoreAllMocks();
+    expect([...this.culling.escaped]).toEqual([]);
     await expectPicture(`planet/${name}-film`, this.views.join('\n\n'), SLIPS);
     await expect(this.lines.join('\n')).toMatchFileSnapshot(`../../pictures/planet/${name}-told.txt`);
   }

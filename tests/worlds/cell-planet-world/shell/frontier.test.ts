@@ -146,6 +146,8 @@ describe('the frontier, played from its operation', () => {
     expect(texts.get('cell-planet-panel-encounter')).toMatch(/^ТАНК ЦЕЛИТСЯ · 1\.[56] С/);
     expect(attributes.get('cell-planet-panel-encounter data-danger')).toBe('critical');
     const ring = raider.look.guide.children[0]!;
+    const muzzle = raider.t.muzzleTip.getWorldPosition(new Vector3());
+    expect(ring.getWorldPosition(new Vector3()).distanceTo(muzzle)).toBeLessThan(0.5);
     const wide = ring.scale.x;
     at.pass(0.5);
     expect(ring.scale.x).toBeLessThan(0.9 * wide);
