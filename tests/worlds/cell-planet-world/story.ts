@@ -3,6 +3,7 @@ import { expect, vi } from 'vitest';
 import { MINIMAP_SIZE } from '../../../src/engine/rendering/minimap-player';
 import { Culling } from '../../play/culling';
 import type { PlanetGame } from '../../play/games/planet-game';
+import { GraphicsCard } from '../../play/graphics-card';
 import { litView } from '../../play/lit-view';
 import { expectPicture } from '../../play/picture';
 import { placeOnPage, readMinimap } from '../../play/screen';
@@ -32,6 +33,7 @@ export class Story {
   private readonly lines: string[] = [];
   private readonly news: string[] = [];
   private readonly culling = new Culling();
+  private readonly card = new GraphicsCard(1);
   /** s */
   private noted = 0;
 
@@ -39,8 +41,12 @@ export class Story {
     const { ctx } = at.world;
     for (const sound of SOUNDS) vi.spyOn(ctx, sound).mockImplementation(() => void this.hear(`(${sound})`));
     vi.spyOn(ctx, 'message').mockImplementation((text) => this.hear(text));
-    vi.spyOn(ctx, 'reward').mockImplementation((points, text) => this.hear(`${text} +${points}`));
-    vi.spyOn(ctx, 'damage').mockImplementation((_, reason) => void this.hear(`УРОН: ${reason}`));
+    vi.spyOn(ctx, 'reward').mockImplementation((points, text) => void this.news.push(`${text} +${points}`));
+    vi.spyOn(ctx, 'damage').mockImplementation((hull, reason) => {
+      const wound = `УРОН ${hull > 30 ? '> 30' : '< 30'}: ${reason}`;
+      if (!this.news.includes(wound)) this.news.push(wound);
+      return undefined;
+    });
     vi.spyOn(ctx.hitReport, 'show').mockImplementation((_, title) => this.hear(title));
   }
 
@@ -51,6 +57,7 @@ export class Story {
       this.culling.look(planet.scene);
       const land = planet.scene.children.filter(({ name, visible }) => !hasLand && visible && LAND.test(name));
       for (const node of land) node.visible = false;
+      this.card.draw(planet.scene);
       const reach = REACH[world.atlas.active ? 'orbit' : 'ground'];
       this.views.push(`${moment}\n${litView(planet.scene, camera, { exposure: EXPOSURE, reach })}`);
       for (const node of land) node.visible = true;
@@ -76,9 +83,8 @@ export class Story {
         )
         .join(' '),
       placeOnPage(page, 'planet-activity-marker') ? `знак: ${page.texts.get('planet-activity-marker')}` : '',
-      ...this.news.splice(0),
     ];
-    const lines = [...told.filter(Boolean).map(withoutNumbers), `карта: ${counts.join(' ')}`];
+    const lines = [...told.filter(Boolean).map(withoutNumbers), ...this.news.splice(0), `карта: ${counts.join(' ')}`];
     const waited = planet.clock.time - this.noted;
     this.noted = planet.clock.time;
     this.lines.push(
@@ -89,7 +95,7 @@ export class Story {
 
   async end(name: string): Promise<void> {
     vi.restoreAllMocks();
-    expect([...this.culling.escaped]).toEqual([]);
+    expect([...this.culling.escaped, ...this.card.outdated]).toEqual([]);
     await expectPicture(`planet/${name}-film`, this.views.join('\n\n'), SLIPS);
     await expect(this.lines.join('\n')).toMatchFileSnapshot(`../../pictures/planet/${name}-told.txt`);
   }

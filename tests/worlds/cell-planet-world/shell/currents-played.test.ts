@@ -188,5 +188,7 @@ describe('pump and carriers, played', () => {
     });
     expect(distances.length).toBeGreaterThan(30);
     expect(Math.min(...distances)).toBeGreaterThan(8);
+    pass(9, () => draw() ?? world.shotCamera.phase === 'cascade-impact');
+    expect(world.shotCamera.phase, 'it sees the cargo land').toBe('cascade-impact');
   });
 });

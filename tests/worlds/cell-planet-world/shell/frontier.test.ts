@@ -349,7 +349,9 @@ describe('the frontier, played from its operation', () => {
     at.game.publicGame.move(0, 0);
     expect(raider.gun.lockedTarget, 'whoever drives on is missed').toEqual(locked);
     at.pass(15, () => raider.phase === 'evade');
+    const ahead = chassis.walker.forward.clone();
     at.pass(1.5);
+    expect(chassis.walker.forward.angleTo(ahead), 'it turns aside').toBeGreaterThan(0.8);
     expect(raider).toMatchObject({ alerted: true, attacks: 1, phase: 'recover' });
     expect(raider.look.guide.visible, 'after its shot').toBe(false);
 

@@ -324,6 +324,7 @@ describe('the planet as a world', () => {
       pass(1.6);
       draw();
       expect(host.page.texts.get('cell-planet-laser')).toMatch(/^ЗАРЯД (49|5\d)%$/);
+      expect(host.page.styles.get('cell-planet-laser --laser-charge')).toMatch(/^(49|5\d)%$/);
       pass(2);
     });
     for (const sound of heard) expect(sound).toHaveBeenCalled();
