@@ -1,9 +1,10 @@
 import { Vector3 } from 'three';
-import { afterEach, beforeAll, beforeEach, test } from 'vitest';
+import { afterEach, beforeAll, beforeEach, expect, test } from 'vitest';
 import { CellPlanetWorld } from '../../../src/worlds/cell-planet-world';
 import { pumpPhase } from '../../../src/worlds/cell-planet-world/shell/currents/pump-cycle';
 import { driveTo, putDown, shootAt } from '../../play/bots/threat-bot';
 import { type PlanetGame, planetGame } from '../../play/games/planet-game';
+import { whatStirs } from '../../play/stirring';
 import { type Shot, Story } from './story';
 
 let first: PlanetGame;
@@ -309,4 +310,31 @@ test('every landscape has its own ground, growth and name', async () => {
     story.note(id);
   }
   await story.end('land');
+});
+
+test('whatever lives stirs by itself', async () => {
+  const { world, planet, pass, draw } = at;
+  const { pumps, devourer, ecology, fauna, activities } = planet;
+  const places = [
+    new Vector3(0, 1, 0),
+    pumps.entities[0]!.pos,
+    ecology.hubs[0]!.normal,
+    devourer.home.point(0, -90),
+    fauna.entities[0]!.home,
+    activities.sites.find(({ kind }) => kind === 'open')!.position,
+  ];
+  const stirring = places.flatMap((place) => {
+    world.relocate(place.toArray());
+    pass(2);
+    draw();
+    return whatStirs(planet.scene, () => {
+      pass(0.3);
+      draw();
+    });
+  });
+  // Of the player's tank, and of what grows round it.
+  const others = [...new Set(stirring)].filter(
+    (name) => !/^(Blender|T|Recoil|Wheel|tank-|forest-|cell-planet)/.test(name),
+  );
+  await expect(others.sort().join('\n')).toMatchFileSnapshot('../../pictures/planet/stirring.txt');
 });

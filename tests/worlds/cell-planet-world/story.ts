@@ -71,6 +71,10 @@ export class Story {
     const read = (id: string): string[] => (page.shown.get(id) === false ? [] : [page.texts.get(id) ?? '']);
     const panel = ['heading', 'terrain', 'orbit', 'encounter', 'hint'];
     const buttons = page.buttons.filter((id) => BUTTONS.test(id)).concat('cell-planet-laser');
+    const moods = ['danger', 'receptor', 'film-danger'].map((mood) =>
+      page.attributes.get(`cell-planet-panel${mood === 'danger' ? '-encounter' : ''} data-${mood}`),
+    );
+    const atlas = [...page.texts].filter(([id]) => world.atlas.active && id.startsWith('planet-atlas'));
     const marks = readMinimap((context) => world.drawMini(context, MINIMAP_SIZE)).map(({ colour }) => colour);
     const counts = [...new Set(marks)]
       .sort()
@@ -82,6 +86,8 @@ export class Story {
           read(id).map((text) => (page.attributes.get(`${id} disabled`) === '' ? `(${text})` : `[${text}]`)),
         )
         .join(' '),
+      ...atlas.map(([id, text]) => (page.attributes.get(`${id} aria-pressed`) === 'true' ? `[[${text}]]` : text)),
+      `вид: ${moods.join(' ')}`,
       placeOnPage(page, 'planet-activity-marker') ? `знак: ${page.texts.get('planet-activity-marker')}` : '',
     ];
     const lines = [...told.filter(Boolean).map(withoutNumbers), ...this.news.splice(0), `карта: ${counts.join(' ')}`];
