@@ -75,7 +75,10 @@ export class Story {
       page.attributes.get(`cell-planet-panel${mood === 'danger' ? '-encounter' : ''} data-${mood}`),
     );
     const atlas = [...page.texts].filter(([id]) => world.atlas.active && id.startsWith('planet-atlas'));
-    const marks = readMinimap((context) => world.drawMini(context, MINIMAP_SIZE)).map(({ colour }) => colour);
+    const words: string[] = [];
+    const marks = readMinimap((context) => {
+      world.drawMini(Object.assign(context, { fillText: (text: string) => words.push(text) }), MINIMAP_SIZE);
+    }).map(({ colour }) => colour);
     const counts = [...new Set(marks)]
       .sort()
       .map((colour) => `${marks.filter((other) => other === colour).length}x${colour}`);
@@ -90,7 +93,11 @@ export class Story {
       `вид: ${moods.join(' ')}`,
       placeOnPage(page, 'planet-activity-marker') ? `знак: ${page.texts.get('planet-activity-marker')}` : '',
     ];
-    const lines = [...told.filter(Boolean).map(withoutNumbers), ...this.news.splice(0), `карта: ${counts.join(' ')}`];
+    const lines = [
+      ...told.filter(Boolean).map(withoutNumbers),
+      ...this.news.splice(0),
+      `карта: ${words.map(withoutNumbers)} ${counts.join(' ')}`,
+    ];
     const waited = planet.clock.time - this.noted;
     this.noted = planet.clock.time;
     this.lines.push(
