@@ -54,6 +54,7 @@ describe('the planet as a world', () => {
   test('the tank arrives on its tracks, and drives', () => {
     const { game, host, world, planet, pass, draw } = at;
     expect(game.player).toMatchObject({ ty: 0, elev: 0.08 });
+    expect([...host.page.styleSheets]).toContain('cell-planet-style');
     pass(2);
     draw();
     const { belts, shoes, visualShoes, terrainAlignment } = world.support();
