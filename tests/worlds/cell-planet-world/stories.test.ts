@@ -302,12 +302,11 @@ test('a tree is felled', async () => {
 
 test('every landscape has its own ground, growth and name', async () => {
   const { world, planet, pass } = at;
-  const { topography } = planet.terrain;
-  const [lake] = planet.landscape.lakes;
-  for (const { id, normal } of [...topography!.biomes, lake!]) {
+  const biomes = planet.terrain.topography!.biomes.slice(1);
+  for (const { name, normal } of [...planet.locations.locations, ...biomes]) {
     world.relocate(normal.toArray());
     pass(0.5);
-    story.note(id);
+    story.note(name);
   }
   await story.end('land');
 });
