@@ -16,6 +16,10 @@ import { drawnSpheres, isBurning, isShown, puffsNear } from '../../play/drawn-th
 import { apocalypseGame } from '../../play/games/apocalypse-game';
 import { pass } from '../../play/games/playable-game';
 import { GraphicsCard } from '../../play/graphics-card';
+import { expectPicture, INK } from '../../play/picture';
+
+/** Of the volcano's picture, m. */
+const LETTER = 3;
 
 // The cases of a map follow one apocalypse from its first step to long after the victory.
 describe.each(['classic', 'wide', 'globe'] as const)('on the map "%s"', (map) => {
@@ -86,6 +90,35 @@ describe.each(['classic', 'wide', 'globe'] as const)('on the map "%s"', (map) =>
       expect(block.distanceTo(summit)).toBeLessThan(150);
       expect(ground.altitude(block)).toBeGreaterThan(0);
     }
+  });
+
+  test('the new mountain has the shape that its code gives it, with lava in the crater and down the flanks', async () => {
+    const { apocalypse, frame } = it;
+    const { summit, volcano } = apocalypse;
+    const { lavaLevel, rim } = volcano.plan;
+    const spots = new Set<string>();
+    const spotOf = (x: number, z: number): string => `${Math.round(x / LETTER)} ${Math.round(z / LETTER / 2)}`;
+    for (const { mesh } of [volcano.lake, volcano.flows]) {
+      const { chart, bed, bank } = mesh.geometry.attributes;
+      for (let index = 0; index < chart!.count; index++) {
+        const [x, z] = [chart!.getX(index) - summit.x, chart!.getZ(index) - summit.z];
+        // As its material cuts the shore out of the lake, and frays the flows.
+        const isMolten =
+          mesh === volcano.lake.mesh
+            ? bed!.getX(index) < lavaLevel - 0.12 && Math.hypot(x, z) < rim(Math.atan2(x, z)) - 2
+            : chart!.getY(index) > bed!.getX(index) && bank!.getY(index) > 0.3;
+        if (isMolten) spots.add(spotOf(x, z));
+      }
+    }
+    const rows = Array.from({ length: 33 }, (_, row) =>
+      Array.from({ length: 65 }, (_, column) => {
+        const [x, z] = [LETTER * (column - 32), 2 * LETTER * (row - 16)];
+        if (spots.has(spotOf(x, z))) return '≈';
+        const level = INK.length - 3 + (frame.height(summit.x + x, summit.z + z) - summit.y) / 4;
+        return INK[Math.max(0, Math.min(INK.length - 1, Math.round(level)))]!;
+      }).join(''),
+    );
+    await expectPicture(`land/volcano-${map}`, rows.join('\n'), 6);
   });
 
   test('ash drifts over the summit, and with cubes and lava it is drawn anew in every frame', () => {

@@ -1,6 +1,7 @@
 import { Vector3 } from 'three';
 import { afterEach, beforeAll, expect, test, vi } from 'vitest';
 import { GlobeBomber } from '../../../../src/worlds/arcade-globe-world/actors/globe-bomber';
+import { isBurning, puffsNear } from '../../../play/drawn-things';
 import { type FiringRange, firingRange } from './firing-range';
 
 let range: FiringRange;
@@ -206,6 +207,45 @@ test('the laser burns through a heavy tank', () => {
   game.publicGame.laser(false);
   expect(tank.combat.lastHit).toMatchObject({ source: 'direct', destroyed: true });
   expect(game.score.stats.hits).toBeGreaterThan(hits);
+});
+
+test('what burns and smokes is seen where it does, for as long as it should, and rises', () => {
+  const { actors, at, combatRuntime, pass, world } = range;
+  const { clouds } = combatRuntime.projectileFX;
+  /** What is seen after a moment, half a second, and some more: flames, only smoke, or nothing. */
+  const films: Record<string, { ask(place: Vector3): unknown; film: string }> = {
+    steam: { ask: actors.steam, film: 'ss...' },
+    smoke: { ask: actors.smoke, film: 'ss...' },
+    'a damaged module': { ask: (point) => actors.combatFx({ point }), film: 'ss...' },
+    'a burning module': { ask: (point) => actors.combatFx({ point, fire: true }), film: 's....' },
+    'a step of fire': { ask: (place) => actors.fire(place, 0.5, 0), film: 'Fs...' },
+    'spilt fuel': { ask: actors.burn, film: 'FFFF.' },
+    'a wreck': { ask: actors.smoulder, film: 'FFFF.' },
+    'a rocket': { ask: (place) => actors.flare(place, 0.5, 0), film: 'Fs...' },
+    'a crater': { ask: actors.erupt, film: 'ss...' },
+    'a blast': { ask: (place) => actors.explode(place, 6, 10), film: 'FFs..' },
+  };
+  const seen = Object.entries(films).map(([name, { ask }], index, { length }) => {
+    const bearing = (2 * Math.PI * index) / length;
+    const place = at(100 * Math.sin(bearing), 100 * Math.cos(bearing), 0.5);
+    return { name, ask, place, film: '', tops: [] as number[] };
+  });
+  pass(4);
+  for (const { ask, place } of seen) ask(place);
+  for (const seconds of [0.1, 0.5, 2, 16, 10]) {
+    pass(seconds);
+    for (const one of seen) {
+      const puffs = puffsNear(world.scene, one.place, 14);
+      const smoke = clouds.filter(({ position }) => position.distanceTo(one.place) < 16);
+      one.film += isBurning(puffs) ? 'F' : puffs.length + smoke.length > 0 ? 's' : '.';
+      if (smoke.length > 0)
+        one.tops.push(Math.max(...smoke.map(({ position }) => world.surface.signedDistance(position))));
+    }
+  }
+  expect(Object.fromEntries(seen.map(({ name, film }) => [name, film]))).toEqual(
+    Object.fromEntries(Object.entries(films).map(([name, { film }]) => [name, film])),
+  );
+  for (const { name, tops } of seen) if (tops.length > 1) expect(tops[1], name).toBeGreaterThan(tops[0]! + 0.3);
 });
 
 test('a full sky refuses further rounds until they are spent, and a launch that is nowhere throws', () => {

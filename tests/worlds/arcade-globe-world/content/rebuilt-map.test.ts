@@ -6,6 +6,8 @@ import { chooseSourceEntry } from '../../../../src/worlds/arcade-globe-world/con
 import { adoptSourceActor } from '../../../../src/worlds/arcade-globe-world/source-actors/adopt-source-actor';
 import { drawnSpheres } from '../../../play/drawn-things';
 import { globeGame } from '../../../play/games/globe-game';
+import { differenceInLook } from '../../../play/picture';
+import { copyLook, displacements, type FlatTwins, flatTwins } from './flat-twins';
 import { inPeace } from './peaceful-globe';
 
 /** What moves without being asked. */
@@ -42,6 +44,10 @@ test('a map is rebuilt whole, and keeps still for a minute', async () => {
     return !entity.alive || entity.parts?.size !== parts || (!mayMove && entity.pos.distanceTo(at) > 0.6);
   });
   expect(changed.map(({ entity }) => entity.kind)).toEqual([]);
+  const driven = new Set(
+    before.filter(({ entity, at }) => entity.pos.distanceTo(at) > 3).map(({ entity }) => entity.kind),
+  );
+  expect([...driven]).toEqual(expect.arrayContaining(['train', 'gondola', 'airship', 'traffic']));
   expect(slowest).toBeGreaterThan(0.8 * rig.speed);
   expect(world.surface.signedDistance(content.systems.airship!.pos)).toBeGreaterThan(24);
   expect([game.score.score, content.systems.cableway?.broken]).toEqual([0, false]);
@@ -53,6 +59,28 @@ test('a map is rebuilt whole, and keeps still for a minute', async () => {
 
 describe('on one map', async () => {
   const globe = inPeace(await globeGame(42));
+
+  // Before the first frame: then what is far away is drawn more plainly.
+  test('everything looks as it does on the flat map', () => {
+    const first = new Map<string, FlatTwins>();
+    for (const twins of flatTwins(globe)) {
+      const { kind } = twins.flat;
+      const variety = ['propType', 'type', 'species'].map((name) => Reflect.get(twins.flat, name) ?? '').join('');
+      if (!twins.isBent && twins.flat.g && !first.has(kind + variety)) first.set(kind + variety, twins);
+    }
+    expect(first.size).toBeGreaterThan(50);
+    const strange = [...first].filter(([, { flat, round }]) => differenceInLook(copyLook(flat), copyLook(round)) > 3);
+    expect(strange.map(([name]) => name)).toEqual([]);
+  });
+
+  test('everything stands as it does on the flat map: on the ground, upright, and turned alike', () => {
+    const all = [...displacements(globe, flatTwins(globe))];
+    expect(all.length).toBeGreaterThan(650);
+    const strange = all.filter(
+      ([, { lift, lean, neighbour }]) => Math.abs(lift) > 0.4 || Math.abs(lean) > 0.05 || neighbour > 0.4,
+    );
+    expect(strange.map(([name]) => name)).toEqual([]);
+  });
 
   test('the route closes, and knows its nearest point from anywhere', () => {
     const { route } = globe.content;
