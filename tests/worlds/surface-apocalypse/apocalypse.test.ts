@@ -264,6 +264,21 @@ describe.each(['classic', 'wide', 'globe'] as const)('on the map "%s"', (map) =>
     vi.restoreAllMocks();
   });
 
+  test('his slam is announced and marked under the player', () => {
+    const { game, apocalypse, around } = it;
+    const { clocks } = apocalypse.boss!;
+    apocalypse.strikes.clear();
+    Object.assign(clocks, { attackClock: 5 });
+    pass(game, 0.4);
+    const [ring] = ringsShown();
+    const { strikes } = apocalypse.state();
+    expect([told.at(-1), strikes.length]).toEqual(['УДАР ПО МЕТКЕ — УХОДИ В СТОРОНУ!', 1]);
+    const marked = new Box3().setFromObject(ring!, true);
+    expect(marked.getCenter(new Vector3()).distanceTo(game.player.pos)).toBeLessThan(6);
+    expect(marked.getCenter(new Vector3()).distanceTo(around(0, 0))).toBeGreaterThan(20);
+    apocalypse.strikes.clear();
+  });
+
   test('a strike hurts once, and only within its ring', () => {
     const { game, apocalypse } = it;
     const damage = vi.spyOn(apocalypse.ctx, 'damagePlayer');

@@ -9,6 +9,7 @@ import { globeGame } from '../../../play/games/globe-game';
 import { differenceInLook } from '../../../play/picture';
 import { copyLook, displacements, type FlatTwins, flatTwins } from './flat-twins';
 import { inPeace } from './peaceful-globe';
+import { gapsOf } from './seen-and-solid';
 
 /** What moves without being asked. */
 const RESTLESS = new Set(['train', 'coupler', 'gondola', 'airship', 'chicken']);
@@ -82,13 +83,32 @@ describe('on one map', async () => {
     expect(strange.map(([name]) => name)).toEqual([]);
   });
 
-  test('the route closes, and knows its nearest point from anywhere', () => {
+  test('shells and tracks meet what is drawn', () => {
+    const first = new Map<string, GameEntity>();
+    for (const thing of globe.content.targets()) {
+      const name = `${thing.kind} ${Reflect.get(thing, 'propType') ?? Reflect.get(thing, 'type') ?? ''}`;
+      if (!first.has(name)) first.set(name, thing);
+    }
+    const gaps = [...first].flatMap(([name, thing]) => ({ name, thing, gap: gapsOf(globe, thing) }));
+    expect(gaps.filter(({ gap }) => gap).length).toBeGreaterThan(45);
+    const strange = gaps.filter(
+      ({ thing, gap }) => gap && (gap.seen > 0.5 + thing.radius / 25 || (thing.kind !== 'coupler' && gap.solid > 1.1)),
+    );
+    expect(strange.map(({ name, gap }) => [name, gap])).toEqual([]);
+  });
+
+  test('the route closes, knows its nearest point from anywhere, and bears a tank', () => {
     const { route } = globe.content;
     expect(route.at(-1).s).toBeCloseTo(route.length - 1);
     for (let s = 3; s < route.length; s += 97) {
       const { position, up } = route.at(s);
       const above = position.clone().addScaledVector(up, 4);
       expect(route.nearest(above).s).toBeCloseTo(s, 0);
+      let bed = Number.POSITIVE_INFINITY;
+      globe.world.physics.raycastSourceAll(above, position.clone().addScaledVector(up, -2), {}, ({ distance }) => {
+        bed = Math.min(bed, distance);
+      });
+      expect(bed, 'the rails lie on something').toBeCloseTo(4, 0);
       const far = above.addScalar(150);
       const corner = Math.min(...route.points.map((point) => point.position.distanceTo(far)));
       expect(route.nearest(far).distance).toBeCloseTo(corner - 0.02, 1);

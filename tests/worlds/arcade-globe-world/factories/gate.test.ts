@@ -26,6 +26,7 @@ async function inFunnel(loaders: Partial<WorldLoaders>) {
     }
   };
   await play(3);
+  expect([...globe.host.page.texts.values()].join()).toContain('ПОД ЛЬДОМ — ЗАВОД');
   globe.putTank(gate.center);
   return { ...globe, gate, play };
 }
