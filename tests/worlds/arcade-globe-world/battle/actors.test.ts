@@ -101,6 +101,9 @@ test('whoever has not seen the player keeps near him, and finds him again when h
   const { player } = range;
   const [hunter, straggler] = [range.enemy(60, 20), range.enemy(250, 250)];
   straggler.lkp.copy(straggler.pos);
+  const start = hunter.pos.clone();
+  range.pass(8);
+  expect(hunter.pos.distanceTo(start), 'it sets out at once').toBeGreaterThan(10);
   let farthest = 0;
   range.pass(150, () => {
     farthest = Math.max(farthest, hunter.pos.distanceTo(player.pos));
@@ -290,6 +293,7 @@ test('a crate sinks into the crater that a shell digs under it', () => {
   expect(world.surface.signedDistance(crate.g.position)).toBeGreaterThan(2);
   crate.update(0.1);
   expect(world.surface.signedDistance(crate.g.position)).toBeCloseTo(0.5, 1);
+  expect(new Vector3(0, 1, 0).applyQuaternion(crate.g.quaternion).angleTo(range.up(crate.pos))).toBeLessThan(0.2);
 });
 
 test('a crate repairs the living, and waits beside a wreck', () => {

@@ -1,4 +1,4 @@
-import { Group, InstancedMesh, Mesh, type Object3D, Vector3 } from 'three';
+import { Group, InstancedMesh, Mesh, Object3D, Vector3 } from 'three';
 import type { GameEntity } from '../../../../src/engine/contracts/game-entity';
 import { DISTRIBUTED_KINDS } from '../../../../src/engine/library';
 import type { GlobeGame } from '../../../play/games/globe-game';
@@ -57,17 +57,43 @@ export interface Displacement {
 const NEAR = { from: 4, to: 45 };
 const UP = new Vector3(0, 1, 0);
 
-export function displacements({ game, world }: GlobeGame, twins: readonly FlatTwins[]): Map<string, Displacement> {
-  const roots = twins.flatMap(({ name, flat, round, isBent }) => {
-    const pairs: [string, Object3D | undefined, Object3D | undefined][] = isBent
-      ? [...flat.parts!].map(([id, { m }]) => [`${name}, part ${id}`, m, round.parts!.get(id)?.m])
-      : [[name, flat.g ?? flat.m, round.g ?? round.m]];
-    return pairs.flatMap(([name, before, now]) => {
-      if (!before || !now) return [];
-      before.updateWorldMatrix(true, false);
-      now.updateWorldMatrix(true, false);
-      return { name, before, now, was: placeOf(before), is: placeOf(now) };
+type Pair = [name: string, before: Object3D | undefined, now: Object3D | undefined];
+
+const pairsOf = ({ name, flat, round, isBent }: FlatTwins): Pair[] =>
+  isBent
+    ? [...flat.parts!].map(([id, { m }]) => [`${name}, part ${id}`, m, round.parts!.get(id)?.m])
+    : [[name, flat.g ?? flat.m, round.g ?? round.m]];
+
+/** Fences and stonework: they are no entities of the flat map, which only names the boxes that they are made of. */
+function pairsOfDecor({ world }: GlobeGame): Pair[] {
+  const { entities, owned } = contentOf(world);
+  const stones = owned.find(({ name }) => name === 'stonework') as InstancedMesh;
+  let stone = 0;
+  return world.surface.originalWorld.decor.flatMap(({ sourceId, kind, boxes }) => {
+    if (kind === 'rail') return [];
+    const fence = entities.find((entity) => Reflect.get(entity, 'sourceId') === sourceId);
+    const parts = [...(fence?.parts?.values() ?? [])];
+    return (boxes ?? []).map(([x, y, z, , , , yaw], index): Pair => {
+      const before = new Object3D();
+      before.position.set(x!, y!, z!);
+      before.rotation.y = yaw!;
+      if (fence) return [`${sourceId}, box ${index}`, before, parts[index]?.m];
+      const now = new Object3D();
+      stones.getMatrixAt(stone++, now.matrix);
+      now.matrix.decompose(now.position, now.quaternion, now.scale);
+      now.scale.setScalar(1);
+      return [`${sourceId}, stone ${index}`, before, now];
     });
+  });
+}
+
+export function displacements(globe: GlobeGame, twins: readonly FlatTwins[]): Map<string, Displacement> {
+  const { game, world } = globe;
+  const roots = [...twins.flatMap(pairsOf), ...pairsOfDecor(globe)].flatMap(([name, before, now]) => {
+    if (!before || !now) return [];
+    before.updateWorldMatrix(true, false);
+    now.updateWorldMatrix(true, false);
+    return { name, before, now, was: placeOf(before), is: placeOf(now) };
   });
   const found = new Map<string, Displacement>();
   for (const { name, before, now, was, is } of roots) {

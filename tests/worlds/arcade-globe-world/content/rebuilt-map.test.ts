@@ -1,12 +1,23 @@
-import { type InstancedMesh, Matrix4, Mesh, type Object3D, Quaternion, type Sphere, Vector3 } from 'three';
+import {
+  Group,
+  type InstancedMesh,
+  Matrix4,
+  Mesh,
+  type MeshLambertMaterial,
+  type Object3D,
+  Quaternion,
+  type Sphere,
+  Vector3,
+} from 'three';
 import { describe, expect, test } from 'vitest';
 import type { GameEntity } from '../../../../src/engine/contracts/game-entity';
 import type { DestructibleStructure } from '../../../../src/engine/library';
+import { attitudeOf } from '../../../../src/math/attitude';
 import { chooseSourceEntry } from '../../../../src/worlds/arcade-globe-world/content/entry-corridor';
 import { adoptSourceActor } from '../../../../src/worlds/arcade-globe-world/source-actors/adopt-source-actor';
 import { drawnSpheres } from '../../../play/drawn-things';
 import { globeGame } from '../../../play/games/globe-game';
-import { differenceInLook } from '../../../play/picture';
+import { differenceInLook, expectLook } from '../../../play/picture';
 import { copyLook, displacements, type FlatTwins, flatTwins } from './flat-twins';
 import { inPeace } from './peaceful-globe';
 import { gapsOf } from './seen-and-solid';
@@ -71,7 +82,7 @@ describe('on one map', async () => {
     }
     expect(first.size).toBeGreaterThan(50);
     const strange = [...first].filter(([, { flat, round }]) => differenceInLook(copyLook(flat), copyLook(round)) > 3);
-    expect(strange.map(([name]) => name)).toEqual([]);
+    expect(strange.map(([name]) => name).join()).toBe('');
   });
 
   test('everything stands as it does on the flat map: on the ground, upright, and turned alike', () => {
@@ -80,7 +91,7 @@ describe('on one map', async () => {
     const strange = all.filter(
       ([, { lift, lean, neighbour }]) => Math.abs(lift) > 0.4 || Math.abs(lean) > 0.05 || neighbour > 0.4,
     );
-    expect(strange.map(([name]) => name)).toEqual([]);
+    expect(strange.map(([name]) => name).join()).toBe('');
   });
 
   test('shells and tracks meet what is drawn', () => {
@@ -94,7 +105,7 @@ describe('on one map', async () => {
     const strange = gaps.filter(
       ({ thing, gap }) => gap && (gap.seen > 0.5 + thing.radius / 25 || (thing.kind !== 'coupler' && gap.solid > 1.1)),
     );
-    expect(strange.map(({ name, gap }) => [name, gap])).toEqual([]);
+    expect(strange.map(({ name }) => name).join()).toBe('');
   });
 
   test('the route closes, knows its nearest point from anywhere, and bears a tank', () => {
@@ -182,8 +193,28 @@ describe('on one map', async () => {
     expect(world.surface.signedDistance(pos)).toBeGreaterThan(radius - 0.3);
   });
 
-  test('the track has no bridge where it lies on the ground', () => {
+  test('the track looks as it should, and has no bridge where it lies on the ground', async () => {
     const { content, world } = globe;
+    const height = ({ position }: { position: Vector3 }) => world.surface.signedDistance(position);
+    const highest = content.route.points.reduce((best, point) => (height(point) > height(best) ? point : best));
+    const { position, up, tangent } = content.route.at(highest.s);
+    const stretch = new Group();
+    attitudeOf(up, tangent, stretch.quaternion);
+    stretch.position.copy(position);
+    stretch.updateMatrixWorld();
+    const piece = new Matrix4();
+    for (const mesh of content.owned.filter(({ name }) => name.startsWith('rail-')) as InstancedMesh[]) {
+      for (let index = 0; index < mesh.count; index++) {
+        mesh.getMatrixAt(index, piece);
+        if (new Vector3().setFromMatrixPosition(piece).distanceTo(position) > 14) continue;
+        const one = new Mesh(mesh.geometry, (mesh.material as MeshLambertMaterial).clone());
+        mesh.getColorAt(index, (one.material as MeshLambertMaterial).color);
+        one.applyMatrix4(piece.premultiply(stretch.matrixWorld.clone().invert()));
+        stretch.add(one);
+      }
+    }
+    await expectLook('structures/track', stretch);
+
     const bridges = content.owned.find(({ name }) => name === 'rail-bridges') as InstancedMesh;
     const matrix = new Matrix4();
     const heights = Array.from({ length: bridges.count }, (_, index) => {
