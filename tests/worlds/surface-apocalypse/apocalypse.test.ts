@@ -29,19 +29,26 @@ describe.each(['classic', 'wide', 'globe'] as const)('on the map "%s"', (map) =>
     it.apocalypse.root.children.filter((mark) => mark.renderOrder === 20 && isShown(mark, it.apocalypse.ctx.scene));
   const heart = () => it.apocalypse.boss!.heart.getWorldPosition(new Vector3());
   const told: string[] = [];
-  const felt = { roars: 0, shakes: 0, vents: [] as Vector3[] };
+  const felt = { roars: 0, tones: 0, shakes: 0, vents: [] as Vector3[] };
   beforeAll(async () => {
     it = await apocalypseGame(map);
     const { ctx } = it.apocalypse;
     const { message, roar, shake, erupt } = ctx;
+    const { sound } = it.game;
+    const tone = sound.tone.bind(sound);
+    sound.tone = (...heard) => {
+      felt.tones++;
+      tone(...heard);
+    };
     Object.assign(ctx, {
       message(text: string) {
         told.push(text.split('.')[0]!);
         message(text);
       },
       roar() {
-        felt.roars++;
+        const { tones } = felt;
         roar();
+        if (felt.tones > tones) felt.roars++;
       },
       shake(amount: number) {
         felt.shakes++;

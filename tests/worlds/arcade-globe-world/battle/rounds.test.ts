@@ -1,5 +1,7 @@
+import type { Body } from 'cannon-es';
 import { Vector3 } from 'three';
 import { afterEach, beforeAll, expect, test, vi } from 'vitest';
+import type { ImpactRecord } from '../../../../src/engine/contracts/game-entity';
 import { GlobeBomber } from '../../../../src/worlds/arcade-globe-world/actors/globe-bomber';
 import { isBurning, puffsNear } from '../../../play/drawn-things';
 import { type FiringRange, firingRange } from './firing-range';
@@ -36,11 +38,21 @@ test.each([
   range.shoot(ammo, target);
   // Whose they are decides whom they hurt.
   const owners = new Set<string>();
+  const bursts = new Set<string>();
+  let astray = 0;
   range.pass(8, () => {
-    for (const { owner } of weapons.shots) owners.add(owner);
+    for (const { owner, m, p } of weapons.shots) {
+      owners.add(owner);
+      astray = Math.max(astray, m.position.distanceTo(p));
+    }
+    for (const { id } of range.combatRuntime.projectileFX.bursts) bursts.add(id);
     return weapons.shots.length === 0;
   });
   expect([...owners]).toEqual(['p']);
+  expect([astray < 2, bursts.has('cluster-open')], 'it is drawn where it flies, and opens with a flash').toEqual([
+    true,
+    ammo === 'cluster',
+  ]);
   const impacts = eventsOf('impact').map(({ position }) => new Vector3(...position!));
   expect(impacts).toHaveLength(blasts);
   expect(Math.min(...impacts.map((point) => point.distanceTo(target)))).toBeLessThan(ammo === 'cluster' ? 16 : 8);
@@ -246,6 +258,43 @@ test('what burns and smokes is seen where it does, for as long as it should, and
     Object.fromEntries(Object.entries(films).map(([name, { film }]) => [name, film])),
   );
   for (const { name, tops } of seen) if (tops.length > 1) expect(tops[1], name).toBeGreaterThan(tops[0]! + 0.3);
+});
+
+test('a fireball flies in flames, comes down where it is thrown, and spares the thrower', () => {
+  const { actors, at, combatRuntime, up } = range;
+  const flames = vi.spyOn(combatRuntime.fireAndDust.effects, 'spawnParticle');
+  const thrower = range.dummy(...nextPlace(90));
+  const target = at(...nextPlace(50));
+  const hull = thrower.hp;
+  actors.fireball(thrower.pos.clone().addScaledVector(up(thrower.pos), 2), target, thrower);
+  range.weapons.events.length = 0;
+  landed();
+  const [burst] = eventsOf('impact').map(({ position }) => new Vector3(...position!));
+  const widest = Math.max(...flames.mock.calls.map(([, , , , , , , , , , size]) => size));
+  flames.mockRestore();
+  expect([burst!.distanceTo(target) < 8, thrower.hp, widest > 5]).toEqual([true, hull, true]);
+});
+
+test('what falls on a tank or is thrown at it costs it hull, friend or foe', () => {
+  const { actors, game, player } = range;
+  const tank = range.dummy(...nextPlace(60));
+  const blow = (target: Body) => {
+    const position = target.position.toArray();
+    const direction: [number, number, number] = [0, -1, 0];
+    return actors.impact({
+      target,
+      damage: 30,
+      position,
+      direction,
+      root: `${lane}`,
+      source: 'ОБЛОМОК',
+    } as unknown as ImpactRecord);
+  };
+  game.godMode.set(false);
+  player.hp = player.hpMax;
+  expect([blow(tank.body), blow(range.world.physics.tank)]).toEqual([true, true]);
+  expect([tank.hp < tank.hpMax, player.hp < player.hpMax]).toEqual([true, true]);
+  game.godMode.set(true);
 });
 
 test('a full sky refuses further rounds until they are spent, and a launch that is nowhere throws', () => {
