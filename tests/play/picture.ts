@@ -171,12 +171,24 @@ export async function expectPicture(name: string, now: string, slips = SLIPS): P
   if (strangers(now, known) + strangers(known, now) > slips) await expect(now).toMatchFileSnapshot(fileOf(name));
 }
 
-/** The same for a model, from two sides. */
-export async function expectLook(name: string, model: Object3D, { flies = false } = {}): Promise<void> {
+/** A model from two sides, one letter for so many metres; its size decides where none are given. */
+function drawLook(model: Object3D, metres: number, flies: boolean): string {
   model.updateWorldMatrix(true, true);
   const views = (flies ? [...EYES, EYE_BELOW] : EYES).map((eye) => seenTriangles(model, eye));
   const { min, max } = new Box3().setFromPoints(views[0]!.flatMap(({ corners }) => corners));
   const size = Math.max(max.x - min.x, max.y - min.y) / SIZE;
-  const letter = Number.parseFloat(knownPicture(name)) || Number(size.toPrecision(1));
-  await expectPicture(name, [`${letter} m`, ...views.map((view) => draw(view, letter))].join('\n\n'));
+  const letter = metres || Number(size.toPrecision(1));
+  return [`${letter} m`, ...views.map((view) => draw(view, letter))].join('\n\n');
+}
+
+/** The same for a model. */
+export async function expectLook(name: string, model: Object3D, { flies = false } = {}): Promise<void> {
+  await expectPicture(name, drawLook(model, Number.parseFloat(knownPicture(name)), flies));
+}
+
+/** How many letters are strange in either of two models' pictures. */
+export function differenceInLook(one: Object3D, other: Object3D): number {
+  const known = drawLook(one, 0, false);
+  const now = drawLook(other, Number.parseFloat(known), false);
+  return strangers(now, known) + strangers(known, now);
 }
