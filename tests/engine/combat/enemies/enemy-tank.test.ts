@@ -210,8 +210,14 @@ test('smoke and boulders hide the player; a house in the way makes it drive roun
   yard.terrain.terrainHeight = terrainHeight;
 
   yard.add({ pos: new Vector3(0, 5, 125), hitR: 6 });
-  yard.step(20);
-  expect(distance(tank.pos)).toBeLessThan(122);
+  Object.assign(tank, { keep: 20 });
+  yard.step(35);
+  const ranges = Array.from({ length: 10 }, () => {
+    yard.step(1);
+    return distance(tank.pos);
+  });
+  // And then it stays with him.
+  expect(Math.max(...ranges)).toBeLessThan(50);
 });
 
 test('it stops at a river that would hold it fast, and fires across', () => {
