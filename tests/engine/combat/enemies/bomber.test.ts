@@ -21,6 +21,8 @@ function airfield() {
 
 test('a raid drops its stick round the player, flies on and is gone', () => {
   const field = airfield();
+  field.flags.godMode = false;
+  field.player.hp = field.player.hpMax = 1000;
   const plane = field.callBomber();
   const bombs = plane.bombs;
   const warning = () => field.page.styles.get('warn opacity');
@@ -45,6 +47,7 @@ test('a raid drops its stick round the player, flies on and is gone', () => {
   expect(field.blasts).toHaveLength(bombs);
   const away = field.blasts.map(({ at }) => Math.hypot(at.x, at.z));
   expect(Math.min(...away)).toBeLessThan(20);
+  expect(field.player.hp).toBeLessThan(900);
   // A stick is laid out along the way: 15 m from one bomb to the next.
   const [first, second] = field.blasts.map(({ at }) => at) as [Vector3, Vector3];
   expect(first.distanceTo(second)).toBeGreaterThan(13);

@@ -48,6 +48,8 @@ test('one of each kind comes up between houses, keeps its distance and fires at 
   expect(most(({ tank, fire }) => fire.mock.calls.length > (1.1 * FIGHT) / tank.arc.rl[0])).toBe(0);
   const misses = yard.blasts.map(({ at }) => at.distanceTo(player.pos)).sort((a, b) => a - b);
   expect(misses[Math.floor(misses.length / 2)]).toBeLessThan(55);
+  // Their shells glow on their way.
+  expect(yard.colours).toContain(0xffd9a0);
   expect([...shells].sort()).toEqual(EnemyTierTable.map(({ dmg, R }) => `${dmg} within ${R} m`));
 });
 
