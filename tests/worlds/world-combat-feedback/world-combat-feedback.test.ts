@@ -63,6 +63,7 @@ test('damaged modules smoke in a world without puffs of its own, along its own u
   expect(clouds).toHaveLength(2);
   const drift = clouds[0]!.position.clone().sub(clouds[1]!.position);
   expect(drift.normalize().x).toBeGreaterThan(0.9);
+  expect(clouds[0]!.position.z, 'over the engine').toBeLessThan(-2);
   const { r, b } = clouds[0]!.colour;
   expect(r - b, 'grey').toBeLessThan(0.1);
 });
