@@ -78,6 +78,9 @@ export function structureYard({ ground = 0 as number | HeightAt } = {}) {
     scene,
     physics,
     debris: pool.items,
+    clearDebris() {
+      while (pool.items.length > 0) pool.drop(0);
+    },
     context,
     frontier,
     player,
