@@ -1,4 +1,4 @@
-import { Box3, Vector3 } from 'three';
+import { Box3, PointLight, Vector3 } from 'three';
 import { describe, expect, test } from 'vitest';
 import { roundSpec } from '../../../src/catalogues/round-spec';
 import { compileShaders } from '../../play/compiled-shaders';
@@ -194,6 +194,69 @@ describe('the foundry', () => {
     explode(new Vector3(hall.pos.x, 1, hall.pos.z), 14, 10);
     const speeds = fragments.items.map(({ body }) => body?.velocity.length() ?? 0);
     expect(Math.max(...speeds)).toBeGreaterThan(4);
+  });
+});
+
+test('every event shows and sounds as it should', () => {
+  const heard: string[] = [];
+  const { world, effects, fragments, explode, foundry, industry, run, setOff, park } = freshWorld({
+    boom: () => heard.push('boom'),
+    shot: (heavy) => heard.push(heavy ? 'heavy shot' : 'shot'),
+  });
+  const light = () => {
+    let sum = 0;
+    world.scene.traverse((lamp) => (sum += lamp instanceof PointLight ? lamp.intensity : 0));
+    return sum;
+  };
+  const measure = (place: Vector3) => {
+    const puffs = puffsNear(world.scene, place, 14);
+    return {
+      light: light() / 100,
+      smoke: puffs.filter((heat) => heat <= 0.5).length / 3,
+      fire: puffs.filter((heat) => heat > 0.5).length,
+      sparks: effects.combatFx.bursts.filter(({ position }) => position.distanceTo(place) < 14).length,
+      chips: fragments.items.length,
+      scar: effects.groundMarks.state().scars,
+    };
+  };
+  /** What a player notices within a fifth of a second. */
+  const noticed = (place: Vector3, act: () => unknown): string => {
+    run(3);
+    const before = measure(place);
+    heard.length = 0;
+    act();
+    run(0.2);
+    const after = measure(place);
+    const seen = Object.entries(after).filter(([name, value]) => value > before[name as keyof typeof after] + 0.9);
+    return [...heard, ...seen.map(([name]) => name)].join(' ');
+  };
+  const on = (x: number, z: number, y = 0) => new Vector3(x, y, z);
+  park(0, -160);
+  run(1);
+  const { origin } = world.ctx.launch();
+  const drill = industry.machines[1]!;
+  const fuel = foundry.architecture.volatile[2]!;
+  expect({
+    gun: noticed(origin, () => world.fire()),
+    'heavy shell': noticed(on(0, -190), () => explode(on(0, -190), HEAVY.radius, 0, 'g', HEAVY)),
+    'burst in the air': noticed(on(30, -190, 20), () => explode(on(30, -190, 20), 6, 0, undefined, roundSpec('ap'))),
+    fuel: noticed(fuel.structure.pos, () => breakOff(fuel.structure, fuel.cores[0]!)),
+    boiler: noticed(world.mechanisms[1]!.structure.pos, () => setOff(1)),
+    wreck: noticed(world.player.pos, () => world.destroyPlayer()),
+    drill: noticed(drill.structure.pos, () => {
+      park(drill.structure.pos.x + 20, drill.structure.pos.z);
+      breakOff(drill.structure, drill.switchId);
+      run(0.6);
+    }),
+  }).toEqual({
+    gun: 'shot light smoke',
+    'heavy shell': 'boom light smoke fire sparks chips scar',
+    'burst in the air': 'boom light fire sparks',
+    fuel: 'boom light smoke fire sparks chips scar',
+    // It sets off the fuel beside it.
+    boiler: 'boom boom light smoke fire sparks chips scar',
+    wreck: 'fire sparks',
+    drill: 'smoke sparks',
   });
 });
 
