@@ -1,4 +1,4 @@
-import { Box3, PointLight, Vector3 } from 'three';
+import { Box3, IcosahedronGeometry, Mesh, MeshBasicMaterial, PointLight, Vector3 } from 'three';
 import { describe, expect, test } from 'vitest';
 import { roundSpec } from '../../../src/catalogues/round-spec';
 import { compileShaders } from '../../play/compiled-shaders';
@@ -80,6 +80,32 @@ describe('the floor', () => {
     run(3);
     expect(player.pos.y).toBeLessThan(y - 0.2);
   });
+});
+
+test('a block that falls dents floor and deck, and breaks what it hits', () => {
+  const { world, fragments, foundry, expanse, driver, run } = freshWorld();
+  /** Returns how far the ground under it has sunk, m. */
+  const drop = (x: number, y: number, z: number, fall = 25): number => {
+    const heights = () =>
+      [-3, 0, 3].flatMap((aside) => [-3, 0, 3].map((ahead) => world.support(x + aside, z + ahead, y + 3)));
+    const before = heights();
+    driver.setDown({ x: x + 16, y, z }, 0);
+    const block = new Mesh(new IcosahedronGeometry(0.5), new MeshBasicMaterial());
+    block.scale.setScalar(5);
+    block.position.set(x, y + fall, z);
+    block.userData.debrisDensity = 350;
+    world.scene.add(block);
+    fragments.add(block, block.scale, { x: 0, y: -4, z: 0 }, { x: 0, y: 0, z: 0 });
+    run(4);
+    return Math.max(...heights().map((height, at) => before[at]! - height));
+  };
+  const deck = expanse.route[16]!;
+  const sunk = [drop(-28, 1, -158), drop(deck.x, deck.y, deck.z)];
+  expect(sunk.map((depth) => depth > 0.2)).toEqual([true, true]);
+  const hall = foundry.architecture.halls[0]!;
+  const whole = hall.parts.size;
+  drop(hall.pos.x + 8, 0, hall.pos.z + 4, 50);
+  expect(hall.parts.size).toBeLessThan(whole);
 });
 
 describe('the foundry', () => {
