@@ -2,6 +2,7 @@ import { Box3, Mesh, type Object3D, Vector3 } from 'three';
 import { describe, expect, test } from 'vitest';
 import { roundSpec } from '../../../src/catalogues/round-spec';
 import { centroidOf } from '../../../src/models/kit/mesh-vertices';
+import { meshesUnder } from '../../../src/models/kit/meshes-under';
 import type { CellEnemy } from '../../../src/worlds/cell-world/enemies/cell-enemy';
 import { isShown } from '../../play/drawn-things';
 import type { FakePage } from '../../play/fake-page';
@@ -116,9 +117,10 @@ test.each([
   { id: 'macrophage-1', reach: 12, phases: { warning: 1.5, closing: 0.3, captured: 1 } },
   { id: 'guard-1', reach: 9, phases: { warning: 1.5, dash: 0.4, recover: 0.8 } },
 ])('$id looks as it should in all that it does', async ({ id, reach, phases }) => {
-  const { run, enemy, park, scene, fragments } = freshWorld();
+  const { run, enemy, park, scene, fragments, flashes } = freshWorld();
   const creature = enemy(id);
   const { pressure, pos } = creature;
+  const flashed = new Set<string>();
   const film = new Film(reach);
   const shoot = (title: string) => {
     const marks = Object.values(pressure).filter((mark) => mark instanceof Mesh);
@@ -126,8 +128,10 @@ test.each([
       isShown(thing, scene),
     );
     film.shoot(title, pos, things);
+    if (flashes.list.length > 0) flashed.add(title);
   };
   shoot('at rest');
+  expect(meshesUnder(creature.g).some(({ castShadow }) => castShadow)).toBe(true);
   if (creature.behaviour.hunts) park(pos.x + (id === 'guard-1' ? 18 : 0), pos.z + 13);
   for (const [phase, seconds] of Object.entries(phases)) {
     run(30, () => creature.phase === phase && creature.phaseTime > seconds);
@@ -138,8 +142,9 @@ test.each([
   run(0.2);
   shoot('staggered');
   creature.hit(999);
-  run(0.5);
+  run(0.4);
   shoot('dead');
+  expect([...flashed]).toEqual(id.startsWith('driller') ? ['inject', 'dead'] : ['dead']);
   await film.expect(id);
 });
 
