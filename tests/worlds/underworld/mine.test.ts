@@ -133,6 +133,10 @@ test('the machines dig as they should, and what they dig falls', async () => {
 
 test('an anchor is earned by dwelling, and recovery leaves a cratered one for an older', () => {
   const point = expanse.route[16]!;
+  // Not below it.
+  cave.setDown({ ...point, y: cave.height(point.x, point.z) });
+  cave.wait(1);
+  expect(checkpoints.state().current?.id).not.toBe('spiral-16');
   cave.setDown(point);
   cave.creatures.push(spiderAt(new Vector3(20, 0, 0).add(point)));
   cave.wait(2);

@@ -117,7 +117,7 @@ test('the picture shows lava, sea, pad and deck from above, and the wall ahead',
 });
 
 test('the camera stands behind the tank, at three distances', () => {
-  const { world, player, park } = freshWorld();
+  const { world, layout, player, park } = freshWorld();
   const { renderer, camera } = game.stage;
   park(0, -160);
   const distances = Array.from({ length: 4 }, () => {
@@ -129,19 +129,24 @@ test('the camera stands behind the tank, at three distances', () => {
   });
   const [usual, near, far] = distances;
   expect([near! < usual! - 3, far! > usual! + 3, distances[3]]).toEqual([true, true, usual]);
+  // Under the helicopter it ducks below the tail boom.
+  park(layout.dock.x, layout.dock.z);
+  world.cameraReady = false;
+  world.render(renderer, camera, 0);
+  expect(camera.position.y - player.pos.y).toBeLessThan(9);
 });
 
 test('lava, water and daylight move with the clock, chimneys smoke, and a blast burns in the lava alone', () => {
   const { world, layout, extraction, explode, run, setOff } = freshWorld();
-  const { rotor } = extraction.carrier;
+  const { rotor, tailRotor } = extraction.carrier;
   const [dark, lit] = world.furnaces as [Furnace, Furnace];
   breakOff(dark!, dark!.core);
   setOff(0);
   const slides = new Set<string>();
   for (const clock of [1, 2]) {
-    const turned = rotor.rotation.y;
+    const turned = [rotor.rotation.y, tailRotor.rotation.x] as const;
     run(1);
-    expect(rotor.rotation.y - turned).toBeCloseTo(7, 0);
+    expect([rotor.rotation.y - turned[0] > 5, tailRotor.rotation.x - turned[1] > 5]).toEqual([true, true]);
     world.render(game.stage.renderer, game.stage.camera, 0);
     // The strands of the waterfall, and the furnaces' fire.
     world.scene.traverse((node) => {

@@ -96,7 +96,9 @@ test('a block that falls dents floor and deck, and breaks what it hits', () => {
     block.userData.debrisDensity = 350;
     world.scene.add(block);
     fragments.add(block, block.scale, { x: 0, y: -4, z: 0 }, { x: 0, y: 0, z: 0 });
-    run(4);
+    let dust = 0;
+    run(4, () => (dust = Math.max(dust, puffsNear(world.scene, block.position, 12).length)));
+    expect(dust).toBeGreaterThan(2);
     return Math.max(...heights().map((height, at) => before[at]! - height));
   };
   const deck = expanse.route[16]!;
@@ -151,7 +153,9 @@ describe('the foundry', () => {
     const { m: core } = world.furnaces[1]!.parts.get(world.furnaces[1]!.core)!;
     const fire = core.material;
     setOff(2);
-    run(2);
+    run(1);
+    expect(foundry.scrap.mesh.position.y).toBeLessThan(26);
+    run(1);
     expect(fragments.items.map(({ m }) => m)).toContain(foundry.scrap.mesh);
     expect(core.material).not.toBe(fire);
     expect([world.furnaces.map(({ isLit }) => isLit), world.remaining()]).toEqual([[true, false, true], 2]);
