@@ -2,6 +2,7 @@ import { type Camera, type Object3D, type PerspectiveCamera, type Sphere, Vector
 import { beforeAll, describe, expect, test, vi } from 'vitest';
 import type { SphericalSurface } from '../../src/engine/contracts/spherical-surface';
 import type { Inspection } from '../../src/engine/inspection/inspection-object';
+import { MINIMAP_SIZE } from '../../src/engine/rendering/minimap-player';
 import type { FlatGame } from '../../src/engine/runtime/start/flat-game';
 import { readRunRecords } from '../../src/store/run-records';
 import type { ArcadeGlobeWorld } from '../../src/worlds/arcade-globe-world';
@@ -21,6 +22,8 @@ import { underworldOf } from '../play/games/cave-game';
 import { findNaN, type WholeGame, wholeGame } from '../play/games/whole-game';
 import { GraphicsCard } from '../play/graphics-card';
 import { expectLand, flatHeight, type LandHeight } from '../play/land-map';
+import { PaintedCanvas } from '../play/painted-canvas';
+import { expectPicture } from '../play/picture';
 
 const FLAT_MAP = 'mode=sandbox&world=classic&seed=7';
 const point = [10, 5, 30];
@@ -133,6 +136,13 @@ describe.each([
   test('the code gives the land that it has always given', async () => {
     const { letter, heightOf } = land[layer];
     await expectLand(`land/${layer}`, whole, { letter, heightAt: heightOf?.(whole.game) });
+  });
+
+  // The flat map's own is drawn on the page.
+  test.runIf(layer !== 'surface')('the minimap shows the land and what matters on it', async () => {
+    const canvas = new PaintedCanvas(MINIMAP_SIZE, MINIMAP_SIZE);
+    whole.game.layers.current!.drawMini(canvas.getContext() as CanvasRenderingContext2D, MINIMAP_SIZE);
+    await expectPicture(`maps/${layer}`, await canvas.inLetters(3), 8);
   });
 
   test('whatever a round can hit is drawn, and once', () => {
