@@ -11,6 +11,7 @@ import { playAtRandom } from '../play/bots/random-player';
 import {
   countDrawnTwice,
   drawnSpheres,
+  findFaceDown,
   findUnlit,
   findUnseen,
   findVeils,
@@ -21,6 +22,7 @@ import { underworldOf } from '../play/games/cave-game';
 import { findNaN, type WholeGame, wholeGame } from '../play/games/whole-game';
 import { GraphicsCard } from '../play/graphics-card';
 import { expectLand, flatHeight, type LandHeight } from '../play/land-map';
+import { expectShaderPictures } from '../play/shader-pictures';
 
 const FLAT_MAP = 'mode=sandbox&world=classic&seed=7';
 const point = [10, 5, 30];
@@ -133,6 +135,11 @@ describe.each([
   test('the code gives the land that it has always given', async () => {
     const { letter, heightOf } = land[layer];
     await expectLand(`land/${layer}`, whole, { letter, heightAt: heightOf?.(whole.game) });
+  });
+
+  test('the images that are computed for its shaders look as they should', async () => {
+    const { layers, stage } = whole.game;
+    await expectShaderPictures(`shaders/${layer}`, layers.current?.scene ?? stage.scene);
   });
 
   test('whatever a round can hit is drawn, and once', () => {
@@ -287,11 +294,18 @@ describe.each([
   });
 
   test('random keys and every round break nothing, and the graphics card is sent all that changes', async () => {
+    const { stage, layers, player } = whole.game;
     const card = new GraphicsCard();
-    const render = vi.spyOn(whole.game.stage.renderer, 'render').mockImplementation((scene) => card.draw(scene));
+    const scenes = new Set<Object3D>();
+    const render = vi.spyOn(stage.renderer, 'render').mockImplementation((scene) => {
+      scenes.add(scene);
+      card.draw(scene);
+    });
     expect(await playAtRandom(whole, 20, 1)).toEqual([]);
     expect([...card.outdated]).toEqual([]);
     render.mockRestore();
+    // Tracks, scars and pools lie on the ground by now.
+    expect([...scenes].flatMap((scene) => findFaceDown(scene, player.pos, !!layers.spherical))).toEqual([]);
   });
 
   test('every member of the inspection object answers, and the game goes on', async () => {
