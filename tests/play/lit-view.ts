@@ -27,8 +27,6 @@ const ROWS = 20;
 const [ACROSS, DOWN] = [2, 4];
 const WIDTH = COLUMNS * ACROSS;
 const HEIGHT = ROWS * DOWN;
-/** Most places are lit by far less than the whole of their colour. */
-const EXPOSURE = 3;
 /** Nothing farther off is drawn, m. */
 const REACH = 130;
 
@@ -65,8 +63,11 @@ function lightOf(scene: Object3D): (place: Vector3, normal: Vector3) => number {
   };
 }
 
-/** A frame in letters, with its lamps' light on it, seen from its `render`. Shaders, smoke and shadows are left out. */
-export function litView(scene: Object3D, camera: Camera): string {
+/**
+ * A frame in letters, with its lamps' light on it, seen from its `render`. Shaders, smoke and shadows are left out. Most
+ * places of a cave are lit by far less than the whole of their colour: its pictures need a longer exposure than daylight.
+ */
+export function litView(scene: Object3D, camera: Camera, exposure = 3): string {
   const depths = new Float32Array(WIDTH * HEIGHT).fill(1);
   const shades = new Float32Array(WIDTH * HEIGHT);
   const eye = new Vector3().setFromMatrixPosition(camera.matrixWorld);
@@ -187,7 +188,7 @@ export function litView(scene: Object3D, camera: Camera): string {
     for (let point = 0; point < ACROSS * DOWN; point++) {
       sum += shades[(row * DOWN + Math.floor(point / ACROSS)) * WIDTH + column * ACROSS + (point % ACROSS)]!;
     }
-    const brightness = Math.min(0.999, ((EXPOSURE * sum) / (ACROSS * DOWN)) ** 0.6);
+    const brightness = Math.min(0.999, ((exposure * sum) / (ACROSS * DOWN)) ** 0.6);
     return brightness < 0.01 ? ' ' : INK[Math.floor(brightness * INK.length)]!;
   };
   return Array.from({ length: ROWS }, (_, row) =>
