@@ -8,6 +8,7 @@ import { ringOfCircles, warningMaterial } from '../../src/models/kit/warning-mar
 import { RoundModels } from '../../src/models/rounds/round-model';
 import { PLAYER_COLOURS, TankModels } from '../../src/models/tanks/tank-models';
 import { TankPaint } from '../../src/models/tanks/tank-paint';
+import { plainForms } from '../play/fake-host';
 import { expectLook } from '../play/picture';
 import { fleetLibrary } from './model-files';
 
@@ -15,9 +16,11 @@ const forms = fleetLibrary();
 await forms.loadFleetAssets();
 const kit = createMeshKit();
 const tanks = new TankModels(forms, new TankPaint(() => undefined));
+const plainTanks = new TankModels(plainForms, new TankPaint(() => undefined));
 const rounds = new RoundModels(() => undefined);
 
-test.each(Object.keys(TankClassTable))('the %s looks as it should', async (model) => {
+test.each(Object.keys(TankClassTable))('the %s looks as it should, also without its model file', async (model) => {
+  await expectLook(`tanks/plain-${model}`, plainTanks.buildTankModel(kit.meshKit, ...PLAYER_COLOURS, model, 'navy').g);
   await expectLook(`tanks/${model}`, tanks.buildTankModel(kit.meshKit, ...PLAYER_COLOURS, model, 'navy').g);
 });
 

@@ -15,6 +15,7 @@ import {
 } from 'three';
 import { expect } from 'vitest';
 import type { Triple } from '../../src/math/vectors';
+import type { PaintedCanvas } from './painted-canvas';
 
 /** From dark to bright. */
 export const INK = '.,:;-~=+*xo#%@';
@@ -22,6 +23,8 @@ export const INK = '.,:;-~=+*xo#%@';
 const SIZE = 64;
 /** Points that are looked at for a letter, which is twice as high as wide. */
 const [ACROSS, DOWN] = [3, 6];
+/** Of a canvas, in letters. */
+const PAINTING = { columns: 64, rows: 32 };
 /** Letters that may be strange before it is another picture. */
 const SLIPS = 3;
 
@@ -179,4 +182,25 @@ export async function expectLook(name: string, model: Object3D, { flies = false 
   const size = Math.max(max.x - min.x, max.y - min.y) / SIZE;
   const letter = Number.parseFloat(knownPicture(name)) || Number(size.toPrecision(1));
   await expectPicture(name, [`${letter} m`, ...views.map((view) => draw(view, letter))].join('\n\n'));
+}
+
+/** The same for a picture that was painted on a canvas, from dark to bright. */
+export async function expectPainting(name: string, canvas: PaintedCanvas): Promise<void> {
+  const { width, height } = canvas;
+  const colourAt = await canvas.look();
+  const [across, down] = [width / PAINTING.columns, height / PAINTING.rows];
+  const letterAt = (column: number, row: number): string => {
+    let sum = 0;
+    for (let y = 0; y < down; y++) {
+      for (let x = 0; x < across; x++) {
+        const { r, g, b } = new Color(colourAt(column * across + x, row * down + y)).convertLinearToSRGB();
+        sum += 0.3 * r + 0.59 * g + 0.11 * b;
+      }
+    }
+    return INK[Math.min(INK.length - 1, Math.floor((sum / (across * down)) * INK.length))]!;
+  };
+  const rows = Array.from({ length: PAINTING.rows }, (_, row) =>
+    Array.from({ length: PAINTING.columns }, (_, column) => letterAt(column, row)).join(''),
+  );
+  await expectPicture(name, rows.join('\n'));
 }
