@@ -23,6 +23,7 @@ import { findNaN, type WholeGame, wholeGame } from '../play/games/whole-game';
 import { GraphicsCard } from '../play/graphics-card';
 import { expectLand, flatHeight, type LandHeight } from '../play/land-map';
 import { expectShaderPictures } from '../play/shader-pictures';
+import { SightBounds } from '../play/sight-bounds';
 
 const FLAT_MAP = 'mode=sandbox&world=classic&seed=7';
 const point = [10, 5, 30];
@@ -296,13 +297,16 @@ describe.each([
   test('random keys and every round break nothing, and the graphics card is sent all that changes', async () => {
     const { stage, layers, player } = whole.game;
     const card = new GraphicsCard();
+    const bounds = new SightBounds();
     const scenes = new Set<Object3D>();
     const render = vi.spyOn(stage.renderer, 'render').mockImplementation((scene) => {
       scenes.add(scene);
       card.draw(scene);
+      bounds.draw(scene);
     });
     expect(await playAtRandom(whole, 20, 1)).toEqual([]);
     expect([...card.outdated]).toEqual([]);
+    expect([...bounds.lost]).toEqual([]);
     render.mockRestore();
     // Tracks, scars and pools lie on the ground by now.
     expect([...scenes].flatMap((scene) => findFaceDown(scene, player.pos, !!layers.spherical))).toEqual([]);
