@@ -42,7 +42,7 @@ function drawReading({ wrapS, wrapT, magFilter, generateMipmaps }: Texture): str
 }
 
 /** Its channels side by side, from dark to bright, but for those that are blank or like the one before. */
-function drawChannels({ image, type }: DataTexture): string {
+export function drawChannels({ image, type }: Pick<DataTexture, 'image'> & Partial<DataTexture>): string {
   const { width, height } = image;
   const data = image.data as Uint8Array;
   const channels = data.length / (width * height);
