@@ -8,11 +8,12 @@ import { startGame } from '../../../../src/engine/runtime/start/start-engine';
 import { DestructibleStructure } from '../../../../src/engine/structures/model/destructible-structure';
 import type { StructurePart } from '../../../../src/engine/structures/model/structure-part';
 import { RoadVehicle } from '../../../../src/engine/structures/vehicles/road-vehicle';
+import { lerp } from '../../../../src/math/scalars';
 import type { Triple } from '../../../../src/math/vectors';
 import { findFaceDown } from '../../../play/drawn-things';
 import { fakeHost } from '../../../play/fake-host';
 import { litView } from '../../../play/lit-view';
-import { expectPicture } from '../../../play/picture';
+import { expectPicture, INK } from '../../../play/picture';
 
 /** What floats, hangs on a cable, stands on something else or in a pit. */
 const OFF_THE_GROUND: ReadonlySet<EntityKind> = new Set(['airship', 'gondola', 'rocket', 'silo', 'silo-hatch']);
@@ -143,6 +144,35 @@ describe.each([
     host.frame(50);
     renderer.render = render;
     await expectPicture(`places/${name}`, view, 12);
+  });
+
+  test('roads, rails and buildings lie as on the plan of the map, as wide and as tall', async () => {
+    // A letter for the height over the ground, so many m wide.
+    const letter = terrain.half / 80;
+    const plan = Array.from({ length: Math.ceil(terrain.halfZ / letter) }, (_, row) =>
+      Array.from({ length: 160 }, (_, column): string => {
+        const [x, z] = [(column + 0.5) * letter - terrain.half, (2 * row + 1) * letter - terrain.halfZ];
+        if (terrain.railDistance(x, z) < letter) return '|';
+        return terrain.groundFaceAt(x, z).kind === 'road' ? '"' : ' ';
+      }),
+    );
+    const corner = new Vector3();
+    for (const building of registry.entities) {
+      if (!(building instanceof DestructibleStructure) || building instanceof NatureProp) continue;
+      building.g.updateMatrixWorld();
+      for (const { m } of building.parts.values()) {
+        const { min, max } = boxOf(m);
+        for (let spot = 0; spot < 36; spot++) {
+          corner.set(lerp(min.x, max.x, (spot % 6) / 5), max.y, lerp(min.z, max.z, Math.floor(spot / 6) / 5));
+          const { x, y, z } = building.g.localToWorld(corner);
+          const row = plan[Math.floor((z + terrain.halfZ) / letter / 2)];
+          const column = Math.floor((x + terrain.half) / letter);
+          const ink = INK[Math.round(2 * Math.log2(1 + Math.max(0, y - terrain.terrainHeight(x, z))))] ?? '@';
+          if (row?.[column] && INK.indexOf(ink) > INK.indexOf(row[column])) row[column] = ink;
+        }
+      }
+    }
+    await expectPicture(`places/plan-${world}`, plan.map((row) => row.join('').trimEnd()).join('\n'));
   });
 
   test('each site has what its name promises, and each vehicle is made for its climate', () => {
