@@ -12,6 +12,7 @@ import { playAtRandom } from '../play/bots/random-player';
 import {
   countDrawnTwice,
   drawnSpheres,
+  findFaceDown,
   findUnlit,
   findUnseen,
   findVeils,
@@ -24,6 +25,8 @@ import { GraphicsCard } from '../play/graphics-card';
 import { expectLand, flatHeight, type LandHeight } from '../play/land-map';
 import { PaintedCanvas } from '../play/painted-canvas';
 import { expectPicture } from '../play/picture';
+import { expectShaderPictures } from '../play/shader-pictures';
+import { SightBounds } from '../play/sight-bounds';
 
 const FLAT_MAP = 'mode=sandbox&world=classic&seed=7';
 const point = [10, 5, 30];
@@ -143,6 +146,11 @@ describe.each([
     const canvas = new PaintedCanvas(MINIMAP_SIZE, MINIMAP_SIZE);
     whole.game.layers.current!.drawMini(canvas.getContext() as CanvasRenderingContext2D, MINIMAP_SIZE);
     await expectPicture(`maps/${layer}`, await canvas.inLetters(3), 8);
+  });
+
+  test('the images that are computed for its shaders look as they should', async () => {
+    const { layers, stage } = whole.game;
+    await expectShaderPictures(`shaders/${layer}`, layers.current?.scene ?? stage.scene);
   });
 
   test('whatever a round can hit is drawn, and once', () => {
@@ -297,11 +305,21 @@ describe.each([
   });
 
   test('random keys and every round break nothing, and the graphics card is sent all that changes', async () => {
+    const { stage, layers, player } = whole.game;
     const card = new GraphicsCard();
-    const render = vi.spyOn(whole.game.stage.renderer, 'render').mockImplementation((scene) => card.draw(scene));
+    const bounds = new SightBounds();
+    const scenes = new Set<Object3D>();
+    const render = vi.spyOn(stage.renderer, 'render').mockImplementation((scene) => {
+      scenes.add(scene);
+      card.draw(scene);
+      bounds.draw(scene);
+    });
     expect(await playAtRandom(whole, 20, 1)).toEqual([]);
     expect([...card.outdated]).toEqual([]);
+    expect([...bounds.lost]).toEqual([]);
     render.mockRestore();
+    // Tracks, scars and pools lie on the ground by now.
+    expect([...scenes].flatMap((scene) => findFaceDown(scene, player.pos, !!layers.spherical))).toEqual([]);
   });
 
   test('every member of the inspection object answers, and the game goes on', async () => {
