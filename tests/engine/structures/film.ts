@@ -21,16 +21,24 @@ export class Diary {
   readonly kinds = new Map<string, Events>();
   /** Of what is filmed, wherever it goes. */
   middle = new Vector3();
-  private readonly place = new Vector3();
+  /** From the world's axes into level ones. */
+  readonly level = new Quaternion();
 
   note(kind: string, at?: Point3, amount = 1, traits: Readonly<Record<string, number>> = {}): void {
     const events = this.kinds.get(kind) ?? { amount: 0, traits: {} };
     this.kinds.set(kind, events);
     events.amount += amount;
-    const { x, y, z } = this.place.copy((at ?? this.middle) as Vector3).sub(this.middle);
+    const { x, y, z } = this.offset(at ?? this.middle);
     for (const [trait, size] of Object.entries({ 'm away': Math.hypot(x, z), 'm above': y, ...traits })) {
       events.traits[trait] = (events.traits[trait] ?? 0) + amount * size;
     }
+  }
+
+  offset(place: Point3): Vector3 {
+    return new Vector3()
+      .copy(place as Vector3)
+      .sub(this.middle)
+      .applyQuaternion(this.level);
   }
 }
 
@@ -125,7 +133,7 @@ export async function expectFilm(
     write('pieces', pieces.length);
     write(
       'pieces: m up',
-      mean(({ m }) => m.position.y - diary.middle.y),
+      mean(({ m }) => diary.offset(m.position).y),
     );
     write(
       'pieces: m away',

@@ -12,6 +12,9 @@ const STEP = 1 / 60;
 const CELLS = 80;
 const CELL = 5;
 
+/** Pieces leave without a spin of their own: what comes of them then hangs on nobody's draws. */
+export const NO_LUCK = { range: (from: number, to: number): number => (from + to) / 2 };
+
 /** Ground 400 m wide on which structures stand, break and burn; it writes down what they ask of the world. */
 export function structureYard({ ground = 0 as number | HeightAt } = {}) {
   const scene = new Scene();
@@ -23,9 +26,7 @@ export function structureYard({ ground = 0 as number | HeightAt } = {}) {
   const physics = new TerrainPhysics(heights, CELLS, half, CELL);
   const chains = new ChainImpacts(physics, { impact: (record) => record.target.gameEntity?.impact?.(record) ?? false });
   const pool = new DebrisPool({ scene, physics, watch: (body, chain) => chains.watch(body, chain) });
-  // Pieces leave without a spin of their own: what comes of them then hangs on nobody's draws.
-  const random = { range: (from: number, to: number) => (from + to) / 2 };
-  const { detachDebris } = new DebrisRelease({ scene, pool, random, cloneTankPaint: (paint) => paint });
+  const { detachDebris } = new DebrisRelease({ scene, pool, random: NO_LUCK, cloneTankPaint: (paint) => paint });
   const entities: GameEntity[] = [];
   const rewards: [number, string | undefined][] = [];
   const messages: string[] = [];

@@ -34,6 +34,7 @@ function mischief(options?: Parameters<typeof mischiefYard>[0]) {
 function river() {
   const yard = mischief({ ground: riverLand(8) });
   yard.player.set(0, 5, 20);
+  yard.diary.middle.set(0, 0, 60);
   yard.arcade.spawnSubmarine();
   const sub = yard.arcade.sub!;
   yard.diary.middle = sub.g.position;

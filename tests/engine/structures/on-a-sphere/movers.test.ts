@@ -1,7 +1,6 @@
 import { Body } from 'cannon-es';
 import { BufferGeometry, Float32BufferAttribute, Group, LineSegments, Matrix4, Vector3 } from 'three';
 import { expect, test } from 'vitest';
-import type { TrafficContext } from '../../../../src/engine/contracts/structure-context';
 import type { SphericalAirliftContext } from '../../../../src/engine/contracts/world-context';
 import { Airlift } from '../../../../src/engine/structures/aircraft/airlift';
 import { Airship, type AirshipCourse } from '../../../../src/engine/structures/aircraft/airship';
@@ -9,24 +8,8 @@ import { ChickenCoop } from '../../../../src/engine/structures/flock/chicken-coo
 import { CHICKEN_LEG_PARTS } from '../../../../src/engine/structures/flock/chicken-models';
 import { RoadVehicle } from '../../../../src/engine/structures/vehicles/road-vehicle';
 import { signedAngle } from '../../../../src/math/attitude';
-import { createMeshKit } from '../../../../src/models/kit/mesh-kit';
 import { plainTank } from '../../plain-tank';
-import { heightAt, onGround, PLAIN, planet, poseAt, STEP, toLocal, toWorld } from './planet';
-
-function traffic(x: number, z: number) {
-  const world = planet();
-  const context: TrafficContext = {
-    ...createMeshKit().meshKit,
-    ...world.context,
-    pose: poseAt({ x, y: 0, z }),
-    toWorld,
-    toLocal,
-    random: (from, to) => world.random.range(from, to),
-    randomInt: (from, to) => world.random.int(from, to),
-    burn() {},
-  };
-  return { ...world, context };
-}
+import { heightAt, onGround, PLAIN, planet, STEP, toLocal, toWorld, traffic } from './planet';
 
 test.each(['car', 'truck'] as const)('a %s keeps its circle on the flank of the hill, far from the player', (type) => {
   const { context, step, uprightness } = traffic(-60, 20);
