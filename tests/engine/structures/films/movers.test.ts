@@ -11,7 +11,8 @@ import { UnderworldGate } from '../../../../src/engine/structures/set-pieces/gat
 import { rampBase } from '../../../../src/engine/structures/set-pieces/rockslide/rockslide-site';
 import { PhysicsYard } from '../../../../src/engine/structures/set-pieces/yard/physics-yard';
 import { RoadVehicle } from '../../../../src/engine/structures/vehicles/road-vehicle';
-import { expectFilm, inSteps, type Scene } from '../film';
+import { flight, planetFlight } from '../aircraft/flight';
+import { Diary, expectFilm, inSteps, type Scene } from '../film';
 import { mischiefYard, riverLand } from '../set-pieces/mischief-yard';
 import { structureYard } from '../structure-yard';
 import { road } from '../vehicles/road';
@@ -98,6 +99,22 @@ function vehicle(type: RoadVehicle['type'], isPatrol = true) {
   yard.diary.middle = made.pos;
   return { ...yard, made, movers: { [type]: made.g } };
 }
+
+/** The same hands fly both. */
+const ferry = ({ airlift, assets, player, hands, fly }: ReturnType<typeof flight | typeof planetFlight>): Scene => ({
+  seconds: 48,
+  step: fly,
+  diary: new Diary(),
+  debris: [],
+  movers: { helicopter: assets.heli, tank: player.t.g, cables: assets.cables },
+  deeds: [
+    [16, () => Object.assign(hands, { throttle: 1, steer: 0.3 })],
+    [20, () => Object.assign(hands, { throttle: 0, steer: 0 })],
+    [20, () => airlift.changeHeight(1)],
+    [23, () => airlift.changeHeight(0)],
+    [24, () => airlift.land()],
+  ],
+});
 
 /** What comes to pass with whatever moves, left alone or not. */
 const takes: Record<string, () => Scene> = {
@@ -246,6 +263,8 @@ const takes: Record<string, () => Scene> = {
     const yard = airship();
     return { ...yard, seconds: 16, deeds: [[2, () => yard.ship.blast(yard.ship.pos, 15, 400)]] };
   },
+  airlift: () => ferry(flight()),
+  'airlift on a planet': () => ferry(planetFlight()),
   car: () => ({ ...vehicle('car'), seconds: 16 }),
   carrier: () => ({ ...vehicle('apc'), seconds: 16 }),
   'truck before a tree'() {
