@@ -1,5 +1,7 @@
+import { Body, Box, Vec3 } from 'cannon-es';
 import { Vector3 } from 'three';
 import { test } from 'vitest';
+import type { GameEntity } from '../../../../src/engine/contracts/game-entity';
 import { Cableway } from '../../../../src/engine/flat-world/sites/cableway';
 import { ClimateShip } from '../../../../src/engine/flat-world/sites/climate-ship';
 import { buildPocketSpaceport } from '../../../../src/engine/flat-world/sites/pocket-spaceport';
@@ -18,8 +20,9 @@ import { structureYard } from '../structure-yard';
 import { road } from '../vehicles/road';
 
 const SITE = { x: 0, y: 0, z: 0, yaw: 0.4 };
-/** From here on the land lies under water, m. */
-const SHORE = 30;
+/** A river runs past the coop, between these two; m. */
+const RIVER = [12, 36] as const;
+const isWet = (x: number): boolean => x > RIVER[0] && x < RIVER[1];
 
 function mischief(options?: Parameters<typeof mischiefYard>[0]) {
   const yard = mischiefYard(options);
@@ -45,6 +48,19 @@ function river() {
     sub,
     movers: { boat: sub.g, lid: sub.hatch },
     figures: { ...yard.figures, 'torpedo, m away': shot },
+  };
+}
+
+/** A tank in the way of something heavy: what it costs him, and how far it throws him. */
+function tankInTheWay({ physics, impacts }: ReturnType<typeof mischief>, x: number, y: number, z: number) {
+  const tank = new Body({ mass: 5500, position: new Vec3(x, y + 1.1, z) });
+  tank.addShape(new Box(new Vec3(2, 1, 3)));
+  tank.gameEntity = { kind: 'enemy', alive: true, hp: 1e4 } as GameEntity;
+  physics.world.addBody(tank);
+  const start = tank.position.clone();
+  return {
+    'damage, tens': () => impacts.reduce((sum, { target, damage }) => sum + (target === tank ? damage / 10 : 0), 0),
+    'tank, m thrown': () => tank.position.distanceTo(start),
   };
 }
 
@@ -137,16 +153,21 @@ const takes: Record<string, () => Scene> = {
     const yard = railway();
     return { ...yard, seconds: 32, deeds: [[1, () => yard.train.cars[0]!.destroy()]] };
   },
+  'tank on the rails'() {
+    const yard = railway();
+    return { ...yard, seconds: 8, figures: tankInTheWay(yard, -92, 5, -130) };
+  },
   rockslide() {
     const ground = (_x: number, z: number) => 40 + 0.3 * z;
     const yard = mischief({ ground, site: { x: 0, z: 0, yaw: 0, y: rampBase(0, 0, 0, ground) } });
     const { rocks, support } = yard.arcade.slide!;
     yard.diary.middle = support.pos;
+    const tank = tankInTheWay(yard, 0, ground(0, -30), -30);
     const downhill = () => rocks.reduce((sum, { pos }) => sum - pos.z, 0) / rocks.length;
     return {
       ...yard,
       seconds: 12,
-      figures: { ...yard.figures, 'rocks, m downhill': downhill },
+      figures: { ...yard.figures, ...tank, 'rocks, m downhill': downhill },
       deeds: [[1, () => support.destroy()]],
     };
   },
@@ -171,7 +192,7 @@ const takes: Record<string, () => Scene> = {
     };
   },
   coop() {
-    const yard = structureYard({ ground: (x) => (x < SHORE ? 1 : -3) });
+    const yard = structureYard({ ground: (x) => (isWet(x) ? -3 : 1) });
     const coop = new ChickenCoop(
       { ...yard.context, registerBird() {}, registerFlock() {} },
       { ...SITE, y: 1.04 },
@@ -182,7 +203,7 @@ const takes: Record<string, () => Scene> = {
       flock.birds.reduce((sum, bird) => sum + measure(bird), 0) / flock.birds.length;
     const figures = {
       'birds, m away': overBirds(({ pos }) => pos.length()),
-      'birds in the water': () => flock.birds.filter(({ pos }) => pos.x > SHORE).length,
+      'birds in the water': () => flock.birds.filter(({ pos }) => isWet(pos.x)).length,
       'birds afraid': overBirds(({ panic }) => 4 * panic),
       'birds look ahead': overBirds(
         ({ forward, body }) => 4 * forward.dot(new Vector3().copy(body.velocity).normalize()),
