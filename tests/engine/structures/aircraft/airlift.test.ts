@@ -101,7 +101,12 @@ test('sets the tank down, which drives on as before', () => {
   fly(1);
   expect(airlift.phase).toBe('landing');
   expect(airlift.land()).toBe(false);
-  fly(25);
+  let lowest = tank.position.y;
+  for (let step = 0; step < 25 / STEP; step++) {
+    fly(STEP);
+    lowest = Math.min(lowest, tank.position.y);
+  }
+  expect(lowest, 'never in the ground').toBeGreaterThan(5.5);
   expect(airlift.state()).toMatchObject({ active: false, phase: 'ground' });
   expect(messages).toEqual(['ИДЁМ НА ПОСАДКУ. ОРУДИЕ ОСТАЁТСЯ У ТЕБЯ.', 'СТРОПЫ ОТЦЕПЛЕНЫ. ТАНК НА ЗЕМЛЕ.']);
   expect(tank.position.distanceTo(new Vector3(60, 5.8, 100) as never)).toBeLessThan(0.3);
