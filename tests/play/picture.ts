@@ -167,12 +167,16 @@ const fileOf = (name: string): string => fileURLToPath(new URL(`../pictures/${na
 const knownPicture = (name: string): string => (existsSync(fileOf(name)) ? readFileSync(fileOf(name), 'utf8') : '');
 
 /**
- * Compares a picture in letters with the known one in `tests/pictures`. What has moved a little or is a little brighter
- * passes. When another look is wanted, let vitest `--update` the picture, and look at it.
+ * Compares a picture in letters with the known one in `tests/pictures`. When another look is wanted, let vitest `--update`
+ * the picture, and look at it.
  */
+export async function expectKnown(name: string, now: string, isAlike: (known: string) => boolean): Promise<void> {
+  if (!isAlike(knownPicture(name))) await expect(now).toMatchFileSnapshot(fileOf(name));
+}
+
+/** What has moved a little or is a little brighter passes. */
 export async function expectPicture(name: string, now: string, slips = SLIPS): Promise<void> {
-  const known = knownPicture(name);
-  if (strangers(now, known) + strangers(known, now) > slips) await expect(now).toMatchFileSnapshot(fileOf(name));
+  await expectKnown(name, now, (known) => strangers(now, known) + strangers(known, now) <= slips);
 }
 
 /** A model from two sides, one letter for so many metres; its size decides where none are given. */
