@@ -21,6 +21,7 @@ import { underworldOf } from '../play/games/cave-game';
 import { findNaN, type WholeGame, wholeGame } from '../play/games/whole-game';
 import { GraphicsCard } from '../play/graphics-card';
 import { expectLand, flatHeight, type LandHeight } from '../play/land-map';
+import { litView } from '../play/lit-view';
 
 const FLAT_MAP = 'mode=sandbox&world=classic&seed=7';
 const point = [10, 5, 30];
@@ -146,6 +147,23 @@ describe.each([
     render.mockRestore();
     // Two halves of a skin share their form, and two bolts of a model a place.
     expect(twice).toBeLessThan(9);
+  });
+
+  test('things that are drawn in one go look as if each were drawn by itself', () => {
+    const { game, host, tank } = whole;
+    const { renderer, camera } = game.stage;
+    let drawn = '';
+    tank.freezeSimulation(true);
+    const render = vi.spyOn(renderer, 'render').mockImplementation((scene) => {
+      drawn = litView(scene, camera);
+    });
+    host.frame(50);
+    render.mockRestore();
+    tank.freezeSimulation(false);
+    const { scene } = game.layers.current ?? game.stage;
+    const strange = [...litView(scene, camera)].filter((letter, place) => letter !== drawn[place]);
+    // The colours of far tanks lie in a picture of all skins.
+    expect(strange.length).toBeLessThan(4);
   });
 
   test('light falls on the outer side of whatever is drawn, and nothing clear hides what is behind it', async () => {
