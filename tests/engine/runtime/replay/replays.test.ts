@@ -138,7 +138,10 @@ test('the house that is struck stands whole in the replay until it is struck, ho
   host.page.element = (id?: string) => (id === 'replay-seek' ? slider : undefined) as never;
   const game = startGame(host);
   game.publicGame.resume();
-  const house = game.registry.entities.find(({ kind }) => kind === 'house') as DestructibleStructure;
+  const toRailway = ({ pos }: GameEntity): number => game.terrain.railDistance(pos.x, pos.z);
+  const [house] = game.registry.entities
+    .filter((thing): thing is DestructibleStructure => thing.kind === 'house')
+    .sort((a, b) => toRailway(a) - toRailway(b)) as [DestructibleStructure];
   game.physics.tank?.position.set(
     house.pos.x + 90,
     game.terrain.heightWithDeck(house.pos.x + 90, house.pos.z) + 2,
@@ -148,7 +151,7 @@ test('the house that is struck stands whole in the replay until it is struck, ho
   const parts = [...house.parts.values()].map((part) => ({ part, at: house.partCentre(part).clone() }));
   for (let frame = 0; frame < 60; frame++) host.frame();
   const { renderer, camera } = game.stage;
-  const eyes = [new Vector3(-35, 14, 0), new Vector3(-35, 14, 0), new Vector3(-46, 50, -46)];
+  const eyes = [new Vector3(-25, 14, 25), new Vector3(-25, 14, 25), new Vector3(46, 50, 46)];
   const look = (eye = camera): string => {
     let view = '';
     const { render } = renderer;
@@ -192,7 +195,8 @@ test('the house that is struck stands whole in the replay until it is struck, ho
       .map(({ point }) => point.y);
   const [x, z] = [house.pos.x + 30, house.pos.z + 30];
   expect(heightsAt(x, z).at(-1)).toBeCloseTo(game.terrain.terrainHeight(x, z), 0);
-  const neighbour = game.registry.entities.find((other) => other.kind === 'house' && other !== house)!.pos;
+  const isNeighbour = ({ kind, pos }: GameEntity): boolean => kind === 'house' && pos.distanceTo(house.pos) < 80;
+  const neighbour = game.registry.entities.find((other) => isNeighbour(other) && other !== house)!.pos;
   expect(Math.max(...heightsAt(neighbour.x, neighbour.z))).toBeGreaterThan(neighbour.y + 2);
   const walls = parts.filter(({ part }) => part.tag === 'wall');
   expect(walls.filter(({ at }) => isSeen(at)).length).toBeGreaterThan(0.9 * walls.length);
