@@ -163,6 +163,11 @@ function strangers(picture: string, other: string): number {
   return found;
 }
 
+/** Holds two pictures of the same thing against each other. */
+export function expectAlike(picture: string, other: string, slips = SLIPS): void {
+  if (strangers(picture, other) + strangers(other, picture) > slips) expect(picture).toBe(other);
+}
+
 const fileOf = (name: string): string => fileURLToPath(new URL(`../pictures/${name}.txt`, import.meta.url));
 const knownPicture = (name: string): string => (existsSync(fileOf(name)) ? readFileSync(fileOf(name), 'utf8') : '');
 

@@ -27,6 +27,7 @@ import { PaintedCanvas } from '../play/painted-canvas';
 import { expectPicture } from '../play/picture';
 import { expectShaderPictures } from '../play/shader-pictures';
 import { SightBounds } from '../play/sight-bounds';
+import { litView } from '../play/lit-view';
 
 const FLAT_MAP = 'mode=sandbox&world=classic&seed=7';
 const point = [10, 5, 30];
@@ -164,6 +165,23 @@ describe.each([
     render.mockRestore();
     // Two halves of a skin share their form, and two bolts of a model a place.
     expect(twice).toBeLessThan(9);
+  });
+
+  test('things that are drawn in one go look as if each were drawn by itself', () => {
+    const { game, host, tank } = whole;
+    const { renderer, camera } = game.stage;
+    let drawn = '';
+    tank.freezeSimulation(true);
+    const render = vi.spyOn(renderer, 'render').mockImplementation((scene) => {
+      drawn = litView(scene, camera);
+    });
+    host.frame(50);
+    render.mockRestore();
+    tank.freezeSimulation(false);
+    const { scene } = game.layers.current ?? game.stage;
+    const strange = [...litView(scene, camera)].filter((letter, place) => letter !== drawn[place]);
+    // The colours of far tanks lie in a picture of all skins.
+    expect(strange.length).toBeLessThan(4);
   });
 
   test('light falls on the outer side of whatever is drawn, and nothing clear hides what is behind it', async () => {
