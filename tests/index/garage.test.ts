@@ -1,0 +1,33 @@
+import { type Camera, Scene } from 'three';
+import { expect, onTestFinished, test } from 'vitest';
+import { litView } from '../play/lit-view';
+import { openPage } from '../play/opened-page/opened-page';
+import { Story } from '../play/opened-page/story';
+import { expectPicture } from '../play/picture';
+
+test('the garage shows and tells what is chosen, and sends the player off with it', async () => {
+  let look = (): string => '';
+  Scene.prototype.onBeforeRender = (_renderer, scene, camera) => {
+    look = () => litView(scene, camera as Camera);
+  };
+  onTestFinished(() => void Reflect.deleteProperty(Scene.prototype, 'onBeforeRender'));
+  const page = await openPage('?world=wide&mode=tasks&seed=3', { game: false });
+  const stand = Object.assign(page.element('garage-preview'), { clientWidth: 640, width: 0, height: 0 });
+  page.press('garage-open');
+  // Whoever looks in early gets the shaped tank as soon as it has come.
+  await page.load();
+  await expectPicture('page/garage-tank', look());
+  expect([stand.width, stand.height]).toEqual([640, 320]);
+
+  const story = new Story(page);
+  await story.tell('the heavy tank', () => page.press('[data-model="bunker"]'));
+  await story.tell('a beast', () => page.press('[data-skin="zebra"]'));
+  await story.tell('a shark for its rounds', () => page.press('[data-round-skin="shark"]'));
+  await expectPicture('page/garage-round', look());
+  await story.tell('another round is looked at', () => page.choose('round-preview-ammo', 'buck'));
+  await story.tell('and another loaded', () => page.choose('garage-ammo', 'pear'));
+  await story.tell('another map', () => page.choose('garage-world', 'classic'));
+  await story.tell('back to the tank', () => page.press('preview-tank'));
+  await story.tell('off', () => page.press('garage-apply'));
+  await expect(`${story}`).toMatchFileSnapshot('../pictures/page/garage.txt');
+});

@@ -1,0 +1,28 @@
+import { expect, test } from 'vitest';
+import { openPage } from '../play/opened-page/opened-page';
+import { whatIsRead } from '../play/opened-page/what-is-read';
+
+const VISITS = [
+  '',
+  '?world=classic&mode=campaign',
+  '?world=wide&mode=contracts',
+  '?world=wide&mode=tasks',
+  '?world=wide&mode=operations&operation=descent',
+  '?world=wide&mode=operations&operation=cell-orbit',
+  '?world=arcade-globe',
+];
+
+test('before the game has loaded, the menu says what each visit is about', async () => {
+  const menus = new Map<string, string[]>();
+  for (const visit of VISITS) {
+    const page = await openPage(visit, { game: false });
+    menus.set(page.address.search, whatIsRead(page.element('.operation-card')));
+  }
+  const [first = [], ...others] = menus.values();
+  const everywhere = first.filter((line) => others.every((menu) => menu.includes(line)));
+  const own = [...menus].flatMap(([address, menu]) => [
+    `\n${address}`,
+    ...menu.filter((line) => !everywhere.includes(line)).map((line) => `    ${line}`),
+  ]);
+  await expect([...everywhere, ...own].join('\n')).toMatchFileSnapshot('../pictures/page/menus.txt');
+});
