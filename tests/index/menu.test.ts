@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { openPage } from '../play/opened-page/opened-page';
-import { whatIsRead } from '../play/opened-page/what-is-read';
+import { compareReadings, whatIsRead } from '../play/opened-page/what-is-read';
 
 const VISITS = [
   '',
@@ -18,11 +18,5 @@ test('before the game has loaded, the menu says what each visit is about', async
     const page = await openPage(visit, { game: false });
     menus.set(page.address.search, whatIsRead(page.element('.operation-card')));
   }
-  const [first = [], ...others] = menus.values();
-  const everywhere = first.filter((line) => others.every((menu) => menu.includes(line)));
-  const own = [...menus].flatMap(([address, menu]) => [
-    `\n${address}`,
-    ...menu.filter((line) => !everywhere.includes(line)).map((line) => `    ${line}`),
-  ]);
-  await expect([...everywhere, ...own].join('\n')).toMatchFileSnapshot('../pictures/page/menus.txt');
+  await expect(compareReadings(menus)).toMatchFileSnapshot('../pictures/page/menus.txt');
 });

@@ -5,6 +5,7 @@ import { fileURLToPath } from 'node:url';
 import { onTestFinished, vi } from 'vitest';
 import type { KorvantGame } from '../../../src/engine/contracts/korvant-game';
 import type { Inspection } from '../../../src/engine/inspection/inspection-object';
+import type { KorvantApp } from '../../../src/index/native-shell';
 import { buildAsset } from '../../../tools/build-assets';
 import { EventPath, playerEvent } from './event-path';
 import { silentDriver, silentPen } from './graphics-driver';
@@ -22,6 +23,8 @@ interface Visit {
   touch?: boolean;
   /** Lies behind other windows, where a browser draws nothing. */
   isHidden?: boolean;
+  /** What the browser tells of itself. */
+  userAgent?: string;
   serviceWorker?: object;
 }
 
@@ -30,22 +33,31 @@ let visits = 0;
 
 /** The game's own page with the game in it, as far as a browser is not needed to lay it out and to draw it. */
 export class OpenedPage {
-  readonly window = new EventPath() as EventPath & { KorvantGame: KorvantGame; __tank: Inspection };
+  readonly window = new EventPath() as EventPath & {
+    KorvantGame: KorvantGame;
+    KorvantApp: KorvantApp;
+    __tank: Inspection;
+  };
   readonly document: PageDocument;
   readonly store: Map<string, string>;
   /** Where the page sent the player, without the part that all addresses share; a reload is "↻". */
   readonly ways: string[] = [];
   readonly touch: boolean;
   address: URL;
+  /** Files come only from then on. */
+  private connect = () => {};
+  private readonly connected = new Promise<void>((resolve) => {
+    this.connect = resolve;
+  });
 
-  constructor(query: string, { stored = {}, touch = false, isHidden = false, serviceWorker }: Visit) {
+  constructor(query: string, { stored = {}, touch = false, isHidden = false, ...browser }: Visit) {
     this.address = new URL(query, HOME);
     this.store = new Map(Object.entries(stored));
     this.touch = touch;
     this.document = this.createDocument();
     this.document.hidden = isHidden;
     PageElement.document = this.document;
-    this.stubBrowser(serviceWorker);
+    this.stubBrowser(browser);
   }
 
   get game(): KorvantGame {
@@ -109,8 +121,14 @@ export class OpenedPage {
     if (isDown !== true) this.document.activeElement.dispatchEvent(playerEvent('keyup', { code }));
   }
 
+  /** Something happens to the window. */
+  happen(type: string, details: object = {}): void {
+    this.window.dispatchEvent(Object.assign(new Event(type), details));
+  }
+
   /** Waits until the game can begin, or has failed to load. */
   async load(): Promise<void> {
+    this.connect();
     while (this.element('startBtn').disabled && this.element('error').hidden) {
       await setImmediate();
       await vi.advanceTimersByTimeAsync(50);
@@ -153,7 +171,7 @@ export class OpenedPage {
     return page;
   }
 
-  private stubBrowser(serviceWorker?: object): void {
+  private stubBrowser({ userAgent = 'tests', serviceWorker }: Visit): void {
     const { window, document, store, ways, touch } = this;
     const page = this;
     const location = {
@@ -168,8 +186,9 @@ export class OpenedPage {
       reload: () => void ways.push('↻'),
     };
     const globals = {
-      ...{ window, document, location, fetch: fetchFile, Element: PageElement, Text: PageText },
+      ...{ window, document, location, Element: PageElement, Text: PageText },
       ...{ innerWidth: 844, innerHeight: 390, devicePixelRatio: 1, screen: { width: 844, height: 390 } },
+      fetch: (request: Request) => this.connected.then(() => fetchFile(request)),
       localStorage: {
         getItem: (key: string) => store.get(key) ?? null,
         setItem: (key: string, value: string) => void store.set(key, value),
@@ -181,7 +200,7 @@ export class OpenedPage {
         },
       },
       navigator: {
-        ...{ userAgent: 'tests', platform: 'tests', maxTouchPoints: touch ? 5 : 0 },
+        ...{ userAgent, platform: 'tests', maxTouchPoints: touch ? 5 : 0 },
         ...{ clipboard: { writeText: async () => {} }, vibrate: () => true },
         ...(serviceWorker && { serviceWorker }),
       },
@@ -224,13 +243,12 @@ function withPictures(element: PageElement, hold: (element: PageElement | null) 
 }
 
 /** The game's own files, as a host serves them. */
-async function fetchFile(request: Request | string): Promise<object> {
-  const url = typeof request === 'string' ? request : request.url;
+async function fetchFile({ url }: Request): Promise<object> {
   const body = await readFile(await buildAsset(url.slice(HOME.length)));
   return { ok: true, status: 200, url, headers: new Headers(), arrayBuffer: async () => new Uint8Array(body).buffer };
 }
 
-/** Opens the page, and waits for its game unless a test does without. */
+/** Opens the page, and waits for its game unless a test does without, or loads it later. */
 export async function openPage(query = '', { game = true, ...visit }: Visit & { game?: boolean } = {}) {
   const toFake = ['setTimeout', 'clearTimeout', 'setInterval', 'clearInterval', 'performance', 'Date'] as const;
   vi.useFakeTimers({ toFake: [...toFake], now: Date.UTC(2026, 9, 5, 12) });

@@ -145,6 +145,10 @@ export class PageElement extends EventPath {
     return this.hasAttribute('open');
   }
 
+  set open(on: boolean) {
+    this.toggleAttribute('open', on);
+  }
+
   set type(type: string) {
     this.setAttribute('type', type);
   }

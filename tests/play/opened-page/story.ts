@@ -28,7 +28,7 @@ export class Story {
     const come = after.filter((line) => !before.includes(line));
     const news = come.filter((line) => !read.has(line)).slice(0, NOTED);
     const others = come.length - news.length;
-    const gone = before.filter((line) => !after.includes(line)).slice(0, NOTED);
+    const gone = before.filter((line) => !after.includes(line)).slice(0, 2);
     for (const line of come) read.add(line);
     const changes = [
       ...(come.length > 0 ? news : gone.map((line) => `no ${line}`)),

@@ -65,3 +65,14 @@ export function whatIsRead(element: PageElement): string[] {
   const lines = wordsOf(element).split('\n');
   return lines.map((line) => line.replace(/\s+/g, ' ').trim()).filter((line) => line !== '');
 }
+
+/** Several readings side by side: first what all of them share, then what is each one's own. */
+export function compareReadings(readings: ReadonlyMap<string, readonly string[]>): string {
+  const [first = [], ...others] = readings.values();
+  const shared = first.filter((line) => others.every((reading) => reading.includes(line)));
+  const own = [...readings].flatMap(([title, reading]) => [
+    `\n${title}`,
+    ...reading.filter((line) => !shared.includes(line)).map((line) => `    ${line}`),
+  ]);
+  return [...shared, ...own].join('\n');
+}
