@@ -30,6 +30,19 @@ test('what the player has chosen is found again at his next visit', async () => 
   expect(readDialogs(next)).toEqual(chosen);
   const { ammo, loadout, quality, godMode } = first.game.state();
   expect(next.game.state()).toMatchObject({ ammo: { id: ammo.id }, loadout, quality, godMode });
-  // So does a reload of the same address.
+  // As does a reload of the same address.
   expect(first.address.searchParams.get('skin')).toBe(loadout.skin);
+});
+
+test('in the battle the tank is what the garage has promised', async () => {
+  const page = await openPage('?world=classic&mode=tasks&model=bunker&skin=turtle&ammo=lob&seed=7');
+  const { hpMax, hp, ammo, specification } = page.game.state();
+  expect([hp, specification.hp]).toEqual([hpMax, hpMax]);
+  const promised = [
+    `Корпус ${hpMax} ·`,
+    `${specification.speed.toFixed(1)} м/с.`,
+    `${ammo.name}:`,
+    ammo.reload.toFixed(1),
+  ];
+  for (const words of promised) expect(page.text('garage-spec')).toContain(words);
 });
