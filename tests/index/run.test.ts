@@ -11,6 +11,16 @@ test('what a player reads from his first accident to the next run', async () => 
   await story.tell('the left track is torn', () => tank.damageTrack('left', 99));
   await story.tell('he mends it', () => page.press('track-repair'), 2);
   await story.tell('and waits', () => {}, 5);
+
+  // A brake that is held as the battle stops is no answer to the menu.
+  const isPaused = () => page.game.state().paused;
+  page.key('Space', true);
+  page.game.pause();
+  page.key('Space', false);
+  expect(isPaused()).toBe(true);
+  page.key('Space');
+  expect(isPaused()).toBe(false);
+
   await story.tell('he has rolled over', () => tank.rollTank());
   await story.tell('R', () => page.key('KeyR'), 2);
   await story.tell('the tank is lost', () => tank.damagePlayer());

@@ -108,17 +108,19 @@ export class OpenedPage {
 
   /** Pressed and let go, unless told otherwise. */
   key(code: string, isDown?: boolean): void {
-    const { activeElement, body } = this.document;
-    const dialog = body.querySelectorAll('dialog[open]').at(-1);
+    const dialog = this.document.body.querySelectorAll('dialog[open]').at(-1);
     if (code === 'Escape' && dialog) {
       dialog.close();
       return;
     }
-    const isButton = activeElement.localName === 'button' && (code === 'Enter' || code === 'Space');
-    if (isDown !== false && activeElement.dispatchEvent(playerEvent('keydown', { code })) && isButton) {
-      activeElement.click();
-    }
-    if (isDown !== true) this.document.activeElement.dispatchEvent(playerEvent('keyup', { code }));
+    // Enter presses a button at once, and the space bar as it is let go.
+    const press = (type: string, presses: string): void => {
+      const { activeElement: held } = this.document;
+      const isAnswered = held.dispatchEvent(playerEvent(type, { code }));
+      if (isAnswered && code === presses && held.localName === 'button') held.click();
+    };
+    if (isDown !== false) press('keydown', 'Enter');
+    if (isDown !== true) press('keyup', 'Space');
   }
 
   /** Something happens to the window. */

@@ -30,9 +30,17 @@ const UNSEEN = [
 /** They have no opacity until they are told. */
 const FAINT = '#big, #warn';
 /** In the battle: distances, angles and times change with every frame. */
-const MEASURED = /\d+([.,]\d+)?(?=\s?[мс°](?![\p{L}/]))|±[\d.]+/gu;
+const MEASURED = /\d+([.,]\d+)?(?=\s?[мс°](?![\p{L}/]))|±[\d.]+|(?<=СОБИРАЕМ )\d+/gu;
 /** What stands in one line with its neighbours. */
 const IN_LINE = /^(a|b|i|input|kbd|option|output|select|small|span|strong|textarea|time)$/;
+
+/** How far a bar is filled: not at all, a part of it, or the whole. */
+function barOf({ style }: PageElement): string {
+  const share = /^([\d.]+)%/.exec(`${style.width}`) ?? /^scaleX\(([\d.]+)\)/.exec(`${style.transform}`);
+  if (!share) return '';
+  const filled = Number(share[1]) / (style.width ? 100 : 1);
+  return filled < 0.01 ? '○' : filled < 0.99 ? '◐' : '●';
+}
 
 function isUnseen(element: PageElement): boolean {
   const { opacity } = element.style;
@@ -57,6 +65,7 @@ function wordsOf(node: PageElement | PageText): string {
     const name = words.replace(/\s+/g, ' ').trim() || node.getAttribute('aria-label');
     return `\n[${mark}${name}]\n`;
   }
+  if (node.childNodes.length === 0) return barOf(node);
   return IN_LINE.test(node.localName) ? ` ${words} ` : `\n${words}\n`;
 }
 
