@@ -7,6 +7,7 @@ import type { KorvantGame } from '../../../src/engine/contracts/korvant-game';
 import type { Inspection } from '../../../src/engine/inspection/inspection-object';
 import type { KorvantApp } from '../../../src/index/native-shell';
 import { buildAsset } from '../../../tools/build-assets';
+import { fakeAudio } from '../fake-audio';
 import { EventPath, playerEvent } from './event-path';
 import { silentDriver, silentPen } from './graphics-driver';
 import { build } from './markup';
@@ -44,6 +45,8 @@ export class OpenedPage {
   readonly ways: string[] = [];
   readonly touch: boolean;
   address: URL;
+  private readonly audio = fakeAudio();
+  private isLoud = false;
   /** Files come only from then on. */
   private connect = () => {};
   private readonly connected = new Promise<void>((resolve) => {
@@ -62,6 +65,11 @@ export class OpenedPage {
 
   get game(): KorvantGame {
     return this.window.KorvantGame;
+  }
+
+  /** Sounds that have reached the player, and the engine while it runs; none while all is silent. */
+  get sounds(): number {
+    return this.isLoud ? this.audio.heard() : 0;
   }
 
   get tank(): Inspection {
@@ -215,6 +223,15 @@ export class OpenedPage {
       cancelAnimationFrame: (frame: NodeJS.Timeout) => clearTimeout(frame),
       addEventListener: window.addEventListener.bind(window),
       dispatchEvent: window.dispatchEvent.bind(window),
+      AudioContext: class {
+        constructor() {
+          const hush = (isLoud: boolean) => async () => {
+            page.isLoud = isLoud;
+          };
+          // biome-ignore lint/correctness/noConstructorReturn: the fake is made already
+          return Object.assign(page.audio.ctx, { resume: hush(true), suspend: hush(false) });
+        }
+      },
       MutationObserver: class {
         constructor(private readonly tell: () => void) {}
         observe(element: PageElement, { attributeFilter }: { attributeFilter: string[] }): void {

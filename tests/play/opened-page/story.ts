@@ -21,8 +21,11 @@ export class Story {
    */
   async tell(what: string, act: () => unknown, seconds = 0.35): Promise<void> {
     const { page, read } = this;
-    const [before, kept, ways] = [this.shown(), new Map(page.store), page.ways.length];
+    const [before, kept, ways, sounds] = [this.shown(), new Map(page.store), page.ways.length, page.sounds];
     act();
+    // What is heard later may come from anywhere.
+    await page.play(0.05);
+    const sound = heard(sounds, page.sounds);
     await page.play(seconds);
     const after = this.shown();
     const come = after.filter((line) => !before.includes(line));
@@ -33,6 +36,7 @@ export class Story {
     const changes = [
       ...(come.length > 0 ? news : gone.map((line) => `no ${line}`)),
       ...(others > 0 ? [`… ${others}`] : []),
+      ...sound,
       ...page.ways.slice(ways).map((way) => `→ ${way}`),
       ...[...page.store].filter(([key, value]) => kept.get(key) !== value).map(keptAs),
     ];
@@ -55,6 +59,11 @@ export class Story {
   private shown(): string[] {
     return whatIsRead(this.page.document.body);
   }
+}
+
+function heard(before: number, now: number): string[] {
+  if (now > before) return ['♪'];
+  return before > 0 && now === 0 ? ['silence'] : [];
 }
 
 /** Lists and records are read elsewhere. */

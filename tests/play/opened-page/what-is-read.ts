@@ -39,7 +39,7 @@ function barOf({ style }: PageElement): string {
   const share = /^([\d.]+)%/.exec(`${style.width}`) ?? /^scaleX\(([\d.]+)\)/.exec(`${style.transform}`);
   if (!share) return '';
   const filled = Number(share[1]) / (style.width ? 100 : 1);
-  return filled < 0.01 ? '○' : filled < 0.99 ? '◐' : '●';
+  return filled < 0.01 ? '○' : filled < 0.97 ? '◐' : '●';
 }
 
 function isUnseen(element: PageElement): boolean {
