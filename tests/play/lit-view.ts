@@ -156,7 +156,8 @@ export function litView(
     const paints = vertexColors ? (attributes.color as BufferAttribute) : undefined;
     const isLit = !(material instanceof MeshBasicMaterial);
     const glow = isLit && emissive ? luminance(emissive) * emissiveIntensity : 0;
-    const mirrored = matrix.determinant() < 0 ? -1 : 1;
+    // The renderer turns a mirrored mesh's faces round, but not those of a single copy.
+    const mirrored = mesh.matrixWorld.determinant() < 0 ? -1 : 1;
     const end = Math.min(drawRange.start + drawRange.count, (index ?? attributes.position!).count);
     for (let at = drawRange.start; at + 2 < end; at += 3) {
       const [i, j, k] = index ? [index.getX(at), index.getX(at + 1), index.getX(at + 2)] : [at, at + 1, at + 2];
