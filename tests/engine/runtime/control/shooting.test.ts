@@ -191,7 +191,7 @@ test.each(['ap', 'breach', 'pear', 'cluster'] as const)(
     expect(game.view.following).toBe(false);
     // An enemy's round doesn't take it along.
     const { x, y, z } = game.player.pos;
-    game.battle.spawnSimpleShot({ x: x + 60, y: y + 40, z }, { x: 0, y: -80, z: 0 }, 'e', 1, 5);
+    game.battle.spawnSimpleShot({ x: x + 60, y: y + 40, z }, { x: 0, y: -80, z: 0 }, 'e', 1, 5, 0.4);
     frames(45);
     expect(game.view.following).toBe(false);
     if (game.view.followEnabled) expect([game.publicGame.follow(), isPressed()]).toEqual([false, 'false']);
