@@ -135,16 +135,14 @@ test.each(['spider', 'brute', 'bat'] as const)('a %s comes, strikes, flinches an
     const things = [creature.g, ...loose].filter((thing) => isShown(thing, world.scene));
     film.shoot(title, creature.pos.clone().setY(type === 'bat' ? creature.pos.y - 3 : 0), things);
   };
-  run(1);
   for (const behavior of ['pursue', type === 'bat' ? 'spitting' : 'windup', 'lunge', 'recover']) {
     if (run(12, () => creature.behavior === behavior && creature.stateTime > 0.3)) shoot(behavior);
   }
-  creature.hit(1);
-  run(0.15);
-  shoot('it is hit');
-  creature.hit(500);
-  run(0.6);
-  shoot('it is dead');
+  for (const damage of [1, 500]) {
+    creature.hit(damage);
+    run(0.3);
+    shoot(`hit by ${damage}`);
+  }
   await film.expect(type);
 });
 
@@ -156,6 +154,11 @@ test('a creature sleeps at 60 m until a shot is heard, and never again', () => {
   run(4);
   expect(beyond.alerted).toBe(false);
   expect(spider.state()).toMatchObject({ alerted: true, moving: true, rig: { animation: 'Walk' } });
+  // A frame that lies one step back shows it where it was.
+  const place = spider.pos.clone();
+  world.cave.drawer.whilePosed(0, () => undefined);
+  run(FIXED_STEP);
+  world.cave.drawer.whilePosed(FIXED_STEP, () => expect(spider.pos.distanceTo(place)).toBeLessThan(0.03));
   // Its legs go as fast as it does.
   const { clock } = spider.rig;
   run(1);
