@@ -163,26 +163,47 @@ function strangers(picture: string, other: string): number {
   return found;
 }
 
+/** Holds two pictures of the same thing against each other. */
+export function expectAlike(picture: string, other: string, slips = SLIPS): void {
+  if (strangers(picture, other) + strangers(other, picture) > slips) expect(picture).toBe(other);
+}
+
 const fileOf = (name: string): string => fileURLToPath(new URL(`../pictures/${name}.txt`, import.meta.url));
 const knownPicture = (name: string): string => (existsSync(fileOf(name)) ? readFileSync(fileOf(name), 'utf8') : '');
 
 /**
- * Compares a picture in letters with the known one in `tests/pictures`. What has moved a little or is a little brighter
- * passes. When another look is wanted, let vitest `--update` the picture, and look at it.
+ * Compares a picture in letters with the known one in `tests/pictures`. When another look is wanted, let vitest `--update`
+ * the picture, and look at it.
  */
-export async function expectPicture(name: string, now: string, slips = SLIPS): Promise<void> {
-  const known = knownPicture(name);
-  if (strangers(now, known) + strangers(known, now) > slips) await expect(now).toMatchFileSnapshot(fileOf(name));
+export async function expectKnown(name: string, now: string, isAlike: (known: string) => boolean): Promise<void> {
+  if (!isAlike(knownPicture(name))) await expect(now).toMatchFileSnapshot(fileOf(name));
 }
 
-/** The same for a model, from two sides. */
-export async function expectLook(name: string, model: Object3D, { flies = false } = {}): Promise<void> {
+/** What has moved a little or is a little brighter passes. */
+export async function expectPicture(name: string, now: string, slips = SLIPS): Promise<void> {
+  await expectKnown(name, now, (known) => strangers(now, known) + strangers(known, now) <= slips);
+}
+
+/** A model from two sides, one letter for so many metres; its size decides where none are given. */
+function drawLook(model: Object3D, metres: number, flies: boolean): string {
   model.updateWorldMatrix(true, true);
   const views = (flies ? [...EYES, EYE_BELOW] : EYES).map((eye) => seenTriangles(model, eye));
   const { min, max } = boundsOf(views[0]!);
   const size = Math.max(max.x - min.x, max.y - min.y) / SIZE;
-  const letter = Number.parseFloat(knownPicture(name)) || Number(size.toPrecision(1));
-  await expectPicture(name, [`${letter} m`, ...views.map((view) => draw(view, letter))].join('\n\n'));
+  const letter = metres || Number(size.toPrecision(1));
+  return [`${letter} m`, ...views.map((view) => draw(view, letter))].join('\n\n');
+}
+
+/** The same for a model. */
+export async function expectLook(name: string, model: Object3D, { flies = false } = {}): Promise<void> {
+  await expectPicture(name, drawLook(model, Number.parseFloat(knownPicture(name)), flies));
+}
+
+/** How many letters are strange in either of two models' pictures. */
+export function differenceInLook(one: Object3D, other: Object3D): number {
+  const known = drawLook(one, 0, false);
+  const now = drawLook(other, Number.parseFloat(known), false);
+  return strangers(now, known) + strangers(known, now);
 }
 
 /** Of a film's pictures, in letters. */
