@@ -18,6 +18,7 @@ import { drawnRound, isShown } from '../../play/drawn-things';
 import type { FakePage } from '../../play/fake-page';
 import { Film } from '../../play/picture';
 import { readMinimap } from '../../play/screen';
+import { whatStirs } from '../../play/stirring';
 import { freshWorld } from './fresh-world';
 
 type Scene = ReturnType<typeof freshWorld>;
@@ -237,6 +238,16 @@ test('the membrane is lit from all sides, its marks lie on it, and nothing hangs
       expect(across.cross(along).length()).toBeGreaterThan(0.4);
     }
   }
+});
+
+test('the cells drift, and their DNA turns', () => {
+  const { scene, run, look } = freshWorld();
+  const stirring = whatStirs(scene, () => {
+    run(1);
+    look(() => undefined);
+  });
+  const cells = ['Вражеская клетка', 'Дальняя коралловая', 'Дальняя сиреневая'];
+  expect(stirring).toEqual(expect.arrayContaining(['dna-strand', 'nucleolus', ...cells]));
 });
 
 test('growths leave the fold, the wells, the lairs and the way to them open', () => {
