@@ -9,7 +9,7 @@ import { RoundModels } from '../../src/models/rounds/round-model';
 import { TankPaint } from '../../src/models/tanks/tank-paint';
 import { compileShader } from '../play/compiled-shaders';
 import { PaintedCanvas } from '../play/painted-canvas';
-import { expectPainting } from '../play/picture';
+import { expectPicture } from '../play/picture';
 
 const makeCanvas = (width: number, height: number) => new PaintedCanvas(width, height) as never;
 const rounds = new RoundModels(makeCanvas);
@@ -96,13 +96,13 @@ test.each<[RoundSkinId, string]>([
   // One band behind the nose, one before the tail.
   expect([85, 930].map((top) => shareOfBody(accent, [0, top, 512, 10]))).toEqual([1, 1]);
   expect(shareOfBody(base)).toBeGreaterThan(0.4);
-  await expectPainting(`skins/round-${id}`, body);
+  await expectPicture(`skins/round-${id}`, await body.inLetters(8));
 });
 
 test.each(enemySkinIds)('the coat of a %s covers its tank, and looks the same in the garage', async (id) => {
   const [base] = SkinTable[id].colors;
   const painting = pictureOn(paint.fleetPaintMaterial(id).userData.fleetPaint.fleetPattern.value);
-  await expectPainting(`skins/${id}`, painting);
+  await expectPicture(`skins/${id}`, await painting.inLetters(2));
   const coat = await sharesOf(painting);
   expect(coat(base)).toBeGreaterThan(0.15);
   for (const half of [

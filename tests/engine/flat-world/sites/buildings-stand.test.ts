@@ -139,7 +139,7 @@ describe.each([
     }
     let view = '';
     renderer.render = (scene, camera) => {
-      view = litView(scene, camera, EXPOSURE[world]);
+      view = litView(scene, camera, { exposure: EXPOSURE[world] });
     };
     host.frame(50);
     renderer.render = render;
