@@ -99,6 +99,9 @@ export function structureYard({ ground = 0 as number | HeightAt } = {}) {
     physics,
     pool,
     debris: pool.items,
+    clearDebris() {
+      while (pool.items.length > 0) pool.drop(0);
+    },
     context,
     frontier,
     player,
