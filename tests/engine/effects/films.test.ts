@@ -34,7 +34,8 @@ function planet(isWet: boolean): GroundFrame {
 const grounds = [
   {
     at: new Vector3(3, 0, 5),
-    frame: (isWet: boolean) => new FlatGround({ height: () => (isWet ? -DEPTH : 0), waterLevel: seaLevel }),
+    frame: (isWet: boolean, slope = 0) =>
+      new FlatGround({ height: (x) => (isWet ? -DEPTH : slope * (x - 3)), waterLevel: isWet ? seaLevel : undefined }),
   },
   // The wind blows across the picture here, too.
   { at: new Vector3(0, 0, RADIUS), frame: planet },
@@ -54,6 +55,8 @@ interface Film {
   readonly letter: number;
   readonly moments: readonly number[];
   readonly isWet?: boolean;
+  /** On the plain it rises to the right of the picture, by so much a metre. */
+  readonly slope?: number;
   /** Thick smoke and fire hide the sparks and the thin smoke in them. */
   readonly without?: 'billows';
   begin?(stage: Stage): void;
@@ -71,6 +74,12 @@ const burst = (id: string): Film => ({
 
 const blast = ({ air, place }: Stage) => air.blast(place(0, 1), 12);
 const muzzle = ({ air, place, way }: Stage) => air.muzzle(place(4, 2), way(-0.7, 0.2, 0.68));
+
+function burn({ air, place }: Stage, time: number): void {
+  if (Math.round(time / STEP) % 9 !== 0) return;
+  air.effects.smokePuff(place(0, 0.5), 1.6);
+  air.effects.firePuff(place(0, 0.5), 1);
+}
 
 const films: Film[] = [
   { name: 'blast', letter: 0.9, moments: [0.06, 0.3, 1, 3], begin: blast },
@@ -95,6 +104,7 @@ const films: Film[] = [
     isWet: true,
     begin: ({ air, place }) => air.blast(place(0, 0), 12),
   },
+  { name: 'blast-on-a-slope', letter: 0.9, moments: [0.3, 1], slope: 0.5, begin: blast },
   { name: 'muzzle', letter: 0.4, moments: [0.05, 0.2, 0.8], begin: muzzle },
   { name: 'muzzle-sparks', letter: 0.4, moments: [0.05, 0.2, 0.8], without: 'billows', begin: muzzle },
   {
@@ -107,12 +117,9 @@ const films: Film[] = [
     name: 'fire',
     letter: 0.6,
     moments: [0.5, 3],
-    each({ air, place }, time) {
-      if (Math.round(time / STEP) % 9 !== 0) return;
-      air.effects.smokePuff(place(0, 0.5), 1.6);
-      air.effects.firePuff(place(0, 0.5), 1);
-    },
+    each: burn,
   },
+  { name: 'fire-sparks', letter: 0.3, moments: [0.5], without: 'billows', each: burn },
   {
     name: 'sparks',
     letter: 0.4,
@@ -158,11 +165,11 @@ const films: Film[] = [
 ];
 
 function record(
-  { letter, moments, isWet = false, without, begin, each }: Film,
+  { letter, moments, isWet = false, slope, without, begin, each }: Film,
   { at, frame }: (typeof grounds)[number],
 ) {
   const scene = new Scene();
-  const ground = frame(isWet);
+  const ground = frame(isWet, slope);
   const up = ground.up(at, new Vector3());
   const way: Stage['way'] = (x, y, z = 0) => fromLevel(up, x, y, z, new Vector3());
   const place: Stage['place'] = (x, y, z) => way(x, y, z).add(at);
@@ -196,5 +203,5 @@ test.each(films)('$name, and the same on the side of a planet', async (effect) =
   const [plain, planetary] = grounds.map((ground) => record(effect, ground)) as [string, string];
   await expectPicture(`effects/${effect.name}`, plain);
   // It bends away below.
-  expectAlike(planetary, plain, 10);
+  if (!effect.slope) expectAlike(planetary, plain, 10);
 });

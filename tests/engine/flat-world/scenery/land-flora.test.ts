@@ -18,13 +18,14 @@ function plantsRound({ x, z }: { x: number; z: number }, quality: QualityLevel, 
   camera.position.copy(focus).y += way ? 3 : 400;
   camera.lookAt(way ? camera.position.clone().add(way) : focus);
   for (let frame = 0; frame < frames; frame++) game.flora.show(game.stage.scene, focus, quality, camera);
-  const plants: { mesh: InstancedMesh; foot: Vector3; tall: number }[] = [];
+  const plants: { mesh: InstancedMesh; foot: Vector3; tall: number; tint: string }[] = [];
   game.flora.root.traverseVisible((node) => {
     const mesh = node as InstancedMesh;
     for (let index = 0; mesh.isInstancedMesh && index < mesh.count; index++) {
       const pose = mesh.getMatrixAt(index, new Matrix4());
       const tall = new Vector3().setFromMatrixColumn(pose, 1).length();
-      plants.push({ mesh, foot: new Vector3().setFromMatrixPosition(pose), tall });
+      const tint = String(mesh.instanceColor!.array.slice(3 * index, 3 * index + 3));
+      plants.push({ mesh, foot: new Vector3().setFromMatrixPosition(pose), tall, tint });
     }
   });
   return plants;
@@ -86,6 +87,21 @@ test('only what may come into the picture is drawn, and all of it as soon as the
     const ahead = (plants: typeof all) => plants.filter((plant) => within60Degrees(plant, side)).length;
     expect(ahead(seen)).toBe(ahead(all));
   }
+});
+
+test('whoever drives through the land sees the same plants in the same looks as whoever has always been there', () => {
+  const { start } = game.places;
+  const looks = (plants: ReturnType<typeof plantsRound>) =>
+    plants
+      .filter(({ foot }) => Math.hypot(foot.x - start.x, foot.z - start.z) < 20)
+      .map(({ mesh, foot, tint }) => `${mesh.name} ${mesh.castShadow} ${foot.toArray()} ${tint}`)
+      .sort();
+  plantsRound({ x: start.x + 200, z: start.z }, 2);
+  const always = looks(plantsRound(start, 2));
+  expect(always.length).toBeGreaterThan(100);
+  plantsRound({ x: start.x + 120, z: start.z + 30 }, 2);
+  for (let left = 120; left > 0; left--) plantsRound({ x: start.x + left, z: start.z + left / 4 }, 2, 1);
+  expect(looks(plantsRound(start, 2, 3))).toEqual(always);
 });
 
 test('the map’s tracks flatten a bush, and its craters clear the ground', () => {

@@ -107,8 +107,11 @@ test('every key of the driver does what he expects to see', () => {
   hold('KeyR', 1);
   expect(new Vector3(0, 1, 0).applyQuaternion(tank.t.g.quaternion).y).toBeGreaterThan(0.85);
 
+  const beforePull = tank.pos.clone();
   expect([game.publicGame.winch(), game.publicGame.winch()]).toEqual([true, false]);
-  wait(6.5);
+  wait(0.5);
+  expect(tank.t.g.worldToLocal(beforePull).z).toBeLessThan(-0.2);
+  wait(6);
   expect(game.publicGame.winch()).toBe(true);
   wait(1);
   expect(game.feed.lines).toContain('ЗЕМЛЯ, ОТПУСТИ!');
@@ -130,6 +133,22 @@ test('a supply crate stands within reach, and is picked up by driving there', ()
   frames(5);
   expect(isShown(g, stage.scene)).toBe(false);
   expect([...player.host.page.texts.values()]).toContainEqual(expect.stringMatching(/^СНАБЖЕНИЕ/));
+});
+
+test('a tank on a bridge is dry, however deep the river under it', () => {
+  const { game, wait } = player;
+  const { terrain, soil } = game;
+  const places = Array.from({ length: 240 ** 2 }, (_, place) => ({
+    x: 2 * (place % 240) - 240,
+    z: 2 * Math.floor(place / 240) - 240,
+  }));
+  const bridge = places.find(
+    ({ x, z }) =>
+      terrain.railDistance(x, z) < 2 && terrain.surfaceAt(x, z).depth > 3 && terrain.heightWithDeck(x, z) > 3,
+  )!;
+  createInspection(game).relocate(bridge.x, bridge.z);
+  wait(1);
+  expect([game.player.pos.y > 2, soil.depth]).toEqual([true, 0]);
 });
 
 test('fire and deep water wear a tank down while it stays in them, and the picture shows it', () => {
