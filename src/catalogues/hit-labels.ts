@@ -11,7 +11,6 @@ export const HIT_LABELS: Readonly<Record<string, string>> = {
   'cell-membrane': 'ОБОЛОЧКА',
   'enemy-dna': 'ДНК',
   furnace: 'ПЕЧЬ',
-  core: 'СЕРДЦЕ ПЕЧИ',
   trigger: 'МЕХАНИЗМ',
   sluice: 'ШЛЮЗ',
   pressure: 'ПАРОВОЙ ВЕНТИЛЬ',

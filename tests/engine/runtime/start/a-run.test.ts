@@ -34,6 +34,7 @@ test('a lost tank ends the run, and the replay shows its last seconds', () => {
   const { items } = game.combat.debrisPool;
   seconds(0.7);
   expect(Math.max(...items.map(({ m }) => m.position.y)) - game.player.pos.y).toBeGreaterThan(6);
+  expect(game.stage.flashLight.position.distanceTo(game.player.pos)).toBeLessThan(10);
   expect([game.aimMarks.aimArc.visible, game.publicGame.fire()]).toEqual([false, false]);
   seconds(2.3);
   expect(game.run.ended).toBe(true);

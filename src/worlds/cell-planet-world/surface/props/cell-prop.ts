@@ -32,6 +32,7 @@ export class CellProp implements ShotTarget {
   readonly id: string;
   readonly kind: string;
   readonly label: string;
+  readonly hitLabel: string;
   readonly maxHp: number;
   readonly air = false;
   readonly pos = new Vector3();
@@ -60,6 +61,8 @@ export class CellProp implements ShotTarget {
     this.id = entry.id;
     this.kind = entry.kind ?? 'cell-receptor';
     this.label = this.kind.toUpperCase();
+    // The hit report knows the membrane's growths by their own names.
+    this.hitLabel = this.kind.replace('membrane-', '');
     this.hp = this.maxHp = entry.hp ?? 52;
     this.slot = manager.spheres.add(this);
     this.adopt(entry);

@@ -1,0 +1,40 @@
+import { expect, test } from 'vitest';
+import { openPage } from '../play/opened-page/opened-page';
+import { Story } from '../play/opened-page/story';
+
+test('what the page tells of the device, and what comes of it', async () => {
+  const page = await openPage('?world=wide&mode=sandbox&seed=3');
+  const story = new Story(page);
+  let offers = 0;
+  const offer = { prompt: async () => offers++, userChoice: Promise.resolve() };
+  await story.tell('the browser offers to install the game', () => page.happen('beforeinstallprompt', offer));
+  await story.tell('the player takes the offer', () => page.press('install'));
+  expect(offers).toBe(1);
+
+  const isSlow = () => page.happen('korvant:device-slow');
+  await story.tell('THE BATTLE BEGINS', () => page.press('startBtn'), 1);
+  await story.tell('the device is slow', isSlow);
+  await story.tell('the small map', () => page.press('device-classic'));
+  await story.tell('no, thanks', () => page.press('device-dismiss'));
+  await story.tell('the device is still slow', isSlow);
+
+  const back = () => page.window.KorvantApp.back();
+  await story.tell('back, on a phone', () => expect(back()).toBe(true));
+  await story.tell('the settings', () => page.press('settings-open'));
+  await story.tell('back', () => expect(back()).toBe(true));
+  expect(back()).toBe(false);
+
+  page.press('startBtn');
+  await story.tell('the picture is lost', () => page.send('c', 'webglcontextlost'));
+  page.key('KeyB');
+  expect(page.store.has('tank_ammo')).toBe(false);
+  await expect(`${story}`).toMatchFileSnapshot('../pictures/page/notices.txt');
+});
+
+test('an iPhone is told how to install the game', async () => {
+  const page = await openPage('?world=classic', { touch: true, userAgent: 'iPhone', game: false });
+  const story = new Story(page);
+  await story.tell('the button', () => page.press('install'));
+  await story.tell('is clear', () => page.press('#install-dialog .primary'));
+  await expect(`${story}`).toMatchFileSnapshot('../pictures/page/iphone.txt');
+});

@@ -1,0 +1,33 @@
+import { expect, test } from 'vitest';
+import { openPage } from '../play/opened-page/opened-page';
+import { compareReadings, whatIsRead } from '../play/opened-page/what-is-read';
+
+const ENDS = [
+  ['campaign', 'lost'],
+  ['sandbox', 'won'],
+  ['tasks', 'won'],
+  ['tasks', 'lost'],
+  ['contracts', 'won'],
+  ['operations', 'won'],
+  ['operations', 'lost'],
+] as const;
+
+test('the end of a run tells what has come of it, and where it goes on', async () => {
+  const results = new Map<string, string[]>();
+  for (const [mode, end] of ENDS) {
+    const page = await openPage(`?world=classic&mode=${mode}&operation=coop&seed=7`);
+    page.press('startBtn');
+    await page.play(1);
+    if (end === 'won') page.tank.finish();
+    else page.tank.damagePlayer();
+    page.tank.advanceSim(5);
+    await page.play(1);
+    page.press('runs-open');
+    const told = ['ovmsg', '.departure', 'run-list'].flatMap((part) => whatIsRead(page.element(part)));
+    page.press('#runs-dialog .close');
+    page.element('.operation-card .primary').focus();
+    page.key('Enter');
+    results.set(`${mode}, ${end}`, [...told, `Enter → ${page.ways.map((way) => way.replace(/&seed.*/, ''))}`]);
+  }
+  await expect(compareReadings(results)).toMatchFileSnapshot('../pictures/page/results.txt');
+});

@@ -1,0 +1,48 @@
+import { expect, test } from 'vitest';
+import { type OpenedPage, openPage } from '../play/opened-page/opened-page';
+import { whatIsRead } from '../play/opened-page/what-is-read';
+
+const readDialogs = (page: OpenedPage): string[] =>
+  ['settings', 'garage'].flatMap((name) => {
+    page.press(`${name}-open`);
+    const lines = whatIsRead(page.element(`${name}-dialog`));
+    page.press(`#${name}-dialog .close`);
+    return lines;
+  });
+
+test('what the player has chosen is found again at his next visit', async () => {
+  const first = await openPage('?world=classic&mode=sandbox&seed=3');
+  const untouched = readDialogs(first);
+  first.press('startBtn');
+  for (const key of ['KeyB', 'KeyG', 'KeyN', 'KeyP']) first.key(key);
+  first.press('settings-open');
+  first.choose('quality', '1');
+  first.choose('sens', '150');
+  first.choose('vol', '20');
+  first.press('god-mode');
+  first.press('vibration');
+  await first.play(0.5);
+  const chosen = readDialogs(first);
+  // Five settings with a word on the quality; and in the garage three choices, each with its old place and its texts.
+  expect(chosen.filter((line) => !untouched.includes(line)).length).toBeGreaterThan(12);
+
+  const next = await openPage('', { stored: Object.fromEntries(first.store) });
+  expect(readDialogs(next)).toEqual(chosen);
+  const { ammo, loadout, quality, godMode } = first.game.state();
+  expect(next.game.state()).toMatchObject({ ammo: { id: ammo.id }, loadout, quality, godMode });
+  // As does a reload of the same address.
+  expect(first.address.searchParams.get('skin')).toBe(loadout.skin);
+});
+
+test('in the battle the tank is what the garage has promised', async () => {
+  const page = await openPage('?world=classic&mode=tasks&model=bunker&skin=turtle&ammo=lob&seed=7');
+  const { hpMax, hp, ammo, specification } = page.game.state();
+  expect([hp, specification.hp]).toEqual([hpMax, hpMax]);
+  const promised = [
+    `Корпус ${hpMax} ·`,
+    `${specification.speed.toFixed(1)} м/с.`,
+    `${ammo.name}:`,
+    ammo.reload.toFixed(1),
+  ];
+  for (const words of promised) expect(page.text('garage-spec')).toContain(words);
+});

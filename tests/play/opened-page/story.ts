@@ -1,0 +1,70 @@
+import type { OpenedPage } from './opened-page';
+import { isSeen, whatIsRead } from './what-is-read';
+
+/** Of a longer text only the first lines are noted. */
+const NOTED = 9;
+
+const indent = (line: string): string => `    ${line}`;
+
+/** Tells of a player's visit: what he does, and what he finds changed by it. */
+export class Story {
+  private readonly lines: string[] = [];
+  private readonly read = new Set<string>();
+
+  constructor(private readonly page: OpenedPage) {
+    for (const line of this.shown()) this.read.add(line);
+  }
+
+  /**
+   * New words on the page, and how many others have come with them; where there are none, what has gone. Then where the
+   * player is sent, and what the device keeps.
+   */
+  async tell(what: string, act: () => unknown, seconds = 0.35): Promise<void> {
+    const { page, read } = this;
+    const [before, kept, ways, sounds] = [this.shown(), new Map(page.store), page.ways.length, page.sounds];
+    act();
+    // What is heard later may come from anywhere.
+    await page.play(0.05);
+    const sound = heard(sounds, page.sounds);
+    await page.play(seconds);
+    const after = this.shown();
+    const come = after.filter((line) => !before.includes(line));
+    const news = come.filter((line) => !read.has(line)).slice(0, NOTED);
+    const others = come.length - news.length;
+    const gone = before.filter((line) => !after.includes(line)).slice(0, 2);
+    for (const line of come) read.add(line);
+    const changes = [
+      ...(come.length > 0 ? news : gone.map((line) => `no ${line}`)),
+      ...(others > 0 ? [`… ${others}`] : []),
+      ...sound,
+      ...page.ways.slice(ways).map((way) => `→ ${way}`),
+      ...[...page.store].filter(([key, value]) => kept.get(key) !== value).map(keptAs),
+    ];
+    this.lines.push('', what, ...changes.map(indent));
+  }
+
+  /** Presses every button of a part of the page that can be pressed, one after another. */
+  async pressAll(part: string, { except = '.none', after = () => {} }: { except?: string; after?: () => void }) {
+    for (const button of this.page.element(part).querySelectorAll('button')) {
+      if (!isSeen(button) || button.disabled || button.matches(except)) continue;
+      await this.tell(whatIsRead(button).join(), () => this.page.press(button));
+      after();
+    }
+  }
+
+  toString(): string {
+    return this.lines.slice(1).join('\n');
+  }
+
+  private shown(): string[] {
+    return whatIsRead(this.page.document.body);
+  }
+}
+
+function heard(before: number, now: number): string[] {
+  if (now > before) return ['♪'];
+  return before > 0 && now === 0 ? ['silence'] : [];
+}
+
+/** Lists and records are read elsewhere. */
+const keptAs = ([key, value]: [string, string]): string => (/^[[{]/.test(value) ? `${key}: …` : `${key}: ${value}`);
