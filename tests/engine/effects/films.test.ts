@@ -1,11 +1,14 @@
 import { Color, Object3D, Scene, Vector3 } from 'three';
 import { test } from 'vitest';
 import type { GroundFrame } from '../../../src/engine/contracts/ground-frame';
+import type { SurfaceConditions } from '../../../src/engine/contracts/ground-queries';
 import { CombatEffects } from '../../../src/engine/effects/combat-effects';
 import { FireAndDust } from '../../../src/engine/effects/fire-and-dust';
 import { FlatGround, seaLevel } from '../../../src/engine/ground-frame/flat-ground';
 import { SphericalGround } from '../../../src/engine/ground-frame/spherical-ground';
+import { throwUpGround } from '../../../src/engine/runtime/frame/track-spray';
 import { fromLevel } from '../../../src/math/attitude';
+import { GameplayRandom } from '../../../src/math/random-streams';
 import type { Point3 } from '../../../src/math/vectors';
 import { airView, film } from '../../play/air-film';
 import { expectAlike, expectPicture } from '../../play/picture';
@@ -44,6 +47,7 @@ const grounds = [
 interface Stage {
   readonly air: FireAndDust;
   readonly shots: CombatEffects;
+  readonly random: GameplayRandom;
   /** A place or a way: to the right of the picture, up and towards the eye, m. */
   place(x: number, y: number, z?: number): Vector3;
   way(x: number, y: number, z?: number): Vector3;
@@ -55,8 +59,10 @@ interface Film {
   readonly letter: number;
   readonly moments: readonly number[];
   readonly isWet?: boolean;
-  /** On the plain it rises to the right of the picture, by so much a metre. */
+  /** It rises to the right of the picture, by so much a metre. */
   readonly slope?: number;
+  /** Planets have none of it. */
+  readonly isFlat?: boolean;
   /** Thick smoke and fire hide the sparks and the thin smoke in them. */
   readonly without?: 'billows';
   begin?(stage: Stage): void;
@@ -104,7 +110,7 @@ const films: Film[] = [
     isWet: true,
     begin: ({ air, place }) => air.blast(place(0, 0), 12),
   },
-  { name: 'blast-on-a-slope', letter: 0.9, moments: [0.3, 1], slope: 0.5, begin: blast },
+  { name: 'blast-on-a-slope', letter: 0.9, moments: [0.3, 1], slope: 0.5, isFlat: true, begin: blast },
   { name: 'muzzle', letter: 0.4, moments: [0.05, 0.2, 0.8], begin: muzzle },
   { name: 'muzzle-sparks', letter: 0.4, moments: [0.05, 0.2, 0.8], without: 'billows', begin: muzzle },
   {
@@ -120,6 +126,19 @@ const films: Film[] = [
     each: burn,
   },
   { name: 'fire-sparks', letter: 0.3, moments: [0.5], without: 'billows', each: burn },
+  ...['grass', 'river', 'clay'].map(
+    (kind): Film => ({
+      name: `tracks-on-${kind}`,
+      isFlat: true,
+      letter: 0.3,
+      moments: [0.6],
+      each({ air, random, place }, time) {
+        const surface = { kind, depth: kind === 'grass' ? 0 : 0.5 } as SurfaceConditions;
+        if (Math.round(time / STEP) % 2 === 0)
+          throwUpGround(air.effects, random, place(3, 0), Math.PI / 2, surface, 0.5);
+      },
+    }),
+  ),
   {
     name: 'sparks',
     letter: 0.4,
@@ -175,7 +194,7 @@ function record(
   const place: Stage['place'] = (x, y, z) => way(x, y, z).add(at);
   const air = new FireAndDust({ scene, eye: place(0, 10, 40), ground, quality: () => 2 });
   const shots = new CombatEffects(scene, { surface: { upAt: (point, out = new Vector3()) => ground.up(point, out) } });
-  const stage = { air, shots, place, way };
+  const stage = { air, shots, random: new GameplayRandom(5), place, way };
   const run = (seconds: number, beforeStep?: () => void): void => {
     for (let step = Math.round(seconds / STEP); step > 0; step--) {
       beforeStep?.();
@@ -203,5 +222,5 @@ test.each(films)('$name, and the same on the side of a planet', async (effect) =
   const [plain, planetary] = grounds.map((ground) => record(effect, ground)) as [string, string];
   await expectPicture(`effects/${effect.name}`, plain);
   // It bends away below.
-  if (!effect.slope) expectAlike(planetary, plain, 10);
+  if (!effect.isFlat) expectAlike(planetary, plain, 10);
 });

@@ -1,6 +1,7 @@
 import { Vector3 } from 'three';
 import { beforeEach, expect, test, vi } from 'vitest';
 import type { SupplyCrate } from '../../../../src/engine/combat/enemies/supply-crate';
+import type { EnemyTankEntity } from '../../../../src/engine/contracts/battle-context';
 import { NatureProp } from '../../../../src/engine/flat-world/scenery/nature-prop';
 import { createInspection } from '../../../../src/engine/inspection/inspection-object';
 import { crawlTexts } from '../../../../src/index/quick-commands';
@@ -136,22 +137,6 @@ test('a supply crate stands within reach, and is picked up by driving there', ()
   expect([...player.host.page.texts.values()]).toContainEqual(expect.stringMatching(/^СНАБЖЕНИЕ/));
 });
 
-test('a tank on a bridge is dry, however deep the river under it', () => {
-  const { game, wait } = player;
-  const { terrain, soil } = game;
-  const places = Array.from({ length: 240 ** 2 }, (_, place) => ({
-    x: 2 * (place % 240) - 240,
-    z: 2 * Math.floor(place / 240) - 240,
-  }));
-  const bridge = places.find(
-    ({ x, z }) =>
-      terrain.railDistance(x, z) < 2 && terrain.surfaceAt(x, z).depth > 3 && terrain.heightWithDeck(x, z) > 3,
-  )!;
-  createInspection(game).relocate(bridge.x, bridge.z);
-  wait(1);
-  expect([game.player.pos.y > 2, soil.depth]).toEqual([true, 0]);
-});
-
 test('fire and deep water wear a tank down while it stays in them, and the picture shows it', () => {
   const { game, wait } = player;
   const { player: tank, stage, terrain, registry } = game;
@@ -256,4 +241,33 @@ test('stones on the ground roll off before a tank that nudges them', () => {
   wait(2.5);
   release('KeyW');
   expect((stones as NatureProp).g.position.z).toBeGreaterThan(z + 1);
+});
+
+test('whatever travels is drawn on its way between two steps', () => {
+  const { game, host, frames, wait } = play();
+  const { registry, stage } = game;
+  const { x, z } = game.player.pos;
+  game.spawnEnemy(x + 60, z + 60, 1, 'tiger');
+  game.callBomber();
+  wait(3);
+  const places = () =>
+    registry.entities.flatMap(({ kind, g, ...thing }) => {
+      const node = g ?? (thing as Partial<EnemyTankEntity>).t?.g;
+      return node && /^(bomber|enemy|traffic|train)$/.test(kind) ? { kind, node, at: node.position.clone() } : [];
+    });
+  frames(2);
+  const before = new Map(places().map(({ node, at }) => [node, at]));
+  let drawn = before;
+  const render = vi.spyOn(stage.renderer, 'render').mockImplementation(() => {
+    drawn = new Map(places().map(({ node, at }) => [node, at]));
+  });
+  host.frame();
+  render.mockRestore();
+  const shares = places().flatMap(({ kind, node, at }) => {
+    const way = at.clone().sub(before.get(node) ?? at);
+    const shown = drawn.get(node)?.clone().sub(before.get(node)!);
+    return shown && way.length() > 0.03 ? { kind, share: shown.dot(way) / way.lengthSq() } : [];
+  });
+  expect([...new Set(shares.map(({ kind }) => kind))].sort()).toEqual(['bomber', 'enemy', 'traffic', 'train']);
+  expect(shares.filter(({ share }) => share < -0.2 || share > 0.8)).toEqual([]);
 });

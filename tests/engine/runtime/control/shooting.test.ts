@@ -187,6 +187,15 @@ test.each(['ap', 'breach', 'pear', 'cluster'] as const)(
       return position.distanceTo(shot.p);
     });
     expect(farther - nearer).toBeGreaterThan(0.5);
+    const { cameraMode } = game.view;
+    const [from] = [aside()];
+    press('KeyC');
+    frames(20);
+    expect([game.view.cameraMode, Math.abs(aside() - from) > 0.2]).toEqual([cameraMode, true]);
+    expect([host.page.classes.has('shell-cinema'), isShown(game.aimMarks.aimRing, game.stage.scene)]).toEqual([
+      true,
+      false,
+    ]);
     const isFlying = () => game.combat.projectiles.projectiles.includes(shot as never);
     for (let frame = 0; frame < 400 && isFlying(); frame++) frames(1);
     frames(30);
