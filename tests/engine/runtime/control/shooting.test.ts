@@ -72,8 +72,12 @@ test('a blast beside the tank is seen and felt, and then the picture is calm aga
   expect(around().filter((thing) => !before.includes(thing))).toEqual([]);
   expect(Math.max(flashLight.intensity, camera.position.distanceTo(place))).toBeLessThan(0.01);
   expect(skyDome.position.distanceTo(camera.position)).toBeLessThan(1);
-  // Where the sun shines there are shadows.
-  expect(game.stage.sun.target.position.distanceTo(game.player.pos)).toBeLessThan(1);
+  // Where the sun shines there are shadows, and they fall away from where it is seen.
+  const { sun, sunDisc } = game.stage;
+  expect(sun.target.position.distanceTo(game.player.pos)).toBeLessThan(1);
+  const toSun = sun.position.clone().sub(sun.target.position);
+  expect(toSun.angleTo(sunDisc.position.clone().sub(camera.position))).toBeLessThan(0.1);
+  expect(sunDisc.getWorldDirection(new Vector3()).dot(toSun)).toBeLessThan(0);
 });
 
 test('an enemy sends its shells close by, calls out, and ends in the laser as a wreck that stays', () => {
@@ -205,6 +209,15 @@ test.each(['ap', 'breach', 'pear', 'cluster'] as const)(
       return position.distanceTo(shot.p);
     });
     expect(farther - nearer).toBeGreaterThan(0.5);
+    const { cameraMode } = game.view;
+    const [from] = [aside()];
+    press('KeyC');
+    frames(20);
+    expect([game.view.cameraMode, Math.abs(aside() - from) > 0.2]).toEqual([cameraMode, true]);
+    expect([host.page.classes.has('shell-cinema'), isShown(game.aimMarks.aimRing, game.stage.scene)]).toEqual([
+      true,
+      false,
+    ]);
     const isFlying = () => game.combat.projectiles.projectiles.includes(shot as never);
     for (let frame = 0; frame < 400 && isFlying(); frame++) frames(1);
     frames(30);
