@@ -1,6 +1,8 @@
-import { PerspectiveCamera, Texture, Vector2, Vector3 } from 'three';
+import { PerspectiveCamera, Quaternion, Texture, Vector2, Vector3 } from 'three';
 import { describe, expect, test, vi } from 'vitest';
+import { restBody } from '../../../../src/engine/combat/tank/tank-pose';
 import type { CellPlanetContext } from '../../../../src/engine/contracts/world-context';
+import { Tree } from '../../../../src/engine/flat-world/scenery/tree';
 import { worldLoaders } from '../../../../src/engine/runtime/layers/world-loaders';
 import { readSession } from '../../../../src/engine/runtime/start/session';
 import { startGame } from '../../../../src/engine/runtime/start/start-engine';
@@ -233,6 +235,8 @@ describe("the page's own controls", () => {
     });
     expect(holders).toEqual([null, canvas]);
 
+    expect(sphere?.makeEnemyTank({ model: 'bunker', skin: 'zebra' }).t.skin).toBe('zebra');
+
     // What is far off is heard, but not louder than what is near.
     const boom = vi.spyOn(game.sound, 'boom');
     const { boom: burst, collapseSound, nuclearSound } = sphere!;
@@ -287,6 +291,17 @@ describe("the page's own controls", () => {
     game.battle.explode(nearest, 12, 60, 1);
     meadow.update(camera.position, 2, camera);
     expect(Math.max(...grown().map(({ x, y, z }) => y - terrain.terrainHeight(x, z)))).toBeLessThan(0.3);
+  });
+
+  test('a tree between the camera and the tank leaves the picture, and comes back', () => {
+    const tree = game.registry.entities.find((entity) => entity instanceof Tree && entity.pos.y > 2) as Tree;
+    const { x, y, z } = tree.pos;
+    const shares = [9, 90].map((away) => {
+      restBody(game.physics.tank!, x, y + 4, z + away, new Quaternion());
+      for (let frame = 0; frame < 90; frame++) host.frame();
+      return game.trees.records.get(tree)?.width;
+    });
+    expect(shares).toEqual([0, 1]);
   });
 
   test('the picture keeps its proportions in a window of another shape', () => {
