@@ -8,6 +8,8 @@ interface DrawnFrame {
   row: Colour[];
   /** The mean of each twelfth of the picture, four to a row, from the upper left. */
   fields: Colour[];
+  /** How much the pixels of each differ from their neighbours: what a smeared pattern has lost. */
+  grains: number[];
 }
 
 /** 0 to 255. */
@@ -69,12 +71,22 @@ function takeOverFrames(): void {
       return sum.map((value) => value / (columns * rows)) as Colour;
     };
     const [columns, rows] = [Math.floor(width / 4), Math.floor(height / 3)];
+    const grainOf = (left: number, bottom: number): number => {
+      let sum = 0;
+      for (let y = bottom; y < bottom + rows - 1; y++) {
+        for (let at = 4 * (y * width + left); at < 4 * (y * width + left + columns - 1); at++) {
+          sum += Math.abs(bytes[at]! - bytes[at + 4]!) + Math.abs(bytes[at]! - bytes[at + 4 * width]!);
+        }
+      }
+      return sum / (6 * columns * rows);
+    };
+    const ofFields = <Found>(look: (left: number, bottom: number) => Found): Found[] =>
+      Array.from({ length: 12 }, (_, field) => look((field % 4) * columns, (2 - Math.floor(field / 4)) * rows));
     return {
       drawCalls,
       row: Array.from({ length: width }, (_, x) => meanOf(x, height >> 1, 1, 1)),
-      fields: Array.from({ length: 12 }, (_, field) =>
-        meanOf((field % 4) * columns, (2 - Math.floor(field / 4)) * rows, columns, rows),
-      ),
+      fields: ofFields((left, bottom) => meanOf(left, bottom, columns, rows)),
+      grains: ofFields(grainOf),
     };
   };
 }
@@ -107,4 +119,11 @@ export function expectPicture(name: string, fields: readonly Colour[], noted: st
   const expected = channels(noted.split(' '));
   const off = Math.max(...channels(found).map((value, index) => Math.abs(value - expected[index]!)));
   expect.soft(off, `${name} looks like this: ${found.join(' ')}`).toBeLessThanOrEqual(within);
+}
+
+/** The same for how rough each field is. */
+export function expectGrains(name: string, grains: readonly number[], noted: string): void {
+  const expected = noted.split(' ').map(Number);
+  const off = Math.max(...grains.map((grain, index) => Math.abs(grain - expected[index]!) / (2 + expected[index]!)));
+  expect.soft(off, `${name} is so rough: ${grains.map((grain) => grain.toFixed(1)).join(' ')}`).toBeLessThan(0.3);
 }

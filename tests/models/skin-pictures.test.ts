@@ -1,4 +1,4 @@
-import type { Mesh, MeshStandardMaterial, Texture } from 'three';
+import { Color, type Mesh, type MeshStandardMaterial, type Texture } from 'three';
 import { expect, test } from 'vitest';
 import { ammoCycle } from '../../src/catalogues/ammunition';
 import { enemySkinIds } from '../../src/catalogues/enemy-pattern';
@@ -7,7 +7,9 @@ import { RoundSkinTable } from '../../src/catalogues/round-skins';
 import { SkinTable } from '../../src/catalogues/skins';
 import { RoundModels } from '../../src/models/rounds/round-model';
 import { TankPaint } from '../../src/models/tanks/tank-paint';
+import { compileShader } from '../play/compiled-shaders';
 import { PaintedCanvas } from '../play/painted-canvas';
+import { expectPicture } from '../play/picture';
 
 const makeCanvas = (width: number, height: number) => new PaintedCanvas(width, height) as never;
 const rounds = new RoundModels(makeCanvas);
@@ -94,11 +96,14 @@ test.each<[RoundSkinId, string]>([
   // One band behind the nose, one before the tail.
   expect([85, 930].map((top) => shareOfBody(accent, [0, top, 512, 10]))).toEqual([1, 1]);
   expect(shareOfBody(base)).toBeGreaterThan(0.4);
+  await expectPicture(`skins/round-${id}`, await body.inLetters(8));
 });
 
 test.each(enemySkinIds)('the coat of a %s covers its tank, and looks the same in the garage', async (id) => {
   const [base] = SkinTable[id].colors;
-  const coat = await sharesOf(pictureOn(paint.fleetPaintMaterial(id).userData.fleetPaint.fleetPattern.value));
+  const painting = pictureOn(paint.fleetPaintMaterial(id).userData.fleetPaint.fleetPattern.value);
+  await expectPicture(`skins/${id}`, await painting.inLetters(2));
+  const coat = await sharesOf(painting);
   expect(coat(base)).toBeGreaterThan(0.15);
   for (const half of [
     [0, 0, 128, 64],
@@ -110,6 +115,37 @@ test.each(enemySkinIds)('the coat of a %s covers its tank, and looks the same in
   }
   const swatch = await sharesOf(paint.patternCanvas(id, 64) as unknown as PaintedCanvas);
   expect(Math.abs(swatch(base) - coat(base))).toBeLessThan(0.1);
+});
+
+test('in a batch every tank wears the paint that it has by itself', () => {
+  /** The height at which each coat is laid into the one picture that a batch has for all, and its colour. */
+  const laid: [bottom: number, coat: string][] = [];
+  let bottom = 0;
+  const pen = {
+    fillStyle: '',
+    setTransform: (...to: number[]) => (bottom = to[5]!),
+    fillRect: () => laid.push([bottom, pen.fillStyle]),
+    drawImage: (pattern: PaintedCanvas) => laid.push([bottom, `pattern of ${pattern.width}`]),
+    getImageData: (_x: number, _y: number, width: number, height: number) => ({
+      data: new Uint8Array(4 * width * height),
+    }),
+  };
+  const tank = new TankPaint((width, height) =>
+    width === height ? makeCanvas(width, height) : ({ getContext: () => pen } as never),
+  );
+  const { uniforms } = compileShader(tank.allSkins().material);
+  const white = new Color(1, 1, 1);
+  for (const [id, { colors, cosmetic }] of Object.entries(SkinTable)) {
+    // The shader tells a tank's skin by its red: eight to a skin.
+    const skin = Math.floor(tank.allSkins().tintFor(id, white).r / 8);
+    const { fleetAccent, fleetTrim } = tank.fleetPaintMaterial(id).userData.fleetPaint;
+    const told = ['skinAccents', 'skinTrims'].map((name) => [...uniforms[name]!.value.slice(3 * skin, 3 * skin + 3)]);
+    expect(told, id).toEqual(
+      [fleetAccent, fleetTrim].map(({ value }) => value.toArray().map((share: number) => expect.closeTo(share))),
+    );
+    const coats = laid.filter(([at]) => at === 128 * (skin + 1)).map(([, coat]) => coat);
+    expect(coats, id).toEqual(cosmetic ? [colors[0]] : [colors[0], 'pattern of 128']);
+  }
 });
 
 test('a plain tank has its number on the turret', () => {

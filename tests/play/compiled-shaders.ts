@@ -32,27 +32,30 @@ const UNIFORM = /^\s*uniform\s+(?:(?:low|medium|high)p\s+)?\w+\s+(\w+)/gm;
 /** The renderer sets these itself. */
 const BUILT_IN = /Matrix$|^cameraPosition$|^isOrthographic$|^toneMapping|^receiveShadow$|^morph|^bone/;
 
-/** Makes the shaders of all materials under a node as the renderer would, but for the driver. */
+/** Makes a material's shader as the renderer would, but for the driver. */
+export function compileShader(material: Material): CompiledShader {
+  const source = SOURCES[material.type];
+  const made = (source ? ShaderLib[source] : material) as ShaderMaterial;
+  const shader = {
+    uniforms: material instanceof ShaderMaterial ? material.uniforms : UniformsUtils.clone(made.uniforms),
+    vertexShader: made.vertexShader,
+    fragmentShader: made.fragmentShader,
+    defines: {},
+  } as unknown as WebGLProgramParametersWithUniforms;
+  material.onBeforeCompile(shader, undefined as unknown as WebGLRenderer);
+  const declared = [...`${shader.vertexShader}\n${shader.fragmentShader}`.matchAll(UNIFORM)].map(([, name]) => name!);
+  const missing = declared.filter((name) => shader.uniforms[name]?.value === undefined && !BUILT_IN.test(name));
+  return { material, uniforms: shader.uniforms, missing };
+}
+
+/** The same for all materials under a node. */
 export function compileShaders(scene: Object3D, { hidden = true } = {}): CompiledShader[] {
   const materials = new Set<Material>();
   scene[hidden ? 'traverse' : 'traverseVisible']((node) => {
     const { material, customDepthMaterial } = node as Mesh;
     for (const one of [material, customDepthMaterial].flat()) if (one) materials.add(one);
   });
-  return [...materials].map((material) => {
-    const source = SOURCES[material.type];
-    const made = (source ? ShaderLib[source] : material) as ShaderMaterial;
-    const shader = {
-      uniforms: material instanceof ShaderMaterial ? material.uniforms : UniformsUtils.clone(made.uniforms),
-      vertexShader: made.vertexShader,
-      fragmentShader: made.fragmentShader,
-      defines: {},
-    } as unknown as WebGLProgramParametersWithUniforms;
-    material.onBeforeCompile(shader, undefined as unknown as WebGLRenderer);
-    const declared = [...`${shader.vertexShader}\n${shader.fragmentShader}`.matchAll(UNIFORM)].map(([, name]) => name!);
-    const missing = declared.filter((name) => shader.uniforms[name]?.value === undefined && !BUILT_IN.test(name));
-    return { material, uniforms: shader.uniforms, missing };
-  });
+  return [...materials].map(compileShader);
 }
 
 /** The times by which the shaders of what a scene shows move what flows, sways and flickers. */

@@ -137,6 +137,33 @@ export function findUnlit(scene: Object3D): string[] {
   return [...unlit];
 }
 
+/** Sheets below an eye that show themselves to the ground alone, like a pool whose corners run the wrong way round. */
+export function findFaceDown(scene: Object3D, eye: Vector3, isSphere: boolean): string[] {
+  const [a, b, c] = [new Vector3(), new Vector3(), new Vector3()];
+  const [middle, up, face] = [new Vector3(), new Vector3(0, 1, 0), new Vector3()];
+  const altitude = (place: Vector3): number => (isSphere ? place.length() : place.y);
+  const found = new Set<string>();
+  scene.traverse((node) => {
+    if (!(node instanceof Mesh) || [node.material].flat()[0]?.side !== FrontSide) return;
+    const { index, attributes } = node.geometry as BufferGeometry;
+    const corners = index?.count ?? attributes.position?.count ?? 0;
+    let [level, area] = [0, 0];
+    for (let first = 0; first + 2 < corners; first += 3 * Math.ceil(corners / 3 / FACES)) {
+      for (const [corner, place] of [a, b, c].entries()) {
+        node.getVertexPosition(index?.getX(first + corner) ?? first + corner, place).applyMatrix4(node.matrixWorld);
+      }
+      middle.copy(a).add(b).add(c).divideScalar(3);
+      if (altitude(middle) > altitude(eye)) return;
+      if (isSphere) up.copy(middle).normalize();
+      face.subVectors(b, a).cross(c.sub(a));
+      level += face.dot(up);
+      area += face.length();
+    }
+    if (level < -0.8 * area) found.add(node.name || `${node.parent?.name} ${node.geometry.type}`);
+  });
+  return [...found];
+}
+
 interface DrawnSurface {
   /** m from the point that was asked for. */
   readonly away: number;

@@ -12,8 +12,14 @@ export class FakePage extends SilentPage implements PageHost {
   readonly styles = new Map<string, string>();
   readonly attributes = new Map<string, string | undefined>();
   readonly classes = new Set<string>();
+  /** Without its own a world's panels lie about the page as plain text. */
+  readonly styleSheets = new Set<string>();
   private readonly actions = new Map<string, (() => void)[]>();
   private readonly lists = new Map<string, EventTarget & { value: string }>();
+
+  override async addStyles(id?: string): Promise<void> {
+    if (id) this.styleSheets.add(id);
+  }
 
   override element<T extends HTMLElement>(id?: string): T | undefined {
     return id === 'mini' ? (minimap as T) : undefined;

@@ -5,6 +5,7 @@ import {
   Color,
   DirectionalLight,
   DoubleSide,
+  type InstancedBufferGeometry,
   type InstancedMesh,
   Light,
   Matrix4,
@@ -21,16 +22,23 @@ import {
 } from 'three';
 import { INK } from './picture';
 
-const COLUMNS = 72;
-const ROWS = 20;
 /** Points that are looked at for a letter. */
 const [ACROSS, DOWN] = [2, 4];
-const WIDTH = COLUMNS * ACROSS;
-const HEIGHT = ROWS * DOWN;
 /** Most places are lit by far less than the whole of their colour. */
 const EXPOSURE = 3;
 /** Nothing farther off is drawn, m. */
 const REACH = 130;
+
+interface Look {
+  /** Of letters. */
+  columns?: number;
+  rows?: number;
+  reach?: number;
+  exposure?: number;
+  /** How bright it is where nothing is drawn. */
+  sky?: number;
+  hasSmoke?: boolean;
+}
 
 const luminance = ({ r, g, b }: Color): number => 0.3 * r + 0.59 * g + 0.11 * b;
 
@@ -65,10 +73,55 @@ function lightOf(scene: Object3D): (place: Vector3, normal: Vector3) => number {
   };
 }
 
-/** A frame in letters, with its lamps' light on it, seen from its `render`. Shaders, smoke and shadows are left out. */
-export function litView(scene: Object3D, camera: Camera): string {
-  const depths = new Float32Array(WIDTH * HEIGHT).fill(1);
-  const shades = new Float32Array(WIDTH * HEIGHT);
+interface Puff {
+  readonly at: Vector3;
+  /** On its rim, beside the middle. */
+  readonly edge: Vector3;
+  readonly shade: number;
+  readonly alpha: number;
+  readonly isFire: boolean;
+}
+
+/** The squares that smoke, dust, fire and sparks are drawn with, the farthest first. */
+function puffsOf(scene: Object3D, camera: Camera): Puff[] {
+  const puffs: Puff[] = [];
+  const eye = new Vector3().setFromMatrixPosition(camera.matrixWorld);
+  const right = new Vector3().setFromMatrixColumn(camera.matrixWorld, 0);
+  scene.traverseVisible((node) => {
+    const { geometry, renderOrder } = node as Mesh<InstancedBufferGeometry>;
+    const { ball, spot, paint, state, mode } = geometry?.attributes ?? {};
+    const balls = ball ?? spot;
+    if (!balls) return;
+    // A billow is given by its radius, a puff by its width; the size of a spot is that of its square on the screen.
+    const radius = state ? 1 : mode ? 0.5 : 0.36;
+    for (let row = 0; row < geometry.instanceCount; row++) {
+      const at = new Vector3().fromBufferAttribute(balls, row);
+      const isFire = state ? state.getY(row) > 0.4 : mode ? mode.getX(row) > 0 : renderOrder > 2;
+      puffs.push({
+        at,
+        edge: at.clone().addScaledVector(right, radius * balls.getW(row)),
+        shade: luminance(new Color(paint!.getX(row), paint!.getY(row), paint!.getZ(row))),
+        alpha: paint!.getW(row),
+        isFire,
+      });
+    }
+  });
+  return puffs.sort((a, b) => b.at.distanceToSquared(eye) - a.at.distanceToSquared(eye));
+}
+
+/**
+ * A frame in letters, with its lamps' light on it, seen from its `render`. Shaders and shadows are left out, and smoke
+ * and fire too unless they are asked for.
+ */
+export function litView(
+  scene: Object3D,
+  camera: Camera,
+  { columns = 72, rows = 20, reach: farthest = REACH, exposure = EXPOSURE, sky = 0, hasSmoke = false }: Look = {},
+): string {
+  const width = columns * ACROSS;
+  const height = rows * DOWN;
+  const depths = new Float32Array(width * height).fill(1);
+  const shades = new Float32Array(width * height).fill(sky);
   const eye = new Vector3().setFromMatrixPosition(camera.matrixWorld);
   const toScreen = new Matrix4().multiplyMatrices(camera.projectionMatrix, camera.matrixWorldInverse);
   const light = lightOf(scene);
@@ -80,18 +133,18 @@ export function litView(scene: Object3D, camera: Camera): string {
 
   const place = (corner: Vector3, out: Vector3): void => {
     out.copy(corner).applyMatrix4(toScreen);
-    out.set(((out.x + 1) * WIDTH) / 2 - 0.5, ((1 - out.y) * HEIGHT) / 2 - 0.5, out.z);
+    out.set(((out.x + 1) * width) / 2 - 0.5, ((1 - out.y) * height) / 2 - 0.5, out.z);
   };
   const fill = (paint: (at: number, depth: number) => void): void => {
     const area = (second.x - first.x) * (third.y - first.y) - (second.y - first.y) * (third.x - first.x);
-    const bottom = Math.min(HEIGHT - 1, Math.max(first.y, second.y, third.y));
-    const right = Math.min(WIDTH - 1, Math.max(first.x, second.x, third.x));
+    const bottom = Math.min(height - 1, Math.max(first.y, second.y, third.y));
+    const right = Math.min(width - 1, Math.max(first.x, second.x, third.x));
     for (let y = Math.max(0, Math.ceil(Math.min(first.y, second.y, third.y))); y <= bottom; y++) {
       for (let x = Math.max(0, Math.ceil(Math.min(first.x, second.x, third.x))); x <= right; x++) {
         const u = ((x - first.x) * (third.y - first.y) - (y - first.y) * (third.x - first.x)) / area;
         const v = ((second.x - first.x) * (y - first.y) - (second.y - first.y) * (x - first.x)) / area;
         if (u >= 0 && v >= 0 && u + v <= 1)
-          paint(y * WIDTH + x, first.z + u * (second.z - first.z) + v * (third.z - first.z));
+          paint(y * width + x, first.z + u * (second.z - first.z) + v * (third.z - first.z));
       }
     }
   };
@@ -103,13 +156,14 @@ export function litView(scene: Object3D, camera: Camera): string {
     const paints = vertexColors ? (attributes.color as BufferAttribute) : undefined;
     const isLit = !(material instanceof MeshBasicMaterial);
     const glow = isLit && emissive ? luminance(emissive) * emissiveIntensity : 0;
-    const mirrored = matrix.determinant() < 0 ? -1 : 1;
+    // The renderer turns a mirrored mesh's faces round, but not those of a single copy.
+    const mirrored = mesh.matrixWorld.determinant() < 0 ? -1 : 1;
     const end = Math.min(drawRange.start + drawRange.count, (index ?? attributes.position!).count);
     for (let at = drawRange.start; at + 2 < end; at += 3) {
       const [i, j, k] = index ? [index.getX(at), index.getX(at + 1), index.getX(at + 2)] : [at, at + 1, at + 2];
       mesh.getVertexPosition(i!, a).applyMatrix4(matrix);
       middle.subVectors(a, eye);
-      if (middle.lengthSq() > REACH * REACH) continue;
+      if (middle.lengthSq() > farthest * farthest) continue;
       mesh.getVertexPosition(j!, b).applyMatrix4(matrix);
       mesh.getVertexPosition(k!, c).applyMatrix4(matrix);
       normal.subVectors(b, a).cross(edge.subVectors(c, a)).multiplyScalar(mirrored).normalize();
@@ -155,7 +209,7 @@ export function litView(scene: Object3D, camera: Camera): string {
   const isNear = (mesh: Mesh, world: Matrix4): boolean => {
     if (!mesh.geometry.boundingSphere) mesh.geometry.computeBoundingSphere();
     sphere.copy(mesh.geometry.boundingSphere!).applyMatrix4(world);
-    return sphere.distanceToPoint(eye) < REACH;
+    return sphere.distanceToPoint(eye) < farthest;
   };
   scene.traverseVisible((node) => {
     node.updateWorldMatrix(true, false);
@@ -163,8 +217,8 @@ export function litView(scene: Object3D, camera: Camera): string {
     if (node instanceof Sprite) {
       place(middle.setFromMatrixPosition(node.matrixWorld), first);
       const [x, y] = [Math.round(first.x), Math.round(first.y)];
-      const at = y * WIDTH + x;
-      if (x >= 0 && x < WIDTH && y >= 0 && y < HEIGHT && first.z < depths[at]!) shades[at] = 1;
+      const at = y * width + x;
+      if (x >= 0 && x < width && y >= 0 && y < height && first.z < depths[at]!) shades[at] = 1;
     }
     if (!mesh.isMesh || mesh.layers.mask !== 1 || [mesh.material].flat()[0] instanceof ShaderMaterial) return;
     if ('instanceCount' in mesh.geometry) return;
@@ -181,17 +235,32 @@ export function litView(scene: Object3D, camera: Camera): string {
     }
   });
   for (const veil of veils) veil();
+  if (hasSmoke) {
+    for (const { at, edge, shade, alpha, isFire } of puffsOf(scene, camera)) {
+      place(at, first);
+      place(edge, second);
+      const reach = Math.hypot(second.x - first.x, second.y - first.y);
+      for (let y = Math.max(0, Math.ceil(first.y - reach)); y <= Math.min(height - 1, first.y + reach); y++) {
+        for (let x = Math.max(0, Math.ceil(first.x - reach)); x <= Math.min(width - 1, first.x + reach); x++) {
+          const thinned = alpha * (1 - ((x - first.x) ** 2 + (y - first.y) ** 2) / reach ** 2);
+          const point = y * width + x;
+          if (thinned <= 0 || first.z >= depths[point]!) continue;
+          shades[point] = shades[point]! + thinned * ((isFire ? 1 : shade) - shades[point]!);
+        }
+      }
+    }
+  }
 
   const letterAt = (row: number, column: number): string => {
     let sum = 0;
     for (let point = 0; point < ACROSS * DOWN; point++) {
-      sum += shades[(row * DOWN + Math.floor(point / ACROSS)) * WIDTH + column * ACROSS + (point % ACROSS)]!;
+      sum += shades[(row * DOWN + Math.floor(point / ACROSS)) * width + column * ACROSS + (point % ACROSS)]!;
     }
-    const brightness = Math.min(0.999, ((EXPOSURE * sum) / (ACROSS * DOWN)) ** 0.6);
+    const brightness = Math.min(0.999, ((exposure * sum) / (ACROSS * DOWN)) ** 0.6);
     return brightness < 0.01 ? ' ' : INK[Math.floor(brightness * INK.length)]!;
   };
-  return Array.from({ length: ROWS }, (_, row) =>
-    Array.from({ length: COLUMNS }, (_, column) => letterAt(row, column))
+  return Array.from({ length: rows }, (_, row) =>
+    Array.from({ length: columns }, (_, column) => letterAt(row, column))
       .join('')
       .trimEnd(),
   ).join('\n');

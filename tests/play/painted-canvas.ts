@@ -1,4 +1,5 @@
 import sharp from 'sharp';
+import { INK } from './picture';
 
 type Place = readonly [x: number, y: number];
 
@@ -24,6 +25,24 @@ export class PaintedCanvas {
     const picture = sharp(Buffer.from(`<svg xmlns="http://www.w3.org/2000/svg" ${size}>${shapes.join('')}</svg>`));
     const pixels = await picture.removeAlpha().raw().toBuffer();
     return (x, y) => `#${pixels.toString('hex', 3 * (y * width + x), 3 * (y * width + x) + 3)}`;
+  }
+
+  /** The finished picture in letters, one for so many pixels across and twice as many down. */
+  async inLetters(size: number): Promise<string> {
+    const colourAt = await this.look();
+    const brightness = (x: number, y: number): number => {
+      const colour = Number.parseInt(colourAt(x, y).slice(1), 16);
+      return 0.3 * (colour >> 16) + 0.59 * ((colour >> 8) & 255) + 0.11 * (colour & 255);
+    };
+    const letterAt = (left: number, top: number): string => {
+      let sum = 0;
+      for (let x = left; x < left + size; x++) for (let y = top; y < top + 2 * size; y++) sum += brightness(x, y);
+      return INK[Math.floor((sum / (2 * size * size) / 256) * INK.length)]!;
+    };
+    const [columns, rows] = [Math.floor(this.width / size), Math.floor(this.height / size / 2)];
+    return Array.from({ length: rows }, (_, row) =>
+      Array.from({ length: columns }, (_, column) => letterAt(column * size, 2 * row * size)).join(''),
+    ).join('\n');
   }
 
   private createPen() {
@@ -76,12 +95,15 @@ export class PaintedCanvas {
           pen.lineTo(x + right * cos - low * sin, y + right * sin + low * cos);
         }
       },
+      arc: (x: number, y: number, radius: number, from: number, to: number) =>
+        pen.ellipse(x, y, radius, radius, 0, from, to),
       fill: () => fill(path),
       stroke: () => stroke(path),
       fillRect: (...place: [number, number, number, number]) => fill(box(...place)),
       strokeRect: (...place: [number, number, number, number]) => stroke(box(...place)),
       fillText: (text: string) => void words.push(text),
     };
-    return pen;
+    // Whatever else is done with it leaves no colour.
+    return new Proxy(pen, { get: (own, name) => Reflect.get(own, name) ?? (() => undefined) });
   }
 }

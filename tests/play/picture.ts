@@ -38,11 +38,11 @@ interface Triangle {
   shade: number;
 }
 
-/** What an eye far away sees of a model, in the model's own axes. */
-function seenTriangles(model: Object3D, eye: Vector3): Triangle[] {
+/** What an eye far away sees of a model, in the model's own axes or in others. */
+function seenTriangles(model: Object3D, eye: Vector3, axes = model.matrixWorld): Triangle[] {
   const right = UP.clone().cross(eye).normalize();
   const intoView = new Matrix4().makeBasis(right, eye.clone().cross(right), eye).transpose();
-  intoView.multiply(model.matrixWorld.clone().invert());
+  intoView.multiply(axes.clone().invert());
   const triangles: Triangle[] = [];
   const matrix = new Matrix4();
   const colour = new Color();
@@ -94,9 +94,11 @@ function seenTriangles(model: Object3D, eye: Vector3): Triangle[] {
   return triangles;
 }
 
-/** The nearest triangles, one letter for so many metres. */
-function draw(triangles: readonly Triangle[], letter: number): string {
-  const { min, max } = new Box3().setFromPoints(triangles.flatMap(({ corners }) => corners));
+const boundsOf = (triangles: readonly Triangle[]) =>
+  new Box3().setFromPoints(triangles.flatMap(({ corners }) => corners));
+
+/** The nearest triangles within a window, one letter for so many metres. */
+function draw(triangles: readonly Triangle[], letter: number, { min, max } = boundsOf(triangles)): string {
   const columns = Math.ceil((max.x - min.x) / letter);
   const rows = Math.ceil((max.y - min.y) / (2 * letter));
   const grain = letter / ACROSS;
@@ -110,8 +112,10 @@ function draw(triangles: readonly Triangle[], letter: number): string {
       z,
     ]) as [Triple, Triple, Triple];
     const area = (bx - ax) * (cy - ay) - (by - ay) * (cx - ax);
-    for (let y = Math.ceil(Math.min(ay, by, cy)); y <= Math.max(ay, by, cy); y++) {
-      for (let x = Math.ceil(Math.min(ax, bx, cx)); x <= Math.max(ax, bx, cx); x++) {
+    const bottom = Math.min(rows * DOWN - 1, Math.max(ay, by, cy));
+    const end = Math.min(width - 1, Math.max(ax, bx, cx));
+    for (let y = Math.max(0, Math.ceil(Math.min(ay, by, cy))); y <= bottom; y++) {
+      for (let x = Math.max(0, Math.ceil(Math.min(ax, bx, cx))); x <= end; x++) {
         const b = ((x - ax) * (cy - ay) - (y - ay) * (cx - ax)) / area;
         const c = ((bx - ax) * (y - ay) - (by - ay) * (x - ax)) / area;
         const depth = az + b * (bz - az) + c * (cz - az);
@@ -159,24 +163,74 @@ function strangers(picture: string, other: string): number {
   return found;
 }
 
+/** Holds two pictures of the same thing against each other. */
+export function expectAlike(picture: string, other: string, slips = SLIPS): void {
+  if (strangers(picture, other) + strangers(other, picture) > slips) expect(picture).toBe(other);
+}
+
 const fileOf = (name: string): string => fileURLToPath(new URL(`../pictures/${name}.txt`, import.meta.url));
 const knownPicture = (name: string): string => (existsSync(fileOf(name)) ? readFileSync(fileOf(name), 'utf8') : '');
 
 /**
- * Compares a picture in letters with the known one in `tests/pictures`. What has moved a little or is a little brighter
- * passes. When another look is wanted, let vitest `--update` the picture, and look at it.
+ * Compares a picture in letters with the known one in `tests/pictures`. When another look is wanted, let vitest `--update`
+ * the picture, and look at it.
  */
-export async function expectPicture(name: string, now: string, slips = SLIPS): Promise<void> {
-  const known = knownPicture(name);
-  if (strangers(now, known) + strangers(known, now) > slips) await expect(now).toMatchFileSnapshot(fileOf(name));
+export async function expectKnown(name: string, now: string, isAlike: (known: string) => boolean): Promise<void> {
+  if (!isAlike(knownPicture(name))) await expect(now).toMatchFileSnapshot(fileOf(name));
 }
 
-/** The same for a model, from two sides. */
-export async function expectLook(name: string, model: Object3D, { flies = false } = {}): Promise<void> {
+/** What has moved a little or is a little brighter passes. */
+export async function expectPicture(name: string, now: string, slips = SLIPS): Promise<void> {
+  await expectKnown(name, now, (known) => strangers(now, known) + strangers(known, now) <= slips);
+}
+
+/** A model from two sides, one letter for so many metres; its size decides where none are given. */
+function drawLook(model: Object3D, metres: number, flies: boolean): string {
   model.updateWorldMatrix(true, true);
   const views = (flies ? [...EYES, EYE_BELOW] : EYES).map((eye) => seenTriangles(model, eye));
-  const { min, max } = new Box3().setFromPoints(views[0]!.flatMap(({ corners }) => corners));
+  const { min, max } = boundsOf(views[0]!);
   const size = Math.max(max.x - min.x, max.y - min.y) / SIZE;
-  const letter = Number.parseFloat(knownPicture(name)) || Number(size.toPrecision(1));
-  await expectPicture(name, [`${letter} m`, ...views.map((view) => draw(view, letter))].join('\n\n'));
+  const letter = metres || Number(size.toPrecision(1));
+  return [`${letter} m`, ...views.map((view) => draw(view, letter))].join('\n\n');
+}
+
+/** The same for a model. */
+export async function expectLook(name: string, model: Object3D, { flies = false } = {}): Promise<void> {
+  await expectPicture(name, drawLook(model, Number.parseFloat(knownPicture(name)), flies));
+}
+
+/** How many letters are strange in either of two models' pictures. */
+export function differenceInLook(one: Object3D, other: Object3D): number {
+  const known = drawLook(one, 0, false);
+  const now = drawLook(other, Number.parseFloat(known), false);
+  return strangers(now, known) + strangers(known, now);
+}
+
+/** Of a film's pictures, in letters. */
+const [FILM_WIDTH, FILM_HEIGHT] = [48, 15];
+
+/** Moments of something that moves, strikes or breaks. */
+export class Film {
+  private readonly pictures: string[] = [];
+  private readonly letter: number;
+  private readonly window: Box3;
+
+  /** Each picture reaches so many metres to each side. */
+  constructor(reach: number) {
+    this.letter = (2 * reach) / FILM_WIDTH;
+    const height = 2 * FILM_HEIGHT * this.letter;
+    this.window = new Box3(new Vector3(-reach, -0.4 * height, 0), new Vector3(reach, 0.6 * height, 0));
+  }
+
+  /** What is to be seen over and round a point of the ground, always from the same side. */
+  shoot(title: string, { x, y, z }: Vector3, things: readonly Object3D[]): void {
+    for (const thing of things) thing.updateWorldMatrix(true, true);
+    const axes = new Matrix4().setPosition(x, y, z);
+    const triangles = things.flatMap((thing) => seenTriangles(thing, EYES[0]!, axes));
+    this.pictures.push(`${title}\n${draw(triangles, this.letter, this.window)}`);
+  }
+
+  async expect(name: string): Promise<void> {
+    await expectPicture(`films/${name}`, this.pictures.join('\n'), SLIPS * this.pictures.length);
+  }
 }

@@ -4,7 +4,7 @@ export abstract class SilentPage {
     return undefined;
   }
 
-  async addStyles(): Promise<void> {}
+  async addStyles(_id?: string): Promise<void> {}
 
   clearPlace(_id: string, wanted: { x: number; y: number }): { x: number; y: number } {
     return wanted;

@@ -12,7 +12,7 @@ import { createSurfaceCombat } from '../../../src/engine/combat/surface-combat';
 import { TerrainPhysics } from '../../../src/engine/combat/tank/terrain-physics';
 import type { BattleContext, EnemyTankEntity } from '../../../src/engine/contracts/battle-context';
 import type { ViewState } from '../../../src/engine/contracts/control-state';
-import type { WorldEffects } from '../../../src/engine/contracts/effects';
+import type { ShotEffects, WorldEffects } from '../../../src/engine/contracts/effects';
 import type { GameEntity, Updatable } from '../../../src/engine/contracts/game-entity';
 import type { Sounds } from '../../../src/engine/contracts/sounds';
 import type { StructureContext } from '../../../src/engine/contracts/structure-context';
@@ -54,20 +54,27 @@ export function firingRange({ touchMode = false } = {}) {
   const view = { followEnabled: false, following: false } as ViewState;
   const page = new FakePage();
   const nothing = (): void => {};
-  const shotEffects = { muzzle: nothing, trail: nothing, open: nothing, impact: nothing };
   /** Where the player sees something, and how far away he hears it, m. */
-  const seen: Record<'particles' | 'smoke' | 'flames' | 'sparks' | 'prints', Vector3[]> = {
+  const seen: Record<'particles' | 'smoke' | 'flames' | 'sparks' | 'prints' | 'trails' | 'bursts', Vector3[]> = {
     particles: [],
     smoke: [],
     flames: [],
     sparks: [],
     prints: [],
+    trails: [],
+    bursts: [],
   };
   const heard: Record<'booms' | 'hits' | 'shots', number[]> = { booms: [], hits: [], shots: [] };
   const see =
     (what: keyof typeof seen) =>
     ({ x, y, z }: Point3): void =>
       void seen[what].push(new Vector3(x, y, z));
+  const shotEffects: ShotEffects = {
+    muzzle: nothing,
+    trail: ({ p }) => see('trails')(p),
+    open: see('bursts'),
+    impact: see('bursts'),
+  };
   /** Of the particles. */
   const colours = new Set<number>();
   const shakes: number[] = [];

@@ -115,5 +115,5 @@ test.each([
   explode(new Vector3(3, height, 7), 5, { crater });
   expect(spawned).toBe(particles);
   expect(dug).toEqual(digs);
-  expect(flashLight.intensity).toBe(4.5);
+  expect([flashLight.intensity, flashLight.distance]).toEqual([4.5, 45]);
 });

@@ -1,4 +1,13 @@
-import { BoxGeometry, type InstancedBufferGeometry, Matrix4, Mesh, MeshLambertMaterial, Scene, Vector3 } from 'three';
+import {
+  BoxGeometry,
+  Color,
+  type InstancedBufferGeometry,
+  Matrix4,
+  Mesh,
+  MeshLambertMaterial,
+  Scene,
+  Vector3,
+} from 'three';
 import { expect, test } from 'vitest';
 import type { DebrisItem } from '../../../src/engine/contracts/debris';
 import { MOST_BILLOWS } from '../../../src/engine/effects/billows';
@@ -73,6 +82,9 @@ test('clods come to rest on the ground, and follow it into a crater', () => {
   const { plumes, ground, run } = field(5);
   const matrix = new Matrix4();
   plumes.blast({ x: 0, y: 5, z: 0 }, 15);
+  const earth = new Color();
+  plumes.chips.mesh.getColorAt(0, earth);
+  expect(earth.r).toBeGreaterThan(1.3 * earth.b);
   for (const level of [5, 3]) {
     ground.level = level;
     run(6);

@@ -1,5 +1,5 @@
 import type { ChainSiteId, ChainTreeSpecies } from '../../../src/catalogues/chain-sites';
-import type { FrontierContext } from '../../../src/engine/contracts/structure-context';
+import type { FlatPose, FrontierContext } from '../../../src/engine/contracts/structure-context';
 import { buildAirport } from '../../../src/engine/flat-world/sites/airport';
 import { buildDish } from '../../../src/engine/flat-world/sites/big-dish';
 import { Cableway } from '../../../src/engine/flat-world/sites/cableway';
@@ -19,25 +19,38 @@ import {
 } from '../../../src/engine/structures/frontier/frontier-outposts';
 import { buildSpaceport } from '../../../src/engine/structures/frontier/spaceport-builder';
 
-/** One of every kind that stands on the maps, all at the same place. */
+type Build = (ctx: FrontierContext, site: FlatPose) => unknown;
+
+const chainSite =
+  (id: ChainSiteId, tree: ChainTreeSpecies): Build =>
+  (ctx, site) =>
+    buildChainSite(ctx, { ...site, id, tree } as never);
+
+/** Every kind of site that stands on the maps. */
+export const SITES = {
+  house: buildHouse,
+  hangar: buildHangar,
+  depot: buildOilDepot,
+  radar: (ctx, site) => buildTower(ctx, site, { radar: true }),
+  plane: (ctx, site) => buildAircraft(ctx, site, 'plane'),
+  helicopter: (ctx, site) => buildAircraft(ctx, site, 'helicopter'),
+  ufo: (ctx, site) => buildAircraft(ctx, site, 'ufo'),
+  airport: buildAirport,
+  dish: (ctx, site) => buildDish(ctx, site, false),
+  silo: buildSilo,
+  spaceport: buildSpaceport,
+  fumarole: buildFumarole,
+  bunker: buildBunker,
+  checkpoint: buildCheckpoint,
+  watchtower: buildWatchtower,
+  cableway: (ctx, site) => new Cableway(ctx, site, { x: 50, y: 10, z: 0 }),
+  cruiser: (ctx, site) => new ClimateShip(ctx, site, 'cruiser'),
+  sawmill: chainSite('sawmill', 'pine'),
+  watergarden: chainSite('watergarden', 'topiary'),
+  giantyard: chainSite('giantyard', 'baobab'),
+} satisfies Record<string, Build>;
+
+/** All of them at the same place. */
 export function buildEveryStructure(ctx: FrontierContext): void {
-  const site = { x: 3, y: 2, z: 5, yaw: 0.7 };
-  buildHouse(ctx, site);
-  buildHangar(ctx, site);
-  buildOilDepot(ctx, site);
-  buildTower(ctx, site, { radar: true });
-  for (const type of ['plane', 'helicopter', 'ufo'] as const) buildAircraft(ctx, site, type);
-  buildAirport(ctx, site);
-  buildDish(ctx, site, false);
-  buildSilo(ctx, site);
-  buildSpaceport(ctx, site);
-  for (const build of [buildFumarole, buildBunker, buildCheckpoint, buildWatchtower]) build(ctx, site);
-  new Cableway(ctx, site, { x: 50, y: 10, z: 0 });
-  new ClimateShip(ctx, site, 'cruiser');
-  const chains: [ChainSiteId, ChainTreeSpecies][] = [
-    ['sawmill', 'pine'],
-    ['watergarden', 'topiary'],
-    ['giantyard', 'baobab'],
-  ];
-  for (const [id, tree] of chains) buildChainSite(ctx, { ...site, id, tree } as never);
+  for (const build of Object.values<Build>(SITES)) build(ctx, { x: 3, y: 2, z: 5, yaw: 0.7 });
 }

@@ -1,15 +1,20 @@
 import { Group, type Object3D, Vector3 } from 'three';
-import { test } from 'vitest';
+import { expect, test } from 'vitest';
 import { buildSupplyCrate } from '../../../src/engine/combat/enemies/supply-crate';
 import { ClimateShip } from '../../../src/engine/flat-world/sites/climate-ship';
 import { buildPocketSpaceport } from '../../../src/engine/flat-world/sites/pocket-spaceport';
 import { Airship } from '../../../src/engine/structures/aircraft/airship';
 import { buildTower } from '../../../src/engine/structures/buildings/tower-builder';
 import { ChickenCoop } from '../../../src/engine/structures/flock/chicken-coop';
+import { buildSpaceport } from '../../../src/engine/structures/frontier/spaceport-builder';
+import type { DestructibleStructure } from '../../../src/engine/structures/model/destructible-structure';
+import { UnderworldGate } from '../../../src/engine/structures/set-pieces/gate/underworld-gate';
 import { Torpedo } from '../../../src/engine/structures/set-pieces/submarine/torpedo';
 import { PhysicsYard } from '../../../src/engine/structures/set-pieces/yard/physics-yard';
 import { RoadVehicle } from '../../../src/engine/structures/vehicles/road-vehicle';
+import { buildRoadVehicleModel } from '../../../src/engine/structures/vehicles/vehicle-model';
 import { createMeshKit } from '../../../src/models/kit/mesh-kit';
+import { paintsOf } from '../../play/paints';
 import { expectLook } from '../../play/picture';
 import { buildEveryStructure } from './every-structure';
 import { mischiefYard, riverLand } from './set-pieces/mischief-yard';
@@ -52,6 +57,52 @@ models.set('yard', playground.scene);
 
 models.set('supply-crate', buildSupplyCrate(createMeshKit(), 'REPAIR'));
 
+// What winter and desert add.
+for (const climate of ['arctic', 'desert', 'coast']) {
+  models.set(`truck-${climate}`, buildRoadVehicleModel(road().traffic, 'truck', 0xbba554, climate).g);
+}
+
+// With their lids off.
+const opened = structureYard();
+buildEveryStructure(opened.frontier);
+for (const structure of opened.entities as DestructibleStructure[]) {
+  const { kind, parts, g } = structure;
+  if (!/^(airport|bunker|cruiser|hangar|house)$/.test(kind)) continue;
+  for (const { id, tag } of [...parts.values()]) if (/^(deck|earthCover|ridge|roof)$/.test(tag)) structure.release(id);
+  models.set(`${kind}-inside`, g);
+}
+
+// Turned towards a tank, opened, burnt out.
+const port = structureYard();
+port.player.set(-100, 0, 60);
+const [gun] = buildSpaceport(port.frontier, site).guns;
+const street = road();
+const carrier = new RoadVehicle(street.traffic, 0, 0, false, 'apc');
+street.player.set(40, 0, 10);
+const { arcade } = mischiefYard();
+const [engine] = arcade.train!.cars;
+engine!.destroy();
+const sea = structureYard();
+const iceberg = new UnderworldGate(
+  { ...sea.context, player: () => sea.player, open() {}, drain() {}, enter() {} },
+  { ...site, id: 'underworld', name: '', hint: '', r: 24 },
+);
+iceberg.release(iceberg.core);
+iceberg.settle();
+for (const { step } of [port, street]) step(2);
+for (let second = 0; second < 9; second++) iceberg.update(1);
+models.set('airdefense-aimed', gun!.g).set('apc-aimed', carrier.g);
+models.set('locomotive-burnt', engine!.g).set('iceberg-open', iceberg.funnel);
+const armed = mischiefYard({ ground: riverLand(8) });
+armed.arcade.spawnSubmarine();
+armed.step(8);
+models.set('submarine-armed', armed.arcade.sub!.g);
+
 test.each([...models])('the %s looks as it should', async (name, model) => {
   await expectLook(`structures/${name}`, model, { flies: name === 'airship' });
+});
+
+test('each of them wears as much of every paint as it always has', async () => {
+  const lines = [...models].map(([name, model]) => `${name}: ${paintsOf(model)}`);
+  await expect(lines.join('\n')).toMatchFileSnapshot('../../pictures/structures/paints.txt');
 });

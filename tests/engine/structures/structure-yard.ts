@@ -6,11 +6,14 @@ import { TerrainPhysics } from '../../../src/engine/combat/tank/terrain-physics'
 import type { GameEntity } from '../../../src/engine/contracts/game-entity';
 import type { HeightAt } from '../../../src/engine/contracts/ground-queries';
 import type { FrontierContext, StructureContext } from '../../../src/engine/contracts/structure-context';
-import { GameplayRandom } from '../../../src/math/random-streams';
+import { Diary } from './film';
 
 const STEP = 1 / 60;
 const CELLS = 80;
 const CELL = 5;
+
+/** Pieces leave without a spin of their own: what comes of them then hangs on nobody's draws. */
+export const NO_LUCK = { range: (from: number, to: number): number => (from + to) / 2 };
 
 /** Ground 400 m wide on which structures stand, break and burn; it writes down what they ask of the world. */
 export function structureYard({ ground = 0 as number | HeightAt } = {}) {
@@ -23,13 +26,13 @@ export function structureYard({ ground = 0 as number | HeightAt } = {}) {
   const physics = new TerrainPhysics(heights, CELLS, half, CELL);
   const chains = new ChainImpacts(physics, { impact: (record) => record.target.gameEntity?.impact?.(record) ?? false });
   const pool = new DebrisPool({ scene, physics, watch: (body, chain) => chains.watch(body, chain) });
-  const random = new GameplayRandom(1);
-  const { detachDebris } = new DebrisRelease({ scene, pool, random, cloneTankPaint: (paint) => paint });
+  const { detachDebris } = new DebrisRelease({ scene, pool, random: NO_LUCK, cloneTankPaint: (paint) => paint });
   const entities: GameEntity[] = [];
   const rewards: [number, string | undefined][] = [];
   const messages: string[] = [];
   const explosions: { position: Vector3; radius: number; damage: number }[] = [];
   const player = new Vector3(0, 0, 190);
+  const diary = new Diary();
 
   const context: StructureContext = {
     scene,
@@ -37,11 +40,18 @@ export function structureYard({ ground = 0 as number | HeightAt } = {}) {
     height,
     register: (entity) => void entities.push(entity),
     detach: detachDebris,
-    reward: (points, text) => void rewards.push([points, text]),
-    message: (text) => void messages.push(text),
+    reward(points, text) {
+      rewards.push([points, text]);
+      diary.note(`+ ${text}`, undefined, points / 10);
+    },
+    message(text) {
+      messages.push(text);
+      diary.note(`» ${text}`);
+    },
     explode({ x, y, z }, radius, damage) {
       const position = new Vector3(x, y, z);
       explosions.push({ position, radius, damage });
+      diary.note(`burst of ${radius} m`, position);
       for (const entity of entities) {
         if (entity.alive && entity.pos.distanceTo(position) < radius + entity.radius)
           entity.blast?.(position, radius, damage);
@@ -49,6 +59,7 @@ export function structureYard({ ground = 0 as number | HeightAt } = {}) {
       return true;
     },
     fire(point, dt) {
+      diary.note('fire, half s', point, 2 * dt);
       for (const entity of entities) if (entity.alive) entity.heat?.(new Vector3(point.x, point.y, point.z), dt);
     },
   };
@@ -60,9 +71,18 @@ export function structureYard({ ground = 0 as number | HeightAt } = {}) {
     ground: height,
     hostile: () => true,
     sight: () => true,
-    shoot: (from, to, damage) => void shots.push({ from: from.clone(), to: to.clone(), damage }),
-    flare: (_point, _dt, age) => void flares.push(age),
-    steam: () => void flares.push(0),
+    shoot(from, to, damage) {
+      shots.push({ from: from.clone(), to: to.clone(), damage });
+      diary.note('shots', from);
+    },
+    flare(point, dt, age) {
+      flares.push(age);
+      diary.note('flame, half s', point, 2 * dt);
+    },
+    steam(point) {
+      flares.push(0);
+      diary.note('steam', point);
+    },
   };
 
   /** Runs the yard for some seconds. */
@@ -77,7 +97,11 @@ export function structureYard({ ground = 0 as number | HeightAt } = {}) {
   return {
     scene,
     physics,
+    pool,
     debris: pool.items,
+    clearDebris() {
+      while (pool.items.length > 0) pool.drop(0);
+    },
     context,
     frontier,
     player,
@@ -87,6 +111,7 @@ export function structureYard({ ground = 0 as number | HeightAt } = {}) {
     explosions,
     shots,
     flares,
+    diary,
     step,
   };
 }

@@ -53,6 +53,7 @@ test.each(['ap', 'he', 'pear'] as const)('a round of %s lands where its line end
 test('with V on, the camera goes with every shell down to its burst, and comes back', () => {
   const { player, publicGame: keys, stage, view } = game;
   const away = (place: Vector3) => stage.camera.position.distanceTo(place);
+  let lowest = Number.POSITIVE_INFINITY;
   // Far round the planet from the map's middle.
   putTankOn(world, world.surface.site('watch3').point(30, 30));
   frames(1);
@@ -70,6 +71,7 @@ test('with V on, the camera goes with every shell down to its burst, and comes b
       // Another side of the shell; the tank's own camera stays as it was.
       if (count === 60) host.events.dispatchEvent(Object.assign(new Event('keydown'), { code: 'KeyC' }));
       frames(1);
+      lowest = Math.min(lowest, world.surface.signedDistance(stage.camera.position));
       // Of a cluster, the charge in the middle.
       const { round } = world.weapons.lastPlayerShot!;
       if (!round.alive) continue;
@@ -80,6 +82,7 @@ test('with V on, the camera goes with every shell down to its burst, and comes b
     expect(world.surface.signedDistance(end), ammo).toBeLessThan(6);
     expect(away(player.pos)).toBeLessThan(30);
   }
+  expect(lowest).toBeGreaterThan(1);
   keys.follow();
 });
 
@@ -171,6 +174,7 @@ test('a contract pays once', () => {
 
 test('freight and fishing are lost by waiting', () => {
   host.page.press('arcade-globe-operation-fishing');
+  expect(content.arcade.sub!.timer.remaining, 'there is time to drive up').toBeGreaterThan(40);
   const [, cargo] = content.arcade.train!.cars;
   expect(play(globe, 'freight')).toMatchObject({ success: false, reason: 'СЮРПРИЗ ПРИБЫЛ В ДЕРЕВНЮ' });
   expect(cargo!.alive, 'the surprise goes off').toBe(false);

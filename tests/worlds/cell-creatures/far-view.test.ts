@@ -1,14 +1,18 @@
 import {
   type BufferAttribute,
+  Group,
   type InstancedBufferGeometry,
   type Mesh,
   PerspectiveCamera,
   Raycaster,
+  Spherical,
   Vector3,
 } from 'three';
 import { expect, test } from 'vitest';
 import { createFarView, FarLife, FINISH } from '../../../src/worlds/cell-creatures';
+import { addBackdrop } from '../../../src/worlds/cell-world/view/backdrop';
 import { numbersOnCard } from '../../play/drawn-things';
+import { expectPicture, INK } from '../../play/picture';
 
 test('a giant of the sky is one ball of its parts', () => {
   const life = new FarLife(1);
@@ -19,6 +23,23 @@ test('a giant of the sky is one ball of its parts', () => {
   expect(
     Math.max(...life.beads.map(({ from, to }) => Math.max(from.distanceTo(middle), to.distanceTo(middle)))),
   ).toBeLessThan(0.6);
+});
+
+test('the giants of the sky float where they should', async () => {
+  const { root } = addBackdrop(new Group(), { value: 0 });
+  const { fromAndRadius: places, tint } = (root.children[1] as Mesh).geometry.attributes as Record<
+    string,
+    BufferAttribute
+  >;
+  // All round the horizon, and up to the zenith.
+  const sky = Array.from({ length: 18 }, () => new Array<string>(72).fill(' '));
+  for (let bead = 0; bead < places!.count; bead++) {
+    const { theta, phi } = new Spherical().setFromVector3(new Vector3().fromBufferAttribute(places!, bead));
+    const row = sky[Math.floor((36 * phi) / Math.PI)];
+    const light = (0.3 * tint!.getX(bead) + 0.6 * tint!.getY(bead) + 0.1 * tint!.getZ(bead)) * tint!.getW(bead);
+    if (row) row[Math.floor((36 * theta) / Math.PI) + 36] = INK[Math.floor(light * INK.length)]!;
+  }
+  await expectPicture('cells/sky', sky.map((row) => row.join('').trimEnd()).join('\n'), 12);
 });
 
 test('of the far things, those come into the picture that the camera looks at', () => {

@@ -2,9 +2,11 @@ import { Box3, Mesh, type Object3D, Vector3 } from 'three';
 import { describe, expect, test } from 'vitest';
 import { roundSpec } from '../../../src/catalogues/round-spec';
 import { centroidOf } from '../../../src/models/kit/mesh-vertices';
+import { meshesUnder } from '../../../src/models/kit/meshes-under';
 import type { CellEnemy } from '../../../src/worlds/cell-world/enemies/cell-enemy';
 import { isShown } from '../../play/drawn-things';
 import type { FakePage } from '../../play/fake-page';
+import { Film } from '../../play/picture';
 import { freshWorld } from './fresh-world';
 
 const WEAK = { weak: true };
@@ -109,6 +111,42 @@ function warnedBy(id: 'macrophage-1' | 'guard-1') {
   scene.run(0.1);
   return { ...scene, hunter, types: () => scene.eventsOf(id).map(({ type, reason }) => reason ?? type) };
 }
+
+test.each([
+  { id: 'driller-pore-1', reach: 8, phases: { warning: 2.5, inject: 0.3 } },
+  { id: 'macrophage-1', reach: 12, phases: { warning: 1.5, closing: 0.3, captured: 1 } },
+  { id: 'guard-1', reach: 9, phases: { warning: 1.5, dash: 0.4, recover: 0.8 } },
+])('$id looks as it should in all that it does', async ({ id, reach, phases }) => {
+  const { run, enemy, park, scene, fragments, flashes } = freshWorld();
+  const creature = enemy(id);
+  const { pressure, pos } = creature;
+  const flashed = new Set<string>();
+  const film = new Film(reach);
+  const shoot = (title: string) => {
+    const marks = Object.values(pressure).filter((mark) => mark instanceof Mesh);
+    const things = [creature.g, ...marks, ...fragments.items.map(({ m }) => m)].filter((thing) =>
+      isShown(thing, scene),
+    );
+    film.shoot(title, pos, things);
+    if (flashes.list.length > 0) flashed.add(title);
+  };
+  shoot('at rest');
+  expect(meshesUnder(creature.g).some(({ castShadow }) => castShadow)).toBe(true);
+  if (creature.behaviour.hunts) park(pos.x + (id === 'guard-1' ? 18 : 0), pos.z + 13);
+  for (const [phase, seconds] of Object.entries(phases)) {
+    run(30, () => creature.phase === phase && creature.phaseTime > seconds);
+    shoot(phase);
+  }
+  run(30, () => creature.phase === 'warning');
+  creature.hit(10, undefined, WEAK);
+  run(0.2);
+  shoot('staggered');
+  creature.hit(999);
+  run(0.4);
+  shoot('dead');
+  expect([...flashed]).toEqual(id.startsWith('driller') ? ['inject', 'dead'] : ['dead']);
+  await film.expect(id);
+});
 
 test.each(['macrophage-1', 'guard-1'])(
   '%s comes to whoever hits it, and marks the ground that it will strike',

@@ -260,14 +260,18 @@ test('the marker leads to the most urgent virus, round the ridge and home', () =
 test('the minimap and the counts have all that is left of the enemy, in its place', () => {
   const scene = freshWorld();
   const { world, progress, layout, run, told, ctx } = scene;
+  let colours: string[] = [];
   const marks = () => {
     const [_ground, ...things] = readMinimap((context) => world.drawMini(context, MINIMAP_SIZE));
+    colours = things.map(({ colour }) => colour);
     return things.map(({ x, y }) => [x, y].map(Math.round));
   };
   const placeOf = ({ x, z }: PointXZ) => [x, -z].map((metres) => Math.round((metres * MINIMAP_SIZE) / 240));
   const creatures = progress.creatures.map(({ pos }) => pos);
   // The tank itself comes last.
   expect(marks()).toEqual([layout.fold, ...creatures, layout.enemy, ctx.player.pos].map(placeOf));
+  // Viruses are red, and what hunts the tank is yellow.
+  expect(colours.slice(1, 6)).toEqual([...Array(3).fill('#ec897c'), ...Array(2).fill('#d8b668')]);
   run(0.02);
   expect(told.counts).toEqual({ remaining: 6, enemies: 5 });
   killEnemies(scene);

@@ -1,5 +1,5 @@
 import { PerspectiveCamera } from 'three';
-import { beforeAll, expect, test } from 'vitest';
+import { beforeAll, expect, test, vi } from 'vitest';
 import { roundSpec } from '../../../src/catalogues/round-spec';
 import type { HeightfieldWorldContext } from '../../../src/engine/contracts/world-context';
 import { STANDSTILL } from '../../../src/engine/library';
@@ -69,6 +69,20 @@ test.each([
 });
 
 test.each([
+  { ammo: 'ap', trail: true, opened: 0 },
+  { ammo: 'cluster', trail: true, opened: 1 },
+  { ammo: 'dart', trail: true, opened: 0 },
+] as const)('$ammo draws its trail through the air', ({ ammo, trail, opened }) => {
+  const { hands, gun, effects, run } = provingGround(context);
+  const bursts = vi.spyOn(effects, 'open');
+  hands.ammo = ammo;
+  gun.pull();
+  run(0.5);
+  const along = effects.clouds.filter(({ position: { x, z } }) => Math.abs(x) < 2 && z > 25);
+  expect([along.length > 2, bursts.mock.calls.length]).toEqual([trail, opened]);
+});
+
+test.each([
   { isLast: true, hits: 1, blasts: 1 },
   { isLast: false, hits: 3, blasts: 0 },
 ])('a needle weakens from target to target and is spent at the third (%o)', ({ isLast, hits, blasts }) => {
@@ -103,7 +117,8 @@ test('the camera follows alike at any frame rate, and hides the tank from its si
     for (let frame = 0; frame < rate / 10; frame++) camera.place(eye, 0);
     return eye.position.z;
   });
-  expect(places[0]).toBeGreaterThan(-15);
+  // On its way, and not there yet.
+  expect([places[0]! > -15, places[0]! < -10.5]).toEqual([true, true]);
   expect(places[0]).toBeCloseTo(places[1]!, 6);
 
   const { player, hands, camera, drawer } = provingGround(context);

@@ -143,5 +143,21 @@ export function provingGround(context: HeightfieldWorldContext, rules: Partial<R
   }
 
   const { player } = ctx;
-  return { player, hands, counts, physics, driver, rounds, gun, fires, events, blasts, drawer, camera, run, target };
+  return {
+    player,
+    hands,
+    counts,
+    physics,
+    driver,
+    effects,
+    rounds,
+    gun,
+    fires,
+    events,
+    blasts,
+    drawer,
+    camera,
+    run,
+    target,
+  };
 }

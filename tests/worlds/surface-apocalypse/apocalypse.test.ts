@@ -16,6 +16,10 @@ import { drawnSpheres, isBurning, isShown, puffsNear } from '../../play/drawn-th
 import { apocalypseGame } from '../../play/games/apocalypse-game';
 import { pass } from '../../play/games/playable-game';
 import { GraphicsCard } from '../../play/graphics-card';
+import { expectPicture, INK } from '../../play/picture';
+
+/** Of the volcano's picture, m. */
+const LETTER = 3;
 
 // The cases of a map follow one apocalypse from its first step to long after the victory.
 describe.each(['classic', 'wide', 'globe'] as const)('on the map "%s"', (map) => {
@@ -25,19 +29,26 @@ describe.each(['classic', 'wide', 'globe'] as const)('on the map "%s"', (map) =>
     it.apocalypse.root.children.filter((mark) => mark.renderOrder === 20 && isShown(mark, it.apocalypse.ctx.scene));
   const heart = () => it.apocalypse.boss!.heart.getWorldPosition(new Vector3());
   const told: string[] = [];
-  const felt = { roars: 0, shakes: 0, vents: [] as Vector3[] };
+  const felt = { roars: 0, tones: 0, shakes: 0, vents: [] as Vector3[] };
   beforeAll(async () => {
     it = await apocalypseGame(map);
     const { ctx } = it.apocalypse;
     const { message, roar, shake, erupt } = ctx;
+    const { sound } = it.game;
+    const tone = sound.tone.bind(sound);
+    sound.tone = (...heard) => {
+      felt.tones++;
+      tone(...heard);
+    };
     Object.assign(ctx, {
       message(text: string) {
         told.push(text.split('.')[0]!);
         message(text);
       },
       roar() {
-        felt.roars++;
+        const { tones } = felt;
         roar();
+        if (felt.tones > tones) felt.roars++;
       },
       shake(amount: number) {
         felt.shakes++;
@@ -86,6 +97,35 @@ describe.each(['classic', 'wide', 'globe'] as const)('on the map "%s"', (map) =>
       expect(block.distanceTo(summit)).toBeLessThan(150);
       expect(ground.altitude(block)).toBeGreaterThan(0);
     }
+  });
+
+  test('the new mountain has the shape that its code gives it, with lava in the crater and down the flanks', async () => {
+    const { apocalypse, frame } = it;
+    const { summit, volcano } = apocalypse;
+    const { lavaLevel, rim } = volcano.plan;
+    const spots = new Set<string>();
+    const spotOf = (x: number, z: number): string => `${Math.round(x / LETTER)} ${Math.round(z / LETTER / 2)}`;
+    for (const { mesh } of [volcano.lake, volcano.flows]) {
+      const { chart, bed, bank } = mesh.geometry.attributes;
+      for (let index = 0; index < chart!.count; index++) {
+        const [x, z] = [chart!.getX(index) - summit.x, chart!.getZ(index) - summit.z];
+        // As its material cuts the shore out of the lake, and frays the flows.
+        const isMolten =
+          mesh === volcano.lake.mesh
+            ? bed!.getX(index) < lavaLevel - 0.12 && Math.hypot(x, z) < rim(Math.atan2(x, z)) - 2
+            : chart!.getY(index) > bed!.getX(index) && bank!.getY(index) > 0.3;
+        if (isMolten) spots.add(spotOf(x, z));
+      }
+    }
+    const rows = Array.from({ length: 33 }, (_, row) =>
+      Array.from({ length: 65 }, (_, column) => {
+        const [x, z] = [LETTER * (column - 32), 2 * LETTER * (row - 16)];
+        if (spots.has(spotOf(x, z))) return '≈';
+        const level = INK.length - 3 + (frame.height(summit.x + x, summit.z + z) - summit.y) / 4;
+        return INK[Math.max(0, Math.min(INK.length - 1, Math.round(level)))]!;
+      }).join(''),
+    );
+    await expectPicture(`land/volcano-${map}`, rows.join('\n'), 6);
   });
 
   test('ash drifts over the summit, and with cubes and lava it is drawn anew in every frame', () => {
@@ -229,6 +269,21 @@ describe.each(['classic', 'wide', 'globe'] as const)('on the map "%s"', (map) =>
     expect([told.at(-1), thrown.mock.calls.length]).toEqual(['БАЗАЛЬТ РАСКОЛОЛСЯ', 5]);
     expect([hp < hpMax, alive]).toEqual([true, true]);
     vi.restoreAllMocks();
+  });
+
+  test('his slam is announced and marked under the player', () => {
+    const { game, apocalypse, around } = it;
+    const { clocks } = apocalypse.boss!;
+    apocalypse.strikes.clear();
+    Object.assign(clocks, { attackClock: 5 });
+    pass(game, 0.4);
+    const [ring] = ringsShown();
+    const { strikes } = apocalypse.state();
+    expect([told.at(-1), strikes.length]).toEqual(['УДАР ПО МЕТКЕ — УХОДИ В СТОРОНУ!', 1]);
+    const marked = new Box3().setFromObject(ring!, true);
+    expect(marked.getCenter(new Vector3()).distanceTo(game.player.pos)).toBeLessThan(6);
+    expect(marked.getCenter(new Vector3()).distanceTo(around(0, 0))).toBeGreaterThan(20);
+    apocalypse.strikes.clear();
   });
 
   test('a strike hurts once, and only within its ring', () => {

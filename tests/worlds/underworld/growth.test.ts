@@ -6,6 +6,7 @@ import { roomSpot } from '../../../src/worlds/underworld/rock/room-plan';
 import { drawnSpheres } from '../../play/drawn-things';
 import { breakOff, caveGame, emptyCave } from '../../play/games/cave-game';
 import { pass } from '../../play/games/playable-game';
+import { Film } from '../../play/picture';
 
 const { game, world } = await caveGame();
 emptyCave(world);
@@ -99,6 +100,23 @@ test('tracks crush only while they roll, craters uproot and drain, and the dead 
   expect([flora.state().fracture.uprooted, character.state().wetPatches]).toEqual([0, wet]);
   craters.crater(spot, 14, 1);
   expect([flora.state().fracture.uprooted, character.state().wetPatches]).toEqual([4, wet - 1]);
+});
+
+test('a fungus bursts, is crushed and falls over as it should', async () => {
+  const { items } = world.cave.fragments;
+  const film = new Film(7);
+  const grown = flora.entries.filter(({ alive, height }) => alive && height > 4 && height < 6);
+  for (const kind of ['umbrella', 'shelf', 'fern'] as const) {
+    for (const mode of ['blast', 'crush', 'uproot'] as const) {
+      const fungus = grown.find((entry) => entry.alive && entry.kind === kind)!;
+      const old = new Set(items);
+      flora.destroy(fungus, { mode, impact: fungus.pos.clone().setX(fungus.pos.x - 3) });
+      pass(game, 0.3);
+      const pieces = items.filter((item) => !old.has(item)).map(({ m }) => m);
+      film.shoot(`${kind}: ${mode}`, fungus.pos, pieces);
+    }
+  }
+  await film.expect('fungi');
 });
 
 test('the tracks reach every fungus, wherever it stands in its patch', () => {

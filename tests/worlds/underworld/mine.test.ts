@@ -3,6 +3,7 @@ import { expect, test } from 'vitest';
 import { SPECIES } from '../../../src/worlds/underworld/creatures/species';
 import { planVeins } from '../../../src/worlds/underworld/industry/veins';
 import { roomSpot } from '../../../src/worlds/underworld/rock/room-plan';
+import { Film } from '../../play/picture';
 import { workedCave } from './bare-cave';
 
 const cave = workedCave();
@@ -105,8 +106,37 @@ test('shells open the gallery as well, and the excavator clears what they leave'
   expect([other.working.phase, other.working.hint()?.[0]]).toEqual(['open', 'ПРОХОД ОТКРЫТ · РЕМОНТ ВПЕРЕДИ']);
 });
 
+test('the machines dig as they should, and what they dig falls', async () => {
+  const other = workedCave();
+  const { working, industry, debris } = other;
+  other.setDown(roomSpot(working.room, 6, -15), working.room.yaw);
+  const film = new Film(24);
+  for (const [name, machine] of [
+    ['excavator', working.machine],
+    ['drill', industry.machines[1]!],
+  ] as const) {
+    const { structure, switchId } = machine;
+    const shoot = (title: string) =>
+      film.shoot(`${name} ${title}`, structure.pos, [structure.g, working.gate.g, ...debris.map(({ m }) => m)]);
+    if (name === 'drill') other.setDown(new Vector3(structure.pos.x + 14, 0, structure.pos.z));
+    other.wait(0.1);
+    shoot('at rest');
+    structure.release(switchId);
+    structure.settle();
+    other.wait(2.5);
+    shoot('at work');
+    other.wait(10);
+    shoot('when it has done');
+  }
+  await film.expect('machines');
+});
+
 test('an anchor is earned by dwelling, and recovery leaves a cratered one for an older', () => {
   const point = expanse.route[16]!;
+  // Not below it.
+  cave.setDown({ ...point, y: cave.height(point.x, point.z) });
+  cave.wait(1);
+  expect(checkpoints.state().current?.id).not.toBe('spiral-16');
   cave.setDown(point);
   cave.creatures.push(spiderAt(new Vector3(20, 0, 0).add(point)));
   cave.wait(2);

@@ -117,7 +117,7 @@ test('the picture shows lava, sea, pad and deck from above, and the wall ahead',
 });
 
 test('the camera stands behind the tank, at three distances', () => {
-  const { world, player, park } = freshWorld();
+  const { world, layout, player, park } = freshWorld();
   const { renderer, camera } = game.stage;
   park(0, -160);
   const distances = Array.from({ length: 4 }, () => {
@@ -129,19 +129,24 @@ test('the camera stands behind the tank, at three distances', () => {
   });
   const [usual, near, far] = distances;
   expect([near! < usual! - 3, far! > usual! + 3, distances[3]]).toEqual([true, true, usual]);
+  // Under the helicopter it ducks below the tail boom.
+  park(layout.dock.x, layout.dock.z);
+  world.cameraReady = false;
+  world.render(renderer, camera, 0);
+  expect(camera.position.y - player.pos.y).toBeLessThan(9);
 });
 
 test('lava, water and daylight move with the clock, chimneys smoke, and a blast burns in the lava alone', () => {
   const { world, layout, extraction, explode, run, setOff } = freshWorld();
-  const { rotor } = extraction.carrier;
+  const { rotor, tailRotor } = extraction.carrier;
   const [dark, lit] = world.furnaces as [Furnace, Furnace];
   breakOff(dark!, dark!.core);
   setOff(0);
   const slides = new Set<string>();
   for (const clock of [1, 2]) {
-    const turned = rotor.rotation.y;
+    const turned = [rotor.rotation.y, tailRotor.rotation.x] as const;
     run(1);
-    expect(rotor.rotation.y - turned).toBeCloseTo(7, 0);
+    expect([rotor.rotation.y - turned[0] > 5, tailRotor.rotation.x - turned[1] > 5]).toEqual([true, true]);
     world.render(game.stage.renderer, game.stage.camera, 0);
     // The strands of the waterfall, and the furnaces' fire.
     world.scene.traverse((node) => {
@@ -196,7 +201,7 @@ test('landmarks, mine gear and growths look as they should', async () => {
   for (const [name, model] of pieces) await expectLook(`cave/${name}`, model);
 });
 
-test('the cave looks as it should from five places, under its own lamps', async () => {
+test('the cave looks as it should from many places, under its own lamps', async () => {
   const { world, expanse, layout, run, driver } = freshWorld();
   const { renderer, camera } = game.stage;
   const { rooms } = expanse;
@@ -208,6 +213,9 @@ test('the cave looks as it should from five places, under its own lamps', async 
     ['wet-gallery', roomSpot(rooms[2]!, 12, -25, 8), roomSpot(rooms[2]!, -15, 5, 6)],
     ['ruby-working', roomSpot(rooms[4]!, -12, -25, 7), roomSpot(rooms[4]!, 10, 5, 14)],
     ['dock', new Vector3(dock.x + 30, 16, dock.z - 30), new Vector3(dock.x, 4, dock.z)],
+    ['wreck', new Vector3(-98, 9, -50), new Vector3(layout.wrecks[0]!.x, 3, layout.wrecks[0]!.z)],
+    ['ramp', roomSpot(rooms[1]!, 0, -30, 12), roomSpot(rooms[1]!, -40, -78, 0)],
+    ['repair-gallery', roomSpot(rooms[0]!, 6, 40, 8), roomSpot(rooms[0]!, 0, 66, 3)],
   ] as const) {
     driver.setDown({ x: target.x, y: world.support(target.x, target.z, target.y), z: target.z }, 0);
     run(0.5);
@@ -223,7 +231,7 @@ test('the cave looks as it should from five places, under its own lamps', async 
 });
 
 test('shells meet what the picture shows, before and after a bombardment, and whatever changes is drawn anew', () => {
-  const { world, expanse, fragments, ceilingCrystals, explode, run, park } = freshWorld();
+  const { world, expanse, industry, fragments, ceilingCrystals, explode, run, park } = freshWorld();
   const { renderer, camera } = game.stage;
   const card = new GraphicsCard(1);
   /** Rounds pass through these. */
@@ -252,12 +260,18 @@ test('shells meet what the picture shows, before and after a bombardment, and wh
   const [, , wet, , ruby] = expanse.rooms as [CaveRoom, CaveRoom, CaveRoom, CaveRoom, CaveRoom];
   const crystals = ceilingCrystals.clusters.find(({ place }) => place === `gallery-${ruby.id}`)!;
   const [deck, ahead] = [expanse.route[16]!, expanse.route[17]!];
+  const [switchOf, rig] = [world.mechanisms[1]!, industry.machines[1]!].map(({ structure }) => structure.pos) as [
+    Vector3,
+    Vector3,
+  ];
   park(0, -160);
   for (const [eye, target] of [
     [new Vector3(0, 7, -108), new Vector3(0, 4, -70)],
     [roomSpot(wet, -8, -14, 6), roomSpot(wet, -27, -14, 4)],
     [roomSpot(ruby, 0, -10, 5), crystals.pos.clone()],
     [new Vector3(deck.x, deck.y + 6, deck.z), new Vector3(ahead.x, ahead.y + 1, ahead.z)],
+    [new Vector3(switchOf.x - 12, 7, switchOf.z - 22), new Vector3(switchOf.x, 4, switchOf.z)],
+    [new Vector3(rig.x + 16, 8, rig.z - 16), new Vector3(rig.x, 6, rig.z)],
   ] as const) {
     const before = look(eye, target);
     for (let blast = 0; blast < 3; blast++) explode(target, 12, 150, undefined, HEAVY);

@@ -1,4 +1,4 @@
-import { Box3, Vector3 } from 'three';
+import { Box3, IcosahedronGeometry, Mesh, MeshBasicMaterial, PointLight, Vector3 } from 'three';
 import { describe, expect, test } from 'vitest';
 import { roundSpec } from '../../../src/catalogues/round-spec';
 import { compileShaders } from '../../play/compiled-shaders';
@@ -82,6 +82,34 @@ describe('the floor', () => {
   });
 });
 
+test('a block that falls dents floor and deck, and breaks what it hits', () => {
+  const { world, fragments, foundry, expanse, driver, run } = freshWorld();
+  /** Returns how far the ground under it has sunk, m. */
+  const drop = (x: number, y: number, z: number, fall = 25): number => {
+    const heights = () =>
+      [-3, 0, 3].flatMap((aside) => [-3, 0, 3].map((ahead) => world.support(x + aside, z + ahead, y + 3)));
+    const before = heights();
+    driver.setDown({ x: x + 16, y, z }, 0);
+    const block = new Mesh(new IcosahedronGeometry(0.5), new MeshBasicMaterial());
+    block.scale.setScalar(5);
+    block.position.set(x, y + fall, z);
+    block.userData.debrisDensity = 350;
+    world.scene.add(block);
+    fragments.add(block, block.scale, { x: 0, y: -4, z: 0 }, { x: 0, y: 0, z: 0 });
+    let dust = 0;
+    run(4, () => (dust = Math.max(dust, puffsNear(world.scene, block.position, 12).length)));
+    expect(dust).toBeGreaterThan(2);
+    return Math.max(...heights().map((height, at) => before[at]! - height));
+  };
+  const deck = expanse.route[16]!;
+  const sunk = [drop(-28, 1, -158), drop(deck.x, deck.y, deck.z)];
+  expect(sunk.map((depth) => depth > 0.2)).toEqual([true, true]);
+  const hall = foundry.architecture.halls[0]!;
+  const whole = hall.parts.size;
+  drop(hall.pos.x + 8, 0, hall.pos.z + 4, 50);
+  expect(hall.parts.size).toBeLessThan(whole);
+});
+
 describe('the foundry', () => {
   test('the sluice raises a causeway in seven seconds, under a tank too, and says so once', () => {
     const { world, layout, grid, height, cooling, player, messages, run, setOff, park } = freshWorld();
@@ -125,7 +153,9 @@ describe('the foundry', () => {
     const { m: core } = world.furnaces[1]!.parts.get(world.furnaces[1]!.core)!;
     const fire = core.material;
     setOff(2);
-    run(2);
+    run(1);
+    expect(foundry.scrap.mesh.position.y).toBeLessThan(26);
+    run(1);
     expect(fragments.items.map(({ m }) => m)).toContain(foundry.scrap.mesh);
     expect(core.material).not.toBe(fire);
     expect([world.furnaces.map(({ isLit }) => isLit), world.remaining()]).toEqual([[true, false, true], 2]);
@@ -194,6 +224,69 @@ describe('the foundry', () => {
     explode(new Vector3(hall.pos.x, 1, hall.pos.z), 14, 10);
     const speeds = fragments.items.map(({ body }) => body?.velocity.length() ?? 0);
     expect(Math.max(...speeds)).toBeGreaterThan(4);
+  });
+});
+
+test('every event shows and sounds as it should', () => {
+  const heard: string[] = [];
+  const { world, effects, fragments, explode, foundry, industry, run, setOff, park } = freshWorld({
+    boom: () => heard.push('boom'),
+    shot: (heavy) => heard.push(heavy ? 'heavy shot' : 'shot'),
+  });
+  const light = () => {
+    let sum = 0;
+    world.scene.traverse((lamp) => (sum += lamp instanceof PointLight ? lamp.intensity : 0));
+    return sum;
+  };
+  const measure = (place: Vector3) => {
+    const puffs = puffsNear(world.scene, place, 14);
+    return {
+      light: light() / 100,
+      smoke: puffs.filter((heat) => heat <= 0.5).length / 3,
+      fire: puffs.filter((heat) => heat > 0.5).length,
+      sparks: effects.combatFx.bursts.filter(({ position }) => position.distanceTo(place) < 14).length,
+      chips: fragments.items.length,
+      scar: effects.groundMarks.state().scars,
+    };
+  };
+  /** What a player notices within a fifth of a second. */
+  const noticed = (place: Vector3, act: () => unknown): string => {
+    run(3);
+    const before = measure(place);
+    heard.length = 0;
+    act();
+    run(0.2);
+    const after = measure(place);
+    const seen = Object.entries(after).filter(([name, value]) => value > before[name as keyof typeof after] + 0.9);
+    return [...heard, ...seen.map(([name]) => name)].join(' ');
+  };
+  const on = (x: number, z: number, y = 0) => new Vector3(x, y, z);
+  park(0, -160);
+  run(1);
+  const { origin } = world.ctx.launch();
+  const drill = industry.machines[1]!;
+  const fuel = foundry.architecture.volatile[2]!;
+  expect({
+    gun: noticed(origin, () => world.fire()),
+    'heavy shell': noticed(on(0, -190), () => explode(on(0, -190), HEAVY.radius, 0, 'g', HEAVY)),
+    'burst in the air': noticed(on(30, -190, 20), () => explode(on(30, -190, 20), 6, 0, undefined, roundSpec('ap'))),
+    fuel: noticed(fuel.structure.pos, () => breakOff(fuel.structure, fuel.cores[0]!)),
+    boiler: noticed(world.mechanisms[1]!.structure.pos, () => setOff(1)),
+    wreck: noticed(world.player.pos, () => world.destroyPlayer()),
+    drill: noticed(drill.structure.pos, () => {
+      park(drill.structure.pos.x + 20, drill.structure.pos.z);
+      breakOff(drill.structure, drill.switchId);
+      run(0.6);
+    }),
+  }).toEqual({
+    gun: 'shot light smoke',
+    'heavy shell': 'boom light smoke fire sparks chips scar',
+    'burst in the air': 'boom light fire sparks',
+    fuel: 'boom light smoke fire sparks chips scar',
+    // It sets off the fuel beside it.
+    boiler: 'boom boom light smoke fire sparks chips scar',
+    wreck: 'fire sparks',
+    drill: 'smoke sparks',
   });
 });
 

@@ -13,7 +13,7 @@ test('the camera flies with the round, shows its impact for a moment and goes ba
     shots,
   };
   const view = new WorldShotCamera(world);
-  const camera = new PerspectiveCamera();
+  const camera = new PerspectiveCamera(20);
   expect(view.render(camera)).toBe(false);
   view.begin(round);
   const phases = new Set<unknown>();
@@ -40,6 +40,7 @@ test('the camera flies with the round, shows its impact for a moment and goes ba
     const toRound = round.p.clone().sub(camera.position);
     expect(gaze.angleTo(toRound)).toBeLessThan(0.15);
     expect(toRound.length()).toBeLessThan(45);
+    expect(camera.fov, 'without the zoom of the sight').toBeGreaterThan(45);
   }
   expect([...phases]).toEqual(['flight', 'impact', 'idle']);
   expect(states.at(-1)).toBe(false);

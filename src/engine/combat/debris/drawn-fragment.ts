@@ -80,7 +80,9 @@ export function stepOverGround(item: DebrisItem, dt: number, ground: GroundBelow
   groundNormal(ground, position, SLOPE_REACH, normal);
   if (normal.y < STEEPEST) normal.set(0, 1, 0);
   settle(item, normal, dt);
-  position.y = below + Math.max(SMALLEST_EXTENT, extentAlong(item, normal)) / normal.y;
+  const height = Math.max(SMALLEST_EXTENT, extentAlong(item, normal)) / normal.y;
+  // While it tips it has to touch the ground: over a slope it would fall anew in every step.
+  position.y = below + (item.settled ? height : Math.min(height, extentAlong(item)));
 }
 
 /** The same over a sphere, where every place has its own down. */

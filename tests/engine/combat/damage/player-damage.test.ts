@@ -91,15 +91,18 @@ test('a heavy piece that falls on a tank hurts it, once; a second tank of the sa
   expect(range.player.hp).toBe(hp);
 });
 
-test('a stone from a wall only scratches it', () => {
+test.each([
+  { what: 'a stone from a wall only scratches it', mass: 250, height: 10, speed: 8, left: [80, 99] },
+  { what: 'a whole roof hurts it, however slowly it comes down', mass: 4000, height: 8.5, speed: 4, left: [50, 95] },
+])('$what', ({ mass, height, speed, left: [least = 0, most = 0] }) => {
   const range = firingRange();
   const stone = makeTank('worker').barrel;
-  stone.userData.debrisMass = 250;
-  stone.position.set(0, 10, 0);
-  range.combat.debrisPool.add(stone, { x: 1, y: 0.8, z: 1 }, new Vector3(0, -8, 0), new Vector3());
+  stone.userData.debrisMass = mass;
+  stone.position.set(0, height, 0);
+  range.combat.debrisPool.add(stone, { x: 1, y: 0.8, z: 1 }, new Vector3(0, -speed, 0), new Vector3());
   range.step(1.5);
-  expect(range.player.hp).toBeGreaterThan(80);
-  expect(range.player.hp).toBeLessThan(99);
+  expect(range.player.hp).toBeGreaterThan(least);
+  expect(range.player.hp).toBeLessThan(most);
 });
 
 test('a fire burns the player, tanks and whatever can catch fire near it', () => {

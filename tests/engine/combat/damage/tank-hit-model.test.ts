@@ -68,9 +68,10 @@ test('rounds that go through reach the modules, and the ammunition goes off once
     modules: [{ name: 'ammo', after: 0 }],
   });
   const smoke = [...damageSmokePoints(tank, 0.2), ...damageSmokePoints(tank, 0.05)];
-  expect(smoke.map(({ module, fire }) => [module, fire])).toEqual([
-    ['engine', false],
-    ['ammo', true],
+  // The engine sits behind, the shells beside the turret.
+  expect(smoke.map(({ module, fire, point }) => [module, fire, point.z < -1])).toEqual([
+    ['engine', false, true],
+    ['ammo', true, false],
   ]);
   expect(resolveTankHit(tank, { ...strike('side', 0, 'ap'), hitId: 'a' })).toMatchObject({
     status: 'duplicate',

@@ -78,10 +78,12 @@ test('rubble makes room for newcomers, heavy parts keep their bodies, and the li
   step(0.4);
   expect(drop().body).toBeDefined();
   expect(rubble[0]?.body).toBeUndefined();
-  expect(rubble[1]?.body).toBeDefined();
+  // The camera looks past bricks.
+  expect(rubble[1]?.body?.cameraObstacle).toBe(false);
 
   const heavy = Array.from({ length: 80 }, () => drop({ debrisMass: 600 }, { y: 400 }));
   expect(heavy.findIndex((item) => !item.body)).toBe(79);
+  expect(heavy[0]?.body?.cameraObstacle).toBe(true);
   expect(pool.state()).toMatchObject({ physical: 80, structural: 79, peakBodies: 80 });
   for (let index = 0; index < 60; index++) drop({ fragmentRole: 'cosmetic' });
   expect(pool.state()).toMatchObject({ visible: 160, physical: 80, structural: 79, visualOnly: 80 });
@@ -126,20 +128,25 @@ test('what has come to rest on a wall falls when the wall goes', () => {
   expect(stone.m.position.y).toBeCloseTo(0.5, 1);
 });
 
-test('a drawn plate that lands on its edge falls onto its face, and lies on the slope', () => {
-  const { pool } = buildYard({ ground: (x) => 0.2 * x });
-  const mesh = new Mesh(box);
-  mesh.scale.set(3, 0.1, 2);
-  mesh.rotation.set(1.1, 0.4, 0.3);
-  mesh.position.set(5, 3, 0);
-  pool.scene.add(mesh);
-  const plate = pool.add(mesh, mesh.scale, still, still);
-  for (let step = 0; step < 180; step++) pool.update(1 / 60);
-  expect(plate.settled).toBe(true);
-  const face = new Vector3(0, 1, 0).applyQuaternion(mesh.quaternion);
-  expect(Math.abs(face.dot(new Vector3(-0.2, 1, 0).normalize()))).toBeCloseTo(1, 2);
-  expect(mesh.position.y).toBeCloseTo(1.05, 1);
-});
+test.each([0, Math.PI])(
+  'a drawn plate that lands on its edge falls onto its nearer face, and lies on the slope',
+  (over) => {
+    const { pool } = buildYard({ ground: (x) => 0.2 * x });
+    const mesh = new Mesh(box);
+    mesh.scale.set(3, 0.1, 2);
+    mesh.rotation.set(over + 1.1, 0.4, 0.3);
+    const landed = mesh.quaternion.clone();
+    mesh.position.set(5, 3, 0);
+    pool.scene.add(mesh);
+    const plate = pool.add(mesh, mesh.scale, still, still);
+    for (let step = 0; step < 180; step++) pool.update(1 / 60);
+    expect(plate.settled).toBe(true);
+    const face = new Vector3(0, 1, 0).applyQuaternion(mesh.quaternion);
+    expect(Math.abs(face.dot(new Vector3(-0.2, 1, 0).normalize()))).toBeCloseTo(1, 2);
+    expect(mesh.position.y).toBeCloseTo(1.05, 1);
+    expect(mesh.quaternion.angleTo(landed)).toBeLessThan(1.5);
+  },
+);
 
 test('pieces get their small features back a few at a time, and only those that are left', () => {
   const { pool, step } = buildYard({ touch: true });

@@ -89,6 +89,7 @@ test('a bubble stands over its tank, makes way for panels and hides behind hills
   tank.see = true;
   show(0.6);
   expect(page.shown.get('enemy-comic-bubble-0')).toBe(true);
+  expect(page.classes.has('enemy-comic-bubble-0 enemy-comic-bubble')).toBe(true);
   expect(page.styles.get('enemy-comic-bubble-0 transform')).toContain('translate(400.0px, 300.0px)');
   let aside = 0.1;
   page.clearPlace = (_, { x, y }) => ({ x: x + aside, y });

@@ -21,11 +21,17 @@ function airfield() {
 
 test('a raid drops its stick round the player, flies on and is gone', () => {
   const field = airfield();
+  field.flags.godMode = false;
+  field.player.hp = field.player.hpMax = 1000;
   const plane = field.callBomber();
   const bombs = plane.bombs;
   const warning = () => field.page.styles.get('warn opacity');
   expect([field.messages, warning()]).toEqual([[expect.stringContaining('САМОЛЁТ')], '1']);
   let lowest = Number.POSITIVE_INFINITY;
+  const attitudes = () => plane.g.children.map(({ quaternion }) => quaternion.toArray().join());
+  const [before] = [attitudes(), field.step(0.02)];
+  const turning = attitudes().filter((attitude, part) => attitude !== before![part]);
+  expect(turning.length, 'propellers').toBeGreaterThan(1);
   for (let second = 0; second < 40 && plane.alive; second++) {
     field.step(1);
     lowest = Math.min(lowest, plane.pos.y);
@@ -41,6 +47,7 @@ test('a raid drops its stick round the player, flies on and is gone', () => {
   expect(field.blasts).toHaveLength(bombs);
   const away = field.blasts.map(({ at }) => Math.hypot(at.x, at.z));
   expect(Math.min(...away)).toBeLessThan(20);
+  expect(field.player.hp).toBeLessThan(900);
   // A stick is laid out along the way: 15 m from one bomb to the next.
   const [first, second] = field.blasts.map(({ at }) => at) as [Vector3, Vector3];
   expect(first.distanceTo(second)).toBeGreaterThan(13);
@@ -60,7 +67,7 @@ test('a high explosive burst beside the plane brings it down, once', () => {
   expect(plane.hitDamage(50)).toBe(0);
   field.step(8);
   expect(plane.snapshot()).toMatchObject({ alive: false, crashed: true, rewarded: true, bombs: 0 });
-  expect(field.seen.smoke.length).toBeGreaterThan(30);
+  expect([field.seen.smoke.length > 30, field.seen.flames.length > 30]).toEqual([true, true]);
   const { R, at } = field.blasts.at(-1)!;
   expect([R, at.y]).toEqual([34, expect.closeTo(7, -1)]);
   expect(field.registry.entities).toEqual([]);

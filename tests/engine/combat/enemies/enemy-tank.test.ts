@@ -135,8 +135,8 @@ test('it rolls to where it is seen, stands in the way there, and no longer when 
   expect(obstacles()).toEqual([]);
 });
 
-test('its armour keeps off most of what does not go through', () => {
-  const { spawn, step } = enemyYard();
+test('its armour keeps off most of what does not go through; what does may set off its shells', () => {
+  const { spawn, step, seen, blasts } = enemyYard();
   const tank = spawn(0, 60, 2, 'tiger');
   step(0.1);
   const ahead = new Vector3(0, 1.8, 12).applyQuaternion(tank.t.g.quaternion).add(tank.pos);
@@ -145,6 +145,13 @@ test('its armour keeps off most of what does not go through', () => {
   const result = tank.damage(40, { ...contact, source: 'direct', direction, speed: 60, ammo: { id: 'buck' } });
   expect([result?.status, tank.hpMax - tank.hp]).toEqual(['blocked', result?.damage]);
   expect(result?.damage).toBeLessThan(20);
+  // Its shells go off, and are seen to.
+  tank.combat.modules.ammo = 30;
+  const aside = new Vector3(-9, 1.8, 0.4).applyQuaternion(tank.t.g.quaternion).add(tank.pos);
+  const way = new Vector3(1, 0, 0).applyQuaternion(tank.t.g.quaternion);
+  const flank = tank.segmentContact(aside, aside.clone().addScaledVector(way, 9))!;
+  tank.damage(40, { ...flank, source: 'direct', direction: way, speed: 60, ammo: { id: 'ap' } });
+  expect([blasts.map(({ R }) => R), seen.flames.length > 0]).toEqual([[6], true]);
   // The crew are shaken for some seconds only.
   expect(tank.supp).toBeGreaterThan(1);
   step(4);
@@ -210,8 +217,14 @@ test('smoke and boulders hide the player; a house in the way makes it drive roun
   yard.terrain.terrainHeight = terrainHeight;
 
   yard.add({ pos: new Vector3(0, 5, 125), hitR: 6 });
-  yard.step(20);
-  expect(distance(tank.pos)).toBeLessThan(122);
+  Object.assign(tank, { keep: 20 });
+  yard.step(35);
+  const ranges = Array.from({ length: 10 }, () => {
+    yard.step(1);
+    return distance(tank.pos);
+  });
+  // And then it stays with him.
+  expect(Math.max(...ranges)).toBeLessThan(50);
 });
 
 test('it stops at a river that would hold it fast, and fires across', () => {

@@ -20,7 +20,7 @@ import { buildHouse } from '../../../../src/engine/structures/buildings/house-bu
 import { ballisticElevation } from '../../../../src/math/ballistics';
 import { firingRange } from '../firing-range';
 
-function sightedTank(ammo: AmmoId, elevation: number) {
+function sightedTank(ammo: AmmoId, elevation: number, spread = 0.0015) {
   const range = firingRange();
   const { battle, terrain, combat, view, page, player } = range;
   view.showArc = true;
@@ -41,7 +41,7 @@ function sightedTank(ammo: AmmoId, elevation: number) {
     view,
     layers: {},
     launch,
-    aimSpread: () => 0.0015,
+    aimSpread: () => spread,
     laserIsCharging: () => laser.phase === 'charging',
   });
   return { ...range, aim, crosshair, marks, laser, elevation };
@@ -92,6 +92,9 @@ test('the ring tells distance and spread; without an impact there is neither', (
   expect([unsteady!.r > unsteady!.g, steady!.g > steady!.r]).toEqual([true, true]);
   const { x, y, z } = new Box3().setFromObject(marks.aimRing).getSize(new Vector3());
   expect([x > 2, y < 0.1, z > 2]).toEqual([true, true, true]);
+  const shaken = sightedTank('ap', elevation, 0.03);
+  shaken.aim.updateAimPreview();
+  expect(new Box3().setFromObject(shaken.marks.aimRing).getSize(new Vector3()).x).toBeGreaterThan(2.5 * x);
   expect(aim.prediction?.distance).toBeGreaterThan(95);
   expect(aim.prediction?.spread).toBe(1.1);
   crosshair.updateCrosshair();

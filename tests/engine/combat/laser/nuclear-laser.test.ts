@@ -116,6 +116,8 @@ test('on the flat map it burns through a tank, and the blast spares that one', (
   battle.scene.updateMatrixWorld();
   const { min, max } = new Box3().setFromObject(beam);
   expect([min.z, max.z]).toEqual([expect.closeTo(8), expect.closeTo(117, -1)]);
+  const flare = battle.scene.getObjectByName('laser-contact-flare')!;
+  expect(flare.position.z).toBeCloseTo(max.z);
   expect(1000 - tank.hp).toBeGreaterThan(300);
   expect(1000 - neighbour.hp).toBeGreaterThan(100);
   expect(tank.combat?.lastHit?.source).toBe('direct');

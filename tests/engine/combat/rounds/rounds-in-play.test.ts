@@ -43,14 +43,15 @@ test.each<{ ammo: AmmoId; seconds: number; top: number; blasts?: number; radius:
   expect(shot?.m.parent).toBeNull();
   const distances = range.blasts.map(({ at }) => expect.closeTo(at.distanceTo(range.player.pos), -0.5));
   expect(range.heard.booms.slice(-blasts)).toEqual(distances);
+  const { particles, trails, bursts } = range.seen;
+  const unseen = range.blasts.filter(({ at }) => !bursts.some((burst) => burst.distanceTo(at) < 1));
+  expect(unseen).toEqual([]);
   // A pear rolls through the air without a tracer.
   if (ammo === 'pear') return;
   expect(range.colours).toContain(roundSpec(ammo).color);
   for (let way = 20; way < 60; way += 10) {
-    expect(
-      range.seen.particles.some(({ z }) => Math.abs(z - way) < 5),
-      `trail at ${way} m`,
-    ).toBe(true);
+    const isNear = ({ z }: Vector3): boolean => Math.abs(z - way) < 5;
+    expect([particles.some(isNear), trails.some(isNear)], `trail at ${way} m`).toEqual([true, true]);
   }
 });
 
@@ -132,6 +133,7 @@ test.each([
   // Slower, and still ahead.
   if (bounces) expect([shot?.v.length(), shot!.v.z > 20]).toEqual([expect.closeTo(0.68 * 60, -1), true]);
   expect(range.page.texts.get('hit-report-title')?.startsWith('РИКОШЕТ')).toBe(bounces > 0);
+  expect(range.heard.hits).toEqual(bounces ? [] : [expect.closeTo(30, -1)]);
 });
 
 test('armour at a slant throws a round off, and the round flies on', () => {

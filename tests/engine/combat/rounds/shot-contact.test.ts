@@ -18,6 +18,11 @@ const ball = (x: number, radius: number, marks: Partial<GameEntity> = {}): GameE
 
 const plane = ball(10, 10, { air: true, hitCheck: () => false });
 const rock = ball(14, 2);
+/** A round bursts in its leaves; steel flies through them to the trunk. */
+const tree = ball(10, 5, {
+  segmentContact: () => ({ point: new Vector3(5, 5, 0), fraction: 0.25 }),
+  solidContact: () => ({ point: new Vector3(9, 5, 0), fraction: 0.45 }),
+});
 const door = ball(9, 2, {
   segmentContact: (_a, _b, skip) => (skip?.has(7) ? undefined : { point: new Vector3(8, 5, 0), fraction: 0.4 }),
 });
@@ -40,6 +45,8 @@ test.each<{
     hit: rock,
     x: 12,
   },
+  { what: 'the leaves of a tree', entities: [tree], hit: tree, x: 5 },
+  { what: 'only its trunk when it is of steel', entities: [tree], shot: { kinetic: true }, hit: tree, x: 9 },
   { what: 'nothing of the dead', entities: [{ ...rock, alive: false }] },
   { what: 'nothing of its own plane', entities: [rock], shot: { ignoreEntity: rock } },
   { what: 'a plane that a large round passes', entities: [plane], shot: { owner: 'p', radius: 34 }, hit: plane, x: 20 },

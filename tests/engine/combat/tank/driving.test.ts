@@ -221,11 +221,14 @@ describe('getting out', () => {
     expect(drive.tank.position.z).toBeGreaterThan(30);
   });
 
-  test('in low gear a standing tank clings to a cliff of 70°', () => {
+  test('in low gear a tank creeps up a cliff of 70°, and clings to it when it stands or brakes', () => {
     const drive = new TestDrive((_x, z) => slope(70) * z);
     drive.physics.setCrawl(true);
     drive.go(1);
-    expect(drive.travel(() => drive.go(3))).toBeLessThan(0.02);
+    expect(drive.travel(() => drive.go(1))).toBeLessThan(0.02);
     expect(drive.physics.crawlSlope).toBeCloseTo(70, 0);
+    expect(drive.travel(() => drive.go(0.5, { throttle: 1 }))).toBeGreaterThan(2);
+    drive.go(1, { throttle: 1, brake: true });
+    expect(drive.travel(() => drive.go(1, { throttle: 1, brake: true }))).toBeLessThan(0.02);
   });
 });

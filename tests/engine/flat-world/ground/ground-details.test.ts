@@ -18,6 +18,7 @@ import { LandscapeMicrodetails } from '../../../../src/engine/flat-world/ground/
 import { Meadow } from '../../../../src/engine/flat-world/ground/drawing/meadow';
 import { FlatLand } from '../../../../src/engine/flat-world/ground/flat-land';
 import { ValueNoise } from '../../../../src/math/noise';
+import { findFaceDown } from '../../../play/drawn-things';
 
 const up = () => new Vector3(0, 1, 0);
 const scatter = (map: 'classic' | 'wide', allowed = (_x: number, _z: number) => true) =>
@@ -90,6 +91,8 @@ test('marks follow the ground, also when it moves later', () => {
   let dug = 0;
   const marks = new GroundMarks(scene, (x) => x / 2 - dug);
   marks.scorch({ x: 10, z: 0 }, 6);
+  marks.stamp(4, 0, 1);
+  expect(findFaceDown(scene, new Vector3(0, 50, 0), false)).toEqual([]);
   const { geometry, material } = scene.children[1] as Mesh<BufferGeometry, MeshBasicMaterial>;
   const scar = geometry.getAttribute('position');
   // Soot lies thickest in the middle.

@@ -52,6 +52,11 @@ test('no bush hides what the player is to hit, and fields lie on even ground', (
   const bushes = plantsRound(coop.pos, 2).filter(({ mesh }) => mesh.name === 'bush');
   expect(bushes.length).toBeGreaterThan(100);
   expect(bushes.filter(({ foot }) => Math.hypot(foot.x - coop.pos.x, foot.z - coop.pos.z) < 14)).toEqual([]);
+  for (const { kind, pos } of game.registry.entities) {
+    if (!/^(coop|domino-fence|fuel|generator|log-rack|pocketfuel|pocketgenerator|rockfall)$/.test(kind)) continue;
+    const high = plantsRound(pos, 2, 4).filter(({ mesh }) => mesh.name === 'bush');
+    expect(Math.min(...high.map(({ foot }) => Math.hypot(foot.x - pos.x, foot.z - pos.z))), kind).toBeGreaterThan(3);
+  }
   const spots = places.villages.flatMap(({ x, z }) =>
     Array.from({ length: 2000 }, (_, spot) => ({ x: x + 4 * (spot % 45) - 90, z: z + 4 * Math.floor(spot / 45) - 90 })),
   );

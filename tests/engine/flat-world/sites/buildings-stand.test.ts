@@ -8,7 +8,12 @@ import { startGame } from '../../../../src/engine/runtime/start/start-engine';
 import { DestructibleStructure } from '../../../../src/engine/structures/model/destructible-structure';
 import type { StructurePart } from '../../../../src/engine/structures/model/structure-part';
 import { RoadVehicle } from '../../../../src/engine/structures/vehicles/road-vehicle';
+import { lerp } from '../../../../src/math/scalars';
+import type { Triple } from '../../../../src/math/vectors';
+import { findFaceDown } from '../../../play/drawn-things';
 import { fakeHost } from '../../../play/fake-host';
+import { litView } from '../../../play/lit-view';
+import { expectPicture, INK } from '../../../play/picture';
 
 /** What floats, hangs on a cable, stands on something else or in a pit. */
 const OFF_THE_GROUND: ReadonlySet<EntityKind> = new Set(['airship', 'gondola', 'rocket', 'silo', 'silo-hatch']);
@@ -20,6 +25,8 @@ const UNDERCARRIAGE = /^(engine|gear|propeller|skid|wheel)$/;
 const FOOT = 0.6;
 const GAP = 1.4;
 
+/** The wide map's land is stored in paler colours. */
+const EXPOSURE = { classic: 3, wide: 1.2 };
 /** What the feed says of each when it is gone. */
 const words: Readonly<Record<string, string>> = {
   ...{
@@ -89,12 +96,84 @@ function findHanging(structure: DestructibleStructure, groundUnder: (part: Struc
   }
 }
 
+type View = readonly [name: string, from: Triple, to: Triple];
+
+const views: Record<'classic' | 'wide', readonly View[]> = {
+  classic: [
+    ['bridge', [-72, 16, 12], [-92, 8, -7]],
+    ['portal', [-84, 22, 208], [-92, 15, 236]],
+    ['fence', [227, 6, 27], [233, 1, 20]],
+    ['silo', [112, 34, -34], [120, 24, -45]],
+    ['mud', [62, 15, -81], [48, 3, -103]],
+    ['village', [-127, 32, -102], [-157, 10, -138]],
+    ['pocket-port', [157, 19, 144], [135, 7, 120]],
+  ],
+  wide: [
+    ['ring-railway', [210, 16, -93], [194, 7, -104]],
+    ['runway', [-215, 46, 314], [-235, 24, 284]],
+    ['dock', [385, 30, 331], [365, 12, 305]],
+    ['boulder-in-desert', [316, 35, -154], [334, 24, -132]],
+    ['snow', [-282, 15, -288], [-300, 7, -300]],
+    ['lavender', [90, 26, 70], [75, 14, 95]],
+    ['ice', [-370, 20, -480], [-330, 0, -440]],
+  ],
+};
+
 describe.each([
   ['classic', 42],
   ['wide', 42],
 ] as const)('on %s map %i', (world, seed) => {
-  const game = startGame(fakeHost(`https://game.test/?mode=sandbox&world=${world}&seed=${seed}`));
+  const host = fakeHost(`https://game.test/?mode=sandbox&world=${world}&seed=${seed}`);
+  const game = startGame(host);
   const { places, registry, terrain } = game;
+
+  test.each(views[world])('the %s looks as it should', async (name, from, to) => {
+    const { stage, frame, culling } = game;
+    const { renderer } = stage;
+    const { render } = renderer;
+    frame.cameraOverride = { position: new Vector3(...from), target: new Vector3(...to) };
+    // Undergrowth takes some frames to grow.
+    for (let count = 0; count < 6; count++) {
+      host.frame(50);
+      if (count === 0) culling.refresh();
+    }
+    let view = '';
+    renderer.render = (scene, camera) => {
+      view = litView(scene, camera, { exposure: EXPOSURE[world] });
+    };
+    host.frame(50);
+    renderer.render = render;
+    await expectPicture(`places/${name}`, view, 12);
+  });
+
+  test('roads, rails and buildings lie as on the plan of the map, as wide and as tall', async () => {
+    // A letter for the height over the ground, so many m wide.
+    const letter = terrain.half / 80;
+    const plan = Array.from({ length: Math.ceil(terrain.halfZ / letter) }, (_, row) =>
+      Array.from({ length: 160 }, (_, column): string => {
+        const [x, z] = [(column + 0.5) * letter - terrain.half, (2 * row + 1) * letter - terrain.halfZ];
+        if (terrain.railDistance(x, z) < letter) return '|';
+        return terrain.groundFaceAt(x, z).kind === 'road' ? '"' : ' ';
+      }),
+    );
+    const corner = new Vector3();
+    for (const building of registry.entities) {
+      if (!(building instanceof DestructibleStructure) || building instanceof NatureProp) continue;
+      building.g.updateMatrixWorld();
+      for (const { m } of building.parts.values()) {
+        const { min, max } = boxOf(m);
+        for (let spot = 0; spot < 36; spot++) {
+          corner.set(lerp(min.x, max.x, (spot % 6) / 5), max.y, lerp(min.z, max.z, Math.floor(spot / 6) / 5));
+          const { x, y, z } = building.g.localToWorld(corner);
+          const row = plan[Math.floor((z + terrain.halfZ) / letter / 2)];
+          const column = Math.floor((x + terrain.half) / letter);
+          const ink = INK[Math.round(2 * Math.log2(1 + Math.max(0, y - terrain.terrainHeight(x, z))))] ?? '@';
+          if (row?.[column] && INK.indexOf(ink) > INK.indexOf(row[column])) row[column] = ink;
+        }
+      }
+    }
+    await expectPicture(`places/plan-${world}`, plan.map((row) => row.join('').trimEnd()).join('\n'));
+  });
 
   test('each site has what its name promises, and each vehicle is made for its climate', () => {
     const kinds: Record<string, EntityKind> = {
@@ -135,7 +214,8 @@ describe.each([
     }
   });
 
-  test('no sea shows through the mud', () => {
+  test('no sea shows through the mud, and what lies flat is seen from above', () => {
+    expect(findFaceDown(game.stage.scene, new Vector3(0, 500, 0), false)).toEqual([]);
     for (const { x, z, rx } of places.puddles) {
       for (let spot = 0; spot < 200; spot++) {
         const away = (0.8 * rx * spot) / 200;

@@ -220,17 +220,22 @@ test('guards come when the player does, and never before his eyes', () => {
   }
 });
 
-test('fences follow the ground, and both guns of the spaceport stand on it, not in the mountain', () => {
+test('fences run from post to post along the ground, and both guns of the spaceport stand on it, not in the mountain', () => {
   const map = fill('wide', 4);
   const fences = map.recording.decor.filter(({ userData }) => userData.originalRole === 'builder');
   expect(fences.length).toBeGreaterThan(0);
   for (const { geometry } of fences) {
-    const corners = geometry.getAttribute('position');
-    for (let corner = 0; corner < corners.count; corner++) {
-      // A post and a rail in turn, with 36 corners each.
-      if (corner % 72 < 36) continue;
-      const { x, y, z } = new Vector3().fromBufferAttribute(corners, corner);
-      expect(y - map.terrain.terrainHeight(x, z)).toBeCloseTo(1.5, 0);
+    const corners = geometry.getAttribute('position').array;
+    // A post and a rail in turn, with 36 corners each.
+    for (let first = 0; first < corners.length; first += 216) {
+      const foot = new Box3().setFromArray(corners.slice(first, first + 108)).getCenter(new Vector3());
+      let gap = Number.POSITIVE_INFINITY;
+      for (let corner = first + 108; corner < first + 216; corner += 3) {
+        const [x, y, z] = corners.slice(corner, corner + 3) as unknown as [number, number, number];
+        expect(y - map.terrain.terrainHeight(x, z)).toBeCloseTo(1.5, 0);
+        gap = Math.min(gap, Math.hypot(x - foot.x, z - foot.z));
+      }
+      expect(gap, 'from a post to its rail').toBeLessThan(0.15);
     }
   }
   settleMap(map);

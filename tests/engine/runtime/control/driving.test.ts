@@ -1,6 +1,7 @@
 import { Vector3 } from 'three';
 import { beforeEach, expect, test, vi } from 'vitest';
 import type { SupplyCrate } from '../../../../src/engine/combat/enemies/supply-crate';
+import { NatureProp } from '../../../../src/engine/flat-world/scenery/nature-prop';
 import { createInspection } from '../../../../src/engine/inspection/inspection-object';
 import { crawlTexts } from '../../../../src/index/quick-commands';
 import { isShown } from '../../../play/drawn-things';
@@ -224,4 +225,16 @@ test('a tree between the camera and the tank leaves the picture, and the camera 
   frames(90);
   release('KeyW');
   expect(game.combat.obstacleTracker.broken).toBeGreaterThan(broken);
+});
+
+test('stones on the ground roll off before a tank that nudges them', () => {
+  const { game, press, release, wait } = player;
+  const stones = game.registry.entities.find((one) => one instanceof NatureProp && one.propType === 'boulder');
+  const { x, y, z } = (stones as NatureProp).g.position;
+  game.terrain.refresh(...game.terrain.reshape(x, z, 40, () => y));
+  createInspection(game).relocate(x, z - 6);
+  press('KeyW');
+  wait(2.5);
+  release('KeyW');
+  expect((stones as NatureProp).g.position.z).toBeGreaterThan(z + 1);
 });

@@ -2,8 +2,9 @@ import { expect, test } from 'vitest';
 import { startGame } from '../../../../src/engine/runtime/start/start-engine';
 import { compileShaders, runningClocks } from '../../../play/compiled-shaders';
 import { fakeHost } from '../../../play/fake-host';
+import { expectShaderPictures } from '../../../play/shader-pictures';
 
-test("the map's shaders get all that they ask for, and leaves, grass and water move", () => {
+test("the map's shaders get all that they ask for, and leaves, grass and water move", async () => {
   const host = fakeHost('https://game.test/?mode=sandbox&world=wide&seed=42');
   const game = startGame(host);
   host.page.press('startBtn');
@@ -13,6 +14,7 @@ test("the map's shaders get all that they ask for, and leaves, grass and water m
   play();
   const shaders = compileShaders(game.stage.scene);
   expect(shaders.flatMap(({ missing }) => missing)).toEqual([]);
+  await expectShaderPictures('shaders/wide', game.stage.scene);
   expect(runningClocks(game.stage.scene, play)).toEqual(['foliageTime', 'meadowTime', 'plantTime', 'waterTime']);
   // The shores follow a crater.
   const { waterBed } = shaders.find(({ uniforms }) => 'waterBed' in uniforms)!.uniforms;

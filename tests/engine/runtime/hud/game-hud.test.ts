@@ -1,12 +1,17 @@
 import { Vector3 } from 'three';
 import { expect, test } from 'vitest';
+import { worldProfile } from '../../../../src/catalogues/maps';
 import type { PlayerRecord } from '../../../../src/engine/contracts/player-record';
+import { FlatLand } from '../../../../src/engine/flat-world/ground/flat-land';
 import { drawMinimapPlayer, MINIMAP_SIZE } from '../../../../src/engine/rendering/minimap-player';
 import { GameHud } from '../../../../src/engine/runtime/hud/game-hud';
 import { Minimap, type MinimapContext } from '../../../../src/engine/runtime/hud/minimap';
 import { paintLand } from '../../../../src/engine/runtime/hud/minimap-terrain';
 import { Scoreboard } from '../../../../src/engine/runtime/state/scoreboard';
+import { ValueNoise } from '../../../../src/math/noise';
 import { fakeHost } from '../../../play/fake-host';
+import { expectPicture } from '../../../play/picture';
+import { drawChannels } from '../../../play/shader-pictures';
 import { levelTerrain } from '../../level-terrain';
 
 const tank = {
@@ -52,6 +57,15 @@ test('the land shows sea, shore and hills', () => {
   terrain.terrainHeight = (x, z) => (z < 0 ? (x < 0 ? -3 : 1) : x < 0 ? 20 : 60);
   paintLand(pixels, 2, { terrain, profile: { id: 'classic' }, noise: () => 0.5, railX: -92 });
   expect([...pixels]).toEqual([32, 64, 96, 255, 150, 140, 100, 255, 90, 120, 63, 255, 140, 140, 140, 255]);
+});
+
+test.each(['classic', 'wide'] as const)('the map in the corner shows the %s land', async (id) => {
+  const profile = worldProfile(id);
+  const noise = new ValueNoise(3);
+  const terrain = new FlatLand({ profile, seed: 42, noise, puddles: [] });
+  const [width, data] = [84, new Uint8ClampedArray(84 * 84 * 4)];
+  paintLand(data, width, { terrain, profile, noise: (x, z) => noise.at(x, z), railX: -92 });
+  await expectPicture(`land/corner-${id}`, drawChannels({ image: { data, width, height: width } }));
 });
 
 test('the map is drawn as often as its marks move by a pixel', () => {

@@ -1,32 +1,13 @@
 import { Body } from 'cannon-es';
-import { BufferGeometry, Float32BufferAttribute, Group, LineSegments, Matrix4, Vector3 } from 'three';
+import { Matrix4, Vector3 } from 'three';
 import { expect, test } from 'vitest';
-import type { TrafficContext } from '../../../../src/engine/contracts/structure-context';
-import type { SphericalAirliftContext } from '../../../../src/engine/contracts/world-context';
-import { Airlift } from '../../../../src/engine/structures/aircraft/airlift';
 import { Airship, type AirshipCourse } from '../../../../src/engine/structures/aircraft/airship';
 import { ChickenCoop } from '../../../../src/engine/structures/flock/chicken-coop';
 import { CHICKEN_LEG_PARTS } from '../../../../src/engine/structures/flock/chicken-models';
 import { RoadVehicle } from '../../../../src/engine/structures/vehicles/road-vehicle';
 import { signedAngle } from '../../../../src/math/attitude';
-import { createMeshKit } from '../../../../src/models/kit/mesh-kit';
-import { plainTank } from '../../plain-tank';
-import { heightAt, onGround, PLAIN, planet, poseAt, STEP, toLocal, toWorld } from './planet';
-
-function traffic(x: number, z: number) {
-  const world = planet();
-  const context: TrafficContext = {
-    ...createMeshKit().meshKit,
-    ...world.context,
-    pose: poseAt({ x, y: 0, z }),
-    toWorld,
-    toLocal,
-    random: (from, to) => world.random.range(from, to),
-    randomInt: (from, to) => world.random.int(from, to),
-    burn() {},
-  };
-  return { ...world, context };
-}
+import { planetFlight } from '../aircraft/flight';
+import { heightAt, onGround, PLAIN, planet, STEP, toLocal, toWorld, traffic } from './planet';
 
 test.each(['car', 'truck'] as const)('a %s keeps its circle on the flank of the hill, far from the player', (type) => {
   const { context, step, uprightness } = traffic(-60, 20);
@@ -131,36 +112,7 @@ test('the airship holds its height on the course that it is given, and sinks whe
 });
 
 test('the helicopter ferries the tank, circles, turns left on a positive steer, and sets it down', () => {
-  const { scene, physics, surface, ground, messages, context } = planet();
-  const tank = physics.createTank({ normal: onGround(100, 200).normalize() });
-  const hands = { throttle: 0, steer: 0 };
-  const player = { t: plainTank(), pos: new Vector3() };
-  const [summit, landing] = [onGround(-130, 0), onGround(-70, 30)];
-  const lift: SphericalAirliftContext = {
-    scene,
-    physics,
-    surface,
-    player: player as SphericalAirliftContext['player'],
-    touch: false,
-    trackAim() {},
-    gate: onGround(100, 200),
-    summit,
-    paused: () => false,
-    message: context.message,
-    keys: () => ({}),
-    input: () => hands,
-    landing: () => landing,
-  };
-  const cables = new LineSegments(new BufferGeometry().setAttribute('position', new Float32BufferAttribute(24, 3)));
-  const carrier = { heli: new Group(), rotor: new Group(), tailRotor: new Group(), cables, heading: 1 };
-  const headings = new Set<string>();
-  const airlift = new Airlift(lift, carrier, { open() {}, close() {}, heading: (text) => void headings.add(text) });
-  const fly = (seconds: number) => {
-    for (let count = seconds / STEP; count > 0 && airlift.active; count--) {
-      airlift.update(STEP);
-      physics.step(STEP);
-    }
-  };
+  const { airlift, tank, player, hands, headings, messages, ground, summit, landing, physics, fly } = planetFlight();
   fly(3);
   expect(airlift.muzzleVelocity(tank.position).dot(airlift.direction)).toBeCloseTo(26.5, -0.5);
   fly(50);

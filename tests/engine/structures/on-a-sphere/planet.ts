@@ -3,16 +3,28 @@ import { DebrisPool } from '../../../../src/engine/combat/debris/debris-pool';
 import { DebrisRelease } from '../../../../src/engine/combat/debris/detach-debris';
 import type { GameEntity, Updatable } from '../../../../src/engine/contracts/game-entity';
 import type { SphericalWater } from '../../../../src/engine/contracts/spherical-surface';
-import type { FlatPose, Pose, SpatialRailRoute } from '../../../../src/engine/contracts/structure-context';
+import type {
+  FlatPose,
+  Pose,
+  SpatialRailRoute,
+  SphericalArcadeContext,
+  TrafficContext,
+} from '../../../../src/engine/contracts/structure-context';
 import { SphericalGround } from '../../../../src/engine/ground-frame/spherical-ground';
+import { siteContext } from '../../../../src/engine/structures/model/site-context';
+import { ArcadeWorld } from '../../../../src/engine/structures/set-pieces/set-piece-director';
+import { Submarine } from '../../../../src/engine/structures/set-pieces/submarine/submarine';
 import { attitudeOf } from '../../../../src/math/attitude';
 import { UP } from '../../../../src/math/axes';
 import { GameplayRandom } from '../../../../src/math/random-streams';
 import { smoothRamp } from '../../../../src/math/scalars';
 import type { Point3 } from '../../../../src/math/vectors';
+import { createMeshKit } from '../../../../src/models/kit/mesh-kit';
 import type { GlobeSurface } from '../../../../src/worlds/arcade-globe-world/ground/globe-surface';
 import { ArcadeGlobePhysics } from '../../../../src/worlds/arcade-globe-world/physics/arcade-globe-physics';
 import { PlanetTerrain } from '../../../../src/worlds/planet-trajectory/ground/planet-terrain';
+import { Diary } from '../film';
+import { NO_LUCK } from '../structure-yard';
 
 export const STEP = 1 / 60;
 const RADIUS = 520;
@@ -102,7 +114,7 @@ export function planet() {
   });
   const pool = new DebrisPool({ scene, physics, surface, watch() {} });
   const random = new GameplayRandom(1);
-  const { detachDebris } = new DebrisRelease({ scene, pool, random, cloneTankPaint: (paint) => paint });
+  const { detachDebris } = new DebrisRelease({ scene, pool, random: NO_LUCK, cloneTankPaint: (paint) => paint });
   const entities: GameEntity[] = [];
   /** Stepped before and after the physics, beside the entities that are not a director's. */
   const actors: (Updatable & { preStep?(dt: number): void })[] = [];
@@ -113,6 +125,12 @@ export function planet() {
   const shooters: (GameEntity | undefined)[] = [];
   const steam: Vector3[] = [];
   const player = onGround(0, 400);
+  const diary = new Diary();
+  /** From now on the diary reckons from there, which may move, with the up of its place. */
+  const film = (middle: Vector3): void => {
+    diary.middle = middle;
+    diary.level.copy(attitudeOf(middle, toWorld({ x: 0, y: 0, z: 600 }).sub(middle), new Quaternion())).invert();
+  };
   /** As on the globe, a flat height is offered too; it must never be asked. */
   const height = (): number => {
     throw new Error('The flat ground was asked on a sphere');
@@ -131,13 +149,28 @@ export function planet() {
       if (entity.update) actors.push(entity as GameEntity & Updatable);
     },
     detach: detachDebris,
-    reward: (_points: number, text?: string) => void rewards.push(text),
-    message: (text: string) => void messages.push(text),
-    explode: (point: Point3) => explosions.push(new Vector3().copy(point)) > 0,
+    reward(points: number, text?: string) {
+      rewards.push(text);
+      diary.note(`+ ${text}`, undefined, points / 10);
+    },
+    message(text: string) {
+      messages.push(text);
+      diary.note(`» ${text}`);
+    },
+    explode(point: Point3, radius: number) {
+      diary.note(`burst of ${radius} m`, point);
+      return explosions.push(new Vector3().copy(point)) > 0;
+    },
     hostile: () => true,
     sight: (_from: Vector3, _to: Vector3, self?: GameEntity) => self !== undefined,
-    shoot: (_from: Vector3, _to: Vector3, _damage?: number, self?: GameEntity) => void shooters.push(self),
-    flare: (_point: Point3, _dt: number, age: number) => void flares.push(age),
+    shoot(from: Vector3, _to: Vector3, _damage?: number, self?: GameEntity) {
+      shooters.push(self);
+      diary.note('shots', from);
+    },
+    flare(point: Point3, dt: number, age: number) {
+      flares.push(age);
+      diary.note('flame, half s', point, 2 * dt);
+    },
     steam: (point: Point3) => void steam.push(new Vector3().copy(point)),
   };
 
@@ -166,6 +199,8 @@ export function planet() {
     entities,
     actors,
     debris: pool.items,
+    diary,
+    film,
     messages,
     rewards,
     explosions,
@@ -175,4 +210,42 @@ export function planet() {
     step,
     uprightness,
   };
+}
+
+/** Its set pieces, with a director and without a train unless there are rails. */
+export function directed(railRoute?: SphericalArcadeContext['railRoute']) {
+  const world = planet();
+  const blows: string[] = [];
+  const context = {
+    ...world.context,
+    poseForStructure: undefined,
+    railRoute,
+    register() {},
+    ring: (at, radius) => world.diary.note(`ring of ${radius} m`, at),
+    sound: (from) => world.diary.note(`sound of ${from} Hz`),
+    impact: ({ source }) => blows.push(source) < 0,
+  } satisfies SphericalArcadeContext & { poseForStructure: undefined };
+  const arcade = new ArcadeWorld(context);
+  world.actors.push({ preStep: (dt) => arcade.preStep(dt), update: (dt) => void arcade.update(dt) });
+  const surface = () => {
+    arcade.sub = new Submarine(arcade, { x: 0, z: 0 }, siteContext(context, poseAt({ x: 190, y: 0, z: 0 })));
+    return arcade.sub;
+  };
+  return { ...world, arcade, blows, surface };
+}
+
+/** Its traffic, on the land round that place. */
+export function traffic(x: number, z: number) {
+  const world = planet();
+  const context: TrafficContext = {
+    ...createMeshKit().meshKit,
+    ...world.context,
+    pose: poseAt({ x, y: 0, z }),
+    toWorld,
+    toLocal,
+    random: (from, to) => world.random.range(from, to),
+    randomInt: (from, to) => world.random.int(from, to),
+    burn() {},
+  };
+  return { ...world, context };
 }

@@ -25,7 +25,11 @@ export function mischiefYard(options: ArcadeWorldOptions & { ground?: number | H
   const player = new Vector3(0, height(0, 0), 0);
   /** Where smoke, dust, water, fire and sparks were seen since the list was last emptied, and the way of the first. */
   const seen = { particles: [] as Vector3[], drifts: [] as Vector3[], fire: [] as Vector3[], sparks: [] as Vector3[] };
-  const noteIn = (list: Vector3[]) => (at: Point3) => void list.push(new Vector3().copy(at as Vector3));
+  const { diary } = yard;
+  const noteIn = (list: Vector3[], kind: string) => (at: Point3) => {
+    list.push(new Vector3().copy(at as Vector3));
+    diary.note(kind, at);
+  };
   const context: ArcadeContext = {
     ...yard.context,
     half,
@@ -38,22 +42,27 @@ export function mischiefYard(options: ArcadeWorldOptions & { ground?: number | H
       yard.context.register(entity);
       if (entity.body) entity.body.gameEntity = entity;
     },
-    ring() {},
-    sound() {},
+    ring: (at, radius) => diary.note(`ring of ${radius} m`, at),
+    sound: (from) => diary.note(`sound of ${from} Hz`),
     effects: {
-      spawnParticle(x, y, z, vx, vy, vz) {
-        seen.particles.push(new Vector3(x, y, z));
+      spawnParticle(x, y, z, vx, vy, vz, _r, _g, _b, _a, size) {
+        const at = new Vector3(x, y, z);
+        seen.particles.push(at);
         seen.drifts.push(new Vector3(vx, vy, vz));
+        diary.note('puffs, tens', at, 0.1, { 'm/s up': vy, 'm wide': size });
       },
-      firePuff: noteIn(seen.fire),
-      sparkBurst: noteIn(seen.sparks),
-      smokePuff() {},
+      firePuff: noteIn(seen.fire, 'flames'),
+      sparkBurst: noteIn(seen.sparks, 'sparks'),
+      smokePuff: (at) => diary.note('smoke', at),
       spawnShockRing() {},
       addShake() {},
       addScorch() {},
       stampTrack() {},
     },
-    reward: (points, name, chain) => void rewards.push([name, points, chain]),
+    reward(points, name, chain) {
+      rewards.push([name, points, chain]);
+      diary.note(`+ ${name}`, undefined, points / 10);
+    },
     impact(blow) {
       impacts.push(blow);
       const hp = blow.target.gameEntity?.hp;

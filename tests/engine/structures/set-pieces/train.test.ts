@@ -31,7 +31,9 @@ test('an unharmed train leaves the map, pays nothing and comes back without a le
   const [wheel] = train.cars[0]!.wheels;
   const before = wheel!.quaternion.clone();
   step(0.05);
-  expect(wheel!.quaternion.angleTo(before)).toBeGreaterThan(0.3);
+  const roll = wheel!.quaternion.clone().multiply(before.invert());
+  // Ahead: about the axle that points to the left.
+  expect(2 * Math.atan2(roll.x, roll.w)).toBeGreaterThan(0.3);
 
   step(22);
   expect(train.wait).toBeGreaterThan(0);

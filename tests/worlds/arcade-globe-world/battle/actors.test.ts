@@ -4,6 +4,7 @@ import { afterEach, beforeAll, expect, test, vi } from 'vitest';
 import { solveBallisticPitch } from '../../../../src/worlds/arcade-globe-world/actors/ballistic-pitch';
 import { GlobeBomber } from '../../../../src/worlds/arcade-globe-world/actors/globe-bomber';
 import { GlobeSupplyCrate } from '../../../../src/worlds/arcade-globe-world/actors/globe-supply-crate';
+import { putTankOn } from '../content/peaceful-globe';
 import { type FiringRange, firingRange } from './firing-range';
 
 let range: FiringRange;
@@ -41,20 +42,68 @@ test.each([0, 1, 2])('a tank of class %i sees the player past its own turret, an
       ({ type, position }) => type === 'impact' && player.pos.distanceTo(new Vector3(...position!)) < 6,
     );
   const began = range.world.physics.elapsed;
-  range.pass(40, isHit);
+  let recoil = 0;
+  range.pass(40, () => {
+    recoil = Math.min(recoil, tank.t.recoil.position.z);
+    return isHit();
+  });
   expect([tank.see, isHit()]).toEqual([true, true]);
   expect(tank.hp).toBe(tank.hpMax);
   expect(noise).toHaveBeenCalledWith(0.3, 1800, 300, expect.closeTo(0.17, 1));
   expect(flash.mock.lastCall?.[0].distanceTo(tank.pos)).toBeLessThan(8);
+  expect(recoil).toBeLessThan(-0.5);
   // It has to load between two shots.
   const shots = noise.mock.calls.filter(([, pitch]) => pitch === 1800).length;
   expect(shots).toBeLessThanOrEqual(1 + (range.world.physics.elapsed - began) / 2);
+});
+
+test('the heavier an enemy, the harder and wider its shell bursts', () => {
+  const shells = [0, 1, 2].map((type) => {
+    range.dummy(60, 20 * type, type).fire();
+    return range.weapons.shots.at(-1)!;
+  });
+  for (const strengths of [shells.map(({ dmg }) => dmg), shells.map(({ R }) => R)]) {
+    expect(strengths).toEqual([...new Set(strengths)].sort((a, b) => a - b));
+  }
+});
+
+test('a guard sets out at once, goes round its site, leaves it for nobody, and rests while the player is far', () => {
+  const { at, world } = range;
+  const site = at(-110, 100);
+  const guard = range.enemy(-110, 60, { guard: { id: 'site', position: site } });
+  const away = () => guard.pos.distanceTo(site);
+  const start = guard.pos.clone();
+  range.pass(8);
+  expect(guard.pos.distanceTo(start)).toBeGreaterThan(10);
+  const sides = new Set<string>();
+  let farthest = 0;
+  range.pass(90, () => {
+    const { right, forward } = world.surface.frameAt(site);
+    sides.add([right, forward].map((axis) => Math.sign(guard.pos.clone().sub(site).dot(axis))).join());
+    farthest = Math.max(farthest, away());
+  });
+  expect([sides.size, farthest < 112]).toEqual([4, true]);
+
+  lure(guard, 80, 100);
+  range.pass(40);
+  expect(away()).toBeGreaterThan(90);
+  expect(away()).toBeLessThan(112);
+  putTankOn(world, at(190, -190));
+  range.pass(1);
+  start.copy(guard.pos);
+  range.pass(10);
+  expect(guard.pos.distanceTo(start)).toBe(0);
+  putTankOn(world, at(0, 0));
+  range.pass(1);
 });
 
 test('whoever has not seen the player keeps near him, and finds him again when he has gone', () => {
   const { player } = range;
   const [hunter, straggler] = [range.enemy(60, 20), range.enemy(250, 250)];
   straggler.lkp.copy(straggler.pos);
+  const start = hunter.pos.clone();
+  range.pass(8);
+  expect(hunter.pos.distanceTo(start), 'it sets out at once').toBeGreaterThan(10);
   let farthest = 0;
   range.pass(150, () => {
     farthest = Math.max(farthest, hunter.pos.distanceTo(player.pos));
@@ -191,7 +240,7 @@ test('a damaged tank smokes; a kill from an ambush pays more, and leaves pieces 
   expect(smoke().length).toBeGreaterThan(1);
   range.actors.explode(tank.pos.toArray(), { radius: 15, damage: 900 });
   expect(rewards).toEqual([[731, 'Зебра · ТЯЖЁЛЫЙ · ИЗ ЗАСАДЫ ×1.7']]);
-  expect(tank.body.world).toBeNull();
+  expect([tank.body.world, tank.g.parent]).toEqual([null, null]);
   expect(combatRuntime.fragmentPool.items.length).toBeGreaterThan(10);
   range.pass(6);
   const flames = vi.spyOn(combatRuntime.fireAndDust.effects, 'firePuff');
@@ -202,9 +251,17 @@ test('a damaged tank smokes; a kill from an ambush pays more, and leaves pieces 
 
 test('a bomber comes round the planet, drops its stick near the player, and leaves', () => {
   const { weapons, player, actors } = range;
+  const told = vi.spyOn(actors, 'message');
   const bomber = new GlobeBomber(actors, { seed: 7 });
+  expect(told).toHaveBeenCalledWith(expect.stringContaining('САМОЛЁТ'));
   weapons.events.length = 0;
-  range.pass(36);
+  range.pass(20);
+  // Nose first, and with level wings.
+  const [nose, up] = [new Vector3(0, 0, 1), new Vector3(0, 1, 0)].map((axis) =>
+    axis.applyQuaternion(bomber.g.quaternion),
+  );
+  expect([nose!.angleTo(bomber.dir) < 0.1, up!.angleTo(range.up(bomber.pos)) < 0.1]).toEqual([true, true]);
+  range.pass(16);
   const bursts = weapons.events.filter(({ type }) => type === 'impact');
   expect([3, 4]).toContain(bursts.length);
   const [first, last] = [bursts[0], bursts.at(-1)].map((burst) => new Vector3(...burst!.position!));
@@ -236,6 +293,7 @@ test('a crate sinks into the crater that a shell digs under it', () => {
   expect(world.surface.signedDistance(crate.g.position)).toBeGreaterThan(2);
   crate.update(0.1);
   expect(world.surface.signedDistance(crate.g.position)).toBeCloseTo(0.5, 1);
+  expect(new Vector3(0, 1, 0).applyQuaternion(crate.g.quaternion).angleTo(range.up(crate.pos))).toBeLessThan(0.2);
 });
 
 test('a crate repairs the living, and waits beside a wreck', () => {

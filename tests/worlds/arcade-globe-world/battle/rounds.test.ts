@@ -1,6 +1,9 @@
+import type { Body } from 'cannon-es';
 import { Vector3 } from 'three';
 import { afterEach, beforeAll, expect, test, vi } from 'vitest';
+import type { ImpactRecord } from '../../../../src/engine/contracts/game-entity';
 import { GlobeBomber } from '../../../../src/worlds/arcade-globe-world/actors/globe-bomber';
+import { isBurning, puffsNear } from '../../../play/drawn-things';
 import { type FiringRange, firingRange } from './firing-range';
 
 let range: FiringRange;
@@ -35,11 +38,21 @@ test.each([
   range.shoot(ammo, target);
   // Whose they are decides whom they hurt.
   const owners = new Set<string>();
+  const bursts = new Set<string>();
+  let astray = 0;
   range.pass(8, () => {
-    for (const { owner } of weapons.shots) owners.add(owner);
+    for (const { owner, m, p } of weapons.shots) {
+      owners.add(owner);
+      astray = Math.max(astray, m.position.distanceTo(p));
+    }
+    for (const { id } of range.combatRuntime.projectileFX.bursts) bursts.add(id);
     return weapons.shots.length === 0;
   });
   expect([...owners]).toEqual(['p']);
+  expect([astray < 2, bursts.has('cluster-open')], 'it is drawn where it flies, and opens with a flash').toEqual([
+    true,
+    ammo === 'cluster',
+  ]);
   const impacts = eventsOf('impact').map(({ position }) => new Vector3(...position!));
   expect(impacts).toHaveLength(blasts);
   expect(Math.min(...impacts.map((point) => point.distanceTo(target)))).toBeLessThan(ammo === 'cluster' ? 16 : 8);
@@ -206,6 +219,82 @@ test('the laser burns through a heavy tank', () => {
   game.publicGame.laser(false);
   expect(tank.combat.lastHit).toMatchObject({ source: 'direct', destroyed: true });
   expect(game.score.stats.hits).toBeGreaterThan(hits);
+});
+
+test('what burns and smokes is seen where it does, for as long as it should, and rises', () => {
+  const { actors, at, combatRuntime, pass, world } = range;
+  const { clouds } = combatRuntime.projectileFX;
+  /** What is seen after a moment, half a second, and some more: flames, only smoke, or nothing. */
+  const films: Record<string, { ask(place: Vector3): unknown; film: string }> = {
+    steam: { ask: actors.steam, film: 'ss...' },
+    smoke: { ask: actors.smoke, film: 'ss...' },
+    'a damaged module': { ask: (point) => actors.combatFx({ point }), film: 'ss...' },
+    'a burning module': { ask: (point) => actors.combatFx({ point, fire: true }), film: 's....' },
+    'a step of fire': { ask: (place) => actors.fire(place, 0.5, 0), film: 'Fs...' },
+    'spilt fuel': { ask: actors.burn, film: 'FFFF.' },
+    'a wreck': { ask: actors.smoulder, film: 'FFFF.' },
+    'a rocket': { ask: (place) => actors.flare(place, 0.5, 0), film: 'Fs...' },
+    'a crater': { ask: actors.erupt, film: 'ss...' },
+    'a blast': { ask: (place) => actors.explode(place, 6, 10), film: 'FFs..' },
+  };
+  const seen = Object.entries(films).map(([name, { ask }], index, { length }) => {
+    const bearing = (2 * Math.PI * index) / length;
+    const place = at(100 * Math.sin(bearing), 100 * Math.cos(bearing), 0.5);
+    return { name, ask, place, film: '', tops: [] as number[] };
+  });
+  pass(4);
+  for (const { ask, place } of seen) ask(place);
+  for (const seconds of [0.1, 0.5, 2, 16, 10]) {
+    pass(seconds);
+    for (const one of seen) {
+      const puffs = puffsNear(world.scene, one.place, 14);
+      const smoke = clouds.filter(({ position }) => position.distanceTo(one.place) < 16);
+      one.film += isBurning(puffs) ? 'F' : puffs.length + smoke.length > 0 ? 's' : '.';
+      if (smoke.length > 0)
+        one.tops.push(Math.max(...smoke.map(({ position }) => world.surface.signedDistance(position))));
+    }
+  }
+  expect(Object.fromEntries(seen.map(({ name, film }) => [name, film]))).toEqual(
+    Object.fromEntries(Object.entries(films).map(([name, { film }]) => [name, film])),
+  );
+  for (const { name, tops } of seen) if (tops.length > 1) expect(tops[1], name).toBeGreaterThan(tops[0]! + 0.3);
+});
+
+test('a fireball flies in flames, comes down where it is thrown, and spares the thrower', () => {
+  const { actors, at, combatRuntime, up } = range;
+  const flames = vi.spyOn(combatRuntime.fireAndDust.effects, 'spawnParticle');
+  const thrower = range.dummy(...nextPlace(90));
+  const target = at(...nextPlace(50));
+  const hull = thrower.hp;
+  actors.fireball(thrower.pos.clone().addScaledVector(up(thrower.pos), 2), target, thrower);
+  range.weapons.events.length = 0;
+  landed();
+  const [burst] = eventsOf('impact').map(({ position }) => new Vector3(...position!));
+  const widest = Math.max(...flames.mock.calls.map(([, , , , , , , , , , size]) => size));
+  flames.mockRestore();
+  expect([burst!.distanceTo(target) < 8, thrower.hp, widest > 5]).toEqual([true, hull, true]);
+});
+
+test('what falls on a tank or is thrown at it costs it hull, friend or foe', () => {
+  const { actors, game, player } = range;
+  const tank = range.dummy(...nextPlace(60));
+  const blow = (target: Body) => {
+    const position = target.position.toArray();
+    const direction: [number, number, number] = [0, -1, 0];
+    return actors.impact({
+      target,
+      damage: 30,
+      position,
+      direction,
+      root: `${lane}`,
+      source: 'ОБЛОМОК',
+    } as unknown as ImpactRecord);
+  };
+  game.godMode.set(false);
+  player.hp = player.hpMax;
+  expect([blow(tank.body), blow(range.world.physics.tank)]).toEqual([true, true]);
+  expect([tank.hp < tank.hpMax, player.hp < player.hpMax]).toEqual([true, true]);
+  game.godMode.set(true);
 });
 
 test('a full sky refuses further rounds until they are spent, and a launch that is nowhere throws', () => {

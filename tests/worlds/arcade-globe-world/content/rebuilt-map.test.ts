@@ -1,12 +1,26 @@
-import { type InstancedMesh, Matrix4, Mesh, type Object3D, Quaternion, type Sphere, Vector3 } from 'three';
+import {
+  Group,
+  type InstancedMesh,
+  Matrix4,
+  Mesh,
+  type MeshLambertMaterial,
+  type Object3D,
+  Quaternion,
+  type Sphere,
+  Vector3,
+} from 'three';
 import { describe, expect, test } from 'vitest';
 import type { GameEntity } from '../../../../src/engine/contracts/game-entity';
 import type { DestructibleStructure } from '../../../../src/engine/library';
+import { attitudeOf } from '../../../../src/math/attitude';
 import { chooseSourceEntry } from '../../../../src/worlds/arcade-globe-world/content/entry-corridor';
 import { adoptSourceActor } from '../../../../src/worlds/arcade-globe-world/source-actors/adopt-source-actor';
 import { drawnSpheres } from '../../../play/drawn-things';
 import { globeGame } from '../../../play/games/globe-game';
+import { differenceInLook, expectLook } from '../../../play/picture';
+import { copyLook, displacements, type FlatTwins, flatTwins } from './flat-twins';
 import { inPeace } from './peaceful-globe';
+import { gapsOf } from './seen-and-solid';
 
 /** What moves without being asked. */
 const RESTLESS = new Set(['train', 'coupler', 'gondola', 'airship', 'chicken']);
@@ -42,6 +56,10 @@ test('a map is rebuilt whole, and keeps still for a minute', async () => {
     return !entity.alive || entity.parts?.size !== parts || (!mayMove && entity.pos.distanceTo(at) > 0.6);
   });
   expect(changed.map(({ entity }) => entity.kind)).toEqual([]);
+  const driven = new Set(
+    before.filter(({ entity, at }) => entity.pos.distanceTo(at) > 3).map(({ entity }) => entity.kind),
+  );
+  expect([...driven]).toEqual(expect.arrayContaining(['train', 'gondola', 'airship', 'traffic']));
   expect(slowest).toBeGreaterThan(0.8 * rig.speed);
   expect(world.surface.signedDistance(content.systems.airship!.pos)).toBeGreaterThan(24);
   expect([game.score.score, content.systems.cableway?.broken]).toEqual([0, false]);
@@ -54,13 +72,54 @@ test('a map is rebuilt whole, and keeps still for a minute', async () => {
 describe('on one map', async () => {
   const globe = inPeace(await globeGame(42));
 
-  test('the route closes, and knows its nearest point from anywhere', () => {
+  // Before the first frame: then what is far away is drawn more plainly.
+  test('everything looks as it does on the flat map', () => {
+    const first = new Map<string, FlatTwins>();
+    for (const twins of flatTwins(globe)) {
+      const { kind } = twins.flat;
+      const variety = ['propType', 'type', 'species'].map((name) => Reflect.get(twins.flat, name) ?? '').join('');
+      if (!twins.isBent && twins.flat.g && !first.has(kind + variety)) first.set(kind + variety, twins);
+    }
+    expect(first.size).toBeGreaterThan(50);
+    const strange = [...first].filter(([, { flat, round }]) => differenceInLook(copyLook(flat), copyLook(round)) > 3);
+    expect(strange.map(([name]) => name).join()).toBe('');
+  });
+
+  test('everything stands as it does on the flat map: on the ground, upright, and turned alike', () => {
+    const all = [...displacements(globe, flatTwins(globe))];
+    expect(all.length).toBeGreaterThan(650);
+    const strange = all.filter(
+      ([, { lift, lean, neighbour }]) => Math.abs(lift) > 0.4 || Math.abs(lean) > 0.05 || neighbour > 0.4,
+    );
+    expect(strange.map(([name]) => name).join()).toBe('');
+  });
+
+  test('shells and tracks meet what is drawn', () => {
+    const first = new Map<string, GameEntity>();
+    for (const thing of globe.content.targets()) {
+      const name = `${thing.kind} ${Reflect.get(thing, 'propType') ?? Reflect.get(thing, 'type') ?? ''}`;
+      if (!first.has(name)) first.set(name, thing);
+    }
+    const gaps = [...first].flatMap(([name, thing]) => ({ name, thing, gap: gapsOf(globe, thing) }));
+    expect(gaps.filter(({ gap }) => gap).length).toBeGreaterThan(45);
+    const strange = gaps.filter(
+      ({ thing, gap }) => gap && (gap.seen > 0.5 + thing.radius / 25 || (thing.kind !== 'coupler' && gap.solid > 1.1)),
+    );
+    expect(strange.map(({ name }) => name).join()).toBe('');
+  });
+
+  test('the route closes, knows its nearest point from anywhere, and bears a tank', () => {
     const { route } = globe.content;
     expect(route.at(-1).s).toBeCloseTo(route.length - 1);
     for (let s = 3; s < route.length; s += 97) {
       const { position, up } = route.at(s);
       const above = position.clone().addScaledVector(up, 4);
       expect(route.nearest(above).s).toBeCloseTo(s, 0);
+      let bed = Number.POSITIVE_INFINITY;
+      globe.world.physics.raycastSourceAll(above, position.clone().addScaledVector(up, -2), {}, ({ distance }) => {
+        bed = Math.min(bed, distance);
+      });
+      expect(bed, 'the rails lie on something').toBeCloseTo(4, 0);
       const far = above.addScalar(150);
       const corner = Math.min(...route.points.map((point) => point.position.distanceTo(far)));
       expect(route.nearest(far).distance).toBeCloseTo(corner - 0.02, 1);
@@ -134,8 +193,28 @@ describe('on one map', async () => {
     expect(world.surface.signedDistance(pos)).toBeGreaterThan(radius - 0.3);
   });
 
-  test('the track has no bridge where it lies on the ground', () => {
+  test('the track looks as it should, and has no bridge where it lies on the ground', async () => {
     const { content, world } = globe;
+    const height = ({ position }: { position: Vector3 }) => world.surface.signedDistance(position);
+    const highest = content.route.points.reduce((best, point) => (height(point) > height(best) ? point : best));
+    const { position, up, tangent } = content.route.at(highest.s);
+    const stretch = new Group();
+    attitudeOf(up, tangent, stretch.quaternion);
+    stretch.position.copy(position);
+    stretch.updateMatrixWorld();
+    const piece = new Matrix4();
+    for (const mesh of content.owned.filter(({ name }) => name.startsWith('rail-')) as InstancedMesh[]) {
+      for (let index = 0; index < mesh.count; index++) {
+        mesh.getMatrixAt(index, piece);
+        if (new Vector3().setFromMatrixPosition(piece).distanceTo(position) > 14) continue;
+        const one = new Mesh(mesh.geometry, (mesh.material as MeshLambertMaterial).clone());
+        mesh.getColorAt(index, (one.material as MeshLambertMaterial).color);
+        one.applyMatrix4(piece.premultiply(stretch.matrixWorld.clone().invert()));
+        stretch.add(one);
+      }
+    }
+    await expectLook('structures/track', stretch);
+
     const bridges = content.owned.find(({ name }) => name === 'rail-bridges') as InstancedMesh;
     const matrix = new Matrix4();
     const heights = Array.from({ length: bridges.count }, (_, index) => {

@@ -31,6 +31,9 @@ test('eight growing waves come near the player, and then the game goes on in pea
   }
   expect(sizes).toEqual([2, 3, 4, 5, 6, 7, 8, 9]);
   expect(sides.size, 'from all sides').toBe(4);
+  const [models, skins] = [content.enemies.map(({ model }) => model), content.enemies.map(({ skin }) => skin)];
+  expect([new Set(models).size, new Set(skins).size > 5]).toEqual([3, true]);
+  expect(models.slice(0, 5), 'the heavy ones come later').not.toContain('bunker');
   expect([reinforcements.bombers.length, content.arcade.sub !== null]).toEqual([1, true]);
   expect(content.entities.filter(({ kind }) => kind === 'supply').length).toBeGreaterThan(3);
   frames(1);
@@ -53,6 +56,7 @@ test('guards wait for the end of the protection and appear out of sight; a wreck
   const near = content.guardGroups.filter(({ position }) => position.distanceTo(player.pos) < 260);
   expect(near.map(({ enemies }) => enemies.length)).toEqual([3]);
   expect(content.enemies.map(({ pos }) => pos.distanceTo(player.pos) > 84)).toEqual([true, true, true]);
+  expect(new Set(content.enemies.map(({ model, skin }) => model + skin)).size).toBe(3);
 
   // Living guards hold no wave back.
   Object.assign(content.waves, { enemyMode: true, wave: 1, betweenWaves: false });

@@ -26,6 +26,7 @@ async function inFunnel(loaders: Partial<WorldLoaders>) {
     }
   };
   await play(3);
+  expect([...globe.host.page.texts.values()].join()).toContain('ПОД ЛЬДОМ — ЗАВОД');
   globe.putTank(gate.center);
   return { ...globe, gate, play };
 }
@@ -71,7 +72,7 @@ test.each([true, false])('the tank goes down and comes back to the volcano (by h
     state: () => ({}),
   }));
   const lower: WorldLoaders['lower'] = async (ctx) => asLower(new StandInWorld(ctx, game.soil));
-  const { game, world, content, gate, play, putTank, frames } = await inFunnel({ lower, apocalypse });
+  const { game, host, world, content, gate, play, putTank, frames } = await inFunnel({ lower, apocalypse });
   const hint = () => world.activities.state().operation?.hint;
   const above = hint();
   await play(1);
@@ -111,4 +112,10 @@ test.each([true, false])('the tank goes down and comes back to the volcano (by h
   putTank(gate.center);
   await play(1);
   expect(game.layers.active).toBe('globe');
+
+  const { score } = game.score;
+  Object.assign(content.apocalypse!, { phase: 'defeated' });
+  await play(8);
+  expect(game.score.score - score).toBe(1500);
+  expect([...host.page.texts.values()].join()).toContain('КОРВАНТ ВЫДЕРЖАЛ');
 });

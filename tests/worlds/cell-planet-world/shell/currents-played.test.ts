@@ -8,6 +8,7 @@ import {
   Vector3,
 } from 'three';
 import { beforeAll, describe, expect, test, vi } from 'vitest';
+import { visitVertices } from '../../../../src/models/kit/mesh-vertices';
 import { pumpPhase } from '../../../../src/worlds/cell-planet-world/shell/currents/pump-cycle';
 import { streamDirection, streamFlow } from '../../../../src/worlds/cell-planet-world/shell/currents/stream-circle';
 import { readPanel } from '../../../../src/worlds/cell-planet-world/shell/hud/read-panel';
@@ -159,6 +160,10 @@ describe('pump and carriers, played', () => {
       ({ center, radius }) => center.distanceTo(position) < 3 && Math.abs(radius - 20) < 2,
     );
     expect(isRinged).toBe(true);
+    const ring = circulation.root.children.find((mesh) => mesh.visible && !(mesh as InstancedMesh).isInstancedMesh);
+    const heights: number[] = [];
+    visitVertices([ring as Mesh], (vertex) => void heights.push(Math.abs(planet.terrain.signedDistance(vertex))));
+    expect(Math.max(...heights), 'it lies on the ground, up hill and down').toBeLessThan(1.6);
     expect(slips).toHaveLength(2);
     for (const slip of slips) expect(slip).toBeCloseTo(1.2 * Math.SQRT2, 0);
     pass(6);
@@ -188,5 +193,7 @@ describe('pump and carriers, played', () => {
     });
     expect(distances.length).toBeGreaterThan(30);
     expect(Math.min(...distances)).toBeGreaterThan(8);
+    pass(9, () => draw() ?? world.shotCamera.phase === 'cascade-impact');
+    expect(world.shotCamera.phase, 'it sees the cargo land').toBe('cascade-impact');
   });
 });

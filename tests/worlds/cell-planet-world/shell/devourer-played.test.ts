@@ -158,6 +158,11 @@ describe('the devourer, played', () => {
     expect(isMarked(at, first!.ground, 11.5)).toBe(false);
     // The ticks from 2.25 s to 4.75 s.
     expect(hull - game.player.hp).toBeCloseTo(11 * 0.5);
+    // Its zone does not reach the whole trap.
+    putDown(at, devourer.centre.point(12, -12), devourer.exit.ground);
+    const burnt = game.player.hp;
+    pass(7.2);
+    expect(game.player.hp).toBe(burnt);
 
     const middle = devourer.centre.position.clone();
     putDown(at, devourer.centre.point(0, -40), middle);
@@ -172,6 +177,10 @@ describe('the devourer, played', () => {
     const nucleus = planet.interactables.registry.get('physical-devourer-tissue')!;
     for (let shots = 0; shots < 12 && !devourer.destroyed; shots++) shootAt(at, nucleus.pos);
     expect([devourer.destroyed, isShown(devourer.softRoot, planet.scene)]).toEqual([true, false]);
+    expect(
+      planet.effects.items.some(({ owner }) => owner === `${devourer.id}-walls`),
+      'the walls fall too',
+    ).toBe(true);
     expect(game.score.score - score).toBe(600);
     expect(devourer.defeat()).toBe(false);
     // The pieces of the dome lie all round the tank, and must not throw it.

@@ -7,6 +7,7 @@ import {
   Vector3,
 } from 'three';
 import { beforeAll, describe, expect, test, vi } from 'vitest';
+import { tankMeshContact } from '../../../../src/engine/library';
 import { MINIMAP_SIZE } from '../../../../src/engine/rendering/minimap-player';
 import { meshesUnder } from '../../../../src/models/kit/meshes-under';
 import { CellPlanetWorld } from '../../../../src/worlds/cell-planet-world';
@@ -145,6 +146,8 @@ describe('the frontier, played from its operation', () => {
     expect(texts.get('cell-planet-panel-encounter')).toMatch(/^ТАНК ЦЕЛИТСЯ · 1\.[56] С/);
     expect(attributes.get('cell-planet-panel-encounter data-danger')).toBe('critical');
     const ring = raider.look.guide.children[0]!;
+    const muzzle = raider.t.muzzleTip.getWorldPosition(new Vector3());
+    expect(ring.getWorldPosition(new Vector3()).distanceTo(muzzle)).toBeLessThan(0.5);
     const wide = ring.scale.x;
     at.pass(0.5);
     expect(ring.scale.x).toBeLessThan(0.9 * wide);
@@ -178,6 +181,30 @@ describe('the frontier, played from its operation', () => {
     expect(target).toBe('player');
     expect(list.find(({ id }) => id === shotId)?.ricochets, 'it ends there, or glances off').not.toBe(0);
     expect(game.player.hp).toBeLessThan(game.player.hpMax);
+  });
+
+  test('its shell glances off a plate that it only grazes, and leaves the hull alone', () => {
+    const { planet, game } = at;
+    const { shells, entities } = planet.raiders;
+    const { up, forward, right } = planet.tank.frame();
+    const { hp } = game.player;
+    const way = forward.clone().addScaledVector(right, -0.15).normalize();
+    const starts = [0.8, 1, 1.2, 1.4, 1.6, 1.8, 2].flatMap((height) =>
+      [1, 1.3, 1.6, 1.9, 2.2].map((aside) =>
+        game.player.pos.clone().addScaledVector(up, height).addScaledVector(right, aside).addScaledVector(way, -6),
+      ),
+    );
+    const grazing = starts.find((start) => {
+      const { normal } = tankMeshContact(game.player, start, start.clone().addScaledVector(way, 12)) ?? {};
+      return normal && Math.abs(normal.dot(way) + 0.15) < 0.08;
+    })!;
+    shells.fire(entities.at(-1)!);
+    const shell = shells.list.at(-1)!;
+    shell.p.copy(grazing);
+    shell.v.copy(way).setLength(62);
+    at.pass(0.2, () => shell.ricochets > 0);
+    expect([shell.ricochets, shell.alive, game.player.hp]).toEqual([1, true, hp]);
+    expect(shell.v.angleTo(way)).toBeGreaterThan(0.1);
   });
 
   test('beating it wins the site, whose ATP mends the tank', () => {
@@ -322,7 +349,9 @@ describe('the frontier, played from its operation', () => {
     at.game.publicGame.move(0, 0);
     expect(raider.gun.lockedTarget, 'whoever drives on is missed').toEqual(locked);
     at.pass(15, () => raider.phase === 'evade');
+    const ahead = chassis.walker.forward.clone();
     at.pass(1.5);
+    expect(chassis.walker.forward.angleTo(ahead), 'it turns aside').toBeGreaterThan(0.8);
     expect(raider).toMatchObject({ alerted: true, attacks: 1, phase: 'recover' });
     expect(raider.look.guide.visible, 'after its shot').toBe(false);
 

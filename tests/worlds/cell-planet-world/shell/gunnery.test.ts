@@ -2,6 +2,7 @@ import { Vector3 } from 'three';
 import { beforeAll, beforeEach, describe, expect, test, vi } from 'vitest';
 import { roundSpec } from '../../../../src/catalogues/round-spec';
 import { fibonacciDirection } from '../../../../src/math/golden-spiral';
+import { centroidOf } from '../../../../src/models/kit/mesh-vertices';
 import { classifyOrbit } from '../../../../src/worlds/cell-planet-world/shell/gunnery/orbit-class';
 import { solveBallisticShot } from '../../../../src/worlds/cell-planet-world/shell/raiders/ballistic-shot';
 import { centralGravityStep, createPlanetTerrain, PlanetPhysics } from '../../../../src/worlds/planet-trajectory';
@@ -72,7 +73,11 @@ describe("the planet's gun", () => {
       [false, true, false],
     ]);
     expect(host.page.texts.get('cell-planet-panel-orbit')).toBe('Снаряд упал на мембрану');
-    expect(planet.mist.fx.clouds.some(({ position }) => position.distanceTo(foreseen) < 8)).toBe(true);
+    const puffs = planet.mist.fx.clouds.filter(({ position }) => position.distanceTo(foreseen) < 8);
+    const heightOfCloud = () => centroidOf(puffs.map(({ position }) => position)).length();
+    const low = heightOfCloud();
+    pass(0.4);
+    expect([puffs.length > 8, heightOfCloud() > low + 0.3], 'spray flies up').toEqual([true, true]);
     expect(latest().round.p.distanceTo(foreseen)).toBeLessThan(0.2);
     expect(foreseen.distanceTo(point)).toBeLessThan(2);
 

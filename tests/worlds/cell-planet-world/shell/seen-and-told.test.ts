@@ -21,6 +21,7 @@ import { PLANT_FORMS } from '../../../../src/worlds/cell-planet-world/shell/view
 import type { PlanetBioActor } from '../../../../src/worlds/cell-planet-world/surface/encounters/planet-bio-actor';
 import type { ShotTarget } from '../../../../src/worlds/cell-planet-world/surface/shot-target';
 import { putDown, shootAt } from '../../../play/bots/threat-bot';
+import { compileShaders, runningClocks } from '../../../play/compiled-shaders';
 import { type PlanetGame, planetGame } from '../../../play/games/planet-game';
 import { placeOnPage, readMinimap } from '../../../play/screen';
 
@@ -205,8 +206,32 @@ test('by day the ground is bright, and its shadows are neither black nor faint',
     if (part === 'sky' || node.castShadow) light[part] += (node.intensity * (r + g + b)) / 3;
   });
   expect(light.sun + light.sky).toBeGreaterThan(2);
+  const { data, width } = planet.sky.texture!.image as { data: Uint8Array; width: number };
+  // The sky is palest where the planet's edge lies.
+  const [nadir, horizon, zenith] = [2, 95, 253].map((row) => data[4 * row * width]!);
+  expect([horizon! > 2 * nadir!, horizon! > 2 * zenith!, nadir! > zenith!]).toEqual([true, true, true]);
   const share = light.sky / (light.sun + light.sky);
   expect([share > 0.38, share < 0.6]).toEqual([true, true]);
+});
+
+test('no shader lacks what it declares; wind, water and light go on with the game, and rest in a pause', () => {
+  const { game, planet, pass, draw } = at;
+  draw();
+  // Only on the flat map do leaves lie in the shadow of hills.
+  const lacking = compileShaders(planet.scene).flatMap(({ missing }) =>
+    missing.filter((name) => !/^groundF/.test(name)),
+  );
+  expect(lacking).toEqual([]);
+  const running = () =>
+    runningClocks(planet.scene, () => {
+      pass(0.5);
+      draw();
+    });
+  const clocks = 'cellLifeTime foliageTime groundTime lakeTime plantTime riverTime time';
+  expect(running().join(' ')).toBe(clocks);
+  game.run.paused = true;
+  expect(running()).toEqual([]);
+  game.run.paused = false;
 });
 
 test('plants stand upright on their ground, lilies on the water, and flowers carry their heads high', () => {

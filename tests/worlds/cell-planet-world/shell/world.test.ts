@@ -16,6 +16,7 @@ import {
   type WebGLRenderer,
 } from 'three';
 import { beforeAll, describe, expect, test, vi } from 'vitest';
+import { roundSpec } from '../../../../src/catalogues/round-spec';
 import { MINIMAP_SIZE } from '../../../../src/engine/rendering/minimap-player';
 import { fibonacciDirection } from '../../../../src/math/golden-spiral';
 import { CellPlanetWorld } from '../../../../src/worlds/cell-planet-world';
@@ -53,6 +54,7 @@ describe('the planet as a world', () => {
   test('the tank arrives on its tracks, and drives', () => {
     const { game, host, world, planet, pass, draw } = at;
     expect(game.player).toMatchObject({ ty: 0, elev: 0.08 });
+    expect([...host.page.styleSheets]).toContain('cell-planet-style');
     pass(2);
     draw();
     const { belts, shoes, visualShoes, terrainAlignment } = world.support();
@@ -324,11 +326,13 @@ describe('the planet as a world', () => {
       pass(1.6);
       draw();
       expect(host.page.texts.get('cell-planet-laser')).toMatch(/^ЗАРЯД (49|5\d)%$/);
+      expect(host.page.styles.get('cell-planet-laser --laser-charge')).toMatch(/^(49|5\d)%$/);
       pass(2);
     });
     for (const sound of heard) expect(sound).toHaveBeenCalled();
     expect(heard[0]!.mock.calls.flat().filter(Number.isNaN)).toEqual([]);
     expect(world.state().blasts.at(-1)).toMatchObject({ source: 'nuclear-laser', impulsesApplied: true });
+    expect(world.state().blasts.at(-1)!.damage, 'of six shells').toBeGreaterThan(6 * roundSpec('ap').damage);
     expect(planet.interactables.destroyedIds).toContain(neuron.id);
     const burst = new Vector3(...world.state().blasts.at(-1)!.position);
     expect(planet.mist.fx.clouds.some(({ position }) => position.distanceTo(burst) < 15)).toBe(true);

@@ -67,6 +67,9 @@ test.each([0, 1, 2])(
     const cell = planet.fallingCells.cells[index]!;
     const crash = vi.spyOn(planet.ctx, 'collapseSound');
     const shake = vi.spyOn(planet.cameras.director, 'shake');
+    const damage = vi.spyOn(planet.ctx, 'damage');
+    const aside = new Vector3(0.3, 0.2, 1).cross(cell.pos).setLength(10);
+    at.world.relocate(cell.pos.clone().add(aside).toArray());
     for (let shot = 0; shot < 12 && cell.phase === 'floating'; shot++) {
       const from = planet.player.pos.clone().setLength(226);
       const direction = cell.aimPoint().sub(from).normalize();
@@ -83,7 +86,14 @@ test.each([0, 1, 2])(
     pass(10, () => cell.phase === 'wreck');
     pass(60, isAtRest);
     expect(isAtRest()).toBe(true);
-    expect(planet.blasts.blastEvents.filter(({ id }) => id === `falling-impact-${cell.id}`)).toHaveLength(1);
+    const blows = planet.blasts.blastEvents.filter(({ id }) => id === `falling-impact-${cell.id}`);
+    expect(blows).toHaveLength(1);
+    // It spares itself, and whoever stands beside it lives on.
+    expect([blows[0]!.radius < cell.radius, blows[0]!.affected.some(({ id }) => id === cell.id)]).toEqual([
+      true,
+      false,
+    ]);
+    expect(damage.mock.calls.filter(([hull]) => hull > 35)).toEqual([]);
     expect(cell.parts.size).toBeLessThan(partsInTheAir);
     expect([crash.mock.calls.length, shake.mock.calls.some(([power = 0]) => power > 0.2)]).toEqual([1, true]);
     vi.restoreAllMocks();

@@ -292,6 +292,18 @@ describe('life motion', () => {
     const way = bubble().distanceTo(from);
     expect([way > 3, way < 10]).toEqual([true, true]);
     expect(at.planet.terrain.signedDistance(from)).toBeGreaterThan(0.8);
+    // One that is shot takes its core along.
+    standing('life-flow')[0]!.hit(50);
+    at.pass(0.1);
+    const matrix = new Matrix4();
+    const left = [lifeMotion.flowShell, lifeMotion.flowCore].map(
+      (bubbles) =>
+        lifeMotion.flowItems.filter((_, index) => {
+          bubbles.getMatrixAt(index, matrix);
+          return matrix.determinant() > 0;
+        }).length,
+    );
+    expect(left).toEqual([lifeMotion.flowItems.length - 1, lifeMotion.flowItems.length - 1]);
   });
 
   test('bends a stalk above its foot, by the phase that its sector draws it with', () => {

@@ -1,0 +1,200 @@
+import { Color, Object3D, Scene, Vector3 } from 'three';
+import { test } from 'vitest';
+import type { GroundFrame } from '../../../src/engine/contracts/ground-frame';
+import { CombatEffects } from '../../../src/engine/effects/combat-effects';
+import { FireAndDust } from '../../../src/engine/effects/fire-and-dust';
+import { FlatGround, seaLevel } from '../../../src/engine/ground-frame/flat-ground';
+import { SphericalGround } from '../../../src/engine/ground-frame/spherical-ground';
+import { fromLevel } from '../../../src/math/attitude';
+import type { Point3 } from '../../../src/math/vectors';
+import { airView, film } from '../../play/air-film';
+import { expectAlike, expectPicture } from '../../play/picture';
+
+const STEP = 1 / 60;
+const RADIUS = 5000;
+/** Where the sea is, its bed lies so deep, m. */
+const DEPTH = 6;
+
+function planet(isWet: boolean): GroundFrame {
+  const bed = RADIUS - (isWet ? DEPTH : 0);
+  const upAt = (point: Point3, out = new Vector3()) => out.copy(point).normalize();
+  const away = ({ x, y, z }: Point3): number => Math.hypot(x, y, z);
+  return new SphericalGround({
+    radius: RADIUS,
+    center: new Vector3(),
+    upAt,
+    normalAt: upAt,
+    surfacePoint: (direction, height = 0, out = new Vector3()) => out.copy(direction).setLength(bed + height),
+    signedDistance: (point) => away(point) - bed,
+    waterAt: (point) =>
+      isWet ? ({ liquid: true, signedDistance: away(point) - RADIUS, depth: DEPTH } as never) : undefined,
+  });
+}
+
+const grounds = [
+  {
+    at: new Vector3(3, 0, 5),
+    frame: (isWet: boolean) => new FlatGround({ height: () => (isWet ? -DEPTH : 0), waterLevel: seaLevel }),
+  },
+  // The wind blows across the picture here, too.
+  { at: new Vector3(0, 0, RADIUS), frame: planet },
+];
+
+interface Stage {
+  readonly air: FireAndDust;
+  readonly shots: CombatEffects;
+  /** A place or a way: to the right of the picture, up and towards the eye, m. */
+  place(x: number, y: number, z?: number): Vector3;
+  way(x: number, y: number, z?: number): Vector3;
+}
+
+interface Film {
+  readonly name: string;
+  /** m */
+  readonly letter: number;
+  readonly moments: readonly number[];
+  readonly isWet?: boolean;
+  /** Thick smoke and fire hide the sparks and the thin smoke in them. */
+  readonly without?: 'billows';
+  begin?(stage: Stage): void;
+  /** So many seconds since the beginning. */
+  each?(stage: Stage, time: number): void;
+}
+
+const shell = (id: string, color = 0xff8855) => ({ id, color });
+const burst = (id: string): Film => ({
+  name: `burst-${id}`,
+  letter: { he: 1, dart: 0.15 }[id] ?? 0.4,
+  moments: [0.1, 0.4, 1.5],
+  begin: ({ shots, place, way }) => shots.impact(place(0, 0.2), shell(id), way(0.9, -0.4)),
+});
+
+const blast = ({ air, place }: Stage) => air.blast(place(0, 1), 12);
+const muzzle = ({ air, place, way }: Stage) => air.muzzle(place(4, 2), way(-0.7, 0.2, 0.68));
+
+const films: Film[] = [
+  { name: 'blast', letter: 0.9, moments: [0.06, 0.3, 1, 3], begin: blast },
+  { name: 'blast-sparks', letter: 0.9, moments: [0.1, 0.4, 2], without: 'billows', begin: blast },
+  {
+    name: 'blast-of-a-round',
+    letter: 0.9,
+    moments: [0.1, 0.6],
+    without: 'billows',
+    begin: ({ air, place }) => air.blast(place(0, 1), 12, shell('he', 0x55ccff)),
+  },
+  {
+    name: 'blast-in-the-air',
+    letter: 1.2,
+    moments: [0.3, 1.5],
+    begin: ({ air, place }) => air.blast(place(0, 20), 10),
+  },
+  {
+    name: 'blast-in-the-sea',
+    letter: 0.9,
+    moments: [0.1, 0.5, 1.5],
+    isWet: true,
+    begin: ({ air, place }) => air.blast(place(0, 0), 12),
+  },
+  { name: 'muzzle', letter: 0.4, moments: [0.05, 0.2, 0.8], begin: muzzle },
+  { name: 'muzzle-sparks', letter: 0.4, moments: [0.05, 0.2, 0.8], without: 'billows', begin: muzzle },
+  {
+    name: 'muzzle-flash',
+    letter: 0.4,
+    moments: [0.05, 0.4],
+    begin: ({ shots, place, way }) => shots.muzzle(place(-5, 2), way(0.98, 0.2), shell('ap')),
+  },
+  {
+    name: 'fire',
+    letter: 0.6,
+    moments: [0.5, 3],
+    each({ air, place }, time) {
+      if (Math.round(time / STEP) % 9 !== 0) return;
+      air.effects.smokePuff(place(0, 0.5), 1.6);
+      air.effects.firePuff(place(0, 0.5), 1);
+    },
+  },
+  {
+    name: 'sparks',
+    letter: 0.4,
+    moments: [0.05, 0.25],
+    begin({ air, place }) {
+      air.effects.sparkBurst(place(0, 1));
+      air.effects.spawnShockRing(place(0, 0), 6, 0.5, 0x66ccff);
+    },
+  },
+  {
+    name: 'wall-breaks',
+    letter: 0.5,
+    moments: [0.2, 1.5],
+    begin({ air, place }) {
+      air.plumes.crumble(place(-3, 3), 2, new Color(0x9a5a3c));
+      air.plumes.thud(place(4, 0.5), 2);
+    },
+  },
+  {
+    name: 'column-of-ash',
+    letter: 2,
+    moments: [1, 5],
+    each({ air, place }, time) {
+      if (Math.round(time / STEP) % 30 === 0) air.plumes.ashColumn(place(0, 2), 6);
+    },
+  },
+  ...['ap', 'he', 'buck', 'dart', 'ring'].map(burst),
+  {
+    name: 'cluster-opens',
+    letter: 0.4,
+    moments: [0.1, 0.6],
+    begin: ({ shots, place, way }) => shots.open(place(0, 3), way(20, -2), shell('cluster')),
+  },
+  {
+    name: 'trail',
+    letter: 0.5,
+    moments: [0.3, 1.2],
+    each({ shots, place, way }, time) {
+      if (Math.round(time / STEP) % 3 !== 0 || time > 0.3) return;
+      shots.trail({ p: place(60 * time - 9, 4), v: way(60, 0), m: new Object3D(), ammo: shell('he') });
+    },
+  },
+];
+
+function record(
+  { letter, moments, isWet = false, without, begin, each }: Film,
+  { at, frame }: (typeof grounds)[number],
+) {
+  const scene = new Scene();
+  const ground = frame(isWet);
+  const up = ground.up(at, new Vector3());
+  const way: Stage['way'] = (x, y, z = 0) => fromLevel(up, x, y, z, new Vector3());
+  const place: Stage['place'] = (x, y, z) => way(x, y, z).add(at);
+  const air = new FireAndDust({ scene, eye: place(0, 10, 40), ground, quality: () => 2 });
+  const shots = new CombatEffects(scene, { surface: { upAt: (point, out = new Vector3()) => ground.up(point, out) } });
+  const stage = { air, shots, place, way };
+  const run = (seconds: number, beforeStep?: () => void): void => {
+    for (let step = Math.round(seconds / STEP); step > 0; step--) {
+      beforeStep?.();
+      air.update(STEP);
+      shots.update(STEP);
+    }
+  };
+  // Nothing of what was there before may cling to the next effect.
+  air.blast(place(-90, 1), 9);
+  shots.impact(place(90, 0), shell('he', 0x00ff00), way(9, 0));
+  shots.trail({ p: place(90, 9), v: way(0, 99), m: new Object3D() });
+  run(15);
+  begin?.(stage);
+  let time = 0;
+  const play = (seconds: number): void => {
+    run(seconds, () => {
+      each?.(stage, time);
+      time += STEP;
+    });
+  };
+  return film(moments, play, () => airView(scene, at, { letter, up, without }));
+}
+
+test.each(films)('$name, and the same on the side of a planet', async (effect) => {
+  const [plain, planetary] = grounds.map((ground) => record(effect, ground)) as [string, string];
+  await expectPicture(`effects/${effect.name}`, plain);
+  // It bends away below.
+  expectAlike(planetary, plain, 10);
+});

@@ -1,0 +1,176 @@
+import { type Object3D, Quaternion, Vector3 } from 'three';
+import type { DebrisItem } from '../../../src/engine/contracts/debris';
+import type { Point3 } from '../../../src/math/vectors';
+import { expectKnown, INK } from '../../play/picture';
+
+const COLUMNS = 48;
+const STEP = 1 / 60;
+/** The letters before the first column. */
+const NAMES = 40;
+/** Columns of a row that may be strange before it tells another story. */
+const SLIPS = 10;
+
+/** All events of one kind since the beginning: how many, and sums from which their means are told. */
+interface Events {
+  amount: number;
+  readonly traits: Record<string, number>;
+}
+
+/** What a yard is asked to show, to sound and to say. */
+export class Diary {
+  readonly kinds = new Map<string, Events>();
+  /** Of what is filmed, wherever it goes. */
+  middle = new Vector3();
+  /** From the world's axes into level ones. */
+  readonly level = new Quaternion();
+
+  note(kind: string, at?: Point3, amount = 1, traits: Readonly<Record<string, number>> = {}): void {
+    const events = this.kinds.get(kind) ?? { amount: 0, traits: {} };
+    this.kinds.set(kind, events);
+    events.amount += amount;
+    const { x, y, z } = this.offset(at ?? this.middle);
+    for (const [trait, size] of Object.entries({ 'm away': Math.hypot(x, z), 'm above': y, ...traits })) {
+      events.traits[trait] = (events.traits[trait] ?? 0) + amount * size;
+    }
+  }
+
+  offset(place: Point3): Vector3 {
+    return new Vector3()
+      .copy(place as Vector3)
+      .sub(this.middle)
+      .applyQuaternion(this.level);
+  }
+}
+
+export interface Scene {
+  /** Multiples of 0.8 make equal columns. */
+  seconds: number;
+  step(seconds: number): void;
+  diary: Diary;
+  debris: readonly DebrisItem[];
+  /** What moves. */
+  movers?: Readonly<Record<string, Object3D>>;
+  /** Whatever else there is to see, at each moment. */
+  figures?: Readonly<Record<string, () => number>>;
+  /** What stands on the screen at each moment. */
+  texts?: () => readonly string[];
+  /** What is done to it, and when. */
+  deeds?: readonly (readonly [second: number, deed: () => unknown])[];
+}
+
+/** Four levels stand for four times as much. */
+function letterFor(amount: number): string {
+  const level = Math.round(2 * Math.log2(1 + Math.max(0, amount)));
+  return level === 0 ? ' ' : INK[Math.min(INK.length, level) - 1]!;
+}
+
+/** The rows of one film in which another one has nothing alike, or only now and then. */
+function strangeRows(film: string, other: string): string[] {
+  const levelsIn = (row = ''): number[] =>
+    Array.from({ length: COLUMNS }, (_, at) => INK.indexOf(row[NAMES + at] ?? ' '));
+  const others = new Map(other.split('\n').map((row) => [row.slice(0, NAMES), levelsIn(row)]));
+  return film.split('\n').filter((row) => {
+    const there = others.get(row.slice(0, NAMES)) ?? levelsIn();
+    // Of many things a few more or less are much the same.
+    const isAlike = (level: number, at: number): boolean =>
+      [at, at - 1, at + 1].some((near) => Math.abs((there[near] ?? 99) - level) < (level > 3 ? 3 : 2));
+    const levels = levelsIn(row);
+    const strange = levels.filter((level, at) => !isAlike(level, at)).length;
+    return strange > Math.min(SLIPS, levels.filter((level) => level >= 0).length / 2);
+  });
+}
+
+/**
+ * Compares what happens to a thing with how it has always gone: a row of letters for each of its ways and turns, for the
+ * pieces that fly off, and for all that the player sees, hears and reads meanwhile. Events are counted from the
+ * beginning, so one that never comes is missed to the end.
+ */
+export async function expectFilm(
+  name: string,
+  { seconds, step, diary, debris, movers = {}, figures = {}, texts, deeds = [] }: Scene,
+): Promise<void> {
+  const rows = new Map<string, string[]>();
+  const starts = Object.values(movers).map((thing) => ({
+    place: thing.getWorldPosition(new Vector3()),
+    back: thing.getWorldQuaternion(new Quaternion()).invert(),
+  }));
+  const left = [...deeds];
+  const [way, up, ahead, turn] = [new Vector3(), new Vector3(), new Vector3(), new Quaternion()];
+  for (let column = 0; column < COLUMNS; column++) {
+    const write = (name: string, amount: number): void => {
+      const row = name.slice(0, NAMES - 1);
+      const letters = rows.get(row) ?? Array<string>(COLUMNS).fill(' ');
+      rows.set(row, letters);
+      letters[column] = letterFor(amount);
+    };
+    const writeSigned = (row: string, more: string, less: string, amount: number): void => {
+      write(`${row} ${more}`, amount);
+      write(`${row} ${less}`, -amount);
+    };
+    while (left[0] && left[0][0] <= (column * seconds) / COLUMNS) left.shift()![1]();
+    step(seconds / COLUMNS);
+
+    Object.entries(movers).forEach(([mover, thing], index) => {
+      const { place, back } = starts[index]!;
+      thing.getWorldPosition(way).sub(place).applyQuaternion(back);
+      thing.getWorldQuaternion(turn).premultiply(back);
+      up.set(0, 1, 0).applyQuaternion(turn);
+      ahead.set(0, 0, 1).applyQuaternion(turn);
+      writeSigned(mover, 'left', 'right', way.x);
+      writeSigned(mover, 'up', 'down', way.y);
+      writeSigned(mover, 'ahead', 'back', way.z);
+      write(`${mover} tilted, tens of °`, (18 * Math.acos(Math.min(1, up.y))) / Math.PI);
+      const turned = up.y > 0.7 ? (18 * Math.atan2(ahead.x, ahead.z)) / Math.PI : 0;
+      writeSigned(mover, 'turned left, tens of °', 'turned right, tens of °', turned);
+      write(`${mover} seen`, isSeen(thing) ? 3 : 0);
+    });
+    for (const [figure, read] of Object.entries(figures)) write(figure, read());
+    for (const text of texts?.() ?? []) write(`= ${text.replace(/\d+/g, '#')}`, 3);
+
+    const pieces = debris.filter(({ m }) => m.parent);
+    const mean = (measure: (piece: DebrisItem) => number): number =>
+      pieces.reduce((sum, piece) => sum + measure(piece), 0) / Math.max(1, pieces.length);
+    write('pieces', pieces.length);
+    write(
+      'pieces: m up',
+      mean(({ m }) => diary.offset(m.position).y),
+    );
+    write(
+      'pieces: m away',
+      mean(({ m }) => m.position.distanceTo(diary.middle)),
+    );
+    write(
+      'pieces: m wide',
+      mean(({ m: { scale } }) => Math.cbrt(scale.x * scale.y * scale.z)),
+    );
+    for (const [kind, { amount, traits }] of diary.kinds) {
+      write(kind, amount);
+      for (const [trait, sum] of Object.entries(traits)) writeSigned(`${kind}:`, trait, `${trait}, less`, sum / amount);
+    }
+  }
+  const lines = [...rows]
+    .filter(([, letters]) => letters.some((letter) => letter !== ' '))
+    .sort(([a], [b]) => (a < b ? -1 : 1))
+    .map(([row, letters]) => `${row.padEnd(NAMES)}${letters.join('')}`.trimEnd());
+  const now = [`${seconds} s`, ...lines].join('\n');
+  await expectKnown(
+    `films/${name}`,
+    now,
+    (known) => strangeRows(now, known).concat(strangeRows(known, now)).length === 0,
+  );
+}
+
+function isSeen(thing: Object3D): boolean {
+  for (let node: Object3D | null = thing; node; node = node.parent) {
+    if (!node.visible) return false;
+    if (!node.parent) return node.type === 'Scene';
+  }
+  return false;
+}
+
+/** Runs all of them in turn, one fixed step after the other. */
+export const inSteps =
+  (...parts: ((dt: number) => unknown)[]) =>
+  (seconds: number): void => {
+    for (let count = Math.round(seconds / STEP); count > 0; count--) for (const part of parts) part(STEP);
+  };

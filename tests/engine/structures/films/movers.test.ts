@@ -1,0 +1,324 @@
+import { Body, Box, Vec3 } from 'cannon-es';
+import { Vector3 } from 'three';
+import { test } from 'vitest';
+import type { GameEntity } from '../../../../src/engine/contracts/game-entity';
+import { Cableway } from '../../../../src/engine/flat-world/sites/cableway';
+import { ClimateShip } from '../../../../src/engine/flat-world/sites/climate-ship';
+import { buildPocketSpaceport } from '../../../../src/engine/flat-world/sites/pocket-spaceport';
+import { Airship } from '../../../../src/engine/structures/aircraft/airship';
+import { buildChainSite } from '../../../../src/engine/structures/buildings/chain-reaction-sites';
+import { ChickenCoop } from '../../../../src/engine/structures/flock/chicken-coop';
+import { buildSpaceport } from '../../../../src/engine/structures/frontier/spaceport-builder';
+import { UnderworldGate } from '../../../../src/engine/structures/set-pieces/gate/underworld-gate';
+import { rampBase } from '../../../../src/engine/structures/set-pieces/rockslide/rockslide-site';
+import { PhysicsYard } from '../../../../src/engine/structures/set-pieces/yard/physics-yard';
+import { RoadVehicle } from '../../../../src/engine/structures/vehicles/road-vehicle';
+import { flight, planetFlight } from '../aircraft/flight';
+import { Diary, expectFilm, inSteps, type Scene } from '../film';
+import { mischiefYard, riverLand } from '../set-pieces/mischief-yard';
+import { structureYard } from '../structure-yard';
+import { road } from '../vehicles/road';
+
+const SITE = { x: 0, y: 0, z: 0, yaw: 0.4 };
+/** A river runs past the coop, between these two; m. */
+const RIVER = [12, 36] as const;
+const isWet = (x: number): boolean => x > RIVER[0] && x < RIVER[1];
+
+function mischief(options?: Parameters<typeof mischiefYard>[0]) {
+  const yard = mischiefYard(options);
+  const { arcade, pool } = yard;
+  const texts = () => {
+    const { title = '', hint = '' } = arcade.hud() ?? {};
+    return [title, hint];
+  };
+  const figures = { 'marks on the map': () => arcade.markers().length };
+  return { ...yard, texts, figures, step: inSteps(yard.step, (dt) => pool.update(dt)) };
+}
+
+function river() {
+  const yard = mischief({ ground: riverLand(8) });
+  yard.player.set(0, 5, 20);
+  yard.diary.middle.set(0, 0, 60);
+  yard.arcade.spawnSubmarine();
+  const sub = yard.arcade.sub!;
+  yard.diary.middle = sub.g.position;
+  const shot = () => yard.arcade.torpedoes[0]?.pos.distanceTo(sub.pos) ?? 0;
+  return {
+    ...yard,
+    sub,
+    movers: { boat: sub.g, lid: sub.hatch },
+    figures: { ...yard.figures, 'torpedo, m away': shot },
+  };
+}
+
+/** A tank in the way of something heavy: what it costs him, and how far it throws him. */
+function tankInTheWay({ physics, impacts }: ReturnType<typeof mischief>, x: number, y: number, z: number) {
+  const tank = new Body({ mass: 5500, position: new Vec3(x, y + 1.1, z) });
+  tank.addShape(new Box(new Vec3(2, 1, 3)));
+  tank.gameEntity = { kind: 'enemy', alive: true, hp: 1e4 } as GameEntity;
+  physics.world.addBody(tank);
+  const start = tank.position.clone();
+  return {
+    'damage, tens': () => impacts.reduce((sum, { target, damage }) => sum + (target === tank ? damage / 10 : 0), 0),
+    'tank, m thrown': () => tank.position.distanceTo(start),
+  };
+}
+
+function railway() {
+  const yard = mischief();
+  const train = yard.arcade.train!;
+  const [engine, first, second] = train.cars;
+  yard.arcade.focus = 'train';
+  yard.diary.middle = engine!.pos;
+  return { ...yard, train, movers: { engine: engine!.g, 'wagon 1': first!.g, 'wagon 2': second!.g } };
+}
+
+function airship() {
+  const yard = structureYard();
+  const ship = new Airship(yard.context, { x: 10, y: 0, z: -20 }, { half: 200, seed: 7 });
+  yard.diary.middle = ship.g.position;
+  return { ...yard, ship, step: inSteps((dt) => ship.preStep(dt), yard.step), movers: { ship: ship.g } };
+}
+
+function bigRocket() {
+  const yard = structureYard();
+  const port = buildSpaceport(yard.frontier, SITE);
+  port.rocket.countdown = 4;
+  yard.player.set(0, 0, 150);
+  yard.diary.middle = port.rocket.g.position;
+  return { ...yard, ...port, movers: { rocket: port.rocket.g } };
+}
+
+function pocketRocket() {
+  const yard = structureYard();
+  const port = buildPocketSpaceport(yard.frontier, SITE);
+  port.rocket.countdown = 2;
+  return { ...yard, ...port, movers: { rocket: port.rocket.g, tower: port.tower.g } };
+}
+
+function ship() {
+  const yard = structureYard({ ground: -30 });
+  const cruiser = new ClimateShip(yard.frontier, SITE, 'cruiser');
+  return { ...yard, cruiser, movers: { ship: cruiser.g } };
+}
+
+function cableway() {
+  const yard = structureYard();
+  const cable = new Cableway(yard.context, { ...SITE, x: -20 }, { ...SITE, x: 20, y: 6 });
+  return { ...yard, cable, step: inSteps((dt) => cable.update(dt), yard.step), movers: { cabin: cable.cabin.g } };
+}
+
+function vehicle(type: RoadVehicle['type'], isPatrol = true) {
+  const yard = road();
+  const made = new RoadVehicle(yard.traffic, 0, 0, isPatrol, type);
+  yard.player.set(40, 0, 40);
+  yard.diary.middle = made.pos;
+  return { ...yard, made, movers: { [type]: made.g } };
+}
+
+/** The same hands fly both. */
+const ferry = ({ airlift, assets, player, hands, fly }: ReturnType<typeof flight | typeof planetFlight>): Scene => ({
+  seconds: 48,
+  step: fly,
+  diary: new Diary(),
+  debris: [],
+  movers: { helicopter: assets.heli, tank: player.t.g, cables: assets.cables },
+  deeds: [
+    [16, () => Object.assign(hands, { throttle: 1, steer: 0.3 })],
+    [20, () => Object.assign(hands, { throttle: 0, steer: 0 })],
+    [20, () => airlift.changeHeight(1)],
+    [23, () => airlift.changeHeight(0)],
+    [24, () => airlift.land()],
+  ],
+});
+
+/** What comes to pass with whatever moves, left alone or not. */
+const takes: Record<string, () => Scene> = {
+  submarine: () => ({ ...river(), seconds: 48 }),
+  'submarine without its hatch'() {
+    const yard = river();
+    const { launcher } = yard.sub;
+    return { ...yard, seconds: 24, deeds: [[4, () => launcher.blast(launcher.pos, 6, 70)]] };
+  },
+  'submarine blown up'() {
+    const yard = river();
+    return { ...yard, seconds: 16, deeds: [[4, () => yard.sub.blast(yard.sub.pos, 15, 300)]] };
+  },
+  train: () => ({ ...railway(), seconds: 8 }),
+  'train uncoupled'() {
+    const yard = railway();
+    return { ...yard, seconds: 8, deeds: [[1, () => yard.train.couplers[0]!.destroy()]] };
+  },
+  'train blown up'() {
+    const yard = railway();
+    return { ...yard, seconds: 32, deeds: [[1, () => yard.train.cars[0]!.destroy()]] };
+  },
+  'tank on the rails'() {
+    const yard = railway();
+    return { ...yard, seconds: 8, figures: tankInTheWay(yard, -92, 5, -130) };
+  },
+  rockslide() {
+    const ground = (_x: number, z: number) => 40 + 0.3 * z;
+    const yard = mischief({ ground, site: { x: 0, z: 0, yaw: 0, y: rampBase(0, 0, 0, ground) } });
+    const { rocks, support } = yard.arcade.slide!;
+    yard.diary.middle = support.pos;
+    const tank = tankInTheWay(yard, 0, ground(0, -30), -30);
+    const downhill = () => rocks.reduce((sum, { pos }) => sum - pos.z, 0) / rocks.length;
+    return {
+      ...yard,
+      seconds: 12,
+      figures: { ...yard.figures, ...tank, 'rocks, m downhill': downhill },
+      deeds: [[1, () => support.destroy()]],
+    };
+  },
+  yard() {
+    const place = structureYard();
+    const { context } = place;
+    const yard = new PhysicsYard({ ...context, position: new Vector3(), ground: () => 0, recycle() {} });
+    const { barrel, stack } = yard;
+    const deeds: Scene['deeds'] = [
+      [1, () => yard.breakSupport()],
+      [3, () => barrel.blast(barrel.pos.clone().add(new Vector3(0, -0.5, -3)), 12, 60)],
+      [5, () => stack[0]!.blast(stack[0]!.pos, 12, 220)],
+    ];
+    const lane = barrel.pos.clone();
+    return {
+      ...place,
+      seconds: 8,
+      step: inSteps(place.step, (dt) => yard.update(dt)),
+      movers: { beam: yard.beam.m, cargo: yard.cargo.m },
+      figures: { 'barrel, m away': () => barrel.pos.distanceTo(lane), 'crates moved': () => yard.state().stackMoved },
+      deeds,
+    };
+  },
+  coop() {
+    const yard = structureYard({ ground: (x) => (isWet(x) ? -3 : 1) });
+    const coop = new ChickenCoop(
+      { ...yard.context, registerBird() {}, registerFlock() {} },
+      { ...SITE, y: 1.04 },
+      { seed: 7, half: 190 },
+    );
+    const { flock } = coop;
+    const overBirds = (measure: (bird: (typeof flock.birds)[0]) => number) => () =>
+      flock.birds.reduce((sum, bird) => sum + measure(bird), 0) / flock.birds.length;
+    const figures = {
+      'birds, m away': overBirds(({ pos }) => pos.length()),
+      'birds in the water': () => flock.birds.filter(({ pos }) => isWet(pos.x)).length,
+      'birds afraid': overBirds(({ panic }) => 4 * panic),
+      'birds look ahead': overBirds(
+        ({ forward, body }) => 4 * forward.dot(new Vector3().copy(body.velocity).normalize()),
+      ),
+    };
+    const step = inSteps(yard.step, (dt) => flock.update(dt));
+    const deeds: Scene['deeds'] = [[1, () => coop.blast(coop.partCentre(coop.parts.get(coop.gate)!), 3, 60)]];
+    return { ...yard, seconds: 32, step, figures, deeds };
+  },
+  iceberg() {
+    const yard = structureYard();
+    const player = new Vector3(0, 0, 60);
+    const told = { open: 0, drained: 0, enter: 0 };
+    const gate = new UnderworldGate(
+      {
+        ...yard.context,
+        player: () => player,
+        open: () => void told.open++,
+        drain: (_site, amount) => {
+          told.drained = 10 * amount;
+        },
+        enter: () => void told.enter++,
+      },
+      { ...SITE, id: 'underworld', name: '', hint: '', r: 24 },
+    );
+    return {
+      ...yard,
+      seconds: 16,
+      // Its owner steps it whether it lives or not.
+      step: inSteps(yard.step, (dt) => gate.update(dt)),
+      movers: { shaft: gate.shaft, glow: gate.glow, foam: gate.foam },
+      figures: { open: () => told.open, drained: () => told.drained, 'goes down': () => told.enter },
+      deeds: [
+        [1, () => gate.blast(gate.pos, 20, 400)],
+        [12, () => player.set(5, -1, 0)],
+      ],
+    };
+  },
+  'big rocket': () => ({ ...bigRocket(), seconds: 32 }),
+  'big rocket without its pad'() {
+    const yard = bigRocket();
+    return { ...yard, seconds: 16, deeds: [[1, () => yard.pad.release(yard.pad.deck)]] };
+  },
+  'pocket rocket'() {
+    const yard = pocketRocket();
+    yard.player.set(0, 0, 70);
+    return { ...yard, seconds: 8 };
+  },
+  'tower beside the pocket rocket'() {
+    const yard = pocketRocket();
+    return { ...yard, seconds: 12, deeds: [[1, () => yard.tower.release(yard.tower.feet[0]!)]] };
+  },
+  cruiser: () => ({ ...ship(), seconds: 16 }),
+  'cruiser holed'() {
+    const yard = ship();
+    const { cruiser } = yard;
+    const tear = () => cruiser.hulls.slice(0, 4).map((hull) => cruiser.release(hull));
+    return { ...yard, seconds: 16, deeds: [[2, tear]] };
+  },
+  cableway: () => ({ ...cableway(), seconds: 32 }),
+  'cableway cut'() {
+    const yard = cableway();
+    const [station] = yard.cable.supports;
+    return { ...yard, seconds: 16, deeds: [[4, () => station!.poles.map((pole) => station!.release(pole))]] };
+  },
+  airship: () => ({ ...airship(), seconds: 48 }),
+  'airship pushed'() {
+    const yard = airship();
+    const { ship, physics } = yard;
+    const push = () => physics.impulse(ship.body, ship.above(6), new Vector3(6000, 0, 0));
+    return { ...yard, seconds: 16, deeds: [[2, push]] };
+  },
+  'airship holed'() {
+    const yard = airship();
+    return { ...yard, seconds: 16, deeds: [[2, () => yard.ship.hitDamage(90)]] };
+  },
+  'airship blown up'() {
+    const yard = airship();
+    return { ...yard, seconds: 16, deeds: [[2, () => yard.ship.blast(yard.ship.pos, 15, 400)]] };
+  },
+  airlift: () => ferry(flight()),
+  'airlift on a planet': () => ferry(planetFlight()),
+  car: () => ({ ...vehicle('car'), seconds: 16 }),
+  carrier: () => ({ ...vehicle('apc'), seconds: 16 }),
+  'truck before a tree'() {
+    const yard = vehicle('truck');
+    const { made, physics } = yard;
+    const way = new Vector3(0, 2, 20).applyQuaternion(made.g.quaternion).add(made.pos);
+    physics.block(physics.compound(way, made.g.quaternion), { x: 1, y: 4, z: 1 }, { x: 0, y: 0, z: 0 });
+    return { ...yard, seconds: 32 };
+  },
+  'tanker blown up'() {
+    const yard = vehicle('tanker', false);
+    return { ...yard, seconds: 8, deeds: [[1, () => yard.made.blast(new Vector3(3, 1, 0), 10, 400)]] };
+  },
+};
+
+for (const [id, tree] of [
+  ['sawmill', 'pine'],
+  ['watergarden', 'topiary'],
+  ['giantyard', 'baobab'],
+] as const) {
+  takes[`chain of the ${id}`] = () => {
+    const yard = structureYard();
+    const { target, entities } = buildChainSite(yard.context, { ...SITE, id, tree } as never);
+    const standing = () => entities.reduce((sum, { parts }) => sum + parts.size, 0);
+    const whole = standing();
+    const begin = () => {
+      target.entity.release(target.id);
+      target.entity.settle();
+    };
+    return { ...yard, seconds: 12, figures: { 'parts lost': () => whole - standing() }, deeds: [[1, begin]] };
+  };
+}
+
+test.each(Object.entries(takes))('%s', async (name, take) => {
+  await expectFilm(name.replaceAll(' ', '-'), take());
+});

@@ -1,0 +1,195 @@
+import {
+  AdditiveBlending,
+  Color,
+  CustomBlending,
+  type InstancedBufferGeometry,
+  InstancedMesh,
+  type InterleavedBufferAttribute,
+  Matrix4,
+  type Mesh,
+  MeshBasicMaterial,
+  type Object3D,
+  type ShaderMaterial,
+  Vector3,
+} from 'three';
+import { fromLevel } from '../../src/math/attitude';
+import { UP } from '../../src/math/axes';
+import { clamp, smoothRamp } from '../../src/math/scalars';
+import { numbersOnCard } from './drawn-things';
+import { INK } from './picture';
+
+const [COLUMNS, ROWS] = [48, 14];
+/** Points that are looked at for a letter, which is twice as high as wide. */
+const [ACROSS, DOWN] = [2, 4];
+const [WIDTH, HEIGHT] = [COLUMNS * ACROSS, ROWS * DOWN];
+/** The air behind: fire is brighter and soot is darker. */
+const GREY = 0.45;
+/** The place itself lies a little above the picture's lower edge. */
+const FOOT = 0.8;
+/** A shape that shines is drawn as spots at its corners. */
+const CORNER_LIGHT = 0.25;
+
+interface Spot {
+  readonly place: Vector3;
+  /** m */
+  readonly radius: number;
+  /** By so much it reaches farther to both sides, m in world axes. */
+  readonly streak?: Vector3;
+  readonly colour: Color;
+  readonly opacity: number;
+  /** From 0, it hides what is behind it, to 1, it only adds its light. */
+  readonly adds: number;
+  /** How high the place lies over the ground in which the spot ends, m. */
+  readonly height?: number;
+}
+
+function numbersOf(attribute: InterleavedBufferAttribute): (row: number) => [number, number, number, number] {
+  const { data, offset } = attribute;
+  const numbers = numbersOnCard(data as never);
+  return (row) => [0, 1, 2, 3].map((part) => numbers[row * data.stride + offset + part]!) as never;
+}
+
+/** Smoke, fire and sparks: each is a square of its cloud's mesh. */
+function puffsOf({ geometry, material }: Mesh<InstancedBufferGeometry, ShaderMaterial>): Spot[] {
+  const { ball, spot, paint, streak, state, above, mode } = geometry.attributes as unknown as Record<
+    string,
+    InterleavedBufferAttribute | undefined
+  >;
+  const places = numbersOf((ball ?? spot)!);
+  const paints = numbersOf(paint!);
+  const [ways, states, ups, modes] = [streak, state, above, mode].map((part) => part && numbersOf(part));
+  return Array.from({ length: geometry.instanceCount }, (_, row) => {
+    const [x, y, z, size] = places(row);
+    const [red, green, blue, opacity] = paints(row);
+    const place = new Vector3(x, y, z);
+    const colour = new Color(red, green, blue);
+    // Sizes mean other things to each of the three shaders.
+    if (spot)
+      return { place, radius: 0.36 * size, colour, opacity, adds: material.blending === CustomBlending ? 0.15 : 0 };
+    const way = new Vector3(...(ways!(row) as unknown as [number, number, number]));
+    if (modes) return { place, radius: size / 2, streak: way.divideScalar(2), colour, opacity, adds: modes(row)[0] };
+    const [, heat, , floor] = states!(row);
+    colour.lerp(new Color(1.3, 0.75, 0.2), smoothRamp((heat - 0.15) / 0.35));
+    const height = new Vector3(...(ups!(row) as unknown as [number, number, number])).dot(place) - floor;
+    return { place, radius: size, streak: way.multiplyScalar(size), colour, opacity, adds: 0, height };
+  });
+}
+
+function chipsOf(mesh: InstancedMesh): Spot[] {
+  const matrices = numbersOnCard(mesh.instanceMatrix);
+  const colours = numbersOnCard(mesh.instanceColor!);
+  return Array.from({ length: mesh.count }, (_, chip) => {
+    const matrix = new Matrix4().fromArray(matrices, 16 * chip);
+    const place = new Vector3().setFromMatrixPosition(matrix);
+    const colour = new Color().fromArray(colours, 3 * chip);
+    return { place, radius: 0.5 * matrix.getMaxScaleOnAxis(), colour, opacity: 1, adds: 0 };
+  });
+}
+
+/** Rings and balls of light. */
+function glowsOf(mesh: Mesh): Spot[] {
+  const { color, opacity, blending, vertexColors } = mesh.material as MeshBasicMaterial;
+  const adds = Number(blending === AdditiveBlending);
+  if (mesh.geometry.type === 'SphereGeometry') {
+    const place = new Vector3().setFromMatrixPosition(mesh.matrixWorld);
+    return [{ place, radius: mesh.matrixWorld.getMaxScaleOnAxis(), colour: color, opacity, adds }];
+  }
+  const { position, color: painted } = mesh.geometry.attributes;
+  return Array.from({ length: position!.count }, (_, corner) => {
+    const colour = color.clone();
+    if (vertexColors) colour.multiply(new Color().fromBufferAttribute(painted as never, corner));
+    const place = mesh.getVertexPosition(corner, new Vector3()).applyMatrix4(mesh.matrixWorld);
+    return { place, radius: 0, colour, opacity: CORNER_LIGHT * opacity, adds };
+  });
+}
+
+/**
+ * What hangs, flies and shines in the air round a place, in letters: how bright it is before a grey sky, and beside it
+ * how much redder than blue. It is seen from a little above, with up in the picture where it is at that place. What
+ * is `without` by its name hides nothing.
+ */
+export function airView(
+  scene: Object3D,
+  foot: Vector3,
+  { letter = 0.5, up = UP as Readonly<Vector3>, without = '' } = {},
+): string {
+  const right = fromLevel(up, 1, 0, 0, new Vector3());
+  const upwards = fromLevel(up, 0, 0.94, -0.34, new Vector3());
+  const point = letter / ACROSS;
+  const light = new Float32Array(3 * WIDTH * HEIGHT).fill(GREY);
+  const way = new Vector3();
+  const draw = ({ place, radius, streak, colour, opacity, adds, height }: Spot): void => {
+    way.subVectors(place, foot);
+    const x = WIDTH / 2 + way.dot(right) / point;
+    const y = FOOT * HEIGHT - way.dot(upwards) / point;
+    const [along, down] = streak ? [streak.dot(right) / point, -streak.dot(upwards) / point] : [0, 0];
+    const stretch = Math.hypot(along, down);
+    const [cos, sin] = stretch > 0 ? [along / stretch, down / stretch] : [1, 0];
+    const size = Math.max(0.8, radius / point);
+    const reach = size + stretch;
+    for (let row = Math.max(0, Math.ceil(y - reach)); row <= Math.min(HEIGHT - 1, y + reach); row++) {
+      for (let column = Math.max(0, Math.ceil(x - reach)); column <= Math.min(WIDTH - 1, x + reach); column++) {
+        const [dx, dy] = [column - x, row - y];
+        const away = ((dx * cos + dy * sin) / reach) ** 2 + ((dy * cos - dx * sin) / size) ** 2;
+        if (away >= 1) continue;
+        const over = height === undefined ? 1 : smoothRamp(((height - dy * point) / radius + 0.25) / 0.45);
+        const share = opacity * (1 - away) * over;
+        const at = 3 * (row * WIDTH + column);
+        const { r, g, b } = colour;
+        for (const [channel, part] of [r, g, b].entries()) {
+          light[at + channel] = light[at + channel]! * (1 - share * (1 - adds)) + part * share;
+        }
+      }
+    }
+  };
+
+  const layers: { order: number; spots: Spot[] }[] = [];
+  scene.updateMatrixWorld();
+  scene.traverseVisible((node) => {
+    const mesh = node as Mesh;
+    if (!mesh.isMesh || (without && mesh.name === without)) return;
+    const { attributes } = mesh.geometry;
+    const spots =
+      attributes.ball || attributes.spot
+        ? puffsOf(mesh as Mesh<InstancedBufferGeometry, ShaderMaterial>)
+        : mesh.name === 'chips'
+          ? chipsOf(mesh as InstancedMesh)
+          : mesh.material instanceof MeshBasicMaterial && mesh.material.transparent && !(mesh instanceof InstancedMesh)
+            ? glowsOf(mesh)
+            : [];
+    layers.push({ order: mesh.renderOrder, spots });
+  });
+  for (const { spots } of layers.sort((a, b) => a.order - b.order)) spots.forEach(draw);
+
+  const letterAt = (row: number, column: number): [bright: string, warm: string] => {
+    const sums = [0, 0, 0];
+    for (let dot = 0; dot < ACROSS * DOWN; dot++) {
+      const at = 3 * ((row * DOWN + Math.floor(dot / ACROSS)) * WIDTH + column * ACROSS + (dot % ACROSS));
+      for (const channel of [0, 1, 2]) sums[channel]! += Math.min(1, light[at + channel]!) / (ACROSS * DOWN);
+    }
+    const [red, green, blue] = sums as [number, number, number];
+    const bright = 0.3 * red + 0.59 * green + 0.11 * blue;
+    const warm = red - blue;
+    const isAir = Math.abs(bright - GREY) < 0.02 && Math.abs(warm) < 0.04;
+    const ink = (share: number): string => (isAir ? ' ' : INK[Math.floor(clamp(share, 0, 0.999) * INK.length)]!);
+    return [ink(bright), ink(warm + 0.2)];
+  };
+  return Array.from({ length: ROWS }, (_, row) => {
+    const letters = Array.from({ length: COLUMNS }, (_, column) => letterAt(row, column));
+    return [0, 1]
+      .map((side) => letters.map((pair) => pair[side]).join(''))
+      .join('   ')
+      .trimEnd();
+  }).join('\n');
+}
+
+/** An effect at several moments, s. */
+export function film(moments: readonly number[], play: (seconds: number) => void, look: () => string): string {
+  let time = 0;
+  const pictures = moments.map((moment) => {
+    play(moment - time);
+    time = moment;
+    return `${moment} s\n${look()}`;
+  });
+  return pictures.join('\n\n');
+}

@@ -1,0 +1,340 @@
+import { Vector3 } from 'three';
+import { afterEach, beforeAll, beforeEach, expect, test } from 'vitest';
+import { CellPlanetWorld } from '../../../src/worlds/cell-planet-world';
+import { pumpPhase } from '../../../src/worlds/cell-planet-world/shell/currents/pump-cycle';
+import { driveTo, putDown, shootAt } from '../../play/bots/threat-bot';
+import { type PlanetGame, planetGame } from '../../play/games/planet-game';
+import { whatStirs } from '../../play/stirring';
+import { type Shot, Story } from './story';
+
+let first: PlanetGame;
+let at: PlanetGame;
+let story: Story;
+
+beforeAll(async () => {
+  first = await planetGame();
+  first.game.godMode.set(true);
+  first.world.leave();
+});
+
+// Each on a planet of its own: what one leaves behind would be seen in the next.
+beforeEach(() => {
+  const { game, host, camera } = first;
+  const { ctx } = first.world;
+  const world = new CellPlanetWorld({ ...ctx, supplies: { ...ctx.supplies, events: new EventTarget() } });
+  const { planet } = world;
+  world.enter();
+  world.relocate([0, 1, 0], [0, 0, 1]);
+  // Until their turn comes.
+  for (const raider of planet.raiders.entities) raider.cooldown = Number.POSITIVE_INFINITY;
+  at = {
+    ...first,
+    world,
+    planet,
+    pass(seconds, beforeStep) {
+      for (let step = 0; step < Math.round(seconds * 60) && beforeStep?.() !== true; step++) world.step(1 / 60);
+    },
+    draw: () => world.render(host.createRenderer({ antialias: false, pixelRatio: 1 }), camera),
+  };
+  Object.assign(game.player, { hp: game.player.hpMax, reload: 0 });
+  at.pass(1);
+  story = new Story(at);
+});
+
+afterEach(() => at.world.leave());
+
+const over = (place: Vector3, height: number): Vector3 => place.clone().setLength(place.length() + height);
+
+/** So many m beside a place and above it, on the side to which the turn leads (rad). */
+function beside(place: Vector3, away: number, height: number, turn = 0): Vector3 {
+  const aside = new Vector3(0.3, 0.2, 1).cross(place).applyAxisAngle(place.clone().normalize(), turn);
+  return over(aside.setLength(away).add(place), height);
+}
+
+const closeUp = (place: Vector3, away: number, height = away / 2): Shot => [beside(place, away, height), place];
+
+/** Puts the tank down so many m from a place, with its nose to it. */
+function stand(place: Vector3, away: number, turn = 0): void {
+  putDown(at, beside(place, away, 0, turn), place);
+  at.pass(0.5);
+}
+
+test('the cameras show the tank and the land ahead, and a shell on its way', async () => {
+  const { game, world, planet, pass } = at;
+  story.note('near');
+  world.cycleCamera();
+  story.note('high');
+  world.cycleCamera();
+  story.note('atlas');
+  world.cycleCamera();
+  game.player.elev = -0.12;
+  game.input.keys.ShiftLeft = true;
+  story.note('through the scope');
+  game.input.keys.ShiftLeft = false;
+  const { forward } = planet.tank.frame();
+  world.aimAt(planet.terrain.surfacePoint(game.player.pos.clone().addScaledVector(forward, 30)));
+  world.fire();
+  const { round } = planet.gunnery.shots.latest!;
+  pass(0.2);
+  story.note('on its way');
+  pass(3, () => !round.alive);
+  pass(0.15);
+  story.note('struck', closeUp(round.p, 12));
+  game.input.keys.KeyL = true;
+  pass(1.6);
+  story.note('the laser charges');
+  pass(1.65);
+  game.input.keys.KeyL = false;
+  pass(0.1);
+  story.note('it has fired', closeUp(new Vector3(...planet.blasts.blastEvents[0]!.position), 30));
+  await story.end('arrival');
+});
+
+test('a pump breathes, and shows and tells it', async () => {
+  const { planet, pass } = at;
+  const pump = planet.pumps.entities[0]!;
+  const shot: Shot = [pump.point(3, -24, 11), pump.point(0, 0, 3)];
+  putDown(at, pump.point(-7, -30), pump.aimPoint());
+  const waitFor = (second: number) => pass(13, () => Math.abs(pumpPhase(planet.clock.time).local - second) < 0.01);
+  for (const [moment, second] of Object.entries({ inhales: 1.5, swells: 4.8, ejects: 5.6, rests: 9 })) {
+    waitFor(second);
+    story.note(moment, shot);
+  }
+  waitFor(0.1);
+  shootAt(at, pump.aimPoint());
+  story.note('charged', shot);
+  await story.end('pump');
+});
+
+test('a carrier passes, is hit and bursts over the stream', async () => {
+  const { planet, pass } = at;
+  const carrier = planet.traffic.entities[0]!;
+  const below = (): Shot => [beside(carrier.pos, 26, -6), carrier.pos];
+  putDown(at, planet.traffic.predict(carrier.id)!.position.addScaledVector(carrier.body.velocity, -4), carrier.pos);
+  pass(0.1);
+  story.note('passes', below());
+  carrier.hit(carrier.hp - 1);
+  pass(0.05);
+  story.note('is hit', below());
+  carrier.hit(1);
+  pass(0.3);
+  story.note('bursts', below());
+  pass(3);
+  story.note('spills', closeUp(planet.circulation.spills[0]!.position, 28));
+  await story.end('carrier');
+});
+
+test('a shore is eaten by its viruses, and its macrophage goes for the tank', async () => {
+  const { world, planet, pass } = at;
+  const { ecology, enemies } = planet;
+  const hub = ecology.hubs[0]!;
+  const helix: Shot = closeUp(over(hub.visual.group.position, 5), 17, 3);
+  const [driller, , , macrophage] = enemies.entities;
+  world.relocate(hub.normal.toArray());
+  pass(1);
+  story.note('whole', helix);
+  pass(30, () => driller!.phase === 'warning');
+  pass(0.5);
+  story.note('a virus is about to inject', closeUp(driller!.pos, 14));
+  for (const phase of ['warning', 'closing', 'captured'] as const) {
+    pass(30, () => macrophage!.phase === phase);
+    pass(0.2);
+    story.note(`the macrophage: ${phase}`, closeUp(macrophage!.pos, 20));
+  }
+  ecology.damageDna(60, hub.pores[0]!.id, 'test');
+  pass(0.1);
+  story.note('half eaten', helix);
+  ecology.damageDna(60, hub.pores[0]!.id, 'test');
+  pass(0.1);
+  story.note('lost', helix);
+  await story.end('shore');
+});
+
+test('a site is won back, pays with its ATP, and mends the tank', async () => {
+  const { game, world, planet, pass } = at;
+  const site = planet.activities.sites.find(({ kind }) => kind === 'open')!;
+  const infection = site.infection!;
+  const [raider] = planet.activities.raiders(site);
+  const receptor = closeUp(over(site.position, 4), 11, 3);
+  stand(site.position, 9);
+  story.note('held', receptor);
+  raider!.hit(500);
+  pass(0.1);
+  infection.hit(10);
+  pass(0.1);
+  story.note('its clot is hit', closeUp(infection.pos, 11, 3));
+  infection.hit(500);
+  pass(0.1);
+  story.note('won', receptor);
+  planet.metabolism.energy = 4;
+  game.player.hp = 50;
+  for (const moment of ['two taken', 'mended', 'nothing to do']) {
+    world.interact();
+    pass(0.1);
+    story.note(moment, receptor);
+  }
+  game.player.hp = game.player.hpMax;
+  await story.end('site');
+});
+
+test('the defended DNA dwindles before the eyes', async () => {
+  const { planet, pass } = at;
+  const { activities } = planet;
+  const site = activities.sites.find(({ kind }) => kind === 'defend')!;
+  stand(site.position, 9);
+  for (const [moment, damage] of Object.entries({ whole: 0, eaten: 60, lost: 60 })) {
+    if (damage > 0) activities.damageDna(damage, site.poreId!, 'test');
+    pass(0.1);
+    story.note(moment, closeUp(over(site.position, 6), 13, 3));
+  }
+  await story.end('defended');
+});
+
+test('a raider aims, fires, is hit and goes to pieces', async () => {
+  const { planet, pass } = at;
+  const raider = planet.raiders.entities[0]!;
+  const eye = raider.aimPoint();
+  const sees = (turn: number): boolean => planet.raiders.lineOfSight(eye, beside(raider.pos, 45, 2, turn));
+  stand(raider.pos, 45, [0, 1, 2, 3, 4, 5].find(sees));
+  raider.cooldown = 2;
+  pass(0.5);
+  story.note('patrols', closeUp(raider.pos, 11));
+  pass(30, () => raider.phase === 'aim');
+  pass(1);
+  story.note('aims', closeUp(raider.pos, 11));
+  pass(5, () => raider.phase === 'evade');
+  pass(0.05);
+  story.note('fires', closeUp(raider.pos, 11));
+  raider.hit(20);
+  pass(0.05);
+  story.note('is hit', closeUp(raider.pos, 11));
+  stand(raider.pos, 7);
+  for (let line = 0; line < 72 && !raider.combat.ammoCookoff; line++) {
+    const aim = over(raider.pos, 0.8 + 0.4 * (line % 4));
+    const from = beside(raider.pos, 7, 1, (Math.PI * Math.floor(line / 4)) / 9);
+    const contact = raider.segmentContact(from, aim);
+    const direction = aim.sub(from).normalize();
+    Object.assign(raider, { hp: raider.maxHp }).combat.modules.ammo = 30;
+    if (contact) raider.hit(30, contact.point, { ...contact, source: 'direct', ammo: 'needle', direction });
+    pass(1 / 60);
+  }
+  pass(0.05);
+  story.note('its ammunition burns', closeUp(raider.pos, 11));
+  raider.hit(500);
+  pass(0.2);
+  story.note('in pieces', closeUp(raider.pos, 14));
+  await story.end('raider');
+});
+
+test('the creatures draw in when the tank comes', async () => {
+  const { planet, pass } = at;
+  for (const creature of planet.fauna.entities.slice(0, 3)) {
+    stand(creature.home, 50);
+    pass(1);
+    story.note(`${creature.kind} feeds`, closeUp(creature.pos, 7));
+    stand(creature.pos, 16);
+    pass(14, () => creature.phase === 'hide');
+    story.note(`${creature.kind} hides`, closeUp(creature.pos, 7));
+  }
+  await story.end('creatures');
+});
+
+test('the devourer waits, closes, holds the tank, burns it and lets it out', async () => {
+  const { planet, pass } = at;
+  const { devourer } = planet;
+  const { centre, home } = devourer;
+  const trap = (): Shot => [centre.point(0, -42, 26), centre.point(0, 0, 4)];
+  putDown(at, home.point(0, -90), home.position);
+  pass(0.5);
+  story.note('waits', [home.point(0, -52, 26), home.point(0, 0, 4)]);
+  putDown(at, home.point(0, -50), home.position);
+  pass(1);
+  story.note('has noticed the tank', trap());
+  pass(7, () => devourer.phase === 'closing' && devourer.phaseTime > 1.5);
+  story.note('closes', trap());
+  pass(7, () => devourer.inside);
+  pass(0.5);
+  story.note('from within');
+  pass(2.6);
+  story.note('sprays', trap());
+  for (let shots = 0; shots < 4 && devourer.exit.alive; shots++) shootAt(at, devourer.exit.aimPoint());
+  story.note('torn open', trap());
+  driveTo(at, devourer.exit.ground.clone().addScaledVector(devourer.exit.out, 14), 25);
+  story.note('escaped', trap());
+  await story.end('devourer');
+});
+
+test('a cell overhead is shot apart, falls and lies there', async () => {
+  const { world, planet, pass } = at;
+  const cell = planet.fallingCells.cells[0]!;
+  world.relocate([0, 1, -0.1]);
+  pass(0.2);
+  const shot = (): Shot => [beside(cell.pos, 20, -5), cell.pos];
+  story.note('floats', shot());
+  for (const part of [...cell.parts.values()].filter(({ kind }) => kind === 'mitochondrion').slice(0, 2))
+    cell.hit(95, part.aimPoint(), { partId: part.id });
+  pass(0.1);
+  story.note('has lost two organelles', shot());
+  for (let shots = 0; shots < 12 && cell.phase === 'floating'; shots++) {
+    cell.hit(70, cell.aimPoint());
+    pass(1 / 60);
+  }
+  pass(1);
+  story.note('falls', shot());
+  pass(10, () => cell.phase === 'wreck');
+  pass(0.1);
+  story.note('has come down', shot());
+  await story.end('falling-cell');
+});
+
+test('a tree is felled', async () => {
+  const { planet, pass } = at;
+  const tree = [...planet.interactables.registry.values()].find(({ kind, alive }) => kind === 'planet-tree' && alive)!;
+  const foot = tree.entry.position.clone();
+  const shot = closeUp(over(foot, 4), 16, 2);
+  stand(foot, 30);
+  story.note('stands', shot, true);
+  tree.hit(80, over(foot, 3), { direction: shot[0].clone().sub(foot).normalize() });
+  pass(1);
+  story.note('falls', shot, true);
+  await story.end('tree');
+});
+
+test('every landscape has its own ground, growth and name', async () => {
+  const { world, planet, pass } = at;
+  const { topography } = planet.terrain;
+  const [lake] = planet.landscape.lakes;
+  for (const { id, normal } of [...topography!.biomes, lake!]) {
+    world.relocate(normal.toArray());
+    pass(0.5);
+    story.note(id);
+  }
+  await story.end('land');
+});
+
+test('whatever lives stirs by itself', async () => {
+  const { world, planet, pass, draw } = at;
+  const { pumps, devourer, ecology, fauna, activities } = planet;
+  const places = [
+    new Vector3(0, 1, 0),
+    pumps.entities[0]!.pos,
+    ecology.hubs[0]!.normal,
+    devourer.home.point(0, -90),
+    fauna.entities[0]!.home,
+    activities.sites.find(({ kind }) => kind === 'open')!.position,
+  ];
+  const stirring = places.flatMap((place) => {
+    world.relocate(place.toArray());
+    pass(2);
+    draw();
+    return whatStirs(planet.scene, () => {
+      pass(0.3);
+      draw();
+    });
+  });
+  // Of the player's tank, and of what grows round it.
+  const others = [...new Set(stirring)].filter(
+    (name) => !/^(Blender|T|Recoil|Wheel|tank-|forest-|cell-planet)/.test(name),
+  );
+  await expect(others.sort().join('\n')).toMatchFileSnapshot('../../pictures/planet/stirring.txt');
+});
