@@ -4,7 +4,7 @@ import { isSeen, whatIsRead } from './what-is-read';
 /** Of a longer text only the first lines are noted. */
 const NOTED = 9;
 /** The gun is loaded again whatever the player does meanwhile. */
-const BY_ITSELF = /^(ОРУДИЕ|ФУГАС) ●$|ГОТОВ\]$/;
+const [LOADING, LOADED] = [/^(ОРУДИЕ|ФУГАС) ◐$|^\[(ОГОНЬ|ФУГАС) …/, /^(ОРУДИЕ|ФУГАС) ●$|ГОТОВ\]$/];
 
 const indent = (line: string): string => `    ${line}`;
 
@@ -30,10 +30,10 @@ export class Story {
     const sound = heard(sounds, page.sounds);
     await page.play(seconds);
     const after = this.shown();
-    const come = after.filter((line) => !before.includes(line) && !BY_ITSELF.test(line));
+    const come = after.filter((line) => !before.includes(line) && !LOADED.test(line));
     const news = come.length > NOTED ? come.filter((line) => !read.has(line)).slice(0, NOTED) : come;
     const others = come.length - news.length;
-    const gone = before.filter((line) => !after.includes(line)).slice(0, 2);
+    const gone = before.filter((line) => !after.includes(line) && !LOADING.test(line)).slice(0, 2);
     for (const line of come) read.add(line);
     const changes = [
       ...(come.length > 0 ? news : gone.map((line) => `no ${line}`)),
