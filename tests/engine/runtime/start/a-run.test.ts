@@ -174,8 +174,8 @@ test('a shot sends out a ring of light, and a house that breaks down raises dust
   const house = game.registry.entities.find(({ kind }) => kind === 'house') as DestructibleStructure;
   const dust = () => puffsIn(scene).filter((puff) => puff.distanceTo(house.pos) < 12).length;
   game.physics.regions.ensure(house.pos, 40);
-  const before = dust();
   house.blast(house.pos, 55, 1500);
-  seconds(0.5);
-  expect(dust() - before).toBeGreaterThan(5);
+  // By now the flash of the blow itself is over.
+  seconds(1.5);
+  expect(dust()).toBeGreaterThan(40);
 });
