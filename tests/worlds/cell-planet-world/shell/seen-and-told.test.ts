@@ -266,6 +266,20 @@ test('by day the ground is bright, and its shadows are neither black nor faint',
   expect([share > 0.38, share < 0.6]).toEqual([true, true]);
 });
 
+test('nothing but tanks has parts without a colour', () => {
+  const { world, planet, pass, draw } = at;
+  world.relocate([0, 1, 0]);
+  pass(0.5);
+  draw();
+  const things = planet.scene.children.filter((node) => !node.getObjectByName('Turret'));
+  const blank = things.flatMap(meshesUnder).filter((mesh) => {
+    const { color, map, vertexColors } = mesh.material as MeshStandardMaterial;
+    const isTinted = vertexColors || map || (mesh instanceof InstancedMesh && mesh.instanceColor);
+    return mesh.visible && color?.getHex() === 0xffffff && !isTinted;
+  });
+  expect([...new Set(blank.map(({ name, parent }) => name || parent?.name))].sort()).toEqual([]);
+});
+
 test('no shader lacks what it declares; wind, water and light go on with the game, and rest in a pause', () => {
   const { game, planet, pass, draw } = at;
   draw();
