@@ -1,4 +1,4 @@
-import { type MeshStandardMaterial, Raycaster, Vector3 } from 'three';
+import { Box3, type MeshStandardMaterial, Raycaster, Vector3 } from 'three';
 import { describe, expect, test, vi } from 'vitest';
 import { MINIMAP_SIZE } from '../../../../src/engine/rendering/minimap-player';
 import { smallestGap } from '../../../../src/models/kit/mesh-vertices';
@@ -100,6 +100,14 @@ describe('the devourer, played', () => {
     expect([...drawing]).toEqual(['closing']);
     expect(readPanel(planet).devourer?.text).toBe('МЕМБРАНА 124/124 · КИСЛОТА 2.2 С');
     expect(world.devourerSupport().wallBodies).toHaveLength(14);
+    // What bars the way is what is seen.
+    for (const { mesh, descriptor } of devourer.panels) {
+      const body = planet.props.bodies.get(descriptor.id)!;
+      body.updateAABB();
+      const { min, max } = new Box3().setFromObject(mesh);
+      const { lowerBound, upperBound } = body.aabb;
+      expect([min.distanceTo(lowerBound) < 1.5, max.distanceTo(upperBound) < 1.5], mesh.name).toEqual([true, true]);
+    }
     expect(world.devourerSupport().exitRay.hit?.id).toBe(`${amber.id}-box`);
     // The lobes lie between tank and wall.
     expect(

@@ -126,6 +126,62 @@ test('between two steps whatever moves is drawn on its way', () => {
   expect(shares).toEqual(movers.map(() => expect.closeTo(0.5, 1)));
 });
 
+test('a duel looks the same every time and leaves no trace, and the laser shakes the camera for a moment', () => {
+  const { game, world, planet, camera, pass, draw } = at;
+  const { raiders, scene, gunnery } = planet;
+  const raider = raiders.entities[2]!;
+  const eye = raider.aimPoint();
+  const places = [0, 1, 2, 3, 4, 5].map((turn) =>
+    aside(raider.pos).applyAxisAngle(eye.clone().normalize(), turn).multiplyScalar(45).add(raider.pos),
+  );
+  const place = places.find((other) => raiders.lineOfSight(eye, other.clone().setLength(other.length() + 2)))!;
+  const seen = () => {
+    draw();
+    const nodes = scene.children.filter(({ visible }) => visible).map(({ name, type }) => name || type);
+    return nodes.sort().join(' ');
+  };
+  const duel = () => {
+    putDown(at, place, raider.pos);
+    game.player.reload = raider.cooldown = 0;
+    pass(20, () => raiders.shells.list.length > 0);
+    pass(0.1);
+    const fired = seen();
+    raider.cooldown = Number.POSITIVE_INFINITY;
+    pass(5, () => raiders.shells.list.length === 0);
+    pass(0.1);
+    const struck = seen();
+    pass(3);
+    world.aimAt(raider.pos);
+    world.fire();
+    const { round } = gunnery.shots.latest!;
+    pass(5, () => !round.alive);
+    pass(0.1);
+    const answered = seen();
+    pass(12);
+    return { fired, struck, answered, after: seen() };
+  };
+  const first = duel();
+  expect(duel()).toEqual(first);
+
+  const sway = () => {
+    const moves = [0, 1, 2, 3].map(() => {
+      const stood = camera.position.clone();
+      pass(0.05);
+      draw();
+      return camera.position.distanceTo(stood);
+    });
+    return Math.max(...moves);
+  };
+  game.input.keys.KeyL = true;
+  pass(3.3);
+  game.input.keys.KeyL = false;
+  draw();
+  expect(sway()).toBeGreaterThan(0.1);
+  pass(2);
+  draw();
+  expect(sway()).toBeLessThan(0.05);
+});
+
 test('what a frame leaves out is behind the planet, from low, from high and from orbit', () => {
   const { planet, camera } = at;
   const { landscape, ecology, pumps, traffic, neurons, raiders, physics } = planet;
@@ -208,6 +264,20 @@ test('by day the ground is bright, and its shadows are neither black nor faint',
   expect(light.sun + light.sky).toBeGreaterThan(2);
   const share = light.sky / (light.sun + light.sky);
   expect([share > 0.38, share < 0.6]).toEqual([true, true]);
+});
+
+test('nothing but tanks has parts without a colour', () => {
+  const { world, planet, pass, draw } = at;
+  world.relocate([0, 1, 0]);
+  pass(0.5);
+  draw();
+  const things = planet.scene.children.filter((node) => !node.getObjectByName('Turret'));
+  const blank = things.flatMap(meshesUnder).filter((mesh) => {
+    const { color, map, vertexColors } = mesh.material as MeshStandardMaterial;
+    const isTinted = vertexColors || map || (mesh instanceof InstancedMesh && mesh.instanceColor);
+    return mesh.visible && color?.getHex() === 0xffffff && !isTinted;
+  });
+  expect([...new Set(blank.map(({ name, parent }) => name || parent?.name))].sort()).toEqual([]);
 });
 
 test('no shader lacks what it declares; wind, water and light go on with the game, and rest in a pause', () => {

@@ -1,3 +1,4 @@
+import { readFileSync } from 'node:fs';
 import {
   type BufferGeometry,
   type InstancedMesh,
@@ -55,6 +56,9 @@ describe('the planet as a world', () => {
     const { game, host, world, planet, pass, draw } = at;
     expect(game.player).toMatchObject({ ty: 0, elev: 0.08 });
     expect([...host.page.styleSheets]).toContain('cell-planet-style');
+    const styles = readFileSync('src/worlds/cell-planet-world/shell/hud/planet-hud.css', 'utf8');
+    const worn = [...host.page.classes].map((name) => name.split(' ').at(-1));
+    expect(worn).toEqual(expect.arrayContaining(styles.match(/(?<=\.)(planet|atlas)-[a-z-]+/g)!));
     pass(2);
     draw();
     const { belts, shoes, visualShoes, terrainAlignment } = world.support();
