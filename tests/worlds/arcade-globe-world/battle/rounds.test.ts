@@ -217,10 +217,11 @@ test('a big round bursts beside a bomber, which pays once and crashes', () => {
   expect(rewards).toEqual([[320, 'САМОЛЁТ СБИТ']]);
 });
 
-test('the laser burns through a heavy tank', () => {
+test('the laser burns through a heavy tank, and spares one far beside it', () => {
   const { game, world, player } = range;
   const [x, z] = nextPlace(60);
   const tank = range.dummy(x, z);
+  const other = range.dummy(x - 1.3 * z, z + 1.3 * x);
   world.aimAt(range.at(x, z, 2));
   player.elev = -0.07;
   const tone = vi.spyOn(game.sound, 'tone');
@@ -230,6 +231,7 @@ test('the laser burns through a heavy tank', () => {
   expect(tone).toHaveBeenCalledWith(760, 65, 0.4, 0.35, 'sawtooth');
   game.publicGame.laser(false);
   expect(tank.combat.lastHit).toMatchObject({ source: 'direct', destroyed: true });
+  expect(other.hp).toBe(other.hpMax);
   expect(game.score.stats.hits).toBeGreaterThan(hits);
 });
 
