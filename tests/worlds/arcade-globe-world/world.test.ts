@@ -8,6 +8,7 @@ import { ArcadeGlobeWorld } from '../../../src/worlds/arcade-globe-world';
 import { fakeCanvas } from '../../play/fake-canvas';
 import { fakeHost } from '../../play/fake-host';
 import { globeGame, globeQuery, STEP } from '../../play/games/globe-game';
+import { expectKnown } from '../../play/picture';
 import { placeOnPage, readMinimap } from '../../play/screen';
 import { bareBattle } from './bare-battle';
 
@@ -138,10 +139,13 @@ describe('the page', () => {
     expect(colours, 'the places around').toContain('#d9bd80');
   });
 
-  test('shows no internal code at any site, in any phase of the rocket', () => {
+  test('calls every site by its name, in any phase of the rocket', async () => {
     const lines = new Set<string>();
+    const names: string[] = [];
     for (const site of world.surface.sites) {
       player.pos.copy(site.point());
+      world.updateHud();
+      names.push(`${site.id}: ${page.texts.get('arcade-globe-panel-place')!.split(' · ')[0]}`);
       for (const phase of ['idle', 'countdown', 'launch', 'aborted', 'falling', 'wreck', 'departed']) {
         rocket.phase = phase;
         world.updateHud();
@@ -149,6 +153,8 @@ describe('the page', () => {
       }
     }
     pass(STEP);
+    const told = names.join('\n');
+    await expectKnown('page/globe-places', told, (known) => known === told);
     expect([...lines].join().replaceAll('Q:', '')).not.toMatch(/[a-z]/i);
     player.pos.copy(world.surface.site('spaceport').point());
     rocket.phase = 'countdown';

@@ -53,22 +53,22 @@ describe('the shot camera', () => {
     expect(Math.max(...arms) - Math.min(...arms)).toBeLessThan(0.02);
   });
 
-  test.each(['shell', 'load'])('goes round a %s with the pointer, and nearer with the wheel', (subject) => {
+  test.each(['shell', 'load', 'hit'])('goes round a %s with the pointer, and nearer with the wheel', (subject) => {
     const { physics, camera, shot, frame } = film();
     const body = new Body({ mass: 0, position: new Vec3(0, 240, 10) });
     physics.world.addBody(body);
     frame();
     if (subject === 'load') camera.followCargo({ id: 'load', active: true, body }, shot.round.id, 0);
-    for (let count = 0; count < 90; count++) frame();
+    for (let count = 0; subject === 'hit' ? camera.phase !== 'impact' : count < 90; count++) frame();
     const arm = () => camera.pose!.position.clone().sub(subject === 'load' ? body.position : shot.round.p);
     const before = arm();
     const right = new Vector3().crossVectors(before, camera.pose!.up).negate().normalize();
     camera.drag(150, 0);
-    for (let count = 0; count < 30; count++) frame();
+    for (let count = 0; count < 25; count++) frame();
     const turned = arm();
     expect(turned.clone().sub(before).dot(right)).toBeGreaterThan(3);
     camera.zoom(-4);
-    for (let count = 0; count < 30; count++) frame();
+    for (let count = 0; count < 25; count++) frame();
     expect(arm().length()).toBeLessThan(0.8 * turned.length());
   });
 

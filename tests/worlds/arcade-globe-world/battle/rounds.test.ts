@@ -4,6 +4,7 @@ import { afterEach, beforeAll, expect, test, vi } from 'vitest';
 import type { ImpactRecord } from '../../../../src/engine/contracts/game-entity';
 import { GlobeBomber } from '../../../../src/worlds/arcade-globe-world/actors/globe-bomber';
 import { isBurning, puffsNear } from '../../../play/drawn-things';
+import { STEP } from '../../../play/games/globe-game';
 import { type FiringRange, firingRange } from './firing-range';
 
 let range: FiringRange;
@@ -187,6 +188,17 @@ test('burning ammunition leaves a fire that eats a tank, and goes out', () => {
   expect(range.weapons.state().fires).toEqual([]);
 });
 
+test('who stands in a fire or under a rocket loses strength, and not all at once', () => {
+  const { actors, game, player } = range;
+  game.godMode.set(false);
+  for (const burn of [actors.fire, actors.flare]) {
+    player.hp = player.hpMax;
+    for (let step = 0; step < 60; step++) burn(player.pos, STEP, step * STEP);
+    const lost = 1 - player.hp / player.hpMax;
+    expect([lost > 0.03, lost < 0.5], lost.toFixed(2)).toEqual([true, true]);
+  }
+});
+
 test('a big round bursts beside a bomber, which pays once and crashes', () => {
   const { actors, weapons, rewards } = range;
   rewards.length = 0;
@@ -205,10 +217,11 @@ test('a big round bursts beside a bomber, which pays once and crashes', () => {
   expect(rewards).toEqual([[320, 'САМОЛЁТ СБИТ']]);
 });
 
-test('the laser burns through a heavy tank', () => {
+test('the laser burns through a heavy tank, and spares one far beside it', () => {
   const { game, world, player } = range;
   const [x, z] = nextPlace(60);
   const tank = range.dummy(x, z);
+  const other = range.dummy(x - 1.3 * z, z + 1.3 * x);
   world.aimAt(range.at(x, z, 2));
   player.elev = -0.07;
   const tone = vi.spyOn(game.sound, 'tone');
@@ -218,24 +231,25 @@ test('the laser burns through a heavy tank', () => {
   expect(tone).toHaveBeenCalledWith(760, 65, 0.4, 0.35, 'sawtooth');
   game.publicGame.laser(false);
   expect(tank.combat.lastHit).toMatchObject({ source: 'direct', destroyed: true });
+  expect(other.hp).toBe(other.hpMax);
   expect(game.score.stats.hits).toBeGreaterThan(hits);
 });
 
 test('what burns and smokes is seen where it does, for as long as it should, and rises', () => {
   const { actors, at, combatRuntime, pass, world } = range;
   const { clouds } = combatRuntime.projectileFX;
-  /** What is seen after a moment, half a second, and some more: flames, only smoke, or nothing. */
+  /** What is seen after a moment, half a second, and some more: flames, only smoke, or nothing; some last longer by chance. */
   const films: Record<string, { ask(place: Vector3): unknown; film: string }> = {
-    steam: { ask: actors.steam, film: 'ss...' },
-    smoke: { ask: actors.smoke, film: 'ss...' },
-    'a damaged module': { ask: (point) => actors.combatFx({ point }), film: 'ss...' },
-    'a burning module': { ask: (point) => actors.combatFx({ point, fire: true }), film: 's....' },
-    'a step of fire': { ask: (place) => actors.fire(place, 0.5, 0), film: 'Fs...' },
-    'spilt fuel': { ask: actors.burn, film: 'FFFF.' },
-    'a wreck': { ask: actors.smoulder, film: 'FFFF.' },
-    'a rocket': { ask: (place) => actors.flare(place, 0.5, 0), film: 'Fs...' },
-    'a crater': { ask: actors.erupt, film: 'ss...' },
-    'a blast': { ask: (place) => actors.explode(place, 6, 10), film: 'FFs..' },
+    steam: { ask: actors.steam, film: 'ss---' },
+    smoke: { ask: actors.smoke, film: 'ss---' },
+    'a damaged module': { ask: (point) => actors.combatFx({ point }), film: 'ss---' },
+    'a burning module': { ask: (point) => actors.combatFx({ point, fire: true }), film: 's[s-]---' },
+    'a step of fire': { ask: (place) => actors.fire(place, 0.5, 0), film: 'F[Fs]---' },
+    'spilt fuel': { ask: actors.burn, film: 'FFFF-' },
+    'a wreck': { ask: actors.smoulder, film: 'FFFF-' },
+    'a rocket': { ask: (place) => actors.flare(place, 0.5, 0), film: 'F[Fs]---' },
+    'a crater': { ask: actors.erupt, film: 'ss[s-]--' },
+    'a blast': { ask: (place) => actors.explode(place, 6, 10), film: 'FFs--' },
   };
   const seen = Object.entries(films).map(([name, { ask }], index, { length }) => {
     const bearing = (2 * Math.PI * index) / length;
@@ -249,14 +263,13 @@ test('what burns and smokes is seen where it does, for as long as it should, and
     for (const one of seen) {
       const puffs = puffsNear(world.scene, one.place, 14);
       const smoke = clouds.filter(({ position }) => position.distanceTo(one.place) < 16);
-      one.film += isBurning(puffs) ? 'F' : puffs.length + smoke.length > 0 ? 's' : '.';
+      one.film += isBurning(puffs) ? 'F' : puffs.length + smoke.length > 0 ? 's' : '-';
       if (smoke.length > 0)
         one.tops.push(Math.max(...smoke.map(({ position }) => world.surface.signedDistance(position))));
     }
   }
-  expect(Object.fromEntries(seen.map(({ name, film }) => [name, film]))).toEqual(
-    Object.fromEntries(Object.entries(films).map(([name, { film }]) => [name, film])),
-  );
+  const strange = seen.filter(({ name, film }) => !new RegExp(`^${films[name]!.film}$`).test(film));
+  expect(strange.map(({ name, film }) => `${name}: ${film}`)).toEqual([]);
   for (const { name, tops } of seen) if (tops.length > 1) expect(tops[1], name).toBeGreaterThan(tops[0]! + 0.3);
 });
 

@@ -151,7 +151,7 @@ test('the three tasks of the yard can be done, and a fourth shot begins the last
   const [firstTry] = yard.stack;
   for (let shot = 0; shot < 4; shot++) content.shot();
   pass(2);
-  expect(yard.stack).not.toContain(firstTry);
+  expect(yard.stack.includes(firstTry!)).toBe(false);
   for (let shot = 0; shot < 8 && yard.tasks.active === 2; shot++) shootAt(yard.stack.find(({ alive }) => alive)!.pos);
   expect(yard.tasks.state().done).toBe(true);
   expect(game.score.score).toBeGreaterThanOrEqual(300);

@@ -15,7 +15,7 @@ import type { DestructibleStructure } from '../../../../src/engine/library';
 import { attitudeOf } from '../../../../src/math/attitude';
 import { chooseSourceEntry } from '../../../../src/worlds/arcade-globe-world/content/entry-corridor';
 import { adoptSourceActor } from '../../../../src/worlds/arcade-globe-world/source-actors/adopt-source-actor';
-import { drawnSpheres } from '../../../play/drawn-things';
+import { drawnSpheres, isShown } from '../../../play/drawn-things';
 import { globeGame } from '../../../play/games/globe-game';
 import { differenceInLook, expectLook } from '../../../play/picture';
 import { copyLook, displacements, type FlatTwins, flatTwins } from './flat-twins';
@@ -297,7 +297,11 @@ describe('on one map', async () => {
     pass(3);
     world.combatRuntime.explode(house.pos, 16, 110, 1);
     replay.mark(house.pos);
-    pass(2);
+    pass(0.5);
+    const pieces = world.combatRuntime.fragmentPool.items.filter(({ m }) => m.position.distanceTo(house.pos) < 45);
+    expect(pieces.length).toBeGreaterThan(5);
+    expect(pieces.filter(({ m }) => !isShown(m, world.scene))).toEqual([]);
+    pass(1.5);
     expect(world.globe.replay.open()).toBe(true);
     const [first, last] = [0, 1].map((share) => {
       replay.seek(share);

@@ -139,6 +139,20 @@ describe('the real map', () => {
     expect(surface.waterAt(surface.chart.point(-83, -421))).toMatchObject({ liquid: true, kind: 'river' });
   });
 
+  test('is painted as the flat map', () => {
+    const geometry = surface.geometry();
+    const [places, colours] = [geometry.getAttribute('position'), geometry.getAttribute('color')];
+    let worst = 0;
+    for (let first = 0; first < places.count - geometry.blockSizes.at(-1)!; first += 3 * 31) {
+      const corners = [first, first + 1, first + 2].map((at) => new Vector3().fromBufferAttribute(places, at));
+      const { x, z } = surface.chart.fromWorld(corners.reduce((sum, corner) => sum.add(corner)).divideScalar(3));
+      if (surface.chart.outside(x!, z!) > 0) continue;
+      const painted = new Vector3().fromBufferAttribute(colours, first);
+      worst = Math.max(worst, painted.distanceTo(new Vector3(...snapshot.terrain.sampleColor!(x!, z!))));
+    }
+    expect(worst).toBeLessThan(1e-3);
+  });
+
   test('has its pools, unless they are drained', () => {
     const { x, z, level, kind } = snapshot.puddles[0]!;
     const point = surface.chart.point(x, z, level);
