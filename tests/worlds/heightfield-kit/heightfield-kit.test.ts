@@ -45,6 +45,8 @@ test.each([
   // A steel round that was still there would shield whoever stands behind it from its own blast.
   expect(ground.blasts.filter(({ steelBodies }) => steelBodies > 0)).toEqual([]);
   expect(ground.counts.burns > 0).toBe(burns);
+  // Twice a second.
+  expect(ground.counts.burns).toBeLessThan(9);
   // Flames, and the smoke over them.
   expect(new Set(puffs.mock.calls.map(([, , size]) => size)).size).toBe(burns ? 2 : 0);
   expect(ground.rounds.report()).toEqual({ rounds: [], kinetics: 0 });

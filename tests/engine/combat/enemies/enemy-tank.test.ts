@@ -56,6 +56,19 @@ test('deep water holds a tank fast, pulls it down, and drowns it', () => {
   expect(yard.messages.join()).toContain(tank.arc.n);
 });
 
+test('the mud on its tracks comes off on firm ground', () => {
+  const yard = enemyYard();
+  yard.flags.godMode = true;
+  const tank = yard.spawn(0, 60, 0, 'tiger');
+  const { surfaceAt } = yard.terrain;
+  yard.terrain.surfaceAt = () => ({ kind: 'mud', name: 'ГРЯЗЬ', depth: 0.4, viscosity: 1, grip: 1, drag: 0.3 });
+  yard.step(5);
+  expect(tank.pos.y).toBeCloseTo(4.75, 1);
+  yard.terrain.surfaceAt = surfaceAt;
+  yard.step(11);
+  expect(tank.pos.y).toBeCloseTo(5);
+});
+
 test.each([
   { name: 'loads, aims and fires again and again', shots: 6 },
   { name: 'holds its fire beyond 210 m', distance: 215, shots: 0 },

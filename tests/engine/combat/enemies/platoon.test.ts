@@ -22,10 +22,16 @@ test('one of each kind comes up between houses, keeps its distance and fires at 
     return { tank, fire: vi.spyOn(tank, 'fire'), room: Infinity, way: 0, aside: 0 };
   });
   const shells = new Set<string>();
+  const wide: number[] = [];
   for (let time = 0; time < FIGHT; time += 0.1) {
     const places = platoon.map(({ tank }) => tank.pos.clone());
     yard.step(0.1);
-    for (const { R, dmg, ric } of yard.combat.projectiles.projectiles) if (!ric) shells.add(`${dmg} within ${R} m`);
+    for (const { R, dmg, ric, p, initial } of yard.combat.projectiles.projectiles) {
+      if (ric) continue;
+      shells.add(`${dmg} within ${R} m`);
+      // From the player to the line on which it flies.
+      wide.push(Math.abs(p.x * initial.z - p.z * initial.x) / Math.hypot(initial.x, initial.z));
+    }
     platoon.forEach((notes, index) => {
       const { pos, yaw } = notes.tank;
       const { x, z } = places[index]!.sub(pos);
@@ -51,6 +57,7 @@ test('one of each kind comes up between houses, keeps its distance and fires at 
     return ways.reduce((sum, { way }) => sum + way, 0) / ways.length;
   };
   expect(meanWay(true), 'whoever flanks keeps moving').toBeGreaterThan(2.5 * meanWay(false));
+  expect(Math.max(...wide), 'm beside him').toBeLessThan(45);
   const misses = yard.blasts.map(({ at }) => at.distanceTo(player.pos)).sort((a, b) => a - b);
   expect(misses[Math.floor(misses.length / 2)]).toBeLessThan(55);
   // Their shells glow on their way.

@@ -113,6 +113,20 @@ describe('loose bodies', () => {
     expect(top.position.y).toBeCloseTo(3.5, 1);
   });
 
+  test('what lies on a part of a building falls when that part goes', () => {
+    const physics = flatGround();
+    const level = { x: 0, y: 0, z: 0, w: 1 };
+    const house = physics.compound({ x: 0, y: 0, z: 0 }, level);
+    const roof = physics.block(house, { x: 4, y: 1, z: 4 }, { x: 0, y: 4, z: 0 });
+    physics.block(house, { x: 1, y: 1, z: 1 }, { x: 8, y: 0.5, z: 0 });
+    const rubble = dropBox(physics, [0, 5.1, 0]);
+    run(physics, 4);
+    expect([rubble.sleepState, rubble.position.y]).toEqual([Body.SLEEPING, expect.closeTo(5, 1)]);
+    physics.removeBlock(house, roof);
+    run(physics, 3);
+    expect(rubble.position.y).toBeCloseTo(0.5, 1);
+  });
+
   test('the marks of a fragment decide its mass and shape', () => {
     const physics = flatGround();
     const size = { x: 2, y: 2, z: 2 };
