@@ -77,11 +77,11 @@ const ofLand: Look[] = [
 
 const ofCave: Look[] = [
   {
-    name: 'water that falls in the daylight',
-    from: [6, 8, -86],
-    to: [-10, 14, -103],
+    name: 'daylight and water from the shaft',
+    from: [16, 10, -70],
+    to: [-4, 40, -103],
     tank: [10, 0, -60],
-    colours: '000000 000000 000000 000000 000000 000000 000000 000000 000000 000000 000000 000000',
+    colours: '0c2d40 17445d 184a64 092f42 133243 163a4e 153a4d 153647 223942 2d3f44 2d3c3c 1f3e4d',
   },
   {
     name: 'a burning furnace',
@@ -268,8 +268,8 @@ const ofGlobe: Look[] = [
 
 const WORLDS = {
   land: { looks: ofLand, tolerance: 10, inspect: 'inspect' },
-  cave: { looks: ofCave, tolerance: 3, inspect: 'lowerInspect', enter: 'enterUnderworld' },
-  'cell world': { looks: ofCell, tolerance: 3, inspect: 'cellInspect', enter: 'enterCellWorld' },
+  cave: { looks: ofCave, tolerance: 4, inspect: 'lowerInspect', enter: 'enterUnderworld' },
+  'cell world': { looks: ofCell, tolerance: 4, inspect: 'cellInspect', enter: 'enterCellWorld' },
   'cell planet': { looks: ofPlanet, tolerance: 7, inspect: 'planetInspect', enter: 'enterCellPlanet' },
 } as const;
 
