@@ -50,6 +50,8 @@ test.each([
   // Flames, and the smoke over them.
   expect(new Set(puffs.mock.calls.map(([, , size]) => size)).size).toBe(burns ? 2 : 0);
   expect(ground.rounds.report()).toEqual({ rounds: [], kinetics: 0 });
+  // Its camera has come back.
+  expect(ground.rounds.camera.state().phase).toBe('idle');
 });
 
 test.each([

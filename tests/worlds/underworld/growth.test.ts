@@ -1,5 +1,6 @@
 import { type Object3D, PerspectiveCamera, Vector3 } from 'three';
 import { expect, test, vi } from 'vitest';
+import { Specks } from '../../../src/engine/library';
 import { planFlora } from '../../../src/worlds/underworld/flora/flora-plan';
 import { type FloraEntry, upFungus } from '../../../src/worlds/underworld/flora/fungus';
 import { roomSpot } from '../../../src/worlds/underworld/rock/room-plan';
@@ -65,6 +66,8 @@ test('a round meets caps but no ferns, and a blast bursts six fungi at most', ()
   expect(patch.segmentContact(above(fern.pos, 9), fern.pos)).toBeUndefined();
   world.cave.explode(above(patch.pos, -2), 9, 30);
   expect([patch.alive, flora.state().fracture]).toMatchObject([false, { sporeBursts: 6, sporeClouds: 4 }]);
+  const clouds = world.scene.children.filter((cloud) => cloud instanceof Specks && cloud.visible);
+  expect(clouds.filter(({ position }) => position.distanceTo(patch.pos) < 15).length).toBe(4);
   pass(game, 4);
   expect(flora.state().fracture.sporeClouds).toBe(0);
   flora.destroy(flora.patches.find(({ alive }) => alive)!.entries.find(({ alive }) => alive)!);

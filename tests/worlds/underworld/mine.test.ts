@@ -39,8 +39,11 @@ test('a machine starts at any distance, but digs its eight craters only near the
   cave.wait(6);
   expect(cave.craters.length).toBe(8);
   const turned = drill.poseAngle!;
+  const tools = [...drill.structure.parts.values()].filter(({ tag }) => tag.startsWith('drill-'));
+  const turns = tools.map(({ m }) => m.quaternion.clone());
   cave.wait(1);
   expect(drill.poseAngle! - turned).toBeGreaterThan(3);
+  expect(tools.map(({ m }, tool) => m.quaternion.angleTo(turns[tool]!) > 0.5)).toEqual([true, true]);
   expect(cave.craters[0]!.distanceTo(roomSpot(expanse.rooms[1]!, 2.5, 5))).toBeLessThan(1);
 });
 

@@ -147,7 +147,9 @@ test('lava, water and daylight move with the clock, chimneys smoke, and a blast 
   for (const clock of [1, 2]) {
     const turned = [rotor.rotation.y, tailRotor.rotation.x] as const;
     run(1);
-    expect([rotor.rotation.y - turned[0] > 5, tailRotor.rotation.x - turned[1] > 5]).toEqual([true, true]);
+    // They idle.
+    const turns = [rotor.rotation.y - turned[0], tailRotor.rotation.x - turned[1]];
+    expect(turns).toEqual([expect.closeTo(7, 0), expect.closeTo(10, 0)]);
     world.render(game.stage.renderer, game.stage.camera, 0);
     // The strands of the waterfall, and the furnaces' fire.
     world.scene.traverse((node) => {

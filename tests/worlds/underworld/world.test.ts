@@ -195,6 +195,11 @@ describe('the foundry', () => {
     expect([fires.list.length - burning, world.height(-20, -19) < -2]).toEqual([1, true]);
     run(1);
     expect(isBurning(puffsNear(world.scene, structure.pos, 6))).toBe(true);
+    const [burnt, spared] = [6, 14].map((away) =>
+      put({ type: 'spider', x: structure.pos.x, z: structure.pos.z - away }),
+    );
+    run(1);
+    expect([burnt!.taken.length > 0, spared!.taken]).toEqual([true, []]);
     wounds.ОГОНЬ = 0;
     for (const away of [10, 5]) {
       park(structure.pos.x + away, structure.pos.z);
