@@ -123,6 +123,21 @@ test('only what may come into the picture is drawn, and all of it as soon as the
   }
 });
 
+test('whoever drives through the land sees the same plants in the same looks as whoever has always been there', () => {
+  const { start } = game.places;
+  const looks = (plants: ReturnType<typeof plantsRound>) =>
+    plants
+      .filter(({ foot }) => Math.hypot(foot.x - start.x, foot.z - start.z) < 20)
+      .map(({ mesh, foot, colour }) => `${mesh.name} ${mesh.castShadow} ${foot.toArray()} ${colour.toArray()}`)
+      .sort();
+  plantsRound({ x: start.x + 200, z: start.z }, 2);
+  const always = looks(plantsRound(start, 2));
+  expect(always.length).toBeGreaterThan(100);
+  plantsRound({ x: start.x + 120, z: start.z + 30 }, 2);
+  for (let left = 120; left > 0; left--) plantsRound({ x: start.x + left, z: start.z + left / 4 }, 2, 1);
+  expect(looks(plantsRound(start, 2, 3))).toEqual(always);
+});
+
 test('the map’s tracks flatten a bush, and its craters clear the ground', () => {
   const { foot, tall } = plantsRound(game.places.start, 0).find(({ mesh }) => mesh.name === 'bush')!;
   const standing = () => plantsRound(game.places.start, 0, 1).filter((plant) => plant.foot.distanceTo(foot) < 0.01);
