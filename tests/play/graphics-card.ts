@@ -2,6 +2,7 @@ import {
   type BufferAttribute,
   DataTexture,
   HalfFloatType,
+  type InstancedBufferGeometry,
   type InstancedMesh,
   type InterleavedBuffer,
   type InterleavedBufferAttribute,
@@ -25,9 +26,10 @@ interface DrawnBuffer {
 function drawnBuffers({ geometry, ...mesh }: Mesh): DrawnBuffer[] {
   const { drawRange, index, attributes } = geometry;
   const { count, instanceMatrix, instanceColor } = mesh as Partial<InstancedMesh>;
-  const instances = count ?? ('instanceCount' in geometry ? (geometry.instanceCount as number) : 1);
+  // A plain mesh has a count of 1, whatever its geometry says.
+  const instances = (instanceMatrix ? count : (geometry as InstancedBufferGeometry).instanceCount) ?? 1;
   const drawn = (buffer: VertexBuffer): DrawnBuffer => {
-    if ('meshPerAttribute' in buffer) return { buffer, from: 0, to: instances };
+    if ('meshPerAttribute' in buffer) return { buffer, from: 0, to: Math.min(buffer.count, instances) };
     // Which corners an index leaves out is not looked into: all have to be right.
     if (index && buffer !== index) return { buffer, from: 0, to: buffer.count };
     return { buffer, from: drawRange.start, to: Math.min(buffer.count, drawRange.start + drawRange.count) };

@@ -18,14 +18,15 @@ const MAPS = ['map', 'alphaMap', 'emissiveMap', 'normalMap'] as const;
 /** Patterns may be drawn a little differently, and whatever flows has moved on. */
 const SLIPS = 24;
 
-/** By the names under which the shaders of a scene read them. */
+/** By the names under which the shaders of a scene read them: whoever reads another one than he should is found out. */
 export function shaderTextures(scene: Object3D): Map<string, Texture> {
   const textures = new Map<string, Texture>();
   for (const { material, uniforms } of compileShaders(scene)) {
     const maps = MAPS.map((name) => [name, (material as Material & Record<string, unknown>)[name]] as const);
     const told = Object.entries(uniforms).map(([name, { value }]) => [name, value] as const);
     for (const [name, value] of [...told, ...maps]) {
-      if (value instanceof DataTexture && ![...textures.values()].includes(value)) {
+      const isKnown = [...textures].some(([known, texture]) => texture === value && known.startsWith(name));
+      if (value instanceof DataTexture && !isKnown) {
         let free = name;
         for (let next = 2; textures.has(free); next++) free = `${name} ${next}`;
         textures.set(free, value);

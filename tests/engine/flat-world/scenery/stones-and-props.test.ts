@@ -82,7 +82,7 @@ test.each(Object.keys(NATURE_PROP_TYPES) as NaturePropType[])('%s: goes to piece
 });
 
 test('logs lie along their slope, and lie so again where the globe builds them from what the map wrote down', () => {
-  const spot: NaturePropSpot = { x: 0, y: 0, z: 0, yaw: 2, type: 'logs', seed: 1 };
+  const spot: NaturePropSpot = { x: 10, y: 0, z: 0, yaw: 2, type: 'logs', seed: 1 };
   const hill = structureYard({ ground: (x, z) => 0.4 * x + 0.2 * z });
   const onMap = new NatureProp(hill.context, spot);
   const up = at(0, 1, 0).applyQuaternion(onMap.g.quaternion);
@@ -90,6 +90,7 @@ test('logs lie along their slope, and lie so again where the globe builds them f
   onMap.recordStand();
   const onGlobe = new NatureProp({ ...hill.context, height: undefined }, spot);
   expect(onGlobe.g.quaternion.angleTo(onMap.g.quaternion)).toBeCloseTo(0);
+  expect([onMap, onGlobe].map(({ g }) => g.position.y)).toEqual([expect.closeTo(4.06), expect.closeTo(4.06)]);
 });
 
 test('stones roll as one when a blast, a blow or a crater wakes them, and stay whole', () => {
