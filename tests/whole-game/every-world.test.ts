@@ -242,6 +242,9 @@ describe.each([
     const dust = puffsIn(scene).filter((puff) => puff.distanceTo(player.pos) < 9 && puff.y < player.pos.y + 1.5);
     // Nothing lies about loose in or on a cell, or on the globe.
     expect(dust.length > 5).toBe(layer === 'surface' || layer === 'lower');
+    // All of it lies behind.
+    const ahead = dust.map((puff) => player.t.g.worldToLocal(puff).z);
+    if (dust.length > 5) expect(Math.max(...ahead)).toBeLessThan(1.5);
     // The page offers to put it back on its tracks by this.
     expect(controls.state().physics.up).toBeGreaterThan(0.6);
     const left = [player.shieldT, player.rapidT, player.doubleT, game.gear.winchCooldown];

@@ -1,11 +1,14 @@
 import { Color, Object3D, Scene, Vector3 } from 'three';
 import { test } from 'vitest';
 import type { GroundFrame } from '../../../src/engine/contracts/ground-frame';
+import type { SurfaceConditions } from '../../../src/engine/contracts/ground-queries';
 import { CombatEffects } from '../../../src/engine/effects/combat-effects';
 import { FireAndDust } from '../../../src/engine/effects/fire-and-dust';
 import { FlatGround, seaLevel } from '../../../src/engine/ground-frame/flat-ground';
 import { SphericalGround } from '../../../src/engine/ground-frame/spherical-ground';
+import { throwUpGround } from '../../../src/engine/runtime/frame/track-spray';
 import { fromLevel } from '../../../src/math/attitude';
+import { GameplayRandom } from '../../../src/math/random-streams';
 import type { Point3 } from '../../../src/math/vectors';
 import { airView, film } from '../../play/air-film';
 import { expectAlike, expectPicture } from '../../play/picture';
@@ -34,7 +37,8 @@ function planet(isWet: boolean): GroundFrame {
 const grounds = [
   {
     at: new Vector3(3, 0, 5),
-    frame: (isWet: boolean) => new FlatGround({ height: () => (isWet ? -DEPTH : 0), waterLevel: seaLevel }),
+    frame: (isWet: boolean, slope = 0) =>
+      new FlatGround({ height: (x) => (isWet ? -DEPTH : slope * (x - 3)), waterLevel: isWet ? seaLevel : undefined }),
   },
   // The wind blows across the picture here, too.
   { at: new Vector3(0, 0, RADIUS), frame: planet },
@@ -43,6 +47,7 @@ const grounds = [
 interface Stage {
   readonly air: FireAndDust;
   readonly shots: CombatEffects;
+  readonly random: GameplayRandom;
   /** A place or a way: to the right of the picture, up and towards the eye, m. */
   place(x: number, y: number, z?: number): Vector3;
   way(x: number, y: number, z?: number): Vector3;
@@ -54,6 +59,10 @@ interface Film {
   readonly letter: number;
   readonly moments: readonly number[];
   readonly isWet?: boolean;
+  /** It rises to the right of the picture, by so much a metre. */
+  readonly slope?: number;
+  /** Planets have none of it. */
+  readonly isFlat?: boolean;
   /** Thick smoke and fire hide the sparks and the thin smoke in them. */
   readonly without?: 'billows';
   begin?(stage: Stage): void;
@@ -71,6 +80,12 @@ const burst = (id: string): Film => ({
 
 const blast = ({ air, place }: Stage) => air.blast(place(0, 1), 12);
 const muzzle = ({ air, place, way }: Stage) => air.muzzle(place(4, 2), way(-0.7, 0.2, 0.68));
+
+function burn({ air, place }: Stage, time: number): void {
+  if (Math.round(time / STEP) % 9 !== 0) return;
+  air.effects.smokePuff(place(0, 0.5), 1.6);
+  air.effects.firePuff(place(0, 0.5), 1);
+}
 
 const films: Film[] = [
   { name: 'blast', letter: 0.9, moments: [0.06, 0.3, 1, 3], begin: blast },
@@ -95,6 +110,7 @@ const films: Film[] = [
     isWet: true,
     begin: ({ air, place }) => air.blast(place(0, 0), 12),
   },
+  { name: 'blast-on-a-slope', letter: 0.9, moments: [0.3, 1], slope: 0.5, isFlat: true, begin: blast },
   { name: 'muzzle', letter: 0.4, moments: [0.05, 0.2, 0.8], begin: muzzle },
   { name: 'muzzle-sparks', letter: 0.4, moments: [0.05, 0.2, 0.8], without: 'billows', begin: muzzle },
   {
@@ -107,12 +123,22 @@ const films: Film[] = [
     name: 'fire',
     letter: 0.6,
     moments: [0.5, 3],
-    each({ air, place }, time) {
-      if (Math.round(time / STEP) % 9 !== 0) return;
-      air.effects.smokePuff(place(0, 0.5), 1.6);
-      air.effects.firePuff(place(0, 0.5), 1);
-    },
+    each: burn,
   },
+  { name: 'fire-sparks', letter: 0.3, moments: [0.5], without: 'billows', each: burn },
+  ...['grass', 'river', 'clay'].map(
+    (kind): Film => ({
+      name: `tracks-on-${kind}`,
+      isFlat: true,
+      letter: 0.3,
+      moments: [0.6],
+      each({ air, random, place }, time) {
+        const surface = { kind, depth: kind === 'grass' ? 0 : 0.5 } as SurfaceConditions;
+        if (Math.round(time / STEP) % 2 === 0)
+          throwUpGround(air.effects, random, place(3, 0), Math.PI / 2, surface, 0.5);
+      },
+    }),
+  ),
   {
     name: 'sparks',
     letter: 0.4,
@@ -158,17 +184,17 @@ const films: Film[] = [
 ];
 
 function record(
-  { letter, moments, isWet = false, without, begin, each }: Film,
+  { letter, moments, isWet = false, slope, without, begin, each }: Film,
   { at, frame }: (typeof grounds)[number],
 ) {
   const scene = new Scene();
-  const ground = frame(isWet);
+  const ground = frame(isWet, slope);
   const up = ground.up(at, new Vector3());
   const way: Stage['way'] = (x, y, z = 0) => fromLevel(up, x, y, z, new Vector3());
   const place: Stage['place'] = (x, y, z) => way(x, y, z).add(at);
   const air = new FireAndDust({ scene, eye: place(0, 10, 40), ground, quality: () => 2 });
   const shots = new CombatEffects(scene, { surface: { upAt: (point, out = new Vector3()) => ground.up(point, out) } });
-  const stage = { air, shots, place, way };
+  const stage = { air, shots, random: new GameplayRandom(5), place, way };
   const run = (seconds: number, beforeStep?: () => void): void => {
     for (let step = Math.round(seconds / STEP); step > 0; step--) {
       beforeStep?.();
@@ -196,5 +222,5 @@ test.each(films)('$name, and the same on the side of a planet', async (effect) =
   const [plain, planetary] = grounds.map((ground) => record(effect, ground)) as [string, string];
   await expectPicture(`effects/${effect.name}`, plain);
   // It bends away below.
-  expectAlike(planetary, plain, 10);
+  if (!effect.isFlat) expectAlike(planetary, plain, 10);
 });

@@ -156,13 +156,23 @@ test('shaders are sent while a scene grows, and the warm-up adds what is new: ea
 test('one scene’s daylight and haze never reach the next', () => {
   installMatteLight();
   const material = UniformsUtils.clone(ShaderLib.lambert.uniforms);
-  const light = () => [...material.matteSky!.value, material.hazeReach!.value[0]];
+  const light = () =>
+    ['matteSky', 'matteSun', 'hazeColour', 'hazeReach'].map((name) => [...(material[name]!.value as Float32Array)]);
   const meadow = new Scene();
-  setMatteLight(meadow, { sky: [1, 2, 3], haze: { colour: [0, 0, 1], strength: 0.5, start: 0, depth: 9 } });
+  const night = light();
+  setMatteLight(meadow, {
+    ...{ sky: [1, 2, 3], sun: [4, 5, 6] },
+    haze: { colour: [0, 0, 1], strength: 0.5, start: 7, depth: 9 },
+  });
   (meadow.onBeforeRender as () => void)();
-  expect(light()).toEqual([1, 2, 3, 0.5]);
+  expect(light()).toEqual([
+    [1, 2, 3],
+    [4, 5, 6],
+    [0, 0, 1],
+    [0.5, 7, 9],
+  ]);
   (meadow.onAfterRender as () => void)();
-  expect(light()).toEqual([0, 0, 0, 0]);
+  expect(light()).toEqual(night);
 });
 
 test('a shader patch takes its text as it is, and a lost anchor is an error', () => {

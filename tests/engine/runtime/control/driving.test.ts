@@ -1,6 +1,7 @@
 import { Vector3 } from 'three';
 import { beforeEach, expect, test, vi } from 'vitest';
 import type { SupplyCrate } from '../../../../src/engine/combat/enemies/supply-crate';
+import type { EnemyTankEntity } from '../../../../src/engine/contracts/battle-context';
 import { NatureProp } from '../../../../src/engine/flat-world/scenery/nature-prop';
 import { createInspection } from '../../../../src/engine/inspection/inspection-object';
 import { crawlTexts } from '../../../../src/index/quick-commands';
@@ -108,8 +109,11 @@ test('every key of the driver does what he expects to see', () => {
   hold('KeyR', 1);
   expect(new Vector3(0, 1, 0).applyQuaternion(tank.t.g.quaternion).y).toBeGreaterThan(0.85);
 
+  const beforePull = tank.pos.clone();
   expect([game.publicGame.winch(), game.publicGame.winch()]).toEqual([true, false]);
-  wait(6.5);
+  wait(0.5);
+  expect(tank.t.g.worldToLocal(beforePull).z).toBeLessThan(-0.2);
+  wait(6);
   expect(game.publicGame.winch()).toBe(true);
   wait(1);
   expect(game.feed.lines).toContain('ЗЕМЛЯ, ОТПУСТИ!');
@@ -237,4 +241,33 @@ test('stones on the ground roll off before a tank that nudges them', () => {
   wait(2.5);
   release('KeyW');
   expect((stones as NatureProp).g.position.z).toBeGreaterThan(z + 1);
+});
+
+test('whatever travels is drawn on its way between two steps', () => {
+  const { game, host, frames, wait } = play();
+  const { registry, stage } = game;
+  const { x, z } = game.player.pos;
+  game.spawnEnemy(x + 60, z + 60, 1, 'tiger');
+  game.callBomber();
+  wait(3);
+  const places = () =>
+    registry.entities.flatMap(({ kind, g, ...thing }) => {
+      const node = g ?? (thing as Partial<EnemyTankEntity>).t?.g;
+      return node && /^(bomber|enemy|traffic|train)$/.test(kind) ? { kind, node, at: node.position.clone() } : [];
+    });
+  frames(2);
+  const before = new Map(places().map(({ node, at }) => [node, at]));
+  let drawn = before;
+  const render = vi.spyOn(stage.renderer, 'render').mockImplementation(() => {
+    drawn = new Map(places().map(({ node, at }) => [node, at]));
+  });
+  host.frame();
+  render.mockRestore();
+  const shares = places().flatMap(({ kind, node, at }) => {
+    const way = at.clone().sub(before.get(node) ?? at);
+    const shown = drawn.get(node)?.clone().sub(before.get(node)!);
+    return shown && way.length() > 0.03 ? { kind, share: shown.dot(way) / way.lengthSq() } : [];
+  });
+  expect([...new Set(shares.map(({ kind }) => kind))].sort()).toEqual(['bomber', 'enemy', 'traffic', 'train']);
+  expect(shares.filter(({ share }) => share < -0.2 || share > 0.8)).toEqual([]);
 });

@@ -11,7 +11,10 @@ test('the mouse aims, fires and sets the charge while the game holds it', () => 
   const { game, host, move, click, wheel, frames, opensMenu } = player;
   frames(30);
   const before = game.player.ty;
+  expect(host.page.classes).not.toContain('precision');
   move(100, -20);
+  frames(1);
+  expect(host.page.classes).toContain('precision');
   expect(before - game.player.ty).toBeCloseTo(0.22);
   expect(game.player.elev).toBeCloseTo(0.08 + 0.55 * 20 * 0.0022);
   // Half as far for whoever likes it slow, and hardly at all through the sight.
@@ -42,7 +45,11 @@ test('the mouse aims, fires and sets the charge while the game holds it', () => 
   click();
   expect(report).toHaveBeenCalledOnce();
   expect([game.score.stats.shots, game.publicGame.state().reload]).toEqual([1, expect.closeTo(1.15)]);
-  expect(game.stage.flashLight.position.distanceTo(game.gun.launch().origin)).toBeLessThan(2);
+  const { flashLight } = game.stage;
+  expect([flashLight.position.distanceTo(game.gun.launch().origin) < 2, flashLight.intensity > 5]).toEqual([
+    true,
+    true,
+  ]);
   expect(game.view.shake).toBeGreaterThan(0.3);
   const barrel = game.player.t.recoil.position;
   frames(3);
@@ -79,10 +86,11 @@ test('whoever loses the mouse or turns away pauses, and a pause gives it back; a
   touch();
   expect([game.run.paused, game.input.pointerLocked]).toEqual([false, false]);
   press('KeyW');
+  game.publicGame.zoom(true);
   game.publicGame.move(1, -1);
   game.publicGame.laser(true);
   turnAway();
-  expect([game.input.stick, game.laser.held]).toEqual([{ throttle: 0, steer: 0 }, false]);
+  expect([game.input.stick, game.laser.held, game.view.optics]).toEqual([{ throttle: 0, steer: 0 }, false, false]);
   expect([game.run.paused, game.input.keys.KeyW]).toEqual([true, false]);
   press('KeyW');
   expect(game.input.keys.KeyW).toBe(false);

@@ -1,12 +1,14 @@
-import { Group, Scene, Vector3 } from 'three';
+import { Group, InstancedMesh, Scene, Vector3 } from 'three';
 import { expect, test, vi } from 'vitest';
 import type { QualityLevel } from '../../../../src/catalogues/ids';
 import type { GameEntity } from '../../../../src/engine/contracts/game-entity';
 import { SurfaceCulling } from '../../../../src/engine/runtime/frame/drawing/surface-culling';
 import { createRenderer, createSurfaceStage } from '../../../../src/engine/runtime/frame/drawing/surface-stage';
 import { QualityControl } from '../../../../src/engine/runtime/frame/quality-control';
+import { startGame } from '../../../../src/engine/runtime/start/start-engine';
 import { createPlayer } from '../../../../src/engine/runtime/state/player-record';
 import { SurfaceRegistry } from '../../../../src/engine/runtime/state/surface-registry';
+import { drawnSpheres } from '../../../play/drawn-things';
 import { fakeHost } from '../../../play/fake-host';
 import { plainTank } from '../../plain-tank';
 
@@ -83,4 +85,41 @@ test('the tracks of enemies run where the player looks', () => {
   registry.enemyTanks.push(...(enemies as never[]));
   culling.update();
   expect(enemies.map(({ t }) => t.syncTracks.mock.calls.length)).toEqual([1, 0]);
+});
+
+test('a higher level shows more plants, things, smoke and fire, and finer shadows', () => {
+  const host = fakeHost();
+  const game = startGame(host);
+  const { flora, meadow, plumes, publicGame, shotEffects, stage } = game;
+  publicGame.resume();
+  const measure = (level: number): Record<string, number> => {
+    publicGame.quality(level);
+    let things = 0;
+    const render = vi.spyOn(stage.renderer, 'render').mockImplementation((scene) => {
+      things = drawnSpheres(scene).length;
+    });
+    for (let frame = 0; frame < 30; frame++) host.frame();
+    render.mockRestore();
+    const place = game.player.pos.clone();
+    for (let burst = 0; burst < 20; burst++) shotEffects.impact(place, { id: 'he', color: 0 }, place);
+    plumes.blast(place, 12);
+    let plants = 0;
+    flora.root.traverseVisible((bed) => {
+      if (bed instanceof InstancedMesh) plants += bed.count;
+    });
+    const shown = {
+      plants,
+      grass: meadow.mesh.geometry.instanceCount,
+      things,
+      smoke: shotEffects.state().clouds.length,
+      fire: plumes.billows.count,
+      shadows: stage.sun.shadow.mapSize.x,
+    };
+    for (const effects of [shotEffects, plumes]) for (let step = 0; step < 60; step++) effects.update(1);
+    return shown;
+  };
+  const [low, middle, high] = [measure(0), measure(1), measure(2)];
+  for (const what of Object.keys(low)) {
+    expect([middle[what]! > 1.2 * low[what]!, high[what]! >= middle[what]!], what).toEqual([true, true]);
+  }
 });

@@ -80,7 +80,12 @@ test('the funnel opens in the sea bed, and a dry ramp leads to it between two pi
   // The preferred way is taken by the reserved ground.
   expect(Math.hypot(place.x - 82, place.z - 25)).toBeGreaterThan(17);
   expect(Math.hypot(place.x - 100, place.z + 40)).toBeCloseTo(67.4, 1);
-  expect(terrain.terrainHeight(place.x, place.z)).toBeGreaterThan(5);
+  // It rises out of the sea all the way.
+  const heights = [0.5, 0.7, 0.85, 1].map((share) =>
+    terrain.terrainHeight(100 + share * (place.x - 100), -40 + share * (place.z + 40)),
+  );
+  expect(heights).toEqual(heights.toSorted((a, b) => a - b));
+  expect([heights[0]! > 0, heights[3]! > 5]).toEqual([true, true]);
   expect(piers.map((pier) => pier.parts.size)).toEqual([6, 6]);
   openGateFunnel(terrain, site());
   expect(terrain.terrainHeight(100, -40)).toBe(-55);
