@@ -1,5 +1,6 @@
 import { type Object3D, Quaternion, Vector3 } from 'three';
 import type { DebrisItem } from '../../../src/engine/contracts/debris';
+import { UP } from '../../../src/math/axes';
 import type { Point3 } from '../../../src/math/vectors';
 import { expectKnown, INK } from '../../play/picture';
 
@@ -114,12 +115,12 @@ export async function expectFilm(
       const { place, back } = starts[index]!;
       thing.getWorldPosition(way).sub(place).applyQuaternion(back);
       thing.getWorldQuaternion(turn).premultiply(back);
-      up.set(0, 1, 0).applyQuaternion(turn);
       ahead.set(0, 0, 1).applyQuaternion(turn);
+      up.set(0, 1, 0).applyQuaternion(thing.getWorldQuaternion(turn)).applyQuaternion(diary.level);
       writeSigned(mover, 'left', 'right', way.x);
       writeSigned(mover, 'up', 'down', way.y);
       writeSigned(mover, 'ahead', 'back', way.z);
-      write(`${mover} tilted, tens of °`, (18 * Math.acos(Math.min(1, up.y))) / Math.PI);
+      write(`${mover} leans, tens of °`, (18 * up.angleTo(UP)) / Math.PI);
       const turned = up.y > 0.7 ? (18 * Math.atan2(ahead.x, ahead.z)) / Math.PI : 0;
       writeSigned(mover, 'turned left, tens of °', 'turned right, tens of °', turned);
       write(`${mover} seen`, isSeen(thing) ? 3 : 0);
@@ -154,7 +155,7 @@ export async function expectFilm(
     .map(([row, letters]) => `${row.padEnd(NAMES)}${letters.join('')}`.trimEnd());
   const now = [`${seconds} s`, ...lines].join('\n');
   await expectKnown(
-    `films/${name}`,
+    `films/structures/${name}`,
     now,
     (known) => strangeRows(now, known).concat(strangeRows(known, now)).length === 0,
   );

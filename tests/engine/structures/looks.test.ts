@@ -4,6 +4,7 @@ import { buildSupplyCrate } from '../../../src/engine/combat/enemies/supply-crat
 import { ClimateShip } from '../../../src/engine/flat-world/sites/climate-ship';
 import { buildPocketSpaceport } from '../../../src/engine/flat-world/sites/pocket-spaceport';
 import { Airship } from '../../../src/engine/structures/aircraft/airship';
+import { buildHouse } from '../../../src/engine/structures/buildings/house-builder';
 import { buildTower } from '../../../src/engine/structures/buildings/tower-builder';
 import { ChickenCoop } from '../../../src/engine/structures/flock/chicken-coop';
 import { buildSpaceport } from '../../../src/engine/structures/frontier/spaceport-builder';
@@ -61,6 +62,10 @@ models.set('supply-crate', buildSupplyCrate(createMeshKit(), 'REPAIR'));
 for (const climate of ['arctic', 'desert', 'coast']) {
   models.set(`truck-${climate}`, buildRoadVehicleModel(road().traffic, 'truck', 0xbba554, climate).g);
 }
+
+const far = buildHouse(structureYard().context, site);
+far.setDetail(false);
+models.set('house-afar', far.g);
 
 // With their lids off.
 const opened = structureYard();

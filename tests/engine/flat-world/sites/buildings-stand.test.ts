@@ -242,6 +242,14 @@ describe.each([
         if (part) faults.push(`${kind} in ${building.kind} ${part.tag}`);
       }
     }
+    // The airship's site moves along over all others.
+    const sites = places.sites.filter(({ id }) => id !== 'airship');
+    const houses = registry.entities.flatMap(({ kind, pos }) => (kind === 'house' ? [{ id: kind, ...pos, r: 4 }] : []));
+    for (const [index, site] of sites.entries()) {
+      for (const other of [...sites.slice(index + 1), ...houses]) {
+        if (Math.hypot(site.x - other.x, site.z - other.z) < site.r + other.r) faults.push(`${other.id} in ${site.id}`);
+      }
+    }
     expect(faults).toEqual([]);
   });
 

@@ -142,9 +142,11 @@ test('the three tasks of the yard end the run as a victory', () => {
   const { barrel } = yard;
   // A body that came anew still answers for its barrel.
   expect(barrel.body.gameEntity).toBe(barrel);
+  // The pile that he has scattered meanwhile is built anew.
+  yard.stack[0]!.body.position.x += 12;
   game.battle.explode(barrel.pos.clone().setZ(barrel.pos.z - 3), 12, 60);
   seconds(10);
-  expect(host.page.texts.get('task-progress')).toBe('3/3');
+  expect([host.page.texts.get('task-progress'), yard.state().stackMoved]).toEqual(['3/3', 0]);
   seconds(2);
   // Whoever misses four times gets a new pile.
   yard.stack[0]!.body.position.x += 12;

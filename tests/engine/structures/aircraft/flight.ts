@@ -6,6 +6,7 @@ import { AirliftPanel } from '../../../../src/engine/page/airlift-panel';
 import { Airlift } from '../../../../src/engine/structures/aircraft/airlift';
 import { FakePage } from '../../../play/fake-page';
 import { plainTank } from '../../plain-tank';
+import { Diary } from '../film';
 import { onGround, planet } from '../on-a-sphere/planet';
 
 export const STEP = 1 / 60;
@@ -56,12 +57,12 @@ export function flight({
       physics.step(STEP);
     }
   };
-  return { airlift, assets, tank, player, page, keys, hands, messages, aims, fly, physics };
+  return { airlift, assets, tank, player, page, keys, hands, messages, aims, fly, physics, diary: new Diary() };
 }
 
 /** The same over a planet. */
 export function planetFlight() {
-  const { scene, physics, surface, ground, messages, context } = planet();
+  const { scene, physics, surface, ground, messages, context, diary, film } = planet();
   const tank = physics.createTank({ normal: onGround(100, 200).normalize() });
   const hands = { throttle: 0, steer: 0 };
   const player = { t: plainTank(), pos: new Vector3() };
@@ -82,6 +83,7 @@ export function planetFlight() {
     landing: () => landing,
   };
   const assets = carrier();
+  film(onGround(100, 200));
   const headings = new Set<string>();
   const airlift = new Airlift(lift, assets, { open() {}, close() {}, heading: (text) => void headings.add(text) });
   const fly = (seconds: number) => {
@@ -90,5 +92,5 @@ export function planetFlight() {
       physics.step(STEP);
     }
   };
-  return { airlift, assets, tank, player, hands, headings, messages, ground, summit, landing, physics, fly };
+  return { airlift, assets, tank, player, hands, headings, messages, ground, summit, landing, physics, fly, diary };
 }

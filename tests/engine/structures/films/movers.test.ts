@@ -14,7 +14,7 @@ import { rampBase } from '../../../../src/engine/structures/set-pieces/rockslide
 import { PhysicsYard } from '../../../../src/engine/structures/set-pieces/yard/physics-yard';
 import { RoadVehicle } from '../../../../src/engine/structures/vehicles/road-vehicle';
 import { flight, planetFlight } from '../aircraft/flight';
-import { Diary, expectFilm, inSteps, type Scene } from '../film';
+import { expectFilm, inSteps, type Scene } from '../film';
 import { mischiefYard, riverLand } from '../set-pieces/mischief-yard';
 import { structureYard } from '../structure-yard';
 import { road } from '../vehicles/road';
@@ -117,10 +117,17 @@ function vehicle(type: RoadVehicle['type'], isPatrol = true) {
 }
 
 /** The same hands fly both. */
-const ferry = ({ airlift, assets, player, hands, fly }: ReturnType<typeof flight | typeof planetFlight>): Scene => ({
+const ferry = ({
+  airlift,
+  assets,
+  player,
+  hands,
+  fly,
+  diary,
+}: ReturnType<typeof flight | typeof planetFlight>): Scene => ({
   seconds: 48,
   step: fly,
-  diary: new Diary(),
+  diary,
   debris: [],
   movers: { helicopter: assets.heli, tank: player.t.g, cables: assets.cables },
   deeds: [

@@ -7,6 +7,7 @@ import { Airship } from '../../../../src/engine/structures/aircraft/airship';
 import { buildHouse } from '../../../../src/engine/structures/buildings/house-builder';
 import { ChickenCoop } from '../../../../src/engine/structures/flock/chicken-coop';
 import { buildSpaceport } from '../../../../src/engine/structures/frontier/spaceport-builder';
+import { UnderworldGate } from '../../../../src/engine/structures/set-pieces/gate/underworld-gate';
 import { Rockslide } from '../../../../src/engine/structures/set-pieces/rockslide/rockslide';
 import { PhysicsYard } from '../../../../src/engine/structures/set-pieces/yard/physics-yard';
 import { RoadVehicle } from '../../../../src/engine/structures/vehicles/road-vehicle';
@@ -117,6 +118,18 @@ const takes: Record<string, () => Scene> = {
       figures,
       deeds: [[1, () => coop.blast(coop.partCentre(coop.parts.get(coop.gate)!), 3, 60)]],
     };
+  },
+  iceberg() {
+    const world = planet();
+    const player = () => world.player;
+    const gate = new UnderworldGate(
+      { ...world.context, player, open() {}, drain() {}, enter() {} },
+      { x: 200, y: 0, z: 0, id: 'underworld', name: '', hint: '', r: 24 },
+    );
+    world.film(gate.g.position);
+    world.actors.push({ update: (dt) => void gate.update(dt) });
+    const movers = { shaft: gate.shaft, foam: gate.foam };
+    return { ...world, seconds: 8, movers, deeds: [[1, () => gate.blast(gate.pos, 20, 400)]] };
   },
   'big rocket'() {
     const world = planet();

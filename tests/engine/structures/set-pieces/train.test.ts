@@ -25,8 +25,9 @@ test('an unharmed train leaves the map, pays nothing and comes back without a le
   for (const geometry of details) geometry.addEventListener('dispose', () => freed++);
   step(10);
   expect(train.cars.every(({ body }) => Math.abs(body.position.x + 92) < 0.1 && body.velocity.z > 9)).toBe(true);
-  const smoke = train.cars[0]!.g.worldToLocal(seen.particles.at(-1)!.clone());
-  expect(smoke).toMatchObject({ x: expect.closeTo(0, 0), y: expect.closeTo(3, 0), z: expect.closeTo(3.5, 0) });
+  const smoke = () => train.cars[0]!.g.worldToLocal(seen.particles.at(-1)!.clone());
+  const overChimney = { x: expect.closeTo(0, 0), y: expect.closeTo(3, 0), z: expect.closeTo(3.5, 0) };
+  expect(smoke()).toMatchObject(overChimney);
   expect(seen.drifts.at(-1)!.y).toBeGreaterThan(1);
   const [wheel] = train.cars[0]!.wheels;
   const before = wheel!.quaternion.clone();
@@ -44,6 +45,7 @@ test('an unharmed train leaves the map, pays nothing and comes back without a le
   expect(train.wait).toBeNull();
   expect(train.cars[0]?.body.velocity.z).toBeLessThan(-9);
   for (const { g } of train.cars) expect(new Vector3(0, 0, 1).applyQuaternion(g.quaternion).z).toBeLessThan(-0.99);
+  expect(smoke()).toMatchObject(overChimney);
   expect([scene.children.length, physics.world.bodies.length]).toEqual([drawn, solid]);
   expect(rewards).toEqual([]);
 });
