@@ -219,6 +219,24 @@ const ofPlanet: Look[] = [
     to: [-220.5, 0.1, 42.7],
     colours: 'c4d0da c3ced5 94b8d5 7fafd5 c2ceb0 b0a485 aca584 b4cab0 719e59 65995c 5c8b49 84a759',
   },
+  {
+    name: 'a river bank',
+    from: [71.6, 81.2, -196.1],
+    to: [62.1, 105.5, -182.7],
+    colours: '8cb6d6 8db7d6 9bbcda 8eb8d8 c6bf9f a8bcb5 b8c4ae bec1a3 b7a45f 5c98a0 6ba4a8 bbac63',
+  },
+  {
+    name: 'the throat of a pump',
+    from: [-62.7, 195.8, 129.9],
+    to: [-66.4, 183.7, 131.9],
+    colours: '728278 5e8477 5f8a77 a29b8e 719e7d 6d907e 486e58 638977 68977b 72a38b 5f8d76 63937b',
+  },
+  {
+    name: 'lilies before the shore',
+    from: [28, 216.2, 40.6],
+    to: [15.1, 214.1, 43.5],
+    colours: 'bacdd9 a7c1da 95bbd0 a4c3d6 82b3c3 72adb8 669fa3 67a18d 5baac7 3d97b7 459eb9 50a699',
+  },
 ];
 
 const ofGlobe: Look[] = [

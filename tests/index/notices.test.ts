@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import { openPage } from '../play/opened-page/opened-page';
 import { Story } from '../play/opened-page/story';
 
@@ -25,6 +25,8 @@ test('what the page tells of the device, and what comes of it', async () => {
   expect(back()).toBe(false);
 
   page.press('startBtn');
+  // The renderer tells of it, too.
+  vi.spyOn(console, 'log').mockImplementationOnce(() => {});
   await story.tell('the picture is lost', () => page.send('c', 'webglcontextlost'));
   page.key('KeyB');
   expect(page.store.has('tank_ammo')).toBe(false);

@@ -5,15 +5,20 @@ import { Story } from '../play/opened-page/story';
 const HELD = { pointerId: 5, pointerType: 'touch' };
 
 test('fingers press, drive and aim, and a pause takes all of them off', async () => {
-  const page = await openPage('?world=classic&mode=sandbox&seed=3', { touch: true });
+  const page = await openPage('?world=classic&mode=sandbox&seed=3', { touch: true, isUpright: true });
   const { game } = page;
   const story = new Story(page);
   await story.tell('THE BATTLE BEGINS', () => page.press('startBtn'), 1);
+  // So far that no burst is heard here.
+  page.tank.aim(0, 0.75);
   await story.pressAll('touch-controls', {});
   await story.pressAll('combat-tools', {});
+  await story.tell('the laser is held', () => page.send('touch-laser', 'pointerdown', HELD), 1);
+  await story.tell('until it has fired', () => {}, 4);
   await expect(`${story}`).toMatchFileSnapshot('../pictures/page/phone.txt');
 
   page.element('joystick').getBoundingClientRect = () => ({ left: 0, top: 200, width: 150, height: 150 });
+  page.tank.aim(0, 0.1);
   const { position, aim, elevation } = game.state();
   page.send('joystick', 'pointerdown', { ...HELD, clientX: 75, clientY: 275 });
   page.send('joystick', 'pointermove', { ...HELD, clientX: 75, clientY: 200 });

@@ -5,7 +5,8 @@ test('the streams give the published values', () => {
   const zero = lcgRandom(0);
   expect(zero()).toBeCloseTo(0.236068, 6);
   expect(zero()).toBeCloseTo(0.2785669, 6);
-  expect(xorshift32(0)()).toBe(270369 / 4294967296);
+  const shifted = xorshift32(0);
+  expect([shifted(), shifted()].map((share) => share * 4294967296)).toEqual([270369, 67634689]);
   expect(positionRandom(7, 0.01, 0, 3)()).toBe(positionRandom(7, 0, 0, 3)());
 });
 

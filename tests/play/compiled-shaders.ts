@@ -13,8 +13,9 @@ import {
 export interface CompiledShader {
   material: Material;
   uniforms: Record<string, IUniform>;
-  /** What its own code declares and nobody hands in. */
+  /** What its own code declares and nobody hands in, and what is handed in for nothing. */
   missing: string[];
+  unused: string[];
 }
 
 const SOURCES: Readonly<Record<string, keyof typeof ShaderLib>> = {
@@ -28,9 +29,11 @@ const SOURCES: Readonly<Record<string, keyof typeof ShaderLib>> = {
   PointsMaterial: 'points',
   SpriteMaterial: 'sprite',
 };
-const UNIFORM = /^\s*uniform\s+(?:(?:low|medium|high)p\s+)?\w+\s+(\w+)/gm;
+const UNIFORM = /^\s*uniform\s+(?:(?:low|medium|high)p\s+)?\w+\s+([^;]+);/gm;
 /** The renderer sets these itself. */
 const BUILT_IN = /Matrix$|^cameraPosition$|^isOrthographic$|^toneMapping|^receiveShadow$|^morph|^bone/;
+/** Materials that share their settings don't all need them. */
+const SPARE = /^(fog.*|front|globeWaterCenter|ground(Form|Frame|Hole)|mottle|opacity)$/;
 
 /** Makes a material's shader as the renderer would, but for the driver. */
 export function compileShader(material: Material): CompiledShader {
@@ -43,9 +46,16 @@ export function compileShader(material: Material): CompiledShader {
     defines: {},
   } as unknown as WebGLProgramParametersWithUniforms;
   material.onBeforeCompile(shader, undefined as unknown as WebGLRenderer);
-  const declared = [...`${shader.vertexShader}\n${shader.fragmentShader}`.matchAll(UNIFORM)].map(([, name]) => name!);
-  const missing = declared.filter((name) => shader.uniforms[name]?.value === undefined && !BUILT_IN.test(name));
-  return { material, uniforms: shader.uniforms, missing };
+  const declared = [...`${shader.vertexShader}\n${shader.fragmentShader}`.matchAll(UNIFORM)].flatMap(([, names]) =>
+    names!.split(',').map((name) => name.replace(/\[.*/s, '').trim()),
+  );
+  const missing = declared.filter(
+    (name) => shader.uniforms[name]?.value === undefined && !(BUILT_IN.test(name) || SPARE.test(name)),
+  );
+  const unused = Object.keys(shader.uniforms).filter(
+    (name) => !(declared.includes(name) || SPARE.test(name) || (source && name in made.uniforms)),
+  );
+  return { material, uniforms: shader.uniforms, missing, unused };
 }
 
 /** The same for all materials under a node. */

@@ -260,7 +260,9 @@ export function findVeils(scene: Object3D): string[] {
     if (!(node instanceof Mesh)) return;
     for (const { transparent, blending, depthWrite, opacity, type } of [node.material].flat() as Material[]) {
       const isClear = transparent && blending !== NoBlending && (opacity < 0.8 || type === 'ShaderMaterial');
-      if (isClear && depthWrite) veils.add(`${node.name} ${node.parent?.name} ${type}`);
+      // What is clear by its settings and drawn as if it were not hides even more.
+      if ((isClear && depthWrite) || (opacity < 1 && !transparent))
+        veils.add(`${node.name} ${node.parent?.name} ${type}`);
     }
   });
   return [...veils];

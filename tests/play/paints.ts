@@ -10,13 +10,16 @@ import {
   Triangle,
 } from 'three';
 
-/** How many square metres of each colour a model wears, inside and out: what a picture in greys is too coarse to tell. */
+/**
+ * How many square metres of each colour a model wears, inside and out, and how many of them throw a shadow: what a picture
+ * in greys is too coarse to tell.
+ */
 export function paintsOf(model: Object3D): string {
   model.updateWorldMatrix(true, true);
   const areas = new Map<string, number>();
   const face = new Triangle();
   const [matrix, colour, painted] = [new Matrix4(), new Color(), new Color()];
-  const addCopy = ({ geometry: { index, attributes }, material }: Mesh, tint?: Color): void => {
+  const addCopy = ({ geometry: { index, attributes }, material, castShadow }: Mesh, tint?: Color): void => {
     const { color, vertexColors } = material as MeshStandardMaterial;
     const corner = (at: number): number => index?.getX(at) ?? at;
     for (let at = 0; at < (index ?? attributes.position!).count; at += 3) {
@@ -25,8 +28,9 @@ export function paintsOf(model: Object3D): string {
       colour.copy(color);
       if (vertexColors) colour.multiply(painted.fromBufferAttribute(attributes.color as BufferAttribute, corner(at)));
       if (tint) colour.multiply(tint);
-      const name = colour.getHexString();
-      areas.set(name, (areas.get(name) ?? 0) + face.getArea());
+      for (const name of [colour.getHexString(), ...(castShadow ? ['shadow'] : [])]) {
+        areas.set(name, (areas.get(name) ?? 0) + face.getArea());
+      }
     }
   };
   model.traverseVisible((node) => {

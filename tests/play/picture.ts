@@ -148,16 +148,17 @@ function draw(triangles: readonly Triangle[], letter: number, { min, max } = bou
 /** Letters of one picture for which another one has none alike at that place or beside it. */
 function strangers(picture: string, other: string): number {
   const lines = other.split('\n');
-  const isAlike = (ink: number, row: number, column: number): boolean => {
-    const there = INK.indexOf(lines[row]?.[column] ?? ' ');
-    return ink < 0 || there < 0 ? ink === there : Math.abs(ink - there) < 2;
+  const isAlike = (letter: string, row: number, column: number): boolean => {
+    const there = lines[row]?.[column] ?? ' ';
+    const inks = [INK.indexOf(letter), INK.indexOf(there)] as const;
+    return Math.min(...inks) < 0 ? letter === there : Math.abs(inks[0] - inks[1]) < 2;
   };
   let found = 0;
   picture.split('\n').forEach((line, row) => {
     [...line].forEach((letter, column) => {
-      const ink = INK.indexOf(letter);
       const rows = [row, row - 1, row + 1];
-      if (!rows.some((near) => [column, column - 1, column + 1].some((beside) => isAlike(ink, near, beside)))) found++;
+      if (!rows.some((near) => [column, column - 1, column + 1].some((beside) => isAlike(letter, near, beside))))
+        found++;
     });
   });
   return found;

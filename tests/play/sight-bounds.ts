@@ -18,8 +18,10 @@ export class SightBounds {
   private frames = 0;
 
   /** A look at all that is drawn is dear, and comes in every so many frames. */
+  constructor(private readonly stride = 40) {}
+
   draw(scene: Object3D): void {
-    const isLooking = this.frames++ % 40 === 39;
+    const isLooking = ++this.frames % this.stride === 0;
     scene.traverseVisible((node) => {
       const mesh = node as Mesh & Partial<InstancedMesh>;
       const { geometry, frustumCulled } = mesh;

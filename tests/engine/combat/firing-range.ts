@@ -65,6 +65,8 @@ export function firingRange({ touchMode = false } = {}) {
     bursts: [],
   };
   const heard: Record<'booms' | 'hits' | 'shots', number[]> = { booms: [], hits: [], shots: [] };
+  /** Their pitch, Hz. */
+  const tones: number[] = [];
   const see =
     (what: keyof typeof seen) =>
     ({ x, y, z }: Point3): void =>
@@ -102,7 +104,7 @@ export function firingRange({ touchMode = false } = {}) {
       stampTrack: (x, z) => see('prints')({ x, y: GROUND, z }),
     } as Partial<WorldEffects> as WorldEffects,
     sound: {
-      tone: nothing,
+      tone: (from) => void tones.push(from),
       n: nothing,
       att: () => 1,
       hit: (away) => void heard.hits.push(away),
@@ -204,6 +206,7 @@ export function firingRange({ touchMode = false } = {}) {
     seen,
     colours,
     heard,
+    tones,
     shakes,
     deaths,
     structures,

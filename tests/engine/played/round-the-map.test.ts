@@ -200,7 +200,7 @@ test('rounds meet everything where it is drawn, and what they break away is draw
     if (thing.alive && thing.segmentContact && thing.kind !== 'enemy' && !kinds.has(name)) kinds.set(name, thing);
   }
   for (const thing of game.registry.entities) {
-    if (thing.segmentContact || !/^(boulder|traffic|train)$/.test(thing.kind)) continue;
+    if (thing.segmentContact || !/^(boulder|coupler|rockfall|traffic|train)$/.test(thing.kind)) continue;
     const [within, above] = [0.5, 3 * thing.radius].map((height) => thing.pos.clone().setY(thing.pos.y + height));
     expect([thing.hitCheck?.(within!), thing.hitCheck?.(above!)], thing.kind).toEqual([true, false]);
   }

@@ -87,6 +87,7 @@ const iceberg = new UnderworldGate(
   { ...sea.context, player: () => sea.player, open() {}, drain() {}, enter() {} },
   { ...site, id: 'underworld', name: '', hint: '', r: 24 },
 );
+models.set('iceberg', iceberg.g.clone());
 iceberg.release(iceberg.core);
 iceberg.settle();
 for (const { step } of [port, street]) step(2);
@@ -99,7 +100,7 @@ armed.step(8);
 models.set('submarine-armed', armed.arcade.sub!.g);
 
 test.each([...models])('the %s looks as it should', async (name, model) => {
-  await expectLook(`structures/${name}`, model, { flies: name === 'airship' });
+  await expectLook(`structures/${name}`, model, { flies: /^(airship|gondola|helicopter|plane|ufo)$/.test(name) });
 });
 
 test('each of them wears as much of every paint as it always has', async () => {

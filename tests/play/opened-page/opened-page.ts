@@ -22,6 +22,7 @@ interface Visit {
   stored?: Record<string, string>;
   /** A phone or a tablet. */
   touch?: boolean;
+  isUpright?: boolean;
   /** Lies behind other windows, where a browser draws nothing. */
   isHidden?: boolean;
   /** What the browser tells of itself. */
@@ -181,7 +182,7 @@ export class OpenedPage {
     return page;
   }
 
-  private stubBrowser({ userAgent = 'tests', serviceWorker }: Visit): void {
+  private stubBrowser({ userAgent = 'tests', isUpright = false, serviceWorker }: Visit): void {
     const { window, document, store, ways, touch } = this;
     const page = this;
     const location = {
@@ -215,7 +216,10 @@ export class OpenedPage {
         ...(serviceWorker && { serviceWorker }),
       },
       matchMedia: (query: string) => ({
-        matches: query.includes('coarse') ? touch : query.includes('fine') && !touch,
+        matches:
+          (query.includes('coarse') && touch) ||
+          (query.includes('fine') && !touch) ||
+          (query.includes('portrait') && isUpright),
         addEventListener() {},
       }),
       requestAnimationFrame: (draw: (time: number) => void) =>

@@ -3,6 +3,8 @@ import { isSeen, whatIsRead } from './what-is-read';
 
 /** Of a longer text only the first lines are noted. */
 const NOTED = 9;
+/** The gun is loaded again whatever the player does meanwhile. */
+const [LOADING, LOADED] = [/^(ОРУДИЕ|ФУГАС) ◐$|^\[(ОГОНЬ|ФУГАС) …/, /^(ОРУДИЕ|ФУГАС) ●$|ГОТОВ\]$/];
 
 const indent = (line: string): string => `    ${line}`;
 
@@ -16,8 +18,8 @@ export class Story {
   }
 
   /**
-   * New words on the page, and how many others have come with them; where there are none, what has gone. Then where the
-   * player is sent, and what the device keeps.
+   * What has come on the page: of much, only what he has never read before. Where nothing has come, what has gone. Then
+   * whether he hears anything, where he is sent, and what the device keeps.
    */
   async tell(what: string, act: () => unknown, seconds = 0.35): Promise<void> {
     const { page, read } = this;
@@ -28,10 +30,10 @@ export class Story {
     const sound = heard(sounds, page.sounds);
     await page.play(seconds);
     const after = this.shown();
-    const come = after.filter((line) => !before.includes(line));
-    const news = come.filter((line) => !read.has(line)).slice(0, NOTED);
+    const come = after.filter((line) => !before.includes(line) && !LOADED.test(line));
+    const news = come.length > NOTED ? come.filter((line) => !read.has(line)).slice(0, NOTED) : come;
     const others = come.length - news.length;
-    const gone = before.filter((line) => !after.includes(line)).slice(0, 2);
+    const gone = before.filter((line) => !after.includes(line) && !LOADING.test(line)).slice(0, 2);
     for (const line of come) read.add(line);
     const changes = [
       ...(come.length > 0 ? news : gone.map((line) => `no ${line}`)),

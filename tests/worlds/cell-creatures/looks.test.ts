@@ -1,10 +1,16 @@
 import { Group, Mesh } from 'three';
-import { test } from 'vitest';
+import { expect, test } from 'vitest';
 import { createCellBody, createCellCreature } from '../../../src/worlds/cell-creatures';
 import { createOwnDnaWell } from '../../../src/worlds/cell-creatures/bodies/own-dna-well';
 import { floraPrototypes } from '../../../src/worlds/cell-creatures/flora/prototypes';
 import { createDistantCell } from '../../../src/worlds/cell-world/view/distant-cell';
+import { paintsOf } from '../../play/paints';
 import { expectLook } from '../../play/picture';
+
+const growths = floraPrototypes().map(({ name, batches }) => ({
+  name,
+  growth: new Group().add(...batches.map(({ geometry, material }) => new Mesh(geometry, material))),
+}));
 
 test.each(['driller', 'macrophage', 'guard'] as const)('a %s looks as it should, and as it strikes', async (kind) => {
   const rig = createCellCreature(kind);
@@ -24,7 +30,16 @@ test('a distant cell looks like one near by, and the own DNA lies in its well', 
   await expectLook('cells/own-dna', place);
 });
 
-test.each(floraPrototypes())('$name of the membrane looks as it should', async ({ name, batches }) => {
-  const growth = new Group().add(...batches.map(({ geometry, material }) => new Mesh(geometry, material)));
+test.each(growths)('$name of the membrane looks as it should', async ({ name, growth }) => {
   await expectLook(`cells/flora-${name}`, growth);
+});
+
+test('each of them wears as much of every paint as it always has', async () => {
+  const creatures = (['driller', 'macrophage', 'guard'] as const).map(
+    (kind) => [kind, createCellCreature(kind).root] as const,
+  );
+  const cell = ['cell', createCellBody(new Group(), { radius: 5 }).group] as const;
+  const models = [...creatures, cell, ...growths.map(({ name, growth }) => [name, growth] as const)];
+  const paints = models.map(([name, model]) => `${name}: ${paintsOf(model)}`).join('\n');
+  await expect(paints).toMatchFileSnapshot('../../pictures/cells/paints.txt');
 });

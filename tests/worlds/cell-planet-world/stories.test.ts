@@ -75,18 +75,25 @@ test('the cameras show the tank and the land ahead, and a shell on its way', asy
   world.aimAt(planet.terrain.surfacePoint(game.player.pos.clone().addScaledVector(forward, 30)));
   world.fire();
   const { round } = planet.gunnery.shots.latest!;
-  pass(0.2);
+  const muzzle = round.p.clone();
+  pass(0.1);
   story.note('on its way');
+  story.noteAir('at the muzzle', muzzle);
   pass(3, () => !round.alive);
   pass(0.15);
   story.note('struck', closeUp(round.p, 12));
+  story.noteAir('its spray', round.p);
+  pass(0.5);
+  story.noteAir('drifts off', round.p);
   game.input.keys.KeyL = true;
   pass(1.6);
   story.note('the laser charges');
   pass(1.65);
   game.input.keys.KeyL = false;
   pass(0.1);
-  story.note('it has fired', closeUp(new Vector3(...planet.blasts.blastEvents[0]!.position), 30));
+  const blast = new Vector3(...planet.blasts.blastEvents[0]!.position);
+  story.note('it has fired', closeUp(blast, 30));
+  story.noteAir('its blast', blast);
   await story.end('arrival');
 });
 
@@ -302,12 +309,11 @@ test('a tree is felled', async () => {
 
 test('every landscape has its own ground, growth and name', async () => {
   const { world, planet, pass } = at;
-  const { topography } = planet.terrain;
-  const [lake] = planet.landscape.lakes;
-  for (const { id, normal } of [...topography!.biomes, lake!]) {
+  const biomes = planet.terrain.topography!.biomes.slice(1);
+  for (const { name, normal } of [...planet.locations.locations, ...biomes]) {
     world.relocate(normal.toArray());
     pass(0.5);
-    story.note(id);
+    story.note(name);
   }
   await story.end('land');
 });

@@ -1,17 +1,20 @@
 import type { Vector3 } from 'three';
 import { expect, vi } from 'vitest';
 import { MINIMAP_SIZE } from '../../../src/engine/rendering/minimap-player';
-import { Culling } from '../../play/culling';
+import { airView } from '../../play/air-film';
 import type { PlanetGame } from '../../play/games/planet-game';
 import { GraphicsCard } from '../../play/graphics-card';
 import { litView } from '../../play/lit-view';
 import { expectPicture } from '../../play/picture';
 import { placeOnPage, readMinimap } from '../../play/screen';
+import { SightBounds } from '../../play/sight-bounds';
 
 /** By day. */
 const EXPOSURE = 1.6;
 /** m: as far as the horizon, and from orbit the whole planet. */
 const REACH = { ground: 130, orbit: 900 };
+/** m */
+const AIR_LETTER = 0.4;
 /** Letters of a whole film that may be strange. */
 const SLIPS = 12;
 /** A thing of about its own brightness would be lost on it. */
@@ -32,7 +35,7 @@ export class Story {
   private readonly views: string[] = [];
   private readonly lines: string[] = [];
   private readonly news: string[] = [];
-  private readonly culling = new Culling();
+  private readonly bounds = new SightBounds(1);
   private readonly card = new GraphicsCard(1);
   /** s */
   private noted = 0;
@@ -54,7 +57,7 @@ export class Story {
   note(moment: string, shot?: Shot, hasLand = !shot): void {
     const { host, world, planet, camera, draw } = this.at;
     const render = vi.spyOn(planet.drawer, 'render').mockImplementation(() => {
-      this.culling.look(planet.scene);
+      this.bounds.draw(planet.scene);
       const land = planet.scene.children.filter(({ name, visible }) => !hasLand && visible && LAND.test(name));
       for (const node of land) node.visible = false;
       this.card.draw(planet.scene);
@@ -106,9 +109,15 @@ export class Story {
     );
   }
 
+  /** Flash, smoke and spray round a place. */
+  noteAir(moment: string, place: Vector3): void {
+    const up = place.clone().normalize();
+    this.views.push(`${moment}\n${airView(this.at.planet.scene, place, { up, letter: AIR_LETTER })}`);
+  }
+
   async end(name: string): Promise<void> {
     vi.restoreAllMocks();
-    expect([...this.culling.escaped, ...this.card.outdated]).toEqual([]);
+    expect([...this.bounds.lost, ...this.card.outdated]).toEqual([]);
     await expectPicture(`planet/${name}-film`, this.views.join('\n\n'), SLIPS);
     await expect(this.lines.join('\n')).toMatchFileSnapshot(`../../pictures/planet/${name}-told.txt`);
   }

@@ -16,7 +16,9 @@ import { placedVertices } from '../../../src/models/kit/mesh-vertices';
 import { meshesUnder } from '../../../src/models/kit/meshes-under';
 import { drawnRound, isShown } from '../../play/drawn-things';
 import type { FakePage } from '../../play/fake-page';
+import { Film } from '../../play/picture';
 import { readMinimap } from '../../play/screen';
+import { whatStirs } from '../../play/stirring';
 import { freshWorld } from './fresh-world';
 
 type Scene = ReturnType<typeof freshWorld>;
@@ -93,6 +95,36 @@ test('a round meets each creature, the membrane and then the DNA where they are 
   expect(missed()).toEqual(['enemy-dna 0/0']);
   for (const _ of [1, 2]) shellEntity.hit(100, shellEntity.aimPoint());
   expect(missed()).toEqual(['cell-membrane 0/0']);
+});
+
+test('both cells show what has been done to them', async () => {
+  const { view, ownDna, shellEntity, coreEntity, run, height } = freshWorld();
+  const { own, pores, enemy } = view;
+  const wells = [
+    own.dna.group,
+    own.rim,
+    own.floor,
+    own.nucleolus,
+    ...pores.flatMap(({ ring, vein }) => [ring, vein.mesh]),
+  ];
+  const film = new Film(17);
+  const shoot = (title: string) => {
+    run(0.1);
+    film.shoot(`own: ${title}`, new Vector3(own.x, height(own.x, own.z), own.z), wells);
+    film.shoot(`foreign: ${title}`, enemy.group.position.clone().setY(13), [enemy.group]);
+  };
+  shoot('whole');
+  ownDna.damage(30, 'driller-pore-1');
+  shellEntity.hit(100, shellEntity.aimPoint());
+  shoot('just hurt');
+  run(3);
+  shellEntity.hit(100, shellEntity.aimPoint());
+  coreEntity.hit(90, coreEntity.aimPoint());
+  shoot('later');
+  ownDna.damage(100, 'driller-pore-1');
+  coreEntity.hit(160, coreEntity.aimPoint());
+  shoot('dead');
+  await film.expect('dna');
 });
 
 test('a blast reaches the nearest mark, the creatures and the player by its distance', () => {
@@ -206,6 +238,16 @@ test('the membrane is lit from all sides, its marks lie on it, and nothing hangs
       expect(across.cross(along).length()).toBeGreaterThan(0.4);
     }
   }
+});
+
+test('the cells drift, and their DNA turns', () => {
+  const { scene, run, look } = freshWorld();
+  const stirring = whatStirs(scene, () => {
+    run(1);
+    look(() => undefined);
+  });
+  const cells = ['Вражеская клетка', 'Дальняя коралловая', 'Дальняя сиреневая'];
+  expect(stirring).toEqual(expect.arrayContaining(['dna-strand', 'nucleolus', ...cells]));
 });
 
 test('growths leave the fold, the wells, the lairs and the way to them open', () => {

@@ -134,6 +134,7 @@ describe('entered from another world', () => {
     game.player.damage(1e4, 'ТЕСТ', { source: 'environment' });
     pass(game, 0.1);
     expect([game.player.alive, world.counts().debris > 0]).toEqual([false, true]);
+    expect(world.parts.flashes.list.length).toBeGreaterThan(0);
   });
 });
 

@@ -33,14 +33,20 @@ test.each([
   { ammo: 'incendiary', blasts: 1, burns: true },
 ] as const)('$ammo ends in $blasts blasts and leaves no round or body', ({ ammo, blasts, burns }) => {
   const ground = provingGround(context);
+  const behind = ground.target(2);
   ground.hands.ammo = ammo;
   expect([ground.gun.pull(), ground.gun.pull()]).toEqual([true, false]);
   expect(ground.rounds.camera.shot).toBe(ground.rounds.shots[0]);
-  ground.run(4);
+  ground.run(3);
+  const puffs = vi.spyOn(ground.effects, 'puff');
+  ground.run(1);
   expect(ground.blasts).toHaveLength(blasts);
+  expect(ground.blasts.filter(({ hit }) => hit === behind)).toEqual([]);
   // A steel round that was still there would shield whoever stands behind it from its own blast.
   expect(ground.blasts.filter(({ steelBodies }) => steelBodies > 0)).toEqual([]);
   expect(ground.counts.burns > 0).toBe(burns);
+  // Flames, and the smoke over them.
+  expect(new Set(puffs.mock.calls.map(([, , size]) => size)).size).toBe(burns ? 2 : 0);
   expect(ground.rounds.report()).toEqual({ rounds: [], kinetics: 0 });
 });
 
@@ -88,12 +94,14 @@ test.each([
 ])('a needle weakens from target to target and is spent at the third (%o)', ({ isLast, hits, blasts }) => {
   const ground = provingGround(context, { explodesWhenSpent: isLast, countsEveryContact: !isLast });
   const targets = [15, 20, 25, 30].map(ground.target);
+  const sparks = vi.spyOn(ground.effects, 'impact');
   ground.hands.ammo = 'needle';
   ground.gun.pull();
   ground.run(1);
   const { damage } = roundSpec('needle');
   expect(targets.map(({ taken }) => taken)).toEqual([[damage], [damage * 0.62], [damage * 0.62 * 0.62], []]);
   expect([ground.counts.hits, ground.blasts.length]).toEqual([hits, blasts]);
+  expect(sparks.mock.calls.length).toBeGreaterThanOrEqual(2);
 });
 
 test.each([true, false])('a delayed fuse waits where it struck (direct: %s)', (fuseHitsDirectly) => {

@@ -4,6 +4,7 @@ import { expect, test } from 'vitest';
 import { CONTACTS_FOUND, MarkedBody, PhysicsWorld } from '../../../src/engine/library';
 import { angleDifference } from '../../../src/math/scalars';
 import { type PlanetPhysics, trackSolePoints } from '../../../src/worlds/planet-trajectory';
+import { TestDrive } from '../../engine/combat/tank/test-drive';
 import { bareSphere, cellGround, followRoute, hillside, planet, play, realTank, STEP } from './planets';
 
 const cell = cellGround();
@@ -55,6 +56,47 @@ test.each([
   play(physics, 10, { brake });
   expect(physics.rootPosition().distanceTo(parked)).toBeLessThan(0.05);
   expect(physics.trackNormalLoad / physics.tank!.mass / Math.cos((degrees * Math.PI) / 180)).toBeCloseTo(9.81, 0);
+});
+
+test.each(TANKS)('the %s starts, turns and stops on a sphere much as it does on the flat map', (model) => {
+  const films: Record<
+    string,
+    readonly [seconds: number, controls: { throttle?: number; steer?: number; brake?: boolean }][]
+  > = {
+    start: [[1, { throttle: 1 }]],
+    'full speed': [[6, { throttle: 1 }]],
+    backwards: [[4, { throttle: -1 }]],
+    'on the spot': [[1.5, { steer: 1 }]],
+    'in a bend': [
+      [6, { throttle: 1 }],
+      [1.5, { throttle: 1, steer: 1 }],
+    ],
+    'in a bend backwards': [
+      [3, { throttle: -0.6 }],
+      [1.5, { throttle: -0.6, steer: -1 }],
+    ],
+    braking: [
+      [6, { throttle: 1 }],
+      [1, { brake: true }],
+    ],
+  };
+  for (const [name, film] of Object.entries(films)) {
+    const flat = new TestDrive(undefined, { tank: model, z: -100 });
+    const round = planet(bareSphere(5000), {}, model);
+    const tank = round.tank!;
+    play(round, 1);
+    flat.go(1, { brake: true });
+    const [nose, up] = [tank.vectorToWorldFrame(Vec3.UNIT_Z), tank.vectorToWorldFrame(Vec3.UNIT_Y)];
+    for (const [seconds, controls] of film) {
+      flat.go(seconds, controls);
+      play(round, seconds, controls);
+    }
+    const now = tank.vectorToWorldFrame(Vec3.UNIT_Z);
+    const heading = (180 / Math.PI) * Math.atan2(nose.cross(now).dot(up), nose.dot(now));
+    expect(Math.abs(now.dot(tank.velocity) - flat.speed), name).toBeLessThan(1.5 + 0.4 * Math.abs(flat.speed));
+    const share = Math.abs(flat.heading) > 10 ? heading / flat.heading : 1 + heading / 20;
+    expect([share > 0.65, share < 1.3], name).toEqual([true, true]);
+  }
 });
 
 test.each([1, -1])(

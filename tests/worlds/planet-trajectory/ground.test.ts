@@ -9,6 +9,7 @@ import {
   makeWaterReading,
   surfaceFrame,
 } from '../../../src/worlds/planet-trajectory';
+import { expectPicture, INK } from '../../play/picture';
 import { bareSphere, cellGround, hillside } from './planets';
 
 const cell = cellGround();
@@ -58,6 +59,37 @@ test('the cell planet has its districts, lakes and bent route; a globe has the p
   expect(cell.state().protectedLakes).toEqual(['north-lagoon', 'coral-coast', 'southern-sea']);
   const globe = buildPlanetLocations({ radius: 520 });
   expect([globe.route.length, globe.routeNormal(2.88).x, globe.locations[0]!.name]).toEqual([33, 0, 'Тихая нить']);
+});
+
+test('every place is called, watered and raised as it has always been', async () => {
+  const names = new Map<string, string>();
+  const map = (letterAt: (point: Vector3) => string): string => {
+    const [columns, rows] = [64, 24];
+    const line = (row: number) =>
+      Array.from({ length: columns }, (_, column) => {
+        const [down, round] = [(Math.PI * (row + 0.5)) / rows, (2 * Math.PI * column) / columns];
+        return letterAt(cell.surfacePoint(new Vector3().setFromSphericalCoords(1, down, round)));
+      }).join('');
+    return Array.from({ length: rows }, (_, row) => line(row)).join('\n');
+  };
+  const letterOf = (name: string): string => {
+    if (!names.has(name)) names.set(name, String.fromCharCode(65 + names.size));
+    return names.get(name)!;
+  };
+  const land = map((point) => {
+    const { liquid } = locations.surface(point);
+    return liquid ? '≈' : letterOf(topography.biomeSample(point, cell.h(point)).name);
+  });
+  const districts = map((point) => {
+    const district = locations.at(point);
+    return district ? letterOf(district.name) : ' ';
+  });
+  const heights = map((point) => {
+    const height = cell.h(point);
+    return INK[Math.min(INK.length - 1, Math.round(4 + 1.4 * Math.sign(height) * Math.sqrt(Math.abs(height))))]!;
+  });
+  const legend = [...names].map(([name, letter]) => `${letter} ${name}`).join('\n');
+  await expectPicture('land/planet-places', [land, districts, heights, legend].join('\n\n'));
 });
 
 test('walking from a district and measuring from it agree, also at its antipode', () => {

@@ -105,6 +105,7 @@ export function workedCave() {
   const cave = bareCave();
   const craters: Vector3[] = [];
   const creatures: CrowdMember[] = [];
+  const heard = { blows: 0 };
   const host = {
     ...cave,
     seed: cave.layout.seed,
@@ -113,6 +114,7 @@ export function workedCave() {
     makeCanvas: () => undefined,
     crater: (point: Vector3) => craters.push(point),
     toolEffect: () => {},
+    boom: () => void heard.blows++,
     isFlying: () => false,
     message: cave.structureContext.message,
   };
@@ -120,7 +122,7 @@ export function workedCave() {
   const checkpoints = new CaveCheckpoints(host);
   const working = new CaveWorking({ ...host, industry, checkpoints });
   return {
-    ...{ ...host, craters, industry, checkpoints, working },
+    ...{ ...host, craters, heard, industry, checkpoints, working },
     wait(seconds: number) {
       for (let left = seconds; left > 0; left -= STEP) {
         cave.step();

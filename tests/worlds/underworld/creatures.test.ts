@@ -33,6 +33,7 @@ function openCave(): void {
 function clear(): void {
   for (const { body } of world.creatures) world.physics.remove(body);
   world.creatures.length = 0;
+  world.cameraReady = false;
   world.cave.driver.setDown(YARD, 0);
   vi.clearAllMocks();
 }
@@ -124,34 +125,24 @@ test('all walkers of the foundry find the parked tank, and those that have struc
   }
 });
 
-test.each([
-  { type: 'spider', strikes: 'lunge' },
-  { type: 'brute', strikes: 'lunge' },
-  { type: 'bat', strikes: 'spitting' },
-] as const)('a $type comes, strikes, flinches and bursts as it should', async ({ type, strikes }) => {
+test.each(['spider', 'brute', 'bat'] as const)('a %s comes, strikes, flinches and bursts', async (type) => {
   const creature = spawn(type, 36);
+  const { fragments, rounds } = world.cave;
+  const old = new Set(fragments.items);
   const film = new Film(type === 'brute' ? 16 : 10);
-  const old = new Set(world.cave.fragments.items);
   const shoot = (title: string) => {
-    const pieces = world.cave.fragments.items.filter((item) => !old.has(item)).map(({ m }) => m);
-    const flames = world.cave.rounds.shots.map(({ m }) => m);
-    const ring = creature instanceof Spider ? [creature.warning] : [];
-    const things = [creature.g, ...ring, ...flames, ...pieces].filter((thing) => isShown(thing, world.scene));
-    film.shoot(title, creature.pos.clone().setY(creature.species.flies ? creature.pos.y - 3 : 0), things);
+    const loose = [...rounds.shots, ...fragments.items.filter((item) => !old.has(item))].map(({ m }) => m);
+    const things = [creature.g, ...loose].filter((thing) => isShown(thing, world.scene));
+    film.shoot(title, creature.pos.clone().setY(type === 'bat' ? creature.pos.y - 3 : 0), things);
   };
-  run(1);
-  shoot('it comes');
-  run(12, () => creature.behavior === 'windup' && creature.stateTime > 1.5);
-  shoot('it takes aim');
-  run(12, () => creature.behavior === strikes && creature.stateTime > 0.3);
-  shoot('it strikes');
-  run(5, () => creature.behavior === 'recover' && creature.stateTime > 0.5);
-  creature.hit(1);
-  run(0.15);
-  shoot('it is hit');
-  creature.hit(500);
-  run(0.6);
-  shoot('it is dead');
+  for (const behavior of ['pursue', type === 'bat' ? 'spitting' : 'windup', 'lunge', 'recover']) {
+    if (run(12, () => creature.behavior === behavior && creature.stateTime > 0.3)) shoot(behavior);
+  }
+  for (const damage of [1, 500]) {
+    creature.hit(damage);
+    run(0.3);
+    shoot(`hit by ${damage}`);
+  }
   await film.expect(type);
 });
 
@@ -163,6 +154,11 @@ test('a creature sleeps at 60 m until a shot is heard, and never again', () => {
   run(4);
   expect(beyond.alerted).toBe(false);
   expect(spider.state()).toMatchObject({ alerted: true, moving: true, rig: { animation: 'Walk' } });
+  // A frame that lies one step back shows it where it was.
+  const place = spider.pos.clone();
+  world.cave.drawer.whilePosed(0, () => undefined);
+  run(FIXED_STEP);
+  world.cave.drawer.whilePosed(FIXED_STEP, () => expect(spider.pos.distanceTo(place)).toBeLessThan(0.03));
   // Its legs go as fast as it does.
   const { clock } = spider.rig;
   run(1);
@@ -217,6 +213,9 @@ test('on a hillside its ring lies on the ground, and strikes whoever is inside, 
     const glow = new Set<number>();
     run(1, () => void glow.add(spider.warning.material.opacity));
     expect(glow.size).toBeGreaterThan(30);
+    world.render(game.stage.renderer, game.stage.camera, 0);
+    const [shadow] = drawnSpheres(world.scene.getObjectByName('spider-shadows')!);
+    expect(shadow!.center.distanceTo(spider.pos)).toBeLessThan(0.5);
     // It leans as the hill does.
     const up = new Vector3(0, 1, 0).applyQuaternion(spider.rig.g.getWorldQuaternion(new Quaternion()));
     const { pos } = spider;

@@ -19,6 +19,7 @@ test('the hook needs furnaces, causeway, place and rest; a frame between two ste
   const { texts, shown } = host.page;
   const told = () => [texts.get('underworld-title'), texts.get('underworld-detail'), shown.get('underworld-action')];
   const before = told();
+  expect(host.page.classes.has('underworld-status way-out')).toBe(true);
   expect([before[2], world.laser.state().held]).toEqual([true, true]);
   world.leave({ suspend: true });
   expect([shown.get('underworld-action'), world.laser.state().held]).toEqual([false, false]);

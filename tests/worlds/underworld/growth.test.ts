@@ -100,6 +100,9 @@ test('tracks crush only while they roll, craters uproot and drain, and the dead 
   expect([flora.state().fracture.uprooted, character.state().wetPatches]).toEqual([0, wet]);
   craters.crater(spot, 14, 1);
   expect([flora.state().fracture.uprooted, character.state().wetPatches]).toEqual([4, wet - 1]);
+  camera.position.copy(spot);
+  character.render(camera);
+  expect(character.puddles.filter(({ isWet, mesh }) => !isWet && mesh.visible)).toEqual([]);
 });
 
 test('a fungus bursts, is crushed and falls over as it should', async () => {

@@ -1,5 +1,5 @@
 import { Group, type Object3D } from 'three';
-import { test } from 'vitest';
+import { expect, test } from 'vitest';
 import { buildHelicopter } from '../../../src/worlds/underworld/extraction/helicopter';
 import { buildLandingPad } from '../../../src/worlds/underworld/extraction/landing-pad';
 import { buildFixtures } from '../../../src/worlds/underworld/foundry/fixtures';
@@ -17,6 +17,7 @@ import type { MineSite } from '../../../src/worlds/underworld/industry/mine-site
 import { buildBridgeRibs } from '../../../src/worlds/underworld/industry/route-fittings';
 import { caveMaterial } from '../../../src/worlds/underworld/view/cave-material';
 import { structureYard } from '../../engine/structures/structure-yard';
+import { paintsOf } from '../../play/paints';
 import { expectLook } from '../../play/picture';
 
 const { context, entities } = structureYard();
@@ -46,4 +47,9 @@ works.set('foundry-floor', fixtures);
 
 test.each([...works])('the %s under the earth looks as it should', async (name, model) => {
   await expectLook(`cave/${name}`, model);
+});
+
+test('each of them wears as much of every paint as it always has', async () => {
+  const lines = [...works].map(([name, model]) => `${name}: ${paintsOf(model)}`);
+  await expect(lines.join('\n')).toMatchFileSnapshot('../../pictures/cave/paints.txt');
 });

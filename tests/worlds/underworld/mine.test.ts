@@ -69,7 +69,7 @@ test('the excavator opens the gallery, and its pad mends the tank once, when not
   // It digs up and down before the machine, and never swings aside.
   const range = (axis: 'x' | 'y') =>
     Math.max(...bucket.map((at) => at[axis])) - Math.min(...bucket.map((at) => at[axis]));
-  expect([range('x') < 0.1, range('y') > 3]).toEqual([true, true]);
+  expect([range('x') < 0.1, range('y') > 3, cave.heard.blows > 2]).toEqual([true, true, true]);
   expect(working.phase).toBe('open');
   expect(machine.poseAngle).toBeCloseTo(-0.85);
   const ring = () => working.pad.material.color.getHex();

@@ -22,6 +22,7 @@ import { glances } from '../../play/glances';
 import { GraphicsCard } from '../../play/graphics-card';
 import { litView } from '../../play/lit-view';
 import { NotedCanvas } from '../../play/noted-canvas';
+import { paintsOf } from '../../play/paints';
 import { expectLook, expectPicture } from '../../play/picture';
 import { readMinimap } from '../../play/screen';
 import { caveMaker, HEAVY, STEP } from './fresh-cave';
@@ -199,6 +200,8 @@ test('landmarks, mine gear and growths look as they should', async () => {
   pieces.set('shaft', shaft);
   expect(pieces.size).toBe(11);
   for (const [name, model] of pieces) await expectLook(`cave/${name}`, model);
+  const paints = [...pieces].map(([name, model]) => `${name}: ${paintsOf(model)}`).join('\n');
+  await expect(paints).toMatchFileSnapshot('../../pictures/cave/gear-paints.txt');
 });
 
 test('the cave looks as it should from many places, under its own lamps', async () => {

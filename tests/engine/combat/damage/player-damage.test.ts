@@ -64,9 +64,18 @@ test('shells from the side reach the hull, throw the track off on that side, and
   expect(page.texts.get('hit-report-detail')).toContain('БОЕКОМПЛЕКТ ВСПЫХНУЛ');
   expect(range.blasts.slice(-2).map(({ R }) => R)).toEqual([6, 11]);
 
+  const repair = (seconds: number): void => {
+    combat.trackDamage.requested = true;
+    for (let step = 0; step < 60 * seconds; step++) combat.fieldRepair.stepFieldRepair(1 / 60, {});
+  };
+  // Another hit, and the crew begins anew.
+  repair(5);
+  range.battle.spawnSimpleShot({ x: 30, y: 6, z: 0 }, { x: -90, y: 0.6, z: 0 }, 'e', 34, 11, 0.4);
+  range.step(0.5);
   combatState(player).modules.engine = 50;
-  combat.trackDamage.requested = true;
-  for (let step = 0; step < 5.6 * 60; step++) combat.fieldRepair.stepFieldRepair(1 / 60, {});
+  repair(1);
+  expect(combat.trackDamage.isDamaged).toBe(true);
+  repair(4.6);
   expect(combat.trackDamage.state()).toMatchObject({ right: 1, requested: false, repairs: 1 });
   expect(player.combat.modules.engine).toBe(100);
   expect(messages.at(-1)).toBe('УЗЛЫ ТАНКА ВОССТАНОВЛЕНЫ.');

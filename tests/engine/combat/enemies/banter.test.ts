@@ -53,6 +53,11 @@ test.each([
   expect(listen(director, [tank], 0.5)).toEqual([event]);
 });
 
+test('who has the player before him for long gets bored now and then', () => {
+  const tank = actor({ see: true });
+  expect(listen(new BanterDirector(), [tank], 60)).toEqual(['idle', 'idle']);
+});
+
 test('kinds have lines of their own, and none is said twice in a row', () => {
   const director = new BanterDirector({ cooldown: 0, gap: 0 });
   const bunker = actor({ model: 'bunker' });

@@ -105,7 +105,7 @@ test.each([
   ['SHIELD', { shieldT: 12 }],
   ['DOUBLE', { doubleT: 15 }],
 ] as const)('a %s crate helps whoever drives up to it', (type, effect) => {
-  const { battle, kit, player, registry, messages, step } = airfield();
+  const { battle, kit, player, registry, messages, tones, step } = airfield();
   Object.assign(player, { hp: 70, rapidT: 3, shieldT: 3, doubleT: 3 });
   player.combat.modules.engine = 20;
   const crate = new SupplyCrate({ battle, ...kit }, 12, 0, type);
@@ -114,7 +114,7 @@ test.each([
   crate.pos.x = 4;
   step(0.1);
   expect(player).toMatchObject(effect);
-  expect(messages).toEqual([`СНАБЖЕНИЕ: ${type}`]);
+  expect([messages, tones.length]).toEqual([[`СНАБЖЕНИЕ: ${type}`], 1]);
   expect(registry.updatables).toEqual([]);
   expect(crate.g.parent).toBeNull();
 });

@@ -46,6 +46,11 @@ test('one of each kind comes up between houses, keeps its distance and fires at 
   expect(most(({ tank }) => Math.abs(tank.pos.distanceTo(player.pos) - tank.keep) < 35)).toBeGreaterThan(0.7);
   expect(most(({ tank, fire }) => fire.mock.calls.length > (0.7 * FIGHT) / tank.arc.rl[1])).toBeGreaterThan(0.7);
   expect(most(({ tank, fire }) => fire.mock.calls.length > (1.1 * FIGHT) / tank.arc.rl[0])).toBe(0);
+  const meanWay = (isFlanking: boolean): number => {
+    const ways = platoon.filter(({ tank }) => /flank|rush/.test(tank.arc.pattern.tactic) === isFlanking);
+    return ways.reduce((sum, { way }) => sum + way, 0) / ways.length;
+  };
+  expect(meanWay(true), 'whoever flanks keeps moving').toBeGreaterThan(2.5 * meanWay(false));
   const misses = yard.blasts.map(({ at }) => at.distanceTo(player.pos)).sort((a, b) => a - b);
   expect(misses[Math.floor(misses.length / 2)]).toBeLessThan(55);
   // Their shells glow on their way.

@@ -20,12 +20,12 @@ import { buildHouse } from '../../../../src/engine/structures/buildings/house-bu
 import { ballisticElevation } from '../../../../src/math/ballistics';
 import { firingRange } from '../firing-range';
 
-function sightedTank(ammo: AmmoId, elevation: number, spread = 0.0015) {
+function sightedTank(ammo: AmmoId, elevation: number, { spread = 0.0015, yaw = 0 } = {}) {
   const range = firingRange();
   const { battle, terrain, combat, view, page, player } = range;
   view.showArc = true;
   const round = roundSpec(ammo);
-  const launch = () => launchFromMuzzle(player.t, { yaw: 0, elevation, recoil: 0, round });
+  const launch = () => launchFromMuzzle(player.t, { yaw, elevation, recoil: 0, round });
   const laser = { phase: 'idle', state: () => laser } as unknown as LaserControl & { phase: string };
   const marks = new AimMarks(new Scene());
   const camera = new PerspectiveCamera(62, 2, 0.5, 2400);
@@ -61,13 +61,17 @@ test.each<{ ammo: AmmoId; elevation: number; house?: number }>([
   { ammo: 'cluster', elevation: 0.4 },
   { ammo: 'cluster', elevation: 0.4, house: 205 },
 ])('the path shown for $ammo is the one it flies', ({ ammo, elevation, house }) => {
-  const { aim, fire, step, blasts, combat, structures, marks } = sightedTank(ammo, elevation);
-  if (house) buildHouse(structures, { x: 0, y: 5, z: house });
+  const yaw = 0.6;
+  const ahead = (way: number) => ({ x: way * Math.sin(yaw), y: 5, z: way * Math.cos(yaw) });
+  const { aim, fire, step, blasts, combat, structures, marks, terrain } = sightedTank(ammo, elevation, { yaw });
+  if (house) buildHouse(structures, ahead(house));
+  // Beside its way.
+  terrain.reshape(165, 110, 25, () => 60);
   aim.updateAimPreview();
   const { hit, opening, opened, samples } = aim.aimPreview as ArcPreview;
   expect(samples.length).toBeGreaterThan(5);
   expect(marks.aimRing.visible).toBe(!opened);
-  fire(ammo, new Vector3(0, 5, 100), { elevation });
+  fire(ammo, new Vector3().copy(ahead(100)), { elevation });
   step(6);
   const [opens] = combat.projectiles.clusterOpenings;
   const seen = opens?.position ?? blasts[0]?.at.toArray() ?? [];
@@ -92,7 +96,7 @@ test('the ring tells distance and spread; without an impact there is neither', (
   expect([unsteady!.r > unsteady!.g, steady!.g > steady!.r]).toEqual([true, true]);
   const { x, y, z } = new Box3().setFromObject(marks.aimRing).getSize(new Vector3());
   expect([x > 2, y < 0.1, z > 2]).toEqual([true, true, true]);
-  const shaken = sightedTank('ap', elevation, 0.03);
+  const shaken = sightedTank('ap', elevation, { spread: 0.03 });
   shaken.aim.updateAimPreview();
   expect(new Box3().setFromObject(shaken.marks.aimRing).getSize(new Vector3()).x).toBeGreaterThan(2.5 * x);
   expect(aim.prediction?.distance).toBeGreaterThan(95);

@@ -43,6 +43,7 @@ test.each<{ ammo: AmmoId; seconds: number; top: number; blasts?: number; radius:
   expect(shot?.m.parent).toBeNull();
   const distances = range.blasts.map(({ at }) => expect.closeTo(at.distanceTo(range.player.pos), -0.5));
   expect(range.heard.booms.slice(-blasts)).toEqual(distances);
+  expect(range.tones, 'the opening').toHaveLength(ammo === 'cluster' ? 1 : 0);
   const { particles, trails, bursts } = range.seen;
   const unseen = range.blasts.filter(({ at }) => !bursts.some((burst) => burst.distanceTo(at) < 1));
   expect(unseen).toEqual([]);
@@ -83,6 +84,7 @@ test.each<{ ammo: AmmoId; armour: string; house: [fewest: number, most: number] 
   const lost = home.sequence - home.parts.size;
   expect(lost).toBeGreaterThanOrEqual(house[0]);
   expect(lost).toBeLessThanOrEqual(house[1]);
+  if (ammo === 'pear') expect(village.heard.hits.length, 'steel on stone').toBeGreaterThan(0);
 });
 
 test('a needle goes through three walls, weaker each time, and is spent', () => {

@@ -19,6 +19,7 @@ import { Meadow } from '../../../../src/engine/flat-world/ground/drawing/meadow'
 import { FlatLand } from '../../../../src/engine/flat-world/ground/flat-land';
 import { ValueNoise } from '../../../../src/math/noise';
 import { findFaceDown } from '../../../play/drawn-things';
+import { GraphicsCard } from '../../../play/graphics-card';
 
 const up = () => new Vector3(0, 1, 0);
 const scatter = (map: 'classic' | 'wide', allowed = (_x: number, _z: number) => true) =>
@@ -111,7 +112,9 @@ test('grass grows round the camera on open green land, gives way to tracks and l
   const ground = new FlatLand({ profile, seed: 7, noise: new ValueNoise(5), puddles: [] });
   // A road along the meadow.
   for (let z = -200; z < 0; z++) ground.faces.pave(ground.groundFaceAt(-20, z).face);
-  const meadow = new Meadow(new Scene(), 7, ground, (x) => x > 0);
+  const scene = new Scene();
+  const meadow = new Meadow(scene, 7, ground, (x) => x > 0);
+  const card = new GraphicsCard(1);
   const grown = () => {
     const tufts = meadow.mesh.geometry.getAttribute('tuft');
     return Array.from({ length: meadow.mesh.geometry.instanceCount }, (_, tuft) => tuft).map((tuft) => ({
@@ -141,8 +144,11 @@ test('grass grows round the camera on open green land, gives way to tracks and l
     expect(Math.abs(ground.terrainHeight(x, z) - y)).toBeLessThan(0.1);
   }
   const tuft = all.reduce((tallest, other) => (other.size > tallest.size ? other : tallest));
+  card.draw(scene);
   meadow.press(tuft.x, tuft.z);
   expect(grown().find(({ x }) => x === tuft.x)?.size).toBeLessThan(0.2);
+  card.draw(scene);
+  expect([...card.outdated]).toEqual([]);
   // Far away and back again: the same meadow, but for what was pressed.
   look(-150, 150);
   look(-20, -120);

@@ -4,6 +4,7 @@ import { worldProfile } from '../../../../src/catalogues/maps';
 import { type TerrainTile, TerrainTiles } from '../../../../src/engine/flat-world/ground/drawing/terrain-tiles';
 import { FlatLand } from '../../../../src/engine/flat-world/ground/flat-land';
 import { ValueNoise } from '../../../../src/math/noise';
+import { GraphicsCard } from '../../../play/graphics-card';
 
 const ground = new FlatLand({ profile: worldProfile('classic'), seed: 5, noise: new ValueNoise(80), puddles: [] });
 
@@ -116,8 +117,10 @@ test('near tiles and the far mesh together cover the map once, and a crater is s
       expect(heightsAt(along, along + 1.3, copied)).toHaveLength(1);
     }
   }
+  const card = new GraphicsCard(1);
   const seenFrom = (corner: number): number => {
     tiles.update(new Vector3(corner, 20, corner), 0);
+    card.draw(tiles.scene);
     return heightsAt(200.3, 200.1)[0]!;
   };
   // On the way there and back, with a shot at either end.
@@ -128,4 +131,5 @@ test('near tiles and the far mesh together cover the map once, and a crater is s
   expect(Math.max(...after)).toBeLessThan(Math.min(...before) - 1);
   own.deformCrater(200, 200, 25, 1.5);
   expect(Math.max(...way.map(seenFrom))).toBeLessThan(Math.min(...after));
+  expect([...card.outdated]).toEqual([]);
 });

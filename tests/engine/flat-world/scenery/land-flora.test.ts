@@ -1,8 +1,10 @@
-import { Box3, type BufferAttribute, type InstancedMesh, Matrix4, PerspectiveCamera, Vector3 } from 'three';
+import { Box3, type BufferAttribute, Color, type InstancedMesh, Matrix4, PerspectiveCamera, Vector3 } from 'three';
 import { beforeAll, expect, test } from 'vitest';
 import type { QualityLevel } from '../../../../src/catalogues/ids';
 import type { FlatGame } from '../../../../src/engine/runtime/start/flat-game';
+import { getOrMake } from '../../../../src/math/maps';
 import { playableGame } from '../../../play/games/playable-game';
+import { expectPicture, INK } from '../../../play/picture';
 
 let game: FlatGame;
 
@@ -13,19 +15,19 @@ beforeAll(async () => {
 const camera = new PerspectiveCamera(62, 2);
 
 /** What is drawn round a place, once all is sown: seen from far above, or along a `way`. */
-function plantsRound({ x, z }: { x: number; z: number }, quality: QualityLevel, frames = 20, way?: Vector3) {
-  const focus = new Vector3(x, game.terrain.terrainHeight(x, z), z);
+function plantsRound({ x, z }: { x: number; z: number }, quality: QualityLevel, frames = 20, way?: Vector3, on = game) {
+  const focus = new Vector3(x, on.terrain.terrainHeight(x, z), z);
   camera.position.copy(focus).y += way ? 3 : 400;
   camera.lookAt(way ? camera.position.clone().add(way) : focus);
-  for (let frame = 0; frame < frames; frame++) game.flora.show(game.stage.scene, focus, quality, camera);
-  const plants: { mesh: InstancedMesh; foot: Vector3; tall: number; tint: string }[] = [];
-  game.flora.root.traverseVisible((node) => {
+  for (let frame = 0; frame < frames; frame++) on.flora.show(on.stage.scene, focus, quality, camera);
+  const plants: { mesh: InstancedMesh; foot: Vector3; tall: number; colour: Color }[] = [];
+  on.flora.root.traverseVisible((node) => {
     const mesh = node as InstancedMesh;
     for (let index = 0; mesh.isInstancedMesh && index < mesh.count; index++) {
       const pose = mesh.getMatrixAt(index, new Matrix4());
       const tall = new Vector3().setFromMatrixColumn(pose, 1).length();
-      const tint = String(mesh.instanceColor!.array.slice(3 * index, 3 * index + 3));
-      plants.push({ mesh, foot: new Vector3().setFromMatrixPosition(pose), tall, tint });
+      const colour = new Color().fromArray(mesh.instanceColor!.array, 3 * index);
+      plants.push({ mesh, foot: new Vector3().setFromMatrixPosition(pose), tall, colour });
     }
   });
   return plants;
@@ -68,6 +70,33 @@ test('no bush hides what the player is to hit, and fields lie on even ground', (
   expect(slopes.filter((upright) => upright > 0.86).length).toBeGreaterThan(0.8 * slopes.length);
 });
 
+test('each part of the wide map grows what it should, as much and in such colours', async () => {
+  const { game: wide } = await playableGame('?mode=sandbox&world=wide&seed=42');
+  const lines: string[] = [];
+  for (const z of [-420, -140, 140, 420]) {
+    for (const x of [-330, -110, 110, 330]) {
+      const colours = new Map<string, Color[]>();
+      for (const { mesh, colour } of plantsRound({ x, z }, 2, 12, undefined, wide)) {
+        getOrMake(colours, mesh.name, () => []).push(colour);
+      }
+      for (const [name, seen] of [...colours].sort()) {
+        if (seen.length < 8) continue;
+        const mean = seen.reduce((sum, colour) => sum.add(colour), new Color()).multiplyScalar(1 / seen.length);
+        const letters = [Math.log2(seen.length), ...mean.toArray().map((share) => 13 * Math.sqrt(share))];
+        // Wide enough that each counts.
+        lines.push(
+          [
+            `${name} at ${x} ${z}`.padEnd(24),
+            ...letters.map((value) => (INK[Math.round(value)] ?? '@').repeat(4)),
+          ].join('  '),
+          '',
+        );
+      }
+    }
+  }
+  await expectPicture('land/flora-wide', lines.join('\n'));
+});
+
 test('the lowest quality draws few triangles and no shadows, even among fields', () => {
   for (const village of game.places.villages) {
     const plants = plantsRound({ x: village.x + 50, z: village.z }, 0, 2);
@@ -99,7 +128,7 @@ test('whoever drives through the land sees the same plants in the same looks as 
   const looks = (plants: ReturnType<typeof plantsRound>) =>
     plants
       .filter(({ foot }) => Math.hypot(foot.x - start.x, foot.z - start.z) < 20)
-      .map(({ mesh, foot, tint }) => `${mesh.name} ${mesh.castShadow} ${foot.toArray()} ${tint}`)
+      .map(({ mesh, foot, colour }) => `${mesh.name} ${mesh.castShadow} ${foot.toArray()} ${colour.toArray()}`)
       .sort();
   plantsRound({ x: start.x + 200, z: start.z }, 2);
   const always = looks(plantsRound(start, 2));

@@ -7,7 +7,11 @@ import { FieldRock } from '../../../../src/engine/flat-world/scenery/field-rock'
 import { ForestBatcher } from '../../../../src/engine/flat-world/scenery/forest-batcher';
 import { NatureProp } from '../../../../src/engine/flat-world/scenery/nature-prop';
 import { placeNatureProps } from '../../../../src/engine/flat-world/scenery/nature-prop-placement';
-import { NATURE_PROP_TYPES, type NaturePropType } from '../../../../src/engine/flat-world/scenery/nature-prop-types';
+import {
+  NATURE_PROP_TYPES,
+  type NaturePropSpot,
+  type NaturePropType,
+} from '../../../../src/engine/flat-world/scenery/nature-prop-types';
 import { GameplayRandom } from '../../../../src/math/random-streams';
 import { at, structureYard } from '../../structures/structure-yard';
 
@@ -75,6 +79,17 @@ test.each(Object.keys(NATURE_PROP_TYPES) as NaturePropType[])('%s: goes to piece
   expect([built.snapshot().pooled, view.records.size]).toEqual([false, 0]);
   built.blast(at(0, 0.5, 0), 12, 9000);
   expect([built.alive, built.g.parent === scene, rewards]).toEqual([false, false, [[0, NATURE_PROP_TYPES[type]]]]);
+});
+
+test('logs lie along their slope, and lie so again where the globe builds them from what the map wrote down', () => {
+  const spot: NaturePropSpot = { x: 0, y: 0, z: 0, yaw: 2, type: 'logs', seed: 1 };
+  const hill = structureYard({ ground: (x, z) => 0.4 * x + 0.2 * z });
+  const onMap = new NatureProp(hill.context, spot);
+  const up = at(0, 1, 0).applyQuaternion(onMap.g.quaternion);
+  expect([up.x / up.y, up.z / up.y]).toEqual([expect.closeTo(-0.4), expect.closeTo(-0.2)]);
+  onMap.recordStand();
+  const onGlobe = new NatureProp({ ...hill.context, height: undefined }, spot);
+  expect(onGlobe.g.quaternion.angleTo(onMap.g.quaternion)).toBeCloseTo(0);
 });
 
 test('stones roll as one when a blast, a blow or a crater wakes them, and stay whole', () => {

@@ -9,9 +9,9 @@ import { WorldBoundary } from '../../../../src/engine/flat-world/sites/world-bou
 import { ValueNoise } from '../../../../src/math/noise';
 import { createMeshKit } from '../../../../src/models/kit/mesh-kit';
 
-function edge(closedRail = false) {
+function edge({ closedRail = false, level = 0 } = {}) {
   const physics = new TerrainPhysics(new Float32Array(97 ** 2), 96, 240, 5);
-  const boundary = new WorldBoundary(physics, new Scene(), { half: 240, height: () => 0, closedRail });
+  const boundary = new WorldBoundary(physics, new Scene(), { half: 240, height: () => level, closedRail });
   /** Rolls a ball of a collision group out of the map; answers how far it got. */
   const roll = (from: Vec3, velocity: Vec3, group = 1): Vec3 => {
     const ball = new Body({ mass: 5000, position: from, velocity, linearDamping: 0, collisionFilterGroup: group });
@@ -35,7 +35,9 @@ test('nothing leaves the map but a train on its rails', () => {
   const atRails = new Vec3(-92, 1, 220);
   expect(roll(atRails, new Vec3(0, 0, 20)).z).toBeLessThan(232);
   expect(roll(atRails, new Vec3(0, 0, 20), 2).z).toBeGreaterThan(240);
-  expect(edge(true).boundary.state().posts).toBe(376);
+  expect(edge({ closedRail: true }).boundary.state().posts).toBe(376);
+  // On a hill it stands as high as the ground.
+  expect(edge({ level: 20 }).roll(new Vec3(220, 22, 0), new Vec3(40, 0, 0)).x).toBeLessThan(232);
   boundary.update(new Vector3(233, 0, 0), 50);
   expect(boundary.visible).toBeGreaterThan(15);
   expect(boundary.visible).toBeLessThan(25);

@@ -159,6 +159,28 @@ test('an enemy sends its shells close by, calls out, and ends in the laser as a 
   tank.hp = tank.hpMax;
 });
 
+test.each(['ap', 'cluster'] as const)('double damage doubles what %s does', (ammo) => {
+  const { game, wait } = player;
+  const { pos, yaw } = game.player;
+  game.terrain.refresh(...game.terrain.reshape(pos.x, pos.z, 120, () => 12));
+  wait(4);
+  game.publicGame.ammo(ammo);
+  const explode = vi.spyOn(game.battle, 'explode');
+  const [usual, doubled] = [0, 15].map((doubleT) => {
+    Object.assign(game.player, { doubleT, rapidT: 15, shieldT: 15, reload: 0 });
+    game.aim.aimTurretAt([pos.x + 90 * Math.sin(yaw), 12, pos.z + 90 * Math.cos(yaw)]);
+    explode.mockClear();
+    game.publicGame.fire();
+    wait(3);
+    return explode.mock.calls[0]![2];
+  });
+  explode.mockRestore();
+  expect(doubled).toBe(2 * usual!);
+  // What a crate has given runs out.
+  const { doubleT, rapidT, shieldT } = game.player;
+  for (const left of [doubleT, rapidT, shieldT]) expect(left).toBeCloseTo(12, 0);
+});
+
 test('a point out of reach is refused', () => {
   const { x, y, z } = player.game.player.pos;
   expect(player.game.aim.aimTurretAt([x, y + 2, z + 900])).toBe(false);
@@ -207,6 +229,11 @@ test.each(['ap', 'breach', 'pear', 'cluster'] as const)(
     frames(30);
     expect(game.view.following).toBe(true);
     frames(60);
+    expect(game.view.following).toBe(false);
+    // An enemy's round doesn't take it along.
+    const { x, y, z } = game.player.pos;
+    game.battle.spawnSimpleShot({ x: x + 60, y: y + 40, z }, { x: 0, y: -80, z: 0 }, 'e', 1, 5, 0.4);
+    frames(45);
     expect(game.view.following).toBe(false);
     if (game.view.followEnabled) expect([game.publicGame.follow(), isPressed()]).toEqual([false, 'false']);
   },

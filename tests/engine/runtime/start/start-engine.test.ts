@@ -1,6 +1,9 @@
-import { PerspectiveCamera, Texture, Vector2, Vector3 } from 'three';
+import { PerspectiveCamera, Quaternion, Texture, Vector2, Vector3 } from 'three';
 import { describe, expect, test, vi } from 'vitest';
+import { SupplyCrate } from '../../../../src/engine/combat/enemies/supply-crate';
+import { restBody } from '../../../../src/engine/combat/tank/tank-pose';
 import type { CellPlanetContext } from '../../../../src/engine/contracts/world-context';
+import { Tree } from '../../../../src/engine/flat-world/scenery/tree';
 import { worldLoaders } from '../../../../src/engine/runtime/layers/world-loaders';
 import { readSession } from '../../../../src/engine/runtime/start/session';
 import { startGame } from '../../../../src/engine/runtime/start/start-engine';
@@ -233,6 +236,8 @@ describe("the page's own controls", () => {
     });
     expect(holders).toEqual([null, canvas]);
 
+    expect(sphere?.makeEnemyTank({ model: 'bunker', skin: 'zebra' }).t.skin).toBe('zebra');
+
     // What is far off is heard, but not louder than what is near.
     const boom = vi.spyOn(game.sound, 'boom');
     const { boom: burst, collapseSound, nuclearSound } = sphere!;
@@ -287,6 +292,23 @@ describe("the page's own controls", () => {
     game.battle.explode(nearest, 12, 60, 1);
     meadow.update(camera.position, 2, camera);
     expect(Math.max(...grown().map(({ x, y, z }) => y - terrain.terrainHeight(x, z)))).toBeLessThan(0.3);
+  });
+
+  test('a tree between the camera and the tank leaves the picture', () => {
+    const tree = game.registry.entities.find((entity) => entity instanceof Tree && entity.pos.y > 2) as Tree;
+    const { x, y, z } = tree.pos;
+    const shares = [90, 9].map((away) => {
+      restBody(game.physics.tank!, x, y + 4, z + away, new Quaternion());
+      for (let frame = 0; frame < 90; frame++) host.frame();
+      return game.trees.records.get(tree)?.width;
+    });
+    expect(shares).toEqual([1, 0]);
+  });
+
+  test('supplies come down near the tank', () => {
+    game.dropSupplyCrate();
+    const crate = game.registry.updatables.find((thing) => thing instanceof SupplyCrate);
+    expect(crate?.pos.distanceTo(player.pos)).toBeLessThan(80);
   });
 
   test('the picture keeps its proportions in a window of another shape', () => {

@@ -67,8 +67,15 @@ test('a holed submarine sinks, and its wave pushes what floats but nothing on dr
   const [afloat, ashore] = [crate(145, 0), crate(120, PLAIN + 0.5)];
   arcade.waterPulse(poseAt({ x: 140, y: 0, z: 200 }).position);
   arcade.update(1.5);
-  expect(afloat.velocity.length()).toBeGreaterThan(2);
+  const away = new Vector3()
+    .copy(afloat.position)
+    .sub(poseAt({ x: 140, y: 0, z: 200 }).position)
+    .normalize();
+  const speed = away.dot(afloat.velocity);
+  expect(speed).toBeGreaterThan(2);
   expect(ashore.velocity.length()).toBe(0);
+  arcade.update(0.3);
+  expect(away.dot(afloat.velocity), 'it passes once').toBe(speed);
 });
 
 test('a rockslide holds its rocks until the support goes, and they strike what stands below', () => {

@@ -31,18 +31,23 @@ test('a soft shadow lies on the ground, fades with height and goes with its owne
   const scene = new Group();
   const crate = new Group();
   let isAlive = true;
+  const stops: string[] = [];
+  const fade = { addColorStop: (_place: number, colour: string) => stops.push(colour) };
+  const pen = { createRadialGradient: () => fade, fillRect() {} };
   const shadows = new BlobShadows(
     scene,
     () => 7,
     () => new Vector3(0, 1, 0),
-    () => undefined,
+    () => ({ getContext: () => pen }) as unknown as HTMLCanvasElement,
   );
   shadows.add(crate, 3, 4, 1, () => isAlive);
   crate.position.set(5, 10, 6);
   shadows.update(true);
   const shadow = scene.children[0] as Mesh;
   expect(shadow.position.toArray()).toEqual([5, 7.055, 6]);
-  expect((shadow.material as MeshBasicMaterial).opacity).toBeCloseTo(0.32 / 1.9);
+  const { map, opacity } = shadow.material as MeshBasicMaterial;
+  expect(opacity).toBeCloseTo(0.32 / 1.9);
+  expect([map !== null, stops.at(-1)], 'it is round').toEqual([true, 'rgba(0,0,0,0)']);
   isAlive = false;
   shadows.update(false);
   expect(scene.children).toEqual([]);

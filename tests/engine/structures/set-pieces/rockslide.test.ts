@@ -8,14 +8,15 @@ import { mischiefYard } from './mischief-yard';
 
 /** Two slides on one hillside, 60 m apart; a tank stands below the first. */
 function hillside() {
-  const ground = (_x: number, z: number) => 40 + 0.3 * z;
-  const at = (x: number) => ({ x, z: 0, yaw: 0, y: rampBase(x, 0, 0, ground) });
+  const ground = (x: number) => 40 + 0.3 * x;
+  const yaw = Math.PI / 2;
+  const at = (z: number) => ({ x: 0, z, yaw, y: rampBase(0, z, yaw, ground) });
   const yard = mischiefYard({ ground, site: at(0) });
   const slide = yard.arcade.slide as Rockslide;
   const other = new Rockslide(yard.arcade, at(60));
   yard.arcade.sourceSlides = [slide, other];
-  const tank = new Body({ mass: 5500, position: new Vec3(0, ground(0, -30) + 1.5, -30) });
-  tank.addShape(new Box(new Vec3(5, 1, 2)));
+  const tank = new Body({ mass: 5500, position: new Vec3(-30, ground(-30) + 1.5, 0) });
+  tank.addShape(new Box(new Vec3(2, 1, 5)));
   tank.gameEntity = { kind: 'enemy', alive: true, hp: 100 } as GameEntity;
   yard.physics.world.addBody(tank);
   return { ...yard, slide, other, tank };
@@ -25,7 +26,7 @@ test('the gate holds the rocks until a shot breaks its support, then they run ov
   const { arcade, slide, other, tank, rewards, impacts, physics, seen, step } = hillside();
   step(8);
   const rocks = slide.rig.rocks;
-  expect(rocks.every(({ position }) => position.z > -6)).toBe(true);
+  expect(rocks.every(({ position }) => position.x > -6)).toBe(true);
   // The train smokes elsewhere.
   const dust = () => seen.particles.filter((puff) => puff.distanceTo(slide.g.position) < 60).length;
   expect([impacts, dust()]).toEqual([[], 0]);
@@ -40,7 +41,7 @@ test('the gate holds the rocks until a shot breaks its support, then they run ov
   expect(arcade.counters.rockfalls).toBe(1);
 
   step(8);
-  expect(slide.rocks.filter(({ m }) => m.position.z < -25).length).toBeGreaterThan(3);
+  expect(slide.rocks.filter(({ m }) => m.position.x < -25).length).toBeGreaterThan(3);
   expect(dust()).toBeGreaterThan(50);
   const blows = impacts.filter(({ target, source }) => target === tank && source === 'КАМНЕПАД');
   expect(blows.reduce((sum, { damage }) => sum + damage, 0)).toBeGreaterThan(50);

@@ -2,6 +2,7 @@ import { Vector3 } from 'three';
 import { expect, test } from 'vitest';
 import {
   findRockslideSite,
+  mountainRockslideSite,
   type RockslideMap,
   rockslideFootprint,
 } from '../../../../src/engine/structures/set-pieces/rockslide/rockslide-site';
@@ -28,6 +29,8 @@ test('a rockslide stands across a free hillside, its foot above the ground', () 
   // The lower edge lies 6 m downhill, where the ground is 1.2 m lower; the ramp rises faster than the hill.
   expect(site.y).toBeCloseTo(25 - 0.2 * (site.x + 6) + 0.12);
   for (const { x, z, r } of rockslideFootprint(site)) expect(Math.hypot(x, z)).toBeGreaterThan(r + 26);
+
+  expect(mountainRockslideSite({ x: 0, z: 0 }, land(0.2)).yaw).toBeCloseTo(-Math.PI / 2);
 
   const steep = (_x: number, z: number) => 25 - 0.7 * z;
   const onSteep = findRockslideSite({ ...land(0.7, steep), normal: () => new Vector3(0, 1, 0.7).normalize() });

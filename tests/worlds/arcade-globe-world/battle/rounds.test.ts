@@ -263,8 +263,9 @@ test('what burns and smokes is seen where it does, for as long as it should, and
 test('a fireball flies in flames, comes down where it is thrown, and spares the thrower', () => {
   const { actors, at, combatRuntime, up } = range;
   const flames = vi.spyOn(combatRuntime.fireAndDust.effects, 'spawnParticle');
-  const thrower = range.dummy(...nextPlace(90));
-  const target = at(...nextPlace(50));
+  const [x, z] = nextPlace(90);
+  const thrower = range.dummy(x, z);
+  const target = at(0.4 * x, 0.4 * z);
   const hull = thrower.hp;
   actors.fireball(thrower.pos.clone().addScaledVector(up(thrower.pos), 2), target, thrower);
   range.weapons.events.length = 0;

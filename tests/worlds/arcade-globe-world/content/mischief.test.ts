@@ -157,6 +157,19 @@ test('the three tasks of the yard can be done, and a fourth shot begins the last
   expect(game.score.score).toBeGreaterThanOrEqual(300);
 });
 
+test('hens run out of an open coop, and the panel counts them', () => {
+  const { host, world, content, pass, frames, putTank } = globe;
+  const coop = content.systems.coop!;
+  putTank(coop.pos.clone().addScaledVector(world.surface.frameAt(coop.pos).right, 14));
+  coop.release(coop.gate);
+  coop.settle();
+  pass(25, () => coop.flock.state().escaped > 4);
+  frames(1);
+  const { escaped } = coop.flock.state();
+  expect(escaped).toBeGreaterThan(4);
+  expect(host.page.texts.get('arcade-globe-panel-mission')).toBe(`На свободе: ${escaped}/8`);
+});
+
 test('the submarine comes up along the river, one at a time', () => {
   const { world, content, pass } = globe;
   expect([content.spawnSubmarine({ seconds: 30 }), content.spawnSubmarine()]).toEqual([true, false]);

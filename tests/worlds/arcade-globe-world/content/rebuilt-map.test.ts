@@ -126,6 +126,23 @@ describe('on one map', async () => {
     }
   });
 
+  test('the slabs of stone that bear a tank on the flat map bear it here', () => {
+    const { physics, surface } = globe.world;
+    const slabs = surface.originalWorld.decor.flatMap(({ boxes, solidBoxes }) => solidBoxes.map((box) => boxes![box]!));
+    expect(slabs.length).toBeGreaterThan(20);
+    const sunken = slabs.filter(([x, y, z, , height]) => {
+      const top = surface.chart.point(x!, z!, y! + height! / 2);
+      const up = surface.upAt(top);
+      let isMet = false;
+      const ends = [1, -0.2].map((lift) => top.clone().addScaledVector(up, lift)) as [Vector3, Vector3];
+      physics.raycastSourceAll(...ends, {}, () => {
+        isMet = true;
+      });
+      return !isMet;
+    });
+    expect(sunken).toEqual([]);
+  });
+
   test('the guests of the hangar stand in it as they do on the flat map', () => {
     const { hangars, aircraft } = globe.content.systems;
     const { structures } = globe.world.surface.originalWorld;

@@ -66,7 +66,7 @@ test('guards wait for the end of the protection and appear out of sight; a wreck
 });
 
 test('a tank of a wave that has strayed behind the horizon comes back, wherever it was held; a guard stays', async () => {
-  const { game, content, pass, world } = inPeace(await globeGame(42));
+  const { game, content, pass, putTank, world } = inPeace(await globeGame(42));
   const { pos } = game.player;
   const position = world.surface.site('airport').point();
   const tank = content.reinforcements.spawnEnemy(1)!;
@@ -79,4 +79,13 @@ test('a tank of a wave that has strayed behind the horizon comes back, wherever 
   pass(10);
   expect(tank.pos.distanceTo(pos)).toBeLessThan(110);
   expect(guard.pos.distanceTo(position)).toBeLessThan(5);
+
+  // On the bank of the river, nobody comes in it.
+  const { chart, sourceShoreline } = world.surface;
+  putTank(chart.point(40, sourceShoreline.riverZ(40) + 25));
+  pass(0.1);
+  const depths = Array.from({ length: 12 }, () =>
+    world.surface.waterDepthAt(content.reinforcements.spawnEnemy(0)!.pos),
+  );
+  expect(Math.max(...depths)).toBeLessThan(1);
 });

@@ -275,6 +275,7 @@ describe('the frontier, played from its operation', () => {
       const atEase = heightOf(creature);
       confront(creature.pos, 16);
       at.pass(14, () => creature.phase === 'hide');
+      at.pass(3);
       expect(creature.phase, creature.id).toBe('hide');
       expect(creature.pos.distanceTo(game.player.pos), creature.id).toBeGreaterThan(14);
       expect(heightOf(creature), creature.id).toBeLessThan(0.95 * atEase);
@@ -354,6 +355,7 @@ describe('the frontier, played from its operation', () => {
     expect(chassis.walker.forward.angleTo(ahead), 'it turns aside').toBeGreaterThan(0.8);
     expect(raider).toMatchObject({ alerted: true, attacks: 1, phase: 'recover' });
     expect(raider.look.guide.visible, 'after its shot').toBe(false);
+    expect(Math.abs(raider.t.recoil.position.z), 'its barrel is back in place').toBeLessThan(0.05);
 
     putDown(at, pos.clone().negate(), pos);
     at.pass(0.1);

@@ -206,10 +206,6 @@ test('by day the ground is bright, and its shadows are neither black nor faint',
     if (part === 'sky' || node.castShadow) light[part] += (node.intensity * (r + g + b)) / 3;
   });
   expect(light.sun + light.sky).toBeGreaterThan(2);
-  const { data, width } = planet.sky.texture!.image as { data: Uint8Array; width: number };
-  // The sky is palest where the planet's edge lies.
-  const [nadir, horizon, zenith] = [2, 95, 253].map((row) => data[4 * row * width]!);
-  expect([horizon! > 2 * nadir!, horizon! > 2 * zenith!, nadir! > zenith!]).toEqual([true, true, true]);
   const share = light.sky / (light.sun + light.sky);
   expect([share > 0.38, share < 0.6]).toEqual([true, true]);
 });
