@@ -9,6 +9,7 @@ import { drawnRound } from '../../play/drawn-things';
 import { type WholeGame, wholeGame } from '../../play/games/whole-game';
 import { expectLand, flatHeight } from '../../play/land-map';
 import { litView } from '../../play/lit-view';
+import { expectPicture } from '../../play/picture';
 
 // The wide map has everything that stands on maps. The tests share it and come in this order: the third one breaks much.
 let whole: WholeGame;
@@ -21,7 +22,10 @@ test('the code gives the land that it has always given', async () => {
   await expectLand('land/wide', whole, { letter: 24, heightAt: flatHeight(whole.game) });
 });
 
-test('whatever is alike is drawn in one go, and looks as if each thing were drawn by itself', () => {
+/** From there the light, the ground, trees and houses are looked at as well. */
+const SIGHTS = new Set(['airport', 'cruiser', 'hangar', 'oil', 'sawmill', 'spaceport', 'watch2', 'watergarden']);
+
+test('whatever is alike is drawn in one go, and looks as it should, and as if each thing were drawn by itself', async () => {
   const { game, host, tank } = whole;
   const { frame, places, registry, stage } = game;
   const { renderer, camera } = stage;
@@ -42,6 +46,7 @@ test('whatever is alike is drawn in one go, and looks as if each thing were draw
     host.frame(50);
     renderer.render = render;
     expect(`${id}\n${drawn}`).toBe(`${id}\n${litView(stage.scene, camera)}`);
+    if (SIGHTS.has(id)) await expectPicture(`sights/${id}`, drawn, 12);
   }
   for (const painted of tanks) painted.visible = true;
   frame.cameraOverride = undefined;

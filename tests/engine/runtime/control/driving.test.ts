@@ -1,4 +1,4 @@
-import { Vector3 } from 'three';
+import { BackSide, type BufferGeometry, type Material, type Mesh, Vector3 } from 'three';
 import { beforeEach, expect, test, vi } from 'vitest';
 import type { SupplyCrate } from '../../../../src/engine/combat/enemies/supply-crate';
 import type { EnemyTankEntity } from '../../../../src/engine/contracts/battle-context';
@@ -157,8 +157,16 @@ test('fire and deep water wear a tank down while it stays in them, and the pictu
 
   const air = stage.scene.fog;
   let isMurky = false;
+  // No fog reaches the sky: a dome of murk hides it.
+  const isSkyHidden = (): boolean =>
+    stage.scene.children.some(
+      (dome) =>
+        dome !== stage.skyDome &&
+        (dome as Mesh<BufferGeometry, Material>).material?.side === BackSide &&
+        dome.position.equals(stage.camera.position),
+    );
   const render = vi.spyOn(stage.renderer, 'render').mockImplementation(() => {
-    isMurky = stage.scene.fog !== air;
+    isMurky = stage.scene.fog !== air && isSkyHidden();
   });
   const standAt = (height: number): void => {
     terrain.refresh(...terrain.reshape(x, z, 60, () => height));
@@ -193,15 +201,23 @@ test('on a fast display train and shells glide, and the game plays out the same 
       const strides = places.slice(1).map((place, index) => Math.abs(place - places[index]!));
       return Math.max(...strides) / Math.min(...strides);
     };
+    game.publicGame.follow();
     game.publicGame.fire();
     const [shell] = game.combat.projectiles.projectiles;
     const flown: number[] = [];
-    game.stage.renderer.render = () => void flown.push(shell!.m.position.dot(shell!.initial));
+    const ahead: number[] = [];
+    game.stage.renderer.render = (_, camera) => {
+      flown.push(shell!.m.position.dot(shell!.initial));
+      ahead.push(shell!.m.position.distanceTo(camera.position));
+    };
     for (let frame = 0; frame < 0.2 * rate; frame++) host.frame(1000 / rate);
-    return { unevenness: [unevenness(drawn.slice(-13)), unevenness(flown.slice(2))], z };
+    const trembling = Math.max(...ahead.slice(6).map((away, index) => Math.abs(away - ahead[5 + index]!)));
+    return { unevenness: [unevenness(drawn.slice(-13)), unevenness(flown.slice(2))], trembling, z };
   };
   const fast = after(144);
   expect(Math.max(...fast.unevenness)).toBeLessThan(1.1);
+  // Nor does it tremble before the camera that flies with it.
+  expect(fast.trembling).toBeLessThan(0.3);
   expect(fast.z).toBe(after(30).z);
 });
 

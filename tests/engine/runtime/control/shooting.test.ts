@@ -100,6 +100,12 @@ test('an enemy sends its shells close by, calls out, and ends in the laser as a 
       if (owner === 'e') passes.set(id, Math.min(passes.get(id) ?? Infinity, p.distanceTo(tank.pos)));
     }
   }
+  game.publicGame.pause();
+  host.frame(50);
+  host.frame(50);
+  // A menu is no place for talk.
+  expect(host.page.shown.get('enemy-comic-bubble-0')).toBe(false);
+  game.publicGame.resume();
   wait(2);
   expect(Math.min(...passes.values())).toBeLessThan(15);
   expect([...remarks].join()).toMatch(/[а-я]/);
