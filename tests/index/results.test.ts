@@ -12,12 +12,14 @@ const ENDS = [
   ['operations', 'lost'],
 ] as const;
 
-test('the end of a run tells what has come of it, and where it goes on', async () => {
+test('each kind of run tells what it is about, and its end what has come of it and where it goes on', async () => {
+  const battles = new Map<string, string[]>();
   const results = new Map<string, string[]>();
   for (const [mode, end] of ENDS) {
     const page = await openPage(`?world=classic&mode=${mode}&operation=coop&seed=7`);
     page.press('startBtn');
     await page.play(1);
+    battles.set(mode, whatIsRead(page.document.body));
     if (end === 'won') page.tank.finish();
     else page.tank.damagePlayer();
     page.tank.advanceSim(5);
@@ -29,5 +31,6 @@ test('the end of a run tells what has come of it, and where it goes on', async (
     page.key('Enter');
     results.set(`${mode}, ${end}`, [...told, `Enter → ${page.ways.map((way) => way.replace(/&seed.*/, ''))}`]);
   }
+  await expect(compareReadings(battles)).toMatchFileSnapshot('../pictures/page/battles.txt');
   await expect(compareReadings(results)).toMatchFileSnapshot('../pictures/page/results.txt');
 });

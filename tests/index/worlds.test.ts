@@ -12,14 +12,12 @@ test('the page tells which world the player is in', async () => {
   const readings = new Map<string, string[]>();
   for (const [name, address] of Object.entries(WORLDS)) {
     const page = await openPage(address);
+    const inMenu = page.text('loadout-note');
     page.press('startBtn');
     while (page.game.state().worldLayer.active === 'loading') await page.play(0.05);
     await page.play(0.5);
-    const lines = whatIsRead(page.document.body);
-    readings.set(
-      name,
-      lines.map((line) => line.replace(/\d+/g, '…')),
-    );
+    const lines = whatIsRead(page.document.body).map((line) => line.replace(/\d+/g, '…'));
+    readings.set(name, [inMenu, ...lines]);
   }
   await expect(compareReadings(readings)).toMatchFileSnapshot('../pictures/page/worlds.txt');
 });

@@ -53,6 +53,17 @@ test('whatever is alike is drawn in one go, and looks as it should, and as if ea
   tank.freezeSimulation(false);
 });
 
+test('roads climb gently over the rails', () => {
+  const { terrain, places } = whole.game;
+  const climbs = places.crossings.map(({ x, z, nx, nz }) => {
+    const height = (along: number) => terrain.terrainHeight(x + nx * along, z + nz * along);
+    return Math.max(
+      ...Array.from({ length: 24 }, (_, step) => Math.abs(height(2 * step - 22) - height(2 * step - 24)) / 2),
+    );
+  });
+  expect([climbs.length > 1, Math.max(...climbs) < 0.2]).toEqual([true, true]);
+});
+
 /** What a round on its way from one point to the other meets of a thing. */
 interface Meeting {
   from: Vector3;

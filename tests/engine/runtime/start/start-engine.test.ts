@@ -1,6 +1,6 @@
 import { PerspectiveCamera, Quaternion, Texture, Vector2, Vector3 } from 'three';
 import { describe, expect, test, vi } from 'vitest';
-import { SupplyCrate } from '../../../../src/engine/combat/enemies/supply-crate';
+import { SupplyCrate, supplyTypes } from '../../../../src/engine/combat/enemies/supply-crate';
 import { restBody } from '../../../../src/engine/combat/tank/tank-pose';
 import type { CellPlanetContext } from '../../../../src/engine/contracts/world-context';
 import { Tree } from '../../../../src/engine/flat-world/scenery/tree';
@@ -305,10 +305,11 @@ describe("the page's own controls", () => {
     expect(shares).toEqual([1, 0]);
   });
 
-  test('supplies come down near the tank', () => {
-    game.dropSupplyCrate();
-    const crate = game.registry.updatables.find((thing) => thing instanceof SupplyCrate);
-    expect(crate?.pos.distanceTo(player.pos)).toBeLessThan(80);
+  test('supplies of all kinds come down near the tank', () => {
+    for (let drop = 0; drop < 30; drop++) game.dropSupplyCrate();
+    const crates = game.registry.updatables.filter((thing) => thing instanceof SupplyCrate);
+    expect(new Set(crates.map(({ type }) => type)).size).toBe(supplyTypes.length);
+    expect(Math.max(...crates.map(({ pos }) => pos.distanceTo(player.pos)))).toBeLessThan(80);
   });
 
   test('the picture keeps its proportions in a window of another shape', () => {
