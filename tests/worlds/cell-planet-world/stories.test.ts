@@ -194,7 +194,8 @@ test('the defended DNA dwindles before the eyes', async () => {
     pass(0.1);
     story.note(moment, closeUp(over(site.position, 6), 13, 3));
   }
-  story.note('its pore', closeUp(planet.terrain.surfacePoint(site.wave!.pores[0]!.normal), 9, 7));
+  const [pore] = site.wave!.pores as readonly { normal: Vector3 }[];
+  story.note('its pore', closeUp(planet.terrain.surfacePoint(pore!.normal), 9, 7));
   await story.end('defended');
 });
 
