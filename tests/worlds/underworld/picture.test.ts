@@ -313,9 +313,13 @@ describe('what is painted', () => {
     // It hangs across the gallery.
     const facing = new Vector3(0, 0, 1).applyQuaternion(depot.sign.getWorldQuaternion(new Quaternion()));
     expect(Math.abs(facing.dot(world.working.out))).toBeGreaterThan(0.9);
-    const levels = signs.flatMap(({ words, at }) => {
+    const levels = signs.flatMap(({ words, sign, at }) => {
       const level = /ГОРИЗОНТ \+(\d+)/.exec(words)?.[1];
-      return level ? [at.y - Number(level)] : [];
+      if (!level) return [];
+      // Whoever comes up the spiral can read it.
+      const next = world.expanse.route.find(({ y }) => y > at.y);
+      if (next) expect(sign.worldToLocal(new Vector3().copy(next)).z).toBeLessThan(0);
+      return at.y - Number(level);
     });
     expect(levels.length).toBeGreaterThan(3);
     for (const above of levels) expect(Math.abs(above - 5)).toBeLessThan(2);

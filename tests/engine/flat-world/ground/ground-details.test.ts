@@ -105,6 +105,10 @@ test('marks follow the ground, also when it moves later', () => {
   dug = 2;
   marks.changed(0, 0, 5);
   expect(Math.max(...lift().map((value) => Math.abs(value - 0.18)))).toBeLessThan(1e-5);
+  const print = (scene.children[0] as Mesh).geometry.getAttribute('position');
+  for (const corner of [0, 1, 2, 3]) {
+    expect(print.getY(corner) - (print.getX(corner) / 2 - dug)).toBeCloseTo(0.12);
+  }
 });
 
 test('grass grows round the camera on open green land, gives way to tracks and leaves torn ground', () => {
