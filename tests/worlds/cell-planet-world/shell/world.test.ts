@@ -188,6 +188,8 @@ describe('the planet as a world', () => {
     expect([Math.abs(game.player.sp) < 0.3, world.laser.phase, world.fire()]).toEqual([true, 'idle', false]);
     host.page.press('planet-atlas-preset-south');
     expect(host.page.attributes.get('planet-atlas-preset-south aria-pressed')).toBe('true');
+    // It hides the HUD of the battle.
+    expect(host.page.classes.has('cell-planet-atlas')).toBe(true);
     const lookFor = (button: string): Vector3 => {
       host.page.press(button);
       for (let frame = 0; frame < 120; frame++) draw();
