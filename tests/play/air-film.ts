@@ -1,15 +1,11 @@
 import {
   AdditiveBlending,
   Color,
-  CustomBlending,
-  type InstancedBufferGeometry,
   InstancedMesh,
-  type InterleavedBufferAttribute,
   Matrix4,
   type Mesh,
   MeshBasicMaterial,
   type Object3D,
-  type ShaderMaterial,
   Vector3,
 } from 'three';
 import { fromLevel } from '../../src/math/attitude';
@@ -17,6 +13,7 @@ import { UP } from '../../src/math/axes';
 import { clamp, smoothRamp } from '../../src/math/scalars';
 import { numbersOnCard } from './drawn-things';
 import { INK } from './picture';
+import { type Puff, puffsOf } from './puffs';
 
 const [COLUMNS, ROWS] = [48, 14];
 /** Points that are looked at for a letter, which is twice as high as wide. */
@@ -29,50 +26,15 @@ const FOOT = 0.8;
 /** A shape that shines is drawn as spots at its corners. */
 const CORNER_LIGHT = 0.25;
 
-interface Spot {
-  readonly place: Vector3;
-  /** m */
-  readonly radius: number;
-  /** By so much it reaches farther to both sides, m in world axes. */
-  readonly streak?: Vector3;
-  readonly colour: Color;
-  readonly opacity: number;
+interface Spot extends Omit<Puff, 'heat'> {
   /** From 0, it hides what is behind it, to 1, it only adds its light. */
   readonly adds: number;
-  /** How high the place lies over the ground in which the spot ends, m. */
-  readonly height?: number;
 }
 
-function numbersOf(attribute: InterleavedBufferAttribute): (row: number) => [number, number, number, number] {
-  const { data, offset } = attribute;
-  const numbers = numbersOnCard(data as never);
-  return (row) => [0, 1, 2, 3].map((part) => numbers[row * data.stride + offset + part]!) as never;
-}
-
-/** Smoke, fire and sparks: each is a square of its cloud's mesh. */
-function puffsOf({ geometry, material }: Mesh<InstancedBufferGeometry, ShaderMaterial>): Spot[] {
-  const { ball, spot, paint, streak, state, above, mode } = geometry.attributes as unknown as Record<
-    string,
-    InterleavedBufferAttribute | undefined
-  >;
-  const places = numbersOf((ball ?? spot)!);
-  const paints = numbersOf(paint!);
-  const [ways, states, ups, modes] = [streak, state, above, mode].map((part) => part && numbersOf(part));
-  return Array.from({ length: geometry.instanceCount }, (_, row) => {
-    const [x, y, z, size] = places(row);
-    const [red, green, blue, opacity] = paints(row);
-    const place = new Vector3(x, y, z);
-    const colour = new Color(red, green, blue);
-    // Sizes mean other things to each of the three shaders.
-    if (spot)
-      return { place, radius: 0.36 * size, colour, opacity, adds: material.blending === CustomBlending ? 0.15 : 0 };
-    const way = new Vector3(...(ways!(row) as unknown as [number, number, number]));
-    if (modes) return { place, radius: size / 2, streak: way.divideScalar(2), colour, opacity, adds: modes(row)[0] };
-    const [, heat, , floor] = states!(row);
-    colour.lerp(new Color(1.3, 0.75, 0.2), smoothRamp((heat - 0.15) / 0.35));
-    const height = new Vector3(...(ups!(row) as unknown as [number, number, number])).dot(place) - floor;
-    return { place, radius: size, streak: way.multiplyScalar(size), colour, opacity, adds: 0, height };
-  });
+function spotOf(puff: Puff): Spot {
+  const { colour, heat, streak, height } = puff;
+  if (height === undefined) return { ...puff, adds: streak ? heat : 0.15 * heat };
+  return { ...puff, colour: colour.lerp(new Color(1.3, 0.75, 0.2), smoothRamp((heat - 0.15) / 0.35)), adds: 0 };
 }
 
 function chipsOf(mesh: InstancedMesh): Spot[] {
@@ -148,10 +110,10 @@ export function airView(
   scene.traverseVisible((node) => {
     const mesh = node as Mesh;
     if (!mesh.isMesh || (without && mesh.name === without)) return;
-    const { attributes } = mesh.geometry;
+    const puffs = puffsOf(mesh);
     const spots =
-      attributes.ball || attributes.spot
-        ? puffsOf(mesh as Mesh<InstancedBufferGeometry, ShaderMaterial>)
+      puffs.length > 0
+        ? puffs.map(spotOf)
         : mesh.name === 'chips'
           ? chipsOf(mesh as InstancedMesh)
           : mesh.material instanceof MeshBasicMaterial && mesh.material.transparent && !(mesh instanceof InstancedMesh)

@@ -5,7 +5,6 @@ import {
   Color,
   DirectionalLight,
   DoubleSide,
-  type InstancedBufferGeometry,
   type InstancedMesh,
   Light,
   Matrix4,
@@ -21,6 +20,7 @@ import {
   Vector3,
 } from 'three';
 import { INK } from './picture';
+import { type Puff, puffsOf } from './puffs';
 
 /** Points that are looked at for a letter. */
 const [ACROSS, DOWN] = [2, 4];
@@ -71,42 +71,6 @@ function lightOf(scene: Object3D): (place: Vector3, normal: Vector3) => number {
     }
     return sum / Math.PI;
   };
-}
-
-interface Puff {
-  readonly at: Vector3;
-  /** On its rim, beside the middle. */
-  readonly edge: Vector3;
-  readonly shade: number;
-  readonly alpha: number;
-  readonly isFire: boolean;
-}
-
-/** The squares that smoke, dust, fire and sparks are drawn with, the farthest first. */
-function puffsOf(scene: Object3D, camera: Camera): Puff[] {
-  const puffs: Puff[] = [];
-  const eye = new Vector3().setFromMatrixPosition(camera.matrixWorld);
-  const right = new Vector3().setFromMatrixColumn(camera.matrixWorld, 0);
-  scene.traverseVisible((node) => {
-    const { geometry, renderOrder } = node as Mesh<InstancedBufferGeometry>;
-    const { ball, spot, paint, state, mode } = geometry?.attributes ?? {};
-    const balls = ball ?? spot;
-    if (!balls) return;
-    // A billow is given by its radius, a puff by its width; the size of a spot is that of its square on the screen.
-    const radius = state ? 1 : mode ? 0.5 : 0.36;
-    for (let row = 0; row < geometry.instanceCount; row++) {
-      const at = new Vector3().fromBufferAttribute(balls, row);
-      const isFire = state ? state.getY(row) > 0.4 : mode ? mode.getX(row) > 0 : renderOrder > 2;
-      puffs.push({
-        at,
-        edge: at.clone().addScaledVector(right, radius * balls.getW(row)),
-        shade: luminance(new Color(paint!.getX(row), paint!.getY(row), paint!.getZ(row))),
-        alpha: paint!.getW(row),
-        isFire,
-      });
-    }
-  });
-  return puffs.sort((a, b) => b.at.distanceToSquared(eye) - a.at.distanceToSquared(eye));
 }
 
 /**
@@ -236,16 +200,21 @@ export function litView(
   });
   for (const veil of veils) veil();
   if (hasSmoke) {
-    for (const { at, edge, shade, alpha, isFire } of puffsOf(scene, camera)) {
+    const puffs: Puff[] = [];
+    scene.traverseVisible((node) => void puffs.push(...puffsOf(node)));
+    puffs.sort((one, other) => other.place.distanceToSquared(eye) - one.place.distanceToSquared(eye));
+    const right = new Vector3().setFromMatrixColumn(camera.matrixWorld, 0);
+    for (const { place: at, radius, colour, opacity, heat } of puffs) {
+      const shade = heat > 0.4 ? 1 : luminance(colour);
       place(at, first);
-      place(edge, second);
+      place(edge.copy(at).addScaledVector(right, radius), second);
       const reach = Math.hypot(second.x - first.x, second.y - first.y);
       for (let y = Math.max(0, Math.ceil(first.y - reach)); y <= Math.min(height - 1, first.y + reach); y++) {
         for (let x = Math.max(0, Math.ceil(first.x - reach)); x <= Math.min(width - 1, first.x + reach); x++) {
-          const thinned = alpha * (1 - ((x - first.x) ** 2 + (y - first.y) ** 2) / reach ** 2);
+          const thinned = opacity * (1 - ((x - first.x) ** 2 + (y - first.y) ** 2) / reach ** 2);
           const point = y * width + x;
           if (thinned <= 0 || first.z >= depths[point]!) continue;
-          shades[point] = shades[point]! + thinned * ((isFire ? 1 : shade) - shades[point]!);
+          shades[point] = shades[point]! + thinned * (shade - shades[point]!);
         }
       }
     }
