@@ -276,7 +276,9 @@ export async function openPage(query = '', { game = true, ...visit }: Visit & { 
   const toFake = ['setTimeout', 'clearTimeout', 'setInterval', 'clearInterval', 'performance', 'Date'] as const;
   vi.useFakeTimers({ toFake: [...toFake], now: Date.UTC(2026, 9, 5, 12) });
   const page = new OpenedPage(query, visit);
-  onTestFinished(() => {
+  onTestFinished(async () => {
+    // Parts of the game may still be on their way.
+    await vi.dynamicImportSettled();
     vi.useRealTimers();
     vi.unstubAllGlobals();
   });
