@@ -1,30 +1,10 @@
 import { type Body, Quaternion, Vec3 } from 'cannon-es';
 import { describe, expect, test } from 'vitest';
 import type { TerrainPhysics } from '../../../src/engine/combat/tank/terrain-physics';
-import type { ConvexData } from '../../../src/engine/contracts/physics-host';
-import { dropBox, flatGround, groundOf, run } from './small-worlds';
+import { dropBox, flatGround, GABLE, groundOf, run } from './small-worlds';
 
 const LEVEL = { x: 0, y: 0, z: 0, w: 1 };
 const ORIGIN = { x: 0, y: 0, z: 0 };
-/** A gable of unit size. */
-const GABLE: ConvexData = {
-  vertices: [
-    [-0.5, -0.5, -0.5],
-    [0.5, -0.5, -0.5],
-    [-0.5, -0.5, 0.5],
-    [0.5, -0.5, 0.5],
-    [-0.5, 0.5, 0],
-    [0.5, 0.5, 0],
-  ],
-  faces: [
-    [0, 1, 3, 2],
-    [0, 4, 5, 1],
-    [2, 3, 5, 4],
-    [0, 2, 4],
-    [1, 5, 3],
-  ],
-};
-
 const things: Record<string, (physics: TerrainPhysics, y: number) => Body> = {
   box: (physics, y) => dropBox(physics, [0, y, 0]),
   gable: (physics, y) =>

@@ -240,6 +240,43 @@ test('smoke and boulders hide the player; a house in the way makes it drive roun
   expect(Math.max(...ranges)).toBeLessThan(50);
 });
 
+test('it slides along what it meets at a slant', () => {
+  const yard = enemyYard();
+  yard.terrain.insideDrivableArea = (_x, z) => z > 60;
+  const tank = yard.spawn(0, 60.5, 0, 'tiger');
+  tank.world.lineOfSight = () => false;
+  Object.assign(tank, { yaw: 2, sp: 9 }).wp.set(90, 0, 20);
+  yard.step(1);
+  expect(tank.pos.x).toBeGreaterThan(2.5);
+});
+
+test('two that have run into each other part again', () => {
+  const yard = enemyYard();
+  const tanks = [-1, 1].map((side) => {
+    const tank = yard.spawn(1.5 * side, 100, 0, 'tiger');
+    tank.world.lineOfSight = () => false;
+    Object.assign(tank, { yaw: (side * Math.PI) / 2 }).wp.set(60 * side, 5, 100);
+    return tank;
+  });
+  yard.step(4);
+  expect(tanks[0]!.pos.distanceTo(tanks[1]!.pos)).toBeGreaterThan(20);
+});
+
+test('whoever flanks sets out to the side, from wherever he sees the player', () => {
+  const yard = enemyYard();
+  const flankers = Array.from({ length: 8 }, (_, eighth) => {
+    const bearing = (eighth * Math.PI) / 4;
+    const tank = yard.spawn(90 * Math.sin(bearing), 90 * Math.cos(bearing), 0, 'zebra');
+    return Object.assign(tank, { keep: 90 });
+  });
+  yard.step(0.5);
+  for (const { pos, wp } of flankers) {
+    const way = wp.clone().sub(pos).setY(0);
+    expect(way.length()).toBeGreaterThan(15);
+    expect(way.angleTo(pos.clone().setY(0))).toBeCloseTo(Math.PI / 2, 0.7);
+  }
+});
+
 test('it stops at a river that would hold it fast, and fires across', () => {
   const yard = enemyYard();
   yard.flags.godMode = true;

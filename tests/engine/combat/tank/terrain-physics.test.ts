@@ -96,6 +96,13 @@ describe('the step', () => {
       run(physics, 0.2);
     }
     expect(touches).toBe(atFirst);
+    for (const again of [1, 2]) {
+      const before = touches;
+      box.position.y += 1;
+      box.wakeUp();
+      run(physics, 1.5);
+      expect(touches, `fall ${again}`).toBeGreaterThan(before);
+    }
   });
 });
 
