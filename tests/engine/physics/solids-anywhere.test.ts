@@ -56,15 +56,14 @@ function cornersOf(shape: Shape, turn: Quaternion): Vec3[] {
 const floors: Record<string, () => Body> = {
   slab: () => new MarkedBody({ position: new Vec3(0, -1, 0), shape: new BlockShape(new Vec3(10, 1, 10)) }),
   rock: () => new MarkedBody({ position: new Vec3(0, -1, 0), shape: hullOfBox(new Vec3(10, 1, 10)) }),
-  land: () =>
-    new MarkedBody({
-      position: new Vec3(-10, 0, 10),
-      quaternion: new Quaternion().setFromAxisAngle(Vec3.UNIT_X, -Math.PI / 2),
-      shape: new Heightfield(
-        Array.from({ length: 5 }, () => [0, 0, 0, 0, 0]),
-        { elementSize: 5 },
-      ),
-    }),
+  /** A hillside, leant back until it is level. */
+  land() {
+    const heights = Array.from({ length: 5 }, (_, column) => [0, 1, 2, 3, 4].map((row) => 2 * column - row));
+    const body = new MarkedBody({ shape: new Heightfield(heights, { elementSize: 5 }) });
+    body.quaternion.setFromVectors(new Vec3(-0.4, 0.2, 1).unit(), Vec3.UNIT_Y);
+    body.quaternion.vmult(new Vec3(-10, -10, -2), body.position);
+    return body;
+  },
 };
 
 interface Touch {
@@ -177,6 +176,7 @@ test('two boxes push each other apart in the same way, whether they are known as
     if (!asBoxes || !asHulls || asBoxes.depth < 0.01) continue;
     touching++;
     expect(asHulls.normal.dot(asBoxes.normal)).toBeCloseTo(1, 3);
+    expect(asHulls.at.distanceTo(asBoxes.at)).toBeLessThan(0.01);
   }
   expect(touching).toBeGreaterThan(80);
 });

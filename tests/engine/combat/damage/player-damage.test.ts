@@ -68,6 +68,10 @@ test('shells from the side reach the hull, throw the track off on that side, and
     combat.trackDamage.requested = true;
     for (let step = 0; step < 60 * seconds; step++) combat.fieldRepair.stepFieldRepair(1 / 60, {});
   };
+  player.sp = 5;
+  repair(7);
+  expect(combat.trackDamage.isDamaged, 'nobody works on a tank that drives').toBe(true);
+  player.sp = 0;
   // Another hit, and the crew begins anew.
   repair(5);
   range.battle.spawnSimpleShot({ x: 30, y: 6, z: 0 }, { x: -90, y: 0.6, z: 0 }, 'e', 34, 11, 0.4);

@@ -174,9 +174,20 @@ test('its armour keeps off most of what does not go through; what does may set o
 test('hits keep it from firing and spoil its aim; the last one pays, more so from an ambush', () => {
   const yard = enemyYard();
   const tank = yard.spawn(0, 60, 0, 'zebra');
+  const scatter = (): number => {
+    const { projectiles } = yard.combat.projectiles;
+    const ways = Array.from({ length: 30 }, () => {
+      tank.fire();
+      return projectiles.at(-1)!.initial.y;
+    });
+    projectiles.length = 0;
+    return Math.max(...ways) - Math.min(...ways);
+  };
+  const calm = scatter();
   tank.damage(5, { source: 'impact' });
   tank.damage(5, { source: 'impact' });
   expect([tank.supp, tank.acq]).toEqual([3, 0.8]);
+  expect(scatter()).toBeGreaterThan(2 * calm);
   tank.damage(100, { source: 'impact' });
   expect(yard.messages).toContain('Зебра · ЛЁГКИЙ · ИЗ ЗАСАДЫ ×1.7');
   expect(yard.battle.score.stats.kills).toBe(1);

@@ -25,8 +25,8 @@ function sightedTank(ammo: AmmoId, elevation: number, { spread = 0.0015, yaw = 0
   const { battle, terrain, combat, view, page, player } = range;
   view.showArc = true;
   const round = roundSpec(ammo);
-  const gun = { yaw };
-  const launch = () => launchFromMuzzle(player.t, { yaw: gun.yaw, elevation, recoil: 0, round });
+  const gun = { yaw, elevation };
+  const launch = () => launchFromMuzzle(player.t, { ...gun, recoil: 0, round });
   const laser = { phase: 'idle', state: () => laser } as unknown as LaserControl & { phase: string };
   const marks = new AimMarks(new Scene());
   const camera = new PerspectiveCamera(62, 2, 0.5, 2400);
@@ -91,7 +91,7 @@ test.each<{ ammo: AmmoId; elevation: number; house?: number }>([
 
 test('the ring tells distance and spread; without an impact there is neither', () => {
   const elevation = ballisticElevation(100, -3.25, roundSpec('ap').velocity) as number;
-  const { aim, crosshair, marks, view, laser, player, page } = sightedTank('ap', elevation);
+  const { aim, gun, crosshair, marks, view, laser, player, page } = sightedTank('ap', elevation);
   const ringColour = (): Color => (marks.aimRing.children[0] as Mesh<BufferGeometry, MeshBasicMaterial>).material.color;
   const [unsteady, steady] = [0, 1].map((settle) => {
     player.settle = settle;
@@ -115,6 +115,14 @@ test('the ring tells distance and spread; without an impact there is neither', (
   expect(right).toBeCloseTo(0);
   expect(down).toBeGreaterThan(-30);
   expect(down).toBeLessThan(10);
+
+  // Beyond the edge of the map nothing comes down.
+  gun.elevation = 0.7;
+  aim.updateAimPreview();
+  expect([marks.aimArc.visible, marks.aimRing.visible, aim.prediction]).toEqual([true, false, undefined]);
+  gun.elevation = elevation;
+  aim.updateAimPreview();
+  expect(marks.aimRing.visible).toBe(true);
 
   laser.phase = 'charging';
   // What the laser is on, 20 m to the right.
