@@ -62,6 +62,17 @@ test.each([
   expect(slab.position.x > 2).toBe(slides);
 });
 
+test('loose bricks slide where a beam lies still', () => {
+  const physics = groundOf((x) => -0.2 * x);
+  const [brick, beam] = [true, false].map((looseMasonry, index) => {
+    const piece = dropBox(physics, [0, 0.6, 4 * index], 1, { exactBox: true, looseMasonry });
+    piece.quaternion.setFromAxisAngle(Vec3.UNIT_Z, -Math.atan(0.2));
+    return piece;
+  });
+  run(physics, 4);
+  expect([brick!.position.x > 1, beam!.position.x < 0.3]).toEqual([true, true]);
+});
+
 test('what stands on a deck goes along with it, ahead and round the bend', () => {
   const physics = flatGround();
   const deck = physics.kinematicBox({ x: 0, y: 1, z: 0 }, { x: 8, y: 1, z: 8 });

@@ -97,6 +97,19 @@ test('a long beam lies across a ridge, and not in it', () => {
   expect(beam.position.y).toBeCloseTo(2.2, 1);
 });
 
+test('a span of 60 m comes down on its piers, and on what lies asleep between them', () => {
+  const physics = flatGround();
+  const crate = dropBox(physics, [0, 1.5, 0], 3);
+  for (const x of [-25, 25]) physics.block(physics.compound({ x, y: 1.5, z: 0 }, LEVEL), { x: 2, y: 3, z: 4 }, ORIGIN);
+  run(physics, 3);
+  const span = physics.body(
+    { position: { x: 0, y: 5, z: 0 }, quaternion: LEVEL, userData: { exactBox: true, debrisMass: 4000 } },
+    { x: 60, y: 0.6, z: 2 },
+  );
+  run(physics, 3);
+  expect([span.position.y, crate.position.y]).toEqual([expect.closeTo(3.3, 1), expect.closeTo(1.5, 1)]);
+});
+
 test.each([1, -1])('boxes land on both ends of a pier that lies aslant, turned by %i eighth', (eighths) => {
   const physics = flatGround();
   const yaw = (eighths * Math.PI) / 4;
