@@ -114,6 +114,15 @@ test('a bubble stands over its tank, makes way for panels and hides behind hills
   expect(page.classes.has('enemy-comic-bubble-0 enemy-comic-bubble')).toBe(true);
   expect(page.styles.get('enemy-comic-bubble-0 opacity')).toBe('1.00');
   expect(page.styles.get('enemy-comic-bubble-0 transform')).toContain('translate(400.0px, 300.0px)');
+  // The camera looks along +z, with +x on its left.
+  tank.t?.g?.position.setX(3);
+  show(0.1);
+  const [left = 0] = page.styles
+    .get('enemy-comic-bubble-0 transform')!
+    .match(/[\d.]+/)!
+    .map(Number);
+  expect([left > 250, left < 350]).toEqual([true, true]);
+  tank.t?.g?.position.setX(0);
   let aside = 0.1;
   page.clearPlace = (_, { x, y }) => ({ x: x + aside, y });
   show(0.1);

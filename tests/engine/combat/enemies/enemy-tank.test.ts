@@ -12,6 +12,15 @@ test('tier and pattern make the tank', () => {
   const [first, second] = [spawn(20, 100, 2, 'army'), spawn(20, 100, 2)];
   expect(first.skin).toBe(second.skin);
   expect(first.keep).toBeLessThanOrEqual(180);
+  // The heavier, the thicker its front.
+  const plates = [0, 1, 2].map((tier) => {
+    const tank = spawn(40 * tier, 50, tier, 'tiger');
+    const normal = new Vector3(Math.sin(tank.yaw), 0, Math.cos(tank.yaw));
+    const point = tank.pos.clone().add(normal).setY(7);
+    return tank.damage(1, { source: 'direct', point, normal, direction: normal.clone().negate() })!.effectiveArmor!;
+  });
+  expect(plates).toEqual([...plates].sort((a, b) => a - b));
+  expect(new Set(plates).size).toBe(3);
 });
 
 test.each([
@@ -217,6 +226,17 @@ test('a guard keeps to its site and sleeps while the player is far from it', () 
   asleep.guard = { id: 'mast', position: new Vector3(-150, 5, 220) };
   yard.step(5);
   expect(asleep.pos.toArray()).toEqual([-150, 5, 200]);
+  // Nobody lures it far off, and it leaves alone whom it has no quarrel with.
+  tank.destroy();
+  yard.physics.tank!.position.set(0, 7, -35);
+  const lured = yard.spawn(0, 200, 0, 'leopard');
+  lured.guard = { id: 'dam', position: new Vector3(0, 5, 220) };
+  Object.assign(lured, { keep: 30, yaw: Math.PI });
+  yard.step(20);
+  expect([lured.see, lured.pos.distanceTo(lured.guard.position) < 115]).toEqual([true, true]);
+  yard.battle.hostile = () => false;
+  yard.step(1);
+  expect(lured.see).toBe(false);
 });
 
 test('smoke and boulders hide the player; a house in the way makes it drive round', () => {

@@ -201,6 +201,9 @@ describe('getting out', () => {
     drive.physics.setCrawl(true);
     drive.go(2, { throttle: -1 });
     expect(drive.speed).toBeLessThan(-6);
+    // Whoever lets go of it early has to wait as well.
+    drive.physics.setCrawl(false);
+    expect(drive.physics.setCrawl(true)).toBe(false);
   });
 
   test('whoever changes his tank in low gear gets one that is solid, heavy and fast', () => {
