@@ -1,13 +1,11 @@
 import {
   BoxGeometry,
-  type Camera,
   DirectionalLight,
   type Fog,
   Group,
   HemisphereLight,
   Mesh,
   MeshBasicMaterial,
-  type Object3D,
   Raycaster,
   Scene,
   Vector3,
@@ -22,9 +20,9 @@ import { Replays } from '../../../../src/engine/runtime/replay/replays';
 import { startGame } from '../../../../src/engine/runtime/start/start-engine';
 import { DestructibleStructure } from '../../../../src/engine/structures/model/destructible-structure';
 import { fakeHost } from '../../../play/fake-host';
-import { litView } from '../../../play/lit-view';
 import { expectAlike } from '../../../play/picture';
 import { structureYard } from '../../structures/structure-yard';
+import { solidView } from './solid-view';
 
 const noSetPieces = { train: null, sub: null, torpedoes: [] } as unknown as SetPieces;
 
@@ -118,18 +116,6 @@ function lightOf(scene: Scene) {
   });
   const { near, far, color } = scene.fog as Fog;
   return { lights, air: [near, far, color.getHex()], environment: scene.environment };
-}
-
-/** A frame without the plants, which grow round whatever is looked at, and without the chips, which no replay has. */
-function solidView(scene: Object3D, camera: Camera): string {
-  const left: Object3D[] = [];
-  scene.traverseVisible((node) => {
-    if (node.name === 'chips' || node.parent?.name === 'undergrowth') left.push(node);
-  });
-  for (const node of left) node.visible = false;
-  const view = litView(scene, camera);
-  for (const node of left) node.visible = true;
-  return view;
 }
 
 test('the house that is struck stands whole in the replay until it is struck, however far from the tank', () => {
