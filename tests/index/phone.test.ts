@@ -16,6 +16,17 @@ test('fingers press, drive and aim, and a pause takes all of them off', async ()
   await story.pressAll('combat-tools', {});
   await story.tell('the laser is held', () => page.send('touch-laser', 'pointerdown', HELD), 1);
   await story.tell('until it has fired', () => {}, 4);
+  // After Back the browser may show the page as it was left.
+  page.happen('pagehide');
+  page.happen('pageshow');
+  const shotsOf = async (button: string): Promise<number> => {
+    const { shots } = game.state().stats;
+    page.send(button, 'pointerdown', HELD);
+    await page.play(5);
+    page.send(button, 'pointerup', HELD);
+    return game.state().stats.shots - shots;
+  };
+  expect([(await shotsOf('touch-fire')) > 2, page.text('fire-status')]).toEqual([true, expect.stringMatching(/ с$/)]);
   await expect(`${story}`).toMatchFileSnapshot('../pictures/page/phone.txt');
 
   page.element('joystick').getBoundingClientRect = () => ({ left: 0, top: 200, width: 150, height: 150 });

@@ -24,6 +24,7 @@ export interface PageDocument extends EventPath {
   readonly body: PageElement;
   hidden: boolean;
   build(markup: string): PageNode[];
+  querySelectorAll(selectors: string): PageElement[];
 }
 
 const dashed = (name: string): string => name.replace(/[A-Z]/g, (letter) => `-${letter.toLowerCase()}`);
