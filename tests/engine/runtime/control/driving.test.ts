@@ -176,6 +176,13 @@ test('fire and deep water wear a tank down while it stays in them, and the pictu
   expect(lossIn(6)).toBe(0);
   expect(isMurky).toBe(true);
   expect(lossIn(4.5)).toBeGreaterThan(3);
+  // Whoever wades, or stands on a low shore, looks over the water; and mountains elsewhere are no ground here.
+  terrain.refresh(...terrain.reshape(z, x, 30, () => 40));
+  for (const height of [-1.5, 0.5]) {
+    standAt(height);
+    wait(1);
+    expect([isMurky, stage.camera.position.y > 4]).toEqual([false, true]);
+  }
   standAt(12);
   wait(2.5);
   expect([lossIn(1), isMurky]).toEqual([0, false]);

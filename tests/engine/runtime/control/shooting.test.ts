@@ -78,6 +78,11 @@ test('a blast beside the tank is seen and felt, and then the picture is calm aga
   const toSun = sun.position.clone().sub(sun.target.position);
   expect(toSun.angleTo(sunDisc.position.clone().sub(camera.position))).toBeLessThan(0.1);
   expect(sunDisc.getWorldDirection(new Vector3()).dot(toSun)).toBeLessThan(0);
+  sun.shadow.updateMatrices(sun);
+  for (const away of [-60, 60]) {
+    const { x, y, z } = new Vector3(away, 0, away).add(game.player.pos).project(sun.shadow.camera);
+    expect(Math.max(Math.abs(x), Math.abs(y), Math.abs(z)), `shadows ${away} m away`).toBeLessThan(1);
+  }
 });
 
 test('an enemy sends its shells close by, calls out, and ends in the laser as a wreck that stays', () => {
