@@ -23,6 +23,8 @@ interface Visit {
   /** A phone or a tablet. */
   touch?: boolean;
   isUpright?: boolean;
+  /** Of its shorter side, in pixels of the page. */
+  screenWidth?: number;
   /** Lies behind other windows, where a browser draws nothing. */
   isHidden?: boolean;
   /** Pixels of the screen for one of the page. */
@@ -100,6 +102,7 @@ export class OpenedPage {
   /** With the mouse, or with a finger. */
   press(what: string | PageElement): void {
     const element = typeof what === 'string' ? this.element(what) : what;
+    if (element.isOutOfReach) return;
     const pointer = {
       pointerId: 1,
       pointerType: this.touch ? 'touch' : 'mouse',
@@ -202,7 +205,8 @@ export class OpenedPage {
     }
   }
 
-  private stubBrowser({ userAgent = 'tests', isUpright = false, pixelRatio = 1, serviceWorker }: Visit): void {
+  private stubBrowser({ userAgent = 'tests', isUpright = false, pixelRatio = 1, ...visit }: Visit): void {
+    const { screenWidth = 390, serviceWorker } = visit;
     const { window, document, store, ways, touch } = this;
     const page = this;
     const location = {
@@ -218,7 +222,12 @@ export class OpenedPage {
     };
     const globals = {
       ...{ window, document, location, Element: PageElement, Text: PageText },
-      ...{ innerWidth: 844, innerHeight: 390, devicePixelRatio: pixelRatio, screen: { width: 844, height: 390 } },
+      ...{
+        innerWidth: 844,
+        innerHeight: 390,
+        devicePixelRatio: pixelRatio,
+        screen: { width: 844, height: screenWidth },
+      },
       fetch: (request: Request) => this.connected.then(() => fetchFile(request)),
       localStorage: {
         getItem: (key: string) => store.get(key) ?? null,

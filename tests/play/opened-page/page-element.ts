@@ -150,6 +150,20 @@ export class PageElement extends EventPath {
     this.toggleAttribute('open', on);
   }
 
+  /** Of a line in the page's head. */
+  get content(): string {
+    return this.attributes.get('content') ?? '';
+  }
+
+  set content(content: string) {
+    this.setAttribute('content', content);
+  }
+
+  /** Neither mouse nor finger meets it. */
+  get isOutOfReach(): boolean {
+    return this.style.pointerEvents === 'none' || this.parentElement?.isOutOfReach === true;
+  }
+
   set type(type: string) {
     this.setAttribute('type', type);
   }

@@ -6,7 +6,7 @@ import type { FlatGame } from '../../../../src/engine/runtime/start/flat-game';
 import { startGame } from '../../../../src/engine/runtime/start/start-engine';
 import { fakeHost } from '../../../play/fake-host';
 import { expectAlike } from '../../../play/picture';
-import { solidView } from './solid-view';
+import { nextView } from './solid-view';
 
 /** From where it is looked at, and when, s after the event. */
 const LOOKS = [
@@ -52,28 +52,17 @@ test.each<Event>([
   { what: 'the airship', prepare: ({ airship }) => airship },
 ])('$what is struck in the replay as it was struck', ({ prepare, damage = 400 }) => {
   const { battle, frame, player, replays, replay, stage } = game;
-  const { renderer, camera } = stage;
   const { pos } = prepare(game);
   if (pos.distanceTo(player.pos) > 60) tank.relocate(pos.x + 35, pos.z);
   play(1);
   const place = pos.clone();
-  const look = (eye = camera): string => {
-    let view = '';
-    const { render } = renderer;
-    renderer.render = (drawn) => {
-      view = solidView(drawn, eye);
-    };
-    host.frame();
-    renderer.render = render;
-    return view;
-  };
   battle.explode(place, 14, damage, 1);
   let age = 0;
   const lived = LOOKS.map(({ from, at }) => {
     play(at - age - 1 / 60);
     age = at;
     frame.cameraOverride = { position: from.clone().add(place), target: place };
-    return { at, view: look(), eye: camera.clone() };
+    return { at, view: nextView(game, host), eye: stage.camera.clone() };
   });
   frame.cameraOverride = undefined;
   play(2);
@@ -83,6 +72,6 @@ test.each<Event>([
   const { frames, eventTime } = replay.clip!;
   for (const { at, view, eye } of lived) {
     replays.seek((eventTime + at - frames[0]!.time) / replay.state().seconds);
-    expectAlike(look(eye), view, 24);
+    expectAlike(nextView(game, host, eye), view, 24);
   }
 });

@@ -22,7 +22,7 @@ import { DestructibleStructure } from '../../../../src/engine/structures/model/d
 import { fakeHost } from '../../../play/fake-host';
 import { expectAlike } from '../../../play/picture';
 import { structureYard } from '../../structures/structure-yard';
-import { solidView } from './solid-view';
+import { nextView } from './solid-view';
 
 const noSetPieces = { train: null, sub: null, torpedoes: [] } as unknown as SetPieces;
 
@@ -136,24 +136,14 @@ test('the house that is struck stands whole in the replay until it is struck, ho
   house.syncParts();
   const parts = [...house.parts.values()].map((part) => ({ part, at: house.partCentre(part).clone() }));
   for (let frame = 0; frame < 60; frame++) host.frame();
-  const { renderer, camera } = game.stage;
+  const { camera } = game.stage;
   const eyes = [new Vector3(-25, 14, 25), new Vector3(-25, 14, 25), new Vector3(46, 50, 46)];
-  const look = (eye = camera): string => {
-    let view = '';
-    const { render } = renderer;
-    renderer.render = (drawn) => {
-      view = solidView(drawn, eye);
-    };
-    host.frame();
-    renderer.render = render;
-    return view;
-  };
   game.battle.explode(house.pos, 22, 110, 1);
   // Its flash lights the place no more by then.
   for (let frame = 0; frame < 50; frame++) host.frame();
   const lived = eyes.map((place, index) => {
     game.frame.cameraOverride = { position: place.add(house.pos), target: house.pos };
-    const view = look();
+    const view = nextView(game, host);
     const eye = camera.clone();
     for (let frame = 1; frame < 20; frame++) host.frame();
     return { age: (51 + 20 * index) / 60, view, eye };
@@ -202,7 +192,7 @@ test('the house that is struck stands whole in the replay until it is struck, ho
   const { frames, eventTime } = game.replay.clip!;
   for (const { age, view, eye } of lived) {
     game.replays.seek((eventTime + age - frames[0]!.time) / game.replay.state().seconds);
-    expectAlike(look(eye), view, 24);
+    expectAlike(nextView(game, host, eye), view, 24);
   }
   game.publicGame.closeReplay();
   host.frame();
