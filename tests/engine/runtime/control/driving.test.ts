@@ -5,7 +5,7 @@ import type { EnemyTankEntity } from '../../../../src/engine/contracts/battle-co
 import { NatureProp } from '../../../../src/engine/flat-world/scenery/nature-prop';
 import { createInspection } from '../../../../src/engine/inspection/inspection-object';
 import { crawlTexts } from '../../../../src/index/quick-commands';
-import { isShown } from '../../../play/drawn-things';
+import { isShown, puffsIn } from '../../../play/drawn-things';
 import { play } from './player';
 
 const player = play();
@@ -55,6 +55,9 @@ test('every key of the driver does what he expects to see', () => {
   const way = from.distanceTo(tank.pos);
   stamp.mockRestore();
   expect([tank.sp > 3, wheel!.rotation.x > rolled + 1]).toEqual([true, true]);
+  const fumes = puffsIn(stage.scene).filter((puff) => puff.distanceTo(tank.pos) < 9);
+  const ahead = fumes.map((puff) => tank.t.g.worldToLocal(puff).z);
+  expect([fumes.length > 3, Math.max(...ahead) < 0]).toEqual([true, true]);
   // Under the two tracks, at the tail, and about a metre apart.
   expect(prints.length / 2 / way).toBeCloseTo(0.9, 0);
   expect(prints.map(({ x: side, z: ahead }) => [Math.abs(side), ahead])).toEqual(
