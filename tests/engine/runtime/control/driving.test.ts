@@ -1,4 +1,13 @@
-import { BackSide, type BufferGeometry, type Material, type Mesh, Vector3 } from 'three';
+import {
+  BackSide,
+  type BufferAttribute,
+  type BufferGeometry,
+  InstancedMesh,
+  type Material,
+  Matrix4,
+  type Mesh,
+  Vector3,
+} from 'three';
 import { beforeEach, expect, test, vi } from 'vitest';
 import type { SupplyCrate } from '../../../../src/engine/combat/enemies/supply-crate';
 import type { EnemyTankEntity } from '../../../../src/engine/contracts/battle-context';
@@ -124,6 +133,47 @@ test('every key of the driver does what he expects to see', () => {
   expect(tank.settle).toBe(1);
   // The smoke of the shots before has gone.
   expect(game.shotEffects.state().clouds).toEqual([]);
+});
+
+test('grass and bushes lie flat where the tracks have passed', () => {
+  const { game, press, release, wait } = player;
+  const { effects, flora, meadow, places } = game;
+  createInspection(game).relocate(places.start.x, places.start.z);
+  const stamp = vi.spyOn(effects, 'stampTrack');
+  wait(1);
+  press('KeyW');
+  wait(5);
+  release('KeyW');
+  const prints = stamp.mock.calls.filter(([, , , , isEnemy]) => !isEnemy);
+  stamp.mockRestore();
+  const heights = { trodden: [] as number[], free: [] as number[] };
+  const { instanceCount, attributes } = meadow.mesh.geometry;
+  const tufts = attributes.tuft as BufferAttribute;
+  for (let tuft = 0; tuft < instanceCount; tuft++) {
+    const away = Math.min(...prints.map(([x, z]) => Math.hypot(tufts.getX(tuft) - x, tufts.getZ(tuft) - z)));
+    if (away < 0.4) heights.trodden.push(tufts.getW(tuft));
+    else if (away > 1) heights.free.push(tufts.getW(tuft));
+  }
+  const mean = (list: number[]): number => list.reduce((sum, height) => sum + height, 0) / list.length;
+  expect(mean(heights.trodden)).toBeLessThan(0.5 * mean(heights.free));
+
+  const matrix = new Matrix4();
+  const bushes: { foot: Vector3; height(): number }[] = [];
+  flora.root.traverseVisible((bed) => {
+    if (!(bed instanceof InstancedMesh)) return;
+    for (let plant = 0; plant < bed.count; plant++) {
+      bed.getMatrixAt(plant, matrix);
+      const height = (): number => {
+        bed.getMatrixAt(plant, matrix);
+        return new Vector3().setFromMatrixColumn(matrix, 1).length();
+      };
+      bushes.push({ foot: new Vector3().setFromMatrixPosition(matrix), height });
+    }
+  });
+  const [tall] = bushes.toSorted((one, other) => other.height() - one.height());
+  const before = tall!.height();
+  effects.stampTrack(tall!.foot.x, tall!.foot.z, 0, false);
+  expect(tall!.height()).toBeLessThan(0.5 * before);
 });
 
 test('a supply crate stands within reach, and is picked up by driving there', () => {
