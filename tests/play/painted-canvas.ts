@@ -102,6 +102,8 @@ export class PaintedCanvas {
       fillRect: (...place: [number, number, number, number]) => fill(box(...place)),
       strokeRect: (...place: [number, number, number, number]) => stroke(box(...place)),
       fillText: (text: string) => void words.push(text),
+      /** Only the whole of it is ever cleared. */
+      clearRect: () => void shapes.splice(0),
     };
     // Whatever else is done with it leaves no colour.
     return new Proxy(pen, { get: (own, name) => Reflect.get(own, name) ?? (() => undefined) });

@@ -155,10 +155,12 @@ describe.each([
     await expectLand(`land/${layer}`, whole, { letter, heightAt: heightOf?.(whole.game) });
   });
 
-  // The flat map's own is drawn on the page.
-  test.runIf(layer !== 'surface')('the minimap shows the land and what matters on it', async () => {
+  test('the minimap shows the land and what matters on it', async () => {
+    const { page } = whole.host;
     const canvas = new PaintedCanvas(MINIMAP_SIZE, MINIMAP_SIZE);
-    whole.game.layers.current!.drawMini(canvas.getContext() as CanvasRenderingContext2D, MINIMAP_SIZE);
+    page.mapPen = canvas.getContext();
+    await whole.play(0.2);
+    page.mapPen = undefined;
     await expectPicture(`maps/${layer}`, await canvas.inLetters(3), 8);
   });
 
