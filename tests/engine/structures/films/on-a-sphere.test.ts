@@ -59,7 +59,7 @@ const takes: Record<string, () => Scene> = {
     const train = world.arcade.train!;
     const [engine, first, second] = train.cars;
     world.film(engine!.pos);
-    const movers = { engine: engine!.g, 'wagon 1': first!.g, 'wagon 2': second!.g };
+    const movers = { engine: engine!.g, 'wagon 1': first!.g, 'wagon 2': second!.g, coupler: train.couplers[0]!.g };
     return { ...world, seconds: 12, movers, deeds: [[3, () => train.couplers[1]!.destroy()]] };
   },
   rockslide() {
