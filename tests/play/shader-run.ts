@@ -44,6 +44,13 @@ const LIGHTS = {
   lightProbe: Array(9).fill([0, 0, 0]),
 };
 
+/** What corners and copies have that say nothing of their own. */
+const USUAL = valuesOf({
+  color: new Vector3(1, 1, 1),
+  instanceColor: new Vector3(1, 1, 1),
+  instanceMatrix: new Matrix4(),
+});
+
 /** What the renderer tells a shader about its material. */
 function settingsOf(material: Material): Frame {
   const {
@@ -67,10 +74,10 @@ export class ShaderRun {
 
   constructor(readonly material: Material) {
     const { uniforms, vertexShader, fragmentShader } = compileShader(material);
-    const { vertexColors, side, defines } = material as MeshStandardMaterial;
+    const { side, defines } = material as MeshStandardMaterial;
     const given: Record<string, number | string> = { ...(defines as Record<string, number | string>) };
     if (!(material instanceof ShaderMaterial)) {
-      Object.assign(given, { NUM_DIR_LIGHTS: 1, NUM_POINT_LIGHTS: 1, ...(vertexColors && { USE_COLOR: 1 }) });
+      Object.assign(given, { NUM_DIR_LIGHTS: 1, NUM_POINT_LIGHTS: 1, USE_COLOR: 1 });
     }
     if (side === DoubleSide) given.DOUBLE_SIDED = 1;
     this.vertex = new GlslProgram(vertexShader, given);
@@ -92,7 +99,7 @@ export class ShaderRun {
       viewMatrix: camera.matrixWorldInverse,
     };
     Object.assign(this.uniforms, valuesOf(matrices), { isOrthographic: 0 });
-    const out = this.vertex.run({ color: [1, 1, 1], ...this.uniforms, ...attributes })!;
+    const out = this.vertex.run({ ...USUAL, ...this.uniforms, ...attributes })!;
     const [x, y, z, w] = out.gl_Position as [number, number, number, number];
     const handed = Object.fromEntries(this.vertex.varyings.map((name) => [name, out[name]!]));
     return { place: new Vector3(x, y, z).divideScalar(w), handed };

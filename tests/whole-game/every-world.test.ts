@@ -30,6 +30,7 @@ import { litView } from '../play/lit-view';
 import { PaintedCanvas } from '../play/painted-canvas';
 import { expectPicture } from '../play/picture';
 import { expectShaderPictures } from '../play/shader-pictures';
+import { expectShaderSheet } from '../play/shader-sheet';
 import { SightBounds } from '../play/sight-bounds';
 
 const FLAT_MAP = 'mode=sandbox&world=classic&seed=7';
@@ -155,6 +156,12 @@ describe.each([
   test('the images that are computed for its shaders look as they should', async () => {
     const { layers, stage } = whole.game;
     await expectShaderPictures(`shaders/${layer}`, layers.current?.scene ?? stage.scene);
+  });
+
+  test('each of its shaders places and paints as it always has', async () => {
+    const { layers, stage, player } = whole.game;
+    const up = layers.spherical ? player.pos.clone().normalize() : undefined;
+    await expectShaderSheet(`shaders/${layer}-painted`, layers.current?.scene ?? stage.scene, player.pos, up);
   });
 
   test('whatever a round can hit is drawn, and once', () => {
