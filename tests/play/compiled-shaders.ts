@@ -78,9 +78,12 @@ export function shaderClocks(scene: Object3D): { name: string; clock: IUniform<n
   );
 }
 
-/** The names of those that go on while `run` runs. */
+/** The names of those that go on while `run` runs; one that goes on in some materials only is told apart. */
 export function runningClocks(scene: Object3D, run: () => void): string[] {
   const clocks = shaderClocks(scene).map(({ name, clock }) => ({ name, clock, before: clock.value }));
   run();
-  return [...new Set(clocks.filter(({ clock, before }) => clock.value > before).map(({ name }) => name))].sort();
+  const [running, still] = [true, false].map(
+    (goesOn) => new Set(clocks.flatMap(({ name, clock, before }) => (clock.value > before === goesOn ? name : []))),
+  ) as [Set<string>, Set<string>];
+  return [...running].map((name) => (still.has(name) ? `${name}, but not all` : name)).sort();
 }

@@ -1,8 +1,11 @@
 import { type Object3D, Quaternion, Vector3 } from 'three';
+import { expect } from 'vitest';
 import type { DebrisItem } from '../../../src/engine/contracts/debris';
 import { UP } from '../../../src/math/axes';
 import type { Point3 } from '../../../src/math/vectors';
+import { GraphicsCard } from '../../play/graphics-card';
 import { expectKnown, INK } from '../../play/picture';
+import { SightBounds } from '../../play/sight-bounds';
 
 const COLUMNS = 48;
 const STEP = 1 / 60;
@@ -49,6 +52,8 @@ export interface Scene {
   step(seconds: number): void;
   diary: Diary;
   debris: readonly DebrisItem[];
+  /** The least push decides where its pieces come to lie: they are only counted. */
+  isScattered?: boolean;
   scene?: Object3D;
   physics?: { readonly world: { readonly bodies: readonly unknown[] } };
   /** What moves. */
@@ -90,7 +95,7 @@ function strangeRows(film: string, other: string): string[] {
  */
 export async function expectFilm(
   name: string,
-  { seconds, step, diary, debris, scene, physics, movers = {}, figures = {}, texts, deeds = [] }: Scene,
+  { seconds, step, diary, debris, isScattered, scene, physics, movers = {}, figures = {}, texts, deeds = [] }: Scene,
 ): Promise<void> {
   const rows = new Map<string, string[]>();
   const starts = Object.values(movers).map((thing) => ({
@@ -100,6 +105,8 @@ export async function expectFilm(
   const left = [...deeds];
   const countThings = (): number[] => [scene?.children.length ?? 0, physics?.world.bodies.length ?? 0];
   const things = countThings();
+  const scenes = new Set(Object.values(movers).map(sceneOf));
+  const [card, bounds] = [new GraphicsCard(1), new SightBounds(1)];
   const [way, up, ahead, turn] = [new Vector3(), new Vector3(), new Vector3(), new Quaternion()];
   for (let column = 0; column < COLUMNS; column++) {
     const write = (name: string, amount: number): void => {
@@ -114,6 +121,10 @@ export async function expectFilm(
     };
     while (left[0] && left[0][0] <= (column * seconds) / COLUMNS) left.shift()![1]();
     step(seconds / COLUMNS);
+    for (const scene of scenes) {
+      card.draw(scene);
+      bounds.draw(scene);
+    }
 
     Object.entries(movers).forEach(([mover, thing], index) => {
       const { place, back } = starts[index]!;
@@ -140,14 +151,16 @@ export async function expectFilm(
     const mean = (measure: (piece: DebrisItem) => number): number =>
       pieces.reduce((sum, piece) => sum + measure(piece), 0) / Math.max(1, pieces.length);
     write('pieces', pieces.length);
-    write(
-      'pieces: m up',
-      mean(({ m }) => diary.offset(m.position).y),
-    );
-    write(
-      'pieces: m away',
-      mean(({ m }) => m.position.distanceTo(diary.middle)),
-    );
+    if (!isScattered) {
+      write(
+        'pieces: m up',
+        mean(({ m }) => diary.offset(m.position).y),
+      );
+      write(
+        'pieces: m away',
+        mean(({ m }) => m.position.distanceTo(diary.middle)),
+      );
+    }
     write(
       'pieces: m wide',
       mean(({ m: { scale } }) => Math.cbrt(scale.x * scale.y * scale.z)),
@@ -157,6 +170,7 @@ export async function expectFilm(
       for (const [trait, sum] of Object.entries(traits)) writeSigned(`${kind}:`, trait, `${trait}, less`, sum / amount);
     }
   }
+  expect([...card.outdated, ...bounds.lost]).toEqual([]);
   const lines = [...rows]
     .filter(([, letters]) => letters.some((letter) => letter !== ' '))
     .sort(([a], [b]) => (a < b ? -1 : 1))
@@ -168,6 +182,8 @@ export async function expectFilm(
     (known) => strangeRows(now, known).concat(strangeRows(known, now)).length === 0,
   );
 }
+
+const sceneOf = (thing: Object3D): Object3D => (thing.parent ? sceneOf(thing.parent) : thing);
 
 function isSeen(thing: Object3D): boolean {
   for (let node: Object3D | null = thing; node; node = node.parent) {

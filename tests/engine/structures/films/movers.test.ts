@@ -16,7 +16,7 @@ import { RoadVehicle } from '../../../../src/engine/structures/vehicles/road-veh
 import { flight, planetFlight } from '../aircraft/flight';
 import { expectFilm, inSteps, type Scene } from '../film';
 import { mischiefYard, riverLand } from '../set-pieces/mischief-yard';
-import { structureYard } from '../structure-yard';
+import { NO_LUCK, structureYard } from '../structure-yard';
 import { road } from '../vehicles/road';
 
 /** Nothing stands in the middle of the map: there it would make no difference whether a place counts from it. */
@@ -124,7 +124,7 @@ function cableway() {
 
 function vehicle(type: RoadVehicle['type'], isPatrol = true, route?: Vector3[]) {
   const yard = road();
-  const made = new RoadVehicle(yard.traffic, SITE.x, SITE.z, isPatrol, type, route);
+  const made = new RoadVehicle({ ...yard.traffic, random: NO_LUCK.range }, SITE.x, SITE.z, isPatrol, type, route);
   yard.player.copy(bySite(40, 0, 40));
   yard.diary.middle = made.pos;
   return { ...yard, made, movers: { [type]: made.g } };
@@ -162,6 +162,7 @@ const takes: Record<string, () => Scene> = {
     const hit = (damage: number) => () => launcher.blast(launcher.pos, 6, damage);
     return {
       ...yard,
+      isScattered: true,
       seconds: 24,
       deeds: [
         [1, hit(56)],
@@ -193,11 +194,13 @@ const takes: Record<string, () => Scene> = {
     const { rocks, support } = yard.arcade.slide!;
     yard.diary.middle = support.pos;
     const tank = tankInTheWay(yard, x, ground(x, z - 30), z - 30);
+    // How hard is luck.
+    const isHit = () => 3 * Number(tank['damage, tens']() > 0);
     const downhill = () => rocks.reduce((sum, { pos }) => sum + z - pos.z, 0) / rocks.length;
     return {
       ...yard,
       seconds: 12,
-      figures: { ...yard.figures, ...tank, 'rocks, m downhill': downhill },
+      figures: { ...yard.figures, 'tank is hit': isHit, 'rocks, m downhill': downhill },
       deeds: [[1, () => support.destroy()]],
     };
   },
