@@ -72,7 +72,8 @@ export class ShaderRun {
   private readonly fragment: GlslProgram;
   readonly uniforms: Frame;
 
-  constructor(readonly material: Material) {
+  /** Of a mesh that is drawn in many copies, or of a single one. */
+  constructor(material: Material, isCopied = false) {
     const { uniforms, vertexShader, fragmentShader } = compileShader(material);
     const { side, defines } = material as MeshStandardMaterial;
     const given: Record<string, number | string> = { ...(defines as Record<string, number | string>) };
@@ -80,6 +81,7 @@ export class ShaderRun {
       Object.assign(given, { NUM_DIR_LIGHTS: 1, NUM_POINT_LIGHTS: 1, USE_COLOR: 1 });
     }
     if (side === DoubleSide) given.DOUBLE_SIDED = 1;
+    if (isCopied) given.USE_INSTANCING = 1;
     this.vertex = new GlslProgram(vertexShader, given);
     this.fragment = new GlslProgram(fragmentShader, given);
     const told = Object.fromEntries(Object.entries(uniforms).map(([name, { value }]) => [name, value]));

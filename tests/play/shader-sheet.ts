@@ -1,4 +1,12 @@
-import { type Material, type Mesh, type Object3D, PerspectiveCamera, ShaderMaterial, Vector3 } from 'three';
+import {
+  InstancedMesh,
+  type Material,
+  type Mesh,
+  type Object3D,
+  PerspectiveCamera,
+  ShaderMaterial,
+  Vector3,
+} from 'three';
 import { fromLevel } from '../../src/math/attitude';
 import { UP } from '../../src/math/axes';
 import { compileShader } from './compiled-shaders';
@@ -21,10 +29,9 @@ const hex = (share: number): string =>
     .padStart(2, '0');
 
 /** For each place the colour, the opacity, and where in the picture it is seen. */
-function paintPlaces(material: Material, foot: Vector3, up: Readonly<Vector3>): string {
-  const run = new ShaderRun(material);
+function paintPlaces(run: ShaderRun, isOwn: boolean, foot: Vector3, up: Readonly<Vector3>): string {
   for (const name of Object.keys(run.uniforms)) if (CLOCK.test(name)) run.uniforms[name] = 1;
-  if (!(material instanceof ShaderMaterial)) run.uniforms.diffuse = PAINT;
+  if (!isOwn) run.uniforms.diffuse = PAINT;
   const camera = new PerspectiveCamera(50, 1, 0.1, 5000);
   camera.up.copy(up);
   const way = new Vector3();
@@ -84,7 +91,9 @@ export async function expectShaderSheet(
       const source = vertexShader + fragmentShader;
       if (known.has(source)) continue;
       known.add(source);
-      lines.push(`${node.name || node.parent?.name || 'unnamed'} ${material.type}: ${paintPlaces(material, foot, up)}`);
+      const run = new ShaderRun(material, node instanceof InstancedMesh);
+      const places = paintPlaces(run, material instanceof ShaderMaterial, foot, up);
+      lines.push(`${node.name || node.parent?.name || 'unnamed'} ${material.type}: ${places}`);
     }
   });
   const now = lines.sort().join('\n');
