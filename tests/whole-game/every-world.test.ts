@@ -41,6 +41,7 @@ import { PaintedCanvas } from '../play/painted-canvas';
 import { expectPicture } from '../play/picture';
 import { expectPaints } from '../play/scene-paints';
 import { expectShaderPictures } from '../play/shader-pictures';
+import { expectShaderSheet } from '../play/shader-sheet';
 import { SightBounds } from '../play/sight-bounds';
 import { FrameDrawer } from '../play/software-gl/frame-drawer';
 
@@ -182,6 +183,12 @@ describe.each([
   test('the images that are computed for its shaders look as they should', async () => {
     const { layers, stage } = whole.game;
     await expectShaderPictures(`shaders/${layer}`, layers.current?.scene ?? stage.scene);
+  });
+
+  test('each of its shaders places and paints as it always has', async () => {
+    const { layers, stage, player } = whole.game;
+    const up = layers.spherical ? player.pos.clone().normalize() : undefined;
+    await expectShaderSheet(`shaders/${layer}-painted`, layers.current?.scene ?? stage.scene, player.pos, up);
   });
 
   test('everything wears its colours, glows and throws its shadow as it should', async () => {
