@@ -211,7 +211,7 @@ test('a torn track has few links left', () => {
   expect(drawn[1]).toBeLessThan(drawn[0]! - 10);
 });
 
-test('a replay has the tank, its tracks too, and sky, sea, ground and grass round it', () => {
+test('a replay has the tank, its tracks too, and sky, sea, ground and grass round it', async () => {
   const surroundings = [
     environment.skyDome!,
     environment.waterMesh,
@@ -241,7 +241,13 @@ test('a replay has the tank, its tracks too, and sky, sea, ground and grass roun
     ({ center, radius }) => !replayed.some((one) => one.center.distanceTo(center) < 0.6 && one.radius < 2 * radius),
   );
   expect(missing.length).toBeLessThan(0.2 * tank.length);
+  const film = new SceneFilm(globe);
+  for (const share of [0.2, 0.9]) {
+    world.replay.seek(share);
+    film.shoot();
+  }
   world.globe.replay.close();
+  await film.expect('globe-replay');
 });
 
 test('the atlas shows clouds over the land, and lights in all houses that stand', () => {

@@ -323,7 +323,9 @@ test('a crate sinks into the crater that a shell digs under it', () => {
   const crate = new GlobeSupplyCrate(actors, at(60, 60), 'REPAIR');
   world.surface.crater(crate.pos, 20, 2.7);
   expect(world.surface.signedDistance(crate.g.position)).toBeGreaterThan(2);
+  const turn = crate.g.quaternion.clone();
   crate.update(0.1);
+  expect(crate.g.quaternion.angleTo(turn), 'it turns').toBeGreaterThan(0.02);
   expect(world.surface.signedDistance(crate.g.position)).toBeCloseTo(0.5, 1);
   expect(new Vector3(0, 1, 0).applyQuaternion(crate.g.quaternion).angleTo(range.up(crate.pos))).toBeLessThan(0.2);
 });

@@ -1,5 +1,5 @@
 import { Vector3 } from 'three';
-import { expect, test } from 'vitest';
+import { afterEach, expect, test } from 'vitest';
 import { GlobeBomber } from '../../../../src/worlds/arcade-globe-world/actors/globe-bomber';
 import { SceneFilm } from '../../../play/scene-film';
 import { firingRange } from './firing-range';
@@ -9,6 +9,12 @@ const range = await firingRange(undefined, { cell: 15, spawn: { position: [400, 
 const { game, world, actors, at, pass } = range;
 const { environment } = world.globe;
 const LAND = [environment.groundMesh, environment.waterMesh, environment.look.flora.root];
+
+// Until the smoke has gone.
+afterEach(() => {
+  range.clear();
+  pass(10);
+});
 
 const film = (): SceneFilm => new SceneFilm(range, { without: LAND });
 
@@ -47,6 +53,22 @@ test('a bomber drops its stick, is hit, falls and crashes', async () => {
   pass(0.3);
   raid.shoot(bomber.pos, 70);
   await raid.expect('globe-bomber');
+});
+
+test('a shell leaves in a flash, flies and bursts', async () => {
+  const shot = film();
+  const { player, weapons } = range;
+  const target = at(60, -60);
+  range.shoot('ap', target);
+  shot.shoot(player.pos, 20);
+  pass(0.3);
+  shot.shoot(weapons.shots[0]!.p, 40);
+  pass(8, () => weapons.shots.length === 0);
+  for (const seconds of [0.05, 0.5]) {
+    pass(seconds);
+    shot.shoot(target, 40);
+  }
+  await shot.expect('globe-shell');
 });
 
 test('the laser gathers its light, strikes, and leaves a cloud', async () => {
