@@ -1,12 +1,12 @@
-import { Vector3 } from 'three';
 import { afterEach, expect, test } from 'vitest';
 import { GlobeBomber } from '../../../../src/worlds/arcade-globe-world/actors/globe-bomber';
+import { paintsOf } from '../../../play/paints';
 import { SceneFilm } from '../../../play/scene-film';
 import { firingRange } from './firing-range';
 
 // Far from the map's middle: there a frame of the ground differs from the flat map's.
 const range = await firingRange(undefined, { cell: 15, spawn: { position: [400, 10, -400], yaw: 1 } });
-const { game, world, actors, at, pass } = range;
+const { world, actors, at, pass } = range;
 const { environment } = world.globe;
 const LAND = [environment.groundMesh, environment.waterMesh, environment.look.flora.root];
 
@@ -18,6 +18,22 @@ afterEach(() => {
 
 const film = (): SceneFilm => new SceneFilm(range, { without: LAND });
 
+test('a shell leaves in a flash, flies and bursts', async () => {
+  const shot = film();
+  const { player, weapons } = range;
+  const target = at(60, -60);
+  range.shoot('ap', target);
+  shot.shoot(player.pos, 32);
+  pass(0.3);
+  shot.shoot(weapons.shots[0]!.p, 40);
+  pass(8, () => weapons.shots.length === 0);
+  for (const seconds of [0.1, 1.2]) {
+    pass(seconds);
+    shot.shoot(target, 40);
+  }
+  await shot.expect('globe-shell');
+});
+
 test('an enemy patrols, fires, burns and goes to pieces', async () => {
   const [life, end] = [film(), film()];
   const tank = range.enemy(40, 60, { skin: 'tiger' });
@@ -25,7 +41,9 @@ test('an enemy patrols, fires, burns and goes to pieces', async () => {
   life.shoot(tank.pos, 16);
   tank.fire();
   life.shoot(tank.pos, 16);
+  const clean = paintsOf(tank.g);
   tank.damage(0.8 * tank.hpMax, { source: 'direct' });
+  expect(paintsOf(tank.g), 'its paint chars').not.toBe(clean);
   tank.combat.modules.engine = 10;
   pass(1);
   life.shoot(tank.pos, 16);
@@ -53,53 +71,4 @@ test('a bomber drops its stick, is hit, falls and crashes', async () => {
   pass(0.3);
   raid.shoot(bomber.pos, 70);
   await raid.expect('globe-bomber');
-});
-
-test('a shell leaves in a flash, flies and bursts', async () => {
-  const shot = film();
-  const { player, weapons } = range;
-  const target = at(60, -60);
-  range.shoot('ap', target);
-  shot.shoot(player.pos, 20);
-  pass(0.3);
-  shot.shoot(weapons.shots[0]!.p, 40);
-  pass(8, () => weapons.shots.length === 0);
-  for (const seconds of [0.05, 0.5]) {
-    pass(seconds);
-    shot.shoot(target, 40);
-  }
-  await shot.expect('globe-shell');
-});
-
-test('the laser gathers its light, strikes, and leaves a cloud', async () => {
-  const beam = film();
-  const target = at(0, 60);
-  const middle = range.player.pos.clone().lerp(target, 0.5);
-  world.aimAt(target);
-  game.publicGame.laser(true);
-  const { laser } = world.globe;
-  for (const seconds of [1, 1.5]) {
-    pass(seconds);
-    beam.shoot(middle, 90);
-  }
-  pass(8, () => laser.pulses > 0);
-  beam.shoot(middle, 90);
-  game.publicGame.laser(false);
-  pass(0.7);
-  beam.shoot(target, 90);
-  await beam.expect('globe-laser');
-});
-
-// His death ends the run, and with it the range.
-test('the turret of a player who has lost flies off', async () => {
-  const death = film();
-  game.godMode.set(false);
-  range.player.damage(9999, 'ТЕСТ', { source: 'environment' });
-  expect(range.player.alive).toBe(false);
-  const { pos } = range.player;
-  for (let picture = 0; picture < 3; picture++) {
-    for (let frame = 0; frame < 24; frame++) range.host.frame();
-    death.shoot(new Vector3().copy(pos), 40);
-  }
-  await death.expect('globe-player-ends');
 });

@@ -17,7 +17,8 @@ import { chooseSourceEntry } from '../../../../src/worlds/arcade-globe-world/con
 import { adoptSourceActor } from '../../../../src/worlds/arcade-globe-world/source-actors/adopt-source-actor';
 import { drawnSpheres, isShown } from '../../../play/drawn-things';
 import { globeGame } from '../../../play/games/globe-game';
-import { differenceInLook, expectLook } from '../../../play/picture';
+import { paintsOf } from '../../../play/paints';
+import { differenceInLook, expectKnown, expectLook } from '../../../play/picture';
 import { copyLook, displacements, type FlatTwins, flatTwins } from './flat-twins';
 import { inPeace } from './peaceful-globe';
 import { gapsOf } from './seen-and-solid';
@@ -256,6 +257,9 @@ describe('on one map', async () => {
       }
     }
     await expectLook('structures/track', stretch);
+    const blocks = content.owned.filter(({ visible, name }) => visible && !name.endsWith('-pool'));
+    const paints = blocks.map((mesh) => `${mesh.name}: ${paintsOf(mesh)}`).join('\n');
+    await expectKnown('structures/globe-blocks', paints, (known) => known === paints);
 
     const bridges = content.owned.find(({ name }) => name === 'rail-bridges') as InstancedMesh;
     const matrix = new Matrix4();
