@@ -107,6 +107,11 @@ describe('the land', () => {
     for (const pad of [...activities.pads(), ...raiders.entities.map(({ pos }) => pos)])
       expect(Math.min(...trees.map((tree) => tree.distanceTo(pad)))).toBeGreaterThan(7);
     expect(Math.min(...entries.map(({ position }) => locations.routeSample(position).distance))).toBeGreaterThan(11);
+    const reeds = entries.filter(({ kind }) => kind === 'planet-reeds').map(({ position }) => position);
+    const toWater = reeds.map((bed) =>
+      Math.min(...locations.lakes.map((lake) => locations.waterSample(lake, bed)!.distanceToShore)),
+    );
+    expect([reeds.length > 20, Math.min(...toWater) > 0, Math.max(...toWater) < 3]).toEqual([true, true, true]);
     const stalks = standing('membrane').map(({ pos }) => locations.routeSample(pos).distance);
     expect([stalks.length > 0, Math.min(...stalks) > 8]).toEqual([true, true]);
     expect(trees.some((tree) => locations.surface(tree).liquid)).toBe(false);
@@ -194,6 +199,25 @@ describe('the land', () => {
   });
 });
 
+/** How high a prop's drawn copies reach from its foot, and how far to its sides, m. */
+function drawnSize({ entry }: CellProp): { height: number; width: number } {
+  const up = entry.position.clone().normalize();
+  const copies = entry.bindings.flatMap(({ mesh, index = 0 }) => {
+    const parts = at.planet.renderChunks.sources.flatMap((record) => (record.source === mesh ? record.parts : []));
+    return parts
+      .filter(({ ids }) => ids.includes(index))
+      .map(({ proxy, ids }) => {
+        const matrix = new Matrix4().fromArray(proxy.instanceMatrix.array, 16 * ids.indexOf(index));
+        return { geometry: proxy.geometry, matrix: matrix.premultiply(proxy.matrixWorld) };
+      });
+  });
+  const corners = placedVertices(copies).map((corner) => corner.sub(entry.position));
+  return {
+    height: Math.max(...corners.map((corner) => corner.dot(up))),
+    width: Math.max(...corners.map((corner) => corner.projectOnPlane(up).length())),
+  };
+}
+
 describe('sectors', () => {
   test('leave out a tree between camera and tank, which neither pushes the camera in nor stops being there', () => {
     const { world, planet, camera } = at;
@@ -207,8 +231,15 @@ describe('sectors', () => {
     at.game.frame.frameDelta = 1 / 60;
     world.relocate([0, 1, 0]);
     const all = settledInstances();
+    const whole = drawnSize(tree);
     world.relocate(toTriple(position.clone().add(ahead)), toTriple(ahead));
     at.pass(0.3);
+    for (let frame = 0; frame < 4; frame++) at.draw();
+    const slim = drawnSize(tree);
+    expect([slim.height, slim.width < 0.9 * whole.width], 'it only grows thin').toEqual([
+      expect.closeTo(whole.height, 0),
+      true,
+    ]);
     expect(all - settledInstances()).toBeGreaterThanOrEqual(tree.entry.bindings.length / 2);
     expect(camera.position.distanceTo(planet.player.pos)).toBeGreaterThan(20);
     expect(bindingMatrix(tree.entry.bindings[0]!, new Matrix4()).determinant()).toBeGreaterThan(0);
@@ -229,6 +260,19 @@ describe('sectors', () => {
     world.inspection = null;
     expect(near).toBeGreaterThan(10);
     expect(far).toBe(near);
+  });
+
+  test('throw shadows where the quality wants them', () => {
+    const { game, planet } = at;
+    const casting = [0, 1].map((quality) => {
+      game.publicGame.quality(quality);
+      at.draw();
+      const proxies = planet.renderChunks.sources.flatMap(({ source, parts }) =>
+        source.name.startsWith('membrane') ? parts.map(({ proxy }) => proxy) : [],
+      );
+      return proxies.filter(({ castShadow }) => castShadow).length;
+    });
+    expect([casting[0], casting[1]! > 0]).toEqual([0, true]);
   });
 
   test('are the cells of a cube, and are hidden only wholly behind the planet', () => {
@@ -292,6 +336,22 @@ describe('life motion', () => {
     const way = bubble().distanceTo(from);
     expect([way > 3, way < 10]).toEqual([true, true]);
     expect(at.planet.terrain.signedDistance(from)).toBeGreaterThan(0.8);
+    // Not one of them ever jumps, all the way round.
+    const places = () =>
+      lifeMotion.flowItems.map((_, index) => {
+        const matrix = new Matrix4();
+        lifeMotion.flowShell.getMatrixAt(index, matrix);
+        return new Vector3().setFromMatrixPosition(matrix);
+      });
+    let before = places();
+    const ways = Array.from({ length: 100 }, () => {
+      lifeMotion.update(0.5);
+      const now = places();
+      const moved = now.map((place, index) => place.distanceTo(before[index]!));
+      before = now;
+      return moved;
+    }).flat();
+    expect([Math.min(...ways) > 1, Math.max(...ways) < 6]).toEqual([true, true]);
     // One that is shot takes its core along.
     standing('life-flow')[0]!.hit(50);
     at.pass(0.1);
