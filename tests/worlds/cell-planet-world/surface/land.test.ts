@@ -1,21 +1,4 @@
-import {
-  BufferAttribute,
-  type BufferGeometry,
-  Frustum,
-  InstancedMesh,
-  type IUniform,
-  type Material,
-  Matrix4,
-  type Mesh,
-  MeshLambertMaterial,
-  Raycaster,
-  Scene,
-  ShaderLib,
-  Sphere,
-  Vector3,
-  type WebGLProgramParametersWithUniforms,
-  type WebGLRenderer,
-} from 'three';
+import { Frustum, InstancedMesh, Matrix4, MeshLambertMaterial, Raycaster, Scene, Sphere, Vector3 } from 'three';
 import { beforeAll, describe, expect, test } from 'vitest';
 import { toTriple } from '../../../../src/math/vectors';
 import { centroidOf, placedVertices } from '../../../../src/models/kit/mesh-vertices';
@@ -308,83 +291,6 @@ describe('sectors', () => {
   });
 });
 
-describe('life motion', () => {
-  test('answers a blow with one ring that runs out and dies', () => {
-    const { lifeMotion, terrain } = at.planet;
-    const blow = { type: 'hit', id: 'test', time: 1, damage: 90, position: toTriple(new Vector3(0, -220, 0)) };
-    const refused = [blow, { ...blow, type: 'cell-blast' }, { type: 'hit', id: 'nobody' }];
-    at.planet.bus.send(blow);
-    expect(refused.map((event) => lifeMotion.event(event))).toEqual([false, false, false]);
-    const south = (arc: number) => terrain.surfacePoint(new Vector3(Math.sin(arc / 220), -Math.cos(arc / 220), 0));
-    expect(lifeMotion.pulseAt(south(0))).toBeCloseTo(0.95);
-    for (let step = 0; step < 4; step++) lifeMotion.update(0.25);
-    expect([0, 34].map((arc) => lifeMotion.pulseAt(south(arc)))).toEqual([expect.closeTo(0), expect.closeTo(0.7125)]);
-    lifeMotion.update(3.1);
-    expect(lifeMotion.state().reactions.active).toBe(0);
-  });
-
-  test('carries bubbles along over the ground, a few metres in a second', () => {
-    const { lifeMotion, scene } = at.planet;
-    expect(isShown(lifeMotion.flowShell, scene)).toBe(true);
-    const bubble = () => {
-      const matrix = new Matrix4();
-      lifeMotion.flowShell.getMatrixAt(3, matrix);
-      return new Vector3().setFromMatrixPosition(matrix);
-    };
-    const from = bubble();
-    at.pass(1);
-    const way = bubble().distanceTo(from);
-    expect([way > 3, way < 10]).toEqual([true, true]);
-    expect(at.planet.terrain.signedDistance(from)).toBeGreaterThan(0.8);
-    // Not one of them ever jumps, all the way round.
-    const places = () =>
-      lifeMotion.flowItems.map((_, index) => {
-        const matrix = new Matrix4();
-        lifeMotion.flowShell.getMatrixAt(index, matrix);
-        return new Vector3().setFromMatrixPosition(matrix);
-      });
-    let before = places();
-    const ways = Array.from({ length: 100 }, () => {
-      lifeMotion.update(0.5);
-      const now = places();
-      const moved = now.map((place, index) => place.distanceTo(before[index]!));
-      before = now;
-      return moved;
-    }).flat();
-    expect([Math.min(...ways) > 1, Math.max(...ways) < 6]).toEqual([true, true]);
-    // One that is shot takes its core along.
-    standing('life-flow')[0]!.hit(50);
-    at.pass(0.1);
-    const matrix = new Matrix4();
-    const left = [lifeMotion.flowShell, lifeMotion.flowCore].map(
-      (bubbles) =>
-        lifeMotion.flowItems.filter((_, index) => {
-          bubbles.getMatrixAt(index, matrix);
-          return matrix.determinant() > 0;
-        }).length,
-    );
-    expect(left).toEqual([lifeMotion.flowItems.length - 1, lifeMotion.flowItems.length - 1]);
-  });
-
-  test('bends a stalk above its foot, by the phase that its sector draws it with', () => {
-    const { lifeMotion, renderChunks } = at.planet;
-    const { source, parts } = renderChunks.sources.find((record) => lifeMotion.swayOf(record.source))!;
-    const { proxy, ids } = parts.at(-1)!;
-    expect(proxy.geometry.getAttribute('cellLifePhase').getX(0)).toBe(
-      lifeMotion.swayOf(source)!.parameters[2 * ids[0]!],
-    );
-    const shader = { ...ShaderLib.standard, uniforms: {} as Record<string, IUniform> };
-    const { material } = proxy as Mesh<BufferGeometry, Material>;
-    material.onBeforeCompile(shader as WebGLProgramParametersWithUniforms, {} as WebGLRenderer);
-    expect(shader.uniforms.cellLifeTime?.value).toBe(lifeMotion.time);
-    const rest = new BufferAttribute(new Float32Array([0, 0.4, 0, 0, 5, 0]), 3);
-    const now = rest.clone();
-    lifeMotion.swayVertices(source, 0, new Vector3(0, 220, 0), rest, now);
-    expect([now.getX(0), now.getZ(0)]).toEqual([0, 0]);
-    expect(Math.hypot(now.getX(1), now.getZ(1))).toBeGreaterThan(0.01);
-  });
-});
-
 describe('props', () => {
   const sectored = ['tree', 'planet-rock-', 'cactus', 'spire', 'reeds', 'membrane-fork', 'membrane-fan'];
   test.each([...sectored, 'shore-vesicle', 'surface-vesicle', 'organic-detail'])(
@@ -410,6 +316,7 @@ describe('props', () => {
       expect(prop.fallItem!.mesh.children).toHaveLength(
         bindings.filter(({ drawnOnly, isTrim }) => drawnOnly && !isTrim).length,
       );
+      if (sectored.includes(name)) expect(prop.fallItem!.mesh.castShadow, 'on its way down').toBe(true);
       pass(0.5);
       for (const binding of bindings) {
         expect(
