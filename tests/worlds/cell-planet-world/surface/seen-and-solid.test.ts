@@ -1,6 +1,6 @@
 import { Vec3 } from 'cannon-es';
 import { BufferAttribute, type InstancedMesh, Matrix4, Vector3 } from 'three';
-import { describe, expect, test } from 'vitest';
+import { describe, expect, test, vi } from 'vitest';
 import { HIT_LABELS } from '../../../../src/catalogues/hit-labels';
 import { roundSpec } from '../../../../src/catalogues/round-spec';
 import { lcgRandom } from '../../../../src/math/random-streams';
@@ -11,6 +11,7 @@ import { compileShader } from '../../../play/compiled-shaders';
 import { drawnSpheres, isShown, surfacesRound } from '../../../play/drawn-things';
 import { planetGame } from '../../../play/games/planet-game';
 import { expectLook } from '../../../play/picture';
+import { FrameDrawer } from '../../../play/software-gl/frame-drawer';
 
 /** Too clear or too flat to throw any. */
 const SHADOWLESS = ['macrophage-tissue', 'pore-rim'];
@@ -18,6 +19,7 @@ const SHADOWLESS = ['macrophage-tissue', 'pore-rim'];
 const at = await planetGame();
 const { world, planet } = at;
 at.game.godMode.set(true);
+const drawer = new FrameDrawer();
 
 /** With the tank beside it, what is drawn there. */
 function lookAt(pos: Vector3, radius: number) {
@@ -163,6 +165,62 @@ test('no plant of the membrane stands in the water', () => {
   expect(plants.length).toBeGreaterThan(50);
   const drowned = plants.filter(({ entry }) => planet.locations.surface(entry.position).liquid);
   expect(drowned.map(({ id }) => id)).toEqual([]);
+});
+
+/** A place, and from how many m away and above it is looked at. */
+type CloseUp = [place: Vector3, away: number, height: number];
+
+const above = (place: Vector3, height: number): Vector3 => place.clone().setLength(place.length() + height);
+
+function biomeCloseUp(name: string): CloseUp {
+  const { normal } = planet.terrain.topography!.biomes.find(({ id }) => id === name)!;
+  return [planet.terrain.surfacePoint(normal), 14, 6];
+}
+
+/** Whatever has colours, patterns or movements that only its shaders know. */
+const CLOSE_UPS: Record<string, () => CloseUp> = {
+  shore() {
+    const { lakes } = planet.locations;
+    const { u, v } = planet.locations.waterPoint(lakes[0]!, 1, 1, 0);
+    return [planet.locations.point(lakes[0]!, u, v), 11, 7];
+  },
+  river() {
+    const banks = planet.planetNature!.river.geometry.getAttribute('position');
+    return [new Vector3().fromBufferAttribute(banks, 260), 14, 8];
+  },
+  valley: () => biomeCloseUp('forest'),
+  desert: () => [planet.planetNature!.entries.find(({ id }) => id.includes('spire'))!.position, 14, 6],
+  ridge: () => biomeCloseUp('alpine'),
+  stalk() {
+    const { position } = [...planet.interactables.registry.values()].find(
+      ({ kind }) => kind === 'membrane-fork',
+    )!.entry;
+    // It shines while a wave passes.
+    planet.lifeMotion.event({ type: 'hit', id: 'close-up', position: toTriple(position), damage: 100 });
+    return [above(position, 3), 7, 1];
+  },
+  hub: () => [above(planet.ecology.hubs[0]!.visual.group.position, 4), 17, 5],
+  bubbles: () => [new Vector3(...planet.lifeMotion.state().sampleLandmarks.vesicles[0]!.position), 4, 1],
+  cell: () => [planet.fallingCells.cells[0]!.pos, 26, -6],
+};
+
+test.each(Object.entries(CLOSE_UPS))('%s, from close by', async (name, find) => {
+  const [place, away, height] = find();
+  const aside = new Vector3(0.3, 0.2, 1).cross(place).setLength(away);
+  // The tank stands behind the camera.
+  world.relocate(place.clone().addScaledVector(aside, 2).toArray());
+  at.pass(0.1);
+  world.inspection = { position: above(place.clone().add(aside), height), target: place };
+  // The undergrowth takes some frames to grow.
+  for (let frame = 0; frame < 12; frame++) at.draw();
+  let frame: Promise<void> | undefined;
+  const render = vi.spyOn(planet.drawer, 'render').mockImplementation(() => {
+    frame = drawer.expectFrame(`planet-${name}`, planet.scene, at.camera);
+  });
+  at.draw();
+  render.mockRestore();
+  world.inspection = null;
+  await frame;
 });
 
 test('shells and tracks meet what is drawn; when it is shot away, nothing is left for eye, shell or track', () => {
