@@ -22,7 +22,7 @@ import type { PlanetBioActor } from '../../../../src/worlds/cell-planet-world/su
 import type { ShotTarget } from '../../../../src/worlds/cell-planet-world/surface/shot-target';
 import { putDown, shootAt } from '../../../play/bots/threat-bot';
 import { compileShaders, runningClocks } from '../../../play/compiled-shaders';
-import { type PlanetGame, planetGame } from '../../../play/games/planet-game';
+import { type PlanetGame, planetGame, sharesDrawn } from '../../../play/games/planet-game';
 import { placeOnPage, readMinimap } from '../../../play/screen';
 
 let at: PlanetGame;
@@ -104,26 +104,14 @@ test('whatever can be hit has its size, and lights up for a moment when it is', 
 });
 
 test('between two steps whatever moves is drawn on its way', () => {
-  const { host, world, planet, camera, pass } = at;
+  const { planet, pass } = at;
   const raider = planet.raiders.entities[1]!;
   // Within its waking range, but under its horizon.
   putDown(at, raider.region.point(20, 15), raider.pos);
   pass(10, () => raider.chassis.speed > 0);
   pass(0.2);
   const movers = [raider.g, planet.traffic.entities[1]!.root];
-  const before = movers.map(({ position }) => position.clone());
-  pass(1 / 60);
-  const after = movers.map(({ position }) => position.clone());
-  let drawn: Vector3[] = [];
-  const render = vi.spyOn(planet.drawer, 'render').mockImplementation(() => {
-    drawn = movers.map((mover) => mover.getWorldPosition(new Vector3()));
-  });
-  world.render(host.createRenderer({ antialias: false, pixelRatio: 1 }), camera, 1 / 120);
-  render.mockRestore();
-  const shares = drawn.map(
-    (place, mover) => place.distanceTo(before[mover]!) / after[mover]!.distanceTo(before[mover]!),
-  );
-  expect(shares).toEqual(movers.map(() => expect.closeTo(0.5, 1)));
+  expect(sharesDrawn(at, movers)).toEqual(movers.map(() => expect.closeTo(0.5, 1)));
 });
 
 test('a duel looks the same every time and leaves no trace, and the laser shakes the camera for a moment', () => {
