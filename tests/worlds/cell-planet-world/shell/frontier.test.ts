@@ -248,6 +248,7 @@ describe('the frontier, played from its operation', () => {
     );
     expect([won.length, Math.hypot(won[0]!.x, won[0]!.y) < 12]).toEqual([1, true]);
     game.player.hp = game.player.hpMax - 9.6;
+    game.player.combat.modules.engine = 60;
     draw();
     expect(host.page.texts.get('planet-activity-action')).toBe('Забрать +3 ATP · E');
     expect(host.page.texts.get('cell-planet-panel-hint')).toMatch(/^Остановись\. Можно забрать энергию/);
