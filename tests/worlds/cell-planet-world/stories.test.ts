@@ -40,6 +40,8 @@ function arrive(settings: Partial<CellPlanetContext> = {}): void {
     draw: () => world.render(host.createRenderer({ antialias: false, pixelRatio: 1 }), camera),
   };
   Object.assign(game.player, { hp: game.player.hpMax, reload: 0 });
+  ctx.selectAmmo('ap');
+  ctx.setPower(0.75);
   at.pass(1);
   story = new Story(at);
 }
@@ -85,7 +87,9 @@ test('the cameras show the tank and the land ahead, and a shell on its way', asy
   story.note('on its way');
   story.noteAir('at the muzzle', muzzle);
   pass(3, () => !round.alive);
-  pass(0.15);
+  pass(0.05);
+  story.noteAir('its flash', round.p);
+  pass(0.1);
   story.note('struck', closeUp(round.p, 12));
   story.noteAir('its spray', round.p);
   pass(0.5);
@@ -104,12 +108,14 @@ test('the cameras show the tank and the land ahead, and a shell on its way', asy
 });
 
 test('a shell goes round the planet, as the sight has promised', async () => {
-  const { world, planet, pass } = at;
+  const { game, world, planet, pass } = at;
   const isFree = (place: Vector3) => world.relocate(place.toArray()) && (pass(1) ?? world.presetOrbit());
   expect(Array.from({ length: 40 }, (_, index) => fibonacciDirection(index, 40)).some(isFree)).toBe(true);
   story.note('the sight is set');
   world.fire();
   const { round } = planet.gunnery.shots.latest!;
+  // Or the line of the next shot would lie over its trail.
+  game.player.ty += 1.5;
   pass(6);
   story.note('in orbit', closeUp(round.p, 12, 3));
   world.toggleAtlas();
@@ -118,6 +124,29 @@ test('a shell goes round the planet, as the sight has promised', async () => {
   pass(90, () => round.angularTravel > 6.4);
   story.note('has come round');
   await story.end('orbit');
+});
+
+test('a shot-up tank smokes, limps and is mended on the spot', async () => {
+  const { game, pass } = at;
+  const { trackDamage } = game.combat;
+  const drive = (): void => {
+    game.input.keys.KeyW = true;
+    pass(2);
+    game.input.keys.KeyW = false;
+    pass(1);
+  };
+  drive();
+  story.note('whole');
+  trackDamage.health[0] = 0;
+  game.player.combat.modules.engine = 30;
+  drive();
+  story.note('limps', closeUp(game.player.pos, 9, 4));
+  story.noteAir('smokes', game.player.pos);
+  game.input.keys.KeyF = true;
+  pass(12);
+  game.input.keys.KeyF = false;
+  story.note('mended', closeUp(game.player.pos, 9, 4));
+  await story.end('damaged');
 });
 
 test('a pump breathes, and shows and tells it', async () => {

@@ -2,9 +2,9 @@ import { Vector3 } from 'three';
 import { expect, vi } from 'vitest';
 import { MINIMAP_SIZE } from '../../../src/engine/rendering/minimap-player';
 import { airView } from '../../play/air-film';
+import { findOddGaits } from '../../play/gaits';
 import type { PlanetGame } from '../../play/games/planet-game';
 import { GraphicsCard } from '../../play/graphics-card';
-import { whatJudders } from '../../play/juddering';
 import { litView } from '../../play/lit-view';
 import { expectKnown, expectPicture } from '../../play/picture';
 import { placeOnPage, readMinimap } from '../../play/screen';
@@ -43,7 +43,7 @@ export class Story {
   private readonly stood = new Vector3();
   private readonly bounds = new SightBounds(1);
   private readonly card = new GraphicsCard(1);
-  private readonly juddering = new Set<string>();
+  private readonly oddGaits = new Set<string>();
   /** s */
   private noted = 0;
 
@@ -77,7 +77,7 @@ export class Story {
     draw();
     world.inspection = null;
     render.mockRestore();
-    for (const name of whatJudders(this.at)) this.juddering.add(name);
+    for (const gait of findOddGaits(this.at)) this.oddGaits.add(gait);
 
     const { page } = host;
     const read = (id: string): string[] => (page.shown.get(id) === false ? [] : [page.texts.get(id) ?? '']);
@@ -126,7 +126,7 @@ export class Story {
 
   async end(name: string): Promise<void> {
     vi.restoreAllMocks();
-    expect([...this.bounds.lost, ...this.card.outdated, ...this.juddering]).toEqual([]);
+    expect([...this.bounds.lost, ...this.card.outdated, ...this.oddGaits]).toEqual([]);
     await expectPicture(`planet/${name}-film`, this.views.join('\n\n'), SLIPS);
     const told = this.lines.join('\n');
     await expectKnown(`planet/${name}-told`, told, (known) => isSameNews(told, known));

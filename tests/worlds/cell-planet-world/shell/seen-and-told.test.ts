@@ -178,6 +178,26 @@ test('a duel looks the same every time and leaves no trace, and the laser shakes
   expect(sway()).toBeLessThan(0.05);
 });
 
+test('a raider with a broken engine crawls, and turns slowly', () => {
+  const { planet, pass } = at;
+  const raider = planet.raiders.entities[1]!;
+  const { chassis, combat } = raider;
+  putDown(at, raider.region.point(20, 15), raider.pos);
+  const [whole, broken] = [100, 20].map((engine) => {
+    combat.modules.engine = engine;
+    let [speed, turn] = [0, 0];
+    const before = chassis.walker.forward.clone();
+    pass(12, () => {
+      speed = Math.max(speed, chassis.speed);
+      turn = Math.max(turn, before.angleTo(chassis.walker.forward));
+      before.copy(chassis.walker.forward);
+    });
+    return { speed, turn };
+  });
+  expect([broken!.speed / whole!.speed < 0.8, broken!.turn / whole!.turn < 0.9]).toEqual([true, true]);
+  combat.modules.engine = 100;
+});
+
 test('the sign over a goal stands where the goal is seen, and nowhere while it is not', () => {
   const { host, world, planet, camera, pass } = at;
   world.relocate([0, 1, 0]);

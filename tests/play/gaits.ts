@@ -1,12 +1,14 @@
 import { type Object3D, Vector3 } from 'three';
 import { vi } from 'vitest';
+import { levelled } from '../../src/math/attitude';
 import type { PlanetGame } from './games/planet-game';
 
 const STEP = 1 / 60;
 /** m in a step: what is slower, or was put elsewhere, is not looked at. */
-const PACE = { least: 0.03, most: 2 };
+const PACE = { least: 0.02, most: 2 };
 /** Whatever has just struck the ground stops within a step. */
 const DEBRIS = /-native-/;
+const HAS_NOSE = /^(raider|vesicle-carrier|fauna|macrophage)-/;
 
 /** Where each whole thing is: one that lies in the scene, or in a group that is no thing itself. */
 function placesOf(scene: Object3D): Map<Object3D, Vector3> {
@@ -21,8 +23,11 @@ function placesOf(scene: Object3D): Map<Object3D, Vector3> {
   return places;
 }
 
-/** Takes one step: the names of whatever travels in it, but is not half way in a frame between the two. */
-export function whatJudders({ host, world, planet, camera, pass }: PlanetGame): string[] {
+/**
+ * Takes one step. Whatever travels in it must be half way in a frame between the two, or it would judder beside the
+ * tank; and it goes nose first.
+ */
+export function findOddGaits({ host, world, planet, camera, pass }: PlanetGame): string[] {
   const { scene, drawer } = planet;
   const before = placesOf(scene);
   pass(STEP);
@@ -33,11 +38,16 @@ export function whatJudders({ host, world, planet, camera, pass }: PlanetGame): 
   });
   world.render(host.createRenderer({ antialias: false, pixelRatio: 1 }), camera, STEP / 2);
   render.mockRestore();
-  const juddering = [...after].filter(([node, place]) => {
+  return [...after].flatMap(([node, place]) => {
     const [start, seen] = [before.get(node), drawn.get(node)];
     const way = place.clone().sub(start ?? place);
-    if (!start || !seen || way.length() < PACE.least || way.length() > PACE.most) return false;
-    return Math.abs(seen.clone().sub(start).dot(way) / way.lengthSq() - 0.5) > 0.25;
+    const { name } = node;
+    if (!start || !seen || way.length() < PACE.least || way.length() > PACE.most || DEBRIS.test(name)) return [];
+    const share = seen.clone().sub(start).dot(way) / way.lengthSq();
+    const odd = Math.abs(share - 0.5) > 0.25 ? [`${name} judders`] : [];
+    const nose = new Vector3().setFromMatrixColumn(node.matrixWorld, 2);
+    const isAskew =
+      HAS_NOSE.test(name) && levelled(way, place.normalize()).length() > PACE.least && nose.angleTo(way) > 0.8;
+    return isAskew ? [...odd, `${name} goes astray`] : odd;
   });
-  return juddering.map(([{ name }]) => name).filter((name) => !DEBRIS.test(name));
 }
