@@ -118,6 +118,40 @@ test('by day the ground is bright, and its shadows are neither black nor faint',
   expect([share > 0.38, share < 0.6]).toEqual([true, true]);
 });
 
+test('from orbit no shadows are drawn, and no links of tracks', () => {
+  const { world, planet, pass, draw } = at;
+  const { sun } = planet.lightRig;
+  world.relocate([0, 1, 0]);
+  pass(0.2);
+  const looks = [0, 1, 2].map((turn) => {
+    if (turn > 0) world.toggleAtlas();
+    for (let frame = 0; frame < 15; frame++) draw();
+    let links = 0;
+    planet.raiders.entities.at(-1)!.g.traverseVisible(({ name }) => void (/Link/.test(name) && links++));
+    return [links > 0, sun.castShadow && sun.shadow.intensity > 0];
+  });
+  expect(looks).toEqual([
+    [true, true],
+    [false, false],
+    [true, true],
+  ]);
+});
+
+test('without shadows it is still dark under the trees, and nowhere else', () => {
+  const { ground, interactables } = at.planet;
+  const trees = [...interactables.registry.values()].filter(({ kind }) => kind === 'planet-tree');
+  const { position, treeShade } = ground.membrane.geometry.attributes;
+  const place = new Vector3();
+  let [shaded, open] = [0, 0];
+  for (let corner = 0; corner < position!.count; corner += 50) {
+    place.fromBufferAttribute(position!, corner);
+    const away = Math.min(...trees.map(({ entry }) => entry.position.distanceTo(place)));
+    if (away < 1.5) shaded = Math.max(shaded, treeShade!.getX(corner));
+    if (away > 7) open = Math.max(open, treeShade!.getX(corner));
+  }
+  expect([shaded > 0.5, open]).toEqual([true, 0]);
+});
+
 test('nothing but tanks has parts without a colour', () => {
   const { world, planet, pass, draw } = at;
   world.relocate([0, 1, 0]);
