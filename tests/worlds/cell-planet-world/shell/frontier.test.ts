@@ -96,7 +96,12 @@ describe('the frontier, played from its operation', () => {
 
   test('carriers, raiders and the devourer look as they should', async () => {
     const { traffic, raiders, devourer } = at.planet;
-    await expectLook('planet/carrier', traffic.entities[0]!.root);
+    const { root, look } = traffic.entities[0]!;
+    await expectLook('planet/carrier', root);
+    const skins = [look.hull, look.softShell];
+    for (const skin of skins) skin.visible = false;
+    await expectLook('planet/carrier-load', root, { flies: true });
+    for (const skin of skins) skin.visible = true;
     await expectLook('planet/raider', raiders.entities[0]!.g);
     await expectLook('planet/devourer', devourer.softBody.root);
   });
