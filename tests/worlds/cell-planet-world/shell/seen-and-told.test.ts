@@ -185,6 +185,9 @@ test('a raider with a broken engine crawls, and turns slowly', () => {
   putDown(at, raider.region.point(20, 15), raider.pos);
   const [whole, broken] = [100, 20].map((engine) => {
     combat.modules.engine = engine;
+    // So it has to turn first.
+    raider.patrolIndex = (raider.patrolIndex + 2) % raider.route.length;
+    pass(0.1);
     let [speed, turn] = [0, 0];
     const before = chassis.walker.forward.clone();
     pass(12, () => {
@@ -194,7 +197,10 @@ test('a raider with a broken engine crawls, and turns slowly', () => {
     });
     return { speed, turn };
   });
-  expect([broken!.speed / whole!.speed < 0.8, broken!.turn / whole!.turn < 0.9]).toEqual([true, true]);
+  expect([broken!.speed / whole!.speed, broken!.turn / whole!.turn]).toEqual([
+    expect.closeTo(0.46, 1),
+    expect.closeTo(0.6, 1),
+  ]);
   combat.modules.engine = 100;
 });
 
