@@ -1,6 +1,7 @@
 import {
   AdditiveBlending,
   type BufferAttribute,
+  type BufferGeometry,
   type Camera,
   Color,
   DirectionalLight,
@@ -38,6 +39,8 @@ interface Look {
   /** How bright it is where nothing is drawn. */
   sky?: number;
   hasSmoke?: boolean;
+  /** The lines of flight that a spherical world shows. */
+  hasPaths?: boolean;
 }
 
 const luminance = ({ r, g, b }: Color): number => 0.3 * r + 0.59 * g + 0.11 * b;
@@ -77,11 +80,8 @@ function lightOf(scene: Object3D): (place: Vector3, normal: Vector3) => number {
  * A frame in letters, with its lamps' light on it, seen from its `render`. Shaders and shadows are left out, and smoke
  * and fire too unless they are asked for.
  */
-export function litView(
-  scene: Object3D,
-  camera: Camera,
-  { columns = 72, rows = 20, reach: farthest = REACH, exposure = EXPOSURE, sky = 0, hasSmoke = false }: Look = {},
-): string {
+export function litView(scene: Object3D, camera: Camera, look: Look = {}): string {
+  const { columns = 72, rows = 20, reach: farthest = REACH, exposure = EXPOSURE, sky = 0 } = look;
   const width = columns * ACROSS;
   const height = rows * DOWN;
   const depths = new Float32Array(width * height).fill(1);
@@ -168,6 +168,30 @@ export function litView(
     }
   };
 
+  /** Each point of a path is two corners at one place, which only its shader draws apart. */
+  const trace = ({ geometry, material }: Mesh<BufferGeometry, MeshBasicMaterial>): void => {
+    const points = geometry.getAttribute('position');
+    const dots = new Set<number>();
+    for (let point = 0; point < geometry.drawRange.count / 6; point++) {
+      place(a.fromBufferAttribute(points, 2 * point), first);
+      place(b.fromBufferAttribute(points, 2 * point + 2), second);
+      if (Math.max(first.z, second.z) > 1) continue;
+      const steps = Math.min(4 * width, Math.ceil(2 * Math.hypot(second.x - first.x, second.y - first.y)));
+      for (let step = 0; step <= steps; step++) {
+        const { x, y, z } = third.lerpVectors(first, second, step / (steps || 1));
+        for (const [column, row] of [
+          [Math.floor(x), Math.floor(y)],
+          [Math.ceil(x), Math.ceil(y)],
+        ] as const) {
+          const at = row * width + column;
+          if (column >= 0 && column < width && row >= 0 && row < height && z < depths[at]!) dots.add(at);
+        }
+      }
+    }
+    const shade = luminance(material.color);
+    for (const at of dots) shades[at] = shades[at]! + material.opacity * (shade - shades[at]!);
+  };
+
   const sphere = new Sphere();
   const matrix = new Matrix4();
   const isNear = (mesh: Mesh, world: Matrix4): boolean => {
@@ -186,6 +210,10 @@ export function litView(
     }
     if (!mesh.isMesh || mesh.layers.mask !== 1 || [mesh.material].flat()[0] instanceof ShaderMaterial) return;
     if ('instanceCount' in mesh.geometry) return;
+    if (mesh.geometry.hasAttribute('course')) {
+      if (look.hasPaths) veils.push(() => trace(node as Mesh<BufferGeometry, MeshBasicMaterial>));
+      return;
+    }
     if (!mesh.isInstancedMesh) {
       if (isNear(mesh, mesh.matrixWorld)) draw(mesh, mesh.matrixWorld);
       return;
@@ -199,7 +227,7 @@ export function litView(
     }
   });
   for (const veil of veils) veil();
-  if (hasSmoke) {
+  if (look.hasSmoke) {
     const puffs: Puff[] = [];
     scene.traverseVisible((node) => void puffs.push(...puffsOf(node)));
     puffs.sort((one, other) => other.place.distanceToSquared(eye) - one.place.distanceToSquared(eye));
