@@ -47,7 +47,7 @@ describe('a driller', () => {
       const left = Math.hypot(position.x - layout.own.x, position.z - layout.own.z);
       return 1 - left / Math.hypot(x - layout.own.x, z - layout.own.z);
     });
-    expect([late! > 0.1, early! > late! + 0.1, early! < 0.9]).toEqual([true, true, true]);
+    expect([late! > 0.1, early! > late! + 0.1, early! < 0.7]).toEqual([true, true, true]);
   });
 
   test('is broken off by a weak hit in its warning only, and rests 6.5 s', () => {
@@ -270,7 +270,9 @@ test.each(['macrophage-1', 'guard-1'] as const)(
     const { run, hunter, hands, told, types, park, ctx, scene } = warnedBy(id);
     expect(marksOf(hunter, scene)).toBeGreaterThan(1);
     Object.assign(hands, { throttle: 1, brake: false });
-    run(2.6);
+    run(1.5);
+    expect([hunter.phase, hunter.intent().threatensPlayer]).toEqual(['warning', false]);
+    run(1.1);
     expect([told.wounds, types(), marksOf(hunter, scene)]).toEqual([[], ['warning', 'dodged'], 0]);
     // Now it can be hit while it recovers.
     expect(hunter.phase).toBe('recover');

@@ -69,7 +69,7 @@ export class FieldStory {
     const render = (scene: Object3D): void => {
       card.draw(scene);
       this.casters ||= `ТЕНИ: ${castersOf(scene)}`;
-      this.views.push(`${moment}\n${litView(scene, camera, { exposure })}`);
+      this.views.push(`${moment}\n${litView(scene, camera, { exposure, hasGlass: true })}`);
     };
     world.inspection = shot ? { position: shot[0], target: shot[1] } : null;
     world.cameraReady = false;

@@ -4,6 +4,7 @@ import { Underworld } from '../../../src/worlds/underworld';
 import type { CreatureType } from '../../../src/worlds/underworld/layout/underworld-layout';
 import { roomSpot } from '../../../src/worlds/underworld/rock/room-plan';
 import { breakOff, caveGame } from '../../play/games/cave-game';
+import { paintsOf } from '../../play/paints';
 import { FieldStory, type Shot } from '../heightfield-kit/field-story';
 import { STEP } from './fresh-cave';
 
@@ -47,6 +48,16 @@ function begin() {
 
 const beside = ({ x, y, z }: Vector3, aside: number, up: number, ahead: number) =>
   new Vector3(x + aside, y + up, z + ahead);
+
+test('the whole cave wears its paints', async () => {
+  const { world, pass, park } = begin();
+  park({ x: 0, z: -160 });
+  pass(0.1);
+  world.render(game.stage.renderer, game.stage.camera, 0);
+  await expect(paintsOf(world.scene, true).replaceAll(', ', '\n')).toMatchFileSnapshot(
+    '../../pictures/fields/cave-paints.txt',
+  );
+});
 
 test('the foundry answers to its three switches', async () => {
   const { world, story, note, noteAir, pass, park, setOff } = begin();
