@@ -24,6 +24,7 @@ import { fromLevel } from '../../src/math/attitude';
 import { UP } from '../../src/math/axes';
 import { compileShader, shaderClocks } from './compiled-shaders';
 import { expectKnown } from './picture';
+import { fillPictures } from './software-gl/frame-drawer';
 import { softwareCanvas } from './software-gl/software-context';
 
 /** Places that are looked at, each farther off than the one before; m. */
@@ -40,33 +41,32 @@ const TOLERANCE = 14;
 const screen = softwareCanvas(PIXELS, PIXELS);
 const renderer = createGameRenderer(screen);
 
-/** What is drawn in squares lies at their middles, and has places within the square for its corners. */
-const MIDDLES = ['ball', 'place', 'spot'] as const;
+/** What is drawn in loose squares lies at their middles: films show it. */
+const isLoose = ({ attributes }: BufferGeometry): boolean =>
+  ['ball', 'place', 'spot'].some((name) => name in attributes);
 
-/** A square that fills the picture. What else a shader asks of a corner it gets from the first one of its own mesh. */
-function patchAt(own: BufferGeometry, place: Vector3, normal: Vector3, size: number, at: number): BufferGeometry {
+/**
+ * A square that fills the picture. What else a shader asks of a corner it gets from the first one of its own mesh, but for
+ * a batch, which begins with whatever came first.
+ */
+function patchAt(node: Mesh, place: Vector3, normal: Vector3, size: number, at: number): BufferGeometry {
   const right = new Vector3(0.3, 0.2, 1).cross(normal).setLength(size);
   const ahead = new Vector3().crossVectors(normal, right);
-  const isLoose = MIDDLES.some((middle) => own.hasAttribute(middle));
   const corners = [-1, 1].flatMap((x) =>
-    [-1, 1].map((y) =>
-      isLoose ? [x, y, 0] : place.clone().addScaledVector(right, x).addScaledVector(ahead, y).toArray(),
-    ),
+    [-1, 1].map((y) => place.clone().addScaledVector(right, x).addScaledVector(ahead, y).toArray()),
   );
-  const geometry = new BufferGeometry();
-  const give = (name: string, numbers: readonly number[][]): void => {
-    geometry.setAttribute(name, new BufferAttribute(new Float32Array(numbers.flat()), numbers[0]!.length));
-  };
-  const first = Object.entries(own.attributes).map(([name, attribute]) => [
+  const own = node.name === 'batches' ? {} : node.geometry.attributes;
+  const first = Object.entries(own).map(([name, attribute]) => [
     name,
     Array.from({ length: attribute.itemSize }, (_, part) => (attribute as BufferAttribute).getComponent(0, part)),
   ]);
   const same: Record<string, number[]> = {
     ...Object.fromEntries(first),
-    normal: normal.toArray(),
-    uv: [0.13 * at, 0.9 - 0.11 * at],
-    color: [1, 1, 1],
-    ...Object.fromEntries(MIDDLES.map((middle) => [middle, [...place.toArray(), 1]])),
+    ...{ normal: normal.toArray(), uv: [0.13 * at, 0.9 - 0.11 * at], color: [1, 1, 1] },
+  };
+  const geometry = new BufferGeometry();
+  const give = (name: string, numbers: readonly number[][]): void => {
+    geometry.setAttribute(name, new BufferAttribute(new Float32Array(numbers.flat()), numbers[0]!.length));
   };
   for (const [name, value] of Object.entries(same)) {
     give(
@@ -83,7 +83,7 @@ function patchOf(node: Object3D, material: Material, geometry: BufferGeometry): 
   if (node instanceof Line) return new Line(geometry, material);
   if (node instanceof Sprite) {
     const sprite = new Sprite(material as SpriteMaterial);
-    sprite.position.fromBufferAttribute(geometry.getAttribute('ball'), 0);
+    sprite.position.fromBufferAttribute(geometry.getAttribute('position'), 0);
     return sprite;
   }
   if (!(node instanceof InstancedMesh)) return new Mesh(geometry, material);
@@ -109,7 +109,7 @@ function paintPlaces(node: Object3D, material: Material, foot: Vector3, up: Read
     const normal = fromLevel(up, 0.5 * Math.sin(at), 1, 0.5 * Math.cos(at), new Vector3()).normalize();
     camera.position.copy(place).addScaledVector(normal, distance);
     camera.lookAt(place);
-    const geometry = patchAt((node as Mesh).geometry, place, normal, distance, at);
+    const geometry = patchAt(node as Mesh, place, normal, distance, at);
     geometry.setIndex(material.side === BackSide ? [0, 1, 2, 1, 3, 2] : [0, 2, 1, 1, 2, 3]);
     const patch = patchOf(node, material, geometry);
     patch.frustumCulled = false;
@@ -152,8 +152,11 @@ export async function expectShaderSheet(
   for (const { clock } of clocks) clock.value = MOMENT;
   const lines: string[] = [];
   const known = new Set<string | Material>();
-  scene.traverse((node) => {
-    for (const material of [(node as Mesh).material ?? []].flat()) {
+  fillPictures(scene);
+  scene.traverseVisible((node) => {
+    const { geometry, material: own } = node as Mesh;
+    if (!geometry || isLoose(geometry)) return;
+    for (const material of [own].flat()) {
       if (known.has(material)) continue;
       known.add(material);
       const { vertexShader, fragmentShader } = compileShader(material);

@@ -37,7 +37,7 @@ export class FrameDrawer {
 }
 
 /** The pictures that the page fetches are plain here: it would take longer to draw them than all the rest. */
-function fillPictures(scene: Object3D): void {
+export function fillPictures(scene: Object3D): void {
   scene.traverse((node) => {
     for (const material of [(node as Mesh).material ?? []].flat()) {
       for (const picture of Object.values(material)) {
