@@ -28,7 +28,7 @@ import { fillPictures } from './software-gl/frame-drawer';
 import { softwareCanvas } from './software-gl/software-context';
 
 /** Places that are looked at, each farther off than the one before; m. */
-const DISTANCES = [3, 6, 12, 25, 50, 100];
+const DISTANCES = [4.5, 8, 14, 25, 50, 100];
 /** Whatever runs on would be somewhere else in each run. */
 const MOMENT = 1;
 /** Materials of many colours share a shader: all are painted alike here. */
