@@ -108,9 +108,11 @@ test('a heavy piece that falls on a tank hurts it, once; a second tank of the sa
 
 test.each([
   { what: 'a stone from a wall only scratches it', mass: 250, height: 10, speed: 8, left: [80, 99] },
+  { what: 'a tank that was just put down is spared', mass: 900, height: 9, speed: 6, protection: 9, left: [99, 101] },
   { what: 'a whole roof hurts it, however slowly it comes down', mass: 4000, height: 8.5, speed: 4, left: [50, 95] },
-])('$what', ({ mass, height, speed, left: [least = 0, most = 0] }) => {
+])('$what', ({ mass, height, speed, protection = 0, left: [least = 0, most = 0] }) => {
   const range = firingRange();
+  range.battle.protection = { remaining: protection };
   const stone = makeTank('worker').barrel;
   stone.userData.debrisMass = mass;
   stone.position.set(0, height, 0);

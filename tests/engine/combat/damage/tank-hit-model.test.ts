@@ -1,4 +1,4 @@
-import { Vector3 } from 'three';
+import { BoxGeometry, Mesh, Vector3 } from 'three';
 import { expect, test } from 'vitest';
 import {
   combatFactors,
@@ -113,6 +113,13 @@ test('a segment finds the outer face of a turned tank, and nothing of a dead one
   const hit = tankMeshContact(tank, new Vector3(110, 1.8, 0), new Vector3(100, 1.8, 0));
   expect(hit).toMatchObject({ fraction: expect.closeTo(0.66), normal: { x: expect.closeTo(1) } });
   expect(tankMeshContact(tank, new Vector3(110, 1.8, 0), new Vector3(104, 1.8, 0))).toBeUndefined();
+  const shield = new Mesh(new BoxGeometry(5, 5, 0.1));
+  shield.position.z = 6;
+  tank.t.g.add(shield);
+  const { fraction } = tankMeshContact(tank, new Vector3(110, 1.8, 0), new Vector3(100, 1.8, 0))!;
+  expect(fraction).toBeCloseTo(0.395);
+  shield.visible = false;
+  expect(tankMeshContact(tank, new Vector3(110, 1.8, 0), new Vector3(100, 1.8, 0))?.fraction).toBeCloseTo(0.66);
   tank.alive = false;
   expect(tankMeshContact(tank, new Vector3(110, 1.8, 0), new Vector3(100, 1.8, 0))).toBeUndefined();
 });

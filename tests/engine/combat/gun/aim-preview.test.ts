@@ -132,6 +132,12 @@ test('the ring tells distance and spread; without an impact there is neither', (
   aim.updateAimPreview();
   expect([marks.aimArc.visible, marks.aimRing.visible, aim.prediction]).toEqual([false, false, undefined]);
   laser.phase = 'idle';
+  player.alive = false;
+  aim.updateAimPreview();
+  expect(marks.aimArc.visible, 'of a wreck').toBe(false);
+  player.alive = true;
+  aim.updateAimPreview();
+  expect(marks.aimArc.visible).toBe(true);
   view.showArc = false;
   aim.updateAimPreview();
   expect(marks.aimArc.visible).toBe(false);

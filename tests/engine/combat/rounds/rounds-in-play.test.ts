@@ -150,6 +150,16 @@ test('armour at a slant throws a round off, and the round flies on', () => {
   expect(range.blasts).toHaveLength(1);
 });
 
+test('between two steps a round is drawn between its places', () => {
+  const range = firingRange();
+  const shot = range.fire('ap', spot(0, 5, 90))!;
+  range.step(0.5);
+  const before = shot.p.clone();
+  range.step(1 / 60);
+  range.combat.projectiles.poseModels(1 / 120);
+  expect(shot.m.position.distanceTo(before.lerp(shot.p, 0.5))).toBeLessThan(0.05);
+});
+
 test('a round with a fuse rides on the tank that carries it', () => {
   const range = firingRange();
   const tank = range.enemy(0, 50, { yaw: Math.PI });
