@@ -31,6 +31,14 @@ describe('on level ground', () => {
     expect([x / upperBound.x, z / upperBound.z]).toEqual([expect.closeTo(0.95, 1.1), expect.closeTo(0.87, 1.1)]);
   });
 
+  test.each(['scout', 'worker', 'bunker'] as const)('a %s that has come down doesn’t go on rocking', (tank) => {
+    const drive = new TestDrive(undefined, { tank });
+    drive.tank.position.y += 1.2;
+    drive.go(1.2);
+    const heights = Array.from({ length: 90 }, () => drive.go(1 / 60).tank.position.y);
+    expect(Math.max(...heights) - Math.min(...heights)).toBeLessThan(0.015);
+  });
+
   test('it spins on its tracks and keeps its place', () => {
     const drive = new TestDrive();
     const moved = drive.travel(() => drive.go(2, { steer: 1 }));
