@@ -73,11 +73,18 @@ test('a blast beside the tank is seen and felt, and then the picture is calm aga
   expect(Math.max(flashLight.intensity, camera.position.distanceTo(place))).toBeLessThan(0.01);
   expect(skyDome.position.distanceTo(camera.position)).toBeLessThan(1);
   // Where the sun shines there are shadows, and they fall away from where it is seen.
-  const { sun, sunDisc } = game.stage;
+  const { sun, sunDisc, sunHalo } = game.stage;
   expect(sun.target.position.distanceTo(game.player.pos)).toBeLessThan(1);
   const toSun = sun.position.clone().sub(sun.target.position);
-  expect(toSun.angleTo(sunDisc.position.clone().sub(camera.position))).toBeLessThan(0.1);
+  for (const shine of [sunDisc, sunHalo]) {
+    expect(toSun.angleTo(shine.position.clone().sub(camera.position))).toBeLessThan(0.1);
+  }
   expect(sunDisc.getWorldDirection(new Vector3()).dot(toSun)).toBeLessThan(0);
+  sun.shadow.updateMatrices(sun);
+  for (const away of [-60, 60]) {
+    const { x, y, z } = new Vector3(away, 0, away).add(game.player.pos).project(sun.shadow.camera);
+    expect(Math.max(Math.abs(x), Math.abs(y), Math.abs(z)), `shadows ${away} m away`).toBeLessThan(1);
+  }
 });
 
 test('an enemy sends its shells close by, calls out, and ends in the laser as a wreck that stays', () => {
