@@ -189,6 +189,13 @@ test('two boxes push each other apart in the same way, whether they are known as
   expect(touching).toBeGreaterThan(80);
 });
 
+test('a ray along a roof passes over its eaves', () => {
+  const world = new PhysicsWorld();
+  world.addBody(new MarkedBody({ shape: solids.gable!() }));
+  const meets = (y: number, z: number): boolean => world.raycastAny(new Vec3(-5, y, z), new Vec3(5, y, z));
+  expect([meets(0.45, 0.45), meets(0.45, 0), meets(-0.45, 0.45)]).toEqual([false, true, true]);
+});
+
 test.each(Object.keys(floors))('a plate that lies on a %s rests on all its corners', (floor) => {
   for (let attempt = 0; attempt < 10; attempt++) {
     const shape = new BlockShape(new Vec3(1.5, 0.1, 1.5));
