@@ -82,6 +82,11 @@ test('rounds that go through reach the modules, and the ammunition goes off once
   expect(combatSnapshot(tank)).toMatchObject({ modules: { engine: 100, ammo: 100 }, ammoCookoff: false, repairs: 1 });
 });
 
+test('a fuller charge goes through more armour', () => {
+  const [weak, strong] = [50, 80].map((speed) => resolveTankHit(boxTank('worker'), strike('front', 0, 'ap', speed)));
+  expect(strong!.penetration! / weak!.penetration!).toBeGreaterThan(1.3);
+});
+
 test('only direct hits meet the armour, and one without a contact counts in full', () => {
   const tank = boxTank('bunker');
   expect(resolveTankHit(tank, { damage: 40, source: 'blast' })).toMatchObject({ status: 'damage', damage: 40 });

@@ -133,7 +133,10 @@ test.each([
   expect(range.blasts).toHaveLength(1 - bounces);
   expect(range.messages.includes('РИКОШЕТ')).toBe(bounces > 0);
   // Slower, and still ahead.
-  if (bounces) expect([shot?.v.length(), shot!.v.z > 20]).toEqual([expect.closeTo(0.68 * 60, -1), true]);
+  if (bounces) {
+    expect([shot?.v.length(), shot!.v.z > 20]).toEqual([expect.closeTo(0.68 * 60, -1), true]);
+    expect(shot?.dmg, 'and weaker').toBeLessThan(45);
+  }
   expect(range.page.texts.get('hit-report-title')?.startsWith('РИКОШЕТ')).toBe(bounces > 0);
   expect(range.heard.hits).toEqual(bounces ? [] : [expect.closeTo(30, -1)]);
 });
