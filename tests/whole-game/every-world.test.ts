@@ -204,10 +204,12 @@ describe.each(WORLDS)('in the layer "$layer"', (world) => {
     await play(0.5);
   });
 
-  test('with a broken engine the tank turns more slowly', async () => {
+  test('with a broken engine the tank turns and pulls more slowly', async () => {
     const { game, key, play } = whole;
-    const { t, combat } = game.player;
+    const { player } = game;
+    const { t, combat } = player;
     const turns: number[] = [];
+    const speeds: number[] = [];
     for (const engine of [100, 0]) {
       combat.modules.engine = engine;
       await play(0.6);
@@ -216,9 +218,16 @@ describe.each(WORLDS)('in the layer "$layer"', (world) => {
       await play(0.6);
       key('KeyA', false);
       turns.push(t.g.getWorldDirection(new Vector3()).angleTo(before));
+      await play(0.3);
+      key('KeyW', true);
+      await play(0.5);
+      key('KeyW', false);
+      speeds.push(player.sp);
+      await play(0.5);
     }
     combat.modules.engine = 100;
     expect([turns[0]! > 0.3, turns[1]! / turns[0]! < 0.75]).toEqual([true, true]);
+    expect([speeds[0]! > 1, speeds[1]! / speeds[0]! < 0.75], `${speeds}`).toEqual([true, true]);
   });
 
   test('a pause stops round, reload and tank, lets go of the keys, and takes a change of quality', async () => {

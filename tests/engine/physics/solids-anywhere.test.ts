@@ -56,15 +56,21 @@ function cornersOf(shape: Shape, turn: Quaternion): Vec3[] {
 const floors: Record<string, () => Body> = {
   slab: () => new MarkedBody({ position: new Vec3(0, -1, 0), shape: new BlockShape(new Vec3(10, 1, 10)) }),
   rock: () => new MarkedBody({ position: new Vec3(0, -1, 0), shape: hullOfBox(new Vec3(10, 1, 10)) }),
-  /** A hillside, leant back until it is level. */
-  land() {
-    const heights = Array.from({ length: 5 }, (_, column) => [0, 1, 2, 3, 4].map((row) => 2 * column - row));
-    const body = new MarkedBody({ shape: new Heightfield(heights, { elementSize: 5 }) });
-    body.quaternion.setFromVectors(new Vec3(-0.4, 0.2, 1).unit(), Vec3.UNIT_Y);
-    body.quaternion.vmult(new Vec3(-10, -10, -2), body.position);
-    return body;
-  },
+  plain: () => hillside(0, 0),
+  /** Leant back until it is level. */
+  hillside: () => hillside(0.4, -0.2),
 };
+
+/** It rises by so many metres for each along its x and y. */
+function hillside(across: number, along: number): Body {
+  const heights = Array.from({ length: 5 }, (_, column) =>
+    Array.from({ length: 5 }, (_entry, row) => 5 * (across * column + along * row)),
+  );
+  const body = new MarkedBody({ shape: new Heightfield(heights, { elementSize: 5 }) });
+  body.quaternion.setFromVectors(new Vec3(-across, -along, 1).unit(), Vec3.UNIT_Y);
+  body.quaternion.vmult(new Vec3(-10, -10, -10 * (across + along)), body.position);
+  return body;
+}
 
 interface Touch {
   /** m */
@@ -111,7 +117,9 @@ describe.each(Object.keys(solids))('a %s', (name) => {
         const position = new Vec3(between(-6, 6), -lowest - 0.05, between(-6, 6));
         const thing = new MarkedBody({ mass: 10, shape, position, quaternion });
         const [{ depth, normal, at }] = touchesOf(thing, floors[floor]!(), anyTurn()) as [Touch];
-        expect([depth, normal.y, at.y]).toEqual([0.05, 1, -0.05].map((value) => expect.closeTo(value, 2)));
+        // Of many corners that have sunk in four are kept, and not always the very lowest.
+        expect([depth, at.y]).toEqual([0.05, -0.05].map((value) => expect.closeTo(value, 1.5)));
+        expect(normal.y).toBeCloseTo(1, 3);
         const aside = corners.map((corner) => position.vadd(corner).distanceTo(at));
         expect(Math.min(...aside), 'm beside its corners').toBeLessThan(0.02);
       }
@@ -179,6 +187,13 @@ test('two boxes push each other apart in the same way, whether they are known as
     expect(asHulls.at.distanceTo(asBoxes.at)).toBeLessThan(0.01);
   }
   expect(touching).toBeGreaterThan(80);
+});
+
+test('a ray along a roof passes over its eaves', () => {
+  const world = new PhysicsWorld();
+  world.addBody(new MarkedBody({ shape: solids.gable!() }));
+  const meets = (y: number, z: number): boolean => world.raycastAny(new Vec3(-5, y, z), new Vec3(5, y, z));
+  expect([meets(0.45, 0.45), meets(0.45, 0), meets(-0.45, 0.45)]).toEqual([false, true, true]);
 });
 
 test.each(Object.keys(floors))('a plate that lies on a %s rests on all its corners', (floor) => {

@@ -53,6 +53,7 @@ test('the camera flies with the round, shows its impact for a moment and goes ba
   expect([...phases]).toEqual(['flight', 'impact', 'idle']);
   expect(states.at(-1)).toBe(false);
   view.begin(round);
+  expect(view.state().preset, 'from behind, like every flight').toBe(0);
   world.player.alive = false;
   view.update(1 / 60);
   expect(view.state()).toMatchObject({ phase: 'idle', projectile: undefined });

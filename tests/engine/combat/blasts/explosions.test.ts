@@ -48,10 +48,11 @@ test('a wall takes most of a blast from the tank behind it', () => {
     const foot = physics.compound({ x: 0, y: 5, z: 6 }, { x: 0, y: 0, z: 0, w: 1 });
     if (hasWall) physics.block(foot, { x: 12, y: 8, z: 0.5 }, { x: 0, y: 4, z: 0 });
     battle.explode(spot(0, 7, 10), 20, 100);
-    return player.hpMax - player.hp;
+    return [player.hpMax - player.hp, physics.tank!.velocity.length()] as const;
   });
-  expect(open).toBeGreaterThan(15);
-  expect(sheltered).toBeLessThan(0.5 * open!);
+  expect(open![0]).toBeGreaterThan(15);
+  expect(sheltered![0]).toBeLessThan(0.5 * open![0]);
+  expect(sheltered![1], 'thrown').toBeLessThan(0.5 * open![1]);
 });
 
 test('a blast at its side breaks the track there', () => {

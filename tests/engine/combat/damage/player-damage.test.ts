@@ -104,13 +104,22 @@ test('a heavy piece that falls on a tank hurts it, once; a second tank of the sa
   expect([hp < 96, hp > 30, enemy.hp < 996]).toEqual([true, true, true]);
   range.step(2);
   expect(range.player.hp).toBe(hp);
+  const last = range.enemy(-60, 0, { hp: 3 });
+  const beam = makeTank('worker').barrel;
+  beam.userData.debrisMass = 900;
+  beam.position.set(-60, 12, 0);
+  range.combat.debrisPool.add(beam, { x: 2, y: 1, z: 2 }, new Vector3(0, -12, 0), new Vector3());
+  range.step(1.5);
+  expect(last.alive).toBe(false);
 });
 
 test.each([
   { what: 'a stone from a wall only scratches it', mass: 250, height: 10, speed: 8, left: [80, 99] },
+  { what: 'a tank that was just put down is spared', mass: 900, height: 9, speed: 6, protection: 9, left: [99, 101] },
   { what: 'a whole roof hurts it, however slowly it comes down', mass: 4000, height: 8.5, speed: 4, left: [50, 95] },
-])('$what', ({ mass, height, speed, left: [least = 0, most = 0] }) => {
+])('$what', ({ mass, height, speed, protection = 0, left: [least = 0, most = 0] }) => {
   const range = firingRange();
+  range.battle.protection = { remaining: protection };
   const stone = makeTank('worker').barrel;
   stone.userData.debrisMass = mass;
   stone.position.set(0, height, 0);

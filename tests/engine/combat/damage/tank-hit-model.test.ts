@@ -1,4 +1,4 @@
-import { Vector3 } from 'three';
+import { BoxGeometry, Mesh, Vector3 } from 'three';
 import { expect, test } from 'vitest';
 import {
   combatFactors,
@@ -82,6 +82,11 @@ test('rounds that go through reach the modules, and the ammunition goes off once
   expect(combatSnapshot(tank)).toMatchObject({ modules: { engine: 100, ammo: 100 }, ammoCookoff: false, repairs: 1 });
 });
 
+test('a fuller charge goes through more armour', () => {
+  const [weak, strong] = [50, 80].map((speed) => resolveTankHit(boxTank('worker'), strike('front', 0, 'ap', speed)));
+  expect(strong!.penetration! / weak!.penetration!).toBeGreaterThan(1.3);
+});
+
 test('only direct hits meet the armour, and one without a contact counts in full', () => {
   const tank = boxTank('bunker');
   expect(resolveTankHit(tank, { damage: 40, source: 'blast' })).toMatchObject({ status: 'damage', damage: 40 });
@@ -113,6 +118,13 @@ test('a segment finds the outer face of a turned tank, and nothing of a dead one
   const hit = tankMeshContact(tank, new Vector3(110, 1.8, 0), new Vector3(100, 1.8, 0));
   expect(hit).toMatchObject({ fraction: expect.closeTo(0.66), normal: { x: expect.closeTo(1) } });
   expect(tankMeshContact(tank, new Vector3(110, 1.8, 0), new Vector3(104, 1.8, 0))).toBeUndefined();
+  const shield = new Mesh(new BoxGeometry(5, 5, 0.1));
+  shield.position.z = 6;
+  tank.t.g.add(shield);
+  const { fraction } = tankMeshContact(tank, new Vector3(110, 1.8, 0), new Vector3(100, 1.8, 0))!;
+  expect(fraction).toBeCloseTo(0.395);
+  shield.visible = false;
+  expect(tankMeshContact(tank, new Vector3(110, 1.8, 0), new Vector3(100, 1.8, 0))?.fraction).toBeCloseTo(0.66);
   tank.alive = false;
   expect(tankMeshContact(tank, new Vector3(110, 1.8, 0), new Vector3(100, 1.8, 0))).toBeUndefined();
 });

@@ -59,6 +59,8 @@ test.each([
   { marks: { debrisMass: 500 }, size: [1, 1, 1], role: 'structural', mass: 500 },
   { marks: { fragmentRole: 'cosmetic', debrisMass: 900 }, size: [1, 1, 1], role: 'cosmetic', mass: 900 },
   { marks: { visualOnly: true, debrisMass: 900 }, size: [1, 1, 1], role: 'cosmetic', mass: 900 },
+  { marks: { debrisMass: 300 }, size: [1, 1, 1], role: 'rubble', mass: 300 },
+  { marks: { debrisMass: 300 }, size: [4, 0.3, 2], role: 'structural', mass: 300 },
   { marks: { debrisDensity: 180 }, size: [1, 0.5, 1], role: 'structural', mass: 90 },
   { marks: { debrisMass: Number.NaN }, size: [1, 1, 1], role: 'cosmetic', mass: 0 },
   { marks: {}, size: [1, Number.POSITIVE_INFINITY, 1], role: 'cosmetic', mass: 0 },

@@ -55,6 +55,10 @@ test('a model all of one piece is cut across its longest sides, and every cut is
     expect(cutFaces).toBeGreaterThan(0);
   }
   expect(fractureMeshNative(model, { split: false }).parts).toHaveLength(1);
+  // Their shader is that of the whole.
+  const scales = Object.assign(skin.clone(), { customProgramCacheKey: () => 'scales' });
+  const [scaly] = fractureMeshNative(new Mesh(model.geometry, scales)).parts;
+  expect(scaly!.materials[0]!.customProgramCacheKey()).toBe('scales');
   // A beam's red top is cut along with it.
   const sides = [0xffff, 0xffff, 0xff0000, 0xffff, 0xffff, 0xffff].map((color) => new MeshStandardMaterial({ color }));
   const beam = fractureMeshNative(new Mesh(new BoxGeometry(9, 1, 1), sides));
@@ -116,7 +120,7 @@ test('a hull encloses its points, and what is flat has none', () => {
 });
 
 test.each([false, true])('a death breaks the same way each time; own geometry: %s', (preserveGeometry) => {
-  const die = (seed: number) => {
+  const die = (seed: number, direction?: Vector3) => {
     const scene = new Scene();
     const model = boulder(40);
     const thrown: number[][] = [];
@@ -124,7 +128,8 @@ test.each([false, true])('a death breaks the same way each time; own geometry: %
       thrown.push([...mesh.position.toArray(), ...size.toArray(), ...velocity.toArray()]);
       return undefined;
     };
-    const result = fractureActorMesh(model, { scene, add, seed, preserveGeometry, ground: () => 4.5, owner: 'demon' });
+    const ground = () => 4.5;
+    const result = fractureActorMesh(model, { scene, add, seed, direction, preserveGeometry, ground, owner: 'demon' });
     expect(model.visible).toBe(false);
     expect(scene.children).toHaveLength(result.count);
     expect(scene.children[0]?.userData).toMatchObject({ actorFragment: 'demon', debrisDensity: 55 });
@@ -139,6 +144,11 @@ test.each([false, true])('a death breaks the same way each time; own geometry: %
     // Out of the middle, not into it.
     if (Math.abs(x - 40) > 1) expect(Math.sign(vx)).toBe(Math.sign(x - 40));
   }
+  const mean = (pieces: number[][], at: number) => pieces.reduce((sum, piece) => sum + piece[at]!, 0) / pieces.length;
+  expect(mean(thrown, 7), 'up').toBeGreaterThan(3);
+  expect(mean(die(0, new Vector3(0, 0, 1)), 8) - mean(thrown, 8), 'with the blow').toBeCloseTo(4);
+  // Not a cloud of dust.
+  expect(Math.max(...thrown.map(([, , , width]) => width!))).toBeGreaterThan(0.25);
   expect(die(1)).toEqual(thrown);
   expect(die(2)).not.toEqual(thrown);
 });

@@ -110,7 +110,7 @@ test.each([
   player.combat.modules.engine = 20;
   const crate = new SupplyCrate({ battle, ...kit }, 12, 0, type);
   step(0.1);
-  expect(crate.alive).toBe(true);
+  expect([crate.alive, crate.g.parent]).toEqual([true, battle.scene]);
   crate.pos.x = 4;
   step(0.1);
   expect(player).toMatchObject(effect);

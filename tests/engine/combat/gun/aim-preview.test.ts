@@ -108,10 +108,12 @@ test('the ring tells distance and spread; without an impact there is neither', (
   expect(aim.prediction?.spread).toBe(1.1);
   crosshair.updateCrosshair();
   // From the middle, in hundredths of the screen.
-  const [right, down] = page.styles
-    .get('cross transform')!
-    .match(/-?[\d.]+/g)!
-    .map(Number);
+  const crossPlace = () =>
+    page.styles
+      .get('cross transform')!
+      .match(/-?[\d.]+/g)!
+      .map(Number);
+  const [right, down] = crossPlace();
   expect(right).toBeCloseTo(0);
   expect(down).toBeGreaterThan(-30);
   expect(down).toBeLessThan(10);
@@ -120,6 +122,8 @@ test('the ring tells distance and spread; without an impact there is neither', (
   gun.elevation = 0.7;
   aim.updateAimPreview();
   expect([marks.aimArc.visible, marks.aimRing.visible, aim.prediction]).toEqual([true, false, undefined]);
+  crosshair.updateCrosshair();
+  expect(crossPlace()[1], 'up where the barrel points').toBeLessThan(-40);
   gun.elevation = elevation;
   aim.updateAimPreview();
   expect(marks.aimRing.visible).toBe(true);
@@ -132,6 +136,12 @@ test('the ring tells distance and spread; without an impact there is neither', (
   aim.updateAimPreview();
   expect([marks.aimArc.visible, marks.aimRing.visible, aim.prediction]).toEqual([false, false, undefined]);
   laser.phase = 'idle';
+  player.alive = false;
+  aim.updateAimPreview();
+  expect(marks.aimArc.visible, 'of a wreck').toBe(false);
+  player.alive = true;
+  aim.updateAimPreview();
+  expect(marks.aimArc.visible).toBe(true);
   view.showArc = false;
   aim.updateAimPreview();
   expect(marks.aimArc.visible).toBe(false);

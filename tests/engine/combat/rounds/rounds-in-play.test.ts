@@ -133,7 +133,10 @@ test.each([
   expect(range.blasts).toHaveLength(1 - bounces);
   expect(range.messages.includes('РИКОШЕТ')).toBe(bounces > 0);
   // Slower, and still ahead.
-  if (bounces) expect([shot?.v.length(), shot!.v.z > 20]).toEqual([expect.closeTo(0.68 * 60, -1), true]);
+  if (bounces) {
+    expect([shot?.v.length(), shot!.v.z > 20]).toEqual([expect.closeTo(0.68 * 60, -1), true]);
+    expect(shot?.dmg, 'and weaker').toBeLessThan(45);
+  }
   expect(range.page.texts.get('hit-report-title')?.startsWith('РИКОШЕТ')).toBe(bounces > 0);
   expect(range.heard.hits).toEqual(bounces ? [] : [expect.closeTo(30, -1)]);
 });
@@ -148,6 +151,16 @@ test('armour at a slant throws a round off, and the round flies on', () => {
   expect(range.blasts).toEqual([]);
   range.step(3);
   expect(range.blasts).toHaveLength(1);
+});
+
+test('between two steps a round is drawn between its places', () => {
+  const range = firingRange();
+  const shot = range.fire('ap', spot(0, 5, 90))!;
+  range.step(0.5);
+  const before = shot.p.clone();
+  range.step(1 / 60);
+  range.combat.projectiles.poseModels(1 / 120);
+  expect(shot.m.position.distanceTo(before.lerp(shot.p, 0.5))).toBeLessThan(0.05);
 });
 
 test('a round with a fuse rides on the tank that carries it', () => {

@@ -69,6 +69,9 @@ test('a cluster round opens low on its way down, into one charge ahead and six a
   const [ahead, ...around] = clusterBomblets([0, 10, 0], [20, -20, 0], 1);
   expect(ahead).toEqual({ position: [0, 10.15, 0], velocity: [11, -8, 0], central: true });
   expect(around).toHaveLength(6);
+  // To all sides alike.
+  const drift = around.reduce((sum, { velocity: [x, , z] }) => sum.add(new Vector3(x - 11, 0, z)), new Vector3());
+  expect(drift.length()).toBeCloseTo(0);
   for (const { velocity, central } of around) {
     expect(Math.hypot(velocity[0] - 11, velocity[2])).toBeCloseTo(9);
     expect(central).toBe(false);

@@ -24,6 +24,21 @@ describe('on level ground', () => {
     expect(drive.travel(() => drive.go(5))).toBeLessThan(0.002);
   });
 
+  test.each(['scout', 'worker', 'bunker'] as const)('a %s stands on the corners of its hull', (tank) => {
+    const { physics, tank: chassis } = new TestDrive(undefined, { tank });
+    const { upperBound } = chassis.aabb;
+    const { x, z } = physics.vehicle!.wheelInfos[3]!.chassisConnectionPointLocal;
+    expect([x / upperBound.x, z / upperBound.z]).toEqual([expect.closeTo(0.95, 1.1), expect.closeTo(0.87, 1.1)]);
+  });
+
+  test.each(['scout', 'worker', 'bunker'] as const)('a %s that has come down doesn’t go on rocking', (tank) => {
+    const drive = new TestDrive(undefined, { tank });
+    drive.tank.position.y += 1.2;
+    drive.go(1.2);
+    const heights = Array.from({ length: 90 }, () => drive.go(1 / 60).tank.position.y);
+    expect(Math.max(...heights) - Math.min(...heights)).toBeLessThan(0.015);
+  });
+
   test('it spins on its tracks and keeps its place', () => {
     const drive = new TestDrive();
     const moved = drive.travel(() => drive.go(2, { steer: 1 }));
@@ -218,6 +233,17 @@ describe('getting out', () => {
     expect([physics.crawlRequested, tank.mass, tank.velocity.x > 12]).toEqual([false, 5500, true]);
     drive.go(3, { throttle: 1 });
     expect(tank.position.x).toBeLessThan(58);
+    expect(physics.setCrawl(true), 'with a charge of its own').toBe(true);
+  });
+
+  test('the edge of the map holds a tank in low gear, too', () => {
+    const drive = new TestDrive();
+    drive.physics.boundary = {
+      limitRecovery: ({ z }, velocity) => (z > 10 ? Object.assign(velocity, { z: 0 }) : velocity),
+    };
+    drive.physics.setCrawl(true);
+    drive.go(4, { throttle: 1 });
+    expect(drive.tank.position.z).toBeCloseTo(11, -0.5);
   });
 
   test('low gear that ends inside an obstacle lets the tank out gently', () => {

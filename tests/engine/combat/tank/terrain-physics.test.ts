@@ -91,6 +91,19 @@ describe('the step', () => {
     expect(Math.abs(airship.velocity.y)).toBeLessThan(0.001);
   });
 
+  test('two that run into each other are told of each other', () => {
+    const physics = flatGround();
+    const pair = [-2, 2].map((x) => dropBox(physics, [x, 9, 0])) as [Body, Body];
+    const met = new Map<Body, Body>();
+    for (const one of pair) {
+      one.velocity.set(-3 * one.position.x, 0, 0);
+      one.addEventListener('collide', ({ body }: { body: Body }) => met.set(one, body));
+    }
+    run(physics, 0.5);
+    expect(pair.map((one) => met.get(one) === pair[0])).toEqual([false, true]);
+    expect(met.get(pair[0])).toBe(pair[1]);
+  });
+
   test('a first touch is told once, whichever bodies come and go', () => {
     const physics = flatGround();
     const others = [-20, -10, 10].map((x) => dropBox(physics, [x, 0.5, 0]));

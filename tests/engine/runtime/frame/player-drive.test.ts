@@ -81,6 +81,9 @@ beforeEach(() => {
 test('the tank drives off, leaves prints, and aims steadily again when it stands', () => {
   const { player, input, prints, run } = game;
   expect(player.settle).toBe(1);
+  player.rec = 1;
+  run(0.05);
+  expect(player.t.recoil.position.z, 'the barrel after a shot').toBeLessThan(-1);
   input.keys.KeyW = true;
   run(4);
   expect(player.sp).toBeGreaterThan(8);

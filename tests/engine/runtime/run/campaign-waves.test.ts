@@ -56,7 +56,9 @@ test('eight waves, each a little larger, until the run is won', () => {
   play(3.9);
   expect(waves.wave).toBe(0);
   for (let wave = 1; wave <= 8; wave++) {
-    play(wave === 1 ? 0.2 : 9.1);
+    if (wave > 1) play(8.9);
+    expect(waves.wave, 'time to breathe').toBe(wave - 1);
+    play(0.2);
     expect(waves.wave).toBe(wave);
     if (wave < 3) expect(counts.heavy).toBe(0);
     play(7);
