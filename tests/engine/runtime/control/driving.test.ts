@@ -32,6 +32,8 @@ test('every key of the driver does what he expects to see', () => {
   const { game, host, press, release, wait } = player;
   const { player: tank, physics, stage, terrain, aimMarks } = game;
   const { x, z } = tank.pos;
+  // On the far side of the map's diagonal stands a mountain.
+  terrain.refresh(...terrain.reshape(z, x, 30, () => 40));
   terrain.refresh(...terrain.reshape(x, z, 100, () => 12));
   createInspection(game).relocate(x, z);
   const [nose, right] = [new Vector3(), new Vector3()];
@@ -120,6 +122,7 @@ test('every key of the driver does what he expects to see', () => {
   wait(0.1);
   hold('KeyR', 1);
   expect(new Vector3(0, 1, 0).applyQuaternion(tank.t.g.quaternion).y).toBeGreaterThan(0.85);
+  expect(tank.pos.y).toBeCloseTo(12, 0);
 
   const beforePull = tank.pos.clone();
   expect([game.publicGame.winch(), game.publicGame.winch()]).toEqual([true, false]);
