@@ -32,9 +32,9 @@ test('every key of the driver does what he expects to see', () => {
   const { game, host, press, release, wait } = player;
   const { player: tank, physics, stage, terrain, aimMarks } = game;
   const { x, z } = tank.pos;
-  // On the far side of the map's diagonal stands a mountain.
-  terrain.refresh(...terrain.reshape(z, x, 30, () => 40));
   terrain.refresh(...terrain.reshape(x, z, 100, () => 12));
+  // Across the map's diagonal stands a mountain.
+  terrain.refresh(...terrain.reshape(z, x, 30, () => 40));
   createInspection(game).relocate(x, z);
   const [nose, right] = [new Vector3(), new Vector3()];
   /** How far the nose points to the right of the picture, rad. */
