@@ -188,6 +188,27 @@ test.each(['ap', 'cluster'] as const)('double damage doubles what %s does', (amm
   for (const left of [doubleT, rapidT, shieldT]) expect(left).toBeCloseTo(12, 0);
 });
 
+test('double damage also burns twice as hot', () => {
+  const { game, wait } = player;
+  const { pos, yaw } = game.player;
+  const place = new Vector3(pos.x + 90 * Math.sin(yaw), 12, pos.z + 90 * Math.cos(yaw));
+  game.publicGame.ammo('incendiary');
+  const [usual = 0, doubled = 0] = [0, 15].map((doubleT) => {
+    Object.assign(game.player, { doubleT, reload: 0 });
+    game.aim.aimTurretAt(place.toArray());
+    game.publicGame.fire();
+    wait(3);
+    const foe = game.spawnEnemy(place.x, place.z, 1, 'tiger');
+    wait(0.5);
+    const loss = foe.hpMax - foe.hp;
+    foe.destroy();
+    game.registry.hazards.length = 0;
+    return loss;
+  });
+  expect(usual).toBeGreaterThan(5);
+  expect(doubled / usual).toBeCloseTo(2);
+});
+
 test('a point out of reach is refused', () => {
   const { x, y, z } = player.game.player.pos;
   expect(player.game.aim.aimTurretAt([x, y + 2, z + 900])).toBe(false);
