@@ -6,6 +6,7 @@ import { applyEnemyPattern, enemySkinIds } from '../../src/catalogues/enemy-patt
 import { EnemyTierTable } from '../../src/catalogues/enemy-tiers';
 import type { PatternId } from '../../src/catalogues/ids';
 import { QualityPresets, qualityIndex } from '../../src/catalogues/quality-levels';
+import { RoundShapeTable } from '../../src/catalogues/round-skins';
 import { roundSpec } from '../../src/catalogues/round-spec';
 import { type PatternEntry, PatternTable, SkinTable } from '../../src/catalogues/skins';
 import { TankClassTable } from '../../src/catalogues/tank-classes';
@@ -43,6 +44,14 @@ test.each(ammoCycle)('%s can be fought with', (ammo) => {
   if (ammo !== 'cluster') expect(damage * pellets).toBeGreaterThan(30);
   // A wider blast would reach the tank that fired it.
   expect(radius).toBeLessThan(25);
+});
+
+test('rounds keep what the garage promises of them', () => {
+  for (const ammo of ammoCycle) {
+    const { burn, fuse, mass } = roundSpec(ammo);
+    const figures = [burn && `${burn} с`, fuse && `${fuse} с`.replace('.', ','), mass && `${mass} кг`];
+    for (const figure of figures) if (figure) expect(RoundShapeTable[ammo].note).toContain(figure);
+  }
 });
 
 /** Which figures of a table grow from row to row, and which shrink. */

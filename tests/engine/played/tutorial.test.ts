@@ -29,6 +29,7 @@ test('the tutorial rings its target and lets the tower fall before it ends, and 
   host.frame(50);
   host.frame(50);
   expect(['symbol', 'caption'].map((part) => host.page.texts.get(`first-target-${part}`))).toEqual(['↓', '9 тонн']);
+  expect(game.firstMinute!.target()).toEqual(tower.pos);
 
   game.player.damage(10_000, 'БАШНЯ');
   await wait(1.9);

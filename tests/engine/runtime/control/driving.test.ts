@@ -33,6 +33,8 @@ test('every key of the driver does what he expects to see', () => {
   const { player: tank, physics, stage, terrain, aimMarks } = game;
   const { x, z } = tank.pos;
   terrain.refresh(...terrain.reshape(x, z, 100, () => 12));
+  // Across the map's diagonal stands a mountain.
+  terrain.refresh(...terrain.reshape(z, x, 30, () => 40));
   createInspection(game).relocate(x, z);
   const [nose, right] = [new Vector3(), new Vector3()];
   /** How far the nose points to the right of the picture, rad. */
@@ -64,14 +66,20 @@ test('every key of the driver does what he expects to see', () => {
   const way = from.distanceTo(tank.pos);
   stamp.mockRestore();
   expect([tank.sp > 3, wheel!.rotation.x > rolled + 1]).toEqual([true, true]);
-  const fumes = puffsIn(stage.scene).filter((puff) => puff.distanceTo(tank.pos) < 9);
-  const ahead = fumes.map((puff) => tank.t.g.worldToLocal(puff).z);
-  expect([fumes.length > 3, Math.max(...ahead) < 0]).toEqual([true, true]);
   // Under the two tracks, at the tail, and about a metre apart.
   expect(prints.length / 2 / way).toBeCloseTo(0.9, 0);
   expect(prints.map(({ x: side, z: ahead }) => [Math.abs(side), ahead])).toEqual(
     prints.map(() => [expect.closeTo(2.1, 0), expect.closeTo(-2.8, 0)]),
   );
+  // Fumes and dust stay behind it, whichever way it drives.
+  for (const heading of [0, Math.PI / 2]) {
+    createInspection(game).relocate(x, z, heading);
+    wait(1.5);
+    hold('KeyW', 1.5);
+    const puffs = puffsIn(stage.scene).filter((puff) => puff.distanceTo(tank.pos) < 9);
+    const ahead = puffs.map((puff) => tank.t.g.worldToLocal(puff).z);
+    expect([puffs.length > 8, Math.max(...ahead) < 0]).toEqual([true, true]);
+  }
   // Without a hand on the keys it soon stands.
   wait(2.5);
   expect(Math.abs(tank.sp)).toBeLessThan(0.5);
@@ -120,6 +128,7 @@ test('every key of the driver does what he expects to see', () => {
   wait(0.1);
   hold('KeyR', 1);
   expect(new Vector3(0, 1, 0).applyQuaternion(tank.t.g.quaternion).y).toBeGreaterThan(0.85);
+  expect(tank.pos.y).toBeCloseTo(12, 0);
 
   const beforePull = tank.pos.clone();
   expect([game.publicGame.winch(), game.publicGame.winch()]).toEqual([true, false]);

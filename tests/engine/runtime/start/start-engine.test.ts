@@ -9,6 +9,7 @@ import { readSession } from '../../../../src/engine/runtime/start/session';
 import { startGame } from '../../../../src/engine/runtime/start/start-engine';
 import { Settings } from '../../../../src/engine/runtime/state/settings-record';
 import type { PointXZ } from '../../../../src/math/vectors';
+import { puffsIn } from '../../../play/drawn-things';
 import { fakeCanvas } from '../../../play/fake-canvas';
 import { fakeHost } from '../../../play/fake-host';
 import { breakOff } from '../../../play/games/cave-game';
@@ -214,6 +215,17 @@ describe("the page's own controls", () => {
     });
     // Only whoever stands in a rocket's exhaust is burnt by it.
     expect(burns).toEqual([1, 0]);
+    // Towers see no farther than the next hill, cars burn where they stand, and a rocket steams.
+    const hidden = new Vector3(60, -30, 0).add(player.pos);
+    const { sight, steam } = contexts.frontier();
+    expect([sight(gun, hidden), sight(gun, gun.clone().setY(gun.y + 9))]).toEqual([false, true]);
+    contexts.traffic().burn(gun);
+    expect(game.registry.hazards.pop()!.p).toEqual(gun);
+    const cloud = () => puffsIn(game.stage.scene).filter((puff) => puff.distanceTo(gun) < 3).length;
+    const clear = cloud();
+    steam(gun);
+    host.frame();
+    expect(cloud()).toBeGreaterThan(clear);
     expect(contracts.done).toBeGreaterThan(done);
     expect(host.page.texts.get('contract-toggle')).toBe(`СНОС ${contracts.done}/${contracts.total}`);
   });

@@ -78,6 +78,8 @@ test('shows the way, the losses and the danger, in further worlds only', () => {
   expect(page.texts.get('world-mission-target')).toBe('ВИРУС У ПОРЫ · В · 31 м · ↑8 м');
   expect(page.texts.get('world-mission-step')).toBe('1/4');
   expect(page.shown.get('world-mission-vitals')).toBe(true);
+  const bars = ['own', 'enemy'].map((side) => page.styles.get(`world-mission-${side}-dna-bar width`));
+  expect(bars).toEqual(['100.0%', '100.0%']);
   mission.ownDna = 30;
   panel.observe(1, { active: 'cell', cell, paused: true });
   expect(page.texts.get('world-mission-own-dna-value')).toBe('100%');
