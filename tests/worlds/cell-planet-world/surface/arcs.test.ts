@@ -15,8 +15,9 @@ test('a place in a frame is the one that the districts give', () => {
 test.each([1, -1])('two poses give velocities, whichever sign (%i) the quaternion has', (sign) => {
   const motion = new PoseMotion();
   const half = sign * Math.SQRT1_2;
-  expect(motion.follow(new Vector3(), new Quaternion(), 1)).toBe(false);
-  motion.follow(new Vector3(5, 0, 0), new Quaternion(0, half, 0, half), 1.5);
+  const leaning = new Quaternion().setFromAxisAngle(new Vector3(1, 0, 0), 1);
+  expect(motion.follow(new Vector3(), leaning, 1)).toBe(false);
+  motion.follow(new Vector3(5, 0, 0), new Quaternion(0, half, 0, half).multiply(leaning), 1.5);
   expect(motion.follow(new Vector3(9, 0, 0), new Quaternion(), 1.5)).toBe(false);
   expect(motion.velocity.x).toBeCloseTo(10);
   expect(motion.angularVelocity.dot(UP)).toBeCloseTo(Math.PI);

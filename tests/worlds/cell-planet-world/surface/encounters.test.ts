@@ -175,8 +175,14 @@ describe('the macrophage', () => {
   test.each([30, 15])('of the north shore comes round its hub to a tank that stops %i m short', (short) => {
     const { world, hub, macrophage } = atShore();
     world.park(arcStep(hub.normal, levelHeading(UP, hub.normal), short, world.radius));
-    world.pass(30);
+    let nearest = Number.POSITIVE_INFINITY;
+    for (let second = 0; second < 30; second++) {
+      world.pass(1);
+      nearest = Math.min(nearest, macrophage.pos.distanceTo(hub.visual.group.position));
+    }
     expect(macrophage.captures).toBeGreaterThan(0);
+    // Never through its ring.
+    expect(nearest).toBeGreaterThan(7);
   });
 
   test('lets go in its own time when the held tank slides out of the range in which its wave is stepped', () => {

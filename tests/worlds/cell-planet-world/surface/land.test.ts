@@ -269,6 +269,7 @@ describe('sectors', () => {
 
   test('keep the draw calls of flora and nature under 70, in every grove and every way round', () => {
     const { world, planet, camera } = at;
+    const unseen = new Set<string>();
     const calls = planet.terrain.topography!.groves.flatMap((grove) =>
       [0, 1, 2, 3].map((quarter) => {
         const ahead = new Vector3(1, 0, 0).cross(grove).applyAxisAngle(grove, (quarter * Math.PI) / 2);
@@ -278,6 +279,11 @@ describe('sectors', () => {
         const view = new Frustum().setFromProjectionMatrix(
           camera.projectionMatrix.clone().multiply(camera.matrixWorldInverse),
         );
+        for (const { id, position: foot } of planet.planetNature!.entries) {
+          const top = foot.clone().setLength(foot.length() + 5);
+          if (!view.containsPoint(top) || planet.physics.groundContact(camera.position, top)) continue;
+          if (!planet.renderChunks.chunks.get(cubeSectorKey(foot))!.group.visible) unseen.add(id);
+        }
         let count = 0;
         planet.renderChunks.root.traverseVisible((node) => {
           if (node instanceof InstancedMesh && view.intersectsObject(node)) count++;
@@ -286,6 +292,7 @@ describe('sectors', () => {
       }),
     );
     world.inspection = null;
+    expect([...unseen], 'though nothing hides it').toEqual([]);
     expect(Math.min(...calls)).toBeGreaterThan(2);
     expect(Math.max(...calls)).toBeLessThan(70);
   });

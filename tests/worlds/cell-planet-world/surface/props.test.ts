@@ -5,7 +5,7 @@ import { MarkedBody } from '../../../../src/engine/library';
 import { UP } from '../../../../src/math/axes';
 import { fibonacciDirection } from '../../../../src/math/golden-spiral';
 import { copyPoint } from '../../../../src/math/vectors';
-import { centroidOf, placedVertices } from '../../../../src/models/kit/mesh-vertices';
+import { centroidOf, placedVertices, smallestGap } from '../../../../src/models/kit/mesh-vertices';
 import { createMembraneArt } from '../../../../src/worlds/cell-creatures';
 import { arcStep, levelHeading } from '../../../../src/worlds/cell-planet-world/surface/arcs';
 import { CellPlanetProps } from '../../../../src/worlds/cell-planet-world/surface/colliders/cell-planet-props';
@@ -325,10 +325,17 @@ describe('pieces', () => {
       if (generation) piece = effects.items.at(-1)!;
       expect(effects.created > created ? piece.generation : undefined).toBe(generation);
     }
+    const bubble = new Mesh(new BoxGeometry(), new MeshBasicMaterial({ transparent: true, opacity: 0.4 }));
+    bubble.position.copy(piece.pos);
+    const [glass] = effects.fracture(bubble).items;
     world.pass(12.15);
+    expect(glass!.materials[0]!.opacity, 'clear from the start').toBeCloseTo(0.25, 1);
     expect(wreck.items[9]!.materials[0]).toMatchObject({ transparent: true, opacity: expect.closeTo(0.5, 1) });
-    for (const { pos, radius } of effects.items)
-      expect(Math.abs(world.terrain.signedDistance(pos))).toBeLessThan(radius + 0.1);
+    const gaps = effects.items.map(
+      ({ mesh }) => smallestGap([mesh], (vertex) => world.terrain.signedDistance(vertex)).minGap,
+    );
+    // On the ground, not in it.
+    expect([Math.min(...gaps) > -0.3, Math.max(...gaps) < 1]).toEqual([true, true]);
   });
 
   test('leave nothing behind after a long run of breaking things, and free nothing that is shared', () => {
