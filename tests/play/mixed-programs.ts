@@ -1,5 +1,6 @@
 import { type Material, type Object3D, ShaderMaterial } from 'three';
 import { vi } from 'vitest';
+import { copyMaterial } from '../../src/engine/library';
 import { getOrMake } from '../../src/math/maps';
 import { compileShader, compileShaders } from './compiled-shaders';
 
@@ -24,4 +25,12 @@ export function findMixedPrograms(scene: Object3D): string[] {
     getOrMake(codes, key, () => new Set<string>()).add(codeOf(material));
   }
   return [...codes].flatMap(([key, { size }]) => (size > 1 ? key : []));
+}
+
+/** Debris wears copies of what has broken: the keys of materials whose copy lacks some of their code. */
+export function findLostFinishes(scene: Object3D): string[] {
+  return compileShaders(scene).flatMap(({ material }) => {
+    if (material instanceof ShaderMaterial || material.userData.cellSnapshotShader === false) return [];
+    return codeOf(copyMaterial({ source: material })) === codeOf(material) ? [] : material.customProgramCacheKey();
+  });
 }

@@ -27,7 +27,7 @@ import { findNaN, type WholeGame, wholeGame } from '../play/games/whole-game';
 import { GraphicsCard } from '../play/graphics-card';
 import { expectLand, flatHeight, type LandHeight } from '../play/land-map';
 import { litView } from '../play/lit-view';
-import { findMixedPrograms } from '../play/mixed-programs';
+import { findLostFinishes, findMixedPrograms } from '../play/mixed-programs';
 import { expectMotions } from '../play/motions';
 import { PaintedCanvas } from '../play/painted-canvas';
 import { expectPicture } from '../play/picture';
@@ -249,7 +249,7 @@ describe.each([
     // Their shaders get all that they ask for, and ask for all that they get.
     const shaders = [...scenes].flatMap((scene) => compileShaders(scene));
     expect(shaders.flatMap(({ missing, unused }) => [...missing, ...unused])).toEqual([]);
-    expect([...scenes].flatMap(findMixedPrograms)).toEqual([]);
+    expect([...scenes].flatMap((scene) => [...findMixedPrograms(scene), ...findLostFinishes(scene)])).toEqual([]);
   });
 
   test('the tank drives, sounds, shoots, is repaired, outlives its supplies and changes its paint', async () => {
