@@ -6,7 +6,8 @@ import { CellPlanetWorld } from '../../../src/worlds/cell-planet-world';
 import { pumpPhase } from '../../../src/worlds/cell-planet-world/shell/currents/pump-cycle';
 import { driveTo, putDown, shootAt } from '../../play/bots/threat-bot';
 import { type PlanetGame, planetGame } from '../../play/games/planet-game';
-import { whatStirs } from '../../play/stirring';
+import { expectKnown } from '../../play/picture';
+import { stirringOf } from '../../play/stirring';
 import { type Shot, Story } from './story';
 
 let first: PlanetGame;
@@ -405,18 +406,26 @@ test('whatever lives stirs by itself', async () => {
     fauna.entities[0]!.home,
     activities.sites.find(({ kind }) => kind === 'open')!.position,
   ];
-  const stirring = places.flatMap((place) => {
+  const stirring = new Map<string, number>();
+  for (const place of places) {
     world.relocate(place.toArray());
     pass(2);
-    draw();
-    return whatStirs(planet.scene, () => {
-      pass(0.3);
+    for (let look = 0; look < 3; look++) {
       draw();
-    });
-  });
+      const now = stirringOf(planet.scene, () => {
+        pass(0.3);
+        draw();
+      });
+      for (const [name, change] of now) stirring.set(name, Math.max(change, stirring.get(name) ?? 0));
+    }
+  }
   // Of the player's tank, and of what grows round it.
-  const others = [...new Set(stirring)].filter(
-    (name) => !/^(Blender|T|Recoil|Wheel|tank-|forest-|cell-planet)/.test(name),
-  );
-  await expect(others.sort().join('\n')).toMatchFileSnapshot('../../pictures/planet/stirring.txt');
+  const others = [...stirring].filter(([name]) => !/^(Blender|T|Recoil|Wheel|tank-|forest-|cell-planet)/.test(name));
+  const lines = others.sort(([a], [b]) => (a < b ? -1 : 1)).map(([name, change]) => `${name} ${change.toPrecision(2)}`);
+  // What sways may be at another point of its way, but nothing may suddenly race or creep.
+  await expectKnown('planet/stirring', lines.join('\n'), (known) => {
+    const before = new Map(known.split('\n').map((line) => line.split(/ (?=\S+$)/) as [string, string]));
+    const isAlike = ([name, change]: [string, number]) => Math.abs(Math.log(change / Number(before.get(name)))) < 1.4;
+    return before.size === others.length && others.every(isAlike);
+  });
 });

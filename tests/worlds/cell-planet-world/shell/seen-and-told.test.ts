@@ -7,7 +7,7 @@ import { hexColour } from '../../../../src/worlds/cell-creatures';
 import type { PlanetBioActor } from '../../../../src/worlds/cell-planet-world/surface/encounters/planet-bio-actor';
 import type { ShotTarget } from '../../../../src/worlds/cell-planet-world/surface/shot-target';
 import { putDown, shootAt } from '../../../play/bots/threat-bot';
-import { type PlanetGame, planetGame } from '../../../play/games/planet-game';
+import { type PlanetGame, planetGame, sharesDrawn } from '../../../play/games/planet-game';
 import { visitFaces } from '../../../play/painted-faces';
 import { placeOnPage, readMinimap } from '../../../play/screen';
 
@@ -87,6 +87,17 @@ test('whatever can be hit has its size, and lights up for a moment when it is', 
     return [foe.kind, size > foe.radius / 2, glow[1]! > glow[0]! + 0.3, glow[2]! < glow[1]! - 0.2];
   });
   expect(flashes).toEqual(foes.map(({ kind }) => [kind, true, true, true]));
+});
+
+test('between two steps whatever moves is drawn on its way', () => {
+  const { planet, pass } = at;
+  const raider = planet.raiders.entities[1]!;
+  // Within its waking range, but under its horizon.
+  putDown(at, raider.region.point(20, 15), raider.pos);
+  pass(10, () => raider.chassis.speed > 0);
+  pass(0.2);
+  const movers = [raider.g, planet.traffic.entities[1]!.root];
+  expect(sharesDrawn(at, movers)).toEqual(movers.map(() => expect.closeTo(0.5, 1)));
 });
 
 test('a shell finds each foe at its farthest end', () => {
