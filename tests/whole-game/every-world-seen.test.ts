@@ -13,6 +13,7 @@ import { underworldOf } from '../play/games/cave-game';
 import type { WholeGame } from '../play/games/whole-game';
 import { expectLand, flatHeight, type LandHeight } from '../play/land-map';
 import { litView } from '../play/lit-view';
+import { findLostFinishes, findMixedPrograms } from '../play/mixed-programs';
 import { expectMotions } from '../play/motions';
 import { PaintedCanvas } from '../play/painted-canvas';
 import { expectAlike, expectPicture } from '../play/picture';
@@ -201,6 +202,7 @@ describe.each(WORLDS)('in the layer "$layer"', (world) => {
     // Their shaders get all that they ask for, and ask for all that they get.
     const shaders = [...scenes].flatMap((scene) => compileShaders(scene));
     expect(shaders.flatMap(({ missing, unused }) => [...missing, ...unused])).toEqual([]);
+    expect([...scenes].flatMap((scene) => [...findMixedPrograms(scene), ...findLostFinishes(scene)])).toEqual([]);
   });
 
   test('whatever moves goes its way, as fast as it always has', async () => {

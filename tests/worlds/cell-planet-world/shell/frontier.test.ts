@@ -333,6 +333,8 @@ describe('the frontier, played from its operation', () => {
     paused.mockRestore();
     at.pass(0.1);
     expect(raider).toMatchObject({ hp: 120, phase: 'stagger' });
+    at.pass(1.5);
+    expect(raider.phase, 'it takes a while to aim again').toBe('recover');
   });
 
   test('a raider that sees the tank fires once and reloads; beyond the horizon it stands still and out of sight', () => {
