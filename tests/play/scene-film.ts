@@ -11,7 +11,7 @@ import { puffsOf } from './puffs';
 /** Of one picture, in letters: about as wide as the screen. */
 const [COLUMNS, ROWS] = [44, 12];
 /** Letters of each picture that may be strange. */
-const SLIPS = 5;
+const SLIPS = 3;
 /** The camera stands so far beside a place, in widths of the picture. */
 const ASIDE = 0.55;
 /** Hotter than this, a puff is fire. */

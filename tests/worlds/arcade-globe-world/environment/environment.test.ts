@@ -247,6 +247,20 @@ test('grass lies flat where the tank has driven', () => {
   expect(flatNear(-60, 80)).toBeGreaterThan(1);
 });
 
+test('no grass hangs over a crater', () => {
+  const grassNear = (x: number, z: number) => {
+    look(x, z - 15);
+    const { geometry } = environment.look.meadow.mesh;
+    const tufts = geometry.getAttribute('tuft');
+    const away = (tuft: number) => Math.hypot(tufts.getX(tuft) - x, tufts.getZ(tuft) - z);
+    return Array.from({ length: geometry.instanceCount }, (_, tuft) => away(tuft)).filter((metres) => metres < 6)
+      .length;
+  };
+  const grown = grassNear(-60, 130);
+  surface.crater(chart.direction(-60, 130), 10, 3);
+  expect([grown > 20, grassNear(-60, 130) < 0.2 * grown], `${grown} tufts`).toEqual([true, true]);
+});
+
 test('the hull shades the ground under it, far from the map’s middle too', () => {
   look(190, -190, { yaw: 1 });
   const underBow = environment.look.space.placeOf(tank.localToWorld(new Vector3(1, 0, 3)), new Vector3());
