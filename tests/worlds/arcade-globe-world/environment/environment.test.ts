@@ -10,6 +10,7 @@ import {
   Object3D,
   PerspectiveCamera,
   Quaternion,
+  Raycaster,
   Scene,
   ShaderLib,
   Texture,
@@ -74,6 +75,8 @@ test('light and sky go round the planet with the player, and not with his hull',
   const up = chart.direction(150, -120);
   const [before, sky] = [toSun(), skyDome!.quaternion.clone()];
   expect(skyDome!.position.distanceTo(camera.position)).toBeLessThan(1);
+  skyDome!.updateMatrixWorld();
+  expect(new Raycaster(camera.position, up).intersectObject(skyDome!), 'is seen from within').toHaveLength(1);
   expect([before.dot(up), before.length()]).toEqual([expect.closeTo(105), expect.closeTo(Math.hypot(105, 50, 35))]);
   expect(sun.target.position.distanceTo(tank.position)).toBeLessThan(0.05);
   for (const above of [
