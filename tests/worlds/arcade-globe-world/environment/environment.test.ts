@@ -293,16 +293,18 @@ test('a tree is drawn down to the horizon, and throws its far shadow until it fa
     buildings: [],
     debris: { items: [] },
   });
-  const seenFrom = (x: number) => {
+  const seenFrom = (x: number, subject?: Vector3) => {
     look(x, -100);
-    scenery.update({ camera, overview: false, hide: () => {}, dt: 0.02, seconds: 0 });
-    return scenery.forestView.state().visibleTrees;
+    scenery.update({ camera, subject, overview: false, hide: () => {}, dt: 0.2, seconds: 0 });
+    return scenery.forestView.state().instances;
   };
   const shade = (x: number, z: number) => {
     const { data, width } = environment.look.shade.texture.image;
     return data![2 * (Math.floor((z + 320) / 1.25) * width + Math.floor((x + 320) / 1.25))];
   };
   expect([seenFrom(100), seenFrom(350)]).toEqual([1, 0]);
+  const [behind, beside] = [chart.point(-120, -100, 12, new Vector3()), chart.point(-80, -130, 12, new Vector3())];
+  expect([seenFrom(-80, behind), seenFrom(-80, beside)], 'hides no tank').toEqual([0, 1]);
   expect([shade(-96, -102), shade(-105, -96)]).toEqual([255, 0]);
   Object.assign(tree, { alive: false });
   seenFrom(100);
