@@ -10,8 +10,8 @@ import { puffsOf } from './puffs';
 
 /** Of one picture, in letters: about as wide as the screen. */
 const [COLUMNS, ROWS] = [44, 12];
-/** Letters of each picture that may be strange. */
-const SLIPS = 5;
+/** Letters of each picture that may be strange, unless a film of what flies about asks for more. */
+const SLIPS = 3;
 /** The camera stands so far beside a place, in widths of the picture. */
 const ASIDE = 0.55;
 /** Hotter than this, a puff is fire. */
@@ -26,6 +26,7 @@ interface Reel {
   without?: readonly Object3D[];
   /** How high over a place the camera stands, in widths of the picture. */
   above?: number;
+  slips?: number;
 }
 
 /** How wide a ball all fire within so many metres of a place would fill, and all smoke, m. */
@@ -97,7 +98,7 @@ export class SceneFilm {
   async expect(name: string): Promise<void> {
     const air = this.air.map((sizes) => `fire and smoke, m: ${sizes}`.padEnd(COLUMNS)).join('|');
     const now = [...this.strip, air].join('\n');
-    const slips = SLIPS * (this.strip[0]!.length / (COLUMNS + 1));
+    const slips = (this.reel.slips ?? SLIPS) * (this.strip[0]!.length / (COLUMNS + 1));
     await expectKnown(`films/${name}`, now, (known) => {
       const [before, after] = [known, now].map((film) => film.split('\n'));
       const [was, is] = [before!.pop()!, after!.pop()!].map((line) => line.match(/\d+/g)?.map(Number) ?? []);

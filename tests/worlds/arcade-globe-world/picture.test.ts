@@ -285,3 +285,21 @@ test('the atlas shows clouds over the land, and lights in all houses that stand'
   expect(ruin!.alive).toBe(false);
   expect(litHouses()).toEqual(standing.filter(({ alive }) => alive));
 });
+
+test('no grass grows between the rails', () => {
+  const { route } = content;
+  const { space, meadow } = environment.look;
+  let grown = 0;
+  for (const s of [150, 700, 1300]) {
+    const { position, right } = route.at(s);
+    putTank(position.clone().addScaledVector(right, 12));
+    frames(30);
+    const { geometry } = meadow.mesh;
+    const away = placesIn({ geometry }, 'tuft')
+      .slice(0, geometry.instanceCount)
+      .map(({ x, z }) => route.nearest(space.pointAt(x, z, surface.heightAt(x, z), new Vector3())).distance);
+    grown += away.filter((metres) => metres < 15).length;
+    expect(Math.min(...away), `${s} m along`).toBeGreaterThan(2.5);
+  }
+  expect(grown).toBeGreaterThan(50);
+});

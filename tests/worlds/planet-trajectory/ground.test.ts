@@ -61,7 +61,7 @@ test('the cell planet has its districts, lakes and bent route; a globe has the p
   expect([globe.route.length, globe.routeNormal(2.88).x, globe.locations[0]!.name]).toEqual([33, 0, 'Тихая нить']);
 });
 
-test('every place is called, watered and raised as it has always been', async () => {
+test('every place is called, watered, raised and coloured as it has always been', async () => {
   const names = new Map<string, string>();
   const map = (letterAt: (point: Vector3) => string): string => {
     const [columns, rows] = [64, 24];
@@ -88,8 +88,14 @@ test('every place is called, watered and raised as it has always been', async ()
     const height = cell.h(point);
     return INK[Math.min(INK.length - 1, Math.round(4 + 1.4 * Math.sign(height) * Math.sqrt(Math.abs(height))))]!;
   });
+  const colours = (['r', 'b'] as const).map((channel) =>
+    map((point) => {
+      const colour = topography.color(point.clone().normalize(), cell.h(point)).convertLinearToSRGB();
+      return INK[Math.min(INK.length - 1, Math.floor(INK.length * colour[channel]))]!;
+    }),
+  );
   const legend = [...names].map(([name, letter]) => `${letter} ${name}`).join('\n');
-  await expectPicture('land/planet-places', [land, districts, heights, legend].join('\n\n'));
+  await expectPicture('land/planet-places', [land, districts, heights, ...colours, legend].join('\n\n'));
 });
 
 test('walking from a district and measuring from it agree, also at its antipode', () => {

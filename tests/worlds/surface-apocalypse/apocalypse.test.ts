@@ -4,7 +4,9 @@ import {
   type BufferGeometry,
   Mesh,
   type MeshStandardMaterial,
+  PerspectiveCamera,
   type Quaternion,
+  Scene,
   SkinnedMesh,
   Vector3,
 } from 'three';
@@ -18,9 +20,11 @@ import { pass } from '../../play/games/playable-game';
 import { GraphicsCard } from '../../play/graphics-card';
 import { expectPicture, INK } from '../../play/picture';
 import { SceneFilm } from '../../play/scene-film';
+import { FrameDrawer } from '../../play/software-gl/frame-drawer';
 
 /** Of the volcano's picture, m. */
 const LETTER = 3;
+const drawer = new FrameDrawer();
 
 // The cases of a map follow one apocalypse from its first step to long after the victory.
 describe.each(['classic', 'wide', 'globe'] as const)('on the map "%s"', (map) => {
@@ -109,7 +113,7 @@ describe.each(['classic', 'wide', 'globe'] as const)('on the map "%s"', (map) =>
   });
 
   test('the new mountain has the shape that its code gives it, with lava in the crater and down the flanks', async () => {
-    const { apocalypse, frame } = it;
+    const { apocalypse, frame, around } = it;
     const { summit, volcano } = apocalypse;
     const { lavaLevel, rim } = volcano.plan;
     const spots = new Set<string>();
@@ -135,6 +139,12 @@ describe.each(['classic', 'wide', 'globe'] as const)('on the map "%s"', (map) =>
       }).join(''),
     );
     await expectPicture(`land/volcano-${map}`, rows.join('\n'), 6);
+
+    const eye = new PerspectiveCamera(45, 1.4, 1, 1000);
+    eye.up.subVectors(around(0, 0, 1), around(0, 0));
+    eye.position.copy(around(0.6, 130, 110));
+    eye.lookAt(around(0, 0));
+    await drawer.expectFrame(`lava-${map}`, new Scene().add(volcano.root.clone()), eye);
   });
 
   test('ash drifts over the summit, and with cubes and lava it is drawn anew in every frame', () => {

@@ -72,6 +72,10 @@ test.each([0, 1, 2])('a tank of class %i sees the player past its own turret, an
     return isHit();
   });
   expect([tank.see, isHit()]).toEqual([true, true]);
+  const head = range.world.surface.surfacePoint(tank.pos, 4);
+  const isHidden = (eye: Vector3) => range.world.hidesSpeaker(eye, head, tank);
+  const eye = range.world.surface.surfacePoint(player.pos, 6);
+  expect([isHidden(eye), isHidden(eye.negate())], 'what it says is shown to who sees it').toEqual([false, true]);
   expect(tank.hp).toBe(tank.hpMax);
   expect(noise).toHaveBeenCalledWith(0.3, 1800, 300, expect.closeTo(0.17, 1));
   expect(flash.mock.lastCall?.[0].distanceTo(tank.pos)).toBeLessThan(8);

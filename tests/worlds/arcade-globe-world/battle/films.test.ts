@@ -16,7 +16,7 @@ afterEach(() => {
   pass(10);
 });
 
-const film = (): SceneFilm => new SceneFilm(range, { without: LAND });
+const film = (slips?: number): SceneFilm => new SceneFilm(range, { without: LAND, slips });
 
 test('a shell leaves in a flash, flies and bursts', async () => {
   const shot = film();
@@ -35,7 +35,7 @@ test('a shell leaves in a flash, flies and bursts', async () => {
 });
 
 test('an enemy patrols, fires, burns and goes to pieces', async () => {
-  const [life, end] = [film(), film()];
+  const [life, end] = [film(), film(5)];
   const tank = range.enemy(40, 60, { skin: 'tiger' });
   pass(3);
   life.shoot(tank.pos, 16);

@@ -1,5 +1,5 @@
 import type { Body } from 'cannon-es';
-import { Vector3 } from 'three';
+import { Box3, type BufferGeometry, type Mesh, type MeshBasicMaterial, Vector3 } from 'three';
 import { afterEach, beforeAll, expect, test, vi } from 'vitest';
 import type { ImpactRecord } from '../../../../src/engine/contracts/game-entity';
 import { GlobeBomber } from '../../../../src/worlds/arcade-globe-world/actors/globe-bomber';
@@ -272,6 +272,29 @@ test('what burns and smokes is seen where it does, for as long as it should, and
   const strange = seen.filter(({ name, film }) => !new RegExp(`^${films[name]!.film}$`).test(film));
   expect(strange.map(({ name, film }) => `${name}: ${film}`)).toEqual([]);
   for (const { name, tops } of seen) if (tops.length > 1) expect(tops[1], name).toBeGreaterThan(tops[0]! + 0.3);
+});
+
+test('a ring of light runs out over the ground, as far and as long as it should', () => {
+  const { actors, at, world, pass } = range;
+  const place = at(...nextPlace(70));
+  const widths = () => {
+    const found: number[] = [];
+    world.scene.traverseVisible((node) => {
+      const { material } = node as Mesh<BufferGeometry, MeshBasicMaterial>;
+      if (material?.color?.getHex() !== 0x12ab34) return;
+      const box = new Box3().setFromObject(node, true);
+      expect(box.distanceToPoint(place)).toBeLessThan(2);
+      found.push(box.getSize(new Vector3()).length() / 2);
+    });
+    return found;
+  };
+  actors.ring(place, 12, 1, 0x12ab34);
+  pass(0.1);
+  const [early] = widths();
+  pass(0.8);
+  const [late] = widths();
+  pass(0.3);
+  expect([early! < 0.6 * late!, late! > 9, late! < 20, widths()]).toEqual([true, true, true, []]);
 });
 
 test('a fireball flies in flames, comes down where it is thrown, and spares the thrower', () => {

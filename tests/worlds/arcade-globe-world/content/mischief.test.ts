@@ -131,16 +131,23 @@ test('sight, map and counters know an enemy until it is a wreck', () => {
 });
 
 test('the three tasks of the yard can be done, and a fourth shot begins the last one anew', () => {
-  const { game, world, content, pass, putTank } = globe;
+  const { game, host, world, content, pass, frames, putTank } = globe;
   const yard = content.systems.yard!;
+  const mission = () => {
+    frames(1);
+    return host.page.texts.get('arcade-globe-panel-mission');
+  };
   const shootAt = (point: Vector3): void => {
     pass(3, () => void world.aimAt(point));
     expect(world.fire()).toBe(true);
     pass(3);
   };
   putTank(yard.frame.toWorld({ x: 0, y: 0, z: -24 }));
+  pass(0.1);
+  const first = yard.tasks.state().item!.title;
+  expect(mission()).toBe(first);
   for (let shot = 0; shot < 5 && yard.tasks.active === 0; shot++) shootAt(yard.posts.find(({ alive }) => alive)!.pos);
-  expect(yard.tasks.active).toBe(1);
+  expect([yard.tasks.active, mission() === first]).toEqual([1, false]);
 
   yard.barrel.body.wakeUp();
   pass(6, () => {
@@ -153,7 +160,7 @@ test('the three tasks of the yard can be done, and a fourth shot begins the last
   pass(2);
   expect(yard.stack.includes(firstTry!)).toBe(false);
   for (let shot = 0; shot < 8 && yard.tasks.active === 2; shot++) shootAt(yard.stack.find(({ alive }) => alive)!.pos);
-  expect(yard.tasks.state().done).toBe(true);
+  expect([yard.tasks.state().done, mission()]).toEqual([true, 'ДВОР: ТРИ ЗАДАЧИ ВЫПОЛНЕНЫ']);
   expect(game.score.score).toBeGreaterThanOrEqual(300);
 });
 

@@ -350,12 +350,20 @@ describe('on one map', async () => {
   });
 
   test('a stone rolls and a watchtower falls once the ground under them is dug away', () => {
-    const { content, world } = globe;
+    const { content, world, pass, putTank } = globe;
     const stone = content.systems.natureProps.find(({ propType }) => propType === 'boulder')!;
     world.surface.crater(stone.pos, 6, 2);
     expect(stone.rolling).toBe(true);
     const tower = content.entities.find(({ kind, alive }) => kind === 'watchtower' && alive)!;
     world.surface.crater(tower.pos, 16, 4);
     expect(tower.alive).toBe(false);
+
+    const houses = content.villages.flatMap((village) => village.houses) as DestructibleStructure[];
+    const house = houses.find(({ alive }) => alive)!;
+    putTank(house.pos.clone().addScaledVector(world.surface.frameAt(house.pos).right, 40));
+    pass(0.1);
+    for (const { id, roof } of [...house.parts.values()]) if (!roof) house.release(id);
+    house.settle();
+    expect(world.replay.event?.distanceTo(house.pos), 'a roof that falls is worth a replay').toBeLessThan(20);
   });
 });

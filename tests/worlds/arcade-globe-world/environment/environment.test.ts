@@ -10,6 +10,7 @@ import {
   Object3D,
   PerspectiveCamera,
   Quaternion,
+  Raycaster,
   Scene,
   ShaderLib,
   Texture,
@@ -74,6 +75,8 @@ test('light and sky go round the planet with the player, and not with his hull',
   const up = chart.direction(150, -120);
   const [before, sky] = [toSun(), skyDome!.quaternion.clone()];
   expect(skyDome!.position.distanceTo(camera.position)).toBeLessThan(1);
+  skyDome!.updateMatrixWorld();
+  expect(new Raycaster(camera.position, up).intersectObject(skyDome!), 'is seen from within').toHaveLength(1);
   expect([before.dot(up), before.length()]).toEqual([expect.closeTo(105), expect.closeTo(Math.hypot(105, 50, 35))]);
   expect(sun.target.position.distanceTo(tank.position)).toBeLessThan(0.05);
   for (const above of [
@@ -247,6 +250,20 @@ test('grass lies flat where the tank has driven', () => {
   expect(flatNear(-60, 80)).toBeGreaterThan(1);
 });
 
+test('no grass hangs over a crater', () => {
+  const grassNear = (x: number, z: number) => {
+    look(x, z - 15);
+    const { geometry } = environment.look.meadow.mesh;
+    const tufts = geometry.getAttribute('tuft');
+    const away = (tuft: number) => Math.hypot(tufts.getX(tuft) - x, tufts.getZ(tuft) - z);
+    return Array.from({ length: geometry.instanceCount }, (_, tuft) => away(tuft)).filter((metres) => metres < 6)
+      .length;
+  };
+  const grown = grassNear(-60, 130);
+  surface.crater(chart.direction(-60, 130), 10, 3);
+  expect([grown > 20, grassNear(-60, 130) < 0.2 * grown], `${grown} tufts`).toEqual([true, true]);
+});
+
 test('the hull shades the ground under it, far from the map’s middle too', () => {
   look(190, -190, { yaw: 1 });
   const underBow = environment.look.space.placeOf(tank.localToWorld(new Vector3(1, 0, 3)), new Vector3());
@@ -276,16 +293,18 @@ test('a tree is drawn down to the horizon, and throws its far shadow until it fa
     buildings: [],
     debris: { items: [] },
   });
-  const seenFrom = (x: number) => {
+  const seenFrom = (x: number, subject?: Vector3) => {
     look(x, -100);
-    scenery.update({ camera, overview: false, hide: () => {}, dt: 0.02, seconds: 0 });
-    return scenery.forestView.state().visibleTrees;
+    scenery.update({ camera, subject, overview: false, hide: () => {}, dt: 0.2, seconds: 0 });
+    return scenery.forestView.state().instances;
   };
   const shade = (x: number, z: number) => {
     const { data, width } = environment.look.shade.texture.image;
     return data![2 * (Math.floor((z + 320) / 1.25) * width + Math.floor((x + 320) / 1.25))];
   };
   expect([seenFrom(100), seenFrom(350)]).toEqual([1, 0]);
+  const [behind, beside] = [chart.point(-120, -100, 12, new Vector3()), chart.point(-80, -130, 12, new Vector3())];
+  expect([seenFrom(-80, behind), seenFrom(-80, beside)], 'hides no tank').toEqual([0, 1]);
   expect([shade(-96, -102), shade(-105, -96)]).toEqual([255, 0]);
   Object.assign(tree, { alive: false });
   seenFrom(100);
