@@ -17,6 +17,7 @@ import { apocalypseGame } from '../../play/games/apocalypse-game';
 import { pass } from '../../play/games/playable-game';
 import { GraphicsCard } from '../../play/graphics-card';
 import { expectPicture, INK } from '../../play/picture';
+import { expectShaderSheet } from '../../play/shader-sheet';
 
 /** Of the volcano's picture, m. */
 const LETTER = 3;
@@ -100,9 +101,12 @@ describe.each(['classic', 'wide', 'globe'] as const)('on the map "%s"', (map) =>
   });
 
   test('the new mountain has the shape that its code gives it, with lava in the crater and down the flanks', async () => {
-    const { apocalypse, frame } = it;
-    const { summit, volcano } = apocalypse;
+    const { apocalypse, frame, around } = it;
+    const { boss, summit, volcano } = apocalypse;
     const { lavaLevel, rim } = volcano.plan;
+    const top = around(0, 0);
+    const demon = boss!.ctx.figure.g;
+    await expectShaderSheet(`shaders/demon-${map}-painted`, demon, top, frame.ground.up(top, new Vector3()));
     const spots = new Set<string>();
     const spotOf = (x: number, z: number): string => `${Math.round(x / LETTER)} ${Math.round(z / LETTER / 2)}`;
     for (const { mesh } of [volcano.lake, volcano.flows]) {
