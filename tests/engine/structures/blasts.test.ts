@@ -43,3 +43,19 @@ test.each(Object.entries(targets))('a blast hurts the %s the less the farther of
   expect(halfway).toBeCloseTo(close! / 2);
   expect(beyond).toBe(0);
 });
+
+const movables = { rock: slide!.rocks[0]!, crate: yard.stack[1]!, barrel: yard.barrel };
+
+test.each(Object.entries(movables))('a blast throws the %s, the less the farther off it is', (_name, thing) => {
+  const [close, halfway, beyond] = [0.2, 0.6, 1.6].map((share) => {
+    const { velocity, position } = thing.body!;
+    velocity.setZero();
+    const { x, y, z } = position;
+    thing.blast(new Vector3(x + share * RADIUS, y, z), RADIUS, 4);
+    return -velocity.x;
+  });
+  expect(close).toBeGreaterThan(0.02);
+  expect(halfway).toBeGreaterThan(0);
+  expect(halfway).toBeLessThan(0.8 * close!);
+  expect(beyond).toBeCloseTo(0);
+});
