@@ -17,8 +17,6 @@ import { ShaderRun } from './shader-run';
 const [COLUMNS, ROWS] = [40, 12];
 /** Points that are looked at for a letter, which is twice as high as wide. */
 const DOWN = 2;
-/** Dark enough for all smoke to be seen before it. */
-const SKY = 0.1;
 
 const runs = new WeakMap<Material, ShaderRun>();
 
@@ -53,11 +51,11 @@ function mixed(shares: readonly number[], values: readonly Value[]): Value {
 
 /**
  * Smoke, fire and sparks as their own shaders paint them, in letters: how bright they are before a dark sky, and beside it how
- * much redder than blue.
+ * much redder than blue. Before the dark one all smoke is seen.
  */
-export function shadedAir(scene: Object3D, camera: Camera): string {
+export function shadedAir(scene: Object3D, camera: Camera, sky = 0.1): string {
   const height = ROWS * DOWN;
-  const colours = Array.from({ length: COLUMNS * height }, (): number[] => [SKY, SKY, SKY]);
+  const colours = Array.from({ length: COLUMNS * height }, (): number[] => [sky, sky, sky]);
   const clouds: Mesh<InstancedBufferGeometry, Material>[] = [];
   scene.traverseVisible((node) => {
     const { geometry } = node as Mesh;
@@ -107,7 +105,7 @@ export function shadedAir(scene: Object3D, camera: Camera): string {
         return sum / DOWN;
       }) as [number, number, number];
       const bright = 0.3 * red + 0.59 * green + 0.11 * blue;
-      return Math.abs(bright - SKY) + Math.abs(red - blue) < 0.02
+      return Math.abs(bright - sky) + Math.abs(red - blue) < 0.02
         ? [' ', ' ']
         : [letterFor(bright), letterFor(red - blue + 0.2)];
     });

@@ -16,6 +16,8 @@ interface Effect {
   /** Of the eye, m. */
   readonly away: number;
   readonly seconds: number;
+  /** How bright it is. */
+  readonly sky?: number;
   begin(air: FireAndDust, shots: CombatEffects, scene: Scene): void;
 }
 
@@ -33,16 +35,18 @@ const effects: Effect[] = [
       },
     }),
   ),
-  {
-    name: 'hit-and-trail',
+  // Smoke hides the sky, flames don't.
+  ...[0.1, 0.5].map((sky) => ({
+    name: sky > 0.3 ? 'hit-and-trail-by-day' : 'hit-and-trail',
     away: 16,
     seconds: 0.3,
-    begin(_air, shots) {
+    sky,
+    begin(_air: FireAndDust, shots: CombatEffects) {
       shots.impact(PLACE, { id: 'ap', color: 0xff8855 }, new Vector3(1, 0, 0));
       const p = PLACE.clone().setY(6);
       shots.trail({ p, v: new Vector3(150, 0, 0), m: new Object3D(), ammo: { id: 'he' } as never });
     },
-  },
+  })),
   {
     name: 'foam-of-the-funnel',
     away: 30,
@@ -60,7 +64,7 @@ const effects: Effect[] = [
   },
 ];
 
-test.each(effects)('$name as a graphics card paints it', async ({ name, away, seconds, begin }) => {
+test.each(effects)('$name as a graphics card paints it', async ({ name, away, seconds, sky, begin }) => {
   const scene = new Scene();
   const camera = new PerspectiveCamera(55, 5 / 3, 0.1, 1000);
   camera.position.copy(PLACE).add(new Vector3(0, 3, away));
@@ -78,5 +82,5 @@ test.each(effects)('$name as a graphics card paints it', async ({ name, away, se
     air.update(STEP);
     shots.update(STEP);
   }
-  await expectPicture(`effects/shaded-${name}`, shadedAir(scene, camera));
+  await expectPicture(`effects/shaded-${name}`, shadedAir(scene, camera, sky));
 });

@@ -1,5 +1,5 @@
 import { Body, Box, Vec3 } from 'cannon-es';
-import { Vector3 } from 'three';
+import { type Object3D, Vector3 } from 'three';
 import { test } from 'vitest';
 import type { GameEntity } from '../../../../src/engine/contracts/game-entity';
 import { Cableway } from '../../../../src/engine/flat-world/sites/cableway';
@@ -42,6 +42,7 @@ function mischief(options?: Parameters<typeof mischiefYard>[0]) {
   };
   const figures = {
     'marks on the map': () => arcade.markers().length,
+    'arrow points, m away': () => arcade.pointOf()?.distanceTo(yard.diary.middle) ?? 0,
     'bar of the hull': () => 8 * (arcade.hud()?.hp ?? 0),
     'bar of the hatch': () => 8 * (arcade.hud()?.launcher ?? 0),
   };
@@ -91,7 +92,10 @@ function airship() {
   const yard = structureYard();
   const ship = new Airship(yard.context, { x: 10, y: 0, z: -20 }, { half: 200, seed: 7 });
   yard.diary.middle = ship.g.position;
-  return { ...yard, ship, step: inSteps((dt) => ship.preStep(dt), yard.step), movers: { ship: ship.g } };
+  const facing = (thing: Object3D): Vector3 => thing.getWorldDirection(new Vector3());
+  const propeller = ship.parts.get(ship.props[0]!)!.m;
+  const figures = { 'propeller faces ahead': () => 4 * facing(propeller).dot(facing(ship.g)) };
+  return { ...yard, ship, figures, step: inSteps((dt) => ship.preStep(dt), yard.step), movers: { ship: ship.g } };
 }
 
 function bigRocket() {
