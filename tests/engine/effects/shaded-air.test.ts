@@ -35,18 +35,26 @@ const effects: Effect[] = [
       },
     }),
   ),
-  // Smoke hides the sky, flames don't.
-  ...[0.1, 0.5].map((sky) => ({
-    name: sky > 0.3 ? 'hit-and-trail-by-day' : 'hit-and-trail',
+  {
+    name: 'hit-and-trail',
     away: 16,
     seconds: 0.3,
-    sky,
-    begin(_air: FireAndDust, shots: CombatEffects) {
+    begin(_air, shots) {
       shots.impact(PLACE, { id: 'ap', color: 0xff8855 }, new Vector3(1, 0, 0));
       const p = PLACE.clone().setY(6);
       shots.trail({ p, v: new Vector3(150, 0, 0), m: new Object3D(), ammo: { id: 'he' } as never });
     },
-  })),
+  },
+  // Smoke hides the sky, a flame doesn't.
+  ...[false, true].map(
+    (additive): Effect => ({
+      name: additive ? 'flame-by-day' : 'smoke-by-day',
+      away: 16,
+      seconds: 0.1,
+      sky: 0.4,
+      begin: (_air, shots) => shots.puff(PLACE.clone().setY(3), new Vector3(), 12, 0.6, 0x803010, { additive }),
+    }),
+  ),
   {
     name: 'foam-of-the-funnel',
     away: 30,
