@@ -91,7 +91,8 @@ export function runningClocks(scene: Object3D, run: () => void): string[] {
 }
 
 function inWords(value: unknown): string {
-  if (value instanceof Texture) return `${value.version}`;
+  // An image changes with each crater, wherever it is.
+  if (value instanceof Texture) return '';
   if (ArrayBuffer.isView(value) || Array.isArray(value)) return Array.from(value as ArrayLike<unknown>, inWords).join();
   return value instanceof Object && 'toArray' in value ? (value as Vector3).toArray().join() : `${value}`;
 }

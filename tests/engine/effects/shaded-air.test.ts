@@ -16,7 +16,6 @@ interface Effect {
   /** Of the eye, m. */
   readonly away: number;
   readonly seconds: number;
-  /** How bright it is. */
   readonly sky?: number;
   begin(air: FireAndDust, shots: CombatEffects, scene: Scene): void;
 }
@@ -51,7 +50,7 @@ const effects: Effect[] = [
       name: additive ? 'flame-by-day' : 'smoke-by-day',
       away: 16,
       seconds: 0.1,
-      sky: 0.4,
+      sky: 0x666666,
       begin: (_air, shots) => shots.puff(PLACE.clone().setY(3), new Vector3(), 12, 0.6, 0x803010, { additive }),
     }),
   ),
