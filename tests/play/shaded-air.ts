@@ -6,8 +6,6 @@ import { softwareCanvas } from './software-gl/software-context';
 /** Of the picture, in letters, each of them twice as high as wide. */
 const [COLUMNS, ROWS] = [40, 12];
 const DOWN = 2;
-/** Dark enough for all smoke to be seen before it. */
-const SKY = new Color(0x1a1a1a);
 const AIR = 7;
 
 const letterFor = (share: number): string => INK[Math.floor(Math.min(0.999, Math.max(0, share)) * INK.length)]!;
@@ -17,9 +15,9 @@ const isAir = (node: Object3D): boolean => 'instanceCount' in ((node as Mesh).ge
 
 /**
  * Smoke, fire and sparks as their own shaders paint them, in letters: how bright they are before a dark sky, and beside it how
- * much redder than blue.
+ * much redder than blue. Before the usual sky all smoke is seen.
  */
-export function shadedAir(scene: Scene, camera: Camera): string {
+export function shadedAir(scene: Scene, camera: Camera, background = 0x1a1a1a): string {
   const screen = softwareCanvas(COLUMNS, ROWS * DOWN);
   const renderer = createGameRenderer(screen);
   const before = new Map<Object3D, number>();
@@ -30,7 +28,7 @@ export function shadedAir(scene: Scene, camera: Camera): string {
   const { layers } = camera;
   camera.layers = new Layers();
   camera.layers.set(AIR);
-  scene.background = SKY;
+  scene.background = new Color(background);
   renderer.render(scene, camera);
   for (const [node, mask] of before) node.layers.mask = mask;
   camera.layers = layers;

@@ -16,6 +16,7 @@ interface Effect {
   /** Of the eye, m. */
   readonly away: number;
   readonly seconds: number;
+  readonly sky?: number;
   begin(air: FireAndDust, shots: CombatEffects, scene: Scene): void;
 }
 
@@ -43,6 +44,16 @@ const effects: Effect[] = [
       shots.trail({ p, v: new Vector3(150, 0, 0), m: new Object3D(), ammo: { id: 'he' } as never });
     },
   },
+  // Smoke hides the sky, a flame doesn't.
+  ...[false, true].map(
+    (additive): Effect => ({
+      name: additive ? 'flame-by-day' : 'smoke-by-day',
+      away: 16,
+      seconds: 0.1,
+      sky: 0x666666,
+      begin: (_air, shots) => shots.puff(PLACE.clone().setY(3), new Vector3(), 12, 0.6, 0x803010, { additive }),
+    }),
+  ),
   {
     name: 'foam-of-the-funnel',
     away: 30,
@@ -60,7 +71,7 @@ const effects: Effect[] = [
   },
 ];
 
-test.each(effects)('$name as a graphics card paints it', async ({ name, away, seconds, begin }) => {
+test.each(effects)('$name as a graphics card paints it', async ({ name, away, seconds, sky, begin }) => {
   const scene = new Scene();
   const camera = new PerspectiveCamera(55, 5 / 3, 0.1, 1000);
   camera.position.copy(PLACE).add(new Vector3(0, 3, away));
@@ -78,5 +89,5 @@ test.each(effects)('$name as a graphics card paints it', async ({ name, away, se
     air.update(STEP);
     shots.update(STEP);
   }
-  await expectPicture(`effects/shaded-${name}`, shadedAir(scene, camera));
+  await expectPicture(`effects/shaded-${name}`, shadedAir(scene, camera, sky));
 });

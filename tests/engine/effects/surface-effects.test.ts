@@ -48,6 +48,7 @@ test('a shock ring widens and fades; the fifteenth takes over the first', () => 
   expect(first.visible).toBe(false);
   for (let index = 0; index < 14; index++) rings.spawn(new Vector3(index, 0, 0), 1, 1);
   expect(first.position.x).toBe(13);
+  expect(scene.children.every(({ visible }) => visible)).toBe(true);
 });
 
 test('shaking adds up to a limit, and tracks and burns stay on the ground', () => {

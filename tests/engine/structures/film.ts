@@ -1,6 +1,7 @@
-import { type Object3D, Quaternion, Vector3 } from 'three';
+import { Box3, type Object3D, Quaternion, Vector3 } from 'three';
 import { expect } from 'vitest';
 import type { DebrisItem } from '../../../src/engine/contracts/debris';
+import type { GameEntity } from '../../../src/engine/contracts/game-entity';
 import { UP } from '../../../src/math/axes';
 import type { Point3 } from '../../../src/math/vectors';
 import { GraphicsCard } from '../../play/graphics-card';
@@ -55,6 +56,8 @@ export interface Scene {
   /** The least push decides where its pieces come to lie: they are only counted. */
   isScattered?: boolean;
   scene?: Object3D;
+  /** All that can be hit. */
+  entities?: readonly GameEntity[];
   physics?: { readonly world: { readonly bodies: readonly unknown[] } };
   /** What moves. */
   movers?: Readonly<Record<string, Object3D>>;
@@ -95,7 +98,20 @@ function strangeRows(film: string, other: string): string[] {
  */
 export async function expectFilm(
   name: string,
-  { seconds, step, diary, debris, isScattered, scene, physics, movers = {}, figures = {}, texts, deeds = [] }: Scene,
+  {
+    seconds,
+    step,
+    diary,
+    debris,
+    isScattered,
+    scene,
+    entities = [],
+    physics,
+    movers = {},
+    figures = {},
+    texts,
+    deeds = [],
+  }: Scene,
 ): Promise<void> {
   const rows = new Map<string, string[]>();
   const starts = Object.values(movers).map((thing) => ({
@@ -106,6 +122,7 @@ export async function expectFilm(
   const countThings = (): number[] => [scene?.children.length ?? 0, physics?.world.bodies.length ?? 0];
   const things = countThings();
   const scenes = new Set(Object.values(movers).map(sceneOf));
+  const astray = new Set<string>();
   const [card, bounds] = [new GraphicsCard(1), new SightBounds(1)];
   const [way, up, ahead, turn] = [new Vector3(), new Vector3(), new Vector3(), new Quaternion()];
   for (let column = 0; column < COLUMNS; column++) {
@@ -143,6 +160,9 @@ export async function expectFilm(
     for (const [figure, read] of Object.entries(figures)) write(figure, read());
     for (const text of texts?.() ?? []) write(`= ${text.replace(/\d+/g, '#')}`, 3);
 
+    for (const entity of entities)
+      if (entity.alive && metresAstray(entity) > entity.radius) astray.add(entity.kind ?? '');
+
     // What has been left behind is seen, or stands in the way unseen.
     const [drawn, solid] = countThings().map((count, kind) => count - things[kind]!) as [number, number];
     writeSigned('things drawn,', 'more', 'fewer', drawn);
@@ -170,7 +190,7 @@ export async function expectFilm(
       for (const [trait, sum] of Object.entries(traits)) writeSigned(`${kind}:`, trait, `${trait}, less`, sum / amount);
     }
   }
-  expect([...card.outdated, ...bounds.lost]).toEqual([]);
+  expect([...card.outdated, ...bounds.lost, ...astray]).toEqual([]);
   const lines = [...rows]
     .filter(([, letters]) => letters.some((letter) => letter !== ' '))
     .sort(([a], [b]) => (a < b ? -1 : 1))
@@ -184,6 +204,13 @@ export async function expectFilm(
 }
 
 const sceneOf = (thing: Object3D): Object3D => (thing.parent ? sceneOf(thing.parent) : thing);
+
+/** How far from its looks a thing is taken to be by whoever aims at it, or bursts beside it. */
+function metresAstray(entity: GameEntity): number {
+  const { g, m, lidGroup } = entity as { g?: Object3D; m?: Object3D; lidGroup?: Object3D };
+  const drawn = g ?? m ?? lidGroup;
+  return drawn && isSeen(drawn) ? new Box3().setFromObject(drawn).distanceToPoint(entity.pos as Vector3) : 0;
+}
 
 function isSeen(thing: Object3D): boolean {
   for (let node: Object3D | null = thing; node; node = node.parent) {

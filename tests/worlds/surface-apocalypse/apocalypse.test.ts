@@ -20,6 +20,7 @@ import { pass } from '../../play/games/playable-game';
 import { GraphicsCard } from '../../play/graphics-card';
 import { expectPicture, INK } from '../../play/picture';
 import { SceneFilm } from '../../play/scene-film';
+import { expectShaderSheet } from '../../play/shader-sheet';
 import { FrameDrawer } from '../../play/software-gl/frame-drawer';
 
 /** Of the volcano's picture, m. */
@@ -114,8 +115,11 @@ describe.each(['classic', 'wide', 'globe'] as const)('on the map "%s"', (map) =>
 
   test('the new mountain has the shape that its code gives it, with lava in the crater and down the flanks', async () => {
     const { apocalypse, frame, around } = it;
-    const { summit, volcano } = apocalypse;
+    const { boss, summit, volcano } = apocalypse;
     const { lavaLevel, rim } = volcano.plan;
+    const top = around(0, 0);
+    const { g: figure } = boss!.ctx.figure;
+    await expectShaderSheet(`shaders/demon-${map}-painted`, figure, top, frame.ground.up(top, new Vector3()));
     const spots = new Set<string>();
     const spotOf = (x: number, z: number): string => `${Math.round(x / LETTER)} ${Math.round(z / LETTER / 2)}`;
     for (const { mesh } of [volcano.lake, volcano.flows]) {

@@ -16,7 +16,8 @@ export function carrier(): HelicopterCarrier {
   geometry.setAttribute('position', new Float32BufferAttribute(new Float32Array(24), 3));
   const cables = new LineSegments(geometry);
   cables.visible = false;
-  return { heli: new Group(), rotor: new Group(), tailRotor: new Group(), cables, heading: 1 };
+  const [rotor, tailRotor] = [new Group(), new Group()];
+  return { heli: new Group().add(rotor, tailRotor), rotor, tailRotor, cables, heading: 1 };
 }
 
 /** Beside the middle of the map, which is nobody's. */

@@ -24,6 +24,21 @@ test.each([
   expect(built.parts.size).toBe(parts);
 });
 
+test('the slopes of a roof meet along its ridge', () => {
+  const { house: built } = house();
+  const ridges = Object.values(built.slopes ?? {}).map((id) => {
+    const { geometry, matrixWorld } = built.parts.get(id)!.m;
+    const corners = geometry.getAttribute('position');
+    const places = Array.from({ length: corners.count }, (_, corner) =>
+      new Vector3().fromBufferAttribute(corners, corner).applyMatrix4(matrixWorld),
+    );
+    return places.toSorted((a, b) => b.y - a.y)[0]!;
+  });
+  expect(ridges).toHaveLength(2);
+  expect(Math.abs(ridges[0]!.x - ridges[1]!.x)).toBeLessThan(0.03);
+  expect(ridges[0]!.y).toBeCloseTo(ridges[1]!.y);
+});
+
 const lost = (built: DestructibleStructure, ids: (number | undefined)[]) => {
   for (const id of ids) built.release(id as number);
   built.settle();

@@ -1,5 +1,5 @@
 import { Body, Box, Vec3 } from 'cannon-es';
-import { Vector3 } from 'three';
+import { type Object3D, Quaternion, Vector3 } from 'three';
 import { test } from 'vitest';
 import type { GameEntity } from '../../../../src/engine/contracts/game-entity';
 import { Cableway } from '../../../../src/engine/flat-world/sites/cableway';
@@ -38,10 +38,12 @@ function mischief(options?: Parameters<typeof mischiefYard>[0]) {
   const { arcade, pool } = yard;
   const texts = () => {
     const { title = '', hint = '' } = arcade.hud() ?? {};
-    return [title, hint];
+    // Each mark on the map has a letter of its own.
+    return [title, hint, ...arcade.markers().map(({ kind }, mark) => `mark ${'abcdefghijkl'[mark]}: ${kind}`)];
   };
   const figures = {
-    'marks on the map': () => arcade.markers().length,
+    'arrow points, m away': () => arcade.pointOf()?.distanceTo(yard.diary.middle) ?? 0,
+    'arrow to the torpedo': () => 3 * Number(arcade.torpedoes.some(({ pos }) => pos === arcade.pointOf())),
     'bar of the hull': () => 8 * (arcade.hud()?.hp ?? 0),
     'bar of the hatch': () => 8 * (arcade.hud()?.launcher ?? 0),
   };
@@ -87,11 +89,21 @@ function railway() {
   return { ...yard, train, movers };
 }
 
+/** 1 as long as a thing only turns about that axis of what carries it. */
+function alignment(thing: Object3D, carrier: Object3D, axis: Vector3): number {
+  const [own, common] = [thing, carrier].map((one) =>
+    axis.clone().applyQuaternion(one.getWorldQuaternion(new Quaternion())),
+  );
+  return own!.dot(common!);
+}
+
 function airship() {
   const yard = structureYard();
   const ship = new Airship(yard.context, { x: 10, y: 0, z: -20 }, { half: 200, seed: 7 });
   yard.diary.middle = ship.g.position;
-  return { ...yard, ship, step: inSteps((dt) => ship.preStep(dt), yard.step), movers: { ship: ship.g } };
+  const propeller = ship.parts.get(ship.props[0]!)!.m;
+  const figures = { 'propeller faces ahead': () => 4 * alignment(propeller, ship.g, new Vector3(0, 0, 1)) };
+  return { ...yard, ship, figures, step: inSteps((dt) => ship.preStep(dt), yard.step), movers: { ship: ship.g } };
 }
 
 function bigRocket() {
@@ -144,6 +156,10 @@ const ferry = ({
   diary,
   debris: [],
   movers: { helicopter: assets.heli, tank: player.t.g, cables: assets.cables },
+  figures: {
+    'rotor turns about its mast': () => 4 * alignment(assets.rotor, assets.heli, new Vector3(0, 1, 0)),
+    'tail rotor turns about its axle': () => 4 * alignment(assets.tailRotor, assets.heli, new Vector3(1, 0, 0)),
+  },
   deeds: [
     [16, () => Object.assign(hands, { throttle: 1, steer: 0.3 })],
     [20, () => Object.assign(hands, { throttle: 0, steer: 0 })],

@@ -110,6 +110,7 @@ const takes: Record<string, () => Scene> = {
       'birds look ahead': overBirds(
         ({ forward, body }) => 4 * forward.dot(new Vector3().copy(body.velocity).normalize()),
       ),
+      'feet moved to the ground, dm': overBirds(({ feet }) => 10 * Math.abs(feet[0]!.correction)),
       'birds upright': overBirds(({ up, pos }) => 4 * up.dot(pos.clone().normalize())),
     };
     return {

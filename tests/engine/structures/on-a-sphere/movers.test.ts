@@ -69,12 +69,22 @@ test('all eight birds leave a broken coop, and run over the true ground with the
   coop.settle();
   // The door falls outwards over its lower edge.
   expect(context.physics.links.links).toHaveLength(1);
-  step(25, () => flock.state().escaped === 8);
+  const leg = new Matrix4();
+  let stretched = 0;
+  step(25, () => {
+    // Also on the coop's own floor and on its fallen door.
+    for (let index = 0; index < flock.legs.count; index++) {
+      flock.legs.getMatrixAt(index, leg);
+      const { pos } = flock.birds[Math.floor(index / 2)]!;
+      stretched = Math.max(stretched, new Vector3().setFromMatrixPosition(leg).distanceTo(pos));
+    }
+    return flock.state().escaped === 8;
+  });
   expect(flock.state().escaped).toBe(8);
+  expect(stretched).toBeLessThan(1);
   for (const { waypoint } of flock.birds) expect(ground.water(waypoint!), 'they stay on dry land').toBeUndefined();
 
   const corners = CHICKEN_LEG_PARTS.getAttribute('position');
-  const leg = new Matrix4();
   const runners = flock.birds.filter(({ support }) => support && context.physics.isTerrainBody(support.body));
   expect(runners.length).toBeGreaterThan(3);
   for (const { index, pos, feet } of runners) {

@@ -221,7 +221,7 @@ export function directed(railRoute?: SphericalArcadeContext['railRoute']) {
     poseForStructure: undefined,
     railRoute,
     register() {},
-    ring: (at, radius) => world.diary.note(`ring of ${radius} m`, at),
+    ring: (at, radius, seconds) => world.diary.note(`ring of ${radius} m`, at, 1, { 's long': seconds }),
     sound: (from) => world.diary.note(`sound of ${from} Hz`),
     impact: ({ source }) => blows.push(source) < 0,
   } satisfies SphericalArcadeContext & { poseForStructure: undefined };

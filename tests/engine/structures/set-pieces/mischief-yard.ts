@@ -42,7 +42,7 @@ export function mischiefYard(options: ArcadeWorldOptions & { ground?: number | H
       yard.context.register(entity);
       if (entity.body) entity.body.gameEntity = entity;
     },
-    ring: (at, radius) => diary.note(`ring of ${radius} m`, at),
+    ring: (at, radius, seconds) => diary.note(`ring of ${radius} m`, at, 1, { 's long': seconds }),
     sound: (from) => diary.note(`sound of ${from} Hz`),
     effects: {
       spawnParticle(x, y, z, vx, vy, vz, _r, _g, _b, _a, size) {

@@ -40,7 +40,14 @@ test('the gate holds the rocks until a shot breaks its support, then they run ov
   support.blast(support.pos, 8, 100);
   expect(arcade.counters.rockfalls).toBe(1);
 
-  step(8);
+  step(2);
+  const rolls = rocks.map(({ velocity, angularVelocity, boundingRadius }) => {
+    const ahead = new Vec3(0, 1, 0).cross(velocity);
+    return (angularVelocity.dot(ahead) * boundingRadius) / ahead.lengthSquared();
+  });
+  // They roll, and don't slide like sledges.
+  expect(rolls.reduce((sum, roll) => sum + roll) / rocks.length).toBeGreaterThan(0.6);
+  step(6);
   expect(slide.rocks.filter(({ m }) => m.position.x < -25).length).toBeGreaterThan(3);
   expect(dust()).toBeGreaterThan(50);
   const blows = impacts.filter(({ target, source }) => target === tank && source === 'КАМНЕПАД');

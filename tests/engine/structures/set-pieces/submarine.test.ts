@@ -69,9 +69,9 @@ test('it never comes up under something that floats in the river', () => {
   expect(Math.abs(west.arcade.sub!.pos.x + 92)).toBeGreaterThan(12);
 });
 
-test('without its hatch it gives up and sinks', () => {
+test.each([0.2, 3])('without its hatch it gives up and sinks (%s s)', (seconds) => {
   const { arcade, sub, scene, physics, rewards, until, step } = river();
-  step(3);
+  step(seconds);
   sub.launcher.blast(sub.launcher.pos, 6, 70);
   // The call to break the hatch would otherwise stand for two seconds more.
   expect(arcade.hud()?.title).toBe('ЛЮК ЗАКОЛОЧЕН');

@@ -1,8 +1,12 @@
+import { Vector3 } from 'three';
 import { expect, test } from 'vitest';
 import { placeChainSites } from '../../../../src/engine/structures/buildings/chain-site-search';
+import { findRockslideSite } from '../../../../src/engine/structures/set-pieces/rockslide/rockslide-site';
+import { findYardSite } from '../../../../src/engine/structures/set-pieces/yard/yard-site';
 import { placeLandmarkSites } from '../../../../src/engine/structures/sites/landmark-search';
 import { findRailCrossings } from '../../../../src/engine/structures/sites/rail-crossings';
 import { findRoadPath } from '../../../../src/engine/structures/sites/road-path';
+import { expectKnown } from '../../../play/picture';
 
 /** Ground where every place is free until somebody reserves it. */
 function emptyMap(half: number, halfZ: number, height: (x: number, z: number) => number = () => 10) {
@@ -77,4 +81,30 @@ test('roads cross the railway where the ground is level with it, 60 m apart at l
   const route = { length: 400, at: (s: number) => ({ x: s, y: 10, z: 0, s, tx: 1, tz: 0, grade: 0 }) };
   const onRoute = { ...line, route, clear: (x: number) => x > 45 };
   expect(findRailCrossings(onRoute).map(({ x }) => x)).toEqual([52, 140, 240, 340]);
+});
+
+test.each([
+  [240, 240],
+  [500, 650],
+])('in hills and lakes everything stands where it always has (%s m × %s m)', async (half, halfZ) => {
+  const height = (x: number, z: number) => 14 + 13 * Math.sin(x / 57) * Math.cos(z / 71) + 4 * Math.sin((x + z) / 23);
+  const normal = (x: number, z: number) =>
+    new Vector3(height(x - 1, z) - height(x + 1, z), 2, height(x, z - 1) - height(x, z + 1)).normalize();
+  const map = { ...emptyMap(half, halfZ, height), normal, player: { x: 0, z: 0 } };
+  const sites = [...placeLandmarkSites(map), ...placeChainSites(map)];
+  const yard = findYardSite(map)!;
+  const slide = findRockslideSite({ ...map, yard })!;
+  const roads = sites.slice(1).map((site, at) => findRoadPath(sites[at]!, site, { ...map, railBlocked: () => false }));
+  const lines = [
+    ...sites.map(({ id, x, y, z }) => [id, x, y, z]),
+    ['yard', yard.x, yard.z],
+    ['rockslide', slide.x, slide.y, slide.z, 10 * slide.yaw],
+    ...findRailCrossings({ railX: -92, railHeight: () => 14, halfDepth: halfZ, height }).map(({ z }) => [
+      'crossing',
+      z,
+    ]),
+    ...roads.map((path = []) => ['road', ...path.filter((_, at) => at % 8 === 0).flatMap(({ x, z }) => [x, z])]),
+  ];
+  const text = lines.map((line) => line.map((item) => (typeof item === 'number' ? Math.round(item) : item)).join(' '));
+  await expectKnown(`places/searches-${half}`, text.join('\n'), (known) => known === text.join('\n'));
 });

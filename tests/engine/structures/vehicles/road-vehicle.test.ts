@@ -4,6 +4,7 @@ import { expect, test } from 'vitest';
 import type { RoadVehicleType } from '../../../../src/catalogues/road-vehicles';
 import { CLIMATES } from '../../../../src/engine/flat-world/ground/climates';
 import { RoadVehicle } from '../../../../src/engine/structures/vehicles/road-vehicle';
+import { paintsOf } from '../../../play/paints';
 import { road } from './road';
 
 test.each([
@@ -216,6 +217,15 @@ test.each([
     expect(fires).toHaveLength(burning);
   },
 );
+
+// A climate has a paint of its own.
+test('parked cars stand every which way, and wear several paints where no climate decides', () => {
+  const traffic = { ...road().traffic, climate: undefined };
+  const parked = Array.from({ length: 12 }, (_, place) => new RoadVehicle(traffic, 15 * place - 90, 0));
+  const headings = parked.map(({ g }) => Math.round(new Vector3(0, 0, 2).applyQuaternion(g.quaternion).x));
+  expect(new Set(headings).size).toBeGreaterThan(3);
+  expect(new Set(parked.map(({ g }) => paintsOf(g))).size).toBeGreaterThan(2);
+});
 
 test('a blocked patrol waits on its place', () => {
   const { traffic, step } = road({ drivable: false });

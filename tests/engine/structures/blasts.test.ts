@@ -1,0 +1,61 @@
+import { Vector3 } from 'three';
+import { expect, test } from 'vitest';
+import { Torpedo } from '../../../src/engine/structures/set-pieces/submarine/torpedo';
+import { PhysicsYard } from '../../../src/engine/structures/set-pieces/yard/physics-yard';
+import { RoadVehicle } from '../../../src/engine/structures/vehicles/road-vehicle';
+import { mischiefYard, riverLand } from './set-pieces/mischief-yard';
+import { structureYard } from './structure-yard';
+import { road } from './vehicles/road';
+
+interface Target {
+  hp: number;
+  readonly pos: Vector3;
+  blast(centre: Vector3, radius: number, damage: number): void;
+}
+
+const RADIUS = 10;
+
+const { arcade } = mischiefYard({ ground: riverLand(8), site: { x: 0, y: 5, z: 0, yaw: 0 } });
+arcade.spawnSubmarine();
+const { train, slide, sub } = arcade;
+const { context } = structureYard();
+const yard = new PhysicsYard({ ...context, position: new Vector3(), ground: () => 0, recycle() {} });
+const targets: Record<string, Target> = {
+  locomotive: train!.cars[0]!,
+  wagon: train!.cars[1]!,
+  coupler: train!.couplers[0]!,
+  'support of a rockslide': slide!.support,
+  submarine: sub!,
+  'hatch of a submarine': sub!.launcher,
+  torpedo: new Torpedo(arcade, new Vector3(0, 0, 60), new Vector3(0, 0, 20)),
+  'support of the yard': yard.posts[0]!,
+  crate: yard.stack[0]!,
+  car: new RoadVehicle(road().traffic, 30, -40, false, 'car'),
+};
+
+test.each(Object.entries(targets))('a blast hurts the %s the less the farther off it is', (_name, target) => {
+  const [close, halfway, beyond] = [0, 0.5, 1.1].map((share) => {
+    const before = target.hp;
+    target.blast(target.pos.clone().setX(target.pos.x + share * RADIUS), RADIUS, 4);
+    return before - target.hp;
+  });
+  expect(close).toBeGreaterThan(3.9);
+  expect(halfway).toBeCloseTo(close! / 2);
+  expect(beyond).toBe(0);
+});
+
+const movables = { rock: slide!.rocks[0]!, crate: yard.stack[1]!, barrel: yard.barrel };
+
+test.each(Object.entries(movables))('a blast throws the %s, the less the farther off it is', (_name, thing) => {
+  const [close, halfway, beyond] = [0.2, 0.6, 1.6].map((share) => {
+    const { velocity, position } = thing.body!;
+    velocity.setZero();
+    const { x, y, z } = position;
+    thing.blast(new Vector3(x + share * RADIUS, y, z), RADIUS, 4);
+    return -velocity.x;
+  });
+  expect(close).toBeGreaterThan(0.02);
+  expect(halfway).toBeGreaterThan(0);
+  expect(halfway).toBeLessThan(0.8 * close!);
+  expect(beyond).toBeCloseTo(0);
+});
