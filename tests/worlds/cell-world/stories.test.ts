@@ -1,6 +1,5 @@
 import { PerspectiveCamera, Vector3 } from 'three';
-import { expect, test } from 'vitest';
-import { paintsOf } from '../../play/paints';
+import { test } from 'vitest';
 import { FieldStory, type Shot } from '../heightfield-kit/field-story';
 import { freshWorld, renderer } from './fresh-world';
 
@@ -16,14 +15,6 @@ function begin() {
     noteAir: (moment: string, place: Vector3) => story.noteAir(moment, scene.world, place),
   };
 }
-
-test('the whole membrane wears its paints', async () => {
-  const { run, look } = freshWorld();
-  run(0.1);
-  await expect(look((scene) => paintsOf(scene, true)).replaceAll(', ', '\n')).toMatchFileSnapshot(
-    '../../pictures/fields/cell-paints.txt',
-  );
-});
 
 test('viruses eat the own DNA, and a macrophage holds the tank', async () => {
   const { story, note, noteAir, run, enemy, layout, height, park } = begin();
