@@ -482,10 +482,14 @@ describe.each([
     key('KeyL', true);
     await play(0.2);
     const engineOff = vi.spyOn(game.sound, 'engineOff');
+    key('KeyW', true);
     tank.damagePlayer();
     await play(0.2);
     expect(game.publicGame.state().laser).toMatchObject({ phase: 'idle', held: false });
     await play(4);
+    // A wreck drives nowhere.
+    expect(Math.abs(game.player.sp)).toBeLessThan(1);
+    key('KeyW', false);
     expect(engineOff).toHaveBeenCalled();
     tank.finish();
     for (const way of ENTRANCES) expect(await tank[way](), way).toBe(false);

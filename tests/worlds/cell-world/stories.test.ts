@@ -16,7 +16,7 @@ function begin() {
   };
 }
 
-test('viruses eat the own DNA, and a macrophage holds the tank', async () => {
+test('viruses eat the own DNA, a macrophage holds the tank, and a guard runs at it', async () => {
   const { story, note, noteAir, run, enemy, layout, height, park } = begin();
   const { x, z } = layout.own;
   const own: Shot = [new Vector3(x + 14, height(x, z) + 9, z + 14), new Vector3(x, height(x, z), z)];
@@ -45,6 +45,11 @@ test('viruses eat the own DNA, and a macrophage holds the tank', async () => {
   hunter.hit(10, undefined, { weak: true });
   run(0.3);
   note('it lets go');
+  const guard = enemy('guard-1');
+  park(guard.pos.x + 18, guard.pos.z + 13);
+  run(15, () => guard.phase === 'warning');
+  run(1);
+  note('a guard marks its lane');
   await story.end('own-dna');
 });
 
