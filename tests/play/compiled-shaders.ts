@@ -16,6 +16,8 @@ import {
 export interface CompiledShader {
   material: Material;
   uniforms: Record<string, IUniform>;
+  vertexShader: string;
+  fragmentShader: string;
   /** What its own code declares and nobody hands in, and what is declared or handed in for nothing. */
   missing: string[];
   unused: string[];
@@ -74,8 +76,9 @@ export function compileShader(material: Material): CompiledShader {
   const unused = Object.keys(shader.uniforms).filter(
     (name) => !(declared.includes(name) || SPARE.test(name) || (source && name in made.uniforms)),
   );
-  const idle = [shader.vertexShader, shader.fragmentShader].flatMap(idleNames);
-  return { material, uniforms: shader.uniforms, missing, unused: [...unused, ...idle] };
+  const { uniforms, vertexShader, fragmentShader } = shader;
+  const idle = [vertexShader, fragmentShader].flatMap(idleNames);
+  return { material, uniforms, vertexShader, fragmentShader, missing, unused: [...unused, ...idle] };
 }
 
 /** The same for all materials under a node. */
@@ -106,7 +109,8 @@ export function runningClocks(scene: Object3D, run: () => void): string[] {
 }
 
 function inWords(value: unknown): string {
-  if (value instanceof Texture) return `${value.version}`;
+  // An image changes with each crater, wherever it is.
+  if (value instanceof Texture) return '';
   if (ArrayBuffer.isView(value) || Array.isArray(value)) return Array.from(value as ArrayLike<unknown>, inWords).join();
   return value instanceof Object && 'toArray' in value ? (value as Vector3).toArray().join() : `${value}`;
 }

@@ -76,7 +76,7 @@ export function fakeHost(
     },
     createRenderer: () => renderer,
     createEnvironment: () => undefined,
-    loadTexture: () => ({ texture: new Texture(), loaded: Promise.resolve(true) }),
+    loadTexture: (path) => ({ texture: Object.assign(new Texture(), { name: path }), loaded: Promise.resolve(true) }),
     loadModel: async (path) => (await import('./drawn-files')).loadDrawnModel(path),
     makeCanvas: () => undefined,
     createAudio: () => undefined,

@@ -1,6 +1,7 @@
 import {
   AdditiveBlending,
   type BufferAttribute,
+  type BufferGeometry,
   type Camera,
   Color,
   DirectionalLight,
@@ -38,6 +39,8 @@ interface Look {
   /** How bright it is where nothing is drawn. */
   sky?: number;
   hasSmoke?: boolean;
+  /** The lines of flight that a spherical world shows. */
+  hasPaths?: boolean;
   /** Whatever is clear by a shader of its own is drawn as a thin veil, and labels and halos in their whole size. */
   hasGlass?: boolean;
 }
@@ -82,19 +85,8 @@ function lightOf(scene: Object3D): (place: Vector3, normal: Vector3) => number {
  * A frame in letters, with its lamps' light on it, seen from its `render`. Shaders and shadows are left out, and smoke
  * and fire too unless they are asked for.
  */
-export function litView(
-  scene: Object3D,
-  camera: Camera,
-  {
-    columns = 72,
-    rows = 20,
-    reach: farthest = REACH,
-    exposure = EXPOSURE,
-    sky = 0,
-    hasSmoke = false,
-    hasGlass = false,
-  }: Look = {},
-): string {
+export function litView(scene: Object3D, camera: Camera, look: Look = {}): string {
+  const { columns = 72, rows = 20, reach: farthest = REACH, exposure = EXPOSURE, sky = 0, hasGlass = false } = look;
   const width = columns * ACROSS;
   const height = rows * DOWN;
   const depths = new Float32Array(width * height).fill(1);
@@ -182,6 +174,30 @@ export function litView(
     }
   };
 
+  /** Each point of a path is two corners at one place, which only its shader draws apart. */
+  const trace = ({ geometry, material }: Mesh<BufferGeometry, MeshBasicMaterial>): void => {
+    const points = geometry.getAttribute('position');
+    const dots = new Set<number>();
+    for (let point = 0; point < geometry.drawRange.count / 6; point++) {
+      place(a.fromBufferAttribute(points, 2 * point), first);
+      place(b.fromBufferAttribute(points, 2 * point + 2), second);
+      if (Math.max(first.z, second.z) > 1) continue;
+      const steps = Math.min(4 * width, Math.ceil(2 * Math.hypot(second.x - first.x, second.y - first.y)));
+      for (let step = 0; step <= steps; step++) {
+        const { x, y, z } = third.lerpVectors(first, second, step / (steps || 1));
+        for (const [column, row] of [
+          [Math.floor(x), Math.floor(y)],
+          [Math.ceil(x), Math.ceil(y)],
+        ] as const) {
+          const at = row * width + column;
+          if (column >= 0 && column < width && row >= 0 && row < height && z < depths[at]!) dots.add(at);
+        }
+      }
+    }
+    const shade = luminance(material.color);
+    for (const at of dots) shades[at] = shades[at]! + material.opacity * (shade - shades[at]!);
+  };
+
   const drawSprite = ({ matrixWorld, scale, material }: Sprite): void => {
     middle.setFromMatrixPosition(matrixWorld);
     place(middle, first);
@@ -222,6 +238,10 @@ export function litView(
     const isClear = [mesh.material].flat()[0] instanceof ShaderMaterial;
     if (isClear && !(hasGlass && mesh.parent?.name !== 'far-view')) return;
     if ('instanceCount' in mesh.geometry) return;
+    if (mesh.geometry.hasAttribute('course')) {
+      if (look.hasPaths) veils.push(() => trace(node as Mesh<BufferGeometry, MeshBasicMaterial>));
+      return;
+    }
     if (!mesh.isInstancedMesh) {
       if (isNear(mesh, mesh.matrixWorld)) draw(mesh, mesh.matrixWorld);
       return;
@@ -235,7 +255,7 @@ export function litView(
     }
   });
   for (const veil of veils) veil();
-  if (hasSmoke) {
+  if (look.hasSmoke) {
     const puffs: Puff[] = [];
     scene.traverseVisible((node) => void puffs.push(...puffsOf(node)));
     puffs.sort((one, other) => other.place.distanceToSquared(eye) - one.place.distanceToSquared(eye));

@@ -156,6 +156,8 @@ export class PaintedCanvas {
         const width = Math.min(most, 0.6 * size * text.length);
         fill(box(pen.textAlign === 'center' ? x - width / 2 : x, y - 0.7 * size, width, 0.7 * size));
       },
+      /** Only the whole of it is ever cleared. */
+      clearRect: () => void shapes.splice(0),
     };
     // Whatever else is done with it leaves no colour.
     return new Proxy(pen, { get: (own, name) => Reflect.get(own, name) ?? (() => undefined) });

@@ -4,6 +4,7 @@ import {
   HalfFloatType,
   LinearFilter,
   type Material,
+  MeshDepthMaterial,
   type Object3D,
   RepeatWrapping,
   type Texture,
@@ -22,7 +23,9 @@ const SLIPS = 24;
 export function shaderTextures(scene: Object3D): Map<string, Texture> {
   const textures = new Map<string, Texture>();
   for (const { material, uniforms } of compileShaders(scene)) {
-    const maps = MAPS.map((name) => [name, (material as Material & Record<string, unknown>)[name]] as const);
+    // The renderer lends a depth material the images of what throws a shadow.
+    const own = material instanceof MeshDepthMaterial ? [] : MAPS;
+    const maps = own.map((name) => [name, (material as Material & Record<string, unknown>)[name]] as const);
     const told = Object.entries(uniforms).map(([name, { value }]) => [name, value] as const);
     for (const [name, value] of [...told, ...maps]) {
       const isKnown = [...textures].some(([known, texture]) => texture === value && known.startsWith(name));

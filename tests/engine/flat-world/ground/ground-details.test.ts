@@ -20,6 +20,7 @@ import { FlatLand } from '../../../../src/engine/flat-world/ground/flat-land';
 import { ValueNoise } from '../../../../src/math/noise';
 import { findFaceDown } from '../../../play/drawn-things';
 import { GraphicsCard } from '../../../play/graphics-card';
+import { SightBounds } from '../../../play/sight-bounds';
 
 const up = () => new Vector3(0, 1, 0);
 const scatter = (map: 'classic' | 'wide', allowed = (_x: number, _z: number) => true) =>
@@ -94,6 +95,13 @@ test('marks follow the ground, also when it moves later', () => {
   marks.scorch({ x: 10, z: 0 }, 6);
   marks.stamp(4, 0, 1);
   expect(findFaceDown(scene, new Vector3(0, 50, 0), false)).toEqual([]);
+  // Nor do they vanish where the first ones aren't in view.
+  const bounds = new SightBounds(1);
+  bounds.draw(scene);
+  marks.stamp(300, 40, 1);
+  marks.scorch({ x: 300, z: 40 }, 6);
+  bounds.draw(scene);
+  expect([...bounds.lost]).toEqual([]);
   const { geometry, material } = scene.children[1] as Mesh<BufferGeometry, MeshBasicMaterial>;
   const scar = geometry.getAttribute('position');
   // Soot lies thickest in the middle.

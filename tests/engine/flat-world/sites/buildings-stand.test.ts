@@ -1,4 +1,4 @@
-import { type Box3, type Mesh, Vector3 } from 'three';
+import { type Box3, type Mesh, type Scene, Vector3 } from 'three';
 import { describe, expect, test } from 'vitest';
 import { worldProfile } from '../../../../src/catalogues/maps';
 import type { EntityKind } from '../../../../src/engine/contracts/entity-kinds';
@@ -14,6 +14,7 @@ import { findFaceDown } from '../../../play/drawn-things';
 import { fakeHost } from '../../../play/fake-host';
 import { litView } from '../../../play/lit-view';
 import { expectPicture, INK } from '../../../play/picture';
+import { FrameDrawer } from '../../../play/software-gl/frame-drawer';
 
 /** What floats, hangs on a cable, stands on something else or in a pit. */
 const OFF_THE_GROUND: ReadonlySet<EntityKind> = new Set(['airship', 'gondola', 'rocket', 'silo', 'silo-hatch']);
@@ -96,6 +97,8 @@ function findHanging(structure: DestructibleStructure, groundUnder: (part: Struc
   }
 }
 
+const drawer = new FrameDrawer();
+
 type View = readonly [name: string, from: Triple, to: Triple];
 
 const views: Record<'classic' | 'wide', readonly View[]> = {
@@ -116,6 +119,7 @@ const views: Record<'classic' | 'wide', readonly View[]> = {
     ['snow', [-282, 15, -288], [-300, 7, -300]],
     ['lavender', [90, 26, 70], [75, 14, 95]],
     ['ice', [-370, 20, -480], [-330, 0, -440]],
+    ['bunker', [126, 34, -140], [160, 12, -185]],
   ],
 };
 
@@ -126,24 +130,28 @@ describe.each([
   const host = fakeHost(`https://game.test/?mode=sandbox&world=${world}&seed=${seed}`);
   const game = startGame(host);
   const { places, registry, terrain } = game;
+  // The first ones belong to the menu.
+  for (let count = 0; count < 4; count++) host.frame(50);
 
   test.each(views[world])('the %s looks as it should', async (name, from, to) => {
-    const { stage, frame, culling } = game;
+    const { stage, culling } = game;
     const { renderer } = stage;
     const { render } = renderer;
-    frame.cameraOverride = { position: new Vector3(...from), target: new Vector3(...to) };
+    game.frame.cameraOverride = { position: new Vector3(...from), target: new Vector3(...to) };
     // Undergrowth takes some frames to grow.
     for (let count = 0; count < 6; count++) {
       host.frame(50);
       if (count === 0) culling.refresh();
     }
     let view = '';
+    let frame: Promise<void> | undefined;
     renderer.render = (scene, camera) => {
       view = litView(scene, camera, { exposure: EXPOSURE[world] });
+      frame = drawer.expectFrame(name, scene as Scene, camera);
     };
     host.frame(50);
     renderer.render = render;
-    await expectPicture(`places/${name}`, view, 12);
+    await Promise.all([expectPicture(`places/${name}`, view, 12), frame]);
   });
 
   test('roads, rails and buildings lie as on the plan of the map, as wide and as tall', async () => {
@@ -240,6 +248,14 @@ describe.each([
         const local = building.g.worldToLocal(near.clone());
         const part = [...building.parts.values()].find(({ m }) => boxOf(m).distanceToPoint(local) < 0.3);
         if (part) faults.push(`${kind} in ${building.kind} ${part.tag}`);
+      }
+    }
+    // Nor does the hillside rise into a room.
+    for (const { kind, width = 0, depth = 0, g } of buildings) {
+      for (let spot = 0; spot < 81; spot++) {
+        const [along, across] = [(spot % 9) / 8 - 0.5, Math.floor(spot / 9) / 8 - 0.5];
+        const { x, y, z } = g.localToWorld(new Vector3(along * width, 0, across * depth));
+        if (terrain.terrainHeight(x, z) > y + 0.2) faults.push(`earth in ${kind} at ${x.toFixed()}, ${z.toFixed()}`);
       }
     }
     // The airship's site moves along over all others.

@@ -51,6 +51,7 @@ test.each<[string, ContractTarget, boolean]>([
   ],
   ['guards beaten', target('defenders', [], { group: { spawned: true, enemies: [{ alive: false }] } }), true],
   ['the last tree on its way down', target('forest', [], { trees: [{ alive: true, falling: true }] }), true],
+  ['a wood with one tree left', target('forest', [], { trees: [{ alive: false }, { alive: true }] }), false],
   ['half a hatch', target('silo-hatch', ['hatch'], { lids: [0, 1] }), false],
   ['a cabin whose cable broke', target('gondola', ['cabin'], { core: 0, cableway: { broken: true } }), true],
   ['a small rocket on its way', target('pocketrocket', ['stage'], { phase: 'launch', flightAge: 27 }), false],
