@@ -34,6 +34,10 @@ test('viruses eat the own DNA, a macrophage holds the tank, and a guard runs at 
   noteAir('bubbles rise', driller.pos);
   run(0.5);
   note('the DNA feels it', own);
+  const victim = enemy('driller-pore-3');
+  victim.hit(999);
+  run(0.1);
+  noteAir('another one bursts', victim.pos);
   const hunter = enemy('macrophage-1');
   park(hunter.pos.x, hunter.pos.z + 13);
   run(9, () => hunter.phase === 'warning');

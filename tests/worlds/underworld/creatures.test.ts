@@ -169,6 +169,10 @@ test.each([
 test('a creature sleeps at 60 m until it hears a shot or is hit, and never again', () => {
   const [spider, beyond] = [spawn('spider', 60), spawn('spider', 80)];
   expect(run(1, () => spider.alerted)).toBe(false);
+  // It does not look up.
+  world.cave.driver.setDown({ ...YARD, y: 20, z: YARD.z + 30 }, 0);
+  expect(run(0.2, () => spider.alerted)).toBe(false);
+  world.cave.driver.setDown(YARD, 0);
   player.ty = Math.PI / 2;
   world.fire();
   run(4);
