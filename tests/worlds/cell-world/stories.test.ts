@@ -12,7 +12,7 @@ function begin() {
     ...scene,
     story,
     note: (moment: string, shot?: Shot) => story.note(moment, scene.world, shot),
-    noteAir: (moment: string, place: Vector3) => story.noteAir(moment, scene.world, place),
+    noteAir: (moment: string, place: Vector3, letter?: number) => story.noteAir(moment, scene.world, place, letter),
   };
 }
 
@@ -35,9 +35,10 @@ test('viruses eat the own DNA, a macrophage holds the tank, and a guard runs at 
   run(0.5);
   note('the DNA feels it', own);
   const victim = enemy('driller-pore-3');
+  const heart = victim.aimPoint();
   victim.hit(999);
   run(0.1);
-  noteAir('another one bursts', victim.pos);
+  noteAir('another one bursts', heart, 0.25);
   const hunter = enemy('macrophage-1');
   park(hunter.pos.x, hunter.pos.z + 13);
   run(9, () => hunter.phase === 'warning');
