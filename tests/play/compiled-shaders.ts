@@ -3,6 +3,7 @@ import {
   type Material,
   type Mesh,
   type Object3D,
+  ShaderChunk,
   ShaderLib,
   ShaderMaterial,
   Texture,
@@ -17,7 +18,7 @@ export interface CompiledShader {
   uniforms: Record<string, IUniform>;
   vertexShader: string;
   fragmentShader: string;
-  /** What its own code declares and nobody hands in, and what is handed in for nothing. */
+  /** What its own code declares and nobody hands in, and what is declared or handed in for nothing. */
   missing: string[];
   unused: string[];
 }
@@ -34,10 +35,26 @@ const SOURCES: Readonly<Record<string, keyof typeof ShaderLib>> = {
   SpriteMaterial: 'sprite',
 };
 const UNIFORM = /^\s*uniform\s+(?:(?:low|medium|high)p\s+)?\w+\s+([^;]+);/gm;
+const NAMED = /\b(?:float|int|bool|[ib]?vec[234]|mat[234]|sampler\w+)\s+(\w+)\b(?!\()/g;
 /** The renderer sets these itself. */
 const BUILT_IN = /Matrix$|^cameraPosition$|^isOrthographic$|^toneMapping|^receiveShadow$|^morph|^bone/;
 /** Materials that share their settings don't all need them. */
 const SPARE = /^(fog.*|front|globeWaterCenter|ground(Form|Frame|Hole)|mottle|opacity)$/;
+
+/** Declared in one place for several materials, of which not all read them. */
+const SHARED = /^(caveCrags|mudLook|time|toLight|vCorner|vLocal|vNormal|vRestPosition)$/;
+
+function withChunks(code: string): string {
+  return code.replace(/#include <(\w+)>/g, (_, chunk: keyof typeof ShaderChunk) => withChunks(ShaderChunk[chunk]));
+}
+
+/** Whatever is named in a piece of code, and never spoken of again. Functions may be shared by several. */
+function idleNames(code: string): string[] {
+  const whole = withChunks(code);
+  return [...code.matchAll(NAMED)].flatMap(([, name]) =>
+    SHARED.test(name!) || whole.split(new RegExp(`\\b${name}\\b`)).length > 2 ? [] : name!,
+  );
+}
 
 /** Makes a material's shader as the renderer would, but for the driver. */
 export function compileShader(material: Material): CompiledShader {
@@ -60,7 +77,8 @@ export function compileShader(material: Material): CompiledShader {
     (name) => !(declared.includes(name) || SPARE.test(name) || (source && name in made.uniforms)),
   );
   const { uniforms, vertexShader, fragmentShader } = shader;
-  return { material, uniforms, vertexShader, fragmentShader, missing, unused };
+  const idle = [vertexShader, fragmentShader].flatMap(idleNames);
+  return { material, uniforms, vertexShader, fragmentShader, missing, unused: [...unused, ...idle] };
 }
 
 /** The same for all materials under a node. */

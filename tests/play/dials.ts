@@ -20,6 +20,15 @@ function coarse(value: unknown): string {
   return `${Math.sign(value) * (size > 1 ? 2 ** Math.round(Math.log2(size)) : Math.round(4 * size) / 4)}`;
 }
 
+/** A colour that differs by a single step may only sway about the border between two. */
+function areAlike(one: string, other: string): boolean {
+  if (one === other || !one.startsWith('#')) return one === other;
+  const steps = [1, 2, 3].map((digit) =>
+    Math.abs(Number.parseInt(one[digit]!, 16) - Number.parseInt(other[digit]!, 16)),
+  );
+  return steps.reduce((sum, step) => sum + step) < 2;
+}
+
 const nameOf = (node: Object3D | null): string => (node ? node.name || nameOf(node.parent) : '');
 
 /** The colours, the glow and the lamps of a scene, and whatever its shaders are told: a picture in greys shows little of it. */
@@ -44,7 +53,7 @@ export class Dials {
   changes(): string[] {
     const changes = this.dials.flatMap((dial) => {
       const now = coarse(dial.read());
-      if (now === dial.last) return [];
+      if (areAlike(now, dial.last)) return [];
       const change = `${dial.name}: ${dial.last} > ${now}`;
       dial.last = now;
       return change;

@@ -8,7 +8,10 @@ export class PaintedPath {
   constructor(readonly outline: string) {}
 }
 
-/** Lines and shapes drawn on it become a real picture, of which a test asks the colours. Words are only kept. */
+/**
+ * Lines and shapes drawn on it become a real picture, of which a test asks the colours. Words are kept, and become bars
+ * where that is asked for.
+ */
 export class PaintedCanvas {
   readonly words: string[] = [];
   /** What `getImageData` answers: four numbers a pixel. */
@@ -20,6 +23,7 @@ export class PaintedCanvas {
   constructor(
     readonly width: number,
     readonly height: number,
+    private readonly hasBars = false,
   ) {
     this.pixels = new Uint8ClampedArray(4 * width * height);
   }
@@ -145,7 +149,13 @@ export class PaintedCanvas {
       stroke: (shape?: PaintedPath) => stroke(shape?.outline ?? path),
       fillRect: (...place: [number, number, number, number]) => fill(box(...place)),
       strokeRect: (...place: [number, number, number, number]) => stroke(box(...place)),
-      fillText: (text: string) => void words.push(text),
+      fillText: (text: string, x: number, y: number, most = this.width) => {
+        words.push(text);
+        if (!this.hasBars) return;
+        const size = Number.parseInt(/\d+(?=px)/.exec(pen.font)?.[0] ?? '10', 10);
+        const width = Math.min(most, 0.6 * size * text.length);
+        fill(box(pen.textAlign === 'center' ? x - width / 2 : x, y - 0.7 * size, width, 0.7 * size));
+      },
       /** Only the whole of it is ever cleared. */
       clearRect: () => void shapes.splice(0),
     };

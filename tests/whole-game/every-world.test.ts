@@ -309,10 +309,14 @@ describe.each(WORLDS)('in the layer "$layer"', (world) => {
     key('KeyL', true);
     await play(0.2);
     const engineOff = vi.spyOn(game.sound, 'engineOff');
+    key('KeyW', true);
     tank.damagePlayer();
     await play(0.2);
     expect(game.publicGame.state().laser).toMatchObject({ phase: 'idle', held: false });
     await play(4);
+    // A wreck drives nowhere.
+    expect(Math.abs(game.player.sp)).toBeLessThan(1);
+    key('KeyW', false);
     expect(engineOff).toHaveBeenCalled();
     // What has flown off keeps its paint when the tank gets another.
     const { player } = game;

@@ -4,8 +4,11 @@ import { createCellBody, createCellCreature } from '../../../src/worlds/cell-cre
 import { createOwnDnaWell } from '../../../src/worlds/cell-creatures/bodies/own-dna-well';
 import { floraPrototypes } from '../../../src/worlds/cell-creatures/flora/prototypes';
 import { createDistantCell } from '../../../src/worlds/cell-world/view/distant-cell';
+import { groundTexture } from '../../../src/worlds/cell-world/view/ground-texture';
+import { PaintedCanvas } from '../../play/painted-canvas';
 import { paintsOf } from '../../play/paints';
-import { expectLook } from '../../play/picture';
+import { expectLook, expectPicture } from '../../play/picture';
+import { drawChannels } from '../../play/shader-pictures';
 
 const growths = floraPrototypes().map(({ name, batches }) => ({
   name,
@@ -42,4 +45,17 @@ test('each of them wears as much of every paint as it always has', async () => {
   const models = [...creatures, cell, ...growths.map(({ name, growth }) => [name, growth] as const)];
   const paints = models.map(([name, model]) => `${name}: ${paintsOf(model)}`).join('\n');
   await expect(paints).toMatchFileSnapshot('../../pictures/cells/paints.txt');
+});
+
+test('the membrane has its grain', async () => {
+  const canvas = new PaintedCanvas(512, 512);
+  groundTexture(() => canvas as unknown as HTMLCanvasElement);
+  await canvas.fix();
+  // Of the whole one would see but a grey field.
+  const [width, height] = [80, 56];
+  const rows = Array.from({ length: height }, (_, row) => [
+    ...canvas.pixels.subarray(4 * row * canvas.width, 4 * (row * canvas.width + width)),
+  ]);
+  const data = new Uint8ClampedArray(rows.flat());
+  await expectPicture('cells/grain', drawChannels({ image: { width, height, data } }));
 });

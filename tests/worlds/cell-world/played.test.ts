@@ -85,8 +85,12 @@ describe('entered from another world', () => {
 
   test('a tank that loses its DNA at full throttle stops on the membrane, and E leads back', async () => {
     const { game, host, world } = await cellGame(FREE_RANGE);
+    game.publicGame.key('KeyS', true);
+    pass(game, 2);
+    expect([game.player.sp < -2, game.player.settle]).toEqual([true, 0]);
+    game.publicGame.key('KeyS', false);
     game.publicGame.key('KeyW', true);
-    pass(game, 3);
+    pass(game, 4);
     expect([game.player.sp > 8, game.player.settle]).toEqual([true, 0]);
     world.parts.ownDna.damage(100, 'test');
     pass(game, 5);

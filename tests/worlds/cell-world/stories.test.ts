@@ -1,6 +1,5 @@
 import { PerspectiveCamera, Vector3 } from 'three';
-import { expect, test } from 'vitest';
-import { paintsOf } from '../../play/paints';
+import { test } from 'vitest';
 import { FieldStory, type Shot } from '../heightfield-kit/field-story';
 import { freshWorld, renderer } from './fresh-world';
 
@@ -13,19 +12,11 @@ function begin() {
     ...scene,
     story,
     note: (moment: string, shot?: Shot) => story.note(moment, scene.world, shot),
-    noteAir: (moment: string, place: Vector3) => story.noteAir(moment, scene.world, place),
+    noteAir: (moment: string, place: Vector3, letter?: number) => story.noteAir(moment, scene.world, place, letter),
   };
 }
 
-test('the whole membrane wears its paints', async () => {
-  const { run, look } = freshWorld();
-  run(0.1);
-  await expect(look((scene) => paintsOf(scene, true)).replaceAll(', ', '\n')).toMatchFileSnapshot(
-    '../../pictures/fields/cell-paints.txt',
-  );
-});
-
-test('viruses eat the own DNA, and a macrophage holds the tank', async () => {
+test('viruses eat the own DNA, a macrophage holds the tank, and a guard runs at it', async () => {
   const { story, note, noteAir, run, enemy, layout, height, park } = begin();
   const { x, z } = layout.own;
   const own: Shot = [new Vector3(x + 14, height(x, z) + 9, z + 14), new Vector3(x, height(x, z), z)];
@@ -43,6 +34,11 @@ test('viruses eat the own DNA, and a macrophage holds the tank', async () => {
   noteAir('bubbles rise', driller.pos);
   run(0.5);
   note('the DNA feels it', own);
+  const victim = enemy('driller-pore-3');
+  const heart = victim.aimPoint();
+  victim.hit(999);
+  run(0.1);
+  noteAir('another one bursts', heart, 0.25);
   const hunter = enemy('macrophage-1');
   park(hunter.pos.x, hunter.pos.z + 13);
   run(9, () => hunter.phase === 'warning');
@@ -54,6 +50,11 @@ test('viruses eat the own DNA, and a macrophage holds the tank', async () => {
   hunter.hit(10, undefined, { weak: true });
   run(0.3);
   note('it lets go');
+  const guard = enemy('guard-1');
+  park(guard.pos.x + 18, guard.pos.z + 13);
+  run(15, () => guard.phase === 'warning');
+  run(1);
+  note('a guard marks its lane');
   await story.end('own-dna');
 });
 

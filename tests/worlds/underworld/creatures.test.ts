@@ -166,13 +166,20 @@ test.each([
   await film.expect(type);
 });
 
-test('a creature sleeps at 60 m until a shot is heard, and never again', () => {
+test('a creature sleeps at 60 m until it hears a shot or is hit, and never again', () => {
   const [spider, beyond] = [spawn('spider', 60), spawn('spider', 80)];
   expect(run(1, () => spider.alerted)).toBe(false);
+  // It does not look up.
+  world.cave.driver.setDown({ ...YARD, y: 20, z: YARD.z + 30 }, 0);
+  expect(run(0.2, () => spider.alerted)).toBe(false);
+  world.cave.driver.setDown(YARD, 0);
   player.ty = Math.PI / 2;
   world.fire();
   run(4);
   expect(beyond.alerted).toBe(false);
+  beyond.hit(1);
+  run(0.1);
+  expect(beyond.alerted).toBe(true);
   expect(spider.state()).toMatchObject({ alerted: true, moving: true, rig: { animation: 'Walk' } });
   // A frame that lies one step back shows it where it was.
   const place = spider.pos.clone();
