@@ -41,6 +41,9 @@ test('a ship floats once the player is near, and goes down with four compartment
 test('the cabin shuttles between its stations until the cable is cut', () => {
   const { context, step, messages, entities } = structureYard();
   const cableway = new Cableway(context, { x: -60, y: 0, z: 0 }, { x: 60, y: 20, z: 0 });
+  const { lower, upper, path } = cableway;
+  // The cable hangs.
+  expect(path.getPoint(0.5).y).toBeLessThan((lower.y + upper.y) / 2 - 0.5);
   entities.push({ ...cableway, alive: true, update: (dt: number) => cableway.update(dt) } as never);
   step(10);
   expect(cableway.travel).toBeCloseTo(30 / cableway.length, 2);

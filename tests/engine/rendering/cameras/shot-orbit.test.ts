@@ -37,6 +37,16 @@ test('starts behind the round, is turned and zoomed by hand, and goes back to a 
   expect(orbit.state().manualHold).toBe(0);
 });
 
+test.each([
+  ['climbs', 40],
+  ['flies level', 0],
+  ['falls', -40],
+])('looks after a round that %s', (_, rise) => {
+  const velocity = new Vector3(30, rise, -30);
+  const camera = new ShotOrbit().position(round, velocity, new Vector3());
+  expect(round.clone().sub(camera).angleTo(velocity)).toBeLessThan(0.5);
+});
+
 test('turns with the flight no faster than the eye can follow, and keeps its heading at the top of the arc', () => {
   const orbit = new ShotOrbit();
   const camera = new Vector3();
