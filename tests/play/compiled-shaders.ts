@@ -5,7 +5,9 @@ import {
   type Object3D,
   ShaderLib,
   ShaderMaterial,
+  Texture,
   UniformsUtils,
+  type Vector3,
   type WebGLProgramParametersWithUniforms,
   type WebGLRenderer,
 } from 'three';
@@ -75,9 +77,28 @@ export function shaderClocks(scene: Object3D): { name: string; clock: IUniform<n
   );
 }
 
-/** The names of those that go on while `run` runs. */
+/** The names of those that go on while `run` runs; one that goes on in some materials only is told apart. */
 export function runningClocks(scene: Object3D, run: () => void): string[] {
   const clocks = shaderClocks(scene).map(({ name, clock }) => ({ name, clock, before: clock.value }));
   run();
-  return [...new Set(clocks.filter(({ clock, before }) => clock.value > before).map(({ name }) => name))].sort();
+  const [running, still] = [true, false].map(
+    (goesOn) => new Set(clocks.flatMap(({ name, clock, before }) => (clock.value > before === goesOn ? name : []))),
+  ) as [Set<string>, Set<string>];
+  return [...running].map((name) => (still.has(name) ? `${name}, but not all` : name)).sort();
+}
+
+function inWords(value: unknown): string {
+  if (value instanceof Texture) return `${value.version}`;
+  if (ArrayBuffer.isView(value) || Array.isArray(value)) return Array.from(value as ArrayLike<unknown>, inWords).join();
+  return value instanceof Object && 'toArray' in value ? (value as Vector3).toArray().join() : `${value}`;
+}
+
+/** The names of all that the shaders of a scene are told anew while `run` runs; what only some of them are told is told apart. */
+export async function whatShadersAreTold(scene: Object3D, run: () => Promise<void>): Promise<string[]> {
+  const uniforms = compileShaders(scene, { hidden: false }).flatMap((shader) => Object.entries(shader.uniforms));
+  const before = uniforms.map(([, { value }]) => inWords(value));
+  await run();
+  const [told, others] = [new Set<string>(), new Set<string>()];
+  uniforms.forEach(([name, { value }], at) => void (inWords(value) === before[at] ? others : told).add(name));
+  return [...told].map((name) => (others.has(name) ? `${name}, in part` : name)).sort();
 }

@@ -65,7 +65,8 @@ export class GraphicsCard {
     const isLooking = ++this.frames % this.stride === 0;
     scene.traverseVisible((node) => {
       const mesh = node as Mesh;
-      if (!mesh.isMesh || mesh.layers.mask !== 1) return;
+      // Lines and points, too.
+      if (!mesh.geometry || mesh.layers.mask !== 1) return;
       for (const drawn of drawnBuffers(mesh)) {
         if (drawn.to <= drawn.from) continue;
         const copy = this.take(drawn.buffer);

@@ -31,6 +31,8 @@ test('the tutorial rings its target and lets the tower fall before it ends, and 
   await wait(1.9);
   expect(game.run.ended).toBe(false);
   await wait(6);
+  // Nobody has shot at him.
+  expect(game.registry.enemyTanks).toEqual([]);
   expect(host.page.texts.get('ovmsg')).toMatch(/^ДАЧА СПАСЕНА/);
   expect(rocket.phase).toBe('wreck');
 });
@@ -42,7 +44,7 @@ test.each([104732, 1047293])(
     await wait(1);
     game.publicGame.fire();
     await wait(8);
-    expect(game.firstMinute!.director.won).toBe(true);
+    expect([game.firstMinute!.director.won, game.registry.enemyTanks]).toEqual([true, []]);
   },
 );
 

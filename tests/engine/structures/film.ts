@@ -1,8 +1,11 @@
 import { type Object3D, Quaternion, Vector3 } from 'three';
+import { expect } from 'vitest';
 import type { DebrisItem } from '../../../src/engine/contracts/debris';
 import { UP } from '../../../src/math/axes';
 import type { Point3 } from '../../../src/math/vectors';
+import { GraphicsCard } from '../../play/graphics-card';
 import { expectKnown, INK } from '../../play/picture';
+import { SightBounds } from '../../play/sight-bounds';
 
 const COLUMNS = 48;
 const STEP = 1 / 60;
@@ -96,6 +99,8 @@ export async function expectFilm(
     back: thing.getWorldQuaternion(new Quaternion()).invert(),
   }));
   const left = [...deeds];
+  const scenes = new Set(Object.values(movers).map(sceneOf));
+  const [card, bounds] = [new GraphicsCard(1), new SightBounds(1)];
   const [way, up, ahead, turn] = [new Vector3(), new Vector3(), new Vector3(), new Quaternion()];
   for (let column = 0; column < COLUMNS; column++) {
     const write = (name: string, amount: number): void => {
@@ -110,6 +115,10 @@ export async function expectFilm(
     };
     while (left[0] && left[0][0] <= (column * seconds) / COLUMNS) left.shift()![1]();
     step(seconds / COLUMNS);
+    for (const scene of scenes) {
+      card.draw(scene);
+      bounds.draw(scene);
+    }
 
     Object.entries(movers).forEach(([mover, thing], index) => {
       const { place, back } = starts[index]!;
@@ -149,6 +158,7 @@ export async function expectFilm(
       for (const [trait, sum] of Object.entries(traits)) writeSigned(`${kind}:`, trait, `${trait}, less`, sum / amount);
     }
   }
+  expect([...card.outdated, ...bounds.lost]).toEqual([]);
   const lines = [...rows]
     .filter(([, letters]) => letters.some((letter) => letter !== ' '))
     .sort(([a], [b]) => (a < b ? -1 : 1))
@@ -160,6 +170,8 @@ export async function expectFilm(
     (known) => strangeRows(now, known).concat(strangeRows(known, now)).length === 0,
   );
 }
+
+const sceneOf = (thing: Object3D): Object3D => (thing.parent ? sceneOf(thing.parent) : thing);
 
 function isSeen(thing: Object3D): boolean {
   for (let node: Object3D | null = thing; node; node = node.parent) {

@@ -70,9 +70,29 @@ test.each(['car', 'truck', 'tanker', 'apc'] as const)('a %s keeps to its circle,
   const vehicle = new RoadVehicle(traffic, 0, 0, true, type);
   const distanceFromCircle = () =>
     Math.abs(Math.hypot(vehicle.pos.x - vehicle.centre.x, vehicle.pos.z - vehicle.centre.z) - vehicle.orbitRadius);
+  const { wheels } = vehicle.model;
+  const drawnWheels = vehicle.g.children.find(
+    (child) =>
+      child instanceof InstancedMesh && child.count === wheels.length && child.material === wheels[0]!.material,
+  ) as InstancedMesh;
+  const turns = () =>
+    wheels.map((_, index) => {
+      const drawn = new Matrix4();
+      drawnWheels.getMatrixAt(index, drawn);
+      return new Quaternion().setFromRotationMatrix(drawn.extractRotation(drawn.clone()));
+    });
+  const expectRolling = () => {
+    const before = turns();
+    step(0.05);
+    for (const [index, turn] of turns().entries()) {
+      const roll = turn.multiply(before[index]!.invert());
+      expect([roll.angleTo(new Quaternion()) > 0.05, roll.x * roll.w > 0], 'it rolls ahead').toEqual([true, true]);
+    }
+  };
   const start = vehicle.pos.clone();
   step(10);
   expect(vehicle.rig).toBeNull();
+  expectRolling();
   expect(vehicle.pos.distanceTo(start)).toBeGreaterThan(20);
   expect(distanceFromCircle()).toBeLessThan(2);
   expect(vehicle.body?.position.distanceTo(vehicle.pos as unknown as Vec3)).toBeLessThan(0.01);
@@ -90,23 +110,7 @@ test.each(['car', 'truck', 'tanker', 'apc'] as const)('a %s keeps to its circle,
   }
   step(30);
   expect(vehicle.speed).toBeGreaterThan(0.5 * vehicle.spec.speed);
-  const { wheels } = vehicle.model;
-  const drawnWheels = vehicle.g.children.find(
-    (child) =>
-      child instanceof InstancedMesh && child.count === wheels.length && child.material === wheels[0]!.material,
-  ) as InstancedMesh;
-  const turns = () =>
-    wheels.map((_, index) => {
-      const drawn = new Matrix4();
-      drawnWheels.getMatrixAt(index, drawn);
-      return new Quaternion().setFromRotationMatrix(drawn.extractRotation(drawn.clone()));
-    });
-  const before = turns();
-  step(0.05);
-  for (const [index, turn] of turns().entries()) {
-    const roll = turn.multiply(before[index]!.invert());
-    expect([roll.angleTo(new Quaternion()) > 0.05, roll.x * roll.w > 0], 'it rolls ahead').toEqual([true, true]);
-  }
+  expectRolling();
   expect(distanceFromCircle()).toBeLessThan(3);
 
   player.set(0, 0, 1000);
