@@ -11,6 +11,7 @@ import {
   type WebGLProgramParametersWithUniforms,
   type WebGLRenderer,
 } from 'three';
+import { getOrMake } from '../../src/math/maps';
 
 export interface CompiledShader {
   material: Material;
@@ -37,6 +38,9 @@ const BUILT_IN = /Matrix$|^cameraPosition$|^isOrthographic$|^toneMapping|^receiv
 /** Materials that share their settings don't all need them. */
 const SPARE = /^(fog.*|front|globeWaterCenter|ground(Form|Frame|Hole)|mottle|opacity)$/;
 
+/** By the names under which the renderer keeps them: whatever has the same name gets the first one's. */
+const programs = new Map<string, string>();
+
 /** Makes a material's shader as the renderer would, but for the driver. */
 export function compileShader(material: Material): CompiledShader {
   const source = SOURCES[material.type];
@@ -57,6 +61,9 @@ export function compileShader(material: Material): CompiledShader {
   const unused = Object.keys(shader.uniforms).filter(
     (name) => !(declared.includes(name) || SPARE.test(name) || (source && name in made.uniforms)),
   );
+  const program = `${material.type} ${material.customProgramCacheKey()} ${JSON.stringify(material.defines)}`;
+  const text = shader.vertexShader + shader.fragmentShader;
+  if (source && getOrMake(programs, program, () => text) !== text) missing.push(`a program besides "${program}"`);
   return { material, uniforms: shader.uniforms, missing, unused };
 }
 
