@@ -2,7 +2,8 @@ import { expect, test } from 'vitest';
 import { openPage } from '../play/opened-page/opened-page';
 import { Story } from '../play/opened-page/story';
 
-const KEYS = ['KeyB', 'KeyG', 'KeyN', 'KeyQ', 'Minus', 'Equal', 'KeyT', 'KeyP', 'Escape'];
+/** Whoever brakes after a press of a button does not press it again. */
+const KEYS = ['Space', 'KeyB', 'KeyG', 'KeyN', 'KeyQ', 'Minus', 'Equal', 'KeyT', 'KeyP', 'Escape'];
 
 test('every button of menu and battle does what it says, and so do the keys', async () => {
   const page = await openPage('?world=classic&mode=sandbox&seed=3');

@@ -1,6 +1,7 @@
 import { expect, test, vi } from 'vitest';
 import { openPage } from '../play/opened-page/opened-page';
 import { Story } from '../play/opened-page/story';
+import { isSeen } from '../play/opened-page/what-is-read';
 
 test('what the page tells of the device, and what comes of it', async () => {
   const page = await openPage('?world=wide&mode=sandbox&seed=3');
@@ -10,6 +11,14 @@ test('what the page tells of the device, and what comes of it', async () => {
   await story.tell('the browser offers to install the game', () => page.happen('beforeinstallprompt', offer));
   await story.tell('the player takes the offer', () => page.press('install'));
   expect(offers).toBe(1);
+
+  // A word that comes again stays as long as at first.
+  for (const seconds of [2, 2]) {
+    page.press('copy-map');
+    await page.play(seconds);
+  }
+  expect(isSeen(page.element('toast'))).toBe(true);
+  await page.play(1);
 
   const isSlow = () => page.happen('korvant:device-slow');
   await story.tell('THE BATTLE BEGINS', () => page.press('startBtn'), 1);
@@ -34,7 +43,9 @@ test('what the page tells of the device, and what comes of it', async () => {
 });
 
 test('an iPhone is told how to install the game', async () => {
-  const page = await openPage('?world=classic', { touch: true, userAgent: 'iPhone', game: false });
+  const page = await openPage('?world=classic', { touch: true, userAgent: 'iPhone', screenWidth: 320, game: false });
+  // So small a one shows the whole page a little smaller.
+  expect(page.document.querySelectorAll('meta[name="viewport"]')[0]!.content).toMatch(/scale=0\.88/);
   const story = new Story(page);
   await story.tell('the button', () => page.press('install'));
   await story.tell('is clear', () => page.press('#install-dialog .primary'));

@@ -10,17 +10,32 @@ test('fingers press, drive and aim, and a pause takes all of them off', async ()
   const { game } = page;
   const story = new Story(page);
   await story.tell('THE BATTLE BEGINS', () => page.press('startBtn'), 1);
+  await story.tell('soon all is told', () => {}, 6.5);
+  await story.tell('a weaker charge', () => page.choose('touch-power', '40'));
+  page.choose('touch-power', '75');
   // So far that no burst is heard here.
   page.tank.aim(0, 0.75);
   await story.pressAll('touch-controls', {});
   await story.pressAll('combat-tools', {});
   await story.tell('the laser is held', () => page.send('touch-laser', 'pointerdown', HELD), 1);
   await story.tell('until it has fired', () => {}, 4);
+  // After Back the browser may show the page as it was left.
+  page.happen('pagehide');
+  page.happen('pageshow');
+  const shotsOf = async (button: string): Promise<number> => {
+    const { shots } = game.state().stats;
+    page.send(button, 'pointerdown', HELD);
+    await page.play(5);
+    page.send(button, 'pointerup', HELD);
+    return game.state().stats.shots - shots;
+  };
+  expect([(await shotsOf('touch-fire')) > 2, page.text('fire-status')]).toEqual([true, expect.stringMatching(/ с$/)]);
   await expect(`${story}`).toMatchFileSnapshot('../pictures/page/phone.txt');
 
   page.element('joystick').getBoundingClientRect = () => ({ left: 0, top: 200, width: 150, height: 150 });
   page.tank.aim(0, 0.1);
   const { position, aim, elevation } = game.state();
+  page.send('touch-fire', 'pointerdown', { ...HELD, pointerId: 7 });
   page.send('joystick', 'pointerdown', { ...HELD, clientX: 75, clientY: 275 });
   page.send('joystick', 'pointermove', { ...HELD, clientX: 75, clientY: 200 });
   const swipe = { ...HELD, pointerId: 6 };
@@ -33,9 +48,20 @@ test('fingers press, drive and aim, and a pause takes all of them off', async ()
   expect([aim - now.aim, now.elevation - elevation]).toEqual([expect.closeTo(0.22), expect.closeTo(0.12)]);
   page.press('pause');
   expect([game.state().driving, page.element('stick').style.transform]).toEqual([{ throttle: 0, steer: 0 }, '']);
+  const isAtHand = () => isSeen(page.element('touch-fire'));
+  expect([isAtHand(), page.element('touch-fire').classes.has('pressed')]).toEqual([false, false]);
   page.press('startBtn');
   // How to hold the phone is told once.
   expect(isSeen(page.element('rotate-hint'))).toBe(false);
   page.send('joystick', 'pointermove', { ...HELD, clientX: 75, clientY: 200 });
   expect(game.state().driving.throttle).toBe(0);
+
+  // A replay puts all of it away, and gives it back.
+  page.tank.explodeAt([position[0] + 30, position[1], position[2]]);
+  await page.play(3);
+  const isSeenThen = [() => page.press('replay-open'), () => page.press('replay-exit')].map((press) => {
+    press();
+    return isAtHand();
+  });
+  expect(isSeenThen).toEqual([false, true]);
 });

@@ -23,6 +23,9 @@ test('each kind of run tells what it is about, and its end what has come of it a
     if (end === 'won') page.tank.finish();
     else page.tank.damagePlayer();
     page.tank.advanceSim(5);
+    // Whoever still fires then does not press the result away.
+    page.press('startBtn');
+    expect([page.game.state().ended, page.ways]).toEqual([true, []]);
     await page.play(1);
     page.press('runs-open');
     const told = ['ovmsg', '.departure', 'run-list'].flatMap((part) => whatIsRead(page.element(part)));

@@ -22,7 +22,8 @@ test('what a player reads from his first accident to the next run', async () => 
   expect(isPaused()).toBe(false);
 
   await story.tell('he has rolled over', () => tank.rollTank());
-  await story.tell('R', () => page.key('KeyR'), 2);
+  await story.tell('the button for it', () => page.press('recover'), 2);
+  await story.tell('the winch', () => page.press('winch'));
   await story.tell('the tank is lost', () => tank.damagePlayer());
   await story.tell('and the run with it', () => {}, 3);
   await story.tell('the replay', () => page.press('replay-result'));

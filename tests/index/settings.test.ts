@@ -46,3 +46,19 @@ test('in the battle the tank is what the garage has promised', async () => {
   ];
   for (const words of promised) expect(page.text('garage-spec')).toContain(words);
 });
+
+test('a press beside a dialog closes it, and a double press on its cross reaches nothing behind', async () => {
+  const page = await openPage('?world=classic', { game: false });
+  const isOpen = () => page.element('settings-dialog').open;
+  page.press('settings-open');
+  page.press('#settings-dialog h2');
+  expect(isOpen()).toBe(true);
+  page.press('settings-dialog');
+  expect(isOpen()).toBe(false);
+  page.press('settings-open');
+  page.press('#settings-dialog .close');
+  page.element('[data-world="wide"]').click({ detail: 2 });
+  expect(page.ways).toEqual([]);
+  page.element('[data-world="wide"]').click({ detail: 1 });
+  expect(page.ways).toHaveLength(1);
+});

@@ -11,11 +11,12 @@ import {
   type WebGLProgramParametersWithUniforms,
   type WebGLRenderer,
 } from 'three';
-import { getOrMake } from '../../src/math/maps';
 
 export interface CompiledShader {
   material: Material;
   uniforms: Record<string, IUniform>;
+  vertexShader: string;
+  fragmentShader: string;
   /** What its own code declares and nobody hands in, and what is handed in for nothing. */
   missing: string[];
   unused: string[];
@@ -38,9 +39,6 @@ const BUILT_IN = /Matrix$|^cameraPosition$|^isOrthographic$|^toneMapping|^receiv
 /** Materials that share their settings don't all need them. */
 const SPARE = /^(fog.*|front|globeWaterCenter|ground(Form|Frame|Hole)|mottle|opacity)$/;
 
-/** By the names under which the renderer keeps them: whatever has the same name gets the first one's. */
-const programs = new Map<string, string>();
-
 /** Makes a material's shader as the renderer would, but for the driver. */
 export function compileShader(material: Material): CompiledShader {
   const source = SOURCES[material.type];
@@ -61,10 +59,8 @@ export function compileShader(material: Material): CompiledShader {
   const unused = Object.keys(shader.uniforms).filter(
     (name) => !(declared.includes(name) || SPARE.test(name) || (source && name in made.uniforms)),
   );
-  const program = `${material.type} ${material.customProgramCacheKey()} ${JSON.stringify(material.defines)}`;
-  const text = shader.vertexShader + shader.fragmentShader;
-  if (source && getOrMake(programs, program, () => text) !== text) missing.push(`a program besides "${program}"`);
-  return { material, uniforms: shader.uniforms, missing, unused };
+  const { uniforms, vertexShader, fragmentShader } = shader;
+  return { material, uniforms, vertexShader, fragmentShader, missing, unused };
 }
 
 /** The same for all materials under a node. */
@@ -95,7 +91,8 @@ export function runningClocks(scene: Object3D, run: () => void): string[] {
 }
 
 function inWords(value: unknown): string {
-  if (value instanceof Texture) return `${value.version}`;
+  // An image changes with each crater, wherever it is.
+  if (value instanceof Texture) return '';
   if (ArrayBuffer.isView(value) || Array.isArray(value)) return Array.from(value as ArrayLike<unknown>, inWords).join();
   return value instanceof Object && 'toArray' in value ? (value as Vector3).toArray().join() : `${value}`;
 }

@@ -3,10 +3,11 @@ import { SilentPage } from './silent-page';
 
 /** Answers every call and every question with itself. */
 const pen: object = new Proxy(() => pen, { get: () => pen, set: () => true });
-const minimap = { getContext: () => pen } as unknown as HTMLElement;
 
 /** A page that remembers what it was told to show. Of its elements it has only the map in the corner. */
 export class FakePage extends SilentPage implements PageHost {
+  /** Draws the map in the corner, while a test looks at it. */
+  mapPen: object | undefined;
   readonly texts = new Map<string, string>();
   readonly shown = new Map<string, boolean>();
   readonly styles = new Map<string, string>();
@@ -16,13 +17,20 @@ export class FakePage extends SilentPage implements PageHost {
   readonly styleSheets = new Set<string>();
   private readonly actions = new Map<string, (() => void)[]>();
   private readonly lists = new Map<string, EventTarget & { value: string }>();
+  private readonly minimap = {
+    getContext: () =>
+      new Proxy<object>(pen, {
+        get: (_, name) => Reflect.get(this.mapPen ?? pen, name),
+        set: (_, name, value) => Reflect.set(this.mapPen ?? pen, name, value),
+      }),
+  };
 
   override async addStyles(id?: string): Promise<void> {
     if (id) this.styleSheets.add(id);
   }
 
   override element<T extends HTMLElement>(id?: string): T | undefined {
-    return id === 'mini' ? (minimap as T) : undefined;
+    return id === 'mini' ? (this.minimap as unknown as T) : undefined;
   }
 
   text(id: string, text: string): void {

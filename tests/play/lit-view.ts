@@ -1,6 +1,7 @@
 import {
   AdditiveBlending,
   type BufferAttribute,
+  type BufferGeometry,
   type Camera,
   Color,
   DirectionalLight,
@@ -38,7 +39,14 @@ interface Look {
   /** How bright it is where nothing is drawn. */
   sky?: number;
   hasSmoke?: boolean;
+  /** The lines of flight that a spherical world shows. */
+  hasPaths?: boolean;
+  /** Whatever is clear by a shader of its own is drawn as a thin veil, and labels and halos in their whole size. */
+  hasGlass?: boolean;
 }
+
+/** Stands for all that is clear by a shader of its own. */
+const GLASS = new MeshBasicMaterial({ transparent: true, opacity: 0.12, side: DoubleSide });
 
 const luminance = ({ r, g, b }: Color): number => 0.3 * r + 0.59 * g + 0.11 * b;
 
@@ -77,11 +85,8 @@ function lightOf(scene: Object3D): (place: Vector3, normal: Vector3) => number {
  * A frame in letters, with its lamps' light on it, seen from its `render`. Shaders and shadows are left out, and smoke
  * and fire too unless they are asked for.
  */
-export function litView(
-  scene: Object3D,
-  camera: Camera,
-  { columns = 72, rows = 20, reach: farthest = REACH, exposure = EXPOSURE, sky = 0, hasSmoke = false }: Look = {},
-): string {
+export function litView(scene: Object3D, camera: Camera, look: Look = {}): string {
+  const { columns = 72, rows = 20, reach: farthest = REACH, exposure = EXPOSURE, sky = 0, hasGlass = false } = look;
   const width = columns * ACROSS;
   const height = rows * DOWN;
   const depths = new Float32Array(width * height).fill(1);
@@ -114,7 +119,8 @@ export function litView(
   };
   const draw = (mesh: Mesh, matrix: Matrix4, tint?: Color): void => {
     const { geometry } = mesh;
-    const material = [mesh.material].flat()[0] as MeshStandardMaterial;
+    const own = [mesh.material].flat()[0]!;
+    const material = (own instanceof ShaderMaterial ? GLASS : own) as MeshStandardMaterial;
     const { index, attributes, drawRange } = geometry;
     const { color, emissive, emissiveIntensity, side, vertexColors, transparent, opacity, blending } = material;
     const paints = vertexColors ? (attributes.color as BufferAttribute) : undefined;
@@ -168,6 +174,48 @@ export function litView(
     }
   };
 
+  /** Each point of a path is two corners at one place, which only its shader draws apart. */
+  const trace = ({ geometry, material }: Mesh<BufferGeometry, MeshBasicMaterial>): void => {
+    const points = geometry.getAttribute('position');
+    const dots = new Set<number>();
+    for (let point = 0; point < geometry.drawRange.count / 6; point++) {
+      place(a.fromBufferAttribute(points, 2 * point), first);
+      place(b.fromBufferAttribute(points, 2 * point + 2), second);
+      if (Math.max(first.z, second.z) > 1) continue;
+      const steps = Math.min(4 * width, Math.ceil(2 * Math.hypot(second.x - first.x, second.y - first.y)));
+      for (let step = 0; step <= steps; step++) {
+        const { x, y, z } = third.lerpVectors(first, second, step / (steps || 1));
+        for (const [column, row] of [
+          [Math.floor(x), Math.floor(y)],
+          [Math.ceil(x), Math.ceil(y)],
+        ] as const) {
+          const at = row * width + column;
+          if (column >= 0 && column < width && row >= 0 && row < height && z < depths[at]!) dots.add(at);
+        }
+      }
+    }
+    const shade = luminance(material.color);
+    for (const at of dots) shades[at] = shades[at]! + material.opacity * (shade - shades[at]!);
+  };
+
+  const drawSprite = ({ matrixWorld, scale, material }: Sprite): void => {
+    middle.setFromMatrixPosition(matrixWorld);
+    place(middle, first);
+    const [right, up] = [0, 1].map((axis) => edge.setFromMatrixColumn(camera.matrixWorld, axis).clone());
+    place(edge.copy(middle).addScaledVector(right!, scale.x / 2), second);
+    place(edge.copy(middle).addScaledVector(up!, scale.y / 2), third);
+    const [across, high] = [second.x - first.x, first.y - third.y];
+    const { x, y, z } = first;
+    if (z > 1) return;
+    const shade = luminance(material.color);
+    for (let row = Math.max(0, Math.ceil(y - high)); row <= Math.min(height - 1, y + high); row++) {
+      for (let column = Math.max(0, Math.ceil(x - across)); column <= Math.min(width - 1, x + across); column++) {
+        const at = row * width + column;
+        if (z < depths[at]!) shades[at] = shades[at]! + 0.5 * material.opacity * (shade - shades[at]!);
+      }
+    }
+  };
+
   const sphere = new Sphere();
   const matrix = new Matrix4();
   const isNear = (mesh: Mesh, world: Matrix4): boolean => {
@@ -178,14 +226,22 @@ export function litView(
   scene.traverseVisible((node) => {
     node.updateWorldMatrix(true, false);
     const mesh = node as InstancedMesh;
-    if (node instanceof Sprite) {
+    if (node instanceof Sprite && hasGlass) veils.push(() => drawSprite(node));
+    else if (node instanceof Sprite) {
       place(middle.setFromMatrixPosition(node.matrixWorld), first);
       const [x, y] = [Math.round(first.x), Math.round(first.y)];
       const at = y * width + x;
       if (x >= 0 && x < width && y >= 0 && y < height && first.z < depths[at]!) shades[at] = 1;
     }
-    if (!mesh.isMesh || mesh.layers.mask !== 1 || [mesh.material].flat()[0] instanceof ShaderMaterial) return;
+    if (!mesh.isMesh || mesh.layers.mask !== 1) return;
+    // A far view lies about the eye, wherever it is.
+    const isClear = [mesh.material].flat()[0] instanceof ShaderMaterial;
+    if (isClear && !(hasGlass && mesh.parent?.name !== 'far-view')) return;
     if ('instanceCount' in mesh.geometry) return;
+    if (mesh.geometry.hasAttribute('course')) {
+      if (look.hasPaths) veils.push(() => trace(node as Mesh<BufferGeometry, MeshBasicMaterial>));
+      return;
+    }
     if (!mesh.isInstancedMesh) {
       if (isNear(mesh, mesh.matrixWorld)) draw(mesh, mesh.matrixWorld);
       return;
@@ -199,7 +255,7 @@ export function litView(
     }
   });
   for (const veil of veils) veil();
-  if (hasSmoke) {
+  if (look.hasSmoke) {
     const puffs: Puff[] = [];
     scene.traverseVisible((node) => void puffs.push(...puffsOf(node)));
     puffs.sort((one, other) => other.place.distanceToSquared(eye) - one.place.distanceToSquared(eye));

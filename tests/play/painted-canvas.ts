@@ -3,16 +3,26 @@ import { INK } from './picture';
 
 type Place = readonly [x: number, y: number];
 
+/** The browser's, as far as it is used: an outline in letters. */
+export class PaintedPath {
+  constructor(readonly outline: string) {}
+}
+
 /** Lines and shapes drawn on it become a real picture, of which a test asks the colours. Words are only kept. */
 export class PaintedCanvas {
   readonly words: string[] = [];
+  /** What `getImageData` answers: four numbers a pixel. */
+  pixels: Uint8ClampedArray<ArrayBuffer>;
   private readonly shapes: string[] = [];
+  private readonly gradients: { readonly outline: string; stops: string }[] = [];
   private readonly pen = this.createPen();
 
   constructor(
     readonly width: number,
     readonly height: number,
-  ) {}
+  ) {
+    this.pixels = new Uint8ClampedArray(4 * width * height);
+  }
 
   getContext(): object {
     return this.pen;
@@ -20,11 +30,14 @@ export class PaintedCanvas {
 
   /** Answers what colour a place of the finished picture has. */
   async look(): Promise<(x: number, y: number) => string> {
-    const { width, height, shapes } = this;
-    const size = `width="${width}" height="${height}"`;
-    const picture = sharp(Buffer.from(`<svg xmlns="http://www.w3.org/2000/svg" ${size}>${shapes.join('')}</svg>`));
-    const pixels = await picture.removeAlpha().raw().toBuffer();
+    const { width } = this;
+    const pixels = await this.develop().removeAlpha().raw().toBuffer();
     return (x, y) => `#${pixels.toString('hex', 3 * (y * width + x), 3 * (y * width + x) + 3)}`;
+  }
+
+  /** From now on its pixels can be read back. */
+  async fix(): Promise<void> {
+    this.pixels = new Uint8ClampedArray(await this.develop().ensureAlpha().raw().toBuffer());
   }
 
   /** The finished picture in letters, one for so many pixels across and twice as many down. */
@@ -45,8 +58,17 @@ export class PaintedCanvas {
     ).join('\n');
   }
 
+  private develop() {
+    const { width, height, shapes, gradients } = this;
+    const size = `width="${width}" height="${height}"`;
+    const shades = gradients.map(({ outline, stops }) => `${outline}>${stops}</${outline.split(' ')[0]!.slice(1)}>`);
+    return sharp(
+      Buffer.from(`<svg xmlns="http://www.w3.org/2000/svg" ${size}>${shades.join('')}${shapes.join('')}</svg>`),
+    );
+  }
+
   private createPen() {
-    const { words, shapes } = this;
+    const { words, shapes, gradients } = this;
     const saved: string[] = [];
     let path = '';
     let moves = '';
@@ -57,8 +79,30 @@ export class PaintedCanvas {
     const fill = (outline: string): void => draw(outline, `fill="${pen.fillStyle}"`);
     const stroke = (outline: string): void =>
       draw(outline, `fill="none" stroke="${pen.strokeStyle}" stroke-width="${pen.lineWidth}"`);
+    const shade = (kind: string, places: string) => {
+      const name = `shade-${gradients.length}`;
+      const gradient = { outline: `<${kind} id="${name}" gradientUnits="userSpaceOnUse" ${places}`, stops: '' };
+      gradients.push(gradient);
+      return {
+        addColorStop(at: number, colour: string) {
+          gradient.stops += `<stop offset="${at}" stop-color="${colour}"/>`;
+        },
+        toString: () => `url(#${name})`,
+      };
+    };
     const pen = {
       ...{ fillStyle: '#000', strokeStyle: '#000', lineWidth: 1, globalAlpha: 1, font: '', textAlign: '' },
+      createLinearGradient: (x1: number, y1: number, x2: number, y2: number) =>
+        shade('linearGradient', `x1="${x1}" y1="${y1}" x2="${x2}" y2="${y2}"`),
+      createRadialGradient: (fx: number, fy: number, fr: number, cx: number, cy: number, r: number) =>
+        shade('radialGradient', `fx="${fx}" fy="${fy}" fr="${fr}" cx="${cx}" cy="${cy}" r="${r}"`),
+      getImageData: () => ({ data: this.pixels.slice() }),
+      setTransform(...matrix: number[]) {
+        moves = `matrix(${matrix}) `;
+      },
+      transform(...matrix: number[]) {
+        moves += `matrix(${matrix}) `;
+      },
       save: () => void saved.push(moves),
       restore() {
         moves = saved.pop() ?? '';
@@ -97,13 +141,26 @@ export class PaintedCanvas {
       },
       arc: (x: number, y: number, radius: number, from: number, to: number) =>
         pen.ellipse(x, y, radius, radius, 0, from, to),
-      fill: () => fill(path),
-      stroke: () => stroke(path),
+      fill: (shape?: PaintedPath) => fill(shape?.outline ?? path),
+      stroke: (shape?: PaintedPath) => stroke(shape?.outline ?? path),
       fillRect: (...place: [number, number, number, number]) => fill(box(...place)),
       strokeRect: (...place: [number, number, number, number]) => stroke(box(...place)),
       fillText: (text: string) => void words.push(text),
+      /** Only the whole of it is ever cleared. */
+      clearRect: () => void shapes.splice(0),
     };
     // Whatever else is done with it leaves no colour.
     return new Proxy(pen, { get: (own, name) => Reflect.get(own, name) ?? (() => undefined) });
   }
+}
+
+/** Pixels can't be read back at once here: whoever reads them paints twice, and has them at the second go. */
+export async function paintTwice<Result>(
+  paint: (makeCanvas: (width: number, height: number) => HTMLCanvasElement) => Result,
+): Promise<Result> {
+  const canvases: PaintedCanvas[] = [];
+  const asElement = (canvas: PaintedCanvas) => canvas as unknown as HTMLCanvasElement;
+  paint((width, height) => asElement(canvases[canvases.push(new PaintedCanvas(width, height)) - 1]!));
+  for (const canvas of canvases) await canvas.fix();
+  return paint(() => asElement(canvases.shift()!));
 }

@@ -104,7 +104,7 @@ function draw(triangles: readonly Triangle[], letter: number, { min, max } = bou
 }
 
 /** Letters of one picture for which another one has none alike at that place or beside it. */
-function strangers(picture: string, other: string): number {
+export function strangers(picture: string, other: string): number {
   const lines = other.split('\n');
   const isAlike = (letter: string, row: number, column: number): boolean => {
     const there = lines[row]?.[column] ?? ' ';

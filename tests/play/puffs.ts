@@ -1,9 +1,12 @@
 import {
+  AdditiveBlending,
+  type BufferAttribute,
   Color,
   CustomBlending,
   type InstancedBufferGeometry,
   type InterleavedBufferAttribute,
   type Mesh,
+  type MeshBasicMaterial,
   type Object3D,
   type ShaderMaterial,
   Vector3,
@@ -33,9 +36,23 @@ function numbersOf(attribute: InterleavedBufferAttribute): (row: number) => Row 
   return (row) => [0, 1, 2, 3].map((part) => numbers[row * data.stride + offset + part]!) as Row;
 }
 
+/** m */
+const SPECK = 0.15;
+
+/** Spores, flakes and foam have one colour, and their places in the frame of their own mesh. */
+function specksOf({ geometry, material, matrixWorld }: Mesh<InstancedBufferGeometry, MeshBasicMaterial>): Puff[] {
+  const places = numbersOnCard(geometry.getAttribute('place') as BufferAttribute);
+  const { color: colour, opacity, blending } = material;
+  const look = { colour, opacity, radius: SPECK, heat: Number(blending === AdditiveBlending) };
+  return Array.from({ length: places.length / 3 }, (_, speck) => {
+    return { ...look, place: new Vector3().fromArray(places, 3 * speck).applyMatrix4(matrixWorld) };
+  });
+}
+
 /** None for a mesh that is no cloud. Sizes mean other things to each of the clouds' three shaders. */
 export function puffsOf(node: Object3D): Puff[] {
   const { geometry, material } = node as Mesh<InstancedBufferGeometry, ShaderMaterial>;
+  if (geometry?.attributes.place) return specksOf(node as never);
   const { ball, spot, paint, streak, state, above, mode } = (geometry?.attributes ?? {}) as unknown as Record<
     string,
     InterleavedBufferAttribute | undefined

@@ -13,8 +13,8 @@ function poseOf(mesh: InstancedMesh): number[] {
   return [...mesh.matrixWorld.elements, ...copies, emissiveIntensity, opacity, ...(color?.toArray() ?? [])];
 }
 
-/** The names of whatever a scene shows that is no longer as it was before `run`. */
-export function whatStirs(scene: Object3D, run: () => void): string[] {
+/** By the names of whatever a scene shows that is no longer as it was before `run`: the greatest change of a number of its pose. */
+export function stirringOf(scene: Object3D, run: () => void): Map<string, number> {
   const poses = new Map<Mesh, number[]>();
   scene.updateMatrixWorld();
   scene.traverseVisible((node) => {
@@ -22,10 +22,16 @@ export function whatStirs(scene: Object3D, run: () => void): string[] {
   });
   run();
   scene.updateMatrixWorld();
-  const names = [...poses].flatMap(([mesh, before]) => {
+  const stirring = new Map<string, number>();
+  for (const [mesh, before] of poses) {
+    const name = nameOf(mesh);
     const now = poseOf(mesh as InstancedMesh);
-    const isSame = now.length === before.length && now.every((value, at) => Math.abs(value - before[at]!) < 1e-5);
-    return isSame ? [] : nameOf(mesh);
-  });
-  return [...new Set(names)].sort();
+    const isSameLength = now.length === before.length;
+    const change = now.reduce((most, value, at) => Math.max(most, Math.abs(value - before[at]!)), 0);
+    if (isSameLength && change < 1e-5) continue;
+    stirring.set(name, Math.max(stirring.get(name) ?? 0, isSameLength ? change : 0));
+  }
+  return stirring;
 }
+
+export const whatStirs = (scene: Object3D, run: () => void): string[] => [...stirringOf(scene, run).keys()].sort();

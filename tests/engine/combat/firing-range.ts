@@ -80,6 +80,8 @@ export function firingRange({ touchMode = false } = {}) {
   /** Of the particles. */
   const colours = new Set<number>();
   const shakes: number[] = [];
+  /** What the replay will show. */
+  const filmed: Vector3[] = [];
   let time = 0;
 
   const battle = {
@@ -111,7 +113,7 @@ export function firingRange({ touchMode = false } = {}) {
       boom: (away) => void heard.booms.push(away),
       shot: () => void heard.shots.push(0),
     } as Partial<Sounds> as Sounds,
-    replay: { active: false, mark: nothing, noteFall: nothing },
+    replay: { active: false, mark: ({ x, y, z }) => void filmed.push(new Vector3(x, y, z)), noteFall: nothing },
     registry,
     playerSpec: tankSpec(),
     score: new Scoreboard(),
@@ -208,6 +210,7 @@ export function firingRange({ touchMode = false } = {}) {
     heard,
     tones,
     shakes,
+    filmed,
     deaths,
     structures,
     step,

@@ -126,7 +126,7 @@ const films: Film[] = [
     each: burn,
   },
   { name: 'fire-sparks', letter: 0.3, moments: [0.5], without: 'billows', each: burn },
-  ...['grass', 'river', 'clay'].map(
+  ...['grass', 'river', 'clay', 'silt', 'oil'].map(
     (kind): Film => ({
       name: `tracks-on-${kind}`,
       isFlat: true,

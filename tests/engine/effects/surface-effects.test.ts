@@ -53,7 +53,7 @@ test('a shock ring widens and fades; the fifteenth takes over the first', () => 
 test('shaking adds up to a limit, and tracks and burns stay on the ground', () => {
   const view = createViewState();
   const left: string[] = [];
-  const marks = { scorch: () => left.push('burn'), stamp: () => left.push('print'), update() {} };
+  const marks = { scorch: () => left.push('burn'), stamp: () => left.push('print'), update: () => left.push('fading') };
   const plumes = { flames() {}, update() {} };
   const effects = new SurfaceEffects({
     ground,
@@ -68,7 +68,8 @@ test('shaking adds up to a limit, and tracks and burns stay on the ground', () =
   expect(view.shake).toBe(2.6);
   effects.stampTrack(1, 2, 0, false);
   effects.addScorch(new Vector3(), 3);
-  expect(left).toEqual(['print', 'burn']);
+  effects.update(0.1);
+  expect(left).toEqual(['print', 'burn', 'fading']);
   effects.sparkBurst(new Vector3(), false);
   expect(effects.particles.count).toBe(14);
 });

@@ -78,6 +78,22 @@ test('a hinged slab swings about its edge and falls when it has turned too far',
   expect(slab.position.y).toBeLessThan(0.6);
 });
 
+test('a slab that hangs quietly from its edge falls when the hinge wears out', () => {
+  const physics = flatGround();
+  const slab = physics.body(
+    { position: { x: 0, y: 6, z: 0 }, quaternion: { x: 0, y: 0, z: 0, w: 1 }, userData: {} },
+    { x: 0.3, y: 3, z: 4 },
+  );
+  physics.temporaryHinge(slab, [
+    { x: 0, y: 7.5, z: -2 },
+    { x: 0, y: 7.5, z: 2 },
+  ]);
+  run(physics, 2.3);
+  expect(slab.position.y).toBeCloseTo(6, 1);
+  run(physics, 1.5);
+  expect(slab.position.y).toBeLessThan(2);
+});
+
 test('a full pool, a short axis and a dead anchor give no hinge', () => {
   const physics = flatGround();
   const { links, ground } = physics;

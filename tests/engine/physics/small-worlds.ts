@@ -1,8 +1,27 @@
 import type { Body } from 'cannon-es';
 import { TerrainPhysics } from '../../../src/engine/combat/tank/terrain-physics';
+import type { ConvexData } from '../../../src/engine/contracts/physics-host';
 
 export const STEP = 1 / 60;
 const LEVEL = { x: 0, y: 0, z: 0, w: 1 };
+/** A gable of unit size. */
+export const GABLE: ConvexData = {
+  vertices: [
+    [-0.5, -0.5, -0.5],
+    [0.5, -0.5, -0.5],
+    [-0.5, -0.5, 0.5],
+    [0.5, -0.5, 0.5],
+    [-0.5, 0.5, 0],
+    [0.5, 0.5, 0],
+  ],
+  faces: [
+    [0, 1, 3, 2],
+    [0, 4, 5, 1],
+    [2, 3, 5, 4],
+    [0, 2, 4],
+    [1, 5, 3],
+  ],
+};
 
 /** A square map of 5 m cells whose ground follows a formula. */
 export function groundOf(height: (x: number, z: number) => number, segments = 40, cell = 5): TerrainPhysics {

@@ -26,6 +26,9 @@ test('the tutorial rings its target and lets the tower fall before it ends, and 
   tower.blast!(game.firstMinute!.target()!, 2, 500);
   for (let tenth = 0; tenth < 100 && !director.won; tenth++) await wait(0.1);
   expect([director.phase, host.storage.getItem('tank_first_minute')]).toEqual(['falling', 'done']);
+  host.frame(50);
+  host.frame(50);
+  expect(['symbol', 'caption'].map((part) => host.page.texts.get(`first-target-${part}`))).toEqual(['↓', '9 тонн']);
 
   game.player.damage(10_000, 'БАШНЯ');
   await wait(1.9);

@@ -43,7 +43,7 @@ export const SITES = {
   bunker: buildBunker,
   checkpoint: buildCheckpoint,
   watchtower: buildWatchtower,
-  cableway: (ctx, site) => new Cableway(ctx, site, { x: 50, y: 10, z: 0 }),
+  cableway: (ctx, site) => new Cableway(ctx, site, { x: site.x + 50, y: site.y + 10, z: site.z }),
   cruiser: (ctx, site) => new ClimateShip(ctx, site, 'cruiser'),
   sawmill: chainSite('sawmill', 'pine'),
   watergarden: chainSite('watergarden', 'topiary'),

@@ -52,6 +52,10 @@ export interface Scene {
   step(seconds: number): void;
   diary: Diary;
   debris: readonly DebrisItem[];
+  /** The least push decides where its pieces come to lie: they are only counted. */
+  isScattered?: boolean;
+  scene?: Object3D;
+  physics?: { readonly world: { readonly bodies: readonly unknown[] } };
   /** What moves. */
   movers?: Readonly<Record<string, Object3D>>;
   /** Whatever else there is to see, at each moment. */
@@ -91,7 +95,7 @@ function strangeRows(film: string, other: string): string[] {
  */
 export async function expectFilm(
   name: string,
-  { seconds, step, diary, debris, movers = {}, figures = {}, texts, deeds = [] }: Scene,
+  { seconds, step, diary, debris, isScattered, scene, physics, movers = {}, figures = {}, texts, deeds = [] }: Scene,
 ): Promise<void> {
   const rows = new Map<string, string[]>();
   const starts = Object.values(movers).map((thing) => ({
@@ -99,6 +103,8 @@ export async function expectFilm(
     back: thing.getWorldQuaternion(new Quaternion()).invert(),
   }));
   const left = [...deeds];
+  const countThings = (): number[] => [scene?.children.length ?? 0, physics?.world.bodies.length ?? 0];
+  const things = countThings();
   const scenes = new Set(Object.values(movers).map(sceneOf));
   const [card, bounds] = [new GraphicsCard(1), new SightBounds(1)];
   const [way, up, ahead, turn] = [new Vector3(), new Vector3(), new Vector3(), new Quaternion()];
@@ -137,18 +143,24 @@ export async function expectFilm(
     for (const [figure, read] of Object.entries(figures)) write(figure, read());
     for (const text of texts?.() ?? []) write(`= ${text.replace(/\d+/g, '#')}`, 3);
 
+    // What has been left behind is seen, or stands in the way unseen.
+    const [drawn, solid] = countThings().map((count, kind) => count - things[kind]!) as [number, number];
+    writeSigned('things drawn,', 'more', 'fewer', drawn);
+    writeSigned('solid bodies,', 'more', 'fewer', solid);
     const pieces = debris.filter(({ m }) => m.parent);
     const mean = (measure: (piece: DebrisItem) => number): number =>
       pieces.reduce((sum, piece) => sum + measure(piece), 0) / Math.max(1, pieces.length);
     write('pieces', pieces.length);
-    write(
-      'pieces: m up',
-      mean(({ m }) => diary.offset(m.position).y),
-    );
-    write(
-      'pieces: m away',
-      mean(({ m }) => m.position.distanceTo(diary.middle)),
-    );
+    if (!isScattered) {
+      write(
+        'pieces: m up',
+        mean(({ m }) => diary.offset(m.position).y),
+      );
+      write(
+        'pieces: m away',
+        mean(({ m }) => m.position.distanceTo(diary.middle)),
+      );
+    }
     write(
       'pieces: m wide',
       mean(({ m: { scale } }) => Math.cbrt(scale.x * scale.y * scale.z)),

@@ -1,4 +1,5 @@
-import { PerspectiveCamera } from 'three';
+import { type Object3D, PerspectiveCamera, Vector3 } from 'three';
+import { vi } from 'vitest';
 import { CellPlanetWorld } from '../../../src/worlds/cell-planet-world';
 import { pass, playableGame } from './playable-game';
 
@@ -27,4 +28,18 @@ export async function planetGame(query = FREE_RANGE) {
     /** One picture: it places the camera and writes the panel. */
     draw: () => world.render(host.createRenderer({ antialias: false, pixelRatio: 1 }), camera),
   };
+}
+
+/** Which share of its way each has gone in a frame that falls half-way between two steps. */
+export function sharesDrawn({ host, world, planet, camera, pass }: PlanetGame, movers: readonly Object3D[]): number[] {
+  const before = movers.map(({ position }) => position.clone());
+  pass(1 / 60);
+  const after = movers.map(({ position }) => position.clone());
+  let drawn: Vector3[] = [];
+  const render = vi.spyOn(planet.drawer, 'render').mockImplementation(() => {
+    drawn = movers.map((mover) => mover.getWorldPosition(new Vector3()));
+  });
+  world.render(host.createRenderer({ antialias: false, pixelRatio: 1 }), camera, 1 / 120);
+  render.mockRestore();
+  return drawn.map((place, mover) => place.distanceTo(before[mover]!) / after[mover]!.distanceTo(before[mover]!));
 }

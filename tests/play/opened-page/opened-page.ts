@@ -23,8 +23,12 @@ interface Visit {
   /** A phone or a tablet. */
   touch?: boolean;
   isUpright?: boolean;
+  /** Of its shorter side, in pixels of the page. */
+  screenWidth?: number;
   /** Lies behind other windows, where a browser draws nothing. */
   isHidden?: boolean;
+  /** Pixels of the screen for one of the page. */
+  pixelRatio?: number;
   /** What the browser tells of itself. */
   userAgent?: string;
   serviceWorker?: object;
@@ -45,6 +49,8 @@ export class OpenedPage {
   /** Where the page sent the player, without the part that all addresses share; a reload is "↻". */
   readonly ways: string[] = [];
   readonly touch: boolean;
+  /** How often a phone has buzzed. */
+  buzzes = 0;
   address: URL;
   private readonly audio = fakeAudio();
   private isLoud = false;
@@ -96,6 +102,7 @@ export class OpenedPage {
   /** With the mouse, or with a finger. */
   press(what: string | PageElement): void {
     const element = typeof what === 'string' ? this.element(what) : what;
+    if (element.isOutOfReach) return;
     const pointer = {
       pointerId: 1,
       pointerType: this.touch ? 'touch' : 'mouse',
@@ -169,8 +176,8 @@ export class OpenedPage {
         getElementById: (id: string) => html.inside.find((element) => element.id === id) ?? null,
         querySelector: (selectors: string) => html.querySelector(selectors),
         querySelectorAll: (selectors: string) => html.querySelectorAll(selectors),
-        createElement: (tag: string) => withPictures(new PageElement(tag), hold),
-        createElementNS: (_space: string, tag: string) => withPictures(new PageElement(tag), hold),
+        createElement: (tag: string) => this.withPictures(new PageElement(tag), hold),
+        createElementNS: (_space: string, tag: string) => this.withPictures(new PageElement(tag), hold),
         exitPointerLock: () => hold(null),
       },
     );
@@ -178,11 +185,28 @@ export class OpenedPage {
       page.pointerLockElement = element;
       page.dispatchEvent(new Event('pointerlockchange'));
     };
-    for (const canvas of html.querySelectorAll('canvas')) withPictures(canvas, hold);
+    for (const canvas of html.querySelectorAll('canvas')) this.withPictures(canvas, hold);
     return page;
   }
 
-  private stubBrowser({ userAgent = 'tests', isUpright = false, serviceWorker }: Visit): void {
+  private withPictures(element: PageElement, hold: (element: PageElement | null) => void): PageElement {
+    switch (element.localName) {
+      case 'canvas':
+        return Object.assign(element, {
+          getContext: (kind: string) => (kind === '2d' ? silentPen() : silentDriver(element)),
+          requestPointerLock: async () => hold(element),
+        });
+      case 'img':
+        // Whoever sets its address is told when it has come.
+        void this.connected.then(() => element.dispatchEvent(new Event('load')));
+        return Object.assign(element, { width: 64, height: 64 });
+      default:
+        return element;
+    }
+  }
+
+  private stubBrowser({ userAgent = 'tests', isUpright = false, pixelRatio = 1, ...visit }: Visit): void {
+    const { screenWidth = 390, serviceWorker } = visit;
     const { window, document, store, ways, touch } = this;
     const page = this;
     const location = {
@@ -198,7 +222,12 @@ export class OpenedPage {
     };
     const globals = {
       ...{ window, document, location, Element: PageElement, Text: PageText },
-      ...{ innerWidth: 844, innerHeight: 390, devicePixelRatio: 1, screen: { width: 844, height: 390 } },
+      ...{
+        innerWidth: 844,
+        innerHeight: 390,
+        devicePixelRatio: pixelRatio,
+        screen: { width: 844, height: screenWidth },
+      },
       fetch: (request: Request) => this.connected.then(() => fetchFile(request)),
       localStorage: {
         getItem: (key: string) => store.get(key) ?? null,
@@ -212,7 +241,7 @@ export class OpenedPage {
       },
       navigator: {
         ...{ userAgent, platform: 'tests', maxTouchPoints: touch ? 5 : 0 },
-        ...{ clipboard: { writeText: async () => {} }, vibrate: () => true },
+        ...{ clipboard: { writeText: async () => {} }, vibrate: () => ++this.buzzes > 0 },
         ...(serviceWorker && { serviceWorker }),
       },
       matchMedia: (query: string) => ({
@@ -255,14 +284,6 @@ export class OpenedPage {
     for (const [name, value] of Object.entries(globals)) vi.stubGlobal(name, value);
     Object.assign(window, { ...globals, window });
   }
-}
-
-function withPictures(element: PageElement, hold: (element: PageElement | null) => void): PageElement {
-  if (element.localName !== 'canvas') return element;
-  return Object.assign(element, {
-    getContext: (kind: string) => (kind === '2d' ? silentPen() : silentDriver(element)),
-    requestPointerLock: async () => hold(element),
-  });
 }
 
 /** The game's own files, as a host serves them. */

@@ -24,6 +24,7 @@ export interface PageDocument extends EventPath {
   readonly body: PageElement;
   hidden: boolean;
   build(markup: string): PageNode[];
+  querySelectorAll(selectors: string): PageElement[];
 }
 
 const dashed = (name: string): string => name.replace(/[A-Z]/g, (letter) => `-${letter.toLowerCase()}`);
@@ -147,6 +148,20 @@ export class PageElement extends EventPath {
 
   set open(on: boolean) {
     this.toggleAttribute('open', on);
+  }
+
+  /** Of a line in the page's head. */
+  get content(): string {
+    return this.attributes.get('content') ?? '';
+  }
+
+  set content(content: string) {
+    this.setAttribute('content', content);
+  }
+
+  /** Neither mouse nor finger meets it. */
+  get isOutOfReach(): boolean {
+    return this.style.pointerEvents === 'none' || this.parentElement?.isOutOfReach === true;
   }
 
   set type(type: string) {

@@ -19,11 +19,12 @@ export class Story {
 
   /**
    * What has come on the page: of much, only what he has never read before. Where nothing has come, what has gone. Then
-   * whether he hears anything, where he is sent, and what the device keeps.
+   * whether he hears or feels anything, where he is sent, and what the device keeps.
    */
   async tell(what: string, act: () => unknown, seconds = 0.35): Promise<void> {
     const { page, read } = this;
-    const [before, kept, ways, sounds] = [this.shown(), new Map(page.store), page.ways.length, page.sounds];
+    const [before, kept, ways] = [this.shown(), new Map(page.store), page.ways.length];
+    const { sounds, buzzes } = page;
     act();
     // What is heard later may come from anywhere.
     await page.play(0.05);
@@ -39,6 +40,7 @@ export class Story {
       ...(come.length > 0 ? news : gone.map((line) => `no ${line}`)),
       ...(others > 0 ? [`… ${others}`] : []),
       ...sound,
+      ...(page.buzzes > buzzes ? ['bzz'] : []),
       ...page.ways.slice(ways).map((way) => `→ ${way}`),
       ...[...page.store].filter(([key, value]) => kept.get(key) !== value).map(keptAs),
     ];

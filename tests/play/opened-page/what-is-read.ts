@@ -30,7 +30,7 @@ const UNSEEN = [
 /** They have no opacity until they are told. */
 const FAINT = '#big, #warn';
 /** In the battle: distances, angles and times change with every frame. */
-const MEASURED = /\d+([.,]\d+)?(?=\s?[мс°](?![\p{L}/]))|±[\d.]+|(?<=(СОБИРАЕМ|ЛАЗЕР) )\d+/gu;
+const MEASURED = /\d+([.,]\d+)?(?=\s?[мс°](?![\p{L}/]))|±[\d.]+|(?<=(СОБИРАЕМ|ЛАЗЕР|ТЯНЕМ) )\d+/gu;
 /** What stands in one line with its neighbours. */
 const IN_LINE = /^(a|b|i|input|kbd|option|output|select|small|span|strong|textarea|time)$/;
 

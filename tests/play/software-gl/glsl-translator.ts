@@ -64,6 +64,8 @@ export class GlslTranslator {
   private readonly used = new Set<string>();
   private scopes: Map<string, Value>[] = [this.globals];
   private current: Declared | undefined;
+  /** Of `main`. */
+  private beginning = '';
   /** What a `continue` has to do before it goes on, by open loop. */
   private readonly steps: string[] = [];
   private at = 0;
@@ -171,11 +173,19 @@ export class GlslTranslator {
         this.uniforms.declare(name, whole);
         continue;
       }
-      const value = this.declare(name, whole, this.take('=') ? this.assignment() : undefined);
+      const initial = this.take('=') ? this.assignment() : undefined;
+      const value = this.declare(name, whole, initial);
+      if (initial && !qualifiers.has('const')) this.startAgain(value);
       const list = qualifiers.has('in') ? this.inputs : qualifiers.has('out') ? this.outputs : undefined;
       list?.push({ name, value, isFlat: qualifiers.has('flat') });
     } while (this.take(','));
     this.expect(';');
+  }
+
+  /** Each pixel finds a global variable as it was declared, whatever the one before has added to it. */
+  private startAgain({ parts }: Value): void {
+    this.js.emit(`const ${parts.map((part) => `${part}_first=${part}`)};`);
+    this.beginning += parts.map((part) => `${part}=${part}_first;`).join('');
   }
 
   private readRecord(name: string): GlslType {
@@ -251,7 +261,8 @@ export class GlslTranslator {
       this.statement();
       this.handOut();
     });
-    this.translated.push(`function ${declared.translated}(${names}){${text}}`);
+    const beginning = name === 'main' ? this.beginning : '';
+    this.translated.push(`function ${declared.translated}(${names}){${beginning}${text}}`);
     this.at = before.at;
     this.scopes = before.scopes;
     this.current = before.current;

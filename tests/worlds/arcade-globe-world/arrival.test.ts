@@ -1,6 +1,7 @@
 import { expect, test, vi } from 'vitest';
 import { readRunRecords } from '../../../src/store/run-records';
 import { globeGame } from '../../play/games/globe-game';
+import { SceneFilm } from '../../play/scene-film';
 
 test.each([5, 17, 222])('on code %i all that the panel offers on arrival works there', async (seed) => {
   const { game, host, world, frames } = await globeGame(seed);
@@ -17,6 +18,7 @@ test.each([5, 17, 222])('on code %i all that the panel offers on arrival works t
   const text = (id: string) => page.texts.get(`arcade-globe-${id}`);
   const away = () => stage.camera.position.distanceTo(player.pos);
   frames(5);
+  await new SceneFilm({ game, host }).shoot().expect(`globe-arrival-${seed}`);
 
   press('panel-view');
   expect(away()).toBeGreaterThan(60);

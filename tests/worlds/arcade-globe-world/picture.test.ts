@@ -14,12 +14,14 @@ import { installMatteLight } from '../../../src/engine/rendering/matte-light';
 import { runningClocks } from '../../play/compiled-shaders';
 import { drawnSpheres, isShown } from '../../play/drawn-things';
 import { globeGame } from '../../play/games/globe-game';
+import { SceneFilm } from '../../play/scene-film';
 import { FrameDrawer } from '../../play/software-gl/frame-drawer';
 import { inPeace } from './content/peaceful-globe';
 
 installMatteLight();
 const drawer = new FrameDrawer();
-const { game, world, content, pass, frames, putTank } = inPeace(await globeGame(42));
+const globe = inPeace(await globeGame(42));
+const { game, world, content, pass, frames, putTank } = globe;
 const { player, publicGame: keys, run, stage } = game;
 const { camera } = stage;
 const { surface } = world;
@@ -47,6 +49,46 @@ function hazeAt(metres: number): number {
   const [strength, start, depth] = (ShaderLib.lambert.uniforms.hazeReach as { value: Float32Array }).value;
   return strength! * (1 - Math.exp(-Math.max(0, metres - start!) / depth!));
 }
+
+test('every camera turns and rises as the mouse says', async () => {
+  const onGround = new SceneFilm(globe);
+  const fromOrbit = new SceneFilm(globe, { reach: 2500 });
+  const drag = (film: SceneFilm, dx: number, dy: number, count = 40): void => {
+    keys.aim(dx, dy);
+    frames(count);
+    film.shoot();
+  };
+  frames(30);
+  onGround.shoot();
+  drag(onGround, 300, -60);
+  world.cycleCamera();
+  onGround.shoot();
+  world.cycleCamera();
+  keys.follow();
+  keys.power(0.25);
+  Object.assign(player, { ty: 0, elev: 0.2, reload: 0 });
+  expect(world.fire()).toBe(true);
+  frames(30);
+  onGround.shoot();
+  drag(onGround, 250, 0, 15);
+  drag(onGround, 0, -150, 15);
+  keys.follow();
+  frames(150);
+  await onGround.expect('globe-cameras');
+
+  world.toggleAtlas();
+  frames(30);
+  fromOrbit.shoot();
+  drag(fromOrbit, 120, 60);
+  expect(world.atlasAction('focus', 'airport')).toBe(true);
+  frames(90);
+  fromOrbit.shoot();
+  drag(fromOrbit, 200, -90);
+  world.toggleAtlas();
+  frames(2);
+  fromOrbit.shoot();
+  await fromOrbit.expect('globe-orbit');
+});
 
 test.each([
   ['village', () => content.villages[0]!.houses[0]!.pos],
@@ -154,6 +196,8 @@ test('a blast leaves bare earth, and mud lies where the tank feels it', () => {
     // On the very rim either answer is right.
     const gaps = places.map((place) => Math.abs(surface.waterAt(place.lerp(places[0]!, 0.05)).signedDistance));
     expect([isShown(pool, world.scene), Math.max(...gaps) < 0.05]).toEqual([true, true]);
+    const beyond = places.slice(-32).map((place) => surface.waterAt(place.clone().lerp(places[0]!, -0.2)).kind);
+    expect(beyond.filter((kind) => pool.name.includes(kind))).toEqual([]);
   }
 });
 
@@ -191,7 +235,7 @@ test('a torn track has few links left', () => {
   expect(drawn[1]).toBeLessThan(drawn[0]! - 10);
 });
 
-test('a replay has the tank, its tracks too, and sky, sea, ground and grass round it', () => {
+test('a replay has the tank, its tracks too, and sky, sea, ground and grass round it', async () => {
   const surroundings = [
     environment.skyDome!,
     environment.waterMesh,
@@ -221,7 +265,13 @@ test('a replay has the tank, its tracks too, and sky, sea, ground and grass roun
     ({ center, radius }) => !replayed.some((one) => one.center.distanceTo(center) < 0.6 && one.radius < 2 * radius),
   );
   expect(missing.length).toBeLessThan(0.2 * tank.length);
+  const film = new SceneFilm(globe);
+  for (const share of [0.2, 0.9]) {
+    world.replay.seek(share);
+    film.shoot();
+  }
   world.globe.replay.close();
+  await film.expect('globe-replay');
 });
 
 test('the atlas shows clouds over the land, and lights in all houses that stand', () => {

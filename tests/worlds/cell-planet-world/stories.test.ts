@@ -1,10 +1,13 @@
 import { Vector3 } from 'three';
 import { afterEach, beforeAll, beforeEach, expect, test } from 'vitest';
+import type { CellPlanetContext } from '../../../src/engine/contracts/world-context';
+import { fibonacciDirection } from '../../../src/math/golden-spiral';
 import { CellPlanetWorld } from '../../../src/worlds/cell-planet-world';
 import { pumpPhase } from '../../../src/worlds/cell-planet-world/shell/currents/pump-cycle';
 import { driveTo, putDown, shootAt } from '../../play/bots/threat-bot';
 import { type PlanetGame, planetGame } from '../../play/games/planet-game';
-import { whatStirs } from '../../play/stirring';
+import { expectKnown } from '../../play/picture';
+import { stirringOf } from '../../play/stirring';
 import { type Shot, Story } from './story';
 
 let first: PlanetGame;
@@ -17,11 +20,12 @@ beforeAll(async () => {
   first.world.leave();
 });
 
-// Each on a planet of its own: what one leaves behind would be seen in the next.
-beforeEach(() => {
+/** Each on a planet of its own: what one leaves behind would be seen in the next. */
+function arrive(settings: Partial<CellPlanetContext> = {}): void {
   const { game, host, camera } = first;
   const { ctx } = first.world;
-  const world = new CellPlanetWorld({ ...ctx, supplies: { ...ctx.supplies, events: new EventTarget() } });
+  const supplies = { ...ctx.supplies, events: new EventTarget() };
+  const world = new CellPlanetWorld({ ...ctx, supplies, ...settings });
   const { planet } = world;
   world.enter();
   world.relocate([0, 1, 0], [0, 0, 1]);
@@ -37,9 +41,13 @@ beforeEach(() => {
     draw: () => world.render(host.createRenderer({ antialias: false, pixelRatio: 1 }), camera),
   };
   Object.assign(game.player, { hp: game.player.hpMax, reload: 0 });
+  ctx.selectAmmo('ap');
+  ctx.setPower(0.75);
   at.pass(1);
   story = new Story(at);
-});
+}
+
+beforeEach(() => arrive());
 
 afterEach(() => at.world.leave());
 
@@ -80,11 +88,14 @@ test('the cameras show the tank and the land ahead, and a shell on its way', asy
   story.note('on its way');
   story.noteAir('at the muzzle', muzzle);
   pass(3, () => !round.alive);
-  pass(0.15);
+  pass(0.05);
+  story.noteAir('its flash', round.p);
+  pass(0.1);
   story.note('struck', closeUp(round.p, 12));
   story.noteAir('its spray', round.p);
   pass(0.5);
   story.noteAir('drifts off', round.p);
+  game.player.elev = -0.2;
   game.input.keys.KeyL = true;
   pass(1.6);
   story.note('the laser charges');
@@ -95,6 +106,48 @@ test('the cameras show the tank and the land ahead, and a shell on its way', asy
   story.note('it has fired', closeUp(blast, 30));
   story.noteAir('its blast', blast);
   await story.end('arrival');
+});
+
+test('a shell goes round the planet, as the sight has promised', async () => {
+  const { game, world, planet, pass } = at;
+  const isFree = (place: Vector3) => world.relocate(place.toArray()) && (pass(1) ?? world.presetOrbit());
+  expect(Array.from({ length: 40 }, (_, index) => fibonacciDirection(index, 40)).some(isFree)).toBe(true);
+  story.note('the sight is set');
+  world.fire();
+  const { round } = planet.gunnery.shots.latest!;
+  // Or the line of the next shot would lie over its trail.
+  game.player.ty += 1.5;
+  pass(6);
+  story.note('in orbit', closeUp(round.p, 12, 3));
+  world.toggleAtlas();
+  story.note('from orbit');
+  world.toggleAtlas();
+  pass(90, () => round.angularTravel > 6.4);
+  story.note('has come round');
+  await story.end('orbit');
+});
+
+test('a shot-up tank smokes, limps and is mended on the spot', async () => {
+  const { game, pass } = at;
+  const { trackDamage } = game.combat;
+  const drive = (): void => {
+    game.input.keys.KeyW = true;
+    pass(2);
+    game.input.keys.KeyW = false;
+    pass(1);
+  };
+  drive();
+  story.note('whole');
+  trackDamage.health[0] = 0;
+  game.player.combat.modules.engine = 30;
+  drive();
+  story.note('limps', closeUp(game.player.pos, 9, 4));
+  story.noteAir('smokes', game.player.pos);
+  game.input.keys.KeyF = true;
+  pass(12);
+  game.input.keys.KeyF = false;
+  story.note('mended', closeUp(game.player.pos, 9, 4));
+  await story.end('damaged');
 });
 
 test('a pump breathes, and shows and tells it', async () => {
@@ -126,6 +179,7 @@ test('a carrier passes, is hit and bursts over the stream', async () => {
   carrier.hit(1);
   pass(0.3);
   story.note('bursts', below());
+  story.noteAir('its spray', carrier.pos);
   pass(3);
   story.note('spills', closeUp(planet.circulation.spills[0]!.position, 28));
   await story.end('carrier');
@@ -171,7 +225,8 @@ test('a site is won back, pays with its ATP, and mends the tank', async () => {
   pass(0.1);
   story.note('its clot is hit', closeUp(infection.pos, 11, 3));
   infection.hit(500);
-  pass(0.1);
+  pass(0.5);
+  story.note('its clot bursts', closeUp(infection.pos, 11, 3));
   story.note('won', receptor);
   planet.metabolism.energy = 4;
   game.player.hp = 50;
@@ -214,6 +269,7 @@ test('a raider aims, fires, is hit and goes to pieces', async () => {
   pass(5, () => raider.phase === 'evade');
   pass(0.05);
   story.note('fires', closeUp(raider.pos, 11));
+  story.noteAir('at its muzzle', raider.gun.muzzle);
   raider.hit(20);
   pass(0.05);
   story.note('is hit', closeUp(raider.pos, 11));
@@ -232,6 +288,7 @@ test('a raider aims, fires, is hit and goes to pieces', async () => {
   raider.hit(500);
   pass(0.2);
   story.note('in pieces', closeUp(raider.pos, 14));
+  story.noteAir('its smoke', raider.pos);
   await story.end('raider');
 });
 
@@ -268,6 +325,7 @@ test('the devourer waits, closes, holds the tank, burns it and lets it out', asy
   story.note('sprays', trap());
   for (let shots = 0; shots < 4 && devourer.exit.alive; shots++) shootAt(at, devourer.exit.aimPoint());
   story.note('torn open', trap());
+  story.noteAir('its spray', devourer.exit.ground);
   driveTo(at, devourer.exit.ground.clone().addScaledVector(devourer.exit.out, 14), 25);
   story.note('escaped', trap());
   await story.end('devourer');
@@ -293,7 +351,24 @@ test('a cell overhead is shot apart, falls and lies there', async () => {
   pass(10, () => cell.phase === 'wreck');
   pass(0.1);
   story.note('has come down', shot());
+  story.noteAir('its dust', planet.terrain.surfacePoint(cell.pos));
   await story.end('falling-cell');
+});
+
+test('on a weak phone all is there, in plainer shapes', async () => {
+  at.world.leave();
+  arrive({ quality: () => 0, mobileDevice: true });
+  const { planet, pass } = at;
+  const [amoeba, vesicle, polyp] = planet.fauna.entities;
+  const carrier = planet.traffic.entities[0]!;
+  story.note('near');
+  for (const creature of [amoeba!, vesicle!, polyp!]) {
+    stand(creature.home, 50);
+    pass(1);
+    story.note(creature.kind, closeUp(creature.pos, 7));
+  }
+  story.note('a carrier', [beside(carrier.pos, 26, -6), carrier.pos]);
+  await story.end('phone');
 });
 
 test('a tree is felled', async () => {
@@ -331,18 +406,26 @@ test('whatever lives stirs by itself', async () => {
     fauna.entities[0]!.home,
     activities.sites.find(({ kind }) => kind === 'open')!.position,
   ];
-  const stirring = places.flatMap((place) => {
+  const stirring = new Map<string, number>();
+  for (const place of places) {
     world.relocate(place.toArray());
     pass(2);
-    draw();
-    return whatStirs(planet.scene, () => {
-      pass(0.3);
+    for (let look = 0; look < 3; look++) {
       draw();
-    });
-  });
+      const now = stirringOf(planet.scene, () => {
+        pass(0.3);
+        draw();
+      });
+      for (const [name, change] of now) stirring.set(name, Math.max(change, stirring.get(name) ?? 0));
+    }
+  }
   // Of the player's tank, and of what grows round it.
-  const others = [...new Set(stirring)].filter(
-    (name) => !/^(Blender|T|Recoil|Wheel|tank-|forest-|cell-planet)/.test(name),
-  );
-  await expect(others.sort().join('\n')).toMatchFileSnapshot('../../pictures/planet/stirring.txt');
+  const others = [...stirring].filter(([name]) => !/^(Blender|T|Recoil|Wheel|tank-|forest-|cell-planet)/.test(name));
+  const lines = others.sort(([a], [b]) => (a < b ? -1 : 1)).map(([name, change]) => `${name} ${change.toPrecision(2)}`);
+  // What sways may be at another point of its way, but nothing may suddenly race or creep.
+  await expectKnown('planet/stirring', lines.join('\n'), (known) => {
+    const before = new Map(known.split('\n').map((line) => line.split(/ (?=\S+$)/) as [string, string]));
+    const isAlike = ([name, change]: [string, number]) => Math.abs(Math.log(change / Number(before.get(name)))) < 1.4;
+    return before.size === others.length && others.every(isAlike);
+  });
 });

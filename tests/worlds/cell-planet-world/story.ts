@@ -1,11 +1,12 @@
-import type { Vector3 } from 'three';
+import { Vector3 } from 'three';
 import { expect, vi } from 'vitest';
 import { MINIMAP_SIZE } from '../../../src/engine/rendering/minimap-player';
 import { airView } from '../../play/air-film';
+import { findOddGaits } from '../../play/gaits';
 import type { PlanetGame } from '../../play/games/planet-game';
 import { GraphicsCard } from '../../play/graphics-card';
 import { litView } from '../../play/lit-view';
-import { expectPicture } from '../../play/picture';
+import { expectKnown, expectPicture } from '../../play/picture';
 import { placeOnPage, readMinimap } from '../../play/screen';
 import { SightBounds } from '../../play/sight-bounds';
 
@@ -21,6 +22,8 @@ const SLIPS = 12;
 const LAND =
   /^(cell-membrane|undergrowth|miniature-forests|moving-planet-clouds|flowing-river|cell-planet-districts|cell-planet-life-motion|far-view|cell-geographic-render-chunks)$/;
 const SOUNDS = ['tone', 'shot', 'boom', 'nuclearSound', 'enemyGunSound', 'collapseSound'] as const;
+/** So much may a figure change before the player is told something else. */
+const SLACK = { plain: 0.35, share: 0.15 };
 const BUTTONS =
   /^(planet-activity-action|planet-atlas-toggle|cell-planet-(sight|camera|suppress|repair|harvest|laser))$/;
 
@@ -29,25 +32,30 @@ export type Shot = readonly [eye: Vector3, target: Vector3];
 
 /**
  * What a player sees, reads and hears from one moment to the next. The pictures are held against the known ones as any
- * others; what is read and heard must be the same but for its numbers.
+ * others; what is read and heard must be the same, with figures of about the same size.
  */
 export class Story {
   private readonly views: string[] = [];
   private readonly lines: string[] = [];
   private readonly news: string[] = [];
+  /** By what has taken them, hull points. */
+  private readonly wounds = new Map<string, number>();
+  private readonly stood = new Vector3();
   private readonly bounds = new SightBounds(1);
   private readonly card = new GraphicsCard(1);
+  private readonly oddGaits = new Set<string>();
   /** s */
   private noted = 0;
 
   constructor(private readonly at: PlanetGame) {
     const { ctx } = at.world;
-    for (const sound of SOUNDS) vi.spyOn(ctx, sound).mockImplementation(() => void this.hear(`(${sound})`));
+    this.stood.copy(ctx.player.pos);
+    for (const sound of SOUNDS)
+      vi.spyOn(ctx, sound).mockImplementation((...told: unknown[]) => this.hearSound(sound, told));
     vi.spyOn(ctx, 'message').mockImplementation((text) => this.hear(text));
     vi.spyOn(ctx, 'reward').mockImplementation((points, text) => void this.news.push(`${text} +${points}`));
     vi.spyOn(ctx, 'damage').mockImplementation((hull, reason) => {
-      const wound = `УРОН ${hull > 30 ? '> 30' : '< 30'}: ${reason}`;
-      if (!this.news.includes(wound)) this.news.push(wound);
+      this.wounds.set(reason, hull + (this.wounds.get(reason) ?? 0));
       return undefined;
     });
     vi.spyOn(ctx.hitReport, 'show').mockImplementation((_, title) => this.hear(title));
@@ -55,20 +63,21 @@ export class Story {
 
   /** The next frame: as the camera takes it, or from elsewhere, and then without the land. */
   note(moment: string, shot?: Shot, hasLand = !shot): void {
-    const { host, world, planet, camera, draw } = this.at;
+    const { game, host, world, planet, camera, draw } = this.at;
     const render = vi.spyOn(planet.drawer, 'render').mockImplementation(() => {
       this.bounds.draw(planet.scene);
       const land = planet.scene.children.filter(({ name, visible }) => !hasLand && visible && LAND.test(name));
       for (const node of land) node.visible = false;
       this.card.draw(planet.scene);
       const reach = REACH[world.atlas.active ? 'orbit' : 'ground'];
-      this.views.push(`${moment}\n${litView(planet.scene, camera, { exposure: EXPOSURE, reach })}`);
+      this.views.push(`${moment}\n${litView(planet.scene, camera, { exposure: EXPOSURE, reach, hasPaths: true })}`);
       for (const node of land) node.visible = true;
     });
     if (shot) world.inspection = { position: shot[0], target: shot[1] };
     draw();
     world.inspection = null;
     render.mockRestore();
+    for (const gait of findOddGaits(this.at)) this.oddGaits.add(gait);
 
     const { page } = host;
     const read = (id: string): string[] => (page.shown.get(id) === false ? [] : [page.texts.get(id) ?? '']);
@@ -81,10 +90,7 @@ export class Story {
     const words: string[] = [];
     const marks = readMinimap((context) => {
       world.drawMini(Object.assign(context, { fillText: (text: string) => words.push(text) }), MINIMAP_SIZE);
-    }).map(({ colour }) => colour);
-    const counts = [...new Set(marks)]
-      .sort()
-      .map((colour) => `${marks.filter((other) => other === colour).length}x${colour}`);
+    }).map(({ colour, x, y }) => `${colour} ${(x / 10).toFixed(1)} ${(y / 10).toFixed(1)}`);
     const told = [
       ...panel.flatMap((line) => read(`cell-planet-panel-${line}`)),
       buttons
@@ -96,17 +102,20 @@ export class Story {
       `вид: ${moods.join(' ')}`,
       placeOnPage(page, 'planet-activity-marker') ? `знак: ${page.texts.get('planet-activity-marker')}` : '',
     ];
+    const { enemies, debris } = world.counts();
+    const { pos } = game.player;
     const lines = [
-      ...told.filter(Boolean).map(withoutNumbers),
+      ...told.filter(Boolean),
       ...this.news.splice(0),
-      `карта: ${words.map(withoutNumbers)} ${counts.join(' ')}`,
+      ...[...this.wounds].map(([reason, hull]) => `УРОН ${hull.toFixed(1)}: ${reason}`),
+      `карта: ${words}; ${marks.join(', ')}`,
+      `врагов ${enemies}, обломков ${debris}, танк сдвинулся на ${pos.distanceTo(this.stood).toFixed(1)} м`,
     ];
+    this.wounds.clear();
+    this.stood.copy(pos);
     const waited = planet.clock.time - this.noted;
     this.noted = planet.clock.time;
-    this.lines.push(
-      `${moment}, after about ${2 ** Math.round(Math.log2(waited || 0.01))} s`,
-      ...lines.map((line) => `  ${line}`),
-    );
+    this.lines.push(`${moment}, after ${waited.toFixed(1)} s`, ...lines.map((line) => `  ${line}`));
   }
 
   /** Flash, smoke and spray round a place. */
@@ -117,15 +126,37 @@ export class Story {
 
   async end(name: string): Promise<void> {
     vi.restoreAllMocks();
-    expect([...this.bounds.lost, ...this.card.outdated]).toEqual([]);
+    expect([...this.bounds.lost, ...this.card.outdated, ...this.oddGaits]).toEqual([]);
     await expectPicture(`planet/${name}-film`, this.views.join('\n\n'), SLIPS);
-    await expect(this.lines.join('\n')).toMatchFileSnapshot(`../../pictures/planet/${name}-told.txt`);
+    const told = this.lines.join('\n');
+    await expectKnown(`planet/${name}-told`, told, (known) => isSameNews(told, known));
   }
 
   private hear(news: string): void {
-    const line = withoutNumbers(news);
-    if (!this.news.includes(line)) this.news.push(line);
+    if (!this.news.some((line) => withoutFigures(line) === withoutFigures(news))) this.news.push(news);
+  }
+
+  /** With all that it is told: a place by how far it is from the tank. */
+  private hearSound(name: string, told: readonly unknown[]): void {
+    const parts = told.flatMap((part) => {
+      if (typeof part === 'number') return part.toFixed(1);
+      return part instanceof Vector3 ? `${part.distanceTo(this.at.game.player.pos).toFixed(1)} м` : (part ?? []);
+    });
+    this.hear(`(${[name, ...parts].join(' ')})`);
   }
 }
 
-const withoutNumbers = (line: string): string => line.replace(/\d+([.,]\d+)?/g, '#');
+/** Not those of a colour. */
+const FIGURE = /(?<![\w#.])-?\d+([.,]\d+)?/g;
+const withoutFigures = (text: string): string => text.replace(FIGURE, '#');
+const figuresOf = (text: string): number[] =>
+  [...text.matchAll(FIGURE)].map(([figure]) => Number(figure.replace(',', '.')));
+
+function isSameNews(told: string, known: string): boolean {
+  const others = figuresOf(known);
+  const isNear = (figure: number, index: number): boolean => {
+    const other = others[index]!;
+    return Math.abs(figure - other) <= SLACK.plain + SLACK.share * Math.max(Math.abs(figure), Math.abs(other));
+  };
+  return withoutFigures(told) === withoutFigures(known) && figuresOf(told).every(isNear);
+}

@@ -23,7 +23,7 @@ function markedGround({ geometry }: Mesh) {
 
 describe('a driller', () => {
   test('injects on its timer, and the view shows it', () => {
-    const { run, events, view, height, enemy } = freshWorld();
+    const { run, events, view, layout, height, enemy } = freshWorld();
     expect(enemy('driller-pore-1').state({ support: true }).support?.minGap).toBeCloseTo(0.02);
     const { color } = view.own.dna.strands[0]!.material;
     const healthy = color.g;
@@ -35,11 +35,19 @@ describe('a driller', () => {
     expect(hits.map(({ time }) => time)).toEqual([19.2, 24.2, 29.2, 29.45].map((time) => expect.closeTo(time, 0.8)));
     expect(view.ownVisual).toMatchObject({ fraction: 0.84, visibleRungs: 11 });
     // Each sends a ripple over the ground.
-    expect(view.ground.uniforms.cellWaves.value.filter(({ w }) => w > 0)).toHaveLength(4);
+    const waves = view.ground.uniforms.cellWaves.value;
+    const pores = hits.map(({ poreId }) => layout.pores.find(({ id }) => id === poreId)!);
+    expect(waves.map(({ x, y, w }) => [x, y, w > 0])).toEqual(pores.map(({ x, z }) => [x, z, true]));
     const sparks = view.pores.map(({ signal: { visible, position } }) =>
       visible ? position.y - height(position.x, position.z) : undefined,
     );
     expect(sparks).toEqual([expect.closeTo(0.2), undefined, expect.closeTo(0.2)]);
+    // The older one is nearer to its end.
+    const [late, , early] = view.pores.map(({ pore: { x, z }, signal: { position } }) => {
+      const left = Math.hypot(position.x - layout.own.x, position.z - layout.own.z);
+      return 1 - left / Math.hypot(x - layout.own.x, z - layout.own.z);
+    });
+    expect([late! > 0.1, early! > late! + 0.1, early! < 0.7]).toEqual([true, true, true]);
   });
 
   test('is broken off by a weak hit in its warning only, and rests 6.5 s', () => {
@@ -262,7 +270,9 @@ test.each(['macrophage-1', 'guard-1'] as const)(
     const { run, hunter, hands, told, types, park, ctx, scene } = warnedBy(id);
     expect(marksOf(hunter, scene)).toBeGreaterThan(1);
     Object.assign(hands, { throttle: 1, brake: false });
-    run(2.6);
+    run(1.5);
+    expect([hunter.phase, hunter.intent().threatensPlayer]).toEqual(['warning', false]);
+    run(1.1);
     expect([told.wounds, types(), marksOf(hunter, scene)]).toEqual([[], ['warning', 'dodged'], 0]);
     // Now it can be hit while it recovers.
     expect(hunter.phase).toBe('recover');

@@ -7,8 +7,10 @@ import { cellGame, FREE_RANGE } from '../../play/games/cell-game';
 
 const { host, world: first } = await cellGame(FREE_RANGE);
 
+export const renderer = host.createRenderer({ antialias: false, pixelRatio: 1 });
+
 /** A new world in the one running game, with what it tells the game noted instead of done. */
-export function freshWorld() {
+export function freshWorld(changes: Partial<CellWorldContext> = {}) {
   const told = {
     wounds: [] as number[],
     messages: [] as string[],
@@ -46,6 +48,7 @@ export function freshWorld() {
         ({ width, height, getContext: () => penOn(width, height) }) as unknown as HTMLCanvasElement,
     },
     hitReport: { ...first.ctx.hitReport, resolved: () => told.reports++ },
+    ...changes,
   };
   const world = new CellWorld(ctx);
   world.enter();
@@ -61,7 +64,7 @@ export function freshWorld() {
   function look<Seen>(at: (scene: Object3D) => Seen): Seen {
     const seen: Seen[] = [];
     const render = (scene: Object3D) => void seen.push(at(scene));
-    world.render({ ...host.createRenderer({ antialias: false, pixelRatio: 1 }), render }, camera, 0);
+    world.render({ ...renderer, render }, camera, 0);
     return seen[0]!;
   }
 

@@ -4,6 +4,7 @@ import {
   Light,
   type Material,
   ShaderLib,
+  Sprite,
   Vector3,
   type WebGLProgramParametersWithUniforms,
   type WebGLRenderer,
@@ -151,9 +152,14 @@ test('a burst is heard, seen as a flash and as bubbles that rise, and nothing of
   explode(place, 6, 10, 'g');
   run(0.35);
   expect([told.booms, seen(true).length > 10, seen(false).length > 0]).toEqual([1, true, true]);
+  const largest = () => Math.max(...seen(true).map(({ radius }) => radius));
+  const fresh = largest();
   run(1);
   expect(Math.min(...seen(true).map(({ center }) => center.y))).toBeGreaterThan(place.y);
-  run(3);
+  run(1.4);
+  // The last ones shrink away.
+  expect(largest()).toBeLessThan(0.7 * fresh);
+  run(1.6);
   expect(seenAt(place, 12)).toEqual([]);
   // A creature dies in one, too.
   enemy('driller-pore-1').hit(999);
@@ -237,6 +243,20 @@ test('the membrane is lit from all sides, its marks lie on it, and nothing hangs
       const along = edges[at + 2]!.clone().sub(edges[at]!).normalize();
       expect(across.cross(along).length()).toBeGreaterThan(0.4);
     }
+  }
+});
+
+test('every label hangs over what it names', () => {
+  const { scene, layout, height } = freshWorld();
+  const labels: Vector3[] = [];
+  scene.updateMatrixWorld(true);
+  scene.traverseVisible((node) => node instanceof Sprite && labels.push(node.getWorldPosition(new Vector3())));
+  expect(labels).toHaveLength(3);
+  const { own, fold, enemy } = layout;
+  const named = [own, fold].map(({ x, z }) => new Vector3(x, height(x, z), z)).concat(new Vector3(0, 15, 0).add(enemy));
+  for (const place of named) {
+    const [label] = labels.sort((a, b) => a.distanceTo(place) - b.distanceTo(place));
+    expect([label!.y > place.y, label!.distanceTo(place) < 20]).toEqual([true, true]);
   }
 });
 

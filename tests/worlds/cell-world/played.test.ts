@@ -124,6 +124,7 @@ describe('entered from another world', () => {
     world.parts.driver.setDown({ x: 0, y: 0.5, z: 95 }, 0);
     game.publicGame.key('KeyW', true);
     pass(game, 20, () => world.parts.events.events.some(({ type }) => type === 'recover'));
+    pass(game, 1);
     expect(game.player.pos.distanceTo(world.parts.layout.fold)).toBeLessThan(1);
     expect([...host.page.texts.values()]).toContain('ЗА КРАЙ МЕМБРАНЫ ПУТИ НЕТ');
     const { clouds } = world.combatFx;

@@ -60,15 +60,23 @@ describe('the shot camera', () => {
     frame();
     if (subject === 'load') camera.followCargo({ id: 'load', active: true, body }, shot.round.id, 0);
     for (let count = 0; subject === 'hit' ? camera.phase !== 'impact' : count < 90; count++) frame();
+    // A hit is shown for less than a second.
+    const settle = (): void => {
+      for (let count = 0; count < 16; count++) frame();
+    };
     const arm = () => camera.pose!.position.clone().sub(subject === 'load' ? body.position : shot.round.p);
     const before = arm();
     const right = new Vector3().crossVectors(before, camera.pose!.up).negate().normalize();
     camera.drag(150, 0);
-    for (let count = 0; count < 25; count++) frame();
+    settle();
     const turned = arm();
     expect(turned.clone().sub(before).dot(right)).toBeGreaterThan(3);
+    const heightOf = (way: Vector3) => way.dot(camera.pose!.up) / way.length();
+    camera.drag(0, -100);
+    settle();
+    expect(heightOf(arm()), 'it rises with the pointer').toBeGreaterThan(heightOf(turned) + 0.1);
     camera.zoom(-4);
-    for (let count = 0; count < 25; count++) frame();
+    settle();
     expect(arm().length()).toBeLessThan(0.8 * turned.length());
   });
 

@@ -122,6 +122,9 @@ test('lakes and river hold water and slip, and the route is dry and level all th
     depth: expect.closeTo(1.135),
     distanceToShore: null,
   });
+  for (const { position } of [...locations.lakes, { position: midstream }]) {
+    expect(cell.h(position), 'its bed lies as deep').toBeCloseTo(0.065 - locations.surface(position).depth, 1);
+  }
   for (const { position, phase } of locations.route.slice(3, -3)) {
     expect(cell.h(position)).toBeCloseTo(0.25 * Math.sin(2 * phase + topography.phase));
     expect(locations.surface(position).liquid).toBe(false);

@@ -17,6 +17,7 @@ import { apocalypseGame } from '../../play/games/apocalypse-game';
 import { pass } from '../../play/games/playable-game';
 import { GraphicsCard } from '../../play/graphics-card';
 import { expectPicture, INK } from '../../play/picture';
+import { SceneFilm } from '../../play/scene-film';
 
 /** Of the volcano's picture, m. */
 const LETTER = 3;
@@ -24,6 +25,8 @@ const LETTER = 3;
 // The cases of a map follow one apocalypse from its first step to long after the victory.
 describe.each(['classic', 'wide', 'globe'] as const)('on the map "%s"', (map) => {
   let it: Awaited<ReturnType<typeof apocalypseGame>>;
+  let mountain: SceneFilm;
+  let demon: SceneFilm;
   const title = () => it.host.page.texts.get('apocalypse-title');
   const ringsShown = () =>
     it.apocalypse.root.children.filter((mark) => mark.renderOrder === 20 && isShown(mark, it.apocalypse.ctx.scene));
@@ -32,6 +35,8 @@ describe.each(['classic', 'wide', 'globe'] as const)('on the map "%s"', (map) =>
   const felt = { roars: 0, tones: 0, shakes: 0, vents: [] as Vector3[] };
   beforeAll(async () => {
     it = await apocalypseGame(map);
+    mountain = new SceneFilm(it);
+    demon = new SceneFilm(it);
     const { ctx } = it.apocalypse;
     const { message, roar, shake, erupt } = ctx;
     const { sound } = it.game;
@@ -76,9 +81,13 @@ describe.each(['classic', 'wide', 'globe'] as const)('on the map "%s"', (map) =>
     expect(apocalypse.state()).toMatchObject({ collapsed: true, volcano: { active: false, flows: undefined } });
     expect(apocalypse.state().dishParts).toBeLessThan(dishParts / 2);
     expect(felt.shakes).toBeGreaterThan(180);
+    mountain.shoot(summit, 130);
     until(3.5);
+    mountain.shoot(summit, 130);
     // The ground leaps under a ball of fire.
     expect(isBurning(puffsNear(apocalypse.ctx.scene, summit, 60))).toBe(true);
+    until(5.5);
+    mountain.shoot(summit, 130);
     until(8.3);
     expect(felt.vents.map((vent) => vent.distanceTo(around(0, 0)) < 30)).toEqual(Array(13).fill(true));
     expect(puffsNear(apocalypse.ctx.scene, around(0, 0, 40), 45).length).toBeGreaterThan(5);
@@ -186,6 +195,7 @@ describe.each(['classic', 'wide', 'globe'] as const)('on the map "%s"', (map) =>
     const player = boss.g.worldToLocal(game.player.pos.clone());
     expect(Math.abs(Math.atan2(player.x, player.z))).toBeLessThan(0.2);
     expect(hint()).toContain('Жди крика');
+    demon.shoot(boss.pos, 50, game.player.pos);
     expect(apocalypse.state().volcano.landed).toBeGreaterThan(0);
     // Cubes leave the crater aglow, and cool as they lie.
     const { cubeMesh, live } = apocalypse.volcano.cubes;
@@ -197,6 +207,7 @@ describe.each(['classic', 'wide', 'globe'] as const)('on the map "%s"', (map) =>
     const look = () => [boss.heart.scale.x > 1, boss.heart.children[0]!.visible, glow.emissiveIntensity > 1];
     const closed = look();
     until(16.5);
+    demon.shoot(boss.pos, 50, game.player.pos);
     expect([hint()?.includes('СЕРДЦЕ ОТКРЫТО'), closed, look()]).toEqual([
       true,
       [false, false, false],
@@ -277,6 +288,7 @@ describe.each(['classic', 'wide', 'globe'] as const)('on the map "%s"', (map) =>
     apocalypse.strikes.clear();
     Object.assign(clocks, { attackClock: 5 });
     pass(game, 0.4);
+    demon.shoot(game.player.pos, 60);
     const [ring] = ringsShown();
     const { strikes } = apocalypse.state();
     expect([told.at(-1), strikes.length]).toEqual(['УДАР ПО МЕТКЕ — УХОДИ В СТОРОНУ!', 1]);
@@ -306,8 +318,8 @@ describe.each(['classic', 'wide', 'globe'] as const)('on the map "%s"', (map) =>
     vi.restoreAllMocks();
   });
 
-  test('killed by the blast of the tank that he has struck, he pays once and bursts', () => {
-    const { game, apocalypse } = it;
+  test('killed by the blast of the tank that he has struck, he pays once and bursts', async () => {
+    const { game, apocalypse, around } = it;
     const boss = apocalypse.boss!;
     const reward = vi.spyOn(boss.ctx, 'reward');
     vi.spyOn(apocalypse.ctx, 'damagePlayer').mockImplementation(() => boss.blast(boss.pos, 10, 1e5));
@@ -317,13 +329,16 @@ describe.each(['classic', 'wide', 'globe'] as const)('on the map "%s"', (map) =>
     const head = () => boss.ctx.figure.rig.node('root003')!.getWorldPosition(new Vector3());
     const struck = head();
     pass(game, 0.3);
+    demon.shoot(boss.pos, 50, game.player.pos);
     const way = head().distanceTo(struck);
     expect([isShown(boss.g, apocalypse.ctx.scene), way > 1, boss.fracture]).toEqual([true, true, undefined]);
     expect(Math.min(...boss.snapshot().soleGaps)).toBeCloseTo(0.03, 1);
     pass(game, 0.3);
     expect(isBurning(puffsNear(apocalypse.ctx.scene, boss.pos, 40))).toBe(true);
     for (const vent of felt.vents.slice(-14)) expect(vent.distanceTo(boss.pos)).toBeLessThan(40);
+    await demon.shoot(boss.pos, 80, game.player.pos).expect(`demon-${map}`);
     pass(game, 1.2);
+    await mountain.shoot(around(0, 0), 130).expect(`eruption-${map}`);
     expect(isShown(boss.g, apocalypse.ctx.scene)).toBe(false);
     expect([title(), boss.hitDamage(5), boss.hp]).toEqual(['КОРВАНТ ПЕРЕЖИЛ КОНЕЦ СВЕТА', 0, 0]);
     // No ring is left burning, and no shell meets him any more.
@@ -356,6 +371,8 @@ describe.each(['classic', 'wide', 'globe'] as const)('on the map "%s"', (map) =>
     // No more than what a scene drawer does for what it draws.
     for (const clone of recorder.clones) clone.updateWorldMatrix(false, false);
     expect(figure.visible).toBe(true);
+    // As the renderer does.
+    game.stage.camera.updateMatrixWorld();
     const after = new Box3().setFromObject(figure, true);
     const { x, y } = after.getCenter(new Vector3()).project(game.stage.camera);
     expect(Math.max(Math.abs(x), Math.abs(y))).toBeLessThan(0.7);

@@ -154,10 +154,14 @@ test('a prism falls when it is shot or its rock goes, and its light fades with i
   const room = expanse.rooms[4]!;
   const [shot, undermined] = crystals.clusters.filter(({ place }) => place === `gallery-${room.id}`);
   driver.setDown(roomSpot(room, 18, -22), room.yaw);
+  camera.position.copy(shot!.pos);
   const lightOf = () => {
     crystals.render(camera, 1, 0);
     const light = crystals.state().lights.find(({ cluster }) => cluster === shot!.id)!;
-    expect(shot!.pos.distanceTo(new Vector3(...light.position))).toBeLessThan(shot!.radius);
+    const place = new Vector3(...light.position);
+    expect(shot!.pos.distanceTo(place)).toBeLessThan(shot!.radius);
+    // Its halo hangs there, too.
+    expect(shot!.glow!.getWorldPosition(new Vector3()).distanceTo(place)).toBeLessThan(1);
     return light.intensity;
   };
   const full = lightOf();

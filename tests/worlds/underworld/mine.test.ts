@@ -83,6 +83,7 @@ test('the excavator opens the gallery, and its pad mends the tank once, when not
   cave.wait(4);
   expect([working.claimed, player.hp]).toEqual([false, 40]);
   cave.creatures.pop();
+  cave.creatures.push({ ...spiderAt(roomSpot(room, 4, 55)), alive: false });
   cave.wait(6);
   expect([working.phase, player.hp, rewards.slice(-2)]).toEqual(['claimed', 85, [250, 350]]);
   expect(colours.add(ring()).size).toBe(3);

@@ -1,5 +1,7 @@
+import { Body, Sphere } from 'cannon-es';
 import { Vector3 } from 'three';
 import { afterEach, expect, test } from 'vitest';
+import { MarkedBody } from '../../../src/engine/physics/bodies/marked-body';
 import type { Point3 } from '../../../src/math/vectors';
 import { SPECIES } from '../../../src/worlds/underworld/creatures/species';
 import type { CreatureType } from '../../../src/worlds/underworld/layout/underworld-layout';
@@ -93,6 +95,21 @@ test('lava, edges, walls and streamed-out machines refuse steps, leaps and fligh
   expect(movement.canFly(bat, roomSpot(room, 60, -22, 8))).toBe(false);
   expect(movement.flightLimits(route[16]!)).toEqual({ min: expect.closeTo(43.6), max: expect.closeTo(107.4) });
   expect(movement.flightLimits(room.interior).max - room.interior.y).toBeLessThan(22);
+});
+
+test('a heavy block bars the way as long as it lies there', () => {
+  const { world } = cave.physics;
+  const block = new MarkedBody({ mass: 500, shape: new Sphere(3), type: Body.DYNAMIC });
+  block.position.set(0, 3, -170);
+  const isBarred = () => {
+    time += 1;
+    return movement.walkObstructed({ x: -30, y: 3, z: -170 }, { x: 30, y: 3, z: -170 });
+  };
+  const before = isBarred();
+  world.addBody(block);
+  const meanwhile = isBarred();
+  world.removeBody(block);
+  expect([before, meanwhile, isBarred()]).toEqual([false, true, false]);
 });
 
 test('a walker that is hemmed in yields, may step away from a neighbour, and leaves a landing free', () => {

@@ -63,6 +63,11 @@ test('the cave is lit round the tank, wherever it drives, and by a blast for a m
     (lamp) => lamp instanceof PointLight && lamp.intensity > 200 && lamp.position.distanceTo(player.pos) < 15,
   );
   expect(flash).toBeDefined();
+  // A wreck has no searchlight.
+  player.alive = false;
+  world.render(game.stage.renderer, game.stage.camera, 0);
+  player.alive = true;
+  expect(lights.searchlight.intensity).toBe(0);
 });
 
 test('the picture shows lava, sea, pad and deck from above, and the wall ahead', () => {
@@ -138,7 +143,7 @@ test('the camera stands behind the tank, at three distances', () => {
 });
 
 test('lava, water and daylight move with the clock, chimneys smoke, and a blast burns in the lava alone', () => {
-  const { world, layout, extraction, explode, run, setOff } = freshWorld();
+  const { world, layout, extraction, landmarks, explode, run, setOff } = freshWorld();
   const { rotor, tailRotor } = extraction.carrier;
   const [dark, lit] = world.furnaces as [Furnace, Furnace];
   breakOff(dark!, dark!.core);
@@ -161,6 +166,9 @@ test('lava, water and daylight move with the clock, chimneys smoke, and a blast 
     for (const flow of clocks) expect(flow.clock.value, flow.name).toBeCloseTo(clock);
   }
   expect(slides.size).toBe(4);
+  // Its rows run downwards, and it drops 20 m/s.
+  const { offset, repeat } = (landmarks.waterfall.mesh.material as MeshBasicMaterial).map!;
+  expect(-offset.y / repeat.y).toBeLessThan(0);
   const smoke = [dark, lit].map(({ pos, chimneyRise }) =>
     puffsNear(world.scene, new Vector3(0, chimneyRise + 3, -2).add(pos), 7),
   );

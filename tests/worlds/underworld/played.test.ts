@@ -139,8 +139,11 @@ test('after two heavy shots into the ground at the entry, R sets the tank down u
   expect([contacts.map(({ target }) => target), world.height(0, -108) < -2]).toEqual([['g', 'g'], true]);
   game.godMode.set(false);
   const whole = player.hp;
+  keys.key('KeyW', true);
   keys.recover();
   pass(game, 3);
   expect([world.soil.name, player.hp, world.checkpoints.state().current?.id]).toEqual(['БАЗАЛЬТ', whole, 'entry']);
   expect(Math.hypot(player.pos.x, player.pos.z + 108)).toBeLessThan(31);
+  // It stands there, whatever was held before.
+  expect(Math.abs(player.sp)).toBeLessThan(0.5);
 });

@@ -25,6 +25,14 @@ test('the camera flies with the round, shows its impact for a moment and goes ba
       for (let frame = 0; frame < 30; frame++) view.render(camera);
       // With the pointer, and not over the round.
       expect(camera.position.clone().sub(before).dot(right)).toBeGreaterThan(3);
+      const after = (turn: () => void): Vector3 => {
+        turn();
+        for (let frame = 0; frame < 30; frame++) view.render(camera);
+        return camera.position.clone();
+      };
+      const [near, far] = [-4, 4].map((notches) => after(() => view.zoom(notches)));
+      expect(far!.distanceTo(round.p) - near!.distanceTo(round.p)).toBeGreaterThan(2);
+      expect(after(() => view.cycle()).distanceTo(far!)).toBeGreaterThan(2);
     }
     if (step === 60) shots.length = 0;
     else if (step < 60) round.p.z += 1;

@@ -114,5 +114,10 @@ export function stepOverSphere(item: DebrisItem, dt: number, surface: SphericalS
     v.y = v.y * 0.5 + normal.y * outward;
     v.z = v.z * 0.5 + normal.z * outward;
     scaleVelocity(item.av, 0.35);
-  } else settle(item, normal, dt);
+    return;
+  }
+  settle(item, normal, dt);
+  // While it tips it has to touch the ground here, too.
+  const room = Math.max(SMALLEST_EXTENT, extentAlong(item, normal));
+  position.addScaledVector(up, -surface.signedDistance(position, room));
 }

@@ -135,6 +135,7 @@ export function buildPlanet(ctx: CellPlanetContext, configuration: PlanetConfigu
   bus.listen(mist, { event: (heard) => reactTo(heard, reacting) }, lifeMotion, circulation, fauna, activities);
 
   for (const { visitMovers } of [effects, traffic, raiders, fauna, fallingCells]) drawer.movers.addEach(visitMovers);
+  for (const { g } of [...enemies.entities, ...activities.enemies.entities]) drawer.movers.add(g);
   drawer.movers.add(devourer.softRoot);
   const seen = { ...planet, cameras, sky, planetNature, renderChunks };
   const { material } = ground.membrane;

@@ -68,6 +68,10 @@ test('shells from the side reach the hull, throw the track off on that side, and
     combat.trackDamage.requested = true;
     for (let step = 0; step < 60 * seconds; step++) combat.fieldRepair.stepFieldRepair(1 / 60, {});
   };
+  player.sp = 5;
+  repair(7);
+  expect(combat.trackDamage.isDamaged, 'nobody works on a tank that drives').toBe(true);
+  player.sp = 0;
   // Another hit, and the crew begins anew.
   repair(5);
   range.battle.spawnSimpleShot({ x: 30, y: 6, z: 0 }, { x: -90, y: 0.6, z: 0 }, 'e', 34, 11, 0.4);
@@ -94,6 +98,8 @@ test('a heavy piece that falls on a tank hurts it, once; a second tank of the sa
   }
   range.step(1.5);
   expect(range.messages).toEqual(['ДОМИНО ×2']);
+  // Either of the two tanks.
+  expect(range.filmed.map(({ x }) => Math.round(Math.abs(x - 30) / 5))).toEqual([2]);
   const { hp } = range.player;
   expect([hp < 96, hp > 30, enemy.hp < 996]).toEqual([true, true, true]);
   range.step(2);
@@ -112,6 +118,40 @@ test.each([
   range.step(1.5);
   expect(range.player.hp).toBeGreaterThan(least);
   expect(range.player.hp).toBeLessThan(most);
+});
+
+type Range = ReturnType<typeof firingRange>;
+
+test.each<[string, (range: Range) => unknown]>([
+  [
+    'ПОПАДАНИЕ СНАРЯДА',
+    ({ battle }) => battle.spawnSimpleShot({ x: 30, y: 6, z: 0 }, { x: -90, y: 0.6, z: 0 }, 'e', 34, 11, 0.4),
+  ],
+  ['ВЗРЫВ', ({ battle }) => battle.explode({ x: 0, y: 6, z: 8 }, 20, 60)],
+  ['ПОЖАР НЕФТЕБАЗЫ', ({ combat }) => combat.fireDamage(new Vector3(0, 5, 2), 1, 0)],
+  [
+    'УДАР',
+    ({ physics }) => {
+      physics.tank!.position.y = 9;
+      physics.tank!.velocity.y = -15;
+    },
+  ],
+  [
+    'УДАР ОБЛОМКА',
+    ({ combat }) => {
+      const beam = makeTank('worker').barrel;
+      beam.userData.debrisMass = 900;
+      beam.position.set(0, 9, 0);
+      combat.debrisPool.add(beam, { x: 2, y: 1, z: 2 }, new Vector3(0, -6, 0), new Vector3());
+    },
+  ],
+])('what ends a tank has a name: %s', (name, kill) => {
+  const range = firingRange();
+  range.step(0.5);
+  range.player.hp = 1;
+  kill(range);
+  range.step(2);
+  expect(range.deaths).toEqual([name]);
 });
 
 test('a fire burns the player, tanks and whatever can catch fire near it', () => {

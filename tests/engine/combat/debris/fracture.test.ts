@@ -62,6 +62,13 @@ test('a model all of one piece is cut across its longest sides, and every cut is
     materials.some((material) => (material as MeshStandardMaterial).color.getHex() === 0xff0000),
   );
   expect(tops).toHaveLength(6);
+  for (const { geometry, materials } of beam.parts) {
+    for (const { start, materialIndex = -1 } of geometry.groups) {
+      const isTop = geometry.getAttribute('normal').getY(start) > 0.5;
+      const { color } = materials[materialIndex] as MeshStandardMaterial;
+      expect(color.getHex()).toBe(isTop ? 0xff0000 : 0xffff);
+    }
+  }
 });
 
 test('a model of many parts comes apart along its seams, neighbours together', () => {

@@ -58,6 +58,23 @@ test('who has the player before him for long gets bored now and then', () => {
   expect(listen(new BanterDirector(), [tank], 60)).toEqual(['idle', 'idle']);
 });
 
+test('nobody calls out from afar, and who has left for another world hears no more', () => {
+  const director = new BanterDirector();
+  const tank = actor();
+  const play = (seconds: number, away: number, world = 'surface') => {
+    const player = new Vector3(0, 0, 20 - away);
+    for (let frame = 0; frame < 20 * seconds; frame++) director.update(0.05, [tank], { player, world });
+    return director.active.length;
+  };
+  play(2, 150);
+  tank.see = true;
+  expect(play(2, 150)).toBe(0);
+  tank.see = false;
+  play(1, 90);
+  tank.see = true;
+  expect([play(1, 90), play(0.1, 90, 'lower')]).toEqual([1, 0]);
+});
+
 test('kinds have lines of their own, and none is said twice in a row', () => {
   const director = new BanterDirector({ cooldown: 0, gap: 0 });
   const bunker = actor({ model: 'bunker' });
@@ -95,7 +112,17 @@ test('a bubble stands over its tank, makes way for panels and hides behind hills
   show(0.6);
   expect(page.shown.get('enemy-comic-bubble-0')).toBe(true);
   expect(page.classes.has('enemy-comic-bubble-0 enemy-comic-bubble')).toBe(true);
+  expect(page.styles.get('enemy-comic-bubble-0 opacity')).toBe('1.00');
   expect(page.styles.get('enemy-comic-bubble-0 transform')).toContain('translate(400.0px, 300.0px)');
+  // The camera looks along +z, with +x on its left.
+  tank.t?.g?.position.setX(3);
+  show(0.1);
+  const [left = 0] = page.styles
+    .get('enemy-comic-bubble-0 transform')!
+    .match(/[\d.]+/)!
+    .map(Number);
+  expect([left > 250, left < 350]).toEqual([true, true]);
+  tank.t?.g?.position.setX(0);
   let aside = 0.1;
   page.clearPlace = (_, { x, y }) => ({ x: x + aside, y });
   show(0.1);

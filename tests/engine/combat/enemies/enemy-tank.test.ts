@@ -12,6 +12,15 @@ test('tier and pattern make the tank', () => {
   const [first, second] = [spawn(20, 100, 2, 'army'), spawn(20, 100, 2)];
   expect(first.skin).toBe(second.skin);
   expect(first.keep).toBeLessThanOrEqual(180);
+  // The heavier, the thicker its front.
+  const plates = [0, 1, 2].map((tier) => {
+    const tank = spawn(40 * tier, 50, tier, 'tiger');
+    const normal = new Vector3(Math.sin(tank.yaw), 0, Math.cos(tank.yaw));
+    const point = tank.pos.clone().add(normal).setY(7);
+    return tank.damage(1, { source: 'direct', point, normal, direction: normal.clone().negate() })!.effectiveArmor!;
+  });
+  expect(plates).toEqual([...plates].sort((a, b) => a - b));
+  expect(new Set(plates).size).toBe(3);
 });
 
 test.each([
@@ -174,9 +183,20 @@ test('its armour keeps off most of what does not go through; what does may set o
 test('hits keep it from firing and spoil its aim; the last one pays, more so from an ambush', () => {
   const yard = enemyYard();
   const tank = yard.spawn(0, 60, 0, 'zebra');
+  const scatter = (): number => {
+    const { projectiles } = yard.combat.projectiles;
+    const ways = Array.from({ length: 30 }, () => {
+      tank.fire();
+      return projectiles.at(-1)!.initial.y;
+    });
+    projectiles.length = 0;
+    return Math.max(...ways) - Math.min(...ways);
+  };
+  const calm = scatter();
   tank.damage(5, { source: 'impact' });
   tank.damage(5, { source: 'impact' });
   expect([tank.supp, tank.acq]).toEqual([3, 0.8]);
+  expect(scatter()).toBeGreaterThan(2 * calm);
   tank.damage(100, { source: 'impact' });
   expect(yard.messages).toContain('Зебра · ЛЁГКИЙ · ИЗ ЗАСАДЫ ×1.7');
   expect(yard.battle.score.stats.kills).toBe(1);
@@ -206,6 +226,17 @@ test('a guard keeps to its site and sleeps while the player is far from it', () 
   asleep.guard = { id: 'mast', position: new Vector3(-150, 5, 220) };
   yard.step(5);
   expect(asleep.pos.toArray()).toEqual([-150, 5, 200]);
+  // Nobody lures it far off, and it leaves alone whom it has no quarrel with.
+  tank.destroy();
+  yard.physics.tank!.position.set(0, 7, -35);
+  const lured = yard.spawn(0, 200, 0, 'leopard');
+  lured.guard = { id: 'dam', position: new Vector3(0, 5, 220) };
+  Object.assign(lured, { keep: 30, yaw: Math.PI });
+  yard.step(20);
+  expect([lured.see, lured.pos.distanceTo(lured.guard.position) < 115]).toEqual([true, true]);
+  yard.battle.hostile = () => false;
+  yard.step(1);
+  expect(lured.see).toBe(false);
 });
 
 test('smoke and boulders hide the player; a house in the way makes it drive round', () => {
@@ -238,6 +269,43 @@ test('smoke and boulders hide the player; a house in the way makes it drive roun
   });
   // And then it stays with him.
   expect(Math.max(...ranges)).toBeLessThan(50);
+});
+
+test('it slides along what it meets at a slant', () => {
+  const yard = enemyYard();
+  yard.terrain.insideDrivableArea = (_x, z) => z > 60;
+  const tank = yard.spawn(0, 60.5, 0, 'tiger');
+  tank.world.lineOfSight = () => false;
+  Object.assign(tank, { yaw: 2, sp: 9 }).wp.set(90, 0, 20);
+  yard.step(1);
+  expect(tank.pos.x).toBeGreaterThan(2.5);
+});
+
+test('two that have run into each other part again', () => {
+  const yard = enemyYard();
+  const tanks = [-1, 1].map((side) => {
+    const tank = yard.spawn(1.5 * side, 100, 0, 'tiger');
+    tank.world.lineOfSight = () => false;
+    Object.assign(tank, { yaw: (side * Math.PI) / 2 }).wp.set(60 * side, 5, 100);
+    return tank;
+  });
+  yard.step(4);
+  expect(tanks[0]!.pos.distanceTo(tanks[1]!.pos)).toBeGreaterThan(20);
+});
+
+test('whoever flanks sets out to the side, from wherever he sees the player', () => {
+  const yard = enemyYard();
+  const flankers = Array.from({ length: 8 }, (_, eighth) => {
+    const bearing = (eighth * Math.PI) / 4;
+    const tank = yard.spawn(90 * Math.sin(bearing), 90 * Math.cos(bearing), 0, 'zebra');
+    return Object.assign(tank, { keep: 90 });
+  });
+  yard.step(0.5);
+  for (const { pos, wp } of flankers) {
+    const way = wp.clone().sub(pos).setY(0);
+    expect(way.length()).toBeGreaterThan(15);
+    expect(way.angleTo(pos.clone().setY(0))).toBeCloseTo(Math.PI / 2, 0.7);
+  }
 });
 
 test('it stops at a river that would hold it fast, and fires across', () => {

@@ -25,7 +25,8 @@ function sightedTank(ammo: AmmoId, elevation: number, { spread = 0.0015, yaw = 0
   const { battle, terrain, combat, view, page, player } = range;
   view.showArc = true;
   const round = roundSpec(ammo);
-  const launch = () => launchFromMuzzle(player.t, { yaw, elevation, recoil: 0, round });
+  const gun = { yaw, elevation };
+  const launch = () => launchFromMuzzle(player.t, { ...gun, recoil: 0, round });
   const laser = { phase: 'idle', state: () => laser } as unknown as LaserControl & { phase: string };
   const marks = new AimMarks(new Scene());
   const camera = new PerspectiveCamera(62, 2, 0.5, 2400);
@@ -44,7 +45,7 @@ function sightedTank(ammo: AmmoId, elevation: number, { spread = 0.0015, yaw = 0
     aimSpread: () => spread,
     laserIsCharging: () => laser.phase === 'charging',
   });
-  return { ...range, aim, crosshair, marks, laser, elevation };
+  return { ...range, aim, gun, crosshair, marks, laser, elevation };
 }
 
 const drawnDots = ({ geometry }: AimMarks['aimArc']): Vector3[] =>
@@ -63,11 +64,15 @@ test.each<{ ammo: AmmoId; elevation: number; house?: number }>([
 ])('the path shown for $ammo is the one it flies', ({ ammo, elevation, house }) => {
   const yaw = 0.6;
   const ahead = (way: number) => ({ x: way * Math.sin(yaw), y: 5, z: way * Math.cos(yaw) });
-  const { aim, fire, step, blasts, combat, structures, marks, terrain } = sightedTank(ammo, elevation, { yaw });
+  const { aim, gun, fire, step, blasts, combat, structures, marks, terrain } = sightedTank(ammo, elevation, { yaw });
   if (house) buildHouse(structures, ahead(house));
   // Beside its way.
   terrain.reshape(165, 110, 25, () => 60);
-  aim.updateAimPreview();
+  // It comes round from elsewhere.
+  for (const turn of [1, 0.5, 0]) {
+    gun.yaw = yaw + turn;
+    aim.updateAimPreview();
+  }
   const { hit, opening, opened, samples } = aim.aimPreview as ArcPreview;
   expect(samples.length).toBeGreaterThan(5);
   expect(marks.aimRing.visible).toBe(!opened);
@@ -78,7 +83,7 @@ test.each<{ ammo: AmmoId; elevation: number; house?: number }>([
   expect(new Vector3(...seen).distanceTo(new Vector3(...(opening ?? hit ?? [])))).toBeLessThan(1);
   // The dots lead to every place where something bursts.
   const dots = drawnDots(marks.aimArc);
-  expect(marks.aimArc.geometry.getAttribute('position')).toMatchObject({ version: 1 });
+  expect(marks.aimArc.geometry.getAttribute('position')).toMatchObject({ version: 3 });
   const off = blasts.map(({ at }) => Math.min(...dots.map((dot) => dot.distanceTo(at))));
   expect(blasts).toHaveLength(opened ? 7 : 1);
   expect(Math.max(...off)).toBeLessThan(0.1);
@@ -86,7 +91,7 @@ test.each<{ ammo: AmmoId; elevation: number; house?: number }>([
 
 test('the ring tells distance and spread; without an impact there is neither', () => {
   const elevation = ballisticElevation(100, -3.25, roundSpec('ap').velocity) as number;
-  const { aim, crosshair, marks, view, laser, player, page } = sightedTank('ap', elevation);
+  const { aim, gun, crosshair, marks, view, laser, player, page } = sightedTank('ap', elevation);
   const ringColour = (): Color => (marks.aimRing.children[0] as Mesh<BufferGeometry, MeshBasicMaterial>).material.color;
   const [unsteady, steady] = [0, 1].map((settle) => {
     player.settle = settle;
@@ -110,6 +115,14 @@ test('the ring tells distance and spread; without an impact there is neither', (
   expect(right).toBeCloseTo(0);
   expect(down).toBeGreaterThan(-30);
   expect(down).toBeLessThan(10);
+
+  // Beyond the edge of the map nothing comes down.
+  gun.elevation = 0.7;
+  aim.updateAimPreview();
+  expect([marks.aimArc.visible, marks.aimRing.visible, aim.prediction]).toEqual([true, false, undefined]);
+  gun.elevation = elevation;
+  aim.updateAimPreview();
+  expect(marks.aimRing.visible).toBe(true);
 
   laser.phase = 'charging';
   // What the laser is on, 20 m to the right.

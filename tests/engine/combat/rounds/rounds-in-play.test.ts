@@ -161,6 +161,7 @@ test('a round with a fuse rides on the tank that carries it', () => {
   range.step(0.5);
   expect(range.blasts).toEqual([]);
   expect(shot!.p.x - stuckAt.x).toBeCloseTo(12);
+  expect(shot!.m.position.distanceTo(shot!.p)).toBeCloseTo(0);
   range.step(0.2);
   expect(range.blasts[0]?.at.x).toBeCloseTo(stuckAt.x + 12);
   expect(tank.hp).toBeLessThan(900);

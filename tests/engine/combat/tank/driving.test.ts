@@ -196,6 +196,30 @@ describe('getting out', () => {
     expect(physics.setCrawl(true)).toBe(true);
   });
 
+  test('low gear also backs out', () => {
+    const drive = new TestDrive();
+    drive.physics.setCrawl(true);
+    drive.go(2, { throttle: -1 });
+    expect(drive.speed).toBeLessThan(-6);
+    // Whoever lets go of it early has to wait as well.
+    drive.physics.setCrawl(false);
+    expect(drive.physics.setCrawl(true)).toBe(false);
+  });
+
+  test('whoever changes his tank in low gear gets one that is solid, heavy and fast', () => {
+    const drive = new TestDrive();
+    const { physics } = drive;
+    wall(physics, 60);
+    physics.setCrawl(true);
+    drive.go(1, { throttle: 1 });
+    const tank = physics.createTank({ x: 0, y: 0, z: 0 });
+    tank.quaternion.setFromEuler(0, Math.PI / 2, 0);
+    drive.go(3.2, { throttle: 1 });
+    expect([physics.crawlRequested, tank.mass, tank.velocity.x > 12]).toEqual([false, 5500, true]);
+    drive.go(3, { throttle: 1 });
+    expect(tank.position.x).toBeLessThan(58);
+  });
+
   test('low gear that ends inside an obstacle lets the tank out gently', () => {
     const drive = new TestDrive();
     const { physics, tank } = drive;

@@ -34,6 +34,19 @@ describe('the ground', () => {
     expect(missed).toBe(0);
   });
 
+  test('a heap that is thrown up carries what falls on it, and stops rays', () => {
+    const land = (x: number): number => (x < -60 ? -5 : 0);
+    const physics = groundOf(land);
+    const heap = heightsOf((x, z) => (Math.hypot(x, z) < 12 ? 8 : land(x)));
+    physics.terrainChanged(heap, 17, 23, 17, 23);
+    const box = dropBox(physics, [1, 10, 1]);
+    run(physics, 2);
+    expect(box.position.y).toBeCloseTo(8.5, 1);
+    const hit = new RaycastResult();
+    physics.world.raycastClosest(new Vec3(-3, 30, -3), new Vec3(-3, -5, -3), {}, hit);
+    expect(hit.hitPointWorld.y).toBeCloseTo(8);
+  });
+
   test('a crater wakes what lies within 12 m of it', () => {
     const physics = flatGround();
     // Columns 10–12 lie at x −50…−40.
@@ -96,6 +109,13 @@ describe('the step', () => {
       run(physics, 0.2);
     }
     expect(touches).toBe(atFirst);
+    for (const again of [1, 2]) {
+      const before = touches;
+      box.position.y += 1;
+      box.wakeUp();
+      run(physics, 1.5);
+      expect(touches, `fall ${again}`).toBeGreaterThan(before);
+    }
   });
 });
 
@@ -165,6 +185,17 @@ describe('queries', () => {
     expect(physics.blastExposure(centre, { x: -10, y: 1, z: 0 })).toBeCloseTo(0.12);
     expect(physics.blastExposure(centre, { x: -5, y: 1, z: 0 }, { body: house })).toBe(1);
     expect(physics.blastExposure(centre, { x: 0, y: -3, z: 9 })).toBeCloseTo(0.025);
+  });
+
+  test('what flies past is met where it is now', () => {
+    const physics = flatGround();
+    const shot = dropBox(physics, [-30, 20, 0]);
+    shot.velocity.set(90, 0, 0);
+    for (let step = 0; step < 20; step++) {
+      physics.step(STEP);
+      const { x, y, z } = shot.position;
+      expect(physics.world.raycastAny(new Vec3(x, y + 5, z), new Vec3(x, y, z))).toBe(true);
+    }
   });
 
   test('of several walls on its way a ray tells of the nearest', () => {

@@ -1,11 +1,20 @@
-import { BackSide, type BufferGeometry, type Material, type Mesh, Vector3 } from 'three';
+import {
+  BackSide,
+  type BufferAttribute,
+  type BufferGeometry,
+  InstancedMesh,
+  type Material,
+  Matrix4,
+  type Mesh,
+  Vector3,
+} from 'three';
 import { beforeEach, expect, test, vi } from 'vitest';
 import type { SupplyCrate } from '../../../../src/engine/combat/enemies/supply-crate';
 import type { EnemyTankEntity } from '../../../../src/engine/contracts/battle-context';
 import { NatureProp } from '../../../../src/engine/flat-world/scenery/nature-prop';
 import { createInspection } from '../../../../src/engine/inspection/inspection-object';
 import { crawlTexts } from '../../../../src/index/quick-commands';
-import { isShown } from '../../../play/drawn-things';
+import { isShown, puffsIn } from '../../../play/drawn-things';
 import { play } from './player';
 
 const player = play();
@@ -55,6 +64,9 @@ test('every key of the driver does what he expects to see', () => {
   const way = from.distanceTo(tank.pos);
   stamp.mockRestore();
   expect([tank.sp > 3, wheel!.rotation.x > rolled + 1]).toEqual([true, true]);
+  const fumes = puffsIn(stage.scene).filter((puff) => puff.distanceTo(tank.pos) < 9);
+  const ahead = fumes.map((puff) => tank.t.g.worldToLocal(puff).z);
+  expect([fumes.length > 3, Math.max(...ahead) < 0]).toEqual([true, true]);
   // Under the two tracks, at the tail, and about a metre apart.
   expect(prints.length / 2 / way).toBeCloseTo(0.9, 0);
   expect(prints.map(({ x: side, z: ahead }) => [Math.abs(side), ahead])).toEqual(
@@ -123,6 +135,47 @@ test('every key of the driver does what he expects to see', () => {
   expect(game.shotEffects.state().clouds).toEqual([]);
 });
 
+test('grass and bushes lie flat where the tracks have passed', () => {
+  const { game, press, release, wait } = player;
+  const { effects, flora, meadow, places } = game;
+  createInspection(game).relocate(places.start.x, places.start.z);
+  const stamp = vi.spyOn(effects, 'stampTrack');
+  wait(1);
+  press('KeyW');
+  wait(5);
+  release('KeyW');
+  const prints = stamp.mock.calls.filter(([, , , , isEnemy]) => !isEnemy);
+  stamp.mockRestore();
+  const heights = { trodden: [] as number[], free: [] as number[] };
+  const { instanceCount, attributes } = meadow.mesh.geometry;
+  const tufts = attributes.tuft as BufferAttribute;
+  for (let tuft = 0; tuft < instanceCount; tuft++) {
+    const away = Math.min(...prints.map(([x, z]) => Math.hypot(tufts.getX(tuft) - x, tufts.getZ(tuft) - z)));
+    if (away < 0.4) heights.trodden.push(tufts.getW(tuft));
+    else if (away > 1) heights.free.push(tufts.getW(tuft));
+  }
+  const mean = (list: number[]): number => list.reduce((sum, height) => sum + height, 0) / list.length;
+  expect(mean(heights.trodden)).toBeLessThan(0.5 * mean(heights.free));
+
+  const matrix = new Matrix4();
+  const bushes: { foot: Vector3; height(): number }[] = [];
+  flora.root.traverseVisible((bed) => {
+    if (!(bed instanceof InstancedMesh)) return;
+    for (let plant = 0; plant < bed.count; plant++) {
+      bed.getMatrixAt(plant, matrix);
+      const height = (): number => {
+        bed.getMatrixAt(plant, matrix);
+        return new Vector3().setFromMatrixColumn(matrix, 1).length();
+      };
+      bushes.push({ foot: new Vector3().setFromMatrixPosition(matrix), height });
+    }
+  });
+  const [tall] = bushes.toSorted((one, other) => other.height() - one.height());
+  const before = tall!.height();
+  effects.stampTrack(tall!.foot.x, tall!.foot.z, 0, false);
+  expect(tall!.height()).toBeLessThan(0.5 * before);
+});
+
 test('a supply crate stands within reach, and is picked up by driving there', () => {
   const { game, frames } = player;
   const { player: tank, registry, stage, terrain } = game;
@@ -176,6 +229,13 @@ test('fire and deep water wear a tank down while it stays in them, and the pictu
   expect(lossIn(6)).toBe(0);
   expect(isMurky).toBe(true);
   expect(lossIn(4.5)).toBeGreaterThan(3);
+  // Whoever wades, or stands on a low shore, looks over the water; and mountains elsewhere are no ground here.
+  terrain.refresh(...terrain.reshape(z, x, 30, () => 40));
+  for (const height of [-1.5, 0.5]) {
+    standAt(height);
+    wait(1);
+    expect([isMurky, stage.camera.position.y > 4]).toEqual([false, true]);
+  }
   standAt(12);
   wait(2.5);
   expect([lossIn(1), isMurky]).toEqual([0, false]);

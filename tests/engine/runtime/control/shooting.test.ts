@@ -73,11 +73,18 @@ test('a blast beside the tank is seen and felt, and then the picture is calm aga
   expect(Math.max(flashLight.intensity, camera.position.distanceTo(place))).toBeLessThan(0.01);
   expect(skyDome.position.distanceTo(camera.position)).toBeLessThan(1);
   // Where the sun shines there are shadows, and they fall away from where it is seen.
-  const { sun, sunDisc } = game.stage;
+  const { sun, sunDisc, sunHalo } = game.stage;
   expect(sun.target.position.distanceTo(game.player.pos)).toBeLessThan(1);
   const toSun = sun.position.clone().sub(sun.target.position);
-  expect(toSun.angleTo(sunDisc.position.clone().sub(camera.position))).toBeLessThan(0.1);
+  for (const shine of [sunDisc, sunHalo]) {
+    expect(toSun.angleTo(shine.position.clone().sub(camera.position))).toBeLessThan(0.1);
+  }
   expect(sunDisc.getWorldDirection(new Vector3()).dot(toSun)).toBeLessThan(0);
+  sun.shadow.updateMatrices(sun);
+  for (const away of [-60, 60]) {
+    const { x, y, z } = new Vector3(away, 0, away).add(game.player.pos).project(sun.shadow.camera);
+    expect(Math.max(Math.abs(x), Math.abs(y), Math.abs(z)), `shadows ${away} m away`).toBeLessThan(1);
+  }
 });
 
 test('an enemy sends its shells close by, calls out, and ends in the laser as a wreck that stays', () => {
@@ -179,6 +186,27 @@ test.each(['ap', 'cluster'] as const)('double damage doubles what %s does', (amm
   // What a crate has given runs out.
   const { doubleT, rapidT, shieldT } = game.player;
   for (const left of [doubleT, rapidT, shieldT]) expect(left).toBeCloseTo(12, 0);
+});
+
+test('double damage also burns twice as hot', () => {
+  const { game, wait } = player;
+  const { pos, yaw } = game.player;
+  const place = new Vector3(pos.x + 90 * Math.sin(yaw), 12, pos.z + 90 * Math.cos(yaw));
+  game.publicGame.ammo('incendiary');
+  const [usual = 0, doubled = 0] = [0, 15].map((doubleT) => {
+    Object.assign(game.player, { doubleT, reload: 0 });
+    game.aim.aimTurretAt(place.toArray());
+    game.publicGame.fire();
+    wait(3);
+    const foe = game.spawnEnemy(place.x, place.z, 1, 'tiger');
+    wait(0.5);
+    const loss = foe.hpMax - foe.hp;
+    foe.destroy();
+    game.registry.hazards.length = 0;
+    return loss;
+  });
+  expect(usual).toBeGreaterThan(5);
+  expect(doubled / usual).toBeCloseTo(2);
 });
 
 test('a point out of reach is refused', () => {

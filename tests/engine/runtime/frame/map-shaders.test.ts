@@ -3,6 +3,7 @@ import { startGame } from '../../../../src/engine/runtime/start/start-engine';
 import { compileShaders, runningClocks } from '../../../play/compiled-shaders';
 import { fakeHost } from '../../../play/fake-host';
 import { expectShaderPictures } from '../../../play/shader-pictures';
+import { expectShaderSheet } from '../../../play/shader-sheet';
 
 test("the map's shaders get all that they ask for, and leaves, grass and water move", async () => {
   const host = fakeHost('https://game.test/?mode=sandbox&world=wide&seed=42');
@@ -15,6 +16,7 @@ test("the map's shaders get all that they ask for, and leaves, grass and water m
   const shaders = compileShaders(game.stage.scene);
   expect(shaders.flatMap(({ missing }) => missing)).toEqual([]);
   await expectShaderPictures('shaders/wide', game.stage.scene);
+  await expectShaderSheet('shaders/wide-painted', game.stage.scene, game.player.pos);
   expect(runningClocks(game.stage.scene, play)).toEqual(['foliageTime', 'meadowTime', 'plantTime', 'waterTime']);
   // The shores follow a crater.
   const { waterBed } = shaders.find(({ uniforms }) => 'waterBed' in uniforms)!.uniforms;

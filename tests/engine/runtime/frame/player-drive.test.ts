@@ -39,6 +39,7 @@ function drive() {
     resetControls() {},
   };
   const driver = new TankDriver(crew, physics, player.pos);
+  /** How far before the tank, m. */
   const prints: number[] = [];
   const calls = { recover: 0, godMode: false };
   const input = createInputState({ finePointer: true }, false);
@@ -55,7 +56,7 @@ function drive() {
     modules: { emitModuleSmoke() {} },
     crashes: { applyCrashes() {} },
     crusher: { update() {} },
-    effects: { spawnParticle() {}, stampTrack: (x: number) => prints.push(x) } as never,
+    effects: { spawnParticle() {}, stampTrack: (_x: number, z: number) => prints.push(z - player.pos.z) } as never,
     random: new GameplayRandom(1),
     airlift: () => undefined,
     godMode: () => calls.godMode,
@@ -87,6 +88,7 @@ test('the tank drives off, leaves prints, and aims steadily again when it stands
   expect(player.t.g.position).toEqual(player.pos);
   expect(player.settle).toBe(0);
   expect(prints.length).toBeGreaterThan(10);
+  expect(Math.max(...prints)).toBeLessThan(-2);
   input.keys.KeyW = false;
   input.keys.Space = true;
   run(4);

@@ -42,6 +42,7 @@ test('writes the page once a frame, and only after a step', () => {
   });
   expect(host.page.styles.get('rlbar transform')).toBe('scaleX(0.750)');
   expect(host.page.styles.get('hebar transform')).toBe('scaleX(0.667)');
+  expect(host.page.styles.get('pwbar width')).toBe('75%');
   expect(Number.parseFloat(host.page.styles.get('hpbar width')!)).toBeCloseTo((100 * 60) / 190);
   expect(host.page.styles.get('hpbar background')).toBe('#4be08a');
   player.hp = 29;

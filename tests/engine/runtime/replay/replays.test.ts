@@ -1,13 +1,11 @@
 import {
   BoxGeometry,
-  type Camera,
   DirectionalLight,
   type Fog,
   Group,
   HemisphereLight,
   Mesh,
   MeshBasicMaterial,
-  type Object3D,
   Raycaster,
   Scene,
   Vector3,
@@ -22,9 +20,9 @@ import { Replays } from '../../../../src/engine/runtime/replay/replays';
 import { startGame } from '../../../../src/engine/runtime/start/start-engine';
 import { DestructibleStructure } from '../../../../src/engine/structures/model/destructible-structure';
 import { fakeHost } from '../../../play/fake-host';
-import { litView } from '../../../play/lit-view';
 import { expectAlike } from '../../../play/picture';
 import { structureYard } from '../../structures/structure-yard';
+import { nextView } from './solid-view';
 
 const noSetPieces = { train: null, sub: null, torpedoes: [] } as unknown as SetPieces;
 
@@ -120,18 +118,6 @@ function lightOf(scene: Scene) {
   return { lights, air: [near, far, color.getHex()], environment: scene.environment };
 }
 
-/** A frame without the plants, which grow round whatever is looked at, and without the chips, which no replay has. */
-function solidView(scene: Object3D, camera: Camera): string {
-  const left: Object3D[] = [];
-  scene.traverseVisible((node) => {
-    if (node.name === 'chips' || node.parent?.name === 'undergrowth') left.push(node);
-  });
-  for (const node of left) node.visible = false;
-  const view = litView(scene, camera);
-  for (const node of left) node.visible = true;
-  return view;
-}
-
 test('the house that is struck stands whole in the replay until it is struck, however far from the tank', () => {
   const host = fakeHost('https://game.test/?mode=sandbox&world=wide&seed=4');
   const slider = Object.assign(new EventTarget(), { value: '0', ownerDocument: {} });
@@ -150,24 +136,14 @@ test('the house that is struck stands whole in the replay until it is struck, ho
   house.syncParts();
   const parts = [...house.parts.values()].map((part) => ({ part, at: house.partCentre(part).clone() }));
   for (let frame = 0; frame < 60; frame++) host.frame();
-  const { renderer, camera } = game.stage;
+  const { camera } = game.stage;
   const eyes = [new Vector3(-25, 14, 25), new Vector3(-25, 14, 25), new Vector3(46, 50, 46)];
-  const look = (eye = camera): string => {
-    let view = '';
-    const { render } = renderer;
-    renderer.render = (drawn) => {
-      view = solidView(drawn, eye);
-    };
-    host.frame();
-    renderer.render = render;
-    return view;
-  };
   game.battle.explode(house.pos, 22, 110, 1);
   // Its flash lights the place no more by then.
   for (let frame = 0; frame < 50; frame++) host.frame();
   const lived = eyes.map((place, index) => {
     game.frame.cameraOverride = { position: place.add(house.pos), target: house.pos };
-    const view = look();
+    const view = nextView(game, host);
     const eye = camera.clone();
     for (let frame = 1; frame < 20; frame++) host.frame();
     return { age: (51 + 20 * index) / 60, view, eye };
@@ -216,7 +192,7 @@ test('the house that is struck stands whole in the replay until it is struck, ho
   const { frames, eventTime } = game.replay.clip!;
   for (const { age, view, eye } of lived) {
     game.replays.seek((eventTime + age - frames[0]!.time) / game.replay.state().seconds);
-    expectAlike(look(eye), view, 24);
+    expectAlike(nextView(game, host, eye), view, 24);
   }
   game.publicGame.closeReplay();
   host.frame();

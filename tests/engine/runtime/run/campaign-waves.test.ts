@@ -66,6 +66,7 @@ test('eight waves, each a little larger, until the run is won', () => {
   }
   expect(sizes).toEqual([2, 3, 4, 5, 6, 7, 8, 9]);
   expect(counts.heavy).toBeGreaterThan(3);
+  expect(counts.heavy).toBeLessThan(20);
   expect(counts).toMatchObject({ wins: 1, crates: 7 });
   expect(score.score).toBe(400 * 28 + 5000);
   expect(player.hp).toBe(100);

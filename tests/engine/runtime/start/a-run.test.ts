@@ -11,6 +11,7 @@ import { createInspection } from '../../../../src/engine/inspection/inspection-o
 import { startGame } from '../../../../src/engine/runtime/start/start-engine';
 import type { DestructibleStructure } from '../../../../src/engine/structures/model/destructible-structure';
 import type { RunRecord } from '../../../../src/store/run-records';
+import { compileShaders } from '../../../play/compiled-shaders';
 import { drawnSpheres, puffsIn } from '../../../play/drawn-things';
 import { fakeHost } from '../../../play/fake-host';
 
@@ -192,6 +193,9 @@ test('the broken iceberg drains the sea and tries the way down once', () => {
   } as WebGLProgramParametersWithUniforms;
   game.water.material.onBeforeCompile(shader, game.stage.renderer as never);
   expect(shader.uniforms.waterDrain!.value).toMatchObject({ x: gate.site.x, y: gate.site.z, z: 1 });
+  // Nor does the drawn ground close the shaft.
+  const ground = compileShaders(game.stage.scene).find(({ uniforms }) => uniforms.groundHole)!;
+  expect(ground.uniforms.groundHole!.value).toMatchObject({ x: gate.site.x, y: gate.site.z });
   // Nobody is held in the funnel: the tank that fell through it is back on the map.
   game.physics.tank?.position.set(gate.site.x + 8, -35, gate.site.z);
   seconds(1);

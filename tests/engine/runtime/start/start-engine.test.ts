@@ -1,4 +1,4 @@
-import { PerspectiveCamera, Quaternion, Texture, Vector2, Vector3 } from 'three';
+import { Matrix4, PerspectiveCamera, Quaternion, Texture, Vector2, Vector3 } from 'three';
 import { describe, expect, test, vi } from 'vitest';
 import { SupplyCrate, supplyTypes } from '../../../../src/engine/combat/enemies/supply-crate';
 import { restBody } from '../../../../src/engine/combat/tank/tank-pose';
@@ -292,6 +292,24 @@ describe("the page's own controls", () => {
     game.battle.explode(nearest, 12, 60, 1);
     meadow.update(camera.position, 2, camera);
     expect(Math.max(...grown().map(({ x, y, z }) => y - terrain.terrainHeight(x, z)))).toBeLessThan(0.3);
+  });
+
+  test('pebbles lie on the ground, and none hangs over a crater', () => {
+    const { microdetails, battle } = game;
+    const { mesh } = microdetails;
+    const matrix = new Matrix4();
+    const stones = () =>
+      Array.from({ length: mesh.count }, (_, stone) => {
+        mesh.getMatrixAt(stone, matrix);
+        return new Vector3().setFromMatrixPosition(matrix);
+      });
+    const highest = () => Math.max(...stones().map(({ x, y, z }) => y - terrain.terrainHeight(x, z)));
+    const { position } = game.stage.camera;
+    microdetails.update(position, 2);
+    expect([mesh.count > 100, highest() < 0.5]).toEqual([true, true]);
+    battle.explode(stones()[0]!, 12, 60, 1);
+    microdetails.update(position, 2);
+    expect(highest()).toBeLessThan(0.5);
   });
 
   test('a tree between the camera and the tank leaves the picture', () => {

@@ -26,6 +26,14 @@ test('finds whatever reaches a place, in the order of the list, while things com
     registry.prune();
   }
   expect(entities.every((entity) => entity.alive)).toBe(true);
+  const runner = thing(-400, 0, 3);
+  entities.push(runner);
+  for (let step = 0; step < 600; step++) {
+    runner.pos.x += 1;
+    registry.updateAll(1 / 60);
+    if (step % 50 === 0) expect(registry.near(runner.pos, 1, found), `${step} m on`).toContain(runner);
+    registry.prune();
+  }
 });
 
 test('what is stepped stays until it says otherwise, dies, or has burnt down', () => {

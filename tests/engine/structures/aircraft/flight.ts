@@ -19,7 +19,10 @@ export function carrier(): HelicopterCarrier {
   return { heli: new Group(), rotor: new Group(), tailRotor: new Group(), cables, heading: 1 };
 }
 
-/** A tank under a helicopter over level ground: the gate in the north, the summit in the middle. */
+/** Beside the middle of the map, which is nobody's. */
+export const SUMMIT = { x: 60, y: 10, z: 50 } as const;
+
+/** A tank under a helicopter over level ground, the gate in the north. */
 export function flight({
   landing = () => ({ x: 60, y: 4, z: 100, yaw: 0 }),
   height = (_x: number, _z: number): number => 4,
@@ -40,7 +43,7 @@ export function flight({
     touch: false,
     trackAim: () => void aims.count++,
     gate: { x: 0, y: 0, z: -220 },
-    summit: { x: 0, y: 10, z: 0 },
+    summit: SUMMIT,
     half: 250,
     halfZ: 250,
     height,

@@ -118,8 +118,9 @@ test('a house has the colours that it was given, and a roof from afar too', () =
   expect(new Box3().setFromObject(built.silhouette!).max.y).toBeGreaterThan(8);
 });
 
-test('a chimney stands upright on its slope, and goes down with it', () => {
-  const { house: built } = house();
+// By its place a house has its chimney on the one side or on the other.
+test.each([0, 30, 60, 90])('at x = %i a chimney stands upright on its slope, and goes down with it', (x) => {
+  const { house: built } = house({ x });
   const slopes = Object.values(built.slopes ?? {}).map((id) => built.parts.get(id) as StructurePart);
   const slope = slopes.toSorted((a, b) => detailCount(b.m) - detailCount(a.m))[0]!;
   const boxes = detailBoxes(slope.m).map(({ matrix }) => slope.m.matrix.clone().multiply(matrix).elements);

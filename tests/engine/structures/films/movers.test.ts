@@ -16,13 +16,22 @@ import { RoadVehicle } from '../../../../src/engine/structures/vehicles/road-veh
 import { flight, planetFlight } from '../aircraft/flight';
 import { expectFilm, inSteps, type Scene } from '../film';
 import { mischiefYard, riverLand } from '../set-pieces/mischief-yard';
-import { structureYard } from '../structure-yard';
+import { NO_LUCK, structureYard } from '../structure-yard';
 import { road } from '../vehicles/road';
 
-const SITE = { x: 0, y: 0, z: 0, yaw: 0.4 };
+/** Nothing stands in the middle of the map: there it would make no difference whether a place counts from it. */
+const SITE = { x: 30, y: 0, z: -40, yaw: 0.4 };
+const bySite = (x: number, y: number, z: number) => new Vector3(SITE.x + x, y, SITE.z + z);
 /** A river runs past the coop, between these two; m. */
-const RIVER = [12, 36] as const;
+const RIVER = [SITE.x + 12, SITE.x + 36] as const;
 const isWet = (x: number): boolean => x > RIVER[0] && x < RIVER[1];
+
+function plot(options?: Parameters<typeof structureYard>[0]) {
+  const yard = structureYard(options);
+  yard.player.copy(bySite(0, 0, 190));
+  yard.diary.middle = bySite(0, 0, 0);
+  return yard;
+}
 
 function mischief(options?: Parameters<typeof mischiefYard>[0]) {
   const yard = mischiefYard(options);
@@ -31,7 +40,11 @@ function mischief(options?: Parameters<typeof mischiefYard>[0]) {
     const { title = '', hint = '' } = arcade.hud() ?? {};
     return [title, hint];
   };
-  const figures = { 'marks on the map': () => arcade.markers().length };
+  const figures = {
+    'marks on the map': () => arcade.markers().length,
+    'bar of the hull': () => 8 * (arcade.hud()?.hp ?? 0),
+    'bar of the hatch': () => 8 * (arcade.hud()?.launcher ?? 0),
+  };
   return { ...yard, texts, figures, step: inSteps(yard.step, (dt) => pool.update(dt)) };
 }
 
@@ -70,7 +83,8 @@ function railway() {
   const [engine, first, second] = train.cars;
   yard.arcade.focus = 'train';
   yard.diary.middle = engine!.pos;
-  return { ...yard, train, movers: { engine: engine!.g, 'wagon 1': first!.g, 'wagon 2': second!.g } };
+  const movers = { engine: engine!.g, 'wagon 1': first!.g, 'wagon 2': second!.g, 'coupler 3': train.couplers[2]!.g };
+  return { ...yard, train, movers };
 }
 
 function airship() {
@@ -81,37 +95,37 @@ function airship() {
 }
 
 function bigRocket() {
-  const yard = structureYard();
+  const yard = plot();
   const port = buildSpaceport(yard.frontier, SITE);
   port.rocket.countdown = 4;
-  yard.player.set(0, 0, 150);
+  yard.player.copy(bySite(0, 0, 150));
   yard.diary.middle = port.rocket.g.position;
   return { ...yard, ...port, movers: { rocket: port.rocket.g } };
 }
 
 function pocketRocket() {
-  const yard = structureYard();
+  const yard = plot();
   const port = buildPocketSpaceport(yard.frontier, SITE);
   port.rocket.countdown = 2;
   return { ...yard, ...port, movers: { rocket: port.rocket.g, tower: port.tower.g } };
 }
 
 function ship() {
-  const yard = structureYard({ ground: -30 });
+  const yard = plot({ ground: -30 });
   const cruiser = new ClimateShip(yard.frontier, SITE, 'cruiser');
   return { ...yard, cruiser, movers: { ship: cruiser.g } };
 }
 
 function cableway() {
-  const yard = structureYard();
-  const cable = new Cableway(yard.context, { ...SITE, x: -20 }, { ...SITE, x: 20, y: 6 });
+  const yard = plot();
+  const cable = new Cableway(yard.context, { ...SITE, x: SITE.x - 20 }, { ...SITE, x: SITE.x + 20, y: 6 });
   return { ...yard, cable, step: inSteps((dt) => cable.update(dt), yard.step), movers: { cabin: cable.cabin.g } };
 }
 
-function vehicle(type: RoadVehicle['type'], isPatrol = true) {
+function vehicle(type: RoadVehicle['type'], isPatrol = true, route?: Vector3[]) {
   const yard = road();
-  const made = new RoadVehicle(yard.traffic, 0, 0, isPatrol, type);
-  yard.player.set(40, 0, 40);
+  const made = new RoadVehicle({ ...yard.traffic, random: NO_LUCK.range }, SITE.x, SITE.z, isPatrol, type, route);
+  yard.player.copy(bySite(40, 0, 40));
   yard.diary.middle = made.pos;
   return { ...yard, made, movers: { [type]: made.g } };
 }
@@ -145,7 +159,16 @@ const takes: Record<string, () => Scene> = {
   'submarine without its hatch'() {
     const yard = river();
     const { launcher } = yard.sub;
-    return { ...yard, seconds: 24, deeds: [[4, () => launcher.blast(launcher.pos, 6, 70)]] };
+    const hit = (damage: number) => () => launcher.blast(launcher.pos, 6, damage);
+    return {
+      ...yard,
+      isScattered: true,
+      seconds: 24,
+      deeds: [
+        [1, hit(56)],
+        [4, hit(30)],
+      ],
+    };
   },
   'submarine blown up'() {
     const yard = river();
@@ -165,23 +188,26 @@ const takes: Record<string, () => Scene> = {
     return { ...yard, seconds: 8, figures: tankInTheWay(yard, -92, 5, -130) };
   },
   rockslide() {
+    const { x, z } = SITE;
     const ground = (_x: number, z: number) => 40 + 0.3 * z;
-    const yard = mischief({ ground, site: { x: 0, z: 0, yaw: 0, y: rampBase(0, 0, 0, ground) } });
+    const yard = mischief({ ground, site: { x, z, yaw: 0, y: rampBase(x, z, 0, ground) } });
     const { rocks, support } = yard.arcade.slide!;
     yard.diary.middle = support.pos;
-    const tank = tankInTheWay(yard, 0, ground(0, -30), -30);
-    const downhill = () => rocks.reduce((sum, { pos }) => sum - pos.z, 0) / rocks.length;
+    const tank = tankInTheWay(yard, x, ground(x, z - 30), z - 30);
+    // How hard is luck.
+    const isHit = () => 3 * Number(tank['damage, tens']() > 0);
+    const downhill = () => rocks.reduce((sum, { pos }) => sum + z - pos.z, 0) / rocks.length;
     return {
       ...yard,
       seconds: 12,
-      figures: { ...yard.figures, ...tank, 'rocks, m downhill': downhill },
+      figures: { ...yard.figures, 'tank is hit': isHit, 'rocks, m downhill': downhill },
       deeds: [[1, () => support.destroy()]],
     };
   },
   yard() {
-    const place = structureYard();
+    const place = plot();
     const { context } = place;
-    const yard = new PhysicsYard({ ...context, position: new Vector3(), ground: () => 0, recycle() {} });
+    const yard = new PhysicsYard({ ...context, position: bySite(0, 0, 0), ground: () => 0, recycle() {} });
     const { barrel, stack } = yard;
     const deeds: Scene['deeds'] = [
       [1, () => yard.breakSupport()],
@@ -193,15 +219,15 @@ const takes: Record<string, () => Scene> = {
       ...place,
       seconds: 8,
       step: inSteps(place.step, (dt) => yard.update(dt)),
-      movers: { beam: yard.beam.m, cargo: yard.cargo.m },
+      movers: { beam: yard.beam.m, cargo: yard.cargo.m, barrel: barrel.m, crate: stack[0]!.m },
       figures: { 'barrel, m away': () => barrel.pos.distanceTo(lane), 'crates moved': () => yard.state().stackMoved },
       deeds,
     };
   },
   coop() {
-    const yard = structureYard({ ground: (x) => (isWet(x) ? -3 : 1) });
+    const yard = plot({ ground: (x) => (isWet(x) ? -3 : 1) });
     const coop = new ChickenCoop(
-      { ...yard.context, registerBird() {}, registerFlock() {} },
+      { ...yard.context, registerBird: yard.context.register, registerFlock() {} },
       { ...SITE, y: 1.04 },
       { seed: 7, half: 190 },
     );
@@ -209,7 +235,7 @@ const takes: Record<string, () => Scene> = {
     const overBirds = (measure: (bird: (typeof flock.birds)[0]) => number) => () =>
       flock.birds.reduce((sum, bird) => sum + measure(bird), 0) / flock.birds.length;
     const figures = {
-      'birds, m away': overBirds(({ pos }) => pos.length()),
+      'birds, m away': overBirds(({ pos }) => pos.distanceTo(yard.diary.middle)),
       'birds in the water': () => flock.birds.filter(({ pos }) => isWet(pos.x)).length,
       'birds afraid': overBirds(({ panic }) => 4 * panic),
       'birds look ahead': overBirds(
@@ -217,12 +243,18 @@ const takes: Record<string, () => Scene> = {
       ),
     };
     const step = inSteps(yard.step, (dt) => flock.update(dt));
-    const deeds: Scene['deeds'] = [[1, () => coop.blast(coop.partCentre(coop.parts.get(coop.gate)!), 3, 60)]];
+    const scare = (): void => {
+      for (const thing of yard.entities) if (thing.kind === 'chicken') thing.blast!(thing.pos, 9, 60);
+    };
+    const deeds: Scene['deeds'] = [
+      [1, () => coop.blast(coop.partCentre(coop.parts.get(coop.gate)!), 3, 60)],
+      [20, scare],
+    ];
     return { ...yard, seconds: 32, step, figures, deeds };
   },
   iceberg() {
-    const yard = structureYard();
-    const player = new Vector3(0, 0, 60);
+    const yard = plot();
+    const player = bySite(0, 0, 60);
     const told = { open: 0, drained: 0, enter: 0 };
     const gate = new UnderworldGate(
       {
@@ -245,7 +277,7 @@ const takes: Record<string, () => Scene> = {
       figures: { open: () => told.open, drained: () => told.drained, 'goes down': () => told.enter },
       deeds: [
         [1, () => gate.blast(gate.pos, 20, 400)],
-        [12, () => player.set(5, -1, 0)],
+        [12, () => player.copy(bySite(5, -1, 0))],
       ],
     };
   },
@@ -256,7 +288,7 @@ const takes: Record<string, () => Scene> = {
   },
   'pocket rocket'() {
     const yard = pocketRocket();
-    yard.player.set(0, 0, 70);
+    yard.player.copy(bySite(0, 0, 70));
     return { ...yard, seconds: 8 };
   },
   'tower beside the pocket rocket'() {
@@ -294,6 +326,10 @@ const takes: Record<string, () => Scene> = {
   airlift: () => ferry(flight()),
   'airlift on a planet': () => ferry(planetFlight()),
   car: () => ({ ...vehicle('car'), seconds: 16 }),
+  'car on its route': () => ({
+    ...vehicle('car', true, [bySite(0, 0, 30), bySite(40, 0, 30), bySite(40, 0, 0)]),
+    seconds: 16,
+  }),
   carrier: () => ({ ...vehicle('apc'), seconds: 16 }),
   'truck before a tree'() {
     const yard = vehicle('truck');
@@ -304,7 +340,7 @@ const takes: Record<string, () => Scene> = {
   },
   'tanker blown up'() {
     const yard = vehicle('tanker', false);
-    return { ...yard, seconds: 8, deeds: [[1, () => yard.made.blast(new Vector3(3, 1, 0), 10, 400)]] };
+    return { ...yard, seconds: 8, deeds: [[1, () => yard.made.blast(bySite(3, 1, 0), 10, 400)]] };
   },
 };
 
@@ -314,7 +350,7 @@ for (const [id, tree] of [
   ['giantyard', 'baobab'],
 ] as const) {
   takes[`chain of the ${id}`] = () => {
-    const yard = structureYard();
+    const yard = plot();
     const { target, entities } = buildChainSite(yard.context, { ...SITE, id, tree } as never);
     const standing = () => entities.reduce((sum, { parts }) => sum + parts.size, 0);
     const whole = standing();

@@ -59,7 +59,7 @@ const takes: Record<string, () => Scene> = {
     const train = world.arcade.train!;
     const [engine, first, second] = train.cars;
     world.film(engine!.pos);
-    const movers = { engine: engine!.g, 'wagon 1': first!.g, 'wagon 2': second!.g };
+    const movers = { engine: engine!.g, 'wagon 1': first!.g, 'wagon 2': second!.g, coupler: train.couplers[0]!.g };
     return { ...world, seconds: 12, movers, deeds: [[3, () => train.couplers[1]!.destroy()]] };
   },
   rockslide() {
@@ -122,14 +122,20 @@ const takes: Record<string, () => Scene> = {
   iceberg() {
     const world = planet();
     const player = () => world.player;
+    let visits = 0;
     const gate = new UnderworldGate(
-      { ...world.context, player, open() {}, drain() {}, enter() {} },
+      { ...world.context, player, open() {}, drain() {}, enter: () => ++visits },
       { x: 200, y: 0, z: 0, id: 'underworld', name: '', hint: '', r: 24 },
     );
     world.film(gate.g.position);
     world.actors.push({ update: (dt) => void gate.update(dt) });
     const movers = { shaft: gate.shaft, foam: gate.foam };
-    return { ...world, seconds: 8, movers, deeds: [[1, () => gate.blast(gate.pos, 20, 400)]] };
+    const deeds: Scene['deeds'] = [
+      [1, () => gate.blast(gate.pos, 20, 400)],
+      // On the far side the funnel lies below, too.
+      [5, () => player().copy(gate.g.position).negate()],
+    ];
+    return { ...world, seconds: 8, movers, figures: { 'goes down': () => 3 * visits }, deeds };
   },
   'big rocket'() {
     const world = planet();

@@ -7,7 +7,7 @@ import { SITES } from '../every-structure';
 import { expectFilm } from '../film';
 import { structureYard } from '../structure-yard';
 
-const SITE = { x: 0, y: 0, z: 0, yaw: 0.4 };
+const SITE = { x: 30, y: 0, z: -40, yaw: 0.4 };
 const SHELL = { radius: 12, damage: 140 };
 
 // What comes down of an airport hangs on where its first pieces fall.
@@ -17,8 +17,9 @@ test.each(Object.entries({ ...sites, celltower: buildTower, miniport: buildPocke
   'under fire: %s',
   async (name, build) => {
     let crater = 0;
-    const ground = (x: number, z: number) => (Math.hypot(x, z) < 12 ? -crater : 0);
+    const ground = (x: number, z: number) => (Math.hypot(x - SITE.x, z - SITE.z) < 12 ? -crater : 0);
     const { frontier, entities, debris, diary, step } = structureYard({ ground });
+    diary.middle.copy(SITE);
     // Whether the last part goes as well is luck.
     build({ ...frontier, reward() {} }, SITE);
     const targets = entities.filter(({ segmentContact }) => segmentContact);

@@ -2,6 +2,7 @@ import { Vector3 } from 'three';
 import { expect, test } from 'vitest';
 import { WorldTable } from '../../../../src/catalogues/maps';
 import type { FrontierContext } from '../../../../src/engine/contracts/structure-context';
+import { ClimateShip } from '../../../../src/engine/flat-world/sites/climate-ship';
 import { convexPiece } from '../../../../src/engine/structures/frontier/convex-parts';
 import { buildDishParts } from '../../../../src/engine/structures/frontier/dish-parts';
 import {
@@ -12,6 +13,7 @@ import {
 } from '../../../../src/engine/structures/frontier/frontier-outposts';
 import { planFrontierSites } from '../../../../src/engine/structures/frontier/frontier-plan';
 import { buildShipParts } from '../../../../src/engine/structures/frontier/ship-parts';
+import { buildSpaceport } from '../../../../src/engine/structures/frontier/spaceport-builder';
 import { DestructibleStructure } from '../../../../src/engine/structures/model/destructible-structure';
 import { structureYard } from '../structure-yard';
 
@@ -119,4 +121,26 @@ test('a fumarole steams for whoever is near enough to see it', () => {
   fumarole.release(0);
   step(2);
   expect(flares).toHaveLength(2);
+});
+
+test.each<[string, (ctx: FrontierContext, site: typeof origin) => unknown]>([
+  ['the guns of the spaceport fire', buildSpaceport],
+  ['a cruiser fires', (ctx, site) => new ClimateShip(ctx, site, 'cruiser')],
+])('%s at a player whom they reach and see, and never in peace', (_guns, build) => {
+  const { frontier, player, shots, step } = structureYard({ ground: -30 });
+  const mood = { isHostile: false, isSeen: true };
+  build({ ...frontier, hostile: () => mood.isHostile, sight: () => mood.isSeen }, origin);
+  const fire = [
+    { isHostile: false, isSeen: true, away: 200 },
+    { isHostile: true, isSeen: false, away: 200 },
+    { isHostile: true, isSeen: true, away: 200 },
+    { isHostile: true, isSeen: true, away: 400 },
+  ].map(({ away, ...now }) => {
+    Object.assign(mood, now);
+    player.set(0, 0, away);
+    shots.length = 0;
+    step(4);
+    return shots.length > 0;
+  });
+  expect(fire).toEqual([false, false, true, false]);
 });

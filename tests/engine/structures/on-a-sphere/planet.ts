@@ -243,7 +243,7 @@ export function traffic(x: number, z: number) {
     pose: poseAt({ x, y: 0, z }),
     toWorld,
     toLocal,
-    random: (from, to) => world.random.range(from, to),
+    random: NO_LUCK.range,
     randomInt: (from, to) => world.random.int(from, to),
     burn() {},
   };

@@ -33,11 +33,13 @@ test('a soft shadow lies on the ground, fades with height and goes with its owne
   let isAlive = true;
   const stops: string[] = [];
   const fade = { addColorStop: (_place: number, colour: string) => stops.push(colour) };
-  const pen = { createRadialGradient: () => fade, fillRect() {} };
+  const painted: number[][] = [];
+  const pen = { createRadialGradient: () => fade, fillRect: (...area: number[]) => void painted.push(area) };
+  const slope = new Vector3(0.6, 0.8, 0);
   const shadows = new BlobShadows(
     scene,
     () => 7,
-    () => new Vector3(0, 1, 0),
+    () => slope,
     () => ({ getContext: () => pen }) as unknown as HTMLCanvasElement,
   );
   shadows.add(crate, 3, 4, 1, () => isAlive);
@@ -45,9 +47,10 @@ test('a soft shadow lies on the ground, fades with height and goes with its owne
   shadows.update(true);
   const shadow = scene.children[0] as Mesh;
   expect(shadow.position.toArray()).toEqual([5, 7.055, 6]);
+  expect(new Vector3(0, 1, 0).applyQuaternion(shadow.quaternion).distanceTo(slope)).toBeCloseTo(0);
   const { map, opacity } = shadow.material as MeshBasicMaterial;
   expect(opacity).toBeCloseTo(0.32 / 1.9);
-  expect([map !== null, stops.at(-1)], 'it is round').toEqual([true, 'rgba(0,0,0,0)']);
+  expect([map !== null, stops.at(-1), painted], 'it is round').toEqual([true, 'rgba(0,0,0,0)', [[0, 0, 64, 64]]]);
   isAlive = false;
   shadows.update(false);
   expect(scene.children).toEqual([]);

@@ -36,11 +36,14 @@ test('the giant lives in the desert of the wide map, unless it is much too far a
 
 test('landmarks of the wide map find a place each, on rough ground a levelled one', () => {
   expect(placeLandmarkSites(emptyMap(240, 240))).toEqual([]);
-  const sites = placeLandmarkSites(emptyMap(500, 650));
+  const wide = emptyMap(500, 650);
+  const sites = placeLandmarkSites(wide);
   expect(sites.map(({ id, graded }) => [id, graded])).toEqual(
     ['hangar', 'oil', 'grove', 'radar', 'radio', 'radio2'].map((id) => [id, undefined]),
   );
   expect(sites.every(({ x, r }) => Math.abs(x + 92) >= r + 22)).toBe(true);
+  // Or houses and trees would stand in them.
+  expect(wide.taken.map(({ x, z }) => [x, z])).toEqual(sites.map(({ x, z }) => [x, z]));
 
   const marsh = emptyMap(500, 650, () => -5);
   expect(placeLandmarkSites(marsh).map(({ y, graded }) => [y, graded])).toEqual(Array(6).fill([8, true]));
@@ -54,6 +57,9 @@ test('a road goes round steep hills and water, or not at all', () => {
     { x: -50, z: 0 },
     { x: 50, z: 0 },
   ];
+  const straight = findRoadPath(from, to, { ...map, height: () => 10 }) ?? [];
+  expect(straight.length).toBeGreaterThan(5);
+  expect(straight.every(({ z }) => Math.abs(z) < 6)).toBe(true);
   const path = findRoadPath(from, to, { ...map, height: wall }) ?? [];
   expect(path[0]).toBe(from);
   expect(Math.min(...path.map(({ z }) => z))).toBeLessThan(-60);

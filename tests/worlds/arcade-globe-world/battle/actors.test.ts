@@ -27,6 +27,30 @@ function lure(tank: ReturnType<FiringRange['enemy']>, x: number, z: number): voi
   Object.assign(tank, { lkpT: 1000, everSaw: true, keep: 0 }).lkp.copy(range.at(x, z));
 }
 
+// First of all: in a crater nobody would see him.
+test('whoever flanks goes round the player, others stand and fire', () => {
+  const { mood, player } = range;
+  mood.isHostile = true;
+  const platoon = ['zebra', 'turtle', 'orca', 'panda'].map((skin, index) => {
+    const tank = range.enemy(85 * Math.cos(index - 1), 85 * Math.sin(index - 1), { skin });
+    return { tank, fire: vi.spyOn(tank, 'fire').mockImplementation(() => {}), way: 0 };
+  });
+  range.pass(4);
+  for (let second = 0; second < 16; second++) {
+    const places = platoon.map(({ tank }) => tank.pos.clone());
+    range.pass(1);
+    platoon.forEach((notes, index) => {
+      notes.way += notes.tank.pos.distanceTo(places[index]!);
+    });
+  }
+  const [zebra, turtle, orca, panda] = platoon.map(({ way }) => way);
+  expect(zebra! + orca!).toBeGreaterThan(2.5 * (turtle! + panda!));
+  for (const { tank, fire } of platoon) {
+    const isInPlace = Math.abs(tank.pos.distanceTo(player.pos) - tank.keep) < 45;
+    expect([isInPlace, fire.mock.calls.length > 0], tank.skin).toEqual([true, true]);
+  }
+});
+
 test.each([0, 1, 2])('a tank of class %i sees the player past its own turret, and is heard and hits him', (type) => {
   const { game, weapons, player, mood } = range;
   const noise = vi.spyOn(game.sound, 'n').mockClear();
@@ -75,14 +99,22 @@ test('a guard sets out at once, goes round its site, leaves it for nobody, and r
   const start = guard.pos.clone();
   range.pass(8);
   expect(guard.pos.distanceTo(start)).toBeGreaterThan(10);
+  start.copy(guard.pos);
   const sides = new Set<string>();
   let farthest = 0;
+  const heading = guard.direction.clone();
+  const driven = { metres: 0, turned: 0 };
   range.pass(90, () => {
+    driven.metres += guard.pos.distanceTo(start);
+    driven.turned += guard.direction.angleTo(heading);
+    start.copy(guard.pos);
+    heading.copy(guard.direction);
     const { right, forward } = world.surface.frameAt(site);
     sides.add([right, forward].map((axis) => Math.sign(guard.pos.clone().sub(site).dot(axis))).join());
     farthest = Math.max(farthest, away());
   });
   expect([sides.size, farthest < 112]).toEqual([4, true]);
+  expect(driven.turned / driven.metres, 'it holds its course').toBeLessThan(0.15);
 
   lure(guard, 80, 100);
   range.pass(40);
@@ -291,7 +323,9 @@ test('a crate sinks into the crater that a shell digs under it', () => {
   const crate = new GlobeSupplyCrate(actors, at(60, 60), 'REPAIR');
   world.surface.crater(crate.pos, 20, 2.7);
   expect(world.surface.signedDistance(crate.g.position)).toBeGreaterThan(2);
+  const turn = crate.g.quaternion.clone();
   crate.update(0.1);
+  expect(crate.g.quaternion.angleTo(turn), 'it turns').toBeGreaterThan(0.02);
   expect(world.surface.signedDistance(crate.g.position)).toBeCloseTo(0.5, 1);
   expect(new Vector3(0, 1, 0).applyQuaternion(crate.g.quaternion).angleTo(range.up(crate.pos))).toBeLessThan(0.2);
 });

@@ -48,7 +48,7 @@ function buildRange(host: GlobeHost) {
 /** The whole game on a globe whose map is bare and 10 m high. */
 export async function firingRange(...map: Parameters<typeof plainCapture>) {
   let built: ReturnType<typeof buildRange> | undefined;
-  const { game } = await playableGame(globeQuery(42), {
+  const { game, host } = await playableGame(globeQuery(42), {
     ...worldLoaders,
     async globe(ctx) {
       const onRange = Object.create(ctx, { originalWorld: { value: plainCapture(...map) } });
@@ -72,6 +72,7 @@ export async function firingRange(...map: Parameters<typeof plainCapture>) {
   return {
     ...built,
     game,
+    host,
     world,
     player: game.player,
     pass,

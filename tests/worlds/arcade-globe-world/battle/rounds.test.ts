@@ -229,6 +229,7 @@ test('the laser burns through a heavy tank, and spares one far beside it', () =>
   game.publicGame.laser(true);
   range.pass(12, () => !tank.alive);
   expect(tone).toHaveBeenCalledWith(760, 65, 0.4, 0.35, 'sawtooth');
+  expect(world.globe.cameras.director.impact, 'the picture shakes').toBeGreaterThan(0.5);
   game.publicGame.laser(false);
   expect(tank.combat.lastHit).toMatchObject({ source: 'direct', destroyed: true });
   expect(other.hp).toBe(other.hpMax);

@@ -9,7 +9,7 @@ import {
   type Sphere,
   Vector3,
 } from 'three';
-import { describe, expect, test } from 'vitest';
+import { describe, expect, test, vi } from 'vitest';
 import type { GameEntity } from '../../../../src/engine/contracts/game-entity';
 import type { DestructibleStructure } from '../../../../src/engine/library';
 import { attitudeOf } from '../../../../src/math/attitude';
@@ -17,7 +17,8 @@ import { chooseSourceEntry } from '../../../../src/worlds/arcade-globe-world/con
 import { adoptSourceActor } from '../../../../src/worlds/arcade-globe-world/source-actors/adopt-source-actor';
 import { drawnSpheres, isShown } from '../../../play/drawn-things';
 import { globeGame } from '../../../play/games/globe-game';
-import { differenceInLook, expectLook } from '../../../play/picture';
+import { paintsOf } from '../../../play/paints';
+import { differenceInLook, expectKnown, expectLook } from '../../../play/picture';
 import { copyLook, displacements, type FlatTwins, flatTwins } from './flat-twins';
 import { inPeace } from './peaceful-globe';
 import { gapsOf } from './seen-and-solid';
@@ -92,6 +93,31 @@ describe('on one map', async () => {
       ([, { lift, lean, neighbour }]) => Math.abs(lift) > 0.4 || Math.abs(lean) > 0.05 || neighbour > 0.4,
     );
     expect(strange.map(([name]) => name).join()).toBe('');
+  });
+
+  test('whatever drives or flies by itself goes the same way as on the flat map', () => {
+    const { game, world, pass } = globe;
+    const { chart } = world.surface;
+    const twins = flatTwins(globe);
+    const placesNow = () =>
+      twins.map(({ flat, round }) => {
+        const { x, z } = chart.fromWorld(round.pos);
+        return [new Vector3(flat.pos.x, 0, flat.pos.z), new Vector3(x!, 0, z!)] as const;
+      });
+    const before = placesNow();
+    const seconds = 4;
+    const isAt = vi.spyOn(game.layers, 'isAt').mockReturnValue(true);
+    for (let step = 0; step < 60 * seconds; step++) game.surfaceStep.step(1 / 60);
+    isAt.mockRestore();
+    pass(seconds);
+    const ways = placesNow().map(([flat, round], index) => {
+      const { name } = twins[index]!;
+      return { name, flat: flat.sub(before[index]![0]), round: round.sub(before[index]![1]) };
+    });
+    const moved = ways.filter(({ flat, round }) => Math.max(flat.length(), round.length()) > 2);
+    expect(moved.length).toBeGreaterThan(10);
+    const strange = moved.filter(({ flat, round }) => flat.distanceTo(round) > 0.7 * flat.length());
+    expect(strange.map(({ name }) => name).join()).toBe('');
   });
 
   test('shells and tracks meet what is drawn', () => {
@@ -231,6 +257,9 @@ describe('on one map', async () => {
       }
     }
     await expectLook('structures/track', stretch);
+    const blocks = content.owned.filter(({ visible, name }) => visible && !name.endsWith('-pool'));
+    const paints = blocks.map((mesh) => `${mesh.name}: ${paintsOf(mesh)}`).join('\n');
+    await expectKnown('structures/globe-blocks', paints, (known) => known === paints);
 
     const bridges = content.owned.find(({ name }) => name === 'rail-bridges') as InstancedMesh;
     const matrix = new Matrix4();

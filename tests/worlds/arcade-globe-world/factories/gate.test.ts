@@ -10,12 +10,15 @@ import type { WorldLoaders } from '../../../../src/engine/runtime/layers/world-l
 import { asLower, plainHelicopter, StandInWorld } from '../../../engine/runtime/layers/stand-in-worlds';
 import { isShown } from '../../../play/drawn-things';
 import { globeGame } from '../../../play/games/globe-game';
+import { SceneFilm } from '../../../play/scene-film';
 import { inPeace } from '../content/peaceful-globe';
 
 /** The iceberg is broken, and the tank stands in the funnel. */
 async function inFunnel(loaders: Partial<WorldLoaders>) {
   const globe = inPeace(await globeGame(42, undefined, loaders));
   const gate = globe.content.systems.gate!;
+  const film = new SceneFilm(globe, { without: [globe.world.globe.environment.waterMesh], above: 0.5 });
+  film.shoot(gate.center, 90);
   gate.release(gate.core);
   gate.settle();
   const play = async (seconds: number): Promise<void> => {
@@ -25,15 +28,18 @@ async function inFunnel(loaders: Partial<WorldLoaders>) {
       while (globe.game.layers.active === 'loading');
     }
   };
-  await play(3);
+  for (const seconds of [0.5, 2.5]) {
+    await play(seconds);
+    film.shoot(gate.center, 90);
+  }
   expect([...globe.host.page.texts.values()].join()).toContain('ПОД ЛЬДОМ — ЗАВОД');
   globe.putTank(gate.center);
-  return { ...globe, gate, play };
+  return { ...globe, gate, play, film };
 }
 
 test('a way down that fails is tried once for each visit, and the tank drives out', async () => {
   const lower = vi.fn(() => Promise.reject(new Error('Offline')));
-  const { game, world, gate, play, putTank } = await inFunnel({ lower });
+  const { game, world, gate, play, putTank, film } = await inFunnel({ lower });
   // The sea pours over the edge.
   const [fall] = gate.funnel.children.filter((node) => node instanceof Mesh && node.material.map) as Mesh<
     BufferGeometry,
@@ -41,6 +47,7 @@ test('a way down that fails is tried once for each visit, and the tank drives ou
   >[];
   const fallen = fall!.material.map!.offset.y;
   await play(7);
+  await film.shoot(gate.center, 90).expect('globe-gate');
   expect([isShown(fall!, world.scene), fall!.material.map!.offset.y < fallen - 1]).toEqual([true, true]);
   fall!.geometry.computeBoundingBox();
   const { min, max } = fall!.geometry.boundingBox!;

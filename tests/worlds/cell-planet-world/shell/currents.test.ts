@@ -104,7 +104,8 @@ describe('the stream', () => {
     const beside = middle.clone().setY(3);
     expect(circulation.spills.map(({ id }) => id.at(-1)).join('')).toBe('23456');
     expect(circulation.acceleration(beside, STILL, 1, { kind: 'projectile' }).length()).toBeCloseTo(7);
-    expect(circulation.acceleration(beside, new Vector3(0, 300, 0), 1, { kind: 'tank' }).length()).toBeCloseTo(65);
+    const onTank = circulation.acceleration(beside, new Vector3(0, 300, 0), 1, { kind: 'tank' });
+    expect([onTank.length(), onTank.y], 'it slows a tank down').toEqual([expect.closeTo(65), expect.closeTo(-65, 0)]);
     expect(circulation.acceleration(beside, STILL, 12, { kind: 'projectile' }).length()).toBe(0);
   });
 });

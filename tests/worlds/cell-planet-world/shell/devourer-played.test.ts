@@ -142,6 +142,12 @@ describe('the devourer, played', () => {
       'НЕ ПЕРЕВАРИЛ. +600',
     ]);
 
+    let isMarkedOn = false;
+    pass(8, () => {
+      isMarkedOn ||= devourer.lysosomes.some(({ ground }) => isMarked(at, ground, 11.5));
+    });
+    expect([isMarkedOn, signOf(at)], 'when it has let go').toEqual([false, expect.not.stringMatching('МАКРОФАГ')]);
+
     nucleus.hit(500);
     pass(2);
     expect(typesOf(at).slice(-2)).toEqual(['devourer-colliders-changed', 'devourer-destroyed']);

@@ -96,7 +96,12 @@ describe('the frontier, played from its operation', () => {
 
   test('carriers, raiders and the devourer look as they should', async () => {
     const { traffic, raiders, devourer } = at.planet;
-    await expectLook('planet/carrier', traffic.entities[0]!.root);
+    const { root, look } = traffic.entities[0]!;
+    await expectLook('planet/carrier', root);
+    const skins = [look.hull, look.softShell];
+    for (const skin of skins) skin.visible = false;
+    await expectLook('planet/carrier-load', root, { flies: true });
+    for (const skin of skins) skin.visible = true;
     await expectLook('planet/raider', raiders.entities[0]!.g);
     await expectLook('planet/devourer', devourer.softBody.root);
   });
@@ -248,6 +253,7 @@ describe('the frontier, played from its operation', () => {
     );
     expect([won.length, Math.hypot(won[0]!.x, won[0]!.y) < 12]).toEqual([1, true]);
     game.player.hp = game.player.hpMax - 9.6;
+    game.player.combat.modules.engine = 60;
     draw();
     expect(host.page.texts.get('planet-activity-action')).toBe('Забрать +3 ATP · E');
     expect(host.page.texts.get('cell-planet-panel-hint')).toMatch(/^Остановись\. Можно забрать энергию/);

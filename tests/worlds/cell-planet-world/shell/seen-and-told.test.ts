@@ -1,28 +1,14 @@
-import {
-  Box3,
-  DirectionalLight,
-  InstancedMesh,
-  Light,
-  Matrix4,
-  type Mesh,
-  type MeshStandardMaterial,
-  type Object3D,
-  Raycaster,
-  Vector2,
-  Vector3,
-} from 'three';
-import { beforeAll, expect, test, vi } from 'vitest';
+import { Box3, Matrix4, type MeshStandardMaterial, type Object3D, Vector3 } from 'three';
+import { beforeAll, expect, test } from 'vitest';
 import { MINIMAP_SIZE } from '../../../../src/engine/rendering/minimap-player';
-import { fibonacciDirection } from '../../../../src/math/golden-spiral';
-import { visitVertices } from '../../../../src/models/kit/mesh-vertices';
+import { centroidOf } from '../../../../src/models/kit/mesh-vertices';
 import { meshesUnder } from '../../../../src/models/kit/meshes-under';
 import { hexColour } from '../../../../src/worlds/cell-creatures';
-import { PLANT_FORMS } from '../../../../src/worlds/cell-planet-world/shell/view/undergrowth/plant-forms';
 import type { PlanetBioActor } from '../../../../src/worlds/cell-planet-world/surface/encounters/planet-bio-actor';
 import type { ShotTarget } from '../../../../src/worlds/cell-planet-world/surface/shot-target';
 import { putDown, shootAt } from '../../../play/bots/threat-bot';
-import { compileShaders, runningClocks } from '../../../play/compiled-shaders';
-import { type PlanetGame, planetGame } from '../../../play/games/planet-game';
+import { type PlanetGame, planetGame, sharesDrawn } from '../../../play/games/planet-game';
+import { visitFaces } from '../../../play/painted-faces';
 import { placeOnPage, readMinimap } from '../../../play/screen';
 
 let at: PlanetGame;
@@ -104,26 +90,47 @@ test('whatever can be hit has its size, and lights up for a moment when it is', 
 });
 
 test('between two steps whatever moves is drawn on its way', () => {
-  const { host, world, planet, camera, pass } = at;
+  const { planet, pass } = at;
   const raider = planet.raiders.entities[1]!;
   // Within its waking range, but under its horizon.
   putDown(at, raider.region.point(20, 15), raider.pos);
   pass(10, () => raider.chassis.speed > 0);
   pass(0.2);
   const movers = [raider.g, planet.traffic.entities[1]!.root];
-  const before = movers.map(({ position }) => position.clone());
-  pass(1 / 60);
-  const after = movers.map(({ position }) => position.clone());
-  let drawn: Vector3[] = [];
-  const render = vi.spyOn(planet.drawer, 'render').mockImplementation(() => {
-    drawn = movers.map((mover) => mover.getWorldPosition(new Vector3()));
+  expect(sharesDrawn(at, movers)).toEqual(movers.map(() => expect.closeTo(0.5, 1)));
+});
+
+test('a shell finds each foe at its farthest end', () => {
+  const { planet } = at;
+  const foes = new Map(planet.targetSearch.list(false).map((foe) => [foe.kind, foe]));
+  const missed = [...foes.values()].filter((foe) => {
+    const end = { away: 0, from: new Vector3(), to: new Vector3() };
+    const normal = new Vector3();
+    for (const mesh of foe.meshes ?? [foe.g ?? foe.root ?? []].flat()) {
+      mesh.updateWorldMatrix(true, true);
+      visitFaces(mesh, new Matrix4(), ({ mesh: part, corners }) => {
+        const [a, b, c] = corners;
+        const middle = centroidOf(corners);
+        const away = middle.distanceTo(foe.pos);
+        if (away < end.away || part.userData.projectilePassThrough) return;
+        normal.subVectors(b, a).cross(c.clone().sub(a)).setLength(0.3);
+        end.away = away;
+        end.from.addVectors(middle, normal);
+        end.to.subVectors(middle, normal);
+      });
+    }
+    return end.away > 0 && planet.targetSearch.contact(end.from, end.to)?.hit !== foe;
   });
-  world.render(host.createRenderer({ antialias: false, pixelRatio: 1 }), camera, 1 / 120);
-  render.mockRestore();
-  const shares = drawn.map(
-    (place, mover) => place.distanceTo(before[mover]!) / after[mover]!.distanceTo(before[mover]!),
-  );
-  expect(shares).toEqual(movers.map(() => expect.closeTo(0.5, 1)));
+  expect(missed.map(({ kind }) => kind)).toEqual([]);
+  expect(foes.size).toBeGreaterThan(5);
+});
+
+test('no tree or rock stands in the way at a site', () => {
+  const { activities, raiders, interactables } = at.planet;
+  const places = [...activities.pads(), raiders.entities.at(-1)!.region.position];
+  const growing = [...interactables.registry.values()].filter(({ kind }) => kind.startsWith('planet-'));
+  const nearest = places.map((place) => Math.min(...growing.map(({ entry }) => entry.position.distanceTo(place))));
+  expect(Math.min(...nearest)).toBeGreaterThan(8);
 });
 
 test('a duel looks the same every time and leaves no trace, and the laser shakes the camera for a moment', () => {
@@ -182,50 +189,30 @@ test('a duel looks the same every time and leaves no trace, and the laser shakes
   expect(sway()).toBeLessThan(0.05);
 });
 
-test('what a frame leaves out is behind the planet, from low, from high and from orbit', () => {
-  const { planet, camera } = at;
-  const { landscape, ecology, pumps, traffic, neurons, raiders, physics } = planet;
-  const standing = [landscape, ecology, pumps, traffic, neurons].flatMap(({ root }) => root.children);
-  // A raider that sleeps is hidden by itself.
-  const things = [...standing, ...raiders.entities.map(({ g }) => g).filter(({ visible }) => visible)];
-  let hidden = 0;
-  const ray = new Raycaster();
-  const missed = new Set<string>();
-  const render = vi.spyOn(planet.drawer, 'render').mockImplementation(() => {
-    for (const thing of things.filter(({ visible }) => !visible)) {
-      hidden++;
-      let vertices = 0;
-      const solid = meshesUnder(thing).filter((mesh) => mesh.visible && !(mesh instanceof InstancedMesh));
-      visitVertices(solid, (vertex) => {
-        if (vertices++ % 40 === 0 && !physics.groundContact(camera.position, vertex)) missed.add(thing.name);
-      });
-    }
+test('a raider with a broken engine crawls, and turns slowly', () => {
+  const { planet, pass } = at;
+  const raider = planet.raiders.entities[1]!;
+  const { chassis, combat } = raider;
+  putDown(at, raider.region.point(20, 15), raider.pos);
+  const [whole, broken] = [100, 20].map((engine) => {
+    combat.modules.engine = engine;
+    // So it has to turn first.
+    raider.patrolIndex = (raider.patrolIndex + 2) % raider.route.length;
+    pass(0.1);
+    let [speed, turn] = [0, 0];
+    const before = chassis.walker.forward.clone();
+    pass(12, () => {
+      speed = Math.max(speed, chassis.speed);
+      turn = Math.max(turn, before.angleTo(chassis.walker.forward));
+      before.copy(chassis.walker.forward);
+    });
+    return { speed, turn };
   });
-  for (const up of Array.from({ length: 12 }, (_, index) => fibonacciDirection(index, 12))) {
-    for (const height of [8, 60, 500]) {
-      const eye = planet.terrain.surfacePoint(up, height);
-      look(eye, height > 100 ? new Vector3() : eye.clone().addScaledVector(aside(up), 30));
-      for (const [x, y] of [
-        [0, -0.5],
-        [-0.7, -0.8],
-        [0.7, -0.3],
-      ] as const) {
-        ray.setFromCamera(new Vector2(x, y), camera);
-        const ground = physics.groundContact(eye, ray.ray.at(900, new Vector3()))?.point.distanceTo(eye);
-        const drawn = ray.intersectObject(planet.ground.membrane)[0]?.distance ?? 0;
-        if (ground && Math.abs(drawn - ground) > 3 + 0.05 * ground) missed.add(`ground, ${height} m below`);
-      }
-    }
-  }
-  // Where the player arrives, the ground's meridians meet.
-  look(new Vector3(0, 280, 0), new Vector3(0, 0, 1));
-  for (const { x, z } of Array.from({ length: 60 }, (_, index) => fibonacciDirection(index, 8000))) {
-    const foot = planet.terrain.surfacePoint(new Vector3(x, Math.sqrt(1 - x ** 2 - z ** 2), z));
-    ray.set(foot.clone().setLength(260), foot.clone().normalize().negate());
-    if (ray.intersectObject(planet.ground.membrane).length === 0) missed.add('ground at the pole');
-  }
-  render.mockRestore();
-  expect([[...missed], hidden > 50]).toEqual([[], true]);
+  expect([broken!.speed / whole!.speed, broken!.turn / whole!.turn]).toEqual([
+    expect.closeTo(0.46, 1),
+    expect.closeTo(0.6, 1),
+  ]);
+  combat.modules.engine = 100;
 });
 
 test('the sign over a goal stands where the goal is seen, and nowhere while it is not', () => {
@@ -249,104 +236,4 @@ test('the sign over a goal stands where the goal is seen, and nowhere while it i
   expect(host.page.texts.get('planet-activity-marker')).toBe(`◆ ТАНК · ${away} м`);
   look(goal.clone().negate().setLength(240), goal);
   expect(placeOnPage(host.page, 'planet-activity-marker')).toBeUndefined();
-});
-
-test('by day the ground is bright, and its shadows are neither black nor faint', () => {
-  const { planet, draw } = at;
-  draw();
-  const light = { sun: 0, sky: 0 };
-  planet.scene.traverse((node) => {
-    if (!(node instanceof Light)) return;
-    const { r, g, b } = node.color;
-    const part = node instanceof DirectionalLight ? 'sun' : 'sky';
-    if (part === 'sky' || node.castShadow) light[part] += (node.intensity * (r + g + b)) / 3;
-  });
-  expect(light.sun + light.sky).toBeGreaterThan(2);
-  const share = light.sky / (light.sun + light.sky);
-  expect([share > 0.38, share < 0.6]).toEqual([true, true]);
-});
-
-test('nothing but tanks has parts without a colour', () => {
-  const { world, planet, pass, draw } = at;
-  world.relocate([0, 1, 0]);
-  pass(0.5);
-  draw();
-  const things = planet.scene.children.filter((node) => !node.getObjectByName('Turret'));
-  const blank = things.flatMap(meshesUnder).filter((mesh) => {
-    const { color, map, vertexColors } = mesh.material as MeshStandardMaterial;
-    const isTinted = vertexColors || map || (mesh instanceof InstancedMesh && mesh.instanceColor);
-    return mesh.visible && color?.getHex() === 0xffffff && !isTinted;
-  });
-  expect([...new Set(blank.map(({ name, parent }) => name || parent?.name))].sort()).toEqual([]);
-});
-
-test('no shader lacks what it declares; wind, water and light go on with the game, and rest in a pause', () => {
-  const { game, planet, pass, draw } = at;
-  draw();
-  // Only on the flat map do leaves lie in the shadow of hills.
-  const lacking = compileShaders(planet.scene).flatMap(({ missing }) =>
-    missing.filter((name) => !/^groundF/.test(name)),
-  );
-  expect(lacking).toEqual([]);
-  const running = () =>
-    runningClocks(planet.scene, () => {
-      pass(0.5);
-      draw();
-    });
-  const clocks = 'cellLifeTime foliageTime groundTime lakeTime plantTime riverTime time';
-  expect(running().join(' ')).toBe(clocks);
-  game.run.paused = true;
-  expect(running()).toEqual([]);
-  game.run.paused = false;
-});
-
-test('plants stand upright on their ground, lilies on the water, and flowers carry their heads high', () => {
-  const { world, planet, pass, draw } = at;
-  const { terrain, locations, scene, landscape, ecology } = planet;
-  const matrix = new Matrix4();
-  const place = new Vector3();
-  const up = new Vector3();
-  const misplaced = new Set<string>();
-  const sown = new Set<string>();
-  for (const { normal: spot } of [...ecology.hubs, ...landscape.lakes]) {
-    world.relocate(spot.toArray());
-    pass(0.2);
-    for (let frame = 0; frame < 12; frame++) draw();
-    for (const bed of meshesUnder(scene.getObjectByName('undergrowth')!) as InstancedMesh[]) {
-      for (let plant = 0; plant < bed.count; plant += 7) {
-        bed.getMatrixAt(plant, matrix);
-        place.setFromMatrixPosition(matrix);
-        const lift = terrain.signedDistance(place);
-        const isOnWater = locations.surface(place).liquid;
-        if (ecology.rings.some(({ g }) => g.position.distanceTo(place) < 4)) misplaced.add('in a pore');
-        const isRight = bed.name.endsWith('lilies') ? isOnWater && lift > -0.1 : !isOnWater && Math.abs(lift) < 0.3;
-        if (!isRight || up.setFromMatrixColumn(matrix, 1).angleTo(place) > 0.2) misplaced.add(bed.name);
-        sown.add(bed.name);
-      }
-    }
-  }
-  expect([[...misplaced], sown.size]).toEqual([[], Object.keys(PLANT_FORMS).length]);
-  for (const [name, form] of Object.entries(PLANT_FORMS)) {
-    const geometry = form(false);
-    geometry.computeBoundingBox();
-    const { min, max } = geometry.boundingBox!;
-    expect([min.y < 0.1, max.y > 0.7 && max.y < 1.3], name).toEqual([true, true]);
-    const heights = geometry.getAttribute('position').array.filter((_, at) => at % 3 === 1);
-    const high = heights.filter((height) => height > 0.5).length / heights.length;
-    if (name === 'bells' || name === 'lanterns') expect(high, name).toBeGreaterThan(0.5);
-  }
-});
-
-test("the arrows over a pump's channel point the way that it throws", () => {
-  const pump = at.planet.pumps.entities[0]!;
-  const heads = pump.look.root.getObjectByName(`${pump.id}-flow-arrowheads`) as Mesh;
-  const { right, forward } = pump.frame;
-  const first: { across: number; ahead: number }[] = [];
-  visitVertices([heads], (vertex) => {
-    const offset = vertex.clone().sub(pump.pos);
-    const ahead = offset.dot(forward);
-    if (ahead < 20) first.push({ across: Math.abs(offset.dot(right)), ahead });
-  });
-  const [tip, ...wings] = first.sort((one, other) => one.across - other.across);
-  expect(tip!.ahead - wings.at(-1)!.ahead).toBeGreaterThan(1.5);
 });

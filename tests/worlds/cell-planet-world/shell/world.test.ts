@@ -367,13 +367,15 @@ describe('the planet as a world', () => {
     expect(captions).toEqual(['Ракурс снаряда', 'Обзор клетки']);
     const { ty, elev } = game.player;
     host.page.show('planet-activity-marker', true);
+    pass(10);
     follow.mockReturnValue(true);
     game.player.reload = 0;
     world.fire();
-    pass(0.3, draw);
+    holding('KeyL', () => pass(0.3, draw));
     expect(planet.cameras.director.following).toBe(true);
+    expect(world.laser.phase).toBe('charging');
     game.travel.exitCellPlanet();
-    expect(planet.cameras.director.following).toBe(false);
+    expect([planet.cameras.director.following, world.laser.phase]).toEqual([false, 'idle']);
     const sight = vi.spyOn(world, 'presetOrbit');
     press('KeyO');
     expect(sight, 'on the flat map').not.toHaveBeenCalled();

@@ -77,6 +77,11 @@ describe('a shore', () => {
     const upright = UP.clone().transformDirection(hub.visual.group.matrixWorld);
     const isClear = hub.visual.bubble.material.opacity < 0.3;
     expect([isHelixShown(), isClear, upright.dot(hub.dnaNormal) > 0.99]).toEqual([true, true, true]);
+    // It flashes at an injection.
+    world.passUntil(() => hub.hits === 1, 20);
+    const glass = hub.visual.bubble.material;
+    const [struck, calm] = [0, 2].map((seconds) => world.pass(seconds) ?? glass.opacity);
+    expect(struck).toBeGreaterThan(calm! + 0.08);
     world.passUntil(() => hub.dna === 0, 100);
     expect(isHelixShown()).toBe(false);
     expect(hub.hits).toBe(25);

@@ -1,7 +1,7 @@
 import { Vector3 } from 'three';
 import { beforeAll, expect, test, vi } from 'vitest';
 import { drawnRound } from '../../../play/drawn-things';
-import { type PlanetGame, planetGame } from '../../../play/games/planet-game';
+import { type PlanetGame, planetGame, sharesDrawn } from '../../../play/games/planet-game';
 
 let at: PlanetGame;
 beforeAll(async () => {
@@ -79,6 +79,10 @@ test.each([0, 1, 2])(
       pass(1 / 60);
     }
     expect(cell.phase).toBe('falling');
+    const pieces = planet.effects.items.filter(({ pos }) => planet.terrain.signedDistance(pos) > 9);
+    expect(pieces.length).toBeGreaterThan(1);
+    const movers = [cell.group, ...pieces.map(({ mesh }) => mesh)];
+    expect(sharesDrawn(at, movers)).toEqual(movers.map(() => expect.closeTo(0.5, 1)));
     // It has held on until three fifths of it were gone.
     expect(cell.structuralHp).toBeLessThan(0.401 * cell.structuralMax);
     const partsInTheAir = cell.parts.size;

@@ -1,21 +1,4 @@
-import {
-  BufferAttribute,
-  type BufferGeometry,
-  Frustum,
-  InstancedMesh,
-  type IUniform,
-  type Material,
-  Matrix4,
-  type Mesh,
-  MeshLambertMaterial,
-  Raycaster,
-  Scene,
-  ShaderLib,
-  Sphere,
-  Vector3,
-  type WebGLProgramParametersWithUniforms,
-  type WebGLRenderer,
-} from 'three';
+import { Frustum, InstancedMesh, Matrix4, MeshLambertMaterial, Raycaster, Scene, Sphere, Vector3 } from 'three';
 import { beforeAll, describe, expect, test } from 'vitest';
 import { toTriple } from '../../../../src/math/vectors';
 import { centroidOf, placedVertices } from '../../../../src/models/kit/mesh-vertices';
@@ -107,6 +90,11 @@ describe('the land', () => {
     for (const pad of [...activities.pads(), ...raiders.entities.map(({ pos }) => pos)])
       expect(Math.min(...trees.map((tree) => tree.distanceTo(pad)))).toBeGreaterThan(7);
     expect(Math.min(...entries.map(({ position }) => locations.routeSample(position).distance))).toBeGreaterThan(11);
+    const reeds = entries.filter(({ kind }) => kind === 'planet-reeds').map(({ position }) => position);
+    const toWater = reeds.map((bed) =>
+      Math.min(...locations.lakes.map((lake) => locations.waterSample(lake, bed)!.distanceToShore)),
+    );
+    expect([reeds.length > 20, Math.min(...toWater) > 0, Math.max(...toWater) < 3]).toEqual([true, true, true]);
     const stalks = standing('membrane').map(({ pos }) => locations.routeSample(pos).distance);
     expect([stalks.length > 0, Math.min(...stalks) > 8]).toEqual([true, true]);
     expect(trees.some((tree) => locations.surface(tree).liquid)).toBe(false);
@@ -194,6 +182,25 @@ describe('the land', () => {
   });
 });
 
+/** How high a prop's drawn copies reach from its foot, and how far to its sides, m. */
+function drawnSize({ entry }: CellProp): { height: number; width: number } {
+  const up = entry.position.clone().normalize();
+  const copies = entry.bindings.flatMap(({ mesh, index = 0 }) => {
+    const parts = at.planet.renderChunks.sources.flatMap((record) => (record.source === mesh ? record.parts : []));
+    return parts
+      .filter(({ ids }) => ids.includes(index))
+      .map(({ proxy, ids }) => {
+        const matrix = new Matrix4().fromArray(proxy.instanceMatrix.array, 16 * ids.indexOf(index));
+        return { geometry: proxy.geometry, matrix: matrix.premultiply(proxy.matrixWorld) };
+      });
+  });
+  const corners = placedVertices(copies).map((corner) => corner.sub(entry.position));
+  return {
+    height: Math.max(...corners.map((corner) => corner.dot(up))),
+    width: Math.max(...corners.map((corner) => corner.projectOnPlane(up).length())),
+  };
+}
+
 describe('sectors', () => {
   test('leave out a tree between camera and tank, which neither pushes the camera in nor stops being there', () => {
     const { world, planet, camera } = at;
@@ -207,8 +214,15 @@ describe('sectors', () => {
     at.game.frame.frameDelta = 1 / 60;
     world.relocate([0, 1, 0]);
     const all = settledInstances();
+    const whole = drawnSize(tree);
     world.relocate(toTriple(position.clone().add(ahead)), toTriple(ahead));
     at.pass(0.3);
+    for (let frame = 0; frame < 4; frame++) at.draw();
+    const slim = drawnSize(tree);
+    expect([slim.height, slim.width < 0.9 * whole.width], 'it only grows thin').toEqual([
+      expect.closeTo(whole.height, 0),
+      true,
+    ]);
     expect(all - settledInstances()).toBeGreaterThanOrEqual(tree.entry.bindings.length / 2);
     expect(camera.position.distanceTo(planet.player.pos)).toBeGreaterThan(20);
     expect(bindingMatrix(tree.entry.bindings[0]!, new Matrix4()).determinant()).toBeGreaterThan(0);
@@ -229,6 +243,19 @@ describe('sectors', () => {
     world.inspection = null;
     expect(near).toBeGreaterThan(10);
     expect(far).toBe(near);
+  });
+
+  test('throw shadows where the quality wants them', () => {
+    const { game, planet } = at;
+    const casting = [0, 1].map((quality) => {
+      game.publicGame.quality(quality);
+      at.draw();
+      const proxies = planet.renderChunks.sources.flatMap(({ source, parts }) =>
+        source.name.startsWith('membrane') ? parts.map(({ proxy }) => proxy) : [],
+      );
+      return proxies.filter(({ castShadow }) => castShadow).length;
+    });
+    expect([casting[0], casting[1]! > 0]).toEqual([0, true]);
   });
 
   test('are the cells of a cube, and are hidden only wholly behind the planet', () => {
@@ -264,67 +291,6 @@ describe('sectors', () => {
   });
 });
 
-describe('life motion', () => {
-  test('answers a blow with one ring that runs out and dies', () => {
-    const { lifeMotion, terrain } = at.planet;
-    const blow = { type: 'hit', id: 'test', time: 1, damage: 90, position: toTriple(new Vector3(0, -220, 0)) };
-    const refused = [blow, { ...blow, type: 'cell-blast' }, { type: 'hit', id: 'nobody' }];
-    at.planet.bus.send(blow);
-    expect(refused.map((event) => lifeMotion.event(event))).toEqual([false, false, false]);
-    const south = (arc: number) => terrain.surfacePoint(new Vector3(Math.sin(arc / 220), -Math.cos(arc / 220), 0));
-    expect(lifeMotion.pulseAt(south(0))).toBeCloseTo(0.95);
-    for (let step = 0; step < 4; step++) lifeMotion.update(0.25);
-    expect([0, 34].map((arc) => lifeMotion.pulseAt(south(arc)))).toEqual([expect.closeTo(0), expect.closeTo(0.7125)]);
-    lifeMotion.update(3.1);
-    expect(lifeMotion.state().reactions.active).toBe(0);
-  });
-
-  test('carries bubbles along over the ground, a few metres in a second', () => {
-    const { lifeMotion, scene } = at.planet;
-    expect(isShown(lifeMotion.flowShell, scene)).toBe(true);
-    const bubble = () => {
-      const matrix = new Matrix4();
-      lifeMotion.flowShell.getMatrixAt(3, matrix);
-      return new Vector3().setFromMatrixPosition(matrix);
-    };
-    const from = bubble();
-    at.pass(1);
-    const way = bubble().distanceTo(from);
-    expect([way > 3, way < 10]).toEqual([true, true]);
-    expect(at.planet.terrain.signedDistance(from)).toBeGreaterThan(0.8);
-    // One that is shot takes its core along.
-    standing('life-flow')[0]!.hit(50);
-    at.pass(0.1);
-    const matrix = new Matrix4();
-    const left = [lifeMotion.flowShell, lifeMotion.flowCore].map(
-      (bubbles) =>
-        lifeMotion.flowItems.filter((_, index) => {
-          bubbles.getMatrixAt(index, matrix);
-          return matrix.determinant() > 0;
-        }).length,
-    );
-    expect(left).toEqual([lifeMotion.flowItems.length - 1, lifeMotion.flowItems.length - 1]);
-  });
-
-  test('bends a stalk above its foot, by the phase that its sector draws it with', () => {
-    const { lifeMotion, renderChunks } = at.planet;
-    const { source, parts } = renderChunks.sources.find((record) => lifeMotion.swayOf(record.source))!;
-    const { proxy, ids } = parts.at(-1)!;
-    expect(proxy.geometry.getAttribute('cellLifePhase').getX(0)).toBe(
-      lifeMotion.swayOf(source)!.parameters[2 * ids[0]!],
-    );
-    const shader = { ...ShaderLib.standard, uniforms: {} as Record<string, IUniform> };
-    const { material } = proxy as Mesh<BufferGeometry, Material>;
-    material.onBeforeCompile(shader as WebGLProgramParametersWithUniforms, {} as WebGLRenderer);
-    expect(shader.uniforms.cellLifeTime?.value).toBe(lifeMotion.time);
-    const rest = new BufferAttribute(new Float32Array([0, 0.4, 0, 0, 5, 0]), 3);
-    const now = rest.clone();
-    lifeMotion.swayVertices(source, 0, new Vector3(0, 220, 0), rest, now);
-    expect([now.getX(0), now.getZ(0)]).toEqual([0, 0]);
-    expect(Math.hypot(now.getX(1), now.getZ(1))).toBeGreaterThan(0.01);
-  });
-});
-
 describe('props', () => {
   const sectored = ['tree', 'planet-rock-', 'cactus', 'spire', 'reeds', 'membrane-fork', 'membrane-fan'];
   test.each([...sectored, 'shore-vesicle', 'surface-vesicle', 'organic-detail'])(
@@ -350,6 +316,7 @@ describe('props', () => {
       expect(prop.fallItem!.mesh.children).toHaveLength(
         bindings.filter(({ drawnOnly, isTrim }) => drawnOnly && !isTrim).length,
       );
+      if (sectored.includes(name)) expect(prop.fallItem!.mesh.castShadow, 'on its way down').toBe(true);
       pass(0.5);
       for (const binding of bindings) {
         expect(

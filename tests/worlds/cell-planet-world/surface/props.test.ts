@@ -5,13 +5,13 @@ import { MarkedBody } from '../../../../src/engine/library';
 import { UP } from '../../../../src/math/axes';
 import { fibonacciDirection } from '../../../../src/math/golden-spiral';
 import { copyPoint } from '../../../../src/math/vectors';
-import { centroidOf } from '../../../../src/models/kit/mesh-vertices';
+import { centroidOf, placedVertices } from '../../../../src/models/kit/mesh-vertices';
 import { createMembraneArt } from '../../../../src/worlds/cell-creatures';
 import { arcStep, levelHeading } from '../../../../src/worlds/cell-planet-world/surface/arcs';
 import { CellPlanetProps } from '../../../../src/worlds/cell-planet-world/surface/colliders/cell-planet-props';
 import type { ColliderDescriptor } from '../../../../src/worlds/cell-planet-world/surface/colliders/collider-descriptor';
 import type { FloraSway } from '../../../../src/worlds/cell-planet-world/surface/props/prop-sources';
-import { drawnSpheres, isShown } from '../../../play/drawn-things';
+import { isShown } from '../../../play/drawn-things';
 import { realTank } from '../../planet-trajectory/planets';
 import { barePlanet } from './bare-planet';
 import { livingPlanet, shoot } from './living-planet';
@@ -260,17 +260,33 @@ describe('a prop', () => {
   });
 });
 
-test('where something strikes, a burst swells and is gone within a second', () => {
+test('where something strikes, a burst swells, its ring along the ground, and is gone within a second, every time', () => {
   const world = livingPlanet();
   const place = world.terrain.surfacePoint(onRoute(world, 30), 1);
-  const reachAfter = (seconds: number) => {
+  const up = place.clone().normalize();
+  const shapeAfter = (seconds: number) => {
     world.pass(seconds);
-    const seen = drawnSpheres(world.scene).filter(({ center }) => center.distanceTo(place) < 0.3);
-    return Math.max(0, ...seen.map(({ radius }) => radius));
+    world.scene.updateMatrixWorld();
+    const glows = world.scene.children.filter(
+      (node) => node instanceof Mesh && node.visible && node.position.distanceTo(place) < 0.3,
+    ) as Mesh[];
+    const corners = glows.map(({ geometry, matrixWorld }) => placedVertices([{ geometry, matrix: matrixWorld }]));
+    const reaches = corners.map((shape) => ({
+      wide: Math.max(...shape.map((corner) => corner.distanceTo(place))),
+      high: Math.max(...shape.map((corner) => Math.abs(corner.sub(place).dot(up)))),
+    }));
+    return reaches.sort((one, other) => other.wide - one.wide)[0] ?? { wide: 0, high: 0 };
   };
-  world.effects.impact(place, { radius: 10 });
-  const [early, late, gone] = [0.1, 0.4, 0.5].map(reachAfter);
-  expect([early! > 0.5, late! > early!, gone]).toEqual([true, true, 0]);
+  for (const _strike of [1, 2]) {
+    world.effects.impact(place, { radius: 10 });
+    const [early, late, gone] = [0.1, 0.4, 0.5].map(shapeAfter);
+    expect([early!.wide > 0.5, late!.wide > early!.wide, late!.high < 0.2 * late!.wide, gone!.wide]).toEqual([
+      true,
+      true,
+      true,
+      0,
+    ]);
+  }
 });
 
 describe('pieces', () => {

@@ -1,5 +1,7 @@
+import { Body, Box, Vec3 } from 'cannon-es';
 import { Vector3 } from 'three';
 import { expect, test, vi } from 'vitest';
+import { play } from '../../control/player';
 import { drawnGame } from '../drawn-game';
 
 test('the camera never shows the map from below: not over dunes, not when shaken', () => {
@@ -110,4 +112,23 @@ test.each([
   expect(position.z).toBeGreaterThan(-8);
   for (let index = 0; index < 150; index++) game.host.frame();
   expect(position.z).toBeCloseTo(-19, 1);
+});
+
+test.each([
+  { screen: 'a desktop', touch: '', highest: 0.9 },
+  { screen: 'a phone, whose thumbs need the lower half,', touch: '&touch=1', highest: 0.35 },
+])('$screen shows a tank that has a wall at its back', ({ touch, highest }) => {
+  const { game, wait } = play(`https://game.test/?mode=sandbox&world=classic&seed=1${touch}`);
+  const { player, physics, stage, terrain } = game;
+  const { x, z } = player.pos;
+  terrain.refresh(...terrain.reshape(x, z, 60, () => 12));
+  wait(1);
+  const back = new Vector3(0, 0, -9).applyAxisAngle(player.t.g.up, player.yaw).add(player.pos);
+  const wall = new Body({ shape: new Box(new Vec3(30, 30, 1)), position: new Vec3(...back.toArray()) });
+  wall.quaternion.setFromEuler(0, player.yaw, 0);
+  physics.world.addBody(wall);
+  player.elev = 0.7;
+  wait(3);
+  const tank = player.t.g.localToWorld(new Vector3(0, 1.6, 0)).project(stage.camera);
+  expect([Math.abs(tank.x) < 0.9, tank.y > -0.9, tank.y < highest]).toEqual([true, true, true]);
 });

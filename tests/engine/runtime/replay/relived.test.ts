@@ -1,0 +1,77 @@
+import { Vector3 } from 'three';
+import { expect, onTestFinished, test } from 'vitest';
+import { Tree } from '../../../../src/engine/flat-world/scenery/tree';
+import { createInspection } from '../../../../src/engine/inspection/inspection-object';
+import type { FlatGame } from '../../../../src/engine/runtime/start/flat-game';
+import { startGame } from '../../../../src/engine/runtime/start/start-engine';
+import { fakeHost } from '../../../play/fake-host';
+import { expectAlike } from '../../../play/picture';
+import { nextView } from './solid-view';
+
+/** From where it is looked at, and when, s after the event. */
+const LOOKS = [
+  { from: new Vector3(-16, 9, 16), at: 0.9 },
+  { from: new Vector3(16, 12, 16), at: 1.4 },
+];
+
+const host = fakeHost('https://game.test/?mode=sandbox&world=classic&seed=7');
+const game = startGame(host);
+const tank = createInspection(game);
+game.publicGame.resume();
+game.godMode.set(true);
+const play = (seconds: number): void => {
+  for (let frame = 0; frame < 60 * seconds; frame++) host.frame();
+};
+
+interface Event {
+  what: string;
+  /** Brings everything to its place, and answers what will be struck. */
+  prepare(game: FlatGame): { pos: Vector3 };
+  /** Of the blow; without any it is destroyed. */
+  damage?: number;
+}
+
+const nearest = <Thing extends { pos: Vector3 }>(things: readonly Thing[]): Thing =>
+  things.toSorted((a, b) => a.pos.distanceTo(game.player.pos) - b.pos.distanceTo(game.player.pos))[0]!;
+
+test.each<Event>([
+  // A burnt wagon has its paint back in the replay.
+  { what: 'the train', prepare: ({ arcade }) => arcade.train!.couplers[0]!, damage: 60 },
+  { what: 'an enemy', prepare: ({ player }) => game.spawnEnemy(player.pos.x + 40, player.pos.z, 1, 'tiger') },
+  { what: 'a tree', prepare: ({ registry }) => nearest(registry.entities.filter((thing) => thing instanceof Tree)) },
+  {
+    what: 'the submarine',
+    prepare({ arcade }) {
+      arcade.spawnSubmarine();
+      play(4);
+      return arcade.sub!;
+    },
+    damage: 20,
+  },
+  { what: 'the chicken coop', prepare: ({ coop }) => coop },
+  { what: 'the airship', prepare: ({ airship }) => airship },
+])('$what is struck in the replay as it was struck', ({ prepare, damage = 400 }) => {
+  const { battle, frame, player, replays, replay, stage } = game;
+  const { pos } = prepare(game);
+  if (pos.distanceTo(player.pos) > 60) tank.relocate(pos.x + 35, pos.z);
+  play(1);
+  const place = pos.clone();
+  battle.explode(place, 14, damage, 1);
+  let age = 0;
+  const lived = LOOKS.map(({ from, at }) => {
+    play(at - age - 1 / 60);
+    age = at;
+    frame.cameraOverride = { position: from.clone().add(place), target: place };
+    return { at, view: nextView(game, host), eye: stage.camera.clone() };
+  });
+  frame.cameraOverride = undefined;
+  play(2);
+  expect(game.publicGame.replay()).toBe(true);
+  onTestFinished(() => game.publicGame.closeReplay());
+  host.frame();
+  const { frames, eventTime } = replay.clip!;
+  for (const { at, view, eye } of lived) {
+    replays.seek((eventTime + at - frames[0]!.time) / replay.state().seconds);
+    expectAlike(nextView(game, host, eye), view, 24);
+  }
+});

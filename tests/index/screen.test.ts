@@ -1,0 +1,53 @@
+import { Mesh, type PerspectiveCamera, type Scene, Texture } from 'three';
+import { expect, onTestFinished, test, vi } from 'vitest';
+import { compileShaders } from '../play/compiled-shaders';
+import { openPage } from '../play/opened-page/opened-page';
+
+/** What the page's renderer has drawn last. */
+function watchScreen() {
+  const last = {} as { scene: Scene; camera: PerspectiveCamera };
+  // Scenes need their own for their light.
+  Mesh.prototype.onAfterRender = (_renderer, scene, camera) => {
+    Object.assign(last, { scene, camera });
+  };
+  onTestFinished(() => void Reflect.deleteProperty(Mesh.prototype, 'onAfterRender'));
+  return last;
+}
+
+/** The image files that shaders read, and in which colours they take them to be. */
+function imageFiles(scene: Scene): Record<string, string> {
+  const textures = compileShaders(scene).flatMap(({ material, uniforms }) => [
+    ...Object.values(material),
+    ...Object.values(uniforms).map(({ value }) => value),
+  ]);
+  return Object.fromEntries(
+    textures.flatMap((texture) => {
+      const address = texture instanceof Texture && texture.image?.src;
+      return address ? [[new URL(address).pathname, texture.colorSpace]] : [];
+    }),
+  );
+}
+
+test.each([
+  { device: 'a phone', touch: true, userAgent: 'Android', pixelRatio: 3, drawn: 1.25 },
+  { device: 'a fine screen', touch: false, userAgent: 'tests', pixelRatio: 2, drawn: 1.9 },
+])('the picture fills $device, however it is turned, and is no finer than the device can bear', async (visit) => {
+  const last = watchScreen();
+  const page = await openPage('?world=classic&mode=sandbox&seed=3', visit);
+  const canvas = page.element('c') as unknown as HTMLCanvasElement;
+  const expectFilled = (width: number, height: number): void => {
+    const size = [width, height].map((side) => Math.floor(visit.drawn * side));
+    expect([canvas.width, canvas.height, last.camera.aspect]).toEqual([...size, expect.closeTo(width / height)]);
+  };
+  page.press('startBtn');
+  await page.play(0.2);
+  expectFilled(844, 390);
+  vi.stubGlobal('innerWidth', 390);
+  vi.stubGlobal('innerHeight', 844);
+  page.happen('resize');
+  await page.play(0.2);
+  expectFilled(390, 844);
+  page.game.quality(1);
+  expectFilled(390, 844);
+  expect(imageFiles(last.scene)).toEqual({ '/textures/sky.webp': 'srgb', '/textures/surface.webp': 'srgb' });
+});

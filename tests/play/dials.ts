@@ -1,0 +1,68 @@
+import { Color, type Light, type Material, type Mesh, type Object3D, ShaderMaterial } from 'three';
+import { compileShader } from './compiled-shaders';
+
+/** What three's own lamps and materials are set to. */
+const SETTINGS = ['color', 'emissive', 'emissiveIntensity', 'opacity', 'intensity'] as const;
+/** What goes on by itself is looked after elsewhere. */
+const CLOCK = /time$|clock|^seconds$/i;
+
+interface Dial {
+  readonly name: string;
+  read(): unknown;
+  last: string;
+}
+
+/** So coarse that nothing moves it but a change that can be seen: by a quarter, and beyond 1 by half of itself. */
+function coarse(value: unknown): string {
+  if (value instanceof Color) return `#${[...value.getHexString()].filter((_, digit) => digit % 2 === 0).join('')}`;
+  if (typeof value !== 'number') return '';
+  const size = Math.abs(value);
+  return `${Math.sign(value) * (size > 1 ? 2 ** Math.round(Math.log2(size)) : Math.round(4 * size) / 4)}`;
+}
+
+const nameOf = (node: Object3D | null): string => (node ? node.name || nameOf(node.parent) : '');
+
+/** The colours, the glow and the lamps of a scene, and whatever its shaders are told: a picture in greys shows little of it. */
+export class Dials {
+  private readonly dials: Dial[] = [];
+
+  constructor(scene: Object3D) {
+    const known = new Set<Material>();
+    // Pools of flashes and the like are hidden until they are needed.
+    scene.traverseVisible((node) => {
+      const { isLight } = node as Light;
+      if (isLight) this.add(`${nameOf(node)} ${node.type}`, node);
+      for (const material of [(node as Mesh).material ?? []].flat()) {
+        if (known.has(material)) continue;
+        known.add(material);
+        this.add(`${nameOf(node)} ${(node as Mesh).geometry?.type ?? node.type}`, material);
+      }
+    });
+  }
+
+  /** What has changed since the last look. */
+  changes(): string[] {
+    const changes = this.dials.flatMap((dial) => {
+      const now = coarse(dial.read());
+      if (now === dial.last) return [];
+      const change = `${dial.name}: ${dial.last} > ${now}`;
+      dial.last = now;
+      return change;
+    });
+    return [...new Set(changes)].sort();
+  }
+
+  private add(name: string, owner: Object3D | Material): void {
+    const read = (dial: string, get: () => unknown): void => {
+      const last = coarse(get());
+      if (last) this.dials.push({ name: `${name} ${dial}`, read: get, last });
+    };
+    if (!(owner instanceof ShaderMaterial)) {
+      for (const setting of SETTINGS) read(setting, () => (owner as unknown as Record<string, unknown>)[setting]);
+    }
+    if (!('isMaterial' in owner)) return;
+    for (const [uniform, told] of Object.entries(compileShader(owner).uniforms)) {
+      if (!CLOCK.test(uniform)) read(uniform, () => told.value);
+    }
+  }
+}

@@ -1,0 +1,265 @@
+import {
+  DirectionalLight,
+  InstancedMesh,
+  Light,
+  Matrix4,
+  type Mesh,
+  type MeshStandardMaterial,
+  Raycaster,
+  Vector2,
+  Vector3,
+} from 'three';
+import { beforeAll, expect, test, vi } from 'vitest';
+import { fibonacciDirection } from '../../../../src/math/golden-spiral';
+import { visitVertices } from '../../../../src/models/kit/mesh-vertices';
+import { meshesUnder } from '../../../../src/models/kit/meshes-under';
+import { PLANT_FORMS } from '../../../../src/worlds/cell-planet-world/shell/view/undergrowth/plant-forms';
+import { putDown } from '../../../play/bots/threat-bot';
+import { compileShaders, runningClocks } from '../../../play/compiled-shaders';
+import { surfacesRound } from '../../../play/drawn-things';
+import { type PlanetGame, planetGame } from '../../../play/games/planet-game';
+
+let at: PlanetGame;
+beforeAll(async () => {
+  at = await planetGame();
+  at.game.godMode.set(true);
+});
+
+/** The camera at a place, until the next look. */
+function look(position: Vector3, target: Vector3): void {
+  at.world.inspection = { position, target };
+  at.draw();
+  at.world.inspection = null;
+}
+
+const aside = (from: Vector3): Vector3 => new Vector3(1, 0.1, 0).cross(from).normalize();
+
+test('between two steps whatever moves is drawn on its way', () => {
+  const { host, world, planet, camera, pass } = at;
+  const raider = planet.raiders.entities[1]!;
+  // Within its waking range, but under its horizon.
+  putDown(at, raider.region.point(20, 15), raider.pos);
+  pass(10, () => raider.chassis.speed > 0);
+  pass(0.2);
+  const movers = [raider.g, planet.traffic.entities[1]!.root];
+  const before = movers.map(({ position }) => position.clone());
+  pass(1 / 60);
+  const after = movers.map(({ position }) => position.clone());
+  let drawn: Vector3[] = [];
+  const render = vi.spyOn(planet.drawer, 'render').mockImplementation(() => {
+    drawn = movers.map((mover) => mover.getWorldPosition(new Vector3()));
+  });
+  world.render(host.createRenderer({ antialias: false, pixelRatio: 1 }), camera, 1 / 120);
+  render.mockRestore();
+  const shares = drawn.map(
+    (place, mover) => place.distanceTo(before[mover]!) / after[mover]!.distanceTo(before[mover]!),
+  );
+  expect(shares).toEqual(movers.map(() => expect.closeTo(0.5, 1)));
+});
+
+test('what a frame leaves out is behind the planet, from low, from high and from orbit', () => {
+  const { planet, camera } = at;
+  const { landscape, ecology, pumps, traffic, neurons, raiders, physics } = planet;
+  const standing = [landscape, ecology, pumps, traffic, neurons].flatMap(({ root }) => root.children);
+  // A raider that sleeps is hidden by itself.
+  const things = [...standing, ...raiders.entities.map(({ g }) => g).filter(({ visible }) => visible)];
+  let hidden = 0;
+  const ray = new Raycaster();
+  const missed = new Set<string>();
+  const render = vi.spyOn(planet.drawer, 'render').mockImplementation(() => {
+    for (const thing of things.filter(({ visible }) => !visible)) {
+      hidden++;
+      let vertices = 0;
+      const solid = meshesUnder(thing).filter((mesh) => mesh.visible && !(mesh instanceof InstancedMesh));
+      visitVertices(solid, (vertex) => {
+        if (vertices++ % 40 === 0 && !physics.groundContact(camera.position, vertex)) missed.add(thing.name);
+      });
+    }
+  });
+  for (const up of Array.from({ length: 12 }, (_, index) => fibonacciDirection(index, 12))) {
+    for (const height of [8, 60, 500]) {
+      const eye = planet.terrain.surfacePoint(up, height);
+      look(eye, height > 100 ? new Vector3() : eye.clone().addScaledVector(aside(up), 30));
+      for (const [x, y] of [
+        [0, -0.5],
+        [-0.7, -0.8],
+        [0.7, -0.3],
+      ] as const) {
+        ray.setFromCamera(new Vector2(x, y), camera);
+        const ground = physics.groundContact(eye, ray.ray.at(900, new Vector3()))?.point.distanceTo(eye);
+        const drawn = ray.intersectObject(planet.ground.membrane)[0]?.distance ?? 0;
+        if (ground && Math.abs(drawn - ground) > 3 + 0.05 * ground) missed.add(`ground, ${height} m below`);
+      }
+    }
+  }
+  // Where the player arrives, the ground's meridians meet.
+  look(new Vector3(0, 280, 0), new Vector3(0, 0, 1));
+  for (const { x, z } of Array.from({ length: 60 }, (_, index) => fibonacciDirection(index, 8000))) {
+    const foot = planet.terrain.surfacePoint(new Vector3(x, Math.sqrt(1 - x ** 2 - z ** 2), z));
+    ray.set(foot.clone().setLength(260), foot.clone().normalize().negate());
+    if (ray.intersectObject(planet.ground.membrane).length === 0) missed.add('ground at the pole');
+  }
+  render.mockRestore();
+  expect([[...missed], hidden > 50]).toEqual([[], true]);
+});
+
+test('by day the ground is bright, and its shadows are neither black nor faint', () => {
+  const { planet, draw } = at;
+  draw();
+  const light = { sun: 0, sky: 0 };
+  planet.scene.traverse((node) => {
+    if (!(node instanceof Light)) return;
+    const { r, g, b } = node.color;
+    const part = node instanceof DirectionalLight ? 'sun' : 'sky';
+    if (part === 'sky' || node.castShadow) light[part] += (node.intensity * (r + g + b)) / 3;
+  });
+  expect(light.sun + light.sky).toBeGreaterThan(2);
+  const share = light.sky / (light.sun + light.sky);
+  expect([share > 0.38, share < 0.6]).toEqual([true, true]);
+});
+
+test('from orbit no shadows are drawn, and no links of tracks', () => {
+  const { world, planet, pass, draw } = at;
+  const { sun } = planet.lightRig;
+  world.relocate([0, 1, 0]);
+  pass(0.2);
+  const looks = [0, 1, 2].map((turn) => {
+    if (turn > 0) world.toggleAtlas();
+    for (let frame = 0; frame < 15; frame++) draw();
+    let links = 0;
+    planet.raiders.entities.at(-1)!.g.traverseVisible(({ name }) => void (/Link/.test(name) && links++));
+    return [links > 0, sun.castShadow && sun.shadow.intensity > 0];
+  });
+  expect(looks).toEqual([
+    [true, true],
+    [false, false],
+    [true, true],
+  ]);
+});
+
+test('without shadows it is still dark under the trees, and nowhere else', () => {
+  const { ground, interactables } = at.planet;
+  const trees = [...interactables.registry.values()].filter(({ kind }) => kind === 'planet-tree');
+  const { position, treeShade } = ground.membrane.geometry.attributes;
+  const place = new Vector3();
+  let [shaded, open] = [0, 0];
+  for (let corner = 0; corner < position!.count; corner += 50) {
+    place.fromBufferAttribute(position!, corner);
+    const away = Math.min(...trees.map(({ entry }) => entry.position.distanceTo(place)));
+    if (away < 1.5) shaded = Math.max(shaded, treeShade!.getX(corner));
+    if (away > 7) open = Math.max(open, treeShade!.getX(corner));
+  }
+  expect([shaded > 0.5, open]).toEqual([true, 0]);
+});
+
+test('nothing but tanks has parts without a colour', () => {
+  const { world, planet, pass, draw } = at;
+  world.relocate([0, 1, 0]);
+  pass(0.5);
+  draw();
+  const things = planet.scene.children.filter((node) => !node.getObjectByName('Turret'));
+  const blank = things.flatMap(meshesUnder).filter((mesh) => {
+    const { color, map, vertexColors } = mesh.material as MeshStandardMaterial;
+    const isTinted = vertexColors || map || (mesh instanceof InstancedMesh && mesh.instanceColor);
+    return mesh.visible && color?.getHex() === 0xffffff && !isTinted;
+  });
+  expect([...new Set(blank.map(({ name, parent }) => name || parent?.name))].sort()).toEqual([]);
+});
+
+test('no shader lacks what it declares; wind, water and light go on with the game, and rest in a pause', () => {
+  const { game, planet, pass, draw } = at;
+  draw();
+  // Only on the flat map do leaves lie in the shadow of hills.
+  const lacking = compileShaders(planet.scene).flatMap(({ missing }) =>
+    missing.filter((name) => !/^groundF/.test(name)),
+  );
+  expect(lacking).toEqual([]);
+  const running = () =>
+    runningClocks(planet.scene, () => {
+      pass(0.5);
+      draw();
+    });
+  const clocks = 'cellLifeTime foliageTime groundTime lakeTime plantTime riverTime time';
+  expect(running().join(' ')).toBe(clocks);
+  game.run.paused = true;
+  expect(running()).toEqual([]);
+  game.run.paused = false;
+});
+
+test('a tree behind the tank makes way for the view, and does not push the camera', () => {
+  const { game, world, planet, camera, pass, draw } = at;
+  const frameDelta = vi.spyOn(world.ctx, 'frameDelta').mockReturnValue(0.1);
+  const props = [...planet.interactables.registry.values()].filter(({ alive }) => alive);
+  const spotBehind = (foot: Vector3): Vector3 => aside(foot).multiplyScalar(12).add(foot);
+  const isFree = (spot: Vector3): boolean =>
+    !planet.locations.surface(spot).liquid && props.every(({ entry }) => entry.position.distanceTo(spot) > 9);
+  const tree = props.find(({ kind, entry }) => kind === 'planet-tree' && isFree(spotBehind(entry.position)))!;
+  const foot = tree.entry.position;
+  const crown = foot.clone().setLength(foot.length() + 4);
+  const beside = crown.clone().cross(aside(foot)).setLength(15).add(crown);
+  const spot = spotBehind(foot);
+  const views = [-1, 1, -1].map((sense) => {
+    putDown(at, spot, aside(foot).multiplyScalar(sense).add(spot));
+    pass(0.5);
+    for (let frame = 0; frame < 5; frame++) draw();
+    const isSeen = surfacesRound(planet.scene, crown, 4)(beside, crown).some(({ away }) => away < 3);
+    return [isSeen, camera.position.distanceTo(game.player.pos) > 20];
+  });
+  frameDelta.mockRestore();
+  expect(views).toEqual([
+    [true, true],
+    [false, true],
+    [true, true],
+  ]);
+});
+
+test('plants stand upright on their ground, lilies on the water, and flowers carry their heads high', () => {
+  const { world, planet, pass, draw } = at;
+  const { terrain, locations, scene, landscape, ecology } = planet;
+  const matrix = new Matrix4();
+  const place = new Vector3();
+  const up = new Vector3();
+  const misplaced = new Set<string>();
+  const sown = new Set<string>();
+  for (const { normal: spot } of [...ecology.hubs, ...landscape.lakes]) {
+    world.relocate(spot.toArray());
+    pass(0.2);
+    for (let frame = 0; frame < 12; frame++) draw();
+    for (const bed of meshesUnder(scene.getObjectByName('undergrowth')!) as InstancedMesh[]) {
+      for (let plant = 0; plant < bed.count; plant += 7) {
+        bed.getMatrixAt(plant, matrix);
+        place.setFromMatrixPosition(matrix);
+        const lift = terrain.signedDistance(place);
+        const isOnWater = locations.surface(place).liquid;
+        if (ecology.rings.some(({ g }) => g.position.distanceTo(place) < 4)) misplaced.add('in a pore');
+        const isRight = bed.name.endsWith('lilies') ? isOnWater && lift > -0.1 : !isOnWater && Math.abs(lift) < 0.3;
+        if (!isRight || up.setFromMatrixColumn(matrix, 1).angleTo(place) > 0.2) misplaced.add(bed.name);
+        sown.add(bed.name);
+      }
+    }
+  }
+  expect([[...misplaced], sown.size]).toEqual([[], Object.keys(PLANT_FORMS).length]);
+  for (const [name, form] of Object.entries(PLANT_FORMS)) {
+    const geometry = form(false);
+    geometry.computeBoundingBox();
+    const { min, max } = geometry.boundingBox!;
+    expect([min.y < 0.1, max.y > 0.7 && max.y < 1.3], name).toEqual([true, true]);
+    const heights = geometry.getAttribute('position').array.filter((_, at) => at % 3 === 1);
+    const high = heights.filter((height) => height > 0.5).length / heights.length;
+    if (name === 'bells' || name === 'lanterns') expect(high, name).toBeGreaterThan(0.5);
+  }
+});
+
+test("the arrows over a pump's channel point the way that it throws", () => {
+  const pump = at.planet.pumps.entities[0]!;
+  const heads = pump.look.root.getObjectByName(`${pump.id}-flow-arrowheads`) as Mesh;
+  const { right, forward } = pump.frame;
+  const first: { across: number; ahead: number }[] = [];
+  visitVertices([heads], (vertex) => {
+    const offset = vertex.clone().sub(pump.pos);
+    const ahead = offset.dot(forward);
+    if (ahead < 20) first.push({ across: Math.abs(offset.dot(right)), ahead });
+  });
+  const [tip, ...wings] = first.sort((one, other) => one.across - other.across);
+  expect(tip!.ahead - wings.at(-1)!.ahead).toBeGreaterThan(1.5);
+});
