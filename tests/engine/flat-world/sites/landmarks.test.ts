@@ -27,6 +27,10 @@ test('a ship floats once the player is near, and goes down with four compartment
   expect([ship.floating, Math.abs(position.y) < 1.5, Math.abs(quaternion.w) > 0.99]).toEqual([true, true, true]);
   expect(shots).toHaveLength(2 * 4);
 
+  // One hole lets the water in slowly.
+  ship.release(ship.compartments[3]!.skin[0]!);
+  step(1);
+  expect(ship.compartments[3]!.flood).toBeCloseTo(0.22, 1);
   ship.release(ship.hulls[0]!);
   step(0.6);
   expect(ship.snapshot().compartments[0]?.flood).toBe(1);

@@ -37,6 +37,15 @@ test('starts behind the round, is turned and zoomed by hand, and goes back to a 
   expect(orbit.state().manualHold).toBe(0);
 });
 
+test('whoever takes the view over finds it where it was', () => {
+  const orbit = new ShotOrbit();
+  watch(orbit, 4);
+  const { yaw } = orbit;
+  expect(Math.abs(yaw)).toBeGreaterThan(0.05);
+  watch(orbit, 1, true);
+  expect(orbit.yaw).toBeCloseTo(yaw, 2);
+});
+
 test.each([
   ['climbs', 40],
   ['flies level', 0],
