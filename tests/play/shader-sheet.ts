@@ -1,61 +1,128 @@
 import {
+  BackSide,
+  BufferAttribute,
+  BufferGeometry,
+  Color,
+  DirectionalLight,
+  HemisphereLight,
   InstancedMesh,
+  Line,
   type Material,
-  type Mesh,
+  Matrix4,
+  Mesh,
+  type MeshStandardMaterial,
   type Object3D,
   PerspectiveCamera,
-  ShaderMaterial,
+  Points,
+  Scene,
+  Sprite,
+  type SpriteMaterial,
   Vector3,
 } from 'three';
+import { createGameRenderer } from '../../src/engine/rendering/game-renderer';
 import { fromLevel } from '../../src/math/attitude';
 import { UP } from '../../src/math/axes';
-import { compileShader } from './compiled-shaders';
-import type { Frame } from './glsl';
+import { compileShader, shaderClocks } from './compiled-shaders';
 import { expectKnown } from './picture';
-import { ShaderRun } from './shader-run';
+import { softwareCanvas } from './software-gl/software-context';
 
 /** Places that are looked at, each farther off than the one before; m. */
 const DISTANCES = [3, 6, 12, 25, 50, 100];
 /** Whatever runs on would be somewhere else in each run. */
-const CLOCK = /time$|^seconds$|phase$/i;
+const MOMENT = 1;
 /** Materials of many colours share a shader: all are painted alike here. */
-const PAINT = [0.5, 0.6, 0.35];
+const PAINT = [0.5, 0.6, 0.35] as const;
+/** Of the picture of a place. */
+const PIXELS = 3;
 /** Of 255. */
 const TOLERANCE = 14;
 
-const hex = (share: number): string =>
-  Math.round(255 * Math.min(1, Math.max(0, share || 0)))
-    .toString(16)
-    .padStart(2, '0');
+const screen = softwareCanvas(PIXELS, PIXELS);
+const renderer = createGameRenderer(screen);
 
-/** For each place the colour, the opacity, and where in the picture it is seen. */
-function paintPlaces(run: ShaderRun, isOwn: boolean, foot: Vector3, up: Readonly<Vector3>): string {
-  for (const name of Object.keys(run.uniforms)) if (CLOCK.test(name)) run.uniforms[name] = 1;
-  if (!isOwn) run.uniforms.diffuse = PAINT;
+/** What is drawn in squares lies at their middles, and has places within the square for its corners. */
+const MIDDLES = ['ball', 'place', 'spot'] as const;
+
+/** A square that fills the picture. What else a shader asks of a corner it gets from the first one of its own mesh. */
+function patchAt(own: BufferGeometry, place: Vector3, normal: Vector3, size: number, at: number): BufferGeometry {
+  const right = new Vector3(0.3, 0.2, 1).cross(normal).setLength(size);
+  const ahead = new Vector3().crossVectors(normal, right);
+  const isLoose = MIDDLES.some((middle) => own.hasAttribute(middle));
+  const corners = [-1, 1].flatMap((x) =>
+    [-1, 1].map((y) =>
+      isLoose ? [x, y, 0] : place.clone().addScaledVector(right, x).addScaledVector(ahead, y).toArray(),
+    ),
+  );
+  const geometry = new BufferGeometry();
+  const give = (name: string, numbers: readonly number[][]): void => {
+    geometry.setAttribute(name, new BufferAttribute(new Float32Array(numbers.flat()), numbers[0]!.length));
+  };
+  const first = Object.entries(own.attributes).map(([name, attribute]) => [
+    name,
+    Array.from({ length: attribute.itemSize }, (_, part) => (attribute as BufferAttribute).getComponent(0, part)),
+  ]);
+  const same: Record<string, number[]> = {
+    ...Object.fromEntries(first),
+    normal: normal.toArray(),
+    uv: [0.13 * at, 0.9 - 0.11 * at],
+    color: [1, 1, 1],
+    ...Object.fromEntries(MIDDLES.map((middle) => [middle, [...place.toArray(), 1]])),
+  };
+  for (const [name, value] of Object.entries(same)) {
+    give(
+      name,
+      corners.map(() => value),
+    );
+  }
+  give('position', corners);
+  return geometry;
+}
+
+function patchOf(node: Object3D, material: Material, geometry: BufferGeometry): Object3D {
+  if (node instanceof Points) return new Points(geometry, material);
+  if (node instanceof Line) return new Line(geometry, material);
+  if (node instanceof Sprite) {
+    const sprite = new Sprite(material as SpriteMaterial);
+    sprite.position.fromBufferAttribute(geometry.getAttribute('ball'), 0);
+    return sprite;
+  }
+  if (!(node instanceof InstancedMesh)) return new Mesh(geometry, material);
+  const copies = new InstancedMesh(geometry, material, 1);
+  copies.setMatrixAt(0, new Matrix4());
+  if (node.instanceColor) copies.setColorAt(0, new Color(0xffffff));
+  return copies;
+}
+
+/** For each place the colour and opacity of the picture's middle. */
+function paintPlaces(node: Object3D, material: Material, foot: Vector3, up: Readonly<Vector3>): string {
+  const scene = new Scene();
+  const sun = new DirectionalLight(0xffeedd, 2);
+  sun.position.set(0.36, 0.8, 0.48);
+  scene.add(sun, new HemisphereLight(0x99aacc, 0x554433, 1));
   const camera = new PerspectiveCamera(50, 1, 0.1, 5000);
   camera.up.copy(up);
-  const way = new Vector3();
-  return DISTANCES.map((distance, at) => {
-    const place = fromLevel(up, 7 * at, at, -5 * at, way)
-      .add(foot)
-      .clone();
+  const { color } = material as MeshStandardMaterial;
+  const before = color?.clone();
+  color?.setRGB(...PAINT);
+  const places = DISTANCES.map((distance, at) => {
+    const place = fromLevel(up, 7 * at, at, -5 * at, new Vector3()).add(foot);
     const normal = fromLevel(up, 0.5 * Math.sin(at), 1, 0.5 * Math.cos(at), new Vector3()).normalize();
     camera.position.copy(place).addScaledVector(normal, distance);
-    camera.position.add(fromLevel(up, 0, 0, 0.6 * distance, way));
-    camera.lookAt(way.copy(place).addScaledVector(up, 0.3));
-    camera.updateMatrixWorld();
-    const ownPlace = place.toArray();
-    const corner: Frame = {
-      position: ownPlace,
-      normal: normal.toArray(),
-      uv: [0.13 * at, 0.9 - 0.11 * at],
-      // What is drawn in squares lies at their middles.
-      ...Object.fromEntries(['ball', 'place', 'spot'].map((name) => [name, [...ownPlace, 1]])),
-    };
-    const { place: seen, handed } = run.place(camera, corner);
-    const painted = run.paint(handed);
-    return [...(painted ?? [0, 0, 0, 0]), (seen.x + 1) / 2, (seen.y + 1) / 2].map(hex).join('');
-  }).join(' ');
+    camera.lookAt(place);
+    const geometry = patchAt((node as Mesh).geometry, place, normal, distance, at);
+    geometry.setIndex(material.side === BackSide ? [0, 1, 2, 1, 3, 2] : [0, 2, 1, 1, 2, 3]);
+    const patch = patchOf(node, material, geometry);
+    patch.frustumCulled = false;
+    scene.add(patch);
+    renderer.render(scene, camera);
+    scene.remove(patch);
+    const middle = 4 * Math.floor((PIXELS * PIXELS) / 2);
+    return [...screen.readScreen().slice(middle, middle + 4)]
+      .map((byte) => byte.toString(16).padStart(2, '0'))
+      .join('');
+  });
+  if (before) color.copy(before);
+  return places.join(' ');
 }
 
 const bytesOf = (places: string): number[] => [...places.matchAll(/../g)].map(([byte]) => Number.parseInt(byte, 16));
@@ -81,6 +148,8 @@ export async function expectShaderSheet(
   foot: Vector3,
   up: Readonly<Vector3> = UP,
 ): Promise<void> {
+  const clocks = shaderClocks(scene).map(({ clock }) => ({ clock, before: clock.value }));
+  for (const { clock } of clocks) clock.value = MOMENT;
   const lines: string[] = [];
   const known = new Set<string | Material>();
   scene.traverse((node) => {
@@ -91,11 +160,13 @@ export async function expectShaderSheet(
       const source = vertexShader + fragmentShader;
       if (known.has(source)) continue;
       known.add(source);
-      const run = new ShaderRun(material, node instanceof InstancedMesh);
-      const places = paintPlaces(run, material instanceof ShaderMaterial, foot, up);
-      lines.push(`${node.name || node.parent?.name || 'unnamed'} ${material.type}: ${places}`);
+      const places = paintPlaces(node, material, foot, up);
+      // Some shaders place their corners elsewhere: frames and films show what they paint.
+      if (/[^0 ]/.test(places))
+        lines.push(`${node.name || node.parent?.name || 'unnamed'} ${material.type}: ${places}`);
     }
   });
+  for (const { clock, before } of clocks) clock.value = before;
   const now = lines.sort().join('\n');
   await expectKnown(name, now, (old) => isWithin(now, old) && isWithin(old, now));
 }
