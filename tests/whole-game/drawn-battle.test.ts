@@ -53,6 +53,11 @@ test('tank, tracks, smoke, fire and what a shell leaves look as they should', as
   await see('blast', place, [8, 5, 14]);
   await play(5);
   await see('scar', place, [4, 6, 8]);
+
+  // For slow devices: fewer leaves are larger ones.
+  controls.quality(0);
+  await play(0.5);
+  await see('plain', player.pos, [-14, 6, 9]);
 });
 
 test('whatever is thrown up is drawn where it flies', async () => {
