@@ -152,7 +152,7 @@ export async function expectShaderSheet(
   for (const { clock } of clocks) clock.value = MOMENT;
   const lines: string[] = [];
   const known = new Set<string | Material>();
-  fillPictures(scene);
+  const emptyPictures = fillPictures(scene);
   scene.traverseVisible((node) => {
     const { geometry, material: own } = node as Mesh;
     if (!geometry || isLoose(geometry)) return;
@@ -169,6 +169,7 @@ export async function expectShaderSheet(
         lines.push(`${node.name || node.parent?.name || 'unnamed'} ${material.type}: ${places}`);
     }
   });
+  emptyPictures();
   for (const { clock, before } of clocks) clock.value = before;
   const now = lines.sort().join('\n');
   await expectKnown(name, now, (old) => isWithin(now, old) && isWithin(old, now));

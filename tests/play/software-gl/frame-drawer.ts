@@ -25,28 +25,38 @@ export class FrameDrawer {
    * of which already a twentieth more or less is another colour.
    */
   async expectFrame(name: string, scene: Scene, camera: Camera): Promise<void> {
-    fillPictures(scene);
+    const emptyPictures = fillPictures(scene);
     // Leaves and waves are always met at the same moment, however long the game has run.
     const clocks = shaderClocks(scene).map(({ clock }) => ({ clock, before: clock.value }));
     for (const { clock } of clocks) clock.value = MOMENT;
     this.renderer.render(scene, camera);
+    emptyPictures();
     for (const { clock, before } of clocks) clock.value = before;
     const frame = inLetters(this.screen.readScreen());
     await expectKnown(`frames/${name}`, frame, (known) => countStrange(frame, known) <= SLIPS);
   }
 }
 
-/** The pictures that the page fetches are plain here: it would take longer to draw them than all the rest. */
-export function fillPictures(scene: Object3D): void {
+/**
+ * The pictures that the page fetches are plain here: it would take longer to draw them than all the rest. Answers how to
+ * take them away again.
+ */
+export function fillPictures(scene: Object3D): () => void {
+  const filled = new Set<Texture>();
   scene.traverse((node) => {
     for (const material of [(node as Mesh).material ?? []].flat()) {
       for (const picture of Object.values(material)) {
-        if (!(picture instanceof Texture && picture.name && !picture.image)) continue;
-        picture.image = { width: 1, height: 1, data: new Uint8Array([190, 205, 215, 255]) };
-        picture.needsUpdate = true;
+        if (picture instanceof Texture && picture.name && !picture.image) filled.add(picture);
       }
     }
   });
+  for (const picture of filled) {
+    picture.image = { width: 1, height: 1, data: new Uint8Array([190, 205, 215, 255]) };
+    picture.needsUpdate = true;
+  }
+  return () => {
+    for (const picture of filled) Object.assign(picture, { image: null, version: 0 });
+  };
 }
 
 function inLetters(pixels: Uint8ClampedArray): string {

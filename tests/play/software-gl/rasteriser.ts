@@ -101,14 +101,14 @@ export class Rasteriser {
     this.takeWindow();
     if (this.inner.length < stride) this.inner = new Float64Array(stride);
     this.runtime.begin(program.sites);
-    let end = first + count;
+    let end = index ? 0 : first + count;
     if (index) for (let at = first; at < first + count; at++) end = Math.max(end, index[at]! + 1);
     if (this.places.length < end) this.places = new Int32Array(end);
     // Some room for corners that are made where a face reaches behind the eye.
     const room = (count + 8) * stride;
     if (this.corners.length < room) this.corners = new Float64Array(room);
     for (let copy = 0; copy < copies; copy++) {
-      this.places.fill(-1);
+      this.places.fill(-1, 0, end);
       let made = 0;
       const cornerAt = (place: number): number => {
         const vertex = index ? index[place]! : place;

@@ -21,11 +21,14 @@ export class ShaderRuntime {
 
   begin(sites: number): void {
     this.turn = 'pixel';
-    if (this.right.length >= sites) return;
-    this.right = new Float64Array(sites);
-    this.above = new Float64Array(sites);
-    this.across = new Float64Array(sites);
-    this.up = new Float64Array(sites);
+    if (this.right.length < sites) {
+      this.right = new Float64Array(sites);
+      this.above = new Float64Array(sites);
+      this.across = new Float64Array(sites);
+      this.up = new Float64Array(sites);
+    }
+    // The first pixel must not depend on what was drawn before.
+    for (const known of [this.right, this.above, this.across, this.up]) known.fill(0, 0, sites);
   }
 
   dFdx(site: number, value: number): number {

@@ -24,6 +24,19 @@ test('a map code means the same ground for ever', () => {
   `);
 });
 
+test('tracks hold best on rock, and sink most where it is wet', () => {
+  const kinds = new Map<string, { grip: number; drag: number; count: number }>();
+  for (let spot = 0; spot < 90 ** 2; spot++) {
+    const { kind, grip, drag } = classic.groundFaceAt(5 * (spot % 90) - 225, 5 * Math.floor(spot / 90) - 225);
+    const sum = kinds.get(kind) ?? { grip: 0, drag: 0, count: 0 };
+    kinds.set(kind, { grip: sum.grip + grip, drag: sum.drag + drag, count: sum.count + 1 });
+  }
+  const sortedBy = (meanOf: (sum: { grip: number; drag: number; count: number }) => number): string[] =>
+    [...kinds].sort(([, a], [, b]) => meanOf(a) - meanOf(b)).map(([kind]) => kind);
+  expect(sortedBy(({ grip, count }) => -grip / count)).toEqual(['rock', 'grass', 'sand', 'wet']);
+  expect(sortedBy(({ drag, count }) => drag / count)).toEqual(['rock', 'grass', 'sand', 'wet']);
+});
+
 test('heights meet on the grid, on the diagonal and at the map edge', () => {
   const node = 30 * (classic.segments + 1) + 20;
   expect(classic.terrainHeight(20 * 5 - 240, 30 * 5 - 240)).toBe(classic.heights[node]);

@@ -120,9 +120,9 @@ test('a tree on its way out of the view shrinks to its upright line, not to a po
     return box.getSize(new Vector3());
   };
   const whole = size();
-  new SightGap(trees, batcher).open(0.09, at(-20, 8, 0), at(40, 2, 0));
-  const half = size();
-  expect([half.x / whole.x, half.y / whole.y, half.z / whole.z]).toEqual(
-    [0.5, 1, 0.5].map((share) => expect.closeTo(share, 1)),
+  new SightGap(trees, batcher).open(0.05, at(-20, 8, 0), at(40, 2, 0));
+  const thin = size();
+  expect([thin.x / whole.x, thin.y / whole.y, thin.z / whole.z]).toEqual(
+    [0.72, 1, 0.72].map((share) => expect.closeTo(share, 1)),
   );
 });

@@ -27,6 +27,10 @@ test('a ship floats once the player is near, and goes down with four compartment
   expect([ship.floating, Math.abs(position.y) < 1.5, Math.abs(quaternion.w) > 0.99]).toEqual([true, true, true]);
   expect(shots).toHaveLength(2 * 4);
 
+  // One hole lets the water in slowly.
+  ship.release(ship.compartments[3]!.skin[0]!);
+  step(1);
+  expect(ship.compartments[3]!.flood).toBeCloseTo(0.22, 1);
   ship.release(ship.hulls[0]!);
   step(0.6);
   expect(ship.snapshot().compartments[0]?.flood).toBe(1);
@@ -41,6 +45,9 @@ test('a ship floats once the player is near, and goes down with four compartment
 test('the cabin shuttles between its stations until the cable is cut', () => {
   const { context, step, messages, entities } = structureYard();
   const cableway = new Cableway(context, { x: -60, y: 0, z: 0 }, { x: 60, y: 20, z: 0 });
+  const { lower, upper, path } = cableway;
+  // The cable hangs.
+  expect(path.getPoint(0.5).y).toBeLessThan((lower.y + upper.y) / 2 - 0.5);
   entities.push({ ...cableway, alive: true, update: (dt: number) => cableway.update(dt) } as never);
   step(10);
   expect(cableway.travel).toBeCloseTo(30 / cableway.length, 2);

@@ -37,6 +37,25 @@ test('starts behind the round, is turned and zoomed by hand, and goes back to a 
   expect(orbit.state().manualHold).toBe(0);
 });
 
+test('whoever takes the view over finds it where it was', () => {
+  const orbit = new ShotOrbit();
+  watch(orbit, 4);
+  const { yaw } = orbit;
+  expect(Math.abs(yaw)).toBeGreaterThan(0.05);
+  watch(orbit, 1, true);
+  expect(orbit.yaw).toBeCloseTo(yaw, 2);
+});
+
+test.each([
+  ['climbs', 40],
+  ['flies level', 0],
+  ['falls', -40],
+])('looks after a round that %s', (_, rise) => {
+  const velocity = new Vector3(30, rise, -30);
+  const camera = new ShotOrbit().position(round, velocity, new Vector3());
+  expect(round.clone().sub(camera).angleTo(velocity)).toBeLessThan(0.5);
+});
+
 test('turns with the flight no faster than the eye can follow, and keeps its heading at the top of the arc', () => {
   const orbit = new ShotOrbit();
   const camera = new Vector3();

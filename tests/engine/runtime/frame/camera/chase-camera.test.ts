@@ -51,6 +51,8 @@ test('the camera has weight, jumps only after a change of place, and looks where
   expect(isDrawn).toBe(false);
   expect(player.t.g.visible).toBe(true);
   expect(stage.camera.fov).toBeCloseTo(30);
+  // The gunner looks past his own hull.
+  expect(stage.camera.position.x).toBeGreaterThan(tank.position.x + 3);
 });
 
 test('a blast shakes the picture for a good while, and then it stands', () => {
