@@ -91,6 +91,13 @@ describe.each(WORLDS)('in the layer "$layer"', (world) => {
     key('KeyF', false);
     expect(player.combat.modules.engine).toBe(100);
     expect(controls.state().tracks).toMatchObject({ damaged: false, repairs: 1 });
+    // The next repair takes as long.
+    player.combat.modules.engine = 60;
+    key('KeyF', true);
+    await play(0.5);
+    key('KeyF', false);
+    expect(player.combat.modules.engine).toBe(60);
+    player.combat.modules.engine = 100;
 
     Object.assign(player, { shieldT: 1, rapidT: 1, doubleT: 1 });
     game.gear.winchCooldown = 1;
@@ -318,6 +325,9 @@ describe.each(WORLDS)('in the layer "$layer"', (world) => {
     expect(Math.abs(game.player.sp)).toBeLessThan(1);
     key('KeyW', false);
     expect(engineOff).toHaveBeenCalled();
+    const { scene } = game.layers.current ?? game.stage;
+    const smoke = puffsIn(scene).filter((puff) => puff.distanceTo(game.player.pos) < 20);
+    expect(smoke.length, 'the wreck smokes').toBeGreaterThan(3);
     // What has flown off keeps its paint when the tank gets another.
     const { player } = game;
     const paints = player.t.fragmentMeshes().flatMap(({ material }) => material);

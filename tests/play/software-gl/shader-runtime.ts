@@ -3,6 +3,9 @@ import type { Image } from './image';
 
 const matrices = { 2: new Matrix2(), 3: new Matrix3(), 4: new Matrix4() };
 
+/** What changes by nothing has no direction. */
+const SLIGHT = 1e-3;
+
 /** Whose pixel is being reckoned: the one that is drawn, or its neighbour, which only tells how fast things change. */
 export type Turn = 'pixel' | 'right' | 'above';
 
@@ -27,8 +30,11 @@ export class ShaderRuntime {
       this.across = new Float64Array(sites);
       this.up = new Float64Array(sites);
     }
-    // The first pixel must not depend on what was drawn before.
-    for (const known of [this.right, this.above, this.across, this.up]) known.fill(0, 0, sites);
+    // The first pixel must not depend on what was drawn before, nor be the same as its neighbours.
+    for (let site = 0; site < sites; site++) {
+      this.across[site] = SLIGHT * (1 + (site % 3));
+      this.up[site] = SLIGHT * (1 + ((2 * site) % 5));
+    }
   }
 
   dFdx(site: number, value: number): number {
