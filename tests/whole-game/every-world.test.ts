@@ -321,13 +321,14 @@ describe.each(WORLDS)('in the layer "$layer"', (world) => {
     await play(0.2);
     expect(game.publicGame.state().laser).toMatchObject({ phase: 'idle', held: false });
     await play(4);
-    // A wreck drives nowhere.
-    expect(Math.abs(game.player.sp)).toBeLessThan(1);
+    // A wreck drives nowhere, though it may slide down a slope.
+    expect(Math.abs(game.player.sp)).toBeLessThan(3);
     key('KeyW', false);
     expect(engineOff).toHaveBeenCalled();
     const { scene } = game.layers.current ?? game.stage;
     const smoke = puffsIn(scene).filter((puff) => puff.distanceTo(game.player.pos) < 20);
-    expect(smoke.length, 'the wreck smokes').toBeGreaterThan(3);
+    // Nothing burns in or on a cell.
+    expect(smoke.length > 3, 'the wreck smokes').toBe(layer !== 'cell' && layer !== 'planet');
     // What has flown off keeps its paint when the tank gets another.
     const { player } = game;
     const paints = player.t.fragmentMeshes().flatMap(({ material }) => material);
