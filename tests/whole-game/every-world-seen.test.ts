@@ -18,6 +18,7 @@ import { expectMotions } from '../play/motions';
 import { PaintedCanvas } from '../play/painted-canvas';
 import { expectAlike, expectPicture } from '../play/picture';
 import { expectPaints } from '../play/scene-paints';
+import { readMinimap } from '../play/screen';
 import { expectShaderPictures } from '../play/shader-pictures';
 import { expectShaderSheet } from '../play/shader-sheet';
 import { FrameDrawer } from '../play/software-gl/frame-drawer';
@@ -94,6 +95,17 @@ describe.each(WORLDS)('in the layer "$layer"', (world) => {
     await whole.play(0.2);
     page.mapPen = undefined;
     await expectPicture(`maps/${layer}`, await canvas.inLetters(3), 8);
+
+    // What its colours and words say.
+    const world = whole.game.layers.current;
+    if (!world) return;
+    const words: string[] = [];
+    const marks = readMinimap((context) => {
+      const fillText = (text: string) => void words.push(text.replace(/\d+/g, '#'));
+      world.drawMini(Object.assign(context, { fillText }), MINIMAP_SIZE);
+    });
+    const colours = new Set(marks.map(({ colour }) => colour));
+    await expect([...words, ...colours].sort().join('\n')).toMatchFileSnapshot(`../pictures/maps/${layer}-marks.txt`);
   });
 
   test('the images that are computed for its shaders look as they should', async () => {
