@@ -1,6 +1,7 @@
 import { type Object3D, type Quaternion, Vector3 } from 'three';
 import { getOrMake } from '../../src/math/maps';
 import { expectKnown } from './picture';
+import { readTable, writeTable } from './tables';
 
 /** s between two looks, and how many there are. */
 const LOOKS = { every: 0.25, count: 32 };
@@ -12,8 +13,6 @@ const GOING = 0.5;
 const SLACK = 2.5;
 /** How much more or less of its way may lead ahead or up. */
 const WAY_SLACK = 0.35;
-const NAME = 40;
-const NUMBER = 8;
 
 /** Sums over all of one kind. */
 interface Motion {
@@ -58,21 +57,14 @@ async function watch({ scene, kinds, play }: Moved): Promise<Map<string, Motion>
 }
 
 function tableOf(motions: ReadonlyMap<string, Motion>): string {
-  const inColumns = (cells: readonly (string | number)[]): string =>
-    cells.map((cell) => `${cell}`.padStart(NUMBER)).join('');
-  const lines = [...motions].flatMap(([name, { time, way, ahead, up, turned }]) => {
+  const rows = [...motions].flatMap(([name, { time, way, ahead, up, turned }]) => {
     const [speed, turning] = [way / time, turned / time];
     if (speed < STILL.speed && turning < STILL.turning) return [];
     const shares = speed < GOING ? [0, 0] : [ahead / way, up / way];
     const values = [speed, ...shares, turning].map((value) => Number(value.toFixed(1)) || 0);
-    return name.slice(0, NAME - 1).padEnd(NAME) + inColumns(values);
+    return [[name, values] as const];
   });
-  return [''.padEnd(NAME) + inColumns(['m/s', 'ahead', 'up', '°/s']), ...lines.sort()].join('\n');
-}
-
-function readTable(table: string): Map<string, number[]> {
-  const [, ...lines] = table.split('\n');
-  return new Map(lines.map((line) => [line.slice(0, NAME), line.slice(NAME).trim().split(/\s+/).map(Number)]));
+  return writeTable(['m/s', 'ahead', 'up', '°/s'], rows);
 }
 
 function areAlike(one: readonly number[], other: readonly number[]): boolean {

@@ -2,6 +2,7 @@ import { Color, Light, Matrix4, type Mesh, type MeshStandardMaterial, type Objec
 import { getOrMake } from '../../src/math/maps';
 import { visitFaces } from './painted-faces';
 import { expectKnown } from './picture';
+import { readTable, writeTable } from './tables';
 
 /** How much larger or smaller the same things may be, and by how many tenths their looks may differ. */
 const [SIZE_SLACK, LOOK_SLACK] = [1.35, 1.01];
@@ -9,8 +10,6 @@ const [SIZE_SLACK, LOOK_SLACK] = [1.35, 1.01];
 const WAY_SLACK = { share: 0.2, least: 6 };
 const TENTHS = ['red', 'green', 'blue', 'glows', 'clear', 'painted', 'casts', 'takes', 'level'] as const;
 const METRES = ['x', 'y', 'z', 'reach'] as const;
-const NAME = 40;
-const NUMBER = 8;
 
 interface Kind {
   /** Of its faces, m²; lamps count with their strength. */
@@ -70,23 +69,16 @@ function kindsIn(scene: Object3D): Map<string, Kind> {
  * whether it is clear or has a painted picture, how much of it throws shadows, lies in them and is level; and where it is.
  */
 function tableOf(scene: Object3D): string {
-  const inColumns = (cells: readonly (string | number)[]): string =>
-    cells.map((cell) => `${cell}`.padStart(NUMBER)).join('');
-  const lines = [...kindsIn(scene)]
+  const rows = [...kindsIn(scene)]
     .filter(([, { size }]) => size > 0.5)
     .map(([name, { size, looks, middle, spread }]) => {
       middle.divideScalar(size);
       const reach = Math.sqrt(Math.max(0, spread / size - middle.lengthSq()));
       const tenths = looks.map((sum) => Math.round((10 * sum) / size));
       const metres = [...middle.toArray(), reach].map((value) => Math.round(value) || 0);
-      return name.slice(0, NAME - 1).padEnd(NAME) + inColumns([Number(size.toPrecision(2)), ...tenths, ...metres]);
+      return [name, [Number(size.toPrecision(2)), ...tenths, ...metres]] as const;
     });
-  return [''.padEnd(NAME) + inColumns(['size', ...TENTHS, ...METRES]), ...lines.sort()].join('\n');
-}
-
-function readTable(table: string): Map<string, number[]> {
-  const [, ...lines] = table.split('\n');
-  return new Map(lines.map((line) => [line.slice(0, NAME), line.slice(NAME).trim().split(/\s+/).map(Number)]));
+  return writeTable(['size', ...TENTHS, ...METRES], rows);
 }
 
 function areAlike([size = 0, ...values]: number[], [otherSize = 0, ...others]: number[] = []): boolean {

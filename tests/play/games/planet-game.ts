@@ -17,6 +17,7 @@ export async function planetGame(query = FREE_RANGE) {
   const world = game.layers.planet;
   if (!(world instanceof CellPlanetWorld)) throw new Error(`The planet did not load: ${game.layers.state().error}`);
   const camera = new PerspectiveCamera(62, 16 / 9);
+  const draw = () => world.render(host.createRenderer({ antialias: false, pixelRatio: 1 }), camera);
   return {
     game,
     host,
@@ -26,7 +27,13 @@ export async function planetGame(query = FREE_RANGE) {
     /** Fixed steps, until the time is up, the run has ended or `beforeStep` answers true. */
     pass: (seconds: number, beforeStep?: () => unknown) => pass(game, seconds, beforeStep),
     /** One picture: it places the camera and writes the panel. */
-    draw: () => world.render(host.createRenderer({ antialias: false, pixelRatio: 1 }), camera),
+    draw,
+    /** The same with the camera at a place, until the next one. */
+    look(position: Vector3, target: Vector3): void {
+      world.inspection = { position, target };
+      draw();
+      world.inspection = null;
+    },
   };
 }
 

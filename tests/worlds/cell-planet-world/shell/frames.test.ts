@@ -17,7 +17,7 @@ import { PLANT_FORMS } from '../../../../src/worlds/cell-planet-world/shell/view
 import { putDown } from '../../../play/bots/threat-bot';
 import { compileShaders, runningClocks } from '../../../play/compiled-shaders';
 import { surfacesRound } from '../../../play/drawn-things';
-import { type PlanetGame, planetGame } from '../../../play/games/planet-game';
+import { type PlanetGame, planetGame, sharesDrawn } from '../../../play/games/planet-game';
 
 let at: PlanetGame;
 beforeAll(async () => {
@@ -25,36 +25,17 @@ beforeAll(async () => {
   at.game.godMode.set(true);
 });
 
-/** The camera at a place, until the next look. */
-function look(position: Vector3, target: Vector3): void {
-  at.world.inspection = { position, target };
-  at.draw();
-  at.world.inspection = null;
-}
-
 const aside = (from: Vector3): Vector3 => new Vector3(1, 0.1, 0).cross(from).normalize();
 
 test('between two steps whatever moves is drawn on its way', () => {
-  const { host, world, planet, camera, pass } = at;
+  const { planet, pass } = at;
   const raider = planet.raiders.entities[1]!;
   // Within its waking range, but under its horizon.
   putDown(at, raider.region.point(20, 15), raider.pos);
   pass(10, () => raider.chassis.speed > 0);
   pass(0.2);
   const movers = [raider.g, planet.traffic.entities[1]!.root];
-  const before = movers.map(({ position }) => position.clone());
-  pass(1 / 60);
-  const after = movers.map(({ position }) => position.clone());
-  let drawn: Vector3[] = [];
-  const render = vi.spyOn(planet.drawer, 'render').mockImplementation(() => {
-    drawn = movers.map((mover) => mover.getWorldPosition(new Vector3()));
-  });
-  world.render(host.createRenderer({ antialias: false, pixelRatio: 1 }), camera, 1 / 120);
-  render.mockRestore();
-  const shares = drawn.map(
-    (place, mover) => place.distanceTo(before[mover]!) / after[mover]!.distanceTo(before[mover]!),
-  );
-  expect(shares).toEqual(movers.map(() => expect.closeTo(0.5, 1)));
+  expect(sharesDrawn(at, movers)).toEqual(movers.map(() => expect.closeTo(0.5, 1)));
 });
 
 test('what a frame leaves out is behind the planet, from low, from high and from orbit', () => {
@@ -79,7 +60,7 @@ test('what a frame leaves out is behind the planet, from low, from high and from
   for (const up of Array.from({ length: 12 }, (_, index) => fibonacciDirection(index, 12))) {
     for (const height of [8, 60, 500]) {
       const eye = planet.terrain.surfacePoint(up, height);
-      look(eye, height > 100 ? new Vector3() : eye.clone().addScaledVector(aside(up), 30));
+      at.look(eye, height > 100 ? new Vector3() : eye.clone().addScaledVector(aside(up), 30));
       for (const [x, y] of [
         [0, -0.5],
         [-0.7, -0.8],
@@ -93,7 +74,7 @@ test('what a frame leaves out is behind the planet, from low, from high and from
     }
   }
   // Where the player arrives, the ground's meridians meet.
-  look(new Vector3(0, 280, 0), new Vector3(0, 0, 1));
+  at.look(new Vector3(0, 280, 0), new Vector3(0, 0, 1));
   for (const { x, z } of Array.from({ length: 60 }, (_, index) => fibonacciDirection(index, 8000))) {
     const foot = planet.terrain.surfacePoint(new Vector3(x, Math.sqrt(1 - x ** 2 - z ** 2), z));
     ray.set(foot.clone().setLength(260), foot.clone().normalize().negate());

@@ -7,7 +7,7 @@ import { hexColour } from '../../../../src/worlds/cell-creatures';
 import type { PlanetBioActor } from '../../../../src/worlds/cell-planet-world/surface/encounters/planet-bio-actor';
 import type { ShotTarget } from '../../../../src/worlds/cell-planet-world/surface/shot-target';
 import { putDown, shootAt } from '../../../play/bots/threat-bot';
-import { type PlanetGame, planetGame, sharesDrawn } from '../../../play/games/planet-game';
+import { type PlanetGame, planetGame } from '../../../play/games/planet-game';
 import { visitFaces } from '../../../play/painted-faces';
 import { placeOnPage, readMinimap } from '../../../play/screen';
 
@@ -16,13 +16,6 @@ beforeAll(async () => {
   at = await planetGame();
   at.game.godMode.set(true);
 });
-
-/** The camera at a place, until the next look. */
-function look(position: Vector3, target: Vector3): void {
-  at.world.inspection = { position, target };
-  at.draw();
-  at.world.inspection = null;
-}
 
 const aside = (from: Vector3): Vector3 => new Vector3(1, 0.1, 0).cross(from).normalize();
 
@@ -87,17 +80,6 @@ test('whatever can be hit has its size, and lights up for a moment when it is', 
     return [foe.kind, size > foe.radius / 2, glow[1]! > glow[0]! + 0.3, glow[2]! < glow[1]! - 0.2];
   });
   expect(flashes).toEqual(foes.map(({ kind }) => [kind, true, true, true]));
-});
-
-test('between two steps whatever moves is drawn on its way', () => {
-  const { planet, pass } = at;
-  const raider = planet.raiders.entities[1]!;
-  // Within its waking range, but under its horizon.
-  putDown(at, raider.region.point(20, 15), raider.pos);
-  pass(10, () => raider.chassis.speed > 0);
-  pass(0.2);
-  const movers = [raider.g, planet.traffic.entities[1]!.root];
-  expect(sharesDrawn(at, movers)).toEqual(movers.map(() => expect.closeTo(0.5, 1)));
 });
 
 test('a shell finds each foe at its farthest end', () => {
@@ -224,7 +206,7 @@ test('the sign over a goal stands where the goal is seen, and nowhere while it i
   const eye = goal.clone().addScaledVector(up, 14).addScaledVector(aside(up), 35);
   const outcomes = new Set<boolean>();
   for (let turn = 0; turn < 2 * Math.PI; turn += 0.2) {
-    look(eye, goal.clone().sub(eye).applyAxisAngle(up, turn).add(eye));
+    at.look(eye, goal.clone().sub(eye).applyAxisAngle(up, turn).add(eye));
     const { x, y, z } = goal.clone().addScaledVector(up, 7).project(camera);
     const sign = placeOnPage(host.page, 'planet-activity-marker');
     outcomes.add(sign !== undefined);
@@ -234,6 +216,6 @@ test('the sign over a goal stands where the goal is seen, and nowhere while it i
   expect(outcomes.size).toBe(2);
   const away = Math.ceil(goal.distanceTo(at.game.player.pos));
   expect(host.page.texts.get('planet-activity-marker')).toBe(`◆ ТАНК · ${away} м`);
-  look(goal.clone().negate().setLength(240), goal);
+  at.look(goal.clone().negate().setLength(240), goal);
   expect(placeOnPage(host.page, 'planet-activity-marker')).toBeUndefined();
 });
