@@ -17,7 +17,7 @@ test('the page tells which world the player is in', async () => {
     while (page.game.state().worldLayer.active === 'loading') await page.play(0.05);
     await page.play(0.5);
     // Whether messages from before are still there depends on how long the world took to load.
-    for (const message of page.document.body.querySelectorAll('.feed').slice(0, -1)) message.remove();
+    for (const message of page.document.body.querySelectorAll('#feed > div').slice(0, -1)) message.remove();
     const lines = whatIsRead(page.document.body).map((line) => line.replace(/\d+/g, '…'));
     readings.set(name, [inMenu, ...lines]);
   }
