@@ -19,7 +19,7 @@ import { FrameDrawer } from '../../../play/software-gl/frame-drawer';
 /** What floats, hangs on a cable, stands on something else or in a pit. */
 const OFF_THE_GROUND: ReadonlySet<EntityKind> = new Set(['airship', 'gondola', 'rocket', 'silo', 'silo-hatch']);
 /** These go down whole, or piece by piece and each for itself. */
-const FALLS_BY_ITSELF: ReadonlySet<EntityKind> = new Set(['airship', 'launchtower', 'pipes', 'silo', 'silo-hatch']);
+const FALLS_BY_ITSELF: ReadonlySet<EntityKind> = new Set(['airship', 'launchtower', 'silo', 'silo-hatch']);
 /** Nothing gives way with them. */
 const UNDERCARRIAGE = /^(engine|gear|propeller|skid|wheel)$/;
 /** Feet may stand so far over sloping ground, and rungs and lamps so far off what holds them; m. */
