@@ -12,6 +12,8 @@ const COLUMNS = 48;
 const STEP = 1 / 60;
 /** The letters before the first column. */
 const NAMES = 40;
+/** What looks straight into a quarter of the compass has this letter for it. */
+const HEADING = 9;
 /** Columns of a row that may be strange before it tells another story. */
 const SLIPS = 10;
 
@@ -121,7 +123,7 @@ export async function expectFilm(
   const left = [...deeds];
   const countThings = (): number[] => [scene?.children.length ?? 0, physics?.world.bodies.length ?? 0];
   const things = countThings();
-  const scenes = new Set(Object.values(movers).map(sceneOf));
+  const scenes = new Set([...Object.values(movers).map(sceneOf), ...(scene ? [scene] : [])]);
   const astray = new Set<string>();
   const [card, bounds] = [new GraphicsCard(1), new SightBounds(1)];
   const [way, up, ahead, turn] = [new Vector3(), new Vector3(), new Vector3(), new Quaternion()];
@@ -148,7 +150,11 @@ export async function expectFilm(
       thing.getWorldPosition(way).sub(place).applyQuaternion(back);
       thing.getWorldQuaternion(turn).premultiply(back);
       ahead.set(0, 0, 1).applyQuaternion(turn);
-      up.set(0, 1, 0).applyQuaternion(thing.getWorldQuaternion(turn)).applyQuaternion(diary.level);
+      thing.getWorldQuaternion(turn).premultiply(diary.level);
+      up.set(0, 1, 0).applyQuaternion(turn);
+      const { x, z } = new Vector3(0, 0, HEADING).applyQuaternion(turn);
+      writeSigned(mover, 'looks east', 'looks west', x);
+      writeSigned(mover, 'looks south', 'looks north', z);
       writeSigned(mover, 'left', 'right', way.x);
       writeSigned(mover, 'up', 'down', way.y);
       writeSigned(mover, 'ahead', 'back', way.z);

@@ -6,6 +6,8 @@ import { TerrainPhysics } from '../../../src/engine/combat/tank/terrain-physics'
 import type { GameEntity } from '../../../src/engine/contracts/game-entity';
 import type { HeightAt } from '../../../src/engine/contracts/ground-queries';
 import type { FrontierContext, StructureContext } from '../../../src/engine/contracts/structure-context';
+import { DebrisDust } from '../../../src/engine/effects/debris-dust';
+import { FlatGround } from '../../../src/engine/ground-frame/flat-ground';
 import { Diary } from './film';
 
 const STEP = 1 / 60;
@@ -33,6 +35,14 @@ export function structureYard({ ground = 0 as number | HeightAt } = {}) {
   const explosions: { position: Vector3; radius: number; damage: number }[] = [];
   const player = new Vector3(0, 0, 190);
   const diary = new Diary();
+  const dust = new DebrisDust(
+    pool.items,
+    {
+      crumble: (at, size) => diary.note('dust of breaking', at, 1, { 'm wide': size }),
+      thud: (at, size) => diary.note('dust of landing', at, 1, { 'm wide': size }),
+    },
+    new FlatGround({ height }),
+  );
 
   const context: StructureContext = {
     scene,
@@ -92,6 +102,7 @@ export function structureYard({ ground = 0 as number | HeightAt } = {}) {
       chains.update(STEP);
       for (const entity of entities) if (entity.alive || entity.burnTime) entity.update?.(STEP);
       pool.update(STEP);
+      dust.update();
     }
   };
   return {
