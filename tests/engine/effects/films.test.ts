@@ -18,7 +18,7 @@ import { readTable, writeTable } from '../../play/tables';
 
 const STEP = 1 / 60;
 /** So much may the puffs of an effect differ in the mean: chance has its part in them. */
-const SLACK = { share: 0.1, least: 0.05 };
+const SLACK = { share: 0.05, least: 0.02 };
 const RADIUS = 5000;
 /** Where the sea is, its bed lies so deep, m. */
 const DEPTH = 6;
@@ -115,7 +115,7 @@ const films: Film[] = [
     isWet: true,
     begin: ({ air, place }) => air.blast(place(0, 0), 12),
   },
-  { name: 'blast-on-a-slope', letter: 0.9, moments: [0.3, 1], slope: 0.5, isFlat: true, begin: blast },
+  { name: 'blast-on-a-slope', letter: 0.9, moments: [0.1, 0.3, 1], slope: 0.5, isFlat: true, begin: blast },
   { name: 'muzzle', letter: 0.4, moments: [0.05, 0.2, 0.8], begin: muzzle },
   { name: 'muzzle-sparks', letter: 0.4, moments: [0.05, 0.2, 0.8], without: 'billows', begin: muzzle },
   {
@@ -161,6 +161,12 @@ const films: Film[] = [
       air.plumes.crumble(place(-3, 3), 2, new Color(0x9a5a3c));
       air.plumes.thud(place(4, 0.5), 2);
     },
+  },
+  {
+    name: 'bricks-break',
+    letter: 0.3,
+    moments: [0.3],
+    begin: ({ air, place }) => air.plumes.crumble(place(0, 2), 2, new Color(0x9a3a1c)),
   },
   {
     name: 'wreck-drops-into-the-sea',

@@ -49,7 +49,10 @@ export function structureYard({ ground = 0 as number | HeightAt } = {}) {
     physics,
     height,
     register: (entity) => void entities.push(entity),
-    detach: detachDebris,
+    detach(mesh, velocity, spin, chain) {
+      diary.note(spin === 0 ? 'sinks down' : 'is thrown', mesh.getWorldPosition(new Vector3()));
+      return detachDebris(mesh, velocity, spin, chain);
+    },
     reward(points, text) {
       rewards.push([points, text]);
       diary.note(`+ ${text}`, undefined, points / 10);
