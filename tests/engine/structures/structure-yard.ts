@@ -71,8 +71,8 @@ export function structureYard({ ground = 0 as number | HeightAt } = {}) {
       }
       return true;
     },
-    fire(point, dt) {
-      diary.note('fire, half s', point, 2 * dt);
+    fire(point, dt, age) {
+      diary.note('fire, half s', point, 2 * dt, { 's old': age });
       for (const entity of entities) if (entity.alive) entity.heat?.(new Vector3(point.x, point.y, point.z), dt);
     },
   };
