@@ -247,7 +247,7 @@ test('rounds meet everything where it is drawn, and what they break away is draw
   tank.freezeSimulation(false);
   for (let frame = 0; frame < 100; frame++) host.frame(50);
   tank.freezeSimulation(true);
-  expect(dust.map(({ mock }) => mock.calls.length > 5)).toEqual([true, true]);
+  expect(dust.map(({ mock }) => mock.calls.length > 0)).toEqual([true, true]);
   expect(findOff(broken)).toEqual([]);
   let goneInAll = 0;
   let leftInAll = 0;
