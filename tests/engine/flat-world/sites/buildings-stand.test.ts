@@ -275,7 +275,7 @@ describe.each([
     contracts.update();
     expect(contracts.done).toBe(0);
     const seen = new Set<string>();
-    const demolished = new Set<object>();
+    const demolished = new Set<DestructibleStructure>();
     const faults: string[] = [];
     for (const structure of registry.entities) {
       if (!(structure instanceof DestructibleStructure)) continue;
@@ -309,11 +309,14 @@ describe.each([
     }
     expect(seen.size).toBeGreaterThan(25);
     expect(faults).toEqual([]);
-    // The bureau pays for each of them, and for nothing else.
+    // The bureau pays for each building, and for nothing else.
     contracts.update();
+    const listed = new Set<unknown>(contracts.items.map(({ entity }) => entity));
+    const unpaid = [...demolished].filter((structure) => !listed.has(structure)).map(({ kind }) => kind);
+    expect([...new Set(unpaid)].sort()).toEqual(['iceberg', 'nature-prop', 'submarine']);
     expect(contracts.done).toBeGreaterThan(20);
     for (const { title, done, entity } of contracts.items) {
-      expect(done, title).toBe(demolished.has(entity));
+      expect(done, title).toBe(demolished.has(entity as DestructibleStructure));
       // Two have other names on the list.
       if (!/^(airport|ufo)$/.test(entity.kind)) expect(title).toContain(words[entity.kind] ?? '');
     }
