@@ -163,6 +163,14 @@ const films: Film[] = [
     },
   },
   {
+    name: 'steam-blows-off',
+    letter: 0.3,
+    moments: [1],
+    each({ air, place, way }, time) {
+      if (Math.round(time / STEP) % 9 === 0) air.plumes.cloud(place(-4, 1), way(5, 2), 0.6, 2, new Color(0xdde4e8));
+    },
+  },
+  {
     name: 'bricks-break',
     letter: 0.3,
     moments: [0.3],

@@ -4,6 +4,7 @@ import { CombatEffects } from '../../../src/engine/effects/combat-effects';
 import { FireAndDust } from '../../../src/engine/effects/fire-and-dust';
 import { FlatGround } from '../../../src/engine/ground-frame/flat-ground';
 import { UnderworldGate } from '../../../src/engine/structures/set-pieces/gate/underworld-gate';
+import { UP } from '../../../src/math/axes';
 import { expectPicture } from '../../play/picture';
 import { shadedAir } from '../../play/shaded-air';
 import { structureYard } from '../structures/structure-yard';
@@ -46,6 +47,7 @@ const effects: Effect[] = [
       shots.trail({ p, v: new Vector3(150, 0, 0), m: new Object3D(), ammo: { id: 'he' } as never });
     },
   },
+  { name: 'flash', away: 9, seconds: 0.02, begin: (_air, shots) => shots.muzzle(over(3), UP, { id: 'he' }) },
   // Smoke hides the sky, a flame doesn't.
   ...[false, true].map(
     (additive): Effect => ({
