@@ -41,6 +41,12 @@ export class Diary {
     }
   }
 
+  /** A piece comes off: some are thrown, others only sink down. */
+  noteRelease(piece: Object3D, velocity: Point3 = new Vector3(), spin?: number): void {
+    const { y } = new Vector3().copy(velocity).applyQuaternion(this.level);
+    this.note(spin === 0 ? 'sinks down' : 'is thrown', piece.getWorldPosition(new Vector3()), 1, { 'm/s up': y });
+  }
+
   offset(place: Point3): Vector3 {
     return new Vector3()
       .copy(place as Vector3)
@@ -84,9 +90,10 @@ function strangeRows(film: string, other: string): string[] {
   const others = new Map(other.split('\n').map((row) => [row.slice(0, NAMES), levelsIn(row)]));
   return film.split('\n').filter((row) => {
     const there = others.get(row.slice(0, NAMES)) ?? levelsIn();
-    // Of many things a few more or less are much the same.
+    // Of many things a few more or less are much the same. How each is sent off hangs on no chance.
+    const isSteady = /: m(\/s| wide)/.test(row.slice(0, NAMES));
     const isAlike = (level: number, at: number): boolean =>
-      [at, at - 1, at + 1].some((near) => Math.abs((there[near] ?? 99) - level) < (level > 3 ? 3 : 2));
+      [at, at - 1, at + 1].some((near) => Math.abs((there[near] ?? 99) - level) < (level > 3 && !isSteady ? 3 : 2));
     const levels = levelsIn(row);
     const strange = levels.filter((level, at) => !isAlike(level, at)).length;
     return strange > Math.min(SLIPS, levels.filter((level) => level >= 0).length / 2);

@@ -50,7 +50,7 @@ export function structureYard({ ground = 0 as number | HeightAt } = {}) {
     height,
     register: (entity) => void entities.push(entity),
     detach(mesh, velocity, spin, chain) {
-      diary.note(spin === 0 ? 'sinks down' : 'is thrown', mesh.getWorldPosition(new Vector3()));
+      diary.noteRelease(mesh, velocity, spin);
       return detachDebris(mesh, velocity, spin, chain);
     },
     reward(points, text) {
