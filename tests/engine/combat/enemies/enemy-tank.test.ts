@@ -1,4 +1,4 @@
-import { type MeshStandardMaterial, Vector3 } from 'three';
+import { type Mesh, type MeshStandardMaterial, Vector3 } from 'three';
 import { expect, test, vi } from 'vitest';
 import { enemyYard } from './enemy-yard';
 
@@ -65,17 +65,19 @@ test('deep water holds a tank fast, pulls it down, and drowns it', () => {
   expect(yard.messages.join()).toContain(tank.arc.n);
 });
 
-test('the mud on its tracks comes off on firm ground', () => {
+test('mud holds it fast, and comes off its tracks on firm ground', () => {
   const yard = enemyYard();
   yard.flags.godMode = true;
-  const tank = yard.spawn(0, 60, 0, 'tiger');
+  const tank = yard.spawn(0, 200, 0, 'tiger');
+  Object.assign(tank, { yaw: Math.PI, keep: 20 });
   const { surfaceAt } = yard.terrain;
   yard.terrain.surfaceAt = () => ({ kind: 'mud', name: 'ГРЯЗЬ', depth: 0.4, viscosity: 1, grip: 1, drag: 0.3 });
   yard.step(5);
+  const { sp } = tank;
   expect(tank.pos.y).toBeCloseTo(4.75, 1);
   yard.terrain.surfaceAt = surfaceAt;
   yard.step(11);
-  expect(tank.pos.y).toBeCloseTo(5);
+  expect([tank.pos.y, sp / tank.sp < 0.4], `${sp} and ${tank.sp} m/s`).toEqual([expect.closeTo(5), true]);
 });
 
 test.each([
@@ -145,6 +147,15 @@ test('it rolls to where it is seen, stands in the way there, and no longer when 
   yard.step(2);
   const way = from - tank.pos.z;
   expect([way > 5, wheel!.rotation.x - rolled]).toEqual([true, expect.closeTo(way * 0.72, 0)]);
+  // Its dust stays behind it.
+  const dust: number[] = [];
+  for (let step = 0; step < 20; step++) {
+    yard.seen.particles.length = 0;
+    yard.step(1 / 60);
+    const low = yard.seen.particles.filter(({ y }) => y < 5.5);
+    dust.push(...low.map((at) => tank.t.g.worldToLocal(at).z));
+  }
+  expect([dust.length > 2, Math.max(...dust) < 0]).toEqual([true, true]);
   const obstacles = () => yard.physics.world.bodies.filter(({ gameEntity }) => gameEntity === tank);
   const { x, y, z } = obstacles()[0]!.position;
   expect(tank.t.g.worldToLocal(new Vector3(x, y, z)).length()).toBeLessThan(2);
@@ -207,6 +218,8 @@ test('hits keep it from firing and spoil its aim; the last one pays, more so fro
   yard.step(0.1);
   expect([yard.registry.entities, yard.registry.enemyTanks, yard.registry.updatables]).toEqual([[], [], []]);
   for (let index = 0; index < 16; index++) yard.spawn(100, index * 12 - 100).destroy();
+  const { geometry } = tank.world.wrecks.sample;
+  expect(yard.battle.scene.children.filter((thing) => (thing as Mesh).geometry === geometry)).toHaveLength(14);
   expect(yard.registry.wrecks.map(({ position }) => position.z)).toEqual(
     Array.from({ length: 14 }, (_, index) => (index + 2) * 12 - 100),
   );

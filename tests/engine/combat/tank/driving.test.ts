@@ -68,10 +68,12 @@ describe('on level ground', () => {
   });
 
   test('mud takes its speed', () => {
-    const drive = new TestDrive(undefined, { z: -100 });
+    const drive = new TestDrive(undefined, { z: -100, yaw: 45 });
     drive.go(6, { throttle: 1, soil: { grip: 0.4, drag: 0.9 } });
     expect(drive.speed).toBeGreaterThan(1);
     expect(drive.speed).toBeLessThan(5);
+    const { x, z } = drive.tank.velocity;
+    expect(x / z, 'whichever way it goes').toBeCloseTo(1, 1);
   });
 });
 
@@ -254,7 +256,7 @@ describe('getting out', () => {
     drive.go(6, { throttle: 1 });
     expect(physics.recovery.contactGuard).toBe(true);
     for (let moment = 0; moment < 20; moment++) {
-      drive.go(0.1);
+      drive.go(0.1, { throttle: 1 });
       expect(tank.velocity.length()).toBeLessThan(9.1);
       expect(tank.angularVelocity.length()).toBeLessThan(2.9);
     }
