@@ -14,6 +14,8 @@ test('the camera flies with the round, shows its impact for a moment and goes ba
   };
   const view = new WorldShotCamera(world);
   const camera = new PerspectiveCamera(20);
+  // As a planet leaves it.
+  camera.up.set(0, 0, 1);
   expect(view.render(camera)).toBe(false);
   view.begin(round);
   const phases = new Set<unknown>();
@@ -49,6 +51,7 @@ test('the camera flies with the round, shows its impact for a moment and goes ba
     expect(gaze.angleTo(toRound)).toBeLessThan(0.15);
     expect(toRound.length()).toBeLessThan(45);
     expect(camera.fov, 'without the zoom of the sight').toBeGreaterThan(45);
+    expect(new Vector3(1, 0, 0).applyQuaternion(camera.quaternion).y, 'level').toBeCloseTo(0);
     if (step > 90) expect(toRound.dot(round.v), 'from where it came').toBeGreaterThan(0);
   }
   expect([...phases]).toEqual(['flight', 'impact', 'idle']);

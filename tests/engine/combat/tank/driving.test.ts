@@ -49,6 +49,16 @@ describe('on level ground', () => {
     expect(drive.tank.angularVelocity.length()).toBeLessThan(0.05);
   });
 
+  test('it takes a bend as tightly in reverse as ahead', () => {
+    const [ahead = 0, back = 0] = [1, -1].map((throttle) => {
+      const drive = new TestDrive().go(3, { throttle });
+      const before = drive.heading;
+      return drive.go(0.7, { throttle, steer: 1 }).heading - before;
+    });
+    expect(ahead).toBeGreaterThan(10);
+    expect(back / ahead).toBeCloseTo(1, 0.7);
+  });
+
   test('it leans into what it does', () => {
     const drive = new TestDrive(undefined, { z: -150 });
     drive.go(0.5, { throttle: 1 });
