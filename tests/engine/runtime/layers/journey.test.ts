@@ -146,6 +146,12 @@ test('down the gate, through the portal and back, and by helicopter to the volca
   input.keys.KeyW = input.keys.KeyA = false;
   expect([player.pos.distanceTo(place) > 5, Math.abs(player.yaw - heading) > 0.2]).toEqual([true, true]);
 
+  // It rises with the ground below it.
+  const top = player.pos.y + 8;
+  terrain.refresh(...terrain.reshape(player.pos.x, player.pos.z, 30, () => top));
+  await play(4);
+  expect(player.pos.y - terrain.terrainHeight(player.pos.x, player.pos.z)).toBeGreaterThan(5);
+
   airlift.land();
   const heights: number[] = [];
   await play(120, () => {
