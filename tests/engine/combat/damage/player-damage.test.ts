@@ -88,6 +88,9 @@ test('shells from the side reach the hull, throw the track off on that side, and
   expect(combat.trackDamage.state()).toMatchObject({ right: 1, requested: false, repairs: 1 });
   expect(player.combat.modules.engine).toBe(100);
   expect(messages.at(-1)).toBe('УЗЛЫ ТАНКА ВОССТАНОВЛЕНЫ.');
+  player.combat.modules.engine = 50;
+  repair(5.6);
+  expect([player.combat.modules.engine, combat.trackDamage.requested], 'and then it rests').toEqual([100, false]);
 });
 
 test('a heavy piece that falls on a tank hurts it, once; a second tank of the same fall pays', () => {

@@ -204,6 +204,11 @@ test('hits keep it from firing and spoil its aim; the last one pays, more so fro
     return Math.max(...ways) - Math.min(...ways);
   };
   const calm = scatter();
+  // A replay shows old shells.
+  yard.battle.replay.active = true;
+  tank.damage(500, { source: 'impact' });
+  yard.battle.replay.active = false;
+  expect(tank.hp).toBe(tank.hpMax);
   tank.damage(5, { source: 'impact' });
   tank.damage(5, { source: 'impact' });
   expect([tank.supp, tank.acq]).toEqual([3, 0.8]);

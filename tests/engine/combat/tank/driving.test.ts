@@ -225,7 +225,9 @@ describe('getting out', () => {
 
   test('low gear also backs out', () => {
     const drive = new TestDrive();
-    drive.physics.setCrawl(true);
+    // Whoever lets go of what he doesn't hold loses nothing.
+    drive.physics.setCrawl(false);
+    expect(drive.physics.setCrawl(true)).toBe(true);
     drive.go(2, { throttle: -1 });
     expect(drive.speed).toBeLessThan(-6);
     // Whoever lets go of it early has to wait as well.
