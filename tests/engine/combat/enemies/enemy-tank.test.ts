@@ -144,6 +144,8 @@ test('it rolls to where it is seen, stands in the way there, and no longer when 
   const [wheel] = tank.t.wheels;
   yard.step(1);
   const [from, rolled] = [tank.pos.z, wheel!.rotation.x];
+  // An airship overhead is in nobody's way.
+  yard.add({ pos: new Vector3(0, 48, from - 9), hitR: 10, air: true });
   yard.step(2);
   const way = from - tank.pos.z;
   expect([way > 5, wheel!.rotation.x - rolled]).toEqual([true, expect.closeTo(way * 0.72, 0)]);
@@ -205,16 +207,18 @@ test('hits keep it from firing and spoil its aim; the last one pays, more so fro
   };
   const calm = scatter();
   // A replay shows old shells.
-  yard.battle.replay.active = true;
+  Object.assign(yard.battle.replay, { active: true });
   tank.damage(500, { source: 'impact' });
-  yard.battle.replay.active = false;
+  Object.assign(yard.battle.replay, { active: false });
   expect(tank.hp).toBe(tank.hpMax);
   tank.damage(5, { source: 'impact' });
   tank.damage(5, { source: 'impact' });
   expect([tank.supp, tank.acq]).toEqual([3, 0.8]);
   expect(scatter()).toBeGreaterThan(2 * calm);
+  const reward = vi.spyOn(yard.battle.feed, 'reward');
   tank.damage(100, { source: 'impact' });
   expect(yard.messages).toContain('Зебра · ЛЁГКИЙ · ИЗ ЗАСАДЫ ×1.7');
+  expect(reward.mock.calls[0]![0]).toBeGreaterThan(1.5 * tank.arc.pts);
   expect(yard.battle.score.stats.kills).toBe(1);
   expect(yard.blasts[0]).toMatchObject({ R: 20 });
   const pieces = yard.combat.debrisPool.items.map(({ m }) => m.position.distanceTo(tank.pos));
@@ -289,14 +293,17 @@ test('smoke and boulders hide the player; a house in the way makes it drive roun
   expect(Math.max(...ranges)).toBeLessThan(50);
 });
 
-test('it slides along what it meets at a slant', () => {
+test.each([
+  { along: 'x', yaw: 2, to: { x: 90, z: 20 } },
+  { along: 'z', yaw: -0.43, to: { x: 20, z: 90 } },
+] as const)('it slides along what it meets at a slant, be it a wall along $along', ({ along, yaw, to }) => {
   const yard = enemyYard();
-  yard.terrain.insideDrivableArea = (_x, z) => z > 60;
-  const tank = yard.spawn(0, 60.5, 0, 'tiger');
+  yard.terrain.insideDrivableArea = (x, z) => (along === 'x' ? z : x) > 60;
+  const tank = yard.spawn(along === 'x' ? 0 : 60.5, along === 'x' ? 60.5 : 0, 0, 'tiger');
   tank.world.lineOfSight = () => false;
-  Object.assign(tank, { yaw: 2, sp: 9 }).wp.set(90, 0, 20);
+  Object.assign(Object.assign(tank, { yaw, sp: 9 }).wp, to);
   yard.step(1);
-  expect(tank.pos.x).toBeGreaterThan(2.5);
+  expect(tank.pos[along]).toBeGreaterThan(2.5);
 });
 
 test('two that have run into each other part again', () => {
