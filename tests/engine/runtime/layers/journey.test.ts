@@ -123,6 +123,12 @@ test('down the gate, through the portal and back, and by helicopter to the volca
   expect(player.pos.y).toBeGreaterThan(terrain.terrainHeight(player.pos.x, player.pos.z) + 5);
   expect(made.quakeSeconds).toBeGreaterThan(1.5);
 
+  // The gun looks for the mountain, until the player takes it in hand.
+  publicGame.aim(400, 0);
+  const aim = player.ty;
+  await play(0.5);
+  expect(Math.abs(player.ty - aim)).toBeLessThan(0.2);
+
   const site = game.places.site('bigdish')!;
   expect(host.page.texts.get('event-title')).toBe(site.name);
   const vent = new Vector3(site.x, site.y + 30, site.z);
