@@ -151,6 +151,14 @@ test('down the gate, through the portal and back, and by helicopter to the volca
   await play(2);
   input.keys.KeyW = input.keys.KeyA = false;
   expect([player.pos.distanceTo(place) > 5, Math.abs(player.yaw - heading) > 0.2]).toEqual([true, true]);
+  /** How far beside the line of the gun the camera is, m. */
+  const aside = (): number => {
+    const gaze = player.yaw + player.ty;
+    const behind = game.stage.camera.position.clone().sub(player.pos);
+    return Math.abs(behind.x * Math.cos(gaze) - behind.z * Math.sin(gaze));
+  };
+  // The helicopter's legs would hide what lies ahead.
+  expect(aside()).toBeGreaterThan(9);
 
   airlift.land();
   await play(120, () => !airlift.active);
@@ -158,9 +166,7 @@ test('down the gate, through the portal and back, and by helicopter to the volca
   expect(airlift.active).toBe(false);
   expect(player.pos.y - terrain.heightWithDeck(player.pos.x, player.pos.z)).toBeLessThan(1.5);
   // The camera is behind the tank again, no longer beside the helicopter.
-  const gaze = player.yaw + player.ty;
-  const behind = game.stage.camera.position.clone().sub(player.pos);
-  expect(Math.abs(behind.x * Math.cos(gaze) - behind.z * Math.sin(gaze))).toBeLessThan(4);
+  expect(aside()).toBeLessThan(4);
   expect(game.journal.state().entries).toEqual([]);
 });
 
