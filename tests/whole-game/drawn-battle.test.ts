@@ -10,11 +10,16 @@ controls.quality(2);
 
 /** `zoom` times as near as the camera shows it. */
 async function look(name: string, position: Vector3, target: Vector3, zoom = 1): Promise<void> {
-  frame.cameraOverride = { position, target: target.clone() };
+  const view = { position, target: target.clone() };
+  frame.cameraOverride = view;
   let drawn: Promise<void> | undefined;
   const render = vi.spyOn(stage.renderer, 'render').mockImplementation((scene, camera) => {
     const eye = Object.assign((camera as PerspectiveCamera).clone(), { zoom });
     eye.updateProjectionMatrix();
+    // A replay has its own.
+    eye.position.copy(position);
+    eye.lookAt(view.target);
+    eye.updateMatrixWorld();
     drawn = drawer.expectFrame(`battle-${name}`, scene as Scene, eye);
   });
   host.frame(50);
@@ -61,6 +66,10 @@ test('tank, tracks, smoke, fire and what a shell leaves look as they should', as
   await see('blast', place, [8, 5, 14]);
   await play(5);
   await see('scar', place, [4, 6, 8]);
+
+  expect(controls.replay()).toBe(true);
+  await see('replay', place, [8, 7, 20]);
+  controls.closeReplay();
 
   // For slow devices: fewer leaves are larger ones.
   controls.quality(0);

@@ -115,7 +115,7 @@ function lightOf(scene: Scene) {
     };
   });
   const { near, far, color } = scene.fog as Fog;
-  return { lights, air: [near, far, color.getHex()], environment: scene.environment };
+  return { lights, air: [near, far, color.getHex()], environment: [scene.environment, scene.environmentIntensity] };
 }
 
 test('the house that is struck stands whole in the replay until it is struck, however far from the tank', () => {
