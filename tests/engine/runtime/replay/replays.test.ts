@@ -115,7 +115,7 @@ function lightOf(scene: Scene) {
     };
   });
   const { near, far, color } = scene.fog as Fog;
-  return { lights, air: [near, far, color.getHex()], environment: scene.environment };
+  return { lights, air: [near, far, color.getHex()], environment: [scene.environment, scene.environmentIntensity] };
 }
 
 test('the house that is struck stands whole in the replay until it is struck, however far from the tank', () => {
@@ -136,6 +136,8 @@ test('the house that is struck stands whole in the replay until it is struck, ho
   house.syncParts();
   const parts = [...house.parts.values()].map((part) => ({ part, at: house.partCentre(part).clone() }));
   for (let frame = 0; frame < 60; frame++) host.frame();
+  // Whatever the tank comes near is solid.
+  expect([house.pos.distanceTo(game.places.start) > 180, house.body.world]).toEqual([true, game.physics.world]);
   const { camera } = game.stage;
   const eyes = [new Vector3(-25, 14, 25), new Vector3(-25, 14, 25), new Vector3(46, 50, 46)];
   game.battle.explode(house.pos, 22, 110, 1);
