@@ -47,4 +47,13 @@ test('what falls or moves takes its shade with it, and leaves that of its neighb
   const alone = emptyMap();
   new FarShadows(alone, [spared]).update();
   expect(Buffer.compare(shadesOf(map), shadesOf(alone))).toBe(0);
+
+  // It is seen to go where nobody else's shade is drawn anew beside it.
+  const meadow = emptyMap();
+  const view = new FarShadows(meadow, [spared]);
+  view.update();
+  const sent = meadow.texture.version;
+  spared.fall(new Vector3(1, 0, 0));
+  view.update();
+  expect(meadow.texture.version).toBeGreaterThan(sent);
 });

@@ -112,6 +112,10 @@ test('rounds meet trunks, crowns and palm leaves, also on their way down', () =>
   });
   expect(trunk).toEqual([expect.closeTo(-0.3, 1), expect.closeTo(-0.3, 1)]);
   expect(through('oak', 6)).toBeLessThan(-2);
+  // The steel pear flies on through the leaves.
+  const oak = plant(0, 0, false, { species: 'oak', random: () => 0 });
+  expect(oak.solidContact(at(-20, 5, 0), at(20, 5, 0))?.point.x).toBeCloseTo(-0.4, 0);
+  expect(oak.solidContact(at(-20, 5, 2), at(20, 5, 2))).toBeUndefined();
   expect(through('dead', 12)).toBeUndefined();
   const palm = plant(0, 0, false, { species: 'palm', random: () => 0 });
   expect(palm.segmentContact(at(0, 20, 3), at(0, 0, 3))?.point.y).toBeCloseTo(6, 0);
