@@ -45,7 +45,9 @@ test('every kind of building is either the same again from its parts, or tells w
     expect(describeParts(copy), original.kind).toEqual(describeParts(original));
     expect(copy.snapshot(), original.kind).toEqual(original.snapshot());
     expect(copy.pos, original.kind).toEqual(original.pos);
-    const reachOf = ({ radius, hitR, width, frame }: DestructibleStructure) => [radius, hitR, width, frame];
+    const reachOf = ({ radius, hitR, width, frame, gentleCollapse }: DestructibleStructure) => [
+      ...[radius, hitR, width, frame, gentleCollapse === true],
+    ];
     expect(reachOf(copy), original.kind).toEqual(reachOf(original));
   }
   expect(native).toEqual({

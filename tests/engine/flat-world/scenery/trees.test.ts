@@ -78,6 +78,7 @@ test('a tree topples away from the blow for a second and goes to pieces', () => 
   const top = new Vector3(0, tree.h, 0).applyQuaternion(tree.g.quaternion);
   expect(top.x).toBeGreaterThan(0.9 * tree.h);
   expect([tree.alive, tree.g.parent, particles.length, cracks.length]).toEqual([false, null, 32, 2]);
+  expect(Math.min(...particles)).toBeGreaterThan(0);
   expect(debris.length).toBe(tree.renderParts.length + 1);
   // Half a trunk is worth a body; leaves are not.
   expect(debris.filter((item) => item.body).length).toBeGreaterThanOrEqual(2);
