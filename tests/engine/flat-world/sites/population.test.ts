@@ -385,10 +385,13 @@ test.each([4, 14])('the runway of wide map %i lies on its ground, wherever that 
   }
 });
 
-test('a crater breaks the slab of the runway that it undermines, and its mark with it', () => {
+test('trees make way for the runway; a crater breaks the slab that it undermines, and its mark with it', () => {
   const map = fill('wide', 5);
+  const trees = map.ofKind('tree');
   settleMap(map);
   const runway = map.ofKind('runway')[0] as DestructibleStructure;
+  const onRunway = ({ pos: { x, z } }: GameEntity) => Math.abs(x - runway.pos.x) < 64 && Math.abs(z - runway.pos.z) < 9;
+  expect(trees.filter(onRunway).map(({ g }) => g!.parent)).toEqual([null]);
   runway.ctx.detach = structureYard().context.detach;
   const whole = runway.parts.size;
   runway.terrainChanged();
