@@ -91,7 +91,10 @@ test('prints and scars age, and the oldest makes room', () => {
   // Tracks sink into wet ground, and are seen better there.
   const [dry, wet] = [2, 1].map((print) => prints.geometry.getAttribute('color').getW(4 * print));
   expect(wet).toBeGreaterThan(1.2 * dry!);
-  for (let second = 0; second < 45; second++) marks.update(1);
+  for (let second = 0; second < 40; second++) marks.update(1);
+  // They fade before they go.
+  expect(prints.geometry.getAttribute('color').getW(4 * 2)).toBeLessThan(0.3 * dry!);
+  for (let second = 40; second < 45; second++) marks.update(1);
   expect(marks.state()).toEqual({ tracks: 1, scars: 2 });
   for (let second = 0; second < 95; second++) marks.update(1);
   expect(marks.state()).toEqual({ tracks: 0, scars: 0 });

@@ -272,11 +272,14 @@ describe.each([
     expect(faults).toEqual([]);
   });
 
-  test('every building stands on the ground, and nothing of it hangs in the air, whatever is shot from under it', () => {
+  test('every building stands on the ground, and nothing of it hangs in the air, whatever is shot from under it', async () => {
     game.arcade.spawnSubmarine();
     const { contracts } = game;
     contracts.update();
     expect(contracts.done).toBe(0);
+    // Trains come and go.
+    const orders = contracts.items.flatMap(({ title }) => (title === 'ВАГОН' ? [] : title));
+    await expect(orders.sort().join('\n')).toMatchFileSnapshot(`../../../pictures/orders/map-${world}.txt`);
     const seen = new Set<string>();
     const demolished = new Set<object>();
     const faults: string[] = [];

@@ -262,8 +262,11 @@ test('guards come when the player does, and never before his eyes', () => {
   const oil = places.site('oil') as (typeof places.sites)[0];
   player.pos.set(oil.x, oil.y + 300, oil.z);
   guards.update();
+  player.pos.set(oil.x + 300, oil.y, oil.z);
+  guards.update();
   expect(sent).toEqual([]);
-  player.pos.set(oil.x, oil.y, oil.z);
+  // They are there before he is.
+  player.pos.set(oil.x + 200, oil.y, oil.z);
   guards.update();
   guards.update();
   const group = places.guards.find(({ id }) => id === 'oil');
@@ -277,7 +280,7 @@ test('guards come when the player does, and never before his eyes', () => {
     [2, 'zebra'],
   ]);
   for (const [index, { x, z }] of sent.entries()) {
-    expect(Math.hypot(x - oil.x, z - oil.z)).toBeGreaterThanOrEqual(85);
+    expect(Math.hypot(x - player.pos.x, z - player.pos.z)).toBeGreaterThanOrEqual(85);
     for (const other of sent.slice(0, index)) expect(Math.hypot(x - other.x, z - other.z)).toBeGreaterThan(8);
   }
 });
