@@ -1,4 +1,4 @@
-import { Matrix4, type Object3D, Triangle } from 'three';
+import { Color, Matrix4, type Object3D, Triangle } from 'three';
 import { visitFaces } from './painted-faces';
 
 /**
@@ -20,4 +20,19 @@ export function paintsOf(model: Object3D): string {
     .sort(([a], [b]) => (a < b ? -1 : 1))
     .map(([name, area]) => `${name} ${Number(area.toPrecision(3))}`)
     .join(', ');
+}
+
+/** The mean of all colours that a model wears, by their area. */
+export function meanPaint(model: Object3D): Color {
+  model.updateWorldMatrix(true, true);
+  const mean = new Color(0);
+  const shown = new Color();
+  const face = new Triangle();
+  let size = 0;
+  visitFaces(model, new Matrix4(), ({ corners, colour }) => {
+    const area = face.set(...corners).getArea();
+    mean.add(shown.copy(colour).convertLinearToSRGB().multiplyScalar(area));
+    size += area;
+  });
+  return mean.multiplyScalar(1 / size);
 }
