@@ -174,15 +174,27 @@ describe('the macrophage', () => {
 
   test.each([30, 15])('of the north shore comes round its hub to a tank that stops %i m short', (short) => {
     const { world, hub, macrophage } = atShore();
+    const { walker, probeIgnores: ignoreIds } = macrophage;
     world.park(arcStep(hub.normal, levelHeading(UP, hub.normal), short, world.radius));
+    /** Something solid within 2 m of its middle. */
+    const isInsideSomething = (): boolean => {
+      const chest = macrophage.pos.clone().addScaledVector(walker.n, 3);
+      const aside = levelHeading(walker.forward, walker.n).multiplyScalar(2);
+      return [0, 1, 2, 3, 4, 5].some((turn) => {
+        const reach = aside.clone().applyAxisAngle(walker.n, turn).add(chest);
+        return world.props.contact(chest, reach, { ignoreIds }) !== null;
+      });
+    };
     let nearest = Number.POSITIVE_INFINITY;
-    for (let second = 0; second < 30; second++) {
-      world.pass(1);
+    let inside = 0;
+    for (let look = 0; look < 60; look++) {
+      world.pass(0.5);
       nearest = Math.min(nearest, macrophage.pos.distanceTo(hub.visual.group.position));
+      if (isInsideSomething()) inside++;
     }
     expect(macrophage.captures).toBeGreaterThan(0);
     // Never through its ring.
-    expect(nearest).toBeGreaterThan(7);
+    expect([nearest > 7, inside]).toEqual([true, 0]);
   });
 
   test('lets go in its own time when the held tank slides out of the range in which its wave is stepped', () => {

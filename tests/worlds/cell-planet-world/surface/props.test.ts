@@ -1,5 +1,15 @@
 import { Sphere, Vec3 } from 'cannon-es';
-import { Box3, BoxGeometry, InstancedMesh, Matrix4, Mesh, MeshBasicMaterial, Quaternion, Vector3 } from 'three';
+import {
+  Box3,
+  BoxGeometry,
+  type BufferGeometry,
+  InstancedMesh,
+  Matrix4,
+  Mesh,
+  MeshBasicMaterial,
+  Quaternion,
+  Vector3,
+} from 'three';
 import { describe, expect, test, vi } from 'vitest';
 import { MarkedBody } from '../../../../src/engine/library';
 import { UP } from '../../../../src/math/axes';
@@ -260,7 +270,7 @@ describe('a prop', () => {
   });
 });
 
-test('where something strikes, a burst swells, its ring along the ground, and is gone within a second, every time', () => {
+test('where a round strikes, a burst of its colour swells, its ring along the ground, and is gone within a second', () => {
   const world = livingPlanet();
   const place = world.terrain.surfacePoint(onRoute(world, 30), 1);
   const up = place.clone().normalize();
@@ -269,16 +279,17 @@ test('where something strikes, a burst swells, its ring along the ground, and is
     world.scene.updateMatrixWorld();
     const glows = world.scene.children.filter(
       (node) => node instanceof Mesh && node.visible && node.position.distanceTo(place) < 0.3,
-    ) as Mesh[];
+    ) as Mesh<BufferGeometry, MeshBasicMaterial>[];
     const corners = glows.map(({ geometry, matrixWorld }) => placedVertices([{ geometry, matrix: matrixWorld }]));
     const reaches = corners.map((shape) => ({
       wide: Math.max(...shape.map((corner) => corner.distanceTo(place))),
       high: Math.max(...shape.map((corner) => Math.abs(corner.sub(place).dot(up)))),
+      colours: glows.map(({ material }) => material.color.getHex()),
     }));
-    return reaches.sort((one, other) => other.wide - one.wide)[0] ?? { wide: 0, high: 0 };
+    return reaches.sort((one, other) => other.wide - one.wide)[0] ?? { wide: 0, high: 0, colours: [] };
   };
-  for (const _strike of [1, 2]) {
-    world.effects.impact(place, { radius: 10 });
+  for (const color of [0x3399ff, 0xff3322]) {
+    world.effects.impact(place, { radius: 10, color });
     const [early, late, gone] = [0.1, 0.4, 0.5].map(shapeAfter);
     expect([early!.wide > 0.5, late!.wide > early!.wide, late!.high < 0.2 * late!.wide, gone!.wide]).toEqual([
       true,
@@ -286,6 +297,7 @@ test('where something strikes, a burst swells, its ring along the ground, and is
       true,
       0,
     ]);
+    expect(early!.colours).toContain(color);
   }
 });
 

@@ -202,6 +202,21 @@ const CLOSE_UPS: Record<string, () => CloseUp> = {
   hub: () => [above(planet.ecology.hubs[0]!.visual.group.position, 4), 17, 5],
   bubbles: () => [new Vector3(...planet.lifeMotion.state().sampleLandmarks.vesicles[0]!.position), 4, 1],
   cell: () => [planet.fallingCells.cells[0]!.pos, 26, -6],
+  // What has broken off, and what is left, keep their patterns.
+  'torn-cell'() {
+    const cell = planet.fallingCells.cells[1]!;
+    const eye = new Vector3(0.3, 0.2, 1).cross(cell.pos).setLength(26).add(cell.pos);
+    const skin = [...cell.parts.values()].filter(({ kind }) => kind === 'membrane');
+    const away = skin.map((sector) => sector.aimPoint().distanceTo(eye));
+    cell.hit(60, null, { partId: skin[away.indexOf(Math.min(...away))]!.id });
+    return [cell.pos, 26, -6];
+  },
+  'felled-tree'() {
+    const tree = [...planet.interactables.registry.values()].find(({ kind }) => kind === 'planet-tree')!;
+    const { position } = tree.entry;
+    tree.hit(80, above(position, 3), { direction: new Vector3(0.3, 0.2, 1).cross(position).normalize() });
+    return [above(position, 4), 13, 2];
+  },
 };
 
 test.each(Object.entries(CLOSE_UPS))('%s, from close by', async (name, find) => {
