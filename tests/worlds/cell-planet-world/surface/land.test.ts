@@ -125,6 +125,22 @@ describe('the land', () => {
     }
   });
 
+  test('carries whatever stands on it', () => {
+    const { interactables, terrain } = at.planet;
+    const gaps = new Map<string, number>();
+    for (const { alive, kind, entry } of interactables.registry.values()) {
+      // A detail may be a part of something else.
+      if (!alive || entry.moving || kind === 'organic-detail') continue;
+      const pieces = entry.bindings.map((piece) => ({
+        geometry: piece.mesh.geometry,
+        matrix: bindingMatrix(piece, new Matrix4()),
+      }));
+      const gap = Math.min(...placedVertices(pieces).map((corner) => terrain.signedDistance(corner)));
+      gaps.set(kind, Math.max(gap, gaps.get(kind) ?? gap));
+    }
+    expect([...gaps].filter(([, gap]) => gap > 0.2)).toEqual([]);
+  });
+
   test('has snow on every tree of the taiga, which is the third grove, and on few others', () => {
     const { planetNature, terrain } = at.planet;
     const isPale = ({ material }: InteractableBinding) =>
