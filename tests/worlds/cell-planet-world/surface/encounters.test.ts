@@ -150,7 +150,8 @@ describe('the macrophage', () => {
     world.passUntil(() => macrophage.phase === 'warning', 10);
     world.pass(0);
     expect(macrophage.intent().threatensPlayer).toBe(true);
-    expect(warningOf(macrophage, world.scene)).toEqual({ isShown: true, reach: expect.closeTo(4.4, 0), lift: 0.1 });
+    const ring = { isShown: true, reach: expect.closeTo(4.4, 0), lift: 0.1 };
+    expect(warningOf(macrophage, world.scene)).toEqual(ring);
     const { facePoint, position } = macrophage.state();
     const away = (place: Triple) => macrophage.attackTarget!.distanceTo(new Vector3(...place));
     expect(away(facePoint)).toBeLessThan(away(position) - 2);
@@ -165,7 +166,7 @@ describe('the macrophage', () => {
     expect(world.eventsOf('dodged')).toHaveLength(dodges + 1);
     world.passUntil(() => macrophage.phase === 'warning', 25);
     world.pass(0);
-    expect(warningOf(macrophage, world.scene).reach, 'elsewhere').toBeCloseTo(4.4, 0);
+    expect(warningOf(macrophage, world.scene), 'elsewhere').toEqual(ring);
 
     world.passUntil(() => world.ecology.captured, 25);
     const lysosome = macrophage.aimPoint();

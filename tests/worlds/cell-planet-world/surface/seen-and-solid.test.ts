@@ -187,10 +187,10 @@ test.each(Object.entries(CLOSE_UPS))('%s, from close by', async (name, find) => 
   at.draw();
   render.mockRestore();
   world.inspection = null;
-  await frame;
   // The sun keeps its side on the way, so the next one has to be gone to from the same place.
   world.relocate([0, 1, 0]);
   at.draw();
+  await frame;
 });
 
 describe('life motion', () => {
