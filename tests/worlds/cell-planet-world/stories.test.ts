@@ -4,7 +4,7 @@ import type { CellPlanetContext } from '../../../src/engine/contracts/world-cont
 import { fibonacciDirection } from '../../../src/math/golden-spiral';
 import { CellPlanetWorld } from '../../../src/worlds/cell-planet-world';
 import { pumpPhase } from '../../../src/worlds/cell-planet-world/shell/currents/pump-cycle';
-import { driveTo, putDown, shootAt } from '../../play/bots/threat-bot';
+import { board, driveTo, putDown, shootAt } from '../../play/bots/threat-bot';
 import { type PlanetGame, planetGame } from '../../play/games/planet-game';
 import { expectKnown } from '../../play/picture';
 import { stirringOf } from '../../play/stirring';
@@ -163,6 +163,11 @@ test('a pump breathes, and shows and tells it', async () => {
   waitFor(0.1);
   shootAt(at, pump.aimPoint());
   story.note('charged', shot);
+  pass(1);
+  story.note('has calmed down', shot);
+  pump.hit(pump.hp);
+  pass(0.3);
+  story.note('is broken', shot);
   await story.end('pump');
 });
 
@@ -170,12 +175,17 @@ test('a carrier passes, is hit and bursts over the stream', async () => {
   const { planet, pass } = at;
   const carrier = planet.traffic.entities[0]!;
   const below = (): Shot => [beside(carrier.pos, 26, -6), carrier.pos];
+  board(at, carrier.id);
+  pass(3);
+  story.note('takes the tank along');
   putDown(at, planet.traffic.predict(carrier.id)!.position.addScaledVector(carrier.body.velocity, -4), carrier.pos);
   pass(0.1);
   story.note('passes', below());
   carrier.hit(carrier.hp - 1);
   pass(0.05);
   story.note('is hit', below());
+  pass(0.5);
+  story.note('flies on', below());
   carrier.hit(1);
   pass(0.3);
   story.note('bursts', below());
@@ -197,6 +207,9 @@ test('a shore is eaten by its viruses, and its macrophage goes for the tank', as
   pass(30, () => driller!.phase === 'warning');
   pass(0.5);
   story.note('a virus is about to inject', closeUp(driller!.pos, 14));
+  driller!.hit(5);
+  pass(0.05);
+  story.note('is hit', closeUp(driller!.pos, 14));
   for (const phase of ['warning', 'closing', 'captured'] as const) {
     pass(30, () => macrophage!.phase === phase);
     pass(0.2);
@@ -208,6 +221,11 @@ test('a shore is eaten by its viruses, and its macrophage goes for the tank', as
   ecology.damageDna(60, hub.pores[0]!.id, 'test');
   pass(0.1);
   story.note('lost', helix);
+  for (const actor of [driller!, macrophage!]) {
+    actor.hit(500);
+    pass(0.2);
+    story.note(`the ${actor.kind} in pieces`, closeUp(actor.pos, 14));
+  }
   await story.end('shore');
 });
 
@@ -220,13 +238,15 @@ test('a site is won back, pays with its ATP, and mends the tank', async () => {
   stand(site.position, 9);
   story.note('held', receptor);
   raider!.hit(500);
-  pass(0.1);
+  stand(infection.pos, 30);
+  story.note('its clot lies ahead');
   infection.hit(10);
   pass(0.1);
   story.note('its clot is hit', closeUp(infection.pos, 11, 3));
   infection.hit(500);
   pass(0.5);
   story.note('its clot bursts', closeUp(infection.pos, 11, 3));
+  stand(site.position, 9);
   story.note('won', receptor);
   planet.metabolism.energy = 4;
   game.player.hp = 50;
@@ -236,6 +256,9 @@ test('a site is won back, pays with its ATP, and mends the tank', async () => {
     story.note(moment, receptor);
   }
   game.player.hp = game.player.hpMax;
+  planet.interactables.registry.get(`physical-${site.id}`)!.hit(500);
+  pass(0.3);
+  story.note('its receptor is broken', receptor);
   await story.end('site');
 });
 
@@ -249,6 +272,9 @@ test('the defended DNA dwindles before the eyes', async () => {
     pass(0.1);
     story.note(moment, closeUp(over(site.position, 6), 13, 3));
   }
+  activities.raiders(site)[0]!.hit(500);
+  stand(activities.actors(site)[0]!.pos, 25);
+  story.note('its foes lie ahead');
   const [pore] = site.wave!.pores as readonly { normal: Vector3 }[];
   story.note('its pore', closeUp(planet.terrain.surfacePoint(pore!.normal), 9, 7));
   await story.end('defended');
@@ -273,6 +299,8 @@ test('a raider aims, fires, is hit and goes to pieces', async () => {
   raider.hit(20);
   pass(0.05);
   story.note('is hit', closeUp(raider.pos, 11));
+  pass(0.6);
+  story.note('recovers', closeUp(raider.pos, 11));
   stand(raider.pos, 7);
   for (let line = 0; line < 72 && !raider.combat.ammoCookoff; line++) {
     const aim = over(raider.pos, 0.8 + 0.4 * (line % 4));
@@ -323,11 +351,19 @@ test('the devourer waits, closes, holds the tank, burns it and lets it out', asy
   story.note('from within');
   pass(2.6);
   story.note('sprays', trap());
+  for (const part of [devourer.exit, devourer.panels[4]!, devourer.lysosomes[0]!]) part.hit(10);
+  pass(0.05);
+  story.note('three of its parts are hit', trap());
+  pass(0.5);
+  story.note('have calmed down', trap());
   for (let shots = 0; shots < 4 && devourer.exit.alive; shots++) shootAt(at, devourer.exit.aimPoint());
   story.note('torn open', trap());
   story.noteAir('its spray', devourer.exit.ground);
   driveTo(at, devourer.exit.ground.clone().addScaledVector(devourer.exit.out, 14), 25);
   story.note('escaped', trap());
+  planet.interactables.registry.get('physical-devourer-tissue')!.hit(500);
+  pass(0.3);
+  story.note('bursts', trap());
   await story.end('devourer');
 });
 
@@ -420,7 +456,9 @@ test('whatever lives stirs by itself', async () => {
     }
   }
   // Of the player's tank, and of what grows round it.
-  const others = [...stirring].filter(([name]) => !/^(Blender|T|Recoil|Wheel|tank-|forest-|cell-planet)/.test(name));
+  const others = [...stirring].filter(
+    ([name]) => !/^(Blender|T|Recoil|Wheel|tank-|forest-|cell-planet-(?!devourer))/.test(name),
+  );
   const lines = others.sort(([a], [b]) => (a < b ? -1 : 1)).map(([name, change]) => `${name} ${change.toPrecision(2)}`);
   // What sways may be at another point of its way, but nothing may suddenly race or creep.
   await expectKnown('planet/stirring', lines.join('\n'), (known) => {

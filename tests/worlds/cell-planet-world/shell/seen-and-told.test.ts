@@ -1,5 +1,5 @@
 import { Box3, Matrix4, type MeshStandardMaterial, type Object3D, Vector3 } from 'three';
-import { beforeAll, expect, test } from 'vitest';
+import { beforeAll, expect, test, vi } from 'vitest';
 import { MINIMAP_SIZE } from '../../../../src/engine/rendering/minimap-player';
 import { centroidOf } from '../../../../src/models/kit/mesh-vertices';
 import { meshesUnder } from '../../../../src/models/kit/meshes-under';
@@ -214,6 +214,16 @@ test('the sign over a goal stands where the goal is seen, and nowhere while it i
     else expect(z > 1 || Math.abs(x) > 0.9, `turned by ${turn}`).toBe(true);
   }
   expect(outcomes.size).toBe(2);
+  // It makes room for the panels.
+  const lookAhead = () => {
+    at.look(eye, goal);
+    return placeOnPage(host.page, 'planet-activity-marker')!.y;
+  };
+  const usual = lookAhead();
+  const clearPlace = vi.spyOn(host.page, 'clearPlace').mockImplementation((_, { x, y }) => ({ x, y: y - 0.5 }));
+  expect(lookAhead()).toBeCloseTo(usual - 0.5);
+  clearPlace.mockRestore();
+  lookAhead();
   const away = Math.ceil(goal.distanceTo(at.game.player.pos));
   expect(host.page.texts.get('planet-activity-marker')).toBe(`◆ ТАНК · ${away} м`);
   at.look(goal.clone().negate().setLength(240), goal);

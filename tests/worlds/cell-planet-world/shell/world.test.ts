@@ -166,7 +166,7 @@ describe('the planet as a world', () => {
     expect(JSON.stringify([world.state(), game.player.reload])).toBe(before);
   });
 
-  test('C goes round chase, high chase and atlas; in the atlas nobody drives, shoots or charges', () => {
+  test('C goes round chase, high chase and atlas; in the atlas nobody drives, shoots or charges', async () => {
     const { game, host, world, planet, pass, draw, camera } = at;
     const heights = [0, 1, 2].map((mode) => {
       if (mode > 0) world.cycleCamera();
@@ -212,6 +212,19 @@ describe('the planet as a world', () => {
     world.cycleCamera();
     draw();
     expect([world.state().cameraMode, host.page.classes.has('cell-planet-atlas')]).toEqual([0, false]);
+
+    // Whoever leaves from orbit, or through the scope, finds the camera behind his tank when he comes back.
+    for (const view of ['KeyM', 'ShiftLeft']) {
+      if (view === 'KeyM') press(view);
+      holding(view, () => {
+        draw();
+        game.travel.exitCellPlanet();
+      });
+      await game.travel.enterCellPlanet();
+      draw();
+      const away = camera.position.distanceTo(game.player.pos);
+      expect([world.atlas.active, away > 15, away < 40], view).toEqual([false, true, true]);
+    }
     expect(world.sky.state()).toMatchObject({ width: 512, height: 256, backgroundIsTexture: true });
   });
 
