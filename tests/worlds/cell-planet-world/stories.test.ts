@@ -160,11 +160,14 @@ test('a pump breathes, and shows and tells it', async () => {
     waitFor(second);
     story.note(moment, shot);
   }
+  pump.hit(5);
+  pass(0.05);
+  story.note('is hit', shot);
+  pass(0.6);
+  story.note('has calmed down', shot);
   waitFor(0.1);
   shootAt(at, pump.aimPoint());
   story.note('charged', shot);
-  pass(1);
-  story.note('has calmed down', shot);
   pump.hit(pump.hp);
   pass(0.3);
   story.note('is broken', shot);
@@ -267,7 +270,7 @@ test('the defended DNA dwindles before the eyes', async () => {
   const { activities } = planet;
   const site = activities.sites.find(({ kind }) => kind === 'defend')!;
   stand(site.position, 9);
-  for (const [moment, damage] of Object.entries({ whole: 0, eaten: 60, lost: 60 })) {
+  for (const [moment, damage] of Object.entries({ whole: 0, eaten: 15, lost: 90 })) {
     if (damage > 0) activities.damageDna(damage, site.poreId!, 'test');
     pass(0.1);
     story.note(moment, closeUp(over(site.position, 6), 13, 3));
@@ -457,7 +460,7 @@ test('whatever lives stirs by itself', async () => {
   }
   // Of the player's tank, and of what grows round it.
   const others = [...stirring].filter(
-    ([name]) => !/^(Blender|T|Recoil|Wheel|tank-|forest-|cell-planet-(?!devourer))/.test(name),
+    ([name]) => !/^(Blender|T|Recoil|Wheel|tank-|forest-|cell-planet(?!-devourer))/.test(name),
   );
   const lines = others.sort(([a], [b]) => (a < b ? -1 : 1)).map(([name, change]) => `${name} ${change.toPrecision(2)}`);
   // What sways may be at another point of its way, but nothing may suddenly race or creep.

@@ -208,6 +208,7 @@ describe('the frontier, played from its operation', () => {
     shell.p.copy(grazing);
     shell.v.copy(way).setLength(62);
     at.pass(0.2, () => shell.ricochets > 0);
+    at.pass(0.05);
     expect([shell.ricochets, shell.alive, game.player.hp]).toEqual([1, true, hp]);
     expect(shell.v.angleTo(way)).toBeGreaterThan(0.1);
   });
