@@ -362,6 +362,7 @@ describe('the frontier, played from its operation', () => {
     at.game.publicGame.move(0, 0);
     expect(raider.gun.lockedTarget, 'whoever drives on is missed').toEqual(locked);
     at.pass(15, () => raider.phase === 'evade');
+    expect(raider.t.recoil.position.z, 'its barrel is thrown back').toBeLessThan(-0.3);
     const ahead = chassis.walker.forward.clone();
     at.pass(1.5);
     expect(chassis.walker.forward.angleTo(ahead), 'it turns aside').toBeGreaterThan(0.8);

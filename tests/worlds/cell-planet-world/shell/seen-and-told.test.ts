@@ -6,7 +6,7 @@ import { meshesUnder } from '../../../../src/models/kit/meshes-under';
 import { hexColour } from '../../../../src/worlds/cell-creatures';
 import type { PlanetBioActor } from '../../../../src/worlds/cell-planet-world/surface/encounters/planet-bio-actor';
 import type { ShotTarget } from '../../../../src/worlds/cell-planet-world/surface/shot-target';
-import { putDown, shootAt } from '../../../play/bots/threat-bot';
+import { putDown, shootAt, steerTo } from '../../../play/bots/threat-bot';
 import { type PlanetGame, planetGame } from '../../../play/games/planet-game';
 import { visitFaces } from '../../../play/painted-faces';
 import { placeOnPage, readMinimap } from '../../../play/screen';
@@ -195,6 +195,20 @@ test('a raider with a broken engine crawls, and turns slowly', () => {
     expect.closeTo(0.6, 1),
   ]);
   combat.modules.engine = 100;
+});
+
+test('nobody drives through a raider', () => {
+  const { game, planet, pass } = at;
+  const raider = planet.raiders.entities[0]!;
+  const start = raider.pos.clone().addScaledVector(aside(raider.pos), 13);
+  putDown(at, start, raider.pos);
+  let nearest = Number.POSITIVE_INFINITY;
+  pass(4, () => {
+    steerTo(at, raider.pos);
+    nearest = Math.min(nearest, game.player.pos.distanceTo(raider.pos));
+  });
+  game.publicGame.move(0, 0);
+  expect([nearest > 3.5, nearest < 9]).toEqual([true, true]);
 });
 
 test('the sign over a goal stands where the goal is seen, and nowhere while it is not', () => {
