@@ -197,6 +197,30 @@ test('a raider with a broken engine crawls, and turns slowly', () => {
   combat.modules.engine = 100;
 });
 
+test('a raider stops before a tree', () => {
+  const { planet, pass } = at;
+  const { raiders, interactables, terrain } = planet;
+  const props = [...interactables.registry.values()].filter(({ alive }) => alive);
+  const isAlone = (foot: Vector3) => props.filter(({ entry }) => entry.position.distanceTo(foot) < 16).length === 1;
+  const tree = props.find(({ kind, entry }) => kind === 'planet-tree' && isAlone(entry.position))!;
+  const foot = tree.entry.position;
+  const ahead = aside(foot);
+  const raider = raiders.entities[0]!;
+  const { chassis, route, pos } = raider;
+  terrain.surfacePoint(foot.clone().addScaledVector(ahead, -12), 0, pos);
+  chassis.walker.n.copy(pos).normalize();
+  chassis.walker.forward.copy(ahead);
+  for (const goal of route) goal.copy(terrain.upAt(foot.clone().addScaledVector(ahead, 12)));
+  // Near enough to keep it awake, and under its horizon.
+  putDown(at, foot.clone().addScaledVector(ahead.clone().cross(foot).normalize(), 90), foot);
+  raider.alerted = false;
+  let nearest = Number.POSITIVE_INFINITY;
+  pass(8, () => {
+    nearest = Math.min(nearest, pos.distanceTo(foot));
+  });
+  expect([nearest > 3, nearest < 10]).toEqual([true, true]);
+});
+
 test('nobody drives through a raider', () => {
   const { game, planet, pass } = at;
   const raider = planet.raiders.entities[0]!;
