@@ -34,18 +34,24 @@ const nameOf = (node: Object3D | null): string => (node ? node.name || nameOf(no
 /** The colours, the glow and the lamps of a scene, and whatever its shaders are told: a picture in greys shows little of it. */
 export class Dials {
   private readonly dials: Dial[] = [];
+  private readonly known = new Set<Object3D | Material>();
 
   constructor(scene: Object3D) {
-    const known = new Set<Material>();
+    this.meet(scene);
+  }
+
+  /** Takes in what is shown for the first time. */
+  meet(scene: Object3D): void {
+    const { known } = this;
+    const meetOne = (name: string, owner: Object3D | Material): void => {
+      if (!known.has(owner)) this.add(name, owner);
+      known.add(owner);
+    };
     // Pools of flashes and the like are hidden until they are needed.
     scene.traverseVisible((node) => {
-      const { isLight } = node as Light;
-      if (isLight) this.add(`${nameOf(node)} ${node.type}`, node);
-      for (const material of [(node as Mesh).material ?? []].flat()) {
-        if (known.has(material)) continue;
-        known.add(material);
-        this.add(`${nameOf(node)} ${(node as Mesh).geometry?.type ?? node.type}`, material);
-      }
+      if ((node as Light).isLight) meetOne(`${nameOf(node)} ${node.type}`, node);
+      for (const material of [(node as Mesh).material ?? []].flat())
+        meetOne(`${nameOf(node)} ${(node as Mesh).geometry?.type ?? node.type}`, material);
     });
   }
 
