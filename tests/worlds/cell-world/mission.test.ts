@@ -179,6 +179,8 @@ test('the own DNA warns at 35, and collapses once', () => {
     ['СВОЯ ДНК · ПОГАСЛА', true, false],
     ['СВОЯ ДНК · ПОГАСЛА', true, false],
   ]);
+  // Each in its own colour: the green of the living one, the red of danger and the grey of the dead.
+  expect(told.inks.slice(-3)).toEqual(['#e1efba', '#f5bc94', '#a17988']);
   expect(told.messages).toEqual(['СВОЯ ДНК РАЗРУШЕНА. ЗАЩИТА НЕ УДАЛАСЬ.']);
   // High enough to be read from the fold.
   const { position: place, scale } = view.ownLook.label;

@@ -320,6 +320,7 @@ test('every event shows and sounds as it should', () => {
       breakOff(drill.structure, drill.switchId);
       run(0.6);
     }),
+    'heavy gun': noticed(world.player.pos, () => world.fire(true)),
   }).toEqual({
     gun: 'shot light smoke',
     'heavy shell': 'boom light smoke fire sparks chips scar',
@@ -329,6 +330,7 @@ test('every event shows and sounds as it should', () => {
     boiler: 'boom boom light smoke fire sparks chips scar',
     wreck: 'fire sparks',
     drill: 'smoke sparks',
+    'heavy gun': 'heavy shot light smoke',
   });
 });
 
