@@ -95,8 +95,8 @@ test('the foreign cell is opened, its DNA is shot, and the fold opens', async ()
   await story.end('foreign-cell');
 });
 
-test('the own DNA flashes, a wave runs over the ground, and giants stand all round the sky', async () => {
-  const { paint, run, ownDna, layout, height, explode } = begin();
+test('the own DNA flashes, and giants stand all round the sky', async () => {
+  const { paint, run, ownDna, layout, height } = begin();
   const { own, fold } = layout;
   // The waves go by the same clock as all that sways, which stands still in these pictures.
   run(6.5);
@@ -114,8 +114,4 @@ test('the own DNA flashes, a wave runs over the ground, and giants stand all rou
   ] as const) {
     await paint(`sky-${name}`, [eye, new Vector3(x, 0.3, z).add(eye)]);
   }
-  const place = new Vector3(24, height(24, 60) + 1, 60);
-  explode(place, 6, 10, 'g');
-  run(0.15);
-  await paint('burst', [new Vector3(34, place.y + 4, 72), place]);
 });

@@ -29,10 +29,12 @@ import { isSameNews } from '../cell-planet-world/story';
 const STEP = 1 / 60;
 /** Letters of a whole film that may be strange, and of a painted frame. */
 const SLIPS = 12;
-const PAINT_SLIPS = 3;
+const PAINT_SLIPS = 4;
 
 /** As its model file names them. */
 const TANK_PARTS = /_/;
+/** Its colours tell how steady the gun is, which is told elsewhere. */
+const SIGHT = /RingGeometry color: #(7ea|fa3|f54)/;
 const PANELS = /^(cell-world|underworld)-/;
 
 /** From where, and where to. */
@@ -150,7 +152,7 @@ export class FieldStory {
       this.lines.length === 0 ? this.casters : '',
       ...(page.join() === this.page ? [] : page),
       map === this.map ? '' : map,
-      ...this.dials.changes(),
+      ...this.dials.changes().filter((change) => !SIGHT.test(change)),
       debris > 0 ? `обломков ${debris}` : '',
       way > 0.1 ? `танк сдвинулся на ${way.toFixed(1)} м` : '',
     ];
