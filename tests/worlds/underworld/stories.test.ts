@@ -158,6 +158,9 @@ test('a spider comes, marks its ring, leaps and strikes', async () => {
   spider.hit(500, player.pos);
   pass(0.25);
   note('it is dead');
+  const { pos } = spawn('brute', 5, -126);
+  pass(0.2);
+  await paint('brute', [beside(pos, 9, 7, -14), beside(pos, 0, 3, 0)]);
   await story.end('spider');
 });
 

@@ -269,6 +269,17 @@ test('whatever is built falls with what it rests on', async () => {
   await expect(lines.join('\n')).toMatchFileSnapshot('../../pictures/cave/falls.txt');
 });
 
+test("a dead tank's turret flies off from where it sat", () => {
+  const { world, player, fragments, run, park } = freshWorld();
+  park(0, -160);
+  run(0.5);
+  const old = new Set(fragments.items);
+  const seat = player.t.turret.getWorldPosition(new Vector3());
+  world.destroyPlayer();
+  const thrown = fragments.items.filter((item) => !old.has(item)).map(({ m }) => m.position.distanceTo(seat));
+  expect([thrown.length > 0, Math.max(...thrown) < 6]).toEqual([true, true]);
+});
+
 test('every event shows and sounds as it should', () => {
   const heard: string[] = [];
   const { world, effects, fragments, explode, foundry, industry, run, setOff, park } = freshWorld({
