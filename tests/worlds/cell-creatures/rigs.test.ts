@@ -97,5 +97,5 @@ test('a disposed rig is gone, and frees what is its own and nothing shared', () 
   rig.weakPoint.geometry.addEventListener('dispose', own);
   const lair = new Group().add(rig.root);
   rig.dispose();
-  expect([shared.mock.calls.length, own.mock.calls.length, lair.children]).toEqual([0, 1, []]);
+  expect([shared.mock.calls.length, own.mock.calls.length, lair.children.length]).toEqual([0, 1, 0]);
 });
