@@ -1,4 +1,4 @@
-import { Matrix4, type Object3D, Triangle, Vector3 } from 'three';
+import { Color, Matrix4, type Object3D, Triangle, Vector3 } from 'three';
 import { getOrMake } from '../../src/math/maps';
 import { visitFaces } from './painted-faces';
 import { readTable, writeTable } from './tables';
@@ -62,4 +62,19 @@ export function areSamePlaces(one: string, other: string): boolean {
   const isThere = ([paint, numbers]: [string, number[]]): boolean =>
     numbers.every((number, at) => Math.abs(number - (others.get(paint)?.[at] ?? Number.NaN)) < ROUNDING);
   return places.size === others.size && [...places].every(isThere);
+}
+
+/** The mean of all colours that a model wears, by their area. */
+export function meanPaint(model: Object3D): Color {
+  model.updateWorldMatrix(true, true);
+  const mean = new Color(0);
+  const shown = new Color();
+  const face = new Triangle();
+  let size = 0;
+  visitFaces(model, new Matrix4(), ({ corners, colour }) => {
+    const area = face.set(...corners).getArea();
+    mean.add(shown.copy(colour).convertLinearToSRGB().multiplyScalar(area));
+    size += area;
+  });
+  return mean.multiplyScalar(1 / size);
 }

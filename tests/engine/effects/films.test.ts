@@ -138,9 +138,11 @@ const films: Film[] = [
       letter: 0.3,
       moments: [0.6],
       each({ air, random, place }, time) {
-        const surface = { kind, depth: kind === 'grass' ? 0 : 0.5 } as SurfaceConditions;
+        // The tracks stand on the bed.
+        const depth = { grass: 0, river: 1.5 }[kind] ?? 0.5;
+        const surface = { kind, depth } as SurfaceConditions;
         if (Math.round(time / STEP) % 2 === 0)
-          throwUpGround(air.effects, random, place(3, 0), Math.PI / 2, surface, 0.5);
+          throwUpGround(air.effects, random, place(3, 0), Math.PI / 2, surface, depth);
       },
     }),
   ),
