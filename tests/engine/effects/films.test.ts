@@ -12,6 +12,7 @@ import { getOrMake } from '../../../src/math/maps';
 import { GameplayRandom } from '../../../src/math/random-streams';
 import type { Point3 } from '../../../src/math/vectors';
 import { AIR_MEANS, airMeans, airView, film } from '../../play/air-film';
+import { findVeils } from '../../play/drawn-things';
 import { GraphicsCard } from '../../play/graphics-card';
 import { expectAlike, expectKnown, expectPicture } from '../../play/picture';
 import { readTable, writeTable } from '../../play/tables';
@@ -252,7 +253,7 @@ function record(
     for (const [layer, numbers] of airMeans(scene, at)) means.push([`${name} ${time.toFixed(1)} ${layer}`, numbers]);
     return airView(scene, at, { letter, up, without });
   });
-  expect([...card.outdated]).toEqual([]);
+  expect([...card.outdated, ...findVeils(scene)]).toEqual([]);
   return { pictures, means };
 }
 
