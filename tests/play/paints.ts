@@ -1,6 +1,7 @@
 import { Color, Matrix4, type Object3D, Triangle, Vector3 } from 'three';
 import { getOrMake } from '../../src/math/maps';
 import { visitFaces } from './painted-faces';
+import { expectKnown } from './picture';
 import { readTable, writeTable } from './tables';
 
 /** Waves through space, rad/m: whatever has moved or turned lies at another height of them. */
@@ -29,11 +30,8 @@ export function paintsOf(model: Object3D): string {
     .join(', ');
 }
 
-/**
- * Where each paint of each model lies in the model's own axes: its middle, m, and its mean height on three waves, which also
- * tells when two things have changed places. A picture is too coarse for a window on the wrong wall.
- */
-export function placesOfPaints(models: Iterable<readonly [name: string, model: Object3D]>): string {
+/** The middle of each paint of each model in the model's own axes, m, and its mean height on three waves. */
+function placesOfPaints(models: Iterable<readonly [name: string, model: Object3D]>): string {
   const rows: [string, number[]][] = [];
   const [face, middle] = [new Triangle(), new Vector3()];
   for (const [name, model] of models) {
@@ -57,7 +55,7 @@ export function placesOfPaints(models: Iterable<readonly [name: string, model: O
   return writeTable(['x', 'y', 'z', 'wave 1', 'wave 2', 'wave 3'], rows);
 }
 
-export function areSamePlaces(one: string, other: string): boolean {
+function areSamePlaces(one: string, other: string): boolean {
   const [places, others] = [readTable(one), readTable(other)];
   const isThere = ([paint, numbers]: [string, number[]]): boolean =>
     numbers.every((number, at) => Math.abs(number - (others.get(paint)?.[at] ?? Number.NaN)) < ROUNDING);
@@ -77,4 +75,16 @@ export function meanPaint(model: Object3D): Color {
     size += area;
   });
   return mean.multiplyScalar(1 / size);
+}
+
+/**
+ * Compares where each paint of each model lies with where it always has. A picture is too coarse for a window on the wrong
+ * wall.
+ */
+export async function expectPlaces(
+  name: string,
+  models: Iterable<readonly [name: string, model: Object3D]>,
+): Promise<void> {
+  const now = placesOfPaints(models);
+  await expectKnown(name, now, (known) => areSamePlaces(now, known));
 }
