@@ -43,8 +43,9 @@ export class Diary {
 
   /** A piece comes off: some are thrown, others only sink down. */
   noteRelease(piece: Object3D, velocity: Point3 = new Vector3(), spin?: number): void {
-    const { y } = new Vector3().copy(velocity).applyQuaternion(this.level);
-    this.note(spin === 0 ? 'sinks down' : 'is thrown', piece.getWorldPosition(new Vector3()), 1, { 'm/s up': y });
+    const { x, y, z } = new Vector3().copy(velocity).applyQuaternion(this.level);
+    const speeds = { 'm/s up': y, 'm/s along': Math.hypot(x, z) };
+    this.note(spin === 0 ? 'sinks down' : 'is thrown', piece.getWorldPosition(new Vector3()), 1, speeds);
   }
 
   offset(place: Point3): Vector3 {

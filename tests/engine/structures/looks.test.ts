@@ -35,6 +35,8 @@ for (const type of ['car', 'truck', 'tanker', 'apc'] as const) {
 }
 const [locomotive, wagon] = mischiefYard().arcade.train!.cars;
 models.set('locomotive', locomotive!.g).set('wagon', wagon!.g);
+const { cars, couplers } = mischiefYard().arcade.train!;
+models.set('train', new Group().add(...[...cars, ...couplers].map(({ g }) => g)));
 
 const river = mischiefYard({ ground: riverLand(8), site: { x: 0, y: 5, z: 0, yaw: 0 } });
 river.arcade.spawnSubmarine();
