@@ -1,5 +1,6 @@
 import { Vector3 } from 'three';
 import { expect, test } from 'vitest';
+import { ChickenCoop } from '../../../src/engine/structures/flock/chicken-coop';
 import { Torpedo } from '../../../src/engine/structures/set-pieces/submarine/torpedo';
 import { PhysicsYard } from '../../../src/engine/structures/set-pieces/yard/physics-yard';
 import { RoadVehicle } from '../../../src/engine/structures/vehicles/road-vehicle';
@@ -44,7 +45,11 @@ test.each(Object.entries(targets))('a blast hurts the %s the less the farther of
   expect(beyond).toBe(0);
 });
 
-const movables = { rock: slide!.rocks[0]!, crate: yard.stack[1]!, barrel: yard.barrel };
+const upright = (_x: number, _z: number, out = new Vector3()) => out.set(0, 1, 0);
+const coopContext = { ...context, normal: upright, registerBird() {}, registerFlock() {} };
+const { flock } = new ChickenCoop(coopContext, { x: 50, y: 0, z: 50 });
+flock.release();
+const movables = { rock: slide!.rocks[0]!, crate: yard.stack[1]!, barrel: yard.barrel, hen: flock.birds[0]! };
 
 test.each(Object.entries(movables))('a blast throws the %s, the less the farther off it is', (_name, thing) => {
   const [close, halfway, beyond] = [0.2, 0.6, 1.6].map((share) => {

@@ -92,7 +92,7 @@ function strangeRows(film: string, other: string): string[] {
   return film.split('\n').filter((row) => {
     const there = others.get(row.slice(0, NAMES)) ?? levelsIn();
     // Of many things a few more or less are much the same. How each is sent off hangs on no chance.
-    const isSteady = /: m(\/s| wide)/.test(row.slice(0, NAMES));
+    const isSteady = /^damage|: m(\/s| wide)/.test(row.slice(0, NAMES));
     const isAlike = (level: number, at: number): boolean =>
       [at, at - 1, at + 1].some((near) => Math.abs((there[near] ?? 99) - level) < (level > 3 && !isSteady ? 3 : 2));
     const levels = levelsIn(row);
