@@ -142,6 +142,10 @@ test('the ring tells distance and spread; without an impact there is neither', (
   player.alive = true;
   aim.updateAimPreview();
   expect(marks.aimArc.visible).toBe(true);
+  const distance = aim.prediction!.distance;
+  for (const tank of [player.pos, player.t.g.position]) tank.add({ x: -60, y: 0, z: -80 });
+  aim.updateAimPreview();
+  expect(Math.abs(aim.prediction!.distance - distance), 'from another place').toBeLessThan(2);
   view.showArc = false;
   aim.updateAimPreview();
   expect(marks.aimArc.visible).toBe(false);

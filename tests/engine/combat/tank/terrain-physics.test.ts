@@ -217,6 +217,12 @@ describe('queries', () => {
     const hit = new RaycastResult();
     physics.world.raycastClosest(new Vec3(0, 1, 0), new Vec3(50, 1, 0), {}, hit);
     expect([hit.body === near, hit.distance]).toEqual([true, expect.closeTo(9.85)]);
+    // After that one meets nothing in the open sky.
+    const [up, higher] = [new Vec3(0, 50, 0), new Vec3(0, 90, 0)];
+    expect([physics.world.raycastAny(up, higher), physics.world.raycastClosest(up, higher, {}, hit)]).toEqual([
+      false,
+      false,
+    ]);
   });
 
   test('the camera stops short of a wall and never ends up inside one', () => {
