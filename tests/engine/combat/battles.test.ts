@@ -2,6 +2,7 @@ import { Vector3 } from 'three';
 import { test } from 'vitest';
 import { ammoCycle } from '../../../src/catalogues/ammunition';
 import { Bomber } from '../../../src/engine/combat/enemies/bomber';
+import type { ShotRecord } from '../../../src/engine/combat/rounds/shot-record';
 import type { EnemyTankEntity } from '../../../src/engine/contracts/battle-context';
 import type { ShotEffects, WorldEffects } from '../../../src/engine/contracts/effects';
 import type { Sounds } from '../../../src/engine/contracts/sounds';
@@ -58,6 +59,12 @@ function keepDiary({ battle, shotEffects }: ReturnType<typeof firingRange>, midd
   return diary;
 }
 
+/** Between where a round flies and where the nose of its model points, in tens of degrees. */
+function askew({ m, v }: ShotRecord): number {
+  const nose = m.userData.shape ? spot(0, 0, 1) : spot(0, 1, 0);
+  return (18 * nose.applyQuaternion(m.quaternion).angleTo(v)) / Math.PI;
+}
+
 /** What such a battle is for the film: its tanks lose hull and modules, its player reads what he has hit. */
 function filmOf(range: ReturnType<typeof firingRange>, seconds: number, middle: Vector3, foe?: EnemyTankEntity): Scene {
   const { battle, combat, page, player, registry, flags } = range;
@@ -93,6 +100,7 @@ function filmOf(range: ReturnType<typeof firingRange>, seconds: number, middle: 
       'he is told: hull lost, tens': told(/−(\d+)/),
       fires: () => registry.hazards.length,
       'rounds in the air': () => combat.projectiles.projectiles.length,
+      'fly askew, tens of degrees': () => Math.max(0, ...combat.projectiles.projectiles.map(askew)),
       'screen turns red, tenths': () => 10 * battle.score.damageFlash,
     },
   };

@@ -223,6 +223,19 @@ describe('getting out', () => {
     expect(physics.setCrawl(true)).toBe(true);
   });
 
+  test('low gear keeps the heading that the tank has, not that of the last time', () => {
+    const drive = new TestDrive();
+    drive.physics.setCrawl(true);
+    drive.go(1);
+    drive.physics.setCrawl(false);
+    drive.go(1, { steer: 1 }).go(12);
+    const { heading } = drive;
+    expect(Math.abs(heading)).toBeGreaterThan(30);
+    expect(drive.physics.setCrawl(true)).toBe(true);
+    drive.go(4);
+    expect(drive.heading).toBeCloseTo(heading, 0);
+  });
+
   test('low gear also backs out', () => {
     const drive = new TestDrive();
     // Whoever lets go of what he doesn't hold loses nothing.

@@ -83,8 +83,10 @@ describe('the step', () => {
   test('what a force holds up stays up while a steel round flies', () => {
     const physics = flatGround();
     physics.kinetics.add(dropBox(physics, [20, 80, 0]));
+    const rocket = dropBox(physics, [40, 48, 0]);
     const airship = dropBox(physics, [0, 48, 0], 3);
     for (let step = 0; step < 120; step++) {
+      if (step < 60) rocket.force.y += rocket.mass * 20;
       airship.force.y += airship.mass * 9.81;
       physics.step(STEP);
     }
