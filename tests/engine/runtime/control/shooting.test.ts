@@ -107,11 +107,22 @@ test('an enemy sends its shells close by, calls out, and ends in the laser as a 
       if (owner === 'e') passes.set(id, Math.min(passes.get(id) ?? Infinity, p.distanceTo(tank.pos)));
     }
   }
+  const isTalking = (): boolean => {
+    wait(0.4);
+    return host.page.shown.get('enemy-comic-bubble-0') === true;
+  };
+  const between = foe.pos.clone().add(tank.pos).divideScalar(2);
+  const { director } = game.banter;
+  director.next = director.records.get(foe)!.next = 0;
+  aim.aimTurretAt(foe.pos.toArray());
+  director.say(foe, 'meet');
+  // Nobody reads through a hill, and a menu is no place for talk.
+  const talks = [12, 60, 12].map((height) => {
+    terrain.refresh(...terrain.reshape(between.x, between.z, 12, () => height));
+    return isTalking();
+  });
   game.publicGame.pause();
-  host.frame(50);
-  host.frame(50);
-  // A menu is no place for talk.
-  expect(host.page.shown.get('enemy-comic-bubble-0')).toBe(false);
+  expect([...talks, isTalking()]).toEqual([true, false, true, false]);
   game.publicGame.resume();
   wait(2);
   expect(Math.min(...passes.values())).toBeLessThan(15);
