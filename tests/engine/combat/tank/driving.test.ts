@@ -236,6 +236,17 @@ describe('getting out', () => {
     expect(drive.heading).toBeCloseTo(heading, 0);
   });
 
+  test('in the air its wheels hang down', () => {
+    const drive = new TestDrive();
+    const hanging = () =>
+      drive.physics.vehicle!.wheelInfos.map((wheel) => wheel.suspensionRestLength - wheel.suspensionLength);
+    drive.go(1);
+    expect(Math.min(...hanging())).toBeGreaterThan(0.05);
+    drive.tank.velocity.y = 12;
+    drive.go(0.8);
+    expect(Math.max(...hanging())).toBeCloseTo(0);
+  });
+
   test('low gear also backs out', () => {
     const drive = new TestDrive();
     // Whoever lets go of what he doesn't hold loses nothing.
