@@ -154,6 +154,17 @@ test('a world has its name on the screen while it loads, and not when it is ente
   expect([layers.active, classes.has('world-loading')]).toEqual(['cell', false]);
 });
 
+test.each([
+  ['lower', undefined, 'МОРЕ БЫЛО КРЫШКОЙ'],
+  ['lower', 'cave-light', 'ПОКА СВЕТИТ'],
+  ['planet', 'cell-orbit', 'КЛЕТКА-ПЛАНЕТА'],
+  ['globe', undefined, 'ПЕРВАЯ КАРТА · ГЛОБУС'],
+] as const)('while the layer "%s" loads in the operation "%s", the screen says %s', (layer, operation, title) => {
+  const { page } = fakeHost();
+  new LoadingScreen(page, operation).show(layer);
+  expect(page.texts.get('world-loading-title')).toBe(title);
+});
+
 test('a globe that does not load pauses the game and fills the error screen', async () => {
   const { host, run, parts, travel } = setUp('https://game.test/?world=arcade-globe');
   parts.loaders.globe = () => Promise.reject(new Error('No script'));
