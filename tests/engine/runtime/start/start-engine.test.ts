@@ -228,6 +228,8 @@ describe("the page's own controls", () => {
     host.frame();
     expect(cloud()).toBeGreaterThan(clear);
     expect(contracts.done).toBeGreaterThan(done);
+    const ticked = contracts.items.filter(({ id }) => host.page.texts.get(`contract-${id}`)?.startsWith('✓'));
+    expect(ticked).toEqual(contracts.items.filter((item) => item.done));
     expect(host.page.texts.get('contract-toggle')).toBe(`СНОС ${contracts.done}/${contracts.total}`);
   });
 
