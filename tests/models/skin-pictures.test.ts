@@ -170,8 +170,11 @@ test('in a batch every tank wears the paint that it has by itself', () => {
   }
 });
 
-test('a plain tank has its number on the turret', () => {
-  expect(pictureOn(paint.numberDecalMaterial('rescue').map).words).toEqual(['112']);
+test('a plain tank has its number on the turret, in the colour of its marks', async () => {
+  const canvases = new TankPaint((width, height) => new PaintedCanvas(width, height, true) as never);
+  const number = pictureOn(canvases.numberDecalMaterial('rescue').map);
+  expect(number.words).toEqual(['112']);
+  expect((await sharesOf(number))(SkinTable.rescue.colors[1])).toBeGreaterThan(0.1);
 });
 
 test.each(ammoCycle)('the faces of %s look out to its sides, their foreheads ahead', (ammo) => {

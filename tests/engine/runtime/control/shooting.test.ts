@@ -267,6 +267,8 @@ test.each(['ap', 'breach', 'pear', 'cluster'] as const)(
     for (let frame = 0; frame < 400 && isFlying(); frame++) frames(1);
     frames(30);
     expect(game.view.following).toBe(true);
+    // From where it came; a cluster ends elsewhere than it opened.
+    if (ammo !== 'cluster') expect(shot.p.clone().sub(position).dot(shot.v)).toBeGreaterThan(0);
     frames(60);
     expect(game.view.following).toBe(false);
     // An enemy's round doesn't take it along.
@@ -277,3 +279,16 @@ test.each(['ap', 'breach', 'pear', 'cluster'] as const)(
     if (game.view.followEnabled) expect([game.publicGame.follow(), isPressed()]).toEqual([false, 'false']);
   },
 );
+
+test('an airship that comes down on the tank hurts it', () => {
+  const { game, wait } = player;
+  const { airship, player: tank, protection } = game;
+  const { x, y, z } = tank.pos;
+  protection.clear();
+  tank.hp = tank.hpMax;
+  airship.hitDamage(90);
+  airship.body.position.set(x, y + 18, z);
+  airship.body.velocity.set(0, -9, 0);
+  wait(2);
+  expect(tank.hp).toBeLessThan(tank.hpMax - 5);
+});

@@ -174,10 +174,23 @@ test('down the gate, through the portal and back, and by helicopter to the volca
   // The helicopter's legs would hide what lies ahead.
   expect(aside()).toBeGreaterThan(9);
 
+  // It rises with the ground below it.
+  const top = player.pos.y + 8;
+  terrain.refresh(...terrain.reshape(player.pos.x, player.pos.z, 30, () => top));
+  await play(4);
+  expect(player.pos.y - terrain.terrainHeight(player.pos.x, player.pos.z)).toBeGreaterThan(5);
+
   airlift.land();
-  await play(120, () => !airlift.active);
+  const heights: number[] = [];
+  await play(120, () => {
+    if (airlift.active) heights.push(player.pos.y - terrain.heightWithDeck(player.pos.x, player.pos.z));
+    return !airlift.active;
+  });
   await play(2);
   expect(airlift.active).toBe(false);
+  // Over all hills on the way, and then down to the very ground, where that is dry.
+  expect([Math.min(...heights) > -0.5, heights.at(-1)! < 2]).toEqual([true, true]);
+  expect(terrain.surfaceAt(player.pos.x, player.pos.z).kind).toBe('dry');
   expect(player.pos.y - terrain.heightWithDeck(player.pos.x, player.pos.z)).toBeLessThan(1.5);
   // The camera is behind the tank again, no longer beside the helicopter.
   expect(aside()).toBeLessThan(4);

@@ -6,32 +6,9 @@ import { createInspection } from '../../../../src/engine/inspection/inspection-o
 import { startGame } from '../../../../src/engine/runtime/start/start-engine';
 import { fakeAudio } from '../../../play/fake-audio';
 import { fakeHost } from '../../../play/fake-host';
+import { describeVoice } from '../../../play/voices';
 
 const known = fileURLToPath(new URL('../../../pictures/sounds.txt', import.meta.url));
-
-type Scale = readonly (readonly [word: string, below: number])[];
-
-const PITCH: Scale = [
-  ['rumbling', 100],
-  ['deep', 250],
-  ['middle', 700],
-  ['high', 2000],
-  ['hissing', Infinity],
-];
-/** Words for the usual are left out. */
-const LOUDNESS: Scale = [
-  ['faint', 0.06],
-  ['soft', 0.2],
-  ['', 0.45],
-  ['loud', Infinity],
-];
-const LENGTH: Scale = [
-  ['short', 0.2],
-  ['', 0.8],
-  ['long', Infinity],
-];
-
-const say = (value: number, scale: Scale): string => scale.find(([, below]) => value < below)![0];
 
 test('whatever the player does, and whatever happens to him, has its sound', async () => {
   const { ctx, sweeps } = fakeAudio();
@@ -54,8 +31,7 @@ test('whatever the player does, and whatever happens to him, has its sound', asy
     // Each voice sweeps its pitch, and then its loudness.
     for (let at = 0; at + 1 < sweeps.length; at += 2) {
       const [{ type, from, to }, { from: gain, since, until }] = [sweeps[at]!, sweeps[at + 1]!];
-      const words = [say(gain, LOUDNESS), say(until - since, LENGTH), type, `${say(from, PITCH)} to ${say(to, PITCH)}`];
-      voices.add(words.filter((word) => word !== '').join(' '));
+      voices.add(describeVoice(until - since, from, to, gain, type));
     }
     lines.push(`${what}: ${[...voices].join(', ') || 'nothing'}`);
   };
