@@ -343,7 +343,9 @@ test('whatever travels is drawn on its way between two steps', () => {
   const places = () =>
     registry.entities.flatMap(({ kind, g, ...thing }) => {
       const node = g ?? (thing as Partial<EnemyTankEntity>).t?.g;
-      return node && /^(bomber|enemy|traffic|train)$/.test(kind) ? { kind, node, at: node.position.clone() } : [];
+      return node && /^(bomber|coupler|enemy|traffic|train)$/.test(kind)
+        ? { kind, node, at: node.position.clone() }
+        : [];
     });
   frames(2);
   const before = new Map(places().map(({ node, at }) => [node, at]));
@@ -358,6 +360,12 @@ test('whatever travels is drawn on its way between two steps', () => {
     const shown = drawn.get(node)?.clone().sub(before.get(node)!);
     return shown && way.length() > 0.03 ? { kind, share: shown.dot(way) / way.lengthSq() } : [];
   });
-  expect([...new Set(shares.map(({ kind }) => kind))].sort()).toEqual(['bomber', 'enemy', 'traffic', 'train']);
+  expect([...new Set(shares.map(({ kind }) => kind))].sort()).toEqual([
+    'bomber',
+    'coupler',
+    'enemy',
+    'traffic',
+    'train',
+  ]);
   expect(shares.filter(({ share }) => share < -0.2 || share > 0.8)).toEqual([]);
 });
