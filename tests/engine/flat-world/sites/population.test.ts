@@ -152,6 +152,9 @@ test.each([
   // Down to the foot of their slope.
   const rolls = stones.map(({ stone: { pos }, from }) => Math.hypot(pos.x - from.x, pos.z - from.z));
   expect(Math.max(...rolls)).toBeLessThan(150);
+  expect(Math.max(...stones.map(({ stone, from }) => stone.pos.y - from.y))).toBeLessThan(3);
+  const onCliffs = stones.filter(({ stone: { pos } }) => terrain.terrainNormal(pos.x, pos.z).y < 0.8);
+  expect(onCliffs.length).toBeLessThan(stones.length / 3);
 
   /** The first solid thing under a place, the structure itself left out. */
   const support = (x: number, y: number, z: number, own: GameEntity): number => {
