@@ -19,7 +19,7 @@ import { FrameDrawer } from '../../../play/software-gl/frame-drawer';
 /** What floats, hangs on a cable, stands on something else or in a pit. */
 const OFF_THE_GROUND: ReadonlySet<EntityKind> = new Set(['airship', 'gondola', 'rocket', 'silo', 'silo-hatch']);
 /** These go down whole, or piece by piece and each for itself. */
-const FALLS_BY_ITSELF: ReadonlySet<EntityKind> = new Set(['airship', 'launchtower', 'pipes', 'silo', 'silo-hatch']);
+const FALLS_BY_ITSELF: ReadonlySet<EntityKind> = new Set(['airship', 'launchtower', 'silo', 'silo-hatch']);
 /** Nothing gives way with them. */
 const UNDERCARRIAGE = /^(engine|gear|propeller|skid|wheel)$/;
 /** Feet may stand so far over sloping ground, and rungs and lamps so far off what holds them; m. */
@@ -281,7 +281,7 @@ describe.each([
     const orders = contracts.items.flatMap(({ title }) => (title === 'ВАГОН' ? [] : title));
     await expect(orders.sort().join('\n')).toMatchFileSnapshot(`../../../pictures/orders/map-${world}.txt`);
     const seen = new Set<string>();
-    const demolished = new Set<object>();
+    const demolished = new Set<DestructibleStructure>();
     const faults: string[] = [];
     for (const structure of registry.entities) {
       if (!(structure instanceof DestructibleStructure)) continue;
@@ -315,11 +315,14 @@ describe.each([
     }
     expect(seen.size).toBeGreaterThan(25);
     expect(faults).toEqual([]);
-    // The bureau pays for each of them, and for nothing else.
+    // The bureau pays for each building, and for nothing else.
     contracts.update();
+    const listed = new Set<unknown>(contracts.items.map(({ entity }) => entity));
+    const unpaid = [...demolished].filter((structure) => !listed.has(structure)).map(({ kind }) => kind);
+    expect([...new Set(unpaid)].sort()).toEqual(['iceberg', 'nature-prop', 'submarine']);
     expect(contracts.done).toBeGreaterThan(20);
     for (const { title, done, entity } of contracts.items) {
-      expect(done, title).toBe(demolished.has(entity));
+      expect(done, title).toBe(demolished.has(entity as DestructibleStructure));
       // Two have other names on the list.
       if (!/^(airport|ufo)$/.test(entity.kind)) expect(title).toContain(words[entity.kind] ?? '');
     }

@@ -123,7 +123,12 @@ function lightOf(scene: Scene) {
   (scene.onBeforeRender as () => void)();
   const matte = ['matteSky', 'matteSun', 'hazeColour'].map((name) => [...ShaderLib.lambert.uniforms[name]!.value]);
   (scene.onAfterRender as () => void)();
-  return { lights, matte, air: [near, far, color.getHex()], environment: scene.environment };
+  return {
+    lights,
+    matte,
+    air: [near, far, color.getHex()],
+    environment: [scene.environment, scene.environmentIntensity],
+  };
 }
 
 test('the house that is struck stands whole in the replay until it is struck, however far from the tank', () => {
@@ -144,6 +149,8 @@ test('the house that is struck stands whole in the replay until it is struck, ho
   house.syncParts();
   const parts = [...house.parts.values()].map((part) => ({ part, at: house.partCentre(part).clone() }));
   for (let frame = 0; frame < 60; frame++) host.frame();
+  // Whatever the tank comes near is solid.
+  expect([house.pos.distanceTo(game.places.start) > 180, house.body.world]).toEqual([true, game.physics.world]);
   const { camera } = game.stage;
   const eyes = [new Vector3(-25, 14, 25), new Vector3(-25, 14, 25), new Vector3(46, 50, 46)];
   game.battle.explode(house.pos, 22, 110, 1);
