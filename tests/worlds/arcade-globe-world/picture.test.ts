@@ -130,7 +130,7 @@ test('whoever has driven into deep water still sees his tank', async () => {
   putTank(surface.chart.point(-83, -421));
   pass(2);
   const { right, up } = surface.frameAt(player.pos);
-  const eye = player.pos.clone().addScaledVector(right, 14).addScaledVector(up, 9);
+  const eye = player.pos.clone().addScaledVector(right, 12).addScaledVector(up, 18);
   world.inspection = { position: eye, target: player.pos.clone() };
   frames(6);
   await expectFrame('sunken');
