@@ -25,9 +25,9 @@ const LENGTH: Scale = [
 
 const say = (value: number, scale: Scale): string => scale.find(([, below]) => value < below)![0];
 
-/** One voice of a sound in words, by which a player would tell it from others. */
-export function describeVoice(seconds: number, from: number, to: number, gain: number): string {
-  const words = [say(gain, LOUDNESS), say(seconds, LENGTH), `${say(from, PITCH)} to ${say(to, PITCH)}`];
+/** One voice of a sound in words, by which a player would tell it from others. `wave`: what it is made of, if known. */
+export function describeVoice(seconds: number, from: number, to: number, gain: number, wave = ''): string {
+  const words = [say(gain, LOUDNESS), say(seconds, LENGTH), wave, `${say(from, PITCH)} to ${say(to, PITCH)}`];
   return words.filter((word) => word !== '').join(' ');
 }
 

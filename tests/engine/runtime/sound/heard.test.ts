@@ -30,8 +30,8 @@ test('whatever the player does, and whatever happens to him, has its sound', asy
     const voices = new Set<string>();
     // Each voice sweeps its pitch, and then its loudness.
     for (let at = 0; at + 1 < sweeps.length; at += 2) {
-      const [{ from, to }, { from: gain, since, until }] = [sweeps[at]!, sweeps[at + 1]!];
-      voices.add(describeVoice(until - since, from, to, gain));
+      const [{ type, from, to }, { from: gain, since, until }] = [sweeps[at]!, sweeps[at + 1]!];
+      voices.add(describeVoice(until - since, from, to, gain, type));
     }
     lines.push(`${what}: ${[...voices].join(', ') || 'nothing'}`);
   };
@@ -67,5 +67,15 @@ test('whatever the player does, and whatever happens to him, has its sound', asy
   tank.killAll();
   play(0.1);
   listen('the end of a wave', () => waves.update(0.1));
+  // Into the sky, where it strikes nothing.
+  player.elev = 0.7;
+  listen('the laser', () => {
+    game.laser.hold(true);
+    play(4);
+    game.laser.hold(false);
+  });
+  const foe = game.spawnEnemy(player.pos.x + 60, player.pos.z, 1, 'tiger');
+  listen("an enemy's gun", () => foe.fire());
+  listen('his end', () => foe.destroy());
   await expect(lines.join('\n')).toMatchFileSnapshot(known);
 });
