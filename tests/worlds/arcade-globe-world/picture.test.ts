@@ -2,6 +2,7 @@ import {
   type DirectionalLight,
   Frustum,
   type InstancedMesh,
+  Line3,
   Matrix4,
   type Mesh,
   type Object3D,
@@ -10,6 +11,7 @@ import {
   Vector3,
 } from 'three';
 import { expect, test, vi } from 'vitest';
+import type { GameEntity } from '../../../src/engine/contracts/game-entity';
 import { installMatteLight } from '../../../src/engine/rendering/matte-light';
 import { runningClocks } from '../../play/compiled-shaders';
 import { drawnSpheres, isShown } from '../../play/drawn-things';
@@ -331,11 +333,43 @@ test('the atlas shows clouds over the land, and lights in all houses that stand'
   const heights = placesIn(clouds, 'puff').map((place) => place.length() - world.radius);
   expect([heights.length > 500, Math.min(...heights) > 10, Math.max(...heights) < 200]).toEqual([true, true, true]);
 
-  const [ruin] = standing;
+  const feet = world.scene.getObjectByName('footings')!;
+  const feetOf = ({ pos, radius }: GameEntity) =>
+    drawnSpheres(feet).filter((foot) => foot.radius > 0 && foot.center.distanceTo(pos) < radius);
+  const ruin = standing.find((house) => feetOf(house).length > 0);
   for (let blast = 0; blast < 4; blast++) world.combatRuntime.explode(ruin!.pos, 25, 3000);
   pass(0.5);
   expect(ruin!.alive).toBe(false);
   expect(litHouses()).toEqual(standing.filter(({ alive }) => alive));
+  expect(feetOf(ruin!)).toEqual([]);
+});
+
+test('whatever rises over the horizon is drawn', () => {
+  const { center, radius } = surface;
+  const toThing = new Line3();
+  const nearest = new Vector3();
+  const missing: string[] = [];
+  let rising = 0;
+  for (const site of ['airport', 'yard', 'spaceport']) {
+    putTank(surface.site(site).point(30, 30));
+    frames(40);
+    const things = content.entities.flatMap(({ kind, alive, g }) =>
+      alive && g && kind !== 'tree' && kind !== 'nature-prop' ? [{ kind, g, parts: drawnSpheres(g) }] : [],
+    );
+    const render = vi.spyOn(stage.renderer, 'render').mockImplementation(() => {
+      for (const { kind, g, parts } of things) {
+        const isRising = parts.some((part) => {
+          toThing.set(camera.position, part.center).closestPointToPoint(center, true, nearest);
+          return nearest.distanceTo(center) > radius;
+        });
+        rising += Number(isRising);
+        if (isRising && !g.visible) missing.push(`${kind} from the ${site}`);
+      }
+    });
+    frames(1);
+    render.mockRestore();
+  }
+  expect([missing, rising > 100]).toEqual([[], true]);
 });
 
 test('no grass grows between the rails', () => {
