@@ -202,13 +202,18 @@ test('the aiming line begins at the muzzle and is in the picture, wherever one a
   }
   keys.move(0, 0);
   expect(farthest).toBeLessThan(0.5);
-  const switches = [keys.trajectory, keys.trajectory, () => world.toggleAtlas(), () => world.toggleAtlas()];
+  const shine = (on: boolean) => () => {
+    keys.laser(on);
+    pass(0.2);
+  };
+  const overview = () => world.toggleAtlas();
+  const switches = [keys.trajectory, keys.trajectory, overview, overview, shine(true), shine(false)];
   const shown = switches.map((press) => {
     press();
     frames(1);
     return isInPicture(line);
   });
-  expect(shown).toEqual([false, true, false, true]);
+  expect(shown).toEqual([false, true, false, true, false, true]);
 });
 
 test('a blast leaves bare earth, and mud lies where the tank feels it', () => {
@@ -342,6 +347,14 @@ test('the atlas shows clouds over the land, and lights in all houses that stand'
   expect(ruin!.alive).toBe(false);
   expect(litHouses()).toEqual(standing.filter(({ alive }) => alive));
   expect(feetOf(ruin!)).toEqual([]);
+  pass(8);
+  // Its pieces lie on the ground, neither over it nor in it.
+  const lowest = world.combatRuntime.fragmentPool.items.map(({ m }) => {
+    const places = placesIn(m as Mesh, 'position');
+    return Math.min(...places.map((place) => surface.signedDistance(m.localToWorld(place))));
+  });
+  const resting = lowest.filter((height) => Math.abs(height) < 0.3);
+  expect([lowest.length > 50, resting.length / lowest.length > 0.9]).toEqual([true, true]);
 });
 
 test('whatever rises over the horizon is drawn', () => {
@@ -388,4 +401,20 @@ test('no grass grows between the rails', () => {
     expect(Math.min(...away), `${s} m along`).toBeGreaterThan(2.5);
   }
   expect(grown).toBeGreaterThan(50);
+});
+
+test('fire glows in the funnel under the broken ice, and the sea pours into it', async () => {
+  const { gate } = content.systems;
+  gate!.release(gate!.core);
+  gate!.settle();
+  pass(12);
+  // How the ice has fallen is no matter here.
+  const { fragmentPool } = world.combatRuntime;
+  while (fragmentPool.items.length > 0) fragmentPool.drop(0);
+  const { right, up } = surface.frameAt(gate!.center);
+  const eye = gate!.center.clone().addScaledVector(right, 12).addScaledVector(up, 30);
+  world.inspection = { position: eye, target: gate!.center };
+  frames(6);
+  await expectFrame('funnel');
+  world.inspection = null;
 });
