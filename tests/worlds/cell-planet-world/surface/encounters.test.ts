@@ -100,8 +100,13 @@ describe('a shore', () => {
     // It flashes at an injection.
     world.passUntil(() => hub.hits === 1, 20);
     const glass = hub.visual.bubble.material;
-    const [struck, calm] = [0, 2].map((seconds) => world.pass(seconds) ?? glass.opacity);
-    expect(struck).toBeGreaterThan(calm! + 0.08);
+    const [struck, calm] = [0, 2].map((seconds) => {
+      world.pass(seconds);
+      const { r, g } = glass.color;
+      return { opacity: glass.opacity, isRed: r > 1.5 * g };
+    });
+    expect(struck!.opacity).toBeGreaterThan(calm!.opacity + 0.08);
+    expect([struck!.isRed, calm!.isRed]).toEqual([true, false]);
     world.passUntil(() => hub.dna === 0, 100);
     expect(isHelixShown()).toBe(false);
     expect(hub.hits).toBe(25);
