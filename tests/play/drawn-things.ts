@@ -253,12 +253,15 @@ export function findUnseen({ game, host, tank }: WholeGame, things: Iterable<Sol
   return unseen.map(([name, thing]) => `${name}, ${away(thing).toFixed(0)} m away`);
 }
 
-/** Clear things that hide whatever is drawn after them, as a shell its own core. */
+/** Clear things that hide whatever is drawn after them, as a shell its own core, and marks that the ground swallows. */
 export function findVeils(scene: Object3D): string[] {
   const veils = new Set<string>();
   scene.traverse((node) => {
     if (!(node instanceof Mesh)) return;
-    for (const { transparent, blending, depthWrite, opacity, type } of [node.material].flat() as Material[]) {
+    for (const material of [node.material].flat() as Material[]) {
+      const { transparent, blending, depthWrite, opacity, type } = material;
+      if (material.polygonOffset && material.polygonOffsetFactor + material.polygonOffsetUnits >= 0)
+        veils.add(`${node.name} ${node.parent?.name} under the ground`);
       const isClear = transparent && blending !== NoBlending && (opacity < 0.8 || type === 'ShaderMaterial');
       // What is clear by its settings and drawn as if it were not hides even more.
       if ((isClear && depthWrite) || (opacity < 1 && !transparent))

@@ -6,6 +6,16 @@ export function putDown({ world }: PlanetGame, place: Vector3, towards: Vector3)
   world.relocate(place.clone().normalize().toArray(), towards.clone().sub(place).toArray());
 }
 
+/** Puts the tank on the deck of a carrier, as fast as that. */
+export function board({ world, planet }: PlanetGame, carrierId: string): void {
+  const { tank } = planet.physics;
+  const { position, normal, forward, quaternion, velocity } = planet.traffic.predict(carrierId)!;
+  world.relocate(normal.toArray(), forward.toArray());
+  tank.position.set(...position.addScaledVector(normal, 2).toArray());
+  tank.quaternion.set(...quaternion.toArray());
+  tank.velocity.set(...velocity.toArray());
+}
+
 /** Sets the stick for one step. */
 export function steerTo({ game, planet }: Pick<PlanetGame, 'game' | 'planet'>, goal: Vector3, speed = 14): void {
   const { player, publicGame: keys } = game;

@@ -5,8 +5,8 @@ import { fibonacciDirection } from '../../../src/math/golden-spiral';
 import { centroidOf, visitVertices } from '../../../src/models/kit/mesh-vertices';
 import { CellPlanetWorld } from '../../../src/worlds/cell-planet-world';
 import { pumpPhase } from '../../../src/worlds/cell-planet-world/shell/currents/pump-cycle';
-import type { PlanetBioActor } from '../../../src/worlds/cell-planet-world/surface/encounters/planet-bio-actor';
-import { driveTo, putDown, shootAt } from '../../play/bots/threat-bot';
+import { type PlanetBioActor } from '../../../src/worlds/cell-planet-world/surface/encounters/planet-bio-actor';
+import { board, driveTo, putDown, shootAt } from '../../play/bots/threat-bot';
 import { type PlanetGame, planetGame } from '../../play/games/planet-game';
 import { expectKnown } from '../../play/picture';
 import { stirringOf } from '../../play/stirring';
@@ -176,9 +176,17 @@ test('a pump breathes, and shows and tells it', async () => {
     waitFor(second);
     story.note(moment, shot);
   }
+  pump.hit(5);
+  pass(0.05);
+  story.note('is hit', shot);
+  pass(0.6);
+  story.note('has calmed down', shot);
   waitFor(0.1);
   shootAt(at, pump.aimPoint());
   story.note('charged', shot);
+  pump.hit(pump.hp);
+  pass(0.3);
+  story.note('is broken', shot);
   await story.end('pump');
 });
 
@@ -186,12 +194,17 @@ test('a carrier passes, is hit and bursts over the stream', async () => {
   const { planet, pass } = at;
   const carrier = planet.traffic.entities[0]!;
   const below = (): Shot => [beside(carrier.pos, 26, -6), carrier.pos];
+  board(at, carrier.id);
+  pass(3);
+  story.note('takes the tank along');
   putDown(at, planet.traffic.predict(carrier.id)!.position.addScaledVector(carrier.body.velocity, -4), carrier.pos);
   pass(0.1);
   story.note('passes', below());
   carrier.hit(carrier.hp - 1);
   pass(0.05);
   story.note('is hit', below());
+  pass(0.5);
+  story.note('flies on', below());
   carrier.hit(1);
   pass(0.3);
   story.note('bursts', below());
@@ -213,6 +226,9 @@ test('a shore is eaten by its viruses, and its macrophage goes for the tank', as
   pass(30, () => driller!.phase === 'warning');
   pass(0.5);
   story.note('a virus is about to inject', closeUp(driller!.pos, 14));
+  driller!.hit(5);
+  pass(0.05);
+  story.note('is hit', closeUp(driller!.pos, 14));
   pass(30, () => macrophage!.phase === 'warning');
   shootAt(at, () => openCore(macrophage!));
   story.note('the macrophage: its core is hit', closeUp(macrophage!.pos, 20));
@@ -227,6 +243,11 @@ test('a shore is eaten by its viruses, and its macrophage goes for the tank', as
   ecology.damageDna(60, hub.pores[0]!.id, 'test');
   pass(0.1);
   story.note('lost', helix);
+  for (const actor of [driller!, macrophage!]) {
+    actor.hit(500);
+    pass(0.2);
+    story.note(`the ${actor.kind} in pieces`, closeUp(actor.pos, 14));
+  }
   await story.end('shore');
 });
 
@@ -239,13 +260,15 @@ test('a site is won back, pays with its ATP, and mends the tank', async () => {
   stand(site.position, 9);
   story.note('held', receptor);
   raider!.hit(500);
-  pass(0.1);
+  stand(infection.pos, 30);
+  story.note('its clot lies ahead');
   infection.hit(10);
   pass(0.1);
   story.note('its clot is hit', closeUp(infection.pos, 11, 3));
   infection.hit(500);
   pass(0.5);
   story.note('its clot bursts', closeUp(infection.pos, 11, 3));
+  stand(site.position, 9);
   story.note('won', receptor);
   planet.metabolism.energy = 4;
   game.player.hp = 50;
@@ -255,6 +278,9 @@ test('a site is won back, pays with its ATP, and mends the tank', async () => {
     story.note(moment, receptor);
   }
   game.player.hp = game.player.hpMax;
+  planet.interactables.registry.get(`physical-${site.id}`)!.hit(500);
+  pass(0.3);
+  story.note('its receptor is broken', receptor);
   await story.end('site');
 });
 
@@ -263,11 +289,14 @@ test('the defended DNA dwindles before the eyes', async () => {
   const { activities } = planet;
   const site = activities.sites.find(({ kind }) => kind === 'defend')!;
   stand(site.position, 9);
-  for (const [moment, damage] of Object.entries({ whole: 0, eaten: 60, lost: 60 })) {
+  for (const [moment, damage] of Object.entries({ whole: 0, eaten: 15, lost: 90 })) {
     if (damage > 0) activities.damageDna(damage, site.poreId!, 'test');
     pass(0.1);
     story.note(moment, closeUp(over(site.position, 6), 13, 3));
   }
+  activities.raiders(site)[0]!.hit(500);
+  stand(activities.actors(site)[0]!.pos, 25);
+  story.note('its foes lie ahead');
   const [pore] = site.wave!.pores as readonly { normal: Vector3 }[];
   story.note('its pore', closeUp(planet.terrain.surfacePoint(pore!.normal), 9, 7));
   await story.end('defended');
@@ -292,6 +321,8 @@ test('a raider aims, fires, is hit and goes to pieces', async () => {
   raider.hit(20);
   pass(0.05);
   story.note('is hit', closeUp(raider.pos, 11));
+  pass(0.6);
+  story.note('recovers', closeUp(raider.pos, 11));
   stand(raider.pos, 7);
   for (let line = 0; line < 72 && !raider.combat.ammoCookoff; line++) {
     const aim = over(raider.pos, 0.8 + 0.4 * (line % 4));
@@ -342,11 +373,19 @@ test('the devourer waits, closes, holds the tank, burns it and lets it out', asy
   story.note('from within');
   pass(2.6);
   story.note('sprays', trap());
+  for (const part of [devourer.exit, devourer.panels[4]!, devourer.lysosomes[0]!]) part.hit(10);
+  pass(0.05);
+  story.note('three of its parts are hit', trap());
+  pass(0.5);
+  story.note('have calmed down', trap());
   for (let shots = 0; shots < 4 && devourer.exit.alive; shots++) shootAt(at, devourer.exit.aimPoint());
   story.note('torn open', trap());
   story.noteAir('its spray', devourer.exit.ground);
   driveTo(at, devourer.exit.ground.clone().addScaledVector(devourer.exit.out, 14), 25);
   story.note('escaped', trap());
+  planet.interactables.registry.get('physical-devourer-tissue')!.hit(500);
+  pass(0.3);
+  story.note('bursts', trap());
   await story.end('devourer');
 });
 
@@ -439,7 +478,9 @@ test('whatever lives stirs by itself', async () => {
     }
   }
   // Of the player's tank, and of what grows round it.
-  const others = [...stirring].filter(([name]) => !/^(Blender|T|Recoil|Wheel|tank-|forest-|cell-planet)/.test(name));
+  const others = [...stirring].filter(
+    ([name]) => !/^(Blender|T|Recoil|Wheel|tank-|forest-|cell-planet(?!-devourer))/.test(name),
+  );
   const lines = others.sort(([a], [b]) => (a < b ? -1 : 1)).map(([name, change]) => `${name} ${change.toPrecision(2)}`);
   // What sways may be at another point of its way, but nothing may suddenly race or creep.
   await expectKnown('planet/stirring', lines.join('\n'), (known) => {

@@ -2,6 +2,7 @@ import { Vector3 } from 'three';
 import { expect, vi } from 'vitest';
 import { MINIMAP_SIZE } from '../../../src/engine/rendering/minimap-player';
 import { airView } from '../../play/air-film';
+import { Dials } from '../../play/dials';
 import { findOddGaits } from '../../play/gaits';
 import type { PlanetGame } from '../../play/games/planet-game';
 import { GraphicsCard } from '../../play/graphics-card';
@@ -21,6 +22,9 @@ const SLIPS = 12;
 /** A thing of about its own brightness would be lost on it. */
 const LAND =
   /^(cell-membrane|undergrowth|miniature-forests|moving-planet-clouds|flowing-river|cell-planet-districts|cell-planet-life-motion|far-view|cell-geographic-render-chunks)$/;
+/** It changes with every look, or breathes by itself on the other side of the hill. */
+const BEHIND = /^(far-view|neuron)/;
+const BREATHING = /^(far-view|neuron|pump)/;
 const SOUNDS = ['tone', 'shot', 'boom', 'nuclearSound', 'enemyGunSound', 'collapseSound'] as const;
 /** So much may a figure change before the player is told something else. */
 const SLACK = { plain: 0.35, share: 0.15 };
@@ -43,6 +47,7 @@ export class Story {
   private readonly stood = new Vector3();
   private readonly bounds = new SightBounds(1);
   private readonly card = new GraphicsCard(1);
+  private readonly dials: Dials;
   private readonly oddGaits = new Set<string>();
   /** s */
   private noted = 0;
@@ -50,6 +55,7 @@ export class Story {
   constructor(private readonly at: PlanetGame) {
     const { ctx } = at.world;
     this.stood.copy(ctx.player.pos);
+    this.dials = new Dials(at.planet.scene);
     for (const sound of SOUNDS)
       vi.spyOn(ctx, sound).mockImplementation((...told: unknown[]) => this.hearSound(sound, told));
     vi.spyOn(ctx, 'message').mockImplementation((text) => this.hear(text));
@@ -64,8 +70,12 @@ export class Story {
   /** The next frame: as the camera takes it, or from elsewhere, and then without the land. */
   note(moment: string, shot?: Shot, hasLand = !shot): void {
     const { game, host, world, planet, camera, draw } = this.at;
+    let dials: string[] = [];
     const render = vi.spyOn(planet.drawer, 'render').mockImplementation(() => {
       this.bounds.draw(planet.scene);
+      const isAtPump = shot && shot[1].distanceTo(planet.pumps.entities[0]!.pos) < 20;
+      dials = this.dials.changes().filter((dial) => !(isAtPump ? BEHIND : BREATHING).test(dial));
+      this.dials.meet(planet.scene);
       const land = planet.scene.children.filter(({ name, visible }) => !hasLand && visible && LAND.test(name));
       for (const node of land) node.visible = false;
       this.card.draw(planet.scene);
@@ -86,6 +96,7 @@ export class Story {
     const moods = ['danger', 'receptor', 'film-danger'].map((mood) =>
       page.attributes.get(`cell-planet-panel${mood === 'danger' ? '-encounter' : ''} data-${mood}`),
     );
+    moods.push(page.attributes.get('cell-planet-laser data-phase'));
     const atlas = [...page.texts].filter(([id]) => world.atlas.active && id.startsWith('planet-atlas'));
     const words: string[] = [];
     const marks = readMinimap((context) => {
@@ -110,6 +121,7 @@ export class Story {
       ...[...this.wounds].map(([reason, hull]) => `УРОН ${hull.toFixed(1)}: ${reason}`),
       `карта: ${words}; ${marks.join(', ')}`,
       `врагов ${enemies}, обломков ${debris}, танк сдвинулся на ${pos.distanceTo(this.stood).toFixed(1)} м`,
+      ...dials,
     ];
     this.wounds.clear();
     this.stood.copy(pos);
@@ -152,7 +164,8 @@ const withoutFigures = (text: string): string => text.replace(FIGURE, '#');
 const figuresOf = (text: string): number[] =>
   [...text.matchAll(FIGURE)].map(([figure]) => Number(figure.replace(',', '.')));
 
-function isSameNews(told: string, known: string): boolean {
+/** With figures of about the same size. */
+export function isSameNews(told: string, known: string): boolean {
   const others = figuresOf(known);
   const isNear = (figure: number, index: number): boolean => {
     const other = others[index]!;

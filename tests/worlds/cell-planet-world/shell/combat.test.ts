@@ -131,6 +131,8 @@ describe('blasts', () => {
 
   test('push one step later, and a tank by no more than 14 m/s', () => {
     const { world, blasts } = range([]);
+    // What lies at rest is thrown as well.
+    world.physics.tank.sleep();
     blasts.blast(at(0), { strength: 18 });
     const speeds = [0, 1, 2].map((step) => {
       world.clock.time = step / 60;
@@ -139,6 +141,7 @@ describe('blasts', () => {
     });
     expect(speeds).toEqual([0, 14, 14]);
     expect(world.physics.tank.velocity.y).toBeGreaterThan(2);
+    expect(world.physics.tank.sleepState).toBe(Body.AWAKE);
   });
 });
 

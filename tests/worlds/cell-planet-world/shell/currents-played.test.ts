@@ -12,7 +12,7 @@ import { visitVertices } from '../../../../src/models/kit/mesh-vertices';
 import { pumpPhase } from '../../../../src/worlds/cell-planet-world/shell/currents/pump-cycle';
 import { streamDirection, streamFlow } from '../../../../src/worlds/cell-planet-world/shell/currents/stream-circle';
 import { readPanel } from '../../../../src/worlds/cell-planet-world/shell/hud/read-panel';
-import { putDown, shootAt, steerTo } from '../../../play/bots/threat-bot';
+import { board, putDown, shootAt, steerTo } from '../../../play/bots/threat-bot';
 import { drawnSpheres, isShown } from '../../../play/drawn-things';
 import { type PlanetGame, planetGame } from '../../../play/games/planet-game';
 
@@ -110,12 +110,9 @@ describe('pump and carriers, played', () => {
 
   test('put on a deck, the tank rides round the planet', () => {
     const { planet, world, pass } = at;
-    const { traffic, physics } = planet;
-    const { id, position, normal, forward, quaternion, velocity } = traffic.predict('vesicle-carrier-2')!;
-    world.relocate(normal.toArray(), forward.toArray());
-    physics.tank.position.set(...position.addScaledVector(normal, 2).toArray());
-    physics.tank.quaternion.set(...quaternion.toArray());
-    physics.tank.velocity.set(...velocity.toArray());
+    const { traffic } = planet;
+    const id = 'vesicle-carrier-2';
+    board(at, id);
     pass(traffic.state().route.period);
 
     const [first, second] = traffic.entities;
@@ -170,6 +167,10 @@ describe('pump and carriers, played', () => {
     expect(traffic.cargo.map(({ landed }) => landed)).toEqual([true, true]);
     pass(40);
     expect(traffic.state().counts).toMatchObject({ moving: 1, ruptured: 1, physicalCargo: 0 });
+    const left = traffic.cargo.filter(
+      ({ group, body }) => isShown(group, scene) || physics.world.bodies.includes(body),
+    );
+    expect(left).toEqual([]);
     expect(circulation.spills).toEqual([]);
   });
 

@@ -11,13 +11,15 @@ import {
 } from 'three';
 import { beforeAll, expect, test, vi } from 'vitest';
 import { fibonacciDirection } from '../../../../src/math/golden-spiral';
-import { visitVertices } from '../../../../src/models/kit/mesh-vertices';
+import { smallestGap, visitVertices } from '../../../../src/models/kit/mesh-vertices';
 import { meshesUnder } from '../../../../src/models/kit/meshes-under';
 import { PLANT_FORMS } from '../../../../src/worlds/cell-planet-world/shell/view/undergrowth/plant-forms';
 import { putDown } from '../../../play/bots/threat-bot';
 import { compileShaders, runningClocks } from '../../../play/compiled-shaders';
 import { surfacesRound } from '../../../play/drawn-things';
 import { type PlanetGame, planetGame, sharesDrawn } from '../../../play/games/planet-game';
+import { expectKnown } from '../../../play/picture';
+import { readTable, writeTable } from '../../../play/tables';
 
 let at: PlanetGame;
 beforeAll(async () => {
@@ -229,6 +231,50 @@ test('plants stand upright on their ground, lilies on the water, and flowers car
     const high = heights.filter((height) => height > 0.5).length / heights.length;
     if (name === 'bells' || name === 'lanterns') expect(high, name).toBeGreaterThan(0.5);
   }
+});
+
+test('what marks the ground lies a hand over it, where it neither flickers nor hovers', () => {
+  const { scene, terrain } = at.planet;
+  scene.updateMatrixWorld();
+  const marks = meshesUnder(scene).filter(({ material }) => [material].flat()[0]!.polygonOffset);
+  const lifts = marks.map((mesh) => smallestGap([mesh], (point) => terrain.signedDistance(point)).minGap);
+  // The others are markings on tanks, and rings that nobody needs yet.
+  const onGround = lifts.filter((lift) => Math.abs(lift) < 1);
+  expect(onGround.length).toBeGreaterThan(20);
+  expect([Math.min(...onGround) > 0.02, Math.max(...onGround) < 0.12]).toEqual([true, true]);
+});
+
+/** m from the place in view. */
+const RINGS = [0, 12, 24, 36, 48, 60, 72];
+
+test('the undergrowth is as thick as ever, from under the tank to where it ends', async () => {
+  const { planet } = at;
+  const [matrix, foot] = [new Matrix4(), new Vector3()];
+  const rows = ['arrival', 'forest', 'desert', 'alpine'].flatMap((id) => {
+    const normal = planet.terrain.topography!.biomes.find((biome) => biome.id === id)?.normal ?? new Vector3(0, 1, 0);
+    const place = planet.terrain.surfacePoint(normal);
+    for (let frame = 0; frame < 12; frame++) at.look(place.clone().setLength(360), place);
+    return (meshesUnder(planet.scene.getObjectByName('undergrowth')!) as InstancedMesh[]).flatMap((bed) => {
+      const counts = RINGS.map(() => 0);
+      for (let plant = 0; plant < (bed.visible ? bed.count : 0); plant++) {
+        bed.getMatrixAt(plant, matrix);
+        const away = foot.setFromMatrixPosition(matrix).distanceTo(place);
+        counts[RINGS.findLastIndex((ring) => ring <= away)]!++;
+      }
+      return counts.some(Boolean) ? [[`${id}: ${bed.name}`, counts] as const] : [];
+    });
+  });
+  const now = writeTable(RINGS.map(String), rows);
+  await expectKnown('planet/undergrowth', now, (known) => {
+    const others = readTable(known);
+    const isAlike = (count: number, other = Number.NaN) => Math.abs(count - other) <= 3 + 0.15 * other;
+    return (
+      others.size === rows.length &&
+      [...readTable(now)].every(([name, counts]) =>
+        counts.every((count, ring) => isAlike(count, others.get(name)?.[ring])),
+      )
+    );
+  });
 });
 
 test("the arrows over a pump's channel point the way that it throws", () => {

@@ -7,7 +7,7 @@ import { classifyOrbit } from '../../../../src/worlds/cell-planet-world/shell/gu
 import { solveBallisticShot } from '../../../../src/worlds/cell-planet-world/shell/raiders/ballistic-shot';
 import { centralGravityStep, createPlanetTerrain, PlanetPhysics } from '../../../../src/worlds/planet-trajectory';
 import { putDown, shootAt } from '../../../play/bots/threat-bot';
-import { endOfLine } from '../../../play/drawn-things';
+import { endOfLine, isShown } from '../../../play/drawn-things';
 import { type PlanetGame, planetGame } from '../../../play/games/planet-game';
 import { placeOnPage } from '../../../play/screen';
 
@@ -122,10 +122,12 @@ describe("the planet's gun", () => {
     const { game, planet, pass } = at;
     game.player.elev = 0.7;
     expect(Array.from({ length: 9 }, fireNow).indexOf(false)).toBe(8);
+    const { mesh, trail, marker } = planet.gunnery.shots.list.at(-8)!.look;
     pass(10.1);
     expect(Array.from({ length: 9 }, fireNow).indexOf(false)).toBe(8);
     pass(10.1);
     expect(fireNow()).toBe(true);
+    expect([mesh, trail, marker].filter((node) => isShown(node, planet.scene))).toEqual([]);
     expect(eventsOf('escaped')).toHaveLength(9);
     expect([planet.gunnery.shots.list.length, planet.physics.projectiles.length]).toEqual([16, 16]);
   });

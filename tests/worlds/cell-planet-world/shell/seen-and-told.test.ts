@@ -1,12 +1,12 @@
 import { Box3, Matrix4, type MeshStandardMaterial, type Object3D, Vector3 } from 'three';
-import { beforeAll, expect, test } from 'vitest';
+import { beforeAll, expect, test, vi } from 'vitest';
 import { MINIMAP_SIZE } from '../../../../src/engine/rendering/minimap-player';
 import { centroidOf } from '../../../../src/models/kit/mesh-vertices';
 import { meshesUnder } from '../../../../src/models/kit/meshes-under';
 import { hexColour } from '../../../../src/worlds/cell-creatures';
 import type { PlanetBioActor } from '../../../../src/worlds/cell-planet-world/surface/encounters/planet-bio-actor';
 import type { ShotTarget } from '../../../../src/worlds/cell-planet-world/surface/shot-target';
-import { putDown, shootAt } from '../../../play/bots/threat-bot';
+import { putDown, shootAt, steerTo } from '../../../play/bots/threat-bot';
 import { type PlanetGame, planetGame } from '../../../play/games/planet-game';
 import { visitFaces } from '../../../play/painted-faces';
 import { placeOnPage, readMinimap } from '../../../play/screen';
@@ -197,6 +197,44 @@ test('a raider with a broken engine crawls, and turns slowly', () => {
   combat.modules.engine = 100;
 });
 
+test('a raider stops before a tree', () => {
+  const { planet, pass } = at;
+  const { raiders, interactables, terrain } = planet;
+  const props = [...interactables.registry.values()].filter(({ alive }) => alive);
+  const isAlone = (foot: Vector3) => props.filter(({ entry }) => entry.position.distanceTo(foot) < 16).length === 1;
+  const tree = props.find(({ kind, entry }) => kind === 'planet-tree' && isAlone(entry.position))!;
+  const foot = tree.entry.position;
+  const ahead = aside(foot);
+  const raider = raiders.entities[0]!;
+  const { chassis, route, pos } = raider;
+  terrain.surfacePoint(foot.clone().addScaledVector(ahead, -12), 0, pos);
+  chassis.walker.n.copy(pos).normalize();
+  chassis.walker.forward.copy(ahead);
+  for (const goal of route) goal.copy(terrain.upAt(foot.clone().addScaledVector(ahead, 12)));
+  // Near enough to keep it awake, and under its horizon.
+  putDown(at, foot.clone().addScaledVector(ahead.clone().cross(foot).normalize(), 90), foot);
+  raider.alerted = false;
+  let nearest = Number.POSITIVE_INFINITY;
+  pass(8, () => {
+    nearest = Math.min(nearest, pos.distanceTo(foot));
+  });
+  expect([nearest > 3, nearest < 10]).toEqual([true, true]);
+});
+
+test('nobody drives through a raider', () => {
+  const { game, planet, pass } = at;
+  const raider = planet.raiders.entities[0]!;
+  const start = raider.pos.clone().addScaledVector(aside(raider.pos), 13);
+  putDown(at, start, raider.pos);
+  let nearest = Number.POSITIVE_INFINITY;
+  pass(4, () => {
+    steerTo(at, raider.pos);
+    nearest = Math.min(nearest, game.player.pos.distanceTo(raider.pos));
+  });
+  game.publicGame.move(0, 0);
+  expect([nearest > 3.5, nearest < 9]).toEqual([true, true]);
+});
+
 test('the sign over a goal stands where the goal is seen, and nowhere while it is not', () => {
   const { host, world, planet, camera, pass } = at;
   world.relocate([0, 1, 0]);
@@ -214,6 +252,16 @@ test('the sign over a goal stands where the goal is seen, and nowhere while it i
     else expect(z > 1 || Math.abs(x) > 0.9, `turned by ${turn}`).toBe(true);
   }
   expect(outcomes.size).toBe(2);
+  // It makes room for the panels.
+  const lookAhead = () => {
+    at.look(eye, goal);
+    return placeOnPage(host.page, 'planet-activity-marker')!.y;
+  };
+  const usual = lookAhead();
+  const clearPlace = vi.spyOn(host.page, 'clearPlace').mockImplementation((_, { x, y }) => ({ x, y: y - 0.5 }));
+  expect(lookAhead()).toBeCloseTo(usual - 0.5);
+  clearPlace.mockRestore();
+  lookAhead();
   const away = Math.ceil(goal.distanceTo(at.game.player.pos));
   expect(host.page.texts.get('planet-activity-marker')).toBe(`◆ ТАНК · ${away} м`);
   at.look(goal.clone().negate().setLength(240), goal);
