@@ -29,7 +29,9 @@ test('fingers press, drive and aim, and a pause takes all of them off', async ()
     page.send(button, 'pointerup', HELD);
     return game.state().stats.shots - shots;
   };
-  expect([(await shotsOf('touch-fire')) > 2, page.text('fire-status')]).toEqual([true, expect.stringMatching(/ с$/)]);
+  // Each gun tells of its own shell.
+  const readOff = () => ['fire-status', 'heavy-status'].map((id) => page.text(id));
+  expect([(await shotsOf('touch-fire')) > 2, readOff()]).toEqual([true, [expect.stringMatching(/ с$/), 'ГОТОВ']]);
   await expect(`${story}`).toMatchFileSnapshot('../pictures/page/phone.txt');
 
   page.element('joystick').getBoundingClientRect = () => ({ left: 0, top: 200, width: 150, height: 150 });

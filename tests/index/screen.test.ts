@@ -1,4 +1,4 @@
-import { Mesh, type PerspectiveCamera, type Scene, Texture } from 'three';
+import { Mesh, type PerspectiveCamera, type Scene, Texture, Vector2 } from 'three';
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { compileShaders } from '../play/compiled-shaders';
 import { openPage } from '../play/opened-page/opened-page';
@@ -14,16 +14,16 @@ function watchScreen() {
   return last;
 }
 
-/** The image files that shaders read, and in which colours they take them to be. */
-function imageFiles(scene: Scene): Record<string, string> {
+/** The image files that shaders read. */
+function imageFiles(scene: Scene): Map<string, Texture> {
   const textures = compileShaders(scene).flatMap(({ material, uniforms }) => [
     ...Object.values(material),
     ...Object.values(uniforms).map(({ value }) => value),
   ]);
-  return Object.fromEntries(
+  return new Map(
     textures.flatMap((texture) => {
       const address = texture instanceof Texture && texture.image?.src;
-      return address ? [[new URL(address).pathname, texture.colorSpace]] : [];
+      return address ? [[new URL(address).pathname, texture]] : [];
     }),
   );
 }
@@ -49,5 +49,18 @@ test.each([
   expectFilled(390, 844);
   page.game.quality(1);
   expectFilled(390, 844);
-  expect(imageFiles(last.scene)).toEqual({ '/textures/sky.webp': 'srgb', '/textures/surface.webp': 'srgb' });
+  const images = imageFiles(last.scene);
+  expect([...images].map(([file, { colorSpace }]) => `${file} ${colorSpace}`).sort()).toEqual([
+    '/textures/sky.webp srgb',
+    '/textures/surface.webp srgb',
+  ]);
+  const [sky, ground] = ['sky', 'surface'].map((name) => images.get(`/textures/${name}.webp`)!);
+  /** Of an image, from its top. */
+  const rowsAt = (image: Texture, ...shares: number[]) =>
+    shares.map((share) => image.transformUv(new Vector2(0.5, share)).y);
+  // The sky's ends at the horizon, where its lowest row goes on, and the ground's begins anew again and again.
+  expect([rowsAt(sky!, 1, 0.5, 0.2), rowsAt(ground!, 0.25, 3.25)]).toEqual([
+    [0, 1, 1],
+    [0.75, 0.75],
+  ]);
 });

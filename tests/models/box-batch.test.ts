@@ -27,6 +27,8 @@ test('boxes turn about their own middle and end up in one mesh, recorded only wh
   const size = new Box3().setFromObject(mesh).getSize(new Vector3());
   expect(size.toArray().map((side) => Math.round(side * 100) / 100)).toEqual([8, 2, 1]);
   expect(capture.decor).toEqual([mesh]);
+  // Fences and walls throw shadows, on each other too.
+  expect([mesh.castShadow, mesh.receiveShadow]).toEqual([true, true]);
   expect(mesh.userData.originalBoxes).toEqual([[10, 2, -4, 1, 2, 8, Math.PI / 2, 0xff0000]]);
 
   const normals = mesh.geometry.getAttribute('normal').array.slice();

@@ -1,4 +1,4 @@
-import { Color, type Mesh, type MeshStandardMaterial, type Texture } from 'three';
+import { Color, type Mesh, type MeshStandardMaterial, SRGBColorSpace, type Texture } from 'three';
 import { expect, test } from 'vitest';
 import { ammoCycle } from '../../src/catalogues/ammunition';
 import { enemySkinIds } from '../../src/catalogues/enemy-pattern';
@@ -117,6 +117,28 @@ test.each(enemySkinIds)('the coat of a %s covers its tank, and looks the same in
   expect(Math.abs(swatch(base) - coat(base))).toBeLessThan(0.1);
 });
 
+/** What somebody would call a colour who has to describe a tank. */
+function wordFor(colour: string): string {
+  const { h, s, l } = new Color(colour).getHSL({ h: 0, s: 0, l: 0 }, SRGBColorSpace);
+  if (l > 0.75) return 'white';
+  if (l < 0.3 && s < 0.25) return 'black';
+  const hues = { red: 0.03, orange: 0.08, sand: 0.2, green: 0.45, blue: 0.7 };
+  return Object.entries(hues).find(([, end]) => h < end)?.[0] ?? 'red';
+}
+
+test('plates, marks and tracks of the plain paints are as the garage describes them', () => {
+  const plain = Object.entries(SkinTable).filter(([, { cosmetic }]) => cosmetic);
+  expect(Object.fromEntries(plain.map(([id, { colors }]) => [id, colors.map(wordFor).join()]))).toEqual({
+    army: 'green,sand,black',
+    graphite: 'black,sand,black',
+    desert: 'sand,white,sand',
+    arctic: 'white,blue,blue',
+    rescue: 'orange,white,black',
+    racing: 'red,white,black',
+    navy: 'blue,white,blue',
+  });
+});
+
 test('in a batch every tank wears the paint that it has by itself', () => {
   /** The height at which each coat is laid into the one picture that a batch has for all, and its colour. */
   const laid: [bottom: number, coat: string][] = [];
@@ -148,8 +170,11 @@ test('in a batch every tank wears the paint that it has by itself', () => {
   }
 });
 
-test('a plain tank has its number on the turret', () => {
-  expect(pictureOn(paint.numberDecalMaterial('rescue').map).words).toEqual(['112']);
+test('a plain tank has its number on the turret, in the colour of its marks', async () => {
+  const canvases = new TankPaint((width, height) => new PaintedCanvas(width, height, true) as never);
+  const number = pictureOn(canvases.numberDecalMaterial('rescue').map);
+  expect(number.words).toEqual(['112']);
+  expect((await sharesOf(number))(SkinTable.rescue.colors[1])).toBeGreaterThan(0.1);
 });
 
 test.each(ammoCycle)('the faces of %s look out to its sides, their foreheads ahead', (ammo) => {

@@ -10,6 +10,7 @@ import {
 } from 'three';
 import { fromLevel } from '../../src/math/attitude';
 import { UP } from '../../src/math/axes';
+import { fileUnder } from '../../src/math/maps';
 import { clamp, smoothRamp } from '../../src/math/scalars';
 import { numbersOnCard } from './drawn-things';
 import { INK } from './picture';
@@ -65,6 +66,52 @@ function glowsOf(mesh: Mesh): Spot[] {
   });
 }
 
+interface Layer {
+  readonly name: string;
+  readonly order: number;
+  readonly spots: readonly Spot[];
+}
+
+function spotsOf(mesh: Mesh): Spot[] {
+  const puffs = puffsOf(mesh);
+  if (puffs.length > 0) return puffs.map(spotOf);
+  if (mesh.name === 'chips') return chipsOf(mesh as InstancedMesh);
+  const isGlow = mesh.material instanceof MeshBasicMaterial && mesh.material.transparent;
+  return isGlow && !(mesh instanceof InstancedMesh) ? glowsOf(mesh) : [];
+}
+
+/** In the order of their drawing. */
+function layersIn(scene: Object3D, without = ''): Layer[] {
+  const layers: Layer[] = [];
+  scene.updateMatrixWorld();
+  scene.traverseVisible((node) => {
+    const mesh = node as Mesh;
+    if (!mesh.isMesh || (without && mesh.name === without)) return;
+    const { name, renderOrder: order } = mesh;
+    layers.push({ name: name || `layer ${order}`, order, spots: spotsOf(mesh) });
+  });
+  return layers.sort((a, b) => a.order - b.order);
+}
+
+/** The columns of `airMeans`. */
+export const AIR_MEANS = ['count', 'red', 'green', 'blue', 'thick', 'wide', 'east', 'up', 'south'];
+
+/** How many spots each layer of the air has within so many m of a place, and what they are like in the mean. */
+export function airMeans(scene: Object3D, foot: Vector3, reach = 60): [layer: string, means: number[]][] {
+  const layers = new Map<string, Spot[]>();
+  for (const { name, spots } of layersIn(scene)) {
+    for (const spot of spots) if (spot.place.distanceTo(foot) < reach) fileUnder(layers, name, spot);
+  }
+  return [...layers].map(([name, spots]) => {
+    const sums = AIR_MEANS.slice(1).map(() => 0);
+    for (const { place, radius, colour, opacity } of spots) {
+      const traits = [...colour.toArray(), opacity, radius, ...place.clone().sub(foot).toArray()];
+      for (const [at, trait] of traits.entries()) sums[at]! += trait / spots.length;
+    }
+    return [name, [spots.length, ...sums.map((sum) => Number(sum.toFixed(2)) || 0)]];
+  });
+}
+
 /**
  * What hangs, flies and shines in the air round a place, in letters: how bright it is before a grey sky, and beside it
  * how much redder than blue. It is seen from a little above, with up in the picture where it is at that place. What
@@ -105,23 +152,7 @@ export function airView(
     }
   };
 
-  const layers: { order: number; spots: Spot[] }[] = [];
-  scene.updateMatrixWorld();
-  scene.traverseVisible((node) => {
-    const mesh = node as Mesh;
-    if (!mesh.isMesh || (without && mesh.name === without)) return;
-    const puffs = puffsOf(mesh);
-    const spots =
-      puffs.length > 0
-        ? puffs.map(spotOf)
-        : mesh.name === 'chips'
-          ? chipsOf(mesh as InstancedMesh)
-          : mesh.material instanceof MeshBasicMaterial && mesh.material.transparent && !(mesh instanceof InstancedMesh)
-            ? glowsOf(mesh)
-            : [];
-    layers.push({ order: mesh.renderOrder, spots });
-  });
-  for (const { spots } of layers.sort((a, b) => a.order - b.order)) spots.forEach(draw);
+  for (const { spots } of layersIn(scene, without)) spots.forEach(draw);
 
   const letterAt = (row: number, column: number): [bright: string, warm: string] => {
     const sums = [0, 0, 0];

@@ -3,8 +3,8 @@ import { compileShader } from './compiled-shaders';
 
 /** What three's own lamps and materials are set to. */
 const SETTINGS = ['color', 'emissive', 'emissiveIntensity', 'opacity', 'intensity'] as const;
-/** What goes on by itself is looked after elsewhere. */
-const CLOCK = /time$|clock|^seconds$/i;
+/** What goes on by itself is looked after elsewhere, and the fog belongs to the renderer. */
+const CLOCK = /time$|clock|^seconds$|^fog/i;
 
 interface Dial {
   readonly name: string;
@@ -12,12 +12,12 @@ interface Dial {
   last: string;
 }
 
-/** So coarse that nothing moves it but a change that can be seen: by a quarter, and beyond 1 by half of itself. */
+/** So coarse that nothing moves it but a change that can be seen: by a quarter, and beyond 1 by half of itself. An x tells it from figures that may differ a little. */
 function coarse(value: unknown): string {
   if (value instanceof Color) return `#${[...value.getHexString()].filter((_, digit) => digit % 2 === 0).join('')}`;
   if (typeof value !== 'number') return '';
   const size = Math.abs(value);
-  return `${Math.sign(value) * (size > 1 ? 2 ** Math.round(Math.log2(size)) : Math.round(4 * size) / 4)}`;
+  return `x${Math.sign(value) * (size > 1 ? 2 ** Math.round(Math.log2(size)) : Math.round(4 * size) / 4)}`;
 }
 
 /** A colour that differs by a single step may only sway about the border between two. */

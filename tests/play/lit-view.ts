@@ -54,7 +54,11 @@ const luminance = ({ r, g, b }: Color): number => 0.3 * r + 0.59 * g + 0.11 * b;
 function lightOf(scene: Object3D): (place: Vector3, normal: Vector3) => number {
   const lamps: Light[] = [];
   scene.traverseVisible((node) => void (node instanceof Light && node.intensity > 0 && lamps.push(node)));
+  // As the renderer has it: whatever is in no scene stays at its beginning.
+  for (const lamp of lamps)
+    if (lamp instanceof DirectionalLight && lamp.target.parent) lamp.target.updateWorldMatrix(true, false);
   const way = new Vector3();
+  const target = new Vector3();
   const beam = new Vector3();
   return (place, normal) => {
     let sum = 0;
@@ -66,7 +70,7 @@ function lightOf(scene: Object3D): (place: Vector3, normal: Vector3) => number {
         continue;
       }
       way.setFromMatrixPosition(lamp.matrixWorld);
-      if (isSun) way.sub(lamp.target.position);
+      if (isSun) way.sub(target.setFromMatrixPosition(lamp.target.matrixWorld));
       else way.sub(place);
       const away = way.length();
       const facing = way.dot(normal) / away;

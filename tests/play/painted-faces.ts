@@ -24,11 +24,15 @@ export function visitFaces(model: Object3D, into: Matrix4, visit: (face: Painted
   const matrix = new Matrix4();
   const [colour, painted] = [new Color(), new Color()];
   const visitCopy = (mesh: Mesh, tint?: Color): void => {
-    const { index, attributes } = mesh.geometry;
-    const { color, vertexColors } = mesh.material as MeshStandardMaterial;
-    const paints = vertexColors && (attributes.color as BufferAttribute);
+    const { index, attributes, groups } = mesh.geometry;
+    const materials = [mesh.material].flat() as MeshStandardMaterial[];
     const isMirrored = matrix.determinant() < 0;
     for (let at = 0; at < (index ?? attributes.position!).count; at += 3) {
+      // Debris wears several.
+      const group =
+        materials.length > 1 ? groups.find(({ start, count }) => at >= start && at < start + count) : undefined;
+      const { color, vertexColors } = materials[group?.materialIndex ?? 0]!;
+      const paints = vertexColors && (attributes.color as BufferAttribute);
       const places = [at, at + 1, at + 2].map((corner) => index?.getX(corner) ?? corner);
       const corners = places.map((place) => mesh.getVertexPosition(place, new Vector3()).applyMatrix4(matrix));
       colour.copy(color);

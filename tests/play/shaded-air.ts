@@ -1,4 +1,4 @@
-import { type Camera, Color, Layers, type Mesh, type Object3D, type Scene } from 'three';
+import { type Camera, Color, Layers, type Material, type Mesh, type Object3D, type Scene } from 'three';
 import { createGameRenderer } from '../../src/engine/rendering/game-renderer';
 import { INK } from './picture';
 import { softwareCanvas } from './software-gl/software-context';
@@ -10,8 +10,8 @@ const AIR = 7;
 
 const letterFor = (share: number): string => INK[Math.floor(Math.min(0.999, Math.max(0, share)) * INK.length)]!;
 
-/** Smoke, fire and sparks lie in squares of which each is a copy. */
-const isAir = (node: Object3D): boolean => 'instanceCount' in ((node as Mesh).geometry ?? {});
+/** Smoke, fire, sparks, and balls and rings of light. */
+const isAir = (node: Object3D): boolean => ((node as Mesh).material as Material | undefined)?.transparent === true;
 
 /**
  * Smoke, fire and sparks as their own shaders paint them, in letters: how bright they are before a dark sky, and beside it how

@@ -217,9 +217,12 @@ describe.each(WORLDS)('in the layer "$layer"', (world) => {
     const { t, combat } = player;
     const turns: number[] = [];
     const speeds: number[] = [];
+    const smoke: number[] = [];
+    const { scene } = game.layers.current ?? game.stage;
     for (const engine of [100, 0]) {
       combat.modules.engine = engine;
       await play(0.6);
+      smoke.push(puffsIn(scene).filter((puff) => puff.distanceTo(player.pos) < 6).length);
       const before = t.g.getWorldDirection(new Vector3());
       key('KeyA', true);
       await play(0.6);
@@ -234,6 +237,7 @@ describe.each(WORLDS)('in the layer "$layer"', (world) => {
     }
     combat.modules.engine = 100;
     expect([turns[0]! > 0.3, turns[1]! / turns[0]! < 0.75]).toEqual([true, true]);
+    expect(smoke[1], 'the engine smokes').toBeGreaterThan(smoke[0]!);
     expect([speeds[0]! > 1, speeds[1]! / speeds[0]! < 0.75], `${speeds}`).toEqual([true, true]);
   });
 

@@ -171,6 +171,7 @@ export function buildCellWorld(ctx: CellWorldContext, isActive: () => boolean) {
   const wreck = new TankWreck({ ctx, laser, physics, detach: fragments.detach });
 
   for (const { g, behaviour } of enemies.entities) if (behaviour.hunts) drawer.movers.add(g);
+  for (const { signal } of view.pores) drawer.movers.add(signal);
   drawer.movers.addEach((visit) => {
     for (const { m, v, slp } of fragments.items) if (!slp) visit(m, v);
   });

@@ -89,9 +89,11 @@ export function buildUnderworld(ctx: UnderworldContext) {
   const rockView = new CaveRockView(scene, expanse.surfaces, layout);
 
   drawer.addPosable(extraction);
-  drawer.movers.add(foundry.scrap.mesh);
   drawer.movers.addEach((visit) => {
     for (const { g, alive } of creatures) if (g && alive) visit(g);
+    for (const { m, v, slp } of fragments.items) if (!slp) visit(m, v);
+    // Once it has burst it is a fragment, too.
+    if (foundry.scrap.body) visit(foundry.scrap.mesh);
   });
   const tankCamera = new TankCamera({ ctx, physics, drawer, rounds, ground, stage: extraction.stageCamera }, CAMERA);
   const built = { ...cave, foundry, extraction, industry, working, landmarks, drawer, tankCamera };

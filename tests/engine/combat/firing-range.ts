@@ -21,7 +21,7 @@ import { createPlayer } from '../../../src/engine/runtime/state/player-record';
 import { Scoreboard } from '../../../src/engine/runtime/state/scoreboard';
 import { SurfaceRegistry } from '../../../src/engine/runtime/state/surface-registry';
 import { ballisticElevation } from '../../../src/math/ballistics';
-import { GameplayRandom } from '../../../src/math/random-streams';
+import { GameplayRandom, type GameRandom } from '../../../src/math/random-streams';
 import type { Point3 } from '../../../src/math/vectors';
 import { createMeshKit } from '../../../src/models/kit/mesh-kit';
 import { RoundModels } from '../../../src/models/rounds/round-model';
@@ -41,7 +41,7 @@ const STEP = 1 / 60;
 const GROUND = 5; // m
 
 /** The flat map's own combat on level ground, with the player at the origin looking along +z. */
-export function firingRange({ touchMode = false } = {}) {
+export function firingRange({ touchMode = false, random = new GameplayRandom(1) as GameRandom } = {}) {
   const scene = new Scene();
   const terrain = levelTerrain({ level: GROUND });
   const { heights, segments, half, cell, depthSegments, halfZ } = terrain;
@@ -118,7 +118,7 @@ export function firingRange({ touchMode = false } = {}) {
     playerSpec: tankSpec(),
     score: new Scoreboard(),
     run: flags,
-    random: new GameplayRandom(1),
+    random,
     journal: {
       record(type, error) {
         throw new Error(type, { cause: error });

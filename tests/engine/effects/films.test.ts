@@ -1,5 +1,5 @@
 import { Color, Object3D, Scene, Vector3 } from 'three';
-import { test } from 'vitest';
+import { expect, test } from 'vitest';
 import type { GroundFrame } from '../../../src/engine/contracts/ground-frame';
 import type { SurfaceConditions } from '../../../src/engine/contracts/ground-queries';
 import { CombatEffects } from '../../../src/engine/effects/combat-effects';
@@ -8,12 +8,17 @@ import { FlatGround, seaLevel } from '../../../src/engine/ground-frame/flat-grou
 import { SphericalGround } from '../../../src/engine/ground-frame/spherical-ground';
 import { throwUpGround } from '../../../src/engine/runtime/frame/track-spray';
 import { fromLevel } from '../../../src/math/attitude';
+import { getOrMake } from '../../../src/math/maps';
 import { GameplayRandom } from '../../../src/math/random-streams';
 import type { Point3 } from '../../../src/math/vectors';
-import { airView, film } from '../../play/air-film';
-import { expectAlike, expectPicture } from '../../play/picture';
+import { AIR_MEANS, airMeans, airView, film } from '../../play/air-film';
+import { GraphicsCard } from '../../play/graphics-card';
+import { expectAlike, expectKnown, expectPicture } from '../../play/picture';
+import { readTable, writeTable } from '../../play/tables';
 
 const STEP = 1 / 60;
+/** So much may the puffs of an effect differ in the mean: chance has its part in them. */
+const SLACK = { share: 0.05, least: 0.02 };
 const RADIUS = 5000;
 /** Where the sea is, its bed lies so deep, m. */
 const DEPTH = 6;
@@ -110,7 +115,7 @@ const films: Film[] = [
     isWet: true,
     begin: ({ air, place }) => air.blast(place(0, 0), 12),
   },
-  { name: 'blast-on-a-slope', letter: 0.9, moments: [0.3, 1], slope: 0.5, isFlat: true, begin: blast },
+  { name: 'blast-on-a-slope', letter: 0.9, moments: [0.1, 0.3, 1], slope: 0.5, isFlat: true, begin: blast },
   { name: 'muzzle', letter: 0.4, moments: [0.05, 0.2, 0.8], begin: muzzle },
   { name: 'muzzle-sparks', letter: 0.4, moments: [0.05, 0.2, 0.8], without: 'billows', begin: muzzle },
   {
@@ -133,9 +138,11 @@ const films: Film[] = [
       letter: 0.3,
       moments: [0.6],
       each({ air, random, place }, time) {
-        const surface = { kind, depth: kind === 'grass' ? 0 : 0.5 } as SurfaceConditions;
+        // The tracks stand on the bed.
+        const depth = { grass: 0, river: 1.5 }[kind] ?? 0.5;
+        const surface = { kind, depth } as SurfaceConditions;
         if (Math.round(time / STEP) % 2 === 0)
-          throwUpGround(air.effects, random, place(3, 0), Math.PI / 2, surface, 0.5);
+          throwUpGround(air.effects, random, place(3, 0), Math.PI / 2, surface, depth);
       },
     }),
   ),
@@ -156,6 +163,27 @@ const films: Film[] = [
       air.plumes.crumble(place(-3, 3), 2, new Color(0x9a5a3c));
       air.plumes.thud(place(4, 0.5), 2);
     },
+  },
+  {
+    name: 'steam-blows-off',
+    letter: 0.3,
+    moments: [1],
+    each({ air, place, way }, time) {
+      if (Math.round(time / STEP) % 9 === 0) air.plumes.cloud(place(-4, 1), way(5, 2), 0.6, 2, new Color(0xdde4e8));
+    },
+  },
+  {
+    name: 'bricks-break',
+    letter: 0.3,
+    moments: [0.3],
+    begin: ({ air, place }) => air.plumes.crumble(place(0, 2), 2, new Color(0x9a3a1c)),
+  },
+  {
+    name: 'wreck-drops-into-the-sea',
+    letter: 0.5,
+    moments: [0.3],
+    isWet: true,
+    begin: ({ air, place }) => air.plumes.thud(place(0, 0), 3),
   },
   {
     name: 'column-of-ash',
@@ -184,7 +212,7 @@ const films: Film[] = [
 ];
 
 function record(
-  { letter, moments, isWet = false, slope, without, begin, each }: Film,
+  { name, letter, moments, isWet = false, slope, without, begin, each }: Film,
   { at, frame }: (typeof grounds)[number],
 ) {
   const scene = new Scene();
@@ -207,6 +235,9 @@ function record(
   shots.impact(place(90, 0), shell('he', 0x00ff00), way(9, 0));
   shots.trail({ p: place(90, 9), v: way(0, 99), m: new Object3D() });
   run(15);
+  // A card keeps what it was sent until it is told of something new.
+  const card = new GraphicsCard(1);
+  card.draw(scene);
   begin?.(stage);
   let time = 0;
   const play = (seconds: number): void => {
@@ -215,12 +246,38 @@ function record(
       time += STEP;
     });
   };
-  return film(moments, play, () => airView(scene, at, { letter, up, without }));
+  const means: [string, number[]][] = [];
+  const pictures = film(moments, play, () => {
+    card.draw(scene);
+    for (const [layer, numbers] of airMeans(scene, at)) means.push([`${name} ${time.toFixed(1)} ${layer}`, numbers]);
+    return airView(scene, at, { letter, up, without });
+  });
+  expect([...card.outdated]).toEqual([]);
+  return { pictures, means };
 }
 
+const onPlain = new Map<string, ReturnType<typeof record>>();
+const recordOnPlain = (effect: Film) => getOrMake(onPlain, effect.name, () => record(effect, grounds[0]!));
+
 test.each(films)('$name, and the same on the side of a planet', async (effect) => {
-  const [plain, planetary] = grounds.map((ground) => record(effect, ground)) as [string, string];
-  await expectPicture(`effects/${effect.name}`, plain);
+  const { pictures } = recordOnPlain(effect);
+  await expectPicture(`effects/${effect.name}`, pictures);
   // It bends away below.
-  if (!effect.isFlat) expectAlike(planetary, plain, 10);
+  if (!effect.isFlat) expectAlike(record(effect, grounds[1]!).pictures, pictures, 10);
+});
+
+test('each has as much smoke, fire and dust as always, as thick, as wide, as far away and in such colours', async () => {
+  const now = writeTable(
+    AIR_MEANS,
+    films.flatMap((effect) => recordOnPlain(effect).means),
+  );
+  await expectKnown('effects/means', now, (known) => {
+    const [rows, others] = [readTable(now), readTable(known)];
+    const isAlike = ([row, numbers]: [string, number[]]): boolean =>
+      numbers.every((number, at) => {
+        const other = others.get(row)?.[at] ?? Number.NaN;
+        return Math.abs(number - other) <= SLACK.least + SLACK.share * Math.abs(other);
+      });
+    return rows.size === others.size && [...rows].every(isAlike);
+  });
 });

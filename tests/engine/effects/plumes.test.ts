@@ -60,9 +60,12 @@ test.each([
 
 test('a barrage stays within its pool, and leaves nothing to draw', () => {
   const { scene, plumes, run, drawn } = field(5);
-  for (let blast = 0; blast < 30; blast++) {
+  const { mesh: clods } = plumes.chips;
+  for (let blast = 0, thrown = 0; blast < 30; blast++) {
     plumes.blast({ x: 3 * blast, y: 5, z: 0 }, 34);
     run(0.05);
+    expect(clods.count, 'none vanishes in flight').toBeGreaterThanOrEqual(thrown);
+    thrown = clods.count;
   }
   expect(plumes.billows.count).toBeLessThanOrEqual(MOST_BILLOWS);
   expect(drawn('ball').every((centre) => Number.isFinite(centre.length()))).toBe(true);

@@ -4,12 +4,15 @@ import { CombatEffects } from '../../../src/engine/effects/combat-effects';
 import { FireAndDust } from '../../../src/engine/effects/fire-and-dust';
 import { FlatGround } from '../../../src/engine/ground-frame/flat-ground';
 import { UnderworldGate } from '../../../src/engine/structures/set-pieces/gate/underworld-gate';
+import { UP } from '../../../src/math/axes';
 import { expectPicture } from '../../play/picture';
 import { shadedAir } from '../../play/shaded-air';
 import { structureYard } from '../structures/structure-yard';
 
 const STEP = 1 / 60;
-const PLACE = new Vector3(30, 0, -40);
+/** High up: the ground in which smoke ends is seldom at the sea's level. */
+const PLACE = new Vector3(30, 25, -40);
+const over = (height: number) => PLACE.clone().setY(PLACE.y + height);
 
 interface Effect {
   readonly name: string;
@@ -21,16 +24,16 @@ interface Effect {
 }
 
 const effects: Effect[] = [
-  { name: 'blast', away: 16, seconds: 0.25, begin: (air) => air.blast(PLACE.clone().setY(1), 8) },
+  { name: 'blast', away: 16, seconds: 0.25, begin: (air) => air.blast(over(1), 8) },
   // The player keeps his sight.
-  { name: 'blast-from-within', away: 2, seconds: 0.7, begin: (air) => air.blast(PLACE.clone().setY(1), 8) },
+  { name: 'blast-from-within', away: 2, seconds: 0.7, begin: (air) => air.blast(over(1), 8) },
   ...[10, 2].map(
     (away): Effect => ({
       name: `thin-smoke-from-${away}-m`,
       away,
       seconds: 0.7,
       begin({ effects }) {
-        for (let puff = 0; puff < 6; puff++) effects.smokePuff(PLACE.clone().setY(1), 1);
+        for (let puff = 0; puff < 6; puff++) effects.smokePuff(over(1), 1);
       },
     }),
   ),
@@ -40,10 +43,11 @@ const effects: Effect[] = [
     seconds: 0.3,
     begin(_air, shots) {
       shots.impact(PLACE, { id: 'ap', color: 0xff8855 }, new Vector3(1, 0, 0));
-      const p = PLACE.clone().setY(6);
+      const p = over(6);
       shots.trail({ p, v: new Vector3(150, 0, 0), m: new Object3D(), ammo: { id: 'he' } as never });
     },
   },
+  { name: 'flash', away: 9, seconds: 0.02, begin: (_air, shots) => shots.muzzle(over(3), UP, { id: 'he' }) },
   // Smoke hides the sky, a flame doesn't.
   ...[false, true].map(
     (additive): Effect => ({
@@ -51,7 +55,7 @@ const effects: Effect[] = [
       away: 16,
       seconds: 0.1,
       sky: 0x666666,
-      begin: (_air, shots) => shots.puff(PLACE.clone().setY(3), new Vector3(), 12, 0.6, 0x803010, { additive }),
+      begin: (_air, shots) => shots.puff(over(3), new Vector3(), 12, 0.6, 0x803010, { additive }),
     }),
   ),
   {
@@ -74,13 +78,13 @@ const effects: Effect[] = [
 test.each(effects)('$name as a graphics card paints it', async ({ name, away, seconds, sky, begin }) => {
   const scene = new Scene();
   const camera = new PerspectiveCamera(55, 5 / 3, 0.1, 1000);
-  camera.position.copy(PLACE).add(new Vector3(0, 3, away));
-  camera.lookAt(PLACE.x, 3, PLACE.z);
+  camera.position.copy(over(3)).z += away;
+  camera.lookAt(over(3));
   camera.updateMatrixWorld();
   const air = new FireAndDust({
     scene,
     eye: camera.position,
-    ground: new FlatGround({ height: () => 0 }),
+    ground: new FlatGround({ height: () => PLACE.y }),
     quality: () => 2,
   });
   const shots = new CombatEffects(scene);

@@ -145,3 +145,20 @@ test('several blasts in one step throw a piece no faster than one may, and slow 
   expect(piece.velocity.length()).toBeCloseTo(30);
   expect(round.velocity.length()).toBeGreaterThan(199);
 });
+
+/** Of all packed numbers that hang on a thing, bytes. */
+function roomOf(thing: unknown, seen = new Set<unknown>()): number {
+  if (!(thing instanceof Object) || seen.has(thing)) return 0;
+  seen.add(thing);
+  if (ArrayBuffer.isView(thing)) return thing.byteLength;
+  return Object.values(thing).reduce((sum: number, part) => sum + roomOf(part, seen), 0);
+}
+
+test('as long as the same bodies touch, a long battle takes no more room than a short one', () => {
+  const physics = flatGround();
+  for (let x = 0; x < 12; x++) dropBox(physics, [3 * x, 0.5, 0]).allowSleep = false;
+  run(physics, 1);
+  const before = roomOf(physics.world);
+  run(physics, 10);
+  expect([before > 0, roomOf(physics.world) - before]).toEqual([true, 0]);
+});

@@ -38,6 +38,12 @@ test('a standing body is in the world only while something that moves is near', 
     }
   }
 
+  // And the camera never looks into one that is not there yet.
+  present(400);
+  expect(physics.cameraFraction({ x: -20, y: 2, z: 0 }, { x: 20, y: 2, z: 0 })).toBeLessThan(1);
+  present(400);
+  expect(physics.cameraPointClear({ x: 0, y: 2, z: 0 })).toBe(false);
+
   // Debris brings a house back, but only traffic brings a tree.
   present(400);
   const debris = dropBox(physics, [20, 30, 0]);

@@ -189,6 +189,29 @@ test('two boxes push each other apart in the same way, whether they are known as
   expect(touching).toBeGreaterThan(80);
 });
 
+/** Each runs along another side of the triangles that the ground is made of. */
+test.each<[string, (column: number, row: number) => number]>([
+  ['along the columns', (column) => column - 2],
+  ['along the rows', (_column, row) => row - 2],
+  ['aslant', (column, row) => column + row - 4],
+])('a ball on a ridge %s rests on its edge', (_, aside) => {
+  const crest = Array.from({ length: 5 }, (_column, column) => {
+    return Array.from({ length: 5 }, (_row, row) => -3 * Math.abs(aside(column, row)));
+  });
+  const ridge = () => new MarkedBody({ shape: new Heightfield(crest, { elementSize: 5 }) });
+  for (let attempt = 0; attempt < 20; attempt++) {
+    const [x, y] = [between(4, 16), between(4, 16)];
+    // Up to the crest, which every formula above lays through the middle.
+    const place = new Vec3(x, y, 0.55);
+    const off = 5 * aside(x / 5, y / 5);
+    if (aside(1, 0) !== aside(0, 0)) place.x -= off;
+    else place.y -= off;
+    const ball = new MarkedBody({ mass: 10, shape: new Sphere(0.6), position: place });
+    const [{ depth, normal, at }] = touchesOf(ball, ridge()) as [Touch];
+    expect([depth, at.x, at.y, normal.z]).toEqual([0.05, place.x, place.y, 1].map((value) => expect.closeTo(value, 1)));
+  }
+});
+
 test('a ray along a roof passes over its eaves', () => {
   const world = new PhysicsWorld();
   world.addBody(new MarkedBody({ shape: solids.gable!() }));

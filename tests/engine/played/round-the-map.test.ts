@@ -1,6 +1,6 @@
 import { Body, RaycastResult, Vec3 } from 'cannon-es';
 import { type InstancedMesh, Matrix4, Vector3 } from 'three';
-import { beforeAll, expect, test } from 'vitest';
+import { beforeAll, expect, test, vi } from 'vitest';
 import type { GameEntity } from '../../../src/engine/contracts/game-entity';
 import type { DestructibleStructure } from '../../../src/engine/structures/model/destructible-structure';
 import { RoadVehicle } from '../../../src/engine/structures/vehicles/road-vehicle';
@@ -243,9 +243,11 @@ test('rounds meet everything where it is drawn, and what they break away is draw
     game.battle.explode(hit.point, 10, 160);
     return true;
   });
+  const dust = (['crumble', 'thud'] as const).map((kind) => vi.spyOn(game.plumes, kind));
   tank.freezeSimulation(false);
   for (let frame = 0; frame < 100; frame++) host.frame(50);
   tank.freezeSimulation(true);
+  expect(dust.map(({ mock }) => mock.calls.length > 0)).toEqual([true, true]);
   expect(findOff(broken)).toEqual([]);
   let goneInAll = 0;
   let leftInAll = 0;

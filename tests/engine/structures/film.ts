@@ -12,6 +12,8 @@ const COLUMNS = 48;
 const STEP = 1 / 60;
 /** The letters before the first column. */
 const NAMES = 40;
+/** What looks straight into a quarter of the compass has this letter for it. */
+const HEADING = 9;
 /** Columns of a row that may be strange before it tells another story. */
 const SLIPS = 10;
 
@@ -37,6 +39,12 @@ export class Diary {
     for (const [trait, size] of Object.entries({ 'm away': Math.hypot(x, z), 'm above': y, ...traits })) {
       events.traits[trait] = (events.traits[trait] ?? 0) + amount * size;
     }
+  }
+
+  /** A piece comes off: some are thrown, others only sink down. */
+  noteRelease(piece: Object3D, velocity: Point3 = new Vector3(), spin?: number): void {
+    const { y } = new Vector3().copy(velocity).applyQuaternion(this.level);
+    this.note(spin === 0 ? 'sinks down' : 'is thrown', piece.getWorldPosition(new Vector3()), 1, { 'm/s up': y });
   }
 
   offset(place: Point3): Vector3 {
@@ -82,9 +90,10 @@ function strangeRows(film: string, other: string): string[] {
   const others = new Map(other.split('\n').map((row) => [row.slice(0, NAMES), levelsIn(row)]));
   return film.split('\n').filter((row) => {
     const there = others.get(row.slice(0, NAMES)) ?? levelsIn();
-    // Of many things a few more or less are much the same.
+    // Of many things a few more or less are much the same. How each is sent off hangs on no chance.
+    const isSteady = /: m(\/s| wide)/.test(row.slice(0, NAMES));
     const isAlike = (level: number, at: number): boolean =>
-      [at, at - 1, at + 1].some((near) => Math.abs((there[near] ?? 99) - level) < (level > 3 ? 3 : 2));
+      [at, at - 1, at + 1].some((near) => Math.abs((there[near] ?? 99) - level) < (level > 3 && !isSteady ? 3 : 2));
     const levels = levelsIn(row);
     const strange = levels.filter((level, at) => !isAlike(level, at)).length;
     return strange > Math.min(SLIPS, levels.filter((level) => level >= 0).length / 2);
@@ -121,7 +130,7 @@ export async function expectFilm(
   const left = [...deeds];
   const countThings = (): number[] => [scene?.children.length ?? 0, physics?.world.bodies.length ?? 0];
   const things = countThings();
-  const scenes = new Set(Object.values(movers).map(sceneOf));
+  const scenes = new Set([...Object.values(movers).map(sceneOf), ...(scene ? [scene] : [])]);
   const astray = new Set<string>();
   const [card, bounds] = [new GraphicsCard(1), new SightBounds(1)];
   const [way, up, ahead, turn] = [new Vector3(), new Vector3(), new Vector3(), new Quaternion()];
@@ -148,7 +157,11 @@ export async function expectFilm(
       thing.getWorldPosition(way).sub(place).applyQuaternion(back);
       thing.getWorldQuaternion(turn).premultiply(back);
       ahead.set(0, 0, 1).applyQuaternion(turn);
-      up.set(0, 1, 0).applyQuaternion(thing.getWorldQuaternion(turn)).applyQuaternion(diary.level);
+      thing.getWorldQuaternion(turn).premultiply(diary.level);
+      up.set(0, 1, 0).applyQuaternion(turn);
+      const { x, z } = new Vector3(0, 0, HEADING).applyQuaternion(turn);
+      writeSigned(mover, 'looks east', 'looks west', x);
+      writeSigned(mover, 'looks south', 'looks north', z);
       writeSigned(mover, 'left', 'right', way.x);
       writeSigned(mover, 'up', 'down', way.y);
       writeSigned(mover, 'ahead', 'back', way.z);

@@ -6,6 +6,8 @@ import { TerrainPhysics } from '../../../src/engine/combat/tank/terrain-physics'
 import type { GameEntity } from '../../../src/engine/contracts/game-entity';
 import type { HeightAt } from '../../../src/engine/contracts/ground-queries';
 import type { FrontierContext, StructureContext } from '../../../src/engine/contracts/structure-context';
+import { DebrisDust } from '../../../src/engine/effects/debris-dust';
+import { FlatGround } from '../../../src/engine/ground-frame/flat-ground';
 import { Diary } from './film';
 
 const STEP = 1 / 60;
@@ -33,13 +35,24 @@ export function structureYard({ ground = 0 as number | HeightAt } = {}) {
   const explosions: { position: Vector3; radius: number; damage: number }[] = [];
   const player = new Vector3(0, 0, 190);
   const diary = new Diary();
+  const dust = new DebrisDust(
+    pool.items,
+    {
+      crumble: (at, size) => diary.note('dust of breaking', at, 1, { 'm wide': size }),
+      thud: (at, size) => diary.note('dust of landing', at, 1, { 'm wide': size }),
+    },
+    new FlatGround({ height }),
+  );
 
   const context: StructureContext = {
     scene,
     physics,
     height,
     register: (entity) => void entities.push(entity),
-    detach: detachDebris,
+    detach(mesh, velocity, spin, chain) {
+      diary.noteRelease(mesh, velocity, spin);
+      return detachDebris(mesh, velocity, spin, chain);
+    },
     reward(points, text) {
       rewards.push([points, text]);
       diary.note(`+ ${text}`, undefined, points / 10);
@@ -58,8 +71,8 @@ export function structureYard({ ground = 0 as number | HeightAt } = {}) {
       }
       return true;
     },
-    fire(point, dt) {
-      diary.note('fire, half s', point, 2 * dt);
+    fire(point, dt, age) {
+      diary.note('fire, half s', point, 2 * dt, { 's old': age });
       for (const entity of entities) if (entity.alive) entity.heat?.(new Vector3(point.x, point.y, point.z), dt);
     },
   };
@@ -92,6 +105,7 @@ export function structureYard({ ground = 0 as number | HeightAt } = {}) {
       chains.update(STEP);
       for (const entity of entities) if (entity.alive || entity.burnTime) entity.update?.(STEP);
       pool.update(STEP);
+      dust.update();
     }
   };
   return {

@@ -37,8 +37,15 @@ export async function planetGame(query = FREE_RANGE) {
   };
 }
 
+/** A world that draws itself between two steps. */
+interface DrawnWorld extends Pick<PlanetGame, 'host' | 'camera'> {
+  readonly world: Pick<CellPlanetWorld, 'render'>;
+  readonly planet: Pick<PlanetGame['planet'], 'drawer'>;
+  pass(seconds: number): void;
+}
+
 /** Which share of its way each has gone in a frame that falls half-way between two steps. */
-export function sharesDrawn({ host, world, planet, camera, pass }: PlanetGame, movers: readonly Object3D[]): number[] {
+export function sharesDrawn({ host, world, planet, camera, pass }: DrawnWorld, movers: readonly Object3D[]): number[] {
   const before = movers.map(({ position }) => position.clone());
   pass(1 / 60);
   const after = movers.map(({ position }) => position.clone());

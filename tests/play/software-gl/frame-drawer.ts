@@ -24,7 +24,7 @@ export class FrameDrawer {
    * Compares a frame with the known one: how bright it is, for whoever reads it, and beside that its red, green and blue,
    * of which already a twentieth more or less is another colour.
    */
-  async expectFrame(name: string, scene: Scene, camera: Camera): Promise<void> {
+  async expectFrame(name: string, scene: Scene, camera: Camera, slips = SLIPS): Promise<void> {
     const emptyPictures = fillPictures(scene);
     // Leaves and waves are always met at the same moment, however long the game has run.
     const clocks = shaderClocks(scene).map(({ clock }) => ({ clock, before: clock.value }));
@@ -33,7 +33,7 @@ export class FrameDrawer {
     emptyPictures();
     for (const { clock, before } of clocks) clock.value = before;
     const frame = inLetters(this.screen.readScreen());
-    await expectKnown(`frames/${name}`, frame, (known) => countStrange(frame, known) <= SLIPS);
+    await expectKnown(`frames/${name}`, frame, (known) => countStrange(frame, known) <= slips);
   }
 }
 

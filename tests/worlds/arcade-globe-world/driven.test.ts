@@ -71,10 +71,10 @@ test('a tank drives through a fresh crater and out again, on the ground as it is
   expect([game.player.sp < -1, game.player.wheelPhase < turned], 'backwards').toEqual([true, true]);
 });
 
-test('soft ground holds the tank back, and mud still more; each has its name', async () => {
+test('soft ground holds the tank back, water and mud still more; each has its name', async () => {
   const faces = 2 * 80 * 80;
   const kindAt = (face: number) => (face % 160 < 80 ? 'grass' : 'wet');
-  const { game, world, pass, at } = await firingRange(undefined, {
+  const { game, world, pass, at } = await firingRange((x) => (x < -150 ? -0.8 : 10), {
     groundKindNames: GROUND_KINDS,
     groundKinds: Uint8Array.from({ length: faces }, (_, face) => GROUND_KINDS.indexOf(kindAt(face))),
     groundProperties: Array.from({ length: faces }, (_, face) => GROUND_MATERIALS[kindAt(face)]).flatMap(
@@ -98,6 +98,7 @@ test('soft ground holds the tank back, and mud still more; each has its name', a
   for (const { x, z, name, early, top } of [
     { x: 100, z: -150, name: 'ВЛАЖНЫЙ ГРУНТ', early: 0.78, top: 0.975 },
     { x: -100, z: 95, name: 'ГЛИНА', early: 0.6, top: 0.7 },
+    { x: -178, z: -150, name: 'ВОДА', early: 0.8, top: 0.8 },
   ]) {
     const soft = driveFrom(x, z);
     expect(soft.name).toBe(name);

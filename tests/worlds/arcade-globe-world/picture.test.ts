@@ -50,6 +50,17 @@ function hazeAt(metres: number): number {
   return strength! * (1 - Math.exp(-Math.max(0, metres - start!) / depth!));
 }
 
+/** Holds the next frame against the known one. */
+async function expectFrame(name: string): Promise<void> {
+  let frame: Promise<void> | undefined;
+  const render = vi.spyOn(stage.renderer, 'render').mockImplementation((scene, eye) => {
+    frame = drawer.expectFrame(`globe-${name}`, scene as Scene, eye);
+  });
+  frames(1);
+  render.mockRestore();
+  await frame;
+}
+
 test('every camera turns and rises as the mouse says', async () => {
   const onGround = new SceneFilm(globe);
   const fromOrbit = new SceneFilm(globe, { reach: 2500 });
@@ -101,14 +112,31 @@ test.each([
   world.inspection = { position: place.clone().addScaledVector(right, 30).addScaledVector(up, 16), target: place };
   // Undergrowth takes some frames to grow.
   frames(6);
-  let frame: Promise<void> | undefined;
-  const render = vi.spyOn(stage.renderer, 'render').mockImplementation((scene, eye) => {
-    frame = drawer.expectFrame(`globe-${name}`, scene as Scene, eye);
-  });
-  frames(1);
-  render.mockRestore();
+  await expectFrame(name);
   world.inspection = null;
-  await frame;
+});
+
+test.each(['route', 'far'])('the planet looks from orbit as it should: %s', async (side) => {
+  expect(world.atlasAction('preset', side)).toBe(true);
+  frames(90);
+  await expectFrame(`orbit-${side}`);
+  world.toggleAtlas();
+  frames(2);
+});
+
+test('whoever has driven into deep water still sees his tank', async () => {
+  const dry = player.pos.clone();
+  Object.assign(player, { ty: 0, elev: 0.2 });
+  putTank(surface.chart.point(-83, -421));
+  pass(2);
+  const { right, up } = surface.frameAt(player.pos);
+  const eye = player.pos.clone().addScaledVector(right, 14).addScaledVector(up, 9);
+  world.inspection = { position: eye, target: player.pos.clone() };
+  frames(6);
+  await expectFrame('sunken');
+  world.inspection = null;
+  putTank(dry);
+  pass(1);
 });
 
 test('wind and waves go on with the game, rest in a pause, and clouds drift over the atlas', () => {

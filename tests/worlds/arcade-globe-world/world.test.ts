@@ -161,11 +161,13 @@ describe('the page', () => {
     world.updateHud();
     expect(page.texts.get('arcade-globe-panel-mission')).toBe('Ракета: ОТСЧЁТ · 4 с');
     player.pos.copy(world.surface.site('source-village-3').point());
+    player.sp = -3;
     for (const alive of [true, false]) {
       enemy.alive = alive;
       world.updateHud();
       expect(page.texts.get('arcade-globe-panel-mission')).toBe(`Волна 0 · противников ${Number(alive)}`);
     }
+    expect(page.texts.get('arcade-globe-panel-place'), 'backwards').toContain(' · 3.0 м/с');
     pass(STEP);
     expect(lines).toContain('ДЕРЕВНЯ · 0.0 м/с · Q: ПОНИЖАЙКА');
   });
@@ -227,6 +229,7 @@ test('only a near blast is replayed, and closing the replay gives the game back 
   frames(30);
   expect(world.globe.replay.state().progress).toBeGreaterThan(0);
   expect(page.texts.get('replay-title')).toBe('ПОВТОР / АРКАДА-ГЛОБУС');
+  expect(page.texts.get('arcade-globe-panel-replay')).toBe('К ТАНКУ');
   world.globe.replay.seek(1.5);
   expect([world.fire(), world.toggleAtlas(), world.globe.replay.state().progress]).toEqual([false, false, 1]);
   expect(game.lock.held).toBe(false);
@@ -266,6 +269,7 @@ test('with a wall behind it the tank stays in the picture, however high the gun 
   key('KeyC');
   keys.zoom(true);
   frames(30);
+  expect(camera.position.distanceTo(world.launch().origin)).toBeLessThan(1);
   keys.zoom(false);
   frames(90);
   expect(world.globe.combatRuntime.contact(player.pos, camera.position), 'it looks over the wall').toBeNull();

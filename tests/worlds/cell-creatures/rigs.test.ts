@@ -1,4 +1,4 @@
-import { Box3, Mesh, type Object3D, Raycaster, Vector3 } from 'three';
+import { Box3, Group, Mesh, type Object3D, Raycaster, Vector3 } from 'three';
 import { expect, test, vi } from 'vitest';
 import { type CellCreatureKind, createCellCreature } from '../../../src/worlds/cell-creatures';
 import { RIG_GEOMETRIES } from '../../../src/worlds/cell-creatures/rigs/rig-meshes';
@@ -90,11 +90,12 @@ test("a pseudopod's faces look the way of its normals, and its hands close", () 
   expect(normal(geometry).dot(normal(byFaces))).toBeGreaterThan(0.9);
 });
 
-test('a disposed rig frees what is its own, and nothing shared', () => {
+test('a disposed rig is gone, and frees what is its own and nothing shared', () => {
   const rig = createCellCreature('driller');
   const [shared, own] = [vi.fn(), vi.fn()];
   for (const geometry of Object.values(RIG_GEOMETRIES)) geometry.addEventListener('dispose', shared);
   rig.weakPoint.geometry.addEventListener('dispose', own);
+  const lair = new Group().add(rig.root);
   rig.dispose();
-  expect([shared.mock.calls.length, own.mock.calls.length]).toEqual([0, 1]);
+  expect([shared.mock.calls.length, own.mock.calls.length, lair.children.length]).toEqual([0, 1, 0]);
 });

@@ -2,8 +2,10 @@ import { Vector3 } from 'three';
 import { afterEach, beforeAll, beforeEach, expect, test } from 'vitest';
 import type { CellPlanetContext } from '../../../src/engine/contracts/world-context';
 import { fibonacciDirection } from '../../../src/math/golden-spiral';
+import { centroidOf, visitVertices } from '../../../src/models/kit/mesh-vertices';
 import { CellPlanetWorld } from '../../../src/worlds/cell-planet-world';
 import { pumpPhase } from '../../../src/worlds/cell-planet-world/shell/currents/pump-cycle';
+import { type PlanetBioActor } from '../../../src/worlds/cell-planet-world/surface/encounters/planet-bio-actor';
 import { board, driveTo, putDown, shootAt } from '../../play/bots/threat-bot';
 import { type PlanetGame, planetGame } from '../../play/games/planet-game';
 import { expectKnown } from '../../play/picture';
@@ -67,6 +69,19 @@ function stand(place: Vector3, away: number, turn = 0): void {
   at.pass(0.5);
 }
 
+/** In the middle of what the gun can reach of a creature's core. */
+function openCore({ rig }: PlanetBioActor): Vector3 {
+  at.world.aimAt(rig.weakPoint.getWorldPosition(new Vector3()));
+  const { origin } = at.world.launch();
+  const open: Vector3[] = [];
+  visitVertices([rig.weakPoint], (vertex) => {
+    const contact = at.planet.targetSearch.contact(origin, vertex.clone().lerp(origin, -0.02));
+    if (contact?.weak) open.push(contact.point);
+  });
+  const middle = centroidOf(open);
+  return open.sort((one, other) => one.distanceTo(middle) - other.distanceTo(middle))[0]!;
+}
+
 test('the cameras show the tank and the land ahead, and a shell on its way', async () => {
   const { game, world, planet, pass } = at;
   story.note('near');
@@ -89,6 +104,7 @@ test('the cameras show the tank and the land ahead, and a shell on its way', asy
   story.noteAir('at the muzzle', muzzle);
   pass(3, () => !round.alive);
   pass(0.05);
+  expect(planet.lifeMotion.pulseAt(round.p), 'the tissue shivers').toBeGreaterThan(0.3);
   story.noteAir('its flash', round.p);
   pass(0.1);
   story.note('struck', closeUp(round.p, 12));
@@ -213,6 +229,9 @@ test('a shore is eaten by its viruses, and its macrophage goes for the tank', as
   driller!.hit(5);
   pass(0.05);
   story.note('is hit', closeUp(driller!.pos, 14));
+  pass(30, () => macrophage!.phase === 'warning');
+  shootAt(at, () => openCore(macrophage!));
+  story.note('the macrophage: its core is hit', closeUp(macrophage!.pos, 20));
   for (const phase of ['warning', 'closing', 'captured'] as const) {
     pass(30, () => macrophage!.phase === phase);
     pass(0.2);

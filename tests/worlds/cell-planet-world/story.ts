@@ -164,7 +164,8 @@ const withoutFigures = (text: string): string => text.replace(FIGURE, '#');
 const figuresOf = (text: string): number[] =>
   [...text.matchAll(FIGURE)].map(([figure]) => Number(figure.replace(',', '.')));
 
-function isSameNews(told: string, known: string): boolean {
+/** With figures of about the same size. */
+export function isSameNews(told: string, known: string): boolean {
   const others = figuresOf(known);
   const isNear = (figure: number, index: number): boolean => {
     const other = others[index]!;

@@ -236,11 +236,11 @@ describe('the macrophage', () => {
 });
 
 test('the guard rams once in each dash, and only its warning can be broken off', () => {
-  const { run, hunter, told, types, drawer } = warnedBy('guard-1');
+  const { run, hunter, told, types, drawer, scene } = warnedBy('guard-1');
   expect(hunter.state()).toMatchObject({ intentTriangles: 960, threatensPlayer: true });
   const halfWay = hunter.attackStart!.clone().lerp(hunter.attackTarget!, 0.5).setY(0);
   const { lane } = hunter.pressure;
-  expect(markedGround(lane).middle.distanceTo(halfWay)).toBeLessThan(2);
+  expect([markedGround(lane).middle.distanceTo(halfWay) < 2, isShown(lane, scene)]).toEqual([true, true]);
   // Its chevrons light up one after another.
   const colours = lane.geometry.getAttribute('color');
   const light = () => Array.from({ length: colours.count }, (_, at) => colours.getW(at)).reduce((a, b) => a + b);

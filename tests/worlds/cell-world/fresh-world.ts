@@ -21,10 +21,19 @@ export function freshWorld(changes: Partial<CellWorldContext> = {}) {
     counts: {},
     /** What has been written on signs, the latest last. */
     signs: [] as string[],
+    /** In which colour. */
+    inks: [] as string[],
   };
   const suffered = new Set<string>();
   const penOn = (width: number, height: number) => {
-    const pen = { fillText: (text: string, x: number, y: number) => x < width && y < height && told.signs.push(text) };
+    const pen = {
+      fillStyle: '',
+      fillText(text: string, x: number, y: number) {
+        if (x > width || y > height) return;
+        told.signs.push(text);
+        told.inks.push(pen.fillStyle);
+      },
+    };
     return new Proxy(pen, { get: (own, name) => Reflect.get(own, name) ?? (() => undefined) });
   };
   const hands = { throttle: 0, steer: 0, brake: true };

@@ -167,6 +167,12 @@ test('a burst is heard, seen as a flash and as bubbles that rise, and nothing of
   expect(flashes.list).toHaveLength(1);
 });
 
+test('the laser fires while its button is held', () => {
+  const { run, told, laser } = freshWorld({ laserHeld: () => true });
+  run(3.5);
+  expect([laser.state().phase, told.booms]).toEqual(['pulse', 1]);
+});
+
 test('the own DNA warns at 35, and collapses once', () => {
   const { ownDna, view, events, fragments, scene, told, height } = freshWorld();
   const states = [64, 1, 99, 5].map((damage) => {
@@ -179,6 +185,8 @@ test('the own DNA warns at 35, and collapses once', () => {
     ['СВОЯ ДНК · ПОГАСЛА', true, false],
     ['СВОЯ ДНК · ПОГАСЛА', true, false],
   ]);
+  // Each in its own colour: the green of the living one, the red of danger and the grey of the dead.
+  expect(told.inks.slice(-3)).toEqual(['#e1efba', '#f5bc94', '#a17988']);
   expect(told.messages).toEqual(['СВОЯ ДНК РАЗРУШЕНА. ЗАЩИТА НЕ УДАЛАСЬ.']);
   // High enough to be read from the fold.
   const { position: place, scale } = view.ownLook.label;

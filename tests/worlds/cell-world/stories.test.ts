@@ -13,6 +13,7 @@ function begin() {
     story,
     note: (moment: string, shot?: Shot) => story.note(moment, scene.world, shot),
     noteAir: (moment: string, place: Vector3, letter?: number) => story.noteAir(moment, scene.world, place, letter),
+    paint: (name: string, shot?: Shot) => story.paint(`cell-${name}`, scene.world, shot),
   };
 }
 
@@ -55,11 +56,14 @@ test('viruses eat the own DNA, a macrophage holds the tank, and a guard runs at 
   run(15, () => guard.phase === 'warning');
   run(1);
   note('a guard marks its lane');
+  run(3, () => guard.phase === 'dash');
+  run(0.2);
+  note('it runs at the tank');
   await story.end('own-dna');
 });
 
 test('the foreign cell is opened, its DNA is shot, and the fold opens', async () => {
-  const { story, note, noteAir, run, enemies, shellEntity, coreEntity, layout, park } = begin();
+  const { story, note, noteAir, paint, run, enemies, shellEntity, coreEntity, layout, park } = begin();
   const { enemy, fold } = layout;
   const cell: Shot = [new Vector3(45, 30, -30), new Vector3(enemy.x, enemy.y, enemy.z)];
   const home: Shot = [new Vector3(fold.x + 20, fold.y + 14, fold.z - 22), new Vector3(fold.x, fold.y, fold.z)];
@@ -73,6 +77,7 @@ test('the foreign cell is opened, its DNA is shot, and the fold opens', async ()
     note(moment, cell);
     noteAir(moment, mark);
   }
+  await paint('opened', cell);
   coreEntity.hit(90, coreEntity.aimPoint());
   run(0.5);
   note('the DNA is hurt', cell);
@@ -88,4 +93,25 @@ test('the foreign cell is opened, its DNA is shot, and the fold opens', async ()
   }
   note('at home');
   await story.end('foreign-cell');
+});
+
+test('the own DNA flashes, and giants stand all round the sky', async () => {
+  const { paint, run, ownDna, layout, height } = begin();
+  const { own, fold } = layout;
+  // The waves go by the same clock as all that sways, which stands still in these pictures.
+  run(6.5);
+  ownDna.damage(30, 'driller-pore-1');
+  run(0.4);
+  await paint('hurt', [
+    new Vector3(own.x + 7, 17, own.z - 24),
+    new Vector3(own.x - 8, height(own.x, own.z), own.z - 6),
+  ]);
+  const eye = new Vector3(fold.x, fold.y + 8, fold.z - 20);
+  for (const [name, x, z] of [
+    ['east', 1, -0.3],
+    ['south', 0.2, 1],
+    ['west', -1, 0.5],
+  ] as const) {
+    await paint(`sky-${name}`, [eye, new Vector3(x, 0.3, z).add(eye)]);
+  }
 });

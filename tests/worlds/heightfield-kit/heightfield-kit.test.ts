@@ -141,3 +141,20 @@ test('the camera follows alike at any frame rate, and hides the tank from its si
   });
   expect(player.t.g.visible).toBe(true);
 });
+
+test('the next view is one of the round that the camera follows, and else one of the tank', () => {
+  const { hands, gun, rounds, camera, run } = provingGround(context);
+  const eye = new PerspectiveCamera();
+  const views = [false, true].map((follow) => {
+    hands.follow = follow;
+    gun.pull();
+    run(0.2);
+    camera.place(eye, 0);
+    camera.cycle();
+    return [camera.mode, rounds.camera.state().preset];
+  });
+  expect(views).toEqual([
+    [1, 0],
+    [1, 1],
+  ]);
+});

@@ -57,11 +57,12 @@ export async function worldContext(): Promise<HeightfieldWorldContext> {
 /** The kit put together on level ground, with the tank at the origin looking along +z. */
 export function provingGround(context: HeightfieldWorldContext, rules: Partial<RoundRules> = {}) {
   const counts = { hits: 0, burns: 0 };
-  const hands = { ammo: 'ap' as AmmoId, zoom: false, frame: STEP, command: STANDSTILL };
+  const hands = { ammo: 'ap' as AmmoId, zoom: false, follow: false, frame: STEP, command: STANDSTILL };
   const ctx = {
     ...context,
     hit: () => void counts.hits++,
     zoom: () => hands.zoom,
+    followEnabled: () => hands.follow,
     frameDelta: () => hands.frame,
     launch() {
       const round = roundSpec(hands.ammo);

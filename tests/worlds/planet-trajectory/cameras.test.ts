@@ -43,6 +43,16 @@ describe('the shot camera', () => {
     expect([lens.near, lens.far]).toEqual([0.5, 2400]);
   });
 
+  test('stands behind a second shell as well, wherever that one goes', () => {
+    const { physics, camera, frame } = film();
+    for (let count = 0; count < 60; count++) frame();
+    camera.stop();
+    const round = physics.launch(new Vector3(0, 224, 0), new Vector3(0, 17, -41));
+    for (let count = 0; count < 20; count++) frame({ shots: [{ round }] });
+    const toShell = round.p.clone().sub(camera.pose!.position);
+    expect(toShell.angleTo(round.v)).toBeLessThan(1);
+  });
+
   test('keeps the shell still in the picture, however the frames fall between the steps', () => {
     const { shot, frame } = film();
     for (let count = 0; count < 120; count++) frame();

@@ -21,6 +21,7 @@ import { GraphicsCard } from '../../play/graphics-card';
 import { expectPicture, INK } from '../../play/picture';
 import { SceneFilm } from '../../play/scene-film';
 import { expectShaderSheet } from '../../play/shader-sheet';
+import { SightBounds } from '../../play/sight-bounds';
 import { FrameDrawer } from '../../play/software-gl/frame-drawer';
 
 /** Of the volcano's picture, m. */
@@ -300,8 +301,16 @@ describe.each(['classic', 'wide', 'globe'] as const)('on the map "%s"', (map) =>
     const { game, apocalypse, around } = it;
     const { clocks } = apocalypse.boss!;
     apocalypse.strikes.clear();
+    // The last ring was elsewhere: whoever has driven on still sees the next one.
+    const bounds = new SightBounds(1);
+    apocalypse.markStrike(around(2, 60), 13);
+    apocalypse.updateStrikes(1 / 60);
+    bounds.draw(apocalypse.root);
+    apocalypse.strikes.clear();
     Object.assign(clocks, { attackClock: 5 });
     pass(game, 0.4);
+    for (const root of [apocalypse.root, apocalypse.volcano.root, apocalypse.boss!.g]) bounds.draw(root);
+    expect([...bounds.lost]).toEqual([]);
     demon.shoot(game.player.pos, 60);
     const [ring] = ringsShown();
     const { strikes } = apocalypse.state();

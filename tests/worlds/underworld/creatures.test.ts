@@ -97,6 +97,16 @@ test('the guard of every room comes out of its corner and strikes the tank at th
   }
 });
 
+test.each([-30, 30])('a walker turns to the tank before it sets out (from %i m aside)', (aside) => {
+  const spider = spawn('spider', 0, aside);
+  const start = spider.pos.clone();
+  spider.alerted = true;
+  run(0.3);
+  expect(spider.pos.distanceTo(start)).toBeLessThan(0.1);
+  run(1.5);
+  expect(spider.pos.distanceTo(start)).toBeGreaterThan(1);
+});
+
 test('all walkers of the foundry find the parked tank, and those that have struck it bar the others from it', () => {
   const pack = born.filter((creature) => creature instanceof Spider && creature.index < 30);
   world.creatures.push(...pack);

@@ -108,7 +108,8 @@ test('a spit that hits is felt and seen; death in flight drops the tank and ends
   pass(game, 3);
   player.damage(10_000, 'test');
   const fallsFrom = player.pos.y;
-  expect([world.flight, fallsFrom > 5]).toEqual([null, true]);
+  // No slings are left in the air.
+  expect([world.flight, fallsFrom > 5, world.cave.extraction.carrier.cables.visible]).toEqual([null, true, false]);
   for (let step = 0; step < 300; step++) {
     game.input.keys.KeyW = game.input.keys.KeyE = true;
     stepGame(game);

@@ -269,6 +269,17 @@ test('whatever is built falls with what it rests on', async () => {
   await expect(lines.join('\n')).toMatchFileSnapshot('../../pictures/cave/falls.txt');
 });
 
+test("a dead tank's turret flies off from where it sat", () => {
+  const { world, player, fragments, run, park } = freshWorld();
+  park(0, -160);
+  run(0.5);
+  const old = new Set(fragments.items);
+  const seat = player.t.turret.getWorldPosition(new Vector3());
+  world.destroyPlayer();
+  const thrown = fragments.items.filter((item) => !old.has(item)).map(({ m }) => m.position.distanceTo(seat));
+  expect([thrown.length > 0, Math.max(...thrown) < 6]).toEqual([true, true]);
+});
+
 test('every event shows and sounds as it should', () => {
   const heard: string[] = [];
   const { world, effects, fragments, explode, foundry, industry, run, setOff, park } = freshWorld({
@@ -320,6 +331,7 @@ test('every event shows and sounds as it should', () => {
       breakOff(drill.structure, drill.switchId);
       run(0.6);
     }),
+    'heavy gun': noticed(world.player.pos, () => world.fire(true)),
   }).toEqual({
     gun: 'shot light smoke',
     'heavy shell': 'boom light smoke fire sparks chips scar',
@@ -329,6 +341,7 @@ test('every event shows and sounds as it should', () => {
     boiler: 'boom boom light smoke fire sparks chips scar',
     wreck: 'fire sparks',
     drill: 'smoke sparks',
+    'heavy gun': 'heavy shot light smoke',
   });
 });
 

@@ -3,7 +3,7 @@ import { expect, test } from 'vitest';
 import { type FollowedRound, WorldShotCamera } from '../../../src/worlds/world-shot-camera';
 
 test('the camera flies with the round, shows its impact for a moment and goes back to the tank', () => {
-  const round: FollowedRound = { p: new Vector3(0, 40, 0), v: new Vector3(0, 0, 60), R: 22, ammo: { id: 'lob' } };
+  const round: FollowedRound = { p: new Vector3(0, 40, 0), v: new Vector3(60, 0, 0), R: 22, ammo: { id: 'lob' } };
   const shots: FollowedRound[] = [round];
   const states: boolean[] = [];
   const world = {
@@ -14,6 +14,8 @@ test('the camera flies with the round, shows its impact for a moment and goes ba
   };
   const view = new WorldShotCamera(world);
   const camera = new PerspectiveCamera(20);
+  // As a planet leaves it.
+  camera.up.set(0, 0, 1);
   expect(view.render(camera)).toBe(false);
   view.begin(round);
   const phases = new Set<unknown>();
@@ -35,7 +37,7 @@ test('the camera flies with the round, shows its impact for a moment and goes ba
       expect(after(() => view.cycle()).distanceTo(far!)).toBeGreaterThan(2);
     }
     if (step === 60) shots.length = 0;
-    else if (step < 60) round.p.z += 1;
+    else if (step < 60) round.p.x += 1;
     view.update(1 / 60);
     phases.add(view.state().phase);
     const isShown = view.render(camera);
@@ -49,6 +51,8 @@ test('the camera flies with the round, shows its impact for a moment and goes ba
     expect(gaze.angleTo(toRound)).toBeLessThan(0.15);
     expect(toRound.length()).toBeLessThan(45);
     expect(camera.fov, 'without the zoom of the sight').toBeGreaterThan(45);
+    expect(new Vector3(1, 0, 0).applyQuaternion(camera.quaternion).y, 'level').toBeCloseTo(0);
+    if (step > 90) expect(toRound.dot(round.v), 'from where it came').toBeGreaterThan(0);
   }
   expect([...phases]).toEqual(['flight', 'impact', 'idle']);
   expect(states.at(-1)).toBe(false);

@@ -90,6 +90,8 @@ const recipes: Readonly<Record<NaturePropType, Recipe>> = {
         hp: 24,
         mass: 140,
         tag: 'log',
+        // The third lies on the first.
+        supports: log === 2 ? [prop.sequence - 2] : undefined,
       });
       for (const end of SIDES) addDetailBox(m, 0xd2b27f, [0.42, 0.04, 0.42], [0, end * 1.81, 0]);
     }

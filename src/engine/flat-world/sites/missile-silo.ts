@@ -36,8 +36,9 @@ class SiloHatch extends DestructibleStructure {
     super(ctx, { x, y, z, yaw, kind: 'silo-hatch', name: 'ЛЮК СОРВАН', reward: 250 });
     this.lids = [-3, 3].map((at) => this.part(0x83988b, [5.8, 0.7, 11.5], [at, 0.1, 0], { tag: 'hatch', hp: 65 }));
     const supports = this.lids;
-    for (const at of [-5.8, 5.8]) {
-      this.part(0xf0b44d, [0.18, 0.06, 10.7], [at, 0.49, 0], { tag: 'warning', hp: 15, supports, collide: false });
+    for (const [index, at] of [-5.8, 5.8].entries()) {
+      const stripe = { tag: 'warning', hp: 15, supports: [this.lids[index]!], collide: false };
+      this.part(0xf0b44d, [0.18, 0.06, 10.7], [at, 0.49, 0], stripe);
     }
     this.part(0xe1d9b2, [1.5, 0.2, 1.5], [0, 0.55, 0], { geometry: cylinder, tag: 'wheel', hp: 20, supports });
     this.batch();

@@ -21,15 +21,16 @@ export function buildOilDepot(ctx: StructureContext, site: FlatPose): Destructib
 
 function buildPumpingStation(ctx: StructureContext, site: FlatPose): DestructibleStructure {
   const station = new DestructibleStructure(ctx, { ...site, kind: 'pipes', name: 'НАСОСНАЯ ОТКЛЮЧЕНА', reward: 90 });
-  const pipe = (length: number, position: Triple, hp: number, rotation?: Triple) =>
-    station.part(0xb6904c, [0.55, length, 0.55], position, { geometry: cylinder, rotation, tag: 'pipe', hp });
+  const pipe = (length: number, position: Triple, hp: number, rotation?: Triple, supports?: number[]) =>
+    station.part(0xb6904c, [0.55, length, 0.55], position, { geometry: cylinder, rotation, tag: 'pipe', hp, supports });
 
   const pump = station.part(0x5c8478, [4, 2.1, 3], [2, 1.05, 9], { tag: 'pump', hp: 55 });
-  for (const x of TANKS) {
-    pipe(14, [x, 1.4, 1], 30, [QUARTER, 0, 0]);
-    pipe(1.4, [x, 0.7, 8], 22);
-  }
-  pipe(26, [1, 1.4, 8], 28, [0, 0, QUARTER]);
+  const risers = TANKS.map((x) => {
+    // It lies on the riser that comes next.
+    pipe(14, [x, 1.4, 1], 30, [QUARTER, 0, 0], [station.sequence + 1]);
+    return pipe(1.4, [x, 0.7, 8], 22);
+  });
+  pipe(26, [1, 1.4, 8], 28, [0, 0, QUARTER], risers);
   station.part(0x405c60, [2, 1.5, 0.18], [2, 2.2, 10.55], { tag: 'control', hp: 15, supports: [pump] });
   return station.batch();
 }

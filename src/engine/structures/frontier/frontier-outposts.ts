@@ -127,9 +127,9 @@ export const buildBunker: Builder = (ctx, site) => {
   for (const x of [-6, -2, 2, 6]) bunker.part(0x435d5d, [3.9, 6.6, 0.35], [x, 3.3, 19.5], { tag: 'gate', hp: 35 });
   for (const x of [-5.4, 5.4]) {
     for (const z of [-12, -4, 4]) {
-      bunker.part(0xad9870, [2.7, 1.5, 2.3], [x, 1.1, z], { ...onFoundation, tag: 'cargo', hp: 32 });
+      const cargo = bunker.part(0xad9870, [2.7, 1.5, 2.3], [x, 1.1, z], { ...onFoundation, tag: 'cargo', hp: 32 });
       bunker.part(0xddb978, [1.4, 0.07, 2.4], [x, 1.9, z], {
-        ...onFoundation,
+        supports: [cargo],
         tag: 'cargoBand',
         hp: 8,
         collide: false,

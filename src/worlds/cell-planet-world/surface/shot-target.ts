@@ -60,7 +60,6 @@ export interface ShotTarget {
   readonly cellId?: string;
   readonly ownerId?: string;
   readonly phase?: string;
-  readonly weakHits?: number;
 
   /** A vector that the caller may keep. */
   aimPoint(): Vector3;

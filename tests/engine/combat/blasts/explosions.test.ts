@@ -55,9 +55,12 @@ test('a wall takes most of a blast from the tank behind it', () => {
   expect(sheltered![1], 'thrown').toBeLessThan(0.5 * open![1]);
 });
 
-test('a blast at its side breaks the track there', () => {
+test.each([0, 90, 180])('a blast at its side breaks the track there, also when it has turned by %i°', (degrees) => {
   const range = firingRange();
-  range.battle.explode(range.player.pos.clone().add(spot(4, 1, 0)), 20, 60);
+  const turn = (degrees * Math.PI) / 180;
+  range.physics.tank!.quaternion.setFromEuler(0, turn, 0);
+  const aside = spot(4 * Math.cos(turn), 1, -4 * Math.sin(turn));
+  range.battle.explode(range.player.pos.clone().add(aside), 20, 60);
   const { left, right } = range.combat.trackDamage.state();
   expect([left, right < 1]).toEqual([1, true]);
 });

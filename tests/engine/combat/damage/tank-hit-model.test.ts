@@ -69,9 +69,9 @@ test('rounds that go through reach the modules, and the ammunition goes off once
   });
   const smoke = [...damageSmokePoints(tank, 0.2), ...damageSmokePoints(tank, 0.05)];
   // The engine sits behind, the shells beside the turret.
-  expect(smoke.map(({ module, fire, point }) => [module, fire, point.z < -1])).toEqual([
-    ['engine', false, true],
-    ['ammo', true, false],
+  expect(smoke.map(({ module, fire, point: { x, z } }) => [module, fire, x > 1, z < -1])).toEqual([
+    ['engine', false, false, true],
+    ['ammo', true, true, false],
   ]);
   expect(resolveTankHit(tank, { ...strike('side', 0, 'ap'), hitId: 'a' })).toMatchObject({
     status: 'duplicate',

@@ -53,6 +53,12 @@ test.each([
   expect(listen(director, [tank], 0.5)).toEqual([event]);
 });
 
+test('nobody complains of being stuck before he has been so for some seconds', () => {
+  const tank = actor({ stuck: 1 });
+  const director = new BanterDirector();
+  expect([listen(director, [tank], 4.5), listen(director, [tank], 2)]).toEqual([[], ['stuck']]);
+});
+
 test('who has the player before him for long gets bored now and then', () => {
   const tank = actor({ see: true });
   expect(listen(new BanterDirector(), [tank], 60)).toEqual(['idle', 'idle']);

@@ -28,10 +28,12 @@ test('a raid drops its stick round the player, flies on and is gone', () => {
   const warning = () => field.page.styles.get('warn opacity');
   expect([field.messages, warning()]).toEqual([[expect.stringContaining('САМОЛЁТ')], '1']);
   let lowest = Number.POSITIVE_INFINITY;
-  const attitudes = () => plane.g.children.map(({ quaternion }) => quaternion.toArray().join());
-  const [before] = [attitudes(), field.step(0.02)];
-  const turning = attitudes().filter((attitude, part) => attitude !== before![part]);
-  expect(turning.length, 'propellers').toBeGreaterThan(1);
+  const before = plane.g.children.map(({ quaternion }) => quaternion.clone());
+  field.step(0.02);
+  const propellers = plane.g.children.filter(({ quaternion }, part) => quaternion.angleTo(before[part]!) > 0.1);
+  // They turn, and face ahead all the time.
+  const faces = propellers.map(({ quaternion }) => new Vector3(0, 1, 0).applyQuaternion(quaternion).z);
+  expect(faces).toEqual([expect.closeTo(1), expect.closeTo(1)]);
   for (let second = 0; second < 40 && plane.alive; second++) {
     field.step(1);
     lowest = Math.min(lowest, plane.pos.y);
@@ -71,6 +73,10 @@ test('a high explosive burst beside the plane brings it down, once', () => {
   const { R, at } = field.blasts.at(-1)!;
   expect([R, at.y]).toEqual([34, expect.closeTo(7, -1)]);
   expect(field.registry.entities).toEqual([]);
+  // Its pieces lie round the place, and that burns on.
+  const pieces = field.combat.debrisPool.items.map(({ m }) => m.position.distanceTo(at));
+  expect([pieces.length, Math.max(...pieces) < 60]).toEqual([plane.hitMeshes.length, true]);
+  expect(field.registry.hazards.map(({ p }) => p.distanceTo(at) < 3)).toEqual([true]);
 });
 
 test('a solid shot has to meet the plane itself; two of them bring it down', () => {

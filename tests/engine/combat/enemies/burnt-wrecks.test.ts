@@ -1,13 +1,14 @@
 import { type Object3D, Scene, Vector3 } from 'three';
 import { expect, test } from 'vitest';
 import { BurntWrecks } from '../../../../src/engine/combat/enemies/burnt-wrecks';
+import { UP } from '../../../../src/math/axes';
 
 test('a burnt hull sinks into the crater under it and leans with its slope', () => {
   const slope = new Vector3(0.3, 1, 0).normalize();
   const hulls: Object3D[] = [];
   const wrecks = new BurntWrecks(new Scene(), hulls, {
     heightWithDeck: (_x, z) => 8 + z,
-    terrainNormal: (_x, _z, out = new Vector3()) => out.copy(slope),
+    terrainNormal: (x, _z, out = new Vector3()) => out.copy(x === 4 ? slope : UP),
   });
   wrecks.leave({ x: 4, y: 10, z: 0 }, 0.7);
   for (let step = 0; step < 120; step++) wrecks.update(1 / 60);

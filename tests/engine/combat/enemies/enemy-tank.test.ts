@@ -1,4 +1,4 @@
-import { type MeshStandardMaterial, Vector3 } from 'three';
+import { type Mesh, type MeshStandardMaterial, Vector3 } from 'three';
 import { expect, test, vi } from 'vitest';
 import { enemyYard } from './enemy-yard';
 
@@ -65,17 +65,19 @@ test('deep water holds a tank fast, pulls it down, and drowns it', () => {
   expect(yard.messages.join()).toContain(tank.arc.n);
 });
 
-test('the mud on its tracks comes off on firm ground', () => {
+test('mud holds it fast, and comes off its tracks on firm ground', () => {
   const yard = enemyYard();
   yard.flags.godMode = true;
-  const tank = yard.spawn(0, 60, 0, 'tiger');
+  const tank = yard.spawn(0, 200, 0, 'tiger');
+  Object.assign(tank, { yaw: Math.PI, keep: 20 });
   const { surfaceAt } = yard.terrain;
   yard.terrain.surfaceAt = () => ({ kind: 'mud', name: 'ГРЯЗЬ', depth: 0.4, viscosity: 1, grip: 1, drag: 0.3 });
   yard.step(5);
+  const { sp } = tank;
   expect(tank.pos.y).toBeCloseTo(4.75, 1);
   yard.terrain.surfaceAt = surfaceAt;
   yard.step(11);
-  expect(tank.pos.y).toBeCloseTo(5);
+  expect([tank.pos.y, sp / tank.sp < 0.4], `${sp} and ${tank.sp} m/s`).toEqual([expect.closeTo(5), true]);
 });
 
 test.each([
@@ -142,9 +144,20 @@ test('it rolls to where it is seen, stands in the way there, and no longer when 
   const [wheel] = tank.t.wheels;
   yard.step(1);
   const [from, rolled] = [tank.pos.z, wheel!.rotation.x];
+  // An airship overhead is in nobody's way.
+  yard.add({ pos: new Vector3(0, 48, from - 9), hitR: 10, air: true });
   yard.step(2);
   const way = from - tank.pos.z;
   expect([way > 5, wheel!.rotation.x - rolled]).toEqual([true, expect.closeTo(way * 0.72, 0)]);
+  // Its dust stays behind it.
+  const dust: number[] = [];
+  for (let step = 0; step < 20; step++) {
+    yard.seen.particles.length = 0;
+    yard.step(1 / 60);
+    const low = yard.seen.particles.filter(({ y }) => y < 5.5);
+    dust.push(...low.map((at) => tank.t.g.worldToLocal(at).z));
+  }
+  expect([dust.length > 2, Math.max(...dust) < 0]).toEqual([true, true]);
   const obstacles = () => yard.physics.world.bodies.filter(({ gameEntity }) => gameEntity === tank);
   const { x, y, z } = obstacles()[0]!.position;
   expect(tank.t.g.worldToLocal(new Vector3(x, y, z)).length()).toBeLessThan(2);
@@ -193,12 +206,19 @@ test('hits keep it from firing and spoil its aim; the last one pays, more so fro
     return Math.max(...ways) - Math.min(...ways);
   };
   const calm = scatter();
+  // A replay shows old shells.
+  Object.assign(yard.battle.replay, { active: true });
+  tank.damage(500, { source: 'impact' });
+  Object.assign(yard.battle.replay, { active: false });
+  expect(tank.hp).toBe(tank.hpMax);
   tank.damage(5, { source: 'impact' });
   tank.damage(5, { source: 'impact' });
   expect([tank.supp, tank.acq]).toEqual([3, 0.8]);
   expect(scatter()).toBeGreaterThan(2 * calm);
+  const reward = vi.spyOn(yard.battle.feed, 'reward');
   tank.damage(100, { source: 'impact' });
   expect(yard.messages).toContain('Зебра · ЛЁГКИЙ · ИЗ ЗАСАДЫ ×1.7');
+  expect(reward.mock.calls[0]![0]).toBeGreaterThan(1.5 * tank.arc.pts);
   expect(yard.battle.score.stats.kills).toBe(1);
   expect(yard.blasts[0]).toMatchObject({ R: 20 });
   const pieces = yard.combat.debrisPool.items.map(({ m }) => m.position.distanceTo(tank.pos));
@@ -207,6 +227,8 @@ test('hits keep it from firing and spoil its aim; the last one pays, more so fro
   yard.step(0.1);
   expect([yard.registry.entities, yard.registry.enemyTanks, yard.registry.updatables]).toEqual([[], [], []]);
   for (let index = 0; index < 16; index++) yard.spawn(100, index * 12 - 100).destroy();
+  const { geometry } = tank.world.wrecks.sample;
+  expect(yard.battle.scene.children.filter((thing) => (thing as Mesh).geometry === geometry)).toHaveLength(14);
   expect(yard.registry.wrecks.map(({ position }) => position.z)).toEqual(
     Array.from({ length: 14 }, (_, index) => (index + 2) * 12 - 100),
   );
@@ -271,14 +293,17 @@ test('smoke and boulders hide the player; a house in the way makes it drive roun
   expect(Math.max(...ranges)).toBeLessThan(50);
 });
 
-test('it slides along what it meets at a slant', () => {
+test.each([
+  { along: 'x', yaw: 2, to: { x: 90, z: 20 } },
+  { along: 'z', yaw: -0.43, to: { x: 20, z: 90 } },
+] as const)('it slides along what it meets at a slant, be it a wall along $along', ({ along, yaw, to }) => {
   const yard = enemyYard();
-  yard.terrain.insideDrivableArea = (_x, z) => z > 60;
-  const tank = yard.spawn(0, 60.5, 0, 'tiger');
+  yard.terrain.insideDrivableArea = (x, z) => (along === 'x' ? z : x) > 60;
+  const tank = yard.spawn(along === 'x' ? 0 : 60.5, along === 'x' ? 60.5 : 0, 0, 'tiger');
   tank.world.lineOfSight = () => false;
-  Object.assign(tank, { yaw: 2, sp: 9 }).wp.set(90, 0, 20);
+  Object.assign(Object.assign(tank, { yaw, sp: 9 }).wp, to);
   yard.step(1);
-  expect(tank.pos.x).toBeGreaterThan(2.5);
+  expect(tank.pos[along]).toBeGreaterThan(2.5);
 });
 
 test('two that have run into each other part again', () => {

@@ -5,8 +5,8 @@ import { createLineOfSight } from '../../../../src/engine/combat/enemies/line-of
 import { firingRange, makeTank } from '../firing-range';
 
 /** Level ground with the player at the origin and real enemy tanks. */
-export function enemyYard() {
-  const range = firingRange();
+export function enemyYard(options?: Parameters<typeof firingRange>[0]) {
+  const range = firingRange(options);
   const { battle, combat, registry } = range;
   const world: EnemyWorld = {
     battle,

@@ -53,21 +53,21 @@ const drawnDots = ({ geometry }: AimMarks['aimArc']): Vector3[] =>
     new Vector3().fromBufferAttribute(geometry.getAttribute('position'), index),
   );
 
-test.each<{ ammo: AmmoId; elevation: number; house?: number }>([
+test.each<{ ammo: AmmoId; elevation: number; house?: number; yaw?: number }>([
   { ammo: 'ap', elevation: 0.2 },
   { ammo: 'lob', elevation: 0.7 },
   { ammo: 'ap', elevation: 0.1, house: 50 },
   { ammo: 'ap', elevation: 0.15, house: 110 },
+  { ammo: 'ap', elevation: 0.15, house: 110, yaw: -0.2 },
   { ammo: 'pear', elevation: 0.4 },
   { ammo: 'cluster', elevation: 0.4 },
   { ammo: 'cluster', elevation: 0.4, house: 205 },
-])('the path shown for $ammo is the one it flies', ({ ammo, elevation, house }) => {
-  const yaw = 0.6;
+])('the path shown for $ammo is the one it flies', ({ ammo, elevation, house, yaw = 0.6 }) => {
   const ahead = (way: number) => ({ x: way * Math.sin(yaw), y: 5, z: way * Math.cos(yaw) });
   const { aim, gun, fire, step, blasts, combat, structures, marks, terrain } = sightedTank(ammo, elevation, { yaw });
   if (house) buildHouse(structures, ahead(house));
   // Beside its way.
-  terrain.reshape(165, 110, 25, () => 60);
+  terrain.reshape(ahead(200).z, ahead(200).x, 25, () => 60);
   // It comes round from elsewhere.
   for (const turn of [1, 0.5, 0]) {
     gun.yaw = yaw + turn;

@@ -1,4 +1,4 @@
-import { Box3, type BufferAttribute, type Line, type PointLight, Scene, Vector3 } from 'three';
+import { Box3, type BufferAttribute, type Line, type Mesh, type PointLight, Scene, Vector3 } from 'three';
 import { expect, test } from 'vitest';
 import type { LaserWorld } from '../../../../src/engine/combat/laser/laser-trace';
 import { type LaserOptions, type LaserPulse, NuclearLaser } from '../../../../src/engine/combat/laser/nuclear-laser';
@@ -82,6 +82,54 @@ test.each([
     physics: { groundContact: () => (ground === undefined ? undefined : { point: up(ground) }) },
   });
   expect(laser.trace()).toMatchObject({ kind, distance });
+});
+
+test('it gathers at the muzzle, and then all of it lies along the beam', () => {
+  const scene = new Scene();
+  const barrel = { origin: new Vector3(5, 2, 0), direction: new Vector3(1, 0, 0) };
+  const { laser, run } = build({ scene, launch: () => barrel, contact: () => ({ point: new Vector3(45, 2, 0) }) });
+  /** Of each part that is seen: where it begins and ends before the muzzle, and how wide it is, m. */
+  const seen = () => {
+    const places: Record<string, string> = {};
+    scene.updateMatrixWorld();
+    scene.traverse((node) => {
+      if (!(node as Mesh).geometry || !isShown(node, scene)) return;
+      const { min, max } = new Box3().setFromObject(node, true);
+      places[node.name.replace('laser-', '')] = [min.x - 5, max.x - 5, max.z - min.z].map((m) => m.toFixed(1)).join();
+    });
+    return places;
+  };
+  laser.setHeld(true);
+  run(3.1);
+  expect(seen()).toMatchInlineSnapshot(`
+    {
+      "accumulating-core": "-0.3,0.3,0.5",
+      "actual-contact-sight": "0.0,40.0,0.0",
+      "charge-flash-0": "-0.0,0.2,0.2",
+      "charge-flash-1": "0.2,0.4,0.2",
+      "charge-flash-2": "0.4,0.5,0.2",
+      "charge-ring-0": "0.0,0.0,0.3",
+      "charge-ring-1": "0.3,0.3,0.5",
+      "charge-ring-2": "0.6,0.6,0.7",
+      "contact-flare": "39.8,40.2,0.4",
+    }
+  `);
+  run(0.2);
+  expect(seen()).toMatchInlineSnapshot(`
+    {
+      "accumulating-core": "-0.2,0.2,0.5",
+      "charge-flash-0": "-0.0,0.2,0.2",
+      "charge-flash-1": "0.2,0.4,0.2",
+      "charge-flash-2": "0.4,0.5,0.2",
+      "charge-ring-0": "0.0,0.0,0.3",
+      "charge-ring-1": "0.3,0.3,0.5",
+      "charge-ring-2": "0.6,0.6,0.7",
+      "contact-flare": "39.5,40.5,1.1",
+      "outer-helix": "0.0,40.0,0.9",
+      "red-core": "0.0,40.0,0.1",
+      "red-halo": "0.0,40.0,0.3",
+    }
+  `);
 });
 
 test('what one world has heated up is still hot in the next', () => {

@@ -23,6 +23,11 @@ const tree = ball(10, 5, {
   segmentContact: () => ({ point: new Vector3(5, 5, 0), fraction: 0.25 }),
   solidContact: () => ({ point: new Vector3(9, 5, 0), fraction: 0.45 }),
 });
+/** It reaches farther than its middle counts for an explosion. */
+const beam = ball(40, 4, {
+  contactRadius: 30,
+  segmentContact: () => ({ point: new Vector3(18, 5, 0), fraction: 0.9 }),
+});
 const door = ball(9, 2, {
   segmentContact: (_a, _b, skip) => (skip?.has(7) ? undefined : { point: new Vector3(8, 5, 0), fraction: 0.4 }),
 });
@@ -47,6 +52,7 @@ test.each<{
   },
   { what: 'the leaves of a tree', entities: [tree], hit: tree, x: 5 },
   { what: 'only its trunk when it is of steel', entities: [tree], shot: { kinetic: true }, hit: tree, x: 9 },
+  { what: 'a long thing by its end', entities: [beam], hit: beam, x: 18 },
   { what: 'nothing of the dead', entities: [{ ...rock, alive: false }] },
   { what: 'nothing of its own plane', entities: [rock], shot: { ignoreEntity: rock } },
   { what: 'a plane that a large round passes', entities: [plane], shot: { owner: 'p', radius: 34 }, hit: plane, x: 20 },

@@ -49,6 +49,16 @@ describe('on level ground', () => {
     expect(drive.tank.angularVelocity.length()).toBeLessThan(0.05);
   });
 
+  test('it takes a bend as tightly in reverse as ahead', () => {
+    const [ahead = 0, back = 0] = [1, -1].map((throttle) => {
+      const drive = new TestDrive().go(3, { throttle });
+      const before = drive.heading;
+      return drive.go(0.7, { throttle, steer: 1 }).heading - before;
+    });
+    expect(ahead).toBeGreaterThan(10);
+    expect(back / ahead).toBeCloseTo(1, 0.7);
+  });
+
   test('it leans into what it does', () => {
     const drive = new TestDrive(undefined, { z: -150 });
     drive.go(0.5, { throttle: 1 });
@@ -68,10 +78,12 @@ describe('on level ground', () => {
   });
 
   test('mud takes its speed', () => {
-    const drive = new TestDrive(undefined, { z: -100 });
+    const drive = new TestDrive(undefined, { z: -100, yaw: 45 });
     drive.go(6, { throttle: 1, soil: { grip: 0.4, drag: 0.9 } });
     expect(drive.speed).toBeGreaterThan(1);
     expect(drive.speed).toBeLessThan(5);
+    const { x, z } = drive.tank.velocity;
+    expect(x / z, 'whichever way it goes').toBeCloseTo(1, 1);
   });
 });
 
@@ -213,7 +225,9 @@ describe('getting out', () => {
 
   test('low gear also backs out', () => {
     const drive = new TestDrive();
-    drive.physics.setCrawl(true);
+    // Whoever lets go of what he doesn't hold loses nothing.
+    drive.physics.setCrawl(false);
+    expect(drive.physics.setCrawl(true)).toBe(true);
     drive.go(2, { throttle: -1 });
     expect(drive.speed).toBeLessThan(-6);
     // Whoever lets go of it early has to wait as well.
@@ -254,7 +268,7 @@ describe('getting out', () => {
     drive.go(6, { throttle: 1 });
     expect(physics.recovery.contactGuard).toBe(true);
     for (let moment = 0; moment < 20; moment++) {
-      drive.go(0.1);
+      drive.go(0.1, { throttle: 1 });
       expect(tank.velocity.length()).toBeLessThan(9.1);
       expect(tank.angularVelocity.length()).toBeLessThan(2.9);
     }

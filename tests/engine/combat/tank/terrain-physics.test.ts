@@ -221,12 +221,16 @@ describe('queries', () => {
 
   test('the camera stops short of a wall and never ends up inside one', () => {
     const physics = flatGround();
-    wall(physics, 10.15);
+    const house = wall(physics, 10.15);
     expect(physics.cameraFraction(centre, { x: 20, y: 1, z: 0 })).toBeCloseTo(0.4575);
     expect(physics.cameraFraction(centre, centre)).toBe(1);
     expect(physics.cameraPointClear({ x: 10.1, y: 1, z: 0 })).toBe(false);
     expect(physics.cameraPointClear({ x: 8, y: 1, z: 0 })).toBe(true);
     expect(physics.cameraPointClear({ x: Number.NaN, y: 1, z: 0 })).toBe(false);
+    // Past bricks it looks.
+    house.cameraObstacle = false;
+    expect(physics.cameraFraction(centre, { x: 20, y: 1, z: 0 })).toBe(1);
+    expect(physics.cameraPointClear({ x: 10.1, y: 1, z: 0 })).toBe(true);
   });
 });
 

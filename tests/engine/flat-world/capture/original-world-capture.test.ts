@@ -58,6 +58,7 @@ test('everything that grows, lies and drives on the map can be written down and 
   rolling.wakeStone();
   const stone = new Mesh(NATURE_GEOMETRIES.rock, structureMaterial(0x888888));
   stone.scale.set(2, 3, 4);
+  stone.castShadow = true;
   entities.push(new Boulder(physics, stone, () => 0));
   new ForestBatcher(scene, [...trees, crate]);
   entities.push(new RoadVehicle(road().traffic, 60, 60, true, 'apc'));
@@ -71,6 +72,7 @@ test('everything that grows, lies and drives on the map can be written down and 
   expect(snapshot.actors.map((actor) => actor.constructor)).toEqual(['Tree', 'Tree', 'Boulder', 'RoadVehicle']);
   expect(tree).toMatchObject({ properties: { hp: 52, h: trees[0]?.h, species: trees[0]?.species, falling: false } });
   expect(tree?.render).toHaveLength(trees[0]?.renderParts.length as number);
+  expect([tree, boulder].map((actor) => actor?.render.every(({ castShadow }) => castShadow))).toEqual([true, true]);
   // The forest draws the meshes, and yet they are where the tree has them.
   const trunk = trees[0]!.renderParts[0]!;
   expect(tree?.render[0]?.position).toEqual(trunk.position.toArray().map((value) => expect.closeTo(value)));
@@ -129,7 +131,11 @@ test.each(['car', 'truck', 'apc'] as const)('a captured %s is put together again
   const { entities, traffic } = road();
   const { model } = new RoadVehicle(traffic, 60, 60, false, type);
   const snapshot = captureSmallMap({ entities });
-  const copy = rebuildModel(snapshot, snapshot.actors[0]?.model as CapturedModel);
+  const captured = snapshot.actors[0]?.model as CapturedModel;
+  const copy = rebuildModel(snapshot, captured);
+  const shaded = model.parts.filter(({ castShadow }) => castShadow).length;
+  const isPart = ({ id }: { id: string }) => captured.graph.parts.includes(id);
+  expect(captured.graph.nodes.filter((node) => isPart(node) && node.castShadow)).toHaveLength(shaded);
   const shapeOf = ({ g, parts, wheels, details, fittings }: VehicleModel) => ({
     pieces: parts.map(({ geometry, position, quaternion, scale }) => [
       geometry.uuid,

@@ -45,7 +45,10 @@ test('every kind of building is either the same again from its parts, or tells w
     expect(describeParts(copy), original.kind).toEqual(describeParts(original));
     expect(copy.snapshot(), original.kind).toEqual(original.snapshot());
     expect(copy.pos, original.kind).toEqual(original.pos);
-    expect([copy.radius, copy.width, copy.frame]).toEqual([original.radius, original.width, original.frame]);
+    const reachOf = ({ radius, hitR, width, frame, gentleCollapse }: DestructibleStructure) => [
+      ...[radius, hitR, width, frame, gentleCollapse === true],
+    ];
+    expect(reachOf(copy), original.kind).toEqual(reachOf(original));
   }
   expect(native).toEqual({
     airdefense: 'special-constructor:AirDefenseGun',

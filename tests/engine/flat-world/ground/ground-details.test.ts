@@ -52,6 +52,10 @@ test('only near pieces are drawn, up to the budget, and none on torn ground', ()
   details.update(new Vector3(), 2);
   expect(details.state()).toMatchObject({ draws: 1, visible: details.mesh.count });
   const all = details.visible;
+  const card = new GraphicsCard(1);
+  card.draw(details.mesh);
+  details.update(new Vector3(60, 0, 60), 2);
+  card.draw(details.mesh);
   details.update(new Vector3(), 0);
   expect(details.visible).toBeLessThanOrEqual(900);
   details.update(new Vector3(), 2);
@@ -64,6 +68,8 @@ test('only near pieces are drawn, up to the budget, and none on torn ground', ()
     expect(Math.hypot(place.elements[12], place.elements[14])).toBeGreaterThan(58);
   }
   expect(details.mesh.instanceColor?.getX(0)).toBeCloseTo(paintAsLand(new Color(0x677e49)).r, 6);
+  card.draw(details.mesh);
+  expect([...card.outdated]).toEqual([]);
 });
 
 test('prints and scars age, and the oldest makes room', () => {
@@ -82,7 +88,13 @@ test('prints and scars age, and the oldest makes room', () => {
   for (let print = 0; print < 3; print++) marks.stamp(print, 9, 0, false, true);
   for (let scar = 0; scar < 3; scar++) marks.scorch({ x: scar, z: 5 }, 8);
   expect(marks.state()).toEqual({ tracks: 6, scars: 2 });
-  for (let second = 0; second < 45; second++) marks.update(1);
+  // Tracks sink into wet ground, and are seen better there.
+  const [dry, wet] = [2, 1].map((print) => prints.geometry.getAttribute('color').getW(4 * print));
+  expect(wet).toBeGreaterThan(1.2 * dry!);
+  for (let second = 0; second < 40; second++) marks.update(1);
+  // They fade before they go.
+  expect(prints.geometry.getAttribute('color').getW(4 * 2)).toBeLessThan(0.3 * dry!);
+  for (let second = 40; second < 45; second++) marks.update(1);
   expect(marks.state()).toEqual({ tracks: 1, scars: 2 });
   for (let second = 0; second < 95; second++) marks.update(1);
   expect(marks.state()).toEqual({ tracks: 0, scars: 0 });

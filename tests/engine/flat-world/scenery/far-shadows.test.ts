@@ -47,4 +47,25 @@ test('what falls or moves takes its shade with it, and leaves that of its neighb
   const alone = emptyMap();
   new FarShadows(alone, [spared]).update();
   expect(Buffer.compare(shadesOf(map), shadesOf(alone))).toBe(0);
+
+  // A ruin has no more shade than is left of it.
+  const ruin = emptyMap();
+  const high = buildTower(context, { x: -40, y: 0, z: 0 });
+  const outline = new FarShadows(ruin, [high]);
+  const shaded = (): number => {
+    outline.update();
+    return shadesOf(ruin).reduce((sum, shade) => sum + shade, 0);
+  };
+  const whole = shaded();
+  for (const { id, m } of [...high.parts.values()]) if (m.position.y > 3) high.release(id);
+  expect(shaded()).toBeLessThan(0.6 * whole);
+
+  // It is seen to go where nobody else's shade is drawn anew beside it.
+  const meadow = emptyMap();
+  const view = new FarShadows(meadow, [spared]);
+  view.update();
+  const sent = meadow.texture.version;
+  spared.fall(new Vector3(1, 0, 0));
+  view.update();
+  expect(meadow.texture.version).toBeGreaterThan(sent);
 });

@@ -46,6 +46,11 @@ test.each([
     return leafy.map((mesh) => (mesh as InstancedMesh).count);
   };
   expect(drawn()).toEqual([crowns]);
+  // Its shader takes leaves with much blue in them for frosted ones.
+  for (const mesh of scene.children.filter(({ name, visible }) => name === 'loose-foliage' && visible)) {
+    for (let crown = 0; crown < crowns; crown++)
+      expect((mesh as InstancedMesh).instanceColor!.getZ(crown)).toBeLessThan(0.25);
+  }
   const fallen = tree.release(tree.trunk)!;
   expect(drawn()).toEqual([crowns]);
   fallen.m.removeFromParent();

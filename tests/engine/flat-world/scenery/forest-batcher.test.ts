@@ -61,6 +61,10 @@ test('what is far away or out of sight is not drawn, and details only from near 
   const view = new Frustum().setFromProjectionMatrix(
     new Matrix4().multiplyMatrices(camera.projectionMatrix, camera.matrixWorldInverse),
   );
+  const thrown = () => batcher.shadowBatches.reduce((sum, batch) => sum + shadowPass(batch), 0);
+  const all = thrown();
+  batcher.update(camera.position, 40, 0);
+  expect([all > 0, thrown()]).toEqual([true, 0]);
   batcher.update(camera.position, 200, 0, { view, shadow: view });
   expect([...batcher.records.values()].map(({ visible, radial }) => [visible, radial])).toEqual([
     [false, true],
@@ -105,6 +109,8 @@ test('a tree between the camera and the tank leaves the picture until the view i
   expect(missing(at(140, 2, 0))).toEqual([false, true, false]);
   expect(batcher.state().instances).toBe(all - trees[1]!.renderParts.length);
   expect(missing(at(140, 2, 90))).toEqual([false, false, false]);
+  // Whoever drives against a tree has to see it.
+  expect(missing(at(101, 2, 0))).toEqual([false, false, false]);
   expect(batcher.state().instances).toBe(all);
 });
 

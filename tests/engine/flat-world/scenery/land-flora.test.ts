@@ -1,15 +1,18 @@
 import { Box3, type BufferAttribute, Color, type InstancedMesh, Matrix4, PerspectiveCamera, Vector3 } from 'three';
 import { beforeAll, expect, test } from 'vitest';
 import type { QualityLevel } from '../../../../src/catalogues/ids';
+import { FORMS, type FormId } from '../../../../src/engine/flat-world/scenery/land-flora/forms';
 import type { FlatGame } from '../../../../src/engine/runtime/start/flat-game';
 import { getOrMake } from '../../../../src/math/maps';
 import { playableGame } from '../../../play/games/playable-game';
 import { expectPicture, INK } from '../../../play/picture';
 
 let game: FlatGame;
+let wide: FlatGame;
 
 beforeAll(async () => {
   ({ game } = await playableGame('?mode=sandbox&world=classic&seed=7'));
+  ({ game: wide } = await playableGame('?mode=sandbox&world=wide&seed=42'));
 });
 
 const camera = new PerspectiveCamera(62, 2);
@@ -33,10 +36,11 @@ function plantsRound({ x, z }: { x: number; z: number }, quality: QualityLevel, 
   return plants;
 }
 
-test('nothing grows in the yard, on the rails or in a house', () => {
-  const yard = game.places.yard!;
-  const houses = game.registry.entities.filter(({ kind }) => kind === 'house');
-  const plants = [yard, houses[0]!.pos].flatMap((place) => plantsRound(place, 2));
+test.each(['classic', 'wide'])('nothing grows in the yard, on the rails or in a house of the %s map', (map) => {
+  const on = map === 'wide' ? wide : game;
+  const yard = on.places.yard!;
+  const houses = on.registry.entities.filter(({ kind }) => kind === 'house');
+  const plants = [yard, houses[0]!.pos].flatMap((place) => plantsRound(place, 2, 20, undefined, on));
   const feet = plants.map(({ foot }) => foot);
   const isNear = (foot: Vector3, { x, z }: Vector3, within: number) => Math.hypot(foot.x - x, foot.z - z) < within;
   expect(feet.length).toBeGreaterThan(1000);
@@ -46,8 +50,24 @@ test('nothing grows in the yard, on the rails or in a house', () => {
     expect([max.y > 0.3, min.y > -0.8], mesh.name).toEqual([true, true]);
   }
   expect(feet.filter((foot) => isNear(foot, yard, 20))).toEqual([]);
-  expect(feet.filter(({ x, z }) => game.terrain.railDistance(x, z) < 3)).toEqual([]);
+  expect(feet.filter(({ x, z }) => on.terrain.railDistance(x, z) < 3)).toEqual([]);
   expect(feet.filter((foot) => houses.some(({ pos }) => isNear(foot, pos, 3)))).toEqual([]);
+});
+
+test.each(['classic', 'wide'])('nothing tall grows on the sites of the %s map', (map) => {
+  const on = map === 'wide' ? wide : game;
+  const found: string[] = [];
+  let tall = 0;
+  // The airship takes its site along.
+  for (const site of on.places.sites.filter(({ id }) => id !== 'airship')) {
+    for (const { mesh, foot } of plantsRound(site, 2, 3, undefined, on)) {
+      if (!FORMS[mesh.name as FormId]?.isTall) continue;
+      tall++;
+      if (Math.hypot(foot.x - site.x, foot.z - site.z) < site.r) found.push(`${mesh.name} in ${site.id}`);
+    }
+  }
+  expect(found).toEqual([]);
+  expect(tall).toBeGreaterThan(500);
 });
 
 test('no bush hides what the player is to hit, and fields lie on even ground', () => {
@@ -71,7 +91,6 @@ test('no bush hides what the player is to hit, and fields lie on even ground', (
 });
 
 test('each part of the wide map grows what it should, as much and in such colours', async () => {
-  const { game: wide } = await playableGame('?mode=sandbox&world=wide&seed=42');
   const lines: string[] = [];
   for (const z of [-420, -140, 140, 420]) {
     for (const x of [-330, -110, 110, 330]) {

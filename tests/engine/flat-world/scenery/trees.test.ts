@@ -78,6 +78,7 @@ test('a tree topples away from the blow for a second and goes to pieces', () => 
   const top = new Vector3(0, tree.h, 0).applyQuaternion(tree.g.quaternion);
   expect(top.x).toBeGreaterThan(0.9 * tree.h);
   expect([tree.alive, tree.g.parent, particles.length, cracks.length]).toEqual([false, null, 32, 2]);
+  expect(Math.min(...particles)).toBeGreaterThan(0);
   expect(debris.length).toBe(tree.renderParts.length + 1);
   // Half a trunk is worth a body; leaves are not.
   expect(debris.filter((item) => item.body).length).toBeGreaterThanOrEqual(2);
@@ -112,6 +113,10 @@ test('rounds meet trunks, crowns and palm leaves, also on their way down', () =>
   });
   expect(trunk).toEqual([expect.closeTo(-0.3, 1), expect.closeTo(-0.3, 1)]);
   expect(through('oak', 6)).toBeLessThan(-2);
+  // The steel pear flies on through the leaves.
+  const oak = plant(0, 0, false, { species: 'oak', random: () => 0 });
+  expect(oak.solidContact(at(-20, 5, 0), at(20, 5, 0))?.point.x).toBeCloseTo(-0.4, 0);
+  expect(oak.solidContact(at(-20, 5, 2), at(20, 5, 2))).toBeUndefined();
   expect(through('dead', 12)).toBeUndefined();
   const palm = plant(0, 0, false, { species: 'palm', random: () => 0 });
   expect(palm.segmentContact(at(0, 20, 3), at(0, 0, 3))?.point.y).toBeCloseTo(6, 0);

@@ -12,6 +12,7 @@ export function woodland({
 } = {}) {
   const yard = structureYard({ ground });
   const random = new GameplayRandom(seed);
+  /** How fast each chip and leaf sinks, m/s². */
   const particles: number[] = [];
   const released: Tree[] = [];
   const animated: Tree[] = [];
@@ -28,7 +29,7 @@ export function woodland({
     animate: (tree) => void animated.push(tree),
     releaseView: (tree) => void released.push(tree),
     detach: yard.context.detach,
-    effects: { spawnParticle: (...particle) => void particles.push(particle.length) },
+    effects: { spawnParticle: (...particle) => void particles.push(particle[12]?.gr ?? 0) },
     crack: (place) => void cracks.push({ ...place }),
   };
   const plant = (x: number, z: number, conifer = false, options?: TreeOptions) =>

@@ -19,7 +19,7 @@ import { FrameDrawer } from '../../../play/software-gl/frame-drawer';
 /** What floats, hangs on a cable, stands on something else or in a pit. */
 const OFF_THE_GROUND: ReadonlySet<EntityKind> = new Set(['airship', 'gondola', 'rocket', 'silo', 'silo-hatch']);
 /** These go down whole, or piece by piece and each for itself. */
-const FALLS_BY_ITSELF: ReadonlySet<EntityKind> = new Set(['airship', 'launchtower', 'pipes', 'silo', 'silo-hatch']);
+const FALLS_BY_ITSELF: ReadonlySet<EntityKind> = new Set(['airship', 'launchtower', 'silo', 'silo-hatch']);
 /** Nothing gives way with them. */
 const UNDERCARRIAGE = /^(engine|gear|propeller|skid|wheel)$/;
 /** Feet may stand so far over sloping ground, and rungs and lamps so far off what holds them; m. */
@@ -107,7 +107,7 @@ const views: Record<'classic' | 'wide', readonly View[]> = {
     ['portal', [-84, 22, 208], [-92, 15, 236]],
     ['fence', [227, 6, 27], [233, 1, 20]],
     ['silo', [112, 34, -34], [120, 24, -45]],
-    ['mud', [62, 15, -81], [48, 3, -103]],
+    ['mud', [62, 15, -125], [48, 3, -103]],
     ['village', [-127, 32, -102], [-157, 10, -138]],
     ['pocket-port', [157, 19, 144], [135, 7, 120]],
   ],
@@ -138,6 +138,9 @@ describe.each([
     const { renderer } = stage;
     const { render } = renderer;
     game.frame.cameraOverride = { position: new Vector3(...from), target: new Vector3(...to) };
+    // Tracks are seen in the mud, too.
+    for (let print = name === 'mud' ? 0 : 120; print < 120; print++)
+      game.effects.stampTrack(to[0] + (print % 12), to[2] + Math.floor(print / 12), Math.PI / 2, true);
     // Undergrowth takes some frames to grow.
     for (let count = 0; count < 6; count++) {
       host.frame(50);
@@ -269,13 +272,16 @@ describe.each([
     expect(faults).toEqual([]);
   });
 
-  test('every building stands on the ground, and nothing of it hangs in the air, whatever is shot from under it', () => {
+  test('every building stands on the ground, and nothing of it hangs in the air, whatever is shot from under it', async () => {
     game.arcade.spawnSubmarine();
     const { contracts } = game;
     contracts.update();
     expect(contracts.done).toBe(0);
+    // Trains come and go.
+    const orders = contracts.items.flatMap(({ title }) => (title === 'ВАГОН' ? [] : title));
+    await expect(orders.sort().join('\n')).toMatchFileSnapshot(`../../../pictures/orders/map-${world}.txt`);
     const seen = new Set<string>();
-    const demolished = new Set<object>();
+    const demolished = new Set<DestructibleStructure>();
     const faults: string[] = [];
     for (const structure of registry.entities) {
       if (!(structure instanceof DestructibleStructure)) continue;
@@ -309,11 +315,14 @@ describe.each([
     }
     expect(seen.size).toBeGreaterThan(25);
     expect(faults).toEqual([]);
-    // The bureau pays for each of them, and for nothing else.
+    // The bureau pays for each building, and for nothing else.
     contracts.update();
+    const listed = new Set<unknown>(contracts.items.map(({ entity }) => entity));
+    const unpaid = [...demolished].filter((structure) => !listed.has(structure)).map(({ kind }) => kind);
+    expect([...new Set(unpaid)].sort()).toEqual(['iceberg', 'nature-prop', 'submarine']);
     expect(contracts.done).toBeGreaterThan(20);
     for (const { title, done, entity } of contracts.items) {
-      expect(done, title).toBe(demolished.has(entity));
+      expect(done, title).toBe(demolished.has(entity as DestructibleStructure));
       // Two have other names on the list.
       if (!/^(airport|ufo)$/.test(entity.kind)) expect(title).toContain(words[entity.kind] ?? '');
     }

@@ -43,6 +43,33 @@ test('nothing leaves the map but a train on its rails', () => {
   expect(boundary.visible).toBeLessThan(25);
 });
 
+test('the wires of the fence run on from post to post, uphill and down', () => {
+  const physics = new TerrainPhysics(new Float32Array(97 ** 2), 96, 240, 5);
+  const height = (x: number, z: number): number => 30 + x / 20 - z / 9;
+  const { net } = new WorldBoundary(physics, new Scene(), { half: 240, height, closedRail: true });
+  const points = net.geometry.getAttribute('position');
+  const [begun, ended] = [new Set<string>(), new Set<string>()];
+  for (let point = 0; point < points.count; point += 2) {
+    const [from, to] = [point, point + 1].map((end) => new Vector3().fromBufferAttribute(points, end));
+    // What stands upright ties them together.
+    if (from!.x === to!.x && from!.z === to!.z) continue;
+    begun.add(
+      from!
+        .toArray()
+        .map((place) => place.toFixed(2))
+        .join(),
+    );
+    ended.add(
+      to!
+        .toArray()
+        .map((place) => place.toFixed(2))
+        .join(),
+    );
+  }
+  expect(begun.size).toBeGreaterThan(1000);
+  expect([...ended].filter((end) => !begun.has(end))).toEqual([]);
+});
+
 test('hens run as far as the fence, and stay where they stand', () => {
   const { physics } = edge();
   const sides = [

@@ -57,9 +57,15 @@ test('a tank under rubble is looked at from over it, never from inside its own t
 });
 
 /** Follows a standing tank. Tells the widest turn of the picture from one frame to the next, rad, and where the camera was. */
-function watch(physics: CameraObstacles, elev: number, frames: number, beforeFrame: (index: number) => void) {
+function watch(
+  physics: CameraObstacles,
+  elev: number,
+  frames: number,
+  beforeFrame?: (index: number) => void,
+  shake?: (place: Vector3) => void,
+) {
   const player = { t: plainTank(), yaw: 0, ty: 0, elev };
-  const chase = new ChaseCamera({ player, physics, touch: false, floor: () => 0 }, rig);
+  const chase = new ChaseCamera({ player, physics, touch: false, floor: () => 0, shake }, rig);
   const camera = new PerspectiveCamera(62, 16 / 9);
   const gaze = new Vector3();
   const frame = { dt: 1 / 60, tank: player.t.g.position, mode: 0, isSighting: false, isPaused: false };
@@ -67,7 +73,7 @@ function watch(physics: CameraObstacles, elev: number, frames: number, beforeFra
   const places: Vector3[] = [];
   let widest = 0;
   for (let index = 0; index < frames; index++) {
-    beforeFrame(index);
+    beforeFrame?.(index);
     chase.follow(camera, gaze, { ...frame, isCut: index === 0 });
     now.subVectors(gaze, camera.position);
     if (index > 0) widest = Math.max(widest, now.angleTo(before));
@@ -76,6 +82,15 @@ function watch(physics: CameraObstacles, elev: number, frames: number, beforeFra
   }
   return { widest, places };
 }
+
+test('the camera rides behind the turret, climbs with its gun, and is thrown about by blasts', () => {
+  const free: CameraObstacles = { cameraFraction: () => 1 };
+  const heights = [0, 0.5].map((elev) => watch(free, elev, 90).places.at(-1)!.y);
+  expect(heights[0]).toBeCloseTo(rig.rise, 0);
+  expect(heights[1]! - heights[0]!).toBeGreaterThan(2);
+  const thrown = watch(free, 0, 90, undefined, (place) => void place.setX(place.x + 0.5));
+  expect(thrown.places.at(-1)!.x).toBeCloseTo(0.5, 1);
+});
 
 test('with a raised gun the picture is not thrown about by a wall that passes behind the tank', () => {
   let isShut = false;

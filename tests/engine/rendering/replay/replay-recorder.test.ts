@@ -75,6 +75,8 @@ test('a mark seals the seconds round it, and the tank of the player goes before 
     return recorder.deathFX?.flash.visible;
   });
   expect(isFlashing).toEqual([false, true]);
+  // Its ring runs out over the ground.
+  expect(Math.abs(recorder.deathFX!.ring.getWorldDirection(new Vector3()).y)).toBeCloseTo(1);
   recorder.stop();
   expect(recorder.playScene).toBeUndefined();
 });
@@ -115,11 +117,14 @@ test('the camera circles from where the ground hides least', () => {
   record(recorder, 1, [new Mesh(geometry)]);
   recorder.start(makeScene);
   // A ridge all round, but for the valley towards -x.
+  camera.fov = 30;
   const ridge = (x: number, z: number) => (Math.hypot(x, z) > 10 && !(x < 0 && Math.abs(z) < 2) ? 20 : 0);
   recorder.pose(0, camera, ridge);
   expect(camera.position.x).toBeCloseTo(-38);
   expect(camera.position.y).toBeCloseTo(23);
   camera.updateMatrixWorld();
+  // Also after a look through the sight.
+  expect(Math.abs(new Vector3(0, 3, 18).project(camera).x)).toBeLessThan(1);
   const seen = new Vector3(0, 3, 0).project(camera);
   expect([seen.x, seen.y]).toEqual([expect.closeTo(0), expect.closeTo(0)]);
 

@@ -97,6 +97,8 @@ test('every key of the driver does what he expects to see', () => {
   expect(tank.sp).toBeGreaterThan(-3);
   const [torn = 0, whole = 0] = belts();
   expect(torn).toBeLessThan(0.6 * whole);
+  const linksLeft = tank.t.trackBelts.map(({ links }) => links.filter(({ visible }) => visible).length / links.length);
+  expect(linksLeft).toEqual([expect.closeTo(0.25, 1), 1]);
   hold('Space', 1);
   hold('KeyF', 6);
   expect([tank.combat.modules.engine, ...belts()]).toEqual([100, whole, whole]);
@@ -211,11 +213,13 @@ test('fire and deep water wear a tank down while it stays in them, and the pictu
   const fire = { p: new Vector3(x + 5, y, z), t: 2, s: 2, hazard: true };
   registry.hazards.push(fire);
   const smoke = vi.spyOn(game.effects, 'smokePuff');
+  const flames = vi.spyOn(game.effects, 'firePuff');
   expect(lossIn(1)).toBeGreaterThan(3);
   expect(smoke).toHaveBeenCalledWith(fire.p, fire.s);
+  expect(flames).toHaveBeenCalledWith(fire.p, 0.6 * fire.s);
   expect(stage.fireLight.intensity).toBeGreaterThan(1);
   wait(1.5);
-  expect(lossIn(2)).toBe(0);
+  expect([lossIn(2), stage.fireLight.intensity < 0.1]).toEqual([0, true]);
 
   const air = stage.scene.fog;
   let isMurky = false;

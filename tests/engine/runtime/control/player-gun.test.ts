@@ -68,7 +68,7 @@ test('supplies double the damage and hurry the loader; the heavy shot has a cloc
   expect(shots.map(({ dmg }) => dmg)).toEqual([28, 28, 28, 28, 28, 28, 28, 220]);
   expect(new Set(shots.slice(0, 7).map(({ v }) => v.x)).size, 'the pellets fan out').toBe(7);
   expect(player.reload).toBeCloseTo(2.4);
-  expect(player.heavy).toBeCloseTo(9 * 0.55);
+  expect([player.heavy, player.heavyMax]).toEqual([expect.closeTo(9 * 0.55), player.heavy]);
 });
 
 test('with the air full of charges the gun only flashes, which gives the tank away, and needs no loading', () => {

@@ -107,11 +107,22 @@ test('an enemy sends its shells close by, calls out, and ends in the laser as a 
       if (owner === 'e') passes.set(id, Math.min(passes.get(id) ?? Infinity, p.distanceTo(tank.pos)));
     }
   }
+  const isTalking = (): boolean => {
+    wait(0.4);
+    return host.page.shown.get('enemy-comic-bubble-0') === true;
+  };
+  const between = foe.pos.clone().add(tank.pos).divideScalar(2);
+  const { director } = game.banter;
+  director.next = director.records.get(foe)!.next = 0;
+  aim.aimTurretAt(foe.pos.toArray());
+  director.say(foe, 'meet');
+  // Nobody reads through a hill, and a menu is no place for talk.
+  const talks = [12, 60, 12].map((height) => {
+    terrain.refresh(...terrain.reshape(between.x, between.z, 12, () => height));
+    return isTalking();
+  });
   game.publicGame.pause();
-  host.frame(50);
-  host.frame(50);
-  // A menu is no place for talk.
-  expect(host.page.shown.get('enemy-comic-bubble-0')).toBe(false);
+  expect([...talks, isTalking()]).toEqual([true, false, true, false]);
   game.publicGame.resume();
   wait(2);
   expect(Math.min(...passes.values())).toBeLessThan(15);
@@ -256,6 +267,8 @@ test.each(['ap', 'breach', 'pear', 'cluster'] as const)(
     for (let frame = 0; frame < 400 && isFlying(); frame++) frames(1);
     frames(30);
     expect(game.view.following).toBe(true);
+    // From where it came; a cluster ends elsewhere than it opened.
+    if (ammo !== 'cluster') expect(shot.p.clone().sub(position).dot(shot.v)).toBeGreaterThan(0);
     frames(60);
     expect(game.view.following).toBe(false);
     // An enemy's round doesn't take it along.
@@ -266,3 +279,16 @@ test.each(['ap', 'breach', 'pear', 'cluster'] as const)(
     if (game.view.followEnabled) expect([game.publicGame.follow(), isPressed()]).toEqual([false, 'false']);
   },
 );
+
+test('an airship that comes down on the tank hurts it', () => {
+  const { game, wait } = player;
+  const { airship, player: tank, protection } = game;
+  const { x, y, z } = tank.pos;
+  protection.clear();
+  tank.hp = tank.hpMax;
+  airship.hitDamage(90);
+  airship.body.position.set(x, y + 18, z);
+  airship.body.velocity.set(0, -9, 0);
+  wait(2);
+  expect(tank.hp).toBeLessThan(tank.hpMax - 5);
+});

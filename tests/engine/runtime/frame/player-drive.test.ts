@@ -1,4 +1,5 @@
 import { beforeEach, expect, test } from 'vitest';
+import type { TankClassId } from '../../../../src/catalogues/ids';
 import { worldProfile } from '../../../../src/catalogues/maps';
 import { GroundExposure } from '../../../../src/engine/combat/tank/ground-exposure';
 import { TankDriver } from '../../../../src/engine/combat/tank/tank-driver';
@@ -17,9 +18,9 @@ const ground = new FlatLand({ profile: worldProfile('classic'), seed: 1, noise: 
 ground.refresh(...ground.reshape(60, 0, 90, () => 8));
 
 /** A tank on a wide plain, driven by held keys. */
-function drive() {
+function drive(model?: TankClassId) {
   const physics = new TerrainPhysics(ground.heights, ground.segments, ground.half, ground.cell);
-  const loadout = createLoadout({});
+  const loadout = createLoadout({ model });
   const damages: string[] = [];
   const player = createPlayer({
     hull: 100,
@@ -115,6 +116,16 @@ test('the turret keeps its heading while the hull turns, also across the back', 
   }
   expect(turned).toBeGreaterThan(0);
   expect(farthest).toBeLessThan(0.02);
+});
+
+test('a heavy tank turns more slowly than a light one', () => {
+  const [light = 0, heavy = 0] = (['scout', 'bunker'] as const).map((model) => {
+    const { player, input, run } = drive(model);
+    input.stick.steer = 1;
+    run(0.8);
+    return Math.abs(player.yaw);
+  });
+  expect([light > 0.5, heavy / light < 0.85]).toEqual([true, true]);
 });
 
 test('a torn track lies flat on its side of the hull', () => {

@@ -123,6 +123,12 @@ test('down the gate, through the portal and back, and by helicopter to the volca
   expect(player.pos.y).toBeGreaterThan(terrain.terrainHeight(player.pos.x, player.pos.z) + 5);
   expect(made.quakeSeconds).toBeGreaterThan(1.5);
 
+  // The gun looks for the mountain, until the player takes it in hand.
+  publicGame.aim(400, 0);
+  const aim = player.ty;
+  await play(0.5);
+  expect(Math.abs(player.ty - aim)).toBeLessThan(0.2);
+
   const site = game.places.site('bigdish')!;
   expect(host.page.texts.get('event-title')).toBe(site.name);
   const vent = new Vector3(site.x, site.y + 30, site.z);
@@ -145,16 +151,35 @@ test('down the gate, through the portal and back, and by helicopter to the volca
   await play(2);
   input.keys.KeyW = input.keys.KeyA = false;
   expect([player.pos.distanceTo(place) > 5, Math.abs(player.yaw - heading) > 0.2]).toEqual([true, true]);
+  /** How far beside the line of the gun the camera is, m. */
+  const aside = (): number => {
+    const gaze = player.yaw + player.ty;
+    const behind = game.stage.camera.position.clone().sub(player.pos);
+    return Math.abs(behind.x * Math.cos(gaze) - behind.z * Math.sin(gaze));
+  };
+  // The helicopter's legs would hide what lies ahead.
+  expect(aside()).toBeGreaterThan(9);
+
+  // It rises with the ground below it.
+  const top = player.pos.y + 8;
+  terrain.refresh(...terrain.reshape(player.pos.x, player.pos.z, 30, () => top));
+  await play(4);
+  expect(player.pos.y - terrain.terrainHeight(player.pos.x, player.pos.z)).toBeGreaterThan(5);
 
   airlift.land();
-  await play(120, () => !airlift.active);
+  const heights: number[] = [];
+  await play(120, () => {
+    if (airlift.active) heights.push(player.pos.y - terrain.heightWithDeck(player.pos.x, player.pos.z));
+    return !airlift.active;
+  });
   await play(2);
   expect(airlift.active).toBe(false);
+  // Over all hills on the way, and then down to the very ground, where that is dry.
+  expect([Math.min(...heights) > -0.5, heights.at(-1)! < 2]).toEqual([true, true]);
+  expect(terrain.surfaceAt(player.pos.x, player.pos.z).kind).toBe('dry');
   expect(player.pos.y - terrain.heightWithDeck(player.pos.x, player.pos.z)).toBeLessThan(1.5);
   // The camera is behind the tank again, no longer beside the helicopter.
-  const gaze = player.yaw + player.ty;
-  const behind = game.stage.camera.position.clone().sub(player.pos);
-  expect(Math.abs(behind.x * Math.cos(gaze) - behind.z * Math.sin(gaze))).toBeLessThan(4);
+  expect(aside()).toBeLessThan(4);
   expect(game.journal.state().entries).toEqual([]);
 });
 

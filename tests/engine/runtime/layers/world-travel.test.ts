@@ -62,6 +62,7 @@ function setUp(address?: string) {
   const marks = new AimMarks(scene);
   const seat = new SurfaceSeat(scene, player, marks, () => tank);
   let apocalypses = 0;
+  const engine = { isHeard: true };
   const parts: WorldTravelParts = {
     host,
     selectedWorld: { id: host.config.world },
@@ -84,7 +85,11 @@ function setUp(address?: string) {
     marks,
     helicopter: { carry: () => seat.hang(2), deliver: () => seat.takeBack() } as never,
     apocalypse: { load: async () => void apocalypses++ } as unknown as SurfaceApocalypseHost,
-    sound: { engineOff() {} },
+    sound: {
+      engineOff() {
+        engine.isHeard = false;
+      },
+    },
     gate: () => ({ site: places.sites[0] as never }),
     resetInput() {},
   };
@@ -101,6 +106,7 @@ function setUp(address?: string) {
     failures,
     parts,
     travel,
+    engine,
     apocalypses: () => apocalypses,
   };
 }
@@ -129,7 +135,7 @@ test.each([
 });
 
 test('a world has its name on the screen while it loads, and not when it is entered again', async () => {
-  const { host, player, layers, parts, travel } = setUp();
+  const { host, player, layers, parts, travel, engine } = setUp();
   const { classes, texts } = host.page;
   parts.loaders.cell = async () => stubWorld(player);
   // The player was flying with a shell, without any panels.
@@ -138,9 +144,12 @@ test('a world has its name on the screen while it loads, and not when it is ente
   expect(texts.get('world-loading-title')).toBe('ЧУЖОЙ СПАСАТЕЛЬ');
   expect(classes).toContain('world-loading');
   expect(classes).not.toContain('shell-cinema');
+  // No step does the engine's voice meanwhile.
+  expect(engine.isHeard).toBe(false);
   await entry;
   expect(classes).not.toContain('world-loading');
-  layers.leave();
+  // Back on the map he looks where he looked before.
+  expect([travel.exitCellWorld(), player.yaw]).toEqual([true, 1]);
   void travel.enterCellWorld();
   expect([layers.active, classes.has('world-loading')]).toEqual(['cell', false]);
 });

@@ -86,6 +86,12 @@ test('the funnel opens in the sea bed, and a dry ramp leads to it between two pi
   );
   expect(heights).toEqual(heights.toSorted((a, b) => a - b));
   expect([heights[0]! > 0, heights[3]! > 5]).toEqual([true, true]);
+  // A tank has room on either side, and beyond that and behind it lies the sea.
+  const [alongX, alongZ] = [(place.x - 100) / 67.4, (place.z + 40) / 67.4];
+  const isDry = (along: number, across: number): boolean =>
+    terrain.terrainHeight(100 + along * alongX + across * alongZ, -40 + along * alongZ - across * alongX) > 0;
+  expect([-45, -15, 0, 15, 45].map((across) => isDry(65, across))).toEqual([false, true, true, true, false]);
+  expect([isDry(110, 0), isDry(-30, 0)]).toEqual([false, false]);
   expect(piers.map((pier) => pier.parts.size)).toEqual([6, 6]);
   openGateFunnel(terrain, site());
   expect(terrain.terrainHeight(100, -40)).toBe(-55);

@@ -6,32 +6,9 @@ import { createInspection } from '../../../../src/engine/inspection/inspection-o
 import { startGame } from '../../../../src/engine/runtime/start/start-engine';
 import { fakeAudio } from '../../../play/fake-audio';
 import { fakeHost } from '../../../play/fake-host';
+import { describeVoice } from '../../../play/voices';
 
 const known = fileURLToPath(new URL('../../../pictures/sounds.txt', import.meta.url));
-
-type Scale = readonly (readonly [word: string, below: number])[];
-
-const PITCH: Scale = [
-  ['rumbling', 100],
-  ['deep', 250],
-  ['middle', 700],
-  ['high', 2000],
-  ['hissing', Infinity],
-];
-/** Words for the usual are left out. */
-const LOUDNESS: Scale = [
-  ['faint', 0.06],
-  ['soft', 0.2],
-  ['', 0.45],
-  ['loud', Infinity],
-];
-const LENGTH: Scale = [
-  ['short', 0.2],
-  ['', 0.8],
-  ['long', Infinity],
-];
-
-const say = (value: number, scale: Scale): string => scale.find(([, below]) => value < below)![0];
 
 test('whatever the player does, and whatever happens to him, has its sound', async () => {
   const { ctx, sweeps } = fakeAudio();
@@ -53,9 +30,8 @@ test('whatever the player does, and whatever happens to him, has its sound', asy
     const voices = new Set<string>();
     // Each voice sweeps its pitch, and then its loudness.
     for (let at = 0; at + 1 < sweeps.length; at += 2) {
-      const [{ from, to }, { from: gain, since, until }] = [sweeps[at]!, sweeps[at + 1]!];
-      const words = [say(gain, LOUDNESS), say(until - since, LENGTH), `${say(from, PITCH)} to ${say(to, PITCH)}`];
-      voices.add(words.filter((word) => word !== '').join(' '));
+      const [{ type, from, to }, { from: gain, since, until }] = [sweeps[at]!, sweeps[at + 1]!];
+      voices.add(describeVoice(until - since, from, to, gain, type));
     }
     lines.push(`${what}: ${[...voices].join(', ') || 'nothing'}`);
   };
@@ -91,5 +67,15 @@ test('whatever the player does, and whatever happens to him, has its sound', asy
   tank.killAll();
   play(0.1);
   listen('the end of a wave', () => waves.update(0.1));
+  // Into the sky, where it strikes nothing.
+  player.elev = 0.7;
+  listen('the laser', () => {
+    game.laser.hold(true);
+    play(4);
+    game.laser.hold(false);
+  });
+  const foe = game.spawnEnemy(player.pos.x + 60, player.pos.z, 1, 'tiger');
+  listen("an enemy's gun", () => foe.fire());
+  listen('his end', () => foe.destroy());
   await expect(lines.join('\n')).toMatchFileSnapshot(known);
 });

@@ -47,6 +47,7 @@ test('words are written at once, and running figures ten times a second', () => 
   expect([shown.size > 7, shown.size < 12]).toEqual([true, true]);
   vi.advanceTimersByTime(100);
   expect(range.textContent).toBe('180\u00a0м');
+  page.text('rng', '181 м');
   page.text('rng', 'ЛАЗЕР');
   vi.advanceTimersByTime(100);
   expect(range.textContent).toBe('ЛАЗЕР');

@@ -1,9 +1,10 @@
-import { Matrix4, PerspectiveCamera, Quaternion, Texture, Vector2, Vector3 } from 'three';
+import { Matrix4, Quaternion, Texture, Vector2, Vector3 } from 'three';
 import { describe, expect, test, vi } from 'vitest';
 import { SupplyCrate, supplyTypes } from '../../../../src/engine/combat/enemies/supply-crate';
 import { restBody } from '../../../../src/engine/combat/tank/tank-pose';
 import type { CellPlanetContext } from '../../../../src/engine/contracts/world-context';
 import { Tree } from '../../../../src/engine/flat-world/scenery/tree';
+import type { GuardGroup } from '../../../../src/engine/flat-world/sites/world-places';
 import { worldLoaders } from '../../../../src/engine/runtime/layers/world-loaders';
 import { readSession } from '../../../../src/engine/runtime/start/session';
 import { startGame } from '../../../../src/engine/runtime/start/start-engine';
@@ -285,13 +286,19 @@ describe("the page's own controls", () => {
     expect(wrong / sown).toBeLessThan(0.05);
   });
 
+  /** The game's own frames from there: what is small is only looked after in every twelfth. */
+  const lookFrom = (position: Vector3, target: Vector3): void => {
+    game.frame.cameraOverride = { position, target };
+    for (let frame = 0; frame < 13; frame++) host.frame();
+    game.frame.cameraOverride = undefined;
+  };
+
   test('grass grows round a house, not in it, and none hangs over a crater', () => {
     const { meadow, registry } = game;
     const { pos } = registry.entities.find(({ kind }) => kind === 'house')!;
-    const camera = new PerspectiveCamera(62, 2);
-    camera.position.set(pos.x, pos.y + 30, pos.z + 1);
-    camera.lookAt(pos);
-    meadow.update(camera.position, 2, camera);
+    const above = new Vector3(pos.x, pos.y + 30, pos.z + 1);
+    publicGame.quality(2);
+    lookFrom(above, pos);
     const tufts = meadow.mesh.geometry.getAttribute('tuft');
     const grown = () =>
       Array.from({ length: meadow.mesh.geometry.instanceCount }, (_, tuft) =>
@@ -302,12 +309,12 @@ describe("the page's own controls", () => {
     expect([flat(nearest) > 2, flat(nearest) < 15]).toEqual([true, true]);
 
     game.battle.explode(nearest, 12, 60, 1);
-    meadow.update(camera.position, 2, camera);
+    lookFrom(above, pos);
     expect(Math.max(...grown().map(({ x, y, z }) => y - terrain.terrainHeight(x, z)))).toBeLessThan(0.3);
   });
 
-  test('pebbles lie on the ground, and none hangs over a crater', () => {
-    const { microdetails, battle } = game;
+  test('pebbles lie on the ground wherever the player looks, and none hangs over a crater', () => {
+    const { microdetails, battle, places } = game;
     const { mesh } = microdetails;
     const matrix = new Matrix4();
     const stones = () =>
@@ -316,12 +323,16 @@ describe("the page's own controls", () => {
         return new Vector3().setFromMatrixPosition(matrix);
       });
     const highest = () => Math.max(...stones().map(({ x, y, z }) => y - terrain.terrainHeight(x, z)));
-    const { position } = game.stage.camera;
-    microdetails.update(position, 2);
-    expect([mesh.count > 100, highest() < 0.5]).toEqual([true, true]);
-    battle.explode(stones()[0]!, 12, 60, 1);
-    microdetails.update(position, 2);
-    expect(highest()).toBeLessThan(0.5);
+    for (const { x, z } of places.villages.slice(0, 2)) {
+      const above = new Vector3(x, terrain.terrainHeight(x, z) + 9, z);
+      const look = () => lookFrom(above, above.clone().add(new Vector3(0, -5, 20)));
+      look();
+      const near = stones().filter((stone) => stone.distanceTo(above) < 60);
+      expect([near.length > 5, highest() < 0.5]).toEqual([true, true]);
+      battle.explode(near[0]!, 12, 60, 1);
+      look();
+      expect(highest()).toBeLessThan(0.5);
+    }
   });
 
   test('a tree between the camera and the tank leaves the picture', () => {
@@ -340,6 +351,14 @@ describe("the page's own controls", () => {
     const crates = game.registry.updatables.filter((thing) => thing instanceof SupplyCrate);
     expect(new Set(crates.map(({ type }) => type)).size).toBe(supplyTypes.length);
     expect(Math.max(...crates.map(({ pos }) => pos.distanceTo(player.pos)))).toBeLessThan(80);
+  });
+
+  test('whoever comes near a landmark meets its guards', () => {
+    const { places, physics } = game;
+    const [{ site, enemies }] = places.guards as [GuardGroup];
+    restBody(physics.tank!, site.x, terrain.heightWithDeck(site.x, site.z) + 2, site.z, new Quaternion());
+    for (let frame = 0; frame < 3; frame++) host.frame();
+    expect(enemies.length).toBeGreaterThan(1);
   });
 
   test('the picture keeps its proportions in a window of another shape', () => {

@@ -20,9 +20,11 @@ test('finds whatever reaches a place, in the order of the list, while things com
     entities.push(thing());
     for (const entity of entities) if (entity.radius > 11) entity.pos.x += 1;
     if (step % 9 === 0) entities[step * 20]!.alive = false;
-    const place = new Vector3(between(-500, 500), 0, between(-650, 650));
-    const expected = entities.filter((one) => Math.hypot(one.pos.x - place.x, one.pos.z - place.z) <= one.radius + 25);
-    expect(registry.near(place, 25, found)).toEqual(expected);
+    for (let look = 0; look < 6; look++) {
+      const place = new Vector3(between(-500, 500), 0, between(-650, 650));
+      const touched = entities.filter(({ pos, radius }) => Math.hypot(pos.x - place.x, pos.z - place.z) <= radius + 25);
+      expect(registry.near(place, 25, found)).toEqual(touched);
+    }
     registry.prune();
   }
   expect(entities.every((entity) => entity.alive)).toBe(true);

@@ -1,4 +1,4 @@
-import { Vector3 } from 'three';
+import { Mesh, Vector3 } from 'three';
 import { test } from 'vitest';
 import { Cableway } from '../../../../src/engine/flat-world/sites/cableway';
 import { ClimateShip } from '../../../../src/engine/flat-world/sites/climate-ship';
@@ -25,6 +25,8 @@ import {
   traffic,
 } from '../on-a-sphere/planet';
 
+/** m */
+const SUNK = 0.3;
 const MIDDLE = { x: 0, y: PLAIN, z: 0, yaw: 0.4 };
 
 function vehicle(type: RoadVehicle['type'], x: number, z: number, isPatrol = true) {
@@ -207,6 +209,21 @@ const takes: Record<string, () => Scene> = {
   },
 };
 
+/** How many pieces lie with a corner in the ground. */
+const countSunk = (debris: Scene['debris']): number =>
+  debris.filter(({ m }) => {
+    if (!(m instanceof Mesh) || !m.parent) return false;
+    const corners = [-0.5, 0.5].flatMap((x) =>
+      [-0.5, 0.5].flatMap((y) => [-0.5, 0.5].map((z) => new Vector3(x, y, z))),
+    );
+    return corners.some((corner) => {
+      const { x, y, z } = toLocal(m.localToWorld(corner));
+      return y < heightAt(x, z) - SUNK;
+    });
+  }).length;
+
 test.each(Object.entries(takes))('on a planet: %s', async (name, take) => {
-  await expectFilm(`planet/${name.replaceAll(' ', '-')}`, take());
+  const scene = take();
+  const figures = { ...scene.figures, 'pieces in the ground': () => countSunk(scene.debris) };
+  await expectFilm(`planet/${name.replaceAll(' ', '-')}`, { ...scene, figures });
 });

@@ -126,8 +126,8 @@ test('a fumarole steams for whoever is near enough to see it', () => {
 test.each<[string, (ctx: FrontierContext, site: typeof origin) => unknown]>([
   ['the guns of the spaceport fire', buildSpaceport],
   ['a cruiser fires', (ctx, site) => new ClimateShip(ctx, site, 'cruiser')],
-])('%s at a player whom they reach and see, and never in peace', (_guns, build) => {
-  const { frontier, player, shots, step } = structureYard({ ground: -30 });
+])('%s at a player whom they reach and see, and never in peace or without a turret', (_guns, build) => {
+  const { frontier, player, shots, step, entities } = structureYard({ ground: -30 });
   const mood = { isHostile: false, isSeen: true };
   build({ ...frontier, hostile: () => mood.isHostile, sight: () => mood.isSeen }, origin);
   const fire = [
@@ -143,4 +143,10 @@ test.each<[string, (ctx: FrontierContext, site: typeof origin) => unknown]>([
     return shots.length > 0;
   });
   expect(fire).toEqual([false, false, true, false]);
+  for (const armed of entities as DestructibleStructure[]) {
+    for (const { id, tag } of [...armed.parts.values()]) if (tag === 'turret') armed.release(id);
+  }
+  player.set(0, 0, 200);
+  step(4);
+  expect(shots).toEqual([]);
 });

@@ -209,6 +209,7 @@ test('an untouched house is one shape from afar; one that lost a part is always 
 
 test('a part that moves takes its drawing, its collider and its hits along', () => {
   const { structure, top } = table();
+  expect(structure.hitCheck(at(10, 2.1, 0))).toBe(true);
   structure.movePart(top, at(0, 6, 0), new Quaternion());
   const { batch } = structure.parts.get(top) as StructurePart;
   const drawn = new Matrix4();

@@ -1,6 +1,7 @@
 import { Quaternion, Scene, Vector3 } from 'three';
 import { DebrisPool } from '../../../../src/engine/combat/debris/debris-pool';
 import { DebrisRelease } from '../../../../src/engine/combat/debris/detach-debris';
+import type { Detach } from '../../../../src/engine/contracts/debris';
 import type { GameEntity, Updatable } from '../../../../src/engine/contracts/game-entity';
 import type { SphericalWater } from '../../../../src/engine/contracts/spherical-surface';
 import type {
@@ -148,7 +149,10 @@ export function planet() {
       entities.push(entity);
       if (entity.update) actors.push(entity as GameEntity & Updatable);
     },
-    detach: detachDebris,
+    detach: ((mesh, velocity, spin, chain) => {
+      diary.noteRelease(mesh, velocity, spin);
+      return detachDebris(mesh, velocity, spin, chain);
+    }) satisfies Detach,
     reward(points: number, text?: string) {
       rewards.push(text);
       diary.note(`+ ${text}`, undefined, points / 10);

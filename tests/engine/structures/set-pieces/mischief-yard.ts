@@ -45,11 +45,12 @@ export function mischiefYard(options: ArcadeWorldOptions & { ground?: number | H
     ring: (at, radius, seconds) => diary.note(`ring of ${radius} m`, at, 1, { 's long': seconds }),
     sound: (from) => diary.note(`sound of ${from} Hz`),
     effects: {
-      spawnParticle(x, y, z, vx, vy, vz, _r, _g, _b, _a, size) {
+      spawnParticle(x, y, z, vx, vy, vz, red, _green, blue, _a, size) {
         const at = new Vector3(x, y, z);
         seen.particles.push(at);
         seen.drifts.push(new Vector3(vx, vy, vz));
-        diary.note('puffs, tens', at, 0.1, { 'm/s up': vy, 'm wide': size });
+        const kind = red > blue + 0.1 ? 'dust' : blue > red + 0.05 ? 'spray' : 'smoke';
+        diary.note(`${kind}, tens`, at, 0.1, { 'm/s up': vy, 'm/s along': Math.hypot(vx, vz), 'm wide': size });
       },
       firePuff: noteIn(seen.fire, 'flames'),
       sparkBurst: noteIn(seen.sparks, 'sparks'),

@@ -1,7 +1,7 @@
 import { Body, Box, Sphere, Vec3 } from 'cannon-es';
 import { expect, test } from 'vitest';
 import type { GameEntity } from '../../../../src/engine/contracts/game-entity';
-import { mischiefYard } from './mischief-yard';
+import { mischiefYard, riverLand } from './mischief-yard';
 
 /** A heavy box that stands on the ground and belongs to an entity of that kind. */
 function stand(yard: ReturnType<typeof mischiefYard>, kind: string, x: number): Body {
@@ -77,6 +77,15 @@ test('whoever runs into a resting boulder has only himself to blame', () => {
   yard.step(1.5);
   expect(tank.position.x).toBeLessThan(10.5);
   expect(yard.impacts).toEqual([]);
+});
+
+test('a submarine comes with two waves of a campaign', () => {
+  const waves = [1, 3, 4, 5, 7, 8].filter((wave) => {
+    const { arcade } = mischiefYard({ ground: riverLand(8) });
+    arcade.wave(wave);
+    return arcade.sub !== null;
+  });
+  expect(waves).toEqual([4, 7]);
 });
 
 test('the event panel speaks of the train only while the train is in focus', () => {

@@ -110,7 +110,7 @@ test('holes let water in: two full compartments sink it', () => {
 });
 
 test('where the river is too shallow to sink in, three wrecks stay', () => {
-  const { arcade, until } = river(3);
+  const { arcade, until, step } = river(3);
   for (let boat = 0; boat < 4; boat++) {
     const { sub } = arcade;
     sub?.destroy();
@@ -118,6 +118,10 @@ test('where the river is too shallow to sink in, three wrecks stay', () => {
     expect(arcade.spawnSubmarine()).toBe(true);
   }
   expect(arcade.wrecks).toHaveLength(3);
+  const [wreck] = arcade.wrecks as Submarine[];
+  wreck!.body.velocity.x = 4;
+  step(2);
+  expect(wreck!.g.position.distanceTo(wreck!.body.position as never), 'they drift').toBeLessThan(0.1);
 });
 
 test('a torpedo can be shot in the water and on the shore', () => {

@@ -4,6 +4,8 @@ import { afterEach, beforeAll, expect, test, vi } from 'vitest';
 import { solveBallisticPitch } from '../../../../src/worlds/arcade-globe-world/actors/ballistic-pitch';
 import { GlobeBomber } from '../../../../src/worlds/arcade-globe-world/actors/globe-bomber';
 import { GlobeSupplyCrate } from '../../../../src/worlds/arcade-globe-world/actors/globe-supply-crate';
+import { STEP } from '../../../play/games/globe-game';
+import { whatStirs } from '../../../play/stirring';
 import { putTankOn } from '../content/peaceful-globe';
 import { type FiringRange, firingRange } from './firing-range';
 
@@ -79,7 +81,7 @@ test.each([0, 1, 2])('a tank of class %i sees the player past its own turret, an
   expect(tank.hp).toBe(tank.hpMax);
   expect(noise).toHaveBeenCalledWith(0.3, 1800, 300, expect.closeTo(0.17, 1));
   expect(flash.mock.lastCall?.[0].distanceTo(tank.pos)).toBeLessThan(8);
-  expect(recoil).toBeLessThan(-0.5);
+  expect([recoil < -0.5, tank.t.recoil.position.z > -0.1], 'the barrel springs back').toEqual([true, true]);
   // It has to load between two shots.
   const shots = noise.mock.calls.filter(([, pitch]) => pitch === 1800).length;
   expect(shots).toBeLessThanOrEqual(1 + (range.world.physics.elapsed - began) / 2);
@@ -205,6 +207,18 @@ test('it drives round a wall', () => {
   physics.remove(wall);
 });
 
+test('a shot engine holds an enemy back', () => {
+  const [whole, lame] = [100, 0].map((engine, index) => {
+    const tank = range.enemy(60 + 25 * index, -90, { type: 0 });
+    tank.combat.modules.engine = engine;
+    lure(tank, 60 + 25 * index, 20);
+    return { tank, start: tank.pos.clone() };
+  });
+  range.pass(6);
+  const way = ({ tank, start }: NonNullable<typeof whole>) => tank.pos.distanceTo(start);
+  expect([way(whole!) > 10, way(lame!) / way(whole!) < 0.7]).toEqual([true, true]);
+});
+
 test('it drives out of something that has moved into it', () => {
   const { physics } = range.world;
   const tank = range.enemy(120, -35);
@@ -292,6 +306,7 @@ test('a bomber comes round the planet, drops its stick near the player, and leav
   expect(told).toHaveBeenCalledWith(expect.stringContaining('САМОЛЁТ'));
   weapons.events.length = 0;
   range.pass(20);
+  expect(whatStirs(bomber.g, () => bomber.update(STEP)).length, 'its propellers turn').toBeGreaterThan(0);
   // Nose first, and with level wings.
   const [nose, up] = [new Vector3(0, 0, 1), new Vector3(0, 1, 0)].map((axis) =>
     axis.applyQuaternion(bomber.g.quaternion),

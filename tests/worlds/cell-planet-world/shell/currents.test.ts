@@ -1,4 +1,4 @@
-import { Vector3 } from 'three';
+import { Quaternion, Vector3 } from 'three';
 import { describe, expect, test } from 'vitest';
 import { CellCirculation } from '../../../../src/worlds/cell-planet-world/shell/currents/cell-circulation';
 import { CellPlanetPumps } from '../../../../src/worlds/cell-planet-world/shell/currents/cell-planet-pumps';
@@ -153,5 +153,9 @@ describe('the carriers', () => {
     const blame = { cause: 'cargo-impact', causeId: 'cargo-impact-1', sourceCargoId: 'vesicle-carrier-1-cargo-1' };
     expect(world.eventsOf('traffic-ruptured')[1]).toMatchObject(blame);
     expect(traffic.cargo[3]!.body.velocity.length()).toBeLessThan(3);
+    // It rolls as it goes.
+    pass(1);
+    const { group, body: rolling } = traffic.cargo[1]!;
+    expect(group.quaternion.angleTo(new Quaternion().copy(rolling.quaternion))).toBeCloseTo(0);
   });
 });

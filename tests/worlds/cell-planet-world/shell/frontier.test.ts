@@ -388,6 +388,25 @@ describe('the frontier, played from its operation', () => {
     at.world.toggleAtlas();
   });
 
+  test('what a raider calls out is read over its head', () => {
+    const raider = at.planet.raiders.entities[2]!;
+    const { shown, styles } = at.host.page;
+    const { director } = at.game.banter;
+    confront(raider.pos, 35);
+    for (let frame = 0; frame < 10; frame++) at.host.frame(50);
+    director.next = director.records.get(raider)!.next = 0;
+    director.say(raider, 'meet');
+    at.host.frame(50);
+    const head = raider.pos.clone().setLength(raider.pos.length() + 7);
+    const { x, y } = head.project(at.game.stage.camera);
+    const [left = 0, top = 0] = styles
+      .get('enemy-comic-bubble-0 transform')!
+      .match(/[\d.]+/g)!
+      .map(Number);
+    const away = Math.hypot(left - 640 * (1 + x), top - 360 * (1 - y));
+    expect([shown.get('enemy-comic-bubble-0'), away < 30]).toEqual([true, true]);
+  });
+
   test('the virus eats the defended DNA, and a repair gives some back', () => {
     const { planet, world } = at;
     const site = planet.activities.sites.find(({ kind }) => kind === 'defend')!;

@@ -1,12 +1,11 @@
-import { Scene, Vector3 } from 'three';
+import { type BufferAttribute, Scene, Vector3 } from 'three';
 import { describe, expect, test } from 'vitest';
 import { UP } from '../../../../src/math/axes';
 import type { Triple } from '../../../../src/math/vectors';
-import { placedVertices } from '../../../../src/models/kit/mesh-vertices';
 import { arcBetween, arcStep, levelHeading } from '../../../../src/worlds/cell-planet-world/surface/arcs';
 import { CellPlanetEnemies } from '../../../../src/worlds/cell-planet-world/surface/encounters/cell-planet-enemies';
 import type { PlanetBioActor } from '../../../../src/worlds/cell-planet-world/surface/encounters/planet-bio-actor';
-import { isShown } from '../../../play/drawn-things';
+import { isShown, numbersOnCard } from '../../../play/drawn-things';
 import { cellGround } from '../../planet-trajectory/planets';
 import { livingPlanet } from './living-planet';
 
@@ -26,7 +25,10 @@ function atShore(index = 0) {
 /** How far the ring on the ground reaches from the place of the attack, and how high it lies, m. */
 function warningOf({ warning: { mesh }, attackTarget, manager }: PlanetBioActor, scene: Scene) {
   mesh.updateWorldMatrix(true, false);
-  const vertices = placedVertices([{ geometry: mesh.geometry, matrix: mesh.matrixWorld }]);
+  const places = numbersOnCard(mesh.geometry.getAttribute('position') as BufferAttribute);
+  const vertices = Array.from({ length: places.length / 3 }, (_, at) =>
+    new Vector3().fromArray(places, 3 * at).applyMatrix4(mesh.matrixWorld),
+  );
   const heights = vertices.map((vertex) => manager.terrain.signedDistance(vertex).toFixed(1));
   return {
     isShown: isShown(mesh, scene),
@@ -38,7 +40,16 @@ function warningOf({ warning: { mesh }, attackTarget, manager }: PlanetBioActor,
 describe('a shore', () => {
   test.each([0, 1])('%i wakes, all its viruses settle on their pores, and clearing it pays once', (index) => {
     const { world, hub, drillers, macrophage } = atShore(index);
-    world.pass(10);
+    const places = [...drillers, macrophage].map(({ pos }) => ({ pos, before: pos.clone() }));
+    let leap = 0;
+    for (let step = 0; step < 600; step++) {
+      world.pass(0);
+      for (const { pos, before } of places) {
+        leap = Math.max(leap, pos.distanceTo(before));
+        before.copy(pos);
+      }
+    }
+    expect(leap, 'm in a step').toBeLessThan(0.3);
     expect(drillers.map(({ phase }) => phase)).toEqual(['idle', 'idle', 'idle']);
     expect(drillers.filter(({ pos, pore }) => pos.distanceTo(pore!.position) > 1)).toEqual([]);
     for (const actor of [...drillers, macrophage]) {
@@ -68,6 +79,15 @@ describe('a shore', () => {
     world.park(hub.normal);
     world.pass(0.5);
     expect(world.ctx.rewards).toEqual([[300, 'БЕРЕГ ОТВОЁВАН']]);
+  });
+
+  test('that is infected loses its own DNA, not that of one which was woken before', () => {
+    const { world } = atShore();
+    const [first, second] = world.ecology.hubs;
+    world.pass(1);
+    world.park(second!.normal);
+    world.passUntil(() => world.enemies.injections > 0, 25);
+    expect([first!.dna, second!.dna]).toEqual([100, 96]);
   });
 
   test('that is left alone loses its DNA after 98 s, and then pays nothing', () => {
@@ -130,7 +150,8 @@ describe('the macrophage', () => {
     world.passUntil(() => macrophage.phase === 'warning', 10);
     world.pass(0);
     expect(macrophage.intent().threatensPlayer).toBe(true);
-    expect(warningOf(macrophage, world.scene)).toEqual({ isShown: true, reach: expect.closeTo(4.4, 0), lift: 0.1 });
+    const ring = { isShown: true, reach: expect.closeTo(4.4, 0), lift: 0.1 };
+    expect(warningOf(macrophage, world.scene)).toEqual(ring);
     const { facePoint, position } = macrophage.state();
     const away = (place: Triple) => macrophage.attackTarget!.distanceTo(new Vector3(...place));
     expect(away(facePoint)).toBeLessThan(away(position) - 2);
@@ -143,6 +164,9 @@ describe('the macrophage', () => {
     world.park(arcStep(hub.normal, levelHeading(UP, hub.normal), -9, world.radius));
     world.pass(2.3);
     expect(world.eventsOf('dodged')).toHaveLength(dodges + 1);
+    world.passUntil(() => macrophage.phase === 'warning', 25);
+    world.pass(0);
+    expect(warningOf(macrophage, world.scene), 'elsewhere').toEqual(ring);
 
     world.passUntil(() => world.ecology.captured, 25);
     const lysosome = macrophage.aimPoint();
@@ -174,15 +198,27 @@ describe('the macrophage', () => {
 
   test.each([30, 15])('of the north shore comes round its hub to a tank that stops %i m short', (short) => {
     const { world, hub, macrophage } = atShore();
+    const { walker, probeIgnores: ignoreIds } = macrophage;
     world.park(arcStep(hub.normal, levelHeading(UP, hub.normal), short, world.radius));
+    /** Something solid within 2 m of its middle. */
+    const isInsideSomething = (): boolean => {
+      const chest = macrophage.pos.clone().addScaledVector(walker.n, 3);
+      const aside = levelHeading(walker.forward, walker.n).multiplyScalar(2);
+      return [0, 1, 2, 3, 4, 5].some((turn) => {
+        const reach = aside.clone().applyAxisAngle(walker.n, turn).add(chest);
+        return world.props.contact(chest, reach, { ignoreIds }) !== null;
+      });
+    };
     let nearest = Number.POSITIVE_INFINITY;
-    for (let second = 0; second < 30; second++) {
-      world.pass(1);
+    let inside = 0;
+    for (let look = 0; look < 60; look++) {
+      world.pass(0.5);
       nearest = Math.min(nearest, macrophage.pos.distanceTo(hub.visual.group.position));
+      if (isInsideSomething()) inside++;
     }
     expect(macrophage.captures).toBeGreaterThan(0);
     // Never through its ring.
-    expect(nearest).toBeGreaterThan(7);
+    expect([nearest > 7, inside]).toEqual([true, 0]);
   });
 
   test('lets go in its own time when the held tank slides out of the range in which its wave is stepped', () => {

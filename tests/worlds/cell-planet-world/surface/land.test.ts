@@ -1,4 +1,15 @@
-import { Frustum, InstancedMesh, Matrix4, MeshLambertMaterial, Raycaster, Scene, Sphere, Vector3 } from 'three';
+import {
+  Color,
+  Frustum,
+  Group,
+  InstancedMesh,
+  Matrix4,
+  MeshLambertMaterial,
+  Raycaster,
+  Scene,
+  Sphere,
+  Vector3,
+} from 'three';
 import { beforeAll, describe, expect, test } from 'vitest';
 import { toTriple } from '../../../../src/math/vectors';
 import { centroidOf, placedVertices } from '../../../../src/models/kit/mesh-vertices';
@@ -12,6 +23,7 @@ import {
 } from '../../../../src/worlds/cell-planet-world/surface/props/interactable-entry';
 import { drawnSpheres, isShown } from '../../../play/drawn-things';
 import { type PlanetGame, planetGame } from '../../../play/games/planet-game';
+import { meanPaint } from '../../../play/paints';
 
 let at: PlanetGame;
 beforeAll(async () => {
@@ -111,6 +123,22 @@ describe('the land', () => {
       expect(terrain.signedDistance(position), id).toBeCloseTo(0);
       expect([middle.dot(up) > 0, middle.projectOnPlane(up).length() < 0.7], id).toEqual([true, true]);
     }
+  });
+
+  test('carries whatever stands on it', () => {
+    const { interactables, terrain } = at.planet;
+    const gaps = new Map<string, number>();
+    for (const { alive, kind, entry } of interactables.registry.values()) {
+      // A detail may be a part of something else.
+      if (!alive || entry.moving || kind === 'organic-detail') continue;
+      const pieces = entry.bindings.map((piece) => ({
+        geometry: piece.mesh.geometry,
+        matrix: bindingMatrix(piece, new Matrix4()),
+      }));
+      const gap = Math.min(...placedVertices(pieces).map((corner) => terrain.signedDistance(corner)));
+      gaps.set(kind, Math.max(gap, gaps.get(kind) ?? gap));
+    }
+    expect([...gaps].filter(([, gap]) => gap > 0.2)).toEqual([]);
   });
 
   test('has snow on every tree of the taiga, which is the third grove, and on few others', () => {
@@ -267,28 +295,33 @@ describe('sectors', () => {
     expect([isHidden(0, -220, 600), isHidden(220, 0, 600), isHidden(0, -220, 200)]).toEqual([true, false, false]);
   });
 
-  test('keep the draw calls of flora and nature under 70, in every grove and every way round', () => {
+  test('keep the draw calls of flora and nature under 70, in every grove and every way round, and hide nothing', () => {
     const { world, planet, camera } = at;
+    const { renderChunks, planetNature, physics, terrain } = planet;
     const unseen = new Set<string>();
-    const calls = planet.terrain.topography!.groves.flatMap((grove) =>
+    const callsFrom = (eye: Vector3, ahead: Vector3): number => {
+      world.inspection = { position: eye, target: eye.clone().add(ahead) };
+      at.draw();
+      const view = new Frustum().setFromProjectionMatrix(
+        camera.projectionMatrix.clone().multiply(camera.matrixWorldInverse),
+      );
+      for (const { id, position: foot } of planetNature!.entries) {
+        const top = foot.clone().setLength(foot.length() + 5);
+        const isDrawn = !renderChunks.root.visible || renderChunks.chunks.get(cubeSectorKey(foot))!.group.visible;
+        if (!isDrawn && view.containsPoint(top) && !physics.groundContact(camera.position, top)) unseen.add(id);
+      }
+      let count = 0;
+      renderChunks.root.traverseVisible((node) => {
+        if (node instanceof InstancedMesh && view.intersectsObject(node)) count++;
+      });
+      return count;
+    };
+    const calls = terrain.topography!.groves.flatMap((grove) =>
       [0, 1, 2, 3].map((quarter) => {
         const ahead = new Vector3(1, 0, 0).cross(grove).applyAxisAngle(grove, (quarter * Math.PI) / 2);
-        const position = planet.terrain.surfacePoint(grove, 7);
-        world.inspection = { position, target: position.clone().add(ahead) };
-        at.draw();
-        const view = new Frustum().setFromProjectionMatrix(
-          camera.projectionMatrix.clone().multiply(camera.matrixWorldInverse),
-        );
-        for (const { id, position: foot } of planet.planetNature!.entries) {
-          const top = foot.clone().setLength(foot.length() + 5);
-          if (!view.containsPoint(top) || planet.physics.groundContact(camera.position, top)) continue;
-          if (!planet.renderChunks.chunks.get(cubeSectorKey(foot))!.group.visible) unseen.add(id);
-        }
-        let count = 0;
-        planet.renderChunks.root.traverseVisible((node) => {
-          if (node instanceof InstancedMesh && view.intersectsObject(node)) count++;
-        });
-        return count;
+        // A shell's camera flies higher.
+        callsFrom(terrain.surfacePoint(grove, 30), ahead);
+        return callsFrom(terrain.surfacePoint(grove, 7), ahead);
       }),
     );
     world.inspection = null;
@@ -297,6 +330,20 @@ describe('sectors', () => {
     expect(Math.max(...calls)).toBeLessThan(70);
   });
 });
+
+/** What a prop shows of itself, without the specks of bark that stay behind. */
+function copyOf({ entry }: CellProp): Group {
+  const copies = entry.bindings.flatMap((binding) => {
+    const { mesh, index = 0, isTrim } = binding;
+    const { geometry, material } = mesh;
+    if (isTrim || ![material].flat()[0]!.visible) return [];
+    const copy = new InstancedMesh(geometry, material, 1);
+    copy.setMatrixAt(0, bindingMatrix(binding, new Matrix4()));
+    if (mesh instanceof InstancedMesh && mesh.instanceColor) copy.setColorAt(0, mesh.getColorAt(index, new Color()));
+    return copy;
+  });
+  return new Group().add(...copies);
+}
 
 describe('props', () => {
   const sectored = ['tree', 'planet-rock-', 'cactus', 'spire', 'reeds', 'membrane-fork', 'membrane-fan'];
@@ -317,9 +364,12 @@ describe('props', () => {
       );
 
       const before = drawnInstances();
+      const paint = meanPaint(copyOf(prop));
       prop.hit(500, aim);
       pass(1 / 30);
       expect(prop.falling).toBe(true);
+      const fallen = meanPaint(prop.fallItem!.mesh).toArray();
+      expect(fallen, 'in its own colours').toEqual(paint.toArray().map((part) => expect.closeTo(part, 1)));
       expect(prop.fallItem!.mesh.children).toHaveLength(
         bindings.filter(({ drawnOnly, isTrim }) => drawnOnly && !isTrim).length,
       );

@@ -1,5 +1,5 @@
 import { Vec3 } from 'cannon-es';
-import { BufferAttribute, type InstancedMesh, Matrix4, Vector3 } from 'three';
+import { Box3, BufferAttribute, type InstancedMesh, Matrix4, Vector3 } from 'three';
 import { describe, expect, test, vi } from 'vitest';
 import { HIT_LABELS } from '../../../../src/catalogues/hit-labels';
 import { roundSpec } from '../../../../src/catalogues/round-spec';
@@ -57,81 +57,20 @@ test.each(['rock', 'cactus', 'spire', 'reedBed'] as const)('a %s looks as it sho
   await expectLook(`planet/${kind}`, new NatureModels(lcgRandom(1))[kind]());
 });
 
-test('neuron, hub and pore look as they should', async () => {
-  const { neurons, ecology } = planet;
+test('neuron, archive, hub and pore look as they should', async () => {
+  const { neurons, ecology, landscape } = planet;
+  const archive = landscape.root.getObjectByName('dna-archive')!;
+  const [helix, glass] = archive.children.map((part) => new Box3().setFromObject(part));
+  expect(glass!.containsBox(helix!)).toBe(true);
+  archive.children[1]!.visible = false;
+  await expectLook('planet/archive', archive);
+  archive.children[1]!.visible = true;
   const { group, bubble } = ecology.hubs[0]!.visual;
   await expectLook('planet/neuron', neurons.root.children[0]!);
   bubble.visible = false;
   await expectLook('planet/hub', group);
   bubble.visible = true;
   await expectLook('planet/pore', ecology.rings[0]!.g);
-});
-
-describe('life motion', () => {
-  test('answers a blow with one ring that runs out and dies', () => {
-    const { lifeMotion, terrain } = planet;
-    const blow = { type: 'hit', id: 'test', time: 1, damage: 90, position: toTriple(new Vector3(0, -220, 0)) };
-    const refused = [blow, { ...blow, type: 'cell-blast' }, { type: 'hit', id: 'nobody' }];
-    planet.bus.send(blow);
-    expect(refused.map((event) => lifeMotion.event(event))).toEqual([false, false, false]);
-    const south = (arc: number) => terrain.surfacePoint(new Vector3(Math.sin(arc / 220), -Math.cos(arc / 220), 0));
-    expect(lifeMotion.pulseAt(south(0))).toBeCloseTo(0.95);
-    for (let step = 0; step < 4; step++) lifeMotion.update(0.25);
-    expect([0, 34].map((arc) => lifeMotion.pulseAt(south(arc)))).toEqual([expect.closeTo(0), expect.closeTo(0.7125)]);
-    lifeMotion.update(3.1);
-    expect(lifeMotion.state().reactions.active).toBe(0);
-  });
-
-  test('carries bubbles along over the ground, a few metres in a second', () => {
-    const { lifeMotion, scene } = planet;
-    expect(isShown(lifeMotion.flowShell, scene)).toBe(true);
-    const { flowItems, flowShell, flowCore } = lifeMotion;
-    const matricesOf = (bubbles: InstancedMesh) =>
-      flowItems.map((_, index) => new Matrix4().fromArray(bubbles.instanceMatrix.array, 16 * index));
-    const places = () => matricesOf(flowShell).map((matrix) => new Vector3().setFromMatrixPosition(matrix));
-    let before = places();
-    const moved = (step: () => void): number[] => {
-      const from = before;
-      step();
-      before = places();
-      return before.map((place, index) => place.distanceTo(from[index]!));
-    };
-    const ways = moved(() => at.pass(1));
-    expect([Math.min(...ways) > 3, Math.max(...ways) < 10]).toEqual([true, true]);
-    expect(Math.min(...before.map((place) => planet.terrain.signedDistance(place)))).toBeGreaterThan(0.8);
-    // All the way round, not one of them jumps.
-    const steps = Array.from({ length: 100 }, () => moved(() => lifeMotion.update(0.5))).flat();
-    expect([Math.min(...steps) > 1, Math.max(...steps) < 6]).toEqual([true, true]);
-    // One that is shot takes its core along.
-    planet.interactables
-      .queryAt(before[3]!, 9)
-      .find(({ kind }) => kind === 'surface-vesicle')!
-      .hit(50);
-    at.pass(0.1);
-    const left = [flowShell, flowCore].map(
-      (bubbles) => matricesOf(bubbles).filter((matrix) => matrix.determinant() > 0).length,
-    );
-    expect(left).toEqual([flowItems.length - 1, flowItems.length - 1]);
-  });
-
-  test('bends a stalk above its foot, by the phase that its sector draws it with', () => {
-    const { lifeMotion, renderChunks } = planet;
-    const { source, parts } = renderChunks.sources.find((record) => lifeMotion.swayOf(record.source))!;
-    const { proxy, ids } = parts.at(-1)!;
-    expect(proxy.geometry.getAttribute('cellLifePhase').getX(0)).toBe(
-      lifeMotion.swayOf(source)!.parameters[2 * ids[0]!],
-    );
-    // Its shadow sways with it.
-    const clocks = [proxy.material, proxy.customDepthMaterial!].map(
-      (material) => compileShader([material].flat()[0]!).uniforms.cellLifeTime?.value,
-    );
-    expect(clocks).toEqual([lifeMotion.time, lifeMotion.time]);
-    const rest = new BufferAttribute(new Float32Array([0, 0.4, 0, 0, 5, 0]), 3);
-    const now = rest.clone();
-    lifeMotion.swayVertices(source, 0, new Vector3(0, 220, 0), rest, now);
-    expect([now.getX(0), now.getZ(0)]).toEqual([0, 0]);
-    expect(Math.hypot(now.getX(1), now.getZ(1))).toBeGreaterThan(0.01);
-  });
 });
 
 /** How many plain shells it takes to break each kind of thing. */
@@ -189,7 +128,15 @@ const CLOSE_UPS: Record<string, () => CloseUp> = {
     return [new Vector3().fromBufferAttribute(banks, 260), 14, 8];
   },
   valley: () => biomeCloseUp('forest'),
-  desert: () => [planet.planetNature!.entries.find(({ id }) => id.includes('spire'))!.position, 14, 6],
+  desert() {
+    const placesOf = (name: string) =>
+      planet.planetNature!.entries.flatMap(({ id, position }) => (id.includes(name) ? position : []));
+    const pairs = placesOf('spire').flatMap((spire) => placesOf('cactus').map((cactus) => [spire, cactus] as const));
+    const [spire, cactus] = pairs.reduce((best, pair) =>
+      pair[0].distanceTo(pair[1]) < best[0].distanceTo(best[1]) ? pair : best,
+    );
+    return [above(spire.clone().lerp(cactus, 0.5), 2), 12, 3];
+  },
   ridge: () => biomeCloseUp('alpine'),
   stalk() {
     const { position } = [...planet.interactables.registry.values()].find(
@@ -202,9 +149,29 @@ const CLOSE_UPS: Record<string, () => CloseUp> = {
   hub: () => [above(planet.ecology.hubs[0]!.visual.group.position, 4), 17, 5],
   bubbles: () => [new Vector3(...planet.lifeMotion.state().sampleLandmarks.vesicles[0]!.position), 4, 1],
   cell: () => [planet.fallingCells.cells[0]!.pos, 26, -6],
+  // What has broken off, and what is left, keep their patterns.
+  'torn-cell'() {
+    const cell = planet.fallingCells.cells[1]!;
+    const eye = new Vector3(0.3, 0.2, 1).cross(cell.pos).setLength(26).add(cell.pos);
+    const skin = [...cell.parts.values()].filter(({ kind }) => kind === 'membrane');
+    const away = skin.map((sector) => sector.aimPoint().distanceTo(eye));
+    cell.hit(60, null, { partId: skin[away.indexOf(Math.min(...away))]!.id });
+    return [cell.pos, 26, -6];
+  },
+  'felled-tree'() {
+    const tree = [...planet.interactables.registry.values()].find(({ kind }) => kind === 'planet-tree')!;
+    const { position } = tree.entry;
+    tree.hit(80, above(position, 3), { direction: new Vector3(0.3, 0.2, 1).cross(position).normalize() });
+    return [above(position, 4), 13, 2];
+  },
 };
 
 test.each(Object.entries(CLOSE_UPS))('%s, from close by', async (name, find) => {
+  // Clouds and bubbles are always met at the same place, whatever ran before.
+  const moment = 600 + 10 * Object.keys(CLOSE_UPS).indexOf(name);
+  planet.clock.time = planet.physics.elapsed = moment;
+  planet.lifeMotion.update(moment - planet.lifeMotion.time);
+  at.pass(1 / 60);
   const [place, away, height] = find();
   const aside = new Vector3(0.3, 0.2, 1).cross(place).setLength(away);
   // The tank stands behind the camera.
@@ -220,7 +187,75 @@ test.each(Object.entries(CLOSE_UPS))('%s, from close by', async (name, find) => 
   at.draw();
   render.mockRestore();
   world.inspection = null;
+  // The sun keeps its side on the way, so the next one has to be gone to from the same place.
+  world.relocate([0, 1, 0]);
+  at.draw();
   await frame;
+});
+
+describe('life motion', () => {
+  test('answers a blow with one ring that runs out and dies', () => {
+    const { lifeMotion, terrain } = planet;
+    const blow = { type: 'hit', id: 'test', time: 1, damage: 90, position: toTriple(new Vector3(0, -220, 0)) };
+    const refused = [blow, { ...blow, type: 'cell-blast' }, { type: 'hit', id: 'nobody' }];
+    planet.bus.send(blow);
+    expect(refused.map((event) => lifeMotion.event(event))).toEqual([false, false, false]);
+    const south = (arc: number) => terrain.surfacePoint(new Vector3(Math.sin(arc / 220), -Math.cos(arc / 220), 0));
+    expect(lifeMotion.pulseAt(south(0))).toBeCloseTo(0.95);
+    for (let step = 0; step < 4; step++) lifeMotion.update(0.25);
+    expect([0, 34].map((arc) => lifeMotion.pulseAt(south(arc)))).toEqual([expect.closeTo(0), expect.closeTo(0.7125)]);
+    lifeMotion.update(3.1);
+    expect(lifeMotion.state().reactions.active).toBe(0);
+  });
+
+  test('carries bubbles along over the ground, a few metres in a second', () => {
+    const { lifeMotion, scene } = planet;
+    expect(isShown(lifeMotion.flowShell, scene)).toBe(true);
+    const { flowItems, flowShell, flowCore } = lifeMotion;
+    const matricesOf = (bubbles: InstancedMesh) =>
+      flowItems.map((_, index) => new Matrix4().fromArray(bubbles.instanceMatrix.array, 16 * index));
+    const places = () => matricesOf(flowShell).map((matrix) => new Vector3().setFromMatrixPosition(matrix));
+    let before = places();
+    const moved = (step: () => void): number[] => {
+      const from = before;
+      step();
+      before = places();
+      return before.map((place, index) => place.distanceTo(from[index]!));
+    };
+    const ways = moved(() => at.pass(1));
+    expect([Math.min(...ways) > 3, Math.max(...ways) < 10]).toEqual([true, true]);
+    expect(Math.min(...before.map((place) => planet.terrain.signedDistance(place)))).toBeGreaterThan(0.8);
+    // All the way round, not one of them jumps.
+    const steps = Array.from({ length: 100 }, () => moved(() => lifeMotion.update(0.5))).flat();
+    expect([Math.min(...steps) > 1, Math.max(...steps) < 6]).toEqual([true, true]);
+    // One that is shot takes its core along.
+    const [, shot] = [...planet.interactables.registry.values()].filter(({ kind }) => kind === 'surface-vesicle');
+    shot!.hit(50);
+    at.pass(0.1);
+    const left = [flowShell, flowCore].map(
+      (bubbles) => matricesOf(bubbles).filter((matrix) => matrix.determinant() > 0).length,
+    );
+    expect(left).toEqual([flowItems.length - 1, flowItems.length - 1]);
+  });
+
+  test('bends a stalk above its foot, by the phase that its sector draws it with', () => {
+    const { lifeMotion, renderChunks } = planet;
+    const { source, parts } = renderChunks.sources.find((record) => lifeMotion.swayOf(record.source))!;
+    const { proxy, ids } = parts.at(-1)!;
+    expect(proxy.geometry.getAttribute('cellLifePhase').getX(0)).toBe(
+      lifeMotion.swayOf(source)!.parameters[2 * ids[0]!],
+    );
+    // Its shadow sways with it.
+    const clocks = [proxy.material, proxy.customDepthMaterial!].map(
+      (material) => compileShader([material].flat()[0]!).uniforms.cellLifeTime?.value,
+    );
+    expect(clocks).toEqual([lifeMotion.time, lifeMotion.time]);
+    const rest = new BufferAttribute(new Float32Array([0, 0.4, 0, 0, 5, 0]), 3);
+    const now = rest.clone();
+    lifeMotion.swayVertices(source, 0, new Vector3(0, 220, 0), rest, now);
+    expect([now.getX(0), now.getZ(0)]).toEqual([0, 0]);
+    expect(Math.hypot(now.getX(1), now.getZ(1))).toBeGreaterThan(0.01);
+  });
 });
 
 test('shells and tracks meet what is drawn; when it is shot away, nothing is left for eye, shell or track', () => {

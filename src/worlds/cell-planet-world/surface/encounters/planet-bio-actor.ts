@@ -67,7 +67,6 @@ export class PlanetBioActor implements ShotTarget {
   cooldown = 0;
   attacks = 0;
   captures = 0;
-  weakHits = 0;
   private readonly behaviour: Behaviour;
   private readonly faceAnchor: Mesh;
   private readonly hitMeshes: HitMeshes;
@@ -252,7 +251,6 @@ export class PlanetBioActor implements ShotTarget {
     const damage = Math.min(this.hp, impactDamage(impact, phase));
     this.hp -= damage;
     this.hurt = TIMINGS.hurt;
-    if (weak) this.weakHits++;
     this.emit('hit', { damage, hp: this.hp, weak, part, mesh });
     if (this.hp <= 0) this.die(impact.position);
     else if (this.behaviour.isInterruptedBy(impact)) {
