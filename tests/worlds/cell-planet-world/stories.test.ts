@@ -5,7 +5,7 @@ import { fibonacciDirection } from '../../../src/math/golden-spiral';
 import { centroidOf, visitVertices } from '../../../src/models/kit/mesh-vertices';
 import { CellPlanetWorld } from '../../../src/worlds/cell-planet-world';
 import { pumpPhase } from '../../../src/worlds/cell-planet-world/shell/currents/pump-cycle';
-import { type PlanetBioActor } from '../../../src/worlds/cell-planet-world/surface/encounters/planet-bio-actor';
+import type { PlanetBioActor } from '../../../src/worlds/cell-planet-world/surface/encounters/planet-bio-actor';
 import { board, driveTo, putDown, shootAt } from '../../play/bots/threat-bot';
 import { type PlanetGame, planetGame } from '../../play/games/planet-game';
 import { expectKnown } from '../../play/picture';

@@ -41,6 +41,13 @@ describe('pump and carriers, played', () => {
     putDown(at, middle, planet.terrain.surfacePoint(streamDirection(1.3)));
     pass(1);
     const [tank, drop] = [game.player.pos.clone(), dropAt()];
+    const [longest] = [0, 1, 2]
+      .map((axis) => new Vector3().setFromMatrixColumn(matrix, axis))
+      .sort((one, other) => other.length() - one.length());
+    expect(Math.abs(longest!.normalize().dot(streamFlow(drop.clone().normalize()))), 'drawn out by it').toBeCloseTo(
+      1,
+      1,
+    );
     const { version } = drops.instanceMatrix;
     pass(0.1);
     expect(dropAt().sub(drop).dot(flow)).toBeGreaterThan(0.4);
