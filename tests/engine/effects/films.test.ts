@@ -92,7 +92,7 @@ const muzzle = ({ air, place, way }: Stage) => air.muzzle(place(4, 2), way(-0.7,
 function burn({ air, place }: Stage, time: number): void {
   if (Math.round(time / STEP) % 9 !== 0) return;
   air.effects.smokePuff(place(0, 0.5), 1.6);
-  air.effects.firePuff(place(0, 0.5), 1);
+  air.effects.firePuff(place(0, 0.5), 1.5);
 }
 
 const films: Film[] = [

@@ -49,7 +49,10 @@ const upright = (_x: number, _z: number, out = new Vector3()) => out.set(0, 1, 0
 const coopContext = { ...context, normal: upright, registerBird() {}, registerFlock() {} };
 const { flock } = new ChickenCoop(coopContext, { x: 50, y: 0, z: 50 });
 flock.release();
-const movables = { rock: slide!.rocks[0]!, crate: yard.stack[1]!, barrel: yard.barrel, hen: flock.birds[0]! };
+const movables = {
+  ...{ rock: slide!.rocks[0]!, crate: yard.stack[1]!, barrel: yard.barrel, hen: flock.birds[0]! },
+  ...{ wagon: train!.cars[2]!, submarine: sub! },
+};
 
 test.each(Object.entries(movables))('a blast throws the %s, the less the farther off it is', (_name, thing) => {
   const [close, halfway, beyond] = [0.2, 0.6, 1.6].map((share) => {
