@@ -59,6 +59,10 @@ test('a clear body lets through what is behind it, and a solid one hides it', ()
   expect(materials.map(({ blending }) => blending)).toEqual([NormalBlending, NoBlending]);
 });
 
+test('a copy of living matter glows as it does', () => {
+  expect(Object.assign(new TissueMaterial(), { innerGlow: 0.7 }).clone().innerGlow).toBe(0.7);
+});
+
 test('a copy of a shell fades by its own opacity', () => {
   const shell = cellShellMaterial(0x6ed1e5, { rim: 0.3 });
   const piece = shell.clone();

@@ -57,6 +57,16 @@ test('a machine stands on one track and falls with the second; its switch stays'
   expect(left).toEqual([19, 1]);
 });
 
+test('whoever shoots the boom of an excavator has its stick, bucket and teeth as well', () => {
+  const { structure } = workedCave().industry.machines.find(({ kind }) => kind === 'excavator')!;
+  const tags = () => [...structure.parts.values()].map(({ tag }) => tag);
+  const boom = [...structure.parts].find(([, { tag }]) => tag === 'boom')!;
+  expect(tags()).toEqual(expect.arrayContaining(['stick', 'bucket', 'tooth']));
+  structure.release(boom[0]);
+  structure.settle();
+  expect(tags().filter((tag) => /stick|bucket|tooth/.test(tag))).toEqual([]);
+});
+
 test('the excavator opens the gallery, and its pad mends the tank once, when nothing disturbs it', () => {
   const { machine, room, depot } = working;
   cave.setDown(roomSpot(room, 6, -15), room.yaw);
