@@ -115,8 +115,8 @@ test('stones roll as one when a blast, a blow or a crater wakes them, and stay w
   step(1);
   expect(built.parts.size).toBe(3);
   expect(built.g.position.x).toBeGreaterThan(0.5);
-  const { x } = built.body.velocity;
-  expect([built.impact(blow(5000)), built.body.velocity.x > x + 0.5]).toEqual([0, true]);
+  const { built: struck } = prop('boulder');
+  expect([struck.impact(blow(5000)), struck.rolling, struck.body.velocity.x > 0.5]).toEqual([0, true, true]);
 });
 
 test('stones that fell off the edge of the map leave the world', () => {
