@@ -21,15 +21,19 @@ const rounds = new RoundModels(() => undefined);
 
 const masked = new MeshBasicMaterial({ vertexColors: true });
 
-/** In place of a model's colours, where it takes a skin's paint, its accent and its trim. */
+/** In place of a model's colours, where it takes a skin's paint, its accent and its trim, and how a pattern lies on it. */
 function showMasks(model: Object3D): Object3D {
   model.traverse((node) => {
     const { geometry } = node as Mesh;
     const masks = geometry?.getAttribute('fleetMask');
     if (!masks) return;
+    const pattern = geometry.getAttribute('fleetUV');
     const shades = Array.from({ length: masks.count }, (_, corner) => {
+      const [across, along] = [pattern.getX(corner), pattern.getY(corner)].map((place) => Math.sin(3 * place));
       const shade = 0.3 * masks.getX(corner) + masks.getY(corner) + 0.1 * masks.getZ(corner);
-      return Array(3).fill(shade * geometry.getAttribute('fleetTone').getX(corner));
+      return Array(3).fill(
+        shade * geometry.getAttribute('fleetTone').getX(corner) * (1 + 0.3 * across! + 0.3 * along!),
+      );
     });
     const shown = geometry.clone().setAttribute('color', new Float32BufferAttribute(shades.flat(), 3));
     Object.assign(node, { geometry: shown, material: masked });

@@ -88,7 +88,8 @@ test('a released tree draws itself, and the others close the gap', () => {
   expect(spruce.g.children).toHaveLength(5);
   expect(spruce.g.children[0]?.children.map(({ name }) => name)).toEqual(['attached-details']);
   batcher.flush();
-  expect(batcher.state()).toMatchObject({ trees: 2, instances: before - 5 });
+  // Nor does its shadow stay behind.
+  expect(batcher.state()).toMatchObject({ trees: 2, instances: before - 5, shadowInstances: before - 5 });
   const [trunks] = batcher.batches as [InstancedMesh];
   const first = new Matrix4();
   trunks.getMatrixAt(0, first);

@@ -113,6 +113,8 @@ test('rounds meet trunks, crowns and palm leaves, also on their way down', () =>
   });
   expect(trunk).toEqual([expect.closeTo(-0.3, 1), expect.closeTo(-0.3, 1)]);
   expect(through('oak', 6)).toBeLessThan(-2);
+  const stood = plant(0, 0, false, { species: 'oak', random: () => 0 });
+  expect([at(1, 4, 1), at(9, 4, 1), at(1, 40, 1)].map((place) => stood.hitCheck(place))).toEqual([true, false, false]);
   // The steel pear flies on through the leaves.
   const oak = plant(0, 0, false, { species: 'oak', random: () => 0 });
   expect(oak.solidContact(at(-20, 5, 0), at(20, 5, 0))?.point.x).toBeCloseTo(-0.4, 0);
