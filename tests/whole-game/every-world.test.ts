@@ -222,7 +222,6 @@ describe.each(WORLDS)('in the layer "$layer"', (world) => {
     for (const engine of [100, 0]) {
       combat.modules.engine = engine;
       await play(0.6);
-      smoke.push(puffsIn(scene).filter((puff) => puff.distanceTo(player.pos) < 6).length);
       const before = t.g.getWorldDirection(new Vector3());
       key('KeyA', true);
       await play(0.6);
@@ -234,6 +233,7 @@ describe.each(WORLDS)('in the layer "$layer"', (world) => {
       key('KeyW', false);
       speeds.push(player.sp);
       await play(0.5);
+      smoke.push(puffsIn(scene).filter((puff) => puff.distanceTo(player.pos) < 6).length);
     }
     combat.modules.engine = 100;
     expect([turns[0]! > 0.3, turns[1]! / turns[0]! < 0.75]).toEqual([true, true]);
