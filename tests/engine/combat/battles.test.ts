@@ -68,7 +68,7 @@ function askew({ m, v }: ShotRecord): number {
 
 /** What such a battle is for the film: its tanks lose hull and modules, its player reads what he has hit. */
 function filmOf(range: ReturnType<typeof firingRange>, seconds: number, middle: Vector3, foe?: EnemyTankEntity): Scene {
-  const { battle, combat, page, player, registry, flags } = range;
+  const { battle, combat, page, player, registry, flags, view } = range;
   const hullOf = { player: player.hp, foe: foe?.hp ?? 0 };
   const modulesLost = ({ combat: state }: Pick<EnemyTankEntity, 'combat'>): number =>
     Object.values(state?.modules ?? {}).reduce((sum, health) => sum + (100 - health) / 10, 0);
@@ -99,6 +99,7 @@ function filmOf(range: ReturnType<typeof firingRange>, seconds: number, middle: 
       'he is told: armour, cm': told(/БРОНЯ (\d+)/),
       'he is told: shell, cm': told(/СНАРЯД (\d+)/),
       'he is told: hull lost, tens': told(/−(\d+)/),
+      'the camera stays at an impact': () => (view.impactFollow ? 9 : 0),
       fires: () => registry.hazards.length,
       'rounds in the air': () => combat.projectiles.projectiles.length,
       'fly askew, tens of degrees': () => Math.max(0, ...combat.projectiles.projectiles.map(askew)),

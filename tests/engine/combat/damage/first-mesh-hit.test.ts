@@ -23,6 +23,14 @@ test('the nearest accepted mesh is met, with the normal in the world', () => {
   expect(firstMeshHit(meshes, onAxis(3), onAxis(3), hit)).toBeUndefined();
 });
 
+test('the normal of a slanted plate turns as the plate is stretched', () => {
+  const mesh = new Mesh(new BoxGeometry(2, 2, 2).rotateY(Math.PI / 4));
+  mesh.scale.z = 3;
+  mesh.updateMatrixWorld();
+  expect(firstMeshHit([mesh], onAxis(-9), onAxis(0), hit)).toBe(mesh);
+  expect(hit.normal.x / hit.normal.z).toBeCloseTo(-3);
+});
+
 test('from inside, only a two-sided test meets the wall', () => {
   const meshes = [boxAt(0)];
   expect(firstMeshHit(meshes, onAxis(0), onAxis(4), hit)).toBeUndefined();

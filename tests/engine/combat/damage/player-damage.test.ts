@@ -110,6 +110,7 @@ test('a heavy piece that falls on a tank hurts it, once; a second tank of the sa
   expect(range.filmed.map(({ x }) => Math.round(Math.abs(x - 30) / 5))).toEqual([2]);
   const { hp } = range.player;
   expect([hp < 96, hp > 30, enemy.hp < 996]).toEqual([true, true, true]);
+  expect(enemy.supp, 'it shakes the crew').toBeGreaterThan(1);
   range.step(2);
   expect(range.player.hp).toBe(hp);
   const last = range.enemy(-60, 0, { hp: 3 });

@@ -18,7 +18,7 @@ import { centralSurfacePoint } from '../../../../src/engine/combat/debris/centra
 import { convexHullOfPoints } from '../../../../src/engine/combat/debris/convex-hull';
 import { fractureMeshNative } from '../../../../src/engine/combat/debris/native-fracture';
 
-const skin = new MeshStandardMaterial({ color: 0xff8844 });
+const skin = Object.assign(new MeshStandardMaterial({ color: 0xff8844 }), { onBeforeCompile: () => {} });
 
 /** Of a closed surface; a hole or a face turned inside out shows as a wrong number. */
 function volumeOf(geometry: BufferGeometry): number {
@@ -100,6 +100,7 @@ test('a model of many parts comes apart along its seams, neighbours together', (
   const shades = parts.map(({ geometry }) => geometry.getAttribute('color').getX(0));
   expect([shades[0], shades[17]]).toEqual([0.5, 1]);
   expect(parts[0]?.materials[0]).toMatchObject({ color: { r: 0.5 * skin.color.r, b: 0 } });
+  expect(parts[0]?.materials[0]?.onBeforeCompile, 'its own shader').toBe(skin.onBeforeCompile);
   // A mirrored instance is not turned inside out, and of the others nothing is lost.
   const [crate, ...rest] = parts.map(({ geometry }) => volumeOf(geometry));
   const whole = 3 * volumeOf(boulder().geometry.toNonIndexed());

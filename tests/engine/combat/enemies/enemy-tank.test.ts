@@ -170,7 +170,8 @@ test('it rolls to where it is seen, stands in the way there, and no longer when 
   yard.step(2);
   expect([yard.seen.smoke.length, tank.sp < sp / 2]).toEqual([expect.closeTo(9, -1), true]);
   tank.destroy();
-  expect(obstacles()).toEqual([]);
+  expect([obstacles(), tank.t.g.parent]).toEqual([[], null]);
+  expect(yard.registry.hazards, 'it burns, and hurts nobody').toMatchObject([{ hazard: false }]);
 });
 
 test('its armour keeps off most of what does not go through; what does may set off its shells', () => {

@@ -89,6 +89,15 @@ test.each<{ ammo: AmmoId; elevation: number; house?: number; yaw?: number }>([
   expect(Math.max(...off)).toBeLessThan(0.1);
 });
 
+test('a shot throws the barrel back', () => {
+  const { player } = firingRange();
+  const [rest, shot] = [0, 1].map((recoil) => {
+    const { origin } = launchFromMuzzle(player.t, { yaw: 0, elevation: 0, recoil, round: roundSpec('ap') });
+    return origin.z;
+  });
+  expect(rest! - shot!).toBeGreaterThan(0.3);
+});
+
 test('between houses close by, the path ends at the one that the gun looks at', () => {
   const { aim, gun, structures } = sightedTank('ap', 0);
   for (const x of [-16, 16]) buildHouse(structures, { x, y: 5, z: 0 });

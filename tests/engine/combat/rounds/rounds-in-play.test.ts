@@ -240,6 +240,21 @@ test('a steel pear that comes down on its own tank goes off there', () => {
   expect(range.blasts[0]?.at.y).toBeGreaterThan(6);
 });
 
+test('a bomb only smokes, and what is fired from a thing flies out of it', () => {
+  const range = firingRange();
+  const gunship = range.add({
+    pos: spot(0, 60, 0),
+    hitR: 10,
+    air: true,
+    segmentContact: (from) => ({ point: from.clone(), fraction: 0 }),
+  });
+  for (const owner of ['b', 'e'] as const) {
+    range.battle.spawnSimpleShot(gunship.pos, spot(0, 0, 60), owner, 10, 3, 0.4, gunship);
+    range.step(0.3);
+    expect([range.blasts.length, range.colours.size]).toEqual([0, owner === 'b' ? 1 : 2]);
+  }
+});
+
 test('a plane takes a near burst of a large round and the whole damage of what touches it', () => {
   const range = firingRange();
   const taken: number[] = [];
