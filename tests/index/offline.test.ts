@@ -57,7 +57,11 @@ test('without a network the copy is missing, and one press fetches it later', as
   expect(page.ways).toEqual(['↻']);
 });
 
-test('a page that is opened behind others is ready when the player comes to it', async () => {
-  const page = await openPage('?world=classic&mode=tasks&seed=7', { isHidden: true });
+test('a page that is opened behind others, where no copy can be kept, is ready when the player comes to it', async () => {
+  const refuse = async () => Promise.reject(new Error('not here'));
+  const serviceWorker = Object.assign(new OfflineWorkers(), { register: refuse });
+  const page = await openPage('?world=classic&mode=tasks&seed=7', { isHidden: true, serviceWorker });
+  await page.play(0.1);
+  expect(offline(page)[0]).toMatch(/^ОФЛАЙН НЕ СОХРАНЁН/);
   expect(page.text('startBtn')).toBe('В БОЙ →');
 });

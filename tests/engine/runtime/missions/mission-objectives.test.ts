@@ -105,6 +105,8 @@ test.each<[string, Partial<CellMissionState>, object]>([
     },
     { stage: 'dodge', index: 1, title: 'СТРАЖ ИДЁТ НА ТАРАН', target: { id: 'g', label: 'СЛАБОЕ ЯДРО СТРАЖА' } },
   ],
+  ['the neighbour still closed', { virusesRemaining: 0 }, { stage: 'breach', index: 1 }],
+  ['the neighbour open', { virusesRemaining: 0, membraneRemaining: 0 }, { stage: 'nucleus', index: 2 }],
   ['captured', { captured: true, targets: [macrophage] }, { stage: 'break-free', index: 0, target: { id: 'm' } }],
   ['a missing count', { enemyDna: undefined }, { stage: 'waiting', failed: false }],
   ['a missing count, DNA lost', { enemyDna: undefined, ownDna: 0 }, { stage: 'failed', target: undefined }],

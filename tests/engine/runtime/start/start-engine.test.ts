@@ -10,6 +10,7 @@ import { worldLoaders } from '../../../../src/engine/runtime/layers/world-loader
 import { readSession } from '../../../../src/engine/runtime/start/session';
 import { startGame } from '../../../../src/engine/runtime/start/start-engine';
 import { Settings } from '../../../../src/engine/runtime/state/settings-record';
+import { angleDifference } from '../../../../src/math/scalars';
 import type { PointXZ } from '../../../../src/math/vectors';
 import { puffsIn } from '../../../play/drawn-things';
 import { fakeCanvas } from '../../../play/fake-canvas';
@@ -50,8 +51,10 @@ test.each([
 });
 
 test('the tasks start within sight of the yard, also where there is no room at the usual places', () => {
-  const { placement, places } = startGame(fakeHost('https://game.test/?mode=tasks&world=classic&seed=9'));
+  const { placement, places, player } = startGame(fakeHost('https://game.test/?mode=tasks&world=classic&seed=9'));
   const { yard, start, firstStart } = places;
+  const toYard = Math.atan2(yard!.x - player.pos.x, yard!.z - player.pos.z);
+  expect(Math.abs(angleDifference(toYard, player.yaw + player.ty))).toBeLessThan(0.3);
   expect(placement.spawnContext().sees({ ...start, y: start.y + 3 }, { ...yard!, y: yard!.y + 1 })).toBe(true);
   expect(start.distanceTo(firstStart)).toBeGreaterThan(30);
 });
