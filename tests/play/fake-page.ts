@@ -15,6 +15,9 @@ export class FakePage extends SilentPage implements PageHost {
   readonly classes = new Set<string>();
   /** Without its own a world's panels lie about the page as plain text. */
   readonly styleSheets = new Set<string>();
+  /** What was put on the page while a style sheet was still on its way: it jumps before the player's eyes. */
+  readonly unstyled = new Set<string>();
+  private sheetsUnderWay = 0;
   private readonly actions = new Map<string, (() => void)[]>();
   private readonly lists = new Map<string, EventTarget & { value: string }>();
   private readonly minimap = {
@@ -27,6 +30,9 @@ export class FakePage extends SilentPage implements PageHost {
 
   override async addStyles(id?: string): Promise<void> {
     if (id) this.styleSheets.add(id);
+    this.sheetsUnderWay++;
+    await Promise.resolve();
+    this.sheetsUnderWay--;
   }
 
   override element<T extends HTMLElement>(id?: string): T | undefined {
@@ -60,6 +66,7 @@ export class FakePage extends SilentPage implements PageHost {
   /** What is new is empty, whatever stood there before. */
   append<T extends HTMLElement>(tag: string, id: string): T | undefined {
     this.texts.delete(id);
+    if (this.sheetsUnderWay > 0) this.unstyled.add(id);
     if (tag !== 'select') return undefined;
     const list = Object.assign(new EventTarget(), { value: '', blur() {} });
     this.lists.set(id, list);

@@ -21,6 +21,7 @@ test.each([5, 17, 222])('on code %i all that the panel offers on arrival works t
   frames(5);
   await new SceneFilm({ game, host }).shoot().expect(`globe-arrival-${seed}`);
 
+  expect([...page.unstyled]).toEqual([]);
   press('panel-view');
   expect(away()).toBeGreaterThan(60);
   key('KeyC');

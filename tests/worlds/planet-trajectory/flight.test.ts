@@ -47,23 +47,26 @@ describe('a round', () => {
 
   test('goes through what it pierces, slower, and no decision takes it through the ground', () => {
     const physics = emptyPlanet();
-    const roof = { fraction: 0, point: at(0, 230, 0), hit: { kind: 'roof' } };
+    // The mat lies so low that a step leads through it and into the ground.
+    const things = [230, 220.2].map((y) => ({ fraction: 0, point: at(0, y, 0), hit: { kind: 'thing' } }));
     const met: unknown[] = [];
     physics.projectileContact = (from, to) => {
-      roof.fraction = (from.y - 230) / (from.y - to.y);
-      return from.y > 230 && to.y <= 230 ? roof : null;
+      const thing = things.find(({ point }) => from.y > point.y && to.y <= point.y);
+      return thing ? Object.assign(thing, { fraction: (from.y - thing.point.y) / (from.y - to.y) }) : null;
     };
     physics.onProjectileContact = (_round, contact) => {
-      met.push(contact === roof || contact.hit);
+      met.push((things as unknown[]).indexOf(contact));
       return { pierce: true, speedScale: 0.5 };
     };
     const round = physics.launch(at(0, 240, 0), at(0, -60, 0), { id: 'mine' });
+    const later = physics.launch(at(0, 400, 0), at(0, 0, 40));
     play(physics, 1);
-    expect(met).toEqual([true, 'ground']);
+    expect(met).toEqual([0, 1, -1]);
+    expect(later.age).toBeCloseTo(1);
     expect(round.p.y).toBeCloseTo(220.14, 5);
     expect(round.impact!.speed).toBeLessThan(35);
     expect(physics.events).toMatchObject([{ type: 'impact', id: 'mine', target: 'ground', weak: false }]);
-    expect(physics.nextId).toBe(1);
+    expect(physics.nextId).toBe(2);
   });
 });
 

@@ -132,6 +132,9 @@ test.each([true, false])('the tank goes down and comes back to the volcano (by h
   }
 
   expect(game.player.pos.distanceTo(dish!.pos)).toBeLessThan(200);
+  const landed = game.player.pos.clone();
+  await play(3);
+  expect(game.player.pos.distanceTo(landed), 'it stays where it was set down').toBeLessThan(1);
   putTank(gate.center);
   await play(1);
   expect(game.layers.active).toBe('globe');
