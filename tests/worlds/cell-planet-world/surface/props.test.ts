@@ -291,10 +291,11 @@ test('where a round strikes, a burst of its colour swells, its ring along the gr
     const corners = glows.map(({ geometry, matrixWorld }) => placedVertices([{ geometry, matrix: matrixWorld }]));
     const reaches = corners.map((shape) => ({
       wide: Math.max(...shape.map((corner) => corner.distanceTo(place))),
+      low: Math.min(...shape.map((corner) => corner.clone().sub(place).dot(up))),
       high: Math.max(...shape.map((corner) => Math.abs(corner.sub(place).dot(up)))),
       colours: glows.map(({ material }) => material.color.getHex()),
     }));
-    return reaches.sort((one, other) => other.wide - one.wide)[0] ?? { wide: 0, high: 0, colours: [] };
+    return reaches.sort((one, other) => other.wide - one.wide)[0] ?? { wide: 0, low: 0, high: 0, colours: [] };
   };
   for (const color of [0x3399ff, 0xff3322]) {
     world.effects.impact(place, { radius: 10, color });
@@ -305,7 +306,7 @@ test('where a round strikes, a burst of its colour swells, its ring along the gr
       true,
       0,
     ]);
-    expect(early!.colours).toContain(color);
+    expect([early!.low > 0, early!.colours], 'over the ground').toEqual([true, expect.arrayContaining([color])]);
   }
 });
 
@@ -393,7 +394,10 @@ describe('pieces', () => {
       effects.impact(tree.pos, { radius: 9 });
       for (let second = 0; second < 2; second++) {
         world.pass(0);
-        for (const { mesh } of effects.items.filter(({ age }) => age < 0.03)) {
+        const fresh = effects.items.filter(({ age }) => age < 0.03);
+        // When there are too many, the old ones make room.
+        if (second === 0 && at % 4 === 0) expect(fresh.length).toBeGreaterThan(17);
+        for (const { mesh } of fresh) {
           own.add(mesh.geometry);
           mesh.geometry.addEventListener('dispose', ({ target }) => own.delete(target));
         }
