@@ -297,8 +297,12 @@ test('where a round strikes, a burst of its colour swells, its ring along the gr
     }));
     return reaches.sort((one, other) => other.wide - one.wide)[0] ?? { wide: 0, low: 0, high: 0, colours: [] };
   };
-  for (const color of [0x3399ff, 0xff3322]) {
-    world.effects.impact(place, { radius: 10, color });
+  const widths: number[] = [];
+  for (const [radius, color] of [
+    [6, 0x3399ff],
+    [15, 0xff3322],
+  ] as const) {
+    world.effects.impact(place, { radius, color });
     const [early, late, gone] = [0.1, 0.4, 0.5].map(shapeAfter);
     expect([early!.wide > 0.5, late!.wide > early!.wide, late!.high < 0.2 * late!.wide, gone!.wide]).toEqual([
       true,
@@ -306,8 +310,10 @@ test('where a round strikes, a burst of its colour swells, its ring along the gr
       true,
       0,
     ]);
+    widths.push(late!.wide);
     expect([early!.low > 0, early!.colours], 'over the ground').toEqual([true, expect.arrayContaining([color])]);
   }
+  expect(widths[1]! / widths[0]!).toBeGreaterThan(2);
 });
 
 describe('pieces', () => {
