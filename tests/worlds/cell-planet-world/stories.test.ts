@@ -5,7 +5,7 @@ import { fibonacciDirection } from '../../../src/math/golden-spiral';
 import { centroidOf, visitVertices } from '../../../src/models/kit/mesh-vertices';
 import { CellPlanetWorld } from '../../../src/worlds/cell-planet-world';
 import { pumpPhase } from '../../../src/worlds/cell-planet-world/shell/currents/pump-cycle';
-import { type PlanetBioActor } from '../../../src/worlds/cell-planet-world/surface/encounters/planet-bio-actor';
+import type { PlanetBioActor } from '../../../src/worlds/cell-planet-world/surface/encounters/planet-bio-actor';
 import { board, driveTo, putDown, shootAt } from '../../play/bots/threat-bot';
 import { type PlanetGame, planetGame } from '../../play/games/planet-game';
 import { expectKnown } from '../../play/picture';
@@ -373,7 +373,9 @@ test('the devourer waits, closes, holds the tank, burns it and lets it out', asy
   story.note('from within');
   pass(2.6);
   story.note('sprays', trap());
-  for (const part of [devourer.exit, devourer.panels[4]!, devourer.lysosomes[0]!]) part.hit(10);
+  for (const part of [devourer.exit, devourer.lysosomes[0]!]) part.hit(10);
+  // Only the way out is thin.
+  devourer.panels[4]!.hit(130);
   pass(0.05);
   story.note('three of its parts are hit', trap());
   pass(0.5);
@@ -410,6 +412,10 @@ test('a cell overhead is shot apart, falls and lies there', async () => {
   pass(0.1);
   story.note('has come down', shot());
   story.noteAir('its dust', planet.terrain.surfacePoint(cell.pos));
+  const before = beside(cell.pos, 21, 0);
+  putDown(at, before, before.clone().multiplyScalar(2).sub(cell.pos));
+  pass(0.5);
+  story.note('lies behind the tank');
   await story.end('falling-cell');
 });
 

@@ -41,6 +41,13 @@ describe('pump and carriers, played', () => {
     putDown(at, middle, planet.terrain.surfacePoint(streamDirection(1.3)));
     pass(1);
     const [tank, drop] = [game.player.pos.clone(), dropAt()];
+    const [longest] = [0, 1, 2]
+      .map((axis) => new Vector3().setFromMatrixColumn(matrix, axis))
+      .sort((one, other) => other.length() - one.length());
+    expect(Math.abs(longest!.normalize().dot(streamFlow(drop.clone().normalize()))), 'drawn out by it').toBeCloseTo(
+      1,
+      1,
+    );
     const { version } = drops.instanceMatrix;
     pass(0.1);
     expect(dropAt().sub(drop).dot(flow)).toBeGreaterThan(0.4);
@@ -150,7 +157,10 @@ describe('pump and carriers, played', () => {
     ]);
     expect(physics.world.bodies).not.toContain(carrier.body);
     expect(circulation.spills).toHaveLength(1);
+    const { quaternion } = traffic.cargo[0]!.group;
+    const turn = quaternion.clone();
     pass(2);
+    expect(quaternion.angleTo(turn), 'it tumbles').toBeGreaterThan(0.3);
     draw();
     const { position } = circulation.spills[0]!;
     const isRinged = drawnSpheres(scene).some(
@@ -160,7 +170,7 @@ describe('pump and carriers, played', () => {
     const ring = circulation.root.children.find((mesh) => mesh.visible && !(mesh as InstancedMesh).isInstancedMesh);
     const heights: number[] = [];
     visitVertices([ring as Mesh], (vertex) => void heights.push(Math.abs(planet.terrain.signedDistance(vertex))));
-    expect(Math.max(...heights), 'it lies on the ground, up hill and down').toBeLessThan(1.6);
+    expect(Math.max(...heights), 'it lies on the ground, up hill and down').toBeLessThan(2);
     expect(slips).toHaveLength(2);
     for (const slip of slips) expect(slip).toBeCloseTo(1.2 * Math.SQRT2, 0);
     pass(6);

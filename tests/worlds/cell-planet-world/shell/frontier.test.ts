@@ -22,6 +22,7 @@ import { endOfLine, isShown } from '../../../play/drawn-things';
 import { OPERATION, type PlanetGame, planetGame } from '../../../play/games/planet-game';
 import { expectLook } from '../../../play/picture';
 import { readMinimap } from '../../../play/screen';
+import { expectShaderSheet } from '../../../play/shader-sheet';
 
 let at: PlanetGame;
 
@@ -104,6 +105,11 @@ describe('the frontier, played from its operation', () => {
     for (const skin of skins) skin.visible = true;
     await expectLook('planet/raider', raiders.entities[0]!.g);
     await expectLook('planet/devourer', devourer.softBody.root);
+    // Its walls and sacs have patterns that show only once it has closed.
+    const hidden = devourer.root.children.filter(({ visible }) => !visible);
+    for (const part of hidden) part.visible = true;
+    await expectShaderSheet('shaders/planet-trap', devourer.root, new Vector3(0, 3, 0));
+    for (const part of hidden) part.visible = false;
   });
 
   test('five raiders stand on their tracks, and the near one holds its fire at the place of arrival', () => {

@@ -119,7 +119,7 @@ describe("the planet's gun", () => {
   });
 
   test('eight misses silence the gun only while they are young, and sixteen shots are kept', () => {
-    const { game, planet, pass } = at;
+    const { game, host, planet, pass, draw } = at;
     game.player.elev = 0.7;
     expect(Array.from({ length: 9 }, fireNow).indexOf(false)).toBe(8);
     const { mesh, trail, marker } = planet.gunnery.shots.list.at(-8)!.look;
@@ -128,6 +128,8 @@ describe("the planet's gun", () => {
     pass(10.1);
     expect(fireNow()).toBe(true);
     expect([mesh, trail, marker].filter((node) => isShown(node, planet.scene))).toEqual([]);
+    draw();
+    expect(host.page.texts.get('cell-planet-panel-orbit'), 'it tells of the latest').toMatch(/высота \d м$/);
     expect(eventsOf('escaped')).toHaveLength(9);
     expect([planet.gunnery.shots.list.length, planet.physics.projectiles.length]).toEqual([16, 16]);
   });

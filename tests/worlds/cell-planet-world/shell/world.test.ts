@@ -353,6 +353,7 @@ describe('the planet as a world', () => {
       draw();
       expect(host.page.texts.get('cell-planet-laser')).toMatch(/^ЗАРЯД (49|5\d)%$/);
       expect(host.page.styles.get('cell-planet-laser --laser-charge')).toMatch(/^(49|5\d)%$/);
+      expect(planet.gunnery.preview.line.visible, 'the line is that of a shell').toBe(false);
       pass(2);
     });
     for (const sound of heard) expect(sound).toHaveBeenCalled();

@@ -73,6 +73,7 @@ export class FallingCell implements ShotTarget {
   meshes: readonly Mesh[];
   private readonly anatomy: CellAnatomy;
   private readonly drift = new PoseMotion();
+  private readonly syncedAt = new Vector3(Number.NaN);
   private readonly impacts: Impact[] = [];
   private readonly seenBursts: string[] = [];
   private readonly lastCheck = { time: -100, position: new Vector3(), quaternion: new Quaternion() };
@@ -155,10 +156,11 @@ export class FallingCell implements ShotTarget {
     this.drift.follow(this.pos, this.group.quaternion, clock);
   }
 
+  /** Only after a step: a frame between two of them draws it a little back, and its camera asks what is in the way. */
   sync(): void {
-    const { body, group } = this;
-    if (!body) return;
-    group.position.copy(body.position);
+    const { body, group, syncedAt } = this;
+    if (!body || syncedAt.equals(body.position)) return;
+    group.position.copy(syncedAt.copy(body.position));
     group.quaternion.copy(body.quaternion);
   }
 
