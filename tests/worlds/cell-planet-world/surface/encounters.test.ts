@@ -31,10 +31,13 @@ function warningOf({ warning: { mesh }, attackTarget, manager }: PlanetBioActor,
   );
   const { r, b } = mesh.material.color;
   const heights = vertices.map((vertex) => manager.terrain.signedDistance(vertex).toFixed(1));
+  const reaches = vertices.map((vertex) => vertex.distanceTo(attackTarget!));
+  const edge = reaches.slice(-48);
   return {
     isShown: isShown(mesh, scene),
     isWarm: r > 2 * b,
-    reach: Math.max(...vertices.map((vertex) => vertex.distanceTo(attackTarget!))),
+    isRound: Math.min(...edge) > 0.85 * Math.max(...edge),
+    reach: Math.max(...reaches),
     lift: heights.every((height) => height === heights[0]) ? Number(heights[0]) : heights,
   };
 }
@@ -45,16 +48,20 @@ describe('a shore', () => {
     const gapOf = (actor: PlanetBioActor) => actor.state({ support: true }).support!.minGap;
     world.pass(0.5);
     expect(Math.min(...drillers.map(gapOf)), 'they come through the air').toBeGreaterThan(3);
-    const places = [...drillers, macrophage].map(({ pos }) => ({ pos, before: pos.clone() }));
-    let leap = 0;
+    const movers = [...drillers, macrophage].map(({ pos, walker }) => ({
+      ...{ pos, forward: walker.forward, place: pos.clone(), heading: walker.forward.clone() },
+    }));
+    let [leap, turn] = [0, 0];
     for (let step = 0; step < 600; step++) {
       world.pass(0);
-      for (const { pos, before } of places) {
-        leap = Math.max(leap, pos.distanceTo(before));
-        before.copy(pos);
+      for (const { pos, forward, place, heading } of movers) {
+        leap = Math.max(leap, pos.distanceTo(place));
+        turn = Math.max(turn, forward.angleTo(heading));
+        place.copy(pos);
+        heading.copy(forward);
       }
     }
-    expect(leap, 'm in a step').toBeLessThan(0.3);
+    expect([leap < 0.3, turn < 0.1], `${leap} m and ${turn} rad in a step`).toEqual([true, true]);
     expect(drillers.map(({ phase }) => phase)).toEqual(['idle', 'idle', 'idle']);
     expect(drillers.filter(({ pos, pore }) => pos.distanceTo(pore!.position) > 1)).toEqual([]);
     for (const actor of [...drillers, macrophage]) {
@@ -133,12 +140,8 @@ describe('a shore', () => {
     driller.hit(10, driller.pos);
     world.pass(0.5);
     expect(driller.state()).toMatchObject({ phase: 'warning', warning: true, hp: 72 });
-    expect(warningOf(driller, world.scene)).toEqual({
-      isShown: true,
-      isWarm: true,
-      reach: expect.closeTo(5.1, 0),
-      lift: 0.7,
-    });
+    const ring = { isShown: true, isWarm: true, isRound: true, reach: expect.closeTo(5.1, 0), lift: 0.7 };
+    expect(warningOf(driller, world.scene)).toEqual(ring);
     world.park(UP);
     world.pass(5);
     expect(driller.state()).toMatchObject({ phase: 'warning', warning: false, culled: true });
@@ -165,7 +168,7 @@ describe('the macrophage', () => {
     world.passUntil(() => macrophage.phase === 'warning', 10);
     world.pass(0);
     expect(macrophage.intent().threatensPlayer).toBe(true);
-    const ring = { isShown: true, isWarm: true, reach: expect.closeTo(4.4, 0), lift: 0.1 };
+    const ring = { isShown: true, isWarm: true, isRound: true, reach: expect.closeTo(4.4, 0), lift: 0.1 };
     expect(warningOf(macrophage, world.scene)).toEqual(ring);
     const { facePoint, position } = macrophage.state();
     const away = (place: Triple) => macrophage.attackTarget!.distanceTo(new Vector3(...place));

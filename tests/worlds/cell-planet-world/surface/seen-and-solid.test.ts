@@ -228,6 +228,8 @@ describe('life motion', () => {
     // All the way round, not one of them jumps.
     const steps = Array.from({ length: 100 }, () => moved(() => lifeMotion.update(0.5))).flat();
     expect([Math.min(...steps) > 1, Math.max(...steps) < 6]).toEqual([true, true]);
+    // The tank drives through them.
+    expect([...planet.props.bodies.keys()].filter((id) => id.includes('life-flow'))).toEqual([]);
     // One that is shot takes its core along.
     const [, shot] = [...planet.interactables.registry.values()].filter(({ kind }) => kind === 'surface-vesicle');
     shot!.hit(50);
